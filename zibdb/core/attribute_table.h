@@ -1,0 +1,4 @@
+// The attributes of a database.
+#pragma once
+
+struct AttributeTable {};

@@ -1,0 +1,4 @@
+// The colour rules of a database.
+#pragma once
+
+struct ColorTable {};

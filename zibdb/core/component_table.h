@@ -1,0 +1,4 @@
+// The components of a database.
+#pragma once
+
+struct ComponentTable {};

@@ -1,0 +1,4 @@
+// The connections of a database.
+#pragma once
+
+struct ConnectionTable {};

@@ -1,0 +1,4 @@
+// The aperture codes of a database.
+#pragma once
+
+struct DcodeTable {};

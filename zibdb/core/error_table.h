@@ -1,0 +1,4 @@
+// The error markers of a database.
+#pragma once
+
+struct ErrorTable {};

@@ -1,0 +1,4 @@
+// The footprints of a database.
+#pragma once
+
+struct FootprintTable {};

@@ -1,0 +1,4 @@
+// The layers of a database.
+#pragma once
+
+struct LayerTable {};

@@ -1,0 +1,4 @@
+// The interned texts of a database.
+#pragma once
+
+struct NameTable {};

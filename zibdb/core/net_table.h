@@ -1,0 +1,4 @@
+// The nets of a database.
+#pragma once
+
+struct NetTable {};

@@ -1,0 +1,4 @@
+// The net nodes of a database.
+#pragma once
+
+struct NodeStore {};

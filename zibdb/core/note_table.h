@@ -1,0 +1,4 @@
+// The notes of a database.
+#pragma once
+
+struct NoteTable {};

@@ -1,0 +1,4 @@
+// The obstacles of a database.
+#pragma once
+
+struct ObstacleTable {};

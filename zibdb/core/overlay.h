@@ -1,0 +1,4 @@
+// The undo overlay of a database.
+#pragma once
+
+struct Overlay {};

@@ -1,0 +1,4 @@
+// The electrical packages of a database.
+#pragma once
+
+struct PackageTable {};

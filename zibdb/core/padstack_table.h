@@ -1,0 +1,4 @@
+// The padstacks of a database.
+#pragma once
+
+struct PadstackTable {};

@@ -1,0 +1,4 @@
+// The pin map of a database.
+#pragma once
+
+struct PinMap {};

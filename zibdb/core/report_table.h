@@ -1,0 +1,4 @@
+// The output entries of a database.
+#pragma once
+
+struct ReportTable {};

@@ -1,0 +1,4 @@
+// The routing and placement strategies of a database.
+#pragma once
+
+struct StrategyTable {};

@@ -1,0 +1,4 @@
+// The texts of a database.
+#pragma once
+
+struct TextTable {};

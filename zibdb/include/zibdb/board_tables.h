@@ -1,0 +1,4 @@
+// Footprints, components, nets and connections.
+#pragma once
+
+#include "records.h"

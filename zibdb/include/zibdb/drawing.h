@@ -1,0 +1,4 @@
+// Drawing a board into a view.
+#pragma once
+
+#include "records.h"

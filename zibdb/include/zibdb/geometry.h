@@ -1,0 +1,4 @@
+// Distances, intersections, arcs, connectivity, reconnection, free vias.
+#pragma once
+
+#include "records.h"

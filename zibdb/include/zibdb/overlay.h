@@ -1,0 +1,4 @@
+// The undo overlay: every edit passes through it.
+#pragma once
+
+#include "records.h"

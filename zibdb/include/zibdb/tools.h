@@ -1,0 +1,4 @@
+// Boxes, dialogs, file dialogs, other programs and cursors.
+#pragma once
+
+#include "records.h"
