@@ -1,1 +1,270 @@
 #include "platform/files.h"
+
+#include <dirent.h>
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <filesystem>
+
+namespace platform {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool entryExists(const std::string& path) {
+  struct stat status;
+  return lstat(path.c_str(), &status) == 0;
+}
+
+/// The entry of `folder` that equals `name` but for its case; of several the first in order,
+/// so that the answer does not depend on the file system. Empty when there is none.
+std::string entryIgnoringCase(const std::string& folder, const std::string& name,
+                              bool mustBeFolder) {
+  std::string found;
+  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.empty() ? "." : folder.c_str()),
+                                              closedir);
+  if (!entries) return found;
+  while (const dirent* entry = readdir(entries.get())) {
+    if (strcasecmp(entry->d_name, name.c_str()) != 0) continue;
+    if (!found.empty() && found <= entry->d_name) continue;
+    std::error_code ignored;
+    if (mustBeFolder && !fs::is_directory(folder + entry->d_name, ignored)) continue;
+    found = entry->d_name;
+  }
+  return found;
+}
+
+/// Where a chain of symbolic links ends, also when nothing lies there yet.
+std::string behindLinks(std::string path) {
+  constexpr int kMostLinks = 40;  // as many as the system itself follows
+  for (int link = 0; link < kMostLinks; ++link) {
+    std::error_code error;
+    const fs::path target = fs::read_symlink(path, error);
+    if (error) break;
+    path = (fs::path(path).parent_path() / target).string();
+  }
+  return path;
+}
+
+std::string folderOf(const std::string& path) {
+  const size_t separator = path.rfind('/');
+  if (separator == std::string::npos) return ".";
+  return separator == 0 ? "/" : path.substr(0, separator);
+}
+
+/// A new file in the target's folder, with the target's permissions from its first byte on.
+int createBeside(const std::string& target, mode_t mode, std::string& beside) {
+  constexpr int kMostTries = 1000;  // only what a killed program of the same id left is in the way
+  const std::string stem = folderOf(target) + "/.vantry-" + std::to_string(getpid()) + "-";
+  for (int attempt = 0; attempt < kMostTries; ++attempt) {
+    beside = stem + std::to_string(attempt);
+    const int handle = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (handle >= 0 || errno != EEXIST) return handle;
+  }
+  return -1;
+}
+
+void syncFolder(const std::string& folder) {
+  const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (handle < 0) return;
+  fsync(handle);
+  close(handle);
+}
+
+/// Made on first use. A forked child leaves its parent's folder alone.
+class PrivateFolder {
+ public:
+  PrivateFolder() {
+    const char* chosen = std::getenv("TMPDIR");
+    for (const char* parent : {chosen ? chosen : "/tmp", "/tmp", "."}) {
+      path = std::string(parent) + "/vantry-XXXXXX";
+      if (mkdtemp(path.data())) break;
+    }
+    path = fs::absolute(path).string();
+  }
+  ~PrivateFolder() { remove(); }
+
+  void remove() const {
+    std::error_code ignored;
+    if (getpid() == owner_) fs::remove_all(path, ignored);
+  }
+
+  std::string path;
+
+ private:
+  pid_t owner_ = getpid();
+};
+
+std::unique_ptr<PrivateFolder> ownFolder;
+
+/// Found while the library is loaded: its name may be relative to the working folder of then.
+const std::string kInstallation = [] {
+  Dl_info library;
+  std::error_code error;
+  if (!dladdr(reinterpret_cast<void*>(&installationFolder), &library)) return programFolder();
+  const fs::path file = fs::canonical(library.dli_fname, error);
+  return (file.parent_path().parent_path() / "share/vantry").string();
+}();
+
+}  // namespace
+
+std::string resolved(std::string_view name) {
+  std::string wanted(name);
+  std::replace(wanted.begin(), wanted.end(), '\\', '/');
+  if (wanted.empty() || entryExists(wanted)) return wanted;
+
+  std::string path;
+  for (size_t begin = 0; begin < wanted.size();) {
+    const size_t end = std::min(wanted.find('/', begin), wanted.size());
+    const bool isLast = end == wanted.size();
+    std::string component = wanted.substr(begin, end - begin);
+    if (!component.empty() && !entryExists(path + component)) {
+      const std::string other = entryIgnoringCase(path, component, !isLast);
+      if (other.empty()) return path + wanted.substr(begin);
+      component = other;
+    }
+    path += component;
+    if (!isLast) path += '/';
+    begin = end + 1;
+  }
+  return path;
+}
+
+bool fileExists(std::string_view name) {
+  std::error_code ignored;
+  return fs::is_regular_file(resolved(name), ignored);
+}
+
+bool folderExists(std::string_view name) {
+  std::error_code ignored;
+  return fs::is_directory(resolved(name), ignored);
+}
+
+int64_t fileTime(std::string_view name) {
+  struct stat status;
+  return stat(resolved(name).c_str(), &status) == 0 ? status.st_mtime : 0;
+}
+
+int64_t fileSize(std::string_view name) {
+  struct stat status;
+  return stat(resolved(name).c_str(), &status) == 0 ? status.st_size : -1;
+}
+
+bool removeFile(std::string_view name) { return unlink(resolved(name).c_str()) == 0; }
+
+bool renameFile(std::string_view from, std::string_view to) {
+  return std::rename(resolved(from).c_str(), resolved(to).c_str()) == 0;
+}
+
+bool makeFolder(std::string_view name) {
+  std::error_code ignored;
+  fs::create_directories(resolved(name), ignored);
+  return folderExists(name);
+}
+
+std::vector<std::string> filesIn(std::string_view folder) {
+  std::vector<std::string> names;
+  std::error_code error;
+  fs::directory_iterator entry(resolved(folder), error);
+  for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    std::error_code ignored;
+    if (entry->is_regular_file(ignored)) names.push_back(entry->path().filename().string());
+  }
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+File openFile(std::string_view name, const char* mode) {
+  // Programs started later must not inherit it.
+  File file(std::fopen(resolved(name).c_str(), (std::string(mode) + "e").c_str()));
+  struct stat status;
+  // The system opens a folder for reading and fails only then.
+  if (file && fstat(fileno(file.get()), &status) == 0 && S_ISDIR(status.st_mode)) file.reset();
+  return file;
+}
+
+bool readFile(std::string_view name, std::string& content) {
+  content.clear();
+  const File file = openFile(name, "rb");
+  if (!file) return false;
+  char block[65536];
+  while (const size_t length = std::fread(block, 1, sizeof block, file.get())) {
+    content.append(block, length);
+  }
+  return !std::ferror(file.get());
+}
+
+SafeWriter::SafeWriter(std::string_view name) : target_(behindLinks(resolved(name))) {
+  struct stat old;
+  const bool exists = stat(target_.c_str(), &old) == 0;
+  if (exists && !S_ISREG(old.st_mode)) {  // a device is written to, never replaced
+    file_ = openFile(target_, "wb");
+    return;
+  }
+  if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return;
+
+  const int handle = createBeside(target_, exists ? old.st_mode & 0777 : 0666, beside_);
+  if (handle < 0) {
+    beside_.clear();
+    return;
+  }
+  if (exists) {
+    // Only the superuser may give files away; everyone else keeps what the folder gives.
+    [[maybe_unused]] const int ignored = fchown(handle, old.st_uid, old.st_gid);
+    fchmod(handle, old.st_mode & 0777);
+  }
+  file_.reset(fdopen(handle, "wb"));
+}
+
+SafeWriter::~SafeWriter() {
+  file_.reset();
+  if (!beside_.empty()) unlink(beside_.c_str());
+}
+
+bool SafeWriter::write(const void* bytes, size_t length) {
+  if (!file_ || failed_) return false;
+  failed_ = std::fwrite(bytes, 1, length, file_.get()) != length;
+  return !failed_;
+}
+
+bool SafeWriter::commit() {
+  if (!file_) return false;
+  std::FILE* file = file_.get();
+  bool good = !failed_ && std::fflush(file) == 0;
+  if (!beside_.empty()) good = good && fsync(fileno(file)) == 0;
+  good = std::fclose(file_.release()) == 0 && good;
+  if (!good || beside_.empty()) return good;
+
+  if (std::rename(beside_.c_str(), target_.c_str()) != 0) return false;
+  beside_.clear();
+  syncFolder(folderOf(target_));
+  return true;
+}
+
+std::string workingFolder() {
+  std::error_code ignored;
+  return fs::current_path(ignored).string();
+}
+
+std::string programFolder() {
+  std::error_code ignored;
+  return fs::read_symlink("/proc/self/exe", ignored).parent_path().string();
+}
+
+std::string installationFolder() { return kInstallation; }
+
+std::string privateFolder() {
+  if (!ownFolder) ownFolder = std::make_unique<PrivateFolder>();
+  return ownFolder->path;
+}
+
+void removePrivateFolder() { ownFolder.reset(); }
+
+}  // namespace platform

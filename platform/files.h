@@ -64,4 +64,7 @@ std::string programFolder();       ///< of the running program
 std::string installationFolder();  ///< where the suite's data lies: share/vantry
 std::string privateFolder();       ///< this process's own, removed when it ends
 
+/// For an end by _Exit, which runs nothing that could remove it.
+void removePrivateFolder();
+
 }  // namespace platform

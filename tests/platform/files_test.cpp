@@ -1,0 +1,125 @@
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// A folder with DATA/Vantry.Ini in it.
+class Files : public testing::Test {
+ protected:
+  Files() : folder(platform::privateFolder() + "/files") {
+    fs::create_directories(folder + "/DATA");
+    put("/DATA/Vantry.Ini", "old");
+  }
+  ~Files() override { fs::remove_all(folder); }
+
+  void put(const std::string& name, const std::string& text) const {
+    std::ofstream(folder + name) << text;
+  }
+  std::string text(const std::string& name) const {
+    std::string content;
+    EXPECT_TRUE(platform::readFile(folder + name, content));
+    return content;
+  }
+  size_t entries(const std::string& name) const {
+    return std::distance(fs::directory_iterator(folder + name), fs::directory_iterator());
+  }
+
+  const std::string folder;
+};
+
+TEST_F(Files, AreFoundWhateverTheirCaseAndSeparators) {
+  const std::string ini = folder + "/DATA/Vantry.Ini";
+  EXPECT_EQ(platform::resolved(folder + "\\data\\VANTRY.INI"), ini);
+  EXPECT_EQ(platform::resolved(folder + "/data/New.txt"), folder + "/DATA/New.txt");
+  EXPECT_EQ(platform::resolved(folder + "/none/New.txt"), folder + "/none/New.txt");
+  EXPECT_TRUE(platform::fileExists(folder + "/Data/vantry.ini"));
+  EXPECT_FALSE(platform::fileExists(folder + "/Data"));
+  EXPECT_FALSE(platform::openFile(folder + "/Data", "rb"));
+
+  put("/DATA/vantry.ini", "exact");
+  EXPECT_EQ(text("/data/vantry.ini"), "exact") << "the exact name comes first";
+  put("/data", "a file beside the folder");
+  EXPECT_EQ(text("/Data/Vantry.Ini"), "old") << "only a folder leads further";
+}
+
+TEST_F(Files, AreReplacedWholeOrNotAtAll) {
+  const std::string ini = folder + "/data/vantry.ini";
+  {
+    platform::SafeWriter dropped(ini);
+    dropped.write("half of");
+  }
+  EXPECT_EQ(text("/DATA/Vantry.Ini"), "old");
+
+  chmod((folder + "/DATA/Vantry.Ini").c_str(), 0640);
+  fs::create_symlink("DATA/Vantry.Ini", folder + "/link");
+  platform::SafeWriter writer(folder + "/link");
+  writer.write("new");
+  EXPECT_TRUE(writer.commit());
+  EXPECT_EQ(text("/DATA/Vantry.Ini"), "new");
+  EXPECT_TRUE(fs::is_symlink(folder + "/link"));
+  EXPECT_EQ(fs::status(folder + "/link").permissions(), fs::perms(0640));
+  EXPECT_EQ(entries("/DATA"), 1u);
+}
+
+TEST_F(Files, SurviveAFullDisk) {
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const std::string large(100000, 'x');
+  for (const size_t length : {size_t{2000}, large.size()}) {  // noticed by the flush, by a write
+    const rlimit small = {1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    bool committed;
+    {
+      platform::SafeWriter writer(folder + "/DATA/Vantry.Ini");
+      writer.write(large.data(), length);
+      committed = writer.commit();
+    }
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(committed);
+    EXPECT_EQ(text("/DATA/Vantry.Ini"), "old");
+    EXPECT_EQ(entries("/DATA"), 1u);
+  }
+
+  platform::SafeWriter device("/dev/full");
+  device.write("x");
+  EXPECT_FALSE(device.commit());
+  EXPECT_TRUE(fs::is_character_file("/dev/full"));
+}
+
+TEST_F(Files, ThatMayNotBeWrittenStayAsTheyAre) {
+  chmod((folder + "/DATA/Vantry.Ini").c_str(), 0444);
+  const uid_t user = geteuid();
+  if (user == 0) {  // the superuser may write everything
+    ASSERT_EQ(chown((folder + "/DATA").c_str(), 65534, -1), 0);
+    chmod(platform::privateFolder().c_str(), 0755);
+    ASSERT_EQ(seteuid(65534), 0);
+  }
+  bool committed;
+  {
+    platform::SafeWriter writer(folder + "/DATA/Vantry.Ini");
+    writer.write("new");
+    committed = writer.commit();
+  }
+  ASSERT_EQ(seteuid(user), 0);
+  EXPECT_FALSE(committed);
+  EXPECT_EQ(text("/DATA/Vantry.Ini"), "old");
+  EXPECT_EQ(entries("/DATA"), 1u);
+}
+
+TEST(Folders, AreFoundFromWhereTheLibraryLies) {
+  EXPECT_EQ(platform::installationFolder(),
+            fs::path(platform::programFolder()).parent_path().string() + "/share/vantry");
+}
+
+}  // namespace
