@@ -32,3 +32,32 @@ void UMessageClose();
 /// Runs the main routine of a program without a visible window; the result is its exit code.
 int ToolWinMain(void* instance, void* previous, const char* commandLine, int showState);
 void ToolFatalCleanup(int status);
+
+// ---------------------------------------------------------------- other programs
+
+/// Tells all running programs of the suite about a file, by its full path.
+enum BroadcastType { kBroadcastNetlist = 1, kBroadcastBoard = 2 };
+void BroadcastAtom(int type, const char* file);
+void ProbeSchematic(const char* probe);
+
+/// Starts a program of the suite or of the search path and does not wait for it. The arguments
+/// are split at blanks outside double quotes; no shell sees them. 0 when it cannot be started.
+int IpcSpawn(const char* program, const char* arguments);
+void RunNotepad(const char* file);
+int UFileTimestamp(const char* path);
+
+// ---------------------------------------------------------------- preferences and help
+
+void UGetProfileString(const char* section, const char* key, char* value, int size);
+void USetProfileString(const char* section, const char* key, const char* value);
+int UGetProfileBool(const char* section, const char* key);
+
+void UPostCommand(int id);   ///< to the current window
+int USetCursor(int number);  ///< 0 to 8; returns the previous one
+int UGetTicks();             ///< milliseconds
+
+enum HelpCommand { kHelpContext = 1, kHelpQuit = 2, kHelpFinder = 11 };
+void UHelp(int command, int data);
+void UHelpContext(int id);
+int UHelpObjectKind(int kind);
+void UHelpQuit();

@@ -1,0 +1,29 @@
+// Settings files: "[section]" lines, each followed by its "key=value" lines.
+//
+// Sections and keys are found without regard to case, the first of a name counts. Lines that
+// begin with '#' or ';' are comments. Whoever writes a value leaves every other line as it is.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+struct ProfileLine {
+  enum Kind { kNothing, kSection, kEntry } kind = kNothing;
+  std::string_view key;    ///< or the section's name
+  std::string_view value;  ///< blanks around it and around the key are gone
+};
+
+/// Takes one line apart; the parts are views into it.
+ProfileLine profileLine(std::string_view line);
+
+/// Empty when the file, the section or the key is missing. One pair of quotes is removed.
+std::string profileValue(std::string_view file, std::string_view section, std::string_view key);
+
+/// Adds or replaces an entry. False when the file cannot be written: then it is as it was.
+bool setProfileValue(std::string_view file, std::string_view section, std::string_view key,
+                     std::string_view value);
+bool removeProfileValue(std::string_view file, std::string_view section, std::string_view key);
+
+}  // namespace platform
