@@ -1,8 +1,4 @@
 // The components of a database.
 #pragma once
 
-#include "zibdb/core/record_table.h"
-
-struct ComponentTable {
-  RecordTable<DbComp> records{&dbView::componentCount};
-};
+struct ComponentTable {};

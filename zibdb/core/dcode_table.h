@@ -1,8 +1,4 @@
 // The aperture codes of a database.
 #pragma once
 
-#include "zibdb/core/record_table.h"
-
-struct DcodeTable {
-  RecordTable<DbDcode> records{&dbView::dcodeCount};
-};
+struct DcodeTable {};

@@ -1,8 +1,4 @@
 // The nets of a database.
 #pragma once
 
-#include "zibdb/core/record_table.h"
-
-struct NetTable {
-  RecordTable<DbNet> records{&dbView::netCount};
-};
+struct NetTable {};

@@ -1,8 +1,4 @@
 // The electrical packages of a database.
 #pragma once
 
-#include "zibdb/core/record_table.h"
-
-struct PackageTable {
-  RecordTable<DbPack> records{&dbView::packageCount};
-};
+struct PackageTable {};

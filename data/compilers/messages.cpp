@@ -1,0 +1,188 @@
+// Makes the message file from its sources: compile_messages OUTPUT SOURCE...
+//
+// A line of a source is a number, one blank and the text; an empty line or one that begins with
+// '#' says nothing. In a text, \n, \t and \\ stand for a line feed, a tab and a backslash, and \s
+// for a blank at the end. Sources are UTF-8, texts become Latin-1.
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <map>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "editor/shell/character_keys.h"
+#include "zibdb/core/message_file.h"
+
+namespace {
+
+constexpr size_t kLongestText = 255;
+
+struct Message {
+  std::string text;
+  std::string place;  ///< file and line, for complaints
+};
+using Messages = std::map<int, Message>;
+
+std::string latin1(const std::string& text) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto byte = static_cast<unsigned char>(text[i]);
+    if (byte < 0x80) {
+      result += text[i];
+    } else if ((byte == 0xC2 || byte == 0xC3) && i + 1 < text.size()) {
+      result += static_cast<char>((byte << 6) | (text[++i] & 0x3F));
+    } else {
+      throw std::runtime_error("a character outside Latin-1");
+    }
+  }
+  return result;
+}
+
+std::string unescaped(const std::string& text) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '\\') {
+      result += text[i];
+      continue;
+    }
+    switch (++i < text.size() ? text[i] : '\0') {
+      case 'n':
+        result += '\n';
+        break;
+      case 't':
+        result += '\t';
+        break;
+      case 's':
+        result += ' ';
+        break;
+      case '\\':
+        result += '\\';
+        break;
+      default:
+        throw std::runtime_error("an unknown escape");
+    }
+  }
+  return result;
+}
+
+void addLine(const std::string& line, const std::string& place, Messages& messages) {
+  if (line.empty() || line[0] == '#') return;
+  size_t digits = 0;
+  const int id = std::stoi(line, &digits);
+  if (id < 1 || id > 0xFFFF) throw std::runtime_error("a number outside 1 to 65535");
+  if (digits >= line.size() || line[digits] != ' ') throw std::runtime_error("no text");
+  const std::string text = unescaped(latin1(line.substr(digits + 1)));
+  if (text.size() > kLongestText) throw std::runtime_error("a text of more than 255 characters");
+  const auto [entry, isNew] = messages.try_emplace(id, Message{text, place});
+  if (!isNew) throw std::runtime_error("number also given in " + entry->second.place);
+}
+
+void readSource(const std::string& name, Messages& messages) {
+  std::ifstream file(name);
+  if (!file) throw std::runtime_error(name + ": cannot be read");
+  std::string line;
+  for (int number = 1; std::getline(file, line); ++number) {
+    const std::string place = name + ":" + std::to_string(number);
+    try {
+      addLine(line, place, messages);
+    } catch (const std::exception& fault) {
+      throw std::runtime_error(place + ": " + fault.what());
+    }
+  }
+}
+
+/// The key that a menu text gives its command: "Zoom in|I", "Save|^S" (Ctrl), "Find|+F" (Alt).
+std::optional<CharacterKey> keyOf(int command, const std::string& text) {
+  const size_t bar = text.find('|');
+  if (bar == std::string::npos) return {};
+  const std::string key = text.substr(bar + 1);
+  if (key.size() == 1) return CharacterKey{key[0], kPlainKey, command};
+  if (key.size() == 2 && key[0] == '^') return CharacterKey{key[1], kCtrlKey, command};
+  if (key.size() == 2 && key[0] == '+') return CharacterKey{key[1], kAltKey, command};
+  return {};
+}
+
+/// The letter after '&' or '|', which opens a window together with Shift.
+CharacterKey windowKeyOf(int command, const std::string& text) {
+  const size_t mark = text.find_first_of("|&");
+  if (mark == std::string::npos || mark + 1 == text.size())
+    throw std::runtime_error("window " + std::to_string(command) + " has no letter for its key");
+  return {text[mark + 1], kShiftKey, command};
+}
+
+/// A key must not mean two commands.
+void checkKeys(const Messages& messages) {
+  std::vector<CharacterKey> keys(std::begin(kCharacterKeys), std::end(kCharacterKeys));
+  for (const auto& [id, message] : messages)
+    if (const auto key = keyOf(id, message.text)) keys.push_back(*key);
+  for (const int window : kWindowsWithKeys)
+    if (const auto message = messages.find(window); message != messages.end())
+      keys.push_back(windowKeyOf(window, message->second.text));
+
+  std::map<std::pair<int, int>, int> commandOf;
+  for (const CharacterKey& key : keys) {
+    const int upper = std::toupper(static_cast<unsigned char>(key.key));
+    const auto [entry, isNew] = commandOf.try_emplace({upper, key.modifiers}, key.command);
+    if (!isNew && entry->second != key.command)
+      throw std::runtime_error("commands " + std::to_string(entry->second) + " and " +
+                               std::to_string(key.command) + " have the same key " +
+                               std::string(1, key.key));
+  }
+}
+
+template <class Value>
+void put(std::string& block, size_t offset, const Value& value) {
+  block.replace(offset, sizeof value, reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+/// One block with as many messages from `next` on as it holds; moves `next` behind them.
+std::string textBlock(Messages::const_iterator& next, Messages::const_iterator end) {
+  std::string block(kMessageBlockSize, '\0');
+  size_t entries = sizeof(MessageBlockHead);
+  size_t texts = block.size();
+  int16_t count = 0;
+  for (; next != end; ++next) {
+    const std::string& text = next->second.text;
+    if (entries + sizeof(MessageEntry) + text.size() > texts) break;
+    texts -= text.size();
+    for (size_t i = 0; i < text.size(); ++i)
+      block[texts + i] = static_cast<char>(scrambled(text[i], i));
+    put(block, entries, MessageEntry{uint16_t(next->first), uint16_t(texts), int16_t(text.size())});
+    entries += sizeof(MessageEntry);
+    ++count;
+  }
+  put(block, 0, MessageBlockHead{kMessageMagic, int16_t(count - 1)});
+  return block;
+}
+
+std::string messageFile(const Messages& messages) {
+  std::string index(kMessageBlockSize, '\0');
+  std::string blocks;
+  int16_t count = 0;
+  for (auto next = messages.begin(); next != messages.end();) {
+    if (count == kMostMessageBlocks) throw std::runtime_error("more texts than the file can hold");
+    blocks += textBlock(next, messages.end());
+    put(index, sizeof(MessageBlockHead) + 2 * count++, uint16_t(std::prev(next)->first));
+  }
+  put(index, 0, MessageBlockHead{kMessageMagic, count});
+  return index + blocks;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) try {
+  if (count < 3) throw std::runtime_error("usage: compile_messages OUTPUT SOURCE...");
+  Messages messages;
+  for (int i = 2; i < count; ++i) readSource(arguments[i], messages);
+  checkKeys(messages);
+  const std::string content = messageFile(messages);
+  std::ofstream output(arguments[1], std::ios::binary);
+  if (!output.write(content.data(), std::streamsize(content.size())).flush())
+    throw std::runtime_error(std::string(arguments[1]) + ": cannot be written");
+} catch (const std::exception& fault) {
+  std::cerr << "error: " << fault.what() << '\n';
+  return 1;
+}
