@@ -1,4 +1,8 @@
 // The colour rules of a database.
 #pragma once
 
-struct ColorTable {};
+#include "zibdb/core/record_table.h"
+
+struct ColorTable {
+  RecordTable<DbColor> records{&dbView::colorRuleCount};
+};

@@ -1,4 +1,8 @@
 // The components of a database.
 #pragma once
 
-struct ComponentTable {};
+#include "zibdb/core/record_table.h"
+
+struct ComponentTable {
+  RecordTable<DbComp> records{&dbView::componentCount};
+};

@@ -1,4 +1,8 @@
 // The connections of a database.
 #pragma once
 
-struct ConnectionTable {};
+#include "zibdb/core/record_table.h"
+
+struct ConnectionTable {
+  RecordTable<DbConn> records{&dbView::connectionCount};
+};

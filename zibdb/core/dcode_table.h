@@ -1,4 +1,8 @@
 // The aperture codes of a database.
 #pragma once
 
-struct DcodeTable {};
+#include "zibdb/core/record_table.h"
+
+struct DcodeTable {
+  RecordTable<DbDcode> records{&dbView::dcodeCount};
+};

@@ -1,4 +1,8 @@
 // The error markers of a database.
 #pragma once
 
-struct ErrorTable {};
+#include "zibdb/core/record_table.h"
+
+struct ErrorTable {
+  RecordTable<DbError> records{&dbView::errorCount};
+};

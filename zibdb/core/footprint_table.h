@@ -1,4 +1,8 @@
 // The footprints of a database.
 #pragma once
 
-struct FootprintTable {};
+#include "zibdb/core/record_table.h"
+
+struct FootprintTable {
+  RecordTable<DbSym> records{&dbView::footprintCount};
+};

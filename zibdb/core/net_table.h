@@ -1,4 +1,8 @@
 // The nets of a database.
 #pragma once
 
-struct NetTable {};
+#include "zibdb/core/record_table.h"
+
+struct NetTable {
+  RecordTable<DbNet> records{&dbView::netCount};
+};

@@ -1,4 +1,8 @@
 // The obstacles of a database.
 #pragma once
 
-struct ObstacleTable {};
+#include "zibdb/core/owned_table.h"
+
+struct ObstacleTable {
+  OwnedTable<DbObs> records{&dbView::obstacleCount};
+};

@@ -1,4 +1,8 @@
 // The electrical packages of a database.
 #pragma once
 
-struct PackageTable {};
+#include "zibdb/core/record_table.h"
+
+struct PackageTable {
+  RecordTable<DbPack> records{&dbView::packageCount};
+};

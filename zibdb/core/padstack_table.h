@@ -1,4 +1,8 @@
 // The padstacks of a database.
 #pragma once
 
-struct PadstackTable {};
+#include "zibdb/core/record_table.h"
+
+struct PadstackTable {
+  RecordTable<DbThru> records{&dbView::padstackCount};
+};

@@ -1,4 +1,8 @@
 // The output entries of a database.
 #pragma once
 
-struct ReportTable {};
+#include "zibdb/core/record_table.h"
+
+struct ReportTable {
+  RecordTable<DbReport> records{&dbView::reportCount};
+};

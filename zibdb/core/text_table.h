@@ -1,4 +1,8 @@
 // The texts of a database.
 #pragma once
 
-struct TextTable {};
+#include "zibdb/core/owned_table.h"
+
+struct TextTable {
+  OwnedTable<DbText> records{&dbView::textCount};
+};

@@ -1,0 +1,34 @@
+// Printing: one job, page by page, each page a Surface.
+//
+// Paper has no colours to combine with: every raster operation copies there.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/surface.h"
+#include "platform/windows.h"
+
+namespace platform {
+
+class PrintJob {
+ public:
+  /// Asks for the printer; without `ask` it is the usual one. With a file name the pages go there
+  /// as a PDF document. Null when the person changed their mind or there is no printer.
+  static std::unique_ptr<PrintJob> begin(WindowId owner, const std::string& name, bool ask = true,
+                                         const std::string& file = "");
+  ~PrintJob();  ///< a job that was not finished prints nothing more
+
+  int dotsPerInch() const;
+  int copies() const;  ///< the printer makes them itself
+  Surface& page();     ///< the current one, its size in dots
+  bool nextPage();
+  bool finish();  ///< false: the printer or the file refused
+
+ private:
+  struct Impl;
+  explicit PrintJob(std::unique_ptr<Impl>);
+  std::unique_ptr<Impl> impl_;
+};
+
+}  // namespace platform

@@ -1,0 +1,16 @@
+// What refers to records by id, and how it follows when they move.
+#pragma once
+
+#include "zibdb/core/record_table.h"
+
+/// Takes every reference to a renumbered kind to its new id: in the stored records, the
+/// attributes and the undo overlay.
+///
+/// What belongs to a deleted footprint or component (obstacles, texts) is deleted with it; any
+/// other reference to a deleted record becomes 0, an obstacle's net kNoNet. In the overlay it
+/// becomes an id above the new count, which a later undo makes good. An overlay entry whose own
+/// id ends up above its table's count has lost its record.
+void renumberReferences(int kind, const IdMap& map);
+
+/// Deletes records of one kind as KindDelete does, all in one pass over what refers to them.
+void deleteRecords(int kind, const std::vector<int>& ids);
