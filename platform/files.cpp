@@ -3,7 +3,6 @@
 #include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -32,7 +31,7 @@ std::string entryIgnoringCase(const std::string& folder, const std::string& name
                                               closedir);
   if (!entries) return found;
   while (const dirent* entry = readdir(entries.get())) {
-    if (strcasecmp(entry->d_name, name.c_str()) != 0) continue;
+    if (!sameName(entry->d_name, name)) continue;
     if (!found.empty() && found <= entry->d_name) continue;
     std::error_code ignored;
     if (mustBeFolder && !fs::is_directory(folder + entry->d_name, ignored)) continue;
@@ -114,6 +113,12 @@ const std::string kInstallation = [] {
 }();
 
 }  // namespace
+
+bool sameName(std::string_view a, std::string_view b) {
+  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; };
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [&](char x, char y) { return lower(x) == lower(y); });
+}
 
 std::string resolved(std::string_view name) {
   std::string wanted(name);
@@ -252,6 +257,8 @@ std::string workingFolder() {
   std::error_code ignored;
   return fs::current_path(ignored).string();
 }
+
+bool changeWorkingFolder(std::string_view name) { return chdir(resolved(name).c_str()) == 0; }
 
 std::string programFolder() {
   std::error_code ignored;

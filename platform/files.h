@@ -15,6 +15,9 @@
 
 namespace platform {
 
+/// Equal but for the case of a to z, whatever the locale.
+bool sameName(std::string_view a, std::string_view b);
+
 /// The name of the existing file that `name` means, or the name under which it would be made.
 std::string resolved(std::string_view name);
 
@@ -63,6 +66,9 @@ std::string workingFolder();       ///< these four end without a separator
 std::string programFolder();       ///< of the running program
 std::string installationFolder();  ///< where the suite's data lies: share/vantry
 std::string privateFolder();       ///< this process's own, removed when it ends
+
+/// Only for whoever was asked to: names that people gave are relative to it.
+bool changeWorkingFolder(std::string_view name);
 
 /// For an end by _Exit, which runs nothing that could remove it.
 void removePrivateFolder();

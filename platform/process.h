@@ -24,7 +24,10 @@ bool openDocument(std::string_view file);
 /// at any control character.
 size_t argumentLength(std::string_view text);
 
-/// The arguments of a command line, each without the quotes around it.
+/// An argument without the quotes around it; \" is a quote that belongs to it.
+std::string argumentText(std::string_view written);
+
+/// All arguments of a command line.
 std::vector<std::string> splitArguments(std::string_view commandLine);
 
 /// The command line that gives these arguments again when it is split.
