@@ -1,0 +1,32 @@
+// What the loaders of board files share.
+#pragma once
+
+#include "zibdb/core/board_file.h"
+
+/// One line in the log that names the file and says why it is refused. Returns 0.
+int refuse(const char* path, const BadFile& fault);
+
+/// Makes the active database's tables from the file's header.
+void openTables(BoardFile& file);
+/// The same for a file that has none.
+void openDefaultTables();
+
+// Each stores the file's current record in the active database.
+void storePadstack(BoardFile& file);
+void storeFootprint(BoardFile& file);
+void storeComponent(BoardFile& file);
+
+/// Whether a footprint is one that free vias or test points stand on.
+bool isViaFootprint(const DbSym& footprint, int viaPadstacks);
+
+/// Adds the file's current record to the active database, whose tables hold what it refers to.
+void storeRecord(BoardFile& file, int kind);
+
+/// Merges the file into the active database. Nothing has changed when it throws.
+void mergeFile(const char* path, int flags);
+
+/// Brings a board that was loaded with these flags into the shape that the suite expects:
+/// every component on its own footprint, with its own drawing. `version` is the file's.
+void normaliseBoard(const dbView& version, int flags);
+/// Deletes free vias and test points with what they stand on.
+void deleteFreeVias();

@@ -1,0 +1,14 @@
+// "merge.txt": what the merge of a design did, line by line.
+#pragma once
+
+/// The report is open while this lives; then the person gets to see it.
+class MergeReport {
+ public:
+  explicit MergeReport(const char* firstLine);
+  ~MergeReport();
+  MergeReport(const MergeReport&) = delete;
+  MergeReport& operator=(const MergeReport&) = delete;
+};
+
+/// Adds a line to the log and to the report, when one is open.
+void reportMerge(const char* format, ...) __attribute__((format(printf, 1, 2)));
