@@ -73,6 +73,9 @@ extern DbBlock* activeDb;
 /// The active database; without one the program ends with error `code` and `place`.
 DbBlock& requireDb(int code, int place);
 
+/// Deletes the databases that DbClose has closed, those that were only created aside.
+void deleteClosedDatabases();
+
 /// Raises the extents-trusted switch and puts back what it was.
 class TrustExtents {
  public:
