@@ -20,6 +20,11 @@ inline int truncated(double value) {
   return int(value);
 }
 
+/// `value`, or the nearest int to it.
+inline int clamped(int64_t value) {
+  return int(value < INT_MIN ? INT_MIN : value > INT_MAX ? INT_MAX : value);
+}
+
 /// `angle` brought into 0 to 21599.
 inline int normalisedAngle(int angle) {
   const int rest = angle % kFullTurn;

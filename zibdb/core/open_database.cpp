@@ -1,5 +1,14 @@
 #include "zibdb/core/open_database.h"
 
+#include <strings.h>
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+#include <vector>
+
+#include "zibdb/base.h"
+#include "zibdb/board_tables.h"
 #include "zibdb/core/attribute_table.h"
 #include "zibdb/core/color_table.h"
 #include "zibdb/core/component_table.h"
@@ -21,9 +30,50 @@
 #include "zibdb/core/strategy_table.h"
 #include "zibdb/core/text_table.h"
 #include "zibdb/core/unknown_store.h"
+#include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
 #include "zibdb/geometry/free_via_state.h"
 
 DbBlock* activeDb = nullptr;
+
+namespace {
+
+using Databases = std::vector<std::unique_ptr<DbBlock>>;
+
+constexpr int kMaxPathLength = 512;  ///< of a caller's buffer for the name
+
+Databases databases;  ///< the newest last
+bool freeViasNeedReset = false;
+
+/// The newest database that `matches`, or end().
+template <class Match>
+Databases::iterator newest(Match matches) {
+  const auto found = std::find_if(databases.rbegin(), databases.rend(),
+                                  [&](const auto& database) { return matches(*database); });
+  return found == databases.rend() ? databases.end() : std::prev(found.base());
+}
+
+Databases::iterator newestNamed(const char* name) {
+  return newest([name](const DbBlock& db) { return !strcasecmp(db.name.c_str(), name); });
+}
+
+void closeDatabase(DbBlock& db) {
+  DbBlock* const before = activeDb;
+  activeDb = &db;
+  DbClose();
+  activeDb = before;
+}
+
+void deleteDatabase(Databases::iterator database) {
+  closeDatabase(**database);
+  HeapDeassign((*database)->id);
+  if (activeDb == database->get()) activeDb = nullptr;
+  databases.erase(database);
+}
+
+void activateNewest() { activeDb = databases.empty() ? nullptr : databases.back().get(); }
+
+}  // namespace
 
 DbBlock::DbBlock()
     : names(std::make_unique<NameTable>()),
@@ -50,3 +100,137 @@ DbBlock::DbBlock()
       freeVias(std::make_unique<FreeViaState>()) {}
 
 DbBlock::~DbBlock() = default;
+
+DbBlock& requireDb(int code, int place) {
+  if (!activeDb) ComErrInt(code, place);
+  return *activeDb;
+}
+
+void deleteClosedDatabases() {
+  for (size_t i = databases.size(); i-- > 0;) {
+    const DbBlock& db = *databases[i];
+    if (db.closed && &db != activeDb) deleteDatabase(databases.begin() + i);
+  }
+}
+
+int CreateDatabase(const char* name) {
+  auto db = std::make_unique<DbBlock>();
+  DbDefault(kKindHeader, &db->header, 0);
+  db->id = uint8_t(HeapAssignAny(5200005));
+  db->name = name;
+  db->createdAt = int32_t(std::time(nullptr));
+  activeDb = databases.emplace_back(std::move(db)).get();
+  return 1;
+}
+
+void DbInit() {
+  DbBlock& db = requireDb(5200021, 92);
+  if (db.header.loaded) ComErrInt(5200022, 93);
+  db.closed = false;
+  NameInit();
+  AttrInit();
+  SfInit();
+  PsInit();
+  NoteInit();
+  LevInit();
+  ThruInit();
+  PackInit();
+  SymInit();
+  CompInit();
+  NetInit();
+  ConnInit();
+  ObsInit();
+  TextInit();
+  DbColorInit();
+  DbReportInit();
+  DbDcodeInit();
+  DbErrorInit();
+  PinMapInit();
+  *db.unknown = {};
+  db.header.loaded = 1;
+  db.header.modified = 0;
+}
+
+// Also closes what was never or is already closed: every table close can be repeated.
+void DbClose() {
+  if (!activeDb) return;
+  activeDb->header.loaded = 0;
+  activeDb->closed = true;
+  NameClose();
+  NoteClose();
+  LevClose();
+  ThruClose();
+  PackClose();
+  SymClose();
+  CompClose();
+  NetClose();
+  ConnClose();
+  ObsClose();
+  TextClose();
+  DbColorClose();
+  DbReportClose();
+  DbDcodeClose();
+  DbErrorClose();
+  NodeClose();
+  *activeDb->unknown = {};
+  SfClose();
+  PsClose();
+  AttrClose();
+  PinMapClose();
+}
+
+void DeleteActiveDatabase() {
+  if (!activeDb) return;
+  deleteDatabase(newest([](const DbBlock& db) { return &db == activeDb; }));
+  activateNewest();
+}
+
+void DbDestroy() { DeleteActiveDatabase(); }
+
+void DeleteDatabaseName(const char* name) {
+  const auto database = newestNamed(name);
+  if (database == databases.end()) ComErrVoid(5200007);
+  deleteDatabase(database);
+  activateNewest();
+}
+
+int GetActiveDatabase() { return requireDb(5200303, 197).id; }
+
+// A name too long for the caller's buffer stays away: cut, it would be another file's.
+void GetActiveDatabaseName(char* name) {
+  const DbBlock& db = requireDb(5200304, 209);
+  std::strcpy(name, db.name.size() <= kMaxPathLength ? db.name.c_str() : "");
+}
+
+int GetActiveDatabaseSysTime() { return requireDb(5200305, 220).createdAt; }
+
+void SetActiveDatabase(int id) {
+  const auto database = newest([id](const DbBlock& db) { return db.id == id; });
+  if (database == databases.end()) ComErrVoid(5200306);
+  activeDb = database->get();
+}
+
+void SetActiveDatabaseName(const char* name) {
+  const auto database = newestNamed(name);
+  if (database == databases.end()) ComErrVoid(5200307);
+  activeDb = database->get();
+}
+
+int FindDatabaseName(const char* name) {
+  const auto database = newestNamed(name);
+  return database == databases.end() ? 0 : (*database)->id;
+}
+
+int DbVersion(char* text) {
+  std::strcpy(text, "Zorva Vantry ");
+  GetVersionStr(text + std::strlen(text), 0);
+  return kLibraryVersion;
+}
+
+int FrViaNeedsReset(int clear) {
+  const int needed = freeViasNeedReset;
+  if (clear == 1) freeViasNeedReset = false;
+  return needed;
+}
+
+void FrViaSetNeedsReset() { freeViasNeedReset = true; }

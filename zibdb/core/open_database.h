@@ -37,8 +37,9 @@ struct DbBlock {
   DbBlock();
   ~DbBlock();
 
-  uint8_t id = 0;  ///< also the number of its heap
-  std::string name;
+  uint8_t id = 0;       ///< also the number of its heap
+  bool closed = false;  ///< DbClose was here: nobody misses it
+  std::string name;     ///< usually its file
   dbView header;
   int32_t extentsTrusted = 0;  ///< puts keep the extents that a record carries
   int32_t createdAt = 0;       ///< calendar time

@@ -57,18 +57,17 @@ int DbSizeOf(int kind, const void* record);
 int KindCreate(int kind);  ///< an id, 0 when the table is full
 void KindDelete(int kind, int id);
 void KindGet(int kind, int id, void* record);  ///< attributes, pin maps: by the keys in it
-void KindPut(int kind, int id, void* record);
+int KindPut(int kind, int id, void* record);   ///< 0: the table dropped it, `id` is gone
 void KindDump(int kind, const void* record, const char* prefix);
 int KindIdValid(int kind, int id);
 
 /// Rewrites the ids of `kind` that a record holds: an id of 0..count becomes map[id].
 void KindRenumberRefs(int kind, const int16_t* map, int count, int recordKind, void* record);
 
-/// A walk over the records of kinds that this version does not know, by tag and key.
+/// A walk over the records of kinds that this version does not know: the last one returned.
 struct UnknownCursor {
-  int tag;    ///< of the next record, 0 at the end
-  int key;    ///< of the next record
-  int index;  ///< how many entries of the tag, removed ones too, lie before it
+  int tag;  ///< 0 at the end
+  int key;
 };
 
 void UnknownKeep(const void* record);   ///< replaces one of the same tag and key
