@@ -43,7 +43,7 @@ int AltGet(int kind, int id, void* record);
 int AltGetEntry(int kind, int id, AltView* view, void* record);
 int AltGetShadow(int kind, int id, void* record);  ///< as the enclosing level has it
 int AltGetAttr(int key, int majorKind, int majorId, int minorId, DbAttr* attribute);
-const void* AltGetPtr(int kind, int id);  ///< components and connections, until the next change
+void* AltGetPtr(int kind, int id);  ///< components and connections, until the next change
 int AltGetObj(int kind, int id);          ///< the entry's number, 0 when the edit has none
 
 // Reading by number.

@@ -1,0 +1,59 @@
+// A level of the undo overlay that ends with its scope.
+//
+//   EditLevel step;  // discarded unless kept
+//   for (const AltView& entry : editEntries(kKindComponent)) {
+//     auto component = step.read<DbComp>(entry);
+//     ...
+//     step.write(entry, component);
+//   }
+//   step.keep();
+#pragma once
+
+#include <vector>
+
+#include "zibdb/overlay.h"
+
+class EditLevel {
+ public:
+  EditLevel() { AltPush(); }
+  ~EditLevel() {
+    if (open_) AltPop(0);
+  }
+  EditLevel(const EditLevel&) = delete;
+  EditLevel& operator=(const EditLevel&) = delete;
+
+  /// Merges the level into the enclosing one; the outermost goes to the tables.
+  void keep() {
+    AltPop(1);
+    open_ = false;
+  }
+
+  template <class Record>
+  Record read(const AltView& entry) const {
+    Record record;
+    AltView view;
+    AltLoad(entry.index, &view, &record);
+    return record;
+  }
+
+  template <class Record>
+  void write(AltView entry, const Record& record) {
+    AltStore(&entry, &record);
+  }
+
+  /// Puts a record with its marks, for instance a new one (kAltCreated) under an id above its
+  /// table's count.
+  void put(int kind, int id, const void* record, int flags = 0) {
+    AltView view;
+    GetAltView(AltPut(kind, id, 0, record), &view);
+    if ((view.flags | flags) == view.flags) return;
+    view.flags |= int16_t(flags);
+    AltStore(&view, record);
+  }
+
+ private:
+  bool open_ = true;
+};
+
+/// The open edit's entries of one kind, in the order of their making.
+std::vector<AltView> editEntries(int kind);
