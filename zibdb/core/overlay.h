@@ -86,8 +86,8 @@ struct UndoFile {
 struct Overlay {
   EntryList edit;  ///< empty while no level is open
   EntryList undo;  ///< the last commit's; kept during an edit, which may yet be discarded
-  std::vector<std::vector<int>> levels;  ///< numbers of the entries that each open level wrote
-  bool written = false;                  ///< something was put since the outermost AltPush
+  std::vector<std::vector<int>> levels;       ///< numbers of the entries that each open level wrote
+  bool written = false;                       ///< something was put since the outermost AltPush
   std::array<bool, kOverlayKinds> deleted{};  ///< kinds that lost records since the edit began
   bool revert = false;
   int walkKind = 0, walkPlace = 0;  ///< of AltWalkKind

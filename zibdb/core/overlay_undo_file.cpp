@@ -11,8 +11,7 @@
 namespace {
 
 std::string undoPath(const char* name) {
-  const std::string folder =
-      platform::privateFolder() + "/undo" + std::to_string(activeDb->id);
+  const std::string folder = platform::privateFolder() + "/undo" + std::to_string(activeDb->id);
   platform::makeFolder(folder);
   return folder + "/" + name;
 }
@@ -39,18 +38,24 @@ bool saveBoard(const std::string& path) {
   return false;
 }
 
-/// Loads a file in place of the active board, which keeps its name and id.
+/// Loads a file in place of the active board. Others know that by its id and name, so the loaded
+/// one takes these over, and with them the overlay.
 bool loadBoard(const std::string& path) {
-  DbBlock& board = *activeDb;
-  const int id = board.id;
+  DbBlock& before = *activeDb;
+  const int id = before.id;
   if (DbLoadExtended(path.c_str(), 0) != 1) {
     SetActiveDatabase(id);
     return false;
   }
-  board.exchangeContents(*activeDb);
+  DbBlock& loaded = *activeDb;
+  std::swap(loaded.id, before.id);
+  std::swap(loaded.name, before.name);
+  std::swap(loaded.overlay, before.overlay);
+  SetActiveDatabase(before.id);
   DeleteActiveDatabase();
   SetActiveDatabase(id);
-  board.header.modified = 1;
+  activeDb->header.modified = 1;
+  activeDb->overlay->undo.clear();
   return true;
 }
 
