@@ -1,8 +1,8 @@
 // A picture that keeps its pixels, with the drawing state of whoever draws into it.
 //
 // Every view owns one: it *is* the window's pixels, so anything may draw at any time, and what is
-// drawn twice under Not or Xor is gone again, byte for byte. There is no smoothing: a pixel has
-// one of the colours that were asked for.
+// drawn twice under Not or Xor is gone again, byte for byte. Only texts may be smooth: every other
+// pixel has one of the colours that were asked for.
 #pragma once
 
 #include <memory>
@@ -25,11 +25,12 @@ enum class BrushKind { Hollow, Solid, ForwardDiagonal, BackDiagonal };
 
 /// A letter cell in pixels. Height 0 is the desktop's size, width 0 the face's own proportion.
 struct Font {
-  std::string face;  ///< empty: the desktop's; "fixed": one width for all letters
+  std::string face = {};  ///< empty: the desktop's; "fixed": one width for all letters
   int height = 0;
   int width = 0;
   bool bold = false;
   bool italic = false;
+  bool smooth = true;
   friend bool operator==(const Font&, const Font&) = default;
 };
 
@@ -85,7 +86,7 @@ class Surface {
   void pixel(int x, int y, Colour);
   void text(int x, int y, std::string_view, const Font& = {});  ///< x, y: top left of the cell
   void text(int x, int y, std::string_view text, int cellHeight, int cellWidth) {
-    this->text(x, y, text, Font{.height = cellHeight, .width = cellWidth});
+    this->text(x, y, text, Font{.height = cellHeight, .width = cellWidth, .smooth = false});
   }
 
   void fill(const Rect&, Colour);  ///< copies, whatever the state says

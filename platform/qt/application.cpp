@@ -1,0 +1,66 @@
+#include "platform/qt/application.h"
+
+#include <QApplication>
+#include <QFile>
+#include <chrono>
+#include <cstdlib>
+
+#include "platform/clock.h"
+#include "platform/windows.h"
+
+namespace platform {
+
+namespace {
+
+/// Qt takes the first of these that answers. Without any display the windows exist unseen. A
+/// Wayland desktop is reached through X11, since only that lets a program move the pointer.
+const char* plugins() {
+  if (const char* wanted = std::getenv("QT_QPA_PLATFORM")) return wanted;
+  if (std::getenv("DISPLAY")) return "xcb;wayland;offscreen";
+  if (std::getenv("WAYLAND_DISPLAY")) return "wayland;offscreen";
+  return "offscreen";
+}
+
+QApplication* startApplication() {
+  // Qt keeps looking at these as long as it runs.
+  static std::string arguments[] = {"vantry", "-platform", plugins()};
+  static char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(),
+                             nullptr};
+  static int count = 3;
+
+  // A pixel of a board's picture is a pixel of the screen, whatever the desktop's scaling.
+  constexpr char kScaling[] = "QT_ENABLE_HIGHDPI_SCALING";
+  const bool ours = !qEnvironmentVariableIsSet(kScaling);
+  if (ours) qputenv(kScaling, "0");
+  // It lives as long as the process, for a program may end at any point, also inside a dialog.
+  auto* app = new QApplication(count, pointers);
+  if (ours) qunsetenv(kScaling);  // programs that we start have their own pixels
+  app->setQuitOnLastWindowClosed(false);
+  return app;
+}
+
+}  // namespace
+
+QApplication& application() {
+  static QApplication* app = startApplication();
+  return *app;
+}
+
+bool applicationRuns() { return QCoreApplication::instance() != nullptr; }
+
+bool hasDisplay() {
+  application();
+  return QGuiApplication::platformName() != "offscreen";
+}
+
+QString fromLatin(std::string_view text) { return QString::fromLatin1(text.data(), text.size()); }
+std::string toLatin(const QString& text) { return text.toLatin1().toStdString(); }
+QString fromFileName(const std::string& name) { return QFile::decodeName(name.c_str()); }
+std::string toFileName(const QString& name) { return QFile::encodeName(name).toStdString(); }
+
+int64_t milliseconds() {
+  using namespace std::chrono;
+  return duration_cast<std::chrono::milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+}  // namespace platform

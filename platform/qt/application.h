@@ -1,0 +1,35 @@
+// The desktop connection, and texts and colours on their way to it.
+#pragma once
+
+#include <QColor>
+#include <QPoint>
+#include <QRect>
+#include <QString>
+#include <string_view>
+
+#include "platform/shapes.h"
+
+class QApplication;
+
+namespace platform {
+
+/// Starts the connection if need be. Every function that needs one begins with this.
+QApplication& application();
+bool applicationRuns();
+
+/// Texts of the suite are Latin-1; file names are whatever bytes the system keeps.
+QString fromLatin(std::string_view);
+std::string toLatin(const QString&);
+QString fromFileName(const std::string&);
+std::string toFileName(const QString&);
+
+inline QColor toQt(Colour c) { return QColor(c & 0xFF, c >> 8 & 0xFF, c >> 16 & 0xFF); }
+inline Colour fromQt(const QColor& c) { return rgb(c.red(), c.green(), c.blue()); }
+inline QPoint toQt(Point p) { return {p.x, p.y}; }
+inline Point fromQt(QPoint p) { return {p.x(), p.y()}; }
+inline QRect toQt(const Rect& r) { return {r.left, r.top, r.width(), r.height()}; }
+inline Rect fromQt(const QRect& r) {
+  return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()};
+}
+
+}  // namespace platform

@@ -1,0 +1,36 @@
+#include "platform/qt/pictures.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+#include "platform/qt/application.h"
+#include "platform/qt/surface_impl.h"
+
+namespace platform {
+
+QImage pictureNamed(std::string_view name) {
+  std::string file(name);
+  std::transform(file.begin(), file.end(), file.begin(),
+                 [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+  for (const char* ending : {".png", ".xpm"}) {
+    const std::string path = installationFolder() + "/pictures/" + file + ending;
+    if (fileExists(path)) return QImage(fromFileName(resolved(path)));
+  }
+  return {};
+}
+
+Picture::Picture(std::string_view name) {
+  QImage image = pictureNamed(name);
+  if (!image.isNull()) image_ = std::make_shared<PictureImage>(std::move(image));
+}
+
+int Picture::width() const { return image_ ? image_->image.width() : 0; }
+int Picture::height() const { return image_ ? image_->image.height() : 0; }
+
+void Surface::picture(int x, int y, const Picture& picture) {
+  if (!picture) return;
+  impl_->painter().drawImage(x, y, picture.image_->image);
+  impl_->touch({x, y, x + picture.width(), y + picture.height()});
+}
+
+}  // namespace platform

@@ -1,0 +1,79 @@
+// The state behind a Surface: its pixels, or a sheet of paper, and the painter that draws there.
+#pragma once
+
+#include <QImage>
+#include <QPainter>
+#include <QRegion>
+#include <functional>
+#include <vector>
+
+#include "platform/surface.h"
+
+namespace platform {
+
+struct Surface::Impl {
+  Impl(int width, int height, Colour fill);
+  Impl(QPainter& paper, int width, int height);
+
+  int width, height;
+  std::vector<uint32_t> pixels;  ///< empty on paper
+  QImage image;                  ///< a form of `pixels` that a painter can draw on
+  QPainter ownPainter;
+  QPainter* paper = nullptr;
+
+  Rop rop = Rop::Copy;
+  PenStyle penStyle = PenStyle::Solid;
+  int penWidth = 1;
+  Colour penColour = 0;
+  BrushKind brushKind = BrushKind::Hollow;
+  Colour brushColour = 0;
+  Colour background = rgb(255, 255, 255);
+  bool opaque = false;
+  Colour textColour = 0;
+  Point at;
+
+  QRegion paintArea;  ///< set while a window paints: what was invalid
+  bool painting = false;
+  Rect clip;
+  bool clipping = false;
+
+  Rect dirty;                     ///< drawn on since the window last showed it
+  std::function<void()> touched;  ///< called when `dirty` stops being empty
+
+  void resize(int newWidth, int newHeight, Colour fill);
+  void clipChanged();
+  void touch(const Rect& area) { show(intersection(area, limits)); }
+  void show(const Rect&);  ///< the window is to show these pixels again
+
+  /// The painter with the state of the surface, for outlines and fills of any kind.
+  QPainter& painter();
+  void changed() { stale = true; }
+
+  bool hasPen() const { return penStyle != PenStyle::None; }
+  bool isThin() const { return penWidth <= 1; }
+  /// Under Not and Xor the outline of a filled shape would cancel the fill below it. A shape of
+  /// one colour is therefore filled only.
+  bool cancelsItself() const {
+    const bool oneColour = rop == Rop::Not || (rop == Rop::Xor && penColour == brushColour);
+    return oneColour && hasPen() && isThin() && brushKind != BrushKind::Hollow && !paper;
+  }
+  uint32_t* pixelToDraw(int x, int y);  ///< null where drawing leaves no trace
+  /// Draws one row of pixels, without telling the window.
+  void row(int y, int left, int right, Colour);
+  void line(Point from, Point to);
+  void strokeRectangle(const QRect& outer);
+
+ private:
+  bool stale = true;
+  bool clipStale = true;
+  Rect limits;          ///< of the pixels that may change
+  QRegion limitRegion;  ///< the same exactly, when it is no rectangle
+  bool limitsAreRect = true;
+};
+
+/// A QImage over the same pixels, which may be read while somebody draws.
+QImage shownPixels(const Surface::Impl&);
+
+QFont toQt(const Font&);
+
+}  // namespace platform
