@@ -6,3 +6,9 @@
 struct FootprintTable {
   RecordTable<DbSym> records{&dbView::footprintCount};
 };
+
+/// Deletes footprints with the components that use them.
+void deleteFootprints(const std::vector<int>& ids);
+
+/// A footprint as the current edit has it; null when it was never stored.
+const DbSym* latestFootprint(int id);

@@ -6,3 +6,6 @@
 struct NetTable {
   RecordTable<DbNet> records{&dbView::netCount};
 };
+
+/// Deletes nets with their connections.
+void deleteNets(const std::vector<int>& ids);

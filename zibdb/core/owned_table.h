@@ -20,6 +20,8 @@ class IdLists {
     return place < heads_.size() ? heads_[place] : 0;
   }
   int next(int id) const { return id < int(links_.size()) ? links_[id].next : 0; }
+  bool lists(int id) const { return id < int(links_.size()) && links_[id].listed; }
+  bool lists(int id, int owner) const { return lists(id) && links_[id].owner == owner; }
 
   void clear() {
     heads_.clear();
@@ -38,7 +40,7 @@ class IdLists {
   }
 
   void remove(int id) {
-    if (id >= int(links_.size()) || !links_[id].listed) return;
+    if (!lists(id)) return;
     const Link link = links_[id];
     if (link.next != 0) links_[link.next].previous = link.previous;
     (link.previous != 0 ? links_[link.previous].next : heads_[placeOf(link.owner)]) = link.next;
@@ -113,15 +115,9 @@ class OwnedTable : public RecordTable<Record> {
     return map;
   }
 
-  /// The records of all owners of whom `isGone` is true.
-  template <class IsGone>
-  std::vector<int> ownedBy(IsGone&& isGone) const {
-    std::vector<int> ids;
-    for (int id = 1; id <= Table::count(); ++id) {
-      const Record* record = Table::at(id);
-      if (record && isGone(int{record->owner})) ids.push_back(id);
-    }
-    return ids;
+  void setOwner(int id, int owner) {
+    Table::at(id)->owner = int16_t(owner);
+    lists_.add(id, owner);
   }
 
   /// Gives the records new owners, in the order that they have.

@@ -31,6 +31,7 @@
 #include <numeric>
 #include <optional>
 #include <set>
+#include <string>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -71,7 +72,12 @@ enum class Gap {
 };
 
 /// By what a record can be found.
-enum class Key { kName, kUid, kFootprint };
+enum class Key { kName, kNameInAnyCase, kUid, kFootprint };
+
+/// Name ids and texts that differ only in the case of a to z have the same hash, never 0.
+int hashInAnyCase(const char* text);
+int hashInAnyCase(int name);
+bool readsLike(int name, const char* text);
 
 template <class Record>
 int recordSize(const Record& record) {
@@ -147,6 +153,17 @@ class RecordTable {
     return found != ids->end() && found->first == value ? found->second : 0;
   }
 
+  /// The first record whose name reads like `text` but for the case of letters.
+  /// (A copy of the text, since looking at names may overwrite shared text buffers.)
+  int findInAnyCase(const std::string& text) {
+    const int hash = hashInAnyCase(text.c_str());
+    int id = find(Key::kNameInAnyCase, hash);
+    while (id != 0 && !readsLike(at(id)->name, text.c_str())) {
+      id = find(Key::kNameInAnyCase, hash, id);
+    }
+    return id;
+  }
+
   /// Deletes records, which must exist, in one pass.
   IdMap remove(std::vector<int> ids, Gap gap) {
     std::sort(ids.begin(), ids.end());
@@ -189,6 +206,7 @@ class RecordTable {
                     record.uid;
                   }) {
       if (key == Key::kName) return record.name;
+      if (key == Key::kNameInAnyCase) return hashInAnyCase(record.name);
       if (key == Key::kUid) return record.uid;
     }
     if constexpr (requires { record.footprint; }) {
@@ -281,6 +299,6 @@ class RecordTable {
 
   int16_t dbView::*count_;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
-  std::array<Ids, 3> keys_;
+  std::array<Ids, 4> keys_;
   static inline RecordTable* sorting_ = nullptr;  ///< for the callbacks of the sort
 };

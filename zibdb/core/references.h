@@ -2,6 +2,7 @@
 #pragma once
 
 #include "zibdb/core/record_table.h"
+#include "zibdb/overlay.h"
 
 /// Takes every reference to a renumbered kind to its new id: in the stored records, the
 /// attributes and the undo overlay.
@@ -14,3 +15,11 @@ void renumberReferences(int kind, const IdMap& map);
 
 /// Deletes records of one kind as KindDelete does, all in one pass over what refers to them.
 void deleteRecords(int kind, const std::vector<int>& ids);
+
+/// A record as it is going to be: the open edit's copy when there is one, else the stored one.
+/// A deletion must not take away what the edit has already moved to another owner or net.
+template <class Record>
+Record* latest(int kind, int id, Record* stored) {
+  const int entry = AltGetObj(kind, id);
+  return entry != 0 ? static_cast<Record*>(AltLoadPtr(entry)->record) : stored;
+}

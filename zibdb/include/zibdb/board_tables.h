@@ -81,7 +81,7 @@ void ConnGet(int id, DbConn* out);
 DbConn* ConnGetPtr(int id);  ///< null until it is first stored
 DbConn* ConnSubnetPtr(int id);
 /// Stores a connection with its ends on their pads. One between two net nodes is deleted.
-void ConnPutChecked(int id, DbConn* record);
+int ConnPutChecked(int id, DbConn* record);  ///< 0: it was deleted
 /// Stores as it stands. After a change of nets ConnNetRelink must follow.
 void ConnPut(int id, DbConn* record);
 void ConnCalcMinMax(DbConn* record);
