@@ -103,13 +103,13 @@ class PrivateFolder {
 
 std::unique_ptr<PrivateFolder> ownFolder;
 
-/// Found while the library is loaded: its name may be relative to the working folder of then.
-const std::string kInstallation = [] {
+/// The folder that holds bin, lib and share. Found while the library is loaded, for its name may
+/// be relative to the working folder of then.
+const std::string kSuite = [] {
   Dl_info library;
-  std::error_code error;
-  if (!dladdr(reinterpret_cast<void*>(&installationFolder), &library)) return programFolder();
-  const fs::path file = fs::canonical(library.dli_fname, error);
-  return (file.parent_path().parent_path() / "share/vantry").string();
+  std::error_code ignored;
+  if (!dladdr(reinterpret_cast<void*>(&suiteProgramFolder), &library)) return std::string("..");
+  return fs::canonical(library.dli_fname, ignored).parent_path().parent_path().string();
 }();
 
 }  // namespace
@@ -265,7 +265,12 @@ std::string programFolder() {
   return fs::read_symlink("/proc/self/exe", ignored).parent_path().string();
 }
 
-std::string installationFolder() { return kInstallation; }
+std::string suiteProgramFolder() { return kSuite + "/bin"; }
+
+std::string installationFolder() {
+  const char* chosen = std::getenv("VANTRY_DATA");
+  return chosen ? chosen : kSuite + "/share/vantry";
+}
 
 std::string privateFolder() {
   if (!ownFolder) ownFolder = std::make_unique<PrivateFolder>();

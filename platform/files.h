@@ -62,9 +62,10 @@ class SafeWriter {
   bool failed_ = false;
 };
 
-std::string workingFolder();       ///< these four end without a separator
+std::string workingFolder();       ///< these five end without a separator
 std::string programFolder();       ///< of the running program
-std::string installationFolder();  ///< where the suite's data lies: share/vantry
+std::string suiteProgramFolder();  ///< of the suite's programs
+std::string installationFolder();  ///< where the suite's data lies: share/vantry, or VANTRY_DATA
 std::string privateFolder();       ///< this process's own, removed when it ends
 
 /// Only for whoever was asked to: names that people gave are relative to it.

@@ -20,7 +20,7 @@ bool isProgram(const std::string& path) {
 /// Where programs may come from. Entries of the search path that depend on the working folder
 /// are left out.
 std::vector<std::string> programFolders() {
-  std::vector<std::string> folders = {installationFolder() + "/../../bin", programFolder()};
+  std::vector<std::string> folders = {suiteProgramFolder()};
   const char* searchPath = std::getenv("PATH");
   std::string_view rest = searchPath ? searchPath : "";
   while (!rest.empty()) {
@@ -50,10 +50,10 @@ void forgetEnded(std::vector<pid_t>& children) {
 }  // namespace
 
 std::string findProgram(std::string_view name) {
-  std::vector<std::string> names = {std::string(name)};
-  if (name.size() > 4 && sameName(name.substr(name.size() - 4), ".exe")) {
-    names.emplace_back(name.substr(0, name.size() - 4));
-  }
+  const std::string given(name);
+  const bool hasEnding = name.size() > 4 && sameName(name.substr(name.size() - 4), ".exe");
+  const std::string names[] = {given,
+                               hasEnding ? given.substr(0, given.size() - 4) : given + ".exe"};
   const bool hasFolder = name.find_first_of("/\\") != std::string_view::npos;
   const bool isAbsolute = name.starts_with('/') || name.starts_with('\\');
   if (hasFolder && !isAbsolute) return {};
@@ -61,7 +61,7 @@ std::string findProgram(std::string_view name) {
   for (const std::string& folder : isAbsolute ? std::vector<std::string>{""} : programFolders()) {
     for (const std::string& candidate : names) {
       const std::string path = resolved(isAbsolute ? candidate : folder + "/" + candidate);
-      if (isProgram(path)) return std::filesystem::path(path).lexically_normal().string();
+      if (isProgram(path)) return path;
     }
   }
   return {};

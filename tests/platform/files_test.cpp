@@ -118,6 +118,7 @@ TEST_F(Files, ThatMayNotBeWrittenStayAsTheyAre) {
 }
 
 TEST(Folders, AreFoundFromWhereTheLibraryLies) {
+  unsetenv("VANTRY_DATA");
   EXPECT_EQ(platform::installationFolder(),
             fs::path(platform::programFolder()).parent_path().string() + "/share/vantry");
 }

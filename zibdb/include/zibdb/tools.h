@@ -35,8 +35,13 @@ void ToolFatalCleanup(int status);
 
 // ---------------------------------------------------------------- other programs
 
+/// Names of the messages that the programs send each other.
+constexpr const char* kFileMessage = "quorbent";  ///< its number is a FileMessageType
+constexpr const char* kSelectInSchematic = "ZorvaBrekToPikSimpleSelect";
+constexpr const char* kSelectOnBoard = "ZorvaPikToBrekSimpleSelect";
+enum FileMessageType { kNetlistWritten = 1, kBoardWritten = 2 };
+
 /// Tells all running programs of the suite about a file, by its full path.
-enum BroadcastType { kBroadcastNetlist = 1, kBroadcastBoard = 2 };
 void BroadcastAtom(int type, const char* file);
 void ProbeSchematic(const char* probe);
 
