@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(Names, AreOrderedAsPeopleCount) {
+TEST(Texts, AreOrderedAsPeopleCount) {
   const std::vector<std::string> ordered = {
       "",    "A01",   "A1",     "R",   "R2",   "R10",  "R10A",
       "R12", "R12-1", "R12-02", "R20", "R100", "R102", "R123456789012345678901",
@@ -22,7 +22,7 @@ TEST(Names, AreOrderedAsPeopleCount) {
   }
 }
 
-TEST(Names, MatchPatterns) {
+TEST(Texts, MatchPatterns) {
   const struct {
     const char *text, *pattern;
     int matches;
