@@ -21,7 +21,7 @@ constexpr double kCapital = 10;  ///< height of a capital in the source
 constexpr int kUnits = 100;      ///< font units for each unit of the source
 /// Room before every character. The next one follows the largest x at a distance that only depends
 /// on the pen's width, and a character that does not reach right of 0 counts as a blank.
-constexpr double kLeftMargin = 1;
+constexpr double kLeftMargin = 1.4;
 constexpr double kDot = 0.3;  ///< half the side of a dot
 
 struct Point {
