@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 
 #include "platform/files.h"
 
@@ -86,13 +85,6 @@ int startProgram(const std::string& path, const std::vector<std::string>& argume
   if (error != 0) return 0;
   children.push_back(child);
   return child;
-}
-
-bool openDocument(std::string_view file) {
-  const std::string opener = findProgram("xdg-open");
-  if (opener.empty()) return false;
-  // A full path, for a name may begin like an option.
-  return startProgram(opener, {std::filesystem::absolute(resolved(file)).string()}) != 0;
 }
 
 size_t argumentLength(std::string_view text) {

@@ -17,9 +17,6 @@ std::string findProgram(std::string_view name);
 /// Starts the program of that path without waiting for it. Its process id, 0 when it cannot start.
 int startProgram(const std::string& path, const std::vector<std::string>& arguments);
 
-/// Opens a document with the program that the desktop has for it.
-bool openDocument(std::string_view file);
-
 /// The length of the argument at the start of `text`. It ends at a blank outside double quotes or
 /// at any control character.
 size_t argumentLength(std::string_view text);

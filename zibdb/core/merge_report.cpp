@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "platform/files.h"
-#include "platform/process.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
+#include "zibdb/tools.h"
 
 namespace {
 constexpr char kReportFile[] = "merge.txt";
@@ -23,7 +23,7 @@ MergeReport::~MergeReport() {
   reportMerge("Complete");
   const bool written = report != nullptr;
   report.reset();
-  if (written && !hasSwitch('b')) platform::openDocument(kReportFile);
+  if (written && !hasSwitch('b')) RunNotepad(kReportFile);
 }
 
 void reportMerge(const char* format, ...) {

@@ -6,7 +6,8 @@
 #include "zibdb/base.h"
 
 struct LibraryState {
-  void* ownerWindow = nullptr;  ///< owns boxes and dialogs; without one, boxes stand alone
+  void* ownerWindow = nullptr;    ///< owns boxes and dialogs; without one, boxes stand alone
+  void* currentWindow = nullptr;  ///< the one that people work in gets the commands
   void* instance = nullptr;
   std::string caption;  ///< of every box
   bool started = false;

@@ -2,8 +2,10 @@
 #include <cstdio>
 #include <string>
 
+#include "platform/files.h"
 #include "platform/ipc.h"
 #include "platform/process.h"
+#include "platform/reader.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
@@ -50,7 +52,8 @@ int IpcSpawn(const char* program, const char* arguments) {
 }
 
 void RunNotepad(const char* file) {
-  if (!platform::openDocument(file)) report(kProgramNotStarted, "xdg-open");
+  std::string text;
+  if (platform::readFile(file, text)) platform::showText(file, text);
 }
 
 int UFileTimestamp(const char* path) { return FileGetTimestamp(path); }

@@ -48,7 +48,7 @@ void ProbeSchematic(const char* probe);
 /// Starts a program of the suite or of the search path and does not wait for it. The arguments
 /// are split at blanks outside double quotes; no shell sees them. 0 when it cannot be started.
 int IpcSpawn(const char* program, const char* arguments);
-void RunNotepad(const char* file);
+void RunNotepad(const char* file);  ///< shows a text file
 int UFileTimestamp(const char* path);
 
 // ---------------------------------------------------------------- preferences and help
@@ -61,8 +61,8 @@ void UPostCommand(int id);   ///< to the current window
 int USetCursor(int number);  ///< 0 to 8; returns the previous one
 int UGetTicks();             ///< milliseconds
 
-enum HelpCommand { kHelpContext = 1, kHelpQuit = 2, kHelpFinder = 11 };
+enum HelpCommand { kHelpContext = 1, kHelpQuit = 2, kHelpFinder = 11 };  ///< finder: the contents
 void UHelp(int command, int data);
 void UHelpContext(int id);
-int UHelpObjectKind(int kind);
+int UHelpObjectKind(int kind);  ///< help on a part of a window's edge; 0 when there is none
 void UHelpQuit();

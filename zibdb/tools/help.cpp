@@ -1,0 +1,88 @@
+// Help: topics of the file "vantry.hlp", found by number.
+//
+// A line "@ 38010 38014" begins the topic of these numbers, written in Markdown. The first topic
+// is the contents; a link's target is a topic's number.
+#include <cstdlib>
+#include <sstream>
+#include <string>
+
+#include "platform/files.h"
+#include "platform/reader.h"
+#include "zibdb/base.h"
+#include "zibdb/config.h"
+#include "zibdb/tools.h"
+
+namespace {
+
+constexpr const char* kTitle = "Vantry Help";
+constexpr int kNoHelpFile = 38025;
+
+/// The help file's text. A person who is told that it is missing may put it in its place.
+bool readHelp(std::string& text) {
+  char path[kPathSize];
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    if (SwFindFile("VANTRY.HLP", path) && platform::readFile(path, text)) return true;
+    UMessage(LangStr(kNoHelpFile));
+  }
+  return false;
+}
+
+bool hasNumber(const std::string& line, int number) {
+  std::istringstream numbers(line.substr(1));
+  for (int candidate; numbers >> candidate;) {
+    if (candidate == number) return true;
+  }
+  return false;
+}
+
+/// The topic of that number, else the contents.
+std::string topicOf(const std::string& help, int number) {
+  std::istringstream lines(help);
+  std::string contents, topic;
+  int topics = 0;
+  bool isWanted = false;
+  for (std::string line; std::getline(lines, line);) {
+    if (line.starts_with('@')) {
+      if (isWanted) break;
+      isWanted = hasNumber(line, number);
+      ++topics;
+    } else if (isWanted) {
+      topic += line + "\n";
+    } else if (topics == 1) {
+      contents += line + "\n";
+    }
+  }
+  return isWanted ? topic : contents;
+}
+
+struct ObjectTopic {
+  int first, last;  ///< parts of a window's edge
+  int topic;
+};
+constexpr ObjectTopic kObjectTopics[] = {
+    {2, 2, 38010}, {3, 3, 38014}, {4, 4, 38011}, {6, 6, 38016},
+    {7, 7, 38017}, {8, 8, 38012}, {9, 9, 38013}, {10, 17, 38015},
+};
+
+}  // namespace
+
+void UHelp(int command, int data) {
+  if (command == kHelpQuit) return platform::closeReader(kTitle);
+  std::string help;
+  if (!readHelp(help)) return;
+  platform::showPage(kTitle, topicOf(help, command == kHelpContext ? data : 0),
+                     [](const std::string& target) { UHelpContext(std::atoi(target.c_str())); });
+}
+
+void UHelpContext(int id) { UHelp(kHelpContext, id); }
+
+int UHelpObjectKind(int kind) {
+  for (const ObjectTopic& object : kObjectTopics) {
+    if (kind < object.first || kind > object.last) continue;
+    UHelpContext(object.topic);
+    return 1;
+  }
+  return 0;
+}
+
+void UHelpQuit() { UHelp(kHelpQuit, 0); }
