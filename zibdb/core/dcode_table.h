@@ -1,4 +1,4 @@
-// The aperture codes of a database.
+// The D-codes of a database: the apertures of the photo plotter.
 #pragma once
 
 #include "zibdb/core/record_table.h"

@@ -1,4 +1,5 @@
-// The error markers of a database.
+// The error markers of a database. Whoever rewrites all of them stores through `records`, which
+// keeps markers that have become equal; DbErrorPut would drop them while they are counted.
 #pragma once
 
 #include "zibdb/core/record_table.h"

@@ -1,4 +1,9 @@
-// The notes of a database.
+// The notes of a database: free texts that a board carries.
 #pragma once
 
-struct NoteTable {};
+#include <string>
+#include <vector>
+
+struct NoteTable {
+  std::vector<std::string> texts;
+};

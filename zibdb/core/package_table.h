@@ -1,4 +1,4 @@
-// The electrical packages of a database.
+// The packages of a database: the pins of a part as its circuit knows them.
 #pragma once
 
 #include "zibdb/core/record_table.h"

@@ -72,12 +72,20 @@ enum class Gap {
 };
 
 /// By what a record can be found.
-enum class Key { kName, kNameInAnyCase, kUid, kFootprint };
+enum class Key { kName, kNameInAnyCase, kUid, kFootprint, kContent };
 
 /// Name ids and texts that differ only in the case of a to z have the same hash, never 0.
 int hashInAnyCase(const char* text);
 int hashInAnyCase(int name);
 bool readsLike(int name, const char* text);
+
+/// A value that equal markers share: 8000 markers are searched for a double at every store.
+inline int contentValue(const DbError& marker) {
+  uint32_t value = 2166136261u;
+  const auto* byte = reinterpret_cast<const unsigned char*>(&marker);
+  for (size_t i = 0; i < sizeof marker; ++i) value = (value ^ byte[i]) * 16777619u;
+  return int(value | 1);
+}
 
 template <class Record>
 int recordSize(const Record& record) {
@@ -96,8 +104,8 @@ class RecordTable {
   int count() const { return activeDb->header.*count_; }
   bool has(int id) const { return id >= 1 && id <= count(); }
 
-  /// The stored record, null for an id that was only created or does not exist. Names, uids and
-  /// footprints are changed through store or change, all else may be changed in place.
+  /// The stored record, null for an id that was only created or does not exist. Names, uids,
+  /// footprints and markers are changed through store or change, all else also in place.
   Record* at(int id) const {
     return id > 0 && id < int(blocks_.size()) ? reinterpret_cast<Record*>(blocks_[id].get())
                                               : nullptr;
@@ -212,6 +220,9 @@ class RecordTable {
     if constexpr (requires { record.footprint; }) {
       if (key == Key::kFootprint) return record.footprint;
     }
+    if constexpr (std::is_same_v<Record, DbError>) {
+      if (key == Key::kContent) return contentValue(record);
+    }
     return 0;
   }
 
@@ -299,6 +310,6 @@ class RecordTable {
 
   int16_t dbView::*count_;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
-  std::array<Ids, 4> keys_;
+  std::array<Ids, 5> keys_;
   static inline RecordTable* sorting_ = nullptr;  ///< for the callbacks of the sort
 };

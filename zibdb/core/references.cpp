@@ -8,6 +8,8 @@
 #include "zibdb/core/footprint_table.h"
 #include "zibdb/core/net_table.h"
 #include "zibdb/core/obstacle_table.h"
+#include "zibdb/core/padstack_table.h"
+#include "zibdb/core/report_table.h"
 #include "zibdb/core/text_table.h"
 
 namespace {
@@ -55,11 +57,15 @@ void renumberStored(int kind, const IdMap& map) {
   const StoredReferences references(kind, map);
   switch (kind) {
     case kKindLayer:
+      references.renumberIn(kKindPadstack, db.padstacks->records);
+      references.renumberIn(kKindNet, db.nets->records);
       references.renumberIn(kKindConnection, db.connections->records);
       references.renumberIn(kKindObstacle, db.obstacles->records);
       references.renumberIn(kKindText, db.texts->records);
       references.renumberIn(kKindColorRule, db.colorRules->records);
+      references.renumberIn(kKindReport, db.reports->records);
       references.renumberIn(kKindError, db.errors->records);
+      db.errors->records.forgetKeys();
       break;
     case kKindPadstack:
       references.renumberIn(kKindFootprint, db.footprints->records);

@@ -1,4 +1,4 @@
-// The output entries of a database.
+// The reports of a database: the output jobs of the post-processor.
 #pragma once
 
 #include "zibdb/core/record_table.h"

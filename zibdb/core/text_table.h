@@ -6,3 +6,6 @@
 struct TextTable {
   OwnedTable<DbText> records{&dbView::textCount};
 };
+
+/// Puts in what a text stands for: the reference, footprint or package of its owner.
+void resolveText(DbText* text);

@@ -604,6 +604,7 @@ enum TextType : uint8_t {
   kTextReference = 1,
   kTextFootprint = 2,
   kTextPackage = 3,
+  kTextPinName = 4,
   kTextAttribute = 5,
   kTextValue = 7,
   kTextAnyType = 8,  ///< in colour rules
