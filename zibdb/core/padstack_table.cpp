@@ -135,12 +135,15 @@ void ThruInit() {
   if (vias < 1 || vias > kMaxViaPadstacks) ComErrInt(5225012, vias);
   if (all < vias || all > kMaxPadstacks) ComErrInt(5225015, all);
   ThruClose();
+  activeDb->header.padstackCount = 0;
   while (table.records.count() < vias) ThruCreate();
 }
 
 void ThruClose() {
   PadstackTable& table = padstacks();
+  const int16_t count = activeDb->header.padstackCount;
   table.records.clear();
+  activeDb->header.padstackCount = count;  // ThruInit may follow and expects a sound one
   table.spans.clear();
   table.drillLayer = 0;
 }
