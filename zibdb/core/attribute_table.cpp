@@ -76,22 +76,27 @@ bool AttributeTable::matches(const DbAttr& attribute) const {
          passes(filter_.majorId, attribute.majorId) && passes(filter_.minorId, attribute.minorId);
 }
 
-// Ends a running search: its attributes may have gone to other objects.
 void AttributeTable::renumber(int kind, const int16_t* map, int count) {
   const auto follow = [&](int16_t& id) {
     id = id < 1 ? int16_t{0} : map[id];
     return id > 0 && id <= count;
   };
   const std::vector<Entry> before = std::exchange(entries_, {});
+  std::vector<int> newIndex(before.size(), -1);
   byIdentity_.clear();
   newestOfObject_.clear();
-  cursor_ = -1;
-  for (const Entry& entry : before) {
-    DbAttr attribute = entry.attribute;
+  for (size_t i = 0; i < before.size(); ++i) {
+    DbAttr attribute = before[i].attribute;
     if (attribute.majorKind == kind && !follow(attribute.majorId)) continue;
     if (attribute.minorKind == kind && !follow(attribute.minorId)) continue;
+    newIndex[i] = int(entries_.size());
     append(attribute);
   }
+  // A running search goes on with the next older attribute that is still there.
+  while (cursor_ >= 0 && newIndex[cursor_] < 0) {
+    cursor_ = ofObject_ ? before[cursor_].olderOfObject : cursor_ - 1;
+  }
+  if (cursor_ >= 0) cursor_ = newIndex[cursor_];
 }
 
 void AttrInit() { *requireDb(5223201, 101).attributes = {}; }

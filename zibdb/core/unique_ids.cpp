@@ -1,43 +1,28 @@
 // Unique ids: they stay with a record when its id changes.
 #include <algorithm>
-#include <cstring>
 #include <unordered_set>
 
+#include "zibdb/core/component_table.h"
+#include "zibdb/core/net_table.h"
+#include "zibdb/core/obstacle_table.h"
 #include "zibdb/core/open_database.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/core/text_table.h"
 #include "zibdb/database.h"
 
 namespace {
 
-struct UidKind {
-  int kind;
-  int16_t dbView::*count;
-};
-
-/// The kinds whose records have unique ids, all at the same offset.
-constexpr UidKind kUidKinds[] = {
-    {kKindComponent, &dbView::componentCount},
-    {kKindNet, &dbView::netCount},
-    {kKindObstacle, &dbView::obstacleCount},
-    {kKindText, &dbView::textCount},
-};
-constexpr size_t kUidOffset = offsetof(DbComp, uid);
-static_assert(kUidOffset == offsetof(DbNet, uid) && kUidOffset == offsetof(DbObs, uid) &&
-              kUidOffset == offsetof(DbText, uid));
-
-int uidOf(const void* record) {
-  int32_t uid;
-  std::memcpy(&uid, static_cast<const char*>(record) + kUidOffset, sizeof uid);
-  return uid;
-}
-
-void setUid(void* record, int32_t uid) {
-  std::memcpy(static_cast<char*>(record) + kUidOffset, &uid, sizeof uid);
+/// Calls `act` with each table whose records have unique ids.
+template <class Act>
+void forTablesWithUids(DbBlock& db, Act act) {
+  act(db.components->records);
+  act(db.nets->records);
+  act(db.obstacles->records);
+  act(db.texts->records);
 }
 
 }  // namespace
 
-// The counter may wrap around in a hostile file; 0 always means "none yet".
+// The counter of a damaged board may wrap around; 0 always means "none yet".
 int DbCreateUID() {
   dbView& header = requireDb(5200501, 1150).header;
   uint32_t next = uint32_t(header.uidCounter) - 1;
@@ -47,28 +32,25 @@ int DbCreateUID() {
 }
 
 void DbLowerUIDCounter() {
-  dbView& header = requireDb(5200502, 1170).header;
-  Scratch<DbObs> record;
-  for (const UidKind& kind : kUidKinds) {
-    for (int id = 1; id <= header.*kind.count; ++id) {
-      KindGet(kind.kind, id, record.get());
-      header.uidCounter = std::min(int{header.uidCounter}, uidOf(record.get()));
+  DbBlock& db = requireDb(5200502, 1170);
+  int lowest = db.header.uidCounter;
+  forTablesWithUids(db, [&](const auto& records) {
+    for (int id = 1; id <= records.count(); ++id) {
+      if (const auto* record = records.at(id)) lowest = std::min(lowest, int{record->uid});
     }
-  }
+  });
+  db.header.uidCounter = lowest;
 }
 
 void DbFixUIDs() {
   if (!activeDb) return;
   DbLowerUIDCounter();
-  Scratch<DbObs> record;
-  for (const UidKind& kind : kUidKinds) {
+  forTablesWithUids(*activeDb, [](auto& records) {
     std::unordered_set<int> seen;
-    for (int id = 1; id <= activeDb->header.*kind.count; ++id) {
-      KindGet(kind.kind, id, record.get());
-      const int uid = uidOf(record.get());
-      if (uid != 0 && seen.insert(uid).second) continue;
-      setUid(record.get(), DbCreateUID());
-      KindPut(kind.kind, id, record.get());
+    for (int id = 1; id <= records.count(); ++id) {
+      const auto* record = records.at(id);
+      if (!record || (record->uid != 0 && seen.insert(record->uid).second)) continue;
+      records.change(id, [](auto& doubled) { doubled.uid = DbCreateUID(); });
     }
-  }
+  });
 }
