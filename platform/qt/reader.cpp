@@ -10,6 +10,7 @@ namespace platform {
 namespace {
 
 constexpr QSize kFirstSize(640, 480);
+constexpr int kMargin = 16;
 
 QTextBrowser* openReader(const std::string& title) {
   if (!applicationRuns()) return nullptr;
@@ -29,6 +30,7 @@ QTextBrowser* readerFor(const std::string& title) {
   reader->setAttribute(Qt::WA_DeleteOnClose);
   reader->setWindowTitle(fromLatin(title));
   reader->setOpenLinks(false);
+  reader->document()->setDocumentMargin(kMargin);
   reader->resize(kFirstSize);
   return reader;
 }
