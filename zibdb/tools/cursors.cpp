@@ -24,8 +24,6 @@ int USetCursor(int number) {
   return std::exchange(current, number);
 }
 
-void UWaitCursor() { platform::setCursor(Cursor::Busy); }
-
 void UPostCommand(int id) {
   void* window = library.currentWindow ? library.currentWindow : library.ownerWindow;
   if (!window) ComErrVoid(31857);
