@@ -1,5 +1,6 @@
 // What obstacles are called, how they are coloured, and finding them by what they are.
 #include <cstring>
+#include <string>
 
 #include "zibdb.h"
 #include "zibdb/core/color_table.h"
@@ -48,8 +49,9 @@ int ObsKindName(int kind) {
 }
 
 int ObsKindFromNameString(const char* text) {
+  const std::string wanted = text;  // which may lie in a buffer that LangStr takes next
   for (const auto& parsed : kParsedKinds) {
-    if (std::strcmp(text, LangStr(parsed.message)) == 0) return parsed.kind;
+    if (wanted == LangStr(parsed.message)) return parsed.kind;
   }
   return kObsAnyKind;
 }

@@ -1,6 +1,7 @@
 #include "zibdb/core/package_table.h"
 
 #include <cstring>
+#include <string>
 
 #include "zibdb.h"
 #include "zibdb/core/board_file.h"
@@ -33,16 +34,16 @@ bool endsPackages(int kind) {
   return kind == kKindComponent || kind == kKindNet || kind == kKindFileEnd;
 }
 
-int loadFrom(const char* name, const char* path) {
+int loadFrom(const std::string& name, const char* path) {
   BoardFile file(path);
   for (int kind = file.next(); !endsPackages(kind); kind = file.next()) {
-    if (kind != kKindPackage || std::strcmp(file.name(0), name) != 0) continue;
+    if (kind != kKindPackage || file.name(0) != name) continue;
     if (packages().count() >= kMaxPackages) return 0;
     DbPack& package = file.record<DbPack>();
     file.createNames(&package);
     const int id = PackCreate();
     PackPut(id, &package);
-    if (DebugMode) OutFormat("PackLoad: loaded %s from %s", name, path);
+    if (DebugMode) OutFormat("PackLoad: loaded %s from %s", name.c_str(), path);
     return id;
   }
   return 0;
