@@ -119,3 +119,12 @@ Point Board::corner(int connection, int index) {
   const DbCrn& corner = ConnGetPtr(connection)->corner[index];
   return {corner.x, corner.y};
 }
+
+void Board::markDeleted(int kind, int id) {
+  ScratchSym record;
+  AltGet(kind, id, record.get());
+  AltView view;
+  GetAltView(AltPut(kind, id, 0, record.get()), &view);
+  view.flags |= kAltDeleted;
+  AltStore(&view, record.get());
+}

@@ -49,6 +49,9 @@ class Board {
 
   static Point corner(int connection, int index);
 
+  /// Has the open edit delete a record.
+  static void markDeleted(int kind, int id);
+
  private:
   int id_;
 };

@@ -139,14 +139,17 @@ int CompGetPinPadstack(int component, int pin) {
 
 int CompSort(int id) {
   Components& table = components();
-  if (activeDb->components->pending) CompRenumberApply();
+  finishComponentDeletions();
   const std::optional<IdMap> map = table.sortByName();
   if (!map) return id;
   renumberReferences(kKindComponent, *map);
   return map->live(id);
 }
 
-void deleteComponents(const std::vector<int>& ids) {
+namespace {
+
+/// Takes the records out; everything else still holds the ids from before.
+void removeComponents(const std::vector<int>& ids) {
   std::optional<IdMap>& pending = activeDb->components->pending;
   const IdMap map = components().remove(ids, Gap::kCloseUp);
   if (pending) {
@@ -155,12 +158,19 @@ void deleteComponents(const std::vector<int>& ids) {
     pending = map;
   }
   countFreeVias();
-  if (AltGetDepth() == 0) CompRenumberApply();
+}
+
+}  // namespace
+
+void deleteComponents(const std::vector<int>& ids) {
+  removeComponents(ids);
+  CompRenumberApply();
 }
 
 void CompDelete(int id) {
   if (!components().has(id)) ComErrInt(21450, id);
-  deleteComponents({id});
+  removeComponents({id});
+  if (AltGetDepth() == 0) CompRenumberApply();
 }
 
 void CompRenumberApply() {
@@ -169,6 +179,10 @@ void CompRenumberApply() {
   const IdMap map = *std::exchange(activeDb->components->pending, std::nullopt);
   renumberReferences(kKindComponent, map);
   ConnNetRelink();
+}
+
+void finishComponentDeletions() {
+  if (activeDb->components->pending) CompRenumberApply();
 }
 
 void renumberClusters(const IdMap& map) {

@@ -6,12 +6,15 @@
 struct ComponentTable {
   RecordTable<DbComp> records{&dbView::componentCount};
 
-  /// Deletions whose references wait for the end of the open edit. Until then all other records
-  /// hold the ids from before the first of them.
+  /// What CompDelete has done during the open edit. Until the edit ends all other records hold
+  /// the ids from before.
   std::optional<IdMap> pending;
 };
 
 void deleteComponents(const std::vector<int>& ids);
+
+/// Brings references up to date when an edit ends.
+void finishComponentDeletions();
 
 /// Takes the clusters of the components to new ids. A cluster whose head is gone or does not
 /// exist gets its lowest member as head.

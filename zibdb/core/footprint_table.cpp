@@ -164,10 +164,7 @@ void deleteFootprints(const std::vector<int>& ids) {
     const int next = latest(kKindComponent, id, component)->footprint;
     if (next < int(dies.size()) && dies[next]) users.push_back(id);
   }
-  if (!users.empty()) {
-    deleteComponents(users);
-    if (activeDb->components->pending) CompRenumberApply();
-  }
+  if (!users.empty()) deleteComponents(users);
   renumberReferences(kKindFootprint, table.remove(ids, Gap::kCloseUp));
 }
 

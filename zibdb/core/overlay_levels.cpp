@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "zibdb/base.h"
+#include "zibdb/core/component_table.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/overlay.h"
 
@@ -91,6 +92,7 @@ int AltPush() {
 void AltPop(int commit) {
   Overlay& overlay = overlayFor(5255201, 2);
   if (overlay.depth() == 0) return;
+  if (overlay.depth() == 1) finishComponentDeletions();
   if (overlay.depth() > 1) {
     commit ? merge(overlay) : discard(overlay);
   } else if (!commit) {
@@ -106,6 +108,7 @@ void AltPop(int commit) {
 void AltPopNoWithUndo() {
   Overlay& overlay = overlayFor(5255202, 3);
   if (overlay.depth() != 1) ComErrInt(5255458, overlay.depth());
+  finishComponentDeletions();
   overlay.undo.clear();
   if (overlay.file.outdated) forgetUndoFile(overlay);
   for (int kind = 1; kind < kOverlayKinds; ++kind) {

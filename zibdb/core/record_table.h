@@ -38,6 +38,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/record_sort.h"
 #include "zibdb/database.h"
 #include "zibdb/records.h"
 
@@ -183,19 +184,15 @@ class RecordTable {
 
   /// Sorts by name. Without a result nothing has moved.
   std::optional<IdMap> sortByName() {
-    sorting_ = this;
-    return sorted(DbSortByName(
-        count(),
-        [](int id) -> const char* {
-          const Record* record = sorting_->at(id);
-          return NameStr(record ? record->name : 0);
-        },
-        exchange));
+    std::vector<std::string> names(count() + 1);
+    for (int id = 1; id <= count(); ++id) names[id] = NameStr(at(id) ? at(id)->name : 0);
+    return sorted(sortRecordsByName(std::move(names), exchange()));
   }
 
   std::optional<IdMap> sortByValue(int (*valueOf)(int id)) {
-    sorting_ = this;
-    return sorted(DbSortByValue(count(), valueOf, exchange));
+    std::vector<int> values(count() + 1);
+    for (int id = 1; id <= count(); ++id) values[id] = valueOf(id);
+    return sorted(sortRecords(std::move(values), std::less<>(), exchange()));
   }
 
   /// After names, uids or footprints were changed in place.
@@ -209,10 +206,7 @@ class RecordTable {
   using Ids = std::optional<std::set<std::pair<int, int>>>;
 
   static int valueOf(const Record& record, Key key) {
-    if constexpr (requires {
-                    record.name;
-                    record.uid;
-                  }) {
+    if constexpr (requires { record.uid; }) {
       if (key == Key::kName) return record.name;
       if (key == Key::kNameInAnyCase) return hashInAnyCase(record.name);
       if (key == Key::kUid) return record.uid;
@@ -295,14 +289,14 @@ class RecordTable {
     return map;
   }
 
-  static void exchange(int a, int b) { std::swap(sorting_->blocks_[a], sorting_->blocks_[b]); }
+  SwapRecords exchange() {
+    return [this](int a, int b) { std::swap(blocks_[a], blocks_[b]); };
+  }
 
-  /// Takes a sort's map over from heap 6.
-  std::optional<IdMap> sorted(const int16_t* to) {
-    if (!to) return {};
+  std::optional<IdMap> sorted(const std::vector<int16_t>& to) {
+    if (to.empty()) return {};
     IdMap map(count());
-    std::copy_n(to, count() + 1, map.to.begin());
-    HeapRelease(6);
+    std::copy(to.begin(), to.end(), map.to.begin());
     forgetKeys();
     activeDb->header.modified = 1;
     return map;
@@ -311,5 +305,4 @@ class RecordTable {
   int16_t dbView::*count_;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
   std::array<Ids, 5> keys_;
-  static inline RecordTable* sorting_ = nullptr;  ///< for the callbacks of the sort
 };
