@@ -163,6 +163,25 @@ TEST(Layers, LeaveUnroutedTracksWhenTheyAreDeleted) {
   EXPECT_EQ(connection->corner[1].layer, 1);
 }
 
+TEST(Layers, CanGoTogetherInOneEdit) {
+  LayeredBoard board(6);
+  const int on5 = board.obstacle({{0, 0}, {100, 0}}, 0, kObsTrack, 5);
+  AltPush();
+  for (const int layer : {2, 4}) AltPut(kKindLayer, layer, 0, LevGetPtr(layer));
+  AltPut(kKindObstacle, on5, 0, ObsGetPtr(on5));
+  AltView view;
+  ScratchObs record;
+  for (const int entry : {1, 2}) {
+    AltLoad(entry, &view, record.get());
+    view.flags |= kAltDeleted;
+    AltStore(&view, record.get());
+  }
+  AltPop(1);
+  EXPECT_EQ(layerCount(), 4);
+  EXPECT_EQ(LevFind("INNER1"), 3);
+  EXPECT_EQ(ObsGetPtr(on5)->layer, 3);
+}
+
 TEST(Layers, TheLastTwoStay) {
   LayeredBoard board(2);
   EXPECT_EQ(LevDelete(2), 0);

@@ -127,6 +127,23 @@ TEST(ColorRules, TheLastThatMatchesDecides) {
   EXPECT_EQ(ObsPickValid(area), 0);
 }
 
+TEST(ColorRules, UndoTakesTheNewOneAwayAlsoAfterASort) {
+  Board board;
+  addRule(1, 0, 5, 5);
+  addRule(1, 0, 9, 9);
+  const DbColor added{1, 0, 2, {}, 2};
+  AltPush();
+  AltPut(kKindColorRule, 3, 0, &added);
+  AltSetFlag(kAltCreated);
+  AltPop(1);
+  DbColorSort();
+  EXPECT_EQ(colors(), (std::vector<uint32_t>{2, 5, 9}));
+  EXPECT_EQ(AltUndo(0), 1);
+  AltPop(1);
+  DbColorSort();
+  EXPECT_EQ(colors(), (std::vector<uint32_t>{5, 9}));
+}
+
 TEST(ColorRules, FitAHundred) {
   Board board;
   for (int i = 0; i < kMaxColorRules; ++i) ASSERT_NE(DbColorCreate(), 0);

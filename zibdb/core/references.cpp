@@ -101,7 +101,8 @@ void renumberStored(int kind, const IdMap& map) {
 }  // namespace
 
 void renumberReferences(int kind, const IdMap& map) {
-  renumberStored(kind, map);
+  const bool isInRecords = kind >= kKindLayer && kind <= kKindNet;  // others only in what follows
+  if (isInRecords) renumberStored(kind, map);
   AttrRenumber(kind, map.to.data(), map.newCount);
   AltRenumber(kind, map.to.data(), map.oldCount);
   if (kind == kKindComponent || kind == kKindNet || kind == kKindConnection) {
