@@ -130,6 +130,37 @@ TEST_F(NineParts, KeepTheirClusterWhenItsHeadIsDeleted) {
   for (const int id : {2, 5, 8}) EXPECT_EQ(CompGetPtr(id)->cluster, 2) << id;
 }
 
+TEST_F(NineParts, KeepTheirClusterWhenAnEditMovesThemAndDeletesItsHead) {
+  join({2, 5, 8, 9}, 8);
+  AltPush();
+  for (const int id : {2, 9}) {
+    DbComp component;
+    AltGet(kKindComponent, id, &component);
+    component.x += 500;
+    AltPut(kKindComponent, id, 0, &component);
+  }
+  board.markDeleted(kKindComponent, 8);
+  AltPop(1);
+  EXPECT_EQ(CompGetPtr(2)->x, 2500);
+  for (const int id : {2, 5, 8}) EXPECT_EQ(CompGetPtr(id)->cluster, 2) << id;
+}
+
+TEST_F(NineParts, ComeLooseThoughTheEditHoldsTheirConnections) {
+  AltPush();
+  DbConn connection;
+  AltGet(kKindConnection, 7, &connection);
+  AltPut(kKindConnection, 7, 0, &connection);
+  AltGet(kKindConnection, 6, &connection);
+  connection.toComp = int16_t(part[9]);
+  AltPut(kKindConnection, 6, 0, &connection);
+  board.markDeleted(kKindComponent, 7);
+  AltPop(1);
+  EXPECT_EQ(ConnGetPtr(7)->fromComp, 0);
+  EXPECT_EQ(ConnGetPtr(7)->toComp, CompFind("U8"));
+  EXPECT_EQ(ConnGetPtr(6)->toComp, CompFind("U9"));
+  EXPECT_TRUE(activeDb->header.flags & kPendingReconnect);
+}
+
 TEST_F(NineParts, KeepTheirConnectionsUntilTheEditIsCommitted) {
   AltPush();
   board.markDeleted(kKindComponent, 3);

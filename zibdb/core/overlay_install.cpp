@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "zibdb/base.h"
+#include "zibdb/board_tables.h"
 #include "zibdb/core/overlay.h"
 #include "zibdb/core/references.h"
 #include "zibdb/core/scratch.h"
@@ -139,6 +140,16 @@ class DeletedCutter {
   std::array<std::vector<int16_t>, kKindNet + 1> live_;
 };
 
+/// A cluster may have got another head during the commit. What the edit has left in its cluster
+/// stays with the others.
+void keepCluster(const OverlayEntry& entry, void* component) {
+  const auto clusterOf = [](void* record) -> int16_t& {
+    return static_cast<DbComp*>(record)->cluster;
+  };
+  if (clusterOf(entry.record) != clusterOf(entry.stored.get())) return;
+  clusterOf(component) = CompGetPtr(entry.view.id)->cluster;
+}
+
 void store(OverlayEntry& entry, const DeletedCutter& deleted) {
   const int kind = entry.view.kind;
   const bool created = entry.isCreated();
@@ -147,7 +158,9 @@ void store(OverlayEntry& entry, const DeletedCutter& deleted) {
   const Scratch<DbSym> record;  // a put may change the record, and make it longer
   std::memcpy(record.get(), entry.record, lengthOfRecord(kind, entry.record));
   if (!entry.gone) {
-    if (deleted.cut(kind, record.get())) {
+    const bool stands = deleted.cut(kind, record.get());
+    if (kind == kKindComponent && !created) keepCluster(entry, record.get());
+    if (stands) {
       KindPut(kind, entry.view.id, record.get());
     } else if (hasIds(kind)) {
       deleteRecords(kind, {entry.view.id});
