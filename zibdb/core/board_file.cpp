@@ -15,11 +15,6 @@ bool leavesNames(int kind) {
          kind == kKindConnection || kind == kKindNote;
 }
 
-bool hasOldForm(int kind) {
-  return kind == kKindFootprint || kind == kKindNet || kind == kKindConnection ||
-         kind == kKindObstacle || kind == kKindAttribute;
-}
-
 }  // namespace
 
 BoardFile::BoardFile(const char* path)
@@ -50,7 +45,7 @@ int BoardFile::next() {
     if (kind_ == kKindHeader) old_ = usesOldForm(record<dbView>());
     if (old_ && hasOldForm(kind_)) {
       std::swap(record_, oldRecord_);
-      fromOldForm(kind_, oldRecord_.get(), 0, OldUnits(*header_), record_.get());
+      fromOldForm(kind_, oldRecord_.get(), OldUnits(*header_), record_.get());
     }
     if (kind_ != 0) checkNames(kind_);
     if (kind_ != 0 && checkRecord(kind_, record_.get(), contents_)) break;

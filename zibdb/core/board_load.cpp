@@ -80,11 +80,40 @@ void openTables(BoardFile& file) {
 
 void openDefaultTables() { DbInit(); }
 
-bool isViaFootprint(const DbSym& footprint, int viaPadstacks) {
+/// Whether a footprint can be one that free vias or test points stand on.
+static bool isViaFootprint(const DbSym& footprint, int viaPadstacks) {
   return footprint.padCount == 1 && footprint.pad[1].padstack <= viaPadstacks;
 }
 
+void completeFootprint(BoardFile& file) {
+  auto& footprint = file.record<DbSym>();
+  file.createNames(&footprint);
+  for (int i = 1; i <= footprint.padCount; i++)
+    if (footprint.pad[i].pinName == 0) footprint.pad[i].pinName = kNumberName + i;
+  const dbView& version = file.header();
+  if (file.isOld() ||
+      (version.versionMajor < 8 && !isViaFootprint(footprint, version.viaPadstackCount)))
+    footprint.flags &= uint8_t(~(kFootprintFreeVia | kFootprintTestPoint));
+}
+
+void completeComponent(BoardFile& file) {
+  auto& component = file.record<DbComp>();
+  file.createNames(&component);
+  component.flags &= ~kCompMarked;
+  if (file.isOld() || component.footprint == 0) {
+    component.freeVia = 0;
+  } else if (file.header().versionMajor < 8) {
+    const ScratchSym footprint;
+    SymGet(component.footprint, footprint.get());
+    if (!(footprint->flags & (kFootprintFreeVia | kFootprintTestPoint)) ||
+        !isViaFootprint(*footprint, file.header().viaPadstackCount))
+      component.freeVia = 0;
+  }
+}
+
 // ------------------------------------------------------------------- one record at a time
+
+namespace {
 
 void storePadstack(BoardFile& file) {
   auto& padstack = file.record<DbThru>();
@@ -100,34 +129,14 @@ void storePadstack(BoardFile& file) {
 }
 
 void storeFootprint(BoardFile& file) {
-  auto& footprint = file.record<DbSym>();
-  file.createNames(&footprint);
-  for (int i = 1; i <= footprint.padCount; i++)
-    if (footprint.pad[i].pinName == 0) footprint.pad[i].pinName = kNumberName + i;
-  const dbView& version = file.header();
-  if (file.isOld() ||
-      (version.versionMajor < 8 && !isViaFootprint(footprint, version.viaPadstackCount)))
-    footprint.flags &= uint8_t(~(kFootprintFreeVia | kFootprintTestPoint));
-  SymPut(SymCreate(), &footprint);
+  completeFootprint(file);
+  SymPut(SymCreate(), &file.record<DbSym>());
 }
 
 void storeComponent(BoardFile& file) {
-  auto& component = file.record<DbComp>();
-  file.createNames(&component);
-  component.flags &= ~kCompMarked;
-  if (file.isOld() || component.footprint == 0) {
-    component.freeVia = 0;
-  } else if (file.header().versionMajor < 8) {
-    const ScratchSym footprint;
-    SymGet(component.footprint, footprint.get());
-    if (!(footprint->flags & (kFootprintFreeVia | kFootprintTestPoint)) ||
-        !isViaFootprint(*footprint, file.header().viaPadstackCount))
-      component.freeVia = 0;
-  }
-  CompPut(CompCreate(), &component);
+  completeComponent(file);
+  CompPut(CompCreate(), &file.record<DbComp>());
 }
-
-namespace {
 
 void storeStrategy(BoardFile& file) {
   SfPut(&file.record<DbSf>());

@@ -11,16 +11,13 @@ void openTables(BoardFile& file);
 /// The same for a file that has none.
 void openDefaultTables();
 
-// Each stores the file's current record in the active database.
-void storePadstack(BoardFile& file);
-void storeFootprint(BoardFile& file);
-void storeComponent(BoardFile& file);
-
-/// Whether a footprint is one that free vias or test points stand on.
-bool isViaFootprint(const DbSym& footprint, int viaPadstacks);
-
 /// Adds the file's current record to the active database, whose tables hold what it refers to.
 void storeRecord(BoardFile& file, int kind);
+
+// Names for the file's current record, and what files of its version have different. A
+// component's footprint must be in the active database by then.
+void completeFootprint(BoardFile& file);
+void completeComponent(BoardFile& file);
 
 /// Merges the file into the active database. Nothing has changed when it throws.
 void mergeFile(const char* path, int flags);

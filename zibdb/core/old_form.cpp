@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "zibdb/core/numbers.h"
-#include "zibdb/database.h"
 
 namespace {
 
@@ -167,11 +166,11 @@ void toOldForm(int kind, const void* record, const OldUnits& units, void* old) {
       std::memcpy(old, record, kOldAttribute);
       return;
     default:
-      std::memcpy(old, record, DbSizeOf(kind, record));
+      return;
   }
 }
 
-int fromOldForm(int kind, const void* old, int length, const OldUnits& units, void* record) {
+void fromOldForm(int kind, const void* old, const OldUnits& units, void* record) {
   const int d = units.width;
   switch (kind) {
     case kKindFootprint: {
@@ -189,7 +188,7 @@ int fromOldForm(int kind, const void* old, int length, const OldUnits& units, vo
                       .flags = pad.flags,
                       .reserved = 0};
       }
-      return footprintSize(now.padCount);
+      return;
     }
     case kKindNet: {
       const auto net = load<OldNet>(old, 0);
@@ -209,7 +208,7 @@ int fromOldForm(int kind, const void* old, int length, const OldUnits& units, vo
              .maxLength = net.maxLength,
              .flags = net.flags,
              .reserved = 0};
-      return sizeof(DbNet);
+      return;
     }
     case kKindConnection: {
       auto& now = *static_cast<DbConn*>(record);
@@ -225,7 +224,7 @@ int fromOldForm(int kind, const void* old, int length, const OldUnits& units, vo
                          .subnet = 0,
                          .companion = 0};
       }
-      return connectionSize(now.cornerCount);
+      return;
     }
     case kKindObstacle: {
       const auto head = load<OldObsHead>(old, 0);
@@ -257,14 +256,13 @@ int fromOldForm(int kind, const void* old, int length, const OldUnits& units, vo
                          .subnet = 0,
                          .companion = 0};
       }
-      return obstacleSize(now.cornerCount);
+      return;
     }
     case kKindAttribute:
       std::memset(record, 0, sizeof(DbAttr));
       std::memcpy(record, old, kOldAttribute);
-      return sizeof(DbAttr);
+      return;
     default:
-      std::memcpy(record, old, length);
-      return length;
+      return;
   }
 }

@@ -18,9 +18,13 @@ struct OldUnits {
   int resolution;
 };
 
-/// Writes the old form of `record` to `old`. Other kinds are copied as they are.
+inline bool hasOldForm(int kind) {
+  return kind == kKindFootprint || kind == kKindNet || kind == kKindConnection ||
+         kind == kKindObstacle || kind == kKindAttribute;
+}
+
+/// Writes the old form of `record` to `old`.
 void toOldForm(int kind, const void* record, const OldUnits& units, void* old);
 
-/// The other way; returns the length of the record in the current form. Both leave name ids to
-/// the names that travel ahead.
-int fromOldForm(int kind, const void* old, int length, const OldUnits& units, void* record);
+/// The other way. Both leave name ids to the names that travel ahead.
+void fromOldForm(int kind, const void* old, const OldUnits& units, void* record);
