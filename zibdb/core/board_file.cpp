@@ -19,7 +19,9 @@ bool leavesNames(int kind) {
 
 BoardFile::BoardFile(const char* path)
     : record_(std::make_unique<std::byte[]>(kMaxRecordSize)),
-      oldRecord_(std::make_unique<std::byte[]>(kMaxRecordSize)) {
+      oldRecord_(std::make_unique<std::byte[]>(kMaxRecordSize)),
+      header_(std::make_unique<dbView>()) {
+  DbDefault(kKindHeader, header_.get(), 1);
   if (!reader_.open(path)) throw BadFile{"it cannot be read"};
   if (readRecord() != kKindFileTag) throw BadFile{"it is no board file"};
 }
@@ -51,7 +53,7 @@ int BoardFile::next() {
     if (kind_ != 0 && checkRecord(kind_, record_.get(), contents_)) break;
     nameCount_ = 0;
   }
-  if (kind_ == kKindHeader) header_ = std::make_unique<dbView>(record<dbView>());
+  if (kind_ == kKindHeader) *header_ = record<dbView>();
   return kind_;
 }
 

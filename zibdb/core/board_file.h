@@ -30,7 +30,7 @@ class BoardFile {
   int revision() const { return reader_.revision(); }
 
   bool hasHeader() const { return contents_.count[kKindHeader] > 0; }
-  const dbView& header() const { return *header_; }  ///< with the names of another database
+  const dbView& header() const { return *header_; }  ///< the defaults while there is none
   bool isOld() const { return old_; }                ///< the file is in the 7.0 form
 
   /// The text that belongs to the record's name field `index`.

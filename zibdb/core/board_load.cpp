@@ -10,6 +10,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
 #include "zibdb/core/database_visit.h"
+#include "zibdb/core/header.h"
 #include "zibdb/core/merge_report.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
@@ -70,6 +71,8 @@ void openTables(BoardFile& file) {
   header.fullSaveMarker = 0;
   header.loaded = 0;
   emptyCounts(header);
+  if (dbView checked = header; completeHeader(checked, activeDb->header))
+    throw BadFile{"its header is damaged"};
   DbPut(&header);
   DbInit();
   DbGet(&header);

@@ -101,13 +101,3 @@ void DbPut(dbView* header) {
 }
 
 void DbReset() { ComErrVoid(5200123); }
-
-int DbSaveV70(const char* path, int mode) {
-  dbView& header = requireDb(5200503, 1190).header;
-  header.versionMajor = 7;
-  header.versionMinor = 0;
-  const int saved = DbSave(path, mode);
-  header.versionMajor = 9;
-  header.versionMinor = 1;
-  return saved;
-}

@@ -7,6 +7,8 @@
 #include "platform/files.h"
 #include "platform/process.h"
 #include "zibdb/config.h"
+#include "zibdb/core/board_save.h"
+#include "zibdb/core/database_visit.h"
 #include "zibdb/core/heaps.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/library_state.h"
@@ -81,6 +83,8 @@ void UFatalError(int code, const char* text) {
   library.handlingFatal = true;
   LogStr(message.c_str());
   if (DebugEnabled) show();
+  DatabaseVisit::endAll();
+  forgetUnfinishedSave();
   if (library.fatal) library.fatal(kFatalStatus);
   if (!DebugEnabled) show();
   UDllReset();

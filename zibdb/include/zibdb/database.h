@@ -47,7 +47,6 @@ int16_t* DbSortByValue(int count, int (*valueOf)(int id), void (*swap)(int a, in
 
 void DbRepair();        ///< works off what edits have left pending
 void DbRemoveUnused();  ///< nets, footprints and padstacks that nothing uses
-int DbSaveV70(const char* path, int mode);
 
 // ---------------------------------------------------------------------------- record kinds
 
