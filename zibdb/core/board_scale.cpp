@@ -304,7 +304,7 @@ void errShift(int dx, int dy, double factor) {
     DbError marker;
     DbErrorGet(id, &marker);
     apply(step, marker);
-    activeDb->errors->records.put(id, marker);
+    activeDb->errors->records.store(id, marker);
   }
   applyToOverlay<DbError>(kKindError, step);
 }
