@@ -10,10 +10,10 @@ DatabaseVisit::DatabaseVisit() : home_(activeDb), outer_(innermost) { innermost 
 
 DatabaseVisit::~DatabaseVisit() {
   innermost = outer_;
-  if (!staying_) activeDb = home_;
+  if (!staying_ && (!home_ || isOpen(home_))) activeDb = home_;
 }
 
 void DatabaseVisit::endAll() {
   for (; innermost; innermost = innermost->outer_)
-    if (innermost->home_) activeDb = innermost->home_;
+    if (isOpen(innermost->home_)) activeDb = innermost->home_;
 }

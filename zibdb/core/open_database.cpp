@@ -106,6 +106,11 @@ DbBlock& requireDb(int code, int place) {
   return *activeDb;
 }
 
+bool isOpen(const DbBlock* database) {
+  return std::any_of(databases.begin(), databases.end(),
+                     [&](const auto& open) { return open.get() == database; });
+}
+
 void deleteClosedDatabases() {
   for (size_t i = databases.size(); i-- > 0;) {
     const DbBlock& db = *databases[i];

@@ -74,6 +74,8 @@ extern DbBlock* activeDb;
 /// The active database; without one the program ends with error `code` and `place`.
 DbBlock& requireDb(int code, int place);
 
+bool isOpen(const DbBlock* database);  ///< it may have been deleted meanwhile
+
 /// Deletes the databases that DbClose has closed, those that were only created aside.
 void deleteClosedDatabases();
 
