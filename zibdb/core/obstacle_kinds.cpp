@@ -79,15 +79,15 @@ void ObsGetAbs(int id, int component, DbObs* out) {
 }
 
 int ObsFindSame(int first, int skip, const DbObs* obs, int instanceMode) {
-  auto& records = obstacles();
-  const int footprint =
-      instanceMode == 1 && obs->owner < 0 ? CompGetPtr(-obs->owner)->footprint : obs->owner;
-  for (int id = first; id <= records.count(); ++id) {
-    const DbObs* other = id == skip ? nullptr : records.at(id);
-    if (!other || (other->owner != obs->owner && other->owner != footprint)) continue;
-    if (sameObstacle(*other, *obs)) return id;
-  }
-  return 0;
+  const auto& records = obstacles();
+  const auto isSame = [&](int id, const DbObs& other) {
+    return id != skip && sameObstacle(other, *obs);
+  };
+  const int id = records.findOwned(obs->owner, first, isSame);
+  if (instanceMode != 1 || obs->owner >= 0) return id;
+  const int footprint = CompGetPtr(-obs->owner)->footprint;
+  const int shared = footprint == 0 ? 0 : records.findOwned(footprint, first, isSame);
+  return id == 0 || (shared != 0 && shared < id) ? shared : id;
 }
 
 int ObsCheckBoardOutline() {

@@ -86,6 +86,16 @@ class OwnedTable : public RecordTable<Record> {
   int first(int owner) const { return lists_.first(owner); }
   int next(int id) const { return lists_.next(id); }
 
+  /// The lowest id of an owner's records, from `from` on, for which `matches` is true; else 0.
+  template <class Matches>
+  int findOwned(int owner, int from, Matches&& matches) const {
+    int lowest = 0;
+    for (int id = first(owner); id != 0; id = next(id)) {
+      if (id >= from && (lowest == 0 || id < lowest) && matches(id, *Table::at(id))) lowest = id;
+    }
+    return lowest;
+  }
+
   void clear() {
     Table::clear();
     lists_.clear();

@@ -66,8 +66,7 @@ bool sameShape(const DbText& a, const DbText& b) {
 
 /// Free texts are never the same; of pin names the words count, of all others what they stand for.
 bool sameContent(const DbText& a, const DbText& b) {
-  if (a.owner != b.owner || a.layer != b.layer || a.type != b.type || a.type == kTextFree)
-    return false;
+  if (a.layer != b.layer || a.type != b.type || a.type == kTextFree) return false;
   if ((a.flags ^ b.flags) & kComparedFlags) return false;
   return a.type != kTextPinName || std::strcmp(a.text, b.text) == 0;
 }
@@ -152,10 +151,7 @@ int TextSort(int id) {
 }
 
 int TextFindSame(int first, int skip, const DbText* text, int loose) {
-  auto& records = texts();
-  for (int id = first; id <= records.count(); ++id) {
-    const DbText* other = id == skip ? nullptr : records.at(id);
-    if (other && sameContent(*other, *text) && (loose || sameShape(*other, *text))) return id;
-  }
-  return 0;
+  return texts().findOwned(text->owner, first, [&](int id, const DbText& other) {
+    return id != skip && sameContent(other, *text) && (loose || sameShape(other, *text));
+  });
 }
