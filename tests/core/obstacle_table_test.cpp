@@ -133,10 +133,12 @@ TEST(Obstacles, BecomePolygonsThatFit) {
   EXPECT_GT(obs->cornerCount, 20);
   for (const Point p : corners(*obs)) EXPECT_NEAR(std::hypot(p.x, p.y), 100000, 2);
 
-  // No room for the arc: it becomes its chord.
+  // No room for the long way round: it becomes its chord.
   obs->cornerCount = kMaxCorners + 1;
   for (int i = 0; i <= kMaxCorners; ++i) obs->corner[i] = {i * 1000, 0, 0, 0, 0, 0, 0, 0};
-  obs->corner[500].flags = kCornerClockwise;
+  obs->corner[499].y = 1000;
+  obs->corner[500].x = 499000;
+  obs->corner[500].flags = kCornerCounterClockwise;
   ObsToPoly(obs.get());
   EXPECT_EQ(obs->cornerCount, kMaxCorners);
 }
