@@ -20,6 +20,9 @@ inline int truncated(double value) {
   return int(value);
 }
 
+/// `value` to the nearest whole number, halves away from zero.
+inline int rounded(double value) { return truncated(value > 0 ? value + 0.5 : value - 0.5); }
+
 /// `value`, or the nearest int to it.
 inline int clamped(int64_t value) {
   return int(value < INT_MIN ? INT_MIN : value > INT_MAX ? INT_MAX : value);
