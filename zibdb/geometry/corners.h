@@ -1,0 +1,28 @@
+// What connection editing, reduction and repair share about corners.
+#pragma once
+
+#include "zibdb/core/numbers.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/records.h"
+
+constexpr int kMostCornersByInsertion = kMaxCorners - 1;
+
+inline Point placeOf(const DbCrn& corner) { return {corner.x, corner.y}; }
+
+inline void moveTo(DbCrn& corner, Point place) {
+  corner.x = place.x;
+  corner.y = place.y;
+}
+
+/// Locked and latched corners stay where people put them.
+inline bool isHeld(const DbCrn& corner) { return corner.flags & (kCornerLocked | kCornerLatched); }
+
+inline bool isArc(const DbCrn& corner) { return corner.flags & (kCornerArc | kCornerArcCentre); }
+
+inline bool hasShapeOn(int padstack, int layer) {
+  return padstack != 0 && ThruGetPtr(padstack)->level[layer].shape != kShapeNone;
+}
+
+inline bool hasTestPoint(const DbCrn& corner) {
+  return corner.via != 0 && (ThruGetPtr(corner.via)->flags & kPadstackTestPoint);
+}
