@@ -96,7 +96,8 @@ bool slideKnee(DbConn& connection, Point by) {
   const int aside = by.x;
   const bool fromLeft = corner[0].x < knee.x;
   const int longer = std::abs((fromLeft ? -aside : aside) + reach) - reach;
-  const int y = knee.y + (far.y > knee.y ? longer : -longer) + by.y;
+  const bool climbs = knee.y != corner[0].y ? knee.y > corner[0].y : far.y > knee.y;
+  const int y = knee.y + (climbs ? longer : -longer) + by.y;
   const bool passesFarEnd = far.y > knee.y ? y > far.y : y < far.y;
   if (passesFarEnd) return false;
   knee.y = y;
@@ -197,12 +198,12 @@ void moveFromEnd(DbConn& connection, const EndMove& move, bool routed) {
   }
 }
 
-EndMove fromEndMove(const DbConn& connection) {
+EndMove fromEndMove(const DbConn& connection, bool routed) {
   EndMove move;
   if (connection.fromComp <= 0) return move;
   DbComp component;
   AltView view{};
-  if (AltGetEntry(kKindComponent, connection.fromComp, &view, &component)) {
+  if (AltGetEntry(kKindComponent, connection.fromComp, &view, &component) && routed) {
     if (view.flags & kAltTurned) {
       if (view.turn == 0) ComErrInt(5250110, 1422);
       move.turn = view.turn;
@@ -265,9 +266,9 @@ void ConnOneRepair(DbConn* connection) {
   requireDb(5240221, 221);
   if (connection->cornerCount < 2) return;
   const bool routed = isRouted(*connection);
-  const EndMove from = fromEndMove(*connection);
+  const EndMove from = fromEndMove(*connection, routed);
   ConnReverse(connection);
-  const EndMove to = fromEndMove(*connection);
+  const EndMove to = fromEndMove(*connection, routed);
   ConnReverse(connection);
 
   if (routed && moveTogether(from, to)) {

@@ -99,9 +99,12 @@ DbObs* DbTearDrop(const DbConn* connection, int corner, int backward) {
   drop.net = connection->net;
   drop.cornerCount = 3;
   const int base = reach.toTrack - width, tip = reach.toTrack + width;
-  drop.corner[0] = {.x = base, .y = -width, .width = width};
-  drop.corner[1] = {.x = tip, .y = 0, .width = width};
-  drop.corner[2] = {.x = base, .y = width, .width = width};
+  const Point wedge[] = {{base, -width}, {tip, 0}, {base, width}};
+  for (int i = 0; i < drop.cornerCount; ++i) {
+    drop.corner[i].x = wedge[i].x;
+    drop.corner[i].y = wedge[i].y;
+    drop.corner[i].width = width;
+  }
   ObsRotate(&drop, from.x, from.y, angle);
   return &drop;
 }
