@@ -109,13 +109,15 @@ void DecomposeArc(const GeoArc* arc, DbObs* corners) {
     return;
   }
   int count = 0, angle = start;
-  for (; angle <= end; angle += step) {
+  for (; angle < end; angle += step) {
     Point p{radius, 0};
     ArcRotate(&p.x, &p.y, normalisedAngle(angle));
     setCorner(*corners, count++, {centre.x + p.x, centre.y + p.y});
   }
-  const bool fallsShort = angle - step < end;
-  if (fallsShort) setCorner(*corners, count++, ends.last);
+  // Angles are too coarse to hit the ends of a large arc.
+  const bool isCircle = ends.first == ends.last;
+  if (!isCircle) setCorner(*corners, 0, ends.first);
+  setCorner(*corners, count++, isCircle ? Point{centre.x + radius, centre.y} : ends.last);
   corners->cornerCount = int16_t(count);
 }
 
