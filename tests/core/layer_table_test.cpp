@@ -163,6 +163,23 @@ TEST(Layers, LeaveUnroutedTracksWhenTheyAreDeleted) {
   EXPECT_EQ(connection->corner[1].layer, 1);
 }
 
+TEST(Layers, OfASavedBoardAreThoseThatWereLeft) {
+  LayeredBoard board(5);
+  const int route = track(board, {5, 5});
+  board.obstacle({{0, 0}, {100, 0}}, 0, kObsTrack, 5);
+  marker(5);
+  LevDelete(3);
+  ASSERT_EQ(DbSave("board.zib", 0), 1);
+  ASSERT_EQ(DbLoadExtended("board.zib", 0), 1);
+  EXPECT_EQ(layerCount(), 4);
+  EXPECT_EQ(LevFind("INNER1"), 4);
+  EXPECT_EQ(ConnGetPtr(route)->corner[0].layer, 4);
+  EXPECT_EQ(ObsGetPtr(1)->layer, 4);
+  DbError found;
+  DbErrorGet(1, &found);
+  EXPECT_EQ(found.layer, 4);
+}
+
 TEST(Layers, CanGoTogetherInOneEdit) {
   LayeredBoard board(6);
   const int on5 = board.obstacle({{0, 0}, {100, 0}}, 0, kObsTrack, 5);

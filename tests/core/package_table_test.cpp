@@ -55,6 +55,22 @@ TEST(Packages, KeepTheirPins) {
             "Error code 5227.054 (0)");
 }
 
+TEST(Packages, ComeFromBoardFilesByName) {
+  {
+    Board library;
+    package("SO8", 8);
+    package("DIP14", 14);
+    ASSERT_EQ(DbSave("library.zib", 0), 1);
+  }
+  Board board;
+  EXPECT_EQ(PackLoad("DIP16", "library.zib"), 0);
+  const int id = PackLoad("DIP14", "library.zib");
+  ASSERT_NE(id, 0);
+  EXPECT_EQ(PackPads(id), 14);
+  EXPECT_EQ(PackFind("DIP14"), id);
+  EXPECT_EQ(PackLoad("DIP14", "none.zib"), 0);
+}
+
 TEST(PartFiles, AreReadWordByWord) {
   write("user.prt", ("! a comment\n\n7400 \"DIP 14\" DIP14, SO14 QFN14\n7401\t-\tDIP14  \r\n" +
                      std::string(280, ' ') + "7402 - DIP14\n7403 -\n7404 - DIP14\n")
