@@ -26,12 +26,12 @@ struct FileType {
 };
 
 struct FileQuestion {
-  std::string title;
-  std::string name;  ///< to begin with
-  std::vector<FileType> types;
-  std::string ending;  ///< for names without one, with or without its point
+  std::string title = {};
+  std::string name = {};  ///< to begin with
+  std::vector<FileType> types = {};
+  std::string ending = {};  ///< for names without one, with or without its point
   /// When another type is chosen (from 1): the name to show instead of the one in the field.
-  std::function<std::string(int type, const std::string& name)> typeChosen;
+  std::function<std::string(int type, const std::string& name)> typeChosen = {};
 };
 
 struct FileAnswer {

@@ -39,6 +39,7 @@ enum ControlStyle : unsigned {
   kThreeState = 6,  ///< 0 clear, 1 checked, 2 undetermined, changing in this order
   kGroupFrame = 7,
   kRadioButton = 9,
+  kInterrupts = 0x0100,  ///< its press is one of Escape too, at once, also while long work runs
 
   kRightAligned = 0x0002,  ///< edits
   kManyLines = 0x0004,
@@ -62,9 +63,10 @@ enum ControlStyle : unsigned {
 struct Control {
   ControlKind kind = ControlKind::Static;
   unsigned style = 0;
-  Rect place;  ///< in dialog units
+  Rect place = {};  ///< in dialog units
   int id = 0;
-  std::string text;  ///< '&' marks the letter that, with Alt, leads here or to the next control
+  std::string text =
+      {};  ///< '&' marks the letter that, with Alt, leads here or to the next control
 };
 
 /// Dialog units are a quarter of a letter's width and an eighth of its height.
@@ -74,11 +76,11 @@ int verticalUnit(DialogFont);
 int captionHeight();  ///< in pixels
 
 struct DialogSpec {
-  std::string title;
-  Rect place;  ///< in dialog units, on the screen
+  std::string title = {};
+  Rect place = {};  ///< in dialog units, on the screen
   DialogFont font = DialogFont::System;
   bool centred = false;  ///< on the screen; only the size of `place` counts then
-  std::vector<Control> controls;
+  std::vector<Control> controls = {};
 };
 
 // ---------------------------------------------------------------- running
@@ -90,6 +92,9 @@ intptr_t runDialog(WindowId owner, const DialogSpec&, WindowProc, intptr_t param
 void endDialog(WindowId dialog, intptr_t result);
 /// A dialog that lets everything else go on, until destroyWindow.
 WindowId openDialog(WindowId owner, const DialogSpec&, WindowProc, intptr_t parameter = 0);
+/// A single control in a plain window, which gets its notices; the place is in pixels.
+void addControl(WindowId window, const Control&);
+void moveControl(WindowId window, int id, const Rect& pixels);
 
 enum Notice {
   kClicked = 0,  ///< a button, or a label that is one
@@ -99,8 +104,7 @@ enum Notice {
   kListOpened = 4,
   kListClosed = 5,
   kDoubleClicked = 6,
-  kScrolled = 7,   ///< lParam: the new position
-  kHelpAsked = 8,  ///< F1 on that control
+  kScrolled = 7,  ///< lParam: the new position
 };
 constexpr int controlOf(intptr_t wParam) { return static_cast<int>(wParam & 0xFFFF); }
 constexpr Notice noticeOf(intptr_t wParam) { return static_cast<Notice>(wParam >> 16 & 0xFFFF); }

@@ -58,12 +58,10 @@ enum VirtualKey : int {
   VK_OEM_7 = 0xDE,       ///< '
 };
 
-/// What comes with a key message. The lowest 16 bits count repeats and are 1.
-enum KeyData : uint32_t {
-  kKeyWithAlt = 1u << 29,
-  kKeyWasDown = 1u << 30,  ///< the keyboard repeats a held key
-  kKeyReleased = 1u << 31,
-};
+/// What comes with a key message. Its lowest 16 bits count repeats and are 1.
+constexpr uint32_t kKeyWithAlt = 1u << 29;
+constexpr uint32_t kKeyWasDown = 1u << 30;  ///< the keyboard repeats a held key
+constexpr uint32_t kKeyReleased = 1u << 31;
 
 /// The character that a key gives alone, in upper case; 0 when it gives none.
 int characterOf(int virtualKey);

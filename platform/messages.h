@@ -24,7 +24,6 @@ namespace platform {
 using WindowId = void*;
 
 enum WindowMessage : int {
-  WM_CREATE = 0x01,
   WM_DESTROY = 0x02,
   WM_SIZE = 0x05,      ///< wParam: SizeKind, lParam: packed width and height
   WM_ACTIVATE = 0x06,  ///< wParam: 1 activated, 0 not
@@ -74,6 +73,9 @@ enum WindowMessage : int {
   WM_USER = 0x400,
 };
 
+/// The wParam of WM_SYSCOMMAND: Alt with the letter in lParam is to open a menu.
+constexpr int SC_KEYMENU = 0xF100;
+
 enum SizeKind { kSizeRestored = 0, kSizeMinimised = 1, kSizeMaximised = 2 };
 
 enum MouseState {
@@ -110,6 +112,7 @@ struct Message {
   intptr_t wParam = 0;
   intptr_t lParam = 0;
   uint32_t time = 0;  ///< ticks when it was made
+  int held = 0;       ///< MouseState then, which isKeyDown answers from while it is handled
 };
 
 /// Runs the window's procedure at once and returns its result; 0 when the window is gone.

@@ -36,11 +36,11 @@ enum WindowStyle : unsigned {
 
 struct WindowSpec {
   const char* className = "";
-  std::string title;
-  Rect place;  ///< empty: the desktop decides, a child fills its parent
+  std::string title = {};
+  Rect place = {};  ///< empty: the desktop decides, a child fills its parent
   unsigned style = 0;
   Colour background = rgb(255, 255, 255);
-  WindowProc procedure;
+  WindowProc procedure = {};
   const char* icon = "vantry";  ///< a Picture's name
 };
 

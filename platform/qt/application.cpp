@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "platform/clock.h"
+#include "platform/qt/keyboard.h"
 #include "platform/windows.h"
 
 namespace platform {
@@ -36,6 +37,7 @@ QApplication* startApplication() {
   auto* app = new QApplication(count, pointers);
   if (ours) qunsetenv(kScaling);  // programs that we start have their own pixels
   app->setQuitOnLastWindowClosed(false);
+  app->installEventFilter(newKeyLatch());
   return app;
 }
 

@@ -120,13 +120,6 @@ void Surface::Impl::clipChanged() {
   clipStale = true;
 }
 
-void Surface::Impl::show(const Rect& area) {
-  if (paper || area.empty()) return;
-  const bool first = dirty.empty();
-  dirty = united(dirty, area);
-  if (first && touched) touched();
-}
-
 QPainter& Surface::Impl::painter() {
   QPainter& p = paper ? *paper : ownPainter;
   if (!p.isActive()) {

@@ -4,7 +4,6 @@
 #include <QImage>
 #include <QPainter>
 #include <QRegion>
-#include <functional>
 #include <vector>
 
 #include "platform/surface.h"
@@ -37,13 +36,12 @@ struct Surface::Impl {
   Rect clip;
   bool clipping = false;
 
-  Rect dirty;                     ///< drawn on since the window last showed it
-  std::function<void()> touched;  ///< called when `dirty` stops being empty
+  Rect dirty;  ///< drawn on since the window last showed it
 
   void resize(int newWidth, int newHeight, Colour fill);
   void clipChanged();
   void touch(const Rect& area) { show(intersection(area, limits)); }
-  void show(const Rect&);  ///< the window is to show these pixels again
+  void show(const Rect& area) { dirty = united(dirty, area); }  ///< on the screen, some time soon
 
   /// The painter with the state of the surface, for outlines and fills of any kind.
   QPainter& painter();

@@ -1,0 +1,188 @@
+#include "platform/boxes.h"
+
+#include <QApplication>
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QFontInfo>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <cstdio>
+
+#include "platform/files.h"
+#include "platform/qt/application.h"
+#include "platform/qt/queue.h"
+#include "platform/qt/script_state.h"
+#include "platform/qt/surface_impl.h"
+#include "platform/qt/window.h"
+
+namespace platform {
+
+namespace {
+
+/// What a question leaves as it was: the focus, and a loop that delivers messages.
+class Question {
+ public:
+  explicit Question(WindowId owner) : focus_(QApplication::focusWidget()) {
+    const WindowPtr window = findWindow(owner);
+    over = window ? window->outer->window() : nullptr;
+    showDrawings();
+  }
+  ~Question() {
+    if (focus_) focus_->setFocus();
+  }
+  QWidget* over;
+
+ private:
+  QPointer<QWidget> focus_;
+  ModalLoop loop_;
+};
+
+Answer wayOut(Buttons buttons) {
+  if (buttons == Buttons::Ok) return Answer::Ok;
+  return buttons == Buttons::YesNo ? Answer::No : Answer::Cancel;
+}
+
+QMessageBox::StandardButtons buttonsOf(Buttons buttons) {
+  switch (buttons) {
+    case Buttons::OkCancel:
+      return QMessageBox::Ok | QMessageBox::Cancel;
+    case Buttons::YesNo:
+      return QMessageBox::Yes | QMessageBox::No;
+    case Buttons::YesNoCancel:
+      return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    default:
+      return QMessageBox::Ok;
+  }
+}
+
+QMessageBox::Icon iconOf(Icon icon) {
+  switch (icon) {
+    case Icon::Warning:
+      return QMessageBox::Warning;
+    case Icon::Question:
+      return QMessageBox::Question;
+    case Icon::Error:
+      return QMessageBox::Critical;
+    default:
+      return QMessageBox::Information;
+  }
+}
+
+}  // namespace
+
+Answer showBox(WindowId owner, Icon icon, Buttons buttons, const std::string& caption,
+               const std::string& text) {
+  if (script::isRunning()) return script::answerBox(icon, buttons, caption, text);
+  if (!hasDisplay()) {
+    std::fprintf(stderr, "%s: %s\n", caption.c_str(), text.c_str());
+    return wayOut(buttons);
+  }
+  const Question question(owner);
+  QMessageBox box(iconOf(icon), fromLatin(caption), fromLatin(text), buttonsOf(buttons),
+                  question.over);
+  box.setTextFormat(Qt::PlainText);
+  // The way out of Yes and No is No; the toolkit knows none.
+  if (buttons == Buttons::YesNo) box.setEscapeButton(QMessageBox::No);
+  switch (box.exec()) {
+    case QMessageBox::Ok:
+      return Answer::Ok;
+    case QMessageBox::Yes:
+      return Answer::Yes;
+    case QMessageBox::No:
+      return Answer::No;
+    default:
+      return wayOut(buttons);
+  }
+}
+
+// ---------------------------------------------------------------- files
+
+namespace {
+
+QStringList filtersOf(const std::vector<FileType>& types) {
+  QStringList filters;
+  for (const FileType& type : types) {
+    QString pattern = fromLatin(type.pattern).replace(';', ' ');
+    if (pattern == "*.*") pattern = "*";  // here a name needs no point
+    filters << fromLatin(type.name) + " (" + pattern + ")";
+  }
+  return filters;
+}
+
+void prepare(QFileDialog& dialog, const FileQuestion& question) {
+  dialog.setOption(QFileDialog::DontUseNativeDialog);
+  dialog.setNameFilters(filtersOf(question.types));
+  const std::string ending = question.ending.substr(question.ending.starts_with('.') ? 1 : 0);
+  dialog.setDefaultSuffix(fromLatin(ending));
+  const QFileInfo start(fromFileName(resolved(question.name)));
+  dialog.setDirectory(start.absolutePath());
+  if (!question.name.empty()) dialog.selectFile(start.fileName());
+}
+
+FileAnswer ask(QFileDialog& dialog, const FileQuestion& question) {
+  auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
+  if (question.typeChosen && field)
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
+      const int type = int(dialog.nameFilters().indexOf(filter)) + 1;
+      field->setText(fromFileName(question.typeChosen(type, toFileName(field->text()))));
+    });
+  if (dialog.exec() != QDialog::Accepted) return {};
+  FileAnswer answer;
+  for (const QString& name : dialog.selectedFiles()) answer.names.push_back(toFileName(name));
+  answer.type = int(dialog.nameFilters().indexOf(dialog.selectedNameFilter())) + 1;
+  return answer;
+}
+
+}  // namespace
+
+FileAnswer askFileToOpen(WindowId owner, const FileQuestion& question, bool several) {
+  if (script::isRunning()) return script::takeFiles().value_or(FileAnswer{});
+  if (!hasDisplay()) return {};
+  const Question around(owner);
+  QFileDialog dialog(around.over, fromLatin(question.title));
+  dialog.setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+  prepare(dialog, question);
+  return ask(dialog, question);
+}
+
+FileAnswer askFileToSave(WindowId owner, const FileQuestion& question) {
+  if (script::isRunning()) return script::takeFiles().value_or(FileAnswer{});
+  if (!hasDisplay()) return {};
+  const Question around(owner);
+  QFileDialog dialog(around.over, fromLatin(question.title));
+  dialog.setAcceptMode(QFileDialog::AcceptSave);
+  dialog.setFileMode(QFileDialog::AnyFile);
+  prepare(dialog, question);
+  return ask(dialog, question);
+}
+
+// ---------------------------------------------------------------- colours and fonts
+
+std::optional<Colour> askColour(WindowId owner, Colour now, Colour (&custom)[16]) {
+  if (script::isRunning()) return script::takeColour();
+  if (!hasDisplay()) return {};
+  const Question around(owner);
+  const int kept = std::min(QColorDialog::customCount(), 16);
+  for (int i = 0; i < kept; ++i) QColorDialog::setCustomColor(i, toQt(custom[i]));
+  const QColor chosen =
+      QColorDialog::getColor(toQt(now), around.over, {}, QColorDialog::DontUseNativeDialog);
+  for (int i = 0; i < kept; ++i) custom[i] = fromQt(QColorDialog::customColor(i));
+  if (!chosen.isValid()) return {};
+  return fromQt(chosen);
+}
+
+std::optional<Font> askFont(WindowId owner, const Font& now) {
+  if (script::isRunning() || !hasDisplay()) return {};
+  const Question around(owner);
+  bool chosen = false;
+  const QFont font =
+      QFontDialog::getFont(&chosen, toQt(now), around.over, {}, QFontDialog::DontUseNativeDialog);
+  if (!chosen) return {};
+  return Font{.face = toLatin(font.family()),
+              .height = QFontMetrics(font).height(),
+              .bold = font.bold(),
+              .italic = font.italic()};
+}
+
+}  // namespace platform

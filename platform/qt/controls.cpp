@@ -1,0 +1,497 @@
+// Making controls, and reading and changing them by their ids.
+#include <QAbstractButton>
+#include <QButtonGroup>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+#include "platform/keys.h"
+#include "platform/menus.h"
+#include "platform/qt/application.h"
+#include "platform/qt/control_widgets.h"
+#include "platform/qt/pictures.h"
+#include "platform/qt/queue.h"
+#include "platform/qt/surface_impl.h"
+#include "platform/qt/window.h"
+
+namespace platform {
+
+namespace {
+
+constexpr unsigned kKindBits = 0x0F;
+
+// ---------------------------------------------------------------- making
+
+QWidget* makeLabel(QWidget* parent, const Control& control, unsigned kind) {
+  auto* label = new QLabel(parent);
+  label->setTextFormat(Qt::PlainText);
+  if (kind == kIconText) {
+    label->setPixmap(QPixmap::fromImage(pictureNamed(control.text)));
+    return label;
+  }
+  label->setText(fromLatin(control.text));
+  const Qt::Alignment side = kind == kCentredText ? Qt::AlignHCenter
+                             : kind == kRightText ? Qt::AlignRight
+                                                  : Qt::AlignLeft;
+  const bool oneLine = control.place.height() < 2 * label->fontMetrics().height();
+  label->setWordWrap(!oneLine);
+  label->setAlignment(side | (oneLine ? Qt::AlignVCenter : Qt::AlignTop));
+  return label;
+}
+
+QWidget* makeButton(QWidget* parent, const Control& control, unsigned kind, const Report& report) {
+  const QString text = fromLatin(control.text);
+  if (kind == kGroupFrame) {
+    auto* frame = new QGroupBox(text, parent);
+    frame->setAttribute(Qt::WA_TransparentForMouseEvents);
+    frame->lower();
+    return frame;
+  }
+  QAbstractButton* button;
+  if (kind == kCheckBox) {
+    button = new QCheckBox(parent);
+  } else if (kind == kThreeState) {
+    button = new ThreeStateBox(parent);
+  } else if (kind == kRadioButton) {
+    button = new QRadioButton(parent);
+    button->setAutoExclusive(false);  // groups are runs of controls, see groupRadioButtons
+  } else {
+    auto* push = new QPushButton(parent);
+    push->setDefault(kind == kDefaultButton);
+    button = push;
+  }
+  button->setText(text);
+  if (control.style & kInterrupts)
+    QObject::connect(button, &QAbstractButton::pressed, button, [] { latchKeyPress(VK_ESCAPE); });
+  QObject::connect(button, &QAbstractButton::clicked, button, [report] { report(kClicked, 0); });
+  return button;
+}
+
+QWidget* makeEdit(QWidget* parent, const Control& control, const Report& report) {
+  if (control.style & kManyLines) {
+    auto* text = new QPlainTextEdit(fromLatin(control.text), parent);
+    text->setReadOnly(control.style & kReadOnly);
+    return text;
+  }
+  auto* edit = new EditField(parent, report);
+  edit->setText(fromLatin(control.text));
+  edit->setReadOnly(control.style & kReadOnly);
+  if (control.style & kRightAligned) edit->setAlignment(Qt::AlignRight);
+  return edit;
+}
+
+/// Entries that their window draws.
+class DrawnEntries : public QStyledItemDelegate {
+ public:
+  DrawnEntries(QWidget* list, WindowId window, int id)
+      : QStyledItemDelegate(list), window_(window), id_(id) {}
+
+  void paint(QPainter* painter, const QStyleOptionViewItem& option,
+             const QModelIndex& index) const override {
+    draw(*painter, option.rect, index.row(), index.data(Qt::UserRole).toLongLong(),
+         option.state & QStyle::State_Selected);
+  }
+  void draw(QPainter& painter, const QRect& area, int entry, intptr_t data, bool selected) const {
+    Surface surface(area.width(), area.height());
+    DrawItem item{id_, entry, data, selected, &surface};
+    sendMessage(window_, WM_DRAWITEM, id_, reinterpret_cast<intptr_t>(&item));
+    painter.drawImage(area.topLeft(), shownPixels(surface.impl()));
+  }
+
+ private:
+  WindowId window_;
+  int id_;
+};
+
+/// A closed box shows its entry drawn too.
+class DrawnComboBox : public ComboBox {
+ public:
+  DrawnComboBox(QWidget* parent, Report report, WindowId window, int id)
+      : ComboBox(parent, false, std::move(report)), entries_(this, window, id) {
+    setItemDelegate(&entries_);
+  }
+
+ protected:
+  void paintEvent(QPaintEvent* event) override {
+    ComboBox::paintEvent(event);
+    if (currentIndex() < 0) return;
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    const QRect field =
+        style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
+    QPainter painter(this);
+    entries_.draw(painter, field, currentIndex(), currentData().toLongLong(), false);
+  }
+
+ private:
+  DrawnEntries entries_;
+};
+
+QWidget* makeCombo(QWidget* parent, const Control& control, unsigned kind, const Report& report,
+                   WindowId window) {
+  if (kind == kSimpleCombo) return new SimpleCombo(parent, report);
+  if (control.style & kDrawnEntries) return new DrawnComboBox(parent, report, window, control.id);
+  return new ComboBox(parent, kind == kDropDown, report);
+}
+
+QWidget* makeList(QWidget* parent, const Control& control, const Report& report) {
+  auto* list = new QListWidget(parent);
+  list->setSelectionMode(control.style & kMultipleSelection   ? QListWidget::MultiSelection
+                         : control.style & kExtendedSelection ? QListWidget::ExtendedSelection
+                                                              : QListWidget::SingleSelection);
+  QObject::connect(list, &QListWidget::itemSelectionChanged, list,
+                   [report] { report(kChosen, 0); });
+  QObject::connect(list, &QListWidget::itemDoubleClicked, list,
+                   [report] { report(kDoubleClicked, 0); });
+  return list;
+}
+
+QWidget* makeScrollBar(QWidget* parent, const Control& control, const Report& report) {
+  const bool wide = control.place.width() >= control.place.height();
+  auto* bar = new QScrollBar(wide ? Qt::Horizontal : Qt::Vertical, parent);
+  bar->setSingleStep(1);
+  bar->setPageStep(10);
+  QObject::connect(bar, &QScrollBar::valueChanged, bar,
+                   [report](int position) { report(kScrolled, position); });
+  return bar;
+}
+
+QWidget* make(Window& window, QWidget* parent, const Control& control) {
+  const Report report = [window = window.id, id = control.id](Notice notice, intptr_t detail) {
+    enqueue(window, WM_COMMAND, (id & 0xFFFF) | notice << 16, detail);
+  };
+  const unsigned kind = control.style & kKindBits;
+  switch (control.kind) {
+    case ControlKind::Button:
+      return makeButton(parent, control, kind, report);
+    case ControlKind::Edit:
+      return makeEdit(parent, control, report);
+    case ControlKind::ScrollBar:
+      return makeScrollBar(parent, control, report);
+    case ControlKind::ComboBox:
+      return makeCombo(parent, control, kind, report, window.id);
+    case ControlKind::ListBox:
+      return makeList(parent, control, report);
+    case ControlKind::Canvas:
+      return makeCanvasControl(window, parent, control);
+    default:
+      return makeLabel(parent, control, kind);
+  }
+}
+
+}  // namespace
+
+QWidget* makeControl(Window& window, QWidget* parent, const Control& control) {
+  QWidget* widget = make(window, parent, control);
+  widget->setGeometry(toQt(control.place));
+  const bool takesKeys = control.kind != ControlKind::Static && control.kind != ControlKind::Canvas;
+  if (takesKeys && !(control.style & kTabStop)) widget->setFocusPolicy(Qt::ClickFocus);
+  if (control.style & kGreyed) widget->setEnabled(false);
+  window.controls.push_back({control, widget});
+  return widget;
+}
+
+void addControl(WindowId id, const Control& control) {
+  const WindowPtr window = findWindow(id);
+  if (window && window->canvas) makeControl(*window, window->canvas, control)->show();
+}
+
+void groupRadioButtons(Window& window) {
+  QButtonGroup* group = nullptr;
+  for (const ControlItem& item : window.controls) {
+    if (!group || item.control.style & kGroupStart) group = new QButtonGroup(window.outer);
+    if (auto* radio = qobject_cast<QRadioButton*>(item.widget)) group->addButton(radio);
+  }
+}
+
+int controlIdOf(const QWidget* widget) {
+  for (; widget; widget = widget->parentWidget())
+    for (const WindowPtr& window : allWindows())
+      for (const ControlItem& item : window->controls)
+        if (item.widget == widget) return item.control.id;
+  return 0;
+}
+
+// ---------------------------------------------------------------- finding
+
+namespace {
+
+const ControlItem* itemOf(WindowId dialog, int id) {
+  if (const WindowPtr window = findWindow(dialog))
+    for (const ControlItem& item : window->controls)
+      if (item.control.id == id && item.widget) return &item;
+  return nullptr;
+}
+
+template <class Widget = QWidget>
+Widget* widgetOf(WindowId dialog, int id) {
+  const ControlItem* item = itemOf(dialog, id);
+  return item ? dynamic_cast<Widget*>(item->widget.data()) : nullptr;
+}
+
+/// The entries of a list box or combo box of any kind, with the part that shows the selection.
+struct Entries {
+  QListWidget* list = nullptr;
+  ComboBox* combo = nullptr;
+  QLineEdit* field = nullptr;  ///< shows the selection too
+  bool sorted = false;
+
+  explicit operator bool() const { return list || combo; }
+  QAbstractItemModel* model() const { return combo ? combo->model() : list->model(); }
+  int count() const { return model()->rowCount(); }
+  QVariant at(int entry, int role) const { return model()->index(entry, 0).data(role); }
+  int selected() const {
+    if (combo) return combo->currentIndex();
+    const QList<QListWidgetItem*> items = list->selectedItems();
+    return items.isEmpty() ? -1 : list->row(items.first());
+  }
+};
+
+Entries entriesOf(WindowId dialog, int id) {
+  const ControlItem* item = itemOf(dialog, id);
+  if (!item) return {};
+  QWidget* widget = item->widget;
+  const unsigned style = item->control.style;
+  if (auto* simple = dynamic_cast<SimpleCombo*>(widget))
+    return {simple->list, nullptr, simple->edit, (style & kSortedCombo) != 0};
+  if (auto* combo = dynamic_cast<ComboBox*>(widget))
+    return {nullptr, combo, nullptr, (style & kSortedCombo) != 0};
+  return {dynamic_cast<QListWidget*>(widget), nullptr, nullptr, (style & kSortedList) != 0};
+}
+
+}  // namespace
+
+bool hasControl(WindowId dialog, int id) { return itemOf(dialog, id) != nullptr; }
+
+WindowId controlWindow(WindowId dialog, int id) {
+  const QWidget* canvas = widgetOf(dialog, id);
+  const WindowPtr window = canvas ? windowAround(canvas) : nullptr;
+  return window && window->id != dialog ? window->id : nullptr;
+}
+
+void moveControl(WindowId window, int id, const Rect& pixels) {
+  if (QWidget* widget = widgetOf(window, id)) widget->setGeometry(toQt(pixels));
+}
+
+// ---------------------------------------------------------------- texts and states
+
+std::string controlText(WindowId dialog, int id) {
+  QWidget* widget = widgetOf(dialog, id);
+  if (auto* edit = dynamic_cast<QLineEdit*>(widget)) return toLatin(edit->text());
+  if (auto* text = dynamic_cast<QPlainTextEdit*>(widget)) return toLatin(text->toPlainText());
+  if (auto* combo = dynamic_cast<QComboBox*>(widget)) return toLatin(combo->currentText());
+  if (auto* simple = dynamic_cast<SimpleCombo*>(widget)) return toLatin(simple->edit->text());
+  if (auto* label = dynamic_cast<QLabel*>(widget)) return toLatin(label->text());
+  if (auto* button = dynamic_cast<QAbstractButton*>(widget)) return toLatin(button->text());
+  if (auto* frame = dynamic_cast<QGroupBox*>(widget)) return toLatin(frame->title());
+  const int entry = selectedEntry(dialog, id);
+  return entry < 0 ? "" : entryText(dialog, id, entry);
+}
+
+void setControlText(WindowId dialog, int id, std::string_view latin) {
+  QWidget* widget = widgetOf(dialog, id);
+  if (!widget) return;
+  const QSignalBlocker quiet(widget);
+  const QString text = fromLatin(latin);
+  if (auto* edit = dynamic_cast<QLineEdit*>(widget)) edit->setText(text);
+  if (auto* lines = dynamic_cast<QPlainTextEdit*>(widget)) lines->setPlainText(text);
+  if (auto* combo = dynamic_cast<QComboBox*>(widget); combo && combo->isEditable())
+    combo->setEditText(text);
+  if (auto* simple = dynamic_cast<SimpleCombo*>(widget)) simple->edit->setText(text);
+  if (auto* label = dynamic_cast<QLabel*>(widget)) label->setText(text);
+  if (auto* button = dynamic_cast<QAbstractButton*>(widget)) button->setText(text);
+  if (auto* frame = dynamic_cast<QGroupBox*>(widget)) frame->setTitle(text);
+  widget->update();
+}
+
+void enableControl(WindowId dialog, int id, bool enabled) {
+  if (QWidget* widget = widgetOf(dialog, id)) widget->setEnabled(enabled);
+}
+
+bool isControlEnabled(WindowId dialog, int id) {
+  const QWidget* widget = widgetOf(dialog, id);
+  return widget && widget->isEnabled();
+}
+
+void showControl(WindowId dialog, int id, bool shown) {
+  if (QWidget* widget = widgetOf(dialog, id)) widget->setVisible(shown);
+}
+
+void focusControl(WindowId dialog, int id) {
+  QWidget* widget = widgetOf(dialog, id);
+  if (!widget) return;
+  widget->setFocus(Qt::OtherFocusReason);
+  auto* edit = dynamic_cast<QLineEdit*>(widget);
+  if (auto* combo = dynamic_cast<QComboBox*>(widget)) edit = combo->lineEdit();
+  if (auto* simple = dynamic_cast<SimpleCombo*>(widget)) edit = simple->edit;
+  if (edit) edit->selectAll();
+}
+
+int focusedControl(WindowId dialog) {
+  const WindowPtr window = findWindow(dialog);
+  return window ? controlIdOf(window->outer->focusWidget()) : 0;
+}
+
+void setControlFont(WindowId dialog, int id, const Font& font) {
+  if (QWidget* widget = widgetOf(dialog, id)) widget->setFont(toQt(font));
+}
+
+int checkState(WindowId dialog, int id) {
+  if (const auto* box = widgetOf<ThreeStateBox>(dialog, id)) return box->state();
+  const auto* button = widgetOf<QAbstractButton>(dialog, id);
+  return button && button->isChecked();
+}
+
+void setCheckState(WindowId dialog, int id, int state) {
+  if (auto* box = widgetOf<ThreeStateBox>(dialog, id)) return box->setState(state);
+  auto* button = widgetOf<QAbstractButton>(dialog, id);
+  if (!button || !button->isCheckable()) return;
+  // The last chosen radio button of a group cannot be cleared but by its group.
+  QButtonGroup* group = state ? nullptr : button->group();
+  if (group) group->setExclusive(false);
+  button->setChecked(state != 0);
+  if (group) group->setExclusive(true);
+}
+
+void clickControl(WindowId dialog, int id) {
+  if (auto* button = widgetOf<QAbstractButton>(dialog, id)) button->click();
+}
+
+// ---------------------------------------------------------------- entries
+
+int addEntry(WindowId dialog, int id, std::string_view text, intptr_t data) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries) return -1;
+  const QString entry = fromLatin(text);
+  int place = entries.count();
+  if (entries.sorted) {
+    int low = 0;
+    while (low < place) {
+      const int middle = (low + place) / 2;
+      const QString there = entries.at(middle, Qt::DisplayRole).toString();
+      entry.compare(there, Qt::CaseInsensitive) < 0 ? place = middle : low = middle + 1;
+    }
+  }
+  if (entries.combo) {
+    const QSignalBlocker quiet(entries.combo);
+    entries.combo->insertItem(place, entry, qlonglong(data));
+    // The toolkit chooses the first entry by itself.
+    if (entries.count() == 1) entries.combo->setCurrentIndex(-1);
+  } else {
+    auto* item = new QListWidgetItem(entry);
+    item->setData(Qt::UserRole, qlonglong(data));
+    entries.list->insertItem(place, item);
+  }
+  return place;
+}
+
+void removeEntry(WindowId dialog, int id, int entry) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries || entry < 0 || entry >= entries.count()) return;
+  const QSignalBlocker quiet(entries.combo ? static_cast<QWidget*>(entries.combo) : entries.list);
+  entries.combo ? entries.combo->removeItem(entry) : delete entries.list->takeItem(entry);
+}
+
+void clearEntries(WindowId dialog, int id) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries) return;
+  const QSignalBlocker quiet(entries.combo ? static_cast<QWidget*>(entries.combo) : entries.list);
+  entries.combo ? entries.combo->clear() : entries.list->clear();
+}
+
+int entryCount(WindowId dialog, int id) {
+  const Entries entries = entriesOf(dialog, id);
+  return entries ? entries.count() : 0;
+}
+
+std::string entryText(WindowId dialog, int id, int entry) {
+  const Entries entries = entriesOf(dialog, id);
+  return entries ? toLatin(entries.at(entry, Qt::DisplayRole).toString()) : "";
+}
+
+intptr_t entryData(WindowId dialog, int id, int entry) {
+  const Entries entries = entriesOf(dialog, id);
+  return entries ? entries.at(entry, Qt::UserRole).toLongLong() : 0;
+}
+
+int selectedEntry(WindowId dialog, int id) {
+  const Entries entries = entriesOf(dialog, id);
+  return entries ? entries.selected() : -1;
+}
+
+void selectEntry(WindowId dialog, int id, int entry) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries) return;
+  if (entries.combo) {
+    const QSignalBlocker quiet(entries.combo);
+    entries.combo->setCurrentIndex(entry);
+    entries.combo->update();
+    return;
+  }
+  const QSignalBlocker quiet(entries.list);
+  entries.list->clearSelection();
+  entries.list->setCurrentRow(entry);
+  if (QListWidgetItem* item = entries.list->item(entry)) {
+    item->setSelected(true);
+    entries.list->scrollToItem(item);
+    if (entries.field) entries.field->setText(item->text());
+  }
+}
+
+bool isEntrySelected(WindowId dialog, int id, int entry) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries) return false;
+  if (entries.combo) return entries.selected() == entry;
+  const QListWidgetItem* item = entries.list->item(entry);
+  return item && item->isSelected();
+}
+
+void setEntrySelected(WindowId dialog, int id, int entry, bool selected) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries || !entries.list) return;
+  const QSignalBlocker quiet(entries.list);
+  if (QListWidgetItem* item = entries.list->item(entry)) item->setSelected(selected);
+}
+
+int findEntry(WindowId dialog, int id, std::string_view text, bool wholeOnly) {
+  const Entries entries = entriesOf(dialog, id);
+  if (!entries) return -1;
+  const QString wanted = fromLatin(text);
+  int beginning = -1;
+  for (int i = 0; i < entries.count(); ++i) {
+    const QString entry = entries.at(i, Qt::DisplayRole).toString();
+    if (entry.compare(wanted, Qt::CaseInsensitive) == 0) return i;
+    if (beginning < 0 && entry.startsWith(wanted, Qt::CaseInsensitive)) beginning = i;
+  }
+  return wholeOnly ? -1 : beginning;
+}
+
+// ---------------------------------------------------------------- scroll bars
+
+void setScrollRange(WindowId dialog, int id, int minimum, int maximum) {
+  if (auto* bar = widgetOf<QScrollBar>(dialog, id)) {
+    const QSignalBlocker quiet(bar);
+    bar->setRange(minimum, maximum);
+    bar->update();
+  }
+}
+
+int scrollPosition(WindowId dialog, int id) {
+  const auto* bar = widgetOf<QScrollBar>(dialog, id);
+  return bar ? bar->value() : 0;
+}
+
+void setScrollPosition(WindowId dialog, int id, int position) {
+  if (auto* bar = widgetOf<QScrollBar>(dialog, id)) {
+    const QSignalBlocker quiet(bar);
+    bar->setValue(position);
+    bar->update();
+  }
+}
+
+}  // namespace platform

@@ -1,0 +1,113 @@
+// Focus, mouse and cursor.
+#include <QApplication>
+#include <QCursor>
+
+#include "platform/qt/application.h"
+#include "platform/qt/child_frames.h"
+#include "platform/qt/cursor_images.h"
+#include "platform/qt/queue.h"
+#include "platform/qt/window.h"
+
+namespace platform {
+
+namespace {
+
+Cursor current = Cursor::Arrow;
+WindowId grabber = nullptr;
+
+const QCursor& shapeOf(Cursor cursor) {
+  static const QCursor* shapes = [] {
+    auto* made = new QCursor[int(Cursor::Query) + 1];
+    made[int(Cursor::Arrow)] = Qt::ArrowCursor;
+    made[int(Cursor::Busy)] = Qt::WaitCursor;
+    made[int(Cursor::Cross)] = Qt::CrossCursor;
+    for (const CursorImage& image : kCursorImages) made[int(image.cursor)] = drawn(image);
+    return made;
+  }();
+  return shapes[int(cursor)];
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- focus
+
+WindowId focusWindow() {
+  if (!applicationRuns() || !QApplication::activeWindow()) return nullptr;
+  const QWidget* focus = QApplication::focusWidget();
+  const WindowPtr window = windowAround(focus ? focus : QApplication::activeWindow());
+  return window ? window->id : nullptr;
+}
+
+void setFocus(WindowId id) {
+  const WindowPtr window = findWindow(id);
+  if (!window) return;
+  if (window->kind == WindowKind::ChildFrame) activate(*window);
+  (window->canvas ? window->canvas : window->outer)->setFocus(Qt::OtherFocusReason);
+}
+
+// ---------------------------------------------------------------- mouse
+
+void grabMouse(WindowId id) {
+  const WindowPtr window = findWindow(id);
+  if (!window || !window->canvas || grabber == id) return;
+  dropGrab();
+  grabber = id;
+  window->canvas->grabMouse();
+}
+
+void releaseMouse() {
+  const WindowPtr window = findWindow(std::exchange(grabber, nullptr));
+  if (window && window->canvas) window->canvas->releaseMouse();
+}
+
+WindowId mouseGrabber() { return grabber; }
+
+void dropGrab() {
+  const WindowId before = grabber;
+  if (!before) return;
+  releaseMouse();
+  postMessage(before, WM_CAPTURECHANGED);
+}
+
+Point mousePosition() {
+  application();
+  return fromQt(QCursor::pos());
+}
+
+void setMousePosition(Point to) {
+  application();
+  const bool moves = toQt(to) != QCursor::pos();
+  QCursor::setPos(toQt(to));
+  if (moves) return;
+  // The desktop says nothing about a pointer that stays, but what lies under it may be new.
+  const WindowPtr window =
+      grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(toQt(to)));
+  if (!window || !window->canvas) return;
+  const Point p = fromScreen(window->id, to);
+  enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));
+}
+
+// ---------------------------------------------------------------- cursor
+
+void applyCursor(Window& window) {
+  if (!window.canvas) return;
+  window.canvas->setCursor(window.style & kOwnArrow ? QCursor(Qt::ArrowCursor) : shapeOf(current));
+}
+
+void setCursor(Cursor cursor) {
+  if (cursor == current && !applicationRuns()) return;
+  application();
+  const Cursor before = std::exchange(current, cursor);
+  if (before == cursor) return;
+  // Waiting is shown everywhere, also over menus and the edges of windows.
+  if (before == Cursor::Busy) QApplication::restoreOverrideCursor();
+  if (cursor == Cursor::Busy) QApplication::setOverrideCursor(shapeOf(cursor));
+  for (const WindowPtr& window : allWindows()) applyCursor(*window);
+}
+
+void beep() {
+  application();
+  QApplication::beep();
+}
+
+}  // namespace platform

@@ -1,0 +1,86 @@
+#include "platform/printing.h"
+
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPrinterInfo>
+
+#include "platform/files.h"
+#include "platform/qt/application.h"
+#include "platform/qt/queue.h"
+#include "platform/qt/script_state.h"
+#include "platform/qt/surface_impl.h"
+#include "platform/qt/window.h"
+
+namespace platform {
+
+struct PrintJob::Impl {
+  QPrinter printer{QPrinter::HighResolution};
+  QPainter painter;
+  std::unique_ptr<Surface> page;
+
+  bool begin() {
+    if (!painter.begin(&printer)) return false;
+    newPage();
+    return true;
+  }
+  void newPage() {
+    const QRect area = printer.pageRect(QPrinter::DevicePixel).toRect();
+    page = std::make_unique<Surface>(
+        std::make_unique<Surface::Impl>(painter, area.width(), area.height()));
+  }
+};
+
+namespace {
+
+/// Whether the person wants it printed, on the printer that they chose.
+bool choosePrinter(WindowId owner, QPrinter& printer) {
+  if (script::isRunning()) return true;
+  if (!hasDisplay()) return false;
+  const WindowPtr window = findWindow(owner);
+  const ModalLoop loop;
+  QPrintDialog dialog(&printer, window ? window->outer->window() : nullptr);
+  dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
+  return dialog.exec() == QDialog::Accepted;
+}
+
+}  // namespace
+
+std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& name, bool ask,
+                                          const std::string& file) {
+  application();
+  auto impl = std::make_unique<Impl>();
+  QPrinter& printer = impl->printer;
+  printer.setDocName(fromLatin(name));
+  if (!file.empty()) {
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setOutputFileName(fromFileName(resolved(file)));
+  }
+  if (ask && !choosePrinter(owner, printer)) return nullptr;
+  const bool goesNowhere = printer.outputFileName().isEmpty() && QPrinterInfo(printer).isNull();
+  if (goesNowhere || !impl->begin()) return nullptr;
+  return std::unique_ptr<PrintJob>(new PrintJob(std::move(impl)));
+}
+
+PrintJob::PrintJob(std::unique_ptr<Impl> impl) : impl_(std::move(impl)) {}
+
+PrintJob::~PrintJob() {
+  if (!impl_->painter.isActive()) return;
+  impl_->printer.abort();
+  impl_->painter.end();
+}
+
+int PrintJob::dotsPerInch() const { return impl_->printer.resolution(); }
+int PrintJob::copies() const { return impl_->printer.copyCount(); }
+Surface& PrintJob::page() { return *impl_->page; }
+
+bool PrintJob::nextPage() {
+  if (!impl_->printer.newPage()) return false;
+  impl_->newPage();
+  return true;
+}
+
+bool PrintJob::finish() {
+  return impl_->painter.end() && impl_->printer.printerState() != QPrinter::Error;
+}
+
+}  // namespace platform

@@ -1,0 +1,316 @@
+#include "platform/qt/queue.h"
+
+#include <QApplication>
+#include <QBasicTimer>
+#include <QEventLoop>
+#include <QSocketNotifier>
+#include <QTimerEvent>
+#include <deque>
+#include <map>
+#include <string>
+
+#include "platform/clock.h"
+#include "platform/qt/application.h"
+#include "platform/qt/child_frames.h"
+#include "platform/qt/window.h"
+
+namespace platform {
+
+namespace {
+
+bool isInput(int number) {
+  return (number >= WM_KEYDOWN && number <= WM_SYSKEYUP) ||
+         (number >= WM_MOUSEMOVE && number <= WM_MBUTTONDBLCLK) || number == WM_HSCROLL ||
+         number == WM_VSCROLL || number == WM_CLOSE || number == WM_NCLBUTTONDOWN;
+}
+
+bool isMouse(int number) { return number >= WM_MOUSEMOVE && number <= WM_MBUTTONDBLCLK; }
+
+/// Whether a dialog stands before the window, so that no input may reach it.
+bool isBlocked(const Window& window) {
+  const QWidget* modal = QApplication::activeModalWidget();
+  if (!modal) return false;
+  for (const QWidget* w = window.outer; w; w = w->parentWidget())
+    if (w == modal) return false;
+  return true;
+}
+
+int heldNow() {
+  return heldKeys(QGuiApplication::keyboardModifiers(), QGuiApplication::mouseButtons());
+}
+
+struct Timer {
+  WindowId window;
+  int id;
+  QBasicTimer clock;
+  bool due = false;
+};
+
+struct Watch {
+  WindowId window;
+  int number;
+  std::unique_ptr<QSocketNotifier> notifier;
+};
+
+/// Delivers messages while the toolkit runs a loop of its own, and keeps the timers.
+class Queue : public QObject {
+ public:
+  std::deque<Message> waiting;
+  std::deque<Timer> timers;
+  std::vector<Watch> watches;
+  Message current;
+  int modalLoops = 0;
+  int listening = 0;  ///< the toolkit is only to report
+  bool quitting = false;
+  int exitCode = 0;
+
+  bool hasMessage() {
+    dropVain();
+    if (!waiting.empty() || quitting) return true;
+    for (const Timer& timer : timers)
+      if (timer.due) return true;
+    return toPaint() != nullptr;
+  }
+
+  bool take(Message& message) {
+    dropVain();
+    if (!waiting.empty()) {
+      message = waiting.front();
+      waiting.pop_front();
+      return true;
+    }
+    message = {nullptr, WM_QUIT, exitCode, 0, ticks(), 0};
+    if (std::exchange(quitting, false)) return true;
+    if (const WindowPtr window = toPaint()) {
+      message = {window->id, WM_PAINT, 0, 0, ticks(), heldNow()};
+      return true;
+    }
+    for (Timer& timer : timers) {
+      if (!timer.due) continue;
+      timer.due = false;
+      message = {timer.window, WM_TIMER, timer.id, 0, ticks(), heldNow()};
+      return true;
+    }
+    return false;
+  }
+
+  /// Has the toolkit's own loop deliver the next message, if one is running.
+  void wake() {
+    if (!modalLoops || listening || posted_ || !hasMessage()) return;
+    posted_ = true;
+    QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::LowEventPriority);
+  }
+
+ protected:
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::User) return QObject::event(event);
+    posted_ = false;
+    Message message;
+    // Quitting is for the main loop to see.
+    if (listening || !modalLoops || quitting || !take(message)) return true;
+    wake();  // first: a dialog that this message opens must not hold up the rest
+    dispatchMessage(message);
+    return true;
+  }
+
+  void timerEvent(QTimerEvent* event) override {
+    for (Timer& timer : timers)
+      if (timer.clock.timerId() == event->timerId()) timer.due = true;
+    wake();
+  }
+
+ private:
+  /// What nobody can receive any more must not look like work.
+  void dropVain() {
+    while (!waiting.empty()) {
+      const WindowPtr window = findWindow(waiting.front().window);
+      if (window && !(isInput(waiting.front().number) && isBlocked(*window))) return;
+      waiting.pop_front();
+    }
+  }
+
+  WindowPtr toPaint() {
+    for (const WindowPtr& window : allWindows())
+      if (!window->invalid.isEmpty() && window->canvas && window->canvas->isVisible())
+        return window;
+    return nullptr;
+  }
+
+  bool posted_ = false;
+};
+
+Queue& queue() {
+  application();
+  static Queue* queue = new Queue;  // as long-lived as the application
+  return *queue;
+}
+
+/// An open menu is a loop of its own, though the toolkit does not make it one.
+void serveOpenMenus() {
+  if (!QApplication::activePopupWidget()) return;
+  ModalLoop menus;
+  while (QApplication::activePopupWidget() && !queue().quitting) {
+    showDrawings();
+    QEventLoop().processEvents(QEventLoop::WaitForMoreEvents);
+  }
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- filling
+
+int heldKeys(Qt::KeyboardModifiers keys, Qt::MouseButtons buttons) {
+  return (keys & Qt::ShiftModifier ? kShiftHeld : 0) |
+         (keys & Qt::ControlModifier ? kCtrlHeld : 0) | (keys & Qt::AltModifier ? kAltHeld : 0) |
+         (buttons & Qt::LeftButton ? kLeftButton : 0) |
+         (buttons & Qt::RightButton ? kRightButton : 0) |
+         (buttons & Qt::MiddleButton ? kMiddleButton : 0);
+}
+
+void enqueue(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
+  enqueueInput(window, number, wParam, lParam, heldNow());
+}
+
+void enqueueInput(WindowId window, int number, intptr_t wParam, intptr_t lParam, int held) {
+  std::deque<Message>& waiting = queue().waiting;
+  const Message message{window, number, wParam, lParam, ticks(), held};
+  if (number == WM_MOUSEMOVE && !waiting.empty() && waiting.back().number == number &&
+      waiting.back().window == window) {
+    waiting.back() = message;
+    return;
+  }
+  if (number == WM_SIZE)
+    std::erase_if(waiting,
+                  [&](const Message& m) { return m.window == window && m.number == number; });
+  waiting.push_back(message);
+  queue().wake();
+}
+
+void postMessage(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
+  queue().waiting.push_back({window, number, wParam, lParam, ticks(), heldNow()});
+  queue().wake();
+}
+
+void postQuit(int exitCode) {
+  queue().quitting = true;
+  queue().exitCode = exitCode;
+}
+
+void wakeQueue() { queue().wake(); }
+
+int registeredMessage(const char* name) {
+  constexpr int kFirst = 0xC000;
+  static std::map<std::string, int> numbers;
+  return numbers.emplace(name, kFirst + int(numbers.size())).first->second;
+}
+
+void postWhenReadable(int handle, WindowId window, int number) {
+  std::erase_if(queue().watches, [&](const Watch& w) { return w.window == window; });
+  if (handle < 0) return;
+  auto notifier = std::make_unique<QSocketNotifier>(handle, QSocketNotifier::Read);
+  QSocketNotifier* const raw = notifier.get();
+  QObject::connect(raw, &QSocketNotifier::activated, raw, [raw, window, number] {
+    raw->setEnabled(false);  // until the window has read, or it would report without end
+    postMessage(window, number);
+  });
+  queue().watches.push_back({window, number, std::move(notifier)});
+}
+
+// ---------------------------------------------------------------- timers
+
+void startTimer(WindowId window, int id, int milliseconds) {
+  stopTimer(window, id);
+  Queue& q = queue();
+  q.timers.push_back({window, id, {}, false});
+  q.timers.back().clock.start(milliseconds, &q);
+}
+
+void stopTimer(WindowId window, int id) {
+  std::erase_if(queue().timers,
+                [&](const Timer& t) { return t.window == window && (t.id == id || id < 0); });
+}
+
+// ---------------------------------------------------------------- emptying
+
+ModalLoop::ModalLoop() {
+  dropGrab();
+  ++queue().modalLoops;
+  queue().wake();
+}
+ModalLoop::~ModalLoop() { --queue().modalLoops; }
+
+void listenToToolkit(bool wait) {
+  Queue& q = queue();
+  ++q.listening;
+  QEventLoop loop;
+  if (wait) loop.processEvents(QEventLoop::WaitForMoreEvents);
+  while (loop.processEvents()) {
+  }
+  --q.listening;
+  q.wake();
+}
+
+bool getMessage(Message& message) {
+  for (bool wait = false;; wait = true) {
+    showDrawings();
+    listenToToolkit(wait);
+    // What was deleted "later" goes now: outside of its own loops the toolkit never finds the time.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    serveOpenMenus();
+    if (queue().take(message)) return message.number != WM_QUIT;
+  }
+}
+
+bool messageWaiting() {
+  showDrawings();
+  listenToToolkit();
+  serveOpenMenus();
+  return queue().hasMessage();
+}
+
+bool takeMessage(Message& message, WindowId window, int first, int last) {
+  showDrawings();
+  listenToToolkit();
+  std::deque<Message>& waiting = queue().waiting;
+  for (auto m = waiting.begin(); m != waiting.end(); ++m) {
+    if (m->window != window || m->number < first || m->number > last) continue;
+    message = *m;
+    waiting.erase(m);
+    return true;
+  }
+  return false;
+}
+
+bool queueIsEmpty() { return !queue().hasMessage(); }
+const Message& currentMessage() { return queue().current; }
+uint32_t messageTime() { return queue().current.time; }
+
+void dispatchMessage(const Message& message) {
+  const WindowPtr window = findWindow(message.window);
+  if (!window || handledByFrames(message)) return;
+  const Message outer = std::exchange(queue().current, message);
+  window->painted = false;
+  if (isMouse(message.number)) {
+    callProcedure(window, WM_NCHITTEST, 0, message.lParam);
+    callProcedure(window, WM_SETCURSOR, 0, message.number);
+  }
+  if (message.number == WM_SIZE) {
+    adoptSize(*window);
+  } else {
+    callProcedure(window, message.number, message.wParam, message.lParam);
+  }
+  // A paint that drew nothing is done all the same, or it would come for ever.
+  if (message.number == WM_PAINT && !window->painted) validate(message.window);
+  for (Watch& watch : queue().watches)
+    if (watch.window == message.window && watch.number == message.number)
+      watch.notifier->setEnabled(true);
+  queue().current = outer;
+  showDrawings();
+}
+
+intptr_t sendMessage(WindowId id, int number, intptr_t wParam, intptr_t lParam) {
+  const WindowPtr window = findWindow(id);
+  return window ? callProcedure(window, number, wParam, lParam) : 0;
+}
+
+}  // namespace platform

@@ -1,0 +1,34 @@
+// The queue behind messages.h, and the loops that empty it.
+#pragma once
+
+#include <Qt>
+
+#include "platform/messages.h"
+
+namespace platform {
+
+/// Queues what the toolkit reported. A mouse move replaces the one before it, if nothing came
+/// between; a new size replaces an older one. `held` is the MouseState that came with the event.
+void enqueue(WindowId, int number, intptr_t wParam = 0, intptr_t lParam = 0);
+void enqueueInput(WindowId, int number, intptr_t wParam, intptr_t lParam, int held);
+
+/// Something to deliver exists that is not in the queue: a paint or a timer.
+void wakeQueue();
+
+/// While one lives, the toolkit runs a loop of its own (a dialog, a box, a menu) and messages are
+/// delivered from there, one for each turn, so that none waits for another to be done with.
+class ModalLoop {
+ public:
+  ModalLoop();
+  ~ModalLoop();
+  ModalLoop(const ModalLoop&) = delete;
+};
+
+/// Lets the toolkit report what has happened, without delivering anything.
+void listenToToolkit(bool wait = false);
+
+const Message& currentMessage();
+bool queueIsEmpty();  ///< as messageWaiting, but without asking the toolkit
+int heldKeys(Qt::KeyboardModifiers, Qt::MouseButtons);  ///< as MouseState
+
+}  // namespace platform
