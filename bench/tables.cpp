@@ -119,11 +119,11 @@ double run(int components) {
   timed("delete 1000 connections singly", [] {
     for (int i = 0; i < 1000; ++i) ConnDelete(1);
   });
-  timed("delete the rest", [] {
+  timed("delete the rest, the last first", [] {
     for (const int kind : {kKindNet, kKindComponent}) {
-      std::vector<int> all;
-      for (int id = 1; KindIdValid(kind, id); ++id) all.push_back(id);
-      deleteRecords(kind, all);
+      int last = 0;
+      while (KindIdValid(kind, last + 1)) ++last;
+      for (; last > 0; --last) KindDelete(kind, last);
     }
   });
   std::printf("  %-34s %8.1f ms, %d obstacles left\n", "in all", total * 1e3,

@@ -128,6 +128,28 @@ TEST_F(NineParts, KeepTheirClusterWhenItsHeadIsDeleted) {
   join({2, 5, 8, 9}, 8);
   CompDelete(8);
   for (const int id : {2, 5, 8}) EXPECT_EQ(CompGetPtr(id)->cluster, 2) << id;
+  join({2, 5, 8}, 8);
+  CompDelete(8);
+  for (const int id : {2, 5}) EXPECT_EQ(CompGetPtr(id)->cluster, 2) << id;
+}
+
+TEST_F(NineParts, LeaveNothingBehindWhenTheLastOneIsDeleted) {
+  for (const int id : {8, 9}) {
+    const DbAttr attribute{kAttrTestPin, kKindComponent, 0, 0, int16_t(id), 1, 0, 0, id, {}};
+    AttrPut(&attribute);
+  }
+  CompDelete(9);
+  EXPECT_EQ(ConnGetPtr(8)->toComp, 0);
+  EXPECT_EQ(ConnGetPtr(8)->fromComp, 8);
+  EXPECT_EQ(activeDb->header.obstacleCount, 8);
+  EXPECT_EQ(activeDb->header.textCount, 8);
+  DbAttr found;
+  EXPECT_TRUE(AttrGet(kAttrTestPin, kKindComponent, 8, 1, &found));
+  CompDelete(7);
+  EXPECT_TRUE(AttrGet(kAttrTestPin, kKindComponent, 7, 1, &found));
+  EXPECT_EQ(board.component("new", {0, 0}), 8);
+  EXPECT_FALSE(AttrGet(kAttrTestPin, kKindComponent, 8, 1, &found));
+  EXPECT_EQ(ObsCompFirst(8), 0);
 }
 
 TEST_F(NineParts, KeepTheirClusterWhenAnEditMovesThemAndDeletesItsHead) {

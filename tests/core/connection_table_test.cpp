@@ -142,6 +142,17 @@ TEST_F(Connections, ReachAsFarAsTheirCopper) {
   EXPECT_TRUE(ConnGetPtr(arc)->flags & kConnArc);
 }
 
+TEST_F(Connections, AnArcThatIsNoneLosesItsCentre) {
+  DbCrn centre = at(3000, 2000);
+  centre.flags = kCornerArc | kCornerClockwise;
+  const int id = track({at(1100, 2000), centre, at(5100, 2000)});
+  DbConn record;
+  ConnGet(id, &record);
+  ConnPutChecked(id, &record);
+  ASSERT_EQ(ConnGetPtr(id)->cornerCount, 2);
+  EXPECT_EQ(board.corner(id, 1), (Point{5100, 2000}));
+}
+
 TEST_F(Connections, RefuseWhatWouldCorruptTheBoard) {
   const int id = board.connect({u1, 1}, {u2, 1});
   const struct {

@@ -1,5 +1,6 @@
 #include "zibdb/core/attribute_table.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "zibdb/base.h"
@@ -50,6 +51,8 @@ void AttributeTable::append(const DbAttr& attribute) {
   entries_.push_back({attribute, newest});
   newest = index;
   byIdentity_.emplace(identity(attribute), index);
+  ++majorsOfKind_[attribute.majorKind];
+  ++minorsOfKind_[attribute.minorKind];
 }
 
 void AttributeTable::search(const Filter& filter) {
@@ -77,6 +80,7 @@ bool AttributeTable::matches(const DbAttr& attribute) const {
 }
 
 void AttributeTable::renumber(int kind, const int16_t* map, int count) {
+  if (majorsOfKind_[kind] == 0 && minorsOfKind_[kind] == 0) return;
   const auto follow = [&](int16_t& id) {
     id = id < 1 ? int16_t{0} : map[id];
     return id > 0 && id <= count;
@@ -85,8 +89,10 @@ void AttributeTable::renumber(int kind, const int16_t* map, int count) {
   std::vector<int> newIndex(before.size(), -1);
   byIdentity_.clear();
   newestOfObject_.clear();
+  majorsOfKind_ = minorsOfKind_ = {};
   for (size_t i = 0; i < before.size(); ++i) {
     DbAttr attribute = before[i].attribute;
+    if (attribute.majorKind == 0) continue;  // forgotten
     if (attribute.majorKind == kind && !follow(attribute.majorId)) continue;
     if (attribute.minorKind == kind && !follow(attribute.minorId)) continue;
     newIndex[i] = int(entries_.size());
@@ -97,6 +103,25 @@ void AttributeTable::renumber(int kind, const int16_t* map, int count) {
     cursor_ = ofObject_ ? before[cursor_].olderOfObject : cursor_ - 1;
   }
   if (cursor_ >= 0) cursor_ = newIndex[cursor_];
+}
+
+void AttributeTable::forget(int kind, const std::vector<int>& ids) {
+  const auto forgetEntry = [this](Entry& entry) {
+    byIdentity_.erase(identity(entry.attribute));
+    entry.attribute = {};
+  };
+  for (const int id : ids) {
+    const auto newest = newestOfObject_.find(objectKey(kind, id));
+    if (newest == newestOfObject_.end()) continue;
+    for (int i = newest->second; i >= 0; i = entries_[i].olderOfObject) forgetEntry(entries_[i]);
+    newestOfObject_.erase(newest);
+  }
+  if (minorsOfKind_[kind] == 0) return;
+  for (Entry& entry : entries_) {
+    const DbAttr& attribute = entry.attribute;
+    if (attribute.minorKind != kind) continue;
+    if (std::find(ids.begin(), ids.end(), attribute.minorId) != ids.end()) forgetEntry(entry);
+  }
 }
 
 void AttrInit() { *requireDb(5223201, 101).attributes = {}; }

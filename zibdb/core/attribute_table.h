@@ -5,6 +5,7 @@
 // change, so that putting it again does not alter the order.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <unordered_map>
 #include <vector>
@@ -27,6 +28,8 @@ class AttributeTable {
   /// Follows a change of ids in the table of `kind`: map[old] is the new id, `count` how many
   /// there are. Attributes whose object is gone disappear.
   void renumber(int kind, const int16_t* map, int count);
+  /// The same when these records are gone and no other has a new id.
+  void forget(int kind, const std::vector<int>& ids);
 
  private:
   struct Entry {
@@ -37,9 +40,10 @@ class AttributeTable {
   void append(const DbAttr& attribute);
   bool matches(const DbAttr& attribute) const;
 
-  std::vector<Entry> entries_;                        ///< oldest first
-  std::unordered_map<uint64_t, int> byIdentity_;      ///< index into entries_
-  std::unordered_map<uint32_t, int> newestOfObject_;  ///< by major kind and id
+  std::vector<Entry> entries_;                            ///< oldest first
+  std::unordered_map<uint64_t, int> byIdentity_;          ///< index into entries_
+  std::unordered_map<uint32_t, int> newestOfObject_;      ///< by major kind and id
+  std::array<int, 256> majorsOfKind_{}, minorsOfKind_{};  ///< how many entries refer to a kind
   Filter filter_;
   bool ofObject_ = false;  ///< the search follows one object's attributes
   int cursor_ = -1;        ///< the next entry to look at

@@ -151,11 +151,11 @@ namespace {
 /// Takes the records out; everything else still holds the ids from before.
 void removeComponents(const std::vector<int>& ids) {
   std::optional<IdMap>& pending = activeDb->components->pending;
-  const IdMap map = components().remove(ids, Gap::kCloseUp);
+  IdMap map = components().remove(ids, Gap::kCloseUp);
   if (pending) {
     pending->append(map);
   } else {
-    pending = map;
+    pending = std::move(map);
   }
   countFreeVias();
 }
@@ -176,9 +176,9 @@ void CompDelete(int id) {
 void CompRenumberApply() {
   components();
   if (!activeDb->components->pending) ComErrInt(21436, 0);
-  const IdMap map = *std::exchange(activeDb->components->pending, std::nullopt);
+  const IdMap map = std::move(*activeDb->components->pending);
+  activeDb->components->pending.reset();
   renumberReferences(kKindComponent, map);
-  ConnNetRelink();
 }
 
 void finishComponentDeletions() {
@@ -187,6 +187,15 @@ void finishComponentDeletions() {
 
 void renumberClusters(const IdMap& map) {
   Components& table = components();
+  if (!map.moved) {
+    for (const int gone : map.deletedIds()) {
+      const int16_t head = int16_t(table.find(Key::kCluster, gone));
+      while (const int id = table.find(Key::kCluster, gone)) {
+        table.change(id, [head](DbComp& component) { component.cluster = head; });
+      }
+    }
+    return;
+  }
   std::vector<int16_t> head(IdMap::kIds);
   for (int id = 1; id < IdMap::kIds; ++id) head[id] = int16_t(map.live(id));
   for (int id = 1; id <= table.count(); ++id) {
@@ -195,4 +204,5 @@ void renumberClusters(const IdMap& map) {
     if (head[cluster] == 0) head[cluster] = int16_t(id);
     cluster = head[cluster];
   }
+  table.forgetKey(Key::kCluster);
 }

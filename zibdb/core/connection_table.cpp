@@ -242,8 +242,7 @@ void ConnDeleteList(const int16_t* list) {
 void renumberConnectionEnds(const IdMap& map) {
   ConnectionTable& table = connections();
   std::vector<int> loose;
-  for (int component = 1; component <= map.oldCount; ++component) {
-    if (!map.deleted(component)) continue;
+  for (const int component : map.deletedIds()) {
     for (const int id : table.pins.allOf(component)) {
       DbConn* own = table.records.at(id);
       const DbConn* next = latest(kKindConnection, id, own);
@@ -256,13 +255,16 @@ void renumberConnectionEnds(const IdMap& map) {
       activeDb->header.flags |= kPendingReconnect;
     }
   }
-  for (int id = 1; id <= table.records.count(); ++id) {
-    DbConn* record = table.records.at(id);
-    if (!record) continue;
-    record->fromComp = int16_t(map.live(record->fromComp));
-    record->toComp = int16_t(map.live(record->toComp));
+  if (map.moved) {
+    for (int id = 1; id <= table.records.count(); ++id) {
+      DbConn* record = table.records.at(id);
+      if (!record) continue;
+      record->fromComp = int16_t(map.live(record->fromComp));
+      record->toComp = int16_t(map.live(record->toComp));
+    }
+    table.pins.renumberComponents(map);
+    ConnNetRelink();
   }
-  table.pins.renumberComponents(map);
   for (const int id : loose) {
     DbConn* record = table.records.at(id);
     DbNet* net = activeDb->nets->records.at(record->net);

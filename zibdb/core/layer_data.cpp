@@ -118,8 +118,8 @@ IdMap removeLayer(int layer) {
   DbBlock& db = *activeDb;
   IdMap map(db.header.layerCount);
   map.newCount = map.oldCount - 1;
-  map.to[layer] = int16_t(map.oldCount);
-  for (int above = layer + 1; above <= map.oldCount; ++above) map.to[above] = int16_t(above - 1);
+  map.move(layer, map.oldCount);
+  for (int above = layer + 1; above <= map.oldCount; ++above) map.move(above, above - 1);
 
   DbLev* slot = db.layers->layer;
   std::copy(slot + layer + 1, slot + map.oldCount + 1, slot + layer);

@@ -103,13 +103,17 @@ void deleteNets(const std::vector<int>& ids) {
   Nets& table = nets();
   std::vector<bool> dies(table.count() + 1);
   for (const int id : ids) dies[id] = true;
-  const ConnectionTable& connections = *activeDb->connections;
-  std::vector<int> orphans;
+  ConnectionTable& connections = *activeDb->connections;
+  std::vector<int> orphans, moving;
   for (const int net : ids) {
     for (int id = connections.byNet.first(net); id != 0; id = connections.byNet.next(id)) {
       const int next = latest(kKindConnection, id, connections.records.at(id))->net;
-      if (next < int(dies.size()) && dies[next]) orphans.push_back(id);
+      (next < int(dies.size()) && dies[next] ? orphans : moving).push_back(id);
     }
+  }
+  for (const int id : moving) {  // until the edit stores them with their new nets
+    connections.byNet.remove(id);
+    connections.records.at(id)->net = 0;
   }
   if (DebugMode) OutFormat("NetDelete: Deleting %d conns", int(orphans.size()));
   deleteConnections(orphans);

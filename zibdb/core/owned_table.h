@@ -24,8 +24,8 @@ class IdLists {
   bool lists(int id, int owner) const { return lists(id) && links_[id].owner == owner; }
 
   void clear() {
-    heads_.clear();
-    links_.clear();
+    std::fill(heads_.begin(), heads_.end(), 0);
+    std::fill(links_.begin(), links_.end(), Link{});
   }
 
   void add(int id, int owner) {

@@ -50,19 +50,41 @@ struct IdMap {
   std::vector<int16_t> to;
   int oldCount;
   int newCount;
+  bool moved = false;  ///< not only were the last ones deleted: others have new ids
 
-  explicit IdMap(int count) : to(kIds), oldCount(count), newCount(count) {
-    std::iota(to.begin(), to.end(), int16_t{0});
+  explicit IdMap(int count) : to(sameIds()), oldCount(count), newCount(count) {}
+
+  static const std::vector<int16_t>& sameIds() {
+    static const std::vector<int16_t> same = [] {
+      std::vector<int16_t> ids(kIds);
+      std::iota(ids.begin(), ids.end(), int16_t{0});
+      return ids;
+    }();
+    return same;
   }
 
   /// The new id of a record that is still there, else 0.
   int live(int id) const { return id > 0 && to[id] <= newCount ? to[id] : 0; }
   bool deleted(int id) const { return id > 0 && id <= oldCount && to[id] > newCount; }
 
+  void move(int from, int id) {
+    to[from] = int16_t(id);
+    moved |= from != id;
+  }
+
+  std::vector<int> deletedIds() const {
+    std::vector<int> ids;
+    for (int id = moved ? 1 : newCount + 1; id <= oldCount; ++id) {
+      if (deleted(id)) ids.push_back(id);
+    }
+    return ids;
+  }
+
   /// Adds a later renumbering.
   void append(const IdMap& next) {
     for (int16_t& id : to) id = next.to[id];
     newCount = next.newCount;
+    moved |= next.moved;
   }
 };
 
@@ -73,7 +95,7 @@ enum class Gap {
 };
 
 /// By what a record can be found.
-enum class Key { kName, kNameInAnyCase, kUid, kFootprint, kContent };
+enum class Key { kName, kNameInAnyCase, kUid, kContent, kFootprint, kCluster, kOriginal, kNet };
 
 /// Name ids and texts that differ only in the case of a to z have the same hash, never 0.
 int hashInAnyCase(const char* text);
@@ -195,10 +217,11 @@ class RecordTable {
     return sorted(sortRecords(std::move(values), std::less<>(), exchange()));
   }
 
-  /// After names, uids or footprints were changed in place.
+  /// After what records are found by was changed in place.
   void forgetKeys() {
     for (Ids& ids : keys_) ids.reset();
   }
+  void forgetKey(Key key) { keys_[int(key)].reset(); }
 
  private:
   using Block = std::unique_ptr<std::byte[]>;
@@ -211,8 +234,15 @@ class RecordTable {
       if (key == Key::kNameInAnyCase) return hashInAnyCase(record.name);
       if (key == Key::kUid) return record.uid;
     }
-    if constexpr (requires { record.footprint; }) {
+    if constexpr (std::is_same_v<Record, DbComp>) {
       if (key == Key::kFootprint) return record.footprint;
+      if (key == Key::kCluster) return record.cluster;
+    }
+    if constexpr (std::is_same_v<Record, DbSym>) {
+      if (key == Key::kOriginal) return record.original;
+    }
+    if constexpr (std::is_same_v<Record, DbObs>) {
+      if (key == Key::kNet) return record.net;
     }
     if constexpr (std::is_same_v<Record, DbError>) {
       if (key == Key::kContent) return contentValue(record);
@@ -250,16 +280,20 @@ class RecordTable {
     IdMap map(count());
     map.newCount = map.oldCount - int(ids.size());
     if (ids.empty()) return map;
-    forgetKeys();
+    if (ids.front() > map.newCount) {
+      for (const int id : ids) dropKeys(id);
+    } else {
+      forgetKeys();
+    }
     int next = ids.front();
     int nextDeleted = map.newCount;
     auto deleted = ids.begin();
     for (int id = ids.front(); id <= map.oldCount; ++id) {
       if (deleted != ids.end() && *deleted == id) {
-        map.to[id] = int16_t(++nextDeleted);
+        map.move(id, ++nextDeleted);
         ++deleted;
       } else {
-        map.to[id] = int16_t(next);
+        map.move(id, next);
         blocks_[next++] = std::move(blocks_[id]);
       }
     }
@@ -279,7 +313,8 @@ class RecordTable {
       }
       dropKeys(*hole);
       dropKeys(last);
-      std::swap(map.to[*hole], map.to[last]);
+      map.move(*hole, last);
+      map.move(last, *hole);
       blocks_[*hole] = std::move(blocks_[last]);
       if (at(*hole)) addKeys(*hole);
       ++hole;
@@ -296,7 +331,7 @@ class RecordTable {
   std::optional<IdMap> sorted(const std::vector<int16_t>& to) {
     if (to.empty()) return {};
     IdMap map(count());
-    std::copy(to.begin(), to.end(), map.to.begin());
+    for (int id = 1; id <= map.oldCount; ++id) map.move(id, to[id]);
     forgetKeys();
     activeDb->header.modified = 1;
     return map;
@@ -304,5 +339,5 @@ class RecordTable {
 
   int16_t dbView::*count_;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
-  std::array<Ids, 5> keys_;
+  std::array<Ids, int(Key::kNet) + 1> keys_;
 };

@@ -1,6 +1,7 @@
 #include "zibdb/core/references.h"
 
 #include "zibdb/board_tables.h"
+#include "zibdb/core/attribute_table.h"
 #include "zibdb/core/color_table.h"
 #include "zibdb/core/component_table.h"
 #include "zibdb/core/connection_table.h"
@@ -17,17 +18,20 @@ namespace {
 /// Obstacles or texts of footprints (`sign` 1) or components (-1) follow their owners.
 template <class Record>
 void renumberOwners(int kind, OwnedTable<Record>& records, int sign, const IdMap& map) {
+  std::vector<int> drawn;
+  for (const int owner : map.deletedIds()) {
+    for (int id = records.first(sign * owner); id != 0; id = records.next(id)) drawn.push_back(id);
+  }
   std::vector<int> orphans;
-  for (int id = 1; id <= records.count(); ++id) {
-    const Record* record = records.at(id);
-    if (!record || !map.deleted(sign * record->owner)) continue;
-    if (map.deleted(sign * latest(kind, id, record)->owner)) {
+  for (const int id : drawn) {
+    if (map.deleted(sign * latest(kind, id, records.at(id))->owner)) {
       orphans.push_back(id);
     } else {
       records.setOwner(id, 0);  // until the edit stores it with its new owner
     }
   }
   if (!orphans.empty()) deleteRecords(kind, orphans);
+  if (!map.moved) return;
   records.changeOwners(
       [&](int owner) { return sign * owner > 0 ? sign * map.live(sign * owner) : owner; });
 }
@@ -35,20 +39,40 @@ void renumberOwners(int kind, OwnedTable<Record>& records, int sign, const IdMap
 /// Rewrites the ids of one kind in stored records, where they stand.
 class StoredReferences {
  public:
-  StoredReferences(int kind, const IdMap& map) : kind_(kind), count_(map.oldCount), to_(map.to) {
-    for (int id = 1; id <= count_; ++id) to_[id] = int16_t(map.live(id));
+  StoredReferences(int kind, const IdMap& map) : kind_(kind), map_(map), to_(map.to) {
+    const int16_t none = kind == kKindNet ? kNoNet : 0;
+    for (const int id : map.deletedIds()) to_[id] = none;
   }
 
   template <class Record>
-  void renumberIn(int recordKind, RecordTable<Record>& records) const {
+  void follow(int recordKind, RecordTable<Record>& records) const {
     for (int id = 1; id <= records.count(); ++id) {
-      Record* record = records.at(id);
-      if (record) KindRenumberRefs(kind_, to_.data(), count_, recordKind, record);
+      if (Record* record = records.at(id)) renumber(recordKind, record);
+    }
+  }
+
+  /// The same for records that can be found by the id that they hold.
+  template <class Record>
+  void follow(int recordKind, RecordTable<Record>& records, Key key) const {
+    if (map_.moved) {
+      follow(recordKind, records);
+      records.forgetKey(key);
+      return;
+    }
+    for (const int gone : map_.deletedIds()) {
+      while (const int id = records.find(key, gone)) {
+        records.change(id, [&](Record& record) { renumber(recordKind, &record); });
+      }
     }
   }
 
  private:
-  int kind_, count_;
+  void renumber(int recordKind, void* record) const {
+    KindRenumberRefs(kind_, to_.data(), map_.oldCount, recordKind, record);
+  }
+
+  int kind_;
+  const IdMap& map_;
   std::vector<int16_t> to_;
 };
 
@@ -57,28 +81,27 @@ void renumberStored(int kind, const IdMap& map) {
   const StoredReferences references(kind, map);
   switch (kind) {
     case kKindLayer:
-      references.renumberIn(kKindPadstack, db.padstacks->records);
-      references.renumberIn(kKindNet, db.nets->records);
-      references.renumberIn(kKindConnection, db.connections->records);
-      references.renumberIn(kKindObstacle, db.obstacles->records);
-      references.renumberIn(kKindText, db.texts->records);
-      references.renumberIn(kKindColorRule, db.colorRules->records);
-      references.renumberIn(kKindReport, db.reports->records);
-      references.renumberIn(kKindError, db.errors->records);
+      references.follow(kKindPadstack, db.padstacks->records);
+      references.follow(kKindNet, db.nets->records);
+      references.follow(kKindConnection, db.connections->records);
+      references.follow(kKindObstacle, db.obstacles->records);
+      references.follow(kKindText, db.texts->records);
+      references.follow(kKindColorRule, db.colorRules->records);
+      references.follow(kKindReport, db.reports->records);
+      references.follow(kKindError, db.errors->records);
       db.errors->records.forgetKeys();
       break;
-    case kKindPadstack:
-      references.renumberIn(kKindFootprint, db.footprints->records);
+    case kKindPadstack:  // one in use is not deleted
+      if (map.moved) references.follow(kKindFootprint, db.footprints->records);
       break;
     case kKindFootprint:
-      references.renumberIn(kKindFootprint, db.footprints->records);
-      references.renumberIn(kKindComponent, db.components->records);
-      db.components->records.forgetKeys();
+      references.follow(kKindFootprint, db.footprints->records, Key::kOriginal);
+      references.follow(kKindComponent, db.components->records, Key::kFootprint);
       renumberOwners(kKindObstacle, db.obstacles->records, 1, map);
       renumberOwners(kKindText, db.texts->records, 1, map);
       break;
     case kKindPackage:
-      references.renumberIn(kKindComponent, db.components->records);
+      references.follow(kKindComponent, db.components->records);
       break;
     case kKindComponent:
       renumberClusters(map);
@@ -86,13 +109,10 @@ void renumberStored(int kind, const IdMap& map) {
       renumberOwners(kKindObstacle, db.obstacles->records, -1, map);
       renumberOwners(kKindText, db.texts->records, -1, map);
       break;
-    case kKindNet:
-      references.renumberIn(kKindConnection, db.connections->records);
-      references.renumberIn(kKindObstacle, db.obstacles->records);
-      for (int id = 1; id <= db.obstacles->records.count(); ++id) {
-        DbObs* obstacle = db.obstacles->records.at(id);
-        if (obstacle && obstacle->net == 0) obstacle->net = kNoNet;
-      }
+    case kKindNet:  // a deleted one has no connections any more
+      references.follow(kKindObstacle, db.obstacles->records, Key::kNet);
+      if (!map.moved) break;
+      references.follow(kKindConnection, db.connections->records);
       ConnNetRelink();
       break;
   }
@@ -103,7 +123,11 @@ void renumberStored(int kind, const IdMap& map) {
 void renumberReferences(int kind, const IdMap& map) {
   const bool isInRecords = kind >= kKindLayer && kind <= kKindNet;  // others only in what follows
   if (isInRecords) renumberStored(kind, map);
-  AttrRenumber(kind, map.to.data(), map.newCount);
+  if (!map.moved) {
+    activeDb->attributes->forget(kind, map.deletedIds());
+  } else {
+    AttrRenumber(kind, map.to.data(), map.newCount);
+  }
   AltRenumber(kind, map.to.data(), map.oldCount);
   if (kind == kKindComponent || kind == kKindNet || kind == kKindConnection) {
     activeDb->header.marks &= ~kMarkFreeViaNetsValid;
