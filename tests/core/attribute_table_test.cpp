@@ -89,4 +89,19 @@ TEST_F(Attributes, FollowTheirObjects) {
   EXPECT_EQ(valuesFound(0, kKindComponent, 0, 0), (std::vector<int>{9, 8, 7, 6, 4, 3, 2, 1}));
 }
 
+TEST_F(Attributes, OfDeletedObjectsAreNotFoundOnTheNextOnes) {
+  put(ofComponent(4, 1, 1));
+  put(ofComponent(4, 2, 2));
+  DbAttr forPadstack = attributeOf(kKindNet, 1, kAttrNetVia, 3);
+  forPadstack.minorKind = kKindPadstack;
+  forPadstack.minorId = 5;
+  put(forPadstack);
+  constexpr int16_t kLastGone[] = {0, 1, 2, 3, 4, 5};
+  AttrRenumber(kKindComponent, kLastGone, 1);
+  AttrRenumber(kKindPadstack, kLastGone, 4);
+  EXPECT_EQ(valuesFound(0, 0, 0, 0), std::vector<int>{1});
+  put(ofComponent(4, 2, 7));
+  EXPECT_EQ(valuesFound(0, kKindComponent, 2, 0), std::vector<int>{7});
+}
+
 }  // namespace

@@ -12,11 +12,9 @@ namespace {
 
 bool isPresent(const DbAttr& attribute) { return attribute.name != 0 || attribute.value != 0; }
 
-uint32_t objectKey(int kind, int id) { return uint32_t(uint8_t(kind)) << 16 | uint16_t(id); }
-
 uint64_t identity(int key, int majorKind, int majorId, int minorId) {
-  return uint64_t(uint8_t(key)) << 40 | uint64_t(objectKey(majorKind, majorId)) << 16 |
-         uint16_t(minorId);
+  return uint64_t(uint8_t(key)) << 40 | uint64_t(uint8_t(majorKind)) << 32 |
+         uint64_t(uint16_t(majorId)) << 16 | uint16_t(minorId);
 }
 
 uint64_t identity(const DbAttr& a) { return identity(a.key, a.majorKind, a.majorId, a.minorId); }
@@ -36,6 +34,8 @@ void AttributeTable::put(const DbAttr& attribute) {
   }
   DbAttr& stored = entries_[found->second].attribute;
   if (!isPresent(stored)) {
+    --minorReferences_[stored.minorKind];
+    ++minorReferences_[attribute.minorKind];
     stored = attribute;
     return;
   }
@@ -44,24 +44,25 @@ void AttributeTable::put(const DbAttr& attribute) {
   stored.extra = attribute.extra;
 }
 
+int& AttributeTable::newestOf(int kind, int id) {
+  Heads& heads = objects_[uint8_t(kind)];
+  if (uint16_t(id) >= heads.size()) heads.resize(uint16_t(id) + 1, -1);
+  return heads[uint16_t(id)];
+}
+
 void AttributeTable::append(const DbAttr& attribute) {
   const int index = int(entries_.size());
-  int& newest = newestOfObject_.try_emplace(objectKey(attribute.majorKind, attribute.majorId), -1)
-                    .first->second;
+  int& newest = newestOf(attribute.majorKind, attribute.majorId);
   entries_.push_back({attribute, newest});
   newest = index;
   byIdentity_.emplace(identity(attribute), index);
-  ++majorsOfKind_[attribute.majorKind];
-  ++minorsOfKind_[attribute.minorKind];
+  ++minorReferences_[attribute.minorKind];
 }
 
 void AttributeTable::search(const Filter& filter) {
   filter_ = filter;
   ofObject_ = filter.majorKind != 0 && filter.majorId != 0;
-  cursor_ = int(entries_.size()) - 1;
-  if (!ofObject_) return;
-  const auto found = newestOfObject_.find(objectKey(filter.majorKind, filter.majorId));
-  cursor_ = found == newestOfObject_.end() ? -1 : found->second;
+  cursor_ = ofObject_ ? newestOf(filter.majorKind, filter.majorId) : int(entries_.size()) - 1;
 }
 
 const DbAttr* AttributeTable::next() {
@@ -80,48 +81,90 @@ bool AttributeTable::matches(const DbAttr& attribute) const {
 }
 
 void AttributeTable::renumber(int kind, const int16_t* map, int count) {
-  if (majorsOfKind_[kind] == 0 && minorsOfKind_[kind] == 0) return;
+  if (minorReferences_[uint8_t(kind)] == 0 && 2 * gone_ <= int(entries_.size())) {
+    moveObjects(kind, map, count);
+  } else {
+    moveAll(kind, map, count);
+  }
+}
+
+/// Touches only attributes whose major object has another id now: a board loses its records one
+/// by one, too.
+void AttributeTable::moveObjects(int kind, const int16_t* map, int count) {
+  struct Moved {
+    int id, newest;
+  };
+  std::vector<Moved> moved;
+  Heads& heads = objects_[uint8_t(kind)];
+  for (size_t i = 0; i < heads.size(); ++i) {
+    const int id = int16_t(i);
+    const int newId = id < 1 || map[id] > count ? 0 : map[id];
+    if (heads[i] < 0 || (newId == id && id > 0)) continue;
+    moved.push_back({newId, std::exchange(heads[i], -1)});
+  }
+  for (const Moved& object : moved) {
+    for (int i = object.newest; i >= 0; i = entries_[i].olderOfObject) {
+      if (object.id == 0) forget(i);
+      if (!entries_[i].gone) byIdentity_.erase(identity(entries_[i].attribute));
+    }
+  }
+  for (const Moved& object : moved) {
+    if (object.id == 0) continue;
+    newestOf(kind, object.id) = object.newest;
+    for (int i = object.newest; i >= 0; i = entries_[i].olderOfObject) {
+      if (entries_[i].gone) continue;
+      entries_[i].attribute.majorId = int16_t(object.id);
+      byIdentity_.emplace(identity(entries_[i].attribute), i);
+    }
+  }
+}
+
+void AttributeTable::forget(int index) {
+  Entry& entry = entries_[index];
+  if (entry.gone) return;
+  byIdentity_.erase(identity(entry.attribute));
+  --minorReferences_[entry.attribute.minorKind];
+  entry.attribute = {};
+  entry.gone = true;
+  ++gone_;
+}
+
+void AttributeTable::forget(int kind, const std::vector<int>& ids) {
+  for (const int id : ids) {
+    int i = std::exchange(newestOf(kind, id), -1);
+    for (; i >= 0; i = entries_[i].olderOfObject) forget(i);
+  }
+  if (minorReferences_[uint8_t(kind)] == 0) return;
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    const DbAttr& attribute = entries_[i].attribute;
+    if (entries_[i].gone || attribute.minorKind != kind) continue;
+    if (std::find(ids.begin(), ids.end(), attribute.minorId) != ids.end()) forget(int(i));
+  }
+}
+
+void AttributeTable::moveAll(int kind, const int16_t* map, int count) {
   const auto follow = [&](int16_t& id) {
     id = id < 1 ? int16_t{0} : map[id];
     return id > 0 && id <= count;
   };
-  const std::vector<Entry> before = std::exchange(entries_, {});
-  std::vector<int> newIndex(before.size(), -1);
-  byIdentity_.clear();
-  newestOfObject_.clear();
-  majorsOfKind_ = minorsOfKind_ = {};
-  for (size_t i = 0; i < before.size(); ++i) {
-    DbAttr attribute = before[i].attribute;
-    if (attribute.majorKind == 0) continue;  // forgotten
+  AttributeTable table;
+  std::vector<int> newIndex(entries_.size(), -1);
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    DbAttr attribute = entries_[i].attribute;
+    if (entries_[i].gone) continue;
     if (attribute.majorKind == kind && !follow(attribute.majorId)) continue;
     if (attribute.minorKind == kind && !follow(attribute.minorId)) continue;
-    newIndex[i] = int(entries_.size());
-    append(attribute);
+    newIndex[i] = int(table.entries_.size());
+    table.append(attribute);
   }
   // A running search goes on with the next older attribute that is still there.
   while (cursor_ >= 0 && newIndex[cursor_] < 0) {
-    cursor_ = ofObject_ ? before[cursor_].olderOfObject : cursor_ - 1;
+    cursor_ = ofObject_ ? entries_[cursor_].olderOfObject : cursor_ - 1;
   }
-  if (cursor_ >= 0) cursor_ = newIndex[cursor_];
-}
-
-void AttributeTable::forget(int kind, const std::vector<int>& ids) {
-  const auto forgetEntry = [this](Entry& entry) {
-    byIdentity_.erase(identity(entry.attribute));
-    entry.attribute = {};
-  };
-  for (const int id : ids) {
-    const auto newest = newestOfObject_.find(objectKey(kind, id));
-    if (newest == newestOfObject_.end()) continue;
-    for (int i = newest->second; i >= 0; i = entries_[i].olderOfObject) forgetEntry(entries_[i]);
-    newestOfObject_.erase(newest);
-  }
-  if (minorsOfKind_[kind] == 0) return;
-  for (Entry& entry : entries_) {
-    const DbAttr& attribute = entry.attribute;
-    if (attribute.minorKind != kind) continue;
-    if (std::find(ids.begin(), ids.end(), attribute.minorId) != ids.end()) forgetEntry(entry);
-  }
+  table.filter_ = filter_;
+  table.ofObject_ = ofObject_;
+  table.cursor_ = cursor_ < 0 ? -1 : newIndex[cursor_];
+  *this = std::move(table);
 }
 
 void AttrInit() { *requireDb(5223201, 101).attributes = {}; }
