@@ -283,9 +283,13 @@ void finishNewDatabase(const char* path, const BoardFile& file) {
   LogStrStr("Loaded file ", path);
 }
 
+/// Extents are computed before the repair, which centres the board, and after it: what puts
+/// leave behind counts neither the drawing of components nor records whose extents were trusted.
 void repairAsCurrent() {
   setVersion(9, 1);
+  DbCalcMinMax();
   DbRepair();
+  DbCalcMinMax();
   activeDb->header.modified = 0;
 }
 

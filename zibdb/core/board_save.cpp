@@ -144,7 +144,8 @@ void BoardWriter::writeHeader() {
   DbGet(&header);
   if (header.drillSymbolCount > kMaxDrillSymbols) ComErrInt(21976, header.drillSymbolCount);
   if (kWhole & 1 << mode_) header.fullSaveMarker = kFullSaveMarker;
-  header.pendingScale = 0;  // a matter between the editor and the board in memory
+  header.pendingScale = 0;  // between the editor and the board in memory, as the marks are
+  header.marks &= ~(kMarkScaledUp | kMarkScaledDown);
   write(kKindHeader, &header);
 }
 

@@ -2,6 +2,7 @@
 // sizes, applied to the table and to what the undo overlay holds of that kind.
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <vector>
 
@@ -279,7 +280,22 @@ void compShift(int dx, int dy, double factor) {
   shiftKind<DbComp>(kKindComponent, 1, header().componentCount, {dx, dy, factor});
 }
 
-/// Ends move with their pads, so the connections need no check.
+namespace {
+
+/// A turned pad may round to another place than the corner that was on it.
+void settleEnd(DbCrn& corner, int component, int pin, double factor) {
+  if (component == 0) return;
+  DbSymPad pad;
+  SymGetPadIdx(component, pin, &pad);
+  const int64_t apart =
+      std::max(std::abs(int64_t{pad.x} - corner.x), std::abs(int64_t{pad.y} - corner.y));
+  if (apart > 1 + factor) return;
+  corner.x = pad.x;
+  corner.y = pad.y;
+}
+
+}  // namespace
+
 void connShift(int dx, int dy, double factor) {
   const Step step{dx, dy, factor};
   if (step.isIdle()) return;
@@ -289,6 +305,10 @@ void connShift(int dx, int dy, double factor) {
       ConnGet(id, connection.get());
       const int throughPlane = connection->flags & kConnThroughPlane;
       apply(step, *connection);
+      if (const int n = connection->cornerCount; factor != 1 && n > 1) {
+        settleEnd(connection->corner[0], connection->fromComp, connection->fromPin, factor);
+        settleEnd(connection->corner[n - 1], connection->toComp, connection->toPin, factor);
+      }
       ConnPut(id, connection.get());
       if (throughPlane) ConnGetPtr(id)->flags |= kConnThroughPlane;
     }
