@@ -27,11 +27,24 @@ void UMessageOpen(const char* text, int withCancel);
 void UMessageSetText(const char* text);
 void UMessageClose();
 
+// ---------------------------------------------------------------- dialogs described in code
+// UDCreate begins a dialog, the adders fill it in reading order, UDRun shows it and ends it.
+
+using DialogCallback = int (*)(int reason);  ///< 1 for OK: the dialog closes when it returns 1
+
+int UDCreate(DialogCallback callback, int titleId, const char* title);
+int UDAddItem(int kind, int id, const char* text, int row, int enabled);
+int UDAddEdit(int kind, int id, int row, int width, const char* text, int number, int enabled);
+int UDAddSpace(int row);
+int UDRun();  ///< not 0 when it was closed with OK
+int UDGetText(int id, char* text, int size);
+
 // ---------------------------------------------------------------- batch tools
 
-/// Runs the main routine of a program without a visible window; the result is its exit code.
+/// Runs EcoMain as a program without a visible window; the result is its exit code.
 int ToolWinMain(void* instance, void* previous, const char* commandLine, int showState);
 void ToolFatalCleanup(int status);
+void EcoMain();  ///< the program's own: all its work, from the command line
 
 // ---------------------------------------------------------------- other programs
 
