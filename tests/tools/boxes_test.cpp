@@ -56,6 +56,7 @@ TEST_F(Boxes, InterruptionsStayKnownUntilCleared) {
 TEST_F(Boxes, TheWaitingBoxInterruptsLongWork) {
   UMessageOpen("Routing", 1);
   UMessageSetText("Pass 1 of 3");
+  script::settle();
   const platform::WindowId box = platform::focusWindow();
   ASSERT_EQ(platform::windowTitle(box), "Routing");
   EXPECT_EQ(platform::controlText(box, 10101), "Pass 1 of 3");
