@@ -80,7 +80,8 @@ bool setProfileValue(std::string_view file, std::string_view section, std::strin
   if (!content.empty() && content.back() != '\n') content += lineEnd;
 
   const Place place = findEntry(content, section, key);
-  std::string line = std::string(key) + "=" + std::string(value) + lineEnd;
+  if (place.length > 0 && place.value == value) return true;  // spares the disk
+  const std::string line = std::string(key) + "=" + std::string(value) + lineEnd;
   if (place.begin == std::string::npos) {
     content += "[" + std::string(section) + "]" + lineEnd + line;
   } else {
