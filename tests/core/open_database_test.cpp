@@ -108,9 +108,11 @@ TEST(OpenDatabases, StartEmptyAgainAfterClosing) {
   EXPECT_EQ(filled.modified, 1);
   EXPECT_EQ(filled.componentCount, 3);
 
+  AltPush();
   DbClose();
   DbClose();
   DbInit();
+  EXPECT_EQ(AltGetDepth(), 0);
   DbGet(&again);
   for (auto count :
        {&dbView::layerCount, &dbView::padstackCount, &dbView::footprintCount, &dbView::packageCount,

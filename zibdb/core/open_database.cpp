@@ -182,6 +182,8 @@ void DbClose() {
   PsClose();
   AttrClose();
   PinMapClose();
+  *activeDb->overlay = {};
+  *activeDb->freeVias = {};
 }
 
 void DeleteActiveDatabase() {
