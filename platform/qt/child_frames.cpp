@@ -173,7 +173,11 @@ WindowId createChildFrame(WindowId areaId, const WindowSpec& spec, bool minimise
     const QSignalBlocker quiet(areaOf(*around));
     areaOf(*around)->addSubWindow(frame);
   }
-  if (!spec.place.empty()) frame->setGeometry(toQt(spec.place));
+  if (spec.place.empty()) {
+    frame->resize(around->outer->size() * 3 / 4);
+  } else {
+    frame->setGeometry(toQt(spec.place));
+  }
   applyCursor(*window);
   if (minimised) {
     frame->showMinimized();
@@ -227,7 +231,10 @@ void leave(Window& window) {
 
 bool handledByFrames(const Message& message) {
   if (message.number == WM_MDIACTIVATE && clientArea(message.window)) {
-    activateChildFrame(reinterpret_cast<WindowId>(message.lParam));
+    // Much of what the toolkit reports is an echo of what was done here since.
+    const WindowPtr around = findWindow(message.window);
+    const WindowPtr chosen = findWindow(reinterpret_cast<WindowId>(message.lParam));
+    if (chosen && areaOf(*around)->currentSubWindow() == chosen->outer) activate(*chosen);
     return true;
   }
   if (message.number != WM_KEYDOWN || !(message.held & kCtrlHeld)) return false;

@@ -189,6 +189,9 @@ QWidget* make(Window& window, QWidget* parent, const Control& control) {
 QWidget* makeControl(Window& window, QWidget* parent, const Control& control) {
   QWidget* widget = make(window, parent, control);
   widget->setGeometry(toQt(control.place));
+  // The height of a box that drops down speaks of its list.
+  if (dynamic_cast<ComboBox*>(widget))
+    widget->resize(widget->width(), std::min(widget->height(), widget->sizeHint().height()));
   const bool takesKeys = control.kind != ControlKind::Static && control.kind != ControlKind::Canvas;
   if (takesKeys && !(control.style & kTabStop)) widget->setFocusPolicy(Qt::ClickFocus);
   if (control.style & kGreyed) widget->setEnabled(false);

@@ -132,12 +132,17 @@ bool translateKey(Window& window, QEvent* event) {
   const int virtualKey = virtualKeyOf(key);
   if (!virtualKey) return false;
   const bool released = event->type() == QEvent::KeyRelease;
-  // X11 reports a held key as released and pressed over and over.
   if (released && key.isAutoRepeat()) return true;
+  // A release and a press at the same moment are one key that is held.
+  static quint64 lastRelease = 0;
+  const bool repeats =
+      key.isAutoRepeat() || (!released && lastRelease && key.timestamp() == lastRelease &&
+                             withdrawRelease(window.id, virtualKey));
+  lastRelease = released ? key.timestamp() : 0;
   const bool withAlt = key.modifiers() & Qt::AltModifier || key.key() == Qt::Key_Alt;
   uint32_t data = 1;
   if (withAlt) data |= kKeyWithAlt;
-  if (released || key.isAutoRepeat()) data |= kKeyWasDown;
+  if (released || repeats) data |= kKeyWasDown;
   if (released) data |= kKeyReleased;
   const int number =
       released ? (withAlt ? WM_SYSKEYUP : WM_KEYUP) : (withAlt ? WM_SYSKEYDOWN : WM_KEYDOWN);

@@ -39,6 +39,15 @@ int heldNow() {
   return heldKeys(QGuiApplication::keyboardModifiers(), QGuiApplication::mouseButtons());
 }
 
+bool isRelease(const Message& m) { return m.number == WM_KEYUP || m.number == WM_SYSKEYUP; }
+
+/// Whether the key may turn out to be held, see withdrawRelease.
+bool isUncertain(const Message& m) {
+  constexpr uint32_t kDoubt = 5;
+  static const bool splitsRepeats = QGuiApplication::platformName() == "xcb";
+  return splitsRepeats && isRelease(m) && ticks() - m.time < kDoubt;
+}
+
 struct Timer {
   WindowId window;
   int id;
@@ -74,6 +83,10 @@ class Queue : public QObject {
 
   bool take(Message& message) {
     dropVain();
+    if (!waiting.empty() && isUncertain(waiting.front())) {
+      doubt_.start(1, this);
+      return false;
+    }
     if (!waiting.empty()) {
       message = waiting.front();
       waiting.pop_front();
@@ -114,6 +127,7 @@ class Queue : public QObject {
   }
 
   void timerEvent(QTimerEvent* event) override {
+    if (event->timerId() == doubt_.timerId()) doubt_.stop();
     for (Timer& timer : timers)
       if (timer.clock.timerId() == event->timerId()) timer.due = true;
     wake();
@@ -137,6 +151,7 @@ class Queue : public QObject {
   }
 
   bool posted_ = false;
+  QBasicTimer doubt_;
 };
 
 Queue& queue() {
@@ -184,6 +199,12 @@ void enqueueInput(WindowId window, int number, intptr_t wParam, intptr_t lParam,
                   [&](const Message& m) { return m.window == window && m.number == number; });
   waiting.push_back(message);
   queue().wake();
+}
+
+bool withdrawRelease(WindowId window, int virtualKey) {
+  return std::erase_if(queue().waiting, [&](const Message& m) {
+    return m.window == window && isRelease(m) && m.wParam == virtualKey;
+  });
 }
 
 void postMessage(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
@@ -273,7 +294,7 @@ bool takeMessage(Message& message, WindowId window, int first, int last) {
   listenToToolkit();
   std::deque<Message>& waiting = queue().waiting;
   for (auto m = waiting.begin(); m != waiting.end(); ++m) {
-    if (m->window != window || m->number < first || m->number > last) continue;
+    if (m->window != window || m->number < first || m->number > last || isUncertain(*m)) continue;
     message = *m;
     waiting.erase(m);
     return true;

@@ -27,6 +27,11 @@ class ModalLoop {
 /// Lets the toolkit report what has happened, without delivering anything.
 void listenToToolkit(bool wait = false);
 
+/// X11 reports a held key as released and pressed again at once, and the toolkit sees through that
+/// only when both arrive together. So a release waits a moment, and this takes it back. False when
+/// it has been delivered.
+bool withdrawRelease(WindowId, int virtualKey);
+
 const Message& currentMessage();
 bool queueIsEmpty();  ///< as messageWaiting, but without asking the toolkit
 int heldKeys(Qt::KeyboardModifiers, Qt::MouseButtons);  ///< as MouseState

@@ -78,9 +78,10 @@ void sendMouse(QWidget* to, QEvent::Type type, QPoint at, Qt::MouseButton button
 }
 
 void clickWidget(QWidget* widget) {
-  const QPoint middle = widget->rect().center();
-  sendMouse(widget, QEvent::MouseButtonPress, middle, Qt::LeftButton, Qt::LeftButton, kNone);
-  sendMouse(widget, QEvent::MouseButtonRelease, middle, Qt::LeftButton, Qt::NoButton, kNone);
+  constexpr int kOnTheMark = 8;  // of a check box, whose text may be short
+  const QPoint at(kOnTheMark, widget->height() / 2);
+  sendMouse(widget, QEvent::MouseButtonPress, at, Qt::LeftButton, Qt::LeftButton, kNone);
+  sendMouse(widget, QEvent::MouseButtonRelease, at, Qt::LeftButton, Qt::NoButton, kNone);
 }
 
 // ---------------------------------------------------------------- driving dialogs

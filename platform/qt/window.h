@@ -38,8 +38,8 @@ struct Window {
 
   std::vector<ControlItem> controls;
 
-  QSize client;  ///< as the window was last told, whatever the canvas does meanwhile
-  int sizeKind = 0;
+  QSize client;       ///< as the window was last told, whatever the canvas does meanwhile
+  int sizeKind = -1;  ///< likewise; -1: it has not been told yet
   std::unique_ptr<Surface> surface;
   Colour background = 0;
   QRegion invalid;

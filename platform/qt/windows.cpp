@@ -206,6 +206,10 @@ QWidget* makeCanvasControl(Window& dialog, QWidget* parent, const Control& contr
                 {.className = "canvas", .style = kBorder | kOwnArrow, .procedure = {}});
   fillFrame(*window, parent);
   window->outer->setGeometry(toQt(control.place));
+  // What is drawn before the dialog appears is to stay, so there is no first paint.
+  window->outer->layout()->activate();
+  window->client = window->canvas->size();
+  window->sizeKind = kSizeRestored;
   return window->outer;
 }
 
@@ -318,7 +322,7 @@ void adoptSize(Window& window) {
                                             : kSizeRestored;
   const QSize size = canvas->size();
   if (size == window.client && kind == window.sizeKind) return;
-  const bool resized = size != window.client && kind != kSizeMinimised;
+  const bool resized = (size != window.client || window.sizeKind < 0) && kind != kSizeMinimised;
   if (kind != kSizeMinimised) window.client = size;
   window.sizeKind = kind;
   if (resized) {
