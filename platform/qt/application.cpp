@@ -51,6 +51,8 @@ QApplication& application() {
 bool applicationRuns() { return QCoreApplication::instance() != nullptr; }
 
 bool hasDisplay() {
+  // Nobody is asked for a display that cannot be there: a program in a batch run stays light.
+  if (!applicationRuns() && std::string_view(plugins()) == "offscreen") return false;
   application();
   return QGuiApplication::platformName() != "offscreen";
 }
