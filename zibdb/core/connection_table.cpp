@@ -256,14 +256,15 @@ void renumberConnectionEnds(const IdMap& map) {
     }
   }
   if (map.moved) {
+    table.byNet.clear();
     for (int id = 1; id <= table.records.count(); ++id) {
       DbConn* record = table.records.at(id);
       if (!record) continue;
       record->fromComp = int16_t(map.live(record->fromComp));
       record->toComp = int16_t(map.live(record->toComp));
+      if (record->net > 0) table.byNet.add(id, record->net);  // as ConnNetRelink does
     }
     table.pins.renumberComponents(map);
-    ConnNetRelink();
   }
   for (const int id : loose) {
     DbConn* record = table.records.at(id);

@@ -47,15 +47,19 @@ class IdLists {
     links_[id] = {};
   }
 
-  /// Gives every list to another owner, which no list of a remaining owner may have.
-  template <class NewOwner>
-  void changeOwners(NewOwner&& newOwner) {
-    std::vector<int> heads;
+  /// Gives every list to another owner, which no list of a remaining owner may have; `changed`
+  /// is told of each id that has another owner now.
+  template <class NewOwner, class Changed>
+  void changeOwners(NewOwner&& newOwner, Changed&& changed) {
+    for (int id = 1; id < int(links_.size()); ++id) {
+      if (!links_[id].listed) continue;
+      const int owner = newOwner(links_[id].owner);
+      if (owner != links_[id].owner) changed(id, links_[id].owner = owner);
+    }
+    std::vector<int> heads(heads_.size());
     for (const int head : heads_) {
       if (head == 0) continue;
-      const int owner = newOwner(links_[head].owner);
-      for (int id = head; id != 0; id = links_[id].next) links_[id].owner = owner;
-      const size_t place = placeOf(owner);
+      const size_t place = placeOf(links_[head].owner);
       if (place >= heads.size()) heads.resize(place + 1);
       heads[place] = head;
     }
@@ -133,10 +137,8 @@ class OwnedTable : public RecordTable<Record> {
   /// Gives the records new owners, in the order that they have.
   template <class NewOwner>
   void changeOwners(NewOwner&& newOwner) {
-    for (int id = 1; id <= Table::count(); ++id) {
-      if (Record* record = Table::at(id)) record->owner = int16_t(newOwner(int{record->owner}));
-    }
-    lists_.changeOwners(newOwner);
+    lists_.changeOwners(newOwner,
+                        [this](int id, int owner) { Table::at(id)->owner = int16_t(owner); });
   }
 
  private:
