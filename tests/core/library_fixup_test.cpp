@@ -38,7 +38,8 @@ TEST(LibraryFixup, KeepsEachFootprintOnce) {
   board.obstacle({{1, 1}, {2, 2}});
   const int u1 = placed(board, "U1", dip, {100, 0});
   const int u2 = placed(board, "U2", dip, {150, 0});
-  placed(board, "U3", dip, {100, 0});
+  const int u3 = placed(board, "U3", dip, {100, 0});
+  MirrorComp(u3, 0);  // on the other side, but not another footprint
   board.connect({u1, 1}, {u2, 1});
 
   DbFixupLibrary();
