@@ -109,6 +109,7 @@ double run(int components) {
   timed("make nets and connections", [&] { makeConnections(2 * components, components); });
   timed("make obstacles", [&] { makeObstacles(2 * components, components); });
   timed("find by name, uid, pin, owner", [&] { search(components); });
+  timed("extents of the board", [] { DbCalcMinMax(); });
   timed("sort the components", [] { CompSort(1); });
   timed("delete 100 components one by one", [] {
     for (int i = 0; i < 100; ++i) CompDelete(1 + 7 * i);
