@@ -1,0 +1,179 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <string>
+
+#include "platform/files.h"
+#include "support/board.h"
+#include "support/outside_file.h"
+
+namespace {
+
+dbView header() {
+  dbView header;
+  DbGet(&header);
+  return header;
+}
+
+std::string reportText() {
+  std::string text;
+  platform::readFile("merge.txt", text);
+  return text;
+}
+
+/// U5 on a footprint of `pads` pads, at the datum.
+void writeDesign(const char* path, int pads, int datumX = 0) {
+  OutsideFile file(path);
+  dbView header = OutsideFile::header();
+  header.datumX = datumX;
+  file.add(kKindHeader, &header);
+  DbThru padstack = {};
+  for (DbThruLev& level : padstack.level) level = {300, 300, 300, 300, 0, kShapeRound, 0, 0};
+  file.add(kKindPadstack, &padstack, {"VIA"});
+  const DbSymPad pad = {0, 0, 0, 1, 0, 0};
+  if (pads == 1) file.footprint("ONE", {pad});
+  if (pads == 2) file.footprint("TWO", {pad, pad});
+  file.component("U5", 1, 1000, 2000);
+  DbText text;
+  DbDefault(kKindText, &text, 1);
+  text.x = 1000;
+  text.y = 2000;
+  text.type = kTextAttribute;
+  std::strcpy(text.text, "note");
+  file.add(kKindText, &text, {"T1"});
+}
+
+int columnOfText(const char* wanted) {
+  DbText text;
+  for (int i = 1; i <= header().textCount; i++) {
+    TextGet(i, &text);
+    if (!std::strcmp(text.text, wanted)) return text.x;
+  }
+  return -1;
+}
+
+/// In batch mode nobody is shown the report.
+struct BoardMerge : testing::Test {
+  void SetUp() override { Flags['b' - 'a'] = 1; }
+  void TearDown() override { Flags['b' - 'a'] = 0; }
+};
+
+}  // namespace
+
+TEST_F(BoardMerge, ChangesNothingWhenTheFileIsDamaged) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  DbColorDefaults();
+  const dbView before = header();
+  {
+    OutsideFile file("bad.ZIB");
+    dbView old = OutsideFile::header();
+    old.versionMajor = 7;
+    old.versionMinor = 0;
+    file.add(kKindHeader, &old).net("NEW").connection(9, 1, 9, 2, 1);
+  }
+  for (const int mode : {1, 2, 3, 4, 5}) {
+    EXPECT_EQ(DbLoadExtended("bad.ZIB", mode), 0);
+    EXPECT_EQ(header().colorRuleCount, before.colorRuleCount);
+    EXPECT_EQ(header().versionMajor, 9);
+    EXPECT_EQ(header().modified, before.modified);
+    EXPECT_EQ(header().netCount, before.netCount);
+  }
+  EXPECT_EQ(DbSave("board.ZIB", 0), 1);
+}
+
+TEST_F(BoardMerge, KeepsTheEditedMark) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbSave("colors.ZIB", 2), 1);
+  EXPECT_EQ(header().modified, 0);
+  ASSERT_EQ(DbLoadExtended("colors.ZIB", 2), 1);
+  EXPECT_EQ(header().modified, 1);
+  EXPECT_EQ(DbLoadExtended("missing.ZIB", 2), 0);
+  EXPECT_EQ(header().modified, 1);
+}
+
+TEST_F(BoardMerge, GivesViasAPadstackThatTheBoardHasForVias) {
+  {
+    OutsideFile file("five.ZIB");
+    file.ground(5).footprint("TWO", {{0, 0, 0, 4, 0, 0}, {0, 3000, 0, 5, 0, 0}});
+    file.component("X1", 1, 200000, 300000).component("X2", 1, 260000, 300000).net("N1");
+    DbConn route = {};
+    route.fromComp = route.fromPin = route.toPin = route.net = 1;
+    route.toComp = 2;
+    route.cornerCount = 3;
+    route.corner[0] = {200000, 300000, 600, 0, 1, 0, 0, 0};
+    route.corner[1] = {230000, 300000, 600, 5, 2, 0, 0, 0};
+    route.corner[2] = {260000, 300000, 0, 0, 0, 0, 0, 0};
+    file.add(kKindConnection, &route);
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbLoadExtended("five.ZIB", 4), 1);
+
+  ASSERT_EQ(header().connectionCount, 2);
+  std::string vias;
+  for (int i = 1; i <= 2; i++)
+    for (int c = 0; c < ConnGetPtr(i)->cornerCount; c++)
+      vias += std::to_string(ConnGetPtr(i)->corner[c].via);
+  EXPECT_EQ(vias, "00010");
+  const int pad = CompGetPinPadstack(CompFind("X1"), 1);
+  EXPECT_STREQ(NameStr(ThruGetPtr(pad)->name), "VIA3") << "pads keep their own";
+}
+
+TEST_F(BoardMerge, UpdatesOrRenamesComponentsAndMovesThemToTheBoardsOrigin) {
+  writeDesign("one.ZIB", 1);
+  writeDesign("one_lower.ZIB", 1, -500);
+  writeDesign("two.ZIB", 2);
+  ASSERT_EQ(DbLoad("one.ZIB", kLoadAll), 1);
+  const int uid = CompGetPtr(1)->uid, datum = header().datumX;
+
+  ASSERT_EQ(DbLoadExtended("one_lower.ZIB", 4), 1);
+  EXPECT_EQ(header().componentCount, 1);
+  EXPECT_EQ(CompGetPtr(1)->uid, uid);
+  EXPECT_EQ(CompGetPtr(1)->x, datum + 1500);
+  EXPECT_EQ(columnOfText("note"), datum + 1000) << "the board's own";
+  EXPECT_NE(reportText().find("Component U5 copied, existing comp updated"), std::string::npos);
+
+  ASSERT_EQ(DbLoadExtended("two.ZIB", 4), 1);
+  ASSERT_EQ(DbLoadExtended("one.ZIB", 5), 1);
+  EXPECT_NE(CompFind("U5000"), 0);
+  EXPECT_NE(CompFind("U5000000"), 0);
+  EXPECT_NE(reportText().find("Component U5 copied and renamed to U5000000"), std::string::npos);
+}
+
+TEST_F(BoardMerge, FindsLayersByNameAndFollowsThemInNetsAndDrawing) {
+  {
+    OutsideFile file("layers.ZIB");
+    const dbView h = OutsideFile::header(4);
+    file.add(kKindHeader, &h);
+    const char* names[] = {"GLOBAL", "BOT", "CORE", "TOP", "EXTRA"};
+    for (int i = 0; i <= kMaxLayers; i++) {
+      DbLev layer;
+      DbDefault(kKindLayer, &layer, i);
+      layer.flags = kLayerRouting;
+      layer.pairedLayer = uint8_t(i == 2 ? 4 : i == 4 ? 2 : 0);
+      const char* name = i < 5 ? names[i] : "SPARE";
+      file.add(kKindLayer, &layer, {name, name, name});
+    }
+    DbNet net;
+    DbDefault(kKindNet, &net, 1);
+    net.routeLayers = 0x5;  // BOT and TOP
+    file.add(kKindNet, &net, {"LIMITED"});
+    DbObs line = {};
+    line.layer = 4;
+    line.cornerCount = 2;
+    line.corner[1].x = 1000;
+    file.add(kKindObstacle, &line, {"LINE"});
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbLoadExtended("layers.ZIB", 4), 1);
+
+  EXPECT_EQ(header().layerCount, 4);
+  const int core = LevFind("CORE"), extra = LevFind("EXTRA");
+  EXPECT_EQ(LevGetPtr(core)->pairedLayer, extra);
+  EXPECT_EQ(LevGetPtr(extra)->pairedLayer, core);
+  EXPECT_EQ(NetGetPtr(NetFind("LIMITED"))->routeLayers, 0x3);
+  EXPECT_EQ(ObsGetPtr(1)->layer, extra);
+}

@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstring>
+#include <memory>
+
+#include "platform/files.h"
+#include "support/board.h"
+#include "support/outside_file.h"
+
+namespace {
+
+std::string contentOf(const char* path) {
+  std::string content;
+  platform::readFile(path, content);
+  return content;
+}
+
+/// The length of the first record of a kind in a file.
+int lengthOf(const char* path, int wanted) {
+  const auto record = std::make_unique<char[]>(kMaxRecordSize);
+  int kind = 0, length = 0;
+  DbFileOpen(path, 'r');
+  do length = DbRead(&kind, record.get());
+  while (kind != wanted && kind != kKindFileEnd && kind != 0);
+  DbFileClose('r');
+  return kind == wanted ? length : 0;
+}
+
+void backupCount(int count) {
+  DbAttr attribute = {};
+  attribute.key = kAttrBackup;
+  attribute.majorKind = kKindHeader;
+  attribute.value = count;
+  AttrPut(&attribute);
+}
+
+}  // namespace
+
+TEST(BoardSave, LeavesTheOldFileWhenTheDiskIsFull) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  const std::string before = contentOf("board.ZIB");
+
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit old;
+  getrlimit(RLIMIT_FSIZE, &old);
+  const rlimit little = {4096, old.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &little);
+  const int saved = DbSave("board.ZIB", 0);
+  setrlimit(RLIMIT_FSIZE, &old);
+
+  EXPECT_EQ(saved, 0);
+  EXPECT_EQ(contentOf("board.ZIB"), before);
+  EXPECT_EQ(platform::filesIn(".").size(), 2u) << "board and log, no remains";
+  EXPECT_EQ(DbSave("board.ZIB", 0), 1);
+}
+
+TEST(BoardSave, RotatesBackupsAfterTheNewOneIsWhole) {
+  Board board;
+  backupCount(3);
+  for (const char* title : {"one", "two", "three", "four"}) {
+    dbView header;
+    DbGet(&header);
+    std::strcpy(header.title, title);
+    DbPut(&header);
+    ASSERT_EQ(DbBackup(), 1);
+  }
+  const auto titleOf = [](const char* path) {
+    dbView header;
+    return DbLoadHeader(path, &header) ? std::string(header.title) : "none";
+  };
+  EXPECT_EQ(titleOf("BACKUP1.ZIB"), "four");
+  EXPECT_EQ(titleOf("BACKUP2.ZIB"), "three");
+  EXPECT_EQ(titleOf("BACKUP3.ZIB"), "two");
+  EXPECT_EQ(titleOf("BACKUP4.ZIB"), "none");
+}
+
+TEST(BoardSave, WritesTheOldFormAndReadsItBack) {
+  Board board;
+  const int u1 = board.component("U1", {200000, 300000}).pad({100, 0});
+  const int u2 = board.component("U2", {260000, 300000}).pad({100, 0});
+  const int id = board.connect({u1, 1}, {u2, 1});
+  DbNet net;
+  NetGet(1, &net);
+  net.connWidth = net.maxWidth = 1499;
+  NetPut(1, &net);
+  DbConn route;
+  ConnGet(id, &route);
+  route.cornerCount = 3;
+  route.corner[2] = route.corner[1];
+  route.corner[1].x = 230000;
+  for (int i = 0; i < 2; i++) route.corner[i].width = 1499, route.corner[i].layer = 1;
+  ConnPutChecked(id, &route);
+  board.obstacle({{200000, 310000}, {210000, 310000}, {210000, 320000}}, 0, 20);
+
+  ASSERT_EQ(DbSaveV70("old.ZIB", 0), 1);
+  int major = 0, minor = 0;
+  EXPECT_EQ(DbLoadVersion("old.ZIB", &major, &minor), 1);
+  EXPECT_EQ(major, 7);
+  EXPECT_EQ(minor, 0);
+  {
+    const Board oldForm("old");
+    dbView header;
+    DbGet(&header);
+    header.versionMajor = 7;
+    header.versionMinor = 0;
+    DbPut(&header);
+    EXPECT_EQ(lengthOf("old.ZIB", kKindConnection), 72);
+  }
+  ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
+  EXPECT_EQ(NetGetPtr(1)->connWidth, 1440);
+  EXPECT_EQ(ConnGetPtr(1)->corner[0].width, 1440);
+  EXPECT_EQ(ObsGetPtr(1)->kind, 5);
+  dbView header;
+  DbGet(&header);
+  EXPECT_EQ(header.versionMajor, 9);
+  EXPECT_EQ(header.versionMinor, 1);
+}
+
+TEST(BoardSave, KeepsInsertionPointsOfFineBoardsInTheOldForm) {
+  Board board;
+  dbView header;
+  DbGet(&header);
+  header.resolution = 480;
+  header.baseUnitInches = 1 / 480000.0;
+  DbPut(&header);
+  const int id = board.footprint("F", {{0, 0}, {48000, 0}});
+  DbSym footprint;
+  SymGet(id, &footprint);
+  footprint.insertX = 24000;
+  footprint.insertY = -8;
+  SymPut(id, &footprint);
+
+  ASSERT_EQ(DbSaveV70("old.ZIB", 0), 1);
+  ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
+  SymGetHeader(1, &footprint);
+  EXPECT_EQ(footprint.insertX, 24000);
+  EXPECT_EQ(footprint.insertY, -8);
+}

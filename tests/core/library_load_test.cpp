@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "platform/files.h"
+#include "support/board.h"
+#include "support/outside_file.h"
+
+namespace {
+
+DbThru round(int radius, const char* name) {
+  DbThru padstack = {};
+  padstack.name = NameCreate(name);
+  for (DbThruLev& level : padstack.level)
+    level = {radius, radius, radius, radius, 0, kShapeRound, 0, 0};
+  return padstack;
+}
+
+int addPadstack(int radius, const char* name) {
+  DbThru padstack = round(radius, name);
+  const int id = ThruCreate();
+  ThruPut(id, &padstack);
+  return id;
+}
+
+std::string nameOfPadstack(int id) { return NameStr(ThruGetPtr(id)->name); }
+
+}  // namespace
+
+TEST(DatabaseCopy, FindsAFreeNameAndBringsLengthsOntoTheGrid) {
+  Board target("target");
+  const int to = GetActiveDatabase();
+  addPadstack(100, "VIA");
+  Board source("source");
+  const int from = GetActiveDatabase();
+  const DbThru via = round(200, "VIA");
+  const int footprint = source.footprint("F", {{5999, -6001}, {6002, 6001}});
+
+  const int copied = DbCopyThru(from, &via, to, 0);
+  const int again = DbCopyThru(from, &via, to, 0);
+  const int copy = DbCopyFootprint(from, footprint, to, 0);
+  EXPECT_EQ(GetActiveDatabase(), from);
+
+  target.activate();
+  EXPECT_EQ(nameOfPadstack(copied), "VIA_1");
+  EXPECT_EQ(again, copied);
+  DbSym sym;
+  SymGet(copy, &sym);
+  EXPECT_STREQ(NameStr(sym.name), "F");
+  EXPECT_EQ(sym.pad[1].x, 6000);
+  EXPECT_EQ(sym.pad[1].y, -6000);
+  EXPECT_EQ(sym.pad[2].x, 6002);
+}
+
+TEST(DatabaseCopy, ConvertsUnitsAndLayers) {
+  Board target("target");
+  const int to = GetActiveDatabase();
+  for (const int layer : {5, 6}) {
+    DbLev record;
+    LevGet(layer, &record);
+    record.nickname = NameCreate("SILK");
+    LevPut(layer, &record);
+  }
+  Board source("source");
+  DbScale(2.0, 0, 0);
+  DbLev silk;
+  LevGet(4, &silk);
+  silk.nickname = NameCreate("silk");
+  silk.name = NameCreate("another name");
+  silk.libraryName = NameCreate("another library name");
+  LevPut(4, &silk);
+  const int footprint = source.footprint("F", {{24000, 0}});
+  source.obstacle({{0, 0}, {2400, 0}}, footprint, kObsComponentOutline, 4);
+
+  const int copy = DbCopyFootprint(GetActiveDatabase(), footprint, to, 0);
+
+  target.activate();
+  DbSym sym;
+  SymGet(copy, &sym);
+  EXPECT_EQ(sym.pad[1].x, 12000);
+  std::string layers;
+  for (int id = ObsSymFirst(copy); id; id = ObsNext(id)) {
+    layers += std::to_string(ObsGetPtr(id)->layer);
+    EXPECT_EQ(ObsGetPtr(id)->corner[1].x, 1200);
+  }
+  EXPECT_EQ(layers, "65");
+}
+
+/// In a saved board the drawing lies with the components; here the only one is on the bottom.
+TEST(LibraryLoad, TakesAFootprintWithItsDrawingAsSeenFromAbove) {
+  {
+    OutsideFile file("lib.llb");
+    file.ground().footprint("OTHER", {{0, 0, 0, 1, 0, 0}});
+    file.footprint("DIP", {{0, 3000, 0, 1, 0, 0}, {0, 6000, 0, 1, 0, 0}});
+    file.component("U1", 2, 200000, 300000, kCompBottom);
+    DbObs line = {};
+    line.owner = 2;
+    line.layer = 1;
+    line.width = 60;
+    line.cornerCount = 2;
+    line.corner[1].x = 1200;
+    file.add(kKindObstacle, &line, {"LINE"});
+  }
+  ASSERT_EQ(DbLoad("lib.llb", kLoadAll), 1);
+  DbObs own;
+  ObsGet(ObsCompFirst(1), &own);
+  ASSERT_EQ(own.corner[1].x, -1200);
+  ObsDelete(ObsSymFirst(2));  // only the component has it now
+  ASSERT_EQ(DbSave("saved.llb", 0), 1);
+
+  Board board;
+  const int id = DbLoadSym("dip", "saved.llb");
+  ASSERT_NE(id, 0);
+  DbSym sym;
+  SymGet(id, &sym);
+  EXPECT_STREQ(NameStr(sym.name), "DIP");
+  EXPECT_EQ(sym.pad[2].x, 6000);
+  const int line = ObsSymFirst(id);
+  ASSERT_NE(line, 0);
+  EXPECT_EQ(ObsGetPtr(line)->layer, 1);
+  EXPECT_EQ(ObsGetPtr(line)->corner[1].x, 1200);
+  EXPECT_EQ(ObsNext(line), 0);
+
+  EXPECT_EQ(DbLoadSym("NONE", "saved.llb"), 0);
+  EXPECT_EQ(DbLoadSym("DIP", "missing.llb"), 0);
+  EXPECT_EQ(FindDatabaseName("DbLoadSymToNewDatabase"), 0);
+}
+
+TEST(LibraryLoad, TakesAPadstackButNoneThatIsForVias) {
+  {
+    OutsideFile file("padstack.llb");
+    const DbThru pad = {};
+    file.ground(2).add(kKindPadstack, &pad, {"PAD60"}).add(kKindPadstack, &pad, {"PAD90"});
+  }
+  Board board;
+  const int id = DbLoadThru("pad90", "");
+  ASSERT_NE(id, 0);
+  EXPECT_EQ(nameOfPadstack(id), "PAD90");
+  EXPECT_EQ(DbLoadThru("VIA1", ""), 0);
+  EXPECT_EQ(FindDatabaseName("DbLoadThruToNewDatabase"), 0);
+}
