@@ -1,10 +1,10 @@
 // Segments on jumper layers are wires between two vias: straight, and of an allowed length.
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <vector>
 
 #include "zibdb.h"
+#include "zibdb/core/message_format.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
 
@@ -67,10 +67,8 @@ bool repair(DbConn* connection, const JumperLayer& jumpers) {
 }
 
 void logRepaired(int connections, int layer) {
-  char line[256];
-  std::snprintf(line, sizeof line, LangStr(kRepairedMessage), connections,
-                NameStr(LevGetPtr(layer)->name));
-  LogStr(line);
+  const char* name = NameStr(LevGetPtr(layer)->name);
+  LogStr(messageText(kRepairedMessage, connections, name).c_str());
 }
 
 }  // namespace

@@ -1,5 +1,4 @@
 // The other programs of the suite: starting them, and telling them about files and objects.
-#include <cstdio>
 #include <string>
 
 #include "platform/files.h"
@@ -8,6 +7,7 @@
 #include "platform/reader.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
+#include "zibdb/core/message_format.h"
 #include "zibdb/tools.h"
 
 namespace {
@@ -17,11 +17,7 @@ constexpr int kProgramNotStarted = 31735;
 
 constexpr int kSelectObject = 4;  ///< the probe's text names what to select
 
-void report(int message, const char* program) {
-  char text[kPathSize + 256];
-  std::snprintf(text, sizeof text, LangStr(message), program);
-  UMessage(text);
-}
+void report(int message, const char* program) { UMessage(messageText(message, program).c_str()); }
 
 }  // namespace
 
