@@ -51,6 +51,21 @@ TEST(OpenDatabases, LeaveNoMemoryBehind) {
   EXPECT_EQ(HeapUsed(), used);
 }
 
+TEST(OpenDatabases, CanBeReplacedAllDay) {
+  {
+    Board board;
+    board.component("A-LONG-NAME", {1000, 2000}).pad({100, 0});
+    ASSERT_TRUE(DbSave("board.zib", 0));
+  }
+  int64_t used = 0;
+  for (int round = 1; round <= 300; ++round) {
+    DbClose();
+    ASSERT_TRUE(DbLoadExtended("board.zib", 0)) << round;
+    if (round == 2) used = HeapUsed();
+  }
+  EXPECT_EQ(HeapUsed(), used);
+}
+
 TEST(OpenDatabases, ClosedOnesAreForgottenWhenTheNextIsLoaded) {
   Board library("library");
   CreateDatabase("only created");

@@ -100,8 +100,23 @@ struct Unknown : DbUnknown {
   int32_t content;
 };
 
-TEST(UnknownRecords, KeepTheirOrder) {
-  CreateDatabase("unknown");
+using Kept = std::vector<std::pair<int, int>>;  ///< key and content
+
+Kept keptRecords() {
+  Kept all;
+  UnknownCursor cursor;
+  Unknown record;
+  for (int length = UnknownFirst(&cursor, &record, sizeof record); length != 0;
+       length = UnknownNext(&cursor, &record, sizeof record)) {
+    EXPECT_EQ(length, int(sizeof record));
+    all.emplace_back(record.key, record.content);
+  }
+  EXPECT_EQ(cursor.tag, 0);
+  return all;
+}
+
+TEST(UnknownRecords, KeepTheirOrderInFilesToo) {
+  Board board;
   const auto keep = [](int16_t tag, int32_t key, int32_t content) {
     const Unknown record{{tag, sizeof(Unknown), key, 0}, content};
     UnknownKeep(&record);
@@ -112,23 +127,22 @@ TEST(UnknownRecords, KeepTheirOrder) {
   const Unknown gone{{40, sizeof(Unknown), 100, 0}, 0};
   EXPECT_EQ(UnknownRemove(&gone), 1);
   EXPECT_EQ(UnknownRemove(&gone), 0);
+  const Kept expected{{-5, 1}, {0, 2}, {7, 1}, {3, 1}};
+  EXPECT_EQ(keptRecords(), expected);
 
-  using Kept = std::vector<std::pair<int, int>>;
-  Kept all, ofTag;
+  Kept ofTag;
   UnknownCursor cursor;
   Unknown record;
-  for (int length = UnknownFirst(&cursor, &record, sizeof record); length != 0;
-       length = UnknownNext(&cursor, &record, sizeof record)) {
-    EXPECT_EQ(length, int(sizeof record));
-    all.emplace_back(record.key, record.content);
-  }
-  EXPECT_EQ(all, (Kept{{-5, 1}, {0, 2}, {7, 1}, {3, 1}}));
-  EXPECT_EQ(cursor.tag, 0);
   for (int length = UnknownFirstOfTag(&cursor, 40, &record, sizeof record); length != 0;
        length = UnknownNextOfTag(&cursor, &record, sizeof record)) {
     ofTag.emplace_back(record.key, record.content);
   }
   EXPECT_EQ(ofTag, (Kept{{-5, 1}, {0, 2}, {7, 1}}));
+
+  ASSERT_TRUE(DbSave("unknown.zib", 0));
+  ASSERT_TRUE(DbLoadExtended("unknown.zib", 0));
+  EXPECT_EQ(keptRecords(), expected);
+  DeleteActiveDatabase();
 }
 
 }  // namespace
