@@ -2,12 +2,13 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QSessionManager>
 #include <chrono>
 #include <cstdlib>
 
 #include "platform/clock.h"
 #include "platform/qt/keyboard.h"
-#include "platform/windows.h"
+#include "platform/qt/window.h"
 
 namespace platform {
 
@@ -20,6 +21,14 @@ const char* plugins() {
   if (std::getenv("DISPLAY")) return "xcb;wayland;offscreen";
   if (std::getenv("WAYLAND_DISPLAY")) return "wayland;offscreen";
   return "offscreen";
+}
+
+/// The desktop waits for the answer, so this is not for the queue.
+void askToEndSession(QSessionManager& session) {
+  const std::vector<WindowPtr> windows = allWindows();
+  for (const WindowPtr& window : windows)
+    if (window->kind == WindowKind::Frame && !sendMessage(window->id, WM_QUERYENDSESSION))
+      return session.cancel();
 }
 
 QApplication* startApplication() {
@@ -38,6 +47,7 @@ QApplication* startApplication() {
   if (ours) qunsetenv(kScaling);  // programs that we start have their own pixels
   app->setQuitOnLastWindowClosed(false);
   app->installEventFilter(newKeyLatch());
+  QObject::connect(app, &QGuiApplication::commitDataRequest, app, askToEndSession);
   return app;
 }
 

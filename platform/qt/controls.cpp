@@ -96,6 +96,12 @@ class DrawnEntries : public QStyledItemDelegate {
     draw(*painter, option.rect, index.row(), index.data(Qt::UserRole).toLongLong(),
          option.state & QStyle::State_Selected);
   }
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    const QSize usual = QStyledItemDelegate::sizeHint(option, index);
+    MeasureItem item{id_, 0, usual.width(), usual.height()};
+    sendMessage(window_, WM_MEASUREITEM, id_, reinterpret_cast<intptr_t>(&item));
+    return {item.width, item.height};
+  }
   void draw(QPainter& painter, const QRect& area, int entry, intptr_t data, bool selected) const {
     Surface surface(area.width(), area.height());
     DrawItem item{id_, entry, data, selected, &surface};

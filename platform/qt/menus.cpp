@@ -134,41 +134,45 @@ void reportChoice(Menu& menu, QAction* action) {
 /// An entry that its window draws, each time the pointer comes or goes.
 class DrawnEntry : public QWidget {
  public:
-  DrawnEntry(QWidget* parent, const Menu& menu, QAction* action, MeasureItem size)
-      : QWidget(parent), menu_(menu), action_(action), size_(size) {
+  DrawnEntry(QWidget* parent, const Menu& menu, QAction* action, intptr_t data)
+      : QWidget(parent), menu_(menu), action_(action), data_(data) {
     setMouseTracking(true);
     connect(&menu, &QMenu::hovered, this, qOverload<>(&QWidget::update));
   }
-  QSize sizeHint() const override { return {size_.width, size_.height}; }
+  QSize sizeHint() const override {
+    MeasureItem item{id(), data_, 0, 0};
+    sendMessage(menu_.window(), WM_MEASUREITEM, 0, reinterpret_cast<intptr_t>(&item));
+    return {item.width, item.height};
+  }
 
  protected:
   void paintEvent(QPaintEvent*) override {
     Surface surface(width(), height(), menuColours().background);
-    DrawItem item{size_.id, -1, size_.data, menu_.activeAction() == action_, &surface};
+    DrawItem item{id(), -1, data_, menu_.activeAction() == action_, &surface};
     sendMessage(menu_.window(), WM_DRAWITEM, 0, reinterpret_cast<intptr_t>(&item));
     QPainter(this).drawImage(0, 0, shownPixels(surface.impl()));
   }
 
  private:
+  int id() const { return action_->data().toInt(); }
+
   const Menu& menu_;
   QAction* action_;
-  MeasureItem size_;
+  intptr_t data_;
 };
 
 class DrawnAction : public QWidgetAction {
  public:
-  DrawnAction(Menu& menu, int id, intptr_t data)
-      : QWidgetAction(&menu), menu_(menu), size_{id, data, 0, 0} {}
+  DrawnAction(Menu& menu, intptr_t data) : QWidgetAction(&menu), menu_(menu), data_(data) {}
 
  protected:
   QWidget* createWidget(QWidget* parent) override {
-    sendMessage(menu_.window(), WM_MEASUREITEM, 0, reinterpret_cast<intptr_t>(&size_));
-    return new DrawnEntry(parent, menu_, this, size_);
+    return new DrawnEntry(parent, menu_, this, data_);
   }
 
  private:
   Menu& menu_;
-  MeasureItem size_;
+  intptr_t data_;
 };
 
 }  // namespace
@@ -222,7 +226,7 @@ MenuId addPopup(MenuId id, int item, std::string_view text, int before) {
 void addDrawnItem(MenuId id, int item, intptr_t data) {
   Menu* menu = menuOf(id);
   if (!menu) return;
-  auto* action = new DrawnAction(*menu, item, data);
+  auto* action = new DrawnAction(*menu, data);
   insert(*menu, action, item, 0);
   reportChoice(*menu, action);
 }

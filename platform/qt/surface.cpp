@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "platform/qt/application.h"
+#include "platform/qt/lines.h"
 #include "platform/qt/rim.h"
 #include "platform/qt/surface_impl.h"
 
@@ -195,23 +196,18 @@ uint32_t* Surface::Impl::pixelToDraw(int x, int y) {
 
 void Surface::Impl::line(Point from, Point to) {
   if (!hasPen()) return;
-  QPainter& p = painter();
   const int reach = penWidth / 2 + 1;
   touch({std::min(from.x, to.x) - reach, std::min(from.y, to.y) - reach,
          std::max(from.x, to.x) + reach + 1, std::max(from.y, to.y) + reach + 1});
-  if (!isThin()) {
-    if (from == to) {
-      p.drawPoint(toQt(from));
-    } else {
-      p.drawLine(toQt(from), toQt(to));
-    }
-    return;
-  }
+  auto drawRow = [&](int y, int left, int right) { row(y, left, right, penColour); };
+  if (!paper && penStyle == PenStyle::Solid)
+    return isThin() ? visitThinLine(from, to, limits, drawRow)
+                    : visitWideLine(from, to, penWidth, limits, drawRow);
   if (from == to) return;
   // The painter draws the last pixel too; it gets back what it had.
   uint32_t* last = pixelToDraw(to.x, to.y);
   const uint32_t kept = last ? *last : 0;
-  p.drawLine(toQt(from), toQt(to));
+  painter().drawLine(toQt(from), toQt(to));
   if (last) *last = kept;
 }
 

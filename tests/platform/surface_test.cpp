@@ -109,6 +109,50 @@ TEST(Surface, LineStopsBeforeItsEndAndRectangleBeforeItsRightAndBottom) {
   EXPECT_EQ(count(s, kRed), 28) << "an empty box draws nothing";
 }
 
+TEST(Surface, LinesArePaintedAlikeInPartsAndWhole) {
+  for (const int width : {1, 4})
+    for (const Point to : {Point{99, 37}, {-300, 41}, {60, 1000}, {90'000'000, 130'000'000}}) {
+      Surface whole(100, 100, kBlack), parts(100, 100, kBlack);
+      auto draw = [&](Surface& s) {
+        s.pen(PenStyle::Solid, width, kRed);
+        s.moveTo(3, 5);
+        s.lineTo(to.x, to.y);
+      };
+      draw(whole);
+      for (int strip = 0; strip < 100; strip += 10) {
+        parts.clip({0, strip, 100, strip + 10});
+        draw(parts);
+      }
+      EXPECT_EQ(pixelsOf(whole), pixelsOf(parts)) << to.x << "," << to.y;
+      EXPECT_GT(count(whole, kRed), 3);
+    }
+}
+
+/// A pixel belongs to a wide line when it lies within half the width of it.
+TEST(Surface, WideLinesHaveTheirWidthAndRoundEnds) {
+  const Point middle{50, 50};
+  for (const int width : {2, 3, 4, 9, 30})
+    for (const Point to : {Point{50, 50}, {80, 50}, {50, 20}, {70, 70}, {20, 61}, {43, 90}}) {
+      Surface s(100, 100, kBlack), back(100, 100, kBlack);
+      for (Surface* each : {&s, &back}) each->pen(PenStyle::Solid, width, kRed);
+      s.moveTo(middle.x, middle.y);
+      s.lineTo(to.x, to.y);
+      back.moveTo(to.x, to.y);
+      back.lineTo(middle.x, middle.y);
+      EXPECT_EQ(pixelsOf(s), pixelsOf(back));
+      const double dx = to.x - middle.x, dy = to.y - middle.y, square = dx * dx + dy * dy;
+      for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 100; ++x) {
+          const double along = square ? ((x - middle.x) * dx + (y - middle.y) * dy) / square : 0;
+          const double t = std::clamp(along, 0.0, 1.0);
+          const double away = std::hypot(x - middle.x - t * dx, y - middle.y - t * dy);
+          if (std::abs(away - width / 2.0) < 0.001) continue;  // on the edge: one side has it
+          ASSERT_EQ(s.pixelAt(x, y) == kRed, away < width / 2.0)
+              << width << " to " << to.x << "," << to.y << " at " << x << "," << y;
+        }
+    }
+}
+
 /// An ellipse touches the edges of its box, its rim has no pixel twice, and with a pen it covers
 /// the same pixels as without.
 TEST(Surface, EllipsesFillTheirBox) {
