@@ -45,7 +45,7 @@ const std::vector<std::string>& faults();   ///< steps that could not be done
 /// The answer of the next file, colour, font or print question; without one it is cancelled.
 void files(std::vector<std::string> names, int type = 1);
 void colour(Colour);
-void menuChoice(int id);  ///< of the next popup menu
+void menuChoice(int id);  ///< of the next menu that opens
 
 // Input, as it arrives from the desktop.
 enum Modifiers { kNone = 0, kShift = 1, kCtrl = 2, kAlt = 4 };

@@ -54,9 +54,6 @@ bool translate(Window& window, QWidget* at, QEvent* event) {
     case QEvent::FocusOut:
       enqueue(window.id, WM_KILLFOCUS);
       return true;
-    case QEvent::ApplicationFontChange:
-      enqueue(window.id, WM_FONTCHANGE);
-      return true;
     case QEvent::Resize:
       enqueue(window.id, WM_SIZE);
       return true;

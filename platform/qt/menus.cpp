@@ -325,7 +325,12 @@ bool openMenuByLetter(WindowId frame, char letter) {
     const qsizetype mark = text.indexOf('&');
     if (mark < 0 || mark + 1 >= text.size() || !action->isEnabled()) continue;
     if (text[mark + 1].toUpper() != QChar::fromLatin1(letter).toUpper()) continue;
-    shell->menuBar()->setActiveAction(action);
+    if (script::isRunning()) {
+      const int chosen = script::takeMenuChoice();
+      if (chosen) postMessage(frame, WM_COMMAND, chosen);
+    } else {
+      shell->menuBar()->setActiveAction(action);
+    }
     return true;
   }
   return false;
