@@ -271,6 +271,8 @@ void listenToToolkit(bool wait) {
   q.wake();
 }
 
+bool isListening() { return queue().listening > 0; }
+
 bool getMessage(Message& message) {
   for (bool wait = false;; wait = true) {
     showDrawings();

@@ -26,6 +26,7 @@ class ModalLoop {
 
 /// Lets the toolkit report what has happened, without delivering anything.
 void listenToToolkit(bool wait = false);
+bool isListening();
 
 /// X11 reports a held key as released and pressed again at once, and the toolkit sees through that
 /// only when both arrive together. So a release waits a moment, and this takes it back. False when

@@ -214,7 +214,7 @@ class Driver : public QObject {
     open_.push_back({dialog, std::move(steps)});
     if (!clock_.isActive()) {
       clock_.callOnTimeout(this, [this] { next(); });
-      clock_.start(0);
+      clock_.start(1);  // none at all would keep the toolkit busy for ever
     }
   }
 
@@ -222,6 +222,7 @@ class Driver : public QObject {
   struct Open {
     WindowId dialog;
     std::deque<Step> steps;
+    int waited = 0;
     int leaving = 0;
   };
 
@@ -232,8 +233,13 @@ class Driver : public QObject {
       clock_.disconnect(this);
       return;
     }
-    if (!queueIsEmpty()) return;
+    // What came of the last step may still be at work, and only looking for keys.
+    if (isListening() || !queueIsEmpty()) return;
     Open& top = open_.back();
+    // A person begins when the dialog has the focus. Some desktops never give it.
+    constexpr int kPatience = 100;
+    QWidget* shell = findWindow(top.dialog)->outer;
+    if (!shell->isActiveWindow() && ++top.waited < kPatience) return shell->activateWindow();
     if (!top.steps.empty()) {
       const Step step = top.steps.front();
       top.steps.pop_front();

@@ -9,9 +9,6 @@
 
 #include "platform/dialogs.h"
 
-class QMdiArea;
-class QMdiSubWindow;
-
 namespace platform {
 
 enum class WindowKind { Frame, Popup, Child, ClientArea, ChildFrame, Dialog };

@@ -195,6 +195,18 @@ TEST_F(Dialogs, NestFiveDeepAndStillDeliver) {
   destroyWindow(frame);
 }
 
+TEST_F(Dialogs, WaitForWorkThatOnlyLooksForKeys) {
+  also = [&](WindowId, int message, intptr_t wParam, intptr_t) -> intptr_t {
+    if (message != WM_COMMAND || controlOf(wParam) != kLocked) return 0;
+    const int64_t end = milliseconds() + 50;
+    while (milliseconds() < end) pollKeys();
+    heard.push_back("done");
+    return 0;
+  };
+  EXPECT_EQ(run("focus 31, click 31, click 1"), kOk);
+  EXPECT_EQ(heard, (Texts{"11 left", "31 clicked", "done", "1 clicked"}));
+}
+
 TEST_F(Dialogs, ProgressBoxInterruptsAtOnce) {
   DialogSpec busy{.title = "Busy", .place = {74, 84, 290, 136}, .font = DialogFont::Small};
   busy.controls = {control(ControlKind::Button, kPushButton | kInterrupts, kCancel, "Cancel"),
