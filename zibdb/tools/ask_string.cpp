@@ -6,14 +6,12 @@ namespace {
 
 constexpr int kTitle = 32831;
 constexpr int kEditLabel = 32833;
-constexpr int kLeftAligned = 0x40;
 constexpr int kAnswerSize = 256;
 
 char* answer = nullptr;  ///< the caller's buffer while the dialog runs
 
 int takeAnswer(int reason) {
-  constexpr int kOk = 1;
-  if (reason != kOk) return 0;
+  if (reason != ud::kOk) return 0;
   UDGetText(kEditLabel, answer, kAnswerSize);
   return 1;
 }
@@ -22,12 +20,10 @@ int takeAnswer(int reason) {
 
 int UAskString(const char* prompt, const char* initial, char* text) {
   if (!UDCreate(takeAnswer, kTitle, nullptr)) return 0;
-  constexpr int kNewRow = 0;
-  constexpr int kNoNumber = -32011;
-  UDAddSpace(kNewRow);
-  UDAddItem(kLeftAligned, -1, prompt, kNewRow, 1);
-  UDAddEdit(0, kEditLabel, kNewRow, 35, initial, kNoNumber, 1);
-  UDAddSpace(kNewRow);
+  UDAddSpace(ud::kNewRow);
+  UDAddItem(ud::kLeftText, -1, prompt, ud::kNewRow, 1);
+  UDAddEdit(0, kEditLabel, ud::kNewRow, 35, initial, ud::kNoValue, 1);
+  UDAddSpace(ud::kNewRow);
   answer = text;
   return UDRun() && *text;
 }
