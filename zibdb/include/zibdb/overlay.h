@@ -44,7 +44,7 @@ int AltGetEntry(int kind, int id, AltView* view, void* record);
 int AltGetShadow(int kind, int id, void* record);  ///< as the enclosing level has it
 int AltGetAttr(int key, int majorKind, int majorId, int minorId, DbAttr* attribute);
 void* AltGetPtr(int kind, int id);  ///< components and connections, until the next change
-int AltGetObj(int kind, int id);          ///< the entry's number, 0 when the edit has none
+int AltGetObj(int kind, int id);    ///< the entry's number, 0 when the edit has none
 
 // Reading by number.
 int AltGetDepth();  ///< how many levels are open
