@@ -57,3 +57,10 @@ class EditLevel {
 
 /// The open edit's entries of one kind, in the order of their making.
 std::vector<AltView> editEntries(int kind);
+
+/// An id for a record that the open edit creates: above all that the table and the edit have.
+/// It costs a walk over the edit's entries of the kind; whoever creates many counts on from it.
+int newRecordId(int kind);
+
+/// Stores a changed record in the open edit, keeping its entry's marks, else in its table.
+void putLatest(int kind, int id, void* record);

@@ -1,7 +1,9 @@
 // Writing records into the open edit, and reading them back through it.
 #include "zibdb/core/overlay.h"
 
+#include <algorithm>
 #include <cstring>
+#include <ranges>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/edit_level.h"
@@ -148,6 +150,33 @@ std::vector<AltView> editEntries(int kind) {
   std::vector<AltView> views;
   for (const int number : overlay.edit.ofKind(kind)) views.push_back(overlay.edit.at(number).view);
   return views;
+}
+
+int firstFreeId(int kind) {
+  return *std::ranges::partition_point(std::views::iota(1, kNoId),
+                                       [kind](int id) { return KindIdValid(kind, id); });
+}
+
+int newRecordId(int kind) {
+  Overlay& overlay = overlayFor(5255222, 22);
+  int id = firstFreeId(kind);
+  for (const int number : overlay.edit.ofKind(kind)) {
+    const OverlayEntry& entry = overlay.edit.at(number);
+    if (!entry.gone) id = std::max(id, entry.view.id + 1);
+  }
+  return id;
+}
+
+void putLatest(int kind, int id, void* record) {
+  if (AltGetDepth() == 0) {
+    KindPut(kind, id, record);
+  } else if (const int number = AltGetObj(kind, id)) {
+    AltView view;
+    GetAltView(number, &view);
+    AltStore(&view, record);
+  } else {
+    AltPut(kind, id, 0, record);
+  }
 }
 
 // ------------------------------------------------------------------------------- writing

@@ -47,10 +47,7 @@ void ConnReverse(DbConn* connection) {
     corner[i].layer = corner[i + 1].layer;
   }
   if (corners > 0) corner[corners - 1].width = corner[corners - 1].layer = 0;
-  for (int i = 0; i < corners; ++i) {
-    const int direction = corner[i].flags & kCornerArcCentre;
-    if (direction != 0 && direction != kCornerArcCentre) corner[i].flags ^= kCornerArcCentre;
-  }
+  for (int i = 0; i < corners; ++i) corner[i].flags = turnedRound(corner[i].flags);
   std::swap(connection->fromComp, connection->toComp);
   std::swap(connection->fromPin, connection->toPin);
 }

@@ -19,6 +19,13 @@ inline bool isHeld(const DbCrn& corner) { return corner.flags & (kCornerLocked |
 
 inline bool isArc(const DbCrn& corner) { return corner.flags & (kCornerArc | kCornerArcCentre); }
 
+/// The flags of an arc's centre for the way back.
+inline int16_t turnedRound(int16_t flags) {
+  const int direction = flags & kCornerArcCentre;
+  const bool hasOne = direction != 0 && direction != kCornerArcCentre;
+  return hasOne ? int16_t(flags ^ kCornerArcCentre) : flags;
+}
+
 inline bool hasShapeOn(int padstack, int layer) {
   return padstack != 0 && ThruGetPtr(padstack)->level[layer].shape != kShapeNone;
 }

@@ -1,0 +1,64 @@
+// Where traced copper is stored: the tables, or the open edit.
+#pragma once
+
+#include "zibdb/geometry/net_trace.h"
+
+class ConnectionStore {
+ public:
+  virtual ~ConnectionStore() = default;
+
+  /// How many more records there is room for.
+  virtual int roomForConnections() const = 0;
+  virtual int roomForObstacles() const = 0;
+
+  virtual DbConn* at(int id) const = 0;
+  virtual DbConn* add(int* id, DbConn* connection) = 0;  ///< the stored record
+  virtual void add(DbObs* obstacle) = 0;
+  virtual void remove(const std::vector<int>& ids) = 0;
+};
+
+class TableStore : public ConnectionStore {
+ public:
+  int roomForConnections() const override;
+  int roomForObstacles() const override;
+  DbConn* at(int id) const override;
+  DbConn* add(int* id, DbConn* connection) override;
+  void add(DbObs* obstacle) override;
+  void remove(const std::vector<int>& ids) override;
+};
+
+/// New records have ids above those of the tables until the edit ends.
+class EditStore : public ConnectionStore {
+ public:
+  EditStore();
+  int roomForConnections() const override;
+  int roomForObstacles() const override;
+  DbConn* at(int id) const override;
+  DbConn* add(int* id, DbConn* connection) override;
+  void add(DbObs* obstacle) override;
+  void remove(const std::vector<int>& ids) override;
+
+ private:
+  int nextConnection_, nextObstacle_;
+};
+
+/// Stores traced connections, marks those that go through planes, and writes them to the debug
+/// output when that is wanted.
+class TraceWriter {
+ public:
+  TraceWriter(const NetTrace& trace, ConnectionStore& store);
+  void add(const Route& route);
+  void addObstacles();
+  void markThroughPlane(DbConn* stored);
+  /// Turns marked vias of the added connections into free ones, which may renumber records.
+  void freeVias();
+
+ private:
+  const NetTrace& trace_;
+  ConnectionStore& store_;
+  DisjointSets planes_;  ///< of pads
+  bool freesVias_ = false;
+};
+
+/// Tells whether connections are joined through planes that the engine does not know.
+void writeTrace(const char* label, int id, const DbConn& connection);

@@ -1,0 +1,243 @@
+#include "zibdb/geometry/net_copper.h"
+
+#include <algorithm>
+#include <bit>
+#include <tuple>
+
+#include "zibdb/board_tables.h"
+#include "zibdb/core/open_database.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/geometry/corners.h"
+#include "zibdb/overlay.h"
+
+int lowestLayer(LayerMask layers) { return layers == 0 ? 0 : std::countr_zero(layers) + 1; }
+
+LayerMask ThruRoutingExtent(int padstack, int* halfSize) {
+  LayerMask layers = 0;
+  int width = 0, height = 0;
+  for (int layer = 1; layer <= activeDb->header.layerCount && padstack > 0; ++layer) {
+    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper) continue;
+    DbThruLev shape;
+    ThruGetLev(padstack, layer, &shape);
+    if (shape.shape == kShapeNone) continue;
+    layers |= layerBit(layer);
+    width = std::max({width, shape.left, shape.right});
+    height = std::max({height, shape.bottom, shape.top});
+  }
+  if (halfSize) *halfSize = std::min(width, height);
+  return layers;
+}
+
+int NetCopper::padOf(Pin pin) const {
+  const auto pad = std::lower_bound(pads.begin(), pads.end(), pin,
+                                    [](const CopperPad& a, Pin b) { return a.pin < b; });
+  return pad != pads.end() && pad->pin == pin ? int(pad - pads.begin()) : -1;
+}
+
+namespace {
+
+/// Flags that a via brings along and gives back.
+constexpr int kViaFlags = kCornerLocked | kCornerLatched | kCornerFreeVia | kCornerCarried;
+constexpr int kTrackFlags = kCornerLocked | kCornerLatched;
+
+class Collector {
+ public:
+  explicit Collector(NetCopper& copper)
+      : copper_(copper), layersOf_(activeDb->header.padstackCount + 1) {}
+
+  /// False when the connection stays as it is.
+  bool take(const DbConn& connection);
+  void readPads();
+
+ private:
+  void addPins(const DbConn& connection);
+  bool isKept(const DbConn& connection);
+  void addCopper(const DbConn& connection);
+  void addVia(const DbCrn& corner);
+  void addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to);
+  CopperPad padAt(Pin pin);
+  LayerMask layersOf(int padstack);
+
+  NetCopper& copper_;
+  std::vector<Pin> pins_;
+  std::vector<int64_t> layersOf_;  ///< by padstack, with kKnown once they were looked up
+  static constexpr int64_t kKnown = int64_t{1} << 32;
+};
+
+Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
+Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
+bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
+
+bool hasVia(const DbConn& connection) {
+  const DbCrn* corner = connection.corner;
+  return std::any_of(corner, corner + connection.cornerCount,
+                     [](const DbCrn& c) { return c.via != 0; });
+}
+
+LayerMask Collector::layersOf(int padstack) {
+  if (padstack <= 0 || padstack >= int(layersOf_.size())) return 0;
+  int64_t& layers = layersOf_[padstack];
+  if (layers == 0) layers = kKnown | ThruRoutingExtent(padstack, nullptr);
+  return LayerMask(layers);
+}
+
+CopperPad Collector::padAt(Pin pin) {
+  const auto* component = static_cast<const DbComp*>(AltGetPtr(kKindComponent, pin.component));
+  DbSymPad pad;
+  SymGetPadFromAlt(component, pin.pad, &pad);
+  return {
+      pin, {pad.x, pad.y}, layersOf(pad.padstack), (component->freeVia & kFreeViaOrTestPoint) != 0};
+}
+
+void Collector::readPads() {
+  std::sort(pins_.begin(), pins_.end());
+  pins_.erase(std::unique(pins_.begin(), pins_.end()), pins_.end());
+  for (const Pin pin : pins_) copper_.pads.push_back(padAt(pin));
+}
+
+void Collector::addPins(const DbConn& connection) {
+  const Pin from = fromPin(connection), to = toPin(connection);
+  for (const Pin pin : {from, to}) {
+    if (isPin(pin)) pins_.push_back(pin);
+  }
+  if ((connection.flags & kConnThroughPlane) && isPin(from) && isPin(to)) {
+    copper_.planes.emplace_back(from, to);
+  }
+}
+
+/// Routed connections of chained nets are kept, and those between pads that lie on each other,
+/// which have no copper to trace.
+bool Collector::isKept(const DbConn& connection) {
+  if (connection.cornerCount < 2) return false;
+  const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
+  if (isDirect && connection.corner[0].layer == 0) return false;
+  if (copper_.isChained()) return true;
+  const Pin from = fromPin(connection), to = toPin(connection);
+  if (!isDirect || placeOf(connection.corner[0]) != placeOf(connection.corner[1]) || !isPin(from) ||
+      !isPin(to) || from == to) {
+    return false;
+  }
+  const CopperPad a = padAt(from), b = padAt(to);
+  return a.at == b.at && (a.layers & b.layers);
+}
+
+void Collector::addVia(const DbCrn& corner) {
+  if (corner.via == 0) return;
+  copper_.vias.push_back(
+      {placeOf(corner), corner.via, layersOf(corner.via), int16_t(corner.flags & kViaFlags)});
+}
+
+void Collector::addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to) {
+  if (from.layer == 0) return;
+  CopperTrack track;
+  track.a = placeOf(from);
+  track.b = placeOf(to);
+  track.width = from.width;
+  track.layer = from.layer;
+  track.flags = int16_t(from.flags & kTrackFlags);
+  if (centre) {
+    track.centre = placeOf(*centre);
+    track.arc = int16_t(centre->flags & (kCornerArc | kCornerArcCentre));
+  } else if (track.a == track.b) {
+    return;
+  }
+  if (std::tie(track.b.x, track.b.y) < std::tie(track.a.x, track.a.y)) {
+    std::swap(track.a, track.b);
+    track.arc = turnedRound(track.arc);
+  }
+  copper_.tracks.push_back(track);
+}
+
+void Collector::addCopper(const DbConn& connection) {
+  const DbCrn* corner = connection.corner;
+  const int last = connection.cornerCount - 1;
+  if (last >= 0) addVia(corner[0]);
+  for (int i = 1; i <= last; ++i) {
+    const bool overArc = i < last && isArc(corner[i]);
+    const DbCrn& start = corner[i - 1];
+    if (overArc) ++i;
+    addTrack(start, overArc ? &corner[i - 1] : nullptr, corner[i]);
+    addVia(corner[i]);
+  }
+}
+
+bool Collector::take(const DbConn& connection) {
+  addPins(connection);
+  if (isKept(connection)) {
+    copper_.kept.emplace_back(fromPin(connection), toPin(connection));
+    return false;
+  }
+  if (!copper_.isChained()) addCopper(connection);
+  return true;
+}
+
+// -------------------------------------------------------------------------- what is there twice
+
+auto orderOf(const CopperTrack& t) {
+  return std::tuple(t.a.x, t.a.y, t.b.x, t.b.y, t.layer, t.arc, t.centre.x, t.centre.y);
+}
+
+void mergeEqualTracks(std::vector<CopperTrack>& tracks) {
+  std::sort(tracks.begin(), tracks.end(),
+            [](const CopperTrack& a, const CopperTrack& b) { return orderOf(a) < orderOf(b); });
+  size_t last = 0;
+  for (size_t i = 1; i < tracks.size(); ++i) {
+    if (orderOf(tracks[i]) != orderOf(tracks[last])) {
+      tracks[++last] = tracks[i];
+      continue;
+    }
+    tracks[last].width = std::max(tracks[last].width, tracks[i].width);
+    tracks[last].flags |= tracks[i].flags;
+  }
+  if (!tracks.empty()) tracks.resize(last + 1);
+}
+
+/// Whether a via has all that another one at its place has.
+bool standsFor(const CopperVia& via, const CopperVia& other) {
+  return (via.layers & other.layers) == other.layers &&
+         (other.layers != 0 || via.padstack == other.padstack);
+}
+
+bool isTestPoint(const CopperVia& via) {
+  return (ThruGetPtr(via.padstack)->flags & kPadstackTestPoint) != 0;
+}
+
+void mergeEqualVias(std::vector<CopperVia>& vias) {
+  const auto rank = [](const CopperVia& via) {  // what may stand for others comes first
+    return std::tuple(via.at.x, via.at.y, -std::popcount(via.layers), !isTestPoint(via),
+                      via.padstack, via.flags);
+  };
+  std::sort(vias.begin(), vias.end(),
+            [&](const CopperVia& a, const CopperVia& b) { return rank(a) < rank(b); });
+  std::vector<CopperVia> merged;
+  for (const CopperVia& via : vias) {
+    auto other = merged.rbegin();
+    while (other != merged.rend() && other->at == via.at && !standsFor(*other, via)) ++other;
+    if (other != merged.rend() && other->at == via.at) {
+      other->flags |= via.flags;
+    } else {
+      merged.push_back(via);
+    }
+  }
+  vias = std::move(merged);
+}
+
+}  // namespace
+
+NetCopper collectCopper(int net, const std::vector<const DbConn*>& connections,
+                        std::vector<bool>& stays) {
+  NetCopper copper;
+  copper.netId = net;
+  NetGet(net, &copper.net);
+  Collector collector(copper);
+  stays.clear();
+  for (const DbConn* connection : connections) stays.push_back(!collector.take(*connection));
+  collector.readPads();
+  mergeEqualCopper(copper);
+  return copper;
+}
+
+void mergeEqualCopper(NetCopper& copper) {
+  mergeEqualTracks(copper.tracks);
+  mergeEqualVias(copper.vias);
+}

@@ -1,0 +1,86 @@
+// The copper of one net, taken out of its connections to be traced anew.
+//
+// Everything here is in an order that depends on the board alone and not on how the connections
+// were divided or numbered, so that tracing the same copper twice gives the same connections.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "zibdb/core/numbers.h"
+#include "zibdb/records.h"
+
+using LayerMask = uint32_t;  ///< bit L - 1: layer L
+
+constexpr LayerMask layerBit(int layer) { return layer > 0 ? 1u << (layer - 1) : 0; }
+int lowestLayer(LayerMask layers);  ///< 0 without any
+
+struct Pin {
+  int16_t component, pad;
+  friend auto operator<=>(const Pin&, const Pin&) = default;
+};
+using PinPair = std::pair<Pin, Pin>;
+
+struct CopperPad {
+  Pin pin;
+  Point at;
+  LayerMask layers;
+  bool isFreeVia;
+};
+
+struct CopperVia {
+  Point at;
+  int padstack;
+  LayerMask layers;
+  int16_t flags;  ///< CornerFlag
+};
+
+/// A piece of track on one layer, from its lower end (by x, then y) to the other.
+struct CopperTrack {
+  Point a, b;
+  Point centre;       ///< of an arc
+  int16_t arc = 0;    ///< flags of the centre on the way from a to b, 0: straight
+  int16_t flags = 0;  ///< kCornerLocked, kCornerLatched
+  int width = 0;
+  int layer = 0;
+};
+
+struct NetCopper {
+  DbNet net;
+  int netId = 0;
+  std::vector<CopperPad> pads;  ///< by pin
+  std::vector<CopperVia> vias;
+  std::vector<CopperTrack> tracks;
+  std::vector<PinPair> planes;  ///< pins that are joined through a plane
+  std::vector<PinPair> kept;    ///< pins that connections join which stay as they are
+
+  int padOf(Pin pin) const;  ///< -1: none
+  /// Width of what has none of its own.
+  int defaultWidth() const {
+    return net.connWidth != 0 ? net.connWidth : net.minWidth != 0 ? net.minWidth : net.maxWidth;
+  }
+  /// Whether pins are joined one after the other, from terminators to sources. The routed
+  /// connections of such a net are not taken apart.
+  bool isChained() const {
+    return (net.reconnection & kReconnectEcl) && !(net.reconnection & kReconnectNone);
+  }
+};
+
+/// Takes the connections of a net apart. Those that must stay as they are, are marked in `stays`.
+NetCopper collectCopper(int net, const std::vector<const DbConn*>& connections,
+                        std::vector<bool>& stays);
+
+/// The layers for tracks on which a padstack has a shape, and half its size.
+LayerMask ThruRoutingExtent(int padstack, int* halfSize);
+
+/// Brings tracks and vias into order; of what is there twice one stays, as wide as both.
+void mergeEqualCopper(NetCopper& copper);
+
+/// Cuts straight tracks where other copper of their layer lies on them or crosses them, and
+/// merges vias whose holes overlap. What touches then meets in common ends.
+void cutAtJunctions(NetCopper& copper);
+
+/// Moves the copper of vias whose holes overlap another's to the via that stays; false: none did.
+bool mergeOverlappingVias(NetCopper& copper);

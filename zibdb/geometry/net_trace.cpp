@@ -1,0 +1,46 @@
+#include "zibdb/geometry/net_trace.h"
+
+#include "zibdb/geometry/corners.h"
+
+namespace {
+
+/// Marks vias that connect nothing between segments of one layer: they stand better on their own.
+bool markFreeVias(std::vector<DbCrn>& corners) {
+  bool marked = false;
+  for (size_t i = 1; i + 1 < corners.size(); ++i) {
+    const DbCrn& before = corners[i - 1];
+    DbCrn& corner = corners[i];
+    if (corner.via == 0 || hasTestPoint(corner) || corner.layer != before.layer || isHeld(before) ||
+        isHeld(corner)) {
+      continue;
+    }
+    corner.flags |= kCornerFreeVia;
+    marked = true;
+  }
+  return marked;
+}
+
+}  // namespace
+
+NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck) {
+  NetTrace trace;
+  trace.copper = collectCopper(net, connections, trace.stays);
+  if (trace.isLoose()) {
+    trace.complete = true;
+  } else if (trace.copper.isChained()) {
+    trace.routes = chainPins(trace.copper);
+    trace.complete = true;
+  } else {
+    cutAtJunctions(trace.copper);
+    CopperGraph graph(trace.copper);
+    linkCopper(graph);
+    if (auto routes = routesOver(graph)) {
+      trace.routes = std::move(*routes);
+      trace.complete = true;
+    }
+  }
+  if (viaCheck == ViaCheck::kOn) {
+    for (Route& route : trace.routes) route.freesVia = markFreeVias(route.corners);
+  }
+  return trace;
+}
