@@ -1,9 +1,46 @@
-// The frame window: menu bar, and the area in which the other windows live.
+// The frame: the window around all others, and what everybody may ask of it.
+//
+// Commands reach it as WM_COMMAND. What neither it nor the options take goes to the active window.
 #pragma once
 
 #include "platform/windows.h"
 
-extern void* ApplicWindow;  ///< the frame
-extern void* ClientWindow;  ///< the area
+extern void* ApplicWindow;  ///< the frame; null before it opens and after it has shut down
+extern void* ClientWindow;  ///< the area in which the other windows live
 
-bool createFrameWindow();  ///< with its menu bar and the library started
+/// Height of the bars over and under the area, 0 while there is none. Whoever makes the bar sets
+/// it.
+extern int toolbarHeight;
+extern int infoHeight;
+
+/// Set by everything a person does; the timed backup counts only such time, and clears it.
+extern int UserActive;
+
+/// While set, the next click or command is asked about, not carried out.
+extern int helpPickMode;
+
+/// The database of the board. Whoever replaces it by another one (load, close, undo file) calls
+/// noteBoardDatabase at once; after a fault it is what gets saved, whatever is active then.
+extern int BoardDb;
+void noteBoardDatabase();  ///< the active database is the board's from now on
+
+bool createFrameWindow();
+int InitFrame(int showState);   ///< 1, or 0 after telling why the editor cannot start
+int FrameCommand(int command);  ///< 1 when the frame has used it
+int doKeyDown(int virtualKey, uint32_t keyData);  ///< 1 when the key had a command
+void FrameArrange(void* window, int sizeType, intptr_t packedSize);
+void OpenWithShell(const char* fileOrAddress);
+void WinAreaToVisible();  ///< without a drag box, the visible area counts as one
+
+inline void* activeWindow() { return platform::activeChildFrame(ClientWindow); }
+
+/// What a graphic window does with WM_PAINT.
+extern "C" intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lParam);
+extern int paintSuppressed;  ///< while set, graphic windows keep the picture they have
+
+// ---------------------------------------------------------------- coming and going
+
+[[noreturn]] void FatalRestart(int status);  ///< saves the board and starts the editor anew
+void FrameShutDown();                        ///< gives the library back, once
+void LogOpenWindows();
+extern "C" int NotCompatibleDLL(const char* component, const char* version);

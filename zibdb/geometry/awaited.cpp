@@ -11,7 +11,7 @@ AWAITED void CompCreateOutlines() {}
 AWAITED void CompCreateNames() {}
 AWAITED void NetSegRepair() {}
 AWAITED void FrViaSetupDatabase() {}
-AWAITED void TraceNetReconn(int) {}
+AWAITED void TraceAllReconn() {}
 AWAITED void CompCopyTextsToAlt(int) {}
 
 /// The circle around the shape is never too small.

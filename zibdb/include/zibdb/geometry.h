@@ -122,16 +122,12 @@ int saveConnCopy(const DbConn* connection);
 void freeSavedConns();
 void restoreSavedConns();
 void RegisterSubnetRestorationCallback(void (*callback)(DbConn* connection));
-int NetRemoveUnused();  ///< how many
-
-// The same by chains: the copper grows from every pin until it meets. Copper that chains cannot
-// express stays where it was, in the table or with ReconnAddSeg's.
 void NetSegRepair();
-void ReconnAddSeg(const DbConn* connection);    ///< for SegReconn; net 0: copper free to claim
-int ReconnGetSeg(int net, DbConn* connection);  ///< takes a piece back; 0: none is left
-void SegReconn(int net);                        ///< 0 claims free copper for every net
-void ReconnNet(int net);                        ///< keeps the net's routes; not in an open edit
-int SegSkipNet(int net);                        ///< whether ReconnNet leaves a plane's net alone
+int NetRemoveUnused();
+void ReconnAddSeg(const DbConn* connection);
+int ReconnGetSeg(int net, DbConn* connection);
+void SegReconn(int net);  ///< 0 claims free copper for every net
+void ReconnNet(int net);
 
 // Component geometry.
 void CompPadLoc(int component, int pin, int layer, DbSymPad* pad, PadRect* rect);

@@ -1,0 +1,8 @@
+// Design checks, of the whole board and after each edit.
+#pragma once
+
+int drcAfterEdit(int mode, int flags);  ///< not 0 when it has dealt with the check
+int countDrcMarkers(int mode);
+int checkChoice(int command);
+void checkSweepBusy();
+void checkCDESweepBusy();

@@ -1,0 +1,50 @@
+// Stands in for the property and setup dialogs until they are built.
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/unbuilt.h"
+
+namespace {
+const UnbuiltCommands commands{kColorSheet,
+                               cmd::kColors,
+                               cmd::kPalette,
+                               cmd::kPrint,
+                               cmd::kPrintKey,
+                               cmd::kProperties,
+                               cmd::kPolarArray,
+                               29630,
+                               29684,
+                               30528,
+                               30530,
+                               30536,
+                               30552,
+                               30558};
+}
+
+int UeLevel() { return 0; }
+int UeText() { return 0; }
+int UeSym() { return 0; }
+int UeObs() { return 0; }
+int UeNet() { return 0; }
+int UePinNet() { return 0; }
+int UeComp() { return 0; }
+int CompObjCommand(int) { return 0; }
+int ConnObjCommand(int) { return 0; }
+void UcConnJoinAtPin(int, int, int, int, int) {}
+void UcConnAltRepair() {}
+int UcCompSymSelect() { return 0; }
+int UcCompCopy() { return 0; }
+int UcCompDelete(int) { return 0; }
+int ColorViewProc(int) { return 0; }
+void UiPrintDialog() {}
+void UiRouteOptions() {}
+void UiFanoutOptions() {}
+void UiTestPointOptions() {}
+void UiFrViaArrayDialog() {}
+void UiJumperSetup() {}
+void UiPolarArray() {}
+void UiVerifyBoardDesign() {}
+int verifyFromToolbar = 0;
+int UiFanoutSweeps() { return 1; }
+void UiFanoutBoard() {}
+void UiFanoutArea() {}
+void UiFanoutComponent() {}

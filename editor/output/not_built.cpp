@@ -1,0 +1,30 @@
+// Stands in for manufacturing output until it is built: the display has one set of colours, and
+// the drill chart stays as the board has it.
+#include "editor/output/output.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/unbuilt.h"
+#include "zibdb/base.h"
+
+namespace {
+const UnbuiltCommands commands{
+    kPostProcessSheet, 30344, 30346, 30348, 30540, 30542, 30838, 31100, 29698};
+}
+
+int PPViewProc(int) { return 0; }
+void PPGerberPrefDialog() {}
+void PPRunStart() {}
+void PPProcessRow(int) {}
+void PPRunFinish(int) {}
+void PPRowsReload() {}
+void PPRowsSetLev() {}
+void DoPlots(int) {}
+void DrillTapeRun() {}
+int GerberAppRead(const char*, int) { return 0; }
+int GerberAppWrite(char* path) {
+  *path = 0;
+  return 0;
+}
+void ColorSetSwap() {}
+void ColorSetRestore() {}
+void GeoDrdSymbol(int, int, DbText*, TextStrokes* strokes) { strokes->count = 0; }
+void GeoDrdUpdate() {}

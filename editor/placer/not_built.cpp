@@ -1,0 +1,70 @@
+// Stands in for the placement of components until it is built.
+#include "editor/placer/placer.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/unbuilt.h"
+
+namespace {
+const UnbuiltCommands commands{kComponentTool,
+                               kMatrixTool,
+                               kDensityWindow,
+                               cmd::kDensityFine,
+                               cmd::kDensityMedium,
+                               cmd::kDensityCoarse,
+                               cmd::kPlaceMode,
+                               cmd::kAutoplace,
+                               cmd::kNextComponent,
+                               29620,
+                               29624,
+                               29626,
+                               29632,
+                               30150,
+                               30154,
+                               30158,
+                               30160,
+                               30164,
+                               30168,
+                               30170,
+                               30172,
+                               30176,
+                               30186,
+                               34360,
+                               34364,
+                               34366,
+                               34424,
+                               34430,
+                               34440,
+                               34452,
+                               34454,
+                               34458,
+                               34460,
+                               34488,
+                               44004};
+}
+
+int CompTool(int) { return 0; }
+int MatrixTool(int) { return 0; }
+int DensityCommand(int) { return 0; }
+void UpStartBatch() {}
+int autoChoice(int) { return 0; }
+void autoBusy() {}
+int UpSwap(int) { return 0; }
+int UpInit() { return 0; }
+void UpClose() {}
+int SelectCriteriaDialog() { return 0; }
+int PlNext(int16_t*, int) { return 0; }
+void UpSelectionBuild() {}
+void PlaceComponents(uint8_t*, int, int, int) {}
+void PackComponents(uint8_t*) {}
+void RenameComponents(int, int, uint8_t*) {}
+int PlTreeTestComp(int, DbComp*, int) { return 0; }
+void PlTreeMapAlt(int) {}
+void PlTreeClose() {}
+void PairInit() {}
+void PairSelect(uint8_t*) {}
+void PairUpdate() {}
+void PairPinCollect(int, int, void* list) { *static_cast<int*>(list) = 0; }
+void PairCollect(int, void* list, int) { *static_cast<int*>(list) = 0; }
+void PairNetCollect(int, void* list) { *static_cast<int*>(list) = 0; }
+void PairGateCollect(int, int, void* list) { *static_cast<int*>(list) = 0; }
+void PairClose() {}
+void PairDrag(int, int, int, int, int, void*) {}

@@ -1,0 +1,24 @@
+// Stands in for the pour engine until it is built: no pour is filled.
+#include "editor/pour/pour.h"
+
+void GeoSetFillLineCb(FillSegment) {}
+void GeoSetFillArcCb(FillArc) {}
+void drawfillzone(DbObs*, int* slow) { *slow = 0; }
+void drawfillarea(DbObs*, int* slow) { *slow = 0; }
+void GeoRefillAll() {}
+void GeoRefillIfNeeded() {}
+void GeoFillsFreeAll() {}
+void GeoFillsFreeComp(int) {}
+int GeoFillFree(int) { return 0; }
+int GeoFillFreeIfChanged(const DbObs*) { return 0; }
+void* GeoThermInitOneLev(int) { return nullptr; }
+void GeoThermFree() {}
+int GeoLevIsNetPlane(int) { return 0; }
+int GeoSubnetsDirty() { return 0; }
+void GeoSubnetsConsolidate() {}
+void GeoMinconBuild() {}
+int GeoPinSubnet(int, int) { return 0; }
+void GeoConnSubnets(DbConn*) {}
+void GeoPourDrcLog(const char*) {}
+void GeoDumpPours(const char*) {}
+void GeoMinconDump(const char*) {}

@@ -1,0 +1,34 @@
+// Copper pours and planes: their fills, thermals and the subnets that they connect.
+#pragma once
+
+#include "zibdb/records.h"
+
+using FillSegment = int (*)(int x1, int y1, int x2, int y2, int width);
+using FillArc = int (*)(int x1, int y1, int xCentre, int yCentre, int x2, int y2, int radius,
+                        int width);
+void GeoSetFillLineCb(FillSegment);
+void GeoSetFillArcCb(FillArc);
+/// Hands every piece of the fill to these two. `slow` becomes 1 when that took long.
+void drawfillzone(DbObs* pour, int* slow);
+void drawfillarea(DbObs* area, int* slow);
+
+void GeoRefillAll();
+void GeoRefillIfNeeded();
+void GeoFillsFreeAll();
+void GeoFillsFreeComp(int component);
+int GeoFillFree(int uniqueId);                  ///< 1 when there was one
+int GeoFillFreeIfChanged(const DbObs* edited);  ///< 1 when it differs from the stored one
+
+void* GeoThermInitOneLev(int layer);  ///< the thermals of a plane layer
+void GeoThermFree();
+int GeoLevIsNetPlane(int layer);
+
+int GeoSubnetsDirty();
+void GeoSubnetsConsolidate();
+void GeoMinconBuild();
+int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
+void GeoConnSubnets(DbConn* connection);
+
+void GeoPourDrcLog(const char* board);
+void GeoDumpPours(const char* board);
+void GeoMinconDump(const char* file);

@@ -1,0 +1,62 @@
+// Stands in for the autorouter until it is built: there is no router state, no map and no list of
+// displayed objects, and every clearance counts as kept.
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/unbuilt.h"
+
+namespace {
+const UnbuiltCommands commands{cmd::kRouteBoard,
+                               cmd::kRouteResume,
+                               cmd::kRoutingPass,
+                               30230,
+                               30262,
+                               30270,
+                               30272,
+                               30274,
+                               30276,
+                               29661,
+                               29662,
+                               29664,
+                               29666,
+                               29670,
+                               29676,
+                               29678,
+                               29680,
+                               29682};
+}
+
+RouterState* UrState = nullptr;
+int routeChoice(int) { return 0; }
+void routeLoop() {}
+void straightenConnCopy(int, DbConn*) {}
+void connReduce(DbConn*) {}
+void grabNearestConnAll(int, int, int) {}
+void WaveReset() {}
+void MzLevTableUpdate() {}
+void MzFrViaResetCount() {}
+int MzFrViaUpdate() { return 0; }
+void MzQTreeInit() {}
+void MzQTreeClose(void*) {}
+int mzGridInit() { return 1; }
+void MapEraseConns() {}
+int MapConns() { return 1; }
+int MapAll() { return 1; }
+int MapCalcEstimatedMem(int) { return 0; }
+void CompMap(int, DbComp*, int) {}
+void MapConnRange(DbConn*, int, int, int, int) {}
+void MapAlt(int) {}
+
+int UrObjValid = 0;
+int UrObjCount = 0;
+void UrObjReset() {}
+void UrObjStart() {}
+void UrObjAdd(int, int, int, int, int) {}
+void UrObjGet(int, DisplayEntry* entry) { *entry = {}; }
+int UrObjFindConn(int) { return 0; }
+void UrObjConnFlagsClear(int) {}
+void UrObjNetMark() {}
+
+int CheckCompPads(int, DbComp*, int) { return 1; }
+int CheckConns(int) { return 1; }
+int CheckAlt(int) { return 1; }
+void CheckClearErrors(int) {}

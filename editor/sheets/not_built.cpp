@@ -1,0 +1,73 @@
+// Stands in for the sheets and the query window until they are built.
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+#include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/unbuilt.h"
+
+namespace {
+
+const UnbuiltCommands commands{
+    kStatisticsWindow, kLayerSheet, kPadstackSheet, kFootprintSheet, kPackageSheet, kComponentSheet,
+    kNetSheet, kObstacleSheet, kTextSheet, kPlaceStrategySheet, kStrategyLayerSheet, kSpacingSheet,
+    kRouteStrategySheet, kSweepSheet, kQueryWindow, kErrorSheet, kApertureSheet, kDrillSheet,
+    // The same by way of menus and pickers, and what begins in a sheet.
+    30436, 30512, 30514, 30522, 30524, 30526, 30710, 30712, 30716, 34356, 34362, 34376, 34380,
+    34402, 34406, 34422, 34456, 34462, 34472, 34478, 34480, 34484, 29612,
+    // Find and the names of layers.
+    cmd::kFind, cmd::kLayerProperties, 34416};
+
+constexpr int kPerDegree = 60;
+
+}  // namespace
+
+int StatViewProc(int) { return 0; }
+int LevViewProc(int) { return 0; }
+int ThruViewProc(int) { return 0; }
+int SymViewProc(int) { return 0; }
+int PackViewProc(int) { return 0; }
+int CompViewProc(int) { return 0; }
+int NetViewProc(int) { return 0; }
+int ObsViewProc(int) { return 0; }
+int TextViewProc(int) { return 0; }
+int PsViewProc(int) { return 0; }
+int SfLayerViewProc(int) { return 0; }
+int SpacingViewProc(int) { return 0; }
+int SfViewProc(int) { return 0; }
+int SweepViewProc(int) { return 0; }
+int DrcViewProc(int) { return 0; }
+int AperViewProc(int) { return 0; }
+int DrillViewProc(int) { return 0; }
+
+int EditCommand(int) { return 0; }
+void EditSheetFree() {}
+int EditWindowCreate(WinBlock*, int) { return 0; }  // UWindowCreate does not come this far
+int QueryWindowCreate(WinBlock*, int) { return 0; }
+void UiFindDialog() {}
+void UiLayerDialog() {}
+int SendProbe(int kind, int id, int, int) { return kind != 0 && id != 0; }
+int UProbe(int kind, int id, int subIndex, int broadcast) {
+  return SendProbe(kind, id, subIndex, broadcast);
+}
+void UiQueryUpdate() {}
+int ThruObjCommand(int) { return 0; }
+int SymObjCommand(int) { return 0; }
+int ObsObjCommand(int) { return 0; }
+int TextObjCommand(int) { return 0; }
+int SheetRefreshFlag = 0;
+
+void FormatRotation(char* text, int rotation) {
+  std::sprintf(text, "%g", static_cast<double>(rotation) / kPerDegree);
+}
+
+int ParseRotation(const char* text, int* rotation) {
+  char* end = nullptr;
+  const double degrees = std::strtod(text, &end);
+  if (end == text || *end || !(std::fabs(degrees) <= 360)) return 0;
+  *rotation = static_cast<int>(std::lround(degrees * kPerDegree) + kFullTurn) % kFullTurn;
+  return 1;
+}
+
+int NextRotation(int rotation) { return (rotation + kQuarterTurn) % kFullTurn; }

@@ -1,0 +1,49 @@
+// The sheets and the query window, and the commands for the objects selected in them.
+#pragma once
+
+#include "zibdb/records.h"
+
+struct WinBlock;
+
+// Kind handlers.
+int StatViewProc(int command);
+int LevViewProc(int command);
+int ThruViewProc(int command);
+int SymViewProc(int command);
+int PackViewProc(int command);
+int CompViewProc(int command);
+int NetViewProc(int command);
+int ObsViewProc(int command);
+int TextViewProc(int command);
+int PsViewProc(int command);
+int SfLayerViewProc(int command);
+int SpacingViewProc(int command);
+int SfViewProc(int command);
+int SweepViewProc(int command);
+int DrcViewProc(int command);
+int AperViewProc(int command);
+int DrillViewProc(int command);
+
+int EditCommand(int command);  ///< of every sheet's window, before its kind handler
+void EditSheetFree();          ///< the rows of the current sheet
+int EditWindowCreate(WinBlock* block, int minimised);
+int QueryWindowCreate(WinBlock* block, int minimised);
+
+void UiFindDialog();
+void UiLayerDialog();
+/// Makes an object the selected one of every window. 0 for kind 0 or id 0.
+int SendProbe(int kind, int id, int subIndex, int broadcast);
+extern "C" int UProbe(int kind, int id, int subIndex, int broadcast);
+void UiQueryUpdate();
+
+// For the selected object; 1 when handled.
+int ThruObjCommand(int command);
+int SymObjCommand(int command);
+int ObsObjCommand(int command);
+int TextObjCommand(int command);
+extern int SheetRefreshFlag;  ///< an object was changed through its dialog
+
+// Rotations are in 1/60 degree.
+void FormatRotation(char* text, int rotation);
+int ParseRotation(const char* text, int* rotation);
+int NextRotation(int rotation);  ///< a step of the header further

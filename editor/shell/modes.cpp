@@ -1,0 +1,3 @@
+#include "editor/shell/modes.h"
+
+ModeSlots Mode;

@@ -1,0 +1,20 @@
+// The editing mode that is running: a tool waiting for points, a drag, a batch run.
+//
+// A mode installs itself by writing its functions here, and whoever ends it from outside calls
+// UEndCommand, so that it always sees its IDM_LET_GO. Interactive modes have a choice handler
+// only; background modes have both and do one bounded piece of work at each idle step.
+#pragma once
+
+/// Sees every command before the window does. 1: it has used it, and nobody else gets it.
+using ChoiceHandler = int (*)(int command);
+/// One step of background work. It takes itself out when the work is done.
+using BusyHandler = void (*)();
+
+struct ModeSlots {
+  ChoiceHandler choice = nullptr;
+  BusyHandler busy = nullptr;
+};
+extern ModeSlots Mode;
+
+void UEndCommand();     ///< ends the running mode
+void UChoiceRefresh();  ///< has it remove what it drew over the window

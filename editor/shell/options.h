@@ -1,0 +1,23 @@
+// Settings of board and editor, units, the command recorder, and aids of the dialogs.
+#pragma once
+
+#include <cstdint>
+
+int UiOptionsCommand(int command);  ///< 1 when it has used the command
+
+int RecorderOpen(const char* file);
+void RecorderMenu(int command);
+void RecorderClose();
+extern int RecorderActive;
+
+int UDColor(uint32_t* color, uint32_t* custom);
+int UDFillLayers(int id, int withGlobal);
+int UDFillNets(int id);
+int UDFillPadstacks(int id, int flags);
+
+void MsgHistoryAdd(void* window, int message, intptr_t wParam, intptr_t lParam);
+void MsgHistoryDump();
+void UTraceMessage(const char* text, int message, intptr_t wParam, intptr_t lParam);
+
+int NamePatternAsk();
+int NamePatternMatch(const char* name, int strict);

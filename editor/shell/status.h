@@ -1,0 +1,22 @@
+// The line along the bottom of the frame, and the fields of the toolbar that follow the pointer.
+#pragma once
+
+int StatusInit();                        ///< makes the line, or puts it where it belongs
+void UStatusText(const char* text);      ///< after the window's prefix, unless a text is being held
+void UStatusTextHold(const char* text);  ///< stays for 1.5 seconds
+void UStatusBeep(const char* text);      ///< the same, with a beep or a small box
+void UStatusPrompt(int messageId);
+void UStatusSetPrefix(const char* text);
+void UStatusFollowWindow(void* window);
+void UStatusMenuHelp(int command);
+void UStatusClearMenuHelp();
+
+/// A progress bar: one at a time, from 0 to `total`.
+void UStatusSetRange(int total);
+void UStatusSetPos(int position);
+void UStatusEndRange();
+
+void UiUpdateStatus();
+void UiUpdateCoords(char* line);
+void UiUpdatePlaceStats(char* line);
+double UiConnLengthSum();

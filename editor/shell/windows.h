@@ -1,0 +1,22 @@
+// The windows inside the frame, as a set.
+#pragma once
+
+struct WinRecord;
+
+/// Opens a window of that kind, or brings the open one to the front unless `another`. 1 when there
+/// is one.
+extern "C" int UWindowCreate(int kind, int minimised, int another);
+int WinOpenDefaultSet(int another);
+
+void WinRedraw(int rebuild);  ///< the current window
+void WinRedrawAll();          ///< rebuilds every window
+void ViewReinitAll();         ///< after a change of colours or layers
+void ViewRepaintAll();        ///< at once
+/// IDM_ALT_NOTIFY passes by the current window, IDM_PROBE_NOTIFY too when it is graphic.
+void UBroadcastCommand(int command);
+int WinEnsureCurrent(int graphic);  ///< 1 when a window (of that sort) is current now
+/// -1 when the active window is graphic, else how many graphic windows there are.
+int WinFindGraphic(WinRecord** found);
+WinRecord* WinActiveRecord();
+void WinSetLayer(int layer);
+void USetFocus(void* window);

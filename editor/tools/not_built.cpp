@@ -1,0 +1,65 @@
+// Stands in for the editing tools until they are built.
+#include "editor/shell/commands.h"
+#include "editor/shell/unbuilt.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+
+namespace {
+const UnbuiltCommands commands{
+    kDatumTool, kDrillChartTool, kDimensionTool, kPinTool, kPinSwapTool, kTextTool, kObstacleTool,
+    kConnectionTool, kErrorTool, kMeasureTool, kBlockTool,
+    // What starts one of them, or works on what they hold.
+    34354, 34384, 34388, 34394, 34396, 34400, 34418, 34420, 34428, 34450, 34494, 34496, 44002,
+    44006, 44008, 44010, 44012, 44032, 44040,
+    // Reconnecting, picking by area, renaming, spreading, areas of errors.
+    29604, 29636, 29638, 29642, 29646, 29648, 29672, 29688, 29690, 29694, 30184, 30516, 30538,
+    30594};
+}
+
+int DatumTool(int) { return 0; }
+int DrillChartTool(int) { return 0; }
+int DimensionTool(int) { return 0; }
+int MeasureTool(int) { return 0; }
+int BlockTool(int) { return 0; }
+int TextTool(int) { return 0; }
+int PinTool(int) { return 0; }
+int ObsTool(int) { return 0; }
+int ConnTool(int) { return 0; }
+int ErrorTool(int) { return 0; }
+
+/// The library window works in this kind too, so it opens, and shows edits made elsewhere.
+int PlaceWindowCommand(int command) {
+  switch (command) {
+    case IDM_ALLOC:
+    case IDM_DEALLOC:
+      return 1;
+    case IDM_ALT_NOTIFY:
+      PaintAlt();
+      return 1;
+    default:
+      return UiToolEvent(command);
+  }
+}
+
+int NetObjCommand(int) { return 0; }
+int NetSelectDialog() { return 0; }
+int UrCopyRoutesChoice(int) { return 0; }
+int UrCopyRoutes() { return 0; }
+int UpReconnNets() { return 0; }
+int UpPickArea() { return 0; }
+void UpSpreadSelected() {}
+void UpRenameSelected() {}
+int UpRestartDrag() { return 1; }
+void ErrorSelectArea(int) {}
+void RenameDirDialog() {}
+void PsOptionsDialog() {}
+const char* ConnToolModeText() { return ""; }
+int ObsAltInvalidatePours() { return 0; }
+int AltInvalidatePours(int) { return 0; }
+void AltAddCompConns(int) {}
+
+int totalLengthStale = 1;
+void TotalLengthInvalidate() { totalLengthStale = 1; }
+int dragLineCount() { return 0; }
+DragLine dragLine(int) { return {}; }

@@ -1,0 +1,67 @@
+// The graphic windows as the rest of the editor uses them: painting, zoom, probe and toolbar.
+#pragma once
+
+#include <cstdint>
+
+#include "zibdb/records.h"
+#include "zibdb/views.h"
+
+int GraphicsCreateWindow(WinBlock* block, int minimised);  ///< 1
+int WinGraph(int command);  ///< a command of a graphic window; 1 when handled
+void UpdateWindowCaption();
+
+// ---------------------------------------------------------------- painting
+
+void PaintGraphicWindow();  ///< the current window
+/// Shows or hides the current layer in the current view.
+extern "C" void SetLevelVisibility(int shown);
+void ScreenPrint(int toFile, const char* file);
+void DrawRouteWindowBox(int shown);
+void DrawObsFill(DbObs* obstacle, int mode);
+void ThermLayerInit();
+int DrillLayerFind();
+
+// The open edit.
+void PaintAlt();              ///< after an edit step: the former state erased, the new one drawn
+void PaintOriginal();         ///< as it was before the edit
+void DrawAlt(int mode);       ///< every entry
+void DrawAltLevel(int mode);  ///< what the innermost level changed
+void DrawAltLast();           ///< erases the stored version of the newest entry
+
+// ---------------------------------------------------------------- zoom and pointer
+
+void ZoomToKeepCursor(int x, int y, int width, int height);  ///< all 0: the whole board
+int ZoomCommand(int command);
+void MapWindowCenter();  ///< the routing map covers what is visible
+
+/// The crosshair over the whole view: 0 start, 1 move, 2 erase.
+void FullCursorDraw(int mode, int x, int y);
+struct FullCursor {
+  int erased = 1;
+  int skip = 0;  ///< moves without a crosshair; below 0 none until the frame is active again
+  int x = 0, y = 0;
+};
+extern FullCursor fullCursor;
+
+// ---------------------------------------------------------------- probe and highlight
+
+void UHighlightObject(int kind, int id, int subIndex);  ///< all 0: only the former one goes out
+void UiDoProbe();
+void HighlightLastClear();
+void HighlightForgetEdited();
+int UiProbeString(const char* text, int column, int mode);
+int QueryViewProc(int command);  ///< kind handler of the query window
+
+// ---------------------------------------------------------------- the router's display list
+
+int UrObjValidate(int reload);  ///< 1 when list and map are valid
+void UrObjInvalidate();
+
+// ---------------------------------------------------------------- toolbar
+
+int ToolbarInit();
+int ToolbarSetState(int command, int state);  ///< 1 enabled, 2 greyed, 3 down, 4 up
+void ToolbarSetField(int field, const char* text, int force);
+void ToolbarRefresh();
+int ToolbarFitButton(int command);
+void ToolbarOverview();
