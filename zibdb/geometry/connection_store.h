@@ -42,6 +42,18 @@ class EditStore : public ConnectionStore {
   int nextConnection_, nextObstacle_;
 };
 
+struct OldConnection {
+  int id;
+  const DbConn* record;
+};
+std::vector<OldConnection> storedConnections(int net);
+std::vector<const DbConn*> recordsOf(const std::vector<OldConnection>& connections);
+
+/// Stores what a trace has made of the old connections, when it is complete and there is room for
+/// it. Those that came out as they were keep their records and ids.
+void replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
+                        ConnectionStore& store);
+
 /// Stores traced connections, marks those that go through planes, and writes them to the debug
 /// output when that is wanted.
 class TraceWriter {

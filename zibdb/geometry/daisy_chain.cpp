@@ -12,13 +12,7 @@
 #include "zibdb/geometry/net_trace.h"
 #include "zibdb/overlay.h"
 
-namespace {
-
-constexpr int kNoPin = -1;
-
-enum Role { kLoad = 1, kSource = 2, kTerminator = 4, kAnyRole = 7 };
-
-Role roleOf(Pin pin) {
+PinRole roleOf(Pin pin) {
   constexpr int kSourceType = 1, kTerminatorType = 4;
   const auto* component = static_cast<const DbComp*>(AltGetPtr(kKindComponent, pin.component));
   if (component->package == 0) return kLoad;
@@ -28,8 +22,12 @@ Role roleOf(Pin pin) {
   return type.pinType & kTerminatorType ? kTerminator : kLoad;
 }
 
+namespace {
+
+constexpr int kNoPin = -1;
+
 struct ChainPin {
-  Role role;
+  PinRole role;
   bool isChained = false;
   std::vector<int> routed = {};  ///< pins that routed connections lead to
   std::vector<int> linked = {};  ///< pins that new links lead to

@@ -1,14 +1,13 @@
 #include "zibdb/geometry/landing_tree.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "zibdb/core/open_database.h"
 
 namespace {
 
 int middleOf(int first, int last) { return first + (last - first) / 2; }
-
-double squared(double value) { return value * value; }
 
 double beyond(int value, int low, int high) {
   return value < low ? double(low) - value : value > high ? double(value) - high : 0;
@@ -26,8 +25,8 @@ double layerPenalty(Extents box) {
   return double((int64_t{box.xMax} - box.xMin + int64_t{box.yMax} - box.yMin + 2 * kMargins) / 2);
 }
 
-LandingTree::LandingTree(std::vector<Landing> landings, double layerPenalty)
-    : layerPenalty_(layerPenalty) {
+LandingTree::LandingTree(std::vector<Landing> landings, double layerPenalty, Measure measure)
+    : layerPenalty_(layerPenalty), measure_(measure) {
   for (const Landing& landing : landings) {
     nodes_.push_back({landing, landing.at.x, landing.at.y, landing.at.x, landing.at.y});
   }
@@ -70,22 +69,22 @@ void LandingTree::search(int first, int last, const Landing& from, int group, Ne
   const int middle = middleOf(first, last);
   const Node& root = nodes_[middle];
   if (group != kNoGroup && root.group == group) return;
-  const double least = squared(beyond(from.at.x, root.xMin, root.xMax)) +
-                       squared(beyond(from.at.y, root.yMin, root.yMax));
-  if (least > best.score) return;
+  const auto distanceToBranch = [&](const Node& branch) {
+    return measure_(beyond(from.at.x, branch.xMin, branch.xMax),
+                    beyond(from.at.y, branch.yMin, branch.yMax));
+  };
+  if (distanceToBranch(root) > best.score) return;
 
   const Landing& landing = root.landing;
   if (landing.joint != from.joint && (group == kNoGroup || root.ownGroup != group)) {
-    const double distance =
-        squared(double(from.at.x) - landing.at.x) + squared(double(from.at.y) - landing.at.y);
+    const double distance = measure_(std::abs(double(from.at.x) - landing.at.x),
+                                     std::abs(double(from.at.y) - landing.at.y));
     const double penalty = (from.layers & landing.layers) ? 0 : layerPenalty_;
     best.improve(distance + penalty, from.joint, landing.joint);
   }
   const auto distanceTo = [&](int a, int b) {
-    if (a == b) return std::numeric_limits<double>::infinity();
-    const Node& branch = nodes_[middleOf(a, b)];
-    return squared(beyond(from.at.x, branch.xMin, branch.xMax)) +
-           squared(beyond(from.at.y, branch.yMin, branch.yMax));
+    return a == b ? std::numeric_limits<double>::infinity()
+                  : distanceToBranch(nodes_[middleOf(a, b)]);
   };
   if (distanceTo(first, middle) <= distanceTo(middle + 1, last)) {
     search(first, middle, from, group, best);

@@ -37,13 +37,17 @@ struct Nearest {
   }
 };
 
+/// How far apart two places are, from their distances in x and y: grows with both.
+using Measure = double (*)(double dx, double dy);
+inline double squaredLength(double dx, double dy) { return dx * dx + dy * dy; }
+
 /// Half the way around the board and a net's copper: so much is added to the squared distance of
 /// landings without a common layer.
 double layerPenalty(Extents copper);
 
 class LandingTree {
  public:
-  LandingTree(std::vector<Landing> landings, double layerPenalty);
+  LandingTree(std::vector<Landing> landings, double layerPenalty, Measure measure = squaredLength);
 
   static constexpr int kNoGroup = -1;
 
@@ -72,6 +76,7 @@ class LandingTree {
 
   std::vector<Node> nodes_;  ///< of a range, the middle one is the root of a branch
   double layerPenalty_;
+  Measure measure_;
 };
 
 /// Joins each group that seeks to what is nearest to it, until no such group finds anything.

@@ -40,48 +40,19 @@ namespace {
 constexpr int kViaFlags = kCornerLocked | kCornerLatched | kCornerFreeVia | kCornerCarried;
 constexpr int kTrackFlags = kCornerLocked | kCornerLatched;
 
-class Collector {
- public:
-  explicit Collector(NetCopper& copper)
-      : copper_(copper), layersOf_(activeDb->header.padstackCount + 1) {}
+}  // namespace
 
-  /// False when the connection stays as it is.
-  bool take(const DbConn& connection);
-  void readPads();
+CopperCollector::CopperCollector(NetCopper& copper)
+    : copper_(copper), layersOf_(activeDb->header.padstackCount + 1) {}
 
- private:
-  void addPins(const DbConn& connection);
-  bool isKept(const DbConn& connection);
-  void addCopper(const DbConn& connection);
-  void addVia(const DbCrn& corner);
-  void addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to);
-  CopperPad padAt(Pin pin);
-  LayerMask layersOf(int padstack);
-
-  NetCopper& copper_;
-  std::vector<Pin> pins_;
-  std::vector<int64_t> layersOf_;  ///< by padstack, with kKnown once they were looked up
-  static constexpr int64_t kKnown = int64_t{1} << 32;
-};
-
-Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
-Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
-bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
-
-bool hasVia(const DbConn& connection) {
-  const DbCrn* corner = connection.corner;
-  return std::any_of(corner, corner + connection.cornerCount,
-                     [](const DbCrn& c) { return c.via != 0; });
-}
-
-LayerMask Collector::layersOf(int padstack) {
+LayerMask CopperCollector::layersOf(int padstack) {
   if (padstack <= 0 || padstack >= int(layersOf_.size())) return 0;
   int64_t& layers = layersOf_[padstack];
   if (layers == 0) layers = kKnown | ThruRoutingExtent(padstack, nullptr);
   return LayerMask(layers);
 }
 
-CopperPad Collector::padAt(Pin pin) {
+CopperPad CopperCollector::padAt(Pin pin) {
   const auto* component = static_cast<const DbComp*>(AltGetPtr(kKindComponent, pin.component));
   DbSymPad pad;
   SymGetPadFromAlt(component, pin.pad, &pad);
@@ -89,46 +60,19 @@ CopperPad Collector::padAt(Pin pin) {
       pin, {pad.x, pad.y}, layersOf(pad.padstack), (component->freeVia & kFreeViaOrTestPoint) != 0};
 }
 
-void Collector::readPads() {
+void CopperCollector::finish() {
   std::sort(pins_.begin(), pins_.end());
   pins_.erase(std::unique(pins_.begin(), pins_.end()), pins_.end());
   for (const Pin pin : pins_) copper_.pads.push_back(padAt(pin));
+  mergeEqualCopper(copper_);
 }
 
-void Collector::addPins(const DbConn& connection) {
-  const Pin from = fromPin(connection), to = toPin(connection);
-  for (const Pin pin : {from, to}) {
-    if (isPin(pin)) pins_.push_back(pin);
-  }
-  if ((connection.flags & kConnThroughPlane) && isPin(from) && isPin(to)) {
-    copper_.planes.emplace_back(from, to);
-  }
-}
-
-/// Routed connections of chained nets are kept, and those between pads that lie on each other,
-/// which have no copper to trace.
-bool Collector::isKept(const DbConn& connection) {
-  if (connection.cornerCount < 2) return false;
-  const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
-  if (isDirect && connection.corner[0].layer == 0) return false;
-  if (copper_.isChained()) return true;
-  const Pin from = fromPin(connection), to = toPin(connection);
-  if (!isDirect || placeOf(connection.corner[0]) != placeOf(connection.corner[1]) || !isPin(from) ||
-      !isPin(to) || from == to) {
-    return false;
-  }
-  const CopperPad a = padAt(from), b = padAt(to);
-  return a.at == b.at && (a.layers & b.layers);
-}
-
-void Collector::addVia(const DbCrn& corner) {
-  if (corner.via == 0) return;
+void CopperCollector::addVia(const DbCrn& corner) {
   copper_.vias.push_back(
       {placeOf(corner), corner.via, layersOf(corner.via), int16_t(corner.flags & kViaFlags)});
 }
 
-void Collector::addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to) {
-  if (from.layer == 0) return;
+void CopperCollector::addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to) {
   CopperTrack track;
   track.a = placeOf(from);
   track.b = placeOf(to);
@@ -148,30 +92,9 @@ void Collector::addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to
   copper_.tracks.push_back(track);
 }
 
-void Collector::addCopper(const DbConn& connection) {
-  const DbCrn* corner = connection.corner;
-  const int last = connection.cornerCount - 1;
-  if (last >= 0) addVia(corner[0]);
-  for (int i = 1; i <= last; ++i) {
-    const bool overArc = i < last && isArc(corner[i]);
-    const DbCrn& start = corner[i - 1];
-    if (overArc) ++i;
-    addTrack(start, overArc ? &corner[i - 1] : nullptr, corner[i]);
-    addVia(corner[i]);
-  }
-}
-
-bool Collector::take(const DbConn& connection) {
-  addPins(connection);
-  if (isKept(connection)) {
-    copper_.kept.emplace_back(fromPin(connection), toPin(connection));
-    return false;
-  }
-  if (!copper_.isChained()) addCopper(connection);
-  return true;
-}
-
 // -------------------------------------------------------------------------- what is there twice
+
+namespace {
 
 auto orderOf(const CopperTrack& t) {
   return std::tuple(t.a.x, t.a.y, t.b.x, t.b.y, t.layer, t.arc, t.centre.x, t.centre.y);
@@ -222,6 +145,34 @@ void mergeEqualVias(std::vector<CopperVia>& vias) {
   vias = std::move(merged);
 }
 
+// ------------------------------------------------------------------------------- what stays
+
+Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
+Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
+bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
+
+bool hasVia(const DbConn& connection) {
+  const DbCrn* corner = connection.corner;
+  return std::any_of(corner, corner + connection.cornerCount,
+                     [](const DbCrn& c) { return c.via != 0; });
+}
+
+/// Routed connections of chained nets are kept, and those between pads that lie on each other,
+/// which have no copper to trace.
+bool isKept(const DbConn& connection, const NetCopper& copper, CopperCollector& collector) {
+  if (connection.cornerCount < 2) return false;
+  const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
+  if (isDirect && connection.corner[0].layer == 0) return false;
+  if (copper.isChained()) return true;
+  const Pin from = fromPin(connection), to = toPin(connection);
+  if (!isDirect || placeOf(connection.corner[0]) != placeOf(connection.corner[1]) || !isPin(from) ||
+      !isPin(to) || from == to) {
+    return false;
+  }
+  const CopperPad a = collector.padAt(from), b = collector.padAt(to);
+  return a.at == b.at && (a.layers & b.layers);
+}
+
 }  // namespace
 
 NetCopper collectCopper(int net, const std::vector<const DbConn*>& connections,
@@ -229,11 +180,26 @@ NetCopper collectCopper(int net, const std::vector<const DbConn*>& connections,
   NetCopper copper;
   copper.netId = net;
   NetGet(net, &copper.net);
-  Collector collector(copper);
+  CopperCollector collector(copper);
   stays.clear();
-  for (const DbConn* connection : connections) stays.push_back(!collector.take(*connection));
-  collector.readPads();
-  mergeEqualCopper(copper);
+  for (const DbConn* connection : connections) {
+    const Pin from = fromPin(*connection), to = toPin(*connection);
+    for (const Pin pin : {from, to}) {
+      if (isPin(pin)) collector.addPin(pin);
+    }
+    if ((connection->flags & kConnThroughPlane) && isPin(from) && isPin(to)) {
+      copper.planes.emplace_back(from, to);
+    }
+    stays.push_back(isKept(*connection, copper, collector));
+    if (stays.back()) {
+      copper.kept.emplace_back(from, to);
+    } else if (!copper.isChained()) {
+      takeApart(
+          *connection, [&](const auto&... corners) { collector.addTrack(corners...); },
+          [&](const DbCrn& corner) { collector.addVia(corner); });
+    }
+  }
+  collector.finish();
   return copper;
 }
 

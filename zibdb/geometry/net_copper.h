@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "zibdb/core/numbers.h"
+#include "zibdb/geometry/corners.h"
 #include "zibdb/records.h"
 
 using LayerMask = uint32_t;  ///< bit L - 1: layer L
@@ -66,6 +67,42 @@ struct NetCopper {
   bool isChained() const {
     return (net.reconnection & kReconnectEcl) && !(net.reconnection & kReconnectNone);
   }
+};
+
+/// Shows the tracks of a connection by the corners where they begin, turn and end, and each
+/// corner with a via.
+template <class Track, class Via>
+void takeApart(const DbConn& connection, Track&& track, Via&& via) {
+  const DbCrn* corner = connection.corner;
+  const int last = connection.cornerCount - 1;
+  if (last >= 0 && corner[0].via != 0) via(corner[0]);
+  for (int i = 1; i <= last; ++i) {
+    const DbCrn& start = corner[i - 1];
+    const DbCrn* centre = i < last && isArc(corner[i]) ? &corner[i++] : nullptr;
+    if (start.layer != 0) track(start, centre, corner[i]);
+    if (corner[i].via != 0) via(corner[i]);
+  }
+}
+
+/// Fills a NetCopper.
+class CopperCollector {
+ public:
+  explicit CopperCollector(NetCopper& copper);
+
+  void addPin(Pin pin) { pins_.push_back(pin); }
+  void addVia(const DbCrn& corner);
+  void addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to);
+  /// Reads the pads of all pins and brings everything into order.
+  void finish();
+
+  CopperPad padAt(Pin pin);
+  LayerMask layersOf(int padstack);
+
+ private:
+  NetCopper& copper_;
+  std::vector<Pin> pins_;
+  std::vector<int64_t> layersOf_;  ///< by padstack, with kKnown once they were looked up
+  static constexpr int64_t kKnown = int64_t{1} << 32;
 };
 
 /// Takes the connections of a net apart. Those that must stay as they are, are marked in `stays`.

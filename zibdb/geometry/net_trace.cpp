@@ -22,6 +22,12 @@ bool markFreeVias(std::vector<DbCrn>& corners) {
 
 }  // namespace
 
+void NetTrace::takeRoutes(const CopperGraph& graph) {
+  auto found = routesOver(graph);
+  complete = found.has_value();
+  if (complete) routes = std::move(*found);
+}
+
 NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck) {
   NetTrace trace;
   trace.copper = collectCopper(net, connections, trace.stays);
@@ -34,10 +40,7 @@ NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaChe
     cutAtJunctions(trace.copper);
     CopperGraph graph(trace.copper);
     linkCopper(graph);
-    if (auto routes = routesOver(graph)) {
-      trace.routes = std::move(*routes);
-      trace.complete = true;
-    }
+    trace.takeRoutes(graph);
   }
   if (viaCheck == ViaCheck::kOn) {
     for (Route& route : trace.routes) route.freesVia = markFreeVias(route.corners);

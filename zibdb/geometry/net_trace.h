@@ -14,6 +14,8 @@ struct NetTrace {
   std::vector<Route> routes;  ///< in place of those that do not stay
   bool complete = false;      ///< else there is copper that connections cannot express
 
+  void takeRoutes(const CopperGraph& graph);
+
   /// Without pads there is nothing to connect: the copper becomes obstacles.
   bool isLoose() const { return copper.pads.empty(); }
 };
@@ -21,6 +23,10 @@ struct NetTrace {
 enum class ViaCheck { kOff, kOn };
 
 NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck);
+
+/// What a pin is on a high-speed net.
+enum PinRole { kLoad = 1, kSource = 2, kTerminator = 4, kAnyRole = 7 };
+PinRole roleOf(Pin pin);
 
 /// Unrouted connections that chain the pins of a high-speed net.
 std::vector<Route> chainPins(const NetCopper& copper);

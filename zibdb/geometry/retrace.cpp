@@ -37,11 +37,6 @@ Form formOf(Pin from, Pin to, const DbCrn* corner, int corners) {
   return std::min(ahead, back);
 }
 
-struct OldConnection {
-  int id;
-  const DbConn* record;
-};
-
 struct Changes {
   std::vector<int> unchanged, gone;  ///< ids
   std::vector<const Route*> made;
@@ -78,14 +73,10 @@ bool hasRoom(const NetTrace& trace, const Changes& changes, const ConnectionStor
   return int64_t(changes.made.size()) <= store.roomForConnections() + int64_t(changes.gone.size());
 }
 
-void retrace(int net, const std::vector<OldConnection>& old, ConnectionStore& store) {
-  if (old.empty()) return;
-  std::vector<const DbConn*> records;
-  for (const OldConnection& connection : old) {
-    records.push_back(connection.record);
-    writeTrace("Original", connection.id, *connection.record);
-  }
-  const NetTrace trace = traceNet(net, records, ViaCheck::kOn);
+}  // namespace
+
+void replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
+                        ConnectionStore& store) {
   if (!trace.complete) return;
   const Changes changes = compare(old, trace);
   if (!hasRoom(trace, changes, store)) return;
@@ -107,6 +98,20 @@ std::vector<OldConnection> storedConnections(int net) {
     connections.push_back({id, ConnGetPtr(id)});
   }
   return connections;
+}
+
+std::vector<const DbConn*> recordsOf(const std::vector<OldConnection>& connections) {
+  std::vector<const DbConn*> records;
+  for (const OldConnection& connection : connections) records.push_back(connection.record);
+  return records;
+}
+
+namespace {
+
+void retrace(int net, const std::vector<OldConnection>& old, ConnectionStore& store) {
+  if (old.empty()) return;
+  for (const auto& [id, record] : old) writeTrace("Original", id, *record);
+  replaceConnections(old, traceNet(net, recordsOf(old), ViaCheck::kOn), store);
 }
 
 bool hasCornerIn(const DbConn& connection, int xMin, int yMin, int xMax, int yMax) {
