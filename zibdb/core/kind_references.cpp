@@ -60,11 +60,7 @@ void renumber(DbSym& footprint, const Renumbering& ids) {
   if (ids.kind() == kKindPadstack) {
     for (int pad = 1; pad <= footprint.padCount; ++pad) ids.follow(footprint.pad[pad].padstack);
   }
-  if (ids.kind() == kKindFootprint) {
-    ids.follow(footprint.original);
-    const bool gone = activeDb && footprint.original > activeDb->header.footprintCount;
-    if (gone) footprint.original = 0;
-  }
+  if (ids.kind() == kKindFootprint) ids.follow(footprint.original);
 }
 
 void renumber(DbComp& component, const Renumbering& ids) {

@@ -38,6 +38,7 @@ struct OverlayEntry : AltEntry {
   RecordCopy stored;  ///< the table's record when the entry was made, null when there was none
   std::unique_ptr<EarlierState> older;
   bool gone = false;
+  bool keptForUndo = false;  ///< changed not by the edit but by the deletions in it
 
   void hold(RecordCopy next) {
     copy = std::move(next);
@@ -98,6 +99,9 @@ struct Overlay {
 
 /// The table's record, for an attribute the one with the keys in `like`; null when it has none.
 RecordCopy storedRecord(int kind, int id, const void* like);
+
+/// Takes what the edit's deletions will change into the edit.
+void joinDependents(EntryList& edit);
 
 /// Writes the edit to the tables and turns it into the undo buffer.
 void installEdit(Overlay& overlay);

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <functional>
 #include <ranges>
+#include <set>
 #include <utility>
 
 #include "zibdb/base.h"
@@ -53,7 +54,8 @@ void deleteMarked(EntryList& edit, int kind) {
 }
 
 /// Creates the kind's new records, still empty, and takes all references to their ids.
-void createMarked(EntryList& edit, int kind) {
+void createMarked(Overlay& overlay, int kind) {
+  EntryList& edit = overlay.edit;
   std::vector<OverlayEntry*> created;
   bool anyVoid = false;
   for (const int number : edit.ofKind(kind)) {
@@ -62,6 +64,7 @@ void createMarked(EntryList& edit, int kind) {
     if (entry.isCreated()) created.push_back(&entry);
   }
   if (created.empty() && !anyVoid) return;
+  overlay.deleted[kind] |= anyVoid;
   std::ranges::sort(created, {}, [](const OverlayEntry* entry) { return entry->view.id; });
 
   IdMove move{kind, sameIds(), {}};
@@ -72,7 +75,7 @@ void createMarked(EntryList& edit, int kind) {
     const int newId = KindCreate(kind);
     if (newId <= 0) {  // the table is full
       entry->makeVoid();
-      entry->gone = true;
+      entry->gone = overlay.deleted[kind] = true;
       continue;
     }
     if (!copies) move.to[id] = int16_t(newId);
@@ -95,6 +98,9 @@ class DeletedCutter {
   /// False when the record cannot be without what was deleted.
   bool cut(int kind, void* record) const {
     switch (kind) {
+      case kKindFootprint:
+        cutAll(kind, record);
+        return true;
       case kKindComponent:
         return cutKeeping(kind, *static_cast<DbComp*>(record), &DbComp::footprint);
       case kKindConnection: {
@@ -153,6 +159,10 @@ void keepCluster(const OverlayEntry& entry, void* component) {
 void store(OverlayEntry& entry, const DeletedCutter& deleted) {
   const int kind = entry.view.kind;
   const bool created = entry.isCreated();
+  if (entry.keptForUndo) {
+    if (entry.gone) entry.view.flags |= kAltDeleted;
+    return;
+  }
   if (!created && !entry.gone) keepStored(entry);
 
   const Scratch<DbSym> record;  // a put may change the record, and make it longer
@@ -187,15 +197,34 @@ void storeKept(Overlay& overlay, int kind) {
   }
 }
 
+/// A component's extents hold its own obstacles, which are stored after it.
+void measureOwnersAgain(EntryList& edit) {
+  std::set<int> components;
+  for (const int number : edit.ofKind(kKindObstacle)) {
+    const OverlayEntry& entry = edit.at(number);
+    for (const void* record : {entry.record, static_cast<void*>(entry.stored.get())}) {
+      const int owner = record ? static_cast<const DbObs*>(record)->owner : 0;
+      if (owner < 0 && KindIdValid(kKindComponent, -owner)) components.insert(-owner);
+    }
+  }
+  DbComp component;
+  for (const int id : components) {
+    KindGet(kKindComponent, id, &component);
+    KindPut(kKindComponent, id, &component);
+  }
+}
+
 }  // namespace
 
 void installEdit(Overlay& overlay) {
   EntryList& edit = overlay.edit;
+  joinDependents(edit);
   for (int kind = kOverlayKinds - 1; kind > 0; --kind) deleteMarked(edit, kind);
   for (int kind = 1; kind < kOverlayKinds; ++kind) {
-    if (hasIds(kind)) createMarked(edit, kind);
+    if (hasIds(kind)) createMarked(overlay, kind);
     storeKept(overlay, kind);
   }
+  measureOwnersAgain(edit);
   // Until here reads through the overlay had to see the new state.
   for (OverlayEntry& entry : edit) {
     if (!entry.isCreated() && entry.stored) entry.hold(std::move(entry.stored));
@@ -239,6 +268,7 @@ void openUndo(Overlay& overlay) {
   for (OverlayEntry& entry : edit) {
     AltView& view = entry.view;
     view.flags |= kAltUndone;
+    entry.keptForUndo = false;
     overlay.levels.front().push_back(view.index);
     if (entry.isVoid()) continue;
     if (view.flags & (kAltCreated | kAltExists)) {
