@@ -4,9 +4,11 @@
 #include <string>
 #include <vector>
 
+#include "platform/files.h"
 #include "support/board.h"
 #include "support/child.h"
 #include "zibdb.h"
+#include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
 
 namespace {
@@ -119,6 +121,62 @@ TEST(Overlay, BelongsToItsDatabase) {
   board.activate();
   undo();
   EXPECT_EQ(CompGetPtr(id)->x, 1100);
+}
+
+/// Saving may move the whole board, the origin with it.
+int placeOf(const char* name) { return CompGetPtr(CompFind(name))->x - activeDb->header.datumX; }
+
+TEST(Overlay, OutlivesALibrarysEditAndASave) {
+  Board board("board");
+  const int id = board.component("U1", {-6000, 0}).pad({0, 0});
+  const int before = placeOf("U1");
+  AltPush();
+  moveTo(id, 600000);
+  AltPop(1);
+  {
+    Board library("library");
+    const int other = library.component("X", {5, 0});
+    AltPush();
+    moveTo(other, 6);
+    AltPop(1);
+  }
+  board.activate();
+  ASSERT_EQ(DbSave((platform::privateFolder() + "/board.zib").c_str(), 0), 1);
+  undo();
+  EXPECT_EQ(placeOf("U1"), before);
+}
+
+TEST(UndoFile, PutsTheWholeBoardBackAndForth) {
+  Board board("board");
+  board.component("U1", {6000, 6000}).pad({0, 0});
+  const int id = GetActiveDatabase();
+  AltPushUndoFile(0);
+  board.component("U2", {60000, 6000}).pad({0, 0});
+  AltPush();  // edits within the bracket belong to it
+  moveTo(1, 12000);
+  AltPop(1);
+  EXPECT_EQ(AltPopUndoFile(), 0);
+  for (const int count : {1, 2, 1}) {
+    EXPECT_EQ(AltUndo(0), 0);
+    AltPop(1);
+    EXPECT_EQ(activeDb->header.componentCount, count);
+    EXPECT_EQ(activeDb->header.modified, 1);
+    EXPECT_EQ(GetActiveDatabase(), id);
+    EXPECT_EQ(FindDatabaseName("board"), id);
+  }
+
+  AltPush();  // a trial leaves the file
+  moveTo(1, 5);
+  AltPop(0);
+  EXPECT_EQ(AltUndo(0), 0);
+  EXPECT_EQ(activeDb->header.componentCount, 2);
+
+  AltPush();  // an edit is what the next undo is about
+  moveTo(1, 5);
+  AltPop(1);
+  EXPECT_EQ(AltUndo(0), 1);
+  AltPop(1);
+  EXPECT_EQ(activeDb->header.componentCount, 2);
 }
 
 TEST(Overlay, DeletesAndCreatesInOneEdit) {
