@@ -59,6 +59,7 @@ int refuse(const char* path, const BadFile& fault) {
 }
 
 void openTables(BoardFile& file) {
+  if (activeDb->header.loaded) throw BadFile{"its header comes too late"};
   dbView header = file.record<dbView>();
   if (isBefore(header, 9, 1)) FrViaSetNeedsReset();
   header.xMin = header.yMin = kNoCoordinate;
@@ -97,6 +98,13 @@ void completeFootprint(BoardFile& file) {
   if (file.isOld() ||
       (version.versionMajor < 8 && !isViaFootprint(footprint, version.viaPadstackCount)))
     footprint.flags &= uint8_t(~(kFootprintFreeVia | kFootprintTestPoint));
+}
+
+void completePackage(BoardFile& file) {
+  auto& package = file.record<DbPack>();
+  file.createNames(&package);
+  for (int i = 1; i <= package.pinCount; i++)
+    if (package.pin[i].pinName == 0) package.pin[i].pinName = kNumberName + i;
 }
 
 void completeComponent(BoardFile& file) {
@@ -157,7 +165,7 @@ void storeLayer(BoardFile& file) {
 }
 
 void storePackage(BoardFile& file) {
-  file.createNames(&file.record<DbPack>());
+  completePackage(file);
   PackPut(PackCreate(), &file.record<DbPack>());
 }
 
@@ -338,7 +346,7 @@ void loadLibrary(const char* path, bool withComponents) {
   const auto isDrawingOrNet = [](int kind) { return kind >= kKindNet && kind <= kKindText; };
   for (int kind = file.next(); kind != kKindFileEnd && !isDrawingOrNet(kind); kind = file.next()) {
     if (kind == kKindHeader) openTables(file);
-    if (!activeDb->header.loaded) continue;
+    if (!activeDb->header.loaded) throw BadFile{"it has no header"};
     if (kind == kKindPadstack) storePadstack(file);
     if (kind == kKindFootprint) storeFootprint(file);
     if (kind == kKindComponent && withComponents) {

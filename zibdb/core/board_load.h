@@ -17,6 +17,7 @@ void storeRecord(BoardFile& file, int kind);
 // Names for the file's current record, and what files of its version have different. A
 // component's footprint must be in the active database by then.
 void completeFootprint(BoardFile& file);
+void completePackage(BoardFile& file);
 void completeComponent(BoardFile& file);
 
 /// Merges the file into the active database. Nothing has changed when it throws.

@@ -413,7 +413,7 @@ int Merge::counterpartOfCopy(const DbSym& record) const {
 }
 
 void Merge::package(DbPack& record) {
-  file_->createNames(&record);
+  completePackage(*file_);
   int id = PackFind(file_->name(0));
   record.uid = 0;
   if (id != 0) {

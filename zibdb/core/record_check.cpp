@@ -14,6 +14,7 @@ constexpr int kLastObstacleKind = 21, kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
 constexpr int kMaxReportLayers = 64;
+constexpr int kReservedPinType = 0x80;
 
 /// A record as whatever its check expects.
 struct AnyRecord {
@@ -95,7 +96,7 @@ void checkStrategy(DbSf& strategy) {
     return std::all_of(std::begin(table) + 1, std::end(table), within);
   };
   require(valid(strategy.viaCost) && valid(strategy.hopCost) && valid(strategy.searchLimit) &&
-              valid(strategy.layerCost) && valid(strategy.layerBottleneck),
+              valid(strategy.layerDirection) && valid(strategy.layerCost),
           "a routing strategy holds an impossible percentage");
 }
 
@@ -145,12 +146,17 @@ void checkFootprint(DbSym& footprint, FileContents& contents) {
   contents.padCount.push_back(footprint.padCount);
 }
 
+void checkPackage(const DbPack& package) {
+  for (int i = 1; i <= package.pinCount; i++)
+    require(package.pin[i].pinType < kReservedPinType, "a pin is of an unknown type");
+}
+
 void checkComponent(DbComp& component, FileContents& contents) {
   requireId(component.footprint, kKindFootprint, contents);
   requireId(component.package, kKindPackage, contents);
   requireExtents(component);
   requireNear(component.x, component.y, component.clusterRadius);
-  if (component.cluster < 0) component.cluster = 0;
+  if (component.cluster < 0 || component.cluster > kMaxComponents) component.cluster = 0;
   if (contents.padCount[component.footprint] != 1) component.freeVia &= ~kFreeViaOrTestPoint;
   contents.footprint.push_back(component.footprint);
 }
@@ -228,10 +234,10 @@ void checkText(DbText& text, const FileContents& contents) {
 }
 
 /// Whether an attribute's reference leads anywhere. Kinds without tables are the design itself.
-bool leadsSomewhere(int kind, int id, const FileContents& contents) {
+bool leadsSomewhere(int kind, int id, int least, const FileContents& contents) {
   if (kind == kKindLayer) return id >= 0 && id <= contents.layerCount;
   if (kind < kKindPadstack || kind > kKindText) return true;
-  return id >= 0 && id <= contents.count[kind];
+  return id >= least && id <= contents.count[kind];
 }
 
 void checkReport(const DbReport& report) {
@@ -272,6 +278,9 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
     case kKindFootprint:
       checkFootprint(any, contents);
       break;
+    case kKindPackage:
+      checkPackage(any);
+      break;
     case kKindComponent:
       checkComponent(any, contents);
       break;
@@ -289,8 +298,8 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
       break;
     case kKindAttribute: {
       const DbAttr& a = any;
-      return leadsSomewhere(a.majorKind, a.majorId, contents) &&
-             leadsSomewhere(a.minorKind, a.minorId, contents);
+      return leadsSomewhere(a.majorKind, a.majorId, 1, contents) &&
+             leadsSomewhere(a.minorKind, a.minorId, 0, contents);
     }
     case kKindReport:
       checkReport(any);
