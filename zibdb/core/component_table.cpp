@@ -104,7 +104,7 @@ void CompPut(int id, DbComp* record) {
   } else if (record->footprint == 0) {
     table.store(id, *record);
   } else {
-    Extents extents = copperExtents(*record);
+    Extents extents = copperExtents(*record, activeDb->footprints->records.at(record->footprint));
     storeExtents(extents, *record);
     table.store(id, *record);  // its obstacles are placed by the stored record
     if (addOwnObstacles(id, extents)) {

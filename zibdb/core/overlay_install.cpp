@@ -251,8 +251,7 @@ void openUndo(Overlay& overlay) {
     if (returning.empty()) continue;
     std::ranges::sort(returning, std::greater{},
                       [](const OverlayEntry* entry) { return entry->view.id; });
-    int next = *std::ranges::partition_point(std::views::iota(1, kNoId),
-                                             [&](int id) { return KindIdValid(kind, id); });
+    int next = firstFreeId(kind);
     if (returning.back()->view.id < next || next + int(returning.size()) > kNoId) {
       edit.clear();  // the table has grown over the ids by which these records are known
       return;

@@ -29,12 +29,19 @@ void copyPad(const DbComp& component, const DbSym* footprint, int pad, DbSymPad*
   placePad(component, *out);
 }
 
-/// Round shapes look the same however they are turned.
-bool isRound(const DbThruLev& shape) {
-  return shape.shape == kShapeRound || shape.shape == kShapeThermal || shape.shape == kShapeAnnulus;
-}
-
 }  // namespace
+
+bool isExactWhenTurned(const DbThruLev& shape, int angle) {
+  switch (shape.shape) {
+    case kShapeNone:
+    case kShapeRound:
+    case kShapeThermal:
+    case kShapeAnnulus:
+      return true;
+    default:
+      return angle % kQuarterTurn == 0;
+  }
+}
 
 Point placedPoint(const DbComp& component, Point p) {
   const Point offset = turned(p, component.rotation);
@@ -44,7 +51,7 @@ Point placedPoint(const DbComp& component, Point p) {
 Extents padExtents(Point centre, const DbThruLev& shape, int angle) {
   angle += shape.angle;
   Extents extents;
-  if (!isRound(shape) && angle % kQuarterTurn != 0) {
+  if (!isExactWhenTurned(shape, angle)) {
     PadShapeRotatedExtent(centre.x, centre.y, &shape, angle, &extents.xMin, &extents.yMin,
                           &extents.xMax, &extents.yMax);
     return extents;
@@ -58,9 +65,8 @@ Extents padExtents(Point centre, const DbThruLev& shape, int angle) {
   return extents;
 }
 
-Extents copperExtents(const DbComp& component) {
+Extents copperExtents(const DbComp& component, const DbSym* footprint) {
   Extents all;
-  const DbSym* footprint = activeDb->footprints->records.at(component.footprint);
   const int layers = activeDb->header.layerCount;
   for (int i = 1; footprint && i <= footprint->padCount; ++i) {
     const DbSymPad& pad = footprint->pad[i];

@@ -12,6 +12,7 @@
 #include "zibdb/core/padstack_table.h"
 #include "zibdb/core/report_table.h"
 #include "zibdb/core/text_table.h"
+#include "zibdb/geometry/free_via_state.h"
 
 namespace {
 
@@ -99,6 +100,7 @@ void renumberStored(int kind, const IdMap& map) {
       references.follow(kKindComponent, db.components->records, Key::kFootprint);
       renumberOwners(kKindObstacle, db.obstacles->records, 1, map);
       renumberOwners(kKindText, db.texts->records, 1, map);
+      for (int16_t& footprint : db.freeVias->footprints) footprint = int16_t(map.live(footprint));
       break;
     case kKindPackage:
       references.follow(kKindComponent, db.components->records);

@@ -606,6 +606,7 @@ enum TextType : uint8_t {
   kTextPackage = 3,
   kTextPinName = 4,
   kTextAttribute = 5,
+  kTextCustom = 6,  ///< stays with the footprint
   kTextValue = 7,
   kTextAnyType = 8,  ///< in colour rules
 };
