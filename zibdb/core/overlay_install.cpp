@@ -105,10 +105,11 @@ class DeletedCutter {
         return cutKeeping(kind, *static_cast<DbComp*>(record), &DbComp::footprint);
       case kKindConnection: {
         auto& connection = *static_cast<DbConn*>(record);
-        cutAll(kind, record);
-        if (connection.fromComp == 0) connection.fromPin = 0;
-        if (connection.toComp == 0) connection.toPin = 0;
-        return connection.net != 0;
+        const int from = connection.fromComp, to = connection.toComp;
+        const bool stands = cutKeeping(kind, connection, &DbConn::net);
+        if (connection.fromComp != from && connection.fromComp == 0) connection.fromPin = 0;
+        if (connection.toComp != to && connection.toComp == 0) connection.toPin = 0;
+        return stands;
       }
       case kKindObstacle: {
         auto& obstacle = *static_cast<DbObs*>(record);

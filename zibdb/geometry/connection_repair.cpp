@@ -142,8 +142,8 @@ int followLimit() {
 
 void moveFreeEnd(DbConn& connection, const EndMove& move) {
   const int limit = followLimit();
-  const bool tooFar = !FrViaIsFreeVia(connection.fromComp, kFreeViaOrTestPoint) &&
-                      (std::abs(move.by.x) > limit || std::abs(move.by.y) > limit);
+  const bool tooFar = (std::abs(move.by.x) > limit || std::abs(move.by.y) > limit) &&
+                      !FrViaIsFreeVia(connection.fromComp, kFreeViaOrTestPoint);
   const int nearby = std::min<int>(4, connection.cornerCount);
   if (move.detached || tooFar) {
     loosen(connection, 0);
