@@ -15,6 +15,7 @@ constexpr int kBottomMargin = 2;    ///< of a group without a frame
 constexpr int kFrameCaption = 8;    ///< what lies in a frame begins below its caption
 constexpr int kFrameMargins = 20;   ///< above and below, with the caption
 constexpr int kFrameSides = 8;      ///< left and right together
+constexpr int kDialogSides = 12;    ///< the same for the dialog, unless its title is wider anyway
 constexpr int kButtonDrop = 4;      ///< push buttons keep away from what is above them
 constexpr int kListShortening = 4;  ///< lists are that much narrower than their place
 
@@ -146,9 +147,10 @@ void measure(Block& block) {
   lineUpRows(block.rows);
 
   DialogSize size = block.item->own;
+  const int sides = block.item->number == 0 ? kDialogSides : 0;
   int height = 0;
   for (const Row& row : block.rows) {
-    size.width = std::max(size.width, widthOf(row));
+    size.width = std::max(size.width, widthOf(row) + sides);
     height += heightOf(row);
   }
   const bool hasFrame = block.item->hasFrame();
