@@ -1,8 +1,6 @@
 // The board's file: opening, saving, merging, backups, and what other programs send.
 #pragma once
 
-#include <cstdint>
-
 int FileDispatch(int command);
 int LoadStartupBoard();  ///< 0: the editor ends
 void NewUntitledBoard();
@@ -22,7 +20,7 @@ int RunRevmark(char* netlist);
 void BackAnnotate();
 
 // Messages from other programs.
-int PartnerMessage(intptr_t type, intptr_t text);
-int ZorvaProbe(intptr_t wParam, intptr_t text);
-void* FindSchematicWindow();
+int PartnerMessage(int type, const char* file);
+int ZorvaProbe(int number, const char* object);
+void FindSchematicWindow();    ///< places the frame beside the schematic tool
 extern char pendingNetlist[];  ///< the file that the last message named, for command 30084

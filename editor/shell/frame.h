@@ -18,13 +18,15 @@ extern int UserActive;
 
 /// While set, the next click or command is asked about, not carried out.
 extern int helpPickMode;
+void setHelpPick(int on);  ///< with its cursor, or the arrow again
+/// For whoever gets such a click: ends the mode and opens the help.
+void helpOnPicked(int context);
 
 /// The database of the board. Whoever replaces it by another one (load, close, undo file) calls
 /// noteBoardDatabase at once; after a fault it is what gets saved, whatever is active then.
 extern int BoardDb;
 void noteBoardDatabase();  ///< the active database is the board's from now on
 
-bool createFrameWindow();
 int InitFrame(int showState);   ///< 1, or 0 after telling why the editor cannot start
 int FrameCommand(int command);  ///< 1 when the frame has used it
 int doKeyDown(int virtualKey, uint32_t keyData);  ///< 1 when the key had a command
@@ -39,6 +41,9 @@ extern "C" intptr_t TimeThePaint(void* window, int message, intptr_t wParam, int
 extern int paintSuppressed;  ///< while set, graphic windows keep the picture they have
 
 // ---------------------------------------------------------------- coming and going
+
+/// What the program ends with, 0 for success. A batch run that fails sets it.
+extern int exitStatus;
 
 [[noreturn]] void FatalRestart(int status);  ///< saves the board and starts the editor anew
 void FrameShutDown();                        ///< gives the library back, once

@@ -26,6 +26,9 @@ int UiGraphCommand(int command);  ///< of the graphic windows
 int UiWindowEvent(int command);   ///< what their own kind does with it
 int UiToolEvent(int event);       ///< what the current tool does with it
 void UiSetTool(int tool, int refresh);
+int UiNoToolEvent(int event);
+/// The tool to go back to after a datum or drill chart was placed.
+extern int toolBeforeMark;
 void drcDecision(int kind);  ///< takes up the routing map that the current tool needs
 void UiShowDragSize();
 

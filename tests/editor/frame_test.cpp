@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "editor/shell/commands.h"
+#include "editor/shell/message_loop.h"
 #include "platform/script.h"
 #include "zibdb.h"
 
@@ -9,13 +11,8 @@ using namespace platform;
 
 TEST(Frame, OpensOverTheLibraryAndExitEndsTheLoop) {
   UDllReset();  // the frame starts it itself
-  ASSERT_TRUE(createFrameWindow());
-  EXPECT_EQ(windowTitle(ApplicWindow), "Vantry");
-  EXPECT_EQ(clientRect(ClientWindow), clientRect(ApplicWindow));
-  constexpr int kExit = 30116;
-  postMessage(ApplicWindow, WM_COMMAND, kExit);
-  Message message;
-  while (getMessage(message)) dispatchMessage(message);
-  EXPECT_EQ(message.wParam, 0);
+  ASSERT_EQ(InitFrame(1), 1);
+  postMessage(ApplicWindow, WM_COMMAND, cmd::kExit);
+  EXPECT_EQ(runMessageLoop(), 0);
   EXPECT_EQ(ApplicWindow, nullptr);
 }

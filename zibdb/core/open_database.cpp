@@ -217,6 +217,11 @@ void SetActiveDatabase(int id) {
   activeDb = database->get();
 }
 
+void activateIfOpen(int id) {
+  const auto database = newest([id](const DbBlock& db) { return db.id == id; });
+  if (database != databases.end()) activeDb = database->get();
+}
+
 void SetActiveDatabaseName(const char* name) {
   const auto database = newestNamed(name);
   if (database == databases.end()) ComErrVoid(5200307);

@@ -75,6 +75,7 @@ extern DbBlock* activeDb;
 DbBlock& requireDb(int code, int place);
 
 bool isOpen(const DbBlock* database);  ///< it may have been deleted meanwhile
+void activateIfOpen(int id);           ///< for the fatal path, which cannot fail any more
 
 /// Deletes the databases that DbClose has closed, those that were only created aside.
 void deleteClosedDatabases();

@@ -4,12 +4,14 @@
 #include <cstdlib>
 #include <string>
 
+#include "platform/faults.h"
 #include "platform/files.h"
 #include "platform/process.h"
 #include "zibdb/config.h"
 #include "zibdb/core/board_save.h"
 #include "zibdb/core/database_visit.h"
 #include "zibdb/core/heaps.h"
+#include "zibdb/core/open_database.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/library_state.h"
 
@@ -28,13 +30,6 @@ std::string fatalMessage(int code, const char* text) {
   std::string message = std::string("Error code ") + number;
   if (*text) message += std::string(" (") + text + ")";
   return message;
-}
-
-/// Ends at once: no destructor runs, for the program's data may be the very thing that is wrong.
-[[noreturn]] void endProcess(int status) {
-  std::fflush(nullptr);
-  platform::removePrivateFolder();
-  std::_Exit(status);
 }
 
 void openMessages() {
@@ -78,7 +73,7 @@ void UFatalError(int code, const char* text) {
   const auto show = [&] { showErrorBox(nullptr, library.caption, message); };
   if (library.handlingFatal) {
     show();
-    endProcess(kFatalStatus);
+    platform::endProcess(kFatalStatus);
   }
   library.handlingFatal = true;
   LogStr(message.c_str());
@@ -88,7 +83,13 @@ void UFatalError(int code, const char* text) {
   if (library.fatal) library.fatal(kFatalStatus);
   if (!DebugEnabled) show();
   UDllReset();
-  endProcess(kFatalStatus);
+  platform::endProcess(kFatalStatus);
+}
+
+void abandonWork(int database) {
+  DatabaseVisit::endAll();
+  forgetUnfinishedSave();
+  activateIfOpen(database);
 }
 
 void DebugSync(int mode, int enabled) {

@@ -24,6 +24,9 @@ int DllInit(int version, void* instance, void* ownerWindow, FatalCallback fatal,
 void UDllReset();
 [[noreturn]] void UFatalError(int code, const char* text);
 void Chain();  ///< starts the suite's main program
+/// For a program that saves what it can after a fault: whatever the library was doing is over, and
+/// that database is active, if it still exists.
+void abandonWork(int database);
 
 // ---------------------------------------------------------------- error reports and the log
 

@@ -1,0 +1,100 @@
+// Until their own files are there, these calls do next to nothing, so that the frame opens. A real
+// definition takes the place of a weak one when the library is linked; this file goes with the
+// last of them.
+#include "editor/shell/board_commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/library_manager.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/modes.h"
+#include "editor/shell/options.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/status.h"
+#include "editor/shell/windows.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+#define AWAITED __attribute__((weak))
+
+AWAITED WinRecord* Ui = nullptr;
+AWAITED ViewRecord* UiView = nullptr;
+AWAITED WinBlock* WinBlockOf(void*) { return nullptr; }
+AWAITED void PairLinesFree() {}
+AWAITED ScopedWindow::ScopedWindow(WinBlock* block)
+    : block_(block), former_(nullptr), switched_(false), outer_(nullptr) {}
+AWAITED ScopedWindow::~ScopedWindow() {}
+AWAITED void LibBrowseUseBoardDb() {}
+AWAITED void LibBrowseUsePreviewDb() {}
+
+AWAITED Preferences prefs;
+AWAITED ReportSettings reportSettings;
+AWAITED void LoadPreferences() {}
+AWAITED void LoadReportSettings() {}
+AWAITED void PrefApplyToHeader() {}
+AWAITED void PrefDialog() {}
+AWAITED int UiOptionsCommand(int) { return 0; }
+AWAITED int RecorderActive = 0;
+AWAITED int RecorderOpen(const char*) { return 1; }
+AWAITED void RecorderMenu(int) {}
+AWAITED void MsgHistoryAdd(void*, int, intptr_t, intptr_t) {}
+
+AWAITED char pendingNetlist[kPathSize] = "";
+AWAITED int FileDispatch(int) { return 1; }
+AWAITED int FileMaybeSave(int) { return 1; }
+AWAITED int LoadStartupBoard() {
+  if (*LoadFilename && DbLoadExtended(LoadFilename, 0) != 1) return 0;
+  if (*LoadFilename) noteBoardDatabase();
+  return 1;
+}
+AWAITED int EmergencySave() { return DbSave("Backup0.zib", 0); }
+AWAITED void AutoBackupTick() {}
+AWAITED int RevmarkCheck(char*) { return 0; }
+AWAITED int PartnerMessage(int, const char*) { return 0; }
+AWAITED int ZorvaProbe(int, const char*) { return 0; }
+AWAITED void FindSchematicWindow() {}
+
+AWAITED int LibManFrameFilter(void*, int, intptr_t, intptr_t) { return 0; }
+AWAITED int LibManIsOpen() { return 0; }
+AWAITED int LibManClose() { return 1; }
+
+AWAITED void* UMenuInit(void*) { return nullptr; }
+AWAITED void UMenuRefresh() {}
+AWAITED void UMenuInvalidate() {}
+AWAITED void UMenuSetState(int, int) {}
+AWAITED void UpdateMenuState() {}
+AWAITED int ToolbarDropMenu(int) { return 1; }
+AWAITED int UKeyToCommand(int, uint32_t) { return 0; }
+AWAITED int OwnerDrawMenu(void*, int, intptr_t, intptr_t) { return 0; }
+
+AWAITED int StatusInit() { return 1; }
+AWAITED void UStatusText(const char*) {}
+AWAITED void UStatusBeep(const char*) {}
+AWAITED void UStatusSetPrefix(const char*) {}
+AWAITED void UStatusMenuHelp(int) {}
+AWAITED void UStatusClearMenuHelp() {}
+AWAITED void UiUpdateStatus() {}
+
+AWAITED int UWindowCreate(int, int, int) { return 1; }
+AWAITED int WinOpenDefaultSet(int) { return 1; }
+AWAITED void WinRedraw(int) {}
+AWAITED void WinRedrawAll() {}
+AWAITED void UBroadcastCommand(int) {}
+AWAITED int WinEnsureCurrent(int) { return Ui != nullptr; }
+AWAITED void UEndCommand() { Mode = {}; }
+
+AWAITED FullCursor fullCursor;
+AWAITED void FullCursorDraw(int, int, int) {}
+AWAITED int ToolbarInit() { return 1; }
+AWAITED int ToolbarSetState(int, int) { return 0; }
+AWAITED void SetLevelVisibility(int) {}
+AWAITED void DrawRouteWindowBox(int) {}
+AWAITED void DrawAlt(int) {}
+AWAITED void PaintAlt() {}
+AWAITED void MapWindowCenter() {}
+AWAITED void UpdateWindowCaption() {}
+AWAITED int UrObjValidate(int) { return 1; }
+AWAITED void UrObjInvalidate() {}
+AWAITED void HighlightLastClear() {}
+AWAITED void HighlightForgetEdited() {}
+AWAITED void UiDoProbe() {}
+AWAITED int QueryViewProc(int) { return 0; }
+AWAITED void PaintGraphicWindow() {}

@@ -1,0 +1,439 @@
+// The commands that the frame carries out itself. What it leaves alone goes to the options, then
+// to the active window.
+#include <algorithm>
+#include <string>
+
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/output/output.h"
+#include "editor/placer/placer.h"
+#include "editor/pour/pour.h"
+#include "editor/reports/reports.h"
+#include "editor/router/router.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/auto_menu.h"
+#include "editor/shell/board_commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/frame_window.h"
+#include "editor/shell/library_manager.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/modes.h"
+#include "editor/shell/options.h"
+#include "editor/shell/outside.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/unbuilt.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/shell/windows.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+int sendToFrame(int command) {
+  platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
+  return 1;
+}
+
+int route(int command) {
+  UiRouteCommand(command);
+  return 1;
+}
+
+int openWindow(int kind) {
+  UWindowCreate(kind, 0, 0);
+  return 1;
+}
+
+// ---------------------------------------------------------------- files
+
+int fileCommand(int command) {
+  FileDispatch(command);
+  return 1;
+}
+
+/// What goes into the file must know the preferences that concern the library.
+int fileCommandWithPreferences(int command) {
+  PrefApplyToHeader();
+  return fileCommand(command);
+}
+
+int exitEditor(int) {
+  platform::sendMessage(ApplicWindow, platform::WM_CLOSE);
+  return 1;
+}
+
+int takeNetlist(int) {
+  if (!*pendingNetlist) ComErrInt(34178, 0);
+  RevmarkCheck(pendingNetlist);
+  return 1;
+}
+
+int print(int) {
+  if (Ui && isGraphicKind(Ui->kind))
+    UiPrintDialog();
+  else
+    EditCommand(cmd::kPrintKey);
+  return 1;
+}
+
+// ---------------------------------------------------------------- derived data
+
+void rebuildRouterTrees() {
+  MzQTreeClose();
+  MzQTreeInit();
+  MzFrViaUpdate();
+  MzQTreeClose();
+  GeoDrdUpdate();
+}
+
+void deletePourMarkers() {
+  constexpr int kPourError = 26;
+  dbView header;
+  DbGet(&header);
+  for (int marker = header.errorCount; marker >= 1; --marker) {
+    DbError record;
+    DbErrorGet(marker, &record);
+    if (record.type == kPourError) DbErrorDelete(marker);
+  }
+}
+
+int rebuildRouting(int) {
+  UiRouteCommand(IDM_LET_GO);
+  const bool routes = Ui && Ui->kind == kRouteWindow;
+  if (routes) UrObjInvalidate();
+  rebuildRouterTrees();
+  deletePourMarkers();
+  GeoFillsFreeAll();
+  if (routes && UrState) UrState->mapValid = 0;
+  return 1;
+}
+
+int postProcess(int) {
+  rebuildRouterTrees();
+  PPRunStart();
+  PPProcessRow(0);
+  PPRunFinish(0);
+  return 1;
+}
+
+int plot(int) {
+  PPRowsReload();
+  DoPlots(0);
+  return 1;
+}
+
+// ---------------------------------------------------------------- windows
+
+int openDensity(int command) {
+  struct Detail {
+    int command;
+    const char* name;
+  };
+  constexpr Detail kDetails[] = {{cmd::kDensityFine, "FINE"},
+                                 {cmd::kDensityMedium, "MEDIUM"},
+                                 {cmd::kDensityCoarse, "COARSE"}};
+  for (const Detail& detail : kDetails)
+    if (detail.command == command)
+      USetProfileString("VANTRY_GLOBALS", "DEFAULT_DENSITY_MAP", detail.name);
+  if (command != kDensityWindow && Ui && Ui->kind == kDensityWindow) return route(command);
+  if (LibManIsOpen()) {
+    UBeep();
+    return 1;
+  }
+  return openWindow(kDensityWindow);
+}
+
+int openDesign(int) {
+  if (LibManIsOpen()) {
+    void* const child = activeWindow();
+    platform::sendMessage(child, platform::WM_CLOSE);
+    if (child && activeWindow() == child) return 1;
+  }
+  if (Ui) Ui->toolFlags = 0;
+  return openWindow(kDesignWindow);
+}
+
+int openComponents(int) {
+  if (Ui) Ui->toolFlags = 0;
+  return openWindow(kComponentSheet);
+}
+
+int openAnotherQuery(int) {
+  if (Ui && Ui->kind == kDensityWindow) return 0;
+  UWindowCreate(kQueryWindow, 0, 1);
+  return 1;
+}
+
+int arrangeWindows(int command) {
+  UEndCommand();
+  if (command == cmd::kCascade) platform::cascadeChildFrames(ClientWindow);
+  if (command == cmd::kTile) platform::tileChildFrames(ClientWindow, false);
+  if (command == cmd::kArrangeIcons) platform::arrangeIcons(ClientWindow);
+  return 1;
+}
+
+void destroyAllWindows() {
+  const auto first = [] {
+    const std::vector<void*> children = platform::childrenOf(ClientWindow);
+    const auto child = std::find_if(children.begin(), children.end(),
+                                    [](void* window) { return !platform::ownerOf(window); });
+    return child == children.end() ? nullptr : *child;
+  };
+  while (void* const child = first()) platform::destroyWindow(child);
+}
+
+int closeAll(int) {
+  destroyAllWindows();
+  platform::showWindow(ClientWindow);
+  WinOpenDefaultSet(0);
+  prefs.activateOnLineDrc = prefs.instantaneousReconnMode = 0;
+  placeFirstWindow();
+  return 1;
+}
+
+int placeBesideSchematic(int) {
+  UEndCommand();
+  FindSchematicWindow();
+  return 1;
+}
+
+int flashFrame(int) {
+  constexpr int kFlashes = 2;
+  for (int i = 0; i < kFlashes; ++i) platform::flashWindow(ApplicWindow);
+  return 1;
+}
+
+// ---------------------------------------------------------------- modes and help
+
+int endHelpPick(int command) {
+  if (!helpPickMode) return UiOptionsCommand(command);
+  setHelpPick(0);
+  return 1;
+}
+
+int beginHelpPick(int) {
+  UEndCommand();
+  setHelpPick(1);
+  return 1;
+}
+
+int idle(int) {
+  dbView header;
+  DbGet(&header);
+  if (header.strategyEntry == 0) UpdateMenuState();
+  return 1;
+}
+
+int routeInStyle(int command) {
+  const bool segments = command == cmd::kSegmentEditing;
+  if (command != kManualShoveTool) prefs.autoVertex = 0;
+  prefs.autoSeg = segments;
+  prefs.autoRip = !segments;
+  return route(segments ? int{kRouteTool} : command);
+}
+
+int toggleComponentEdits(int command) {
+  prefs.allowCompEdits = !prefs.allowCompEdits;
+  UMenuSetState(command, prefs.allowCompEdits ? kMenuChecked : kMenuUnchecked);
+  return 1;
+}
+
+int newFreeItem(int) {
+  if (Ui) Ui->toolFlags = 0;
+  return route(cmd::kNewItem);
+}
+
+/// What comes next depends on what is being worked with.
+int nextItem(int) {
+  if (!Ui || Ui->kind == kDensityWindow) return 0;
+  if (Ui->tool == kComponentTool) return route(30182);
+  return route(Ui->tool == kErrorTool ? int{cmd::kNextComponent} : 30328);
+}
+
+/// The session is the person's own: only the editor ends.
+int logOff(int command) { return DebugEnabled ? exitEditor(command) : 1; }
+
+template <auto function>
+int just(int) {
+  function();
+  return 1;
+}
+template <auto function>
+int with(int command) {
+  function(command);
+  return 1;
+}
+
+struct Action {
+  int command;
+  int (*act)(int command);
+};
+
+constexpr Action kActions[] = {
+    {IDM_LET_GO, endHelpPick},
+    {IDM_ALIVE, flashFrame},
+    {IDM_IDLE, idle},
+    {1, just<UBeep>},
+    {30124, just<UBeep>},
+    {30142, just<UBeep>},
+    {cmd::kBackup, fileCommandWithPreferences},
+    {cmd::kSaveAs, fileCommandWithPreferences},
+    {cmd::kSaveStrategy, fileCommandWithPreferences},
+    {cmd::kSave, fileCommandWithPreferences},
+    {cmd::kClose, fileCommandWithPreferences},
+    {cmd::kOpen, fileCommand},
+    {cmd::kLoadOther, fileCommand},
+    {cmd::kNew, fileCommand},
+    {cmd::kExit, exitEditor},
+    {cmd::kPrint, print},
+    {cmd::kRebuildRouting, rebuildRouting},
+    {cmd::kNetlistArrived, takeNetlist},
+    {cmd::kDensityFine, openDensity},
+    {cmd::kDensityMedium, openDensity},
+    {cmd::kDensityCoarse, openDensity},
+    {kDensityWindow, openDensity},
+    {30196, [](int) { return showDesignTree(); }},
+    {30342, just<RptGenerate>},
+    {30344, postProcess},
+    {30346, just<DrillTapeRun>},
+    {31100, plot},
+    {31104, just<editDesignNotes>},
+    {kRouteTool, routeInStyle},
+    {cmd::kSegmentEditing, routeInStyle},
+    {kManualShoveTool, routeInStyle},
+    {30438, with<ToolbarDropMenu>},
+    {30440, with<ToolbarDropMenu>},
+    {cmd::kComponentEdits, toggleComponentEdits},
+    {cmd::kPalette, [](int) { return ColorViewProc(cmd::kNewItem), 1; }},
+    {30528, just<UiRouteOptions>},
+    {30530, just<UiFanoutOptions>},
+    {30536, just<UiTestPointOptions>},
+    {30538, just<RenameDirDialog>},
+    {30540, just<PPGerberPrefDialog>},
+    {cmd::kPreferences, just<PrefDialog>},
+    {30552, just<UiFrViaArrayDialog>},
+    {30558, just<UiJumperSetup>},
+    {cmd::kCascade, arrangeWindows},
+    {cmd::kTile, arrangeWindows},
+    {cmd::kArrangeIcons, arrangeWindows},
+    {cmd::kCloseAll, closeAll},
+    {cmd::kNewQueryWindow, openAnotherQuery},
+    {cmd::kBesideSchematic, placeBesideSchematic},
+    {cmd::kHelpCursor, beginHelpPick},
+    {cmd::kHelpContents, [](int) { return UHelp(kHelpFinder, 0), 1; }},
+    {30804, with<openDocument>},
+    {30806, with<openDocument>},
+    {30810, with<openDocument>},
+    {30812, with<openDocument>},
+    {30816, [](int) { return IpcSpawn("vantutor", ""), 1; }},
+    {30818, just<showManuals>},
+    {kDesignWindow, openDesign},
+    {kComponentSheet, openComponents},
+    {30920, logOff},
+    {cmd::kNewFree, newFreeItem},
+    {34430, newFreeItem},
+    {34440, newFreeItem},
+    {cmd::kNextComponent, nextItem},
+    {34450, with<DrillChartTool>},
+    {44016, with<MeasureTool>},
+    {44018, with<DimensionTool>},
+    {44020, with<DimensionTool>},
+    {44022, with<DimensionTool>},
+    {44024, with<DimensionTool>},
+    {44042, with<BlockTool>},
+    {44044, with<BlockTool>},
+    {44046, with<BlockTool>},
+};
+
+/// Commands that only lead to others: a window, then something for it.
+struct Shortcut {
+  int command;
+  enum Way { Frame, Window, Route } way;
+  int target;
+  int then = 0;   ///< routed last
+  int pick = -1;  ///< what the component tool picks in it; -1 leaves that
+};
+
+constexpr Shortcut kShortcuts[] = {
+    {cmd::kLibraryManager, Shortcut::Frame, kLibraryWindow},
+    {30436, Shortcut::Window, kQueryWindow},
+    {cmd::kColors, Shortcut::Window, kColorSheet},
+    {30512, Shortcut::Frame, kSpacingSheet},
+    {30514, Shortcut::Frame, kPlaceStrategySheet},
+    {30516, Shortcut::Frame, 30594},
+    {30522, Shortcut::Frame, kStrategyLayerSheet},
+    {30524, Shortcut::Frame, kRouteStrategySheet},
+    {30526, Shortcut::Frame, kSweepSheet},
+    {30534, Shortcut::Frame, cmd::kDistances},
+    {30348, Shortcut::Window, kPostProcessSheet},
+    {30542, Shortcut::Window, kPostProcessSheet},
+    {34356, Shortcut::Window, kPackageSheet, cmd::kSelectAll},
+    {34362, Shortcut::Window, kFootprintSheet, cmd::kSelectAll},
+    {34376, Shortcut::Window, kPadstackSheet, cmd::kSelectAll},
+    {34380, Shortcut::Window, kApertureSheet, cmd::kSelectAll},
+    {34406, Shortcut::Window, kNetSheet, cmd::kSelectAll},
+    {34456, Shortcut::Window, kComponentSheet, cmd::kSelectAll, 1},
+    {34462, Shortcut::Window, kComponentSheet, cmd::kSelectAll, 2},
+    {34472, Shortcut::Window, kComponentSheet, cmd::kSelectAll, 4},
+    {34394, Shortcut::Route, kDimensionTool},
+    {34402, Shortcut::Window, kDrillSheet},
+    {34418, Shortcut::Route, kConnectionTool},
+    {34420, Shortcut::Route, kConnectionTool},
+    {34478, Shortcut::Frame, kPadstackSheet},
+    {34480, Shortcut::Window, kLayerSheet},
+    {34482, Shortcut::Route, 34482},
+    {44002, Shortcut::Route, kDimensionTool, cmd::kNewItem},
+    {44004, Shortcut::Route, kMatrixTool},
+    {44006, Shortcut::Route, kErrorTool},
+};
+
+int take(const Shortcut& shortcut) {
+  switch (shortcut.way) {
+    case Shortcut::Frame:
+      return sendToFrame(shortcut.target);
+    case Shortcut::Route:
+      UiRouteCommand(shortcut.target);
+      break;
+    case Shortcut::Window:
+      UWindowCreate(shortcut.target, 0, 0);
+      break;
+  }
+  if (shortcut.pick >= 0 && Ui) Ui->toolFlags = shortcut.pick;
+  if (shortcut.then) UiRouteCommand(shortcut.then);
+  return 1;
+}
+
+/// Sheets and the library window; the others have an action of their own.
+bool isWindowKind(int command) {
+  return command == kStatisticsWindow || command == kLibraryWindow ||
+         (command >= kLayerSheet && command <= kDrillSheet && command % 2 == 0);
+}
+
+void trace(int command) {
+  char text[256];
+  if (LangTest(command, 255, text) == 1)
+    OutFormat("FrameCommand: id=%u \"%s\"", static_cast<unsigned>(command), text);
+  else
+    OutFormat("FrameCommand: id=%u", static_cast<unsigned>(command));
+  OutFormat("FrameCommand: id=%u", static_cast<unsigned>(command));
+  OutFormat("RecorderIsActive: %d", RecorderActive);
+}
+
+}  // namespace
+
+int FrameCommand(int command) {
+  command &= 0xFFFF;
+  if (DebugMode) trace(command);
+  if (RecorderActive) RecorderMenu(command);
+  if (isUnbuilt(command) && !hasSwitch('b')) return answerUnbuilt();
+  for (const Action& action : kActions)
+    if (action.command == command) return action.act(command);
+  for (const Shortcut& shortcut : kShortcuts)
+    if (shortcut.command == command) return take(shortcut);
+  if (isWindowKind(command)) return openWindow(command);
+  if (isAutoMenuCommand(command)) {
+    FrameMenuRelay(command);
+    return 1;
+  }
+  return UiOptionsCommand(command);
+}

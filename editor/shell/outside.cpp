@@ -1,0 +1,95 @@
+#include "editor/shell/outside.h"
+
+#include <string>
+
+#include "editor/shell/frame.h"
+#include "platform/boxes.h"
+#include "platform/files.h"
+#include "platform/outside_library.h"
+#include "platform/process.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr char kCaption[] = "Vantry";
+
+struct Document {
+  int command;
+  const char* place;  ///< below the installation, or an address
+};
+constexpr Document kDocuments[] = {
+    {30804, "manuals/guide.pdf"},
+    {30806, "manuals/reference.pdf"},
+    {30810, "https://vantry.example/"},
+    {30812, "https://vantry.example/support"},
+};
+constexpr const char* kTextEditors[] = {"notepad", "gnome-text-editor", "gedit", "kate",
+                                        "xed",     "mousepad",          "pluma", "featherpad"};
+
+bool isAddress(const std::string& place) { return place.find("://") != std::string::npos; }
+
+void tell(const std::string& text) {
+  if (hasSwitch('b')) return;
+  platform::showBox(ApplicWindow, platform::Icon::Information, platform::Buttons::Ok, kCaption,
+                    text);
+}
+
+/// A library that somebody has put beside the suite's data.
+platform::OutsideLibrary library(const char* name) {
+  return platform::OutsideLibrary(platform::installationFolder() + "/" + name);
+}
+
+}  // namespace
+
+void OpenWithShell(const char* fileOrAddress) {
+  const std::string place = fileOrAddress;
+  if (!isAddress(place) && !platform::fileExists(place))
+    return tell("The specified file was not found.\n\n" + place);
+  const std::string opener = platform::findProgram("xdg-open");
+  if (opener.empty())
+    return tell("There is no application associated with \nthe given file name extension.\n\n" +
+                place);
+  if (!platform::startProgram(opener, {place})) tell("Unable to open file.\n\n" + place);
+}
+
+void openDocument(int command) {
+  for (const Document& document : kDocuments) {
+    if (document.command != command) continue;
+    const std::string place = document.place;
+    const std::string below = platform::installationFolder() + "/" + place;
+    OpenWithShell((isAddress(place) ? place : below).c_str());
+  }
+}
+
+void showManuals() {
+  const std::string viewer = platform::findProgram("vantdocs");
+  if (viewer.empty() || !platform::startProgram(viewer, {})) tell("Unable to display manuals");
+}
+
+void editDesignNotes() {
+  for (const char* name : kTextEditors) {
+    const std::string editor = platform::findProgram(name);
+    if (!editor.empty() && platform::startProgram(editor, {})) return;
+  }
+  tell("Unable to open file.\n\nNotePad");
+}
+
+int hasDesignTree() { return library("sprigel").isLoaded(); }
+
+int showDesignTree() {
+  static platform::OutsideLibrary tree = library("sprigel");  // it may keep windows of its own
+  if (!tree.isLoaded()) return 1;
+  const auto show = tree.function<void()>("Displaytreeview");
+  if (!show) return 0;
+  show();
+  return 1;
+}
+
+int runKest(int command) {
+  constexpr int kFirstCommand = 29604;
+  static platform::OutsideLibrary kest = library("kest");
+  const auto run = kest.function<void(unsigned char)>("Kest");
+  if (!run) return 0;
+  run(static_cast<unsigned char>(command - kFirstCommand));
+  return 1;
+}

@@ -1,2 +1,0 @@
-#include "zibdb/tools.h"
-void* LibBrowseWindow() { return nullptr; }
