@@ -1,8 +1,14 @@
 // Stands in for the autorouter until it is built: there is no router state, no map and no list of
 // displayed objects, and every clearance counts as kept.
+#include <cstdlib>
+#include <cstring>
+
 #include "editor/router/router.h"
+#include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
 #include "editor/shell/unbuilt.h"
+#include "zibdb.h"
 
 namespace {
 const UnbuiltCommands commands{cmd::kRouteBoard,
@@ -26,6 +32,22 @@ const UnbuiltCommands commands{cmd::kRouteBoard,
 }
 
 RouterState* UrState = nullptr;
+
+/// As if nothing were left to route.
+void startBatchRouting() {
+  if (!hasSwitch('k')) return;
+  checkEnvironment();
+  if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
+  const int saved = DbSave(SaveFilename, 0);
+  restoreEnvironment();
+  dbView header;
+  DbGet(&header);
+  if (saved) header.modified = 0;
+  DbPut(&header);
+  if (!saved) exitStatus = EXIT_FAILURE;
+  platform::postMessage(ApplicWindow, platform::WM_COMMAND, cmd::kExit);
+}
+
 int routeChoice(int) { return 0; }
 void routeLoop() {}
 void straightenConnCopy(int, DbConn*) {}

@@ -20,6 +20,8 @@ struct RouterState {
 };
 extern RouterState* UrState;  ///< null while there is no router
 
+/// What switch b asks for once the board is there: route it, and with k save it and end.
+void startBatchRouting();
 int routeChoice(int command);
 void routeLoop();
 void straightenConnCopy(int value, DbConn* connection);

@@ -46,6 +46,8 @@ AWAITED int LoadStartupBoard() {
   return 1;
 }
 AWAITED int EmergencySave() { return DbSave("Backup0.zib", 0); }
+AWAITED void checkEnvironment() {}
+AWAITED void restoreEnvironment() {}
 AWAITED void AutoBackupTick() {}
 AWAITED int RevmarkCheck(char*) { return 0; }
 AWAITED int PartnerMessage(int, const char*) { return 0; }

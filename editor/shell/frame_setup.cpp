@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "editor/pour/pour.h"
+#include "editor/router/router.h"
 #include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/fatal_restart.h"
@@ -149,6 +150,7 @@ int InitFrame(int showState) {
     Ui->tool = kComponentTool;
     Ui->dragInitialised = true;
   }
+  if (hasSwitch('b') && !hasSwitch('p')) startBatchRouting();
   return 1;
 }
 
