@@ -87,7 +87,7 @@ struct DialogSpec {
 
 /// Shows the dialog and returns what endDialog was given. The owner takes no input meanwhile. The
 /// parameter comes with WM_INITDIALOG, whose handling may choose the first focus; without a choice
-/// the first control with a tab stop has it.
+/// the first control with a tab stop has it. Where nobody can see the dialog it gets WM_CLOSE.
 intptr_t runDialog(WindowId owner, const DialogSpec&, WindowProc, intptr_t parameter = 0);
 void endDialog(WindowId dialog, intptr_t result);
 /// A dialog that lets everything else go on, until destroyWindow.

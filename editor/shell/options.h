@@ -3,6 +3,11 @@
 
 #include <cstdint>
 
+namespace platform {
+struct Message;
+}
+struct DialogItem;
+
 int UiOptionsCommand(int command);  ///< 1 when it has used the command
 
 int RecorderOpen(const char* file);
@@ -18,6 +23,10 @@ int UDFillPadstacks(int id, int flags);
 void MsgHistoryAdd(void* window, int message, intptr_t wParam, intptr_t lParam);
 void MsgHistoryDump();
 void UTraceMessage(const char* text, int message, intptr_t wParam, intptr_t lParam);
+void UDTraceItem(const DialogItem* item);
+
+void DebugBoxShow(int id);  ///< 10000: a box that shows the commands it gets
+int DebugBoxMessage(const platform::Message& message);  ///< 1 when it was for that box
 
 int NamePatternAsk();
 int NamePatternMatch(const char* name, int strict);

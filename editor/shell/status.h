@@ -1,6 +1,8 @@
 // The line along the bottom of the frame, and the fields of the toolbar that follow the pointer.
 #pragma once
 
+#include "platform/surface.h"
+
 int StatusInit();                        ///< makes the line, or puts it where it belongs
 void UStatusText(const char* text);      ///< after the window's prefix, unless a text is being held
 void UStatusTextHold(const char* text);  ///< stays for 1.5 seconds
@@ -15,6 +17,9 @@ void UStatusClearMenuHelp();
 void UStatusSetRange(int total);
 void UStatusSetPos(int position);
 void UStatusEndRange();
+
+/// `width` frames of one pixel, each inside the one before.
+void UDrawBevel(int raised, platform::Surface& surface, int width, const platform::Rect& around);
 
 void UiUpdateStatus();
 void UiUpdateCoords(char* line);

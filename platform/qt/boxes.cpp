@@ -115,9 +115,10 @@ void prepare(QFileDialog& dialog, const FileQuestion& question) {
   dialog.setNameFilters(filtersOf(question.types));
   const std::string ending = question.ending.substr(question.ending.starts_with('.') ? 1 : 0);
   dialog.setDefaultSuffix(fromLatin(ending));
+  if (question.name.empty()) return dialog.setDirectory(QDir::currentPath());
   const QFileInfo start(fromFileName(resolved(question.name)));
   dialog.setDirectory(start.absolutePath());
-  if (!question.name.empty()) dialog.selectFile(start.fileName());
+  dialog.selectFile(start.fileName());
 }
 
 FileAnswer ask(QFileDialog& dialog, const FileQuestion& question) {
@@ -126,6 +127,9 @@ FileAnswer ask(QFileDialog& dialog, const FileQuestion& question) {
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
       const int type = int(dialog.nameFilters().indexOf(filter)) + 1;
       field->setText(fromFileName(question.typeChosen(type, toFileName(field->text()))));
+      // Names that are typed from now on are of this type, too.
+      const QString ending = QFileInfo(field->text()).suffix();
+      if (!ending.isEmpty()) dialog.setDefaultSuffix(ending);
     });
   if (dialog.exec() != QDialog::Accepted) return {};
   FileAnswer answer;

@@ -243,6 +243,13 @@ Widget* widgetOf(WindowId dialog, int id) {
   return item ? dynamic_cast<Widget*>(item->widget.data()) : nullptr;
 }
 
+/// What a person typed into the field counts as chosen when it is an entry.
+int selectedIn(const QComboBox& combo) {
+  const int chosen = combo.currentIndex();
+  if (!combo.isEditable() || combo.itemText(chosen) == combo.currentText()) return chosen;
+  return combo.findText(combo.currentText(), Qt::MatchFixedString);
+}
+
 /// The entries of a list box or combo box of any kind, with the part that shows the selection.
 struct Entries {
   QListWidget* list = nullptr;
@@ -255,7 +262,7 @@ struct Entries {
   int count() const { return model()->rowCount(); }
   QVariant at(int entry, int role) const { return model()->index(entry, 0).data(role); }
   int selected() const {
-    if (combo) return combo->currentIndex();
+    if (combo) return selectedIn(*combo);
     const QList<QListWidgetItem*> items = list->selectedItems();
     return items.isEmpty() ? -1 : list->row(items.first());
   }

@@ -136,6 +136,7 @@ intptr_t runDialog(WindowId owner, const DialogSpec& spec, WindowProc procedure,
   const ModalLoop modal;
   begin(window, parameter);
   script::driveDialog(id, spec.title);
+  if (!hasDisplay() && !script::isRunning()) enqueue(id, WM_CLOSE);
   QEventLoop loop;
   while (isWindow(id)) {
     showDrawings();

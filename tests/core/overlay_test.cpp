@@ -8,6 +8,7 @@
 #include "support/board.h"
 #include "support/child.h"
 #include "zibdb.h"
+#include "zibdb/core/edit_level.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
 
@@ -293,6 +294,37 @@ TEST(Overlay, IsForgottenWhenOthersDeleteWhatItNeeds) {
   EXPECT_EQ(CompGetPtr(u1)->x, 0);
 }
 
+TEST(Overlay, IsForgottenWithTheFootprintsItNeeds) {
+  Board board;
+  const int u1 = board.component("U1", {0, 0}).pad({0, 0});
+  AltPush();
+  remove(kKindComponent, u1);
+  AltPop(1);
+  EXPECT_EQ(SymRemoveUnused(), 1);
+  undo();
+  EXPECT_EQ(KindIdValid(kKindComponent, 1), 0);
+}
+
+TEST(Overlay, KeepsPinsInTheirNetsWhenTracksWereTracedSince) {
+  Board board;
+  for (const int x : {0, 60000, 120000}) {
+    board.component(("U" + std::to_string(x)).c_str(), {x, 0}).pad({0, 0});
+  }
+  for (const int to : {2, 3}) board.connect({1, 1}, {to, 1}, "A");
+  AltPush();
+  moveTo(1, 300000);
+  ScratchConn connection;
+  for (const int id : {1, 2}) {
+    ConnGet(id, connection.get());
+    connection->corner[0].x = 300000;
+    AltPut(kKindConnection, id, 0, connection.get());
+  }
+  AltPop(1);
+  TraceNetReconn(1);  // joins the last part to its new neighbour
+  undo();
+  for (const int component : {1, 2, 3}) EXPECT_NE(ConnFind(component, 1, 0), 0) << component;
+}
+
 TEST(Overlay, PutsThatTheirTableDropsDoNoHarm) {
   Board board;
   const int u1 = board.component("U1", {0, 0}).pad({0, 0});
@@ -349,6 +381,27 @@ TEST(Overlay, RevertsTheLastEditBeforeTheNext) {
   EXPECT_EQ(component(id).x, 100);
   AltPop(0);
   EXPECT_EQ(AltGetRevert(), 0);
+}
+
+TEST(EditLevels, EndWithTheirScope) {
+  Board board;
+  for (const char* name : {"U1", "U2"}) board.component(name, {100, 0});
+  const auto shift = [](EditLevel& level, int by) {
+    for (const AltView& entry : editEntries(kKindComponent)) {
+      auto record = level.read<DbComp>(entry);
+      record.x += by;
+      level.write(entry, record);
+    }
+  };
+  EditLevel edit;
+  for (const int id : {1, 2}) edit.put(kKindComponent, id, CompGetPtr(id));
+  {
+    EditLevel trial;
+    shift(trial, 1000);
+  }
+  shift(edit, 1);
+  edit.keep();
+  for (const int id : {1, 2}) EXPECT_EQ(CompGetPtr(id)->x, 101);
 }
 
 TEST(Overlay, RefusesWrongCalls) {

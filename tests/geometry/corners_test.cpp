@@ -164,6 +164,16 @@ TEST_F(Repair, KeepsTheFirstSegmentAt45Degrees) {
   EXPECT_EQ(repaired(), (Way{{9000, 500}, {6000, 3500}, {6000, 30000}}));
 }
 
+TEST_F(Repair, KeepsDeadEnds) {
+  ScratchConn connection;
+  ConnGet(id, connection.get());
+  ConnCrnAdd(connection.get(), 1, 2);  // from the knee out to the right and back
+  connection->corner[2].x = 9000;
+  ConnPutChecked(id, connection.get());
+  place(u1, {-1000, 0});
+  EXPECT_EQ(repaired(), (Way{{-1000, 0}, {5000, 6000}, {9000, 6000}, {6000, 6000}, {6000, 30000}}));
+}
+
 TEST_F(Repair, LetsGoOfADistantPad) {
   place(u1, {-200000, 0});
   EXPECT_EQ(repaired(), (Way{{-200000, 0}, {0, 0}, {6000, 6000}, {6000, 30000}}));

@@ -41,7 +41,7 @@ bool needs(EntryList& list, int kind, const std::vector<int16_t>& to) {
     if (held == kind && !entry.gone && withoutDeleted[entry.view.id] == 0) return true;
     const int length = lengthOfRecord(held, entry.record);
     std::memcpy(record.get(), entry.record, length);
-    KindRenumberRefs(kind, withoutDeleted.data(), kIds - 1, held, record.get());
+    KindRenumberRefs(kind, withoutDeleted.data(), kNoId, held, record.get());
     return std::memcmp(record.get(), entry.record, length) != 0;
   });
 }
@@ -80,12 +80,20 @@ void moveIds(EntryList& list, IdMove move) {
     --free;
   }
 
-  for (OverlayEntry& entry : list) {
+  const auto followIn = [&](OverlayEntry& entry) {
     const std::vector<int16_t>& to = move.mapFor(entry);
-    if (entry.view.kind == move.kind && entry.view.id > 0) entry.view.id = to[entry.view.id];
     forEachRecord(entry, [&](void* record) {
-      KindRenumberRefs(move.kind, to.data(), kIds - 1, entry.view.kind, record);
+      KindRenumberRefs(move.kind, to.data(), kNoId, entry.view.kind, record);
     });
+  };
+  if (move.kind <= kKindNet) {
+    for (OverlayEntry& entry : list) followIn(entry);
+  } else {  // only attributes refer to the others
+    for (const int number : list.ofKind(kKindAttribute)) followIn(list.at(number));
+  }
+  for (const int number : list.ofKind(move.kind)) {
+    OverlayEntry& entry = list.at(number);
+    if (entry.view.id > 0) entry.view.id = int16_t(move.newId(entry));
   }
   list.idsChanged(move.kind);
 }

@@ -125,6 +125,8 @@ class RecordTable {
   explicit RecordTable(int16_t dbView::*count) : count_(count) {}
 
   int count() const { return activeDb->header.*count_; }
+  /// Grows whenever records are stored, deleted or moved. Changes in place do not count.
+  unsigned changes() const { return changes_; }
   bool has(int id) const { return id >= 1 && id <= count(); }
 
   /// The stored record, null for an id that was only created or does not exist. Names, uids,
@@ -153,7 +155,7 @@ class RecordTable {
     Record* stored = at(id);
     if (stored == &record) {  // changed in place: what it was found by is not known any more
       forgetKeys();
-      activeDb->header.modified = 1;
+      changed();
       return;
     }
     const int size = recordSize(record);
@@ -163,7 +165,7 @@ class RecordTable {
     }
     std::memcpy(block.get(), &record, size);
     addKeys(id);
-    activeDb->header.modified = 1;
+    changed();
   }
 
   /// Changes a stored record in place. Its length must stay.
@@ -172,7 +174,7 @@ class RecordTable {
     dropKeys(id);
     apply(*at(id));
     addKeys(id);
-    activeDb->header.modified = 1;
+    changed();
   }
 
   /// The first record above `after` with this name id, uid or footprint, 0 when there is none.
@@ -271,9 +273,14 @@ class RecordTable {
     }
   }
 
+  void changed() {
+    ++changes_;
+    activeDb->header.modified = 1;
+  }
+
   void resized(int count) {
     activeDb->header.*count_ = int16_t(count);
-    activeDb->header.modified = 1;
+    changed();
   }
 
   IdMap closedUp(const std::vector<int>& ids) {
@@ -333,11 +340,12 @@ class RecordTable {
     IdMap map(count());
     for (int id = 1; id <= map.oldCount; ++id) map.move(id, to[id]);
     forgetKeys();
-    activeDb->header.modified = 1;
+    changed();
     return map;
   }
 
   int16_t dbView::*count_;
+  unsigned changes_ = 0;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
   std::array<Ids, int(Key::kNet) + 1> keys_;
 };

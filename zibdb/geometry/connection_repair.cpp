@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <span>
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
@@ -237,6 +238,49 @@ void moveWhole(DbConn& connection, const EndMove& from, const EndMove& to) {
   moveTo(connection.corner[last], toPad);
 }
 
+/// Keeps what a route has for others while it is cleaned: dead ends that it walks out to and back,
+/// and vias on a straight way, to a plane or another track. Only what the repair itself folds back
+/// is to go.
+class KeptCorners {
+ public:
+  explicit KeptCorners(DbConn& connection) : connection_(connection) {
+    for (int i = 1; i < connection.cornerCount - 1; ++i) {
+      DbCrn& corner = connection.corner[i];
+      const bool passesVia = corner.via != 0 && corner.layer == connection.corner[i - 1].layer;
+      if (!isHeld(corner) && (passesVia || isDeadEnd(i))) corner.flags |= kKept;
+    }
+  }
+
+  void hold() {
+    for (DbCrn& corner : corners()) {
+      if (corner.flags & kKept) corner.flags |= kCornerLatched;
+    }
+  }
+
+  void release() {
+    for (DbCrn& corner : corners()) {
+      if (corner.flags & kKept) corner.flags &= ~(kKept | kCornerLatched);
+    }
+  }
+
+ private:
+  static constexpr int16_t kKept = 0x4000;  ///< free among the corner flags
+
+  bool isDeadEnd(int i) const {
+    const DbCrn* const corner = connection_.corner;
+    const Point tip = placeOf(corner[i]);  // which may have several corners
+    int before = i - 1, after = i + 1;
+    while (before > 0 && placeOf(corner[before]) == tip) --before;
+    while (after < connection_.cornerCount - 1 && placeOf(corner[after]) == tip) ++after;
+    const bool isCopper = corner[before].layer != 0 || corner[after - 1].layer != 0;
+    return isCopper && turnsBack(corner[before], corner[i], corner[after]);
+  }
+
+  std::span<DbCrn> corners() { return {connection_.corner, size_t(connection_.cornerCount)}; }
+
+  DbConn& connection_;
+};
+
 /// Ends a segment that its pad has no copper for with an unrouted piece of no length.
 void checkFromEnd(DbConn& connection) {
   const DbCrn& end = connection.corner[0];
@@ -271,6 +315,7 @@ void ConnOneRepair(DbConn* connection) {
   const EndMove to = fromEndMove(*connection, routed);
   ConnReverse(connection);
 
+  KeptCorners kept(*connection);
   if (routed && moveTogether(from, to)) {
     moveWhole(*connection, from, to);
   } else {
@@ -279,7 +324,9 @@ void ConnOneRepair(DbConn* connection) {
       ConnReverse(connection);
     }
   }
+  kept.hold();
   ConnReduce2(connection, 0);
+  kept.release();
   connSetFlags(connection);
 }
 

@@ -17,6 +17,10 @@ bool overlap(int a1, int a2, int b1, int b2) {
          std::min(std::max(a1, a2), std::max(b1, b2));
 }
 
+bool lieOnALine(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
+  return placeOf(a) == placeOf(c) || IntIsOnLine(b.x, b.y, a.x, a.y, c.x, c.y);
+}
+
 class Reducer {
  public:
   explicit Reducer(DbConn& connection) : connection_(connection), corner_(connection.corner) {}
@@ -130,8 +134,8 @@ class Reducer {
 
   bool cutSpike(int i) {
     DbCrn &a = corner_[i], &b = corner_[i + 1], &c = corner_[i + 2];
-    if (placeOf(a) != placeOf(c) && !IntIsOnLine(b.x, b.y, a.x, a.y, c.x, c.y)) return false;
-    const bool runsBack = overlap(a.x, b.x, b.x, c.x) || overlap(a.y, b.y, b.y, c.y);
+    if (!lieOnALine(a, b, c)) return false;
+    const bool runsBack = turnsBack(a, b, c);
     if (!runsBack && (a.layer != b.layer || a.width != b.width)) return false;
     if (isHeld(a) || isHeld(b) || isArc(a) || isArc(b) || isArc(c) || hasTestPoint(b)) return false;
     if (b.via != 0 && a.layer != b.layer) return false;
@@ -162,6 +166,10 @@ class Reducer {
 };
 
 }  // namespace
+
+bool turnsBack(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
+  return lieOnALine(a, b, c) && (overlap(a.x, b.x, b.x, c.x) || overlap(a.y, b.y, b.y, c.y));
+}
 
 int ConnReduce2(DbConn* connection, int mode) {
   Reducer reducer(*connection);

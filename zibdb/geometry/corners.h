@@ -26,6 +26,9 @@ inline int16_t turnedRound(int16_t flags) {
   return hasOne ? int16_t(flags ^ kCornerArcCentre) : flags;
 }
 
+/// Whether the way from a over b to c runs back over itself.
+bool turnsBack(const DbCrn& a, const DbCrn& b, const DbCrn& c);
+
 inline bool hasShapeOn(int padstack, int layer) {
   return padstack != 0 && ThruGetPtr(padstack)->level[layer].shape != kShapeNone;
 }

@@ -14,8 +14,7 @@ void EcoMain() __attribute__((weak));
 namespace {
 
 constexpr char kTitle[] = "Revmark";
-constexpr int kNotStarted = 4;      ///< exit code when the library refuses or there is no work
-constexpr int kHelpMessage = 2024;  ///< from a dialog's Help button, with its context
+constexpr int kNotStarted = 4;  ///< exit code when the library refuses or there is no work
 
 /// What the switches say of debug output, the first of them that is given.
 struct DebugSwitch {

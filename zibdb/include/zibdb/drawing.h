@@ -39,7 +39,7 @@ struct DrawHooks {
   void (*viewOpens)() = nullptr;           ///< makes the thermals of the view
   void (*viewCloses)() = nullptr;          ///< ends them
   int (*isNetPlane)(int layer) = nullptr;  ///< a plane of a net: its thermals replace the pads
-  void (*drawObstacle)(DbObs* obstacle, int mode) = nullptr;  ///< instead of DrawObsShape
+  void (*drawObstacle)(const DbObs* obstacle, int mode) = nullptr;  ///< instead of DrawObsShape
   void (*drawDrill)(int x, int y, int holeSize, int nonPlated, uint32_t color, int mode) = nullptr;
   void (*straighten)(DbConn* ghost) = nullptr;
 };
@@ -128,11 +128,11 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
 
 // ---------------------------------------------------------------- texts, markers, obstacles
 
-void DrawTextStrokes(DbText* text, int mode);  ///< already placed; writes its extents
+void DrawTextStrokes(const DbText* text, int mode);  ///< as it stands
 void DrawTextObj(const DbText* text, int mode, int fromTable);
 void DrawError(const DbError* marker, int mode);
-void DrawObsShape(DbObs* obstacle, int mode);
-void DrawObsOutline(DbObs* obstacle, int mode);  ///< with labels and heights
+void DrawObsShape(const DbObs* obstacle, int mode);
+void DrawObsOutline(const DbObs* obstacle, int mode);  ///< with labels and heights
 void DrawHeightBox(const DbObs* obstacle, int mode);
 void ViewDrawObs(const DbObs* obstacle, int mode, int fromTable);
 

@@ -90,7 +90,7 @@ int BaseTruncUnit(int value);
 int BaseCeilUnit(int value);
 int PointHash(int x, int y);  ///< 0 to 996
 /// A length in base units from text in display units or with a unit of its own;
-/// kNoCoordinate when it cannot be read.
+/// kNoCoordinate when it cannot be read. Sizes (`mode` 0) and coordinates (1) are read alike.
 int UiUnitsToBase(const char* text, int mode);
 const char* UiUnitsFromBase(int value);
 void UiUnitPairToBase(const char* text, int* first, int* second);

@@ -219,6 +219,7 @@ int UGetTicks();             ///< milliseconds
 
 enum HelpCommand { kHelpContext = 1, kHelpQuit = 2, kHelpFinder = 11 };  ///< finder: the contents
 void UHelp(int command, int data);
+constexpr int kHelpMessage = 2024;  ///< to the owner window from a dialog, with its help context
 void UHelpContext(int id);
 int UHelpObjectKind(int kind);  ///< help on a part of a window's edge; 0 when there is none
 void UHelpQuit();

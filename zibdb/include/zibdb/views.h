@@ -138,10 +138,20 @@ struct BoardArea {
   int32_t xMin = 0, xMax = 0, yMin = 0, yMax = 0;
 };
 
+/// What a view's underlay was made from.
+struct UnderlaySource {
+  int database = 0;
+  int layer = 0;
+  unsigned padstackChanges = 0;
+  const void* thermals = nullptr;
+  friend bool operator==(const UnderlaySource&, const UnderlaySource&) = default;
+};
+
 struct ViewRecord {
   bool drawn[kMaxLayers + 1] = {};           ///< layers that a pass draws; 0 is the global one
   uint8_t underlay[kMaxPadstacks + 1] = {};  ///< by padstack: the layer whose pad lies below, or 0
-  bool allocated = false;                    ///< the kind of the window has accepted the view
+  UnderlaySource underlaySource;
+  bool allocated = false;  ///< the kind of the window has accepted the view
   void* window = nullptr;
   platform::Surface* surface = nullptr;  ///< null: to be prepared before somebody draws
 
@@ -149,6 +159,8 @@ struct ViewRecord {
   int32_t scaleX = 1, scaleY = 1;    ///< base units per pixel
   int clientHeight = 1;              ///< pixels
   BoardArea visible;
+  int32_t drawnX = 0, drawnY = 0;  ///< origin and scale of the picture on the screen
+  int32_t drawnScale = 0;
 
   bool colorsLoaded = false;  ///< cleared by every paint: the rules are read again
   bool ready = false;         ///< cleared when the view is emptied: connections and pads wait

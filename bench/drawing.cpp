@@ -1,0 +1,54 @@
+// Draws boards. With file names it measures each of them and draws it into a picture:
+//
+//   bench_drawing board.ZIB picture.png [x y width height]   in base units, else the whole board
+//
+// Without, it measures a board of 16,000 connections that it makes itself.
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <string>
+
+#include "tests/support/picture.h"
+#include "zibdb/core/open_database.h"
+#include "zibdb/core/scratch.h"
+
+namespace {
+
+void timed(const char* what, const std::function<void()>& act) {
+  constexpr int kTimes = 5;
+  double best = 1e9;
+  for (int i = 0; i < kTimes; ++i) {
+    const auto start = std::chrono::steady_clock::now();
+    act();
+    best = std::min(
+        best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+  }
+  std::printf("  %-34s %8.1f ms\n", what, best * 1e3);
+}
+
+int drawFile(int count, char** argument) {
+  if (!DbLoadExtended(argument[1], 0)) {
+    std::printf("%s cannot be read\n", argument[1]);
+    return 1;
+  }
+  const dbView& header = activeDb->header;
+  std::printf("%s: %d components, %d connections, [%d,%d] to [%d,%d]\n", argument[1],
+              header.componentCount, header.connectionCount, header.xMin, header.yMin, header.xMax,
+              header.yMax);
+  BoardPicture picture(1200, 900);
+  if (count >= 7) {
+    ZoomTo(std::atoi(argument[3]), std::atoi(argument[4]), std::atoi(argument[5]),
+           std::atoi(argument[6]));
+  }
+  timed("paint", [&] { picture.paint(); });
+  return picture.surface().save(argument[2]) ? 0 : 1;
+}
+
+}  // namespace
+
+int main(int count, char** argument) {
+  if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
+  if (count >= 3) return drawFile(count, argument);
+  return 0;
+}

@@ -1,0 +1,72 @@
+// The window that the suite works on, and the turns that others take.
+#include "platform/windows.h"
+#include "zibdb/views.h"
+
+WinRecord* Ui = nullptr;
+ViewRecord* UiView = nullptr;
+
+namespace {
+
+ScopedWindow* innermost = nullptr;
+
+ViewRecord* viewOf(WinBlock* block) {
+  return block && block->record.graphic ? &block->view : nullptr;
+}
+
+void makeCurrent(WinBlock* block) {
+  Ui = block ? &block->record : nullptr;
+  UiView = viewOf(block);
+}
+
+}  // namespace
+
+WinBlock::~WinBlock() {
+  if (Ui == &record) makeCurrent(nullptr);
+  for (ScopedWindow* turn = innermost; turn; turn = turn->outer_) {
+    if (turn->block_ == this) turn->block_ = nullptr;
+    if (turn->former_ != this) continue;
+    turn->former_ = nullptr;
+    turn->formerClosed_ = true;
+  }
+}
+
+WinBlock* WinBlockOf(void* window) {
+  return static_cast<WinBlock*>(platform::windowData(window, 0));
+}
+
+void WinMakeCurrent(void* window) {
+  WinBlock* block = WinBlockOf(window);
+  if (!block) return;
+  if (Ui && platform::activeChildFrame(platform::parentOf(window)) != window) return;
+  if (Ui && Ui != &block->record) block->record.probed = Ui->probed;
+  makeCurrent(block);
+}
+
+void WinCopyShared(const ViewRecord* from, ViewRecord* to, const WinRecord* fromWin,
+                   WinRecord* toWin) {
+  if (from && to && from != to) {
+    to->originX = from->originX;
+    to->originY = from->originY;
+    to->scaleX = from->scaleX;
+    to->scaleY = from->scaleY;
+    to->clientHeight = from->clientHeight;
+    if (to->window) to->surface = nullptr;  // the next drawing finds its own mapping again
+  }
+  if (fromWin && toWin) static_cast<CursorState&>(*toWin) = *fromWin;
+}
+
+ScopedWindow::ScopedWindow(WinBlock* block)
+    : block_(block), former_(Ui ? Ui->block : nullptr), switched_(block), outer_(innermost) {
+  innermost = this;
+  if (block) makeCurrent(block);
+}
+
+ScopedWindow::~ScopedWindow() {
+  innermost = outer_;
+  if (!switched_) return;
+  const bool bothOpen = block_ && !formerClosed_;
+  if (bothOpen && former_) {
+    WinCopyShared(viewOf(block_), viewOf(former_), &block_->record, &former_->record);
+  }
+  makeCurrent(bothOpen ? former_ : nullptr);
+}

@@ -1,0 +1,2 @@
+#include "zibdb/tools.h"
+void* LibBrowseWindow() { return nullptr; }

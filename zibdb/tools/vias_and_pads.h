@@ -1,0 +1,19 @@
+// Shapes that pads and vias have in common.
+#pragma once
+
+#include "zibdb/tools/canvas.h"
+
+/// The relief around a hole in a plane: a ring in four parts.
+struct Relief {
+  int margin;  ///< from the hole to the ring
+  int ring;    ///< width of the ring
+  int spoke;   ///< width of the gaps between its parts
+};
+Relief reliefOf(const DbThru& padstack);
+
+int holeLayer();  ///< the layer "DRL", 0 when there is none
+
+constexpr double kDirectDotInches = 0.0025;  ///< half the dot of a pad that is one with its plane
+
+/// A disc of at least one pixel.
+void drawDisc(platform::Surface& surface, platform::Point centre, int diameter);
