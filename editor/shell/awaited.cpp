@@ -15,13 +15,6 @@
 
 #define AWAITED __attribute__((weak))
 
-AWAITED WinRecord* Ui = nullptr;
-AWAITED ViewRecord* UiView = nullptr;
-AWAITED WinBlock* WinBlockOf(void*) { return nullptr; }
-AWAITED void PairLinesFree() {}
-AWAITED ScopedWindow::ScopedWindow(WinBlock* block)
-    : block_(block), former_(nullptr), switched_(false), outer_(nullptr) {}
-AWAITED ScopedWindow::~ScopedWindow() {}
 AWAITED void LibBrowseUseBoardDb() {}
 AWAITED void LibBrowseUsePreviewDb() {}
 
@@ -35,7 +28,6 @@ AWAITED int UiOptionsCommand(int) { return 0; }
 AWAITED int RecorderActive = 0;
 AWAITED int RecorderOpen(const char*) { return 1; }
 AWAITED void RecorderMenu(int) {}
-AWAITED void MsgHistoryAdd(void*, int, intptr_t, intptr_t) {}
 
 AWAITED char pendingNetlist[kPathSize] = "";
 AWAITED int FileDispatch(int) { return 1; }

@@ -15,6 +15,7 @@
 #include "editor/shell/windows.h"
 #include "zibdb.h"
 
+int BoardDb = 0;
 int gridDoubled = 0;
 int fatMap = 0;
 short fatMapSaved[2] = {};
@@ -67,6 +68,11 @@ int smallestWidth(int nets) {
 }
 
 }  // namespace
+
+void noteBoardDatabase() {
+  BoardDb = GetActiveDatabase();
+  trueWidthOnNewBoard();
+}
 
 int UiVerifyGridDoubling() {
   constexpr double kCoarse = 0.0255;  ///< inches from which the grid is fine as it is

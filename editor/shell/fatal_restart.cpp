@@ -11,6 +11,7 @@
 #include "editor/shell/board_commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/modes.h"
+#include "editor/shell/options.h"
 #include "platform/boxes.h"
 #include "platform/clock.h"
 #include "platform/process.h"
@@ -18,9 +19,6 @@
 
 std::string launcherPath;
 int startUpComplete = 0;
-int BoardDb = 0;
-
-void noteBoardDatabase() { BoardDb = GetActiveDatabase(); }
 
 namespace {
 
@@ -127,6 +125,7 @@ void FatalRestart(int status) {
     platform::replaceOnFault(kLongestSave, launcherPath,
                              platform::splitArguments(rescue.arguments));
   LogOpenWindows();
+  MsgHistoryDump();
   FrameShutDown();
   if (hasSwitch('k')) platform::endProcess(status);
   if (reason)

@@ -11,23 +11,6 @@ int paintSuppressed = 0;
 
 namespace {
 
-/// What is drawn as a thin line follows when the board's coordinates are multiplied or divided.
-void followScale() {
-  constexpr int kLargestFactor = 10;
-  dbView header;
-  DbGet(&header);
-  const int marks = header.marks & (kMarkScaledUp | kMarkScaledDown);
-  if (!marks) return;
-  const int factor = header.pendingScale;
-  if (factor >= 1 && factor <= kLargestFactor) {
-    if (marks == kMarkScaledUp) prefs.minTrueWidth *= factor;
-    if (marks == kMarkScaledDown) prefs.minTrueWidth /= factor;
-  }
-  header.pendingScale = 0;
-  header.marks &= ~marks;
-  DbPut(&header);
-}
-
 bool hasBoard() {
   dbView header;
   DbGet(&header);
@@ -55,7 +38,7 @@ intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lPara
   }
   LibBrowseUseBoardDb();
   if (Ui) UiRouteCommand(IDM_RELEASE);
-  followScale();
+  trueWidthAfterScaling();
   paintView(window);
   LibBrowseUsePreviewDb();
   constexpr int kStartCursor = 0;

@@ -131,3 +131,8 @@ void LoadReportSettings();
 int PrefGetValue(int index);  ///< 3 to 38
 void PrefApplyToHeader();
 void PrefDialog();
+
+// `prefs.minTrueWidth` stays the same length whatever the board's unit; the settings file gives it
+// in thousandths of an inch.
+void trueWidthOnNewBoard();
+void trueWidthAfterScaling();  ///< does nothing unless the header tells of one

@@ -1,0 +1,37 @@
+// The smallest width that is drawn true, on boards of different units.
+#include "editor/shell/preferences.h"
+#include "zibdb.h"
+
+namespace {
+
+double unitInches = 0.001;  ///< in which prefs.minTrueWidth is given now
+
+}  // namespace
+
+void trueWidthOnNewBoard() {
+  constexpr double kRounding = 0.49999;
+  dbView header;
+  DbGet(&header);
+  prefs.minTrueWidth =
+      static_cast<int>(prefs.minTrueWidth * unitInches / header.baseUnitInches + kRounding);
+  unitInches = header.baseUnitInches;
+  drawSettings.minTrueWidth = prefs.minTrueWidth;
+}
+
+void trueWidthAfterScaling() {
+  constexpr int kLargestFactor = 10;
+  dbView header;
+  DbGet(&header);
+  const int marks = header.marks & (kMarkScaledUp | kMarkScaledDown);
+  if (!marks) return;
+  const int factor = header.pendingScale;
+  if (factor >= 1 && factor <= kLargestFactor) {
+    if (marks == kMarkScaledUp) prefs.minTrueWidth *= factor;
+    if (marks == kMarkScaledDown) prefs.minTrueWidth /= factor;
+  }
+  header.pendingScale = 0;
+  header.marks &= ~marks;
+  DbPut(&header);
+  unitInches = header.baseUnitInches;
+  drawSettings.minTrueWidth = prefs.minTrueWidth;
+}
