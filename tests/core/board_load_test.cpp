@@ -60,8 +60,14 @@ dbView header() {
 
 }  // namespace
 
-TEST(BoardLoad, JoinsThePadsOfABoardFromOutside) {
-  writeTwoParts("two.ZIB");
+class OutsideBoard : public testing::TestWithParam<int> {};
+
+/// Whether or not the file asks for its nets, outlines and names to be made.
+INSTANTIATE_TEST_SUITE_P(Pending, OutsideBoard,
+                         testing::Values(0, kPendingReconnect | kPendingNames | kPendingOutlines));
+
+TEST_P(OutsideBoard, HasItsPadsJoinedAndStaysAsItIs) {
+  writeTwoParts("two.ZIB", GetParam());
   ASSERT_EQ(DbLoad("two.ZIB", kLoadAll), 1);
 
   ASSERT_EQ(header().connectionCount, 1);
@@ -69,8 +75,10 @@ TEST(BoardLoad, JoinsThePadsOfABoardFromOutside) {
   EXPECT_EQ(connection.cornerCount, 2);
   EXPECT_EQ(connection.corner[0].width, 480);
   EXPECT_EQ(connection.corner[0].layer, 0);
-  EXPECT_EQ(Board::corner(1, 0), placeOf(1, 2));
-  EXPECT_EQ(Board::corner(1, 1), placeOf(2, 1));
+  const std::set<std::pair<int, int>> ends = {{Board::corner(1, 0).x, Board::corner(1, 0).y},
+                                              {Board::corner(1, 1).x, Board::corner(1, 1).y}};
+  EXPECT_TRUE(ends.contains({placeOf(1, 2).x, placeOf(1, 2).y}));
+  EXPECT_TRUE(ends.contains({placeOf(2, 1).x, placeOf(2, 1).y}));
   EXPECT_EQ(header().modified, 0);
 
   ASSERT_EQ(DbSave("saved.ZIB", 0), 1);

@@ -31,8 +31,9 @@ dbView OutsideFile::header(int layers, int viaPadstacks) {
   return header;
 }
 
-OutsideFile& OutsideFile::ground(int viaPadstacks) {
-  const dbView h = header(2, viaPadstacks);
+OutsideFile& OutsideFile::ground(int viaPadstacks, int flags) {
+  dbView h = header(2, viaPadstacks);
+  h.flags = int16_t(flags);
   add(kKindHeader, &h);
   for (int i = 0; i <= kMaxLayers; i++) {
     DbLev layer;
@@ -87,9 +88,9 @@ OutsideFile& OutsideFile::connection(int from, int fromPin, int to, int toPin, i
   return add(kKindConnection, record.get());
 }
 
-void writeTwoParts(const std::string& path) {
+void writeTwoParts(const std::string& path, int flags) {
   OutsideFile file(path);
-  file.ground();
+  file.ground(1, flags);
   file.footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
   file.component("U1", 1, 200000, 300000).component("U2", 1, 260000, 300000);
   file.net("N1").connection(1, 2, 2, 1, 1);

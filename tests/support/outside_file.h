@@ -19,7 +19,7 @@ class OutsideFile {
   static dbView header(int layers = 2, int viaPadstacks = 1);
 
   /// Header, a TOP and a BOT layer and a round via padstack "VIA" of all layers.
-  OutsideFile& ground(int viaPadstacks = 1);
+  OutsideFile& ground(int viaPadstacks = 1, int flags = 0);
   OutsideFile& footprint(const char* name, std::initializer_list<DbSymPad> pads);
   OutsideFile& component(const char* name, int footprint, int x, int y, int flags = 0);
   OutsideFile& net(const char* name);
@@ -27,4 +27,4 @@ class OutsideFile {
 };
 
 /// U1 and U2 of two pads each, joined by net "N1" through a connection whose corners lie at 0, 0.
-void writeTwoParts(const std::string& path);
+void writeTwoParts(const std::string& path, int flags = 0);
