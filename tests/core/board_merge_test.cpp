@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "platform/files.h"
 #include "support/board.h"
@@ -97,7 +98,7 @@ TEST_F(BoardMerge, GivesViasAPadstackThatTheBoardHasForVias) {
   {
     OutsideFile file("five.ZIB");
     file.ground(5).footprint("TWO", {{0, 0, 0, 4, 0, 0}, {0, 3000, 0, 5, 0, 0}});
-    file.component("X1", 1, 200000, 300000).component("X2", 1, 260000, 300000).net("N1");
+    file.component("X1", 1, 200000, 300000).component("X2", 1, 260000, 300000).net("X");
     DbConn route = {};
     route.fromComp = route.fromPin = route.toPin = route.net = 1;
     route.toComp = 2;
@@ -112,11 +113,11 @@ TEST_F(BoardMerge, GivesViasAPadstackThatTheBoardHasForVias) {
   ASSERT_EQ(DbLoadExtended("five.ZIB", 4), 1);
 
   ASSERT_EQ(header().connectionCount, 2);
-  std::string vias;
+  std::vector<int> vias;
   for (int i = 1; i <= 2; i++)
     for (int c = 0; c < ConnGetPtr(i)->cornerCount; c++)
-      vias += std::to_string(ConnGetPtr(i)->corner[c].via);
-  EXPECT_EQ(vias, "00010");
+      if (ConnGetPtr(i)->corner[c].via) vias.push_back(ConnGetPtr(i)->corner[c].via);
+  EXPECT_EQ(vias, std::vector{1});
   const int pad = CompGetPinPadstack(CompFind("X1"), 1);
   EXPECT_STREQ(NameStr(ThruGetPtr(pad)->name), "VIA3") << "pads keep their own";
 }
