@@ -13,6 +13,9 @@
 
 #include "zibdb/overlay.h"
 
+/// Stores a record in the open edit, with these marks beside those that it has there.
+void putInEdit(int kind, int id, const void* record, int flags);
+
 class EditLevel {
  public:
   EditLevel() { AltPush(); }
@@ -44,11 +47,7 @@ class EditLevel {
   /// Puts a record with its marks, for instance a new one (kAltCreated) under an id above its
   /// table's count.
   void put(int kind, int id, const void* record, int flags = 0) {
-    AltView view;
-    GetAltView(AltPut(kind, id, 0, record), &view);
-    if ((view.flags | flags) == view.flags) return;
-    view.flags |= int16_t(flags);
-    AltStore(&view, record);
+    putInEdit(kind, id, record, flags);
   }
 
  private:

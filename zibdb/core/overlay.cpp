@@ -167,15 +167,21 @@ int newRecordId(int kind) {
   return id;
 }
 
+void putInEdit(int kind, int id, const void* record, int flags) {
+  const int known = AltGetObj(kind, id);
+  const int number = known != 0 ? known : AltPut(kind, id, 0, record);
+  if (known == 0 && flags == 0) return;
+  AltView view;
+  GetAltView(number, &view);
+  view.flags |= int16_t(flags);
+  AltStore(&view, record);
+}
+
 void putLatest(int kind, int id, void* record) {
   if (AltGetDepth() == 0) {
     KindPut(kind, id, record);
-  } else if (const int number = AltGetObj(kind, id)) {
-    AltView view;
-    GetAltView(number, &view);
-    AltStore(&view, record);
   } else {
-    AltPut(kind, id, 0, record);
+    putInEdit(kind, id, record, 0);
   }
 }
 
