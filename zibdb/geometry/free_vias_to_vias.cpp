@@ -75,9 +75,13 @@ void append(DbConn& way, const DbConn& next, const Joint& joint) {
 
 bool runAlike(const DbConn& a, const DbConn& b) {
   if (a.toComp != b.toComp || a.toPin != b.toPin || !ConnCmp(&a, &b)) return false;
-  return std::equal(
-      a.corner, a.corner + a.cornerCount, b.corner,
-      [](const DbCrn& p, const DbCrn& q) { return p.via == q.via && p.width == q.width; });
+  const int last = a.cornerCount - 1;
+  for (int i = 0; i <= last; ++i) {
+    if (a.corner[i].via != b.corner[i].via) return false;
+    if ((a.corner[i].flags ^ b.corner[i].flags) & kCornerArcCentre) return false;
+    if (i < last && a.corner[i].width != b.corner[i].width) return false;
+  }
+  return true;
 }
 
 /// What comes together at a free via. A leg leads away from it, a loop returns to it.
