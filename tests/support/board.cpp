@@ -20,8 +20,12 @@ PlacedPart& PlacedPart::pad(Point at, int padstack) {
   return *this;
 }
 
-Board::Board(const char* name) {
+Board::Board(const char* name, int viaPadstacks) {
   CreateDatabase(name);
+  dbView header;
+  DbGet(&header);
+  header.viaPadstackCount = header.padstackCount = int16_t(viaPadstacks);
+  DbPut(&header);
   DbInit();
   id_ = GetActiveDatabase();
 }

@@ -31,7 +31,7 @@ struct PadOf {
 
 class Board {
  public:
-  explicit Board(const char* name = "board");
+  explicit Board(const char* name = "board", int viaPadstacks = 1);
   ~Board();
   Board(const Board&) = delete;
   Board& operator=(const Board&) = delete;

@@ -146,15 +146,29 @@ std::vector<PinPlace> pinsOf(int net) {
   return list;
 }
 
+/// The layers on which a padstack touches tracks.
+std::vector<int> layersOf(int padstack) {
+  dbView header;
+  DbGet(&header);
+  std::vector<int> layers;
+  for (int layer = 1; layer <= header.layerCount; ++layer) {
+    DbThruLev shape;
+    ThruGetLev(padstack, layer, &shape);
+    const bool hasTracks = !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
+    if (hasTracks && shape.shape != kShapeNone) layers.push_back(layer);
+  }
+  return layers;
+}
+
 bool hasCopper(int padstack, int layer) {
-  return ThruGetLevPtr(padstack, layer)->shape != kShapeNone;
+  const std::vector<int> layers = layersOf(padstack);
+  return std::find(layers.begin(), layers.end(), layer) != layers.end();
 }
 
 bool shareLayer(int padstack, int other) {
-  for (int layer = 1; layer <= 2; ++layer) {
-    if (hasCopper(padstack, layer) && hasCopper(other, layer)) return true;
-  }
-  return false;
+  const std::vector<int> layers = layersOf(padstack);
+  return std::any_of(layers.begin(), layers.end(),
+                     [other](int layer) { return hasCopper(other, layer); });
 }
 
 PinGroups result(const std::vector<PinPlace>& pins, const Groups& groups) {
@@ -251,9 +265,7 @@ PinGroups groupsByCorners(int net, bool links) {
     return found->second;
   };
   const auto joinLayers = [&](int item, Point at, int padstack) {
-    for (int layer = 1; layer <= 2; ++layer) {
-      if (hasCopper(padstack, layer)) groups.join(item, place(at, layer));
-    }
+    for (const int layer : layersOf(padstack)) groups.join(item, place(at, layer));
   };
   for (size_t i = 0; i < pins.size(); ++i) groups.add();
   for (size_t i = 0; i < pins.size(); ++i) joinLayers(int(i), pins[i].at, pins[i].padstack);

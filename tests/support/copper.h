@@ -26,7 +26,7 @@ int addRoute(PadOf from, PadOf to, const std::vector<Bend>& corners, const char*
 struct TrackPiece {
   Point a, b;
   int layer;
-  int width;
+  int width = 0;
 };
 struct ViaPlace {
   Point at;

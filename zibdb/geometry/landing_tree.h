@@ -54,7 +54,7 @@ class LandingTree {
   template <class GroupOf>
   void setGroups(GroupOf&& groupOf) {
     for (Node& node : nodes_) node.ownGroup = groupOf(node.landing.joint);
-    markBranches(0, int(nodes_.size()));
+    if (!nodes_.empty()) markBranches(0, int(nodes_.size()));
   }
 
   /// Searches all landings that are not of `group` and not `from` itself.
