@@ -254,10 +254,11 @@ TEST_F(Tracing, OfTwoViasWhoseHolesOverlapTheOneOnTheGridStays) {
 TEST_F(Tracing, ANetThatLostItsPinsLeavesItsCopperAsObstacles) {
   const PadOf a = pin("A", {0, 0}), b = pin("B", {30000, 20000});
   addRoute(a, b, {{{0, 0}}, {{30000, 0}, 2, kVia}, {{30000, 20000}}});
+  DbRepair();  // moves the board to its place
   const CopperImage before = copperOf(net());
   CompDelete(b.component);
   CompDelete(a.component);
-  trace();
+  DbRepair();
   EXPECT_TRUE(connectionsOf(net()).empty());
   EXPECT_TRUE(holdsAll(copperOfObstacles(), before));
 }
