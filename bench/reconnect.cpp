@@ -89,15 +89,17 @@ void connect(int net, const PadPlace& from, const PadPlace& to, bool routed) {
   ConnPutChecked(id, connection.get());
 }
 
-/// Most nets have few pins near each other, some have dozens, one has a tenth of all.
-void makeNets(int connections, int components, std::mt19937& random) {
+/// Most nets have few pins near each other, some have dozens, one has this share of all.
+void makeNets(int connections, int components, double largest, std::mt19937& random) {
   int made = 0;
   for (int net = 1; made < connections; ++net) {
     DbNet record;
     DbDefault(kKindNet, &record, NetCreate());
     record.name = NameCreate(("N" + std::to_string(net)).c_str());
     NetPut(net, &record);
-    const int size = net == 1 ? connections / 10 : net % 50 == 0 ? 60 : 1 + int(random() % 6);
+    const int size = net == 1        ? int(connections * largest)
+                     : net % 50 == 0 ? 60
+                                     : 1 + int(random() % 6);
     const int centre = int(random() % unsigned(components));
     PadPlace last = placeOf(centre + 1, 1 + int(random() % kPads));
     for (int i = 0; i < size && made < connections; ++i, ++made) {
@@ -110,29 +112,23 @@ void makeNets(int connections, int components, std::mt19937& random) {
   }
 }
 
-struct Times {
-  double all = 0, slowest = 0;
-};
-
-Times reconnectAll() {
-  Times times;
+double slowestNet() {
+  double slowest = 0;
   for (int net = activeDb->header.netCount; net > 0; --net) {
-    const double time = millisecondsFor([&] { TraceNetReconn(net); });
-    times.all += time;
-    times.slowest = std::max(times.slowest, time);
+    slowest = std::max(slowest, millisecondsFor([&] { TraceNetReconn(net); }));
   }
-  return times;
+  return slowest;
 }
 
 double measure(const char* name) {
   const int before = activeDb->header.connectionCount;
-  const Times first = reconnectAll(), again = reconnectAll();
-  std::printf("%-24s %6d connections -> %6d: %7.1f ms, slowest net %6.2f ms; again %7.1f ms\n",
-              name, before, activeDb->header.connectionCount, first.all, first.slowest, again.all);
-  return first.all;
+  const double first = millisecondsFor(TraceAllReconn), again = millisecondsFor(TraceAllReconn);
+  std::printf("%-24s %6d connections, now %6d: %7.1f ms, again %7.1f ms, slowest net %6.2f ms\n",
+              name, before, activeDb->header.connectionCount, first, again, slowestNet());
+  return first;
 }
 
-double measureMade(int connections) {
+double measureMade(const char* name, int connections, double largest) {
   std::mt19937 random(1);
   CreateDatabase("bench");
   DbInit();
@@ -141,8 +137,8 @@ double measureMade(int connections) {
   makePadstack(kPadstack, 1800);
   const int components = connections / 8;
   makeComponents(components, random);
-  makeNets(connections, components, random);
-  const double time = measure("made board");
+  makeNets(connections, components, largest, random);
+  const double time = measure(name);
   DeleteActiveDatabase();
   return time;
 }
@@ -151,8 +147,11 @@ double measureMade(int connections) {
 
 int main(int count, char** files) {
   if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  const double half = measureMade(8000), whole = measureMade(16000);
+  measureMade("to warm up", 8000, 0.1);
+  const double half = measureMade("half a made board", 8000, 0.1);
+  const double whole = measureMade("a made board", 16000, 0.1);
   std::printf("twice the board takes %.2f times as long\n", whole / half);
+  measureMade("the same in one net", 16000, 1);
   for (int i = 1; i < count; ++i) {
     if (!DbLoad(files[i], kLoadAll)) return 1;
     measure(std::string(files[i]).substr(std::string(files[i]).rfind('/') + 1).c_str());
