@@ -1,0 +1,204 @@
+#include <cctype>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "source.h"
+#include "starter.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kPourNumber = 1;
+
+class Demo {
+ public:
+  Demo(const std::string& library) : library_(library) {}
+
+  void read(Line& line) {
+    const std::string what = line.word();
+    if (what == "title") return title(line);
+    if (what == "outline") return shape(line, kObsBoardOutline, 0, 10 * kUnitsPerMil, kNoNet);
+    if (what == "part") return part(line);
+    if (what == "net") return net(line);
+    if (what == "track") return track(line);
+    if (what == "text") return text(line);
+    if (what == "pour") return pour(line);
+    line.fail("'" + what + "' is unknown");
+  }
+
+ private:
+  struct Pin {
+    int component, pad;
+  };
+
+  static Point point(Line& line) {
+    const std::string text = line.word();
+    double x, y;
+    if (std::sscanf(text.c_str(), "%lf,%lf", &x, &y) != 2) line.fail("'" + text + "' is no point");
+    return {mils(x), mils(y)};
+  }
+
+  static void title(Line& line) {
+    dbView header;
+    DbGet(&header);
+    std::strncpy(header.title, line.rest().c_str(), sizeof header.title - 1);
+    DbPut(&header);
+  }
+
+  void part(Line& line) {
+    DbComp record = {};
+    record.name = NameCreate(line.word().c_str());
+    const std::string footprint = line.word();
+    int id = SymFind(footprint.c_str());
+    if (id == 0) id = DbLoadSym(footprint.c_str(), library_.c_str());
+    if (id == 0) line.fail("there is no footprint " + footprint);
+    record.footprint = int16_t(id);
+    const Point at = point(line);
+    record.x = at.x;
+    record.y = at.y;
+    record.rotation = int16_t(line.number() * 60);
+    if (!line.done()) record.value = NameCreate(line.rest().c_str());
+    CompPut(CompCreate(), &record);
+  }
+
+  static Pin pin(Line& line) {
+    const std::string text = line.word();
+    const size_t dot = text.find('.');
+    const int component = CompFind(text.substr(0, dot).c_str());
+    if (component == 0 || dot == std::string::npos) line.fail("there is no pin " + text);
+    const int pad = std::atoi(text.c_str() + dot + 1);
+    if (pad < 1 || pad > SymPads(CompGetPtr(component)->footprint)) line.fail("no pin " + text);
+    return {component, pad};
+  }
+
+  static DbCrn cornerAt(Pin pin) {
+    DbSymPad pad;
+    SymGetPadIdx(pin.component, pin.pad, &pad);
+    return {.x = pad.x,
+            .y = pad.y,
+            .width = 0,
+            .via = 0,
+            .layer = 0,
+            .flags = 0,
+            .subnet = 0,
+            .companion = 0};
+  }
+
+  static void connect(Pin from, Pin to, int net, DbConn& record) {
+    record.fromComp = int16_t(from.component);
+    record.fromPin = int16_t(from.pad);
+    record.toComp = int16_t(to.component);
+    record.toPin = int16_t(to.pad);
+    record.net = int16_t(net);
+    record.corner[record.cornerCount++] = cornerAt(to);
+    ConnPutChecked(ConnCreate(), &record);
+  }
+
+  void net(Line& line) {
+    DbNet record;
+    DbDefault(kKindNet, &record, 1);
+    record.name = NameCreate(line.word().c_str());
+    record.connWidth = record.minWidth = record.maxWidth = mils(line.number());
+    const int id = NetCreate();
+    NetPut(id, &record);
+    Pin last = pin(line);
+    netOf_[{last.component, last.pad}] = id;
+    while (!line.done()) {
+      const Pin next = pin(line);
+      netOf_[{next.component, next.pad}] = id;
+      const auto connection = std::make_unique<DbConn>();
+      connection->corner[connection->cornerCount++] = cornerAt(last);
+      connect(last, next, id, *connection);
+      last = next;
+    }
+  }
+
+  /// From pad to pad; the name of a layer between two points leads through a via.
+  void track(Line& line) {
+    const Pin from = pin(line), to = pin(line);
+    const int net = netOf_[{from.component, from.pad}];
+    if (net == 0 || net != netOf_[{to.component, to.pad}]) line.fail("the pins have other nets");
+    const int width = mils(line.number());
+    const auto record = std::make_unique<DbConn>();
+    record->corner[record->cornerCount++] = cornerAt(from);
+    const auto last = [&]() -> DbCrn& { return record->corner[record->cornerCount - 1]; };
+    last().width = width;
+    for (;;) {
+      const int layer = layerNamed(line);
+      last().layer = uint8_t(layer);
+      while (line.hasNumberNext()) {
+        const Point at = point(line);
+        record->corner[record->cornerCount++] = {at.x, at.y, width, 0, uint8_t(layer), 0, 0, 0};
+      }
+      if (line.done()) break;
+      last().via = 1;
+    }
+    connect(from, to, net, *record);
+  }
+
+  static int layerNamed(Line& line) {
+    const std::string name = line.word();
+    const int layer = LevFind(name.c_str());
+    if (layer == 0) line.fail("there is no layer " + name);
+    return layer;
+  }
+
+  static void shape(Line& line, int kind, int layer, int width, int net) {
+    const auto record = std::make_unique<DbObs>();
+    DbDefault(kKindObstacle, record.get(), 1);
+    record->name = -1;
+    record->kind = uint8_t(kind);
+    record->layer = uint8_t(layer);
+    record->width = width;
+    record->net = int16_t(net);
+    if (kind == kObsCopperPour) {
+      record->clearance = 12 * kUnitsPerMil;
+      record->pourOrder = kPourNumber;
+    }
+    while (!line.done()) {
+      const Point at = point(line);
+      DbCrn& corner = record->corner[record->cornerCount++];
+      corner.x = at.x;
+      corner.y = at.y;
+    }
+    ObsPut(ObsCreate(), record.get());
+  }
+
+  static void pour(Line& line) {
+    const int net = NetFind(line.word().c_str());
+    const int layer = layerNamed(line);
+    shape(line, kObsCopperPour, layer, 10 * kUnitsPerMil, net);
+  }
+
+  static void text(Line& line) {
+    DbText record;
+    DbDefault(kKindText, &record, 1);
+    record.name = -1;
+    record.layer = uint8_t(layerNamed(line));
+    const Point at = point(line);
+    record.x = at.x;
+    record.y = at.y;
+    record.height = mils(line.number());
+    record.strokeWidth = record.height / 7;
+    std::strncpy(record.text, line.rest().c_str(), sizeof record.text - 1);
+    TextPut(TextCreate(), &record);
+  }
+
+  std::string library_;
+  std::map<std::pair<int, int>, int> netOf_;
+};
+
+}  // namespace
+
+void makeDemo(const std::string& source, const std::string& library) {
+  Demo demo(library);
+  for (Line& line : readSource(source)) demo.read(line);
+  dbView header;
+  DbGet(&header);
+  header.flags |= kPendingReconnect;  // the tracks take the place of the plain connections
+  DbPut(&header);
+}

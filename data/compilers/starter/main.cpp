@@ -1,0 +1,79 @@
+// Makes the files that a new installation starts with: main SOURCES TARGET
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "starter.h"
+#include "zibdb.h"
+
+namespace {
+
+std::string sources, target;
+
+void save(const char* name) {
+  if (!DbSave((target + '/' + name).c_str(), 0)) {
+    std::fprintf(stderr, "%s/%s cannot be written\n", target.c_str(), name);
+    std::exit(1);
+  }
+  DbDestroy();
+}
+
+void open(const char* name) {
+  if (!DbLoad((target + '/' + name).c_str(), kLoadAll)) std::exit(1);
+}
+
+std::string technology() { return sources + "/technology.txt"; }
+
+void makeTemplate(const char* name, int copperLayers) {
+  newBoard(technology(), copperLayers);
+  save(name);
+}
+
+/// What the footprints stand on, by itself.
+void makePadstackLibrary(const char* name) {
+  newBoard(technology(), 2);
+  makeFootprints(sources + "/footprints.txt");
+  dbView header;
+  for (DbGet(&header); header.footprintCount > 0; DbGet(&header)) SymDelete(header.footprintCount);
+  save(name);
+}
+
+void makeMetricTemplate(const char* name) {
+  newBoard(technology(), 2);
+  dbView header;
+  DbGet(&header);
+  DbScale(header.baseUnitInches * 25400, 0, 0);  // a base unit is a micron
+  DbGet(&header);
+  header.resolution = 1000;
+  header.routingGrid = 500;
+  header.placementGridX = header.placementGridY = 1000;
+  header.displayUnit = 4;
+  DbPut(&header);
+  save(name);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 3) return 1;
+  sources = arguments[1];
+  target = arguments[2];
+  DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "Starter data");
+  Flags['b' - 'a'] = 1;
+
+  makeTemplate("DEFAULT.ZIB", 2);
+  makeTemplate("four_layers.tpl", 4);
+  makeTemplate("template.imp", 2);
+  makeMetricTemplate("template.met");
+
+  newBoard(technology(), 2);
+  makeFootprints(sources + "/footprints.txt");
+  save("footprints.llb");
+  makePadstackLibrary("padstack.llb");
+
+  open("DEFAULT.ZIB");
+  makeDemo(sources + "/demo.txt", target + "/footprints.llb");
+  save("demo.ZIB");
+  open("demo.ZIB");  // gives every part its own footprint and drawing
+  save("demo.ZIB");
+}

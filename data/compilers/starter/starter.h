@@ -1,0 +1,22 @@
+// What a new installation has: templates, libraries and a board to look at.
+#pragma once
+
+#include <string>
+
+/// Makes a new active board with the layers, vias and colours of the source.
+void newBoard(const std::string& technology, int copperLayers);
+
+/// Makes every footprint of the source, with its padstacks, in the active database.
+void makeFootprints(const std::string& source);
+
+/// Places and connects the parts of the source on the active board.
+void makeDemo(const std::string& source, const std::string& library);
+
+// Layers of every board, by their built-in place.
+constexpr int kTop = 1, kBottom = 2, kLastCopper = 16;
+constexpr int kMaskTop = 17, kMaskBottom = 18, kPasteTop = 19, kSilkTop = 21, kAssemblyTop = 23;
+constexpr int kDrill = 26;
+
+/// A padstack of copper on all layers around a hole, or a surface mount pad when `hole` is 0.
+/// One of the same name is taken as it is.
+int padstack(const std::string& name, int width, int height, int hole, bool square);

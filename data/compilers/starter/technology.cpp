@@ -1,0 +1,131 @@
+#include <algorithm>
+#include <cstdlib>
+
+#include "source.h"
+#include "starter.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kMaskMargin = 4 * kUnitsPerMil;
+
+int layerType(Line& line) {
+  const std::string type = line.word();
+  if (type == "routing") return kLayerRouting;
+  if (type == "plane") return kLayerPlane;
+  if (type == "document") return kLayerDocument;
+  if (type == "drill") return kLayerDrill;
+  if (type == "unused") return kLayerUnused;
+  line.fail("'" + type + "' is no type of layer");
+}
+
+/// Sources have red first, records have it last.
+uint32_t color(const std::string& text) {
+  if (text == "hidden") return kColorHidden;
+  const auto rgb = uint32_t(std::strtoul(text.c_str(), nullptr, 16));
+  return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
+}
+
+void colorLayer(int layer, uint32_t value) {
+  const DbColor rule = {
+      .rule = 1, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = value};
+  int id = DbColorFind(&rule);
+  if (id == 0) id = DbColorCreate();
+  DbColorPut(id, &rule);
+}
+
+void setSpacing(int layer, int spacing) {
+  DbLev record;
+  LevGet(layer, &record);
+  record.padToPad = record.trackToPad = record.trackToTrack = spacing;
+  record.viaToVia = record.padToVia = record.trackToVia = spacing;
+  LevPut(layer, &record);
+}
+
+DbThruLev roundShape(int size) {
+  return {size / 2, size / 2, size / 2, size / 2, 0, kShapeRound, 0, 0};
+}
+
+DbThruLev shape(int width, int height, bool square) {
+  if (width != height)
+    return {width / 2, height / 2, width / 2, height / 2, 0, kShapeRectangle, 0, 0};
+  DbThruLev even = roundShape(width);
+  if (square) even.shape = kShapeSquare;
+  return even;
+}
+
+}  // namespace
+
+static DbThru padstackRecord(const std::string& name, int width, int height, int hole,
+                             bool square) {
+  DbThru record = {};
+  record.name = NameCreate(name.c_str());
+  const DbThruLev copper = shape(width, height, square);
+  const DbThruLev opening = shape(width + 2 * kMaskMargin, height + 2 * kMaskMargin, square);
+  record.level[kTop] = copper;
+  record.level[kMaskTop] = opening;
+  if (hole == 0) {
+    record.level[kPasteTop] = copper;
+    return record;
+  }
+  std::fill(record.level + kTop, record.level + kLastCopper + 1, copper);
+  record.level[kMaskBottom] = opening;
+  record.level[kDrill] = roundShape(hole);
+  return record;
+}
+
+int padstack(const std::string& name, int width, int height, int hole, bool square) {
+  if (const int known = ThruFind(name.c_str())) return known;
+  DbThru record = padstackRecord(name, width, height, hole, square);
+  const int id = ThruCreate();
+  ThruPut(id, &record);
+  return id;
+}
+
+void newBoard(const std::string& technology, int copperLayers) {
+  std::vector<Line> lines = readSource(technology);
+  const auto isVia = [](const Line& line) { return line.isAbout("via"); };
+
+  CreateDatabase("starter");
+  dbView header;
+  DbGet(&header);
+  header.viaPadstackCount = int16_t(std::count_if(lines.begin(), lines.end(), isVia));
+  DbPut(&header);
+  DbInit();
+  DbColorDefaults();
+  for (int layer = 1; layer <= header.layerCount; layer++) {
+    DbLev record;
+    LevGet(layer, &record);
+    record.flags = kLayerUnused;
+    LevPut(layer, &record);
+  }
+
+  int via = 0;
+  for (Line& line : lines) {
+    const std::string what = line.word();
+    if (what == "layer") {
+      const std::string name = line.word();
+      const int layer = LevFind(name.c_str());
+      if (layer == 0) line.fail("there is no layer " + name);
+      const int two = layerType(line), four = layerType(line);
+      DbLev record;
+      LevGet(layer, &record);
+      record.flags = int16_t(copperLayers == 2 ? two : four);
+      LevPut(layer, &record);
+      colorLayer(layer, color(line.word()));
+    } else if (what == "spacing") {
+      const int spacing = mils(line.number());
+      for (int layer = 1; layer <= kLastCopper; layer++) setSpacing(layer, spacing);
+    } else if (what == "hole_spacing") {
+      setSpacing(kDrill, mils(line.number()));
+    } else if (what == "via") {
+      const std::string name = line.word();
+      const int size = mils(line.number()), hole = mils(line.number());
+      DbThru record = padstackRecord(name, size, size, hole, false);
+      ThruPut(++via, &record);
+    } else {
+      line.fail("'" + what + "' is unknown");
+    }
+  }
+  DbColorSort();
+}
