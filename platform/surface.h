@@ -69,6 +69,7 @@ class Surface {
   void rop(Rop);
   void pen(PenStyle, int width, Colour);  ///< from width 2 on: solid, with round ends and joins
   void brush(BrushKind, Colour);
+  void hatchOrigin(Point);  ///< a pixel with a stripe, for hatches that move with the picture
   void background(Colour, bool opaque);  ///< fills the gaps of dotted lines and behind texts
   void textColour(Colour);
   Point position() const;

@@ -5,6 +5,7 @@
 
 #include "platform/qt/application.h"
 #include "platform/qt/lines.h"
+#include "platform/qt/polygons.h"
 #include "platform/qt/rim.h"
 #include "platform/qt/surface_impl.h"
 
@@ -157,13 +158,19 @@ QImage shownPixels(const Surface::Impl& s) {
 }
 
 void Surface::Impl::row(int y, int left, int right, Colour colour) {
-  if (paper || !limitsAreRect) {
+  if (paper) {
     painter().fillRect(left, y, right - left, 1, toQt(colour));
-    return;
+  } else if (limitsAreRect) {
+    rowWithin(limits, y, left, right, colour);
+  } else {
+    for (const QRect& part : limitRegion) rowWithin(fromQt(part), y, left, right, colour);
   }
-  left = std::max(left, limits.left);
-  right = std::min(right, limits.right);
-  if (y < limits.top || y >= limits.bottom || left >= right) return;
+}
+
+void Surface::Impl::rowWithin(const Rect& part, int y, int left, int right, Colour colour) {
+  left = std::max(left, part.left);
+  right = std::min(right, part.right);
+  if (y < part.top || y >= part.bottom || left >= right) return;
   uint32_t* from = &pixels[size_t(y) * width + left];
   uint32_t* const to = from + (right - left);
   const uint32_t pen = toPixel(colour);
@@ -220,11 +227,10 @@ void Surface::lineTo(int x, int y) {
 
 void Surface::polyline(std::span<const Point> points) {
   if (points.size() < 2 || !impl_->hasPen()) return;
-  if (impl_->isThin()) {
+  if (impl_->canBeDrawnInPieces()) {
     for (size_t i = 1; i < points.size(); ++i) impl_->line(points[i - 1], points[i]);
     return;
   }
-  // One stroke, or the joints of a wide line would cancel under Xor.
   QPolygon line;
   for (const Point p : points) line << toQt(p);
   QPainter& p = impl_->painter();
@@ -255,37 +261,58 @@ void Surface::arc(int left, int top, int right, int bottom, Point from, Point to
 
 // ---------------------------------------------------------------- areas
 
-void Surface::Impl::strokeRectangle(const QRect& r) {
-  QPainter& p = painter();
-  const QColor colour = toQt(penColour);
-  if (r.width() <= 2 || r.height() <= 2) {
-    p.fillRect(r, colour);
+void Surface::Impl::fillRow(int y, int left, int right) {
+  constexpr int kPeriod = 8;
+  if (brushKind == BrushKind::Solid) return row(y, left, right, brushColour);
+  const int slope = brushKind == BrushKind::ForwardDiagonal ? 1 : -1;
+  const int64_t stripe = hatchOrigin.x + slope * (int64_t(y) - hatchOrigin.y);
+  const int64_t ahead = (stripe - left) % kPeriod;
+  for (int64_t x = left + (ahead < 0 ? ahead + kPeriod : ahead); x < right; x += kPeriod)
+    row(y, int(x), int(x) + 1, brushColour);
+}
+
+/// The toolkit hands every fill under a raster operation to other threads.
+void Surface::Impl::fillRows(const Rect& r, Colour colour) {
+  if (paper) {
+    painter().fillRect(toQt(r), toQt(colour));
     return;
   }
-  p.fillRect(r.left(), r.top(), r.width(), 1, colour);
-  p.fillRect(r.left(), r.bottom(), r.width(), 1, colour);
-  p.fillRect(r.left(), r.top() + 1, 1, r.height() - 2, colour);
-  p.fillRect(r.right(), r.top() + 1, 1, r.height() - 2, colour);
+  const int bottom = std::min(r.bottom, limits.bottom);
+  for (int y = std::max(r.top, limits.top); y < bottom; ++y) row(y, r.left, r.right, colour);
+}
+
+void Surface::Impl::strokeRectangle(const Rect& r) {
+  if (r.width() <= 2 || r.height() <= 2) return fillRows(r, penColour);
+  fillRows({r.left, r.top, r.right, r.top + 1}, penColour);
+  fillRows({r.left, r.bottom - 1, r.right, r.bottom}, penColour);
+  fillRows({r.left, r.top + 1, r.left + 1, r.bottom - 1}, penColour);
+  fillRows({r.right - 1, r.top + 1, r.right, r.bottom - 1}, penColour);
 }
 
 void Surface::rectangle(int left, int top, int right, int bottom) {
   const Rect box = ordered(left, top, right, bottom);
   if (box.empty()) return;
   Impl& s = *impl_;
-  QPainter& p = s.painter();
   const int reach = s.hasPen() ? s.penWidth / 2 : 0;
   s.touch({box.left - reach, box.top - reach, box.right + reach + 1, box.bottom + reach + 1});
-  QRect inside = toQt(box);
   if (s.hasPen() && (!s.isThin() || s.penStyle == PenStyle::Dotted)) {
-    p.drawRect(inside.adjusted(0, 0, -1, -1));
+    s.painter().drawRect(toQt(box).adjusted(0, 0, -1, -1));
     return;
   }
+  Rect inside = box;
   // Outline and fill share no pixel, or they would cancel under Not and Xor.
   if (s.hasPen()) {
     s.strokeRectangle(inside);
-    inside.adjust(1, 1, -1, -1);
+    inside = {box.left + 1, box.top + 1, box.right - 1, box.bottom - 1};
   }
-  if (s.brushKind != BrushKind::Hollow && !inside.isEmpty()) p.fillRect(inside, p.brush());
+  if (inside.empty() || s.brushKind == BrushKind::Hollow) return;
+  if (s.paper) {
+    QPainter& p = s.painter();
+    p.fillRect(toQt(inside), p.brush());
+    return;
+  }
+  const Rect seen = intersection(inside, clipped());
+  for (int y = seen.top; y < seen.bottom; ++y) s.fillRow(y, seen.left, seen.right);
 }
 
 void Surface::ellipse(int left, int top, int right, int bottom) {
@@ -302,32 +329,34 @@ void Surface::ellipse(int left, int top, int right, int bottom) {
   const Rect seen = clipped();
   const bool filled = s.brushKind != BrushKind::Hollow;
   if (filled) {
-    const QBrush brush = brushOf(s.brushKind, s.brushColour);
-    rim.visitRows(seen, [&](int y, int from, int to) {
-      if (s.brushKind == BrushKind::Solid) {
-        s.row(y, from, to, s.brushColour);
-      } else {
-        s.painter().fillRect(from, y, to - from, 1, brush);
-      }
-    });
+    rim.visitRows(seen, [&](int y, int from, int to) { s.fillRow(y, from, to); });
   }
-  if (s.hasPen() && !(filled && s.cancelsItself()))
+  // The rows include the rim.
+  const bool rimIsFilled = s.brushKind == BrushKind::Solid && s.penColour == s.brushColour;
+  if (s.hasPen() && !rimIsFilled && !(filled && s.cancelsItself()))
     rim.visit(seen, 0, kTurn, [&](int x, int y) { s.row(y, x, x + 1, s.penColour); });
 }
 
 void Surface::polygon(std::span<const Point> points) {
   if (points.size() < 2) return;
-  QPolygon shape;
-  for (const Point p : points) shape << toQt(p);
-  QPainter& p = impl_->painter();
-  if (impl_->cancelsItself()) {
-    p.setPen(Qt::NoPen);
-    impl_->changed();
-  }
-  p.drawPolygon(shape, Qt::OddEvenFill);
-  const int reach = impl_->penWidth / 2 + 1;
+  Impl& s = *impl_;
+  const int reach = s.penWidth / 2 + 1;
   const Rect box = boundsOf(points);
-  impl_->touch({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach});
+  s.touch({box.left - reach, box.top - reach, box.right + reach, box.bottom + reach});
+  const bool cancels = s.cancelsItself();
+  if (s.paper || (s.hasPen() && !cancels && !s.canBeDrawnInPieces())) {
+    QPolygon shape;
+    for (const Point p : points) shape << toQt(p);
+    s.painter().drawPolygon(shape, Qt::OddEvenFill);
+    return;
+  }
+  if (s.brushKind != BrushKind::Hollow) {
+    visitPolygonRows(points, clipped(),
+                     [&](int y, int left, int right) { s.fillRow(y, left, right); });
+  }
+  if (!s.hasPen() || cancels) return;
+  polyline(points);
+  s.line(points.back(), points.front());
 }
 
 void Surface::pixel(int x, int y, Colour colour) {
@@ -384,6 +413,8 @@ void Surface::brush(BrushKind kind, Colour colour) {
   impl_->brushColour = colour;
   impl_->changed();
 }
+
+void Surface::hatchOrigin(Point origin) { impl_->hatchOrigin = origin; }
 
 void Surface::background(Colour colour, bool opaque) {
   if (colour == impl_->background && opaque == impl_->opaque) return;

@@ -26,6 +26,7 @@ struct Surface::Impl {
   Colour penColour = 0;
   BrushKind brushKind = BrushKind::Hollow;
   Colour brushColour = 0;
+  Point hatchOrigin;
   Colour background = rgb(255, 255, 255);
   bool opaque = false;
   Colour textColour = 0;
@@ -49,6 +50,10 @@ struct Surface::Impl {
 
   bool hasPen() const { return penStyle != PenStyle::None; }
   bool isThin() const { return penWidth <= 1; }
+  /// Under Not and Xor the joints of a wide line would cancel: it has to be one stroke.
+  bool canBeDrawnInPieces() const {
+    return isThin() || (!paper && rop != Rop::Not && rop != Rop::Xor);
+  }
   /// Under Not and Xor the outline of a filled shape would cancel the fill below it. A shape of
   /// one colour is therefore filled only.
   bool cancelsItself() const {
@@ -58,10 +63,14 @@ struct Surface::Impl {
   uint32_t* pixelToDraw(int x, int y);  ///< null where drawing leaves no trace
   /// Draws one row of pixels, without telling the window.
   void row(int y, int left, int right, Colour);
+  void fillRow(int y, int left, int right);  ///< with the brush
+  void fillRows(const Rect&, Colour);
   void line(Point from, Point to);
-  void strokeRectangle(const QRect& outer);
+  void strokeRectangle(const Rect& outer);
 
  private:
+  void rowWithin(const Rect& part, int y, int left, int right, Colour);
+
   bool stale = true;
   bool clipStale = true;
   Rect limits;          ///< of the pixels that may change

@@ -91,6 +91,23 @@ int Board::connect(PadOf from, PadOf to, const char* netName) {
   return id;
 }
 
+int Board::track(std::initializer_list<Point> corners, int layer, int width) {
+  const int id = ConnCreate();
+  ScratchConn connection;
+  DbDefault(kKindConnection, connection.get(), id);
+  connection->net = int16_t(net("TRACKS"));
+  for (const Point at : corners) {
+    DbCrn& corner = connection->corner[connection->cornerCount++];
+    corner = {};
+    corner.x = at.x;
+    corner.y = at.y;
+    corner.width = width;
+    corner.layer = uint8_t(layer);
+  }
+  ConnPut(id, connection.get());
+  return id;
+}
+
 int Board::obstacle(std::initializer_list<Point> corners, int owner, int kind, int layer) {
   const int id = ObsCreate();
   ScratchObs obstacle;
@@ -117,6 +134,29 @@ int Board::text(const char* words, Point at, int owner) {
   text.owner = int16_t(owner);
   TextPut(id, &text);
   return id;
+}
+
+void Board::padstack(int id, PadShape shape, int halfWidth, int halfHeight, int layer) {
+  DbThru record;
+  ThruGet(id, &record);
+  for (int i = 1; i <= kMaxLayers; ++i) {
+    if (layer != 0 && layer != i) continue;
+    DbThruLev& level = record.level[i];
+    level.left = level.right = halfWidth;
+    level.bottom = level.top = halfHeight;
+    level.shape = shape;
+  }
+  ThruPut(id, &record);
+}
+
+void Board::color(int rule, int layer, uint32_t value, int kind) {
+  DbColor record{};
+  record.rule = uint8_t(rule);
+  record.kind = uint8_t(kind);
+  record.layer = uint8_t(layer);
+  record.value = value;
+  const int id = DbColorFind(&record);
+  DbColorPut(id ? id : DbColorCreate(), &record);
 }
 
 Point Board::corner(int connection, int index) {

@@ -44,8 +44,15 @@ class Board {
 
   /// An unrouted connection from pad to pad.
   int connect(PadOf from, PadOf to, const char* net = "N1");
+  /// A routed connection that ends at no pad.
+  int track(std::initializer_list<Point> corners, int layer = 1, int width = 200);
   int obstacle(std::initializer_list<Point> corners, int owner = 0, int kind = 0, int layer = 1);
   int text(const char* text, Point at, int owner = 0);
+
+  /// The same shape on every layer; with `layer` only on that one.
+  void padstack(int id, PadShape shape, int halfWidth, int halfHeight, int layer = 0);
+  /// A colour rule; the hidden colour hides.
+  void color(int rule, int layer, uint32_t value, int kind = 0);
 
   static Point corner(int connection, int index);
 

@@ -99,6 +99,7 @@ void mapView() {
   const double xSpan = double(width) * view.scaleX, ySpan = double(height) * view.scaleY;
   mapOrigin(header, xSpan, ySpan);
   showVisibleArea(header, xSpan, ySpan);
+  view.surface->hatchOrigin(pixelOf(0, 0));
   if (view.window) showScrollBars(header);
   view.drawnX = view.originX;
   view.drawnY = view.originY;
