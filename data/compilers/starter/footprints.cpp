@@ -131,7 +131,7 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
   const Size body = {s.body.x / 2, s.body.y / 2};
   const Size outside = {std::max(body.x, pads.x) + kSilkGap, std::max(body.y, pads.y) + kSilkGap};
   rectangle(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
-  rectangle(id, kTop, kObsPlacementOutline, 0, outside);
+  rectangle(id, kAssemblyTop, kObsPlacementOutline, 0, outside);
   if (s.pins == 1) return;  // a hole needs no name
 
   const int x = outside.x, y = outside.y, c = kTextHeight;
@@ -154,7 +154,7 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     const Point at = {pins[0].at.x - s.pad.x / 2 - kSilkGap - kMarkSize, pins[0].at.y};
     draw(id, kSilkTop, kObsComponentOutline, kLineWidth, {at, {at.x - kMarkSize, at.y}});
   }
-  label(id, kSilkTop, kTextReference, outside.y + kSilkGap);
+  label(id, kSilkTop, kTextReference, outside.y + 2 * kSilkGap);
   label(id, kAssemblyTop, kTextValue, -kTextHeight / 2);
 }
 

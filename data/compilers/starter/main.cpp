@@ -60,6 +60,9 @@ int main(int count, char** arguments) {
   target = arguments[2];
   DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "Starter data");
   Flags['b' - 'a'] = 1;
+  char font[kPathSize];
+  if (!SwFindFile("vantry.fnt", font)) return 1;
+  FontInit(font);  // texts are saved with their extents
 
   makeTemplate("DEFAULT.ZIB", 2);
   makeTemplate("four_layers.tpl", 4);
