@@ -104,6 +104,7 @@ int Board::track(std::initializer_list<Point> corners, int layer, int width) {
     corner.width = width;
     corner.layer = uint8_t(layer);
   }
+  ConnCalcMinMax(connection.get());
   ConnPut(id, connection.get());
   return id;
 }

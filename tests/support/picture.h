@@ -4,6 +4,8 @@
 //   BoardPicture picture(1000, 500);
 //   picture.paint();
 //   EXPECT_EQ(picture.at(x, y), kRed);  // by board coordinates
+//
+// It begins with all preferences off.
 #pragma once
 
 #include <utility>
@@ -43,6 +45,7 @@ class BoardPicture {
 
  private:
   WinBlock* prepared(int kind, platform::WindowId window) {
+    drawSettings = {};
     block_.record.graphic = true;
     block_.record.kind = kind;
     block_.view.window = window;
