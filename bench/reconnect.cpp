@@ -89,7 +89,8 @@ void connect(int net, const PadPlace& from, const PadPlace& to, bool routed) {
   ConnPutChecked(id, connection.get());
 }
 
-/// Most nets have few pins near each other, some have dozens, one has this share of all.
+/// Most nets have few pins near each other, some have dozens, one has this share of all. Two in
+/// three connections are routed, unless all are in one net.
 void makeNets(int connections, int components, double largest, std::mt19937& random) {
   int made = 0;
   for (int net = 1; made < connections; ++net) {
@@ -106,7 +107,7 @@ void makeNets(int connections, int components, double largest, std::mt19937& ran
       const int spread = size > 10 ? components : 8;
       const int next = (centre + int(random() % unsigned(spread))) % components;
       const PadPlace pad = placeOf(next + 1, 1 + int(random() % kPads));
-      connect(net, last, pad, random() % 3 != 0);
+      connect(net, last, pad, largest < 1 && random() % 3 != 0);
       last = pad;
     }
   }
@@ -147,11 +148,13 @@ double measureMade(const char* name, int connections, double largest) {
 
 int main(int count, char** files) {
   if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  measureMade("to warm up", 8000, 0.1);
-  const double half = measureMade("half a made board", 8000, 0.1);
-  const double whole = measureMade("a made board", 16000, 0.1);
+  double half = 1e9, whole = 1e9;
+  for (int i = 0; i < 3; ++i) {
+    half = std::min(half, measureMade("half a made board", 8000, 0.1));
+    whole = std::min(whole, measureMade("a made board", 16000, 0.1));
+  }
   std::printf("twice the board takes %.2f times as long\n", whole / half);
-  measureMade("the same in one net", 16000, 1);
+  measureMade("one net, not routed", 16000, 1);
   for (int i = 1; i < count; ++i) {
     if (!DbLoad(files[i], kLoadAll)) return 1;
     measure(std::string(files[i]).substr(std::string(files[i]).rfind('/') + 1).c_str());

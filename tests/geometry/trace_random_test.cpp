@@ -9,6 +9,8 @@
 
 #include "support/board.h"
 #include "support/copper.h"
+#include "zibdb/core/edit_level.h"
+#include "zibdb/core/scratch.h"
 
 namespace {
 
@@ -135,7 +137,9 @@ TEST_P(RandomNets, KeepTheirCopperAndJoinAllPins) {
     ASSERT_TRUE(holdsAll(before, copperOf(id)));
     ASSERT_EQ(groupsByCorners(id, true).count, 1);
     if (GetParam() != Style::kOblique) {
-      ASSERT_EQ(groupsByCorners(id, false).group, touching.group);
+      std::vector<int> group = groupsByCorners(id, false).group;
+      group.resize(touching.group.size());  // free vias may have joined the pins
+      ASSERT_EQ(group, touching.group);
     }
     if (GetParam() == Style::kClean) {
       ASSERT_EQ(unroutedPieces(id), touching.count - 1);
@@ -143,6 +147,39 @@ TEST_P(RandomNets, KeepTheirCopperAndJoinAllPins) {
     const auto records = recordsOf(id);
     for (int i = 0; i < 3; ++i) TraceNetReconn(id);
     ASSERT_EQ(recordsOf(id), records) << "traced again";
+    ASSERT_TRUE(holdsAll(copperOf(id), before));
+  }
+}
+
+TEST_P(RandomNets, AreTheSameWhenAnEditTracesThemAndCanBeUndone) {
+  for (int seed = 1; seed <= seeds(60); ++seed) {
+    SCOPED_TRACE(seed);
+    RandomNet net(seed, GetParam());
+    const int id = net.id();
+    const CopperImage before = copperOf(id);
+    const PinGroups touching = groupsByTouch(id);
+    const size_t connections = connectionsOf(id).size();
+
+    EditLevel edit;
+    ScratchConn connection;
+    for (const int c : connectionsOf(id)) {
+      ConnGet(c, connection.get());
+      edit.put(kKindConnection, c, connection.get());
+    }
+    ReconnAltNet(id);
+    edit.keep();
+    ASSERT_TRUE(holdsAll(copperOf(id), before));
+    ASSERT_EQ(groupsByCorners(id, true).count, 1);
+    const auto records = recordsOf(id);
+    TraceNetReconn(id);
+    ASSERT_EQ(recordsOf(id), records) << "traced in the tables";
+
+    ASSERT_EQ(AltUndo(0), 1);
+    AltPop(1);
+    ASSERT_EQ(connectionsOf(id).size(), connections);
+    ASSERT_TRUE(holdsAll(copperOf(id), before));
+    ASSERT_TRUE(holdsAll(before, copperOf(id)));
+    ASSERT_EQ(groupsByTouch(id).group, touching.group);
   }
 }
 

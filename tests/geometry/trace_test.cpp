@@ -164,7 +164,20 @@ TEST_F(Tracing, ViasStayWhereverTheyAre) {
     const CopperImage before = copperOf(net());
     for (int i = 0; i < 3; ++i) trace();
     EXPECT_TRUE(holdsAll(copperOf(net()), before)) << c.what;
-    EXPECT_EQ(copperOf(net()).vias.size(), before.vias.size()) << c.what;
+  }
+}
+
+TEST_F(Tracing, AViaThatConnectsNothingStandsOnItsOwn) {
+  const PadOf a = pin("A", {0, 0}), b = pin("B", {30000, 0});
+  addRoute(a, b, {{{0, 0}}, {{10000, 0}, 1, kVia}, {{20000, 0}, 0, kVia}, {{30000, 0}}});
+  for (int i = 0; i < 3; ++i) {
+    trace();
+    const int freeVia = CompFind("~FV1");
+    ASSERT_NE(freeVia, 0);
+    EXPECT_EQ(CompFind("~FV2"), 0) << "the second one is the end of a track";
+    EXPECT_EQ(connectionsOf(net()).size(), 2u);
+    EXPECT_TRUE(between(a, {freeVia, 1}));
+    EXPECT_TRUE(between(b, {freeVia, 1}));
   }
 }
 

@@ -189,6 +189,12 @@ CopperImage copperOf(int net) {
   for (const int id : connectionsOf(net)) {
     const DbConn& connection = *ConnGetPtr(id);
     addCorners(image, connection.corner, connection.cornerCount, 0);
+    for (const int component : {connection.fromComp, connection.toComp}) {
+      if (component == 0 || !(CompGetPtr(component)->freeVia & kFreeViaOrTestPoint)) continue;
+      DbSymPad pad;
+      SymGetPadIdx(component, 1, &pad);
+      image.vias.push_back({{pad.x, pad.y}, pad.padstack});
+    }
   }
   return image;
 }
@@ -208,8 +214,9 @@ bool holdsAll(const CopperImage& b, const CopperImage& a) {
     if (!liesOn(piece, b.tracks)) return false;
   }
   return std::all_of(a.vias.begin(), a.vias.end(), [&](const ViaPlace& via) {
-    return std::any_of(b.vias.begin(), b.vias.end(),
-                       [&](const ViaPlace& other) { return other.at == via.at; });
+    return std::any_of(b.vias.begin(), b.vias.end(), [&](const ViaPlace& other) {
+      return other.at == via.at && other.padstack == via.padstack;
+    });
   });
 }
 

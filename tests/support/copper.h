@@ -34,7 +34,7 @@ struct ViaPlace {
 };
 struct CopperImage {
   std::vector<TrackPiece> tracks;  ///< straight ones
-  std::vector<ViaPlace> vias;
+  std::vector<ViaPlace> vias;      ///< free ones too
 };
 
 CopperImage copperOf(int net);

@@ -126,6 +126,7 @@ void TraceWriter::addObstacles() {
   visitObstacles(trace_.copper, [this](DbObs* obstacle) { store_.add(obstacle); });
 }
 
-void TraceWriter::freeVias() {
-  if (freesVias_) FrViaConvertNetConnToFree(trace_.copper.netId, kFreeVia, kCornerFreeVia);
+int TraceWriter::freeVias() {
+  if (!freesVias_) return 0;
+  return FrViaConvertNetConnToFree(trace_.copper.netId, kFreeVia, kCornerFreeVia);
 }

@@ -50,9 +50,9 @@ std::vector<OldConnection> storedConnections(int net);
 std::vector<const DbConn*> recordsOf(const std::vector<OldConnection>& connections);
 
 /// Stores what a trace has made of the old connections, when it is complete and there is room for
-/// it. Those that came out as they were keep their records and ids.
-void replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
-                        ConnectionStore& store);
+/// it. Those that came out as they were keep their records and ids. How many vias became free.
+int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
+                       ConnectionStore& store);
 
 /// Stores traced connections, marks those that go through planes, and writes them to the debug
 /// output when that is wanted.
@@ -63,7 +63,7 @@ class TraceWriter {
   void addObstacles();
   void markThroughPlane(DbConn* stored);
   /// Turns marked vias of the added connections into free ones, which may renumber records.
-  void freeVias();
+  int freeVias();
 
  private:
   const NetTrace& trace_;

@@ -75,11 +75,11 @@ bool hasRoom(const NetTrace& trace, const Changes& changes, const ConnectionStor
 
 }  // namespace
 
-void replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
-                        ConnectionStore& store) {
-  if (!trace.complete) return;
+int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
+                       ConnectionStore& store) {
+  if (!trace.complete) return 0;
   const Changes changes = compare(old, trace);
-  if (!hasRoom(trace, changes, store)) return;
+  if (!hasRoom(trace, changes, store)) return 0;
 
   TraceWriter writer(trace, store);
   for (const int id : changes.unchanged) writer.markThroughPlane(store.at(id));
@@ -89,7 +89,7 @@ void replaceConnections(const std::vector<OldConnection>& old, const NetTrace& t
   for (const Route* route : changes.made) writer.add(*route);
   if (trace.isLoose()) writer.addObstacles();
   if (!isFull) store.remove(changes.gone);
-  writer.freeVias();
+  return writer.freeVias();
 }
 
 std::vector<OldConnection> storedConnections(int net) {
@@ -108,10 +108,17 @@ std::vector<const DbConn*> recordsOf(const std::vector<OldConnection>& connectio
 
 namespace {
 
-void retrace(int net, const std::vector<OldConnection>& old, ConnectionStore& store) {
-  if (old.empty()) return;
-  for (const auto& [id, record] : old) writeTrace("Original", id, *record);
-  replaceConnections(old, traceNet(net, recordsOf(old), ViaCheck::kOn), store);
+/// Traces the connections that `collect` gives. Free vias that come of it are pins of the net:
+/// it is then traced with them.
+template <class Store, class Collect>
+void retrace(int net, Collect&& collect) {
+  for (int freed = 1; freed > 0;) {
+    const std::vector<OldConnection> old = collect();
+    if (old.empty()) return;
+    for (const auto& [id, record] : old) writeTrace("Original", id, *record);
+    Store store;
+    freed = replaceConnections(old, traceNet(net, recordsOf(old), ViaCheck::kOn), store);
+  }
 }
 
 bool hasCornerIn(const DbConn& connection, int xMin, int yMin, int xMax, int yMax) {
@@ -124,26 +131,28 @@ bool hasCornerIn(const DbConn& connection, int xMin, int yMin, int xMax, int yMa
 }  // namespace
 
 void TraceNetReconn(int net) {
-  TableStore tables;
-  retrace(net, storedConnections(net), tables);
+  retrace<TableStore>(net, [net] { return storedConnections(net); });
 }
 
 void TraceNetReconnWin(int net, int xMin, int yMin, int xMax, int yMax) {
-  std::vector<OldConnection> connections = storedConnections(net);
-  std::erase_if(connections, [&](const OldConnection& connection) {
-    return !hasCornerIn(*connection.record, xMin, yMin, xMax, yMax);
+  retrace<TableStore>(net, [=] {
+    std::vector<OldConnection> connections = storedConnections(net);
+    std::erase_if(connections, [=](const OldConnection& connection) {
+      return !hasCornerIn(*connection.record, xMin, yMin, xMax, yMax);
+    });
+    return connections;
   });
-  TableStore tables;
-  retrace(net, connections, tables);
 }
 
 int ReconnAltNet(int net) {
-  std::vector<OldConnection> connections;
-  for (const AltView& view : editEntries(kKindConnection)) {
-    const auto* record = static_cast<const DbConn*>(AltLoadPtr(view.index)->record);
-    if (record->net == net && !(view.flags & kAltDeleted)) connections.push_back({view.id, record});
-  }
-  EditStore edit;
-  retrace(net, connections, edit);
+  retrace<EditStore>(net, [net] {
+    std::vector<OldConnection> connections;
+    for (const AltView& view : editEntries(kKindConnection)) {
+      const auto* record = static_cast<const DbConn*>(AltLoadPtr(view.index)->record);
+      if (record->net != net || (view.flags & kAltDeleted)) continue;
+      connections.push_back({view.id, record});
+    }
+    return connections;
+  });
   return 1;
 }
