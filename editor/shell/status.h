@@ -1,6 +1,8 @@
 // The line along the bottom of the frame, and the fields of the toolbar that follow the pointer.
 #pragma once
 
+#include <string>
+
 #include "platform/surface.h"
 
 int StatusInit();                        ///< makes the line, or puts it where it belongs
@@ -22,6 +24,6 @@ void UStatusEndRange();
 void UDrawBevel(int raised, platform::Surface& surface, int width, const platform::Rect& around);
 
 void UiUpdateStatus();
-void UiUpdateCoords(char* line);
-void UiUpdatePlaceStats(char* line);
+void UiUpdateCoords(std::string& line);  ///< appends to the line, as the next
+void UiUpdatePlaceStats(std::string& line);
 double UiConnLengthSum();

@@ -1,0 +1,238 @@
+// Builds the menu bar from its tables and changes it: its states, its last menu, and the items
+// that the active window adds.
+#include "editor/shell/menu_bar.h"
+
+#include "editor/shell/accelerators.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/outside.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/unbuilt.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr int kExpert = 3;       ///< user class
+constexpr int kNoPopup = 30999;  ///< what is added to it is in no menu
+constexpr int kDesignTree = 30196;
+
+MenuId bar = nullptr;
+std::vector<OwnItem> items;
+
+bool stale = true;        ///< the active window is to be asked for its states
+bool canAddItems = true;  ///< while the bar is built or the window is asked
+
+struct WindowItem {
+  int popup;
+  int command;
+};
+std::vector<WindowItem> windowItems;  ///< what the active window has added
+
+/// The key after a text's bar: a character, with ^ for Ctrl or + for Alt before it.
+void addKeyOf(int command, std::string_view key, const std::string& text) {
+  int modifiers = kCharacter;
+  if (key.size() == 2 && (key[0] == '^' || key[0] == '+')) {
+    modifiers |= key[0] == '^' ? kWithCtrl : kWithAlt;
+    key.remove_prefix(1);
+  }
+  if (key.size() != 1) UFatalError(32233, text.c_str());
+  UAccelAdd(std::toupper(static_cast<unsigned char>(key[0])), modifiers, command);
+}
+
+void addBarItem(MenuId menu, const MenuLine& line) {
+  if (line.id == kDesignTree && !hasDesignTree()) return;
+  addCommand(menu, line.id);
+  UMenuSetState(line.id, kMenuEnabled);  // its button, too
+  if (line.enabled) items.push_back({menu, line.id, line.enabled});
+}
+
+MenuId barPopup(int popup, int code) {
+  const MenuId menu = findPopup(bar, popup);
+  if (!menu) ComErrInt(code, popup);
+  return menu;
+}
+
+void addBarMenu(const BarMenu& menu) {
+  fillMenu(addPopup(bar, menu.id, commandText(menu.id).name), menu.lines, addBarItem);
+}
+
+const BarMenu& lastMenu(int userClass) { return userClass == kExpert ? kExpertMenu : kHelpMenu; }
+
+// ---------------------------------------------------------------- how the menus begin
+
+constexpr int kButtons[] = {cmd::kOnlineChecks,
+                            cmd::kPlaceMode,
+                            cmd::kComponentEdits,
+                            kShoveTool,
+                            kManualShoveTool,
+                            kRouteTool,
+                            cmd::kColors,
+                            30436,
+                            cmd::kLibraryManager,
+                            cmd::kFind,
+                            cmd::kProperties,
+                            cmd::kNewItem,
+                            cmd::kDelete,
+                            cmd::kSegmentEditing,
+                            kConnectionTool,
+                            kComponentTool,
+                            kPinTool,
+                            kTextTool,
+                            kObstacleTool,
+                            kErrorTool};
+
+struct PreferenceMark {
+  int command;
+  int Preferences::*preference;
+  bool marked = true;  ///< while the preference is set, or while it is not
+};
+constexpr PreferenceMark kPreferenceMarks[] = {
+    {44042, &Preferences::blockSelectLocked},       {44046, &Preferences::blockSelectInvisible},
+    {44044, &Preferences::blockBreakTracks, false}, {44024, &Preferences::snapToGridlessDimension},
+    {44018, &Preferences::snapToGridDimension},     {44020, &Preferences::snapToBrdoutDimension},
+    {44022, &Preferences::snapToPadDimension},      {44026, &Preferences::relativeDimension},
+    {44028, &Preferences::absoluteDimension},       {44016, &Preferences::snapToGridMeasure},
+};
+
+void setFirstStates() {
+  constexpr int kRepeat = 30292;
+  for (const int button : kButtons) UMenuSetState(button, kMenuEnabled);
+  UMenuSetState(kRepeat, kMenuGreyed);
+  UMenuSetState(cmd::kNewFree, kMenuGreyed);
+  for (const PreferenceMark& mark : kPreferenceMarks) {
+    const bool isSet = prefs.*mark.preference != 0;
+    UMenuSetState(mark.command, isSet == mark.marked ? kMenuChecked : kMenuUnchecked);
+  }
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- building
+
+CommandText commandText(int command) {
+  const std::string text = LangStr(command);
+  const size_t end = text.find('|');
+  if (end != std::string::npos) addKeyOf(command, std::string_view(text).substr(end + 1), text);
+  return {text.substr(0, end), keyNameOf(command)};
+}
+
+/// The next number, unless that is another command.
+int UMenuHelpId(int command) {
+  constexpr struct {
+    int command, help;
+  } kElsewhere[] = {{cmd::kClose, 30145}, {cmd::kPrint, 30144}, {29661, 29675}, {30801, 30799}};
+  for (const auto& entry : kElsewhere)
+    if (entry.command == command) return entry.help;
+  return command + 1;
+}
+
+MenuId menuBar() { return bar; }
+const std::vector<OwnItem>& ownItems() { return items; }
+
+void addCommand(MenuId menu, int command) {
+  const CommandText text = commandText(command);
+  addItem(menu, command, text.key.empty() ? text.name : text.name + '\t' + text.key);
+  if (isUnbuilt(command)) enableItem(menu, command, false);
+}
+
+void fillMenu(MenuId menu, std::span<const MenuLine> lines, AddItem add) {
+  MenuId popup = menu;
+  for (const MenuLine& line : lines) {
+    switch (line.kind) {
+      case MenuLine::Popup:
+        popup = addPopup(menu, line.id, commandText(line.id).name);
+        break;
+      case MenuLine::End:
+        popup = menu;
+        break;
+      case MenuLine::Separator:
+        addSeparator(popup);
+        break;
+      case MenuLine::Item:
+        add(popup, line);
+        break;
+    }
+  }
+}
+
+void* UMenuInit(void* frame) {
+  AccelInit();
+  addFixedAccelerators();
+  bar = createMenu();
+  for (const BarMenu* menu : kMenuBar) addBarMenu(*menu);
+  addBarMenu(lastMenu(prefs.userClass));
+  setFirstStates();
+  setMenuBar(frame, bar);
+  if (DebugMode) OutStr("Completed UMenuInit");
+  return findPopup(bar, cmd::kWindowPopup);
+}
+
+void UMenuSetUserClass(int userClass) {
+  constexpr int kRepeatPass = 30276;
+  removeItem(bar, cmd::kHelpPopup);
+  removeItem(bar, cmd::kExpertPopup);
+  addBarMenu(lastMenu(userClass));
+  UMenuSetState(cmd::kSaveStrategy, kMenuEnabled);
+  UMenuSetState(kRepeatPass, kMenuEnabled);
+  UMenuInvalidate();
+  UMenuRefresh();
+}
+
+// ---------------------------------------------------------------- items of the active window
+
+void UMenuAddItem(int level, int popup, int command) {
+  if (popup == kNoPopup) return;
+  if (!canAddItems) ComErrInt(32257, command);
+  if (level == kExpert && prefs.userClass != kExpert) return;
+  const MenuId menu = barPopup(popup, 32219);
+  if (hasItem(menu, command)) return;
+  addBarItem(menu, {MenuLine::Item, command});
+  windowItems.push_back({popup, command});
+}
+
+void UMenuAddSeparator(int level, int popup) {
+  if (popup == kNoPopup) return;
+  if (!canAddItems) ComErrInt(32261, popup);
+  if (level == kExpert && prefs.userClass != kExpert) return;
+  addSeparator(barPopup(popup, 32219));
+}
+
+// ---------------------------------------------------------------- states
+
+void UMenuSetState(int command, int state) {
+  if (state == kMenuEnabled && isUnbuilt(command)) state = kMenuGreyed;
+  switch (state) {
+    case kMenuEnabled:
+    case kMenuGreyed:
+      enableItem(bar, command, state == kMenuEnabled);
+      break;
+    case kMenuChecked:
+    case kMenuUnchecked:
+      checkItem(bar, command, state == kMenuChecked);
+      break;
+    default:
+      ComErrInt(32275, state);
+  }
+  ToolbarSetState(command, state);
+}
+
+void UMenuEnable(int command, int enabled) {
+  UMenuSetState(command, enabled ? kMenuEnabled : kMenuGreyed);
+}
+
+void UMenuInvalidate() { stale = true; }
+
+void UMenuRefresh() {
+  if (!stale) return;
+  if (!bar) ComErrInt(32273, 0);
+  for (const WindowItem& item : windowItems) removeItem(findPopup(bar, item.popup), item.command);
+  windowItems.clear();
+  canAddItems = true;
+  if (void* const child = activeWindow()) sendMessage(child, WM_COMMAND, IDM_INIT);
+  canAddItems = stale = false;
+  ToolbarRefresh();
+}
