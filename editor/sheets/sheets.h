@@ -26,6 +26,7 @@ int DrillViewProc(int command);
 
 int EditCommand(int command);  ///< of every sheet's window, before its kind handler
 void EditSheetFree();          ///< the rows of the current sheet
+// Both own the block from here on, also when they give 0.
 int EditWindowCreate(WinBlock* block, int minimised);
 int QueryWindowCreate(WinBlock* block, int minimised);
 

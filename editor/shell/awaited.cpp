@@ -4,12 +4,8 @@
 #include "editor/shell/board_commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/modes.h"
 #include "editor/shell/options.h"
 #include "editor/shell/preferences.h"
-#include "editor/shell/status.h"
-#include "editor/shell/windows.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 
@@ -50,35 +46,16 @@ AWAITED int LibManFrameFilter(void*, int, intptr_t, intptr_t) { return 0; }
 AWAITED int LibManIsOpen() { return 0; }
 AWAITED int LibManClose() { return 1; }
 
-AWAITED void* UMenuInit(void*) { return nullptr; }
-AWAITED void UMenuRefresh() {}
-AWAITED void UMenuInvalidate() {}
-AWAITED void UMenuSetState(int, int) {}
-AWAITED void UpdateMenuState() {}
-AWAITED int ToolbarDropMenu(int) { return 1; }
-AWAITED int UKeyToCommand(int, uint32_t) { return 0; }
-AWAITED int OwnerDrawMenu(void*, int, intptr_t, intptr_t) { return 0; }
-
-AWAITED int StatusInit() { return 1; }
-AWAITED void UStatusText(const char*) {}
-AWAITED void UStatusBeep(const char*) {}
-AWAITED void UStatusSetPrefix(const char*) {}
-AWAITED void UStatusMenuHelp(int) {}
-AWAITED void UStatusClearMenuHelp() {}
-AWAITED void UiUpdateStatus() {}
-
-AWAITED int UWindowCreate(int, int, int) { return 1; }
-AWAITED int WinOpenDefaultSet(int) { return 1; }
-AWAITED void WinRedraw(int) {}
-AWAITED void WinRedrawAll() {}
-AWAITED void UBroadcastCommand(int) {}
-AWAITED int WinEnsureCurrent(int) { return Ui != nullptr; }
-AWAITED void UEndCommand() { Mode = {}; }
-
 AWAITED FullCursor fullCursor;
 AWAITED void FullCursorDraw(int, int, int) {}
 AWAITED int ToolbarInit() { return 1; }
 AWAITED int ToolbarSetState(int, int) { return 0; }
+AWAITED void ToolbarSetField(int, const char*, int) {}
+AWAITED void ToolbarRefresh() {}
+AWAITED int GraphicsCreateWindow(WinBlock* block, int) {
+  delete block;
+  return 1;
+}
 AWAITED void SetLevelVisibility(int) {}
 AWAITED void DrawRouteWindowBox(int) {}
 AWAITED void DrawAlt(int) {}

@@ -101,13 +101,8 @@ void infoPaint(WindowId window) {
 
 // ---------------------------------------------------------------- the window
 
-void endHelpPick() {
-  helpPickMode = 0;
-  askAboutFrames(false);
-}
-
 intptr_t infoProcedure(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
-  constexpr int kHelpCursor = 6, kArrow = 2, kLineHelp = 33905;
+  constexpr int kHelpCursor = 6, kLineHelp = 33905;
   switch (message) {
     case WM_PAINT:
       infoPaint(window);
@@ -126,9 +121,10 @@ intptr_t infoProcedure(WindowId window, int message, intptr_t wParam, intptr_t l
         invalidate(window);
         return 0;
       }
-      endHelpPick();
-      if (message == WM_LBUTTONDOWN) UHelpContext(kLineHelp);
-      USetCursor(kArrow);
+      if (message == WM_LBUTTONDOWN)
+        helpOnPicked(kLineHelp);
+      else
+        setHelpPick(0);
       return 0;
     default:
       break;

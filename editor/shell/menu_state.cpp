@@ -20,7 +20,6 @@ struct BoardFacts {
   int database = 0;
   unsigned changes = 0;
   bool hasNextComponent = false;
-  bool hasJumperLayer = false;
   bool hasJumpers = false;
   bool hasTestPoints = false;
 };
@@ -30,11 +29,6 @@ BoardFacts readBoard() {
   dbView header;
   DbGet(&header);
   facts.hasNextComponent = CompAnyNextEligible(-1) != 0;
-  for (int id = 1; id <= header.layerCount && !facts.hasJumperLayer; ++id) {
-    DbLev layer;
-    LevGet(id, &layer);
-    facts.hasJumperLayer = layer.flags & kLayerJumper;
-  }
   int kinds = 0;
   for (int id = 1; id <= header.componentCount; ++id)
     if (const DbComp* component = CompGetPtr(id)) kinds |= component->freeVia;
@@ -46,12 +40,23 @@ BoardFacts readBoard() {
 const BoardFacts& boardFacts() {
   static BoardFacts known;
   const int database = GetActiveDatabase();
-  const unsigned changes = DbChanges();
+  const unsigned changes = CompChanges();
   if (known.database == database && known.changes == changes) return known;
   known = readBoard();
   known.database = database;
   known.changes = changes;
   return known;
+}
+
+bool hasJumperLayer() {
+  dbView header;
+  DbGet(&header);
+  for (int id = 1; id <= header.layerCount; ++id) {
+    DbLev layer;
+    LevGet(id, &layer);
+    if (layer.flags & kLayerJumper) return true;
+  }
+  return false;
 }
 
 // ---------------------------------------------------------------- the edit
@@ -103,7 +108,7 @@ Situation lookAround() {
 
   const BoardFacts& board = boardFacts();
   now.hasNextComponent = board.hasNextComponent && !LibManIsOpen();
-  now.hasJumperLayer = board.hasJumperLayer;
+  now.hasJumperLayer = hasJumperLayer();
   now.hasJumpers = board.hasJumpers;
   now.hasTestPoints = board.hasTestPoints;
   return now;

@@ -6,7 +6,8 @@
 #include "zibdb/records.h"
 #include "zibdb/views.h"
 
-int GraphicsCreateWindow(WinBlock* block, int minimised);  ///< 1
+/// 1. The window owns the block from here on, also when it cannot open.
+int GraphicsCreateWindow(WinBlock* block, int minimised);
 int WinGraph(int command);  ///< a command of a graphic window; 1 when handled
 void UpdateWindowCaption();
 

@@ -4,6 +4,7 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
+#include "editor/shell/menus.h"
 #include "editor/shell/modes.h"
 #include "editor/shell/preferences.h"
 #include "editor/shell/view_kinds.h"
@@ -32,6 +33,7 @@ struct DesignWindow : WinBlock {
 
 class CommandRouting : public testing::Test {
  protected:
+  CommandRouting() { UMenuInit(nullptr); }
   void TearDown() override { Mode = {}; }
 
   Board board;

@@ -2,7 +2,10 @@
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/color_table.h"
+#include "zibdb/core/component_table.h"
 #include "zibdb/core/edit_level.h"
+#include "zibdb/core/footprint_table.h"
+#include "zibdb/core/obstacle_table.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 
@@ -41,6 +44,12 @@ int CompAnyMarked(int componentClass) {
     if ((component.flags & kCompChosen) && isOfClass(component, componentClass)) return 1;
   }
   return 0;
+}
+
+unsigned CompChanges() {
+  const DbBlock& db = requireDb(5230211, 1260);
+  return db.components->records.changes() + db.footprints->records.changes() +
+         db.obstacles->records.changes();
 }
 
 int CompAnyNextEligible(int component) {

@@ -14,7 +14,6 @@ void DeleteActiveDatabase();           ///< the newest of the others becomes act
 void DbDestroy();                      ///< the same
 void DeleteDatabaseName(const char* name);
 int GetActiveDatabase();  ///< its id
-unsigned DbChanges();     ///< of the active database: grows whenever a record is stored or deleted
 void GetActiveDatabaseName(char* name);
 int GetActiveDatabaseSysTime();  ///< when it was created
 void SetActiveDatabase(int id);

@@ -148,6 +148,8 @@ void CompAutoSpreadAlt();
 int CompAnyInAlt(int componentClass);
 int CompAnyMarked(int componentClass);
 int CompSideVisible(const DbComp* component);
+/// Grows whenever components, footprints or obstacles of the active database change.
+unsigned CompChanges();
 int CompAnyNextEligible(int component);  ///< whether a next component can be picked
 
 // Free vias: components of one pad that stand for a via of their own.
