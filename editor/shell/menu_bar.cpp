@@ -23,6 +23,7 @@ constexpr int kDesignTree = 30196;
 MenuId bar = nullptr;
 std::vector<OwnItem> items;
 
+unsigned changes = 0;
 bool stale = true;        ///< the active window is to be asked for its states
 bool canAddItems = true;  ///< while the bar is built or the window is asked
 
@@ -132,6 +133,7 @@ int UMenuHelpId(int command) {
 
 MenuId menuBar() { return bar; }
 const std::vector<OwnItem>& ownItems() { return items; }
+unsigned menuChanges() { return changes; }
 
 void addCommand(MenuId menu, int command) {
   const CommandText text = commandText(command);
@@ -204,6 +206,7 @@ void UMenuAddSeparator(int level, int popup) {
 // ---------------------------------------------------------------- states
 
 void UMenuSetState(int command, int state) {
+  ++changes;
   if (state == kMenuEnabled && isUnbuilt(command)) state = kMenuGreyed;
   switch (state) {
     case kMenuEnabled:

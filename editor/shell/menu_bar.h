@@ -17,6 +17,8 @@ CommandText commandText(int command);  ///< registers the key
 /// The bar, null until it is built.
 platform::MenuId menuBar();
 
+unsigned menuChanges();  ///< grows with every state that is set
+
 /// An item that is greyed where it stands, not wherever its command stands.
 struct OwnItem {
   platform::MenuId popup;

@@ -51,11 +51,8 @@ const BoardFacts& boardFacts() {
 bool hasJumperLayer() {
   dbView header;
   DbGet(&header);
-  for (int id = 1; id <= header.layerCount; ++id) {
-    DbLev layer;
-    LevGet(id, &layer);
-    if (layer.flags & kLayerJumper) return true;
-  }
+  for (int id = 1; id <= header.layerCount; ++id)
+    if (LevGetPtr(id)->flags & kLayerJumper) return true;
   return false;
 }
 
@@ -103,11 +100,12 @@ Situation lookAround() {
   now.hasMode = Mode.choice != nullptr;
   now.copiesRoutes = Mode.choice == UrCopyRoutesChoice;
   now.holdsTrack = isRoutingTool(now.tool) && heldItems != 0;
-  now.editsPins = LibManIsOpen() || prefs.allowCompEdits;
+  now.editsLibrary = LibManIsOpen();
+  now.editsPins = now.editsLibrary || prefs.allowCompEdits;
   lookAtEdit(now);
 
   const BoardFacts& board = boardFacts();
-  now.hasNextComponent = board.hasNextComponent && !LibManIsOpen();
+  now.hasNextComponent = board.hasNextComponent && !now.editsLibrary;
   now.hasJumperLayer = hasJumperLayer();
   now.hasJumpers = board.hasJumpers;
   now.hasTestPoints = board.hasTestPoints;
@@ -118,11 +116,16 @@ Situation lookAround() {
 
 void UpdateMenuState() {
   if (!Ui || !menuBar()) return;
+  static Situation shown;
+  static unsigned changesThen = 0;
   const Situation now = lookAround();
+  if (now == shown && menuChanges() == changesThen) return;
   for (const CommandState& state : kCommandStates) UMenuEnable(state.command, state.enabled(now));
   for (const OwnItem& item : ownItems())
     platform::enableItem(item.popup, item.command, item.enabled(now) && !isUnbuilt(item.command));
   UMenuLibManState();
+  shown = now;
+  changesThen = menuChanges();
 }
 
 void UMenuLibManState() {

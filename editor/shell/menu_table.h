@@ -14,7 +14,8 @@ struct Situation {
   bool hasMode = false;     ///< a tool waits for points, or something runs
   bool copiesRoutes = false;
   bool holdsTrack = false;  ///< a routing tool has one
-  bool editsPins = false;   ///< pins of footprints may be changed
+  bool editsLibrary = false;
+  bool editsPins = false;  ///< pins of footprints may be changed
 
   // The open edit.
   bool edits = false;            ///< it holds something,
@@ -30,6 +31,8 @@ struct Situation {
   bool hasJumperLayer = false;
   bool hasJumpers = false;
   bool hasTestPoints = false;
+
+  friend bool operator==(const Situation&, const Situation&) = default;
 };
 
 using Condition = bool (*)(const Situation&);

@@ -2,6 +2,7 @@
 //
 // A line "@ 38010 38014" begins the topic of these numbers, written in Markdown. The first topic
 // is the contents; a link's target is a topic's number.
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
 #include <string>
@@ -35,7 +36,18 @@ bool hasNumber(const std::string& line, int number) {
   return false;
 }
 
-/// The topic of that number, else the contents.
+/// What menus and status line say of a command; empty when the number is none.
+std::string commandTopic(int command) {
+  constexpr int kLongest = 255;
+  char name[kLongest + 1], help[kLongest + 1];
+  if (!LangTest(command, kLongest, name) || !LangTest(command + 1, kLongest, help)) return {};
+  std::string title = name;
+  title.erase(std::min(title.find_first_of("|."), title.size()));
+  std::erase(title, '&');
+  return "# " + title + "\n\n" + help + ".\n\n[Contents](0)\n";
+}
+
+/// The topic of that number, else what is known of such a command, else the contents.
 std::string topicOf(const std::string& help, int number) {
   std::istringstream lines(help);
   std::string contents, topic;
@@ -52,7 +64,8 @@ std::string topicOf(const std::string& help, int number) {
       contents += line + "\n";
     }
   }
-  return isWanted ? topic : contents;
+  if (!isWanted) topic = commandTopic(number);
+  return topic.empty() ? contents : topic;
 }
 
 struct ObjectTopic {

@@ -1,0 +1,137 @@
+#include <gtest/gtest.h>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/menu_bar.h"
+#include "editor/shell/unbuilt.h"
+#include "editor/windows.h"
+#include "support/child.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+class Menus : public testing::Test {
+ protected:
+  bool isEnabled(int command) { return isItemEnabled(menuBar(), command); }
+  bool isEnabledIn(int popup, int command) {
+    return isItemEnabled(findPopup(menuBar(), popup), command);
+  }
+
+  Board board;
+  TestFrame frame;
+  TestWindow window{kDesignWindow};
+};
+
+const UnbuiltCommands withoutSubsystem{cmd::kRedraw};
+
+void expectTexts(const BarMenu& menu) {
+  char text[256];
+  for (const MenuLine& line : menu.lines) {
+    if (line.id == 0) continue;
+    EXPECT_TRUE(LangTest(line.id, 255, text)) << line.id;
+    if (line.kind == MenuLine::Item) {
+      EXPECT_TRUE(LangTest(UMenuHelpId(line.id), 255, text)) << "help on " << line.id;
+    }
+  }
+}
+
+}  // namespace
+
+TEST_F(Menus, TellWhatEveryCommandDoes) {
+  for (const BarMenu* menu : kMenuBar) expectTexts(*menu);
+  expectTexts(kHelpMenu);
+  expectTexts(kExpertMenu);
+}
+
+TEST_F(Menus, FollowTheEditWhileTheEditorIsIdle) {
+  const int part = board.component("U1", {1000, 2000}).pad({100, 0});
+  Ui = &window.record;
+  Ui->tool = kComponentTool;
+  UpdateMenuState();
+  EXPECT_FALSE(isEnabled(cmd::kDelete));
+  EXPECT_FALSE(isEnabledIn(34308, 30224));
+
+  DbComp component;
+  CompGet(part, &component);
+  AltPush();
+  AltPut(kKindComponent, part, 0, &component);
+  UpdateMenuState();
+  EXPECT_TRUE(isEnabled(cmd::kDelete));
+  EXPECT_TRUE(isEnabledIn(34308, 30224)) << "components can be turned";
+  EXPECT_FALSE(isEnabledIn(34338, 30224)) << "but there is no text";
+
+  AltPop(0);
+  UpdateMenuState();
+  EXPECT_FALSE(isEnabled(cmd::kDelete));
+  EXPECT_FALSE(isEnabledIn(34308, 30224));
+}
+
+TEST_F(Menus, LookAtTheBoardAgainWhenItHasChanged) {
+  Ui = &window.record;
+  UpdateMenuState();
+  EXPECT_FALSE(isEnabled(34502));
+  const int part = board.component("TP1", {1000, 2000});
+  DbComp component;
+  CompGet(part, &component);
+  component.freeVia = kTestPoint;
+  CompPut(part, &component);
+  UpdateMenuState();
+  EXPECT_EQ(isEnabled(34502), !isUnbuilt(34502));
+}
+
+TEST_F(Menus, CommandsWithoutTheirSubsystemStayGrey) {
+  EXPECT_FALSE(isEnabled(cmd::kRedraw));
+  UMenuSetState(cmd::kRedraw, kMenuEnabled);
+  EXPECT_FALSE(isEnabled(cmd::kRedraw));
+}
+
+TEST_F(Menus, HoldWhatTheActiveWindowAddsOnceAndOnlyWhileItIsActive) {
+  window.init = [] { UMenuAddItem(0, cmd::kEditPopup, 30358); };
+  const int before = itemCount(findPopup(menuBar(), cmd::kEditPopup));
+  const auto countAfterRefresh = [&] {
+    UMenuInvalidate();
+    UMenuRefresh();
+    return itemCount(findPopup(menuBar(), cmd::kEditPopup)) - before;
+  };
+  EXPECT_EQ(countAfterRefresh(), 1);
+  EXPECT_EQ(countAfterRefresh(), 1);
+  const TestWindow other(kDesignWindow);
+  EXPECT_EQ(countAfterRefresh(), 0);
+}
+
+TEST_F(Menus, ExpertsGetTheirOwnInPlaceOfTheHelp) {
+  UMenuSetUserClass(3);
+  EXPECT_TRUE(hasItem(menuBar(), 30902));
+  EXPECT_FALSE(hasItem(menuBar(), cmd::kHelpContents));
+  UMenuSetUserClass(1);
+  EXPECT_TRUE(hasItem(menuBar(), cmd::kHelpContents));
+  EXPECT_FALSE(hasItem(menuBar(), 30902));
+}
+
+TEST_F(Menus, APopupHandsItsChoiceToTheActiveWindow) {
+  UMenuBeginPopup();
+  UMenuAddPopupItem(30224);
+  UMenuAddPopupSeparator();
+  UMenuAddPopupColor(30460, 0x0000FF);
+  for (const int choice : {30224, 30460}) {
+    window.commands.clear();
+    script::menuChoice(choice);
+    EXPECT_EQ(UMenuTrackPopup(), 1);
+    script::settle();
+    EXPECT_EQ(window.commands, std::vector<int>{choice});
+  }
+}
+
+TEST_F(Menus, APopupHoldsTwentySixEntriesBesideItsLines) {
+  const auto fill = [](int entries) {
+    prefs.microsoftStyle = 1;  // the first entry is there already
+    UMenuBeginPopup();
+    for (int i = 1; i < entries; ++i) {
+      UMenuAddPopupItem(30224);
+      if (i % 6 == 0) UMenuAddPopupSeparator();
+    }
+  };
+  EXPECT_EQ(fatalError([&] { fill(26); }), "");
+  EXPECT_NE(fatalError([&] { fill(27); }), "");
+}

@@ -1,0 +1,52 @@
+// A frame with its menus, and windows in it that write down the commands they get.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/frame_window.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/view_kinds.h"
+#include "platform/script.h"
+#include "support/board.h"
+
+class TestWindow : public WinBlock {
+ public:
+  explicit TestWindow(int kind, bool minimised = false) {
+    record.kind = kind;
+    record.graphic = isGraphicKind(kind);
+    const auto procedure = [this](platform::WindowId id, int message, intptr_t wParam,
+                                  intptr_t lParam) -> intptr_t {
+      if (message != platform::WM_COMMAND)
+        return platform::defaultProcedure(id, message, wParam, lParam);
+      commands.push_back(static_cast<int>(wParam));
+      if (wParam == IDM_INIT && init) init();
+      return 1;
+    };
+    window = platform::createChildFrame(ClientWindow, {.procedure = procedure}, minimised);
+    platform::setWindowData(window, 0, static_cast<WinBlock*>(this));
+  }
+  ~TestWindow() { platform::destroyWindow(window); }
+
+  std::vector<int> commands;
+  void (*init)() = nullptr;  ///< sets the states of its commands
+};
+
+/// Without the editor's own windows. Beginners' boxes do not hold the tests up.
+class TestFrame {
+ public:
+  TestFrame() {
+    platform::script::begin();
+    prefs.userClass = 1;
+    ApplicWindow = platform::createFrame({.procedure = FrameWndProc});
+    UMenuInit(ApplicWindow);
+    ClientWindow = platform::createClientArea(ApplicWindow, {.procedure = ClientWndProc}, 0, 0);
+    platform::showWindow(ApplicWindow);
+    platform::showWindow(ClientWindow);
+  }
+  TestFrame(const TestFrame&) = delete;
+  TestFrame& operator=(const TestFrame&) = delete;
+};
