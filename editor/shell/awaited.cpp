@@ -11,9 +11,6 @@
 
 #define AWAITED __attribute__((weak))
 
-AWAITED void LibBrowseUseBoardDb() {}
-AWAITED void LibBrowseUsePreviewDb() {}
-
 AWAITED Preferences prefs;
 AWAITED ReportSettings reportSettings;
 AWAITED void LoadPreferences() {}

@@ -89,12 +89,27 @@ SimpleCombo::SimpleCombo(QWidget* parent, Report report) : QWidget(parent) {
   column->addWidget(edit);
   column->addWidget(list);
   setFocusProxy(edit);
+  edit->installEventFilter(this);
   connect(list, &QListWidget::currentRowChanged, this, [this, report](int row) {
     if (row < 0) return;
     edit->setText(list->item(row)->text());
     report(kChosen, 0);
   });
   connect(list, &QListWidget::itemDoubleClicked, this, [report] { report(kDoubleClicked, 0); });
+}
+
+bool SimpleCombo::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return QWidget::eventFilter(watched, event);
+  switch (static_cast<QKeyEvent*>(event)->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+      QApplication::sendEvent(list, event);
+      return true;
+    default:
+      return false;
+  }
 }
 
 }  // namespace platform

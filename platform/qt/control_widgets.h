@@ -60,6 +60,9 @@ class SimpleCombo : public QWidget {
   SimpleCombo(QWidget* parent, Report report);
   EditField* edit;
   QListWidget* list;
+
+ protected:
+  bool eventFilter(QObject*, QEvent*) override;  ///< the keys that move in a list do so here, too
 };
 
 }  // namespace platform

@@ -145,8 +145,9 @@ bool choose(QWidget* widget, int entry) {
   auto* simple = dynamic_cast<SimpleCombo*>(widget);
   auto* list = simple ? simple->list : dynamic_cast<QListWidget*>(widget);
   if (!list || entry < 0 || entry >= list->count()) return false;
-  list->setCurrentRow(entry);
-  list->item(entry)->setSelected(true);
+  list->setCurrentRow(entry, list->selectionMode() == QListWidget::MultiSelection
+                                 ? QItemSelectionModel::Select
+                                 : QItemSelectionModel::ClearAndSelect);
   return true;
 }
 

@@ -32,9 +32,14 @@ std::string shownType(const platform::FileType& type) {
   return type.name + " (" + type.pattern + ")";
 }
 
+/// Some callers begin with a pattern: only its folder is of use.
+std::string offered(const std::string& name) {
+  return name.find('*') == std::string::npos ? name : name.substr(0, name.find_last_of("/\\") + 1);
+}
+
 platform::FileQuestion question(const char* title, const char* name, const char* filters,
                                 const char* extension) {
-  return {title, name, fileTypes(filters), extension};
+  return {title, offered(name), fileTypes(filters), extension};
 }
 
 void* owner() { return UMessageOwner(platform::focusWindow()); }

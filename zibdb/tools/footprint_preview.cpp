@@ -1,0 +1,137 @@
+#include "zibdb/tools/footprint_preview.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/windows.h"
+#include "zibdb.h"
+#include "zibdb/core/database_visit.h"
+
+namespace {
+
+void deleteDatabase(int id) {
+  const DatabaseVisit visit;
+  SetActiveDatabase(id);
+  DeleteActiveDatabase();
+}
+
+/// A template may come with drawing and parts of its own.
+void emptyActiveDatabase() {
+  dbView header;
+  DbGet(&header);
+  for (int id = header.obstacleCount; id > 0; --id) ObsDelete(id);
+  for (int id = header.textCount; id > 0; --id) TextDelete(id);
+  for (int id = header.componentCount; id > 0; --id) CompDelete(id);
+  for (int id = header.footprintCount; id > 0; --id) SymDelete(id);
+}
+
+void forgetChanges() {
+  dbView header;
+  DbGet(&header);
+  header.modified = 0;
+  DbPut(&header);
+}
+
+void addComponent(const char* name, int footprint) {
+  const int id = CompCreate();
+  DbComp component;
+  DbDefault(kKindComponent, &component, id);
+  component.name = NameCreate(name);
+  component.footprint = static_cast<int16_t>(footprint);
+  component.x = component.y = 0;
+  CompPut(id, &component);
+}
+
+/// Maps the board's extents, and a tenth more on every side, to the whole surface.
+void fit(ViewRecord& view) {
+  dbView board;
+  DbGet(&board);
+  const int width = view.surface->width(), height = view.surface->height();
+  const int64_t boardWidth = std::max<int64_t>(int64_t{board.xMax} - board.xMin, 0);
+  const int64_t boardHeight = std::max<int64_t>(int64_t{board.yMax} - board.yMin, 0);
+  const int64_t scale =
+      std::max({boardWidth * 6 / 5 / width, boardHeight * 6 / 5 / height, int64_t{1}});
+  view.scaleX = view.scaleY = static_cast<int>(scale);
+  view.originX = static_cast<int>((int64_t{board.xMin} + board.xMax) / 2 - width * scale / 2);
+  view.originY = static_cast<int>((int64_t{board.yMin} + board.yMax) / 2 - height * scale / 2);
+  view.clientHeight = height;
+}
+
+}  // namespace
+
+FootprintPreview::~FootprintPreview() { close(); }
+
+void FootprintPreview::close() {
+  if (database_) deleteDatabase(std::exchange(database_, 0));
+}
+
+bool FootprintPreview::loadTemplate(const char* name) {
+  const DatabaseVisit visit;
+  char path[kPathSize];
+  if (SwFindFile(name, path)) {
+    close();
+    if (!DbLoadExtended(path, 0)) return false;
+    database_ = GetActiveDatabase();
+  } else {
+    UMessage("Warning: Could not load template.imp.\nUsing defaults.");
+    if (!database_) return false;
+    SetActiveDatabase(database_);
+  }
+  emptyActiveDatabase();
+  forgetChanges();
+  return true;
+}
+
+bool FootprintPreview::loadFrom(const char* library, const char* footprint) {
+  const int source = DbLoadSymToNewDatabase(footprint, library);
+  const bool taken = source && take(source, footprint);
+  if (source) deleteDatabase(source);
+  if (!taken) close();
+  return taken;
+}
+
+bool FootprintPreview::copyFrom(int board, const char* footprint) {
+  const bool taken = take(board, footprint);
+  if (!taken) close();
+  return taken;
+}
+
+bool FootprintPreview::take(int source, const char* footprint) {
+  const DatabaseVisit visit;
+  SetActiveDatabase(source);
+  const int found = SymFind(footprint);
+  dbView header;
+  DbGet(&header);
+  if (!found || !loadTemplate(header.flags & kBoardMetric ? "template.met" : "template.imp"))
+    return false;
+  const int copy = DbCopyFootprint(source, found, database_, 0);
+  if (!copy) return false;
+  SetActiveDatabase(database_);
+  addComponent(footprint, copy);
+  DbCalcMinMax();
+  forgetChanges();
+  return true;
+}
+
+void FootprintPreview::draw(void* canvas) const {
+  platform::Surface& surface = platform::surfaceOf(canvas);
+  if (!database_) return surface.fill(surface.area(), platform::rgb(255, 255, 255));
+  const DatabaseVisit visit;
+  SetActiveDatabase(database_);
+
+  WinBlock window;
+  if (Ui) static_cast<CursorState&>(window.record) = *Ui;
+  window.record.graphic = true;
+  window.record.kind = kLibraryWindow;
+  window.view.surface = &surface;
+  const ScopedWindow turn(&window);
+  fit(window.view);
+  PaletteInit();
+  ColorTablesLoad();
+  PadUnderlayBuild();
+  surface.fill(surface.area(), window.view.colors.background.color);
+  DbComp component;
+  CompGet(1, &component);
+  DrawCompPads(1, &component, kDrawNormal, 1);
+  DrawCompObs(1, &component, kDrawNormal, 1);
+}
