@@ -183,11 +183,17 @@ TEST_F(FreeViaConversion, LosesNoCopperWhereManyMeet) {
 
 TEST_F(FreeViaConversion, LeavesWhatWouldBeTooLong) {
   std::vector<Bend> corners;
-  for (int i = 0; i <= 900; ++i) corners.push_back({{100 * i, i % 2 * 100}});
+  for (int i = 0; i < kMaxCorners; ++i) corners.push_back({{90 * i, i % 2 * 100}});
   corners.back().at = {90000, 0};
-  corners[450].via = 1;
-  addRoute(a, b, corners);
+  corners[0].via = corners[500].via = 1;
+  const std::string before = wayOf(addRoute(a, b, corners));
   FrViaConvertAllConnToFree(3, 0);
+  ASSERT_EQ(connections(), 3);
+  EXPECT_EQ(FrViaConvertAllFreeToConn(3, 0, 0), 2);
+  EXPECT_EQ(wayOf(1), before);
+
+  FrViaConvertAllConnToFree(3, 0);
+  FrViaConvertFreeToConn(FrViaFind("~FV1"), 3, 0, 0);
   for (const int id : {1, 2}) {  // an edit has made both halves longer
     ScratchConn half;
     ConnGet(id, half.get());

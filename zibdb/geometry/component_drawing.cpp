@@ -2,7 +2,6 @@
 //
 // Both are kept relative to the component: they move and turn with it.
 #include <algorithm>
-#include <cstring>
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
@@ -17,8 +16,6 @@
 #include "zibdb/geometry.h"
 
 namespace {
-
-constexpr char kReferenceOfOwner[] = "&Comp";
 
 /// Free vias are drawn by their pad alone.
 bool wantsDrawing(const DbComp& component) {
@@ -95,7 +92,6 @@ void createName(int component, const DbObs& outline) {
   text.owner = int16_t(-component);
   text.strokeWidth = activeDb->header.resolution;
   text.flags |= kTextNew;
-  std::strcpy(text.text, kReferenceOfOwner);
   const int layer = LevFind(placed.flags & kCompBottom ? "SSB" : "SST");
   text.layer = uint8_t(layer != 0 ? layer : outline.layer);
 

@@ -52,10 +52,10 @@ unsigned CompChanges() {
          db.obstacles->records.changes();
 }
 
-int CompAnyNextEligible(int component) {
+int CompAnyNextEligible(int except) {
   const int count = requireDb(5230211, 1260).header.componentCount;
-  const auto isCandidate = [component](int id) {
-    return id != component && !isHeldBack(*CompGetPtr(id));
+  const auto isCandidate = [except](int id) {
+    return id != except && !isHeldBack(*CompGetPtr(id));
   };
   for (int id = 1; id <= count; ++id) {
     if (isCandidate(id) && waitsForPlace(*CompGetPtr(id))) return 1;

@@ -19,31 +19,11 @@
 #include "zibdb/database.h"
 #include "zibdb/geometry.h"
 #include "zibdb/geometry/corners.h"
-#include "zibdb/geometry/live_connections.h"
+#include "zibdb/geometry/free_via_meeting.h"
 
 namespace {
 
 bool keepConnections = false;
-
-/// The via that a free via becomes.
-struct Joint {
-  int freeVia;
-  uint8_t padstack;
-  int16_t flags;
-};
-
-int farEnd(const DbConn& connection, int freeVia) {
-  return connection.fromComp == freeVia ? connection.toComp : connection.fromComp;
-}
-
-bool isLoop(const DbConn& connection) { return connection.fromComp == connection.toComp; }
-
-/// Two ends at one place without copper between them.
-bool isPoint(const DbConn& connection) {
-  const DbCrn* const corner = connection.corner;
-  return connection.cornerCount == 2 && corner[0].layer == 0 &&
-         placeOf(corner[0]) == placeOf(corner[1]);
-}
 
 /// The direct unrouted link between the ends of a connection.
 void reduceToEnds(DbConn& connection) {
@@ -73,26 +53,6 @@ void append(DbConn& way, const DbConn& next, const Joint& joint) {
   way.toPin = next.toPin;
 }
 
-bool runAlike(const DbConn& a, const DbConn& b) {
-  if (a.toComp != b.toComp || a.toPin != b.toPin || !ConnCmp(&a, &b)) return false;
-  const int last = a.cornerCount - 1;
-  for (int i = 0; i <= last; ++i) {
-    if (a.corner[i].via != b.corner[i].via) return false;
-    if ((a.corner[i].flags ^ b.corner[i].flags) & kCornerArcCentre) return false;
-    if (i < last && a.corner[i].width != b.corner[i].width) return false;
-  }
-  return true;
-}
-
-/// What comes together at a free via. A leg leads away from it, a loop returns to it.
-struct Meeting {
-  Joint joint;
-  int net = 0;
-  std::vector<int> legs;  ///< the first one is joined with each of the others
-  std::vector<int> loops;
-  std::vector<int> doubles;  ///< run as one of the legs does
-};
-
 class FreeViaConversion {
  public:
   explicit FreeViaConversion(int jointFlags) : jointFlags_(jointFlags) {}
@@ -113,8 +73,9 @@ class FreeViaConversion {
         const int neighbour = farEnd(latestConnection(id), freeVia);
         if (waiting_.contains(neighbour)) next.push_front(neighbour);
       }
-      const std::optional<Meeting> meeting = meetingAt(freeVia);
+      std::optional<Meeting> meeting = meetingAt(freeVia, connections_, waiting_);
       if (!meeting) continue;
+      meeting->joint.flags |= int16_t(jointFlags_);
       keepConnections ? joinInPlace(*meeting) : join(*meeting);
       remove(freeVia);
       nets_.insert(meeting->net);
@@ -126,125 +87,33 @@ class FreeViaConversion {
   const std::set<int>& nets() const { return nets_; }  ///< whose connections were joined
 
  private:
-  bool isPad(int component) const { return component > 0 && !waiting_.contains(component); }
-
   bool leadsToPad(int freeVia) const {
     return std::ranges::any_of(connections_.at(freeVia), [&](int id) {
-      return isPad(farEnd(latestConnection(id), freeVia));
+      return isRealPad(farEnd(latestConnection(id), freeVia), waiting_);
     });
-  }
-
-  /// Copies a connection, turned to begin or to end at the free via.
-  static void copyFrom(int freeVia, int id, DbConn& way) {
-    ConnCpy(&way, &latestConnection(id));
-    if (way.fromComp != freeVia) ConnReverse(&way);
-  }
-  static void copyTo(int freeVia, int id, DbConn& way) {
-    ConnCpy(&way, &latestConnection(id));
-    if (way.toComp != freeVia) ConnReverse(&way);
-  }
-
-  /// Nothing when the connections cannot all be joined.
-  std::optional<Meeting> meetingAt(int freeVia) const {
-    const int entry = AltGetObj(kKindComponent, freeVia);
-    if (entry != 0 && (AltLoadPtr(entry)->view.flags & kAltDeleted)) return {};
-    const int padstack = FrViaGetPinPadstack(freeVia);
-    if (padstack < 1 || padstack > activeDb->header.viaPadstackCount) return {};
-
-    const auto& via = *static_cast<const DbComp*>(AltGetPtr(kKindComponent, freeVia));
-    const int locked = via.flags & kCompLocked ? kCornerLocked : 0;
-    Meeting meeting;
-    meeting.joint = {freeVia, uint8_t(padstack), int16_t(jointFlags_ | locked)};
-    for (const int id : connections_.at(freeVia)) {
-      (isLoop(latestConnection(id)) ? meeting.loops : meeting.legs).push_back(id);
-    }
-    if (meeting.legs.empty() || !meetProperly(meeting)) return {};
-    setDoublesAside(meeting);
-    chooseFirst(meeting);
-    if (!canBeJoined(meeting)) return {};
-    return meeting;
-  }
-
-  /// All on one net, each with its end at the same point and on the pad.
-  static bool meetProperly(Meeting& meeting) {
-    const int freeVia = meeting.joint.freeVia;
-    const ScratchConn way;
-    std::optional<Point> place;
-    for (const std::vector<int>* ids : {&meeting.legs, &meeting.loops}) {
-      for (const int id : *ids) {
-        copyFrom(freeVia, id, *way);
-        const int corners = way->cornerCount;
-        if (meeting.net == 0) meeting.net = way->net;
-        if (corners < 2 || way->fromPin != 1 || way->net != meeting.net) return false;
-        if (!place) place = placeOf(way->corner[0]);
-        if (placeOf(way->corner[0]) != *place) return false;
-        if (isLoop(*way) && (way->toPin != 1 || placeOf(way->corner[corners - 1]) != *place)) {
-          return false;
-        }
-      }
-    }
-    return true;
-  }
-
-  static void setDoublesAside(Meeting& meeting) {
-    if (meeting.legs.size() < 2) return;
-    const ScratchConn way, other;
-    std::vector<int> different;
-    for (const int id : meeting.legs) {
-      copyFrom(meeting.joint.freeVia, id, *way);
-      const bool isDouble = std::ranges::any_of(different, [&](int earlier) {
-        copyFrom(meeting.joint.freeVia, earlier, *other);
-        return runAlike(*way, *other);
-      });
-      (isDouble ? meeting.doubles : different).push_back(id);
-    }
-    meeting.legs = std::move(different);
-  }
-
-  /// Brings the leg that all others are joined with to the front: one from a pad if there is any.
-  void chooseFirst(Meeting& meeting) const {
-    const auto endOf = [&](int id) { return farEnd(latestConnection(id), meeting.joint.freeVia); };
-    std::vector<int>& legs = meeting.legs;
-    auto first = std::ranges::find_if(legs, [&](int id) { return isPad(endOf(id)); });
-    if (first == legs.end())
-      first = std::ranges::find_if(legs, [&](int id) { return endOf(id) > 0; });
-    if (first != legs.end()) std::rotate(legs.begin(), first, first + 1);
-  }
-
-  /// Connections have a limited number of corners, and none may run from net node to net node.
-  static bool canBeJoined(const Meeting& meeting) {
-    const DbConn& first = latestConnection(meeting.legs[0]);
-    if (farEnd(first, meeting.joint.freeVia) == 0) return false;
-    int corners = first.cornerCount + 2;
-    for (const int id : meeting.loops) corners += latestConnection(id).cornerCount;
-    const auto fits = [corners](int id) {
-      return corners + latestConnection(id).cornerCount <= kMaxCorners;
-    };
-    return corners <= kMaxCorners &&
-           std::all_of(meeting.legs.begin() + 1, meeting.legs.end(), fits);
   }
 
   void join(const Meeting& meeting) {
     const Joint& joint = meeting.joint;
     const int firstId = meeting.legs[0];
     const ScratchConn first, way, next;
-    copyTo(joint.freeVia, firstId, *first);
+    copyTo(meeting.freeVia, firstId, *first);
     ConnCpy(way.get(), first.get());
     for (const int id : meeting.loops) {
-      copyFrom(joint.freeVia, id, *next);
+      copyFrom(meeting.freeVia, id, *next);
       append(*way, *next, joint);
       connections_.remove(id);
     }
     for (const int id : meeting.doubles) connections_.remove(id);
     if (meeting.legs.size() == 1) {
-      copyFrom(joint.freeVia, firstId, *next);
+      copyFrom(meeting.freeVia, firstId, *next);
       reduceToEnds(*next);
       append(*way, *next, joint);
       return put(firstId, *way, kCornerLatched);  // lest it is taken for a detour
     }
     for (size_t i = 1; i < meeting.legs.size(); ++i) {
       int id = meeting.legs[i];
-      copyFrom(joint.freeVia, id, *next);
+      copyFrom(meeting.freeVia, id, *next);
       append(*way, *next, joint);
       if (i == 1) {  // the one that was there first lives on
         connections_.remove(std::max(id, firstId));
@@ -259,25 +128,25 @@ class FreeViaConversion {
     const Joint& joint = meeting.joint;
     const int firstId = meeting.legs[0];
     const ScratchConn toFirst, fromFirst, way, next;
-    copyTo(joint.freeVia, firstId, *toFirst);
+    copyTo(meeting.freeVia, firstId, *toFirst);
     reduceToEnds(*toFirst);
-    copyFrom(joint.freeVia, firstId, *fromFirst);
+    copyFrom(meeting.freeVia, firstId, *fromFirst);
     reduceToEnds(*fromFirst);
 
-    copyTo(joint.freeVia, firstId, *way);
-    copyFrom(joint.freeVia, meeting.legs.size() > 1 ? meeting.legs[1] : firstId, *next);
+    copyTo(meeting.freeVia, firstId, *way);
+    copyFrom(meeting.freeVia, meeting.legs.size() > 1 ? meeting.legs[1] : firstId, *next);
     reduceToEnds(*next);
     append(*way, *next, joint);
     put(firstId, *way);
     for (size_t i = 1; i < meeting.legs.size(); ++i) {
       ConnCpy(way.get(), toFirst.get());
-      copyFrom(joint.freeVia, meeting.legs[i], *next);
+      copyFrom(meeting.freeVia, meeting.legs[i], *next);
       append(*way, *next, joint);
       put(meeting.legs[i], *way);
     }
     for (const int id : meeting.loops) {
       ConnCpy(way.get(), toFirst.get());
-      copyFrom(joint.freeVia, id, *next);
+      copyFrom(meeting.freeVia, id, *next);
       append(*way, *next, joint);
       append(*way, *fromFirst, joint);
       put(id, *way);

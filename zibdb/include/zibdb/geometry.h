@@ -150,9 +150,11 @@ int CompAnyMarked(int componentClass);
 int CompSideVisible(const DbComp* component);
 /// Grows whenever components, footprints or obstacles of the active database change.
 unsigned CompChanges();
-int CompAnyNextEligible(int component);  ///< whether a next component can be picked
+int CompAnyNextEligible(int except);  ///< whether a component waits to be placed; -1: any
 
-// Free vias: components of one pad that stand for a via of their own.
+// Free vias: components of one pad that stand for a via of their own. A kind mask holds
+// FreeViaFlag; 0 means both kinds. Conversions return how many vias they converted; -1: there was
+// nothing of the sort. They all happen in one step of the undo overlay.
 int FrViaCreate();
 void FrViaDelete(int id);
 void FrViaGet(int id, DbComp* component);
@@ -169,7 +171,7 @@ int FrViaIsFreeVia(int component, int kindMask);
 void FrViaMatchViaFlag(int id, DbComp* component, int force, char* freeViaName,
                        char* testPointName);
 int FrViaGetKind(int id);
-int FrViaGetFootprint(int id);
+int FrViaGetFootprint(int id);  ///< of a free via; FrViaPadstackFootprint asks by padstack
 int FrViaPadstackKind(int padstack);
 int FrViaPadstackFootprint(int padstack);
 int FrViaGetNetId(int id);
