@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "zibdb.h"
+#include "zibdb/core/edit_level.h"
 #include "zibdb/core/numbers.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
@@ -121,11 +122,31 @@ double slowestNet() {
   return slowest;
 }
 
+/// All connections are part of an edit; each net is traced in a level of its own.
+void reconnectInEdit() {
+  EditLevel edit;
+  ScratchConn connection;
+  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
+    ConnGet(id, connection.get());
+    edit.put(kKindConnection, id, connection.get());
+  }
+  for (int net = 1; net <= activeDb->header.netCount; ++net) {
+    EditLevel step;
+    ReconnAltNet(net);
+    step.keep();
+  }
+  edit.keep();
+}
+
 double measure(const char* name) {
   const int before = activeDb->header.connectionCount;
   const double first = millisecondsFor(TraceAllReconn), again = millisecondsFor(TraceAllReconn);
-  std::printf("%-24s %6d connections, now %6d: %7.1f ms, again %7.1f ms, slowest net %6.2f ms\n",
-              name, before, activeDb->header.connectionCount, first, again, slowestNet());
+  const int after = activeDb->header.connectionCount;
+  const double slowest = slowestNet(), edit = millisecondsFor(reconnectInEdit);
+  std::printf(
+      "%-20s %6d connections, now %6d: %6.1f ms, again %6.1f ms, slowest net %5.1f ms, "
+      "as an edit %6.1f ms\n",
+      name, before, after, first, again, slowest, edit);
   return first;
 }
 

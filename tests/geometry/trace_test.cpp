@@ -276,6 +276,16 @@ TEST_F(Tracing, ANetThatLostItsPinsLeavesItsCopperAsObstacles) {
   EXPECT_TRUE(holdsAll(copperOfObstacles(), before));
 }
 
+TEST_F(Tracing, CopperWithoutPinsStaysInItsConnectionsWhenThereIsNoRoomForObstacles) {
+  const PadOf a = pin("A", {0, 0}), b = pin("B", {30000, 20000});
+  const int id = addRoute(a, b, {{{0, 0}}, {{30000, 0}, 2, kVia}, {{30000, 20000}}});
+  CompDelete(b.component);
+  CompDelete(a.component);
+  for (int i = 0; i < kMaxObstacles - 2; ++i) ObsCreate();
+  trace();
+  EXPECT_EQ(connectionsOf(net()), std::vector{id});
+}
+
 TEST_F(Tracing, ARouteWithMoreBendsThanARecordHoldsStaysAsItWas) {
   const PadOf a = pin("A", {0, 0}), b = pin("B", {900000, 0}), c = pin("C", {450000, 90000});
   std::vector<Bend> left{{{0, 0}}}, right{{{900000, 0}}};
@@ -366,6 +376,23 @@ TEST_F(Tracing, PinsJoinedThroughAPlaneStayMarked) {
   RegisterSubnetRestorationCallback(nullptr);
   ASSERT_TRUE(between(b, d));
   EXPECT_TRUE(between(b, d)->flags & kConnThroughPlane);
+}
+
+TEST_F(Tracing, WritesWhatItDoesWhenAsked) {
+  const PadOf a = pin("A", {0, 0}), b = pin("B", {60000, 0}), c = pin("C", {0, 600});
+  board.connect(a, b);
+  board.connect(b, c);
+  ReconnSetTrace(1, 1);
+  testing::internal::CaptureStderr();
+  trace();
+  const std::string lines = testing::internal::GetCapturedStderr();
+  ReconnSetTrace(1, 0);
+  EXPECT_EQ(lines.find("Original: "), 0u);
+  EXPECT_NE(lines.find("From 1(1) To 3(1) Net(1)\n"
+                       "(0,0) [0,0] w(480) l(0) via(0) flags(0)\n"
+                       "(0,600) [0,10] w(0) l(0) via(0) flags(0)\n"),
+            lines.npos)
+      << lines;
 }
 
 }  // namespace

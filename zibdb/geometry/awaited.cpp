@@ -6,4 +6,3 @@
 #define AWAITED __attribute__((weak))
 
 AWAITED void NetSegRepair() {}
-AWAITED int FrViaConvertNetConnToFree(int, int, int) { return 0; }

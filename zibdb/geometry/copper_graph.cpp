@@ -51,42 +51,41 @@ std::span<const Contact> CopperGraph::contacts(const Joint& joint) const {
 }
 
 /// Contacts at one point belong together when layers lead from one to the other.
+void CopperGraph::makeJointsAt(std::span<Contact> contacts) {
+  std::vector<LayerMask> together;
+  for (const Contact& contact : contacts) {
+    LayerMask layers = contact.layers;
+    if (layers == 0) continue;
+    std::erase_if(together, [&](LayerMask other) {
+      const bool touches = (other & layers) != 0;
+      if (touches) layers |= other;
+      return touches;
+    });
+    together.push_back(layers);
+  }
+  const int first = int(joints.size());
+  const auto add = [&](LayerMask layers) {
+    Joint& joint = joints.emplace_back();
+    joint.at = contacts[0].at;
+    joint.layers = layers;
+    return int(joints.size()) - 1;
+  };
+  for (const LayerMask layers : together) add(layers);
+  for (Contact& contact : contacts) {
+    const auto holds = [&](const Joint& joint) { return (joint.layers & contact.layers) != 0; };
+    const auto joint = std::find_if(joints.begin() + first, joints.end(), holds);
+    // Copper without layers touches nothing.
+    contact.joint = contact.layers != 0 ? int(joint - joints.begin()) : add(0);
+  }
+  std::stable_sort(contacts.begin(), contacts.end(),
+                   [](const Contact& a, const Contact& b) { return a.joint < b.joint; });
+}
+
 void CopperGraph::makeJoints() {
-  std::vector<LayerMask> together;  // of the joints at this point
   for (auto first = contacts_.begin(); first != contacts_.end();) {
     const auto last =
         std::find_if(first, contacts_.end(), [&](const Contact& c) { return c.at != first->at; });
-    together.clear();
-    for (auto contact = first; contact != last; ++contact) {
-      LayerMask layers = contact->layers;
-      std::erase_if(together, [&](LayerMask other) {
-        const bool touches = (other & layers) != 0;
-        if (touches) layers |= other;
-        return touches;
-      });
-      together.push_back(layers);
-    }
-    const int firstJoint = int(joints.size());
-    for (const LayerMask layers : together) {
-      Joint& joint = joints.emplace_back();
-      joint.at = first->at;
-      joint.layers = layers;
-    }
-    int alone = firstJoint;  // copper without layers touches nothing
-    for (auto contact = first; contact != last; ++contact) {
-      const auto holds = [&](const Joint& joint) { return (joint.layers & contact->layers) != 0; };
-      if (contact->layers != 0) {
-        const auto joint = std::find_if(joints.begin() + firstJoint, joints.end(), holds);
-        contact->joint = int(joint - joints.begin());
-      } else {
-        while (joints[alone].layers != 0) ++alone;
-        contact->joint = alone++;
-      }
-    }
-    if (together.size() > 1) {
-      std::stable_sort(first, last,
-                       [](const Contact& a, const Contact& b) { return a.joint < b.joint; });
-    }
+    makeJointsAt({first, last});
     first = last;
   }
   for (size_t i = 0; i < contacts_.size(); ++i) {

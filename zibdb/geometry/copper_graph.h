@@ -83,6 +83,7 @@ class CopperGraph {
 
  private:
   void makeJoints();
+  void makeJointsAt(std::span<Contact> contacts);
 
   std::vector<Contact> contacts_;  ///< by joint
 };

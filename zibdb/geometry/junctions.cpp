@@ -148,9 +148,7 @@ void Cutter::makePieces() {
   });
   const auto add = [&](CopperTrack piece, Point from, Point to) {
     if (from == to) return;
-    std::tie(piece.a.x, piece.a.y, piece.b.x, piece.b.y) =
-        std::tuple_cat(std::min(std::tuple(from.x, from.y), std::tuple(to.x, to.y)),
-                       std::max(std::tuple(from.x, from.y), std::tuple(to.x, to.y)));
+    piece.setEnds(from, to);
     copper_.tracks.push_back(piece);
   };
   for (size_t i = 0; i < cuts_.size();) {

@@ -28,6 +28,14 @@ LayerMask ThruRoutingExtent(int padstack, int* halfSize) {
   return layers;
 }
 
+void CopperTrack::setEnds(Point from, Point to) {
+  a = from;
+  b = to;
+  if (std::tie(a.x, a.y) <= std::tie(b.x, b.y)) return;
+  std::swap(a, b);
+  arc = turnedRound(arc);
+}
+
 int NetCopper::padOf(Pin pin) const {
   const auto pad = std::lower_bound(pads.begin(), pads.end(), pin,
                                     [](const CopperPad& a, Pin b) { return a.pin < b; });
@@ -73,22 +81,16 @@ void CopperCollector::addVia(const DbCrn& corner) {
 }
 
 void CopperCollector::addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to) {
+  if (!centre && placeOf(from) == placeOf(to)) return;
   CopperTrack track;
-  track.a = placeOf(from);
-  track.b = placeOf(to);
   track.width = from.width;
   track.layer = from.layer;
   track.flags = int16_t(from.flags & kTrackFlags);
   if (centre) {
     track.centre = placeOf(*centre);
     track.arc = int16_t(centre->flags & (kCornerArc | kCornerArcCentre));
-  } else if (track.a == track.b) {
-    return;
   }
-  if (std::tie(track.b.x, track.b.y) < std::tie(track.a.x, track.a.y)) {
-    std::swap(track.a, track.b);
-    track.arc = turnedRound(track.arc);
-  }
+  track.setEnds(placeOf(from), placeOf(to));
   copper_.tracks.push_back(track);
 }
 

@@ -46,6 +46,9 @@ struct CopperTrack {
   int16_t flags = 0;  ///< kCornerLocked, kCornerLatched
   int width = 0;
   int layer = 0;
+
+  /// Sets the ends. `arc` must hold for the way from one to the other and is turned if need be.
+  void setEnds(Point from, Point to);
 };
 
 struct NetCopper {

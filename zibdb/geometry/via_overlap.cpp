@@ -1,7 +1,6 @@
 // Vias of a net whose holes overlap cannot both be drilled: the one nearer to the grid stays.
 #include <algorithm>
 #include <cstdlib>
-#include <tuple>
 
 #include "zibdb/core/open_database.h"
 #include "zibdb/drawing_tables.h"
@@ -46,10 +45,7 @@ void reconnect(NetCopper& copper, const CopperVia& gone, const CopperVia& stays)
     if (layer == 0 || (covered & layerBit(layer))) return;
     covered |= layerBit(layer);
     CopperTrack track;
-    track.a = gone.at;
-    track.b = stays.at;
-    if (std::tie(track.b.x, track.b.y) < std::tie(track.a.x, track.a.y))
-      std::swap(track.a, track.b);
+    track.setEnds(gone.at, stays.at);
     track.layer = layer;
     track.width = width;
     copper.tracks.push_back(track);
