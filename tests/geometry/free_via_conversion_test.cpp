@@ -67,6 +67,7 @@ TEST_F(FreeViaConversion, RestoresTheRoute) {
                               {{90000, 0}}});
   changeCorner(route, 3, kCornerLocked);
   const std::string before = wayOf(route);
+  SymDelete(FrViaPadstackFootprint(1));  // it comes back when it is needed
   const std::function<int()> ways[] = {
       [] { return FrViaConvertAllFreeToConn(3, 0, 0); },
       [] { return FrViaConvertNetFreeToConn(1, kFreeVia, 0, 0); },

@@ -1,6 +1,8 @@
 // Vias inside connections become free vias: components of their own, at which the connections
 // are cut. It all happens in one level of the undo overlay, so that one undo takes it back.
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <set>
 
 #include "zibdb/base.h"
@@ -143,10 +145,13 @@ class ViaConversion {
   int nextConnection_ = newRecordId(kKindConnection);
 };
 
-/// To be called before the level is opened: footprints are no part of the step.
+/// Makes the footprints that were never made or were deleted. To be called before the level is
+/// opened, since they are no part of the step.
 void makeFootprints() {
   const auto& footprints = activeDb->freeVias->footprints;
-  if (int(footprints.size()) <= activeDb->header.viaPadstackCount) FrViaSetupDatabase();
+  const bool isComplete = int(footprints.size()) > activeDb->header.viaPadstackCount &&
+                          std::count(footprints.begin() + 1, footprints.end(), 0) == 0;
+  if (!isComplete) FrViaSetupDatabase();
 }
 
 bool isInEdit(int connection, int flags) {
