@@ -28,7 +28,11 @@ const UnbuiltCommands commands{cmd::kRouteBoard,
                                29676,
                                29678,
                                29680,
-                               29682};
+                               29682,
+                               30910,
+                               30914,
+                               30916,
+                               30928};
 }
 
 RouterState* UrState = nullptr;

@@ -18,7 +18,8 @@ namespace {
 constexpr Colour kGrey = rgb(0xC0, 0xC0, 0xC0);
 constexpr Colour kShade = rgb(0x7F, 0x7F, 0x7F);
 constexpr Colour kLight = rgb(255, 255, 255);
-constexpr Colour kBarInk = rgb(0, 0x7F, 0);  ///< inverts, so that the text shows through the bar
+constexpr Colour kGreen = rgb(0, 0x7F, 0);
+constexpr Colour kBarInk = kGrey ^ kGreen;  ///< inverts: a green bar with the text in grey
 constexpr int kBevel = 2;
 constexpr int kHoldTime = 1500;  ///< milliseconds
 
@@ -149,6 +150,7 @@ bool isHeld() {
 /// For beginners a beep is not enough.
 void showStatusBox(const char* text) {
   constexpr int kShown = 1800;  ///< milliseconds
+  if (!hasDisplay()) return;
   UMessageOpen("Vantry", 0);
   UMessageSetText(text);
   const int64_t end = milliseconds() + kShown;

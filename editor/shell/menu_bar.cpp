@@ -151,6 +151,9 @@ void fillMenu(MenuId menu, std::span<const MenuLine> lines, AddItem add) {
       case MenuLine::End:
         popup = menu;
         break;
+      case MenuLine::Break:
+        popup = menu;
+        [[fallthrough]];
       case MenuLine::Separator:
         addSeparator(popup);
         break;

@@ -12,6 +12,7 @@ constexpr MenuLine item(int id, Condition enabled = nullptr) {
 constexpr MenuLine popup(int id) { return {MenuLine::Popup, id}; }
 constexpr MenuLine kLine = {MenuLine::Separator};
 constexpr MenuLine kEnd = {MenuLine::End};
+constexpr MenuLine kBreak = {MenuLine::Break};
 
 // ---------------------------------------------------------------- conditions
 

@@ -1,6 +1,7 @@
 // The menu bar but for its tool menu, one line an item, and the states of commands that do not
 // depend on where they stand. The texts are messages of these numbers.
 #include "editor/shell/menu_lines.h"
+#include "editor/shell/unbuilt.h"
 #include "editor/shell/view_kinds.h"
 
 using namespace menu_lines;
@@ -74,7 +75,7 @@ constexpr MenuLine kView[] = {
     item(30878),  // Drills
     item(30870),  // Post process
     item(30830),  // Statistics
-    kEnd,         kLine,
+    kBreak,
     item(30308),  // Zoom all
     item(30332),  // Zoom window
     item(30302),  // Zoom in
@@ -128,7 +129,7 @@ constexpr MenuLine kAuto[] = {
     kLine,
     item(29614),  // Selection
     item(29616),  // Add to selection
-    kEnd,         kLine,
+    kBreak,
     popup(29618),  // Place
     item(29620),   // Board
     item(29626),   // Components
@@ -140,7 +141,7 @@ constexpr MenuLine kAuto[] = {
     popup(29640),  // Spread
     item(29642),   // All components
     item(29648),   // Selected components
-    kEnd,         kLine,
+    kBreak,
     popup(29652),  // Fan out
     item(29654),   // Board
     item(29656),   // Visible area
@@ -158,7 +159,7 @@ constexpr MenuLine kAuto[] = {
     item(29678),   // Visible area
     item(29680),   // Net
     item(29682),   // Component
-    kEnd,         kLine,
+    kBreak,
     item(29684),   // Design rule check...
     popup(29686),  // Check connections
     item(29688),   // Board
@@ -188,7 +189,7 @@ constexpr MenuLine kHelp[] = {
     popup(30808),  // On the web
     item(30810),   // Home page
     item(30812),   // Support
-    kEnd,         kLine,
+    kBreak,
     item(30816),  // Tutorial
     item(30818),  // All manuals
 };
@@ -217,6 +218,8 @@ constexpr MenuLine kExpert[] = {
     item(30946),  // (not used)
     item(30932),  // Reset editing time
 };
+
+const UnbuiltCommands withoutEffect{30906, 30908, 30924, 30926, 30930, 30946};
 
 constexpr BarMenu kFileMenu = {cmd::kFilePopup, kFile};
 constexpr BarMenu kEditMenu = {cmd::kEditPopup, kEdit};

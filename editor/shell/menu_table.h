@@ -37,9 +37,9 @@ struct Situation {
 
 using Condition = bool (*)(const Situation&);
 
-/// The lines of a popup follow it, up to the next popup or to an End.
+/// The lines of a popup follow it, up to the next popup, an End, or a Break: a separator after it.
 struct MenuLine {
-  enum Kind { Item, Separator, Popup, End } kind;
+  enum Kind { Item, Separator, Popup, End, Break } kind;
   int id = 0;
   Condition enabled = nullptr;  ///< without one, nobody looks at it while the editor is idle
 };

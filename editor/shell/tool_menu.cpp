@@ -87,8 +87,7 @@ constexpr MenuLine kTools[] = {
     item(44004, isDesign),       // Place in matrix
     kLine,
     item(31210, holdsGrid),  // Delete
-    kEnd,
-    kLine,
+    kBreak,
     popup(34308),                       // Component
     item(34488, isDesign),              // Pick components
     item(34360),                        // Select by criteria...
@@ -125,8 +124,7 @@ constexpr MenuLine kTools[] = {
     item(30204, rowsOf<kFootprintSheet>),  // Properties...
     kLine,
     item(31210, rowsOf<kFootprintSheet>),  // Delete
-    kEnd,
-    kLine,
+    kBreak,
     popup(34316),                        // Padstack
     item(34376),                         // Select...
     item(34378, shows<kPadstackSheet>),  // New...
@@ -156,8 +154,7 @@ constexpr MenuLine kTools[] = {
     item(30204, rowsOf<kApertureSheet>),  // Properties...
     kLine,
     item(31210, rowsOf<kApertureSheet>),  // Delete
-    kEnd,
-    kLine,
+    kBreak,
     popup(34322),                    // Net
     item(34484, rowsOf<kNetSheet>),  // Select...
     kLine,
@@ -205,8 +202,7 @@ constexpr MenuLine kTools[] = {
     item(30258, holdsTrack),  // Change width...
     kLine,
     item(31210, holdsTrack),  // Delete
-    kEnd,
-    kLine,
+    kBreak,
     popup(34330),                 // Jumper
     item(34470, hasJumperLayer),  // Pick jumpers
     item(34472, hasJumperLayer),  // Select...
@@ -243,8 +239,7 @@ constexpr MenuLine kTools[] = {
     kLine,
     item(31210, holdsPicked<kTestPoints>),  // Delete
     item(34502, hasTestPoints),             // Delete all
-    kEnd,
-    kLine,
+    kBreak,
     popup(34336),                     // Drill chart
     item(34402),                      // Drills
     item(34482, shows<kDrillSheet>),  // Symbol...

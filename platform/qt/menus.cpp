@@ -339,7 +339,7 @@ bool openMenuByLetter(WindowId frame, char letter) {
 MenuColours menuColours() {
   const QPalette palette = application().palette("QMenu");
   const QStyle* style = application().style();
-  return {fromQt(palette.color(QPalette::Window)), fromQt(palette.color(QPalette::WindowText)),
+  return {fromQt(palette.color(QPalette::Base)), fromQt(palette.color(QPalette::WindowText)),
           fromQt(palette.color(QPalette::Highlight)),
           fromQt(palette.color(QPalette::HighlightedText)),
           style->pixelMetric(QStyle::PM_IndicatorWidth) + 6};

@@ -58,13 +58,14 @@ TEST_F(Status, AHeldTextGivesWayAfterAMoment) {
 }
 
 TEST_F(Status, TheBarGrowsWithTheWork) {
+  constexpr Colour kGreen = rgb(0, 0x7F, 0);
   UStatusSetRange(200);
   const Colour without = colourAt(25);
   UStatusSetPos(100);
-  EXPECT_NE(colourAt(25), without);
+  EXPECT_EQ(colourAt(25), kGreen);
   EXPECT_EQ(colourAt(75), without);
   UStatusSetPos(200);
-  EXPECT_NE(colourAt(99), without);
+  EXPECT_EQ(colourAt(99), kGreen);
   EXPECT_NE(fatalError([] { UStatusSetPos(201); }), "");
   UStatusEndRange();
   EXPECT_EQ(colourAt(25), without);

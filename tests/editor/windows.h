@@ -20,6 +20,8 @@ class TestWindow : public WinBlock {
     record.graphic = isGraphicKind(kind);
     const auto procedure = [this](platform::WindowId id, int message, intptr_t wParam,
                                   intptr_t lParam) -> intptr_t {
+      if (message == platform::WM_MEASUREITEM || message == platform::WM_DRAWITEM)
+        return OwnerDrawMenu(id, message, wParam, lParam);
       if (message != platform::WM_COMMAND)
         return platform::defaultProcedure(id, message, wParam, lParam);
       commands.push_back(static_cast<int>(wParam));
@@ -35,15 +37,15 @@ class TestWindow : public WinBlock {
   void (*init)() = nullptr;  ///< sets the states of its commands
 };
 
-/// Without the editor's own windows. Beginners' boxes do not hold the tests up.
+/// Without the editor's own windows.
 class TestFrame {
  public:
   TestFrame() {
     platform::script::begin();
-    prefs.userClass = 1;
     ApplicWindow = platform::createFrame({.procedure = FrameWndProc});
     UMenuInit(ApplicWindow);
-    ClientWindow = platform::createClientArea(ApplicWindow, {.procedure = ClientWndProc}, 0, 0);
+    ClientWindow = platform::createClientArea(ApplicWindow, {.procedure = ClientWndProc},
+                                              cmd::kWindowPopup, cmd::kFirstWindowInMenu);
     platform::showWindow(ApplicWindow);
     platform::showWindow(ClientWindow);
   }
