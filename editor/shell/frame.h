@@ -27,8 +27,8 @@ void helpOnPicked(int context);
 extern int BoardDb;
 void noteBoardDatabase();  ///< the active database is the board's from now on
 
-int InitFrame(int showState);   ///< 1, or 0 after telling why the editor cannot start
-int FrameCommand(int command);  ///< 1 when the frame has used it
+int InitFrame(int showState);              ///< 1, or 0 after telling why the editor cannot start
+extern "C" int FrameCommand(int command);  ///< 1 when the frame has used it
 int doKeyDown(int virtualKey, uint32_t keyData);  ///< 1 when the key had a command
 void FrameArrange(void* window, int sizeType, intptr_t packedSize);
 void OpenWithShell(const char* fileOrAddress);
