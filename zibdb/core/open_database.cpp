@@ -33,6 +33,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry/free_via_state.h"
+#include "zibdb/geometry/segment_lists.h"
 
 DbBlock* activeDb = nullptr;
 

@@ -29,6 +29,7 @@ struct PackageTable;
 struct PadstackTable;
 struct PinMap;
 struct ReportTable;
+class SegmentLists;
 struct StrategyTable;
 struct TextTable;
 struct UnknownStore;
@@ -66,6 +67,7 @@ struct DbBlock {
   std::unique_ptr<NodeStore> nodes;
   std::unique_ptr<Overlay> overlay;
   std::unique_ptr<FreeViaState> freeVias;
+  std::unique_ptr<SegmentLists> segments;  ///< from ReconnAddSeg to ReconnNet, else null
 };
 
 /// The database that calls work on, null when there is none.

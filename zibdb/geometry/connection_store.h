@@ -51,6 +51,7 @@ std::vector<const DbConn*> recordsOf(const std::vector<OldConnection>& connectio
 
 /// Stores what a trace has made of the old connections, when it is complete and there is room for
 /// it. Those that came out as they were keep their records and ids. How many vias became free.
+constexpr int kNotReplaced = -1;
 int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
                        ConnectionStore& store);
 

@@ -77,9 +77,9 @@ bool hasRoom(const NetTrace& trace, const Changes& changes, const ConnectionStor
 
 int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
                        ConnectionStore& store) {
-  if (!trace.complete) return 0;
+  if (!trace.complete) return kNotReplaced;
   const Changes changes = compare(old, trace);
-  if (!hasRoom(trace, changes, store)) return 0;
+  if (!hasRoom(trace, changes, store)) return kNotReplaced;
 
   TraceWriter writer(trace, store);
   for (const int id : changes.unchanged) writer.markThroughPlane(store.at(id));

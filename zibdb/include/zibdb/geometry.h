@@ -122,12 +122,18 @@ int saveConnCopy(const DbConn* connection);
 void freeSavedConns();
 void restoreSavedConns();
 void RegisterSubnetRestorationCallback(void (*callback)(DbConn* connection));
-void NetSegRepair();
-int NetRemoveUnused();
-void ReconnAddSeg(const DbConn* connection);
-int ReconnGetSeg(int net, DbConn* connection);
-void SegReconn(int net);  ///< 0 claims free copper for every net
+int NetRemoveUnused();  ///< how many
+
+// The same by the rules of each net for what counts as near and for the order of its pins. What
+// cannot be rebuilt stays as it is, and so does everything while an edit is open.
+void NetSegRepair();  ///< every net
 void ReconnNet(int net);
+int SegSkipNet(int net);  ///< whether ReconnNet leaves the net to its planes
+
+// From copper that the caller takes out of connections before it deletes them.
+void ReconnAddSeg(const DbConn* connection);    ///< net 0: for whose copper it touches
+int ReconnGetSeg(int net, DbConn* connection);  ///< takes a piece back; 0: none is left
+void SegReconn(int net);                        ///< 0 first, to share out the copper of no net
 
 // Component geometry.
 void CompPadLoc(int component, int pin, int layer, DbSymPad* pad, PadRect* rect);
