@@ -322,6 +322,22 @@ TEST_F(Tracing, AWindowTakesOnlyConnectionsWithACornerInside) {
   EXPECT_FALSE(between(a, b));
 }
 
+TEST_F(Tracing, AWindowIsTracedInTheTablesWhileAnEditHoldsTheNet) {
+  const PadOf a = pin("A", {0, 0}), b = pin("B", {30000, 0});
+  const int id = addRoute(a, b, {{{0, 0}}, {{10000, 0}, 1, kVia}, {{30000, 0}}});
+  board.connect(a, b);
+  {
+    EditLevel edit;
+    ConnGet(id, connection.get());
+    edit.put(kKindConnection, id, connection.get());
+    TraceNetReconnWin(net(), 0, 0, 30000, 0);
+  }
+  EXPECT_EQ(connectionsOf(net()).size(), 1u);
+  EXPECT_EQ(CompFind("~FV1"), 0);
+  trace();
+  EXPECT_NE(CompFind("~FV1"), 0);
+}
+
 TEST_F(Tracing, AnEditIsTracedWithinTheEditAndCanBeDiscarded) {
   const PadOf a = pin("A", {0, 0}), b = pin("B", {60000, 0}), c = pin("C", {30000, 0});
   for (const auto& [from, to] : {std::pair(a, b), std::pair(a, c), std::pair(b, c)}) {

@@ -11,6 +11,12 @@
 #include "zibdb/geometry.h"
 #include "zibdb/overlay.h"
 
+namespace {
+
+int convertMarkedVias(int net) { return FrViaConvertNetConnToFree(net, kFreeVia, kCornerFreeVia); }
+
+}  // namespace
+
 // ----------------------------------------------------------------------------------- the tables
 
 int TableStore::roomForConnections() const {
@@ -29,6 +35,11 @@ DbConn* TableStore::add(int* id, DbConn* connection) {
 void TableStore::add(DbObs* obstacle) { ObsPut(ObsCreate(), obstacle); }
 
 void TableStore::remove(const std::vector<int>& ids) { deleteConnections(ids); }
+
+int TableStore::freeVias(int net) {
+  // An open edit would take the free vias, and the tables would not have them. The marks wait.
+  return AltGetDepth() > 0 ? 0 : convertMarkedVias(net);
+}
 
 // --------------------------------------------------------------------------------- the open edit
 
@@ -73,6 +84,8 @@ void EditStore::remove(const std::vector<int>& ids) {
   }
 }
 
+int EditStore::freeVias(int net) { return convertMarkedVias(net); }
+
 // ----------------------------------------------------------------------------------- new records
 
 namespace {
@@ -115,7 +128,6 @@ void TraceWriter::add(const Route& route) {
   for (const DbCrn& corner : route.corners) {
     if (corner.flags & kCornerArc) connection->flags |= kConnArc;
   }
-  freesVias_ |= route.freesVia;
   int id;
   DbConn* stored = store_.add(&id, connection.get());
   markThroughPlane(stored);
@@ -124,9 +136,4 @@ void TraceWriter::add(const Route& route) {
 
 void TraceWriter::addObstacles() {
   visitObstacles(trace_.copper, [this](DbObs* obstacle) { store_.add(obstacle); });
-}
-
-int TraceWriter::freeVias() {
-  if (!freesVias_) return 0;
-  return FrViaConvertNetConnToFree(trace_.copper.netId, kFreeVia, kCornerFreeVia);
 }

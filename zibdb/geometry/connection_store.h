@@ -15,6 +15,9 @@ class ConnectionStore {
   virtual DbConn* add(int* id, DbConn* connection) = 0;  ///< the stored record
   virtual void add(DbObs* obstacle) = 0;
   virtual void remove(const std::vector<int>& ids) = 0;
+
+  /// Turns marked vias into free ones, which may renumber records. How many there were.
+  virtual int freeVias(int net) = 0;
 };
 
 class TableStore : public ConnectionStore {
@@ -25,6 +28,7 @@ class TableStore : public ConnectionStore {
   DbConn* add(int* id, DbConn* connection) override;
   void add(DbObs* obstacle) override;
   void remove(const std::vector<int>& ids) override;
+  int freeVias(int net) override;
 };
 
 /// New records have ids above those of the tables until the edit ends.
@@ -37,6 +41,7 @@ class EditStore : public ConnectionStore {
   DbConn* add(int* id, DbConn* connection) override;
   void add(DbObs* obstacle) override;
   void remove(const std::vector<int>& ids) override;
+  int freeVias(int net) override;
 
  private:
   int nextConnection_, nextObstacle_;
@@ -63,15 +68,12 @@ class TraceWriter {
   void add(const Route& route);
   void addObstacles();
   void markThroughPlane(DbConn* stored);
-  /// Turns marked vias of the added connections into free ones, which may renumber records.
-  int freeVias();
 
  private:
   const NetTrace& trace_;
   ConnectionStore& store_;
   DisjointSets planes_;  ///< of pads
-  bool freesVias_ = false;
 };
 
-/// Tells whether connections are joined through planes that the engine does not know.
+/// To the debugger's output, while ReconnSetTrace has turned that on.
 void writeTrace(const char* label, int id, const DbConn& connection);

@@ -1,5 +1,7 @@
 #include "zibdb/geometry/net_trace.h"
 
+#include <algorithm>
+
 #include "zibdb/geometry/corners.h"
 
 namespace {
@@ -21,6 +23,10 @@ bool markFreeVias(std::vector<DbCrn>& corners) {
 }
 
 }  // namespace
+
+bool NetTrace::freesVias() const {
+  return std::any_of(routes.begin(), routes.end(), [](const Route& r) { return r.freesVia; });
+}
 
 void NetTrace::takeRoutes(const CopperGraph& graph) {
   auto found = routesOver(graph);

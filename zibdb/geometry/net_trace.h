@@ -18,6 +18,7 @@ struct NetTrace {
 
   /// Without pads there is nothing to connect: the copper becomes obstacles.
   bool isLoose() const { return copper.pads.empty(); }
+  bool freesVias() const;
 };
 
 enum class ViaCheck { kOff, kOn };

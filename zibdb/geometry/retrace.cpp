@@ -89,7 +89,7 @@ int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& tr
   for (const Route* route : changes.made) writer.add(*route);
   if (trace.isLoose()) writer.addObstacles();
   if (!isFull) store.remove(changes.gone);
-  return writer.freeVias();
+  return trace.freesVias() ? store.freeVias(trace.copper.netId) : 0;
 }
 
 std::vector<OldConnection> storedConnections(int net) {

@@ -39,7 +39,7 @@ void restoreNet(int net, const std::vector<const DbConn*>& copies, ViaCheck viaC
   TraceWriter writer(trace, tables);
   for (const Route& route : trace.routes) writer.add(route);
   if (trace.isLoose()) writer.addObstacles();
-  writer.freeVias();
+  if (trace.freesVias()) tables.freeVias(net);
 }
 
 void restore(ViaCheck viaCheck) {
