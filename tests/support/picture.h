@@ -33,6 +33,8 @@ class BoardPicture {
   /// Everything, the current layer on top unless layers shine through each other.
   void paint() {
     if (!view().surface) ViewDcPrepare(1);
+    view().colorsLoaded = false;
+    ColorTablesRefresh();
     surface().fill(surface().area(), view().colors.background.color);
     const int layer = window().layer;
     view().drawn[layer] = drawSettings.translucent;

@@ -106,7 +106,7 @@ struct BoardWindow {
     DrawGridDots();
     const dbView h = header();
     DrawTargetMark(h.datumX, h.datumY, kDrawNormal, kMarkOrigin);
-    if (Ui->flags & kWinCentreMark) DrawCentreMark(h.viewCentreX, h.viewCentreY);
+    DrawCentreMark();
     ViewDcPrepare(0);
   }
   void settle() {
@@ -143,6 +143,7 @@ TEST(ViewMapping, ScrollingPaintsTheStripAndLooksLikeAFreshPicture) {
   int x = 40000, y = 30000;
   for (const Point step : {Point{1000, 0}, {-3333, 777}, {40, 40}, {0, -9000}, {5001, 5003}}) {
     window.painted.clear();
+    Ui->flags ^= kWinCentreMark;
     x += step.x;
     y += step.y;
     ZoomTo(x, y, 60000, 45000);

@@ -88,7 +88,10 @@ void drawPair(platform::Surface& surface, platform::Point a, platform::Point b) 
 
 }  // namespace
 
-void PairLinesInit() { spans.bucket.assign(kBuckets, {}); }
+void PairLinesInit() {
+  spans = {};
+  spans.bucket.resize(kBuckets);
+}
 
 void PairLinesFree() { spans.bucket.clear(); }
 

@@ -86,12 +86,19 @@ void DrawTargetMark(int x, int y, int mode, int style) {
   }
 }
 
-void DrawCentreMark(int x, int y) {
-  if (!canvas()) return;
-  DrawTargetMark(x, y, kDrawNormal, kMarkCentre);
-  UiView->centreMarked = true;
-  UiView->centreMarkX = x;
-  UiView->centreMarkY = y;
+void DrawCentreMark() {
+  const platform::Surface* surface = canvas();
+  if (!surface) return;
+  ViewRecord& view = *UiView;
+  if (Ui->flags & kWinCentreMark) {
+    view.centreMarked = true;
+    view.centreMarkX = boardHeader().viewCentreX;
+    view.centreMarkY = boardHeader().viewCentreY;
+  } else if (surface->clipped() == surface->area()) {
+    view.centreMarked = false;  // all was painted, and the mark with it painted over
+  }
+  if (view.centreMarked)
+    DrawTargetMark(view.centreMarkX, view.centreMarkY, kDrawNormal, kMarkCentre);
 }
 
 void DrawGridDots() {

@@ -64,8 +64,7 @@ void movePicture(const ViewRecord& view, Point formerOrigin, bool anew) {
     return;
   }
   platform::scrollWindow(view.window, dx, dy);
-  const dbView& header = boardHeader();
-  if (Ui->flags & kWinCentreMark) DrawCentreMark(header.viewCentreX, header.viewCentreY);
+  DrawCentreMark();
 }
 
 }  // namespace

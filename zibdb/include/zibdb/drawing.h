@@ -142,8 +142,10 @@ enum TargetMark : int { kMarkOrigin = 0, kMarkCentre = 1, kMarkInsertion = 2 };
 
 void DragBoxToggle();
 void DrawTargetMark(int x, int y, int mode, int style);  ///< drawn twice, it is gone
-void DrawCentreMark(int x, int y);                       ///< stays marked while the view scrolls
-void DrawGridDots();                                     ///< drawn twice, they are gone
+/// The mark in the middle of the view, when the window is to have one. Every paint ends with it:
+/// it also completes the mark that is there, which stays while the view is only scrolled.
+void DrawCentreMark();
+void DrawGridDots();  ///< drawn twice, they are gone
 void DrawRectColor(int x0, int y0, int x1, int y1, int standardColor, int mode);
 void DrawLineColor(int x0, int y0, int x1, int y1, int standardColor, int mode);
 void DrawPixel(int x, int y, int standardColor, int mode);
