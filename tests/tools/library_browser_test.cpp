@@ -3,10 +3,12 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/script.h"
 #include "support/board.h"
 #include "support/child.h"
+#include "support/copper.h"
 #include "zibdb.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/tools/bound_libraries.h"
@@ -59,6 +61,8 @@ class LibraryBrowser : public testing::Test {
   LibraryBrowser() {
     choices.clear();
     changes = refusals = 0;
+    for (const std::string& path : boundLibraries()) LibUnbindProfile(path.c_str());
+    EXPECT_TRUE(boundLibraries().empty());
     makeLibrary("smd.llb", {"SO8", "r0805"});
     makeLibrary("th.llb", {"DIP8", "R10"});
     board_.component("LOCAL1", {0, 0}).pad({100, 0});
@@ -98,6 +102,26 @@ TEST_F(LibraryBrowser, GivesTheChosenFootprint) {
                          {"LOCAL1", 1, "board"}, {"r0805", 0, "board"}, {"R10", 0, "board"}}));
   EXPECT_EQ(run("choose 1001 1, click 2"), 0);
   EXPECT_EQ(choices.size(), 3u);
+}
+
+TEST_F(LibraryBrowser, ShowsTheWholeFootprintWhereverItsOriginIs) {
+  definePadstack(1, 3000);
+  board_.footprint("FAR", {{600000, 90000}, {660000, 90000}});
+  script::dialog("set 1001 far, click 1");
+  RunLibraryBrowser("", "Select Footprint", [](int, int, int) {
+    constexpr int kPicture = 1015;
+    const platform::Surface& picture =
+        platform::surfaceOf(platform::controlWindow(LibBrowseWindow(), kPicture));
+    platform::Rect drawn;
+    for (int y = 0; y < picture.height(); ++y)
+      for (int x = 0; x < picture.width(); ++x)
+        if (picture.pixelAt(x, y) != picture.pixelAt(0, 0))
+          drawn = united(drawn, {x, y, x + 1, y + 1});
+    EXPECT_GT(drawn.width(), picture.width() * 3 / 4);
+    EXPECT_NEAR(drawn.left, picture.width() - drawn.right, 3);
+    EXPECT_NEAR(drawn.top, picture.height() - drawn.bottom, 3);
+    return 1;
+  });
 }
 
 TEST_F(LibraryBrowser, StaysOpenWhenTheChoiceIsRefused) {

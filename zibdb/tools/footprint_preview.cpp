@@ -42,18 +42,42 @@ void addComponent(const char* name, int footprint) {
   CompPut(id, &component);
 }
 
-/// Maps the board's extents, and a tenth more on every side, to the whole surface.
-void fit(ViewRecord& view) {
-  dbView board;
-  DbGet(&board);
+void extend(BoardArea& area, int xMin, int yMin, int xMax, int yMax) {
+  area.xMin = std::min(area.xMin, xMin);
+  area.yMin = std::min(area.yMin, yMin);
+  area.xMax = std::max(area.xMax, xMax);
+  area.yMax = std::max(area.yMax, yMax);
+}
+
+/// Of the pads and of what else the colours show. The component lies as its footprint does.
+BoardArea extentsOf(const DbComp& component, ColorSet& colors) {
+  BoardArea area{component.xMin, component.xMax, component.yMin, component.yMax};
+  for (int id = ObsSymFirst(component.footprint); id != 0; id = ObsNext(id)) {
+    const DbObs& obstacle = *ObsGetPtr(id);
+    if (colors.obstacle(obstacle.kind)[obstacle.layer].shown)
+      extend(area, obstacle.xMin, obstacle.yMin, obstacle.xMax, obstacle.yMax);
+  }
+  for (int id = TextSymFirst(component.footprint); id != 0; id = TextNext(id)) {
+    DbText text;
+    TextGet(id, &text);
+    if (!colors.text(text.type)[text.layer].shown) continue;
+    TextExpand(&text, &component, 1);
+    TextCalcMinMax(&text);
+    extend(area, text.xMin, text.yMin, text.xMax, text.yMax);
+  }
+  return area;
+}
+
+/// Maps the area, and a tenth more on every side, to the whole surface.
+void fit(ViewRecord& view, const BoardArea& area) {
   const int width = view.surface->width(), height = view.surface->height();
-  const int64_t boardWidth = std::max<int64_t>(int64_t{board.xMax} - board.xMin, 0);
-  const int64_t boardHeight = std::max<int64_t>(int64_t{board.yMax} - board.yMin, 0);
+  const int64_t areaWidth = std::max<int64_t>(int64_t{area.xMax} - area.xMin, 0);
+  const int64_t areaHeight = std::max<int64_t>(int64_t{area.yMax} - area.yMin, 0);
   const int64_t scale =
-      std::max({boardWidth * 6 / 5 / width, boardHeight * 6 / 5 / height, int64_t{1}});
+      std::max({areaWidth * 6 / 5 / width, areaHeight * 6 / 5 / height, int64_t{1}});
   view.scaleX = view.scaleY = static_cast<int>(scale);
-  view.originX = static_cast<int>((int64_t{board.xMin} + board.xMax) / 2 - width * scale / 2);
-  view.originY = static_cast<int>((int64_t{board.yMin} + board.yMax) / 2 - height * scale / 2);
+  view.originX = static_cast<int>((int64_t{area.xMin} + area.xMax) / 2 - width * scale / 2);
+  view.originY = static_cast<int>((int64_t{area.yMin} + area.yMax) / 2 - height * scale / 2);
   view.clientHeight = height;
 }
 
@@ -108,7 +132,6 @@ bool FootprintPreview::take(int source, const char* footprint) {
   if (!copy) return false;
   SetActiveDatabase(database_);
   addComponent(footprint, copy);
-  DbCalcMinMax();
   forgetChanges();
   return true;
 }
@@ -125,13 +148,14 @@ void FootprintPreview::draw(void* canvas) const {
   window.record.kind = kLibraryWindow;
   window.view.surface = &surface;
   const ScopedWindow turn(&window);
-  fit(window.view);
+  constexpr int kNoComponent = 0;  // the texts are still the footprint's own
   PaletteInit();
   ColorTablesLoad();
   PadUnderlayBuild();
   surface.fill(surface.area(), window.view.colors.background.color);
   DbComp component;
   CompGet(1, &component);
+  fit(window.view, extentsOf(component, window.view.colors));
   DrawCompPads(1, &component, kDrawNormal, 1);
-  DrawCompObs(1, &component, kDrawNormal, 1);
+  DrawCompObs(kNoComponent, &component, kDrawNormal, 1);
 }
