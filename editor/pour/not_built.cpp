@@ -1,10 +1,17 @@
 // Stands in for the pour engine until it is built: no pour is filled.
 #include "editor/pour/pour.h"
+#include "editor/views/views.h"
 
 void GeoSetFillLineCb(FillSegment) {}
 void GeoSetFillArcCb(FillArc) {}
-void drawfillzone(DbObs*, int* slow) { *slow = 0; }
-void drawfillarea(DbObs*, int* slow) { *slow = 0; }
+void drawfillzone(DbObs* pour, int* slow) {
+  *slow = 0;
+  drawWithoutFill(pour);
+}
+void drawfillarea(DbObs* area, int* slow) {
+  *slow = 0;
+  drawWithoutFill(area);
+}
 void GeoRefillAll() {}
 void GeoRefillIfNeeded() {}
 void GeoFillsFreeAll() {}

@@ -4,6 +4,7 @@
 #include "editor/shell/unbuilt.h"
 #include "editor/shell/view_kinds.h"
 #include "editor/views/views.h"
+#include "zibdb/drawing.h"
 
 namespace {
 const UnbuiltCommands commands{kRouteTool,
@@ -35,8 +36,9 @@ int UrRouteWinCommand(int command) { return UrDesignWinCommand(command); }
 int UrDesignWinCommand(int command) {
   switch (command) {
     case IDM_ALLOC:
-      return 1;
+      return DrawInit();
     case IDM_DEALLOC:
+      ViewGraphicsClose();
       return 1;
     case IDM_ALT_NOTIFY:
       PaintAlt();

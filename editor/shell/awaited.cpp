@@ -43,21 +43,11 @@ AWAITED int LibManFrameFilter(void*, int, intptr_t, intptr_t) { return 0; }
 AWAITED int LibManIsOpen() { return 0; }
 AWAITED int LibManClose() { return 1; }
 
-AWAITED FullCursor fullCursor;
-AWAITED void FullCursorDraw(int, int, int) {}
 AWAITED int ToolbarInit() { return 1; }
 AWAITED int ToolbarSetState(int, int) { return 0; }
 AWAITED void ToolbarSetField(int, const char*, int) {}
 AWAITED void ToolbarRefresh() {}
-AWAITED int GraphicsCreateWindow(WinBlock* block, int) {
-  delete block;
-  return 1;
-}
-AWAITED void SetLevelVisibility(int) {}
-AWAITED void DrawRouteWindowBox(int) {}
-AWAITED void DrawAlt(int) {}
-AWAITED void PaintAlt() {}
-AWAITED void MapWindowCenter() {}
+AWAITED void ToolbarOverview() {}
 AWAITED void UpdateWindowCaption() {}
 AWAITED int UrObjValidate(int) { return 1; }
 AWAITED void UrObjInvalidate() {}
@@ -65,4 +55,3 @@ AWAITED void HighlightLastClear() {}
 AWAITED void HighlightForgetEdited() {}
 AWAITED void UiDoProbe() {}
 AWAITED int QueryViewProc(int) { return 0; }
-AWAITED void PaintGraphicWindow() {}

@@ -19,7 +19,12 @@ void tellMode(int command) {
 }  // namespace
 
 void UEndCommand() {
-  if (Mode.choice) tellMode(IDM_LET_GO);
+  // A zoom mode that ends uncovers the edit below it, which has to hear of it, too.
+  ChoiceHandler told = nullptr;
+  while (Mode.choice && Mode.choice != told) {
+    told = Mode.choice;
+    tellMode(IDM_LET_GO);
+  }
   Mode = {};
   UStatusSetPrefix("");
 }

@@ -123,6 +123,7 @@ void WinSetLayer(int layer) {
   dbView header;
   DbGet(&header);
   if (layer < 0 || layer > header.layerCount) ComErrInt(32283, layer);
+  if (layer == Ui->layer) return;
   Ui->previousLayer = Ui->layer;
   Ui->layer = layer;
 }

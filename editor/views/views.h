@@ -18,7 +18,8 @@ void PaintGraphicWindow();  ///< the current window
 extern "C" void SetLevelVisibility(int shown);
 void ScreenPrint(int toFile, const char* file);
 void DrawRouteWindowBox(int shown);
-void DrawObsFill(DbObs* obstacle, int mode);
+void DrawObsFill(const DbObs* obstacle, int mode);
+void drawWithoutFill(const DbObs* obstacle);  ///< an area or pour that nobody has filled
 void ThermLayerInit();
 int DrillLayerFind();
 
@@ -33,7 +34,7 @@ void DrawAltLast();           ///< erases the stored version of the newest entry
 
 void ZoomToKeepCursor(int x, int y, int width, int height);  ///< all 0: the whole board
 int ZoomCommand(int command);
-void MapWindowCenter();  ///< the routing map covers what is visible
+int MapWindowCenter();  ///< the routing map covers what is visible; 0: its grid has changed
 
 /// The crosshair over the whole view: 0 start, 1 move, 2 erase.
 void FullCursorDraw(int mode, int x, int y);

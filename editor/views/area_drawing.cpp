@@ -1,0 +1,160 @@
+// Obstacles as the editor draws them: copper areas and pours by their computed fills, the rest as
+// plain shapes.
+//
+// The pour module hands a fill over piece by piece. Meanwhile nothing else is filled: a window that
+// is painted from inside a fill shows its other pours at the next paint.
+#include <cstdlib>
+
+#include "editor/pour/pour.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/scopes.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/hatching.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/core/scratch.h"
+#include "zibdb/tools/canvas.h"
+
+namespace {
+
+enum FillStyle : int { kStyleHatched = 1, kStyleCrossHatched = 2, kStyleSolid = 4 };
+constexpr char kFastFillQuestion[] = "Do you want to switch to Fast Fill Copper Pour?";
+
+/// How the obstacle that is being filled is drawn.
+struct Fill {
+  bool running = false;
+  bool asked = false;  ///< whether the person wants the quick display
+  uint32_t color = 0;
+  int mode = kDrawNormal;
+};
+Fill fill;
+
+// ---------------------------------------------------------------- pieces of a fill
+
+void selectFillPen(int width) {
+  SelectPenBrush(kPenSolid, width / UiView->scaleX, fill.color, 1, fill.mode);
+}
+
+int FillSegCallback(int x1, int y1, int x2, int y2, int width) {
+  platform::Surface* surface = canvas();
+  if (!surface) return 0;
+  selectFillPen(width);
+  drawLine(*surface, pixelOf(x1, y1), pixelOf(x2, y2));
+  return 0;
+}
+
+/// In whole degrees, 0 for equal points.
+int directionTo(int x1, int y1, int x2, int y2) {
+  if (x1 == x2 && y1 == y2) return 0;
+  return DbCalcAngle(x2 - x1, y2 - y1) / 60;
+}
+
+/// Always the shorter way round.
+int FillArcCallback(int x1, int y1, int xCentre, int yCentre, int x2, int y2, int, int width) {
+  constexpr int kCircle = 360;
+  platform::Surface* surface = canvas();
+  if (!surface) return 0;
+  selectFillPen(width);
+  const int first = directionTo(xCentre, yCentre, x1, y1);
+  const int second = directionTo(xCentre, yCentre, x2, y2);
+  if (first == second) {
+    drawLine(*surface, pixelOf(x1, y1), pixelOf(x2, y2));
+    return 0;
+  }
+  DbCrn arc[3] = {};
+  arc[0].x = x1;
+  arc[0].y = y1;
+  arc[1].x = xCentre;
+  arc[1].y = yCentre;
+  arc[1].flags = kCornerCounterClockwise;
+  arc[2].x = x2;
+  arc[2].y = y2;
+  if ((second - first + kCircle) % kCircle > kCircle / 2) std::swap(arc[0], arc[2]);
+  drawArc(*surface, arc);
+  return 0;
+}
+
+// ---------------------------------------------------------------- filled areas and pours
+
+bool isSkeleton() {
+  return prefs.fastPour || drawSettings.editsLibrary || Ui->flags & kWinAllOfFootprint;
+}
+
+void offerFastFill() {
+  if (std::exchange(fill.asked, true) || !UAskYesNo(kFastFillQuestion)) return;
+  prefs.fastPour = 1;
+  drawSettings.fastPours = true;
+}
+
+void drawFill(const DbObs& obstacle, int mode) {
+  if (fill.running) return;
+  const ColorEntry& own = UiView->colors.obstacle(obstacle.kind)[obstacle.layer];
+  fill.color = colorFor(mode, own, UiView->colors.highlight[obstacle.layer], 32037);
+  fill.mode = mode;
+  int interrupted = 0;
+  {
+    const Meanwhile<bool> filling(fill.running, true);
+    ScratchObs copy;
+    ObsCpy(copy.get(), &obstacle);
+    GeoSetFillLineCb(FillSegCallback);
+    GeoSetFillArcCb(FillArcCallback);
+    UClearKeyStates();
+    obstacle.kind == kObsCopperPour ? drawfillzone(copy.get(), &interrupted)
+                                    : drawfillarea(copy.get(), &interrupted);
+  }
+  if (interrupted == 1) offerFastFill();
+}
+
+void drawPour(const DbObs& pour, int mode) {
+  const bool isOutline = prefs.disableCopperPour || boardHeader().strategyEntry != 0;
+  if (isOutline || mode == kDrawGhost) return DrawObsShape(&pour, mode);
+  if (isSkeleton()) {
+    fill.asked = false;
+    return DrawObsShape(&pour, mode);
+  }
+  drawFill(pour, mode);
+}
+
+void drawArea(const DbObs& area, int mode) {
+  if (mode == kDrawGhost) return DrawObsShape(&area, mode);
+  if (area.uid != 0 && !drawSettings.editsLibrary) return drawFill(area, mode);
+  const bool isPlain = area.fill == kStyleSolid && !(area.flags & kObsArcs);
+  isPlain ? DrawObsShape(&area, mode) : DrawObsHatch(&area, mode);
+}
+
+/// Copper of a net that belongs to no connection looks like one. 0: its name is not a net's.
+int DrawObsAsConn(const DbObs& obstacle, int mode) {
+  const int net = NetFind(NameStr(obstacle.name));
+  if (net == 0) return 0;
+  ScratchConn connection;
+  DbDefault(kKindConnection, connection.get(), 0);
+  connection->net = static_cast<int16_t>(net);
+  connection->flags = obstacle.reserved42;
+  connection->cornerCount = obstacle.cornerCount;
+  std::copy_n(obstacle.corner, obstacle.cornerCount, connection->corner);
+  if (mode == kDrawGhost) {
+    DrawOneConn(connection.get());
+  } else {
+    const bool erase = mode != kDrawNormal && mode != kDrawHighlight;
+    DrawConnPart(connection.get(), erase, 0, obstacle.cornerCount - 1, mode == kDrawHighlight);
+  }
+  return 1;
+}
+
+}  // namespace
+
+void DrawObsFill(const DbObs* obstacle, int mode) {
+  if (!canvas()) return;
+  if (obstacle->kind == kObsTrack && obstacle->flags & kObsLooseTrack &&
+      DrawObsAsConn(*obstacle, mode))
+    return;
+  const bool hasArea = obstacle->cornerCount != 2;
+  if (obstacle->kind == kObsCopperPour && hasArea) return drawPour(*obstacle, mode);
+  if (obstacle->kind == kObsCopperArea && hasArea) return drawArea(*obstacle, mode);
+  DrawObsShape(obstacle, mode);
+}
+
+void drawWithoutFill(const DbObs* obstacle) {
+  obstacle->kind == kObsCopperPour ? DrawObsShape(obstacle, fill.mode)
+                                   : DrawObsHatch(obstacle, fill.mode);
+}

@@ -1,0 +1,80 @@
+// What the files of the graphic windows share. The rest of the editor sees views.h.
+#pragma once
+
+#include <cstdint>
+
+#include "editor/shell/commands.h"
+#include "platform/windows.h"
+#include "zibdb/drawing.h"
+#include "zibdb/views.h"
+
+bool hasBoard();       ///< the active database holds a board
+bool isRouteWindow();  ///< the current window shows the routing map's box
+
+// ---------------------------------------------------------------- window
+
+intptr_t GraphicWindowProc(platform::WindowId window, int message, intptr_t wParam,
+                           intptr_t lParam);
+
+/// The graphic window that was activated last, null when none is active.
+extern platform::WindowId currentGraphicWindow;
+
+// ---------------------------------------------------------------- mouse and keys
+
+void doMouseMove(intptr_t packedPoint);
+void MouseTrack();                 ///< the cursor point has moved: snap it and tell the tools
+void MouseEndDrag(bool normally);  ///< otherwise another button has ended it
+void pressLeft(intptr_t keys, intptr_t packedPoint);
+void doubleClickLeft(intptr_t keys);
+void pressLetGo();  ///< the button that ends things
+void doubleClickLetGo(intptr_t keys);
+int GraphicKeyDown(int key, uint32_t keyData);  ///< 1 when the key is used up
+void keyReleased(int key);
+
+// ---------------------------------------------------------------- painting
+
+void extendRenderer();  ///< once, before the first view is drawn
+
+int RepaintCommand(int command);
+void RedrawAll();
+void PaintBackground();
+void PaintAllPasses(int layer);  ///< that layer alone, over the rest; it becomes the current one
+void LayerShow(int layer);
+
+/// One paint: each pass stops at Escape, and those after it draw nothing.
+enum ObstacleGroup { kAllButPours = 0, kPours = 1 };
+void PaintAllObs(ObstacleGroup group);
+void PaintAllTexts();
+void PaintAllComps();
+void PaintAllConns();
+void PaintAllErrors(int layer);  ///< 0: of all layers
+void paintCompsOnLayer();        ///< the current one
+
+void showDensityMap();  ///< in the density window, as finely as the person prefers
+
+// ---------------------------------------------------------------- zoom and pan
+
+enum ScrollPage : int { kPagePlusY = 1, kPageMinusY, kPageMinusX, kPagePlusX };
+void scrollByPage(ScrollPage page);
+void VScrollView(int code, int position);
+void HScrollView(int code, int position);
+int moveBoxDrag(int command);
+
+bool PanKey(platform::WindowId window);  ///< runs for as long as the key is held
+extern bool panRunning;
+
+// ---------------------------------------------------------------- crosshair
+
+enum CrosshairStep { kCrosshairStart = 0, kCrosshairMove = 1, kCrosshairErase = 2 };
+void trackCrosshair(platform::WindowId window, platform::Point at);
+void eraseCrosshair();           ///< when it is shown
+void pauseCrosshair(int moves);  ///< erased, and away for the next moves
+
+/// Takes the crosshair off while the picture under it changes.
+class CrosshairPause {
+ public:
+  CrosshairPause();
+  ~CrosshairPause();
+  CrosshairPause(const CrosshairPause&) = delete;
+  CrosshairPause& operator=(const CrosshairPause&) = delete;
+};

@@ -1,0 +1,333 @@
+// Mouse and keys become commands of the running mode and tool, on a cursor point that snaps to the
+// grid.
+//
+// A drag begins with the left button or the space bar and ends with its release. Another button
+// breaks it off.
+#include <cstdlib>
+#include <utility>
+
+#include "editor/shell/frame.h"
+#include "editor/shell/library_manager.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/modes.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/status.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "platform/keys.h"
+#include "zibdb.h"
+#include "zibdb/core/numbers.h"
+
+namespace {
+
+enum Command : int { kPanToCursor = 34508 };
+enum Text { kKeyWithoutCommand = 30065 };
+
+constexpr int kEdge = 7;        ///< pixels; beyond, the view follows the mouse
+constexpr int kPanPause = 700;  ///< milliseconds
+constexpr int kModifiers = platform::kShiftHeld | platform::kCtrlHeld;
+
+enum class Drag { None, Mouse, SpaceBar };
+
+struct MouseState {
+  Drag drag = Drag::None;
+  int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
+  bool atEdge = false;
+  int pannedAt = 0;
+};
+MouseState mouse;
+
+/// The nearest point of a grid that begins at the datum. Halfway lies nearer to the datum.
+int snap(int value, int datum, int grid) {
+  const int64_t half = (grid - 1) / 2;
+  const int64_t distance = int64_t{value} - datum;
+  return clamped(datum + (distance + (distance < 0 ? -half : half)) / grid * grid);
+}
+
+bool isNearEdge(platform::Point at) {
+  const platform::Rect client = platform::clientRect(Ui->block->window);
+  return at.x <= kEdge || at.y <= kEdge || at.x >= client.right - kEdge ||
+         at.y >= client.bottom - kEdge;
+}
+
+void followMouse(platform::Point at) {
+  if (!prefs.autoPan || !(Mode.choice || Ui->dragBoxShown)) return;
+  if (!isNearEdge(at)) {
+    mouse.atEdge = false;
+    return;
+  }
+  if (!mouse.atEdge) {
+    mouse.atEdge = true;
+    return;
+  }
+  const int now = UGetTicks();
+  if (now - mouse.pannedAt <= kPanPause) return;
+  mouse.pannedAt = now;
+  UPostCommand(kPanToCursor);
+}
+
+void takeGrid() {
+  dbView header;
+  DbGet(&header);
+  if (Ui->gridX <= 0) Ui->gridX = std::max(int{header.routingGrid}, 1);
+  if (Ui->gridY <= 0) Ui->gridY = std::max(int{header.routingGrid}, 1);
+}
+
+void snapCursor() {
+  takeGrid();
+  dbView header;
+  DbGet(&header);
+  const int formerX = Ui->snappedX, formerY = Ui->snappedY;
+  const bool held = Ui->flags & kWinCursorHeld;
+  Ui->snappedX = held ? Ui->mouseX : snap(Ui->mouseX, header.datumX, Ui->gridX);
+  Ui->snappedY = held ? Ui->mouseY : snap(Ui->mouseY, header.datumY, Ui->gridY);
+  Ui->relativeX = Ui->snappedX - header.datumX;
+  Ui->relativeY = Ui->snappedY - header.datumY;
+  Ui->movedX += Ui->snappedX - formerX;
+  Ui->movedY += Ui->snappedY - formerY;
+}
+
+/// The picked objects come along from here on, drawn in full.
+void initialiseDrag() {
+  Ui->anchorX = Ui->snappedX;
+  Ui->anchorY = Ui->snappedY;
+  WinGraph(IDM_DRAG_INIT);
+  if (Ui) WinGraph(cmd::kHighlightEdited);
+}
+
+void dragOn() {
+  if (Ui->dragBoxShown) DragBoxToggle();
+  Ui->releaseX = Ui->snappedX;
+  Ui->releaseY = Ui->snappedY;
+  if (AltGetDepth() == 0 || Ui->flags & kWinBoxDrag) {
+    DragBoxToggle();
+  } else if (prefs.microsoftStyle && !Ui->dragInitialised) {
+    initialiseDrag();
+  }
+  if (Ui) WinGraph(IDM_MOUSE_DRAG);
+}
+
+void beginDrag(Drag drag, int command) {
+  mouse.drag = drag;
+  Ui->pressX = Ui->releaseX = Ui->snappedX;
+  Ui->pressY = Ui->releaseY = Ui->snappedY;
+  platform::grabMouse(Ui->block->window);
+  WinGraph(command);
+}
+
+void order(int& low, int& high) {
+  if (low > high) std::swap(low, high);
+}
+
+bool stayedInPlace() {
+  return std::abs(int64_t{Ui->snappedX} - Ui->pressX) < Ui->gridX &&
+         std::abs(int64_t{Ui->snappedY} - Ui->pressY) < Ui->gridY;
+}
+
+void selectHere() {
+  Ui->anchorX = Ui->snappedX;
+  Ui->anchorY = Ui->snappedY;
+  WinGraph(IDM_SELECT);
+}
+
+void finishBox() {
+  if (!(Ui->flags & kWinBoxDrag)) Ui->dragInitialised = false;
+  Ui->anchorX = Ui->releaseX;
+  Ui->anchorY = Ui->releaseY;
+  order(Ui->pressX, Ui->releaseX);
+  order(Ui->pressY, Ui->releaseY);
+  if (UiRouteCommand(IDM_END_DRAG) == 0 && Ui && !Ui->dragBoxShown) DragBoxToggle();
+}
+
+void extendSelection() {
+  Ui->dragInitialised = false;
+  WinGraph(IDM_EXTEND);
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- moving
+
+void doMouseMove(intptr_t packedPoint) {
+  if (!Ui) return;
+  if (!UiView || !hasBoard()) {
+    USetCursor(4);
+    return;
+  }
+  UStatusFollowWindow(Ui->block->window);
+  if (!UiView->surface) ViewDcPrepare(1);
+  const platform::Point at = platform::unpackedPoint(packedPoint);
+  if (ViewPixelX(Ui->mouseX) == at.x && ViewPixelY(Ui->mouseY) == at.y) return;
+  // A grabbed mouse may leave the view to the left and above.
+  if (at.x < 0 || at.y < 0) {
+    OutFormat("doMouseMove: pt.%c overflow: returning", at.x < 0 ? 'x' : 'y');
+    return;
+  }
+  if (!(Ui->flags & kWinCursorHeld)) {
+    Ui->mouseX = ViewBoardX(at.x);
+    Ui->mouseY = ViewBoardY(at.y);
+  }
+  followMouse(at);
+  MouseTrack();
+}
+
+void MouseTrack() {
+  snapCursor();
+  if (mouse.drag != Drag::None) {
+    dragOn();
+    if (!Ui || !prefs.microsoftStyle) return;
+  }
+  if (panRunning)
+    UiUpdateStatus();
+  else
+    WinGraph(IDM_MOUSE_MOVE);
+}
+
+// ---------------------------------------------------------------- buttons
+
+void MouseEndDrag(bool normally) {
+  if (!Ui) return;
+  const bool hadBox = Ui->dragBoxShown;
+  if (hadBox) DragBoxToggle();
+  Ui->movedX = Ui->movedY = 0;
+  if (std::exchange(mouse.drag, Drag::None) == Drag::None) return;
+  platform::releaseMouse();
+  if (!normally) {
+    WinGraph(IDM_LET_GO);
+    if (Ui) Ui->dragInitialised = true;
+    return;
+  }
+  if (!hadBox && (AltGetDepth() == 0 || stayedInPlace())) return selectHere();
+  const bool movesEdit = Mode.choice && AltGetDepth() != 0 && !(Ui->flags & kWinBoxDrag);
+  if (movesEdit && (Ui->dragInitialised || !prefs.microsoftStyle)) {
+    WinGraph(cmd::kHighlightEdited);
+    return;
+  }
+  finishBox();
+}
+
+void pressLeft(intptr_t keys, intptr_t packedPoint) {
+  constexpr int kMovesWithoutCrosshair = 3;
+  pauseCrosshair(kMovesWithoutCrosshair);
+  if (!Ui) return;
+  if (keys & kModifiers) return extendSelection();
+  if (mouse.drag != Drag::None) MouseEndDrag(false);
+  doMouseMove(packedPoint);
+  if (!Ui) return;
+  beginDrag(Drag::Mouse, keys & platform::kAltHeld ? IDM_START_DRAG_ALT : IDM_START_DRAG);
+}
+
+void doubleClickLeft(intptr_t keys) {
+  if (mouse.drag != Drag::None) MouseEndDrag(false);
+  if (!Ui) return;
+  if (keys & kModifiers)
+    UBeep();
+  else
+    WinGraph(IDM_DEFAULT);
+}
+
+void pressLetGo() {
+  platform::setFocus(Ui->block->window);
+  if (mouse.drag != Drag::None)
+    MouseEndDrag(false);
+  else
+    WinGraph(IDM_LET_GO);
+  if (Ui && Ui->dragBoxShown) DragBoxToggle();
+}
+
+void doubleClickLetGo(intptr_t keys) {
+  platform::setFocus(Ui->block->window);
+  if (mouse.drag != Drag::None) MouseEndDrag(false);
+  if (!Ui) return;
+  if (keys & kModifiers)
+    UStatusBeep(LangStr(kKeyWithoutCommand));
+  else
+    WinGraph(IDM_MODE);
+}
+
+// ---------------------------------------------------------------- keys
+
+namespace {
+
+int pressSpace(uint32_t keyData) {
+  if (platform::isKeyDown(platform::VK_SHIFT) || platform::isKeyDown(platform::VK_CONTROL)) {
+    extendSelection();
+    return 1;
+  }
+  if (keyData & platform::kKeyWithAlt) return 0;
+  if (mouse.drag == Drag::SpaceBar) return 1;
+  if (mouse.drag != Drag::None) MouseEndDrag(false);
+  if (Ui) beginDrag(Drag::SpaceBar, IDM_START_DRAG);
+  return 1;
+}
+
+struct Direction {
+  int key;
+  int x, y;
+};
+constexpr Direction kArrows[] = {{platform::VK_LEFT, -1, 0},
+                                 {platform::VK_RIGHT, 1, 0},
+                                 {platform::VK_UP, 0, 1},
+                                 {platform::VK_DOWN, 0, -1}};
+
+const Direction* arrowOf(int key) {
+  for (const Direction& arrow : kArrows)
+    if (arrow.key == key) return &arrow;
+  return nullptr;
+}
+
+void moveByArrow(const Direction& arrow) {
+  if (!UiView || !hasBoard()) return;
+  takeGrid();
+  if (!Ui->dragInitialised) initialiseDrag();
+  if (!Ui) return;
+  if (prefs.autoPan && isNearEdge({ViewPixelX(Ui->snappedX), ViewPixelY(Ui->snappedY)}))
+    UPostCommand(kPanToCursor);
+  const int64_t step = mouse.arrowStep++;
+  Ui->mouseX = clamped(Ui->snappedX + arrow.x * step * Ui->gridX);
+  Ui->mouseY = clamped(Ui->snappedY + arrow.y * step * Ui->gridY);
+  CursorToBoardPoint(Ui->mouseX, Ui->mouseY);
+  MouseTrack();
+}
+
+int sendKeyCommand(int key, uint32_t keyData) {
+  const int command = UKeyToCommand(key, keyData);
+  if (command == 0) return 0;
+  if (command == IDM_NULL) return 1;
+  if (LibManIsOpen() && LibManFrameFilter(ApplicWindow, platform::WM_COMMAND, command, 0)) return 1;
+  if (FrameCommand(command) || WinGraph(command)) return 1;
+  if (!(keyData & platform::kKeyWithAlt)) UStatusBeep(LangStr(kKeyWithoutCommand));
+  return 1;
+}
+
+}  // namespace
+
+int GraphicKeyDown(int key, uint32_t keyData) {
+  if (!Ui) return 0;
+  if (const Direction* arrow = arrowOf(key)) {
+    moveByArrow(*arrow);
+    return 1;
+  }
+  switch (key) {
+    case platform::VK_SPACE:
+      return pressSpace(keyData);
+    case platform::VK_SHIFT:
+    case platform::VK_CONTROL:
+    case platform::VK_ADD:
+      return 1;
+    default:
+      break;
+  }
+  // Shift+Z lets the person choose where to zoom, as the menu does.
+  if (key == 'Z' && platform::isKeyDown(platform::VK_SHIFT)) Ui->inCommand = true;
+  const int used = sendKeyCommand(key, keyData);
+  if (Ui) Ui->inCommand = false;
+  return used;
+}
+
+void keyReleased(int key) {
+  if (key == platform::VK_SPACE && mouse.drag == Drag::SpaceBar) return MouseEndDrag(true);
+  mouse.arrowStep = 1;
+  if (key == platform::VK_ADD && Ui) WinGraph(IDM_CONTEXT_MENU);
+}

@@ -1,0 +1,221 @@
+// The passes of a paint, one for each family of objects.
+//
+// Records are looked at where they lie, and only those that can leave traces in the invalid part
+// of the view are drawn. What the open edit holds is left out: it is drawn with the edit.
+#include "editor/pour/pour.h"
+#include "editor/router/router.h"
+#include "editor/shell/preferences.h"
+#include "editor/views/graphic_view.h"
+#include "zibdb.h"
+#include "zibdb/core/placed_pads.h"
+#include "zibdb/core/scratch.h"
+
+namespace {
+
+bool interrupted() {
+  if (!UiView->interrupted && AskInterruptKeys()) UiView->interrupted = true;
+  return UiView->interrupted;
+}
+
+bool isPending(int kind, int id) { return !(Ui->flags & kWinBoxDrag) && AltGetObj(kind, id) != 0; }
+
+template <class Record>
+bool isSeen(const Record& record) {
+  return ViewShows(record.xMin, record.yMin, record.xMax, record.yMax);
+}
+
+/// Its obstacles and texts may lie outside of it, so its place does not matter here.
+bool hasOwnDrawing(int id, const DbComp& component) {
+  if (component.flags & kCompNotPlaced || component.footprint == 0) return false;
+  if (Ui->kind == kPlaceWindow && component.cluster != 0) return false;
+  return drawSettings.editsLibrary || !isPending(kKindComponent, id);
+}
+
+/// Calls act(id, component) for all with something of their own, until Escape.
+template <class Act>
+void forEachComponent(Act act) {
+  dbView header;
+  DbGet(&header);
+  for (int id = 1; id <= header.componentCount; ++id) {
+    const DbComp& component = *CompGetPtr(id);
+    if (!hasOwnDrawing(id, component)) continue;
+    if (interrupted()) return;
+    act(id, component);
+  }
+}
+
+// ---------------------------------------------------------------- obstacles
+
+constexpr int kNeverDrawn = 6;  ///< obstacle kind
+
+bool isInGroup(const DbObs& obstacle, ObstacleGroup group) {
+  const bool isPour = obstacle.kind == kObsCopperPour || obstacle.kind == kObsPourFill;
+  return isPour == (group == kPours) && obstacle.kind != kNeverDrawn;
+}
+
+void paintObstacle(const DbObs& obstacle) {
+  if (isSeen(obstacle) && !interrupted()) DrawObsOutline(&obstacle, kDrawNormal);
+}
+
+/// Whether what belongs to a component can be seen where the component stands. The box around the
+/// turned extents may be too large, never too small.
+template <class Record>
+bool isSeenAt(const DbComp& component, const Record& own) {
+  const int64_t width = int64_t{own.xMax} - own.xMin, height = int64_t{own.yMax} - own.yMin;
+  const int reach = clamped(std::max(width, height));
+  const Point middle = placedPoint(component, {clamped((int64_t{own.xMin} + own.xMax) / 2),
+                                               clamped((int64_t{own.yMin} + own.yMax) / 2)});
+  return ViewShows(clamped(int64_t{middle.x} - reach), clamped(int64_t{middle.y} - reach),
+                   clamped(int64_t{middle.x} + reach), clamped(int64_t{middle.y} + reach));
+}
+
+void paintObstaclesOf(int component, const DbComp& record, ObstacleGroup group) {
+  for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
+    const DbObs& own = *ObsGetPtr(id);
+    if (!isInGroup(own, group) || !isSeenAt(record, own) || isPending(kKindObstacle, id)) continue;
+    ScratchObs placed;
+    ObsCpy(placed.get(), &own);
+    ObsRotate(placed.get(), record.x, record.y, record.rotation);
+    paintObstacle(*placed);
+  }
+}
+
+void bringPoursUpToDate(ObstacleGroup group) {
+  if (group == kAllButPours) {
+    GeoRefillIfNeeded();
+  } else if (prefs.connectThruPours && GeoSubnetsDirty()) {
+    GeoSubnetsConsolidate();
+  }
+}
+
+// ---------------------------------------------------------------- components
+
+/// The placement window shows a cluster as one circle, drawn with its head.
+bool isClustered(const DbComp& component) {
+  return Ui->kind == kPlaceWindow && component.cluster != 0;
+}
+
+void drawPad(int component, const DbComp& record, int pad, bool withUnderlay) {
+  DbSymPad placed;
+  SymGetPad(&record, pad, &placed);
+  const int below = withUnderlay ? UiView->underlay[placed.padstack] : 0;
+  if (below != 0) DrawPadShape(component, pad, &placed, &record, below, kDrawNormal);
+  DrawPadShape(component, pad, &placed, &record, Ui->layer, kDrawNormal);
+}
+
+/// While the library manager edits a footprint, the pad that its edit holds is drawn with it.
+int editedPad(int component) {
+  if (!drawSettings.editsLibrary || AltGetFirst(kKindComponent) != component) return 0;
+  AltView entry;
+  GetAltView(AltGetObj(kKindComponent, component), &entry);
+  return entry.key2;
+}
+
+void drawMarks(const DbComp& component) {
+  DrawTargetMark(component.x, component.y, kDrawNormal, kMarkOrigin);
+  ScratchSym footprint;
+  SymGetHeader(component.footprint, footprint.get());
+  const Point at = placedPoint(component, {footprint->insertX, footprint->insertY});
+  DrawTargetMark(at.x, at.y, kDrawNormal, kMarkInsertion);
+}
+
+void paintComponents(bool withUnderlay) {
+  dbView header;
+  DbGet(&header);
+  for (int id = 1; id <= header.componentCount; ++id) {
+    const DbComp& component = *CompGetPtr(id);
+    if (component.flags & kCompNotPlaced || component.footprint == 0) continue;
+    if (!drawSettings.editsLibrary && AltGetObj(kKindComponent, id) != 0) continue;
+    if (isClustered(component)) {
+      if (component.clusterRadius > 0) DrawCompPads(id, &component, kDrawNormal, 1);
+      continue;
+    }
+    if (!isSeen(component)) continue;
+    if (interrupted()) return;
+    const int edited = editedPad(id);
+    for (int pad = SymPads(component.footprint); pad > 0; --pad)
+      if (pad != edited) drawPad(id, component, pad, withUnderlay);
+    if (Ui->flags & kWinCompMarks) drawMarks(component);
+  }
+}
+
+// ---------------------------------------------------------------- texts
+
+void paintText(DbText text, const DbComp* component) {
+  if (!isSeen(text) || interrupted()) return;
+  if (component && Ui->kind != kLibraryWindow) TextExpand(&text, component, 1);
+  DrawTextStrokes(&text, kDrawNormal);
+}
+
+void paintTextsFrom(int first, const DbComp& component, bool expand) {
+  for (int id = first; id != 0; id = TextNext(id)) {
+    DbText text;
+    TextGet(id, &text);
+    if (!isSeenAt(component, text) || isPending(kKindText, id)) continue;
+    TextRotate(&text, component.x, component.y, component.rotation);
+    paintText(text, expand ? &component : nullptr);
+  }
+}
+
+}  // namespace
+
+void PaintAllObs(ObstacleGroup group) {
+  if (UiView->interrupted) return;
+  for (int id = ObsBoardFirst(); id != 0 && !UiView->interrupted; id = ObsNext(id)) {
+    const DbObs& obstacle = *ObsGetPtr(id);
+    if (isInGroup(obstacle, group) && !isPending(kKindObstacle, id)) paintObstacle(obstacle);
+  }
+  forEachComponent(
+      [group](int id, const DbComp& component) { paintObstaclesOf(id, component, group); });
+  if (!UiView->interrupted) bringPoursUpToDate(group);
+}
+
+void PaintAllTexts() {
+  if (UiView->interrupted) return;
+  for (int id = TextBoardFirst(); id != 0 && !UiView->interrupted; id = TextNext(id)) {
+    if (isPending(kKindText, id)) continue;
+    DbText text;
+    TextGet(id, &text);
+    paintText(text, nullptr);
+  }
+  const bool isLibrary = Ui->kind == kLibraryWindow;
+  forEachComponent([isLibrary](int id, const DbComp& component) {
+    paintTextsFrom(TextCompFirst(id), component, !isLibrary);
+    if (isLibrary) paintTextsFrom(TextSymFirst(component.footprint), component, false);
+  });
+}
+
+void PaintAllComps() {
+  if (!UiView->interrupted && !(Ui->flags & kWinNoComponents)) paintComponents(true);
+}
+
+void paintCompsOnLayer() {
+  if (!UiView->interrupted && UiView->ready) paintComponents(false);
+}
+
+void PaintAllConns() {
+  constexpr int kBetweenPolls = 100;
+  if (UiView->interrupted || Ui->flags & kWinNoConnections) return;
+  dbView header;
+  DbGet(&header);
+  for (int id = 1; id <= header.connectionCount; ++id) {
+    if (id % kBetweenPolls == 0 && interrupted()) return;
+    const DbConn* connection = ConnGetPtr(id);
+    if (!connection || !isSeen(*connection) || AltGetObj(kKindConnection, id) != 0) continue;
+    DrawConnPart(connection, 0, 0, connection->cornerCount - 1, 0);
+  }
+}
+
+void PaintAllErrors(int layer) {
+  if (UiView->interrupted) return;
+  dbView header;
+  DbGet(&header);
+  for (int id = 1; id <= header.errorCount; ++id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (layer != 0 && marker.layer != layer) continue;
+    if (!ViewShows(marker.x, marker.y, marker.x, marker.y)) continue;
+    if (interrupted()) return;
+    DrawError(&marker, kDrawNormal);
+  }
+}

@@ -1,0 +1,71 @@
+// What the editor adds to the one renderer: thermals of planes, drill symbols, fills, and what has
+// to follow when a view moves.
+#include "editor/output/output.h"
+#include "editor/pour/pour.h"
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/menus.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/core/scratch.h"
+#include "zibdb/tools/canvas.h"
+
+namespace {
+
+void findDrillLayer() { UiView->drillLayer = DrillLayerFind(); }
+
+void freeThermals() {
+  if (!UiView->thermals) return;
+  GeoThermFree();
+  UiView->thermals = nullptr;
+}
+
+void beforeZoom() {
+  if (UrObjValid) UrObjInvalidate();
+  UMenuSetState(cmd::kZoomPrevious, kMenuEnabled);
+}
+
+void DrawDrillSymbol(int x, int y, int holeSize, int nonPlated, uint32_t color, int mode) {
+  platform::Surface* surface = canvas();
+  if (!surface) return;
+  DbText symbol;
+  ScratchStrokes strokes;
+  strokes->count = 0;
+  DbDefault(kKindText, &symbol, 0);
+  GeoDrdSymbol(holeSize, nonPlated, &symbol, strokes.get());
+  SelectPenBrush(kPenSolid, PenWidth(symbol.strokeWidth), color, 0, mode);
+  for (int i = 0; i < strokes->count; ++i) {
+    const TextStroke& stroke = strokes->stroke[i];
+    drawLine(*surface, pixelOf(x + stroke.x1, y + stroke.y1),
+             pixelOf(x + stroke.x2, y + stroke.y2));
+  }
+}
+
+}  // namespace
+
+int DrillLayerFind() {
+  if (const int layer = LevFind("DRLDWG")) return layer;
+  if (const int layer = LevNickFind("DRD")) return layer;
+  return LevLibFind("DRLDWG");
+}
+
+void ThermLayerInit() {
+  freeThermals();
+  dbView header;
+  DbGet(&header);
+  if (Ui->layer >= 1 && Ui->layer <= header.layerCount)
+    UiView->thermals = GeoThermInitOneLev(Ui->layer);
+}
+
+void extendRenderer() {
+  drawHooks = {.zoomChanges = beforeZoom,
+               .viewMapped = [] { MapWindowCenter(); },
+               .colorsLoaded = findDrillLayer,
+               .viewOpens = ThermLayerInit,
+               .viewCloses = freeThermals,
+               .isNetPlane = GeoLevIsNetPlane,
+               .drawObstacle = DrawObsFill,
+               .drawDrill = DrawDrillSymbol,
+               .straighten = [](DbConn* ghost) { straightenConnCopy(1, ghost); }};
+}

@@ -1,0 +1,289 @@
+// Painting a whole view: for the window system, and for the commands that draw it anew.
+//
+// Unless layers shine through each other, the current layer is held back and drawn last, over all
+// others. Escape ends a paint, the layer on top included; the next one is complete again.
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "editor/pour/pour.h"
+#include "editor/router/router.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/scopes.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/shell/windows.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+bool hasBoard() {
+  dbView header;
+  DbGet(&header);
+  return header.loaded != 0;
+}
+
+bool isRouteWindow() { return Ui->kind == kRouteWindow; }
+
+namespace {
+
+void takePreferences() {
+  drawSettings.translucent = prefs.translucent;
+  drawSettings.depthEffects = prefs.tdEffects;
+  drawSettings.hollowPads = prefs.hollowPads;
+  drawSettings.teardrops = prefs.teardropsOn;
+  drawSettings.connectThroughPours = prefs.connectThruPours;
+  drawSettings.noPours = prefs.disableCopperPour;
+  drawSettings.fastPours = prefs.fastPour;
+}
+
+void beginPass() {
+  UClearKeyStates();
+  UiView->interrupted = false;
+}
+
+void reloadColors() {
+  UiView->colorsLoaded = false;
+  ColorTablesRefresh();
+}
+
+void paintEverything() {
+  reloadColors();
+  PaintAllObs(kAllButPours);
+  PaintAllTexts();
+  PaintAllComps();
+  PaintAllObs(kPours);
+  PaintAllConns();
+  PaintAllErrors(0);
+}
+
+void paintWithLayerOnTop() {
+  if (drawSettings.translucent) return paintEverything();
+  const int layer = Ui->layer;
+  const bool shown = std::exchange(UiView->drawn[layer], false);
+  paintEverything();
+  UiView->drawn[layer] = shown;
+  if (shown) PaintAllPasses(layer);
+}
+
+void drawViewMarks() {
+  if (Ui->kind == kLibraryWindow) return;
+  dbView header;
+  DbGet(&header);
+  if (!(Ui->flags & kWinCompMarks))
+    DrawTargetMark(header.datumX, header.datumY, kDrawNormal, kMarkOrigin);
+  if (Ui->flags & kWinCentreMark) DrawCentreMark(header.viewCentreX, header.viewCentreY);
+}
+
+void highlightAgain() {
+  if (Ui->flags & kWinHighlight) UPostCommand(cmd::kAfterPaint);
+}
+
+// ---------------------------------------------------------------- repaint commands
+
+void redrawEdit() {
+  if (!Ui->dragInitialised) {
+    DrawAlt(kDrawHighlight);
+  } else if (Ui->tool == kPinTool) {
+    DrawAlt(kDrawNormal);
+  }
+}
+
+void redraw() {
+  if (Ui->layer == 0) WinSetLayer(1);
+  UiRouteCommand(IDM_RELEASE);
+  PaintBackground();
+  RedrawAll();
+  redrawEdit();
+  UiRouteCommand(IDM_EXPOSE);
+}
+
+void clearView() {
+  UiRouteCommand(IDM_RELEASE);
+  PaintBackground();
+  UiRouteCommand(IDM_EXPOSE);
+}
+
+void toggleGreyView() {
+  if (Ui->kind == kDensityWindow) return;
+  Ui->flags ^= kWinGrey;
+  UMenuSetState(cmd::kGreyView, Ui->flags & kWinGrey ? kMenuChecked : kMenuUnchecked);
+  redraw();
+}
+
+void showGrid() {
+  DrawGridDots();
+  if (Ui->kind == kLibraryWindow) return;
+  dbView header;
+  DbGet(&header);
+  DrawTargetMark(header.datumX, header.datumY, kDrawNormal, kMarkOrigin);
+}
+
+void showLayer(int layer) {
+  beginPass();
+  LayerShow(layer);
+  PaintAllPasses(layer);
+}
+
+void showGlobalLayer() {
+  const int noConnections = Ui->flags & kWinNoConnections;
+  Ui->flags &= ~kWinNoConnections;
+  if (prefs.connectThruPours && GeoSubnetsDirty()) GeoSubnetsConsolidate();
+  showLayer(0);
+  Ui->flags |= noConnections;
+}
+
+void repaint(int command) {
+  enum { kGridAndDatum = 30326, kRedrawToo = 30336 };
+  switch (command) {
+    case cmd::kRedrawClear:
+      return clearView();
+    case kGridAndDatum:
+      return showGrid();
+    case cmd::kGreyView:
+      return toggleGreyView();
+    case cmd::kRedraw:
+    case kRedrawToo:
+      return redraw();
+    case cmd::kPrintKey:
+      FrameCommand(cmd::kPrint);
+      return;
+    case cmd::kFirstLayer:
+      return showGlobalLayer();
+    default:
+      break;
+  }
+  dbView header;
+  DbGet(&header);
+  const int layer = command - cmd::kFirstLayer;
+  if (layer < 1 || layer > header.layerCount) return;
+  const Meanwhile<bool> covering(drawSettings.translucent, false);
+  showLayer(layer);
+}
+
+}  // namespace
+
+void PaintGraphicWindow() {
+  WinBlock* const block = Ui->block;
+  if (printSurface || !hasBoard()) return platform::validate(block->window);
+  const BusyCursor busy;
+  takePreferences();
+  if (isRouteWindow()) DrawRouteWindowBox(0);
+  ViewDcPrepare(1);
+  if (Ui->dragBoxShown) DragBoxToggle();
+  reloadColors();
+  {
+    const platform::Paint paint(block->window);
+    UiView->surface->fill(paint.area(), UiView->colors.background.color);
+    beginPass();
+    paintWithLayerOnTop();
+    DrawGridDots();
+    drawViewMarks();
+  }
+  UClearKeyStates();
+  if (Ui->kind == kDensityWindow) showDensityMap();
+  if (isRouteWindow()) DrawRouteWindowBox(1);
+  ToolbarOverview();
+  highlightAgain();
+}
+
+void PaintAllPasses(int layer) {
+  dbView header;
+  DbGet(&header);
+  if (layer < 0 || layer > header.layerCount || !UiView) return;
+  const BusyCursor busy;
+  if (!UiView->surface) ViewDcPrepare(1);
+  bool others[kMaxLayers + 1] = {};
+  others[layer] = true;
+  std::swap(others, UiView->drawn);
+  WinSetLayer(layer);
+  ThermLayerInit();
+  reloadColors();
+  PaintAllObs(kAllButPours);
+  PaintAllTexts();
+  paintCompsOnLayer();
+  PaintAllObs(kPours);
+  PaintAllConns();
+  PaintAllErrors(layer);
+  std::swap(others, UiView->drawn);
+  UiView->drawn[layer] = true;
+  reloadColors();
+}
+
+int RepaintCommand(int command) {
+  if (!hasBoard()) {
+    UBeep();
+    return 0;
+  }
+  const BusyCursor busy;
+  WinBlock* const block = Ui->block;
+  takePreferences();
+  repaint(command);
+  if (Ui != &block->record) return 1;
+  if (command != cmd::kRedrawClear && isRouteWindow()) DrawRouteWindowBox(1);
+  if (command >= cmd::kFirstLayer) highlightAgain();
+  return 1;
+}
+
+void PaintBackground() {
+  if (!UiView->surface) ViewDcPrepare(1);
+  if (Ui->dragBoxShown) DragBoxToggle();
+  UiView->surface->fill(UiView->surface->area(), UiView->colors.background.color);
+  UiView->ready = UiView->colorsLoaded = false;
+  UiView->centreMarked = false;
+  std::fill(std::begin(UiView->drawn), std::end(UiView->drawn), false);
+}
+
+void RedrawAll() {
+  dbView header;
+  DbGet(&header);
+  if (!UiView->surface) ViewDcPrepare(1);
+  if (Ui->dragBoxShown) DragBoxToggle();
+  beginPass();
+  std::fill_n(UiView->drawn, header.layerCount + 1, true);
+  paintWithLayerOnTop();
+  DrawGridDots();
+  drawViewMarks();
+  Ui->flags &= ~kWinCentreMark;
+  UClearKeyStates();
+  highlightAgain();
+}
+
+void LayerShow(int layer) {
+  constexpr int kLayerColor = 1;
+  DbColor wanted{};
+  wanted.rule = kLayerColor;
+  wanted.layer = static_cast<uint8_t>(layer);
+  const int rule = DbColorFind(&wanted);
+  if (rule == 0 || !hasBoard()) return;
+  DbColor color;
+  DbColorGet(rule, &color);
+  if (!(color.value & kColorHidden)) return;
+  if (layer != 0 && LevGetPtr(layer)->flags & kLayerUnused) return;
+  color.value &= ~kColorHidden;
+  DbColorPut(rule, &color);
+  ToolbarRefresh();
+  MzLevTableUpdate();
+  UiView->drawn[layer] = true;
+}
+
+void SetLevelVisibility(int shown) {
+  if (Ui && UiView) UiView->drawn[Ui->layer] = shown != 0;
+}
+
+void showDensityMap() {
+  std::string fineness(256, 0);
+  UGetProfileString("VANTRY_GLOBALS", "DEFAULT_DENSITY_MAP", fineness.data(),
+                    static_cast<int>(fineness.size()));
+  fineness.resize(std::strlen(fineness.c_str()));
+  while (!fineness.empty() && fineness.back() == ' ') fineness.pop_back();
+  std::transform(fineness.begin(), fineness.end(), fineness.begin(), ::toupper);
+  const int command = fineness == "FINE"     ? cmd::kDensityFine
+                      : fineness == "COARSE" ? cmd::kDensityCoarse
+                                             : cmd::kDensityMedium;
+  if (printSurface)
+    UiRouteCommand(command);
+  else
+    platform::sendMessage(Ui->block->window, platform::WM_COMMAND, command);
+}

@@ -1,0 +1,130 @@
+// The commands of a graphic window. It serves those of the view itself; all others go to its kind.
+#include "editor/shell/frame.h"
+#include "editor/shell/modes.h"
+#include "editor/shell/options.h"
+#include "editor/shell/status.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+void trace(int command) {
+  if (!DebugMode) return;
+  char text[256];
+  if (LangTest(command, sizeof text - 1, text) == 1)
+    OutFormat("WinGraph: doCommand %u (%s)", static_cast<unsigned>(command), text);
+  else
+    OutFormat("WinGraph: doCommand %u", static_cast<unsigned>(command));
+}
+
+int stepBusyMode(int) {
+  if (!Mode.busy) ComErrInt(34235, 0);
+  Mode.busy();
+  return 1;
+}
+
+int flash(int) {
+  for (int i = 0; i < 2; ++i) platform::flashWindow(Ui->block->window);
+  return 1;
+}
+
+/// By way of the queue, as from the scroll bar itself.
+int scrollPage(int command) {
+  using namespace platform;
+  const bool vertical = command == cmd::kPanUp || command == cmd::kPanDown;
+  const bool back = command == cmd::kPanUp || command == cmd::kPanRight;
+  postMessage(Ui->block->window, vertical ? WM_VSCROLL : WM_HSCROLL, back ? kPageUp : kPageDown);
+  return 1;
+}
+
+int zoom(int command) {
+  const CrosshairPause crosshair;
+  ZoomCommand(command);
+  return 1;
+}
+
+int moveRouteBox(int command) {
+  if (!isDesignKind(Ui->kind)) return 0;
+  Ui->returnKind = Ui->kind;
+  if (Ui->kind != kRouteWindow || !isRoutingTool(Ui->tool)) UiCheckMap();
+  return Ui ? zoom(command) : 1;
+}
+
+int clearView(int command) {
+  const CrosshairPause crosshair;
+  RepaintCommand(command);
+  if (Ui) UiRouteCommand(IDM_RELEASE);
+  return 1;
+}
+
+/// The running mode may have a use for it first.
+int repaint(int command) {
+  if (UiRouteCommand(command) || !Ui) return 1;
+  {
+    const CrosshairPause crosshair;
+    RepaintCommand(command);
+  }
+  if (Ui) WinGraph(IDM_MOUSE_MOVE);
+  return 1;
+}
+
+int toggleGrey(int command) { return Ui->kind == kDensityWindow ? 1 : repaint(command); }
+
+struct Entry {
+  int command;
+  int (*act)(int command);
+};
+
+constexpr Entry kCommands[] = {
+    {IDM_ALIVE, flash},
+    {IDM_IDLE, stepBusyMode},
+    {cmd::kPanUp, scrollPage},
+    {cmd::kPanDown, scrollPage},
+    {cmd::kPanLeft, scrollPage},
+    {cmd::kPanRight, scrollPage},
+    {cmd::kZoomIn, zoom},
+    {cmd::kZoomOut, zoom},
+    {cmd::kZoomPrevious, zoom},
+    {cmd::kZoomAll, zoom},
+    {30318, zoom},
+    {30332, zoom},
+    {34508, zoom},
+    {30320, moveRouteBox},
+    {cmd::kRedrawClear, clearView},
+    {cmd::kGreyView, toggleGrey},
+    {cmd::kPrintKey, repaint},
+    {cmd::kRedraw, repaint},
+    {30326, repaint},
+    {30340, repaint},
+    {cmd::kFirstLayer, repaint},
+};
+
+bool isLayerCommand(int command) {
+  dbView header;
+  DbGet(&header);
+  return command > cmd::kFirstLayer && command <= cmd::kFirstLayer + header.layerCount;
+}
+
+int showLayer(int command) {
+  UiRouteCommand(IDM_RELEASE);
+  if (!Ui) return 1;
+  RepaintCommand(command);
+  UiUpdateStatus();
+  if (Ui) WinGraph(IDM_MOUSE_MOVE);
+  return 1;
+}
+
+}  // namespace
+
+int WinGraph(int command) {
+  if (!Ui) return 0;
+  trace(command);
+  UserActive = 1;
+  if (RecorderActive) RecorderMenu(command);
+  for (const Entry& entry : kCommands)
+    if (entry.command == command) return entry.act(command);
+  if (UiRouteCommand(command)) return 1;
+  return Ui && isLayerCommand(command) ? showLayer(command) : 0;
+}

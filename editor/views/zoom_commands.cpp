@@ -1,0 +1,231 @@
+// Zoom commands and scroll bars. All views of a board share one zoom, which lies in its header.
+#include <cstdlib>
+
+#include "editor/router/router.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/scopes.h"
+#include "editor/shell/status.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "editor/views/zoom_modes.h"
+#include "zibdb.h"
+
+namespace {
+
+enum Command : int { kZoomWindow = 30318, kRouteBox = 30320, kPanOrWindow = 30332, kPan = 34508 };
+enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
+
+constexpr int64_t kFarthest = 0x3FFFFFFF;
+
+/// Takes what lies over the drawing away while the view moves.
+class Overlaid {
+ public:
+  Overlaid() { UiRouteCommand(IDM_RELEASE); }
+  ~Overlaid() { UiRouteCommand(IDM_EXPOSE); }
+  Overlaid(const Overlaid&) = delete;
+  Overlaid& operator=(const Overlaid&) = delete;
+};
+
+dbView currentHeader() {
+  dbView header;
+  DbGet(&header);
+  return header;
+}
+
+/// A centre that is out of reach shows the whole board.
+void centreOn(int64_t x, int64_t y) {
+  const dbView header = currentHeader();
+  if (std::abs(x) > kFarthest || std::abs(y) > kFarthest) return ZoomToKeepCursor(0, 0, 0, 0);
+  ZoomToKeepCursor(static_cast<int>(x), static_cast<int>(y), header.viewWidth, header.viewHeight);
+}
+
+/// At once for a key. From a menu it waits for a click or a box, unless there is a box already.
+void startMode(ChoiceHandler mode, bool atOnce) {
+  const bool hasBox = Ui->dragBoxShown;
+  beginZoomMode(mode);
+  if (!Ui) return;
+  if (atOnce) {
+    mode(IDM_SELECT);
+    endZoomMode();
+  } else if (hasBox) {
+    mode(IDM_END_DRAG);
+  }
+}
+
+void zoomAll() {
+  const Overlaid overlaid;
+  USetCursor(1);
+  DbCalcMinMax();
+  DbRepair();
+  DbCalcMinMax();
+  const int layers = currentHeader().layerCount;
+  for (int layer = 0; layer <= layers; ++layer) UiView->drawn[layer] = true;
+  UiView->colorsLoaded = false;
+  ColorTablesRefresh();
+  ZoomForceRedraw();
+  ZoomToKeepCursor(0, 0, 0, 0);
+  USetCursor(2);
+}
+
+void zoomPrevious() {
+  const Overlaid overlaid;
+  int x, y, width, height;
+  ZoomPrevious(&x, &y, &width, &height);
+  ZoomToKeepCursor(x, y, width, height);
+}
+
+void panToCursor() {
+  const Overlaid overlaid;
+  const int x = Ui->snappedX, y = Ui->snappedY;
+  centreOn(x, y);
+  CursorToBoardPoint(x, y);
+}
+
+void moveRouteBox() {
+  if (UrState) UrState->currentConnection = 0;
+  if (Mode.choice) UiRouteCommand(IDM_LET_GO);
+  Mode.choice = moveBoxDrag;
+  USetCursor(8);
+  if (Ui->dragBoxShown) moveBoxDrag(IDM_END_DRAG);
+  WaveReset();
+}
+
+struct PageStep {
+  int64_t x, y;
+};
+
+/// The routing map moves on by as many cells as its windows do not share.
+PageStep pageStep(const dbView& header) {
+  constexpr int kMargins = 12;
+  if (isRouteWindow() && header.strategyEntry != 0) {
+    DbSf strategy;
+    SfGet(&strategy);
+    const int64_t grid = header.routingGrid;
+    return {(strategy.mapWidth - strategy.overlapX - kMargins) * grid,
+            (strategy.mapHeight - strategy.overlapY - kMargins) * grid};
+  }
+  return {int64_t{header.viewRight} - header.viewLeft - header.viewWidth / 10,
+          int64_t{header.viewTop} - header.viewBottom - header.viewHeight / 10};
+}
+
+}  // namespace
+
+void ZoomToKeepCursor(int x, int y, int width, int height) { ZoomTo(x, y, width, height); }
+
+int ZoomCommand(int command) {
+  if (!hasBoard()) {
+    UStatusBeep(LangStr(kNoBoard));
+    return 0;
+  }
+  const bool fromMenu = Ui->inCommand;
+  switch (command) {
+    case cmd::kZoomIn:
+      startMode(ZoomInMode, !fromMenu);
+      break;
+    case cmd::kZoomOut:
+      startMode(ZoomOutMode, !fromMenu);
+      break;
+    case cmd::kZoomPrevious:
+      zoomPrevious();
+      break;
+    case cmd::kZoomAll:
+      zoomAll();
+      break;
+    case kZoomWindow:
+      startMode(ZoomWindowMode, false);
+      break;
+    case kRouteBox:
+      moveRouteBox();
+      break;
+    case kPanOrWindow:
+      if (fromMenu)
+        startMode(ZoomWindowMode, false);
+      else
+        panToCursor();
+      break;
+    case kPan:
+      panToCursor();
+      break;
+    default:
+      ComErrExpect(kUnknownCommand);
+  }
+  return 1;
+}
+
+void scrollByPage(ScrollPage page) {
+  const Overlaid overlaid;
+  const dbView header = currentHeader();
+  const PageStep step = pageStep(header);
+  const int64_t x = header.viewCentreX, y = header.viewCentreY;
+  switch (page) {
+    case kPagePlusY:
+      return centreOn(x, y + step.y);
+    case kPageMinusY:
+      return centreOn(x, y - step.y);
+    case kPageMinusX:
+      return centreOn(x - step.x, y);
+    case kPagePlusX:
+      return centreOn(x + step.x, y);
+  }
+}
+
+namespace {
+
+constexpr int kLineShare = 20;  ///< of the view
+constexpr int kWholeBar = 100;
+
+int64_t wholePixels(int64_t value, int scale) { return value - value % scale; }
+
+/// A board without extents has no places to go to.
+bool hasExtent(int from, int to) { return from < to; }
+
+int64_t shareOf(int from, int to, int share) {
+  return from + (int64_t{to} - from) * share / kWholeBar;
+}
+
+}  // namespace
+
+void VScrollView(int code, int position) {
+  if (!hasBoard() || !UiView) return;
+  const dbView header = currentHeader();
+  const int64_t x = header.viewCentreX, y = header.viewCentreY;
+  const int line = header.viewHeight / kLineShare;
+  switch (code) {
+    case platform::kLineUp:
+      return centreOn(x, wholePixels(y + line, UiView->scaleY));
+    case platform::kLineDown:
+      return centreOn(x, wholePixels(y - line, UiView->scaleY));
+    case platform::kPageUp:
+      return scrollByPage(kPagePlusY);
+    case platform::kPageDown:
+      return scrollByPage(kPageMinusY);
+    case platform::kThumbReleased:
+      if (!hasExtent(header.yMin, header.yMax)) return ZoomToKeepCursor(0, 0, 0, 0);
+      return centreOn(x, shareOf(header.yMin, header.yMax, kWholeBar - position));
+    default:
+      return;
+  }
+}
+
+void HScrollView(int code, int position) {
+  if (!hasBoard() || !UiView) return;
+  const dbView header = currentHeader();
+  const int64_t x = header.viewCentreX, y = header.viewCentreY;
+  const int line = header.viewWidth / kLineShare;
+  switch (code) {
+    case platform::kLineUp:
+      return centreOn(wholePixels(x - line, UiView->scaleX), y);
+    case platform::kLineDown:
+      return centreOn(wholePixels(x + line, UiView->scaleX), y);
+    case platform::kPageUp:
+      return scrollByPage(kPageMinusX);
+    case platform::kPageDown:
+      return scrollByPage(kPagePlusX);
+    case platform::kThumbReleased:
+      if (!hasExtent(header.xMin, header.xMax)) return ZoomToKeepCursor(0, 0, 0, 0);
+      return centreOn(shareOf(header.xMin, header.xMax, position), y);
+    default:
+      return;
+  }
+}

@@ -1,0 +1,100 @@
+#include "editor/views/zoom_modes.h"
+
+#include <utility>
+
+#include "editor/shell/status.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+enum CursorNumber { kArrow = 2, kZoom = 8 };
+
+/// The edit under the zoom mode.
+struct Below {
+  ChoiceHandler handler = nullptr;
+  bool highlightAgain = false;
+};
+Below below;
+
+/// Zooms to the box that was dragged. A tiny one is a click.
+bool zoomToBox() {
+  constexpr int kTinyShare = 50;
+  const int width = Ui->releaseX - Ui->pressX, height = Ui->releaseY - Ui->pressY;
+  dbView header;
+  DbGet(&header);
+  if (width < header.viewWidth / kTinyShare || height < header.viewHeight / kTinyShare)
+    return false;
+  ZoomToKeepCursor(Ui->pressX + width / 2, Ui->pressY + height / 2, width, height);
+  return true;
+}
+
+/// The point under the mouse becomes the centre, and the mouse follows it.
+void zoomToPoint(int numerator, int denominator) {
+  const int x = Ui->snappedX, y = Ui->snappedY;
+  dbView header;
+  DbGet(&header);
+  const auto scaled = [=](int size) { return int64_t{size} * numerator / denominator; };
+  const int64_t width = scaled(header.viewWidth), height = scaled(header.viewHeight);
+  constexpr int64_t kLargest = 0x3FFFFFFF;
+  if (width > kLargest || height > kLargest)
+    ZoomToKeepCursor(0, 0, 0, 0);
+  else
+    ZoomToKeepCursor(x, y, static_cast<int>(width), static_cast<int>(height));
+  CursorToBoardPoint(x, y);
+}
+
+int answer(int command, int numerator, int denominator) {
+  switch (command) {
+    case IDM_MOUSE_MOVE:
+      USetCursor(kZoom);
+      if (numerator != denominator) UiUpdateStatus();
+      return 1;
+    case IDM_END_DRAG:
+      if (zoomToBox())
+        endZoomMode();
+      else
+        zoomToPoint(numerator, denominator);
+      return 1;
+    case IDM_SELECT:
+    case IDM_DEFAULT:
+      zoomToPoint(numerator, denominator);
+      return 1;
+    case IDM_LET_GO:
+      endZoomMode();
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+int ZoomInMode(int command) { return answer(command, 1, 2); }
+int ZoomOutMode(int command) { return answer(command, 2, 1); }
+int ZoomWindowMode(int command) { return answer(command, 1, 1); }
+
+void beginZoomMode(ChoiceHandler mode) {
+  if (Ui->flags & kWinBoxDrag) {  // one zoom mode takes the place of another
+    Mode.choice = mode;
+    return;
+  }
+  UiRouteCommand(IDM_RELEASE);
+  if (!Ui) return;
+  below = {Mode.choice, Ui->inCommand && Ui->dragInitialised};
+  if (below.highlightAgain) UiRouteCommand(cmd::kHighlightEdited);
+  USetCursor(kZoom);
+  Ui->flags |= kWinBoxDrag;
+  Mode.choice = mode;
+}
+
+void endZoomMode() {
+  Ui->flags &= ~kWinBoxDrag;
+  const Below edit = std::exchange(below, {});
+  Mode.choice = edit.handler;
+  UiRouteCommand(IDM_EXPOSE);
+  if (edit.highlightAgain) UiRouteCommand(cmd::kHighlightEdited);
+  USetCursor(kArrow);
+}
