@@ -73,7 +73,7 @@ void drawViewMarks() {
   DbGet(&header);
   if (!(Ui->flags & kWinCompMarks))
     DrawTargetMark(header.datumX, header.datumY, kDrawNormal, kMarkOrigin);
-  if (Ui->flags & kWinCentreMark) DrawCentreMark(header.viewCentreX, header.viewCentreY);
+  DrawCentreMark();
 }
 
 void highlightAgain() {
