@@ -84,19 +84,16 @@ uint32_t ghostColor(uint32_t background) {
   return background == kBlack ? kWhite : kBlack;
 }
 
-constexpr int kRules = 13;
-
-/// Rules that colour one row or one entry.
-constexpr ColorRow ColorSet::*kRowOf[kRules] = {
-    nullptr, nullptr, &ColorSet::via,       &ColorSet::pad, &ColorSet::connection,
-    nullptr, nullptr, &ColorSet::highlight, nullptr,        &ColorSet::error,
-    nullptr, nullptr, &ColorSet::freeVia};
-constexpr ColorEntry ColorSet::*kEntryOf[kRules] = {
-    nullptr, nullptr,           nullptr,
-    nullptr, nullptr,           nullptr,
-    nullptr, nullptr,           &ColorSet::routeWindow,
-    nullptr, &ColorSet::target, &ColorSet::grid,
-    nullptr};
+/// Rules that colour one row by layers, and rules that colour one entry.
+constexpr struct {
+  int rule;
+  ColorRow ColorSet::*row;
+} kRowRules[] = {{2, &ColorSet::via},       {3, &ColorSet::pad},   {4, &ColorSet::connection},
+                 {7, &ColorSet::highlight}, {9, &ColorSet::error}, {12, &ColorSet::freeVia}};
+constexpr struct {
+  int rule;
+  ColorEntry ColorSet::*entry;
+} kEntryRules[] = {{8, &ColorSet::routeWindow}, {10, &ColorSet::target}, {11, &ColorSet::grid}};
 
 void applyObstacleRule(ColorSet& colors, const DbColor& rule) {
   if (rule.kind > kObsAnyKind) {
@@ -122,24 +119,26 @@ void applyTextRule(ViewRecord& view, const DbColor& rule) {
 
 void applyRule(ViewRecord& view, const DbColor& rule) {
   ColorSet& colors = view.colors;
-  if (rule.rule >= kRules) {  // made by a newer version
-    ComErrExpect(31633);
-  } else if (kRowOf[rule.rule]) {
-    setRow(colors.*kRowOf[rule.rule], rule.layer, rule.value);
-  } else if (kEntryOf[rule.rule]) {
-    colors.*kEntryOf[rule.rule] = entryOf(rule.value);
-  } else if (rule.rule == kRuleObstacle) {
-    applyObstacleRule(colors, rule);
-  } else if (rule.rule == kRuleText) {
-    applyTextRule(view, rule);
-  } else if (rule.rule == kRuleLayer) {
-    setThings(colors, rule.layer, rule.value);
-    setRow(colors.highlight, rule.layer, rule.value);
-    setRow(colors.error, rule.layer, rule.value);
-  } else {
-    colors.background = entryOf(rule.value);
-    colors.background.shown = true;
-    colors.ghost = {true, ghostColor(colors.background.color)};
+  for (const auto& known : kRowRules)
+    if (known.rule == rule.rule) return setRow(colors.*known.row, rule.layer, rule.value);
+  for (const auto& known : kEntryRules)
+    if (known.rule == rule.rule) return void(colors.*known.entry = entryOf(rule.value));
+  switch (rule.rule) {
+    case kRuleDefault:
+      colors.background = {true, entryOf(rule.value).color};
+      colors.ghost = {true, ghostColor(colors.background.color)};
+      return;
+    case kRuleLayer:
+      setThings(colors, rule.layer, rule.value);
+      setRow(colors.highlight, rule.layer, rule.value);
+      setRow(colors.error, rule.layer, rule.value);
+      return;
+    case kRuleObstacle:
+      return applyObstacleRule(colors, rule);
+    case kRuleText:
+      return applyTextRule(view, rule);
+    default:
+      ComErrExpect(31633);  // made by a newer version
   }
 }
 
