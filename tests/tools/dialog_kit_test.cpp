@@ -198,6 +198,21 @@ TEST_F(DialogKit, CanBeClosedByItsCallback) {
   EXPECT_EQ(UDRunOkOnly(), 1);
 }
 
+TEST_F(DialogKit, SendsTheOwnerForHelpAndStaysOpen) {
+  std::vector<intptr_t> topics;
+  const platform::WindowId owner = platform::createFrame(
+      {.procedure = [&](platform::WindowId, int message, intptr_t topic, intptr_t) -> intptr_t {
+        if (message == kHelpMessage) topics.push_back(topic);
+        return 0;
+      }});
+  UDllReset();
+  DllInit(kLibraryVersion, nullptr, owner, nullptr, "test");
+  create();
+  EXPECT_EQ(run("click 31344, click 31340"), 1);
+  EXPECT_EQ(topics, std::vector<intptr_t>{kTitle});
+  platform::destroyWindow(owner);
+}
+
 TEST_F(DialogKit, OpensFiveDeepAndNoDeeper) {
   static int depth, refused;
   depth = refused = 0;

@@ -70,9 +70,10 @@ int middleOf(const Row& row) {
 }
 
 int heightOf(const Row& row) {
+  const int middle = middleOf(row);
   int height = 0;
   for (const Block& block : row)
-    height = std::max(height, middleOf(row) - block.middle + block.item->size.height);
+    height = std::max(height, middle - block.middle + block.item->size.height);
   return height;
 }
 
