@@ -11,13 +11,6 @@
 
 #define AWAITED __attribute__((weak))
 
-AWAITED Preferences prefs;
-AWAITED ReportSettings reportSettings;
-AWAITED void LoadPreferences() {}
-AWAITED void LoadReportSettings() {}
-AWAITED void PrefApplyToHeader() {}
-AWAITED void PrefDialog() {}
-AWAITED int UiOptionsCommand(int) { return 0; }
 AWAITED int RecorderActive = 0;
 AWAITED int RecorderOpen(const char*) { return 1; }
 AWAITED void RecorderMenu(int) {}
@@ -41,6 +34,7 @@ AWAITED void FindSchematicWindow() {}
 
 AWAITED int LibManFrameFilter(void*, int, intptr_t, intptr_t) { return 0; }
 AWAITED int LibManIsOpen() { return 0; }
+AWAITED int LibManUsesOwnDb() { return 0; }
 AWAITED int LibManClose() { return 1; }
 
 AWAITED int ToolbarInit() { return 1; }

@@ -29,4 +29,7 @@ void DebugBoxShow(int id);  ///< 10000: a box that shows the commands it gets
 int DebugBoxMessage(const platform::Message& message);  ///< 1 when it was for that box
 
 int NamePatternAsk();
+/// Strict: the pattern is as long as the name, but for '?' at its end.
 int NamePatternMatch(const char* name, int strict);
+/// Takes the other parts of a lettered group, such as a dimension, into the open edit.
+int TouchSuffixSiblings(int kind, const void* record);

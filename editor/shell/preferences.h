@@ -131,8 +131,10 @@ void LoadReportSettings();
 int PrefGetValue(int index);  ///< 3 to 38
 void PrefApplyToHeader();
 void PrefDialog();
+void PrefSave(const Preferences& values);  ///< as defaults, into the file
 
 // `prefs.minTrueWidth` stays the same length whatever the board's unit; the settings file gives it
 // in thousandths of an inch.
+void trueWidthFromFile();  ///< it has just been read
 void trueWidthOnNewBoard();
 void trueWidthAfterScaling();  ///< does nothing unless the header tells of one

@@ -4,9 +4,12 @@
 
 namespace {
 
-double unitInches = 0.001;  ///< in which prefs.minTrueWidth is given now
+constexpr double kFileUnit = 0.001;
+double unitInches = kFileUnit;  ///< in which prefs.minTrueWidth is given now
 
 }  // namespace
+
+void trueWidthFromFile() { unitInches = kFileUnit; }
 
 void trueWidthOnNewBoard() {
   constexpr double kRounding = 0.49999;

@@ -60,6 +60,18 @@ double baseUnitsIn(std::string_view unit) {
   return named == std::end(kUnitNames) ? 0 : named->inches / header.baseUnitInches;
 }
 
+/// Takes a fraction such as "1/3" off the front of `text`; 0 when it does not begin with one.
+double takeFraction(std::string_view& text) {
+  const char* const end = text.data() + text.size();
+  int over = 0, under = 0;
+  const char* const slash = std::from_chars(text.data(), end, over).ptr;
+  if (over <= 0 || slash == end || *slash != '/') return 0;
+  const char* const rest = std::from_chars(slash + 1, end, under).ptr;
+  if (under <= 0) return 0;
+  text = trimmed({rest, size_t(end - rest)});
+  return double(over) / under;
+}
+
 int lengthOf(std::string_view text) {
   text = trimmed(text);
   if (text.starts_with('+')) text.remove_prefix(1);
@@ -67,7 +79,9 @@ int lengthOf(std::string_view text) {
   double number = 0;
   const auto [rest, error] = std::from_chars(text.data(), end, number, std::chars_format::fixed);
   if (error != std::errc{} || !std::isfinite(number)) return kNoCoordinate;
-  const double unit = baseUnitsIn(trimmed({rest, size_t(end - rest)}));
+  std::string_view name = trimmed({rest, size_t(end - rest)});
+  number += std::copysign(takeFraction(name), number);  // grids are shown as "8 1/3"
+  const double unit = baseUnitsIn(name);
   if (unit == 0 || std::abs(number * unit) >= kNoCoordinate) return kNoCoordinate;
   return rounded(number * unit);
 }

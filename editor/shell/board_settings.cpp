@@ -1,0 +1,14 @@
+#include "editor/shell/board_settings.h"
+
+#include <cstring>
+
+#include "zibdb/database.h"
+
+bool storeSettings(dbView header) {
+  dbView before;
+  DbGet(&before);
+  if (std::memcmp(&before, &header, sizeof header) == 0) return false;
+  header.modified = 1;
+  DbPut(&header);
+  return true;
+}

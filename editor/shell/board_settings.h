@@ -1,0 +1,7 @@
+// What people set for a board lies in its header.
+#pragma once
+
+#include "zibdb/records.h"
+
+/// Writes a changed header; the board then has something to save. False when nothing differs.
+bool storeSettings(dbView header);

@@ -1,0 +1,92 @@
+// Commands of the Options menu, and those that need a window with the board.
+#include <algorithm>
+#include <iterator>
+
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/options.h"
+#include "editor/shell/settings_dialogs.h"
+#include "editor/shell/status.h"
+#include "editor/shell/units.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/shell/windows.h"
+#include "editor/tools/tools.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kNeedsBoardWindow = 50338;  ///< message
+
+int refuse() {
+  UStatusBeep(LangStr(kNeedsBoardWindow));
+  return 1;
+}
+
+/// Brings a window with the board to the front and hands it the command. Is one there already, the
+/// frame does that.
+int runInBoardWindow(int command) {
+  if (Ui && Ui->kind == kLibraryWindow) return 1;
+  WinRecord* window = nullptr;
+  const int found = WinFindGraphic(&window);
+  if (found == 0 || !isDesignKind(window->kind)) return refuse();
+  if (found < 0) return 0;
+  UWindowCreate(window->kind, 0, 0);
+  UPostCommand(command);
+  return 1;
+}
+
+int routeBoard(int command) { return UiFanoutSweeps() ? runInBoardWindow(command) : 1; }
+
+int chooseRoutingPass(int) {
+  if (RoutingPassDialog()) WinRedrawAll();
+  return 1;
+}
+
+template <auto function>
+int just(int) {
+  function();
+  return 1;
+}
+
+struct Option {
+  int command;
+  int (*act)(int command);
+};
+
+/// All but the first end what the current tool is doing.
+constexpr Option kOptions[] = {
+    {cmd::kPolarArray, runInBoardWindow},
+    {cmd::kAutoplace, runInBoardWindow},
+    {cmd::kRouteBoard, routeBoard},
+    {cmd::kRouteResume, routeBoard},
+    {cmd::kSystemSettings, just<SystemSettingsDialog>},
+    {cmd::kDisplayUnits, just<DisplayUnitsDialog>},
+    {cmd::kBackupSettings, just<BackupDialog>},
+    {cmd::kRoutingPass, chooseRoutingPass},
+    {30594, just<PsOptionsDialog>},
+    {30712, just<SheetPicker>},
+    {30714, just<WindowPicker>},
+    {30716, just<StrategyPicker>},
+    {cmd::kDistances, just<DistanceDialog>},
+};
+
+constexpr int kForBoardWindows[] = {30178, 30184, 30238, 30244, 30246, 30270, 30272,
+                                    30274, 30276, 30284, 30286, 30288, 30294, 30298,
+                                    30554, 30556, 30958, 30962, 30964, 34468, 34502};
+
+int (*actionOf(int command))(int) {
+  for (const Option& option : kOptions)
+    if (option.command == command) return option.act;
+  const bool isForBoard = std::find(std::begin(kForBoardWindows), std::end(kForBoardWindows),
+                                    command) != std::end(kForBoardWindows);
+  return isForBoard ? runInBoardWindow : nullptr;
+}
+
+}  // namespace
+
+int UiOptionsCommand(int command) {
+  int (*const act)(int) = actionOf(command);
+  if (!act) return DebugEnabled ? DebugMenuCommand(command) : 0;
+  if (command != cmd::kPolarArray) UiRouteCommand(IDM_LET_GO);
+  return act(command);
+}
