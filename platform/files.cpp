@@ -142,6 +142,11 @@ std::string resolved(std::string_view name) {
   return path;
 }
 
+std::string fullName(std::string_view name) {
+  std::error_code ignored;
+  return fs::absolute(resolved(name), ignored).lexically_normal().string();
+}
+
 bool fileExists(std::string_view name) {
   std::error_code ignored;
   return fs::is_regular_file(resolved(name), ignored);

@@ -21,6 +21,9 @@ bool sameName(std::string_view a, std::string_view b);
 /// The name of the existing file that `name` means, or the name under which it would be made.
 std::string resolved(std::string_view name);
 
+/// The same from the root of all folders, so that it stays right in any working folder.
+std::string fullName(std::string_view name);
+
 bool fileExists(std::string_view name);  ///< a regular file
 bool folderExists(std::string_view name);
 int64_t fileTime(std::string_view name);  ///< seconds, 0 when there is none

@@ -1,7 +1,6 @@
 // Until their own files are there, these calls do next to nothing, so that the frame opens. A real
 // definition takes the place of a weak one when the library is linked; this file goes with the
 // last of them.
-#include "editor/shell/board_commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager.h"
 #include "editor/shell/options.h"
@@ -10,27 +9,6 @@
 #include "zibdb.h"
 
 #define AWAITED __attribute__((weak))
-
-AWAITED int RecorderActive = 0;
-AWAITED int RecorderOpen(const char*) { return 1; }
-AWAITED void RecorderMenu(int) {}
-
-AWAITED char pendingNetlist[kPathSize] = "";
-AWAITED int FileDispatch(int) { return 1; }
-AWAITED int FileMaybeSave(int) { return 1; }
-AWAITED int LoadStartupBoard() {
-  if (*LoadFilename && DbLoadExtended(LoadFilename, 0) != 1) return 0;
-  if (*LoadFilename) noteBoardDatabase();
-  return 1;
-}
-AWAITED int EmergencySave() { return DbSave("Backup0.zib", 0); }
-AWAITED void checkEnvironment() {}
-AWAITED void restoreEnvironment() {}
-AWAITED void AutoBackupTick() {}
-AWAITED int RevmarkCheck(char*) { return 0; }
-AWAITED int PartnerMessage(int, const char*) { return 0; }
-AWAITED int ZorvaProbe(int, const char*) { return 0; }
-AWAITED void FindSchematicWindow() {}
 
 AWAITED int LibManFrameFilter(void*, int, intptr_t, intptr_t) { return 0; }
 AWAITED int LibManIsOpen() { return 0; }

@@ -5,8 +5,10 @@ int FileDispatch(int command);
 int LoadStartupBoard();  ///< 0: the editor ends
 void NewUntitledBoard();
 int FileMaybeSave(int mode);  ///< offers to save what has changed; 0: do not go on
-int FileSave(int checks, int oldFormat);
-int FileSaveAs(int a, int b);
+/// These two give 1 when all of the board is in a file. `checks`: then offers back annotation.
+int FileSave(int checks, int oldForm, int ask);  ///< under the board's name unless `ask`
+int FileSaveAs(int, int);                        ///< in a chosen form
+void FileSaveSilent();                           ///< the strategy, under its own name
 /// Between these two the board carries its own grid and map limits, as files must.
 void checkEnvironment();
 void restoreEnvironment();
@@ -15,9 +17,11 @@ extern char CurrentBoardName[];
 
 int EmergencySave();  ///< "Backup0.zib"; 1 when written
 void AutoBackupTick();
-int RevmarkCheck(char* netlist);
-int RunRevmark(char* netlist);
-void BackAnnotate();
+/// Offers to update the board when its netlist has changed, or takes up that other one. 1 when the
+/// engineering-change program was started; its result comes back through PartnerMessage.
+int RevmarkCheck(const char* netlist);
+int RunRevmark(const char* netlist);
+void BackAnnotate();  ///< hands the saved board to the schematic program and closes it
 
 // Messages from other programs.
 int PartnerMessage(int type, const char* file);

@@ -3,6 +3,7 @@
 #include <climits>
 #include <utility>
 
+#include "editor/output/output.h"
 #include "editor/router/router.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame.h"
@@ -93,6 +94,14 @@ void toggleGridDoubling() {
   header.routingGrid = gridDoubled ? header.routingGrid / 2 : header.routingGrid * 2;
   gridDoubled = !gridDoubled;
   DbPut(&header);
+}
+
+void rebuildRouterTrees() {
+  MzQTreeClose();
+  MzQTreeInit();
+  MzFrViaUpdate();
+  MzQTreeClose();
+  GeoDrdUpdate();
 }
 
 void UiCheckBoardOutline() {

@@ -61,7 +61,7 @@ std::string restartArguments(bool saved) {
     else
       switches = "-E backup0 ";
   }
-  return switches + '"' + LoadFilename + '"';
+  return switches + '"' + (*CurrentBoardName ? CurrentBoardName : LoadFilename) + '"';
 }
 
 /// Saves the board, once, whatever comes after.

@@ -78,14 +78,6 @@ int print(int) {
 
 // ---------------------------------------------------------------- derived data
 
-void rebuildRouterTrees() {
-  MzQTreeClose();
-  MzQTreeInit();
-  MzFrViaUpdate();
-  MzQTreeClose();
-  GeoDrdUpdate();
-}
-
 void deletePourMarkers() {
   constexpr int kPourError = 26;
   dbView header;

@@ -42,6 +42,7 @@ void UiCheckMap();
 void UiCheckBoardOutline();
 int UiVerifyGridDoubling();  ///< 1 when the grid must be doubled, or is and need not be
 void toggleGridDoubling();   ///< in the header, which it writes
+void rebuildRouterTrees();   ///< and the drill chart
 void UiUndo();
 
 /// While set, the routing grid in the header is twice the person's own.

@@ -97,7 +97,7 @@ TEST(Fault, WithoutABackupTheBoardItselfIsOpenedAgain) {
   saveBoard("board.zib");
   fs::create_directories("Backup0.zib/in the way");
   runStruck("-b board.zib");
-  EXPECT_EQ(startedWith(), "board.zib|");
+  EXPECT_EQ(startedWith(), (fs::current_path() / "board.zib").string() + "|");
 }
 
 TEST(Fault, ThirdInARowEndsTheEditor) {

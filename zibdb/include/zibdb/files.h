@@ -92,3 +92,13 @@ void MirrorText(DbText* text, int a);  ///< x becomes x - 2a
 void MirrorComp(int component, int overlay);
 void MirrorSym(int footprint, int overlay);
 int MirrorThru(int padstack);
+
+// ---- lines of records for people to read, one file at a time
+
+int EmitOpenFile(const char* path, int);  ///< made anew; 1 when it is open
+void EmitOpen(const char* record);        ///< begins a record
+void EmitLong(int value);
+void EmitClose(int);
+void EmitComment(const char* text);  ///< and ends the line
+void EmitEOL();
+void EmitCloseFile();

@@ -1,0 +1,65 @@
+// The commands of the File menu.
+#include "editor/shell/board_commands.h"
+
+#include "editor/shell/board_file.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/view_kinds.h"
+#include "zibdb.h"
+
+namespace {
+
+void backUpNow() {
+  constexpr int kBackupFailed = 31905;
+  if (!backUp()) UMessage(LangStr(kBackupFailed));
+}
+
+/// The grid of the new board is as its file has it; online checks may need it doubled.
+void open() {
+  if (!FileMaybeSave(0)) return;
+  OpenBoard();
+  if (Ui && Ui->kind == kRouteWindow && UiVerifyGridDoubling()) toggleGridDoubling();
+}
+
+void startNew() {
+  if (FileMaybeSave(0)) NewBoard();
+}
+
+void save() { FileSave(1, 0, 0); }
+void saveAs() { FileSaveAs(0, 0); }
+
+/// What is closed is what the person sees: density map, library or board.
+void close() {
+  if (Ui && Ui->kind == kDensityWindow)
+    platform::sendMessage(activeWindow(), platform::WM_CLOSE);
+  else if (Ui && Ui->kind == kLibraryWindow)
+    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, kLibraryWindow);
+  else if (FileMaybeSave(1))
+    NewUntitledBoard();
+}
+
+struct FileCommand {
+  int command;
+  void (*act)();
+};
+constexpr FileCommand kCommands[] = {
+    {cmd::kBackup, backUpNow},
+    {cmd::kOpen, open},
+    {cmd::kSaveAs, saveAs},
+    {cmd::kLoadOther, LoadIntoBoard},
+    {cmd::kSaveStrategy, FileSaveSilent},
+    {cmd::kNew, startNew},
+    {cmd::kSave, save},
+    {cmd::kClose, close},
+};
+
+}  // namespace
+
+int FileDispatch(int command) {
+  for (const FileCommand& file : kCommands) {
+    if (file.command != command) continue;
+    file.act();
+    return 1;
+  }
+  ComErrInt(31999, command);
+}

@@ -1,0 +1,236 @@
+// Opening boards: by the person, at the start, from a template, or none at all.
+//
+// A board that cannot be opened leaves the editor with an empty untitled one. Whoever gets here has
+// already offered to save the former board.
+#include <string>
+
+#include "editor/pour/pour.h"
+#include "editor/router/router.h"
+#include "editor/shell/board_file.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/scopes.h"
+#include "editor/shell/status.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/shell/windows.h"
+#include "platform/files.h"
+#include "zibdb.h"
+#include "zibdb/core/message_format.h"
+#include "zibdb/core/path_buffer.h"
+
+namespace {
+
+enum Text {
+  kUntitledName = 31917,
+  kOpenFailed = 31930,
+  kOpenTitle = 31950,
+  kNewTitle = 31951,
+  kNetlistTitle = 31965,
+  kDefaultMissing = 31972,
+  kStartFailed = 31981,
+  kStrategyFailed = 31986,
+};
+
+constexpr char kDefaultBoard[] = "DEFAULT.ZIB";
+
+/// What the file does not hold or holds only in parts.
+void completeBoard() {
+  DbCalcMinMax();
+  dbView header;
+  DbGet(&header);
+  header.flags |= kPendingConnections;
+  DbPut(&header);
+  DbRepair();
+}
+
+int load(const std::string& path, const char* caller) {
+  WaitCursor wait;
+  if (DebugMode) OutFormat("%s: loading from %s", caller, path.c_str());
+  DbClose();
+  const int loaded = DbLoadExtended(path.c_str(), 0);
+  boardReplaced();
+  if (loaded) completeBoard();
+  return loaded;
+}
+
+/// Routing data, pours and drill chart belong to the former board until now. Nobody has changed
+/// anything in this one.
+void showNewBoard() {
+  WaitCursor wait;
+  GeoFillsFreeAll();
+  MzFrViaResetCount();
+  rebuildRouterTrees();
+  setBoardModified(false);
+  WinRedrawAll();
+}
+
+void checkNewBoard() {
+  UiCheckBoardOutline();
+  DbVerifyDrillSymbols();
+}
+
+/// Saves go back to the file that was opened, and what lies beside it is found by its bare name.
+void takeNames(const std::string& path) {
+  nameBoard(path);
+  const size_t point = path.rfind('.');
+  if (point != std::string::npos && point > path.rfind('/')) DefaultBoardExt = path.substr(point);
+  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));
+}
+
+int refuseBoard(int message) {
+  UMessage(LangStr(message));
+  NewUntitledBoard();
+  return 0;
+}
+
+void openBoard(const std::string& path, bool atStart) {
+  if (!load(path, "FileCommand")) {
+    refuseBoard(kOpenFailed);
+    return;
+  }
+  takeNames(path);
+  writePath(SaveFilename, path);
+  writePath(StratFilename, withEnding(path, ".SF"));
+  if (hasEnding(path, ".ZIB")) {
+    Flags['l' - 'a'] = 0;
+    if (!atStart) UWindowCreate(kDesignWindow, 0, 0);
+  }
+  showNewBoard();
+  checkNewBoard();
+  RevmarkCheck(nullptr);
+}
+
+void askAndOpen(bool atStart) {
+  UBroadcastCommand(IDM_LET_GO);
+  const std::string offered = isUntitled() ? "" : withEnding(LoadFilename, DefaultBoardExt.c_str());
+  const std::string path =
+      askToOpen(kOpenTitle, offered,
+                "Board|*.zib|Template|*.tpl;*.tch|Strategy|*.sf|Library|*.llb|All files|*.*|",
+                DefaultBoardExt.c_str());
+  if (!path.empty())
+    openBoard(path, atStart);
+  else if (!isBoardLoaded())
+    NewUntitledBoard();
+}
+
+/// The board on the disk that a command line means, "" when there is none.
+std::string findBoard(const std::string& given) {
+  for (const std::string& name : {given, given + DefaultBoardExt})
+    if (platform::fileExists(name)) return platform::fullName(name);
+  return {};
+}
+
+void makeAbsolute(char* name) {
+  if (*name) writePath(name, platform::fullName(name));
+}
+
+/// After a fault the board comes from a backup. It gets its own name back, and is not saved under
+/// that one yet.
+void takeFormerName(const std::string& name) {
+  if (name == LangStr(kUntitledName))
+    nameBoardUntitled();
+  else
+    takeNames(platform::fullName(name));
+}
+
+int loadGivenStrategy() {
+  if (!*StratFilename || hasSwitch('l')) return 1;
+  ComAddFileExt(StratFilename, ".SF");
+  if (DbLoadExtended(StratFilename, 1)) return 1;
+  UMessage(LangStr(kStrategyFailed));
+  return 0;
+}
+
+int openGivenBoard(const std::string& path) {
+  const std::string formerName = hasSwitch('e') ? SaveFilename : "";
+  makeAbsolute(SaveFilename);  // the working folder is about to change
+  makeAbsolute(StratFilename);
+  if (!load(path, "LoadStartupBoard")) return refuseBoard(kStartFailed);
+  takeNames(path);
+  if (!formerName.empty()) takeFormerName(formerName);
+  if (!loadGivenStrategy()) return 0;
+  showNewBoard();
+  checkNewBoard();
+  setBoardModified(!formerName.empty());
+  if (hasSwitch('v')) {
+    runRegression();
+    return 0;
+  }
+  if (!hasSwitch('b')) RevmarkCheck(nullptr);
+  return 1;
+}
+
+// ---------------------------------------------------------------- from a template
+
+/// A new board takes its parts and nets from this netlist, and its name, too.
+void startFromNetlist(const std::string& netlist) {
+  linkFile(kNetlistLink, netlist);
+  nameBoard(withEnding(netlist, DefaultBoardExt.c_str()));
+  if (FileSave(1, 0, true))
+    RunRevmark(netlist.c_str());
+  else
+    nameBoardUntitled();
+}
+
+}  // namespace
+
+void OpenBoard() { askAndOpen(false); }
+
+void NewBoard() {
+  UBroadcastCommand(IDM_LET_GO);
+  UBroadcastCommand(IDM_SYNC);
+  const std::string path = askToOpen(kNewTitle, templateFolder() + "*.TCH",
+                                     "Template|*.tpl;*.tch|Board|*.zib|All files|*.*|", ".TCH");
+  if (path.empty()) return;
+  if (!load(path, "performNew")) {
+    refuseBoard(kOpenFailed);
+    return;
+  }
+  nameBoardUntitled();
+  PrefApplyToHeader();
+  for (const int link : {0, 1, 2}) linkFile(link, "");
+  showNewBoard();
+  const std::string netlist =
+      askToOpen(kNetlistTitle, "*.ZNL", "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
+  if (!netlist.empty()) startFromNetlist(netlist);
+}
+
+void NewUntitledBoard() {
+  WaitCursor wait;
+  nameBoardUntitled();
+  char path[kPathSize];
+  const bool isLoaded = SwFindFile(kDefaultBoard, path) && load(path, "NewUntitledBoard");
+  if (!isLoaded) {
+    DbClose();
+    CreateDatabase("untitled.zib");
+    DbInit();
+    boardReplaced();
+  }
+  dbView header;
+  DbGet(&header);
+  header.drillChartX = header.drillChartY = 0;
+  DbPut(&header);
+  showNewBoard();
+  if (!isLoaded) UMessage(messageText(kDefaultMissing, kDefaultBoard).c_str());
+}
+
+int LoadStartupBoard() {
+  StatusInit();
+  if (hasSwitch('l')) {
+    NewUntitledBoard();
+    return 1;
+  }
+  if (!*LoadFilename) {
+    if (hasSwitch('n'))
+      NewBoard();
+    else
+      askAndOpen(true);
+    if (!isBoardLoaded()) NewUntitledBoard();
+    return 1;
+  }
+  const std::string path = findBoard(LoadFilename);
+  if (!path.empty()) return openGivenBoard(path);
+  UMessage((std::string("File '") + LoadFilename + "' was not found.\n").c_str());
+  return 0;
+}

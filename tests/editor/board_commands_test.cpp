@@ -1,0 +1,251 @@
+// The File menu from the command to the disk, with the answers that a person gives.
+#include "editor/shell/board_commands.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "editor/shell/board_file.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/view_kinds.h"
+#include "platform/files.h"
+#include "platform/script.h"
+#include "support/board.h"
+#include "zibdb.h"
+
+namespace fs = std::filesystem;
+namespace script = platform::script;
+using platform::Answer;
+
+namespace {
+
+std::string content(const std::string& path) {
+  std::string bytes;
+  EXPECT_TRUE(platform::readFile(path, bytes)) << path;
+  return bytes;
+}
+
+/// Every record of a file but its header, as a number that stands for its bytes.
+std::vector<size_t> recordsIn(const char* path) {
+  std::vector<size_t> records;
+  const auto record = std::make_unique<char[]>(kMaxRecordSize);
+  EXPECT_EQ(DbFileOpen(path, 'r'), 1);
+  for (int kind = kKindFileTag; kind != kKindFileEnd && kind != 0;) {
+    const int length = DbRead(&kind, record.get());
+    if (kind != kKindHeader)
+      records.push_back(std::hash<std::string_view>{}({record.get(), size_t(length)}));
+  }
+  DbFileClose('r');
+  return records;
+}
+
+/// A board of as many components, with its grid and the map limits of strategy 0.
+void makeBoard(const std::string& path, int components = 1) {
+  Board board;
+  for (int i = 1; i <= components; ++i)
+    board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}).pad({100, 0});
+  ASSERT_EQ(DbSave(path.c_str(), 0), 1);
+}
+
+void startEditor(const std::string& commandLine) {
+  UDllReset();
+  ParseArgs(commandLine.c_str());
+  script::begin();
+  ASSERT_EQ(InitFrame(1), 1);
+}
+
+void send(int command) { platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command); }
+
+std::string title() { return platform::windowTitle(ApplicWindow); }
+
+/// As a tool does when its edit is done.
+void draw() {
+  const int id = ObsCreate();
+  DbObs line;
+  DbDefault(kKindObstacle, &line, id);
+  line.layer = 1;
+  line.cornerCount = 2;
+  line.corner[1].x = 5000;
+  ObsPut(id, &line);
+}
+
+dbView header() {
+  dbView now;
+  DbGet(&now);
+  return now;
+}
+
+std::string here(const std::string& name) { return fs::current_path() / name; }
+
+}  // namespace
+
+TEST(BoardCommands, ReloadedBoardHasEveryRecordThatWasSaved) {
+  fs::copy_file(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
+  startEditor("demo");
+  EXPECT_TRUE(title().ends_with("demo.ZIB")) << title();
+
+  draw();
+  send(cmd::kSave);
+  EXPECT_FALSE(isBoardModified());
+  const int obstacles = header().obstacleCount;
+  const auto saved = recordsIn("demo.ZIB");
+  EXPECT_GT(saved.size(), size_t(obstacles));
+
+  script::files({here("demo.ZIB")});
+  send(cmd::kOpen);
+  EXPECT_EQ(header().obstacleCount, obstacles);
+  send(cmd::kSave);
+  EXPECT_EQ(recordsIn("demo.ZIB"), saved);
+}
+
+TEST(BoardCommands, WhatWasPreparedForOneBoardDoesNotReachTheNext) {
+  makeBoard("first.zib");
+  makeBoard("second.zib", 2);
+  startEditor("first.zib");
+  const int grid = header().routingGrid;
+  DbSf strategy;
+  SfGet(&strategy);
+  const int width = strategy.mapWidth;
+  draw();
+  toggleGridDoubling();
+  fatMapSaved[0] = strategy.mapWidth;
+  fatMapSaved[1] = strategy.mapHeight;
+  strategy.mapWidth = strategy.mapHeight = 499;
+  SfPut(&strategy);
+  fatMap = 1;
+
+  script::answer(Answer::Yes);
+  script::files({here("first.zib")});
+  script::files({here("second.zib")});
+  send(cmd::kOpen);
+  ASSERT_EQ(header().componentCount, 2);
+  send(cmd::kSave);
+
+  for (const char* board : {"first.zib", "second.zib"}) {
+    SCOPED_TRACE(board);
+    ASSERT_EQ(DbLoadExtended(board, 0), 1);
+    SfGet(&strategy);
+    EXPECT_EQ(header().routingGrid, grid);
+    EXPECT_EQ(strategy.mapWidth, width);
+  }
+}
+
+TEST(BoardCommands, RecoveredBoardHasItsNameBackAndIsOfferedForSaving) {
+  makeBoard("my board.zib");
+  makeBoard("Backup0.zib", 2);
+  startEditor("-E backup0 \"" + here("my board.zib") + '"');
+  EXPECT_TRUE(title().ends_with("my board.zib")) << title();
+  EXPECT_EQ(header().componentCount, 2);
+
+  script::answer(Answer::Yes);
+  script::files({here("my board.zib")});
+  EXPECT_EQ(FileMaybeSave(1), 1);
+  ASSERT_EQ(script::boxes().size(), 1u);
+  ASSERT_EQ(DbLoadExtended("my board.zib", 0), 1);
+  EXPECT_EQ(header().componentCount, 2);
+}
+
+TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
+  struct Case {
+    const char* what;
+    const char* file;
+    int type;  ///< of Save As
+  };
+  makeBoard("board.zib");
+  startEditor("board.zib");
+  const std::string before = content("board.zib");
+  draw();
+  for (const Case& c :
+       {Case{"strategy", "part.sf", 5}, Case{"post process", "part.pps", 6},
+        Case{"colours", "part.col", 7}, Case{"apertures", "part.app", 8},
+        Case{"library", "part.llb", 3}, Case{"missing folder", "no/board.zib", 1}}) {
+    SCOPED_TRACE(c.what);
+    script::answer(Answer::Yes);
+    script::files({here(c.file)}, c.type);
+    EXPECT_EQ(FileMaybeSave(1), 0);
+    EXPECT_TRUE(isBoardModified());
+    EXPECT_TRUE(title().ends_with("board.zib")) << title();
+    EXPECT_EQ(LoadFilename, here("board.zib"));
+  }
+  EXPECT_TRUE(content("board.zib") == before);
+  EXPECT_EQ(header().componentCount, 1);
+  EXPECT_FALSE(fs::exists("temp_0_0.zib"));
+  EXPECT_EQ(DbLoadNew("part.llb"), 1);
+}
+
+TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
+  makeBoard("board.zib");
+  startEditor("board.zib");
+  ASSERT_EQ(DbSave("other.sf", 1), 1);
+  draw();
+  script::files({here("other.sf")});
+  send(cmd::kLoadOther);
+  script::answer(Answer::Cancel);
+  send(cmd::kExit);
+  EXPECT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(ApplicWindow, nullptr);
+}
+
+TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
+  startEditor("");
+  std::ofstream("untitled.zib") << "somebody's";
+  draw();
+  send(cmd::kSave);  // the question for a name is cancelled
+  EXPECT_EQ(content("untitled.zib"), "somebody's");
+  script::files({here("mine.zib")});
+  send(cmd::kSave);
+  EXPECT_TRUE(fs::exists("mine.zib"));
+  EXPECT_FALSE(isBoardModified());
+}
+
+TEST(BoardCommands, DamagedFileLeavesAnEmptyBoardAndTheFile) {
+  makeBoard("board.zib");
+  startEditor("board.zib");
+  std::ofstream("damaged.zib") << "no board";
+  script::files({here("damaged.zib")});
+  send(cmd::kOpen);
+  EXPECT_EQ(header().loaded, 1);
+  EXPECT_EQ(header().componentCount, 0);
+  EXPECT_EQ(script::boxes().size(), 1u);
+  send(cmd::kSave);
+  EXPECT_EQ(content("damaged.zib"), "no board");
+}
+
+TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
+  {
+    Board board;
+    DbAttr link;
+    AttrGet(kAttrBoardLink, kDesign, kNetlistLink, 0, &link);
+    link.name = NameCreate("old.znl");
+    AttrPut(&link);
+    ASSERT_EQ(DbSave("template.tch", 0), 1);
+  }
+  makeBoard("board.zib", 2);
+  startEditor("board.zib");
+  script::files({here("template.tch")});
+  send(cmd::kNew);
+  EXPECT_EQ(header().componentCount, 0);
+  EXPECT_TRUE(title().ends_with("Untitled")) << title();
+  EXPECT_EQ(linkedFile(kNetlistLink), "");
+}
+
+TEST(BoardCommands, BackupFollowsTheTimeOfWork) {
+  makeBoard("board.zib");
+  startEditor("board.zib");
+  dbView settings = header();
+  settings.backupMinutes = 1;
+  DbPut(&settings);
+  const auto tickAfter = [](int milliseconds, int active) {
+    LastTick -= milliseconds;
+    UserActive = active;
+    AutoBackupTick();
+    return fs::exists("BACKUP1.ZIB");
+  };
+  EXPECT_FALSE(tickAfter(300'000, 0));
+  EXPECT_FALSE(tickAfter(30'000, 1));
+  EXPECT_FALSE(tickAfter(300'000, 0));
+  EXPECT_FALSE(tickAfter(29'000, 1));
+  EXPECT_TRUE(tickAfter(1'500, 1));
+}
