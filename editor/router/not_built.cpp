@@ -46,7 +46,7 @@ void startBatchRouting() {
   restoreEnvironment();
   dbView header;
   DbGet(&header);
-  if (saved) header.modified = 0;
+  header.modified = 0;  // or the exit would save again, over the board that was routed
   DbPut(&header);
   if (!saved) exitStatus = EXIT_FAILURE;
   platform::postMessage(ApplicWindow, platform::WM_COMMAND, cmd::kExit);

@@ -26,4 +26,6 @@ AWAITED void UrObjInvalidate() {}
 AWAITED void HighlightLastClear() {}
 AWAITED void HighlightForgetEdited() {}
 AWAITED void UiDoProbe() {}
+AWAITED int UiProbeString(const char*, int, int) { return 0; }
+AWAITED void UHighlightObject(int, int, int) {}
 AWAITED int QueryViewProc(int) { return 0; }

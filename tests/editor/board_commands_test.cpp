@@ -6,13 +6,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "editor/editor_run.h"
 #include "editor/shell/board_file.h"
-#include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
 #include "editor/shell/view_kinds.h"
-#include "platform/files.h"
-#include "platform/script.h"
-#include "support/board.h"
 #include "zibdb.h"
 
 namespace fs = std::filesystem;
@@ -49,15 +45,6 @@ void makeBoard(const std::string& path, int components = 1) {
   ASSERT_EQ(DbSave(path.c_str(), 0), 1);
 }
 
-void startEditor(const std::string& commandLine) {
-  UDllReset();
-  ParseArgs(commandLine.c_str());
-  script::begin();
-  ASSERT_EQ(InitFrame(1), 1);
-}
-
-void send(int command) { platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command); }
-
 std::string title() { return platform::windowTitle(ApplicWindow); }
 
 /// As a tool does when its edit is done.
@@ -70,14 +57,6 @@ void draw() {
   line.corner[1].x = 5000;
   ObsPut(id, &line);
 }
-
-dbView header() {
-  dbView now;
-  DbGet(&now);
-  return now;
-}
-
-std::string here(const std::string& name) { return fs::current_path() / name; }
 
 }  // namespace
 

@@ -1,0 +1,80 @@
+// Messages from other programs, and the record of commands that one reads afterwards.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "editor/editor_run.h"
+#include "editor/shell/board_commands.h"
+#include "editor/shell/board_file.h"
+#include "editor/shell/options.h"
+
+namespace script = platform::script;
+
+namespace {
+
+void makeBoard(const char* path, int components) {
+  Board board;
+  for (int i = 1; i <= components; ++i)
+    board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}).pad({100, 0});
+  ASSERT_EQ(DbSave(path, 0), 1);
+}
+
+}  // namespace
+
+TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
+  makeBoard("board.zib", 1);
+  makeBoard("merged.zib", 2);
+  startEditor("board.zib");
+
+  PartnerMessage(kBoardWritten, here("missing.zib").c_str());
+  PartnerMessage(3, here("merged.zib").c_str());
+  AltPush();
+  PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+  AltPop(0);
+  EXPECT_EQ(header().componentCount, 1);
+  EXPECT_EQ(LoadFilename, here("board.zib"));
+
+  PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+  EXPECT_EQ(header().componentCount, 2);
+  EXPECT_EQ(LoadFilename, here("merged.zib"));
+  EXPECT_TRUE(script::boxes().empty());
+}
+
+TEST(PartnerPrograms, SchematicSelectsOnlyInBoardsThatCameFromIt) {
+  Board board;
+  const int part = board.component("U1", {1000, 2000}).pad({100, 0});
+  DbNet net;
+  NetGet(board.net("GND"), &net);
+  const std::string partId = std::to_string(CompGetPtr(part)->uid);
+  const std::string netId = std::to_string(net.uid);
+  EXPECT_EQ(ZorvaProbe(1, partId.c_str()), 0);
+
+  DbAttr link;
+  AttrGet(kAttrSchematicLink, kDesign, 100, 0, &link);
+  link.value = 101;
+  AttrPut(&link);
+  EXPECT_EQ(ZorvaProbe(1, partId.c_str()), 1);
+  EXPECT_EQ(ZorvaProbe(0, netId.c_str()), 1);
+  EXPECT_EQ(ZorvaProbe(3, partId.c_str()), 0);
+  EXPECT_EQ(ZorvaProbe(1, "12345"), 0);
+
+  DbAttr former{};
+  former.key = 26;
+  former.majorKind = kKindComponent;
+  former.majorId = static_cast<int16_t>(part);
+  former.value = 12345;
+  AttrPut(&former);
+  EXPECT_EQ(ZorvaProbe(1, "12345"), 1);
+}
+
+TEST(CommandRecorder, WritesEachCommandWithItsText) {
+  ASSERT_EQ(RecorderOpen("TEST.REC"), 1);
+  for (const int command : {int{IDM_MOUSE_MOVE}, int{cmd::kSave}, int{IDM_START_DRAG_ALT}})
+    RecorderMenu(command);
+  RecorderClose();
+  RecorderMenu(cmd::kOpen);
+  std::string record;
+  ASSERT_TRUE(platform::readFile("TEST.REC", record));
+  EXPECT_EQ(record, std::string("Menu(30136) ; ") + LangStr(cmd::kSave) + "\nMenu(30015)\n");
+}
