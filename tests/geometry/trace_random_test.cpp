@@ -183,6 +183,44 @@ TEST_P(RandomNets, AreTheSameWhenAnEditTracesThemAndCanBeUndone) {
   }
 }
 
+/// Takes all connections of a net out of the table and has new ones made of their copper.
+void rebuildFromTaken(int net) {
+  for (const int id : connectionsOf(net)) ReconnAddSeg(ConnGetPtr(id));
+  while (ConnNetFirst(net) != 0) ConnDelete(ConnNetFirst(net));
+  SegReconn(0);
+  SegReconn(net);
+}
+
+TEST_P(RandomNets, KeepTheirCopperWhenTheyAreRebuiltFromSegments) {
+  for (int seed = 1; seed <= seeds(40); ++seed) {
+    for (const auto rebuild : {ReconnNet, SegReconn, rebuildFromTaken}) {
+      for (const int type : {kReconnectHorizontal, kReconnectEcl}) {
+        SCOPED_TRACE("seed " + std::to_string(seed) + ", type " + std::to_string(type));
+        RandomNet net(seed, GetParam());
+        const int id = net.id();
+        NetGetPtr(id)->reconnection = uint8_t(type);
+        const CopperImage before = copperOf(id);
+        const PinGroups touching = groupsByTouch(id);
+
+        rebuild(id);
+        ASSERT_TRUE(holdsAll(copperOf(id), before));
+        ASSERT_EQ(groupsByCorners(id, true).count, 1);
+        if (GetParam() != Style::kOblique) {  // tracks that cross on a pad get a stub
+          ASSERT_TRUE(holdsAll(before, copperOf(id)));
+          ASSERT_EQ(groupsByTouch(id).group, touching.group);
+        }
+        if (type == kReconnectEcl) continue;
+        if (GetParam() == Style::kClean) {
+          ASSERT_EQ(unroutedPieces(id), touching.count - 1);
+        }
+        const auto records = recordsOf(id);
+        ReconnNet(id);
+        ASSERT_EQ(recordsOf(id), records);
+      }
+    }
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(All, RandomNets,
                          ::testing::Values(Style::kClean, Style::kWild, Style::kOblique));
 

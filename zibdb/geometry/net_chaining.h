@@ -5,8 +5,8 @@
 #include "zibdb/geometry/copper_graph.h"
 #include "zibdb/geometry/landing_tree.h"
 
-/// Adds stubs to the centres of pads and vias from tracks that end on them.
-void addStubs(NetCopper& copper);
+/// Adds stubs to the centres of pads and vias from tracks that end on them; false: none was needed.
+bool addStubs(NetCopper& copper);
 
 /// Adds links until all copper hangs together and leads from pad to pad.
 void chainCopper(CopperGraph& graph);

@@ -146,8 +146,9 @@ void StubMaker::leadTo(const Target& target) {
 
 }  // namespace
 
-void addStubs(NetCopper& copper) {
-  if (copper.tracks.empty()) return;
+bool addStubs(NetCopper& copper) {
+  const size_t tracks = copper.tracks.size();
+  if (tracks == 0) return false;
   std::vector<Target> targets;
   for (const CopperPad& pad : copper.pads) {
     const auto* component =
@@ -162,5 +163,7 @@ void addStubs(NetCopper& copper) {
   StubMaker maker(copper);
   for (Target& target : targets) maker.noteEndsAtCentre(target);
   for (const Target& target : targets) maker.leadTo(target);
+  if (copper.tracks.size() == tracks) return false;
   mergeEqualCopper(copper);
+  return true;
 }

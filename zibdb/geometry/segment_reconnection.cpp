@@ -18,8 +18,8 @@ namespace {
 /// Replaces `old`, which the trace was collected from; false: all stays as it is.
 bool chain(NetTrace& trace, const std::vector<OldConnection>& old) {
   if (trace.copper.pads.size() < 2) return false;
-  addStubs(trace.copper);
   cutAtJunctions(trace.copper);
+  if (addStubs(trace.copper)) cutAtJunctions(trace.copper);
   CopperGraph graph(trace.copper);
   chainCopper(graph);
   trace.takeRoutes(graph);
