@@ -114,10 +114,10 @@ void makeNets(int connections, int components, double largest, std::mt19937& ran
   }
 }
 
-double slowestNet() {
+double slowestNet(void (*reconnect)(int net)) {
   double slowest = 0;
   for (int net = activeDb->header.netCount; net > 0; --net) {
-    slowest = std::max(slowest, millisecondsFor([&] { TraceNetReconn(net); }));
+    slowest = std::max(slowest, millisecondsFor([&] { reconnect(net); }));
   }
   return slowest;
 }
@@ -142,11 +142,14 @@ double measure(const char* name) {
   const int before = activeDb->header.connectionCount;
   const double first = millisecondsFor(TraceAllReconn), again = millisecondsFor(TraceAllReconn);
   const int after = activeDb->header.connectionCount;
-  const double slowest = slowestNet(), edit = millisecondsFor(reconnectInEdit);
+  const double slowest = slowestNet(TraceNetReconn), edit = millisecondsFor(reconnectInEdit);
   std::printf(
       "%-20s %6d connections, now %6d: %6.1f ms, again %6.1f ms, slowest net %5.1f ms, "
       "as an edit %6.1f ms\n",
       name, before, after, first, again, slowest, edit);
+  const double segments = millisecondsFor(NetSegRepair);
+  std::printf("%-20s from segments %6.1f ms, slowest net %5.1f ms\n", "", segments,
+              slowestNet(ReconnNet));
   return first;
 }
 
