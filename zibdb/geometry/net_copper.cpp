@@ -50,34 +50,34 @@ constexpr int kTrackFlags = kCornerLocked | kCornerLatched;
 
 }  // namespace
 
-CopperCollector::CopperCollector(NetCopper& copper)
-    : copper_(copper), layersOf_(activeDb->header.padstackCount + 1) {}
+PadReader::PadReader() : layersOf_(activeDb->header.padstackCount + 1) {}
 
-LayerMask CopperCollector::layersOf(int padstack) {
+LayerMask PadReader::layersOf(int padstack) {
   if (padstack <= 0 || padstack >= int(layersOf_.size())) return 0;
   int64_t& layers = layersOf_[padstack];
   if (layers == 0) layers = kKnown | ThruRoutingExtent(padstack, nullptr);
   return LayerMask(layers);
 }
 
-CopperPad CopperCollector::padAt(Pin pin) {
+CopperPad PadReader::padAt(Pin pin) {
   const auto* component = static_cast<const DbComp*>(AltGetPtr(kKindComponent, pin.component));
   DbSymPad pad;
   SymGetPadFromAlt(component, pin.pad, &pad);
-  return {
-      pin, {pad.x, pad.y}, layersOf(pad.padstack), (component->freeVia & kFreeViaOrTestPoint) != 0};
+  const bool isFreeVia = (component->freeVia & kFreeViaOrTestPoint) != 0;
+  return {pin,       {pad.x, pad.y}, layersOf(pad.padstack),
+          isFreeVia, pad.padstack,   component->rotation};
 }
 
 void CopperCollector::finish() {
   std::sort(pins_.begin(), pins_.end());
   pins_.erase(std::unique(pins_.begin(), pins_.end()), pins_.end());
-  for (const Pin pin : pins_) copper_.pads.push_back(padAt(pin));
+  for (const Pin pin : pins_) copper_.pads.push_back(reader.padAt(pin));
   mergeEqualCopper(copper_);
 }
 
 void CopperCollector::addVia(const DbCrn& corner) {
-  copper_.vias.push_back(
-      {placeOf(corner), corner.via, layersOf(corner.via), int16_t(corner.flags & kViaFlags)});
+  copper_.vias.push_back({placeOf(corner), corner.via, reader.layersOf(corner.via),
+                          int16_t(corner.flags & kViaFlags)});
 }
 
 void CopperCollector::addTrack(const DbCrn& from, const DbCrn* centre, const DbCrn& to) {
@@ -161,7 +161,7 @@ bool hasVia(const DbConn& connection) {
 
 /// Routed connections of chained nets are kept, and those between pads that lie on each other,
 /// which have no copper to trace.
-bool isKept(const DbConn& connection, const NetCopper& copper, CopperCollector& collector) {
+bool isKept(const DbConn& connection, const NetCopper& copper, PadReader& reader) {
   if (connection.cornerCount < 2) return false;
   const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
   if (isDirect && connection.corner[0].layer == 0) return false;
@@ -171,7 +171,7 @@ bool isKept(const DbConn& connection, const NetCopper& copper, CopperCollector& 
       !isPin(to) || from == to) {
     return false;
   }
-  const CopperPad a = collector.padAt(from), b = collector.padAt(to);
+  const CopperPad a = reader.padAt(from), b = reader.padAt(to);
   return a.at == b.at && (a.layers & b.layers);
 }
 
@@ -192,7 +192,7 @@ NetCopper collectCopper(int net, const std::vector<const DbConn*>& connections,
     if ((connection->flags & kConnThroughPlane) && isPin(from) && isPin(to)) {
       copper.planes.emplace_back(from, to);
     }
-    stays.push_back(isKept(*connection, copper, collector));
+    stays.push_back(isKept(*connection, copper, collector.reader));
     if (stays.back()) {
       copper.kept.emplace_back(from, to);
     } else if (!copper.isChained()) {

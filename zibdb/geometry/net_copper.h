@@ -29,6 +29,8 @@ struct CopperPad {
   Point at;
   LayerMask layers;
   bool isFreeVia;
+  int padstack;
+  int turn;  ///< of its component
 };
 
 struct CopperVia {
@@ -87,10 +89,22 @@ void takeApart(const DbConn& connection, Track&& track, Via&& via) {
   }
 }
 
+/// Finds pads on the board, and the layers that padstacks have copper on.
+class PadReader {
+ public:
+  PadReader();
+  CopperPad padAt(Pin pin);
+  LayerMask layersOf(int padstack);
+
+ private:
+  std::vector<int64_t> layersOf_;  ///< by padstack, with kKnown once they were looked up
+  static constexpr int64_t kKnown = int64_t{1} << 32;
+};
+
 /// Fills a NetCopper.
 class CopperCollector {
  public:
-  explicit CopperCollector(NetCopper& copper);
+  explicit CopperCollector(NetCopper& copper) : copper_(copper) {}
 
   void addPin(Pin pin) { pins_.push_back(pin); }
   void addVia(const DbCrn& corner);
@@ -98,14 +112,11 @@ class CopperCollector {
   /// Reads the pads of all pins and brings everything into order.
   void finish();
 
-  CopperPad padAt(Pin pin);
-  LayerMask layersOf(int padstack);
+  PadReader reader;
 
  private:
   NetCopper& copper_;
   std::vector<Pin> pins_;
-  std::vector<int64_t> layersOf_;  ///< by padstack, with kKnown once they were looked up
-  static constexpr int64_t kKnown = int64_t{1} << 32;
 };
 
 /// Takes the connections of a net apart. Those that must stay as they are, are marked in `stays`.

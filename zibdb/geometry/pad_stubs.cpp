@@ -4,11 +4,9 @@
 #include <cmath>
 #include <tuple>
 
-#include "zibdb/board_tables.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry/net_copper.h"
-#include "zibdb/overlay.h"
 
 namespace {
 
@@ -96,10 +94,10 @@ int StubMaker::reachOf(int padstack) {
 }
 
 void StubMaker::addStub(TrackEnd& end, Point centre) {
-  CopperTrack stub = copper_.tracks[end.track];
-  stub.a = end.at;
-  stub.b = centre;
-  stub.arc = 0;
+  CopperTrack stub;
+  stub.width = copper_.tracks[end.track].width;
+  stub.layer = end.layer;
+  stub.setEnds(end.at, centre);
   copper_.tracks.push_back(stub);
   end.isLoose = false;
 }
@@ -151,11 +149,7 @@ bool addStubs(NetCopper& copper) {
   if (tracks == 0) return false;
   std::vector<Target> targets;
   for (const CopperPad& pad : copper.pads) {
-    const auto* component =
-        static_cast<const DbComp*>(AltGetPtr(kKindComponent, pad.pin.component));
-    DbSymPad placed;
-    SymGetPadFromAlt(component, pad.pin.pad, &placed);
-    targets.push_back({pad.at, pad.layers, placed.padstack, component->rotation});
+    targets.push_back({pad.at, pad.layers, pad.padstack, pad.turn});
   }
   for (const CopperVia& via : copper.vias) {
     targets.push_back({via.at, via.layers, via.padstack, 0});

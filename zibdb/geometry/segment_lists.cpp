@@ -23,11 +23,11 @@ struct ItemEnd {
   LayerMask layers;
 };
 
-std::vector<ItemEnd> endsOf(const ReconnItem& item, CopperCollector& collector) {
+std::vector<ItemEnd> endsOf(const ReconnItem& item, PadReader& reader) {
   return std::visit(
       Match{
           [&](Pin pin) {
-            const CopperPad pad = collector.padAt(pin);
+            const CopperPad pad = reader.padAt(pin);
             return std::vector<ItemEnd>{{pad.at, pad.layers}};
           },
           [&](const TrackItem& track) {
@@ -35,7 +35,7 @@ std::vector<ItemEnd> endsOf(const ReconnItem& item, CopperCollector& collector) 
             return std::vector<ItemEnd>{{placeOf(track.start), layer}, {placeOf(track.end), layer}};
           },
           [&](const ViaItem& via) {
-            return std::vector<ItemEnd>{{placeOf(via.corner), collector.layersOf(via.corner.via)}};
+            return std::vector<ItemEnd>{{placeOf(via.corner), reader.layersOf(via.corner.via)}};
           }},
       item);
 }
@@ -176,12 +176,11 @@ void SegmentLists::add(const DbConn& connection) {
   const size_t known = list.items().size();
   list.add(connection);
   if (connection.net != 0) return;
-  NetCopper none;
-  CopperCollector collector(none);
+  PadReader reader;
   auto item = list.items().begin();
   for (size_t i = known; i < list.items().size(); ++i, ++item) {
     if (std::holds_alternative<Pin>(*item)) continue;  // a net does not get more pins
-    for (const ItemEnd& end : endsOf(*item, collector)) {
+    for (const ItemEnd& end : endsOf(*item, reader)) {
       freeEnds_.emplace(std::pair(end.at.x, end.at.y), item);
     }
   }
@@ -190,11 +189,10 @@ void SegmentLists::add(const DbConn& connection) {
 void SegmentLists::claimFor(int net) {
   if (freeEnds_.empty()) return;
   SegmentList& list = lists_[net];
-  NetCopper none;
-  CopperCollector collector(none);
+  PadReader reader;
   const auto touches = [&](const ReconnItem& own, const ItemEnd& end, const ReconnItem& other) {
     if (!isTrack(own) && !isTrack(other)) return false;
-    for (const ItemEnd& otherEnd : endsOf(other, collector)) {
+    for (const ItemEnd& otherEnd : endsOf(other, reader)) {
       if (otherEnd.at == end.at && (otherEnd.layers & end.layers)) return true;
     }
     return false;
@@ -205,14 +203,14 @@ void SegmentLists::claimFor(int net) {
   };
   // What has been claimed stands at the end of the list and claims in its turn.
   for (auto own = list.items().begin(); own != list.items().end(); ++own) {
-    for (const ItemEnd& end : endsOf(*own, collector)) {
+    for (const ItemEnd& end : endsOf(*own, reader)) {
       std::vector<FreeItem> claimed;
       const auto [first, last] = freeEnds_.equal_range({end.at.x, end.at.y});
       for (auto free = first; free != last; ++free) {
         if (touches(*own, end, *free->second)) claimed.push_back(free->second);
       }
       for (const FreeItem item : claimed) {
-        for (const ItemEnd& freeEnd : endsOf(*item, collector)) release(item, freeEnd);
+        for (const ItemEnd& freeEnd : endsOf(*item, reader)) release(item, freeEnd);
         list.takeFrom(lists_[0], item);
       }
     }
