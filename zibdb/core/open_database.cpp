@@ -179,6 +179,7 @@ void DbClose() {
   DbErrorClose();
   NodeClose();
   *activeDb->unknown = {};
+  activeDb->segments.reset();
   SfClose();
   PsClose();
   AttrClose();
