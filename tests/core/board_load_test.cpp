@@ -86,6 +86,12 @@ TEST_P(OutsideBoard, HasItsPadsJoinedAndStaysAsItIs) {
   ASSERT_EQ(DbLoad("saved.ZIB", kLoadAll), 1);
   ASSERT_EQ(DbSave("again.ZIB", 0), 1);
   EXPECT_EQ(recordsOf("saved.ZIB"), recordsOf("again.ZIB"));
+
+  ASSERT_EQ(DbSave("third.ZIB", 0), 1);
+  std::string again, third;
+  platform::readFile("again.ZIB", again);
+  platform::readFile("third.ZIB", third);
+  EXPECT_TRUE(again == third) << "without a reload the bytes are the same";
 }
 
 TEST(BoardLoad, GivesEveryComponentItsOwnFootprintAndDrawing) {

@@ -1,5 +1,7 @@
 #include "zibdb/core/board_file.h"
 
+#include <cstring>
+
 #include "zibdb/base.h"
 #include "zibdb/core/old_form.h"
 #include "zibdb/core/record_names.h"
@@ -8,6 +10,7 @@
 namespace {
 
 constexpr int kMaxNames = 9603;
+constexpr size_t kMaxNameBytes = 48 << 20;  ///< what a name table surely takes
 
 /// Names travel on past records of these kinds, to the next one that has some.
 bool leavesNames(int kind) {
@@ -22,6 +25,8 @@ BoardFile::BoardFile(const char* path)
       oldRecord_(std::make_unique<std::byte[]>(kMaxRecordSize)),
       header_(std::make_unique<dbView>()) {
   DbDefault(kKindHeader, header_.get(), 1);
+  contents_.layerCount = header_->layerCount;
+  contents_.viaPadstackCount = header_->viaPadstackCount;
   if (!reader_.open(path)) throw BadFile{"it cannot be read"};
   if (readRecord() != kKindFileTag) throw BadFile{"it is no board file"};
 }
@@ -59,6 +64,8 @@ int BoardFile::next() {
 
 void BoardFile::addName(const char* text) {
   if (nameCount_ == kMaxNames) throw BadFile{"it holds names that belong to nothing"};
+  nameBytes_ += std::strlen(text);
+  if (nameBytes_ > kMaxNameBytes) throw BadFile{"it holds more names than a board can"};
   if (nameCount_ == int(names_.size())) names_.emplace_back();
   names_[nameCount_++] = text;
 }

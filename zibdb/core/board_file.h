@@ -48,9 +48,10 @@ class BoardFile {
   RecordReader reader_;
   std::unique_ptr<std::byte[]> record_, oldRecord_;
   std::unique_ptr<dbView> header_;
-  FileContents contents_;
+  FileContents contents_ = {};
   std::vector<std::string> names_;
   int nameCount_ = 0;
+  size_t nameBytes_ = 0;
   int kind_ = 0;
   bool old_ = false;
 };

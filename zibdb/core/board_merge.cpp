@@ -5,6 +5,7 @@
 // from the file's ids to the board's.
 #include <cstdlib>
 #include <cstring>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -135,6 +136,7 @@ class Merge {
   dbView version_ = {};  ///< the file's header
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
+  std::set<int> merged_;  ///< footprints of the board that came from the file
   std::vector<int> newLayers_;
   struct Cluster {
     int component, fileHead;
@@ -167,19 +169,16 @@ void Merge::check() {
 
 void Merge::checkRoom(const FileContents& contents) const {
   constexpr struct {
-    int kind, flag, limit;
+    int kind, flag;
   } kTables[] = {
-      {kKindPadstack, kLoadPadstacks, kMaxPadstacks},
-      {kKindFootprint, kLoadComponents, kMaxFootprints},
-      {kKindPackage, kLoadComponents, kMaxPackages},
-      {kKindComponent, kLoadComponents, kMaxComponents},
-      {kKindNet, kLoadNets, kMaxNets},
-      {kKindConnection, kLoadNets, kMaxConnections},
-      {kKindObstacle, kLoadObstacles, kMaxObstacles},
-      {kKindText, kLoadTexts, kMaxTexts},
+      {kKindPadstack, kLoadPadstacks}, {kKindFootprint, kLoadComponents},
+      {kKindPackage, kLoadComponents}, {kKindComponent, kLoadComponents},
+      {kKindNet, kLoadNets},           {kKindConnection, kLoadNets},
+      {kKindObstacle, kLoadObstacles}, {kKindText, kLoadTexts},
   };
   for (const auto& table : kTables)
-    if (flags_ & table.flag && countOf(table.kind) + contents.count[table.kind] > table.limit)
+    if (flags_ & table.flag &&
+        countOf(table.kind) + contents.count[table.kind] > recordLimit(table.kind))
       throw BadFile{"the board has no room for all that it holds"};
 }
 
@@ -290,7 +289,8 @@ void Merge::strategy(DbSf& record) {
 
 void Merge::layer(DbLev& record) {
   const int position = file_->position(kKindLayer) - 1;
-  if (position == 0 || position > file_->contents().layerCount) return;
+  const int last = file_->hasHeader() ? file_->contents().layerCount : kMaxLayers;
+  if (position == 0 || position > last) return;
   if (flags_ == (kLoadAll | kLoadMerge)) {
     storeRecord(*file_, kKindLayer);
     if (position <= activeDb->header.layerCount) layers_.set(position, position);
@@ -382,8 +382,10 @@ void Merge::footprint(DbSym& record) {
   int id = record.original ? 0 : SymFind(file_->name(0));
   record.original = 0;
   record.uid = 0;
-  // Parts may stand on the board's own one directly, and their pins must not vanish.
-  if (id != 0 && SymPads(id) != record.padCount && CompSymNext(0, id)) id = 0;
+  // Parts may stand on the board's own one, others of the file on a namesake: their pins must
+  // not vanish.
+  if (id != 0 && SymPads(id) != record.padCount && (CompSymNext(0, id) || merged_.contains(id)))
+    id = 0;
   if (id != 0) {
     const ScratchSym board;
     SymGetHeader(id, board.get());
@@ -393,6 +395,7 @@ void Merge::footprint(DbSym& record) {
   }
   SymPut(id, &record);
   footprints_.set(position, id);
+  merged_.insert(id);
 }
 
 /// A component's own copy goes back to the footprint that it was made from: the one that came

@@ -8,6 +8,7 @@ namespace {
 
 /// Far beyond any board, and small enough for sums of three.
 constexpr int32_t kFarthest = 1 << 29;
+constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
 constexpr double kSmallestUnit = 1e-9, kLargestUnit = 1e3;  ///< inches
 constexpr int kStrategyMaximum = 100;                       ///< percent
 constexpr int kLastObstacleKind = 21, kLastTextType = 8, kLastErrorType = 34;
@@ -75,6 +76,10 @@ void checkHeader(dbView& header, FileContents& contents) {
           "its number of via padstacks is impossible");
   require(header.drillSymbolCount <= kMaxDrillSymbols, "it has too many drill symbols");
   require(header.routingGrid >= 0 && header.viaGrid >= 0, "its grid is negative");
+  for (const int grid :
+       {int{header.routingGrid}, int{header.viaGrid}, int{header.placementGridX},
+        int{header.placementGridY}, int{header.detailGridX}, int{header.detailGridY}})
+    require(grid <= kLargestGrid, "its grid is larger than a board");
   require(header.displayUnit <= 6, "its display unit is unknown");
   require(header.baseUnitInches >= kSmallestUnit && header.baseUnitInches <= kLargestUnit,
           "its base unit is impossible");
@@ -255,8 +260,25 @@ void checkError(DbError& error, const FileContents& contents) {
 
 }  // namespace
 
+int recordLimit(int kind) {
+  switch (kind) {
+    case kKindPadstack:
+      return kMaxPadstacks;
+    case kKindFootprint:
+      return kMaxFootprints;
+    case kKindPackage:
+      return kMaxPackages;
+    case kKindNet:
+      return kMaxNets;
+    case kKindDcode:
+      return kMaxDcodes;
+    default:
+      return kMaxComponents;  // which is as many as connections, obstacles and texts
+  }
+}
+
 bool checkRecord(int kind, void* record, FileContents& contents) {
-  contents.count[kind]++;
+  require(++contents.count[kind] <= recordLimit(kind), "it holds more than a board can");
   const AnyRecord any{record};
   switch (kind) {
     case kKindHeader:

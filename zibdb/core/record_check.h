@@ -16,14 +16,17 @@ struct BadFile {
 
 /// What the file has brought so far. References point back, into it.
 struct FileContents {
-  int layerCount = kMaxLayers;
-  int viaPadstackCount = kMaxViaPadstacks;
+  int layerCount;  ///< until there is a header, as in a board that was made without one
+  int viaPadstackCount;
   int count[kKindUnknown + 1] = {};      ///< records by kind, the current one included
   std::vector<int16_t> padCount = {0};   ///< by footprint
   std::vector<int16_t> footprint = {0};  ///< by component
 
   int padsOfComponent(int component) const { return padCount[footprint[component]]; }
 };
+
+/// How many records of a kind a board can have.
+int recordLimit(int kind);
 
 /// Mends what earlier versions left behind, notes what later records refer to and throws
 /// BadFile for what cannot be right. False: the record says nothing and is to be left out.
