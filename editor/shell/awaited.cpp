@@ -15,12 +15,6 @@ AWAITED int LibManIsOpen() { return 0; }
 AWAITED int LibManUsesOwnDb() { return 0; }
 AWAITED int LibManClose() { return 1; }
 
-AWAITED int ToolbarInit() { return 1; }
-AWAITED int ToolbarSetState(int, int) { return 0; }
-AWAITED void ToolbarSetField(int, const char*, int) {}
-AWAITED void ToolbarRefresh() {}
-AWAITED void ToolbarOverview() {}
-AWAITED void UpdateWindowCaption() {}
 AWAITED int UrObjValidate(int) { return 1; }
 AWAITED void UrObjInvalidate() {}
 AWAITED void HighlightLastClear() {}

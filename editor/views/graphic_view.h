@@ -39,7 +39,8 @@ int RepaintCommand(int command);
 void RedrawAll();
 void PaintBackground();
 void PaintAllPasses(int layer);  ///< that layer alone, over the rest; it becomes the current one
-void LayerShow(int layer);
+int layerColorRule(int layer);  ///< 0 when the board has none
+void LayerShow(int layer);      ///< a hidden one becomes visible
 
 /// One paint: each pass stops at Escape, and those after it draw nothing.
 enum ObstacleGroup { kAllButPours = 0, kPours = 1 };
@@ -59,6 +60,15 @@ void scrollByPage(ScrollPage page);
 void VScrollView(int code, int position);
 void HScrollView(int code, int position);
 int moveBoxDrag(int command);
+
+/// Takes what lies over the drawing away while the view moves.
+class Overlaid {
+ public:
+  Overlaid();
+  ~Overlaid();
+  Overlaid(const Overlaid&) = delete;
+  Overlaid& operator=(const Overlaid&) = delete;
+};
 
 bool PanKey(platform::WindowId window);  ///< runs for as long as the key is held
 extern bool panRunning;

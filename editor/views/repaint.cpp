@@ -250,13 +250,18 @@ void RedrawAll() {
   highlightAgain();
 }
 
-void LayerShow(int layer) {
+int layerColorRule(int layer) {
   constexpr int kLayerColor = 1;
+  if (!hasBoard()) return 0;
   DbColor wanted{};
   wanted.rule = kLayerColor;
   wanted.layer = static_cast<uint8_t>(layer);
-  const int rule = DbColorFind(&wanted);
-  if (rule == 0 || !hasBoard()) return;
+  return DbColorFind(&wanted);
+}
+
+void LayerShow(int layer) {
+  const int rule = layerColorRule(layer);
+  if (rule == 0) return;
   DbColor color;
   DbColorGet(rule, &color);
   if (!(color.value & kColorHidden)) return;
@@ -265,7 +270,7 @@ void LayerShow(int layer) {
   DbColorPut(rule, &color);
   ToolbarRefresh();
   MzLevTableUpdate();
-  UiView->drawn[layer] = true;
+  if (UiView) UiView->drawn[layer] = true;
 }
 
 void SetLevelVisibility(int shown) {

@@ -65,5 +65,4 @@ int ToolbarInit();
 int ToolbarSetState(int command, int state);  ///< 1 enabled, 2 greyed, 3 down, 4 up
 void ToolbarSetField(int field, const char* text, int force);
 void ToolbarRefresh();
-int ToolbarFitButton(int command);
 void ToolbarOverview();

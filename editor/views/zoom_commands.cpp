@@ -18,15 +18,6 @@ enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
 
 constexpr int64_t kFarthest = 0x3FFFFFFF;
 
-/// Takes what lies over the drawing away while the view moves.
-class Overlaid {
- public:
-  Overlaid() { UiRouteCommand(IDM_RELEASE); }
-  ~Overlaid() { UiRouteCommand(IDM_EXPOSE); }
-  Overlaid(const Overlaid&) = delete;
-  Overlaid& operator=(const Overlaid&) = delete;
-};
-
 dbView currentHeader() {
   dbView header;
   DbGet(&header);
@@ -110,6 +101,9 @@ PageStep pageStep(const dbView& header) {
 }
 
 }  // namespace
+
+Overlaid::Overlaid() { UiRouteCommand(IDM_RELEASE); }
+Overlaid::~Overlaid() { UiRouteCommand(IDM_EXPOSE); }
 
 void ZoomToKeepCursor(int x, int y, int width, int height) { ZoomTo(x, y, width, height); }
 
