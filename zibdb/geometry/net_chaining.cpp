@@ -74,8 +74,7 @@ bool Chaining::tieLooseEnds(GroupOf&& groupOf, Join&& join) {
     if (!graph_.isLoose(graph_.joints[end])) continue;  // another one was led here
     Nearest nearest;
     tree.findNearest(landingAt(end), groupOf(end), nearest);
-    if (!join(end, nearest)) continue;
-    any = true;
+    any |= join(end, nearest);
   }
   return any;
 }
