@@ -33,7 +33,7 @@ enum WindowMessage : int {
   WM_CLOSE = 0x10,
   WM_QUERYENDSESSION = 0x11,  ///< sent; 0 keeps the session open
   WM_QUIT = 0x12,
-  WM_ENDSESSION = 0x16,
+  WM_ENDSESSION = 0x16,       ///< sent; wParam 1: the process ends now, whatever is open
   WM_FONTCHANGE = 0x1D,
   WM_SETCURSOR = 0x20,
   WM_DRAWITEM = 0x2B,     ///< lParam: DrawItem*

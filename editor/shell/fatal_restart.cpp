@@ -102,6 +102,13 @@ const char* reasonToEnd(int faults) {
 
 }  // namespace
 
+void saveOpenWork() {
+  abandonWork(BoardDb);
+  dbView header;
+  DbGet(&header);
+  if (header.loaded && header.modified) saveBoard();
+}
+
 void ExceptionReport(const platform::Fault& fault) {
   const char* what = "Unknown exception";
   if (fault.kind == platform::Fault::Read) what = "Read Exception";

@@ -6,6 +6,7 @@
 
 #include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/fatal_restart.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager.h"
 #include "editor/shell/menus.h"
@@ -196,6 +197,7 @@ Answered answerLife(int message, intptr_t wParam) {
       return (!LibManIsOpen() || LibManClose()) && FileMaybeSave(0);
     case WM_ENDSESSION:
       if (!wParam) return {};  // the session goes on after all
+      saveOpenWork();
       FrameShutDown();
       ParseClose();
       return 0;

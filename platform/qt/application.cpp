@@ -1,12 +1,18 @@
 #include "platform/qt/application.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <QApplication>
 #include <QFile>
 #include <QSessionManager>
+#include <QSocketNotifier>
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 
 #include "platform/clock.h"
+#include "platform/faults.h"
 #include "platform/qt/keyboard.h"
 #include "platform/qt/window.h"
 
@@ -31,6 +37,39 @@ void askToEndSession(QSessionManager& session) {
       return session.cancel();
 }
 
+// ---------------------------------------------------------------- ended from outside
+// The frames may save what is open, in any state that still handles messages. Nobody is asked.
+
+constexpr int kEndSignals[] = {SIGTERM, SIGHUP, SIGINT};
+constexpr unsigned kLongestEnd = 10;  ///< seconds
+
+int endPipe[2];  ///< the signal's number goes through it
+
+void onEndSignal(int signal) {
+  const char number = static_cast<char>(signal);
+  if (write(endPipe[1], &number, 1) != 1) _exit(signal);
+  alarm(kLongestEnd);
+}
+
+void endFromOutside() {
+  char signal = 0;
+  if (read(endPipe[0], &signal, 1) != 1) return;
+  for (const WindowPtr& window : allWindows())
+    if (window->kind == WindowKind::Frame) sendMessage(window->id, WM_ENDSESSION, 1);
+  constexpr int kEndedBySignal = 128;
+  endProcess(kEndedBySignal + signal);
+}
+
+void watchEndSignals(QApplication* app) {
+  if (pipe2(endPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+  auto* notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, app);
+  QObject::connect(notifier, &QSocketNotifier::activated, app, endFromOutside);
+  struct sigaction action = {};
+  action.sa_handler = onEndSignal;
+  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);  // the second one ends at once
+  for (const int signal : kEndSignals) sigaction(signal, &action, nullptr);
+}
+
 QApplication* startApplication() {
   // Qt keeps looking at these as long as it runs.
   static std::string arguments[] = {"vantry", "-platform", plugins()};
@@ -48,6 +87,7 @@ QApplication* startApplication() {
   app->setQuitOnLastWindowClosed(false);
   app->installEventFilter(newKeyLatch());
   QObject::connect(app, &QGuiApplication::commitDataRequest, app, askToEndSession);
+  watchEndSignals(app);
   return app;
 }
 

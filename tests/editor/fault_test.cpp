@@ -9,7 +9,10 @@
 #include <fstream>
 #include <thread>
 
+#include "editor/shell/board_file.h"
 #include "editor/shell/fatal_restart.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/message_loop.h"
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/child.h"
@@ -117,4 +120,21 @@ TEST(Fault, InARunThatMustEndStartsNothing) {
   EXPECT_NE(run.status, 0);
   EXPECT_EQ(startedWith(300ms), "");
   EXPECT_TRUE(fs::exists("Backup0.zib"));
+}
+
+TEST(Fault, EndFromOutsideSavesWhatIsOpen) {
+  saveBoard("board.zib");
+  const ChildResult run = inChild([&] {
+    UDllReset();
+    std::thread([] {
+      while (!*const_cast<volatile int*>(&startUpComplete)) std::this_thread::sleep_for(10ms);
+      kill(getpid(), SIGTERM);
+    }).detach();
+    ParseArgs("board.zib");
+    ASSERT_EQ(InitFrame(1), 1);
+    setBoardModified(true);
+    runMessageLoop();
+  });
+  EXPECT_EQ(run.status, 128 + SIGTERM);
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
 }
