@@ -14,9 +14,10 @@ namespace platform {
 class PrintJob {
  public:
   /// Asks for the printer; without `ask` it is the usual one. With a file name the pages go there
-  /// as a PDF document. Null when the person changed their mind or there is no printer.
+  /// as a PDF document. Null when the person changed their mind, which sets `cancelled`, or when
+  /// there is no printer.
   static std::unique_ptr<PrintJob> begin(WindowId owner, const std::string& name, bool ask = true,
-                                         const std::string& file = "");
+                                         const std::string& file = "", bool* cancelled = nullptr);
   ~PrintJob();  ///< a job that was not finished prints nothing more
 
   int dotsPerInch() const;

@@ -90,22 +90,23 @@ void PrintWindow() {
   UClearKeyStates();
 }
 
+bool printOn(platform::PrintJob& job) {
+  const BusyCursor busy;
+  if (!UiView->surface) ViewDcPrepare(1);
+  const Meanwhile<bool> covering(drawSettings.translucent, false);
+  const PageView page(job.page());
+  PrintWindow();
+  return job.finish();
+}
+
 }  // namespace
 
 void ScreenPrint(int toFile, const char* file) {
   if (!Ui || !UiView || !hasBoard()) return;
+  bool cancelled = false;
   const std::unique_ptr<platform::PrintJob> job =
-      platform::PrintJob::begin(ApplicWindow, "Screen Print", true, toFile ? file : "");
-  if (!job) return;
-  if (!UiView->surface) ViewDcPrepare(1);
-  bool printed;
-  {
-    const BusyCursor busy;
-    const Meanwhile<bool> covering(drawSettings.translucent, false);
-    const PageView page(job->page());
-    PrintWindow();
-    printed = job->finish();
-  }
-  if (!printed) UMessage("Failed to start print job.");
-  WinRedrawAll();
+      platform::PrintJob::begin(ApplicWindow, "Screen Print", true, toFile ? file : "", &cancelled);
+  if (cancelled) return;
+  if (!job || !printOn(*job)) UMessage("Failed to start print job.");
+  if (job) WinRedrawAll();
 }

@@ -73,6 +73,7 @@ Canvas::Canvas(QWidget* parent, WindowId window) : QWidget(parent), window_(wind
   setAttribute(Qt::WA_OpaquePaintEvent);
   setMouseTracking(true);
   setFocusPolicy(Qt::StrongFocus);
+  setContextMenuPolicy(Qt::PreventContextMenu);  // else the window around gets the click, too
   setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
 }
 

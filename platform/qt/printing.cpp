@@ -46,7 +46,7 @@ bool choosePrinter(WindowId owner, QPrinter& printer) {
 }  // namespace
 
 std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& name, bool ask,
-                                          const std::string& file) {
+                                          const std::string& file, bool* cancelled) {
   application();
   auto impl = std::make_unique<Impl>();
   QPrinter& printer = impl->printer;
@@ -55,7 +55,9 @@ std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& nam
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(fromFileName(resolved(file)));
   }
-  if (ask && !choosePrinter(owner, printer)) return nullptr;
+  const bool chosen = !ask || choosePrinter(owner, printer);
+  if (cancelled) *cancelled = !chosen;
+  if (!chosen) return nullptr;
   const bool goesNowhere = printer.outputFileName().isEmpty() && QPrinterInfo(printer).isNull();
   if (goesNowhere || !impl->begin()) return nullptr;
   return std::unique_ptr<PrintJob>(new PrintJob(std::move(impl)));

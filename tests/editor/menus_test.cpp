@@ -23,8 +23,6 @@ class Menus : public testing::Test {
   TestWindow window{kDesignWindow};
 };
 
-const UnbuiltCommands withoutSubsystem{cmd::kRedraw};
-
 void expectTexts(const BarMenu& menu) {
   char text[256];
   for (const MenuLine& line : menu.lines) {
@@ -81,9 +79,10 @@ TEST_F(Menus, LookAtTheBoardAgainWhenItHasChanged) {
 }
 
 TEST_F(Menus, CommandsWithoutTheirSubsystemStayGrey) {
-  EXPECT_FALSE(isEnabled(cmd::kRedraw));
-  UMenuSetState(cmd::kRedraw, kMenuEnabled);
-  EXPECT_FALSE(isEnabled(cmd::kRedraw));
+  constexpr int kWithoutEffect = 30906;
+  EXPECT_FALSE(isEnabled(kWithoutEffect));
+  UMenuSetState(kWithoutEffect, kMenuEnabled);
+  EXPECT_FALSE(isEnabled(kWithoutEffect));
 }
 
 TEST_F(Menus, HoldWhatTheActiveWindowAddsOnceAndOnlyWhileItIsActive) {

@@ -1,0 +1,160 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "editor/design_view.h"
+#include "platform/keys.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr Colour kRed = rgb(255, 0, 0), kGreen = rgb(0, 255, 0), kYellow = rgb(255, 255, 0);
+constexpr Colour kBlue = rgb(0, 0, 255), kBlack = 0;
+constexpr int kConnectionColor = 4, kObstacleColor = 5, kTextColor = 6;
+
+class ViewPaint : public DesignView {
+ protected:
+  ViewPaint() {
+    DbColorDefaults();
+    board.color(kConnectionColor, 1, kRed);
+    board.color(kConnectionColor, 2, kGreen);
+    board.color(kObstacleColor, 1, kBlue, kObsAnyKind);
+  }
+  int crossing() {
+    board.track({{1000, 2500}, {9000, 2500}}, 1, 400);
+    return board.track({{5000, 500}, {5000, 4500}}, 2, 400);
+  }
+};
+
+/// Presses Escape when the first obstacle is drawn.
+void escapeWhileDrawing(const DbObs* obstacle, int mode) {
+  latchKeyPress(VK_ESCAPE);
+  DrawObsFill(obstacle, mode);
+}
+
+}  // namespace
+
+TEST_F(ViewPaint, CurrentLayerCoversTheOthersOrAllShineThrough) {
+  crossing();
+  open();
+  EXPECT_EQ(Ui->layer, 1);
+  EXPECT_EQ(at(5000, 2500), kRed);
+  EXPECT_EQ(at(5000, 4000), kGreen);
+
+  command(cmd::kFirstLayer + 2);
+  EXPECT_EQ(Ui->layer, 2);
+  EXPECT_EQ(at(5000, 2500), kGreen);
+  freshPicture();
+  EXPECT_EQ(at(5000, 2500), kGreen);
+  EXPECT_EQ(Ui->previousLayer, 1) << "a paint changes no layer";
+
+  prefs.translucent = 1;
+  freshPicture();
+  EXPECT_EQ(at(5000, 2500), kYellow);
+}
+
+TEST_F(ViewPaint, ClearedViewShowsWhatIsAskedFor) {
+  crossing();
+  open();
+  command(cmd::kRedrawClear);
+  EXPECT_EQ(at(5000, 4000), kBlack);
+  command(cmd::kFirstLayer + 2);
+  EXPECT_EQ(at(5000, 4000), kGreen);
+  EXPECT_EQ(at(2000, 2500), kBlack) << "only that layer";
+  EXPECT_EQ(WinGraph(cmd::kFirstLayer + 29), 0) << "no such layer";
+  command(cmd::kRedraw);
+  EXPECT_EQ(at(2000, 2500), kRed);
+}
+
+TEST_F(ViewPaint, EscapeLeavesTheRestOutAndTheNextPaintIsComplete) {
+  crossing();
+  board.obstacle({{1000, 1000}, {2000, 1000}}, 0, kObsTrack, 2);
+  open();
+  const auto complete = freshPicture();
+  drawHooks.drawObstacle = escapeWhileDrawing;
+  freshPicture();
+  drawHooks.drawObstacle = DrawObsFill;
+  EXPECT_EQ(at(5000, 4000), kBlack);
+  EXPECT_EQ(at(2000, 2500), kBlack) << "not even the layer on top";
+  EXPECT_TRUE(freshPicture() == complete);
+}
+
+TEST_F(ViewPaint, ConnectionsLookForEscapeAtEveryHundredth) {
+  for (int i = 0; i < 250; ++i) board.track({{100, 100 + 10 * i}, {9000, 100 + 10 * i}}, 1, 5);
+  open();
+  for (const int last : {99, 250}) {
+    surface().fill(surface().area(), kBlack);
+    UiView->interrupted = false;
+    if (last == 99) latchKeyPress(VK_ESCAPE);
+    PaintAllConns();
+    EXPECT_EQ(UiView->interrupted, last == 99);
+    EXPECT_EQ(at(5000, 100 + 10 * 97), kRed);
+    EXPECT_EQ(at(5000, 100 + 10 * 240) == kRed, last == 250);
+    UClearKeyStates();
+  }
+}
+
+TEST_F(ViewPaint, EditedObjectsAreRedrawnAlone) {
+  const int line = board.obstacle({{1000, 1000}, {9000, 1000}}, 0, kObsTrack, 1);
+  open();
+  ASSERT_EQ(at(5000, 1000), kBlue);
+  AltPush();
+  Board::markDeleted(kKindObstacle, line);
+  PaintAlt();
+  EXPECT_EQ(at(5000, 1000), kBlack);
+  PaintOriginal();
+  EXPECT_EQ(at(5000, 1000), kBlue);
+  freshPicture();
+  EXPECT_EQ(at(5000, 1000), kBlack) << "a paint leaves out what the edit holds";
+  AltPop(0);
+  freshPicture();
+  EXPECT_EQ(at(5000, 1000), kBlue);
+}
+
+TEST_F(ViewPaint, HatchesRunAtTheirAngleAndDistance) {
+  const int area = board.obstacle({{2000, 1000}, {8000, 1000}, {8000, 4000}, {2000, 4000}}, 0,
+                                  kObsCopperArea, 1);
+  DbObs* record = ObsGetPtr(area);
+  record->fill = 1;
+  record->fillPitch = 600;
+  record->width = 24;
+  open();
+  EXPECT_EQ(at(5000, 1600), kBlue);
+  EXPECT_EQ(at(5000, 1900), kBlack);
+  record->fillAngle = 90;
+  freshPicture();
+  const auto linesAcross = [&](int y) {
+    int lines = 0;
+    for (int x = 2100; x < 7900; x += 12) lines += at(x, y) == kBlue && at(x - 12, y) != kBlue;
+    return lines;
+  };
+  EXPECT_NEAR(linesAcross(2500), 10, 1);
+  EXPECT_EQ(linesAcross(2500), linesAcross(2800)) << "they stand upright";
+}
+
+TEST_F(ViewPaint, PrintLeavesTheViewAsItWas) {
+  crossing();
+  open();
+  const auto before = picture();
+  const std::string file = "view_print.pdf";
+  std::filesystem::remove(file);
+  ScreenPrint(1, file.c_str());
+  EXPECT_GT(std::filesystem::file_size(file), 500u);
+  std::filesystem::remove(file);
+  EXPECT_EQ(printSurface, nullptr);
+  script::settle();
+  EXPECT_TRUE(picture() == before);
+}
+
+TEST_F(ViewPaint, WindowThatRefusesToOpenIsGone) {
+  open();
+  auto* block = new WinBlock;
+  block->record.kind = kDensityWindow;
+  block->record.graphic = true;
+  GraphicsCreateWindow(block, 0);
+  WindowId const density = block->window;
+  script::settle();
+  EXPECT_FALSE(isWindow(density)) << "there are no density maps yet";
+  ASSERT_FALSE(script::boxes().empty());
+}
