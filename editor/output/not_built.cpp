@@ -16,7 +16,6 @@ void PPRunStart() {}
 void PPProcessRow(int) {}
 void PPRunFinish(int) {}
 void PPRowsReload() {}
-void PPRowsSetLev() {}
 void DoPlots(int) {}
 void DrillTapeRun() {}
 int GerberAppRead(const char*, int) { return 0; }

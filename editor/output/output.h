@@ -9,7 +9,8 @@ void PPRunStart();
 void PPProcessRow(int row);
 void PPRunFinish(int mode);
 void PPRowsReload();
-void PPRowsSetLev();
+void PPRowsSetLev();              ///< jobs that are about to be saved name their layer
+void bindToLayer(DbReport& job);  ///< a job that was loaded shows this board's layer of that name
 void DoPlots(int mode);
 void DrillTapeRun();
 

@@ -49,19 +49,6 @@ int reportCount() {
   return header.reportCount;
 }
 
-/// Jobs name their layer, since boards differ in what lies where.
-void bindToLayer(DbReport& report) {
-  constexpr int kLayerRule = 1, kAnyLayer = 0xFF;
-  const int layer = LevFind(NameStr(report.color));
-  if (!layer) return;
-  for (int row = 1; row <= report.layerCount; ++row) {
-    DbColor& shown = report.layer[row];
-    if (shown.rule != kLayerRule || shown.layer == 0 || shown.layer == kAnyLayer) continue;
-    shown.layer = static_cast<uint8_t>(layer);
-    return;
-  }
-}
-
 /// The jobs of the file take the place of those that the board had.
 int loadReports(const std::string& path) {
   const int former = reportCount();

@@ -6,9 +6,11 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager.h"
+#include "editor/shell/preferences.h"
 #include "editor/shell/status.h"
 #include "editor/views/views.h"
 #include "platform/files.h"
+#include "platform/outside_windows.h"
 #include "zibdb.h"
 #include "zibdb/core/path_buffer.h"
 
@@ -85,6 +87,31 @@ int select(int kind, int id, const std::string& probe) {
   return 1;
 }
 
+// ---------------------------------------------------------------- side by side
+
+constexpr int kNormalCursor = 0;
+
+platform::OutsideWindow findPartnerWindow() {
+  for (const char* name : {"ZvPictraFrame", "Hierarchy Navigator", "Schematic Editor"})
+    if (const platform::OutsideWindow partner = platform::findOutsideWindow(name)) return partner;
+  if (DebugMode) OutStr("findPartnerWindow: can't find a schematic program");
+  return 0;
+}
+
+/// Half a screen is little: the views take all of it.
+void maximiseViews() {
+  if (prefs.fullWindow) {
+    if (void* const child = activeWindow()) platform::maximiseWindow(child);
+    return;
+  }
+  if (hasSwitch('d')) return;
+  for (void* const child : platform::childrenOf(ClientWindow)) {
+    const WinBlock* const block = WinBlockOf(child);
+    if (block && block->record.graphic && !platform::isMinimised(child))
+      platform::maximiseWindow(child);
+  }
+}
+
 }  // namespace
 
 int PartnerMessage(int type, const char* file) {
@@ -111,4 +138,15 @@ int ZorvaProbe(int type, const char* object) {
                              std::string("COMP ") + NameStr(CompGetPtr(component)->name));
 }
 
-void FindSchematicWindow() { UStatusBeep(LangStr(kNoSchematicProgram)); }
+void FindSchematicWindow() {
+  const platform::Rect screen = platform::screenRect();
+  const int middle = (screen.left + screen.right) / 2;
+  if (const platform::OutsideWindow partner = findPartnerWindow())
+    platform::placeOutsideWindow(partner, {screen.left, screen.top, middle, screen.bottom});
+  else
+    UStatusBeep(LangStr(kNoSchematicProgram));
+  platform::restoreWindow(ApplicWindow);
+  platform::moveWindow(ApplicWindow, {middle, screen.top, screen.right, screen.bottom});
+  maximiseViews();
+  USetCursor(kNormalCursor);
+}

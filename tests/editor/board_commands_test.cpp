@@ -167,6 +167,39 @@ TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
   EXPECT_NE(ApplicWindow, nullptr);
 }
 
+TEST(BoardCommands, OutputJobsFindTheirLayerOnAnotherBoard) {
+  constexpr int kFormerLayer = 2, kLayer = 1;
+  const auto addJob = [](int layer) {
+    DbReport job;
+    DbDefault(kKindReport, &job, 0);
+    job.layerCount = 1;
+    job.layer[1] = {.rule = 1, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = 0};
+    DbReportPut(DbReportCreate(), &job);
+  };
+  const auto nameLayer = [](int layer, const char* name) {
+    DbLev record;
+    LevGet(layer, &record);
+    record.name = NameCreate(name);
+    LevPut(layer, &record);
+  };
+  makeBoard("board.zib");
+  startEditor("board.zib");
+  nameLayer(kFormerLayer, "COPPER");
+  addJob(kFormerLayer);
+  script::files({here("jobs.pps")}, 6);
+  send(cmd::kSaveAs);
+
+  nameLayer(kFormerLayer, "OTHER");
+  nameLayer(kLayer, "COPPER");
+  addJob(kFormerLayer);
+  script::files({here("jobs.pps")});
+  send(cmd::kLoadOther);
+  EXPECT_EQ(header().reportCount, 1);
+  DbReport job;
+  DbReportGet(1, &job);
+  EXPECT_EQ(job.layer[1].layer, kLayer);
+}
+
 TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
   startEditor("");
   std::ofstream("untitled.zib") << "somebody's";

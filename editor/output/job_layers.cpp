@@ -1,0 +1,39 @@
+// Output jobs travel between boards in files of their own. Boards differ in what lies on which
+// layer, so a job in such a file names the layer that it shows first.
+#include "editor/output/output.h"
+#include "zibdb.h"
+
+namespace {
+
+/// The first row that shows one certain layer, null when there is none.
+DbColor* firstLayerRow(DbReport& job) {
+  constexpr int kLayerRule = 1, kAnyLayer = 0xFF;
+  for (int row = 1; row <= job.layerCount; ++row) {
+    DbColor& shown = job.layer[row];
+    if (shown.rule == kLayerRule && shown.layer != 0 && shown.layer != kAnyLayer) return &shown;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void PPRowsSetLev() {
+  dbView header;
+  DbGet(&header);
+  for (int id = 1; id <= header.reportCount; ++id) {
+    DbReport job;
+    DbReportGet(id, &job);
+    const DbColor* const shown = firstLayerRow(job);
+    if (!shown || shown->layer > header.layerCount) continue;
+    DbLev layer;
+    LevGet(shown->layer, &layer);
+    job.color = layer.name;
+    DbReportPut(id, &job);
+  }
+}
+
+void bindToLayer(DbReport& job) {
+  const int layer = LevFind(NameStr(job.color));
+  DbColor* const shown = firstLayerRow(job);
+  if (layer && shown) shown->layer = static_cast<uint8_t>(layer);
+}
