@@ -79,8 +79,8 @@ void takeNames(const std::string& path) {
 }
 
 int refuseBoard(int message) {
+  NewUntitledBoard();  // first, for windows are painted while the box is open
   UMessage(LangStr(message));
-  NewUntitledBoard();
   return 0;
 }
 
@@ -125,15 +125,6 @@ void makeAbsolute(char* name) {
   if (*name) writePath(name, platform::fullName(name));
 }
 
-/// After a fault the board comes from a backup. It gets its own name back, and is not saved under
-/// that one yet.
-void takeFormerName(const std::string& name) {
-  if (name == LangStr(kUntitledName))
-    nameBoardUntitled();
-  else
-    takeNames(platform::fullName(name));
-}
-
 int loadGivenStrategy() {
   if (!*StratFilename || hasSwitch('l')) return 1;
   ComAddFileExt(StratFilename, ".SF");
@@ -143,16 +134,19 @@ int loadGivenStrategy() {
 }
 
 int openGivenBoard(const std::string& path) {
-  const std::string formerName = hasSwitch('e') ? SaveFilename : "";
+  // After a fault the board comes from a backup. It gets its own name back, and is not saved under
+  // that one yet.
+  const bool isRecovered = hasSwitch('e') && *SaveFilename;
+  const bool wasUntitled = isRecovered && std::string_view(SaveFilename) == LangStr(kUntitledName);
   makeAbsolute(SaveFilename);  // the working folder is about to change
   makeAbsolute(StratFilename);
   if (!load(path, "LoadStartupBoard")) return refuseBoard(kStartFailed);
-  takeNames(path);
-  if (!formerName.empty()) takeFormerName(formerName);
+  takeNames(isRecovered && !wasUntitled ? SaveFilename : path);
+  if (wasUntitled) nameBoardUntitled();
   if (!loadGivenStrategy()) return 0;
   showNewBoard();
   checkNewBoard();
-  setBoardModified(!formerName.empty());
+  setBoardModified(isRecovered);
   if (hasSwitch('v')) {
     runRegression();
     return 0;

@@ -112,9 +112,10 @@ TEST(BoardCommands, WhatWasPreparedForOneBoardDoesNotReachTheNext) {
 }
 
 TEST(BoardCommands, RecoveredBoardHasItsNameBackAndIsOfferedForSaving) {
-  makeBoard("my board.zib");
+  fs::create_directory("boards");
+  makeBoard("boards/my board.zib");
   makeBoard("Backup0.zib", 2);
-  startEditor("-E backup0 \"" + here("my board.zib") + '"');
+  startEditor("-E backup0 \"boards/my board.zib\"");
   EXPECT_TRUE(title().ends_with("my board.zib")) << title();
   EXPECT_EQ(header().componentCount, 2);
 
@@ -152,6 +153,35 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
   EXPECT_EQ(header().componentCount, 1);
   EXPECT_FALSE(fs::exists("temp_0_0.zib"));
   EXPECT_EQ(DbLoadNew("part.llb"), 1);
+}
+
+TEST(BoardCommands, SwitchesAnswerTheOfferToSave) {
+  struct Case {
+    char letter;
+    int components;  ///< in the file afterwards
+  };
+  makeBoard("board.zib");
+  startEditor("board.zib");
+  CompCreate();
+  for (const Case& c : {Case{'w', 1}, Case{'b', 2}}) {
+    SCOPED_TRACE(c.letter);
+    setBoardModified(true);
+    Flags[c.letter - 'a'] = 1;
+    EXPECT_EQ(FileMaybeSave(1), 1);
+    Flags[c.letter - 'a'] = 0;
+    dbView saved;
+    ASSERT_EQ(DbLoadHeader("board.zib", &saved), 1);
+    EXPECT_EQ(saved.componentCount, c.components);
+  }
+  EXPECT_TRUE(script::boxes().empty());
+}
+
+TEST(BoardCommands, WithoutADefaultBoardTheEditorBeginsWithNothing) {
+  fs::remove(platform::installationFolder() + "/DEFAULT.ZIB");
+  startEditor("");
+  EXPECT_EQ(header().loaded, 1);
+  EXPECT_GT(header().layerCount, 0);
+  EXPECT_EQ(script::boxes().size(), 1u);
 }
 
 TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
