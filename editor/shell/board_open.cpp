@@ -225,6 +225,8 @@ int LoadStartupBoard() {
   }
   const std::string path = findBoard(LoadFilename);
   if (!path.empty()) return openGivenBoard(path);
-  UMessage((std::string("File '") + LoadFilename + "' was not found.\n").c_str());
+  const std::string fault = std::string("File '") + LoadFilename + "' was not found.";
+  LogStr(fault.c_str());  // where a batch run tells why it has failed
+  UMessage((fault + "\n").c_str());
   return 0;
 }
