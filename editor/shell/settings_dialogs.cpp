@@ -179,10 +179,12 @@ void BackupDialog() {
   backups = {header.backupMinutes, kept ? kept : kUsualBackups, header.saveEachSweep != 0, {}};
   const std::string folder = NameStr(backupAttribute(1).name);
   if (!UDCreate(onBackups, kBackupTitle, nullptr)) return;
+  UDBeginGroup(0, ud::kNewRow, 1);
   UDAddEdit(0, kMinutes, ud::kNewRow, kNumberWidth, "", backups.minutes, 1);
   UDAddEdit(0, kBackupsKept, ud::kNewRow, kNumberWidth, "", backups.kept, 1);
   UDAddButton(ud::kCheckBox, kEachSweep, ud::kNewRow, backups.eachSweep, 1);
   UDAddEdit(0, kFolder, ud::kNewRow, kFolderWidth, folder.c_str(), -1, 1);
+  UDEndGroup();
   if (UDRun()) storeBackups();
 }
 
@@ -190,8 +192,10 @@ int RoutingPassDialog() {
   constexpr int kWidth = 5;
   KindGet(kKindRoutingStrategy, 0, &strategy);
   if (!UDCreate(onPass, kPassTitle, nullptr)) return 0;
+  UDBeginGroup(0, ud::kNewRow, 1);
   for (const Percentage& percentage : kPercentages)
     UDAddEdit(0, percentage.id, ud::kNewRow, kWidth, "", (strategy.*percentage.ofPass)[0], 1);
+  UDEndGroup();
   if (!UDRun()) return 0;
   beginPassAnew();
   return 1;
