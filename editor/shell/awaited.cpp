@@ -10,11 +10,6 @@
 
 #define AWAITED __attribute__((weak))
 
-AWAITED int LibManFrameFilter(void*, int, intptr_t, intptr_t) { return 0; }
-AWAITED int LibManIsOpen() { return 0; }
-AWAITED int LibManUsesOwnDb() { return 0; }
-AWAITED int LibManClose() { return 1; }
-
 AWAITED int UrObjValidate(int) { return 1; }
 AWAITED void UrObjInvalidate() {}
 AWAITED void HighlightLastClear() {}

@@ -338,6 +338,7 @@ void readProgramMessages() {
     const ProgramMessage told = std::move(fromPrograms.front());
     fromPrograms.pop_front();
     if (told.name == kFileMessage) PartnerMessage(told.number, told.text.c_str());
-    if (told.name == kSelectOnBoard) ZorvaProbe(told.number, told.text.c_str());
+    if (told.name == kSelectOnBoard && !LibManDenyRequest())
+      ZorvaProbe(told.number, told.text.c_str());
   }
 }

@@ -93,3 +93,28 @@ int runKest(int command) {
   run(static_cast<unsigned char>(command - kFirstCommand));
   return 1;
 }
+
+namespace {
+
+using ArrayGenerator = intptr_t(int operation, const char* footprint, void* frame);
+
+ArrayGenerator* arrayGenerator() {
+  static const platform::OutsideLibrary tolvik = library("tolvik");
+  return tolvik.function<ArrayGenerator>("Tolvik");
+}
+
+}  // namespace
+
+bool hasArrayGenerator() { return arrayGenerator() != nullptr; }
+
+void* arrayGeneratorWindow() {
+  constexpr int kOpenWindow = 2;
+  ArrayGenerator* const run = arrayGenerator();
+  return run ? reinterpret_cast<void*>(run(kOpenWindow, nullptr, nullptr)) : nullptr;
+}
+
+int runArrayGenerator(const char* footprint) {
+  constexpr int kBuild = 1;
+  ArrayGenerator* const run = arrayGenerator();
+  return run && run(kBuild, footprint, ApplicWindow) != 0;
+}

@@ -7,3 +7,8 @@ void openDocument(int command);
 void showManuals();
 void editDesignNotes();
 int runKest(int command);  ///< 0 when that library is not installed
+
+/// The generator of pad arrays, which builds a footprint in the active database.
+bool hasArrayGenerator();
+void* arrayGeneratorWindow();  ///< null while it is closed
+int runArrayGenerator(const char* footprint);

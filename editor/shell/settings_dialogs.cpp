@@ -182,8 +182,8 @@ void BackupDialog() {
   UDBeginGroup(0, ud::kNewRow, 1);
   UDAddEdit(0, kMinutes, ud::kNewRow, kNumberWidth, "", backups.minutes, 1);
   UDAddEdit(0, kBackupsKept, ud::kNewRow, kNumberWidth, "", backups.kept, 1);
-  UDAddButton(ud::kCheckBox, kEachSweep, ud::kNewRow, backups.eachSweep, 1);
   UDAddEdit(0, kFolder, ud::kNewRow, kFolderWidth, folder.c_str(), -1, 1);
+  UDAddButton(ud::kCheckBox, kEachSweep, ud::kNewRow, backups.eachSweep, 1);
   UDEndGroup();
   if (UDRun()) storeBackups();
 }

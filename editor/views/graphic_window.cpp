@@ -328,6 +328,7 @@ intptr_t GraphicWindowProc(WindowId window, int message, intptr_t wParam, intptr
   if (printSurface || !WinBlockOf(window)) return defaultProcedure(window, message, wParam, lParam);
   MsgHistoryAdd(window, message, wParam, lParam);
   WinMakeCurrent(window);
+  if (LibManChildHook(window, message, wParam, lParam)) return 0;
   if (message == WM_DRAWITEM || message == WM_MEASUREITEM)
     return OwnerDrawMenu(window, message, wParam, lParam);
   if (message == WM_PAINT) {
@@ -344,6 +345,12 @@ intptr_t GraphicWindowProc(WindowId window, int message, intptr_t wParam, intptr
 int GraphicsCreateWindow(WinBlock* block, int minimised) {
   const char* const name = classOf(block->record.kind);
   extendRenderer();
+  const bool isLibrary = block->record.kind == kLibraryWindow;
+  const int managerWidth = isLibrary ? CreateLibraryManager() : 0;
+  if (isLibrary && !managerWidth) {
+    delete block;
+    return 0;
+  }
   WindowId const window = createChildFrame(ClientWindow,
                                            {.className = name,
                                             .title = block->title,
@@ -355,13 +362,17 @@ int GraphicsCreateWindow(WinBlock* block, int minimised) {
   if (!window) ComErrInt(34242, 0);
   block->window = block->view.window = window;
   setWindowData(window, 0, block);
+  if (isLibrary) {
+    const Rect area = clientRect(ClientWindow);
+    moveWindow(window, {managerWidth, 0, area.right, area.bottom});
+  }
   if (!minimised) {
     activateChildFrame(window);
     postMessage(window, WM_COMMAND, IDM_ALLOC);
   }
   WinMakeCurrent(window);
   currentGraphicWindow = window;
-  if (block->record.kind == kLibraryWindow) reloadSheets();
+  if (isLibrary) reloadSheets();
   OutStr("GraphicsCreateWindow: done");
   return 1;
 }

@@ -400,7 +400,10 @@ void raiseWindow(WindowId id) {
 void minimiseWindow(WindowId id) {
   const WindowPtr window = findWindow(id);
   if (!window) return;
+  const bool isChild = window->kind == WindowKind::ChildFrame;
+  const WindowId active = isChild ? activeChildFrame(window->parent) : nullptr;
   window->outer->showMinimized();
+  if (active && active != id) activateChildFrame(active);  // the toolkit prefers the minimised one
   adoptSizes(*window);
 }
 

@@ -276,6 +276,14 @@ TEST_F(Windows, MenuItemsAreFoundByTheirIds) {
   destroyMenu(bar);
 }
 
+TEST_F(Windows, MinimisingAnotherChildLeavesTheActiveOneAlone) {
+  const WindowId one = open("One"), two = open("Two");
+  script::settle();
+  minimiseWindow(one);
+  script::settle();
+  EXPECT_EQ(activeChildFrame(area), two);
+}
+
 TEST_F(Windows, WindowListActivatesItsEntry) {
   const WindowId one = open("One"), two = open("Two");
   minimiseWindow(one);

@@ -15,33 +15,6 @@ void deleteDatabase(int id) {
   DeleteActiveDatabase();
 }
 
-/// A template may come with drawing and parts of its own.
-void emptyActiveDatabase() {
-  dbView header;
-  DbGet(&header);
-  for (int id = header.obstacleCount; id > 0; --id) ObsDelete(id);
-  for (int id = header.textCount; id > 0; --id) TextDelete(id);
-  for (int id = header.componentCount; id > 0; --id) CompDelete(id);
-  for (int id = header.footprintCount; id > 0; --id) SymDelete(id);
-}
-
-void forgetChanges() {
-  dbView header;
-  DbGet(&header);
-  header.modified = 0;
-  DbPut(&header);
-}
-
-void addComponent(const char* name, int footprint) {
-  const int id = CompCreate();
-  DbComp component;
-  DbDefault(kKindComponent, &component, id);
-  component.name = NameCreate(name);
-  component.footprint = static_cast<int16_t>(footprint);
-  component.x = component.y = 0;
-  CompPut(id, &component);
-}
-
 void extend(BoardArea& area, int xMin, int yMin, int xMax, int yMax) {
   area.xMin = std::min(area.xMin, xMin);
   area.yMin = std::min(area.yMin, yMin);
@@ -83,6 +56,32 @@ void fit(ViewRecord& view, const BoardArea& area) {
 
 }  // namespace
 
+void emptyActiveDatabase() {
+  dbView header;
+  DbGet(&header);
+  for (int id = header.obstacleCount; id > 0; --id) ObsDelete(id);
+  for (int id = header.textCount; id > 0; --id) TextDelete(id);
+  for (int id = header.componentCount; id > 0; --id) CompDelete(id);
+  for (int id = header.footprintCount; id > 0; --id) SymDelete(id);
+}
+
+void forgetChanges() {
+  dbView header;
+  DbGet(&header);
+  header.modified = 0;
+  DbPut(&header);
+}
+
+void addComponent(const char* name, int footprint) {
+  const int id = CompCreate();
+  DbComp component;
+  DbDefault(kKindComponent, &component, id);
+  component.name = NameCreate(name);
+  component.footprint = static_cast<int16_t>(footprint);
+  component.x = component.y = 0;
+  CompPut(id, &component);
+}
+
 FootprintPreview::~FootprintPreview() { close(); }
 
 void FootprintPreview::close() {
@@ -101,7 +100,7 @@ bool FootprintPreview::loadTemplate(const char* name) {
     if (!database_) return false;
     SetActiveDatabase(database_);
   }
-  emptyActiveDatabase();
+  emptyActiveDatabase();  // a template may come with drawing and parts of its own
   forgetChanges();
   return true;
 }

@@ -29,3 +29,8 @@ class FootprintPreview {
 
   int database_ = 0;
 };
+
+// Of the active database.
+void emptyActiveDatabase();  ///< of footprints, components and drawing
+void forgetChanges();
+void addComponent(const char* name, int footprint);  ///< at the origin

@@ -10,8 +10,8 @@
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/core/database_visit.h"
-#include "zibdb/core/scratch.h"
 #include "zibdb/tools/bound_libraries.h"
+#include "zibdb/tools/footprint_list.h"
 #include "zibdb/tools/footprint_preview.h"
 #include "zibdb/tools/library_state.h"
 
@@ -81,22 +81,6 @@ void listLibraries() {
     platform::addEntry(browser->window, kLibraries, libraryTitle(path));
 }
 
-struct ListedFootprint {
-  std::string name;
-  int library;
-};
-
-/// Those that stand for themselves: a copy belongs to the footprint that it was made from.
-void addFootprints(int library, std::vector<ListedFootprint>& found) {
-  dbView header;
-  DbGet(&header);
-  const ScratchSym head;
-  for (int id = 1; id <= header.footprintCount; ++id) {
-    SymGetHeader(id, head.get());
-    if (!head->original) found.push_back({NameStr(head->name), library});
-  }
-}
-
 void addFootprintsOf(int library, std::vector<ListedFootprint>& found) {
   const DatabaseVisit visit;
   if (library == kBoardItself) {
@@ -114,9 +98,7 @@ void listFootprints() {
   for (size_t library = 0; library < browser->libraries.size(); ++library)
     if (platform::isEntrySelected(browser->window, kLibraries, static_cast<int>(library)))
       addFootprintsOf(static_cast<int>(library), found);
-  std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) {
-    return compareIgnoringCase(a.name.c_str(), b.name.c_str()) < 0;
-  });
+  sortByName(found);
   platform::clearEntries(browser->window, kFootprints);
   for (const ListedFootprint& footprint : found)
     platform::addEntry(browser->window, kFootprints, footprint.name, footprint.library);
