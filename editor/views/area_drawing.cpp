@@ -77,7 +77,7 @@ int FillArcCallback(int x1, int y1, int xCentre, int yCentre, int x2, int y2, in
 // ---------------------------------------------------------------- filled areas and pours
 
 bool isSkeleton() {
-  return prefs.fastPour || drawSettings.editsLibrary || Ui->flags & kWinAllOfFootprint;
+  return drawSettings.fastPours || drawSettings.editsLibrary || Ui->flags & kWinAllOfFootprint;
 }
 
 void offerFastFill() {
@@ -106,7 +106,7 @@ void drawFill(const DbObs& obstacle, int mode) {
 }
 
 void drawPour(const DbObs& pour, int mode) {
-  const bool isOutline = prefs.disableCopperPour || boardHeader().strategyEntry != 0;
+  const bool isOutline = drawSettings.noPours || boardHeader().strategyEntry != 0;
   if (isOutline || mode == kDrawGhost) return DrawObsShape(&pour, mode);
   if (isSkeleton()) {
     fill.asked = false;

@@ -284,6 +284,7 @@ Then onOther(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
       pauseCrosshair(kMovesAfterChange);
       return Then::Default;
     case WM_KILLFOCUS:
+    case WM_MOUSELEAVE:
       eraseCrosshair();
       return Then::Default;
     case WM_KEYDOWN:
@@ -354,6 +355,7 @@ int GraphicsCreateWindow(WinBlock* block, int minimised) {
   WindowId const window = createChildFrame(ClientWindow,
                                            {.className = name,
                                             .title = block->title,
+                                            .place = clientRect(ClientWindow),
                                             .style = kHorizontalScroll | kVerticalScroll,
                                             .background = rgb(0, 0, 0),
                                             .procedure = GraphicWindowProc,

@@ -79,14 +79,14 @@ void crossingsAt(const std::vector<Polygon>& polygons, int y, std::vector<int>& 
   std::sort(crossings.begin(), crossings.end());
 }
 
-/// Calls line(from, to) for every piece inside, `step` apart. Lines that are not on the screen are
-/// passed over.
+/// Calls line(from, to) for every piece inside, `step` apart. The first line is one step above the
+/// lower edge of the outline's own line.
 template <class Line>
-void scan(const std::vector<Polygon>& polygons, int step, Line line) {
+void scan(const std::vector<Polygon>& polygons, int width, int step, Line line) {
   const auto [lowest, highest] = std::minmax_element(polygons[0].begin(), polygons[0].end(),
                                                      [](Point a, Point b) { return a.y < b.y; });
   std::vector<int> crossings;
-  for (int64_t y = int64_t{lowest->y} + step; y < highest->y; y += step) {
+  for (int64_t y = int64_t{lowest->y} - width / 2 + step; y < highest->y; y += step) {
     crossingsAt(polygons, int(y), crossings);
     for (size_t i = 0; i + 1 < crossings.size(); i += 2)
       line(Point{crossings[i], int(y)}, Point{crossings[i + 1], int(y)});
@@ -130,9 +130,10 @@ void DrawObsHatch(const DbObs* area, int mode) {
     const Point a = back(from), b = back(to);
     drawLine(*surface, pixelOf(a.x, a.y), pixelOf(b.x, b.y));
   };
-  scan(polygons, step, draw);
+  scan(polygons, area->width, step, draw);
   if (style != kCrossHatched) return;
   for (Polygon& polygon : polygons)
     std::transform(polygon.begin(), polygon.end(), polygon.begin(), swapped);
-  scan(polygons, step, [&](Point from, Point to) { draw(swapped(from), swapped(to)); });
+  scan(polygons, area->width, step,
+       [&](Point from, Point to) { draw(swapped(from), swapped(to)); });
 }

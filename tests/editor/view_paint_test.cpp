@@ -120,7 +120,7 @@ TEST_F(ViewPaint, HatchesRunAtTheirAngleAndDistance) {
   record->fillPitch = 600;
   record->width = 24;
   open();
-  EXPECT_EQ(at(5000, 1600), kBlue);
+  EXPECT_EQ(at(5000, 1588), kBlue);
   EXPECT_EQ(at(5000, 1900), kBlack);
   record->fillAngle = 90;
   freshPicture();
