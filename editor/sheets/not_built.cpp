@@ -47,10 +47,6 @@ int EditWindowCreate(WinBlock*, int) { return 0; }  // UWindowCreate does not co
 int QueryWindowCreate(WinBlock*, int) { return 0; }
 void UiFindDialog() {}
 void UiLayerDialog() {}
-int SendProbe(int kind, int id, int, int) { return kind != 0 && id != 0; }
-int UProbe(int kind, int id, int subIndex, int broadcast) {
-  return SendProbe(kind, id, subIndex, broadcast);
-}
 void UiQueryUpdate() {}
 int ThruObjCommand(int) { return 0; }
 int SymObjCommand(int) { return 0; }

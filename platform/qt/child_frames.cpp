@@ -207,8 +207,12 @@ void activate(Window& window) {
     areaOf(*around)->setActiveSubWindow(frameWidget(window));
   }
   if (before == next) return;
-  area->active = next;
+  const WindowId areaId = area->id;
+  // The window that is left is still the active one when it hears of it: what it has to end is its.
   if (before) sendMessage(before, WM_MDIACTIVATE, intptr_t(before), intptr_t(next));
+  area = clientArea(areaId);
+  if (!area || !isWindow(next)) return;
+  area->active = next;
   sendMessage(next, WM_MDIACTIVATE, intptr_t(before), intptr_t(next));
 }
 
