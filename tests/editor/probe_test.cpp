@@ -21,6 +21,7 @@ class Probe : public testing::Test {
         board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}, footprint);
       board.padstack(1, kShapeSquare, 300, 300);
       DbColorDefaults();
+      board.color(7, 0xFF, 0xFFFFFF);  // of what is highlighted
       board.obstacle({{0, 0}, {20000, 0}, {20000, 10000}, {0, 10000}, {0, 0}}, 0, 4);
       ASSERT_EQ(DbSave("board.zib", 0), 1);
     }
