@@ -26,9 +26,12 @@ uint32_t color(const std::string& text) {
   return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
 }
 
-void colorLayer(int layer, uint32_t value) {
+enum ColorRule : uint8_t { kOfLayer = 1, kOfHighlight = 7 };
+constexpr int kEveryLayer = 0xFF;
+
+void setColor(ColorRule what, int layer, uint32_t value) {
   const DbColor rule = {
-      .rule = 1, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = value};
+      .rule = what, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = value};
   int id = DbColorFind(&rule);
   if (id == 0) id = DbColorCreate();
   DbColorPut(id, &rule);
@@ -112,7 +115,9 @@ void newBoard(const std::string& technology, int copperLayers) {
       LevGet(layer, &record);
       record.flags = int16_t(copperLayers == 2 ? two : four);
       LevPut(layer, &record);
-      colorLayer(layer, color(line.word()));
+      setColor(kOfLayer, layer, color(line.word()));
+    } else if (what == "highlight") {
+      setColor(kOfHighlight, kEveryLayer, color(line.word()));
     } else if (what == "spacing") {
       const int spacing = mils(line.number());
       for (int layer = 1; layer <= kLastCopper; layer++) setSpacing(layer, spacing);
