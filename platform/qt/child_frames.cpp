@@ -164,8 +164,7 @@ WindowId createChildFrame(WindowId areaId, const WindowSpec& spec, bool minimise
   frame->setWidget(inside);
   window->outer = frame;
   frame->setWindowTitle(fromLatin(spec.title));
-  const QImage icon = pictureNamed(spec.icon);
-  if (!icon.isNull()) frame->setWindowIcon(QPixmap::fromImage(icon));
+  frame->setWindowIcon(iconNamed(spec.icon));
   frame->installEventFilter(new EdgeWatch(frame, window->id));
   for (QAction* action : frame->systemMenu()->actions()) action->setShortcut({});
   inside->setFocusProxy(window->canvas);

@@ -19,6 +19,11 @@ QImage pictureNamed(std::string_view name) {
   return {};
 }
 
+QIcon iconNamed(std::string_view name) {
+  const QImage own = pictureNamed(name);
+  return QPixmap::fromImage(own.isNull() ? pictureNamed("vantry") : own);
+}
+
 Picture::Picture(std::string_view name) {
   QImage image = pictureNamed(name);
   if (!image.isNull()) image_ = std::make_shared<PictureImage>(std::move(image));

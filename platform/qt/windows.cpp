@@ -71,11 +71,6 @@ void place(Window& window, const Rect& area) {
   }
 }
 
-void setIcon(Window& window, const char* name) {
-  const QImage icon = pictureNamed(name);
-  if (!icon.isNull()) window.outer->setWindowIcon(QPixmap::fromImage(icon));
-}
-
 /// From the innermost out, so that a window can still see its parent when it ends.
 void end(const WindowPtr& window) {
   if (window->isEnding) return;
@@ -172,7 +167,7 @@ WindowId createFrame(const WindowSpec& spec) {
   frame->setWindowTitle(fromLatin(spec.title));
   frame->resize(application().primaryScreen()->availableSize() * 4 / 5);
   place(*window, spec.place);
-  setIcon(*window, spec.icon);
+  window->outer->setWindowIcon(iconNamed(spec.icon));
   applyCursor(*window);
   return window->id;
 }
@@ -186,7 +181,7 @@ WindowId createPopup(WindowId owner, const WindowSpec& spec) {
   fillWithCanvas(*window, shell);
   shell->setWindowTitle(fromLatin(spec.title));
   place(*window, spec.place);
-  setIcon(*window, spec.icon);
+  window->outer->setWindowIcon(iconNamed(spec.icon));
   applyCursor(*window);
   return window->id;
 }
