@@ -173,3 +173,29 @@ TEST_F(LibraryManager, NewFootprintGoesIntoTheLibraryThatIsChosen) {
   EXPECT_GE(platform::findEntry(LibManWindow(), kFootprints, "DIP8", true), 0);
   LibManClose();
 }
+
+TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
+  open();
+  choose("DIP8");
+  editFootprint();
+  ASSERT_EQ(UWindowCreate(kDesignWindow, 0, 0), 1);
+  script::settle();
+  EXPECT_FALSE(LibManUsesOwnDb());
+  EXPECT_FALSE(platform::isVisible(LibManWindow()));
+  EXPECT_EQ(GetActiveDatabase(), BoardDb);
+
+  open();
+  script::settle();
+  EXPECT_TRUE(LibManUsesOwnDb());
+  EXPECT_TRUE(platform::isVisible(LibManWindow()));
+  EXPECT_TRUE(SymFind("DIP8"));
+
+  script::answer(platform::Answer::Ok);  // to close
+  script::answer(platform::Answer::No);  // to save
+  platform::sendMessage(activeWindow(), platform::WM_CLOSE);
+  script::settle();
+  EXPECT_FALSE(LibManIsOpen());
+  ASSERT_TRUE(activeWindow());
+  EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kDesignWindow);
+  EXPECT_EQ(textsIn("parts.llb"), 0);
+}

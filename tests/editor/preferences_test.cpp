@@ -4,9 +4,12 @@
 
 #include <string>
 
+#include "editor/windows.h"
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/child.h"
+
+namespace script = platform::script;
 
 namespace {
 
@@ -76,4 +79,25 @@ TEST(EditorPreferences, AreAskedForByNumber) {
   EXPECT_EQ(PrefGetValue(30), 50);
   EXPECT_EQ(PrefGetValue(38), 1);
   EXPECT_EQ(inChild([] { PrefGetValue(9); }).status, 6);
+}
+
+TEST(EditorPreferences, DialogPutsThemInForceAndSavesThemWhenAsked) {
+  TestFrame frame;
+  loadFrom("[PREFERENCES]\nHOLLOWPADS=1\nUSERCLASS=2\nAUTOPAN=1\n");
+  Board board;
+  trueWidthOnNewBoard();
+  script::dialog("set 61508 0, set 61514 0, set 61537 12, click 34726, set 61504 0, click 31340");
+  PrefDialog();
+  EXPECT_EQ(script::faults(), std::vector<std::string>{});
+  EXPECT_EQ(written("HOLLOWPADS"), "0");
+  EXPECT_EQ(written("DISABLE_COPPER_POUR"), "1");
+  EXPECT_EQ(written("MINTRUEWIDTH"), "12");
+  EXPECT_EQ(written("AUTOPAN"), "1") << "changed after saving";
+  EXPECT_EQ(prefs.autoPan, 0);
+  EXPECT_EQ(prefs.hollowPads, 0);
+  EXPECT_EQ(prefs.userClass, 2);
+
+  script::dialog("set 61537 wide, click 31340, click 31342");
+  PrefDialog();
+  EXPECT_EQ(script::boxes().back().text, "Bad minimum true width");
 }
