@@ -46,6 +46,25 @@ Place findEntry(std::string_view content, std::string_view section, std::string_
   return place;
 }
 
+void setEntry(std::string& content, std::string_view section, std::string_view key,
+              std::string_view value) {
+  const std::string lineEnd = content.find("\r\n") == std::string::npos ? "\n" : "\r\n";
+  if (!content.empty() && content.back() != '\n') content += lineEnd;
+  const Place place = findEntry(content, section, key);
+  if (place.length > 0 && place.value == value) return;  // as it was written
+  const std::string line = std::string(key) + "=" + std::string(value) + lineEnd;
+  if (place.begin == std::string::npos) {
+    content += "[" + std::string(section) + "]" + lineEnd + line;
+  } else {
+    content.replace(place.begin, place.length, line);
+  }
+}
+
+void removeEntry(std::string& content, std::string_view section, std::string_view key) {
+  const Place place = findEntry(content, section, key);
+  if (place.length > 0) content.erase(place.begin, place.length);
+}
+
 bool replaceFile(std::string_view file, std::string_view content) {
   SafeWriter writer(file);
   writer.write(content);
@@ -72,31 +91,24 @@ std::string profileValue(std::string_view file, std::string_view section, std::s
   return std::string(unquoted(findEntry(content, section, key).value));
 }
 
-bool setProfileValue(std::string_view file, std::string_view section, std::string_view key,
-                     std::string_view value) {
+bool changeProfile(std::string_view file, std::string_view section,
+                   const std::vector<ProfileChange>& changes) {
   std::string content;
   if (fileExists(file) && !readFile(file, content)) return false;
-  const std::string lineEnd = content.find("\r\n") == std::string::npos ? "\n" : "\r\n";
-  if (!content.empty() && content.back() != '\n') content += lineEnd;
+  const std::string before = content;
+  for (const ProfileChange& change : changes)
+    change.value ? setEntry(content, section, change.key, *change.value)
+                 : removeEntry(content, section, change.key);
+  return content == before || replaceFile(file, content);  // spares the disk
+}
 
-  const Place place = findEntry(content, section, key);
-  if (place.length > 0 && place.value == value) return true;  // spares the disk
-  const std::string line = std::string(key) + "=" + std::string(value) + lineEnd;
-  if (place.begin == std::string::npos) {
-    content += "[" + std::string(section) + "]" + lineEnd + line;
-  } else {
-    content.replace(place.begin, place.length, line);
-  }
-  return replaceFile(file, content);
+bool setProfileValue(std::string_view file, std::string_view section, std::string_view key,
+                     std::string_view value) {
+  return changeProfile(file, section, {{std::string(key), std::string(value)}});
 }
 
 bool removeProfileValue(std::string_view file, std::string_view section, std::string_view key) {
-  std::string content;
-  if (!readFile(file, content)) return false;
-  const Place place = findEntry(content, section, key);
-  if (place.length == 0) return true;
-  content.erase(place.begin, place.length);
-  return replaceFile(file, content);
+  return fileExists(file) && changeProfile(file, section, {{std::string(key), {}}});
 }
 
 }  // namespace platform

@@ -4,8 +4,10 @@
 // begin with '#' or ';' are comments. Whoever writes a value leaves every other line as it is.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -20,6 +22,14 @@ ProfileLine profileLine(std::string_view line);
 
 /// Empty when the file, the section or the key is missing. One pair of quotes is removed.
 std::string profileValue(std::string_view file, std::string_view section, std::string_view key);
+
+struct ProfileChange {
+  std::string key;
+  std::optional<std::string> value;  ///< none removes the entry
+};
+/// Makes all the changes, in their order, or none. False when the file cannot be written.
+bool changeProfile(std::string_view file, std::string_view section,
+                   const std::vector<ProfileChange>& changes);
 
 /// Adds or replaces an entry. False when the file cannot be written: then it is as it was.
 bool setProfileValue(std::string_view file, std::string_view section, std::string_view key,

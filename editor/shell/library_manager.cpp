@@ -362,7 +362,7 @@ void removeLibraries() {
   if (selected.size() > kMostNamed) question += "...\n";
   if (!UAskYesNo(question.c_str())) return;
   const std::string current = currentPath();
-  for (const std::string& path : selected) LibUnbindProfile(path.c_str());
+  unbindLibraries(selected);
   relist({}, current);
   useDatabase(true);
 }

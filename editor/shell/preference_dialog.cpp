@@ -6,13 +6,13 @@
 #include "editor/shell/length_field.h"
 #include "editor/shell/menus.h"
 #include "editor/shell/preferences.h"
-#include "editor/shell/settings_section.h"
 #include "editor/shell/unbuilt.h"
 #include "editor/shell/view_kinds.h"
 #include "editor/shell/windows.h"
 #include "editor/views/views.h"
 #include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/tools/preferences.h"
 
 namespace {
 
@@ -218,18 +218,21 @@ void PrefDialog() {
 }
 
 void PrefSave(const Preferences& values) {
-  constexpr char kSection[] = "PREFERENCES";
   constexpr double kMilsPerInch = 1000;
   dbView header;
   DbGet(&header);
-  writeSetting(kSection, "ALLOW_COMP_EDITS", prefs.allowCompEdits);
-  writeSetting(kSection, "ACTIVATE_ON_LINE_DRC", prefs.activateOnLineDrc);
-  writeSetting(kSection, "INSTANTANEOUS_RECONN_MODE", prefs.instantaneousReconnMode);
-  writeSetting(kSection, "USERCLASS", values.userClass);
-  writeSetting(
-      kSection, "MINTRUEWIDTH",
-      static_cast<int>(values.minTrueWidth * header.baseUnitInches * kMilsPerInch + 0.4999));
-  forEachBox([&](const Box& box) { writeSetting(kSection, box.key, values.*box.value); });
+  const double trueWidthInMils = values.minTrueWidth * header.baseUnitInches * kMilsPerInch;
+  std::vector<platform::ProfileChange> changes;
+  const auto write = [&](const char* key, int value) {
+    changes.push_back({key, std::to_string(value)});
+  };
+  write("ALLOW_COMP_EDITS", prefs.allowCompEdits);
+  write("ACTIVATE_ON_LINE_DRC", prefs.activateOnLineDrc);
+  write("INSTANTANEOUS_RECONN_MODE", prefs.instantaneousReconnMode);
+  write("USERCLASS", values.userClass);
+  write("MINTRUEWIDTH", static_cast<int>(trueWidthInMils + 0.4999));
+  forEachBox([&](const Box& box) { write(box.key, values.*box.value); });
+  changePreferences("PREFERENCES", changes);
   PrefApplyToHeader();
   UMessage(LangStr(kSaved));
 }

@@ -37,6 +37,12 @@ TEST(Profile, KeepsEveryOtherLine) {
   EXPECT_EQ(text(), "# mine\r\n[One]\r\nA=5\r\n; note\r\nnew=x\r\n\r\n[Two]\r\n[three]\r\nc=3\r\n");
 }
 
+TEST(Profile, ChangesOfOneSectionComeTogether) {
+  std::ofstream(kFile) << "[One]\na=1\nb=2";
+  EXPECT_TRUE(platform::changeProfile(kFile, "One", {{"c", "3"}, {"a", {}}, {"a", "4"}}));
+  EXPECT_EQ(text(), "[One]\nb=2\nc=3\na=4\n");
+}
+
 TEST(Profile, SurvivesAnUnwritableFile) {
   EXPECT_FALSE(platform::setProfileValue("/dev/full", "a", "b", "c"));
   EXPECT_FALSE(platform::setProfileValue("none/settings.ini", "a", "b", "c"));

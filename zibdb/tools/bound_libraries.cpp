@@ -1,10 +1,12 @@
 #include "zibdb/tools/bound_libraries.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "zibdb/config.h"
 #include "zibdb/database.h"
 #include "zibdb/tools.h"
+#include "zibdb/tools/preferences.h"
 
 namespace {
 
@@ -34,6 +36,21 @@ std::vector<BoundLibrary> entries() {
   return found;
 }
 
+using Changes = std::vector<platform::ProfileChange>;
+
+/// A library is bound by its path, by its file name or under a name that a person gave it.
+Changes unbinding(const std::vector<std::string>& paths) {
+  Changes changes;
+  for (const std::string& path : paths) {
+    changes.push_back({withoutFolder(path), {}});
+    changes.push_back({path, {}});
+  }
+  for (const BoundLibrary& library : entries())
+    if (std::find(paths.begin(), paths.end(), library.path) != paths.end())
+      changes.push_back({library.key, {}});
+  return changes;
+}
+
 }  // namespace
 
 std::vector<std::string> boundLibraries() {
@@ -44,17 +61,17 @@ std::vector<std::string> boundLibraries() {
 }
 
 void bindLibraries(const std::vector<std::string>& added, const std::vector<std::string>& bound) {
-  for (const std::string& path : bound) LibUnbindProfile(path.c_str());
+  Changes changes = unbinding(bound);
   for (const auto* paths : {&added, &bound})
-    for (const std::string& path : *paths) USetProfileString(kSection, path.c_str(), path.c_str());
+    for (const std::string& path : *paths) changes.push_back({path, path});
+  changePreferences(kSection, changes);
 }
 
-void LibUnbindProfile(const char* path) {
-  USetProfileString(kSection, withoutFolder(path).c_str(), nullptr);
-  USetProfileString(kSection, path, nullptr);
-  for (const BoundLibrary& library : entries())  // under a name that a person gave it
-    if (library.path == path) USetProfileString(kSection, library.key.c_str(), nullptr);
+void unbindLibraries(const std::vector<std::string>& paths) {
+  changePreferences(kSection, unbinding(paths));
 }
+
+void LibUnbindProfile(const char* path) { unbindLibraries({path}); }
 
 std::string libraryTitle(const std::string& path) {
   const std::string name = withoutFolder(path);

@@ -11,6 +11,7 @@ std::vector<std::string> boundLibraries();
 /// Puts new libraries before those that are bound already.
 void bindLibraries(const std::vector<std::string>& added, const std::vector<std::string>& bound);
 
+void unbindLibraries(const std::vector<std::string>& paths);
 void LibUnbindProfile(const char* path);
 
 std::string libraryTitle(const std::string& path);  ///< the file name without extension

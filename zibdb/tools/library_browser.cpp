@@ -210,7 +210,7 @@ void removeLibraries() {
   std::string question = "Are you sure you want to remove the following libraries?\n";
   for (const std::string& path : selected) question += path + "\n";
   if (!UAskYesNo(question.c_str())) return;
-  for (const std::string& path : selected) LibUnbindProfile(path.c_str());
+  unbindLibraries(selected);
   relist({});
 }
 

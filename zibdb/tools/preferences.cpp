@@ -1,10 +1,11 @@
 // Single keys of "vantry.ini", for whoever needs one without reading the file.
+#include "zibdb/tools/preferences.h"
+
 #include <algorithm>
 #include <string>
 
 #include "platform/clock.h"
 #include "platform/files.h"
-#include "platform/profile.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
@@ -36,12 +37,15 @@ void UGetProfileString(const char* section, const char* key, char* value, int si
   value[text.copy(value, text.size())] = '\0';
 }
 
-void USetProfileString(const char* section, const char* key, const char* value) {
+void changePreferences(const char* section, const std::vector<platform::ProfileChange>& changes) {
   const std::string& file = preferencesFile();
-  if (file.empty() || !section || !key) return;  // nothing is held back that could be flushed
-  const bool isWritten = value ? platform::setProfileValue(file, section, key, value)
-                               : platform::removeProfileValue(file, section, key);
-  if (!isWritten) LogStrStr("Cannot write ", file.c_str());
+  if (file.empty()) return;
+  if (!platform::changeProfile(file, section, changes)) LogStrStr("Cannot write ", file.c_str());
+}
+
+void USetProfileString(const char* section, const char* key, const char* value) {
+  if (!section || !key) return;  // nothing is held back that could be flushed
+  changePreferences(section, {{key, value ? std::optional<std::string>(value) : std::nullopt}});
 }
 
 int UGetProfileBool(const char* section, const char* key) {
