@@ -200,7 +200,8 @@ void UStatusText(const char* text) {
 }
 
 void UStatusTextHold(const char* text) {
-  line.heldAt -= kHoldTime;
+  line.heldAt -= kHoldTime;  // what is to be held comes at once, even after a beep
+  line.beepedAt -= kHoldTime;
   UStatusText(text);
   line.heldAt = milliseconds();
 }

@@ -1,0 +1,60 @@
+// Whatever is in the menus can be chosen at any time: the editor lives, and a command whose part
+// is not there yet says so.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+
+#include "editor/shell/character_keys.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame.h"
+#include "editor/shell/menu_table.h"
+#include "editor/shell/preferences.h"
+#include "editor/shell/unbuilt.h"
+#include "platform/files.h"
+#include "platform/script.h"
+#include "support/board.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kNotThereYet = 34199;  ///< message
+
+/// These end the editor, or start other programs.
+const std::set<int> kLeftOut = {cmd::kExit, 30920, 31104, 30804, 30806, 30810, 30812, 30816, 30818};
+
+std::set<int> allCommands() {
+  std::set<int> commands;
+  const auto collect = [&](const BarMenu& menu) {
+    for (const MenuLine& line : menu.lines)
+      if (line.kind == MenuLine::Item && !kLeftOut.contains(line.id)) commands.insert(line.id);
+  };
+  for (const BarMenu* menu : kMenuBar) collect(*menu);
+  for (const BarMenu* menu : {&kToolMenu, &kHelpMenu, &kExpertMenu}) collect(*menu);
+  for (const CharacterKey& key : kCharacterKeys) commands.insert(key.command);
+  return commands;
+}
+
+}  // namespace
+
+TEST(EveryCommand, LeavesTheEditorRunningAndNeverStaysSilent) {
+  std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
+  UDllReset();
+  ParseArgs("demo");
+  ASSERT_EQ(InitFrame(1), 1);
+  platform::script::begin();
+  prefs.userClass = 1;  // a beep in place of a box that stays for a while
+  platform::script::settle();
+
+  for (const int command : allCommands()) {
+    SCOPED_TRACE(command);
+    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
+    if (isUnbuilt(command) && Ui) {
+      EXPECT_STREQ(Ui->block->status, LangStr(kNotThereYet));
+    }
+    platform::script::settle();
+    ASSERT_TRUE(ApplicWindow);
+    EXPECT_EQ(AltGetDepth(), 0);
+  }
+  platform::script::end();
+}
