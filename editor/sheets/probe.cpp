@@ -19,6 +19,10 @@ bool hasParts(int kind) {
          kind == kKindConnection;
 }
 
+bool canBeProbed(int kind) {
+  return (kind >= kKindLayer && kind <= kKindText) || kind == kKindReport || kind == kKindError;
+}
+
 /// The nearest object that exists; kind 0 when there is none of that kind.
 ProbedObject existing(int kind, int id, int part) {
   const int count = probedCount(kind);
@@ -58,7 +62,7 @@ void tellSchematic(const ProbedObject& object) {
 
 int SendProbe(int kind, int id, int subIndex, int broadcast) {
   if (kind == 0 || id == 0) return 0;
-  if (kind < kKindLayer || kind > kKindError) ComErrInt(31873, kind);
+  if (!canBeProbed(kind)) ComErrInt(31873, kind);
   const ProbedObject object = existing(kind, id, subIndex);
   if (object.kind == 0) return 0;
   if (Ui && Ui->graphic && Ui->kind != kPlaceWindow) UHighlightObject(0, 0, 0);

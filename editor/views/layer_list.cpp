@@ -90,10 +90,12 @@ void drawLayerEntry(const DrawItem& item) {
   const bool isHidden = value & kColorHidden;
   const Colour colour = value == kNoColor ? kWhite : paletteRgb(value & ~kColorHidden) & 0xFFFFFF;
   drawSwatch(surface, {kAtSides, 1, area.right - kAtSides, area.bottom - 1}, colour, isHidden);
+  const std::string text = entryOf(layer);
+  if (isHidden)  // nobody can read letters on a hatch
+    surface.fill({kAtSides + 1, 2, kTextX + textWidth(text) + 4, area.bottom - 2}, kWhite);
   surface.background(kWhite, false);
   surface.textColour(!isHidden && isDark(colour) ? kWhite : kBlack);
-  const Font font;
-  surface.text(kTextX, (area.height() - textHeight(font)) / 2, entryOf(layer), font);
+  surface.text(kTextX, (area.height() - textHeight()) / 2, text);
 }
 
 void takeChosenLayer() {

@@ -56,7 +56,6 @@ std::vector<Word> wordsOf(std::string_view text) {
     const size_t end = std::min(text.find(close, first), text.size());
     words.push_back({at, std::string(text.substr(first, end - first))});
     at = close == ' ' ? end : end + 1;
-    if (at >= text.size()) break;
   }
   return words;
 }

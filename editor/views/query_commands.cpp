@@ -187,6 +187,7 @@ int QueryLoadAlt() {
   if (object.kind == 0) return UStatusBeep(LangStr(kNothingProbed)), 0;
   if (!QuerySelectionValid()) return 0;
   WinRecord* const window = Ui;
+  UEndCommand();  // a running mode must not lose its edit without hearing of it
   UiRouteCommand(IDM_LET_GO);
   if (Ui != window) return 0;
   while (AltGetDepth() > 0) AltPop(0);

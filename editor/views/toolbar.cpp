@@ -384,6 +384,7 @@ void onDestroy() {
 }
 
 void onListNotice(Notice notice) {
+  if (notice == kListOpened) leave();
   if (notice == kChosen) takeChosenLayer();
   if (notice == kChosen || notice == kListClosed) setFocus(currentGraphicWindow);
 }
@@ -409,7 +410,7 @@ intptr_t ToolbarWndProc(WindowId window, int message, intptr_t wParam, intptr_t 
       USetCursor(kHelpCursor);
       return 1;
     case WM_MEASUREITEM:
-      reinterpret_cast<MeasureItem*>(lParam)->height = layout.line + 1;
+      reinterpret_cast<MeasureItem*>(lParam)->height = layout.line + 4;
       return 1;
     case WM_DRAWITEM:
       drawLayerEntry(*reinterpret_cast<const DrawItem*>(lParam));

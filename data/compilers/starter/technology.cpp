@@ -20,8 +20,9 @@ int layerType(Line& line) {
 }
 
 /// Sources have red first, records have it last.
-uint32_t color(const std::string& text) {
-  if (text == "hidden") return kColorHidden;
+uint32_t color(Line& line) {
+  const std::string text = line.word();
+  if (text == "hidden") return kColorHidden | color(line);  // its colour once somebody shows it
   const auto rgb = uint32_t(std::strtoul(text.c_str(), nullptr, 16));
   return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
 }
@@ -115,9 +116,9 @@ void newBoard(const std::string& technology, int copperLayers) {
       LevGet(layer, &record);
       record.flags = int16_t(copperLayers == 2 ? two : four);
       LevPut(layer, &record);
-      setColor(kOfLayer, layer, color(line.word()));
+      setColor(kOfLayer, layer, color(line));
     } else if (what == "highlight") {
-      setColor(kOfHighlight, kEveryLayer, color(line.word()));
+      setColor(kOfHighlight, kEveryLayer, color(line));
     } else if (what == "spacing") {
       const int spacing = mils(line.number());
       for (int layer = 1; layer <= kLastCopper; layer++) setSpacing(layer, spacing);
