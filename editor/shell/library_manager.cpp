@@ -35,6 +35,8 @@ constexpr int kNoLibrary = -1;
 constexpr char kEnglishTemplate[] = "template.imp";
 constexpr char kDenied[] = "Inter-tool request denied in library manager.";
 constexpr char kReallyClose[] = "Close Library Manager?";
+constexpr int kWidth = 36 * 8;                    ///< 36 letters, in pixels
+constexpr int kPlaceBeside = platform::WM_USER;   ///< message, sent once the frame has its layout
 constexpr int kShowManager = 30088;               ///< command; lParam 1 shows it
 constexpr int kGreyed[] = {30342, 30714, 30716};  ///< while the manager is open
 
@@ -427,6 +429,30 @@ void onControl(int id, platform::Notice notice) {
   if (id == kDelete) deleteSelected();
 }
 
+WindowId libraryWindow() {
+  for (WindowId const window : platform::childrenOf(ClientWindow)) {
+    const WinBlock* const block = WinBlockOf(window);
+    if (block && block->record.kind == kLibraryWindow) return window;
+  }
+  return nullptr;
+}
+
+/// Over the left part of the area in which the other windows live.
+platform::Rect managerPlace() {
+  const platform::Rect client = platform::clientRect(ClientWindow);
+  const platform::Point corner = platform::toScreen(ClientWindow, {0, 0});
+  return {corner.x, corner.y, corner.x + kWidth, corner.y + client.bottom};
+}
+
+/// The manager and the library window share that area.
+void placeBeside() {
+  platform::moveWindow(manager->window, managerPlace());
+  WindowId const view = libraryWindow();
+  if (!view || platform::isMinimised(view) || platform::isMaximised(view)) return;
+  const platform::Rect client = platform::clientRect(ClientWindow);
+  platform::moveWindow(view, {kWidth, 0, client.right, client.bottom});
+}
+
 void closeOnRequest() {
   if (!UAskOkCancel(kReallyClose) || !LibManClose()) return;
   platform::postMessage(ApplicWindow, platform::WM_COMMAND, kDesignWindow);
@@ -443,6 +469,9 @@ intptr_t LibraryManagerProc(WindowId window, int message, intptr_t wParam, intpt
     case platform::WM_CLOSE:
       closeOnRequest();
       return 0;
+    case kPlaceBeside:
+      placeBeside();
+      return 0;
     case platform::WM_SIZE: {
       const platform::Rect all = platform::clientRect(window);
       for (const platform::Control& control : layout(all.right, all.bottom))
@@ -454,28 +483,15 @@ intptr_t LibraryManagerProc(WindowId window, int message, intptr_t wParam, intpt
   }
 }
 
-/// Over the left part of the area in which the other windows live.
-int openWindow() {
-  constexpr int kWidth = 36 * 8;
-  const platform::Rect client = platform::clientRect(ClientWindow);
-  const platform::Point corner = platform::toScreen(ClientWindow, {0, 0});
-  manager->window = platform::createPopup(
-      ApplicWindow, {.className = "VANTRY_LIBMAN",
-                     .title = "Library Manager",
-                     .place = {corner.x, corner.y, corner.x + kWidth, corner.y + client.bottom},
-                     .background = platform::rgb(239, 239, 239),
-                     .procedure = LibraryManagerProc});
+void openWindow() {
+  manager->window = platform::createPopup(ApplicWindow, {.className = "VANTRY_LIBMAN",
+                                                         .title = "Library Manager",
+                                                         .place = managerPlace(),
+                                                         .background = platform::rgb(239, 239, 239),
+                                                         .procedure = LibraryManagerProc});
   const platform::Rect all = platform::clientRect(manager->window);
   for (const platform::Control& control : layout(all.right, all.bottom))
     platform::addControl(manager->window, control);
-  return kWidth;
-}
-
-void destroyLibraryWindow() {
-  for (WindowId const window : platform::childrenOf(ClientWindow)) {
-    const WinBlock* const block = WinBlockOf(window);
-    if (block && block->record.kind == kLibraryWindow) return platform::destroyWindow(window);
-  }
 }
 
 void showManager(bool shown) {
@@ -526,8 +542,7 @@ int filterCommand(int command, intptr_t lParam) {
 }  // namespace
 
 int CreateLibraryManager() {
-  if (manager)
-    return platform::windowRect(manager->window).right - platform::windowRect(manager->window).left;
+  if (manager) return kWidth;
   endTool();
   char path[kPathSize];
   if (!SwFindFile(kEnglishTemplate, path)) {
@@ -535,7 +550,7 @@ int CreateLibraryManager() {
     return 0;
   }
   manager = std::make_unique<Manager>();
-  const int width = openWindow();
+  openWindow();
   if (!emptyScratch(kEnglishTemplate)) {
     platform::destroyWindow(manager->window);
     manager.reset();
@@ -544,15 +559,13 @@ int CreateLibraryManager() {
   relist({}, "");
   for (const int command : kGreyed) UMenuSetState(command, kMenuGreyed);
   platform::showWindow(manager->window);
-  return width;
+  platform::postMessage(manager->window, kPlaceBeside);
+  return kWidth;
 }
 
 void* LibManWindow() { return manager ? manager->window : nullptr; }
 int LibManIsOpen() { return manager != nullptr; }
 int LibManUsesOwnDb() { return manager && manager->usesOwn; }
-void LibManUseBoardDb() {
-  if (manager) useDatabase(false);
-}
 
 int LibManClose() {
   if (!manager) return 1;
@@ -565,7 +578,7 @@ int LibManClose() {
   for (const int command : kGreyed) UMenuSetState(command, kMenuEnabled);
   clearProbe();
   UStatusSetPrefix("");
-  if (!viewIsGoing) destroyLibraryWindow();
+  if (WindowId const view = viewIsGoing ? nullptr : libraryWindow()) platform::destroyWindow(view);
   platform::destroyWindow(closing->window);
   WinRedrawAll();
   return 1;
@@ -574,6 +587,7 @@ int LibManClose() {
 int LibManFrameFilter(void*, int message, intptr_t wParam, intptr_t lParam) {
   if (!manager) return 0;
   if (message == platform::WM_TIMER) return 1;  // the backup would be one of the footprint
+  if (message == platform::WM_SIZE) platform::postMessage(manager->window, kPlaceBeside);
   if (message != platform::WM_COMMAND) return 0;
   return filterCommand(static_cast<int>(wParam & 0xFFFF), lParam);
 }

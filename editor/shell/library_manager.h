@@ -18,5 +18,4 @@ int LibManDenyRequest();  ///< 1 when another program's request cannot be met no
 
 int LibManIsOpen();
 int LibManUsesOwnDb();  ///< the manager's database is the active one
-void LibManUseBoardDb();
-int LibManClose();  ///< 0 when the person wants to stay
+int LibManClose();      ///< 0 when the person wants to stay

@@ -183,8 +183,8 @@ void BackupDialog() {
   UDAddEdit(0, kMinutes, ud::kNewRow, kNumberWidth, "", backups.minutes, 1);
   UDAddEdit(0, kBackupsKept, ud::kNewRow, kNumberWidth, "", backups.kept, 1);
   UDAddEdit(0, kFolder, ud::kNewRow, kFolderWidth, folder.c_str(), -1, 1);
-  UDAddButton(ud::kCheckBox, kEachSweep, ud::kNewRow, backups.eachSweep, 1);
   UDEndGroup();
+  UDAddButton(ud::kCheckBox, kEachSweep, ud::kNewRow, backups.eachSweep, 1);
   if (UDRun()) storeBackups();
 }
 
