@@ -104,10 +104,12 @@ void enterPreferredModes() {
 
 void placeFirstWindow() {
   if (void* const child = activeWindow()) {
-    if (prefs.fullWindow)
+    if (prefs.fullWindow) {
       platform::maximiseWindow(child);
-    else if (!hasSwitch('d'))
+    } else if (!hasSwitch('d')) {
       platform::restoreWindow(child);
+      platform::moveWindow(child, platform::clientRect(ClientWindow));
+    }
   }
   USetCursor(0);
 }

@@ -144,6 +144,18 @@ void* childOfClass(const char* name) {
   return nullptr;
 }
 
+/// A window that fills the area goes on filling it.
+void arrangeClientArea(const Rect& place) {
+  const Rect before = clientRect(ClientWindow);
+  moveWindow(ClientWindow, place);
+  const Rect after = clientRect(ClientWindow);
+  for (WindowId const child : childrenOf(ClientWindow)) {
+    const Rect window = windowRect(child);
+    const bool fills = window.width() == before.width() && window.height() == before.height();
+    if (fills && !isMinimised(child) && !isMaximised(child)) moveWindow(child, after);
+  }
+}
+
 intptr_t onHelpClick(int context) {
   helpOnPicked(context);
   return 0;
@@ -317,8 +329,7 @@ void FrameArrange(void* window, int sizeType, intptr_t) {
   if (void* toolbar = childOfClass("ZibTool"))
     moveWindow(toolbar, {all.left, all.top, all.right, all.top + toolbarHeight});
   if (ClientWindow)
-    moveWindow(ClientWindow,
-               {all.left, all.top + toolbarHeight, all.right, all.bottom - infoHeight});
+    arrangeClientArea({all.left, all.top + toolbarHeight, all.right, all.bottom - infoHeight});
   if (infoHeight) StatusInit();
 }
 

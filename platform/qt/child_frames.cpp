@@ -133,6 +133,7 @@ WindowId createClientArea(WindowId frame, const WindowSpec& spec, int windowMenu
   const WindowPtr window = addWindow(WindowKind::ClientArea, frame, spec);
   auto* area = new QMdiArea(around->canvas);
   window->outer = area;
+  area->setFrameShape(QFrame::NoFrame);
   area->setBackground(toQt(spec.background));
   area->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   area->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);

@@ -74,3 +74,15 @@ TEST_F(WindowSet, AModeAlwaysLearnsOfItsEnd) {
   UEndCommand();
   EXPECT_EQ(design.commands, Commands{IDM_LET_GO});
 }
+
+TEST_F(WindowSet, WindowThatFillsTheFrameGoesOnFillingIt) {
+  TestWindow design(kDesignWindow), sheet(kNetSheet);
+  moveWindow(design.window, clientRect(ClientWindow));
+  const Rect sheetBefore = windowRect(sheet.window);
+  moveWindow(ApplicWindow, {0, 0, 900, 700});
+  script::settle();
+  const Rect area = clientRect(ClientWindow), filled = windowRect(design.window);
+  EXPECT_EQ(filled.width(), area.width());
+  EXPECT_EQ(filled.height(), area.height());
+  EXPECT_EQ(windowRect(sheet.window).width(), sheetBefore.width());
+}
