@@ -8,27 +8,29 @@ ModeSlots Mode;
 
 namespace {
 
-/// By way of the active window, which makes itself current for it.
-void tellMode(int command) {
-  if (void* const child = activeWindow())
-    platform::sendMessage(child, platform::WM_COMMAND, command);
+/// By way of the window, which makes itself current for it.
+void tellMode(void* window, int command) {
+  if (window)
+    platform::sendMessage(window, platform::WM_COMMAND, command);
   else
     Mode.choice(command);
 }
 
 }  // namespace
 
-void UEndCommand() {
+void endModeOf(void* window) {
   // A zoom mode that ends uncovers the edit below it, which has to hear of it, too.
   ChoiceHandler told = nullptr;
   while (Mode.choice && Mode.choice != told) {
     told = Mode.choice;
-    tellMode(IDM_LET_GO);
+    tellMode(window, IDM_LET_GO);
   }
   Mode = {};
   UStatusSetPrefix("");
 }
 
+void UEndCommand() { endModeOf(activeWindow()); }
+
 void UChoiceRefresh() {
-  if (Mode.choice) tellMode(IDM_RELEASE);
+  if (Mode.choice) tellMode(activeWindow(), IDM_RELEASE);
 }

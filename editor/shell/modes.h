@@ -16,5 +16,6 @@ struct ModeSlots {
 };
 extern ModeSlots Mode;
 
-void UEndCommand();     ///< ends the running mode
-void UChoiceRefresh();  ///< has it remove what it drew over the window
+void UEndCommand();            ///< ends the running mode
+void endModeOf(void* window);  ///< the same from a window that is being left
+void UChoiceRefresh();         ///< has it remove what it drew over the window

@@ -73,13 +73,11 @@ void trackCrosshair(platform::WindowId window, platform::Point at) {
   }
 }
 
-CrosshairPause::CrosshairPause() {
-  constexpr int kMovesAfterZoom = 3;
-  if (prefs.fullScreenCursor && !fullCursor.erased) pauseCrosshair(kMovesAfterZoom);
+CrosshairPause::CrosshairPause() : shown_(prefs.fullScreenCursor && !fullCursor.erased) {
+  eraseCrosshair();
 }
 
 CrosshairPause::~CrosshairPause() {
-  if (prefs.fullScreenCursor && fullCursor.skip >= 0)
-    FullCursorDraw(fullCursor.erased ? kCrosshairStart : kCrosshairMove, fullCursor.x,
-                   fullCursor.y);
+  if (shown_ && prefs.fullScreenCursor && fullCursor.erased)
+    FullCursorDraw(kCrosshairStart, fullCursor.x, fullCursor.y);
 }

@@ -39,8 +39,8 @@ int RepaintCommand(int command);
 void RedrawAll();
 void PaintBackground();
 void PaintAllPasses(int layer);  ///< that layer alone, over the rest; it becomes the current one
-int layerColorRule(int layer);  ///< 0 when the board has none
-void LayerShow(int layer);      ///< a hidden one becomes visible
+int layerColorRule(int layer);   ///< 0 when the board has none
+void LayerShow(int layer);       ///< a hidden one becomes visible
 
 /// One paint: each pass stops at Escape, and those after it draw nothing.
 enum ObstacleGroup { kAllButPours = 0, kPours = 1 };
@@ -87,4 +87,7 @@ class CrosshairPause {
   ~CrosshairPause();
   CrosshairPause(const CrosshairPause&) = delete;
   CrosshairPause& operator=(const CrosshairPause&) = delete;
+
+ private:
+  const bool shown_;
 };

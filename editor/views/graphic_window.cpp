@@ -110,7 +110,7 @@ void destroyView(WindowId window) {
     const ScopedWindow turn(block.get());
     deactivateView(*block);
     if (currentGraphicWindow == window) {
-      UEndCommand();
+      endModeOf(window);
       currentGraphicWindow = nullptr;
       UMenuInvalidate();
     }
@@ -163,7 +163,7 @@ void onActivate(WindowId window, WindowId left, WindowId activated) {
   UMenuInvalidate();
   if (left == window && activated != window) {
     if (activated && className(activated) == "VANTRY_LIBMAN") return;
-    UEndCommand();
+    endModeOf(window);
     currentGraphicWindow = nullptr;
     return;
   }
@@ -333,6 +333,7 @@ intptr_t GraphicWindowProc(WindowId window, int message, intptr_t wParam, intptr
   if (message == WM_DRAWITEM || message == WM_MEASUREITEM)
     return OwnerDrawMenu(window, message, wParam, lParam);
   if (message == WM_PAINT) {
+    const CrosshairPause crosshair;
     TimeThePaint(window, message, wParam, lParam);
     return 0;
   }

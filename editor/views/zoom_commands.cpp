@@ -105,7 +105,10 @@ PageStep pageStep(const dbView& header) {
 Overlaid::Overlaid() { UiRouteCommand(IDM_RELEASE); }
 Overlaid::~Overlaid() { UiRouteCommand(IDM_EXPOSE); }
 
-void ZoomToKeepCursor(int x, int y, int width, int height) { ZoomTo(x, y, width, height); }
+void ZoomToKeepCursor(int x, int y, int width, int height) {
+  const CrosshairPause crosshair;
+  ZoomTo(x, y, width, height);
+}
 
 int ZoomCommand(int command) {
   if (!hasBoard()) {

@@ -151,7 +151,11 @@ TEST_F(ViewMouse, CrosshairLeavesNoTraces) {
     script::settle();
   }
   EXPECT_FALSE(picture() == before);
+  sendMessage(window, WM_HSCROLL, kLineDown);
+  script::settle();
+  invalidate(window, {450, 0, 700, 300});
+  script::settle();
   script::pressKey(window, VK_OEM_PLUS);
   script::settle();
-  EXPECT_TRUE(picture() == before);
+  EXPECT_TRUE(picture() == freshPicture());
 }

@@ -20,10 +20,10 @@ class ViewZoom : public DesignView {
   }
 };
 
-std::vector<int> told;
 int editMode(int command) {
-  told.push_back(command);
-  if (command == IDM_LET_GO) Mode.choice = nullptr;
+  if (command != IDM_LET_GO) return 0;
+  Mode.choice = nullptr;
+  AltPop(0);
   return 1;
 }
 
@@ -60,18 +60,23 @@ TEST_F(ViewZoom, FromTheMenuWaitsForAClickOrABox) {
 }
 
 TEST_F(ViewZoom, LyingOverAnEditEndsWithIt) {
-  told.clear();
-  Mode.choice = editMode;
-  Ui->inCommand = true;
-  ZoomCommand(cmd::kZoomIn);
-  Ui->inCommand = false;
-  ASSERT_NE(Mode.choice, editMode);
-  told.clear();
+  TestWindow sheet(kNetSheet);
+  const std::function<void()> ends[] = {UEndCommand, [&] { activateChildFrame(sheet.window); },
+                                        [&] { destroyWindow(window); }};
+  for (const auto& end : ends) {
+    activateChildFrame(window);
+    Mode.choice = editMode;
+    AltPush();
+    Ui->inCommand = true;
+    ZoomCommand(cmd::kZoomIn);
+    Ui->inCommand = false;
+    ASSERT_NE(Mode.choice, editMode);
 
-  UEndCommand();
+    end();
 
-  EXPECT_EQ(Mode.choice, nullptr);
-  EXPECT_EQ(std::count(told.begin(), told.end(), IDM_LET_GO), 1);
+    EXPECT_EQ(Mode.choice, nullptr);
+    EXPECT_EQ(AltGetDepth(), 0) << "the edit has heard of it";
+  }
 }
 
 TEST_F(ViewZoom, NeverLeavesTheRangeOfCoordinates) {
