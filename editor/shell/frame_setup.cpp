@@ -19,6 +19,7 @@
 #include "editor/shell/windows.h"
 #include "editor/views/views.h"
 #include "platform/ipc.h"
+#include "platform/keys.h"
 #include "zibdb.h"
 
 void* editorInstance = nullptr;
@@ -85,6 +86,14 @@ void startRecorder() {
   if (hasSwitch('c') && !RecorderOpen("TEST.REC")) ComErrVoid(34167);
 }
 
+/// The desktop has sized the frame meanwhile, which counts before windows are placed in it.
+void settleFrame() {
+  platform::pollKeys();
+  platform::Message message;
+  while (platform::takeMessage(message, ApplicWindow, platform::WM_SIZE, platform::WM_SIZE))
+    platform::dispatchMessage(message);
+}
+
 /// The modes in which the person likes to begin. Their commands toggle, so each begins as off.
 void enterPreferredModes() {
   const auto take = [](int& preference) { return std::exchange(preference, 0) != 0; };
@@ -142,7 +151,9 @@ int InitFrame(int showState) {
   listenToOtherPrograms();
   startRecorder();
   platform::startTimer(ApplicWindow, kFrameTimer, kTimerPeriod);
-  if (!LoadStartupBoard() || !UiFontInit()) return 0;
+  if (!LoadStartupBoard()) return 0;
+  settleFrame();
+  if (!UiFontInit()) return 0;
   setSwitch('n', 0);
   placeFirstWindow();
   startUpComplete = 1;
