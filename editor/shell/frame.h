@@ -38,7 +38,6 @@ inline void* activeWindow() { return platform::activeChildFrame(ClientWindow); }
 
 /// What a graphic window does with WM_PAINT.
 extern "C" intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lParam);
-extern int paintSuppressed;  ///< while set, graphic windows keep the picture they have
 
 // ---------------------------------------------------------------- coming and going
 

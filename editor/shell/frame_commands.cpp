@@ -10,10 +10,12 @@
 #include "editor/reports/reports.h"
 #include "editor/router/router.h"
 #include "editor/sheets/sheets.h"
+#include "editor/shell/actions.h"
 #include "editor/shell/auto_menu.h"
 #include "editor/shell/board_commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/frame_window.h"
+#include "editor/shell/graph_commands.h"
 #include "editor/shell/library_manager.h"
 #include "editor/shell/menus.h"
 #include "editor/shell/modes.h"
@@ -216,14 +218,6 @@ int idle(int) {
   return 1;
 }
 
-int routeInStyle(int command) {
-  const bool segments = command == cmd::kSegmentEditing;
-  if (command != kManualShoveTool) prefs.autoVertex = 0;
-  prefs.autoSeg = segments;
-  prefs.autoRip = !segments;
-  return route(segments ? int{kRouteTool} : command);
-}
-
 int toggleComponentEdits(int command) {
   prefs.allowCompEdits = !prefs.allowCompEdits;
   UMenuSetState(command, prefs.allowCompEdits ? kMenuChecked : kMenuUnchecked);
@@ -244,22 +238,6 @@ int nextItem(int) {
 
 /// The session is the person's own: only the editor ends.
 int logOff(int command) { return DebugEnabled ? exitEditor(command) : 1; }
-
-template <auto function>
-int just(int) {
-  function();
-  return 1;
-}
-template <auto function>
-int with(int command) {
-  function(command);
-  return 1;
-}
-
-struct Action {
-  int command;
-  int (*act)(int command);
-};
 
 constexpr Action kActions[] = {
     {IDM_LET_GO, endHelpPick},

@@ -129,6 +129,7 @@ void onDestroy() {
   UiView = nullptr;
   const bool chains = hasSwitch('s');
   const bool endsAtOnce = hasSwitch('k');
+  UiClose();
   FrameShutDown();
   if (chains) Chain();
   if (endsAtOnce) endProcess(exitStatus);

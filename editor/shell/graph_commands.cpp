@@ -12,6 +12,7 @@
 #include "editor/router/router.h"
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
+#include "editor/shell/actions.h"
 #include "editor/shell/menus.h"
 #include "editor/shell/modes.h"
 #include "editor/shell/preferences.h"
@@ -199,14 +200,6 @@ int stepWidth(int command) {
   return 1;
 }
 
-int routeInStyle(int command) {
-  const bool segments = command == cmd::kVertexRouting;
-  prefs.autoVertex = 0;
-  prefs.autoSeg = segments;
-  prefs.autoRip = !segments;
-  return UiRouteCommand(kRouteTool);
-}
-
 int chooseComponents(int) {
   UiRouteCommand(kComponentTool);
   resetPicking();
@@ -267,23 +260,6 @@ int toggleHighlight(int) {
   Ui->dragInitialised = !Ui->dragInitialised;
   return 1;
 }
-
-/// For commands whose function takes nothing.
-template <auto function>
-int just(int) {
-  function();
-  return 1;
-}
-template <auto function>
-int with(int command) {
-  function(command);
-  return 1;
-}
-
-struct Action {
-  int command;
-  int (*act)(int command);
-};
 
 constexpr Action kActions[] = {
     {IDM_MOUSE_MOVE, moveMouse},
@@ -351,6 +327,15 @@ int actOn(int command) {
 }
 
 }  // namespace
+
+int routeInStyle(int command) {
+  const bool segments = command == cmd::kSegmentEditing || command == cmd::kVertexRouting;
+  if (command != kManualShoveTool) prefs.autoVertex = 0;
+  prefs.autoSeg = segments;
+  prefs.autoRip = !segments;
+  UiRouteCommand(command == kManualShoveTool ? int{kManualShoveTool} : int{kRouteTool});
+  return 1;
+}
 
 int UiGraphCommand(int command) {
   if (!Ui) return 0;

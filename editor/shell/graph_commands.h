@@ -6,3 +6,6 @@ void UiGraphUndo();
 void selectTool(int tool);  ///< by the person: the next click is for this tool alone
 void toggleOnlineChecks();
 void togglePlaceKind();
+
+/// Routing by whole connections, by segments or with shoving, as the command names it.
+int routeInStyle(int command);

@@ -64,7 +64,10 @@ std::unique_ptr<WinBlock> newBlock(int kind) {
 /// The window owns its block from here on, also when it does not open.
 int createWindow(WinBlock* block, int minimised) {
   const int kind = block->record.kind;
-  if (isGraphicKind(kind)) return GraphicsCreateWindow(block, minimised);
+  if (isGraphicKind(kind)) {
+    toolBeforeMark = 0;  // it belonged to another window
+    return GraphicsCreateWindow(block, minimised);
+  }
   if (kind == kQueryWindow) return QueryWindowCreate(block, minimised);
   return EditWindowCreate(block, minimised);
 }

@@ -7,8 +7,6 @@
 #include "editor/views/views.h"
 #include "zibdb.h"
 
-int paintSuppressed = 0;
-
 namespace {
 
 bool hasBoard() {
@@ -32,7 +30,7 @@ void paintView(void* window) {
 
 intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lParam) {
   // Validated all the same, or the queue would never run empty.
-  if (paintSuppressed || !hasBoard()) {
+  if (!hasBoard()) {
     platform::validate(window);
     return 0;
   }

@@ -1,0 +1,21 @@
+// Tables of commands and what they do.
+#pragma once
+
+struct Action {
+  int command;
+  int (*act)(int command);  ///< 1 when the command has been dealt with
+};
+
+/// For a function that wants to know nothing of the command.
+template <auto function>
+int just(int) {
+  function();
+  return 1;
+}
+
+/// For one that wants the command, and whose result means something else.
+template <auto function>
+int with(int command) {
+  function(command);
+  return 1;
+}

@@ -1,0 +1,40 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "editor/shell/frame.h"
+#include "editor/shell/graph_commands.h"
+#include "editor/shell/preferences.h"
+#include "platform/files.h"
+#include "platform/script.h"
+#include "zibdb.h"
+
+TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
+  std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
+  UDllReset();
+  ParseArgs("demo");
+  ASSERT_EQ(InitFrame(1), 1);
+  platform::script::settle();
+  ASSERT_TRUE(Ui);
+
+  struct Step {
+    void (*toggle)();
+    int kind;
+    int checks;
+  };
+  const Step steps[] = {
+      {toggleOnlineChecks, kRouteWindow, 1}, {toggleOnlineChecks, kDesignWindow, 0},
+      {togglePlaceKind, kPlaceWindow, 0},    {togglePlaceKind, kDesignWindow, 0},
+      {toggleOnlineChecks, kRouteWindow, 1}, {togglePlaceKind, kPlaceWindow, 1},
+      {togglePlaceKind, kRouteWindow, 1},    {toggleOnlineChecks, kDesignWindow, 0},
+  };
+  const int preferred = prefs.activateOnLineDrc;
+  for (const Step& step : steps) {
+    SCOPED_TRACE(&step - steps);
+    step.toggle();
+    platform::script::settle();
+    EXPECT_EQ(Ui->kind, step.kind);
+    EXPECT_EQ(Ui->DRCEnabled, step.checks);
+  }
+  EXPECT_EQ(prefs.activateOnLineDrc, preferred);
+}
