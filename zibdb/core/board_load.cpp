@@ -59,7 +59,6 @@ int refuse(const char* path, const BadFile& fault) {
 }
 
 void openTables(BoardFile& file) {
-  if (activeDb->header.loaded) throw BadFile{"its header comes too late"};
   dbView header = file.record<dbView>();
   if (isBefore(header, 9, 1)) FrViaSetNeedsReset();
   header.xMin = header.yMin = kNoCoordinate;

@@ -119,22 +119,26 @@ void checkLayer(const DbLev& layer) {
               layer.trackToVia, layer.spacing7, layer.size8);
 }
 
+bool isPadShape(const DbThruLev& level) {
+  if (!isNear(level.extraSize) || level.shape > kShapeAnnulus) return false;
+  if (level.shape == kShapeNone || !level.left || !level.bottom || !level.right || !level.top)
+    return true;
+  for (const int32_t extent : {level.left, level.bottom, level.right, level.top})
+    if (extent < 0 || extent > kFarthest) return false;
+  const bool even =
+      level.left == level.bottom && level.left == level.right && level.left == level.top;
+  return even || (level.shape >= kShapeOblong && level.shape <= kShapeOval);
+}
+
+/// Shapes beyond the last layer count as soon as the board gets another one.
 void checkPadstack(DbThru& padstack, const FileContents& contents) {
-  constexpr const char* reason = "a padstack has an impossible shape";
-  for (int layer = 1; layer <= contents.layerCount; layer++) {
+  for (int layer = 0; layer <= kMaxLayers; layer++) {
     DbThruLev& level = padstack.level[layer];
     level.flags &= uint8_t(~kPadSelected);
-    require(level.shape <= kShapeAnnulus, reason);
-    if (level.shape == kShapeNone || !level.left || !level.bottom || !level.right || !level.top)
-      continue;
-    const bool even =
-        level.left == level.bottom && level.left == level.right && level.left == level.top;
-    const bool free = level.shape >= kShapeOblong && level.shape <= kShapeOval;
-    require(free || even, reason);
-    for (const int32_t extent : {level.left, level.bottom, level.right, level.top})
-      require(extent >= 0 && extent <= kFarthest, reason);
+    if (isPadShape(level)) continue;
+    require(layer == 0 || layer > contents.layerCount, "a padstack has an impossible shape");
+    level = {};
   }
-  for (const DbThruLev& level : padstack.level) requireNear(level.extraSize);
 }
 
 void checkFootprint(DbSym& footprint, FileContents& contents) {
@@ -283,6 +287,9 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
   switch (kind) {
     case kKindHeader:
       require(contents.count[kind] == 1, "it has two headers");
+      require(std::all_of(contents.count + kKindRoutingStrategy, contents.count + kKindUnknown,
+                          [](int count) { return count == 0; }),
+              "its header comes too late");
       checkHeader(any, contents);
       break;
     case kKindRoutingStrategy:
