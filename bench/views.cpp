@@ -79,6 +79,7 @@ void measure(WindowId window) {
 
   std::printf(" %d by %d pixels\n", client.width(), client.height());
   step("zoom all", kWhole, nothing, all);
+  step("paint all of it", kWhole, all, [&] { invalidate(window); });
   step("zoom in from there", kWhole, all, [] { WinGraph(cmd::kZoomIn); });
   step("zoom in again and again", kWhole, close, [] { WinGraph(cmd::kZoomIn); });
   step("zoom out", kWhole, close, [] { WinGraph(cmd::kZoomOut); });
