@@ -27,26 +27,16 @@ void refreshColors() {
   ColorTablesRefresh();
 }
 
-/// Paints what is invalid, which has the background already.
+/// Paints what is invalid, all layers alike.
 void PanRepaint() {
   const Paint paint(Ui->block->window);
   UiView->surface->fill(paint.area(), UiView->colors.background.color);
-  const int layer = Ui->layer;
-  const bool onTop = !drawSettings.translucent && UiView->drawn[layer];
-  if (onTop) {
-    UiView->drawn[layer] = false;
-    refreshColors();
-  }
   PaintAllObs(kAllButPours);
   PaintAllTexts();
   PaintAllConns();
   PaintAllComps();
   PaintAllObs(kPours);
   PaintAllErrors(0);
-  if (onTop) {
-    UiView->drawn[layer] = true;
-    PaintAllPasses(layer);
-  }
   DrawGridDots();
 }
 
@@ -161,23 +151,27 @@ void PanDrag(WindowId window) {
   if (isWindow(window) && Ui && UiView) finish(window);
 }
 
+/// The window may go while its kind takes up what it needs. False: it has no view.
+bool panCurrent(WindowId window) {
+  const ScopedWindow turn(WinBlockOf(window));
+  if (!turn || !UiView) return false;
+  if (!UiView->allocated) sendMessage(window, WM_COMMAND, IDM_ALLOC);
+  if (!turn) return true;
+  UMenuRefresh();
+  PanDrag(window);
+  if (turn && focusWindow() == window) UiRouteCommand(IDM_EXPOSE);
+  return true;
+}
+
 }  // namespace
 
 bool PanKey(WindowId window) {
   if (!hasBoard()) return true;
+  const CrosshairPause crosshair;
   LibBrowseUseBoardDb();
   if (Ui) UiRouteCommand(IDM_RELEASE);
   trueWidthAfterScaling();
-  {
-    const ScopedWindow turn(WinBlockOf(window));
-    if (!turn || !UiView) return false;
-    if (!UiView->allocated) sendMessage(window, WM_COMMAND, IDM_ALLOC);
-    if (turn) {
-      UMenuRefresh();
-      PanDrag(window);
-    }
-    if (turn && focusWindow() == window) UiRouteCommand(IDM_EXPOSE);
-  }
+  const bool used = panCurrent(window);
   LibBrowseUsePreviewDb();
-  return true;
+  return used;
 }
