@@ -188,8 +188,8 @@ void MouseTrack() {
 
 void MouseEndDrag(bool normally) {
   if (!Ui) return;
-  const bool hadBox = Ui->dragBoxShown;
-  if (hadBox) DragBoxToggle();
+  const bool hadBox = Ui->dragBoxDrawn;  // a hand trembles: what was too small to see is a click
+  if (Ui->dragBoxShown) DragBoxToggle();
   Ui->movedX = Ui->movedY = 0;
   if (std::exchange(mouse.drag, Drag::None) == Drag::None) return;
   platform::releaseMouse();

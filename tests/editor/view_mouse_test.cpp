@@ -71,6 +71,13 @@ TEST_F(ViewMouse, ClicksAndDragsBecomeCommands) {
   EXPECT_LT(Ui->pressY, Ui->releaseY) << "the box begins at its lower left";
   EXPECT_EQ(commandsOf([&] {
               script::pressButton(window, {300, 200});
+              script::moveMouse(window, {301, 201});
+              script::releaseButton(window, {301, 201});
+            }),
+            (Commands{IDM_START_DRAG, IDM_MOUSE_DRAG, IDM_SELECT}))
+      << "a hand trembles";
+  EXPECT_EQ(commandsOf([&] {
+              script::pressButton(window, {300, 200});
               script::click(window, {300, 200}, script::Button::Middle);
               script::releaseButton(window, {300, 200});
             }),
