@@ -158,10 +158,13 @@ void uiReset() {
 
 void uiWaveReset() { WaveReset(); }
 
-int UiFontInit() {
+void loadStrokeFont() {
   char path[kPathSize];
   if (!SwFindFile("vantry.fnt", path)) UFatalError(34109, "Cannot find VANTRY.FNT");
   FontInit(path);
+}
+
+int UiFontInit() {
   WinOpenDefaultSet(1);
   UInitINITable();
   return 1;

@@ -1,7 +1,7 @@
 // Opening boards: by the person, at the start, from a template, or none at all.
 //
-// A board that cannot be opened leaves the editor with an empty untitled one. Whoever gets here has
-// already offered to save the former board.
+// A board that cannot be opened costs nothing: the former one stays open. Whoever gets here has
+// already offered to save that.
 #include <string>
 
 #include "editor/pour/pour.h"
@@ -44,14 +44,21 @@ void completeBoard() {
   DbRepair();
 }
 
+/// The former board goes once the new one is there.
 int load(const std::string& path, const char* caller) {
   WaitCursor wait;
   if (DebugMode) OutFormat("%s: loading from %s", caller, path.c_str());
-  DbClose();
-  const int loaded = DbLoadExtended(path.c_str(), 0);
+  const int former = GetActiveDatabase();
+  if (!DbLoadExtended(path.c_str(), 0)) return 0;
+  const int loaded = GetActiveDatabase();
+  if (former) {
+    SetActiveDatabase(former);
+    DeleteActiveDatabase();
+    SetActiveDatabase(loaded);
+  }
   boardReplaced();
-  if (loaded) completeBoard();
-  return loaded;
+  completeBoard();
+  return 1;
 }
 
 /// Routing data, pours and drill chart belong to the former board until now. Nobody has changed
@@ -79,7 +86,7 @@ void takeNames(const std::string& path) {
 }
 
 int refuseBoard(int message) {
-  NewUntitledBoard();  // first, for windows are painted while the box is open
+  if (!isBoardLoaded()) NewUntitledBoard();  // first, for windows are painted while the box is open
   UMessage(LangStr(message));
   return 0;
 }

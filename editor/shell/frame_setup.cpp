@@ -151,6 +151,7 @@ int InitFrame(int showState) {
   listenToOtherPrograms();
   startRecorder();
   platform::startTimer(ApplicWindow, kFrameTimer, kTimerPeriod);
+  loadStrokeFont();
   if (!LoadStartupBoard()) return 0;
   settleFrame();
   if (!UiFontInit()) return 0;

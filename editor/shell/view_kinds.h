@@ -33,7 +33,8 @@ void drcDecision(int kind);  ///< takes up the routing map that the current tool
 void UiShowDragSize();
 
 // What outlives a board, and what follows when another one is loaded.
-int UiFontInit();  ///< once, after the start-up board: font, first windows, attribute names
+void loadStrokeFont();  ///< before any board: texts are measured as they are stored
+int UiFontInit();       ///< once, after the start-up board: first windows, attribute names
 void UiClose();
 void uiReset();
 void uiWaveReset();

@@ -242,14 +242,15 @@ TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
   EXPECT_FALSE(isBoardModified());
 }
 
-TEST(BoardCommands, DamagedFileLeavesAnEmptyBoardAndTheFile) {
+TEST(BoardCommands, DamagedFileLeavesTheOpenBoardAndTheFile) {
   makeBoard("board.zib");
   startEditor("board.zib");
+  const int components = header().componentCount;
   std::ofstream("damaged.zib") << "no board";
   script::files({here("damaged.zib")});
   send(cmd::kOpen);
   EXPECT_EQ(header().loaded, 1);
-  EXPECT_EQ(header().componentCount, 0);
+  EXPECT_EQ(header().componentCount, components);
   EXPECT_EQ(script::boxes().size(), 1u);
   send(cmd::kSave);
   EXPECT_EQ(content("damaged.zib"), "no board");
