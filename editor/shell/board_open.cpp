@@ -48,7 +48,7 @@ void completeBoard() {
 int load(const std::string& path, const char* caller) {
   WaitCursor wait;
   if (DebugMode) OutFormat("%s: loading from %s", caller, path.c_str());
-  const int former = GetActiveDatabase();
+  const int former = BoardDb;
   if (!DbLoadExtended(path.c_str(), 0)) return 0;
   const int loaded = GetActiveDatabase();
   if (former) {
