@@ -89,7 +89,9 @@ std::vector<Point> corners(const Rim& rim, double start, double sweep) {
 Surface::Impl::Impl(int width, int height, Colour fill) { resize(width, height, fill); }
 
 Surface::Impl::Impl(QPainter& paper, int width, int height)
-    : width(width), height(height), paper(&paper) {}
+    : width(width), height(height), paper(&paper) {
+  clipChanged();
+}
 
 void Surface::Impl::resize(int newWidth, int newHeight, Colour fill) {
   newWidth = std::max(newWidth, 1);

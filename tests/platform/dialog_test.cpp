@@ -7,6 +7,7 @@
 #include "platform/boxes.h"
 #include "platform/clock.h"
 #include "platform/dialogs.h"
+#include "platform/files.h"
 #include "platform/printing.h"
 #include "platform/script.h"
 
@@ -240,22 +241,26 @@ TEST(Boxes, NobodyToAskMeansTheWayOut) {
 
 TEST(Printing, WritesPagesAndTellsWhenItCannot) {
   EXPECT_EQ(PrintJob::begin(nullptr, "Board", false, "/nowhere/at/all.pdf"), nullptr);
-  const std::unique_ptr<PrintJob> job = PrintJob::begin(nullptr, "Board", false, "page.pdf");
-  ASSERT_TRUE(job);
-  Surface& page = job->page();
-  EXPECT_GT(page.width(), 5 * job->dotsPerInch());
-  page.rop(Rop::Xor);
-  page.pen(PenStyle::Solid, 20, rgb(0, 0, 0));
-  page.moveTo(0, 0);
-  page.lineTo(page.width(), page.height());
-  page.arc(100, 100, 2000, 2000, {2000, 1000}, {1000, 100});
-  page.text(300, 300, "Vantry", 200, 100);
-  EXPECT_TRUE(job->nextPage());
-  EXPECT_TRUE(job->finish());
-  std::FILE* file = std::fopen("page.pdf", "rb");
-  ASSERT_TRUE(file);
-  char start[5] = {};
-  EXPECT_EQ(std::fread(start, 1, 4, file), 4u);
-  EXPECT_STREQ(start, "%PDF");
-  std::fclose(file);
+  const auto print = [](const char* file, bool draws) {
+    const std::unique_ptr<PrintJob> job = PrintJob::begin(nullptr, "Board", false, file);
+    ASSERT_TRUE(job);
+    EXPECT_TRUE(job->nextPage());
+    Surface& page = job->page();
+    EXPECT_GT(page.width(), 5 * job->dotsPerInch());
+    page.rop(Rop::Xor);
+    page.pen(PenStyle::Solid, 20, rgb(0, 0, 0));
+    if (draws) {
+      page.moveTo(0, 0);
+      page.lineTo(page.width(), page.height());
+      page.arc(100, 100, 2000, 2000, {2000, 1000}, {1000, 100});
+      page.text(300, 300, "Vantry", 200, 100);
+    }
+    EXPECT_TRUE(job->finish());
+  };
+  print("empty.pdf", false);
+  print("page.pdf", true);
+  std::string content;
+  ASSERT_TRUE(readFile("page.pdf", content));
+  EXPECT_TRUE(content.starts_with("%PDF"));
+  EXPECT_GT(fileSize("page.pdf"), 2 * fileSize("empty.pdf")) << "the letters are in it";
 }
