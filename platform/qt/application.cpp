@@ -29,16 +29,20 @@ const char* plugins() {
   return "offscreen";
 }
 
+/// As they are now: what they are told may end some of them.
+std::vector<WindowPtr> frames() {
+  std::vector<WindowPtr> frames = allWindows();
+  std::erase_if(frames, [](const WindowPtr& w) { return w->kind != WindowKind::Frame; });
+  return frames;
+}
+
 /// The desktop waits for the answer, so this is not for the queue.
 void askToEndSession(QSessionManager& session) {
-  const std::vector<WindowPtr> windows = allWindows();
-  for (const WindowPtr& window : windows)
-    if (window->kind == WindowKind::Frame && !sendMessage(window->id, WM_QUERYENDSESSION))
-      return session.cancel();
+  for (const WindowPtr& frame : frames())
+    if (isWindow(frame->id) && !sendMessage(frame->id, WM_QUERYENDSESSION)) return session.cancel();
 }
 
 // ---------------------------------------------------------------- ended from outside
-// The frames may save what is open, in any state that still handles messages. Nobody is asked.
 
 constexpr int kEndSignals[] = {SIGTERM, SIGHUP, SIGINT};
 constexpr unsigned kLongestEnd = 10;  ///< seconds
@@ -54,8 +58,7 @@ void onEndSignal(int signal) {
 void endFromOutside() {
   char signal = 0;
   if (read(endPipe[0], &signal, 1) != 1) return;
-  for (const WindowPtr& window : allWindows())
-    if (window->kind == WindowKind::Frame) sendMessage(window->id, WM_ENDSESSION, 1);
+  tellSessionEnds();
   constexpr int kEndedBySignal = 128;
   endProcess(kEndedBySignal + signal);
 }
@@ -96,6 +99,10 @@ QApplication* startApplication() {
 QApplication& application() {
   static QApplication* app = startApplication();
   return *app;
+}
+
+void tellSessionEnds() {
+  for (const WindowPtr& frame : frames()) sendMessage(frame->id, WM_ENDSESSION, 1);
 }
 
 bool applicationRuns() { return QCoreApplication::instance() != nullptr; }

@@ -17,6 +17,10 @@ namespace platform {
 QApplication& application();
 bool applicationRuns();
 
+/// The process is about to end: the frames may save what is open, in any state that still handles
+/// messages. Nobody is asked.
+void tellSessionEnds();
+
 /// Texts of the suite are Latin-1; file names are whatever bytes the system keeps.
 QString fromLatin(std::string_view);
 std::string toLatin(const QString&);

@@ -72,19 +72,14 @@ int keyAtPlace(quint32 scanCode) {
   return 0;
 }
 
-/// The desktop is about to end the program.
-void endSession() {
-  const std::vector<WindowPtr> windows = allWindows();
-  for (const WindowPtr& window : windows)
-    if (window->kind == WindowKind::Frame) sendMessage(window->id, WM_ENDSESSION, 1);
-  postQuit(0);
-}
-
 /// Sees everything before any window does, also while nothing is delivered.
 class Latch : public QObject {
  protected:
   bool eventFilter(QObject* at, QEvent* event) override {
-    if (event->type() == QEvent::Quit) endSession();
+    if (event->type() == QEvent::Quit) {  // the desktop is about to end the program
+      tellSessionEnds();
+      postQuit(0);
+    }
     if (event->type() == QEvent::MouseButtonRelease && at->isWindowType()) tellDelayedLeaves();
     const bool isPress = event->type() == QEvent::KeyPress;
     if (!at->isWindowType() || (!isPress && event->type() != QEvent::KeyRelease)) return false;

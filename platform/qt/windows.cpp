@@ -311,7 +311,7 @@ void setWindowData(WindowId id, int slot, void* data) {
 
 void adoptSize(Window& window) {
   QWidget* canvas = window.canvas;
-  if (!canvas) return;
+  if (!canvas || !isWindow(window.id)) return;  // another one may have ended it meanwhile
   const int kind = isMinimised(window.id)   ? kSizeMinimised
                    : isMaximised(window.id) ? kSizeMaximised
                                             : kSizeRestored;

@@ -1,6 +1,7 @@
 // Windows, what they show, and who is told what.
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "platform/menus.h"
 #include "platform/script.h"
 #include "platform/windows.h"
+#include "support/child.h"
 
 using namespace platform;
 
@@ -304,4 +306,33 @@ TEST_F(Windows, UnboundAltLetterOpensItsMenuUnlessTheFrameTakesIt) {
   script::pressKey(view, 'F', script::kAlt);
   script::settle();
   EXPECT_TRUE(taken);
+}
+
+TEST_F(Windows, MayEndAnotherOneWhenItHearsOfItsSize) {
+  const WindowId popup = createPopup(frame, {.place = {0, 0, 200, 100}});
+  WindowId label = nullptr;
+  createChild(popup, {.procedure = [&](WindowId, int message, auto...) {
+                if (message == WM_SIZE) destroyWindow(label);
+                return intptr_t{0};
+              }});
+  label = createChild(popup, {});
+  showWindow(popup);
+  EXPECT_FALSE(isWindow(label));
+  destroyWindow(popup);
+}
+
+TEST(Session, EndsForEveryFrameThoughOneGoesMeanwhile) {
+  const ChildResult run = inChild([] {
+    static int told = 0;
+    const auto ends = [](WindowId window, int message, intptr_t wParam, intptr_t lParam) {
+      if (message != WM_ENDSESSION) return defaultProcedure(window, message, wParam, lParam);
+      destroyWindow(window);
+      if (++told == 3) std::_Exit(3);
+      return intptr_t{0};
+    };
+    for (int i = 0; i < 3; ++i) createFrame({.procedure = ends});
+    raise(SIGTERM);
+    for (Message message; getMessage(message);) dispatchMessage(message);
+  });
+  EXPECT_EQ(run.status, 3);
 }
