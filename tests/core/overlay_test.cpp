@@ -415,3 +415,25 @@ TEST(Overlay, RefusesWrongCalls) {
 }
 
 }  // namespace
+
+TEST(UndoFile, OutlivesTheRepairsOfTheBoardThatItReplaces) {
+  Board board;
+  const int u1 = board.component("U1", {6000, 6000}).pad({0, 0});
+  const int u2 = board.component("U2", {60000, 6000}).pad({0, 0});
+  const int route = board.connect({u1, 1}, {u2, 1});
+  AltPushUndoFile(0);
+  ScratchConn connection;
+  ConnGet(route, connection.get());
+  ConnCrnAdd(connection.get(), 0, 1);
+  connection->corner[1].x = 30000;
+  connection->corner[0].layer = connection->corner[1].layer = 1;
+  connection->corner[1].via = 1;
+  ConnPutChecked(route, connection.get());
+  activeDb->header.flags |= kPendingReconnect;  // makes a free via, which is an edit
+  AltPopUndoFile();
+
+  EXPECT_EQ(AltUndo(0), 0);
+  EXPECT_EQ(ConnGetPtr(route)->cornerCount, 2);
+  EXPECT_EQ(AltUndo(0), 0);
+  EXPECT_EQ(activeDb->header.componentCount, 3);
+}

@@ -90,5 +90,9 @@ void restoreUndoFile(bool gridDoubled) {
   if (!platform::fileExists(before)) return;
   const HalvedGrid grid(gridDoubled);
   const std::string now = undoPath("~undo2.zib");
-  if (saveBoard(now) && loadBoard(before)) platform::renameFile(now, before);
+  UndoFile& file = activeDb->overlay->file;
+  file.saved = true;  // so that edits of the save's own repairs leave the file alone
+  const bool isKept = saveBoard(now);
+  file.saved = false;
+  if (isKept && loadBoard(before)) platform::renameFile(now, before);
 }

@@ -165,6 +165,7 @@ void DbDcodeDelete(int id);
 void DbDcodeGet(int id, DbDcode* out);
 void DbDcodePut(int id, const DbDcode* record);
 int DbDcodeSort(int id);  ///< by number; where `id` went
+inline int AppSort(int id) { return DbDcodeSort(id); }
 void DbDcodeOut(const DbDcode* record, const char* prefix);
 
 void DbReportInit();
