@@ -145,6 +145,10 @@ TEST(Arcs, DistancesToThem) {
   const GeoArc far = arcOf({200000, 0}, 60000, 100, 260);
   const GeoArc right = arcOf({0, 0}, 60000, -80, 80);
   EXPECT_EQ(DistArcArc(&right, &far), 80000);
+  constexpr int kEdge = 1 << 29;  // of the largest board
+  const GeoArc wide{kEdge, kEdge, -kEdge, -kEdge, kEdge, -kEdge, 0, kCornerClockwise, 0};
+  const GeoArc back{-kEdge, -kEdge, kEdge, kEdge, -kEdge, kEdge, 0, kCornerClockwise, 0};
+  EXPECT_EQ(DistArcArc(&wide, &back), 0);
 }
 
 TEST(Arcs, MeetEachOther) {

@@ -28,6 +28,17 @@ inline int clamped(int64_t value) {
   return int(value < INT_MIN ? INT_MIN : value > INT_MAX ? INT_MAX : value);
 }
 
+/// The whole number in the middle.
+inline int middle(int a, int b) { return int((int64_t{a} + b) / 2); }
+
+/// The way from one point to another, and where a way leads; both end at the range of int.
+inline Point wayBetween(Point from, Point to) {
+  return {clamped(int64_t{to.x} - from.x), clamped(int64_t{to.y} - from.y)};
+}
+inline Point moved(Point p, Point way) {
+  return {clamped(int64_t{p.x} + way.x), clamped(int64_t{p.y} + way.y)};
+}
+
 /// `angle` brought into 0 to 21599.
 inline int normalisedAngle(int angle) {
   const int rest = angle % kFullTurn;

@@ -106,11 +106,12 @@ int DistArcArc(const GeoArc* a, const GeoArc* b) {
 
   const bool aFacesB = ArcInSpan(b->xc, b->yc, a), bFacesA = ArcInSpan(a->xc, a->yc, b);
   if (aFacesB && bFacesA) {
-    const int distance = between(centreA, centreB);
-    if (distance >= radiusA + radiusB) return distance - radiusA - radiusB;
+    const int64_t distance = between(centreA, centreB), apart = distance - radiusA - radiusB;
+    if (apart >= 0) return int(apart);
     const bool outA = distance >= radiusA, outB = distance >= radiusB;
     if (outA == outB) return 0;
-    return std::max(0, outA ? radiusB - distance - radiusA : radiusA - distance - radiusB);
+    return clamped(
+        std::max<int64_t>(0, outA ? radiusB - distance - radiusA : radiusA - distance - radiusB));
   }
   if (aFacesB) return std::abs(DistPointArc(a->xc, a->yc, b) - radiusA);
   if (bFacesA) return std::abs(DistPointArc(b->xc, b->yc, a) - radiusB);

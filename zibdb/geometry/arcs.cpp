@@ -17,6 +17,11 @@ Point turnedBy(int radius, int angle) {
   return {truncated(DbCos(angle) * radius), truncated(DbSin(angle) * radius)};
 }
 
+int angleFrom(Point centre, Point p) {
+  const Point way = wayBetween(centre, p);
+  return DbCalcAngle(way.x, way.y);
+}
+
 void setCorner(DbObs& out, int index, Point p) {
   out.corner[index].x = p.x;
   out.corner[index].y = p.y;
@@ -66,15 +71,15 @@ int piecesPerQuarter(int radius, int tolerance) {
 
 /// The first quarter is computed, the others are its exact turns.
 void circleToSeg(int pieces, int radius, Point centre, Point start, DbObs& out) {
-  int angle = DbCalcAngle(start.x - centre.x, start.y - centre.y);
+  int angle = angleFrom(centre, start);
   out.cornerCount = int16_t(4 * pieces + 1);
   for (int i = 1; i <= pieces; ++i) {
     angle += kQuarterTurn / pieces;
     const Point p = turnedBy(radius, angle);
-    setCorner(out, i, {centre.x + p.x, centre.y + p.y});
-    setCorner(out, i + pieces, {centre.x - p.y, centre.y + p.x});
-    setCorner(out, i + 2 * pieces, {centre.x - p.x, centre.y - p.y});
-    setCorner(out, i + 3 * pieces, {centre.x + p.y, centre.y - p.x});
+    setCorner(out, i, moved(centre, p));
+    setCorner(out, i + pieces, moved(centre, {-p.y, p.x}));
+    setCorner(out, i + 2 * pieces, moved(centre, {-p.x, -p.y}));
+    setCorner(out, i + 3 * pieces, moved(centre, {p.y, -p.x}));
   }
   setCorner(out, 0, start);
   setCorner(out, 4 * pieces, start);
@@ -95,8 +100,8 @@ void DecomposeArc(const GeoArc* arc, DbObs* corners) {
   requireDb(5263201, 98);
   const Ends ends(*arc);
   const Point centre{arc->xc, arc->yc};
-  int start = DbCalcAngle(ends.first.x - centre.x, ends.first.y - centre.y);
-  int end = DbCalcAngle(ends.last.x - centre.x, ends.last.y - centre.y);
+  int start = angleFrom(centre, ends.first);
+  int end = angleFrom(centre, ends.last);
   if (end < start) end += kFullTurn;
   if (end == start) start = 0, end = kFullTurn;
   const int radius = DistPointPoint(centre.x, centre.y, ends.first.x, ends.first.y);
@@ -112,12 +117,12 @@ void DecomposeArc(const GeoArc* arc, DbObs* corners) {
   for (; angle < end; angle += step) {
     Point p{radius, 0};
     ArcRotate(&p.x, &p.y, normalisedAngle(angle));
-    setCorner(*corners, count++, {centre.x + p.x, centre.y + p.y});
+    setCorner(*corners, count++, moved(centre, p));
   }
   // Angles are too coarse to hit the ends of a large arc.
   const bool isCircle = ends.first == ends.last;
   if (!isCircle) setCorner(*corners, 0, ends.first);
-  setCorner(*corners, count++, isCircle ? Point{centre.x + radius, centre.y} : ends.last);
+  setCorner(*corners, count++, isCircle ? moved(centre, {radius, 0}) : ends.last);
   corners->cornerCount = int16_t(count);
 }
 
@@ -130,8 +135,8 @@ void ArcToSeg(int tolerance, const GeoArc* arc, DbObs* corners) {
     circleToSeg(perQuarter, radius, centre, start, *corners);
     return;
   }
-  int angle = DbCalcAngle(start.x - centre.x, start.y - centre.y);
-  int sweep = DbCalcAngle(end.x - centre.x, end.y - centre.y) - angle;
+  int angle = angleFrom(centre, start);
+  int sweep = angleFrom(centre, end) - angle;
   if (sweep < 0 && (arc->flags & kCornerCounterClockwise)) sweep += kFullTurn;
   if (sweep > 0 && (arc->flags & kCornerClockwise)) sweep -= kFullTurn;
 
@@ -145,7 +150,7 @@ void ArcToSeg(int tolerance, const GeoArc* arc, DbObs* corners) {
   for (int i = 1; i < pieces; ++i) {
     angle += sweep / pieces;
     const Point p = turnedBy(radius, angle);
-    setCorner(*corners, i, {centre.x + p.x, centre.y + p.y});
+    setCorner(*corners, i, moved(centre, p));
   }
   setCorner(*corners, 0, start);
   setCorner(*corners, pieces, end);

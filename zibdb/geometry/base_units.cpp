@@ -151,7 +151,7 @@ int BaseTruncUnit(int value) { return value - value % activeDb->header.resolutio
 
 int BaseCeilUnit(int value) {
   const int rest = value % activeDb->header.resolution;
-  return rest > 0 ? value - rest + activeDb->header.resolution : value - rest;
+  return rest > 0 ? clamped(int64_t{value} - rest + activeDb->header.resolution) : value - rest;
 }
 
 int PointHash(int x, int y) {

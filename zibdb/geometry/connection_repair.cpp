@@ -49,7 +49,7 @@ Point atDistance(Point centre, Point p, double distance) {
   const double dx = double(p.x) - centre.x, dy = double(p.y) - centre.y;
   const double now = std::hypot(dx, dy);
   if (now == 0) return p;
-  return {centre.x + rounded(dx / now * distance), centre.y + rounded(dy / now * distance)};
+  return moved(centre, {rounded(dx / now * distance), rounded(dy / now * distance)});
 }
 
 /// Both ends of an arc lie at the same distance from its centre.
@@ -65,14 +65,11 @@ void evenOut(DbCrn& start, const DbCrn& arc, DbCrn& end) {
 }
 
 Point turnedAbout(Point centre, Point p, int angle) {
-  const Point way{p.x - centre.x, p.y - centre.y};
-  if (angle % kQuarterTurn == 0) {
-    const Point exact = turned(way, angle);
-    return {centre.x + exact.x, centre.y + exact.y};
-  }
+  const Point way = wayBetween(centre, p);
+  if (angle % kQuarterTurn == 0) return moved(centre, turned(way, angle));
   const double radians = angle * std::numbers::pi / (kFullTurn / 2);
   const double c = std::cos(radians), s = std::sin(radians);
-  return {centre.x + rounded(way.x * c - way.y * s), centre.y + rounded(way.x * s + way.y * c)};
+  return moved(centre, {rounded(way.x * c - way.y * s), rounded(way.x * s + way.y * c)});
 }
 
 // --------------------------------------------------------------------------------- one end

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <new>
 
+#include "zibdb/core/numbers.h"
 #include "zibdb/geometry/quad_clip.h"
 #include "zibdb/geometry/quad_walk.h"
 
@@ -46,8 +47,8 @@ bool addToChildren(QuadTree& tree, Quad& quad, CopperItem* item) {
 
 /// Nothing changes in the leaf when there is no memory for its children.
 bool split(QuadTree& tree, Quad& leaf) {
-  const int xc = int((int64_t{leaf.xMin} + leaf.xMax) / 2);
-  const int yc = int((int64_t{leaf.yMin} + leaf.yMax) / 2);
+  const int xc = middle(leaf.xMin, leaf.xMax);
+  const int yc = middle(leaf.yMin, leaf.yMax);
   const std::array<Quad*, 4> children = {
       newQuad(tree, leaf.xMin, leaf.yMin, xc, yc), newQuad(tree, xc, leaf.yMin, leaf.xMax, yc),
       newQuad(tree, leaf.xMin, yc, xc, leaf.yMax), newQuad(tree, xc, yc, leaf.xMax, leaf.yMax)};

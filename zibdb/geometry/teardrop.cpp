@@ -80,7 +80,8 @@ DbObs* DbTearDrop(const DbConn* connection, int corner, int backward) {
     return nullptr;
   }
 
-  const int angle = DbCalcAngle(to.x - from.x, to.y - from.y);
+  const Point way = wayBetween({from.x, from.y}, {to.x, to.y});
+  const int angle = DbCalcAngle(way.x, way.y);
   Reach reach;
   if (corner == 0) {
     reach = reachOfPad(connection->fromComp, connection->fromPin, segment.layer, angle);

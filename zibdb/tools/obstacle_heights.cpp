@@ -53,8 +53,6 @@ DbText label(int layer, const char* content) {
   return text;
 }
 
-int middle(int a, int b) { return int((int64_t{a} + b) / 2); }
-
 // ---------------------------------------------------------------- keep-ins and keep-outs
 
 /// An outline for every step of the height, growing or shrinking about the centre.

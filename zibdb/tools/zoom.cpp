@@ -14,8 +14,6 @@ constexpr int kEmptyBoard = 5000;  ///< display units
 
 bool isFar(int64_t coordinate) { return std::abs(coordinate) > kLargestView; }
 
-int middle(int a, int b) { return int((int64_t{a} + b) / 2); }
-
 /// The board fills five sixths of the view.
 int viewSize(int from, int to) {
   return clamped(std::min<int64_t>((int64_t{to} - from) / 5 * 6, kLargestView));
