@@ -9,6 +9,7 @@
 #include "zibdb.h"
 #include "zibdb/core/placed_pads.h"
 #include "zibdb/core/scratch.h"
+#include "zibdb/tools/component_drawing.h"
 
 namespace {
 
@@ -16,8 +17,6 @@ bool interrupted() {
   if (!UiView->interrupted && AskInterruptKeys()) UiView->interrupted = true;
   return UiView->interrupted;
 }
-
-bool isPending(int kind, int id) { return !(Ui->flags & kWinBoxDrag) && AltGetObj(kind, id) != 0; }
 
 template <class Record>
 bool isSeen(const Record& record) {
@@ -27,7 +26,7 @@ bool isSeen(const Record& record) {
 /// Its obstacles and texts may lie outside of it, so its place does not matter here.
 bool hasOwnDrawing(int id, const DbComp& component) {
   if (component.flags & kCompNotPlaced || component.footprint == 0) return false;
-  if (Ui->kind == kPlaceWindow && component.cluster != 0) return false;
+  if (isClustered(component)) return false;
   return drawSettings.editsLibrary || !isPending(kKindComponent, id);
 }
 
@@ -90,17 +89,11 @@ void bringPoursUpToDate(ObstacleGroup group) {
 
 // ---------------------------------------------------------------- components
 
-/// The placement window shows a cluster as one circle, drawn with its head.
-bool isClustered(const DbComp& component) {
-  return Ui->kind == kPlaceWindow && component.cluster != 0;
-}
-
 void drawPad(int component, const DbComp& record, int pad, bool withUnderlay) {
   DbSymPad placed;
   SymGetPad(&record, pad, &placed);
-  const int below = withUnderlay ? UiView->underlay[placed.padstack] : 0;
-  if (below != 0) DrawPadShape(component, pad, &placed, &record, below, kDrawNormal);
-  DrawPadShape(component, pad, &placed, &record, Ui->layer, kDrawNormal);
+  withUnderlay ? drawPlacedPad(component, record, pad, placed, kDrawNormal)
+               : DrawPadShape(component, pad, &placed, &record, Ui->layer, kDrawNormal);
 }
 
 /// While the library manager edits a footprint, the pad that its edit holds is drawn with it.
@@ -109,14 +102,6 @@ int editedPad(int component) {
   AltView entry;
   GetAltView(AltGetObj(kKindComponent, component), &entry);
   return entry.key2;
-}
-
-void drawMarks(const DbComp& component) {
-  DrawTargetMark(component.x, component.y, kDrawNormal, kMarkOrigin);
-  ScratchSym footprint;
-  SymGetHeader(component.footprint, footprint.get());
-  const Point at = placedPoint(component, {footprint->insertX, footprint->insertY});
-  DrawTargetMark(at.x, at.y, kDrawNormal, kMarkInsertion);
 }
 
 void paintComponents(bool withUnderlay) {
@@ -135,7 +120,7 @@ void paintComponents(bool withUnderlay) {
     const int edited = editedPad(id);
     for (int pad = SymPads(component.footprint); pad > 0; --pad)
       if (pad != edited) drawPad(id, component, pad, withUnderlay);
-    if (Ui->flags & kWinCompMarks) drawMarks(component);
+    if (Ui->flags & kWinCompMarks) drawComponentMarks(component);
   }
 }
 

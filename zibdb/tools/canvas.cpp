@@ -34,6 +34,11 @@ platform::Rect pixelBox(int x0, int y0, int x1, int y1) {
   return {a.x, a.y, std::max(b.x, a.x + 1), std::max(b.y, a.y + 1)};
 }
 
+platform::Rect pixelsAround(int x, int y, int reach) {
+  const Point low = moved({x, y}, {-reach, -reach}), high = moved({x, y}, {reach, reach});
+  return pixelBox(low.x, low.y, high.x, high.y);
+}
+
 uint32_t colorFor(int mode, const ColorEntry& own, const ColorEntry& highlight, int error) {
   switch (mode) {
     case kDrawGhost:
@@ -69,9 +74,7 @@ void drawArc(platform::Surface& surface, const DbCrn* start) {
     return;
   }
   const int radius = DistPointPoint(start[0].x, start[0].y, centre.x, centre.y);
-  const platform::Rect box =
-      pixelBox(clamped(int64_t{centre.x} - radius), clamped(int64_t{centre.y} - radius),
-               clamped(int64_t{centre.x} + radius), clamped(int64_t{centre.y} + radius));
+  const platform::Rect box = pixelsAround(centre.x, centre.y, radius);
   const bool forward = runsCounterClockwise(start);
   // The rim reaches the edges of the box, which lie outside of it on the right and below.
   surface.arc(box.left, box.top, box.right + 1, box.bottom + 1, forward ? from : to,

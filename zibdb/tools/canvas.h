@@ -6,6 +6,7 @@
 #include "zibdb/core/numbers.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/drawing.h"
+#include "zibdb/geometry/corners.h"
 
 /// Where to draw: prepared, and without the drag box. Null: there is no view to draw in.
 platform::Surface* canvas();
@@ -35,6 +36,7 @@ inline platform::Point pixelOf(int x, int y) {
 
 /// The pixels between two opposite corners, at least one either way.
 platform::Rect pixelBox(int x0, int y0, int x1, int y1);
+platform::Rect pixelsAround(int x, int y, int reach);  ///< those of a square
 
 // ---------------------------------------------------------------- colours
 
@@ -52,16 +54,12 @@ uint32_t colorFor(int mode, const ColorEntry& own, const ColorEntry& highlight, 
 
 // ---------------------------------------------------------------- corners
 
-inline bool isArcCentre(const DbCrn& corner) {
-  return corner.flags & (kCornerArc | kCornerArcCentre);
-}
-
 /// Calls line(i) for every straight piece from corner i to i + 1, and arc(i) for every arc from
 /// corner i round the next one to i + 2.
 template <class Line, class Arc>
 void walkCorners(const DbCrn* corner, int first, int last, int count, Line line, Arc arc) {
   for (int i = first; i < last;) {
-    if (i + 2 < count && isArcCentre(corner[i + 1])) {
+    if (i + 2 < count && isArc(corner[i + 1])) {
       arc(i);
       i += 2;
     } else {

@@ -1,4 +1,6 @@
 // Components: their pads, the outlines and texts that come with them, and clusters.
+#include "zibdb/tools/component_drawing.h"
+
 #include <cstring>
 
 #include "zibdb/base.h"
@@ -8,7 +10,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/overlay.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/tools/vias_and_pads.h"
 
 namespace {
 
@@ -16,19 +18,6 @@ using platform::Surface;
 
 bool isDrawn(const DbComp& component) {
   return !(component.flags & kCompNotPlaced) && component.footprint != 0;
-}
-
-/// The placement window shows a cluster as one circle.
-bool isClustered(const DbComp& component) {
-  return Ui->kind == kPlaceWindow && component.cluster != 0;
-}
-
-/// On the layer whose pad lies below first.
-void drawPad(int component, const DbComp& record, int index, const DbSymPad& pad, int mode) {
-  const int below = UiView->underlay[pad.padstack];
-  if (below != 0 && below <= boardHeader().layerCount)
-    DrawPadShape(component, index, &pad, &record, below, mode);
-  DrawPadShape(component, index, &pad, &record, Ui->layer, mode);
 }
 
 int padCount(const DbComp& component, int fromTable) {
@@ -42,17 +31,6 @@ DbSymPad placedPad(const DbComp& component, int index, int fromTable) {
   fromTable ? SymGetPad(&component, index, &pad) : SymGetPadFromAlt(&component, index, &pad);
   return pad;
 }
-
-void drawMarks(const DbComp& component) {
-  DrawTargetMark(component.x, component.y, kDrawNormal, kMarkOrigin);
-  ScratchSym footprint;
-  SymGetHeader(component.footprint, footprint.get());
-  const Point at = placedPoint(component, {footprint->insertX, footprint->insertY});
-  DrawTargetMark(at.x, at.y, kDrawNormal, kMarkInsertion);
-}
-
-/// What an edit holds is drawn with the edit.
-bool isPending(int kind, int id) { return !(Ui->flags & kWinBoxDrag) && AltGetObj(kind, id) != 0; }
 
 void drawObstacle(int id, const DbComp& component, int mode, int fromTable) {
   if (isPending(kKindObstacle, id)) return;
@@ -73,10 +51,29 @@ void drawText(int id, const DbComp& component, int mode, int fromTable) {
 
 }  // namespace
 
+bool isClustered(const DbComp& component) {
+  return Ui->kind == kPlaceWindow && component.cluster != 0;
+}
+
+bool isPending(int kind, int id) { return !(Ui->flags & kWinBoxDrag) && AltGetObj(kind, id) != 0; }
+
+void drawPlacedPad(int component, const DbComp& record, int index, const DbSymPad& pad, int mode) {
+  onShownLayers(pad.padstack,
+                [&](int layer) { DrawPadShape(component, index, &pad, &record, layer, mode); });
+}
+
+void drawComponentMarks(const DbComp& component) {
+  DrawTargetMark(component.x, component.y, kDrawNormal, kMarkOrigin);
+  ScratchSym footprint;
+  SymGetHeader(component.footprint, footprint.get());
+  const Point at = placedPoint(component, {footprint->insertX, footprint->insertY});
+  DrawTargetMark(at.x, at.y, kDrawNormal, kMarkInsertion);
+}
+
 void DrawCompPad(int component, const DbComp* record, int pad, int mode, int fromTable) {
   if (!canvas()) return;
   if (pad < 1 || pad > padCount(*record, fromTable)) ComErrInt(33674, pad);
-  drawPad(component, *record, pad, placedPad(*record, pad, fromTable), mode);
+  drawPlacedPad(component, *record, pad, placedPad(*record, pad, fromTable), mode);
 }
 
 void DrawCompPads(int component, const DbComp* record, int mode, int fromTable) {
@@ -87,10 +84,10 @@ void DrawCompPads(int component, const DbComp* record, int mode, int fromTable) 
     DrawCompName(record, mode);
     return;
   }
-  if (Ui->flags & kWinAllOfFootprint) drawMarks(*record);
+  if (Ui->flags & kWinAllOfFootprint) drawComponentMarks(*record);
   const int pads = padCount(*record, fromTable);
   for (int i = 1; i <= pads; ++i)
-    drawPad(component, *record, i, placedPad(*record, i, fromTable), mode);
+    drawPlacedPad(component, *record, i, placedPad(*record, i, fromTable), mode);
 }
 
 void DrawCompObs(int component, const DbComp* record, int mode, int fromTable) {
@@ -116,7 +113,7 @@ void DrawCompCircle(int x, int y, int radius, int mode) {
   const bool highlighted = mode == kDrawHighlight && !isGreyView();
   if (!(highlighted ? highlight : own).shown) return;
   SelectPenBrush(kPenSolid, 0, colorFor(mode, own, highlight, 33640), 0, mode);
-  const platform::Rect box = pixelBox(x - radius, y - radius, x + radius, y + radius);
+  const platform::Rect box = pixelsAround(x, y, radius);
   surface->ellipse(box.left, box.top, box.right, box.bottom);
 }
 

@@ -7,6 +7,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/overlay.h"
+#include "zibdb/tools/component_drawing.h"
 #include "zibdb/tools/vias_and_pads.h"
 
 namespace {
@@ -133,9 +134,9 @@ void drawVias(const DbConn& connection, int first, int last, int mode, bool high
   for (int i = first; i <= last; ++i) {
     const DbCrn& corner = connection.corner[i];
     if (corner.via == 0) continue;
-    const int below = UiView->underlay[corner.via];
-    if (below != 0) ViewDrawVia(corner.via, mode, corner.x, corner.y, below, highlighted);
-    ViewDrawVia(corner.via, mode, corner.x, corner.y, Ui->layer, highlighted);
+    onShownLayers(corner.via, [&](int layer) {
+      ViewDrawVia(corner.via, mode, corner.x, corner.y, layer, highlighted);
+    });
   }
 }
 
@@ -143,10 +144,7 @@ void drawEndPad(int component, int pin, int mode) {
   if (component == 0) return;
   DbSymPad pad;
   SymGetPadIdx(component, pin, &pad);
-  const DbComp* record = CompGetPtr(component);
-  const int below = UiView->underlay[pad.padstack];
-  if (below != 0) DrawPadShape(component, pin, &pad, record, below, mode);
-  DrawPadShape(component, pin, &pad, record, Ui->layer, mode);
+  drawPlacedPad(component, *CompGetPtr(component), pin, pad, mode);
 }
 
 /// The connection that an edit drags, as it was last drawn.

@@ -40,9 +40,7 @@ int drawnKind(const DbObs& obstacle) {
 void drawCircle(Surface& surface, const DbObs& obstacle) {
   const DbCrn &rim = obstacle.corner[0], &centre = obstacle.corner[1];
   const int radius = DistPointPoint(rim.x, rim.y, centre.x, centre.y);
-  const platform::Rect box =
-      pixelBox(clamped(int64_t{centre.x} - radius), clamped(int64_t{centre.y} - radius),
-               clamped(int64_t{centre.x} + radius), clamped(int64_t{centre.y} + radius));
+  const platform::Rect box = pixelsAround(centre.x, centre.y, radius);
   surface.ellipse(box.left, box.top, box.right + 1, box.bottom + 1);
 }
 

@@ -157,7 +157,8 @@ class HeightBox {
         y0_(obstacle.yMin),
         x1_(obstacle.xMax),
         y1_(obstacle.yMax),
-        bevel_(std::min({obstacle.width / 12, (x1_ - x0_) / 3, (y1_ - y0_) / 3})) {}
+        size_(wayBetween({x0_, y0_}, {x1_, y1_})),
+        bevel_(std::min({obstacle.width / 12, size_.x / 3, size_.y / 3})) {}
 
   void draw() {
     const bool isRectangle = hasLowerLeftCorner();
@@ -217,9 +218,8 @@ class HeightBox {
   }
 
   void drawHeight(bool isRectangle) {
-    const int width = x1_ - x0_, height = y1_ - y0_;
-    const bool isTall = height > width * 1.5;
-    const int letters = std::min(std::min(width, height) / 3, fromInches(kLargestLetters));
+    const bool isTall = size_.y > size_.x * 1.5;
+    const int letters = std::min(std::min(size_.x, size_.y) / 3, fromInches(kLargestLetters));
     DbText text = label(obstacle_.layer, BaseToStr(obstacle_.width));
     text.height = letters;
     if (obstacle_.owner < 0) {
@@ -247,6 +247,7 @@ class HeightBox {
   const int mode_;
   const Shades shades_;
   const int x0_, y0_, x1_, y1_;
+  const Point size_;
   const int bevel_;
 };
 

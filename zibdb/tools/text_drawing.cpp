@@ -86,7 +86,7 @@ void DrawError(const DbError* marker, int mode) {
 
   const int radius = fromInches(always ? kSmallRadius : kRadius);
   const int x = marker->x, y = marker->y;
-  const platform::Rect box = pixelBox(x - radius, y - radius, x + radius, y + radius);
+  const platform::Rect box = pixelsAround(x, y, radius);
   surface->ellipse(box.left, box.top, box.right + 1, box.bottom + 1);
   const int arm = truncated(radius * kDiagonal);
   drawLine(*surface, pixelOf(x - arm, y - arm), pixelOf(x + arm, y + arm));

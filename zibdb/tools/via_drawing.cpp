@@ -34,7 +34,7 @@ void drawThermal(Surface& surface, int x, int y, int half, const DbThru& padstac
   const int holes = holeLayer();
   if (holes) half = padstack.level[holes].left;
   const int reach = half + relief.margin + relief.ring / 2;
-  const platform::Rect box = pixelBox(x - reach, y - reach, x + reach, y + reach);
+  const platform::Rect box = pixelsAround(x, y, reach);
   const int quarter = box.width() / 4;
   const int pen = holes ? relief.ring / UiView->scaleX : quarter;
   const int spoke = holes ? relief.spoke / UiView->scaleX : pen;
@@ -65,7 +65,7 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   auto [shape, half] = viaShape(record->level[layer]);
   if (shape == kShapeNone) return;
 
-  const platform::Rect box = pixelBox(x - half, y - half, x + half, y + half);
+  const platform::Rect box = pixelsAround(x, y, half);
   const platform::Rect seen = surface->clipped();
   if (box.right < seen.left || box.left > seen.right || box.bottom < seen.top ||
       box.top > seen.bottom)
