@@ -17,6 +17,7 @@
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/core/message_format.h"
+#include "zibdb/core/open_database.h"
 #include "zibdb/core/path_buffer.h"
 
 namespace {
@@ -51,11 +52,9 @@ int load(const std::string& path, const char* caller) {
   const int former = BoardDb;
   if (!DbLoadExtended(path.c_str(), 0)) return 0;
   const int loaded = GetActiveDatabase();
-  if (former) {
-    SetActiveDatabase(former);
-    DeleteActiveDatabase();
-    SetActiveDatabase(loaded);
-  }
+  activateIfOpen(former);  // one that was closed before went with the loading
+  if (GetActiveDatabase() != loaded) DeleteActiveDatabase();
+  SetActiveDatabase(loaded);
   boardReplaced();
   completeBoard();
   return 1;
