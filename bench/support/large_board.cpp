@@ -3,6 +3,7 @@
 #include <string>
 
 #include "zibdb.h"
+#include "zibdb/core/color_table.h"
 #include "zibdb/core/scratch.h"
 
 namespace {
@@ -85,9 +86,9 @@ void makeConnection(int i) {
 
 void showTexts() {
   DbColor rule{};
-  rule.rule = 6;
+  rule.rule = kRuleText;
   rule.kind = kTextAnyType;
-  rule.layer = 0xFF;
+  rule.layer = kEveryLayer;
   rule.value = 0xFFFFFF;
   DbColorPut(DbColorCreate(), &rule);
 }

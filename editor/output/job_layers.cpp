@@ -2,15 +2,15 @@
 // layer, so a job in such a file names the layer that it shows first.
 #include "editor/output/output.h"
 #include "zibdb.h"
+#include "zibdb/core/color_table.h"
 
 namespace {
 
 /// The first row that shows one certain layer, null when there is none.
 DbColor* firstLayerRow(DbReport& job) {
-  constexpr int kLayerRule = 1, kAnyLayer = 0xFF;
   for (int row = 1; row <= job.layerCount; ++row) {
     DbColor& shown = job.layer[row];
-    if (shown.rule == kLayerRule && shown.layer != 0 && shown.layer != kAnyLayer) return &shown;
+    if (shown.rule == kRuleLayer && shown.layer != 0 && shown.layer != kEveryLayer) return &shown;
   }
   return nullptr;
 }

@@ -17,6 +17,7 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/core/color_table.h"
 
 bool hasBoard() {
   dbView header;
@@ -251,10 +252,9 @@ void RedrawAll() {
 }
 
 int layerColorRule(int layer) {
-  constexpr int kLayerColor = 1;
   if (!hasBoard()) return 0;
   DbColor wanted{};
-  wanted.rule = kLayerColor;
+  wanted.rule = kRuleLayer;
   wanted.layer = static_cast<uint8_t>(layer);
   return DbColorFind(&wanted);
 }

@@ -14,6 +14,7 @@
 #include "zibdb/core/merge_report.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
+#include "zibdb/core/strategy_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
@@ -83,8 +84,8 @@ void openTables(BoardFile& file) {
 
 void openDefaultTables() { DbInit(); }
 
-/// Whether a footprint can be one that free vias or test points stand on.
-static bool isViaFootprint(const DbSym& footprint, int viaPadstacks) {
+/// Whether free vias or test points can stand on a footprint.
+static bool fitsFreeVias(const DbSym& footprint, int viaPadstacks) {
   return footprint.padCount == 1 && footprint.pad[1].padstack <= viaPadstacks;
 }
 
@@ -95,8 +96,8 @@ void completeFootprint(BoardFile& file) {
     if (footprint.pad[i].pinName == 0) footprint.pad[i].pinName = kNumberName + i;
   const dbView& version = file.header();
   if (file.isOld() ||
-      (version.versionMajor < 8 && !isViaFootprint(footprint, version.viaPadstackCount)))
-    footprint.flags &= uint8_t(~(kFootprintFreeVia | kFootprintTestPoint));
+      (version.versionMajor < 8 && !fitsFreeVias(footprint, version.viaPadstackCount)))
+    footprint.flags &= uint8_t(~kFootprintFreeViaOrTestPoint);
 }
 
 void completePackage(BoardFile& file) {
@@ -115,8 +116,8 @@ void completeComponent(BoardFile& file) {
   } else if (file.header().versionMajor < 8) {
     const ScratchSym footprint;
     SymGet(component.footprint, footprint.get());
-    if (!(footprint->flags & (kFootprintFreeVia | kFootprintTestPoint)) ||
-        !isViaFootprint(*footprint, file.header().viaPadstackCount))
+    if (!(footprint->flags & kFootprintFreeViaOrTestPoint) ||
+        !fitsFreeVias(*footprint, file.header().viaPadstackCount))
       component.freeVia = 0;
   }
 }
@@ -151,7 +152,7 @@ void storeComponent(BoardFile& file) {
 void storeStrategy(BoardFile& file) {
   SfPut(&file.record<DbSf>());
   uint8_t& entry = activeDb->header.strategyEntry;
-  if (entry < 8) entry++;
+  if (entry < kRoutingStrategies - 1) entry++;
 }
 
 void storePlacement(BoardFile& file) { PsPut(&file.record<DbPs>()); }

@@ -13,6 +13,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/board_load.h"
 #include "zibdb/core/merge_report.h"
+#include "zibdb/core/name_table.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/database.h"
@@ -23,7 +24,6 @@
 namespace {
 
 constexpr int kMaxId = 32767;
-constexpr int kMaxNameLength = 255;
 constexpr char kRenameSuffix[] = "000";
 constexpr double kLargestBoard = 1 << 29;
 
@@ -374,7 +374,7 @@ void Merge::footprint(DbSym& record) {
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return footprints_.set(position, match);
 
-  const bool forVias = record.flags & (kFootprintFreeVia | kFootprintTestPoint);
+  const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
     int16_t& padstack = record.pad[i].padstack;
     padstack = int16_t(forVias && !padstacks_[padstack] ? 1 : padstackOfPad(padstack));

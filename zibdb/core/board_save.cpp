@@ -10,18 +10,19 @@
 #include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/name_table.h"
 #include "zibdb/core/old_form.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/record_names.h"
 #include "zibdb/core/record_stream.h"
 #include "zibdb/core/scratch.h"
+#include "zibdb/core/strategy_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
 
 namespace {
 
-constexpr int kMaxNameLength = 255;
 constexpr int kUsualBackups = 5;
 constexpr int kSavedMessage = 21938;
 
@@ -103,7 +104,7 @@ void BoardWriter::writeKind(int kind) {
     case kKindHeader:
       return writeHeader();
     case kKindRoutingStrategy:
-      if (withStrategies) writeRange(kind, 0, 8);
+      if (withStrategies) writeRange(kind, 0, kRoutingStrategies - 1);
       return;
     case kKindPlacementStrategy:
       if (withStrategies) writeRange(kind, 1, 1);

@@ -8,7 +8,6 @@ namespace {
 constexpr uint32_t kLayerColors[] = {
     0x0040FFFF, 0x00FF0000, 0x000000FF, 0x00FFFF00, 0x00FF00FF, 0x0000FF00, 0x00FFFFFF, 0x00FF4040,
     0x004040FF, 0x00FF40FF, 0x000040FF, 0x0000FFFF, 0x00000FFF, 0x000FFF00, 0x00F00F0F, 0x00FF00FF};
-constexpr int kEveryLayer = 0xFF;
 
 RecordTable<DbColor>& rules(int place = __builtin_LINE()) {
   return requireDb(5232201, place).colorRules->records;

@@ -4,13 +4,23 @@
 
 #include "zibdb/core/record_table.h"
 
+/// What a rule colours: the number in its record.
 enum ColorRule : int {
-  kRuleDefault = 0,
-  kRuleLayer = 1,
+  kRuleDefault = 0,  ///< the background
+  kRuleLayer = 1,    ///< all that lies on a layer
+  kRuleVia = 2,
+  kRulePad = 3,
+  kRuleConnection = 4,
   kRuleObstacle = 5,
   kRuleText = 6,
+  kRuleHighlight = 7,
+  kRuleRouteWindow = 8,
   kRuleError = 9,
+  kRuleTarget = 10,
+  kRuleGrid = 11,
+  kRuleFreeVia = 12,
 };
+constexpr int kEveryLayer = 0xFF;  ///< in a rule
 
 struct ColorTable {
   RecordTable<DbColor> records{&dbView::colorRuleCount};

@@ -188,9 +188,8 @@ int SymRemoveUnused() {
   }
   removed += removeUnused(kKindFootprint, "Removed unused footprint: ", table, [&](int id) {
     const DbSym* footprint = activeDb->footprints->records.at(id);
-    constexpr int kForVias = kFootprintFreeVia | kFootprintTestPoint;
-    return footprint && !(footprint->flags & kForVias) && footprint->original == 0 &&
-           !isOriginal[id] && !isUsed(id);
+    return footprint && !(footprint->flags & kFootprintFreeViaOrTestPoint) &&
+           footprint->original == 0 && !isOriginal[id] && !isUsed(id);
   });
   return removed;
 }
@@ -212,7 +211,7 @@ constexpr Word kFlagWords[] = {
     {kFootprintTemporary, "Temporary "},
     {kFootprintFreeVia, "Free Via "},
     {kFootprintTestPoint, "Testpoint "},
-    {kFootprintFreeVia | kFootprintTestPoint, "Free Via & Tp "},
+    {kFootprintFreeViaOrTestPoint, "Free Via & Tp "},
 };
 
 constexpr Word kPadWords[] = {

@@ -2,6 +2,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/strategy_table.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 
@@ -9,7 +10,6 @@ namespace {
 
 constexpr double kCentimetresPerInch = 2.54;
 constexpr int kBackupMinutes = 10;
-constexpr int kLastStrategyEntry = 8;
 
 /// Size of a base unit in the header's display unit, 0 for a unit that does not exist.
 double displayUnitsPerBase(const dbView& header) {
@@ -65,7 +65,7 @@ HeaderFault completeDisplay(dbView& header) {
 
 HeaderFault completeHeader(dbView& header, const dbView& stored) {
   if (header.loaded) {
-    if (header.strategyEntry > kLastStrategyEntry) return {5200024, 222};
+    if (header.strategyEntry >= kRoutingStrategies) return {5200024, 222};
     if (header.viaGrid < 0) return {5200025, 223};
     if (header.resolution <= 0) return {5200027, 224};
   }

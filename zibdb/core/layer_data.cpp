@@ -12,11 +12,11 @@
 #include "zibdb/core/references.h"
 #include "zibdb/core/report_table.h"
 #include "zibdb/core/scratch.h"
+#include "zibdb/core/strategy_table.h"
 #include "zibdb/core/text_table.h"
 
 namespace {
 
-constexpr int kStrategies = 9;
 constexpr int kFewestLayers = 2;
 
 /// Shows every table by layer of every routing strategy to `change`.
@@ -25,7 +25,7 @@ void changeStrategies(Change&& change) {
   uint8_t& entry = activeDb->header.strategyEntry;
   const uint8_t before = entry;
   DbSf strategy;
-  for (entry = 0; entry < kStrategies; ++entry) {
+  for (entry = 0; entry < kRoutingStrategies; ++entry) {
     SfGet(&strategy);
     for (uint8_t* byLayer : {strategy.layerUse, strategy.layerDirection, strategy.layerCost,
                              strategy.layerBottleneck}) {

@@ -148,7 +148,7 @@ std::vector<int> modelComponents() {
 
 bool belongsInLibrary(int footprint) {
   const DbSym& head = *activeDb->footprints->records.at(footprint);
-  return head.original == 0 && !(head.flags & (kFootprintFreeVia | kFootprintTestPoint));
+  return head.original == 0 && !(head.flags & kFootprintFreeViaOrTestPoint);
 }
 
 }  // namespace

@@ -190,7 +190,7 @@ bool holdsFootprint(const char* path, const char* name) {
     BoardFile file(path);
     for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
       if (kind == kKindFootprint && sameText(file.name(0), name) &&
-          !(file.record<DbSym>().flags & (kFootprintFreeVia | kFootprintTestPoint)))
+          !(file.record<DbSym>().flags & kFootprintFreeViaOrTestPoint))
         return true;
   } catch (const BadFile& fault) {
     refuse(path, fault);

@@ -8,6 +8,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/name_table.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/database.h"
@@ -18,7 +19,6 @@
 namespace {
 
 constexpr char kMirroredSuffix[] = "-M";
-constexpr int kMaxNameLength = 255;
 
 int otherSide(int layer) {
   if (layer == 0) return 0;

@@ -12,9 +12,12 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
 #include "zibdb/core/board_load.h"
+#include "zibdb/core/color_table.h"
 #include "zibdb/core/mirror.h"
+#include "zibdb/core/name_table.h"
 #include "zibdb/core/numbers.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/report_table.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
@@ -24,10 +27,8 @@
 namespace {
 
 constexpr int kDrawingLimit = 31800;  ///< leaves room for the person's own
-constexpr int kMaxNameLength = 255;
 constexpr int kValueProperty = 3, kHeightProperty = 121;
 constexpr int kMaxProperty = 500;
-constexpr int kMaxReportLayers = 64;
 constexpr int kMaxHeight = 1 << 29;
 constexpr uint8_t kCheckMarker = 0x4;
 
@@ -40,9 +41,7 @@ constexpr char kTextWarning[] =
 
 bool isFreeVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
 
-bool isViaFootprint(const DbSym& head) {
-  return head.flags & (kFootprintFreeVia | kFootprintTestPoint);
-}
+bool isViaFootprint(const DbSym& head) { return head.flags & kFootprintFreeViaOrTestPoint; }
 
 /// The footprint that this one was copied from, 0 when it is no copy.
 int originalOf(int footprint) {
@@ -369,9 +368,12 @@ void returnFreeViaFootprints() {
 }
 
 void completeReports() {
-  constexpr DbColor kPadHoles = {
-      .rule = 5, .kind = 20, .layer = 0xFF, .reserved = {}, .value = kColorHidden};
-  const auto isPadHoles = [](const DbColor& e) { return e.rule == 5 && e.kind == 20; };
+  constexpr DbColor kPadHoles = {.rule = kRuleObstacle,
+                                 .kind = 20,
+                                 .layer = kEveryLayer,
+                                 .reserved = {},
+                                 .value = kColorHidden};
+  const auto isPadHoles = [](const DbColor& e) { return e.rule == kRuleObstacle && e.kind == 20; };
   DbReport report;
   for (int i = 1; i <= activeDb->header.reportCount; i++) {
     DbReportGet(i, &report);

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "zibdb/core/report_table.h"
+
 namespace {
 
 /// Far beyond any board, and small enough for sums of three.
@@ -14,7 +16,6 @@ constexpr int kStrategyMaximum = 100;                       ///< percent
 constexpr int kLastObstacleKind = 21, kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
-constexpr int kMaxReportLayers = 64;
 constexpr int kReservedPinType = 0x80;
 
 /// A record as whatever its check expects.

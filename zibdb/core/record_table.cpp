@@ -1,10 +1,9 @@
 #include "zibdb/core/record_table.h"
 
 #include "zibdb/config.h"
+#include "zibdb/core/name_table.h"
 
 namespace {
-
-constexpr int kMaxName = 255;
 
 char upper(char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; }
 
@@ -17,13 +16,13 @@ int hashInAnyCase(const char* text) {
 }
 
 int hashInAnyCase(int name) {
-  char text[kMaxName + 1];
-  NameLoad(name, kMaxName, text);
+  char text[kMaxNameLength + 1];
+  NameLoad(name, kMaxNameLength, text);
   return hashInAnyCase(text);
 }
 
 bool readsLike(int name, const char* text) {
-  char own[kMaxName + 1];
-  NameLoad(name, kMaxName, own);
+  char own[kMaxNameLength + 1];
+  NameLoad(name, kMaxNameLength, own);
   return compareIgnoringCase(own, text) == 0;
 }

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int16_t kMaxReportLayers = 64;
-
 RecordTable<DbReport>& reports(int place = __builtin_LINE()) {
   return requireDb(5247201, place).reports->records;
 }
@@ -43,7 +41,7 @@ void DbReportGet(int id, DbReport* out) {
 void DbReportPut(int id, DbReport* report) {
   auto& records = reports();
   if (!records.has(id)) ComErrInt(5247042, id);
-  report->layerCount = std::min(report->layerCount, kMaxReportLayers);
+  report->layerCount = std::min<int16_t>(report->layerCount, kMaxReportLayers);
   records.store(id, *report);
 }
 

@@ -3,6 +3,8 @@
 
 #include "zibdb/core/record_table.h"
 
+constexpr int kMaxReportLayers = 64;
+
 struct ReportTable {
   RecordTable<DbReport> records{&dbView::reportCount};
 };

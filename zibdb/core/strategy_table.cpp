@@ -34,7 +34,7 @@ void SfClose() { requireDb(5250202, 82); }
 
 void SfGet(DbSf* strategy) {
   const DbBlock& db = requireDb(5250203, 93);
-  if (db.header.strategyEntry > 8) ComErrInt(5250031, db.header.strategyEntry);
+  if (db.header.strategyEntry >= kRoutingStrategies) ComErrInt(5250031, db.header.strategyEntry);
   const int layers = std::clamp<int>(db.header.layerCount, 0, kMaxLayers);
   *strategy = db.strategies->routing[db.header.strategyEntry];
   uint8_t* const use = strategy->layerUse;
@@ -45,7 +45,7 @@ void SfGet(DbSf* strategy) {
 
 void SfPut(DbSf* strategy) {
   DbBlock& db = requireDb(5250204, 118);
-  if (db.header.strategyEntry > 8) ComErrInt(5250032, db.header.strategyEntry);
+  if (db.header.strategyEntry >= kRoutingStrategies) ComErrInt(5250032, db.header.strategyEntry);
   limitWindow(strategy->mapWidth);
   limitWindow(strategy->mapHeight);
   checkPercentages(strategy->viaCost + 1, 4, 5250044);

@@ -6,7 +6,9 @@
 
 #include "zibdb/records.h"
 
+constexpr int kRoutingStrategies = 9;
+
 struct StrategyTable {
-  std::array<DbSf, 9> routing{};
+  std::array<DbSf, kRoutingStrategies> routing{};
   DbPs placement{};
 };

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr int kFootprintFlags = kFootprintFreeVia | kFootprintTestPoint;
-
 /// What tells free vias from test points.
 struct Marks {
   int componentFlag;
@@ -30,7 +28,7 @@ struct Marks {
 
   bool areOn(const DbComp& component, const DbSym& footprint) const {
     return (component.freeVia & kFreeViaOrTestPoint) == componentFlag &&
-           (footprint.flags & kFootprintFlags) == footprintFlag;
+           (footprint.flags & kFootprintFreeViaOrTestPoint) == footprintFlag;
   }
 };
 constexpr Marks kFreeViaMarks{kFreeVia, kFootprintFreeVia, "FV", "~FV%d"};
@@ -49,7 +47,8 @@ void fitToPadstack(DbSym& footprint) {
   const DbThru& padstack = latestPadstack(footprint.pad[1].padstack);
   const Marks& marks = marksOf(padstack);
   footprint.name = padstack.name;
-  footprint.flags = uint8_t((footprint.flags & ~kFootprintFlags) | marks.footprintFlag);
+  footprint.flags =
+      uint8_t((footprint.flags & ~kFootprintFreeViaOrTestPoint) | marks.footprintFlag);
   footprint.pad[1].flags = kPadForcedThermal;
   footprint.pad[1].pinName = NameCreate(marks.pinName);
 }
@@ -78,7 +77,8 @@ int createFootprint(int padstack) {
 
 /// The via padstack that a free-via footprint stands for, 0 for any other footprint.
 int viaPadstackOf(const DbSym* footprint) {
-  if (!footprint || !(footprint->flags & kFootprintFlags) || footprint->padCount < 1) return 0;
+  if (!footprint || !(footprint->flags & kFootprintFreeViaOrTestPoint) || footprint->padCount < 1)
+    return 0;
   const int padstack = footprint->pad[1].padstack;
   return padstack >= 1 && padstack <= activeDb->header.viaPadstackCount ? padstack : 0;
 }

@@ -16,7 +16,6 @@ constexpr uint32_t kRgb = 0x00FFFFFF;
 constexpr uint32_t kStandard[] = {0x000000, 0xFF0000, 0x0000FF, 0x00FF00, 0x40FFFF,
                                   0xFFFF00, 0xFF00FF, 0x7F7F7F, 0xC0C0C0, 0xFFFFFF};
 constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kRed = 0x0000FF;
-constexpr int kEveryLayer = 0xFF;
 constexpr int kTextObstacles = 5;      ///< a kind that has the colour of texts
 constexpr int kReservedObstacles = 6;  ///< a kind that is never drawn
 
@@ -88,12 +87,18 @@ uint32_t ghostColor(uint32_t background) {
 constexpr struct {
   int rule;
   ColorRow ColorSet::*row;
-} kRowRules[] = {{2, &ColorSet::via},       {3, &ColorSet::pad},   {4, &ColorSet::connection},
-                 {7, &ColorSet::highlight}, {9, &ColorSet::error}, {12, &ColorSet::freeVia}};
+} kRowRules[] = {{kRuleVia, &ColorSet::via},
+                 {kRulePad, &ColorSet::pad},
+                 {kRuleConnection, &ColorSet::connection},
+                 {kRuleHighlight, &ColorSet::highlight},
+                 {kRuleError, &ColorSet::error},
+                 {kRuleFreeVia, &ColorSet::freeVia}};
 constexpr struct {
   int rule;
   ColorEntry ColorSet::*entry;
-} kEntryRules[] = {{8, &ColorSet::routeWindow}, {10, &ColorSet::target}, {11, &ColorSet::grid}};
+} kEntryRules[] = {{kRuleRouteWindow, &ColorSet::routeWindow},
+                   {kRuleTarget, &ColorSet::target},
+                   {kRuleGrid, &ColorSet::grid}};
 
 void applyObstacleRule(ColorSet& colors, const DbColor& rule) {
   if (rule.kind > kObsAnyKind) {

@@ -4,6 +4,7 @@
 #include "source.h"
 #include "starter.h"
 #include "zibdb.h"
+#include "zibdb/core/color_table.h"
 
 namespace {
 
@@ -27,12 +28,9 @@ uint32_t color(Line& line) {
   return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
 }
 
-enum ColorRule : uint8_t { kOfLayer = 1, kOfHighlight = 7 };
-constexpr int kEveryLayer = 0xFF;
-
 void setColor(ColorRule what, int layer, uint32_t value) {
   const DbColor rule = {
-      .rule = what, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = value};
+      .rule = uint8_t(what), .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = value};
   int id = DbColorFind(&rule);
   if (id == 0) id = DbColorCreate();
   DbColorPut(id, &rule);
@@ -116,9 +114,9 @@ void newBoard(const std::string& technology, int copperLayers) {
       LevGet(layer, &record);
       record.flags = int16_t(copperLayers == 2 ? two : four);
       LevPut(layer, &record);
-      setColor(kOfLayer, layer, color(line));
+      setColor(kRuleLayer, layer, color(line));
     } else if (what == "highlight") {
-      setColor(kOfHighlight, kEveryLayer, color(line));
+      setColor(kRuleHighlight, kEveryLayer, color(line));
     } else if (what == "spacing") {
       const int spacing = mils(line.number());
       for (int layer = 1; layer <= kLastCopper; layer++) setSpacing(layer, spacing);

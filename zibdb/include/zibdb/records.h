@@ -145,7 +145,7 @@ struct dbView {
   int32_t firstWindowX, firstWindowY;      ///< centre of the autorouter's first window
   int32_t currentWindowX, currentWindowY;  ///< centre of its current window
   int32_t activeMilliseconds;              ///< editing time since the last automatic backup
-  uint8_t strategyEntry;                   ///< 0 to 8: the entry that SfGet and SfPut see
+  uint8_t strategyEntry;                   ///< 0 to 8: the strategy that SfGet and SfPut see
   uint8_t lastSweep;
   int16_t saveEachSweep;
   int16_t loaded;    ///< the tables exist
@@ -355,6 +355,7 @@ enum FootprintFlag : uint8_t {
   kFootprintTemporary = 0x10,
   kFootprintFreeVia = 0x20,
   kFootprintTestPoint = 0x40,
+  kFootprintFreeViaOrTestPoint = kFootprintFreeVia | kFootprintTestPoint,
   kFootprintHiddenLast = 0x80,
 };
 
