@@ -1,6 +1,5 @@
 // Lengths as people read and write them, and sums with grids.
 #include <algorithm>
-#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
@@ -9,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/core/numbers.h"
 #include "zibdb/core/open_database.h"
@@ -46,17 +46,12 @@ std::string_view trimmed(std::string_view text) {
   return text;
 }
 
-bool sameName(std::string_view a, std::string_view b) {
-  return std::ranges::equal(
-      a, b, [](char x, char y) { return std::tolower(uint8_t(x)) == std::tolower(uint8_t(y)); });
-}
-
 /// How many base units one of the unit is that follows a number; 0 for a name that is none.
 double baseUnitsIn(std::string_view unit) {
   const dbView& header = activeDb->header;
   if (unit.empty()) return header.displayUnit == kBaseUnits ? 1 : 1 / header.displayPerBase;
   const auto named = std::ranges::find_if(
-      kUnitNames, [unit](const UnitName& known) { return sameName(known.name, unit); });
+      kUnitNames, [unit](const UnitName& known) { return platform::sameName(known.name, unit); });
   return named == std::end(kUnitNames) ? 0 : named->inches / header.baseUnitInches;
 }
 

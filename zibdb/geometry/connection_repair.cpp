@@ -215,11 +215,6 @@ EndMove fromEndMove(const DbConn& connection, bool routed) {
   return move;
 }
 
-bool isRouted(const DbConn& connection) {
-  return std::any_of(connection.corner, connection.corner + connection.cornerCount - 1,
-                     [](const DbCrn& corner) { return corner.layer != 0; });
-}
-
 /// Whether both ends went the same way, so that the whole route can.
 bool moveTogether(const EndMove& from, const EndMove& to) {
   return (from.by == to.by && from.by != Point{}) || (from.turn == to.turn && from.turn != 0);
@@ -306,7 +301,7 @@ void rotateRoute(DbConn* connection, int x, int y, int angle, int lastCorner) {
 void ConnOneRepair(DbConn* connection) {
   requireDb(5240221, 221);
   if (connection->cornerCount < 2) return;
-  const bool routed = isRouted(*connection);
+  const bool routed = hasTrack(*connection);
   const EndMove from = fromEndMove(*connection, routed);
   ConnReverse(connection);
   const EndMove to = fromEndMove(*connection, routed);

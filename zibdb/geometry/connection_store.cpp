@@ -1,8 +1,5 @@
 #include "zibdb/geometry/connection_store.h"
 
-#include <cstdio>
-#include <cstring>
-
 #include "zibdb/board_tables.h"
 #include "zibdb/core/connection_table.h"
 #include "zibdb/core/edit_level.h"
@@ -85,55 +82,3 @@ void EditStore::remove(const std::vector<int>& ids) {
 }
 
 int EditStore::freeVias(int net) { return convertMarkedVias(net); }
-
-// ----------------------------------------------------------------------------------- new records
-
-namespace {
-
-void (*subnetCallback)(DbConn* connection);
-
-}  // namespace
-
-void RegisterSubnetRestorationCallback(void (*callback)(DbConn* connection)) {
-  subnetCallback = callback;
-}
-
-TraceWriter::TraceWriter(const NetTrace& trace, ConnectionStore& store)
-    : trace_(trace), store_(store), planes_(int(trace.copper.pads.size())) {
-  for (const auto& [from, to] : trace.copper.planes) {
-    planes_.join(trace.copper.padOf(from), trace.copper.padOf(to));
-  }
-}
-
-void TraceWriter::markThroughPlane(DbConn* stored) {
-  const NetCopper& copper = trace_.copper;
-  const int from = copper.padOf({stored->fromComp, stored->fromPin});
-  const int to = copper.padOf({stored->toComp, stored->toPin});
-  if (from >= 0 && to >= 0 && from != to && planes_.groupOf(from) == planes_.groupOf(to)) {
-    stored->flags |= kConnThroughPlane;
-  }
-  if (subnetCallback) subnetCallback(stored);
-}
-
-void TraceWriter::add(const Route& route) {
-  const ScratchConn connection;
-  std::memset(connection.get(), 0, connectionSize(0));
-  connection->fromComp = route.from.component;
-  connection->fromPin = route.from.pad;
-  connection->toComp = route.to.component;
-  connection->toPin = route.to.pad;
-  connection->net = int16_t(trace_.copper.netId);
-  connection->cornerCount = int16_t(route.corners.size());
-  std::copy(route.corners.begin(), route.corners.end(), connection->corner);
-  for (const DbCrn& corner : route.corners) {
-    if (corner.flags & kCornerArc) connection->flags |= kConnArc;
-  }
-  int id;
-  DbConn* stored = store_.add(&id, connection.get());
-  markThroughPlane(stored);
-  writeTrace(trace_.copper.isChained() ? "LinktoCR" : "URtoCR", id, *stored);
-}
-
-void TraceWriter::addObstacles() {
-  visitObstacles(trace_.copper, [this](DbObs* obstacle) { store_.add(obstacle); });
-}

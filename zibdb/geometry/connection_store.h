@@ -1,7 +1,9 @@
 // Where traced copper is stored: the tables, or the open edit.
 #pragma once
 
-#include "zibdb/geometry/net_trace.h"
+#include <vector>
+
+#include "zibdb/records.h"
 
 class ConnectionStore {
  public:
@@ -46,34 +48,3 @@ class EditStore : public ConnectionStore {
  private:
   int nextConnection_, nextObstacle_;
 };
-
-struct OldConnection {
-  int id;
-  const DbConn* record;
-};
-std::vector<OldConnection> storedConnections(int net);
-std::vector<const DbConn*> recordsOf(const std::vector<OldConnection>& connections);
-
-/// Stores what a trace has made of the old connections, when it is complete and there is room for
-/// it. Those that came out as they were keep their records and ids. How many vias became free.
-constexpr int kNotReplaced = -1;
-int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
-                       ConnectionStore& store);
-
-/// Stores traced connections, marks those that go through planes, and writes them to the debug
-/// output when that is wanted.
-class TraceWriter {
- public:
-  TraceWriter(const NetTrace& trace, ConnectionStore& store);
-  void add(const Route& route);
-  void addObstacles();
-  void markThroughPlane(DbConn* stored);
-
- private:
-  const NetTrace& trace_;
-  ConnectionStore& store_;
-  DisjointSets planes_;  ///< of pads
-};
-
-/// To the debugger's output, while ReconnSetTrace has turned that on.
-void writeTrace(const char* label, int id, const DbConn& connection);

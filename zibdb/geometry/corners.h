@@ -1,6 +1,9 @@
 // What connection editing, reduction and repair share about corners.
 #pragma once
 
+#include <algorithm>
+#include <span>
+
 #include "zibdb/core/numbers.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/records.h"
@@ -18,6 +21,24 @@ inline void moveTo(DbCrn& corner, Point place) {
 inline bool isHeld(const DbCrn& corner) { return corner.flags & (kCornerLocked | kCornerLatched); }
 
 inline bool isArc(const DbCrn& corner) { return corner.flags & (kCornerArc | kCornerArcCentre); }
+
+inline std::span<const DbCrn> cornersOf(const DbConn& connection) {
+  return {connection.corner, size_t(connection.cornerCount)};
+}
+
+/// The corners that a segment begins at: all but the last.
+inline std::span<const DbCrn> segmentsOf(const DbConn& connection) {
+  return {connection.corner, size_t(std::max(connection.cornerCount - 1, 0))};
+}
+
+inline bool hasVia(const DbConn& connection) {
+  return std::ranges::any_of(cornersOf(connection), [](const DbCrn& c) { return c.via != 0; });
+}
+
+/// Whether any of its segments is copper.
+inline bool hasTrack(const DbConn& connection) {
+  return std::ranges::any_of(segmentsOf(connection), [](const DbCrn& c) { return c.layer != 0; });
+}
 
 /// The flags of an arc's centre for the way back.
 inline int16_t turnedRound(int16_t flags) {

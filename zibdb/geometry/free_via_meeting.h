@@ -8,7 +8,7 @@
 #include "zibdb/geometry/live_connections.h"
 
 /// The via that a free via becomes.
-struct Joint {
+struct NewVia {
   uint8_t padstack;
   int16_t flags;  ///< CornerFlag
 };
@@ -17,7 +17,7 @@ struct Joint {
 struct Meeting {
   int freeVia = 0;
   int net = 0;
-  Joint joint{};
+  NewVia joint{};
   std::vector<int> legs;  ///< the first one is joined with each of the others
   std::vector<int> loops;
   std::vector<int> doubles;  ///< run as one of the legs does

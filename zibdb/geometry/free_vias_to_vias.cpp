@@ -37,7 +37,7 @@ void reduceToEnds(DbConn& connection) {
 }
 
 /// Lengthens `way`, which ends at the joint, by `next`, which begins there.
-void append(DbConn& way, const DbConn& next, const Joint& joint) {
+void append(DbConn& way, const DbConn& next, const NewVia& joint) {
   int begin = 0, end = next.cornerCount;
   int at = way.cornerCount - 1;
   if (isPoint(way)) {
@@ -94,7 +94,7 @@ class FreeViaConversion {
   }
 
   void join(const Meeting& meeting) {
-    const Joint& joint = meeting.joint;
+    const NewVia& joint = meeting.joint;
     const int firstId = meeting.legs[0];
     const ScratchConn first, way, next;
     copyTo(meeting.freeVia, firstId, *first);
@@ -125,7 +125,7 @@ class FreeViaConversion {
   }
 
   void joinInPlace(const Meeting& meeting) {
-    const Joint& joint = meeting.joint;
+    const NewVia& joint = meeting.joint;
     const int firstId = meeting.legs[0];
     const ScratchConn toFirst, fromFirst, way, next;
     copyTo(meeting.freeVia, firstId, *toFirst);
@@ -199,8 +199,7 @@ int convertAll(const std::vector<int>& freeVias, int jointFlags, int reconnectNe
 }
 
 bool hasUnroutedSegment(const DbConn& connection) {
-  return std::any_of(connection.corner, connection.corner + connection.cornerCount - 1,
-                     [](const DbCrn& corner) { return corner.layer == 0; });
+  return std::ranges::any_of(segmentsOf(connection), [](const DbCrn& c) { return c.layer == 0; });
 }
 
 /// The free vias that hang on a connection and on one another by routed copper. The connection

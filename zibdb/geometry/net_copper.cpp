@@ -149,15 +149,7 @@ void mergeEqualVias(std::vector<CopperVia>& vias) {
 
 // ------------------------------------------------------------------------------- what stays
 
-Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
-Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
 bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
-
-bool hasVia(const DbConn& connection) {
-  const DbCrn* corner = connection.corner;
-  return std::any_of(corner, corner + connection.cornerCount,
-                     [](const DbCrn& c) { return c.via != 0; });
-}
 
 /// Routed connections of chained nets are kept, and those between pads that lie on each other,
 /// which have no copper to trace.

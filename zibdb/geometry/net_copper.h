@@ -24,6 +24,9 @@ struct Pin {
 };
 using PinPair = std::pair<Pin, Pin>;
 
+inline Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
+inline Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
+
 struct CopperPad {
   Pin pin;
   Point at;

@@ -7,8 +7,7 @@
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/geometry.h"
-#include "zibdb/geometry/connection_store.h"
-#include "zibdb/geometry/corners.h"
+#include "zibdb/geometry/trace_writer.h"
 
 namespace {
 

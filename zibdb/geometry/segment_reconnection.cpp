@@ -8,7 +8,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/net_table.h"
 #include "zibdb/geometry.h"
-#include "zibdb/geometry/connection_store.h"
+#include "zibdb/geometry/connection_replacement.h"
 #include "zibdb/geometry/net_chaining.h"
 #include "zibdb/geometry/segment_lists.h"
 #include "zibdb/overlay.h"
@@ -141,9 +141,7 @@ int SegSkipNet(int net) {
   while (layer > 0 && !isOwnPlane(layer)) --layer;
   if (layer == 0) return 0;
   const std::vector<OldConnection> connections = storedConnections(net);
-  return std::count_if(connections.begin(), connections.end(), [](const OldConnection& c) {
-           const DbCrn* corner = c.record->corner;
-           return std::any_of(corner, corner + std::max(0, c.record->cornerCount - 1),
-                              [](const DbCrn& start) { return start.layer != 0; });
+  return std::ranges::count_if(connections, [](const OldConnection& c) {
+           return hasTrack(*c.record);
          }) >= kManyRoutes;
 }

@@ -80,11 +80,6 @@ class ViaConversion {
   void keep() { step_.keep(); }
 
  private:
-  static bool hasVia(const DbConn& connection) {
-    const DbCrn* const end = connection.corner + connection.cornerCount;
-    return std::any_of(connection.corner, end, [](const DbCrn& corner) { return corner.via != 0; });
-  }
-
   std::vector<int> viasToConvert(const DbConn& connection) const {
     std::vector<int> vias;
     for (int i = 0; i < connection.cornerCount; ++i) {
