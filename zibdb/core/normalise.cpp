@@ -17,6 +17,7 @@
 #include "zibdb/core/name_table.h"
 #include "zibdb/core/numbers.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/references.h"
 #include "zibdb/core/report_table.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/database.h"
@@ -41,7 +42,11 @@ constexpr char kTextWarning[] =
 
 bool isFreeVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
 
-bool isViaFootprint(const DbSym& head) { return head.flags & kFootprintFreeViaOrTestPoint; }
+bool isViaFootprint(int id) {
+  const ScratchSym head;
+  SymGetHeader(id, head.get());
+  return head->flags & kFootprintFreeViaOrTestPoint;
+}
 
 /// The footprint that this one was copied from, 0 when it is no copy.
 int originalOf(int footprint) {
@@ -53,13 +58,22 @@ int originalOf(int footprint) {
 
 int componentCount() { return activeDb->header.componentCount; }
 
+/// Deletes the records 1 to `count` of a kind for which `isDue` holds, all at once.
+template <class IsDue>
+void deleteWhere(int kind, int count, IsDue isDue) {
+  std::vector<int> ids;
+  for (int id = 1; id <= count; id++)
+    if (isDue(id)) ids.push_back(id);
+  deleteRecords(kind, ids);
+}
+
 // ------------------------------------------------------------------------- the 7.0 version
 
 void setFanoutDefaults() {
-  dbView header;
+  dbView header, fresh;
   DbGet(&header);
-  constexpr int16_t kFanout[] = {1, 1, 1, 0, 1, 0, 1, 1, 1, 0};
-  std::memcpy(header.fanout, kFanout, sizeof kFanout);
+  DbDefault(kKindHeader, &fresh, 0);
+  std::memcpy(header.fanout, fresh.fanout, sizeof header.fanout);
   header.fanoutDistance = truncated(0.3 / header.baseUnitInches + 0.49999);
   DbPut(&header);
 }
@@ -343,11 +357,11 @@ void renewComponents() {
 }
 
 void deleteCheckMarkers() {
-  DbError marker;
-  for (int i = activeDb->header.errorCount; i >= 1; i--) {
-    DbErrorGet(i, &marker);
-    if (marker.flags & kCheckMarker) DbErrorDelete(i);
-  }
+  deleteWhere(kKindError, activeDb->header.errorCount, [](int id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    return marker.flags & kCheckMarker;
+  });
 }
 
 /// Free vias share their footprints.
@@ -360,11 +374,9 @@ void returnFreeViaFootprints() {
     component.footprint = int16_t(original);
     CompPut(i, &component);
   }
-  const ScratchSym head;
-  for (int i = activeDb->header.footprintCount; i >= 1; i--) {
-    SymGetHeader(i, head.get());
-    if (head->original && isViaFootprint(*head) && !CompSymNext(0, i)) SymDelete(i);
-  }
+  deleteWhere(kKindFootprint, activeDb->header.footprintCount, [](int id) {
+    return originalOf(id) && isViaFootprint(id) && !CompSymNext(0, id);
+  });
 }
 
 void completeReports() {
@@ -389,13 +401,8 @@ void completeReports() {
 }  // namespace
 
 void deleteFreeVias() {
-  for (int i = componentCount(); i >= 1; i--)
-    if (isFreeVia(*CompGetPtr(i))) CompDelete(i);
-  const ScratchSym head;
-  for (int i = activeDb->header.footprintCount; i >= 1; i--) {
-    SymGetHeader(i, head.get());
-    if (isViaFootprint(*head)) SymDelete(i);
-  }
+  deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
+  deleteWhere(kKindFootprint, activeDb->header.footprintCount, isViaFootprint);
 }
 
 void normaliseBoard(const dbView& version, int flags) {

@@ -50,7 +50,7 @@ void deleteMarked(EntryList& edit, int kind) {
       ids.push_back(entry.view.id);
     }
   }
-  if (!ids.empty()) deleteRecords(kind, ids);
+  deleteRecords(kind, ids);
 }
 
 /// Creates the kind's new records, still empty, and takes all references to their ids.

@@ -31,7 +31,7 @@ void renumberOwners(int kind, OwnedTable<Record>& records, int sign, const IdMap
       records.setOwner(id, 0);  // until the edit stores it with its new owner
     }
   }
-  if (!orphans.empty()) deleteRecords(kind, orphans);
+  deleteRecords(kind, orphans);
   if (!map.moved) return;
   records.changeOwners(
       [&](int owner) { return sign * owner > 0 ? sign * map.live(sign * owner) : owner; });
@@ -138,6 +138,7 @@ void renumberReferences(int kind, const IdMap& map) {
 }
 
 void deleteRecords(int kind, const std::vector<int>& ids) {
+  if (ids.empty()) return;
   DbBlock& db = *activeDb;
   switch (kind) {
     case kKindFootprint:
