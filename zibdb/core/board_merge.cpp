@@ -14,8 +14,10 @@
 #include "zibdb/core/board_load.h"
 #include "zibdb/core/merge_report.h"
 #include "zibdb/core/name_table.h"
+#include "zibdb/core/obstacle_table.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/scratch.h"
+#include "zibdb/core/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
@@ -37,6 +39,28 @@ class FileIds {
 
  private:
   std::vector<int16_t> map_;
+};
+
+/// Where the board's own obstacles or texts begin. Most of what a file brings begins elsewhere, so
+/// it has no double and need not be compared with all of them.
+template <class Record>
+class Places {
+ public:
+  bool isTaken(const Record& record, const OwnedTable<Record>& records) {
+    if (record.owner != 0) return true;  // only the board has many
+    if (taken_.empty())
+      for (int id = records.first(0); id != 0; id = records.next(id)) take(*records.at(id));
+    return taken_.contains(placeOf(record));
+  }
+  void take(const Record& record) {
+    if (record.owner == 0) taken_.insert(placeOf(record));
+  }
+
+ private:
+  static std::pair<int, int> placeOf(const DbObs& o) { return {o.corner[0].x, o.corner[0].y}; }
+  static std::pair<int, int> placeOf(const DbText& text) { return {text.x, text.y}; }
+
+  std::set<std::pair<int, int>> taken_;
 };
 
 int countOf(int kind) {
@@ -137,6 +161,8 @@ class Merge {
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
   std::set<int> merged_;  ///< footprints of the board that came from the file
+  Places<DbObs> obstaclePlaces_;
+  Places<DbText> textPlaces_;
   std::vector<int> newLayers_;
   struct Cluster {
     int component, fileHead;
@@ -569,10 +595,13 @@ void Merge::obstacle(DbObs& record) {
   }
   if (isOnBottom(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsPourOption40) record.kind = kObsCopperPour;
-  if (ObsFindSame(1, 0, &record, 0)) return;
+  if (obstaclePlaces_.isTaken(record, activeDb->obstacles->records) &&
+      ObsFindSame(1, 0, &record, 0))
+    return;
   record.uid = 0;
   record.name = -1;
   ObsPut(ObsCreate(), &record);
+  obstaclePlaces_.take(record);
 }
 
 void Merge::text(DbText& record) {
@@ -582,10 +611,12 @@ void Merge::text(DbText& record) {
     record.y += dy_;
   }
   if (isOnBottom(record.owner)) MirrorText(&record, record.x);
-  if (TextFindSame(1, 0, &record, 0)) return;
+  if (textPlaces_.isTaken(record, activeDb->texts->records) && TextFindSame(1, 0, &record, 0))
+    return;
   record.uid = 0;
   record.name = -1;
   TextPut(TextCreate(), &record);
+  textPlaces_.take(record);
 }
 
 void Merge::colorRule(DbColor& record) {
