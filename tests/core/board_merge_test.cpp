@@ -178,3 +178,28 @@ TEST_F(BoardMerge, FindsLayersByNameAndFollowsThemInNetsAndDrawing) {
   EXPECT_EQ(NetGetPtr(NetFind("LIMITED"))->routeLayers, 0x3);
   EXPECT_EQ(ObsGetPtr(1)->layer, extra);
 }
+
+TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
+  {
+    OutsideFile file("drawing.ZIB");
+    file.ground();
+    DbText label;
+    DbDefault(kKindText, &label, 1);
+    label.type = kTextPinName;
+    std::strcpy(label.text, "1");
+    DbObs line = {};
+    line.width = 600;
+    line.cornerCount = 2;
+    for (const int x : {1000, 2000}) {
+      label.x = line.corner[0].x = x;
+      file.add(kKindObstacle, &line, {"LINE"}).add(kKindText, &label, {"LABEL"});
+    }
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  for (int times = 1; times <= 2; times++) {
+    ASSERT_EQ(DbLoadExtended("drawing.ZIB", 4), 1);
+    EXPECT_EQ(header().obstacleCount, 2);
+    EXPECT_EQ(header().textCount, 2);
+  }
+}
