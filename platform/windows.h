@@ -120,6 +120,7 @@ enum FrameArea {
   kHorizontalBar = 8,
   kVerticalBar = 9,
   kFirstBorder = 10,
+  kLastBorder = 17,
 };
 /// While on, a click on a child frame's edge only tells its window where it was.
 void askAboutFrames(bool on);

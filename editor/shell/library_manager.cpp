@@ -1,7 +1,6 @@
 #include "editor/shell/library_manager.h"
 
 #include <algorithm>
-#include <cstring>
 #include <memory>
 #include <utility>
 
@@ -313,32 +312,9 @@ void deleteSelected() {
 
 // ---------------------------------------------------------------- binding libraries
 
-std::vector<std::string> askForLibraries() {
-  const std::string kept = LoadFilename;
-  std::strcpy(LoadFilename, "*.llb");
-  std::vector<char*> names(kMostChosenFiles + 1);
-  const int count = UAskOpenFiles("Add Library", "Library|*.llb|Old Library|*.lib|Board|*.zib",
-                                  ".llb", names.data());
-  std::strcpy(LoadFilename, kept.c_str());
-  return {names.begin() + 1, names.begin() + 1 + count};
-}
-
-bool canBind(const std::string& path) {
-  if (isListed(path)) {
-    UMessage(("Library '" + path + "' is already bound to session.").c_str());
-  } else if (FindDatabaseName(path.c_str())) {
-    UMessage("This library is already loaded in the system.");
-  } else {
-    return true;
-  }
-  return false;
-}
-
 void addLibraries() {
   endTool();
-  std::vector<std::string> added;
-  for (const std::string& path : askForLibraries())
-    if (canBind(path)) added.push_back(path);
+  const std::vector<std::string> added = askForLibraries(manager->libraries);
   if (added.empty()) return;
   const size_t count = manager->libraries.size() + added.size();
   if (count > kMostLibraries) {

@@ -1,8 +1,10 @@
 #include "zibdb/tools/bound_libraries.h"
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
+#include "platform/files.h"
 #include "zibdb/config.h"
 #include "zibdb/database.h"
 #include "zibdb/tools.h"
@@ -36,6 +38,18 @@ std::vector<BoundLibrary> entries() {
   return found;
 }
 
+bool canBind(const std::string& path, const std::vector<std::string>& listed) {
+  const auto isSame = [&](const std::string& known) { return platform::sameName(known, path); };
+  if (std::any_of(listed.begin(), listed.end(), isSame)) {
+    UMessage(("Library '" + path + "' is already bound to session.").c_str());
+  } else if (FindDatabaseName(path.c_str())) {
+    UMessage("This library is already loaded in the system.");
+  } else {
+    return true;
+  }
+  return false;
+}
+
 using Changes = std::vector<platform::ProfileChange>;
 
 /// A library is bound by its path, by its file name or under a name that a person gave it.
@@ -58,6 +72,18 @@ std::vector<std::string> boundLibraries() {
   for (const BoundLibrary& library : entries())
     if (!FindDatabaseName(library.path.c_str())) libraries.push_back(library.path);
   return libraries;
+}
+
+std::vector<std::string> askForLibraries(const std::vector<std::string>& listed) {
+  const std::string kept = LoadFilename;
+  std::strcpy(LoadFilename, "*.llb");
+  std::vector<char*> names(kMostChosenFiles + 1);
+  const int count = UAskOpenFiles("Add Library", "Library|*.llb|Old Library|*.lib|Board|*.zib",
+                                  ".llb", names.data());
+  std::strcpy(LoadFilename, kept.c_str());
+  std::vector<std::string> chosen(names.begin() + 1, names.begin() + 1 + count);
+  std::erase_if(chosen, [&](const std::string& path) { return !canBind(path, listed); });
+  return chosen;
 }
 
 void bindLibraries(const std::vector<std::string>& added, const std::vector<std::string>& bound) {

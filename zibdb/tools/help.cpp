@@ -9,6 +9,7 @@
 
 #include "platform/files.h"
 #include "platform/reader.h"
+#include "platform/windows.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
@@ -69,12 +70,18 @@ std::string topicOf(const std::string& help, int number) {
 }
 
 struct ObjectTopic {
-  int first, last;  ///< parts of a window's edge
+  int first, last;  ///< platform::FrameArea
   int topic;
 };
 constexpr ObjectTopic kObjectTopics[] = {
-    {2, 2, 38010}, {3, 3, 38014}, {4, 4, 38011}, {6, 6, 38016},
-    {7, 7, 38017}, {8, 8, 38012}, {9, 9, 38013}, {10, 17, 38015},
+    {platform::kCaption, platform::kCaption, 38010},
+    {platform::kSystemMenu, platform::kSystemMenu, 38014},
+    {platform::kSizeBox, platform::kSizeBox, 38011},
+    {platform::kMinimiseBox, platform::kMinimiseBox, 38016},
+    {platform::kMaximiseBox, platform::kMaximiseBox, 38017},
+    {platform::kHorizontalBar, platform::kHorizontalBar, 38012},
+    {platform::kVerticalBar, platform::kVerticalBar, 38013},
+    {platform::kFirstBorder, platform::kLastBorder, 38015},
 };
 
 }  // namespace

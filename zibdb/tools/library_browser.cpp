@@ -3,11 +3,9 @@
 // The board is the active database whenever a message has been handled, so that windows below can
 // be painted and a fault saves the person's work.
 #include <algorithm>
-#include <cstring>
 #include <memory>
 
 #include "platform/dialogs.h"
-#include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/core/database_visit.h"
 #include "zibdb/tools/bound_libraries.h"
@@ -160,35 +158,8 @@ void relist(const std::vector<std::string>& selected) {
   browser->chosen(0, 0, 0);
 }
 
-std::vector<std::string> askForLibraries() {
-  const std::string kept = LoadFilename;
-  std::strcpy(LoadFilename, "*.llb");
-  std::vector<char*> names(kMostChosenFiles + 1);
-  const int count = UAskOpenFiles("Add Library", "Library|*.llb|Old Library|*.lib|Board|*.zib",
-                                  ".llb", names.data());
-  std::strcpy(LoadFilename, kept.c_str());
-  return {names.begin() + 1, names.begin() + 1 + count};
-}
-
-/// Whether the library can be bound; if not, the person knows why.
-bool isNew(const std::string& path) {
-  const bool bound = std::any_of(
-      browser->libraries.begin(), browser->libraries.end(),
-      [&path](const std::string& library) { return platform::sameName(library, path); });
-  if (bound) {
-    UMessage(("Library '" + path + "' is already bound to session.").c_str());
-  } else if (FindDatabaseName(path.c_str())) {
-    UMessage("This library is already loaded in the system.");
-  } else {
-    return true;
-  }
-  return false;
-}
-
 void addLibraries() {
-  std::vector<std::string> added;
-  for (const std::string& path : askForLibraries())
-    if (isNew(path)) added.push_back(path);
+  std::vector<std::string> added = askForLibraries(browser->libraries);
   const size_t room = kMostLibraries - browser->libraries.size();
   if (added.size() > room) {
     UMessage("No more than 99 libraries can be bound.");

@@ -9,9 +9,7 @@ struct LibraryState {
   void* ownerWindow = nullptr;    ///< owns boxes and dialogs; without one, boxes stand alone
   void* currentWindow = nullptr;  ///< the one that people work in gets the commands
   void* dialog = nullptr;         ///< the dialog described in code that is open
-  void* instance = nullptr;
   std::string caption;  ///< of every box
-  bool started = false;
   FatalCallback fatal = nullptr;
   bool handlingFatal = false;  ///< never lowered: the process ends
 };

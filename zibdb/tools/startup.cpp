@@ -40,14 +40,12 @@ void openMessages() {
 
 }  // namespace
 
-int DllInit(int version, void* instance, void* ownerWindow, FatalCallback fatal,
-            const char* caption) {
+int DllInit(int version, void*, void* ownerWindow, FatalCallback fatal, const char* caption) {
   if (library.ownerWindow && library.ownerWindow != ownerWindow) {
     showErrorBox(ownerWindow, caption, "Database still in use by " + library.caption);
     return 0;
   }
   library.caption = caption;
-  library.instance = instance;
   if (version != kLibraryVersion) UFatalError(32903, "Incompatible version of Library");
   openMessages();
   if (!heapsRunning() && HeapInit() != 1) {
@@ -56,14 +54,11 @@ int DllInit(int version, void* instance, void* ownerWindow, FatalCallback fatal,
   }
   library.ownerWindow = ownerWindow;
   library.fatal = fatal;
-  library.started = true;
   return 1;
 }
 
 void UDllReset() {
   library.ownerWindow = nullptr;
-  library.instance = nullptr;
-  library.started = false;
   library.fatal = nullptr;
   OutMode(kOutputOff);
 }
