@@ -7,11 +7,9 @@
 #include <QFile>
 #include <QSessionManager>
 #include <QSocketNotifier>
-#include <chrono>
 #include <csignal>
 #include <cstdlib>
 
-#include "platform/clock.h"
 #include "platform/faults.h"
 #include "platform/qt/keyboard.h"
 #include "platform/qt/window.h"
@@ -118,10 +116,5 @@ QString fromLatin(std::string_view text) { return QString::fromLatin1(text.data(
 std::string toLatin(const QString& text) { return text.toLatin1().toStdString(); }
 QString fromFileName(const std::string& name) { return QFile::decodeName(name.c_str()); }
 std::string toFileName(const QString& name) { return QFile::encodeName(name).toStdString(); }
-
-int64_t milliseconds() {
-  using namespace std::chrono;
-  return duration_cast<std::chrono::milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
 
 }  // namespace platform

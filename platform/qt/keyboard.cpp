@@ -164,6 +164,8 @@ int characterOf(int virtualKey) {
     return '0' + virtualKey - VK_NUMPAD0;
   for (const SignKey& sign : kSignKeys)
     if (sign.virtualKey == virtualKey) return sign.alone;
+  for (const KeyPair& pair : kPadKeys)
+    if (pair.virtualKey == virtualKey) return pair.toolkit;  // which is the character itself
   switch (virtualKey) {
     case VK_BACK:
     case VK_TAB:
@@ -171,16 +173,6 @@ int characterOf(int virtualKey) {
     case VK_ESCAPE:
     case VK_SPACE:
       return virtualKey;
-    case VK_MULTIPLY:
-      return '*';
-    case VK_ADD:
-      return '+';
-    case VK_SUBTRACT:
-      return '-';
-    case VK_DECIMAL:
-      return '.';
-    case VK_DIVIDE:
-      return '/';
     default:
       return 0;
   }

@@ -1,7 +1,5 @@
 #include "platform/qt/pictures.h"
 
-#include <algorithm>
-
 #include "platform/files.h"
 #include "platform/qt/application.h"
 #include "platform/qt/surface_impl.h"
@@ -9,11 +7,8 @@
 namespace platform {
 
 QImage pictureNamed(std::string_view name) {
-  std::string file(name);
-  std::transform(file.begin(), file.end(), file.begin(),
-                 [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
   for (const char* ending : {".png", ".xpm"}) {
-    const std::string path = installationFolder() + "/pictures/" + file + ending;
+    const std::string path = installationFolder() + "/pictures/" + std::string(name) + ending;
     if (fileExists(path)) return QImage(fromFileName(resolved(path)));
   }
   return {};
