@@ -1,17 +1,17 @@
 #include "platform/faults.h"
 
+#include <dlfcn.h>
 #include <pthread.h>
 #include <setjmp.h>
 #include <sys/wait.h>
 #include <ucontext.h>
 #include <unistd.h>
 
-#include <algorithm>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 
-#include "platform/clock.h"
 #include "platform/files.h"
 
 namespace platform {
@@ -19,13 +19,16 @@ namespace {
 
 constexpr int kFaultSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 constexpr size_t kHandlerStack = 256 * 1024;
+constexpr unsigned kLongestRescue = 120;  ///< seconds
 
 /// What the handler needs, all of it made before: it can trust nothing else.
 struct GuardState {
   sigjmp_buf* wayBack = nullptr;  ///< of the innermost guard
   pthread_t thread = {};          ///< that the guards belong to
   Fault fault = {};
-  char** successor = nullptr;  ///< the program that takes this process's place, and its arguments
+  bool hasCaught = false;
+  void (*lastResort)() = nullptr;
+  char* allocatorIsAlone = nullptr;  ///< the C library's own note that there is one thread
 };
 GuardState state;
 
@@ -38,16 +41,8 @@ bool wasWrite([[maybe_unused]] const void* context) {
 #endif
 }
 
-void replaceProcess() {
-  sigset_t none;
-  sigemptyset(&none);
-  pthread_sigmask(SIG_SETMASK, &none, nullptr);
-  execv(state.successor[0], state.successor);
-  _exit(EXIT_FAILURE);
-}
-
 void onFault(int signal, siginfo_t* info, void* context) {
-  if (state.successor) replaceProcess();
+  if (state.hasCaught && state.lastResort) state.lastResort();
   if (!pthread_equal(pthread_self(), state.thread)) {  // the guards are on another stack
     pthread_kill(state.thread, signal);
     for (;;) pause();
@@ -57,13 +52,19 @@ void onFault(int signal, siginfo_t* info, void* context) {
       !isAddress ? Fault::Other : (wasWrite(context) ? Fault::Write : Fault::Read);
   const bool hasAddress = info->si_code > 0 && signal != SIGABRT;
   state.fault = {kind, hasAddress ? reinterpret_cast<uintptr_t>(info->si_addr) : 0};
-  if (state.wayBack) siglongjmp(*state.wayBack, 1);
+  if (state.wayBack) {
+    state.hasCaught = true;
+    // The fault may have come from inside the allocator, whose lock nobody will ever release.
+    if (state.allocatorIsAlone) *state.allocatorIsAlone = 1;
+    if (state.lastResort) alarm(kLongestRescue);
+    siglongjmp(*state.wayBack, 1);
+  }
   std::signal(signal, SIG_DFL);
   raise(signal);
 }
 
 void onTimeout(int) {
-  if (state.successor) replaceProcess();
+  if (state.lastResort) state.lastResort();
 }
 
 void setHandler(int signal, void (*handler)(int, siginfo_t*, void*)) {
@@ -73,7 +74,13 @@ void setHandler(int signal, void (*handler)(int, siginfo_t*, void*)) {
   sigaction(signal, &action, nullptr);
 }
 
+char* findAllocatorNote() {
+  void* const library = dlopen("libc.so.6", RTLD_LAZY | RTLD_NOLOAD);
+  return library ? static_cast<char*>(dlsym(library, "__libc_single_threaded")) : nullptr;
+}
+
 void catchFaults() {
+  if (!state.allocatorIsAlone) state.allocatorIsAlone = findAllocatorNote();
   static void* const stack = std::malloc(kHandlerStack);
   const stack_t place{stack, 0, kHandlerStack};
   sigaltstack(&place, nullptr);
@@ -121,19 +128,19 @@ bool runApart(const std::function<bool()>& step, int seconds) {
   return WIFEXITED(result) && WEXITSTATUS(result) == EXIT_SUCCESS;
 }
 
-void replaceOnFault(int seconds, const std::string& program,
-                    const std::vector<std::string>& arguments) {
-  static std::vector<std::string> texts;
-  static std::vector<char*> pointers;
-  texts = {program};
-  texts.insert(texts.end(), arguments.begin(), arguments.end());
-  pointers.clear();
-  for (std::string& text : texts) pointers.push_back(text.data());
-  pointers.push_back(nullptr);
-  state.successor = pointers.data();
-  catchFaults();
+void setLastResort(void (*act)()) {
+  state.lastResort = act;
   std::signal(SIGALRM, onTimeout);
-  alarm(static_cast<unsigned>(seconds));
+}
+
+void callLastResortIn(int seconds) { alarm(static_cast<unsigned>(seconds)); }
+
+void replaceProcess(char* const* arguments) {
+  sigset_t none;
+  sigemptyset(&none);
+  pthread_sigmask(SIG_SETMASK, &none, nullptr);
+  execv(arguments[0], arguments);
+  _exit(EXIT_FAILURE);
 }
 
 void endProcess(int status) {

@@ -7,8 +7,6 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
-#include <string>
-#include <vector>
 
 namespace platform {
 
@@ -18,17 +16,20 @@ struct Fault {
 };
 
 /// Runs `work` and returns the fault that ended it, if one did. What ran then is left where it
-/// stood: no destructor runs, and locks stay held.
+/// stood: no destructor runs, and locks stay held. From then on only this thread may work.
 std::optional<Fault> runGuarded(const std::function<void()>& work);
 
 /// Runs `step` in a copy of this process, which it can neither break nor hold up. True when it
 /// returned true in time.
 bool runApart(const std::function<bool()>& step, int seconds);
 
-/// From now on a fault, or that many seconds without an end, starts `program` in place of this
-/// process: the way out of a state in which nothing else can be trusted.
-void replaceOnFault(int seconds, const std::string& program,
-                    const std::vector<std::string>& arguments);
+/// What is left when a second fault follows the first, or two minutes pass: `act` is called from a
+/// signal handler and can use nothing but what was made before.
+void setLastResort(void (*act)());
+void callLastResortIn(int seconds);  ///< from now, unless the process has ended by then
+
+/// Starts another program in place of this process. The first argument is its path.
+[[noreturn]] void replaceProcess(char* const* arguments);
 
 /// Ends the process at once: no destructor runs, for the data may be the very thing that is wrong.
 [[noreturn]] void endProcess(int status);

@@ -30,6 +30,7 @@ int EditorMain(void* instance, void* previous, const char* commandLine, int show
   editorInstance = instance;
   if (launcherPath.empty()) launcherPath = platform::findProgram("vantry");
   ParseArgs(commandLine);
+  prepareForFaults();
 
   int result = 0;
   const std::optional<platform::Fault> fault = platform::runGuarded([&] {

@@ -14,7 +14,6 @@
 #include "editor/shell/options.h"
 #include "platform/boxes.h"
 #include "platform/clock.h"
-#include "platform/process.h"
 #include "zibdb.h"
 
 std::string launcherPath;
@@ -24,44 +23,64 @@ namespace {
 
 constexpr int kFaultStatus = 99999;
 constexpr int kLongestSave = 60;  ///< seconds
-constexpr char kRestartCount[] = "VANTRY_RESTARTS";
+constexpr int kLongestBox = 20;
 constexpr int kFaultsInARow = 3;
 constexpr int64_t kSteadyRun = 60'000;  ///< milliseconds after which a fault is the first again
 
 const int64_t startedAt = platform::milliseconds();
 
-/// What is known of the board before anything is given back.
+/// Part of the environment, so that the next editor knows. Changed in place: a signal handler may.
+char restarts[] = "VANTRY_RESTARTS=0";
+char& faultsInARow = restarts[sizeof restarts - 2];
+
+/// The launcher, what it is told, and a null.
+char* successor[6] = {};
+
 struct Rescue {
   bool begun = false;
   bool saved = false;
   bool boardLoaded = false;
-  std::string arguments;  ///< of the new editor
 };
 Rescue rescue;
 bool isCopy = false;    ///< this process only saves the board
 bool isEnding = false;  ///< FatalRestart is at work
 
 int countFault() {
-  const char* before = std::getenv(kRestartCount);
-  const bool isSteady = platform::milliseconds() - startedAt >= kSteadyRun;
-  const int faults = (before && !isSteady ? std::atoi(before) : 0) + 1;
-  setenv(kRestartCount, std::to_string(faults).c_str(), 1);
-  return faults;
+  if (platform::milliseconds() - startedAt >= kSteadyRun) faultsInARow = '0';
+  return ++faultsInARow - '0';
 }
 
-std::string restartArguments(bool saved) {
-  std::string switches;
+/// From a signal handler: nothing but what is there already.
+void startSuccessor() {
+  if (hasSwitch('k') || ++faultsInARow - '0' >= kFaultsInARow) std::_Exit(EXIT_FAILURE);
+  platform::replaceProcess(successor);
+}
+
+void chooseSuccessor(bool saved) {
+  char** next = successor;
+  const auto add = [&](const char* argument) { *next++ = const_cast<char*>(argument); };
+  add(launcherPath.c_str());
   if (saved) {
+    const bool isLibrary = hasSwitch('l') && !hasSwitch('p') && !hasSwitch('b');
+    add("-E");
     if (hasSwitch('p'))
-      switches = "-E -P backup0 ";
+      add("-P");
     else if (hasSwitch('b'))
-      switches = "-E -B backup0 ";
-    else if (hasSwitch('l'))
-      switches = "-E -L backup1 ";
-    else
-      switches = "-E backup0 ";
+      add("-B");
+    else if (isLibrary)
+      add("-L");
+    add(isLibrary ? "backup1" : "backup0");
   }
-  return switches + '"' + (*CurrentBoardName ? CurrentBoardName : LoadFilename) + '"';
+  add(*CurrentBoardName ? CurrentBoardName : LoadFilename);
+  add(nullptr);
+}
+
+/// What the successor is told, as a command line: the board's name is in quotes.
+std::string successorArguments() {
+  std::string line;
+  for (char** argument = successor + 1; *argument; ++argument)
+    line += argument[1] ? std::string(*argument) + ' ' : '"' + std::string(*argument) + '"';
+  return line;
 }
 
 /// Saves the board, once, whatever comes after.
@@ -82,7 +101,7 @@ void saveBoard() {
         },
         kLongestSave);
   }
-  rescue.arguments = restartArguments(rescue.saved);
+  chooseSuccessor(rescue.saved);
 }
 
 /// A last word, which batch runs find in the log only.
@@ -102,6 +121,14 @@ const char* reasonToEnd(int faults) {
 
 }  // namespace
 
+void prepareForFaults() {
+  if (const char* before = std::getenv("VANTRY_RESTARTS"))
+    if (*before >= '0' && *before < '0' + kFaultsInARow) faultsInARow = *before;
+  putenv(restarts);
+  chooseSuccessor(false);
+  platform::setLastResort(startSuccessor);
+}
+
 void saveOpenWork() {
   abandonWork(BoardDb);
   dbView header;
@@ -116,21 +143,19 @@ void ExceptionReport(const platform::Fault& fault) {
   char text[80];
   std::snprintf(text, sizeof text, "%s at %lX", what, static_cast<unsigned long>(fault.address));
   LogStr(text);
-  saveBoard();  // before a box that may never be answered
+  saveBoard();
+  platform::callLastResortIn(kLongestBox);  // it may never be answered, or not even appear
   UMessage(text);
   FatalRestart(kFaultStatus);
 }
 
 void FatalRestart(int status) {
   if (isCopy) std::_Exit(EXIT_FAILURE);
-  if (isEnding) std::abort();  // which the successor answers
+  if (isEnding) std::abort();  // the last resort answers it
   isEnding = true;
   saveBoard();
   const int faults = countFault();
   const char* const reason = reasonToEnd(faults);
-  if (!reason && !hasSwitch('k'))
-    platform::replaceOnFault(kLongestSave, launcherPath,
-                             platform::splitArguments(rescue.arguments));
   LogOpenWindows();
   MsgHistoryDump();
   FrameShutDown();
@@ -138,7 +163,7 @@ void FatalRestart(int status) {
   if (reason)
     reportEnd(reason);
   else if (!DebugMode)
-    IpcSpawn(launcherPath.c_str(), rescue.arguments.c_str());
+    IpcSpawn(launcherPath.c_str(), successorArguments().c_str());
   platform::endProcess(status);
 }
 

@@ -8,6 +8,7 @@
 #include <exception>
 
 #include "platform/clock.h"
+#include "support/child.h"
 
 using namespace platform;
 
@@ -54,4 +55,22 @@ TEST(Faults, ACopyOfTheProcessCanNeitherBreakNorHoldItUp) {
   EXPECT_FALSE(runApart([]() -> bool { std::abort(); }, 10));
   EXPECT_FALSE(runApart([] { return pause() == 0; }, 1));
   EXPECT_LT(milliseconds() - start, 5000);
+}
+
+TEST(Faults, ASecondOneOrTooLongARescueHasTheLastResort) {
+  constexpr int kLastResort = 42;
+  const auto run = [](void (*rescue)()) {
+    return inChild([rescue] {
+      setLastResort([] { std::_Exit(kLastResort); });
+      runGuarded([] { std::abort(); });
+      rescue();
+    });
+  };
+  EXPECT_EQ(run([] { std::abort(); }).status, kLastResort);
+  EXPECT_EQ(run([] {
+              callLastResortIn(1);
+              for (;;) pause();
+            }).status,
+            kLastResort);
+  EXPECT_EQ(run([] {}).status, 0);
 }
