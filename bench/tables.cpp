@@ -8,6 +8,7 @@
 
 #include "zibdb.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/record_kinds.h"
 #include "zibdb/core/references.h"
 #include "zibdb/core/scratch.h"
 
@@ -122,9 +123,7 @@ double run(int components) {
   });
   timed("delete the rest, the last first", [] {
     for (const int kind : {kKindNet, kKindComponent}) {
-      int last = 0;
-      while (KindIdValid(kind, last + 1)) ++last;
-      for (; last > 0; --last) KindDelete(kind, last);
+      for (int last = recordCount(kind); last > 0; --last) KindDelete(kind, last);
     }
   });
   std::printf("  %-34s %8.1f ms, %d obstacles left\n", "in all", total * 1e3,

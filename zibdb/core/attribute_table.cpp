@@ -138,7 +138,7 @@ void AttributeTable::forget(int kind, const std::vector<int>& ids) {
   for (size_t i = 0; i < entries_.size(); ++i) {
     const DbAttr& attribute = entries_[i].attribute;
     if (entries_[i].gone || attribute.minorKind != kind) continue;
-    if (std::find(ids.begin(), ids.end(), attribute.minorId) != ids.end()) forget(int(i));
+    if (std::binary_search(ids.begin(), ids.end(), attribute.minorId)) forget(int(i));
   }
 }
 

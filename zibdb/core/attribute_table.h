@@ -28,7 +28,7 @@ class AttributeTable {
   /// Follows a change of ids in the table of `kind`: map[old] is the new id, `count` how many
   /// there are. Attributes whose object is gone disappear.
   void renumber(int kind, const int16_t* map, int count);
-  /// The same when these objects are gone and all others keep their ids.
+  /// The same when these objects, in ascending order, are gone and all others keep their ids.
   void forget(int kind, const std::vector<int>& ids);
 
  private:

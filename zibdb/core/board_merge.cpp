@@ -16,6 +16,7 @@
 #include "zibdb/core/name_table.h"
 #include "zibdb/core/obstacle_table.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/record_kinds.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/core/text_table.h"
 #include "zibdb/database.h"
@@ -64,25 +65,9 @@ class Places {
 };
 
 int countOf(int kind) {
-  const dbView& h = activeDb->header;
-  switch (kind) {
-    case kKindPadstack:
-      return h.padstackCount;
-    case kKindFootprint:
-      return h.footprintCount + h.componentCount;  // each component may get its own
-    case kKindPackage:
-      return h.packageCount;
-    case kKindComponent:
-      return h.componentCount;
-    case kKindNet:
-      return h.netCount;
-    case kKindConnection:
-      return h.connectionCount;
-    case kKindObstacle:
-      return h.obstacleCount;
-    default:
-      return h.textCount;
-  }
+  const int count = recordCount(kind);
+  return kind == kKindFootprint ? count + activeDb->header.componentCount  // for their copies
+                                : count;
 }
 
 class Merge {

@@ -13,6 +13,7 @@
 #include "zibdb/core/name_table.h"
 #include "zibdb/core/old_form.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/record_kinds.h"
 #include "zibdb/core/record_names.h"
 #include "zibdb/core/record_stream.h"
 #include "zibdb/core/scratch.h"
@@ -120,9 +121,7 @@ void BoardWriter::writeKind(int kind) {
     case kKindUnknown:
       return writeUnknown();
     default:
-      int count = 0;
-      while (KindIdValid(kind, count + 1)) count++;
-      return writeRange(kind, 1, count);
+      return writeRange(kind, 1, recordCount(kind));
   }
 }
 

@@ -1,7 +1,5 @@
 #include "zibdb/core/component_table.h"
 
-#include <source_location>
-
 #include "zibdb/board_tables.h"
 #include "zibdb/core/footprint_table.h"
 #include "zibdb/core/obstacle_table.h"
@@ -14,8 +12,8 @@ namespace {
 
 using Components = RecordTable<DbComp>;
 
-Components& components(std::source_location caller = std::source_location::current()) {
-  return requireDb(214101, int(caller.line())).components->records;
+Components& components(int place = __builtin_LINE()) {
+  return requireDb(214101, place).components->records;
 }
 
 /// The free-via module keeps a count of its own.

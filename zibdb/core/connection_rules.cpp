@@ -1,7 +1,5 @@
 // What a connection must keep to when it is stored: ends on their pads, extents around its
 // copper, flags that follow from its net.
-#include <source_location>
-
 #include "zibdb/board_tables.h"
 #include "zibdb/core/component_table.h"
 #include "zibdb/core/connection_table.h"
@@ -16,8 +14,8 @@ namespace {
 constexpr double kArcTolerance = 4.0;
 constexpr int kFlagsFromNet = kConnNoShove | kConnNoRipUp | kConnNetAttribute | kConnHighlighted;
 
-ConnectionTable& connections(std::source_location caller = std::source_location::current()) {
-  return *requireDb(5239202, int(caller.line())).connections;
+ConnectionTable& connections(int place = __builtin_LINE()) {
+  return *requireDb(5239202, place).connections;
 }
 
 const DbNet& netOf(const DbConn& record) {

@@ -1,7 +1,5 @@
 #include "zibdb/core/connection_table.h"
 
-#include <source_location>
-
 #include "zibdb/board_tables.h"
 #include "zibdb/core/component_table.h"
 #include "zibdb/core/net_table.h"
@@ -85,12 +83,12 @@ std::vector<int> PinIndex::allOf(int component) const {
 
 namespace {
 
-ConnectionTable& connections(std::source_location caller = std::source_location::current()) {
-  return *requireDb(5239201, int(caller.line())).connections;
+ConnectionTable& connections(int place = __builtin_LINE()) {
+  return *requireDb(5239201, place).connections;
 }
 
-DbConn* stored(int id, int error, std::source_location caller = std::source_location::current()) {
-  const auto& records = connections(caller).records;
+DbConn* stored(int id, int error, int place = __builtin_LINE()) {
+  const auto& records = connections(place).records;
   if (!records.has(id)) ComErrInt(error, id);
   return records.at(id);
 }

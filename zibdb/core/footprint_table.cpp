@@ -1,7 +1,5 @@
 #include "zibdb/core/footprint_table.h"
 
-#include <source_location>
-
 #include "zibdb/board_tables.h"
 #include "zibdb/core/component_table.h"
 #include "zibdb/core/references.h"
@@ -13,13 +11,13 @@ namespace {
 
 using Footprints = RecordTable<DbSym>;
 
-Footprints& footprints(std::source_location caller = std::source_location::current()) {
-  return requireDb(5226201, int(caller.line())).footprints->records;
+Footprints& footprints(int place = __builtin_LINE()) {
+  return requireDb(5226201, place).footprints->records;
 }
 
 /// The stored footprint, null when it was only created.
-DbSym* stored(int id, int error, std::source_location caller = std::source_location::current()) {
-  Footprints& table = footprints(caller);
+DbSym* stored(int id, int error, int place = __builtin_LINE()) {
+  Footprints& table = footprints(place);
   if (!table.has(id)) ComErrInt(error, id);
   return table.at(id);
 }

@@ -1,7 +1,5 @@
 #include "zibdb/core/net_table.h"
 
-#include <source_location>
-
 #include "zibdb/board_tables.h"
 #include "zibdb/core/connection_table.h"
 #include "zibdb/core/references.h"
@@ -10,9 +8,7 @@ namespace {
 
 using Nets = RecordTable<DbNet>;
 
-Nets& nets(std::source_location caller = std::source_location::current()) {
-  return requireDb(5233201, int(caller.line())).nets->records;
-}
+Nets& nets(int place = __builtin_LINE()) { return requireDb(5233201, place).nets->records; }
 
 constexpr int kDerivedFlags =
     kNetNoReconnection | kNetViaList | kNetLayerWidths | kNetPlaneLayers | kNetLayerSpacings;

@@ -374,9 +374,8 @@ void returnFreeViaFootprints() {
     component.footprint = int16_t(original);
     CompPut(i, &component);
   }
-  deleteWhere(kKindFootprint, activeDb->header.footprintCount, [](int id) {
-    return originalOf(id) && isViaFootprint(id) && !CompSymNext(0, id);
-  });
+  deleteWhere(kKindFootprint, activeDb->header.footprintCount,
+              [](int id) { return originalOf(id) && isViaFootprint(id) && !CompSymNext(0, id); });
 }
 
 void completeReports() {

@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/edit_level.h"
 #include "zibdb/core/open_database.h"
+#include "zibdb/core/record_kinds.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
@@ -152,14 +152,9 @@ std::vector<AltView> editEntries(int kind) {
   return views;
 }
 
-int firstFreeId(int kind) {
-  return *std::ranges::partition_point(std::views::iota(1, kNoId),
-                                       [kind](int id) { return KindIdValid(kind, id); });
-}
-
 int newRecordId(int kind) {
   Overlay& overlay = overlayFor(5255222, 22);
-  int id = firstFreeId(kind);
+  int id = recordCount(kind) + 1;
   for (const int number : overlay.edit.ofKind(kind)) {
     const OverlayEntry& entry = overlay.edit.at(number);
     if (!entry.gone) id = std::max(id, entry.view.id + 1);

@@ -113,7 +113,6 @@ constexpr bool hasIds(int kind) {
   return kind >= kKindLayer && kind != kKindAttribute && kind != kKindPinMap && kind != kKindNode;
 }
 
-int firstFreeId(int kind);       ///< the first that the kind's table does not have
 std::vector<int16_t> sameIds();  ///< by id, 0 to 32767
 
 /// Where the ids of a kind go.

@@ -14,6 +14,7 @@
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/overlay.h"
+#include "zibdb/core/record_kinds.h"
 #include "zibdb/core/references.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/database.h"
@@ -252,7 +253,7 @@ void openUndo(Overlay& overlay) {
     if (returning.empty()) continue;
     std::ranges::sort(returning, std::greater{},
                       [](const OverlayEntry* entry) { return entry->view.id; });
-    int next = firstFreeId(kind);
+    int next = recordCount(kind) + 1;
     if (returning.back()->view.id < next || next + int(returning.size()) > kNoId) {
       edit.clear();  // the table has grown over the ids by which these records are known
       return;

@@ -1,5 +1,7 @@
 // One way to the records of every kind: the undo overlay, the files and the debug output know
 // a record by its kind number.
+#include "zibdb/core/record_kinds.h"
+
 #include <array>
 #include <cstring>
 #include <type_traits>
@@ -248,8 +250,13 @@ void KindDump(int kind, const void* record, const char* prefix) {
   dump(record, prefix);
 }
 
-int KindIdValid(int kind, int id) {
+int recordCount(int kind) {
   const KindCalls& calls = callsOf(kind);
   if (calls.kind == 0) ComErrInt(5220534, kind);
-  return calls.count && id >= 1 && id <= requireDb(5220205, 301).header.*calls.count;
+  return calls.count ? requireDb(5220205, 301).header.*calls.count : 0;
+}
+
+int KindIdValid(int kind, int id) {
+  const int count = recordCount(kind);
+  return id >= 1 && id <= count;
 }
