@@ -84,7 +84,8 @@ TEST(BoardSave, WritesTheOldFormAndReadsItBack) {
   const int id = board.connect({u1, 1}, {u2, 1});
   DbNet net;
   NetGet(1, &net);
-  net.connWidth = net.maxWidth = 1499;
+  net.connWidth = 1499;
+  net.maxWidth = 6000000;
   NetPut(1, &net);
   DbConn route;
   ConnGet(id, &route);
@@ -111,6 +112,7 @@ TEST(BoardSave, WritesTheOldFormAndReadsItBack) {
   }
   ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
   EXPECT_EQ(NetGetPtr(1)->connWidth, 1440);
+  EXPECT_EQ(NetGetPtr(1)->maxWidth, 65535 * 60) << "the widest that the old form has";
   EXPECT_EQ(ConnGetPtr(1)->corner[0].width, 1440);
   EXPECT_EQ(ObsGetPtr(1)->kind, 5);
   dbView header;

@@ -18,6 +18,8 @@ struct OldUnits {
   int resolution;
 };
 
+constexpr int kOldAttributeSize = 20;
+
 inline bool hasOldForm(int kind) {
   return kind == kKindFootprint || kind == kKindNet || kind == kKindConnection ||
          kind == kKindObstacle || kind == kKindAttribute;

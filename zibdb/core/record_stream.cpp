@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "zibdb/base.h"
+#include "zibdb/core/old_form.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
@@ -14,45 +15,6 @@ struct Prefix {
   int16_t kind;
   uint16_t length;
 };
-
-/// Length of the kinds that have a fixed one, in both forms; 0 for the others.
-int fixedLength(int kind, bool oldForm) {
-  switch (kind) {
-    case kKindFileTag:
-    case kKindFileEnd:
-      return sizeof(DbFileTag);
-    case kKindHeader:
-      return sizeof(dbView);
-    case kKindRoutingStrategy:
-      return sizeof(DbSf);
-    case kKindPlacementStrategy:
-      return sizeof(DbPs);
-    case kKindLayer:
-      return sizeof(DbLev);
-    case kKindPadstack:
-      return sizeof(DbThru);
-    case kKindComponent:
-      return sizeof(DbComp);
-    case kKindNet:
-      return sizeof(DbNet);
-    case kKindText:
-      return sizeof(DbText);
-    case kKindColorRule:
-      return sizeof(DbColor);
-    case kKindAttribute:
-      return oldForm ? 20 : sizeof(DbAttr);
-    case kKindReport:
-      return sizeof(DbReport);
-    case kKindError:
-      return sizeof(DbError);
-    case kKindDcode:
-      return sizeof(DbDcode);
-    case kKindPinMap:
-      return sizeof(DbPinMap);
-    default:
-      return 0;
-  }
-}
 
 /// Kinds whose length follows from a count inside the record.
 struct CountedKind {
@@ -87,7 +49,15 @@ int countedLength(const CountedKind& kind, const void* record, bool oldForm) {
 
 bool isText(int kind) { return kind == kKindName || kind == kKindNote; }
 
-bool isKnown(int kind) { return kind <= kKindFileEnd || kind == kKindDcode || kind == kKindPinMap; }
+bool isKnown(int kind) {
+  return (kind > 0 && kind <= kKindFileEnd) || kind == kKindDcode || kind == kKindPinMap;
+}
+
+/// Length of the known kinds without a text or a count.
+int fixedLength(int kind, bool oldForm) {
+  if (kind == kKindFileTag || kind == kKindFileEnd) return sizeof(DbFileTag);
+  return kind == kKindAttribute && oldForm ? kOldAttributeSize : DbSizeOf(kind, nullptr);
+}
 
 constexpr int kMaxText = 256;  ///< with its end
 
@@ -130,9 +100,8 @@ int lengthToWrite(int kind, const void* record, bool oldForm) {
   }
   if (kind == kKindNode) return sizeof(DbNode);
   if (kind == kKindUnknown) return static_cast<const DbUnknown*>(record)->length;
-  const int length = fixedLength(kind, oldForm);
-  if (length == 0) ComErrInt(21197, kind);
-  return length;
+  if (!isKnown(kind)) ComErrInt(21197, kind);
+  return fixedLength(kind, oldForm);
 }
 
 }  // namespace
