@@ -203,3 +203,24 @@ TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
     EXPECT_EQ(header().textCount, 2);
   }
 }
+
+TEST_F(BoardMerge, ChangesNothingWhenThereIsNoRoomToMirrorPadstacks) {
+  {
+    OutsideFile file("bottom.ZIB");
+    file.ground();
+    DbThru onTop = {};
+    for (const int size : {300, 400}) {
+      onTop.level[1] = {size, size, size, size, 0, kShapeRound, 0, 0};
+      file.add(kKindPadstack, &onTop, {size == 300 ? "SMALL" : "LARGE"});
+    }
+    file.footprint("TWO", {{0, 0, 0, 2, 0, 0}, {0, 3000, 0, 3, 0, 0}});
+    file.component("X1", 1, 200000, 300000, kCompBottom);
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  while (header().padstackCount < kMaxPadstacks - 3) ThruCreate();
+
+  EXPECT_EQ(DbLoadExtended("bottom.ZIB", 4), 0);
+  EXPECT_EQ(header().componentCount, 2);
+  EXPECT_EQ(header().padstackCount, kMaxPadstacks - 3);
+}

@@ -64,11 +64,38 @@ class Places {
   std::set<std::pair<int, int>> taken_;
 };
 
-int countOf(int kind) {
-  const int count = recordCount(kind);
-  return kind == kKindFootprint ? count + activeDb->header.componentCount  // for their copies
-                                : count;
-}
+/// How many footprints and mirrored padstacks a board gets with the components of a file. Every
+/// component but a free via gets a copy of its footprint; the copies that the file has go back to
+/// their originals.
+class ComponentNeeds {
+ public:
+  void note(int kind, const BoardFile& file) {
+    if (kind == kKindFootprint) noteFootprint(file.record<DbSym>(), file.contents().padCount);
+    if (kind == kKindComponent) noteComponent(file.record<DbComp>());
+  }
+  int footprints() const { return footprints_; }
+  int mirroredPadstacks() const { return int(mirrored_.size()); }
+
+ private:
+  void noteFootprint(const DbSym& footprint, const std::vector<int16_t>& padCounts) {
+    const size_t original = footprint.original;
+    const bool goesBack =
+        original > 0 && original < padCounts.size() && padCounts[original] == footprint.padCount;
+    if (!goesBack) footprints_++;
+    std::set<int>& used = padstacksOf_.emplace_back();
+    for (int i = 1; i <= footprint.padCount; i++) used.insert(footprint.pad[i].padstack);
+  }
+  void noteComponent(const DbComp& component) {
+    if (component.footprint == 0 || component.freeVia & kFreeViaOrTestPoint) return;
+    footprints_++;
+    const std::set<int>& padstacks = padstacksOf_[component.footprint];
+    if (component.flags & kCompBottom) mirrored_.insert(padstacks.begin(), padstacks.end());
+  }
+
+  int footprints_ = 0;
+  std::vector<std::set<int>> padstacksOf_{1};  ///< by footprint
+  std::set<int> mirrored_;
+};
 
 class Merge {
  public:
@@ -102,7 +129,7 @@ class Merge {
 
  private:
   void check();
-  void checkRoom(const FileContents& contents) const;
+  void checkRoom(const FileContents& contents, const ComponentNeeds& needs) const;
   double scale(const dbView& file) const;
   void store(int kind);
 
@@ -166,10 +193,10 @@ class Merge {
 void Merge::check() {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
   BoardFile file(path_);
-  while (file.next() != kKindFileEnd) {
-  }
+  ComponentNeeds needs;
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) needs.note(kind, file);
   if (file.hasHeader()) version_ = file.header();
-  checkRoom(file.contents());
+  checkRoom(file.contents(), needs);
   if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
   const dbView& h = activeDb->header;
   const double factor = scale(version_);
@@ -178,19 +205,19 @@ void Merge::check() {
       throw BadFile{"its units are too small for this board"};
 }
 
-void Merge::checkRoom(const FileContents& contents) const {
-  constexpr struct {
-    int kind, flag;
-  } kTables[] = {
-      {kKindPadstack, kLoadPadstacks}, {kKindFootprint, kLoadComponents},
-      {kKindPackage, kLoadComponents}, {kKindComponent, kLoadComponents},
-      {kKindNet, kLoadNets},           {kKindConnection, kLoadNets},
-      {kKindObstacle, kLoadObstacles}, {kKindText, kLoadTexts},
-  };
-  for (const auto& table : kTables)
-    if (flags_ & table.flag &&
-        countOf(table.kind) + contents.count[table.kind] > recordLimit(table.kind))
+void Merge::checkRoom(const FileContents& contents, const ComponentNeeds& needs) const {
+  const auto require = [this](int flag, int kind, int more) {
+    if (flags_ & flag && recordCount(kind) + more > recordLimit(kind))
       throw BadFile{"the board has no room for all that it holds"};
+  };
+  require(kLoadPadstacks, kKindPadstack, contents.count[kKindPadstack] + needs.mirroredPadstacks());
+  require(kLoadComponents, kKindFootprint,
+          needs.footprints() + int(componentsWithoutOwnFootprint().size()));
+  for (const int kind : {kKindPackage, kKindComponent})
+    require(kLoadComponents, kind, contents.count[kind]);
+  for (const int kind : {kKindNet, kKindConnection}) require(kLoadNets, kind, contents.count[kind]);
+  require(kLoadObstacles, kKindObstacle, contents.count[kKindObstacle]);
+  require(kLoadTexts, kKindText, contents.count[kKindText]);
 }
 
 /// What the board's lengths must be multiplied by to be in the file's units.

@@ -207,12 +207,7 @@ void giveOwnFootprint(int id) {
 }
 
 void giveOwnFootprints() {
-  std::vector<int> without;
-  for (int i = 1; i <= componentCount(); i++) {
-    const DbComp& component = *CompGetPtr(i);
-    if (!isFreeVia(component) && component.footprint && !originalOf(component.footprint))
-      without.push_back(i);
-  }
+  const std::vector<int> without = componentsWithoutOwnFootprint();
   if (activeDb->header.footprintCount + int(without.size()) > kMaxFootprints)
     throw BadFile{"it has too many components"};
   for (const int component : without) giveOwnFootprint(component);
@@ -398,6 +393,16 @@ void completeReports() {
 }
 
 }  // namespace
+
+std::vector<int> componentsWithoutOwnFootprint() {
+  std::vector<int> without;
+  for (int i = 1; i <= componentCount(); i++) {
+    const DbComp& component = *CompGetPtr(i);
+    if (!isFreeVia(component) && component.footprint && !originalOf(component.footprint))
+      without.push_back(i);
+  }
+  return without;
+}
 
 void deleteFreeVias() {
   deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
