@@ -2,13 +2,12 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/unbuilt.h"
+#include "editor/views/views.h"
 
 namespace {
 const UnbuiltCommands commands{kColorSheet,
                                cmd::kColors,
                                cmd::kPalette,
-                               cmd::kPrint,
-                               cmd::kPrintKey,
                                cmd::kProperties,
                                cmd::kPolarArray,
                                29630,
@@ -35,7 +34,7 @@ int UcCompSymSelect() { return 0; }
 int UcCompCopy() { return 0; }
 int UcCompDelete(int) { return 0; }
 int ColorViewProc(int) { return 0; }
-void UiPrintDialog() {}
+void UiPrintDialog() { ScreenPrint(0, ""); }  // one of the dialog's choices
 void UiRouteOptions() {}
 void UiFanoutOptions() {}
 void UiTestPointOptions() {}

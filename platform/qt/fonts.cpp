@@ -55,7 +55,7 @@ void Surface::text(int x, int y, std::string_view text, const Font& font) {
   const QFontMetrics measures(face);
   QPainter& p = impl_->painter();
   p.setFont(face);
-  p.setPen(toQt(impl_->textColour));
+  p.setPen(toQt(impl_->ink(impl_->textColour)));
   const QString letters = fromLatin(text);
   p.drawText(x, y + measures.ascent(), letters);
   impl_->changed();

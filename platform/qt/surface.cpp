@@ -1,5 +1,6 @@
 #include "platform/surface.h"
 
+#include <QPainterPath>
 #include <cmath>
 #include <numbers>
 
@@ -18,6 +19,9 @@ constexpr uint32_t kOpaque = 0xFF000000;
 /// Points per turn and root of the radius that keep a polygon within a quarter pixel of its
 /// circle.
 constexpr double kPointsPerRoot = 4.5;
+
+constexpr double kScreenDotsPerInch = 96;
+constexpr int kHatchPeriod = 8;
 
 constexpr double kTurn = 2 * std::numbers::pi;
 
@@ -89,7 +93,10 @@ std::vector<Point> corners(const Rim& rim, double start, double sweep) {
 Surface::Impl::Impl(int width, int height, Colour fill) { resize(width, height, fill); }
 
 Surface::Impl::Impl(QPainter& paper, int width, int height)
-    : width(width), height(height), paper(&paper) {
+    : width(width),
+      height(height),
+      paper(&paper),
+      dotsPerPixel(std::max(paper.device()->logicalDpiX() / kScreenDotsPerInch, 1.0)) {
   clipChanged();
 }
 
@@ -143,15 +150,34 @@ QPainter& Surface::Impl::painter() {
   if (!paper) p.setCompositionMode(modeOf(rop));
   p.setBackground(toQt(background));
   p.setBackgroundMode(opaque ? Qt::OpaqueMode : Qt::TransparentMode);
-  p.setBrush(brushOf(brushKind, brushColour));
+  const bool hatched = brushKind != BrushKind::Solid && brushKind != BrushKind::Hollow;
+  p.setBrush(brushOf(paper && hatched ? BrushKind::Hollow : brushKind, ink(brushColour)));
+  const QColor line = toQt(ink(penColour));
   if (!hasPen()) {
     p.setPen(Qt::NoPen);
   } else if (isThin()) {
-    p.setPen(QPen(toQt(penColour), 0, penStyle == PenStyle::Dotted ? Qt::DotLine : Qt::SolidLine));
+    const double width = paper ? dotsPerPixel / 3 : 0;
+    p.setPen(QPen(line, width, penStyle == PenStyle::Dotted ? Qt::DotLine : Qt::SolidLine));
   } else {
-    p.setPen(QPen(toQt(penColour), penWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    p.setPen(QPen(line, penWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
   }
   return p;
+}
+
+void Surface::Impl::hatchPaper(const QPolygon& shape) {
+  if (brushKind != BrushKind::ForwardDiagonal && brushKind != BrushKind::BackDiagonal) return;
+  QPainter& p = painter();
+  const QRect box = shape.boundingRect();
+  const int step = std::max(int(kHatchPeriod * dotsPerPixel), 1);
+  const int slope = brushKind == BrushKind::ForwardDiagonal ? 1 : -1;
+  p.save();
+  QPainterPath outline;
+  outline.addPolygon(shape);
+  p.setClipPath(outline, Qt::IntersectClip);
+  p.setPen(QPen(toQt(ink(brushColour)), dotsPerPixel / 3));
+  for (int x = box.left() - box.height(); x < box.right() + box.height(); x += step)
+    p.drawLine(x, box.top(), x + slope * box.height(), box.bottom());
+  p.restore();
 }
 
 QImage shownPixels(const Surface::Impl& s) {
@@ -264,12 +290,11 @@ void Surface::arc(int left, int top, int right, int bottom, Point from, Point to
 // ---------------------------------------------------------------- areas
 
 void Surface::Impl::fillRow(int y, int left, int right) {
-  constexpr int kPeriod = 8;
   if (brushKind == BrushKind::Solid) return row(y, left, right, brushColour);
   const int slope = brushKind == BrushKind::ForwardDiagonal ? 1 : -1;
   const int64_t stripe = hatchOrigin.x + slope * (int64_t(y) - hatchOrigin.y);
-  const int64_t ahead = (stripe - left) % kPeriod;
-  for (int64_t x = left + (ahead < 0 ? ahead + kPeriod : ahead); x < right; x += kPeriod)
+  const int64_t ahead = (stripe - left) % kHatchPeriod;
+  for (int64_t x = left + (ahead < 0 ? ahead + kHatchPeriod : ahead); x < right; x += kHatchPeriod)
     row(y, int(x), int(x) + 1, brushColour);
 }
 
@@ -311,6 +336,7 @@ void Surface::rectangle(int left, int top, int right, int bottom) {
   if (s.paper) {
     QPainter& p = s.painter();
     p.fillRect(toQt(inside), p.brush());
+    s.hatchPaper(QPolygon(toQt(inside)));
     return;
   }
   const Rect seen = intersection(inside, clipped());
@@ -349,6 +375,7 @@ void Surface::polygon(std::span<const Point> points) {
   if (s.paper || (s.hasPen() && !cancels && !s.canBeDrawnInPieces())) {
     QPolygon shape;
     for (const Point p : points) shape << toQt(p);
+    if (s.paper) s.hatchPaper(shape);
     s.painter().drawPolygon(shape, Qt::OddEvenFill);
     return;
   }

@@ -4,6 +4,7 @@
 #include <QImage>
 #include <QPainter>
 #include <QRegion>
+#include <algorithm>
 #include <vector>
 
 #include "platform/surface.h"
@@ -19,6 +20,14 @@ struct Surface::Impl {
   QImage image;                  ///< a form of `pixels` that a painter can draw on
   QPainter ownPainter;
   QPainter* paper = nullptr;
+  double dotsPerPixel = 1;  ///< on paper, where hatches and thin lines must stay visible
+
+  /// What is white or nearly so is made for dark windows; on paper it is black.
+  Colour ink(Colour colour) const {
+    constexpr Colour kLight = 0xC0;
+    const Colour darkest = std::min({colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF});
+    return paper && darkest >= kLight ? 0 : colour;
+  }
 
   Rop rop = Rop::Copy;
   PenStyle penStyle = PenStyle::Solid;
@@ -67,6 +76,7 @@ struct Surface::Impl {
   void fillRows(const Rect&, Colour);
   void line(Point from, Point to);
   void strokeRectangle(const Rect& outer);
+  void hatchPaper(const QPolygon&);  ///< a painter's own hatches are too fine for paper
 
  private:
   void rowWithin(const Rect& part, int y, int left, int right, Colour);
