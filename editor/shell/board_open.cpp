@@ -109,7 +109,8 @@ void openBoard(const std::string& path, bool atStart) {
 
 void askAndOpen(bool atStart) {
   UBroadcastCommand(IDM_LET_GO);
-  const std::string offered = isUntitled() ? "" : withEnding(LoadFilename, DefaultBoardExt.c_str());
+  const bool hasName = *LoadFilename && !isUntitled();
+  const std::string offered = hasName ? withEnding(LoadFilename, DefaultBoardExt.c_str()) : "";
   const std::string path =
       askToOpen(kOpenTitle, offered,
                 "Board|*.zib|Template|*.tpl;*.tch|Strategy|*.sf|Library|*.llb|All files|*.*|",

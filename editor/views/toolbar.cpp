@@ -123,15 +123,26 @@ int buttonOf(int command) {
 
 struct Layout {
   int letter = 0;  ///< average width, also that of a gap
+  int column = 0;  ///< of the fields
   int line = 0;    ///< height of a text
   int row = 0;     ///< height of the buttons
   int buttonsEnd = 0;
 };
 Layout layout;
 
+constexpr int kLongestField = 10, kNarrowestField = 7;  ///< in letters, in columns
+
+/// The narrowest field still shows the longest number.
+int widthOfColumn() {
+  constexpr int kFrame = 6;
+  const int field = kLongestField * textWidth("0") + kFrame;
+  return std::max(layout.letter + 2, (field + kNarrowestField - 1) / kNarrowestField);
+}
+
 int heightOfToolbar() {
   constexpr int kLeastRow = 24;
   layout.letter = averageLetterWidth();
+  layout.column = widthOfColumn();
   layout.line = textHeight();
   layout.row = std::max(layout.line + 7, kLeastRow);
   return layout.row + layout.line + 9;
@@ -169,7 +180,6 @@ void arrange() {
 
 enum FieldNumber { kFieldX = 1, kFieldY = 2, kFieldLayer = 3, kFieldGrid = 4 };
 
-/// Columns are counted in units of a letter and a little.
 struct Field {
   int number;
   const char* label;
@@ -179,11 +189,10 @@ struct Field {
 constexpr Field kFields[] = {
     {kFieldX, "X", 1, 3, 10}, {kFieldY, "Y", 11, 13, 21}, {kFieldGrid, "G", 22, 24, 30}};
 constexpr int kLayerColumn = 31, kLayerEndColumn = 53;
-constexpr size_t kLongestField = 10;
 
 std::string fieldText[kFieldGrid + 1];
 
-int columnX(int column) { return column * (layout.letter + 2); }
+int columnX(int column) { return column * layout.column; }
 
 Rect fieldRow() {
   const Rect client = clientRect(toolbarWindow);

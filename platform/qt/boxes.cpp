@@ -5,8 +5,10 @@
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QFontInfo>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QTreeView>
 #include <cstdio>
 
 #include "platform/files.h"
@@ -110,8 +112,23 @@ QStringList filtersOf(const std::vector<FileType>& types) {
   return filters;
 }
 
+/// Name, size and date are readable in full; of their types the system knows nothing.
+void arrangeColumns(QFileDialog& dialog) {
+  constexpr int kSize = 1, kType = 2, kDate = 3;
+  constexpr QSize kRoomy{760, 480};
+  dialog.resize(kRoomy);
+  auto* list = dialog.findChild<QTreeView*>("treeView");
+  if (!list) return;
+  list->setColumnHidden(kType, true);
+  list->header()->setStretchLastSection(false);
+  list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+  for (const int column : {kSize, kDate})
+    list->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
+}
+
 void prepare(QFileDialog& dialog, const FileQuestion& question) {
   dialog.setOption(QFileDialog::DontUseNativeDialog);
+  arrangeColumns(dialog);
   dialog.setNameFilters(filtersOf(question.types));
   const std::string ending = question.ending.substr(question.ending.starts_with('.') ? 1 : 0);
   dialog.setDefaultSuffix(fromLatin(ending));
