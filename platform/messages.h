@@ -67,6 +67,7 @@ enum WindowMessage : int {
   WM_MBUTTONDOWN = 0x207,
   WM_MBUTTONUP = 0x208,
   WM_MBUTTONDBLCLK = 0x209,
+  WM_MOUSEWHEEL = 0x20A,      ///< wParam: how far, 120 a notch, positive away from the person
   WM_CAPTURECHANGED = 0x215,  ///< something else took the mouse
   WM_MDIACTIVATE = 0x222,     ///< wParam: the child being left, lParam: the one being activated
   WM_MOUSELEAVE = 0x2A3,

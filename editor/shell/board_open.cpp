@@ -9,6 +9,7 @@
 #include "editor/shell/board_file.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
+#include "editor/shell/menus.h"
 #include "editor/shell/preferences.h"
 #include "editor/shell/scopes.h"
 #include "editor/shell/status.h"
@@ -68,6 +69,7 @@ void showNewBoard() {
   MzFrViaResetCount();
   rebuildRouterTrees();
   setBoardModified(false);
+  UMenuInvalidate();  // the toolbar lists the layers
   WinRedrawAll();
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 bool isInput(int number) {
   return (number >= WM_KEYDOWN && number <= WM_SYSKEYUP) ||
-         (number >= WM_MOUSEMOVE && number <= WM_MBUTTONDBLCLK) || number == WM_HSCROLL ||
+         (number >= WM_MOUSEMOVE && number <= WM_MOUSEWHEEL) || number == WM_HSCROLL ||
          number == WM_VSCROLL || number == WM_CLOSE || number == WM_NCLBUTTONDOWN;
 }
 
