@@ -127,6 +127,8 @@ bool getMessage(Message& message);
 bool messageWaiting();
 /// Takes the first waiting message of that window from `first` to `last`, without waiting.
 bool takeMessage(Message& message, WindowId window, int first, int last);
+/// Whether a key or button has been pressed and not been handled yet.
+bool pressWaiting();
 void dispatchMessage(const Message& message);
 uint32_t messageTime();  ///< of the message that is being handled
 

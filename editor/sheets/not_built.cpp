@@ -6,6 +6,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/unbuilt.h"
+#include "editor/views/views.h"
 
 namespace {
 
@@ -16,8 +17,8 @@ const UnbuiltCommands commands{
     // The same by way of menus and pickers, and what begins in a sheet.
     30436, 30512, 30514, 30522, 30524, 30526, 30710, 30712, 30716, 34356, 34362, 34376, 34380,
     34402, 34406, 34422, 34456, 34462, 34472, 34478, 34480, 34484, 29612,
-    // Find and the names of layers.
-    cmd::kFind, cmd::kLayerProperties, 34416};
+    // The names of layers.
+    cmd::kLayerProperties, 34416};
 
 constexpr int kPerDegree = 60;
 
@@ -45,7 +46,12 @@ int EditCommand(int) { return 0; }
 void EditSheetFree() {}
 int EditWindowCreate(WinBlock*, int) { return 0; }  // UWindowCreate does not come this far
 int QueryWindowCreate(WinBlock*, int) { return 0; }
-void UiFindDialog() {}
+
+/// By name, as in the query window. The window that asks is not told of its own probes.
+void UiFindDialog() {
+  QueryViewProc(cmd::kFind);
+  UiDoProbe();
+}
 void UiLayerDialog() {}
 void UiQueryUpdate() {}
 int ThruObjCommand(int) { return 0; }

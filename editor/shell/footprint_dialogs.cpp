@@ -51,23 +51,23 @@ std::string readName(WindowId dialog) {
 const platform::DialogSpec& placeLayout() {
   static const platform::DialogSpec spec = {
       .title = "Save Footprint As...",
-      .place = {0, 0, 280, 105},
+      .place = {0, 0, 400, 105},
       .font = platform::DialogFont::Small,
       .centred = true,
       .controls = {
           {Static, 0, {10, 12, 85, 22}, -1, "&Name of footprint"},
-          {Edit, kStop, {90, 10, 270, 23}, kName},
+          {Edit, kStop, {90, 10, 390, 23}, kName},
           {Static, 0, {10, 32, 85, 42}, -1, "Name of &library"},
-          {ComboBox, platform::kDropDownList | kStop, {90, 30, 270, 43}, kLibrary},
+          {ComboBox, platform::kDropDownList | kStop, {90, 30, 390, 43}, kLibrary},
           {Button, platform::kPushButton | kStop, {90, 52, 145, 68}, kBrowse, "&Browse..."},
           {Button,
            platform::kPushButton | kStop,
            {150, 52, 270, 68},
            kCreateLibrary,
            "C&reate New Library..."},
-          {Button, platform::kDefaultButton | kStop, {55, 82, 105, 98}, kOk, "OK"},
-          {Button, platform::kPushButton | kStop, {115, 82, 165, 98}, kCancel, "Cancel"},
-          {Button, platform::kPushButton | kStop, {175, 82, 225, 98}, kHelp, "&Help"},
+          {Button, platform::kDefaultButton | kStop, {115, 82, 165, 98}, kOk, "OK"},
+          {Button, platform::kPushButton | kStop, {175, 82, 225, 98}, kCancel, "Cancel"},
+          {Button, platform::kPushButton | kStop, {235, 82, 285, 98}, kHelp, "&Help"},
       }};
   return spec;
 }

@@ -1,8 +1,10 @@
 // The line along the bottom of the frame: prompts of the running mode, help on menus, messages,
 // and a bar that shows how far long work has come.
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <string>
+#include <thread>
 
 #include "editor/shell/frame.h"
 #include "editor/shell/menus.h"
@@ -150,11 +152,14 @@ bool isHeld() {
 /// For beginners a beep is not enough.
 void showStatusBox(const char* text) {
   constexpr int kShown = 1800;  ///< milliseconds
+  constexpr std::chrono::milliseconds kLook(10);
   if (!hasDisplay()) return;
   UMessageOpen("Vantry", 0);
   UMessageSetText(text);
   const int64_t end = milliseconds() + kShown;
-  while (milliseconds() < end && !AskInterrupt()) continue;
+  // Whoever works on has read it.
+  while (milliseconds() < end && !AskInterrupt() && !pressWaiting())
+    std::this_thread::sleep_for(kLook);
   UMessageClose();
 }
 

@@ -234,6 +234,7 @@ bool offerToSave() {
   dbView header;
   DbGet(&header);
   if (!header.modified) return true;
+  if (manager->footprint.empty()) return forgetChanges(), true;  // only units or grids
   const std::string name = editedName();
   if (name.empty()) {
     UMessage("No symbol to save.");

@@ -207,8 +207,13 @@ void draw(const ProbedObject& object, int mode) {
 
 bool isEditing() { return Mode.choice || AltGetDepth() > 0; }
 
+bool isSame(const ProbedObject& a, const ProbedObject& b) {
+  return a.kind == b.kind && a.id == b.id && a.pin == b.pin;
+}
+
+/// An object drawn normally covers what it shone through before, so the same one stays as it is.
 void highlightInstead(ProbedObject object) {
-  draw(last, kDrawNormal);
+  if (!isSame(last, object)) draw(last, kDrawNormal);
   last = {};
   if (!isThere(object)) return;
   draw(object, kDrawHighlight);

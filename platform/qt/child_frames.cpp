@@ -265,19 +265,37 @@ bool handledByFrames(const Message& message) {
 
 // ---------------------------------------------------------------- arranging
 
+static std::vector<WindowPtr> openChildFrames(WindowId id) {
+  std::vector<WindowPtr> open;
+  for (const WindowId child : childrenOf(id))
+    if (!isMinimised(child)) open.push_back(findWindow(child));
+  return open;
+}
+
+/// One behind the other, three quarters of the area large, the active one in front.
 void cascadeChildFrames(WindowId id) {
   const WindowPtr window = findWindow(id);
   if (!window || !areaOf(*window)) return;
-  areaOf(*window)->cascadeSubWindows();
+  constexpr int kStep = 28;  // a title bar
+  const Rect area = clientRect(id);
+  const QSize size(area.width() * 3 / 4, area.height() * 3 / 4);
+  const int places = std::max(area.height() / 4 / kStep, 1);
+  std::vector<WindowPtr> open = openChildFrames(id);
+  std::ranges::stable_partition(
+      open, [active = activeChildFrame(id)](const WindowPtr& w) { return w->id != active; });
+  for (int i = 0; const WindowPtr& child : open) {
+    const int shift = i++ % places * kStep;
+    child->outer->showNormal();
+    child->outer->setGeometry({{shift, shift}, size});
+    child->outer->raise();
+  }
   adoptSizes(*window);
 }
 
 void tileChildFrames(WindowId id, bool sideBySide) {
   const WindowPtr window = findWindow(id);
   if (!window || !areaOf(*window)) return;
-  std::vector<WindowPtr> open;
-  for (const WindowId child : childrenOf(id))
-    if (!isMinimised(child)) open.push_back(findWindow(child));
+  const std::vector<WindowPtr> open = openChildFrames(id);
   if (open.empty()) return;
   const Rect area = clientRect(id);
   const int count = int(open.size());

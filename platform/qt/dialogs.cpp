@@ -157,6 +157,10 @@ void endDialog(WindowId dialog, intptr_t result) {
 WindowId openDialog(WindowId owner, const DialogSpec& spec, WindowProc procedure,
                     intptr_t parameter) {
   const WindowPtr window = build(owner, spec, std::move(procedure));
+  // Where there is nothing to press, the keys go on to whoever had them.
+  const bool canBeUsed = std::ranges::any_of(
+      spec.controls, [](const Control& control) { return (control.style & kTabStop) != 0; });
+  window->outer->setAttribute(Qt::WA_ShowWithoutActivating, !canBeUsed);
   begin(window, parameter);
   return window->id;
 }

@@ -304,6 +304,13 @@ bool takeMessage(Message& message, WindowId window, int first, int last) {
   return false;
 }
 
+bool pressWaiting() {
+  return std::ranges::any_of(queue().waiting, [](const Message& m) {
+    return m.number == WM_KEYDOWN || m.number == WM_SYSKEYDOWN || m.number == WM_LBUTTONDOWN ||
+           m.number == WM_RBUTTONDOWN || m.number == WM_MBUTTONDOWN;
+  });
+}
+
 bool queueIsEmpty() { return !queue().hasMessage(); }
 const Message& currentMessage() { return queue().current; }
 uint32_t messageTime() { return queue().current.time; }

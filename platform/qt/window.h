@@ -36,6 +36,7 @@ struct Window {
   std::vector<ControlItem> controls;
 
   QSize client;       ///< as the window was last told, whatever the canvas does meanwhile
+  Rect unframed;      ///< the place asked for before the desktop had put a border around
   int sizeKind = -1;  ///< likewise; -1: it has not been told yet
   std::unique_ptr<Surface> surface;
   Colour background = 0;

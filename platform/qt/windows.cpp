@@ -32,6 +32,26 @@ WindowId nextId() {
   return reinterpret_cast<WindowId>(++last);
 }
 
+/// What the desktop puts around a window; before it has done so, around the one it belongs to.
+QSize borderOf(const QWidget& window) {
+  const QSize border = window.frameGeometry().size() - window.size();
+  return border.isNull() && window.parentWidget() ? borderOf(*window.parentWidget()->window())
+                                                  : border;
+}
+
+void place(Window& window, const Rect& area) {
+  if (area.empty()) return;
+  if (window.isTopLevel()) {
+    const bool isFramed = window.outer->frameGeometry() != window.outer->geometry();
+    window.unframed = isFramed ? Rect{} : area;
+    const QSize border = borderOf(*window.outer);
+    window.outer->move(area.left, area.top);
+    window.outer->resize(area.width() - border.width(), area.height() - border.height());
+  } else {
+    window.outer->setGeometry(toQt(area));
+  }
+}
+
 /// A top-level window that leaves closing to its procedure.
 template <class Widget>
 class Shell : public Widget {
@@ -54,22 +74,19 @@ class Shell : public Widget {
       enqueue(window_, WM_ACTIVATE, 0);
       dropGrab();
     }
+    if (event->type() == QEvent::Move) adoptBorder();
     return Widget::event(event);
   }
 
  private:
+  void adoptBorder() {
+    const WindowPtr window = findWindow(window_);
+    if (window && !window->unframed.empty() && this->frameGeometry() != this->geometry())
+      place(*window, Rect(window->unframed));
+  }
+
   WindowId window_;
 };
-
-void place(Window& window, const Rect& area) {
-  if (area.empty()) return;
-  if (window.isTopLevel()) {
-    window.outer->move(area.left, area.top);
-    window.outer->resize(area.width(), area.height());
-  } else {
-    window.outer->setGeometry(toQt(area));
-  }
-}
 
 /// From the innermost out, so that a window can still see its parent when it ends.
 void end(const WindowPtr& window) {
@@ -176,7 +193,8 @@ WindowId createPopup(WindowId owner, const WindowSpec& spec) {
   const WindowPtr ownerWindow = findWindow(owner);
   const WindowPtr window = addWindow(WindowKind::Popup, owner, spec);
   QWidget* over = ownerWindow ? ownerWindow->outer.data() : nullptr;
-  auto* shell = new Shell<QWidget>(over, Qt::Window, window->id);
+  // Only what counts as a dialog stays in front of its owner.
+  auto* shell = new Shell<QWidget>(over, over ? Qt::Dialog : Qt::Window, window->id);
   shell->setAttribute(Qt::WA_ShowWithoutActivating);
   fillWithCanvas(*window, shell);
   shell->setWindowTitle(fromLatin(spec.title));
