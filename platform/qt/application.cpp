@@ -8,6 +8,7 @@
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 
 #include "platform/faults.h"
@@ -71,7 +72,13 @@ void watchEndSignals(QApplication* app) {
   for (const int signal : kEndSignals) sigaction(signal, &action, nullptr);
 }
 
+/// The toolkit's remarks about the machine are of no use to whoever reads our output.
+void reportFaultsOnly(QtMsgType type, const QMessageLogContext&, const QString& text) {
+  if (type == QtCriticalMsg || type == QtFatalMsg) std::fprintf(stderr, "%s\n", qPrintable(text));
+}
+
 QApplication* startApplication() {
+  qInstallMessageHandler(reportFaultsOnly);
   // Qt keeps looking at these as long as it runs.
   static std::string arguments[] = {"vantry", "-platform", plugins()};
   static char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(),
