@@ -120,7 +120,7 @@ void placeFirstWindow() {
       platform::moveWindow(child, platform::clientRect(ClientWindow));
     }
   }
-  USetCursor(0);
+  USetCursor(kCursorArrow);
 }
 
 int FrameCreateClient() {

@@ -37,8 +37,6 @@ enum Text { kKeyWithoutCommand = 30065, kNoMenuItem = 34129 };
 
 constexpr int kAreaHelp = 34108;  ///< help context
 
-enum CursorNumber { kNormalCursor = 0, kArrowCursor = 2, kHelpCursor = 6 };
-
 int lastMenuItem = 0;  ///< under the pointer, for F1
 
 std::deque<ProgramMessage> fromPrograms;
@@ -166,11 +164,11 @@ intptr_t clientProcedure(WindowId window, int message, intptr_t wParam, intptr_t
   switch (message) {
     case WM_SETCURSOR:
       if (!helpPickMode) break;
-      USetCursor(kHelpCursor);
+      USetCursor(kCursorHelp);
       return 1;
     case WM_MOUSEMOVE:
       if (helpPickMode)
-        USetCursor(kHelpCursor);
+        USetCursor(kCursorHelp);
       else
         UStatusClearMenuHelp();
       break;
@@ -258,7 +256,7 @@ Answered answerPointer(int message, intptr_t wParam) {
       [[fallthrough]];
     case WM_SETCURSOR:
     case WM_INITMENU:
-      if (helpPickMode) USetCursor(kHelpCursor);
+      if (helpPickMode) USetCursor(kCursorHelp);
       return {};
     case WM_NCLBUTTONDOWN:
       UserActive = 1;
@@ -337,7 +335,7 @@ void FrameArrange(void* window, int sizeType, intptr_t) {
 void setHelpPick(int on) {
   helpPickMode = on;
   askAboutFrames(on != 0);
-  USetCursor(on ? kHelpCursor : kArrowCursor);
+  USetCursor(on ? kCursorHelp : kCursorIdle);
 }
 
 void helpOnPicked(int context) {

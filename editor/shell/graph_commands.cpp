@@ -152,7 +152,7 @@ int placeBatch(int) {
   UStatusSetPrefix(LangStr(kPlacing));
   UiUpdateStatus();
   UiRouteCommand(IDM_LET_GO);
-  USetCursor(1);
+  USetCursor(kCursorBusy);
   if (Ui->kind != kPlaceWindow) UiGraphCommand(cmd::kPlaceMode);
   UpStartBatch();
   return 1;

@@ -105,7 +105,7 @@ void infoPaint(WindowId window) {
 // ---------------------------------------------------------------- the window
 
 intptr_t infoProcedure(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
-  constexpr int kHelpCursor = 6, kLineHelp = 33905;
+  constexpr int kLineHelp = 33905;
   switch (message) {
     case WM_PAINT:
       infoPaint(window);
@@ -116,7 +116,7 @@ intptr_t infoProcedure(WindowId window, int message, intptr_t wParam, intptr_t l
       return 0;
     case WM_SETCURSOR:
       if (!helpPickMode) break;
-      USetCursor(kHelpCursor);
+      USetCursor(kCursorHelp);
       return 1;
     case WM_LBUTTONDOWN:
     case WM_RBUTTONDOWN:

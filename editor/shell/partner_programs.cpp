@@ -89,8 +89,6 @@ int select(int kind, int id, const std::string& probe) {
 
 // ---------------------------------------------------------------- side by side
 
-constexpr int kNormalCursor = 0;
-
 platform::OutsideWindow findPartnerWindow() {
   for (const char* name : {"ZvPictraFrame", "Hierarchy Navigator", "Schematic Editor"})
     if (const platform::OutsideWindow partner = platform::findOutsideWindow(name)) return partner;
@@ -148,5 +146,5 @@ void FindSchematicWindow() {
   platform::restoreWindow(ApplicWindow);
   platform::moveWindow(ApplicWindow, {middle, screen.top, screen.right, screen.bottom});
   maximiseViews();
-  USetCursor(kNormalCursor);
+  USetCursor(kCursorArrow);
 }

@@ -3,28 +3,16 @@
 
 #include <utility>
 
-#include "zibdb/tools.h"
+#include "zibdb/tools/busy_cursor.h"
 #include "zibdb/views.h"
 
-/// The hourglass, then the arrow.
+/// The hourglass, then the cursor of idle views.
 class WaitCursor {
  public:
-  WaitCursor() { USetCursor(1); }
-  ~WaitCursor() { USetCursor(2); }
+  WaitCursor() { USetCursor(kCursorBusy); }
+  ~WaitCursor() { USetCursor(kCursorIdle); }
   WaitCursor(const WaitCursor&) = delete;
   WaitCursor& operator=(const WaitCursor&) = delete;
-};
-
-/// The hourglass, then whatever was there.
-class BusyCursor {
- public:
-  BusyCursor() : before_(USetCursor(1)) {}
-  ~BusyCursor() { USetCursor(before_); }
-  BusyCursor(const BusyCursor&) = delete;
-  BusyCursor& operator=(const BusyCursor&) = delete;
-
- private:
-  const int before_;
 };
 
 /// A setting has another value for a while.

@@ -169,7 +169,7 @@ void adaptKind(int tool) {
 int UiNoToolEvent(int event) {
   switch (event) {
     case IDM_MOUSE_MOVE:
-      USetCursor(2);
+      USetCursor(kCursorIdle);
       return 1;
     case IDM_END_DRAG:
     case IDM_SELECT:

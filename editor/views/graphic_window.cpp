@@ -30,8 +30,6 @@ constexpr int kMovesAfterChange = 3;   ///< without the crosshair
 constexpr int kWindowRefused = 34298;  ///< message
 constexpr int kExpertClass = 2;
 
-enum CursorNumber { kArrowCursor = 2, kHelpCursor = 6 };
-
 WindowId lastActivated = nullptr;
 
 const char* classOf(int kind) {
@@ -151,7 +149,7 @@ intptr_t onCommand(WindowId window, int command) {
 void onMouseMove(WindowId window, intptr_t packedPoint) {
   UserActive = 1;
   if (helpPickMode) {
-    USetCursor(kHelpCursor);
+    USetCursor(kCursorHelp);
     return;
   }
   const ScopedWindow turn(WinBlockOf(window));
@@ -236,7 +234,7 @@ Then onPointer(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
   switch (message) {
     case WM_SETCURSOR:
       if (!helpPickMode) return Then::Default;
-      USetCursor(kHelpCursor);
+      USetCursor(kCursorHelp);
       return Then::Done;
     case WM_NCHITTEST:
       takeFocusUnderMouse(window);

@@ -152,7 +152,7 @@ void extendSelection() {
 void doMouseMove(intptr_t packedPoint) {
   if (!Ui) return;
   if (!UiView || !hasBoard()) {
-    USetCursor(4);
+    USetCursor(kCursorCross);
     return;
   }
   UStatusFollowWindow(Ui->block->window);

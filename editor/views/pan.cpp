@@ -136,7 +136,7 @@ class Pan {
 
 /// The whole view anew, as any other paint leaves it.
 void finish(WindowId window) {
-  USetCursor(2);
+  USetCursor(kCursorIdle);
   refreshColors();
   invalidate(window);
   ToolbarOverview();
@@ -146,7 +146,7 @@ void PanDrag(WindowId window) {
   if (isRouteWindow()) DrawRouteWindowBox(0);
   if (Ui->dragBoxShown) DragBoxToggle();
   if (!UiView->surface) ViewDcPrepare(1);
-  USetCursor(5);
+  USetCursor(kCursorDrag);
   { Pan(window).run(); }
   if (isWindow(window) && Ui && UiView) finish(window);
 }

@@ -57,7 +57,7 @@ void endMode() {
   if (Ui->dragBoxShown) DragBoxToggle();
   pickedUp = false;
   Mode.choice = nullptr;
-  USetCursor(2);
+  USetCursor(kCursorIdle);
 }
 
 /// The view takes the size of the map, around `x` and `y`.
@@ -121,7 +121,7 @@ int moveBoxDrag(int command) {
       if (pickedUp)
         showBoxAt(Ui->snappedX, Ui->snappedY);
       else
-        USetCursor(8);
+        USetCursor(kCursorZoom);
       return 1;
     case IDM_SELECT:
       pickedUp ? putDown() : pickUp();

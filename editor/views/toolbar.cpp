@@ -27,7 +27,6 @@ WindowId toolbarWindow = nullptr;
 namespace {
 
 enum Text { kZoomsHere = 34902, kNeedsBoardWindow = 34903, kMapHint = 34909, kToolbarHelp = 35908 };
-enum CursorNumber { kArrowCursor = 2, kHelpCursor = 6 };
 
 constexpr Colour kFace = rgb(192, 192, 192);
 constexpr Colour kInk = rgb(0, 0, 0);
@@ -300,7 +299,7 @@ void leave() {
 
 void moveOver(Point at) {
   constexpr int kExpertClass = 2;
-  if (helpPickMode) USetCursor(kHelpCursor);
+  if (helpPickMode) USetCursor(kCursorHelp);
   if (ToolbarMapMouse(WM_MOUSEMOVE, at)) return leave();
   const int part = partAt(at);
   if (part == kNothing || prefs.userClass == kExpertClass) return leave();
@@ -416,7 +415,7 @@ intptr_t ToolbarWndProc(WindowId window, int message, intptr_t wParam, intptr_t 
       return 0;
     case WM_SETCURSOR:
       if (!helpPickMode) break;
-      USetCursor(kHelpCursor);
+      USetCursor(kCursorHelp);
       return 1;
     case WM_MEASUREITEM:
       reinterpret_cast<MeasureItem*>(lParam)->height = layout.line + 4;

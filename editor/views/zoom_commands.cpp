@@ -46,7 +46,7 @@ void startMode(ChoiceHandler mode, bool atOnce) {
 
 void zoomAll() {
   const Overlaid overlaid;
-  USetCursor(1);
+  USetCursor(kCursorBusy);
   DbCalcMinMax();
   DbRepair();
   DbCalcMinMax();
@@ -56,7 +56,7 @@ void zoomAll() {
   ColorTablesRefresh();
   ZoomForceRedraw();
   ZoomToKeepCursor(0, 0, 0, 0);
-  USetCursor(2);
+  USetCursor(kCursorIdle);
 }
 
 void zoomPrevious() {
@@ -77,7 +77,7 @@ void moveRouteBox() {
   if (UrState) UrState->currentConnection = 0;
   if (Mode.choice) UiRouteCommand(IDM_LET_GO);
   Mode.choice = moveBoxDrag;
-  USetCursor(8);
+  USetCursor(kCursorZoom);
   if (Ui->dragBoxShown) moveBoxDrag(IDM_END_DRAG);
   WaveReset();
 }

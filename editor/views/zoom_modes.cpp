@@ -10,8 +10,6 @@
 
 namespace {
 
-enum CursorNumber { kArrow = 2, kZoom = 8 };
-
 /// The edit under the zoom mode.
 struct Below {
   ChoiceHandler handler = nullptr;
@@ -49,7 +47,7 @@ void zoomToPoint(int numerator, int denominator) {
 int answer(int command, int numerator, int denominator) {
   switch (command) {
     case IDM_MOUSE_MOVE:
-      USetCursor(kZoom);
+      USetCursor(kCursorZoom);
       if (numerator != denominator) UiUpdateStatus();
       return 1;
     case IDM_END_DRAG:
@@ -85,7 +83,7 @@ void beginZoomMode(ChoiceHandler mode) {
   if (!Ui) return;
   below = {Mode.choice, Ui->inCommand && Ui->dragInitialised};
   if (below.highlightAgain) UiRouteCommand(cmd::kHighlightEdited);
-  USetCursor(kZoom);
+  USetCursor(kCursorZoom);
   Ui->flags |= kWinBoxDrag;
   Mode.choice = mode;
 }
@@ -96,5 +94,5 @@ void endZoomMode() {
   Mode.choice = edit.handler;
   UiRouteCommand(IDM_EXPOSE);
   if (edit.highlightAgain) UiRouteCommand(cmd::kHighlightEdited);
-  USetCursor(kArrow);
+  USetCursor(kCursorIdle);
 }

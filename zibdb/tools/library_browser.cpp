@@ -9,6 +9,7 @@
 #include "zibdb.h"
 #include "zibdb/core/database_visit.h"
 #include "zibdb/tools/bound_libraries.h"
+#include "zibdb/tools/busy_cursor.h"
 #include "zibdb/tools/footprint_list.h"
 #include "zibdb/tools/footprint_preview.h"
 #include "zibdb/tools/library_state.h"
@@ -22,7 +23,6 @@ constexpr int kNoLibrary = -1;
 constexpr int kBoardItself = 0;  ///< among the libraries
 
 constexpr int kHelpTopic = 62204;
-constexpr int kHourglass = 1;
 
 enum ControlId {
   kOk = 1,
@@ -91,7 +91,7 @@ void addFootprintsOf(int library, std::vector<ListedFootprint>& found) {
 
 /// All footprints of the selected libraries, by name.
 void listFootprints() {
-  const int cursor = USetCursor(kHourglass);
+  const BusyCursor busy;
   std::vector<ListedFootprint> found;
   for (size_t library = 0; library < browser->libraries.size(); ++library)
     if (platform::isEntrySelected(browser->window, kLibraries, static_cast<int>(library)))
@@ -100,7 +100,6 @@ void listFootprints() {
   platform::clearEntries(browser->window, kFootprints);
   for (const ListedFootprint& footprint : found)
     platform::addEntry(browser->window, kFootprints, footprint.name, footprint.library);
-  USetCursor(cursor);
 }
 
 // ---------------------------------------------------------------- the footprint that is shown
@@ -166,10 +165,9 @@ void addLibraries() {
     added.resize(room);
   }
   if (added.empty()) return;
-  const int cursor = USetCursor(kHourglass);
+  const BusyCursor busy;
   bindLibraries(added, {browser->libraries.begin() + 1, browser->libraries.end()});
   relist(added);
-  USetCursor(cursor);
 }
 
 void removeLibraries() {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <optional>
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
@@ -11,7 +12,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/overlay.h"
-#include "zibdb/tools.h"
+#include "zibdb/tools/busy_cursor.h"
 #include "zibdb/tools/canvas.h"
 
 namespace {
@@ -258,13 +259,12 @@ void DrawHeightBox(const DbObs* obstacle, int mode) {
 }
 
 void DrawObsOutline(const DbObs* obstacle, int mode) {
-  constexpr int kBusyCursor = 1;
   if (!canvas()) return;
   if (!UiView->colors.obstacle(obstacle->kind)[obstacle->layer].shown) return;
   if (tellsMore(obstacle->kind)) return drawWithLabel(*obstacle, mode);
   const bool takesLong = obstacle->kind == kObsCopperPour && obstacle->cornerCount != 2 &&
                          mode != kDrawGhost && UiView->window;
-  const int cursor = takesLong ? USetCursor(kBusyCursor) : 0;
+  std::optional<BusyCursor> busy;
+  if (takesLong) busy.emplace();
   drawShape(*obstacle, mode);
-  if (takesLong) USetCursor(cursor);
 }

@@ -213,8 +213,19 @@ void UGetProfileString(const char* section, const char* key, char* value, int si
 void USetProfileString(const char* section, const char* key, const char* value);
 int UGetProfileBool(const char* section, const char* key);
 
-void UPostCommand(int id);   ///< to the current window
-int USetCursor(int number);  ///< 0 to 8; returns the previous one
+void UPostCommand(int id);  ///< to the current window
+enum CursorNumber {
+  kCursorArrow = 0,
+  kCursorBusy = 1,
+  kCursorIdle = 2,
+  kCursorCommand = 3,
+  kCursorCross = 4,
+  kCursorDrag = 5,
+  kCursorHelp = 6,
+  kCursorNo = 7,
+  kCursorZoom = 8,
+};
+int USetCursor(int number);  ///< CursorNumber; returns the previous one
 int UGetTicks();             ///< milliseconds
 
 enum HelpCommand { kHelpContext = 1, kHelpQuit = 2, kHelpFinder = 11 };  ///< finder: the contents
