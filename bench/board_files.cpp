@@ -1,11 +1,10 @@
 // Opening and saving boards, with the repair that opening includes.
 //
 //   bench_board_files [FOLDER]   the boards of a folder, then a made one and its double
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <string>
 
+#include "bench/support/timing.h"
 #include "platform/files.h"
 #include "tests/support/outside_file.h"
 
@@ -13,12 +12,6 @@ namespace {
 
 constexpr char kFile[] = "bench_board_files.ZIB";
 constexpr int kPads = 8, kPinsOfNet = 5, kPitch = 24000, kColumns = 90;
-
-double secondsOf(const std::function<void()>& act) {
-  const auto start = std::chrono::steady_clock::now();
-  act();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 /// Components of eight pins in rows; nets join neighbours, every other one by tracks.
 void makeBoard(int connections) {
@@ -54,7 +47,7 @@ void makeBoard(int connections) {
   }
 }
 
-/// Seconds of opening, saving and opening again.
+/// Milliseconds of opening, saving and opening again.
 struct Times {
   double first = 0, save = 0, second = 0;
 };
@@ -62,15 +55,14 @@ struct Times {
 Times measure(const std::string& path) {
   Times times;
   int loaded = 0;
-  times.first = secondsOf([&] { loaded = DbLoad(path.c_str(), kLoadAll); });
+  times.first = millisecondsOf([&] { loaded = DbLoad(path.c_str(), kLoadAll); });
   dbView header;
   DbGet(&header);
   if (!loaded) std::printf("%s is refused\n", path.c_str());
-  times.save = secondsOf([&] { DbSave(kFile, 0); });
-  times.second = secondsOf([&] { DbLoad(kFile, kLoadAll); });
+  times.save = millisecondsOf([&] { DbSave(kFile, 0); });
+  times.second = millisecondsOf([&] { DbLoad(kFile, kLoadAll); });
   std::printf("%-24s %6d connections: open %7.1f ms, save %6.1f ms, open again %7.1f ms\n",
-              header.title, header.connectionCount, times.first * 1e3, times.save * 1e3,
-              times.second * 1e3);
+              header.title, header.connectionCount, times.first, times.save, times.second);
   DbClose();
   return times;
 }

@@ -3,28 +3,23 @@
 //   bench_drawing board.ZIB picture.png [x y width height]   in base units, else the whole board
 //
 // Without, it measures a board of 16,000 connections that it makes itself.
-#include <chrono>
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <functional>
 #include <string>
 
 #include "bench/support/large_board.h"
+#include "bench/support/timing.h"
 #include "tests/support/picture.h"
 #include "zibdb/core/open_database.h"
 
 namespace {
 
-void timed(const char* what, const std::function<void()>& act) {
-  constexpr int kTimes = 5;
+template <class Act>
+void bestOf5(const char* what, Act act) {
   double best = 1e9;
-  for (int i = 0; i < kTimes; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    act();
-    best = std::min(
-        best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-  }
-  std::printf("  %-34s %8.1f ms\n", what, best * 1e3);
+  for (int i = 0; i < 5; ++i) best = std::min(best, millisecondsOf(act));
+  std::printf("  %-34s %8.1f ms\n", what, best);
 }
 
 int drawFile(int count, char** argument) {
@@ -41,7 +36,7 @@ int drawFile(int count, char** argument) {
     ZoomTo(std::atoi(argument[3]), std::atoi(argument[4]), std::atoi(argument[5]),
            std::atoi(argument[6]));
   }
-  timed("paint", [&] { picture.paint(); });
+  bestOf5("paint", [&] { picture.paint(); });
   return picture.surface().save(argument[2]) ? 0 : 1;
 }
 
@@ -50,16 +45,16 @@ int drawFile(int count, char** argument) {
 void measureViews(BoardPicture& picture) {
   const dbView& header = activeDb->header;
   ZoomTo(0, 0, 0, 0);
-  timed("the whole board", [&] { picture.paint(); });
+  bestOf5("the whole board", [&] { picture.paint(); });
   const int x = header.viewCentreX, y = header.viewCentreY;
   const int width = header.viewWidth, height = header.viewHeight;
   ZoomTo(x, y, width / 4, height / 4);
-  timed("a sixteenth of it", [&] { picture.paint(); });
+  bestOf5("a sixteenth of it", [&] { picture.paint(); });
   ZoomTo(x, y, width / 40, height / 40);
-  timed("a few components", [&] { picture.paint(); });
+  bestOf5("a few components", [&] { picture.paint(); });
   ZoomTo(0, 0, 0, 0);
   picture.surface().clip({0, 0, 40, picture.surface().height()});
-  timed("the strip that scrolling uncovers", [&] { picture.paint(); });
+  bestOf5("the strip that scrolling uncovers", [&] { picture.paint(); });
   picture.surface().unclip();
 }
 

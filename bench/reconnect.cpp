@@ -2,12 +2,12 @@
 // arguments. The large board has twice the connections at the same density and should take
 // little more than twice the time.
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <random>
 #include <string>
 #include <vector>
 
+#include "bench/support/timing.h"
 #include "zibdb.h"
 #include "zibdb/core/edit_level.h"
 #include "zibdb/core/numbers.h"
@@ -19,13 +19,6 @@ namespace {
 constexpr int kPads = 14;
 constexpr int kPitch = 6000;
 constexpr int kPadstack = 2;  ///< 1 is the via
-
-double millisecondsFor(auto&& act) {
-  const auto start = std::chrono::steady_clock::now();
-  act();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-      .count();
-}
 
 void makePadstack(int id, int radius) {
   DbThru padstack;
@@ -117,7 +110,7 @@ void makeNets(int connections, int components, double largest, std::mt19937& ran
 double slowestNet(void (*reconnect)(int net)) {
   double slowest = 0;
   for (int net = activeDb->header.netCount; net > 0; --net) {
-    slowest = std::max(slowest, millisecondsFor([&] { reconnect(net); }));
+    slowest = std::max(slowest, millisecondsOf([&] { reconnect(net); }));
   }
   return slowest;
 }
@@ -140,14 +133,14 @@ void reconnectInEdit() {
 
 double measure(const char* name) {
   const int before = activeDb->header.connectionCount;
-  const double first = millisecondsFor(TraceAllReconn), again = millisecondsFor(TraceAllReconn);
+  const double first = millisecondsOf(TraceAllReconn), again = millisecondsOf(TraceAllReconn);
   const int after = activeDb->header.connectionCount;
-  const double slowest = slowestNet(TraceNetReconn), edit = millisecondsFor(reconnectInEdit);
+  const double slowest = slowestNet(TraceNetReconn), edit = millisecondsOf(reconnectInEdit);
   std::printf(
       "%-20s %6d connections, now %6d: %6.1f ms, again %6.1f ms, slowest net %5.1f ms, "
       "as an edit %6.1f ms\n",
       name, before, after, first, again, slowest, edit);
-  const double segments = millisecondsFor(NetSegRepair);
+  const double segments = millisecondsOf(NetSegRepair);
   std::printf("%-20s from segments %6.1f ms, slowest net %5.1f ms\n", "", segments,
               slowestNet(ReconnNet));
   return first;

@@ -1,11 +1,10 @@
 // Builds, searches and empties boards of two sizes. The large one has twice the records of the
 // small one and should take little more than twice the time.
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <string>
 #include <vector>
 
+#include "bench/support/timing.h"
 #include "zibdb.h"
 #include "zibdb/core/open_database.h"
 #include "zibdb/core/record_kinds.h"
@@ -13,17 +12,6 @@
 #include "zibdb/core/scratch.h"
 
 namespace {
-
-double total;
-
-void timed(const char* what, const std::function<void()>& act) {
-  const auto start = std::chrono::steady_clock::now();
-  act();
-  const double seconds =
-      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  total += seconds;
-  std::printf("  %-34s %8.1f ms\n", what, seconds * 1e3);
-}
 
 std::vector<int> everySecond(int count) {
   std::vector<int> ids;
@@ -102,31 +90,33 @@ void search(int components) {
 double run(int components) {
   std::printf("%d components, %d connections, %d obstacles\n", components, 2 * components,
               2 * components);
-  total = 0;
+  double total = 0;
   CreateDatabase("bench");
   DbInit();
   makeFootprint();
-  timed("make components", [&] { makeComponents(components); });
-  timed("make nets and connections", [&] { makeConnections(2 * components, components); });
-  timed("make obstacles", [&] { makeObstacles(2 * components, components); });
-  timed("find by name, uid, pin, owner", [&] { search(components); });
-  timed("extents of the board", [] { DbCalcMinMax(); });
-  timed("sort the components", [] { CompSort(1); });
-  timed("delete 100 components one by one", [] {
+  total += timed("make components", [&] { makeComponents(components); });
+  total += timed("make nets and connections", [&] { makeConnections(2 * components, components); });
+  total += timed("make obstacles", [&] { makeObstacles(2 * components, components); });
+  total += timed("find by name, uid, pin, owner", [&] { search(components); });
+  total += timed("extents of the board", [] { DbCalcMinMax(); });
+  total += timed("sort the components", [] { CompSort(1); });
+  total += timed("delete 100 components one by one", [] {
     for (int i = 0; i < 100; ++i) CompDelete(1 + 7 * i);
   });
-  timed("delete 1000 components at once", [] { deleteRecords(kKindComponent, everySecond(2000)); });
-  timed("delete half of the connections",
-        [] { deleteRecords(kKindConnection, everySecond(activeDb->header.connectionCount)); });
-  timed("delete 1000 connections singly", [] {
+  total += timed("delete 1000 components at once",
+                 [] { deleteRecords(kKindComponent, everySecond(2000)); });
+  total += timed("delete half of the connections", [] {
+    deleteRecords(kKindConnection, everySecond(activeDb->header.connectionCount));
+  });
+  total += timed("delete 1000 connections singly", [] {
     for (int i = 0; i < 1000; ++i) ConnDelete(1);
   });
-  timed("delete the rest, the last first", [] {
+  total += timed("delete the rest, the last first", [] {
     for (const int kind : {kKindNet, kKindComponent}) {
       for (int last = recordCount(kind); last > 0; --last) KindDelete(kind, last);
     }
   });
-  std::printf("  %-34s %8.1f ms, %d obstacles left\n", "in all", total * 1e3,
+  std::printf("  %-38s %8.1f ms, %d obstacles left\n", "in all", total,
               activeDb->header.obstacleCount);
   DeleteActiveDatabase();
   return total;

@@ -1,22 +1,12 @@
 // Edits that touch a whole board, committed, undone and redone, on boards of two sizes.
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <string>
 
+#include "bench/support/timing.h"
 #include "zibdb.h"
 #include "zibdb/core/scratch.h"
 
 namespace {
-
-double timed(const char* what, const std::function<void()>& act) {
-  const auto start = std::chrono::steady_clock::now();
-  act();
-  const double seconds =
-      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  std::printf("  %-38s %8.1f ms\n", what, seconds * 1e3);
-  return seconds;
-}
 
 void makeBoard(int components) {
   CreateDatabase("bench");

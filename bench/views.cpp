@@ -6,11 +6,11 @@
 #include "editor/views/views.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <functional>
 
 #include "bench/support/large_board.h"
+#include "bench/support/timing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/frame_window.h"
@@ -30,14 +30,6 @@ constexpr double kFrame = 16, kWhole = 100;  ///< milliseconds
 
 bool allInTime = true;
 
-double millisecondsOf(const std::function<void()>& act) {
-  const auto start = std::chrono::steady_clock::now();
-  act();
-  script::settle();
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-  return time.count();
-}
-
 /// The middle one of some tries; `before` brings the view where the step begins.
 void step(const char* what, double limit, const std::function<void()>& before,
           const std::function<void()>& act) {
@@ -46,7 +38,10 @@ void step(const char* what, double limit, const std::function<void()>& before,
   for (double& one : time) {
     before();
     script::settle();
-    one = millisecondsOf(act);
+    one = millisecondsOf([&] {
+      act();
+      script::settle();
+    });
   }
   std::sort(std::begin(time), std::end(time));
   const double middle = time[kTries / 2];
