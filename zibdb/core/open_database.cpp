@@ -58,6 +58,10 @@ Databases::iterator newestNamed(const char* name) {
   return newest([name](const DbBlock& db) { return !strcasecmp(db.name.c_str(), name); });
 }
 
+Databases::iterator withId(int id) {
+  return newest([id](const DbBlock& db) { return db.id == id; });
+}
+
 void closeDatabase(DbBlock& db) {
   DbBlock* const before = activeDb;
   activeDb = &db;
@@ -214,13 +218,13 @@ void GetActiveDatabaseName(char* name) {
 int GetActiveDatabaseSysTime() { return requireDb(5200305, 220).createdAt; }
 
 void SetActiveDatabase(int id) {
-  const auto database = newest([id](const DbBlock& db) { return db.id == id; });
+  const auto database = withId(id);
   if (database == databases.end()) ComErrVoid(5200306);
   activeDb = database->get();
 }
 
 void activateIfOpen(int id) {
-  const auto database = newest([id](const DbBlock& db) { return db.id == id; });
+  const auto database = withId(id);
   if (database != databases.end()) activeDb = database->get();
 }
 
