@@ -52,12 +52,6 @@ Point placeOf(int component, int pad) {
   return {place.x, place.y};
 }
 
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
 }  // namespace
 
 class OutsideBoard : public testing::TestWithParam<int> {};

@@ -10,12 +10,6 @@
 
 namespace {
 
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
 std::string reportText() {
   std::string text;
   platform::readFile("merge.txt", text);

@@ -2,16 +2,6 @@
 
 #include "support/board.h"
 
-namespace {
-
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
-}  // namespace
-
 TEST(BoardScale, MovesWhatLiesOnTheBoardAndScalesWhatBelongsToSomething) {
   Board board;
   const int u1 = board.component("U1", {10000, 20000}).pad({100, 0});

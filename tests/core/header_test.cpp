@@ -8,12 +8,6 @@
 
 namespace {
 
-dbView header() {
-  dbView h;
-  DbGet(&h);
-  return h;
-}
-
 TEST(Header, HasDefaultsWithoutADatabase) {
   const dbView h = header();
   EXPECT_STREQ(h.title, "Unnamed");

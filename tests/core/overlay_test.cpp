@@ -34,12 +34,6 @@ void flag(int index, int flags) {
   AltStore(&view, record.get());
 }
 
-void remove(int kind, int id) {
-  Scratch<DbSym> record;
-  AltGet(kind, id, record.get());
-  flag(AltPut(kind, id, 0, record.get()), kAltDeleted);
-}
-
 void undo() {
   ASSERT_EQ(AltUndo(0), 1);
   AltPop(AltGetMax() > 0);
@@ -200,7 +194,7 @@ TEST(Overlay, DeletesAndCreatesInOneEdit) {
   const auto before = pins();
 
   AltPush();
-  remove(kKindConnection, 1);
+  Board::markDeleted(kKindConnection, 1);
   flag(AltPut(kKindConnection, 3, 0, created.get()), kAltCreated);
   AltPop(1);
   const auto after = pins();
@@ -216,7 +210,7 @@ TEST(Overlay, NewRecordsFindEachOtherPastDeletions) {
   for (const char* name : {"U1", "U2", "U3"}) board.component(name, {0, 0}).pad({0, 0});
   const int net = board.net("N");
   AltPush();
-  remove(kKindComponent, 1);
+  Board::markDeleted(kKindComponent, 1);
   for (const int id : {7, 5}) {  // as the caller likes, above the count
     DbComp record = component(2);
     record.name = NameCreate(id == 7 ? "SEVEN" : "FIVE");
@@ -263,7 +257,7 @@ TEST(Overlay, UndoBringsBackWhatADeletionTookAlong) {
   ObsPut(pour, area.get());
 
   AltPush();
-  remove(kKindNet, 1);
+  Board::markDeleted(kKindNet, 1);
   AltPop(1);
   EXPECT_EQ(ObsGetPtr(pour)->net, kNoNet);
   undo();
@@ -298,7 +292,7 @@ TEST(Overlay, IsForgottenWithTheFootprintsItNeeds) {
   Board board;
   const int u1 = board.component("U1", {0, 0}).pad({0, 0});
   AltPush();
-  remove(kKindComponent, u1);
+  Board::markDeleted(kKindComponent, u1);
   AltPop(1);
   EXPECT_EQ(SymRemoveUnused(), 1);
   undo();

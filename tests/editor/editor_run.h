@@ -27,12 +27,6 @@ inline void send(int command) {
   platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
 }
 
-inline dbView header() {
-  dbView now;
-  DbGet(&now);
-  return now;
-}
-
 /// The full path of a file in the test's own folder.
 inline std::string here(const std::string& name) { return std::filesystem::current_path() / name; }
 

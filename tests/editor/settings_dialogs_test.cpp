@@ -10,12 +10,6 @@ namespace script = platform::script;
 
 namespace {
 
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
 class SettingsDialogs : public testing::Test {
  protected:
   SettingsDialogs() {

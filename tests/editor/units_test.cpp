@@ -15,12 +15,6 @@ namespace script = platform::script;
 
 namespace {
 
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
 /// One of everything, off every grid.
 struct FullBoard : Board {
   FullBoard() {

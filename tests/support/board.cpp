@@ -4,6 +4,12 @@
 
 #include "zibdb/core/scratch.h"
 
+dbView header() {
+  dbView header;
+  DbGet(&header);
+  return header;
+}
+
 PlacedPart& PlacedPart::pad(Point at, int padstack) {
   DbComp component;
   CompGet(id_, &component);

@@ -12,6 +12,8 @@
 #include "zibdb.h"
 #include "zibdb/core/numbers.h"
 
+dbView header();  ///< of the active board
+
 /// A component with a footprint of its own, named as the component is.
 class PlacedPart {
  public:
@@ -40,7 +42,7 @@ class Board {
 
   PlacedPart component(const char* name, Point origin, int footprint = 0);
   int footprint(const char* name, std::initializer_list<Point> pads = {});
-  int net(const char* name);  ///< the one of that name, or a new one
+  static int net(const char* name);  ///< the one of that name, or a new one
 
   /// An unrouted connection from pad to pad.
   int connect(PadOf from, PadOf to, const char* net = "N1");

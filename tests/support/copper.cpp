@@ -22,18 +22,10 @@ void definePadstack(int id, int radius, int layer) {
 }
 
 int addRoute(PadOf from, PadOf to, const std::vector<Bend>& corners, const char* net) {
-  int netId = NetFind(net);
-  if (netId == 0) {
-    netId = NetCreate();
-    DbNet record;
-    DbDefault(kKindNet, &record, netId);
-    record.name = NameCreate(net);
-    NetPut(netId, &record);
-  }
   const int id = ConnCreate();
   ScratchConn connection;
   DbDefault(kKindConnection, connection.get(), id);
-  connection->net = int16_t(netId);
+  connection->net = int16_t(Board::net(net));
   connection->fromComp = int16_t(from.component);
   connection->fromPin = int16_t(from.pad);
   connection->toComp = int16_t(to.component);

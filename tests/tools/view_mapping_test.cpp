@@ -16,12 +16,6 @@ void setExtents(int xMin, int yMin, int xMax, int yMax) {
   DbPut(&header);
 }
 
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
 TEST(ViewMapping, FitsTheWholeBoardAndComesBack) {
   Board board;
   setExtents(0, 0, 10000, 5000);
