@@ -141,3 +141,34 @@ TEST(BoardSave, KeepsInsertionPointsOfFineBoardsInTheOldForm) {
   EXPECT_EQ(footprint.insertX, 24000);
   EXPECT_EQ(footprint.insertY, -8);
 }
+
+TEST(BoardSave, WhateverTheTablesTakeOpensAgain) {
+  Board board;
+  const int u1 = board.component("U1", {6000, 6000}).pad({0, 0});
+  const int u2 = board.component("U2", {60000, 6000}).pad({0, 0});
+  const int route = board.connect({u1, 1}, {u2, 1});
+  const int shape = board.obstacle({{0, 0}, {9000, 0}});
+
+  dbView header;
+  DbGet(&header);
+  header.placementGridX = INT32_MAX;
+  DbPut(&header);
+  DbNet net;
+  NetGet(1, &net);
+  net.maxWidth = net.maxLength = INT32_MAX;
+  NetPut(1, &net);
+  DbSf strategy;
+  SfGet(&strategy);
+  strategy.layerCost[header.layerCount + 1] = 255;
+  SfPut(&strategy);
+  ConnGetPtr(route)->corner[1].layer = 255;  // no segment begins there
+  ObsGetPtr(shape)->kind = 40;
+  ObsGetPtr(shape)->clearance = INT32_MAX;
+  ObsGetPtr(shape)->corner[0].layer = 255;
+
+  ASSERT_EQ(DbSave("board.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  EXPECT_EQ(ObsGetPtr(shape)->kind, 40);
+  EXPECT_GT(NetGetPtr(1)->maxLength, 1 << 28);
+  DeleteActiveDatabase();
+}

@@ -13,7 +13,7 @@ constexpr int32_t kFarthest = 1 << 29;
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
 constexpr double kSmallestUnit = 1e-9, kLargestUnit = 1e3;  ///< inches
 constexpr int kStrategyMaximum = 100;                       ///< percent
-constexpr int kLastObstacleKind = 21, kLastTextType = 8, kLastErrorType = 34;
+constexpr int kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
 constexpr int kReservedPinType = 0x80;
@@ -31,24 +31,25 @@ void require(bool holds, const char* reason) {
   if (!holds) throw BadFile{reason};
 }
 
-bool isNear(int32_t value) { return value >= -kFarthest && value <= kFarthest; }
+// The tables take any coordinate and size, so a saved board may hold any: what is too large to
+// count with is brought into reach, for a board that was saved must open.
+
+int32_t near(int32_t value) { return std::clamp(value, -kFarthest, kFarthest); }
 
 template <class... Values>
-void requireNear(Values... values) {
-  require((isNear(values) && ...), "something lies far outside every board");
+void bringNear(Values&... values) {
+  ((values = near(values)), ...);
 }
 
-void requireSize(int32_t value) {
-  require(value >= 0 && value <= kFarthest, "a width or size is impossible");
+template <class... Sizes>
+void boundSizes(Sizes&... sizes) {
+  ((sizes = std::clamp(sizes, 0, kFarthest)), ...);
 }
 
 template <class Record>
-void requireExtents(const Record& r) {
-  const auto valid = [](int32_t v) {
-    return isNear(v) || v == kNoCoordinate || v == -kNoCoordinate;
-  };
-  require(valid(r.xMin) && valid(r.yMin) && valid(r.xMax) && valid(r.yMax),
-          "something lies far outside every board");
+void boundExtents(Record& r) {
+  for (int32_t* value : {&r.xMin, &r.yMin, &r.xMax, &r.yMax})
+    if (*value != kNoCoordinate && *value != -kNoCoordinate) bringNear(*value);
 }
 
 void requireLayer(int layer, const FileContents& contents) {
@@ -77,32 +78,40 @@ void checkHeader(dbView& header, FileContents& contents) {
           "its number of via padstacks is impossible");
   require(header.drillSymbolCount <= kMaxDrillSymbols, "it has too many drill symbols");
   require(header.routingGrid >= 0 && header.viaGrid >= 0, "its grid is negative");
-  for (const int grid :
-       {int{header.routingGrid}, int{header.viaGrid}, int{header.placementGridX},
-        int{header.placementGridY}, int{header.detailGridX}, int{header.detailGridY}})
-    require(grid <= kLargestGrid, "its grid is larger than a board");
+  header.routingGrid = std::min(int{header.routingGrid}, kLargestGrid);
+  header.viaGrid = std::min(int{header.viaGrid}, kLargestGrid);
+  header.placementGridX = std::min(int{header.placementGridX}, kLargestGrid);
+  header.placementGridY = std::min(int{header.placementGridY}, kLargestGrid);
+  header.detailGridX = std::min(int{header.detailGridX}, kLargestGrid);
+  header.detailGridY = std::min(int{header.detailGridY}, kLargestGrid);
   require(header.displayUnit <= 6, "its display unit is unknown");
   require(header.baseUnitInches >= kSmallestUnit && header.baseUnitInches <= kLargestUnit,
           "its base unit is impossible");
   require(std::isfinite(header.displayPerBase), "its display unit is impossible");
-  requireNear(int{header.resolution}, int{header.datumX}, int{header.datumY},
-              int{header.displayResolution});
   terminate(header.title);
-  header.resolution = std::max(1, int{header.resolution});
+  header.resolution = std::clamp(int{header.resolution}, 1, kFarthest);
+  header.displayResolution = near(header.displayResolution);
+  header.datumX = near(header.datumX);
+  header.datumY = near(header.datumY);
   header.netLayerCount = std::clamp<int16_t>(header.netLayerCount, 0, kMaxLayers);
   header.strategyEntry = 0;
   contents.layerCount = header.layerCount;
   contents.viaPadstackCount = header.viaPadstackCount;
 }
 
-void checkStrategy(DbSf& strategy) {
+void checkStrategy(DbSf& strategy, const FileContents& contents) {
   terminate(strategy.name);
-  const auto within = [](uint8_t percent) { return percent <= kStrategyMaximum; };
-  const auto valid = [&](const auto& table) {
-    return std::all_of(std::begin(table) + 1, std::end(table), within);
+  for (uint8_t* table : {strategy.layerDirection, strategy.layerCost})
+    for (int layer = contents.layerCount + 1; layer <= kMaxLayers; layer++)
+      table[layer] = std::min<uint8_t>(table[layer], kStrategyMaximum);  // not checked by puts
+  const auto valid = [](const auto& table, int last) {
+    return std::all_of(table + 1, table + last + 1,
+                       [](uint8_t percent) { return percent <= kStrategyMaximum; });
   };
-  require(valid(strategy.viaCost) && valid(strategy.hopCost) && valid(strategy.searchLimit) &&
-              valid(strategy.layerDirection) && valid(strategy.layerCost),
+  require(valid(strategy.viaCost, 4) && valid(strategy.hopCost, 4) &&
+              valid(strategy.searchLimit, 4) &&
+              valid(strategy.layerDirection, contents.layerCount) &&
+              valid(strategy.layerCost, contents.layerCount),
           "a routing strategy holds an impossible percentage");
 }
 
@@ -114,18 +123,18 @@ void checkPlacement(const DbPs& strategy) {
             "the placement strategy holds an impossible value");
 }
 
-void checkLayer(const DbLev& layer) {
-  require(layer.pairedLayer <= kMaxLayers, "a layer is paired with one that does not exist");
-  requireNear(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia, layer.padToVia,
-              layer.trackToVia, layer.spacing7, layer.size8);
+void checkLayer(DbLev& layer) {
+  if (layer.pairedLayer > kMaxLayers) layer.pairedLayer = 0;
+  bringNear(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia, layer.padToVia,
+            layer.trackToVia, layer.spacing7, layer.size8);
 }
 
 bool isPadShape(const DbThruLev& level) {
-  if (!isNear(level.extraSize) || level.shape > kShapeAnnulus) return false;
+  if (level.shape > kShapeAnnulus) return false;
   if (level.shape == kShapeNone || !level.left || !level.bottom || !level.right || !level.top)
     return true;
   for (const int32_t extent : {level.left, level.bottom, level.right, level.top})
-    if (extent < 0 || extent > kFarthest) return false;
+    if (extent < 0) return false;
   const bool even =
       level.left == level.bottom && level.left == level.right && level.left == level.top;
   return even || (level.shape >= kShapeOblong && level.shape <= kShapeOval);
@@ -136,6 +145,7 @@ void checkPadstack(DbThru& padstack, const FileContents& contents) {
   for (int layer = 0; layer <= kMaxLayers; layer++) {
     DbThruLev& level = padstack.level[layer];
     level.flags &= uint8_t(~kPadSelected);
+    bringNear(level.left, level.bottom, level.right, level.top, level.extraSize);
     if (isPadShape(level)) continue;
     require(layer == 0 || layer > contents.layerCount, "a padstack has an impossible shape");
     level = {};
@@ -143,12 +153,12 @@ void checkPadstack(DbThru& padstack, const FileContents& contents) {
 }
 
 void checkFootprint(DbSym& footprint, FileContents& contents) {
-  require(footprint.original >= 0, "a footprint refers to one that does not exist");
-  requireNear(footprint.insertX, footprint.insertY);
-  requireNear(footprint.reserved16[0], footprint.reserved16[1]);
+  footprint.original = std::max(footprint.original, int16_t{0});
+  bringNear(footprint.insertX, footprint.insertY);
+  bringNear(footprint.reserved16[0], footprint.reserved16[1]);
   for (int i = 1; i <= footprint.padCount; i++) {
     DbSymPad& pad = footprint.pad[i];
-    requireNear(pad.x, pad.y);
+    bringNear(pad.x, pad.y);
     require(pad.padstack >= 1 && pad.padstack <= contents.count[kKindPadstack],
             "a pad has a padstack that does not exist");
     pad.flags &= ~kPadEdited;
@@ -163,19 +173,18 @@ void checkPackage(const DbPack& package) {
 
 void checkComponent(DbComp& component, FileContents& contents) {
   requireId(component.footprint, kKindFootprint, contents);
-  requireId(component.package, kKindPackage, contents);
-  requireExtents(component);
-  requireNear(component.x, component.y, component.clusterRadius);
+  if (component.package < 0 || component.package > contents.count[kKindPackage])
+    component.package = 0;
+  boundExtents(component);
+  bringNear(component.x, component.y, component.clusterRadius);
   if (component.cluster < 0 || component.cluster > kMaxComponents) component.cluster = 0;
   if (contents.padCount[component.footprint] != 1) component.freeVia &= ~kFreeViaOrTestPoint;
   contents.footprint.push_back(component.footprint);
 }
 
-void checkNet(const DbNet& net) {
-  requireSize(net.minWidth);
-  requireSize(net.connWidth);
-  requireSize(net.maxWidth);
-  requireNear(net.minLength, net.maxLength);
+void checkNet(DbNet& net) {
+  boundSizes(net.minWidth, net.connWidth, net.maxWidth);
+  bringNear(net.minLength, net.maxLength);
 }
 
 void checkEnd(int component, int pin, const FileContents& contents) {
@@ -184,16 +193,18 @@ void checkEnd(int component, int pin, const FileContents& contents) {
           "a connection ends at a pin that does not exist");
 }
 
-void checkConnection(const DbConn& connection, const FileContents& contents) {
+void checkConnection(DbConn& connection, const FileContents& contents) {
   checkEnd(connection.fromComp, connection.fromPin, contents);
   checkEnd(connection.toComp, connection.toPin, contents);
   require(connection.net >= 1 && connection.net <= contents.count[kKindNet],
           "a connection belongs to a net that does not exist");
-  requireExtents(connection);
+  boundExtents(connection);
   for (int i = 0; i < connection.cornerCount; i++) {
-    const DbCrn& corner = connection.corner[i];
-    requireNear(corner.x, corner.y);
-    requireSize(corner.width);
+    DbCrn& corner = connection.corner[i];
+    bringNear(corner.x, corner.y);
+    boundSizes(corner.width);
+    const bool isLast = i == connection.cornerCount - 1;  // no segment begins there
+    if (isLast && corner.layer > contents.layerCount) corner.layer = 0;
     requireLayer(corner.layer, contents);
     require(corner.via <= contents.viaPadstackCount, "a via has a padstack that is for pads only");
   }
@@ -201,12 +212,10 @@ void checkConnection(const DbConn& connection, const FileContents& contents) {
 
 void checkObstacle(DbObs& obstacle, const FileContents& contents) {
   require(obstacle.cornerCount >= 1, "a shape has no corners");
-  require(obstacle.kind <= kLastObstacleKind, "a shape is of an unknown kind");
   requireLayer(obstacle.layer, contents);
-  requireSize(obstacle.width);
-  requireSize(obstacle.clearance);
-  requireNear(obstacle.fillPitch);
-  requireExtents(obstacle);
+  boundSizes(obstacle.width, obstacle.clearance);
+  bringNear(obstacle.fillPitch);
+  boundExtents(obstacle);
   requireOwner(obstacle.owner, contents);
   if (obstacle.net > 0) requireId(obstacle.net, kKindNet, contents);
   if (obstacle.net < 0 && obstacle.net != kNoNet) {
@@ -215,11 +224,11 @@ void checkObstacle(DbObs& obstacle, const FileContents& contents) {
     if (-obstacle.net > pads) obstacle.net = kNoNet;
   }
   for (int i = 0; i < obstacle.cornerCount; i++) {
-    const DbCrn& corner = obstacle.corner[i];
-    if (obstacle.kind != kObsGrid || corner.x != kNoCoordinate) requireNear(corner.x);
-    if (obstacle.kind != kObsGrid || corner.y != kNoCoordinate) requireNear(corner.y);
-    requireSize(corner.width);
-    requireLayer(corner.layer, contents);
+    DbCrn& corner = obstacle.corner[i];
+    if (obstacle.kind != kObsGrid || corner.x != kNoCoordinate) bringNear(corner.x);
+    if (obstacle.kind != kObsGrid || corner.y != kNoCoordinate) bringNear(corner.y);
+    boundSizes(corner.width);
+    if (corner.layer > contents.layerCount) corner.layer = 0;  // the shape's own layer counts
   }
   const DbCrn *first = obstacle.corner, *last = obstacle.corner + 2;
   require(!(obstacle.flags & kObsCircle) ||
@@ -231,11 +240,9 @@ void checkText(DbText& text, const FileContents& contents) {
   terminate(text.text);
   require(text.type <= kLastTextType, "a text is of an unknown type");
   requireLayer(text.layer, contents);
-  requireSize(text.strokeWidth);
-  requireSize(text.height);
-  requireSize(text.radius);
-  requireNear(text.x, text.y);
-  requireExtents(text);
+  boundSizes(text.strokeWidth, text.height, text.radius);
+  bringNear(text.x, text.y);
+  boundExtents(text);
   requireOwner(text.owner, contents);
   require(text.widthPercent >= 1 && text.widthPercent <= kMaxWidthPercent,
           "a text has an impossible width");
@@ -250,16 +257,15 @@ bool leadsSomewhere(int kind, int id, int least, const FileContents& contents) {
   return id >= least && id <= contents.count[kind];
 }
 
-void checkReport(const DbReport& report) {
-  require(report.layerCount >= 0 && report.layerCount <= kMaxReportLayers,
-          "a report has too many layers");
-  requireNear(report.shiftX, report.shiftY);
+void checkReport(DbReport& report) {
+  report.layerCount = std::clamp<int16_t>(report.layerCount, 0, kMaxReportLayers);
+  bringNear(report.shiftX, report.shiftY);
 }
 
 void checkError(DbError& error, const FileContents& contents) {
   require(error.type >= 1 && error.type <= kLastErrorType, "an error marker is of an unknown type");
   requireLayer(error.layer, contents);
-  requireNear(error.x, error.y, error.actual, error.required);
+  bringNear(error.x, error.y, error.actual, error.required);
   error.text = 0;  // its string is not in the file
 }
 
@@ -294,7 +300,7 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
       checkHeader(any, contents);
       break;
     case kKindRoutingStrategy:
-      checkStrategy(any);
+      checkStrategy(any, contents);
       break;
     case kKindPlacementStrategy:
       checkPlacement(any);
@@ -338,10 +344,10 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
       checkError(any, contents);
       break;
     case kKindDcode: {
-      const DbDcode& dcode = any;
+      DbDcode& dcode = any;
       require(dcode.number >= kFirstDcode && dcode.number <= kMaxDcodes,
               "an aperture has an impossible number");
-      requireNear(dcode.width, dcode.height);
+      bringNear(dcode.width, dcode.height);
       break;
     }
     case kKindPinMap:
