@@ -5,7 +5,6 @@
 
 #include "support/board.h"
 #include "support/copper.h"
-#include "zibdb/core/scratch.h"
 
 namespace {
 
@@ -32,24 +31,11 @@ class HighSpeed : public ::testing::Test {
       const int component = board.component(pin.name, pin.at).pad({0, 0});
       DbComp record;
       CompGet(component, &record);
-      record.package = int16_t(packageOf(pin.type));
+      if (pin.type != kLoad) record.package = int16_t(packageOf(pin.type));
       CompPut(component, &record);
       if (!pins.empty()) board.connect(pins.back(), {component, 1});
       pins.push_back({component, 1});
     }
-  }
-
-  static int packageOf(Type type) {
-    if (type == kLoad) return 0;
-    const int id = PackCreate();
-    Scratch<DbPack> package;
-    DbDefault(kKindPackage, package.get(), id);
-    package->pinCount = 1;
-    package->pin[1] = {};
-    package->pin[1].pinName = kNumberName + 1;
-    package->pin[1].pinType = uint8_t(type);
-    PackPut(id, package.get());
-    return id;
   }
 
   /// The links as pairs of names, in alphabetical order.

@@ -34,17 +34,9 @@ class SegmentReconnection : public ::testing::Test {
   }
 
   static void setPinType(int component, int type) {
-    const int id = PackCreate();
-    ScratchPack package;
-    DbDefault(kKindPackage, package.get(), id);
-    package->pinCount = 1;
-    package->pin[1] = {};
-    package->pin[1].pinName = kNumberName + 1;
-    package->pin[1].pinType = uint8_t(type);
-    PackPut(id, package.get());
     DbComp record;
     CompGet(component, &record);
-    record.package = int16_t(id);
+    record.package = int16_t(packageOf(type));
     CompPut(component, &record);
   }
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "support/copper.h"
 #include "zibdb/core/scratch.h"
 
 dbView header() {
@@ -80,21 +81,8 @@ int Board::net(const char* name) {
 }
 
 int Board::connect(PadOf from, PadOf to, const char* netName) {
-  const int netId = net(netName);
-  const int id = ConnCreate();
-  ScratchConn connection;
-  DbDefault(kKindConnection, connection.get(), id);
-  connection->net = int16_t(netId);
-  connection->fromComp = int16_t(from.component);
-  connection->fromPin = int16_t(from.pad);
-  connection->toComp = int16_t(to.component);
-  connection->toPin = int16_t(to.pad);
-  connection->cornerCount = 2;
-  for (DbCrn* corner = connection->corner; corner != connection->corner + 2; ++corner) {
-    corner->width = 480;
-  }
-  ConnPutChecked(id, connection.get());
-  return id;
+  constexpr int kUnrouted = 0;
+  return addRoute(from, to, {{{}, kUnrouted}, {{}, kUnrouted}}, netName);
 }
 
 int Board::track(std::initializer_list<Point> corners, int layer, int width) {

@@ -21,6 +21,18 @@ void definePadstack(int id, int radius, int layer) {
   ThruPut(id, &padstack);
 }
 
+int packageOf(int pinType) {
+  const int id = PackCreate();
+  ScratchPack package;
+  DbDefault(kKindPackage, package.get(), id);
+  package->pinCount = 1;
+  package->pin[1] = {};
+  package->pin[1].pinName = kNumberName + 1;
+  package->pin[1].pinType = uint8_t(pinType);
+  PackPut(id, package.get());
+  return id;
+}
+
 int addRoute(PadOf from, PadOf to, const std::vector<Bend>& corners, const char* net) {
   const int id = ConnCreate();
   ScratchConn connection;

@@ -12,6 +12,9 @@ constexpr int kAllLayers = 0;
 /// Gives padstack `id` a round shape on one layer, or on all that carry tracks.
 void definePadstack(int id, int radius, int layer = kAllLayers);
 
+/// A new package with one pin of that type.
+int packageOf(int pinType);
+
 /// A corner of a route and what leads on from there.
 struct Bend {
   Point at;
