@@ -132,9 +132,6 @@ bool pressWaiting();
 void dispatchMessage(const Message& message);
 uint32_t messageTime();  ///< of the message that is being handled
 
-/// A number of its own for messages of that name, the same at every call.
-int registeredMessage(const char* name);
-
 /// Posts `number` to the window whenever there is something to read from the system's handle,
 /// once until that message has been handled. -1 for the window's last handle ends it.
 void postWhenReadable(int handle, WindowId window, int number);

@@ -6,8 +6,6 @@
 #include <QSocketNotifier>
 #include <QTimerEvent>
 #include <deque>
-#include <map>
-#include <string>
 
 #include "platform/clock.h"
 #include "platform/qt/application.h"
@@ -218,12 +216,6 @@ void postQuit(int exitCode) {
 }
 
 void wakeQueue() { queue().wake(); }
-
-int registeredMessage(const char* name) {
-  constexpr int kFirst = 0xC000;
-  static std::map<std::string, int> numbers;
-  return numbers.emplace(name, kFirst + int(numbers.size())).first->second;
-}
 
 void postWhenReadable(int handle, WindowId window, int number) {
   std::erase_if(queue().watches, [&](const Watch& w) { return w.window == window; });
