@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <string>
 
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"

@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <random>
 #include <string>
-#include <vector>
 
 #include "bench/support/timing.h"
 #include "zibdb.h"

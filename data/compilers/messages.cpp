@@ -3,7 +3,7 @@
 // A line of a source is a number, one blank and the text; an empty line or one that begins with
 // '#' says nothing. In a text, \n, \t and \\ stand for a line feed, a tab and a backslash, and \s
 // for a blank at the end. Sources are UTF-8, texts become Latin-1.
-#include <cstdio>
+#include <cctype>
 #include <fstream>
 #include <iostream>
 #include <iterator>

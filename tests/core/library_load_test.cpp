@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "platform/files.h"
 #include "support/board.h"
 #include "support/outside_file.h"
 

@@ -1,8 +1,6 @@
 #include "support/outside_file.h"
 
-#include <cstring>
 #include <memory>
-#include <vector>
 
 OutsideFile::OutsideFile(const std::string& path) {
   DbFileOpen(path.c_str(), 'w');

@@ -1,11 +1,8 @@
 #include "zibdb/core/board_load.h"
 
-#include <algorithm>
 #include <cctype>
 #include <cstring>
 
-#include "platform/files.h"
-#include "platform/process.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -28,11 +25,6 @@ constexpr int kOldTextsRevision = 48;  ///< components did not have texts of the
 bool isBefore(const dbView& header, int major, int minor) {
   return header.versionMajor < major ||
          (header.versionMajor == major && header.versionMinor < minor);
-}
-
-void setVersion(int major, int minor) {
-  activeDb->header.versionMajor = int16_t(major);
-  activeDb->header.versionMinor = int16_t(minor);
 }
 
 /// Files of the 7.0 form may have their six pour sizes one place too far back.
@@ -82,7 +74,11 @@ void openTables(BoardFile& file) {
   activeDb->extentsTrusted = wholeSave;
 }
 
-void openDefaultTables() { DbInit(); }
+void markAsCurrent() {
+  activeDb->header.versionMajor = 9;
+  activeDb->header.versionMinor = 1;
+  activeDb->header.modified = 0;
+}
 
 /// Whether free vias or test points can stand on a footprint.
 static bool fitsFreeVias(const DbSym& footprint, int viaPadstacks) {
@@ -294,7 +290,7 @@ void finishNewDatabase(const char* path, const BoardFile& file) {
 /// Extents are computed before the repair, which centres the board, and after it: what puts
 /// leave behind counts neither the drawing of components nor records whose extents were trusted.
 void repairAsCurrent() {
-  setVersion(9, 1);
+  markAsCurrent();
   DbCalcMinMax();
   DbRepair();
   DbCalcMinMax();
@@ -328,7 +324,7 @@ void loadBoard(const char* path, int flags) {
       openTables(file);
       continue;
     }
-    if (kind == kKindRoutingStrategy && !activeDb->header.loaded) openDefaultTables();
+    if (kind == kKindRoutingStrategy && !activeDb->header.loaded) DbInit();
     if (!activeDb->header.loaded) throw BadFile{"it has no header"};
     const StoredKind* stored = storedKind(kind);
     if (stored && (stored->flag == 0 || stored->flag & flags)) stored->store(file);
@@ -407,8 +403,7 @@ int DbLoadNew(const char* path) {
 int DbLoadFpNames(const char* path) {
   return loadIntoNewDatabase(path, [&] {
     loadLibrary(path, false);
-    setVersion(9, 1);
-    activeDb->header.modified = 0;
+    markAsCurrent();
   });
 }
 

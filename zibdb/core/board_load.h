@@ -8,8 +8,8 @@ int refuse(const char* path, const BadFile& fault);
 
 /// Makes the active database's tables from the file's header.
 void openTables(BoardFile& file);
-/// The same for a file that has none.
-void openDefaultTables();
+/// The active database is as this version has it, and nobody has changed it.
+void markAsCurrent();
 
 /// Adds the file's current record to the active database, whose tables hold what it refers to.
 void storeRecord(BoardFile& file, int kind);

@@ -3,9 +3,7 @@
 // The file of that name is replaced only by a whole new one.
 #include "zibdb/core/board_save.h"
 
-#include <cstring>
 #include <string>
-#include <vector>
 
 #include "platform/files.h"
 #include "zibdb/base.h"

@@ -4,7 +4,6 @@
 // database is active again on every way out.
 #include <strings.h>
 
-#include <cstring>
 #include <memory>
 #include <string>
 #include <vector>
@@ -41,9 +40,7 @@ int loadScratchDatabase(const char* name, const char* path, Fill fill) {
     CreateDatabase(name);
     if (fill(file)) {
       activeDb->extentsTrusted = 0;
-      activeDb->header.versionMajor = 9;
-      activeDb->header.versionMinor = 1;
-      activeDb->header.modified = 0;
+      markAsCurrent();
       return GetActiveDatabase();
     }
   } catch (const BadFile& fault) {

@@ -1,7 +1,7 @@
 // What a new record of each kind holds, and how long records are.
 #include <cstdio>
 #include <cstring>
-#include <iterator>
+#include <initializer_list>
 
 #include "zibdb/base.h"
 #include "zibdb/database.h"

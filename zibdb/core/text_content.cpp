@@ -1,7 +1,5 @@
 // What texts say on a component, where they stand on the board, and how they are coloured.
 #include <cstdio>
-#include <cstring>
-#include <string>
 
 #include "zibdb.h"
 #include "zibdb/core/color_table.h"
