@@ -11,7 +11,8 @@
 #include "zibdb.h"
 
 namespace {
-const UnbuiltCommands commands{cmd::kRouteBoard,
+const UnbuiltCommands commands{30320,  // the box of the routing map
+                               cmd::kRouteBoard,
                                cmd::kRouteResume,
                                cmd::kRoutingPass,
                                30230,

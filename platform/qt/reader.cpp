@@ -2,9 +2,11 @@
 
 #include <QApplication>
 #include <QFontDatabase>
+#include <QShortcut>
 #include <QTextBrowser>
 
 #include "platform/qt/application.h"
+#include "platform/qt/pictures.h"
 
 namespace platform {
 namespace {
@@ -31,7 +33,12 @@ QTextBrowser* readerFor(const std::string& title) {
   reader->setWindowTitle(fromLatin(title));
   reader->setOpenLinks(false);
   reader->document()->setDocumentMargin(kMargin);
+  reader->setWindowIcon(iconNamed(""));
   reader->resize(kFirstSize);
+  if (const QWidget* over = QApplication::activeWindow())
+    reader->move(over->geometry().center() - reader->rect().center());
+  QObject::connect(new QShortcut(Qt::Key_Escape, reader), &QShortcut::activated, reader,
+                   &QWidget::close);
   return reader;
 }
 

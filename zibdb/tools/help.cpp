@@ -39,6 +39,8 @@ bool hasNumber(const std::string& line, int number) {
 
 /// What menus and status line say of a command; empty when the number is none.
 std::string commandTopic(int command) {
+  constexpr int kFirst = 29600, kLast = 44099;  // other texts have no help behind them
+  if (command < kFirst || command > kLast) return {};
   constexpr int kLongest = 255;
   char name[kLongest + 1], help[kLongest + 1];
   if (!LangTest(command, kLongest, name) || !LangTest(command + 1, kLongest, help)) return {};
