@@ -84,10 +84,16 @@ Canvas::Canvas(QWidget* parent, WindowId window) : QWidget(parent), window_(wind
 
 bool Canvas::event(QEvent* event) {
   const WindowPtr window = findWindow(window_);
+  if (window && window->kind == WindowKind::Child && event->type() == QEvent::Enter) leaveKeys();
   if (!window || !translate(*window, this, event)) return QWidget::event(event);
   // A key or button that the layer took must not go on to the windows around this one.
   event->accept();
   return event->type() == QEvent::Resize ? QWidget::event(event) : true;
+}
+
+void Canvas::leaveKeys() {
+  QWidget* const focus = QApplication::focusWidget();
+  if (focus && focus != this && focus->window() == this->window()) setFocusProxy(focus);
 }
 
 void Canvas::paintEvent(QPaintEvent* event) {

@@ -42,7 +42,9 @@ void setFocus(WindowId id) {
   const WindowPtr window = findWindow(id);
   if (!window) return;
   if (window->kind == WindowKind::ChildFrame) activate(*window);
-  (window->canvas ? window->canvas : window->outer)->setFocus(Qt::OtherFocusReason);
+  QWidget* const taker = window->canvas ? window->canvas : window->outer;
+  if (window->canvas) taker->setFocusProxy(nullptr);
+  taker->setFocus(Qt::OtherFocusReason);
 }
 
 // ---------------------------------------------------------------- mouse

@@ -66,6 +66,9 @@ class Canvas : public QWidget {
   void paintEvent(QPaintEvent*) override;
 
  private:
+  /// A click on a tool bar or the like does not take the keyboard from whoever has it.
+  void leaveKeys();
+
   WindowId window_;
 };
 
