@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/editor_run.h"
+#include "editor/sheets/sheets.h"
 #include "editor/views/views.h"
 #include "editor/windows.h"
 
@@ -100,6 +101,16 @@ TEST_F(Probe, FormerHighlightReturnsToNormal) {
   EXPECT_NE(picture(), lit);
   UHighlightObject(0, 0, 0);
   EXPECT_EQ(picture(), before);
+}
+
+TEST_F(Probe, WhatIsFoundFromTheDesignWindowLightsUpThere) {
+  const auto before = picture();
+  script::dialog("set 57111 U3, click 31340");
+  UiFindDialog();
+  const auto lit = picture();
+  EXPECT_NE(lit, before);
+  UiDoProbe();
+  EXPECT_EQ(picture(), lit) << "once more changes nothing";
 }
 
 TEST_F(Probe, DeletedObjectsAreForgotten) {

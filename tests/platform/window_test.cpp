@@ -113,6 +113,35 @@ TEST_F(Windows, ChildFramesMaximiseRestoreAndTile) {
   EXPECT_EQ(childrenOf(area).size(), 2u) << "Ctrl+F4 closes the active one";
 }
 
+TEST_F(Windows, CascadedOnesStayLargeAndShowTheirTitles) {
+  open("One");
+  open("Two");
+  const WindowId active = open("Three");
+  cascadeChildFrames(area);
+  EXPECT_EQ(activeChildFrame(area), active);
+  int step = 0;
+  for (const WindowId w : childrenOf(area)) {
+    const Rect place = windowRect(w);
+    EXPECT_GT(place.width(), clientRect(area).width() / 2);
+    EXPECT_GT(place.height(), clientRect(area).height() / 2);
+    step = std::max(step, place.top);
+  }
+  EXPECT_EQ(windowRect(active).top, step) << "the active one lies in front";
+}
+
+TEST_F(Windows, ClickOnAToolbarLeavesTheKeysWhereTheyAre) {
+  const WindowId sheet = open("Sheet");
+  const WindowId toolbar = createChild(frame, {.place = {0, 0, 800, 30}});
+  showWindow(toolbar);
+  setFocus(sheet);
+  script::settle();
+  ASSERT_EQ(focusWindow(), sheet);
+  script::moveMouse(toolbar, {10, 10});
+  script::click(toolbar, {10, 10});
+  script::settle();
+  EXPECT_EQ(focusWindow(), sheet);
+}
+
 TEST_F(Windows, PaintCoversOnlyWhatIsInvalidAndPixelsStay) {
   const WindowId view = open("View");
   script::settle();
