@@ -86,8 +86,12 @@ void takeNames(const std::string& path) {
   platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));
 }
 
+/// The board that is open stays so under its own name: LoadFilename may hold the refused one's.
 int refuseBoard(int message) {
-  if (!isBoardLoaded()) NewUntitledBoard();  // first, for windows are painted while the box is open
+  if (isBoardLoaded())
+    writePath(LoadFilename, CurrentBoardName);
+  else
+    NewUntitledBoard();  // first, for windows are painted while the box is open
   UMessage(LangStr(message));
   return 0;
 }

@@ -22,7 +22,7 @@ void setHelpPick(int on);  ///< with its cursor, or the arrow again
 /// For whoever gets such a click: ends the mode and opens the help.
 void helpOnPicked(int context);
 
-/// The database of the board. Whoever replaces it by another one (load, close, undo file) calls
+/// The database of the board. Whoever replaces it by another one calls
 /// noteBoardDatabase at once; after a fault it is what gets saved, whatever is active then.
 extern int BoardDb;
 void noteBoardDatabase();  ///< the active database is the board's from now on

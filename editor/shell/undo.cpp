@@ -42,8 +42,8 @@ void undoLastEdit(int nothingToUndo) {
   UEndCommand();
   while (AltGetDepth() > 0) AltPop(0);
   if (prefs.allowDrcErrors) drcAfterEdit(0, 0);
-  if (!AltUndo(gridDoubled)) {  // the whole board has come back from a file
-    noteBoardDatabase();
+  if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
+    trueWidthOnNewBoard();
     GeoFillsFreeAll();
     WinRedrawAll();
     return;

@@ -41,6 +41,19 @@ TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
   EXPECT_TRUE(script::boxes().empty());
 }
 
+TEST(PartnerPrograms, BoardThatCannotBeReadLeavesTheOpenOneItsFile) {
+  makeBoard("board.zib", 1);
+  std::ofstream("broken.zib") << "no board";
+  startEditor("board.zib");
+  PartnerMessage(kBoardWritten, here("broken.zib").c_str());
+  EXPECT_EQ(header().componentCount, 1);
+
+  EXPECT_EQ(FileSave(0, 0, 0), 1);
+  std::string untouched;
+  ASSERT_TRUE(platform::readFile("broken.zib", untouched));
+  EXPECT_EQ(untouched, "no board");
+}
+
 TEST(PartnerPrograms, SchematicSelectsOnlyInBoardsThatCameFromIt) {
   Board board;
   const int part = board.component("U1", {1000, 2000}).pad({100, 0});
