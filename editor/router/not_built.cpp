@@ -50,7 +50,7 @@ void startBatchRouting() {
   header.modified = 0;  // or the exit would save again, over the board that was routed
   DbPut(&header);
   if (!saved) exitStatus = EXIT_FAILURE;
-  platform::postMessage(ApplicWindow, platform::WM_COMMAND, cmd::kExit);
+  postToFrame(cmd::kExit);
 }
 
 int routeChoice(int) { return 0; }

@@ -1,10 +1,18 @@
 // Tables of commands and what they do.
 #pragma once
 
+#include <algorithm>
+#include <iterator>
+
 struct Action {
   int command;
   int (*act)(int command);  ///< 1 when the command has been dealt with
 };
+
+template <size_t N>
+bool isOneOf(const int (&commands)[N], int command) {
+  return std::find(std::begin(commands), std::end(commands), command) != std::end(commands);
+}
 
 /// For a function that wants to know nothing of the command.
 template <auto function>

@@ -17,8 +17,6 @@ namespace {
 constexpr int kNoComponentsPicked = 54002;  ///< message
 constexpr int kRepaintAreas = 30216;        ///< broadcast to all windows
 
-void frame(int command) { platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command); }
-
 struct Relay {
   int item;
   int command;
@@ -56,7 +54,7 @@ void selectEverything() {
   if (AltGetDepth() == 0) return;
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
   UpSpreadSelected();
-  frame(cmd::kZoomAll);
+  sendToFrame(cmd::kZoomAll);
 }
 
 // ---------------------------------------------------------------- routing with its own tool
@@ -67,10 +65,10 @@ class RoutingToolScope {
   RoutingToolScope() {
     if (!Ui || Ui->tool == kRouteTool) return;
     former_ = Ui->tool;
-    frame(kRouteTool);
+    sendToFrame(kRouteTool);
   }
   ~RoutingToolScope() {
-    if (former_) frame(former_);
+    if (former_) sendToFrame(former_);
   }
   RoutingToolScope(const RoutingToolScope&) = delete;
   RoutingToolScope& operator=(const RoutingToolScope&) = delete;
@@ -102,29 +100,29 @@ void forgetDonePasses() {
 
 void clearAllRoutes() {
   const RoutingToolScope tool;
-  frame(30230);
+  sendToFrame(30230);
   forgetDonePasses();
   boxWholeBoard();
-  frame(cmd::kDelete);
-  frame(cmd::kRedraw);
+  sendToFrame(cmd::kDelete);
+  sendToFrame(cmd::kRedraw);
 }
 
 void clearVisibleRoutes() {
   const RoutingToolScope tool;
   WinAreaToVisible();
-  frame(30230);
-  frame(cmd::kRedraw);
+  sendToFrame(30230);
+  sendToFrame(cmd::kRedraw);
 }
 
 void clearPickedRoutes() {
   const RoutingToolScope tool;
-  frame(30262);
-  frame(cmd::kRedraw);
+  sendToFrame(30262);
+  sendToFrame(cmd::kRedraw);
 }
 
 void routeArea(int mode) {
   if (UrState) UrState->areaMode = mode;
-  frame(30272);
+  sendToFrame(30272);
 }
 
 // ---------------------------------------------------------------- the rest
@@ -133,14 +131,14 @@ void reconnectNets() {
   UpReconnNets();
   if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
   MzQTreeClose();
-  frame(cmd::kRebuildRouting);
+  sendToFrame(cmd::kRebuildRouting);
   UBroadcastCommand(kRepaintAreas);
   WinRedrawAll();
 }
 
 void placePickedComponents() {
   if (AltGetDepth() > 0 && AltGetFirst(kKindComponent))
-    frame(30158);
+    sendToFrame(30158);
   else
     UMessage(LangStr(kNoComponentsPicked));
 }
@@ -148,13 +146,13 @@ void placePickedComponents() {
 void checkVisibleArea(int all) {
   if (all) WinAreaToVisible();
   ErrorSelectArea(all);
-  frame(all ? 30294 : 30288);
-  if (all) frame(cmd::kRedraw);
+  sendToFrame(all ? 30294 : 30288);
+  if (all) sendToFrame(cmd::kRedraw);
 }
 
 void spreadSelected() {
   UpSpreadSelected();
-  frame(cmd::kRedraw);
+  sendToFrame(cmd::kRedraw);
 }
 
 }  // namespace
@@ -173,16 +171,16 @@ void WinAreaToVisible() {
 
 void FrameMenuRelay(int item) {
   for (const Relay& relay : kRelays)
-    if (relay.item == item) return frame(relay.command);
+    if (relay.item == item) return sendToFrame(relay.command);
   switch (item) {
     case 29604:
       return reconnectNets();
     case 29610:
-      frame(cmd::kRebuildRouting);
+      sendToFrame(cmd::kRebuildRouting);
       return WinRedrawAll();
     case 29612:
       UWindowCreate(kStatisticsWindow, 0, 0);
-      return frame(30198);
+      return sendToFrame(30198);
     case 29614:
       UBroadcastCommand(kRepaintAreas);
       return;

@@ -1,6 +1,7 @@
 // The commands of the File menu.
 #include "editor/shell/board_commands.h"
 
+#include "editor/shell/actions.h"
 #include "editor/shell/board_file.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
@@ -33,33 +34,26 @@ void close() {
   if (Ui && Ui->kind == kDensityWindow)
     platform::sendMessage(activeWindow(), platform::WM_CLOSE);
   else if (Ui && Ui->kind == kLibraryWindow)
-    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, kLibraryWindow);
+    sendToFrame(kLibraryWindow);
   else if (FileMaybeSave(1))
     NewUntitledBoard();
 }
 
-struct FileCommand {
-  int command;
-  void (*act)();
-};
-constexpr FileCommand kCommands[] = {
-    {cmd::kBackup, backUpNow},
-    {cmd::kOpen, open},
-    {cmd::kSaveAs, saveAs},
-    {cmd::kLoadOther, LoadIntoBoard},
-    {cmd::kSaveStrategy, FileSaveSilent},
-    {cmd::kNew, startNew},
-    {cmd::kSave, save},
-    {cmd::kClose, close},
+constexpr Action kCommands[] = {
+    {cmd::kBackup, just<backUpNow>},
+    {cmd::kOpen, just<open>},
+    {cmd::kSaveAs, just<saveAs>},
+    {cmd::kLoadOther, just<LoadIntoBoard>},
+    {cmd::kSaveStrategy, just<FileSaveSilent>},
+    {cmd::kNew, just<startNew>},
+    {cmd::kSave, just<save>},
+    {cmd::kClose, just<close>},
 };
 
 }  // namespace
 
 int FileDispatch(int command) {
-  for (const FileCommand& file : kCommands) {
-    if (file.command != command) continue;
-    file.act();
-    return 1;
-  }
+  for (const Action& action : kCommands)
+    if (action.command == command) return action.act(command);
   ComErrInt(31999, command);
 }

@@ -1,8 +1,7 @@
 // Switch c: writes down every command that reaches the frame, a graphic window or a sheet.
-#include <algorithm>
-#include <iterator>
 #include <utility>
 
+#include "editor/shell/actions.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/options.h"
 #include "zibdb.h"
@@ -21,9 +20,7 @@ int RecorderOpen(const char* file) {
 
 void RecorderMenu(int command) {
   command &= 0xFFFF;
-  if (!RecorderActive) return;
-  if (std::find(std::begin(kUnrecorded), std::end(kUnrecorded), command) != std::end(kUnrecorded))
-    return;
+  if (!RecorderActive || isOneOf(kUnrecorded, command)) return;
   EmitOpen("Menu");
   EmitLong(command);
   EmitClose(0);

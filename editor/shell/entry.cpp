@@ -55,7 +55,7 @@ int runMessageLoop() {
     platform::dispatchMessage(message);
     if (!platform::messageWaiting()) {
       readProgramMessages();
-      platform::sendMessage(ApplicWindow, platform::WM_COMMAND, IDM_IDLE);
+      sendToFrame(IDM_IDLE);
     }
     runBusySteps();
     UClearKeyStates();

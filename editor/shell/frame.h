@@ -34,6 +34,13 @@ void FrameArrange(void* window, int sizeType, intptr_t packedSize);
 void OpenWithShell(const char* fileOrAddress);
 void WinAreaToVisible();  ///< without a drag box, the visible area counts as one
 
+inline void sendToFrame(int command) {
+  platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
+}
+inline void postToFrame(int command) {
+  platform::postMessage(ApplicWindow, platform::WM_COMMAND, command);
+}
+
 inline void* activeWindow() { return platform::activeChildFrame(ClientWindow); }
 
 /// What a graphic window does with WM_PAINT.

@@ -31,11 +31,6 @@
 
 namespace {
 
-int sendToFrame(int command) {
-  platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
-  return 1;
-}
-
 int route(int command) {
   UiRouteCommand(command);
   return 1;
@@ -360,7 +355,8 @@ constexpr Shortcut kShortcuts[] = {
 int take(const Shortcut& shortcut) {
   switch (shortcut.way) {
     case Shortcut::Frame:
-      return sendToFrame(shortcut.target);
+      sendToFrame(shortcut.target);
+      return 1;
     case Shortcut::Route:
       UiRouteCommand(shortcut.target);
       break;

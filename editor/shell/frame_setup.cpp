@@ -105,8 +105,7 @@ void enterPreferredModes() {
     UPostCommand(cmd::kOnlineChecks);
     UPostCommand(cmd::kPlaceMode);
   }
-  if (take(prefs.allowCompEdits))
-    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, cmd::kComponentEdits);
+  if (take(prefs.allowCompEdits)) sendToFrame(cmd::kComponentEdits);
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 // own kind and the current tool.
 #include "editor/shell/graph_commands.h"
 
-#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -51,11 +50,6 @@ constexpr int kPlainTools[] = {kNoTool,     kDimensionTool, kMatrixTool,     kRo
                                kMeasureTool};
 constexpr int kPickingTools[] = {kDatumTool, kDrillChartTool, kComponentTool,
                                  kPinTool,   kPinSwapTool,    kBlockTool};
-
-template <size_t N>
-bool isOneOf(const int (&list)[N], int command) {
-  return std::find(std::begin(list), std::end(list), command) != std::end(list);
-}
 
 // ---------------------------------------------------------------- commands made of others
 

@@ -90,7 +90,7 @@ void showFootprint() {
   forgetChanges();
   UStatusSetPrefix(manager->footprint.c_str());
   WinRedrawAll();
-  platform::postMessage(ApplicWindow, platform::WM_COMMAND, cmd::kZoomAll);
+  postToFrame(cmd::kZoomAll);
 }
 
 bool emptyScratch(const char* from) {
@@ -432,7 +432,7 @@ void placeBeside() {
 
 void closeOnRequest() {
   if (!UAskOkCancel(kReallyClose) || !LibManClose()) return;
-  platform::postMessage(ApplicWindow, platform::WM_COMMAND, kDesignWindow);
+  postToFrame(kDesignWindow);
 }
 
 intptr_t LibraryManagerProc(WindowId window, int message, intptr_t wParam, intptr_t lParam) {

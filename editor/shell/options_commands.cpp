@@ -1,8 +1,6 @@
 // Commands of the Options menu, and those that need a window with the board.
-#include <algorithm>
-#include <iterator>
-
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/actions.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/options.h"
 #include "editor/shell/settings_dialogs.h"
@@ -42,19 +40,8 @@ int chooseRoutingPass(int) {
   return 1;
 }
 
-template <auto function>
-int just(int) {
-  function();
-  return 1;
-}
-
-struct Option {
-  int command;
-  int (*act)(int command);
-};
-
 /// All but the first end what the current tool is doing.
-constexpr Option kOptions[] = {
+constexpr Action kOptions[] = {
     {cmd::kPolarArray, runInBoardWindow},
     {cmd::kAutoplace, runInBoardWindow},
     {cmd::kRouteBoard, routeBoard},
@@ -75,11 +62,9 @@ constexpr int kForBoardWindows[] = {30178, 30184, 30238, 30244, 30246, 30270, 30
                                     30554, 30556, 30958, 30962, 30964, 34468, 34502};
 
 int (*actionOf(int command))(int) {
-  for (const Option& option : kOptions)
+  for (const Action& option : kOptions)
     if (option.command == command) return option.act;
-  const bool isForBoard = std::find(std::begin(kForBoardWindows), std::end(kForBoardWindows),
-                                    command) != std::end(kForBoardWindows);
-  return isForBoard ? runInBoardWindow : nullptr;
+  return isOneOf(kForBoardWindows, command) ? runInBoardWindow : nullptr;
 }
 
 }  // namespace

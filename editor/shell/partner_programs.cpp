@@ -117,7 +117,7 @@ int PartnerMessage(int type, const char* file) {
   if (!platform::fileExists(file)) return 0;
   if (type == kNetlistWritten || LibManIsOpen()) {  // the library manager refuses this command
     writePath(pendingNetlist, file);
-    platform::postMessage(ApplicWindow, platform::WM_COMMAND, cmd::kNetlistArrived);
+    postToFrame(cmd::kNetlistArrived);
   } else {
     openWritten(file);
   }

@@ -100,8 +100,7 @@ void switchModes() {
   if (reconnect && !reconnectLast) UiRouteCommand(cmd::kPlaceMode);
   if (checks) UiRouteCommand(cmd::kOnlineChecks);
   if (reconnect && reconnectLast) UiRouteCommand(cmd::kPlaceMode);
-  if (isChecked(kComponentEdits) != (prefs.allowCompEdits != 0))
-    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, cmd::kComponentEdits);
+  if (isChecked(kComponentEdits) != (prefs.allowCompEdits != 0)) sendToFrame(cmd::kComponentEdits);
 }
 
 int chosenClass() {

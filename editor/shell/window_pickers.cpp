@@ -85,7 +85,7 @@ bool openSheet(int kind) {
 }
 
 bool openView(int kind) {
-  platform::postMessage(ApplicWindow, platform::WM_COMMAND, kind);
+  postToFrame(kind);
   return true;
 }
 

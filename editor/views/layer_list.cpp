@@ -105,5 +105,5 @@ void takeChosenLayer() {
   if (layer < 0 || layer > header().layerCount) ComErrInt(34983, layer);
   if (layerColorRule(layer) == 0) return UMessage("Layer color is undefined");
   LayerShow(layer);
-  postMessage(ApplicWindow, WM_COMMAND, cmd::kFirstLayer + layer);
+  postToFrame(cmd::kFirstLayer + layer);
 }

@@ -1,4 +1,5 @@
 // The commands of a graphic window. It serves those of the view itself; all others go to its kind.
+#include "editor/shell/actions.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/modes.h"
 #include "editor/shell/options.h"
@@ -72,12 +73,7 @@ int repaint(int command) {
 
 int toggleGrey(int command) { return Ui->kind == kDensityWindow ? 1 : repaint(command); }
 
-struct Entry {
-  int command;
-  int (*act)(int command);
-};
-
-constexpr Entry kCommands[] = {
+constexpr Action kCommands[] = {
     {IDM_ALIVE, flash},
     {IDM_IDLE, stepBusyMode},
     {cmd::kPanUp, scrollPage},
@@ -123,8 +119,8 @@ int WinGraph(int command) {
   trace(command);
   UserActive = 1;
   if (RecorderActive) RecorderMenu(command);
-  for (const Entry& entry : kCommands)
-    if (entry.command == command) return entry.act(command);
+  for (const Action& action : kCommands)
+    if (action.command == command) return action.act(command);
   if (UiRouteCommand(command)) return 1;
   return Ui && isLayerCommand(command) ? showLayer(command) : 0;
 }
