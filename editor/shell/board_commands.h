@@ -1,6 +1,7 @@
 // The board's file: opening, saving, merging, backups, and what other programs send.
 #pragma once
 
+bool isBoardLoaded();  ///< the active database holds a board
 int FileDispatch(int command);
 int LoadStartupBoard();  ///< 0: the editor ends
 void NewUntitledBoard();

@@ -12,7 +12,6 @@
 
 // ---------------------------------------------------------------- state
 
-bool isBoardLoaded();
 bool isBoardModified();
 void setBoardModified(bool modified);
 

@@ -89,9 +89,7 @@ void saveBoard() {
   rescue.begun = true;
   Mode = {};
   abandonWork(BoardDb);
-  dbView header;
-  DbGet(&header);
-  rescue.boardLoaded = header.loaded != 0;
+  rescue.boardLoaded = isBoardLoaded();
   if (ApplicWindow && startUpComplete && rescue.boardLoaded && !DebugMode) {
     rescue.saved = platform::runApart(
         [] {

@@ -43,9 +43,6 @@ inline void postToFrame(int command) {
 
 inline void* activeWindow() { return platform::activeChildFrame(ClientWindow); }
 
-/// What a graphic window does with WM_PAINT.
-extern "C" intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lParam);
-
 // ---------------------------------------------------------------- coming and going
 
 /// What the program ends with, 0 for success. A batch run that fails sets it.

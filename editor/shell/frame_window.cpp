@@ -88,27 +88,12 @@ bool isCommandLetter(intptr_t letter) {
          letter == 'm' || letter == 's' || letter == 'z';
 }
 
-// ---------------------------------------------------------------- the crosshair over the views
-
-constexpr int kEraseCursor = 2;  ///< for FullCursorDraw
-
-void hideCrosshair() {
-  if (!fullCursor.erased) FullCursorDraw(kEraseCursor, fullCursor.x, fullCursor.y);
-  fullCursor.erased = 1;
-}
-
-/// The next moves pass before it is drawn again, so that what uncovers the views can be painted.
-void pauseCrosshair(int moves) {
-  fullCursor.erased = 1;
-  fullCursor.skip = moves;
-}
-
 void onActivate(bool activated) {
   constexpr int kMovesAfterActivation = 3;
   if (!prefs.fullScreenCursor) return;
   if (activated) return pauseCrosshair(kMovesAfterActivation);
   fullCursor.skip = -1;  // off until the frame is active again
-  hideCrosshair();
+  eraseCrosshair();
 }
 
 // ---------------------------------------------------------------- the end
@@ -228,14 +213,14 @@ Answered answerWindow(int message, intptr_t wParam, intptr_t lParam) {
   constexpr int kMovesAfterSizing = 8;
   switch (message) {
     case WM_SIZE:
-      if (prefs.fullScreenCursor) pauseCrosshair(kMovesAfterSizing);
+      pauseCrosshair(kMovesAfterSizing);
       FrameArrange(ApplicWindow, static_cast<int>(wParam), lParam);
       return 0;
     case WM_ACTIVATE:
       onActivate(wParam != 0);
       return 1;
     case WM_NCMOUSEMOVE:
-      if (prefs.fullScreenCursor) hideCrosshair();
+      eraseCrosshair();
       return 1;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:

@@ -406,14 +406,6 @@ void onControl(int id, platform::Notice notice) {
   if (id == kDelete) deleteSelected();
 }
 
-WindowId libraryWindow() {
-  for (WindowId const window : platform::childrenOf(ClientWindow)) {
-    const WinBlock* const block = WinBlockOf(window);
-    if (block && block->record.kind == kLibraryWindow) return window;
-  }
-  return nullptr;
-}
-
 /// Over the left part of the area in which the other windows live.
 platform::Rect managerPlace() {
   const platform::Rect client = platform::clientRect(ClientWindow);
@@ -424,7 +416,7 @@ platform::Rect managerPlace() {
 /// The manager and the library window share that area.
 void placeBeside() {
   platform::moveWindow(manager->window, managerPlace());
-  WindowId const view = libraryWindow();
+  WindowId const view = windowOfKind(kLibraryWindow);
   if (!view || platform::isMinimised(view) || platform::isMaximised(view)) return;
   const platform::Rect client = platform::clientRect(ClientWindow);
   platform::moveWindow(view, {kWidth, 0, client.right, client.bottom});
@@ -555,7 +547,8 @@ int LibManClose() {
   for (const int command : kGreyed) UMenuSetState(command, kMenuEnabled);
   clearProbe();
   UStatusSetPrefix("");
-  if (WindowId const view = viewIsGoing ? nullptr : libraryWindow()) platform::destroyWindow(view);
+  if (WindowId const view = viewIsGoing ? nullptr : windowOfKind(kLibraryWindow))
+    platform::destroyWindow(view);
   platform::destroyWindow(closing->window);
   WinRedrawAll();
   return 1;

@@ -3,6 +3,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/status.h"
+#include "zibdb/overlay.h"
 
 ModeSlots Mode;
 
@@ -17,6 +18,8 @@ void tellMode(void* window, int command) {
 }
 
 }  // namespace
+
+bool isEditing() { return Mode.choice || AltGetDepth() > 0; }
 
 void endModeOf(void* window) {
   // A zoom mode that ends uncovers the edit below it, which has to hear of it, too.

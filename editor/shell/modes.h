@@ -16,6 +16,8 @@ struct ModeSlots {
 };
 extern ModeSlots Mode;
 
+bool isEditing();  ///< a mode runs, or an edit is open
+
 void UEndCommand();            ///< ends the running mode
 void endModeOf(void* window);  ///< the same from a window that is being left
 void UChoiceRefresh();         ///< has it remove what it drew over the window

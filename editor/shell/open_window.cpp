@@ -15,17 +15,8 @@ using namespace platform;
 
 namespace {
 
-/// The design window answers for all its kinds.
 bool answersFor(int open, int wanted) {
   return open == wanted || (isDesignKind(open) && isDesignKind(wanted));
-}
-
-WindowId openWindowOf(int kind) {
-  for (WindowId const window : childrenOf(ClientWindow)) {
-    const WinBlock* block = WinBlockOf(window);
-    if (block && answersFor(block->record.kind, kind)) return window;
-  }
-  return nullptr;
 }
 
 void bringToFront(WindowId window) {
@@ -74,13 +65,21 @@ int createWindow(WinBlock* block, int minimised) {
 
 }  // namespace
 
+void* windowOfKind(int kind) {
+  for (WindowId const window : childrenOf(ClientWindow)) {
+    const WinBlock* block = WinBlockOf(window);
+    if (block && answersFor(block->record.kind, kind)) return window;
+  }
+  return nullptr;
+}
+
 int UWindowCreate(int kind, int minimised, int another) {
   constexpr int kCannotOpen = 34862;  ///< message
   if (isUnbuilt(kind)) {
     answerUnbuilt();
     return 0;
   }
-  if (WindowId const open = another ? nullptr : openWindowOf(kind)) {
+  if (WindowId const open = another ? nullptr : windowOfKind(kind)) {
     bringToFront(open);
     return 1;
   }
@@ -102,7 +101,7 @@ int WinOpenDefaultSet(int another) {
   }
   for (const int kind : kDefaultSet)
     if (!isUnbuilt(kind)) UWindowCreate(kind, 1, another);
-  if (WindowId const design = activeWindow() ? nullptr : openWindowOf(kDesignWindow))
+  if (WindowId const design = activeWindow() ? nullptr : windowOfKind(kDesignWindow))
     activateChildFrame(design);
   return 1;
 }

@@ -7,6 +7,8 @@ struct WinRecord;
 /// is one.
 extern "C" int UWindowCreate(int kind, int minimised, int another);
 int WinOpenDefaultSet(int another);
+/// Null when none is open. The design window answers for all its kinds.
+void* windowOfKind(int kind);
 
 void WinRedraw(int rebuild);  ///< the current window
 void WinRedrawAll();          ///< rebuilds every window

@@ -222,7 +222,7 @@ int UrObjValidate(int reload) {
     UStatusBeep(LangStr(message));
     return 0;
   };
-  if (!hasBoard()) return refuse(kNoBoard);
+  if (!isBoardLoaded()) return refuse(kNoBoard);
   if (!UrState || !UrState->mapAllocated) return refuse(kNoMap);
   if (!isRouteWindow()) return 1;
   if (!UrState->active) return ComErrExpect(65345);

@@ -3,12 +3,12 @@
 
 #include <cstdint>
 
+#include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
 #include "platform/windows.h"
 #include "zibdb/drawing.h"
 #include "zibdb/views.h"
 
-bool hasBoard();       ///< the active database holds a board
 bool isRouteWindow();  ///< the current window shows the routing map's box
 
 // ---------------------------------------------------------------- window
@@ -32,6 +32,12 @@ int GraphicKeyDown(int key, uint32_t keyData);  ///< 1 when the key is used up
 void keyReleased(int key);
 
 // ---------------------------------------------------------------- painting
+
+/// Has `work` done in the window's view, on the board, with nothing over the drawing meanwhile.
+/// False when the window has no view.
+bool giveTurn(platform::WindowId window, void (*work)(platform::WindowId window));
+/// The answer to WM_PAINT.
+extern "C" intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lParam);
 
 void extendRenderer();  ///< once, before the first view is drawn
 
@@ -75,10 +81,7 @@ extern bool panRunning;
 
 // ---------------------------------------------------------------- crosshair
 
-enum CrosshairStep { kCrosshairStart = 0, kCrosshairMove = 1, kCrosshairErase = 2 };
 void trackCrosshair(platform::WindowId window, platform::Point at);
-void eraseCrosshair();           ///< when it is shown
-void pauseCrosshair(int moves);  ///< erased, and away for the next moves
 
 /// Takes the crosshair off while the picture under it changes.
 class CrosshairPause {

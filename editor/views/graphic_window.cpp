@@ -80,7 +80,7 @@ void refuse(WinBlock& block) {
 
 /// `turn` has made the window current.
 void activateView(WindowId window, const ScopedWindow& turn) {
-  if (!hasBoard() || isMinimised(window) || WinBlockOf(window)->view.allocated) return;
+  if (!isBoardLoaded() || isMinimised(window) || WinBlockOf(window)->view.allocated) return;
   minimiseOtherViews(window);
   const int accepted = turn ? UiRouteCommand(IDM_ALLOC) : 0;
   if (!turn) return;

@@ -205,8 +205,6 @@ void draw(const ProbedObject& object, int mode) {
     if (highlight.kind == object.kind) highlight.draw(object.id, object.pin, mode);
 }
 
-bool isEditing() { return Mode.choice || AltGetDepth() > 0; }
-
 bool isSame(const ProbedObject& a, const ProbedObject& b) {
   return a.kind == b.kind && a.id == b.id && a.pin == b.pin;
 }

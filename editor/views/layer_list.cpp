@@ -8,6 +8,7 @@
 #include "editor/views/toolbar_parts.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/tools/canvas.h"
 
 using namespace platform;
 
@@ -17,12 +18,6 @@ constexpr Colour kBlack = rgb(0, 0, 0);
 constexpr Colour kWhite = rgb(255, 255, 255);
 constexpr Colour kSelection = rgb(0x30, 0x60, 0xA0);
 constexpr uint32_t kNoColor = 0x01000000;
-
-dbView header() {
-  dbView result;
-  DbGet(&result);
-  return result;
-}
 
 uint32_t colorOf(int layer) {
   const int rule = layerColorRule(layer);
@@ -64,7 +59,7 @@ void addLayerList(const Rect& place) {
 }
 
 void fillLayerList() {
-  const dbView board = header();
+  const dbView& board = boardHeader();
   if (!toolbarWindow || !board.loaded) return;
   clearEntries(toolbarWindow, kLayerList);
   for (int layer = 0; layer <= board.layerCount; ++layer)
@@ -85,7 +80,7 @@ void drawLayerEntry(const DrawItem& item) {
   const Rect area = surface.area();
   surface.fill(area, item.selected ? kSelection : kWhite);
   const int layer = static_cast<int>(item.data);
-  if (layer < 0 || layer > header().layerCount) return;
+  if (layer < 0 || layer > boardHeader().layerCount) return;
   const uint32_t value = colorOf(layer);
   const bool isHidden = value & kColorHidden;
   const Colour colour = value == kNoColor ? kWhite : paletteRgb(value & ~kColorHidden) & 0xFFFFFF;
@@ -102,7 +97,7 @@ void takeChosenLayer() {
   const int entry = selectedEntry(toolbarWindow, kLayerList);
   if (entry < 0) return;
   const auto layer = static_cast<int>(entryData(toolbarWindow, kLayerList, entry));
-  if (layer < 0 || layer > header().layerCount) ComErrInt(34983, layer);
+  if (layer < 0 || layer > boardHeader().layerCount) ComErrInt(34983, layer);
   if (layerColorRule(layer) == 0) return UMessage("Layer color is undefined");
   LayerShow(layer);
   postToFrame(cmd::kFirstLayer + layer);

@@ -151,7 +151,7 @@ void extendSelection() {
 
 void doMouseMove(intptr_t packedPoint) {
   if (!Ui) return;
-  if (!UiView || !hasBoard()) {
+  if (!UiView || !isBoardLoaded()) {
     USetCursor(kCursorCross);
     return;
   }
@@ -278,7 +278,7 @@ const Direction* arrowOf(int key) {
 }
 
 void moveByArrow(const Direction& arrow) {
-  if (!UiView || !hasBoard()) return;
+  if (!UiView || !isBoardLoaded()) return;
   takeGrid();
   if (!Ui->dragInitialised) initialiseDrag();
   if (!Ui) return;

@@ -156,7 +156,7 @@ void inBoardWindow(Zoom zoom) {
   WinRecord* found = nullptr;
   if (WinFindGraphic(&found) >= 0 && found) UWindowCreate(found->kind, 0, 0);
   const ScopedWindow turn(WinBlockOf(currentGraphicWindow));
-  if (!currentGraphicWindow || !UiView || !hasBoard()) return;
+  if (!currentGraphicWindow || !UiView || !isBoardLoaded()) return;
   if (isRouteWindow()) WaveReset();
   const Overlaid overlaid;
   zoom();
@@ -197,7 +197,7 @@ void ToolbarOverview() {
   Surface& surface = platform::surfaceOf(toolbarWindow);
   surface.fill({map.left - 1, map.top - 1, map.right + 1, map.bottom + 1}, kWhite);
   surface.fill(map, kBlack);
-  mapping = hasBoard() ? mapBoard() : Mapping{};
+  mapping = isBoardLoaded() ? mapBoard() : Mapping{};
   if (mapping.scale == 0) return;
   surface.clip(map);
   drawVisibleArea(surface);

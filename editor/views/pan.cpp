@@ -7,10 +7,7 @@
 #include <thread>
 
 #include "editor/shell/frame.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/preferences.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/view_kinds.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "platform/keys.h"
@@ -151,27 +148,10 @@ void PanDrag(WindowId window) {
   if (isWindow(window) && Ui && UiView) finish(window);
 }
 
-/// The window may go while its kind takes up what it needs. False: it has no view.
-bool panCurrent(WindowId window) {
-  const ScopedWindow turn(WinBlockOf(window));
-  if (!turn || !UiView) return false;
-  if (!UiView->allocated) sendMessage(window, WM_COMMAND, IDM_ALLOC);
-  if (!turn) return true;
-  UMenuRefresh();
-  PanDrag(window);
-  if (turn && focusWindow() == window) UiRouteCommand(IDM_EXPOSE);
-  return true;
-}
-
 }  // namespace
 
 bool PanKey(WindowId window) {
-  if (!hasBoard()) return true;
+  if (!isBoardLoaded()) return true;
   const CrosshairPause crosshair;
-  LibBrowseUseBoardDb();
-  if (Ui) UiRouteCommand(IDM_RELEASE);
-  trueWidthAfterScaling();
-  const bool used = panCurrent(window);
-  LibBrowseUsePreviewDb();
-  return used;
+  return giveTurn(window, PanDrag);
 }

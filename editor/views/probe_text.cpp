@@ -239,7 +239,7 @@ bool lookupAnyObject(const std::string& name, int mode) {
 
 int UiProbeString(const char* text, int column, int mode) {
   const std::vector<Word> words = wordsOf(text);
-  if (words.empty() || !hasBoard()) return 0;
+  if (words.empty() || !isBoardLoaded()) return 0;
   int lastKind = 0;
   for (const Word& word : words)
     if (const int kind = keywordKind(word.text)) lastKind = kind;

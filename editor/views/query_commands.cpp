@@ -30,8 +30,6 @@ enum Text {
 
 constexpr int kPreviousView = 30354;
 
-bool isEditing() { return Mode.choice || AltGetDepth() > 0; }
-
 // ---------------------------------------------------------------- commands of the object's kind
 
 KindHandler handlerOfObject(const ProbedObject& object) {

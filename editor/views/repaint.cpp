@@ -19,12 +19,6 @@
 #include "zibdb.h"
 #include "zibdb/core/color_table.h"
 
-bool hasBoard() {
-  dbView header;
-  DbGet(&header);
-  return header.loaded != 0;
-}
-
 bool isRouteWindow() { return Ui->kind == kRouteWindow; }
 
 namespace {
@@ -167,7 +161,7 @@ void repaint(int command) {
 
 void PaintGraphicWindow() {
   WinBlock* const block = Ui->block;
-  if (printSurface || !hasBoard()) return platform::validate(block->window);
+  if (printSurface || !isBoardLoaded()) return platform::validate(block->window);
   const BusyCursor busy;
   takePreferences();
   if (isRouteWindow()) DrawRouteWindowBox(0);
@@ -213,7 +207,7 @@ void PaintAllPasses(int layer) {
 }
 
 int RepaintCommand(int command) {
-  if (!hasBoard()) {
+  if (!isBoardLoaded()) {
     UBeep();
     return 0;
   }
@@ -252,7 +246,7 @@ void RedrawAll() {
 }
 
 int layerColorRule(int layer) {
-  if (!hasBoard()) return 0;
+  if (!isBoardLoaded()) return 0;
   DbColor wanted{};
   wanted.rule = kRuleLayer;
   wanted.layer = static_cast<uint8_t>(layer);

@@ -102,7 +102,7 @@ bool printOn(platform::PrintJob& job) {
 }  // namespace
 
 void ScreenPrint(int toFile, const char* file) {
-  if (!Ui || !UiView || !hasBoard()) return;
+  if (!Ui || !UiView || !isBoardLoaded()) return;
   bool cancelled = false;
   const std::unique_ptr<platform::PrintJob> job =
       platform::PrintJob::begin(ApplicWindow, "Screen Print", true, toFile ? file : "", &cancelled);

@@ -36,8 +36,11 @@ void ZoomToKeepCursor(int x, int y, int width, int height);  ///< all 0: the who
 int ZoomCommand(int command);
 int MapWindowCenter();  ///< the routing map covers what is visible; 0: its grid has changed
 
-/// The crosshair over the whole view: 0 start, 1 move, 2 erase.
-void FullCursorDraw(int mode, int x, int y);
+/// The crosshair over the whole view.
+enum CrosshairStep { kCrosshairStart = 0, kCrosshairMove = 1, kCrosshairErase = 2 };
+void FullCursorDraw(int step, int x, int y);
+void eraseCrosshair();           ///< when it is shown
+void pauseCrosshair(int moves);  ///< erased, and away for the next moves
 struct FullCursor {
   int erased = 1;
   int skip = 0;  ///< moves without a crosshair; below 0 none until the frame is active again

@@ -10,6 +10,7 @@
 #include "editor/views/views.h"
 #include "editor/views/zoom_modes.h"
 #include "zibdb.h"
+#include "zibdb/tools/canvas.h"
 
 namespace {
 
@@ -18,15 +19,9 @@ enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
 
 constexpr int64_t kFarthest = 0x3FFFFFFF;
 
-dbView currentHeader() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
-
 /// A centre that is out of reach shows the whole board.
 void centreOn(int64_t x, int64_t y) {
-  const dbView header = currentHeader();
+  const dbView header = boardHeader();
   if (std::abs(x) > kFarthest || std::abs(y) > kFarthest) return ZoomToKeepCursor(0, 0, 0, 0);
   ZoomToKeepCursor(static_cast<int>(x), static_cast<int>(y), header.viewWidth, header.viewHeight);
 }
@@ -50,7 +45,7 @@ void zoomAll() {
   DbCalcMinMax();
   DbRepair();
   DbCalcMinMax();
-  const int layers = currentHeader().layerCount;
+  const int layers = boardHeader().layerCount;
   for (int layer = 0; layer <= layers; ++layer) UiView->drawn[layer] = true;
   UiView->colorsLoaded = false;
   ColorTablesRefresh();
@@ -111,7 +106,7 @@ void ZoomToKeepCursor(int x, int y, int width, int height) {
 }
 
 int ZoomCommand(int command) {
-  if (!hasBoard()) {
+  if (!isBoardLoaded()) {
     UStatusBeep(LangStr(kNoBoard));
     return 0;
   }
@@ -152,7 +147,7 @@ int ZoomCommand(int command) {
 
 void scrollByPage(ScrollPage page) {
   const Overlaid overlaid;
-  const dbView header = currentHeader();
+  const dbView header = boardHeader();
   const PageStep step = pageStep(header);
   const int64_t x = header.viewCentreX, y = header.viewCentreY;
   switch (page) {
@@ -184,8 +179,8 @@ int64_t shareOf(int from, int to, int share) {
 }  // namespace
 
 void VScrollView(int code, int position) {
-  if (!hasBoard() || !UiView) return;
-  const dbView header = currentHeader();
+  if (!isBoardLoaded() || !UiView) return;
+  const dbView header = boardHeader();
   const int64_t x = header.viewCentreX, y = header.viewCentreY;
   const int line = header.viewHeight / kLineShare;
   switch (code) {
@@ -206,8 +201,8 @@ void VScrollView(int code, int position) {
 }
 
 void HScrollView(int code, int position) {
-  if (!hasBoard() || !UiView) return;
-  const dbView header = currentHeader();
+  if (!isBoardLoaded() || !UiView) return;
+  const dbView header = boardHeader();
   const int64_t x = header.viewCentreX, y = header.viewCentreY;
   const int line = header.viewWidth / kLineShare;
   switch (code) {
