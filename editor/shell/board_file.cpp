@@ -166,12 +166,12 @@ Writing::~Writing() {
 
 // ---------------------------------------------------------------- questions
 
-std::string askToOpen(int title, const std::string& offered, const char* filters,
+std::string askToOpen(const char* title, const std::string& offered, const char* filters,
                       const char* extension) {
   if (hasSwitch('b')) return {};  // nobody could answer
   const std::string boardName = LoadFilename;
   writePath(LoadFilename, offered);
-  const int chosen = UAskOpenFile(LangStr(title), filters, extension);
+  const int chosen = UAskOpenFile(title, filters, extension);
   const std::string answer = chosen ? LoadFilename : "";
   writePath(LoadFilename, boardName);
   return answer;

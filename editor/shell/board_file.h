@@ -36,7 +36,7 @@ void forgetEnvironment();
 
 /// A file to read, by its full path; empty when none was chosen. `offered` is a name or a folder
 /// with its separator.
-std::string askToOpen(int title, const std::string& offered, const char* filters,
+std::string askToOpen(const char* title, const std::string& offered, const char* filters,
                       const char* extension);
 /// The installation's folder of templates and settings.
 std::string templateFolder();

@@ -101,7 +101,7 @@ int loadByType(const std::string& path) {
 void LoadIntoBoard() {
   UBroadcastCommand(IDM_LET_GO);
   const std::string path =
-      askToOpen(kLoadTitle, templateFolder() + "*.SF",
+      askToOpen(LangStr(kLoadTitle), templateFolder() + "*.SF",
                 "Strategy|*.sf|Template|*.tch;*.tpl|Merge board|*.zib|Post process setup|*.pps|"
                 "Color setup|*.col|Aperture list|*.app|All files|*.*|",
                 ".SF");

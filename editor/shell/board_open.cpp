@@ -118,7 +118,7 @@ void askAndOpen(bool atStart) {
   const bool hasName = *LoadFilename && !isUntitled();
   const std::string offered = hasName ? withEnding(LoadFilename, DefaultBoardExt.c_str()) : "";
   const std::string path =
-      askToOpen(kOpenTitle, offered,
+      askToOpen(LangStr(kOpenTitle), offered,
                 "Board|*.zib|Template|*.tpl;*.tch|Strategy|*.sf|Library|*.llb|All files|*.*|",
                 DefaultBoardExt.c_str());
   if (!path.empty())
@@ -187,7 +187,7 @@ void OpenBoard() { askAndOpen(false); }
 void NewBoard() {
   UBroadcastCommand(IDM_LET_GO);
   UBroadcastCommand(IDM_SYNC);
-  const std::string path = askToOpen(kNewTitle, templateFolder() + "*.TCH",
+  const std::string path = askToOpen(LangStr(kNewTitle), templateFolder() + "*.TCH",
                                      "Template|*.tpl;*.tch|Board|*.zib|All files|*.*|", ".TCH");
   if (path.empty()) return;
   if (!load(path, "performNew")) {
@@ -198,8 +198,8 @@ void NewBoard() {
   PrefApplyToHeader();
   for (const int link : {0, 1, 2}) linkFile(link, "");
   showNewBoard();
-  const std::string netlist =
-      askToOpen(kNetlistTitle, "*.ZNL", "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
+  const std::string netlist = askToOpen(LangStr(kNetlistTitle), "*.ZNL",
+                                        "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
   if (!netlist.empty()) startFromNetlist(netlist);
 }
 

@@ -1,8 +1,8 @@
 #include "editor/shell/footprint_dialogs.h"
 
 #include <algorithm>
-#include <cstring>
 
+#include "editor/shell/board_file.h"
 #include "editor/shell/footprint_library.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
@@ -108,13 +108,9 @@ class PlaceDialog {
   }
 
   void browse() {
-    const std::string kept = LoadFilename;
-    std::strcpy(LoadFilename, "*.llb");
-    const bool isChosen =
-        UAskOpenFile("Add Library", "Library|*.llb|Old Library|*.lib|Board|*.zib", ".llb") == 1;
-    const std::string path = LoadFilename;
-    std::strcpy(LoadFilename, kept.c_str());
-    if (isChosen) choose(path);
+    const std::string path =
+        askToOpen("Add Library", "*.llb", "Library|*.llb|Old Library|*.lib|Board|*.zib", ".llb");
+    if (!path.empty()) choose(path);
   }
 
   void create() {

@@ -1,13 +1,14 @@
 #include "editor/shell/footprint_library.h"
 
-#include <cstring>
 #include <memory>
 
+#include "editor/shell/board_file.h"
 #include "editor/shell/scopes.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/core/database_visit.h"
+#include "zibdb/core/path_buffer.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/tools/footprint_preview.h"
 
@@ -158,15 +159,9 @@ const platform::DialogSpec& conversionLayout() {
   return spec;
 }
 
-std::string withLibraryEnding(const std::string& path) {
-  return path.substr(0, path.find_last_of("./\\") == path.rfind('.') ? path.rfind('.')
-                                                                     : std::string::npos) +
-         ".llb";
-}
-
 /// The path of the copy; empty when there is none.
 std::string copyInNewForm(const std::string& library) {
-  const std::string path = askNewLibrary(withLibraryEnding(library));
+  const std::string path = askNewLibrary(withEnding(library, ".llb"));
   if (path.empty() || isOpenElsewhere(path)) return "";
   const WaitCursor wait;
   LibraryFile old(library);
@@ -239,13 +234,11 @@ std::string changeableLibrary(void* owner, const std::string& library) {
 }
 
 std::string askNewLibrary(const std::string& offered) {
-  const std::string kept = LoadFilename, keptForSaving = SaveFilename;
-  std::strcpy(LoadFilename, offered.c_str());
-  std::strcpy(SaveFilename, offered.c_str());
+  const std::string kept = SaveFilename;
+  writePath(SaveFilename, offered);
   const bool isChosen = UAskSaveFile("Create New Library", "Library|*.llb", ".llb") == 1;
   const std::string path = isChosen ? SaveFilename : "";
-  std::strcpy(LoadFilename, kept.c_str());
-  std::strcpy(SaveFilename, keptForSaving.c_str());
+  writePath(SaveFilename, kept);
   return path;
 }
 

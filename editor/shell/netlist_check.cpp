@@ -45,7 +45,7 @@ bool isSameTime(time_t a, time_t b) {
 std::string askForNetlist(const std::string& linked) {
   if (!UAskYesNo(messageText(kLookForNetlist, linked).c_str())) return {};
   const std::string chosen =
-      askToOpen(kNetlistTitle, linked, "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
+      askToOpen(LangStr(kNetlistTitle), linked, "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
   if (!chosen.empty()) {
     linkFile(kNetlistLink, chosen);
   } else if (!hasSwitch('b') && UAskYesNo(LangStr(kForgetNetlist))) {
@@ -106,7 +106,8 @@ void BackAnnotate() {
   std::string schematic = found(linked);
   if (schematic.empty()) {
     UMessage(messageText(kSchematicMissing, linked).c_str());
-    schematic = askToOpen(kSchematicTitle, linked, "Schematic|*.sch|All files|*.*|", ".SCH");
+    schematic =
+        askToOpen(LangStr(kSchematicTitle), linked, "Schematic|*.sch|All files|*.*|", ".SCH");
     if (schematic.empty()) return;
     linkFile(kSchematicLink, schematic);
   }
