@@ -210,7 +210,7 @@ void FrameMenuRelay(int item) {
       return clearVisibleRoutes();
     case 29680:
       return clearPickedRoutes();
-    case 29684:
+    case cmd::kCheckDesign:
       return UiVerifyBoardDesign();
     case 29688:
       return checkVisibleArea(0);

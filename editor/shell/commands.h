@@ -165,6 +165,7 @@ enum Mode : int {
   kRouteBoard = 30278,
   kRouteResume = 30280,
   kStopWork = 29668,
+  kCheckDesign = 29684,
 };
 
 enum Options : int {

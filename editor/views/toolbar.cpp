@@ -1,9 +1,9 @@
-// The toolbar: a row of buttons over the fields that follow the pointer, and the overview map.
+// The toolbar: a row of buttons over the fields that follow the pointer, and the overview map. What
+// the mouse does there.
 //
 // A button is a command. Whoever sets a command's state in the menus sets its button's too, and
 // what no frame command is goes to the board's window.
 #include <algorithm>
-#include <array>
 #include <string>
 
 #include "editor/dialogs/property_dialogs.h"
@@ -28,95 +28,9 @@ namespace {
 
 enum Text { kZoomsHere = 34902, kNeedsBoardWindow = 34903, kMapHint = 34909, kToolbarHelp = 35908 };
 
-constexpr Colour kFace = rgb(192, 192, 192);
 constexpr Colour kInk = rgb(0, 0, 0);
 constexpr Colour kShade = rgb(128, 128, 128);
 constexpr Colour kLight = rgb(255, 255, 255);
-
-// ---------------------------------------------------------------- buttons
-
-struct Button {
-  int command;               ///< 0: a gap
-  const char* picture = "";  ///< its file's name without the state
-  bool inCaption = false;    ///< the window's caption tells of its state
-};
-
-constexpr Button kGap{0};
-constexpr int kCheckDesign = 29684;
-
-constexpr Button kButtons[] = {
-    kGap,
-    {cmd::kOpen, "open"},
-    {cmd::kSave, "save"},
-    {cmd::kLibraryManager, "lib", true},
-    kGap,
-    {cmd::kDelete, "del"},
-    {cmd::kFind, "find"},
-    {cmd::kProperties, "prop"},
-    kGap,
-    {30438, "ss"},
-    {cmd::kZoomIn, "zin"},
-    {cmd::kZoomOut, "zout"},
-    {cmd::kZoomAll, "zall"},
-    kGap,
-    {30436, "query"},
-    {kComponentTool, "comp", true},
-    {kPinTool, "pin", true},
-    {kObstacleTool, "obs", true},
-    {kTextTool, "text", true},
-    {kConnectionTool, "conn", true},
-    {kErrorTool, "error", true},
-    kGap,
-    {cmd::kColors, "color"},
-    {cmd::kOnlineChecks, "drcol", true},
-    {cmd::kPlaceMode, "reconn", true},
-    kGap,
-    {kShoveTool, "auto", true},
-    {kManualShoveTool, "shove", true},
-    kGap,
-    {cmd::kSegmentEditing, "seg", true},
-    {kRouteTool, "rerout", true},
-    kGap,
-    {29604, "recalc"},
-    {kCheckDesign, "drchk"},
-};
-constexpr int kButtonCount = std::size(kButtons);
-constexpr int kFrameGroupEnd = 4;  ///< the buttons before it need no board
-
-struct ButtonState {
-  bool enabled = true;
-  bool down = false;
-  int x = 0;
-  bool fits = false;
-  Picture normal, grey, selected;
-};
-std::array<ButtonState, kButtonCount> states;
-
-constexpr int kPictureSize = 20;
-constexpr int kButtonWidth = kPictureSize + 1;
-constexpr int kPictureX = 3, kPictureY = 2;  ///< within the button
-
-Picture pictureOf(const std::string& name, int error) {
-  const Picture picture(name);
-  if (!picture) UFatalError(error, name.c_str());
-  return picture;
-}
-
-void loadPictures() {
-  for (int i = 0; i < kButtonCount; ++i) {
-    if (kButtons[i].command == 0) continue;
-    const std::string name = std::string(kButtons[i].picture) + "2";
-    states[i].normal = pictureOf(name, 34915);
-    states[i].grey = pictureOf(name + "g", 34916);
-    states[i].selected = pictureOf(name + "s", 34917);
-  }
-}
-
-int buttonOf(int command) {
-  for (int i = 0; i < kButtonCount; ++i)
-    if (command != 0 && kButtons[i].command == command) return i;
-  return 0;
-}
 
 // ---------------------------------------------------------------- layout
 
@@ -147,19 +61,6 @@ int heightOfToolbar() {
   return layout.row + layout.line + 9;
 }
 
-/// What does not fit into the frame is left out.
-void placeButtons(int width) {
-  int x = 0;
-  layout.buttonsEnd = 0;
-  for (int i = 0; i < kButtonCount; ++i) {
-    const int needed = kButtons[i].command ? kButtonWidth : layout.letter;
-    states[i].x = x;
-    states[i].fits = x + needed + kPictureX <= width;
-    x += needed;
-    if (states[i].fits && kButtons[i].command) layout.buttonsEnd = x + kPictureX;
-  }
-}
-
 void placeMap(const Rect& client) {
   constexpr int kMargin = 4, kLeastWidth = 4;
   const int size = client.height() - 2 * kMargin;
@@ -171,7 +72,7 @@ void placeMap(const Rect& client) {
 
 void arrange() {
   const Rect client = clientRect(toolbarWindow);
-  placeButtons(client.width());
+  layout.buttonsEnd = placeButtons(layout.letter, client.width());
   placeMap(client);
 }
 
@@ -203,10 +104,10 @@ void drawField(const Field& field) {
   Surface& surface = surfaceOf(toolbarWindow);
   const Rect row = fieldRow();
   const Rect box{columnX(field.column), row.top - 1, columnX(field.endColumn), row.bottom + 1};
-  surface.fill(box, kFace);
+  surface.fill(box, kToolbarFace);
   UDrawBevel(0, surface, 1, box);
   surface.textColour(kInk);
-  surface.background(kFace, false);
+  surface.background(kToolbarFace, false);
   surface.clip({box.left + 1, box.top + 1, box.right - 1, box.bottom - 1});
   surface.text(box.left + 4, row.top, fieldText[field.number]);
   surface.unclip();
@@ -215,25 +116,11 @@ void drawField(const Field& field) {
 void drawLabel(const Field& field) {
   Surface& surface = surfaceOf(toolbarWindow);
   surface.textColour(kInk);
-  surface.background(kFace, false);
+  surface.background(kToolbarFace, false);
   surface.text(columnX(field.labelColumn) + 3, fieldRow().top, field.label);
 }
 
 // ---------------------------------------------------------------- painting
-
-bool isLive = false;  ///< a change of state shows at once
-
-void drawButton(int index) {
-  const ButtonState& state = states[index];
-  if (!state.fits || kButtons[index].command == 0) return;
-  Surface& surface = surfaceOf(toolbarWindow);
-  const Point at{state.x + kPictureX, kPictureY};
-  surface.fill({at.x, at.y, at.x + kPictureSize, at.y + kPictureSize}, kFace);
-  surface.picture(at.x, at.y,
-                  state.down      ? state.selected
-                  : state.enabled ? state.normal
-                                  : state.grey);
-}
 
 void drawEtchedLine(Surface& surface, int y, int right) {
   surface.fill({0, y, right, y + 1}, kShade);
@@ -244,11 +131,11 @@ void paintToolbar() {
   const Paint paint(toolbarWindow);
   Surface& surface = surfaceOf(toolbarWindow);
   const Rect client = clientRect(toolbarWindow);
-  surface.fill(client, kFace);
+  surface.fill(client, kToolbarFace);
   surface.fill({0, client.bottom - 1, client.right, client.bottom}, kShade);
   const Rect& map = overviewMapArea();
   drawEtchedLine(surface, layout.row, map.empty() ? client.right : map.left - 4);
-  for (int i = 0; i < kButtonCount; ++i) drawButton(i);
+  drawButtons();
   for (const Field& field : kFields) {
     drawLabel(field);
     drawField(field);
@@ -258,18 +145,14 @@ void paintToolbar() {
 
 // ---------------------------------------------------------------- what the mouse is over
 
-/// The index of a button, or one of these.
+/// The number of a button, or one of these.
 enum Part { kNothing = 0, kFreeSpace = -1, kMap = -2 };
 
 int partAt(Point at) {
   const Rect& map = overviewMapArea();
   if (map.contains(at)) return kMap;
   if (at.y < 0 || at.y >= layout.row) return kNothing;
-  for (int i = 0; i < kButtonCount; ++i) {
-    const int left = states[i].x + kPictureX;
-    if (kButtons[i].command && states[i].fits && at.x >= left && at.x < left + kButtonWidth)
-      return i;
-  }
+  if (const int button = buttonAt(at.x)) return button;
   const int end = map.empty() ? clientRect(toolbarWindow).right : map.left;
   return at.x >= layout.buttonsEnd && at.x < end ? kFreeSpace : kNothing;
 }
@@ -277,7 +160,7 @@ int partAt(Point at) {
 int hot = kNothing;
 
 void showHint(int part) {
-  constexpr int kBesideButtons = 50, kFromMap = 24;
+  constexpr int kBesideButtons = 29, kFromMap = 24;
   if (part == hot) return;
   hot = part;
   const Rect& map = overviewMapArea();
@@ -286,9 +169,9 @@ void showHint(int part) {
   if (part == kNothing) return showButtonHint("", {}, 0);
   if (part == kMap) return showButtonHint(LangStr(kMapHint), {map.left, y}, limit);
   if (part == kFreeSpace)
-    return showButtonHint(LangStr(kZoomsHere),
-                          {layout.buttonsEnd - kButtonWidth + kBesideButtons, y}, limit);
-  showButtonHint(LangStr(UMenuHelpId(kButtons[part].command)), {states[part].x + 2, y}, limit);
+    return showButtonHint(LangStr(kZoomsHere), {layout.buttonsEnd + kBesideButtons, y}, limit);
+  const ToolbarButton button = toolbarButton(part);
+  showButtonHint(LangStr(UMenuHelpId(button.command)), {button.x + 2, y}, limit);
 }
 
 void leave() {
@@ -304,7 +187,7 @@ void moveOver(Point at) {
   const int part = partAt(at);
   if (part == kNothing || prefs.userClass == kExpertClass) return leave();
   if (part > 0)
-    UStatusMenuHelp(kButtons[part].command);
+    UStatusMenuHelp(toolbarButton(part).command);
   else
     UStatusClearMenuHelp();
   showHint(part);
@@ -321,13 +204,11 @@ WindowId activateBoardWindow() {
   return currentGraphicWindow;
 }
 
-void runCommand(int index) {
-  const int command = kButtons[index].command;
-  if (command == kCheckDesign) verifyFromToolbar = 1;
-  const bool isFrames = index < kFrameGroupEnd;
-  if (isFrames) activateBoardWindow();
-  if (FrameCommand(command) || !toolbarWindow) return;
-  sendMessage(isFrames ? ApplicWindow : currentGraphicWindow, WM_COMMAND, command);
+void runCommand(const ToolbarButton& button) {
+  if (button.command == cmd::kCheckDesign) verifyFromToolbar = 1;
+  if (!button.needsBoard) activateBoardWindow();
+  if (FrameCommand(button.command) || !toolbarWindow) return;
+  sendMessage(button.needsBoard ? currentGraphicWindow : ApplicWindow, WM_COMMAND, button.command);
 }
 
 /// Keys go on to the board, not to the toolbar.
@@ -344,8 +225,8 @@ void askForBoardWindow() {
 
 void pressLeftButton(Point at) {
   const int part = partAt(at);
-  if (helpPickMode) return helpOnPicked(part > 0 ? kButtons[part].command : int{kToolbarHelp});
-  const bool needsBoard = part <= 0 || part >= kFrameGroupEnd;
+  if (helpPickMode) return helpOnPicked(part > 0 ? toolbarButton(part).command : int{kToolbarHelp});
+  const bool needsBoard = part <= 0 || toolbarButton(part).needsBoard;
   if (needsBoard && !currentGraphicWindow) return askForBoardWindow();
   if (ToolbarMapMouse(WM_LBUTTONDOWN, at) || part == kNothing) return;
   if (part < 0) {
@@ -353,9 +234,10 @@ void pressLeftButton(Point at) {
       sendMessage(window, WM_COMMAND, cmd::kZoomIn);
     return giveFocusBack();
   }
-  if (!states[part].enabled) return;
+  const ToolbarButton button = toolbarButton(part);
+  if (!button.enabled) return;
   leave();
-  runCommand(part);
+  runCommand(button);
   giveFocusBack();
 }
 
@@ -384,8 +266,7 @@ void onFontChange() {
 }
 
 void onDestroy() {
-  states = {};
-  isLive = false;
+  forgetButtons();
   hot = kNothing;
   toolbarWindow = nullptr;
   toolbarHeight = 0;
@@ -460,14 +341,14 @@ intptr_t ToolbarWndProc(WindowId window, int message, intptr_t wParam, intptr_t 
 }  // namespace
 
 int ToolbarInit() {
-  loadPictures();
+  loadButtons();
   const int height = heightOfToolbar();
   const Rect frame = clientRect(ApplicWindow);
   toolbarWindow = createChild(ApplicWindow, {.className = "ZibTool",
                                              .title = "Tool",
                                              .place = {0, 0, frame.right, height},
                                              .style = kOwnArrow,
-                                             .background = kFace,
+                                             .background = kToolbarFace,
                                              .procedure = ToolbarWndProc});
   if (!toolbarWindow) return 0;
   toolbarHeight = height;
@@ -475,28 +356,6 @@ int ToolbarInit() {
   arrange();
   showWindow(toolbarWindow);
   return 1;
-}
-
-int ToolbarSetState(int command, int state) {
-  if (state < kMenuEnabled || state > kMenuUnchecked) ComErrInt(34971, state);
-  const int index = buttonOf(command);
-  if (index == 0) return 0;
-  ButtonState& button = states[index];
-  const ButtonState before = button;
-  if (state == kMenuEnabled || state == kMenuGreyed)
-    button.enabled = state == kMenuEnabled;
-  else
-    button.down = state == kMenuChecked;
-  if (!toolbarWindow || !isLive) return 1;
-  if (button.enabled == before.enabled && button.down == before.down) return 1;
-  drawButton(index);
-  if (kButtons[index].inCaption) UpdateWindowCaption();
-  return 1;
-}
-
-bool isButtonDown(int command) {
-  const int index = buttonOf(command);
-  return index != 0 && states[index].enabled && states[index].down;
 }
 
 void ToolbarSetField(int number, const char* text, int force) {
@@ -511,7 +370,7 @@ void ToolbarSetField(int number, const char* text, int force) {
 
 void ToolbarRefresh() {
   if (!toolbarWindow) return;
-  isLive = true;
+  showButtonChanges();
   for (const int command : {30438, 29604})
     ToolbarSetState(command, isUnbuilt(command) ? kMenuGreyed : kMenuEnabled);
   fillLayerList();

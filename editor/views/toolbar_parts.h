@@ -7,7 +7,25 @@
 #include "platform/windows.h"
 
 extern platform::WindowId toolbarWindow;  ///< null while there is none
-bool isButtonDown(int command);           ///< and can be pressed
+constexpr platform::Colour kToolbarFace = platform::rgb(192, 192, 192);
+
+// ---------------------------------------------------------------- buttons
+
+void loadButtons();
+void forgetButtons();                  ///< the toolbar has gone
+int placeButtons(int gap, int width);  ///< where they end; what does not fit is left out
+void drawButtons();
+void showButtonChanges();        ///< at once from now on
+int buttonAt(int x);             ///< its number, 0 when there is none
+bool isButtonDown(int command);  ///< and can be pressed
+
+struct ToolbarButton {
+  int command;
+  int x;
+  bool enabled;
+  bool needsBoard;  ///< it works on the board's window; the others are the frame's
+};
+ToolbarButton toolbarButton(int number);
 
 // ---------------------------------------------------------------- list of layers
 
