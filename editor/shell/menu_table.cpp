@@ -203,19 +203,19 @@ constexpr MenuLine kExpert[] = {
     item(30934),  // Off
     kLine,
     item(30904),  // Router switches...
-    item(30908),  // (not used)
-    item(30906),  // (not used)
+    item(30908),  // Reserved
+    item(30906),  // Reserved
     kLine,
     item(30910),  // Objects in the routing map
     item(30914),  // Cells of the routing map
     item(30916),  // Vias in the routing map
     kLine,
-    item(30926),  // (not used)
-    item(30924),  // (not used)
+    item(30926),  // Reserved
+    item(30924),  // Reserved
     item(30928),  // Route next connection
-    item(30930),  // (not used)
+    item(30930),  // Reserved
     item(30920),  // Exit at once
-    item(30946),  // (not used)
+    item(30946),  // Reserved
     item(30932),  // Reset editing time
 };
 

@@ -39,6 +39,14 @@ platform::OutsideLibrary library(const char* name) {
   return platform::OutsideLibrary(platform::installationFolder() + "/" + name);
 }
 
+bool startTextEditor() {
+  for (const char* name : kTextEditors) {
+    const std::string editor = platform::findProgram(name);
+    if (!editor.empty() && platform::startProgram(editor, {})) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 void OpenWithShell(const char* fileOrAddress) {
@@ -67,11 +75,12 @@ void showManuals() {
 }
 
 void editDesignNotes() {
-  for (const char* name : kTextEditors) {
-    const std::string editor = platform::findProgram(name);
-    if (!editor.empty() && platform::startProgram(editor, {})) return;
-  }
-  tell("Unable to open file.\n\nNotePad");
+  const std::string before = platform::workingFolder();
+  const std::string suite = platform::installationFolder();
+  if (!platform::changeWorkingFolder(suite + "/Design")) platform::changeWorkingFolder(suite);
+  const bool isOpen = startTextEditor();
+  platform::changeWorkingFolder(before);
+  if (!isOpen) tell("No text editor was found, such as gedit or kate.");
 }
 
 int hasDesignTree() { return library("sprigel").isLoaded(); }
