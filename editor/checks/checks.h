@@ -3,6 +3,3 @@
 
 int drcAfterEdit(int mode, int flags);  ///< not 0 when it has dealt with the check
 int countDrcMarkers(int mode);
-int checkChoice(int command);
-void checkSweepBusy();
-void checkCDESweepBusy();

@@ -9,6 +9,3 @@ const UnbuiltCommands commands{29628, 29654, 29656, 29658, 29692, 30178, 30244, 
 
 int drcAfterEdit(int, int) { return 0; }
 int countDrcMarkers(int) { return 0; }
-int checkChoice(int) { return 0; }
-void checkSweepBusy() {}
-void checkCDESweepBusy() {}

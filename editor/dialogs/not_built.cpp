@@ -28,11 +28,6 @@ int UePinNet() { return 0; }
 int UeComp() { return 0; }
 int CompObjCommand(int) { return 0; }
 int ConnObjCommand(int) { return 0; }
-void UcConnJoinAtPin(int, int, int, int, int) {}
-void UcConnAltRepair() {}
-int UcCompSymSelect() { return 0; }
-int UcCompCopy() { return 0; }
-int UcCompDelete(int) { return 0; }
 int ColorViewProc(int) { return 0; }
 void UiPrintDialog() { ScreenPrint(0, ""); }  // one of the dialog's choices
 void UiRouteOptions() {}
@@ -44,6 +39,3 @@ void UiPolarArray() {}
 void UiVerifyBoardDesign() {}
 int verifyFromToolbar = 0;
 int UiFanoutSweeps() { return 1; }
-void UiFanoutBoard() {}
-void UiFanoutArea() {}
-void UiFanoutComponent() {}

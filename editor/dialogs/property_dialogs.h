@@ -16,11 +16,6 @@ int UeComp();
 
 int CompObjCommand(int command);  ///< for the selected component; 1 when handled
 int ConnObjCommand(int command);  ///< for the selected pin or connection
-void UcConnJoinAtPin(int component, int pin, int net, int a, int b);
-void UcConnAltRepair();  ///< connections of moved components follow their pins
-int UcCompSymSelect();
-int UcCompCopy();
-int UcCompDelete(int ask);
 
 int ColorViewProc(int command);  ///< kind handler of the colour sheet
 
@@ -36,6 +31,3 @@ void UiVerifyBoardDesign();
 extern int verifyFromToolbar;  ///< set by the toolbar: the check runs without its options dialog
 
 int UiFanoutSweeps();  ///< 0 when autorouting must not go on
-void UiFanoutBoard();
-void UiFanoutArea();
-void UiFanoutComponent();

@@ -45,26 +45,10 @@ int CompTool(int) { return 0; }
 int MatrixTool(int) { return 0; }
 int DensityCommand(int) { return 0; }
 void UpStartBatch() {}
-int autoChoice(int) { return 0; }
-void autoBusy() {}
-int UpSwap(int) { return 0; }
-int UpInit() { return 0; }
-void UpClose() {}
 int SelectCriteriaDialog() { return 0; }
-int PlNext(int16_t*, int) { return 0; }
-void UpSelectionBuild() {}
-void PlaceComponents(uint8_t*, int, int, int) {}
-void PackComponents(uint8_t*) {}
-void RenameComponents(int, int, uint8_t*) {}
-int PlTreeTestComp(int, DbComp*, int) { return 0; }
-void PlTreeMapAlt(int) {}
 void PlTreeClose() {}
-void PairInit() {}
-void PairSelect(uint8_t*) {}
 void PairUpdate() {}
 void PairPinCollect(int, int, void* list) { *static_cast<int*>(list) = 0; }
 void PairCollect(int, void* list, int) { *static_cast<int*>(list) = 0; }
 void PairNetCollect(int, void* list) { *static_cast<int*>(list) = 0; }
-void PairGateCollect(int, int, void* list) { *static_cast<int*>(list) = 0; }
 void PairClose() {}
-void PairDrag(int, int, int, int, int, void*) {}

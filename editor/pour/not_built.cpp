@@ -16,16 +16,12 @@ void GeoRefillAll() {}
 void GeoRefillIfNeeded() {}
 void GeoFillsFreeAll() {}
 void GeoFillsFreeComp(int) {}
-int GeoFillFree(int) { return 0; }
-int GeoFillFreeIfChanged(const DbObs*) { return 0; }
 void* GeoThermInitOneLev(int) { return nullptr; }
 void GeoThermFree() {}
 int GeoLevIsNetPlane(int) { return 0; }
 int GeoSubnetsDirty() { return 0; }
 void GeoSubnetsConsolidate() {}
-void GeoMinconBuild() {}
 int GeoPinSubnet(int, int) { return 0; }
-void GeoConnSubnets(DbConn*) {}
 void GeoPourDrcLog(const char*) {}
 void GeoDumpPours(const char*) {}
 void GeoMinconDump(const char*) {}

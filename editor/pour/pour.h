@@ -16,8 +16,6 @@ void GeoRefillAll();
 void GeoRefillIfNeeded();
 void GeoFillsFreeAll();
 void GeoFillsFreeComp(int component);
-int GeoFillFree(int uniqueId);                  ///< 1 when there was one
-int GeoFillFreeIfChanged(const DbObs* edited);  ///< 1 when it differs from the stored one
 
 void* GeoThermInitOneLev(int layer);  ///< the thermals of a plane layer
 void GeoThermFree();
@@ -25,9 +23,7 @@ int GeoLevIsNetPlane(int layer);
 
 int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();
-void GeoMinconBuild();
 int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
-void GeoConnSubnets(DbConn* connection);
 
 void GeoPourDrcLog(const char* board);
 void GeoDumpPours(const char* board);

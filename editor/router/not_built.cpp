@@ -1,5 +1,5 @@
 // Stands in for the autorouter until it is built: there is no router state, no map and no list of
-// displayed objects, and every clearance counts as kept.
+// displayed objects.
 #include <cstdlib>
 #include <cstring>
 
@@ -53,11 +53,7 @@ void startBatchRouting() {
   postToFrame(cmd::kExit);
 }
 
-int routeChoice(int) { return 0; }
-void routeLoop() {}
 void straightenConnCopy(int, DbConn*) {}
-void connReduce(DbConn*) {}
-void grabNearestConnAll(int, int, int) {}
 void WaveReset() {}
 void MzLevTableUpdate() {}
 void MzFrViaResetCount() {}
@@ -69,21 +65,9 @@ void MapEraseConns() {}
 int MapConns() { return 1; }
 int MapAll() { return 1; }
 int MapCalcEstimatedMem(int) { return 0; }
-void CompMap(int, DbComp*, int) {}
-void MapConnRange(DbConn*, int, int, int, int) {}
-void MapAlt(int) {}
 
 int UrObjValid = 0;
-int UrObjCount = 0;
 void UrObjReset() {}
 void UrObjStart() {}
 void UrObjAdd(int, int, int, int, int) {}
-void UrObjGet(int, DisplayEntry* entry) { *entry = {}; }
 int UrObjFindConn(int) { return 0; }
-void UrObjConnFlagsClear(int) {}
-void UrObjNetMark() {}
-
-int CheckCompPads(int, DbComp*, int) { return 1; }
-int CheckConns(int) { return 1; }
-int CheckAlt(int) { return 1; }
-void CheckClearErrors(int) {}

@@ -49,12 +49,6 @@ int UrDesignWinCommand(int command) {
 }
 
 void UrWidthStep(int) {}
-int steerChoice(int) { return 0; }
-void steerBusy() {}
-void UrAltDraw(int) {}
-void pourMarkersRefresh(int) {}
 int LevObjCommand(int) { return 0; }
 void frViaTouchAll(int) {}
-void frViaMatrixCommand() {}
-void UcFrViaStitch() {}
 int heldItems = 0;

@@ -9,13 +9,7 @@ int UrRouteWinCommand(int command);
 int UrDesignWinCommand(int command);
 
 void UrWidthStep(int step);
-int steerChoice(int command);
-void steerBusy();
-void UrAltDraw(int mode);  ///< 3 shows what is being edited, 4 hides it
-void pourMarkersRefresh(int mode);
 int LevObjCommand(int command);
 void frViaTouchAll(int kind);
-void frViaMatrixCommand();
-void UcFrViaStitch();
 
 extern int heldItems;  ///< of the routing tool; commands that need some ask this

@@ -58,7 +58,6 @@ int ThruObjCommand(int) { return 0; }
 int SymObjCommand(int) { return 0; }
 int ObsObjCommand(int) { return 0; }
 int TextObjCommand(int) { return 0; }
-int SheetRefreshFlag = 0;
 
 void FormatRotation(char* text, int rotation) {
   std::sprintf(text, "%g", static_cast<double>(rotation) / kPerDegree);
@@ -72,4 +71,3 @@ int ParseRotation(const char* text, int* rotation) {
   return 1;
 }
 
-int NextRotation(int rotation) { return (rotation + kQuarterTurn) % kFullTurn; }

@@ -42,9 +42,7 @@ int ThruObjCommand(int command);
 int SymObjCommand(int command);
 int ObsObjCommand(int command);
 int TextObjCommand(int command);
-extern int SheetRefreshFlag;  ///< an object was changed through its dialog
 
 // Rotations are in 1/60 degree.
 void FormatRotation(char* text, int rotation);
 int ParseRotation(const char* text, int* rotation);
-int NextRotation(int rotation);  ///< a step of the header further

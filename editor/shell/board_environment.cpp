@@ -156,8 +156,6 @@ void uiReset() {
   UiUpdateStatus();
 }
 
-void uiWaveReset() { WaveReset(); }
-
 void loadStrokeFont() {
   char path[kPathSize];
   if (!SwFindFile("vantry.fnt", path)) UFatalError(34109, "Cannot find VANTRY.FNT");

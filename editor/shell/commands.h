@@ -115,9 +115,6 @@ enum File : int {
 };
 
 enum Edit : int {
-  kMirror = 30220,
-  kRotate = 30224,
-  kMirrorToOtherSide = 30226,
   kFind = 30202,
   kProperties = 30204,
   kSelectAll = 30212,

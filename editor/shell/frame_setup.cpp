@@ -172,6 +172,7 @@ void FrameShutDown() {
   if (!std::exchange(libraryHeld, false)) return;
   if (DebugMode) OutStr("FrameShutDown: Ready to do SwClose");
   UHelpQuit();
+  RecorderClose();
   ApplicWindow = ClientWindow = nullptr;
   if (DebugMode) {
     OutStr("FrameShutDown: SwClose done");

@@ -37,7 +37,6 @@ void loadStrokeFont();  ///< before any board: texts are measured as they are st
 int UiFontInit();       ///< once, after the start-up board: first windows, attribute names
 void UiClose();
 void uiReset();
-void uiWaveReset();
 void UiRestoreEnvironment();
 void UiCheckMap();
 void UiCheckBoardOutline();

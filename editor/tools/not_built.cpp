@@ -43,14 +43,11 @@ int PlaceWindowCommand(int command) {
 }
 
 int NetObjCommand(int) { return 0; }
-int NetSelectDialog() { return 0; }
 int UrCopyRoutesChoice(int) { return 0; }
-int UrCopyRoutes() { return 0; }
 int UpReconnNets() { return 0; }
 int UpPickArea() { return 0; }
 void UpSpreadSelected() {}
 void UpRenameSelected() {}
-int UpRestartDrag() { return 1; }
 void ErrorSelectArea(int) {}
 void RenameDirDialog() {}
 void PsOptionsDialog() {}
@@ -60,6 +57,5 @@ int AltInvalidatePours(int) { return 0; }
 void AltAddCompConns(int) {}
 
 int totalLengthStale = 1;
-void TotalLengthInvalidate() { totalLengthStale = 1; }
 int dragLineCount() { return 0; }
 DragLine dragLine(int) { return {}; }

@@ -17,16 +17,13 @@ int ErrorTool(int event);
 
 int PlaceWindowCommand(int command);  ///< of windows in the place and the library kind
 int NetObjCommand(int command);       ///< for the selected nets
-int NetSelectDialog();                ///< puts the nets that were chosen into the open edit
 
 int UrCopyRoutesChoice(int command);  ///< the mode in which copied routes are placed
-int UrCopyRoutes();
 
 int UpReconnNets();  ///< how many nets were reconnected
 int UpPickArea();
 void UpSpreadSelected();
 void UpRenameSelected();
-int UpRestartDrag();  ///< ends the drag of the open edit; 0 when it could not stay
 void ErrorSelectArea(int all);
 void RenameDirDialog();
 void PsOptionsDialog();
@@ -36,7 +33,6 @@ const char* ConnToolModeText();  ///< for the window's caption
 int ObsAltInvalidatePours();
 int AltInvalidatePours(int mode);
 void AltAddCompConns(int withRoute);  ///< those of the edit's components come into the edit
-void TotalLengthInvalidate();
 extern int totalLengthStale;
 
 /// The connection lines that a component drag in the place window keeps.
