@@ -10,8 +10,8 @@ struct Action {
 };
 
 template <size_t N>
-bool isOneOf(const int (&commands)[N], int command) {
-  return std::find(std::begin(commands), std::end(commands), command) != std::end(commands);
+bool isOneOf(const int (&numbers)[N], int number) {
+  return std::find(std::begin(numbers), std::end(numbers), number) != std::end(numbers);
 }
 
 /// For a function that wants to know nothing of the command.

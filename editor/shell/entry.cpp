@@ -25,7 +25,23 @@ void runBusySteps() {
   }
 }
 
-int EditorMain(void* instance, void* previous, const char* commandLine, int showState) {
+}  // namespace
+
+int runMessageLoop() {
+  platform::Message message;
+  while (platform::getMessage(message)) {
+    platform::dispatchMessage(message);
+    if (!platform::messageWaiting()) {
+      readProgramMessages();
+      sendToFrame(IDM_IDLE);
+    }
+    runBusySteps();
+    UClearKeyStates();
+  }
+  return static_cast<int>(message.wParam);
+}
+
+extern "C" int EditorEntry(void* instance, void* previous, const char* commandLine, int showState) {
   if (previous) return 0;
   editorInstance = instance;
   if (launcherPath.empty()) launcherPath = platform::findProgram("vantry");
@@ -45,24 +61,4 @@ int EditorMain(void* instance, void* previous, const char* commandLine, int show
   FrameShutDown();
   ParseClose();
   return result;
-}
-
-}  // namespace
-
-int runMessageLoop() {
-  platform::Message message;
-  while (platform::getMessage(message)) {
-    platform::dispatchMessage(message);
-    if (!platform::messageWaiting()) {
-      readProgramMessages();
-      sendToFrame(IDM_IDLE);
-    }
-    runBusySteps();
-    UClearKeyStates();
-  }
-  return static_cast<int>(message.wParam);
-}
-
-extern "C" int EditorEntry(void* instance, void* previous, const char* commandLine, int showState) {
-  return EditorMain(instance, previous, commandLine, showState);
 }

@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "editor/shell/board_commands.h"
 #include "editor/shell/frame.h"
@@ -14,6 +15,7 @@
 #include "editor/shell/options.h"
 #include "platform/boxes.h"
 #include "platform/clock.h"
+#include "platform/process.h"
 #include "zibdb.h"
 
 std::string launcherPath;
@@ -75,14 +77,6 @@ void chooseSuccessor(bool saved) {
   add(nullptr);
 }
 
-/// What the successor is told, as a command line: the board's name is in quotes.
-std::string successorArguments() {
-  std::string line;
-  for (char** argument = successor + 1; *argument; ++argument)
-    line += argument[1] ? std::string(*argument) + ' ' : '"' + std::string(*argument) + '"';
-  return line;
-}
-
 /// Saves the board, once, whatever comes after.
 void saveBoard() {
   if (rescue.begun) return;
@@ -100,6 +94,12 @@ void saveBoard() {
         kLongestSave);
   }
   chooseSuccessor(rescue.saved);
+}
+
+void startSuccessorBeside() {
+  std::vector<std::string> told;
+  for (char** argument = successor + 1; *argument; ++argument) told.push_back(*argument);
+  IpcSpawn(launcherPath.c_str(), platform::joinArguments(told).c_str());
 }
 
 /// A last word, which batch runs find in the log only.
@@ -161,7 +161,7 @@ void FatalRestart(int status) {
   if (reason)
     reportEnd(reason);
   else if (!DebugMode)
-    IpcSpawn(launcherPath.c_str(), successorArguments().c_str());
+    startSuccessorBeside();
   platform::endProcess(status);
 }
 

@@ -145,38 +145,6 @@ intptr_t onHelpClick(int context) {
   return 0;
 }
 
-intptr_t clientProcedure(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
-  switch (message) {
-    case WM_SETCURSOR:
-      if (!helpPickMode) break;
-      USetCursor(kCursorHelp);
-      return 1;
-    case WM_MOUSEMOVE:
-      if (helpPickMode)
-        USetCursor(kCursorHelp);
-      else
-        UStatusClearMenuHelp();
-      break;
-    case WM_CONTEXTMENU:
-      return UiRouteCommand(IDM_CONTEXT_MENU);
-    case WM_KEYDOWN:
-    case WM_SYSKEYDOWN:
-      if (doKeyDown(static_cast<int>(wParam), static_cast<uint32_t>(lParam))) return 0;
-      break;
-    case WM_LBUTTONDOWN:
-      if (helpPickMode) return onHelpClick(kAreaHelp);
-      break;
-    case WM_RBUTTONDOWN:
-      if (prefs.microsoftStyle) return 0;
-      if (!helpPickMode) break;
-      setHelpPick(0);
-      return 0;
-    default:
-      break;
-  }
-  return defaultProcedure(window, message, wParam, lParam);
-}
-
 // ---------------------------------------------------------------- the frame's messages
 // Each of these answers some messages; what gives no answer has its default treatment.
 
@@ -294,7 +262,35 @@ intptr_t FrameWndProc(void* window, int message, intptr_t wParam, intptr_t lPara
 }
 
 intptr_t ClientWndProc(void* window, int message, intptr_t wParam, intptr_t lParam) {
-  return clientProcedure(window, message, wParam, lParam);
+  switch (message) {
+    case WM_SETCURSOR:
+      if (!helpPickMode) break;
+      USetCursor(kCursorHelp);
+      return 1;
+    case WM_MOUSEMOVE:
+      if (helpPickMode)
+        USetCursor(kCursorHelp);
+      else
+        UStatusClearMenuHelp();
+      break;
+    case WM_CONTEXTMENU:
+      return UiRouteCommand(IDM_CONTEXT_MENU);
+    case WM_KEYDOWN:
+    case WM_SYSKEYDOWN:
+      if (doKeyDown(static_cast<int>(wParam), static_cast<uint32_t>(lParam))) return 0;
+      break;
+    case WM_LBUTTONDOWN:
+      if (helpPickMode) return onHelpClick(kAreaHelp);
+      break;
+    case WM_RBUTTONDOWN:
+      if (prefs.microsoftStyle) return 0;
+      if (!helpPickMode) break;
+      setHelpPick(0);
+      return 0;
+    default:
+      break;
+  }
+  return defaultProcedure(window, message, wParam, lParam);
 }
 
 int doKeyDown(int virtualKey, uint32_t keyData) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 
+#include "editor/shell/actions.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/options.h"
 #include "platform/dialogs.h"
@@ -23,22 +24,53 @@ struct Named {
 using namespace platform;
 
 constexpr Named kMessages[] = {
-    {1, "WM_CREATE"},         NAMED(WM_DESTROY),       NAMED(WM_SIZE),
-    NAMED(WM_ACTIVATE),       NAMED(WM_SETFOCUS),      NAMED(WM_KILLFOCUS),
-    NAMED(WM_PAINT),          NAMED(WM_CLOSE),         NAMED(WM_QUERYENDSESSION),
-    NAMED(WM_QUIT),           NAMED(WM_ENDSESSION),    NAMED(WM_FONTCHANGE),
-    NAMED(WM_SETCURSOR),      NAMED(WM_DRAWITEM),      NAMED(WM_MEASUREITEM),
-    NAMED(WM_CONTEXTMENU),    NAMED(WM_NCHITTEST),     NAMED(WM_WINDOWPOSCHANGED),
-    NAMED(WM_NCMOUSEMOVE),    NAMED(WM_NCLBUTTONDOWN), NAMED(WM_KEYDOWN),
-    NAMED(WM_KEYUP),          NAMED(WM_CHAR),          NAMED(WM_SYSKEYDOWN),
-    NAMED(WM_SYSKEYUP),       NAMED(WM_INITDIALOG),    NAMED(WM_COMMAND),
-    NAMED(WM_SYSCOMMAND),     NAMED(WM_TIMER),         NAMED(WM_HSCROLL),
-    NAMED(WM_VSCROLL),        NAMED(WM_INITMENU),      NAMED(WM_MENUSELECT),
-    NAMED(WM_ENTERIDLE),      NAMED(WM_MOUSEMOVE),     NAMED(WM_LBUTTONDOWN),
-    NAMED(WM_LBUTTONUP),      NAMED(WM_LBUTTONDBLCLK), NAMED(WM_RBUTTONDOWN),
-    NAMED(WM_RBUTTONUP),      NAMED(WM_RBUTTONDBLCLK), NAMED(WM_MBUTTONDOWN),
-    NAMED(WM_MBUTTONUP),      NAMED(WM_MBUTTONDBLCLK), NAMED(WM_MOUSEWHEEL),
-    NAMED(WM_CAPTURECHANGED), NAMED(WM_MDIACTIVATE),   NAMED(WM_MOUSELEAVE),
+    NAMED(WM_DESTROY),
+    NAMED(WM_SIZE),
+    NAMED(WM_ACTIVATE),
+    NAMED(WM_SETFOCUS),
+    NAMED(WM_KILLFOCUS),
+    NAMED(WM_PAINT),
+    NAMED(WM_CLOSE),
+    NAMED(WM_QUERYENDSESSION),
+    NAMED(WM_QUIT),
+    NAMED(WM_ENDSESSION),
+    NAMED(WM_FONTCHANGE),
+    NAMED(WM_SETCURSOR),
+    NAMED(WM_DRAWITEM),
+    NAMED(WM_MEASUREITEM),
+    NAMED(WM_CONTEXTMENU),
+    NAMED(WM_NCHITTEST),
+    NAMED(WM_WINDOWPOSCHANGED),
+    NAMED(WM_NCMOUSEMOVE),
+    NAMED(WM_NCLBUTTONDOWN),
+    NAMED(WM_KEYDOWN),
+    NAMED(WM_KEYUP),
+    NAMED(WM_CHAR),
+    NAMED(WM_SYSKEYDOWN),
+    NAMED(WM_SYSKEYUP),
+    NAMED(WM_INITDIALOG),
+    NAMED(WM_COMMAND),
+    NAMED(WM_SYSCOMMAND),
+    NAMED(WM_TIMER),
+    NAMED(WM_HSCROLL),
+    NAMED(WM_VSCROLL),
+    NAMED(WM_INITMENU),
+    NAMED(WM_MENUSELECT),
+    NAMED(WM_ENTERIDLE),
+    NAMED(WM_MOUSEMOVE),
+    NAMED(WM_LBUTTONDOWN),
+    NAMED(WM_LBUTTONUP),
+    NAMED(WM_LBUTTONDBLCLK),
+    NAMED(WM_RBUTTONDOWN),
+    NAMED(WM_RBUTTONUP),
+    NAMED(WM_RBUTTONDBLCLK),
+    NAMED(WM_MBUTTONDOWN),
+    NAMED(WM_MBUTTONUP),
+    NAMED(WM_MBUTTONDBLCLK),
+    NAMED(WM_MOUSEWHEEL),
+    NAMED(WM_CAPTURECHANGED),
+    NAMED(WM_MDIACTIVATE),
+    NAMED(WM_MOUSELEAVE),
     NAMED(WM_USER),
 };
 
@@ -76,8 +108,9 @@ size_t received = 0;
 
 /// What comes all the time or tells nothing of what a person did.
 bool isNoise(int message) {
-  constexpr int kNoise[] = {6, 7, 8, 10, 13, 31, 32, 129, 130, 131, 132, 134, 160, 289, 512};
-  return std::binary_search(std::begin(kNoise), std::end(kNoise), message);
+  constexpr int kNoise[] = {WM_ACTIVATE,  WM_SETFOCUS,    WM_KILLFOCUS, WM_SETCURSOR,
+                            WM_NCHITTEST, WM_NCMOUSEMOVE, WM_ENTERIDLE, WM_MOUSEMOVE};
+  return isOneOf(kNoise, message);
 }
 
 void log(const Received& one) {
@@ -112,9 +145,9 @@ void UTraceMessage(const char* text, int message, intptr_t wParam, intptr_t lPar
   char number[20];
   std::snprintf(number, sizeof number, "Msg #0x%04x", message);
   constexpr int kNamed[] = {WM_KEYDOWN, WM_KEYUP, WM_CHAR, WM_COMMAND, WM_MDIACTIVATE};
-  const bool named = std::find(std::begin(kNamed), std::end(kNamed), message) != std::end(kNamed);
-  OutFormat("%s %s wParam=%d, lParam=%08lx", text, named ? messageName(message) : number,
-            static_cast<int>(wParam), static_cast<long>(lParam));
+  OutFormat("%s %s wParam=%d, lParam=%08lx", text,
+            isOneOf(kNamed, message) ? messageName(message) : number, static_cast<int>(wParam),
+            static_cast<long>(lParam));
 }
 
 // ---------------------------------------------------------------- the debug box

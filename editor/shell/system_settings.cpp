@@ -78,20 +78,23 @@ void setUnit(int unit) {
   DbPut(&header);
 }
 
+void showLengths() {
+  for (LengthField& field : settings.grid) field.show();
+  settings.resolution.show();
+}
+
 /// What has been typed keeps its length.
 void showIn(int unit) {
   for (LengthField& field : settings.grid) field.read();
   settings.resolution.read();
   setUnit(unit);
-  for (LengthField& field : settings.grid) field.show();
-  settings.resolution.show();
+  showLengths();
 }
 
 void convertWorkspace() {
   WorkspaceDialog();
   takeHeader();
-  for (LengthField& field : settings.grid) field.show();
-  settings.resolution.show();
+  showLengths();
 }
 
 // ---------------------------------------------------------------- what can be wrong

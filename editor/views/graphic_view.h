@@ -56,10 +56,13 @@ void PaintAllComps();
 void PaintAllConns();
 void PaintAllErrors(int layer);  ///< 0: of all layers
 void paintCompsOnLayer();        ///< the current one
+void PaintAllObjects();          ///< every pass in its order
 
 void showDensityMap();  ///< in the density window, as finely as the person prefers
 
 // ---------------------------------------------------------------- zoom and pan
+
+constexpr int64_t kFarthest = 0x3FFFFFFF;  ///< base units that a view can reach
 
 enum ScrollPage : int { kPagePlusY = 1, kPageMinusY, kPageMinusX, kPagePlusX };
 void scrollByPage(ScrollPage page);

@@ -162,8 +162,7 @@ void inBoardWindow(Zoom zoom) {
   zoom();
 }
 
-int nearestInt(int64_t value) {
-  constexpr int64_t kFarthest = 0x3FFFFFFF;
+int withinReach(int64_t value) {
   return static_cast<int>(std::clamp(value, -kFarthest, kFarthest));
 }
 
@@ -177,9 +176,9 @@ void zoomToDrag() {
   const bool isBox = width > kClick * m.scale || height > kClick * m.scale;
   inBoardWindow([&] {
     const dbView header = boardHeader();
-    ZoomToKeepCursor(nearestInt(x), nearestInt(y),
-                     isBox ? std::max(nearestInt(width), 1) : int{header.viewWidth},
-                     isBox ? std::max(nearestInt(height), 1) : int{header.viewHeight});
+    ZoomToKeepCursor(withinReach(x), withinReach(y),
+                     isBox ? std::max(withinReach(width), 1) : int{header.viewWidth},
+                     isBox ? std::max(withinReach(height), 1) : int{header.viewHeight});
   });
 }
 

@@ -204,3 +204,12 @@ void PaintAllErrors(int layer) {
     DrawError(&marker, kDrawNormal);
   }
 }
+
+void PaintAllObjects() {
+  PaintAllObs(kAllButPours);
+  PaintAllTexts();
+  PaintAllComps();
+  PaintAllObs(kPours);
+  PaintAllConns();
+  PaintAllErrors(0);
+}

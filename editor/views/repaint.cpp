@@ -45,12 +45,7 @@ void reloadColors() {
 
 void paintEverything() {
   reloadColors();
-  PaintAllObs(kAllButPours);
-  PaintAllTexts();
-  PaintAllComps();
-  PaintAllObs(kPours);
-  PaintAllConns();
-  PaintAllErrors(0);
+  PaintAllObjects();
 }
 
 void paintWithLayerOnTop() {

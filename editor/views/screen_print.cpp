@@ -78,12 +78,7 @@ void PrintWindow() {
   OutStr("PrintWindow: Starting");
   UClearKeyStates();
   UiView->interrupted = false;
-  PaintAllObs(kAllButPours);
-  PaintAllTexts();
-  PaintAllComps();
-  PaintAllObs(kPours);
-  PaintAllConns();
-  PaintAllErrors(0);
+  PaintAllObjects();
   if (Ui->kind == kDensityWindow) showDensityMap();
   DrawGridDots();
   OutStr("PrintWindow: Done");

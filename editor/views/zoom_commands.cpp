@@ -17,8 +17,6 @@ namespace {
 enum Command : int { kZoomWindow = 30318, kRouteBox = 30320, kPanOrWindow = 30332, kPan = 34508 };
 enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
 
-constexpr int64_t kFarthest = 0x3FFFFFFF;
-
 /// A centre that is out of reach shows the whole board.
 void centreOn(int64_t x, int64_t y) {
   const dbView header = boardHeader();

@@ -36,8 +36,7 @@ void zoomToPoint(int numerator, int denominator) {
   DbGet(&header);
   const auto scaled = [=](int size) { return int64_t{size} * numerator / denominator; };
   const int64_t width = scaled(header.viewWidth), height = scaled(header.viewHeight);
-  constexpr int64_t kLargest = 0x3FFFFFFF;
-  if (width > kLargest || height > kLargest)
+  if (width > kFarthest || height > kFarthest)
     ZoomToKeepCursor(0, 0, 0, 0);
   else
     ZoomToKeepCursor(x, y, static_cast<int>(width), static_cast<int>(height));
