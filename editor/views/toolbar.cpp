@@ -70,12 +70,6 @@ void placeMap(const Rect& client) {
   placeOverviewMap(hasRoom ? Rect{left, kMargin, right, kMargin + size} : Rect{});
 }
 
-void arrange() {
-  const Rect client = clientRect(toolbarWindow);
-  layout.buttonsEnd = placeButtons(layout.letter, client.width());
-  placeMap(client);
-}
-
 // ---------------------------------------------------------------- fields
 
 enum FieldNumber { kFieldX = 1, kFieldY = 2, kFieldLayer = 3, kFieldGrid = 4 };
@@ -97,6 +91,22 @@ int columnX(int column) { return column * layout.column; }
 Rect fieldRow() {
   const Rect client = clientRect(toolbarWindow);
   return {0, layout.row + 4, client.right, client.bottom - 4};
+}
+
+/// In a narrow frame it ends before the overview map.
+void placeLayerList(const Rect& client) {
+  constexpr int kLeastWidth = 60, kGap = 4;
+  const int left = columnX(kLayerColumn);
+  const int limit = (overviewMapArea().empty() ? client.right : overviewMapArea().left) - kGap;
+  const int right = std::max(std::min(columnX(kLayerEndColumn), limit), left + kLeastWidth);
+  addLayerList({left, layout.row + 3, right, toolbarHeight - 2});
+}
+
+void arrange() {
+  const Rect client = clientRect(toolbarWindow);
+  layout.buttonsEnd = placeButtons(layout.letter, client.width());
+  placeMap(client);
+  placeLayerList(client);
 }
 
 /// The frame lies around the line of text.
@@ -261,7 +271,7 @@ void onFontChange() {
   if (layout.line <= 0) ComErrInt(34982, layout.line);
   if (layout.letter <= 0) ComErrInt(34984, layout.letter);
   toolbarHeight = height;
-  addLayerList({columnX(kLayerColumn), layout.row + 3, columnX(kLayerEndColumn), height - 2});
+  placeLayerList(clientRect(toolbarWindow));
   FrameArrange(ApplicWindow, kSizeRestored, 0);
 }
 
@@ -352,7 +362,6 @@ int ToolbarInit() {
                                              .procedure = ToolbarWndProc});
   if (!toolbarWindow) return 0;
   toolbarHeight = height;
-  addLayerList({columnX(kLayerColumn), layout.row + 3, columnX(kLayerEndColumn), height - 2});
   arrange();
   showWindow(toolbarWindow);
   return 1;
