@@ -17,12 +17,6 @@ using platform::Answer;
 
 namespace {
 
-std::string content(const std::string& path) {
-  std::string bytes;
-  EXPECT_TRUE(platform::readFile(path, bytes)) << path;
-  return bytes;
-}
-
 /// Every record of a file but its header, as a number that stands for its bytes.
 std::vector<size_t> recordsIn(const char* path) {
   std::vector<size_t> records;
@@ -35,14 +29,6 @@ std::vector<size_t> recordsIn(const char* path) {
   }
   DbFileClose('r');
   return records;
-}
-
-/// A board of as many components, with its grid and the map limits of strategy 0.
-void makeBoard(const std::string& path, int components = 1) {
-  Board board;
-  for (int i = 1; i <= components; ++i)
-    board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}).pad({100, 0});
-  ASSERT_EQ(DbSave(path.c_str(), 0), 1);
 }
 
 std::string title() { return platform::windowTitle(ApplicWindow); }
@@ -80,8 +66,8 @@ TEST(BoardCommands, ReloadedBoardHasEveryRecordThatWasSaved) {
 }
 
 TEST(BoardCommands, WhatWasPreparedForOneBoardDoesNotReachTheNext) {
-  makeBoard("first.zib");
-  makeBoard("second.zib", 2);
+  saveBoard("first.zib");
+  saveBoard("second.zib", 2);
   startEditor("first.zib");
   const int grid = header().routingGrid;
   DbSf strategy;
@@ -113,8 +99,8 @@ TEST(BoardCommands, WhatWasPreparedForOneBoardDoesNotReachTheNext) {
 
 TEST(BoardCommands, RecoveredBoardHasItsNameBackAndIsOfferedForSaving) {
   fs::create_directory("boards");
-  makeBoard("boards/my board.zib");
-  makeBoard("Backup0.zib", 2);
+  saveBoard("boards/my board.zib");
+  saveBoard("Backup0.zib", 2);
   startEditor("-E backup0 \"boards/my board.zib\"");
   EXPECT_TRUE(title().ends_with("my board.zib")) << title();
   EXPECT_EQ(header().componentCount, 2);
@@ -133,9 +119,9 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
     const char* file;
     int type;  ///< of Save As
   };
-  makeBoard("board.zib");
+  saveBoard("board.zib");
   startEditor("board.zib");
-  const std::string before = content("board.zib");
+  const std::string before = contentOf("board.zib");
   draw();
   for (const Case& c :
        {Case{"strategy", "part.sf", 5}, Case{"post process", "part.pps", 6},
@@ -149,7 +135,7 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
     EXPECT_TRUE(title().ends_with("board.zib")) << title();
     EXPECT_EQ(LoadFilename, here("board.zib"));
   }
-  EXPECT_TRUE(content("board.zib") == before);
+  EXPECT_TRUE(contentOf("board.zib") == before);
   EXPECT_EQ(header().componentCount, 1);
   EXPECT_FALSE(fs::exists("temp_0_0.zib"));
   EXPECT_EQ(DbLoadNew("part.llb"), 1);
@@ -160,7 +146,7 @@ TEST(BoardCommands, SwitchesAnswerTheOfferToSave) {
     char letter;
     int components;  ///< in the file afterwards
   };
-  makeBoard("board.zib");
+  saveBoard("board.zib");
   startEditor("board.zib");
   CompCreate();
   for (const Case& c : {Case{'w', 1}, Case{'b', 2}}) {
@@ -185,7 +171,7 @@ TEST(BoardCommands, WithoutADefaultBoardTheEditorBeginsWithNothing) {
 }
 
 TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
-  makeBoard("board.zib");
+  saveBoard("board.zib");
   startEditor("board.zib");
   ASSERT_EQ(DbSave("other.sf", 1), 1);
   draw();
@@ -212,7 +198,7 @@ TEST(BoardCommands, OutputJobsFindTheirLayerOnAnotherBoard) {
     record.name = NameCreate(name);
     LevPut(layer, &record);
   };
-  makeBoard("board.zib");
+  saveBoard("board.zib");
   startEditor("board.zib");
   nameLayer(kFormerLayer, "COPPER");
   addJob(kFormerLayer);
@@ -235,7 +221,7 @@ TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
   std::ofstream("untitled.zib") << "somebody's";
   draw();
   send(cmd::kSave);  // the question for a name is cancelled
-  EXPECT_EQ(content("untitled.zib"), "somebody's");
+  EXPECT_EQ(contentOf("untitled.zib"), "somebody's");
   script::files({here("mine.zib")});
   send(cmd::kSave);
   EXPECT_TRUE(fs::exists("mine.zib"));
@@ -243,7 +229,7 @@ TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
 }
 
 TEST(BoardCommands, DamagedFileLeavesTheOpenBoardAndTheFile) {
-  makeBoard("board.zib");
+  saveBoard("board.zib");
   startEditor("board.zib");
   const int components = header().componentCount;
   std::ofstream("damaged.zib") << "no board";
@@ -253,7 +239,7 @@ TEST(BoardCommands, DamagedFileLeavesTheOpenBoardAndTheFile) {
   EXPECT_EQ(header().componentCount, components);
   EXPECT_EQ(script::boxes().size(), 1u);
   send(cmd::kSave);
-  EXPECT_EQ(content("damaged.zib"), "no board");
+  EXPECT_EQ(contentOf("damaged.zib"), "no board");
 }
 
 TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
@@ -265,7 +251,7 @@ TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
     AttrPut(&link);
     ASSERT_EQ(DbSave("template.tch", 0), 1);
   }
-  makeBoard("board.zib", 2);
+  saveBoard("board.zib", 2);
   startEditor("board.zib");
   script::files({here("template.tch")});
   send(cmd::kNew);
@@ -275,7 +261,7 @@ TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
 }
 
 TEST(BoardCommands, BackupFollowsTheTimeOfWork) {
-  makeBoard("board.zib");
+  saveBoard("board.zib");
   startEditor("board.zib");
   dbView settings = header();
   settings.backupMinutes = 1;

@@ -2,18 +2,13 @@
 
 #include <filesystem>
 
-#include "editor/shell/frame.h"
+#include "editor/editor_run.h"
 #include "editor/shell/graph_commands.h"
 #include "editor/shell/preferences.h"
-#include "platform/files.h"
-#include "platform/script.h"
-#include "zibdb.h"
 
 TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
   std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
-  UDllReset();
-  ParseArgs("demo");
-  ASSERT_EQ(InitFrame(1), 1);
+  startEditor("demo");
   platform::script::settle();
   ASSERT_TRUE(Ui);
 

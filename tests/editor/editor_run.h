@@ -30,17 +30,34 @@ inline void send(int command) {
 /// The full path of a file in the test's own folder.
 inline std::string here(const std::string& name) { return std::filesystem::current_path() / name; }
 
+/// A board with so many components, in a file.
+inline void saveBoard(const std::string& path, int components = 1) {
+  Board board;
+  for (int i = 1; i <= components; ++i)
+    board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}).pad({100, 0});
+  ASSERT_EQ(DbSave(path.c_str(), 0), 1);
+}
+
+inline std::string contentOf(const std::string& path) {
+  std::string bytes;
+  EXPECT_TRUE(platform::readFile(path, bytes)) << path;
+  return bytes;
+}
+
 /// A program of this name on the search path that writes its arguments down.
 class OtherProgram {
  public:
   explicit OtherProgram(const std::string& name) : notes_(here(name + ".arguments")) {
     const std::string folder = here("programs");
+    path_ = folder + "/" + name;
     std::filesystem::create_directory(folder);
-    std::ofstream(folder + "/" + name) << "#!/bin/sh\nprintf '%s|' \"$@\" > '" << notes_
-                                       << ".new'\nmv '" << notes_ << ".new' '" << notes_ << "'\n";
-    std::filesystem::permissions(folder + "/" + name, std::filesystem::perms::owner_all);
+    std::ofstream(path_) << "#!/bin/sh\nprintf '%s|' \"$@\" > '" << notes_ << ".new'\nmv '"
+                         << notes_ << ".new' '" << notes_ << "'\n";
+    std::filesystem::permissions(path_, std::filesystem::perms::owner_all);
     setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
   }
+
+  const std::string& path() const { return path_; }
 
   /// The arguments of its last start, each with a bar behind it; empty when nobody starts it.
   std::string takeArguments(std::chrono::milliseconds patience = std::chrono::seconds(5)) {
@@ -55,5 +72,5 @@ class OtherProgram {
   }
 
  private:
-  std::string notes_;
+  std::string notes_, path_;
 };

@@ -5,16 +5,11 @@
 #include <filesystem>
 #include <set>
 
+#include "editor/editor_run.h"
 #include "editor/shell/character_keys.h"
-#include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
 #include "editor/shell/menu_table.h"
 #include "editor/shell/preferences.h"
 #include "editor/shell/unbuilt.h"
-#include "platform/files.h"
-#include "platform/script.h"
-#include "support/board.h"
-#include "zibdb.h"
 
 namespace {
 
@@ -39,10 +34,7 @@ std::set<int> allCommands() {
 
 TEST(EveryCommand, LeavesTheEditorRunningAndNeverStaysSilent) {
   std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
-  UDllReset();
-  ParseArgs("demo");
-  ASSERT_EQ(InitFrame(1), 1);
-  platform::script::begin();
+  startEditor("demo");
   prefs.userClass = 1;  // a beep in place of a box that stays for a while
   platform::script::settle();
 

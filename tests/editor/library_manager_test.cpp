@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "editor/editor_run.h"
 #include "editor/shell/windows.h"
 #include "editor/windows.h"
 #include "platform/dialogs.h"
@@ -25,12 +26,6 @@ enum Control {
   kSaveAs = 1014
 };
 
-std::string bytesOf(const std::string& path) {
-  std::string bytes;
-  EXPECT_TRUE(platform::readFile(path, bytes)) << path;
-  return bytes;
-}
-
 /// A board in the editor, and the library "parts.llb" bound to it.
 class LibraryManager : public testing::Test {
  protected:
@@ -40,7 +35,7 @@ class LibraryManager : public testing::Test {
     EXPECT_EQ(DbSave("board.zib", 0), 1);
     std::strcpy(LoadFilename, "board.zib");
     noteBoardDatabase();
-    saved_ = bytesOf("board.zib");
+    saved_ = contentOf("board.zib");
     bind(makeLibrary("parts.llb", 0));
   }
   ~LibraryManager() override { script::end(); }
@@ -116,7 +111,7 @@ TEST_F(LibraryManager, SaveWritesTheLibraryAndNeverTheBoard) {
   editFootprint();
   command(cmd::kSave);
   EXPECT_EQ(textsIn("parts.llb"), 1);
-  EXPECT_EQ(bytesOf("board.zib"), saved_);
+  EXPECT_EQ(contentOf("board.zib"), saved_);
 
   const size_t boxes = script::boxes().size();
   EXPECT_EQ(LibManClose(), 1);
@@ -145,7 +140,7 @@ TEST_F(LibraryManager, FootprintThatCannotBeSavedIsKept) {
 
 TEST_F(LibraryManager, DesignIsNoLibrary) {
   const std::string design = makeLibrary("design.zib", 2);
-  const std::string before = bytesOf(design);
+  const std::string before = contentOf(design);
   USetProfileString("LIBRARY", (platform::workingFolder() + "/parts.llb").c_str(), nullptr);
   bind(design);
   open();
@@ -154,7 +149,7 @@ TEST_F(LibraryManager, DesignIsNoLibrary) {
   command(cmd::kSave);
   EXPECT_NE(lastBox().find("Cannot modify an existing Vantry design"), std::string::npos);
   press(kDelete);
-  EXPECT_EQ(bytesOf(design), before);
+  EXPECT_EQ(contentOf(design), before);
   script::answer(platform::Answer::No);
   LibManClose();
 }

@@ -11,20 +11,9 @@
 
 namespace script = platform::script;
 
-namespace {
-
-void makeBoard(const char* path, int components) {
-  Board board;
-  for (int i = 1; i <= components; ++i)
-    board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}).pad({100, 0});
-  ASSERT_EQ(DbSave(path, 0), 1);
-}
-
-}  // namespace
-
 TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
-  makeBoard("board.zib", 1);
-  makeBoard("merged.zib", 2);
+  saveBoard("board.zib", 1);
+  saveBoard("merged.zib", 2);
   startEditor("board.zib");
 
   PartnerMessage(kBoardWritten, here("missing.zib").c_str());
@@ -42,16 +31,14 @@ TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
 }
 
 TEST(PartnerPrograms, BoardThatCannotBeReadLeavesTheOpenOneItsFile) {
-  makeBoard("board.zib", 1);
+  saveBoard("board.zib", 1);
   std::ofstream("broken.zib") << "no board";
   startEditor("board.zib");
   PartnerMessage(kBoardWritten, here("broken.zib").c_str());
   EXPECT_EQ(header().componentCount, 1);
 
   EXPECT_EQ(FileSave(0, 0, 0), 1);
-  std::string untouched;
-  ASSERT_TRUE(platform::readFile("broken.zib", untouched));
-  EXPECT_EQ(untouched, "no board");
+  EXPECT_EQ(contentOf("broken.zib"), "no board");
 }
 
 TEST(PartnerPrograms, SchematicSelectsOnlyInBoardsThatCameFromIt) {
@@ -87,7 +74,6 @@ TEST(CommandRecorder, WritesEachCommandWithItsText) {
     RecorderMenu(command);
   RecorderClose();
   RecorderMenu(cmd::kOpen);
-  std::string record;
-  ASSERT_TRUE(platform::readFile("TEST.REC", record));
-  EXPECT_EQ(record, std::string("Menu(30136) ; ") + LangStr(cmd::kSave) + "\nMenu(30015)\n");
+  EXPECT_EQ(contentOf("TEST.REC"),
+            std::string("Menu(30136) ; ") + LangStr(cmd::kSave) + "\nMenu(30015)\n");
 }
