@@ -31,7 +31,10 @@ int main(int count, char** arguments) {
   void* editor = loadEditor();
   if (!editor) return kNoEditor;
   const auto entry = reinterpret_cast<EditorEntry>(dlsym(editor, "EditorEntry"));
-  if (!entry) return kNoEditor;
+  if (!entry) {
+    std::fprintf(stderr, "vantry: %s\n", dlerror());
+    return kNoEditor;
+  }
   const std::string commandLine =
       platform::joinArguments(std::vector<std::string>(arguments + 1, arguments + count));
   constexpr int kShowNormal = 1;
