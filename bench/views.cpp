@@ -90,6 +90,19 @@ void measure(WindowId window) {
   step("move the mouse", kFrame, nothing, [&] { script::moveMouse(window, {to, to -= 9}); });
 }
 
+/// The map is made anew after every edit.
+void measureDensity() {
+  UWindowCreate(kDensityWindow, 0, 0);
+  WindowId const window = activeWindow();
+  script::settle();
+  step(
+      "density map", kWhole, [] {}, [&] { invalidate(window); });
+  step(
+      "density map after an edit", kWhole, [&] { sendMessage(window, WM_COMMAND, IDM_ALT_NOTIFY); },
+      [&] { invalidate(window); });
+  destroyWindow(window);
+}
+
 int measureBoard() {
   const dbView& header = activeDb->header;
   std::printf("%d components, %d connections, %d obstacles, %d texts;", header.componentCount,
@@ -100,6 +113,7 @@ int measureBoard() {
   script::settle();
   measure(window);
   destroyWindow(window);
+  measureDensity();
   return 0;
 }
 

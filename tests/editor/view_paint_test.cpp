@@ -152,9 +152,12 @@ TEST_F(ViewPaint, WindowThatRefusesToOpenIsGone) {
   auto* block = new WinBlock;
   block->record.kind = kDensityWindow;
   block->record.graphic = true;
-  GraphicsCreateWindow(block, 0);
-  WindowId const density = block->window;
+  GraphicsCreateWindow(block, 1);
+  WindowId const refusing = block->window;
+  block->record.kind = 0;  // nobody knows it
+  restoreWindow(refusing);
+  activateChildFrame(refusing);
   script::settle();
-  EXPECT_FALSE(isWindow(density)) << "there are no density maps yet";
+  EXPECT_FALSE(isWindow(refusing));
   ASSERT_FALSE(script::boxes().empty());
 }
