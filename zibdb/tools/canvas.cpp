@@ -79,5 +79,5 @@ void drawArc(platform::Surface& surface, const DbCrn* start) {
   // The rim reaches the edges of the box, which lie outside of it on the right and below.
   surface.arc(box.left, box.top, box.right + 1, box.bottom + 1, forward ? from : to,
               forward ? to : from);
-  surface.moveTo(to.x, to.y);
+  FastMoveTo(surface, to.x, to.y);
 }

@@ -72,9 +72,22 @@ void walkCorners(const DbCrn* corner, int first, int last, int count, Line line,
 /// Draws the arc from start[0] round start[1] to start[2] with the pen and goes on from its end.
 void drawArc(platform::Surface& surface, const DbCrn* start);
 
+// Tracks, outlines and pads are drawn by these. A surface has thick lines with round ends and
+// discs of its own that are fast enough, at any zoom.
+inline void FastMoveTo(platform::Surface& surface, int x, int y) { surface.moveTo(x, y); }
+inline void FastLineTo(platform::Surface& surface, int x, int y) { surface.lineTo(x, y); }
+inline void FastPolyline(platform::Surface& surface, std::span<const platform::Point> points) {
+  surface.polyline(points);
+}
+inline void FastPolygon(platform::Surface& surface, std::span<const platform::Point> points) {
+  surface.polygon(points);
+}
+void DrawDisc(platform::Surface& surface, platform::Point centre,
+              int diameter);  ///< at least a pixel
+
 inline void drawLine(platform::Surface& surface, platform::Point from, platform::Point to) {
-  surface.moveTo(from.x, from.y);
-  surface.lineTo(to.x, to.y);
+  FastMoveTo(surface, from.x, from.y);
+  FastLineTo(surface, to.x, to.y);
 }
 
 /// A closed or open run of corners in pixels.

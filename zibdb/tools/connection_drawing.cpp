@@ -110,8 +110,8 @@ class ConnPainter {
     const platform::Point left = pixelOf(at.x - 2 * d, at.y - d);
     const platform::Point right = pixelOf(at.x + 2 * d, at.y - d);
     const platform::Point top = pixelOf(at.x, at.y + truncated(d * kSlope));
-    surface_.moveTo(left.x, left.y);
-    for (const platform::Point p : {right, top, left}) surface_.lineTo(p.x, p.y);
+    FastMoveTo(surface_, left.x, left.y);
+    for (const platform::Point p : {right, top, left}) FastLineTo(surface_, p.x, p.y);
   }
 
   Surface& surface_;

@@ -65,9 +65,9 @@ void drawCorners(Surface& surface, const DbObs& obstacle, int kind, int mode) {
   const bool isArea = kind == kObsCopperArea || kind == kObsCopperPour;
   const bool isClosed = obstacle.cornerCount > 2 && ObsIsClosed(&obstacle);
   if (isClosed && !(isArea && mode == kDrawHighlight)) {
-    surface.polygon(run.points());
+    FastPolygon(surface, run.points());
   } else if (isClosed || !isArea || (mode != kDrawNormal && mode != kDrawErase)) {
-    surface.polyline(run.points());
+    FastPolyline(surface, run.points());
   }
 }
 

@@ -183,7 +183,7 @@ class HeightBox {
   void fill(std::span<const platform::Point> corners, int shade) {
     const bool isFilled = mode_ == kDrawNormal || mode_ == kDrawErase;
     selectPen(0, shade, isFilled);
-    isFilled ? surface_.polygon(corners) : surface_.polyline(corners);
+    isFilled ? FastPolygon(surface_, corners) : FastPolyline(surface_, corners);
   }
 
   void fill(Point a, Point b, Point c, Point d, int shade) {
@@ -215,7 +215,7 @@ class HeightBox {
     fill(run.points(), shades_.face);
     const int rim = shades_.face == kPaletteGrey ? kPaletteSilver : kPaletteGrey;
     selectPen(bevel_ / UiView->scaleX, rim, 0);
-    surface_.polyline(run.points());
+    FastPolyline(surface_, run.points());
   }
 
   void drawHeight(bool isRectangle) {

@@ -52,7 +52,7 @@ void drawTurnedRectangle(Surface& surface, const PadLook& pad) {
   const platform::Point corners[] = {pad.pixel({-left, -down}), pad.pixel({right, -down}),
                                      pad.pixel({right, up}), pad.pixel({-left, up}),
                                      pad.pixel({-left, -down})};
-  drawSettings.hollowPads ? surface.polyline(corners) : surface.polygon(corners);
+  drawSettings.hollowPads ? FastPolyline(surface, corners) : FastPolygon(surface, corners);
 }
 
 /// A stroke with round ends along the longer side.
@@ -113,7 +113,7 @@ void drawRound(Surface& surface, const PadLook& pad) {
   const platform::Rect box = pad.box();
   const int width = pad.reach[0] + pad.reach[2], height = pad.reach[1] + pad.reach[3];
   if (width != height) return surface.ellipse(box.left, box.top, box.right, box.bottom);
-  drawDisc(surface, {(box.left + box.right) / 2, (box.top + box.bottom) / 2},
+  DrawDisc(surface, {(box.left + box.right) / 2, (box.top + box.bottom) / 2},
            width / UiView->scaleX);
 }
 
@@ -185,7 +185,7 @@ void drawTestPoint(Surface& surface, const PadLook& pad, int mode) {
                                      {box.left, box.top},
                                      {box.right, box.top},
                                      {box.left, box.bottom}};
-  surface.polyline(outline);
+  FastPolyline(surface, outline);
 }
 
 bool isTestPoint(int component, int pad) {
@@ -204,7 +204,7 @@ Relief reliefOf(const DbThru& padstack) {
 
 int holeLayer() { return LevFind("DRL"); }
 
-void drawDisc(Surface& surface, platform::Point centre, int diameter) {
+void DrawDisc(Surface& surface, platform::Point centre, int diameter) {
   diameter = std::max(diameter, 1);
   const int left = centre.x - diameter / 2, top = centre.y - diameter / 2;
   surface.ellipse(left, top, left + diameter, top + diameter);

@@ -84,6 +84,6 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   } else if (layer == UiView->drillLayer && drawHooks.drawDrill) {
     drawHooks.drawDrill(x, y, half, 0, color, mode);
   } else {
-    drawDisc(*surface, pixelOf(x, y), 2 * half / UiView->scaleX);
+    DrawDisc(*surface, pixelOf(x, y), 2 * half / UiView->scaleX);
   }
 }

@@ -23,6 +23,3 @@ void onShownLayers(int padstack, Draw draw) {
 int holeLayer();  ///< the layer "DRL", 0 when there is none
 
 constexpr double kDirectDotInches = 0.0025;  ///< half the dot of a pad that is one with its plane
-
-/// A disc of at least one pixel.
-void drawDisc(platform::Surface& surface, platform::Point centre, int diameter);
