@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "editor/shell/board_commands.h"
+#include "editor/shell/board_file.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/modes.h"
 #include "editor/shell/options.h"
@@ -73,7 +73,8 @@ void chooseSuccessor(bool saved) {
       add("-L");
     add(isLibrary ? "backup1" : "backup0");
   }
-  add(*CurrentBoardName ? CurrentBoardName : LoadFilename);
+  const bool hasNoFile = rescue.boardLoaded && !saved && isUntitled();
+  if (!hasNoFile) add(*CurrentBoardName ? CurrentBoardName : LoadFilename);
   add(nullptr);
 }
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager_parts.h"
@@ -194,6 +195,7 @@ int CreateLibraryManager() {
     UMessage("Failed to find library template.");
     return 0;
   }
+  if (!isBoardLoaded()) NewUntitledBoard();  // the manager needs a board to give back
   manager = std::make_unique<Manager>();
   openWindow();
   if (!emptyScratch(kEnglishTemplate)) {

@@ -72,6 +72,8 @@ TEST(Fault, WithoutABackupTheBoardItselfIsOpenedAgain) {
   fs::create_directories("Backup0.zib/in the way");
   runStruck(launcher, "-b board.zib");
   EXPECT_EQ(launcher.takeArguments(), (fs::current_path() / "board.zib").string() + "|");
+  runStruck(launcher, "-b");
+  EXPECT_EQ(launcher.takeArguments(), "|") << "a board without a file is not looked for";
 }
 
 TEST(Fault, ThirdInARowEndsTheEditor) {

@@ -9,6 +9,7 @@
 #include "editor/editor_run.h"
 #include "editor/shell/board_commands.h"
 #include "editor/shell/board_file.h"
+#include "editor/shell/library_manager.h"
 
 namespace fs = std::filesystem;
 namespace script = platform::script;
@@ -101,5 +102,22 @@ TEST(Schematic, GetsTheSavedBoardUnlessItIsInUse) {
   script::settle();
   send(cmd::kSave);
   send(cmd::kOpen);  // nothing is chosen: an empty board
+  EXPECT_EQ(header().loaded, 1);
+}
+
+TEST(Schematic, LibrariesCanBeEditedWhileItHasTheBoard) {
+  OtherProgram transfer("DADAVOR");
+  std::ofstream("lights.sch") << "schematic";
+  makeLinkedBoard("board.zib", kSchematicLink, "lights.sch");
+  startEditor("board.zib");
+  BackAnnotate();
+  script::settle();
+  ASSERT_EQ(header().loaded, 0);
+  send(cmd::kLibraryManager);
+  script::settle();
+  ASSERT_TRUE(LibManIsOpen());
+  EXPECT_EQ(LibManClose(), 1);
+  script::settle();
+  EXPECT_EQ(GetActiveDatabase(), BoardDb);
   EXPECT_EQ(header().loaded, 1);
 }
