@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/shell/blank_footprint.h"
+#include "editor/shell/board_file.h"
 #include "editor/shell/footprint_dialogs.h"
 #include "editor/shell/footprint_library.h"
 #include "editor/shell/frame.h"
@@ -126,6 +127,10 @@ void closeSheets() {
 }  // namespace
 
 void useDatabase(bool own) {
+  if (own && !manager->usesOwn) {
+    checkEnvironment();  // a doubled grid and an enlarged map are the board's alone
+    forgetEnvironment();
+  }
   manager->usesOwn = own;
   drawSettings.editsLibrary = own;
   SetActiveDatabase(own ? manager->scratch.database() : BoardDb);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "editor/editor_run.h"
+#include "editor/shell/view_kinds.h"
 #include "editor/shell/windows.h"
 #include "editor/windows.h"
 #include "platform/dialogs.h"
@@ -167,6 +168,18 @@ TEST_F(LibraryManager, NewFootprintGoesIntoTheLibraryThatIsChosen) {
   EXPECT_LT(platform::findEntry(LibManWindow(), kFootprints, "SOP8", true), 0);
   EXPECT_GE(platform::findEntry(LibManWindow(), kFootprints, "DIP8", true), 0);
   LibManClose();
+}
+
+TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
+  const int grid = header().routingGrid;
+  toggleGridDoubling();
+  open();
+  const int gridOfFootprint = header().routingGrid;
+  script::dialog("click 2");
+  command(cmd::kSystemSettings);
+  EXPECT_EQ(header().routingGrid, gridOfFootprint);
+  EXPECT_EQ(LibManClose(), 1);
+  EXPECT_EQ(header().routingGrid, gridDoubled ? 2 * grid : grid);
 }
 
 TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
