@@ -10,6 +10,7 @@
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager_parts.h"
 #include "editor/shell/outside.h"
+#include "editor/shell/preferences.h"
 #include "editor/shell/scopes.h"
 #include "editor/shell/status.h"
 #include "editor/shell/view_kinds.h"
@@ -134,6 +135,7 @@ void useDatabase(bool own) {
   manager->usesOwn = own;
   drawSettings.editsLibrary = own;
   SetActiveDatabase(own ? manager->scratch.database() : BoardDb);
+  trueWidthOnNewBoard();
 }
 
 bool emptyScratch(const char* from) {

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "editor/editor_run.h"
+#include "editor/shell/preferences.h"
 #include "editor/shell/view_kinds.h"
 #include "editor/shell/windows.h"
 #include "editor/windows.h"
@@ -180,6 +181,20 @@ TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
   EXPECT_EQ(header().routingGrid, gridOfFootprint);
   EXPECT_EQ(LibManClose(), 1);
   EXPECT_EQ(header().routingGrid, gridDoubled ? 2 * grid : grid);
+}
+
+TEST_F(LibraryManager, SmallestTrueWidthIsAsLongInEveryUnit) {
+  constexpr int kWidth = 600;
+  const double inches = kWidth * header().baseUnitInches;
+  prefs.minTrueWidth = kWidth;
+  open();
+  script::dialog("set 1020 sop8, click 1025, click 1");
+  press(kCreate);
+  ASSERT_TRUE(header().flags & kBoardMetric);
+  EXPECT_NEAR(prefs.minTrueWidth * header().baseUnitInches, inches, header().baseUnitInches);
+  script::answer(platform::Answer::No);
+  EXPECT_EQ(LibManClose(), 1);
+  EXPECT_EQ(prefs.minTrueWidth, kWidth);
 }
 
 TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
