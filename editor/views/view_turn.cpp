@@ -23,11 +23,13 @@ bool workInView(platform::WindowId window, void (*work)(platform::WindowId windo
 }  // namespace
 
 bool giveTurn(platform::WindowId window, void (*work)(platform::WindowId window)) {
+  const int before = GetActiveDatabase();
   LibBrowseUseBoardDb();
+  const bool wasPreview = GetActiveDatabase() != before;
   if (Ui) UiRouteCommand(IDM_RELEASE);
   trueWidthAfterScaling();
   const bool hasView = workInView(window, work);
-  LibBrowseUsePreviewDb();
+  if (wasPreview) LibBrowseUsePreviewDb();
   return hasView;
 }
 

@@ -161,3 +161,19 @@ TEST_F(ViewPaint, WindowThatRefusesToOpenIsGone) {
   EXPECT_FALSE(isWindow(refusing));
   ASSERT_FALSE(script::boxes().empty());
 }
+
+TEST_F(ViewPaint, LeavesTheBoardActiveUnderTheLibraryBrowser) {
+  board.component("U1", {1000, 1000}).pad({100, 0});
+  open();
+  static int home;
+  static std::vector<int> active;
+  home = GetActiveDatabase();
+  active.clear();
+  script::dialog("choose 1001 1, click 1, click 1");
+  RunLibraryBrowser("", "Select Footprint", [](int, int, int) {
+    active.push_back(GetActiveDatabase());
+    invalidate(currentGraphicWindow);  // painted before the second choice
+    return int(active.size() == 2);
+  });
+  EXPECT_EQ(active, (std::vector<int>{home, home}));
+}

@@ -44,9 +44,9 @@ std::vector<Choice> choices;
 int changes, refusals;  ///< of the libraries, and how often the browser is to stay open
 
 int chosen(int database, int fromBoard, int reason) {
-  if (reason == 0) return ++changes;
-  choices.push_back({footprintName(database), fromBoard, activeName()});
+  if (reason != 0) choices.push_back({footprintName(database), fromBoard, activeName()});
   LibBrowseUsePreviewDb();
+  if (reason == 0) return ++changes;
   return refusals-- <= 0;
 }
 
@@ -153,6 +153,12 @@ TEST_F(LibraryBrowser, BindsAndUnbindsLibraries) {
   EXPECT_EQ(texts(), "Library '" + path("smd.llb") + "' is already bound to session.\n");
   EXPECT_EQ(boundLibraries(), (std::vector<std::string>{path("th.llb"), path("smd.llb")}));
   EXPECT_EQ(changes, 1);
+
+  script::begin();
+  script::files({path("th.llb")});
+  unbindLibraries({path("th.llb")});
+  run("click 1002, click 1", "LOCAL1");
+  EXPECT_EQ(choices.back().active, "board") << "the callback had gone to the preview";
 
   script::begin();
   run("click 1003, choose 1000 3, click 1003, click 2");  // the board itself cannot be removed

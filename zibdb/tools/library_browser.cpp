@@ -202,7 +202,6 @@ void confirm() {
   if (browser->current == kNoLibrary) return UMessage("No footprint selected.");
   const int fromBoard = browser->current == kBoardItself;
   const bool taken = browser->chosen(browser->preview.database(), fromBoard, 1);
-  LibBrowseUseBoardDb();
   taken ? platform::endDialog(browser->window, kOk) : platform::setFocus(browser->window);
 }
 
@@ -239,6 +238,7 @@ intptr_t procedure(WindowId window, int message, intptr_t wParam, intptr_t) {
   if (message == platform::WM_COMMAND)
     command(platform::controlOf(wParam), platform::noticeOf(wParam));
   if (message == platform::WM_CLOSE) platform::endDialog(window, kCancel);
+  LibBrowseUseBoardDb();  // the callback may have gone to the preview
   return 0;
 }
 
