@@ -33,7 +33,7 @@ enum WindowMessage : int {
   WM_CLOSE = 0x10,
   WM_QUERYENDSESSION = 0x11,  ///< sent; 0 keeps the session open
   WM_QUIT = 0x12,
-  WM_ENDSESSION = 0x16,       ///< sent; wParam 1: the process ends now, whatever is open
+  WM_ENDSESSION = 0x16,  ///< sent; wParam 1: the process ends now, whatever is open
   WM_FONTCHANGE = 0x1D,
   WM_SETCURSOR = 0x20,
   WM_DRAWITEM = 0x2B,     ///< lParam: DrawItem*
@@ -120,6 +120,7 @@ struct Message {
 intptr_t sendMessage(WindowId window, int number, intptr_t wParam = 0, intptr_t lParam = 0);
 void postMessage(WindowId window, int number, intptr_t wParam = 0, intptr_t lParam = 0);
 void postQuit(int exitCode);
+bool isQuitting();  ///< getMessage will tell it when all else is handled
 
 /// Takes the next message, waiting for one. False for WM_QUIT, whose wParam is the exit code.
 bool getMessage(Message& message);

@@ -70,7 +70,7 @@ class Pan {
  private:
   bool goesOn() {
     if (!isWindow(window_) || focusWindow() != window_ || mouseGrabber() != window_) return false;
-    if (isToClose(window_) || isToClose(ApplicWindow)) return false;
+    if (isQuitting() || isToClose(window_) || isToClose(ApplicWindow)) return false;
     Message message;
     while (takeMessage(message, window_, WM_KEYDOWN, WM_SYSKEYUP)) {
       if (message.number == WM_KEYUP || message.number == WM_SYSKEYUP) return false;

@@ -215,6 +215,8 @@ void postQuit(int exitCode) {
   queue().exitCode = exitCode;
 }
 
+bool isQuitting() { return queue().quitting; }
+
 void wakeQueue() { queue().wake(); }
 
 void postWhenReadable(int handle, WindowId window, int number) {

@@ -150,6 +150,22 @@ TEST_F(ViewMouse, PanningEndsWithItsKeyAndLeavesAWholePicture) {
   EXPECT_TRUE(picture() == freshPicture());
 }
 
+TEST_F(ViewMouse, PanningEndsThoughItsKeyIsNeverReleased) {
+  Mode.choice = nullptr;
+  const std::function<void()> ends[] = {
+      [] { postQuit(0); },
+      [] { setFocus(ApplicWindow); },
+      [this] { postMessage(window, WM_CLOSE); },
+  };
+  for (const auto& end : ends) {
+    setFocus(window);
+    script::holdKey(window, 'C', 2);
+    end();
+    script::settle();
+    EXPECT_FALSE(panRunning);
+  }
+}
+
 TEST_F(ViewMouse, CrosshairLeavesNoTraces) {
   const auto before = freshPicture();
   script::pressKey(window, VK_OEM_PLUS);
