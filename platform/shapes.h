@@ -17,6 +17,7 @@ struct Rect {
 
   int width() const { return right - left; }
   int height() const { return bottom - top; }
+  Point centre() const { return {left + width() / 2, top + height() / 2}; }
   bool empty() const { return right <= left || bottom <= top; }
   bool contains(Point p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
   friend bool operator==(const Rect&, const Rect&) = default;

@@ -1,7 +1,7 @@
 // Straight lines, row by row.
 //
 // Most of what a board shows are these. Which pixels a line has does not depend on what part of it
-// is looked at, so that a strip painted alone fits what is around it.
+// is looked at, nor on where it lies, so that a strip painted alone fits what is around it.
 #pragma once
 
 #include <cmath>
@@ -70,26 +70,26 @@ void visitWideLine(Point from, Point to, int width, const Rect& seen, Draw draw)
   const int first = std::max(int(std::ceil(std::max(from.y - radius, -2e9))), seen.top);
   const int end = std::min(int(std::ceil(std::min(to.y + radius, 2e9))), seen.bottom);
   for (int y = first; y < end; ++y) {
+    const double down = double(y) - from.y;  // all is measured from the upper end
     double left = 1e18, right = -1e18;
     auto cover = [&](double x) {
       left = std::min(left, x);
       right = std::max(right, x);
     };
-    for (const Point& middle : {from, to}) {
-      const double away = y - double(middle.y);
+    for (const auto& [x, away] : {std::pair{0.0, down}, {dx, down - dy}}) {
       if (std::abs(away) > radius) continue;
       const double half = std::sqrt(radius * radius - away * away);
-      cover(middle.x - half);
-      cover(middle.x + half);
+      cover(x - half);
+      cover(x + half);
     }
     // The two long sides, each between the heights of its own ends.
     for (const int side : {-1, 1}) {
-      const double top = from.y - side * along, bottom = to.y - side * along;
-      if (dy > 0 && y >= top && y <= bottom) cover(from.x + side * across + (y - top) * slope);
+      const double top = -side * along;
+      if (dy > 0 && down >= top && down <= top + dy) cover(side * across + (down - top) * slope);
     }
-    const int begin = std::max(int(std::ceil(std::max(left, -2e9))), seen.left);
-    const int stop = std::min(int(std::ceil(std::min(right, 2e9))), seen.right);
-    if (begin < stop) draw(y, begin, stop);
+    const double begin = std::max(from.x + std::ceil(left), double(seen.left));
+    const double stop = std::min(from.x + std::ceil(right), double(seen.right));
+    if (begin < stop) draw(y, int(begin), int(stop));
   }
 }
 

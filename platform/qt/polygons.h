@@ -28,13 +28,13 @@ void visitPolygonRows(std::span<const Point> corners, const Rect& seen, Draw dra
         upper.y == lower.y ? 0 : (double(lower.x) - upper.x) / (double(lower.y) - upper.y);
     const int end = std::min(lower.y, seen.bottom);
     for (int y = std::max(upper.y, seen.top); y < end; ++y)
-      crossings.push_back({y, upper.x + slope * (double(y) - upper.y)});
+      crossings.push_back({y, upper.x + std::ceil(slope * (double(y) - upper.y))});
     from = to;
   }
   std::sort(crossings.begin(), crossings.end());
   for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-    const double left = std::max(std::ceil(crossings[i].x), double(seen.left));
-    const double right = std::min(std::ceil(crossings[i + 1].x), double(seen.right));
+    const double left = std::max(crossings[i].x, double(seen.left));
+    const double right = std::min(crossings[i + 1].x, double(seen.right));
     if (left < right) draw(crossings[i].y, int(left), int(right));
   }
 }

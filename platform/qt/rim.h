@@ -1,7 +1,7 @@
 // The rim of an ellipse, pixel by pixel, and the rows that it encloses.
 //
 // Each pixel comes once, at most half a pixel off, whatever the radius; only those inside `seen`
-// are looked at.
+// are looked at. An ellipse has the same pixels wherever it lies, so a scrolled one fits a new one.
 #pragma once
 
 #include <cmath>
@@ -23,6 +23,10 @@ struct Rim {
 
   /// Of the ray through the point, counter-clockwise as seen, on the ellipse made a circle.
   double angle(double x, double y) const { return std::atan2((cy - y) / ry, (x - cx) / rx); }
+
+  Point at(double angle) const {
+    return {nearest(cx, rx * std::cos(angle)), nearest(cy, -ry * std::sin(angle))};
+  }
 
   /// Calls draw(x, y) for the pixels from the angle `start` on over `sweep`.
   template <class Draw>
@@ -78,10 +82,13 @@ struct Rim {
     const double part = along / r1;
     return part * part >= 1 ? 0 : r2 * std::sqrt(1 - part * part);
   }
-  int rowAt(int x, int side) const { return int(std::lround(cy + side * other(x - cx, rx, ry))); }
-  int columnAt(int y, int side) const {
-    return int(std::lround(cx + side * other(y - cy, ry, rx)));
+  /// Rounded alike on both sides of zero, and at any distance from it.
+  static int nearest(double centre, double away) {
+    const double whole = std::floor(centre);
+    return int(whole + std::floor(centre - whole + away + 0.5));
   }
+  int rowAt(int x, int side) const { return nearest(cy, side * other(x - cx, rx, ry)); }
+  int columnAt(int y, int side) const { return nearest(cx, side * other(y - cy, ry, rx)); }
 };
 
 }  // namespace platform

@@ -78,9 +78,7 @@ std::vector<Point> corners(const Rim& rim, double start, double sweep) {
   std::vector<Point> points;
   points.reserve(steps + 1);
   for (int i = 0; i <= steps; ++i) {
-    const double angle = start + sweep * i / steps;
-    const Point p{int(std::lround(rim.cx + rim.rx * std::cos(angle))),
-                  int(std::lround(rim.cy - rim.ry * std::sin(angle)))};
+    const Point p = rim.at(start + sweep * i / steps);
     if (points.empty() || p != points.back()) points.push_back(p);
   }
   return points;

@@ -113,8 +113,7 @@ void drawRound(Surface& surface, const PadLook& pad) {
   const platform::Rect box = pad.box();
   const int width = pad.reach[0] + pad.reach[2], height = pad.reach[1] + pad.reach[3];
   if (width != height) return surface.ellipse(box.left, box.top, box.right, box.bottom);
-  DrawDisc(surface, {(box.left + box.right) / 2, (box.top + box.bottom) / 2},
-           width / UiView->scaleX);
+  DrawDisc(surface, box.centre(), width / UiView->scaleX);
 }
 
 void drawCopper(Surface& surface, const PadLook& pad, int shape, const DbThru& padstack,
