@@ -3,7 +3,6 @@
 #include "editor/output/output.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/unbuilt.h"
-#include "zibdb/base.h"
 
 namespace {
 const UnbuiltCommands commands{
@@ -25,5 +24,4 @@ int GerberAppWrite(char* path) {
 }
 void ColorSetSwap() {}
 void ColorSetRestore() {}
-void GeoDrdSymbol(int, int, DbText*, TextStrokes* strokes) { strokes->count = 0; }
 void GeoDrdUpdate() {}

@@ -20,6 +20,7 @@ int GerberAppWrite(char* path);                ///< under the board's name, whic
 void ColorSetSwap();  ///< the display's own colours while a file is written
 void ColorSetRestore();
 
-/// A drill symbol about the hole's centre.
-void GeoDrdSymbol(int holeSize, int nonPlated, DbText* text, struct TextStrokes* strokes);
+/// The lines of a hole's symbol, around its centre; `text` tells their width. The hole is given by
+/// half its size, as padstacks hold it.
+void GeoDrdSymbol(int halfHole, int nonPlated, DbText* text, struct TextStrokes* strokes);
 void GeoDrdUpdate();  ///< the drill chart follows the holes

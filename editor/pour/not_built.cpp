@@ -4,12 +4,12 @@
 
 void GeoSetFillLineCb(FillSegment) {}
 void GeoSetFillArcCb(FillArc) {}
-void drawfillzone(DbObs* pour, int* slow) {
-  *slow = 0;
+void drawfillzone(DbObs* pour, int* interrupted) {
+  *interrupted = 0;
   drawWithoutFill(pour);
 }
-void drawfillarea(DbObs* area, int* slow) {
-  *slow = 0;
+void drawfillarea(DbObs* area, int* interrupted) {
+  *interrupted = 0;
   drawWithoutFill(area);
 }
 void GeoRefillAll() {}

@@ -8,9 +8,9 @@ using FillArc = int (*)(int x1, int y1, int xCentre, int yCentre, int x2, int y2
                         int width);
 void GeoSetFillLineCb(FillSegment);
 void GeoSetFillArcCb(FillArc);
-/// Hands every piece of the fill to these two. `slow` becomes 1 when that took long.
-void drawfillzone(DbObs* pour, int* slow);
-void drawfillarea(DbObs* area, int* slow);
+/// Hands every piece of the fill to these two. `interrupted` becomes 1 when Escape ended the fill.
+void drawfillzone(DbObs* pour, int* interrupted);
+void drawfillarea(DbObs* area, int* interrupted);
 
 void GeoRefillAll();
 void GeoRefillIfNeeded();

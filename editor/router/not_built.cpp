@@ -1,5 +1,5 @@
-// Stands in for the autorouter until it is built: there is no router state, no map and no list of
-// displayed objects.
+// Stands in for the autorouter until it is built: nothing is routed, and its map has a place and a
+// size, but no cells to fill.
 #include <cstdlib>
 #include <cstring>
 
@@ -11,8 +11,7 @@
 #include "zibdb.h"
 
 namespace {
-const UnbuiltCommands commands{30320,  // the box of the routing map
-                               cmd::kRouteBoard,
+const UnbuiltCommands commands{cmd::kRouteBoard,
                                cmd::kRouteResume,
                                cmd::kRoutingPass,
                                30230,
@@ -36,8 +35,6 @@ const UnbuiltCommands commands{30320,  // the box of the routing map
                                30928};
 }
 
-RouterState* UrState = nullptr;
-
 /// As if nothing were left to route.
 void startBatchRouting() {
   if (!hasSwitch('k')) return;
@@ -60,14 +57,6 @@ void MzFrViaResetCount() {}
 int MzFrViaUpdate() { return 0; }
 void MzQTreeInit() {}
 void MzQTreeClose(void*) {}
-int mzGridInit() { return 1; }
 void MapEraseConns() {}
 int MapConns() { return 1; }
 int MapAll() { return 1; }
-int MapCalcEstimatedMem(int) { return 0; }
-
-int UrObjValid = 0;
-void UrObjReset() {}
-void UrObjStart() {}
-void UrObjAdd(int, int, int, int, int) {}
-int UrObjFindConn(int) { return 0; }

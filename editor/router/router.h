@@ -1,23 +1,26 @@
-// The autorouter: its state, its list of what a window shows, and its maze map.
+// The autorouter: its state and its maze map.
 #pragma once
 
-#include "platform/shapes.h"
+#include "editor/router/object_list.h"
 #include "zibdb/records.h"
 
 struct RouterState {
   int16_t phase;      ///< 1 to 4 while it routes
   int16_t routed;     ///< connections done,
   int16_t remaining;  ///< and to be done
-  int active;
-  int mapAllocated;
-  int mapValid;
-  int treeValid;  ///< cleared when its tree of objects must be built anew
+  int active;         ///< set up for the route window
+  int mapAllocated;   ///< set up at all
+  int mapValid;       ///< the map holds what the display list names
+  int treeValid;      ///< cleared when its tree of objects must be built anew
   int areaMode;
   int xMin, yMin, xMax, yMax;  ///< what of the board the map covers
   int innerXMin, innerYMin, innerXMax, innerYMax;
   int currentConnection, currentIndex, currentCorner;
 };
-extern RouterState* UrState;  ///< null while there is no router
+extern RouterState* UrState;  ///< null until the first UrAlloc
+
+int UrAlloc();   ///< sets the router up for the current window, and begins its view; 1 when done
+void UrClose();  ///< also when nothing is set up
 
 /// What switch b asks for once the board is there: route it, and with k save it and end.
 void startBatchRouting();
@@ -34,11 +37,4 @@ int mzGridInit();  ///< 0 when the map's grid has changed
 void MapEraseConns();
 int MapConns();  ///< 1, or another value when interrupted
 int MapAll();
-int MapCalcEstimatedMem(int strategyEntry);
-
-// The display list.
-extern int UrObjValid;
-void UrObjReset();
-void UrObjStart();
-void UrObjAdd(int kind, int flags, int id, int subId, int net);
-int UrObjFindConn(int connection);  ///< 0 when it is not in the list
+int MapCalcEstimatedMem(const DbSf* strategy);  ///< bytes for a map of its size

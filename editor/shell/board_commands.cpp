@@ -6,6 +6,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/view_kinds.h"
+#include "editor/shell/windows.h"
 #include "zibdb.h"
 
 namespace {
@@ -29,14 +30,20 @@ void startNew() {
 void save() { FileSave(1, 0, 0); }
 void saveAs() { FileSaveAs(0, 0); }
 
+void closeBoard() {
+  if (!FileMaybeSave(1)) return;
+  letGoEverywhere();
+  NewUntitledBoard();
+}
+
 /// What is closed is what the person sees: density map, library or board.
 void close() {
   if (Ui && Ui->kind == kDensityWindow)
     platform::sendMessage(activeWindow(), platform::WM_CLOSE);
   else if (Ui && Ui->kind == kLibraryWindow)
     sendToFrame(kLibraryWindow);
-  else if (FileMaybeSave(1))
-    NewUntitledBoard();
+  else
+    closeBoard();
 }
 
 constexpr Action kCommands[] = {

@@ -99,7 +99,7 @@ int loadByType(const std::string& path) {
 }  // namespace
 
 void LoadIntoBoard() {
-  UBroadcastCommand(IDM_LET_GO);
+  letGoEverywhere();
   const std::string path =
       askToOpen(LangStr(kLoadTitle), templateFolder() + "*.SF",
                 "Strategy|*.sf|Template|*.tch;*.tpl|Merge board|*.zib|Post process setup|*.pps|"

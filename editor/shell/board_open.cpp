@@ -114,7 +114,7 @@ void openBoard(const std::string& path, bool atStart) {
 }
 
 void askAndOpen(bool atStart) {
-  UBroadcastCommand(IDM_LET_GO);
+  letGoEverywhere();
   const bool hasName = *LoadFilename && !isUntitled();
   const std::string offered = hasName ? withEnding(LoadFilename, DefaultBoardExt.c_str()) : "";
   const std::string path =
@@ -185,7 +185,7 @@ void startFromNetlist(const std::string& netlist) {
 void OpenBoard() { askAndOpen(false); }
 
 void NewBoard() {
-  UBroadcastCommand(IDM_LET_GO);
+  letGoEverywhere();
   UBroadcastCommand(IDM_SYNC);
   const std::string path = askToOpen(LangStr(kNewTitle), templateFolder() + "*.TCH",
                                      "Template|*.tpl;*.tch|Board|*.zib|All files|*.*|", ".TCH");

@@ -140,6 +140,7 @@ enum View : int {
   kPanDown = 30312,
   kPanLeft = 30314,
   kPanRight = 30316,
+  kRouteBox = 30320,  ///< moves or resizes the routing map
   kRedrawClear = 30322,
   kRedraw = 30324,
   kGreyView = 30338,

@@ -2,9 +2,11 @@
 // reconnection (place).
 #include "editor/router/router.h"
 #include "editor/shell/graph_commands.h"
+#include "editor/shell/modes.h"
 #include "editor/shell/preferences.h"
 #include "editor/shell/scopes.h"
 #include "editor/shell/view_kinds.h"
+#include "editor/shell/windows.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 
@@ -28,6 +30,14 @@ void giveBackFatMap() {
   strategy.mapHeight = fatMapSaved[1];
   SfPut(&strategy);
   fatMap = 0;
+}
+
+/// Density and library windows stay what they are. A running mode ends first: it may have borrowed
+/// another kind for the window.
+bool readyToSwitch() {
+  if (!isDesignKind(Ui->kind)) return false;
+  UEndCommand();
+  return Ui != nullptr;
 }
 
 /// These change what the routing map holds; the others only need it to be there.
@@ -55,6 +65,7 @@ void drcDecision(int kind) {
 }
 
 void toggleOnlineChecks() {
+  if (!readyToSwitch()) return;
   if (Ui->kind == kPlaceWindow) {
     togglePlaceKind();
     Ui->DRCEnabled = !Ui->DRCEnabled;
@@ -66,7 +77,7 @@ void toggleOnlineChecks() {
     if (Ui->DRCEnabled) {
       becomeKind(kDesignWindow);
       Ui->DRCEnabled = 0;
-      DrawRouteWindowBox(0);
+      WinRedraw(0);  // without the box of the map, and with what lay under it
     } else {
       drcDecision(kRouteWindow);
       Ui->DRCEnabled = Ui->kind == kRouteWindow;
@@ -77,6 +88,7 @@ void toggleOnlineChecks() {
 }
 
 void togglePlaceKind() {
+  if (!readyToSwitch()) return;
   prefs.instantaneousReconnMode = !prefs.instantaneousReconnMode;
   if (Ui->kind != kPlaceWindow)
     becomeKind(kPlaceWindow);

@@ -98,8 +98,7 @@ void settleFrame() {
 void enterPreferredModes() {
   const auto take = [](int& preference) { return std::exchange(preference, 0) != 0; };
   const bool isPerson = !hasSwitch('i') && !hasSwitch('e') && !hasSwitch('n') && !hasSwitch('l');
-  if (isPerson && !isUnbuilt(cmd::kOnlineChecks) && take(prefs.activateOnLineDrc))
-    UPostCommand(cmd::kOnlineChecks);
+  if (isPerson && take(prefs.activateOnLineDrc)) UPostCommand(cmd::kOnlineChecks);
   if (isPerson && !isUnbuilt(cmd::kPlaceMode) && take(prefs.instantaneousReconnMode)) {
     prefs.activateOnLineDrc = 1;
     UPostCommand(cmd::kOnlineChecks);

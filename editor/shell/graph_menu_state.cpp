@@ -114,7 +114,7 @@ void initMenu() {
   setAll(kButtonsThatStayDown, kMenuUnchecked);
 
   if (Ui->kind != kDensityWindow) {
-    UMenuSetState(cmd::kOnlineChecks, Ui->kind == kPlaceWindow ? kMenuGreyed : kMenuEnabled);
+    UMenuEnable(cmd::kOnlineChecks, Ui->kind != kPlaceWindow && !isLibrary);
     check(cmd::kOnlineChecks, Ui->kind == kRouteWindow);
     check(cmd::kPlaceMode, Ui->kind == kPlaceWindow);
     showCurrentTool();

@@ -9,6 +9,7 @@
 #include "editor/shell/footprint_library.h"
 #include "editor/shell/frame.h"
 #include "editor/shell/library_manager_parts.h"
+#include "editor/shell/modes.h"
 #include "editor/shell/outside.h"
 #include "editor/shell/preferences.h"
 #include "editor/shell/scopes.h"
@@ -144,7 +145,10 @@ bool emptyScratch(const char* from) {
   return isLoaded;
 }
 
-void endTool() { UiRouteCommand(IDM_LET_GO); }
+void endTool() {
+  UEndCommand();
+  UiRouteCommand(IDM_LET_GO);
+}
 
 void clearProbe() {
   if (Ui) Ui->probed = {};

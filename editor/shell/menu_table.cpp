@@ -81,7 +81,7 @@ constexpr MenuLine kView[] = {
     item(30302),  // Zoom in
     item(30304),  // Zoom out
     item(30306),  // Previous zoom
-    item(30320),  // Routing box
+    item(cmd::kRouteBox),
     kLine,
     item(34416),  // Current layer...
     item(30496),  // Hide or show layer
@@ -283,7 +283,7 @@ constexpr int kBoards[] = {kConnectionTool,
                            kRouteTool,
                            29604,
                            29684,
-                           30320,
+                           cmd::kRouteBox,
                            kDensityWindow,
                            34300,
                            44030,

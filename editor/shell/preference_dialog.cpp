@@ -86,7 +86,7 @@ void greyWhatDepends() {
   enable(kFastPour, pours);
   enable(kSkeletonPour, pours);
   enable(kConnectThroughPours, pours && !isChecked(kFastPour));
-  const bool checks = !isUnbuilt(cmd::kOnlineChecks) && !isChecked(kReconnect);
+  const bool checks = !isChecked(kReconnect);
   enable(kOnlineCheck, checks);
   enable(kAllowErrors, checks && isChecked(kOnlineCheck));
   enable(kReconnect, !isUnbuilt(cmd::kPlaceMode));

@@ -4,6 +4,7 @@
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame.h"
+#include "editor/shell/modes.h"
 #include "editor/shell/windows.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -88,6 +89,11 @@ void UBroadcastCommand(int command) {
     if (!isMinimised(window) && !passesBy(command, block.record))
       sendMessage(window, WM_COMMAND, command);
   });
+}
+
+void letGoEverywhere() {
+  UEndCommand();
+  UBroadcastCommand(IDM_LET_GO);
 }
 
 int WinEnsureCurrent(int graphic) {

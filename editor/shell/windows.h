@@ -16,6 +16,8 @@ void ViewReinitAll();         ///< after a change of colours or layers
 void ViewRepaintAll();        ///< at once
 /// IDM_ALT_NOTIFY passes by the current window, IDM_PROBE_NOTIFY too when it is graphic.
 void UBroadcastCommand(int command);
+/// Before the board changes: no mode goes on, not below a zoom, nor in a minimised window.
+void letGoEverywhere();
 int WinEnsureCurrent(int graphic);  ///< 1 when a window (of that sort) is current now
 /// -1 when the active window is graphic, else how many graphic windows there are.
 int WinFindGraphic(WinRecord** found);

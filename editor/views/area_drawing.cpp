@@ -17,7 +17,6 @@
 
 namespace {
 
-enum FillStyle : int { kStyleHatched = 1, kStyleCrossHatched = 2, kStyleSolid = 4 };
 constexpr char kFastFillQuestion[] = "Do you want to switch to Fast Fill Copper Pour?";
 
 /// How the obstacle that is being filled is drawn.
@@ -43,20 +42,20 @@ int FillSegCallback(int x1, int y1, int x2, int y2, int width) {
   return 0;
 }
 
-/// In whole degrees, 0 for equal points.
-int directionTo(int x1, int y1, int x2, int y2) {
+/// The direction of the second point from the first, 0 for equal points.
+int PointAngle(int x1, int y1, int x2, int y2) {
   if (x1 == x2 && y1 == y2) return 0;
-  return DbCalcAngle(x2 - x1, y2 - y1) / 60;
+  return DbCalcAngle(x2 - x1, y2 - y1);
 }
 
 /// Always the shorter way round.
 int FillArcCallback(int x1, int y1, int xCentre, int yCentre, int x2, int y2, int, int width) {
-  constexpr int kCircle = 360;
+  constexpr int kCircle = 360, kDegree = kFullTurn / kCircle;
   platform::Surface* surface = canvas();
   if (!surface) return 0;
   selectFillPen(width);
-  const int first = directionTo(xCentre, yCentre, x1, y1);
-  const int second = directionTo(xCentre, yCentre, x2, y2);
+  const int first = PointAngle(xCentre, yCentre, x1, y1) / kDegree;
+  const int second = PointAngle(xCentre, yCentre, x2, y2) / kDegree;
   if (first == second) {
     drawLine(*surface, pixelOf(x1, y1), pixelOf(x2, y2));
     return 0;
@@ -80,10 +79,20 @@ bool isSkeleton() {
   return drawSettings.fastPours || drawSettings.editsLibrary || Ui->flags & kWinAllOfFootprint;
 }
 
+/// The outline, and within it what its brush gives. A brush needs corners to hold on to.
+void drawBrushed(const DbObs& obstacle, int mode) {
+  ScratchObs polygon;
+  ObsCpy(polygon.get(), &obstacle);
+  if (polygon->flags & kObsArcs && !(polygon->flags & kObsCircle)) ObsToPoly(polygon.get());
+  DrawObsShape(polygon.get(), mode);
+}
+
+/// The person has given up waiting for a fill, and with it for the rest of the picture.
 void offerFastFill() {
   if (std::exchange(fill.asked, true) || !UAskYesNo(kFastFillQuestion)) return;
   prefs.fastPour = 1;
   drawSettings.fastPours = true;
+  platform::invalidate(UiView->window);
 }
 
 void drawFill(const DbObs& obstacle, int mode) {
@@ -110,7 +119,7 @@ void drawPour(const DbObs& pour, int mode) {
   if (isOutline || mode == kDrawGhost) return DrawObsShape(&pour, mode);
   if (isSkeleton()) {
     fill.asked = false;
-    return DrawObsShape(&pour, mode);
+    return drawBrushed(pour, mode);
   }
   drawFill(pour, mode);
 }
@@ -118,7 +127,7 @@ void drawPour(const DbObs& pour, int mode) {
 void drawArea(const DbObs& area, int mode) {
   if (mode == kDrawGhost) return DrawObsShape(&area, mode);
   if (area.uid != 0 && !drawSettings.editsLibrary) return drawFill(area, mode);
-  const bool isPlain = area.fill == kStyleSolid && !(area.flags & kObsArcs);
+  const bool isPlain = area.fill == kFillSolid && !(area.flags & kObsArcs);
   isPlain ? DrawObsShape(&area, mode) : DrawObsHatch(&area, mode);
 }
 
@@ -155,6 +164,6 @@ void DrawObsFill(const DbObs* obstacle, int mode) {
 }
 
 void drawWithoutFill(const DbObs* obstacle) {
-  obstacle->kind == kObsCopperPour ? DrawObsShape(obstacle, fill.mode)
-                                   : DrawObsHatch(obstacle, fill.mode);
+  drawBrushed(*obstacle, fill.mode);
+  if (obstacle->kind == kObsCopperArea && isHatched(*obstacle)) DrawObsHatch(obstacle, fill.mode);
 }

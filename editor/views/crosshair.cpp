@@ -16,7 +16,7 @@ namespace {
 platform::WindowId crosshairWindow = nullptr;
 
 /// Density maps have none.
-bool isAllowed() {
+bool FullCursorAllowed() {
   const WinBlock* block = currentGraphicWindow ? WinBlockOf(currentGraphicWindow) : nullptr;
   return block && block->record.kind != kDensityWindow;
 }
@@ -37,7 +37,7 @@ void invertLines() {
 }  // namespace
 
 void FullCursorDraw(int mode, int x, int y) {
-  if (mode != kCrosshairErase && !isAllowed()) return;
+  if (mode != kCrosshairErase && !FullCursorAllowed()) return;
   if (mode != kCrosshairStart) invertLines();
   if (mode == kCrosshairStart) crosshairWindow = currentGraphicWindow;
   fullCursor.x = x;
@@ -59,7 +59,7 @@ void pauseCrosshair(int moves) {
 
 void trackCrosshair(platform::WindowId window, platform::Point at) {
   constexpr int kMargin = 3;
-  if (!prefs.fullScreenCursor || !isAllowed()) return;
+  if (!prefs.fullScreenCursor || !FullCursorAllowed()) return;
   const platform::Rect client = platform::clientRect(window);
   if (!client.contains(at)) return eraseCrosshair();
   at.x = std::clamp(at.x, kMargin, std::max(client.right - kMargin, kMargin));

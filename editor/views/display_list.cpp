@@ -23,7 +23,6 @@ enum Text {
   kNoMap = 65307,
 };
 
-enum EntryKind { kPadEntry = 1, kConnectionEntry = 2, kObstacleEntry = 3, kTextEntry = 5 };
 constexpr int kOccupies = 3;  ///< flags of everything but connections
 
 /// What has to be in the list.

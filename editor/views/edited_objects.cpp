@@ -110,7 +110,7 @@ void drawStored(int kind, int id, int mode) {
   }
 }
 
-bool ownsPour(int component) {
+bool CompHasPour(int component) {
   for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
     const int kind = ObsGetPtr(id)->kind;
     if (kind == kObsCopperArea || kind == kObsCopperPour) return true;
@@ -120,7 +120,7 @@ bool ownsPour(int component) {
 
 void eraseStored(int kind, int id) {
   drawStored(kind, id, kDrawErase);
-  if (kind == kKindComponent && ownsPour(id)) GeoFillsFreeComp(id);
+  if (kind == kKindComponent && CompHasPour(id)) GeoFillsFreeComp(id);
 }
 
 // ---------------------------------------------------------------- the whole edit

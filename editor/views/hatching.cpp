@@ -8,33 +8,35 @@
 #include <cmath>
 #include <vector>
 
-#include "editor/shell/scopes.h"
-#include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/core/scratch.h"
 #include "zibdb/tools/canvas.h"
 
 namespace {
 
-enum FillStyle : int { kDefault = 0, kHatched = 1, kCrossHatched = 2, kSolid = 4 };
-constexpr int kFilledKind = 19;
-
 using Polygon = std::vector<Point>;
 
-/// Turns points by a hatch angle, and back.
-class Turn {
+/// The board as the lines see it: turned by their angle and, for the second set of a cross-hatch,
+/// with x and y exchanged.
+class Direction {
  public:
-  explicit Turn(double degrees)
-      : cos_(std::cos(degrees * M_PI / 180)), sin_(std::sin(degrees * M_PI / 180)) {}
-  Point operator()(Point p) const {
-    return {rounded(p.x * cos_ - p.y * sin_), rounded(p.x * sin_ + p.y * cos_)};
-  }
+  Direction(double degrees, bool across)
+      : cos_(std::cos(degrees * M_PI / 180)),
+        sin_(std::sin(degrees * M_PI / 180)),
+        across_(across) {}
+
+  Point levelled(Point onBoard) const { return exchanged(turnedBy(onBoard, -sin_)); }
+  Point onBoard(Point levelled) const { return turnedBy(exchanged(levelled), sin_); }
 
  private:
-  double cos_, sin_;
-};
+  Point exchanged(Point p) const { return across_ ? Point{p.y, p.x} : p; }
+  Point turnedBy(Point p, double sin) const {
+    return {rounded(p.x * cos_ - p.y * sin), rounded(p.x * sin + p.y * cos_)};
+  }
 
-Point swapped(Point p) { return {p.y, p.x}; }
+  double cos_, sin_;
+  bool across_;
+};
 
 Polygon outlineOf(const DbObs& obstacle) {
   ScratchObs copy;
@@ -52,7 +54,7 @@ bool overlap(const DbObs& a, const DbObs& b) {
 }
 
 /// The area first, then the cut-outs that the open edit holds.
-std::vector<Polygon> collect(const DbObs& area) {
+std::vector<Polygon> HatchCollect(const DbObs& area) {
   std::vector<Polygon> polygons{outlineOf(area)};
   for (int i = 1; i <= AltGetMax(); ++i) {
     const AltEntry* entry = AltLoadPtr(i);
@@ -79,26 +81,56 @@ void crossingsAt(const std::vector<Polygon>& polygons, int y, std::vector<int>& 
   std::sort(crossings.begin(), crossings.end());
 }
 
-/// Calls line(from, to) for every piece inside, `step` apart. The first line is one step above the
-/// lower edge of the outline's own line.
-template <class Line>
-void scan(const std::vector<Polygon>& polygons, int width, int step, Line line) {
-  const auto [lowest, highest] = std::minmax_element(polygons[0].begin(), polygons[0].end(),
-                                                     [](Point a, Point b) { return a.y < b.y; });
-  std::vector<int> crossings;
-  for (int64_t y = int64_t{lowest->y} - width / 2 + step; y < highest->y; y += step) {
-    crossingsAt(polygons, int(y), crossings);
-    for (size_t i = 0; i + 1 < crossings.size(); i += 2)
-      line(Point{crossings[i], int(y)}, Point{crossings[i + 1], int(y)});
-  }
+struct Heights {
+  int64_t lowest, highest;
+};
+
+Heights heightsOf(const Polygon& polygon) {
+  const auto [lowest, highest] = std::ranges::minmax(polygon, {}, &Point::y);
+  return {lowest.y, highest.y};
+}
+
+/// Where lines of that width can leave traces in what is painted now.
+Heights visibleHeights(const platform::Surface& surface, const Direction& direction, int width) {
+  const platform::Rect seen = surface.clipped();
+  Polygon corners;
+  for (const int x : {seen.left, seen.right})
+    for (const int y : {seen.top, seen.bottom})
+      corners.push_back(direction.levelled({ViewBoardX(x), ViewBoardY(y)}));
+  const Heights heights = heightsOf(corners);
+  const int64_t reach = width / 2 + int64_t{4} * UiView->scaleX;
+  return {heights.lowest - reach, heights.highest + reach};
 }
 
 /// At least a unit, and half a pixel: closer lines would cost time and show nothing.
-int spacing(const DbObs& area, int style) {
-  int step = style == kSolid ? area.width / 2 : area.fillPitch;
-  if (style != kSolid && step < 1) step = boardHeader().routingGrid;
-  if (step < 1) step = area.width;
+int spacing(const DbObs& area) {
+  const bool isSolid = area.fill == kFillDefault || area.fill == kFillSolid;
+  int step = isSolid ? area.width / 2 : area.fillPitch;
+  if (!isSolid && step < 1) step = area.width;
+  if (!isSolid && step < 1) step = boardHeader().routingGrid;
   return std::max({step, UiView->scaleX / 2, 1});
+}
+
+/// One set of lines. The first is one step above the lower edge of the outline's own line, wherever
+/// the view begins.
+void HatchScan(platform::Surface& surface, const DbObs& area, std::vector<Polygon> polygons,
+               const Direction& direction) {
+  for (Polygon& polygon : polygons)
+    for (Point& corner : polygon) corner = direction.levelled(corner);
+  const Heights own = heightsOf(polygons[0]);
+  const Heights seen = visibleHeights(surface, direction, area.width);
+  const int step = spacing(area);
+  int64_t y = own.lowest - area.width / 2 + step;
+  if (y < seen.lowest) y += (seen.lowest - y) / step * step;
+  std::vector<int> crossings;
+  for (; y < std::min(own.highest, seen.highest); y += step) {
+    crossingsAt(polygons, int(y), crossings);
+    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+      const Point from = direction.onBoard({crossings[i], int(y)});
+      const Point to = direction.onBoard({crossings[i + 1], int(y)});
+      drawLine(surface, pixelOf(from.x, from.y), pixelOf(to.x, to.y));
+    }
+  }
 }
 
 bool selectHatchPen(const DbObs& area, int mode) {
@@ -114,26 +146,13 @@ bool selectHatchPen(const DbObs& area, int mode) {
 
 void DrawObsHatch(const DbObs* area, int mode) {
   platform::Surface* surface = canvas();
-  const bool isFilled = area->kind == kObsCopperArea || area->kind == kFilledKind;
-  if (!surface || area->layer == 0 || (area->fill == kDefault && !isFilled)) return;
+  if (!surface || area->layer == 0) return;
+  if (area->fill == kFillDefault && !isFilledKind(area->kind)) return;
   ColorTablesRefresh();
   if (!selectHatchPen(*area, mode)) return;
-  const int style = area->fill == kDefault ? int{kSolid} : area->fill;
-  const int step = spacing(*area, style);
-
-  std::vector<Polygon> polygons = collect(*area);
+  const std::vector<Polygon> polygons = HatchCollect(*area);
   if (polygons[0].size() < 3) return;
-  const Turn level(-area->fillAngle), back(area->fillAngle);
-  for (Polygon& polygon : polygons)
-    std::transform(polygon.begin(), polygon.end(), polygon.begin(), level);
-  const auto draw = [&](Point from, Point to) {
-    const Point a = back(from), b = back(to);
-    drawLine(*surface, pixelOf(a.x, a.y), pixelOf(b.x, b.y));
-  };
-  scan(polygons, area->width, step, draw);
-  if (style != kCrossHatched) return;
-  for (Polygon& polygon : polygons)
-    std::transform(polygon.begin(), polygon.end(), polygon.begin(), swapped);
-  scan(polygons, area->width, step,
-       [&](Point from, Point to) { draw(swapped(from), swapped(to)); });
+  HatchScan(*surface, *area, polygons, Direction(area->fillAngle, false));
+  if (area->fill == kFillCrossHatched)
+    HatchScan(*surface, *area, polygons, Direction(area->fillAngle, true));
 }

@@ -58,7 +58,7 @@ void addLayerList(const Rect& place) {
                              .id = kLayerList});
 }
 
-void fillLayerList() {
+void ToolbarFillLayers() {
   const dbView& board = boardHeader();
   if (!toolbarWindow || !board.loaded) return;
   clearEntries(toolbarWindow, kLayerList);

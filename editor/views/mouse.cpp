@@ -110,6 +110,7 @@ void dragOn() {
 
 void beginDrag(Drag drag, int command) {
   mouse.drag = drag;
+  if (Ui->dragBoxShown) DragBoxToggle();  // while its corners are still known
   Ui->pressX = Ui->releaseX = Ui->snappedX;
   Ui->pressY = Ui->releaseY = Ui->snappedY;
   platform::grabMouse(Ui->block->window);

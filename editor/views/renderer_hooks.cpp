@@ -26,14 +26,12 @@ void beforeZoom() {
   UMenuSetState(cmd::kZoomPrevious, kMenuEnabled);
 }
 
-void DrawDrillSymbol(int x, int y, int holeSize, int nonPlated, uint32_t color, int mode) {
+void DrawDrillSymbol(int x, int y, int halfHole, int nonPlated, uint32_t color, int mode) {
   platform::Surface* surface = canvas();
   if (!surface) return;
   DbText symbol;
   ScratchStrokes strokes;
-  strokes->count = 0;
-  DbDefault(kKindText, &symbol, 0);
-  GeoDrdSymbol(holeSize, nonPlated, &symbol, strokes.get());
+  GeoDrdSymbol(halfHole, nonPlated, &symbol, strokes.get());
   SelectPenBrush(kPenSolid, PenWidth(symbol.strokeWidth), color, 0, mode);
   for (int i = 0; i < strokes->count; ++i) {
     const TextStroke& stroke = strokes->stroke[i];

@@ -1,6 +1,7 @@
 // The box of the routing map: in the route window the map covers what is visible, and the person
 // may give it another place and size.
-#include <cstdlib>
+#include <algorithm>
+#include <utility>
 
 #include "editor/router/router.h"
 #include "editor/shell/modes.h"
@@ -10,6 +11,7 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/tools/canvas.h"
 
 namespace {
 
@@ -17,9 +19,13 @@ enum Text { kBoxTooSmall = 32517, kMapTooLarge = 32519 };
 
 constexpr int kMarginCells = 6;  ///< on each side, around the inner box
 constexpr int kSpareCells = 24;  ///< what the map is larger than the view, both ways
-constexpr int kMostCells = 500;
+constexpr int kFewestCells = 4, kMostCells = 500;
 
-bool pickedUp = false;
+/// The box follows the mouse from one click until the button goes down for the next.
+enum class Box { Lying, Carried, BeingPutDown };
+Box box = Box::Lying;
+
+int routingGrid() { return std::max(int{boardHeader().routingGrid}, 1); }
 
 struct Span {
   int from, to;
@@ -27,9 +33,8 @@ struct Span {
 
 /// The cells around the middle of what is visible, beginning at an even one.
 Span cellsAround(int low, int high, int cells, int grid) {
-  const int64_t middle = (int64_t{low} + high) / (2 * int64_t{grid});
-  const int64_t first = (middle - cells / 2) & ~int64_t{1};
-  return {static_cast<int>(first * grid), static_cast<int>((first + cells) * grid)};
+  const int64_t first = (middle(low, high) / grid - cells / 2) & ~int64_t{1};
+  return {clamped(first * grid), clamped((first + cells) * grid)};
 }
 
 void traceBox(const char* what, int x0, int y0, int x1, int y1) {
@@ -53,22 +58,22 @@ void showBoxAt(int x, int y) {
   DragBoxToggle();
 }
 
+/// The window goes back to the kind and the tool that it had before.
 void endMode() {
   if (Ui->dragBoxShown) DragBoxToggle();
-  pickedUp = false;
+  box = Box::Lying;
   Mode.choice = nullptr;
   USetCursor(kCursorIdle);
+  UiRestoreEnvironment();
 }
 
 /// The view takes the size of the map, around `x` and `y`.
 void zoomToMap(int x, int y) {
   DbSf strategy;
   SfGet(&strategy);
-  dbView header;
-  DbGet(&header);
-  const int grid = header.routingGrid;
-  ZoomToKeepCursor(x, y, grid * (strategy.mapWidth - kSpareCells),
-                   grid * (strategy.mapHeight - kSpareCells));
+  const int64_t grid = routingGrid();
+  ZoomToKeepCursor(x, y, clamped(grid * (strategy.mapWidth - kSpareCells)),
+                   clamped(grid * (strategy.mapHeight - kSpareCells)));
 }
 
 void putDown() {
@@ -80,35 +85,37 @@ void putDown() {
 }
 
 void pickUp() {
-  pickedUp = true;
+  box = Box::Carried;
   showBoxAt(Ui->snappedX, Ui->snappedY);
   tracePoint("pick up");
 }
 
+bool hasRoomFor(const DbSf& wanted, const DbSf& present) {
+  constexpr int kReserve = 512000;  ///< bytes
+  const int newSize = MapCalcEstimatedMem(&wanted), oldSize = MapCalcEstimatedMem(&present);
+  if (DebugMode) OutFormat("moveBoxDrag: newSize=%d, oldSize=%d", newSize, oldSize);
+  return newSize - oldSize <= HeapAvail() - kReserve;
+}
+
 /// The map gets the size of the dragged box, if there is room for it.
 void takeBoxAsMap() {
-  dbView header;
-  DbGet(&header);
-  const int grid = header.routingGrid;
-  const int width = Ui->releaseX - Ui->pressX, height = Ui->releaseY - Ui->pressY;
-  if (width < 4 * grid || height < 4 * grid) return UMessage(LangStr(kBoxTooSmall));
-  const int columns = width / grid + kSpareCells, rows = height / grid + kSpareCells;
+  const int grid = routingGrid();
+  const int64_t width = int64_t{Ui->releaseX} - Ui->pressX;
+  const int64_t height = int64_t{Ui->releaseY} - Ui->pressY;
+  if (width / grid < kFewestCells || height / grid < kFewestCells)
+    return UMessage(LangStr(kBoxTooSmall));
+  const int64_t columns = width / grid + kSpareCells, rows = height / grid + kSpareCells;
   if (columns > kMostCells || rows > kMostCells) return UMessage(LangStr(kMapTooLarge));
 
-  DbSf strategy;
-  SfGet(&strategy);
-  const int formerSize = MapCalcEstimatedMem(header.strategyEntry);
-  strategy.mapWidth = static_cast<int16_t>(columns);
-  strategy.mapHeight = static_cast<int16_t>(rows);
-  SfPut(&strategy);
-  if (DebugMode)
-    OutFormat("moveBoxDrag: newSize=%ld, oldSize=%ld",
-              static_cast<long>(MapCalcEstimatedMem(header.strategyEntry)),
-              static_cast<long>(formerSize));
-  const int x = Ui->pressX + width / 2, y = Ui->pressY + height / 2;
+  DbSf present;
+  SfGet(&present);
+  DbSf wanted = present;
+  wanted.mapWidth = static_cast<int16_t>(columns);
+  wanted.mapHeight = static_cast<int16_t>(rows);
+  if (!hasRoomFor(wanted, present)) return UMessage(LangStr(kMapTooLarge));
+  SfPut(&wanted);
+  zoomToMap(middle(Ui->pressX, Ui->releaseX), middle(Ui->pressY, Ui->releaseY));
   endMode();
-  zoomToMap(x, y);
-  UiRestoreEnvironment();
   WinRedrawAll();
 }
 
@@ -118,28 +125,29 @@ int moveBoxDrag(int command) {
   if (!UrState) return 0;
   switch (command) {
     case IDM_MOUSE_MOVE:
-      if (pickedUp)
+      if (box == Box::Carried)
         showBoxAt(Ui->snappedX, Ui->snappedY);
       else
         USetCursor(kCursorZoom);
       return 1;
+    case IDM_START_DRAG:
+    case IDM_START_DRAG_ALT:
+      if (box == Box::Carried) box = Box::BeingPutDown;
+      return 1;
     case IDM_SELECT:
-      pickedUp ? putDown() : pickUp();
+      box == Box::Lying ? pickUp() : putDown();
       return 1;
     case IDM_MOUSE_DRAG:
-      pickedUp = false;
+      if (Ui->dragBoxDrawn) box = Box::Lying;  // less than that is a hand that trembles
       return 1;
     case IDM_END_DRAG:
-      if (!pickedUp) {
+      if (std::exchange(box, Box::Lying) == Box::Lying)
         takeBoxAsMap();
-        return 1;
-      }
-      if (Ui->dragBoxShown) DragBoxToggle();
-      pickedUp = false;
+      else if (Ui->dragBoxShown)
+        DragBoxToggle();
       return 1;
     case IDM_LET_GO:
       endMode();
-      UiRestoreEnvironment();
       return 1;
     default:
       return 0;
@@ -148,11 +156,10 @@ int moveBoxDrag(int command) {
 
 int MapWindowCenter() {
   if (!UrState) return mzGridInit();
-  dbView header;
-  DbGet(&header);
+  const dbView& header = boardHeader();
   DbSf strategy;
   SfGet(&strategy);
-  const int grid = std::max(int{header.routingGrid}, 1);
+  const int grid = routingGrid();
   const Span x = cellsAround(header.viewLeft, header.viewRight, strategy.mapWidth, grid);
   const Span y = cellsAround(header.viewBottom, header.viewTop, strategy.mapHeight, grid);
   const int margin = kMarginCells * grid;
@@ -175,6 +182,10 @@ void DrawRouteWindowBox(int shown) {
   if (!UiView->surface) ViewDcPrepare(1);
   if (!UiView->surface) return;
   const Meanwhile<bool> covering(drawSettings.translucent, false);
+  // What is inverted over the picture would not come off cleanly where the box crosses it.
+  const CrosshairPause crosshair;
+  const bool hasDragBox = Ui->dragBoxShown;
+  if (hasDragBox) DragBoxToggle();
   if (shown) formerStyle = UrObjValid ? kPenSolid : kPenDotted;
   const ColorSet& colors = UiView->colors;
   const uint32_t color = shown ? colors.routeWindow.color : colors.background.color;
@@ -185,4 +196,5 @@ void DrawRouteWindowBox(int shown) {
   draw(UrState->xMin, UrState->yMin, UrState->xMax, UrState->yMax);
   if (DebugEnabled)
     draw(UrState->innerXMin, UrState->innerYMin, UrState->innerXMax, UrState->innerYMax);
+  if (hasDragBox) DragBoxToggle();
 }

@@ -22,7 +22,7 @@ class PageView {
     originY_ = view_.originY;
     scale_ = view_.scaleX;
     height_ = view_.clientHeight;
-    mapOnto(page);
+    PrintScaleSetup(page);
     printSurface = &page;
     view_.printing = true;
   }
@@ -53,7 +53,7 @@ class PageView {
   }
 
   /// Whole base units per dot, so many that all of the picture fits both ways.
-  void mapOnto(platform::Surface& page) {
+  void PrintScaleSetup(platform::Surface& page) {
     const double width = double(shown_.xMax) - shown_.xMin;
     const double height = double(shown_.yMax) - shown_.yMin;
     const double needed = std::max(width / page.width(), height / page.height());

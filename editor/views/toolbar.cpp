@@ -382,6 +382,6 @@ void ToolbarRefresh() {
   showButtonChanges();
   for (const int command : {30438, 29604})
     ToolbarSetState(command, isUnbuilt(command) ? kMenuGreyed : kMenuEnabled);
-  fillLayerList();
+  ToolbarFillLayers();
   invalidate(toolbarWindow);
 }

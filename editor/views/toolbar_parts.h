@@ -32,7 +32,7 @@ ToolbarButton toolbarButton(int number);
 constexpr int kLayerList = 400;  ///< control id
 
 void addLayerList(const platform::Rect& place);
-void fillLayerList();
+void ToolbarFillLayers();
 void selectInLayerList(int layer);
 void drawLayerEntry(const platform::DrawItem& item);
 void takeChosenLayer();

@@ -48,6 +48,8 @@ int zoom(int command) {
 
 int moveRouteBox(int command) {
   if (!isDesignKind(Ui->kind)) return 0;
+  UEndCommand();  // it may be this very mode, which has a kind of its own to go back to
+  if (!Ui) return 1;
   Ui->returnKind = Ui->kind;
   if (Ui->kind != kRouteWindow || !isRoutingTool(Ui->tool)) UiCheckMap();
   return Ui ? zoom(command) : 1;
@@ -87,7 +89,7 @@ constexpr Action kCommands[] = {
     {30318, zoom},
     {30332, zoom},
     {34508, zoom},
-    {30320, moveRouteBox},
+    {cmd::kRouteBox, moveRouteBox},
     {cmd::kRedrawClear, clearView},
     {cmd::kGreyView, toggleGrey},
     {cmd::kPrintKey, repaint},

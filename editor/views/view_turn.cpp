@@ -39,6 +39,7 @@ intptr_t TimeThePaint(void* window, int message, intptr_t wParam, intptr_t lPara
     platform::validate(window);
     return 0;
   }
-  giveTurn(window, [](platform::WindowId) { PaintGraphicWindow(); });
+  // What has become invalid during the paint stays so, for the next one.
+  if (giveTurn(window, [](platform::WindowId) { PaintGraphicWindow(); })) return 0;
   return platform::defaultProcedure(window, message, wParam, lParam);
 }

@@ -14,7 +14,7 @@
 
 namespace {
 
-enum Command : int { kZoomWindow = 30318, kRouteBox = 30320, kPanOrWindow = 30332, kPan = 34508 };
+enum Command : int { kZoomWindow = 30318, kPanOrWindow = 30332, kPan = 34508 };
 enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
 
 /// A centre that is out of reach shows the whole board.
@@ -67,8 +67,8 @@ void panToCursor() {
 }
 
 void moveRouteBox() {
-  if (UrState) UrState->currentConnection = 0;
-  if (Mode.choice) UiRouteCommand(IDM_LET_GO);
+  if (UrState) UrState->currentConnection = UrState->currentIndex = 0;
+  UEndCommand();
   Mode.choice = moveBoxDrag;
   USetCursor(kCursorZoom);
   if (Ui->dragBoxShown) moveBoxDrag(IDM_END_DRAG);
@@ -125,7 +125,7 @@ int ZoomCommand(int command) {
     case kZoomWindow:
       startMode(ZoomWindowMode, false);
       break;
-    case kRouteBox:
+    case cmd::kRouteBox:
       moveRouteBox();
       break;
     case kPanOrWindow:

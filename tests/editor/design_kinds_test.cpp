@@ -5,6 +5,7 @@
 #include "editor/editor_run.h"
 #include "editor/shell/graph_commands.h"
 #include "editor/shell/preferences.h"
+#include "editor/shell/view_kinds.h"
 
 TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
   std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
@@ -32,4 +33,18 @@ TEST(DesignKinds, ChecksAndPlacingComeAndGoInAnyOrder) {
     EXPECT_EQ(Ui->DRCEnabled, step.checks);
   }
   EXPECT_EQ(prefs.activateOnLineDrc, preferred);
+}
+
+TEST(DesignKinds, OtherWindowsStayWhatTheyAre) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  for (const int opening : {int{kDensityWindow}, int{cmd::kLibraryManager}}) {
+    send(opening);
+    platform::script::settle();
+    const int kind = Ui->kind;
+    ASSERT_FALSE(isDesignKind(kind));
+    UiRouteCommand(IDM_MODE);
+    EXPECT_EQ(Ui->kind, kind);
+    EXPECT_EQ(prefs.activateOnLineDrc, 0);
+  }
 }

@@ -24,6 +24,7 @@ class DesignView : public testing::Test {
 
   /// Once the board has what it needs.
   void open() {
+    platform::moveWindow(ApplicWindow, {0, 0, kWidth + 100, kHeight + 200});  // or clicks miss
     UWindowCreate(kDesignWindow, 0, 1);
     window = activeWindow();
     const platform::Rect client = platform::clientRect(window);
@@ -41,6 +42,13 @@ class DesignView : public testing::Test {
     platform::script::settle();
   }
 
+  void drag(platform::Point from, platform::Point to) {
+    platform::script::pressButton(window, from);
+    platform::script::moveMouse(window, to);
+    platform::script::releaseButton(window, to);
+    platform::script::settle();
+  }
+
   platform::Surface& surface() { return platform::surfaceOf(window); }
   platform::Point pixelOf(int x, int y) {
     ViewDcPrepare(1);
@@ -51,20 +59,8 @@ class DesignView : public testing::Test {
     return surface().pixelAt(pixel.x, pixel.y);
   }
 
-  std::vector<platform::Colour> picture() {
-    std::vector<platform::Colour> pixels;
-    for (int y = 0; y < surface().height(); ++y)
-      for (int x = 0; x < surface().width(); ++x) pixels.push_back(surface().pixelAt(x, y));
-    return pixels;
-  }
-
-  /// All of it, from nothing.
-  std::vector<platform::Colour> freshPicture() {
-    surface().fill(surface().area(), platform::rgb(1, 2, 3));
-    platform::invalidate(window);
-    platform::script::settle();
-    return picture();
-  }
+  std::vector<platform::Colour> picture() { return pictureOf(window); }
+  std::vector<platform::Colour> freshPicture() { return freshPictureOf(window); }
 
   Board board;
   TestFrame frame;

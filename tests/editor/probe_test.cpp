@@ -31,14 +31,7 @@ class Probe : public testing::Test {
     ASSERT_NE(Ui, nullptr);
   }
 
-  static std::vector<Colour> picture() {
-    const Surface& surface = surfaceOf(Ui->block->window);
-    std::vector<Colour> pixels;
-    for (int y = 0; y < surface.height(); ++y)
-      for (int x = 0; x < surface.width(); ++x) pixels.push_back(surface.pixelAt(x, y));
-    return pixels;
-  }
-
+  static std::vector<Colour> picture() { return pictureOf(Ui->block->window); }
   static std::string status() { return Ui->block->status; }
 };
 

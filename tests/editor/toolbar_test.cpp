@@ -35,32 +35,45 @@ platform::Point buttonAfter(int gaps, int buttons) {
   return {3 + gaps * averageLetterWidth() + buttons * 21 + 10, 12};
 }
 
-int grabbed = 0;  ///< 1 while the component is on the cursor
+int letGo = 0;
 
 /// A component on the cursor: an open level that ends when it is let go.
 int holdComponent(int command) {
   if (command != IDM_LET_GO) return 0;
   AltPop(0);
   Mode = {};
-  grabbed = 0;
+  ++letGo;
   return 1;
 }
 
 }  // namespace
 
-TEST_F(Toolbar, EditUnderAWaitingZoomEndsWithTheWindow) {
-  AltPush();
-  grabbed = 1;
-  Mode.choice = holdComponent;
-  script::click(toolbarWindow, buttonAfter(3, 7));  // zoom in
-  script::settle();
-  EXPECT_NE(Mode.choice, nullptr);
-  EXPECT_NE(Mode.choice, holdComponent) << "the zoom waits for a click";
-  EXPECT_EQ(AltGetDepth(), 1);
-  TestWindow sheet(kNetSheet);
-  script::settle();
-  EXPECT_EQ(AltGetDepth(), 0);
-  EXPECT_EQ(grabbed, 0);
+TEST_F(Toolbar, EditUnderAWaitingZoomEndsWithItsWindowOrItsBoard) {
+  const std::function<void()> ends[] = {[] {
+                                          script::files({here("board.zib")});
+                                          send(cmd::kOpen);
+                                        },
+                                        [] { TestWindow sheet(kNetSheet); }};
+  for (const auto& end : ends) {
+    DbComp held = *CompGetPtr(1);
+    held.x += 500;
+    AltPush();
+    AltPut(kKindComponent, 1, 0, &held);
+    letGo = 0;
+    Mode.choice = holdComponent;
+    script::click(toolbarWindow, buttonAfter(3, 7));  // zoom in
+    script::settle();
+    EXPECT_NE(Mode.choice, nullptr);
+    EXPECT_NE(Mode.choice, holdComponent) << "the zoom waits for a click";
+    EXPECT_EQ(AltGetDepth(), 1);
+
+    end();
+    script::settle();
+
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(letGo, 1);
+    EXPECT_EQ(Mode.choice, nullptr);
+  }
 }
 
 TEST_F(Toolbar, OverviewMapSurvivesALostReleaseAndZoomsToTheBox) {

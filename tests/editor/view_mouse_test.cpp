@@ -85,6 +85,22 @@ TEST_F(ViewMouse, ClicksAndDragsBecomeCommands) {
       << "another button breaks the drag off";
 }
 
+TEST_F(ViewMouse, BoxThatNobodyTookStaysUntilTheNextPress) {
+  const auto before = picture();
+  prefs.userClass = 1;
+  Mode.choice = nullptr;
+  drag({100, 100}, {300, 300});
+  drag({400, 100}, {600, 300});
+  EXPECT_FALSE(picture() == before);
+
+  Mode.choice = remember;
+  EXPECT_EQ(commandsOf([&] {
+              script::click(window, {200, 200});
+            }),
+            (Commands{IDM_START_DRAG, IDM_SELECT}));
+  EXPECT_TRUE(picture() == before);
+}
+
 TEST_F(ViewMouse, PersonMayExchangeTheOtherButtons) {
   for (const int exchanged : {1, 0}) {
     prefs.microsoftStyle = exchanged;

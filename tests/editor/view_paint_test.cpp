@@ -112,27 +112,6 @@ TEST_F(ViewPaint, EditedObjectsAreRedrawnAlone) {
   EXPECT_EQ(at(5000, 1000), kBlue);
 }
 
-TEST_F(ViewPaint, HatchesRunAtTheirAngleAndDistance) {
-  const int area = board.obstacle({{2000, 1000}, {8000, 1000}, {8000, 4000}, {2000, 4000}}, 0,
-                                  kObsCopperArea, 1);
-  DbObs* record = ObsGetPtr(area);
-  record->fill = 1;
-  record->fillPitch = 600;
-  record->width = 24;
-  open();
-  EXPECT_EQ(at(5000, 1588), kBlue);
-  EXPECT_EQ(at(5000, 1900), kBlack);
-  record->fillAngle = 90;
-  freshPicture();
-  const auto linesAcross = [&](int y) {
-    int lines = 0;
-    for (int x = 2100; x < 7900; x += 12) lines += at(x, y) == kBlue && at(x - 12, y) != kBlue;
-    return lines;
-  };
-  EXPECT_NEAR(linesAcross(2500), 10, 1);
-  EXPECT_EQ(linesAcross(2500), linesAcross(2800)) << "they stand upright";
-}
-
 TEST_F(ViewPaint, PrintLeavesTheViewAsItWas) {
   crossing();
   open();

@@ -13,6 +13,23 @@
 #include "platform/script.h"
 #include "support/board.h"
 
+inline std::vector<platform::Colour> pictureOf(platform::WindowId window) {
+  const platform::Surface& surface = platform::surfaceOf(window);
+  std::vector<platform::Colour> pixels;
+  for (int y = 0; y < surface.height(); ++y)
+    for (int x = 0; x < surface.width(); ++x) pixels.push_back(surface.pixelAt(x, y));
+  return pixels;
+}
+
+/// All of it, painted from nothing.
+inline std::vector<platform::Colour> freshPictureOf(platform::WindowId window) {
+  platform::Surface& surface = platform::surfaceOf(window);
+  surface.fill(surface.area(), platform::rgb(1, 2, 3));
+  platform::invalidate(window);
+  platform::script::settle();
+  return pictureOf(window);
+}
+
 class TestWindow : public WinBlock {
  public:
   explicit TestWindow(int kind, bool minimised = false) {

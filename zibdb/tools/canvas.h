@@ -52,6 +52,15 @@ inline bool isGreyView() { return Ui->flags & kWinGrey; }
 /// modes than ghost, normal, erase and highlight are fatal with `error`.
 uint32_t colorFor(int mode, const ColorEntry& own, const ColorEntry& highlight, int error);
 
+// ---------------------------------------------------------------- areas
+
+inline bool isHatched(const DbObs& obstacle) {
+  return obstacle.fill == kFillHatched || obstacle.fill == kFillCrossHatched;
+}
+
+/// Obstacles of these kinds have an inside, whatever their fill style.
+constexpr bool isFilledKind(int kind) { return kind == kObsCopperArea || kind == 19; }
+
 // ---------------------------------------------------------------- corners
 
 /// Calls line(i) for every straight piece from corner i to i + 1, and arc(i) for every arc from

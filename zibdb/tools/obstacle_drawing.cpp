@@ -11,9 +11,6 @@ namespace {
 
 using platform::Surface;
 
-enum FillStyle : int { kFillHatched = 1, kFillCrossHatched = 2 };
-constexpr int kFilledKind = 19;
-
 /// What cannot be seen costs nothing. An open edit may hold an obstacle whose extents are old.
 bool canBeSkipped(const Surface& surface, const DbObs& obstacle) {
   if (printSurface || obstacle.uid == 0 || AltGetDepth() != 0) return false;
@@ -91,8 +88,7 @@ void selectObstaclePen(const DbObs& obstacle, int kind, int mode) {
     SelectPenHatch(kPenSolid, width, color, mode);
     return;
   }
-  const bool isHatched = obstacle.fill == kFillHatched || obstacle.fill == kFillCrossHatched;
-  const bool isFilled = (kind == kObsCopperArea || kind == kFilledKind) && !isHatched;
+  const bool isFilled = isFilledKind(kind) && !isHatched(obstacle);
   SelectPenBrush(kPenSolid, width, color, isFilled && mode != kDrawGhost, mode);
 }
 

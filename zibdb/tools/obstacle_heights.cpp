@@ -21,7 +21,6 @@ using platform::Surface;
 
 constexpr double kFlat = 0.0019;  ///< inches; what is not higher has no height
 constexpr double kLargestLetters = 0.2;
-constexpr int kFillSolid = 4;
 
 void drawShape(const DbObs& obstacle, int mode) {
   drawHooks.drawObstacle ? drawHooks.drawObstacle(&obstacle, mode) : DrawObsShape(&obstacle, mode);

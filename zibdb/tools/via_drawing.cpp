@@ -40,7 +40,7 @@ void drawThermal(Surface& surface, int x, int y, int half, const DbThru& padstac
   const int spoke = holes ? relief.spoke / UiView->scaleX : pen;
   const int gap = spoke / 2 + pen / 4;
   const int far = gap + quarter, near = quarter - gap;
-  const platform::Point c{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+  const platform::Point c = box.centre();
   const platform::Point ends[4][2] = {{{far, near}, {far, -near}},
                                       {{near, -far}, {-near, -far}},
                                       {{-far, -near}, {-far, near}},
@@ -65,11 +65,13 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   auto [shape, half] = viaShape(record->level[layer]);
   if (shape == kShapeNone) return;
 
+  // Reliefs and drill symbols have sizes of their own.
+  const bool isSymbol = shape == kShapeRound && layer == UiView->drillLayer && drawHooks.drawDrill;
   const platform::Rect box = pixelsAround(x, y, half);
   const platform::Rect seen = surface->clipped();
-  if (box.right < seen.left || box.left > seen.right || box.bottom < seen.top ||
-      box.top > seen.bottom)
-    return;
+  const bool isOutside = box.right < seen.left || box.left > seen.right || box.bottom < seen.top ||
+                         box.top > seen.bottom;
+  if (isOutside && !isSymbol && shape != kShapeThermal) return;
   const int look = highlight && mode != kDrawErase ? int{kDrawHighlight} : mode;
   const uint32_t color = colorFor(look, colors.via[layer], colors.highlight[layer], 31403);
   SelectPenBrush(kPenSolid, 0, color, !drawSettings.hollowPads, mode);
@@ -81,7 +83,7 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
     surface->rectangle(box.left, box.top, box.right, box.bottom);
   } else if (shape == kShapeThermal) {
     drawThermal(*surface, x, y, half, *record, color, mode);
-  } else if (layer == UiView->drillLayer && drawHooks.drawDrill) {
+  } else if (isSymbol) {
     drawHooks.drawDrill(x, y, half, 0, color, mode);
   } else {
     DrawDisc(*surface, pixelOf(x, y), 2 * half / UiView->scaleX);

@@ -117,6 +117,8 @@ void newBoard(const std::string& technology, int copperLayers) {
       setColor(kRuleLayer, layer, color(line));
     } else if (what == "highlight") {
       setColor(kRuleHighlight, kEveryLayer, color(line));
+    } else if (what == "routing_box") {
+      setColor(kRuleRouteWindow, kEveryLayer, color(line));
     } else if (what == "spacing") {
       const int spacing = mils(line.number());
       for (int layer = 1; layer <= kLastCopper; layer++) setSpacing(layer, spacing);

@@ -40,7 +40,7 @@ struct DrawHooks {
   void (*viewCloses)() = nullptr;          ///< ends them
   int (*isNetPlane)(int layer) = nullptr;  ///< a plane of a net: its thermals replace the pads
   void (*drawObstacle)(const DbObs* obstacle, int mode) = nullptr;  ///< instead of DrawObsShape
-  void (*drawDrill)(int x, int y, int holeSize, int nonPlated, uint32_t color, int mode) = nullptr;
+  void (*drawDrill)(int x, int y, int halfHole, int nonPlated, uint32_t color, int mode) = nullptr;
   void (*straighten)(DbConn* ghost) = nullptr;
 };
 extern DrawHooks drawHooks;

@@ -65,14 +65,16 @@ constexpr int kNumberName = 30001;  ///< name id 30001 + n reads as the number n
 
 // ---------------------------------------------------------------------------------- header
 
+#pragma pack(push, 2)  // as the header, in which it lies
 struct DrillSymbol {
   int32_t plating;    ///< name id
   int32_t halfHole;   ///< half the hole's size
   int32_t tolerance;  ///< name id
   uint16_t holes;     ///< how many
-  uint8_t symbol;
+  uint8_t symbol;     ///< 128 to 147 a figure, or a capital letter
   uint8_t reserved;
 };
+#pragma pack(pop)
 
 /// Options and pending work; DbRepair works the pending bits off.
 enum HeaderFlag : int16_t {
@@ -574,6 +576,13 @@ enum ObstacleFlag : int16_t {
   kObsPourOption4000 = 0x4000,
 };
 
+enum ObstacleFill : uint8_t {
+  kFillDefault = 0,
+  kFillHatched = 1,
+  kFillCrossHatched = 2,
+  kFillSolid = 4,
+};
+
 constexpr int16_t kNoNet = int16_t(0x8001);
 
 struct DbObs {
@@ -584,7 +593,7 @@ struct DbObs {
   int32_t fillPitch;
   uint8_t layer;  ///< 0: all
   uint8_t kind;   ///< ObstacleKind
-  uint8_t fill;
+  uint8_t fill;   ///< ObstacleFill
   uint8_t fillAngle;
   int16_t flags;  ///< ObstacleFlag
   int16_t net;    ///< kNoNet; -k: tied to pad k of the owner's footprint

@@ -1,0 +1,54 @@
+// What the design window does in its plain kind and in its route kind, where the router's list and
+// map follow the view. The rest is the current tool's.
+#include "editor/router/router.h"
+#include "editor/routing/routing.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/menus.h"
+#include "editor/shell/view_kinds.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+/// A board may have been saved in the middle of a sweep; the person works with the first strategy.
+int takeUpRouter() {
+  dbView header;
+  DbGet(&header);
+  header.strategyEntry = 0;
+  DbPut(&header);
+  if (!UrAlloc()) return 0;
+  const bool routes = Ui->kind == kRouteWindow;
+  Ui->DRCEnabled = routes;
+  Ui->flags = routes ? Ui->flags & ~kWinNoRouting : Ui->flags | kWinNoRouting;
+  UMenuInvalidate();
+  return 1;
+}
+
+int giveBackRouter() {
+  UrClose();
+  Ui->flags |= kWinNoRouting;
+  ViewGraphicsClose();
+  return 1;
+}
+
+}  // namespace
+
+int UrDesignWinCommand(int command) {
+  switch (command) {
+    case IDM_ALLOC:
+      return takeUpRouter();
+    case IDM_DEALLOC:
+      return giveBackRouter();
+    case IDM_ALT_NOTIFY:
+      PaintAlt();
+      return 1;
+    default:
+      return UiToolEvent(command);
+  }
+}
+
+int UrRouteWinCommand(int command) {
+  if (command == IDM_END_DRAG) UrObjValidate(0);
+  if (command == IDM_ALT_NOTIFY) UrObjInvalidate();
+  return Ui ? UrDesignWinCommand(command) : 1;
+}
