@@ -4,6 +4,7 @@
 #include "editor/shell/view_kinds.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "zibdb/drawing.h"
 
 namespace {
 const UnbuiltCommands commands{
@@ -32,7 +33,9 @@ int ErrorTool(int) { return 0; }
 int PlaceWindowCommand(int command) {
   switch (command) {
     case IDM_ALLOC:
+      return DrawInit();
     case IDM_DEALLOC:
+      ViewGraphicsClose();
       return 1;
     case IDM_ALT_NOTIFY:
       PaintAlt();

@@ -104,7 +104,8 @@ int editedPad(int component) {
   return entry.key2;
 }
 
-void paintComponents(bool withUnderlay) {
+/// The marks invert, so a layer that is drawn alone, over the rest, leaves them as they are.
+void paintComponents(bool allLayers) {
   dbView header;
   DbGet(&header);
   for (int id = 1; id <= header.componentCount; ++id) {
@@ -119,8 +120,8 @@ void paintComponents(bool withUnderlay) {
     if (interrupted()) return;
     const int edited = editedPad(id);
     for (int pad = SymPads(component.footprint); pad > 0; --pad)
-      if (pad != edited) drawPad(id, component, pad, withUnderlay);
-    if (Ui->flags & kWinCompMarks) drawComponentMarks(component);
+      if (pad != edited) drawPad(id, component, pad, allLayers);
+    if (allLayers && Ui->flags & kWinCompMarks) drawComponentMarks(component);
   }
 }
 

@@ -43,6 +43,7 @@ TEST(DesignKinds, OtherWindowsStayWhatTheyAre) {
     platform::script::settle();
     const int kind = Ui->kind;
     ASSERT_FALSE(isDesignKind(kind));
+    EXPECT_EQ(Ui->layer, 1) << "its view has been begun";
     UiRouteCommand(IDM_MODE);
     EXPECT_EQ(Ui->kind, kind);
     EXPECT_EQ(prefs.activateOnLineDrc, 0);

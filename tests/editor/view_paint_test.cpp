@@ -80,6 +80,24 @@ TEST_F(ViewPaint, EscapeLeavesTheRestOutAndTheNextPaintIsComplete) {
   EXPECT_TRUE(freshPicture() == complete);
 }
 
+TEST_F(ViewPaint, KeysAndClicksDuringAPaintWaitForTheirTurn) {
+  crossing();
+  open();
+  static int clicks;
+  clicks = 0;
+  Mode.choice = [](int command) { return clicks += command == IDM_SELECT, 0; };
+  drawHooks.drawObstacle = [](const DbObs*, int) {
+    drawHooks.drawObstacle = DrawObsFill;
+    script::click(Ui->block->window, {500, 250});
+    script::pressKey(Ui->block->window, 'I');
+  };
+  const auto zoomed = freshPicture();
+  Mode = {};
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(header().viewWidth, 6000);
+  EXPECT_TRUE(zoomed == freshPicture()) << "the paint that the key cut short was made up for";
+}
+
 TEST_F(ViewPaint, ConnectionsLookForEscapeAtEveryHundredth) {
   for (int i = 0; i < 250; ++i) board.track({{100, 100 + 10 * i}, {9000, 100 + 10 * i}}, 1, 5);
   open();
@@ -110,6 +128,17 @@ TEST_F(ViewPaint, EditedObjectsAreRedrawnAlone) {
   AltPop(0);
   freshPicture();
   EXPECT_EQ(at(5000, 1000), kBlue);
+}
+
+TEST_F(ViewPaint, MarksOfComponentsStayUnderTheLayerOnTop) {
+  board.component("U1", {5000, 2500}).pad({2000, 0});
+  open();
+  Ui->flags |= kWinCompMarks;
+  freshPicture();
+  const auto armOfMark = [&] { return at(5000 + 14 * 12, 2500); };
+  EXPECT_NE(armOfMark(), kBlack);
+  command(cmd::kFirstLayer + 2);
+  EXPECT_NE(armOfMark(), kBlack);
 }
 
 TEST_F(ViewPaint, PrintLeavesTheViewAsItWas) {
