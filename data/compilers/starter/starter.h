@@ -15,6 +15,7 @@ void makeDemo(const std::string& source, const std::string& library);
 // Layers of every board, by their built-in place.
 constexpr int kTop = 1, kBottom = 2, kLastCopper = 16;
 constexpr int kMaskTop = 17, kMaskBottom = 18, kPasteTop = 19, kSilkTop = 21, kAssemblyTop = 23;
+constexpr int kDrillDrawing = 25;
 constexpr int kDrill = 26;
 
 /// A padstack of copper on all layers around a hole, or a surface mount pad when `hole` is 0.

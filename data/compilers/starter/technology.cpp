@@ -72,7 +72,7 @@ static DbThru padstackRecord(const std::string& name, int width, int height, int
   }
   std::fill(record.level + kTop, record.level + kLastCopper + 1, copper);
   record.level[kMaskBottom] = opening;
-  record.level[kDrill] = roundShape(hole);
+  record.level[kDrill] = record.level[kDrillDrawing] = roundShape(hole);
   return record;
 }
 
