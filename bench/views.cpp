@@ -88,6 +88,11 @@ void measure(WindowId window) {
   step("drag a box on", kFrame, nothing, [&] { script::moveMouse(window, {to, to += 9}); });
   script::releaseButton(window, {to, to});
   step("move the mouse", kFrame, nothing, [&] { script::moveMouse(window, {to, to -= 9}); });
+
+  WinGraph(cmd::kOnlineChecks);  // the route window paints all of itself at every step
+  step("route window: scroll a line", kWhole, all, scroll);
+  step("route window: display list", kFrame, close, [] { allInTime &= UrObjValidate(0) == 1; });
+  WinGraph(cmd::kOnlineChecks);
 }
 
 /// The map is made anew after every edit.

@@ -4,6 +4,7 @@
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/menus.h"
+#include "editor/shell/status.h"
 #include "editor/shell/view_kinds.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -21,6 +22,8 @@ int takeUpRouter() {
   Ui->DRCEnabled = routes;
   Ui->flags = routes ? Ui->flags & ~kWinNoRouting : Ui->flags | kWinNoRouting;
   UMenuInvalidate();
+  UMenuRefresh();
+  UiUpdateStatus();
   return 1;
 }
 

@@ -138,8 +138,8 @@ enum View : int {
   kZoomAll = 30308,
   kPanUp = 30310,
   kPanDown = 30312,
-  kPanLeft = 30314,
-  kPanRight = 30316,
+  kPanRight = 30314,
+  kPanLeft = 30316,
   kRouteBox = 30320,  ///< moves or resizes the routing map
   kRedrawClear = 30322,
   kRedraw = 30324,

@@ -35,7 +35,7 @@ int flash(int) {
 int scrollPage(int command) {
   using namespace platform;
   const bool vertical = command == cmd::kPanUp || command == cmd::kPanDown;
-  const bool back = command == cmd::kPanUp || command == cmd::kPanRight;
+  const bool back = command == cmd::kPanUp || command == cmd::kPanLeft;
   postMessage(Ui->block->window, vertical ? WM_VSCROLL : WM_HSCROLL, back ? kPageUp : kPageDown);
   return 1;
 }
@@ -80,8 +80,8 @@ constexpr Action kCommands[] = {
     {IDM_IDLE, stepBusyMode},
     {cmd::kPanUp, scrollPage},
     {cmd::kPanDown, scrollPage},
-    {cmd::kPanLeft, scrollPage},
     {cmd::kPanRight, scrollPage},
+    {cmd::kPanLeft, scrollPage},
     {cmd::kZoomIn, zoom},
     {cmd::kZoomOut, zoom},
     {cmd::kZoomPrevious, zoom},

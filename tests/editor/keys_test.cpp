@@ -50,7 +50,7 @@ TEST_F(Keys, GiveTheirCommandToTheActiveWindow) {
   };
   for (const Case& one : {Case{'R', script::kNone, 30224},
                           {'R', script::kCtrl, 44014},
-                          {VK_NEXT, script::kShift, cmd::kPanRight},
+                          {VK_NEXT, script::kShift, cmd::kPanLeft},
                           {'Z', script::kAlt, cmd::kZoomPrevious},
                           {'Z', script::kCtrl, cmd::kUndo},
                           {VK_BACK, script::kShift, cmd::kUndo},

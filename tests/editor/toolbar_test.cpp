@@ -98,6 +98,17 @@ TEST_F(Toolbar, OverviewMapSurvivesALostReleaseAndZoomsToTheBox) {
   EXPECT_EQ(header().viewWidth, width) << "a click only moves the view";
 }
 
+TEST_F(Toolbar, HintStaysWhileTheMouseIsOverAButton) {
+  const auto hints = [](platform::Point at) {
+    script::moveMouse(toolbarWindow, at);
+    script::settle();
+    return std::ranges::count(childrenOf(toolbarWindow), "ButtonInfo", className);
+  };
+  EXPECT_EQ(hints(buttonAfter(1, 0)), 1);
+  EXPECT_EQ(hints(buttonAfter(1, 1)), 1);
+  EXPECT_EQ(hints({5, toolbarHeight - 5}), 0);
+}
+
 TEST_F(Toolbar, ChosenLayerBecomesVisibleAndCurrent) {
   selectEntry(toolbarWindow, kLayerList, 2);
   sendMessage(toolbarWindow, WM_COMMAND, kLayerList | kChosen << 16);
@@ -124,4 +135,12 @@ TEST_F(Toolbar, CaptionTellsToolAndChecks) {
   EXPECT_EQ(caption(), tool + " (RECONNECT ON)");
   ToolbarSetState(cmd::kOnlineChecks, kMenuChecked);
   EXPECT_EQ(caption(), tool + " (DRC ON)") << "the checks come first";
+}
+
+TEST_F(Toolbar, ButtonOfTheChecksShowsItsStateAtOnce) {
+  for (const char* state : {"(DRC ON)", "(DRC OFF)"}) {
+    script::click(toolbarWindow, buttonAfter(5, 18));
+    script::settle();
+    EXPECT_TRUE(caption().ends_with(state)) << caption();
+  }
 }

@@ -101,6 +101,23 @@ TEST_F(ViewMouse, BoxThatNobodyTookStaysUntilTheNextPress) {
   EXPECT_TRUE(picture() == before);
 }
 
+TEST_F(ViewMouse, SpaceBarDragsAndAnOpenEditComesAlong) {
+  const auto withSpaceBar = [&] {
+    script::moveMouse(window, {300, 200});
+    script::holdKey(window, VK_SPACE, 2);
+    script::moveMouse(window, {600, 300});
+    script::releaseKey(window, VK_SPACE);
+  };
+  EXPECT_EQ(commandsOf(withSpaceBar), (Commands{IDM_START_DRAG, IDM_MOUSE_DRAG, IDM_END_DRAG}));
+
+  AltPush();
+  Ui->dragInitialised = false;
+  EXPECT_EQ(commandsOf(withSpaceBar),
+            (Commands{IDM_START_DRAG, IDM_DRAG_INIT, cmd::kHighlightEdited, IDM_MOUSE_DRAG,
+                      IDM_END_DRAG}));
+  AltPop(0);
+}
+
 TEST_F(ViewMouse, PersonMayExchangeTheOtherButtons) {
   for (const int exchanged : {1, 0}) {
     prefs.microsoftStyle = exchanged;
@@ -164,6 +181,37 @@ TEST_F(ViewMouse, PanningEndsWithItsKeyAndLeavesAWholePicture) {
   EXPECT_FALSE(Ui->flags & kWinPanning);
   EXPECT_EQ(mouseGrabber(), nullptr);
   EXPECT_TRUE(picture() == freshPicture());
+}
+
+TEST_F(ViewMouse, PanningPaintsStripsThatFit) {
+  Mode.choice = nullptr;
+  prefs.translucent = 1;
+  DbColorDefaults();
+  board.track({{500, 500}, {9000, 4000}}, 1, 300);
+  board.track({{500, 4000}, {9000, 700}}, 2, 100);
+  ZoomTo(5000, 2500, 4000, 2000);  // the datum mark, which a pan leaves out, is not in view
+  script::moveMouse(window, {500, 250});
+  script::settle();
+  const ::Point start{Ui->snappedX, Ui->snappedY};
+
+  // The outline is looked at by every paint: that is the moment for the hand to move on.
+  static int paints;
+  paints = 0;
+  drawHooks.drawObstacle = [](const DbObs* outline, int mode) {
+    DrawObsFill(outline, mode);
+    if (++paints <= 3)
+      script::moveMouse(Ui->block->window, {540, 230});
+    else
+      script::releaseKey(Ui->block->window, 'C');
+  };
+  setFocus(window);
+  PanKey(window);
+  drawHooks.drawObstacle = DrawObsFill;
+
+  EXPECT_NEAR(header().viewCentreX, start.x + 3 * 40 * 4, 12);
+  EXPECT_NEAR(header().viewCentreY, start.y + 3 * 20 * 4, 12);
+  const auto panned = picture();
+  EXPECT_TRUE(panned == freshPicture());
 }
 
 TEST_F(ViewMouse, PanningEndsThoughItsKeyIsNeverReleased) {

@@ -107,6 +107,21 @@ TEST_F(ViewZoom, ScrollBarsMoveOverTheBoard) {
   EXPECT_EQ(int{header().viewCentreX}, (before + 12000 / 20) / 12 * 12);
 }
 
+TEST_F(ViewZoom, PageStepsLeaveATenthInView) {
+  const struct {
+    int command, x, y;
+  } steps[] = {{cmd::kPanUp, 0, 5400},
+               {cmd::kPanDown, 0, -5400},
+               {cmd::kPanRight, 10800, 0},
+               {cmd::kPanLeft, -10800, 0}};
+  for (const auto& step : steps) {
+    const dbView before = header();
+    command(step.command);
+    EXPECT_EQ(header().viewCentreX - before.viewCentreX, step.x) << step.command;
+    EXPECT_EQ(header().viewCentreY - before.viewCentreY, step.y) << step.command;
+  }
+}
+
 TEST_F(ViewZoom, ScrolledPictureLooksLikeAFreshOne) {
   board.track({{500, 500}, {9000, 4000}}, 1, 300);
   board.track({{500, 4000}, {9000, 700}}, 2, 100);
