@@ -1,4 +1,4 @@
-// The editor runs in a process of its own and is struck by a fault from outside, wherever it is.
+// The editor runs in a process of its own and is struck by a fault from outside.
 // What it starts anew is a script that notes its arguments.
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -20,12 +20,22 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-/// Strikes once the editor has started.
+bool mainThreadSleeps() {
+  std::string state;
+  std::getline(std::ifstream("/proc/self/stat"), state);
+  return state.substr(state.rfind(')')).starts_with(") S");
+}
+
+/// Strikes once the editor has started and waits for the person. At work it may hold a lock of the
+/// sanitizer's allocator, which, unlike the C library's, a rescue cannot get around.
 void strikeLater() {
   std::thread([] {
-    while (!*const_cast<volatile int*>(&startUpComplete)) std::this_thread::sleep_for(10ms);
-    std::this_thread::sleep_for(100ms);
+    for (int quietLooks = 0; quietLooks < 10; std::this_thread::sleep_for(10ms)) {
+      const bool waits = *const_cast<volatile int*>(&startUpComplete) && mainThreadSleeps();
+      quietLooks = waits ? quietLooks + 1 : 0;
+    }
     kill(getpid(), SIGSEGV);
+    for (;;) pause();  // a thread that ends takes such locks, too
   }).detach();
 }
 
