@@ -40,6 +40,15 @@ class Highlight : public DesignView {
     ObsGetPtr(copper)->net = int16_t(NetFind("N1"));
     open();
 
+    ScratchPack gates;
+    package = PackCreate();
+    DbDefault(kKindPackage, gates.get(), package);
+    gates->name = NameCreate("GATES");
+    PackPut(package, gates.get());
+    DbComp second = *CompGetPtr(2);
+    second.package = int16_t(package);
+    CompPut(2, &second);
+
     DbText text;
     TextGet(board.text("X", {5000, 3000}), &text);
     text.layer = 1;
@@ -72,7 +81,7 @@ class Highlight : public DesignView {
     return letters;
   }
 
-  int other = 0, copper = 0;
+  int other = 0, copper = 0, package = 0;  ///< the package is that of U2
 };
 
 }  // namespace
@@ -90,6 +99,7 @@ TEST_F(Highlight, LightsWhatBelongsToTheObjectAndNothingOfTheOneBefore) {
       {kKindConnection, 1, 0, "acto"},
       {kKindFootprint, SymFind("TWO"), 0, "abcd"},
       {kKindFootprint, SymFind("TWO"), 2, "bd"},
+      {kKindPackage, package, 0, "cd"},
       {kKindObstacle, copper, 0, "o"},
       {kKindText, 1, 0, "x"},
       {kKindError, 1, 0, "m"},
