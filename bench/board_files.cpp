@@ -56,8 +56,7 @@ Times measure(const std::string& path) {
   Times times;
   int loaded = 0;
   times.first = millisecondsOf([&] { loaded = DbLoad(path.c_str(), kLoadAll); });
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   if (!loaded) std::printf("%s is refused\n", path.c_str());
   times.save = millisecondsOf([&] { DbSave(kFile, 0); });
   times.second = millisecondsOf([&] { DbLoad(kFile, kLoadAll); });

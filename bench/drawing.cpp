@@ -10,7 +10,6 @@
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"
 #include "tests/support/picture.h"
-#include "zibdb/core/open_database.h"
 
 namespace {
 
@@ -26,7 +25,7 @@ int drawFile(int count, char** argument) {
     std::printf("%s cannot be read\n", argument[1]);
     return 1;
   }
-  const dbView& header = activeDb->header;
+  const dbView& header = boardHeader();
   std::printf("%s: %d components, %d connections, [%d,%d] to [%d,%d]\n", argument[1],
               header.componentCount, header.connectionCount, header.xMin, header.yMin, header.xMax,
               header.yMax);
@@ -42,7 +41,7 @@ int drawFile(int count, char** argument) {
 // ---------------------------------------------------------------- a large board
 
 void measureViews(BoardPicture& picture) {
-  const dbView& header = activeDb->header;
+  const dbView& header = boardHeader();
   ZoomTo(0, 0, 0, 0);
   bestOf5("the whole board", [&] { picture.paint(); });
   const int x = header.viewCentreX, y = header.viewCentreY;
@@ -60,7 +59,7 @@ void measureViews(BoardPicture& picture) {
 int measure() {
   makeLargeBoard();
   BoardPicture picture(1600, 1000);
-  const dbView& header = activeDb->header;
+  const dbView& header = boardHeader();
   std::printf("%d components, %d connections, %d obstacles, %d texts\n", header.componentCount,
               header.connectionCount, header.obstacleCount, header.textCount);
   measureViews(picture);

@@ -8,10 +8,9 @@
 
 #include "bench/support/timing.h"
 #include "zibdb.h"
-#include "zibdb/core/edit_level.h"
-#include "zibdb/core/numbers.h"
-#include "zibdb/core/open_database.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/numbers.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -108,7 +107,7 @@ void makeNets(int connections, int components, double largest, std::mt19937& ran
 
 double slowestNet(void (*reconnect)(int net)) {
   double slowest = 0;
-  for (int net = activeDb->header.netCount; net > 0; --net) {
+  for (int net = boardHeader().netCount; net > 0; --net) {
     slowest = std::max(slowest, millisecondsOf([&] { reconnect(net); }));
   }
   return slowest;
@@ -118,11 +117,11 @@ double slowestNet(void (*reconnect)(int net)) {
 void reconnectInEdit() {
   EditLevel edit;
   ScratchConn connection;
-  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     ConnGet(id, connection.get());
     edit.put(kKindConnection, id, connection.get());
   }
-  for (int net = 1; net <= activeDb->header.netCount; ++net) {
+  for (int net = 1; net <= boardHeader().netCount; ++net) {
     EditLevel step;
     ReconnAltNet(net);
     step.keep();
@@ -131,9 +130,9 @@ void reconnectInEdit() {
 }
 
 double measure(const char* name) {
-  const int before = activeDb->header.connectionCount;
+  const int before = boardHeader().connectionCount;
   const double first = millisecondsOf(TraceAllReconn), again = millisecondsOf(TraceAllReconn);
-  const int after = activeDb->header.connectionCount;
+  const int after = boardHeader().connectionCount;
   const double slowest = slowestNet(TraceNetReconn), edit = millisecondsOf(reconnectInEdit);
   std::printf(
       "%-20s %6d connections, now %6d: %6.1f ms, again %6.1f ms, slowest net %5.1f ms, "

@@ -6,10 +6,8 @@
 
 #include "bench/support/timing.h"
 #include "zibdb.h"
-#include "zibdb/core/open_database.h"
-#include "zibdb/core/record_kinds.h"
-#include "zibdb/core/references.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/database.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -106,7 +104,7 @@ double run(int components) {
   total += timed("delete 1000 components at once",
                  [] { deleteRecords(kKindComponent, everySecond(2000)); });
   total += timed("delete half of the connections", [] {
-    deleteRecords(kKindConnection, everySecond(activeDb->header.connectionCount));
+    deleteRecords(kKindConnection, everySecond(boardHeader().connectionCount));
   });
   total += timed("delete 1000 connections singly", [] {
     for (int i = 0; i < 1000; ++i) ConnDelete(1);
@@ -117,7 +115,7 @@ double run(int components) {
     }
   });
   std::printf("  %-38s %8.1f ms, %d obstacles left\n", "in all", total,
-              activeDb->header.obstacleCount);
+              boardHeader().obstacleCount);
   DeleteActiveDatabase();
   return total;
 }

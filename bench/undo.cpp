@@ -4,7 +4,7 @@
 
 #include "bench/support/timing.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

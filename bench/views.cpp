@@ -11,16 +11,15 @@
 
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"
+#include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/frame_window.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/preferences.h"
-#include "editor/shell/windows.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/frame_window.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "platform/keys.h"
 #include "platform/script.h"
 #include "zibdb.h"
-#include "zibdb/core/open_database.h"
 
 using namespace platform;
 
@@ -109,7 +108,7 @@ void measureDensity() {
 }
 
 int measureBoard() {
-  const dbView& header = activeDb->header;
+  const dbView& header = boardHeader();
   std::printf("%d components, %d connections, %d obstacles, %d texts;", header.componentCount,
               header.connectionCount, header.obstacleCount, header.textCount);
   UWindowCreate(kDesignWindow, 0, 1);

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "zibdb.h"
-#include "zibdb/core/color_table.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/color_rules.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

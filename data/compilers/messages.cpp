@@ -13,8 +13,8 @@
 #include <string>
 #include <vector>
 
-#include "editor/shell/character_keys.h"
-#include "zibdb/core/message_file.h"
+#include "editor/shell/menus/character_keys.h"
+#include "zibdb/message_file.h"
 
 namespace {
 

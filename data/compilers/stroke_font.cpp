@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-#include "zibdb/core/font_file.h"
+#include "zibdb/font_file.h"
 
 namespace {
 

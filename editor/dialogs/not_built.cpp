@@ -1,7 +1,7 @@
 // Stands in for the property and setup dialogs until they are built.
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/unbuilt.h"
+#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/views/views.h"
 
 namespace {
@@ -10,13 +10,13 @@ const UnbuiltCommands commands{kColorSheet,
                                cmd::kPalette,
                                cmd::kProperties,
                                cmd::kPolarArray,
-                               29630,
-                               29684,
-                               30528,
-                               30530,
-                               30536,
-                               30552,
-                               30558};
+                               cmd::kAutoPolarArray,
+                               cmd::kCheckDesign,
+                               cmd::kRouteSettings,
+                               cmd::kFanoutSettings,
+                               cmd::kTestPointSettings,
+                               cmd::kViaArraySettings,
+                               cmd::kJumperSettings};
 }
 
 int UeLevel() { return 0; }

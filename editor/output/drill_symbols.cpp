@@ -9,7 +9,7 @@
 #include "editor/output/output.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // layer, so a job in such a file names the layer that it shows first.
 #include "editor/output/output.h"
 #include "zibdb.h"
-#include "zibdb/core/color_table.h"
+#include "zibdb/color_rules.h"
 
 namespace {
 
@@ -18,8 +18,7 @@ DbColor* firstLayerRow(DbReport& job) {
 }  // namespace
 
 void PPRowsSetLev() {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   for (int id = 1; id <= header.reportCount; ++id) {
     DbReport job;
     DbReportGet(id, &job);

@@ -2,11 +2,13 @@
 // the drill chart stays as the board has it.
 #include "editor/output/output.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/unbuilt.h"
+#include "editor/shell/dispatch/unbuilt.h"
 
 namespace {
 const UnbuiltCommands commands{
-    kPostProcessSheet, 30344, 30346, 30348, 30540, 30542, 30838, 31100, 29698};
+    kPostProcessSheet,     cmd::kRunPostProcess, cmd::kDrillTape,
+    cmd::kShowPostProcess, cmd::kGerberSettings, cmd::kPostProcessSettings,
+    cmd::kPlotPreview,     cmd::kPlot,           cmd::kAutoPostProcess};
 }
 
 int PPViewProc(int) { return 0; }

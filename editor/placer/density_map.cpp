@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "zibdb.h"
-#include "zibdb/core/numbers.h"
+#include "zibdb/numbers.h"
 
 namespace {
 
@@ -165,8 +165,7 @@ bool mapConns(int count, const RoutingLayers& layers) {
 }  // namespace
 
 int DensityInit() {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   startMap(header);
   if (map.needed.empty()) return 1;
   const RoutingLayers layers;

@@ -2,19 +2,19 @@
 // and above it a bar for every band of it.
 #include <algorithm>
 
+#include "editor/base/preferences.h"
 #include "editor/placer/density_map.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/preferences.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
-#include "editor/shell/windows.h"
 #include "platform/windows.h"
 #include "zibdb.h"
-#include "zibdb/core/numbers.h"
+#include "zibdb/numbers.h"
 
 namespace {
 
@@ -116,8 +116,7 @@ void drawDensity(int factor) {
   UClearKeyStates();
   // Layers that shine through each other would mix the colours with what lies under them.
   const Meanwhile<bool> covering(drawSettings.translucent, false);
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   const Range across{std::max(header.viewLeft, header.xMin),
                      std::min(header.viewRight, header.xMax)};
   const Range up{std::max(header.viewBottom, header.yMin), std::min(header.viewTop, header.yMax)};
@@ -134,8 +133,7 @@ void drawDensity(int factor) {
 // ---------------------------------------------------------------- the window
 
 void followRoutingGrid() {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   Ui->gridX = Ui->gridY = header.routingGrid;
 }
 
@@ -152,8 +150,7 @@ void zoomOut(dbView& header) {
 
 int initialize() {
   OutStr("initialize: Initializing");
-  dbView header;
-  DbGet(&header);
+  dbView header = boardHeader();
   savedView = {GetActiveDatabase(), GetActiveDatabaseSysTime(), header.viewCentreX,
                header.viewCentreY,  header.viewWidth,           header.viewHeight};
   zoomOut(header);
@@ -173,13 +170,12 @@ void restoreView() {
   if (savedView.database != GetActiveDatabase() ||
       savedView.createdAt != GetActiveDatabaseSysTime())
     return;
-  dbView header;
-  DbGet(&header);
-  header.viewCentreX = savedView.x;
-  header.viewCentreY = savedView.y;
-  header.viewWidth = savedView.width;
-  header.viewHeight = savedView.height;
-  DbPut(&header);
+  changeHeader([&](dbView& header) {
+    header.viewCentreX = savedView.x;
+    header.viewCentreY = savedView.y;
+    header.viewWidth = savedView.width;
+    header.viewHeight = savedView.height;
+  });
   for (platform::WindowId const other : platform::childrenOf(ClientWindow))
     if (other != Ui->block->window) platform::invalidate(other);
 }
@@ -199,25 +195,11 @@ int upShutdown() {
 /// There is nothing to edit here.
 void setCommandStates() {
   constexpr int kPrompt = 56801;
-  constexpr int kTools[] = {cmd::kOnlineChecks,
-                            cmd::kPlaceMode,
-                            30442,
-                            30424,
-                            30426,
-                            30428,
-                            30430,
-                            30422,
-                            30218,
-                            30236,
-                            30248,
-                            34404,
-                            34346,
-                            34358,
-                            34348,
-                            34398,
-                            34386,
-                            34426,
-                            30414};
+  constexpr int kTools[] = {
+      cmd::kOnlineChecks, cmd::kPlaceMode,  cmd::kComponentEdits, kShoveTool,   kAutoPathTool,
+      kSteerTool,         kManualShoveTool, kRouteTool,           kDatumTool,   kDrillChartTool,
+      kDimensionTool,     kConnectionTool,  kComponentTool,       kPinSwapTool, kPinTool,
+      kObstacleTool,      kTextTool,        kErrorTool,           kMatrixTool};
   for (const int tool : kTools) {
     UMenuSetState(tool, kMenuUnchecked);
     UMenuSetState(tool, kMenuGreyed);
@@ -228,8 +210,7 @@ void setCommandStates() {
 }
 
 void followGridChange() {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   if (Ui->gridX != header.routingGrid || Ui->gridY != header.routingGrid) WinRedraw(1);
 }
 

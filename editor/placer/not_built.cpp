@@ -1,17 +1,40 @@
 // Stands in for the placement of components until it is built; the density window is there.
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/unbuilt.h"
+#include "editor/shell/dispatch/unbuilt.h"
 
 namespace {
-const UnbuiltCommands commands{
-    kComponentTool, kMatrixTool, cmd::kPlaceMode, cmd::kAutoplace, cmd::kNextComponent,
-    29620,          29624,       29626,           29632,           30150,
-    30154,          30158,       30160,           30164,           30168,
-    30170,          30172,       30176,           30186,           34360,
-    34364,          34366,       34424,           34430,           34440,
-    34452,          34454,       34458,           34460,           34488,
-    44004};
+const UnbuiltCommands commands{kComponentTool,
+                               kMatrixTool,
+                               cmd::kPlaceMode,
+                               cmd::kAutoplace,
+                               cmd::kNextComponent,
+                               cmd::kAutoPlaceBoard,
+                               cmd::kAutoPlaceSelected,
+                               cmd::kAutoPlaceComponents,
+                               cmd::kAutoMatrix,
+                               cmd::kOppositeSide,
+                               cmd::kMakeCluster,
+                               cmd::kPlaceSelection,
+                               cmd::kFix,
+                               cmd::kBreakCluster,
+                               cmd::kPlaceNext,
+                               cmd::kPlaceInMatrix,
+                               cmd::kPack,
+                               cmd::kChangeFootprint,
+                               cmd::kMakeRoom,
+                               cmd::kSelectByCriteria,
+                               cmd::kSelectGroup,
+                               cmd::kEditGroup,
+                               cmd::kQueueForPlacement,
+                               cmd::kNewComponent,
+                               cmd::kCopyPicked,
+                               cmd::kNewFreeVia,
+                               cmd::kPickFreeVias,
+                               cmd::kNewTestPoint,
+                               cmd::kPickTestPoints,
+                               cmd::kPickComponents,
+                               cmd::kStartMatrixTool};
 }
 
 int CompTool(int) { return 0; }

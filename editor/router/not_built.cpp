@@ -4,35 +4,22 @@
 #include <cstring>
 
 #include "editor/router/router.h"
-#include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/unbuilt.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/files/board_commands.h"
+#include "editor/shell/frame/frame.h"
 #include "zibdb.h"
 
 namespace {
-const UnbuiltCommands commands{cmd::kRouteBoard,
-                               cmd::kRouteResume,
-                               cmd::kRoutingPass,
-                               30230,
-                               30262,
-                               30270,
-                               30272,
-                               30274,
-                               30276,
-                               29661,
-                               29662,
-                               29664,
-                               29666,
-                               29670,
-                               29676,
-                               29678,
-                               29680,
-                               29682,
-                               30910,
-                               30914,
-                               30916,
-                               30928};
+const UnbuiltCommands commands{
+    cmd::kRouteBoard,         cmd::kRouteResume,    cmd::kRoutingPass,
+    cmd::kUnrouteSegment,     cmd::kUnrouteNet,     cmd::kRouteWindow,
+    cmd::kRouteComponent,     cmd::kCheckWindow,    cmd::kRepeatPass,
+    cmd::kExternalRouter,     cmd::kAutoRouteBoard, cmd::kAutoRouteWindow,
+    cmd::kAutoRouteComponent, cmd::kAutoResume,     cmd::kAutoUnrouteBoard,
+    cmd::kAutoUnrouteWindow,  cmd::kAutoUnrouteNet, cmd::kAutoUnrouteComponent,
+    cmd::kShowMapObjects,     cmd::kShowMapCells,   cmd::kShowMapVias,
+    cmd::kRouteNextConnection};
 }
 
 /// As if nothing were left to route.
@@ -42,10 +29,9 @@ void startBatchRouting() {
   if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
   const int saved = DbSave(SaveFilename, 0);
   restoreEnvironment();
-  dbView header;
-  DbGet(&header);
-  header.modified = 0;  // or the exit would save again, over the board that was routed
-  DbPut(&header);
+  changeHeader([&](dbView& header) {
+    header.modified = 0;  // or the exit would save again, over the board that was routed
+  });
   if (!saved) exitStatus = EXIT_FAILURE;
   postToFrame(cmd::kExit);
 }

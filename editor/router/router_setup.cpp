@@ -7,7 +7,7 @@
 #include "editor/router/router.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 RouterState* UrState = nullptr;
 

@@ -1,7 +1,7 @@
 // Stands in for routing by hand until it is built. The design window works without it.
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/unbuilt.h"
+#include "editor/shell/dispatch/unbuilt.h"
 
 namespace {
 const UnbuiltCommands commands{kRouteTool,
@@ -12,17 +12,17 @@ const UnbuiltCommands commands{kRouteTool,
                                cmd::kSegmentEditing,
                                cmd::kDefaultRouting,
                                cmd::kVertexRouting,
-                               30238,
-                               30556,
-                               30554,
-                               34444,
-                               34446,
-                               34448,
-                               34468,
-                               34470,
-                               34474,
-                               34482,
-                               34502};
+                               cmd::kConvertToJumpers,
+                               cmd::kStitchWithVias,
+                               cmd::kViaArray,
+                               cmd::kWider,
+                               cmd::kNarrower,
+                               cmd::kShowNet,
+                               cmd::kDeleteAllJumpers,
+                               cmd::kPickJumpers,
+                               cmd::kNewJumper,
+                               cmd::kDrillSymbol,
+                               cmd::kDeleteAllTestPoints};
 }
 
 int UrRouteWinTool(int) { return 0; }

@@ -3,9 +3,9 @@
 #include "editor/router/router.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 
@@ -13,10 +13,7 @@ namespace {
 
 /// A board may have been saved in the middle of a sweep; the person works with the first strategy.
 int takeUpRouter() {
-  dbView header;
-  DbGet(&header);
-  header.strategyEntry = 0;
-  DbPut(&header);
+  changeHeader([&](dbView& header) { header.strategyEntry = 0; });
   if (!UrAlloc()) return 0;
   const bool routes = Ui->kind == kRouteWindow;
   Ui->DRCEnabled = routes;

@@ -5,7 +5,7 @@
 
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/unbuilt.h"
+#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/views/views.h"
 
 namespace {
@@ -15,10 +15,14 @@ const UnbuiltCommands commands{
     kNetSheet, kObstacleSheet, kTextSheet, kPlaceStrategySheet, kStrategyLayerSheet, kSpacingSheet,
     kRouteStrategySheet, kSweepSheet, kQueryWindow, kErrorSheet, kApertureSheet, kDrillSheet,
     // The same by way of menus and pickers, and what begins in a sheet.
-    30436, 30512, 30514, 30522, 30524, 30526, 30710, 30712, 30716, 34356, 34362, 34376, 34380,
-    34402, 34406, 34422, 34456, 34462, 34472, 34478, 34480, 34484, 29612,
+    cmd::kQueryButton, cmd::kGlobalSpacing, cmd::kPlaceStrategy, cmd::kRouteLayers,
+    cmd::kRouteStrategy, cmd::kRouteSweeps, cmd::kNewQueryWindow, cmd::kSheetPicker,
+    cmd::kStrategyPicker, cmd::kSelectPackages, cmd::kSelectFootprints, cmd::kSelectPadstacks,
+    cmd::kSelectApertures, cmd::kShowDrills, cmd::kSelectNets, cmd::kShowComponents,
+    cmd::kSelectFreeVias, cmd::kSelectTestPoints, cmd::kSelectJumpers, cmd::kShowPadstacks,
+    cmd::kShowLayers, cmd::kSelectNetRows, cmd::kAutoStatistics,
     // The names of layers.
-    cmd::kLayerProperties, 34416};
+    cmd::kLayerProperties, cmd::kChooseLayer};
 
 constexpr int kPerDegree = 60;
 
@@ -70,4 +74,3 @@ int ParseRotation(const char* text, int* rotation) {
   *rotation = static_cast<int>(std::lround(degrees * kPerDegree) + kFullTurn) % kFullTurn;
   return 1;
 }
-

@@ -5,8 +5,8 @@
 
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/windows.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/probed_objects.h"
 #include "editor/views/views.h"
 #include "platform/ipc.h"

@@ -1,9 +1,8 @@
 // What has to be given back on every way out.
 #pragma once
 
-#include <utility>
-
-#include "zibdb/tools/busy_cursor.h"
+#include "editor/base/meanwhile.h"
+#include "zibdb/busy_cursor.h"
 #include "zibdb/views.h"
 
 /// The hourglass, then the cursor of idle views.
@@ -13,20 +12,6 @@ class WaitCursor {
   ~WaitCursor() { USetCursor(kCursorIdle); }
   WaitCursor(const WaitCursor&) = delete;
   WaitCursor& operator=(const WaitCursor&) = delete;
-};
-
-/// A setting has another value for a while.
-template <class T>
-class Meanwhile {
- public:
-  Meanwhile(T& setting, T value) : setting_(setting), before_(std::exchange(setting, value)) {}
-  ~Meanwhile() { setting_ = before_; }
-  Meanwhile(const Meanwhile&) = delete;
-  Meanwhile& operator=(const Meanwhile&) = delete;
-
- private:
-  T& setting_;
-  const T before_;
 };
 
 /// The current window changes its kind: what is mapped anew meanwhile is not painted yet.

@@ -1,7 +1,7 @@
 // Stands in for the editing tools until they are built.
 #include "editor/shell/commands.h"
-#include "editor/shell/unbuilt.h"
-#include "editor/shell/view_kinds.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
 #include "zibdb/drawing.h"
@@ -11,11 +11,16 @@ const UnbuiltCommands commands{
     kDatumTool, kDrillChartTool, kDimensionTool, kPinTool, kPinSwapTool, kTextTool, kObstacleTool,
     kConnectionTool, kErrorTool, kMeasureTool, kBlockTool,
     // What starts one of them, or works on what they hold.
-    34354, 34384, 34388, 34394, 34396, 34400, 34418, 34420, 34428, 34450, 34494, 34496, 44002,
-    44006, 44008, 44010, 44012, 44032, 44040,
+    cmd::kPickPins, cmd::kPickTexts, cmd::kNewText, cmd::kPickDimensions, cmd::kPickObstacles,
+    cmd::kNewObstacle, cmd::kPickConnections, cmd::kStartConnectionTool, cmd::kShowErrors,
+    cmd::kDrillChartSettings, cmd::kMeasure, cmd::kNewMeasurement, cmd::kNewDimension,
+    cmd::kPickErrors, cmd::kNextError, cmd::kSelectTexts, cmd::kSelectObstacles, cmd::kMarkBlock,
+    cmd::kBlockSelectAll,
     // Reconnecting, picking by area, renaming, spreading, areas of errors.
-    29604, 29636, 29638, 29642, 29646, 29648, 29672, 29688, 29690, 29694, 30184, 30516, 30538,
-    30594};
+    cmd::kAutoRefreshAll, cmd::kMoveDatum, cmd::kMoveDrillChart, cmd::kAutoSpreadAll,
+    cmd::kAutoSpreadSelection, cmd::kAutoSpreadSelected, cmd::kAutoRepeatPass,
+    cmd::kAutoConnectionsBoard, cmd::kAutoConnectionsWindow, cmd::kAutoRename,
+    cmd::kRenameComponents, cmd::kPlaceSettings, cmd::kRenameOrder, cmd::kPlaceOptionsDialog};
 }
 
 int DatumTool(int) { return 0; }

@@ -5,15 +5,15 @@
 // is painted from inside a fill shows its other pours at the next paint.
 #include <cstdlib>
 
+#include "editor/base/preferences.h"
 #include "editor/pour/pour.h"
-#include "editor/shell/preferences.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/hatching.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

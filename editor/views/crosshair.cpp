@@ -4,7 +4,7 @@
 // for a few moves, until they are painted.
 #include <string_view>
 
-#include "editor/shell/preferences.h"
+#include "editor/base/preferences.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"

@@ -4,14 +4,14 @@
 // Escape, or more objects than the list holds, leaves them stale.
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

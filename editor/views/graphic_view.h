@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "editor/shell/board_commands.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/files/board_commands.h"
 #include "platform/windows.h"
 #include "zibdb/drawing.h"
 #include "zibdb/views.h"

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

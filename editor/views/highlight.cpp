@@ -4,15 +4,15 @@
 #include <string>
 
 #include "editor/placer/placer.h"
-#include "editor/shell/modes.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
 #include "editor/views/probed_objects.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
+#include "zibdb/scratch.h"
 
 namespace {
 

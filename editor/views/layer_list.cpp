@@ -3,12 +3,12 @@
 #include <cstdio>
 
 #include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
+#include "editor/shell/frame/frame.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 using namespace platform;
 

@@ -6,22 +6,22 @@
 #include <cstdlib>
 #include <utility>
 
-#include "editor/shell/frame.h"
-#include "editor/shell/library_manager.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/modes.h"
-#include "editor/shell/preferences.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
+#include "editor/base/preferences.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/library/library_manager.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "platform/keys.h"
 #include "zibdb.h"
-#include "zibdb/core/numbers.h"
+#include "zibdb/numbers.h"
 
 namespace {
 
-enum Command : int { kPanToCursor = 34508 };
 enum Text { kKeyWithoutCommand = 30065 };
 
 constexpr int kEdge = 7;        ///< pixels; beyond, the view follows the mouse
@@ -64,20 +64,18 @@ void followMouse(platform::Point at) {
   const int now = UGetTicks();
   if (now - mouse.pannedAt <= kPanPause) return;
   mouse.pannedAt = now;
-  UPostCommand(kPanToCursor);
+  UPostCommand(cmd::kPanToCursor);
 }
 
 void takeGrid() {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   if (Ui->gridX <= 0) Ui->gridX = std::max(int{header.routingGrid}, 1);
   if (Ui->gridY <= 0) Ui->gridY = std::max(int{header.routingGrid}, 1);
 }
 
 void snapCursor() {
   takeGrid();
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   const int formerX = Ui->snappedX, formerY = Ui->snappedY;
   const bool held = Ui->flags & kWinCursorHeld;
   Ui->snappedX = held ? Ui->mouseX : snap(Ui->mouseX, header.datumX, Ui->gridX);
@@ -284,7 +282,7 @@ void moveByArrow(const Direction& arrow) {
   if (!Ui->dragInitialised) initialiseDrag();
   if (!Ui) return;
   if (prefs.autoPan && isNearEdge({ViewPixelX(Ui->snappedX), ViewPixelY(Ui->snappedY)}))
-    UPostCommand(kPanToCursor);
+    UPostCommand(cmd::kPanToCursor);
   const int64_t step = mouse.arrowStep++;
   Ui->mouseX = clamped(Ui->snappedX + arrow.x * step * Ui->gridX);
   Ui->mouseY = clamped(Ui->snappedY + arrow.y * step * Ui->gridY);

@@ -4,12 +4,12 @@
 #include <cstdlib>
 
 #include "editor/router/router.h"
-#include "editor/shell/windows.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 using platform::Colour;
 using platform::Rect;

@@ -2,14 +2,14 @@
 //
 // Records are looked at where they lie, and only those that can leave traces in the invalid part
 // of the view are drawn. What the open edit holds is left out: it is drawn with the edit.
+#include "editor/base/preferences.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
-#include "editor/shell/preferences.h"
 #include "editor/views/graphic_view.h"
 #include "zibdb.h"
-#include "zibdb/core/placed_pads.h"
-#include "zibdb/core/scratch.h"
-#include "zibdb/tools/component_drawing.h"
+#include "zibdb/component_drawing.h"
+#include "zibdb/placed_pads.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -33,8 +33,7 @@ bool hasOwnDrawing(int id, const DbComp& component) {
 /// Calls act(id, component) for all with something of their own, until Escape.
 template <class Act>
 void forEachComponent(Act act) {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   for (int id = 1; id <= header.componentCount; ++id) {
     const DbComp& component = *CompGetPtr(id);
     if (!hasOwnDrawing(id, component)) continue;
@@ -106,8 +105,7 @@ int editedPad(int component) {
 
 /// The marks invert, so a layer that is drawn alone, over the rest, leaves them as they are.
 void paintComponents(bool allLayers) {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   for (int id = 1; id <= header.componentCount; ++id) {
     const DbComp& component = *CompGetPtr(id);
     if (component.flags & kCompNotPlaced || component.footprint == 0) continue;
@@ -182,8 +180,7 @@ void paintCompsOnLayer() {
 void PaintAllConns() {
   constexpr int kBetweenPolls = 100;
   if (UiView->interrupted || Ui->flags & kWinNoConnections) return;
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   for (int id = 1; id <= header.connectionCount; ++id) {
     if (id % kBetweenPolls == 0 && interrupted()) return;
     const DbConn* connection = ConnGetPtr(id);
@@ -194,8 +191,7 @@ void PaintAllConns() {
 
 void PaintAllErrors(int layer) {
   if (UiView->interrupted) return;
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   for (int id = 1; id <= header.errorCount; ++id) {
     DbError marker;
     DbErrorGet(id, &marker);

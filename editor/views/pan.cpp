@@ -6,7 +6,7 @@
 #include <chrono>
 #include <thread>
 
-#include "editor/shell/frame.h"
+#include "editor/shell/frame/frame.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
@@ -88,8 +88,7 @@ class Pan {
 
   /// The view is centred on the cursor point, and the mouse waits there.
   void toHome() {
-    dbView header;
-    DbGet(&header);
+    const dbView header = boardHeader();
     const int x = Ui->snappedX, y = Ui->snappedY;
     ZoomToKeepCursor(x, y, header.viewWidth, header.viewHeight);
     CursorToBoardPoint(x, y);
@@ -116,8 +115,7 @@ class Pan {
   }
 
   void moveTo(int x, int y) {
-    dbView header;
-    DbGet(&header);
+    const dbView header = boardHeader();
     if (x < header.xMin || x > header.xMax || y < header.yMin || y > header.yMax) return;
     const int originX = UiView->originX, originY = UiView->originY;
     ZoomTo(x, y, header.viewWidth, header.viewHeight);

@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "editor/sheets/sheets.h"
-#include "editor/shell/modes.h"
-#include "editor/shell/windows.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 namespace {
 

@@ -4,15 +4,15 @@
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/modes.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/tools/tools.h"
 #include "editor/views/probed_objects.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -27,8 +27,6 @@ enum Text {
   kNoNext = 57192,
   kNoPrevious = 57193,
 };
-
-constexpr int kPreviousView = 30354;
 
 // ---------------------------------------------------------------- commands of the object's kind
 
@@ -65,8 +63,8 @@ int QueryObjCommand(int command) {
 }
 
 void QueryInit() {
-  ToolbarSetState(30436, kMenuChecked);
-  UMenuSetState(kPreviousView, kMenuGreyed);
+  ToolbarSetState(cmd::kQueryButton, kMenuChecked);
+  UMenuSetState(cmd::kQueryMore, kMenuGreyed);
   UMenuSetState(cmd::kPrintKey, kMenuGreyed);
   UStatusPrompt(kPrompt);
   QueryObjCommand(IDM_INIT);
@@ -225,7 +223,7 @@ int QueryViewProc(int command) {
       return step(QueryNext, kNoNext);
     case cmd::kProbePrevious:
       return step(QueryPrevious, kNoPrevious);
-    case kPreviousView:
+    case cmd::kQueryMore:
       UMessage("Not yet supported");
       return 1;
     case cmd::kAfterPaint:

@@ -4,12 +4,12 @@
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/menus.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/scratch.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -50,9 +50,7 @@ int DrillLayerFind() {
 
 void ThermLayerInit() {
   freeThermals();
-  dbView header;
-  DbGet(&header);
-  if (Ui->layer >= 1 && Ui->layer <= header.layerCount)
+  if (Ui->layer >= 1 && Ui->layer <= boardHeader().layerCount)
     UiView->thermals = GeoThermInitOneLev(Ui->layer);
 }
 

@@ -6,18 +6,19 @@
 #include <cstring>
 #include <string>
 
+#include "editor/base/preferences.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/preferences.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/view_kinds.h"
-#include "editor/shell/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/core/color_table.h"
+#include "zibdb/color_rules.h"
 
 bool isRouteWindow() { return Ui->kind == kRouteWindow; }
 
@@ -59,8 +60,7 @@ void paintWithLayerOnTop() {
 
 void drawViewMarks() {
   if (Ui->kind == kLibraryWindow) return;
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   if (!(Ui->flags & kWinCompMarks))
     DrawTargetMark(header.datumX, header.datumY, kDrawNormal, kMarkOrigin);
   DrawCentreMark();
@@ -105,8 +105,7 @@ void toggleGreyView() {
 void showGrid() {
   DrawGridDots();
   if (Ui->kind == kLibraryWindow) return;
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   DrawTargetMark(header.datumX, header.datumY, kDrawNormal, kMarkOrigin);
 }
 
@@ -125,16 +124,15 @@ void showGlobalLayer() {
 }
 
 void repaint(int command) {
-  enum { kGridAndDatum = 30326, kRedrawToo = 30336 };
   switch (command) {
     case cmd::kRedrawClear:
       return clearView();
-    case kGridAndDatum:
+    case cmd::kDrawGrid:
       return showGrid();
     case cmd::kGreyView:
       return toggleGreyView();
     case cmd::kRedraw:
-    case kRedrawToo:
+    case cmd::kRedrawBoard:
       return redraw();
     case cmd::kPrintKey:
       FrameCommand(cmd::kPrint);
@@ -144,8 +142,7 @@ void repaint(int command) {
     default:
       break;
   }
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   const int layer = command - cmd::kFirstLayer;
   if (layer < 1 || layer > header.layerCount) return;
   const Meanwhile<bool> covering(drawSettings.translucent, false);
@@ -179,9 +176,7 @@ void PaintGraphicWindow() {
 }
 
 void PaintAllPasses(int layer) {
-  dbView header;
-  DbGet(&header);
-  if (layer < 0 || layer > header.layerCount || !UiView) return;
+  if (layer < 0 || layer > boardHeader().layerCount || !UiView) return;
   const BusyCursor busy;
   if (!UiView->surface) ViewDcPrepare(1);
   bool others[kMaxLayers + 1] = {};
@@ -226,8 +221,7 @@ void PaintBackground() {
 }
 
 void RedrawAll() {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   if (!UiView->surface) ViewDcPrepare(1);
   if (Ui->dragBoxShown) DragBoxToggle();
   beginPass();

@@ -4,14 +4,14 @@
 #include <utility>
 
 #include "editor/router/router.h"
-#include "editor/shell/modes.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/view_kinds.h"
-#include "editor/shell/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 namespace {
 

@@ -2,14 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "editor/shell/frame.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "platform/printing.h"
 #include "zibdb.h"
-#include "zibdb/core/open_database.h"
 
 namespace {
 
@@ -41,15 +40,16 @@ class PageView {
 
  private:
   static BoardArea area() {
-    const dbView& header = activeDb->header;
+    const dbView& header = boardHeader();
     return {header.viewLeft, header.viewRight, header.viewBottom, header.viewTop};
   }
   static void setArea(const BoardArea& area) {
-    dbView& header = activeDb->header;
-    header.viewLeft = area.xMin;
-    header.viewRight = area.xMax;
-    header.viewBottom = area.yMin;
-    header.viewTop = area.yMax;
+    changeHeader([&](dbView& header) {
+      header.viewLeft = area.xMin;
+      header.viewRight = area.xMax;
+      header.viewBottom = area.yMin;
+      header.viewTop = area.yMax;
+    });
   }
 
   /// Whole base units per dot, so many that all of the picture fits both ways.

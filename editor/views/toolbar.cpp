@@ -6,14 +6,14 @@
 #include <algorithm>
 #include <string>
 
+#include "editor/base/preferences.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/menus.h"
-#include "editor/shell/preferences.h"
-#include "editor/shell/status.h"
-#include "editor/shell/unbuilt.h"
-#include "editor/shell/windows.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
@@ -252,13 +252,12 @@ void pressLeftButton(Point at) {
 }
 
 void pressRightButton(Point at) {
-  constexpr int kRedraw = 30336;
   if (helpPickMode) return setHelpPick(0);
   if (ToolbarMapMouse(WM_RBUTTONDOWN, at)) return;
   WinRecord* found = nullptr;
   if (WinFindGraphic(&found) == -1) {
     const ScopedWindow turn(found->block);
-    RepaintCommand(kRedraw);
+    RepaintCommand(cmd::kRedrawBoard);
   } else if (found) {
     UWindowCreate(found->kind, 0, 0);
   }
@@ -380,7 +379,7 @@ void ToolbarSetField(int number, const char* text, int force) {
 void ToolbarRefresh() {
   if (!toolbarWindow) return;
   showButtonChanges();
-  for (const int command : {30438, 29604})
+  for (const int command : {int{cmd::kSheetsButton}, int{cmd::kAutoRefreshAll}})
     ToolbarSetState(command, isUnbuilt(command) ? kMenuGreyed : kMenuEnabled);
   ToolbarFillLayers();
   invalidate(toolbarWindow);

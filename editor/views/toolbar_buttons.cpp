@@ -2,7 +2,7 @@
 #include <array>
 
 #include "editor/shell/commands.h"
-#include "editor/shell/menus.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -29,12 +29,12 @@ constexpr Button kButtons[] = {
     {cmd::kFind, "find"},
     {cmd::kProperties, "prop"},
     kGap,
-    {30438, "ss"},
+    {cmd::kSheetsButton, "ss"},
     {cmd::kZoomIn, "zin"},
     {cmd::kZoomOut, "zout"},
     {cmd::kZoomAll, "zall"},
     kGap,
-    {30436, "query"},
+    {cmd::kQueryButton, "query"},
     {kComponentTool, "comp", true},
     {kPinTool, "pin", true},
     {kObstacleTool, "obs", true},
@@ -52,7 +52,7 @@ constexpr Button kButtons[] = {
     {cmd::kSegmentEditing, "seg", true},
     {kRouteTool, "rerout", true},
     kGap,
-    {29604, "recalc"},
+    {cmd::kAutoRefreshAll, "recalc"},
     {cmd::kCheckDesign, "drchk"},
 };
 constexpr int kButtonCount = std::size(kButtons);

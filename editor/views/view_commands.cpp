@@ -1,10 +1,11 @@
 // The commands of a graphic window. It serves those of the view itself; all others go to its kind.
-#include "editor/shell/actions.h"
-#include "editor/shell/frame.h"
-#include "editor/shell/modes.h"
-#include "editor/shell/options.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/settings/options.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -76,33 +77,17 @@ int repaint(int command) {
 int toggleGrey(int command) { return Ui->kind == kDensityWindow ? 1 : repaint(command); }
 
 constexpr Action kCommands[] = {
-    {IDM_ALIVE, flash},
-    {IDM_IDLE, stepBusyMode},
-    {cmd::kPanUp, scrollPage},
-    {cmd::kPanDown, scrollPage},
-    {cmd::kPanRight, scrollPage},
-    {cmd::kPanLeft, scrollPage},
-    {cmd::kZoomIn, zoom},
-    {cmd::kZoomOut, zoom},
-    {cmd::kZoomPrevious, zoom},
-    {cmd::kZoomAll, zoom},
-    {30318, zoom},
-    {30332, zoom},
-    {34508, zoom},
-    {cmd::kRouteBox, moveRouteBox},
-    {cmd::kRedrawClear, clearView},
-    {cmd::kGreyView, toggleGrey},
-    {cmd::kPrintKey, repaint},
-    {cmd::kRedraw, repaint},
-    {30326, repaint},
-    {30340, repaint},
-    {cmd::kFirstLayer, repaint},
+    {IDM_ALIVE, flash},           {IDM_IDLE, stepBusyMode},       {cmd::kPanUp, scrollPage},
+    {cmd::kPanDown, scrollPage},  {cmd::kPanRight, scrollPage},   {cmd::kPanLeft, scrollPage},
+    {cmd::kZoomIn, zoom},         {cmd::kZoomOut, zoom},          {cmd::kZoomPrevious, zoom},
+    {cmd::kZoomAll, zoom},        {cmd::kZoomWindow, zoom},       {cmd::kPanOrWindow, zoom},
+    {cmd::kPanToCursor, zoom},    {cmd::kRouteBox, moveRouteBox}, {cmd::kRedrawClear, clearView},
+    {cmd::kGreyView, toggleGrey}, {cmd::kPrintKey, repaint},      {cmd::kRedraw, repaint},
+    {cmd::kDrawGrid, repaint},    {cmd::kDrawAll, repaint},       {cmd::kFirstLayer, repaint},
 };
 
 bool isLayerCommand(int command) {
-  dbView header;
-  DbGet(&header);
-  return command > cmd::kFirstLayer && command <= cmd::kFirstLayer + header.layerCount;
+  return command > cmd::kFirstLayer && command <= cmd::kFirstLayer + boardHeader().layerCount;
 }
 
 int showLayer(int command) {

@@ -1,9 +1,9 @@
 // The caption of the board's window: which tool is running, and what is checked meanwhile.
 #include <string>
 
+#include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/library_manager.h"
-#include "editor/shell/preferences.h"
+#include "editor/shell/library/library_manager.h"
 #include "editor/tools/tools.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"

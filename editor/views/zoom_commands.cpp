@@ -2,19 +2,19 @@
 #include <cstdlib>
 
 #include "editor/router/router.h"
-#include "editor/shell/menus.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "editor/views/zoom_modes.h"
 #include "zibdb.h"
-#include "zibdb/tools/canvas.h"
+#include "zibdb/canvas.h"
 
 namespace {
 
-enum Command : int { kZoomWindow = 30318, kPanOrWindow = 30332, kPan = 34508 };
 enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
 
 /// A centre that is out of reach shows the whole board.
@@ -122,19 +122,19 @@ int ZoomCommand(int command) {
     case cmd::kZoomAll:
       zoomAll();
       break;
-    case kZoomWindow:
+    case cmd::kZoomWindow:
       startMode(ZoomWindowMode, false);
       break;
     case cmd::kRouteBox:
       moveRouteBox();
       break;
-    case kPanOrWindow:
+    case cmd::kPanOrWindow:
       if (fromMenu)
         startMode(ZoomWindowMode, false);
       else
         panToCursor();
       break;
-    case kPan:
+    case cmd::kPanToCursor:
       panToCursor();
       break;
     default:

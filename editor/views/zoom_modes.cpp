@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "editor/shell/status.h"
-#include "editor/shell/view_kinds.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -21,8 +21,7 @@ Below below;
 bool zoomToBox() {
   constexpr int kTinyShare = 50;
   const int width = Ui->releaseX - Ui->pressX, height = Ui->releaseY - Ui->pressY;
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   if (width < header.viewWidth / kTinyShare || height < header.viewHeight / kTinyShare)
     return false;
   ZoomToKeepCursor(Ui->pressX + width / 2, Ui->pressY + height / 2, width, height);
@@ -32,8 +31,7 @@ bool zoomToBox() {
 /// The point under the mouse becomes the centre, and the mouse follows it.
 void zoomToPoint(int numerator, int denominator) {
   const int x = Ui->snappedX, y = Ui->snappedY;
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   const auto scaled = [=](int size) { return int64_t{size} * numerator / denominator; };
   const int64_t width = scaled(header.viewWidth), height = scaled(header.viewHeight);
   if (width > kFarthest || height > kFarthest)

@@ -2,7 +2,7 @@
 // afterwards.
 #pragma once
 
-#include "editor/shell/modes.h"
+#include "editor/shell/dispatch/modes.h"
 
 int ZoomInMode(int command);
 int ZoomOutMode(int command);

@@ -3,13 +3,13 @@
 // it is one of its own.
 #include <gtest/gtest.h>
 
-#include "editor/design_view.h"
 #include "editor/placer/placer.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
-#include "editor/shell/graph_commands.h"
+#include "editor/shell/dispatch/graph_commands.h"
 #include "platform/keys.h"
-#include "zibdb/core/color_table.h"
+#include "support/design_view.h"
+#include "zibdb/color_rules.h"
 
 using namespace platform;
 

@@ -3,13 +3,9 @@
 #include <cstring>
 
 #include "support/copper.h"
-#include "zibdb/core/scratch.h"
+#include "zibdb/scratch.h"
 
-dbView header() {
-  dbView header;
-  DbGet(&header);
-  return header;
-}
+dbView header() { return boardHeader(); }
 
 PlacedPart& PlacedPart::pad(Point at, int padstack) {
   DbComp component;
@@ -29,10 +25,9 @@ PlacedPart& PlacedPart::pad(Point at, int padstack) {
 
 Board::Board(const char* name, int viaPadstacks) {
   CreateDatabase(name);
-  dbView header;
-  DbGet(&header);
-  header.viaPadstackCount = header.padstackCount = int16_t(viaPadstacks);
-  DbPut(&header);
+  changeHeader([&](dbView& header) {
+    header.viaPadstackCount = header.padstackCount = int16_t(viaPadstacks);
+  });
   DbInit();
   id_ = GetActiveDatabase();
 }

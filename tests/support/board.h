@@ -10,7 +10,7 @@
 #include <initializer_list>
 
 #include "zibdb.h"
-#include "zibdb/core/numbers.h"
+#include "zibdb/numbers.h"
 
 dbView header();  ///< of the active board
 

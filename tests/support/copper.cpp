@@ -7,7 +7,7 @@
 #include <set>
 #include <tuple>
 
-#include "zibdb/core/scratch.h"
+#include "zibdb/scratch.h"
 
 void definePadstack(int id, int radius, int layer) {
   DbThru padstack;
@@ -152,8 +152,7 @@ std::vector<PinPlace> pinsOf(int net) {
 
 /// The layers on which a padstack touches tracks.
 std::vector<int> layersOf(int padstack) {
-  dbView header;
-  DbGet(&header);
+  const dbView header = boardHeader();
   std::vector<int> layers;
   for (int layer = 1; layer <= header.layerCount; ++layer) {
     DbThruLev shape;

@@ -42,8 +42,7 @@ class Demo {
   }
 
   static void title(Line& line) {
-    dbView header;
-    DbGet(&header);
+    dbView header = boardHeader();
     std::strncpy(header.title, line.rest().c_str(), sizeof header.title - 1);
     DbPut(&header);
   }
@@ -196,8 +195,7 @@ class Demo {
 void makeDemo(const std::string& source, const std::string& library) {
   Demo demo(library);
   for (Line& line : readSource(source)) demo.read(line);
-  dbView header;
-  DbGet(&header);
-  header.flags |= kPendingReconnect;  // the tracks take the place of the plain connections
-  DbPut(&header);
+  changeHeader([&](dbView& header) {
+    header.flags |= kPendingReconnect;  // the tracks take the place of the plain connections
+  });
 }

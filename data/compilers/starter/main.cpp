@@ -40,8 +40,7 @@ void makePadstackLibrary(const char* name) {
 
 void makeMetricTemplate(const char* name) {
   newBoard(technology(), 2);
-  dbView header;
-  DbGet(&header);
+  dbView header = boardHeader();
   DbScale(header.baseUnitInches * 25400, 0, 0);  // a base unit is a micron
   DbGet(&header);
   header.resolution = 1000;

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "zibdb/core/numbers.h"
+#include "zibdb/numbers.h"
 
 /// One line; words are taken from its front. What is missing or wrong ends the program.
 class Line {

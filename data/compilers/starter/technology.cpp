@@ -4,7 +4,7 @@
 #include "source.h"
 #include "starter.h"
 #include "zibdb.h"
-#include "zibdb/core/color_table.h"
+#include "zibdb/color_rules.h"
 
 namespace {
 
@@ -89,8 +89,7 @@ void newBoard(const std::string& technology, int copperLayers) {
   const auto isVia = [](const Line& line) { return line.isAbout("via"); };
 
   CreateDatabase("starter");
-  dbView header;
-  DbGet(&header);
+  dbView header = boardHeader();
   header.viaPadstackCount = int16_t(std::count_if(lines.begin(), lines.end(), isVia));
   DbPut(&header);
   DbInit();

@@ -4,6 +4,8 @@
 // names anew there (NameCreate of NameStr).
 #pragma once
 
+#include <vector>
+
 #include "records.h"
 
 // -------------------------------------------------------------------------- open databases
@@ -17,6 +19,7 @@ int GetActiveDatabase();  ///< its id
 void GetActiveDatabaseName(char* name);
 int GetActiveDatabaseSysTime();  ///< when it was created
 void SetActiveDatabase(int id);
+void activateIfOpen(int id);  ///< the same for one that may be gone
 void SetActiveDatabaseName(const char* name);
 int FindDatabaseName(const char* name);  ///< in any case; its id or 0
 int DbVersion(char* text);               ///< product and version; 9200
@@ -30,6 +33,17 @@ void DbInit();               ///< makes the empty tables
 void DbGet(dbView* header);  ///< without a database the defaults
 void DbPut(dbView* header);  ///< checks and completes it; leaves `modified` to the caller
 void DbReset();              ///< retired: always fatal
+
+/// The header of the active database as it is at each moment; without one the defaults.
+const dbView& boardHeader();
+
+/// changeHeader([](dbView& header) { header.modified = 1; });
+template <class Change>
+void changeHeader(Change change) {
+  dbView header = boardHeader();
+  change(header);
+  DbPut(&header);
+}
 
 void DbExtendMinMax(int x, int y);
 int DbCalcMinMax();                      ///< without what is marked as outside the extents
@@ -59,6 +73,10 @@ void KindGet(int kind, int id, void* record);  ///< attributes, pin maps: by the
 int KindPut(int kind, int id, void* record);   ///< 0: the table dropped it, `id` is gone
 void KindDump(int kind, const void* record, const char* prefix);
 int KindIdValid(int kind, int id);
+int recordCount(int kind);  ///< 0 for kinds whose records have no ids
+
+/// Deletes records of one kind as KindDelete does, all in one pass over what refers to them.
+void deleteRecords(int kind, const std::vector<int>& ids);
 
 /// Rewrites the ids of `kind` that a record holds: an id of 0..count becomes map[id].
 void KindRenumberRefs(int kind, const int16_t* map, int count, int recordKind, void* record);

@@ -19,6 +19,7 @@ void UWaitCursor();
 /// 27 when Escape was pressed now, 1 when it was since the states were cleared.
 void UClearKeyStates();
 int AskInterrupt();
+int interruptedLately();           ///< for inner loops: looks at the keyboard every 10 ms at most
 int AskInterruptKeys();            ///< the letters I and O interrupt too
 void UStopRequest(int requested);  ///< 1: the next poll finds an interruption
 

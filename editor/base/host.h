@@ -1,0 +1,40 @@
+// All that an engine (router, pour, placer, checks, output) may ask of the program around it.
+//
+// Engines know no windows: they include this header, never one of shell/ or views/. Each call
+// does nothing where there is nothing to show it in, so an engine runs in a test, in a batch and
+// under a person's eyes alike. The shell answers them (shell/frame/host.cpp).
+#pragma once
+
+#include "editor/base/preferences.h"
+#include "zibdb/busy_cursor.h"
+
+namespace host {
+
+/// Escape was pressed since the work began (UClearKeyStates). Cheap enough for inner loops: the
+/// keyboard is looked at a hundred times a second at most.
+bool interrupted();
+
+/// Whether anybody sees the board. What is only drawn need not be worked out otherwise.
+bool isWatched();
+
+void status(const char* text);  ///< in the status line
+void prompt(int messageId);     ///< the same with a text of the message file
+void refuse(const char* text);  ///< why something was not done: a beep, and it stays a moment
+void tell(const char* text);    ///< in a box; in a batch on stderr
+
+/// The bar of the status line, for as long as it lives.
+class Progress {
+ public:
+  explicit Progress(int total);
+  ~Progress();
+  Progress(const Progress&) = delete;
+  Progress& operator=(const Progress&) = delete;
+
+  void reach(int position);
+};
+
+void showEdit();  ///< the open edit has changed: its former state is erased, the new one drawn
+void redraw();    ///< the board has changed: the current window is painted anew
+void post(int command);  ///< to the current window, when the engine has returned
+
+}  // namespace host

@@ -1,0 +1,117 @@
+// The menu for debugging: where the output goes, and what the router tells.
+#include <iterator>
+
+#include "editor/router/debug_switches.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/shell/settings/board_settings.h"
+#include "editor/shell/settings/settings_dialogs.h"
+#include "zibdb.h"
+
+RouterDebug routerDebug;
+
+namespace {
+
+int deviceInMenu = cmd::kOutputOff;
+
+void check(int command, bool checked) {
+  UMenuSetState(command, checked ? kMenuChecked : kMenuUnchecked);
+}
+
+void setDebugMode(bool on) {
+  DebugMode = on;
+  check(cmd::kDebugOutput, on);
+  DebugSync(DebugMode, DebugEnabled);
+}
+
+void toggleOutput() {
+  const bool on = !DebugMode;
+  OutStr(on ? "Debug is now On" : "Debug is now Off");
+  setDebugMode(on);
+}
+
+void chooseDevice(int command) {
+  check(deviceInMenu, false);
+  const int device = (command - cmd::kOutputOff) / 2;
+  const bool works = OutMode(device) == 1;
+  deviceInMenu = works ? command : int{cmd::kOutputOff};
+  if (works && device != 0) {
+    check(command, true);
+    return setDebugMode(true);
+  }
+  if (!works) UStatusBeep("Can't initialize debug device");
+  setDebugMode(false);
+}
+
+void resetActiveTime() {
+  changeHeader([&](dbView& header) { header.activeMilliseconds = 0; });
+  AltPush();
+  UBroadcastCommand(IDM_ALT_NOTIFY);
+  AltPop(0);
+}
+
+// ---------------------------------------------------------------- the router's switches
+
+struct Switch {
+  int id;
+  int* word;
+  int bit;
+};
+constexpr int kTitle = 50201;
+const Switch kSwitches[] = {
+    {50204, &routerDebug.option[0], 1},   {50208, &routerDebug.option[1], 1},
+    {50236, &routerDebug.option[2], 1},   {50232, &routerDebug.option[3], 1},
+    {50284, &routerDebug.search, 0x1},    {50212, &routerDebug.search, 0x2},
+    {50288, &routerDebug.search, 0x1000}, {50292, &routerDebug.search, 0x2000},
+    {50224, &routerDebug.work, 0x1},      {50220, &routerDebug.work, 0x2},
+    {50252, &routerDebug.work, 0x4},      {50260, &routerDebug.work, 0x8},
+    {50264, &routerDebug.work, 0x10},     {50256, &routerDebug.work, 0x20},
+    {50272, &routerDebug.work, 0x40},     {50216, &routerDebug.work, 0x80},
+    {50268, &routerDebug.work, 0x100},    {50276, &routerDebug.work, 0x200},
+    {50280, &routerDebug.work, 0x400},    {50228, &routerDebug.work, 0x800},
+    {50240, &routerDebug.work, 0x1000},   {50244, &routerDebug.work, 0x2000},
+    {50248, &routerDebug.work, 0x4000},
+};
+
+int onSwitches(int reason) {
+  if (reason != ud::kOk) return 1;
+  for (const Switch& known : kSwitches) {
+    *known.word &= ~known.bit;
+    if (UDIsButtonChecked(known.id) == 1) *known.word |= known.bit;
+  }
+  DebugSync(DebugMode, DebugEnabled);
+  return 1;
+}
+
+void chooseSwitches() {
+  if (!UDCreate(onSwitches, kTitle, nullptr)) return;
+  for (const Switch& known : kSwitches)
+    UDAddButton(ud::kCheckBox, known.id, ud::kThreeInRow, (*known.word & known.bit) != 0, 1);
+  UDRun();
+}
+
+}  // namespace
+
+int DebugMenuCommand(int command) {
+  if (command >= cmd::kOutputOff && command <= cmd::kOutputToNewFile && command % 2 == 0) {
+    chooseDevice(command);
+    return 1;
+  }
+  switch (command) {
+    case cmd::kDebugOutput:
+      toggleOutput();
+      return 1;
+    case cmd::kRouterSwitches:
+      chooseSwitches();
+      return 1;
+    case cmd::kReserved1:
+      return 1;
+    case cmd::kResetActiveTime:
+      resetActiveTime();
+      return 1;
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,39 @@
+#include "editor/shell/dispatch/modes.h"
+
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "zibdb/overlay.h"
+
+ModeSlots Mode;
+
+namespace {
+
+/// By way of the window, which makes itself current for it.
+void tellMode(void* window, int command) {
+  if (window)
+    platform::sendMessage(window, platform::WM_COMMAND, command);
+  else
+    Mode.choice(command);
+}
+
+}  // namespace
+
+bool isEditing() { return Mode.choice || AltGetDepth() > 0; }
+
+void endModeOf(void* window) {
+  // A zoom mode that ends uncovers the edit below it, which has to hear of it, too.
+  ChoiceHandler told = nullptr;
+  while (Mode.choice && Mode.choice != told) {
+    told = Mode.choice;
+    tellMode(window, IDM_LET_GO);
+  }
+  Mode = {};
+  UStatusSetPrefix("");
+}
+
+void UEndCommand() { endModeOf(activeWindow()); }
+
+void UChoiceRefresh() {
+  if (Mode.choice) tellMode(activeWindow(), IDM_RELEASE);
+}

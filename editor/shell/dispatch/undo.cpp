@@ -1,0 +1,81 @@
+// Undo: back to how the board was before the last edit.
+#include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
+#include "editor/placer/placer.h"
+#include "editor/pour/pour.h"
+#include "editor/shell/dispatch/graph_commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/scopes.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+enum Text { kNothingToUndo = 50501, kNothingToUndoInView = 56092 };
+
+/// Pours that the open edit touches lose their fill. Whether there was one.
+bool dropTouchedFills() {
+  const int obstacles = ObsAltInvalidatePours();
+  return AltInvalidatePours(1) || obstacles;
+}
+
+/// Lets every window show what the open edit changes, and makes it so.
+void showAndCommit() {
+  if (Ui->kind == kRouteWindow && Ui->tool == kManualShoveTool) UrObjInvalidate();
+  const bool hasDropped = dropTouchedFills();
+  UiRouteCommand(IDM_ALT_NOTIFY);
+  UBroadcastCommand(IDM_ALT_NOTIFY);
+  AltPop(1);
+  if (Ui->kind == kPlaceWindow) {
+    PlTreeClose();
+    PairUpdate();
+  }
+  if (hasDropped) WinRedraw(0);
+}
+
+void undoLastEdit(int nothingToUndo) {
+  UEndCommand();
+  while (AltGetDepth() > 0) AltPop(0);
+  if (prefs.allowDrcErrors) drcAfterEdit(0, 0);
+  if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
+    trueWidthOnNewBoard();
+    GeoFillsFreeAll();
+    WinRedrawAll();
+    return;
+  }
+  if (AltGetMax() == 0) {
+    UStatusBeep(LangStr(nothingToUndo));
+    AltPop(0);
+    return;
+  }
+  showAndCommit();
+}
+
+/// What is being edited goes back; the board itself is as it was all the time.
+void undoOpenEdit() {
+  if (!Ui->dragInitialised) UiGraphCommand(cmd::kHighlightEdited);
+  const bool hasDropped = dropTouchedFills();
+  UEndCommand();
+  if (hasDropped) WinRedraw(0);
+}
+
+}  // namespace
+
+void UiUndo() {
+  WaitCursor wait;
+  if (AltGetDepth() > 0) ComErrExpectAlt(50530, AltGetDepth());
+  undoLastEdit(kNothingToUndo);
+}
+
+void UiGraphUndo() {
+  WaitCursor wait;
+  if (AltGetDepth() > 0)
+    undoOpenEdit();
+  else
+    undoLastEdit(kNothingToUndoInView);
+}

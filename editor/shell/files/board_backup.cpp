@@ -1,0 +1,66 @@
+// Safety copies: the numbered backups, by command and by the clock, and the one after a fault.
+#include <algorithm>
+#include <climits>
+#include <utility>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/scopes.h"
+#include "platform/clock.h"
+#include "zibdb.h"
+
+uint32_t LastTick = 0;
+
+namespace {
+
+constexpr int kAutomaticBackup = 34185;  ///< message
+constexpr char kEmergencyFile[] = "Backup0.zib";
+constexpr int64_t kMinute = 60'000;  ///< milliseconds
+
+int64_t sinceLastBackup = 0;  ///< milliseconds of active editing
+
+/// Milliseconds since the last call, 0 before there was a board.
+uint32_t takeElapsed() {
+  const uint32_t now = std::max(platform::ticks(), 1u);
+  const uint32_t before = std::exchange(LastTick, now);
+  return before ? now - before : 0;
+}
+
+void countActiveTime(dbView& header, uint32_t elapsed) {
+  const int64_t active = int64_t{header.activeMilliseconds} + elapsed;
+  header.activeMilliseconds = static_cast<int32_t>(std::min<int64_t>(active, INT_MAX));
+  DbPut(&header);
+  sinceLastBackup += elapsed;
+}
+
+}  // namespace
+
+int backUp() {
+  WaitCursor wait;
+  Writing writing;
+  return DbBackup();
+}
+
+void AutoBackupTick() {
+  const uint32_t elapsed = takeElapsed();
+  if (!elapsed || UDIsOpen() || !std::exchange(UserActive, 0)) return;
+  dbView header = boardHeader();
+  if (!header.loaded) return;
+  countActiveTime(header, elapsed);
+  if (header.backupMinutes > 0 && sinceLastBackup > header.backupMinutes * kMinute) {
+    sinceLastBackup = 0;
+    UStatusText(LangStr(kAutomaticBackup));
+    FileDispatch(cmd::kBackup);
+  }
+  UStatusClearMenuHelp();
+}
+
+// This runs in a copy of the process that has no windows: nothing may be shown or asked.
+int EmergencySave() {
+  if (!isBoardLoaded()) return 0;
+  ColorSetSwap();
+  checkEnvironment();
+  return DbSave(kEmergencyFile, 0);
+}

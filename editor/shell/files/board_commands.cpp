@@ -1,0 +1,66 @@
+// The commands of the File menu.
+#include "editor/shell/files/board_commands.h"
+
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
+#include "zibdb.h"
+
+namespace {
+
+void backUpNow() {
+  constexpr int kBackupFailed = 31905;
+  if (!backUp()) UMessage(LangStr(kBackupFailed));
+}
+
+/// The grid of the new board is as its file has it; online checks may need it doubled.
+void open() {
+  if (!FileMaybeSave(0)) return;
+  OpenBoard();
+  if (Ui && Ui->kind == kRouteWindow && UiVerifyGridDoubling()) toggleGridDoubling();
+}
+
+void startNew() {
+  if (FileMaybeSave(0)) NewBoard();
+}
+
+void save() { FileSave(1, 0, 0); }
+void saveAs() { FileSaveAs(0, 0); }
+
+void closeBoard() {
+  if (!FileMaybeSave(1)) return;
+  letGoEverywhere();
+  NewUntitledBoard();
+}
+
+/// What is closed is what the person sees: density map, library or board.
+void close() {
+  if (Ui && Ui->kind == kDensityWindow)
+    platform::sendMessage(activeWindow(), platform::WM_CLOSE);
+  else if (Ui && Ui->kind == kLibraryWindow)
+    sendToFrame(kLibraryWindow);
+  else
+    closeBoard();
+}
+
+constexpr Action kCommands[] = {
+    {cmd::kBackup, just<backUpNow>},
+    {cmd::kOpen, just<open>},
+    {cmd::kSaveAs, just<saveAs>},
+    {cmd::kLoadOther, just<LoadIntoBoard>},
+    {cmd::kSaveStrategy, just<FileSaveSilent>},
+    {cmd::kNew, just<startNew>},
+    {cmd::kSave, just<save>},
+    {cmd::kClose, just<close>},
+};
+
+}  // namespace
+
+int FileDispatch(int command) {
+  for (const Action& action : kCommands)
+    if (action.command == command) return action.act(command);
+  ComErrInt(31999, command);
+}

@@ -1,0 +1,168 @@
+// What the windows keep across a change of the board, and the routing grid's temporary doubling.
+#include <algorithm>
+#include <climits>
+#include <utility>
+
+#include "editor/base/preferences.h"
+#include "editor/output/output.h"
+#include "editor/router/router.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "zibdb.h"
+
+int BoardDb = 0;
+int gridDoubled = 0;
+int fatMap = 0;
+short fatMapSaved[2] = {};
+
+namespace {
+
+int savedTool = 0;  ///< while the board changes
+
+/// The commands of the modes also change what the person prefers; here nobody has chosen anything.
+void switchMode(int command) {
+  if (isUnbuilt(command)) return;
+  const int checks = prefs.activateOnLineDrc;
+  const int reconnect = prefs.instantaneousReconnMode;
+  UiGraphCommand(command);
+  prefs.activateOnLineDrc = checks;
+  prefs.instantaneousReconnMode = reconnect;
+}
+
+bool isFirstStrategy() { return boardHeader().strategyEntry == 0; }
+
+bool isMapReady() {
+  return UrState && UrState->mapAllocated && UrState->mapValid && UrState->treeValid;
+}
+
+int smallestClearance(int layers) {
+  int smallest = INT_MAX;
+  for (int layer = 1; layer <= layers; ++layer) {
+    DbLev record;
+    LevGet(layer, &record);
+    if (record.flags & kLayerNoRoutedCopper) continue;
+    smallest = std::min(smallest, int{record.trackToTrack});
+  }
+  return smallest;
+}
+
+/// Of a hundred nets or so.
+int smallestWidth(int nets) {
+  constexpr int kSample = 100;
+  int smallest = INT_MAX;
+  for (int net = 1; net <= nets; net += nets / kSample + 1) {
+    DbNet record;
+    NetGet(net, &record);
+    smallest = std::min(smallest, int{record.connWidth});
+  }
+  return smallest;
+}
+
+}  // namespace
+
+void noteBoardDatabase() {
+  BoardDb = GetActiveDatabase();
+  trueWidthOnNewBoard();
+}
+
+int UiVerifyGridDoubling() {
+  constexpr double kCoarse = 0.0255;  ///< inches from which the grid is fine as it is
+  const dbView header = boardHeader();
+  const int grid = gridDoubled ? header.routingGrid / 2 : header.routingGrid;
+  const int clearance = smallestClearance(header.layerCount);
+  const int width = smallestWidth(header.netCount);
+  const bool isKnown = clearance != INT_MAX && width != INT_MAX;
+  const double pitch = double{1} * clearance + width;
+  const bool isNeeded = isKnown && grid < pitch && pitch * header.baseUnitInches < kCoarse;
+  return isNeeded != (gridDoubled != 0);
+}
+
+void toggleGridDoubling() {
+  dbView header = boardHeader();
+  header.routingGrid = gridDoubled ? header.routingGrid / 2 : header.routingGrid * 2;
+  gridDoubled = !gridDoubled;
+  DbPut(&header);
+}
+
+void rebuildRouterTrees() {
+  MzQTreeClose();
+  MzQTreeInit();
+  MzFrViaUpdate();
+  MzQTreeClose();
+  GeoDrdUpdate();
+}
+
+void UiCheckBoardOutline() {
+  const int twin = ObsCheckBoardOutline();
+  if (!twin) return;
+  DbObs* const obstacle = ObsGetPtr(twin);
+  const std::string text =
+      std::string("Caution: This database contains at least one duplicate board outline, \"") +
+      NameStr(obstacle->name) +
+      "\".\nThis situation will often cause the router to fail and should be rectified before "
+      "autorouting.";
+  UMessage(text.c_str());
+  if (!Ui) return;
+  Ui->probed = {.kind = kKindObstacle, .id = twin};
+  SendProbe(kKindObstacle, twin, 0, 0);
+}
+
+void UiCheckMap() {
+  if (!Ui) WinEnsureCurrent(1);
+  UiCheckBoardOutline();
+  if (!Ui || !isFirstStrategy()) return;
+  bool hasChanged = !isMapReady();
+  if (UiVerifyGridDoubling()) {
+    toggleGridDoubling();
+    hasChanged = true;
+  }
+  if (Ui->tool) {
+    savedTool = std::exchange(Ui->tool, 0);
+    hasChanged = true;
+  }
+  if (!hasChanged && !fatMap) return;
+  const bool routes = Ui->kind == kRouteWindow || Ui->kind == kDesignWindow;
+  Ui->DRCEnabled = !routes;
+  switchMode(routes ? cmd::kOnlineChecks : cmd::kPlaceMode);
+  if (savedTool) UiGraphCommand(std::exchange(savedTool, 0));
+}
+
+void UiRestoreEnvironment() {
+  if (!Ui || !isFirstStrategy()) return;
+  if (savedTool) UiGraphCommand(std::exchange(savedTool, 0));
+  Ui->DRCEnabled = Ui->returnKind == kDesignWindow;
+  switchMode(cmd::kOnlineChecks);
+  Ui->returnKind = kRouteWindow;
+}
+
+void uiReset() {
+  if (!Ui) return;
+  UiRouteCommand(IDM_DEALLOC);
+  EditSheetFree();
+  UiRouteCommand(IDM_ALLOC);
+  WinRedraw(0);
+  UiUpdateStatus();
+}
+
+void loadStrokeFont() {
+  char path[kPathSize];
+  if (!SwFindFile("vantry.fnt", path)) UFatalError(34109, "Cannot find VANTRY.FNT");
+  FontInit(path);
+}
+
+int UiFontInit() {
+  WinOpenDefaultSet(1);
+  UInitINITable();
+  return 1;
+}
+
+void UiClose() {
+  if (DebugMode) OutStr("UiClose");
+  UCloseINITable();
+}

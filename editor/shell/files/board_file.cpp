@@ -1,0 +1,198 @@
+#include "editor/shell/files/board_file.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "zibdb.h"
+#include "zibdb/path_buffer.h"
+
+char CurrentBoardName[kPathSize] = "";
+std::string DefaultBoardExt = ".ZIB";
+
+namespace {
+
+enum Text { kUntitledTitle = 31916, kUntitledName = 31917 };
+
+constexpr char kProduct[] = "Vantry";
+
+bool gridRestorePending = false;
+bool mapRestorePending = false;
+
+void showTitle(const char* name) {
+  if (ApplicWindow) platform::setWindowTitle(ApplicWindow, std::string(kProduct) + " -- " + name);
+}
+
+// ---------------------------------------------------------------- the map of strategy 0
+
+/// Routing strategy 0, whichever is the current one.
+class FirstStrategy {
+ public:
+  FirstStrategy() {
+    DbGet(&header_);
+    former_ = std::exchange(header_.strategyEntry, uint8_t{0});
+    DbPut(&header_);
+    SfGet(&record);
+  }
+  ~FirstStrategy() {
+    SfPut(&record);
+    header_.strategyEntry = former_;
+    DbPut(&header_);
+  }
+  FirstStrategy(const FirstStrategy&) = delete;
+  FirstStrategy& operator=(const FirstStrategy&) = delete;
+
+  DbSf record;
+
+ private:
+  dbView header_;
+  uint8_t former_;
+};
+
+int16_t enlarged(int16_t limit) {
+  constexpr double kFactor = 1.4;
+  constexpr int kLargest = 500;
+  return static_cast<int16_t>(std::min(static_cast<int>(limit * kFactor), kLargest));
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- state
+
+bool isBoardLoaded() {
+  const dbView header = boardHeader();
+  return header.loaded != 0;
+}
+
+bool isBoardModified() {
+  const dbView header = boardHeader();
+  return header.loaded != 0 && header.modified != 0;
+}
+
+void setBoardModified(bool modified) {
+  changeHeader([&](dbView& header) { header.modified = modified; });
+}
+
+void nameBoard(const std::string& path) {
+  writePath(LoadFilename, path);
+  writePath(CurrentBoardName, path);
+  showTitle(CurrentBoardName);
+}
+
+void nameBoardUntitled() {
+  nameBoard(LangStr(kUntitledName));
+  *SaveFilename = *StratFilename = '\0';
+  DefaultBoardExt = ".ZIB";
+  showTitle(LangStr(kUntitledTitle));
+}
+
+bool isUntitled() { return std::string_view(CurrentBoardName) == LangStr(kUntitledName); }
+
+bool hasEnding(const std::string& path, const char* extension) {
+  const size_t length = std::string_view(extension).size();
+  return path.size() > length &&
+         platform::sameName(std::string_view(path).substr(path.size() - length), extension);
+}
+
+std::string withEnding(std::string path, const char* extension) {
+  const size_t name = path.find_last_of("/\\") + 1;  // 0 without a folder
+  const size_t point = path.rfind('.');
+  if (point != std::string::npos && point > name) path.erase(point);
+  return path + extension;
+}
+
+char* ReturnCurrentZibFilename() { return LoadFilename; }
+
+void forgetEnvironment() {
+  gridDoubled = fatMap = 0;
+  gridRestorePending = mapRestorePending = false;
+}
+
+void boardReplaced() {
+  noteBoardDatabase();
+  forgetEnvironment();
+  LastTick = std::max(platform::ticks(), 1u);
+}
+
+// ---------------------------------------------------------------- grid and map as files have them
+
+void checkEnvironment() {
+  if (DebugMode)
+    OutFormat("checkEnvironment: gridDoubled == %d, fatMap == %d", gridDoubled, fatMap);
+  if (gridDoubled) {
+    toggleGridDoubling();
+    gridRestorePending = true;
+  }
+  if (std::exchange(fatMap, 0)) {
+    FirstStrategy strategy;
+    strategy.record.mapWidth = fatMapSaved[0];
+    strategy.record.mapHeight = fatMapSaved[1];
+    mapRestorePending = true;
+  }
+}
+
+void restoreEnvironment() {
+  if (std::exchange(gridRestorePending, false) && !gridDoubled) toggleGridDoubling();
+  if (std::exchange(mapRestorePending, false) && !fatMap) {
+    FirstStrategy strategy;
+    fatMapSaved[0] = strategy.record.mapWidth;
+    fatMapSaved[1] = strategy.record.mapHeight;
+    strategy.record.mapWidth = enlarged(strategy.record.mapWidth);
+    strategy.record.mapHeight = enlarged(strategy.record.mapHeight);
+    fatMap = 1;
+  }
+}
+
+Writing::Writing() {
+  UBroadcastCommand(IDM_SYNC);
+  ColorSetSwap();
+  checkEnvironment();
+}
+
+Writing::~Writing() {
+  restoreEnvironment();
+  ColorSetRestore();
+}
+
+// ---------------------------------------------------------------- questions
+
+std::string askToOpen(const char* title, const std::string& offered, const char* filters,
+                      const char* extension) {
+  if (hasSwitch('b')) return {};  // nobody could answer
+  const std::string boardName = LoadFilename;
+  writePath(LoadFilename, offered);
+  const int chosen = UAskOpenFile(title, filters, extension);
+  const std::string answer = chosen ? LoadFilename : "";
+  writePath(LoadFilename, boardName);
+  return answer;
+}
+
+std::string templateFolder() {
+  const std::string installation = platform::installationFolder() + "/";
+  const std::string data = installation + "DATA";
+  return platform::folderExists(data) ? platform::resolved(data) + "/" : installation;
+}
+
+// ---------------------------------------------------------------- links
+
+DbAttr boardLink(int link) {
+  DbAttr attribute;
+  AttrGet(kAttrBoardLink, kDesign, link, 0, &attribute);
+  return attribute;
+}
+
+std::string linkedFile(int link) { return NameStr(boardLink(link).name); }
+
+void linkFile(int link, const std::string& path) {
+  constexpr size_t kLongestName = 255;
+  DbAttr attribute = boardLink(link);
+  attribute.minorKind = kDesign;
+  attribute.name = path.size() > kLongestName ? 0 : NameCreate(path.c_str());
+  attribute.word = attribute.value = 0;
+  AttrPut(&attribute);
+}

@@ -1,0 +1,112 @@
+// Command 30108: takes a strategy, colours, apertures, output jobs or another board into this one.
+#include <string>
+
+#include "editor/output/output.h"
+#include "editor/pour/pour.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/scopes.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/path_buffer.h"
+
+namespace {
+
+enum Text { kLoadTitle = 31952, kMergeFailed = 31983 };
+enum LoadMode { kStrategies = 1, kColours = 2, kReports = 3, kDesign = 4, kDesignRenamed = 5 };
+
+int fail(const std::string& text) {
+  UMessage(text.c_str());
+  return 0;
+}
+
+int load(const std::string& path, LoadMode mode) {
+  WaitCursor wait;
+  return DbLoadExtended(path.c_str(), mode);
+}
+
+int loadStrategy(const std::string& path) {
+  if (!load(path, kStrategies)) return fail("Unable to load strategy");
+  writePath(StratFilename, path);
+  return 1;
+}
+
+int loadColours(const std::string& path) {
+  return load(path, kColours) || fail("Unable to load " + path + ".");
+}
+
+int loadApertures(const std::string& path) {
+  return GerberAppRead(path.c_str(), 0) == 1 ||
+         fail("Errors reading " + path + ".  See \"VANTRY.LOG\" for details.");
+}
+
+// ---------------------------------------------------------------- output jobs
+
+int reportCount() { return boardHeader().reportCount; }
+
+/// The jobs of the file take the place of those that the board had.
+int loadReports(const std::string& path) {
+  const int former = reportCount();
+  if (!load(path, kReports)) return fail("Unable to load " + path + ".");
+  const int all = reportCount();
+  EditLevel edit;
+  for (int id = 1; id <= all; ++id) {
+    DbReport report;
+    DbReportGet(id, &report);
+    if (id > former) bindToLayer(report);
+    putInEdit(kKindReport, id, &report, id > former ? kAltExists : kAltDeleted);
+  }
+  edit.keep();
+  return 1;
+}
+
+// ---------------------------------------------------------------- boards
+
+int mergeBoard(const std::string& path) {
+  const bool asCopy =
+      hasEnding(path, ".ZIB") &&
+      UAskYesNo(
+          "If any components on the board you're loading have the same reference designator as an "
+          "existing component, do you want to make a copy or update the existing comp?\n"
+          "Answer YES for copy.           Answer NO for update.");
+  if (!load(path, asCopy ? kDesignRenamed : kDesign)) return fail(LangStr(kMergeFailed));
+  GeoFillsFreeAll();
+  return 1;
+}
+
+struct LoadedType {
+  const char* ending;
+  int (*load)(const std::string& path);  ///< 1 when the board has changed
+};
+constexpr LoadedType kTypes[] = {
+    {".SF", loadStrategy}, {".COL", loadColours}, {".APP", loadApertures}, {".PPS", loadReports},
+    {".ZIB", mergeBoard},  {".TPL", mergeBoard},  {".TCH", mergeBoard},
+};
+
+int loadByType(const std::string& path) {
+  for (const LoadedType& type : kTypes)
+    if (hasEnding(path, type.ending)) return type.load(path);
+  return fail(
+      "Please choose a file name with extention\n*.sf, *.tpl, *.tch, *.zib, *.pps, *.col, or "
+      "*.app.");
+}
+
+}  // namespace
+
+void LoadIntoBoard() {
+  letGoEverywhere();
+  const std::string path =
+      askToOpen(LangStr(kLoadTitle), templateFolder() + "*.SF",
+                "Strategy|*.sf|Template|*.tch;*.tpl|Merge board|*.zib|Post process setup|*.pps|"
+                "Color setup|*.col|Aperture list|*.app|All files|*.*|",
+                ".SF");
+  if (path.empty()) return;
+  const bool wasModified = isBoardModified();
+  checkEnvironment();  // what is loaded takes the place of the board's own grid and map
+  const int changed = loadByType(path);
+  if (changed) forgetEnvironment();
+  restoreEnvironment();
+  setBoardModified(wasModified || changed);
+  WinRedrawAll();
+}

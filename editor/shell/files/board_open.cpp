@@ -1,0 +1,238 @@
+// Opening boards: by the person, at the start, from a template, or none at all.
+//
+// A board that cannot be opened costs nothing: the former one stays open. Whoever gets here has
+// already offered to save that.
+#include <string>
+
+#include "editor/base/preferences.h"
+#include "editor/pour/pour.h"
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/shell/scopes.h"
+#include "platform/files.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+#include "zibdb/path_buffer.h"
+
+namespace {
+
+enum Text {
+  kUntitledName = 31917,
+  kOpenFailed = 31930,
+  kOpenTitle = 31950,
+  kNewTitle = 31951,
+  kNetlistTitle = 31965,
+  kDefaultMissing = 31972,
+  kStartFailed = 31981,
+  kStrategyFailed = 31986,
+};
+
+constexpr char kDefaultBoard[] = "DEFAULT.ZIB";
+
+/// What the file does not hold or holds only in parts.
+void completeBoard() {
+  DbCalcMinMax();
+  changeHeader([&](dbView& header) { header.flags |= kPendingConnections; });
+  DbRepair();
+}
+
+/// The former board goes once the new one is there.
+int load(const std::string& path, const char* caller) {
+  WaitCursor wait;
+  if (DebugMode) OutFormat("%s: loading from %s", caller, path.c_str());
+  const int former = BoardDb;
+  if (!DbLoadExtended(path.c_str(), 0)) return 0;
+  const int loaded = GetActiveDatabase();
+  activateIfOpen(former);  // one that was closed before went with the loading
+  if (GetActiveDatabase() != loaded) DeleteActiveDatabase();
+  SetActiveDatabase(loaded);
+  boardReplaced();
+  completeBoard();
+  return 1;
+}
+
+/// Routing data, pours and drill chart belong to the former board until now. Nobody has changed
+/// anything in this one.
+void showNewBoard() {
+  WaitCursor wait;
+  GeoFillsFreeAll();
+  MzFrViaResetCount();
+  rebuildRouterTrees();
+  setBoardModified(false);
+  UMenuInvalidate();  // the toolbar lists the layers
+  WinRedrawAll();
+}
+
+void checkNewBoard() {
+  UiCheckBoardOutline();
+  DbVerifyDrillSymbols();
+}
+
+/// Saves go back to the file that was opened, and what lies beside it is found by its bare name.
+void takeNames(const std::string& path) {
+  nameBoard(path);
+  const size_t point = path.rfind('.');
+  if (point != std::string::npos && point > path.rfind('/')) DefaultBoardExt = path.substr(point);
+  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));
+}
+
+/// The board that is open stays so under its own name: LoadFilename may hold the refused one's.
+int refuseBoard(int message) {
+  if (isBoardLoaded())
+    writePath(LoadFilename, CurrentBoardName);
+  else
+    NewUntitledBoard();  // first, for windows are painted while the box is open
+  UMessage(LangStr(message));
+  return 0;
+}
+
+void openBoard(const std::string& path, bool atStart) {
+  if (!load(path, "FileCommand")) {
+    refuseBoard(kOpenFailed);
+    return;
+  }
+  takeNames(path);
+  writePath(SaveFilename, path);
+  writePath(StratFilename, withEnding(path, ".SF"));
+  if (hasEnding(path, ".ZIB")) {
+    Flags['l' - 'a'] = 0;
+    if (!atStart) UWindowCreate(kDesignWindow, 0, 0);
+  }
+  showNewBoard();
+  checkNewBoard();
+  RevmarkCheck(nullptr);
+}
+
+void askAndOpen(bool atStart) {
+  letGoEverywhere();
+  const bool hasName = *LoadFilename && !isUntitled();
+  const std::string offered = hasName ? withEnding(LoadFilename, DefaultBoardExt.c_str()) : "";
+  const std::string path =
+      askToOpen(LangStr(kOpenTitle), offered,
+                "Board|*.zib|Template|*.tpl;*.tch|Strategy|*.sf|Library|*.llb|All files|*.*|",
+                DefaultBoardExt.c_str());
+  if (!path.empty())
+    openBoard(path, atStart);
+  else if (!isBoardLoaded())
+    NewUntitledBoard();
+}
+
+/// The board on the disk that a command line means, "" when there is none.
+std::string findBoard(const std::string& given) {
+  for (const std::string& name : {given, given + DefaultBoardExt})
+    if (platform::fileExists(name)) return platform::fullName(name);
+  return {};
+}
+
+void makeAbsolute(char* name) {
+  if (*name) writePath(name, platform::fullName(name));
+}
+
+int loadGivenStrategy() {
+  if (!*StratFilename || hasSwitch('l')) return 1;
+  ComAddFileExt(StratFilename, ".SF");
+  if (DbLoadExtended(StratFilename, 1)) return 1;
+  UMessage(LangStr(kStrategyFailed));
+  return 0;
+}
+
+int openGivenBoard(const std::string& path) {
+  // After a fault the board comes from a backup. It gets its own name back, and is not saved under
+  // that one yet.
+  const bool isRecovered = hasSwitch('e') && *SaveFilename;
+  const bool wasUntitled = isRecovered && std::string_view(SaveFilename) == LangStr(kUntitledName);
+  makeAbsolute(SaveFilename);  // the working folder is about to change
+  makeAbsolute(StratFilename);
+  if (!load(path, "LoadStartupBoard")) return refuseBoard(kStartFailed);
+  takeNames(isRecovered && !wasUntitled ? SaveFilename : path);
+  if (wasUntitled) nameBoardUntitled();
+  if (!loadGivenStrategy()) return 0;
+  showNewBoard();
+  checkNewBoard();
+  setBoardModified(isRecovered);
+  if (hasSwitch('v')) {
+    runRegression();
+    return 0;
+  }
+  if (!hasSwitch('b')) RevmarkCheck(nullptr);
+  return 1;
+}
+
+// ---------------------------------------------------------------- from a template
+
+/// A new board takes its parts and nets from this netlist, and its name, too.
+void startFromNetlist(const std::string& netlist) {
+  linkFile(kNetlistLink, netlist);
+  nameBoard(withEnding(netlist, DefaultBoardExt.c_str()));
+  if (FileSave(1, 0, true))
+    RunRevmark(netlist.c_str());
+  else
+    nameBoardUntitled();
+}
+
+}  // namespace
+
+void OpenBoard() { askAndOpen(false); }
+
+void NewBoard() {
+  letGoEverywhere();
+  UBroadcastCommand(IDM_SYNC);
+  const std::string path = askToOpen(LangStr(kNewTitle), templateFolder() + "*.TCH",
+                                     "Template|*.tpl;*.tch|Board|*.zib|All files|*.*|", ".TCH");
+  if (path.empty()) return;
+  if (!load(path, "performNew")) {
+    refuseBoard(kOpenFailed);
+    return;
+  }
+  nameBoardUntitled();
+  PrefApplyToHeader();
+  for (const int link : {0, 1, 2}) linkFile(link, "");
+  showNewBoard();
+  const std::string netlist = askToOpen(LangStr(kNetlistTitle), "*.ZNL",
+                                        "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
+  if (!netlist.empty()) startFromNetlist(netlist);
+}
+
+void NewUntitledBoard() {
+  WaitCursor wait;
+  nameBoardUntitled();
+  char path[kPathSize];
+  const bool isLoaded = SwFindFile(kDefaultBoard, path) && load(path, "NewUntitledBoard");
+  if (!isLoaded) {
+    DbClose();
+    CreateDatabase("untitled.zib");
+    DbInit();
+    boardReplaced();
+  }
+  changeHeader([&](dbView& header) { header.drillChartX = header.drillChartY = 0; });
+  showNewBoard();
+  if (!isLoaded) UMessage(messageText(kDefaultMissing, kDefaultBoard).c_str());
+}
+
+int LoadStartupBoard() {
+  StatusInit();
+  if (hasSwitch('l')) {
+    NewUntitledBoard();
+    return 1;
+  }
+  if (!*LoadFilename) {
+    if (hasSwitch('n'))
+      NewBoard();
+    else
+      askAndOpen(true);
+    if (!isBoardLoaded()) NewUntitledBoard();
+    return 1;
+  }
+  const std::string path = findBoard(LoadFilename);
+  if (!path.empty()) return openGivenBoard(path);
+  const std::string fault = std::string("File '") + LoadFilename + "' was not found.";
+  LogStr(fault.c_str());  // where a batch run tells why it has failed
+  UMessage((fault + "\n").c_str());
+  return 0;
+}

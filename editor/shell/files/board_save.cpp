@@ -1,0 +1,316 @@
+// Saving the board, whole or in parts, and offering to.
+//
+// Only a file that holds all of the board gives the board its name and ends its being changed.
+// Libraries are made from a copy, so that no failure can touch the board itself.
+#include <cstdlib>
+#include <span>
+#include <string>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/scopes.h"
+#include "platform/boxes.h"
+#include "platform/files.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+#include "zibdb/path_buffer.h"
+
+namespace {
+
+enum Text {
+  kSaved = 31920,
+  kOfferToSave = 31921,
+  kSaveTitle = 31927,
+  kNothingToSave = 31933,
+  kSaveFailed = 31944,
+  kNoStrategy = 31959,
+  kStrategyFailed = 31961,
+  kOfferBackAnnotation = 31966,
+};
+
+enum SaveMode {
+  kEverything = 0,
+  kStrategies = 1,
+  kLayersAndColours = 2,
+  kReports = 3,
+  kKnownKinds = 7
+};
+
+void report(const std::string& text) { UMessage(text.c_str()); }
+
+// ---------------------------------------------------------------- after the save
+
+int hasSchematicTool() {
+  constexpr int kDesignRecord = 100;
+  DbAttr attribute;
+  return AttrGet(kAttrSchematicLink, kDesign, kDesignRecord, 0, &attribute) && attribute.value == 1;
+}
+
+int hasRenamedComponent() {
+  DbAttr attribute;
+  AttrSearch(kAttrFormerName, kKindComponent, 0, 0);
+  return AttrNext(&attribute);
+}
+
+void offerBackAnnotation(bool wasModified) {
+  dbView header = boardHeader();
+  if (wasModified) header.flags |= kBoardBackAnnotationDue;
+  DbPut(&header);
+  if (!(header.flags & kBoardBackAnnotationDue)) return;
+  if (hasSchematicTool() && hasRenamedComponent()) {
+    report(
+        "Caution: Rename/swap properties are present on the PCB.\n"
+        "Back annotate to your schematic before running Revmark.");
+    return;
+  }
+  const std::string schematic = linkedFile(kSchematicLink);
+  if (!schematic.empty() && UAskYesNo(messageText(kOfferBackAnnotation, schematic).c_str()))
+    BackAnnotate();
+}
+
+// ---------------------------------------------------------------- the whole board
+
+/// A library that is open stays one.
+void clearLibraryMark(const std::string& path) {
+  if (hasEnding(path, ".llb")) return;
+  changeHeader([&](dbView& header) { header.marks &= ~kMarkLibrary; });
+}
+
+int writeBoard(const std::string& path, SaveMode mode, bool oldForm) {
+  WaitCursor wait;
+  Writing writing;
+  clearLibraryMark(path);
+  return oldForm ? DbSaveV70(path.c_str(), mode) : DbSave(path.c_str(), mode);
+}
+
+int saveWhole(const std::string& path, SaveMode mode, bool oldForm, int checks) {
+  const bool wasModified = isBoardModified();
+  if (!writeBoard(path, mode, oldForm)) {
+    *SaveFilename = '\0';
+    report(LangStr(kSaveFailed));
+    return 0;
+  }
+  nameBoard(path);
+  writePath(SaveFilename, path);
+  UStatusTextHold(LangStr(kSaved));
+  setBoardModified(false);
+  if (checks) offerBackAnnotation(wasModified);
+  return 1;
+}
+
+// ---------------------------------------------------------------- libraries
+
+/// "" when all ten names are taken.
+std::string scratchName() {
+  for (int i = 0; i <= 9; ++i) {
+    const std::string number = std::to_string(i);
+    const std::string name = "temp_" + number + "_" + number + ".zib";
+    if (!platform::fileExists(name)) return name;
+  }
+  return {};
+}
+
+/// Saves the board of the scratch file as a library of its footprints, in a database of its own.
+/// What went wrong, or "".
+std::string saveCopyAsLibrary(const std::string& scratch, const std::string& path) {
+  const int board = GetActiveDatabase();
+  if (!DbLoadExtended(scratch.c_str(), 0))
+    return "Unable to reload scratch file: " + scratch + "\n";
+  DbFixupLibrary();
+  changeHeader([&](dbView& header) { header.marks |= kMarkLibrary; });
+  const int saved = DbSave(path.c_str(), kEverything);
+  DeleteActiveDatabase();
+  SetActiveDatabase(board);
+  return saved ? "" : LangStr(kSaveFailed);
+}
+
+std::string writeLibrary(const std::string& path) {
+  const std::string scratch = scratchName();
+  if (scratch.empty()) return "Unable to save scratch file\n";
+  WaitCursor wait;
+  Writing writing;
+  if (!DbSave(scratch.c_str(), kEverything))
+    return "Unable to save scratch file: " + scratch + "\n";
+  const std::string fault = saveCopyAsLibrary(scratch, path);
+  if (platform::removeFile(scratch) || !fault.empty()) return fault;
+  report("Scratch file: " + scratch +
+         "\ncould not be deleted.\nYou may have to delete it manually\n");
+  return {};
+}
+
+/// 1 when that saves all that is open: a library.
+int saveLibrary(const std::string& path) {
+  if (const std::string fault = writeLibrary(path); !fault.empty()) {
+    report(fault);
+    return 0;
+  }
+  UStatusTextHold(LangStr(kSaved));
+  if (!hasEnding(LoadFilename, ".llb")) return 0;
+  setBoardModified(false);
+  return 1;
+}
+
+// ---------------------------------------------------------------- parts of the board
+
+int savePart(const std::string& path, SaveMode mode) {
+  WaitCursor wait;
+  Writing writing;
+  return DbSave(path.c_str(), mode);
+}
+
+void saveStrategy(const std::string& path) {
+  if (!isBoardLoaded()) return report(LangStr(kNoStrategy));
+  if (savePart(path, kStrategies))
+    writePath(StratFilename, path);
+  else
+    report(LangStr(kStrategyFailed));
+}
+
+void savePostProcess(const std::string& path) {
+  PPRowsSetLev();
+  if (!savePart(path, kReports)) report("Unable to save " + path + ".");
+}
+
+void saveColours(const std::string& path) {
+  if (!savePart(path, kLayersAndColours)) report("Unable to save " + path + ".");
+}
+
+void saveApertures(const std::string& path) {
+  const std::string kept = SaveFilename;
+  writePath(SaveFilename, path);
+  char written[kPathSize];
+  if (!GerberAppWrite(written)) report("Unable to save " + path + ".");
+  writePath(SaveFilename, kept);
+}
+
+// ---------------------------------------------------------------- where to, and in which form
+
+enum class Form { Board, OldBoard, KnownKinds, Library, Strategy, PostProcess, Colours, Apertures };
+
+struct FileForm {
+  const char* filter;
+  Form form;
+};
+
+constexpr FileForm kSaveForms[] = {
+    {"Board|*.zib|", Form::Board},          {"Library|*.llb|", Form::Library},
+    {"Template|*.tpl;*.tch|", Form::Board}, {"Strategy|*.sf|", Form::Strategy},
+    {"All files|*.*|", Form::Board},
+};
+constexpr FileForm kSaveAsForms[] = {
+    {"Board|*.zib|", Form::Board},
+    {"Vantry 7.0 Board|*.zib|", Form::OldBoard},
+    {"Library|*.llb|", Form::Library},
+    {"Template|*.tpl;*.tch|", Form::Board},
+    {"Strategy|*.sf|", Form::Strategy},
+    {"Post Process Setup|*.pps|", Form::PostProcess},
+    {"Color Setup|*.col|", Form::Colours},
+    {"Aperture List|*.app|", Form::Apertures},
+    {"No Extension Records|*.zib|", Form::KnownKinds},
+    {"All files|*.*|", Form::Board},
+};
+
+/// 1 when the whole board was saved.
+int saveIn(Form form, const std::string& path, int checks) {
+  switch (form) {
+    case Form::Board:
+      return saveWhole(path, kEverything, false, checks);
+    case Form::OldBoard:
+      return saveWhole(path, kKnownKinds, true, checks);
+    case Form::KnownKinds:
+      return saveWhole(path, kKnownKinds, false, checks);
+    case Form::Library:
+      return saveLibrary(path);
+    case Form::Strategy:
+      saveStrategy(path);
+      return 0;
+    case Form::PostProcess:
+      savePostProcess(path);
+      return 0;
+    case Form::Colours:
+      saveColours(path);
+      return 0;
+    case Form::Apertures:
+      saveApertures(path);
+      return 0;
+  }
+  return 0;
+}
+
+std::string boardFile() {
+  char path[kPathSize];
+  writePath(path, LoadFilename);
+  ComAddFileExt(path, DefaultBoardExt.c_str());
+  return path;
+}
+
+/// The chosen file and its form, from 1; 0 when nothing was chosen. In a batch run that is the
+/// board's own file, unless an untitled board would replace one that it never came from.
+int askWhere(std::span<const FileForm> forms, std::string& path) {
+  path = boardFile();
+  if (hasSwitch('b')) return !isUntitled() || !platform::fileExists(path);
+  std::string filters;
+  for (const FileForm& form : forms) filters += form.filter;
+  const std::string kept = SaveFilename;
+  writePath(SaveFilename, path);
+  int type = 1;
+  const int chosen =
+      UAskSaveFileHooked(LangStr(kSaveTitle), filters.c_str(), DefaultBoardExt.c_str(), &type);
+  path = SaveFilename;
+  writePath(SaveFilename, kept);
+  return chosen ? type : 0;
+}
+
+int askAndSave(std::span<const FileForm> forms, int checks) {
+  if (!isBoardLoaded()) {
+    report(LangStr(kNothingToSave));
+    return 0;
+  }
+  std::string path;
+  const int chosen = askWhere(forms, path);
+  return chosen && saveIn(forms[chosen - 1].form, path, checks);
+}
+
+platform::Answer askToSave() {
+  const std::string text = std::string(LoadFilename) + LangStr(kOfferToSave);
+  return platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::YesNoCancel,
+                           "Vantry", text);
+}
+
+/// A batch run comes to its end all the same, and tells that it has failed.
+int saveInBatch(bool isEnding) {
+  const int saved = FileSaveAs(0, 0);
+  if (!saved) exitStatus = EXIT_FAILURE;
+  return saved || isEnding;
+}
+
+}  // namespace
+
+int FileSave(int checks, int oldForm, int ask) {
+  if (ask || isUntitled() || !isBoardLoaded()) return askAndSave(kSaveForms, checks);
+  return saveWhole(boardFile(), oldForm ? kKnownKinds : kEverything, oldForm, checks);
+}
+
+int FileSaveAs(int, int) { return askAndSave(kSaveAsForms, 1); }
+
+void FileSaveSilent() {
+  saveStrategy(*StratFilename ? StratFilename : withEnding(LoadFilename, ".SF"));
+}
+
+// Switch w comes first: it turns on switch b, too.
+int FileMaybeSave(int mode) {
+  if (!isBoardModified() || hasSwitch('w')) return 1;
+  if (hasSwitch('b')) return saveInBatch(mode != 0);
+  if (hasSwitch('h')) return FileSaveAs(0, 0);
+  switch (askToSave()) {
+    case platform::Answer::Yes:
+      return FileSaveAs(0, 0);
+    case platform::Answer::No:
+      return 1;
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,122 @@
+// A board follows its netlist and its schematic: other programs bring what has changed from one to
+// the other, and the editor starts them.
+#include <ctime>
+#include <string>
+
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "platform/files.h"
+#include "platform/process.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+enum Text {
+  kBackupFailed = 31905,
+  kSchematicMissing = 31941,
+  kSchematicTitle = 31942,
+  kLookForNetlist = 31963,
+  kNetlistTitle = 31965,
+  kForgetNetlist = 31969,
+  kOfferUpdate = 31970,
+};
+
+std::string found(const std::string& file) {
+  char path[kPathSize];
+  return SwFindFile(file.c_str(), path) ? path : "";
+}
+
+std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+/// Clocks that disagree about summer time differ by whole hours.
+bool isSameTime(time_t a, time_t b) {
+  tm first{}, second{};
+  localtime_r(&a, &first);
+  localtime_r(&b, &second);
+  return first.tm_year == second.tm_year && first.tm_yday == second.tm_yday &&
+         first.tm_min == second.tm_min && first.tm_sec == second.tm_sec;
+}
+
+// ---------------------------------------------------------------- the netlist
+
+/// The linked netlist has gone: where it is now, or "".
+std::string askForNetlist(const std::string& linked) {
+  if (!UAskYesNo(messageText(kLookForNetlist, linked).c_str())) return {};
+  const std::string chosen =
+      askToOpen(LangStr(kNetlistTitle), linked, "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
+  if (!chosen.empty()) {
+    linkFile(kNetlistLink, chosen);
+  } else if (!hasSwitch('b') && UAskYesNo(LangStr(kForgetNetlist))) {
+    linkFile(kNetlistLink, "");
+    linkFile(kLastLink, "");
+  }
+  return chosen;
+}
+
+/// The netlist to look at; `given` is the one that another program has just written.
+std::string currentNetlist(const std::string& linked, const char* given) {
+  if (given && !platform::sameName(given, linked)) {
+    linkFile(kNetlistLink, given);
+    return given;
+  }
+  const std::string path = found(linked);
+  return path.empty() && !given ? askForNetlist(linked) : path;
+}
+
+}  // namespace
+
+int RevmarkCheck(const char* given) {
+  const std::string linked = linkedFile(kNetlistLink);
+  if (linked.empty()) return 0;
+  const std::string netlist = currentNetlist(linked, given);
+  if (netlist.empty()) return 0;
+  if (isSameTime(UFileTimestamp(netlist.c_str()), boardLink(kNetlistLink).value)) return 0;
+  if (!UAskYesNo(messageText(kOfferUpdate, CurrentBoardName).c_str())) return 0;
+  return RunRevmark(netlist.c_str());
+}
+
+int RunRevmark(const char* netlist) {
+  if (!backUp()) {
+    UMessage(LangStr(kBackupFailed));
+    return 0;
+  }
+  // The program works on the file; what is not in it would be lost.
+  if (!FileSave(1, 0, 0) || !isBoardLoaded()) return 0;
+  const std::string path = platform::fullName(netlist);
+  const std::string folder = folderOf(path);
+  const bool isBesideBoard = folder == folderOf(CurrentBoardName);
+  const std::string arguments =
+      platform::joinArguments({"-B", CurrentBoardName, "&FILE",
+                               isBesideBoard ? "&PATH" + path.substr(folder.size()) : path});
+  if (!IpcSpawn("ostrel", arguments.c_str())) return 0;
+  WinRedrawAll();
+  StatusInit();
+  return 1;
+}
+
+// ---------------------------------------------------------------- the schematic
+
+void BackAnnotate() {
+  char linked[kPathSize];
+  std::snprintf(linked, sizeof linked, "%s", linkedFile(kSchematicLink).c_str());
+  if (!*linked) return;
+  ComAddFileExt(linked, ".SCH");
+  std::string schematic = found(linked);
+  if (schematic.empty()) {
+    UMessage(messageText(kSchematicMissing, linked).c_str());
+    schematic =
+        askToOpen(LangStr(kSchematicTitle), linked, "Schematic|*.sch|All files|*.*|", ".SCH");
+    if (schematic.empty()) return;
+    linkFile(kSchematicLink, schematic);
+  }
+  if (platform::fileExists(withEnding(schematic, "._SC")))
+    return UMessage(
+        "Schematic is in use.  Use\n\n\"Tools --> Back Annotate from PCB\"\n\n"
+        "from the schematic.");
+  const std::string argument = platform::joinArguments({withEnding(CurrentBoardName, "._ax")});
+  if (!IpcSpawn("DADAVOR", argument.c_str())) return;
+  DbClose();
+  WinRedrawAll();
+}

@@ -1,0 +1,64 @@
+// Where the launcher enters the editor, and the one message loop.
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/files/board_commands.h"
+#include "editor/shell/frame/fatal_restart.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/message_loop.h"
+#include "platform/process.h"
+#include "zibdb.h"
+
+int exitStatus = 0;
+
+namespace {
+
+constexpr int kNotStarted = 1;  ///< exit status
+
+/// Background work goes on back to back for as long as nothing waits, and never with a message in
+/// the queue.
+void runBusySteps() {
+  while (Mode.busy && !platform::messageWaiting()) {
+    void* const child = activeWindow();
+    if (!child) ComErrInt(31257, 0);
+    platform::sendMessage(child, platform::WM_COMMAND, IDM_IDLE);
+    UserActive = 1;
+  }
+}
+
+}  // namespace
+
+int runMessageLoop() {
+  platform::Message message;
+  while (platform::getMessage(message)) {
+    platform::dispatchMessage(message);
+    if (!platform::messageWaiting()) {
+      readProgramMessages();
+      sendToFrame(IDM_IDLE);
+    }
+    runBusySteps();
+    UClearKeyStates();
+  }
+  return static_cast<int>(message.wParam);
+}
+
+extern "C" int EditorEntry(void* instance, void* previous, const char* commandLine, int showState) {
+  if (previous) return 0;
+  editorInstance = instance;
+  if (launcherPath.empty()) launcherPath = platform::findProgram("vantry");
+  ParseArgs(commandLine);
+  prepareForFaults();
+
+  int result = 0;
+  const std::optional<platform::Fault> fault = platform::runGuarded([&] {
+    if (InitFrame(showState) == 1) {
+      result = runMessageLoop();
+      return;
+    }
+    if (hasSwitch('s')) Chain();
+    result = exitStatus ? exitStatus : hasSwitch('v') ? 0 : kNotStarted;
+  });
+  if (fault) ExceptionReport(*fault);
+  FrameShutDown();
+  ParseClose();
+  return result;
+}

@@ -1,0 +1,53 @@
+#include "editor/base/host.h"
+
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace host {
+
+bool interrupted() { return interruptedLately() != 0; }
+
+bool isWatched() { return Ui && UiView && !hasSwitch('b'); }
+
+void status(const char* text) {
+  if (ApplicWindow) UStatusText(text);
+}
+
+void prompt(int messageId) {
+  if (ApplicWindow) UStatusPrompt(messageId);
+}
+
+void refuse(const char* text) {
+  if (ApplicWindow) UStatusBeep(text);
+}
+
+void tell(const char* text) { UMessage(text); }
+
+Progress::Progress(int total) {
+  if (ApplicWindow) UStatusSetRange(total);
+}
+
+Progress::~Progress() {
+  if (ApplicWindow) UStatusEndRange();
+}
+
+void Progress::reach(int position) {
+  if (ApplicWindow) UStatusSetPos(position);
+}
+
+void showEdit() {
+  if (isWatched()) PaintAlt();
+}
+
+void redraw() {
+  if (isWatched()) WinRedraw(1);
+}
+
+void post(int command) {
+  if (Ui) UPostCommand(command);
+}
+
+}  // namespace host

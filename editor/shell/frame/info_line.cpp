@@ -1,0 +1,317 @@
+// The line along the bottom of the frame: prompts of the running mode, help on menus, messages,
+// and a bar that shows how far long work has come.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <string>
+#include <thread>
+
+#include "editor/base/preferences.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/menus/menus.h"
+#include "platform/clock.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr Colour kGrey = rgb(0xC0, 0xC0, 0xC0);
+constexpr Colour kShade = rgb(0x7F, 0x7F, 0x7F);
+constexpr Colour kLight = rgb(255, 255, 255);
+constexpr Colour kGreen = rgb(0, 0x7F, 0);
+constexpr Colour kBarInk = kGrey ^ kGreen;  ///< inverts: a green bar with the text in grey
+constexpr int kBevel = 2;
+constexpr int kHoldTime = 1500;  ///< milliseconds
+
+enum Text { kNoWindow = 33901, kStarting = 33902, kReady = 33903 };
+
+struct Progress {
+  int total = 0;  ///< 0: there is no bar
+  int position = 0;
+};
+
+struct InfoLine {
+  WindowId window = nullptr;
+  std::string text;
+  int prompt = 0;  ///< message id
+  WindowId followed = nullptr;
+  int menuItem = 0;  ///< its help covers the text
+  int64_t heldAt = -kHoldTime;
+  int64_t beepedAt = -kHoldTime;
+  Progress progress;
+};
+InfoLine line;
+
+void repaintNow() {
+  if (!line.window) return;
+  invalidate(line.window);
+  updateWindow(line.window);
+}
+
+/// "Zoom in: Shows less of the board, in more detail (Hotkey is I)"
+std::string helpOn(int command) {
+  constexpr int kLongest = 255;
+  char text[kLongest + 1];
+  if (!LangTest(command, kLongest, text)) return {};
+  std::string help = text;
+  help.erase(std::min(help.find('|'), help.size()));
+  std::erase(help, '&');
+  if (LangTest(UMenuHelpId(command), kLongest, text))
+    help += std::string(": ") + text;
+  else
+    ComErrExpect(33972);
+  return help + UHotkeyText(command);
+}
+
+// ---------------------------------------------------------------- painting
+
+Rect insideBevel(const Rect& client) {
+  return {client.left + kBevel, client.top + kBevel, client.right - kBevel, client.bottom - kBevel};
+}
+
+int progressEdge(const Rect& client) {
+  const int64_t done = int64_t{client.width()} * line.progress.position / line.progress.total;
+  return std::min(client.left + kBevel + static_cast<int>(done), client.right - kBevel);
+}
+
+void paintProgress(Surface& surface, const Rect& client) {
+  if (line.progress.total == 0) return;
+  const Rect inside = insideBevel(client);
+  surface.rop(Rop::Xor);
+  surface.pen(PenStyle::None, 0, kBarInk);
+  surface.brush(BrushKind::Solid, kBarInk);
+  surface.rectangle(inside.left, inside.top, progressEdge(client), inside.bottom);
+  surface.rop(Rop::Copy);
+}
+
+void infoPaint(WindowId window) {
+  const Paint paint(window);
+  Surface& surface = surfaceOf(window);
+  const Rect client = clientRect(window);
+  surface.fill(client, kGrey);
+  UDrawBevel(0, surface, kBevel, client);
+  surface.textColour(rgb(0, 0, 0));
+  surface.background(kGrey, false);
+  const int indent = averageLetterWidth() + 3;
+  surface.clip(insideBevel(client));
+  surface.text(client.left + indent, client.top + kBevel,
+               line.menuItem ? helpOn(line.menuItem) : line.text);
+  paintProgress(surface, client);
+  surface.unclip();
+}
+
+// ---------------------------------------------------------------- the window
+
+intptr_t infoProcedure(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
+  constexpr int kLineHelp = 33905;
+  switch (message) {
+    case WM_PAINT:
+      infoPaint(window);
+      return 0;
+    case WM_DESTROY:
+      line.window = nullptr;
+      infoHeight = 0;
+      return 0;
+    case WM_SETCURSOR:
+      if (!helpPickMode) break;
+      USetCursor(kCursorHelp);
+      return 1;
+    case WM_LBUTTONDOWN:
+    case WM_RBUTTONDOWN:
+      if (!helpPickMode) {
+        invalidate(window);
+        return 0;
+      }
+      if (message == WM_LBUTTONDOWN)
+        helpOnPicked(kLineHelp);
+      else
+        setHelpPick(0);
+      return 0;
+    default:
+      break;
+  }
+  return defaultProcedure(window, message, wParam, lParam);
+}
+
+// ---------------------------------------------------------------- texts
+
+WinBlock* currentBlock() { return Ui ? Ui->block : nullptr; }
+
+template <size_t size>
+void copyInto(char (&to)[size], const std::string& text) {
+  std::snprintf(to, size, "%s", text.c_str());
+}
+
+bool isHeld() {
+  const int64_t now = milliseconds();
+  return now - line.heldAt < kHoldTime || (prefs.userClass > 0 && now - line.beepedAt < kHoldTime);
+}
+
+/// For beginners a beep is not enough.
+void showStatusBox(const char* text) {
+  constexpr int kShown = 1800;  ///< milliseconds
+  constexpr std::chrono::milliseconds kLook(10);
+  if (!hasDisplay()) return;
+  UMessageOpen("Vantry", 0);
+  UMessageSetText(text);
+  const int64_t end = milliseconds() + kShown;
+  // Whoever works on has read it.
+  while (milliseconds() < end && !AskInterrupt() && !pressWaiting())
+    std::this_thread::sleep_for(kLook);
+  UMessageClose();
+}
+
+}  // namespace
+
+int StatusInit() {
+  constexpr int kAroundText = 6;
+  if (DebugMode) OutStr("StatusInit");
+  if (line.text.empty()) line.text = LangStr(kStarting);
+  const int height = textHeight() + kAroundText;
+  const Rect client = clientRect(ApplicWindow);
+  const Rect place = {client.left, client.bottom - height, client.right, client.bottom};
+  if (line.window) {
+    moveWindow(line.window, place);
+  } else {
+    line.window = createChild(ApplicWindow, {.className = "ZibInfo",
+                                             .title = "Info",
+                                             .place = place,
+                                             .style = kOwnArrow,
+                                             .background = kGrey,
+                                             .procedure = infoProcedure});
+    if (!line.window) {
+      if (DebugMode) OutStr("StatusInit: can't create info window");
+      return 0;
+    }
+    showWindow(line.window);
+  }
+  infoHeight = height;
+  if (DebugMode) OutStr("StatusInit: Done");
+  return 1;
+}
+
+void UStatusText(const char* text) {
+  if (isHeld()) return;
+  std::string whole = text;
+  if (WinBlock* const block = currentBlock()) {
+    if (*block->promptPrefix) whole = std::string(block->promptPrefix) + "  " + text;
+    copyInto(block->status, whole);
+  }
+  if (!*text || !line.window || whole == line.text) return;
+  line.text = std::move(whole);
+  repaintNow();
+}
+
+void UStatusTextHold(const char* text) {
+  line.heldAt -= kHoldTime;  // what is to be held comes at once, even after a beep
+  line.beepedAt -= kHoldTime;
+  UStatusText(text);
+  line.heldAt = milliseconds();
+}
+
+void UStatusBeep(const char* text) {
+  if (DebugMode) {
+    OutStr("UStatusBeep");
+    OutStr(text);
+  }
+  UStatusTextHold(text);
+  if (!hasSwitch('b')) {
+    if (prefs.userClass > 0)
+      UBeep();
+    else
+      showStatusBox(text);
+  }
+  line.beepedAt = milliseconds();
+}
+
+void UStatusPrompt(int messageId) {
+  line.prompt = messageId;
+  if (WinBlock* const block = currentBlock()) block->prompt = messageId;
+  if (DebugMode) {
+    OutFormat("UStatusPrompt: %d", messageId);
+    OutStr("UStatusPrompt: Ready to fetch lang string");
+  }
+  line.text = LangStr(messageId);
+  if (DebugMode) OutStr(line.text.c_str());
+}
+
+void UStatusSetPrefix(const char* text) {
+  WinBlock* const block = currentBlock();
+  if (block)
+    copyInto(block->promptPrefix, text);
+  else
+    ComErrExpect(33979);
+}
+
+void UStatusFollowWindow(void* window) {
+  if (window && window == line.followed) return;
+  line.followed = window;
+  line.prompt = kReady;
+  line.text.clear();
+  WindowId const active = window ? nullptr : activeWindow();
+  if (!window && (!active || isMinimised(active))) {
+    line.text = LangStr(kNoWindow);
+  } else if (const WinBlock* block = WinBlockOf(window ? window : active)) {
+    line.prompt = block->prompt;
+    if (window) line.text = block->status;
+  } else if (active) {
+    ComErrInt(33986, 0);
+  }
+  line.menuItem = 0;
+  repaintNow();
+}
+
+// ---------------------------------------------------------------- help on menus
+
+void UStatusMenuHelp(int command) {
+  const int item = prefs.userClass > 1 ? 0 : command;
+  if (item == line.menuItem) return;
+  line.menuItem = item;
+  if (line.window) invalidate(line.window);
+}
+
+void UStatusClearMenuHelp() { UStatusMenuHelp(0); }
+
+// ---------------------------------------------------------------- progress
+
+void UStatusSetRange(int total) {
+  if (line.progress.total) ComErrInt(33972, total);
+  if (total <= 0) ComErrInt(33973, total);
+  line.progress = {total, 0};
+}
+
+void UStatusSetPos(int position) {
+  if (!line.progress.total) ComErrInt(33975, position);
+  if (position < 0 || position > line.progress.total) ComErrInt(33976, position);
+  if (!line.window) return;
+  const Rect client = clientRect(line.window);
+  const int before = progressEdge(client);
+  line.progress.position = position;
+  if (progressEdge(client) != before) repaintNow();
+}
+
+void UStatusEndRange() {
+  if (!line.progress.total) ComErrInt(33974, 0);
+  line.progress = {};
+  repaintNow();
+}
+
+// ---------------------------------------------------------------- frames that look raised
+
+void UDrawBevel(int raised, Surface& surface, int width, const Rect& around) {
+  const Colour upper = raised ? kLight : kShade;
+  const Colour lower = raised ? kShade : kLight;
+  for (int inset = 0; inset < width; ++inset) {
+    const int left = around.left + inset, right = around.right - 1 - inset;
+    const int top = around.top + inset, bottom = around.bottom - 1 - inset;
+    surface.pen(PenStyle::Solid, 1, upper);
+    surface.moveTo(left, bottom);
+    surface.lineTo(left, top);
+    surface.lineTo(right, top);
+    surface.pen(PenStyle::Solid, 1, lower);
+    surface.lineTo(right, bottom);
+    surface.lineTo(left, bottom);
+  }
+}

@@ -1,0 +1,199 @@
+// What follows the pointer: coordinates, grid and layer in the toolbar, and in the line along the
+// bottom how far things have moved and how the placement or the router is doing.
+#include <cmath>
+#include <cstdio>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+enum ToolbarField { kFieldX = 1, kFieldY = 2, kFieldLayer = 3, kFieldGrid = 4 };
+
+enum Text {
+  kPinOf = 56644,
+  kMoved = 56645,
+  kLengthChange = 56672,
+  kTotalLength = 56673,
+  kMemory = 56681,
+  kStrategy = 56682,
+  kPass = 56684,
+  kRouted = 56686,
+  kRemaining = 56687,
+};
+
+template <class... Values>
+void append(std::string& line, int message, Values... values) {
+  char text[512];
+  std::snprintf(text, sizeof text, LangStr(message), values...);
+  line += text;
+}
+
+std::string inUserUnits(int length) { return UiUnitsFromBase(length); }
+
+// ---------------------------------------------------------------- the grid
+
+int gridOfTool(const dbView& header) {
+  switch (Ui->tool) {
+    case kComponentTool:
+    case kPinTool:
+    case kPinSwapTool:
+    case kConnectionTool:
+      return header.placementGridX;
+    case kObstacleTool:
+    case kErrorTool:
+    case kTextTool:
+    case kMatrixTool:
+      return header.detailGridX;
+    default:
+      return gridDoubled && !DebugMode ? header.routingGrid / 2 : header.routingGrid;
+  }
+}
+
+// ---------------------------------------------------------------- what is being edited
+
+bool isOutlineWithoutCorners(const AltEntry& entry) {
+  return entry.view.kind == kKindObstacle &&
+         static_cast<const DbObs*>(entry.record)->cornerCount == 0;
+}
+
+void appendMove(std::string& line) {
+  const int distance = static_cast<int>(std::hypot(double{1} * Ui->movedX, Ui->movedY));
+  append(line, kMoved, inUserUnits(Ui->movedX).c_str(), inUserUnits(Ui->movedY).c_str(),
+         inUserUnits(distance).c_str());
+}
+
+void appendPin(std::string& line, const DbComp& component, int pin) {
+  const auto footprint = std::make_unique<DbSym>();
+  AltGet(kKindFootprint, component.footprint, footprint.get());
+  if (pin <= footprint->padCount) append(line, kPinOf, NameStr(footprint->pad[pin].pinName));
+}
+
+// ---------------------------------------------------------------- lengths of the placement
+
+/// Inches or centimetres.
+double forDisplay(double length) {
+  constexpr double kCentimetresPerInch = 2.54;
+  const dbView header = boardHeader();
+  const double inches = length * header.baseUnitInches;
+  return header.flags & kBoardMetric ? inches * kCentimetresPerInch : inches;
+}
+
+struct PlacementLength {
+  double total = 0;                ///< of the board, while it is not stale
+  double change = 0;               ///< by the running move, to be added when it ends
+  std::optional<double> baseline;  ///< of what is dragged, when the move began
+};
+PlacementLength placementLength;
+
+/// The connections must lead where the components are now.
+void repairConnections() {
+  dbView header = boardHeader();
+  if (!(header.flags & kPendingConnections) || AltGetDepth() > 0) return;
+  header.flags |= kPendingReconnect;
+  DbPut(&header);
+  DbRepair();
+}
+
+double boardLength() {
+  const dbView header = boardHeader();
+  double sum = 0;
+  for (int id = 1; id <= header.connectionCount; ++id) {
+    const auto* connection = static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
+    for (int i = 1; connection && i < connection->cornerCount; ++i) {
+      const DbCrn &from = connection->corner[i - 1], &to = connection->corner[i];
+      sum += DistPointPoint(from.x, from.y, to.x, to.y);
+    }
+  }
+  return sum;
+}
+
+}  // namespace
+
+void UiUpdateCoords(std::string& line) {
+  const dbView header = boardHeader();
+  const std::string x = inUserUnits(Ui->snappedX - header.datumX);
+  const std::string y = inUserUnits(Ui->snappedY - header.datumY);
+  ToolbarSetField(kFieldX, x.c_str(), 0);
+  ToolbarSetField(kFieldY, y.c_str(), 0);
+  line += " [" + x + "," + y + "]";
+
+  if (AltGetDepth() == 0 || AltGetMax() == 0) return;
+  const AltEntry* const first = AltLoadPtr(1);
+  if (isOutlineWithoutCorners(*first)) return;
+  appendMove(line);
+  if (first->view.kind == kKindComponent && first->view.key2 > 0)
+    appendPin(line, *static_cast<const DbComp*>(first->record), first->view.key2);
+}
+
+double UiConnLengthSum() {
+  double sum = 0;
+  for (int i = 0; i < dragLineCount(); ++i) {
+    const DragLine dragged = dragLine(i);
+    sum += DistPointPoint(dragged.x1, dragged.y1, dragged.x2, dragged.y2);
+  }
+  return sum;
+}
+
+void UiUpdatePlaceStats(std::string& line) {
+  PlacementLength& length = placementLength;
+  if (AltGetDepth() > 0) {
+    if (Ui->tool != kComponentTool) return;
+    const double dragged = UiConnLengthSum();
+    if (!length.baseline) length.baseline = dragged;
+    length.change = dragged - *length.baseline;
+    return append(line, kLengthChange, forDisplay(length.change));
+  }
+  length.baseline.reset();
+  if (totalLengthStale) {
+    repairConnections();
+    length.total = boardLength();
+    totalLengthStale = 0;
+  } else {
+    length.total += length.change;
+  }
+  length.change = 0;
+  append(line, kTotalLength, forDisplay(length.total));
+}
+
+namespace {
+
+void appendRouting(std::string& line, int strategyEntry) {
+  constexpr int kPasses = 4;
+  if (!UrState) return;
+  if (strategyEntry > 0) {
+    DbSf strategy;
+    SfGet(&strategy);
+    append(line, kStrategy, strategy.name);
+  }
+  if (UrState->phase >= 1 && UrState->phase <= kPasses) append(line, kPass, int{UrState->phase});
+  if (UrState->routed > 0) append(line, kRouted, int{UrState->routed});
+  if (UrState->remaining > 0) append(line, kRemaining, int{UrState->remaining});
+}
+
+}  // namespace
+
+void UiUpdateStatus() {
+  constexpr int kPerUnit = 1000;
+  const dbView header = boardHeader();
+  if (!header.loaded || !Ui) return;
+  ToolbarSetField(kFieldGrid, UiUnitsFromBase(gridOfTool(header)), 0);
+  ToolbarSetField(kFieldLayer, std::to_string(Ui->layer).c_str(), 0);
+
+  std::string line;
+  UiUpdateCoords(line);
+  if (Ui->kind == kPlaceWindow) UiUpdatePlaceStats(line);
+  if (Ui->kind == kRouteWindow) appendRouting(line, header.strategyEntry);
+  if (AltGetDepth() == 0)
+    append(line, kMemory, static_cast<int>(HeapUsed() / kPerUnit),
+           static_cast<int>(HeapAvail() / kPerUnit));
+  UStatusText(line.c_str());
+}

@@ -1,0 +1,239 @@
+#include "editor/shell/library/footprint_library.h"
+
+#include <memory>
+
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/scopes.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+#include "zibdb.h"
+#include "zibdb/database_visit.h"
+#include "zibdb/footprint_preview.h"
+#include "zibdb/path_buffer.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+bool refuse(const std::string& text) {
+  UMessage(text.c_str());
+  return false;
+}
+
+/// A library's own database, active while it lives.
+class LibraryFile {
+ public:
+  explicit LibraryFile(const std::string& path) : path_(path) {
+    if (DbLoadExtended(path.c_str(), 0) == 1) database_ = GetActiveDatabase();
+  }
+  ~LibraryFile() {
+    if (!database_) return;
+    SetActiveDatabase(database_);
+    DeleteActiveDatabase();
+  }
+  LibraryFile(const LibraryFile&) = delete;
+  LibraryFile& operator=(const LibraryFile&) = delete;
+
+  int database() const { return database_; }
+  bool save() { return saveAs(path_); }
+  bool saveAs(const std::string& path) {
+    changeHeader([&](dbView& header) { header.marks |= kMarkLibrary; });
+    return DbSave(path.c_str(), 0) == 1;
+  }
+
+ private:
+  const DatabaseVisit visit_;
+  std::string path_;
+  int database_ = 0;
+};
+
+/// Null when the file must not be changed this way.
+std::unique_ptr<LibraryFile> openToChange(const std::string& path) {
+  if (isOpenElsewhere(path)) return nullptr;
+  auto library = std::make_unique<LibraryFile>(path);
+  if (!library->database()) {
+    refuse("Unable to open library '" + path + "'");
+    return nullptr;
+  }
+  constexpr int kNetsOfDesign = 2;
+  if (boardHeader().netCount < kNetsOfDesign) return library;
+  refuse(
+      "Cannot modify an existing Vantry design this way.\n Please edit the design "
+      "directly.");
+  return nullptr;
+}
+
+bool isMetric(int database) {
+  const DatabaseVisit visit;
+  SetActiveDatabase(database);
+  return boardHeader().flags & kBoardMetric;
+}
+
+bool agreeInUnits(int footprint, int library) {
+  const bool metric = isMetric(footprint);
+  if (metric == isMetric(library)) return true;
+  return UAskYesNo(metric ? "Attempting to save metric part into english database. Proceed with "
+                            "conversion?"
+                          : "Attempting to save english part into metric database. Proceed with "
+                            "conversion?");
+}
+
+void deleteDrawingOf(int owner) {
+  const dbView header = boardHeader();
+  for (int id = header.obstacleCount; id > 0; --id)
+    if (ObsGetPtr(id)->owner == owner) ObsDelete(id);
+  for (int id = header.textCount; id > 0; --id) {
+    DbText text;
+    TextGet(id, &text);
+    if (text.owner == owner) TextDelete(id);
+  }
+}
+
+/// With the components made of it.
+void removeFootprint(const std::string& name) {
+  const int footprint = SymFind(name.c_str());
+  if (!footprint) return;
+  const dbView header = boardHeader();
+  for (int id = header.componentCount; id > 0; --id) {
+    if (CompGetPtr(id)->footprint != footprint) continue;
+    deleteDrawingOf(-id);
+    CompDelete(id);
+  }
+  deleteDrawingOf(footprint);
+  SymDelete(footprint);
+}
+
+std::string nameOfFirst(int database) {
+  const DatabaseVisit visit;
+  SetActiveDatabase(database);
+  const ScratchSym head;
+  SymGetHeader(1, head.get());
+  return NameStr(head->name);
+}
+
+void deleteNetsAndPadstacks() {
+  const dbView header = boardHeader();
+  for (int id = header.netCount; id > 0; --id) NetDelete(id);
+  for (int id = header.padstackCount; id > header.viaPadstackCount; --id) ThruDelete(id);
+}
+
+// ---------------------------------------------------------------- libraries of older versions
+
+constexpr int kOldestWritten = 7;
+constexpr int kHelpOnConversion = 62206;
+
+enum ControlId { kCancel = 2, kConvert = 1035, kHelp = 3001 };
+
+const platform::DialogSpec& conversionLayout() {
+  using enum platform::ControlKind;
+  constexpr unsigned kStop = platform::kTabStop;
+  static const platform::DialogSpec spec = {
+      .title = "Library Conversion Warning",
+      .place = {0, 0, 240, 70},
+      .font = platform::DialogFont::Small,
+      .centred = true,
+      .controls = {
+          {Static,
+           0,
+           {10, 10, 230, 20},
+           -1,
+           "Attempting to save footprint into older version "
+           "library."},
+          {Button,
+           platform::kDefaultButton | kStop,
+           {10, 25, 230, 41},
+           kConvert,
+           "&Save modified library with new name"},
+          {Button, platform::kPushButton | kStop, {65, 48, 115, 64}, kCancel, "Cancel"},
+          {Button, platform::kPushButton | kStop, {125, 48, 175, 64}, kHelp, "&Help"},
+      }};
+  return spec;
+}
+
+/// The path of the copy; empty when there is none.
+std::string copyInNewForm(const std::string& library) {
+  const std::string path = askNewLibrary(withEnding(library, ".llb"));
+  if (path.empty() || isOpenElsewhere(path)) return "";
+  const WaitCursor wait;
+  LibraryFile old(library);
+  if (!old.database()) {
+    refuse("Failed to load original library file '" + library + "'.\n");
+    return "";
+  }
+  if (old.saveAs(path)) return path;
+  refuse("Failed to create new library file '" + path + "'.\n");
+  return "";
+}
+
+}  // namespace
+
+bool storeFootprint(int database, const std::string& former, const std::string& path) {
+  const WaitCursor wait;
+  const auto library = openToChange(path);
+  if (!library || !agreeInUnits(database, library->database())) return false;
+  removeFootprint(former);
+  removeFootprint(nameOfFirst(database));
+  const bool isStored = DbCopyFootprint(database, 1, library->database(), 0) && library->save();
+  return isStored || refuse("Unable to save library '" + path + "'");
+}
+
+bool deleteFootprint(const std::string& name, const std::string& path) {
+  const WaitCursor wait;
+  const auto library = openToChange(path);
+  if (!library) return false;
+  removeFootprint(name);
+  return library->save() || refuse("Unable to save library '" + path + "'");
+}
+
+bool hasFootprint(const std::string& name, const std::string& path) {
+  const LibraryFile library(path);
+  return library.database() && SymFind(name.c_str());
+}
+
+bool createLibrary(int database, const std::string& path) {
+  const WaitCursor wait;
+  {
+    const DatabaseVisit visit;
+    SetActiveDatabase(database);
+    if (DbSave(path.c_str(), 0) != 1) return refuse("Failed save library file '" + path + "'.\n");
+  }
+  LibraryFile library(path);
+  if (library.database()) {
+    emptyActiveDatabase();
+    deleteNetsAndPadstacks();
+    if (library.save()) return true;
+  }
+  platform::removeFile(path);
+  return refuse("Failed save library file '" + path + "'.\n");
+}
+
+std::string changeableLibrary(void* owner, const std::string& library) {
+  int major = 0, minor = 0;
+  if (!DbLoadVersion(library.c_str(), &major, &minor) || major >= kOldestWritten) return library;
+  std::string copy;
+  platform::runDialog(owner, conversionLayout(),
+                      [&](void* dialog, int message, intptr_t wParam, intptr_t) -> intptr_t {
+                        const int id =
+                            message == platform::WM_COMMAND ? platform::controlOf(wParam) : 0;
+                        if (id == kHelp) UHelpContext(kHelpOnConversion);
+                        if (id == kConvert) copy = copyInNewForm(library);
+                        const bool ends = id == kCancel || message == platform::WM_CLOSE;
+                        if (ends || !copy.empty()) platform::endDialog(dialog, !ends);
+                        return 0;
+                      });
+  return copy;
+}
+
+std::string askNewLibrary(const std::string& offered) {
+  const std::string kept = SaveFilename;
+  writePath(SaveFilename, offered);
+  const bool isChosen = UAskSaveFile("Create New Library", "Library|*.llb", ".llb") == 1;
+  const std::string path = isChosen ? SaveFilename : "";
+  writePath(SaveFilename, kept);
+  return path;
+}
+
+bool isOpenElsewhere(const std::string& path) {
+  if (!FindDatabaseName(path.c_str())) return false;
+  UMessage("A database is loaded with the same name.");
+  return true;
+}

@@ -1,0 +1,275 @@
+#include "editor/shell/library/library_manager.h"
+
+#include <utility>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_commands.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager_parts.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/shell/scopes.h"
+#include "platform/dialogs.h"
+#include "zibdb.h"
+
+using namespace library_manager;
+using platform::WindowId;
+
+namespace {
+
+constexpr char kDenied[] = "Inter-tool request denied in library manager.";
+constexpr char kReallyClose[] = "Close Library Manager?";
+constexpr int kWidth = 36 * 8;                   ///< 36 letters, in pixels
+constexpr int kPlaceBeside = platform::WM_USER;  ///< message, sent once the frame has its layout
+constexpr int kGreyed[] = {cmd::kReports, cmd::kWindowPicker,
+                           cmd::kStrategyPicker};  ///< while the manager is open
+
+/// Its controls for a client area of that size, in pixels.
+std::vector<platform::Control> layout(int width, int height) {
+  using enum platform::ControlKind;
+  constexpr unsigned kStop = platform::kTabStop, kPush = platform::kPushButton | kStop;
+  constexpr int kGap = 8, kCaption = 20, kButton = 26, kRow = kButton + 6;
+  const int left = 2 * kGap, right = width - 2 * kGap, middle = width / 2;
+  const int parting = height * 2 / 5;  // libraries above, footprints below
+  const int addRow = parting - kGap - kRow;
+  const int lastRow = height - kGap - kRow, saveRow = lastRow - kRow, newRow = saveRow - kRow;
+  const auto button = [&](int id, int from, int to, int top, const char* text) {
+    return platform::Control{Button, kPush, {from, top, to, top + kButton}, id, text};
+  };
+  return {
+      {Button,
+       platform::kGroupFrame,
+       {kGap, kGap, width - kGap, parting},
+       kLibrariesFrame,
+       "Libraries"},
+      {ListBox,
+       platform::kExtendedSelection | kStop,
+       {left, kGap + kCaption, right, addRow - kGap},
+       kLibraries,
+       ""},
+      button(kAdd, left, middle - 3, addRow, "Add..."),
+      button(kRemove, middle + 3, right, addRow, "Remove"),
+      {Button,
+       platform::kGroupFrame,
+       {kGap, parting + kGap, width - kGap, height - kGap},
+       kFootprintsFrame,
+       "Footprints"},
+      {ComboBox,
+       platform::kSimpleCombo | kStop,
+       {left, parting + kGap + kCaption, right, newRow - kGap},
+       kFootprints,
+       ""},
+      button(kCreate, left, right, newRow, "Create New Footprint..."),
+      button(kSave, left, middle - 3, saveRow, "Save"),
+      button(kSaveAs, middle + 3, right, saveRow, "Save As..."),
+      button(kDelete, left, right, lastRow, "Delete Footprint"),
+  };
+}
+
+void onControl(int id, platform::Notice notice) {
+  if (helpPickMode) return helpOnPicked(id);
+  if (notice == platform::kChosen) {
+    if (id == kLibraries) scanFootprints();
+    if (id == kFootprints) openFootprint(platform::selectedEntry(manager->window, kFootprints));
+    return;
+  }
+  if (notice != platform::kClicked) return;
+  if (id == kAdd) addLibraries();
+  if (id == kRemove) removeLibraries();
+  if (id == kCreate) createFootprint();
+  if (id == kSave) save();
+  if (id == kSaveAs) saveAs();
+  if (id == kDelete) deleteSelected();
+}
+
+/// Over the left part of the area in which the other windows live.
+platform::Rect managerPlace() {
+  const platform::Rect client = platform::clientRect(ClientWindow);
+  const platform::Point corner = platform::toScreen(ClientWindow, {0, 0});
+  return {corner.x, corner.y, corner.x + kWidth, corner.y + client.bottom};
+}
+
+/// The manager and the library window share that area.
+void placeBeside() {
+  platform::moveWindow(manager->window, managerPlace());
+  WindowId const view = windowOfKind(kLibraryWindow);
+  if (!view || platform::isMinimised(view) || platform::isMaximised(view)) return;
+  const platform::Rect client = platform::clientRect(ClientWindow);
+  platform::moveWindow(view, {kWidth, 0, client.right, client.bottom});
+}
+
+void closeOnRequest() {
+  if (!UAskOkCancel(kReallyClose) || !LibManClose()) return;
+  postToFrame(kDesignWindow);
+}
+
+intptr_t LibraryManagerProc(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
+  if (!manager || manager->window != window)
+    return platform::defaultProcedure(window, message, wParam, lParam);
+  switch (message) {
+    case platform::WM_COMMAND:
+      if (platform::controlOf(wParam) == cmd::kExit) return LibManClose();
+      onControl(platform::controlOf(wParam), platform::noticeOf(wParam));
+      return 0;
+    case platform::WM_CLOSE:
+      closeOnRequest();
+      return 0;
+    case kPlaceBeside:
+      placeBeside();
+      return 0;
+    case platform::WM_SIZE: {
+      const platform::Rect all = platform::clientRect(window);
+      for (const platform::Control& control : layout(all.right, all.bottom))
+        platform::moveControl(window, control.id, control.place);
+      return 0;
+    }
+    default:
+      return platform::defaultProcedure(window, message, wParam, lParam);
+  }
+}
+
+void openWindow() {
+  manager->window = platform::createPopup(ApplicWindow, {.className = "VANTRY_LIBMAN",
+                                                         .title = "Library Manager",
+                                                         .place = managerPlace(),
+                                                         .background = platform::rgb(239, 239, 239),
+                                                         .procedure = LibraryManagerProc});
+  const platform::Rect all = platform::clientRect(manager->window);
+  for (const platform::Control& control : layout(all.right, all.bottom))
+    platform::addControl(manager->window, control);
+}
+
+void showManager(bool shown) {
+  if (platform::isVisible(manager->window) != shown) platform::showWindow(manager->window, shown);
+}
+
+/// The person works on the footprint, or on the board.
+void follow(bool footprint) {
+  showManager(footprint);
+  if (manager->usesOwn == footprint) return;
+  useDatabase(footprint);
+  clearProbe();
+  WinRedrawAll();
+}
+
+int filterCommand(int command, intptr_t lParam) {
+  switch (command) {
+    case 1:
+    case cmd::kNetlistArrived:
+      UMessage(kDenied);
+      return 1;
+    case cmd::kShowLibraryManager:
+      showManager(lParam == 1);
+      return 1;
+    case cmd::kBackup:
+    case cmd::kSave:
+      if (!manager->usesOwn) return 0;
+      save();
+      return 1;
+    case cmd::kSaveAs:
+      if (!manager->usesOwn) return 0;
+      saveAs();
+      return 1;
+    case cmd::kOpen:
+    case cmd::kNew:
+    case cmd::kExit:
+    case cmd::kCloseAll:
+      return !LibManClose();  // the frame goes on when the person does
+    case kLibraryWindow:
+      if (!manager->usesOwn) return 0;
+      closeOnRequest();
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+int CreateLibraryManager() {
+  if (manager) return kWidth;
+  endTool();
+  char path[kPathSize];
+  if (!SwFindFile(kEnglishTemplate, path)) {
+    UMessage("Failed to find library template.");
+    return 0;
+  }
+  if (!isBoardLoaded()) NewUntitledBoard();  // the manager needs a board to give back
+  manager = std::make_unique<Manager>();
+  openWindow();
+  if (!emptyScratch(kEnglishTemplate)) {
+    platform::destroyWindow(manager->window);
+    manager.reset();
+    return 0;
+  }
+  relist({}, "");
+  for (const int command : kGreyed) UMenuSetState(command, kMenuGreyed);
+  platform::showWindow(manager->window);
+  platform::postMessage(manager->window, kPlaceBeside);
+  return kWidth;
+}
+
+void* LibManWindow() { return manager ? manager->window : nullptr; }
+int LibManIsOpen() { return manager != nullptr; }
+int LibManUsesOwnDb() { return manager && manager->usesOwn; }
+
+int LibManClose() {
+  if (!manager) return 1;
+  if (!offerToSave()) return 0;
+  const bool viewIsGoing = manager->viewIsGoing;
+  useDatabase(false);
+  // What ends now must not find the manager open.
+  const std::unique_ptr<Manager> closing = std::move(manager);
+  closing->scratch.close();
+  for (const int command : kGreyed) UMenuSetState(command, kMenuEnabled);
+  clearProbe();
+  UStatusSetPrefix("");
+  if (WindowId const view = viewIsGoing ? nullptr : windowOfKind(kLibraryWindow))
+    platform::destroyWindow(view);
+  platform::destroyWindow(closing->window);
+  WinRedrawAll();
+  return 1;
+}
+
+int LibManFrameFilter(void*, int message, intptr_t wParam, intptr_t lParam) {
+  if (!manager) return 0;
+  if (message == platform::WM_TIMER) return 1;  // the backup would be one of the footprint
+  if (message == platform::WM_SIZE) platform::postMessage(manager->window, kPlaceBeside);
+  if (message != platform::WM_COMMAND) return 0;
+  return filterCommand(static_cast<int>(wParam & 0xFFFF), lParam);
+}
+
+int LibManChildHook(void* window, int message, intptr_t wParam, intptr_t) {
+  const WinBlock* const block = WinBlockOf(window);
+  if (!manager || !block) return 0;
+  const bool isLibrary = block->record.kind == kLibraryWindow;
+  switch (message) {
+    case platform::WM_DESTROY:
+      if (isLibrary) manager->viewIsGoing = true;
+      return 0;
+    case platform::WM_CLOSE:
+      if (isLibrary) closeOnRequest();
+      return isLibrary;
+    case platform::WM_SIZE:
+      if (isLibrary && platform::isMinimised(window)) showManager(false);
+      return 0;
+    case platform::WM_COMMAND:
+      if ((wParam & 0xFFFF) != IDM_ALLOC) return 0;
+      [[fallthrough]];
+    case platform::WM_PAINT:
+      if (!platform::isMinimised(window) && activeWindow() == window) follow(isLibrary);
+      return 0;
+    default:
+      return 0;
+  }
+}
+
+int LibManDenyRequest() {
+  static bool isTelling = false;
+  if (!LibManUsesOwnDb()) return 0;
+  if (isTelling) return 1;
+  const Meanwhile<bool> telling(isTelling, true);
+  UMessage(kDenied);
+  return 1;
+}

@@ -1,0 +1,325 @@
+// The work of the library manager: footprints are loaded from the bound libraries into a database
+// of its own, edited there and saved back.
+#include <algorithm>
+#include <utility>
+
+#include "editor/base/preferences.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/outside.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/library/blank_footprint.h"
+#include "editor/shell/library/footprint_dialogs.h"
+#include "editor/shell/library/footprint_library.h"
+#include "editor/shell/library/library_manager_parts.h"
+#include "editor/shell/scopes.h"
+#include "editor/views/views.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+#include "zibdb.h"
+#include "zibdb/bound_libraries.h"
+#include "zibdb/database_visit.h"
+#include "zibdb/footprint_list.h"
+#include "zibdb/scratch.h"
+
+namespace library_manager {
+
+std::unique_ptr<Manager> manager;
+
+namespace {
+
+constexpr size_t kMostLibraries = 250;
+
+std::string currentPath() {
+  return manager->current == kNoLibrary ? "" : manager->libraries[manager->current];
+}
+
+// ---------------------------------------------------------------- the edited footprint
+
+/// The edited footprint is another one now.
+void showFootprint() {
+  useDatabase(true);
+  clearProbe();
+  DbCalcMinMax();
+  forgetChanges();
+  UStatusSetPrefix(manager->footprint.c_str());
+  WinRedrawAll();
+  postToFrame(cmd::kZoomAll);
+}
+
+/// Empty when the person has deleted it.
+std::string editedName() {
+  if (boardHeader().footprintCount == 0) return "";
+  const ScratchSym head;
+  SymGetHeader(1, head.get());
+  return NameStr(head->name);
+}
+
+void renameEdited(const std::string& name) {
+  const ScratchSym footprint;
+  SymGet(1, footprint.get());
+  footprint->name = NameCreate(name.c_str());
+  SymPut(1, footprint.get());
+}
+
+// ---------------------------------------------------------------- the two lists
+
+std::vector<std::string> selectedLibraries() {
+  std::vector<std::string> selected;
+  for (size_t i = 0; i < manager->libraries.size(); ++i)
+    if (platform::isEntrySelected(manager->window, kLibraries, static_cast<int>(i)))
+      selected.push_back(manager->libraries[i]);
+  return selected;
+}
+
+bool isListed(const std::string& path) {
+  return std::any_of(manager->libraries.begin(), manager->libraries.end(),
+                     [&](const std::string& known) { return platform::sameName(known, path); });
+}
+
+/// After a library was written, which may be one that nobody has bound yet.
+void relistWith(const std::string& path, const std::string& current) {
+  std::vector<std::string> selected = selectedLibraries();
+  if (!isListed(path)) {
+    if (manager->libraries.size() >= kMostLibraries)
+      UMessage(
+          ("A maximum of " + std::to_string(kMostLibraries) + " libraries is allowed.").c_str());
+    else
+      bindLibraries({path}, manager->libraries);
+    selected.push_back(path);
+  }
+  relist(selected, current);
+}
+
+FootprintPlace placeOf(int entry) {
+  const auto library = platform::entryData(manager->window, kFootprints, entry);
+  return {platform::entryText(manager->window, kFootprints, entry),
+          manager->libraries[static_cast<size_t>(library)]};
+}
+
+// ---------------------------------------------------------------- saving
+
+bool hasFootprintToSave() {
+  useDatabase(true);
+  if (!manager->footprint.empty() && !editedName().empty()) return true;
+  UMessage("No footprint to save.");
+  return false;
+}
+
+void savedTo(const std::string& library) {
+  useDatabase(true);
+  forgetChanges();
+  manager->footprint = editedName();
+  UStatusSetPrefix(manager->footprint.c_str());
+  relistWith(library, library);
+}
+
+void closeSheets() {
+  for (platform::WindowId const window : platform::childrenOf(ClientWindow)) {
+    const WinBlock* const block = platform::isWindow(window) ? WinBlockOf(window) : nullptr;
+    if (block && !block->record.graphic) platform::destroyWindow(window);
+  }
+}
+
+}  // namespace
+
+void useDatabase(bool own) {
+  if (own && !manager->usesOwn) {
+    checkEnvironment();  // a doubled grid and an enlarged map are the board's alone
+    forgetEnvironment();
+  }
+  manager->usesOwn = own;
+  drawSettings.editsLibrary = own;
+  SetActiveDatabase(own ? manager->scratch.database() : BoardDb);
+  trueWidthOnNewBoard();
+}
+
+bool emptyScratch(const char* from) {
+  const bool isLoaded = manager->scratch.loadTemplate(from);
+  useDatabase(isLoaded);
+  return isLoaded;
+}
+
+void endTool() {
+  UEndCommand();
+  UiRouteCommand(IDM_LET_GO);
+}
+
+void clearProbe() {
+  if (Ui) Ui->probed = {};
+  HighlightLastClear();
+}
+
+// ---------------------------------------------------------------- libraries
+
+void relist(const std::vector<std::string>& selected, const std::string& current) {
+  manager->libraries = boundLibraries();
+  if (manager->libraries.size() > kMostLibraries) manager->libraries.resize(kMostLibraries);
+  manager->current = kNoLibrary;
+  platform::clearEntries(manager->window, kLibraries);
+  for (const std::string& path : manager->libraries) {
+    const int entry = platform::addEntry(manager->window, kLibraries, libraryTitle(path));
+    if (std::find(selected.begin(), selected.end(), path) != selected.end())
+      platform::setEntrySelected(manager->window, kLibraries, entry, true);
+    if (path == current) manager->current = entry;
+  }
+  scanFootprints();
+}
+
+/// The footprints of all selected libraries, by name.
+void scanFootprints() {
+  const BusyCursor busy;
+  std::vector<ListedFootprint> found;
+  for (size_t i = 0; i < manager->libraries.size(); ++i) {
+    const int library = static_cast<int>(i);
+    if (!platform::isEntrySelected(manager->window, kLibraries, library)) continue;
+    const std::string& path = manager->libraries[i];
+    UStatusText(("Scanning library '" + path + "'...").c_str());
+    const DatabaseVisit visit;
+    if (!DbLoadFpNames(path.c_str())) continue;
+    addFootprints(library, found);
+    DeleteActiveDatabase();
+  }
+  sortByName(found);
+  platform::clearEntries(manager->window, kFootprints);
+  for (const ListedFootprint& footprint : found)
+    platform::addEntry(manager->window, kFootprints, footprint.name, footprint.library);
+  UStatusText("All footprints scanned.");
+}
+
+void addLibraries() {
+  endTool();
+  const std::vector<std::string> added = askForLibraries(manager->libraries);
+  if (added.empty()) return;
+  const size_t count = manager->libraries.size() + added.size();
+  if (count > kMostLibraries) {
+    char text[160];
+    std::snprintf(text, sizeof text,
+                  "A maximum of %zu libraries is allowed.\nAdding %zu more will exceed the limit "
+                  "by %zu.",
+                  kMostLibraries, added.size(), count - kMostLibraries);
+    return UMessage(text);
+  }
+  const std::string current = currentPath();
+  bindLibraries(added, manager->libraries);
+  relist(added, current);
+}
+
+void removeLibraries() {
+  constexpr size_t kMostNamed = 6;
+  const std::vector<std::string> selected = selectedLibraries();
+  if (selected.empty()) return UMessage("You must first select a library.");
+  std::string question = "Are you sure you want to remove the following libraries?\n";
+  for (size_t i = 0; i < std::min(selected.size(), kMostNamed); ++i)
+    question += libraryTitle(selected[i]) + "\n";
+  if (selected.size() > kMostNamed) question += "...\n";
+  if (!UAskYesNo(question.c_str())) return;
+  const std::string current = currentPath();
+  unbindLibraries(selected);
+  relist({}, current);
+  useDatabase(true);
+}
+
+// ---------------------------------------------------------------- footprints
+
+void openFootprint(int entry) {
+  const auto [name, path] = placeOf(entry);
+  if (!offerToSave()) return;
+  const BusyCursor busy;
+  if (!manager->scratch.loadFrom(path.c_str(), name.c_str())) {
+    UMessage("Failed to load footprint.");
+    manager->footprint.clear();
+    manager->current = kNoLibrary;
+    if (emptyScratch(kEnglishTemplate)) showFootprint();
+    return;
+  }
+  const auto found = std::find(manager->libraries.begin(), manager->libraries.end(), path);
+  manager->current = static_cast<int>(found - manager->libraries.begin());
+  manager->footprint = name;
+  showFootprint();
+}
+
+void createFootprint() {
+  closeSheets();
+  if (void* const generator = arrayGeneratorWindow()) return platform::raiseWindow(generator);
+  if (!offerToSave()) return;
+  const auto wanted = askNewFootprint(manager->window, hasArrayGenerator());
+  if (!wanted || !emptyScratch(wanted->isMetric ? "template.met" : kEnglishTemplate)) return;
+  manager->current = kNoLibrary;
+  manager->footprint = wanted->name;
+  platform::selectEntry(manager->window, kFootprints, -1);
+  showFootprint();
+  if (wanted->isArray)
+    runArrayGenerator(wanted->name.c_str());
+  else
+    makeBlankFootprint(wanted->name.c_str());  // which is a change that nobody has saved
+}
+
+void deleteSelected() {
+  const int entry = platform::selectedEntry(manager->window, kFootprints);
+  if (entry < 0) return;
+  endTool();
+  const auto [name, path] = placeOf(entry);
+  const std::string question =
+      "Are you sure you want to remove '" + name + "' from library\n'" + path + "'?";
+  if (!UAskYesNo(question.c_str())) return;
+  const std::string changed = changeableLibrary(manager->window, path);
+  if (changed.empty() || !deleteFootprint(name, changed)) return;
+  const bool isEdited = path == currentPath() && name == manager->footprint;
+  relistWith(changed, isEdited ? "" : currentPath());
+  if (!isEdited) return;
+  manager->footprint.clear();
+  if (emptyScratch(kEnglishTemplate)) showFootprint();
+}
+
+bool saveAs() {
+  endTool();
+  if (!hasFootprintToSave()) return false;
+  const auto place = askFootprintPlace(manager->window, manager->scratch.database(),
+                                       manager->footprint, manager->libraries, currentPath());
+  if (!place) return false;
+  const std::string before = editedName();
+  if (before != place->name) renameEdited(place->name);
+  if (!storeFootprint(manager->scratch.database(), place->name, place->library)) {
+    if (before != place->name) renameEdited(before);
+    return false;
+  }
+  savedTo(place->library);
+  ViewRepaintAll();
+  return true;
+}
+
+bool save() {
+  endTool();
+  if (!hasFootprintToSave()) return false;
+  if (manager->current == kNoLibrary) return saveAs();
+  const std::string library = changeableLibrary(manager->window, currentPath());
+  if (library.empty() || !storeFootprint(manager->scratch.database(), manager->footprint, library))
+    return false;
+  savedTo(library);
+  return true;
+}
+
+bool offerToSave() {
+  endTool();
+  if (!manager->scratch.database()) return true;
+  useDatabase(true);
+  if (!boardHeader().modified) return true;
+  if (manager->footprint.empty()) return forgetChanges(), true;  // only units or grids
+  const std::string name = editedName();
+  if (name.empty()) {
+    UMessage("No symbol to save.");
+    forgetChanges();
+    WinRedrawAll();
+    return true;
+  }
+  if (!UAskYesNo(("Save changes to '" + name + "'?").c_str())) return true;
+  if (name == manager->footprint) return save();
+  manager->footprint = name;
+  return saveAs();
+}
+
+}  // namespace library_manager

@@ -1,0 +1,62 @@
+// Names that belong together: by a pattern that a person types, or by their last letter.
+#include <cstring>
+#include <string>
+
+#include "editor/shell/settings/options.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Control { kTitle = 50362, kExplanation = 50303, kPattern = 50301 };
+constexpr int kExplanationText = 50352;  ///< message
+constexpr int kLongestPattern = 31;
+char pattern[kLongestPattern + 1] = "";
+
+int onPattern(int reason) {
+  if (reason != ud::kOk) return 1;
+  char typed[kLongestPattern + 1];
+  UDGetText(kPattern, typed, sizeof typed);
+  if (!*typed) return 0;
+  std::strcpy(pattern, typed);
+  return 1;
+}
+
+template <class Record>
+void touch(int kind, int id) {
+  const Scratch<Record> record;
+  AltGet(kind, id, record.get());
+  putInEdit(kind, id, record.get(), 0);
+}
+
+}  // namespace
+
+int NamePatternAsk() {
+  constexpr int kWidth = 16;
+  if (!UDCreate(onPattern, kTitle, nullptr)) return 0;
+  UDAddItem(ud::kLeftText, kExplanation, LangStr(kExplanationText), ud::kNewRow, 1);
+  UDAddEdit(0, kPattern, ud::kNewRow, kWidth, pattern, -1, 1);
+  return UDRun() != 0;
+}
+
+int NamePatternMatch(const char* name, int strict) {
+  if (!strict) return LstrWildMatch(name, pattern);
+  const char* wanted = pattern;
+  for (; *name; ++name, ++wanted)
+    if (!*wanted || (*wanted != '?' && *wanted != *name)) return 0;
+  return wanted[std::strspn(wanted, "?")] == '\0';
+}
+
+int TouchSuffixSiblings(int kind, const void* record) {
+  if (kind != kKindObstacle && kind != kKindText) return 0;
+  const int nameId = kind == kKindObstacle ? static_cast<const DbObs*>(record)->name
+                                           : static_cast<const DbText*>(record)->name;
+  std::string name = NameStr(nameId);
+  if (name.empty()) return 1;
+  for (name.back() = 'A'; name.back() <= 'Z'; ++name.back()) {
+    if (const int id = ObsFind(name.c_str())) touch<DbObs>(kKindObstacle, id);
+    if (const int id = TextFind(name.c_str())) touch<DbText>(kKindText, id);
+  }
+  return 1;
+}

@@ -1,0 +1,222 @@
+#include "editor/shell/menus/accelerators.h"
+
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <optional>
+#include <vector>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/menus/menus.h"
+#include "platform/keys.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+struct Accelerator {
+  int key;
+  int modifiers;
+  int command;
+};
+
+std::optional<std::vector<Accelerator>> table;
+
+std::vector<Accelerator>& tableOr(int code) {
+  if (!table) ComErrInt(code, 0);
+  return *table;
+}
+
+constexpr int F(int number) { return VK_F1 + number - 1; }
+
+constexpr Accelerator kKeys[] = {
+    {F(1), 0, cmd::kHelpContents},
+    {F(2), 0, cmd::kHelpCursor},
+    {F(3), 0, cmd::kSelectAll},
+    {F(4), 0, IDM_DEFAULT},
+    {F(5), 0, cmd::kRedraw},
+    {F(6), 0, IDM_ALIVE},
+    {F(7), 0, IDM_MODE},
+    {F(8), 0, IDM_EXTEND},
+    {F(12), 0, cmd::kSaveAs},
+    {VK_APPS, 0, IDM_CONTEXT_MENU},
+    {VK_EXECUTE, 0, IDM_DEFAULT},
+    {VK_HELP, 0, cmd::kHelpContents},
+    {VK_PRIOR, 0, cmd::kPanUp},
+    {VK_NEXT, 0, cmd::kPanDown},
+    {VK_INSERT, 0, cmd::kNewItem},
+    {VK_DELETE, 0, cmd::kDelete},
+    {VK_PRINT, 0, cmd::kPrintKey},
+    {VK_CANCEL, 0, IDM_LET_GO},
+    {VK_CLEAR, 0, IDM_LET_GO},
+    {F(1), kWithShift, cmd::kHelpCursor},
+    {F(4), kWithShift, cmd::kTile},
+    {F(5), kWithShift, cmd::kCascade},
+    {F(10), kWithShift, IDM_CONTEXT_MENU},
+    {VK_PRIOR, kWithShift, cmd::kPanRight},
+    {VK_NEXT, kWithShift, cmd::kPanLeft},
+    {VK_PRINT, kWithShift, cmd::kPrintKey},
+    {VK_BACK, kWithShift, cmd::kUndo},
+    {VK_BACK, kWithAlt, cmd::kUndo},
+    {VK_HOME, kWithShift, cmd::kZoomAll},
+    {VK_HOME, 0, cmd::kRedraw},
+    {VK_BACK, 0, cmd::kRedrawClear},
+    {VK_OEM_PERIOD, 0, cmd::kGreyView},
+};
+
+constexpr Accelerator kDebugKeys[] = {
+    {F(3), kWithAlt, cmd::kExitAtOnce},
+    {F(3), kWithCtrl, cmd::kExitAtOnce},
+};
+
+/// A key as the table has it: by its character when it gives one.
+Accelerator asStored(const Accelerator& pressed) {
+  const int character = characterOf(pressed.key);
+  if (character) return {character, pressed.modifiers | kCharacter, pressed.command};
+  return {pressed.key, pressed.modifiers | kVirtualKey, pressed.command};
+}
+
+template <size_t N>
+void addAll(const Accelerator (&keys)[N]) {
+  for (const Accelerator& pressed : keys) {
+    const Accelerator key = asStored(pressed);
+    UAccelAdd(key.key, key.modifiers, key.command);
+  }
+}
+
+// ---------------------------------------------------------------- names
+
+struct KeyName {
+  int key;  ///< a character or virtual key: no two here share a number
+  int message;
+};
+constexpr KeyName kKeyNames[] = {
+    {VK_TAB, 32250},   {VK_ESCAPE, 32251}, {VK_INSERT, 32252},
+    {VK_PRIOR, 32253}, {VK_DELETE, 32254}, {VK_NEXT, 32255},
+    {VK_HOME, 32256},  {VK_BACK, 32257},   {VK_RETURN, 32258},
+};
+
+std::string nameOf(const Accelerator& key) {
+  const bool isSign = (key.modifiers & kCharacter) && key.key > ' ';
+  if (isSign) return std::string(1, static_cast<char>(key.key));
+  for (const KeyName& name : kKeyNames)
+    if (name.key == key.key) return LangStr(name.message);
+  if (key.key >= VK_F1 && key.key <= VK_F12) return "F" + std::to_string(key.key - VK_F1 + 1);
+  return {};
+}
+
+std::string nameWithModifiers(const Accelerator& key) {
+  constexpr struct {
+    int modifier, message;
+  } kModifiers[] = {{kWithCtrl, 32224}, {kWithAlt, 32246}, {kWithShift, 32248}};
+  const std::string name = nameOf(key);
+  if (name.empty()) return {};
+  std::string text;
+  for (const auto& [modifier, message] : kModifiers)
+    if (key.modifiers & modifier) text += LangStr(message);
+  return text + name;
+}
+
+// ---------------------------------------------------------------- layers by their digits
+
+bool isDigit(int character) { return character >= '0' && character <= '9'; }
+
+/// The layer of that number, or else the first that has the number in its name.
+int layerCommand(int number) {
+  const dbView header = boardHeader();
+  if (number <= header.layerCount) return cmd::kFirstLayer + number;
+  const std::string digits = std::to_string(number);
+  for (int id = 1; id <= header.layerCount; ++id) {
+    DbLev layer;
+    LevGet(id, &layer);
+    if (std::strstr(NameStr(layer.name), digits.c_str())) return cmd::kFirstLayer + id;
+  }
+  return 0;
+}
+
+bool isLockOrModifier(int virtualKey) {
+  return virtualKey == VK_SHIFT || virtualKey == VK_CONTROL || virtualKey == VK_MENU ||
+         virtualKey == VK_CAPITAL || virtualKey == VK_NUMLOCK;
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- the table
+
+void AccelInit() {
+  if (table) ComErrInt(33251, 0);
+  table.emplace();
+}
+
+void UAccelAdd(int key, int modifiers, int command) {
+  auto& keys = tableOr(32207);
+  if (keys.size() == kMostAccelerators) ComErrInt(32203, command);
+  if (!isDigit(key)) {
+    const int bound = UAccelFind(modifiers, key);
+    if (bound == command) return;
+    if (bound) UFatalError(32205, LangStr(command));
+  }
+  keys.push_back({key, modifiers, command});
+}
+
+int UAccelFind(int modifiers, int key) {
+  for (const Accelerator& entry : tableOr(32201))
+    if (entry.key == key && entry.modifiers == modifiers) return entry.command;
+  return 0;
+}
+
+void UMenuMnemonicAccel(int command, int modifiers) {
+  const char* mark = std::strpbrk(LangStr(command), "|&");
+  if (mark && mark[1])
+    UAccelAdd(std::toupper(static_cast<unsigned char>(mark[1])), modifiers, command);
+}
+
+void addFixedAccelerators() {
+  for (const CharacterKey& key : kCharacterKeys) UAccelAdd(key.key, key.modifiers, key.command);
+  addAll(kKeys);
+  if (DebugEnabled) addAll(kDebugKeys);
+  for (const int window : kWindowsWithKeys) UMenuMnemonicAccel(window, kCharacter | kWithShift);
+}
+
+std::string keyNameOf(int command) {
+  for (const Accelerator& entry : tableOr(32201)) {
+    if (entry.command != command) continue;
+    if (std::string name = nameWithModifiers(entry); !name.empty()) return name;
+  }
+  return {};
+}
+
+const char* UHotkeyText(int command) {
+  constexpr int kLongest = 512;
+  const std::string name = keyNameOf(command);
+  char* const text = MemStr();
+  *text = 0;
+  if (!name.empty()) std::snprintf(text, kLongest, " (Hotkey is %s)", name.c_str());
+  return text;
+}
+
+// ---------------------------------------------------------------- from a key to its command
+
+int UKeyToCommand(int virtualKey, uint32_t keyData) {
+  constexpr int kNoCommand = 32201;  ///< message
+  constexpr int kPerCtrl = 10, kPerShift = 20;
+  if (keyData & kKeyReleased) ComErrInt(32287, virtualKey);
+  if (keyData & kKeyWasDown) return 0;
+
+  const bool ctrl = isKeyDown(VK_CONTROL);
+  const bool shift = isKeyDown(VK_SHIFT);
+  const bool alt = keyData & kKeyWithAlt;
+  const int held = (ctrl ? kWithCtrl : 0) | (shift ? kWithShift : 0) | (alt ? kWithAlt : 0);
+  const Accelerator key = asStored({virtualKey, held, 0});
+  if (const int command = UAccelFind(key.modifiers, key.key)) return command;
+
+  if ((key.modifiers & kCharacter) && isDigit(key.key)) {
+    const int number = key.key - '0' + (ctrl ? kPerCtrl : 0) + (shift ? kPerShift : 0);
+    if (const int command = layerCommand(number)) return command;
+  }
+  if (!isLockOrModifier(virtualKey) && !alt && key.key != '=') UStatusBeep(LangStr(kNoCommand));
+  return 0;
+}

@@ -1,0 +1,234 @@
+#include "editor/shell/menus/auto_menu.h"
+
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/reports/reports.h"
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/outside.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kNoComponentsPicked = 54002;  ///< message
+
+struct Relay {
+  int item;
+  int command;
+};
+constexpr Relay kRelays[] = {
+    {cmd::kAutoMinimise, cmd::kMinimiseConnections},
+    {cmd::kAutoPlaceBoard, cmd::kAutoplace},
+    {cmd::kAutoTestPoints, cmd::kPlaceTestPoints},
+    {cmd::kAutoPolarArray, cmd::kPolarArray},
+    {cmd::kAutoMatrix, cmd::kPlaceInMatrix},
+    {cmd::kAutoPlaceSelection, cmd::kPlaceSelection},
+    {cmd::kMoveDatum, kDatumTool},
+    {cmd::kMoveDrillChart, kDrillChartTool},
+    {cmd::kAutoFanoutBoard, cmd::kFanoutBoard},
+    {cmd::kAutoFanoutWindow, cmd::kFanoutWindow},
+    {cmd::kAutoFanoutComponent, cmd::kFanoutComponent},
+    {cmd::kAutoRouteBoard, cmd::kRouteBoard},
+    {cmd::kAutoRouteWindow, cmd::kRouteWindow},
+    {cmd::kAutoResume, cmd::kRouteResume},
+    {cmd::kAutoRepeatPass, cmd::kRepeatPass},
+    {cmd::kAutoCleanUp, cmd::kCleanUp},
+    {cmd::kAutoRename, cmd::kRenameComponents},
+    {cmd::kAutoPostProcess, cmd::kPlot},
+};
+
+// ---------------------------------------------------------------- areas
+
+/// The drag box, as if the person had drawn it.
+void setDragBox(int xMin, int yMin, int xMax, int yMax) {
+  if (!Ui) return;
+  Ui->pressX = xMin;
+  Ui->pressY = yMin;
+  Ui->releaseX = xMax;
+  Ui->releaseY = yMax;
+  Ui->dragBoxShown = true;
+}
+
+void boxWholeBoard() {
+  DbCalcMinMax();
+  const dbView header = boardHeader();
+  setDragBox(header.xMin, header.yMin, header.xMax, header.yMax);
+}
+
+void selectEverything() {
+  boxWholeBoard();
+  UiRouteCommand(IDM_LET_GO);
+  if (!Ui || (Ui->kind == kRouteWindow && !UrObjValidate(0))) return;
+  UpPickArea();
+  if (AltGetDepth() == 0) return;
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
+  UpSpreadSelected();
+  sendToFrame(cmd::kZoomAll);
+}
+
+// ---------------------------------------------------------------- routing with its own tool
+
+/// The commands of areas need the routing tool. Whichever was there before comes back.
+class RoutingToolScope {
+ public:
+  RoutingToolScope() {
+    if (!Ui || Ui->tool == kRouteTool) return;
+    former_ = Ui->tool;
+    sendToFrame(kRouteTool);
+  }
+  ~RoutingToolScope() {
+    if (former_) sendToFrame(former_);
+  }
+  RoutingToolScope(const RoutingToolScope&) = delete;
+  RoutingToolScope& operator=(const RoutingToolScope&) = delete;
+
+ private:
+  int former_ = 0;
+};
+
+void selectStrategy(int entry) {
+  changeHeader([&](dbView& header) { header.strategyEntry = static_cast<uint8_t>(entry); });
+}
+
+/// Every pass that was done is to be done again. Entry 0 also has the interactive one.
+void forgetDonePasses() {
+  constexpr int kStrategies = 9;
+  constexpr int kPassDone = 0x2000;
+  for (int entry = 0; entry < kStrategies; ++entry) {
+    selectStrategy(entry);
+    DbSf strategy;
+    SfGet(&strategy);
+    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passWord[pass] &= ~kPassDone;
+    SfPut(&strategy);
+  }
+  selectStrategy(0);
+}
+
+void clearAllRoutes() {
+  const RoutingToolScope tool;
+  sendToFrame(cmd::kUnrouteSegment);
+  forgetDonePasses();
+  boxWholeBoard();
+  sendToFrame(cmd::kDelete);
+  sendToFrame(cmd::kRedraw);
+}
+
+void clearVisibleRoutes() {
+  const RoutingToolScope tool;
+  WinAreaToVisible();
+  sendToFrame(cmd::kUnrouteSegment);
+  sendToFrame(cmd::kRedraw);
+}
+
+void clearPickedRoutes() {
+  const RoutingToolScope tool;
+  sendToFrame(cmd::kUnrouteNet);
+  sendToFrame(cmd::kRedraw);
+}
+
+void routeArea(int mode) {
+  if (UrState) UrState->areaMode = mode;
+  sendToFrame(cmd::kRouteComponent);
+}
+
+// ---------------------------------------------------------------- the rest
+
+void reconnectNets() {
+  UpReconnNets();
+  if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
+  MzQTreeClose();
+  sendToFrame(cmd::kRebuildRouting);
+  UBroadcastCommand(cmd::kRepaintAreas);
+  WinRedrawAll();
+}
+
+void placePickedComponents() {
+  if (AltGetDepth() > 0 && AltGetFirst(kKindComponent))
+    sendToFrame(cmd::kPlaceSelection);
+  else
+    UMessage(LangStr(kNoComponentsPicked));
+}
+
+void checkVisibleArea(int all) {
+  if (all) WinAreaToVisible();
+  ErrorSelectArea(all);
+  sendToFrame(all ? cmd::kCheckWindowConnections : cmd::kCheckConnections);
+  if (all) sendToFrame(cmd::kRedraw);
+}
+
+void spreadSelected() {
+  UpSpreadSelected();
+  sendToFrame(cmd::kRedraw);
+}
+
+}  // namespace
+
+void WinAreaToVisible() {
+  if (!Ui || Ui->dragBoxShown) return;
+  if (Ui->kind == kRouteWindow && UrState) {
+    UrObjValidate(0);
+    setDragBox(UrState->xMin, UrState->yMin, UrState->xMax, UrState->yMax);
+    return;
+  }
+  const dbView header = boardHeader();
+  setDragBox(header.viewLeft, header.viewBottom, header.viewRight, header.viewTop);
+}
+
+void FrameMenuRelay(int item) {
+  for (const Relay& relay : kRelays)
+    if (relay.item == item) return sendToFrame(relay.command);
+  switch (item) {
+    case cmd::kAutoRefreshAll:
+      return reconnectNets();
+    case cmd::kAutoRefreshCopper:
+      sendToFrame(cmd::kRebuildRouting);
+      return WinRedrawAll();
+    case cmd::kAutoStatistics:
+      UWindowCreate(kStatisticsWindow, 0, 0);
+      return sendToFrame(cmd::kRecalculate);
+    case cmd::kAutoSelection:
+      UBroadcastCommand(cmd::kRepaintAreas);
+      return;
+    case cmd::kAutoAddToSelection:
+      UBroadcastCommand(cmd::kAddShown);
+      return;
+    case cmd::kAutoPlaceSelected:
+    case cmd::kAutoPlaceComponents:
+      return placePickedComponents();
+    case cmd::kAutoSpreadAll:
+      return selectEverything();
+    case cmd::kAutoSpreadSelection:
+    case cmd::kAutoSpreadSelected:
+      return spreadSelected();
+    case cmd::kExternalRouter:
+      if (!runKest(item)) answerUnbuilt();
+      return;
+    case cmd::kAutoRouteComponent:
+      return routeArea(0);
+    case cmd::kAutoUnrouteComponent:
+      return routeArea(1);
+    case cmd::kStopWork:
+      return UStopRequest(1);
+    case cmd::kAutoUnrouteBoard:
+      return clearAllRoutes();
+    case cmd::kAutoUnrouteWindow:
+      return clearVisibleRoutes();
+    case cmd::kAutoUnrouteNet:
+      return clearPickedRoutes();
+    case cmd::kCheckDesign:
+      return UiVerifyBoardDesign();
+    case cmd::kAutoConnectionsBoard:
+      return checkVisibleArea(0);
+    case cmd::kAutoConnectionsWindow:
+      return checkVisibleArea(1);
+    case cmd::kBackAnnotate:
+      return RptBackAnnotate();
+    default:
+      return;
+  }
+}

@@ -1,0 +1,249 @@
+// Builds the menu bar from its tables and changes it: its states, its last menu, and the items
+// that the active window adds.
+#include "editor/shell/menus/menu_bar.h"
+
+#include "editor/base/preferences.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/outside.h"
+#include "editor/shell/menus/accelerators.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr int kExpert = 3;       ///< user class
+constexpr int kNoPopup = 30999;  ///< what is added to it is in no menu
+
+MenuId bar = nullptr;
+std::vector<OwnItem> items;
+
+unsigned changes = 0;
+bool stale = true;        ///< the active window is to be asked for its states
+bool canAddItems = true;  ///< while the bar is built or the window is asked
+
+struct WindowItem {
+  int popup;
+  int command;
+};
+std::vector<WindowItem> windowItems;  ///< what the active window has added
+
+/// The key after a text's bar: a character, with ^ for Ctrl or + for Alt before it.
+void addKeyOf(int command, std::string_view key, const std::string& text) {
+  int modifiers = kCharacter;
+  if (key.size() == 2 && (key[0] == '^' || key[0] == '+')) {
+    modifiers |= key[0] == '^' ? kWithCtrl : kWithAlt;
+    key.remove_prefix(1);
+  }
+  if (key.size() != 1) UFatalError(32233, text.c_str());
+  UAccelAdd(std::toupper(static_cast<unsigned char>(key[0])), modifiers, command);
+}
+
+void addBarItem(MenuId menu, const MenuLine& line) {
+  if (line.id == cmd::kDesignTree && !hasDesignTree()) return;
+  addCommand(menu, line.id);
+  UMenuSetState(line.id, kMenuEnabled);  // its button, too
+  if (line.enabled) items.push_back({menu, line.id, line.enabled});
+}
+
+MenuId barPopup(int popup, int code) {
+  const MenuId menu = findPopup(bar, popup);
+  if (!menu) ComErrInt(code, popup);
+  return menu;
+}
+
+void addBarMenu(const BarMenu& menu) {
+  fillMenu(addPopup(bar, menu.id, commandText(menu.id).name), menu.lines, addBarItem);
+}
+
+const BarMenu& lastMenu(int userClass) { return userClass == kExpert ? kExpertMenu : kHelpMenu; }
+
+// ---------------------------------------------------------------- how the menus begin
+
+constexpr int kButtons[] = {cmd::kOnlineChecks,
+                            cmd::kPlaceMode,
+                            cmd::kComponentEdits,
+                            kShoveTool,
+                            kManualShoveTool,
+                            kRouteTool,
+                            cmd::kColors,
+                            cmd::kQueryButton,
+                            cmd::kLibraryManager,
+                            cmd::kFind,
+                            cmd::kProperties,
+                            cmd::kNewItem,
+                            cmd::kDelete,
+                            cmd::kSegmentEditing,
+                            kConnectionTool,
+                            kComponentTool,
+                            kPinTool,
+                            kTextTool,
+                            kObstacleTool,
+                            kErrorTool};
+
+struct PreferenceMark {
+  int command;
+  int Preferences::*preference;
+  bool marked = true;  ///< while the preference is set, or while it is not
+};
+constexpr PreferenceMark kPreferenceMarks[] = {
+    {cmd::kBlockTakesLocked, &Preferences::blockSelectLocked},
+    {cmd::kBlockTakesInvisible, &Preferences::blockSelectInvisible},
+    {cmd::kBlockKeepsTracks, &Preferences::blockBreakTracks, false},
+    {cmd::kDimensionGridless, &Preferences::snapToGridlessDimension},
+    {cmd::kDimensionOnGrid, &Preferences::snapToGridDimension},
+    {cmd::kDimensionAtOutlines, &Preferences::snapToBrdoutDimension},
+    {cmd::kDimensionAtPads, &Preferences::snapToPadDimension},
+    {cmd::kDimensionRelative, &Preferences::relativeDimension},
+    {cmd::kDimensionAbsolute, &Preferences::absoluteDimension},
+    {cmd::kMeasureOnGrid, &Preferences::snapToGridMeasure},
+};
+
+void setFirstStates() {
+  for (const int button : kButtons) UMenuSetState(button, kMenuEnabled);
+  UMenuSetState(cmd::kRepeat, kMenuGreyed);
+  UMenuSetState(cmd::kNewFree, kMenuGreyed);
+  for (const PreferenceMark& mark : kPreferenceMarks) {
+    const bool isSet = prefs.*mark.preference != 0;
+    UMenuSetState(mark.command, isSet == mark.marked ? kMenuChecked : kMenuUnchecked);
+  }
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- building
+
+CommandText commandText(int command) {
+  const std::string text = LangStr(command);
+  const size_t end = text.find('|');
+  if (end != std::string::npos) addKeyOf(command, std::string_view(text).substr(end + 1), text);
+  return {text.substr(0, end), keyNameOf(command)};
+}
+
+/// The next number, unless that is another command.
+int UMenuHelpId(int command) {
+  constexpr struct {
+    int command, help;
+  } kElsewhere[] = {{cmd::kClose, 30145},
+                    {cmd::kPrint, 30144},
+                    {cmd::kExternalRouter, 29675},
+                    {cmd::kHelpCursor, 30799}};
+  for (const auto& entry : kElsewhere)
+    if (entry.command == command) return entry.help;
+  return command + 1;
+}
+
+MenuId menuBar() { return bar; }
+const std::vector<OwnItem>& ownItems() { return items; }
+unsigned menuChanges() { return changes; }
+
+void addCommand(MenuId menu, int command) {
+  const CommandText text = commandText(command);
+  addItem(menu, command, text.key.empty() ? text.name : text.name + '\t' + text.key);
+  if (isUnbuilt(command)) enableItem(menu, command, false);
+}
+
+void fillMenu(MenuId menu, std::span<const MenuLine> lines, AddItem add) {
+  MenuId popup = menu;
+  for (const MenuLine& line : lines) {
+    switch (line.kind) {
+      case MenuLine::Popup:
+        popup = addPopup(menu, line.id, commandText(line.id).name);
+        break;
+      case MenuLine::End:
+        popup = menu;
+        break;
+      case MenuLine::Break:
+        popup = menu;
+        [[fallthrough]];
+      case MenuLine::Separator:
+        addSeparator(popup);
+        break;
+      case MenuLine::Item:
+        add(popup, line);
+        break;
+    }
+  }
+}
+
+void* UMenuInit(void* frame) {
+  AccelInit();
+  addFixedAccelerators();
+  bar = createMenu();
+  for (const BarMenu* menu : kMenuBar) addBarMenu(*menu);
+  addBarMenu(lastMenu(prefs.userClass));
+  setFirstStates();
+  setMenuBar(frame, bar);
+  if (DebugMode) OutStr("Completed UMenuInit");
+  return findPopup(bar, cmd::kWindowPopup);
+}
+
+void UMenuSetUserClass(int userClass) {
+  removeItem(bar, cmd::kHelpPopup);
+  removeItem(bar, cmd::kExpertPopup);
+  addBarMenu(lastMenu(userClass));
+  UMenuSetState(cmd::kSaveStrategy, kMenuEnabled);
+  UMenuSetState(cmd::kRepeatPass, kMenuEnabled);
+  UMenuInvalidate();
+  UMenuRefresh();
+}
+
+// ---------------------------------------------------------------- items of the active window
+
+void UMenuAddItem(int level, int popup, int command) {
+  if (popup == kNoPopup) return;
+  if (!canAddItems) ComErrInt(32257, command);
+  if (level == kExpert && prefs.userClass != kExpert) return;
+  const MenuId menu = barPopup(popup, 32219);
+  if (hasItem(menu, command)) return;
+  addBarItem(menu, {MenuLine::Item, command});
+  windowItems.push_back({popup, command});
+}
+
+void UMenuAddSeparator(int level, int popup) {
+  if (popup == kNoPopup) return;
+  if (!canAddItems) ComErrInt(32261, popup);
+  if (level == kExpert && prefs.userClass != kExpert) return;
+  addSeparator(barPopup(popup, 32219));
+}
+
+// ---------------------------------------------------------------- states
+
+void UMenuSetState(int command, int state) {
+  ++changes;
+  if (state == kMenuEnabled && isUnbuilt(command)) state = kMenuGreyed;
+  switch (state) {
+    case kMenuEnabled:
+    case kMenuGreyed:
+      enableItem(bar, command, state == kMenuEnabled);
+      break;
+    case kMenuChecked:
+    case kMenuUnchecked:
+      checkItem(bar, command, state == kMenuChecked);
+      break;
+    default:
+      ComErrInt(32275, state);
+  }
+  ToolbarSetState(command, state);
+}
+
+void UMenuEnable(int command, int enabled) {
+  UMenuSetState(command, enabled ? kMenuEnabled : kMenuGreyed);
+}
+
+void UMenuInvalidate() { stale = true; }
+
+void UMenuRefresh() {
+  if (!stale) return;
+  if (!bar) ComErrInt(32273, 0);
+  for (const WindowItem& item : windowItems) removeItem(findPopup(bar, item.popup), item.command);
+  windowItems.clear();
+  canAddItems = true;
+  if (void* const child = activeWindow()) sendMessage(child, WM_COMMAND, IDM_INIT);
+  canAddItems = stale = false;
+  ToolbarRefresh();
+}

@@ -1,0 +1,13 @@
+#include "editor/shell/settings/board_settings.h"
+
+#include <cstring>
+
+#include "zibdb/database.h"
+
+bool storeSettings(dbView header) {
+  dbView before = boardHeader();
+  if (std::memcmp(&before, &header, sizeof header) == 0) return false;
+  header.modified = 1;
+  DbPut(&header);
+  return true;
+}

@@ -1,0 +1,55 @@
+// Whatever is in the menus can be chosen at any time: the editor lives, and a command whose part
+// is not there yet says so.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+
+#include "editor/base/preferences.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/menus/menu_table.h"
+#include "support/editor_run.h"
+
+namespace {
+
+constexpr int kNotThereYet = 34199;  ///< message
+
+/// These end the editor, or start other programs.
+const std::set<int> kLeftOut = {cmd::kExit,       cmd::kExitAtOnce,  cmd::kDesignNotes,
+                                cmd::kUsersGuide, cmd::kRouterGuide, cmd::kHomePage,
+                                cmd::kSupport,    cmd::kTutorial,    cmd::kAllManuals};
+
+std::set<int> allCommands() {
+  std::set<int> commands;
+  const auto collect = [&](const BarMenu& menu) {
+    for (const MenuLine& line : menu.lines)
+      if (line.kind == MenuLine::Item && !kLeftOut.contains(line.id)) commands.insert(line.id);
+  };
+  for (const BarMenu* menu : kMenuBar) collect(*menu);
+  for (const BarMenu* menu : {&kToolMenu, &kHelpMenu, &kExpertMenu}) collect(*menu);
+  for (const CharacterKey& key : kCharacterKeys) commands.insert(key.command);
+  return commands;
+}
+
+}  // namespace
+
+TEST(EveryCommand, LeavesTheEditorRunningAndNeverStaysSilent) {
+  std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
+  startEditor("demo");
+  prefs.userClass = 1;  // a beep in place of a box that stays for a while
+  platform::script::settle();
+
+  for (const int command : allCommands()) {
+    SCOPED_TRACE(command);
+    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
+    if (isUnbuilt(command) && Ui) {
+      EXPECT_STREQ(Ui->block->status, LangStr(kNotThereYet));
+    }
+    platform::script::settle();
+    ASSERT_TRUE(ApplicWindow);
+    EXPECT_EQ(AltGetDepth(), 0);
+  }
+  platform::script::end();
+}

@@ -1,0 +1,280 @@
+// The File menu from the command to the disk, with the answers that a person gives.
+#include "editor/shell/files/board_commands.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_file.h"
+#include "support/editor_run.h"
+#include "zibdb.h"
+
+namespace fs = std::filesystem;
+namespace script = platform::script;
+using platform::Answer;
+
+namespace {
+
+/// Every record of a file but its header, as a number that stands for its bytes.
+std::vector<size_t> recordsIn(const char* path) {
+  std::vector<size_t> records;
+  const auto record = std::make_unique<char[]>(kMaxRecordSize);
+  EXPECT_EQ(DbFileOpen(path, 'r'), 1);
+  for (int kind = kKindFileTag; kind != kKindFileEnd && kind != 0;) {
+    const int length = DbRead(&kind, record.get());
+    if (kind != kKindHeader)
+      records.push_back(std::hash<std::string_view>{}({record.get(), size_t(length)}));
+  }
+  DbFileClose('r');
+  return records;
+}
+
+std::string title() { return platform::windowTitle(ApplicWindow); }
+
+/// As a tool does when its edit is done.
+void draw() {
+  const int id = ObsCreate();
+  DbObs line;
+  DbDefault(kKindObstacle, &line, id);
+  line.layer = 1;
+  line.cornerCount = 2;
+  line.corner[1].x = 5000;
+  ObsPut(id, &line);
+}
+
+}  // namespace
+
+TEST(BoardCommands, ReloadedBoardHasEveryRecordThatWasSaved) {
+  fs::copy_file(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
+  startEditor("demo");
+  EXPECT_TRUE(title().ends_with("demo.ZIB")) << title();
+
+  draw();
+  send(cmd::kSave);
+  EXPECT_FALSE(isBoardModified());
+  const int obstacles = header().obstacleCount;
+  const auto saved = recordsIn("demo.ZIB");
+  EXPECT_GT(saved.size(), size_t(obstacles));
+
+  script::files({here("demo.ZIB")});
+  send(cmd::kOpen);
+  EXPECT_EQ(header().obstacleCount, obstacles);
+  send(cmd::kSave);
+  EXPECT_EQ(recordsIn("demo.ZIB"), saved);
+}
+
+TEST(BoardCommands, WhatWasPreparedForOneBoardDoesNotReachTheNext) {
+  saveBoard("first.zib");
+  saveBoard("second.zib", 2);
+  startEditor("first.zib");
+  const int grid = header().routingGrid;
+  DbSf strategy;
+  SfGet(&strategy);
+  const int width = strategy.mapWidth;
+  draw();
+  toggleGridDoubling();
+  fatMapSaved[0] = strategy.mapWidth;
+  fatMapSaved[1] = strategy.mapHeight;
+  strategy.mapWidth = strategy.mapHeight = 499;
+  SfPut(&strategy);
+  fatMap = 1;
+
+  script::answer(Answer::Yes);
+  script::files({here("first.zib")});
+  script::files({here("second.zib")});
+  send(cmd::kOpen);
+  ASSERT_EQ(header().componentCount, 2);
+  send(cmd::kSave);
+
+  for (const char* board : {"first.zib", "second.zib"}) {
+    SCOPED_TRACE(board);
+    ASSERT_EQ(DbLoadExtended(board, 0), 1);
+    SfGet(&strategy);
+    EXPECT_EQ(header().routingGrid, grid);
+    EXPECT_EQ(strategy.mapWidth, width);
+  }
+}
+
+TEST(BoardCommands, RecoveredBoardHasItsNameBackAndIsOfferedForSaving) {
+  fs::create_directory("boards");
+  saveBoard("boards/my board.zib");
+  saveBoard("Backup0.zib", 2);
+  startEditor("-E backup0 \"boards/my board.zib\"");
+  EXPECT_TRUE(title().ends_with("my board.zib")) << title();
+  EXPECT_EQ(header().componentCount, 2);
+
+  script::answer(Answer::Yes);
+  script::files({here("my board.zib")});
+  EXPECT_EQ(FileMaybeSave(1), 1);
+  ASSERT_EQ(script::boxes().size(), 1u);
+  ASSERT_EQ(DbLoadExtended("my board.zib", 0), 1);
+  EXPECT_EQ(header().componentCount, 2);
+}
+
+TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
+  struct Case {
+    const char* what;
+    const char* file;
+    int type;  ///< of Save As
+  };
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  const std::string before = contentOf("board.zib");
+  draw();
+  for (const Case& c :
+       {Case{"strategy", "part.sf", 5}, Case{"post process", "part.pps", 6},
+        Case{"colours", "part.col", 7}, Case{"apertures", "part.app", 8},
+        Case{"library", "part.llb", 3}, Case{"missing folder", "no/board.zib", 1}}) {
+    SCOPED_TRACE(c.what);
+    script::answer(Answer::Yes);
+    script::files({here(c.file)}, c.type);
+    EXPECT_EQ(FileMaybeSave(1), 0);
+    EXPECT_TRUE(isBoardModified());
+    EXPECT_TRUE(title().ends_with("board.zib")) << title();
+    EXPECT_EQ(LoadFilename, here("board.zib"));
+  }
+  EXPECT_TRUE(contentOf("board.zib") == before);
+  EXPECT_EQ(header().componentCount, 1);
+  EXPECT_FALSE(fs::exists("temp_0_0.zib"));
+  EXPECT_EQ(DbLoadNew("part.llb"), 1);
+}
+
+TEST(BoardCommands, SwitchesAnswerTheOfferToSave) {
+  struct Case {
+    char letter;
+    int components;  ///< in the file afterwards
+  };
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  CompCreate();
+  for (const Case& c : {Case{'w', 1}, Case{'b', 2}}) {
+    SCOPED_TRACE(c.letter);
+    setBoardModified(true);
+    Flags[c.letter - 'a'] = 1;
+    EXPECT_EQ(FileMaybeSave(1), 1);
+    Flags[c.letter - 'a'] = 0;
+    dbView saved;
+    ASSERT_EQ(DbLoadHeader("board.zib", &saved), 1);
+    EXPECT_EQ(saved.componentCount, c.components);
+  }
+  EXPECT_TRUE(script::boxes().empty());
+}
+
+TEST(BoardCommands, WithoutADefaultBoardTheEditorBeginsWithNothing) {
+  fs::remove(platform::installationFolder() + "/DEFAULT.ZIB");
+  startEditor("");
+  EXPECT_EQ(header().loaded, 1);
+  EXPECT_GT(header().layerCount, 0);
+  EXPECT_EQ(script::boxes().size(), 1u);
+}
+
+TEST(BoardCommands, LoadedStrategyDoesNotHideEarlierEdits) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  ASSERT_EQ(DbSave("other.sf", 1), 1);
+  draw();
+  script::files({here("other.sf")});
+  send(cmd::kLoadOther);
+  script::answer(Answer::Cancel);
+  send(cmd::kExit);
+  EXPECT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(ApplicWindow, nullptr);
+}
+
+TEST(BoardCommands, OutputJobsFindTheirLayerOnAnotherBoard) {
+  constexpr int kFormerLayer = 2, kLayer = 1;
+  const auto addJob = [](int layer) {
+    DbReport job;
+    DbDefault(kKindReport, &job, 0);
+    job.layerCount = 1;
+    job.layer[1] = {.rule = 1, .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = 0};
+    DbReportPut(DbReportCreate(), &job);
+  };
+  const auto nameLayer = [](int layer, const char* name) {
+    DbLev record;
+    LevGet(layer, &record);
+    record.name = NameCreate(name);
+    LevPut(layer, &record);
+  };
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  nameLayer(kFormerLayer, "COPPER");
+  addJob(kFormerLayer);
+  script::files({here("jobs.pps")}, 6);
+  send(cmd::kSaveAs);
+
+  nameLayer(kFormerLayer, "OTHER");
+  nameLayer(kLayer, "COPPER");
+  addJob(kFormerLayer);
+  script::files({here("jobs.pps")});
+  send(cmd::kLoadOther);
+  EXPECT_EQ(header().reportCount, 1);
+  DbReport job;
+  DbReportGet(1, &job);
+  EXPECT_EQ(job.layer[1].layer, kLayer);
+}
+
+TEST(BoardCommands, UntitledBoardNeverReplacesAFileUnasked) {
+  startEditor("");
+  std::ofstream("untitled.zib") << "somebody's";
+  draw();
+  send(cmd::kSave);  // the question for a name is cancelled
+  EXPECT_EQ(contentOf("untitled.zib"), "somebody's");
+  script::files({here("mine.zib")});
+  send(cmd::kSave);
+  EXPECT_TRUE(fs::exists("mine.zib"));
+  EXPECT_FALSE(isBoardModified());
+}
+
+TEST(BoardCommands, DamagedFileLeavesTheOpenBoardAndTheFile) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  const int components = header().componentCount;
+  std::ofstream("damaged.zib") << "no board";
+  script::files({here("damaged.zib")});
+  send(cmd::kOpen);
+  EXPECT_EQ(header().loaded, 1);
+  EXPECT_EQ(header().componentCount, components);
+  EXPECT_EQ(script::boxes().size(), 1u);
+  send(cmd::kSave);
+  EXPECT_EQ(contentOf("damaged.zib"), "no board");
+}
+
+TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
+  {
+    Board board;
+    DbAttr link;
+    AttrGet(kAttrBoardLink, kDesign, kNetlistLink, 0, &link);
+    link.name = NameCreate("old.znl");
+    AttrPut(&link);
+    ASSERT_EQ(DbSave("template.tch", 0), 1);
+  }
+  saveBoard("board.zib", 2);
+  startEditor("board.zib");
+  script::files({here("template.tch")});
+  send(cmd::kNew);
+  EXPECT_EQ(header().componentCount, 0);
+  EXPECT_TRUE(title().ends_with("Untitled")) << title();
+  EXPECT_EQ(linkedFile(kNetlistLink), "");
+}
+
+TEST(BoardCommands, BackupFollowsTheTimeOfWork) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  dbView settings = header();
+  settings.backupMinutes = 1;
+  DbPut(&settings);
+  const auto tickAfter = [](int milliseconds, int active) {
+    LastTick -= milliseconds;
+    UserActive = active;
+    AutoBackupTick();
+    return fs::exists("BACKUP1.ZIB");
+  };
+  EXPECT_FALSE(tickAfter(300'000, 0));
+  EXPECT_FALSE(tickAfter(30'000, 1));
+  EXPECT_FALSE(tickAfter(300'000, 0));
+  EXPECT_FALSE(tickAfter(29'000, 1));
+  EXPECT_TRUE(tickAfter(1'500, 1));
+}

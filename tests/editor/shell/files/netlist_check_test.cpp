@@ -1,0 +1,123 @@
+// A board with a netlist and a schematic, and the programs that carry changes between them.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/library/library_manager.h"
+#include "support/editor_run.h"
+
+namespace fs = std::filesystem;
+namespace script = platform::script;
+using platform::Answer;
+
+namespace {
+
+constexpr time_t kNoon = 1'699'963'200;  ///< hours around it are the same day nearly everywhere
+
+void writeNetlist(const std::string& path) {
+  std::ofstream(path) << "nets";
+  const timespec times[2] = {{kNoon, 0}, {kNoon, 0}};
+  ASSERT_EQ(utimensat(AT_FDCWD, path.c_str(), times, 0), 0);
+}
+
+/// `stamp`: how many seconds the board's idea of the file's time is off.
+void makeLinkedBoard(const std::string& path, int link, const std::string& file, int stamp = 0) {
+  Board board;
+  board.component("U1", {1000, 2000}).pad({100, 0});
+  linkFile(link, file);
+  DbAttr attribute = boardLink(link);
+  attribute.value = static_cast<int32_t>(kNoon) + stamp;
+  AttrPut(&attribute);
+  ASSERT_EQ(DbSave(path.c_str(), 0), 1);
+}
+
+}  // namespace
+
+TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
+  struct Case {
+    const char* what;
+    const char* netlist;
+    int stamp;
+    const char* arguments;  ///< after the board
+  };
+  constexpr int kHour = 3600;
+  fs::create_directory("other nets");
+  OtherProgram merge("ostrel");
+  const std::string board = here("my board.zib");
+  const std::string elsewhere = here("other nets/a.znl");
+  writeNetlist("a.znl");
+  writeNetlist(elsewhere);
+  startEditor("");
+  const std::string handedOver = "&FILE|" + elsewhere + "|";
+  for (const Case& c : {Case{"same", "a.znl", 0, ""}, Case{"an hour off", "a.znl", -kHour, ""},
+                        Case{"a minute off", "a.znl", 60, "&FILE|&PATHa.znl|"},
+                        Case{"in another folder", elsewhere.c_str(), 60, handedOver.c_str()}}) {
+    SCOPED_TRACE(c.what);
+    makeLinkedBoard(board, kNetlistLink, c.netlist, c.stamp);
+    fs::remove("BACKUP1.ZIB");
+    script::begin();
+    script::files({board});
+    send(cmd::kOpen);
+    const bool isOffered = *c.arguments != 0;
+    EXPECT_EQ(script::boxes().size(), size_t{isOffered});
+    if (isOffered) {
+      EXPECT_EQ(merge.takeArguments(), "-B|" + board + "|" + c.arguments);
+    }
+    EXPECT_EQ(fs::exists("BACKUP1.ZIB"), isOffered);
+  }
+}
+
+TEST(Netlist, BoardThatCannotBeSavedIsNotHandedOver) {
+  OtherProgram merge("ostrel");
+  writeNetlist("a.znl");
+  makeLinkedBoard("board.zib", kNetlistLink, "a.znl");
+  startEditor("board.zib");
+  fs::remove("board.zib");
+  fs::create_directories("board.zib/in the way");
+  EXPECT_EQ(RunRevmark("a.znl"), 0);
+  EXPECT_EQ(merge.takeArguments(std::chrono::milliseconds(300)), "");
+  EXPECT_EQ(LoadFilename, here("board.zib"));
+}
+
+TEST(Schematic, GetsTheSavedBoardUnlessItIsInUse) {
+  OtherProgram transfer("DADAVOR");
+  fs::create_directory("v1.2");
+  std::ofstream("lights.sch") << "schematic";
+  makeLinkedBoard(here("v1.2/board.zib"), kSchematicLink, here("lights.sch"));
+  startEditor("v1.2/board.zib");
+  std::ofstream(here("../lights._sc")) << "in use";
+  BackAnnotate();
+  EXPECT_EQ(script::boxes().size(), 1u);
+  EXPECT_EQ(header().loaded, 1);
+
+  fs::remove("../lights._sc");
+  BackAnnotate();
+  EXPECT_EQ(transfer.takeArguments(), here("board._ax") + "|");
+  EXPECT_EQ(header().loaded, 0);
+  script::settle();
+  send(cmd::kSave);
+  send(cmd::kOpen);  // nothing is chosen: an empty board
+  EXPECT_EQ(header().loaded, 1);
+}
+
+TEST(Schematic, LibrariesCanBeEditedWhileItHasTheBoard) {
+  OtherProgram transfer("DADAVOR");
+  std::ofstream("lights.sch") << "schematic";
+  makeLinkedBoard("board.zib", kSchematicLink, "lights.sch");
+  startEditor("board.zib");
+  BackAnnotate();
+  script::settle();
+  ASSERT_EQ(header().loaded, 0);
+  send(cmd::kLibraryManager);
+  script::settle();
+  ASSERT_TRUE(LibManIsOpen());
+  EXPECT_EQ(LibManClose(), 1);
+  script::settle();
+  EXPECT_EQ(GetActiveDatabase(), BoardDb);
+  EXPECT_EQ(header().loaded, 1);
+}

@@ -1,0 +1,123 @@
+// The editor runs in a process of its own and is struck by a fault from outside.
+// What it starts anew is a script that notes its arguments.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/fatal_restart.h"
+#include "editor/shell/frame/message_loop.h"
+#include "support/child.h"
+#include "support/editor_run.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+bool mainThreadSleeps() {
+  std::string state;
+  std::getline(std::ifstream("/proc/self/stat"), state);
+  return state.substr(state.rfind(')')).starts_with(") S");
+}
+
+/// Strikes once the editor has started and waits for the person. At work it may hold a lock of the
+/// sanitizer's allocator, which, unlike the C library's, a rescue cannot get around.
+void strikeLater() {
+  std::thread([] {
+    for (int quietLooks = 0; quietLooks < 10; std::this_thread::sleep_for(10ms)) {
+      const bool waits = *const_cast<volatile int*>(&startUpComplete) && mainThreadSleeps();
+      quietLooks = waits ? quietLooks + 1 : 0;
+    }
+    kill(getpid(), SIGSEGV);
+    for (;;) pause();  // a thread that ends takes such locks, too
+  }).detach();
+}
+
+ChildResult runStruck(const OtherProgram& launcher, const char* commandLine) {
+  return inChild([&] {
+    UDllReset();
+    launcherPath = launcher.path();
+    strikeLater();
+    std::exit(EditorEntry(nullptr, nullptr, commandLine, 1));
+  });
+}
+
+int componentsIn(const char* path) {
+  if (DbLoadExtended(path, 0) != 1) return -1;
+  return boardHeader().componentCount;
+}
+
+}  // namespace
+
+TEST(Fault, SavesTheBoardAndStartsTheEditorAnew) {
+  OtherProgram launcher("launcher");
+  struct Case {
+    const char* switches;
+    const char* expected;
+  };
+  const std::string board = fs::current_path() / "my board.zib";
+  saveBoard(board);
+  for (const Case& c : {Case{"-b", "-E|-B|backup0|"}, Case{"-b -p", "-E|-P|backup0|"}}) {
+    SCOPED_TRACE(c.switches);
+    const ChildResult run =
+        runStruck(launcher, (std::string(c.switches) + " \"" + board + '"').c_str());
+    EXPECT_NE(run.status, 0);
+    EXPECT_EQ(launcher.takeArguments(), c.expected + board + "|");
+    EXPECT_EQ(componentsIn("Backup0.zib"), 1);
+    fs::remove("Backup0.zib");
+  }
+}
+
+TEST(Fault, WithoutABackupTheBoardItselfIsOpenedAgain) {
+  OtherProgram launcher("launcher");
+  saveBoard("board.zib");
+  fs::create_directories("Backup0.zib/in the way");
+  runStruck(launcher, "-b board.zib");
+  EXPECT_EQ(launcher.takeArguments(), (fs::current_path() / "board.zib").string() + "|");
+  runStruck(launcher, "-b");
+  EXPECT_EQ(launcher.takeArguments(), "|") << "a board without a file is not looked for";
+}
+
+TEST(Fault, ThirdInARowEndsTheEditor) {
+  OtherProgram launcher("launcher");
+  saveBoard("board.zib");
+  setenv("VANTRY_RESTARTS", "2", 1);
+  const ChildResult run = runStruck(launcher, "-b board.zib");
+  unsetenv("VANTRY_RESTARTS");
+  EXPECT_NE(run.status, 0);
+  EXPECT_NE(run.log.find("Sorry, unable to load this database.  Try a backup."), std::string::npos);
+  EXPECT_EQ(launcher.takeArguments(300ms), "");
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
+}
+
+TEST(Fault, InARunThatMustEndStartsNothing) {
+  OtherProgram launcher("launcher");
+  saveBoard("board.zib");
+  const ChildResult run = runStruck(launcher, "-k board.zib");
+  EXPECT_NE(run.status, 0);
+  EXPECT_EQ(launcher.takeArguments(300ms), "");
+  EXPECT_TRUE(fs::exists("Backup0.zib"));
+}
+
+TEST(Fault, EndFromOutsideSavesWhatIsOpen) {
+  saveBoard("board.zib");
+  const ChildResult run = inChild([&] {
+    UDllReset();
+    std::thread([] {
+      while (!*const_cast<volatile int*>(&startUpComplete)) std::this_thread::sleep_for(10ms);
+      kill(getpid(), SIGTERM);
+    }).detach();
+    ParseArgs("board.zib");
+    ASSERT_EQ(InitFrame(1), 1);
+    setBoardModified(true);
+    runMessageLoop();
+  });
+  EXPECT_EQ(run.status, 128 + SIGTERM);
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
+}

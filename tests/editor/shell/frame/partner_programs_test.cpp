@@ -1,0 +1,80 @@
+// Messages from other programs, and the record of commands that one reads afterwards.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/settings/options.h"
+#include "support/editor_run.h"
+
+namespace script = platform::script;
+
+TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
+  saveBoard("board.zib", 1);
+  saveBoard("merged.zib", 2);
+  startEditor("board.zib");
+
+  PartnerMessage(kBoardWritten, here("missing.zib").c_str());
+  PartnerMessage(3, here("merged.zib").c_str());
+  AltPush();
+  PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+  AltPop(0);
+  EXPECT_EQ(header().componentCount, 1);
+  EXPECT_EQ(LoadFilename, here("board.zib"));
+
+  PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+  EXPECT_EQ(header().componentCount, 2);
+  EXPECT_EQ(LoadFilename, here("merged.zib"));
+  EXPECT_TRUE(script::boxes().empty());
+}
+
+TEST(PartnerPrograms, BoardThatCannotBeReadLeavesTheOpenOneItsFile) {
+  saveBoard("board.zib", 1);
+  std::ofstream("broken.zib") << "no board";
+  startEditor("board.zib");
+  PartnerMessage(kBoardWritten, here("broken.zib").c_str());
+  EXPECT_EQ(header().componentCount, 1);
+
+  EXPECT_EQ(FileSave(0, 0, 0), 1);
+  EXPECT_EQ(contentOf("broken.zib"), "no board");
+}
+
+TEST(PartnerPrograms, SchematicSelectsOnlyInBoardsThatCameFromIt) {
+  Board board;
+  const int part = board.component("U1", {1000, 2000}).pad({100, 0});
+  DbNet net;
+  NetGet(board.net("GND"), &net);
+  const std::string partId = std::to_string(CompGetPtr(part)->uid);
+  const std::string netId = std::to_string(net.uid);
+  EXPECT_EQ(ZorvaProbe(1, partId.c_str()), 0);
+
+  DbAttr link;
+  AttrGet(kAttrSchematicLink, kDesign, 100, 0, &link);
+  link.value = 101;
+  AttrPut(&link);
+  EXPECT_EQ(ZorvaProbe(1, partId.c_str()), 1);
+  EXPECT_EQ(ZorvaProbe(0, netId.c_str()), 1);
+  EXPECT_EQ(ZorvaProbe(3, partId.c_str()), 0);
+  EXPECT_EQ(ZorvaProbe(1, "12345"), 0);
+
+  DbAttr former{};
+  former.key = 26;
+  former.majorKind = kKindComponent;
+  former.majorId = static_cast<int16_t>(part);
+  former.value = 12345;
+  AttrPut(&former);
+  EXPECT_EQ(ZorvaProbe(1, "12345"), 1);
+}
+
+TEST(CommandRecorder, WritesEachCommandWithItsText) {
+  ASSERT_EQ(RecorderOpen("TEST.REC"), 1);
+  for (const int command : {int{IDM_MOUSE_MOVE}, int{cmd::kSave}, int{IDM_START_DRAG_ALT}})
+    RecorderMenu(command);
+  RecorderClose();
+  RecorderMenu(cmd::kOpen);
+  EXPECT_EQ(contentOf("TEST.REC"), std::string("Menu(cmd::kSave) ; ") + LangStr(cmd::kSave) +
+                                       "\nMenu(IDM_START_DRAG_ALT)\n");
+}

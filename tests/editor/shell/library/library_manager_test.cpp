@@ -1,0 +1,221 @@
+#include "editor/shell/library/library_manager.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <memory>
+#include <string>
+
+#include "editor/base/preferences.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+#include "support/board.h"
+#include "support/editor_run.h"
+#include "support/windows.h"
+#include "zibdb.h"
+
+namespace script = platform::script;
+
+namespace {
+
+enum Control {
+  kLibraries = 1000,
+  kFootprints = 1001,
+  kDelete = 1011,
+  kCreate = 1012,
+  kSaveAs = 1014
+};
+
+/// A board in the editor, and the library "parts.llb" bound to it.
+class LibraryManager : public testing::Test {
+ protected:
+  LibraryManager() {
+    board_ = std::make_unique<Board>("board.zib");
+    board_->component("U1", {1000, 2000}).pad({100, 0});
+    EXPECT_EQ(DbSave("board.zib", 0), 1);
+    std::strcpy(LoadFilename, "board.zib");
+    noteBoardDatabase();
+    saved_ = contentOf("board.zib");
+    bind(makeLibrary("parts.llb", 0));
+  }
+  ~LibraryManager() override { script::end(); }
+
+  static std::string makeLibrary(const char* name, int nets) {
+    {
+      Board parts(name);
+      parts.footprint("DIP8", {{0, 0}, {600, 0}});
+      parts.footprint("SOT23", {{0, 0}});
+      for (int i = 1; i <= nets; ++i) parts.net(("N" + std::to_string(i)).c_str());
+      EXPECT_EQ(DbSave(name, 0), 1);
+    }
+    return platform::workingFolder() + "/" + name;
+  }
+
+  static void bind(const std::string& path) {
+    LibManClose();
+    char before[kPathSize];
+    if (SwFindFile("footprints.llb", before)) USetProfileString("LIBRARY", "Everyday", nullptr);
+    USetProfileString("LIBRARY", path.c_str(), path.c_str());
+  }
+
+  static void open() { ASSERT_EQ(UWindowCreate(kLibraryWindow, 0, 0), 1); }
+
+  static void press(int id, platform::Notice notice = platform::kClicked) {
+    platform::sendMessage(LibManWindow(), platform::WM_COMMAND, id | notice << 16);
+    script::settle();
+  }
+
+  /// Selects every library, then the footprint.
+  static void choose(const char* footprint) {
+    for (int i = 0; i < platform::entryCount(LibManWindow(), kLibraries); ++i)
+      platform::setEntrySelected(LibManWindow(), kLibraries, i, true);
+    press(kLibraries, platform::kChosen);
+    const int entry = platform::findEntry(LibManWindow(), kFootprints, footprint, true);
+    ASSERT_GE(entry, 0) << footprint;
+    platform::selectEntry(LibManWindow(), kFootprints, entry);
+    press(kFootprints, platform::kChosen);
+  }
+
+  void editFootprint() { board_->text("edited", {0, 300}, 1); }
+
+  static int command(int id) {
+    const auto result = platform::sendMessage(ApplicWindow, platform::WM_COMMAND, id);
+    script::settle();
+    return static_cast<int>(result);
+  }
+
+  static int textsIn(const char* library) {
+    Board reader("reader");
+    EXPECT_EQ(DbLoadExtended(library, 0), 1);
+    const dbView header = boardHeader();
+    DeleteActiveDatabase();
+    return header.textCount;
+  }
+
+  static std::string lastBox() {
+    return script::boxes().empty() ? "" : script::boxes().back().text;
+  }
+
+  TestFrame frame_;
+  std::unique_ptr<Board> board_;
+  std::string saved_;
+};
+
+}  // namespace
+
+TEST_F(LibraryManager, SaveWritesTheLibraryAndNeverTheBoard) {
+  open();
+  choose("DIP8");
+  ASSERT_TRUE(LibManUsesOwnDb());
+  editFootprint();
+  command(cmd::kSave);
+  EXPECT_EQ(textsIn("parts.llb"), 1);
+  EXPECT_EQ(contentOf("board.zib"), saved_);
+
+  const size_t boxes = script::boxes().size();
+  EXPECT_EQ(LibManClose(), 1);
+  EXPECT_EQ(script::boxes().size(), boxes) << "nothing is left to save";
+  EXPECT_EQ(GetActiveDatabase(), BoardDb);
+  EXPECT_TRUE(CompFind("U1"));
+}
+
+TEST_F(LibraryManager, FootprintThatCannotBeSavedIsKept) {
+  open();
+  choose("DIP8");
+  editFootprint();
+  platform::removeFile("parts.llb");
+  command(cmd::kSave);
+  EXPECT_NE(lastBox().find("Unable to open library"), std::string::npos) << lastBox();
+
+  EXPECT_EQ(LibManClose(), 0) << "to the question the answer is Yes, and saving fails again";
+  command(cmd::kOpen);
+  ASSERT_TRUE(LibManIsOpen());
+  EXPECT_EQ(boardHeader().textCount, 1);
+  script::answer(platform::Answer::No);
+  EXPECT_EQ(LibManClose(), 1);
+}
+
+TEST_F(LibraryManager, DesignIsNoLibrary) {
+  const std::string design = makeLibrary("design.zib", 2);
+  const std::string before = contentOf(design);
+  USetProfileString("LIBRARY", (platform::workingFolder() + "/parts.llb").c_str(), nullptr);
+  bind(design);
+  open();
+  choose("SOT23");
+  editFootprint();
+  command(cmd::kSave);
+  EXPECT_NE(lastBox().find("Cannot modify an existing Vantry design"), std::string::npos);
+  press(kDelete);
+  EXPECT_EQ(contentOf(design), before);
+  script::answer(platform::Answer::No);
+  LibManClose();
+}
+
+TEST_F(LibraryManager, NewFootprintGoesIntoTheLibraryThatIsChosen) {
+  open();
+  script::dialog("set 1020 sop8, click 1");
+  press(kCreate);
+  script::dialog("choose 1022 1, click 1");
+  press(kSaveAs);
+  EXPECT_EQ(script::faults(), std::vector<std::string>{});
+  choose("SOP8");
+  EXPECT_TRUE(SymFind("SOP8"));
+  press(kDelete);
+  EXPECT_LT(platform::findEntry(LibManWindow(), kFootprints, "SOP8", true), 0);
+  EXPECT_GE(platform::findEntry(LibManWindow(), kFootprints, "DIP8", true), 0);
+  LibManClose();
+}
+
+TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
+  const int grid = header().routingGrid;
+  toggleGridDoubling();
+  open();
+  const int gridOfFootprint = header().routingGrid;
+  script::dialog("click 2");
+  command(cmd::kSystemSettings);
+  EXPECT_EQ(header().routingGrid, gridOfFootprint);
+  EXPECT_EQ(LibManClose(), 1);
+  EXPECT_EQ(header().routingGrid, gridDoubled ? 2 * grid : grid);
+}
+
+TEST_F(LibraryManager, SmallestTrueWidthIsAsLongInEveryUnit) {
+  constexpr int kWidth = 600;
+  const double inches = kWidth * header().baseUnitInches;
+  prefs.minTrueWidth = kWidth;
+  open();
+  script::dialog("set 1020 sop8, click 1025, click 1");
+  press(kCreate);
+  ASSERT_TRUE(header().flags & kBoardMetric);
+  EXPECT_NEAR(prefs.minTrueWidth * header().baseUnitInches, inches, header().baseUnitInches);
+  script::answer(platform::Answer::No);
+  EXPECT_EQ(LibManClose(), 1);
+  EXPECT_EQ(prefs.minTrueWidth, kWidth);
+}
+
+TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
+  open();
+  choose("DIP8");
+  editFootprint();
+  ASSERT_EQ(UWindowCreate(kDesignWindow, 0, 0), 1);
+  script::settle();
+  EXPECT_FALSE(LibManUsesOwnDb());
+  EXPECT_FALSE(platform::isVisible(LibManWindow()));
+  EXPECT_EQ(GetActiveDatabase(), BoardDb);
+
+  open();
+  script::settle();
+  EXPECT_TRUE(LibManUsesOwnDb());
+  EXPECT_TRUE(platform::isVisible(LibManWindow()));
+  EXPECT_TRUE(SymFind("DIP8"));
+
+  script::answer(platform::Answer::Ok);  // to close
+  script::answer(platform::Answer::No);  // to save
+  platform::sendMessage(activeWindow(), platform::WM_CLOSE);
+  script::settle();
+  EXPECT_FALSE(LibManIsOpen());
+  ASSERT_TRUE(activeWindow());
+  EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kDesignWindow);
+  EXPECT_EQ(textsIn("parts.llb"), 0);
+}

@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/menus/menu_bar.h"
+#include "support/child.h"
+#include "support/windows.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+class Menus : public testing::Test {
+ protected:
+  bool isEnabled(int command) { return isItemEnabled(menuBar(), command); }
+  bool isEnabledIn(int popup, int command) {
+    return isItemEnabled(findPopup(menuBar(), popup), command);
+  }
+
+  Board board;
+  TestFrame frame;
+  TestWindow window{kDesignWindow};
+};
+
+void expectTexts(const BarMenu& menu) {
+  char text[256];
+  for (const MenuLine& line : menu.lines) {
+    if (line.id == 0) continue;
+    EXPECT_TRUE(LangTest(line.id, 255, text)) << line.id;
+    if (line.kind == MenuLine::Item) {
+      EXPECT_TRUE(LangTest(UMenuHelpId(line.id), 255, text)) << "help on " << line.id;
+    }
+  }
+}
+
+}  // namespace
+
+TEST_F(Menus, TellWhatEveryCommandDoes) {
+  for (const BarMenu* menu : kMenuBar) expectTexts(*menu);
+  expectTexts(kHelpMenu);
+  expectTexts(kExpertMenu);
+}
+
+TEST_F(Menus, FollowTheEditWhileTheEditorIsIdle) {
+  const int part = board.component("U1", {1000, 2000}).pad({100, 0});
+  Ui = &window.record;
+  Ui->tool = kComponentTool;
+  UpdateMenuState();
+  EXPECT_FALSE(isEnabled(cmd::kDelete));
+  EXPECT_FALSE(isEnabledIn(cmd::kComponentPopup, cmd::kRotate));
+
+  DbComp component;
+  CompGet(part, &component);
+  AltPush();
+  AltPut(kKindComponent, part, 0, &component);
+  UpdateMenuState();
+  EXPECT_TRUE(isEnabled(cmd::kDelete));
+  EXPECT_TRUE(isEnabledIn(cmd::kComponentPopup, cmd::kRotate)) << "components can be turned";
+  EXPECT_FALSE(isEnabledIn(cmd::kTextPopup, cmd::kRotate)) << "but there is no text";
+
+  AltPop(0);
+  UpdateMenuState();
+  EXPECT_FALSE(isEnabled(cmd::kDelete));
+  EXPECT_FALSE(isEnabledIn(cmd::kComponentPopup, cmd::kRotate));
+}
+
+TEST_F(Menus, LookAtTheBoardAgainWhenItHasChanged) {
+  Ui = &window.record;
+  UpdateMenuState();
+  EXPECT_FALSE(isEnabled(cmd::kDeleteAllTestPoints));
+  const int part = board.component("TP1", {1000, 2000});
+  DbComp component;
+  CompGet(part, &component);
+  component.freeVia = kTestPoint;
+  CompPut(part, &component);
+  UpdateMenuState();
+  EXPECT_EQ(isEnabled(cmd::kDeleteAllTestPoints), !isUnbuilt(cmd::kDeleteAllTestPoints));
+}
+
+TEST_F(Menus, CommandsWithoutTheirSubsystemStayGrey) {
+  EXPECT_FALSE(isEnabled(cmd::kReserved1));
+  UMenuSetState(cmd::kReserved1, kMenuEnabled);
+  EXPECT_FALSE(isEnabled(cmd::kReserved1));
+}
+
+TEST_F(Menus, HoldWhatTheActiveWindowAddsOnceAndOnlyWhileItIsActive) {
+  window.init = [] { UMenuAddItem(0, cmd::kEditPopup, cmd::kQueryKeep); };
+  const int before = itemCount(findPopup(menuBar(), cmd::kEditPopup));
+  const auto countAfterRefresh = [&] {
+    UMenuInvalidate();
+    UMenuRefresh();
+    return itemCount(findPopup(menuBar(), cmd::kEditPopup)) - before;
+  };
+  EXPECT_EQ(countAfterRefresh(), 1);
+  EXPECT_EQ(countAfterRefresh(), 1);
+  const TestWindow other(kDesignWindow);
+  EXPECT_EQ(countAfterRefresh(), 0);
+}
+
+TEST_F(Menus, ExpertsGetTheirOwnInPlaceOfTheHelp) {
+  UMenuSetUserClass(3);
+  EXPECT_TRUE(hasItem(menuBar(), cmd::kDebugOutput));
+  EXPECT_FALSE(hasItem(menuBar(), cmd::kHelpContents));
+  UMenuSetUserClass(1);
+  EXPECT_TRUE(hasItem(menuBar(), cmd::kHelpContents));
+  EXPECT_FALSE(hasItem(menuBar(), cmd::kDebugOutput));
+}
+
+TEST_F(Menus, APopupHandsItsChoiceToTheActiveWindow) {
+  UMenuBeginPopup();
+  UMenuAddPopupItem(cmd::kRotate);
+  UMenuAddPopupSeparator();
+  UMenuAddPopupColor(30460, 0x0000FF);
+  for (const int choice : {cmd::kRotate, 30460}) {
+    window.commands.clear();
+    script::menuChoice(choice);
+    EXPECT_EQ(UMenuTrackPopup(), 1);
+    script::settle();
+    EXPECT_EQ(window.commands, std::vector<int>{choice});
+  }
+}
+
+TEST_F(Menus, APopupHoldsTwentySixEntriesBesideItsLines) {
+  const auto fill = [](int entries) {
+    prefs.microsoftStyle = 1;  // the first entry is there already
+    UMenuBeginPopup();
+    for (int i = 1; i < entries; ++i) {
+      UMenuAddPopupItem(cmd::kRotate);
+      if (i % 6 == 0) UMenuAddPopupSeparator();
+    }
+  };
+  EXPECT_EQ(fatalError([&] { fill(26); }), "");
+  EXPECT_NE(fatalError([&] { fill(27); }), "");
+}

@@ -1,0 +1,253 @@
+// Copying padstacks and footprints between databases, which may differ in units and layers.
+#include <strings.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "zibdb/base.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/database/record_names.h"
+#include "zibdb/database.h"
+#include "zibdb/database_visit.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/files.h"
+#include "zibdb/numbers.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+constexpr int kUnitsDifferMessage = 65179;
+
+/// What an object of one database becomes in another one.
+class Passage {
+ public:
+  Passage(int source, int target) : source_(source), target_(target) {
+    SetActiveDatabase(source);
+    const dbView from = activeDb->header;
+    const std::vector<LayerNames> sourceLayers = layerNames();
+    SetActiveDatabase(target);
+    const dbView& to = activeDb->header;
+    const std::vector<LayerNames> targetLayers = layerNames();
+
+    resolution_ = to.resolution;
+    sourceResolution_ = from.resolution;
+    const double fromUnit = from.resolution * from.baseUnitInches;
+    const double toUnit = to.resolution * to.baseUnitInches;
+    if (std::abs(100 * fromUnit / toUnit - 100) > 1) {
+      LogStr(LangStr(kUnitsDifferMessage));
+      byUnit_ = from.baseUnitInches / to.baseUnitInches;
+    }
+    sourceLayer_.resize(targetLayers.size());
+    for (size_t i = 1; i < targetLayers.size(); i++)
+      sourceLayer_[i] = matching(targetLayers[i], sourceLayers);
+  }
+
+  void enterSource() const { SetActiveDatabase(source_); }
+  void enterTarget() const { SetActiveDatabase(target_); }
+
+  /// Lengths that miss the display grid by rounding alone come back onto it.
+  int converted(int length) const {
+    if (length == kNoCoordinate) return length;
+    const int result =
+        truncated(byUnit_ != 0 ? length * byUnit_
+                               : double(int64_t{length} * resolution_ / sourceResolution_));
+    const int rest = result % resolution_;
+    if (rest == 1 || rest == -1) return result - rest;
+    if (resolution_ > 1 && std::abs(rest) == resolution_ - 1) {
+      const int64_t next = int64_t{result} + (rest > 0 ? 1 : -1);
+      return int(std::clamp<int64_t>(next, -kNoCoordinate, kNoCoordinate));
+    }
+    return result;
+  }
+  template <class... Lengths>
+  void convert(Lengths&... lengths) const {
+    ((lengths = converted(lengths)), ...);
+  }
+
+  int targetLayers() const { return int(sourceLayer_.size()) - 1; }
+  int sourceLayer(int target) const { return sourceLayer_[target]; }
+
+  /// The target's layers that stand for one of the source; layer 0 is everywhere the same.
+  std::vector<int> layersFor(int source) const {
+    if (source == 0) return {0};
+    std::vector<int> layers;
+    for (int i = 1; i <= targetLayers(); i++)
+      if (sourceLayer_[i] == source) layers.push_back(i);
+    return layers;
+  }
+
+  /// Makes the names of a record of the source in the target, which is active afterwards.
+  void renewNames(int kind, void* record) const {
+    std::vector<std::string> names;
+    enterSource();
+    forEachName(kind, record, false, [&](NameField f) { names.push_back(NameStr(f.get())); });
+    enterTarget();
+    auto name = names.begin();
+    forEachName(kind, record, false, [&](NameField f) { f.set(NameCreate((name++)->c_str())); });
+  }
+
+ private:
+  struct LayerNames {
+    std::string name, nickname, libraryName;
+  };
+
+  static std::vector<LayerNames> layerNames() {
+    std::vector<LayerNames> names(activeDb->header.layerCount + 1);
+    for (size_t i = 1; i < names.size(); i++) {
+      const DbLev& layer = *LevGetPtr(int(i));
+      names[i] = {NameStr(layer.name), NameStr(layer.nickname), NameStr(layer.libraryName)};
+    }
+    return names;
+  }
+
+  static int matching(const LayerNames& layer, const std::vector<LayerNames>& candidates) {
+    const auto same = [](const std::string& a, const std::string& b) {
+      return strcasecmp(a.c_str(), b.c_str()) == 0;
+    };
+    for (size_t i = 1; i < candidates.size(); i++)
+      if (same(layer.name, candidates[i].name) || same(layer.nickname, candidates[i].nickname) ||
+          same(layer.libraryName, candidates[i].libraryName))
+        return int(i);
+    return 0;
+  }
+
+  int source_, target_;
+  int resolution_, sourceResolution_;
+  double byUnit_ = 0;             ///< set when the display units differ
+  std::vector<int> sourceLayer_;  ///< by target layer
+};
+
+DbThru converted(const DbThru& from, const Passage& passage) {
+  DbThru to = from;
+  for (int i = 1; i <= passage.targetLayers(); i++) {
+    DbThruLev& level = to.level[i];
+    if (passage.sourceLayer(i) == 0) {
+      level = {};
+      continue;
+    }
+    level = from.level[passage.sourceLayer(i)];
+    passage.convert(level.left, level.bottom, level.right, level.top, level.extraSize);
+  }
+  to.uid = 0;
+  return to;
+}
+
+int copyPadstack(const DbThru& padstack, const Passage& passage, bool overwrite) {
+  DbThru copy = converted(padstack, passage);
+  passage.renewNames(kKindPadstack, &copy);
+  const std::string name = NameStr(copy.name);
+  std::string candidate = name;
+  for (int i = 1;; i++) {
+    int id = ThruFind(candidate.c_str());
+    if (id != 0 && ThruCompare(id, &copy)) return id;
+    if (id == 0 || overwrite) {
+      if (id == 0) id = ThruCreate();
+      copy.name = NameCreate(candidate.c_str());
+      ThruPut(id, &copy);
+      return id;
+    }
+    candidate = name + '_' + std::to_string(i);
+  }
+}
+
+int copyFootprintAlone(int id, const Passage& passage) {
+  const ScratchSym footprint;
+  passage.enterSource();
+  SymGet(id, footprint.get());
+  std::vector<int> padstacks(activeDb->header.padstackCount + 1);  // pads share few of them
+  for (int i = 1; i <= footprint->padCount; i++) {
+    DbSymPad& pad = footprint->pad[i];
+    int& copied = padstacks[pad.padstack];
+    if (copied == 0) {
+      passage.enterSource();
+      copied = copyPadstack(*ThruGetPtr(pad.padstack), passage, false);
+    }
+    pad.padstack = int16_t(copied);
+    passage.convert(pad.x, pad.y);
+    pad.reserved = 0;
+  }
+  passage.convert(footprint->reserved16[0], footprint->reserved16[1], footprint->insertX,
+                  footprint->insertY);
+  footprint->uid = 0;
+  footprint->original = 0;
+  passage.renewNames(kKindFootprint, footprint.get());
+  const int copy = SymCreate();
+  SymPut(copy, footprint.get());
+  return copy;
+}
+
+void convert(DbObs& obstacle, const Passage& passage) {
+  passage.convert(obstacle.width, obstacle.fillPitch, obstacle.clearance);
+  if (obstacle.net > 0) obstacle.net = kNoNet;
+  obstacle.reserved42 = 0;
+  for (int i = 0; i < obstacle.cornerCount; i++)
+    passage.convert(obstacle.corner[i].x, obstacle.corner[i].y);
+}
+
+void convert(DbText& text, const Passage& passage) {
+  passage.convert(text.strokeWidth, text.height, text.x, text.y, text.radius);
+}
+
+void moveBy(DbObs& obstacle, Point way) {
+  for (int i = 0; i < obstacle.cornerCount; i++) {
+    obstacle.corner[i].x += way.x;
+    obstacle.corner[i].y += way.y;
+  }
+}
+
+void moveBy(DbText& text, Point way) {
+  text.x += way.x;
+  text.y += way.y;
+}
+
+bool staysBehind(const DbObs& o) { return o.kind == kObsGrid || o.flags & kObsNotInExtents; }
+bool staysBehind(const DbText& text) { return text.flags & kTextNotInExtents; }
+
+/// Copies what the footprint draws, and with `placed` what the board draws around that
+/// component, once for every layer of the target that stands for the drawing's own.
+template <class Record>
+void copyDrawing(int kind, int footprint, const DbComp* placed, int copy, const Passage& passage) {
+  const Scratch<Record> record;
+  passage.enterSource();
+  for (int id = 1; KindIdValid(kind, id); passage.enterSource(), id++) {
+    KindGet(kind, id, record.get());
+    const bool ofBoard = record->owner == 0 && placed;
+    if ((record->owner != footprint && !ofBoard) || staysBehind(*record)) continue;
+    if (ofBoard) moveBy(*record, {-placed->x, -placed->y});
+    convert(*record, passage);
+    record->owner = int16_t(copy);
+    passage.renewNames(kind, record.get());
+    for (const int layer : passage.layersFor(record->layer)) {
+      record->layer = uint8_t(layer);
+      record->uid = 0;
+      KindPut(kind, KindCreate(kind), record.get());
+    }
+  }
+}
+
+}  // namespace
+
+int DbCopyThru(int source, const DbThru* padstack, int target, int overwrite) {
+  const DatabaseVisit visit;
+  const Passage passage(source, target);
+  return copyPadstack(*padstack, passage, overwrite);
+}
+
+int DbCopyFootprint(int source, int footprint, int target, int mode) {
+  const DatabaseVisit visit;
+  const Passage passage(source, target);
+  passage.enterSource();
+  DbComp placed;
+  const int component = mode == 1 ? CompSymNext(0, footprint) : 0;
+  if (component != 0) CompGet(component, &placed);
+  const DbComp* around = component != 0 ? &placed : nullptr;
+  const int copy = copyFootprintAlone(footprint, passage);
+  copyDrawing<DbObs>(kKindObstacle, footprint, around, copy, passage);
+  copyDrawing<DbText>(kKindText, footprint, around, copy, passage);
+  return copy;
+}

@@ -1,8 +1,0 @@
-// The D-codes of a database: the apertures of the photo plotter.
-#pragma once
-
-#include "zibdb/core/record_table.h"
-
-struct DcodeTable {
-  RecordTable<DbDcode> records{&dbView::dcodeCount};
-};

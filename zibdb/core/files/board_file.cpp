@@ -1,0 +1,112 @@
+#include "zibdb/core/files/board_file.h"
+
+#include <cstring>
+
+#include "zibdb/base.h"
+#include "zibdb/core/database/record_names.h"
+#include "zibdb/core/files/old_form.h"
+#include "zibdb/database.h"
+
+namespace {
+
+constexpr int kMaxNames = 9603;
+constexpr size_t kMaxNameBytes = 48 << 20;  ///< what a name table surely takes
+
+/// Names travel on past records of these kinds, to the next one that has some.
+bool leavesNames(int kind) {
+  return kind == kKindRoutingStrategy || kind == kKindPlacementStrategy ||
+         kind == kKindConnection || kind == kKindNote;
+}
+
+}  // namespace
+
+BoardFile::BoardFile(const char* path)
+    : record_(std::make_unique<std::byte[]>(kMaxRecordSize)),
+      oldRecord_(std::make_unique<std::byte[]>(kMaxRecordSize)),
+      header_(std::make_unique<dbView>()) {
+  DbDefault(kKindHeader, header_.get(), 1);
+  contents_.layerCount = header_->layerCount;
+  contents_.viaPadstackCount = header_->viaPadstackCount;
+  if (!reader_.open(path)) throw BadFile{"it cannot be read"};
+  if (readRecord() != kKindFileTag) throw BadFile{"it is no board file"};
+}
+
+int BoardFile::readRecord() {
+  int kind;
+  const int length = reader_.read(&kind, record_.get(), old_);
+  if (kind == 0) throw BadFile{streamFault(length)};
+  if (kind == kKindUnknown && !unknownIsWhole(length)) return 0;
+  return kind;
+}
+
+int BoardFile::next() {
+  if (!leavesNames(kind_)) nameCount_ = 0;
+  for (;;) {
+    kind_ = readRecord();
+    if (kind_ == kKindName) {
+      addName(reinterpret_cast<const char*>(record_.get()));
+      continue;
+    }
+    if (kind_ == kKindFileEnd) return kind_;
+    if (kind_ == kKindFileTag) throw BadFile{"it begins anew in its middle"};
+    if (kind_ == kKindHeader) old_ = usesOldForm(record<dbView>());
+    if (old_ && hasOldForm(kind_)) {
+      std::swap(record_, oldRecord_);
+      fromOldForm(kind_, oldRecord_.get(), OldUnits(*header_), record_.get());
+    }
+    if (kind_ != 0) checkNames(kind_);
+    if (kind_ != 0 && checkRecord(kind_, record_.get(), contents_)) break;
+    nameCount_ = 0;
+  }
+  if (kind_ == kKindHeader) *header_ = record<dbView>();
+  return kind_;
+}
+
+void BoardFile::addName(const char* text) {
+  if (nameCount_ == kMaxNames) throw BadFile{"it holds names that belong to nothing"};
+  nameBytes_ += std::strlen(text);
+  if (nameBytes_ > kMaxNameBytes) throw BadFile{"it holds more names than a board can"};
+  if (nameCount_ == int(names_.size())) names_.emplace_back();
+  names_[nameCount_++] = text;
+}
+
+void BoardFile::checkNames(int kind) const {
+  int least = 0, most = kMaxNames;
+  switch (kind) {
+    case kKindHeader:
+      most = 2 * record<dbView>().drillSymbolCount + 4;
+      break;
+    case kKindLayer:
+    case kKindComponent:
+      least = 1, most = 3;
+      break;
+    case kKindReport:
+      least = 1, most = 4;
+      break;
+    case kKindFootprint:
+      least = most = 1 + record<DbSym>().padCount;
+      break;
+    case kKindPackage:
+      least = most = 1 + 2 * record<DbPack>().pinCount;
+      break;
+    default:
+      return;
+  }
+  if (nameCount_ < least || nameCount_ > most)
+    throw BadFile{"a record does not have the names that it needs"};
+}
+
+/// A record of another version is kept as it is, so only its own frame can be checked.
+bool BoardFile::unknownIsWhole(int length) const {
+  const auto& unknown = *reinterpret_cast<const DbUnknown*>(record_.get());
+  if (length >= int(sizeof unknown) && unknown.length <= length && unknown.nameCount >= 0 &&
+      int64_t{sizeof unknown} + int64_t{4} * unknown.nameCount <= unknown.length)
+    return true;
+  LogStr("Left out a damaged record of an unknown kind");
+  return false;
+}
+
+void BoardFile::createNames(void* record) const {
+  int next = 0;
+  forEachName(kind_, record, false, [&](NameField field) { field.set(NameCreate(name(next++))); });
+}

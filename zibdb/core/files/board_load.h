@@ -1,0 +1,32 @@
+// What the loaders of board files share.
+#pragma once
+
+#include "zibdb/core/files/board_file.h"
+
+/// One line in the log that names the file and says why it is refused. Returns 0.
+int refuse(const char* path, const BadFile& fault);
+
+/// Makes the active database's tables from the file's header.
+void openTables(BoardFile& file);
+/// The active database is as this version has it, and nobody has changed it.
+void markAsCurrent();
+
+/// Adds the file's current record to the active database, whose tables hold what it refers to.
+void storeRecord(BoardFile& file, int kind);
+
+// Names for the file's current record, and what files of its version have different. A
+// component's footprint must be in the active database by then.
+void completeFootprint(BoardFile& file);
+void completePackage(BoardFile& file);
+void completeComponent(BoardFile& file);
+
+/// Merges the file into the active database. Nothing has changed when it throws.
+void mergeFile(const char* path, int flags);
+
+/// Brings a board that was loaded with these flags into the shape that the suite expects:
+/// every component on its own footprint, with its own drawing. `version` is the file's.
+void normaliseBoard(const dbView& version, int flags);
+/// Those of the active database that normalising gives a footprint.
+std::vector<int> componentsWithoutOwnFootprint();
+/// Deletes free vias and test points with what they stand on.
+void deleteFreeVias();

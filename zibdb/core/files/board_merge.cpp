@@ -1,0 +1,669 @@
+// Merging a board file into the open board.
+//
+// The file is read twice: first only to be checked, so that a damaged one changes nothing. Then
+// each record updates its namesake or becomes a new one, and what it refers to follows the maps
+// from the file's ids to the board's.
+#include <cstdlib>
+#include <cstring>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "zibdb/base.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/name_table.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
+#include "zibdb/core/files/merge_report.h"
+#include "zibdb/core/tables/obstacle_table.h"
+#include "zibdb/core/tables/text_table.h"
+#include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/files.h"
+#include "zibdb/scratch.h"
+#include "zibdb/tools.h"
+
+namespace {
+
+constexpr int kMaxId = 32767;
+constexpr char kRenameSuffix[] = "000";
+constexpr double kLargestBoard = 1 << 29;
+
+/// From the file's ids to the board's; 0 for what has no counterpart.
+class FileIds {
+ public:
+  FileIds() : map_(kMaxId + 1) {}
+  int operator[](int id) const { return id >= 0 && id <= kMaxId ? map_[id] : 0; }
+  void set(int id, int boardId) { map_[id] = int16_t(boardId); }
+  const int16_t* map() const { return map_.data(); }
+
+ private:
+  std::vector<int16_t> map_;
+};
+
+/// Where the board's own obstacles or texts begin. Most of what a file brings begins elsewhere, so
+/// it has no double and need not be compared with all of them.
+template <class Record>
+class Places {
+ public:
+  bool isTaken(const Record& record, const OwnedTable<Record>& records) {
+    if (record.owner != 0) return true;  // only the board has many
+    if (taken_.empty())
+      for (int id = records.first(0); id != 0; id = records.next(id)) take(*records.at(id));
+    return taken_.contains(placeOf(record));
+  }
+  void take(const Record& record) {
+    if (record.owner == 0) taken_.insert(placeOf(record));
+  }
+
+ private:
+  static std::pair<int, int> placeOf(const DbObs& o) { return {o.corner[0].x, o.corner[0].y}; }
+  static std::pair<int, int> placeOf(const DbText& text) { return {text.x, text.y}; }
+
+  std::set<std::pair<int, int>> taken_;
+};
+
+/// How many footprints and mirrored padstacks a board gets with the components of a file. Every
+/// component but a free via gets a copy of its footprint; the copies that the file has go back to
+/// their originals.
+class ComponentNeeds {
+ public:
+  void note(int kind, const BoardFile& file) {
+    if (kind == kKindFootprint) noteFootprint(file.record<DbSym>(), file.contents().padCount);
+    if (kind == kKindComponent) noteComponent(file.record<DbComp>());
+  }
+  int footprints() const { return footprints_; }
+  int mirroredPadstacks() const { return int(mirrored_.size()); }
+
+ private:
+  void noteFootprint(const DbSym& footprint, const std::vector<int16_t>& padCounts) {
+    const size_t original = footprint.original;
+    const bool goesBack =
+        original > 0 && original < padCounts.size() && padCounts[original] == footprint.padCount;
+    if (!goesBack) footprints_++;
+    std::set<int>& used = padstacksOf_.emplace_back();
+    for (int i = 1; i <= footprint.padCount; i++) used.insert(footprint.pad[i].padstack);
+  }
+  void noteComponent(const DbComp& component) {
+    if (component.footprint == 0 || component.freeVia & kFreeViaOrTestPoint) return;
+    footprints_++;
+    const std::set<int>& padstacks = padstacksOf_[component.footprint];
+    if (component.flags & kCompBottom) mirrored_.insert(padstacks.begin(), padstacks.end());
+  }
+
+  int footprints_ = 0;
+  std::vector<std::set<int>> padstacksOf_{1};  ///< by footprint
+  std::set<int> mirrored_;
+};
+
+class Merge {
+ public:
+  Merge(const char* path, int flags) : path_(path), flags_(flags) {}
+
+  void run() {
+    check();
+    reportMerge("Loading merge file %s", path_);
+    const int due = activeDb->header.flags & kBoardBackAnnotationDue;
+    activeDb->header.strategyEntry = 0;
+    if (flags_ & kLoadComponents) activeDb->header.flags |= kPendingReconnect | kPendingConnections;
+    if (flags_ & kLoadColorRules)
+      while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
+
+    BoardFile file(path_);
+    file_ = &file;
+    for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
+      if (kind != kKindLayer) pairNewLayers();
+      store(kind);
+    }
+    pairNewLayers();
+    joinClusters();
+    activeDb->header.strategyEntry = 0;
+    LogStrStr("Loaded file ", path_);
+    if (flags_ & kLoadComponents) normaliseBoard(version_, flags_);
+    DbRepair();
+    dbView& header = activeDb->header;
+    header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
+    header.modified = 1;
+  }
+
+ private:
+  void check();
+  void checkRoom(const FileContents& contents, const ComponentNeeds& needs) const;
+  double scale(const dbView& file) const;
+  void store(int kind);
+
+  void header(const dbView& from);
+  void technology(const dbView& from);
+  void strategy(DbSf& record);
+  void layer(DbLev& record);
+  void pairNewLayers();
+  void padstack(DbThru& record);
+  int createPadstack(const DbThru& record, const char* name);
+  int padstackOfPad(int id);
+  void footprint(DbSym& record);
+  int counterpartOfCopy(const DbSym& record) const;
+  void package(DbPack& record);
+  void component(DbComp& record);
+  int componentToUpdate(DbComp& record);
+  void joinClusters();
+  void net(DbNet& record);
+  void connection(DbConn& record);
+  void obstacle(DbObs& record);
+  void text(DbText& record);
+  void colorRule(DbColor& record);
+  void attribute(DbAttr& record);
+
+  void mapIds(int kind, const FileIds& ids, int recordKind, void* record) const {
+    KindRenumberRefs(kind, ids.map(), kMaxId, recordKind, record);
+  }
+  /// False when the owner or the layer has no counterpart: the thing has no place then.
+  template <class Drawing>
+  bool mapPlace(int kind, Drawing& record) const;
+
+  template <class Record>
+  Record& current() {
+    return file_->record<Record>();
+  }
+
+  const char* path_;
+  int flags_;
+  BoardFile* file_ = nullptr;
+  dbView version_ = {};  ///< the file's header
+  int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
+  FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
+  std::set<int> merged_;  ///< footprints of the board that came from the file
+  Places<DbObs> obstaclePlaces_;
+  Places<DbText> textPlaces_;
+  std::vector<int> newLayers_;
+  struct Cluster {
+    int component, fileHead;
+  };
+  std::vector<Cluster> clusters_;
+  struct ViaPadstack {
+    DbThru record;
+    std::string name;
+  };
+  std::vector<ViaPadstack> viaPadstacks_;  ///< of the file, as pads may need them
+  std::string lastViaName_[2];             ///< of free vias, of test points
+};
+
+// ---------------------------------------------------------------- before anything changes
+
+void Merge::check() {
+  if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
+  BoardFile file(path_);
+  ComponentNeeds needs;
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) needs.note(kind, file);
+  if (file.hasHeader()) version_ = file.header();
+  checkRoom(file.contents(), needs);
+  if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
+  const dbView& h = activeDb->header;
+  const double factor = scale(version_);
+  for (const int side : {int{h.xMin}, int{h.yMin}, int{h.xMax}, int{h.yMax}})
+    if (std::abs(side) != kNoCoordinate && std::abs(side * factor) > kLargestBoard)
+      throw BadFile{"its units are too small for this board"};
+}
+
+void Merge::checkRoom(const FileContents& contents, const ComponentNeeds& needs) const {
+  const auto require = [this](int flag, int kind, int more) {
+    if (flags_ & flag && recordCount(kind) + more > recordLimit(kind))
+      throw BadFile{"the board has no room for all that it holds"};
+  };
+  require(kLoadPadstacks, kKindPadstack, contents.count[kKindPadstack] + needs.mirroredPadstacks());
+  require(kLoadComponents, kKindFootprint,
+          needs.footprints() + int(componentsWithoutOwnFootprint().size()));
+  for (const int kind : {kKindPackage, kKindComponent})
+    require(kLoadComponents, kind, contents.count[kind]);
+  for (const int kind : {kKindNet, kKindConnection}) require(kLoadNets, kind, contents.count[kind]);
+  require(kLoadObstacles, kKindObstacle, contents.count[kKindObstacle]);
+  require(kLoadTexts, kKindText, contents.count[kKindText]);
+}
+
+/// What the board's lengths must be multiplied by to be in the file's units.
+double Merge::scale(const dbView& file) const {
+  const dbView& board = activeDb->header;
+  return file.resolution == board.resolution ? 1.0 : board.baseUnitInches / file.baseUnitInches;
+}
+
+// ------------------------------------------------------------------------ settings, layers
+
+void Merge::store(int kind) {
+  const auto wants = [this](int flag) { return (flags_ & flag) != 0; };
+  switch (kind) {
+    case kKindHeader:
+      return header(file_->header());
+    case kKindRoutingStrategy:
+      return wants(kLoadStrategies) ? strategy(current<DbSf>()) : void();
+    case kKindLayer:
+      return layer(current<DbLev>());
+    case kKindPadstack:
+      return wants(kLoadPadstacks) ? padstack(current<DbThru>()) : void();
+    case kKindFootprint:
+      return wants(kLoadComponents) ? footprint(current<DbSym>()) : void();
+    case kKindPackage:
+      return wants(kLoadComponents) ? package(current<DbPack>()) : void();
+    case kKindComponent:
+      return wants(kLoadComponents) ? component(current<DbComp>()) : void();
+    case kKindNet:
+      return wants(kLoadNets) ? net(current<DbNet>()) : void();
+    case kKindConnection:
+      return wants(kLoadNets) ? connection(current<DbConn>()) : void();
+    case kKindObstacle:
+      return wants(kLoadObstacles) ? obstacle(current<DbObs>()) : void();
+    case kKindText:
+      return wants(kLoadTexts) ? text(current<DbText>()) : void();
+    case kKindColorRule:
+      return wants(kLoadColorRules) ? colorRule(current<DbColor>()) : void();
+    case kKindAttribute:
+      if (wants(kLoadOthers) || (wants(kLoadComponents) && wants(kLoadNets)))
+        attribute(current<DbAttr>());
+      return;
+    case kKindReport:
+      return wants(kLoadReports) ? storeRecord(*file_, kind) : void();
+    case kKindPlacementStrategy:
+      return wants(kLoadStrategies) ? storeRecord(*file_, kind) : void();
+    case kKindUnknown:
+      return storeRecord(*file_, kind);
+    default:
+      return wants(kLoadOthers) ? storeRecord(*file_, kind) : void();
+  }
+}
+
+void Merge::header(const dbView& from) {
+  if (file_->isOld())
+    UWarning("Database",
+             "Note: You are loading an older binary onto a newer design.\n"
+             "You should first open the template you are merging and save it as a new binary.");
+  if (flags_ & kLoadTechnology) technology(from);
+  dbView board = boardHeader();
+  dx_ = board.datumX - from.datumX;
+  dy_ = board.datumY - from.datumY;
+  if (!(flags_ & kLoadStrategies) || file_->isOld()) return;
+  board.translucent = from.translucent;
+  std::memcpy(board.fanout, from.fanout, sizeof board.fanout);
+  board.fanoutDistance = from.fanoutDistance;
+  board.fanout1040 = from.fanout1040;
+  board.fanout1042 = from.fanout1042;
+  board.fanout1044 = from.fanout1044;
+  board.fanout1045 = from.fanout1045;
+  DbPut(&board);
+}
+
+void Merge::technology(const dbView& from) {
+  const bool metricFile = from.flags & kBoardMetric;
+  const bool metricBoard = activeDb->header.flags & kBoardMetric;
+  if (metricFile && !metricBoard)
+    UWarning("Database",
+             "Note: You are loading a metric technology file onto an inch based design.\n"
+             "If this was not intended, reload the board without saving.");
+  if (metricBoard && !metricFile)
+    UWarning("Database",
+             "Note: You are loading an inch based technology file onto a metric design.\n"
+             "If this was not intended, reload the board without saving.");
+  if (from.resolution != activeDb->header.resolution) DbScale(scale(from), 0, 0);
+  dbView board = boardHeader();
+  if (from.routingGrid > 0) board.routingGrid = from.routingGrid;
+  if (from.placementGridX > 0) board.placementGridX = from.placementGridX;
+  if (from.placementGridY > 0) board.placementGridY = from.placementGridY;
+  board.viaGrid = from.viaGrid;
+  DbPut(&board);
+}
+
+void Merge::strategy(DbSf& record) {
+  const DbSf from = record;
+  for (int i = 1; i <= kMaxLayers; i++) {
+    const int layer = layers_[i];
+    if (layer == 0) continue;
+    record.layerUse[layer] = from.layerUse[i];
+    record.layerDirection[layer] = from.layerDirection[i];
+    record.layerCost[layer] = from.layerCost[i];
+    record.layerBottleneck[layer] = from.layerBottleneck[i];
+  }
+  storeRecord(*file_, kKindRoutingStrategy);
+}
+
+void Merge::layer(DbLev& record) {
+  const int position = file_->position(kKindLayer) - 1;
+  const int last = file_->hasHeader() ? file_->contents().layerCount : kMaxLayers;
+  if (position == 0 || position > last) return;
+  if (flags_ == (kLoadAll | kLoadMerge)) {
+    storeRecord(*file_, kKindLayer);
+    if (position <= activeDb->header.layerCount) layers_.set(position, position);
+    return;
+  }
+  int match = LevFind(file_->name(0));
+  if (match == 0) match = LevNickFind(file_->name(1));
+  if (match != 0) {
+    layers_.set(position, match);
+    if (!(flags_ & kLoadLayerWidths)) return;
+    DbLev board;
+    LevGet(match, &board);
+    std::memcpy(&board.padToPad, &record.padToPad,
+                offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
+    return LevPut(match, &board);
+  }
+  if (!file_->hasHeader()) return;
+  const int created = LevCreate();
+  if (created == 0) return;
+  file_->createNames(&record);
+  record.uid = 0;
+  LevPut(created, &record);
+  layers_.set(position, created);
+  newLayers_.push_back(created);
+}
+
+/// The pair of a new layer may come after it in the file.
+void Merge::pairNewLayers() {
+  for (const int layer : newLayers_) {
+    DbLev record;
+    LevGet(layer, &record);
+    record.pairedLayer = uint8_t(layers_[record.pairedLayer]);
+    LevPut(layer, &record);
+  }
+  newLayers_.clear();
+}
+
+// ------------------------------------------------------------------ padstacks to components
+
+void Merge::padstack(DbThru& record) {
+  const int position = file_->position(kKindPadstack);
+  const bool forVias = position <= version_.viaPadstackCount;
+  if (forVias) viaPadstacks_.push_back({record, file_->name(0)});
+  if (const int match = ThruFind(file_->name(0))) {
+    DbThru board;
+    ThruGet(match, &board);
+    file_->createNames(&board);
+    board.flags = record.flags;
+    for (int i = 1; i <= kMaxLayers; i++)
+      if (layers_[i]) board.level[layers_[i]] = record.level[i];
+    ThruPut(match, &board);
+    padstacks_.set(position, match);
+  } else if (!forVias) {
+    padstacks_.set(position, createPadstack(record, file_->name(0)));
+  }
+}
+
+int Merge::createPadstack(const DbThru& record, const char* name) {
+  DbThru board = {};
+  board.name = NameCreate(name);
+  board.flags = record.flags;
+  for (int i = 1; i <= kMaxLayers; i++)
+    if (layers_[i]) board.level[layers_[i]] = record.level[i];
+  const int id = ThruCreate();
+  ThruPut(id, &board);
+  return id;
+}
+
+/// A via padstack that the board lacks becomes an ordinary one as soon as a pad needs it.
+int Merge::padstackOfPad(int id) {
+  if (padstacks_[id] == 0 && id <= int(viaPadstacks_.size())) {
+    const ViaPadstack& via = viaPadstacks_[id - 1];
+    padstacks_.set(id, createPadstack(via.record, via.name.c_str()));
+  }
+  return padstacks_[id] ? padstacks_[id] : 1;
+}
+
+void Merge::footprint(DbSym& record) {
+  const int position = file_->position(kKindFootprint);
+  completeFootprint(*file_);
+  if (const int match = record.original ? counterpartOfCopy(record) : 0)
+    return footprints_.set(position, match);
+
+  const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
+  for (int i = 1; i <= record.padCount; i++) {
+    int16_t& padstack = record.pad[i].padstack;
+    padstack = int16_t(forVias && !padstacks_[padstack] ? 1 : padstackOfPad(padstack));
+  }
+  int id = record.original ? 0 : SymFind(file_->name(0));
+  record.original = 0;
+  record.uid = 0;
+  // Parts may stand on the board's own one, others of the file on a namesake: their pins must
+  // not vanish.
+  if (id != 0 && SymPads(id) != record.padCount && (CompSymNext(0, id) || merged_.contains(id)))
+    id = 0;
+  if (id != 0) {
+    const ScratchSym board;
+    SymGetHeader(id, board.get());
+    record.uid = board->uid;
+  } else {
+    id = SymCreate();
+  }
+  SymPut(id, &record);
+  footprints_.set(position, id);
+  merged_.insert(id);
+}
+
+/// A component's own copy goes back to the footprint that it was made from: the one that came
+/// with the file, else one of the board that bears the first part of its name.
+int Merge::counterpartOfCopy(const DbSym& record) const {
+  const int original = footprints_[record.original];
+  if (original && SymPads(original) == record.padCount) return original;
+  std::string name = file_->name(0);
+  for (size_t cut = name.rfind('_'); cut != std::string::npos; cut = name.rfind('_')) {
+    name.resize(cut);
+    const int match = SymFind(name.c_str());
+    if (match == 0 || SymPads(match) != record.padCount) continue;
+    const ScratchSym head;
+    SymGetHeader(match, head.get());
+    if (head->original == 0) return match;
+  }
+  return 0;
+}
+
+void Merge::package(DbPack& record) {
+  completePackage(*file_);
+  int id = PackFind(file_->name(0));
+  record.uid = 0;
+  if (id != 0) {
+    DbPack board;
+    PackGetHeader(id, &board);
+    record.uid = board.uid;
+  } else {
+    id = PackCreate();
+  }
+  PackPut(id, &record);
+  packages_.set(file_->position(kKindPackage), id);
+}
+
+void Merge::component(DbComp& record) {
+  mapIds(kKindFootprint, footprints_, kKindComponent, &record);
+  mapIds(kKindPackage, packages_, kKindComponent, &record);
+  completeComponent(*file_);
+  record.x += dx_;
+  record.y += dy_;
+  const int fileHead = record.cluster;
+  record.cluster = 0;
+  record.uid = 0;
+  int id = componentToUpdate(record);
+  if (id == 0) id = CompCreate();
+  CompPut(id, &record);
+  components_.set(file_->position(kKindComponent), id);
+  if (fileHead) clusters_.push_back({id, fileHead});
+}
+
+/// The board's component that `record` replaces; else 0, and the record has a free name.
+int Merge::componentToUpdate(DbComp& record) {
+  const std::string name = file_->name(0);
+  const int id = CompFind(name.c_str());
+  if (id == 0) {
+    reportMerge("Component %s copied and added", name.c_str());
+    return 0;
+  }
+  char free[kMaxNameLength + 1];
+  if (record.freeVia & kFreeViaOrTestPoint) {
+    std::string& last = lastViaName_[record.freeVia & kTestPoint ? 1 : 0];
+    std::strcpy(free, last.empty() ? name.c_str() : last.c_str());
+    while (CompFind(free)) NameIncr(free, kMaxNameLength);
+    last = free;
+    record.name = NameCreate(free);
+    return 0;
+  }
+
+  const DbComp& board = *CompGetPtr(id);
+  const auto pads = [](int footprint) { return footprint ? SymPads(footprint) : 0; };
+  const bool fits = pads(board.footprint) == pads(record.footprint);
+  if (fits && !(flags_ & kLoadRenamed)) {
+    record.uid = board.uid;
+    for (int i = ObsCompFirst(id); i && ObsGetPtr(i)->owner == -id; i = ObsCompFirst(id))
+      ObsDelete(i);
+    for (int i = TextCompFirst(id); i; i = TextCompFirst(id)) {
+      DbText text;
+      TextGet(i, &text);
+      if (text.owner != -id) break;
+      TextDelete(i);
+    }
+    reportMerge("Component %s copied, existing comp updated", name.c_str());
+    return id;
+  }
+
+  if (!(flags_ & kLoadRenamed))
+    reportMerge("Unable to update existing component %s -- number of pins does not match.",
+                name.c_str());
+  std::strcpy(free, name.c_str());
+  while (CompFind(free)) {
+    if (std::strlen(free) + sizeof kRenameSuffix > sizeof free)
+      NameIncr(free, kMaxNameLength);
+    else
+      std::strcat(free, kRenameSuffix);
+  }
+  record.name = NameCreate(free);
+  reportMerge("Component %s copied and renamed to %s", name.c_str(), free);
+  return 0;
+}
+
+void Merge::joinClusters() {
+  for (const Cluster& cluster : clusters_) {
+    DbComp record;
+    CompGet(cluster.component, &record);
+    record.cluster = int16_t(components_[cluster.fileHead]);
+    CompPut(cluster.component, &record);
+  }
+}
+
+// ------------------------------------------------------------------------ nets and drawing
+
+void Merge::net(DbNet& record) {
+  file_->createNames(&record);
+  if (record.routeLayers != -1) {
+    uint32_t mask = 0;
+    for (int i = 1; i <= kMaxLayers; i++)
+      if (uint32_t(record.routeLayers) >> (i - 1) & 1 && layers_[i]) mask |= 1u << (layers_[i] - 1);
+    record.routeLayers = int32_t(mask);
+  }
+  int id = NetFind(file_->name(0));
+  record.uid = 0;
+  if (id != 0) {
+    record.uid = NetGetPtr(id)->uid;
+    reportMerge("Net %s merged into existing net", file_->name(0));
+  } else {
+    id = NetCreate();
+    reportMerge("Net %s copied and added", file_->name(0));
+  }
+  NetPut(id, &record);
+  nets_.set(file_->position(kKindNet), id);
+}
+
+void Merge::connection(DbConn& record) {
+  mapIds(kKindNet, nets_, kKindConnection, &record);
+  mapIds(kKindComponent, components_, kKindConnection, &record);
+  mapIds(kKindLayer, layers_, kKindConnection, &record);  // unrouted where there is none
+  for (int i = 0; i < record.cornerCount; i++) {
+    DbCrn& corner = record.corner[i];
+    corner.x += dx_;
+    corner.y += dy_;
+    if (corner.via == 0) continue;
+    const int padstack = padstacks_[corner.via];
+    const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
+    corner.via = uint8_t(forVias ? padstack : 1);
+  }
+  if (record.net != 0) storeRecord(*file_, kKindConnection);
+}
+
+template <class Drawing>
+bool Merge::mapPlace(int kind, Drawing& record) const {
+  const int owner = record.owner, layer = record.layer;
+  mapIds(kKindFootprint, footprints_, kind, &record);
+  if (owner < 0) mapIds(kKindComponent, components_, kind, &record);
+  mapIds(kKindLayer, layers_, kind, &record);
+  return (owner == 0) == (record.owner == 0) && (layer == 0) == (record.layer == 0);
+}
+
+/// Whether the owner is a component that normalising will mirror with all it owns.
+bool isOnBottom(int owner) { return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom; }
+
+void Merge::obstacle(DbObs& record) {
+  if (record.flags & kObsNotInExtents || !mapPlace(kKindObstacle, record)) return;
+  if (record.net > 0) record.net = int16_t(nets_[record.net]);
+  if (record.net == 0) record.net = kNoNet;
+  for (int i = 0; i < record.cornerCount; i++) {
+    DbCrn& corner = record.corner[i];
+    corner.layer = uint8_t(layers_[corner.layer]);
+    if (record.owner != 0) continue;
+    if (corner.x != kNoCoordinate) corner.x += dx_;
+    if (corner.y != kNoCoordinate) corner.y += dy_;
+  }
+  if (isOnBottom(record.owner)) MirrorObs(&record, 0);
+  if (record.flags & kObsPourOption40) record.kind = kObsCopperPour;
+  if (obstaclePlaces_.isTaken(record, activeDb->obstacles->records) &&
+      ObsFindSame(1, 0, &record, 0))
+    return;
+  record.uid = 0;
+  record.name = -1;
+  ObsPut(ObsCreate(), &record);
+  obstaclePlaces_.take(record);
+}
+
+void Merge::text(DbText& record) {
+  if (record.flags & kTextNotInExtents || !mapPlace(kKindText, record)) return;
+  if (record.owner == 0) {
+    record.x += dx_;
+    record.y += dy_;
+  }
+  if (isOnBottom(record.owner)) MirrorText(&record, record.x);
+  if (textPlaces_.isTaken(record, activeDb->texts->records) && TextFindSame(1, 0, &record, 0))
+    return;
+  record.uid = 0;
+  record.name = -1;
+  TextPut(TextCreate(), &record);
+  textPlaces_.take(record);
+}
+
+void Merge::colorRule(DbColor& record) {
+  if (record.layer != 0xFF && record.layer != 0) {
+    record.layer = uint8_t(layers_[record.layer]);
+    if (record.layer == 0) return;
+  }
+  storeRecord(*file_, kKindColorRule);
+}
+
+void Merge::attribute(DbAttr& record) {
+  switch (record.key) {
+    case kAttrJumperLength:
+    case kAttrNetVia:
+    case kAttrNetPlane:
+    case kAttrNetSpacing:
+    case kAttrNetWidth:
+    case 20:
+      break;
+    default:
+      return;
+  }
+  record.word = 0;
+  const auto mapped = [this](int kind, int16_t& id) {
+    const FileIds* ids = kind == kKindLayer       ? &layers_
+                         : kind == kKindPadstack  ? &padstacks_
+                         : kind == kKindFootprint ? &footprints_
+                         : kind == kKindComponent ? &components_
+                         : kind == kKindNet       ? &nets_
+                                                  : nullptr;
+    if (!ids || id == 0) return true;
+    id = int16_t((*ids)[id]);
+    return id != 0;
+  };
+  if (mapped(record.majorKind, record.majorId) && mapped(record.minorKind, record.minorId))
+    storeRecord(*file_, kKindAttribute);
+}
+
+}  // namespace
+
+void mergeFile(const char* path, int flags) { Merge(path, flags).run(); }

@@ -1,0 +1,253 @@
+// Board files as they are written: every record behind its names, kind after kind.
+//
+// The file of that name is replaced only by a whole new one.
+#include "zibdb/core/files/board_save.h"
+
+#include <string>
+
+#include "platform/files.h"
+#include "zibdb/base.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/name_table.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/database/record_names.h"
+#include "zibdb/core/files/old_form.h"
+#include "zibdb/core/files/record_stream.h"
+#include "zibdb/core/tables/strategy_table.h"
+#include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/files.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+constexpr int kUsualBackups = 5;
+constexpr int kSavedMessage = 21938;
+
+/// Save modes that write a kind, as bits.
+constexpr int kWhole = 1 << 0 | 1 << 7, kTechnology = 1 << 1, kLayers = 1 << 2, kReports = 1 << 3;
+
+struct Section {
+  int kind;
+  int modes;
+};
+
+constexpr Section kSections[] = {
+    {kKindHeader, kWhole | kTechnology},
+    {kKindRoutingStrategy, kWhole | kTechnology},
+    {kKindPlacementStrategy, kWhole | kTechnology},
+    {kKindLayer, kWhole | kTechnology | kLayers},
+    {kKindPadstack, kWhole},
+    {kKindFootprint, kWhole},
+    {kKindPackage, kWhole},
+    {kKindComponent, kWhole},
+    {kKindNet, kWhole},
+    {kKindConnection, kWhole},
+    {kKindObstacle, kWhole},
+    {kKindText, kWhole},
+    {kKindNote, kWhole},
+    {kKindColorRule, kWhole | kTechnology | kLayers},
+    {kKindReport, kWhole | kReports},
+    {kKindAttribute, kWhole},
+    {kKindError, kWhole},
+    {kKindDcode, kWhole},
+    {kKindPinMap, kWhole},
+    {kKindUnknown, 1 << 0},
+};
+
+class BoardWriter {
+ public:
+  BoardWriter(const char* path, int mode)
+      : file_(path), mode_(mode), old_(usesOldForm(activeDb->header)), units_(activeDb->header) {}
+
+  bool isOpen() const { return file_.isOpen(); }
+
+  bool writeAll() {
+    DbFileTag tag;
+    file_.write(kKindFileTag, &tag, old_);
+    for (const Section& section : kSections)
+      if (section.modes & 1 << mode_) writeKind(section.kind);
+    file_.write(kKindFileEnd, &tag, old_);
+    return file_.commit();
+  }
+
+ private:
+  void writeKind(int kind);
+  void writeHeader();
+  void writeNotes();
+  void writeAttributes();
+  void writePinMap();
+  void writeUnknown();
+  void write(int kind, void* record);
+
+  /// Writes the records `first` to `last` through the kind's table.
+  void writeRange(int kind, int first, int last) {
+    for (int id = first; id <= last; id++) {
+      KindGet(kind, id, record_.get());
+      write(kind, record_.get());
+    }
+  }
+
+  RecordWriter file_;
+  int mode_;
+  bool old_;
+  OldUnits units_;
+  Scratch<DbSym> record_, oldRecord_;
+};
+
+void BoardWriter::writeKind(int kind) {
+  const bool whole = kWhole & 1 << mode_;
+  const bool withStrategies = !whole || !(activeDb->header.marks & kMarkNoStrategies);
+  switch (kind) {
+    case kKindHeader:
+      return writeHeader();
+    case kKindRoutingStrategy:
+      if (withStrategies) writeRange(kind, 0, kRoutingStrategies - 1);
+      return;
+    case kKindPlacementStrategy:
+      if (withStrategies) writeRange(kind, 1, 1);
+      return;
+    case kKindLayer:
+      return writeRange(kind, 0, kMaxLayers);
+    case kKindNote:
+      return writeNotes();
+    case kKindAttribute:
+      return writeAttributes();
+    case kKindPinMap:
+      return writePinMap();
+    case kKindUnknown:
+      return writeUnknown();
+    default:
+      return writeRange(kind, 1, recordCount(kind));
+  }
+}
+
+void BoardWriter::write(int kind, void* record) {
+  forEachName(kind, record, old_, [&](NameField field) {
+    char text[kMaxNameLength + 1];
+    NameLoad(field.get(), kMaxNameLength, text);
+    file_.write(kKindName, text, old_);
+    if (kind == kKindPackage) field.set(0);
+  });
+  if (old_ && hasOldForm(kind)) {
+    toOldForm(kind, record, units_, oldRecord_.get());
+    record = oldRecord_.get();
+  }
+  file_.write(kind, record, old_);
+}
+
+void BoardWriter::writeHeader() {
+  dbView header = boardHeader();
+  if (header.drillSymbolCount > kMaxDrillSymbols) ComErrInt(21976, header.drillSymbolCount);
+  if (kWhole & 1 << mode_) header.fullSaveMarker = kFullSaveMarker;
+  header.pendingScale = 0;  // between the editor and the board in memory, as the marks are
+  header.marks &= ~(kMarkScaledUp | kMarkScaledDown);
+  write(kKindHeader, &header);
+}
+
+void BoardWriter::writeNotes() {
+  char text[kMaxNameLength + 1];
+  for (int i = 1; i <= activeDb->header.noteCount; i++) {
+    NoteGet(i, text);
+    file_.write(kKindNote, text, old_);
+  }
+}
+
+void BoardWriter::writeAttributes() {
+  DbAttr attribute;
+  AttrSearch(0, 0, 0, 0);
+  while (AttrNext(&attribute)) write(kKindAttribute, &attribute);
+}
+
+void BoardWriter::writePinMap() {
+  DbPinMap entry;
+  DbSym& footprint = *record_;
+  for (int i = 1; i <= activeDb->header.componentCount; i++) {
+    const DbComp& component = *CompGetPtr(i);
+    if (component.footprint == 0) continue;
+    SymGet(component.footprint, &footprint);
+    for (int pad = 1; pad <= footprint.padCount; pad++)
+      if (PinMapGet(component.uid, footprint.pad[pad].pinName, &entry)) write(kKindPinMap, &entry);
+  }
+}
+
+void BoardWriter::writeUnknown() {
+  UnknownCursor cursor;
+  int length = UnknownFirst(&cursor, record_.get(), kMaxRecordSize);
+  for (; length > 0; length = UnknownNext(&cursor, record_.get(), kMaxRecordSize))
+    write(kKindUnknown, record_.get());
+}
+
+bool saving = false;
+
+struct SavingNow {
+  SavingNow() { saving = true; }
+  ~SavingNow() { saving = false; }
+};
+
+bool saveBoard(const char* path, int mode) {
+  const SavingNow now;
+  DbRepair();
+  DbFixUIDs();
+  BoardWriter board(path, mode);
+  if (!board.isOpen()) {
+    LogStrStr("Error opening file:", path);
+    return false;
+  }
+  if (!board.writeAll()) {
+    LogStrStr("Error writing to file:", path);
+    return false;
+  }
+  return true;
+}
+
+void logSaved(const std::string& path) { LogStr((LangStr(kSavedMessage) + path).c_str()); }
+
+}  // namespace
+
+void forgetUnfinishedSave() { saving = false; }
+
+int DbSave(const char* path, int mode) {
+  if (saving) return 0;
+  if (mode < 0 || mode > 7) ComErrInt(21980, mode);
+  if (mode >= 4 && mode <= 6) ComErrInt(21945, mode);
+  requireDb(21901, mode);
+  if (!saveBoard(path, mode)) return 0;
+  if (mode == 0) logSaved(path);
+  return 1;
+}
+
+int DbSaveV70(const char* path, int mode) {
+  dbView& header = requireDb(21901, mode).header;
+  header.versionMajor = 7;
+  header.versionMinor = 0;
+  const int saved = DbSave(path, mode);
+  header.versionMajor = 9;
+  header.versionMinor = 1;
+  return saved;
+}
+
+/// The new backup is whole before any older one moves.
+int DbBackup() {
+  if (saving) return 0;
+  requireDb(21901, 0);
+  DbAttr attribute;
+  const int wanted = AttrGet(kAttrBackup, kKindHeader, 0, 0, &attribute) ? attribute.value : 0;
+  const int kept = wanted > 0 ? wanted : kUsualBackups;
+  std::string folder;
+  if (AttrGet(kAttrBackup, kKindHeader, 1, 0, &attribute)) folder = NameStr(attribute.name);
+  if (!folder.empty()) folder += '/';
+  const auto name = [&](int number) { return folder + "BACKUP" + std::to_string(number) + ".ZIB"; };
+
+  const std::string fresh = folder + "BACKUP.new";
+  if (!saveBoard(fresh.c_str(), 0)) return 0;
+  int last = 1;  // the place that the oldest one moves to or is dropped from
+  while (last < kept && platform::fileExists(name(last))) last++;
+  for (int i = last; i > 1; i--) platform::renameFile(name(i - 1), name(i));
+  if (!platform::renameFile(fresh, name(1))) {
+    platform::removeFile(fresh);
+    return 0;
+  }
+  logSaved(name(1));
+  return 1;
+}

@@ -1,8 +1,0 @@
-// The obstacles of a database.
-#pragma once
-
-#include "zibdb/core/owned_table.h"
-
-struct ObstacleTable {
-  OwnedTable<DbObs> records{&dbView::obstacleCount};
-};

@@ -1,0 +1,98 @@
+// Undo for work that writes the tables directly: the whole board in a file of this process.
+#include <string>
+#include <utility>
+
+#include "platform/files.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/overlay.h"
+#include "zibdb/database.h"
+#include "zibdb/files.h"
+
+namespace {
+
+std::string undoPath(const char* name) {
+  const std::string folder = platform::privateFolder() + "/undo" + std::to_string(activeDb->id);
+  platform::makeFolder(folder);
+  return folder + "/" + name;
+}
+
+/// Files hold the routing grid as it is when it is not doubled.
+class HalvedGrid {
+ public:
+  explicit HalvedGrid(bool doubled) : doubled_(doubled) {
+    if (doubled_) activeDb->header.routingGrid /= 2;
+  }
+  ~HalvedGrid() {
+    if (doubled_) activeDb->header.routingGrid *= 2;
+  }
+  HalvedGrid(const HalvedGrid&) = delete;
+  HalvedGrid& operator=(const HalvedGrid&) = delete;
+
+ private:
+  const bool doubled_;
+};
+
+bool saveBoard(const std::string& path) {
+  if (DbSave(path.c_str(), 0) == 1) return true;
+  platform::removeFile(path);
+  return false;
+}
+
+/// Loads a file in place of the active board. Others know that by its id and name, so the loaded
+/// one takes these over, and with them the overlay.
+bool loadBoard(const std::string& path) {
+  DbBlock& before = *activeDb;
+  const int id = before.id;
+  if (DbLoadExtended(path.c_str(), 0) != 1) {
+    SetActiveDatabase(id);
+    return false;
+  }
+  DbBlock& loaded = *activeDb;
+  std::swap(loaded.id, before.id);
+  std::swap(loaded.name, before.name);
+  std::swap(loaded.overlay, before.overlay);
+  SetActiveDatabase(before.id);
+  DeleteActiveDatabase();
+  SetActiveDatabase(id);
+  activeDb->header.modified = 1;
+  activeDb->overlay->undo.clear();
+  return true;
+}
+
+}  // namespace
+
+void forgetUndoFile(Overlay& overlay) {
+  overlay.file.outdated = false;
+  if (!overlay.file.inForce) return;
+  overlay.file.inForce = false;
+  platform::removeFile(undoPath("~undo.zib"));
+}
+
+void AltPushUndoFile(int gridDoubled) {
+  UndoFile& file = requireDb(5255210, 10).overlay->file;
+  if (++file.brackets > 1) return;
+  const HalvedGrid grid(gridDoubled != 0);
+  file.saved = saveBoard(undoPath("~undo.zib"));
+  file.inForce = file.outdated = false;
+}
+
+int AltPopUndoFile() {
+  UndoFile& file = requireDb(5255211, 11).overlay->file;
+  if (--file.brackets <= 0) {
+    file.saved = false;
+    file.inForce = true;
+  }
+  return file.brackets;
+}
+
+void restoreUndoFile(bool gridDoubled) {
+  const std::string before = undoPath("~undo.zib");
+  if (!platform::fileExists(before)) return;
+  const HalvedGrid grid(gridDoubled);
+  const std::string now = undoPath("~undo2.zib");
+  UndoFile& file = activeDb->overlay->file;
+  file.saved = true;  // so that edits of the save's own repairs leave the file alone
+  const bool isKept = saveBoard(now);
+  file.saved = false;
+  if (isKept && loadBoard(before)) platform::renameFile(now, before);
+}

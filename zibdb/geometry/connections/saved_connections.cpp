@@ -1,0 +1,68 @@
+// Connections that are set aside while their net's pins change, and then traced to the new ones.
+#include <cstring>
+#include <memory>
+
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/extents.h"
+#include "zibdb/geometry.h"
+#include "zibdb/geometry/connectivity/trace_writer.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using ConnectionCopy = std::unique_ptr<std::byte[]>;
+std::vector<ConnectionCopy> saved;
+
+const DbConn& recordIn(const ConnectionCopy& copy) {
+  return *reinterpret_cast<const DbConn*>(copy.get());
+}
+
+void storeCopy(const DbConn& copy, ConnectionStore& store) {
+  const ScratchConn connection;
+  ConnCpy(connection.get(), &copy);
+  int id;
+  store.add(&id, connection.get());
+}
+
+void restoreNet(int net, const std::vector<const DbConn*>& copies, ViaCheck viaCheck) {
+  TableStore tables;
+  const NetTrace trace = traceNet(net, copies, viaCheck);
+  const size_t obstacles = trace.copper.tracks.size() + trace.copper.vias.size();
+  const bool fits = !trace.isLoose() || int64_t(obstacles) <= tables.roomForObstacles();
+  const bool isTraced = trace.complete && fits;
+  for (size_t i = 0; i < copies.size(); ++i) {
+    if (trace.stays[i] || !isTraced) storeCopy(*copies[i], tables);
+  }
+  if (!isTraced) return;
+  TraceWriter writer(trace, tables);
+  for (const Route& route : trace.routes) writer.add(route);
+  if (trace.isLoose()) writer.addObstacles();
+  if (trace.freesVias()) tables.freeVias(net);
+}
+
+void restore(ViaCheck viaCheck) {
+  std::vector<std::vector<const DbConn*>> byNet(activeDb->header.netCount + 1);
+  for (auto copy = saved.rbegin(); copy != saved.rend(); ++copy) {
+    const DbConn& record = recordIn(*copy);
+    if (record.net > 0 && record.net < int(byNet.size())) byNet[record.net].push_back(&record);
+  }
+  for (int net = 1; net < int(byNet.size()); ++net) {
+    if (!byNet[net].empty()) restoreNet(net, byNet[net], viaCheck);
+  }
+}
+
+}  // namespace
+
+int saveConnCopy(const DbConn* connection) {
+  const int size = connectionSize(connection->cornerCount);
+  saved.push_back(std::make_unique_for_overwrite<std::byte[]>(size));
+  std::memcpy(saved.back().get(), connection, size);
+  return 0;
+}
+
+void freeSavedConns() { saved.clear(); }
+void ReconnFreeSaved() { freeSavedConns(); }
+
+void restoreSavedConns() { restore(ViaCheck::kOn); }
+void ReconnRestoreSaved() { restore(ViaCheck::kOff); }

@@ -1,0 +1,16 @@
+// Connections made from traced copper.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "zibdb/geometry/connectivity/copper_graph.h"
+
+struct Route {
+  Pin from, to;
+  std::vector<DbCrn> corners = {};
+  bool freesVia = false;  ///< one of its vias is to become a free via
+};
+
+/// Connections that hold all copper of the graph; nothing when one would have too many corners.
+std::optional<std::vector<Route>> routesOver(const CopperGraph& graph);

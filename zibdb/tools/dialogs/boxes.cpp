@@ -1,0 +1,63 @@
+// Message boxes and questions. In batch mode nobody sits there: nothing is shown, and every
+// question counts as answered yes.
+#include "platform/boxes.h"
+
+#include <cstdio>
+
+#include "zibdb/config.h"
+#include "zibdb/tools.h"
+#include "zibdb/tools/libraries/library_state.h"
+
+using platform::Answer;
+using platform::Buttons;
+using platform::Icon;
+
+namespace {
+
+Answer show(Icon icon, Buttons buttons, const std::string& caption, const char* text) {
+  return platform::showBox(UMessageOwner(platform::focusWindow()), icon, buttons, caption, text);
+}
+
+int ask(Buttons buttons, Answer yes, const char* question) {
+  if (!hasSwitch('b') && show(Icon::Question, buttons, library.caption, question) != yes) return 0;
+  if (DebugEnabled) OutStr(question);
+  return 1;
+}
+
+}  // namespace
+
+void UMessage(const char* text) {
+  if (!hasSwitch('b')) show(Icon::Information, Buttons::Ok, library.caption, text);
+}
+
+void UWarning(const char* caption, const char* text) {
+  if (!hasSwitch('b')) show(Icon::Warning, Buttons::Ok, caption, text);
+}
+
+int UAskOkCancel(const char* text) { return ask(Buttons::OkCancel, Answer::Ok, text); }
+
+int UAskYesNo(const char* text) { return ask(Buttons::YesNo, Answer::Yes, text); }
+
+void* UMessageOwner(void* window) {
+  for (void* parent = window; parent; parent = platform::parentOf(parent)) {
+    if (parent == library.dialog) return parent;
+    if (parent == library.ownerWindow) return window;
+  }
+  return library.ownerWindow;
+}
+
+void showErrorBox(void* owner, const std::string& caption, const std::string& text) {
+  if (hasSwitch('b')) {
+    std::fprintf(stderr, "%s: %s\n", caption.c_str(), text.c_str());
+    return;
+  }
+  if (!owner) owner = platform::focusWindow();
+  platform::showBox(owner, Icon::Error, Buttons::Ok, caption, text);
+}
+
+void UBeep() {
+  if (DebugMode) OutStr("UBeep");
+  platform::beep();
+}
+
+void UWaitCursor() { platform::setCursor(platform::Cursor::Busy); }

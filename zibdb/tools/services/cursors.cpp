@@ -1,0 +1,31 @@
+// The mouse cursor by its number, and commands for the current window.
+#include <iterator>
+#include <utility>
+
+#include "platform/windows.h"
+#include "zibdb/base.h"
+#include "zibdb/tools.h"
+#include "zibdb/tools/libraries/library_state.h"
+
+namespace {
+
+using platform::Cursor;
+
+constexpr Cursor kCursors[] = {Cursor::Arrow,   Cursor::Busy,  Cursor::Idle,
+                               Cursor::Command, Cursor::Cross, Cursor::Drag,
+                               Cursor::Help,    Cursor::No,    Cursor::Zoom};
+int current = 0;
+
+}  // namespace
+
+int USetCursor(int number) {
+  if (number < 0 || number >= int(std::size(kCursors))) ComErrInt(31833, number);
+  platform::setCursor(kCursors[number]);
+  return std::exchange(current, number);
+}
+
+void UPostCommand(int id) {
+  void* window = library.currentWindow ? library.currentWindow : library.ownerWindow;
+  if (!window) ComErrVoid(31857);
+  platform::postMessage(window, platform::WM_COMMAND, id);
+}
