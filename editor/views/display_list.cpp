@@ -238,7 +238,6 @@ int UrObjValidate(int reload) {
          std::min(UrState->yMin, int{header.viewBottom}),
          std::max(UrState->xMax, int{header.viewRight}),
          std::max(UrState->yMax, int{header.viewTop})};
-  UClearKeyStates();
   if (connectionsOnly) MapEraseConns();
   if ((connectionsOnly || !UrObjValid) && !loadList()) return fail(kListNotBuilt);
   if ((connectionsOnly || !UrState->mapValid) && !loadMap(connectionsOnly))

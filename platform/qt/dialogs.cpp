@@ -62,6 +62,7 @@ void makeControls(Window& window, const DialogSpec& spec) {
     QWidget* widget = makeControl(window, window.outer, control);
     if (control.kind == ControlKind::Static) {
       label = qobject_cast<QLabel*>(widget);
+      if (label) label->setBuddy(label);  // without one it would show its '&'
       continue;
     }
     // The letter of a label leads to what follows it.

@@ -39,6 +39,7 @@
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/record_sort.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/database.h"
 #include "zibdb/records.h"
 
@@ -147,10 +148,12 @@ class RecordTable {
     blocks_.resize(id);
     blocks_.emplace_back();
     resized(id);
+    if (notedKind_) noteCreation(notedKind_, id);
     return id;
   }
 
   void store(int id, const Record& record) {
+    if (notedKind_) noteChange(notedKind_, id);
     Block& block = blocks_[id];
     Record* stored = at(id);
     if (stored == &record) {  // changed in place: what it was found by is not known any more
@@ -171,6 +174,7 @@ class RecordTable {
   /// Changes a stored record in place. Its length must stay.
   template <class Change>
   void change(int id, Change&& apply) {
+    if (notedKind_) noteChange(notedKind_, id);
     dropKeys(id);
     apply(*at(id));
     addKeys(id);
@@ -201,6 +205,7 @@ class RecordTable {
   IdMap remove(std::vector<int> ids, Gap gap) {
     std::sort(ids.begin(), ids.end());
     ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+    if (notedKind_) noteRemoval(notedKind_, ids);
     IdMap map = gap == Gap::kCloseUp ? closedUp(ids) : filledWithLast(ids);
     resized(map.newCount);
     return map;
@@ -224,6 +229,9 @@ class RecordTable {
     for (Ids& ids : keys_) ids.reset();
   }
   void forgetKey(Key key) { keys_[int(key)].reset(); }
+
+  /// From now on the undo buffer hears of every change, as one of this kind; 0: no longer.
+  void noteAs(int kind) { notedKind_ = kind; }
 
  private:
   using Block = std::unique_ptr<std::byte[]>;
@@ -346,6 +354,7 @@ class RecordTable {
 
   int16_t dbView::*count_;
   unsigned changes_ = 0;
+  int notedKind_ = 0;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
   std::array<Ids, int(Key::kNet) + 1> keys_;
 };

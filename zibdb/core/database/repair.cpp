@@ -2,6 +2,7 @@
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
@@ -67,6 +68,7 @@ void DbRepair() {
   if (AltGetDepth() > 0 || db.header.strategyEntry != 0) return;
 
   const int16_t modified = db.header.modified;
+  const Aftermath completing(Aftermath::kStays);  // the steps on copper join the last edit
   runPending<CompCreateOutlines>(db, kPendingOutlines);
   runPending<CompCreateNames>(db, kPendingNames);
   runPending<ConnRepair>(db, kPendingConnections);

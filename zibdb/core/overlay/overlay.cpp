@@ -133,6 +133,17 @@ void EntryList::removeNewest() {
   entries_.pop_back();
 }
 
+void EntryList::removeIf(bool (*goes)(const OverlayEntry&)) {
+  for (const OverlayEntry& entry : entries_) numberById(entry.view.kind, entry.view.id) = 0;
+  for (std::vector<int>& numbers : ofKind_) numbers.clear();
+  std::erase_if(entries_, goes);
+  for (int number = 1; number <= size(); ++number) {
+    AltView& view = at(number).view;
+    view.index = numberById(view.kind, view.id) = number;
+    ofKind_[view.kind].push_back(number);
+  }
+}
+
 void EntryList::clear() {
   for (const OverlayEntry& entry : entries_) numberById(entry.view.kind, entry.view.id) = 0;
   for (std::vector<int>& numbers : ofKind_) numbers.clear();
@@ -213,7 +224,11 @@ void AltStore(AltView* view, const void* record) {
 }
 
 void AltSetFlag(int flags) {
-  for (OverlayEntry& entry : overlayFor(5255275, 75).edit) entry.view.flags |= int16_t(flags);
+  Overlay& overlay = overlayFor(5255275, 75);
+  for (OverlayEntry& entry : overlay.edit) {
+    if (entry.view.depth != overlay.depth()) write(overlay, entry, entry.record);
+    entry.view.flags |= int16_t(flags);
+  }
 }
 
 int AltPutNode(int net, int node, const void* record) {

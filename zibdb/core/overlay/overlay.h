@@ -62,6 +62,7 @@ class EntryList {
 
   OverlayEntry& add(int kind, int id);
   void removeNewest();
+  void removeIf(bool (*goes)(const OverlayEntry&));  ///< the others get new numbers
   void clear();
   void idsChanged(int kind);  ///< to be called after the ids in the entries were changed
 
@@ -94,6 +95,11 @@ struct Overlay {
   int walkKind = 0, walkPlace = 0;  ///< of AltWalkKind
   UndoFile file;
 
+  int aftermaths = 0;        ///< how many live (aftermath.h)
+  bool recording = false;    ///< the innermost is undone with the edit
+  bool noted = false;        ///< the tables have changed under it
+  int pendingAfterUndo = 0;  ///< repairs that Undo takes back, and that are due again then
+
   int depth() const { return int(levels.size()); }
 };
 
@@ -102,6 +108,13 @@ RecordCopy storedRecord(int kind, int id, const void* like);
 
 /// Takes what the edit's deletions will change into the edit.
 void joinDependents(EntryList& edit);
+
+/// In an aftermath: keeps what the edit is about to replace, before deletions cut it loose.
+void noteEdit(Overlay& overlay);
+
+/// The ids that callers follow (edit_level.h) go along; beyond the table they become 0.
+void moveFollowedIds(int kind, const std::vector<int16_t>& to);
+void dropLostFollowedIds();
 
 /// Writes the edit to the tables and turns it into the undo buffer.
 void installEdit(Overlay& overlay);

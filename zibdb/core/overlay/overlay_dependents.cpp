@@ -41,6 +41,8 @@ class Deletions {
                        [](const std::vector<int16_t>& map) { return !map.empty(); });
   }
 
+  const std::vector<std::pair<int, int>>& all() const { return all_; }  ///< kind and id
+
   bool concern(int kind, const void* record) const {
     const Scratch<DbSym> probe;
     const int length = lengthOfRecord(kind, record);
@@ -56,6 +58,7 @@ class Deletions {
   void add(int kind, int id) {
     if (maps_[kind].empty()) maps_[kind] = sameIds();
     maps_[kind][id] = 0;
+    all_.emplace_back(kind, id);
   }
 
   /// Records that are deleted together with the one that `owner` names.
@@ -69,6 +72,7 @@ class Deletions {
   }
 
   std::array<std::vector<int16_t>, kOverlayKinds> maps_;
+  std::vector<std::pair<int, int>> all_;
 };
 
 void join(EntryList& edit, int kind, int id, const void* record, int flags = 0) {
@@ -92,9 +96,16 @@ void joinNetOf(EntryList& edit, const DbConn& connection) {
 void joinAttributes(EntryList& edit, const Deletions& deletions) {
   std::vector<DbAttr> attributes;
   DbAttr attribute, inEdit;
-  AttrSearch(0, 0, 0, 0);
-  while (AttrNext(&attribute)) {
-    if (deletions.concern(kKindAttribute, &attribute)) attributes.push_back(attribute);
+  const auto collect = [&](int kind, int id) {
+    AttrSearch(0, kind, id, 0);
+    while (AttrNext(&attribute)) {
+      if (deletions.concern(kKindAttribute, &attribute)) attributes.push_back(attribute);
+    }
+  };
+  if (deletions.any(kKindPadstack, kKindNet)) {
+    collect(0, 0);  // attributes of other objects may name these
+  } else {
+    for (const auto& [kind, id] : deletions.all()) collect(kind, id);
   }
   int id = 0;
   for (const int number : edit.ofKind(kKindAttribute)) {

@@ -13,6 +13,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
@@ -67,10 +68,11 @@ void createMarked(Overlay& overlay, int kind) {
   overlay.deleted[kind] |= anyVoid;
   std::ranges::sort(created, {}, [](const OverlayEntry* entry) { return entry->view.id; });
 
+  const int before = recordCount(kind);
   IdMove move{kind, sameIds(), {}};
   for (OverlayEntry* entry : created) {
     const int id = entry->view.id;
-    const bool copies = KindIdValid(kind, id);  // the original stays, with what refers to it
+    const bool copies = id <= before;  // the original stays, with what refers to it
     if (copies && move.toNew.empty()) move.toNew = move.to;
     const int newId = KindCreate(kind);
     if (newId <= 0) {  // the table is full
@@ -81,6 +83,7 @@ void createMarked(Overlay& overlay, int kind) {
     if (!copies) move.to[id] = int16_t(newId);
     if (!move.toNew.empty()) move.toNew[id] = int16_t(newId);
   }
+  moveFollowedIds(kind, move.to);
   moveIds(edit, std::move(move));
 }
 
@@ -220,6 +223,7 @@ void measureOwnersAgain(EntryList& edit) {
 void installEdit(Overlay& overlay) {
   EntryList& edit = overlay.edit;
   joinDependents(edit);
+  noteEdit(overlay);
   for (int kind = kOverlayKinds - 1; kind > 0; --kind) deleteMarked(edit, kind);
   for (int kind = 1; kind < kOverlayKinds; ++kind) {
     if (hasIds(kind)) createMarked(overlay, kind);
@@ -237,6 +241,7 @@ void openUndo(Overlay& overlay) {
   overlay.levels.assign(1, {});
   overlay.written = false;
   overlay.deleted = {};
+  activeDb->header.flags |= std::exchange(overlay.pendingAfterUndo, 0);
   EntryList& edit = overlay.edit;
 
   for (int kind = kKindLayer; kind < kOverlayKinds; ++kind) {

@@ -52,12 +52,26 @@ void becomeUndo(Overlay& overlay) {
     entry.older.reset();
   }
   overlay.undo = std::exchange(overlay.edit, {});
+  overlay.pendingAfterUndo = 0;
   overlay.levels.clear();
+}
+
+void commitOutermost(Overlay& overlay) {
+  if (overlay.aftermaths > 0) {  // the tables note what belongs to the last edit
+    installEdit(overlay);
+    overlay.edit.clear();
+    overlay.levels.clear();
+    return;
+  }
+  overlay.undo.clear();
+  if (overlay.file.outdated) forgetUndoFile(overlay);
+  installEdit(overlay);
+  becomeUndo(overlay);
 }
 
 void discardOutermost(Overlay& overlay) {
   discard(overlay);
-  if (overlay.written) {
+  if (overlay.written || overlay.aftermaths > 0) {
     overlay.file.outdated = false;
     return;  // the last edit can still be undone
   }
@@ -80,11 +94,11 @@ int AltPush() {
   Overlay& overlay = overlayFor(5255200, 1);
   if (overlay.depth() >= kMaxLevels) ComErrInt(5255000, overlay.depth());
   if (overlay.depth() == 0) {
-    if (overlay.revert) revert(overlay);
+    if (overlay.revert && overlay.aftermaths == 0) revert(overlay);
     overlay.written = false;
     overlay.deleted = {};
   }
-  if (!overlay.file.saved) overlay.file.outdated = true;
+  if (!overlay.file.saved && overlay.aftermaths == 0) overlay.file.outdated = true;
   overlay.levels.emplace_back();
   return overlay.depth();
 }
@@ -95,14 +109,17 @@ void AltPop(int commit) {
   if (overlay.depth() == 1) finishComponentDeletions();
   if (overlay.depth() > 1) {
     commit ? merge(overlay) : discard(overlay);
-  } else if (!commit) {
-    discardOutermost(overlay);
-  } else {
-    overlay.undo.clear();
-    if (overlay.file.outdated) forgetUndoFile(overlay);
-    installEdit(overlay);
-    becomeUndo(overlay);
+    return;
   }
+  commit ? commitOutermost(overlay) : discardOutermost(overlay);
+  dropLostFollowedIds();
+}
+
+void AltPopKeepingUndo(int commit) {
+  Overlay& overlay = overlayFor(5255213, 13);
+  const bool isUnused = overlay.depth() == 1 && overlay.edit.size() == 0;
+  if (isUnused) overlay.written = true;
+  AltPop(commit && !isUnused);
 }
 
 void AltPopNoWithUndo() {

@@ -7,11 +7,15 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 constexpr int kIds = 32768;
+
+/// Never destroyed: some of its lists are globals of other libraries.
+std::vector<FollowedIds*>& followed = *new std::vector<FollowedIds*>;
 
 /// The highest id for what is gone. Many records name their layer in a byte, and 255 there
 /// means any layer.
@@ -35,10 +39,15 @@ bool needs(EntryList& list, int kind, const std::vector<int16_t>& to) {
   if (kind > kKindConnection) return false;  // drawing and markers: nothing hangs on them
   std::vector<int16_t> withoutDeleted = to;
   for (int id = 1; id < kIds; ++id) withoutDeleted[id] = int16_t(to[id] == lostId(kind) ? 0 : id);
+  for (const int number : list.ofKind(kind)) {  // the list brings these back itself
+    const OverlayEntry& entry = list.at(number);
+    if (entry.gone) withoutDeleted[entry.view.id] = entry.view.id;
+  }
   const Scratch<DbSym> record;
   return std::any_of(list.begin(), list.end(), [&](OverlayEntry& entry) {
     const int held = entry.view.kind;
     if (held == kind && !entry.gone && withoutDeleted[entry.view.id] == 0) return true;
+    if (kind == kKindConnection && held != kKindAttribute) return false;
     const int length = lengthOfRecord(held, entry.record);
     std::memcpy(record.get(), entry.record, length);
     KindRenumberRefs(kind, withoutDeleted.data(), kNoId, held, record.get());
@@ -98,9 +107,30 @@ void moveIds(EntryList& list, IdMove move) {
   list.idsChanged(move.kind);
 }
 
+FollowedIds::FollowedIds(int kind, std::vector<int> initial)
+    : ids(std::move(initial)), kind_(kind) {
+  followed.push_back(this);
+}
+
+FollowedIds::~FollowedIds() { std::erase(followed, this); }
+
+void moveFollowedIds(int kind, const std::vector<int16_t>& to) {
+  for (FollowedIds* list : followed) {
+    if (!list->areOf(kind, activeDb->id)) continue;
+    for (int& id : list->ids) id = id <= 0 || id >= kIds || to[id] == lostId(kind) ? 0 : to[id];
+  }
+}
+
+void dropLostFollowedIds() {
+  for (FollowedIds* list : followed) {
+    if (!list->areOf(list->kind(), activeDb->id)) continue;
+    for (int& id : list->ids) id = KindIdValid(list->kind(), id) ? id : 0;
+  }
+}
+
 void AltRenumber(int kind, const int16_t* map, int count) {
   Overlay& overlay = *requireDb(5255208, 9).overlay;
-  if (overlay.edit.size() == 0 && overlay.undo.size() == 0) return;
+  if (overlay.edit.size() == 0 && overlay.undo.size() == 0 && followed.empty()) return;
   std::vector<int16_t> to = sameIds();
   bool anyDeleted = false;
   for (int id = 1; id <= count; ++id) {
@@ -112,6 +142,7 @@ void AltRenumber(int kind, const int16_t* map, int count) {
     overlay.deleted[kind] = true;
     if (needs(overlay.undo, kind, to)) overlay.undo.clear();
   }
+  moveFollowedIds(kind, to);
   follow(overlay.undo, kind, to);
   follow(overlay.edit, kind, std::move(to));
 }

@@ -33,30 +33,26 @@ GeoArc arcAt(const DbObs& obs, int centre) {
   return arc;
 }
 
-double arcLength(const GeoArc& arc, double radius) {
-  int sweep =
-      DbCalcAngle(arc.x2 - arc.xc, arc.y2 - arc.yc) - DbCalcAngle(arc.x1 - arc.xc, arc.y1 - arc.yc);
-  if (sweep < 0 && arc.flags == kCornerCounterClockwise) sweep += kFullTurn;
-  if (sweep > 0 && arc.flags == kCornerClockwise) sweep -= kFullTurn;
-  if (sweep == 0) sweep = kFullTurn;
-  return radius * 2 * std::numbers::pi * std::abs(sweep) / kFullTurn;
-}
-
-/// A length of the straight pieces with which all arcs should fit into a record.
-int pieceLength(const DbObs& obs, int resolution) {
-  double length = 0, largestRadius = 0;
-  for (int i = 1; i < obs.cornerCount - 1; ++i) {
-    if (!isArcCentre(obs.corner, i, obs.cornerCount)) continue;
+/// The corners with each arc as chords that stray from it by `tolerance` at most.
+std::vector<DbCrn> withChords(const DbObs& obs, int tolerance) {
+  std::vector<DbCrn> out;
+  const Scratch<DbObs> pieces;
+  for (int i = 0; i < obs.cornerCount; ++i) {
+    if (!isArcCentre(obs.corner, i, obs.cornerCount)) {
+      out.push_back(obs.corner[i]);
+      continue;
+    }
     const GeoArc arc = arcAt(obs, i);
-    const double radius = std::hypot(double(arc.x2) - arc.xc, double(arc.y2) - arc.yc);
-    largestRadius = std::max(largestRadius, radius);
-    length += arcLength(arc, radius);
+    ArcToSeg(tolerance, &arc, pieces.get());
+    for (int k = 1; k < pieces->cornerCount - 1; ++k) {
+      DbCrn corner{};
+      corner.x = pieces->corner[k].x;
+      corner.y = pieces->corner[k].y;
+      corner.width = obs.corner[i - 1].width;
+      out.push_back(corner);
+    }
   }
-  int64_t piece = std::max(resolution, 1);
-  while (obs.cornerCount + length / double(piece) >= kMaxCorners && double(piece) < largestRadius) {
-    piece *= 2;
-  }
-  return clamped(piece);
+  return out;
 }
 
 bool onOneLine(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
@@ -128,27 +124,17 @@ void ObsCalcMinMax(DbObs* obs) {
 }
 
 void ObsToPoly(DbObs* obs) {
-  const int n = obs->cornerCount;
-  const int piece = pieceLength(*obs, requireDb(5245201, __LINE__).header.resolution);
-  std::vector<DbCrn> out;
-  out.reserve(kMaxCorners + 1);
-  Scratch<DbObs> pieces;
-  for (int i = 0; i < n; ++i) {
-    if (!isArcCentre(obs->corner, i, n)) {
-      out.push_back(obs->corner[i]);
-      continue;
-    }
-    const GeoArc arc = arcAt(*obs, i);
-    ArcToSeg(piece, &arc, pieces.get());
-    const int between = pieces->cornerCount - 2;
-    // What does not fit stays the straight way from start to end.
-    if (int(out.size()) + between + (n - 1 - i) > kMaxCorners + 1) continue;
-    for (int k = 1; k <= between; ++k) {
-      DbCrn corner{};
-      corner.x = pieces->corner[k].x;
-      corner.y = pieces->corner[k].y;
-      corner.width = obs->corner[i - 1].width;
-      out.push_back(corner);
+  constexpr double kFinestInches = 0.00005;
+  const double inches = requireDb(5245201, __LINE__).header.baseUnitInches;
+  int tolerance = std::max(truncated(kFinestInches / inches), 1);
+  std::vector<DbCrn> out = withChords(*obs, tolerance);
+  while (out.size() > kMaxCorners && tolerance < kNoCoordinate / 2) {
+    out = withChords(*obs, tolerance *= 2);
+  }
+  if (out.size() > kMaxCorners) {  // no room even for quarters: straight from start to end
+    out.clear();
+    for (int i = 0; i < obs->cornerCount; ++i) {
+      if (!isArcCentre(obs->corner, i, obs->cornerCount)) out.push_back(obs->corner[i]);
     }
   }
   std::copy(out.begin(), out.end(), obs->corner);

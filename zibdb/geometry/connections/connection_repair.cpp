@@ -8,6 +8,7 @@
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/overlay.h"
@@ -331,6 +332,7 @@ void checkConnEndpoints(DbConn* connection) {
 
 void ConnRepair() {
   const DbBlock& db = requireDb(5240224, 224);
+  const Aftermath aftermath;
   const ScratchConn before, after;
   // A put may delete its connection, and the last one then takes the id.
   for (int id = db.header.connectionCount; id > 0; --id) {

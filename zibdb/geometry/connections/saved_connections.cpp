@@ -4,6 +4,7 @@
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/extents.h"
 #include "zibdb/geometry.h"
 #include "zibdb/geometry/connectivity/trace_writer.h"
@@ -65,4 +66,7 @@ void freeSavedConns() { saved.clear(); }
 void ReconnFreeSaved() { freeSavedConns(); }
 
 void restoreSavedConns() { restore(ViaCheck::kOn); }
-void ReconnRestoreSaved() { restore(ViaCheck::kOff); }
+void ReconnRestoreSaved() {
+  const Aftermath aftermath;
+  restore(ViaCheck::kOff);
+}

@@ -3,6 +3,7 @@
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/unused.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/core/tables/connection_table.h"
 #include "zibdb/core/tables/net_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
@@ -37,6 +38,7 @@ void storeComponentsAgain() {
 }  // namespace
 
 void TraceAllReconn() {
+  const Aftermath aftermath;
   requireDb(5233261, 41);
   storeComponentsAgain();
   DbCalcMinMax();

@@ -3,6 +3,7 @@
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/geometry.h"
@@ -34,10 +35,12 @@ bool hasCornerIn(const DbConn& connection, int xMin, int yMin, int xMax, int yMa
 }  // namespace
 
 void TraceNetReconn(int net) {
+  const Aftermath aftermath;
   retrace<TableStore>(net, [net] { return storedConnections(net); });
 }
 
 void TraceNetReconnWin(int net, int xMin, int yMin, int xMax, int yMax) {
+  const Aftermath aftermath;
   retrace<TableStore>(net, [=] {
     std::vector<OldConnection> connections = storedConnections(net);
     std::erase_if(connections, [=](const OldConnection& connection) {

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "zibdb/board_tables.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/core/tables/net_table.h"
 #include "zibdb/geometry.h"
 #include "zibdb/geometry/connections/connection_replacement.h"
@@ -75,6 +76,7 @@ SegmentLists& requireLists() {
 
 void NetSegRepair() {
   const DbBlock& db = requireDb(5233264, 91);
+  const Aftermath aftermath;
   if (AltGetDepth() > 0) return;
   for (int id = db.header.netCount; id > 0; --id) {
     DbNet net;
@@ -110,6 +112,7 @@ int ReconnGetSeg(int net, DbConn* connection) {
 
 void SegReconn(int net) {
   DbBlock& db = requireDb(5234231, 129);
+  const Aftermath aftermath;
   if (AltGetDepth() > 0) return;
   if (!db.segments) {
     if (net != 0) chainStored(net);
@@ -122,6 +125,7 @@ void SegReconn(int net) {
 
 void ReconnNet(int net) {
   DbBlock& db = requireDb(5234261, 142);
+  const Aftermath aftermath;
   db.segments.reset();
   if (AltGetDepth() > 0) return;  // who opened the edit retraces the nets after it
   const DbNet record = *NetGetPtr(net);

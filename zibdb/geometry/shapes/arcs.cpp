@@ -13,10 +13,6 @@ namespace {
 
 constexpr double kPieceInInches = 0.008;
 
-Point turnedBy(int radius, int angle) {
-  return {truncated(DbCos(angle) * radius), truncated(DbSin(angle) * radius)};
-}
-
 int angleFrom(Point centre, Point p) {
   const Point way = wayBetween(centre, p);
   return DbCalcAngle(way.x, way.y);
@@ -27,14 +23,15 @@ void setCorner(DbObs& out, int index, Point p) {
   out.corner[index].y = p.y;
 }
 
-/// The ends of an arc, counter-clockwise from the first over the shorter way. Half a turn has no
-/// shorter way: there the arc's own direction tells.
+/// The ends of an arc, counter-clockwise from the first. One without a direction of its own takes
+/// the shorter way.
 struct Ends {
   Point first, last;
 
   explicit Ends(const GeoArc& arc) : first{arc.x1, arc.y1}, last{arc.x2, arc.y2} {
     const int turn = DistCounterClock(arc.xc, arc.yc, arc.x1, arc.y1, arc.x2, arc.y2);
-    if (turn < 0 || (turn == 0 && (arc.flags & kCornerClockwise))) std::swap(first, last);
+    if (arc.flags & kCornerArcCentre ? arc.flags & kCornerClockwise : turn < 0)
+      std::swap(first, last);
   }
 };
 
@@ -62,20 +59,17 @@ int pieceAngle(int radius, int sweep) {
 /// Into how many pieces a quarter turn falls so that none is further than `tolerance` off.
 int piecesPerQuarter(int radius, int tolerance) {
   if (tolerance >= radius) return 1;
-  const double least = 1 - double(tolerance) / radius;
-  for (int pieces = 1; pieces <= 90; ++pieces) {
-    if (DbCos(kQuarterTurn / 2 / pieces) >= least) return pieces;
-  }
-  return 91;
+  constexpr double kMostPieces = 91;
+  const double halfPiece = std::acos(1 - double(std::max(tolerance, 0)) / radius);
+  return int(std::min(std::ceil(std::numbers::pi / 4 / halfPiece), kMostPieces));
 }
 
 /// The first quarter is computed, the others are its exact turns.
 void circleToSeg(int pieces, int radius, Point centre, Point start, DbObs& out) {
-  int angle = angleFrom(centre, start);
+  const int angle = angleFrom(centre, start);
   out.cornerCount = int16_t(4 * pieces + 1);
   for (int i = 1; i <= pieces; ++i) {
-    angle += kQuarterTurn / pieces;
-    const Point p = turnedBy(radius, angle);
+    const Point p = turned({radius, 0}, angle + kQuarterTurn * i / pieces);
     setCorner(out, i, moved(centre, p));
     setCorner(out, i + pieces, moved(centre, {-p.y, p.x}));
     setCorner(out, i + 2 * pieces, moved(centre, {-p.x, -p.y}));
@@ -93,6 +87,9 @@ int ArcInSpan(int px, int py, const GeoArc* arc) {
   if (arc->flags & kCornerClockwise) std::swap(start, end);
   const int fromStart = DistCounterClock(arc->xc, arc->yc, start.x, start.y, px, py);
   const int fromEnd = DistCounterClock(arc->xc, arc->yc, end.x, end.y, px, py);
+  const bool isAboveHalf = (arc->flags & kCornerArcCentre) &&
+                           DistCounterClock(arc->xc, arc->yc, start.x, start.y, end.x, end.y) < 0;
+  if (isAboveHalf) return fromStart >= 0 || fromEnd <= 0;
   return fromStart == 0 || fromEnd == 0 || (fromStart > 0 && fromEnd < 0);
 }
 
@@ -135,7 +132,7 @@ void ArcToSeg(int tolerance, const GeoArc* arc, DbObs* corners) {
     circleToSeg(perQuarter, radius, centre, start, *corners);
     return;
   }
-  int angle = angleFrom(centre, start);
+  const int angle = angleFrom(centre, start);
   int sweep = angleFrom(centre, end) - angle;
   if (sweep < 0 && (arc->flags & kCornerCounterClockwise)) sweep += kFullTurn;
   if (sweep > 0 && (arc->flags & kCornerClockwise)) sweep -= kFullTurn;
@@ -148,8 +145,7 @@ void ArcToSeg(int tolerance, const GeoArc* arc, DbObs* corners) {
   if (pieces < 1) ComErrInt(5241032, 124);
   corners->cornerCount = int16_t(pieces + 1);
   for (int i = 1; i < pieces; ++i) {
-    angle += sweep / pieces;
-    const Point p = turnedBy(radius, angle);
+    const Point p = turned({radius, 0}, angle + sweep * i / pieces);
     setCorner(*corners, i, moved(centre, p));
   }
   setCorner(*corners, 0, start);

@@ -1,7 +1,7 @@
 // Distances to the pads of placed components.
 //
 // A pad that stands square on the board is measured exactly. A turned one is measured by turning
-// what is measured against it back about the centre of its box; segments and rectangles then see
+// what is measured against it back about the pad's point; segments and rectangles then see
 // the box for an oblong pad, and a rectangle is seen as its diagonal.
 #include <algorithm>
 #include <cmath>
@@ -60,7 +60,7 @@ Pad padOf(int component, int pin, int layer, const Codes& codes) {
 
 /// A pad's box as it is without its turn, and the way from the board into that.
 struct TurnedBox {
-  Point centre;
+  Point at, centre;
   PadRect box;
   double cosine, sine;
 
@@ -70,6 +70,7 @@ struct TurnedBox {
     }
     DbThruLev shape;
     ThruGetLev(pad.padstack, layer, &shape);
+    at = pad.at;
     box = pad.box;
     box.xMin = pad.at.x - shape.left, box.yMin = pad.at.y - shape.bottom;
     box.xMax = pad.at.x + shape.right, box.yMax = pad.at.y + shape.top;
@@ -82,9 +83,8 @@ struct TurnedBox {
   int halfHeight() const { return box.yMax - centre.y; }
 
   Point turnedBack(Point p) const {
-    const double dx = p.x - centre.x, dy = p.y - centre.y;
-    return {centre.x + truncated(dx * cosine + dy * sine),
-            centre.y + truncated(-dx * sine + dy * cosine)};
+    const double dx = p.x - at.x, dy = p.y - at.y;
+    return {at.x + truncated(dx * cosine + dy * sine), at.y + truncated(-dx * sine + dy * cosine)};
   }
 
   int toRectangle(Point p) const {
@@ -95,10 +95,9 @@ struct TurnedBox {
 
   int toOblong(Point p) const {
     const int length = std::abs(halfWidth() - halfHeight());
-    const Point end = halfWidth() >= halfHeight()
-                          ? Point{truncated(length * cosine), truncated(length * sine)}
-                          : Point{truncated(-length * sine), truncated(length * cosine)};
-    return DistPointSeg(p.x, p.y, centre.x + end.x, centre.y + end.y, centre.x - end.x,
+    const Point end = halfWidth() >= halfHeight() ? Point{length, 0} : Point{0, length};
+    const Point q = turnedBack(p);
+    return DistPointSeg(q.x, q.y, centre.x + end.x, centre.y + end.y, centre.x - end.x,
                         centre.y - end.y) -
            std::min(halfWidth(), halfHeight());
   }

@@ -11,6 +11,7 @@
 
 #include <vector>
 
+#include "zibdb/database.h"
 #include "zibdb/overlay.h"
 
 /// Stores a record in the open edit, with these marks beside those that it has there.
@@ -20,14 +21,15 @@ class EditLevel {
  public:
   EditLevel() { AltPush(); }
   ~EditLevel() {
-    if (open_) AltPop(0);
+    if (open_) AltPopKeepingUndo(0);
   }
   EditLevel(const EditLevel&) = delete;
   EditLevel& operator=(const EditLevel&) = delete;
 
-  /// Merges the level into the enclosing one; the outermost goes to the tables.
+  /// Merges the level into the enclosing one; the outermost goes to the tables. One in which
+  /// nothing was put, kept or not, leaves the last edit to be undone.
   void keep() {
-    AltPop(1);
+    AltPopKeepingUndo(1);
     open_ = false;
   }
 
@@ -63,3 +65,33 @@ int newRecordId(int kind);
 
 /// Stores a changed record in the open edit, keeping its entry's marks, else in its table.
 void putLatest(int kind, int id, void* record);
+
+/// Ids that stay those of their records when a commit, a repair or a sort renumbers the table. A
+/// new record's id becomes its final one; that of a deleted record becomes 0.
+class FollowedIds {
+ public:
+  explicit FollowedIds(int kind, std::vector<int> initial = {});
+  ~FollowedIds();
+  FollowedIds(const FollowedIds&) = delete;
+  FollowedIds& operator=(const FollowedIds&) = delete;
+
+  std::vector<int> ids;
+
+  int kind() const { return kind_; }
+  bool areOf(int kind, int database) const { return kind == kind_ && database == database_; }
+
+ private:
+  const int kind_;
+  const int database_ = GetActiveDatabase();
+};
+
+/// One such id.
+class FollowedId {
+ public:
+  FollowedId(int kind, int id) : list_(kind, {id}) {}
+  operator int() const { return list_.ids[0]; }
+  void operator=(int id) { list_.ids[0] = id; }
+
+ private:
+  FollowedIds list_;
+};

@@ -98,7 +98,8 @@ int UDAddCombo(int kind, int id, const char* label, int width, int lines, int ro
 int UDAddComboId(int kind, int id, int width, int lines, int row, int enabled);
 int UDAddComboText(int kind, int id, const char* label, int width, int lines, int row, int enabled);
 int UDAddListbox(int kind, int id, int width, int height, int row, int enabled);
-/// The number is shown where the text is empty; -1 shows none.
+/// The number is shown where the text is empty; -1 shows none. With `enabled` above 1 (several
+/// objects are edited at once) the field begins empty.
 int UDAddEdit(int kind, int id, int row, int width, const char* text, int number, int enabled);
 int UDAddEditText(int kind, int id, const char* label, int row, int width, const char* text,
                   int enabled);

@@ -91,8 +91,8 @@ int addEdit(int kind, int id, const char* label, int row, int width, const char*
   edit.userId = id;
   edit.style = platform::kTabStop | greyedUnless(usable);
   edit.own = {(width + 1) * kLetterWidth, kLineHeight + 4};
-  if (enabled) edit.text = shortened(text ? text : "");
-  if (enabled && edit.text.empty()) edit.value = number;
+  if (enabled == 1) edit.text = shortened(text ? text : "");
+  if (enabled == 1 && edit.text.empty()) edit.value = number;
   return UDEndGroup();
 }
 
@@ -220,7 +220,8 @@ int UDSetText(int id, int userId, const char* text) {
   item->text = shortened(text);
   item->own = {(lengthOf(item->text) + 2) * kLetterWidth, kLineHeight + 2};
   if (item->isPushButton()) {
-    item->own.height += 2;
+    constexpr int kLeastWidth = 10 * kLetterWidth;  // OK is as wide as Cancel
+    item->own = {std::max(item->own.width, kLeastWidth), item->own.height + 2};
   } else if (item->hasFrame()) {
     item->own.height = 0;
   } else if (item->itemClass == kButtonItem) {
@@ -297,7 +298,7 @@ int UDAddScrollEdit(int kind, int id, int row, const char* units, int width, int
   DialogItem& scroll = current->items[bar];
   scroll.own = {barWidth, kLineHeight};
   scroll.style = greyedUnless(usable);
-  scroll.value = enabled ? number : 0;
+  scroll.value = enabled == 1 ? number : 0;
   scroll.minimum = minimum;
   scroll.maximum = maximum;
 
@@ -305,7 +306,7 @@ int UDAddScrollEdit(int kind, int id, int row, const char* units, int width, int
   DialogItem& edit = addItem(ud::kSameRow, id + 3, kEditItem);
   edit.own = {(width + 2) * kLetterWidth, kLineHeight + 4};
   edit.style = platform::kRightAligned | platform::kTabStop | greyedUnless(usable);
-  if (enabled) edit.value = number;
+  if (enabled == 1) edit.value = number;
   UDEndGroup();
   for (size_t i = first; i < current->items.size(); ++i) current->items[i].userId = id;
   return 1;

@@ -116,11 +116,14 @@ bool hasPushButton(const Row& row) {
                      [](const Block& block) { return block.item->isPushButton(); });
 }
 
-/// Rows with push buttons stay by themselves.
+bool isSpacer(const Row& row) { return row.size() == 1 && row[0].item->itemClass == kSpacer; }
+
+/// Rows with push buttons stay by themselves; columns go on below a spacer.
 void lineUpRows(std::vector<Row>& rows) {
   for (size_t first = 0, next; first < rows.size(); first = next) {
     std::vector<Row*> alike = {&rows[first]};
-    for (next = first + 1; next < rows.size(); ++next) {
+    for (next = first + 1; next < rows.size() && !isSpacer(rows[first]); ++next) {
+      if (isSpacer(rows[next])) continue;
       if (rows[next].size() != rows[first].size()) break;
       if (hasPushButton(rows[next]) || hasPushButton(rows[first])) break;
       alike.push_back(&rows[next]);

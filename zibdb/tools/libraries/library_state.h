@@ -6,10 +6,9 @@
 #include "zibdb/base.h"
 
 struct LibraryState {
-  void* ownerWindow = nullptr;    ///< owns boxes and dialogs; without one, boxes stand alone
-  void* currentWindow = nullptr;  ///< the one that people work in gets the commands
-  void* dialog = nullptr;         ///< the dialog described in code that is open
-  std::string caption;            ///< of every box
+  void* ownerWindow = nullptr;  ///< owns boxes and dialogs; without one, boxes stand alone
+  void* dialog = nullptr;       ///< the dialog described in code that is open
+  std::string caption;          ///< of every box
   FatalCallback fatal = nullptr;
   bool handlingFatal = false;  ///< never lowered: the process ends
 };

@@ -6,6 +6,7 @@
 #include "zibdb/base.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/libraries/library_state.h"
+#include "zibdb/views.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ int USetCursor(int number) {
 }
 
 void UPostCommand(int id) {
-  void* window = library.currentWindow ? library.currentWindow : library.ownerWindow;
+  void* window = Ui && Ui->block && Ui->block->window ? Ui->block->window : library.ownerWindow;
   if (!window) ComErrVoid(31857);
   platform::postMessage(window, platform::WM_COMMAND, id);
 }

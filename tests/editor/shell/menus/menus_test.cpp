@@ -112,7 +112,7 @@ TEST_F(Menus, APopupHandsItsChoiceToTheActiveWindow) {
   UMenuAddPopupItem(cmd::kRotate);
   UMenuAddPopupSeparator();
   UMenuAddPopupColor(30460, 0x0000FF);
-  for (const int choice : {cmd::kRotate, 30460}) {
+  for (const int choice : {int{cmd::kRotate}, 30460}) {
     window.commands.clear();
     script::menuChoice(choice);
     EXPECT_EQ(UMenuTrackPopup(), 1);
