@@ -1,33 +1,65 @@
-// The dialogs for one object's properties and for the settings of routing, fan-out and printing.
+// The dialogs for the properties of records, and those for settings.
+//
+// A property dialog edits what its caller has put into the open edit, as far as the current
+// window's selected columns allow. It gives 1 when it was accepted; the caller then commits its
+// level, or else discards it.
 #pragma once
 
 #include "zibdb/records.h"
 
-// Each edits what the caller has put into the open edit; 1 when it was accepted.
+// ---------------------------------------------------------------- properties
+
 extern "C" {
 int UeLevel();
 int UeText();
-int UeSym();
+int UeSym();   ///< pads by the entry's key2: -1 those with kPadEdited, 0 all, else that one
+int UeThru();  ///< layers by the entry's key2: -1 those with kPadSelected, 0 all, else that one
 int UeObs();
 int UeNet();
-int UePinNet();
-int UeComp();
+int UePinNet();  ///< the edit's first net, or else the probed pin of its first component
+int UeComp();    ///< UeFrVia while the window's toolFlags say free vias or test points
 }
+int UeFrVia();
 
-int CompObjCommand(int command);  ///< for the selected component; 1 when handled
-int ConnObjCommand(int command);  ///< for the selected pin or connection
+// Parts of the net dialog, on the nets of the open edit.
+int UeNetReconnDialog();
+int UeNetLayersDialog();
+int UeNetWidthsDialog();
+int UeNetLayerValuesDialog();  ///< spacings
 
-int ColorViewProc(int command);  ///< kind handler of the colour sheet
+// ---------------------------------------------------------------- selection by criteria
+// What matches is put into the open edit.
+
+int UeTextSelect();
+int UeObsSelect();
+int UeThruSelect();         ///< puts every padstack, key2 -1; matching layers have kPadSelected
+int UiFrViaSelectDialog();  ///< in a graphic window it marks the matches and commits by itself
+
+// ---------------------------------------------------------------- commands of what is selected
+
+int CompObjCommand(int command);  ///< components; 1 when handled
+int ConnObjCommand(int command);  ///< a pin or a connection
+int ColorViewProc(int command);   ///< kind handler of the colour sheet
+
+// ---------------------------------------------------------------- settings; 1 when accepted
+
+int UiRouteOptions();
+int UiFanoutOptions();
+int UiDrcOptions();
+int UiTestPointOptions();
+int UiCleanupOptions();
+int UiFrViaArrayDialog();  ///< into prefs.frvia...
+int UiJumperSetup();
+
+// ---------------------------------------------------------------- work that begins with a dialog
 
 void UiPrintDialog();
-void UiRouteOptions();
-void UiFanoutOptions();
-void UiTestPointOptions();
-void UiFrViaArrayDialog();
-void UiJumperSetup();
-void UiPolarArray();
+int UiPolarArray();
 
 void UiVerifyBoardDesign();
 extern int verifyFromToolbar;  ///< set by the toolbar: the check runs without its options dialog
 
-int UiFanoutSweeps();  ///< 0 when autorouting must not go on
+int UiFanoutBoard();
+void UiFanoutArea();       ///< what the current window shows
+void UiFanoutComponent();  ///< begins the mode in which one is picked
+int UiFanoutSweeps();      ///< those that the strategies ask for; 0: autorouting must not go on
