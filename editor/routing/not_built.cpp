@@ -31,3 +31,16 @@ void UrWidthStep(int) {}
 int LevObjCommand(int) { return 0; }
 void frViaTouchAll(int) {}
 int heldItems = 0;
+void frViaMatrixCommand() {}
+void UcFrViaStitch() {}
+void createJumpers() {}
+void UrAltDraw(int) {}
+void pourMarkersRefresh(int) {}
+int unrutArea(int, DbConn*) { return 0; }
+
+static int currentVia = 1;
+int UrViaGetCurrent() { return currentVia; }
+void UrViaSetCurrent(int via) { currentVia = via; }
+
+Reconnection UrRecon(int, int) { return kReconnectionRefused; }
+void removeEditLoops() {}

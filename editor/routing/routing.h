@@ -1,6 +1,7 @@
 // Routing by hand: the routing tools and the commands of the design and route windows.
 #pragma once
 
+#include "editor/routing/reconnect/reconnect.h"
 #include "zibdb/records.h"
 
 int UrRouteWinTool(int event);
@@ -11,5 +12,21 @@ int UrDesignWinCommand(int command);
 void UrWidthStep(int step);
 int LevObjCommand(int command);
 void frViaTouchAll(int kind);
+void frViaMatrixCommand();
+void UcFrViaStitch();
+void createJumpers();  ///< by the jumper settings of the layers
+
+int UrViaGetCurrent();  ///< the padstack that the add-via command uses
+void UrViaSetCurrent(int via);
+
+/// Shows or hides the objects of the open edit as routing by hand does.
+enum AltDrawMode : int { kAltDrawShow = 3, kAltDrawHide = 4 };
+void UrAltDraw(int mode);
+
+/// When the open edit holds a pour: 1 deletes its markers before a commit, 0 draws them after it.
+void pourMarkersRefresh(int mode);
+
+/// Unroutes what of the connection lies in the view's pick rectangle; not 0 when anything did.
+int unrutArea(int command, DbConn* connection);
 
 extern int heldItems;  ///< of the routing tool; commands that need some ask this

@@ -1,0 +1,77 @@
+// Rewriting the corners of one connection in place: what the router, the tools and the dialogs
+// all do to a copy before they store it.
+#pragma once
+
+#include <initializer_list>
+#include <span>
+
+#include "zibdb/corners.h"
+
+// ------------------------------------------------------------------------------------ corners
+
+/// Puts `corners` in the place of `count` corners from `first` on. False, and nothing changed, when
+/// the connection would have too many. They must not lie in the connection itself.
+[[nodiscard]] bool replaceCorners(DbConn& connection, int first, int count,
+                                  std::span<const DbCrn> corners);
+[[nodiscard]] inline bool replaceCorners(DbConn& connection, int first, int count,
+                                         std::initializer_list<DbCrn> corners) {
+  return replaceCorners(connection, first, count, std::span(corners.begin(), corners.size()));
+}
+
+/// Splits the segment from corner `after` at `place`: a new corner without via or flags, with that
+/// segment's layer and width. Corner `after` stays as it is. False when there is no room.
+[[nodiscard]] bool insertCorner(DbConn& connection, int after, Point place);
+
+/// Unlike ConnCrnDelete it leaves the width of the segment before them alone.
+void eraseCorners(DbConn& connection, int first, int count = 1);
+
+/// A corner without via or flags at `place`, whose segment is like that of `model`.
+inline DbCrn cornerLike(const DbCrn& model, Point place) {
+  return {place.x, place.y, model.width, 0, model.layer, 0, model.subnet, 0};
+}
+
+inline int lastCorner(const DbConn& connection) { return connection.cornerCount - 1; }
+
+/// Whether the segment from corner `index` is one half of an arc.
+inline bool isArcPiece(const DbConn& connection, int index) {
+  return isArc(connection.corner[index]) || isArc(connection.corner[index + 1]);
+}
+
+/// Exchanges x and y of every corner.
+void transposeCorners(DbConn& connection);
+
+// ---------------------------------------------------------------------------- vias and widths
+
+/// The via that the router puts between two layers; 0 when they are the same, when one is 0, or
+/// when no via joins them.
+int viaBetween(int layerA, int layerB);
+
+/// Gives routed segments the widths that their net asks for on their layers. Where it has no such
+/// rule: with `useNetWidth` the net's width, else the one they have. Only for connections that
+/// carry net rules, and not between two locked corners.
+void ConnFixWidth(DbConn* connection, int useNetWidth);
+
+/// The same from the rules by layer alone, for every connection; not from a locked corner on.
+void applyLayerWidths(DbConn* connection);
+
+/// The net's width rule for that layer, else `otherwise`.
+int widthOnLayer(int net, int layer, int otherwise);
+
+// -------------------------------------------------------------------------------- simplifying
+
+/// Removes corners and vias that say nothing, and small loops; mends the vias at changes of layer.
+/// 1 when anything changed.
+int connReduce(DbConn* connection);
+
+/// Cuts out the loops where a segment before corner `lastCrn` crosses a later one from `firstCrn`
+/// on. 1 when it did; `newCorner` is then the corner at the last crossing.
+int ConnUnwind(DbConn* connection, int firstCrn, int lastCrn, int* newCorner);
+
+// ------------------------------------------------------------------------ the routing window
+
+/// Adds a corner wherever a track crosses the edge of the inner window. Returns where corner
+/// `index` has gone.
+int connSplitAtWindow(DbConn* connection, int index);
+
+/// The same for one segment that leaves the window; 1 when it got a corner.
+int splitSegAtWindow(DbConn* connection, int segment);

@@ -1,0 +1,188 @@
+// Takes out of a connection what says nothing: doubled corners, corners in a straight run, loops,
+// and vias where the layer stays. Locked corners, arcs and test points always stay.
+#include <optional>
+
+#include "editor/router/conn_edit.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kLongestLoop = 10;  ///< corners
+
+bool isFixed(const DbCrn& corner) { return isHeld(corner) || isArc(corner); }
+
+/// The layer of the segment that leaves corner `index`; 0 where there is none.
+int layerFrom(const DbConn& connection, int index) {
+  return index >= 0 && index < lastCorner(connection) ? connection.corner[index].layer : 0;
+}
+
+/// The via that serves for both when corners `i` and `i + 1` become one; nothing when neither does.
+std::optional<int> viaForBoth(const DbConn& connection, int i) {
+  const int first = connection.corner[i].via, second = connection.corner[i + 1].via;
+  const int before = layerFrom(connection, i - 1), after = layerFrom(connection, i + 1);
+  const bool atEnd = i + 1 == lastCorner(connection);
+  if (first == second) return first;
+  if (i > 0 && !atEnd && before == after) return first;
+  if (first && (after == 0 || hasShapeOn(first, after))) return first;
+  if (second && (before == 0 || hasShapeOn(second, before))) return second;
+  return std::nullopt;
+}
+
+/// Whether the last segment, which has no length, is all that brings the route to its pad's layer.
+bool lastSegmentIsNeeded(const DbConn& connection) {
+  const int i = lastCorner(connection) - 1;
+  const DbCrn& corner = connection.corner[i];
+  const int before = layerFrom(connection, i - 1);
+  if (corner.via) return before != corner.layer;
+  if (connection.corner[i + 1].via || connection.toComp < 1 || before == 0) return false;
+  return !hasShapeOn(CompGetPinPadstack(connection.toComp, connection.toPin), before);
+}
+
+bool mergeCoincident(DbConn& connection) {
+  bool changed = false;
+  for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
+    DbCrn& corner = connection.corner[i];
+    const DbCrn next = connection.corner[i + 1];
+    if (placeOf(corner) != placeOf(next)) continue;
+    if (corner.via && corner.via == next.via) {
+      eraseCorners(connection, i);
+      return true;
+    }
+    if (hasTestPoint(corner) || hasTestPoint(next) || isHeld(corner) || isHeld(next)) continue;
+    const bool atEnd = i + 1 == lastCorner(connection);
+    if (atEnd && lastSegmentIsNeeded(connection)) break;
+    const std::optional<int> via = viaForBoth(connection, i);
+    if (!via) continue;
+    if (!atEnd) {
+      corner.layer = next.layer;
+      corner.width = next.width;
+      corner.flags |= next.flags;
+    }
+    corner.via = uint8_t(*via);
+    eraseCorners(connection, i + 1);
+    changed = true;
+  }
+  return changed;
+}
+
+/// Upright, level or at 45 degrees. `b` need not lie between the others.
+bool onOneLine(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
+  const int64_t bx = int64_t{b.x} - a.x, by = int64_t{b.y} - a.y;
+  const int64_t cx = int64_t{c.x} - a.x, cy = int64_t{c.y} - a.y;
+  return (bx == 0 && cx == 0) || (by == 0 && cy == 0) || (bx == by && cx == cy) ||
+         (bx == -by && cx == -cy);
+}
+
+bool mergeCollinear(DbConn& connection) {
+  bool changed = false;
+  for (int i = 0; i + 2 <= lastCorner(connection); ++i) {
+    const DbCrn &a = connection.corner[i], &b = connection.corner[i + 1];
+    const DbCrn& c = connection.corner[i + 2];
+    if (!onOneLine(a, b, c) || a.layer != b.layer || a.width != b.width) continue;
+    const bool goesOnAlike = (c.layer == 0 || c.layer == a.layer) && c.width == a.width;
+    if (i + 2 < lastCorner(connection) && !goesOnAlike) continue;
+    if (isFixed(a) || isFixed(b) || isArc(c) || hasTestPoint(b)) continue;
+    eraseCorners(connection, i + 1);
+    changed = true;
+    --i;
+  }
+  return changed;
+}
+
+/// The corner at which the route is back at corner `i`, on the same layer; 0 when it is not soon.
+int endOfLoop(const DbConn& connection, int i) {
+  const DbCrn& start = connection.corner[i];
+  const int last = lastCorner(connection);
+  for (int j = i + 1; j <= std::min(i + kLongestLoop, last); ++j) {
+    const DbCrn& corner = connection.corner[j];
+    if (isHeld(corner)) break;
+    if (placeOf(corner) != placeOf(start) || isArc(corner)) continue;
+    if (connection.corner[std::min(j, last - 1)].layer != start.layer) continue;
+    if (j == last && (i == 0 || connection.corner[i - 1].layer != start.layer)) continue;
+    const auto loop = cornersOf(connection).subspan(i, j - i + 1);
+    if (std::ranges::any_of(loop, hasTestPoint)) break;
+    return j;
+  }
+  return 0;
+}
+
+bool cutSmallLoops(DbConn& connection) {
+  bool changed = false;
+  for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
+    if (isFixed(connection.corner[i]) || (i == 0 && connection.corner[0].layer == 0)) continue;
+    if (const int end = endOfLoop(connection, i)) {
+      eraseCorners(connection, i + 1, end - i);
+      changed = true;
+    }
+  }
+  return changed;
+}
+
+bool mendVias(DbConn& connection) {
+  bool changed = false;
+  for (int i = 1; i < lastCorner(connection); ++i) {
+    DbCrn& corner = connection.corner[i];
+    const int before = connection.corner[i - 1].layer, after = corner.layer;
+    if (before == 0 || after == 0 || hasTestPoint(corner)) continue;
+    if (before != after && hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))
+      continue;
+    const int via = before == after ? 0 : viaBetween(before, after);
+    if (via == corner.via || (via == 0 && before != after)) continue;
+    corner.via = uint8_t(via);
+    changed = true;
+  }
+  return changed;
+}
+
+/// Where segments `a` and `b` cross, when the loop between them may be cut out.
+std::optional<Point> loopCrossing(const DbConn& connection, int a, int b) {
+  const DbCrn &p = connection.corner[a], &q = connection.corner[a + 1];
+  const DbCrn &r = connection.corner[b], &s = connection.corner[b + 1];
+  if (p.layer != r.layer || ((p.flags | s.flags) & kCornerLocked)) return std::nullopt;
+  if (isArcPiece(connection, a) || isArcPiece(connection, b)) return std::nullopt;
+  constexpr int kOnePoint = 1;
+  Point at;
+  if (IntSegSeg(&at.x, &at.y, p.x, p.y, q.x, q.y, r.x, r.y, s.x, s.y) != kOnePoint ||
+      !IntIsInSeg(at.x, at.y, p.x, p.y, q.x, q.y) || !IntIsInSeg(at.x, at.y, r.x, r.y, s.x, s.y))
+    return std::nullopt;
+  return at;
+}
+
+}  // namespace
+
+int connReduce(DbConn* connection) {
+  bool changed = false;
+  for (;;) {
+    const bool merged = mergeCoincident(*connection);
+    const bool straightened = mergeCollinear(*connection);
+    if (!cutSmallLoops(*connection) && !merged && !straightened) break;
+    changed = true;
+  }
+  return mendVias(*connection) || changed;
+}
+
+int ConnUnwind(DbConn* connection, int firstCrn, int lastCrn, int* newCorner) {
+  DbConn& route = *connection;
+  if (route.cornerCount < 3) return 0;
+  if (route.fromComp == route.toComp && (route.fromPin == route.toPin || route.fromComp == 0))
+    return 0;
+  if (firstCrn < 0 || firstCrn > lastCrn) ComErrInt(2160230, firstCrn);
+  if (lastCrn > lastCorner(route)) ComErrInt(2160240, lastCrn);
+
+  const int cornersBefore = route.cornerCount;
+  for (int before = 0; before != route.cornerCount;) {
+    before = route.cornerCount;
+    for (int a = 0; a < lastCrn; ++a) {
+      for (int b = lastCorner(route) - 1; b > a + 1 && b >= firstCrn; --b) {
+        const std::optional<Point> crossing = loopCrossing(route, a, b);
+        if (!crossing) continue;
+        route.corner[b] = cornerLike(route.corner[b], *crossing);
+        eraseCorners(route, a + 1, b - a - 1);
+        *newCorner = a + 1;
+        lastCrn -= b - a - 1;
+        break;
+      }
+    }
+  }
+  return route.cornerCount != cornersBefore;
+}

@@ -1,0 +1,14 @@
+// What makes a found and shoved route look drawn: straightening, and the joining of connections of
+// one net that run side by side. Both need the routing window's list and map.
+#pragma once
+
+#include "zibdb/records.h"
+
+/// Shortens, smooths and chamfers every connection of the open edit where the rules allow; 1.
+int StraightenAlt();
+
+/// The same for a copy of the connection with that display-list index; the board stays as it is.
+void straightenConnCopy(int objIndex, DbConn* connection);
+
+/// Lets the connections of the open edit share copper with their neighbours of the same net; 1.
+int CleanAlt();
