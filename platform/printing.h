@@ -11,6 +11,9 @@
 
 namespace platform {
 
+std::string usualPrinter();  ///< its name; empty when there is none
+
+/// A Font with a height is measured and drawn in the page's dots.
 class PrintJob {
  public:
   /// Asks for the printer; without `ask` it is the usual one. With a file name the pages go there

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/unbuilt.h"
@@ -23,8 +24,6 @@ const UnbuiltCommands commands{
     cmd::kShowLayers, cmd::kSelectNetRows, cmd::kAutoStatistics,
     // The names of layers.
     cmd::kLayerProperties, cmd::kChooseLayer};
-
-constexpr int kPerDegree = 60;
 
 }  // namespace
 
@@ -63,14 +62,16 @@ int SymObjCommand(int) { return 0; }
 int ObsObjCommand(int) { return 0; }
 int TextObjCommand(int) { return 0; }
 
-void FormatRotation(char* text, int rotation) {
-  std::sprintf(text, "%g", static_cast<double>(rotation) / kPerDegree);
-}
-
-int ParseRotation(const char* text, int* rotation) {
-  char* end = nullptr;
-  const double degrees = std::strtod(text, &end);
-  if (end == text || *end || !(std::fabs(degrees) <= 360)) return 0;
-  *rotation = static_cast<int>(std::lround(degrees * kPerDegree) + kFullTurn) % kFullTurn;
-  return 1;
-}
+int sheetCommand(const SheetSpec&, int) { return 0; }
+std::vector<Row> selectedRows() { return {}; }
+void selectRows(const std::vector<Row>&, int) {}
+std::string cellText(int, int) { return {}; }
+int rowCount() { return 0; }
+std::string nameOf(int, int) { return {}; }
+int longestName(int) { return 0; }
+void showSelected(int, const std::string&) {}
+void reportSelection(int, int, bool) {}
+int loadSelected(int, BeforeLoading) { return 0; }
+Refresh rebuildWhenCounted(std::initializer_list<int>) { return Refresh::None; }
+int showPopup(const std::vector<int>&) { return 0; }
+const char* UiDoubleFromBase(double) { return ""; }

@@ -43,6 +43,19 @@ int SymObjCommand(int command);
 int ObsObjCommand(int command);
 int TextObjCommand(int command);
 
-// Rotations are in 1/60 degree.
-void FormatRotation(char* text, int rotation);
-int ParseRotation(const char* text, int* rotation);
+/// Set after a Properties edit was committed: the probe that follows leaves selections as they are.
+inline int SheetRefreshFlag = 0;
+/// Tells the other windows of the open edit, commits it and enables Undo.
+void commitEdit();
+/// The same at the end of Properties: probes the object again, repaints and says "Changed".
+void commitProperties(int kind);
+
+/// A length in display units, in one of the shared text buffers.
+const char* UiDoubleFromBase(double length);
+
+// Rotations are in 1/60 degree: "90", "10 30'", "10.5", "30'".
+int FormatRotation(char* text, int rotation);        ///< at least 12 characters; 1
+int ParseRotation(const char* text, int* rotation);  ///< 0 after telling why; may be negative
+int ParseRotationDbl(const char* text, double* rotation);
+int NextRotation(int rotation);  ///< by the board's step and grid
+int RotRound(double rotation);

@@ -40,6 +40,7 @@ enum InternalCommand : int {
   IDM_INCR = 30058,
   IDM_DECR = 30059,
   IDM_CONTEXT_MENU = 30061,
+  IDM_DEACTIVATE = 30062,  ///< a sheet is left, minimised or closed
 };
 
 // ---------------------------------------------------------------- window kinds
@@ -122,7 +123,7 @@ enum Edit : int {
   kFind = 30202,
   kProperties = 30204,
   kSelectAll = 30212,
-  kSelectionReport = 30214,
+  kSelectNone = 30214,
   kUndo = 30254,
   kHighlightEdited = 30402,
   kLayerProperties = 30330,
@@ -146,7 +147,7 @@ enum Edit : int {
   kFinish = 30268,
   kExchangeEnds = 30282,
   kArc = 30232,
-  kRepaintAreas = 30216,
+  kSelectShown = 30216,
   kAddShown = 30960,
 };
 

@@ -1,4 +1,6 @@
 // Focus, mouse and cursor.
+#include "platform/pointer.h"
+
 #include <QApplication>
 #include <QCursor>
 
@@ -14,6 +16,7 @@ namespace {
 
 Cursor current = Cursor::Arrow;
 WindowId grabber = nullptr;
+bool hidden = false;
 
 const QCursor& shapeOf(Cursor cursor) {
   static const QCursor* shapes = [] {
@@ -93,6 +96,7 @@ void setMousePosition(Point to) {
 
 void applyCursor(Window& window) {
   if (!window.canvas) return;
+  if (hidden) return window.canvas->setCursor(Qt::BlankCursor);
   window.canvas->setCursor(window.style & kOwnArrow ? QCursor(Qt::ArrowCursor) : shapeOf(current));
 }
 
@@ -105,6 +109,16 @@ void setCursor(Cursor cursor) {
   if (before == Cursor::Busy) QApplication::restoreOverrideCursor();
   if (cursor == Cursor::Busy) QApplication::setOverrideCursor(shapeOf(cursor));
   for (const WindowPtr& window : allWindows()) applyCursor(*window);
+}
+
+void hidePointer(bool hide) {
+  if (std::exchange(hidden, hide) == hide) return;
+  for (const WindowPtr& window : allWindows()) applyCursor(*window);
+}
+
+int doubleClickTime() {
+  application();
+  return QApplication::doubleClickInterval();
 }
 
 void beep() {

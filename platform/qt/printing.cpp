@@ -43,7 +43,18 @@ bool choosePrinter(WindowId owner, QPrinter& printer) {
   return dialog.exec() == QDialog::Accepted;
 }
 
+/// A script's printer writes each job into the next file that the script names.
+std::string scriptedDocument() {
+  const auto answer = script::isRunning() ? script::takeFiles() : std::nullopt;
+  return answer && !answer->names.empty() ? answer->names.front() : "";
+}
+
 }  // namespace
+
+std::string usualPrinter() {
+  application();
+  return script::isRunning() ? "Script" : QPrinterInfo::defaultPrinterName().toStdString();
+}
 
 std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& name, bool ask,
                                           const std::string& file, bool* cancelled) {
@@ -51,9 +62,9 @@ std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& nam
   auto impl = std::make_unique<Impl>();
   QPrinter& printer = impl->printer;
   printer.setDocName(fromLatin(name));
-  if (!file.empty()) {
+  if (const std::string document = file.empty() ? scriptedDocument() : file; !document.empty()) {
     printer.setOutputFormat(QPrinter::PdfFormat);
-    printer.setOutputFileName(fromFileName(resolved(file)));
+    printer.setOutputFileName(fromFileName(resolved(document)));
   }
   const bool chosen = !ask || choosePrinter(owner, printer);
   if (cancelled) *cancelled = !chosen;

@@ -143,7 +143,7 @@ void reconnectNets() {
   if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
   MzQTreeClose();
   sendToFrame(cmd::kRebuildRouting);
-  UBroadcastCommand(cmd::kRepaintAreas);
+  UBroadcastCommand(cmd::kSelectShown);
   WinRedrawAll();
 }
 
@@ -192,7 +192,7 @@ void FrameMenuRelay(int item) {
       UWindowCreate(kStatisticsWindow, 0, 0);
       return sendToFrame(cmd::kRecalculate);
     case cmd::kAutoSelection:
-      UBroadcastCommand(cmd::kRepaintAreas);
+      UBroadcastCommand(cmd::kSelectShown);
       return;
     case cmd::kAutoAddToSelection:
       UBroadcastCommand(cmd::kAddShown);

@@ -28,20 +28,13 @@ constexpr MenuLine kFile[] = {
 };
 
 constexpr MenuLine kEdit[] = {
-    item(cmd::kUndo),
-    kLine,
-    item(cmd::kNewItem),
-    item(cmd::kNewFree),
-    item(cmd::kDelete),
-    kLine,
-    item(cmd::kFind),
-    kLine,
-    item(cmd::kSelectAll),
-    item(cmd::kNextComponent),
-    item(cmd::kSelectionReport),
-    kLine,
-    item(IDM_LET_GO),
-    kLine,
+    item(cmd::kUndo),       kLine,
+    item(cmd::kNewItem),    item(cmd::kNewFree),
+    item(cmd::kDelete),     kLine,
+    item(cmd::kFind),       kLine,
+    item(cmd::kSelectAll),  item(cmd::kNextComponent),
+    item(cmd::kSelectNone), kLine,
+    item(IDM_LET_GO),       kLine,
     item(cmd::kProperties),
 };
 
@@ -245,7 +238,7 @@ constexpr CommandState kStates[] = {
     {cmd::kDelete, edits},
     {cmd::kNewFree, has<&Situation::hasMode>},
     {cmd::kNextComponent, has<&Situation::hasNextComponent>},
-    {cmd::kSelectionReport, hasRowsToClear},
+    {cmd::kSelectNone, hasRowsToClear},
     {cmd::kGreyView, showsNoDensity},
     {cmd::kPlotPreview, hasOneOutput},
     {cmd::kAutoPlaceBoard, always},

@@ -1,0 +1,28 @@
+// How every edit that begins in a sheet or in the query window ends.
+#include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+
+void commitEdit() {
+  const BusyCursor busy;
+  UBroadcastCommand(IDM_ALT_NOTIFY);
+  AltPopKeepingUndo(1);
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+}
+
+void commitProperties(int kind) {
+  constexpr int kChanged = 30066;  ///< message
+  commitEdit();
+  if (!Ui) return;
+  const ProbedObject probed = Ui->probed;
+  const bool keepsPart = kind == kKindPadstack || kind == kKindFootprint;
+  SheetRefreshFlag = 1;
+  if (probed.kind == kind) SendProbe(kind, probed.id, keepsPart ? probed.pin : 0, 0);
+  SheetRefreshFlag = 0;
+  WinRedraw(0);
+  UStatusText(LangStr(kChanged));
+}
