@@ -37,12 +37,8 @@ void startBatchRouting() {
 }
 
 void straightenConnCopy(int, DbConn*) {}
-void WaveReset() {}
 void MzLevTableUpdate() {}
 void MzFrViaResetCount() {}
 int MzFrViaUpdate() { return 0; }
 void MzQTreeInit() {}
 void MzQTreeClose(void*) {}
-void MapEraseConns() {}
-int MapConns() { return 1; }
-int MapAll() { return 1; }

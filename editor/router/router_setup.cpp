@@ -9,8 +9,6 @@
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 
-RouterState* UrState = nullptr;
-
 namespace {
 
 /// The map has two cells to a step of the grid, and begins so many cells from the board's zero.
@@ -24,28 +22,26 @@ MapGrid mapGrid;
 }  // namespace
 
 int UrAlloc() {
-  static RouterState state;
   if (DebugMode) OutStr("UrAlloc: Starting");
   UrClose();
   PlTreeClose();
-  UrState = &state;
   if (DrawInit() != 1) return 0;
-  state.remaining = 0;
-  state.currentConnection = 0;
-  state.mapAllocated = 1;
-  state.active = Ui->kind == kRouteWindow;
+  MzGoal.remainingCount = 0;
+  MzGoal.connIndex = 0;
+  UrState.allocated = true;
+  UrState.routeWindowMap = Ui->kind == kRouteWindow;
   return 1;
 }
 
 void UrClose() {
   UrObjInvalidate();
-  if (UrState) UrState->mapAllocated = UrState->active = 0;
+  UrState.allocated = UrState.routeWindowMap = false;
 }
 
 int mzGridInit() {
-  if (!UrState) return 1;
   const int grid = std::max(int{boardHeader().routingGrid}, 1);
-  const MapGrid now{grid / 2, 2 * int64_t{UrState->xMin} / grid, 2 * int64_t{UrState->yMin} / grid};
+  const MapGrid now{grid / 2, 2 * int64_t{UrState.mapBox.xMin} / grid,
+                    2 * int64_t{UrState.mapBox.yMin} / grid};
   if (DebugMode) OutFormat("mzGridInit: Shift [%d,%d]", clamped(now.shiftX), clamped(now.shiftY));
   return std::exchange(mapGrid, now) == now;
 }

@@ -148,13 +148,13 @@ bool loadMap(bool connectionsOnly) {
     OutStr("UrObjValidate: Aborted");
     return false;
   }
-  UrState->mapValid = 1;
+  UrState.mapValid = true;
   if (boardHeader().strategyEntry != 0) GeoFillsFreeAll();
   return true;
 }
 
 int fail(int message) {
-  UrState->mapValid = 0;
+  UrState.mapValid = false;
   UStatusBeep(LangStr(message));
   return 0;
 }
@@ -178,9 +178,9 @@ void followGrid() {
 
 /// The route that is being edited stands elsewhere in the new list.
 void findCurrentRoute() {
-  if (UrState->currentConnection == 0 || UrState->currentIndex == 0) return;
-  UrState->currentIndex = UrObjFindConn(UrState->currentConnection);
-  if (UrState->currentIndex == 0) UiRouteCommand(IDM_LET_GO);
+  if (MzGoal.connIndex == 0 || MzGoal.objIndex == 0) return;
+  MzGoal.objIndex = UrObjFindConn(MzGoal.connIndex);
+  if (MzGoal.objIndex == 0) UiRouteCommand(IDM_LET_GO);
 }
 
 void findEditedRoutes() {
@@ -222,10 +222,10 @@ int UrObjValidate(int reload) {
     return 0;
   };
   if (!isBoardLoaded()) return refuse(kNoBoard);
-  if (!UrState || !UrState->mapAllocated) return refuse(kNoMap);
+  if (!UrState.allocated) return refuse(kNoMap);
   if (!isRouteWindow()) return 1;
-  if (!UrState->active) return ComErrExpect(65345);
-  const bool isWhole = UrObjValid && UrState->mapValid;
+  if (!UrState.routeWindowMap) return ComErrExpect(65345);
+  const bool isWhole = UrObjValid && UrState.mapValid;
   if (!reload && isWhole) return 1;
   const bool connectionsOnly = reload && isWhole;
 
@@ -234,13 +234,13 @@ int UrObjValidate(int reload) {
   const RouteBoxPause pause(Ui->graphic && !connectionsOnly);
   const bool gridChanged = mzGridInit() == 0;
   const dbView header = boardHeader();
-  box = {std::min(UrState->xMin, int{header.viewLeft}),
-         std::min(UrState->yMin, int{header.viewBottom}),
-         std::max(UrState->xMax, int{header.viewRight}),
-         std::max(UrState->yMax, int{header.viewTop})};
+  box = {std::min(UrState.mapBox.xMin, int{header.viewLeft}),
+         std::min(UrState.mapBox.yMin, int{header.viewBottom}),
+         std::max(UrState.mapBox.xMax, int{header.viewRight}),
+         std::max(UrState.mapBox.yMax, int{header.viewTop})};
   if (connectionsOnly) MapEraseConns();
   if ((connectionsOnly || !UrObjValid) && !loadList()) return fail(kListNotBuilt);
-  if ((connectionsOnly || !UrState->mapValid) && !loadMap(connectionsOnly))
+  if ((connectionsOnly || !UrState.mapValid) && !loadMap(connectionsOnly))
     return fail(kMapNotBuilt);
 
   if (AltGetDepth() == 0)
@@ -255,7 +255,6 @@ int UrObjValidate(int reload) {
 
 void UrObjInvalidate() {
   UrObjReset();
-  if (!UrState) return;
-  UrState->currentIndex = UrState->currentCorner = 0;
-  UrState->mapValid = 0;
+  MzGoal.objIndex = MzGoal.nextObjIndex = 0;
+  UrState.mapValid = false;
 }

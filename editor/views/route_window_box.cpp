@@ -49,8 +49,8 @@ void tracePoint(const char* what) {
 
 void showBoxAt(int x, int y) {
   if (Ui->dragBoxShown) DragBoxToggle();
-  const int halfWidth = (UrState->innerXMax - UrState->innerXMin) / 2;
-  const int halfHeight = (UrState->innerYMax - UrState->innerYMin) / 2;
+  const int halfWidth = (UrState.innerBox.xMax - UrState.innerBox.xMin) / 2;
+  const int halfHeight = (UrState.innerBox.yMax - UrState.innerBox.yMin) / 2;
   Ui->pressX = x - halfWidth;
   Ui->pressY = y - halfHeight;
   Ui->releaseX = x + halfWidth;
@@ -122,7 +122,6 @@ void takeBoxAsMap() {
 }  // namespace
 
 int moveBoxDrag(int command) {
-  if (!UrState) return 0;
   switch (command) {
     case IDM_MOUSE_MOVE:
       if (box == Box::Carried)
@@ -155,7 +154,6 @@ int moveBoxDrag(int command) {
 }
 
 int MapWindowCenter() {
-  if (!UrState) return mzGridInit();
   const dbView& header = boardHeader();
   DbSf strategy;
   SfGet(&strategy);
@@ -163,22 +161,23 @@ int MapWindowCenter() {
   const Span x = cellsAround(header.viewLeft, header.viewRight, strategy.mapWidth, grid);
   const Span y = cellsAround(header.viewBottom, header.viewTop, strategy.mapHeight, grid);
   const int margin = kMarginCells * grid;
-  UrState->xMin = x.from;
-  UrState->xMax = x.to;
-  UrState->yMin = y.from;
-  UrState->yMax = y.to;
-  UrState->innerXMin = x.from + margin;
-  UrState->innerXMax = x.to - margin;
-  UrState->innerYMin = y.from + margin;
-  UrState->innerYMax = y.to - margin;
+  UrState.mapBox.xMin = x.from;
+  UrState.mapBox.xMax = x.to;
+  UrState.mapBox.yMin = y.from;
+  UrState.mapBox.yMax = y.to;
+  UrState.innerBox.xMin = x.from + margin;
+  UrState.innerBox.xMax = x.to - margin;
+  UrState.innerBox.yMin = y.from + margin;
+  UrState.innerBox.yMax = y.to - margin;
   traceBox("Map", x.from, y.from, x.to, y.to);
-  traceBox("Box", UrState->innerXMin, UrState->innerYMin, UrState->innerXMax, UrState->innerYMax);
+  traceBox("Box", UrState.innerBox.xMin, UrState.innerBox.yMin, UrState.innerBox.xMax,
+           UrState.innerBox.yMax);
   return mzGridInit();
 }
 
 void DrawRouteWindowBox(int shown) {
   static int formerStyle = kPenSolid;
-  if (!Ui || !UiView || !UrState || !UiView->colors.routeWindow.shown) return;
+  if (!Ui || !UiView || !UiView->colors.routeWindow.shown) return;
   if (!UiView->surface) ViewDcPrepare(1);
   if (!UiView->surface) return;
   const Meanwhile<bool> covering(drawSettings.translucent, false);
@@ -193,8 +192,9 @@ void DrawRouteWindowBox(int shown) {
   const auto draw = [](int x0, int y0, int x1, int y1) {
     UiView->surface->rectangle(ViewPixelX(x0), ViewPixelY(y1), ViewPixelX(x1), ViewPixelY(y0));
   };
-  draw(UrState->xMin, UrState->yMin, UrState->xMax, UrState->yMax);
+  draw(UrState.mapBox.xMin, UrState.mapBox.yMin, UrState.mapBox.xMax, UrState.mapBox.yMax);
   if (DebugEnabled)
-    draw(UrState->innerXMin, UrState->innerYMin, UrState->innerXMax, UrState->innerYMax);
+    draw(UrState.innerBox.xMin, UrState.innerBox.yMin, UrState.innerBox.xMax,
+         UrState.innerBox.yMax);
   if (hasDragBox) DragBoxToggle();
 }

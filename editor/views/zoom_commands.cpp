@@ -67,7 +67,7 @@ void panToCursor() {
 }
 
 void moveRouteBox() {
-  if (UrState) UrState->currentConnection = UrState->currentIndex = 0;
+  MzGoal.connIndex = MzGoal.objIndex = 0;
   UEndCommand();
   Mode.choice = moveBoxDrag;
   USetCursor(kCursorZoom);

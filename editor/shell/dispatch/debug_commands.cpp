@@ -1,7 +1,7 @@
 // The menu for debugging: where the output goes, and what the router tells.
 #include <iterator>
 
-#include "editor/router/debug_switches.h"
+#include "editor/router/switches.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
@@ -9,8 +9,6 @@
 #include "editor/shell/settings/board_settings.h"
 #include "editor/shell/settings/settings_dialogs.h"
 #include "zibdb.h"
-
-RouterDebug routerDebug;
 
 namespace {
 
@@ -61,18 +59,29 @@ struct Switch {
 };
 constexpr int kTitle = 50201;
 const Switch kSwitches[] = {
-    {50204, &routerDebug.option[0], 1},   {50208, &routerDebug.option[1], 1},
-    {50236, &routerDebug.option[2], 1},   {50232, &routerDebug.option[3], 1},
-    {50284, &routerDebug.search, 0x1},    {50212, &routerDebug.search, 0x2},
-    {50288, &routerDebug.search, 0x1000}, {50292, &routerDebug.search, 0x2000},
-    {50224, &routerDebug.work, 0x1},      {50220, &routerDebug.work, 0x2},
-    {50252, &routerDebug.work, 0x4},      {50260, &routerDebug.work, 0x8},
-    {50264, &routerDebug.work, 0x10},     {50256, &routerDebug.work, 0x20},
-    {50272, &routerDebug.work, 0x40},     {50216, &routerDebug.work, 0x80},
-    {50268, &routerDebug.work, 0x100},    {50276, &routerDebug.work, 0x200},
-    {50280, &routerDebug.work, 0x400},    {50228, &routerDebug.work, 0x800},
-    {50240, &routerDebug.work, 0x1000},   {50244, &routerDebug.work, 0x2000},
-    {50248, &routerDebug.work, 0x4000},
+    {50204, &routerSwitches.trace, 1},
+    {50208, &routerSwitches.waveTrace, 1},
+    {50236, &routerSwitches.skipCheck, 1},
+    {50232, &routerSwitches.testOptions, 1},
+    {50284, &routerSwitches.rtTestFlags, 0x1},
+    {50212, &routerSwitches.rtTestFlags, 0x2},
+    {50288, &routerSwitches.rtTestFlags, 0x1000},
+    {50292, &routerSwitches.rtTestFlags, 0x2000},
+    {50224, &routerSwitches.rtFlags, 0x1},
+    {50220, &routerSwitches.rtFlags, 0x2},
+    {50252, &routerSwitches.rtFlags, 0x4},
+    {50260, &routerSwitches.rtFlags, 0x8},
+    {50264, &routerSwitches.rtFlags, 0x10},
+    {50256, &routerSwitches.rtFlags, 0x20},
+    {50272, &routerSwitches.rtFlags, 0x40},
+    {50216, &routerSwitches.rtFlags, 0x80},
+    {50268, &routerSwitches.rtFlags, 0x100},
+    {50276, &routerSwitches.rtFlags, 0x200},
+    {50280, &routerSwitches.rtFlags, 0x400},
+    {50228, &routerSwitches.rtFlags, 0x800},
+    {50240, &routerSwitches.rtFlags, 0x1000},
+    {50244, &routerSwitches.rtFlags, 0x2000},
+    {50248, &routerSwitches.rtFlags, 0x4000},
 };
 
 int onSwitches(int reason) {

@@ -56,7 +56,7 @@ void drcDecision(int kind) {
   bool needsMap = Ui->kind != kRouteWindow;
   if (worksOnMap(Ui->tool)) {
     giveBackFatMap();
-    needsMap |= !UrState || !UrState->mapValid;
+    needsMap |= !UrState.mapValid;
   }
   if (needsMap) becomeKind(kRouteWindow);
   MapWindowCenter();

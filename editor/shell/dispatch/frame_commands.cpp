@@ -93,7 +93,7 @@ int rebuildRouting(int) {
   rebuildRouterTrees();
   deletePourMarkers();
   GeoFillsFreeAll();
-  if (routes && UrState) UrState->mapValid = 0;
+  if (routes) UrState.mapValid = false;
   return 1;
 }
 

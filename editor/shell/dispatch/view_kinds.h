@@ -1,6 +1,7 @@
 // Which function answers the commands of a window of some kind.
 #pragma once
 
+#include "editor/base/grid_doubling.h"
 #include "editor/shell/commands.h"
 
 using KindHandler = int (*)(int command);  ///< not 0 when it used the command
@@ -45,8 +46,6 @@ void toggleGridDoubling();   ///< in the header, which it writes
 void rebuildRouterTrees();   ///< and the drill chart
 void UiUndo();
 
-/// While set, the routing grid in the header is twice the person's own.
-extern int gridDoubled;
 /// While set, routing strategy 0 holds an enlarged map; these are its own limits.
 extern int fatMap;
 extern short fatMapSaved[2];

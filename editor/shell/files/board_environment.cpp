@@ -37,9 +37,7 @@ void switchMode(int command) {
 
 bool isFirstStrategy() { return boardHeader().strategyEntry == 0; }
 
-bool isMapReady() {
-  return UrState && UrState->mapAllocated && UrState->mapValid && UrState->treeValid;
-}
+bool isMapReady() { return UrState.allocated && UrState.mapValid && UrState.pushEnabled; }
 
 int smallestClearance(int layers) {
   int smallest = INT_MAX;

@@ -168,15 +168,15 @@ namespace {
 
 void appendRouting(std::string& line, int strategyEntry) {
   constexpr int kPasses = 4;
-  if (!UrState) return;
+  if (!UrState.allocated) return;
   if (strategyEntry > 0) {
     DbSf strategy;
     SfGet(&strategy);
     append(line, kStrategy, strategy.name);
   }
-  if (UrState->phase >= 1 && UrState->phase <= kPasses) append(line, kPass, int{UrState->phase});
-  if (UrState->routed > 0) append(line, kRouted, int{UrState->routed});
-  if (UrState->remaining > 0) append(line, kRemaining, int{UrState->remaining});
+  if (MzGoal.passIndex >= 1 && MzGoal.passIndex <= kPasses) append(line, kPass, MzGoal.passIndex);
+  if (MzGoal.routedCount > 0) append(line, kRouted, MzGoal.routedCount);
+  if (MzGoal.remainingCount > 0) append(line, kRemaining, MzGoal.remainingCount);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/reports/reports.h"
+#include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/unbuilt.h"
@@ -132,7 +133,7 @@ void clearPickedRoutes() {
 }
 
 void routeArea(int mode) {
-  if (UrState) UrState->areaMode = mode;
+  compRouteStep = mode;
   sendToFrame(cmd::kRouteComponent);
 }
 
@@ -170,9 +171,9 @@ void spreadSelected() {
 
 void WinAreaToVisible() {
   if (!Ui || Ui->dragBoxShown) return;
-  if (Ui->kind == kRouteWindow && UrState) {
+  if (Ui->kind == kRouteWindow) {
     UrObjValidate(0);
-    setDragBox(UrState->xMin, UrState->yMin, UrState->xMax, UrState->yMax);
+    setDragBox(UrState.mapBox.xMin, UrState.mapBox.yMin, UrState.mapBox.xMax, UrState.mapBox.yMax);
     return;
   }
   const dbView header = boardHeader();
@@ -209,9 +210,9 @@ void FrameMenuRelay(int item) {
       if (!runKest(item)) answerUnbuilt();
       return;
     case cmd::kAutoRouteComponent:
-      return routeArea(0);
+      return routeArea(kRouteComponent);
     case cmd::kAutoUnrouteComponent:
-      return routeArea(1);
+      return routeArea(kUnrouteComponent);
     case cmd::kStopWork:
       return UStopRequest(1);
     case cmd::kAutoUnrouteBoard:

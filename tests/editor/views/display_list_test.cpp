@@ -124,7 +124,7 @@ TEST_F(DisplayList, StaysUntilViewGridOrBoardChange) {
     ASSERT_EQ(UrObjValidate(0), 1);
     EXPECT_NE(UrObjFindConn(track), 0);
   }
-  EXPECT_EQ(UrState->xMax - UrState->xMin, 180 * 200) << "the map lies on the new grid";
+  EXPECT_EQ(UrState.mapBox.xMax - UrState.mapBox.xMin, 180 * 200) << "the map lies on the new grid";
 }
 
 TEST_F(DisplayList, IsMadeForABoxDraggedInTheRouteWindowOnly) {
@@ -173,13 +173,13 @@ TEST_F(DisplayList, RoutesThatAreHeldLearnTheirNewPlace) {
   openRouteWindow();
   ASSERT_EQ(UrObjValidate(0), 1);
   const int before = UrObjFindConn(held);
-  UrState->currentConnection = held;
-  UrState->currentIndex = before;
+  MzGoal.connIndex = held;
+  MzGoal.objIndex = before;
   Mode.choice = countLetGo;
 
   board.obstacle({{100, 100}, {900, 100}});
   ASSERT_EQ(UrObjValidate(1), 1);
-  EXPECT_EQ(UrState->currentIndex, before + 1);
+  EXPECT_EQ(MzGoal.objIndex, before + 1);
 
   AltPush();
   AltPut(kKindConnection, held, 0, ConnGetPtr(held));

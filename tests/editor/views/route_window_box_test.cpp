@@ -35,7 +35,7 @@ class RouteWindowBox : public DesignView {
 
   /// How much of the map's lower edge is drawn, in percent.
   int edgeDrawn() {
-    const platform::Point corner = pixelOf(UrState->xMin, UrState->yMin);
+    const platform::Point corner = pixelOf(UrState.mapBox.xMin, UrState.mapBox.yMin);
     int drawn = 0;
     for (int x = 0; x < 100; ++x)
       drawn += surface().pixelAt(corner.x + x, corner.y - 1) == kMagenta;
@@ -62,10 +62,11 @@ class RouteWindowBox : public DesignView {
 TEST_F(RouteWindowBox, LiesAroundTheMiddleOfTheViewDottedUntilTheListIsMade) {
   const auto plain = picture();
   command(cmd::kOnlineChecks);
-  EXPECT_EQ((std::vector{UrState->xMin, UrState->yMin, UrState->xMax, UrState->yMax}),
+  EXPECT_EQ((std::vector{UrState.mapBox.xMin, UrState.mapBox.yMin, UrState.mapBox.xMax,
+                         UrState.mapBox.yMax}),
             (std::vector{2000, 400, 8000, 4400}))
       << "it begins at an even square";
-  EXPECT_EQ(UrState->innerXMin, 2600);
+  EXPECT_EQ(UrState.innerBox.xMin, 2600);
   EXPECT_GT(edgeDrawn(), 10);
   EXPECT_LT(edgeDrawn(), 90);
 
@@ -75,7 +76,7 @@ TEST_F(RouteWindowBox, LiesAroundTheMiddleOfTheViewDottedUntilTheListIsMade) {
   EXPECT_EQ(MapWindowCenter(), 1) << "nothing has moved";
   sendMessage(window, WM_HSCROLL, kLineDown);
   script::settle();
-  EXPECT_EQ(UrState->xMin, 2400);
+  EXPECT_EQ(UrState.mapBox.xMin, 2400);
   EXPECT_TRUE(picture() == freshPicture());
 
   command(cmd::kZoomPrevious);

@@ -1,0 +1,11 @@
+// Makes a path part of the board: room is made for it, it is tidied and checked, and then either
+// all of that is kept or nothing.
+#pragma once
+
+/// `curConn` becomes the goal's connection, in a level of its own. 1 when it did. Afterwards
+/// `curConn` is the connection as it stands.
+int InstallPath();
+
+/// Checks what the open edit holds, and with the shoving tool makes room for the goal's connection.
+/// `drcKind` 1: the online check applies. After a 0 the caller discards all open levels.
+int urInstallManualPath(int drcKind);

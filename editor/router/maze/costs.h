@@ -1,0 +1,20 @@
+// What a step, a via and a crossing cost in the current pass, and which via joins two layers.
+#pragma once
+
+/// Turns the percentages of that pass of the current strategy into costs, and makes it the goal's.
+void PrepCost(int pass);
+
+/// 50 per cent is `base`, less is in proportion, more grows without bound; within `low` to `high`.
+int CostScale(int percent, int low, int base, int high);
+
+/// Of a via type; entry 0 is the cheapest that the router may use.
+int viaCost(int viaType);
+
+/// The via type between two layers for the net that was last prepared. 0 when they are the same,
+/// when one is 0, or when no via joins them.
+int viaPick(int layerA, int layerB);
+
+void ViaPickInit(int net);  ///< by that net's list of vias; 0 for nets without one
+
+/// Sets the goal's `layerEnable`, and the vias to pick from, for the net.
+void PrepNet(int net);
