@@ -33,12 +33,6 @@ ProbedObject existing(int kind, int id, int part) {
   return {.kind = kind, .id = id, .pin = part, .uid = identityOf(kind, id)};
 }
 
-void selectEverywhere(const ProbedObject& object) {
-  for (void* window : platform::childrenOf(ClientWindow))
-    if (WinBlock* block = WinBlockOf(window)) block->record.probed = object;
-  if (Ui) Ui->probed = object;
-}
-
 /// The board tells whether its schematic is one of nets (1, 101) or of sheets.
 void tellSchematic(const ProbedObject& object) {
   constexpr int kDesignRecord = 100;
@@ -60,14 +54,21 @@ void tellSchematic(const ProbedObject& object) {
 
 }  // namespace
 
+void setProbedEverywhere(const ProbedObject& object) {
+  for (void* window : platform::childrenOf(ClientWindow))
+    if (WinBlock* block = WinBlockOf(window)) block->record.probed = object;
+  if (Ui) Ui->probed = object;
+}
+
 int SendProbe(int kind, int id, int subIndex, int broadcast) {
   if (kind == 0 || id == 0) return 0;
   if (!canBeProbed(kind)) ComErrInt(31873, kind);
   const ProbedObject object = existing(kind, id, subIndex);
   if (object.kind == 0) return 0;
   if (Ui && Ui->graphic && Ui->kind != kPlaceWindow) UHighlightObject(0, 0, 0);
-  selectEverywhere(object);
+  setProbedEverywhere(object);
   UBroadcastCommand(IDM_PROBE_NOTIFY);
+  SheetRefreshFlag = 0;
   if (broadcast) tellSchematic(object);
   return 1;
 }

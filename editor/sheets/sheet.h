@@ -11,11 +11,13 @@
 // functions here work on the current window.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/view_kinds.h"
 #include "zibdb/views.h"
 
 // ---------------------------------------------------------------- rows and columns
@@ -63,8 +65,10 @@ enum class Refresh { None, Repaint, Rebuild };
 struct SheetSpec {
   int kind = 0;  ///< RecordKind of the rows' ids; when its count changes the sheet is built anew
   std::span<const Column> columns = {};
+  /// In rising order of id and sub.
   /// Null: a row for each record. Setting Ui->pendingMessage refuses the window with that message.
   std::vector<Row> (*rows)() = nullptr;
+  int64_t (*fingerprint)() = nullptr;  ///< changes when the rows do although that count stays
   int (*sort)(int id) = nullptr;  ///< sorts the table before it is listed
 
   int prompt = 0;  ///< message, while nothing is selected
@@ -90,33 +94,62 @@ struct SheetSpec {
 /// The whole kind handler of a sheet.
 int sheetCommand(const SheetSpec&, int command);
 
+/// An action that stands for another command.
+template <int other>
+int as(int) { return UiRouteCommand(other); }
+
 // ---------------------------------------------------------------- the selection
 
 std::vector<Row> selectedRows();  ///< from the top; none when the window is no built sheet
 inline bool isColumnSelected(int column) { return Ui->columnMask >> column & 1; }
 /// These rows become the selection, in sight. A `sub` of kWholeRecord stands for all rows of an id.
 void selectRows(const std::vector<Row>& rows, int columnMask);
+void addToSelection(const std::vector<Row>& rows, int columnMask);
 constexpr int kWholeRecord = -1;
 
 /// The text of a cell as it is drawn.
 std::string cellText(int row, int column);
 int rowCount();
+int kindOfRows();
 
 // ---------------------------------------------------------------- what most sheets do alike
 
 std::string nameOf(int kind, int id);  ///< of a record in its table; empty for id 0
 int longestName(int kind);
+std::string yesOrNo(bool yes);
+
+struct BitText {
+  int bit;
+  int message;
+};
+/// Without any of the bits: the message `otherwise`, or nothing.
+std::string textOfFirstBit(int flags, std::span<const BitText> texts, int otherwise = 0);
+
+std::vector<Row> rowsUpTo(int count);
+void addGroup(std::vector<Row>& rows, int id, int parts, int flags = 0);  ///< head and parts
+int64_t fingerprintOfParts(int kind);
 
 /// The status line for a selection of `count` rows: `text` and what can be done, or the prompt.
 void showSelected(int count, const std::string& text);
 /// A `report`: message `one` with the name, `many` with the count; the first row is probed.
 void reportSelection(int one, int many, bool probe);
 
+/// The probe comes back to this sheet, whose selection then follows it unless it is kept.
+void probeFromSheet(int kind, int id, int part, bool keepSelection);
+
+// For `choose`; the message `noneFound` beeps when nothing is selected afterwards.
+void chooseByDialog(int (*dialog)(), int noneFound);  ///< which puts its matches into the open edit
+void chooseByPattern(int noneFound);
+void selectChosen(const std::vector<Row>& rows, int noneFound);
+
+void discardEdits();
 enum class BeforeLoading { EndMode, DiscardEdits };
 /// A `load`: every selected record, marked kAltLoaded.
 int loadSelected(int kind, BeforeLoading);
 /// A `refresh`: rebuilds when records of these kinds come or go, else repaints.
 Refresh rebuildWhenCounted(std::initializer_list<int> kinds);
+
+Refresh rebuildWhenEdited(int kind);
 
 /// Shows a context menu; 0 is a separator.
 int showPopup(const std::vector<int>& commands);

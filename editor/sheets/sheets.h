@@ -3,6 +3,7 @@
 
 #include "zibdb/records.h"
 
+struct ProbedObject;
 struct WinBlock;
 
 // Kind handlers.
@@ -35,6 +36,7 @@ void UiLayerDialog();
 /// Makes an object the selected one of every window. 0 for kind 0 or id 0.
 int SendProbe(int kind, int id, int subIndex, int broadcast);
 extern "C" int UProbe(int kind, int id, int subIndex, int broadcast);
+void setProbedEverywhere(const ProbedObject&);  ///< and tells nobody
 void UiQueryUpdate();
 
 // For the selected object; 1 when handled.

@@ -4,6 +4,8 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "editor/views/views.h"
+#include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 
@@ -11,6 +13,8 @@ void commitEdit() {
   const BusyCursor busy;
   UBroadcastCommand(IDM_ALT_NOTIFY);
   AltPopKeepingUndo(1);
+  // A minimised window has heard nothing of it.
+  if (void* const design = windowOfKind(kDesignWindow); design && platform::isMinimised(design)) UrObjInvalidate();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
 }
 

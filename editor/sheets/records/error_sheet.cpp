@@ -1,0 +1,122 @@
+// The sheet of the markers that the design checks have left.
+#include "editor/sheets/sheet.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/words.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+namespace msg {
+enum : int {kPrompt = 55401, kNoneSelected = 55402, kOnlyOne = 55405, kLocation = 55411, kType = 55412, kText = 55413, kObjects = 55414, kTextGone = 55415, kDeleted = 55417, kFreeFrom = 55424, kBetween = 55426, kFreeTo = 55427, kOfNet = 55428, kObstacle = 55446, kOne = 55452, kMany = 55453, kConnectionGone = 55481, kObstacleGone = 55482};
+}
+
+constexpr int kOfOnlineCheck = 0x04;  ///< a marker's flag: it is not listed
+
+DbError markerOf(int id) {
+  DbError marker;
+  DbErrorGet(id, &marker);
+  return marker;
+}
+
+std::string reportOnConn(const DbConn& connection) {
+  return endsText(connection, msg::kFreeFrom, msg::kBetween, msg::kFreeTo) +
+         messageText(msg::kOfNet, nameOf(kKindNet, connection.net));
+}
+
+std::string objectText(int kind, int id, int part) {
+  switch (markedKind(kind)) {
+    case kKindConnection:
+      return KindIdValid(kKindConnection, id) ? reportOnConn(*ConnGetPtr(id)) : messageText(msg::kConnectionGone);
+    case kKindObstacle:
+      id = markedObstacle(id);
+      return messageText(id ? msg::kObstacle : msg::kObstacleGone, nameOf(kKindObstacle, id));
+    case kKindText:
+      return messageText(KindIdValid(kKindText, id) ? msg::kText : msg::kTextGone, nameOf(kKindText, id));
+    case kKindComponent: return markedPinText(id, part);
+    default: return "";
+  }
+}
+
+std::string commentString(Row row) {
+  const DbError marker = markerOf(row.id);
+  const std::string first = objectText(marker.kind1, marker.object1, marker.detail1);
+  const std::string second = objectText(marker.kind2, marker.object2, marker.detail2);
+  return first.empty() || second.empty() ? first : first + "; " + second;
+}
+
+constexpr Column kColumns[] = {
+    {msg::kLocation, Align::Left, [](Row row) { return " [" + placeText(markerOf(row.id).x, markerOf(row.id).y) + "]"; }},
+    {msg::kType, Align::Left, [](Row row) { return messageText(ErrorTypeName(markerOf(row.id).type)); }},
+    {msg::kObjects, Align::Left, commentString},
+};
+
+std::vector<Row> rows() {
+  std::vector<Row> rows = rowsUpTo(recordCount(kKindError));
+  std::erase_if(rows, [](Row row) { return markerOf(row.id).flags & kOfOnlineCheck; });
+  return rows;
+}
+
+int64_t fingerprint() {
+  int64_t sum = 0;
+  for (const Row row : rows()) sum += row.id;
+  return sum;
+}
+
+void report(bool probe) {
+  const std::vector<Row> rows = selectedRows();
+  if (rows.size() != 1) return reportSelection(msg::kOne, msg::kMany, probe);
+  probeFromSheet(kKindError, rows[0].id, 0, false);
+  const DbError marker = markerOf(rows[0].id);
+  showSelected(1, messageText(msg::kOne, lengthText(marker.x - boardHeader().datumX), lengthText(marker.y - boardHeader().datumY)));
+}
+
+int load() { return loadSelected(kKindError, BeforeLoading::DiscardEdits); }
+
+void centreOnMarker() {
+  const std::vector<Row> rows = selectedRows();
+  if (rows.size() != 1) return UStatusBeep(LangStr(rows.empty() ? msg::kNoneSelected : msg::kOnlyOne));
+  const DbError marker = markerOf(rows[0].id);
+  changeHeader([&](dbView& header) {
+    header.viewCentreX = marker.x;
+    header.viewCentreY = marker.y;
+  });
+  ViewRepaintAll();
+}
+
+void deleteMarkers() {
+  if (!load()) return UStatusBeep(LangStr(msg::kNoneSelected));
+  const int count = AltGetMax();
+  AltSetFlag(kAltDeleted);
+  commitEdit();
+  SendProbe(kKindError, Ui->probed.id - 1, 0, 0);
+  WinRedraw(1);
+  UStatusText(messageText(msg::kDeleted, count).c_str());
+  UStatusClearMenuHelp();
+}
+
+constexpr Action kActions[] = {
+    {IDM_DEFAULT, just<centreOnMarker>},
+    {cmd::kShowError, just<centreOnMarker>},
+    {cmd::kDelete, just<deleteMarkers>},
+    {IDM_CONTEXT_MENU, [](int) { return Ui->selectedCount == 0 ? 1 : showPopup({cmd::kDelete, cmd::kShowError}); }},
+};
+
+const SheetSpec kErrors{
+    .kind = kKindError,
+    .columns = kColumns,
+    .rows = rows,
+    .fingerprint = fingerprint,
+    .prompt = msg::kPrompt,
+    .report = report,
+    .load = load,
+    .refresh = [] { return rebuildWhenCounted({kKindError}); },
+    .actions = kActions,
+};
+
+}  // namespace
+
+int DrcViewProc(int command) { return sheetCommand(kErrors, command); }

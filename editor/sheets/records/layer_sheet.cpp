@@ -1,0 +1,45 @@
+// The sheet of layers.
+#include "editor/routing/routing.h"
+#include "editor/sheets/sheet.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/words.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+namespace msg {
+enum : int {kPrompt = 55602, kName = 55621, kNickname = 55622, kOpposite = 55623, kType = 55624, kKey = 55625, kRouting = 55641, kPlane = 55642, kDocument = 55643, kJumperLayer = 55644, kDrill = 55645, kUnused = 55646, kNoType = 55647, kOne = 55652, kMany = 55653};
+}
+
+constexpr BitText kTypes[] = {
+    {kLayerRouting, msg::kRouting}, {kLayerPlane, msg::kPlane}, {kLayerDocument, msg::kDocument},
+    {kLayerJumper, msg::kJumperLayer}, {kLayerDrill, msg::kDrill}, {kLayerUnused, msg::kUnused},
+};
+
+std::string opposite(Row row) {
+  const int paired = LevGetPtr(row.id)->pairedLayer;
+  return paired ? nameOf(kKindLayer, paired) : "(None)";
+}
+
+constexpr Column kColumns[] = {
+    {msg::kName, Align::Left, [](Row row) { return " " + nameOf(kKindLayer, row.id); }},
+    {msg::kKey, Align::Centre, [](Row row) { return " " + layerKey(row.id, "Ctrl + Shift"); }},
+    {msg::kNickname, Align::Centre, [](Row row) { return " " + nameText(LevGetPtr(row.id)->nickname); }},
+    {msg::kType, Align::Centre, [](Row row) { return textOfFirstBit(LevGetPtr(row.id)->flags, kTypes, msg::kNoType); }},
+    {msg::kOpposite, Align::Centre, opposite},
+};
+
+const SheetSpec kLayers{
+    .kind = kKindLayer,
+    .columns = kColumns,
+    .prompt = msg::kPrompt,
+    .report = [](bool probe) { reportSelection(msg::kOne, msg::kMany, probe); },
+    .load = [] { return loadSelected(kKindLayer, BeforeLoading::DiscardEdits); },
+    .refresh = [] { return rebuildWhenCounted({kKindLayer}); },
+    .objectCommands = LevObjCommand,
+};
+
+}  // namespace
+
+int LevViewProc(int command) { return sheetCommand(kLayers, command); }

@@ -1,0 +1,110 @@
+// Prints the selected rows of a sheet, each page as a job of its own under the headings.
+#include <algorithm>
+#include <span>
+
+#include "editor/sheets/window/grid.h"
+#include "platform/printing.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/message_format.h"
+
+using namespace platform;
+
+namespace {
+
+namespace msg {
+enum : int {kNoPrinter = 34562, kPrinterRefuses = 34563};
+}
+
+constexpr int kLinesAbove = 3;  ///< the headings
+constexpr int kLinesPerInch = 6;
+constexpr int kUsualLinesPerPage = 60;
+
+/// The table in the printer's dots. One that is wider than the page gets smaller letters.
+struct PageLayout {
+  PageLayout(const EditGrid& grid, PrintJob& job) {
+    hairline = std::max(job.dotsPerInch() / 150, 1);
+    const int room = job.page().width() - 4 * hairline;
+    font.height = job.dotsPerInch() / kLinesPerInch;
+    font.height = std::clamp(room * textHeight() / grid.tableWidth(), 1, font.height);
+    rowHeight = font.height + 3 * hairline;
+    margin = grid.charWidth * font.height / textHeight() / 2;
+    edges = {2 * hairline};
+    for (const GridColumn& column : grid.columns)
+      edges.push_back(edges.back() + column.width * font.height / textHeight());
+    lines = job.page().height() / rowHeight;
+    if (lines == 0) lines = kUsualLinesPerPage;
+  }
+
+  Font font;
+  int hairline, rowHeight, margin, lines;
+  std::vector<int> edges;
+};
+
+void EditPrintCell(Surface& page, const PageLayout& layout, const Rect& cell, std::string text, int flags) {
+  page.pen(PenStyle::Solid, layout.hairline, rgb(0, 0, 0));
+  page.brush(BrushKind::Hollow, 0);
+  page.rectangle(cell.left, cell.top, cell.right, cell.bottom);
+  if (text.empty()) return;
+  if (flags & kColourColumn) return drawSwatch(page, cell, text, 3 * layout.hairline);
+  while (!text.empty() && textWidth(text, layout.font) > cell.width() - layout.margin) text.pop_back();
+  page.text(cell.left + layout.margin, cell.top + layout.hairline, text, layout.font);
+}
+
+void printPage(Surface& page, const PageLayout& layout, const EditGrid& grid, std::span<const int> rows) {
+  int top = kLinesAbove * layout.rowHeight;
+  drawHeadings(page, grid, layout.edges, top, layout.rowHeight, layout.font, 3 * layout.hairline);
+  top += grid.headingLines * layout.rowHeight;
+  for (const int row : rows) {
+    for (int column = 0; column < grid.columnCount(); ++column) {
+      const Rect cell{layout.edges[column], top, layout.edges[column + 1], top + layout.rowHeight};
+      EditPrintCell(page, layout, cell, cellText(row, column), grid.columns[column].flags);
+    }
+    top += layout.rowHeight;
+  }
+}
+
+void tellFailure() {
+  UMessage(messageText(msg::kPrinterRefuses, usualPrinter()).c_str());
+}
+
+std::unique_ptr<PrintJob> FileOpenPrinter(WindowId owner, const char* document) {
+  if (usualPrinter().empty()) {
+    UMessage(LangStr(msg::kNoPrinter));
+    return nullptr;
+  }
+  auto job = PrintJob::begin(owner, document, false);
+  if (!job) tellFailure();
+  return job;
+}
+
+}  // namespace
+
+std::vector<int> rowsByPage(int rows, int headingLines, int linesPerPage) {
+  const int room = std::max(linesPerPage - 1 - kLinesAbove - headingLines, 1);
+  std::vector<int> pages;
+  for (; rows > 0; rows -= room) pages.push_back(std::min(rows, room));
+  return pages;
+}
+
+void EditPrintView() {
+  const BusyCursor busy;
+  EditGrid& grid = *builtGrid();
+  std::vector<int> rows;
+  for (int row = 0; row < grid.rowCount(); ++row) {
+    if (!grid.selected[row]) continue;
+    rows.push_back(row);
+    fitColumns(grid, row, row + 1);
+  }
+  auto job = FileOpenPrinter(grid.window, "Print View");
+  if (!job) return;
+  const PageLayout layout(grid, *job);
+  std::span<const int> left = rows;
+  for (const int count : rowsByPage(static_cast<int>(rows.size()), grid.headingLines, layout.lines)) {
+    if (!job && !(job = FileOpenPrinter(grid.window, "Print View"))) return;
+    printPage(job->page(), layout, grid, left.first(count));
+    left = left.subspan(count);
+    if (!job->finish()) return tellFailure();
+    job.reset();
+  }
+}
