@@ -25,3 +25,5 @@ const UnbuiltCommands commands{cmd::kAutoTestPoints,
 
 int drcAfterEdit(int, int) { return 0; }
 int countDrcMarkers(int) { return 0; }
+double NetRoutedLength(int, int) { return 0; }
+int tpNetCheck(int) { return 0; }

@@ -47,3 +47,4 @@ void PairPinCollect(int, int, void* list) { *static_cast<int*>(list) = 0; }
 void PairCollect(int, void* list, int) { *static_cast<int*>(list) = 0; }
 void PairNetCollect(int, void* list) { *static_cast<int*>(list) = 0; }
 void PairClose() {}
+void ClassifySym(int) {}

@@ -17,3 +17,4 @@ void PairPinCollect(int component, int pin, void* list);
 void PairCollect(int component, void* list, int flag);
 void PairNetCollect(int net, void* list);
 void PairClose();
+void ClassifySym(int footprint);  ///< by the grid of its pins; stores the class

@@ -25,3 +25,6 @@ int GeoPinSubnet(int, int) { return 0; }
 void GeoPourDrcLog(const char*) {}
 void GeoDumpPours(const char*) {}
 void GeoMinconDump(const char*) {}
+bool GeoConnPlaneDone(const DbConn*) { return false; }
+void GeoPadSpanInit() {}
+bool GeoViaTouchesLevs(int padstack, int, int) { return padstack != 0; }

@@ -28,3 +28,6 @@ int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
 void GeoPourDrcLog(const char* board);
 void GeoDumpPours(const char* board);
 void GeoMinconDump(const char* file);
+bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined through a plane
+void GeoPadSpanInit();
+bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either

@@ -4,11 +4,11 @@
 
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
+#include "editor/sheets/window/grid.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
-#include "editor/sheets/window/grid.h"
 #include "editor/views/probed_objects.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -19,7 +19,7 @@
 namespace {
 
 namespace msg {
-enum : int {kYes = 30061, kNo = 30062, kChooseCommand = 30068};
+enum : int { kYes = 30061, kNo = 30062, kChooseCommand = 30068 };
 }
 
 int nameIdOf(int kind, int id) {
@@ -35,11 +35,14 @@ int nameIdOf(int kind, int id) {
 
 }  // namespace
 
-std::string nameOf(int kind, int id) { return KindIdValid(kind, id) ? NameStr(nameIdOf(kind, id)) : ""; }
+std::string nameOf(int kind, int id) {
+  return KindIdValid(kind, id) ? NameStr(nameIdOf(kind, id)) : "";
+}
 
 int longestName(int kind) {
   size_t longest = 0;
-  for (int id = recordCount(kind); id >= 1; --id) longest = std::max(longest, std::strlen(NameStr(nameIdOf(kind, id))));
+  for (int id = recordCount(kind); id >= 1; --id)
+    longest = std::max(longest, std::strlen(NameStr(nameIdOf(kind, id))));
   return static_cast<int>(longest);
 }
 
@@ -82,7 +85,8 @@ void reportSelection(int one, int many, bool probe) {
   if (rows.empty()) return showSelected(0, "");
   const int kind = kindOfRows(), count = static_cast<int>(rows.size());
   if (probe) probeFromSheet(kind, rows[0].id, 0, count > 1);
-  showSelected(count, count == 1 ? messageText(one, nameOf(kind, rows[0].id)) : messageText(many, count));
+  showSelected(count,
+               count == 1 ? messageText(one, nameOf(kind, rows[0].id)) : messageText(many, count));
 }
 
 void selectChosen(const std::vector<Row>& rows, int noneFound) {
@@ -139,11 +143,14 @@ Refresh rebuildWhenCounted(std::initializer_list<int> kinds) {
   return Refresh::Repaint;
 }
 
-Refresh rebuildWhenEdited(int kind) { return editEntries(kind).empty() ? Refresh::Repaint : Refresh::Rebuild; }
+Refresh rebuildWhenEdited(int kind) {
+  return editEntries(kind).empty() ? Refresh::Repaint : Refresh::Rebuild;
+}
 
 int showPopup(const std::vector<int>& commands) {
   UMenuBeginPopup();
-  for (const int command : commands) command ? UMenuAddPopupItem(command) : UMenuAddPopupSeparator();
+  for (const int command : commands)
+    command ? UMenuAddPopupItem(command) : UMenuAddPopupSeparator();
   UMenuTrackPopup();
   return 1;
 }

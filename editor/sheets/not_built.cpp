@@ -12,16 +12,13 @@
 namespace {
 
 const UnbuiltCommands commands{
-    kStatisticsWindow, kPackageSheet,
-    kPlaceStrategySheet, kStrategyLayerSheet, kSpacingSheet,
+    kStatisticsWindow, kPackageSheet, kPlaceStrategySheet, kStrategyLayerSheet, kSpacingSheet,
     kRouteStrategySheet, kSweepSheet, kQueryWindow, kApertureSheet, kDrillSheet,
     // The same by way of menus and pickers, and what begins in a sheet.
     cmd::kQueryButton, cmd::kGlobalSpacing, cmd::kPlaceStrategy, cmd::kRouteLayers,
-    cmd::kRouteStrategy, cmd::kRouteSweeps, cmd::kNewQueryWindow,
-    cmd::kSelectPackages,
-    cmd::kSelectApertures, cmd::kShowDrills,
-    cmd::kSelectFreeVias, cmd::kSelectTestPoints, cmd::kSelectJumpers,
-    cmd::kAutoStatistics,
+    cmd::kRouteStrategy, cmd::kRouteSweeps, cmd::kNewQueryWindow, cmd::kSelectPackages,
+    cmd::kSelectApertures, cmd::kShowDrills, cmd::kSelectFreeVias, cmd::kSelectTestPoints,
+    cmd::kSelectJumpers, cmd::kAutoStatistics,
     // The names of layers.
     cmd::kLayerProperties, cmd::kChooseLayer};
 

@@ -47,7 +47,8 @@ void sortTable(const SheetSpec& spec) {
 void addColumns(EditGrid& grid, const SheetSpec& spec) {
   constexpr int kSampledRows = 64;
   for (const Column& column : spec.columns) {
-    std::string heading = column.heading.literal ? column.heading.literal : LangStr(column.heading.message);
+    std::string heading =
+        column.heading.literal ? column.heading.literal : LangStr(column.heading.message);
     if (column.longest) EditPadHeading(heading, column.longest());
     EditAddColumn(grid, heading, column.flags);
   }
@@ -161,7 +162,8 @@ bool needsRows(int command) {
 
 /// While an edit is open its selection must stay, and another database may be active for a while.
 bool isOutOfDate(const EditGrid& grid) {
-  return AltGetDepth() == 0 && !LibBrowseWindow() && !UDIsOpen() && grid.listed != listedNow(*grid.spec);
+  return AltGetDepth() == 0 && !LibBrowseWindow() && !UDIsOpen() &&
+         grid.listed != listedNow(*grid.spec);
 }
 
 int sheetCommand(const SheetSpec& spec, int command) {
@@ -195,7 +197,8 @@ std::string cellText(int row, int column) {
   const Column& of = grid.spec->columns[column];
   // The board may have changed under a sheet that cannot be built anew yet.
   const bool isGone = grid.listed.database != GetActiveDatabase() ||
-                      (kind && (!KindIdValid(kind, shown.id) || (shown.sub && shown.sub > partsOf(kind, shown.id))));
+                      (kind && (!KindIdValid(kind, shown.id) ||
+                                (shown.sub && shown.sub > partsOf(kind, shown.id))));
   return isGone || (of.flags & kSubRowsOnly && shown.sub == 0) ? "" : of.cell(shown);
 }
 

@@ -69,7 +69,7 @@ struct SheetSpec {
   /// Null: a row for each record. Setting Ui->pendingMessage refuses the window with that message.
   std::vector<Row> (*rows)() = nullptr;
   int64_t (*fingerprint)() = nullptr;  ///< changes when the rows do although that count stays
-  int (*sort)(int id) = nullptr;  ///< sorts the table before it is listed
+  int (*sort)(int id) = nullptr;       ///< sorts the table before it is listed
 
   int prompt = 0;  ///< message, while nothing is selected
   /// Tells the selection in the status line; `probe`: the person has just made it.
@@ -96,7 +96,9 @@ int sheetCommand(const SheetSpec&, int command);
 
 /// An action that stands for another command.
 template <int other>
-int as(int) { return UiRouteCommand(other); }
+int as(int) {
+  return UiRouteCommand(other);
+}
 
 // ---------------------------------------------------------------- the selection
 

@@ -16,7 +16,7 @@ std::vector<int> chain(int first, auto next) {
 }
 
 namespace msg {
-enum : int {kComponentGone = 55480};
+enum : int { kComponentGone = 55480 };
 }
 
 }  // namespace
@@ -44,7 +44,8 @@ std::string layerKey(int layer, const char* both) {
 int padsOf(int component) { return partsOf(kKindComponent, component); }
 
 std::string padName(int footprint, int pad) {
-  const bool exists = KindIdValid(kKindFootprint, footprint) && pad >= 1 && pad <= SymPads(footprint);
+  const bool exists =
+      KindIdValid(kKindFootprint, footprint) && pad >= 1 && pad <= SymPads(footprint);
   return exists ? nameText(SymGetPadPtr(footprint, pad)->pinName) : "";
 }
 
@@ -64,7 +65,8 @@ std::vector<int> netsAtPin(int component, int pin) {
   std::vector<int> nets;
   for (const int id : connectionsOf(component)) {
     const DbConn& c = *ConnGetPtr(id);
-    const bool endsHere = (c.fromComp == component && c.fromPin == pin) || (c.toComp == component && c.toPin == pin);
+    const bool endsHere =
+        (c.fromComp == component && c.fromPin == pin) || (c.toComp == component && c.toPin == pin);
     if (endsHere && (nets.empty() || c.net != nets.front())) nets.push_back(c.net);
   }
   return nets;
@@ -84,20 +86,28 @@ int markedKind(int kind) {
   return kind == kOldObstacle ? kKindObstacle : kind == kOldText ? kKindText : kind;
 }
 
-int markedObstacle(int object) { return KindIdValid(kKindObstacle, object) ? object : ObsFindUID(object); }
+int markedObstacle(int object) {
+  return KindIdValid(kKindObstacle, object) ? object : ObsFindUID(object);
+}
 
 std::string markedPinText(int object, int pin) {
   const int component = CompFindUID(object);
   if (component == 0)
-    return KindIdValid(kKindComponent, object) ? inQuotes(pinText(object, pin)) : messageText(msg::kComponentGone);
+    return KindIdValid(kKindComponent, object) ? inQuotes(pinText(object, pin))
+                                               : messageText(msg::kComponentGone);
   std::string text = inQuotes(pinText(component, pin));
-  for (const int net : netsAtPin(component, pin)) text += "   Net " + inQuotes(nameOf(kKindNet, net));
+  for (const int net : netsAtPin(component, pin))
+    text += "   Net " + inQuotes(nameOf(kKindNet, net));
   return text;
 }
 
-std::vector<int> obstaclesOf(int owner) { return chain(owner < 0 ? ObsCompFirst(-owner) : ObsSymFirst(owner), ObsNext); }
+std::vector<int> obstaclesOf(int owner) {
+  return chain(owner < 0 ? ObsCompFirst(-owner) : ObsSymFirst(owner), ObsNext);
+}
 
-std::vector<int> textsOf(int owner) { return chain(owner < 0 ? TextCompFirst(-owner) : TextSymFirst(owner), TextNext); }
+std::vector<int> textsOf(int owner) {
+  return chain(owner < 0 ? TextCompFirst(-owner) : TextSymFirst(owner), TextNext);
+}
 
 DbText textRecord(int id) {
   DbText text;

@@ -6,8 +6,8 @@
 
 #include "zibdb/records.h"
 
-std::string nameText(int name);    ///< of a name id
-std::string lengthText(int value);  ///< in display units
+std::string nameText(int name);       ///< of a name id
+std::string lengthText(int value);    ///< in display units
 std::string placeText(int x, int y);  ///< "x,y", seen from the datum
 std::string rotationText(int rotation);
 std::string inQuotes(const std::string& text);
@@ -34,7 +34,9 @@ std::vector<int> obstaclesOf(int owner);
 std::vector<int> textsOf(int owner);
 DbText textRecord(int id);
 /// The pad that an owned obstacle is tied to, 0 for none.
-inline int padOf(const DbObs& obstacle) { return obstacle.net < 0 && obstacle.net != kNoNet ? -obstacle.net : 0; }
+inline int padOf(const DbObs& obstacle) {
+  return obstacle.net < 0 && obstacle.net != kNoNet ? -obstacle.net : 0;
+}
 std::vector<int> usersOf(int footprint);  ///< components
 bool usesPadstack(int footprint, int padstack);
 

@@ -67,3 +67,4 @@ void AltAddCompConns(int) {}
 int totalLengthStale = 1;
 int dragLineCount() { return 0; }
 DragLine dragLine(int) { return {}; }
+int NetSelectDialog() { return 0; }

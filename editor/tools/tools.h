@@ -41,3 +41,4 @@ struct DragLine {
 };
 int dragLineCount();
 DragLine dragLine(int index);  ///< from 0
+int NetSelectDialog();  ///< puts the nets that match into the open edit; not 0 when there are some

@@ -14,7 +14,8 @@ void commitEdit() {
   UBroadcastCommand(IDM_ALT_NOTIFY);
   AltPopKeepingUndo(1);
   // A minimised window has heard nothing of it.
-  if (void* const design = windowOfKind(kDesignWindow); design && platform::isMinimised(design)) UrObjInvalidate();
+  if (void* const design = windowOfKind(kDesignWindow); design && platform::isMinimised(design))
+    UrObjInvalidate();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
 }
 

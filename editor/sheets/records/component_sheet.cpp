@@ -14,7 +14,21 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 54001, kNoneFound = 54002, kReference = 54012, kEnabled = 54013, kFootprint = 54014, kPackage = 54015, kRotation = 54016, kLocation = 54017, kHeld = 54018, kClustered = 54043, kOne = 54052, kMany = 54053, kNotPlaced = 54069};
+enum : int {
+  kPrompt = 54001,
+  kNoneFound = 54002,
+  kReference = 54012,
+  kEnabled = 54013,
+  kFootprint = 54014,
+  kPackage = 54015,
+  kRotation = 54016,
+  kLocation = 54017,
+  kHeld = 54018,
+  kClustered = 54043,
+  kOne = 54052,
+  kMany = 54053,
+  kNotPlaced = 54069
+};
 }
 
 constexpr int kAllButName = 126;  ///< columns
@@ -32,16 +46,23 @@ DbComp shown(Row row) {
 std::string location(Row row) {
   const DbComp component = shown(row);
   if (component.flags & kCompNotPlaced) return LangStr(msg::kNotPlaced);
-  if (component.cluster) return messageText(msg::kClustered, nameOf(kKindComponent, component.cluster));
+  if (component.cluster)
+    return messageText(msg::kClustered, nameOf(kKindComponent, component.cluster));
   return " " + placeText(component.x, component.y);
 }
 
 constexpr Column kColumns[] = {
-    {msg::kReference, Align::Left, [](Row row) { return " " + nameText(shown(row).name); }, 0, [] { return longestName(kKindComponent); }},
-    {msg::kEnabled, Align::Centre, [](Row row) { return yesOrNo(!(shown(row).flags & kCompNotSelectable)); }},
-    {msg::kFootprint, Align::Centre, [](Row row) { return nameOf(kKindFootprint, shown(row).footprint); }, 0, [] { return longestName(kKindFootprint); }},
-    {msg::kPackage, Align::Centre, [](Row row) { return nameOf(kKindPackage, shown(row).package); }, 0, [] { return longestName(kKindPackage); }},
-    {msg::kRotation, Align::Centre, [](Row row) { return " " + rotationText(shown(row).rotation); }},
+    {msg::kReference, Align::Left, [](Row row) { return " " + nameText(shown(row).name); }, 0,
+     [] { return longestName(kKindComponent); }},
+    {msg::kEnabled, Align::Centre,
+     [](Row row) { return yesOrNo(!(shown(row).flags & kCompNotSelectable)); }},
+    {msg::kFootprint, Align::Centre,
+     [](Row row) { return nameOf(kKindFootprint, shown(row).footprint); }, 0,
+     [] { return longestName(kKindFootprint); }},
+    {msg::kPackage, Align::Centre, [](Row row) { return nameOf(kKindPackage, shown(row).package); },
+     0, [] { return longestName(kKindPackage); }},
+    {msg::kRotation, Align::Centre,
+     [](Row row) { return " " + rotationText(shown(row).rotation); }},
     {msg::kLocation, Align::Centre, location},
     {msg::kHeld, Align::Centre, [](Row row) { return yesOrNo(shown(row).flags & kHeld); }},
 };
@@ -72,16 +93,23 @@ bool follow(const ProbedObject& object, std::vector<Row>& rows) {
     case kKindPadstack:
       addWhere(rows, [=](const DbComp& c) { return c.footprint && usesPadstack(c.footprint, id); });
       return true;
-    case kKindFootprint: return addOwner(rows, id), true;
-    case kKindPackage: return addWhere(rows, [=](const DbComp& c) { return c.package == id; }), true;
-    case kKindComponent: return addOwner(rows, -id), true;
+    case kKindFootprint:
+      return addOwner(rows, id), true;
+    case kKindPackage:
+      return addWhere(rows, [=](const DbComp& c) { return c.package == id; }), true;
+    case kKindComponent:
+      return addOwner(rows, -id), true;
     case kKindNet:
       for (const int connection : connectionsOfNet(id)) addEnds(rows, connection);
       return true;
-    case kKindConnection: return addEnds(rows, id), true;
-    case kKindObstacle: return addOwner(rows, ObsGetPtr(id)->owner), true;
-    case kKindText: return addOwner(rows, textRecord(id).owner), true;
-    default: return false;
+    case kKindConnection:
+      return addEnds(rows, id), true;
+    case kKindObstacle:
+      return addOwner(rows, ObsGetPtr(id)->owner), true;
+    case kKindText:
+      return addOwner(rows, textRecord(id).owner), true;
+    default:
+      return false;
   }
 }
 
@@ -93,7 +121,8 @@ int load() {
     const int flags = CompGetPtr(row.id)->freeVia;
     return flags & kFreeVia ? int{kFreeVia} : flags & kTestPoint;
   };
-  const bool alike = std::ranges::all_of(rows, [&](Row row) { return sortOf(row) == sortOf(rows[0]); });
+  const bool alike =
+      std::ranges::all_of(rows, [&](Row row) { return sortOf(row) == sortOf(rows[0]); });
   Ui->toolFlags = alike ? sortOf(rows[0]) : 0;
   return 1;
 }

@@ -13,7 +13,28 @@
 namespace {
 
 namespace msg {
-enum : int {kNoObstacleFound = 54301, kObstaclePrompt = 54302, kObstacleName = 54312, kObstacleLayer = 54314, kWidth = 54316, kObstacleType = 54318, kCorners = 54322, kObstacleUses = 54326, kOneObstacle = 54352, kManyObstacles = 54353, kNoTextFound = 55701, kTextName = 55711, kString = 55712, kOwner = 55713, kTextLayer = 55714, kTextType = 55715, kTextUses = 55716, kTextPrompt = 55732, kOneText = 55752, kManyTexts = 55753};
+enum : int {
+  kNoObstacleFound = 54301,
+  kObstaclePrompt = 54302,
+  kObstacleName = 54312,
+  kObstacleLayer = 54314,
+  kWidth = 54316,
+  kObstacleType = 54318,
+  kCorners = 54322,
+  kObstacleUses = 54326,
+  kOneObstacle = 54352,
+  kManyObstacles = 54353,
+  kNoTextFound = 55701,
+  kTextName = 55711,
+  kString = 55712,
+  kOwner = 55713,
+  kTextLayer = 55714,
+  kTextType = 55715,
+  kTextUses = 55716,
+  kTextPrompt = 55732,
+  kOneText = 55752,
+  kManyTexts = 55753
+};
 }
 
 constexpr int kAllColumns = 63;
@@ -37,7 +58,9 @@ void addSiblings(std::vector<Row>& rows, int nameId, int (*find)(const char*)) {
   for (name.back() = 'A'; name.back() <= 'Z'; ++name.back()) rows.push_back({find(name.c_str())});
 }
 
-int ownerProbed(const ProbedObject& object) { return object.kind == kKindFootprint ? object.id : -object.id; }
+int ownerProbed(const ProbedObject& object) {
+  return object.kind == kKindFootprint ? object.id : -object.id;
+}
 
 // ---------------------------------------------------------------- texts
 
@@ -48,12 +71,15 @@ std::string ownerText(Row row) {
 }
 
 constexpr Column kTextColumns[] = {
-    {msg::kTextName, Align::Left, [](Row row) { return nameOf(kKindText, row.id); }, 0, [] { return longestName(kKindText); }},
+    {msg::kTextName, Align::Left, [](Row row) { return nameOf(kKindText, row.id); }, 0,
+     [] { return longestName(kKindText); }},
     {msg::kString, Align::Centre, [](Row row) { return std::string(textRecord(row.id).text); }},
-    {msg::kTextType, Align::Centre, [](Row row) { return messageText(TextTypeName(textRecord(row.id).type)); }},
+    {msg::kTextType, Align::Centre,
+     [](Row row) { return messageText(TextTypeName(textRecord(row.id).type)); }},
     {msg::kTextLayer, Align::Centre, [](Row row) { return layerText(textRecord(row.id).layer); }},
     {msg::kOwner, Align::Centre, ownerText},
-    {msg::kTextUses, Align::Centre, [](Row row) { return instances(textRecord(row.id).owner); }, kColumnNotSelectable},
+    {msg::kTextUses, Align::Centre, [](Row row) { return instances(textRecord(row.id).owner); },
+     kColumnNotSelectable},
 };
 
 bool followTexts(const ProbedObject& object, std::vector<Row>& rows) {
@@ -63,10 +89,13 @@ bool followTexts(const ProbedObject& object, std::vector<Row>& rows) {
       for (const int id : textsOf(ownerProbed(object))) rows.push_back({id});
       return true;
     case kKindObstacle:
-      if (const DbObs& obstacle = *ObsGetPtr(object.id); obstacle.flags & kObsDimension) addSiblings(rows, obstacle.name, TextFind);
+      if (const DbObs& obstacle = *ObsGetPtr(object.id); obstacle.flags & kObsDimension)
+        addSiblings(rows, obstacle.name, TextFind);
       return true;
-    case kKindText: return rows.push_back({object.id}), true;
-    default: return false;
+    case kKindText:
+      return rows.push_back({object.id}), true;
+    default:
+      return false;
   }
 }
 
@@ -92,7 +121,10 @@ const SheetSpec kTexts{
     .followsEdit = true,
     .choose = [] { chooseByDialog(UeTextSelect, msg::kNoTextFound); },
     .load = [] { return loadSelected(kKindText, BeforeLoading::EndMode); },
-    .refresh = [] { return rebuildWhenCounted({kKindText, kKindComponent, kKindFootprint}); },
+    .refresh =
+        [] {
+          return rebuildWhenCounted({kKindText, kKindComponent, kKindFootprint});
+        },
     .actions = kTextActions,
     .objectCommands = TextObjCommand,
 };
@@ -106,12 +138,17 @@ std::string widthText(Row row) {
 }
 
 constexpr Column kObstacleColumns[] = {
-    {msg::kObstacleName, Align::Left, [](Row row) { return nameOf(kKindObstacle, row.id); }, 0, [] { return longestName(kKindObstacle); }},
+    {msg::kObstacleName, Align::Left, [](Row row) { return nameOf(kKindObstacle, row.id); }, 0,
+     [] { return longestName(kKindObstacle); }},
     {msg::kWidth, Align::Centre, widthText},
-    {msg::kObstacleType, Align::Centre, [](Row row) { return messageText(ObsKindName(ObsGetPtr(row.id)->kind)); }},
-    {msg::kObstacleLayer, Align::Centre, [](Row row) { return layerText(ObsGetPtr(row.id)->layer); }},
-    {msg::kCorners, Align::Centre, [](Row row) { return std::to_string(ObsGetPtr(row.id)->cornerCount); }, kColumnNotSelectable},
-    {msg::kObstacleUses, Align::Centre, [](Row row) { return instances(ObsGetPtr(row.id)->owner); }, kColumnNotSelectable},
+    {msg::kObstacleType, Align::Centre,
+     [](Row row) { return messageText(ObsKindName(ObsGetPtr(row.id)->kind)); }},
+    {msg::kObstacleLayer, Align::Centre,
+     [](Row row) { return layerText(ObsGetPtr(row.id)->layer); }},
+    {msg::kCorners, Align::Centre,
+     [](Row row) { return std::to_string(ObsGetPtr(row.id)->cornerCount); }, kColumnNotSelectable},
+    {msg::kObstacleUses, Align::Centre, [](Row row) { return instances(ObsGetPtr(row.id)->owner); },
+     kColumnNotSelectable},
 };
 
 void addOfNet(std::vector<Row>& rows, int net) {
@@ -126,13 +163,18 @@ bool followObstacles(const ProbedObject& object, std::vector<Row>& rows) {
       for (const int id : obstaclesOf(ownerProbed(object)))
         if (object.pin == 0 || padOf(*ObsGetPtr(id)) == object.pin) rows.push_back({id});
       return true;
-    case kKindNet: return addOfNet(rows, object.id), true;
-    case kKindConnection: return addOfNet(rows, ConnGetPtr(object.id)->net), true;
-    case kKindObstacle: return rows.push_back({object.id}), true;
+    case kKindNet:
+      return addOfNet(rows, object.id), true;
+    case kKindConnection:
+      return addOfNet(rows, ConnGetPtr(object.id)->net), true;
+    case kKindObstacle:
+      return rows.push_back({object.id}), true;
     case kKindText:
-      if (const DbText text = textRecord(object.id); text.flags & kTextDimension) addSiblings(rows, text.name, ObsFind);
+      if (const DbText text = textRecord(object.id); text.flags & kTextDimension)
+        addSiblings(rows, text.name, ObsFind);
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 
@@ -163,7 +205,10 @@ const SheetSpec kObstacles{
     .followsEdit = true,
     .choose = [] { chooseByDialog(UeObsSelect, msg::kNoObstacleFound); },
     .load = loadObstacles,
-    .refresh = [] { return rebuildWhenCounted({kKindObstacle, kKindComponent, kKindFootprint}); },
+    .refresh =
+        [] {
+          return rebuildWhenCounted({kKindObstacle, kKindComponent, kKindFootprint});
+        },
     .actions = kObstacleActions,
     .objectCommands = ObsObjCommand,
 };

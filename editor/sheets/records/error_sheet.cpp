@@ -11,7 +11,26 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 55401, kNoneSelected = 55402, kOnlyOne = 55405, kLocation = 55411, kType = 55412, kText = 55413, kObjects = 55414, kTextGone = 55415, kDeleted = 55417, kFreeFrom = 55424, kBetween = 55426, kFreeTo = 55427, kOfNet = 55428, kObstacle = 55446, kOne = 55452, kMany = 55453, kConnectionGone = 55481, kObstacleGone = 55482};
+enum : int {
+  kPrompt = 55401,
+  kNoneSelected = 55402,
+  kOnlyOne = 55405,
+  kLocation = 55411,
+  kType = 55412,
+  kText = 55413,
+  kObjects = 55414,
+  kTextGone = 55415,
+  kDeleted = 55417,
+  kFreeFrom = 55424,
+  kBetween = 55426,
+  kFreeTo = 55427,
+  kOfNet = 55428,
+  kObstacle = 55446,
+  kOne = 55452,
+  kMany = 55453,
+  kConnectionGone = 55481,
+  kObstacleGone = 55482
+};
 }
 
 constexpr int kOfOnlineCheck = 0x04;  ///< a marker's flag: it is not listed
@@ -30,14 +49,18 @@ std::string reportOnConn(const DbConn& connection) {
 std::string objectText(int kind, int id, int part) {
   switch (markedKind(kind)) {
     case kKindConnection:
-      return KindIdValid(kKindConnection, id) ? reportOnConn(*ConnGetPtr(id)) : messageText(msg::kConnectionGone);
+      return KindIdValid(kKindConnection, id) ? reportOnConn(*ConnGetPtr(id))
+                                              : messageText(msg::kConnectionGone);
     case kKindObstacle:
       id = markedObstacle(id);
       return messageText(id ? msg::kObstacle : msg::kObstacleGone, nameOf(kKindObstacle, id));
     case kKindText:
-      return messageText(KindIdValid(kKindText, id) ? msg::kText : msg::kTextGone, nameOf(kKindText, id));
-    case kKindComponent: return markedPinText(id, part);
-    default: return "";
+      return messageText(KindIdValid(kKindText, id) ? msg::kText : msg::kTextGone,
+                         nameOf(kKindText, id));
+    case kKindComponent:
+      return markedPinText(id, part);
+    default:
+      return "";
   }
 }
 
@@ -49,8 +72,10 @@ std::string commentString(Row row) {
 }
 
 constexpr Column kColumns[] = {
-    {msg::kLocation, Align::Left, [](Row row) { return " [" + placeText(markerOf(row.id).x, markerOf(row.id).y) + "]"; }},
-    {msg::kType, Align::Left, [](Row row) { return messageText(ErrorTypeName(markerOf(row.id).type)); }},
+    {msg::kLocation, Align::Left,
+     [](Row row) { return " [" + placeText(markerOf(row.id).x, markerOf(row.id).y) + "]"; }},
+    {msg::kType, Align::Left,
+     [](Row row) { return messageText(ErrorTypeName(markerOf(row.id).type)); }},
     {msg::kObjects, Align::Left, commentString},
 };
 
@@ -71,14 +96,16 @@ void report(bool probe) {
   if (rows.size() != 1) return reportSelection(msg::kOne, msg::kMany, probe);
   probeFromSheet(kKindError, rows[0].id, 0, false);
   const DbError marker = markerOf(rows[0].id);
-  showSelected(1, messageText(msg::kOne, lengthText(marker.x - boardHeader().datumX), lengthText(marker.y - boardHeader().datumY)));
+  showSelected(1, messageText(msg::kOne, lengthText(marker.x - boardHeader().datumX),
+                              lengthText(marker.y - boardHeader().datumY)));
 }
 
 int load() { return loadSelected(kKindError, BeforeLoading::DiscardEdits); }
 
 void centreOnMarker() {
   const std::vector<Row> rows = selectedRows();
-  if (rows.size() != 1) return UStatusBeep(LangStr(rows.empty() ? msg::kNoneSelected : msg::kOnlyOne));
+  if (rows.size() != 1)
+    return UStatusBeep(LangStr(rows.empty() ? msg::kNoneSelected : msg::kOnlyOne));
   const DbError marker = markerOf(rows[0].id);
   changeHeader([&](dbView& header) {
     header.viewCentreX = marker.x;
@@ -102,7 +129,10 @@ constexpr Action kActions[] = {
     {IDM_DEFAULT, just<centreOnMarker>},
     {cmd::kShowError, just<centreOnMarker>},
     {cmd::kDelete, just<deleteMarkers>},
-    {IDM_CONTEXT_MENU, [](int) { return Ui->selectedCount == 0 ? 1 : showPopup({cmd::kDelete, cmd::kShowError}); }},
+    {IDM_CONTEXT_MENU,
+     [](int) {
+       return Ui->selectedCount == 0 ? 1 : showPopup({cmd::kDelete, cmd::kShowError});
+     }},
 };
 
 const SheetSpec kErrors{

@@ -15,7 +15,27 @@
 namespace {
 
 namespace msg {
-enum : int {kNoneFound = 55901, kPrompt = 55902, kName = 55912, kPadstack = 55914, kExit = 55916, kX = 55918, kY = 55920, kInsertion = 55921, kViasUnder = 55922, kOnePlace = 55932, kUsualExit = 55941, kAnyDirection = 55942, kLongEnd = 55943, kMany = 55951, kOnePad = 55952, kManyPads = 55953, kOne = 55954, kFootprintRow = 55956, kPadRow = 55957};
+enum : int {
+  kNoneFound = 55901,
+  kPrompt = 55902,
+  kName = 55912,
+  kPadstack = 55914,
+  kExit = 55916,
+  kX = 55918,
+  kY = 55920,
+  kInsertion = 55921,
+  kViasUnder = 55922,
+  kOnePlace = 55932,
+  kUsualExit = 55941,
+  kAnyDirection = 55942,
+  kLongEnd = 55943,
+  kMany = 55951,
+  kOnePad = 55952,
+  kManyPads = 55953,
+  kOne = 55954,
+  kFootprintRow = 55956,
+  kPadRow = 55957
+};
 }
 
 constexpr int kAllButName = 126, kPlaceColumns = 0b0110000, kOtherPadColumns = 0b1001101;
@@ -37,13 +57,19 @@ std::string insertionPoint(Row row) {
 constexpr BitText kExits[] = {{kPadAnyDirection, msg::kAnyDirection}, {kPadLongEnd, msg::kLongEnd}};
 
 constexpr Column kColumns[] = {
-    {msg::kName, Align::Left, title, 0, [] { return longestName(kKindFootprint) + int{sizeof "Footprint"}; }},
+    {msg::kName, Align::Left, title, 0,
+     [] { return longestName(kKindFootprint) + int{sizeof "Footprint"}; }},
     {msg::kInsertion, Align::Centre, insertionPoint},
-    {msg::kPadstack, Align::Centre, [](Row row) { return nameOf(kKindPadstack, padIn(row).padstack); }, kSubRowsOnly, [] { return longestName(kKindPadstack); }},
-    {msg::kExit, Align::Centre, [](Row row) { return textOfFirstBit(padIn(row).flags, kExits, msg::kUsualExit); }, kSubRowsOnly},
+    {msg::kPadstack, Align::Centre,
+     [](Row row) { return nameOf(kKindPadstack, padIn(row).padstack); }, kSubRowsOnly,
+     [] { return longestName(kKindPadstack); }},
+    {msg::kExit, Align::Centre,
+     [](Row row) { return textOfFirstBit(padIn(row).flags, kExits, msg::kUsualExit); },
+     kSubRowsOnly},
     {msg::kX, Align::Centre, [](Row row) { return lengthText(padIn(row).x); }, kSubRowsOnly},
     {msg::kY, Align::Centre, [](Row row) { return lengthText(padIn(row).y); }, kSubRowsOnly},
-    {msg::kViasUnder, Align::Centre, [](Row row) { return yesOrNo(padIn(row).flags & kPadViasUnder); }, kSubRowsOnly},
+    {msg::kViasUnder, Align::Centre,
+     [](Row row) { return yesOrNo(padIn(row).flags & kPadViasUnder); }, kSubRowsOnly},
 };
 
 /// On a board only the components' own copies are edited.
@@ -62,7 +88,8 @@ std::vector<Row> rows() {
 
 std::string describe(const PartSelection& chosen) {
   const std::string name = nameOf(kKindFootprint, chosen.first.id);
-  if (chosen.isOneWhole || (chosen.parts == 0 && chosen.records == 1)) return messageText(msg::kOne, name);
+  if (chosen.isOneWhole || (chosen.parts == 0 && chosen.records == 1))
+    return messageText(msg::kOne, name);
   if (chosen.parts == 0) return messageText(msg::kMany, chosen.count());
   if (chosen.parts > 1) return messageText(msg::kManyPads, chosen.parts);
   return messageText(msg::kOnePad, name, padName(chosen.first.id, chosen.first.sub));
@@ -85,11 +112,16 @@ bool follow(const ProbedObject& object, std::vector<Row>& rows) {
         for (int pad = SymPads(id); pad >= 1; --pad)
           if (SymGetThru(id, pad) == object.id) add(id, pad);
       return true;
-    case kKindFootprint: return add(object.id, object.pin);
-    case kKindComponent: return add(CompGetPtr(object.id)->footprint, object.pin);
-    case kKindObstacle: return add(ObsGetPtr(object.id)->owner, padOf(*ObsGetPtr(object.id)));
-    case kKindText: return add(textRecord(object.id).owner, 0);
-    default: return false;
+    case kKindFootprint:
+      return add(object.id, object.pin);
+    case kKindComponent:
+      return add(CompGetPtr(object.id)->footprint, object.pin);
+    case kKindObstacle:
+      return add(ObsGetPtr(object.id)->owner, padOf(*ObsGetPtr(object.id)));
+    case kKindText:
+      return add(textRecord(object.id).owner, 0);
+    default:
+      return false;
   }
 }
 

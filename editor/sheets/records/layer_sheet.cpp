@@ -9,11 +9,27 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 55602, kName = 55621, kNickname = 55622, kOpposite = 55623, kType = 55624, kKey = 55625, kRouting = 55641, kPlane = 55642, kDocument = 55643, kJumperLayer = 55644, kDrill = 55645, kUnused = 55646, kNoType = 55647, kOne = 55652, kMany = 55653};
+enum : int {
+  kPrompt = 55602,
+  kName = 55621,
+  kNickname = 55622,
+  kOpposite = 55623,
+  kType = 55624,
+  kKey = 55625,
+  kRouting = 55641,
+  kPlane = 55642,
+  kDocument = 55643,
+  kJumperLayer = 55644,
+  kDrill = 55645,
+  kUnused = 55646,
+  kNoType = 55647,
+  kOne = 55652,
+  kMany = 55653
+};
 }
 
 constexpr BitText kTypes[] = {
-    {kLayerRouting, msg::kRouting}, {kLayerPlane, msg::kPlane}, {kLayerDocument, msg::kDocument},
+    {kLayerRouting, msg::kRouting},    {kLayerPlane, msg::kPlane}, {kLayerDocument, msg::kDocument},
     {kLayerJumper, msg::kJumperLayer}, {kLayerDrill, msg::kDrill}, {kLayerUnused, msg::kUnused},
 };
 
@@ -25,8 +41,10 @@ std::string opposite(Row row) {
 constexpr Column kColumns[] = {
     {msg::kName, Align::Left, [](Row row) { return " " + nameOf(kKindLayer, row.id); }},
     {msg::kKey, Align::Centre, [](Row row) { return " " + layerKey(row.id, "Ctrl + Shift"); }},
-    {msg::kNickname, Align::Centre, [](Row row) { return " " + nameText(LevGetPtr(row.id)->nickname); }},
-    {msg::kType, Align::Centre, [](Row row) { return textOfFirstBit(LevGetPtr(row.id)->flags, kTypes, msg::kNoType); }},
+    {msg::kNickname, Align::Centre,
+     [](Row row) { return " " + nameText(LevGetPtr(row.id)->nickname); }},
+    {msg::kType, Align::Centre,
+     [](Row row) { return textOfFirstBit(LevGetPtr(row.id)->flags, kTypes, msg::kNoType); }},
     {msg::kOpposite, Align::Centre, opposite},
 };
 

@@ -12,7 +12,21 @@
 namespace {
 
 namespace msg {
-enum : int {kNoWithPlane = 54206, kYesWithPlane = 54207, kPrompt = 54232, kVertical = 54241, kNone = 54244, kHorizontal = 54246, kMinimum = 54247, kStandard = 54248, kMaximum = 54249, kOne = 54252, kMany = 54253, kHighSpeed = 54268, kNoneFound = 54278};
+enum : int {
+  kNoWithPlane = 54206,
+  kYesWithPlane = 54207,
+  kPrompt = 54232,
+  kVertical = 54241,
+  kNone = 54244,
+  kHorizontal = 54246,
+  kMinimum = 54247,
+  kStandard = 54248,
+  kMaximum = 54249,
+  kOne = 54252,
+  kMany = 54253,
+  kHighSpeed = 54268,
+  kNoneFound = 54278
+};
 }
 
 constexpr int kAllColumns = 127;
@@ -23,7 +37,8 @@ std::string widths(Row row) {
   const DbNet& net = netOf(row);
   if (net.minWidth == net.maxWidth && (net.connWidth == net.minWidth || net.connWidth == 0))
     return lengthText(net.minWidth);
-  return filledText("%4s,%4s,%4s", {lengthText(net.minWidth), lengthText(net.connWidth), lengthText(net.maxWidth)});
+  return filledText("%4s,%4s,%4s", {lengthText(net.minWidth), lengthText(net.connWidth),
+                                    lengthText(net.maxWidth)});
 }
 
 std::string routing(Row row) {
@@ -39,9 +54,13 @@ std::string routing(Row row) {
 
 std::string reconnection(Row row) {
   constexpr BitText kRules[] = {
-      {kReconnectNone, msg::kNone}, {kReconnectVertical, msg::kVertical}, {kReconnectHorizontal, msg::kHorizontal},
-      {kReconnectMinimum, msg::kMinimum}, {kReconnectStandard, msg::kStandard},
-      {kReconnectMaximum, msg::kMaximum}, {kReconnectEcl, msg::kHighSpeed},
+      {kReconnectNone, msg::kNone},
+      {kReconnectVertical, msg::kVertical},
+      {kReconnectHorizontal, msg::kHorizontal},
+      {kReconnectMinimum, msg::kMinimum},
+      {kReconnectStandard, msg::kStandard},
+      {kReconnectMaximum, msg::kMaximum},
+      {kReconnectEcl, msg::kHighSpeed},
   };
   const int bits = netOf(row).reconnection;
   const std::string rule = textOfFirstBit(bits, kRules);
@@ -50,7 +69,8 @@ std::string reconnection(Row row) {
 
 constexpr Column kColumns[] = {
     {"Net|Name                   ", Align::Left, [](Row row) { return nameOf(kKindNet, row.id); }},
-    {"|Color", Align::Centre, [](Row row) { return std::to_string(netOf(row).color); }, kColourColumn},
+    {"|Color", Align::Centre, [](Row row) { return std::to_string(netOf(row).color); },
+     kColourColumn},
     {"Width| Min Con Max ", Align::Centre, widths},
     {"Routing|Enabled", Align::Centre, routing},
     {"|Share", Align::Centre, [](Row row) { return yesOrNo(!(netOf(row).flags & kNetShare)); }},
@@ -60,15 +80,18 @@ constexpr Column kColumns[] = {
 
 bool follow(const ProbedObject& object, std::vector<Row>& rows) {
   switch (object.kind) {
-    case kKindNet: return rows.push_back({object.id}), true;
-    case kKindConnection: return rows.push_back({ConnGetPtr(object.id)->net}), true;
+    case kKindNet:
+      return rows.push_back({object.id}), true;
+    case kKindConnection:
+      return rows.push_back({ConnGetPtr(object.id)->net}), true;
     case kKindComponent:
       if (object.pin != 0)
         for (const int net : netsAtPin(object.id, object.pin)) rows.push_back({net});
       else
         for (const int id : connectionsOf(object.id)) rows.push_back({ConnGetPtr(id)->net});
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 

@@ -14,7 +14,27 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 55001, kNoneFound = 55002, kName = 55012, kShape = 55013, kWidth = 55014, kHeight = 55015, kOffsetX = 55017, kOffsetY = 55018, kNoPad = 55022, kRound = 55024, kSquare = 55026, kOblong = 55028, kRectangle = 55031, kOval = 55032, kThermal = 55033, kAnnular = 55034, kOneLayer = 55052, kManyLayers = 55053, kOne = 55054};
+enum : int {
+  kPrompt = 55001,
+  kNoneFound = 55002,
+  kName = 55012,
+  kShape = 55013,
+  kWidth = 55014,
+  kHeight = 55015,
+  kOffsetX = 55017,
+  kOffsetY = 55018,
+  kNoPad = 55022,
+  kRound = 55024,
+  kSquare = 55026,
+  kOblong = 55028,
+  kRectangle = 55031,
+  kOval = 55032,
+  kThermal = 55033,
+  kAnnular = 55034,
+  kOneLayer = 55052,
+  kManyLayers = 55053,
+  kOne = 55054
+};
 }
 
 constexpr int kAllColumns = 63;
@@ -28,12 +48,15 @@ std::string title(Row row) {
 }
 
 std::string shape(Row row) {
-  constexpr int kShapes[] = {msg::kNoPad, msg::kRound, msg::kSquare, msg::kOblong, msg::kRectangle, msg::kOval, msg::kThermal, msg::kAnnular};
+  constexpr int kShapes[] = {msg::kNoPad,     msg::kRound, msg::kSquare,  msg::kOblong,
+                             msg::kRectangle, msg::kOval,  msg::kThermal, msg::kAnnular};
   return padIn(row).shape < std::size(kShapes) ? LangStr(kShapes[padIn(row).shape]) : "";
 }
 
 template <int (*measure)(const DbThruLev&)>
-std::string size(Row row) { return lengthText(measure(padIn(row))); }
+std::string size(Row row) {
+  return lengthText(measure(padIn(row)));
+}
 
 constexpr Column kColumns[] = {
     {msg::kName, Align::Left, title, 0, [] { return longestName(kKindPadstack); }},
@@ -50,7 +73,8 @@ std::vector<Row> rows() {
   int last = header.padstackCount;
   if (last > 0 && ThruGetPtr(last)->flags & kPadstackHiddenLast) --last;
   std::vector<Row> rows;
-  for (int id = LibManUsesOwnDb() ? header.viaPadstackCount + 1 : 1; id <= last; ++id) addGroup(rows, id, header.layerCount);
+  for (int id = LibManUsesOwnDb() ? header.viaPadstackCount + 1 : 1; id <= last; ++id)
+    addGroup(rows, id, header.layerCount);
   return rows;
 }
 
@@ -68,11 +92,14 @@ void report(bool probe) {
 }
 
 bool follow(const ProbedObject& object, std::vector<Row>& rows) {
-  if (object.kind == kKindPadstack) return rows.push_back({object.id, object.pin ? object.pin : kWholeRecord}), true;
+  if (object.kind == kKindPadstack)
+    return rows.push_back({object.id, object.pin ? object.pin : kWholeRecord}), true;
   if (object.kind != kKindFootprint && object.kind != kKindComponent) return false;
-  const int footprint = object.kind == kKindFootprint ? object.id : CompGetPtr(object.id)->footprint;
+  const int footprint =
+      object.kind == kKindFootprint ? object.id : CompGetPtr(object.id)->footprint;
   for (int pad = partsOf(object.kind, object.id); pad >= 1; --pad)
-    if (object.pin == 0 || object.pin == pad) rows.push_back({SymGetThru(footprint, pad), kWholeRecord});
+    if (object.pin == 0 || object.pin == pad)
+      rows.push_back({SymGetThru(footprint, pad), kWholeRecord});
   return true;
 }
 
@@ -83,7 +110,8 @@ void choose() {
   for (const AltView& entry : editEntries(kKindPadstack)) {
     const auto padstack = matches.read<DbThru>(entry);
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      if (padstack.level[layer].flags & kPadSelected) rows.insert(rows.end(), {{entry.id}, {entry.id, layer}});
+      if (padstack.level[layer].flags & kPadSelected)
+        rows.insert(rows.end(), {{entry.id}, {entry.id, layer}});
   }
   selectChosen(rows, msg::kNoneFound);
 }
@@ -118,7 +146,10 @@ const SheetSpec kPadstacks{
     .followedColumns = kAllColumns,
     .choose = choose,
     .load = loadAlt,
-    .refresh = [] { return rebuildWhenCounted({kKindPadstack, kKindLayer}); },
+    .refresh =
+        [] {
+          return rebuildWhenCounted({kKindPadstack, kKindLayer});
+        },
     .actions = kActions,
     .objectCommands = ThruObjCommand,
 };

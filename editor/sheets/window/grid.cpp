@@ -37,12 +37,15 @@ std::string trimmed(const std::string& line) {
 }
 
 void setBar(WindowId window, Bar bar, int position, int maximum, int page) {
-  setScroll(window, bar, {.maximum = maximum + page - 1, .page = page, .position = position, .enabled = maximum > 0});
+  setScroll(
+      window, bar,
+      {.maximum = maximum + page - 1, .page = page, .position = position, .enabled = maximum > 0});
 }
 
 /// 1 when the position has changed.
 int scroll(EditGrid& grid, int& position, int maximum, int code, int thumb, int line, int page) {
-  const int wanted[] = {position - line, position + line, position - page, position + page, thumb, thumb};
+  const int wanted[] = {position - line, position + line, position - page,
+                        position + page, thumb,           thumb};
   if (code < kLineUp || code > kThumbMoves) return 0;
   const int next = std::clamp(wanted[code], 0, maximum);
   if (next == position) return 0;
@@ -145,8 +148,10 @@ void measure(EditGrid& grid) {
   grid.visibleLines = client.height() / grid.rowHeight;
   Ui->topRow = std::min(Ui->topRow, grid.verticalMaximum());
   grid.scrollX = std::min(grid.scrollX, grid.horizontalMaximum());
-  setBar(grid.window, Bar::Vertical, Ui->topRow, grid.verticalMaximum(), std::max(grid.visibleRows(), 1));
-  setBar(grid.window, Bar::Horizontal, grid.scrollX, grid.horizontalMaximum(), std::max(grid.clientWidth / 2, 1));
+  setBar(grid.window, Bar::Vertical, Ui->topRow, grid.verticalMaximum(),
+         std::max(grid.visibleRows(), 1));
+  setBar(grid.window, Bar::Horizontal, grid.scrollX, grid.horizontalMaximum(),
+         std::max(grid.clientWidth / 2, 1));
 }
 
 int EditVScroll(int code, int thumb) {
@@ -159,7 +164,8 @@ int EditVScroll(int code, int thumb) {
 int EditHScroll(int code, int thumb) {
   EditGrid* const grid = builtGrid();
   if (!grid) return 0;
-  return scroll(*grid, grid->scrollX, grid->horizontalMaximum(), code, thumb, grid->charWidth, grid->clientWidth / 2);
+  return scroll(*grid, grid->scrollX, grid->horizontalMaximum(), code, thumb, grid->charWidth,
+                grid->clientWidth / 2);
 }
 
 void EditScrollToRow(int row) {
@@ -173,5 +179,6 @@ void EditScrollToRow(int row) {
 void EditShowSelection() {
   const EditGrid* const grid = builtGrid();
   if (grid && Ui->selectedCount > 0)
-    EditScrollToRow(static_cast<int>(std::ranges::find(grid->selected, 1) - grid->selected.begin()));
+    EditScrollToRow(
+        static_cast<int>(std::ranges::find(grid->selected, 1) - grid->selected.begin()));
 }

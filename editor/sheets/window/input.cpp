@@ -20,7 +20,7 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int {kNoSecondButtonWithKey = 38304, kNoDoubleClickWithKey = 38305};
+enum : int { kNoSecondButtonWithKey = 38304, kNoDoubleClickWithKey = 38305 };
 }
 
 /// There is one at most: it holds the mouse.
@@ -59,9 +59,11 @@ void stretchBand(EditGrid& grid) {
 void selectDragged(const EditGrid& grid) {
   const int row = grid.rowAt(grid.mouse.y);
   const int last = grid.columnCount() - 1;
-  const int column = grid.mouse.x >= grid.edge(last) ? last : std::max(grid.columnAt(grid.mouse.x), 0);
+  const int column =
+      grid.mouse.x >= grid.edge(last) ? last : std::max(grid.columnAt(grid.mouse.x), 0);
   const int left = std::min(drag.column, column), right = std::max(drag.column, column);
-  EditSelectBlock(std::min(drag.row, row), std::max(left, 1), std::max(drag.row, row), right ? right : last);
+  EditSelectBlock(std::min(drag.row, row), std::max(left, 1), std::max(drag.row, row),
+                  right ? right : last);
 }
 
 void onMove(EditGrid& grid, Point at) {
@@ -97,15 +99,24 @@ void onOtherButton(WindowId window, int message) {
 bool scrollByKey(int key) {
   const auto page = extends() ? EditHScroll : EditVScroll;
   switch (key) {
-    case VK_PRIOR: return page(kPageUp, 0), true;
-    case VK_NEXT: return page(kPageDown, 0), true;
-    case VK_HOME: return EditScrollToRow(0), true;
-    case VK_END: return EditScrollToRow(rowCount()), true;
-    case VK_LEFT: return EditHScroll(kLineUp, 0), true;
-    case VK_RIGHT: return EditHScroll(kLineDown, 0), true;
-    case VK_UP: return EditVScroll(kLineUp, 0), true;
-    case VK_DOWN: return EditVScroll(kLineDown, 0), true;
-    default: return false;
+    case VK_PRIOR:
+      return page(kPageUp, 0), true;
+    case VK_NEXT:
+      return page(kPageDown, 0), true;
+    case VK_HOME:
+      return EditScrollToRow(0), true;
+    case VK_END:
+      return EditScrollToRow(rowCount()), true;
+    case VK_LEFT:
+      return EditHScroll(kLineUp, 0), true;
+    case VK_RIGHT:
+      return EditHScroll(kLineDown, 0), true;
+    case VK_UP:
+      return EditVScroll(kLineUp, 0), true;
+    case VK_DOWN:
+      return EditVScroll(kLineDown, 0), true;
+    default:
+      return false;
   }
 }
 

@@ -15,7 +15,8 @@ constexpr int kHeadingLineWidth = 3, kSwatchMargin = 3;
 
 bool isHighlighted(const EditGrid& grid, int row, int column) {
   return grid.selected[row] && isColumnSelected(column) && column != 0 &&
-         !(grid.columns[column].flags & kColumnNotSelectable) && !(grid.rows[row].flags & kGroupHead);
+         !(grid.columns[column].flags & kColumnNotSelectable) &&
+         !(grid.rows[row].flags & kGroupHead);
 }
 
 int textLeft(const Rect& room, const std::string& text, Align align) {
@@ -61,7 +62,8 @@ void drawSwatch(Surface& surface, const Rect& cell, const std::string& colour, i
   constexpr Colour kHatched = 0x10000000;
   const auto value = static_cast<Colour>(std::strtoll(colour.c_str(), nullptr, 10));
   const Colour ink = value & kWhite;
-  const Rect swatch{cell.left + margin, cell.top + margin, cell.right - margin + 1, cell.bottom - margin + 1};
+  const Rect swatch{cell.left + margin, cell.top + margin, cell.right - margin + 1,
+                    cell.bottom - margin + 1};
   if (!(value & kHatched)) return surface.fill(swatch, ink);
   surface.fill(swatch, ink == kWhite ? kBehindWhiteHatch : kWhite);
   surface.pen(PenStyle::None, 1, ink);
@@ -82,7 +84,8 @@ void ShowCell(const EditGrid& grid, int row, int column) {
 
   const std::string text = cellText(row, column);
   if (text.empty()) return;
-  if (grid.columns[column].flags & kColourColumn) return drawSwatch(surface, cell, text, kSwatchMargin);
+  if (grid.columns[column].flags & kColourColumn)
+    return drawSwatch(surface, cell, text, kSwatchMargin);
   const Colour grey = highlighted ? kGreyOnBlack : kGreyOnWhite;
   surface.textColour(grid.rows[row].flags & kRowNotSelectable ? grey : ink);
   const Rect room{cell.left + grid.charWidth, cell.top, cell.right - grid.charWidth, cell.bottom};

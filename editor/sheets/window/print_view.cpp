@@ -13,7 +13,7 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int {kNoPrinter = 34562, kPrinterRefuses = 34563};
+enum : int { kNoPrinter = 34562, kPrinterRefuses = 34563 };
 }
 
 constexpr int kLinesAbove = 3;  ///< the headings
@@ -41,17 +41,20 @@ struct PageLayout {
   std::vector<int> edges;
 };
 
-void EditPrintCell(Surface& page, const PageLayout& layout, const Rect& cell, std::string text, int flags) {
+void EditPrintCell(Surface& page, const PageLayout& layout, const Rect& cell, std::string text,
+                   int flags) {
   page.pen(PenStyle::Solid, layout.hairline, rgb(0, 0, 0));
   page.brush(BrushKind::Hollow, 0);
   page.rectangle(cell.left, cell.top, cell.right, cell.bottom);
   if (text.empty()) return;
   if (flags & kColourColumn) return drawSwatch(page, cell, text, 3 * layout.hairline);
-  while (!text.empty() && textWidth(text, layout.font) > cell.width() - layout.margin) text.pop_back();
+  while (!text.empty() && textWidth(text, layout.font) > cell.width() - layout.margin)
+    text.pop_back();
   page.text(cell.left + layout.margin, cell.top + layout.hairline, text, layout.font);
 }
 
-void printPage(Surface& page, const PageLayout& layout, const EditGrid& grid, std::span<const int> rows) {
+void printPage(Surface& page, const PageLayout& layout, const EditGrid& grid,
+               std::span<const int> rows) {
   int top = kLinesAbove * layout.rowHeight;
   drawHeadings(page, grid, layout.edges, top, layout.rowHeight, layout.font, 3 * layout.hairline);
   top += grid.headingLines * layout.rowHeight;
@@ -64,9 +67,7 @@ void printPage(Surface& page, const PageLayout& layout, const EditGrid& grid, st
   }
 }
 
-void tellFailure() {
-  UMessage(messageText(msg::kPrinterRefuses, usualPrinter()).c_str());
-}
+void tellFailure() { UMessage(messageText(msg::kPrinterRefuses, usualPrinter()).c_str()); }
 
 std::unique_ptr<PrintJob> FileOpenPrinter(WindowId owner, const char* document) {
   if (usualPrinter().empty()) {
@@ -100,7 +101,8 @@ void EditPrintView() {
   if (!job) return;
   const PageLayout layout(grid, *job);
   std::span<const int> left = rows;
-  for (const int count : rowsByPage(static_cast<int>(rows.size()), grid.headingLines, layout.lines)) {
+  for (const int count :
+       rowsByPage(static_cast<int>(rows.size()), grid.headingLines, layout.lines)) {
     if (!job && !(job = FileOpenPrinter(grid.window, "Print View"))) return;
     printPage(job->page(), layout, grid, left.first(count));
     left = left.subspan(count);

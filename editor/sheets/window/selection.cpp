@@ -14,11 +14,13 @@ int bitOf(int column) { return static_cast<int>(1u << column); }
 void selectWithGroup(const EditGrid& grid, int row, int select) {
   EditSelectRow(row, select);
   if (!(grid.rows[row].flags & kGroupHead)) return;
-  while (++row < grid.rowCount() && !(grid.rows[row].flags & kGroupHead)) EditSelectRow(row, select);
+  while (++row < grid.rowCount() && !(grid.rows[row].flags & kGroupHead))
+    EditSelectRow(row, select);
 }
 
 void clickCorner(const EditGrid& grid) {
-  const auto selectable = std::ranges::count_if(grid.rows, [](Row row) { return !(row.flags & kRowNotSelectable); });
+  const auto selectable =
+      std::ranges::count_if(grid.rows, [](Row row) { return !(row.flags & kRowNotSelectable); });
   if (Ui->columnMask == -1 && Ui->selectedCount == selectable)
     EditDeselectAll();
   else
@@ -41,7 +43,8 @@ void clickRowTitle(const EditGrid& grid, int row) {
 void EditClickCell(const EditGrid& grid, int row, int column, int select) {
   const bool isOnlyRow = Ui->selectedCount == 1 && grid.selected[row];
   const bool isOnlyColumn = Ui->columnMask == bitOf(column);
-  if (Ui->selectedCount == 0 && Ui->columnMask == 0 && grid.rows[row].flags & kRowNotSelectable) return;
+  if (Ui->selectedCount == 0 && Ui->columnMask == 0 && grid.rows[row].flags & kRowNotSelectable)
+    return;
   if (!isOnlyRow) EditSelectRow(row, select);
   if (isOnlyRow || !isOnlyColumn) EditSelectColumn(column, select);
 }
@@ -54,7 +57,8 @@ void EditSelectRow(int row, int select) {
   if (grid->rows[row].flags & kRowNotSelectable) return;
   grid->selected[row] = select != 0;
   Ui->selectedCount += select ? 1 : -1;
-  if (row >= Ui->topRow && row < Ui->topRow + grid->visibleRows()) platform::invalidate(grid->window);
+  if (row >= Ui->topRow && row < Ui->topRow + grid->visibleRows())
+    platform::invalidate(grid->window);
 }
 
 void EditSelectColumn(int column, int add) {

@@ -24,7 +24,7 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int {kNothingToPrint = 34510, kPrompt = 34543, kRefused = 34544};
+enum : int { kNothingToPrint = 34510, kPrompt = 34543, kRefused = 34544 };
 }
 
 constexpr int kExpertClass = 2;
@@ -108,7 +108,7 @@ intptr_t SpreadsheetProc(WindowId window, int message, intptr_t wParam, intptr_t
   WinMakeCurrent(window);
   if (const auto answer = onHelpOrMenu(window, message, wParam, lParam)) return *answer;
   if (message == WM_CLOSE) {
-    block->keep && prefs.userClass < kExpertClass ? minimiseWindow(window) : destroyWindow(window);
+    block->keep&& prefs.userClass < kExpertClass ? minimiseWindow(window) : destroyWindow(window);
     return 1;
   }
   if (message == WM_DESTROY) {
@@ -179,9 +179,13 @@ int EditWindowCreate(WinBlock* block, int minimised) {
   block->sheet = grid;
   if (Ui) block->record.probed = Ui->probed;
   grid->window = block->window = createChildFrame(ClientWindow,
-      {.className = "ZibEdit", .title = block->title, .place = firstPlace(),
-       .style = kHorizontalScroll | kVerticalScroll, .procedure = SpreadsheetProc, .icon = "E_ZIBEDIT"},
-      minimised);
+                                                  {.className = "ZibEdit",
+                                                   .title = block->title,
+                                                   .place = firstPlace(),
+                                                   .style = kHorizontalScroll | kVerticalScroll,
+                                                   .procedure = SpreadsheetProc,
+                                                   .icon = "E_ZIBEDIT"},
+                                                  minimised);
   if (!block->window) ComErrInt(34342, 0);
   setWindowData(block->window, 0, block);
   if (minimised) return 1;

@@ -10,7 +10,8 @@
 
 using namespace platform;
 
-std::optional<intptr_t> onHelpOrMenu(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
+std::optional<intptr_t> onHelpOrMenu(WindowId window, int message, intptr_t wParam,
+                                     intptr_t lParam) {
   if (message == WM_DRAWITEM || message == WM_MEASUREITEM)
     return OwnerDrawMenu(window, message, wParam, lParam);
   if (message == WM_NCMOUSEMOVE) UStatusFollowWindow(nullptr);
