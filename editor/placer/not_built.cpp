@@ -37,7 +37,6 @@ const UnbuiltCommands commands{kComponentTool,
                                cmd::kStartMatrixTool};
 }
 
-int CompTool(int) { return 0; }
 int MatrixTool(int) { return 0; }
 void UpStartBatch() {}
 int SelectCriteriaDialog() { return 0; }
@@ -48,3 +47,17 @@ void PairCollect(int, void* list, int) { *static_cast<int*>(list) = 0; }
 void PairNetCollect(int, void* list) { *static_cast<int*>(list) = 0; }
 void PairClose() {}
 void ClassifySym(int) {}
+void PlTreeInit() {}
+void PlTreeMapAlt(int) {}
+int PlTreeTestComp(int, const DbComp*) { return 0; }
+int PlClearAlt() { return 0; }
+int PlNext(int*, int) { return 0; }
+int PlaceComponents(const Selection&, int, int, int) { return 0; }
+void PackComponents(const Selection&) {}
+void RenameComponents(int, int, const Selection&) {}
+void PlaceClose() {}
+void placeInMatrix() {}
+void swapComp() {}
+int UpSwap(int) { return 0; }
+void ReconnPair(NetPairs&, int) {}
+void ReconnDragPairs(int, Point, NetPairs&) {}

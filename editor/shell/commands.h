@@ -125,7 +125,7 @@ enum Edit : int {
   kSelectAll = 30212,
   kSelectNone = 30214,
   kUndo = 30254,
-  kHighlightEdited = 30402,
+  kFollowPointer = 30402,
   kLayerProperties = 30330,
   kLayerVisibility = 30496,
   kFirstLayer = 30640,  ///< + n: layer n, 0 the global one
@@ -139,7 +139,7 @@ enum Edit : int {
   kCopyPicked = 34440,
   kMirror = 30220,
   kRotate = 30224,
-  kRotateBack = 44014,
+  kRotateAboutCorner = 44014,
   kOppositeLayer = 30226,
   kLock = 34504,
   kUnlock = 34506,
@@ -349,6 +349,7 @@ enum Tools : int {
   kDimensionGridless = 44024,
   kDimensionRelative = 44026,
   kDimensionAbsolute = 44028,
+  kBlockOutlineDrawn = 44030,  ///< to the block tool, from the drawing of its outline
   kMarkBlock = 44032,
   kBlockSelectAll = 44040,
   kBlockTakesLocked = 44042,
@@ -356,8 +357,8 @@ enum Tools : int {
   kBlockTakesInvisible = 44046,
   kDrillChartSettings = 34450,
   kPourSeed = 30188,
-  kFootprintCentre = 30498,
-  kInsertionPoint = 30598,
+  kPlaceInsertionPoint = 30498,
+  kInsertionAtPadCentre = 30598,
 };
 
 enum Placing : int {

@@ -1,4 +1,5 @@
 // Stands in for the editing tools until they are built.
+#include "editor/placer/hand/component_tool.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -56,7 +57,39 @@ int UpReconnNets() { return 0; }
 int UpPickArea() { return 0; }
 void UpSpreadSelected() {}
 void UpRenameSelected() {}
-void ErrorSelectArea(int) {}
+int ErrorSelectArea(int) { return 0; }
+int NetSelectDialog() { return 0; }
+int UrCopyRoutes() { return 0; }
+void symPadCenter(int*, int*, const DbSym*) {}
+void TotalLengthInvalidate() { totalLengthStale = 1; }
+int UpPick() { return 0; }
+int UpPickNext(int) { return 0; }
+int UpPickAll() { return 0; }
+int CompPickVisible(const DbComp*) { return 1; }
+void UpStartDrag() {}
+void eraseDragLines(int) {}
+void drawRemainder(int) {}
+void PlaceRatsnestToggle(int) {}
+void UpRotate(int) {}
+void UpMirror(std::span<const int>) {}
+void UpChangeFootprint() {}
+void UpSetSelFlag(int) {}
+void UpPlaceSelected() {}
+void UpPackSelected() {}
+int recalcCluster() { return 0; }
+void UpPickCluster() {}
+void UpClusterBreak() {}
+void CompExtentsFromAlt(int, DbComp*) {}
+int CompSingleLayer(int) { return 0; }
+void moveComponent(DbComp&, Point) {}
+int UpRestartDrag() { return 0; }
+int UpNonPlaceChanges() { return 1; }
+int UpRipUpClear() { return 1; }
+int CompTool(int) { return 0; }
+int CompToolChoice(int) { return 0; }
+void startCompDrag() {}
+void showSelectionSummary() {}
+int addedCompId() { return 0; }
 void RenameDirDialog() {}
 void PsOptionsDialog() {}
 const char* ConnToolModeText() { return ""; }
@@ -67,4 +100,3 @@ void AltAddCompConns(int) {}
 int totalLengthStale = 1;
 int dragLineCount() { return 0; }
 DragLine dragLine(int) { return {}; }
-int NetSelectDialog() { return 0; }

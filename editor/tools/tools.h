@@ -1,6 +1,7 @@
 // The editing tools of the graphic windows, and what others ask of them.
 #pragma once
 
+#include "editor/tools/components/placing.h"
 #include "zibdb/records.h"
 
 // Tool handlers: an event of the window, not 0 when the tool used it.
@@ -18,13 +19,14 @@ int ErrorTool(int event);
 int PlaceWindowCommand(int command);  ///< of windows in the place and the library kind
 int NetObjCommand(int command);       ///< for the selected nets
 
+int UrCopyRoutes();  ///< takes copies of the tracks in the drag box to the pointer; 1 when any
 int UrCopyRoutesChoice(int command);  ///< the mode in which copied routes are placed
 
-int UpReconnNets();  ///< how many nets were reconnected
-int UpPickArea();
-void UpSpreadSelected();
-void UpRenameSelected();
-void ErrorSelectArea(int all);
+int UpReconnNets();     ///< how many nets were reconnected
+int NetSelectDialog();  ///< puts the nets that match into the open edit; 1 when there are any
+int ErrorSelectArea(int inArea);  ///< deletes markers, all or those in the drag box; 1 when any
+/// The middle of the box around the pads; without pads nothing is written.
+void symPadCenter(int* x, int* y, const DbSym* footprint);
 void RenameDirDialog();
 void PsOptionsDialog();
 const char* ConnToolModeText();  ///< for the window's caption
@@ -32,7 +34,7 @@ const char* ConnToolModeText();  ///< for the window's caption
 /// Fills of copper that the open edit touches are dropped; 1 when there was one.
 int ObsAltInvalidatePours();
 int AltInvalidatePours(int mode);
-void AltAddCompConns(int withRoute);  ///< those of the edit's components come into the edit
+void TotalLengthInvalidate();  ///< the status line sums up the connections anew
 extern int totalLengthStale;
 
 /// The connection lines that a component drag in the place window keeps.
@@ -41,4 +43,3 @@ struct DragLine {
 };
 int dragLineCount();
 DragLine dragLine(int index);  ///< from 0
-int NetSelectDialog();  ///< puts the nets that match into the open edit; not 0 when there are some

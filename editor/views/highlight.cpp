@@ -91,9 +91,9 @@ void lightComponent(int id, int pin, int mode) {
   if (showsConnections()) drawConnectionsOf(id, pin, mode);
   if (Ui->kind != kPlaceWindow) return;
   if (pin != 0)
-    drawPairs(mode, 59071, [=](void* list) { PairPinCollect(id, pin, list); });
+    drawPairs(mode, 59071, [=](PairList* list) { PairPinCollect(id, pin, list); });
   else
-    drawPairs(mode, 59072, [=](void* list) { PairCollect(id, list, 0); });
+    drawPairs(mode, 59072, [=](PairList* list) { PairCollect(id, list, 0); });
 }
 
 // ---------------------------------------------------------------- what components are made of
@@ -149,7 +149,7 @@ void drawEnds(const DbConn& connection, int mode) {
 void lightNet(int id, int, int mode) {
   nameInPrompt(mode, "Net %s ", NameStr(NetGetPtr(id)->name));
   if (Ui->kind == kPlaceWindow)
-    drawPairs(mode, 59069, [id](void* list) { PairNetCollect(id, list); });
+    drawPairs(mode, 59069, [id](PairList* list) { PairNetCollect(id, list); });
   for (int connection = ConnNetFirst(id); connection != 0; connection = ConnNetNext(connection)) {
     const DbConn* record = ConnGetPtr(connection);
     if (!record) continue;

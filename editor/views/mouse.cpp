@@ -91,7 +91,7 @@ void initialiseDrag() {
   Ui->anchorX = Ui->snappedX;
   Ui->anchorY = Ui->snappedY;
   WinGraph(IDM_DRAG_INIT);
-  if (Ui) WinGraph(cmd::kHighlightEdited);
+  if (Ui) WinGraph(cmd::kFollowPointer);
 }
 
 void dragOn() {
@@ -200,7 +200,7 @@ void MouseEndDrag(bool normally) {
   if (!hadBox && (AltGetDepth() == 0 || stayedInPlace())) return selectHere();
   const bool movesEdit = Mode.choice && AltGetDepth() != 0 && !(Ui->flags & kWinBoxDrag);
   if (movesEdit && (Ui->dragInitialised || !prefs.microsoftStyle)) {
-    WinGraph(cmd::kHighlightEdited);
+    WinGraph(cmd::kFollowPointer);
     return;
   }
   finishBox();

@@ -79,7 +79,7 @@ void beginZoomMode(ChoiceHandler mode) {
   UiRouteCommand(IDM_RELEASE);
   if (!Ui) return;
   below = {Mode.choice, Ui->inCommand && Ui->dragInitialised};
-  if (below.highlightAgain) UiRouteCommand(cmd::kHighlightEdited);
+  if (below.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorZoom);
   Ui->flags |= kWinBoxDrag;
   Mode.choice = mode;
@@ -90,6 +90,6 @@ void endZoomMode() {
   const Below edit = std::exchange(below, {});
   Mode.choice = edit.handler;
   UiRouteCommand(IDM_EXPOSE);
-  if (edit.highlightAgain) UiRouteCommand(cmd::kHighlightEdited);
+  if (edit.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorIdle);
 }

@@ -274,7 +274,7 @@ constexpr Action kActions[] = {
     {cmd::kChooseLayer, just<UiLayerDialog>},
     {cmd::kMinimiseConnections, editConnections},
     {cmd::kShowNet, editConnections},
-    {cmd::kHighlightEdited, toggleHighlight},
+    {cmd::kFollowPointer, toggleHighlight},
     {cmd::kOnlineChecks, just<toggleOnlineChecks>},
     {cmd::kPlaceMode, just<togglePlaceKind>},
     {cmd::kLayerVisibility, toggleLayer},

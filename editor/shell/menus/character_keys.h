@@ -59,7 +59,7 @@ constexpr CharacterKey kCharacterKeys[] = {
     {'L', kCtrlKey, cmd::kUnlock},
     {'M', kCtrlKey, cmd::kMirror},
     {'Q', kCtrlKey, cmd::kAutoPlaceComponents},
-    {'R', kCtrlKey, cmd::kRotateBack},
+    {'R', kCtrlKey, cmd::kRotateAboutCorner},
     {'T', kCtrlKey, cmd::kBend},
     {'W', kCtrlKey, cmd::kSwap},
     {'Z', kCtrlKey, cmd::kUndo},

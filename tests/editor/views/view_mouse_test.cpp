@@ -109,9 +109,8 @@ TEST_F(ViewMouse, SpaceBarDragsAndAnOpenEditComesAlong) {
 
   AltPush();
   Ui->dragInitialised = false;
-  EXPECT_EQ(commandsOf(withSpaceBar),
-            (Commands{IDM_START_DRAG, IDM_DRAG_INIT, cmd::kHighlightEdited, IDM_MOUSE_DRAG,
-                      IDM_END_DRAG}));
+  EXPECT_EQ(commandsOf(withSpaceBar), (Commands{IDM_START_DRAG, IDM_DRAG_INIT, cmd::kFollowPointer,
+                                                IDM_MOUSE_DRAG, IDM_END_DRAG}));
   AltPop(0);
 }
 

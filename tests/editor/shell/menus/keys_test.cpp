@@ -48,7 +48,7 @@ TEST_F(Keys, GiveTheirCommandToTheActiveWindow) {
     int key, modifiers, command;
   };
   for (const Case& one : {Case{'R', script::kNone, cmd::kRotate},
-                          {'R', script::kCtrl, cmd::kRotateBack},
+                          {'R', script::kCtrl, cmd::kRotateAboutCorner},
                           {VK_NEXT, script::kShift, cmd::kPanLeft},
                           {'Z', script::kAlt, cmd::kZoomPrevious},
                           {'Z', script::kCtrl, cmd::kUndo},

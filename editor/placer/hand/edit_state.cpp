@@ -1,0 +1,98 @@
+#include "editor/placer/hand/edit_state.h"
+
+#include "editor/placer/placer.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/menus/menus.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+constexpr int kNotInLibrary[] = {cmd::kOnlineChecks, cmd::kPlaceMode, cmd::kComponentEdits,
+                                 kShoveTool,         kAutoPathTool,   kSteerTool,
+                                 kManualShoveTool,   kRouteTool};
+
+bool isPlacingKind() { return Ui && (Ui->kind == kPlaceWindow || Ui->kind == kLibraryWindow); }
+
+void forgetAll() {
+  if (isPlacingKind()) Ui->flags &= ~kWinNoConnections;
+  if (Ui && Ui->kind == kLibraryWindow) Ui->flags &= ~kWinCompMarks;
+  PairClose();
+  PlaceClose();
+  PlTreeClose();
+  placeEdit = {};
+}
+
+/// These windows draw pairs in place of connections.
+void adaptWindow() {
+  Ui->flags |= kWinNoConnections | kWinNoRouting;
+  if (Ui->kind == kLibraryWindow) {
+    Ui->flags |= kWinCompMarks;
+    for (const int command : kNotInLibrary) UMenuSetState(command, kMenuGreyed);
+    return;
+  }
+  UMenuSetState(cmd::kOnlineChecks, kMenuGreyed);
+  UMenuSetState(cmd::kComponentEdits, kMenuGreyed);
+  UMenuSetState(cmd::kPlaceMode, kMenuChecked);
+}
+
+/// What the command line has asked for once a window can place.
+void handOver() {
+  if (!hasSwitch('i')) return;
+  if (hasSwitch('p')) {
+    Flags['b' - 'a'] = 1;
+    Flags['i' - 'a'] = 0;
+    UPostCommand(cmd::kAutoplace);
+  } else if (hasSwitch('l')) {
+    UPostCommand(cmd::kNewItem);
+  }
+}
+
+}  // namespace
+
+int UpInit() {
+  if (placeEdit.exists) return 1;
+  USetCursor(kCursorBusy);
+  while (AltGetDepth() > 0) AltPopKeepingUndo(1);
+  forgetAll();
+  if (isPlacingKind() && DrawInit() != 1) return 0;
+  Ui->gridX = boardHeader().placementGridX;
+  Ui->gridY = boardHeader().placementGridY;
+  placeEdit.exists = true;
+  placeEdit.selection.assign(boardHeader().componentCount + 1, 0);
+  if (isPlacingKind()) adaptWindow();  // pairs and tree are made when they are first asked
+  Mode.choice = nullptr;
+  handOver();
+  USetCursor(kCursorIdle);
+  return 1;
+}
+
+void UpClose() {
+  const int cursor = USetCursor(kCursorBusy);
+  forgetAll();
+  if (boardHeader().loaded) {
+    changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
+    if (AltGetDepth() == 0) DbRepair();
+  }
+  USetCursor(cursor);
+}
+
+void UpSelectionBuild() {
+  const int count = boardHeader().componentCount;
+  Selection& selection = placeEdit.selection;
+  selection.assign(newRecordId(kKindComponent), 0);
+  placeEdit.pickCount = 0;
+  if (AltGetDepth() == 0) return;
+  for (const AltView& entry : editEntries(kKindComponent)) {
+    if (entry.id >= int(selection.size())) continue;  // deleted during the edit
+    selection[entry.id] = 1;
+    ++placeEdit.pickCount;
+  }
+  for (int id = 1; id <= count; ++id) {
+    const int head = static_cast<const DbComp*>(AltGetPtr(kKindComponent, id))->cluster;
+    if (selection[id] || head < 1 || head > count || !selection[head]) continue;
+    selection[id] = 1;
+    ++placeEdit.pickCount;
+  }
+}

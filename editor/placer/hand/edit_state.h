@@ -1,0 +1,32 @@
+// What placing by hand keeps between its steps: which components are picked, where their drag
+// began, and how it is drawn. Windows that place share one such state.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "zibdb/drawing.h"
+#include "zibdb/numbers.h"
+
+/// A byte for each component id, 1 when it is selected. Byte 0 never is.
+using Selection = std::vector<uint8_t>;
+
+struct PlaceEditState {
+  bool exists = false;  ///< from UpInit to UpClose
+  Selection selection;
+  int pickCount = 0;  ///< components in the edit, with the members of their clusters
+
+  Point dragOrigin;  ///< where the pointer was when the ratsnest was selected
+  Point dragLast;    ///< where the picked components have followed it to
+  PairList dragPairs{};
+
+  bool linesDrawn = false;     ///< `dragPairs` are on the screen
+  bool ratsnestShown = false;  ///< that of the whole board
+  bool allPairs = true;        ///< a drag shows whole nets, not only what leaves the selection
+};
+inline PlaceEditState placeEdit;
+
+int UpInit();    ///< 1 when the state exists or could be built
+void UpClose();  ///< also brings connections up to date with what was placed
+/// Selects the components of the open edit and the members of their clusters, and counts them.
+void UpSelectionBuild();

@@ -1,0 +1,66 @@
+// Components on the pointer: picking them into an edit, changing them there, and putting them down.
+//
+// A pick opens the edit. Its component entries are the selection, unless they are deleted or only
+// context. placeEdit (placer/hand/edit_state.h) counts them and knows where their drag began.
+#pragma once
+
+#include <span>
+
+#include "zibdb/numbers.h"
+
+/// What the tools note in an entry of the edit, beside AltFlag.
+enum ToolEntryFlag : int16_t {
+  kAltPicked = 0x0004,
+  kAltSegmentGrabbed = 0x0008,  ///< of an outline: not a corner
+  kAltMoved = 0x0020,
+  kAltPushedAside = 0x0080,  ///< by a check
+  kAltUndrawn = 0x0200,
+  kAltContext = 0x1000,  ///< carried along, not selected
+  kAltJustPicked = 0x2000,
+};
+
+// ---------------------------------------------------------------- picking; 1 when something was
+
+int UpPick();      ///< at the pointer; the entry's key2 is the nearest pad
+int UpPickArea();  ///< in the drag box
+int UpPickNext(int command);
+int UpPickAll();  ///< by the criteria that the person gives
+int CompPickVisible(const DbComp* component);
+void UpStartDrag();
+/// The connections of the edit's components come into it; `withVias`: their free vias may too.
+void AltAddCompConns(int withVias);
+
+// ---------------------------------------------------------------- the picture of a drag
+
+enum DragPicture : int { kDragShow = 3, kDragHide = 4 };
+/// Takes the picture away. kDragShow then lets the edit follow the pointer and draws it again.
+void eraseDragLines(int mode);
+void drawRemainder(int mode);  ///< the same, leaving the ratsnest of the whole board alone
+void PlaceRatsnestToggle(int drawMode);
+
+// ---------------------------------------------------------------- changing what is picked
+
+void UpRotate(int aboutCentre);
+void UpMirror(std::span<const int> leftOut = {});
+void UpChangeFootprint();
+void UpSetSelFlag(int command);  ///< cmd::kFix or cmd::kLock
+void UpSpreadSelected();
+void UpPlaceSelected();
+void UpPackSelected();
+void UpRenameSelected();
+
+int recalcCluster();  ///< makes one of the edit's components; its head
+void UpPickCluster();
+void UpClusterBreak();
+
+void CompExtentsFromAlt(int id, DbComp* component);
+/// The layer of a component that lies on one only; 0 on several, -1 on none.
+int CompSingleLayer(int component);
+void moveComponent(DbComp& component, Point way);  ///< its origin and its extents
+
+// ---------------------------------------------------------------- putting down
+
+/// Commits the edit and ends the mode: 1. With 0 the checks refuse, and all stays picked.
+int UpRestartDrag();
+int UpNonPlaceChanges();  ///< those checks, and the repair of connections; 1 when they pass
+int UpRipUpClear();       ///< 0 when the person wants to keep the tracks that are in the way
