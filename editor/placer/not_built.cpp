@@ -41,11 +41,6 @@ int MatrixTool(int) { return 0; }
 void UpStartBatch() {}
 int SelectCriteriaDialog() { return 0; }
 void PlTreeClose() {}
-void PairUpdate() {}
-void PairPinCollect(int, int, void* list) { *static_cast<int*>(list) = 0; }
-void PairCollect(int, void* list, int) { *static_cast<int*>(list) = 0; }
-void PairNetCollect(int, void* list) { *static_cast<int*>(list) = 0; }
-void PairClose() {}
 void ClassifySym(int) {}
 void PlTreeInit() {}
 void PlTreeMapAlt(int) {}

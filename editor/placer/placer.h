@@ -12,12 +12,6 @@ void UpStartBatch();
 int SelectCriteriaDialog();
 void PlTreeClose();  ///< forgets what stands in the way of components
 
-// Ratsnest pairs.
-void PairUpdate();
-void PairPinCollect(int component, int pin, void* list);
-void PairCollect(int component, void* list, int flag);
-void PairNetCollect(int net, void* list);
-void PairClose();
 void ClassifySym(int footprint);  ///< by the grid of its pins; stores the class
 // What placing by hand asks for.
 void PlTreeInit();
