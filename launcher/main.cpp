@@ -10,6 +10,14 @@ namespace {
 
 constexpr int kNoEditor = 1;  ///< exit code
 
+constexpr int kMisused = 2;
+
+constexpr char kUsage[] =
+    "usage: vantry [BOARD]                       edits a board\n"
+    "       vantry -b -k IN OUT [STRATEGY.sf]    routes it without a screen\n"
+    "       vantry -p -k IN OUT [STRATEGY.sf]    places it\n"
+    "Switches are single letters; Help lists them all.\n";
+
 using EditorEntry = int (*)(void* instance, void* previous, const char* commandLine, int show);
 
 /// The library lies beside the program, or in the folder for libraries next to its own.
@@ -28,6 +36,11 @@ void* loadEditor() {
 }  // namespace
 
 int main(int count, char** arguments) {
+  for (int i = 1; i < count; ++i) {
+    if (!std::string_view(arguments[i]).starts_with("--")) continue;
+    std::fprintf(stderr, "vantry: there is no switch %s\n%s", arguments[i], kUsage);
+    return kMisused;
+  }
   void* editor = loadEditor();
   if (!editor) return kNoEditor;
   const auto entry = reinterpret_cast<EditorEntry>(dlsym(editor, "EditorEntry"));

@@ -11,6 +11,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/files.h"
 
@@ -29,6 +30,7 @@ struct GuardState {
   bool hasCaught = false;
   void (*lastResort)() = nullptr;
   char* allocatorIsAlone = nullptr;  ///< the C library's own note that there is one thread
+  char wasAlone = 0;
 };
 GuardState state;
 
@@ -55,7 +57,7 @@ void onFault(int signal, siginfo_t* info, void* context) {
   if (state.wayBack) {
     state.hasCaught = true;
     // The fault may have come from inside the allocator, whose lock nobody will ever release.
-    if (state.allocatorIsAlone) *state.allocatorIsAlone = 1;
+    if (state.allocatorIsAlone) state.wasAlone = std::exchange(*state.allocatorIsAlone, char{1});
     if (state.lastResort) alarm(kLongestRescue);
     siglongjmp(*state.wayBack, 1);
   }
@@ -107,6 +109,10 @@ std::optional<Fault> runGuarded(const std::function<void()>& work) {
   state.wayBack = outer;
   if (!outer) leaveFaultsAlone();
   return std::nullopt;
+}
+
+void takeLocksAgain() {
+  if (state.hasCaught && state.allocatorIsAlone) *state.allocatorIsAlone = state.wasAlone;
 }
 
 bool runApart(const std::function<bool()>& step, int seconds) {

@@ -19,6 +19,10 @@ struct Fault {
 /// stood: no destructor runs, and locks stay held. From then on only this thread may work.
 std::optional<Fault> runGuarded(const std::function<void()>& work);
 
+/// After a fault the C library takes no locks, lest the rescue wait for one that the fault has left
+/// held. Whatever needs the other threads again, a window for instance, needs the locks back.
+void takeLocksAgain();
+
 /// Runs `step` in a copy of this process, which it can neither break nor hold up. True when it
 /// returned true in time.
 bool runApart(const std::function<bool()>& step, int seconds);

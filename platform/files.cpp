@@ -11,6 +11,9 @@
 #include <climits>
 #include <cstdlib>
 #include <filesystem>
+#include <csignal>
+
+#include "platform/own_files.h"
 
 namespace platform {
 namespace {
@@ -58,12 +61,47 @@ std::string folderOf(const std::string& path) {
   return separator == 0 ? "/" : path.substr(0, separator);
 }
 
+constexpr std::string_view kPassing = ".vantry-";
+
+/// Removes what processes that died while they saved have left in the folder.
+void sweep(const std::string& folder) {
+  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+  while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
+    if (!std::string_view(entry->d_name).starts_with(kPassing)) continue;
+    char* end = nullptr;
+    const long process = std::strtol(entry->d_name + kPassing.size(), &end, 10);
+    const bool isDead = process > 0 && kill(pid_t(process), 0) != 0 && errno == ESRCH;
+    if (*end == '-' && isDead) unlinkat(dirfd(entries.get()), entry->d_name, 0);
+  }
+}
+
+/// Only the superuser may give files away, but any member may give them the group.
+void makeLike(int handle, const struct stat& model, mode_t mode) {
+  [[maybe_unused]] const bool given = fchown(handle, model.st_uid, model.st_gid) == 0 ||
+                                      fchown(handle, uid_t(-1), model.st_gid) == 0;
+  fchmod(handle, mode);
+}
+
+/// A write beyond the size that files may have fails; by default it would end the process.
+[[maybe_unused]] const bool kSurvivesLimit = [] {
+  struct sigaction action = {};
+  sigaction(SIGXFSZ, nullptr, &action);
+  if (action.sa_handler == SIG_DFL) std::signal(SIGXFSZ, [](int) {});
+  return true;
+}();
+
+std::string withExactEnd(std::string_view name) {
+  const size_t last = name.find_last_of("/\\") + 1;  // 0 without a folder
+  if (last == 0) return std::string(name);
+  return resolved(name.substr(0, last)) + std::string(name.substr(last));
+}
+
 /// A new file in the target's folder, with the target's permissions from its first byte on.
 int createBeside(const std::string& target, mode_t mode, std::string& beside) {
   constexpr int kMostTries = 1000;  // only what a killed program of the same id left is in the way
-  const std::string stem = folderOf(target) + "/.vantry-" + std::to_string(getpid()) + "-";
+  sweep(folderOf(target));
   for (int attempt = 0; attempt < kMostTries; ++attempt) {
-    beside = stem + std::to_string(attempt);
+    beside = passingName(folderOf(target) + "/", std::to_string(attempt));
     const int handle = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     if (handle >= 0 || errno != EEXIST) return handle;
   }
@@ -211,7 +249,50 @@ bool readFile(std::string_view name, std::string& content) {
   return !std::ferror(file.get());
 }
 
-SafeWriter::SafeWriter(std::string_view name) : target_(behindLinks(resolved(name))) {
+void dropLink(std::string_view name) {
+  std::error_code ignored;
+  if (fs::is_symlink(withExactEnd(name), ignored)) fs::remove(withExactEnd(name), ignored);
+}
+
+File openOwnFile(std::string_view name, const char* mode) {
+  dropLink(name);
+  const int place = *mode == 'a' ? O_APPEND : O_TRUNC;
+  const int handle =
+      open(withExactEnd(name).c_str(), O_WRONLY | O_CREAT | O_NOFOLLOW | O_CLOEXEC | place, 0666);
+  return File(handle < 0 ? nullptr : fdopen(handle, mode));
+}
+
+bool claimFile(std::string_view name, std::string_view like) {
+  struct stat model;
+  const bool hasModel = stat(resolved(like).c_str(), &model) == 0;
+  const mode_t mode = hasModel ? (model.st_mode & 0666) | 0600 : 0666;
+  const int handle = open(resolved(name).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+  if (handle < 0) return false;
+  if (hasModel) makeLike(handle, model, mode);
+  close(handle);
+  return true;
+}
+
+std::string passingName(std::string_view folder, std::string_view purpose) {
+  return std::string(folder).append(kPassing) + std::to_string(getpid()) + "-" + std::string(purpose);
+}
+
+std::string nameToWrite(std::string_view name) {
+  std::error_code ignored;
+  return fs::absolute(withExactEnd(name), ignored).lexically_normal().string();
+}
+
+bool canWrite(std::string_view name) {
+  return faccessat(AT_FDCWD, resolved(name).c_str(), W_OK, AT_EACCESS) == 0;
+}
+
+std::string personalFolder() {
+  const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+  if (data && *data) return std::string(data) + "/vantry";
+  return std::string(home ? home : "") + "/.local/share/vantry";
+}
+
+SafeWriter::SafeWriter(std::string_view name) : target_(behindLinks(withExactEnd(name))) {
   struct stat old;
   const bool exists = stat(target_.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {  // a device is written to, never replaced
@@ -225,11 +306,7 @@ SafeWriter::SafeWriter(std::string_view name) : target_(behindLinks(resolved(nam
     beside_.clear();
     return;
   }
-  if (exists) {
-    // Only the superuser may give files away; everyone else keeps what the folder gives.
-    [[maybe_unused]] const int ignored = fchown(handle, old.st_uid, old.st_gid);
-    fchmod(handle, old.st_mode & 0777);
-  }
+  if (exists) makeLike(handle, old, old.st_mode & 0777);
   file_.reset(fdopen(handle, "wb"));
 }
 

@@ -303,9 +303,6 @@ Then onOther(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
       UserActive = 1;
       VScrollView(static_cast<int>(wParam), static_cast<int>(lParam));
       return Then::Done;
-    case WM_MOUSEWHEEL:
-      if (Ui) WinGraph(wParam > 0 ? cmd::kZoomIn : cmd::kZoomOut);
-      return Then::Done;
     case WM_MDIACTIVATE:
       onActivate(window, WindowId(wParam), WindowId(lParam));
       return Then::Default;

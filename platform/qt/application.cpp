@@ -10,6 +10,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <clocale>
 
 #include "platform/faults.h"
 #include "platform/qt/keyboard.h"
@@ -44,28 +45,37 @@ void askToEndSession(QSessionManager& session) {
 // ---------------------------------------------------------------- ended from outside
 
 constexpr int kEndSignals[] = {SIGTERM, SIGHUP, SIGINT};
-constexpr unsigned kLongestEnd = 10;  ///< seconds
+constexpr unsigned kLongestWait = 3;  ///< seconds for the work at hand to come to a pause
+constexpr unsigned kLongestEnd = 90;
 
-int endPipe[2];  ///< the signal's number goes through it
+int endPipe[2];  ///< wakes the event loop
+volatile std::sig_atomic_t endSignal = 0;
 
-void onEndSignal(int signal) {
-  const char number = static_cast<char>(signal);
-  if (write(endPipe[1], &number, 1) != 1) _exit(signal);
+[[noreturn]] void endFromOutside() {
+  std::signal(SIGALRM, SIG_DFL);
   alarm(kLongestEnd);
-}
-
-void endFromOutside() {
-  char signal = 0;
-  if (read(endPipe[0], &signal, 1) != 1) return;
+  const int signal = endSignal;
+  endSignal = 0;
   tellSessionEnds();
   constexpr int kEndedBySignal = 128;
   endProcess(kEndedBySignal + signal);
 }
 
+/// Work that makes no pause is left where it stands.
+void onEndSignal(int signal) {
+  endSignal = signal;
+  struct sigaction overdue = {};
+  overdue.sa_handler = [](int) { endFromOutside(); };
+  overdue.sa_flags = SA_NODEFER;
+  sigaction(SIGALRM, &overdue, nullptr);
+  alarm(kLongestWait);
+  if (write(endPipe[1], "", 1) != 1) _exit(signal);
+}
+
 void watchEndSignals(QApplication* app) {
   if (pipe2(endPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
   auto* notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, app);
-  QObject::connect(notifier, &QSocketNotifier::activated, app, endFromOutside);
+  QObject::connect(notifier, &QSocketNotifier::activated, app, endIfAsked);
   struct sigaction action = {};
   action.sa_handler = onEndSignal;
   action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);  // the second one ends at once
@@ -75,6 +85,11 @@ void watchEndSignals(QApplication* app) {
 /// The toolkit's remarks about the machine are of no use to whoever reads our output.
 void reportFaultsOnly(QtMsgType type, const QMessageLogContext&, const QString& text) {
   if (type == QtCriticalMsg || type == QtFatalMsg) std::fprintf(stderr, "%s\n", qPrintable(text));
+  if (!text.contains("connection broke")) return;
+  // The display is gone, and the toolkit is about to end the program.
+  std::fprintf(stderr, "%s\n", qPrintable(text));
+  endSignal = SIGHUP;
+  endFromOutside();
 }
 
 QApplication* startApplication() {
@@ -92,6 +107,7 @@ QApplication* startApplication() {
   // It lives as long as the process, for a program may end at any point, also inside a dialog.
   auto* app = new QApplication(count, pointers);
   if (ours) qunsetenv(kScaling);  // programs that we start have their own pixels
+  std::setlocale(LC_NUMERIC, "C");  // files and dialogs have a decimal point in every country
   app->setQuitOnLastWindowClosed(false);
   app->installEventFilter(newKeyLatch());
   QObject::connect(app, &QGuiApplication::commitDataRequest, app, askToEndSession);
@@ -104,6 +120,10 @@ QApplication* startApplication() {
 QApplication& application() {
   static QApplication* app = startApplication();
   return *app;
+}
+
+void endIfAsked() {
+  if (endSignal) endFromOutside();
 }
 
 void tellSessionEnds() {

@@ -15,6 +15,7 @@ namespace platform {
 
 /// Starts the connection if need be. Every function that needs one begins with this.
 QApplication& application();
+void endIfAsked();  ///< by a signal from outside; for the pauses of long work
 bool applicationRuns();
 
 /// The process is about to end: the frames may save what is open, in any state that still handles

@@ -45,11 +45,8 @@ bool translate(Window& window, QWidget* at, QEvent* event) {
       return translateButton(window, *static_cast<QMouseEvent*>(event), 1, place());
     case QEvent::MouseButtonDblClick:
       return translateButton(window, *static_cast<QMouseEvent*>(event), 2, place());
-    case QEvent::Wheel: {
-      const int turned = static_cast<QWheelEvent*>(event)->angleDelta().y();
-      if (turned != 0) enqueue(window.id, WM_MOUSEWHEEL, turned);
-      return turned != 0;
-    }
+    case QEvent::Wheel:
+      return scrollByWheel(window, *static_cast<QWheelEvent*>(event));
     case QEvent::Leave:
       enqueue(window.id, WM_MOUSELEAVE);
       return true;

@@ -205,6 +205,7 @@ void pollKeys() {
   constexpr int64_t kBetween = 20;
   static int64_t last = 0;
   if (!applicationRuns()) return;
+  endIfAsked();
   const int64_t now = milliseconds();
   if (now - last < kBetween) return;
   showDrawings();

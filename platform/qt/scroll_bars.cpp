@@ -35,6 +35,21 @@ void reportScrolling(Window& window, Bar bar) {
                    [=] { enqueue(id, number, kThumbReleased, widget->sliderPosition()); });
 }
 
+bool scrollByWheel(Window& window, const QWheelEvent& wheel) {
+  constexpr int kLine = 40;  // eighths of a degree
+  static int rest[2];        // touchpads turn by less
+  const QPoint turned = wheel.modifiers() & Qt::ShiftModifier ? wheel.angleDelta().transposed()
+                                                              : wheel.angleDelta();
+  const bool isAcross = std::abs(turned.x()) > std::abs(turned.y());
+  const QScrollBar* bar = window.bars[int(isAcross ? Bar::Horizontal : Bar::Vertical)];
+  if (!bar || !bar->isEnabled()) return false;
+  int& sum = rest[isAcross];
+  sum += isAcross ? turned.x() : turned.y();
+  for (; std::abs(sum) >= kLine; sum -= sum > 0 ? kLine : -kLine)
+    enqueue(window.id, isAcross ? WM_HSCROLL : WM_VSCROLL, sum > 0 ? kLineUp : kLineDown);
+  return true;
+}
+
 void setScroll(WindowId id, Bar bar, const ScrollState& state) {
   const WindowPtr window = findWindow(id);
   QScrollBar* widget = window ? window->bars[int(bar)].data() : nullptr;

@@ -6,6 +6,7 @@
 #include <QScrollBar>
 #include <QWidget>
 #include <memory>
+#include <QWheelEvent>
 
 #include "platform/dialogs.h"
 
@@ -89,6 +90,8 @@ intptr_t callProcedure(const WindowPtr&, int number, intptr_t wParam, intptr_t l
 void fillWithCanvas(Window&, QWidget* outer);
 /// Posts WM_HSCROLL or WM_VSCROLL for what a person does with the bar.
 void reportScrolling(Window&, Bar);
+/// A notch is three lines of the bar; with Shift, of the other one. False when there is none.
+bool scrollByWheel(Window& window, const QWheelEvent& wheel);
 
 QWidget* makeControl(Window&, QWidget* parent, const Control&);  ///< its place in pixels
 QWidget* makeCanvasControl(Window&, QWidget* parent, const Control&);

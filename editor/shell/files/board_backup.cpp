@@ -16,7 +16,6 @@ uint32_t LastTick = 0;
 namespace {
 
 constexpr int kAutomaticBackup = 34185;  ///< message
-constexpr char kEmergencyFile[] = "Backup0.zib";
 constexpr int64_t kMinute = 60'000;  ///< milliseconds
 
 int64_t sinceLastBackup = 0;  ///< milliseconds of active editing
@@ -58,9 +57,9 @@ void AutoBackupTick() {
 }
 
 // This runs in a copy of the process that has no windows: nothing may be shown or asked.
-int EmergencySave() {
+int EmergencySave(const char* path) {
   if (!isBoardLoaded()) return 0;
   ColorSetSwap();
   checkEnvironment();
-  return DbSave(kEmergencyFile, 0);
+  return DbSave(path, 0);
 }

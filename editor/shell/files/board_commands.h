@@ -16,7 +16,7 @@ void restoreEnvironment();
 extern "C" char* ReturnCurrentZibFilename();
 extern char CurrentBoardName[];
 
-int EmergencySave();  ///< "Backup0.zib"; 1 when written
+int EmergencySave(const char* path);  ///< 1 when written
 void AutoBackupTick();
 /// Offers to update the board when its netlist has changed, or takes up that other one. 1 when the
 /// engineering-change program was started; its result comes back through PartnerMessage.

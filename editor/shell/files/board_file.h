@@ -67,5 +67,6 @@ void NewBoard();       ///< from a template, with the parts and nets of a netlis
 void LoadIntoBoard();  ///< strategies, colours, apertures, output jobs or another board
 int backUp();          ///< 1 when the numbered backups have a new first one
 void runRegression();  ///< switch v: what the marker files in the working folder ask for
+extern bool regressionDone;  ///< the editor ends without having started, and that is no failure
 
 extern uint32_t LastTick;  ///< when active time was last counted, 0 before the first board

@@ -19,6 +19,8 @@
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
+#include "editor/shell/files/rescue.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -53,6 +55,7 @@ int load(const std::string& path, const char* caller) {
   if (GetActiveDatabase() != loaded) DeleteActiveDatabase();
   SetActiveDatabase(loaded);
   boardReplaced();
+  takeUpRescue("");
   completeBoard();
   return 1;
 }
@@ -106,6 +109,7 @@ void openBoard(const std::string& path, bool atStart) {
   }
   showNewBoard();
   checkNewBoard();
+  tellOfRescues(path);
   RevmarkCheck(nullptr);
 }
 
@@ -147,7 +151,8 @@ int openGivenBoard(const std::string& path) {
   // that one yet.
   const bool isRecovered = hasSwitch('e') && *SaveFilename;
   const bool wasUntitled = isRecovered && std::string_view(SaveFilename) == LangStr(kUntitledName);
-  makeAbsolute(SaveFilename);  // the working folder is about to change
+  // The working folder is about to change.
+  if (*SaveFilename) writePath(SaveFilename, platform::nameToWrite(SaveFilename));
   makeAbsolute(StratFilename);
   if (!load(path, "LoadStartupBoard")) return refuseBoard(kStartFailed);
   takeNames(isRecovered && !wasUntitled ? SaveFilename : path);
@@ -156,8 +161,10 @@ int openGivenBoard(const std::string& path) {
   showNewBoard();
   checkNewBoard();
   setBoardModified(isRecovered);
+  isRecovered ? takeUpRescue(path) : tellOfRescues(path);
   if (hasSwitch('v')) {
     runRegression();
+    regressionDone = true;
     return 0;
   }
   if (!hasSwitch('b')) RevmarkCheck(nullptr);
@@ -177,6 +184,8 @@ void startFromNetlist(const std::string& netlist) {
 }
 
 }  // namespace
+
+bool regressionDone = false;
 
 void OpenBoard() { askAndOpen(false); }
 
@@ -220,6 +229,10 @@ int LoadStartupBoard() {
   if (hasSwitch('l')) {
     NewUntitledBoard();
     return 1;
+  }
+  if (!*LoadFilename && (hasSwitch('v') || (hasSwitch('i') && hasSwitch('k')))) {
+    UMessage("No board was named.");
+    return 0;
   }
   if (!*LoadFilename) {
     if (hasSwitch('n'))

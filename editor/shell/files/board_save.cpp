@@ -17,6 +17,8 @@
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
+#include "editor/shell/files/rescue.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -86,7 +88,8 @@ int writeBoard(const std::string& path, SaveMode mode, bool oldForm) {
   return oldForm ? DbSaveV70(path.c_str(), mode) : DbSave(path.c_str(), mode);
 }
 
-int saveWhole(const std::string& path, SaveMode mode, bool oldForm, int checks) {
+int saveWhole(const std::string& name, SaveMode mode, bool oldForm, int checks) {
+  const std::string path = platform::nameToWrite(name);
   const bool wasModified = isBoardModified();
   if (!writeBoard(path, mode, oldForm)) {
     *SaveFilename = '\0';
@@ -94,6 +97,8 @@ int saveWhole(const std::string& path, SaveMode mode, bool oldForm, int checks) 
     return 0;
   }
   nameBoard(path);
+  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));  // backups go there
+  boardIsSaved(path);
   writePath(SaveFilename, path);
   UStatusTextHold(LangStr(kSaved));
   setBoardModified(false);
@@ -108,7 +113,7 @@ std::string scratchName() {
   for (int i = 0; i <= 9; ++i) {
     const std::string number = std::to_string(i);
     const std::string name = "temp_" + number + "_" + number + ".zib";
-    if (!platform::fileExists(name)) return name;
+    if (platform::claimFile(name, CurrentBoardName)) return name;
   }
   return {};
 }
@@ -132,8 +137,10 @@ std::string writeLibrary(const std::string& path) {
   if (scratch.empty()) return "Unable to save scratch file\n";
   WaitCursor wait;
   Writing writing;
-  if (!DbSave(scratch.c_str(), kEverything))
+  if (!DbSave(scratch.c_str(), kEverything)) {
+    platform::removeFile(scratch);
     return "Unable to save scratch file: " + scratch + "\n";
+  }
   const std::string fault = saveCopyAsLibrary(scratch, path);
   if (platform::removeFile(scratch) || !fault.empty()) return fault;
   report("Scratch file: " + scratch +

@@ -7,6 +7,10 @@
 #include "editor/shell/frame/message_loop.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "editor/shell/files/board_file.h"
+#include "platform/windows.h"
+#include <cstdio>
+#include <cstdlib>
 
 int exitStatus = 0;
 
@@ -23,6 +27,12 @@ void runBusySteps() {
     platform::sendMessage(child, platform::WM_COMMAND, IDM_IDLE);
     UserActive = 1;
   }
+}
+
+/// Windows may be unseen on purpose, and a batch needs none.
+bool wouldWaitUnseen() {
+  const bool isBatch = hasSwitch('b') || hasSwitch('p') || hasSwitch('v') || hasSwitch('w');
+  return !isBatch && !std::getenv("QT_QPA_PLATFORM") && !platform::hasDisplay();
 }
 
 }  // namespace
@@ -46,6 +56,10 @@ extern "C" int EditorEntry(void* instance, void* previous, const char* commandLi
   editorInstance = instance;
   if (launcherPath.empty()) launcherPath = platform::findProgram("vantry");
   ParseArgs(commandLine);
+  if (wouldWaitUnseen()) {
+    std::fputs("vantry: there is no display; without one it runs batches only (-b, -p)\n", stderr);
+    return EXIT_FAILURE;
+  }
   prepareForFaults();
 
   int result = 0;
@@ -55,7 +69,7 @@ extern "C" int EditorEntry(void* instance, void* previous, const char* commandLi
       return;
     }
     if (hasSwitch('s')) Chain();
-    result = exitStatus ? exitStatus : hasSwitch('v') ? 0 : kNotStarted;
+    result = exitStatus ? exitStatus : regressionDone ? 0 : kNotStarted;
   });
   if (fault) ExceptionReport(*fault);
   FrameShutDown();

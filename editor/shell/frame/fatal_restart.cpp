@@ -17,6 +17,8 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "editor/shell/files/rescue.h"
+#include "platform/files.h"
 
 std::string launcherPath;
 int startUpComplete = 0;
@@ -40,7 +42,7 @@ char* successor[6] = {};
 
 struct Rescue {
   bool begun = false;
-  bool saved = false;
+  std::string file;  ///< empty: it was not saved
   bool boardLoaded = false;
 };
 Rescue rescue;
@@ -58,7 +60,8 @@ void startSuccessor() {
   platform::replaceProcess(successor);
 }
 
-void chooseSuccessor(bool saved) {
+void chooseSuccessor() {
+  const bool saved = !rescue.file.empty();
   char** next = successor;
   const auto add = [&](const char* argument) { *next++ = const_cast<char*>(argument); };
   add(launcherPath.c_str());
@@ -71,11 +74,21 @@ void chooseSuccessor(bool saved) {
       add("-B");
     else if (isLibrary)
       add("-L");
-    add(isLibrary ? "backup1" : "backup0");
+    const bool isFirst = rescue.file == platform::workingFolder() + "/Backup0.zib";
+    add(!isFirst ? rescue.file.c_str() : isLibrary ? "backup1" : "backup0");
   }
   const bool hasNoFile = rescue.boardLoaded && !saved && isUntitled();
   if (!hasNoFile) add(*CurrentBoardName ? CurrentBoardName : LoadFilename);
   add(nullptr);
+}
+
+bool saveApart(const char* path) {
+  const auto save = [path] {
+    isCopy = true;
+    Flags['b' - 'a'] = 1;  // nobody could answer it
+    return EmergencySave(path) == 1;
+  };
+  return platform::runApart(save, kLongestSave);
 }
 
 /// Saves the board, once, whatever comes after.
@@ -86,15 +99,9 @@ void saveBoard() {
   abandonWork(BoardDb);
   rescue.boardLoaded = isBoardLoaded();
   if (ApplicWindow && startUpComplete && rescue.boardLoaded && !DebugMode) {
-    rescue.saved = platform::runApart(
-        [] {
-          isCopy = true;
-          Flags['b' - 'a'] = 1;  // nobody could answer it
-          return EmergencySave() == 1;
-        },
-        kLongestSave);
+    rescue.file = writeRescue(saveApart);
   }
-  chooseSuccessor(rescue.saved);
+  chooseSuccessor();
 }
 
 void startSuccessorBeside() {
@@ -124,7 +131,7 @@ void prepareForFaults() {
   if (const char* before = std::getenv("VANTRY_RESTARTS"))
     if (*before >= '0' && *before < '0' + kFaultsInARow) faultsInARow = *before;
   putenv(restarts);
-  chooseSuccessor(false);
+  chooseSuccessor();
   platform::setLastResort(startSuccessor);
 }
 
@@ -143,6 +150,7 @@ void ExceptionReport(const platform::Fault& fault) {
   LogStr(text);
   saveBoard();
   platform::callLastResortIn(kLongestBox);  // it may never be answered, or not even appear
+  platform::takeLocksAgain();
   UMessage(text);
   FatalRestart(kFaultStatus);
 }

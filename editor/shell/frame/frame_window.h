@@ -4,10 +4,11 @@
 #include <cstdint>
 
 #include "platform/messages.h"
+#include "zibdb/tools.h"
 
 enum FrameMessage : int {
-  kHelpRequest = 2024,  ///< wParam: the context, 0 for the contents
-  kProgramsWrote = platform::WM_USER + 1000,
+  kHelpRequest = kHelpMessage,  ///< wParam: the context, 0 for the contents
+  kProgramsWrote,
 };
 constexpr int kFrameTimer = 1;
 

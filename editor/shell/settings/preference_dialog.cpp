@@ -229,7 +229,7 @@ void PrefSave(const Preferences& values) {
   write("USERCLASS", values.userClass);
   write("MINTRUEWIDTH", static_cast<int>(trueWidthInMils + 0.4999));
   forEachBox([&](const Box& box) { write(box.key, values.*box.value); });
-  changePreferences("PREFERENCES", changes);
+  const bool isSaved = changePreferences("PREFERENCES", changes);
   PrefApplyToHeader();
-  UMessage(LangStr(kSaved));
+  UMessage(isSaved ? LangStr(kSaved) : "The defaults were not saved: \"vantry.ini\" cannot be written.");
 }

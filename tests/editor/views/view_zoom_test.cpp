@@ -43,15 +43,6 @@ TEST_F(ViewZoom, ShowsTheWholeBoardThenGoesInAndBack) {
   EXPECT_EQ(scale(), 12);
 }
 
-TEST_F(ViewZoom, TheWheelGoesInAndOut) {
-  postMessage(window, WM_MOUSEWHEEL, 120);
-  script::settle();
-  EXPECT_EQ(scale(), 6);
-  postMessage(window, WM_MOUSEWHEEL, -120);
-  script::settle();
-  EXPECT_EQ(scale(), 12);
-}
-
 TEST_F(ViewZoom, FromTheMenuWaitsForAClickOrABox) {
   command(cmd::kZoomIn);
   EXPECT_EQ(scale(), 12);

@@ -3,17 +3,23 @@
 #include "zibdb/core/database/open_database.h"
 
 namespace {
-DatabaseVisit* innermost = nullptr;
+
+/// Not in the visits themselves: after a fault their stack has been abandoned.
+int visits = 0;
+DbBlock* firstHome = nullptr;
+
+}  // namespace
+
+DatabaseVisit::DatabaseVisit() : home_(activeDb) {
+  if (visits++ == 0) firstHome = home_;
 }
 
-DatabaseVisit::DatabaseVisit() : home_(activeDb), outer_(innermost) { innermost = this; }
-
 DatabaseVisit::~DatabaseVisit() {
-  innermost = outer_;
+  if (visits > 0) --visits;
   if (!staying_ && (!home_ || isOpen(home_))) activeDb = home_;
 }
 
 void DatabaseVisit::endAll() {
-  for (; innermost; innermost = innermost->outer_)
-    if (isOpen(innermost->home_)) activeDb = innermost->home_;
+  if (visits > 0 && isOpen(firstHome)) activeDb = firstHome;
+  visits = 0;
 }

@@ -18,6 +18,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
 #include "zibdb/scratch.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -239,8 +240,12 @@ int DbBackup() {
   if (!folder.empty()) folder += '/';
   const auto name = [&](int number) { return folder + "BACKUP" + std::to_string(number) + ".ZIB"; };
 
-  const std::string fresh = folder + "BACKUP.new";
-  if (!saveBoard(fresh.c_str(), 0)) return 0;
+  const std::string fresh = platform::passingName(folder, "backup");
+  platform::removeFile(fresh);
+  if (!platform::claimFile(fresh, activeDb->name) || !saveBoard(fresh.c_str(), 0)) {
+    platform::removeFile(fresh);
+    return 0;
+  }
   int last = 1;  // the place that the oldest one moves to or is dropped from
   while (last < kept && platform::fileExists(name(last))) last++;
   for (int i = last; i > 1; i--) platform::renameFile(name(i - 1), name(i));

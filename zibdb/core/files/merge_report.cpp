@@ -7,6 +7,7 @@
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
+#include "platform/own_files.h"
 
 namespace {
 constexpr char kReportFile[] = "merge.txt";
@@ -15,7 +16,7 @@ platform::File report;
 }  // namespace
 
 MergeReport::MergeReport(const char* firstLine) {
-  report = platform::openFile(kReportFile, "w");
+  report = platform::openOwnFile(kReportFile, "w");
   reportMerge("%s", firstLine);
 }
 

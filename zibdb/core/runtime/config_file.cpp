@@ -8,6 +8,7 @@
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/path_buffer.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -78,10 +79,11 @@ bool open(const char* path) {
 
 enum class Opened { kYes, kNotFound, kUnreadable };
 
-/// The installation's own file comes first.
+/// The person's own file comes first, then the installation's.
 Opened openWhereFound(const char* name) {
   const std::string installed = platform::installationFolder() + "/" + name;
   const bool isBare = !std::strpbrk(name, "/\\");
+  if (isBare && open((platform::personalFolder() + "/" + name).c_str())) return Opened::kYes;
   if (isBare && open(installed.c_str())) return Opened::kYes;
   char path[kPathSize];
   if (!SwFindFile(name, path)) {

@@ -9,6 +9,7 @@
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/path_buffer.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -72,6 +73,7 @@ int SwFindFile(const char* name, char* path) {
   if (wanted.empty()) return 0;
   if (isSeparator(wanted[0])) return search.at(wanted);  // means this file and no other
   if (findFirst(search, wanted.c_str())) return 1;
+  if (search.in(platform::personalFolder(), wanted)) return 1;
 
   for (const char* folder : {"", "data/", "library/", "fp_lib/", "tutorial/"}) {
     if (search.at(installation() + folder + wanted)) return 1;

@@ -8,6 +8,7 @@
 
 #include "platform/files.h"
 #include "zibdb/base.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ void LogStrStr(const char* text, const char* data) {
   std::string line = timeStamp() + text + data;
   if (line.size() > kLongestLine) line.resize(kLongestLine);
   OutStr(line.c_str());
-  const platform::File log = platform::openFile(kLogName, "a");
+  const platform::File log = platform::openOwnFile(kLogName, "a");
   if (log) std::fprintf(log.get(), "%s\n", line.c_str());
 }
 

@@ -20,6 +20,5 @@ class DatabaseVisit {
 
  private:
   DbBlock* home_;
-  DatabaseVisit* outer_;
   bool staying_ = false;
 };

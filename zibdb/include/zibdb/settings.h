@@ -5,4 +5,5 @@
 
 #include "platform/profile.h"
 
-void changePreferences(const char* section, const std::vector<platform::ProfileChange>& changes);
+/// False when they could not be written.
+bool changePreferences(const char* section, const std::vector<platform::ProfileChange>& changes);

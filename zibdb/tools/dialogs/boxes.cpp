@@ -3,10 +3,12 @@
 #include "platform/boxes.h"
 
 #include <cstdio>
+#include <algorithm>
 
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/libraries/library_state.h"
+#include "platform/windows.h"
 
 using platform::Answer;
 using platform::Buttons;
@@ -18,6 +20,16 @@ Answer show(Icon icon, Buttons buttons, const std::string& caption, const char* 
   return platform::showBox(UMessageOwner(platform::focusWindow()), icon, buttons, caption, text);
 }
 
+/// Where nobody sits, it is one line for whoever reads the run's output.
+void tell(Icon icon, const std::string& caption, const char* text) {
+  if (!hasSwitch('b')) show(icon, Buttons::Ok, caption, text);
+  if (!hasSwitch('b') && !(hasSwitch('k') && !platform::hasDisplay())) return;
+  std::string line = text;
+  std::ranges::replace(line, '\n', ' ');
+  line.erase(line.find_last_not_of(' ') + 1);
+  std::fprintf(stderr, "%s: %s\n", caption.c_str(), line.c_str());
+}
+
 int ask(Buttons buttons, Answer yes, const char* question) {
   if (!hasSwitch('b') && show(Icon::Question, buttons, library.caption, question) != yes) return 0;
   if (DebugEnabled) OutStr(question);
@@ -27,11 +39,11 @@ int ask(Buttons buttons, Answer yes, const char* question) {
 }  // namespace
 
 void UMessage(const char* text) {
-  if (!hasSwitch('b')) show(Icon::Information, Buttons::Ok, library.caption, text);
+  tell(Icon::Information, library.caption, text);
 }
 
 void UWarning(const char* caption, const char* text) {
-  if (!hasSwitch('b')) show(Icon::Warning, Buttons::Ok, caption, text);
+  tell(Icon::Warning, caption, text);
 }
 
 int UAskOkCancel(const char* text) { return ask(Buttons::OkCancel, Answer::Ok, text); }

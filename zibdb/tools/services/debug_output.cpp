@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/tools/libraries/library_state.h"
+#include "platform/own_files.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ void OutStr(const char* text) {
       std::fprintf(target.kept.get(), "%s\n", text);
       return;
     case kOutputFile:
-      if (const platform::File file = platform::openFile(kDebugFile, "a")) {
+      if (const platform::File file = platform::openOwnFile(kDebugFile, "a")) {
         std::fprintf(file.get(), "%s\n", text);
         return;
       }
@@ -55,11 +56,11 @@ void OutReset() {
       return;
     case kOutputKeptFile:
       if (!target.kept) ComErrVoid(5214014);
-      target.kept = platform::openFile(kDebugFile, "w");
+      target.kept = platform::openOwnFile(kDebugFile, "w");
       if (!target.kept) ComErrVoid(5214015);
       return;
     case kOutputFile:
-      if (!platform::openFile(kDebugFile, "w")) ComErrVoid(5214013);
+      if (!platform::openOwnFile(kDebugFile, "w")) ComErrVoid(5214013);
       return;
     default:
       ComErrVoid(5214030);
@@ -75,7 +76,7 @@ int OutMode(int mode) {
       target.mode = mode;
       return 1;
     case kOutputKeptFile:
-      target.kept = platform::openFile(kDebugFile, "w");
+      target.kept = platform::openOwnFile(kDebugFile, "w");
       if (!target.kept) ComErrVoid(5214017);
       target.mode = mode;
       return 1;

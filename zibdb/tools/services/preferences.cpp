@@ -1,6 +1,7 @@
 // Single keys of "vantry.ini", for whoever needs one without reading the file.
 #include <algorithm>
 #include <string>
+#include <cstdlib>
 
 #include "platform/clock.h"
 #include "platform/files.h"
@@ -8,38 +9,50 @@
 #include "zibdb/config.h"
 #include "zibdb/settings.h"
 #include "zibdb/tools.h"
+#include "platform/own_files.h"
 
 namespace {
 
-/// Looked for until it is found, then kept. Empty while there is none.
-const std::string& preferencesFile() {
-  static std::string found;
-  if (!found.empty()) return found;
+std::string personalFile() { return platform::personalFolder() + "/vantry.ini"; }
+std::string installedFile() { return platform::installationFolder() + "/vantry.ini"; }
+
+/// Empty while there is none.
+std::string preferencesFile() {
+  for (const std::string& file : {personalFile(), installedFile()})
+    if (platform::fileExists(file)) return platform::resolved(file);
   char path[kPathSize];
-  const std::string installed = platform::installationFolder() + "/vantry.ini";
-  if (platform::fileExists(installed)) {
-    found = installed;
-  } else if (SwFindFile("vantry.ini", path)) {
-    found = path;
-  }
-  return found;
+  return SwFindFile("vantry.ini", path) ? path : "";
+}
+
+/// What came with the suite goes with it, so the first change makes a personal copy. Only an
+/// installation that was chosen on purpose keeps its settings itself.
+std::string fileToChange() {
+  const std::string file = preferencesFile();
+  if (file != platform::resolved(installedFile())) return file;
+  if (std::getenv("VANTRY_DATA") && platform::canWrite(file)) return file;
+  std::string settings;
+  platform::makeFolder(platform::personalFolder());
+  platform::SafeWriter copy(personalFile());
+  const bool isCopied = platform::readFile(file, settings) && copy.write(settings) && copy.commit();
+  return isCopied ? personalFile() : "";
 }
 
 }  // namespace
 
 void UGetProfileString(const char* section, const char* key, char* value, int size) {
   if (size <= 0) return;
-  const std::string& file = preferencesFile();
+  const std::string file = preferencesFile();
   if (file.empty() && DebugMode) OutFormat("UGetProfileString: Can't find INI file");
   std::string text = platform::profileValue(file, section, key);
   text.resize(std::min({text.size(), text.find(';'), size_t(size - 1)}));
   value[text.copy(value, text.size())] = '\0';
 }
 
-void changePreferences(const char* section, const std::vector<platform::ProfileChange>& changes) {
-  const std::string& file = preferencesFile();
-  if (file.empty()) return;
-  if (!platform::changeProfile(file, section, changes)) LogStrStr("Cannot write ", file.c_str());
+bool changePreferences(const char* section, const std::vector<platform::ProfileChange>& changes) {
+  const std::string file = fileToChange();
+  if (!file.empty() && platform::changeProfile(file, section, changes)) return true;
+  LogStrStr("Cannot write ", file.empty() ? "vantry.ini" : file.c_str());
+  return false;
 }
 
 void USetProfileString(const char* section, const char* key, const char* value) {

@@ -8,12 +8,15 @@
 #include <filesystem>
 #include <fstream>
 #include <thread>
+#include <sys/resource.h>
 
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/message_loop.h"
 #include "support/child.h"
 #include "support/editor_run.h"
+#include "platform/own_files.h"
+#include "zibdb/database_visit.h"
 
 namespace {
 
@@ -74,14 +77,78 @@ TEST(Fault, SavesTheBoardAndStartsTheEditorAnew) {
   }
 }
 
-TEST(Fault, WithoutABackupTheBoardItselfIsOpenedAgain) {
+TEST(Fault, ReplacesNoOtherRescueAndFollowsNoLink) {
   OtherProgram launcher("launcher");
-  saveBoard("board.zib");
-  fs::create_directories("Backup0.zib/in the way");
+  saveBoard("board.zib", 1);
+  fs::permissions("board.zib", fs::perms::owner_read | fs::perms::owner_write);
+  saveBoard("Backup0.zib", 2);
+  std::ofstream("precious") << "mine";
+  fs::remove("vantry.log");
+  for (const char* link : {"Backup0-2.zib", "vantry.log"}) fs::create_symlink("precious", link);
+
   runStruck(launcher, "-b board.zib");
-  EXPECT_EQ(launcher.takeArguments(), (fs::current_path() / "board.zib").string() + "|");
-  runStruck(launcher, "-b");
-  EXPECT_EQ(launcher.takeArguments(), "|") << "a board without a file is not looked for";
+
+  EXPECT_EQ(launcher.takeArguments(), "-E|-B|" + here("Backup0-3.zib") + "|" + here("board.zib") + "|");
+  EXPECT_EQ(componentsIn("Backup0.zib"), 2);
+  EXPECT_EQ(componentsIn("Backup0-3.zib"), 1);
+  EXPECT_EQ(contentOf("precious"), "mine");
+  EXPECT_EQ(fs::status("Backup0-3.zib").permissions(), fs::status("board.zib").permissions());
+}
+
+TEST(Fault, InAnotherDatabaseAndWithoutItsFolderTheBoardIsRescuedElsewhere) {
+  fs::create_directory("gone");
+  saveBoard("gone/board.zib", 3);
+  const std::string folder = here("gone");
+  inChild([&] {
+    startEditor("-k gone/board.zib");
+    fs::remove_all(folder);
+    const auto fault = platform::runGuarded([] {
+      const DatabaseVisit visit;
+      CreateDatabase("other");
+      raise(SIGSEGV);
+    });
+    ExceptionReport(*fault);
+  });
+  EXPECT_EQ(componentsIn((platform::personalFolder() + "/rescued/Backup0.zib").c_str()), 3);
+}
+
+TEST(Fault, EndInTheMiddleOfLongWorkRescuesAndTheNextEditorTells) {
+  saveBoard("board.zib");
+  for (const bool pauses : {true, false}) {
+    const ChildResult run = inChild([&] {
+      startEditor("board.zib");
+      setBoardModified(true);
+      raise(SIGTERM);
+      for (;; pause()) {
+        if (pauses) AskInterrupt();
+      }
+    });
+    EXPECT_EQ(run.status, 128 + SIGTERM);
+  }
+  startEditor("board.zib");
+  ASSERT_EQ(platform::script::boxes().size(), 1u);
+  EXPECT_NE(platform::script::boxes()[0].text.find(here("Backup0-2.zib")), std::string::npos);
+}
+
+TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
+  saveBoard("board.zib", 1);
+  saveBoard("Backup0.zib", 2);
+  startEditor("-E backup0 board.zib");
+  EXPECT_TRUE(fs::exists("Backup0.zib"));
+  send(cmd::kSave);
+  EXPECT_FALSE(fs::exists("Backup0.zib"));
+  EXPECT_EQ(componentsIn("board.zib"), 2);
+}
+
+TEST(Fault, AFileSizeLimitOnlyFailsTheSave) {
+  saveBoard("board.zib");
+  const ChildResult run = inChild([&] {
+    const rlimit limit{1000, 1000};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::_Exit(componentsIn("board.zib") == 1 && DbSave("board.zib", 0) == 0 ? 7 : 1);
+  });
+  EXPECT_EQ(run.status, 7);
+  EXPECT_EQ(componentsIn("board.zib"), 1);
 }
 
 TEST(Fault, ThirdInARowEndsTheEditor) {

@@ -9,6 +9,9 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/settings/options.h"
 #include "support/editor_run.h"
+#include "support/child.h"
+#include "editor/shell/frame/message_loop.h"
+#include "editor/shell/dispatch/modes.h"
 
 namespace script = platform::script;
 
@@ -29,6 +32,21 @@ TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
   EXPECT_EQ(header().componentCount, 2);
   EXPECT_EQ(LoadFilename, here("merged.zib"));
   EXPECT_TRUE(script::boxes().empty());
+}
+
+TEST(PartnerPrograms, ReachARunningEditorThroughItsSocket) {
+  saveBoard("board.zib", 1);
+  saveBoard("merged.zib", 2);
+  setenv("XDG_RUNTIME_DIR", platform::privateFolder().c_str(), 1);  // no other test's editor hears it
+  const ChildResult run = inChild([] {
+    startEditor("board.zib");
+    inChild([] { BroadcastAtom(kBoardWritten, here("merged.zib").c_str()); });
+    Mode.busy = [] {
+      if (header().componentCount == 2) std::_Exit(7);
+    };
+    runMessageLoop();
+  });
+  EXPECT_EQ(run.status, 7);
 }
 
 TEST(PartnerPrograms, BoardThatCannotBeReadLeavesTheOpenOneItsFile) {

@@ -60,7 +60,7 @@ TEST(ExactDistances, ATurnedPadLiesWhereItIsDrawn) {
   DbThru padstack;
   ThruGet(id, &padstack);
   for (DbThruLev& level : padstack.level)
-    level = {0, 100, 2000, 100, 0, kShapeRectangle, 0, kQuarterTurn / 2};
+    level = {100, 100, 2000, 100, 0, kShapeRectangle, 0, kQuarterTurn / 2};
   ThruPut(id, &padstack);
   const Figure pad = *Figure::pad(part, 1, 1);
 

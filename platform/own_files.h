@@ -1,0 +1,32 @@
+// Files whose names the suite chooses, in folders that others may write to as well; and the folder
+// that is the person's own. A link is followed only where a person has given the name.
+#pragma once
+
+#include "platform/files.h"
+
+namespace platform {
+
+/// As openFile, for "w" or "a". A link of that name is replaced, never followed.
+File openOwnFile(std::string_view name, const char* mode);
+
+/// The same care before such a name goes to a SafeWriter.
+void dropLink(std::string_view name);
+
+/// Makes an empty file that no one else can take for theirs; false when the name is in use. It has
+/// the group and permissions of `like`, if that exists, and a SafeWriter keeps them.
+bool claimFile(std::string_view name, std::string_view like);
+
+/// A hidden name in `folder` ("" or with its separator) that only this process uses. Should the
+/// process die, the next save into that folder removes the file.
+std::string passingName(std::string_view folder, std::string_view purpose);
+
+/// As fullName, but the last component stays as it is: a SafeWriter writes just that file.
+std::string nameToWrite(std::string_view name);
+
+bool canWrite(std::string_view name);
+
+/// Settings, libraries and boards that outlive any installation: "vantry" in XDG_DATA_HOME, by
+/// default ~/.local/share. It need not exist. Without a separator at its end.
+std::string personalFolder();
+
+}  // namespace platform

@@ -1,0 +1,49 @@
+// The program itself, as a script would start it.
+#include <sys/wait.h>
+
+#include "platform/own_files.h"
+#include "support/editor_run.h"
+
+namespace {
+
+int statusOf(const std::string& arguments) {
+  const std::string program = platform::suiteProgramFolder() + "/vantry ";
+  const std::string command =
+      "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM ASAN_OPTIONS=detect_leaks=0 " + program;
+  return WEXITSTATUS(std::system((command + arguments + " 2>said").c_str()));
+}
+
+TEST(Launcher, SaysWhyARunFails) {
+  saveBoard("board.zib");
+  const std::pair<const char*, const char*> cases[] = {
+      {"--help", "usage"},           {"--version", "usage"},
+      {"-v -b missing", "not found"}, {"-b -k", "No board"},
+      {"board.zib", "no display"},
+  };
+  for (const auto& [arguments, cause] : cases) {
+    EXPECT_NE(statusOf(arguments), 0) << arguments;
+    EXPECT_NE(contentOf("said").find(cause), std::string::npos) << contentOf("said");
+  }
+}
+
+TEST(Launcher, WritesTheNameThatItIsGiven) {
+  std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "in.ZIB");
+  std::ofstream("Other.zib") << "mine";
+  std::ofstream(".vantry-4194305-0") << "left by a process that was killed";
+  EXPECT_EQ(statusOf("-b -k in.ZIB other.ZIB"), 0) << contentOf("said");
+  EXPECT_EQ(contentOf("Other.zib"), "mine");
+  EXPECT_TRUE(std::filesystem::exists("other.ZIB"));
+  EXPECT_FALSE(std::filesystem::exists(".vantry-4194305-0"));
+}
+
+TEST(Settings, OfTheSuiteAreChangedInAPersonalCopy) {
+  unsetenv("VANTRY_DATA");
+  const std::string installed = platform::installationFolder() + "/vantry.ini";
+  const std::string before = contentOf(installed);
+  USetProfileString("PREFERENCES", "FASTPOUR", "TRUE");
+  EXPECT_TRUE(UGetProfileBool("PREFERENCES", "FASTPOUR"));
+  EXPECT_EQ(contentOf(installed), before);
+  EXPECT_NE(contentOf(platform::personalFolder() + "/vantry.ini").find("[LIBRARY]"), std::string::npos);
+}
+
+}  // namespace
