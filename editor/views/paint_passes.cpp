@@ -10,6 +10,7 @@
 #include "zibdb/component_drawing.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
+#include <cstring>
 
 namespace {
 
@@ -125,19 +126,30 @@ void paintComponents(bool allLayers) {
 
 // ---------------------------------------------------------------- texts
 
-void paintText(DbText text, const DbComp* component) {
-  if (!isSeen(text) || interrupted()) return;
-  if (component && Ui->kind != kLibraryWindow) TextExpand(&text, component, 1);
-  DrawTextStrokes(&text, kDrawNormal);
+void paintText(const DbText& text) {
+  if (isSeen(text) && !interrupted()) DrawTextStrokes(&text, kDrawNormal);
+}
+
+/// Its extents are those of what is stored, "&Value" for instance; the value may be far longer.
+bool mayReachTheView(const DbText& text) {
+  const int64_t letter = 2 * int64_t{text.height} * std::max<int>(text.widthPercent, 100) / 100;
+  const int64_t reach = letter * int64_t(std::strlen(text.text) + 1) + 2 * int64_t{text.radius};
+  return ViewShows(clamped(text.x - reach), clamped(text.y - reach), clamped(text.x + reach),
+                   clamped(text.y + reach));
 }
 
 void paintTextsFrom(int first, const DbComp& component, bool expand) {
-  for (int id = first; id != 0; id = TextNext(id)) {
+  for (int id = first; id != 0 && !UiView->interrupted; id = TextNext(id)) {
+    if (isPending(kKindText, id)) continue;
     DbText text;
     TextGet(id, &text);
-    if (!isSeenAt(component, text) || isPending(kKindText, id)) continue;
+    if (expand && Ui->kind != kLibraryWindow) TextExpand(&text, &component, 1);
+    DbText placed = text;
+    const Point at = placedPoint(component, {text.x, text.y});
+    placed.x = at.x, placed.y = at.y;
+    if (!mayReachTheView(placed) || interrupted()) continue;
     TextRotate(&text, component.x, component.y, component.rotation);
-    paintText(text, expand ? &component : nullptr);
+    DrawTextStrokes(&text, kDrawNormal);
   }
 }
 
@@ -160,7 +172,7 @@ void PaintAllTexts() {
     if (isPending(kKindText, id)) continue;
     DbText text;
     TextGet(id, &text);
-    paintText(text, nullptr);
+    paintText(text);
   }
   const bool isLibrary = Ui->kind == kLibraryWindow;
   forEachComponent([isLibrary](int id, const DbComp& component) {

@@ -106,7 +106,7 @@ int step(int (*move)(), int noneThere) {
 
 int findChosen(int reason) {
   if (reason != ud::kOk) return 1;
-  char name[33];
+  char name[256];
   UDGetText(kNameField, name, sizeof name);
   if (!*name) return UMessage(LangStr(kNameMissing)), 0;
   if (UiProbeString(name, 0, 1)) return 1;

@@ -113,7 +113,7 @@ void takeBoxAsMap() {
   wanted.mapWidth = static_cast<int16_t>(columns);
   wanted.mapHeight = static_cast<int16_t>(rows);
   if (!hasRoomFor(wanted, present)) return UMessage(LangStr(kMapTooLarge));
-  SfPut(&wanted);
+  KindPut(kKindRoutingStrategy, boardHeader().strategyEntry, &wanted);  // a change of the board
   zoomToMap(middle(Ui->pressX, Ui->releaseX), middle(Ui->pressY, Ui->releaseY));
   endMode();
   WinRedrawAll();

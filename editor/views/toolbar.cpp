@@ -19,6 +19,7 @@
 #include "editor/views/views.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
+#include "platform/desktop.h"
 
 using namespace platform;
 
@@ -57,7 +58,7 @@ int heightOfToolbar() {
   layout.letter = averageLetterWidth();
   layout.column = widthOfColumn();
   layout.line = textHeight();
-  layout.row = std::max(layout.line + 7, kLeastRow);
+  layout.row = std::max(layout.line + 7, kLeastRow * desktopScale());
   return layout.row + layout.line + 9;
 }
 

@@ -6,6 +6,7 @@
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "platform/desktop.h"
 
 using namespace platform;
 
@@ -66,8 +67,8 @@ struct ButtonState {
 };
 std::array<ButtonState, kButtonCount> states;
 
-constexpr int kPictureSize = 20;
-constexpr int kButtonWidth = kPictureSize + 1;
+int pictureSize() { return 20 * desktopScale(); }
+int buttonWidth() { return pictureSize() + 1; }
 constexpr int kPictureX = 3, kPictureY = 2;  ///< within the button
 
 Picture pictureOf(const std::string& name, int error) {
@@ -89,7 +90,7 @@ void drawButton(int index) {
   if (!state.fits || kButtons[index].command == 0) return;
   Surface& surface = surfaceOf(toolbarWindow);
   const Point at{state.x + kPictureX, kPictureY};
-  surface.fill({at.x, at.y, at.x + kPictureSize, at.y + kPictureSize}, kToolbarFace);
+  surface.fill({at.x, at.y, at.x + pictureSize(), at.y + pictureSize()}, kToolbarFace);
   surface.picture(at.x, at.y,
                   state.down      ? state.selected
                   : state.enabled ? state.normal
@@ -116,7 +117,7 @@ void forgetButtons() {
 int placeButtons(int gap, int width) {
   int x = 0, end = 0;
   for (int i = 0; i < kButtonCount; ++i) {
-    const int needed = kButtons[i].command ? kButtonWidth : gap;
+    const int needed = kButtons[i].command ? buttonWidth() : gap;
     states[i].x = x;
     states[i].fits = x + needed + kPictureX <= width;
     x += needed;
@@ -134,7 +135,7 @@ void drawButtons() {
 int buttonAt(int x) {
   for (int i = 0; i < kButtonCount; ++i) {
     const int left = states[i].x + kPictureX;
-    if (kButtons[i].command && states[i].fits && x >= left && x < left + kButtonWidth) return i;
+    if (kButtons[i].command && states[i].fits && x >= left && x < left + buttonWidth()) return i;
   }
   return 0;
 }

@@ -11,10 +11,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <clocale>
+#include <QScreen>
 
 #include "platform/faults.h"
 #include "platform/qt/keyboard.h"
 #include "platform/qt/window.h"
+#include "platform/desktop.h"
 
 namespace platform {
 
@@ -128,6 +130,13 @@ void endIfAsked() {
 
 void tellSessionEnds() {
   for (const WindowPtr& frame : frames()) sendMessage(frame->id, WM_ENDSESSION, 1);
+}
+
+int desktopScale() {
+  constexpr double kUsual = 96;
+  application();
+  const QScreen* screen = QGuiApplication::primaryScreen();
+  return screen ? std::max(qRound(screen->logicalDotsPerInch() / kUsual), 1) : 1;
 }
 
 bool applicationRuns() { return QCoreApplication::instance() != nullptr; }

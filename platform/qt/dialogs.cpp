@@ -13,6 +13,7 @@
 #include "platform/qt/script_state.h"
 #include "platform/qt/surface_impl.h"
 #include "platform/qt/window.h"
+#include "platform/desktop.h"
 
 namespace platform {
 
@@ -24,7 +25,8 @@ struct FontMeasure {
 };
 
 const FontMeasure& measureOf(DialogFont font) {
-  static const FontMeasure measures[] = {{8, 16, {.height = 14}}, {6, 13, {.height = 13}}};
+  static const int n = desktopScale();
+  static const FontMeasure measures[] = {{8 * n, 16 * n, {.height = 14 * n}}, {6 * n, 13 * n, {.height = 13 * n}}};
   return measures[int(font)];
 }
 
@@ -126,7 +128,7 @@ void begin(const WindowPtr& window, intptr_t parameter) {
 
 int horizontalUnit(DialogFont font) { return measureOf(font).unitWidth; }
 int verticalUnit(DialogFont font) { return measureOf(font).unitHeight; }
-int captionHeight() { return 19; }
+int captionHeight() { return 19 * desktopScale(); }
 
 intptr_t runDialog(WindowId owner, const DialogSpec& spec, WindowProc procedure,
                    intptr_t parameter) {

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/qt/application.h"
 #include "platform/qt/surface_impl.h"
+#include "platform/desktop.h"
 
 namespace platform {
 
@@ -20,8 +21,9 @@ QIcon iconNamed(std::string_view name) {
 }
 
 Picture::Picture(std::string_view name) {
-  QImage image = pictureNamed(name);
-  if (!image.isNull()) image_ = std::make_shared<PictureImage>(std::move(image));
+  const QImage image = pictureNamed(name);
+  if (image.isNull()) return;
+  image_ = std::make_shared<PictureImage>(image.scaled(image.size() * desktopScale()));
 }
 
 int Picture::width() const { return image_ ? image_->image.width() : 0; }

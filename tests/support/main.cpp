@@ -24,6 +24,7 @@ void makeOwnData() {
   fs::remove(own / "vantry.ini");
   fs::copy_file(SETTINGS_SOURCE, own / "vantry.ini");
   setenv("VANTRY_DATA", own.c_str(), 1);
+  setenv("XDG_RUNTIME_DIR", own.c_str(), 1);  // its programs hear no other test's
   setenv("XDG_DATA_HOME", (own / "person").c_str(), 1);
 }
 

@@ -61,5 +61,6 @@ int EmergencySave(const char* path) {
   if (!isBoardLoaded()) return 0;
   ColorSetSwap();
   checkEnvironment();
+  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   return DbSave(path, 0);
 }

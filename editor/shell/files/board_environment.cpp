@@ -15,6 +15,8 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "zibdb.h"
+#include "zibdb/font_check.h"
+#include "platform/files.h"
 
 int BoardDb = 0;
 int gridDoubled = 0;
@@ -151,7 +153,9 @@ void uiReset() {
 void loadStrokeFont() {
   char path[kPathSize];
   if (!SwFindFile("vantry.fnt", path)) UFatalError(34109, "Cannot find VANTRY.FNT");
-  FontInit(path);
+  if (isSoundFont(path)) return void(FontInit(path));
+  LogStrStr("The stroke font is damaged: ", path);
+  FontInit((platform::installationFolder() + "/vantry.fnt").c_str());
 }
 
 int UiFontInit() {

@@ -28,7 +28,7 @@ std::vector<std::string> placesFor(const std::string& boardFolder) {
 /// "" when nothing can be made there.
 std::string claimIn(const std::string& folder) {
   constexpr int kMostRescues = 1000;
-  platform::makeFolder(folder);
+  if (folder.starts_with(platform::personalFolder())) platform::makeFolder(folder);
   for (int number = 1; number <= kMostRescues; ++number) {
     const std::string count = number == 1 ? "" : "-" + std::to_string(number);
     const std::string name = folder + "Backup0" + count + ".zib";
@@ -53,7 +53,8 @@ std::vector<std::string> rescuesOf(const std::string& board) {
 }  // namespace
 
 std::string writeRescue(bool (*write)(const char* path)) {
-  for (const std::string& folder : placesFor(platform::workingFolder() + "/")) {
+  const std::string home = isUntitled() ? platform::fullName(".") : folderOf(CurrentBoardName);
+  for (const std::string& folder : placesFor(home)) {
     const std::string rescue = claimIn(folder);
     if (rescue.empty()) continue;
     if (!write(rescue.c_str())) {

@@ -148,6 +148,8 @@ TEST_F(DisplayList, EscapeLeavesItToBeMadeAgain) {
   openRouteWindow();
   UStopRequest(1);
   expectRefusal(65306);
+  EXPECT_TRUE(AskInterrupt()) << "it is for whoever began the work to forget it";
+  UClearKeyStates();
   EXPECT_EQ(UrObjValidate(0), 1);
 }
 

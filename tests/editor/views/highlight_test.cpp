@@ -131,3 +131,34 @@ TEST_F(Highlight, NamesWithDotsFindPadstackLayers) {
   EXPECT_EQ(Ui->probed.id, other);
   EXPECT_EQ(Ui->probed.pin, 2);
 }
+
+TEST_F(DesignView, AHighlightShowsWithLayerRulesOnly) {
+  board.color(kRuleLayer, 1, kRed);
+  const int track = board.track({{1000, 1000}, {4000, 1000}});
+  open();
+  UHighlightObject(kKindConnection, track, 0);
+  EXPECT_EQ(at(2000, 1000), kWhite);
+}
+
+TEST_F(DesignView, ALongValueShowsFarFromItsComponent) {
+  loadStrokeFont();
+  board.color(kRuleLayer, 1, kRed);
+  const int id = board.component("U1", {-20000, 2000}).pad({0, 0});
+  DbComp part = *CompGetPtr(id);
+  part.value = NameCreate(std::string(80, 'W').c_str());
+  CompPut(id, &part);
+  DbText text;
+  TextGet(board.text("&Value", {0, 0}, -id), &text);
+  text.type = kTextValue, text.layer = 1, text.height = 500;
+  TextPut(1, &text);
+  open();
+  ZoomToKeepCursor(5000, 2500, 4000, 2000);
+  EXPECT_NE(std::ranges::count(freshPicture(), kRed), 0);
+}
+
+TEST_F(DesignView, ACommandIsPostedToTheCurrentWindow) {
+  open();
+  UPostCommand(cmd::kRedraw);
+  Message message;
+  EXPECT_TRUE(takeMessage(message, window, WM_COMMAND, WM_COMMAND));
+}

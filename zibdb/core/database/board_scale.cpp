@@ -16,6 +16,7 @@
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
 #include "zibdb/scratch.h"
+#include "zibdb/core/database/header.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ struct Step {
 
   int scaled(int value) const {
     if (value == kNoCoordinate || factor == 1) return value;
-    return truncated(factor * value + (value < 0 ? -0.4999 : 0.4999));
+    return std::clamp(truncated(factor * value + (value < 0 ? -0.4999 : 0.4999)), -kFarthest, kFarthest);
   }
   int moved(int value, int by) const {
     if (value == kNoCoordinate) return value;
@@ -211,7 +212,8 @@ void headerShift(int dx, int dy, double factor) {
   const auto scaled = [&](int value) { return step.scaled(value); };
   const auto movedX = [&](int value) { return step.moved(value, dx); };
   const auto movedY = [&](int value) { return step.moved(value, dy); };
-  for (const size_t offset : kHeaderSizes) changeField(h, offset, scaled);
+  const auto size = [&](int value) { return value > 0 ? std::max(scaled(value), 1) : value; };
+  for (const size_t offset : kHeaderSizes) changeField(h, offset, size);
   for (const size_t offset : kHeaderXs) changeField(h, offset, movedX);
   for (const size_t offset : kHeaderYs) changeField(h, offset, movedY);
   for (int i = 1; i <= h.drillSymbolCount; i++)

@@ -8,6 +8,7 @@
 #include "zibdb/files.h"
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
+#include "zibdb/core/database/header.h"
 
 namespace {
 
@@ -76,9 +77,10 @@ void moveToOrigin(int limit, int step) {
 void shrinkIntoRange(int limit) {
   while (std::max(boardWidth(), boardHeight()) > limit - limit / 10) {
     const int resolution = header().resolution;
-    if (isMetric() && resolution % 10 == 0) {
+    const bool mayShrink = isPossibleUnit(header().baseUnitInches * 10);
+    if (mayShrink && isMetric() && resolution % 10 == 0) {
       DbScale(0.1, 0, 0);
-    } else if (!isMetric() && resolution >= 4 && resolution / 2 % 2 == 0) {
+    } else if (mayShrink && !isMetric() && resolution >= 4 && resolution / 2 % 2 == 0) {
       DbScale(0.5, 0, 0);
     } else {
       evenRoutingGrid();
@@ -89,7 +91,7 @@ void shrinkIntoRange(int limit) {
 
 void pullIntoRange(int limit) {
   const auto down = [&](int high) { return high > limit ? -(high - limit + limit / 20) : 0; };
-  const auto up = [&](int low) { return low < -limit ? -low - limit + limit / 20 : 0; };
+  const auto up = [&](int low) { return low < -limit ? -(low + limit) + limit / 20 : 0; };
   if (header().xMax > limit || header().yMax > limit)
     DbScale(1.0, down(header().xMax), down(header().yMax));
   if (header().xMin < -limit || header().yMin < -limit)
@@ -98,7 +100,7 @@ void pullIntoRange(int limit) {
 
 /// Puts the datum on the grids, and an odd routing grid on even ground by doubling the board.
 void alignDatum(int limit) {
-  const bool roomToDouble = std::max(boardWidth(), boardHeight()) < limit / 2 - limit / 10;
+  const bool roomToDouble = std::max(boardWidth(), boardHeight()) < limit / 2 - limit / 10 && isPossibleUnit(header().baseUnitInches / 2);
   const double factor = header().routingGrid % 2 != 0 && roomToDouble ? 2 : 1;
   const int step = gridStep(limit);
   const int x = header().datumX % step, y = header().datumY % step;

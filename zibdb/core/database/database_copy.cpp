@@ -18,6 +18,8 @@
 #include "zibdb/files.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
+#include "zibdb/core/database/name_table.h"
+#include "zibdb/core/database/header.h"
 
 namespace {
 
@@ -53,9 +55,8 @@ class Passage {
   /// Lengths that miss the display grid by rounding alone come back onto it.
   int converted(int length) const {
     if (length == kNoCoordinate) return length;
-    const int result =
-        truncated(byUnit_ != 0 ? length * byUnit_
-                               : double(int64_t{length} * resolution_ / sourceResolution_));
+    const double exact = byUnit_ != 0 ? length * byUnit_ : double(int64_t{length} * resolution_ / sourceResolution_);
+    const int result = std::clamp(truncated(exact), -kFarthestInFootprint, kFarthestInFootprint);
     const int rest = result % resolution_;
     if (rest == 1 || rest == -1) return result - rest;
     if (resolution_ > 1 && std::abs(rest) == resolution_ - 1) {
@@ -151,7 +152,8 @@ int copyPadstack(const DbThru& padstack, const Passage& passage, bool overwrite)
       ThruPut(id, &copy);
       return id;
     }
-    candidate = name + '_' + std::to_string(i);
+    const std::string number = '_' + std::to_string(i);
+    candidate = name.substr(0, kMaxNameLength - number.size()) + number;
   }
 }
 

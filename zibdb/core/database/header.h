@@ -13,3 +13,11 @@ struct HeaderFault {
 /// Checks `header`, gives missing settings their defaults and works out the display digits,
 /// unless the display settings are those of `stored`. The header is usable only without fault.
 HeaderFault completeHeader(dbView& header, const dbView& stored);
+
+/// Whether a board may have a base unit of so many inches.
+constexpr bool isPossibleUnit(double inches) { return inches >= 1e-9 && inches <= 1e3; }
+
+/// Far beyond any board, and small enough for sums of three.
+constexpr int32_t kFarthest = 1 << 29;
+/// The same inside a footprint, where lengths add up and are turned.
+constexpr int32_t kFarthestInFootprint = 1 << 27;

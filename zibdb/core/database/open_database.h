@@ -78,6 +78,8 @@ DbBlock& requireDb(int code, int place);
 
 bool isOpen(const DbBlock* database);  ///< it may have been deleted meanwhile
 
+int64_t tableBytes();  ///< of the records of the active database
+
 /// Deletes the databases that DbClose has closed, those that were only created aside.
 void deleteClosedDatabases();
 

@@ -10,6 +10,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -95,6 +96,7 @@ void getStrategy(int entry, void* record) {
 int putStrategy(int entry, void* record) {
   const CurrentStrategy current(entry);
   SfPut(static_cast<DbSf*>(record));
+  activeDb->header.modified = 1;
   return 1;
 }
 
@@ -257,4 +259,17 @@ int recordCount(int kind) {
 int KindIdValid(int kind, int id) {
   const int count = recordCount(kind);
   return id >= 1 && id <= count;
+}
+
+int64_t tableBytes() {
+  if (!activeDb || !activeDb->header.loaded) return 0;
+  const Scratch<DbSym> record;
+  int64_t bytes = 0;
+  for (int kind = kKindPadstack; kind <= kKindText; ++kind) {
+    for (int id = recordCount(kind); id > 0; --id) {
+      KindGet(kind, id, record.get());
+      bytes += DbSizeOf(kind, record.get());
+    }
+  }
+  return bytes;
 }

@@ -9,6 +9,8 @@
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
+#include "zibdb/core/tables/connection_table.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -60,6 +62,17 @@ void upgradeNets(dbView& header) {
   header.marks |= kMarkNetDefaults;
 }
 
+void repairLostPins(dbView& header) {
+  const Aftermath aftermath;
+  const ScratchConn connection;
+  for (int id = 1; id <= header.connectionCount; ++id) {
+    ConnGet(id, connection.get());
+    if (!cutFromLostPins(*connection)) continue;
+    ConnPut(id, connection.get());
+    header.flags |= kPendingReconnect;
+  }
+}
+
 }  // namespace
 
 void DbRepair() {
@@ -71,6 +84,7 @@ void DbRepair() {
   const Aftermath completing(Aftermath::kStays);  // the steps on copper join the last edit
   runPending<CompCreateOutlines>(db, kPendingOutlines);
   runPending<CompCreateNames>(db, kPendingNames);
+  repairLostPins(db.header);
   runPending<ConnRepair>(db, kPendingConnections);
   runPending<NetSegRepair>(db, kPendingNetSegments);
   runPending<LevJumperRepair>(db, kPendingJumpers);

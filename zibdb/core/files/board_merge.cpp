@@ -22,12 +22,19 @@
 #include "zibdb/files.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
+#include "zibdb/core/database/header.h"
 
 namespace {
 
 constexpr int kMaxId = 32767;
 constexpr char kRenameSuffix[] = "000";
-constexpr double kLargestBoard = 1 << 29;
+
+/// The next name to try. The longest ones are cut first, so that their number can grow.
+void countOn(char* name) {
+  constexpr size_t kRoomForNumber = 8;
+  if (std::strlen(name) == kMaxNameLength) name[kMaxNameLength - kRoomForNumber] = '\0';
+  NameIncr(name, kMaxNameLength);
+}
 
 /// From the file's ids to the board's; 0 for what has no counterpart.
 class FileIds {
@@ -199,8 +206,9 @@ void Merge::check() {
   if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
   const dbView& h = activeDb->header;
   const double factor = scale(version_);
+  if (h.resolution * factor < 1) throw BadFile{"its units are too large for this board"};
   for (const int side : {int{h.xMin}, int{h.yMin}, int{h.xMax}, int{h.yMax}})
-    if (std::abs(side) != kNoCoordinate && std::abs(side * factor) > kLargestBoard)
+    if (std::abs(side) != kNoCoordinate && std::abs(side * factor) > kFarthest)
       throw BadFile{"its units are too small for this board"};
 }
 
@@ -493,7 +501,7 @@ int Merge::componentToUpdate(DbComp& record) {
   if (record.freeVia & kFreeViaOrTestPoint) {
     std::string& last = lastViaName_[record.freeVia & kTestPoint ? 1 : 0];
     std::strcpy(free, last.empty() ? name.c_str() : last.c_str());
-    while (CompFind(free)) NameIncr(free, kMaxNameLength);
+    while (CompFind(free)) countOn(free);
     last = free;
     record.name = NameCreate(free);
     return 0;
@@ -520,12 +528,9 @@ int Merge::componentToUpdate(DbComp& record) {
     reportMerge("Unable to update existing component %s -- number of pins does not match.",
                 name.c_str());
   std::strcpy(free, name.c_str());
-  while (CompFind(free)) {
-    if (std::strlen(free) + sizeof kRenameSuffix > sizeof free)
-      NameIncr(free, kMaxNameLength);
-    else
-      std::strcat(free, kRenameSuffix);
-  }
+  while (CompFind(free) && std::strlen(free) + sizeof kRenameSuffix <= sizeof free)
+    std::strcat(free, kRenameSuffix);
+  while (CompFind(free)) countOn(free);
   record.name = NameCreate(free);
   reportMerge("Component %s copied and renamed to %s", name.c_str(), free);
   return 0;

@@ -19,11 +19,14 @@
 #include "zibdb/files.h"
 #include "zibdb/scratch.h"
 #include "platform/own_files.h"
+#include "zibdb/core/tables/connection_table.h"
+#include "zibdb/geometry.h"
+#include "zibdb/tools.h"
 
 namespace {
 
 constexpr int kUsualBackups = 5;
-constexpr int kSavedMessage = 21938;
+enum Text { kSavedMessage = 21938, kReadOnly = 21999 };
 
 /// Save modes that write a kind, as bits.
 constexpr int kWhole = 1 << 0 | 1 << 7, kTechnology = 1 << 1, kLayers = 1 << 2, kReports = 1 << 3;
@@ -124,6 +127,8 @@ void BoardWriter::writeKind(int kind) {
 }
 
 void BoardWriter::write(int kind, void* record) {
+  // While an edit is open the repair has not done it, and such a file would never load.
+  if (kind == kKindConnection) cutFromLostPins(*static_cast<DbConn*>(record));
   forEachName(kind, record, old_, [&](NameField field) {
     char text[kMaxNameLength + 1];
     NameLoad(field.get(), kMaxNameLength, text);
@@ -212,7 +217,11 @@ int DbSave(const char* path, int mode) {
   if (saving) return 0;
   if (mode < 0 || mode > 7) ComErrInt(21980, mode);
   if (mode >= 4 && mode <= 6) ComErrInt(21945, mode);
-  requireDb(21901, mode);
+  if (requireDb(21901, mode).header.flags & kBoardReadOnly) {
+    LogStr(LangStr(kReadOnly));
+    UMessage(LangStr(kReadOnly));
+    return 0;
+  }
   if (!saveBoard(path, mode)) return 0;
   if (mode == 0) logSaved(path);
   return 1;
@@ -220,6 +229,12 @@ int DbSave(const char* path, int mode) {
 
 int DbSaveV70(const char* path, int mode) {
   dbView& header = requireDb(21901, mode).header;
+  int footprints = header.footprintCount;  // there, each free via needs one of its own
+  for (int id = 1; id <= header.componentCount; ++id) footprints += FrViaIsFreeVia(id, 0) != 0;
+  if (footprints > kMaxFootprints) {
+    LogStrStr("Too many footprints for the 7.0 form:", path);
+    return 0;
+  }
   header.versionMajor = 7;
   header.versionMinor = 0;
   const int saved = DbSave(path, mode);

@@ -38,22 +38,6 @@ std::vector<int> idsUpTo(int count) {
 
 int originalOf(int footprint) { return activeDb->footprints->records.at(footprint)->original; }
 
-/// Gives a component's drawing to a footprint, except what the footprint has already.
-void moveDrawing(int component, int footprint) {
-  ScratchObs obstacle;
-  for (const int id : ownedBy(activeDb->obstacles->records, -component)) {
-    ObsGet(id, obstacle.get());
-    obstacle->owner = int16_t(footprint);
-    if (!ObsFindSame(1, id, obstacle.get(), 0)) ObsPut(id, obstacle.get());
-  }
-  for (const int id : ownedBy(activeDb->texts->records, -component)) {
-    DbText text;
-    TextGet(id, &text);
-    text.owner = int16_t(footprint);
-    if (!TextFindSame(1, id, &text, 0)) TextPut(id, &text);
-  }
-}
-
 /// Texts may lie elsewhere on a component, and what some of them say follows from their owner.
 bool sameLook(const DbText& a, const DbText& b) {
   constexpr int kComparedFlags = kTextMirrored | kTextNotInExtents;
@@ -63,6 +47,25 @@ bool sameLook(const DbText& a, const DbText& b) {
          a.rotation == b.rotation && a.widthPercent == b.widthPercent &&
          a.charAngle == b.charAngle && a.layer == b.layer && a.type == b.type &&
          ((a.flags ^ b.flags) & kComparedFlags) == 0 && sayTheSame;
+}
+
+/// Gives a component's drawing to a footprint, except what the footprint has already.
+void moveDrawing(int component, int footprint) {
+  ScratchObs obstacle;
+  for (const int id : ownedBy(activeDb->obstacles->records, -component)) {
+    ObsGet(id, obstacle.get());
+    obstacle->owner = int16_t(footprint);
+    if (!ObsFindSame(1, id, obstacle.get(), 0)) ObsPut(id, obstacle.get());
+  }
+  const auto& texts = activeDb->texts->records;
+  const std::vector<int> drawn = ownedBy(texts, footprint);
+  for (const int id : ownedBy(texts, -component)) {
+    DbText text;
+    TextGet(id, &text);
+    if (std::ranges::any_of(drawn, [&](int own) { return sameLook(text, *texts.at(own)); })) continue;
+    text.owner = int16_t(footprint);
+    if (!TextFindSame(1, id, &text, 0)) TextPut(id, &text);
+  }
 }
 
 /// Whether everything that a component draws is in the footprint too.

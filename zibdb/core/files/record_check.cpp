@@ -4,13 +4,12 @@
 #include <cmath>
 
 #include "zibdb/core/tables/report_table.h"
+#include "zibdb/core/database/header.h"
+#include "zibdb/drawing_tables.h"
 
 namespace {
 
-/// Far beyond any board, and small enough for sums of three.
-constexpr int32_t kFarthest = 1 << 29;
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
-constexpr double kSmallestUnit = 1e-9, kLargestUnit = 1e3;  ///< inches
 constexpr int kStrategyMaximum = 100;                       ///< percent
 constexpr int kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
@@ -38,6 +37,11 @@ int32_t near(int32_t value) { return std::clamp(value, -kFarthest, kFarthest); }
 template <class... Values>
 void bringNear(Values&... values) {
   ((values = near(values)), ...);
+}
+
+template <class... Values>
+void boundInFootprint(Values&... values) {
+  ((values = std::clamp(values, -kFarthestInFootprint, kFarthestInFootprint)), ...);
 }
 
 template <class... Sizes>
@@ -84,7 +88,7 @@ void checkHeader(dbView& header, FileContents& contents) {
   header.detailGridX = std::min(int{header.detailGridX}, kLargestGrid);
   header.detailGridY = std::min(int{header.detailGridY}, kLargestGrid);
   require(header.displayUnit <= 6, "its display unit is unknown");
-  require(header.baseUnitInches >= kSmallestUnit && header.baseUnitInches <= kLargestUnit,
+  require(isPossibleUnit(header.baseUnitInches),
           "its base unit is impossible");
   require(std::isfinite(header.displayPerBase), "its display unit is impossible");
   terminate(header.title);
@@ -144,7 +148,7 @@ void checkPadstack(DbThru& padstack, const FileContents& contents) {
   for (int layer = 0; layer <= kMaxLayers; layer++) {
     DbThruLev& level = padstack.level[layer];
     level.flags &= uint8_t(~kPadSelected);
-    bringNear(level.left, level.bottom, level.right, level.top, level.extraSize);
+    boundInFootprint(level.left, level.bottom, level.right, level.top, level.extraSize);
     if (isPadShape(level)) continue;
     require(layer == 0 || layer > contents.layerCount, "a padstack has an impossible shape");
     level = {};
@@ -157,7 +161,7 @@ void checkFootprint(DbSym& footprint, FileContents& contents) {
   bringNear(footprint.reserved16[0], footprint.reserved16[1]);
   for (int i = 1; i <= footprint.padCount; i++) {
     DbSymPad& pad = footprint.pad[i];
-    bringNear(pad.x, pad.y);
+    boundInFootprint(pad.x, pad.y);
     require(pad.padstack >= 1 && pad.padstack <= contents.count[kKindPadstack],
             "a pad has a padstack that does not exist");
     pad.flags &= ~kPadEdited;
@@ -179,6 +183,10 @@ void checkComponent(DbComp& component, FileContents& contents) {
   if (component.cluster < 0 || component.cluster > kMaxComponents) component.cluster = 0;
   if (contents.padCount[component.footprint] != 1) component.freeVia &= ~kFreeViaOrTestPoint;
   contents.footprint.push_back(component.footprint);
+  // Each component gets its own copy of its pads: a small file must not ask for all memory.
+  constexpr int kMostPlacedPads = 2'000'000;
+  contents.placedPads += contents.padCount[component.footprint];
+  require(contents.placedPads <= kMostPlacedPads, "it has too many pads");
 }
 
 void checkNet(DbNet& net) {
@@ -230,6 +238,10 @@ void checkObstacle(DbObs& obstacle, const FileContents& contents) {
     if (corner.layer > contents.layerCount) corner.layer = 0;  // the shape's own layer counts
   }
   const DbCrn *first = obstacle.corner, *last = obstacle.corner + 2;
+  const DbCrn& end = obstacle.corner[obstacle.cornerCount - 1];
+  require(obstacle.cornerCount <= kMaxCorners ||
+              (ObsIsClosed(&obstacle) && first->x == end.x && first->y == end.y),
+          "a shape has too many corners");
   require(!(obstacle.flags & kObsCircle) ||
               (obstacle.cornerCount == 3 && first->x == last->x && first->y == last->y),
           "a circle is not closed");

@@ -16,6 +16,7 @@ struct BadFile {
 
 /// What the file has brought so far. References point back, into it.
 struct FileContents {
+  int placedPads = 0;
   int layerCount;  ///< until there is a header, as in a board that was made without one
   int viaPadstackCount;
   int count[kKindUnknown + 1] = {};      ///< records by kind, the current one included

@@ -79,6 +79,7 @@ void mirrorEditedDrawing(int component) {
 /// What the component owns in the tables, lowest id first.
 std::vector<int> ownDrawing(int kind, int component) {
   std::vector<int> ids;
+  if (component > activeDb->header.componentCount) return ids;  // made in the open edit
   if (kind == kKindObstacle) {
     int id = ObsCompFirst(component);
     for (; id && ObsGetPtr(id)->owner == -component; id = ObsNext(id)) ids.push_back(id);

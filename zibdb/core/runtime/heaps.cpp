@@ -20,6 +20,7 @@
 
 #include "platform/memory.h"
 #include "zibdb/base.h"
+#include "zibdb/core/database/open_database.h"
 
 namespace {
 
@@ -265,7 +266,9 @@ void* HeapRealloc(void* block, int length, int number, int code) {
 }
 
 int64_t HeapUsed() {
-  return heaps.running ? (int64_t(heaps.pages.size()) - pagesOf(0)) * kHeapPageSize : 0;
+  if (!heaps.running) return 0;
+  const int64_t tablePages = (tableBytes() + kHeapPageSize - 1) / kHeapPageSize;
+  return (int64_t(heaps.pages.size()) - pagesOf(0) + tablePages) * kHeapPageSize;
 }
 
 int64_t HeapAvail() {

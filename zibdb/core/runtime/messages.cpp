@@ -76,6 +76,7 @@ int LangInit(const char* name) {
   const auto head = fieldAt<MessageBlockHead>(messages.file, 0);
   if (head.magic != kMessageMagic) ComErrInt(38711, 130);
   if (head.count < 1 || head.count > kMostMessageBlocks) ComErrInt(38712, head.count);
+  if (messages.file.size() < size_t(head.count) * kMessageBlockSize) return 0;
   messages.blocks = head.count;
   if (DebugMode) OutFormat("LangInit: lang file=%s", path);
   return 1;

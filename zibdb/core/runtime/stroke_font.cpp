@@ -17,6 +17,7 @@
 #include "zibdb/font_file.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
+#include "zibdb/font_check.h"
 
 namespace {
 
@@ -41,6 +42,11 @@ StrokeFont font;
 
 // ---------------------------------------------------------------- the font file
 
+struct BadFont {
+  int code;
+  std::string detail = {};
+};
+
 /// Takes a file apart from its start.
 class Reader {
  public:
@@ -50,7 +56,7 @@ class Reader {
   template <class Record>
   Record next(int code) {
     Record record;
-    if (content_.size() - place_ < sizeof record) ComErrVoid(code);
+    if (content_.size() - place_ < sizeof record) throw BadFont{code};
     std::memcpy(&record, &content_[place_], sizeof record);
     place_ += sizeof record;
     return record;
@@ -63,13 +69,33 @@ class Reader {
 
 FontHead readHead(Reader& reader) {
   const auto head = reader.next<FontHead>(21703);
-  if (std::strncmp(head.title, kFontTitle, sizeof head.title) != 0) ComErrVoid(21710);
-  if (head.majorVersion != kFontMajorVersion) ComErrVoid(21711);
-  if (head.minorVersion != kFontMinorVersion) ComErrVoid(21712);
-  if (head.height < 1 || head.height > 32000) ComErrInt(21715, head.height);
+  if (std::strncmp(head.title, kFontTitle, sizeof head.title) != 0) throw BadFont{21710};
+  if (head.majorVersion != kFontMajorVersion) throw BadFont{21711};
+  if (head.minorVersion != kFontMinorVersion) throw BadFont{21712};
+  if (head.height < 1 || head.height > 32000) throw BadFont{21715, std::to_string(head.height)};
   if (head.characterCount < 1 || head.characterCount > kMostCharacters)
-    ComErrInt(21717, head.characterCount);
+    throw BadFont{21717, std::to_string(head.characterCount)};
   return head;
+}
+
+StrokeFont readFont(const char* path) {
+  std::string content;
+  if (!platform::readFile(path, content)) throw BadFont{21701, path};
+  Reader reader(content);
+  const FontHead head = readHead(reader);
+  StrokeFont loaded;
+  int strokes = 0;
+  for (int i = 0; i < head.characterCount; ++i) {
+    const auto character = reader.next<FontCharacter>(21723);
+    if (character.code < 1 || character.code > kMostCharacters) throw BadFont{21725, std::to_string(character.code)};
+    if (character.strokeCount < 0 || character.strokeCount > kMostStrokes)
+      throw BadFont{21726, std::to_string(character.strokeCount)};
+    loaded.glyph[character.code] = {strokes, character.strokeCount};
+    strokes += character.strokeCount;
+  }
+  for (; strokes > 0; --strokes) loaded.strokes.push_back(reader.next<FontStroke>(21733));
+  loaded.height = head.height;
+  return loaded;
 }
 
 // ---------------------------------------------------------------- strokes of a text
@@ -208,24 +234,21 @@ void setExtents(DbText& text, std::span<const TextStroke> strokes) {
 }  // namespace
 
 int FontInit(const char* path) {
-  std::string content;
-  if (!platform::readFile(path, content)) UFatalError(21701, path);
-  Reader reader(content);
-  const FontHead head = readHead(reader);
-  StrokeFont loaded;
-  int strokes = 0;
-  for (int i = 0; i < head.characterCount; ++i) {
-    const auto character = reader.next<FontCharacter>(21723);
-    if (character.code < 1 || character.code > kMostCharacters) ComErrInt(21725, character.code);
-    if (character.strokeCount < 0 || character.strokeCount > kMostStrokes)
-      ComErrInt(21726, character.strokeCount);
-    loaded.glyph[character.code] = {strokes, character.strokeCount};
-    strokes += character.strokeCount;
+  try {
+    font = readFont(path);
+  } catch (const BadFont& fault) {
+    UFatalError(fault.code, fault.detail.c_str());
   }
-  for (; strokes > 0; --strokes) loaded.strokes.push_back(reader.next<FontStroke>(21733));
-  loaded.height = head.height;
-  font = std::move(loaded);
   return 1;
+}
+
+bool isSoundFont(const char* path) {
+  try {
+    readFont(path);
+  } catch (const BadFont&) {
+    return false;
+  }
+  return true;
 }
 
 void FontReset() { font = {}; }

@@ -4,6 +4,7 @@
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/component_table.h"
 #include "zibdb/core/tables/net_table.h"
+#include "zibdb/core/tables/footprint_table.h"
 
 // -------------------------------------------------------------------------- ends by component
 
@@ -271,4 +272,16 @@ void renumberConnectionEnds(const IdMap& map) {
     net->flags |= kNetLooseEnds;
     connSetFlags(record);
   }
+}
+
+bool cutFromLostPins(DbConn& record) {
+  const auto cut = [](int16_t& component, int16_t& pin) {
+    if (component == 0) return false;
+    const DbSym* footprint = activeDb->footprints->records.at(CompGetPtr(component)->footprint);
+    if (footprint && pin >= 1 && pin <= footprint->padCount) return false;
+    component = pin = 0;
+    return true;
+  };
+  const bool isFromCut = cut(record.fromComp, record.fromPin);
+  return cut(record.toComp, record.toPin) || isFromCut;
 }

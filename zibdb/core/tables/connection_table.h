@@ -44,3 +44,6 @@ void deleteConnections(const std::vector<int>& ids);
 /// Takes the ends of all connections to the new ids of their components. An end at a deleted
 /// component is cut loose: it becomes node 0, and its net waits for reconnection.
 void renumberConnectionEnds(const IdMap& map);
+
+/// Makes net nodes of the ends at pins that their footprints have lost. False when there are none.
+bool cutFromLostPins(DbConn& record);

@@ -153,11 +153,11 @@ int LevDelete(int layer) {
   if (layer < 1 || layer > count) ComErrInt(21375, layer);
   if (count <= kFewestLayers) return 0;
   clearLayer(layer);
-  renumberReferences(kKindLayer, removeLayer(layer));
-  layersChanged();
-  storeAgain([](DbThru&) {}, [](DbNet&) {});
   changeStrategies([&](uint8_t* byLayer) {
     std::copy(byLayer + layer + 1, byLayer + count + 1, byLayer + layer);
   });
+  renumberReferences(kKindLayer, removeLayer(layer));
+  layersChanged();
+  storeAgain([](DbThru&) {}, [](DbNet&) {});
   return 1;
 }

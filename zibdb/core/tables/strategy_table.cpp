@@ -21,6 +21,14 @@ void limitWindow(int16_t& size) {
   if (size < 1 || size > kMaxWindow) size = kMaxWindow;
 }
 
+/// But for what SfGet derives, and the size of the map, which every route window adjusts.
+bool choosesAlike(DbSf a, const DbSf& b, int layers) {
+  a.mapWidth = b.mapWidth, a.mapHeight = b.mapHeight;
+  a.layerCount = b.layerCount, a.usedLayers = b.usedLayers;
+  std::copy(b.layerUse + layers + 1, std::end(b.layerUse), a.layerUse + layers + 1);
+  return std::memcmp(&a, &b, sizeof a) == 0;
+}
+
 }  // namespace
 
 void SfInit() {
@@ -57,7 +65,9 @@ void SfPut(DbSf* strategy) {
   const int length = int(strnlen(strategy->name, sizeof strategy->name));
   if (length == sizeof strategy->name) ComErrInt(5250056, length);
   if (strategy->flags & 2) strategy->flags |= 1;
-  db.strategies->routing[db.header.strategyEntry] = *strategy;
+  DbSf& stored = db.strategies->routing[db.header.strategyEntry];
+  if (!choosesAlike(stored, *strategy, layers)) db.header.modified = 1;
+  stored = *strategy;
 }
 
 void PsInit() {
@@ -77,5 +87,6 @@ void PsPut(const DbPs* strategy) {
     const int clusters = strategy->clusterCount[pass];
     if (clusters < 0) ComErrInt(5224048, clusters);
   }
+  if (std::memcmp(&db.strategies->placement, strategy, sizeof *strategy)) db.header.modified = 1;
   db.strategies->placement = *strategy;
 }

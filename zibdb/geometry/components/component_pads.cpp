@@ -37,7 +37,8 @@ bool isWithin(const DbObs& outline, const DbComp& component) {
 
 void CompPadLoc(int component, int pin, int layer, DbSymPad* pad, PadRect* rect) {
   const int count = requireDb(5230205, 127).header.componentCount;
-  if (component < 1 || component > count) ComErrInt(5230054, component);
+  const bool isKnown = component <= count || AltGetObj(kKindComponent, component) != 0;
+  if (component < 1 || !isKnown) ComErrInt(5230054, component);
   const auto* placed = static_cast<const DbComp*>(AltGetPtr(kKindComponent, component));
   SymGetPadFromAlt(placed, pin, pad);
 

@@ -31,7 +31,10 @@ bool hasRoom(const DbConn& connection, int corners) {
 
 /// Puts an unrouted piece before corner k. A full record gives up its segment there instead.
 void loosen(DbConn& connection, int k) {
-  if (hasRoom(connection, 1)) ConnCrnAdd(&connection, k, 1);
+  if (hasRoom(connection, 1)) {
+    ConnCrnAdd(&connection, k, 1);
+    connection.corner[k].via = 0;  // it stays with the track
+  }
   connection.corner[k].layer = 0;
   connection.flags &= ~kConnThroughPlane;
 }
@@ -123,7 +126,9 @@ void extend(DbConn& connection, Point by) {
   const bool needsKnee = x != 0 && y != 0 && x != y;
   if (!hasRoom(connection, needsKnee ? 2 : 1)) return;  // the first segment follows, tilted
   ConnCrnAdd(&connection, 0, needsKnee ? 2 : 1);
+  connection.corner[1].via = 0;  // one in the pad goes with it
   if (!needsKnee) return;
+  connection.corner[2].via = 0;
   const int diagonal = std::min(x, y);
   connection.corner[1].x += by.x < 0 ? -diagonal : diagonal;
   connection.corner[1].y += by.y < 0 ? -diagonal : diagonal;

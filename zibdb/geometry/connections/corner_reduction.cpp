@@ -35,7 +35,7 @@ class Reducer {
         ConnCrnDelete(&connection_, i, 1);
         return Outcome::kStartAgain;
       }
-      if (isFixed(a) || isFixed(b)) continue;
+      if (isFixed(a) || isFixed(b) || keepsLayersApart(i)) continue;
       if (isBeforeLast(i) && !endsCleanly(i)) return outcome;
       const int via = viaFor(i);
       if (via == kNone) {
@@ -92,6 +92,13 @@ class Reducer {
   bool isBeforeLast(int i) const { return i == count() - 2; }
   int layerBefore(int i) const { return i == 0 ? 0 : corner_[i - 1].layer; }
   static bool isFixed(const DbCrn& corner) { return isHeld(corner) || hasTestPoint(corner); }
+
+  /// An unrouted piece of no length, between tracks on two layers that no via joins.
+  bool keepsLayersApart(int i) const {
+    const DbCrn &a = corner_[i], &b = corner_[i + 1];
+    if (a.layer != 0 || a.via != 0 || b.via != 0 || isBeforeLast(i)) return false;
+    return layerBefore(i) != 0 && b.layer != 0 && b.layer != layerBefore(i);
+  }
 
   /// Whether the last corner can go although its pad was reached by a piece of no length.
   bool endsCleanly(int i) const {

@@ -55,6 +55,15 @@ Linker::Linker(CopperGraph& graph)
       leadsToVia_(padsWithVias(graph)),
       penalty_(layerPenalty(extentsOf(graph))) {
   for (const Way& way : graph.ways) groups_.join(way.joint[0], way.joint[1]);
+  std::vector<int> jointOfPad(graph.copper.pads.size());
+  for (size_t i = 0; i < graph.joints.size(); ++i) {
+    for (const Contact& contact : graph.contacts(graph.joints[i])) {
+      if (contact.kind == Contact::kPad) jointOfPad[contact.index] = int(i);
+    }
+  }
+  for (const auto& [from, to] : graph.copper.joinedElsewhere) {
+    groups_.join(jointOfPad[graph.copper.padOf(from)], jointOfPad[graph.copper.padOf(to)]);
+  }
   for (size_t i = 0; i < graph.joints.size(); ++i) {
     if (graph.joints[i].pad != kNone) hasPad_[groups_.groupOf(int(i))] = true;
   }

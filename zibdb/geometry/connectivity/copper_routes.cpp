@@ -98,7 +98,8 @@ void RouteMaker::putJoint(int index, LayerMask from, LayerMask to, std::vector<D
   std::vector<int> vias = viasBetween(joint, from, to);
   if (joint.hasVia && !viasPlaced_[index]) {
     viasPlaced_[index] = true;
-    const std::vector<int> idle = idleVias(index);
+    std::vector<int> idle = idleVias(index);
+    for (const int via : vias) std::erase(idle, via);  // from pad to pad, without any track
     vias.insert(vias.begin(), idle.begin(), idle.end());
   }
   DbCrn corner{};
@@ -208,6 +209,7 @@ void RouteMaker::addDirectRoute(int joint, int fromPad, int toPad) {
   if (fromPad != toPad && (from.isFreeVia || to.isFreeVia)) {
     start.layer = uint8_t(lowestLayer(from.layers & to.layers));
   }
+  if (fromPad != toPad && start.via != 0) start.layer = uint8_t(lowestLayer(to.layers));
   start.width = start.layer != 0 ? copper_.defaultWidth() : copper_.net.connWidth;
   DbCrn end{};
   moveTo(end, graph_.joints[joint].at);

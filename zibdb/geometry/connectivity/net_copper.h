@@ -64,6 +64,7 @@ struct NetCopper {
   std::vector<CopperTrack> tracks;
   std::vector<PinPair> planes;  ///< pins that are joined through a plane
   std::vector<PinPair> kept;    ///< pins that connections join which stay as they are
+  std::vector<PinPair> joinedElsewhere;  ///< by connections that are not being traced
 
   int padOf(Pin pin) const;  ///< -1: none
   /// Width of what has none of its own.

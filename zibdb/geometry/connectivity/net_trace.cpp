@@ -1,8 +1,10 @@
 #include "zibdb/geometry/connectivity/net_trace.h"
 
 #include <algorithm>
+#include <map>
 
 #include "zibdb/corners.h"
+#include "zibdb/disjoint_sets.h"
 
 namespace {
 
@@ -22,6 +24,25 @@ bool markFreeVias(std::vector<DbCrn>& corners) {
   return marked;
 }
 
+/// Pins of the copper that these connections join, also by way of pins that it does not have.
+std::vector<PinPair> joinedBy(const std::vector<const DbConn*>& others, const NetCopper& copper) {
+  if (others.empty()) return {};
+  std::map<Pin, int> numbers;
+  const auto numberOf = [&](Pin pin) { return numbers.emplace(pin, numbers.size()).first->second; };
+  for (const CopperPad& pad : copper.pads) numberOf(pad.pin);
+  DisjointSets groups(int(copper.pads.size() + 2 * others.size()));
+  for (const DbConn* other : others) {
+    if (other->fromComp == 0 || other->toComp == 0) continue;
+    groups.join(numberOf(fromPin(*other)), numberOf(toPin(*other)));
+  }
+  std::vector<PinPair> pairs;
+  for (int pad = 0; pad < int(copper.pads.size()); ++pad) {
+    const int first = groups.groupOf(pad);
+    if (first != pad) pairs.emplace_back(copper.pads[first].pin, copper.pads[pad].pin);
+  }
+  return pairs;
+}
+
 }  // namespace
 
 bool NetTrace::freesVias() const {
@@ -34,9 +55,11 @@ void NetTrace::takeRoutes(const CopperGraph& graph) {
   if (complete) routes = std::move(*found);
 }
 
-NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck) {
+NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck,
+ const std::vector<const DbConn*>& others) {
   NetTrace trace;
   trace.copper = collectCopper(net, connections, trace.stays);
+  trace.copper.joinedElsewhere = joinedBy(others, trace.copper);
   if (trace.isLoose()) {
     trace.complete = true;
   } else if (trace.copper.isChained()) {

@@ -18,11 +18,12 @@ namespace {
 template <class Store, class Collect>
 void retrace(int net, Collect&& collect) {
   for (int freed = 1; freed > 0;) {
-    const std::vector<OldConnection> old = collect();
+    std::vector<const DbConn*> others;  // of the net, but left alone
+    const std::vector<OldConnection> old = collect(others);
     if (old.empty()) return;
     for (const auto& [id, record] : old) writeTrace("Original", id, *record);
     Store store;
-    freed = replaceConnections(old, traceNet(net, recordsOf(old), ViaCheck::kOn), store);
+    freed = replaceConnections(old, traceNet(net, recordsOf(old), ViaCheck::kOn, others), store);
   }
 }
 
@@ -36,22 +37,24 @@ bool hasCornerIn(const DbConn& connection, int xMin, int yMin, int xMax, int yMa
 
 void TraceNetReconn(int net) {
   const Aftermath aftermath;
-  retrace<TableStore>(net, [net] { return storedConnections(net); });
+  retrace<TableStore>(net, [net](auto&) { return storedConnections(net); });
 }
 
 void TraceNetReconnWin(int net, int xMin, int yMin, int xMax, int yMax) {
   const Aftermath aftermath;
-  retrace<TableStore>(net, [=] {
+  retrace<TableStore>(net, [=](std::vector<const DbConn*>& others) {
     std::vector<OldConnection> connections = storedConnections(net);
-    std::erase_if(connections, [=](const OldConnection& connection) {
-      return !hasCornerIn(*connection.record, xMin, yMin, xMax, yMax);
+    std::erase_if(connections, [&](const OldConnection& connection) {
+      const bool isOutside = !hasCornerIn(*connection.record, xMin, yMin, xMax, yMax);
+      if (isOutside) others.push_back(connection.record);
+      return isOutside;
     });
     return connections;
   });
 }
 
 int ReconnAltNet(int net) {
-  retrace<EditStore>(net, [net] {
+  retrace<EditStore>(net, [net](auto&) {
     std::vector<OldConnection> connections;
     for (const AltView& view : editEntries(kKindConnection)) {
       const auto* record = static_cast<const DbConn*>(AltLoadPtr(view.index)->record);

@@ -135,7 +135,7 @@ void FrViaSetupDatabase() {
     int16_t& footprint = footprints[padstack];
     if (footprint != 0) {
       refit(footprint);
-    } else {
+    } else if (header.footprintCount < kMaxFootprints) {
       footprint = int16_t(createFootprint(padstack));
     }
   }

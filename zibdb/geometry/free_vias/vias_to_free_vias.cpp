@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <set>
+#include <map>
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
@@ -64,7 +65,7 @@ class ViaConversion {
     int start = 0;
     End from{connection->fromComp, connection->fromPin};
     for (const int via : vias) {
-      const End to{createFreeVia(connection->corner[via]), 1};
+      const End to{freeViaFor(*connection, connection->corner[via]), 1};
       connection->corner[via].via = 0;
       connection->corner[via].flags &= ~kCornerFreeVia;
       putPiece(id, *connection, start, via, from, to);
@@ -85,6 +86,7 @@ class ViaConversion {
     for (int i = 0; i < connection.cornerCount; ++i) {
       const DbCrn& corner = connection.corner[i];
       if (corner.via == 0 || (mask_ != 0 && !(corner.flags & mask_))) continue;
+      if (activeDb->freeVias->footprints[corner.via] == 0) continue;  // their table is full
       if (FrViaPadstackKind(corner.via) & kind_) vias.push_back(i);
     }
     return vias;
@@ -94,6 +96,13 @@ class ViaConversion {
   bool hasRoomFor(int vias) const {
     return nextComponent_ + vias <= kMaxComponents + 1 &&
            nextConnection_ + vias <= kMaxConnections + 1;
+  }
+
+  /// Connections that share a trunk each have a corner for the one via on it.
+  int freeViaFor(const DbConn& connection, const DbCrn& corner) {
+    int& known = made_[{corner.x, corner.y, corner.via, connection.net}];
+    if (known == 0) known = createFreeVia(corner);
+    return known;
   }
 
   int createFreeVia(const DbCrn& corner) {
@@ -136,6 +145,7 @@ class ViaConversion {
   EditLevel step_;
   int kind_, mask_;
   FreeViaNames names_;
+  std::map<std::array<int, 4>, int> made_;  ///< components by x, y, padstack and net
   int nextComponent_ = newRecordId(kKindComponent);
   int nextConnection_ = newRecordId(kKindConnection);
 };

@@ -130,6 +130,7 @@ void UiUnitPairToBase(const char* text, int* first, int* second) {
 }
 
 int gcd(int a, int b) {
+  if (b == 0) return a;
   while (const int rest = a % b) {
     a = b;
     b = rest;
@@ -138,6 +139,7 @@ int gcd(int a, int b) {
 }
 
 int BaseLCM(int a, int b) {
+  if (a == 0 || b == 0) return 0;
   const int quotient = a / gcd(a, b);
   return kNoCoordinate / quotient > b ? b * quotient : 0;
 }

@@ -6,6 +6,8 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
+#include "zibdb/database.h"
+#include "zibdb/overlay.h"
 
 namespace {
 
@@ -27,7 +29,8 @@ Reach reachOfVia(int via, int layer, int angle) {
 }
 
 Reach reachOfPad(int component, int pin, int layer, int angle) {
-  if (component == 0) return {};  // a node of the net has no pad
+  // A node of the net has no pad, nor has a free via that an undo is taking away.
+  if (!KindIdValid(kKindComponent, component) && !AltGetObj(kKindComponent, component)) return {};
   DbSymPad pad;
   PadRect box;
   CompPadLoc(component, pin, layer, &pad, &box);

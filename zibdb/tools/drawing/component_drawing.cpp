@@ -73,11 +73,13 @@ void drawComponentMarks(const DbComp& component) {
 void DrawCompPad(int component, const DbComp* record, int pad, int mode, int fromTable) {
   if (!canvas()) return;
   if (pad < 1 || pad > padCount(*record, fromTable)) ComErrInt(33674, pad);
+  refreshUnderlay();
   drawPlacedPad(component, *record, pad, placedPad(*record, pad, fromTable), mode);
 }
 
 void DrawCompPads(int component, const DbComp* record, int mode, int fromTable) {
   if (!isDrawn(*record) || !canvas()) return;
+  refreshUnderlay();
   if (isClustered(*record)) {
     if (record->clusterRadius <= 0) return;
     DrawCompCircle(record->x, record->y, record->clusterRadius, mode);

@@ -141,7 +141,7 @@ void drawVias(const DbConn& connection, int first, int last, int mode, bool high
 }
 
 void drawEndPad(int component, int pin, int mode) {
-  if (component == 0) return;
+  if (!KindIdValid(kKindComponent, component)) return;
   DbSymPad pad;
   SymGetPadIdx(component, pin, &pad);
   drawPlacedPad(component, *CompGetPtr(component), pin, pad, mode);

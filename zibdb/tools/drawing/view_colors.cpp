@@ -147,6 +147,16 @@ void applyRule(ViewRecord& view, const DbColor& rule) {
   }
 }
 
+/// A layer's rule has made its highlight look like the layer itself.
+void setDefaultHighlight(ColorSet& colors) {
+  constexpr uint32_t kOrange = 0x0080FF;
+  const uint32_t usual = colors.background.color == kWhite ? kBlack : kWhite;
+  for (int layer = 0; layer <= boardHeader().layerCount; ++layer) {
+    const ColorEntry& own = colors.highlight[layer];
+    if (own.shown) setRow(colors.highlight, layer, own.color == usual ? kOrange : usual);
+  }
+}
+
 /// Sorting the rules and completing them changes nothing that a person made.
 void sortRules() {
   const int16_t modified = activeDb->header.modified;
@@ -220,7 +230,12 @@ void ColorTablesLoad() {
   sortRules();
   setDefaults(view);
   const auto& rules = activeDb->colorRules->records;
-  for (int id = 1; id <= rules.count(); ++id) applyRule(view, *rules.at(id));
+  bool hasHighlight = false;
+  for (int id = 1; id <= rules.count(); ++id) {
+    applyRule(view, *rules.at(id));
+    hasHighlight |= rules.at(id)->rule == kRuleHighlight;
+  }
+  if (!hasHighlight) setDefaultHighlight(view.colors);
   setRow(view.colors.obstacle(kReservedObstacles), kEveryLayer, kColorHidden);
   view.ready = view.colorsLoaded = true;
   view.underlaySource = {};

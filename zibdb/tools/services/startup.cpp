@@ -36,7 +36,8 @@ std::string fatalMessage(int code, const char* text) {
 void openMessages() {
   char path[kPathSize];
   if (!SwFindFile("vantry.ctl", path)) UFatalError(32908, "Cannot find VANTRY.CTL");
-  if (!LangInit(path)) UFatalError(32909, "Cannot read VANTRY.CTL");
+  const std::string installed = platform::installationFolder() + "/vantry.ctl";
+  if (!LangInit(path) && !LangInit(installed.c_str())) UFatalError(32909, "Cannot read VANTRY.CTL");
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ void busyStep() {
 
 /// How often the frame was told that nothing waits, from the trace of its commands.
 int countIdle() {
-  constexpr char kTrace[] = "FrameCommand: id=IDM_IDLE\n";
+  constexpr char kTrace[] = "FrameCommand: id=30052\n";
   constexpr int kLinesEach = 2;
   std::string trace;
   readFile("debug.lis", trace);

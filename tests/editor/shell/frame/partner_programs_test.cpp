@@ -37,7 +37,6 @@ TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
 TEST(PartnerPrograms, ReachARunningEditorThroughItsSocket) {
   saveBoard("board.zib", 1);
   saveBoard("merged.zib", 2);
-  setenv("XDG_RUNTIME_DIR", platform::privateFolder().c_str(), 1);  // no other test's editor hears it
   const ChildResult run = inChild([] {
     startEditor("board.zib");
     inChild([] { BroadcastAtom(kBoardWritten, here("merged.zib").c_str()); });
@@ -93,6 +92,6 @@ TEST(CommandRecorder, WritesEachCommandWithItsText) {
     RecorderMenu(command);
   RecorderClose();
   RecorderMenu(cmd::kOpen);
-  EXPECT_EQ(contentOf("TEST.REC"), std::string("Menu(cmd::kSave) ; ") + LangStr(cmd::kSave) +
-                                       "\nMenu(IDM_START_DRAG_ALT)\n");
+  EXPECT_EQ(contentOf("TEST.REC"), std::string("Menu(30136) ; ") + LangStr(cmd::kSave) +
+                                       "\nMenu(30015)\n");
 }

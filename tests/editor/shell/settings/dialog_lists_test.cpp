@@ -104,6 +104,6 @@ TEST(MessageHistory, ListsTheLastMessagesOldestFirst) {
   ASSERT_EQ(lines.size(), 102u);
   EXPECT_NE(lines[0].find("Window: Unknown         WM_KEYDOWN        (256) wP=1, lP=00000000"),
             std::string::npos);
-  EXPECT_NE(lines[100].find("WM_COMMAND        (273) wP=IDM_IDLE, lP=00000010"), std::string::npos);
+  EXPECT_NE(lines[100].find("WM_COMMAND        (273) wP=30052, lP=00000010"), std::string::npos);
   EXPECT_NE(lines[101].find("\tcommand is: IDM_IDLE"), std::string::npos);
 }

@@ -211,14 +211,16 @@ bool isWhole(int id, int component) {
 
 }  // namespace
 
-TEST(HostileFiles, AreLoadedOrRefusedAndHarmNothing) {
+class HostileFiles : public testing::TestWithParam<int> {};
+
+TEST_P(HostileFiles, AreLoadedOrRefusedAndHarmNothing) {
   Flags['b' - 'a'] = 1;
   const std::vector<std::string> good = goodFiles();
   std::vector<std::string> files;
   Damager damager;
   for (int i = 0; i < kFiles; i++) files.push_back(damager.damaged(good[i % good.size()]));
 
-  for (int first = 0; first < kFiles; first += kBatch) {
+  const int first = GetParam();
     const ChildResult result = inChild([&] {
       Board open("open board");
       const int component = open.component("OPEN", {1000, 2000}).pad({0, 0});
@@ -236,5 +238,6 @@ TEST(HostileFiles, AreLoadedOrRefusedAndHarmNothing) {
       ADD_FAILURE() << "file " << number << ", status " << result.status << "\n"
                     << result.log.substr(result.log.size() -
                                          std::min<size_t>(400, result.log.size()));
-  }
 }
+
+INSTANTIATE_TEST_SUITE_P(InBatches, HostileFiles, testing::Range(0, kFiles, kBatch));

@@ -69,4 +69,13 @@ TEST(LibraryFixup, ACopyWithoutAPartTakesNobodysDrawing) {
   EXPECT_NE(ObsBoardFirst(), 0);
 }
 
+TEST(LibraryFixup, AMovedReferenceIsNotDoubled) {
+  Board board;
+  const int part = board.component("U1", {0, 0}).pad({0, 0});
+  board.text("&Comp", {0, 0}, CompGetPtr(part)->footprint);
+  board.text("&Comp", {1200, 0}, -part);
+  DbFixupLibrary();
+  EXPECT_EQ(header().textCount, 1);
+}
+
 }  // namespace

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "support/board.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -91,4 +93,19 @@ TEST(Mirror, IsPartOfTheOpenEdit) {
   EXPECT_TRUE(CompGetPtr(u1)->flags & kCompBottom);
   EXPECT_EQ(ObsGetPtr(stored)->corner[1].x, -40);
   EXPECT_EQ(ObsGetPtr(edited)->corner[1].x, -60);
+}
+
+TEST(Mirror, AComponentOfTheOpenEditChangesSides) {
+  Board board;
+  DbComp part = *CompGetPtr(board.component("U1", {0, 0}).pad({100, 0}));
+  const ScratchSym copy;
+  SymGet(part.footprint, copy.get());
+  copy->original = part.footprint;
+  part.footprint = int16_t(SymCreate());
+  SymPut(part.footprint, copy.get());
+  EditLevel step;
+  step.put(kKindComponent, 2, &part, kAltCreated);
+  MirrorComp(2, 1);
+  step.keep();
+  EXPECT_TRUE(CompGetPtr(2)->flags & kCompBottom);
 }

@@ -7,6 +7,7 @@
 #include "support/child.h"
 #include "zibdb.h"
 #include "zibdb/font_file.h"
+#include "zibdb/font_check.h"
 
 namespace {
 
@@ -119,4 +120,13 @@ TEST(StrokeFont, RefusesBadFiles) {
   EXPECT_EQ(errorOf([](SmallFont& f) { f.character[1].code = 257; }), "Error code 0021.725 (257)");
   EXPECT_EQ(errorOf([](SmallFont& f) { f.character[1].strokeCount = 2; }), "Error code 0021.733");
   EXPECT_EQ(fatalError([] { FontInit("none.fnt"); }), "Error code 0021.701 (none.fnt)");
+}
+
+TEST(FontFile, ACutOneIsKnownWithoutEndingTheProgram) {
+  std::string content;
+  const std::string whole = platform::installationFolder() + "/Vantry.fnt";
+  platform::readFile(whole, content);
+  std::ofstream("cut.fnt") << content.substr(0, content.size() / 2);
+  EXPECT_TRUE(isSoundFont(whole.c_str()));
+  EXPECT_FALSE(isSoundFont("cut.fnt"));
 }

@@ -262,3 +262,28 @@ TEST(Layers, JumpersNeedViasAndAnAllowedLength) {
   EXPECT_EQ(ConnGetPtr(route)->corner[1].layer, 0);
   EXPECT_EQ(ConnGetPtr(route)->corner[1].via, 0);
 }
+
+TEST(Strategies, KeepTheHighestLayerWhenAnotherIsDeleted) {
+  Board board;
+  const int layers = LevCreate();
+  DbSf strategy;
+  SfGet(&strategy);
+  strategy.layerUse[layers] = 1;
+  SfPut(&strategy);
+  ASSERT_EQ(LevDelete(layers - 1), 1);
+  SfGet(&strategy);
+  EXPECT_EQ(strategy.layerUse[layers - 1], 1);
+}
+
+TEST(Strategies, ModifyTheBoardUnlessOnlyTheMapIsSized) {
+  Board board;
+  DbSf strategy;
+  SfGet(&strategy);
+  changeHeader([](dbView& header) { header.modified = 0; });
+  strategy.mapWidth = 77;
+  SfPut(&strategy);
+  EXPECT_FALSE(header().modified);
+  strategy.viaCost[1] = 77;
+  SfPut(&strategy);
+  EXPECT_TRUE(header().modified);
+}

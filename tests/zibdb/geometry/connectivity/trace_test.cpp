@@ -314,7 +314,7 @@ TEST_F(Tracing, AWindowTakesOnlyConnectionsWithACornerInside) {
   TraceNetReconnWin(net(), 1000, 1000, 50000, 50000);
   EXPECT_EQ(connectionsOf(net()).size(), 3u);
   TraceNetReconnWin(net(), -1000, 0, 0, 0);
-  EXPECT_EQ(connectionsOf(net()).size(), 3u);
+  EXPECT_EQ(connectionsOf(net()).size(), 2u) << "B and C meet outside";
   TraceNetReconnWin(net(), -1000, 0, 60000, 0);
   EXPECT_EQ(connectionsOf(net()).size(), 2u);
   EXPECT_FALSE(between(a, b));

@@ -369,3 +369,17 @@ TEST_F(DialogKit, AsksForOneLineOfText) {
   script::dialog("click 31342");
   EXPECT_FALSE(UAskString("Which part?", "R7", text));
 }
+
+TEST_F(DialogKit, FieldsOfSeveralObjectsBeginEmpty) {
+  create();
+  UDAddEdit(0, kField, ud::kNewRow, 8, "12", -1, 2);
+  UDAddScrollEdit(0, kPercent, ud::kNewRow, "%", 4, 50, 0, 100, 3);
+  atStart([] {
+    for (const int id : {kField, kPercent}) {
+      int value;
+      EXPECT_EQ(UDGetInt(id, &value, 0, 100), 1);
+      EXPECT_EQ(value, ud::kNoValue);
+    }
+  });
+  run("");
+}
