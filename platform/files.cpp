@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
-#include <csignal>
 
 #include "platform/own_files.h"
 
@@ -274,7 +274,8 @@ bool claimFile(std::string_view name, std::string_view like) {
 }
 
 std::string passingName(std::string_view folder, std::string_view purpose) {
-  return std::string(folder).append(kPassing) + std::to_string(getpid()) + "-" + std::string(purpose);
+  return std::string(folder).append(kPassing) + std::to_string(getpid()) + "-" +
+         std::string(purpose);
 }
 
 std::string nameToWrite(std::string_view name) {

@@ -2,6 +2,8 @@
 //
 // Records are looked at where they lie, and only those that can leave traces in the invalid part
 // of the view are drawn. What the open edit holds is left out: it is drawn with the edit.
+#include <cstring>
+
 #include "editor/base/preferences.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
@@ -10,7 +12,6 @@
 #include "zibdb/component_drawing.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
-#include <cstring>
 
 namespace {
 

@@ -17,9 +17,9 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
+#include "platform/desktop.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
-#include "platform/desktop.h"
 
 using namespace platform;
 

@@ -5,8 +5,8 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
-#include "zibdb.h"
 #include "platform/desktop.h"
+#include "zibdb.h"
 
 using namespace platform;
 

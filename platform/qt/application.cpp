@@ -5,18 +5,18 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <clocale>
-#include <QScreen>
 
+#include "platform/desktop.h"
 #include "platform/faults.h"
 #include "platform/qt/keyboard.h"
 #include "platform/qt/window.h"
-#include "platform/desktop.h"
 
 namespace platform {
 
@@ -108,7 +108,7 @@ QApplication* startApplication() {
   if (ours) qputenv(kScaling, "0");
   // It lives as long as the process, for a program may end at any point, also inside a dialog.
   auto* app = new QApplication(count, pointers);
-  if (ours) qunsetenv(kScaling);  // programs that we start have their own pixels
+  if (ours) qunsetenv(kScaling);    // programs that we start have their own pixels
   std::setlocale(LC_NUMERIC, "C");  // files and dialogs have a decimal point in every country
   app->setQuitOnLastWindowClosed(false);
   app->installEventFilter(newKeyLatch());

@@ -7,13 +7,13 @@
 #include <cmath>
 #include <map>
 
+#include "platform/desktop.h"
 #include "platform/qt/application.h"
 #include "platform/qt/control_widgets.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/script_state.h"
 #include "platform/qt/surface_impl.h"
 #include "platform/qt/window.h"
-#include "platform/desktop.h"
 
 namespace platform {
 
@@ -26,7 +26,8 @@ struct FontMeasure {
 
 const FontMeasure& measureOf(DialogFont font) {
   static const int n = desktopScale();
-  static const FontMeasure measures[] = {{8 * n, 16 * n, {.height = 14 * n}}, {6 * n, 13 * n, {.height = 13 * n}}};
+  static const FontMeasure measures[] = {{8 * n, 16 * n, {.height = 14 * n}},
+                                         {6 * n, 13 * n, {.height = 13 * n}}};
   return measures[int(font)];
 }
 

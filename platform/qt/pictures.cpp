@@ -1,9 +1,9 @@
 #include "platform/qt/pictures.h"
 
+#include "platform/desktop.h"
 #include "platform/files.h"
 #include "platform/qt/application.h"
 #include "platform/qt/surface_impl.h"
-#include "platform/desktop.h"
 
 namespace platform {
 

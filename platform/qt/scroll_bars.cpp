@@ -38,8 +38,8 @@ void reportScrolling(Window& window, Bar bar) {
 bool scrollByWheel(Window& window, const QWheelEvent& wheel) {
   constexpr int kLine = 40;  // eighths of a degree
   static int rest[2];        // touchpads turn by less
-  const QPoint turned = wheel.modifiers() & Qt::ShiftModifier ? wheel.angleDelta().transposed()
-                                                              : wheel.angleDelta();
+  const QPoint turned =
+      wheel.modifiers() & Qt::ShiftModifier ? wheel.angleDelta().transposed() : wheel.angleDelta();
   const bool isAcross = std::abs(turned.x()) > std::abs(turned.y());
   const QScrollBar* bar = window.bars[int(isAcross ? Bar::Horizontal : Bar::Vertical)];
   if (!bar || !bar->isEnabled()) return false;

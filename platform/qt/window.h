@@ -4,9 +4,9 @@
 #include <QPointer>
 #include <QRegion>
 #include <QScrollBar>
+#include <QWheelEvent>
 #include <QWidget>
 #include <memory>
-#include <QWheelEvent>
 
 #include "platform/dialogs.h"
 

@@ -16,7 +16,7 @@ uint32_t LastTick = 0;
 namespace {
 
 constexpr int kAutomaticBackup = 34185;  ///< message
-constexpr int64_t kMinute = 60'000;  ///< milliseconds
+constexpr int64_t kMinute = 60'000;      ///< milliseconds
 
 int64_t sinceLastBackup = 0;  ///< milliseconds of active editing
 

@@ -14,9 +14,9 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/font_check.h"
-#include "platform/files.h"
 
 int BoardDb = 0;
 int gridDoubled = 0;

@@ -10,17 +10,17 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
-#include "editor/shell/files/rescue.h"
-#include "platform/own_files.h"
 
 namespace {
 

@@ -1,16 +1,17 @@
 // Where the launcher enters the editor, and the one message loop.
+#include <cstdio>
+#include <cstdlib>
+
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/process.h"
-#include "zibdb.h"
-#include "editor/shell/files/board_file.h"
 #include "platform/windows.h"
-#include <cstdio>
-#include <cstdlib>
+#include "zibdb.h"
 
 int exitStatus = 0;
 

@@ -11,14 +11,14 @@
 
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/settings/options.h"
 #include "platform/boxes.h"
 #include "platform/clock.h"
+#include "platform/files.h"
 #include "platform/process.h"
 #include "zibdb.h"
-#include "editor/shell/files/rescue.h"
-#include "platform/files.h"
 
 std::string launcherPath;
 int startUpComplete = 0;

@@ -231,5 +231,6 @@ void PrefSave(const Preferences& values) {
   forEachBox([&](const Box& box) { write(box.key, values.*box.value); });
   const bool isSaved = changePreferences("PREFERENCES", changes);
   PrefApplyToHeader();
-  UMessage(isSaved ? LangStr(kSaved) : "The defaults were not saved: \"vantry.ini\" cannot be written.");
+  UMessage(isSaved ? LangStr(kSaved)
+                   : "The defaults were not saved: \"vantry.ini\" cannot be written.");
 }

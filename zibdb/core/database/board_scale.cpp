@@ -8,6 +8,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/tables/error_table.h"
 #include "zibdb/database.h"
@@ -16,7 +17,6 @@
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
 #include "zibdb/scratch.h"
-#include "zibdb/core/database/header.h"
 
 namespace {
 
@@ -29,7 +29,8 @@ struct Step {
 
   int scaled(int value) const {
     if (value == kNoCoordinate || factor == 1) return value;
-    return std::clamp(truncated(factor * value + (value < 0 ? -0.4999 : 0.4999)), -kFarthest, kFarthest);
+    return std::clamp(truncated(factor * value + (value < 0 ? -0.4999 : 0.4999)), -kFarthest,
+                      kFarthest);
   }
   int moved(int value, int by) const {
     if (value == kNoCoordinate) return value;

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
-#include "zibdb/core/database/header.h"
 
 namespace {
 
@@ -100,7 +100,8 @@ void pullIntoRange(int limit) {
 
 /// Puts the datum on the grids, and an odd routing grid on even ground by doubling the board.
 void alignDatum(int limit) {
-  const bool roomToDouble = std::max(boardWidth(), boardHeight()) < limit / 2 - limit / 10 && isPossibleUnit(header().baseUnitInches / 2);
+  const bool roomToDouble = std::max(boardWidth(), boardHeight()) < limit / 2 - limit / 10 &&
+                            isPossibleUnit(header().baseUnitInches / 2);
   const double factor = header().routingGrid % 2 != 0 && roomToDouble ? 2 : 1;
   const int step = gridStep(limit);
   const int x = header().datumX % step, y = header().datumY % step;

@@ -10,6 +10,8 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/header.h"
+#include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/record_names.h"
 #include "zibdb/database.h"
@@ -18,8 +20,6 @@
 #include "zibdb/files.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
-#include "zibdb/core/database/name_table.h"
-#include "zibdb/core/database/header.h"
 
 namespace {
 
@@ -55,7 +55,8 @@ class Passage {
   /// Lengths that miss the display grid by rounding alone come back onto it.
   int converted(int length) const {
     if (length == kNoCoordinate) return length;
-    const double exact = byUnit_ != 0 ? length * byUnit_ : double(int64_t{length} * resolution_ / sourceResolution_);
+    const double exact =
+        byUnit_ != 0 ? length * byUnit_ : double(int64_t{length} * resolution_ / sourceResolution_);
     const int result = std::clamp(truncated(exact), -kFarthestInFootprint, kFarthestInFootprint);
     const int rest = result % resolution_;
     if (rest == 1 || rest == -1) return result - rest;

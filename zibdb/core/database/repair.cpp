@@ -3,13 +3,13 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/aftermath.h"
+#include "zibdb/core/tables/connection_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
-#include "zibdb/core/tables/connection_table.h"
 #include "zibdb/scratch.h"
 
 namespace {

@@ -11,6 +11,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/header.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
@@ -22,7 +23,6 @@
 #include "zibdb/files.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
-#include "zibdb/core/database/header.h"
 
 namespace {
 

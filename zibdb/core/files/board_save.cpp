@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
@@ -13,14 +14,13 @@
 #include "zibdb/core/database/record_names.h"
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/files/record_stream.h"
+#include "zibdb/core/tables/connection_table.h"
 #include "zibdb/core/tables/strategy_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
-#include "zibdb/scratch.h"
-#include "platform/own_files.h"
-#include "zibdb/core/tables/connection_table.h"
 #include "zibdb/geometry.h"
+#include "zibdb/scratch.h"
 #include "zibdb/tools.h"
 
 namespace {

@@ -62,7 +62,8 @@ void moveDrawing(int component, int footprint) {
   for (const int id : ownedBy(texts, -component)) {
     DbText text;
     TextGet(id, &text);
-    if (std::ranges::any_of(drawn, [&](int own) { return sameLook(text, *texts.at(own)); })) continue;
+    if (std::ranges::any_of(drawn, [&](int own) { return sameLook(text, *texts.at(own)); }))
+      continue;
     text.owner = int16_t(footprint);
     if (!TextFindSame(1, id, &text, 0)) TextPut(id, &text);
   }

@@ -4,10 +4,10 @@
 #include <cstdio>
 
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
-#include "platform/own_files.h"
 
 namespace {
 constexpr char kReportFile[] = "merge.txt";

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "zibdb/core/tables/report_table.h"
 #include "zibdb/core/database/header.h"
+#include "zibdb/core/tables/report_table.h"
 #include "zibdb/drawing_tables.h"
 
 namespace {
 
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
-constexpr int kStrategyMaximum = 100;                       ///< percent
+constexpr int kStrategyMaximum = 100;      ///< percent
 constexpr int kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
@@ -88,8 +88,7 @@ void checkHeader(dbView& header, FileContents& contents) {
   header.detailGridX = std::min(int{header.detailGridX}, kLargestGrid);
   header.detailGridY = std::min(int{header.detailGridY}, kLargestGrid);
   require(header.displayUnit <= 6, "its display unit is unknown");
-  require(isPossibleUnit(header.baseUnitInches),
-          "its base unit is impossible");
+  require(isPossibleUnit(header.baseUnitInches), "its base unit is impossible");
   require(std::isfinite(header.displayPerBase), "its display unit is impossible");
   terminate(header.title);
   header.resolution = std::clamp(int{header.resolution}, 1, kFarthest);

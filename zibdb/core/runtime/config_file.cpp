@@ -4,11 +4,11 @@
 #include <string_view>
 
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "platform/profile.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/path_buffer.h"
-#include "platform/own_files.h"
 
 namespace {
 

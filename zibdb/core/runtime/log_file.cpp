@@ -7,8 +7,8 @@
 #include <string>
 
 #include "platform/files.h"
-#include "zibdb/base.h"
 #include "platform/own_files.h"
+#include "zibdb/base.h"
 
 namespace {
 

@@ -14,10 +14,10 @@
 #include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/font_check.h"
 #include "zibdb/font_file.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
-#include "zibdb/font_check.h"
 
 namespace {
 
@@ -87,7 +87,8 @@ StrokeFont readFont(const char* path) {
   int strokes = 0;
   for (int i = 0; i < head.characterCount; ++i) {
     const auto character = reader.next<FontCharacter>(21723);
-    if (character.code < 1 || character.code > kMostCharacters) throw BadFont{21725, std::to_string(character.code)};
+    if (character.code < 1 || character.code > kMostCharacters)
+      throw BadFont{21725, std::to_string(character.code)};
     if (character.strokeCount < 0 || character.strokeCount > kMostStrokes)
       throw BadFont{21726, std::to_string(character.strokeCount)};
     loaded.glyph[character.code] = {strokes, character.strokeCount};

@@ -3,8 +3,8 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/component_table.h"
-#include "zibdb/core/tables/net_table.h"
 #include "zibdb/core/tables/footprint_table.h"
+#include "zibdb/core/tables/net_table.h"
 
 // -------------------------------------------------------------------------- ends by component
 

@@ -62,8 +62,8 @@ struct NetCopper {
   std::vector<CopperPad> pads;  ///< by pin
   std::vector<CopperVia> vias;
   std::vector<CopperTrack> tracks;
-  std::vector<PinPair> planes;  ///< pins that are joined through a plane
-  std::vector<PinPair> kept;    ///< pins that connections join which stay as they are
+  std::vector<PinPair> planes;           ///< pins that are joined through a plane
+  std::vector<PinPair> kept;             ///< pins that connections join which stay as they are
   std::vector<PinPair> joinedElsewhere;  ///< by connections that are not being traced
 
   int padOf(Pin pin) const;  ///< -1: none

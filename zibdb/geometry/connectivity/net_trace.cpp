@@ -56,7 +56,7 @@ void NetTrace::takeRoutes(const CopperGraph& graph) {
 }
 
 NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck,
- const std::vector<const DbConn*>& others) {
+                  const std::vector<const DbConn*>& others) {
   NetTrace trace;
   trace.copper = collectCopper(net, connections, trace.stays);
   trace.copper.joinedElsewhere = joinedBy(others, trace.copper);

@@ -24,7 +24,7 @@ struct NetTrace {
 enum class ViaCheck { kOff, kOn };
 
 NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck,
- const std::vector<const DbConn*>& others = {});
+                  const std::vector<const DbConn*>& others = {});
 
 /// What a pin is on a high-speed net.
 enum PinRole { kLoad = 1, kSource = 2, kTerminator = 4, kAnyRole = 7 };

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <set>
 #include <map>
+#include <set>
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"

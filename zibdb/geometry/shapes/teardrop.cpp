@@ -3,10 +3,10 @@
 
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
-#include "zibdb/database.h"
 #include "zibdb/overlay.h"
 
 namespace {

@@ -2,13 +2,13 @@
 // question counts as answered yes.
 #include "platform/boxes.h"
 
-#include <cstdio>
 #include <algorithm>
+#include <cstdio>
 
+#include "platform/windows.h"
 #include "zibdb/config.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/libraries/library_state.h"
-#include "platform/windows.h"
 
 using platform::Answer;
 using platform::Buttons;
@@ -38,13 +38,9 @@ int ask(Buttons buttons, Answer yes, const char* question) {
 
 }  // namespace
 
-void UMessage(const char* text) {
-  tell(Icon::Information, library.caption, text);
-}
+void UMessage(const char* text) { tell(Icon::Information, library.caption, text); }
 
-void UWarning(const char* caption, const char* text) {
-  tell(Icon::Warning, caption, text);
-}
+void UWarning(const char* caption, const char* text) { tell(Icon::Warning, caption, text); }
 
 int UAskOkCancel(const char* text) { return ask(Buttons::OkCancel, Answer::Ok, text); }
 

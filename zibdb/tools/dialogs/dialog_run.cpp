@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/desktop.h"
 #include "zibdb/base.h"
 #include "zibdb/tools/dialogs/dialog_kit.h"
 #include "zibdb/tools/libraries/library_state.h"
-#include "platform/desktop.h"
 
 using platform::WindowId;
 
@@ -33,7 +33,8 @@ void beginControl(WindowId window, const DialogItem& item) {
       if (hasNumber) platform::setControlText(window, item.id, std::to_string(item.value));
       break;
     case kComboItem:
-      platform::setControlFont(window, item.id, {.face = "fixed", .height = 14 * platform::desktopScale()});
+      platform::setControlFont(window, item.id,
+                               {.face = "fixed", .height = 14 * platform::desktopScale()});
       break;
     case kScrollItem:
       platform::setScrollRange(window, item.id, item.minimum, item.maximum);

@@ -3,9 +3,9 @@
 #include <string>
 
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb/base.h"
 #include "zibdb/tools/libraries/library_state.h"
-#include "platform/own_files.h"
 
 namespace {
 

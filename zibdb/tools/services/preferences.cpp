@@ -1,15 +1,15 @@
 // Single keys of "vantry.ini", for whoever needs one without reading the file.
 #include <algorithm>
-#include <string>
 #include <cstdlib>
+#include <string>
 
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/settings.h"
 #include "zibdb/tools.h"
-#include "platform/own_files.h"
 
 namespace {
 

@@ -2,20 +2,20 @@
 // What it starts anew is a script that notes its arguments.
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <thread>
-#include <sys/resource.h>
 
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/message_loop.h"
+#include "platform/own_files.h"
 #include "support/child.h"
 #include "support/editor_run.h"
-#include "platform/own_files.h"
 #include "zibdb/database_visit.h"
 
 namespace {
@@ -88,7 +88,8 @@ TEST(Fault, ReplacesNoOtherRescueAndFollowsNoLink) {
 
   runStruck(launcher, "-b board.zib");
 
-  EXPECT_EQ(launcher.takeArguments(), "-E|-B|" + here("Backup0-3.zib") + "|" + here("board.zib") + "|");
+  EXPECT_EQ(launcher.takeArguments(),
+            "-E|-B|" + here("Backup0-3.zib") + "|" + here("board.zib") + "|");
   EXPECT_EQ(componentsIn("Backup0.zib"), 2);
   EXPECT_EQ(componentsIn("Backup0-3.zib"), 1);
   EXPECT_EQ(contentOf("precious"), "mine");

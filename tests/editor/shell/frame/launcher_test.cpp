@@ -16,9 +16,8 @@ int statusOf(const std::string& arguments) {
 TEST(Launcher, SaysWhyARunFails) {
   saveBoard("board.zib");
   const std::pair<const char*, const char*> cases[] = {
-      {"--help", "usage"},           {"--version", "usage"},
-      {"-v -b missing", "not found"}, {"-b -k", "No board"},
-      {"board.zib", "no display"},
+      {"--help", "usage"},   {"--version", "usage"},      {"-v -b missing", "not found"},
+      {"-b -k", "No board"}, {"board.zib", "no display"},
   };
   for (const auto& [arguments, cause] : cases) {
     EXPECT_NE(statusOf(arguments), 0) << arguments;
@@ -43,7 +42,8 @@ TEST(Settings, OfTheSuiteAreChangedInAPersonalCopy) {
   USetProfileString("PREFERENCES", "FASTPOUR", "TRUE");
   EXPECT_TRUE(UGetProfileBool("PREFERENCES", "FASTPOUR"));
   EXPECT_EQ(contentOf(installed), before);
-  EXPECT_NE(contentOf(platform::personalFolder() + "/vantry.ini").find("[LIBRARY]"), std::string::npos);
+  EXPECT_NE(contentOf(platform::personalFolder() + "/vantry.ini").find("[LIBRARY]"),
+            std::string::npos);
 }
 
 }  // namespace

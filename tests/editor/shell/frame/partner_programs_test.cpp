@@ -5,13 +5,13 @@
 #include <fstream>
 
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
-#include "editor/shell/settings/options.h"
-#include "support/editor_run.h"
-#include "support/child.h"
 #include "editor/shell/frame/message_loop.h"
-#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/settings/options.h"
+#include "support/child.h"
+#include "support/editor_run.h"
 
 namespace script = platform::script;
 
@@ -92,6 +92,6 @@ TEST(CommandRecorder, WritesEachCommandWithItsText) {
     RecorderMenu(command);
   RecorderClose();
   RecorderMenu(cmd::kOpen);
-  EXPECT_EQ(contentOf("TEST.REC"), std::string("Menu(30136) ; ") + LangStr(cmd::kSave) +
-                                       "\nMenu(30015)\n");
+  EXPECT_EQ(contentOf("TEST.REC"),
+            std::string("Menu(30136) ; ") + LangStr(cmd::kSave) + "\nMenu(30015)\n");
 }

@@ -221,23 +221,23 @@ TEST_P(HostileFiles, AreLoadedOrRefusedAndHarmNothing) {
   for (int i = 0; i < kFiles; i++) files.push_back(damager.damaged(good[i % good.size()]));
 
   const int first = GetParam();
-    const ChildResult result = inChild([&] {
-      Board open("open board");
-      const int component = open.component("OPEN", {1000, 2000}).pad({0, 0});
-      const int id = GetActiveDatabase();
-      for (int i = first; i < first + kBatch; i++) {
-        write("case", std::to_string(i));
-        write("hostile.ZIB", files[i]);
-        kLoaders[i / good.size() % std::size(kLoaders)]("hostile.ZIB");
-        if (!isWhole(id, component)) std::abort();
-      }
-    });
-    std::string number;
-    platform::readFile("case", number);
-    if (result.status != 0)
-      ADD_FAILURE() << "file " << number << ", status " << result.status << "\n"
-                    << result.log.substr(result.log.size() -
-                                         std::min<size_t>(400, result.log.size()));
+  const ChildResult result = inChild([&] {
+    Board open("open board");
+    const int component = open.component("OPEN", {1000, 2000}).pad({0, 0});
+    const int id = GetActiveDatabase();
+    for (int i = first; i < first + kBatch; i++) {
+      write("case", std::to_string(i));
+      write("hostile.ZIB", files[i]);
+      kLoaders[i / good.size() % std::size(kLoaders)]("hostile.ZIB");
+      if (!isWhole(id, component)) std::abort();
+    }
+  });
+  std::string number;
+  platform::readFile("case", number);
+  if (result.status != 0)
+    ADD_FAILURE() << "file " << number << ", status " << result.status << "\n"
+                  << result.log.substr(result.log.size() -
+                                       std::min<size_t>(400, result.log.size()));
 }
 
 INSTANTIATE_TEST_SUITE_P(InBatches, HostileFiles, testing::Range(0, kFiles, kBatch));

@@ -6,8 +6,8 @@
 #include "platform/files.h"
 #include "support/child.h"
 #include "zibdb.h"
-#include "zibdb/font_file.h"
 #include "zibdb/font_check.h"
+#include "zibdb/font_file.h"
 
 namespace {
 

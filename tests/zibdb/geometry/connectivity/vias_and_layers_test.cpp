@@ -50,7 +50,8 @@ TEST_F(ViasAndLayers, DeadEndsOnTwoLayersAtOnePointStayApart) {
 TEST_F(ViasAndLayers, AViaOnASharedTrunkBecomesOneFreeVia) {
   const PadOf root = pin({0, 0});
   for (const int y : {90000, -90000}) {
-    addRoute(root, pin({60000, y}), {{{0, 0}}, {{30000, 0}, 2, kVia}, {{60000, 0}, 2}, {{60000, y}}});
+    addRoute(root, pin({60000, y}),
+             {{{0, 0}}, {{30000, 0}, 2, kVia}, {{60000, 0}, 2}, {{60000, y}}});
   }
   FrViaConvertAllConnToFree(kFreeVia, 0);
   EXPECT_EQ(FrViaGetCount(1, 0), 1);
