@@ -27,3 +27,13 @@ int GerberAppWrite(char* path) {
 void ColorSetSwap() {}
 void ColorSetRestore() {}
 void GeoDrdUpdate() {}
+void GerberFmtWrite() {}
+std::string apertureListText() { return {}; }
+PostProcessScale postProcessScale;
+void PPSetDefaults() {}
+int PPDeviceUnits(const char*) { return 2; }
+int DxfInit(const OutputJob*) { return 0; }
+void PPRenderLayer(const OutputJob*) {}
+void PPCloseOutput() {}
+void PrintMgrInit(const OutputJob*) {}
+void PrintMgrEnd() {}

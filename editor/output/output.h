@@ -1,6 +1,8 @@
 // What a board is made from: plots, drill tapes, apertures, and the colours they are shown in.
 #pragma once
 
+#include <string>
+
 #include "zibdb/records.h"
 
 int PPViewProc(int command);  ///< kind handler of the post-process sheet
@@ -16,6 +18,42 @@ void DrillTapeRun();
 
 int GerberAppRead(const char* path, int ask);  ///< 1 when the apertures are in the D-codes
 int GerberAppWrite(char* path);                ///< under the board's name, which it puts in `path`
+
+void GerberFmtWrite();  ///< the same lines as ".FMT"
+/// What these two write.
+std::string apertureListText();
+
+/// The precision is that of `reportSettings`; D-codes hold sizes as they are plotted.
+struct PostProcessScale {
+  int16_t multiplier = 1, divisor = 1;
+};
+extern PostProcessScale postProcessScale;
+void PPSetDefaults();
+
+/// A print or a DXF drawing of what the current window shows.
+struct OutputJob {
+  enum Device { kDxf = 1, kPrinter = 5 };
+
+  std::string title;
+  std::string file;  ///< in the board's folder, unless it names another
+  int device = kPrinter;
+  int units = 1;
+  int offsetX = 0, offsetY = 0;
+  bool toFile = false;
+  bool automaticPlacement = true;  ///< in the middle of the page
+  int rotation = 0;                ///< degrees
+  int multiplier = 1, divisor = 1;
+  bool mirrored = false;
+  bool inColor = false;
+  bool hollowPads = false;
+};
+int PPDeviceUnits(const char* device);  ///< 2: inches
+// Each tells the person itself what went wrong.
+int DxfInit(const OutputJob* job);
+void PPRenderLayer(const OutputJob* job);
+void PPCloseOutput();
+void PrintMgrInit(const OutputJob* job);
+void PrintMgrEnd();
 
 void ColorSetSwap();  ///< the display's own colours while a file is written
 void ColorSetRestore();

@@ -134,16 +134,16 @@ TEST_F(Highlight, NamesWithDotsFindPadstackLayers) {
 
 TEST_F(DesignView, AHighlightShowsWithLayerRulesOnly) {
   board.color(kRuleLayer, 1, kRed);
-  const int track = board.track({{1000, 1000}, {4000, 1000}});
+  const int track = board.obstacle({{1000, 1000}, {4000, 1000}});
   open();
-  UHighlightObject(kKindConnection, track, 0);
+  UHighlightObject(kKindObstacle, track, 0);
   EXPECT_EQ(at(2000, 1000), kWhite);
 }
 
 TEST_F(DesignView, ALongValueShowsFarFromItsComponent) {
   loadStrokeFont();
   board.color(kRuleLayer, 1, kRed);
-  const int id = board.component("U1", {-20000, 2000}).pad({0, 0});
+  const int id = board.component("U1", {-9000, 2000}).pad({0, 0});
   DbComp part = *CompGetPtr(id);
   part.value = NameCreate(std::string(80, 'W').c_str());
   CompPut(id, &part);

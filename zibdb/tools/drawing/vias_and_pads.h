@@ -2,14 +2,7 @@
 #pragma once
 
 #include "zibdb/canvas.h"
-
-/// The relief around a hole in a plane: a ring in four parts.
-struct Relief {
-  int margin;  ///< from the hole to the ring
-  int ring;    ///< width of the ring
-  int spoke;   ///< width of the gaps between its parts
-};
-Relief reliefOf(const DbThru& padstack);
+#include "zibdb/relief.h"
 
 /// Calls draw(layer) for the layer whose copper shows beyond the current one's, if there is one,
 /// and then for the current layer.
