@@ -1,7 +1,68 @@
-// Design checks, of the whole board and after each edit.
+// Design checks, of the whole board and after each edit; test points, net lengths and the clean-up
+// of tracks. What they find becomes error markers. docs/checks.md is the guide.
 #pragma once
 
-int drcAfterEdit(int mode, int flags);  ///< not 0 when it has dealt with the check
-int countDrcMarkers(int mode);
-double NetRoutedLength(int net, int mode);  ///< doubled copper counts once
-int tpNetCheck(int net);                    ///< 1 when it has a test point
+#include "zibdb/records.h"
+
+// ----------------------------------------------------------------------------------- commands
+
+// Of the whole board. None deletes older markers, except the placement check its own.
+void checkSpacingAll();
+int checkDesignRules();  ///< those of drcRulesInForce; 0 when it did not run to its end
+void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
+void checkPlacementAll(int mode);
+
+/// One of the three checks of the routing window, whose list and map must be valid.
+void designCheckCommand(int command);
+
+void dfmCleanupAll();  ///< asks for its options first, except in a batch
+int NetLengthTune();
+void tpAutoAdd();
+void tpClearAll();
+
+/// Runs any of the commands above by its id, ending the current mode first; 0 for other ids.
+int checkCommand(int command);
+
+// ------------------------------------------------------------------------------ after an edit
+
+/// What drcAfterEdit does with the markers of the last online check, and whether it checks anew.
+/// The odd ones are for callers that draw their edit inverted.
+enum OnlineCheck : int {
+  kOnlineErase = 0,
+  kOnlineEraseInverted = 1,
+  kOnlineCheck = 2,
+  kOnlineCheckInverted = 3,
+  kOnlineRenew = 4,
+  kOnlineRenewInverted = 5,
+};
+
+/// Checks the open edit; unless `altOnly` also the connections near its components. How many
+/// markers the board has then; 0 when no check ran.
+int drcAfterEdit(int altOnly, int mode);
+
+int deleteConnMarkers(int connection);  ///< 1 when it had none
+
+/// Checks that version of a connection and highlights its markers; 1 when it is clean.
+int checkConnShowErrors(int connection, int objIndex, const DbConn* copy, int probe);
+
+void notifyMarkersChanged();  ///< tells the other windows
+
+// --------------------------------------------------------------------------------------- nets
+
+/// On that layer, 0 on all, as the open edit has it. Doubled copper counts once.
+double NetRoutedLength(int net, int layer);
+
+int NetCheck(int net);  ///< into how many groups its pins fall, as the open edit has it
+
+// -------------------------------------------------------------------------------- test points
+
+int tpNetCheck(int net);  ///< 1 when it has one; that gets a marker if it is too near another
+
+/// The test-point padstack for a layer, 0 none. One of a single layer goes first, then the smaller.
+int tpPadstack(int layer);
+int tpNetHasRule(int net);  ///< its list of vias names test points: no others will do
+int tpPadstackPick(const DbConn* connection, int corner);    ///< the best of that list there
+int tpCornerPadstack(const DbConn* connection, int corner);  ///< one for both layers of the corner
+
+/// The component that covers a test point of this padstack at the place, 0 none.
+int tpOverComp(int x, int y, int padstack);

@@ -37,8 +37,3 @@ void startBatchRouting() {
 }
 
 void straightenConnCopy(int, DbConn*) {}
-void MzLevTableUpdate() {}
-void MzFrViaResetCount() {}
-int MzFrViaUpdate() { return 0; }
-void MzQTreeInit() {}
-void MzQTreeClose(void*) {}

@@ -2,11 +2,15 @@
 // Those who route or check include the headers of its rooms; docs/router.md is the guide.
 #pragma once
 
+#include "editor/router/free_vias/free_vias.h"
+#include "editor/router/index/layer_table.h"
+#include "editor/router/index/quadtree.h"
 #include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/object_list.h"
 #include "editor/router/router_state.h"
+#include "editor/router/rules/rules.h"
 #include "editor/router/tidy/tidy.h"
 
 int UrAlloc();   ///< sets the router up for the current window, and begins its view; 1 when done
@@ -14,8 +18,3 @@ void UrClose();  ///< also when nothing is set up
 
 /// What switch b asks for once the board is there: route it, and with k save it and end.
 void startBatchRouting();
-void MzLevTableUpdate();
-void MzFrViaResetCount();
-int MzFrViaUpdate();  ///< 1 when the display list must be built anew
-void MzQTreeInit();
-void MzQTreeClose(void* tree = nullptr);

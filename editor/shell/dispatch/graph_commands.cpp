@@ -263,7 +263,7 @@ constexpr Action kActions[] = {
     {IDM_CONTEXT_MENU, openPopupMenu},
     {cmd::kPolarArray, just<UiPolarArray>},
     {cmd::kAutoplace, placeBatch},
-    {cmd::kCheckPlacement, [](int) { return countDrcMarkers(1), 1; }},
+    {cmd::kCheckPlacement, [](int) { return checkPlacementAll(1), 1; }},
     {cmd::kRenameComponents, renameSelected},
     {cmd::kFind, just<UiFindDialog>},
     {cmd::kProperties, editProperties},

@@ -1,0 +1,48 @@
+// Obstacles and texts where they lie on the board, ready to be measured.
+#pragma once
+
+#include <vector>
+
+#include "zibdb/exact_distances.h"
+
+// The kinds of obstacles that only routing and its checks care about.
+constexpr uint8_t kObsOpenLine = 2;
+constexpr uint8_t kObsViaKeepOut = 3;
+constexpr uint8_t kObsRouteKeepOut = 5;
+constexpr uint8_t kObsSolidCopper = 19;
+constexpr uint8_t kObsTrackKeepOut = 20;
+
+/// Whether its inside is part of it.
+inline bool isFilledKind(int kind) {
+  return kind == kObsCopperArea || kind == kObsViaKeepOut || kind == kObsRouteKeepOut ||
+         kind == kObsSolidCopper || kind == kObsTrackKeepOut;
+}
+
+struct ObstacleShape {
+  struct Edge {
+    Figure figure;  ///< with the obstacle's width; arcs stay arcs
+    Extents box;
+    Point middle;  ///< between its ends
+    int corner;
+  };
+
+  int kind = 0, layer = 0, width = 0;
+  int net = 0;      ///< 0 none
+  int tiedPin = 0;  ///< the pin of its component whose net it has, 0 none
+  Point start;      ///< its first corner
+  Extents box;      ///< with its width
+  std::vector<Edge> edges;
+
+  bool isOn(int other) const { return layer == 0 || other == 0 || layer == other; }
+  bool holds(Point p) const;  ///< within its outline's centre line
+};
+
+ObstacleShape shapeOf(const DbObs& placed);
+
+/// An obstacle of the board (`component` 0) or of that component, as the open edit has both. Shapes
+/// are remembered; this one is good until the board or the edit changes.
+const ObstacleShape& obstacleShape(int id, int component);
+void forgetObstacleShapes();
+
+/// The same for a text, with what it shows there and the box of that.
+DbText placedText(int id, int component);

@@ -1,0 +1,93 @@
+// Pads, vias and tracks as the checks measure them, and the one rule for "too close".
+#pragma once
+
+#include <algorithm>
+
+#include "zibdb/corners.h"
+#include "zibdb/exact_distances.h"
+#include "zibdb/overlay.h"
+
+// ---------------------------------------------------------------------------------- measuring
+
+/// From edge to edge; negative where the two overlap.
+inline double signedGap(Figure a, Figure b) {
+  const double rims = a.radius + b.radius;
+  a.radius = b.radius = 0;
+  return gap(a, b) - rims;
+}
+
+/// Distances count in whole units. What touches is too close even where no room is asked for.
+inline bool isTooClose(double gap, int spacing) { return gap < std::max(spacing, 1) - 0.5; }
+
+/// Whether two boxes are `reach` apart or less, along both axes.
+template <class A, class B>
+bool areWithin(const A& a, const B& b, int64_t reach = 0) {
+  return a.xMin - reach <= b.xMax && b.xMin - reach <= a.xMax && a.yMin - reach <= b.yMax &&
+         b.yMin - reach <= a.yMax;
+}
+
+inline Extents boxAround(Point a, Point b, int reach = 0) {
+  return {
+      clamped(int64_t{std::min(a.x, b.x)} - reach), clamped(int64_t{std::min(a.y, b.y)} - reach),
+      clamped(int64_t{std::max(a.x, b.x)} + reach), clamped(int64_t{std::max(a.y, b.y)} + reach)};
+}
+
+inline Point midpointOf(Point a, Point b) { return {middle(a.x, b.x), middle(a.y, b.y)}; }
+
+// ------------------------------------------------------------------- records, without copying
+
+/// As the open edit has it; good until the next change.
+inline const DbConn& latestConn(int id) {
+  return *static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
+}
+inline const DbComp& latestComp(int id) {
+  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
+}
+
+// --------------------------------------------------------------------------------------- vias
+
+/// A via is a disc or a square, whatever its padstack says.
+struct ViaShape {
+  int radius = 0;  ///< half a square's side; 0: no pad on that layer
+  bool square = false;
+  int angle = 0;
+
+  explicit operator bool() const { return radius > 0; }
+  int reach() const { return square && angle % kQuarterTurn ? radius + radius / 2 : radius; }
+  Figure figure(Point at) const;
+};
+ViaShape viaShape(int padstack, int layer);
+int viaReach(int padstack);  ///< the largest on any routing layer
+
+// ------------------------------------------------------------------------------------- tracks
+
+/// Whether an arc begins at that corner; the next one is its centre then.
+inline bool startsArc(const DbConn& connection, int corner) {
+  return corner + 2 < connection.cornerCount && (connection.corner[corner + 1].flags & kCornerArc);
+}
+
+/// The arc that begins at the corner. It takes the shorter way round.
+GeoArc connArcGet(const DbConn& connection, int corner);
+
+/// The segment or arc that begins at the corner. Half an odd width is rounded down.
+Figure trackFigure(const DbConn& connection, int corner);
+Extents trackBox(const DbConn& connection, int corner);
+
+// --------------------------------------------------------------------------------------- pads
+
+/// One pad of a component where that stands.
+struct PlacedPad {
+  Point at;
+  int padstack = 0;  ///< 0: the component has no such pad
+  int flags = 0;     ///< PadFlag
+  int rotation = 0;
+  bool isFreeVia = false;
+
+  PlacedPad(const DbComp& component, int pin);
+  explicit operator bool() const { return padstack != 0; }
+
+  DbThruLev shape(int layer) const;
+  std::optional<Figure> figure(int layer) const;  ///< nothing where it has no copper
+};
+
+int padCountOf(const DbComp& component);  ///< 0 without a footprint
