@@ -1,33 +1,69 @@
 // Copper pours and planes: their fills, thermals and the subnets that they connect.
+// docs/pours.md tells how they are made.
 #pragma once
 
 #include "zibdb/records.h"
 
+// ----------------------------------------------------------------------------------- fills
+
 using FillSegment = int (*)(int x1, int y1, int x2, int y2, int width);
+/// A quarter of a circle at most, the shorter way round.
 using FillArc = int (*)(int x1, int y1, int xCentre, int yCentre, int x2, int y2, int radius,
                         int width);
 void GeoSetFillLineCb(FillSegment);
 void GeoSetFillArcCb(FillArc);
-/// Hands every piece of the fill to these two. `interrupted` becomes 1 when Escape ended the fill.
-void drawfillzone(DbObs* pour, int* interrupted);
-void drawfillarea(DbObs* area, int* interrupted);
+/// Hands every stroke of the fill to these two; the obstacle is given as placed on the board.
+/// 1: there is no fill. `interrupted` becomes 1 when Escape was the reason.
+int drawfillzone(DbObs* pour, int* interrupted);
+int drawfillarea(DbObs* area, int* interrupted);
+void GeoPlotModeOn();  ///< true widths, whatever the preferences
+void GeoPlotModeOff();
+int GeoSetFillWidthAdd(int width);  ///< added to every stroke that is handed over
 
-void GeoRefillAll();
+int GeoRefillAll();  ///< 1: some fill was refused or interrupted
 void GeoRefillIfNeeded();
-void GeoFillsFreeAll();
-void GeoFillsFreeComp(int component);
+void GeoFillsFreeAll();  ///< also builds the subnets anew
+bool GeoFillsFreeComp(int component);
+int GeoFillFree(int uid);  ///< 1 when there was a fill
+int GeoFillFreeIfChanged(const DbObs* edited);
+bool GeoObsChanged(const DbObs* edited);  ///< it differs from the stored one of its uid
 
-void* GeoThermInitOneLev(int layer);  ///< the thermals of a plane layer
+// ---------------------------------------------------------------------------------- planes
+
+int GeoLevIsNetPlane(int layer);  ///< also 1 for a plane without a net
+int GeoLevPlaneNet(int layer);
+uint32_t GeoLevBit(int layer);  ///< 0 for a layer that the board lacks
+bool GeoLevHasZoneNet(int net, int layer);
+bool GeoNetOnPlane(int net);
+/// The layers among `layers` on which a pad at that place joins a plane of the net.
+uint32_t GeoPadPlaneMask(int x, int y, int padstack, int net, uint32_t layers,
+                         int* subnet = nullptr);
+bool GeoPinReachesPlane(int component, int pin, int net);  ///< itself or along its tracks
+
+bool GeoThermInit(uint32_t layers);   ///< false: no net has thermals there
+void* GeoThermInitOneLev(int layer);  ///< the thermals of a plane layer, null: none
 void GeoThermFree();
-int GeoLevIsNetPlane(int layer);
+bool GeoThermPin(int component, int pad, int layer, int* net = nullptr, int* subnet = nullptr);
+bool GeoThermVia(int padstack, int x, int y);
 
+// --------------------------------------------------------------------------------- subnets
+
+int GeoMinconBuild();
+void GeoConnSubnets(DbConn* edited);
 int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();
 int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
-
-void GeoPourDrcLog(const char* board);
-void GeoDumpPours(const char* board);
-void GeoMinconDump(const char* file);
+int GeoPinNet(int component, int pin);
 bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined through a plane
 void GeoPadSpanInit();
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either
+bool GeoViaMeetsPad(int padstack, int otherPadstack, int layer);
+
+// ------------------------------------------------------------------------ checks and dumps
+
+/// Fills all pours anew and marks where they come too near other copper. True: there are such
+/// places, or a pour could not be checked.
+bool GeoPourDrc();
+void GeoPourDrcLog(const char* board);
+void GeoDumpPours();
+void GeoMinconDump(const char* file);

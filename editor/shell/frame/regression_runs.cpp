@@ -14,7 +14,7 @@ void checkPours() {
 
 void dumpPours() {
   GeoRefillAll();
-  GeoDumpPours(CurrentBoardName);
+  GeoDumpPours();
 }
 
 void dumpSubnets() {
