@@ -37,10 +37,6 @@ namespace {
 
 bool hasWidthRules(int net) { return net > 0 && (NetGetPtr(net)->flags & kNetLayerWidths); }
 
-bool carriesTracks(int layer) {
-  return layer != 0 && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
-}
-
 }  // namespace
 
 int widthOnLayer(int net, int layer, int otherwise) {

@@ -4,6 +4,7 @@
 
 #include <initializer_list>
 #include <span>
+#include <utility>
 
 #include "zibdb/corners.h"
 
@@ -30,6 +31,11 @@ inline DbCrn cornerLike(const DbCrn& model, Point place) {
   return {place.x, place.y, model.width, 0, model.layer, 0, model.subnet, 0};
 }
 
+/// Whether a segment on that layer is copper that the router may work on; not for layer 0.
+inline bool carriesTracks(int layer) {
+  return layer != 0 && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
+}
+
 inline int lastCorner(const DbConn& connection) { return connection.cornerCount - 1; }
 
 /// Whether the segment from corner `index` is one half of an arc.
@@ -37,14 +43,17 @@ inline bool isArcPiece(const DbConn& connection, int index) {
   return isArc(connection.corner[index]) || isArc(connection.corner[index + 1]);
 }
 
+/// An arc, the segment after one, or a segment between two held corners: the router leaves it be.
+inline bool isFixedSegment(const DbConn& connection, int index) {
+  const DbCrn* const corner = connection.corner + index;
+  return (isHeld(corner[0]) && isHeld(corner[1])) || isArcPiece(connection, index) ||
+         (index > 0 && isArc(corner[-1]));
+}
+
 /// Exchanges x and y of every corner.
 void transposeCorners(DbConn& connection);
 
-// ---------------------------------------------------------------------------- vias and widths
-
-/// The via that the router puts between two layers; 0 when they are the same, when one is 0, or
-/// when no via joins them.
-int viaBetween(int layerA, int layerB);
+// ------------------------------------------------------------------------------------- widths
 
 /// Gives routed segments the widths that their net asks for on their layers. Where it has no such
 /// rule: with `useNetWidth` the net's width, else the one they have. Only for connections that
@@ -62,6 +71,10 @@ int widthOnLayer(int net, int layer, int otherwise);
 /// Removes corners and vias that say nothing, and small loops; mends the vias at changes of layer.
 /// 1 when anything changed.
 int connReduce(DbConn* connection);
+
+/// The same, and also the last corner of a straight run that ends at a change of layer or width.
+/// A via that the router has moved along its own track leaves a stub there.
+bool reduceRoute(DbConn* connection);
 
 /// Cuts out the loops where a segment before corner `lastCrn` crosses a later one from `firstCrn`
 /// on. 1 when it did; `newCorner` is then the corner at the last crossing.

@@ -35,5 +35,3 @@ void startBatchRouting() {
   if (!saved) exitStatus = EXIT_FAILURE;
   postToFrame(cmd::kExit);
 }
-
-void straightenConnCopy(int, DbConn*) {}

@@ -13,6 +13,7 @@ enum Direction : int {
   kDownLeft = 0x20,
   kLeft = 0x40,
   kUpLeft = 0x80,
+  kOrthogonal = kUp | kRight | kDown | kLeft,
   kAnyDirection = 0xFF,
 };
 

@@ -41,6 +41,3 @@ int unrutArea(int, DbConn*) { return 0; }
 static int currentVia = 1;
 int UrViaGetCurrent() { return currentVia; }
 void UrViaSetCurrent(int via) { currentVia = via; }
-
-Reconnection UrRecon(int, int) { return kReconnectionRefused; }
-void removeEditLoops() {}

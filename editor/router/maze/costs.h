@@ -7,6 +7,9 @@ void PrepCost(int pass);
 /// 50 per cent is `base`, less is in proportion, more grows without bound; within `low` to `high`.
 int CostScale(int percent, int low, int base, int high);
 
+/// Of half a grid over free board, along x when `level`, else along y.
+int freeStepCost(int layer, bool level);
+
 /// Of a via type; entry 0 is the cheapest that the router may use.
 int viaCost(int viaType);
 

@@ -55,3 +55,4 @@ int autoCommand(int) { return 0; }
 int routeAreaCommand(int) { return 0; }
 int routeChoice(int) { return 0; }
 void routeLoop() {}
+int freeStepCost(int, bool) { return 1; }

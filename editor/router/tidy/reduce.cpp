@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "editor/router/conn_edit.h"
+#include "editor/router/maze/costs.h"
 #include "zibdb.h"
 
 namespace {
@@ -73,14 +74,14 @@ bool onOneLine(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
          (bx == -by && cx == -cy);
 }
 
-bool mergeCollinear(DbConn& connection) {
+bool mergeCollinear(DbConn& connection, bool beforeChanges) {
   bool changed = false;
   for (int i = 0; i + 2 <= lastCorner(connection); ++i) {
     const DbCrn &a = connection.corner[i], &b = connection.corner[i + 1];
     const DbCrn& c = connection.corner[i + 2];
     if (!onOneLine(a, b, c) || a.layer != b.layer || a.width != b.width) continue;
     const bool goesOnAlike = (c.layer == 0 || c.layer == a.layer) && c.width == a.width;
-    if (i + 2 < lastCorner(connection) && !goesOnAlike) continue;
+    if (i + 2 < lastCorner(connection) && !goesOnAlike && !beforeChanges) continue;
     if (isFixed(a) || isFixed(b) || isArc(c) || hasTestPoint(b)) continue;
     eraseCorners(connection, i + 1);
     changed = true;
@@ -126,7 +127,7 @@ bool mendVias(DbConn& connection) {
     if (before == 0 || after == 0 || hasTestPoint(corner)) continue;
     if (before != after && hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))
       continue;
-    const int via = before == after ? 0 : viaBetween(before, after);
+    const int via = before == after ? 0 : viaPick(before, after);
     if (via == corner.via || (via == 0 && before != after)) continue;
     corner.via = uint8_t(via);
     changed = true;
@@ -148,18 +149,21 @@ std::optional<Point> loopCrossing(const DbConn& connection, int a, int b) {
   return at;
 }
 
-}  // namespace
-
-int connReduce(DbConn* connection) {
+bool reduce(DbConn& connection, bool beforeChanges) {
   bool changed = false;
   for (;;) {
-    const bool merged = mergeCoincident(*connection);
-    const bool straightened = mergeCollinear(*connection);
-    if (!cutSmallLoops(*connection) && !merged && !straightened) break;
+    const bool merged = mergeCoincident(connection);
+    const bool straightened = mergeCollinear(connection, beforeChanges);
+    if (!cutSmallLoops(connection) && !merged && !straightened) break;
     changed = true;
   }
-  return mendVias(*connection) || changed;
+  return mendVias(connection) || changed;
 }
+
+}  // namespace
+
+int connReduce(DbConn* connection) { return reduce(*connection, false); }
+bool reduceRoute(DbConn* connection) { return reduce(*connection, true); }
 
 int ConnUnwind(DbConn* connection, int firstCrn, int lastCrn, int* newCorner) {
   DbConn& route = *connection;
