@@ -1,6 +1,6 @@
 #include "editor/routing/reconnect/reconnect.h"
 
-#include "../../router/mapped_board.h"
+#include "support/mapped_board.h"
 
 namespace {
 
