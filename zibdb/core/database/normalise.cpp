@@ -22,14 +22,13 @@
 #include "zibdb/files.h"
 #include "zibdb/mirror.h"
 #include "zibdb/numbers.h"
+#include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
 
 namespace {
 
 constexpr int kDrawingLimit = 31800;  ///< leaves room for the person's own
-constexpr int kValueProperty = 3, kHeightProperty = 121;
-constexpr int kMaxProperty = 500;
 constexpr int kMaxHeight = 1 << 29;
 constexpr uint8_t kCheckMarker = 0x4;
 
@@ -215,30 +214,9 @@ void giveOwnFootprints() {
 
 // -------------------------------------------------------------------------------- properties
 
-/// The number under which the configuration file has a component property.
-int propertyNumber(const char* name, int usual) {
-  const auto section = std::make_unique<ProfileSection>();
-  ComIniGetProfileSection("SYMATTR", section.get());
-  int number = usual;
-  for (int i = 0; i < section->count; i++) {
-    if (strcasecmp(section->entry[i].key, name) != 0) continue;
-    const char* value = section->entry[i].value;
-    const size_t digits = std::strspn(value, "0123456789");
-    if (value[digits]) LogStrStr("Property value must be an integer: ", value);
-    const long given = std::strtol(std::string(value, digits).c_str(), nullptr, 10);
-    if (given <= kMaxProperty)
-      number = int(given);
-    else
-      LogStrStr("Property value out-of-range: ", value);
-    break;
-  }
-  ComIniFreeProfileSection(section.get());
-  return number;
-}
-
 /// The name id of one property, by component; 0 where a component lacks it.
-std::vector<int> componentProperties(const char* name, int usual) {
-  const int number = propertyNumber(name, usual);
+std::vector<int> componentProperties(const char* name) {
+  const int number = SymAttrInt(name);
   std::vector<int> values(componentCount() + 1);
   DbAttr attribute;
   AttrSearch(kAttrPartField, kKindComponent, 0, 0);
@@ -251,7 +229,7 @@ std::vector<int> componentProperties(const char* name, int usual) {
 
 void takeValues() {
   const TrustExtents trust(*activeDb);
-  const std::vector<int> values = componentProperties("VALUE", kValueProperty);
+  const std::vector<int> values = componentProperties("VALUE");
   for (int i = 1; i <= componentCount(); i++) {
     if (values[i] == 0) continue;
     DbComp component;
@@ -284,7 +262,7 @@ int propertySize(const char* text) {
 }
 
 void takeHeights() {
-  const std::vector<int> heights = componentProperties("COMPHEIGHT", kHeightProperty);
+  const std::vector<int> heights = componentProperties("COMPHEIGHT");
   const ScratchObs outline;
   for (int i = 1; i <= activeDb->header.obstacleCount; i++) {
     const DbObs& stored = *ObsGetPtr(i);

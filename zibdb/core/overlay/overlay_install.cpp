@@ -218,6 +218,19 @@ void measureOwnersAgain(EntryList& edit) {
   }
 }
 
+/// A net's widths give way to its rules for single layers, which are stored after it: those that
+/// have just gone must leave no trace.
+void storeRuledNetsAgain(EntryList& edit) {
+  for (const int number : edit.ofKind(kKindAttribute)) {
+    const auto& rule = *static_cast<const DbAttr*>(edit.at(number).record);
+    if (rule.key != kAttrNetWidth || rule.majorKind != kKindNet) continue;
+    const OverlayEntry* entry = edit.find(kKindNet, rule.majorId);
+    if (!entry || entry->gone || entry->isDeleted() || entry->keptForUndo) continue;
+    DbNet net = *static_cast<const DbNet*>(entry->record);
+    KindPut(kKindNet, entry->view.id, &net);
+  }
+}
+
 }  // namespace
 
 void installEdit(Overlay& overlay) {
@@ -230,6 +243,7 @@ void installEdit(Overlay& overlay) {
     storeKept(overlay, kind);
   }
   measureOwnersAgain(edit);
+  storeRuledNetsAgain(edit);
   // Until here reads through the overlay had to see the new state.
   for (OverlayEntry& entry : edit) {
     if (!entry.isCreated() && entry.stored) entry.hold(std::move(entry.stored));

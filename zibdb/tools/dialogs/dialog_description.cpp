@@ -6,12 +6,12 @@
 
 #include "zibdb/base.h"
 #include "zibdb/config.h"
+#include "zibdb/dialog_rows.h"
 #include "zibdb/tools/dialogs/dialog_kit.h"
 
 namespace {
 
 constexpr size_t kMostDialogs = 5;
-constexpr int kMostEntries = 99;  ///< after the dialog itself
 constexpr size_t kDeepestGroup = 32;
 constexpr size_t kLongestText = 255;
 constexpr int kFullRow = 100;  ///< more than any row has: the next entry of N in a row begins one
@@ -145,7 +145,6 @@ int UDNewItem(int row, int id, int itemClass) {
   if (id && std::any_of(items.begin(), items.end(), [id](auto& item) { return item.id == id; }))
     ComErrInt(31109, id);
   const int number = static_cast<int>(items.size());
-  if (number > kMostEntries) ComErrInt(31181, id);
   items.push_back({.itemClass = itemClass, .number = number, .id = id});
   items.back().startsRow = startsRow(current->inRow.back(), row);
   if (row > ud::kSameRow) items.back().inRow = row;
@@ -234,8 +233,10 @@ int UDSetText(int id, int userId, const char* text) {
 
 int UDAddCombo(int kind, int id, const char* label, int width, int lines, int row, int enabled) {
   const bool usable = isEnabled(kind, enabled);
+  const int comboRow = kind & ud::kLabelBeside ? ud::kSameRow : row;
+  kind &= ~ud::kLabelBeside;
   beginLabelled(id, label, row, ud::kNewRow, enabled);
-  DialogItem& combo = addItem(row, id + 1, kComboItem);
+  DialogItem& combo = addItem(comboRow, id + 1, kComboItem);
   combo.userId = id;
   combo.style = styleOf(kind, kComboStyles, 32625) | platform::kTabStop | greyedUnless(usable);
   if (kind & ud::kSorted) combo.style |= platform::kSortedCombo;

@@ -1,0 +1,320 @@
+// The kind, size, layer and net of obstacles, and the settings of copper pours.
+#include <cstring>
+
+#include "editor/dialogs/drawing/obstacle_fields.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/library/library_manager.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/properties.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kTitle = 62501,
+  kIsolateOwn = 62503,
+  kSeedPinsOnly = 62506,
+  kWidthLabel = 62533,
+  kClearance = 62539,
+  kNet = 62542,
+  kPourOptions = 62544,
+  kAttach = 62546,
+  kAttachToPin = 62548,
+  kPourGroup = 62583,
+  kGroupLabel = 62585,
+  kPourOrder = 62590,
+  kHeightLabel = 62595,
+  kSize = 62598,
+  kOutlineIsTrack = 62600,
+
+  kSoMany = 54362,
+  kNameIs = 54387,
+  kLeavesPin = 57604,
+  kNotOnGlobalLayer = 57605,
+  kNoClearance = 57609,
+  kNoGroup = 57621,
+  kMatrixStays = 57634,
+  kNoHeight = 57637,
+  kTrackNeedsWidth = 57642,
+  kDrawingNeedsWidth = 57643,
+  kGroupRange = 57663,
+  kNoOutlineInLibrary = 57678,
+  kPinNeedsCopper = 57680,
+  kNetNeedsCopper = 57681,
+  kHasNoFill = 57692,
+  kNoWidth = 57694,
+  kNameTaken = 57697,
+  kNoSuchNet = 57699,
+  kClearanceBelowLayer = 62576,
+};
+
+enum Column { kSizeColumn = 0x02, kKindColumn = 0x04, kLayerColumn = 0x08, kWholeRow = 0x3F };
+
+constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsPourOption20},
+                                  {kSeedPinsOnly, kObsPourOption40},
+                                  {kOutlineIsTrack, kObsPourOption4000}};
+
+constexpr int kSolidCopper = 19;  ///< a kind that only files bring
+constexpr int kHighestGroup = 100;
+
+bool isFilled(int kind) {
+  return kind == kObsCopperArea || kind == kObsCopperPour || kind == kSolidCopper;
+}
+bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
+bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
+bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }
+
+/// Lines of old boards are shown as free tracks.
+int shownKind(int kind) { return kind == 2 || kind == 6 ? kObsTrack : kind; }
+
+int usualWidth() {
+  constexpr int kMicronsInMillimetre = 1000;
+  const int unit = boardHeader().resolution;
+  return unit == kMicronsInMillimetre ? truncated(0.254 * unit) : 10 * unit;
+}
+
+/// In millimetres or in mils, as the schematic has it.
+std::string heightProperty(int height) {
+  constexpr int kLinkId = 100, kLastInchLink = 100;
+  const dbView& header = boardHeader();
+  DbAttr link;
+  const bool isMetric = AttrGet(kAttrSchematicLink, kDesign, kLinkId, 0, &link)
+                            ? link.value > kLastInchLink
+                            : header.flags & kBoardMetric;
+  const double inches = height > header.resolution ? height * header.baseUnitInches : 0;
+  return filledText("%.3f", {inches * (isMetric ? 25.4 : 1000)});
+}
+
+void closeOutline(DbObs& obstacle) {
+  const int count = obstacle.cornerCount;
+  if (!ObsIsClosed(&obstacle) || count < 2 || count > kMaxCorners) return;
+  if (placeOf(obstacle.corner[0]) == placeOf(obstacle.corner[count - 1])) return;
+  obstacle.corner[count] = obstacle.corner[0];
+  obstacle.corner[count].flags = 0;
+  ++obstacle.cornerCount;
+}
+
+class ObstacleDialog {
+ public:
+  bool run() {
+    describe();
+    form_.on(ud::kStart, [&] { followKind(); });
+    form_.on(kKindList, [&] { followKind(); });
+    return form_.run([&] { accept(); });
+  }
+
+ private:
+  /// What the fields ask for.
+  struct Wish {
+    std::optional<std::string> name;
+    std::optional<int> kind, size, layer, clearance, order, net;
+    FlagChange flags;
+  };
+
+  void describe();
+  void describeSize(const DbObs& shown);
+  void describePour(const DbObs& shown);
+  int kind() const { return form_.listValue(kKindList).value_or(edit_.record().kind); }
+  void followKind();
+
+  std::optional<int> readSize() const;
+  std::optional<int> readClearance(std::optional<int> layer) const;
+  std::optional<int> readNet() const;
+  void accept();
+  void changeNet(int net, DbObs& obstacle);
+  void change(const Wish& wish, const AltView& entry, DbObs& obstacle);
+
+  const ObstacleEdit edit_{kKindObstacle, 57615};
+  const bool isInLibrary_ = LibManUsesOwnDb();
+  Form form_{kTitle};
+  bool mayLeavePins_ = false;
+};
+
+// ---------------------------------------------------------------- what it shows
+
+void ObstacleDialog::describe() {
+  const DbObs& shown = edit_.record();
+  const int whole = edit_.enable(kWholeRow);
+  if (edit_.count() > 1) form_.note(messageText(kSoMany, edit_.count()));
+  if (edit_.count() == 1 && !whole) form_.note(messageText(kNameIs, NameStr(shown.name)));
+  if (edit_.count() == 1 && (shown.flags & kObsDimension)) form_.note("(Dimension Obstacle)");
+  form_.column([&] {
+    if (whole == 1) form_.edit(kObstacleName, 20, NameStr(shown.name));
+    describeKindList(form_, shownKind(shown.kind), edit_.enable(kKindColumn));
+    form_.layerList(kObstacleLayer, shown.layer, edit_.enable(kLayerColumn));
+    if (!isInLibrary_) form_.netCombo(kNet, netName(shown.net), whole);
+  });
+  form_.column([&] { describeSize(shown); });
+  form_.group(kPourGroup, [&] { describePour(shown); });
+  form_.box(kPourBoxes[2], shown.flags, edit_.count());
+  form_.button(kPourOptions, [&] {
+    if (!isFilled(kind())) refuse(kKindList, kHasNoFill);
+    runPourOptionsDialog(edit_);
+  });
+  form_.button(
+      isInLibrary_ ? kAttachToPin : kAttach, [&] { runAttachDialog(edit_); }, whole, kSameRow);
+}
+
+void ObstacleDialog::describeSize(const DbObs& shown) {
+  form_.label(kGroupLabel, "&Group");
+  form_.label(kHeightLabel, "Heigh&t", kSameRow);
+  form_.label(kWidthLabel, "&Width", kSameRow);
+  const int enabled = edit_.enable(kSizeColumn);
+  if (hasGroup(shown.kind)) {
+    form_.labelledEdit(kSize, "", Form::kValueWidth, std::to_string(shown.width), enabled, kSameRow);
+  } else {
+    form_.labelledLength(kSize, "", shown.width ? shown.width : usualWidth(), enabled, kSameRow);
+  }
+}
+
+void ObstacleDialog::describePour(const DbObs& shown) {
+  form_.lengthEdit(kClearance, shown.clearance, edit_.count());
+  form_.numberEdit(kPourOrder, shown.pourOrder, edit_.count(), kSameRow);
+  form_.note("Note: Use Pin Tool command 'Toggle Copper Pour Seed'");
+  form_.note("to set copper pour seedpoints");
+  form_.box(kPourBoxes[0], shown.flags, edit_.count());
+  form_.box(kPourBoxes[1], shown.flags, edit_.count(), kSameRow);
+}
+
+void ObstacleDialog::followKind() {
+  const int now = kind();
+  for (const int field : {kClearance, kIsolateOwn, kSeedPinsOnly})
+    form_.enable(field, now == kObsCopperPour);
+  form_.enable(kPourOrder, now == kObsCopperPour || now == kObsPourFill);
+  form_.enable(kOutlineIsTrack, isFilled(now));
+  form_.enable(kPourOptions, isFilled(now));
+  form_.enable(kGroupLabel, hasGroup(now));
+  form_.enable(kHeightLabel, hasHeight(now));
+  form_.enable(kWidthLabel, !hasGroup(now) && !hasHeight(now));
+}
+
+// ---------------------------------------------------------------- what it reads
+
+std::optional<int> ObstacleDialog::readSize() const {
+  const int now = kind();
+  const int complaint = hasHeight(now) ? kNoHeight : hasGroup(now) ? kNoGroup : kNoWidth;
+  const std::optional<int> size = form_.size(kSize, complaint);
+  if (size == 0 && now == kObsTrack) refuse(kSize, kTrackNeedsWidth);
+  if (size == 0 && now == kObsComponentOutline) refuse(kSize, kDrawingNeedsWidth);
+  if (!size || !hasGroup(now)) return size;
+  const std::string range = messageText(kGroupRange, kHighestGroup);
+  const int group = *form_.number(kSize, 1, kHighestGroup, range);
+  if (group < 1 || group > kHighestGroup) refuse(kSize, range);  // a width that was left there
+  return group;
+}
+
+std::optional<int> ObstacleDialog::readClearance(std::optional<int> layer) const {
+  if (form_.text(kClearance) == "-") return 0;
+  const std::optional<int> clearance = form_.size(kClearance, kNoClearance);
+  if (clearance.value_or(0) == 0) return clearance;
+  for (int id = 1; id <= boardHeader().layerCount; ++id) {
+    const DbLev& rules = *LevGetPtr(id);
+    const bool isMeant = layer ? id == *layer : rules.flags & kLayerRouting;
+    if (isMeant && *clearance < rules.trackToTrack)
+      confirm(kClearance, messageText(kClearanceBelowLayer, layerName(id)));
+  }
+  return clearance;
+}
+
+std::optional<int> ObstacleDialog::readNet() const {
+  const std::optional<std::string> name = form_.typed(kNet);
+  if (!name) return {};
+  if (*name == "-") return kNoNet;
+  const int net = findTyped(NetFind, *name);
+  if (net == 0) refuse(kNet, kNoSuchNet, *name);
+  return net;
+}
+
+// ---------------------------------------------------------------- what it changes
+
+void ObstacleDialog::changeNet(int net, DbObs& obstacle) {
+  if (tiedPad(obstacle) && net == kNoNet) return;
+  if (tiedPad(obstacle) && !std::exchange(mayLeavePins_, true)) confirm(kNet, LangStr(kLeavesPin));
+  obstacle.net = int16_t(net);
+}
+
+void obsNetAllowed(const DbObs& obstacle) {
+  if (isCopper(obstacle.kind)) return;
+  if (tiedPad(obstacle)) refuse(kNet, kPinNeedsCopper);
+  if (obstacle.net > 0) refuse(kNet, kNetNeedsCopper, LangStr(ObsKindName(obstacle.kind)));
+}
+
+void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obstacle) {
+  const int kindBefore = obstacle.kind, layerBefore = obstacle.layer;
+  if (wish.kind) {
+    if (obstacle.kind == kObsGrid) refuse(kKindList, kMatrixStays);
+    obstacle.kind = uint8_t(*wish.kind);
+    closeOutline(obstacle);
+  }
+  const bool isOtherNow = isNew(entry) || obstacle.kind != kindBefore;
+  if (wish.net) changeNet(*wish.net, obstacle);
+  if (wish.net || isOtherNow) obsNetAllowed(obstacle);
+  if (wish.size && hasGroup(obstacle.kind) == hasGroup(kind())) obstacle.width = *wish.size;
+
+  obstacle.layer = uint8_t(wish.layer.value_or(obstacle.layer));
+  if (wish.layer == 0 && isCopper(obstacle.kind) && (isOtherNow || layerBefore != 0))
+    refuse(kObstacleLayer, kNotOnGlobalLayer);
+  if (obstacle.kind == kObsCopperPour) {
+    obstacle.clearance = wish.clearance.value_or(obstacle.clearance);
+    if (obstacle.fill == kFillDefault) obstacle.fill = kFillSolid;
+  }
+  if (obstacle.kind == kObsCopperPour || obstacle.kind == kObsPourFill)
+    obstacle.pourOrder = int16_t(wish.order.value_or(obstacle.pourOrder));
+  wish.flags.applyTo(obstacle.flags);
+}
+
+bool givesNewHeight(const AltView& entry, const DbObs& obstacle) {
+  if (obstacle.kind != kObsPlacementOutline || obstacle.owner >= 0) return false;
+  if (entry.flags & kAltCreated) return true;
+  const DbObs& stored = *ObsGetPtr(entry.id);
+  return stored.kind != obstacle.kind || stored.owner != obstacle.owner ||
+         stored.width != obstacle.width;
+}
+
+void ObstacleDialog::accept() {
+  Wish wish;
+  wish.name = edit_.newName(form_, kObstacleName);
+  if (form_.isTouched(kKindList)) wish.kind = form_.listValue(kKindList);
+  if (isInLibrary_ && form_.listValue(kKindList) == kObsBoardOutline)
+    refuse(kKindList, kNoOutlineInLibrary);
+  wish.size = readSize();
+  wish.layer = form_.listValue(kObstacleLayer);
+  wish.clearance = readClearance(wish.layer);
+  wish.order = form_.number(kPourOrder, -INT16_MAX, INT16_MAX);
+  wish.net = readNet();
+  wish.flags = form_.flags(kPourBoxes);
+
+  mayLeavePins_ = false;
+  const int heightNumber = SymAttrInt("COMPHEIGHT");
+  AttributeEdit attributes;
+  edit_.apply([&](const AltView& entry, DbObs& obstacle) {
+    if (wish.name) {
+      editRename({ObsFind, kObstacleName, kNameTaken}, *wish.name, entry, obstacle.name,
+                 obstacle.uid, attributes);
+    }
+    change(wish, entry, obstacle);
+    if (givesNewHeight(entry, obstacle))
+      attributes.putProperty(-obstacle.owner, heightNumber,
+                             createName(heightProperty(obstacle.width)));
+  });
+}
+
+}  // namespace
+
+void describeKindList(Form& form, std::optional<int> kind, int enabled) {
+  // Messages, and the kinds that they name.
+  constexpr Option kKinds[] = {{62511, 0},  {62512, 1},  {62525, 18}, {62527, 17}, {62513, 4},
+                               {62518, 7},  {62521, 10}, {62522, 11}, {62519, 8},  {62520, 9},
+                               {62524, 13}, {62523, 14}, {62516, 5},  {62592, 20}, {62514, 3}};
+  std::string shown;
+  for (const Option& option : kKinds)
+    if (option.value == kind) shown = LangStr(option.id);
+  form.combo(kKindList, ud::kDropDownList | ud::kSorted, Form::kListWidth, shown, enabled);
+  for (const Option& option : kKinds) UDAddListString(kKindList, LangStr(option.id), option.value);
+}
+
+}  // namespace dialogs
+
+int UeObs() { return dialogs::ObstacleDialog().run(); }

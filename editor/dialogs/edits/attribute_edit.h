@@ -1,0 +1,38 @@
+// Attributes in the open edit. The overlay only numbers them; here they are found by what they are.
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "zibdb/database.h"
+
+namespace dialogs {
+
+/// For one operation, in one level: while it lives, attributes enter the edit through it only.
+class AttributeEdit {
+ public:
+  AttributeEdit();
+
+  /// One that is absent has its keys, but neither name nor value.
+  DbAttr get(int key, int majorKind, int majorId, int minorId) const;
+  void put(const DbAttr& attribute);
+  void remove(DbAttr attribute);
+
+  /// A net's rule for a layer; 0 removes it.
+  void putNetRule(int key, int net, int layer, int value);
+  /// A component's property, by its number (SymAttrInt).
+  void putProperty(int component, int number, int text);
+  /// Keeps the first name that an object had, for back annotation. `pad`: of that pin.
+  void keepFormerName(int kind, int id, int name, int uid, int pad = 0);
+
+ private:
+  std::unordered_map<uint64_t, int> entries_;
+  int nextId_;
+};
+
+/// The stored attributes that match, 0 matching anything. Unlike a running search, the list
+/// outlives questions and changes.
+std::vector<DbAttr> storedAttributes(int key, int majorKind, int majorId, int minorId = 0);
+
+}  // namespace dialogs

@@ -1,0 +1,30 @@
+// Records by the names that people type, and names for new records.
+#pragma once
+
+#include <string>
+
+namespace dialogs {
+
+std::string upperCase(const std::string& text);
+int createName(const std::string& text);  ///< cut to the longest name there can be
+
+using Finder = int (*)(const char* name);  ///< CompFind, NetFind and their like
+
+/// As it was typed, else in capitals; 0 when there is none.
+int findTyped(Finder find, const std::string& name);
+
+/// With '?' and '*', as it was typed or in capitals; an empty one fits all.
+bool fitsPattern(const char* name, const std::string& pattern);
+
+std::string nextName(const std::string& name);        ///< R9, R10
+std::string freeName(Finder find, std::string name);  ///< itself, or the next that nobody has
+
+/// The last pad of that name on the component's footprint; 0 none.
+int compPadByPinName(int component, const std::string& name);
+std::string compPadPinName(int component, int pad);  ///< "-" for a pad that it has not
+
+std::string componentName(int component);  ///< as the open edit has it; "-" for none
+std::string netName(int net);              ///< "-" for none
+std::string layerName(int layer);          ///< "Global Layer" for 0
+
+}  // namespace dialogs

@@ -1,0 +1,44 @@
+// The obstacles and texts that belong to footprints and components, as the open edit has them.
+// An owner is a footprint, or minus a component.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "zibdb/records.h"
+
+namespace dialogs {
+
+/// For one operation, in one level: while it lives, drawing enters the edit through it only.
+class OwnedDrawing {
+ public:
+  OwnedDrawing();
+
+  void remove(int owner);
+
+  enum Copy {
+    kAsItIs,
+    kMirrored,       ///< for a component on the bottom
+    kWithComponent,  ///< of a component that is copied: marked so, and numbered
+  };
+  /// Refuses when the tables have no room for it.
+  void copy(int from, int to, Copy how = kAsItIs);
+  void requireRoom(int owner, int copies) const;
+
+ private:
+  struct Table {
+    int kind;
+    int nextId;  ///< for new records; it counts down, so that those made meanwhile do not meet it
+    std::unordered_map<int, std::vector<int>> edited = {};  ///< ids by owner
+  };
+
+  static std::vector<int> idsOf(const Table& table, int owner);
+  static int takeId(Table& table);
+  template <class Record>
+  static void copyOf(Table& table, int from, int to, Copy how);
+
+  Table obstacles_{kKindObstacle, kMaxObstacles};
+  Table texts_{kKindText, kMaxTexts};
+};
+
+}  // namespace dialogs

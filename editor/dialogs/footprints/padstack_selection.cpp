@@ -1,0 +1,73 @@
+// Finds the layers of padstacks by name, flags, shape and size.
+#include "editor/dialogs/footprints/padstack_fields.h"
+#include "editor/dialogs/forms/record_edit.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/settings/options.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id { kPattern = 56950, kDialog = 56952, kLayers = 56970 };
+
+constexpr int kUndecided = 2;  ///< as `enabled`
+constexpr int kMarkedLayers = -1;
+
+bool agrees(const FlagChange& wish, int flags) {
+  return (flags & wish.set) == wish.set && !(flags & wish.clear);
+}
+
+/// None selected means all.
+std::vector<int> selectedLayers() {
+  std::vector<int> all, selected;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    all.push_back(layer);
+    if (UDIsListSelected(kLayers, layer)) selected.push_back(layer);
+  }
+  return selected.empty() ? all : selected;
+}
+
+void markMatches(const Form& form) {
+  const PadWish wish(form);
+  const FlagChange flags = form.flags(kPadstackBoxes), padFlags = form.flags(kNotInForceBox);
+  const std::string pattern = form.text(kPattern);
+  const std::vector<int> layers = selectedLayers();
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
+    DbThru padstack;
+    AltGet(kKindPadstack, id, &padstack);
+    if (fitsPattern(NameStr(padstack.name), pattern) && agrees(flags, padstack.flags)) {
+      for (const int layer : layers) {
+        DbThruLev& pad = padstack.level[layer];
+        if (wish.isMetBy(pad) && agrees(padFlags, pad.flags)) pad.flags |= kPadSelected;
+      }
+    }
+    AltView entry;
+    GetAltView(AltPut(kKindPadstack, id, 0, &padstack), &entry);
+    entry.key2 = kMarkedLayers;
+    AltStore(&entry, &padstack);
+  }
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UeThruSelect() {
+  using namespace dialogs;
+  Form form(kDialog, "Select Padstacks");
+  form.edit(kPattern, 20, "");
+  form.column([&] {
+    for (const FlagBox& box : kPadstackBoxes) form.box(box, 0, kUndecided);
+    form.box(kNotInForceBox[0], 0, kUndecided);
+  });
+  form.column(
+      [&] { UDAddListbox(ud::kMultipleSelection, kLayers, 25, 6, kNewRow, 1); }, kSameRow);
+  UDFillLayers(kLayers, 0);
+  form.group(kShapeGroup, [&] { form.radios(kShapes, -1, 1, kFourInRow); });
+  form.column([&] {
+    for (const int field : {kPadWidth, kPadHeight, kPadOffsetX, kPadOffsetY})
+      form.edit(field, Form::kValueWidth, "", 1, kTwoInRow);
+  });
+  return form.run([&] { markMatches(form); });
+}

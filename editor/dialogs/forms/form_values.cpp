@@ -1,0 +1,127 @@
+// Reading a form.
+#include <charconv>
+
+#include "editor/dialogs/forms/form.h"
+#include "editor/sheets/sheets.h"
+#include "platform/dialogs.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+constexpr int kOutOfRange = 31158;  ///< message
+constexpr int kUndecided = 2;
+
+constexpr int kLongestLength = 1 << 28;  ///< sums of a few still fit an int
+constexpr int kFarthestInInches = 0x3FFFFFF, kFarthestInMetres = 0x55FFFFF;
+
+}  // namespace
+
+const Form::Field* Form::usable(int id) const {
+  const auto field = fields_.find(id);
+  return field != fields_.end() && field->second.enabled ? &field->second : nullptr;
+}
+
+std::string Form::wholeText(int id) const {
+  const Field* field = usable(id);
+  return field ? platform::controlText(UDWindow(), field->control) : "";
+}
+
+std::string Form::text(int id) const {
+  const std::string whole = wholeText(id);
+  const size_t first = whole.find_first_not_of(' ');
+  if (first == std::string::npos) return {};
+  return whole.substr(first, whole.find_last_not_of(' ') + 1 - first);
+}
+
+bool Form::isTouched(int id) const {
+  const Field* field = usable(id);
+  return field && wholeText(id) != field->shown;
+}
+
+std::optional<std::string> Form::typed(int id) const {
+  if (!isTouched(id) || text(id).empty()) return {};
+  return text(id);
+}
+
+std::optional<int> Form::length(int id, Text complaint) const {
+  const std::string given = text(id);
+  if (given.empty()) return {};
+  if (!isTouched(id) && usable(id)->exact) return usable(id)->exact;
+  const int value = UiUnitsToBase(given.c_str(), 0);
+  if (std::abs(value) > kLongestLength) refuse(id, complaint);
+  return value;
+}
+
+std::optional<int> Form::length(int id, int message) const { return length(id, LangStr(message)); }
+
+std::optional<int> Form::size(int id, int message) const {
+  const std::optional<int> value = length(id, message);
+  if (isTouched(id) && value.value_or(0) < 0) refuse(id, message);
+  return value;
+}
+
+std::optional<int> Form::coordinate(int id, int message, int origin) const {
+  const std::optional<int> relative = length(id, message);
+  if (!relative) return {};
+  const int64_t value = int64_t{*relative} + origin;
+  const int farthest = boardHeader().flags & kBoardMetric ? kFarthestInMetres : kFarthestInInches;
+  if (isTouched(id) && std::abs(value) > farthest) refuse(id, message);
+  return int(value);
+}
+
+std::optional<int> Form::number(int id, int low, int high, Text complaint) const {
+  const std::string given = text(id);
+  if (given.empty()) return {};
+  int value = 0;
+  const char* const end = given.data() + given.size();
+  const auto [rest, error] = std::from_chars(given.data(), end, value);
+  const bool isInRange = (value >= low && value <= high) || !isTouched(id);
+  if (error == std::errc{} && rest == end && isInRange) return value;
+  if (!complaint.empty()) refuse(id, complaint);
+  std::string name = platform::controlText(UDWindow(), id);
+  std::erase(name, '&');
+  refuse(id, kOutOfRange, name, low, high);
+}
+
+std::optional<int> Form::rotation(int id, int message) const {
+  const std::optional<std::string> given = typed(id);
+  if (!given) return {};
+  int value = 0;
+  if (!ParseRotation(given->c_str(), &value)) refuse(id, message);
+  return value;
+}
+
+std::optional<int> Form::listValue(int id) const {
+  const Field* field = usable(id);
+  if (!field) return {};
+  // What was typed over an entry leaves it selected.
+  const int entry = platform::selectedEntry(UDWindow(), field->control);
+  if (entry < 0 || platform::entryText(UDWindow(), field->control, entry) != wholeText(id))
+    return {};
+  return UDGetComboValue(id);
+}
+
+bool Form::isChecked(int id) const { return fields_.contains(id) && UDIsButtonChecked(id) == 1; }
+
+std::optional<bool> Form::decision(int id) const {
+  if (!usable(id) || UDIsButtonChecked(id) == kUndecided) return {};
+  return isChecked(id);
+}
+
+FlagChange Form::flags(std::span<const FlagBox> boxes) const {
+  FlagChange change;
+  for (const FlagBox& box : boxes)
+    if (const std::optional<bool> checked = decision(box.id))
+      (*checked != box.inverted ? change.set : change.clear) |= box.flag;
+  return change;
+}
+
+std::optional<int> Form::chosen(std::span<const Option> options) const {
+  for (const Option& option : options)
+    if (isChecked(option.id)) return option.value;
+  return {};
+}
+
+}  // namespace dialogs

@@ -1,0 +1,73 @@
+#include "editor/dialogs/forms/record_edit.h"
+
+#include <algorithm>
+
+#include "editor/shell/commands.h"
+#include "editor/shell/menus/menus.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+constexpr int kAltContext = 0x1000;  ///< a tool carries the entry along
+}
+
+std::vector<AltView> selectedEntries(int kind) {
+  std::vector<AltView> entries = editEntries(kind);
+  std::erase_if(entries, [](const AltView& one) { return one.flags & (kAltDeleted | kAltContext); });
+  return entries;
+}
+
+void enableUndo() { UMenuSetState(cmd::kUndo, kMenuEnabled); }
+
+Selection::Selection(int kind, int code) : columns_(Ui ? Ui->columnMask : -1) {
+  for (const AltView& entry : selectedEntries(kind)) {
+    entries_.push_back(entry.index);
+    hasNew_ |= isNew(entry);
+  }
+  if (entries_.empty()) ComErrInt(code, AltGetMax());
+  if (hasNew_) takeAllColumns();
+}
+
+void Selection::letNewestRule() {
+  for (int place = count() - 1; place > 0; --place) {
+    if (!isNew(entry(place))) continue;
+    entries_.erase(entries_.begin(), entries_.begin() + place);
+    return;
+  }
+}
+
+void Selection::takeNewAlone() {
+  letNewestRule();
+  if (hasNew_) entries_.resize(1);
+}
+
+std::optional<std::string> Selection::newName(const Form& form, int field) const {
+  const std::string name = form.text(field);
+  if (name.empty() || !(hasNew_ || form.isTouched(field))) return {};
+  return upperCase(name);
+}
+
+bool editRename(const Naming& naming, const std::string& wanted, const AltView& entry,
+                int32_t& name, int uid, AttributeEdit& attributes) {
+  const int holder = naming.find(wanted.c_str());
+  if (holder > 0 && holder != entry.id) refuse(naming.field, naming.takenMessage);
+  const int before = std::exchange(name, createName(wanted));
+  if (name == before) return false;
+  if (!(entry.flags & kAltCreated)) attributes.keepFormerName(entry.kind, entry.id, before, uid);
+  return true;
+}
+
+int netNamed(const std::string& name, int field) {
+  const int net = findTyped(NetFind, name);
+  if (net == 0) refuse(field, filledText("Cannot find net \"%s\"", {name}));
+  return net;
+}
+
+void letGoUnlessDragged(bool wasPlaced) {
+  if (!Ui) return;
+  if (wasPlaced) Ui->dragInitialised = false;
+  if (!Ui->dragInitialised) UPostCommand(IDM_LET_GO);
+}
+
+}  // namespace dialogs

@@ -1,0 +1,170 @@
+// The name, the routing switches and the widths of nets; its buttons lead to their other rules.
+#include "editor/dialogs/edits/edited_connections.h"
+#include "editor/dialogs/nets/net_columns.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/windows.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/scratch.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kDialog = 57502,
+  kName = 57504,
+  kSwitches = 57508,
+  kWeight = 57515,
+  kLayers = 57533,
+  kGroup = 57540,
+  kReconnection = 57543,
+  kLengths = 57544,
+  kWidthsByLayer = 57548,
+  kSpacings = 57549,
+  kMinWidth = 57570,
+  kWidth = 57580,
+  kWeightUnits = 57582,
+  kMaxWidth = 57585,
+
+  kMinAboveMax = 57541,
+  kNameTaken = 57542,
+  kWidthOutside = 57545,
+  kMaxBelowLayer = 57547,
+  kMinAboveLayer = 57551,
+  kNewTitle = 57553,
+  kSoMany = 57554,
+  kNameIs = 57556,
+  kEditTitle = 57564,
+  kNoMinWidth = 57571,
+  kNoWidth = 57572,
+  kNoMaxWidth = 57573,
+};
+
+constexpr int kHighestGroup = 100, kHighestWeight = 100;
+
+constexpr FlagBox kSwitchBoxes[] = {
+    {57512, kNetNotSelectable, true}, {57520, kNetShare, true},   {57526, kNetHighlighted},
+    {57510, kNetNoRipUp, true},       {57522, kNetNoShove, true}, {57528, kNetTestPoint}};
+
+struct Widths {
+  std::optional<int> least, usual, most;
+};
+
+Widths readWidths(const Form& form) {
+  const Widths widths{form.size(kMinWidth, kNoMinWidth), form.size(kWidth, kNoWidth),
+                      form.size(kMaxWidth, kNoMaxWidth)};
+  const int least = widths.least.value_or(INT_MIN), most = widths.most.value_or(INT_MAX);
+  if (least > most) refuse(kMinWidth, kMinAboveMax);
+  if (widths.usual && (*widths.usual < least || *widths.usual > most))
+    refuse(kWidth, kWidthOutside);
+  return widths;
+}
+
+void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit& attributes) {
+  for (const int layer : signalLayers()) {
+    const int width = attributes.get(kAttrNetWidth, kKindNet, id, layer).value;
+    if (width <= 0) continue;
+    if (width < widths.least.value_or(0)) refuse(kMinWidth, kMinAboveLayer, BaseToStr(width));
+    if (width > widths.most.value_or(INT_MAX)) refuse(kMaxWidth, kMaxBelowLayer, BaseToStr(width));
+  }
+  net.minWidth = widths.least.value_or(net.minWidth);
+  net.connWidth = widths.usual.value_or(net.connWidth);
+  net.maxWidth = widths.most.value_or(net.maxWidth);
+}
+
+void dropWidthsWithoutSignals(int net, AttributeEdit& attributes) {
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper)
+      attributes.putNetRule(kAttrNetWidth, net, layer, 0);
+}
+
+/// They take their flags from the net when they are stored; what is unrouted takes its width.
+void renewConnections(int net, int width) {
+  if (!KindIdValid(kKindNet, net)) return;
+  const ScratchConn connection;
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
+    bringIntoEdit(id);
+    if (width == 0) continue;
+    AltGet(kKindConnection, id, connection.get());
+    for (int i = 0; i < connection->cornerCount - 1; ++i)
+      if (connection->corner[i].layer == 0) connection->corner[i].width = width;
+    putInEdit(kKindConnection, id, connection.get(), 0);
+  }
+}
+
+void apply(const Form& form, const NetEdit& edit) {
+  const BusyCursor busy;
+  const auto weight = form.number(kWeight, 0, kHighestWeight);
+  const auto group = form.number(kGroup, 0, kHighestGroup);
+  const Widths widths = readWidths(form);
+  const auto name = edit.newName(form, kName);
+  const FlagChange switches = form.flags(kSwitchBoxes);
+  AttributeEdit attributes;
+  edit.apply([&](const AltView& entry, DbNet& net) {
+    const DbNet before = net;
+    if (name) editRename({NetFind, kName, kNameTaken}, *name, entry, net.name, net.uid, attributes);
+    switches.applyTo(net.flags);
+    net.group = uint8_t(group.value_or(net.group));
+    net.weight = uint8_t(weight.value_or(net.weight));
+    changeWidths(widths, entry.id, net, attributes);
+    if (net.flags & kNetLayerWidths) dropWidthsWithoutSignals(entry.id, attributes);
+    if (net.flags != before.flags || net.connWidth != before.connWidth || form.typed(kWidth))
+      renewConnections(entry.id, widths.usual.value_or(0));
+  });
+}
+
+/// The widths by layer are judged by the net's own, and may widen them.
+void editWidthsByLayer(Form& form, const NetEdit& edit) {
+  apply(form, edit);
+  UeNetWidthsDialog();
+  const DbNet net = edit.record();
+  for (const auto& [field, width] :
+       {std::pair{kMinWidth, net.minWidth}, {kWidth, net.connWidth}, {kMaxWidth, net.maxWidth}})
+    edit.enable(kWidthsColumn) == 1 ? form.showLength(field, width) : form.show(field, "");
+}
+
+void describe(Form& form, const NetEdit& edit) {
+  const DbNet net = edit.record();
+  if (edit.count() > 1) {
+    form.note(messageText(kSoMany, edit.count()));
+  } else if (edit.enable(kWholeNet)) {
+    form.edit(kName, 20, NameStr(net.name));
+  } else {
+    form.note(messageText(kNameIs, NameStr(net.name)));
+  }
+  form.group(kSwitches, [&] {
+    for (const FlagBox& box : kSwitchBoxes)
+      form.box(box, net.flags, edit.enable(box.flag == kNetShare ? kShareColumn : kRoutingColumn),
+               kThreeInRow);
+  });
+  form.scrollEdit(kWeight, kWeightUnits, net.weight, kHighestWeight, edit.enable(kWeightColumn));
+  form.column([&] {
+    form.numberEdit(kGroup, net.group, edit.enable(kRoutingColumn));
+    form.lengthEdit(kMinWidth, net.minWidth, edit.enable(kWidthsColumn));
+    form.lengthEdit(kWidth, net.connWidth, edit.enable(kWidthsColumn));
+    form.lengthEdit(kMaxWidth, net.maxWidth, edit.enable(kWidthsColumn));
+  });
+  form.button(kLayers, UeNetLayersDialog, edit.enable(kRoutingColumn));
+  form.button(kReconnection, UeNetReconnDialog, edit.enable(kReconnectionColumn), kSameRow);
+  form.button(kLengths, runNetLengthsDialog, true, kSameRow);
+  form.button(kWidthsByLayer, [&] { editWidthsByLayer(form, edit); });
+  form.button(kSpacings, UeNetLayerValuesDialog, true, kSameRow);
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UeNet() {
+  using namespace dialogs;
+  NetEdit edit(kKindNet, 57519);
+  edit.takeNewAlone();
+  Form form(kDialog, LangStr(edit.hasNew() ? kNewTitle : kEditTitle));
+  describe(form, edit);
+  return form.run([&] {
+    apply(form, edit);
+    UBroadcastCommand(IDM_ALT_NOTIFY);
+  });
+}

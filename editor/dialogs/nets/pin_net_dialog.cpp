@@ -1,0 +1,205 @@
+// Which net a pin belongs to: one pin is moved to another net, or a list of pins joins or leaves one.
+#include <sstream>
+
+#include "editor/dialogs/edits/net_membership.h"
+#include "editor/dialogs/forms/record_edit.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/placer/placer.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kKeepCut = 56460,
+  kPins = 64600,
+  kNet = 64605,
+  kWhatToDo = 64610,
+  kAdd = 64615,
+  kRemove = 64620,
+  kKeepRoutes = 64630,
+  kTitle = 64632,
+
+  kChanged = 30066,
+  kCancelled = 30067,
+  kEditing = 30069,
+  kHowToList = 64627,
+  kPinIs = 64635,
+  kNetIs = 64636,
+  kNothingSelected = 64637,
+  kNotInNet = 64663,
+  kInOtherNet = 64667,
+  kInSeveralNets = 64669,
+  kNoSuchNet = 64686,
+  kFlaggedInPackage = 64687,
+  kNoSuchPin = 64688,
+};
+
+constexpr int kPackagePinFlag = 0x10;
+
+void confirmIfFlagged(Pin pin, int field) {
+  const int package = CompGetPtr(pin.component)->package;
+  if (package == 0) return;
+  DbPackPin record;
+  PackGetPad(package, pin.pad, &record);
+  if (record.pinType & kPackagePinFlag) confirm(field, LangStr(kFlaggedInPackage));
+}
+
+std::string aboutPin(int message, Pin pin, int net) {
+  return messageText(message, componentName(pin.component), compPadPinName(pin.component, pin.pad),
+                     netName(net));
+}
+
+std::vector<int> netsAt(const EditedConnections& connections, Pin pin) {
+  std::vector<int> nets;
+  for (const int id : connections.at(pin))
+    if (!std::ranges::count(nets, connections.get(id).net)) nets.push_back(connections.get(id).net);
+  return nets;
+}
+
+void describeKeeping(Form& form) {
+  form.column([&] {
+    form.box(kKeepRoutes, true);
+    form.box(kKeepCut, false);
+  });
+}
+
+// ---------------------------------------------------------------- one pin
+
+void movePin(const Form& form, Pin pin) {
+  const std::string name = form.text(kNet);
+  const int net = name == "-" ? 0 : findTyped(NetFind, name);
+  if (name.empty()) return;
+  if (net == 0 && name != "-") refuse(kNet, kNoSuchNet, name);
+
+  EditLevel step;
+  EditedConnections connections;
+  const int before = connections.netAt(pin);
+  if (net == before) return;
+  if (before == connections.kSeveralNets) confirm(kNet, LangStr(kInSeveralNets));
+  confirmIfFlagged(pin, kNet);
+  std::vector<int> left = netsAt(connections, pin);
+  std::erase(left, net);
+  for (const int other : left) takeOutOfNet(connections, pin, other, {form.isChecked(kKeepRoutes)});
+  if (net != 0) putIntoNet(connections, pin, net);
+  for (const int other : left) pinNetCheck(connections, other, form.isChecked(kKeepCut));
+  pinNetCheck(connections, net, form.isChecked(kKeepCut));
+  step.keep();
+}
+
+bool runForPin(Pin pin) {
+  const std::vector<int> nets = netsAt(EditedConnections(), pin);
+  Form form(kTitle);
+  form.note(aboutPin(kPinIs, pin, 0));
+  form.netCombo(kNet, netName(nets.empty() ? 0 : nets.front()));
+  describeKeeping(form);
+  return form.run([&] { movePin(form, pin); });
+}
+
+// ---------------------------------------------------------------- a list of pins
+
+/// "U1.3 R2.1"
+std::vector<Pin> parsePins(const std::string& list) {
+  std::vector<Pin> pins;
+  std::istringstream words(list);
+  for (std::string word; words >> word;) {
+    const size_t point = word.find('.');
+    Pin pin;
+    if (point != std::string::npos) pin.component = findTyped(CompFind, word.substr(0, point));
+    if (pin.component != 0) pin.pad = compPadByPinName(pin.component, word.substr(point + 1));
+    if (pin.pad == 0) refuse(kPins, kNoSuchPin, word);
+    pins.push_back(pin);
+  }
+  return pins;
+}
+
+void checkPinList(const EditedConnections& connections, const std::vector<Pin>& pins, int net,
+                  bool adds) {
+  bool anyInNet = false;
+  for (const Pin pin : pins) {
+    for (const int has : netsAt(connections, pin)) {
+      if (adds && has != net) refuse(kPins, aboutPin(kInOtherNet, pin, has));
+      anyInNet |= has == net;
+    }
+  }
+  if (!adds && !anyInNet) confirm(kPins, aboutPin(kNotInNet, pins.back(), net));
+}
+
+void changePins(const Form& form, int net) {
+  const std::vector<Pin> pins = parsePins(form.text(kPins));
+  if (pins.empty()) return;
+  const bool adds = !form.isChecked(kRemove);
+  EditLevel step;
+  EditedConnections connections;
+  checkPinList(connections, pins, net, adds);
+  for (const Pin pin : pins) {
+    confirmIfFlagged(pin, kPins);
+    adds ? putIntoNet(connections, pin, net)
+         : takeOutOfNet(connections, pin, net, {form.isChecked(kKeepRoutes)});
+  }
+  pinNetCheck(connections, net, form.isChecked(kKeepCut));
+  step.keep();
+}
+
+bool runForNet(int net) {
+  Form form(kTitle);
+  form.note(messageText(kNetIs, netName(net)));
+  form.edit(kPins, 50, "");
+  form.note(messageText(kHowToList, netName(net)));
+  form.group(kWhatToDo, [&] {
+    form.radio(kAdd, true);
+    form.radio(kRemove, false, 1, kSameRow);
+  });
+  describeKeeping(form);
+  return form.run([&] { changePins(form, net); });
+}
+
+// ---------------------------------------------------------------- the command
+
+void editPinNet() {
+  UiRouteCommand(IDM_LOAD_ALT);
+  if (!AltGetFirst(kKindNet) && !AltGetFirst(kKindComponent)) {
+    AltPopKeepingUndo(0);
+    return UStatusBeep(LangStr(kNothingSelected));
+  }
+  UStatusTextHold(LangStr(kEditing));
+  if (!UePinNet()) {
+    UStatusText(LangStr(kCancelled));
+    return AltPop(0);
+  }
+  UStatusText(LangStr(kChanged));
+  commitEdit();
+  WinRedraw(0);
+  PlTreeClose();
+  if (Ui->kind == kRouteWindow) UrObjInvalidate();
+  const ProbedObject probed = Ui->probed;
+  if (probed.kind != kKindConnection) SendProbe(probed.kind, probed.id, probed.pin, 0);
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UePinNet() {
+  using namespace dialogs;
+  if (const int net = AltGetFirst(kKindNet)) return runForNet(net);
+  const Pin pin{AltGetFirst(kKindComponent), Ui ? Ui->probed.pin : 0};
+  if (pin.component == 0) ComErrInt(64691, 0);
+  if (!Ui || pin.component != Ui->probed.id) ComErrInt(64633, pin.component);
+  if (pin.pad < 1 || pin.pad > SymPadsFromAlt(CompGetPtr(pin.component)->footprint))
+    ComErrInt(64635, pin.pad);
+  return runForPin(pin);
+}
+
+int ConnObjCommand(int command) {
+  if (command == IDM_INIT) return 1;
+  if (command != IDM_DEFAULT && command != cmd::kProperties && command != cmd::kNetPins) return 0;
+  dialogs::editPinNet();
+  return 1;
+}
