@@ -37,6 +37,7 @@ inline std::string jumperPrefix = "W";  ///< of the references of jumpers; never
 struct FanoutSettings {
   struct OfNets {
     bool on, lock, shareVias, freeVias;
+    bool operator==(const OfNets&) const = default;
   };
   OfNets plane, signal;
   bool disablePlaneNets;  ///< after the whole board: they are not routed any further
@@ -44,6 +45,8 @@ struct FanoutSettings {
   int distance;           ///< from pad to via, at most
   int via;                ///< padstack that is tried first
   bool onlyThatVia;
+
+  bool operator==(const FanoutSettings&) const = default;
 };
 FanoutSettings fanoutSettings();  ///< of the active board
 void storeFanoutSettings(const FanoutSettings&);

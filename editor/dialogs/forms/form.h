@@ -108,6 +108,7 @@ class Form {
   void showRotation(int id, int value);
   void type(int id, Text text);  ///< as if the person had
 
+  std::string evenIfGreyed(int id) const;
   std::string wholeText(int id) const;
   std::string text(int id) const;  ///< without blanks around it
   bool isTouched(int id) const;

@@ -23,10 +23,11 @@ const Form::Field* Form::usable(int id) const {
   return field != fields_.end() && field->second.enabled ? &field->second : nullptr;
 }
 
-std::string Form::wholeText(int id) const {
-  const Field* field = usable(id);
-  return field ? platform::controlText(UDWindow(), field->control) : "";
+std::string Form::evenIfGreyed(int id) const {
+  return platform::controlText(UDWindow(), fields_.at(id).control);
 }
+
+std::string Form::wholeText(int id) const { return usable(id) ? evenIfGreyed(id) : ""; }
 
 std::string Form::text(int id) const {
   const std::string whole = wholeText(id);

@@ -64,10 +64,4 @@ int netNamed(const std::string& name, int field) {
   return net;
 }
 
-void letGoUnlessDragged(bool wasPlaced) {
-  if (!Ui) return;
-  if (wasPlaced) Ui->dragInitialised = false;
-  if (!Ui->dragInitialised) UPostCommand(IDM_LET_GO);
-}
-
 }  // namespace dialogs

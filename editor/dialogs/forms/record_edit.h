@@ -113,8 +113,4 @@ bool putMatches(int kind, Matches matches) {
 /// The net that a field names; refuses one that the board has not.
 int netNamed(const std::string& name, int field);
 
-/// After a property dialog on components: ends a drag whose place was typed, and lets go of what is
-/// not being dragged.
-void letGoUnlessDragged(bool wasPlaced);
-
 }  // namespace dialogs

@@ -1,0 +1,270 @@
+// The names, the footprint, the place and the flags of components.
+#include "editor/dialogs/component_edits.h"
+#include "editor/dialogs/components/component_fields.h"
+#include "editor/dialogs/components/footprint_field.h"
+#include "editor/dialogs/components/new_component.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/properties.h"
+#include "zibdb/scratch.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kDialog = 57401,
+  kReference = 57407,
+  kPackage = 57410,
+  kPartType = 57413,
+  kValue = 57416,
+  kBrowse = 57419,
+  kFootprint = 57422,
+  kPlace = 57425,
+  kX = 57428,
+  kY = 57431,
+  kRotation = 57434,
+  kGroup = 57437,
+  kCluster = 57440,
+  kFlags = 57443,
+  kRoutingEnabled = 57445,
+  kFixed = 57447,
+  kLocked = 57449,
+
+  kNoSuchPackage = 57474,
+  kNoRotation = 57485,
+  kNoSuchCluster = 57486,
+  kNameTaken = 57487,
+  kIsFixed = 57488,
+  kIsLocked = 57489,
+  kNewTitle = 57490,
+  kEditTitle = 57491,
+  kSoMany = 57492,
+  kNameIs = 57493,
+};
+
+constexpr FlagBox kFlagBoxes[] = {{kFixed, kCompFixed},
+                                  {kLocked, kCompLocked},
+                                  {57455, kCompKey},
+                                  {57457, kCompHold1000},
+                                  {kRoutingEnabled, kCompNotSelectable, true},
+                                  {57453, kCompHold8000}};
+
+std::string nameOrNothing(int name) { return name != 0 ? NameStr(name) : ""; }
+
+void changeCluster(int component, int cluster) {
+  DbComp record;
+  AltGet(kKindComponent, component, &record);
+  record.cluster = int16_t(cluster);
+  putInEdit(kKindComponent, component, &record, 0);
+}
+
+int clusterOf(int component) {
+  return static_cast<const DbComp*>(AltGetPtr(kKindComponent, component))->cluster;
+}
+
+/// Joins the cluster of `other`, or with 0 leaves its own. A head that goes hands over to the first
+/// of its members.
+void placeSetCluster(int id, int other, DbComp& record) {
+  const int head = other == 0 ? 0 : clusterOf(other) != 0 ? clusterOf(other) : other;
+  if (head == record.cluster) return;
+  if (head != 0 && head != id) changeCluster(head, head);
+  if (std::exchange(record.cluster, int16_t(head)) != id) return;
+  int heir = 0;
+  for (int member = 1; member <= recordCount(kKindComponent); ++member) {
+    if (member == id || clusterOf(member) != id) continue;
+    if (heir == 0) heir = member;
+    changeCluster(member, heir);
+  }
+}
+
+void renameFootprintCopy(const DbComp& record) {
+  if (headOf(record.footprint).original == 0) return;
+  const ScratchSym copy;
+  AltGet(kKindFootprint, record.footprint, copy.get());
+  copy->name = createName(std::string(NameStr(copy->name)) + '_' + NameStr(record.name));
+  putInEdit(kKindFootprint, record.footprint, copy.get(), 0);
+}
+
+class ComponentDialog {
+ public:
+  bool run();
+
+ private:
+  /// What the fields ask for. Texts are name ids, 0 for none.
+  struct Wish {
+    int footprint = 0;
+    bool isChecked = false;  ///< the pick has made sure of the footprint
+    std::optional<std::string> name;
+    std::optional<int> x, y, rotation, group, cluster, package, partType, value;
+    FlagChange flags;
+  };
+
+  void describeNames(const DbComp& shown);
+  void describePlace(const DbComp& shown);
+
+  void readFootprint(Wish& wish);
+  std::optional<int> readRecord(int field, Finder find, int complaint) const;
+  Wish read();
+
+  void changeNames(const Wish& wish, const AltView& entry, DbComp& record, AttributeEdit&) const;
+  void changePlace(const Wish& wish, DbComp& record);
+  void accept();
+
+  const ComponentEdit edit_;
+  const std::optional<std::string> footprintName_ = edit_.commonFootprint();
+  const int valueNumber_ = SymAttrInt("VALUE");
+  Form form_{kDialog, LangStr(edit_.hasNew() ? kNewTitle : kEditTitle)};
+  FootprintField footprint_{form_, kFootprint};
+  bool hasMoved_ = false;  ///< any of them, in this OK
+};
+
+// ---------------------------------------------------------------- what it shows
+
+void ComponentDialog::describeNames(const DbComp& shown) {
+  const int whole = edit_.enable(kWholeComponent);
+  if (whole == 1) form_.edit(kReference, 24, NameStr(shown.name));
+  if (shown.package != 0) {
+    const ScratchPack package;
+    PackGetHeader(shown.package, package.get());
+    form_.edit(kPackage, 24, NameStr(package->name), edit_.enable(kPackageColumn));
+  } else {
+    form_.edit(kPartType, 24, nameOrNothing(shown.partType), whole);
+  }
+  form_.edit(kValue, 24, nameOrNothing(shown.value), whole);
+  const std::string footprint = shown.footprint != 0 ? footprintName_.value_or("") : "-";
+  form_.edit(kFootprint, 24, footprint, footprintName_ && edit_.enable(kFootprintColumn));
+}
+
+void ComponentDialog::describePlace(const DbComp& shown) {
+  const int located = edit_.enable(kLocationColumn);
+  form_.lengthEdit(kX, shown.x - boardHeader().datumX, located, kThreeInRow);
+  form_.lengthEdit(kY, shown.y - boardHeader().datumY, located, kThreeInRow);
+  form_.rotationEdit(kRotation, shown.rotation, edit_.enable(kRotationColumn), kThreeInRow);
+  form_.numberEdit(kGroup, shown.group, located, kThreeInRow);
+  form_.edit(kCluster, Form::kValueWidth, componentName(shown.cluster), located, kThreeInRow);
+}
+
+// ---------------------------------------------------------------- what it reads
+
+void ComponentDialog::readFootprint(Wish& wish) {
+  wish.footprint = footprint_.picked();
+  wish.isChecked = wish.footprint != 0;
+  const bool hasNone = edit_.record().footprint == 0;
+  const bool isOther = namesOtherFootprint(form_, kFootprint, hasNone ? "-" : *footprintName_);
+  if (!wish.isChecked && (isOther || (hasNone && edit_.hasNew())))
+    wish.footprint = footprint_.named("A footprint name must be specified.");
+}
+
+/// "-" is none.
+std::optional<int> ComponentDialog::readRecord(int field, Finder find, int complaint) const {
+  const std::optional<std::string> name = form_.typed(field);
+  if (!name) return {};
+  const int id = *name == "-" ? 0 : findTyped(find, *name);
+  if (id == 0 && *name != "-") refuse(field, complaint);
+  return id;
+}
+
+ComponentDialog::Wish ComponentDialog::read() {
+  Wish wish;
+  if (footprintName_) readFootprint(wish);
+  wish.x = form_.coordinate(kX, kNoX, boardHeader().datumX);
+  wish.y = form_.coordinate(kY, kNoY, boardHeader().datumY);
+  wish.rotation = form_.rotation(kRotation, kNoRotation);
+  wish.group = form_.number(kGroup, 0, kHighestComponentGroup);
+  wish.cluster = readRecord(kCluster, CompFind, kNoSuchCluster);
+  wish.package = readRecord(kPackage, PackFind, kNoSuchPackage);
+  if (const auto text = form_.typed(kPartType)) {
+    const std::string word = text->substr(0, text->find(' '));
+    wish.partType = word == "0" || word == "-" ? 0 : createName(word);
+  }
+  if (const auto text = form_.typed(kValue); text && *text != "-")
+    wish.value = *text == "0" ? 0 : createName(*text);
+  wish.name = edit_.newName(form_, kReference);
+  wish.flags = form_.flags(kFlagBoxes);
+  return wish;
+}
+
+// ---------------------------------------------------------------- what it changes
+
+void ComponentDialog::changeNames(const Wish& wish, const AltView& entry, DbComp& record,
+                                  AttributeEdit& attributes) const {
+  if (wish.name && editRename({CompFind, kReference, kNameTaken}, *wish.name, entry, record.name,
+                              record.uid, attributes))
+    renameFootprintCopy(record);
+  record.package = int16_t(wish.package.value_or(record.package));
+  record.partType = wish.partType.value_or(record.partType);
+  record.value = wish.value.value_or(record.value);
+  if (wish.value) attributes.putProperty(entry.id, valueNumber_, record.value);
+}
+
+void ComponentDialog::changePlace(const Wish& wish, DbComp& record) {
+  const Point origin{wish.x.value_or(record.x), wish.y.value_or(record.y)};
+  const int rotation = wish.rotation.value_or(record.rotation);
+  hasMoved_ |= origin != Point{record.x, record.y} || rotation != record.rotation;
+  moveComponent(record, origin);
+  record.rotation = int16_t(rotation);
+  record.group = int16_t(wish.group.value_or(record.group));
+
+  const int held = hasMoved_ && !edit_.hasNew() ? record.flags & wish.flags.set : 0;
+  if (held & kCompFixed) refuse(kFixed, kIsFixed, NameStr(record.name));
+  if (held & kCompLocked) confirm(kLocked, messageText(kIsLocked, NameStr(record.name)));
+}
+
+void ComponentDialog::accept() {
+  const Wish wish = read();
+  const BusyCursor busy;
+  hasMoved_ = false;
+  EditLevel step;
+  FootprintChange change(kFootprint);
+  edit_.changeEach([&](const AltView& entry, DbComp& record) {
+    changeNames(wish, entry, record, change.attributes);
+    if (wish.cluster) placeSetCluster(entry.id, *wish.cluster, record);
+    changePlace(wish, record);
+    const int flagsBefore = record.flags;
+    wish.flags.applyTo(record.flags);
+    if ((flagsBefore ^ record.flags) & kCompNotSelectable)  // they take that from their components
+      for (const int connection : change.connections.at(entry.id)) bringIntoEdit(connection);
+    if (wish.footprint == 0) return;
+    if (!wish.isChecked) change.check(record, entry.id, wish.footprint);
+    change.apply(record, entry.id, wish.footprint);
+  });
+  footprint_.refreshCopies(change);
+  if (hasMoved_ || wish.footprint != 0) UcConnAltRepair();
+  step.keep();
+  if (wish.cluster) CompRecalc();
+}
+
+bool ComponentDialog::run() {
+  const DbComp shown = edit_.record();
+  if (edit_.count() > 1) {
+    form_.note(messageText(kSoMany, edit_.count()));
+  } else if (!edit_.enable(kWholeComponent)) {
+    form_.note(messageText(kNameIs, NameStr(shown.name)));
+  }
+  form_.column([&] { describeNames(shown); });
+  form_.button(
+      kBrowse, [&] { footprint_.browse(footprintName_.value_or("")); },
+      footprintName_ && edit_.enable(kFootprintColumn));
+  form_.group(kPlace, [&] { describePlace(shown); });
+  form_.group(kFlags, [&] {
+    for (const FlagBox& box : kFlagBoxes) {
+      const int column = box.id == kRoutingEnabled ? kEnabledColumn : kFlagsColumn;
+      form_.box(box, shown.flags, edit_.enable(column), kThreeInRow);
+    }
+  });
+  if (!footprint_.finish(form_.run([&] { accept(); }))) return false;
+  edit_.finish(hasMoved_ && !edit_.hasNew());
+  return true;
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UeComp() {
+  if (Ui && (Ui->toolFlags & kFreeViaOrTestPoint)) return UeFrVia();
+  return dialogs::ComponentDialog().run();
+}

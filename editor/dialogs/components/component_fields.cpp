@@ -1,0 +1,38 @@
+#include "editor/dialogs/components/component_fields.h"
+
+#include "editor/dialogs/components/new_component.h"
+#include "editor/dialogs/edits/footprint_change.h"
+#include "editor/shell/commands.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+ComponentEdit::ComponentEdit() : RecordEdit(kKindComponent, 57411) {
+  letNewestRule();
+  if (!hasNew()) return;
+  DbComp added = record();
+  UeCompLocValid(added);
+  putInEdit(kKindComponent, entry().id, &added, 0);
+}
+
+std::optional<std::string> ComponentEdit::commonFootprint() const {
+  const int first = baseOf(record().footprint);
+  for (int place = 1; place < count(); ++place)
+    if (headOf(baseOf(record(place).footprint)).name != headOf(first).name) return {};
+  return baseNameOf(first);
+}
+
+void ComponentEdit::finish(bool wasPlaced) const {
+  if (!Ui) return;
+  if (wasPlaced) Ui->dragInitialised = false;
+  if (Ui->graphic) PaintAlt();
+  if (!Ui->dragInitialised) UPostCommand(IDM_LET_GO);
+}
+
+bool namesOtherFootprint(const Form& form, int field, const std::string& shown) {
+  const std::string name = form.text(field);
+  return !name.empty() && compareIgnoringCase(name.c_str(), shown.c_str()) != 0;
+}
+
+}  // namespace dialogs

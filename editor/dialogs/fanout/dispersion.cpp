@@ -1,0 +1,217 @@
+#include "editor/dialogs/fanout/dispersion.h"
+
+#include <algorithm>
+
+#include "editor/base/host.h"
+#include "editor/dialogs/edits/names.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/fanout/fanout.h"
+#include "editor/router/router.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace dialogs {
+
+namespace {
+
+constexpr int kFanoutError = 16;  ///< type of marker
+
+/// How a connection begins.
+struct Start {
+  enum { kAtVia, kOpen, kRouted } how;
+  int corner;  ///< the via, or where the copper ends
+};
+
+Start startOf(const DbConn& connection) {
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    if (connection.corner[i].via != 0) return {Start::kAtVia, i};
+    if (i < lastCorner(connection) && connection.corner[i].layer == 0) return {Start::kOpen, i};
+  }
+  return {Start::kRouted, lastCorner(connection)};
+}
+
+/// A copy that begins at the pin; whether it was turned for that.
+bool copyFrom(Pin pin, int id, DbConn& copy) {
+  ConnGet(id, &copy);
+  const bool turns = fromPin(copy) != pin;
+  if (turns) ConnReverse(&copy);
+  return turns;
+}
+
+std::vector<int> connectionsAt(Pin pin, int net) {
+  std::vector<int> ids;
+  for (int id = 0; (id = ConnFind(pin.component, pin.pad, id)) != 0;)
+    if (ConnGetPtr(id)->net == net) ids.push_back(id);
+  return ids;
+}
+
+bool isFanoutMarker(const DbError& marker) {
+  return marker.type == kFanoutError && marker.kind1 == kKindComponent;
+}
+
+/// So that the router leaves a fan-out as it is. Whether its via is to become a free one.
+bool latchStart(DbConn& connection, bool freesVias) {
+  DbCrn* const corner = connection.corner;
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    if (i < 2 || corner[i].layer != 0) corner[i].flags |= kCornerLatched;
+    if (corner[i].layer == 0) break;
+  }
+  const Start start = startOf(connection);
+  DbCrn& via = corner[start.corner];
+  if (start.how != Start::kAtVia || via.layer != 0) return false;
+  const bool isInPad = start.corner == 1 && ::placeOf(corner[0]) == ::placeOf(via);
+  if (isInPad) via.flags |= kCornerLocked;
+  if (isInPad || freesVias) via.flags |= kCornerFreeVia;
+  return isInPad || freesVias;
+}
+
+}  // namespace
+
+Dispersion::Dispersion() {
+  for (int id = 1; id <= recordCount(kKindError); ++id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (isFanoutMarker(marker)) marked_.insert({marker.object1, marker.detail1});
+  }
+}
+
+bool Dispersion::lockConns(DbConn& connection) const {
+  const FanoutSettings::OfNets& rules =
+      isPlaneNet(connection.net) ? settings_.plane : settings_.signal;
+  bool freesVia = false;
+  for (int end = 0; end < 2; ++end) {
+    freesVia |= latchStart(connection, rules.freeVias);
+    ConnReverse(&connection);
+  }
+  for (int i = 0; rules.lock && i < connection.cornerCount; ++i)
+    connection.corner[i].flags |= kCornerLocked;
+  return freesVia;
+}
+
+/// Onto those of the connections that are open at the pin; false when it is in something's way.
+bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>& connections) {
+  EditLevel step;
+  const ScratchConn connection;
+  std::vector<int> toFree;
+  for (const int id : connections) {
+    const bool isTurned = copyFrom(pin, id, *connection);
+    const Start start = startOf(*connection);
+    if (start.how != Start::kOpen) continue;
+    const int openWidth = connection->corner[start.corner].width;
+    if (!replaceCorners(*connection, 0, start.corner + 1, way)) continue;
+    connection->corner[way.size() - 1].layer = 0;
+    connection->corner[way.size() - 1].width = openWidth;
+    if (isTurned) ConnReverse(connection.get());
+    connReduce(connection.get());
+    if (lockConns(*connection)) toFree.push_back(id);
+    ConnCalcMinMax(connection.get());
+    step.put(kKindConnection, id, connection.get());
+  }
+  if (AltGetMax() == 0) return true;
+  if (!CheckAltQuiet(1)) return false;
+  MzQTreeReloadAlt();
+  host::showEdit();
+  step.keep();
+  withFreeVias_.insert(toFree.begin(), toFree.end());
+  return true;
+}
+
+bool Dispersion::dispersePass(Pin pin, int net, bool isSingle, bool skipsFirst) {
+  std::vector<int> connections = connectionsAt(pin, net);
+  if (skipsFirst && !connections.empty()) connections.erase(connections.begin());
+  const ScratchConn connection;
+  const auto wayToVia = [&] {
+    return Way(connection->corner, connection->corner + startOf(*connection).corner + 1);
+  };
+  Way existing;
+  int open = 0;
+  for (const int id : connections) {
+    copyFrom(pin, id, *connection);
+    const Start start = startOf(*connection);
+    if (start.how == Start::kAtVia) existing = wayToVia();
+    if (start.how == Start::kOpen && open == 0) open = id;
+  }
+  if (open == 0) return true;
+  if (!isSingle && !existing.empty()) return copyDispersion(existing, pin, connections);
+
+  copyFrom(pin, open, *connection);
+  eraseCorners(*connection, 1, connection->cornerCount - 2);
+  connection->corner[0].layer = 0;
+  if (!FanoutFindPath(open, connection.get())) return false;
+  return copyDispersion(wayToVia(), pin, isSingle ? std::vector{open} : connections);
+}
+
+/// Where connections must not share copper, a pin gets a via for each of its two.
+bool Dispersion::dispersePin(Pin pin, int net) {
+  if (DebugMode) {
+    OutFormat("DispersePin: attempting to disperse %s.%s", componentName(pin.component).c_str(),
+              compPadPinName(pin.component, pin.pad).c_str());
+  }
+  const DbNet& rules = *NetGetPtr(net);
+  const bool isSingle = (rules.flags & kNetShare) || rules.reconnection == kReconnectEcl;
+  if (isSingle) dispersePass(pin, net, true, true);
+  return dispersePass(pin, net, isSingle, false);
+}
+
+void Dispersion::markError(Pin pin, bool hasFailed) {
+  const std::pair key{CompGetPtr(pin.component)->uid, pin.pad};
+  if (marked_.contains(key) == hasFailed) return;
+  EditLevel step;
+  DbError marker{};
+  if (hasFailed) {
+    if (recordCount(kKindError) >= kMaxErrors) return;
+    const Point at = placeOf(pin);
+    marker = {.x = at.x, .y = at.y, .object1 = key.first, .detail1 = int16_t(pin.pad)};
+    marker.kind1 = kKindComponent;
+    marker.type = kFanoutError;
+    step.put(kKindError, newRecordId(kKindError), &marker, kAltCreated);
+    marked_.insert(key);
+  } else {
+    for (int id = 1; id <= recordCount(kKindError); ++id) {
+      DbErrorGet(id, &marker);
+      if (isFanoutMarker(marker) && marker.object1 == key.first && marker.detail1 == pin.pad)
+        step.put(kKindError, id, &marker, kAltDeleted);
+    }
+    marked_.erase(key);
+  }
+  step.keep();
+}
+
+bool Dispersion::disperse(int component) {
+  const std::vector<Candidate> candidates = candidatesOf(component);
+  for (const Candidate& candidate : candidates) {
+    if (host::interrupted()) return false;
+    const Pin pin{component, candidate.pad};
+    const bool hasFailed = !dispersePin(pin, candidate.net);
+    markError(pin, hasFailed);
+    hasPlaneErrors_ |= hasFailed && candidate.isPlane;
+  }
+  OutFormat("DispersionRank: %d SMT pads for comp %s", int(candidates.size()),
+            componentName(component).c_str());
+  return true;
+}
+
+/// All at once and at the end: free vias split connections, which the tree knows by their ids.
+void Dispersion::freeVias() {
+  EditLevel step;
+  for (const int id : withFreeVias_)
+    if (EditedConnections::stateOf(id) == EditedConnections::kLive)
+      FrViaConvertCompleteConnToFree(id, kFreeVia, kCornerFreeVia);
+  step.keep();
+}
+
+bool Dispersion::run(const std::vector<int>& components) {
+  OutStr("fanoutRank: starting");
+  host::Progress progress(int(components.size()));
+  int done = 0;
+  const bool isComplete = std::ranges::all_of(components, [&](int component) {
+    progress.reach(done++);
+    return disperse(component);
+  });
+  freeVias();
+  OutStr("fanoutRank: complete");
+  return isComplete;
+}
+
+}  // namespace dialogs

@@ -1,0 +1,313 @@
+// The options of the fan-out, and what starts it: for the board, the view, one component, or
+// because a routing strategy asks for it.
+#include <climits>
+
+#include "editor/dialogs/edits/names.h"
+#include "editor/dialogs/fanout/dispersion.h"
+#include "editor/dialogs/forms/record_edit.h"
+#include "editor/dialogs/free_vias/free_via_defaults.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/settings/options.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/scratch.h"
+
+namespace dialogs {
+
+namespace {
+
+// ---------------------------------------------------------------- options
+
+enum Id {
+  kTitle = 61301,
+  kDisablePlaneNets = 61319,
+  kDirections = 61350,
+  kInside = 61356,
+  kOutside = 61359,
+  kVia = 61363,
+  kOnlyThatVia = 61367,
+  kDistance = 61376,
+
+  kNothingToDo = 61390,
+  kNoDistance = 61391,
+  kNegativeDistance = 61392,
+  kNeedsDistance = 61393,
+};
+
+/// The boxes for one class of nets.
+struct NetBoxes {
+  int group, on, lock, share, free;
+};
+constexpr NetBoxes kPlaneBoxes{61310, 61313, 61316, 61322, 61325};
+constexpr NetBoxes kSignalBoxes{61330, 61333, 61336, 61339, 61345};
+
+/// A board that allows no direction has never had settings.
+FanoutSettings completedSettings() {
+  constexpr double kUsualDistance = 0.3;  // inches
+  FanoutSettings settings = fanoutSettings();
+  if (settings.via == 0) settings.via = 1;
+  if (!settings.inside && !settings.outside) {
+    settings.plane = {true, true, false, settings.plane.freeVias};
+    settings.signal = {true, false, true, settings.signal.freeVias};
+    settings.disablePlaneNets = settings.inside = settings.outside = true;
+    settings.distance = truncated(kUsualDistance / boardHeader().baseUnitInches + 0.49999);
+  }
+  storeFanoutSettings(settings);
+  return settings;
+}
+
+void describeNets(Form& form, const NetBoxes& boxes, const FanoutSettings::OfNets& nets) {
+  form.box(boxes.on, nets.on);
+  form.box(boxes.lock, nets.lock);
+  form.box(boxes.share, nets.shareVias);
+  form.box(boxes.free, nets.freeVias);
+}
+
+FanoutSettings::OfNets readNets(const Form& form, const NetBoxes& boxes) {
+  return {form.isChecked(boxes.on), form.isChecked(boxes.lock), form.isChecked(boxes.share),
+          form.isChecked(boxes.free)};
+}
+
+void followBoxes(Form& form) {
+  for (const NetBoxes& boxes : {kPlaneBoxes, kSignalBoxes}) {
+    const bool isOn = form.isChecked(boxes.on);
+    form.enable(boxes.lock, isOn);
+    form.enable(boxes.free, isOn);
+    form.enable(boxes.share, isOn && !form.isChecked(boxes.free));
+  }
+  form.enable(kDisablePlaneNets, form.isChecked(kPlaneBoxes.on));
+}
+
+int readVia(const Form& form) {
+  const int via = ThruFind(form.text(kVia).c_str());
+  if (via == 0) refuse(kVia, "Can't find selected via.");
+  if (via > boardHeader().viaPadstackCount) refuse(kVia, "Padstack is not a via.");
+  if (ThruGetPtr(via)->flags & kPadstackTestPoint)
+    refuse(kVia, "Please use a padstack that is not defined as a test point.");
+  if (!isDefinedAnywhere(via)) refuse(kVia, "Via is undefined.");
+  return via;
+}
+
+FanoutSettings readSettings(const Form& form) {
+  FanoutSettings settings{readNets(form, kPlaneBoxes), readNets(form, kSignalBoxes)};
+  if (settings.signal.freeVias) {
+    confirm(kSignalBoxes.free,
+            "Using free vias for Signal fanouts may result in decreased router performance because "
+            "free vias can not be shoved or removed during autorouting.  Continue?");
+  }
+  if (!settings.plane.on && !settings.signal.on) refuse(kPlaneBoxes.on, kNothingToDo);
+  settings.disablePlaneNets = form.isChecked(kDisablePlaneNets);
+  settings.inside = form.isChecked(kInside);
+  settings.outside = form.isChecked(kOutside);
+  if (!settings.inside && !settings.outside)
+    refuse(kInside, "At least one fanout direction must be checked.");
+  const std::optional<int> distance = form.length(kDistance, kNoDistance);
+  if (!distance) refuse(kDistance, kNeedsDistance);
+  if (*distance < 0) refuse(kDistance, kNegativeDistance);
+  settings.distance = *distance;
+  settings.via = readVia(form);
+  settings.onlyThatVia = form.isChecked(kOnlyThatVia);
+  return settings;
+}
+
+// ---------------------------------------------------------------- running it
+
+struct Outcome {
+  bool isComplete, hasPlaneErrors;
+};
+
+Outcome fanOut(const std::vector<int>& components) {
+  completedSettings();
+  const BusyCursor busy;
+  UClearKeyStates();
+  MzQTreeInit();
+  Dispersion dispersion;
+  const bool isComplete = dispersion.run(components);
+
+  UStatusSetPrefix("Checking for duplicate free vias");
+  UStatusText("");
+  MzQTreeInit();
+  MzFrViaUpdate();
+  MzQTreeClose();
+  UStatusSetPrefix("");
+  UrObjInvalidate();
+  enableUndo();
+  ViewRepaintAll();
+  return {isComplete, dispersion.hasPlaneErrors()};
+}
+
+/// Their pins have reached the planes: there is nothing left to route.
+void disablePlaneNets() {
+  const ScratchConn connection;
+  for (int id = 1; id <= recordCount(kKindNet); ++id) {
+    DbNet net = *NetGetPtr(id);
+    if (!isPlaneNet(id) || (net.flags & kNetNotSelectable)) continue;
+    net.flags |= kNetNotSelectable;
+    NetPut(id, &net);
+    for (int one = ConnNetFirst(id); one != 0; one = ConnNetNext(one)) {
+      ConnGet(one, connection.get());
+      ConnPut(one, connection.get());
+    }
+  }
+}
+
+bool fanOutBoard() {
+  const Outcome outcome = fanOut(fanoutRank());
+  if (!outcome.isComplete || !fanoutSettings().disablePlaneNets) return outcome.isComplete;
+  outcome.hasPlaneErrors ? UMessage("Cannot disable Power/Ground nets due to errors")
+                         : disablePlaneNets();
+  return true;
+}
+
+// ---------------------------------------------------------------- picking a component
+
+/// The current layer if the pad is on it, else its first routing layer; 0 none.
+int layerOfPad(int padstack) {
+  const auto carries = [&](int layer) {
+    return layer > 0 && (LevGetPtr(layer)->flags & kLayerRouting) && ThruIsDefined(padstack, layer);
+  };
+  if (carries(Ui->layer)) return Ui->layer;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (carries(layer)) return layer;
+  return 0;
+}
+
+/// How far the point is from the middle of the pad that it lies on; INT_MAX beside it.
+int distanceOnPad(const DbComp& component, int id, int number, Point at) {
+  DbSymPad pad;
+  PadRect box;
+  SymGetPad(&component, number, &pad);
+  const int layer = layerOfPad(pad.padstack);
+  if (layer == 0) return INT_MAX;
+  CompPadLoc(id, number, layer, &pad, &box);
+  if (DistPointRect(at.x, at.y, box.xMin, box.yMin, box.xMax, box.yMax) > 0) return INT_MAX;
+  const int distance = DistPointPoint(at.x, at.y, pad.x, pad.y);
+  if (distance > ThruGetRadius(pad.padstack, layer, component.rotation, nullptr)) return INT_MAX;
+  return distance + (layer != Ui->layer);
+}
+
+int componentAt(Point at) {
+  int nearest = 0, least = INT_MAX;
+  for (int id = 1; id <= recordCount(kKindComponent); ++id) {
+    const DbComp& part = *CompGetPtr(id);
+    if (part.flags & kCompNotPlaced || part.cluster != 0 || part.footprint == 0) continue;
+    if (DistPointRect(at.x, at.y, part.xMin, part.yMin, part.xMax, part.yMax) > 0) continue;
+    for (int pad = 1; pad <= SymPads(part.footprint); ++pad) {
+      const int distance = distanceOnPad(part, id, pad, at);
+      if (distance < least) least = distance, nearest = id;
+    }
+  }
+  return nearest;
+}
+
+int pickChoice(int command) {
+  switch (command) {
+    case IDM_SELECT:
+    case IDM_EXTEND:
+      if (const int component = componentAt({Ui->mouseX, Ui->mouseY})) {
+        fanOut({component});
+      } else {
+        UBeep();
+      }
+      [[fallthrough]];
+    case IDM_INIT:
+      UStatusSetPrefix("Select a component to fanout.");
+      UStatusText("");
+      return 1;
+    case IDM_MOUSE_MOVE:
+      USetCursor(kCursorIdle);
+      UiUpdateStatus();
+      return 1;
+    case IDM_LET_GO:
+      Mode.choice = nullptr;
+      UStatusSetPrefix("");
+      WinRedrawAll();
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+// ---------------------------------------------------------------- for the strategies
+
+/// Calls visit(word) for the passes that still ask for a fan-out; whether there was one.
+template <class Visit>
+bool forEachRequest(Visit visit) {
+  constexpr int kLastStrategy = 8, kLastPass = 4;
+  bool any = false;
+  for (int entry = 1; entry <= kLastStrategy; ++entry) {
+    DbSf strategy;
+    KindGet(kKindRoutingStrategy, entry, &strategy);
+    for (int pass = 1; pass <= kLastPass; ++pass) {
+      int16_t& word = strategy.passWord[pass];
+      if ((word & (kPassFanout | kPassEnabled | kPassDone)) != (kPassFanout | kPassEnabled)) continue;
+      any = true;
+      if (visit(word)) KindPut(kKindRoutingStrategy, entry, &strategy);
+    }
+  }
+  return any;
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+using namespace dialogs;
+
+int UiFanoutOptions() {
+  const FanoutSettings before = completedSettings();
+  Form form(kTitle);
+  form.group(kPlaneBoxes.group, [&] {
+    describeNets(form, kPlaneBoxes, before.plane);
+    form.box(kDisablePlaneNets, before.disablePlaneNets);
+  });
+  form.group(
+      kSignalBoxes.group, [&] { describeNets(form, kSignalBoxes, before.signal); }, 1, kSameRow);
+  form.group(kDirections, [&] {
+    form.box(kInside, before.inside);
+    form.box(kOutside, before.outside, 1, kSameRow);
+  });
+  form.column([&] {
+    const int via = before.via <= boardHeader().viaPadstackCount ? before.via : 1;
+    form.lengthEdit(kDistance, before.distance);
+    form.combo(kVia, ud::kDropDown | ud::kSorted, Form::kListWidth, NameStr(ThruGetPtr(via)->name));
+    UDFillPadstacks(kVia, kFreeVia);
+  });
+  form.box(kOnlyThatVia, before.onlyThatVia);
+  for (const int event : {int{ud::kStart}, kPlaneBoxes.on, kPlaneBoxes.free, kSignalBoxes.on,
+                          kSignalBoxes.free})
+    form.on(event, [&] { followBoxes(form); });
+  return form.run([&] {
+    const FanoutSettings settings = readSettings(form);
+    storeFanoutSettings(settings);
+    if (settings != before) changeHeader([](dbView& header) { header.modified = 1; });
+  });
+}
+
+int UiFanoutBoard() {
+  fanOutBoard();
+  return 1;
+}
+
+void UiFanoutArea() {
+  const dbView& view = boardHeader();
+  fanOut(fanoutRank(Extents{view.viewLeft, view.viewBottom, view.viewRight, view.viewTop}));
+}
+
+void UiFanoutComponent() {
+  Mode.choice = pickChoice;
+  pickChoice(IDM_INIT);
+}
+
+int UiFanoutSweeps() {
+  if (!forEachRequest([](int16_t&) { return false; })) return 1;
+  if (!fanOutBoard()) return 0;
+  forEachRequest([](int16_t& word) { return word |= kPassDone, true; });
+  return 1;
+}

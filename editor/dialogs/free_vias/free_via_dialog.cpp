@@ -1,0 +1,237 @@
+// The padstack, net and place of free vias and test points, and their selection.
+#include <set>
+
+#include "editor/dialogs/component_edits.h"
+#include "editor/dialogs/components/component_fields.h"
+#include "editor/dialogs/components/footprint_field.h"
+#include "editor/dialogs/components/new_component.h"
+#include "editor/dialogs/edits/net_membership.h"
+#include "editor/dialogs/free_vias/free_via_defaults.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/routing/routing.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kWithoutLocked = 57052,
+  kBrowse = 57418,
+  kPlace = 57426,
+  kX = 57438,
+  kY = 57442,
+  kLocked = 57448,
+  kGroup = 57478,
+};
+
+/// What the dialogs say of the two kinds.
+struct Wording {
+  int kind;
+  int dialog, selectDialog;
+  const char *title, *one, *many, *sentence;
+};
+constexpr Wording kOfFreeVias{kFreeVia,      64634,       64622,      "Free Via",
+                              "Free Via %s", "free vias", "Free vias"};
+constexpr Wording kOfTestPoints{kTestPoint,      64638,         64628,        "Test Point",
+                                "Test Point %s", "test points", "Test points"};
+
+constexpr FlagBox kLockedBox[] = {{kLocked, kCompLocked}};
+
+int pickedKinds(int code) {
+  const int kinds = Ui ? Ui->toolFlags & kFreeViaOrTestPoint : 0;
+  if (kinds == 0) ComErrInt(code, 0);
+  return kinds;
+}
+
+const Wording& wordingFor(const ComponentEdit& edit) {
+  const int kinds = pickedKinds(64647);
+  const int kind = kinds == kFreeViaOrTestPoint ? edit.record().freeVia : kinds;
+  return kind & kTestPoint ? kOfTestPoints : kOfFreeVias;
+}
+
+class FreeViaDialog {
+ public:
+  bool run();
+
+ private:
+  int commonNet() const;
+  void describe();
+  int readFootprint();
+  int readNet() const;
+  void checkPadstack(int footprint) const;
+  void accept();
+
+  const ComponentEdit edit_;
+  const Wording& wording_ = wordingFor(edit_);
+  const int netBefore_ = commonNet();
+  const std::string footprintBefore_ = edit_.commonFootprint().value_or("");
+  Form form_{wording_.dialog, std::string(edit_.hasNew() ? "Add " : "Edit ") + wording_.title};
+  FootprintField footprint_{form_, kViaFootprint};
+  bool hasMoved_ = false;
+};
+
+/// 0 when they have none, or several.
+int FreeViaDialog::commonNet() const {
+  const EditedConnections connections;
+  const int net = connections.netAt({edit_.entry().id, 1});
+  for (int place = 1; place < edit_.count(); ++place)
+    if (connections.netAt({edit_.entry(place).id, 1}) != net) return 0;
+  return std::max(net, 0);
+}
+
+void FreeViaDialog::describe() {
+  const DbComp shown = edit_.record();
+  form_.note(edit_.count() == 1 ? filledText(wording_.one, {NameStr(shown.name)})
+                                : filledText("%d %s", {edit_.count(), wording_.many}));
+  form_.column([&] {
+    const bool proposes = edit_.hasNew() && shown.footprint == 0;
+    form_.combo(kViaFootprint, ud::kDropDown | ud::kSorted, Form::kListWidth,
+                proposes ? frViaDefaultFootprint(wording_.kind) : footprintBefore_);
+    for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
+      const bool isTestPoint = ThruGetPtr(via)->flags & kPadstackTestPoint;
+      if (isTestPoint == (wording_.kind == kTestPoint) && isDefinedAnywhere(via) &&
+          frViaPadstackValid(via, wording_.kind))
+        UDAddListString(kViaFootprint, NameStr(ThruGetPtr(via)->name), via);
+    }
+    form_.netCombo(kViaNet, netBefore_ != 0  ? netName(netBefore_)
+                            : edit_.hasNew() ? frViaDefaultNet(wording_.kind)
+                                             : "");
+    form_.numberEdit(kGroup, shown.group, edit_.enable(kLocationColumn));
+  });
+  form_.button(
+      kBrowse, [&] { footprint_.browse(footprintBefore_); }, edit_.enable(kFootprintColumn));
+  form_.group(kPlace, [&] {
+    form_.lengthEdit(kX, shown.x - boardHeader().datumX, edit_.enable(kLocationColumn));
+    form_.lengthEdit(kY, shown.y - boardHeader().datumY, edit_.enable(kLocationColumn), kSameRow);
+  });
+  form_.box(kLockedBox[0], shown.flags, edit_.enable(kFlagsColumn));
+}
+
+/// 0: they keep theirs.
+int FreeViaDialog::readFootprint() {
+  if (const int picked = footprint_.picked()) return picked;
+  const bool needsOne = edit_.hasNew() && edit_.record().footprint == 0;
+  if (!needsOne && !namesOtherFootprint(form_, kViaFootprint, footprintBefore_)) return 0;
+  return footprint_.named("A via or component footprint name must be specified.");
+}
+
+/// 0: they keep theirs.
+int FreeViaDialog::readNet() const {
+  const std::string name = form_.text(kViaNet);
+  if (name.empty() && edit_.count() > 1 && !edit_.hasNew()) return 0;
+  if (netBefore_ != 0 && !form_.isTouched(kViaNet)) return 0;
+  if (name.empty() || name == "-")
+    refuse(kViaNet, std::string(wording_.sentence) + " must be attached to a net");
+  return netNamed(name, kViaNet);
+}
+
+void FreeViaDialog::checkPadstack(int footprint) const {
+  const int via = footprint != 0 ? viaOfFootprint(footprint) : 0;
+  if (via == 0) return;
+  if (!frViaPadstackValid(via, wording_.kind)) {
+    confirm(kViaFootprint,
+            filledText("One or more %s are invalid or undefined.  Continue?", {wording_.many}));
+  }
+  if (wording_.kind == kFreeVia) UrViaSetCurrent(via);
+}
+
+void FreeViaDialog::accept() {
+  const int footprint = readFootprint();
+  const auto x = form_.coordinate(kX, kNoX, boardHeader().datumX);
+  const auto y = form_.coordinate(kY, kNoY, boardHeader().datumY);
+  const auto group = form_.number(kGroup, 0, kHighestComponentGroup);
+  const int net = readNet();
+  const FlagChange lock = form_.flags(kLockedBox);
+
+  hasMoved_ = false;
+  EditLevel step;
+  FootprintChange change(kViaFootprint);
+  edit_.changeEach([&](const AltView& entry, DbComp& via) {
+    if (footprint != 0) change.apply(via, entry.id, footprint);
+    const Point origin{x.value_or(via.x), y.value_or(via.y)};
+    hasMoved_ |= origin != Point{via.x, via.y};
+    moveComponent(via, origin);
+    via.group = int16_t(group.value_or(via.group));
+    lock.applyTo(via.flags);
+  });
+
+  std::set<int> changedNets;
+  for (int place = 0; net != 0 && place < edit_.count(); ++place) {
+    const Pin pin{edit_.entry(place).id, 1};
+    const int before = change.connections.netAt(pin);
+    if (before == net || headOf(edit_.record(place).footprint).padCount == 0) continue;
+    if (before > 0) takeOutOfNet(change.connections, pin, before, {});
+    putIntoNet(change.connections, pin, net);
+    changedNets.insert({before, net});
+  }
+  for (const int changed : changedNets) pinNetCheck(change.connections, changed, true);
+
+  checkPadstack(footprint != 0 ? footprint : SymFind(form_.text(kViaFootprint).c_str()));
+  footprint_.refreshCopies(change);
+  if (hasMoved_ || footprint != 0) UcConnAltRepair();
+  step.keep();
+}
+
+bool FreeViaDialog::run() {
+  describe();
+  if (!footprint_.finish(form_.run([&] { accept(); }))) return false;
+  edit_.finish(hasMoved_);
+  return true;
+}
+
+// ---------------------------------------------------------------- selection
+
+bool excludesLocked = true;  ///< as it was asked for last
+
+/// A graphic window knows its selection by the components' flags. Whether any matches.
+template <class Matches>
+bool markMatches(Matches matches) {
+  EditLevel step;
+  bool any = false;
+  for (int id = 1; id <= recordCount(kKindComponent); ++id) {
+    DbComp component = *CompGetPtr(id);
+    const bool isMatch = matches(id, component);
+    const FlagChange mark = isMatch ? FlagChange{kCompChosen, kCompLocked | kCompMarked}
+                                    : FlagChange{kCompMarked, kCompChosen};
+    mark.applyTo(component.flags);
+    if (component.flags != CompGetPtr(id)->flags) step.put(kKindComponent, id, &component);
+    any |= isMatch;
+  }
+  if (any) step.keep();
+  return any;
+}
+
+void select(const Form& form, const Wording& wording) {
+  const std::string name = form.text(kViaNet), pattern = form.text(kViaFootprint);
+  const int net = name.empty() || name == "-" ? 0 : netNamed(name, kViaNet);
+  const std::optional<int> group = form.number(kViaGroup, 0, kHighestViaGroup);
+  excludesLocked = form.isChecked(kWithoutLocked);
+  const auto matches = [&](int id, const DbComp& via) {
+    return (via.freeVia & wording.kind) && (net == 0 || FrViaGetNetId(id) == net) &&
+           fitsPattern(baseNameOf(via.footprint).c_str(), pattern) &&
+           !(excludesLocked && (via.flags & kCompLocked)) && group.value_or(via.group) == via.group;
+  };
+  if (!(Ui->graphic ? markMatches(matches) : putMatches<DbComp>(kKindComponent, matches)))
+    refuse(kViaFootprint, filledText("No %s meet criteria", {wording.many}));
+  enableUndo();
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UeFrVia() { return dialogs::FreeViaDialog().run(); }
+
+int UiFrViaSelectDialog() {
+  using namespace dialogs;
+  const Wording& wording = pickedKinds(64646) & kFreeVia ? kOfFreeVias : kOfTestPoints;
+  Form form(wording.selectDialog);
+  form.column([&] {
+    describeViaList(form, wording.kind, "");
+    form.netCombo(kViaNet, "");
+    form.edit(kViaGroup, Form::kValueWidth, "");
+  });
+  form.box(kWithoutLocked, excludesLocked);
+  return form.run([&] { select(form, wording); });
+}

@@ -1,0 +1,120 @@
+// How arrays of free vias are laid out. The preferences keep the lengths in inches.
+#include "editor/base/preferences.h"
+#include "editor/dialogs/components/footprint_field.h"
+#include "editor/dialogs/forms/record_edit.h"
+#include "editor/dialogs/free_vias/free_via_defaults.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/dialogs/setup/stored_preferences.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kLock = 57458,
+  kPeripheryOnly = 57468,
+  kTitle = 64618,
+  kPitchX = 64658,
+  kPitchY = 64662,
+  kTolerance = 64666,
+  kSpacing = 64672,
+};
+
+// Inches.
+constexpr double kUsualPitch = 0.1, kPeripheryPitch = 0.01;
+constexpr double kLeastPitch = 0.0009, kMostPitch = 10.001;
+
+int fromInches(double inches) { return truncated(inches / boardHeader().baseUnitInches + 0.4999); }
+double toInches(int length) { return length * boardHeader().baseUnitInches; }
+
+int readFootprint(const Form& form) {
+  const std::string name = form.text(kViaFootprint);
+  const auto refuseWith = [](const std::string& text) { refuse(kViaFootprint, text); };
+  if (name.empty()) refuseWith("A padstack name must be specified.");
+  if (name.starts_with('-') && SymFind(name.c_str()) == 0)
+    refuseWith("Please select a valid free via padstack.");
+  const int footprint = findOrLoadFootprint(name);
+  if (footprint == 0) refuseWith(filledText("Cannot find padstack '%s'.", {name}));
+  if (!(headOf(footprint).flags & kFootprintFreeVia))
+    refuseWith("Please select a free via padstack.");
+  const int via = viaOfFootprint(footprint);
+  if (via == 0) refuseWith("Please select a via padstack.");
+  if (!isDefinedAnywhere(via))
+    refuseWith("Please select a via padstack that is defined on at least one layer.");
+  return footprint;
+}
+
+double readPitch(const Form& form, int field, const std::string& axis, double before) {
+  const std::optional<int> pitch = form.length(field, "Cannot convert " + axis + " pitch");
+  if (!pitch) return before;
+  if (*pitch < fromInches(kLeastPitch) || *pitch > fromInches(kMostPitch))
+    refuse(field, axis + " pitch must be between 0.001 and 10.0 inches");
+  return toInches(*pitch);
+}
+
+void accept(const Form& form) {
+  Preferences next = prefs;
+  next.frviaFootprint = NameStr(headOf(readFootprint(form)).name);
+  const std::string net = form.text(kViaNet);
+  if (net.empty() || net == "-") refuse(kViaNet, "A net name must be specified.");
+  next.frviaNet = netName(netNamed(net, kViaNet));
+  next.frviaGroup = int16_t(form.number(kViaGroup, 0, kHighestViaGroup).value_or(next.frviaGroup));
+  next.frviaLock = form.isChecked(kLock);
+  next.frviaPeripheryOnly = form.isChecked(kPeripheryOnly);
+  next.frviaXPitch = readPitch(form, kPitchX, "X", next.frviaXPitch);
+  next.frviaYPitch = readPitch(form, kPitchY, "Y", next.frviaYPitch);
+
+  const int spacing =
+      form.length(kSpacing, "Cannot convert spacing").value_or(fromInches(next.frviaSpacing));
+  if (spacing < 0) refuse(kSpacing, "Spacing to copper edge cannot be negative");
+  const std::optional<int> tolerance = form.length(kTolerance, "Cannot convert tolerance");
+  if (tolerance && (*tolerance < 0 || *tolerance > spacing))
+    refuse(kTolerance, "Tolerance cannot be greater than spacing");
+  next.frviaSpacing = toInches(spacing);
+  if (tolerance) next.frviaTolerance = toInches(*tolerance);
+
+  prefs = next;
+  storePreferences({{"FRVIA_X_PITCH", prefs.frviaXPitch},
+                    {"FRVIA_Y_PITCH", prefs.frviaYPitch},
+                    {"FRVIA_TOLERANCE", prefs.frviaTolerance},
+                    {"FRVIA_SPACING", prefs.frviaSpacing},
+                    {"FRVIA_FOOTPRINT", prefs.frviaFootprint},
+                    {"FRVIA_GROUP", prefs.frviaGroup},
+                    {"FRVIA_NET", prefs.frviaNet},
+                    {"FRVIA_LOCK", prefs.frviaLock},
+                    {"FRVIA_PERIPHERY_ONLY", prefs.frviaPeripheryOnly}});
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UiFrViaArrayDialog() {
+  using namespace dialogs;
+  if (prefs.frviaXPitch == 0) {
+    prefs.frviaXPitch = prefs.frviaYPitch = kUsualPitch;
+    prefs.frviaSpacing = kUsualPitch / 2;
+    prefs.frviaTolerance = prefs.frviaSpacing / 10;
+  }
+  Form form(kTitle);
+  form.column([&] {
+    const int footprint = SymFind(prefs.frviaFootprint.c_str());
+    describeViaList(form, kFreeVia,
+                    footprint ? baseNameOf(footprint) : frViaDefaultFootprint(kFreeVia));
+    form.netCombo(kViaNet,
+                  NetFind(prefs.frviaNet.c_str()) ? prefs.frviaNet : frViaDefaultNet(kFreeVia));
+    form.numberEdit(kViaGroup, prefs.frviaGroup);
+    form.lengthEdit(kPitchX, fromInches(prefs.frviaXPitch));
+    form.lengthEdit(kPitchY, fromInches(prefs.frviaYPitch));
+    form.lengthEdit(kSpacing, fromInches(prefs.frviaSpacing));
+    form.lengthEdit(kTolerance, fromInches(prefs.frviaTolerance));
+  });
+  form.box(kLock, prefs.frviaLock);
+  form.box(kPeripheryOnly, prefs.frviaPeripheryOnly, 1, kSameRow);
+  form.on(kPeripheryOnly, [&] {
+    const double pitch = form.isChecked(kPeripheryOnly) ? kPeripheryPitch : kUsualPitch;
+    for (const int field : {kPitchX, kPitchY}) form.showLength(field, fromInches(pitch));
+  });
+  return form.run([&] { accept(form); });
+}

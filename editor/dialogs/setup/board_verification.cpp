@@ -1,0 +1,75 @@
+// The whole check of a board: all the checks that the options ask for, then the count of markers.
+#include <utility>
+
+#include "editor/base/preferences.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/pour/pour.h"
+#include "editor/router/router.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
+#include "platform/windows.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/message_format.h"
+
+int verifyFromToolbar = 0;
+
+namespace {
+
+constexpr int kMarkerStays = 0x01;
+
+void deleteMarkers() {
+  std::vector<int> ids;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (!(marker.flags & kMarkerStays)) ids.push_back(id);
+  }
+  deleteRecords(kKindError, ids);
+}
+
+/// To its end, also when it works in steps.
+void runCheck(int command) {
+  if (!Ui) return;
+  void* const window = Ui->block->window;
+  platform::sendMessage(window, platform::WM_COMMAND, command);
+  while (Mode.busy && Ui) Mode.busy();
+}
+
+void runChecks() {
+  if (prefs.checkWindowOnly) {
+    runCheck(cmd::kCheckWindow);
+    if (prefs.doRouteSpaceCheck) runCheck(cmd::kCheckWindowSpacing);
+  } else {
+    MzQTreeInit();
+    runCheck(cmd::kCheckRules);
+    if (prefs.doRouteSpaceCheck) runCheck(cmd::kCheckSpacing);
+    if (prefs.doPlaceSpaceCheck) runCheck(cmd::kCheckPlacement);
+  }
+  if (prefs.doCopperPourCheck) {
+    const BusyCursor busy;
+    GeoPourDrc();
+  }
+}
+
+std::string verdict(int markers) {
+  if (markers >= kMaxErrors - 1) return "Board Design Check: Too many errors. Check not complete.";
+  if (markers == 0) return "Verify Board Design: No errors found.";
+  if (markers == 1) return "Verify Board Design: One error found.";
+  return filledText("Verify Board Design: %d errors found.", {markers});
+}
+
+}  // namespace
+
+void UiVerifyBoardDesign() {
+  if (!std::exchange(verifyFromToolbar, 0) && !UiDrcOptions()) return;
+  if (!Ui || !isDesignKind(Ui->kind)) UWindowCreate(kDesignWindow, 0, 0);
+  if (!Ui || !isDesignKind(Ui->kind)) return;
+  UiRouteCommand(IDM_LET_GO);  // markers are deleted outside any edit
+  deleteMarkers();
+  MzQTreeClose();
+  runChecks();
+  WinRedrawAll();
+  UMessage(verdict(boardHeader().errorCount).c_str());
+}

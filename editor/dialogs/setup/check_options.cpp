@@ -1,0 +1,194 @@
+// Which design checks run, how test points are placed, and what the clean-up does.
+#include "editor/base/preferences.h"
+#include "editor/dialogs/forms/form.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/dialogs/settings_in_force.h"
+#include "editor/dialogs/setup/stored_preferences.h"
+#include "editor/router/router.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/numbers.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kChecksDialog = 63101,
+  kTestPointDialog = 63103,
+  kCleanUpDialog = 63105,
+  kChecks = 63146,
+  kViasAsTestPoints = 63150,
+  kUnderComponents = 63153,
+  kPinsAsTestPoints = 63156,
+  kPitch = 63159,
+  kPlacementSpacing = 63190,
+  kWindowOnly = 63200,
+  kAll = 63202,
+  kNone = 63204,
+  kPasses = 63250,
+  kUnused = 63252,
+};
+
+/// A check box for a preference that is on or off.
+struct Switch {
+  int id;
+  int Preferences::*value;
+};
+
+void describe(Form& form, std::span<const Switch> switches, int row) {
+  for (const Switch& one : switches) form.box(one.id, prefs.*one.value, 1, row);
+}
+
+void read(const Form& form, std::span<const Switch> switches) {
+  for (const Switch& one : switches) prefs.*one.value = form.isChecked(one.id);
+}
+
+void describeAllAndNone(Form& form, const std::function<void(bool)>& checkAll) {
+  form.button(kAll, [=] { checkAll(true); });
+  form.button(kNone, [=] { checkAll(false); }, true, kSameRow);
+}
+
+// ---------------------------------------------------------------- design checks
+
+constexpr Switch kCheckSwitches[] = {{kPlacementSpacing, &Preferences::doPlaceSpaceCheck},
+                                     {63192, &Preferences::doRouteSpaceCheck},
+                                     {63208, &Preferences::doCopperPourCheck}};
+constexpr Switch kWindowSwitch[] = {{kWindowOnly, &Preferences::checkWindowOnly}};
+constexpr FlagBox kRuleBoxes[] = {
+    {63143, kDrcNetRules}, {63128, kDrcObstacles}, {63254, kDrcViaLocations}, {63125, kDrcOffGridVias},
+    {63140, kDrcPadExits}, {63131, kDrcPlanes},    {63134, kDrcTestPoints}};
+constexpr FlagBox kDetailBox[] = {{63206, kDrcWithoutDetail, true}};
+
+void storeChecks(const Form& form) {
+  const int rules = form.flags(kRuleBoxes).set | form.flags(kDetailBox).set;
+  const bool changesTree = (rules ^ drcRulesInForce) & kDrcWithoutDetail;
+  drcRulesInForce = prefs.drcRules = rules;
+  if (changesTree) {
+    if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
+    MzQTreeInit();
+  }
+  read(form, kCheckSwitches);
+  read(form, kWindowSwitch);
+  storePreferences({{"DRC_RULES", prefs.drcRules},
+                    {"DO_PLACE_SPACE_CHECK", prefs.doPlaceSpaceCheck},
+                    {"DO_ROUTE_SPACE_CHECK", prefs.doRouteSpaceCheck},
+                    {"DO_COPPER_POUR_CHECK", prefs.doCopperPourCheck},
+                    {"CHECK_WINDOW_ONLY", prefs.checkWindowOnly}});
+}
+
+// ---------------------------------------------------------------- test points
+
+constexpr double kWidestPitch = 1.001;  ///< inches
+
+/// The only via that changes layers is a test point's: every via would be one.
+bool hasOnlyTestPointVia() {
+  int vias = 0, testPoints = 0;
+  for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
+    int layers = 0;
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+      layers += !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) && ThruIsDefined(via, layer);
+    vias += layers > 1;
+    testPoints += layers > 1 && (ThruGetPtr(via)->flags & kPadstackTestPoint);
+  }
+  return vias == 1 && testPoints == 1;
+}
+
+void storeTestPoints(const Form& form) {
+  const dbView before = boardHeader();
+  const int pitch = form.length(kPitch, "Cannot convert pitch").value_or(int{before.testPitch});
+  if (pitch < 0 || pitch > kWidestPitch / before.baseUnitInches) {
+    refuse(kPitch, before.flags & kBoardMetric ? "Pitch must be between 0 and 25 mm"
+                                               : "Pitch must be between 0 and 1000 mils");
+  }
+  if (!form.isChecked(kViasAsTestPoints) && hasOnlyTestPointVia())
+    refuse(kViasAsTestPoints, "Need to assign a via that is used only for test points");
+
+  prefs.testPtViasAllowed = form.isChecked(kViasAsTestPoints);
+  prefs.testPtUnderComps = form.isChecked(kUnderComponents);
+  prefs.pinTestPts = form.isChecked(kPinsAsTestPoints);
+  prefs.testPtPitch = pitch;
+  changeBoardSettings([](dbView& header) {
+    header.testConvertVias = int16_t(prefs.testPtViasAllowed);
+    header.testUnderParts = int16_t(prefs.testPtUnderComps);
+    header.testPinsThrough = int16_t(prefs.pinTestPts);
+    header.testPitch = prefs.testPtPitch;
+  });
+  storePreferences({{"TEST_PT_VIAS_ALLOWED", prefs.testPtViasAllowed},
+                    {"TEST_PT_UNDER_COMPS", prefs.testPtUnderComps},
+                    {"PIN_TEST_PTS", prefs.pinTestPts},
+                    {"TEST_PT_PITCH", prefs.testPtPitch}});
+}
+
+// ---------------------------------------------------------------- clean-up
+
+constexpr FlagBox kPassBoxes[] = {{63170, kCleanRightAngles}, {63179, kCleanAcuteAngles},
+                                  {63173, kCleanVertices},    {63176, kCleanSharedTracks},
+                                  {63154, kCleanSharedVias},  {63188, kCleanExits}};
+constexpr FlagBox kHeldCornersBox[] = {{63182, kCleanHeldCorners}};
+constexpr Switch kUnusedSwitches[] = {{63164, &Preferences::removeUnusedPadstacks},
+                                      {63166, &Preferences::removeUnusedFootprints},
+                                      {63168, &Preferences::removeUnusedNets}};
+
+void storeCleanUp(const Form& form) {
+  cleanUpInForce &= ~kCleanMultiPass;
+  form.flags(kPassBoxes).applyTo(cleanUpInForce);
+  form.flags(kHeldCornersBox).applyTo(cleanUpInForce);
+  prefs.dfmFlags = int16_t(cleanUpInForce);
+  read(form, kUnusedSwitches);
+  storePreferences({{"DFM_FLAGS", prefs.dfmFlags},
+                    {"REMOVE_UNUSED_NETS", prefs.removeUnusedNets},
+                    {"REMOVE_UNUSED_FOOTPRINTS", prefs.removeUnusedFootprints},
+                    {"REMOVE_UNUSED_PADSTACKS", prefs.removeUnusedPadstacks}});
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+using namespace dialogs;
+
+int UiDrcOptions() {
+  drcRulesInForce = prefs.drcRules;
+  Form form(kChecksDialog);
+  form.group(kChecks, [&] {
+    describe(form, kCheckSwitches, kTwoInRow);
+    for (const FlagBox& box : kRuleBoxes) form.box(box, drcRulesInForce, 1, kTwoInRow);
+    describeAllAndNone(form, [&form](bool checked) {
+      for (const Switch& one : kCheckSwitches) form.check(one.id, checked);
+      for (const FlagBox& box : kRuleBoxes) form.check(box.id, checked);
+    });
+  });
+  form.box(kDetailBox[0], drcRulesInForce);
+  describe(form, kWindowSwitch, kNewRow);
+  for (const int event : {int{ud::kStart}, int{kWindowOnly}})
+    form.on(event, [&] { form.enable(kPlacementSpacing, !form.isChecked(kWindowOnly)); });
+  return form.run([&] { storeChecks(form); });
+}
+
+int UiTestPointOptions() {
+  const dbView& header = boardHeader();
+  Form form(kTestPointDialog);
+  form.box(kViasAsTestPoints, header.testConvertVias);
+  form.box(kUnderComponents, header.testUnderParts);
+  form.box(kPinsAsTestPoints, header.testPinsThrough);
+  form.lengthEdit(kPitch, header.testPitch);
+  return form.run([&] { storeTestPoints(form); });
+}
+
+int UiCleanupOptions() {
+  const bool isSet = prefs.dfmFlags || prefs.removeUnusedNets || prefs.removeUnusedFootprints ||
+                     prefs.removeUnusedPadstacks;
+  const int shown = isSet ? int{prefs.dfmFlags} : int{kUsualCleanUp};
+  Form form(kCleanUpDialog);
+  form.group(kPasses, [&] {
+    for (const FlagBox& box : kPassBoxes) form.box(box, shown, 1, kTwoInRow);
+    describeAllAndNone(form, [&form](bool checked) {
+      for (const FlagBox& box : kPassBoxes) form.check(box.id, checked);
+      storeCleanUp(form);
+    });
+    form.box(kHeldCornersBox[0], shown);
+  });
+  form.group(kUnused, [&] { describe(form, kUnusedSwitches, kThreeInRow); });
+  return form.run([&] { storeCleanUp(form); });
+}

@@ -1,0 +1,198 @@
+// Prints what a graphic window shows: as it is on the screen, to scale, or as a DXF drawing.
+#include <algorithm>
+#include <filesystem>
+
+#include "editor/dialogs/forms/form.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/output/output.h"
+#include "editor/views/views.h"
+#include "platform/files.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kLayout = 7280,
+  kOffsetX = 7285,
+  kOffsetY = 7290,
+  kAutomatic = 7295,
+  kRotationGroup = 7355,
+  kMultiplier = 7370,
+  kDivisor = 7372,
+  kMirror = 7375,
+  kPrint = 31901,
+  kToFile = 31902,
+  kScreenPrint = 31903,
+  kInColour = 31904,
+  kFile = 31906,
+  kJobTitle = 31908,
+  kTitle = 31922,
+  kOutput = 31923,
+  kDxf = 31925,
+  kHollowPads = 31935,
+
+  kScaleRange = 63220,
+  kNoOffsetX = 63222,
+  kNoOffsetY = 63224,
+  kNoDxfUnits = 63226,
+  kNeedsFile = 63228,
+};
+
+constexpr Option kRotations[] = {{7360, 0}, {7362, 90}, {7364, 180}, {7366, 270}};
+constexpr int kLargestScale = 10;
+constexpr int kFirstDxfUnit = 2, kLastDxfUnit = 4;
+
+/// As they were accepted last.
+struct Settings {
+  PPJob job;
+  bool isScreenPrint = false;
+};
+
+Settings firstSettings() {
+  Settings settings;
+  settings.job.title = std::filesystem::path(LoadFilename).stem();
+  settings.job.file = settings.job.title + ".prn";
+  for (char& letter : settings.job.file)
+    if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+  return settings;
+}
+
+std::string withExtension(const std::string& file, const char* extension) {
+  const size_t name = file.find_last_of("/\\") + 1, point = file.rfind('.');
+  if (point == file.npos || point < name) return (name == 0 ? "*" : file) + '.' + extension;
+  return file.substr(0, point + 1) + extension;
+}
+
+class PrintDialog {
+ public:
+  explicit PrintDialog(Settings& settings)
+      : settings_(settings), isDxf_(settings.job.device == kDeviceDxf) {}
+
+  bool run();
+
+ private:
+  void describeOutput(const PPJob& job);
+  void describeLayout(const PPJob& job);
+  bool isScreenPrint() const { return !isDxf_ && form_.isChecked(kScreenPrint); }
+  void follow();
+  void readLayout(PPJob& job) const;
+  void accept();
+
+  Settings& settings_;
+  Form form_{kTitle};
+  bool isDxf_;
+  bool printsToFile_ = false;  ///< before a drawing, which always goes to one, was chosen
+};
+
+void PrintDialog::describeOutput(const PPJob& job) {
+  form_.column([&] {
+    form_.radio(kPrint, !isDxf_);
+    form_.radio(kDxf, isDxf_);
+    form_.box(kScreenPrint, settings_.isScreenPrint);
+    form_.box(kInColour, job.inColour);
+    form_.box(kHollowPads, job.hollowPads);
+    form_.box(kToFile, job.toFile);
+  });
+  form_.column([&] {
+    form_.edit(kFile, 18, job.file);
+    form_.edit(kJobTitle, 18, job.title);
+  });
+}
+
+void PrintDialog::describeLayout(const PPJob& job) {
+  form_.box(kAutomatic, job.automatic);
+  form_.box(kMirror, job.mirrored, 1, kSameRow);
+  form_.column([&] {
+    form_.lengthEdit(kOffsetX, job.offsetX);
+    form_.lengthEdit(kOffsetY, job.offsetY);
+  });
+  form_.edit(kMultiplier, 2, std::to_string(job.multiplier));
+  form_.edit(kDivisor, 2, std::to_string(job.divisor), 1, kSameRow);
+  form_.group(kRotationGroup, [&] { form_.radios(kRotations, job.degrees, 1, kFourInRow); });
+}
+
+void PrintDialog::follow() {
+  if (std::exchange(isDxf_, form_.isChecked(kDxf)) != isDxf_) {
+    if (isDxf_) printsToFile_ = form_.isChecked(kToFile);
+    form_.check(kToFile, printsToFile_);
+    form_.type(kFile, withExtension(form_.evenIfGreyed(kFile), isDxf_ ? "dxf" : "prn"));
+  }
+  if (isDxf_) form_.check(kToFile, true);
+  const bool toScale = !isScreenPrint();
+  form_.enable(kFile, form_.isChecked(kToFile));
+  for (const int id : {kScreenPrint, kHollowPads}) form_.enable(id, !isDxf_);
+  for (const int id : {kJobTitle, kInColour}) form_.enable(id, !isDxf_ && toScale);
+  for (const int id : {kAutomatic, kMirror, kMultiplier, kDivisor}) form_.enable(id, toScale);
+  for (const int id : {kOffsetX, kOffsetY}) form_.enable(id, toScale && !form_.isChecked(kAutomatic));
+  for (const Option& rotation : kRotations) form_.enable(rotation.id, toScale);
+}
+
+void PrintDialog::readLayout(PPJob& job) const {
+  job.automatic = form_.isChecked(kAutomatic);
+  job.offsetX = form_.length(kOffsetX, kNoOffsetX).value_or(job.offsetX);
+  job.offsetY = form_.length(kOffsetY, kNoOffsetY).value_or(job.offsetY);
+  const auto scale = [&](int field) {
+    const auto number = form_.number(field, 1, kLargestScale, LangStr(kScaleRange));
+    if (!number) refuse(field, kScaleRange);
+    return *number;
+  };
+  job.multiplier = scale(kMultiplier);
+  job.divisor = scale(kDivisor);
+  job.mirrored = form_.isChecked(kMirror);
+  job.degrees = form_.chosen(kRotations).value_or(0);
+}
+
+void PrintDialog::accept() {
+  PPJob job = settings_.job;
+  job.title = form_.evenIfGreyed(kJobTitle);
+  job.device = isDxf_ ? kDeviceDxf : kDevicePrint;
+  if (isDxf_) job.units = PPDeviceUnits("DXF");
+  if (isDxf_ && (job.units < kFirstDxfUnit || job.units > kLastDxfUnit)) refuse(kDxf, kNoDxfUnits);
+  job.toFile = form_.isChecked(kToFile);
+  if (job.toFile) job.file = form_.text(kFile);
+  if (job.toFile && job.file.empty()) refuse(kFile, kNeedsFile);
+  if (!isScreenPrint()) readLayout(job);
+  job.inColour = form_.isChecked(kInColour);
+  job.hollowPads = form_.isChecked(kHollowPads);
+  settings_ = {job, isScreenPrint()};
+}
+
+bool PrintDialog::run() {
+  form_.group(kOutput, [&] { describeOutput(settings_.job); });
+  form_.group(kLayout, [&] { describeLayout(settings_.job); }, 1, kSameRow);
+  for (const int event :
+       std::initializer_list<int>{ud::kStart, kPrint, kDxf, kToFile, kAutomatic, kScreenPrint})
+    form_.on(event, [&] { follow(); });
+  return form_.run([&] { accept(); });
+}
+
+void print(const Settings& settings) {
+  PPJob job = settings.job;
+  if (settings.isScreenPrint) {
+    Ui->printScale = kPrintVisibleArea;
+    ScreenPrint(job.toFile, job.file.c_str());
+  } else if (job.device == kDevicePrint) {
+    PrintMgrInit(&job);
+    PrintMgrEnd();
+  } else if (DxfInit(&job)) {
+    PPRenderLayer(&job);
+    PPCloseOutput();
+  }
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+void UiPrintDialog() {
+  using namespace dialogs;
+  static Settings settings = firstSettings();
+  if (!PrintDialog(settings).run() || !Ui) return;
+  const std::string before = platform::workingFolder();
+  const std::string ofBoard = std::filesystem::path(LoadFilename).parent_path();
+  if (!ofBoard.empty()) platform::changeWorkingFolder(ofBoard);
+  print(settings);
+  platform::changeWorkingFolder(before);
+}

@@ -1,0 +1,156 @@
+// Which tool routes by hand, and how.
+#include <algorithm>
+
+#include "editor/base/preferences.h"
+#include "editor/dialogs/forms/form.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/dialogs/setup/stored_preferences.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "zibdb.h"
+
+namespace dialogs {
+
+namespace {
+
+enum Id {
+  kTool = 61100,
+  kByHand = 61101,
+  kShoving = 61103,
+  kSegments = 61104,
+  kSteering = 61113,
+  kRouter = 61130,
+  kAllVias = 61132,
+  kOffGrid = 61134,
+  kByHandGroup = 61136,
+  kSnap = 61138,
+  kAngles = 61140,
+  kChamfer = 61152,
+  kGestures = 61154,
+  kSuggestVias = 61170,
+  kPushParts = 61172,
+  kTitle = 61189,
+};
+
+constexpr Option kShoveModes[] = {{61110, 2}, {61111, 1}, {61112, 0}};
+constexpr Option kGestureOptions[] = {{61156, 0}, {61158, 1}, {61160, 2}};
+
+constexpr struct {
+  int id;
+  int Preferences::*isOn;
+} kAngleModes[] = {{61142, &Preferences::anyAngleRouting},
+                   {61144, &Preferences::degree135Routing},
+                   {61146, &Preferences::degree90Routing},
+                   {61166, &Preferences::curveRouting}};
+
+constexpr FlagBox kHeaderBoxes[] = {
+    {kOffGrid, kBoardOption1, true}, {kPushParts, kBoardOption80}, {kAllVias, kBoardAllVias}};
+constexpr int kChamferShown = 0x02, kChamferFlags = 0x03;  ///< of a strategy
+
+void describeTools(Form& form, int shoveMode) {
+  const int tool = Ui ? Ui->tool : kNoTool;
+  const bool editsSegments = tool == kRouteTool && prefs.autoSeg;
+  form.column([&] {
+    form.radio(kByHand, tool == kRouteTool && prefs.autoRip && !editsSegments);
+    form.radio(kSegments, editsSegments);
+    form.radio(kShoving, tool == kManualShoveTool);
+    form.radio(kSteering, tool == kShoveTool || tool == kAutoPathTool);
+  });
+  form.column(
+      [&] {
+        form.radios(kShoveModes, shoveMode);
+        form.box(kSuggestVias, tool == kAutoPathTool);
+      },
+      kSameRow);
+}
+
+void describeByHand(Form& form) {
+  if (std::ranges::none_of(kAngleModes, [](auto& mode) { return prefs.*mode.isOn; }))
+    prefs.anyAngleRouting = 1;
+  form.box(kSnap, prefs.snapToGridRouting);
+  form.group(kGestures, [&] { form.radios(kGestureOptions, prefs.routingGesture); });
+  const auto describeAngles = [&] {
+    for (const auto& mode : kAngleModes) form.radio(mode.id, prefs.*mode.isOn, 1, kTwoInRow);
+  };
+  form.group(kAngles, describeAngles, 1, kSameRow);
+}
+
+void followTool(Form& form) {
+  const bool steers = form.isChecked(kSteering);
+  const bool byHand =
+      form.isChecked(kByHand) || form.isChecked(kSegments) || form.isChecked(kShoving);
+  for (const Option& mode : kShoveModes) form.enable(mode.id, form.isChecked(kShoving));
+  for (const int id : {kSuggestVias, kOffGrid, kPushParts, kChamfer}) form.enable(id, !byHand);
+  form.enable(kSnap, !steers);
+  for (const auto& mode : kAngleModes) form.enable(mode.id, !steers);
+  for (const Option& gesture : kGestureOptions) form.enable(gesture.id, !steers);
+}
+
+int chosenTool(const Form& form) {
+  if (form.isChecked(kByHand) || form.isChecked(kSegments)) return kRouteTool;
+  if (form.isChecked(kShoving)) return kManualShoveTool;
+  if (form.isChecked(kSuggestVias)) return kAutoPathTool;
+  return form.isChecked(kSteering) ? kShoveTool : kNoTool;
+}
+
+void storeInBoard(const Form& form) {
+  changeBoardSettings([&](dbView& header) {
+    for (const FlagBox& box : kHeaderBoxes) {  // greyed or not
+      const bool isSet = form.isChecked(box.id) != box.inverted;
+      header.flags = int16_t(isSet ? header.flags | box.flag : header.flags & ~box.flag);
+    }
+  });
+  DbSf before, strategy;
+  SfGet(&before);
+  strategy = before;
+  strategy.routeMode = int16_t(form.chosen(kShoveModes).value_or(strategy.routeMode));
+  FlagChange{form.isChecked(kChamfer) ? kChamferFlags : 0, kChamferFlags}.applyTo(strategy.flags);
+  if (strategy.routeMode == before.routeMode && strategy.flags == before.flags) return;
+  SfPut(&strategy);
+  changeHeader([](dbView& header) { header.modified = 1; });
+}
+
+void storeInPreferences(const Form& form) {
+  prefs.autoVertex = 0;
+  prefs.autoSeg = form.isChecked(kSegments);
+  prefs.autoRip = form.isChecked(kByHand);
+  for (const auto& mode : kAngleModes) prefs.*mode.isOn = form.isChecked(mode.id);
+  prefs.routingGesture = form.chosen(kGestureOptions).value_or(0);
+  prefs.snapToGridRouting = form.isChecked(kSnap);
+  storePreferences({{"ROUTINGGESTURE", prefs.routingGesture},
+                    {"ANYANGLEROUTING", prefs.anyAngleRouting},
+                    {"DEGREE135ROUTING", prefs.degree135Routing},
+                    {"DEGREE90ROUTING", prefs.degree90Routing},
+                    {"CURVEROUTING", prefs.curveRouting},
+                    {"AUTOSEG", prefs.autoSeg},
+                    {"AUTORIP", prefs.autoRip},
+                    {"SNAPTOGRIDROUTING", prefs.snapToGridRouting}});
+  PrefApplyToHeader();
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+int UiRouteOptions() {
+  using namespace dialogs;
+  DbSf strategy;
+  SfGet(&strategy);
+  Form form(kTitle);
+  form.group(kTool, [&] { describeTools(form, strategy.routeMode); });
+  form.group(kRouter, [&] {
+    for (const FlagBox& box : kHeaderBoxes) form.box(box, boardHeader().flags, 1, kTwoInRow);
+    form.box(kChamfer, strategy.flags & kChamferShown, 1, kTwoInRow);
+  });
+  form.group(kByHandGroup, [&] { describeByHand(form); });
+  for (const int event : std::initializer_list<int>{ud::kStart, kByHand, kSegments, kShoving, kSteering})
+    form.on(event, [&] { followTool(form); });
+
+  int tool = kNoTool;
+  const bool accepted = form.run([&] {
+    storeInBoard(form);
+    storeInPreferences(form);
+    tool = chosenTool(form);
+  });
+  if (tool != kNoTool && Ui && Ui->graphic) UiRouteCommand(tool);
+  return accepted;
+}
