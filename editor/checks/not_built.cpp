@@ -4,23 +4,11 @@
 #include "editor/shell/dispatch/unbuilt.h"
 
 namespace {
-const UnbuiltCommands commands{cmd::kAutoTestPoints,
-                               cmd::kAutoFanoutBoard,
-                               cmd::kAutoFanoutWindow,
-                               cmd::kAutoFanoutComponent,
-                               cmd::kAutoCleanUp,
-                               cmd::kCheckPlacement,
-                               cmd::kCleanUp,
-                               cmd::kCheckSpacing,
-                               cmd::kCheckWindowSpacing,
-                               cmd::kCheckRules,
-                               cmd::kCheckConnections,
-                               cmd::kCheckWindowConnections,
-                               cmd::kPlaceTestPoints,
-                               cmd::kTuneLengths,
-                               cmd::kFanoutBoard,
-                               cmd::kFanoutWindow,
-                               cmd::kFanoutComponent};
+const UnbuiltCommands commands{
+    cmd::kAutoTestPoints,  cmd::kAutoCleanUp,      cmd::kCheckPlacement,
+    cmd::kCleanUp,         cmd::kCheckSpacing,     cmd::kCheckWindowSpacing,
+    cmd::kCheckRules,      cmd::kCheckConnections, cmd::kCheckWindowConnections,
+    cmd::kPlaceTestPoints, cmd::kTuneLengths};
 }
 
 int drcAfterEdit(int, int) { return 0; }

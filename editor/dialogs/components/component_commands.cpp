@@ -66,7 +66,8 @@ void mirrorSelected() {
   const std::vector<int> ids = componentsWithSides();
   if (ids.empty()) return AltPop(0), UStatusBeep(LangStr(kNothingSelected));
   const auto about = [&](int one, int many) {
-    return ids.size() == 1 ? messageText(one, componentName(ids[0])) : messageText(many, ids.size());
+    return ids.size() == 1 ? messageText(one, componentName(ids[0]))
+                           : messageText(many, ids.size());
   };
   const bool isDone = attempt([&] {
     confirm(0, about(kMirrorOne, kMirrorSoMany));

@@ -1,4 +1,6 @@
 // The names, the footprint, the place and the flags of components.
+#include <utility>
+
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/components/component_fields.h"
 #include "editor/dialogs/components/footprint_field.h"
@@ -204,7 +206,7 @@ void ComponentDialog::changePlace(const Wish& wish, DbComp& record) {
   const Point origin{wish.x.value_or(record.x), wish.y.value_or(record.y)};
   const int rotation = wish.rotation.value_or(record.rotation);
   hasMoved_ |= origin != Point{record.x, record.y} || rotation != record.rotation;
-  moveComponent(record, origin);
+  moveOrigin(record, origin);
   record.rotation = int16_t(rotation);
   record.group = int16_t(wish.group.value_or(record.group));
 

@@ -1,5 +1,7 @@
 #include "editor/dialogs/components/footprint_field.h"
 
+#include <utility>
+
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "zibdb.h"
@@ -176,7 +178,8 @@ int FootprintField::named(const std::string& whenMissing) const {
   if (name.empty() || (name.starts_with('-') && SymFind(name.c_str()) == 0))
     refuse(field_, whenMissing);
   const int footprint = findOrLoadFootprint(name);
-  if (footprint == 0) refuse(field_, filledText("Cannot find '%s'. Please use the browser.", {name}));
+  if (footprint == 0)
+    refuse(field_, filledText("Cannot find '%s'. Please use the browser.", {name}));
   return footprint;
 }
 

@@ -5,13 +5,13 @@
 #include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/placer/hand/edit_state.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
-#include "editor/tools/tools.h"
+#include "editor/tools/components/placing.h"
 #include "zibdb.h"
-#include "zibdb/extents.h"
 
 namespace dialogs {
 
@@ -52,7 +52,7 @@ Model takeModel() {
 void holdAt(Point place) {
   Ui->snappedX = place.x;
   Ui->snappedY = place.y;
-  setDragReference(place);
+  placeEdit.dragOrigin = placeEdit.dragLast = place;
 }
 
 /// In the table at once, so that it has its id; the edit that it opens takes it back with Undo.
@@ -66,8 +66,8 @@ int createCopy(const Model& model) {
   copy.name = createName(freeName(CompFind, NameStr(copy.name)));
   copy.uid = 0;
   copy.flags |= kCompCopied;
-  moveComponent(copy, Ui->graphic ? Point{Ui->snappedX, Ui->snappedY}
-                                  : Point{boardHeader().datumX, boardHeader().datumY});
+  moveOrigin(copy, Ui->graphic ? Point{Ui->snappedX, Ui->snappedY}
+                               : Point{boardHeader().datumX, boardHeader().datumY});
   if (Ui->graphic) holdAt({copy.x, copy.y});
   if (needsFootprint) copy.footprint = int16_t(createFootprintCopy(copy.footprint, copy.name));
   const int id = CompCreate();
@@ -93,13 +93,8 @@ void dropCopy(int id, int wasModified) {
 
 }  // namespace
 
-void moveComponent(DbComp& component, Point origin) {
-  const Point way = wayBetween({component.x, component.y}, origin);
-  const Point low = moved({component.xMin, component.yMin}, way);
-  const Point high = moved({component.xMax, component.yMax}, way);
-  Extents{low.x, low.y, high.x, high.y}.storeIn(component);
-  component.x = origin.x;
-  component.y = origin.y;
+void moveOrigin(DbComp& component, Point origin) {
+  moveComponent(component, wayBetween({component.x, component.y}, origin));
 }
 
 void UeCompLocValid(DbComp& component) {
@@ -111,8 +106,8 @@ void UeCompLocValid(DbComp& component) {
     const auto centre = [](int low, int high, int grid) {
       return middle(low, high) - middle(low, high) % std::max(grid, 1);
     };
-    moveComponent(component, {centre(view.viewLeft, view.viewRight, view.placementGridX),
-                              centre(view.viewBottom, view.viewTop, view.placementGridY)});
+    moveOrigin(component, {centre(view.viewLeft, view.viewRight, view.placementGridX),
+                           centre(view.viewBottom, view.viewTop, view.placementGridY)});
   }
   CursorToBoardPoint(component.x, component.y);
   holdAt({component.x, component.y});

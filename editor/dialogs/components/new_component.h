@@ -5,7 +5,7 @@
 namespace dialogs {
 
 /// The box around it goes along, for those who draw it before it is stored.
-void moveComponent(DbComp& component, Point origin);
+void moveOrigin(DbComp& component, Point origin);
 
 /// Pulls a new component into what a graphic window shows, and the pointer with it.
 void UeCompLocValid(DbComp& component);

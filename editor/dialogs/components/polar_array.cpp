@@ -1,7 +1,10 @@
 #include "editor/dialogs/components/polar_array.h"
 
+#include <utility>
+
 #include "editor/dialogs/components/new_component.h"
 #include "editor/dialogs/edits/names.h"
+#include "editor/tools/tools.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/placed_pads.h"
@@ -14,10 +17,9 @@ namespace {
 Point anchorOf(const DbSym& footprint, Anchor anchor) {
   if (anchor == Anchor::Insertion) return {footprint.insertX, footprint.insertY};
   if (anchor == Anchor::Origin || footprint.padCount == 0) return {};
-  Extents pads;
-  for (int pad = 1; pad <= (anchor == Anchor::FirstPad ? 1 : footprint.padCount); ++pad)
-    pads.add({footprint.pad[pad].x, footprint.pad[pad].y});
-  return {middle(pads.xMin, pads.xMax), middle(pads.yMin, pads.yMax)};
+  Point pad{footprint.pad[1].x, footprint.pad[1].y};
+  if (anchor == Anchor::PadCentre) symPadCenter(&pad.x, &pad.y, &footprint);
+  return pad;
 }
 
 void place(DbComp& component, const PolarArray& array, Point onCircle, int rotation) {
@@ -25,7 +27,7 @@ void place(DbComp& component, const PolarArray& array, Point onCircle, int rotat
   AltGet(kKindFootprint, component.footprint, footprint.get());
   component.rotation = int16_t(rotation % kFullTurn);
   component.group = int16_t(array.group);
-  moveComponent(component, wayBetween(turned(anchorOf(*footprint, array.anchor), rotation), onCircle));
+  moveOrigin(component, wayBetween(turned(anchorOf(*footprint, array.anchor), rotation), onCircle));
   const Extents copper = copperExtents(component, footprint.get());
   if (copper.xMin <= copper.xMax) copper.storeIn(component);
 }

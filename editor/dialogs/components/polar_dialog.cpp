@@ -11,7 +11,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/tools/tools.h"
+#include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 
@@ -70,7 +70,7 @@ constexpr double kDegree = 60;
 struct Texts {
   std::string board;
   bool byStep = false;
-  std::map<int, std::string> of;
+  std::map<int, std::string> of = {};
 } remembered;
 
 std::string degrees(double angle) { return filledText("%.4f", {angle / kDegree}); }
@@ -148,12 +148,14 @@ void PolarDialog::fields(std::initializer_list<int> ids) {
 
 void PolarDialog::describe() {
   form_.edit(kFootprint, 30, texts_.of[kFootprint]);
-  form_.button(kBrowse, [&] { footprint_.browse(form_.text(kFootprint)); }, true, kSameRow);
+  form_.button(
+      kBrowse, [&] { footprint_.browse(form_.text(kFootprint)); }, true, kSameRow);
   form_.column([&] { fields({kFirstName, kGroup}); });
   form_.group(kWhere, [&] {
     fields({kCentreX, kCentreY, kRadius, kAngle, kFirstX, kFirstY});
     form_.combo(kAnchor, ud::kDropDownList, Form::kListWidth, texts_.of[kAnchor]);
-    for (const Option& anchor : kAnchors) UDAddListString(kAnchor, LangStr(anchor.id), anchor.value);
+    for (const Option& anchor : kAnchors)
+      UDAddListString(kAnchor, LangStr(anchor.id), anchor.value);
   });
   form_.group(kMembers, [&] {
     form_.edit(kCount, Form::kValueWidth, texts_.of[kCount]);

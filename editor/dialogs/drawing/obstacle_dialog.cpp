@@ -1,5 +1,6 @@
 // The kind, size, layer and net of obstacles, and the settings of copper pours.
 #include <cstring>
+#include <utility>
 
 #include "editor/dialogs/drawing/obstacle_fields.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -163,7 +164,8 @@ void ObstacleDialog::describeSize(const DbObs& shown) {
   form_.label(kWidthLabel, "&Width", kSameRow);
   const int enabled = edit_.enable(kSizeColumn);
   if (hasGroup(shown.kind)) {
-    form_.labelledEdit(kSize, "", Form::kValueWidth, std::to_string(shown.width), enabled, kSameRow);
+    form_.labelledEdit(kSize, "", Form::kValueWidth, std::to_string(shown.width), enabled,
+                       kSameRow);
   } else {
     form_.labelledLength(kSize, "", shown.width ? shown.width : usualWidth(), enabled, kSameRow);
   }

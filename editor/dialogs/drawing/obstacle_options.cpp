@@ -1,4 +1,6 @@
 // The smaller dialogs for obstacles: how they are filled, what they belong to, and their selection.
+#include <utility>
+
 #include "editor/dialogs/drawing/obstacle_fields.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/library/library_manager.h"
@@ -30,7 +32,8 @@ enum Id {
   kLosesNet = 57689,
 };
 
-constexpr Option kFills[] = {{62552, kFillHatched}, {62553, kFillCrossHatched}, {62554, kFillSolid}};
+constexpr Option kFills[] = {
+    {62552, kFillHatched}, {62553, kFillCrossHatched}, {62554, kFillSolid}};
 constexpr int kSteepestAngle = 180;
 constexpr int kLibraryComponent = 1;  ///< shows the footprint that is being edited
 
@@ -97,7 +100,7 @@ int placingComponent(const AltView& entry, int owner) {
 
 void runPourOptionsDialog(const ObstacleEdit& edit) {
   const DbObs& shown = edit.record();
-  const int fill = shown.fill == kFillDefault ? kFillSolid : shown.fill;
+  const int fill = shown.fill == kFillDefault ? int{kFillSolid} : shown.fill;
   const bool needsPitch = shown.fillPitch < 1 && fill != kFillSolid;
   Form form(kFillDialog);
   form.group(kFillDialog, [&] { form.radios(kFills, fill, edit.count(), kThreeInRow); });

@@ -1,5 +1,6 @@
 // What texts say, where they stand and how they look; what they belong to; and their selection.
 #include <cstring>
+#include <utility>
 
 #include "editor/dialogs/drawing/obstacle_fields.h"
 #include "editor/dialogs/edits/footprint_change.h"
@@ -168,7 +169,8 @@ class TextDialog {
 
 void TextDialog::describeContent(const DbText& shown) {
   form_.edit(kString, 36, shown.text, edit_.enableAny(kLooks));
-  form_.column([&] { form_.radios(kTypeOptions, shown.type, edit_.enableAny(kTypes), kThreeInRow); });
+  form_.column(
+      [&] { form_.radios(kTypeOptions, shown.type, edit_.enableAny(kTypes), kThreeInRow); });
   for (const Option& option : kTypeOptions) form_.on(option.id, [&] { followType(); });
   form_.on(ud::kStart, [&] {
     type_ = form_.chosen(kTypeOptions);
@@ -281,13 +283,16 @@ bool TextDialog::run() {
   const DbText shown = edit_.record();
   form_.note(edit_.count() > 1 ? messageText(kSoMany, edit_.count())
                                : messageText(kNameIs, NameStr(shown.name)));
-  form_.group(kContent, [&] { describeContent(shown); }, edit_.enableAny(kTypes));
+  form_.group(
+      kContent, [&] { describeContent(shown); }, edit_.enableAny(kTypes));
   if (edit_.count() == 1 && (shown.flags & kTextDimension)) form_.note("(Dimension Text)");
   describePlace(shown);
   form_.column([&] { describeLooks(shown); });
   form_.layerList(kLayer, shown.layer, edit_.enableAny(kLayers));
   form_.box(kMirroredBox[0], shown.flags, edit_.enableAny(kLooks), kSameRow);
-  if (!LibManUsesOwnDb()) form_.button(kAttach, [&] { attach(); }, edit_.enableAny(kOwners));
+  if (!LibManUsesOwnDb())
+    form_.button(
+        kAttach, [&] { attach(); }, edit_.enableAny(kOwners));
   return form_.run([&] { accept(); });
 }
 

@@ -1,9 +1,13 @@
 // Brings connections back onto the pads of the components that the open edit has changed.
+#include <utility>
+
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/edited_connections.h"
 #include "editor/router/conn_edit.h"
-#include "editor/router/router.h"
+#include "editor/router/maze/mapping.h"
+#include "editor/router/object_list.h"
 #include "editor/shell/commands.h"
+#include "editor/tools/components/placing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
@@ -12,9 +16,7 @@ namespace dialogs {
 
 namespace {
 
-// Marks of a component's entry.
-constexpr int kAltMoved = 0x20;
-constexpr int kAltConnectionsIn = 0x80;
+constexpr int kAltConnectionsIn = 0x80;  ///< of a component's entry
 
 struct Repair {
   bool fromStored;  ///< a drag begins each step again from the route that the board has
@@ -31,7 +33,7 @@ Repair bringConnectionsIn() {
   for (AltView entry : editEntries(kKindComponent)) {
     DbComp component;
     AltLoad(entry.index, &entry, &component);
-    if (entry.flags & (kAltMoved | kAltDeleted)) repair.fromStored = false;
+    if (entry.flags & (int{kAltMoved} | kAltDeleted)) repair.fromStored = false;
     if (entry.flags & kAltDeleted || symPadsShrunk(component)) repair.tidy = false;
     if (entry.flags & kAltConnectionsIn) continue;
     for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id))
@@ -55,7 +57,7 @@ void UcConnAltRepair() {
   using namespace dialogs;
   if (AltGetDepth() == 0) return ComErrExpectAlt(64654, 1);
   Repair repair = bringConnectionsIn();
-  if (repair.tidy && Ui && Ui->kind == kRouteWindow && UrState && UrState->mapValid) MapAlt(1);
+  if (repair.tidy && Ui && Ui->kind == kRouteWindow && UrObjValid) MapAlt(1);
 
   const ScratchConn connection;
   for (AltView entry : editEntries(kKindConnection)) {

@@ -1,6 +1,7 @@
 #include "editor/dialogs/edits/footprint_change.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/names.h"
@@ -105,7 +106,8 @@ void FootprintChange::renumberPins(int component, const std::vector<int>& newPad
   const ScratchConn connection;
   const auto follow = [&](int atComponent, int16_t& pad) {
     if (atComponent != component || pad < 1 || pad >= std::ssize(newPads)) return false;
-    return std::exchange(pad, int16_t(newPads[pad])) != pad;
+    const int before = std::exchange(pad, int16_t(newPads[pad]));
+    return pad != before;
   };
   for (const int id : connections.at(component)) {
     ConnCpy(connection.get(), &connections.get(id));
@@ -117,7 +119,8 @@ void FootprintChange::renumberPins(int component, const std::vector<int>& newPad
 
 void FootprintChange::check(const DbComp& record, int component, int footprint) {
   const FootprintHead from = headOf(record.footprint), to = headOf(footprint);
-  if (record.footprint == 0 || from.isVia() || to.isVia()) return;  // conversions ask for themselves
+  if (record.footprint == 0 || from.isVia() || to.isVia())
+    return;  // conversions ask for themselves
   followPins(record, component, footprint);
   if (to.padCount > from.padCount && !std::exchange(askedAboutMore_, true))
     confirm(field_, LangStr(kMorePads));

@@ -25,8 +25,10 @@ constexpr int kCornersWorthKeeping = 4;
 void makeUnrouted(DbConn& connection, Point from, Point to) {
   const int width = connection.corner[0].width;
   connection.cornerCount = 2;
-  connection.corner[0] = {.x = from.x, .y = from.y, .width = width};
-  connection.corner[1] = {.x = to.x, .y = to.y};
+  connection.corner[0] = connection.corner[1] = {};
+  connection.corner[0].width = width;
+  moveTo(connection.corner[0], from);
+  moveTo(connection.corner[1], to);
   connection.flags = 0;
 }
 

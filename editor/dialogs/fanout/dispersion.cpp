@@ -6,7 +6,8 @@
 #include "editor/dialogs/edits/names.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/fanout/fanout.h"
-#include "editor/router/router.h"
+#include "editor/router/index/quadtree.h"
+#include "editor/router/rules/rules.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
@@ -162,7 +163,9 @@ void Dispersion::markError(Pin pin, bool hasFailed) {
   if (hasFailed) {
     if (recordCount(kKindError) >= kMaxErrors) return;
     const Point at = placeOf(pin);
-    marker = {.x = at.x, .y = at.y, .object1 = key.first, .detail1 = int16_t(pin.pad)};
+    marker.x = at.x, marker.y = at.y;
+    marker.object1 = key.first;
+    marker.detail1 = int16_t(pin.pad);
     marker.kind1 = kKindComponent;
     marker.type = kFanoutError;
     step.put(kKindError, newRecordId(kKindError), &marker, kAltCreated);

@@ -2,6 +2,7 @@
 // that who gets the room: other sorts would give other boards.
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 #include "editor/dialogs/fanout/dispersion.h"
 #include "zibdb.h"

@@ -7,7 +7,9 @@
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/router/router.h"
+#include "editor/router/free_vias/free_vias.h"
+#include "editor/router/index/quadtree.h"
+#include "editor/router/router_state.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
@@ -95,7 +97,9 @@ int readVia(const Form& form) {
 }
 
 FanoutSettings readSettings(const Form& form) {
-  FanoutSettings settings{readNets(form, kPlaneBoxes), readNets(form, kSignalBoxes)};
+  FanoutSettings settings{};
+  settings.plane = readNets(form, kPlaneBoxes);
+  settings.signal = readNets(form, kSignalBoxes);
   if (settings.signal.freeVias) {
     confirm(kSignalBoxes.free,
             "Using free vias for Signal fanouts may result in decreased router performance because "
@@ -246,7 +250,8 @@ bool forEachRequest(Visit visit) {
     KindGet(kKindRoutingStrategy, entry, &strategy);
     for (int pass = 1; pass <= kLastPass; ++pass) {
       int16_t& word = strategy.passWord[pass];
-      if ((word & (kPassFanout | kPassEnabled | kPassDone)) != (kPassFanout | kPassEnabled)) continue;
+      if ((word & (kPassFanout | kPassEnabled | kPassDone)) != (kPassFanout | kPassEnabled))
+        continue;
       any = true;
       if (visit(word)) KindPut(kKindRoutingStrategy, entry, &strategy);
     }
@@ -280,8 +285,8 @@ int UiFanoutOptions() {
     UDFillPadstacks(kVia, kFreeVia);
   });
   form.box(kOnlyThatVia, before.onlyThatVia);
-  for (const int event : {int{ud::kStart}, kPlaneBoxes.on, kPlaneBoxes.free, kSignalBoxes.on,
-                          kSignalBoxes.free})
+  for (const int event :
+       {int{ud::kStart}, kPlaneBoxes.on, kPlaneBoxes.free, kSignalBoxes.on, kSignalBoxes.free})
     form.on(event, [&] { followBoxes(form); });
   return form.run([&] {
     const FanoutSettings settings = readSettings(form);

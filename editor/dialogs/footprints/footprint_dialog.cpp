@@ -3,11 +3,14 @@
 //
 // What is selected decides which fields there are. OK knows nothing of that: it applies the fields
 // that it finds.
+#include <utility>
+
 #include "editor/dialogs/footprints/padstack_choices.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/library/library_manager.h"
 #include "zibdb.h"
+#include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {
@@ -89,10 +92,12 @@ int padNamed(const DbSym& footprint, int name, int except) {
 /// Like `model`, where the row of pads goes on and under the next free name.
 DbSymPad proposedPad(const DbSym& footprint, int model) {
   const int count = footprint.padCount;
-  if (count == 0) return {.pinName = createName("1")};
-  DbSymPad pad = footprint.pad[model];
+  DbSymPad pad = count > 0 ? footprint.pad[model] : DbSymPad{};
+  pad.pinName = createName("1");
+  if (count == 0) return pad;
   const DbSymPad &last = footprint.pad[count], &before = footprint.pad[count - 1];
-  pad.x = count > 1 ? clamped(2 * int64_t{last.x} - before.x) : last.x + boardHeader().placementGridX;
+  pad.x =
+      count > 1 ? clamped(2 * int64_t{last.x} - before.x) : last.x + boardHeader().placementGridX;
   pad.y = count > 1 ? clamped(2 * int64_t{last.y} - before.y) : last.y;
   char name[256];
   NameLoad(last.pinName, sizeof name / 2, name);
@@ -156,7 +161,8 @@ FootprintDialog::FootprintDialog() {
     const DbSym& footprint = edit_.record(place);
     const std::vector<int> meant = padsMeant(entry, footprint);
     pads_ += int(meant.size());
-    wholeFootprints += entry.key2 <= 0 && (meant.empty() || std::ssize(meant) == footprint.padCount);
+    wholeFootprints +=
+        entry.key2 <= 0 && (meant.empty() || std::ssize(meant) == footprint.padCount);
     if (!meant.empty()) shown_ = footprint.pad[shownPad_ = meant.front()];
     name_ = NameStr(footprint.name);
   }
@@ -170,8 +176,7 @@ FootprintDialog::FootprintDialog() {
 
 Mode FootprintDialog::modeFor(int wholeFootprints) const {
   const int key = edit_.entry().key2;
-  if (edit_.hasNew())
-    return key > 0 || (key < 0 && pads_ == 0) ? Mode::NewPad : Mode::NewFootprint;
+  if (edit_.hasNew()) return key > 0 || (key < 0 && pads_ == 0) ? Mode::NewPad : Mode::NewFootprint;
   const int columns = edit_.columns() & kAllColumns;
   if (wholeFootprints > 0 && columns == kAllColumns) return Mode::Footprints;
   if (wholeFootprints > 0 && columns == kOriginColumn) return Mode::Origins;
@@ -242,7 +247,8 @@ void FootprintDialog::describeProperties(Form& form) const {
     UDAddListString(kPadstack, padstacks_.text(index).c_str(), index);
 
   const int exits = enable(kExitColumn);
-  form.group(kExits, [&] { form.radios(kExitOptions, shown_.flags & kExitFlags, exits); }, exits);
+  form.group(
+      kExits, [&] { form.radios(kExitOptions, shown_.flags & kExitFlags, exits); }, exits);
   const auto describeOptions = [&] {
     for (const FlagBox& box : kPadBoxes)
       form.box(box, shown_.flags, box.id == kViasUnder ? enable(kViasColumn) : exits);
@@ -257,7 +263,8 @@ std::optional<int> FootprintDialog::readPadstack(const Form& form) const {
   const bool isNeeded = mode_ == Mode::NewPad && shown_.padstack == 0;
   if (!isNeeded && !form.typed(kPadstack)) return {};
   const std::optional<int> listed = form.listValue(kPadstack);
-  const int padstack = listed ? padstacks_.take(*listed) : padstacks_.takeTyped(form.text(kPadstack));
+  const int padstack =
+      listed ? padstacks_.take(*listed) : padstacks_.takeTyped(form.text(kPadstack));
   if (padstack == 0) refuse(kPadstack, kNoSuchPadstack);
   return padstack;
 }

@@ -11,7 +11,7 @@ class PadstackChoices {
   PadstackChoices();
 
   int count() const { return int(choices_.size()); }
-  std::string text(int index) const;        ///< "name [library]"
+  std::string text(int index) const;            ///< "name [library]"
   std::string textOfLocal(int padstack) const;  ///< a via, which is not listed, by its name
 
   // The padstack on the board, loaded from its library if need be; 0 when that fails.

@@ -20,10 +20,9 @@ constexpr FlagBox kPadstackBoxes[] = {{kNonPlatedBox, kPadstackNonPlated},
                                       {56909, kPadstackDirectToPlane}};
 constexpr FlagBox kNotInForceBox[] = {{56948, kPadNotInForce}};
 
-constexpr Option kShapes[] = {{56911, kShapeRound},   {56913, kShapeOblong},
-                              {56912, kShapeSquare},  {56915, kShapeRectangle},
-                              {56914, kShapeOval},    {56916, kShapeThermal},
-                              {56917, kShapeAnnulus}, {56918, kShapeNone}};
+constexpr Option kShapes[] = {
+    {56911, kShapeRound}, {56913, kShapeOblong},  {56912, kShapeSquare},  {56915, kShapeRectangle},
+    {56914, kShapeOval},  {56916, kShapeThermal}, {56917, kShapeAnnulus}, {56918, kShapeNone}};
 
 /// A pad as people measure it; records hold how far its edges lie from its centre.
 struct PadSize {

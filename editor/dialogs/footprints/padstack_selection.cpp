@@ -61,8 +61,7 @@ int UeThruSelect() {
     for (const FlagBox& box : kPadstackBoxes) form.box(box, 0, kUndecided);
     form.box(kNotInForceBox[0], 0, kUndecided);
   });
-  form.column(
-      [&] { UDAddListbox(ud::kMultipleSelection, kLayers, 25, 6, kNewRow, 1); }, kSameRow);
+  form.column([&] { UDAddListbox(ud::kMultipleSelection, kLayers, 25, 6, kNewRow, 1); }, kSameRow);
   UDFillLayers(kLayers, 0);
   form.group(kShapeGroup, [&] { form.radios(kShapes, -1, 1, kFourInRow); });
   form.column([&] {

@@ -1,26 +1,25 @@
 #include "editor/dialogs/forms/record_edit.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "editor/shell/commands.h"
 #include "editor/shell/menus/menus.h"
+#include "editor/tools/components/placing.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
-namespace {
-constexpr int kAltContext = 0x1000;  ///< a tool carries the entry along
-}
-
 std::vector<AltView> selectedEntries(int kind) {
   std::vector<AltView> entries = editEntries(kind);
-  std::erase_if(entries, [](const AltView& one) { return one.flags & (kAltDeleted | kAltContext); });
+  std::erase_if(entries,
+                [](const AltView& one) { return one.flags & (int{kAltDeleted} | kAltContext); });
   return entries;
 }
 
 void enableUndo() { UMenuSetState(cmd::kUndo, kMenuEnabled); }
 
-Selection::Selection(int kind, int code) : columns_(Ui ? Ui->columnMask : -1) {
+SelectedRecords::SelectedRecords(int kind, int code) : columns_(Ui ? Ui->columnMask : -1) {
   for (const AltView& entry : selectedEntries(kind)) {
     entries_.push_back(entry.index);
     hasNew_ |= isNew(entry);
@@ -29,7 +28,7 @@ Selection::Selection(int kind, int code) : columns_(Ui ? Ui->columnMask : -1) {
   if (hasNew_) takeAllColumns();
 }
 
-void Selection::letNewestRule() {
+void SelectedRecords::letNewestRule() {
   for (int place = count() - 1; place > 0; --place) {
     if (!isNew(entry(place))) continue;
     entries_.erase(entries_.begin(), entries_.begin() + place);
@@ -37,12 +36,12 @@ void Selection::letNewestRule() {
   }
 }
 
-void Selection::takeNewAlone() {
+void SelectedRecords::takeNewAlone() {
   letNewestRule();
   if (hasNew_) entries_.resize(1);
 }
 
-std::optional<std::string> Selection::newName(const Form& form, int field) const {
+std::optional<std::string> SelectedRecords::newName(const Form& form, int field) const {
   const std::string name = form.text(field);
   if (name.empty() || !(hasNew_ || form.isTouched(field))) return {};
   return upperCase(name);

@@ -19,10 +19,10 @@ inline bool isNew(const AltView& entry) { return entry.flags & (kAltCreated | kA
 
 void enableUndo();
 
-class Selection {
+class SelectedRecords {
  public:
   /// Without an entry the program ends with `code`. A new record has all columns.
-  Selection(int kind, int code);
+  SelectedRecords(int kind, int code);
 
   /// Leaves out what is older than the newest new record, if there is one.
   void letNewestRule();
@@ -48,9 +48,9 @@ class Selection {
 };
 
 template <class Record>
-class RecordEdit : public Selection {
+class RecordEdit : public SelectedRecords {
  public:
-  using Selection::Selection;
+  using SelectedRecords::SelectedRecords;
 
   /// As it is now; until the next call. The first one is what the dialog shows.
   const Record& record(int place = 0) const {

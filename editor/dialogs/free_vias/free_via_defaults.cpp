@@ -33,7 +33,8 @@ int kindOf(int padstack) {
 bool netAllows(int net, int padstack, int kind) {
   const std::vector<DbAttr> listed = storedAttributes(kAttrNetVia, kKindNet, net);
   return std::ranges::count(listed, padstack, &DbAttr::minorId) ||
-         std::ranges::none_of(listed, [&](const DbAttr& via) { return kindOf(via.minorId) == kind; });
+         std::ranges::none_of(listed,
+                              [&](const DbAttr& via) { return kindOf(via.minorId) == kind; });
 }
 
 }  // namespace
@@ -45,9 +46,9 @@ void describeViaList(Form& form, int kind, const std::string& text) {
 
 std::string frViaDefaultNet(int kind) {
   const bool isEditing = AltGetDepth() > 0;
-  for (const int net :
-       {isEditing ? netOfVia(AltGetFirst(kKindComponent)) : 0, isEditing ? AltGetFirst(kKindNet) : 0,
-        netOfVia(AltGetLast(kKindComponent)), AltGetLast(kKindNet), probedNet(kind), NetFind("GND")})
+  for (const int net : {isEditing ? netOfVia(AltGetFirst(kKindComponent)) : 0,
+                        isEditing ? AltGetFirst(kKindNet) : 0, netOfVia(AltGetLast(kKindComponent)),
+                        AltGetLast(kKindNet), probedNet(kind), NetFind("GND")})
     if (KindIdValid(kKindNet, net)) return netName(net);
   return {};
 }

@@ -151,7 +151,7 @@ void FreeViaDialog::accept() {
     if (footprint != 0) change.apply(via, entry.id, footprint);
     const Point origin{x.value_or(via.x), y.value_or(via.y)};
     hasMoved_ |= origin != Point{via.x, via.y};
-    moveComponent(via, origin);
+    moveOrigin(via, origin);
     via.group = int16_t(group.value_or(via.group));
     lock.applyTo(via.flags);
   });

@@ -2,10 +2,11 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <utility>
 
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/router/router.h"
+#include "editor/router/index/layer_table.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -74,6 +75,7 @@ constexpr Subject kSubjectList[] = {
 constexpr uint32_t kPalette[] = {0x000000, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF, 0xFF00FF,
                                  0xFFFF00, 0xFFFFFF, 0x7F7F7F, 0x00007F, 0x007F00, 0x7F0000,
                                  0x007F7F, 0x7F007F, 0x7F7F00, 0xC0C0C0};
+constexpr int kFirstPaletteCommand = 30460;  ///< of the context menu; every second number
 constexpr int kColours = std::size(kPalette);
 constexpr uint32_t kRgb = 0x00FFFFFF;
 constexpr int kColourFileMode = 2;  ///< layers and colour rules
@@ -134,7 +136,8 @@ int recolour(Next next) {
   AltPush();
   for (const Row& row : selectedRules()) {
     DbColor rule = ruleAt(row.id);
-    if (std::exchange(rule.value, next(rule.value)) == rule.value) continue;
+    if (next(rule.value) == rule.value) continue;
+    rule.value = next(rule.value);
     putInEdit(kKindColorRule, row.id, &rule, 0);
     ++changed;
   }
@@ -211,7 +214,8 @@ void addRule() {
   UStatusTextHold(LangStr(kAdding));
   Form form(kNewRuleDialog);
   form.group(kSubjects, [&] {
-    for (const Subject& one : kSubjectList) form.radio(one.text, one.rule == kRuleLayer, 1, kThreeInRow);
+    for (const Subject& one : kSubjectList)
+      form.radio(one.text, one.rule == kRuleLayer, 1, kThreeInRow);
   });
   form.combo(kLayer, ud::kDropDown, Form::kListWidth, "-");
   UDFillLayers(kLayer, 1);
@@ -237,16 +241,16 @@ std::string askForFile(char (&name)[kArgumentSize], Ask ask) {
 }
 
 void saveRules() {
-  const std::string path = askForFile(SaveFilename, [] {
-    return UAskSaveFile("Output Color Setup", "Color Setup|*.COL", ".COL");
-  });
+  const std::string path = askForFile(
+      SaveFilename, [] { return UAskSaveFile("Output Color Setup", "Color Setup|*.COL", ".COL"); });
   if (!path.empty() && !DbSave(path.c_str(), kColourFileMode))
     UMessage(filledText("Unable to save %s.", {path}).c_str());
 }
 
 void loadRules() {
   const std::string path = askForFile(LoadFilename, [] {
-    return UAskOpenFile("Input Color Setup", "Color Setup|*.COL|Strategy|*.sf|Board|*.zib|", ".COL");
+    return UAskOpenFile("Input Color Setup", "Color Setup|*.COL|Strategy|*.sf|Board|*.zib|",
+                        ".COL");
   });
   if (path.empty()) return;
   if (DbLoadExtended(path.c_str(), kColourFileMode)) {
@@ -259,7 +263,7 @@ void loadRules() {
 
 // ---------------------------------------------------------------- the sheet
 
-int paletteCommand(int index) { return cmd::kFirstPaletteColor + 2 * index; }
+int paletteCommand(int index) { return kFirstPaletteCommand + 2 * index; }
 
 void showContextMenu() {
   if (selectedRules().empty()) {
@@ -296,9 +300,12 @@ constexpr Column kColumns[] = {
 };
 
 constexpr Action kActions[] = {
-    {IDM_CONTEXT_MENU, just<showContextMenu>}, {cmd::kLayerVisibility, just<hideOrShow>},
-    {cmd::kNewItem, just<addRule>},            {cmd::kDelete, just<deleteRules>},
-    {cmd::kLoadColors, just<loadRules>},       {cmd::kSaveColors, just<saveRules>},
+    {IDM_CONTEXT_MENU, just<showContextMenu>},
+    {cmd::kLayerVisibility, just<hideOrShow>},
+    {cmd::kNewItem, just<addRule>},
+    {cmd::kDelete, just<deleteRules>},
+    {cmd::kLoadColors, just<loadRules>},
+    {cmd::kSaveColors, just<saveRules>},
 };
 
 const SheetSpec kSheet{.kind = kKindColorRule,

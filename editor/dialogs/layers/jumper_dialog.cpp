@@ -58,7 +58,10 @@ void describeLengths(Form& form, int layer) {
 }
 
 DbAttr readLength(const Form& form, int i) {
-  DbAttr length{.key = kAttrJumperLength, .majorKind = kKindLayer, .minorKind = kDesign};
+  DbAttr length{};
+  length.key = kAttrJumperLength;
+  length.majorKind = kKindLayer;
+  length.minorKind = kDesign;
   length.minorId = int16_t(i);
   length.value = form.size(lengthField(i), kNoLength).value_or(0);
   const std::string footprint = form.text(footprintField(i));

@@ -44,9 +44,9 @@ enum Id {
 
 constexpr int kHighestGroup = 100, kHighestWeight = 100;
 
-constexpr FlagBox kSwitchBoxes[] = {
-    {57512, kNetNotSelectable, true}, {57520, kNetShare, true},   {57526, kNetHighlighted},
-    {57510, kNetNoRipUp, true},       {57522, kNetNoShove, true}, {57528, kNetTestPoint}};
+constexpr FlagBox kSwitchBoxes[] = {{57512, kNetNotSelectable, true}, {57520, kNetShare, true},
+                                    {57526, kNetHighlighted},         {57510, kNetNoRipUp, true},
+                                    {57522, kNetNoShove, true},       {57528, kNetTestPoint}};
 
 struct Widths {
   std::optional<int> least, usual, most;

@@ -1,5 +1,7 @@
 // The smaller dialogs for nets: reconnection, layers and planes, widths and spacings by layer, and
 // lengths.
+#include <utility>
+
 #include "editor/base/preferences.h"
 #include "editor/dialogs/nets/net_columns.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -73,9 +75,9 @@ struct ByLayer {
 
 constexpr ByLayer kWidthsByLayer{57588, kAttrNetWidth, 57592,
                                  [](const DbNet& net, int) { return net.connWidth; }};
-constexpr ByLayer kSpacingsByLayer{
-    57589, kAttrNetSpacing, 57583,
-    [](const DbNet&, int layer) { return LevGetPtr(layer)->trackToTrack; }};
+constexpr ByLayer kSpacingsByLayer{57589, kAttrNetSpacing, 57583, [](const DbNet&, int layer) {
+                                     return LevGetPtr(layer)->trackToTrack;
+                                   }};
 
 enum ByLayerText { kBelowMinimum = 57523, kAboveMaximum = 57524, kDashIsUsual = 57590 };
 
@@ -210,7 +212,8 @@ int UeNetLayersDialog() {
     const AttributeEdit attributes;
     for (const int layer : planeLayers()) {
       const DbAttr plane = attributes.get(kAttrNetPlane, kKindNet, edit.entry().id, layer);
-      form.box(planeBox(layer), plane.value || plane.name, edit.enable(kRoutingColumn), kThreeInRow);
+      form.box(planeBox(layer), plane.value || plane.name, edit.enable(kRoutingColumn),
+               kThreeInRow);
       form.rename(planeBox(layer), layerName(layer));
     }
   };

@@ -1,4 +1,5 @@
-// Which net a pin belongs to: one pin is moved to another net, or a list of pins joins or leaves one.
+// Which net a pin belongs to: one pin is moved to another net, or a list of pins joins or leaves
+// one.
 #include <sstream>
 
 #include "editor/dialogs/edits/net_membership.h"

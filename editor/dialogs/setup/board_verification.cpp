@@ -4,7 +4,7 @@
 #include "editor/base/preferences.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/pour/pour.h"
-#include "editor/router/router.h"
+#include "editor/router/index/quadtree.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
@@ -70,6 +70,7 @@ void UiVerifyBoardDesign() {
   deleteMarkers();
   MzQTreeClose();
   runChecks();
+  MzQTreeClose();
   WinRedrawAll();
   UMessage(verdict(boardHeader().errorCount).c_str());
 }

@@ -4,7 +4,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/settings_in_force.h"
 #include "editor/dialogs/setup/stored_preferences.h"
-#include "editor/router/router.h"
+#include "editor/router/index/quadtree.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
@@ -46,7 +46,8 @@ void read(const Form& form, std::span<const Switch> switches) {
 
 void describeAllAndNone(Form& form, const std::function<void(bool)>& checkAll) {
   form.button(kAll, [=] { checkAll(true); });
-  form.button(kNone, [=] { checkAll(false); }, true, kSameRow);
+  form.button(
+      kNone, [=] { checkAll(false); }, true, kSameRow);
 }
 
 // ---------------------------------------------------------------- design checks
@@ -55,9 +56,10 @@ constexpr Switch kCheckSwitches[] = {{kPlacementSpacing, &Preferences::doPlaceSp
                                      {63192, &Preferences::doRouteSpaceCheck},
                                      {63208, &Preferences::doCopperPourCheck}};
 constexpr Switch kWindowSwitch[] = {{kWindowOnly, &Preferences::checkWindowOnly}};
-constexpr FlagBox kRuleBoxes[] = {
-    {63143, kDrcNetRules}, {63128, kDrcObstacles}, {63254, kDrcViaLocations}, {63125, kDrcOffGridVias},
-    {63140, kDrcPadExits}, {63131, kDrcPlanes},    {63134, kDrcTestPoints}};
+constexpr FlagBox kRuleBoxes[] = {{63143, kDrcNetRules},     {63128, kDrcObstacles},
+                                  {63254, kDrcViaLocations}, {63125, kDrcOffGridVias},
+                                  {63140, kDrcPadExits},     {63131, kDrcPlanes},
+                                  {63134, kDrcTestPoints}};
 constexpr FlagBox kDetailBox[] = {{63206, kDrcWithoutDetail, true}};
 
 void storeChecks(const Form& form) {
@@ -66,7 +68,7 @@ void storeChecks(const Form& form) {
   drcRulesInForce = prefs.drcRules = rules;
   if (changesTree) {
     if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
-    MzQTreeInit();
+    if (qtreeBuilt) MzQTreeInit();
   }
   read(form, kCheckSwitches);
   read(form, kWindowSwitch);

@@ -46,7 +46,7 @@ constexpr int kFirstDxfUnit = 2, kLastDxfUnit = 4;
 
 /// As they were accepted last.
 struct Settings {
-  PPJob job;
+  OutputJob job;
   bool isScreenPrint = false;
 };
 
@@ -68,16 +68,16 @@ std::string withExtension(const std::string& file, const char* extension) {
 class PrintDialog {
  public:
   explicit PrintDialog(Settings& settings)
-      : settings_(settings), isDxf_(settings.job.device == kDeviceDxf) {}
+      : settings_(settings), isDxf_(settings.job.device == OutputJob::kDxf) {}
 
   bool run();
 
  private:
-  void describeOutput(const PPJob& job);
-  void describeLayout(const PPJob& job);
+  void describeOutput(const OutputJob& job);
+  void describeLayout(const OutputJob& job);
   bool isScreenPrint() const { return !isDxf_ && form_.isChecked(kScreenPrint); }
   void follow();
-  void readLayout(PPJob& job) const;
+  void readLayout(OutputJob& job) const;
   void accept();
 
   Settings& settings_;
@@ -86,12 +86,12 @@ class PrintDialog {
   bool printsToFile_ = false;  ///< before a drawing, which always goes to one, was chosen
 };
 
-void PrintDialog::describeOutput(const PPJob& job) {
+void PrintDialog::describeOutput(const OutputJob& job) {
   form_.column([&] {
     form_.radio(kPrint, !isDxf_);
     form_.radio(kDxf, isDxf_);
     form_.box(kScreenPrint, settings_.isScreenPrint);
-    form_.box(kInColour, job.inColour);
+    form_.box(kInColour, job.inColor);
     form_.box(kHollowPads, job.hollowPads);
     form_.box(kToFile, job.toFile);
   });
@@ -101,8 +101,8 @@ void PrintDialog::describeOutput(const PPJob& job) {
   });
 }
 
-void PrintDialog::describeLayout(const PPJob& job) {
-  form_.box(kAutomatic, job.automatic);
+void PrintDialog::describeLayout(const OutputJob& job) {
+  form_.box(kAutomatic, job.automaticPlacement);
   form_.box(kMirror, job.mirrored, 1, kSameRow);
   form_.column([&] {
     form_.lengthEdit(kOffsetX, job.offsetX);
@@ -110,11 +110,12 @@ void PrintDialog::describeLayout(const PPJob& job) {
   });
   form_.edit(kMultiplier, 2, std::to_string(job.multiplier));
   form_.edit(kDivisor, 2, std::to_string(job.divisor), 1, kSameRow);
-  form_.group(kRotationGroup, [&] { form_.radios(kRotations, job.degrees, 1, kFourInRow); });
+  form_.group(kRotationGroup, [&] { form_.radios(kRotations, job.rotation, 1, kFourInRow); });
 }
 
 void PrintDialog::follow() {
-  if (std::exchange(isDxf_, form_.isChecked(kDxf)) != isDxf_) {
+  if (form_.isChecked(kDxf) != isDxf_) {
+    isDxf_ = !isDxf_;
     if (isDxf_) printsToFile_ = form_.isChecked(kToFile);
     form_.check(kToFile, printsToFile_);
     form_.type(kFile, withExtension(form_.evenIfGreyed(kFile), isDxf_ ? "dxf" : "prn"));
@@ -125,12 +126,13 @@ void PrintDialog::follow() {
   for (const int id : {kScreenPrint, kHollowPads}) form_.enable(id, !isDxf_);
   for (const int id : {kJobTitle, kInColour}) form_.enable(id, !isDxf_ && toScale);
   for (const int id : {kAutomatic, kMirror, kMultiplier, kDivisor}) form_.enable(id, toScale);
-  for (const int id : {kOffsetX, kOffsetY}) form_.enable(id, toScale && !form_.isChecked(kAutomatic));
+  for (const int id : {kOffsetX, kOffsetY})
+    form_.enable(id, toScale && !form_.isChecked(kAutomatic));
   for (const Option& rotation : kRotations) form_.enable(rotation.id, toScale);
 }
 
-void PrintDialog::readLayout(PPJob& job) const {
-  job.automatic = form_.isChecked(kAutomatic);
+void PrintDialog::readLayout(OutputJob& job) const {
+  job.automaticPlacement = form_.isChecked(kAutomatic);
   job.offsetX = form_.length(kOffsetX, kNoOffsetX).value_or(job.offsetX);
   job.offsetY = form_.length(kOffsetY, kNoOffsetY).value_or(job.offsetY);
   const auto scale = [&](int field) {
@@ -141,27 +143,28 @@ void PrintDialog::readLayout(PPJob& job) const {
   job.multiplier = scale(kMultiplier);
   job.divisor = scale(kDivisor);
   job.mirrored = form_.isChecked(kMirror);
-  job.degrees = form_.chosen(kRotations).value_or(0);
+  job.rotation = form_.chosen(kRotations).value_or(0);
 }
 
 void PrintDialog::accept() {
-  PPJob job = settings_.job;
+  OutputJob job = settings_.job;
   job.title = form_.evenIfGreyed(kJobTitle);
-  job.device = isDxf_ ? kDeviceDxf : kDevicePrint;
+  job.device = isDxf_ ? OutputJob::kDxf : OutputJob::kPrinter;
   if (isDxf_) job.units = PPDeviceUnits("DXF");
   if (isDxf_ && (job.units < kFirstDxfUnit || job.units > kLastDxfUnit)) refuse(kDxf, kNoDxfUnits);
   job.toFile = form_.isChecked(kToFile);
   if (job.toFile) job.file = form_.text(kFile);
   if (job.toFile && job.file.empty()) refuse(kFile, kNeedsFile);
   if (!isScreenPrint()) readLayout(job);
-  job.inColour = form_.isChecked(kInColour);
+  job.inColor = form_.isChecked(kInColour);
   job.hollowPads = form_.isChecked(kHollowPads);
   settings_ = {job, isScreenPrint()};
 }
 
 bool PrintDialog::run() {
   form_.group(kOutput, [&] { describeOutput(settings_.job); });
-  form_.group(kLayout, [&] { describeLayout(settings_.job); }, 1, kSameRow);
+  form_.group(
+      kLayout, [&] { describeLayout(settings_.job); }, 1, kSameRow);
   for (const int event :
        std::initializer_list<int>{ud::kStart, kPrint, kDxf, kToFile, kAutomatic, kScreenPrint})
     form_.on(event, [&] { follow(); });
@@ -169,11 +172,11 @@ bool PrintDialog::run() {
 }
 
 void print(const Settings& settings) {
-  PPJob job = settings.job;
+  const OutputJob& job = settings.job;
   if (settings.isScreenPrint) {
     Ui->printScale = kPrintVisibleArea;
     ScreenPrint(job.toFile, job.file.c_str());
-  } else if (job.device == kDevicePrint) {
+  } else if (job.device == OutputJob::kPrinter) {
     PrintMgrInit(&job);
     PrintMgrEnd();
   } else if (DxfInit(&job)) {

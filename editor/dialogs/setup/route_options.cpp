@@ -142,7 +142,8 @@ int UiRouteOptions() {
     form.box(kChamfer, strategy.flags & kChamferShown, 1, kTwoInRow);
   });
   form.group(kByHandGroup, [&] { describeByHand(form); });
-  for (const int event : std::initializer_list<int>{ud::kStart, kByHand, kSegments, kShoving, kSteering})
+  for (const int event :
+       std::initializer_list<int>{ud::kStart, kByHand, kSegments, kShoving, kSteering})
     form.on(event, [&] { followTool(form); });
 
   int tool = kNoTool;
