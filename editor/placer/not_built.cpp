@@ -40,19 +40,3 @@ const UnbuiltCommands commands{kComponentTool,
 int MatrixTool(int) { return 0; }
 void UpStartBatch() {}
 int SelectCriteriaDialog() { return 0; }
-void PlTreeClose() {}
-void ClassifySym(int) {}
-void PlTreeInit() {}
-void PlTreeMapAlt(int) {}
-int PlTreeTestComp(int, const DbComp*) { return 0; }
-int PlClearAlt() { return 0; }
-int PlNext(int*, int) { return 0; }
-int PlaceComponents(const Selection&, int, int, int) { return 0; }
-void PackComponents(const Selection&) {}
-void RenameComponents(int, int, const Selection&) {}
-void PlaceClose() {}
-void placeInMatrix() {}
-void swapComp() {}
-int UpSwap(int) { return 0; }
-void ReconnPair(NetPairs&, int) {}
-void ReconnDragPairs(int, Point, NetPairs&) {}

@@ -19,7 +19,6 @@ void forgetAll() {
   if (isPlacingKind()) Ui->flags &= ~kWinNoConnections;
   if (Ui && Ui->kind == kLibraryWindow) Ui->flags &= ~kWinCompMarks;
   PairClose();
-  PlaceClose();
   PlTreeClose();
   placeEdit = {};
 }

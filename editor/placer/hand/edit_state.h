@@ -5,11 +5,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "editor/placer/phases.h"
 #include "zibdb/drawing.h"
 #include "zibdb/numbers.h"
-
-/// A byte for each component id, 1 when it is selected. Byte 0 never is.
-using Selection = std::vector<uint8_t>;
 
 struct PlaceEditState {
   bool exists = false;  ///< from UpInit to UpClose

@@ -1,0 +1,9 @@
+// What the component tool and the pin tool hand over to.
+#pragma once
+
+/// Exchanges the places of the two picked components; with one, asks for the other.
+void swapComp();
+/// Drops the picked components into the cells of the board's matrices, and ends the edit.
+void placeInMatrix();
+/// The mode in which the picked pin, or its gate, waits for a partner. It begins with IDM_EXPOSE.
+int UpSwap(int command);

@@ -1,0 +1,199 @@
+#include "editor/placer/room/obstacle_tree.h"
+
+#include <deque>
+#include <map>
+#include <optional>
+
+#include "editor/placer/room/box_grid.h"
+#include "editor/placer/room/outline.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// All of a component that decides where its outlines lie.
+struct Stand {
+  int x = 0, y = 0, rotation = 0, footprint = 0, side = 0;
+
+  static Stand of(const DbComp& c) {
+    return {c.x, c.y, c.rotation, c.footprint, c.flags & kCompBottom};
+  }
+  friend bool operator==(const Stand&, const Stand&) = default;
+};
+
+bool exists(int component) {
+  if (const int number = AltGetObj(kKindComponent, component))
+    return !(AltLoadPtr(number)->view.flags & kAltDeleted);
+  return KindIdValid(kKindComponent, component);
+}
+
+class Tree {
+ public:
+  Tree() : grid_(boxOf(boardHeader()), boardHeader().componentCount) {
+    for (Outline& outline : boardOutlines()) add(std::move(outline), {});
+    for (int id = 1, end = newRecordId(kKindComponent); id < end; ++id)
+      if (exists(id)) map(id, latestComponent(id));
+  }
+
+  bool isCurrent() const { return database_ == GetActiveDatabase() && changes_ == CompChanges(); }
+
+  void map(int component, const DbComp& place) {
+    remove(component);
+    if (!isPresent(place)) return;
+    for (Outline& outline : outlinesOf(component, place)) add(std::move(outline), Stand::of(place));
+  }
+
+  void add(Outline outline, Stand stand) {
+    int number = int(entries_.size());
+    if (spare_.empty()) {
+      entries_.emplace_back();
+    } else {
+      number = spare_.back();
+      spare_.pop_back();
+    }
+    outline.isKeepIn() ? keepIns_.push_back(number) : grid_.add(number, outline.box);
+    owned_[outline.component].push_back(number);
+    entries_[number] = {std::move(outline), stand};
+  }
+
+  /// One obstacle of a component or the board; with 0 all of them.
+  void remove(int component, int obstacle = 0) {
+    std::erase_if(owned_[component], [&](int number) {
+      const Outline& outline = entries_[number].outline;
+      if (obstacle != 0 && outline.obstacle != obstacle) return false;
+      outline.isKeepIn() ? void(std::erase(keepIns_, number)) : grid_.remove(number, outline.box);
+      spare_.push_back(number);
+      return true;
+    });
+  }
+
+  std::vector<const Outline*> near(const Extents& box, int layer) const {
+    std::vector<const Outline*> found;
+    const auto take = [&](int number, const Extents& = {}) {
+      if (entries_[number].outline.isOn(layer)) found.push_back(&entries_[number].outline);
+    };
+    grid_.forOverlapping(box, take);
+    for (const int number : keepIns_) take(number);
+    return found;
+  }
+
+  /// A component in the box that the edit has moved without telling is no longer where the tree
+  /// has it, and must not stand in anybody's way there.
+  void catchUp(const Extents& box, int except) {
+    std::vector<int> behind;
+    grid_.forOverlapping(box, [&](int number, const Extents&) {
+      const int id = entries_[number].outline.component;
+      if (id == 0 || id == except) return;
+      if (!exists(id) || Stand::of(latestComponent(id)) != entries_[number].stand)
+        behind.push_back(id);
+    });
+    for (const int id : behind) exists(id) ? map(id, latestComponent(id)) : remove(id);
+  }
+
+ private:
+  struct Entry {
+    Outline outline;
+    Stand stand;
+  };
+
+  int database_ = GetActiveDatabase();
+  unsigned changes_ = CompChanges();
+  std::deque<Entry> entries_;
+  std::vector<int> spare_;  ///< numbers of entries that are free
+  std::vector<int> keepIns_;
+  BoxGrid grid_;                           ///< all but the keep-ins
+  std::map<int, std::vector<int>> owned_;  ///< by component
+};
+
+std::optional<Tree> built;
+
+Tree& tree() {
+  if (!PlTreeExists()) PlTreeInit();
+  return *built;
+}
+
+void mapObstacle(int id, const DbObs& record, bool remove) {
+  const auto mapAt = [&](int component, const DbComp& place) {
+    tree().remove(component, id);
+    if (!remove && isPresent(place) && rulesPlacing(record.kind) && record.cornerCount > 0)
+      tree().add(outlineOf(id, record, component, place), Stand::of(place));
+  };
+  if (record.owner == 0) return mapAt(0, {});
+  if (record.owner < 0) {
+    if (exists(-record.owner)) mapAt(-record.owner, latestComponent(-record.owner));
+    return;
+  }
+  if (!rulesPlacing(record.kind)) return;
+  for (int user = 1, end = newRecordId(kKindComponent); user < end; ++user)
+    if (exists(user) && latestComponent(user).footprint == record.owner)
+      mapAt(user, latestComponent(user));
+}
+
+/// Takes what the edit has written at this depth or deeper back to its earlier state. Outlines are
+/// read as the edit has them, so where the edit has changed one the tree is left to be made anew.
+void goBack(int fromDepth) {
+  if (!PlTreeExists()) return;
+  for (const AltView& entry : editEntries(kKindObstacle))
+    if (entry.depth >= fromDepth) return PlTreeClose();
+  for (AltView entry : editEntries(kKindComponent)) {
+    if (entry.depth < fromDepth) continue;
+    const int id = entry.id;
+    DbComp before;
+    if (!AltLoadShadow(entry.index, &entry, &before)) {
+      tree().remove(id);
+    } else {
+      tree().map(id, before);
+    }
+  }
+}
+
+}  // namespace
+
+void PlTreeInit() { built.emplace(); }
+void PlTreeClose() { built.reset(); }
+int PlTreeExists() { return built && built->isCurrent(); }
+
+void PlTreeMap(int kind, int id, const void* record, int remove) {
+  if (kind == kKindObstacle) mapObstacle(id, *static_cast<const DbObs*>(record), remove);
+  if (kind != kKindComponent) return;
+  remove ? tree().remove(id) : tree().map(id, *static_cast<const DbComp*>(record));
+}
+
+void PlTreeMapAlt(int undo) {
+  if (undo) return goBack(1);
+  if (!PlTreeExists()) return;  // it will be made as the edit is then
+  for (const int kind : {kKindComponent, kKindObstacle}) {
+    for (const AltView& entry : editEntries(kind))
+      PlTreeMap(kind, entry.id, AltLoadPtr(entry.index)->record, entry.flags & kAltDeleted);
+  }
+}
+
+void PlTreeUnmapLast() { goBack(AltGetDepth()); }
+
+std::vector<const Outline*> outlinesNear(const Extents& box, int layer) {
+  return tree().near(box, layer);
+}
+
+PlacedObstacles PlTreeGather(const Extents& box, int layer) {
+  PlacedObstacles list;
+  for (const Outline* near : outlinesNear(box, layer))
+    list.push_back({near->component, near->obstacle});
+  return list;
+}
+
+int PlTreeTestComp(int component, const DbComp* record, PlacedObstacles* conflicts) {
+  if (conflicts) conflicts->clear();
+  if (!isPresent(*record)) return 0;
+  const std::vector<Outline> outlines = outlinesOf(component, *record);
+  if (std::ranges::any_of(outlines, &Outline::isKeepIn)) return -1;
+  for (const Outline& mine : outlines) {
+    tree().catchUp(mine.box, component);
+    for (const Outline* other : outlinesNear(mine.box, mine.layer)) {
+      if (other->component == component || !inConflict(mine, record->group, *other)) continue;
+      if (!conflicts) return other->obstacle;
+      conflicts->push_back({other->component, other->obstacle});
+    }
+  }
+  return conflicts && !conflicts->empty() ? conflicts->back().obstacle : 0;
+}

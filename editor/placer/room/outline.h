@@ -1,0 +1,82 @@
+// The outlines and areas that rule placing, where they lie on the board, and the rules between
+// them.
+#pragma once
+
+#include <vector>
+
+#include "editor/placer/room/boxes.h"
+#include "zibdb/overlay.h"
+
+constexpr int kObsInsertionOutline = 11;  ///< the room that a machine needs to set a component
+
+/// A closed shape with straight edges; arcs have become chords.
+struct Shape {
+  Extents box;
+  std::vector<Point> corners;  ///< the last one is the first again
+  bool isBox = false;          ///< it fills its box
+
+  static Shape of(const Extents& box);
+  bool holds(Point p) const;  ///< its edge counts
+  bool holds(const Shape& inner) const;
+  bool meets(const Shape& other) const;
+  bool holds(const Extents& inner) const;
+  bool meets(const Extents& other) const;
+};
+
+struct Outline : Shape {
+  int component = 0;  ///< 0: the board's own
+  int obstacle = 0;
+  int kind = 0;   ///< ObstacleKind
+  int layer = 0;  ///< 0: all
+  int value = 0;  ///< a component's height, an area's height limit or its group
+  int insertOrder = 0;
+
+  bool isKeepIn() const {
+    return kind == kObsBoardOutline || kind == kObsComponentKeepIn || kind == kObsGroupKeepIn;
+  }
+  bool isOn(int other) const { return layer == 0 || other == 0 || layer == other; }
+};
+
+/// A component as the open edit has it, until the next change.
+inline const DbComp& latestComponent(int id) {
+  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
+}
+
+/// Whether it takes up room of its own.
+inline bool isPresent(const DbComp& component) {
+  return component.cluster == 0 && !(component.flags & kCompNotPlaced);
+}
+
+/// Whether automatic placement must leave it where it is. Free vias stand on their copper.
+inline bool isPinnedDown(const DbComp& component) {
+  return component.flags & (kCompNotSelectable | kCompLocked | kCompFixed) ||
+         component.freeVia & kFreeViaOrTestPoint;
+}
+
+/// Moves its origin there, and its extents with it.
+void moveComponent(DbComp& component, Point origin);
+
+/// The placement grid in base units; the routing grid where there is none.
+Point placementStep();
+
+bool rulesPlacing(int obstacleKind);
+
+/// `record` is the obstacle of the board, or of the component that stands at `place`.
+Outline outlineOf(int obstacle, const DbObs& record, int component, const DbComp& place);
+
+/// Its own and its footprint's that rule placing, as the open edit has them.
+std::vector<Outline> outlinesOf(int component, const DbComp& place);
+/// The board's own of the kinds that are wanted, by id.
+std::vector<Outline> boardOutlines(bool (*wanted)(int kind) = rulesPlacing);
+
+/// Whether an area has a say about a component of this height and group.
+bool areaApplies(int kind, int value, int height, int group);
+
+/// Whether `mine`, of a component of that group, may not lie where it does because of `other`.
+bool inConflict(const Outline& mine, int group, const Outline& other);
+/// Grows with the area of `mine`'s box that is where it should not be.
+double overlapPenalty(const Outline& mine, int group, const Outline& other);
+
+/// From the tree: what reaches into the box on that layer, and all keep-ins. They stay valid until
+/// the tree is changed.
+std::vector<const Outline*> outlinesNear(const Extents& box, int layer);

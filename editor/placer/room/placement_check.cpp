@@ -1,0 +1,72 @@
+// Error markers for components that stand where they may not.
+#include "editor/placer/room/obstacle_tree.h"
+#include "editor/placer/room/outline.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+constexpr int kFirstPlacementError = 10, kLastPlacementError = 12;
+constexpr int kWholeBoard = 1;
+
+/// When the table of markers is full, no more are made.
+void mark(Point at, const DbComp& component, int obstacle, int flags) {
+  const int id = DbErrorCreate();
+  if (id == 0) return;
+  DbError marker;
+  DbErrorGet(id, &marker);
+  marker.x = at.x;
+  marker.y = at.y;
+  marker.type = kFirstPlacementError;
+  marker.kind1 = kKindComponent;
+  marker.object1 = component.uid;
+  marker.kind2 = kKindObstacle;
+  marker.object2 = obstacle;
+  marker.flags |= uint8_t(flags);
+  DbErrorPut(id, &marker);
+}
+
+Point middleOf(const PlacedObstacle& party) {
+  if (party.component != 0) return centreOf(boxOf(latestComponent(party.component)));
+  const ScratchObs obstacle;
+  AltGet(kKindObstacle, party.obstacle, obstacle.get());
+  return centreOf(boxOf(*obstacle));
+}
+
+bool check(int id, bool marksOthers, int flags) {
+  const DbComp component = latestComponent(id);
+  PlacedObstacles conflicts;
+  const int obstacle = PlTreeTestComp(id, &component, marksOthers ? &conflicts : nullptr);
+  if (obstacle <= 0) return false;
+  mark(centreOf(boxOf(component)), component, obstacle, flags);
+  for (const PlacedObstacle& other : conflicts)
+    mark(middleOf(other), component, other.obstacle, flags);
+  return true;
+}
+
+}  // namespace
+
+int CheckPlace(int mode, int markerFlags) {
+  PlTreeMapAlt(0);
+  int count = 0;
+  if (mode == kWholeBoard) {
+    for (int id = 1; id <= boardHeader().componentCount; ++id)
+      count += check(id, false, markerFlags);
+    return count;
+  }
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (!(entry.flags & (kAltCreated | kAltDeleted))) count += check(entry.id, true, markerFlags);
+  return count;
+}
+
+void PlaceErrorsDelete() {
+  std::vector<int> ids;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (marker.type >= kFirstPlacementError && marker.type <= kLastPlacementError)
+      ids.push_back(id);
+  }
+  if (!ids.empty()) deleteRecords(kKindError, ids);
+}
