@@ -135,7 +135,7 @@ bool Shape::meets(const Extents& other) const {
   return shapeMeets(*this, ringOf(other), other, true);
 }
 
-void moveComponent(DbComp& component, Point origin) {
+void putOrigin(DbComp& component, Point origin) {
   shifted(boxOf(component), wayBetween({component.x, component.y}, origin)).storeIn(component);
   component.x = origin.x;
   component.y = origin.y;

@@ -54,7 +54,7 @@ inline bool isPinnedDown(const DbComp& component) {
 }
 
 /// Moves its origin there, and its extents with it.
-void moveComponent(DbComp& component, Point origin);
+void putOrigin(DbComp& component, Point origin);
 
 /// The placement grid in base units; the routing grid where there is none.
 Point placementStep();
