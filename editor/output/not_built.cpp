@@ -19,11 +19,6 @@ void PPRunFinish(int) {}
 void PPRowsReload() {}
 void DoPlots(int) {}
 void DrillTapeRun() {}
-int GerberAppRead(const char*, int) { return 0; }
-int GerberAppWrite(char* path) {
-  *path = 0;
-  return 0;
-}
 void ColorSetSwap() {}
 void ColorSetRestore() {}
 void GeoDrdUpdate() {}

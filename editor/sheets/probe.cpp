@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "editor/sheets/query/query.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
@@ -57,6 +58,7 @@ void tellSchematic(const ProbedObject& object) {
 void setProbedEverywhere(const ProbedObject& object) {
   for (void* window : platform::childrenOf(ClientWindow))
     if (WinBlock* block = WinBlockOf(window)) block->record.probed = object;
+  if (WinBlock* const query = WinBlockOf(queryWindow())) query->record.probed = object;
   if (Ui) Ui->probed = object;
 }
 
@@ -66,6 +68,7 @@ int SendProbe(int kind, int id, int subIndex, int broadcast) {
   const ProbedObject object = existing(kind, id, subIndex);
   if (object.kind == 0) return 0;
   if (Ui && Ui->graphic && Ui->kind != kPlaceWindow) UHighlightObject(0, 0, 0);
+  showInQuery(object);
   setProbedEverywhere(object);
   UBroadcastCommand(IDM_PROBE_NOTIFY);
   SheetRefreshFlag = 0;

@@ -51,6 +51,7 @@ inline int SheetRefreshFlag = 0;
 void commitEdit();
 /// The same at the end of Properties: probes the object again, repaints and says "Changed".
 void commitProperties(int kind);
+void markModified();  ///< after a change of the header or a strategy, which no table notices
 
 /// A length in display units, in one of the shared text buffers.
 const char* UiDoubleFromBase(double length);

@@ -124,3 +124,10 @@ bool usesPadstack(int footprint, int padstack) {
     if (SymGetThru(footprint, pad) == padstack) return true;
   return false;
 }
+
+std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId) {
+  std::vector<DbAttr> found;
+  AttrSearch(key, kind, id, minorId);
+  for (DbAttr attribute; AttrNext(&attribute);) found.push_back(attribute);
+  return found;
+}

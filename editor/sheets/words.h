@@ -44,3 +44,7 @@ inline int widthOf(const DbThruLev& pad) { return pad.left + pad.right; }
 inline int heightOf(const DbThruLev& pad) { return pad.bottom + pad.top; }
 inline int offsetX(const DbThruLev& pad) { return (pad.right - pad.left) / 2; }
 inline int offsetY(const DbThruLev& pad) { return (pad.top - pad.bottom) / 2; }
+
+/// 0 matches anything.
+std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);
+constexpr int kOfPad = 23;  ///< minor kind of an attribute whose minor id is a pad

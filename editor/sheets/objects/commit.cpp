@@ -31,3 +31,7 @@ void commitProperties(int kind) {
   WinRedraw(0);
   UStatusText(LangStr(kChanged));
 }
+
+void markModified() {
+  changeHeader([](dbView& header) { header.modified = 1; });
+}

@@ -205,7 +205,7 @@ int showSheetOfTool(int command) {
   const int sheet = texts ? kTextSheet : kObstacleSheet;
   if (Ui->tool != tool) UiRouteCommand(tool);
   if (Ui->kind != sheet) UWindowCreate(sheet, 0, 0);
-  UiRouteCommand(IDM_ALLOC);
+  if (Ui && Ui->kind == sheet) UiRouteCommand(command);
   return 1;
 }
 

@@ -121,7 +121,7 @@ bool isGridGood(Grid which, const dbView& header) {
 bool readRotation(int id, int& rotation) {
   char typed[64];
   UDGetText(id, typed, sizeof typed);
-  return ParseRotation(typed, &rotation) || refuse(LangStr(kBadRotation), id);
+  return ParseRotation(typed, &rotation) || (UDSetFocus(id), false);
 }
 
 bool isAllGood() {

@@ -1,0 +1,147 @@
+// Two dialogs of the board's windows: Find takes the cursor to a component, a pin or a place; the
+// other makes a layer the current one.
+#include "editor/base/meanwhile.h"
+#include "editor/base/preferences.h"
+#include "editor/sheets/fields.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/words.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/settings/options.h"
+#include "editor/views/views.h"
+#include "platform/windows.h"
+#include "zibdb.h"
+#include "zibdb/numbers.h"
+
+namespace {
+
+namespace msg {
+enum : int {kLayerField = 51858, kFirstHint = 57701, kSecondHint = 57703, kLayerTitle = 57704, kNameField = 57705, kWhatToType = 57739, kWildCards = 57749, kFindTitle = 57759, kNotFound = 57765};
+}
+
+bool markIsShown = false;
+
+// ---------------------------------------------------------------- what a text names
+
+int componentNamed(const std::string& name) {
+  if (name.empty()) return 0;
+  char upper[256];
+  LstrToUpper(upper, name.c_str());
+  const int id = CompFind(name.c_str());
+  return id ? id : CompFind(upper);
+}
+
+/// Without pads, its origin.
+Point placeOfPad(int id, int number) {
+  DbComp component;
+  AltGet(kKindComponent, id, &component);
+  if (padsOf(id) == 0) return {component.x, component.y};
+  DbSymPad pad;
+  SymGetPad(&component, number, &pad);
+  return {pad.x, pad.y};
+}
+
+std::optional<Point> placeNamed(const std::string& text) {
+  const size_t dot = text.find('.');
+  const int component = componentNamed(text.substr(0, dot));
+  if (component && dot != text.npos)
+    for (int pad = padsOf(component); pad >= 1; --pad)
+      if (padName(CompGetPtr(component)->footprint, pad) == text.substr(dot + 1)) return placeOfPad(component, pad);
+  Point typed{kNoCoordinate, kNoCoordinate};
+  UiUnitPairToBase(text.c_str(), &typed.x, &typed.y);
+  if (typed.x != kNoCoordinate && typed.y != kNoCoordinate) return moved(typed, {boardHeader().datumX, boardHeader().datumY});
+  if (component) return placeOfPad(component, 1);
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    if (!LstrWildMatch(NameStr(CompGetPtr(id)->name), text.c_str())) continue;
+    UMessage("Found a wild card match");
+    return placeOfPad(id, 1);
+  }
+  return {};
+}
+
+// ---------------------------------------------------------------- going there
+
+void bringIntoView(Point place) {
+  constexpr int64_t kMargin = 30000;
+  const dbView header = boardHeader();
+  markIsShown = place.x >= header.viewLeft + kMargin && place.x <= header.viewRight - kMargin &&
+                place.y >= header.viewBottom + kMargin && place.y <= header.viewTop - kMargin;
+  if (markIsShown) return DrawTargetMark(place.x, place.y, kDrawNormal, kMarkCentre);
+  UiRouteCommand(IDM_RELEASE);
+  ZoomToKeepCursor(place.x, place.y, header.viewWidth, header.viewHeight);
+  UiRouteCommand(IDM_EXPOSE);
+}
+
+/// Nothing snaps meanwhile. Only the grids go back: a tool may commit in between.
+class FinestGrids {
+ public:
+  FinestGrids() {
+    changeHeader([](dbView& h) { h.placementGridX = h.placementGridY = h.detailGridX = h.detailGridY = h.resolution; });
+  }
+  ~FinestGrids() {
+    changeHeader([this](dbView& h) {
+      h.placementGridX = before_.placementGridX, h.placementGridY = before_.placementGridY;
+      h.detailGridX = before_.detailGridX, h.detailGridY = before_.detailGridY;
+    });
+  }
+
+ private:
+  const dbView before_ = boardHeader();
+};
+
+void holdCursorAt(Point place) {
+  const Point fromDatum = wayBetween({boardHeader().datumX, boardHeader().datumY}, place);
+  Ui->mouseX = Ui->snappedX = Ui->anchorX = place.x;
+  Ui->mouseY = Ui->snappedY = Ui->anchorY = place.y;
+  Ui->relativeX = fromDatum.x;
+  Ui->relativeY = fromDatum.y;
+}
+
+/// A running mode takes it as a click there.
+void moveCursorTo(Point place) {
+  const Meanwhile anyAngle(prefs.anyAngleRouting, 1);
+  const FinestGrids grids;
+  Ui->flags |= kWinCursorHeld;
+  holdCursorAt(place);
+  UiRouteCommand(IDM_MOUSE_MOVE);
+  CursorToBoardPoint(place.x, place.y);
+  holdCursorAt(place);
+  if (Mode.choice) UiRouteCommand(IDM_SELECT);
+  if (Ui) Ui->flags &= ~kWinCursorHeld;
+}
+
+}  // namespace
+
+void UiFindDialog() {
+  constexpr int kWidth = 24;
+  if (std::exchange(markIsShown, false)) WinRedraw(0);  // a paint may have taken it off already
+  std::optional<Point> found;
+  const auto describe = [] {
+    UDAddItem(ud::kCentredText, msg::kFirstHint, LangStr(msg::kWhatToType), ud::kNewRow, 1);
+    UDAddItem(ud::kCentredText, msg::kSecondHint, LangStr(msg::kWildCards), ud::kNewRow, 1);
+    UDAddEdit(0, msg::kNameField, ud::kNewRow, kWidth, "", -1, 1);
+  };
+  const auto findEndDialog = [&] {
+    found = placeNamed(typedIn(msg::kNameField));
+    return found || refuseField(msg::kNameField, LangStr(msg::kNotFound));
+  };
+  if (!runDialog(msg::kFindTitle, describe, findEndDialog) || !Ui) return;
+  platform::updateWindow(Ui->block->window);
+  bringIntoView(*found);
+  moveCursorTo(*found);
+}
+
+void UiLayerDialog() {
+  constexpr int kWidth = 28, kLines = 10;
+  const auto describe = [] { UDAddComboId(ud::kDropDownList, msg::kLayerField, kWidth, kLines, ud::kNewRow, 1); };
+  const auto accept = [] {
+    UPostCommand(cmd::kFirstLayer + std::max(UDGetComboValue(msg::kLayerField), 0));
+    return true;
+  };
+  runDialog(msg::kLayerTitle, describe, accept, [](int reason) {
+    if (reason != ud::kStart) return;
+    UDFillLayers(msg::kLayerField, 0);
+    if (Ui->layer != 0) UDSetEntry(msg::kLayerField, nameOf(kKindLayer, Ui->layer).c_str());
+  });
+}

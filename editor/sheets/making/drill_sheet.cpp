@@ -1,0 +1,114 @@
+// The sheet of hole sizes with their symbols. They lie in the header: edits cannot be undone.
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+
+#include "editor/output/output.h"
+#include "editor/sheets/fields.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/words.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/windows.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+namespace msg {
+enum : int {kPrompt = 62301, kNoneSelected = 62302, kTitle = 62310, kSize = 62311, kSymbol = 62312, kTolerance = 62314, kPlating = 62316, kSymbolField = 62350, kToleranceField = 62354, kPlatingField = 62358};
+}
+
+enum ColumnNumber { kSizeColumn, kSymbolColumn, kToleranceColumn, kPlatingColumn };
+constexpr int kBeforeFigures = 127, kFigures = 20;
+
+int entryCount() { return std::min<int>(boardHeader().drillSymbolCount, kMaxDrillSymbols); }
+DrillSymbol drillOf(Row row) { return boardHeader().drillSymbol[row.id]; }
+
+std::string symbolText(Row row) {
+  const int symbol = drillOf(row).symbol;
+  return symbol > kBeforeFigures ? std::to_string(symbol - kBeforeFigures) : std::string(symbol != 0, char(symbol));
+}
+
+std::string noteText(int name) { return name ? nameText(name) : " "; }
+
+constexpr Column kColumns[] = {
+    {msg::kSize, Align::Right, [](Row row) { return lengthText(2 * drillOf(row).halfHole); }},
+    {msg::kSymbol, Align::Centre, symbolText},
+    {msg::kTolerance, Align::Left, [](Row row) { return noteText(drillOf(row).tolerance); }},
+    {msg::kPlating, Align::Left, [](Row row) { return noteText(drillOf(row).plating); }},
+};
+
+/// `symbol` stays 0 when nothing is typed.
+bool readSymbol(Row row, int& symbol) {
+  const std::string typed = typedIn(msg::kSymbolField);
+  if (typed.empty()) return true;
+  symbol = std::toupper(static_cast<uint8_t>(typed[0]));
+  if (std::isdigit(symbol) || symbol == '-') {
+    const long figure = std::strtol(typed.c_str(), nullptr, 10);
+    if (figure < 1 || figure > kFigures) return refuseField(msg::kSymbolField, filledText("Please enter a symbol number between 1 and %d", {kFigures}));
+    symbol = static_cast<int>(figure) + kBeforeFigures;
+  } else if (typed.size() > 1 || symbol < 'A' || symbol > 'Z') {
+    return refuseField(msg::kSymbolField, "Please enter a symbol number or a single character from 'A' to 'Z'");
+  }
+  for (int other = 1; other <= entryCount(); ++other)
+    if (other != row.id && drillOf({other}).symbol == symbol) return refuseField(msg::kSymbolField, "Symbol already used");
+  return true;
+}
+
+/// For several rows the field begins empty, so only '-' clears their texts.
+int noteAfter(int field, int uses, int before) {
+  const std::string typed = typedIn(field);
+  if (uses == 0 || (uses > 1 && typed.empty())) return before;
+  return typed.empty() || typed == "-" ? 0 : NameCreate(typed.c_str());
+}
+
+void properties() {
+  constexpr int kSymbolWidth = 4, kNoteWidth = 16;
+  const std::vector<Row> rows = selectedRows();
+  const int count = static_cast<int>(rows.size());
+  const bool hasSymbol = usesOf(kSymbolColumn, count) == 1;
+  const int tolerances = usesOf(kToleranceColumn, count), platings = usesOf(kPlatingColumn, count);
+  const auto describe = [&] {
+    const DrillSymbol first = drillOf(rows[0]);
+    if (hasSymbol) UDAddEdit(0, msg::kSymbolField, ud::kNewRow, kSymbolWidth, symbolText(rows[0]).c_str(), -1, 1);
+    UDAddEdit(0, msg::kToleranceField, ud::kNewRow, kNoteWidth, nameText(first.tolerance).c_str(), -1, tolerances);
+    UDAddEdit(0, msg::kPlatingField, ud::kNewRow, kNoteWidth, nameText(first.plating).c_str(), -1, platings);
+  };
+  const auto accept = [&] {
+    int symbol = 0;
+    if (hasSymbol && !readSymbol(rows[0], symbol)) return false;
+    for (const Row row : rows) {
+      DrillSymbol drill = drillOf(row);
+      if (symbol) drill.symbol = static_cast<uint8_t>(symbol);
+      drill.tolerance = noteAfter(msg::kToleranceField, tolerances, drill.tolerance);
+      drill.plating = noteAfter(msg::kPlatingField, platings, drill.plating);
+      changeHeader([&](dbView& header) { header.drillSymbol[row.id] = drill; });
+    }
+    markModified();
+    return true;
+  };
+  if (!runDialog(msg::kTitle, describe, accept)) return;
+  const BusyCursor busy;
+  GeoDrdUpdate();
+  WinRedrawAll();
+}
+
+constexpr Action kActions[] = {
+    {cmd::kDrillSymbol, as<cmd::kProperties>},
+    {IDM_CONTEXT_MENU, [](int) { return showPopup({cmd::kDrillSymbol}); }},
+};
+
+const SheetSpec kDrills{
+    .columns = kColumns,
+    .rows = [] { return rowsUpTo(entryCount()); },
+    .fingerprint = [] { return int64_t{entryCount()}; },
+    .prompt = msg::kPrompt,
+    .properties = properties,
+    .nothingSelected = msg::kNoneSelected,
+    .actions = kActions,
+};
+
+}  // namespace
+
+int DrillViewProc(int command) { return sheetCommand(kDrills, command); }

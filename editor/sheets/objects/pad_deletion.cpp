@@ -1,0 +1,77 @@
+// Takes a pad out of a footprint. Pads are known by their numbers, so whatever names this one goes,
+// and whatever names a later one counts one less: ends of connections, obstacles and attributes.
+#include <algorithm>
+#include <set>
+
+#include "editor/dialogs/component_edits.h"
+#include "editor/sheets/objects/objects.h"
+#include "editor/sheets/words.h"
+#include "zibdb.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+void renumberConnections(const std::vector<int>& users, int pad) {
+  std::set<int> ids;
+  for (const int user : users) {
+    const std::vector<int> nets = netsAtPin(user, pad);
+    for (const int net : std::set(nets.begin(), nets.end())) UcConnJoinAtPin(user, pad, net, 0, 1);
+    for (const int id : connectionsOf(user)) ids.insert(id);
+  }
+  for (const AltView& entry : editEntries(kKindConnection))
+    entry.flags & kAltDeleted ? void(ids.erase(entry.id)) : void(ids.insert(entry.id));
+  const auto lower = [&](int component, int16_t& pin) {
+    const bool isLater = pin > pad && std::ranges::binary_search(users, component);
+    pin = static_cast<int16_t>(pin - isLater);
+    return isLater;
+  };
+  const ScratchConn connection;
+  for (const int id : ids) {
+    AltGet(kKindConnection, id, connection.get());
+    const bool fromMoves = lower(connection->fromComp, connection->fromPin);
+    if (lower(connection->toComp, connection->toPin) || fromMoves) putInEdit(kKindConnection, id, connection.get(), 0);
+  }
+}
+
+void renumberObstacles(int owner, int pad) {
+  const ScratchObs obstacle;
+  for (const int id : obstaclesOf(owner)) {
+    AltGet(kKindObstacle, id, obstacle.get());
+    const int tiedTo = padOf(*obstacle);
+    if (obstacle->owner != owner || tiedTo < pad) continue;
+    if (tiedTo > pad) ++obstacle->net;
+    putInEdit(kKindObstacle, id, obstacle.get(), tiedTo == pad ? kAltDeleted : 0);
+  }
+}
+
+/// The pad's number is part of an attribute's key: each place takes what the next one had.
+void renumberAttributes(int kind, int owner, int pad) {
+  std::vector<DbAttr> before = attributesOf(0, kind, owner);
+  std::erase_if(before, [&](const DbAttr& one) { return (one.minorKind != kOfPad && one.key != kAttrTestPin) || one.minorId < pad; });
+  const auto has = [&](const DbAttr& like, int number) {
+    return std::ranges::any_of(before, [&](const DbAttr& one) { return one.key == like.key && one.minorId == number; });
+  };
+  int id = newRecordId(kKindAttribute);
+  for (DbAttr attribute : before) {
+    if (!has(attribute, attribute.minorId + 1)) putInEdit(kKindAttribute, id++, &attribute, kAltDeleted);
+    if (--attribute.minorId >= pad) putInEdit(kKindAttribute, id++, &attribute, has(attribute, attribute.minorId) ? 0 : kAltCreated);
+  }
+}
+
+}  // namespace
+
+void DeleteAltPin(int id, int pad) {
+  const std::vector<int> users = usersOf(id);
+  renumberConnections(users, pad);
+  renumberObstacles(id, pad);
+  renumberAttributes(kKindFootprint, id, pad);
+  for (const int user : users) {
+    renumberObstacles(-user, pad);
+    renumberAttributes(kKindComponent, user, pad);
+  }
+  const ScratchSym footprint;
+  AltGet(kKindFootprint, id, footprint.get());
+  std::copy(footprint->pad + pad + 1, footprint->pad + footprint->padCount + 1, footprint->pad + pad);
+  --footprint->padCount;
+  putInEdit(kKindFootprint, id, footprint.get(), kAltLoaded);
+}

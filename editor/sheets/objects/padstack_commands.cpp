@@ -1,0 +1,163 @@
+// Properties, New and Delete for padstacks, and the copy of one layer's pads to another.
+//
+// A loaded padstack's key2 tells what is meant: 0 all of it, a layer, or -1 the marked layers.
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/sheets/fields.h"
+#include "editor/sheets/objects/objects.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/words.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/settings/options.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+#include "zibdb/numbers.h"
+
+namespace {
+
+namespace msg {
+enum : int {kCopyTitle = 64105, kAsk = 64107, kNoFrom = 64116, kNoTo = 64117, kNoGrowth = 64118, kBadGrowth = 64119, kNoneSelected = 64137, kNoViaCopy = 64140, kInUse = 64148, kNoViaDeletion = 64149, kDeleted = 64182, kDeletedByLayer = 64183, kNothingToDelete = 64187, kFrom = 64190, kTo = 64193, kGrowth = 64196};
+}
+
+DbThru& recordOf(const AltView& entry) { return *static_cast<DbThru*>(AltLoadPtr(entry.index)->record); }
+
+void clearLayerMarks() {
+  for (const AltView& entry : editEntries(kKindPadstack))
+    for (DbThruLev& level : recordOf(entry).level) level.flags &= ~kPadSelected;
+}
+
+/// The padstack that was loaded last.
+struct Loaded {
+  int id = 0;
+  std::vector<int> layers;  ///< empty: it is meant as a whole
+
+  bool isForVias() const { return id != 0 && id <= boardHeader().viaPadstackCount; }
+};
+
+/// No edit is open afterwards.
+Loaded takeLoaded() {
+  Loaded loaded;
+  if (const std::vector<AltView> entries = editEntries(kKindPadstack); !entries.empty()) {
+    const AltView& entry = entries.back();
+    loaded.id = entry.id;
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+      if (entry.key2 == layer || recordOf(entry).level[layer].flags & kPadSelected) loaded.layers.push_back(layer);
+  }
+  discardEdits();
+  return loaded;
+}
+
+void updateFreeVias() {
+  if (!(boardHeader().marks & kMarkLibrary)) FrViaSetupDatabase();
+}
+
+void edit() {
+  if (!loadFor(Doing::Properties, msg::kNoneSelected)) return;
+  if (UeThru() != 1) return cancelEdit();
+  clearLayerMarks();
+  commitProperties(kKindPadstack);
+  updateFreeVias();
+}
+
+void add() {
+  const Loaded source = loadFor(Doing::Adding, 0) ? takeLoaded() : Loaded{};
+  const bool isWhole = source.layers.empty() || std::ssize(source.layers) == boardHeader().layerCount;
+  if (source.isForVias() && isWhole) return UStatusBeep(LangStr(msg::kNoViaCopy));
+  if (!hasRoomFor(kKindPadstack, 1)) return;
+  const int id = recordCount(kKindPadstack) + 1;
+  DbThru padstack;
+  source.id ? ThruGet(source.id, &padstack) : DbDefault(kKindPadstack, &padstack, id);
+  padstack.name = freeName(source.id ? nameText(padstack.name) : std::to_string(id), ThruFind);
+  padstack.uid = 0;
+  AltPush();
+  putInEdit(kKindPadstack, id, &padstack, kAltCreated | kAltLoaded);
+  if (!source.id && UeThru() != 1) return cancelEdit();
+  clearLayerMarks();
+  commitEdit();
+  rebuildAndProbe(kKindPadstack, id);
+}
+
+/// The whole of it, whatever rows are selected.
+void removeSelected() {
+  if (!loadFor(Doing::Deleting, msg::kNothingToDelete)) return;
+  const Loaded loaded = takeLoaded();
+  if (loaded.id == 0) return;
+  if (loaded.isForVias()) return UStatusBeep(LangStr(msg::kNoViaDeletion));
+  for (int footprint = 1; footprint <= recordCount(kKindFootprint); ++footprint)
+    if (usesPadstack(footprint, loaded.id)) return refuseUsed(msg::kInUse, kKindPadstack, loaded.id);
+  const std::string name = nameOf(kKindPadstack, loaded.id);
+  if (!UAskOkCancel(messageText(msg::kAsk, name).c_str())) return cancelEdit();
+  AltPush();
+  putInEdit(kKindPadstack, loaded.id, ThruGetPtr(loaded.id), kAltLoaded);
+  commitDeletion();
+  rebuildAndProbe(kKindPadstack, loaded.id - 1);
+  UStatusText((loaded.layers.empty() ? messageText(msg::kDeleted, name)
+     : messageText(msg::kDeletedByLayer, nameOf(kKindLayer, loaded.layers[0]), name)).c_str());
+}
+
+// ---------------------------------------------------------------- from layer to layer
+
+void copyEnlarged(const DbThruLev& from, DbThruLev& to, int growth) {
+  bool hasSize = false;
+  for (const auto side : {&DbThruLev::left, &DbThruLev::bottom, &DbThruLev::right, &DbThruLev::top}) {
+    to.*side = std::max(clamped(int64_t{from.*side} + growth / 2), 0);
+    hasSize |= to.*side > 0;
+  }
+  to.shape = hasSize ? from.shape : uint8_t{kShapeNone};
+}
+
+bool copyChosenLayer() {
+  const int from = UDGetComboValue(msg::kFrom), to = UDGetComboValue(msg::kTo);
+  if (from < 1) return refuseField(msg::kFrom, LangStr(msg::kNoFrom));
+  if (to < 1) return refuseField(msg::kTo, LangStr(msg::kNoTo));
+  const std::string typed = typedIn(msg::kGrowth);
+  if (typed.empty()) return refuseField(msg::kGrowth, LangStr(msg::kNoGrowth));
+  const int growth = UiUnitsToBase(typed.c_str(), 1);
+  if (growth == kNoCoordinate) return refuseField(msg::kGrowth, LangStr(msg::kBadGrowth));
+  for (const AltView& entry : editEntries(kKindPadstack)) copyEnlarged(recordOf(entry).level[from], recordOf(entry).level[to], growth);
+  return true;
+}
+
+void copyPadLayer() {
+  constexpr int kListWidth = 20, kLines = 10, kFieldWidth = 12;
+  if (!loadFor(Doing::Properties, msg::kNoneSelected)) return;
+  const auto describe = [] {
+    for (const int list : {msg::kFrom, msg::kTo}) UDAddComboId(ud::kDropDownList, list, kListWidth, kLines, ud::kNewRow, 1);
+    UDAddEdit(0, msg::kGrowth, ud::kNewRow, kFieldWidth, "", -1, 1);
+  };
+  const auto fill = [](int reason) {
+    if (reason == ud::kStart)
+      for (const int list : {msg::kFrom, msg::kTo}) UDFillLayers(list, 0);
+  };
+  if (!runDialog(msg::kCopyTitle, describe, copyChosenLayer, fill)) return cancelEdit();
+  clearLayerMarks();
+  commitProperties(kKindPadstack);
+}
+
+void saveInLibrary() {
+  if (!loadFor(Doing::Properties, msg::kNoneSelected)) return;
+  std::vector<int> ids;
+  for (const AltView& entry : editEntries(kKindPadstack)) ids.push_back(entry.id);
+  std::ranges::sort(ids);
+  discardEdits();
+  ThruLibSave(ids);
+}
+
+int popup(int) {
+  if (Ui->selectedCount == 0) return showObjectPopup({cmd::kNewItem});
+  return showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete}, {cmd::kCopyPadstackLayer, cmd::kSavePadstack});
+}
+
+constexpr Action kActions[] = {
+    {cmd::kProperties, just<edit>},
+    {cmd::kNewItem, just<add>},
+    {cmd::kDelete, just<removeSelected>},
+    {cmd::kCopyPadstackLayer, just<copyPadLayer>},
+    {cmd::kSavePadstack, just<saveInLibrary>},
+    {IDM_CONTEXT_MENU, popup},
+};
+
+}  // namespace
+
+int ThruObjCommand(int command) { return runObjectCommand(kActions, command); }

@@ -1,0 +1,126 @@
+// The report on a net: its rules, its lengths and its pins in order.
+#include <cctype>
+#include <set>
+#include <tuple>
+
+#include "editor/checks/checks.h"
+#include "editor/sheets/query/query.h"
+#include "editor/sheets/sheets.h"
+#include "zibdb.h"
+
+namespace {
+
+namespace msg {
+enum : int {kPinCount = 50648, kPinList = 50698, kWas = 50906, kNotOnLayer = 50907, kWidth = 50908, kSpacing = 50909, kNet = 50915, kObstacle = 50916, kPlane = 50936, kDisabled = 50955, kNoRipUp = 50956, kNoShove = 50957, kNoSharing = 50958, kNoReconnection = 50959, kLooseEnds = 50960, kOneConnection = 50972, kConnections = 50973, kRouted = 50974, kUnrouted = 50975, kOneVia = 50976, kVias = 50977, kNoConnections = 50978, kField = 63034, kGroup = 63049};
+}
+
+// ---------------------------------------------------------------- pins
+
+int64_t decimalValue(std::string_view digits) {
+  int64_t value = 0;
+  for (const char digit : digits) value = 10 * value + (digit - '0');
+  return value;
+}
+
+/// Up to four letters, then the number behind them: R2 comes before R10.
+int64_t pinRefKey(std::string_view end) {
+  constexpr size_t kLetters = 4, kLength = 7;
+  const std::string_view reference = end.substr(0, end.find('.'));
+  int64_t key = 0;
+  for (size_t i = 0; i < std::min(reference.size(), kLetters); ++i) {
+    const auto letter = static_cast<uint8_t>(reference[i]);
+    if (!std::isalpha(letter) && letter != '~') return key + decimalValue(reference.substr(i, kLength - i));
+    key += int64_t{letter} << 8 * (kLetters - 1 - i);
+  }
+  return key;
+}
+
+int64_t pinNumberKey(std::string_view end) {
+  constexpr size_t kDigits = 10;
+  const size_t dot = end.find('.');
+  return dot == end.npos ? 0 : decimalValue(end.substr(dot + 1, kDigits));
+}
+
+void queryNetPins(const std::vector<int>& connections) {
+  std::set<std::tuple<int64_t, int64_t, std::string>> ends;
+  const auto add = [&](int component, int pin) {
+    const std::string text = component > 0 ? pinText(component, pin) : "Node";
+    ends.emplace(pinRefKey(text), pinNumberKey(text), text);
+  };
+  for (const int id : connections) {
+    const DbConn& connection = *ConnGetPtr(id);
+    add(connection.fromComp, connection.fromPin);
+    add(connection.toComp, connection.toPin);
+  }
+  addMessage(msg::kPinCount, ends.size());
+  QueryAddLine("");
+  addMessage(msg::kPinList);
+  for (const auto& end : ends) QueryAddLine(inQuotes(std::get<std::string>(end)));
+}
+
+// ---------------------------------------------------------------- rules
+
+void addFlags(int id, const DbNet& net) {
+  constexpr BitText kFlags[] = {{kNetNotSelectable, msg::kDisabled}, {kNetNoRipUp, msg::kNoRipUp}, {kNetNoShove, msg::kNoShove}, {kNetShare, msg::kNoSharing}};
+  constexpr BitText kDerived[] = {{kNetNoReconnection, msg::kNoReconnection}, {kNetLooseEnds, msg::kLooseEnds}};
+  constexpr const char* kReconnections[] = {"No reconnect", "Vertical reconnect", "Horizontal reconnect", "Min Orthogonal reconnect",
+      "Standard reconnect", "Max Orthogonal reconnect", "High speed reconnect", "Dynamic reconnect disabled"};
+  addLinesOfBits(net.flags, kFlags);
+  if (DebugMode) addLinesOfBits(net.flags, kDerived);
+  for (size_t bit = 0; bit < std::size(kReconnections); ++bit)
+    if (net.reconnection >> bit & 1) QueryAddLine(kReconnections[bit]);
+  if (net.flags & kNetHighlighted) QueryAddLine("Net Highlighted");
+  if (net.flags & kNetTestPoint) QueryAddLine(tpNetCheck(id) ? "Net has a test point" : "Net needs a test point");
+}
+
+void addAttribute(const DbAttr& attribute) {
+  constexpr int kNetFields = 1;
+  const int minor = attribute.minorId;
+  if (attribute.key == kAttrPartField) return addSchematicField(msg::kField, kNetFields, attribute);
+  if (minor == 0) return;
+  switch (attribute.key) {
+    case kAttrFormerName: return addMessage(msg::kWas, nameText(attribute.name));
+    case kAttrNetPlane: return addMessage(msg::kPlane, nameOf(kKindLayer, minor));
+    case kAttrNetSpacing: return addMessage(msg::kSpacing, nameOf(kKindLayer, minor), exactText(attribute.value));
+    case kAttrNetWidth: return addMessage(msg::kWidth, nameOf(kKindLayer, minor), exactText(attribute.value));
+    case kAttrNetVia: {
+      const bool isTestPoint = KindIdValid(kKindPadstack, minor) && ThruGetPtr(minor)->flags & kPadstackTestPoint;
+      QueryAddLine((isTestPoint ? "Restricted to test point " : "Restricted to via ") + inQuotes(nameOf(kKindPadstack, minor)));
+    }
+  }
+}
+
+void addLengths(int net, const std::vector<int>& connections) {
+  if (connections.empty()) return addMessage(msg::kNoConnections);
+  double unrouted = 0;
+  int vias = FrViaGetCount(net, kFreeVia);
+  for (const int id : connections) {
+    const ConnLengths lengths = QueryConnLengths(*ConnGetPtr(id), false);
+    unrouted += lengths.unrouted;
+    vias += lengths.vias;
+  }
+  addMessage(msg::kRouted, UiDoubleFromBase(NetRoutedLength(net, 0)));
+  addMessage(msg::kUnrouted, UiDoubleFromBase(unrouted));
+  addMessage(vias == 1 ? msg::kOneVia : msg::kVias, vias);
+  addMessage(connections.size() == 1 ? msg::kOneConnection : msg::kConnections, connections.size());
+}
+
+}  // namespace
+
+void queryNet(int id) {
+  const DbNet net = *NetGetPtr(id);
+  QueryBegin(messageText(msg::kNet, nameText(net.name)));
+  if (net.group) addMessage(msg::kGroup, net.group);
+  addFlags(id, net);
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) && !(net.routeLayers >> (layer - 1) & 1))
+      addMessage(msg::kNotOnLayer, nameOf(kKindLayer, layer));
+  for (const DbAttr& attribute : attributesOf(0, kKindNet, id)) addAttribute(attribute);
+  QueryAddLine("");
+  const std::vector<int> connections = connectionsOfNet(id);
+  addLengths(id, connections);
+  queryNetPins(connections);
+  QueryAddLine("");
+  for (int obstacle = 1; obstacle <= boardHeader().obstacleCount; ++obstacle)
+    if (ObsGetPtr(obstacle)->net == id) QueryAddLine(obstacleText(msg::kObstacle, obstacle));
+}

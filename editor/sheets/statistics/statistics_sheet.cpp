@@ -1,0 +1,166 @@
+// The sheet of statistics. They are counted on demand: an edit only makes them stale.
+#include "editor/sheets/sheet.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/statistics/statistics.h"
+#include "editor/sheets/window/grid.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "zibdb.h"
+#include "zibdb/busy_cursor.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+namespace msg {
+enum : int {kStatistic = 54602, kEnabled = 54603, kTotal = 54604, kPlaced = 54621, kPlacedShare = 54622, kOffBoard = 54623, kLayers = 54624, kNotPlaced = 54625, kClustered = 54627, kPrompt = 54632, kStale = 54633, kTestPoints = 54639, kArea = 54660, kPins = 54662, kEquivalent = 54664, kCentimetresEach = 54665, kInchesEach = 54666, kSegments = 54668, kPadstacks = 54670, kFootprints = 54672, kComponents = 54674, kNets = 54676, kConnections = 54678, kObstacles = 54680, kErrors = 54681, kRouted = 54682, kRoutedShare = 54684, kUnrouted = 54685, kUnroutedShare = 54686, kPartial = 54687, kPartialShare = 54688, kTime = 54689, kDirectLength = 54690, kRoutedLength = 54691, kUnroutedLength = 54692, kViaCount = 54693, kViasEach = 54695};
+}
+
+Statistics statistics;
+bool stale = true;
+
+// ---------------------------------------------------------------- figures
+
+/// Inches or centimetres in a base unit.
+double unit() {
+  constexpr int kCentimetres = 3, kMicrons = 5;
+  const dbView& header = boardHeader();
+  return header.baseUnitInches * (header.displayUnit >= kCentimetres && header.displayUnit <= kMicrons ? 2.54 : 1);
+}
+
+double area() { return statistics.area * unit() * unit(); }
+double equivalentParts(const Tally& tally) { return tally.pins / 15.0; }
+
+std::string ratio(const char* format, double amount, double whole) { return whole == 0 ? "**" : filledText(format, {amount / whole}); }
+
+template <int Tally::*field>
+std::string count(const Tally& tally) { return filledText("%7d", {tally.*field}); }
+
+template <int Tally::*part, int Tally::*whole>
+std::string share(const Tally& tally) { return ratio("%6.2f%%", 100.0 * tally.*part, tally.*whole); }
+
+template <double Tally::*field>
+std::string length(const Tally& tally) { return filledText("%7.1f", {tally.*field * unit()}); }
+
+template <int kind>
+std::string records(const Tally&) { return filledText("%7d", {recordCount(kind)}); }
+
+std::string timeUsed(const Tally&) {
+  const int minutes = boardHeader().activeMilliseconds / 60000;
+  return filledText("%4ld:%02d", {minutes / 60, minutes % 60});
+}
+
+struct Line {
+  int label = 0;  ///< 0: a blank line
+  std::string (*figure)(const Tally&) = nullptr;
+  bool Statistics::*needs = nullptr;
+};
+
+constexpr auto kLengths = &Statistics::lengthsDone, kVias = &Statistics::viasDone;
+
+constexpr Line kLines[] = {
+    {msg::kArea, [](const Tally&) { return filledText("%7.1f", {area()}); }},
+    {msg::kEquivalent, [](const Tally& tally) { return filledText("%7.1f", {equivalentParts(tally)}); }},
+    {msg::kInchesEach, [](const Tally& tally) { return ratio("%7.2f", area(), equivalentParts(tally)); }},
+    {msg::kPins, count<&Tally::pins>},
+    {msg::kLayers, count<&Tally::layers>},
+    {msg::kErrors, count<&Tally::errors>, kLengths},
+    {msg::kTime, timeUsed},
+    {},
+    {msg::kPlacedShare, share<&Tally::placed, &Tally::components>, kLengths},
+    {msg::kPlaced, count<&Tally::placed>, kLengths},
+    {msg::kOffBoard, count<&Tally::offBoard>, kLengths},
+    {msg::kNotPlaced, count<&Tally::notPlaced>, kLengths},
+    {msg::kClustered, count<&Tally::clustered>, kLengths},
+    {},
+    {msg::kRouted, count<&Tally::complete>, kLengths},
+    {msg::kRoutedShare, share<&Tally::complete, &Tally::connections>, kLengths},
+    {msg::kUnrouted, count<&Tally::unrouted>, kLengths},
+    {msg::kUnroutedShare, share<&Tally::unrouted, &Tally::connections>, kLengths},
+    {msg::kPartial, count<&Tally::partial>, kLengths},
+    {msg::kPartialShare, share<&Tally::partial, &Tally::connections>, kLengths},
+    {},
+    {msg::kViaCount, count<&Tally::vias>, kVias},
+    {msg::kTestPoints, count<&Tally::testPoints>, kVias},
+    {msg::kViasEach, [](const Tally& tally) { return ratio("%7.2f", tally.vias, tally.complete + tally.partial); }, kVias},
+    {msg::kSegments, count<&Tally::segments>, kLengths},
+    {},
+    {msg::kConnections, count<&Tally::connections>},
+    {msg::kNets, count<&Tally::nets>},
+    {msg::kComponents, count<&Tally::components>},
+    {msg::kFootprints, records<kKindFootprint>},
+    {msg::kPadstacks, records<kKindPadstack>},
+    {msg::kObstacles, records<kKindObstacle>},
+    {},
+    {msg::kDirectLength, length<&Tally::directLength>, kLengths},
+    {msg::kRoutedLength, length<&Tally::routedLength>, kLengths},
+    {msg::kUnroutedLength, length<&Tally::unroutedLength>, kLengths},
+};
+
+const Line& lineOf(Row row) { return kLines[row.id - 1]; }
+bool isKnown(const Line& line) { return line.label && (!line.needs || statistics.*line.needs); }
+
+std::string label(Row row) {
+  const Line& line = lineOf(row);
+  if (line.label == msg::kInchesEach && boardHeader().flags & kBoardMetric) return LangStr(msg::kCentimetresEach);
+  return isKnown(line) ? LangStr(line.label) : "";
+}
+
+template <Tally Statistics::*tally>
+std::string figure(Row row) { return isKnown(lineOf(row)) ? lineOf(row).figure(statistics.*tally) : ""; }
+
+constexpr Column kColumns[] = {
+    {msg::kStatistic, Align::Left, label},
+    {msg::kEnabled, Align::Centre, figure<&Statistics::selected>, kColumnNotSelectable},
+    {msg::kTotal, Align::Centre, figure<&Statistics::all>, kColumnNotSelectable},
+};
+
+// ---------------------------------------------------------------- commands
+
+void recalc() {
+  const BusyCursor busy;
+  UClearKeyStates();
+  stale = false;
+  statistics = countBoard();
+  UStatusPrompt(msg::kPrompt);
+  WinRedraw(0);
+  OutStr("recalc: done");
+}
+
+void initMenus() {
+  UMenuSetState(cmd::kFind, kMenuGreyed);
+  UMenuSetState(cmd::kRecalculate, kMenuEnabled);
+  if (stale && AltGetDepth() == 0) recalc();
+}
+
+void becomeStale() {
+  if (std::exchange(stale, true)) return;
+  UMenuSetState(cmd::kRecalculate, kMenuEnabled);
+  UStatusPrompt(msg::kStale);
+}
+
+constexpr Action kActions[] = {
+    {IDM_INIT, just<initMenus>},
+    {IDM_ALT_NOTIFY, just<becomeStale>},
+    {IDM_CONTEXT_MENU, [](int) { return showPopup({cmd::kRecalculate}); }},
+    {cmd::kRecalculate, just<recalc>},
+};
+
+const SheetSpec kStatistics{
+    .columns = kColumns,
+    .rows = [] { return recalc(), rowsUpTo(std::size(kLines)); },
+    .actions = kActions,
+};
+
+}  // namespace
+
+int StatViewProc(int command) {
+  const int used = sheetCommand(kStatistics, command);
+  // Only selected rows are printed. No cell of them is highlighted, so nothing is painted again.
+  if (EditGrid* const grid = command == cmd::kRedraw ? builtGrid() : nullptr) {
+    std::fill_n(grid->selected.begin(), grid->rowCount(), 1);
+    Ui->selectedCount = grid->rowCount();
+  }
+  return used;
+}

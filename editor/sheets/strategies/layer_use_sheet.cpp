@@ -1,0 +1,98 @@
+// The sheet of how each routing strategy uses the routing layers.
+#include "editor/sheets/fields.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/strategies/routing_strategies.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+namespace msg {
+enum : int {kNoLayer = 30072, kEnabledBox = 54810, kCostField = 54820, kName = 54822, kEnabled = 54823, kCost = 54824, kDirection = 54825, kNoneSelected = 54826, kBetween = 54827, kDirectionField = 54830, kWindowRow = 54831, kSweepRow = 54832, kBetweenField = 54840, kPrompt = 54849, kEither = 54861, kHorizontal = 54863, kVertical = 54865, kOne = 54867, kMany = 54868, kTitle = 54871, kOneLayer = 54872, kCostLegend = 54879, kDirectionLegend = 54889, kBetweenLegend = 54899};
+}
+
+constexpr int kNoPreference = 50;
+
+std::string title(Row row) {
+  if (row.sub != 0) return "   " + nameOf(kKindLayer, row.sub);
+  return row.id == 0 ? messageText(msg::kWindowRow, strategyName(row)) : messageText(msg::kSweepRow, row.id, strategyName(row));
+}
+
+std::string direction(Row row) {
+  const int preference = strategyOf(row).layerDirection[row.sub];
+  const int word = preference == kNoPreference ? msg::kEither : preference > kNoPreference ? msg::kHorizontal : msg::kVertical;
+  return std::to_string(preference) + " " + LangStr(word);
+}
+
+constexpr Column kColumns[] = {
+    {msg::kName, Align::Left, title},
+    {msg::kEnabled, Align::Centre, [](Row row) { return yesOrNo(strategyOf(row).layerUse[row.sub]); }, kSubRowsOnly},
+    {msg::kCost, Align::Centre, [](Row row) { return std::to_string(strategyOf(row).layerCost[row.sub]); }, kSubRowsOnly},
+    {msg::kDirection, Align::Centre, direction, kSubRowsOnly},
+    {msg::kBetween, Align::Centre, [](Row row) { return std::to_string(strategyOf(row).layerBottleneck[row.sub]); }, kSubRowsOnly},
+};
+
+template <auto values>
+NumberIn ofLayer(DbSf& strategy, int layer) { return (strategy.*values)[layer]; }
+
+constexpr Field<DbSf> kFields[] = {
+    {1, check(msg::kEnabledBox, 1), ofLayer<&DbSf::layerUse>},
+    {2, percent(msg::kCostField, msg::kCostLegend), ofLayer<&DbSf::layerCost>},
+    {3, percent(msg::kDirectionField, msg::kDirectionLegend), ofLayer<&DbSf::layerDirection>},
+    {4, percent(msg::kBetweenField, msg::kBetweenLegend), ofLayer<&DbSf::layerBottleneck>},
+};
+
+void properties() {
+  const std::vector<Row> rows = selectedParts();
+  const Row first = rows.empty() ? Row{} : rows[0];
+  DbSf strategy = strategyOf(first);
+  Fields<DbSf> fields(kFields, strategy, first.sub, static_cast<int>(rows.size()));
+  const auto describe = [&] {
+    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, strategyName(first), nameOf(kKindLayer, first.sub)) : filledText("%d Selections", {rows.size()}));
+    fields.add();
+  };
+  const auto accept = [&] {
+    if (!fields.read()) return false;
+    AltPush();
+    for (const Row row : rows) {
+      strategy = strategyOf(row);
+      fields.apply(strategy, row.sub);
+      AltPut(kKindRoutingStrategy, row.id, 0, &strategy);
+      markModified();
+    }
+    commitEdit();
+    return true;
+  };
+  if (runProperties(msg::kTitle, describe, accept)) enterRoutingAgain(true);
+}
+
+void report(bool) {
+  const std::vector<Row> rows = selectedParts();
+  const int count = static_cast<int>(rows.size());
+  showSelected(count, count == 1 ? messageText(msg::kOne, strategyName(rows[0]), nameOf(kKindLayer, rows[0].sub)) : messageText(msg::kMany, count));
+}
+
+std::vector<Row> rows() {
+  std::vector<Row> rows;
+  for (int entry = 0; entry < kListedStrategies; ++entry) {
+    rows.push_back({entry, 0, kGroupHead});
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+      if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper)) rows.push_back({entry, layer});
+  }
+  if (rows.size() == kListedStrategies) Ui->pendingMessage = msg::kNoLayer;
+  return rows;
+}
+
+const SheetSpec kLayerUse{
+    .columns = kColumns,
+    .rows = rows,
+    .prompt = msg::kPrompt,
+    .report = report,
+    .refresh = [] { return rebuildWhenEdited(kKindLayer); },
+    .properties = properties,
+    .nothingSelected = msg::kNoneSelected,
+};
+
+}  // namespace
+
+int SfLayerViewProc(int command) { return sheetCommand(kLayerUse, command); }

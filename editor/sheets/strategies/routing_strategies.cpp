@@ -1,0 +1,40 @@
+#include "editor/sheets/strategies/routing_strategies.h"
+
+#include <cstring>
+
+#include "editor/base/meanwhile.h"
+#include "editor/base/preferences.h"
+#include "editor/sheets/window/text_window.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+DbSf strategyOf(Row row) {
+  DbSf strategy;
+  AltGet(kKindRoutingStrategy, row.id, &strategy);
+  return strategy;
+}
+
+std::string strategyName(Row row) {
+  const DbSf strategy = strategyOf(row);
+  return {strategy.name, strnlen(strategy.name, sizeof strategy.name)};
+}
+
+std::vector<Row> selectedParts() {
+  std::vector<Row> rows = selectedRows();
+  std::erase_if(rows, [](Row row) { return row.sub == 0; });
+  return rows;
+}
+
+void enterRoutingAgain(bool alsoDesign) {
+  void* const window = windowOfKind(kDesignWindow);
+  WinBlock* const block = window ? WinBlockOf(window) : nullptr;
+  UrObjInvalidate();
+  if (!block || !block->view.allocated) return;
+  const bool routes = block->record.kind == kRouteWindow;
+  if (!routes && !(alsoDesign && block->record.kind == kDesignWindow)) return;
+  const ScopedWindow turn(block);
+  const Meanwhile unchanged(prefs.activateOnLineDrc, prefs.activateOnLineDrc);
+  Ui->DRCEnabled = !routes;  // the command toggles it
+  UiGraphCommand(cmd::kOnlineChecks);
+}
