@@ -22,8 +22,6 @@ void DrillTapeRun() {}
 void ColorSetSwap() {}
 void ColorSetRestore() {}
 void GeoDrdUpdate() {}
-void GerberFmtWrite() {}
-std::string apertureListText() { return {}; }
 PostProcessScale postProcessScale;
 void PPSetDefaults() {}
 int PPDeviceUnits(const char*) { return 2; }

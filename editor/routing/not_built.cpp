@@ -21,7 +21,7 @@ const UnbuiltCommands commands{kRouteTool,
                                cmd::kDeleteAllJumpers,
                                cmd::kPickJumpers,
                                cmd::kNewJumper,
-                              
+
                                cmd::kDeleteAllTestPoints};
 }
 

@@ -8,7 +8,7 @@
 namespace {
 
 namespace msg {
-enum : int {kChanged = 30066, kCancelled = 30067, kProperties = 30069};
+enum : int { kChanged = 30066, kCancelled = 30067, kProperties = 30069 };
 }
 
 constexpr int kNumberWidth = 5, kLengthWidth = 10;
@@ -27,8 +27,8 @@ bool readLength(const Control& control, std::optional<int> shown, std::optional<
 
 }  // namespace
 
-bool runDialog(int title, const std::function<void()>& describe, const std::function<bool()>& accept,
-               const std::function<void(int)>& react) {
+bool runDialog(int title, const std::function<void()>& describe,
+               const std::function<bool()>& accept, const std::function<void(int)>& react) {
   const std::function<int(int)> callback = [&](int reason) {
     if (reason == ud::kOk) return int{accept()};
     if (react && reason != ud::kCancel) react(reason);
@@ -40,7 +40,8 @@ bool runDialog(int title, const std::function<void()>& describe, const std::func
   return UDRun() != 0;
 }
 
-bool runProperties(int title, const std::function<void()>& describe, const std::function<bool()>& accept) {
+bool runProperties(int title, const std::function<void()>& describe,
+                   const std::function<bool()>& accept) {
   UStatusTextHold(LangStr(msg::kProperties));
   const bool accepted = runDialog(title, describe, accept);
   if (accepted && Ui) WinRedraw(0);
@@ -75,17 +76,21 @@ void addControl(const Control& control, int value, int uses, bool follows) {
       UDEndGroup();
       break;
     case Control::Check:
-      UDAddButton(ud::kCheckBox, id, follows ? ud::kSameRow : ud::kNewRow, value & control.value, uses);
+      UDAddButton(ud::kCheckBox, id, follows ? ud::kSameRow : ud::kNewRow, value & control.value,
+                  uses);
       break;
     case Control::Radio:
-      UDAddButton(ud::kRadioButton, id, ud::kTwoInRow, (value & control.mask) == control.value, uses);
+      UDAddButton(ud::kRadioButton, id, ud::kTwoInRow, (value & control.mask) == control.value,
+                  uses);
       break;
     case Control::Number:
       UDAddEdit(0, id, ud::kNewRow, kNumberWidth, "", value, uses);
       break;
     case Control::Slider: {
       const std::string legend = control.message ? LangStr(control.message) : "";
-      UDAddScrollEdit(0, id, ud::kNewRow, legend.c_str(), kNumberWidth, std::max(value, control.leastOnSlider), control.leastOnSlider, control.most, uses);
+      UDAddScrollEdit(0, id, ud::kNewRow, legend.c_str(), kNumberWidth,
+                      std::max(value, control.leastOnSlider), control.leastOnSlider, control.most,
+                      uses);
       break;
     }
     case Control::Length:

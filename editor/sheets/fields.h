@@ -14,7 +14,8 @@
 #include "editor/sheets/sheet.h"
 
 /// Runs a dialog. `accept` gets its OK and says whether it may close, `react` all other reasons.
-bool runDialog(int title, const std::function<void()>& describe, const std::function<bool()>& accept,
+bool runDialog(int title, const std::function<void()>& describe,
+               const std::function<bool()>& accept,
                const std::function<void(int reason)>& react = {});
 
 void addHeadline(const std::string& text);
@@ -46,8 +47,8 @@ class NumberIn {
 struct Control {
   enum Kind { Group, GroupEnd, Check, Radio, Number, Slider, Length } kind;
   int id = 0;
-  int value = 0;   ///< Check: its bit. Radio: the bits that it stands for,
-  int mask = 0;    ///< among these
+  int value = 0;            ///< Check: its bit. Radio: the bits that it stands for,
+  int mask = 0;             ///< among these
   int least = 0, most = 0;  ///< Number and Slider
   int message = 0;          ///< Slider: over the bar. Length: when it cannot be read
   int leastOnSlider = 0;
@@ -57,9 +58,15 @@ constexpr Control group(int id) { return {Control::Group, id}; }
 constexpr Control kGroupEnd{Control::GroupEnd};
 constexpr Control check(int id, int bit) { return {Control::Check, id, bit, bit}; }
 constexpr Control radio(int id, int value, int mask) { return {Control::Radio, id, value, mask}; }
-constexpr Control number(int id, int least, int most) { return {.kind = Control::Number, .id = id, .least = least, .most = most}; }
-constexpr Control percent(int id, int legend = 0) { return {.kind = Control::Slider, .id = id, .most = 100, .message = legend}; }
-constexpr Control length(int id, int unreadable) { return {.kind = Control::Length, .id = id, .message = unreadable}; }
+constexpr Control number(int id, int least, int most) {
+  return {.kind = Control::Number, .id = id, .least = least, .most = most};
+}
+constexpr Control percent(int id, int legend = 0) {
+  return {.kind = Control::Slider, .id = id, .most = 100, .message = legend};
+}
+constexpr Control length(int id, int unreadable) {
+  return {.kind = Control::Length, .id = id, .message = unreadable};
+}
 
 void addControl(const Control&, int value, int uses, bool follows);
 /// `entered` stays empty when nothing is to change. False after telling what is wrong.
@@ -94,7 +101,8 @@ class Fields {
       entered_[i].reset();
       if (!usesOf(fields_[i].column, rows_)) continue;
       const Control& control = fields_[i].control;
-      good &= readControl(control, rows_ == 1 ? std::optional(shown_[i]) : std::nullopt, entered_[i]);
+      good &=
+          readControl(control, rows_ == 1 ? std::optional(shown_[i]) : std::nullopt, entered_[i]);
       if (!good && control.kind != Control::Length) break;  // of lengths each is told
     }
     return good;
@@ -128,5 +136,7 @@ class Fields {
   std::vector<std::optional<int>> entered_;
 };
 
-/// Runs the dialog under the status texts of Properties, and repaints the sheet when it is accepted.
-bool runProperties(int title, const std::function<void()>& describe, const std::function<bool()>& accept);
+/// Runs the dialog under the status texts of Properties, and repaints the sheet when it is
+/// accepted.
+bool runProperties(int title, const std::function<void()>& describe,
+                   const std::function<bool()>& accept);

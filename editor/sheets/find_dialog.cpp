@@ -17,7 +17,17 @@
 namespace {
 
 namespace msg {
-enum : int {kLayerField = 51858, kFirstHint = 57701, kSecondHint = 57703, kLayerTitle = 57704, kNameField = 57705, kWhatToType = 57739, kWildCards = 57749, kFindTitle = 57759, kNotFound = 57765};
+enum : int {
+  kLayerField = 51858,
+  kFirstHint = 57701,
+  kSecondHint = 57703,
+  kLayerTitle = 57704,
+  kNameField = 57705,
+  kWhatToType = 57739,
+  kWildCards = 57749,
+  kFindTitle = 57759,
+  kNotFound = 57765
+};
 }
 
 bool markIsShown = false;
@@ -47,10 +57,12 @@ std::optional<Point> placeNamed(const std::string& text) {
   const int component = componentNamed(text.substr(0, dot));
   if (component && dot != text.npos)
     for (int pad = padsOf(component); pad >= 1; --pad)
-      if (padName(CompGetPtr(component)->footprint, pad) == text.substr(dot + 1)) return placeOfPad(component, pad);
+      if (padName(CompGetPtr(component)->footprint, pad) == text.substr(dot + 1))
+        return placeOfPad(component, pad);
   Point typed{kNoCoordinate, kNoCoordinate};
   UiUnitPairToBase(text.c_str(), &typed.x, &typed.y);
-  if (typed.x != kNoCoordinate && typed.y != kNoCoordinate) return moved(typed, {boardHeader().datumX, boardHeader().datumY});
+  if (typed.x != kNoCoordinate && typed.y != kNoCoordinate)
+    return moved(typed, {boardHeader().datumX, boardHeader().datumY});
   if (component) return placeOfPad(component, 1);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!LstrWildMatch(NameStr(CompGetPtr(id)->name), text.c_str())) continue;
@@ -77,7 +89,9 @@ void bringIntoView(Point place) {
 class FinestGrids {
  public:
   FinestGrids() {
-    changeHeader([](dbView& h) { h.placementGridX = h.placementGridY = h.detailGridX = h.detailGridY = h.resolution; });
+    changeHeader([](dbView& h) {
+      h.placementGridX = h.placementGridY = h.detailGridX = h.detailGridY = h.resolution;
+    });
   }
   ~FinestGrids() {
     changeHeader([this](dbView& h) {
@@ -134,7 +148,9 @@ void UiFindDialog() {
 
 void UiLayerDialog() {
   constexpr int kWidth = 28, kLines = 10;
-  const auto describe = [] { UDAddComboId(ud::kDropDownList, msg::kLayerField, kWidth, kLines, ud::kNewRow, 1); };
+  const auto describe = [] {
+    UDAddComboId(ud::kDropDownList, msg::kLayerField, kWidth, kLines, ud::kNewRow, 1);
+  };
   const auto accept = [] {
     UPostCommand(cmd::kFirstLayer + std::max(UDGetComboValue(msg::kLayerField), 0));
     return true;

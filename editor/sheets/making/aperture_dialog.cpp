@@ -1,9 +1,11 @@
 // The dialog of apertures. Which sizes it asks for follows the shape that is chosen in it.
+#include "editor/sheets/making/aperture_dialog.h"
+
 #include <cstdlib>
 
 #include "editor/base/preferences.h"
+#include "editor/output/devices/apertures.h"
 #include "editor/sheets/fields.h"
-#include "editor/sheets/making/apertures.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -11,7 +13,33 @@
 namespace {
 
 namespace msg {
-enum : int {kTitle = 62410, kNumber = 62420, kWidth = 62422, kHeight = 62424, kShapeGroup = 62426, kDraw = 62430, kRound = 62432, kSquare = 62434, kRectangle = 62436, kOblong = 62438, kInnerTooLarge = 62439, kThermal = 62440, kOval = 62442, kAnnular = 62444, kBadInner = 62453, kBadOuter = 62454, kNumberTooLow = 62461, kBadWidth = 62462, kBadHeight = 62463, kNoWidth = 62464, kOneSizeOnly = 62465, kNumberTaken = 62466, kNumberTooHigh = 62487, kOuter = 62490, kInner = 62493};
+enum : int {
+  kTitle = 62410,
+  kNumber = 62420,
+  kWidth = 62422,
+  kHeight = 62424,
+  kShapeGroup = 62426,
+  kDraw = 62430,
+  kRound = 62432,
+  kSquare = 62434,
+  kRectangle = 62436,
+  kOblong = 62438,
+  kInnerTooLarge = 62439,
+  kThermal = 62440,
+  kOval = 62442,
+  kAnnular = 62444,
+  kBadInner = 62453,
+  kBadOuter = 62454,
+  kNumberTooLow = 62461,
+  kBadWidth = 62462,
+  kBadHeight = 62463,
+  kNoWidth = 62464,
+  kOneSizeOnly = 62465,
+  kNumberTaken = 62466,
+  kNumberTooHigh = 62487,
+  kOuter = 62490,
+  kInner = 62493
+};
 }
 
 enum ColumnNumber { kNumberColumn, kFirstColumn, kSecondColumn, kShapeColumn };
@@ -38,7 +66,9 @@ constexpr Shape kShapes[] = {
 };
 
 bool isOfShape(const DbDcode& aperture, const Shape& shape) {
-  return aperture.kind == kApertureDraw ? shape.kind == kApertureDraw : shape.kind != kApertureDraw && aperture.shape == shape.shape;
+  return aperture.kind == kApertureDraw
+             ? shape.kind == kApertureDraw
+             : shape.kind != kApertureDraw && aperture.shape == shape.shape;
 }
 
 /// What was typed and chosen; what is empty stays.
@@ -50,13 +80,16 @@ struct Entered {
 class ApertureDialog {
  public:
   void describe() const {
-    if (count_ == 1) UDAddEdit(0, msg::kNumber, ud::kNewRow, kFieldWidth, "", first_.number, uses(kNumberColumn));
+    if (count_ == 1)
+      UDAddEdit(0, msg::kNumber, ud::kNewRow, kFieldWidth, "", first_.number, uses(kNumberColumn));
     UDAddEdit(0, msg::kWidth, ud::kNewRow, kFieldWidth, "", -1, uses(kFirstColumn));
     UDAddEdit(0, msg::kHeight, ud::kNewRow, kFieldWidth, "", -1, uses(kSecondColumn));
     UDAddEdit(0, msg::kOuter, ud::kNewRow, kFieldWidth, "", -1, uses(kFirstColumn));
     UDAddEdit(0, msg::kInner, ud::kNewRow, kFieldWidth, "", -1, uses(kSecondColumn));
     UDBeginGroup(msg::kShapeGroup, ud::kNewRow, uses(kShapeColumn) > 0);
-    for (const Shape& shape : kShapes) UDAddButton(ud::kRadioButton, shape.button, ud::kTwoInRow, isOfShape(first_, shape), uses(kShapeColumn));
+    for (const Shape& shape : kShapes)
+      UDAddButton(ud::kRadioButton, shape.button, ud::kTwoInRow, isOfShape(first_, shape),
+                  uses(kShapeColumn));
     UDEndGroup();
   }
 
@@ -70,17 +103,22 @@ class ApertureDialog {
     std::vector<DbDcode> changed;
     for (const AltView& entry : entries_)
       if (!change(changed.emplace_back(apertureOf(entry.id)), entered)) return false;
-    for (size_t i = 0; i < changed.size(); ++i) putInEdit(kKindDcode, entries_[i].id, &changed[i], 0);
+    for (size_t i = 0; i < changed.size(); ++i)
+      putInEdit(kKindDcode, entries_[i].id, &changed[i], 0);
     return true;
   }
 
  private:
-  int uses(int column) const { return entries_[0].flags & kAltCreated ? 1 : usesOf(column, count_); }
+  int uses(int column) const {
+    return entries_[0].flags & kAltCreated ? 1 : usesOf(column, count_);
+  }
 
   /// The chosen one; where none can be chosen, that of the only aperture.
   const Shape* shape() const {
     for (const Shape& shape : kShapes)
-      if (uses(kShapeColumn) ? UDIsButtonChecked(shape.button) == 1 : count_ == 1 && isOfShape(first_, shape)) return &shape;
+      if (uses(kShapeColumn) ? UDIsButtonChecked(shape.button) == 1
+                             : count_ == 1 && isOfShape(first_, shape))
+        return &shape;
     return nullptr;
   }
 
@@ -96,7 +134,8 @@ class ApertureDialog {
     const ApertureSizes sizes = sizesOf(shown);
     const bool ring = chosen && chosen->isRing();
     show(msg::kWidth, !ring, uses(kFirstColumn), sizes.first);
-    show(msg::kHeight, !ring, uses(kSecondColumn) && !(chosen && chosen->hasOneSize()), sizes.second);
+    show(msg::kHeight, !ring, uses(kSecondColumn) && !(chosen && chosen->hasOneSize()),
+         sizes.second);
     show(msg::kOuter, ring, uses(kFirstColumn), sizes.first);
     show(msg::kInner, ring, uses(kSecondColumn) && shown.shape == kShapeThermal, sizes.second);
   }
@@ -104,22 +143,28 @@ class ApertureDialog {
   bool readNumber(std::optional<int>& number) const {
     const std::string typed = count_ == 1 ? typedIn(msg::kNumber) : "";
     if (typed.empty()) return true;
-    const long value = std::strtol(typed.c_str() + (typed[0] == 'D' || typed[0] == 'd'), nullptr, 10);
+    const long value =
+        std::strtol(typed.c_str() + (typed[0] == 'D' || typed[0] == 'd'), nullptr, 10);
     if (value < kFirstDcode) return refuseField(msg::kNumber, LangStr(msg::kNumberTooLow));
-    if (value > highestAllowedDcode()) return refuseField(msg::kNumber, messageText(msg::kNumberTooHigh, highestAllowedDcode()));
+    if (value > highestAllowedDcode())
+      return refuseField(msg::kNumber, messageText(msg::kNumberTooHigh, highestAllowedDcode()));
     for (int id = 1; id <= recordCount(kKindDcode); ++id)
-      if (id != entries_[0].id && apertureOf(id).number == value) return refuseField(msg::kNumber, LangStr(msg::kNumberTaken));
+      if (id != entries_[0].id && apertureOf(id).number == value)
+        return refuseField(msg::kNumber, LangStr(msg::kNumberTaken));
     number = static_cast<int>(value);
     return true;
   }
 
-  static bool readSize(int field, int unreadable, std::optional<int>& size) { return readControl(length(field, unreadable), {}, size); }
+  static bool readSize(int field, int unreadable, std::optional<int>& size) {
+    return readControl(length(field, unreadable), {}, size);
+  }
 
   static bool readSizes(Entered& entered) {
     const Shape* const shape = entered.shape;
     if (!shape || !shape->isRing()) {
       if (!readSize(msg::kWidth, msg::kBadWidth, entered.width)) return false;
-      return (shape && shape->hasOneSize()) || readSize(msg::kHeight, msg::kBadHeight, entered.height);
+      return (shape && shape->hasOneSize()) ||
+             readSize(msg::kHeight, msg::kBadHeight, entered.height);
     }
     if (!readSize(msg::kOuter, msg::kBadOuter, entered.width)) return false;
     if (shape->shape == kShapeThermal) return readSize(msg::kInner, msg::kBadInner, entered.height);
@@ -136,7 +181,8 @@ class ApertureDialog {
     if (aperture.shape == kShapeThermal && entered.height && aperture.height >= aperture.width)
       return refuseField(msg::kInner, LangStr(msg::kInnerTooLarge));
     if (aperture.shape != kShapeRound && aperture.shape != kShapeSquare) return true;
-    if (entered.height && aperture.height != aperture.width) return refuseField(msg::kHeight, LangStr(msg::kOneSizeOnly));
+    if (entered.height && aperture.height != aperture.width)
+      return refuseField(msg::kHeight, LangStr(msg::kOneSizeOnly));
     aperture.height = aperture.width;
     return true;
   }
@@ -152,5 +198,7 @@ int highestAllowedDcode() { return std::clamp(prefs.maxApertures, kFirstDcode, k
 
 bool runApertureDialog() {
   const ApertureDialog dialog;
-  return runDialog(msg::kTitle, [&] { dialog.describe(); }, [&] { return dialog.accept(); }, [&](int reason) { dialog.react(reason); });
+  return runDialog(
+      msg::kTitle, [&] { dialog.describe(); }, [&] { return dialog.accept(); },
+      [&](int reason) { dialog.react(reason); });
 }

@@ -1,9 +1,10 @@
 // The sheet of the apertures with which a board is plotted.
 #include <set>
 
+#include "editor/output/devices/apertures.h"
 #include "editor/output/output.h"
 #include "editor/sheets/file_name.h"
-#include "editor/sheets/making/apertures.h"
+#include "editor/sheets/making/aperture_dialog.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
@@ -17,19 +18,33 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 62401, kNoneSelected = 62402, kTableFull = 62403, kCode = 62411, kFirst = 62412, kSecond = 62414, kShape = 62416};
+enum : int {
+  kPrompt = 62401,
+  kNoneSelected = 62402,
+  kTableFull = 62403,
+  kCode = 62411,
+  kFirst = 62412,
+  kSecond = 62414,
+  kShape = 62416
+};
 }
 
 std::string shapeText(Row row) {
-  constexpr const char* kWords[] = {"undefined", "ROUND", "SQUARE", "OBLONG", "RECT", "OVAL", "THERMAL RELIEF", "ANNULAR"};
+  constexpr const char* kWords[] = {"undefined", "ROUND", "SQUARE",         "OBLONG",
+                                    "RECT",      "OVAL",  "THERMAL RELIEF", "ANNULAR"};
   const DbDcode aperture = apertureOf(row.id);
-  return aperture.kind == kApertureDraw ? "DRAW" : kWords[aperture.shape < std::size(kWords) ? aperture.shape : 0];
+  return aperture.kind == kApertureDraw
+             ? "DRAW"
+             : kWords[aperture.shape < std::size(kWords) ? aperture.shape : 0];
 }
 
 constexpr Column kColumns[] = {
-    {msg::kCode, Align::Centre, [](Row row) { return "D" + std::to_string(apertureOf(row.id).number); }},
-    {msg::kFirst, Align::Right, [](Row row) { return lengthText(sizesOf(apertureOf(row.id)).first); }},
-    {msg::kSecond, Align::Right, [](Row row) { return lengthText(sizesOf(apertureOf(row.id)).second); }},
+    {msg::kCode, Align::Centre,
+     [](Row row) { return "D" + std::to_string(apertureOf(row.id).number); }},
+    {msg::kFirst, Align::Right,
+     [](Row row) { return lengthText(sizesOf(apertureOf(row.id)).first); }},
+    {msg::kSecond, Align::Right,
+     [](Row row) { return lengthText(sizesOf(apertureOf(row.id)).second); }},
     {msg::kShape, Align::Right, shapeText},
 };
 
@@ -59,7 +74,8 @@ void addAperture() {
   constexpr int kUsualSize = 10;  ///< display units
   const int size = kUsualSize * boardHeader().resolution;
   const std::vector<Row> rows = selectedRows();
-  DbDcode aperture = rows.empty() ? DbDcode{0, kApertureDraw, kShapeRound, size, size, 0, 0} : apertureOf(rows[0].id);
+  DbDcode aperture = rows.empty() ? DbDcode{0, kApertureDraw, kShapeRound, size, size, 0, 0}
+                                  : apertureOf(rows[0].id);
   aperture.number = static_cast<int16_t>(freeNumber());
   if (aperture.number == 0) return UStatusBeep(LangStr(msg::kTableFull));
   discardEdits();

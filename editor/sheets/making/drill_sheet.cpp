@@ -16,7 +16,18 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 62301, kNoneSelected = 62302, kTitle = 62310, kSize = 62311, kSymbol = 62312, kTolerance = 62314, kPlating = 62316, kSymbolField = 62350, kToleranceField = 62354, kPlatingField = 62358};
+enum : int {
+  kPrompt = 62301,
+  kNoneSelected = 62302,
+  kTitle = 62310,
+  kSize = 62311,
+  kSymbol = 62312,
+  kTolerance = 62314,
+  kPlating = 62316,
+  kSymbolField = 62350,
+  kToleranceField = 62354,
+  kPlatingField = 62358
+};
 }
 
 enum ColumnNumber { kSizeColumn, kSymbolColumn, kToleranceColumn, kPlatingColumn };
@@ -27,7 +38,8 @@ DrillSymbol drillOf(Row row) { return boardHeader().drillSymbol[row.id]; }
 
 std::string symbolText(Row row) {
   const int symbol = drillOf(row).symbol;
-  return symbol > kBeforeFigures ? std::to_string(symbol - kBeforeFigures) : std::string(symbol != 0, char(symbol));
+  return symbol > kBeforeFigures ? std::to_string(symbol - kBeforeFigures)
+                                 : std::string(symbol != 0, char(symbol));
 }
 
 std::string noteText(int name) { return name ? nameText(name) : " "; }
@@ -46,13 +58,17 @@ bool readSymbol(Row row, int& symbol) {
   symbol = std::toupper(static_cast<uint8_t>(typed[0]));
   if (std::isdigit(symbol) || symbol == '-') {
     const long figure = std::strtol(typed.c_str(), nullptr, 10);
-    if (figure < 1 || figure > kFigures) return refuseField(msg::kSymbolField, filledText("Please enter a symbol number between 1 and %d", {kFigures}));
+    if (figure < 1 || figure > kFigures)
+      return refuseField(msg::kSymbolField,
+                         filledText("Please enter a symbol number between 1 and %d", {kFigures}));
     symbol = static_cast<int>(figure) + kBeforeFigures;
   } else if (typed.size() > 1 || symbol < 'A' || symbol > 'Z') {
-    return refuseField(msg::kSymbolField, "Please enter a symbol number or a single character from 'A' to 'Z'");
+    return refuseField(msg::kSymbolField,
+                       "Please enter a symbol number or a single character from 'A' to 'Z'");
   }
   for (int other = 1; other <= entryCount(); ++other)
-    if (other != row.id && drillOf({other}).symbol == symbol) return refuseField(msg::kSymbolField, "Symbol already used");
+    if (other != row.id && drillOf({other}).symbol == symbol)
+      return refuseField(msg::kSymbolField, "Symbol already used");
   return true;
 }
 
@@ -71,9 +87,13 @@ void properties() {
   const int tolerances = usesOf(kToleranceColumn, count), platings = usesOf(kPlatingColumn, count);
   const auto describe = [&] {
     const DrillSymbol first = drillOf(rows[0]);
-    if (hasSymbol) UDAddEdit(0, msg::kSymbolField, ud::kNewRow, kSymbolWidth, symbolText(rows[0]).c_str(), -1, 1);
-    UDAddEdit(0, msg::kToleranceField, ud::kNewRow, kNoteWidth, nameText(first.tolerance).c_str(), -1, tolerances);
-    UDAddEdit(0, msg::kPlatingField, ud::kNewRow, kNoteWidth, nameText(first.plating).c_str(), -1, platings);
+    if (hasSymbol)
+      UDAddEdit(0, msg::kSymbolField, ud::kNewRow, kSymbolWidth, symbolText(rows[0]).c_str(), -1,
+                1);
+    UDAddEdit(0, msg::kToleranceField, ud::kNewRow, kNoteWidth, nameText(first.tolerance).c_str(),
+              -1, tolerances);
+    UDAddEdit(0, msg::kPlatingField, ud::kNewRow, kNoteWidth, nameText(first.plating).c_str(), -1,
+              platings);
   };
   const auto accept = [&] {
     int symbol = 0;

@@ -12,7 +12,21 @@
 namespace {
 
 namespace msg {
-enum : int {kNoObstacle = 64701, kObstacleAdded = 64702, kNothingToCopy = 64703, kObstacleDeleted = 64706, kObstaclesDeleted = 64707, kAskObstacle = 64793, kAskObstacles = 64794, kNoText = 64801, kTextAdded = 64802, kTextDeleted = 64806, kTextsDeleted = 64807, kAskText = 64893, kAskTexts = 64894};
+enum : int {
+  kNoObstacle = 64701,
+  kObstacleAdded = 64702,
+  kNothingToCopy = 64703,
+  kObstacleDeleted = 64706,
+  kObstaclesDeleted = 64707,
+  kAskObstacle = 64793,
+  kAskObstacles = 64794,
+  kNoText = 64801,
+  kTextAdded = 64802,
+  kTextDeleted = 64806,
+  kTextsDeleted = 64807,
+  kAskText = 64893,
+  kAskTexts = 64894
+};
 }
 
 /// In what the two differ.
@@ -23,13 +37,25 @@ struct Drawn {
   int noneSelected, added, askOne, askMany, deletedOne, deletedMany;  ///< messages
 };
 
-constexpr Drawn kText{kKindText, UeText, [](int id) { return std::string(textRecord(id).text); },
-    msg::kNoText, msg::kTextAdded, msg::kAskText, msg::kAskTexts,
-    msg::kTextDeleted, msg::kTextsDeleted};
+constexpr Drawn kText{kKindText,
+                      UeText,
+                      [](int id) { return std::string(textRecord(id).text); },
+                      msg::kNoText,
+                      msg::kTextAdded,
+                      msg::kAskText,
+                      msg::kAskTexts,
+                      msg::kTextDeleted,
+                      msg::kTextsDeleted};
 
-constexpr Drawn kObstacle{kKindObstacle, UeObs, [](int id) { return nameOf(kKindObstacle, id); },
-    msg::kNoObstacle, msg::kObstacleAdded, msg::kAskObstacle, msg::kAskObstacles,
-    msg::kObstacleDeleted, msg::kObstaclesDeleted};
+constexpr Drawn kObstacle{kKindObstacle,
+                          UeObs,
+                          [](int id) { return nameOf(kKindObstacle, id); },
+                          msg::kNoObstacle,
+                          msg::kObstacleAdded,
+                          msg::kAskObstacle,
+                          msg::kAskObstacles,
+                          msg::kObstacleDeleted,
+                          msg::kObstaclesDeleted};
 
 template <const Drawn& drawn>
 void edit() {
@@ -43,7 +69,8 @@ void remove() {
   const std::vector<AltView> entries = editEntries(drawn.kind);
   if (entries.empty()) return discardEdits(), UStatusBeep(LangStr(drawn.noneSelected));
   const auto about = [&](int one, int many) {
-    return entries.size() == 1 ? messageText(one, drawn.label(entries[0].id)) : messageText(many, entries.size());
+    return entries.size() == 1 ? messageText(one, drawn.label(entries[0].id))
+                               : messageText(many, entries.size());
   };
   if (!UAskOkCancel(about(drawn.askOne, drawn.askMany).c_str())) return cancelEdit();
   const std::string done = about(drawn.deletedOne, drawn.deletedMany);
@@ -83,7 +110,8 @@ void commitAdded(const Drawn& drawn) {
 
 void addText() {
   loadFor(Doing::Adding, 0);
-  const int id = recordCount(kKindText) + 1, datumX = boardHeader().datumX, datumY = boardHeader().datumY;
+  const int id = recordCount(kKindText) + 1, datumX = boardHeader().datumX,
+            datumY = boardHeader().datumY;
   DbText text;
   const bool isCopy = takeTemplate(kKindText, &text);
   if (!isCopy) text.x = datumX, text.y = datumY;
@@ -114,10 +142,14 @@ void addObstacle() {
 }
 
 int textPopup(int) {
-  return Ui->selectedCount ? showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete}) : showObjectPopup({cmd::kNewItem});
+  return Ui->selectedCount ? showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete})
+                           : showObjectPopup({cmd::kNewItem});
 }
 
-int obstaclePopup(int) { return Ui->selectedCount ? showObjectPopup({cmd::kProperties, cmd::kDelete}) : showObjectPopup({}); }
+int obstaclePopup(int) {
+  return Ui->selectedCount ? showObjectPopup({cmd::kProperties, cmd::kDelete})
+                           : showObjectPopup({});
+}
 
 constexpr Action kTextActions[] = {
     {cmd::kProperties, just<edit<kText>>},

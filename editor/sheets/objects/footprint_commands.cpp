@@ -1,6 +1,7 @@
 // Properties, New and Delete for footprints and their pads.
 //
-// A loaded footprint's key2 tells what is meant: 0 all of it, a pad's number, or -1 the marked pads.
+// A loaded footprint's key2 tells what is meant: 0 all of it, a pad's number, or -1 the marked
+// pads.
 #include <cstring>
 
 #include "editor/dialogs/property_dialogs.h"
@@ -18,7 +19,18 @@
 namespace {
 
 namespace msg {
-enum : int {kAdded = 64202, kPadAdded = 64203, kAsk = 64207, kAskPad = 64230, kNothingToEdit = 64237, kInUse = 64248, kDeleted = 64282, kPadDeleted = 64283, kNothingToDelete = 64287, kNoPadstack = 64288};
+enum : int {
+  kAdded = 64202,
+  kPadAdded = 64203,
+  kAsk = 64207,
+  kAskPad = 64230,
+  kNothingToEdit = 64237,
+  kInUse = 64248,
+  kDeleted = 64282,
+  kPadDeleted = 64283,
+  kNothingToDelete = 64287,
+  kNoPadstack = 64288
+};
 }
 
 void touch(int kind, int id, int flags = 0) {
@@ -140,8 +152,10 @@ bool proposeFootprint(int source) {
   discardEdits();
   const std::vector<int> obstacles = source ? obstaclesOf(source) : std::vector<int>();
   const std::vector<int> texts = source ? textsOf(source) : std::vector<int>();
-  if (!hasRoomFor(kKindFootprint, 1) || !hasRoomFor(kKindObstacle, static_cast<int>(obstacles.size())) ||
-      !hasRoomFor(kKindText, source ? static_cast<int>(texts.size()) : 1)) return false;
+  if (!hasRoomFor(kKindFootprint, 1) ||
+      !hasRoomFor(kKindObstacle, static_cast<int>(obstacles.size())) ||
+      !hasRoomFor(kKindText, source ? static_cast<int>(texts.size()) : 1))
+    return false;
   const int id = recordCount(kKindFootprint) + 1;
   const ScratchSym footprint;
   if (source) {
@@ -177,7 +191,9 @@ void add() {
   const int id = addsPad ? entry.id : recordCount(kKindFootprint), pad = addsPad ? SymPads(id) : 0;
   rebuildAndProbe(kKindFootprint, id, pad);
   const std::string name = nameOf(kKindFootprint, id);
-  UStatusText((addsPad ? messageText(msg::kPadAdded, padName(id, pad), name) : messageText(msg::kAdded, name)).c_str());
+  UStatusText((addsPad ? messageText(msg::kPadAdded, padName(id, pad), name)
+                       : messageText(msg::kAdded, name))
+                  .c_str());
 }
 
 // ---------------------------------------------------------------- Delete
@@ -216,8 +232,10 @@ void removeSelected() {
 }
 
 int popup(int) {
-  if (Ui->selectedCount == 0) return LibManUsesOwnDb() ? showObjectPopup({}) : showObjectPopup({cmd::kNewItem});
-  return onlyPadsChange() ? showObjectPopup({cmd::kProperties}) : showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete});
+  if (Ui->selectedCount == 0)
+    return LibManUsesOwnDb() ? showObjectPopup({}) : showObjectPopup({cmd::kNewItem});
+  return onlyPadsChange() ? showObjectPopup({cmd::kProperties})
+                          : showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete});
 }
 
 /// The placer's obstacles are those of the footprints as they were.

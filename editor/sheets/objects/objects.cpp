@@ -10,15 +10,19 @@
 namespace {
 
 namespace msg {
-enum : int {kCancelled = 30067, kNoRoom = 64290};
+enum : int { kCancelled = 30067, kNoRoom = 64290 };
 }
 
 int capacityOf(int kind) {
   switch (kind) {
-    case kKindPadstack: return kMaxPadstacks;
-    case kKindFootprint: return kMaxFootprints;
-    case kKindObstacle: return kMaxObstacles;
-    default: return kMaxTexts;
+    case kKindPadstack:
+      return kMaxPadstacks;
+    case kKindFootprint:
+      return kMaxFootprints;
+    case kKindObstacle:
+      return kMaxObstacles;
+    default:
+      return kMaxTexts;
   }
 }
 

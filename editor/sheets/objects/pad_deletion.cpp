@@ -19,7 +19,7 @@ void renumberConnections(const std::vector<int>& users, int pad) {
     for (const int id : connectionsOf(user)) ids.insert(id);
   }
   for (const AltView& entry : editEntries(kKindConnection))
-    entry.flags & kAltDeleted ? void(ids.erase(entry.id)) : void(ids.insert(entry.id));
+    entry.flags& kAltDeleted ? void(ids.erase(entry.id)) : void(ids.insert(entry.id));
   const auto lower = [&](int component, int16_t& pin) {
     const bool isLater = pin > pad && std::ranges::binary_search(users, component);
     pin = static_cast<int16_t>(pin - isLater);
@@ -29,7 +29,8 @@ void renumberConnections(const std::vector<int>& users, int pad) {
   for (const int id : ids) {
     AltGet(kKindConnection, id, connection.get());
     const bool fromMoves = lower(connection->fromComp, connection->fromPin);
-    if (lower(connection->toComp, connection->toPin) || fromMoves) putInEdit(kKindConnection, id, connection.get(), 0);
+    if (lower(connection->toComp, connection->toPin) || fromMoves)
+      putInEdit(kKindConnection, id, connection.get(), 0);
   }
 }
 
@@ -47,14 +48,20 @@ void renumberObstacles(int owner, int pad) {
 /// The pad's number is part of an attribute's key: each place takes what the next one had.
 void renumberAttributes(int kind, int owner, int pad) {
   std::vector<DbAttr> before = attributesOf(0, kind, owner);
-  std::erase_if(before, [&](const DbAttr& one) { return (one.minorKind != kOfPad && one.key != kAttrTestPin) || one.minorId < pad; });
+  std::erase_if(before, [&](const DbAttr& one) {
+    return (one.minorKind != kOfPad && one.key != kAttrTestPin) || one.minorId < pad;
+  });
   const auto has = [&](const DbAttr& like, int number) {
-    return std::ranges::any_of(before, [&](const DbAttr& one) { return one.key == like.key && one.minorId == number; });
+    return std::ranges::any_of(
+        before, [&](const DbAttr& one) { return one.key == like.key && one.minorId == number; });
   };
   int id = newRecordId(kKindAttribute);
   for (DbAttr attribute : before) {
-    if (!has(attribute, attribute.minorId + 1)) putInEdit(kKindAttribute, id++, &attribute, kAltDeleted);
-    if (--attribute.minorId >= pad) putInEdit(kKindAttribute, id++, &attribute, has(attribute, attribute.minorId) ? 0 : kAltCreated);
+    if (!has(attribute, attribute.minorId + 1))
+      putInEdit(kKindAttribute, id++, &attribute, kAltDeleted);
+    if (--attribute.minorId >= pad)
+      putInEdit(kKindAttribute, id++, &attribute,
+                has(attribute, attribute.minorId) ? 0 : kAltCreated);
   }
 }
 
@@ -71,7 +78,8 @@ void DeleteAltPin(int id, int pad) {
   }
   const ScratchSym footprint;
   AltGet(kKindFootprint, id, footprint.get());
-  std::copy(footprint->pad + pad + 1, footprint->pad + footprint->padCount + 1, footprint->pad + pad);
+  std::copy(footprint->pad + pad + 1, footprint->pad + footprint->padCount + 1,
+            footprint->pad + pad);
   --footprint->padCount;
   putInEdit(kKindFootprint, id, footprint.get(), kAltLoaded);
 }

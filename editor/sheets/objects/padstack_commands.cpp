@@ -17,10 +17,29 @@
 namespace {
 
 namespace msg {
-enum : int {kCopyTitle = 64105, kAsk = 64107, kNoFrom = 64116, kNoTo = 64117, kNoGrowth = 64118, kBadGrowth = 64119, kNoneSelected = 64137, kNoViaCopy = 64140, kInUse = 64148, kNoViaDeletion = 64149, kDeleted = 64182, kDeletedByLayer = 64183, kNothingToDelete = 64187, kFrom = 64190, kTo = 64193, kGrowth = 64196};
+enum : int {
+  kCopyTitle = 64105,
+  kAsk = 64107,
+  kNoFrom = 64116,
+  kNoTo = 64117,
+  kNoGrowth = 64118,
+  kBadGrowth = 64119,
+  kNoneSelected = 64137,
+  kNoViaCopy = 64140,
+  kInUse = 64148,
+  kNoViaDeletion = 64149,
+  kDeleted = 64182,
+  kDeletedByLayer = 64183,
+  kNothingToDelete = 64187,
+  kFrom = 64190,
+  kTo = 64193,
+  kGrowth = 64196
+};
 }
 
-DbThru& recordOf(const AltView& entry) { return *static_cast<DbThru*>(AltLoadPtr(entry.index)->record); }
+DbThru& recordOf(const AltView& entry) {
+  return *static_cast<DbThru*>(AltLoadPtr(entry.index)->record);
+}
 
 void clearLayerMarks() {
   for (const AltView& entry : editEntries(kKindPadstack))
@@ -42,7 +61,8 @@ Loaded takeLoaded() {
     const AltView& entry = entries.back();
     loaded.id = entry.id;
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      if (entry.key2 == layer || recordOf(entry).level[layer].flags & kPadSelected) loaded.layers.push_back(layer);
+      if (entry.key2 == layer || recordOf(entry).level[layer].flags & kPadSelected)
+        loaded.layers.push_back(layer);
   }
   discardEdits();
   return loaded;
@@ -62,7 +82,8 @@ void edit() {
 
 void add() {
   const Loaded source = loadFor(Doing::Adding, 0) ? takeLoaded() : Loaded{};
-  const bool isWhole = source.layers.empty() || std::ssize(source.layers) == boardHeader().layerCount;
+  const bool isWhole =
+      source.layers.empty() || std::ssize(source.layers) == boardHeader().layerCount;
   if (source.isForVias() && isWhole) return UStatusBeep(LangStr(msg::kNoViaCopy));
   if (!hasRoomFor(kKindPadstack, 1)) return;
   const int id = recordCount(kKindPadstack) + 1;
@@ -85,22 +106,26 @@ void removeSelected() {
   if (loaded.id == 0) return;
   if (loaded.isForVias()) return UStatusBeep(LangStr(msg::kNoViaDeletion));
   for (int footprint = 1; footprint <= recordCount(kKindFootprint); ++footprint)
-    if (usesPadstack(footprint, loaded.id)) return refuseUsed(msg::kInUse, kKindPadstack, loaded.id);
+    if (usesPadstack(footprint, loaded.id))
+      return refuseUsed(msg::kInUse, kKindPadstack, loaded.id);
   const std::string name = nameOf(kKindPadstack, loaded.id);
   if (!UAskOkCancel(messageText(msg::kAsk, name).c_str())) return cancelEdit();
   AltPush();
   putInEdit(kKindPadstack, loaded.id, ThruGetPtr(loaded.id), kAltLoaded);
   commitDeletion();
   rebuildAndProbe(kKindPadstack, loaded.id - 1);
-  UStatusText((loaded.layers.empty() ? messageText(msg::kDeleted, name)
-     : messageText(msg::kDeletedByLayer, nameOf(kKindLayer, loaded.layers[0]), name)).c_str());
+  UStatusText((loaded.layers.empty()
+                   ? messageText(msg::kDeleted, name)
+                   : messageText(msg::kDeletedByLayer, nameOf(kKindLayer, loaded.layers[0]), name))
+                  .c_str());
 }
 
 // ---------------------------------------------------------------- from layer to layer
 
 void copyEnlarged(const DbThruLev& from, DbThruLev& to, int growth) {
   bool hasSize = false;
-  for (const auto side : {&DbThruLev::left, &DbThruLev::bottom, &DbThruLev::right, &DbThruLev::top}) {
+  for (const auto side :
+       {&DbThruLev::left, &DbThruLev::bottom, &DbThruLev::right, &DbThruLev::top}) {
     to.*side = std::max(clamped(int64_t{from.*side} + growth / 2), 0);
     hasSize |= to.*side > 0;
   }
@@ -115,7 +140,8 @@ bool copyChosenLayer() {
   if (typed.empty()) return refuseField(msg::kGrowth, LangStr(msg::kNoGrowth));
   const int growth = UiUnitsToBase(typed.c_str(), 1);
   if (growth == kNoCoordinate) return refuseField(msg::kGrowth, LangStr(msg::kBadGrowth));
-  for (const AltView& entry : editEntries(kKindPadstack)) copyEnlarged(recordOf(entry).level[from], recordOf(entry).level[to], growth);
+  for (const AltView& entry : editEntries(kKindPadstack))
+    copyEnlarged(recordOf(entry).level[from], recordOf(entry).level[to], growth);
   return true;
 }
 
@@ -123,7 +149,8 @@ void copyPadLayer() {
   constexpr int kListWidth = 20, kLines = 10, kFieldWidth = 12;
   if (!loadFor(Doing::Properties, msg::kNoneSelected)) return;
   const auto describe = [] {
-    for (const int list : {msg::kFrom, msg::kTo}) UDAddComboId(ud::kDropDownList, list, kListWidth, kLines, ud::kNewRow, 1);
+    for (const int list : {msg::kFrom, msg::kTo})
+      UDAddComboId(ud::kDropDownList, list, kListWidth, kLines, ud::kNewRow, 1);
     UDAddEdit(0, msg::kGrowth, ud::kNewRow, kFieldWidth, "", -1, 1);
   };
   const auto fill = [](int reason) {
@@ -146,7 +173,8 @@ void saveInLibrary() {
 
 int popup(int) {
   if (Ui->selectedCount == 0) return showObjectPopup({cmd::kNewItem});
-  return showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete}, {cmd::kCopyPadstackLayer, cmd::kSavePadstack});
+  return showObjectPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete},
+                         {cmd::kCopyPadstackLayer, cmd::kSavePadstack});
 }
 
 constexpr Action kActions[] = {

@@ -19,7 +19,15 @@
 namespace {
 
 namespace msg {
-enum : int {kNameField = 64108, kChooseTitle = 64120, kList = 64122, kCreate = 64125, kAdd = 64128, kRenameTitle = 64150, kLibraryFull = 64152};
+enum : int {
+  kNameField = 64108,
+  kChooseTitle = 64120,
+  kList = 64122,
+  kCreate = 64125,
+  kAdd = 64128,
+  kRenameTitle = 64150,
+  kLibraryFull = 64152
+};
 }
 
 constexpr const char* kSection = "PADSTACK_LIB";
@@ -45,10 +53,16 @@ class Library {
     return act();
   }
 
-  int count(int kind) const { return with([&] { return recordCount(kind); }); }
-  int find(const std::string& name) const { return with([&] { return ThruFind(name.c_str()); }); }
+  int count(int kind) const {
+    return with([&] { return recordCount(kind); });
+  }
+  int find(const std::string& name) const {
+    return with([&] { return ThruFind(name.c_str()); });
+  }
 
-  int copy(const DbThru& padstack, bool replaces) const { return DbCopyThru(GetActiveDatabase(), &padstack, id_, replaces); }
+  int copy(const DbThru& padstack, bool replaces) const {
+    return DbCopyThru(GetActiveDatabase(), &padstack, id_, replaces);
+  }
 
   /// Layers and units are the library's own, so only a copy shows whether two are the same.
   bool hasAnotherOfName(const DbThru& padstack) const {
@@ -96,9 +110,12 @@ std::string baseName(const std::string& path) {
 /// A new one comes first.
 void ThruLibProfileWrite(const std::string& path) {
   std::vector<std::string> paths = listedLibraries();
-  if (std::ranges::any_of(paths, [&](const std::string& known) { return platform::sameName(known, path); })) return;
+  if (std::ranges::any_of(
+          paths, [&](const std::string& known) { return platform::sameName(known, path); }))
+    return;
   std::vector<platform::ProfileChange> changes;
-  for (const std::string& known : paths) changes.insert(changes.end(), {{baseName(known), {}}, {known, {}}});
+  for (const std::string& known : paths)
+    changes.insert(changes.end(), {{baseName(known), {}}, {known, {}}});
   paths.insert(paths.begin(), path);
   for (const std::string& known : paths) changes.push_back({baseName(known), known});
   changePreferences(kSection, changes);
@@ -114,13 +131,15 @@ bool isLibrary(const std::string& name) {
 }
 
 bool createLibrary(const std::string& path) {
-  const std::string pattern = found(boardHeader().flags & kBoardMetric ? "template.met" : "template.imp");
+  const std::string pattern =
+      found(boardHeader().flags & kBoardMetric ? "template.met" : "template.imp");
   if (pattern.empty()) return refuse("Cannot find template file.");
   const Library library(pattern);
   if (!library) return refuse("Failed to load template file.");
   library.with([] {
     for (int id = recordCount(kKindFootprint); id >= 1; --id) SymDelete(id);
-    for (int id = recordCount(kKindPadstack); id > boardHeader().viaPadstackCount; --id) ThruDelete(id);
+    for (int id = recordCount(kKindPadstack); id > boardHeader().viaPadstackCount; --id)
+      ThruDelete(id);
   });
   return library.save(path) || refuse("Failed to create new padstack library file.");
 }
@@ -136,7 +155,8 @@ void listLibraries() {
 std::string libraryByButton(int button) {
   const bool creates = button == msg::kCreate;
   const std::string path = askFile(creates ? FileUse::Save : FileUse::Open, "*.llb",
-                                   creates ? "Create New Padstack Library" : "Add Padstack Library", "Library|*.llb", ".llb");
+                                   creates ? "Create New Padstack Library" : "Add Padstack Library",
+                                   "Library|*.llb", ".llb");
   if (path.empty() || !(creates ? createLibrary(path) : isLibrary(path))) return "";
   ThruLibProfileWrite(path);
   return path;
@@ -176,7 +196,9 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
   constexpr int kWidth = 16, kLongest = 255;
   const std::string own = names[id];
   const auto isTaken = [&](const std::string& name) {
-    return library.find(name) || std::ranges::any_of(names, [&](const auto& other) { return platform::sameName(other.second, name); });
+    return library.find(name) || std::ranges::any_of(names, [&](const auto& other) {
+             return platform::sameName(other.second, name);
+           });
   };
   std::string proposal = own.substr(0, kLongest - 2) + "_1";
   proposal.resize(kLongest + 1);
@@ -188,7 +210,8 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
   return runDialog(msg::kRenameTitle, describe, [&] {
     const std::string typed = typedIn(msg::kNameField);
     if (typed.empty()) return false;
-    if (typed != own && isTaken(typed)) return refuse("This is also a duplicate.  Please try another name.");
+    if (typed != own && isTaken(typed))
+      return refuse("This is also a duplicate.  Please try another name.");
     names[id] = typed;
     return true;
   });
@@ -214,5 +237,6 @@ void ThruLibSave(const std::vector<int>& padstacks) {
     padstack.name = NameCreate(name.c_str());
     library.copy(padstack, true);
   }
-  if (!library.save(path)) UMessage(("Failed to update '" + path + "'. Possibly write protected.").c_str());
+  if (!library.save(path))
+    UMessage(("Failed to update '" + path + "'. Possibly write protected.").c_str());
 }

@@ -9,10 +9,58 @@
 namespace {
 
 namespace msg {
-enum : int {kFormerPin = 52806, kPadstack = 52812, kPinPlace = 52813, kFootprintPad = 52819, kOnNet = 52828, kGate = 52831, kPin = 52832, kField = 52834, kSource = 52835, kTerminator = 52836, kLoad = 52837, kFootprint = 52842, kBottom = 52844, kCluster = 52848, kGroup = 52849, kAlternate = 52850, kWas = 52852, kPinWas = 52853, kNotConnected = 52856, kNoHeight = 52858, kPackage = 52862, kNoPackage = 52863, kTooManyNets = 52865, kObstacle = 52873, kFixed = 52876, kLocked = 52877, kKey = 52882, kNotPlaced = 52883, kDecoupler = 52884, kOrigin = 52885, kRotation = 52886, kMemory = 52887, kText = 52893, kHeight = 52895, kInsertion = 52898, kWidth = 56418, kCorner = 56419, kVia = 56420, kCornerIsLocked = 56421, kCornerIsLatched = 56422, kDisabled = 56425, kFreeTo = 56427, kNet = 56431, kFreeFrom = 56444, kBetween = 56446};
+enum : int {
+  kFormerPin = 52806,
+  kPadstack = 52812,
+  kPinPlace = 52813,
+  kFootprintPad = 52819,
+  kOnNet = 52828,
+  kGate = 52831,
+  kPin = 52832,
+  kField = 52834,
+  kSource = 52835,
+  kLoad = 52836,
+  kTerminator = 52837,
+  kFootprint = 52842,
+  kBottom = 52844,
+  kCluster = 52848,
+  kGroup = 52849,
+  kAlternate = 52850,
+  kWas = 52852,
+  kPinWas = 52853,
+  kNotConnected = 52856,
+  kNoHeight = 52858,
+  kPackage = 52862,
+  kNoPackage = 52863,
+  kTooManyNets = 52865,
+  kObstacle = 52873,
+  kFixed = 52876,
+  kLocked = 52877,
+  kKey = 52882,
+  kNotPlaced = 52883,
+  kDecoupler = 52884,
+  kOrigin = 52885,
+  kRotation = 52886,
+  kMemory = 52887,
+  kText = 52893,
+  kHeight = 52895,
+  kInsertion = 52898,
+  kWidth = 56418,
+  kCorner = 56419,
+  kVia = 56420,
+  kCornerIsLocked = 56421,
+  kCornerIsLatched = 56422,
+  kDisabled = 56425,
+  kFreeTo = 56427,
+  kNet = 56431,
+  kFreeFrom = 56444,
+  kBetween = 56446
+};
 }
 
-const char* roleOf(int component) { return byRole(component, "Free via ", "Test point ", "Component "); }
+const char* roleOf(int component) {
+  return byRole(component, "Free via ", "Test point ", "Component ");
+}
 
 /// Pad 0: those that are tied to none.
 void addObstacles(int component, int pad) {
@@ -29,7 +77,8 @@ void queryComp(int component) {
   const auto enter = [&](int end, size_t pad, int net) {
     if (end != component || pad >= nets.size() || std::ranges::count(nets[pad], net)) return;
     if (nets[pad].size() < kMostNets) return nets[pad].push_back(net);
-    QueryAddLine(pinText(component, static_cast<int>(pad)) + messageText(msg::kTooManyNets, kMostNets));
+    QueryAddLine(pinText(component, static_cast<int>(pad)) +
+                 messageText(msg::kTooManyNets, kMostNets));
   };
   for (const int id : connectionsOf(component)) {
     const DbConn& connection = *ConnGetPtr(id);
@@ -50,8 +99,10 @@ void addAttribute(const DbComp& component, const DbAttr& attribute) {
   if (attribute.key == kAttrFootprint && attribute.minorId >= 0) addMessage(msg::kAlternate, text);
   if (attribute.key != kAttrFormerName) return;
   if (attribute.value == 0) return addMessage(msg::kWas, reference, text);
-  if (attribute.minorKind != kOfPad || (text == reference && attribute.minorId == attribute.value)) return;
-  addMessage(msg::kPinWas, reference, padName(component.footprint, attribute.minorId), text, padName(component.footprint, attribute.value));
+  if (attribute.minorKind != kOfPad || (text == reference && attribute.minorId == attribute.value))
+    return;
+  addMessage(msg::kPinWas, reference, padName(component.footprint, attribute.minorId), text,
+             padName(component.footprint, attribute.value));
 }
 
 void addPlace(int id, const DbComp& component, bool isPart) {
@@ -65,41 +116,49 @@ void addPlace(int id, const DbComp& component, bool isPart) {
   for (const int obstacle : obstaclesOf(-id)) {
     const DbObs& outline = *ObsGetPtr(obstacle);
     if (outline.kind == kObsPlacementOutline)
-      addMessage(outline.width > boardHeader().resolution ? msg::kHeight : msg::kNoHeight, exactText(outline.width));
+      addMessage(outline.width > boardHeader().resolution ? msg::kHeight : msg::kNoHeight,
+                 exactText(outline.width));
   }
 }
 
 void queryCompInfo(int id) {
   constexpr BitText kFlags[] = {
-      {kCompNotPlaced, msg::kNotPlaced}, {kCompFixed, msg::kFixed}, {kCompLocked, msg::kLocked},
-      {kCompKey, msg::kKey}, {kCompDecoupler, msg::kDecoupler}, {kCompMemory, msg::kMemory},
+      {kCompNotPlaced, msg::kNotPlaced}, {kCompFixed, msg::kFixed},
+      {kCompLocked, msg::kLocked},       {kCompKey, msg::kKey},
+      {kCompDecoupler, msg::kDecoupler}, {kCompMemory, msg::kMemory},
   };
   const DbComp component = *CompGetPtr(id);
   const bool isPart = !FrViaIsFreeVia(id, kFreeViaOrTestPoint);
   QueryBegin(roleOf(id) + inQuotes(nameText(component.name)));
   addPlace(id, component, isPart);
-  if (component.package || isPart) addMessage(component.package ? msg::kPackage : msg::kNoPackage, nameOf(kKindPackage, component.package));
+  if (component.package || isPart)
+    addMessage(component.package ? msg::kPackage : msg::kNoPackage,
+               nameOf(kKindPackage, component.package));
   addMessage(msg::kFootprint, nameOf(kKindFootprint, component.footprint));
-  if (isPart && component.partType) QueryAddLine("Part Name " + inQuotes(nameText(component.partType)));
+  if (isPart && component.partType)
+    QueryAddLine("Part Name " + inQuotes(nameText(component.partType)));
   if (isPart && component.value) QueryAddLine("Value " + inQuotes(nameText(component.value)));
   if (component.flags & kCompBottom) addMessage(msg::kBottom);
   if (component.rotation) addMessage(msg::kRotation, rotationText(component.rotation));
   if (component.cluster) addMessage(msg::kCluster, nameOf(kKindComponent, component.cluster));
   if (component.group) addMessage(msg::kGroup, component.group);
   addLinesOfBits(component.flags, kFlags);
-  for (const DbAttr& attribute : attributesOf(0, kKindComponent, id)) addAttribute(component, attribute);
+  for (const DbAttr& attribute : attributesOf(0, kKindComponent, id))
+    addAttribute(component, attribute);
   QueryAddLine("");
   queryComp(id);
   QueryAddLine("");
   addObstacles(id, 0);
-  for (const int text : textsOf(-id)) addMessage(msg::kText, messageText(TextTypeName(textRecord(text).type)), nameOf(kKindText, text));
+  for (const int text : textsOf(-id))
+    addMessage(msg::kText, messageText(TextTypeName(textRecord(text).type)),
+               nameOf(kKindText, text));
   QueryAddLine("");
 }
 
 // ---------------------------------------------------------------- one pin
 
 void addPackagePin(int package, int number) {
-  constexpr BitText kTypes[] = {{1, msg::kSource}, {2, msg::kTerminator}, {4, msg::kLoad}};
+  constexpr BitText kTypes[] = {{1, msg::kSource}, {2, msg::kLoad}, {4, msg::kTerminator}};
   DbPackPin pin;
   PackGetPad(package, number, &pin);
   addMessage(msg::kGate, nameText(pin.gateName), pin.gateGroup);
@@ -116,7 +175,8 @@ void queryCompPinInfo(int id, int pin) {
   QueryAddLine(roleOf(id) + inQuotes(nameText(component.name)));
   addMessage(msg::kPinPlace, exactText(place.x), exactText(place.y));
   addMessage(msg::kPadstack, nameOf(kKindPadstack, pad.padstack));
-  addMessage(msg::kFootprintPad, nameOf(kKindFootprint, component.footprint), nameText(pad.pinName));
+  addMessage(msg::kFootprintPad, nameOf(kKindFootprint, component.footprint),
+             nameText(pad.pinName));
   if (component.package) addPackagePin(component.package, pin);
   QueryAddLine("");
   addObstacles(id, pin);
@@ -152,8 +212,11 @@ void queryConn(int id, int number) {
   addMessage(msg::kNet, nameOf(kKindNet, connection.net));
   if (connection.cornerCount < 2) return;
   const DbCrn& corner = connection.corner[number];
-  addMessage(msg::kWidth, exactText(connection.corner[std::min(number, connection.cornerCount - 2)].width));
-  QueryAddLocation(messageText(corner.via ? msg::kVia : msg::kCorner, nameOf(kKindPadstack, corner.via)), corner.x, corner.y);
+  addMessage(msg::kWidth,
+             exactText(connection.corner[std::min(number, connection.cornerCount - 2)].width));
+  QueryAddLocation(
+      messageText(corner.via ? msg::kVia : msg::kCorner, nameOf(kKindPadstack, corner.via)),
+      corner.x, corner.y);
   if (corner.flags & kCornerLocked) addMessage(msg::kCornerIsLocked);
   if (DebugMode && corner.flags & kCornerLatched) addMessage(msg::kCornerIsLatched);
   if (connection.flags & kConnNotSelectable) addMessage(msg::kDisabled);

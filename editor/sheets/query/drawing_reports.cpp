@@ -6,7 +6,59 @@
 namespace {
 
 namespace msg {
-enum : int {kMarkedObstacle = 50611, kMarkedText = 50613, kWidth = 50632, kObstacleOf = 50650, kOfFootprint = 50651, kOfBoard = 50658, kAnyNet = 50661, kWithoutNet = 50662, kObjectNumber = 50671, kConnectionCorner = 50673, kLayer = 50910, kNet = 50915, kObstacle = 50916, kText = 50917, kTextOnAll = 50920, kTextOf = 50921, kTextOfFootprint = 50922, kSays = 50926, kTextOfBoard = 50928, kObstacleOnAll = 50950, kCorner = 50971, kLocation = 50998, kInBatch = 63001, kNotInBatch = 63002, kTitle = 63003, kFile = 63004, kGerber = 63005, kScale = 63006, kNotShifted = 63007, kShifted = 63008, kIsMirrored = 63009, kNotMirrored = 63010, kRotation = 63011, kTextGone = 63014, kDevice = 63015, kConnectionGone = 63041, kObstacleGone = 63042, kTooHigh = 63046, kHighAsThat = 63048, kKeepOutHeight = 63051, kKeepInHeight = 63053, kComponentGroup = 63055, kInGroupKeepOut = 63056, kOutOfGroupKeepIn = 63057, kOnlyObject = 63071, kNoHeight = 63091, kObstacleCorner = 63094, kOutOfKeepIn = 63095, kInKeepOut = 63096, kHeight = 63097, kGroup = 63098};
+enum : int {
+  kMarkedObstacle = 50611,
+  kMarkedText = 50613,
+  kWidth = 50632,
+  kObstacleOf = 50650,
+  kOfFootprint = 50651,
+  kOfBoard = 50658,
+  kAnyNet = 50661,
+  kWithoutNet = 50662,
+  kObjectNumber = 50671,
+  kConnectionCorner = 50673,
+  kLayer = 50910,
+  kNet = 50915,
+  kObstacle = 50916,
+  kText = 50917,
+  kTextOnAll = 50920,
+  kTextOf = 50921,
+  kTextOfFootprint = 50922,
+  kSays = 50926,
+  kTextOfBoard = 50928,
+  kObstacleOnAll = 50950,
+  kCorner = 50971,
+  kLocation = 50998,
+  kInBatch = 63001,
+  kNotInBatch = 63002,
+  kTitle = 63003,
+  kFile = 63004,
+  kGerber = 63005,
+  kScale = 63006,
+  kNotShifted = 63007,
+  kShifted = 63008,
+  kIsMirrored = 63009,
+  kNotMirrored = 63010,
+  kRotation = 63011,
+  kTextGone = 63014,
+  kDevice = 63015,
+  kConnectionGone = 63041,
+  kObstacleGone = 63042,
+  kTooHigh = 63046,
+  kHighAsThat = 63048,
+  kKeepOutHeight = 63051,
+  kKeepInHeight = 63053,
+  kComponentGroup = 63055,
+  kInGroupKeepOut = 63056,
+  kOutOfGroupKeepIn = 63057,
+  kOnlyObject = 63071,
+  kNoHeight = 63091,
+  kObstacleCorner = 63094,
+  kOutOfKeepIn = 63095,
+  kInKeepOut = 63096,
+  kHeight = 63097,
+  kGroup = 63098
+};
 }
 
 bool hasHeight(int height) {
@@ -14,17 +66,21 @@ bool hasHeight(int height) {
   return height > kLeastInches / boardHeader().baseUnitInches;
 }
 
-bool isOfGroup(const DbObs& obstacle) { return obstacle.kind == kObsGroupKeepIn || obstacle.kind == kObsGroupKeepOut; }
+bool isOfGroup(const DbObs& obstacle) {
+  return obstacle.kind == kObsGroupKeepIn || obstacle.kind == kObsGroupKeepOut;
+}
 
 std::string componentText(int id) {
-  return byRole(id, "Free via\"", "Test point \"", "Component \"") + nameOf(kKindComponent, id) + '"';
+  return byRole(id, "Free via\"", "Test point \"", "Component \"") + nameOf(kKindComponent, id) +
+         '"';
 }
 
 // ---------------------------------------------------------------- obstacles
 
 void addWidth(const DbObs& obstacle) {
   if (isOfGroup(obstacle)) return addMessage(msg::kGroup, int16_t(obstacle.width));
-  if (obstacle.kind < kObsComponentKeepIn || obstacle.kind > kObsPlacementOutline) return addMessage(msg::kWidth, exactText(obstacle.width));
+  if (obstacle.kind < kObsComponentKeepIn || obstacle.kind > kObsPlacementOutline)
+    return addMessage(msg::kWidth, exactText(obstacle.width));
   addMessage(hasHeight(obstacle.width) ? msg::kHeight : msg::kNoHeight, exactText(obstacle.width));
 }
 
@@ -37,7 +93,8 @@ std::string ownerText(const DbObs& obstacle) {
   }
   if (pad == 0) return componentText(-owner);
   const std::vector<int> nets = netsAtPin(-owner, pad);
-  return pinText(-owner, pad) + (nets.empty() ? " No Net" : " Net " + inQuotes(nameOf(kKindNet, nets[0])));
+  return pinText(-owner, pad) +
+         (nets.empty() ? " No Net" : " Net " + inQuotes(nameOf(kKindNet, nets[0])));
 }
 
 // ---------------------------------------------------------------- error markers
@@ -47,29 +104,37 @@ void addMarkedConnection(int id, int corner) {
   const DbConn& connection = *ConnGetPtr(id);
   QueryConnPins(connection, connection.fromComp);
   if (corner >= 0 && corner < connection.cornerCount)
-    QueryAddLocation(LangStr(msg::kConnectionCorner), connection.corner[corner].x, connection.corner[corner].y);
+    QueryAddLocation(LangStr(msg::kConnectionCorner), connection.corner[corner].x,
+                     connection.corner[corner].y);
 }
 
 void addMarkedObstacle(int id, int corner) {
   if (id == 0) return addMessage(msg::kObstacleGone);
   const ScratchObs obstacle;
   ObsGet(id, obstacle.get());
-  addMessage(msg::kMarkedObstacle, nameText(obstacle->name), messageText(ObsKindName(obstacle->kind)));
+  addMessage(msg::kMarkedObstacle, nameText(obstacle->name),
+             messageText(ObsKindName(obstacle->kind)));
   if (obstacle->owner < 0) {
     DbComp owner;
     AltGet(kKindComponent, -obstacle->owner, &owner);
     ObsRotate(obstacle.get(), owner.x, owner.y, owner.rotation);
   }
   if (corner >= 0 && corner < obstacle->cornerCount)
-    QueryAddLocation(LangStr(msg::kObstacleCorner), obstacle->corner[corner].x, obstacle->corner[corner].y);
+    QueryAddLocation(LangStr(msg::kObstacleCorner), obstacle->corner[corner].x,
+                     obstacle->corner[corner].y);
 }
 
 void addMarked(int kind, int id, int part) {
   switch (markedKind(kind)) {
-    case kKindConnection: return addMarkedConnection(id, part);
-    case kKindObstacle: return addMarkedObstacle(markedObstacle(id), part);
-    case kKindText: return addMessage(KindIdValid(kKindText, id) ? msg::kMarkedText : msg::kTextGone, nameOf(kKindText, id));
-    case kKindComponent: return QueryAddLine((CompFindUID(id) ? "   " : "") + markedPinText(id, part));
+    case kKindConnection:
+      return addMarkedConnection(id, part);
+    case kKindObstacle:
+      return addMarkedObstacle(markedObstacle(id), part);
+    case kKindText:
+      return addMessage(KindIdValid(kKindText, id) ? msg::kMarkedText : msg::kTextGone,
+                        nameOf(kKindText, id));
+    case kKindComponent:
+      return QueryAddLine((CompFindUID(id) ? "   " : "") + markedPinText(id, part));
   }
 }
 
@@ -112,7 +177,8 @@ void queryErrorGroup(int component, const DbObs& area) {
 void queryObs(int id) {
   const DbObs& obstacle = *ObsGetPtr(id);
   QueryBegin(obstacleText(msg::kObstacle, id));
-  addMessage(obstacle.layer ? msg::kLayer : msg::kObstacleOnAll, nameOf(kKindLayer, obstacle.layer));
+  addMessage(obstacle.layer ? msg::kLayer : msg::kObstacleOnAll,
+             nameOf(kKindLayer, obstacle.layer));
   addWidth(obstacle);
   QueryAddLine(messageText(msg::kObstacleOf) + ownerText(obstacle));
   if (obstacle.net >= 0)
@@ -122,7 +188,8 @@ void queryObs(int id) {
   QueryAddLine("");
   for (int i = 0; i < obstacle.cornerCount; ++i) {
     const DbCrn& corner = obstacle.corner[i];  // an owned one counts from its owner
-    const std::string place = obstacle.owner ? lengthText(corner.x) + "," + lengthText(corner.y) : placeText(corner.x, corner.y);
+    const std::string place = obstacle.owner ? lengthText(corner.x) + "," + lengthText(corner.y)
+                                             : placeText(corner.x, corner.y);
     QueryAddLine(messageText(msg::kCorner, i) + "[" + place + "]");
   }
 }
@@ -133,8 +200,10 @@ void queryText(int id) {
   addMessage(TextTypeName(text.type));
   QueryAddLine(messageText(msg::kSays) + text.text + '"');
   addMessage(text.layer ? msg::kLayer : msg::kTextOnAll, nameOf(kKindLayer, text.layer));
-  const std::string owner = text.owner > 0 ? messageText(msg::kTextOfFootprint) + nameOf(kKindFootprint, text.owner) + '"'
-                            : text.owner < 0 ? componentText(-text.owner) : messageText(msg::kTextOfBoard);
+  const std::string owner =
+      text.owner > 0 ? messageText(msg::kTextOfFootprint) + nameOf(kKindFootprint, text.owner) + '"'
+      : text.owner < 0 ? componentText(-text.owner)
+                       : messageText(msg::kTextOfBoard);
   QueryAddLine(messageText(msg::kTextOf) + owner);
 }
 
@@ -149,7 +218,8 @@ void queryReport(int id) {
   addMessage(msg::kFile, nameText(entry.file));
   addMessage(device == "GERBER" ? msg::kGerber : msg::kDevice, device);
   addMessage(msg::kScale, entry.scaleNumerator, entry.scaleDenominator);
-  addMessage(entry.flags & kNoShift ? msg::kNotShifted : msg::kShifted, exactText(entry.shiftX), exactText(entry.shiftY));
+  addMessage(entry.flags & kNoShift ? msg::kNotShifted : msg::kShifted, exactText(entry.shiftX),
+             exactText(entry.shiftY));
   addMessage(entry.flags & kMirrored ? msg::kIsMirrored : msg::kNotMirrored);
   addMessage(msg::kRotation, entry.rotation);
 }
@@ -163,10 +233,13 @@ void queryError(int id) {
   QueryAddLocation(LangStr(msg::kLocation), marker.x, marker.y);
   if (marker.layer) addMessage(msg::kLayer, nameOf(kKindLayer, marker.layer));
   if (ErrorIsSpacing(marker.type) && (marker.actual < 0 || marker.actual < marker.required))
-    QueryAddLine(filledText(marker.actual < 0 ? "Object overlap: %s, spacing: %s" : "Actual distance: %s, spacing: %s",
-                            {exactText(std::abs(marker.actual)), exactText(marker.required)}));
+    QueryAddLine(filledText(
+        marker.actual < 0 ? "Object overlap: %s, spacing: %s" : "Actual distance: %s, spacing: %s",
+        {exactText(std::abs(marker.actual)), exactText(marker.required)}));
   queryErrorObjects(marker);
-  if (marker.type != kPlacementError || marker.kind1 != kKindComponent || marker.kind2 != kKindObstacle || !KindIdValid(kKindObstacle, marker.object2)) return;
+  if (marker.type != kPlacementError || marker.kind1 != kKindComponent ||
+      marker.kind2 != kKindObstacle || !KindIdValid(kKindObstacle, marker.object2))
+    return;
   queryErrorHeight(CompFindUID(marker.object1), *ObsGetPtr(marker.object2));
   queryErrorGroup(CompFindUID(marker.object1), *ObsGetPtr(marker.object2));
 }

@@ -7,19 +7,55 @@
 namespace {
 
 namespace msg {
-enum : int {kInsertion = 50600, kExitRule = 50601, kUsualExit = 50602, kAnyDirection = 50603, kLongEnd = 50604, kNoViasUnder = 50606, kViasUnder = 50607, kOnOneLayer = 50608, kPadTitle = 50633, kFromOrigin = 50634, kPadUnused = 50636, kPads = 50672, kSip = 50674, kDip = 50675, kDiscrete = 50676, kQil = 50677, kQuad = 50678, kGridArray = 50679, kNoCopper = 50680, kSurfaceMounted = 50681, kUnused = 50683, kPadstack = 50911, kFootprint = 50912, kObstacle = 50916, kText = 50917, kOnePad = 50938, kPadWas = 50939, kWas = 50949, kPadWithoutCopper = 50951};
+enum : int {
+  kInsertion = 50600,
+  kExitRule = 50601,
+  kUsualExit = 50602,
+  kAnyDirection = 50603,
+  kLongEnd = 50604,
+  kNoViasUnder = 50606,
+  kViasUnder = 50607,
+  kOnOneLayer = 50608,
+  kPadTitle = 50633,
+  kFromOrigin = 50634,
+  kPadUnused = 50636,
+  kPads = 50672,
+  kSip = 50674,
+  kDip = 50675,
+  kDiscrete = 50676,
+  kQil = 50677,
+  kQuad = 50678,
+  kGridArray = 50679,
+  kNoCopper = 50680,
+  kSurfaceMounted = 50681,
+  kUnused = 50683,
+  kPadstack = 50911,
+  kFootprint = 50912,
+  kObstacle = 50916,
+  kText = 50917,
+  kOnePad = 50938,
+  kPadWas = 50939,
+  kWas = 50949,
+  kPadWithoutCopper = 50951
+};
 }
 
 /// Those that are not for documentation only.
 std::vector<int> layersOf(const DbSymPad& pad) {
   std::vector<int> layers;
   for (int layer = 1; pad.padstack != 0 && layer <= boardHeader().layerCount; ++layer)
-    if (!(LevGetPtr(layer)->flags & kLayerDocument) && ThruGetPtr(pad.padstack)->level[layer].shape != kShapeNone) layers.push_back(layer);
+    if (!(LevGetPtr(layer)->flags & kLayerDocument) &&
+        ThruGetPtr(pad.padstack)->level[layer].shape != kShapeNone)
+      layers.push_back(layer);
   return layers;
 }
 
-std::string padPlace(const DbSymPad& pad) { return "[" + lengthText(pad.x) + "," + lengthText(pad.y) + "]"; }
-std::string padstackText(const DbSymPad& pad) { return messageText(msg::kPadstack, nameOf(kKindPadstack, pad.padstack)); }
+std::string padPlace(const DbSymPad& pad) {
+  return "[" + lengthText(pad.x) + "," + lengthText(pad.y) + "]";
+}
+std::string padstackText(const DbSymPad& pad) {
+  return messageText(msg::kPadstack, nameOf(kKindPadstack, pad.padstack));
+}
 
 /// Pad 0: those that are tied to none.
 void addObstacles(int footprint, int pad) {
@@ -38,7 +74,8 @@ void addPadLayers(std::span<const DbSymPad> pads) {
 }
 
 void querySymPad(int footprint, int number) {
-  constexpr BitText kExits[] = {{kPadLongEnd, msg::kLongEnd}, {kPadAnyDirection, msg::kAnyDirection}};
+  constexpr BitText kExits[] = {{kPadLongEnd, msg::kLongEnd},
+                                {kPadAnyDirection, msg::kAnyDirection}};
   const DbSymPad pad = *SymGetPadPtr(footprint, number);
   const std::string name = nameOf(kKindFootprint, footprint), pin = nameText(pad.pinName);
   QueryBegin(messageText(msg::kPadTitle, name, pin));
@@ -53,7 +90,8 @@ void querySymPad(int footprint, int number) {
   QueryAddLine("");
   const std::vector<int> users = usersOf(footprint);
   for (const int user : users)
-    QueryAddLine(byRole(user, "Used by free via ", "Used by test point ", "Used by component ") + inQuotes(pinText(user, number)));
+    QueryAddLine(byRole(user, "Used by free via ", "Used by test point ", "Used by component ") +
+                 inQuotes(pinText(user, number)));
   if (users.empty()) addMessage(msg::kPadUnused);
   QueryAddLine("");
   addObstacles(footprint, number);
@@ -66,7 +104,7 @@ void querySymPad(int footprint, int number) {
 
 void querySym(int id, int number) {
   constexpr BitText kClasses[] = {
-      {kClassSip, msg::kSip}, {kClassDip, msg::kDip}, {kClassDiscrete, msg::kDiscrete},
+      {kClassSip, msg::kSip}, {kClassDip, msg::kDip},   {kClassDiscrete, msg::kDiscrete},
       {kClassQil, msg::kQil}, {kClassQuad, msg::kQuad}, {kClassGridArray, msg::kGridArray},
   };
   if (number != 0) return querySymPad(id, number);
@@ -85,12 +123,15 @@ void querySym(int id, int number) {
   for (const int user : users) addUser(user);
   if (users.empty()) addMessage(msg::kUnused);
   QueryAddLine("");
-  for (const DbSymPad& pad : pads) QueryAddLine(inQuotes(name + "." + nameText(pad.pinName)) + " " + padPlace(pad) + " " + padstackText(pad));
+  for (const DbSymPad& pad : pads)
+    QueryAddLine(inQuotes(name + "." + nameText(pad.pinName)) + " " + padPlace(pad) + " " +
+                 padstackText(pad));
   QueryAddLine("");
   addObstacles(id, 0);
   QueryAddLine("");
   for (const int text : textsOf(id))
-    QueryAddLine(messageText(msg::kText, messageText(TextTypeName(textRecord(text).type))) + " " + inQuotes(textRecord(text).text));
+    QueryAddLine(messageText(msg::kText, messageText(TextTypeName(textRecord(text).type))) + " " +
+                 inQuotes(textRecord(text).text));
   QueryAddLine("");
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindFootprint, id))
     if (former.minorId == 0) addMessage(msg::kWas, nameText(former.name));

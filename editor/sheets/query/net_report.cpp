@@ -11,7 +11,32 @@
 namespace {
 
 namespace msg {
-enum : int {kPinCount = 50648, kPinList = 50698, kWas = 50906, kNotOnLayer = 50907, kWidth = 50908, kSpacing = 50909, kNet = 50915, kObstacle = 50916, kPlane = 50936, kDisabled = 50955, kNoRipUp = 50956, kNoShove = 50957, kNoSharing = 50958, kNoReconnection = 50959, kLooseEnds = 50960, kOneConnection = 50972, kConnections = 50973, kRouted = 50974, kUnrouted = 50975, kOneVia = 50976, kVias = 50977, kNoConnections = 50978, kField = 63034, kGroup = 63049};
+enum : int {
+  kPinCount = 50648,
+  kPinList = 50698,
+  kWas = 50906,
+  kNotOnLayer = 50907,
+  kWidth = 50908,
+  kSpacing = 50909,
+  kNet = 50915,
+  kObstacle = 50916,
+  kPlane = 50936,
+  kDisabled = 50955,
+  kNoRipUp = 50956,
+  kNoShove = 50957,
+  kNoSharing = 50958,
+  kNoReconnection = 50959,
+  kLooseEnds = 50960,
+  kOneConnection = 50972,
+  kConnections = 50973,
+  kRouted = 50974,
+  kUnrouted = 50975,
+  kOneVia = 50976,
+  kVias = 50977,
+  kNoConnections = 50978,
+  kField = 63034,
+  kGroup = 63049
+};
 }
 
 // ---------------------------------------------------------------- pins
@@ -29,7 +54,8 @@ int64_t pinRefKey(std::string_view end) {
   int64_t key = 0;
   for (size_t i = 0; i < std::min(reference.size(), kLetters); ++i) {
     const auto letter = static_cast<uint8_t>(reference[i]);
-    if (!std::isalpha(letter) && letter != '~') return key + decimalValue(reference.substr(i, kLength - i));
+    if (!std::isalpha(letter) && letter != '~')
+      return key + decimalValue(reference.substr(i, kLength - i));
     key += int64_t{letter} << 8 * (kLetters - 1 - i);
   }
   return key;
@@ -61,16 +87,23 @@ void queryNetPins(const std::vector<int>& connections) {
 // ---------------------------------------------------------------- rules
 
 void addFlags(int id, const DbNet& net) {
-  constexpr BitText kFlags[] = {{kNetNotSelectable, msg::kDisabled}, {kNetNoRipUp, msg::kNoRipUp}, {kNetNoShove, msg::kNoShove}, {kNetShare, msg::kNoSharing}};
-  constexpr BitText kDerived[] = {{kNetNoReconnection, msg::kNoReconnection}, {kNetLooseEnds, msg::kLooseEnds}};
-  constexpr const char* kReconnections[] = {"No reconnect", "Vertical reconnect", "Horizontal reconnect", "Min Orthogonal reconnect",
-      "Standard reconnect", "Max Orthogonal reconnect", "High speed reconnect", "Dynamic reconnect disabled"};
+  constexpr BitText kFlags[] = {{kNetNotSelectable, msg::kDisabled},
+                                {kNetNoRipUp, msg::kNoRipUp},
+                                {kNetNoShove, msg::kNoShove},
+                                {kNetShare, msg::kNoSharing}};
+  constexpr BitText kDerived[] = {{kNetNoReconnection, msg::kNoReconnection},
+                                  {kNetLooseEnds, msg::kLooseEnds}};
+  constexpr const char* kReconnections[] = {"No reconnect",         "Vertical reconnect",
+                                            "Horizontal reconnect", "Min Orthogonal reconnect",
+                                            "Standard reconnect",   "Max Orthogonal reconnect",
+                                            "High speed reconnect", "Dynamic reconnect disabled"};
   addLinesOfBits(net.flags, kFlags);
   if (DebugMode) addLinesOfBits(net.flags, kDerived);
   for (size_t bit = 0; bit < std::size(kReconnections); ++bit)
     if (net.reconnection >> bit & 1) QueryAddLine(kReconnections[bit]);
   if (net.flags & kNetHighlighted) QueryAddLine("Net Highlighted");
-  if (net.flags & kNetTestPoint) QueryAddLine(tpNetCheck(id) ? "Net has a test point" : "Net needs a test point");
+  if (net.flags & kNetTestPoint)
+    QueryAddLine(tpNetCheck(id) ? "Net has a test point" : "Net needs a test point");
 }
 
 void addAttribute(const DbAttr& attribute) {
@@ -79,13 +112,19 @@ void addAttribute(const DbAttr& attribute) {
   if (attribute.key == kAttrPartField) return addSchematicField(msg::kField, kNetFields, attribute);
   if (minor == 0) return;
   switch (attribute.key) {
-    case kAttrFormerName: return addMessage(msg::kWas, nameText(attribute.name));
-    case kAttrNetPlane: return addMessage(msg::kPlane, nameOf(kKindLayer, minor));
-    case kAttrNetSpacing: return addMessage(msg::kSpacing, nameOf(kKindLayer, minor), exactText(attribute.value));
-    case kAttrNetWidth: return addMessage(msg::kWidth, nameOf(kKindLayer, minor), exactText(attribute.value));
+    case kAttrFormerName:
+      return addMessage(msg::kWas, nameText(attribute.name));
+    case kAttrNetPlane:
+      return addMessage(msg::kPlane, nameOf(kKindLayer, minor));
+    case kAttrNetSpacing:
+      return addMessage(msg::kSpacing, nameOf(kKindLayer, minor), exactText(attribute.value));
+    case kAttrNetWidth:
+      return addMessage(msg::kWidth, nameOf(kKindLayer, minor), exactText(attribute.value));
     case kAttrNetVia: {
-      const bool isTestPoint = KindIdValid(kKindPadstack, minor) && ThruGetPtr(minor)->flags & kPadstackTestPoint;
-      QueryAddLine((isTestPoint ? "Restricted to test point " : "Restricted to via ") + inQuotes(nameOf(kKindPadstack, minor)));
+      const bool isTestPoint =
+          KindIdValid(kKindPadstack, minor) && ThruGetPtr(minor)->flags & kPadstackTestPoint;
+      QueryAddLine((isTestPoint ? "Restricted to test point " : "Restricted to via ") +
+                   inQuotes(nameOf(kKindPadstack, minor)));
     }
   }
 }

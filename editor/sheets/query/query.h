@@ -14,7 +14,7 @@
 
 void* queryWindow();  ///< null while it is closed
 int QueryCommand(void* window, int command);
-void QueryBegin(const std::string& title);  ///< opens the window when there is none
+void QueryBegin(const std::string& title);   ///< opens the window when there is none
 void QueryAddLine(const std::string& line);  ///< one that does not fit any more is dropped
 void QueryRefresh();
 const std::string& queryText();
@@ -25,7 +25,9 @@ void showInQuery(const ProbedObject&);
 // ---------------------------------------------------------------- for the reports
 
 template <class... Arguments>
-void addMessage(int message, const Arguments&... arguments) { QueryAddLine(messageText(message, arguments...)); }
+void addMessage(int message, const Arguments&... arguments) {
+  QueryAddLine(messageText(message, arguments...));
+}
 
 void addLinesOfBits(int flags, std::span<const BitText> texts);  ///< one for each that is set
 void addLineOfFirstBit(int flags, std::span<const BitText> texts);

@@ -3,10 +3,10 @@
 #include <memory>
 #include <string_view>
 
+#include "editor/base/text_file.h"
 #include "editor/sheets/file_name.h"
 #include "editor/sheets/query/query.h"
 #include "editor/sheets/sheets.h"
-#include "editor/sheets/text_file.h"
 #include "editor/sheets/window/text_window.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
@@ -26,7 +26,14 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int {kNothingNamed = 33219, kCannotRead = 33241, kNotPrinted = 33243, kCannotWrite = 33245, kTitle = 33251, kListingTitle = 33287};
+enum : int {
+  kNothingNamed = 33219,
+  kCannotRead = 33241,
+  kNotPrinted = 33243,
+  kCannotWrite = 33245,
+  kTitle = 33251,
+  kListingTitle = 33287
+};
 }
 
 constexpr size_t kLongestText = 7999;
@@ -58,12 +65,15 @@ int letterWidth() { return std::max(averageLetterWidth(query.font), 1); }
 void setBar(Bar bar, int& position, int size, int visible) {
   const int page = std::max(visible, 1), maximum = std::max(size - page, 0);
   position = std::clamp(position, 0, maximum);
-  setScroll(query.window, bar, {.maximum = maximum + page - 1, .page = page, .position = position, .enabled = maximum > 0});
+  setScroll(
+      query.window, bar,
+      {.maximum = maximum + page - 1, .page = page, .position = position, .enabled = maximum > 0});
 }
 
 void scroll(int& position, int code, int thumb) {
   constexpr int kPage = 10;
-  const int wanted[] = {position - 1, position + 1, position - kPage, position + kPage, thumb, thumb};
+  const int wanted[] = {position - 1,     position + 1, position - kPage,
+                        position + kPage, thumb,        thumb};
   if (code < kLineUp || code > kThumbMoves) return;
   position = wanted[code];
   QueryRefresh();
@@ -108,7 +118,8 @@ void QueryLoadListing() {
 
 void QuerySaveListing() {
   const std::string path = askListing(FileUse::Save);
-  if (!path.empty() && !writeTextFile(path, query.text)) UMessage(messageText(msg::kCannotWrite, path).c_str());
+  if (!path.empty() && !writeTextFile(path, query.text))
+    UMessage(messageText(msg::kCannotWrite, path).c_str());
 }
 
 void QueryPrint() {
@@ -144,7 +155,8 @@ void initMenus() {
 constexpr Action kActions[] = {
     {IDM_INIT, just<initMenus>},
     {cmd::kPrintKey, just<QueryPrint>},
-    {cmd::kSelectShown, [](int) { return SendProbe(Ui->probed.kind, Ui->probed.id, Ui->probed.pin, 0), 1; }},
+    {cmd::kSelectShown,
+     [](int) { return SendProbe(Ui->probed.kind, Ui->probed.id, Ui->probed.pin, 0), 1; }},
     {cmd::kUndo, just<undo>},
     {cmd::kQueryFollow, [](int) { return query.follows = true, 1; }},
     {cmd::kQueryKeep, [](int) { return query.follows = false, 1; }},
@@ -163,17 +175,22 @@ void probeRequest(Point at) {
   const int x = at.x - kMargin + query.left * letterWidth();
   size_t column = 0;
   while (column < line.size() && textWidth(line.substr(0, column + 1), query.font) <= x) ++column;
-  if (DebugMode) UMessage(filledText("%s\ncolumn %d: %s", {line, column, line.substr(column, 1)}).c_str());
+  if (DebugMode)
+    UMessage(filledText("%s\ncolumn %d: %s", {line, column, line.substr(column, 1)}).c_str());
   const TextWindowTurn turn(WinBlockOf(query.window));
-  if (!UiProbeString(line.c_str(), static_cast<int>(column), 1)) UStatusBeep(LangStr(msg::kNothingNamed));
+  if (!UiProbeString(line.c_str(), static_cast<int>(column), 1))
+    UStatusBeep(LangStr(msg::kNothingNamed));
 }
 
 void contextMenu() {
   const int kind = WinBlockOf(query.window)->record.probed.kind;
   std::vector<int> items{cmd::kProperties};
-  if (kind != kKindPackage && kind != kKindReport && kind != kKindError) items.insert(items.end(), {cmd::kNewItem, cmd::kDelete, 0});
-  items.insert(items.end(), {cmd::kFind, cmd::kProbeNext, cmd::kProbePrevious, 0, cmd::kOpenListing, cmd::kSaveListing, 0,
-                             query.follows ? cmd::kQueryKeep : cmd::kQueryFollow, 0, cmd::kListingFont, cmd::kPrintKey});
+  if (kind != kKindPackage && kind != kKindReport && kind != kKindError)
+    items.insert(items.end(), {cmd::kNewItem, cmd::kDelete, 0});
+  items.insert(
+      items.end(),
+      {cmd::kFind, cmd::kProbeNext, cmd::kProbePrevious, 0, cmd::kOpenListing, cmd::kSaveListing, 0,
+       query.follows ? cmd::kQueryKeep : cmd::kQueryFollow, 0, cmd::kListingFont, cmd::kPrintKey});
   UMenuInvalidate();
   UMenuBeginPopup();
   for (const int item : items) item ? UMenuAddPopupItem(item) : UMenuAddPopupSeparator();
@@ -185,7 +202,8 @@ bool QueryKeyDown(WindowId window, int key, uint32_t keyData) {
   if (isKeyDown(VK_CONTROL) && (key == 'N' || key == 'P'))
     return QueryCommand(window, key == 'N' ? cmd::kProbeNext : cmd::kProbePrevious), true;
   const int command = UKeyToCommand(key, keyData);
-  if (command != 0 && command != IDM_NULL && !QueryCommand(window, command) && !frameTakes(command)) beepUnusedKey();
+  if (command != 0 && command != IDM_NULL && !QueryCommand(window, command) && !frameTakes(command))
+    beepUnusedKey();
   return command != 0;
 }
 
@@ -201,12 +219,18 @@ intptr_t QueryWindowProc(WindowId window, int message, intptr_t wParam, intptr_t
   if (const auto answer = onHelpOrMenu(window, message, wParam, lParam)) return *answer;
   const int code = static_cast<int>(wParam);
   switch (message) {
-    case WM_PAINT: return paint(), 0;
-    case WM_CLOSE: return destroyWindow(window), 0;
-    case WM_VSCROLL: return scroll(query.top, code, static_cast<int>(lParam)), 0;
-    case WM_HSCROLL: return scroll(query.left, code, static_cast<int>(lParam)), 0;
-    case WM_MOUSEMOVE: return UStatusFollowWindow(window), 0;
-    case WM_COMMAND: return UStatusFollowWindow(window), QueryCommand(window, code & 0xFFFF);
+    case WM_PAINT:
+      return paint(), 0;
+    case WM_CLOSE:
+      return destroyWindow(window), 0;
+    case WM_VSCROLL:
+      return scroll(query.top, code, static_cast<int>(lParam)), 0;
+    case WM_HSCROLL:
+      return scroll(query.left, code, static_cast<int>(lParam)), 0;
+    case WM_MOUSEMOVE:
+      return UStatusFollowWindow(window), 0;
+    case WM_COMMAND:
+      return UStatusFollowWindow(window), QueryCommand(window, code & 0xFFFF);
     case WM_RBUTTONDOWN:
     case WM_MBUTTONDOWN:
       return isLetGoButton(message) ? QueryCommand(window, IDM_EXPOSE) : (contextMenu(), 0);
@@ -232,7 +256,8 @@ intptr_t QueryWindowProc(WindowId window, int message, intptr_t wParam, intptr_t
 
 Rect firstPlace() {
   constexpr int kInset = 3;
-  const Rect around = windowRect(activeWindow() && !isMinimised(activeWindow()) ? activeWindow() : ClientWindow);
+  const Rect around =
+      windowRect(activeWindow() && !isMinimised(activeWindow()) ? activeWindow() : ClientWindow);
   const Point corner{around.left + kInset, around.top + kInset};
   return {corner.x, corner.y, corner.x + around.width() / 3, corner.y + around.height() / 2};
 }
@@ -247,8 +272,12 @@ int QueryWindowCreate(WinBlock* block, int forReport) {
     return 1;
   }
   WindowId const focused = focusWindow();
-  block->window = createPopup(ApplicWindow, {.className = "ZibQuery", .title = LangStr(msg::kTitle), .place = firstPlace(),
-       .style = kHorizontalScroll | kVerticalScroll, .procedure = QueryWindowProc, .icon = "D_ZIBQUERY"});
+  block->window = createPopup(ApplicWindow, {.className = "ZibQuery",
+                                             .title = LangStr(msg::kTitle),
+                                             .place = firstPlace(),
+                                             .style = kHorizontalScroll | kVerticalScroll,
+                                             .procedure = QueryWindowProc,
+                                             .icon = "D_ZIBQUERY"});
   if (!block->window) ComErrInt(33242, 0);
   setWindowData(block->window, 0, block);
   query.window = block->window;
@@ -267,7 +296,8 @@ int QueryCommand(void* window, int command) {
   UserActive = 1;
   if (postPan(window, command)) return 1;
   if (command == cmd::kQueryProperties) command = cmd::kProperties;
-  if (command == cmd::kProperties || command == cmd::kNewItem || command == cmd::kDelete) UEndCommand();
+  if (command == cmd::kProperties || command == cmd::kNewItem || command == cmd::kDelete)
+    UEndCommand();
   WinBlock* const block = WinBlockOf(window);
   if (!block) return 0;
   const TextWindowTurn turn(block);
@@ -293,6 +323,7 @@ void QueryRefresh() {
   for (const std::string_view line : all) widest = std::max(widest, textWidth(line, query.font));
   const Rect client = clientRect(query.window);
   setBar(Bar::Vertical, query.top, static_cast<int>(all.size()), client.height() / lineHeight());
-  setBar(Bar::Horizontal, query.left, (widest + 2 * kMargin) / letterWidth() + 1, client.width() / letterWidth());
+  setBar(Bar::Horizontal, query.left, (widest + 2 * kMargin) / letterWidth() + 1,
+         client.width() / letterWidth());
   invalidate(query.window);
 }

@@ -15,46 +15,93 @@
 namespace {
 
 namespace msg {
-enum : int {kIsPadstack = 33261, kIsFootprint = 33263, kIsLayer = 33270, kIsPackage = 33273, kIsPin = 33274, kIsNet = 33275, kIsObstacle = 33276, kIsText = 33277, kIsComponent = 33278, kIsPadstackLayer = 33279, kIsPad = 33281, kLacksVia = 50605, kFreeFrom = 50624, kBetween = 50626, kFreeTo = 50627, kOfNet = 50628, kUsedByComponent = 50919, kLengths = 50952, kVias = 50953, kOneVia = 50954};
+enum : int {
+  kIsPadstack = 33261,
+  kIsFootprint = 33263,
+  kIsLayer = 33270,
+  kIsPackage = 33273,
+  kIsPin = 33274,
+  kIsNet = 33275,
+  kIsObstacle = 33276,
+  kIsText = 33277,
+  kIsComponent = 33278,
+  kIsPadstackLayer = 33279,
+  kIsPad = 33281,
+  kLacksVia = 50605,
+  kFreeFrom = 50624,
+  kBetween = 50626,
+  kFreeTo = 50627,
+  kOfNet = 50628,
+  kUsedByComponent = 50919,
+  kLengths = 50952,
+  kVias = 50953,
+  kOneVia = 50954
+};
 }
 
 std::string statusText(const ProbedObject& object) {
   const int id = object.id, part = object.pin;
   const auto named = [&](int message) { return messageText(message, nameOf(object.kind, id)); };
-  const auto withPart = [&](int message, const std::string& name) { return messageText(message, nameOf(object.kind, id), name); };
+  const auto withPart = [&](int message, const std::string& name) {
+    return messageText(message, nameOf(object.kind, id), name);
+  };
   switch (object.kind) {
-    case kKindLayer: return named(msg::kIsLayer);
-    case kKindPadstack: return part ? withPart(msg::kIsPadstackLayer, nameOf(kKindLayer, part)) : named(msg::kIsPadstack);
-    case kKindFootprint: return part ? withPart(msg::kIsPad, padName(id, part)) : named(msg::kIsFootprint);
-    case kKindPackage: return named(msg::kIsPackage);
-    case kKindComponent: return part ? withPart(msg::kIsPin, padName(CompGetPtr(id)->footprint, part)) : named(msg::kIsComponent);
-    case kKindNet: return named(msg::kIsNet);
-    case kKindConnection: return messageText(msg::kIsNet, nameOf(kKindNet, ConnGetPtr(id)->net));
-    case kKindObstacle: return named(msg::kIsObstacle);
-    case kKindText: return messageText(msg::kIsText, textRecord(id).text);
+    case kKindLayer:
+      return named(msg::kIsLayer);
+    case kKindPadstack:
+      return part ? withPart(msg::kIsPadstackLayer, nameOf(kKindLayer, part))
+                  : named(msg::kIsPadstack);
+    case kKindFootprint:
+      return part ? withPart(msg::kIsPad, padName(id, part)) : named(msg::kIsFootprint);
+    case kKindPackage:
+      return named(msg::kIsPackage);
+    case kKindComponent:
+      return part ? withPart(msg::kIsPin, padName(CompGetPtr(id)->footprint, part))
+                  : named(msg::kIsComponent);
+    case kKindNet:
+      return named(msg::kIsNet);
+    case kKindConnection:
+      return messageText(msg::kIsNet, nameOf(kKindNet, ConnGetPtr(id)->net));
+    case kKindObstacle:
+      return named(msg::kIsObstacle);
+    case kKindText:
+      return messageText(msg::kIsText, textRecord(id).text);
     case kKindError: {
       DbError marker;
       DbErrorGet(id, &marker);
       return LangStr(ErrorTypeName(marker.type));
     }
-    default: return "";
+    default:
+      return "";
   }
 }
 
 void report(const ProbedObject& object) {
   switch (object.kind) {
-    case kKindLayer: return queryLayer(object.id);
-    case kKindPadstack: return queryThru(object.id, object.pin);
-    case kKindFootprint: return querySym(object.id, object.pin);
-    case kKindPackage: return queryPack(object.id);
-    case kKindComponent: return queryCompPin(object.id, object.pin);
-    case kKindNet: return queryNet(object.id);
-    case kKindConnection: return queryConn(object.id, object.pin);
-    case kKindObstacle: return queryObs(object.id);
-    case kKindText: return queryText(object.id);
-    case kKindReport: return queryReport(object.id);
-    case kKindError: return queryError(object.id);
-    default: ComErrInt(50995, object.kind);
+    case kKindLayer:
+      return queryLayer(object.id);
+    case kKindPadstack:
+      return queryThru(object.id, object.pin);
+    case kKindFootprint:
+      return querySym(object.id, object.pin);
+    case kKindPackage:
+      return queryPack(object.id);
+    case kKindComponent:
+      return queryCompPin(object.id, object.pin);
+    case kKindNet:
+      return queryNet(object.id);
+    case kKindConnection:
+      return queryConn(object.id, object.pin);
+    case kKindObstacle:
+      return queryObs(object.id);
+    case kKindText:
+      return queryText(object.id);
+    case kKindReport:
+      return queryReport(object.id);
+    case kKindError:
+      return queryError(object.id);
+    default:
+      ComErrInt(50995, object.kind);
   }
 }
 
@@ -101,8 +148,9 @@ void addLineOfFirstBit(int flags, std::span<const BitText> texts) {
   if (const std::string line = textOfFirstBit(flags, texts); !line.empty()) QueryAddLine(line);
 }
 
-void QueryAddLocation(const std::string& label, int x, int y) { QueryAddLine(label + "[" + placeText(x, y) + "]"); }
-
+void QueryAddLocation(const std::string& label, int x, int y) {
+  QueryAddLine(label + "[" + placeText(x, y) + "]");
+}
 
 void addSchematicField(int message, int table, const DbAttr& field) {
   for (int index = SchemAttribLimit(table); index >= 0; --index) {
@@ -115,7 +163,8 @@ void addSchematicField(int message, int table, const DbAttr& field) {
 std::string exactText(int length) { return BaseToStr(length); }
 
 std::string obstacleText(int message, int obstacle) {
-  return messageText(message, messageText(ObsKindName(ObsGetPtr(obstacle)->kind)), nameOf(kKindObstacle, obstacle));
+  return messageText(message, messageText(ObsKindName(ObsGetPtr(obstacle)->kind)),
+                     nameOf(kKindObstacle, obstacle));
 }
 
 const char* byRole(int component, const char* freeVia, const char* testPoint, const char* other) {
@@ -125,14 +174,16 @@ const char* byRole(int component, const char* freeVia, const char* testPoint, co
 
 void addUser(int component) {
   const std::string ordinary = LangStr(msg::kUsedByComponent);
-  const char* const format = byRole(component, "Used by free via \"%s\"", "Used by test point \"%s\"", ordinary.c_str());
+  const char* const format =
+      byRole(component, "Used by free via \"%s\"", "Used by test point \"%s\"", ordinary.c_str());
   QueryAddLine(filledText(format, {nameOf(kKindComponent, component)}));
 }
 
 void QueryConnPins(const DbConn& connection, int component) {
   const ScratchConn copy;
   ConnCpy(copy.get(), &connection);
-  if (component != 0 && copy->toComp == component && copy->fromComp != component) ConnReverse(copy.get());
+  if (component != 0 && copy->toComp == component && copy->fromComp != component)
+    ConnReverse(copy.get());
   const std::string net = component ? messageText(msg::kOfNet, nameOf(kKindNet, copy->net)) : "";
   QueryAddLine(endsText(*copy, msg::kFreeFrom, msg::kBetween, msg::kFreeTo) + net);
 }
@@ -144,13 +195,15 @@ ConnLengths QueryConnLengths(const DbConn& connection, bool summary) {
   for (int i = 0; i < connection.cornerCount - 1; ++i) {
     const DbCrn &from = corner[i], &to = corner[i + 1];
     (from.layer ? sums.routed : sums.unrouted) += DistPointPoint(from.x, from.y, to.x, to.y);
-    lacksVia |= i > 0 && !from.via && from.layer && corner[i - 1].layer && from.layer != corner[i - 1].layer;
+    lacksVia |= i > 0 && !from.via && from.layer && corner[i - 1].layer &&
+                from.layer != corner[i - 1].layer;
     if (from.layer || placeOf(from) != placeOf(to)) continue;
     QueryAddLine("Contains zero length unrouted connection.");
     QueryAddLine("Use Mincon to repair.");
   }
   for (const DbCrn& one : cornersOf(connection)) sums.vias += one.via != 0;
-  if (summary) addMessage(msg::kLengths, UiDoubleFromBase(sums.routed), UiDoubleFromBase(sums.unrouted));
+  if (summary)
+    addMessage(msg::kLengths, UiDoubleFromBase(sums.routed), UiDoubleFromBase(sums.unrouted));
   if (summary && sums.vias > 0) addMessage(sums.vias == 1 ? msg::kOneVia : msg::kVias, sums.vias);
   if (lacksVia) addMessage(msg::kLacksVia);
   return sums;

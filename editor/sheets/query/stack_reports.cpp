@@ -8,23 +8,75 @@
 namespace {
 
 namespace msg {
-enum : int {kNotInForce = 50610, kRotation = 50612, kLayerWas = 50641, kPadstackOnLayer = 50643, kPadstackWas = 50647, kKey = 50663, kShape = 50667, kOffsetX = 50668, kOffsetY = 50669, kOpposite = 50691, kNoOpposite = 50692, kJumperLength = 50693, kHasVia = 50696, kHasPadstack = 50697, kOnePin = 50900, kPins = 50901, kOneGate = 50902, kGates = 50903, kHasTypes = 50904, kSwapsWithin = 50905, kLayer = 50910, kPadstack = 50911, kPackage = 50913, kUsedByFootprint = 50918, kNickname = 50932, kUnused = 50943, kPadstackUnused = 50946, kPackageWas = 50947, kLibraryName = 50969, kRouting = 50970, kPackageUnused = 50979, kNoPad = 50980, kRound = 50981, kSquare = 50982, kOblong = 50983, kRectangle = 50984, kOval = 50985, kThermal = 50986, kAnnular = 50987, kPlane = 50988, kWidth = 50990, kHeight = 50991, kDocument = 50992, kJumperLayer = 50993, kDrill = 50994, kType = 50996};
+enum : int {
+  kNotInForce = 50610,
+  kRotation = 50612,
+  kLayerWas = 50641,
+  kPadstackOnLayer = 50643,
+  kPadstackWas = 50647,
+  kKey = 50663,
+  kShape = 50667,
+  kOffsetX = 50668,
+  kOffsetY = 50669,
+  kOpposite = 50691,
+  kNoOpposite = 50692,
+  kJumperLength = 50693,
+  kHasVia = 50696,
+  kHasPadstack = 50697,
+  kOnePin = 50900,
+  kPins = 50901,
+  kOneGate = 50902,
+  kGates = 50903,
+  kHasTypes = 50904,
+  kSwapsWithin = 50905,
+  kLayer = 50910,
+  kPadstack = 50911,
+  kPackage = 50913,
+  kUsedByFootprint = 50918,
+  kNickname = 50932,
+  kUnused = 50943,
+  kPadstackUnused = 50946,
+  kPackageWas = 50947,
+  kLibraryName = 50969,
+  kRouting = 50970,
+  kPackageUnused = 50979,
+  kNoPad = 50980,
+  kRound = 50981,
+  kSquare = 50982,
+  kOblong = 50983,
+  kRectangle = 50984,
+  kOval = 50985,
+  kThermal = 50986,
+  kAnnular = 50987,
+  kPlane = 50988,
+  kWidth = 50990,
+  kHeight = 50991,
+  kDocument = 50992,
+  kJumperLayer = 50993,
+  kDrill = 50994,
+  kType = 50996
+};
 }
 
-constexpr int kShapes[] = {msg::kNoPad, msg::kRound, msg::kSquare, msg::kOblong, msg::kRectangle, msg::kOval, msg::kThermal, msg::kAnnular};
+constexpr int kShapes[] = {msg::kNoPad,     msg::kRound, msg::kSquare,  msg::kOblong,
+                           msg::kRectangle, msg::kOval,  msg::kThermal, msg::kAnnular};
 
-std::string shapeText(const DbThruLev& pad) { return pad.shape < std::size(kShapes) ? LangStr(kShapes[pad.shape]) : ""; }
+std::string shapeText(const DbThruLev& pad) {
+  return pad.shape < std::size(kShapes) ? LangStr(kShapes[pad.shape]) : "";
+}
 
 std::string sizeText(const DbThruLev& pad) {
   if (pad.shape == kShapeNone) return "";
-  return " " + exactText(widthOf(pad)) + (widthOf(pad) == heightOf(pad) ? "" : " x " + exactText(heightOf(pad)));
+  return " " + exactText(widthOf(pad)) +
+         (widthOf(pad) == heightOf(pad) ? "" : " x " + exactText(heightOf(pad)));
 }
 
 bool isForVias(int padstack) { return padstack <= boardHeader().viaPadstackCount; }
 
 void queryThruLayer(int padstack, int layer) {
   const DbThruLev pad = ThruGetPtr(padstack)->level[layer];
-  QueryBegin(messageText(msg::kPadstackOnLayer, nameOf(kKindPadstack, padstack), nameOf(kKindLayer, layer)));
+  QueryBegin(messageText(msg::kPadstackOnLayer, nameOf(kKindPadstack, padstack),
+                         nameOf(kKindLayer, layer)));
   addMessage(msg::kPadstack, nameOf(kKindPadstack, padstack));
   addMessage(msg::kLayer, nameOf(kKindLayer, layer));
   QueryAddLine(messageText(msg::kShape) + shapeText(pad));
@@ -39,7 +91,8 @@ void queryThruLayer(int padstack, int layer) {
 void addRestrictions(int padstack) {
   const std::string what = ThruGetPtr(padstack)->flags & kPadstackTestPoint ? "Test point" : "Via";
   const std::vector<DbAttr> restrictions = attributesOf(kAttrNetVia, kKindNet, 0, padstack);
-  for (const DbAttr& one : restrictions) QueryAddLine(what + " restricted by Net " + inQuotes(nameOf(kKindNet, one.majorId)));
+  for (const DbAttr& one : restrictions)
+    QueryAddLine(what + " restricted by Net " + inQuotes(nameOf(kKindNet, one.majorId)));
   if (restrictions.empty()) QueryAddLine(what + " not net restricted");
 }
 
@@ -47,8 +100,9 @@ void addRestrictions(int padstack) {
 
 void queryLayer(int id) {
   constexpr BitText kTypes[] = {
-      {kLayerRouting, msg::kRouting}, {kLayerPlane, msg::kPlane}, {kLayerDocument, msg::kDocument},
-      {kLayerJumper, msg::kJumperLayer}, {kLayerDrill, msg::kDrill}, {kLayerUnused, msg::kUnused},
+      {kLayerRouting, msg::kRouting},   {kLayerPlane, msg::kPlane},
+      {kLayerDocument, msg::kDocument}, {kLayerJumper, msg::kJumperLayer},
+      {kLayerDrill, msg::kDrill},       {kLayerUnused, msg::kUnused},
   };
   const DbLev layer = *LevGetPtr(id);
   QueryBegin(messageText(msg::kLayer, nameText(layer.name)));
@@ -56,16 +110,19 @@ void queryLayer(int id) {
   addMessage(msg::kNickname, nameText(layer.nickname));
   addMessage(msg::kLibraryName, nameText(layer.libraryName));
   addMessage(msg::kType, textOfFirstBit(layer.flags, kTypes));
-  addMessage(layer.pairedLayer ? msg::kOpposite : msg::kNoOpposite, nameOf(kKindLayer, layer.pairedLayer));
+  addMessage(layer.pairedLayer ? msg::kOpposite : msg::kNoOpposite,
+             nameOf(kKindLayer, layer.pairedLayer));
   addMessage(msg::kKey, layerKey(id, "Ctrl/Shift"));
   for (const DbAttr& attribute : attributesOf(0, kKindLayer, id)) {
-    if (attribute.key == kAttrJumperLength) addMessage(msg::kJumperLength, attribute.minorId, exactText(attribute.value));
+    if (attribute.key == kAttrJumperLength)
+      addMessage(msg::kJumperLength, attribute.minorId, exactText(attribute.value));
     if (attribute.key == kAttrFormerName) addMessage(msg::kLayerWas, nameText(attribute.name));
   }
   QueryAddLine("");
   for (int padstack = 1; padstack <= boardHeader().padstackCount; ++padstack)
     if (ThruGetPtr(padstack)->level[id].shape != kShapeNone)
-      addMessage(isForVias(padstack) ? msg::kHasVia : msg::kHasPadstack, nameOf(kKindPadstack, padstack));
+      addMessage(isForVias(padstack) ? msg::kHasVia : msg::kHasPadstack,
+                 nameOf(kKindPadstack, padstack));
 }
 
 void queryThru(int id, int layer) {
@@ -79,7 +136,8 @@ void queryThru(int id, int layer) {
   if (padstack.flags & kPadstackDirectToPlane) QueryAddLine("Direct connect to plane");
   for (layer = 1; layer <= boardHeader().layerCount; ++layer) {
     const DbThruLev& pad = padstack.level[layer];
-    QueryAddLine(inQuotes(name + "." + nameOf(kKindLayer, layer)) + " " + shapeText(pad) + sizeText(pad));
+    QueryAddLine(inQuotes(name + "." + nameOf(kKindLayer, layer)) + " " + shapeText(pad) +
+                 sizeText(pad));
   }
   QueryAddLine("");
   if (isForVias(id)) addRestrictions(id);
@@ -115,5 +173,6 @@ void queryPack(int id) {
     if (CompGetPtr(component)->package == id) addUser(component), ++users;
   if (users == 0) addMessage(msg::kPackageUnused);
   QueryAddLine("");
-  for (const DbAttr& former : attributesOf(kAttrFormerName, kKindPackage, id)) addMessage(msg::kPackageWas, nameText(former.name));
+  for (const DbAttr& former : attributesOf(kAttrFormerName, kKindPackage, id))
+    addMessage(msg::kPackageWas, nameText(former.name));
 }

@@ -15,7 +15,8 @@ namespace {
 
 /// Counts in `all`, and for what is enabled in `selected` too.
 template <class Number>
-void add(Statistics& statistics, bool enabled, Number Tally::*field, std::type_identity_t<Number> amount = 1) {
+void add(Statistics& statistics, bool enabled, Number Tally::*field,
+         std::type_identity_t<Number> amount = 1) {
   statistics.all.*field += amount;
   if (enabled) statistics.selected.*field += amount;
 }
@@ -23,7 +24,9 @@ void add(Statistics& statistics, bool enabled, Number Tally::*field, std::type_i
 bool isEnabled(const DbConn& connection) { return !(connection.flags & kConnNotSelectable); }
 bool isNetEnabled(int net) { return !(NetGetPtr(net)->flags & kNetNotSelectable); }
 
-double manhattan(const DbCrn& a, const DbCrn& b) { return std::abs(double(a.x) - b.x) + std::abs(double(a.y) - b.y); }
+double manhattan(const DbCrn& a, const DbCrn& b) {
+  return std::abs(double(a.x) - b.x) + std::abs(double(a.y) - b.y);
+}
 
 bool changesLayerWithoutVia(const DbConn& connection) {
   for (int i = 1; i < connection.cornerCount - 1; ++i) {
@@ -35,7 +38,8 @@ bool changesLayerWithoutVia(const DbConn& connection) {
 
 /// The wire of a jumper: from one of its two pads straight to the other.
 bool isJumperWire(const DbConn& c) {
-  return c.fromComp > 0 && c.fromComp == c.toComp && c.fromPin + c.toPin == 3 && padsOf(c.fromComp) == 2 &&
+  return c.fromComp > 0 && c.fromComp == c.toComp && c.fromPin + c.toPin == 3 &&
+         padsOf(c.fromComp) == 2 &&
          (c.corner[0].x == c.corner[1].x || c.corner[0].y == c.corner[1].y);
 }
 
@@ -46,26 +50,33 @@ void calcLengths(Statistics& statistics, DbConn& connection, bool hasJumpers) {
   int routed = 0;
   for (int i = 0; i < last; ++i) {
     routed += corner[i].layer != 0;
-    if (corner[i].layer == 0) add(statistics, enabled, &Tally::unroutedLength, manhattan(corner[i], corner[i + 1]));
+    if (corner[i].layer == 0)
+      add(statistics, enabled, &Tally::unroutedLength, manhattan(corner[i], corner[i + 1]));
   }
   if (last > 0) add(statistics, enabled, &Tally::directLength, manhattan(corner[0], corner[last]));
   add(statistics, enabled, &Tally::segments, routed);
   const bool isUnrouted = routed == 0 && last > 0;
   const bool isComplete = (routed > 0 && routed == last && !changesLayerWithoutVia(connection)) ||
-                          (isUnrouted && hasJumpers && isJumperWire(connection)) || GeoConnPlaneDone(&connection);
-  add(statistics, enabled, isComplete ? &Tally::complete : isUnrouted ? &Tally::unrouted : &Tally::partial);
+                          (isUnrouted && hasJumpers && isJumperWire(connection)) ||
+                          GeoConnPlaneDone(&connection);
+  add(statistics, enabled,
+      isComplete   ? &Tally::complete
+      : isUnrouted ? &Tally::unrouted
+                   : &Tally::partial);
   statistics.selected.connections += enabled;
 }
 
 bool countLengths(Statistics& statistics) {
   bool hasJumpers = false;
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) hasJumpers |= (LevGetPtr(layer)->flags & kLayerJumper) != 0;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    hasJumpers |= (LevGetPtr(layer)->flags & kLayerJumper) != 0;
   GeoPadSpanInit();
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     if (host::interrupted()) return false;
     calcLengths(statistics, *ConnGetPtr(id), hasJumpers);
   }
-  for (int net = 1; net <= boardHeader().netCount; ++net) add(statistics, isNetEnabled(net), &Tally::routedLength, NetRoutedLength(net, 0));
+  for (int net = 1; net <= boardHeader().netCount; ++net)
+    add(statistics, isNetEnabled(net), &Tally::routedLength, NetRoutedLength(net, 0));
   return true;
 }
 
@@ -76,7 +87,8 @@ void calcVias(Statistics& statistics, int net) {
     const DbConn& connection = *ConnGetPtr(id);
     for (const DbCrn& corner : segmentsOf(connection))
       if (corner.via && places.emplace(corner.x, corner.y).second)
-        add(statistics, isEnabled(connection), hasTestPoint(corner) ? &Tally::testPoints : &Tally::vias);
+        add(statistics, isEnabled(connection),
+            hasTestPoint(corner) ? &Tally::testPoints : &Tally::vias);
   }
 }
 
@@ -109,7 +121,8 @@ void countRecords(Statistics& statistics) {
     add(statistics, enabled, &Tally::pins, padsOf(id));
     add(statistics, enabled, classOf(*CompGetPtr(id)));
   }
-  for (int id = 1; id <= header.layerCount; ++id) add(statistics, LevGetPtr(id)->flags & kLayerRouting, &Tally::layers);
+  for (int id = 1; id <= header.layerCount; ++id)
+    add(statistics, LevGetPtr(id)->flags & kLayerRouting, &Tally::layers);
   for (int id = 1; id <= header.netCount; ++id) add(statistics, isNetEnabled(id), &Tally::nets);
   for (int id = 1; id <= header.errorCount; ++id) {
     DbError marker;
@@ -121,10 +134,14 @@ void countRecords(Statistics& statistics) {
 
 double boardArea() {
   const auto areaOf = [](const auto& box) {
-    return box.xMin < box.xMax && box.yMin < box.yMax ? (double(box.xMax) - box.xMin) * (double(box.yMax) - box.yMin) : 0;
+    return box.xMin < box.xMax && box.yMin < box.yMax
+               ? (double(box.xMax) - box.xMin) * (double(box.yMax) - box.yMin)
+               : 0;
   };
   for (int id = 1; id <= boardHeader().obstacleCount; ++id)
-    if (const DbObs& obstacle = *ObsGetPtr(id); obstacle.kind == kObsBoardOutline && obstacle.owner == 0) return areaOf(obstacle);
+    if (const DbObs& obstacle = *ObsGetPtr(id);
+        obstacle.kind == kObsBoardOutline && obstacle.owner == 0)
+      return areaOf(obstacle);
   return areaOf(boardHeader());
 }
 

@@ -13,7 +13,7 @@ struct Tally {
 
 struct Statistics {
   Tally selected, all;
-  double area = 0;  ///< square base units
+  double area = 0;                             ///< square base units
   bool lengthsDone = false, viasDone = false;  ///< not when Escape came first
 };
 

@@ -1,4 +1,6 @@
 // The sheet of statistics. They are counted on demand: an edit only makes them stale.
+#include <utility>
+
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/statistics/statistics.h"
@@ -14,7 +16,45 @@
 namespace {
 
 namespace msg {
-enum : int {kStatistic = 54602, kEnabled = 54603, kTotal = 54604, kPlaced = 54621, kPlacedShare = 54622, kOffBoard = 54623, kLayers = 54624, kNotPlaced = 54625, kClustered = 54627, kPrompt = 54632, kStale = 54633, kTestPoints = 54639, kArea = 54660, kPins = 54662, kEquivalent = 54664, kCentimetresEach = 54665, kInchesEach = 54666, kSegments = 54668, kPadstacks = 54670, kFootprints = 54672, kComponents = 54674, kNets = 54676, kConnections = 54678, kObstacles = 54680, kErrors = 54681, kRouted = 54682, kRoutedShare = 54684, kUnrouted = 54685, kUnroutedShare = 54686, kPartial = 54687, kPartialShare = 54688, kTime = 54689, kDirectLength = 54690, kRoutedLength = 54691, kUnroutedLength = 54692, kViaCount = 54693, kViasEach = 54695};
+enum : int {
+  kStatistic = 54602,
+  kEnabled = 54603,
+  kTotal = 54604,
+  kPlaced = 54621,
+  kPlacedShare = 54622,
+  kOffBoard = 54623,
+  kLayers = 54624,
+  kNotPlaced = 54625,
+  kClustered = 54627,
+  kPrompt = 54632,
+  kStale = 54633,
+  kTestPoints = 54639,
+  kArea = 54660,
+  kPins = 54662,
+  kEquivalent = 54664,
+  kCentimetresEach = 54665,
+  kInchesEach = 54666,
+  kSegments = 54668,
+  kPadstacks = 54670,
+  kFootprints = 54672,
+  kComponents = 54674,
+  kNets = 54676,
+  kConnections = 54678,
+  kObstacles = 54680,
+  kErrors = 54681,
+  kRouted = 54682,
+  kRoutedShare = 54684,
+  kUnrouted = 54685,
+  kUnroutedShare = 54686,
+  kPartial = 54687,
+  kPartialShare = 54688,
+  kTime = 54689,
+  kDirectLength = 54690,
+  kRoutedLength = 54691,
+  kUnroutedLength = 54692,
+  kViaCount = 54693,
+  kViasEach = 54695
+};
 }
 
 Statistics statistics;
@@ -26,25 +66,36 @@ bool stale = true;
 double unit() {
   constexpr int kCentimetres = 3, kMicrons = 5;
   const dbView& header = boardHeader();
-  return header.baseUnitInches * (header.displayUnit >= kCentimetres && header.displayUnit <= kMicrons ? 2.54 : 1);
+  return header.baseUnitInches *
+         (header.displayUnit >= kCentimetres && header.displayUnit <= kMicrons ? 2.54 : 1);
 }
 
 double area() { return statistics.area * unit() * unit(); }
 double equivalentParts(const Tally& tally) { return tally.pins / 15.0; }
 
-std::string ratio(const char* format, double amount, double whole) { return whole == 0 ? "**" : filledText(format, {amount / whole}); }
+std::string ratio(const char* format, double amount, double whole) {
+  return whole == 0 ? "**" : filledText(format, {amount / whole});
+}
 
 template <int Tally::*field>
-std::string count(const Tally& tally) { return filledText("%7d", {tally.*field}); }
+std::string count(const Tally& tally) {
+  return filledText("%7d", {tally.*field});
+}
 
 template <int Tally::*part, int Tally::*whole>
-std::string share(const Tally& tally) { return ratio("%6.2f%%", 100.0 * tally.*part, tally.*whole); }
+std::string share(const Tally& tally) {
+  return ratio("%6.2f%%", 100.0 * tally.*part, tally.*whole);
+}
 
 template <double Tally::*field>
-std::string length(const Tally& tally) { return filledText("%7.1f", {tally.*field * unit()}); }
+std::string length(const Tally& tally) {
+  return filledText("%7.1f", {tally.*field * unit()});
+}
 
 template <int kind>
-std::string records(const Tally&) { return filledText("%7d", {recordCount(kind)}); }
+std::string records(const Tally&) {
+  return filledText("%7d", {recordCount(kind)});
+}
 
 std::string timeUsed(const Tally&) {
   const int minutes = boardHeader().activeMilliseconds / 60000;
@@ -61,8 +112,10 @@ constexpr auto kLengths = &Statistics::lengthsDone, kVias = &Statistics::viasDon
 
 constexpr Line kLines[] = {
     {msg::kArea, [](const Tally&) { return filledText("%7.1f", {area()}); }},
-    {msg::kEquivalent, [](const Tally& tally) { return filledText("%7.1f", {equivalentParts(tally)}); }},
-    {msg::kInchesEach, [](const Tally& tally) { return ratio("%7.2f", area(), equivalentParts(tally)); }},
+    {msg::kEquivalent,
+     [](const Tally& tally) { return filledText("%7.1f", {equivalentParts(tally)}); }},
+    {msg::kInchesEach,
+     [](const Tally& tally) { return ratio("%7.2f", area(), equivalentParts(tally)); }},
     {msg::kPins, count<&Tally::pins>},
     {msg::kLayers, count<&Tally::layers>},
     {msg::kErrors, count<&Tally::errors>, kLengths},
@@ -83,7 +136,9 @@ constexpr Line kLines[] = {
     {},
     {msg::kViaCount, count<&Tally::vias>, kVias},
     {msg::kTestPoints, count<&Tally::testPoints>, kVias},
-    {msg::kViasEach, [](const Tally& tally) { return ratio("%7.2f", tally.vias, tally.complete + tally.partial); }, kVias},
+    {msg::kViasEach,
+     [](const Tally& tally) { return ratio("%7.2f", tally.vias, tally.complete + tally.partial); },
+     kVias},
     {msg::kSegments, count<&Tally::segments>, kLengths},
     {},
     {msg::kConnections, count<&Tally::connections>},
@@ -103,12 +158,15 @@ bool isKnown(const Line& line) { return line.label && (!line.needs || statistics
 
 std::string label(Row row) {
   const Line& line = lineOf(row);
-  if (line.label == msg::kInchesEach && boardHeader().flags & kBoardMetric) return LangStr(msg::kCentimetresEach);
+  if (line.label == msg::kInchesEach && boardHeader().flags & kBoardMetric)
+    return LangStr(msg::kCentimetresEach);
   return isKnown(line) ? LangStr(line.label) : "";
 }
 
 template <Tally Statistics::*tally>
-std::string figure(Row row) { return isKnown(lineOf(row)) ? lineOf(row).figure(statistics.*tally) : ""; }
+std::string figure(Row row) {
+  return isKnown(lineOf(row)) ? lineOf(row).figure(statistics.*tally) : "";
+}
 
 constexpr Column kColumns[] = {
     {msg::kStatistic, Align::Left, label},

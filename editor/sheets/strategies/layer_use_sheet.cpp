@@ -8,32 +8,66 @@
 namespace {
 
 namespace msg {
-enum : int {kNoLayer = 30072, kEnabledBox = 54810, kCostField = 54820, kName = 54822, kEnabled = 54823, kCost = 54824, kDirection = 54825, kNoneSelected = 54826, kBetween = 54827, kDirectionField = 54830, kWindowRow = 54831, kSweepRow = 54832, kBetweenField = 54840, kPrompt = 54849, kEither = 54861, kHorizontal = 54863, kVertical = 54865, kOne = 54867, kMany = 54868, kTitle = 54871, kOneLayer = 54872, kCostLegend = 54879, kDirectionLegend = 54889, kBetweenLegend = 54899};
+enum : int {
+  kNoLayer = 30072,
+  kEnabledBox = 54810,
+  kCostField = 54820,
+  kName = 54822,
+  kEnabled = 54823,
+  kCost = 54824,
+  kDirection = 54825,
+  kNoneSelected = 54826,
+  kBetween = 54827,
+  kDirectionField = 54830,
+  kWindowRow = 54831,
+  kSweepRow = 54832,
+  kBetweenField = 54840,
+  kPrompt = 54849,
+  kEither = 54861,
+  kHorizontal = 54863,
+  kVertical = 54865,
+  kOne = 54867,
+  kMany = 54868,
+  kTitle = 54871,
+  kOneLayer = 54872,
+  kCostLegend = 54879,
+  kDirectionLegend = 54889,
+  kBetweenLegend = 54899
+};
 }
 
 constexpr int kNoPreference = 50;
 
 std::string title(Row row) {
   if (row.sub != 0) return "   " + nameOf(kKindLayer, row.sub);
-  return row.id == 0 ? messageText(msg::kWindowRow, strategyName(row)) : messageText(msg::kSweepRow, row.id, strategyName(row));
+  return row.id == 0 ? messageText(msg::kWindowRow, strategyName(row))
+                     : messageText(msg::kSweepRow, row.id, strategyName(row));
 }
 
 std::string direction(Row row) {
   const int preference = strategyOf(row).layerDirection[row.sub];
-  const int word = preference == kNoPreference ? msg::kEither : preference > kNoPreference ? msg::kHorizontal : msg::kVertical;
+  const int word = preference == kNoPreference  ? msg::kEither
+                   : preference > kNoPreference ? msg::kHorizontal
+                                                : msg::kVertical;
   return std::to_string(preference) + " " + LangStr(word);
 }
 
 constexpr Column kColumns[] = {
     {msg::kName, Align::Left, title},
-    {msg::kEnabled, Align::Centre, [](Row row) { return yesOrNo(strategyOf(row).layerUse[row.sub]); }, kSubRowsOnly},
-    {msg::kCost, Align::Centre, [](Row row) { return std::to_string(strategyOf(row).layerCost[row.sub]); }, kSubRowsOnly},
+    {msg::kEnabled, Align::Centre,
+     [](Row row) { return yesOrNo(strategyOf(row).layerUse[row.sub]); }, kSubRowsOnly},
+    {msg::kCost, Align::Centre,
+     [](Row row) { return std::to_string(strategyOf(row).layerCost[row.sub]); }, kSubRowsOnly},
     {msg::kDirection, Align::Centre, direction, kSubRowsOnly},
-    {msg::kBetween, Align::Centre, [](Row row) { return std::to_string(strategyOf(row).layerBottleneck[row.sub]); }, kSubRowsOnly},
+    {msg::kBetween, Align::Centre,
+     [](Row row) { return std::to_string(strategyOf(row).layerBottleneck[row.sub]); },
+     kSubRowsOnly},
 };
 
 template <auto values>
-NumberIn ofLayer(DbSf& strategy, int layer) { return (strategy.*values)[layer]; }
+NumberIn ofLayer(DbSf& strategy, int layer) {
+  return (strategy.*values)[layer];
+}
 
 constexpr Field<DbSf> kFields[] = {
     {1, check(msg::kEnabledBox, 1), ofLayer<&DbSf::layerUse>},
@@ -48,7 +82,9 @@ void properties() {
   DbSf strategy = strategyOf(first);
   Fields<DbSf> fields(kFields, strategy, first.sub, static_cast<int>(rows.size()));
   const auto describe = [&] {
-    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, strategyName(first), nameOf(kKindLayer, first.sub)) : filledText("%d Selections", {rows.size()}));
+    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, strategyName(first),
+                                               nameOf(kKindLayer, first.sub))
+                                 : filledText("%d Selections", {rows.size()}));
     fields.add();
   };
   const auto accept = [&] {
@@ -69,7 +105,9 @@ void properties() {
 void report(bool) {
   const std::vector<Row> rows = selectedParts();
   const int count = static_cast<int>(rows.size());
-  showSelected(count, count == 1 ? messageText(msg::kOne, strategyName(rows[0]), nameOf(kKindLayer, rows[0].sub)) : messageText(msg::kMany, count));
+  showSelected(count, count == 1 ? messageText(msg::kOne, strategyName(rows[0]),
+                                               nameOf(kKindLayer, rows[0].sub))
+                                 : messageText(msg::kMany, count));
 }
 
 std::vector<Row> rows() {

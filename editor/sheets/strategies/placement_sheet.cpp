@@ -8,10 +8,61 @@
 namespace {
 
 namespace msg {
-enum : int {kOptionGroup = 55296, kOperationGroup = 55298, kPrompt = 55501, kNoneSelected = 55502, kPass = 55510, kStatus = 55511, kOperation = 55512, kIterations = 55513, kAttempts = 55514, kClusters = 55515, kOption = 55516, kSwapsPins = 55517, kPlacesMemory = 55519, kNoOperation = 55523, kNoClusters = 55525, kPassRow = 55531, kIsDone = 55533, kIsFast = 55535, kSwapsGates = 55537, kTitle = 55539, kOnePass = 55540, kManyPasses = 55541, kMakesClusters = 55543, kPlacesClusters = 55544, kPlacesParts = 55545, kSwapsParts = 55547, kPacks = 55548, kEnabledBox = 55550, kDoneBox = 55552, kMakeClustersButton = 55554, kPlaceClustersButton = 55556, kPlaceButton = 55558, kSwapButton = 55562, kPackButton = 55564, kSwapPinsButton = 55568, kGatesBox = 55570, kFastBox = 55572, kOne = 55578, kMany = 55579, kAttemptsField = 55580, kIterationsField = 55585, kClustersField = 55590};
+enum : int {
+  kOptionGroup = 55296,
+  kOperationGroup = 55298,
+  kPrompt = 55501,
+  kNoneSelected = 55502,
+  kPass = 55510,
+  kStatus = 55511,
+  kOperation = 55512,
+  kIterations = 55513,
+  kAttempts = 55514,
+  kClusters = 55515,
+  kOption = 55516,
+  kSwapsPins = 55517,
+  kPlacesMemory = 55519,
+  kNoOperation = 55523,
+  kNoClusters = 55525,
+  kPassRow = 55531,
+  kIsDone = 55533,
+  kIsFast = 55535,
+  kHasSecondOption = 55537,
+  kTitle = 55539,
+  kOnePass = 55540,
+  kManyPasses = 55541,
+  kMakesClusters = 55543,
+  kPlacesClusters = 55544,
+  kPlacesParts = 55545,
+  kSwapsParts = 55547,
+  kPacks = 55548,
+  kEnabledBox = 55550,
+  kDoneBox = 55552,
+  kMakeClustersButton = 55554,
+  kPlaceClustersButton = 55556,
+  kPlaceButton = 55558,
+  kSwapButton = 55562,
+  kPackButton = 55564,
+  kSwapPinsButton = 55568,
+  kSecondOptionBox = 55570,
+  kFastBox = 55572,
+  kOne = 55578,
+  kMany = 55579,
+  kAttemptsField = 55580,
+  kIterationsField = 55585,
+  kClustersField = 55590
+};
 }
 
-enum Phase { kMakeClusters = 1, kPlaceClusters = 2, kAnneal = 4, kSwapParts = 16, kPack = 32, kSwapPins = 128, kMemory = 512 };
+enum Phase {
+  kMakeClusters = 1,
+  kPlaceClusters = 2,
+  kAnneal = 4,
+  kSwapParts = 16,
+  kPack = 32,
+  kSwapPins = 128,
+  kMemory = 512
+};
 enum State { kEnabled = 1, kDone = 2, kFastLengths = 4, kSecondOption = 8 };
 constexpr int kPasses = 12, kRecord = 1, kPhaseColumn = 2;
 
@@ -28,25 +79,34 @@ std::string status(Row row) {
 
 std::string phase(Row row) {
   constexpr BitText kPhases[] = {
-      {kMakeClusters, msg::kMakesClusters}, {kPlaceClusters, msg::kPlacesClusters},
-      {kAnneal, msg::kPlacesParts}, {kSwapParts, msg::kSwapsParts}, {kPack, msg::kPacks},
-      {kSwapPins, msg::kSwapsPins}, {kMemory, msg::kPlacesMemory},
+      {kMakeClusters, msg::kMakesClusters},
+      {kPlaceClusters, msg::kPlacesClusters},
+      {kAnneal, msg::kPlacesParts},
+      {kSwapParts, msg::kSwapsParts},
+      {kPack, msg::kPacks},
+      {kSwapPins, msg::kSwapsPins},
+      {kMemory, msg::kPlacesMemory},
   };
   for (const BitText& one : kPhases)
     if (one.bit == strategy().phase[row.sub]) return LangStr(one.message);
   return "???";
 }
 
-constexpr BitText kOptions[] = {{kFastLengths, msg::kIsFast}, {kSecondOption, msg::kSwapsGates}};
+constexpr BitText kOptions[] = {{kFastLengths, msg::kIsFast},
+                                {kSecondOption, msg::kHasSecondOption}};
 
 constexpr Column kColumns[] = {
     {msg::kPass, Align::Left, [](Row row) { return messageText(msg::kPassRow, row.sub); }},
     {msg::kStatus, Align::Centre, status},
     {msg::kOperation, Align::Centre, phase},
-    {msg::kIterations, Align::Centre, [](Row row) { return std::to_string(strategy().percent1[row.sub]); }},
-    {msg::kAttempts, Align::Centre, [](Row row) { return std::to_string(strategy().percent2[row.sub]); }},
-    {msg::kClusters, Align::Centre, [](Row row) { return std::to_string(strategy().clusterCount[row.sub]); }},
-    {msg::kOption, Align::Centre, [](Row row) { return textOfFirstBit(strategy().state[row.sub], kOptions); }},
+    {msg::kIterations, Align::Centre,
+     [](Row row) { return std::to_string(strategy().percent1[row.sub]); }},
+    {msg::kAttempts, Align::Centre,
+     [](Row row) { return std::to_string(strategy().percent2[row.sub]); }},
+    {msg::kClusters, Align::Centre,
+     [](Row row) { return std::to_string(strategy().clusterCount[row.sub]); }},
+    {msg::kOption, Align::Centre,
+     [](Row row) { return textOfFirstBit(strategy().state[row.sub], kOptions); }},
 };
 
 NumberIn stateOf(DbPs& record, int pass) { return record.state[pass]; }
@@ -65,11 +125,15 @@ constexpr Field<DbPs> kFields[] = {
     {2, kGroupEnd},
     {6, group(msg::kOptionGroup)},
     {6, check(msg::kFastBox, kFastLengths), stateOf},
-    {6, check(msg::kGatesBox, kSecondOption), stateOf},
+    {6, check(msg::kSecondOptionBox, kSecondOption), stateOf},
     {6, kGroupEnd},
-    {3, percent(msg::kIterationsField), [](DbPs& s, int pass) -> NumberIn { return s.percent1[pass]; }},
-    {4, percent(msg::kAttemptsField), [](DbPs& s, int pass) -> NumberIn { return s.percent2[pass]; }},
-    {5, {.kind = Control::Slider, .id = msg::kClustersField, .most = 32, .leastOnSlider = 10}, [](DbPs& s, int pass) -> NumberIn { return s.clusterCount[pass]; }},
+    {3, percent(msg::kIterationsField),
+     [](DbPs& s, int pass) -> NumberIn { return s.percent1[pass]; }},
+    {4, percent(msg::kAttemptsField),
+     [](DbPs& s, int pass) -> NumberIn { return s.percent2[pass]; }},
+    {5,
+     {.kind = Control::Slider, .id = msg::kClustersField, .most = 32, .leastOnSlider = 10},
+     [](DbPs& s, int pass) -> NumberIn { return s.clusterCount[pass]; }},
 };
 
 void properties() {
@@ -78,7 +142,8 @@ void properties() {
   DbPs record = strategy();
   Fields<DbPs> fields(kFields, record, rows[0].sub, count);
   const auto describe = [&] {
-    addHeadline(count == 1 ? messageText(msg::kOnePass, rows[0].sub) : messageText(msg::kManyPasses, count));
+    addHeadline(count == 1 ? messageText(msg::kOnePass, rows[0].sub)
+                           : messageText(msg::kManyPasses, count));
     fields.add();
   };
   runProperties(msg::kTitle, describe, [&] {
@@ -102,7 +167,8 @@ void properties() {
 void report(bool) {
   const std::vector<Row> rows = selectedRows();
   const int count = static_cast<int>(rows.size());
-  showSelected(count, count == 1 ? messageText(msg::kOne, rows[0].sub) : messageText(msg::kMany, count));
+  showSelected(count,
+               count == 1 ? messageText(msg::kOne, rows[0].sub) : messageText(msg::kMany, count));
 }
 
 std::vector<Row> rows() {

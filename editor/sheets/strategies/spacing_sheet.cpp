@@ -9,14 +9,46 @@
 namespace {
 
 namespace msg {
-enum : int {kNoLayer = 30072, kTrackToTrackField = 54510, kTrackToViaField = 54515, kTrackToPadField = 54520, kViaToViaField = 54525, kViaToPadField = 54530, kNoneSelected = 54531, kPrompt = 54532, kPadToPadField = 54535, kManyLayers = 54540, kTitle = 54541, kOneLayer = 54542, kName = 54550, kTrackToTrack = 54551, kTrackToVia = 54552, kTrackToPad = 54553, kViaToVia = 54554, kViaToPad = 54555, kPadToPad = 54556, kBadTrackToTrack = 54571, kBadTrackToVia = 54572, kBadTrackToPad = 54573, kBadViaToVia = 54574, kBadViaToPad = 54575, kBadPadToPad = 54576, kOne = 54598, kMany = 54599};
+enum : int {
+  kNoLayer = 30072,
+  kTrackToTrackField = 54510,
+  kTrackToViaField = 54515,
+  kTrackToPadField = 54520,
+  kViaToViaField = 54525,
+  kViaToPadField = 54530,
+  kNoneSelected = 54531,
+  kPrompt = 54532,
+  kPadToPadField = 54535,
+  kManyLayers = 54540,
+  kTitle = 54541,
+  kOneLayer = 54542,
+  kName = 54550,
+  kTrackToTrack = 54551,
+  kTrackToVia = 54552,
+  kTrackToPad = 54553,
+  kViaToVia = 54554,
+  kViaToPad = 54555,
+  kPadToPad = 54556,
+  kBadTrackToTrack = 54571,
+  kBadTrackToVia = 54572,
+  kBadTrackToPad = 54573,
+  kBadViaToVia = 54574,
+  kBadViaToPad = 54575,
+  kBadPadToPad = 54576,
+  kOne = 54598,
+  kMany = 54599
+};
 }
 
 template <int32_t DbLev::*spacing>
-std::string shown(Row row) { return lengthText(LevGetPtr(row.id)->*spacing); }
+std::string shown(Row row) {
+  return lengthText(LevGetPtr(row.id)->*spacing);
+}
 
 template <int32_t DbLev::*spacing>
-NumberIn edited(DbLev& layer, int) { return layer.*spacing; }
+NumberIn edited(DbLev& layer, int) {
+  return layer.*spacing;
+}
 
 constexpr Column kColumns[] = {
     {msg::kName, Align::Left, [](Row row) { return nameOf(kKindLayer, row.id); }},
@@ -43,7 +75,8 @@ void properties() {
   DbLev layer = *LevGetPtr(rows[0].id);
   Fields<DbLev> fields(kFields, layer, 0, static_cast<int>(rows.size()));
   const auto describe = [&] {
-    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, nameText(layer.name)) : messageText(msg::kManyLayers, rows.size()));
+    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, nameText(layer.name))
+                                 : messageText(msg::kManyLayers, rows.size()));
     fields.add();
   };
   runProperties(msg::kTitle, describe, [&] {

@@ -11,7 +11,52 @@
 namespace {
 
 namespace msg {
-enum : int {kNameField = 54700, kName = 54701, kWindow = 54702, kOverlap = 54703, kPath = 54704, kDiagonal = 54707, kOn = 54711, kOff = 54713, kUpLeft = 54714, kOneSweep = 54715, kDownLeft = 54716, kManySweeps = 54717, kLeftUp = 54718, kTitle = 54719, kLeftDown = 54720, kWholeButton = 54722, kUpRight = 54730, kDownRight = 54732, kRightUp = 54734, kRightDown = 54736, kPathGroup = 54738, kOne = 54739, kWindowGroup = 54740, kWidth = 54742, kHeight = 54744, kOverlapGroup = 54746, kOverlapX = 54748, kOverlapY = 54750, kDiagonalGroup = 54752, kOffButton = 54754, kOnButton = 54756, kMostButton = 54758, kThenUp = 54761, kDown = 54762, kThenLeft = 54763, kThenRight = 54764, kWhole = 54765, kUp = 54771, kThenDown = 54772, kLeft = 54773, kRight = 54774, kMany = 54779, kPrompt = 54783, kNoneSelected = 54784};
+enum : int {
+  kNameField = 54700,
+  kName = 54701,
+  kWindow = 54702,
+  kOverlap = 54703,
+  kPath = 54704,
+  kDiagonal = 54707,
+  kOn = 54711,
+  kOff = 54713,
+  kUpLeft = 54714,
+  kOneSweep = 54715,
+  kDownLeft = 54716,
+  kManySweeps = 54717,
+  kLeftUp = 54718,
+  kTitle = 54719,
+  kLeftDown = 54720,
+  kWholeButton = 54722,
+  kUpRight = 54730,
+  kDownRight = 54732,
+  kRightUp = 54734,
+  kRightDown = 54736,
+  kPathGroup = 54738,
+  kOne = 54739,
+  kWindowGroup = 54740,
+  kWidth = 54742,
+  kHeight = 54744,
+  kOverlapGroup = 54746,
+  kOverlapX = 54748,
+  kOverlapY = 54750,
+  kDiagonalGroup = 54752,
+  kOffButton = 54754,
+  kOnButton = 54756,
+  kMostButton = 54758,
+  kThenUp = 54761,
+  kDown = 54762,
+  kThenLeft = 54763,
+  kThenRight = 54764,
+  kWhole = 54765,
+  kUp = 54771,
+  kThenDown = 54772,
+  kLeft = 54773,
+  kRight = 54774,
+  kMany = 54779,
+  kPrompt = 54783,
+  kNoneSelected = 54784
+};
 }
 
 enum Direction { kUp = 1, kDown = 2, kLeft = 4, kRight = 8, kWholeBoard = 16, kDirections = 31 };
@@ -24,13 +69,21 @@ bool isEnlarged(Row row) { return fatMap && row.id == 0; }
 DbSf shown(Row row) {
   DbSf strategy = strategyOf(row);
   if (isEnlarged(row))
-    for (int16_t* size : {&strategy.mapWidth, &strategy.mapHeight}) *size = int16_t(*size * 5 / 7 + 1);
+    for (int16_t* size : {&strategy.mapWidth, &strategy.mapHeight})
+      *size = int16_t(*size * 5 / 7 + 1);
   return strategy;
 }
 
 std::string path(Row row) {
-  constexpr BitText kFirst[] = {{kUp, msg::kUp}, {kDown, msg::kDown}, {kLeft, msg::kLeft}, {kRight, msg::kRight}, {kWholeBoard, msg::kWhole}};
-  constexpr BitText kThen[] = {{kUp, msg::kThenUp}, {kDown, msg::kThenDown}, {kLeft, msg::kThenLeft}, {kRight, msg::kThenRight}};
+  constexpr BitText kFirst[] = {{kUp, msg::kUp},
+                                {kDown, msg::kDown},
+                                {kLeft, msg::kLeft},
+                                {kRight, msg::kRight},
+                                {kWholeBoard, msg::kWhole}};
+  constexpr BitText kThen[] = {{kUp, msg::kThenUp},
+                               {kDown, msg::kThenDown},
+                               {kLeft, msg::kThenLeft},
+                               {kRight, msg::kThenRight}};
   const DbSf strategy = strategyOf(row);
   const int first = strategy.startDirection[0], then = strategy.startDirection[1];
   return textOfFirstBit(first, kFirst) + (first == kWholeBoard ? "" : textOfFirstBit(then, kThen));
@@ -42,9 +95,18 @@ std::string diagonals(Row row) {
 }
 
 constexpr Column kColumns[] = {
-    {msg::kName, Align::Left, [](Row row) { return filledText("%d %.24s", {row.id, strategyName(row)}); }},
-    {msg::kWindow, Align::Centre, [](Row row) { return filledText("%5d,%5d", {shown(row).mapWidth, shown(row).mapHeight}); }},
-    {msg::kOverlap, Align::Centre, [](Row row) { return filledText("%4d,%4d", {shown(row).reserved200[0], shown(row).reserved200[1]}); }},
+    {msg::kName, Align::Left,
+     [](Row row) {
+       return filledText("%d %.24s", {row.id, strategyName(row)});
+     }},
+    {msg::kWindow, Align::Centre,
+     [](Row row) {
+       return filledText("%5d,%5d", {shown(row).mapWidth, shown(row).mapHeight});
+     }},
+    {msg::kOverlap, Align::Centre,
+     [](Row row) {
+       return filledText("%4d,%4d", {shown(row).reserved200[0], shown(row).reserved200[1]});
+     }},
     {msg::kPath, Align::Centre, path},
     {msg::kDiagonal, Align::Centre, diagonals},
 };
@@ -74,8 +136,10 @@ constexpr Field<DbSf> kFields[] = {
     pathButton(msg::kWholeButton, kWholeBoard, 0),
     {3, kGroupEnd},
     {1, group(msg::kWindowGroup)},
-    {1, number(msg::kWidth, kLeastWindow, kMostWindow), [](DbSf& s, int) -> NumberIn { return s.mapWidth; }},
-    {1, number(msg::kHeight, kLeastWindow, kMostWindow), [](DbSf& s, int) -> NumberIn { return s.mapHeight; }},
+    {1, number(msg::kWidth, kLeastWindow, kMostWindow),
+     [](DbSf& s, int) -> NumberIn { return s.mapWidth; }},
+    {1, number(msg::kHeight, kLeastWindow, kMostWindow),
+     [](DbSf& s, int) -> NumberIn { return s.mapHeight; }},
     {1, kGroupEnd},
     {2, group(msg::kOverlapGroup)},
     {2, number(msg::kOverlapX, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[0]; }},
@@ -117,7 +181,8 @@ void properties() {
     if (hasName)
       UDAddEdit(0, msg::kNameField, ud::kNewRow, kNameWidth, strategyName(rows[0]).c_str(), -1, 1);
     else
-      addHeadline(count == 1 ? messageText(msg::kOneSweep, strategyName(rows[0])) : messageText(msg::kManySweeps, count));
+      addHeadline(count == 1 ? messageText(msg::kOneSweep, strategyName(rows[0]))
+                             : messageText(msg::kManySweeps, count));
     fields.add();
   };
   const auto accept = [&] {
@@ -134,7 +199,8 @@ void properties() {
 void report(bool) {
   const std::vector<Row> rows = selectedRows();
   const int count = static_cast<int>(rows.size());
-  showSelected(count, count == 1 ? messageText(msg::kOne, strategyName(rows[0])) : messageText(msg::kMany, count));
+  showSelected(count, count == 1 ? messageText(msg::kOne, strategyName(rows[0]))
+                                 : messageText(msg::kMany, count));
 }
 
 std::vector<Row> rows() {

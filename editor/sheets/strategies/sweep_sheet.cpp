@@ -9,15 +9,61 @@
 namespace {
 
 namespace msg {
-enum : int {kPrompt = 54401, kNoneSelected = 54402, kName = 54410, kStatus = 54411, kViaCost = 54412, kHopCost = 54413, kLimit = 54414, kAttempts = 54415, kOptions = 54416, kWindowRow = 54429, kSweepRow = 54430, kPassRow = 54431, kOne = 54432, kMany = 54433, kIsDone = 54434, kTitle = 54439, kOnePass = 54440, kManyPasses = 54441, kHeuristic = 54445, kFanout = 54448, kMaze = 54452, kCleanUp = 54456, kCheckAll = 54457, kCheckAndRip = 54459, kFewerVias = 54460, kPartial = 54464, kFast = 54469, kViaCostField = 55210, kLimitField = 55220, kAttemptsField = 55230, kHopCostField = 55240, kEnabledBox = 55250, kHeuristicButton = 55255, kMazeButton = 55260, kCleanUpButton = 55265, kFanoutButton = 55270, kFewerViasButton = 55275, kFastBox = 55280, kPartialBox = 55285, kRipButton = 55290, kTypeGroup = 55295, kOptionGroup = 55296, kDoneBox = 55297};
+enum : int {
+  kPrompt = 54401,
+  kNoneSelected = 54402,
+  kName = 54410,
+  kStatus = 54411,
+  kViaCost = 54412,
+  kHopCost = 54413,
+  kLimit = 54414,
+  kAttempts = 54415,
+  kOptions = 54416,
+  kWindowRow = 54429,
+  kSweepRow = 54430,
+  kPassRow = 54431,
+  kOne = 54432,
+  kMany = 54433,
+  kIsDone = 54434,
+  kTitle = 54439,
+  kOnePass = 54440,
+  kManyPasses = 54441,
+  kHeuristic = 54445,
+  kFanout = 54448,
+  kMaze = 54452,
+  kCleanUp = 54456,
+  kCheckAll = 54457,
+  kCheckAndRip = 54459,
+  kFewerVias = 54460,
+  kPartial = 54464,
+  kFast = 54469,
+  kViaCostField = 55210,
+  kLimitField = 55220,
+  kAttemptsField = 55230,
+  kHopCostField = 55240,
+  kEnabledBox = 55250,
+  kHeuristicButton = 55255,
+  kMazeButton = 55260,
+  kCleanUpButton = 55265,
+  kFanoutButton = 55270,
+  kFewerViasButton = 55275,
+  kFastBox = 55280,
+  kPartialBox = 55285,
+  kRipButton = 55290,
+  kTypeGroup = 55295,
+  kOptionGroup = 55296,
+  kDoneBox = 55297
+};
 }
 
 constexpr int kListedPasses = 3;
-constexpr int kPassTypes = kPassHeuristic | kPassMaze | kPassCleanUp | kPassCheckAndRip | kPassCheckAll | kPassReduceVias | kPassFanout;
+constexpr int kPassTypes = kPassHeuristic | kPassMaze | kPassCleanUp | kPassCheckAndRip |
+                           kPassCheckAll | kPassReduceVias | kPassFanout;
 
 std::string title(Row row) {
   if (row.sub != 0) return messageText(msg::kPassRow, row.sub);
-  return row.id == 0 ? messageText(msg::kWindowRow, strategyName(row)) : messageText(msg::kSweepRow, row.id, strategyName(row));
+  return row.id == 0 ? messageText(msg::kWindowRow, strategyName(row))
+                     : messageText(msg::kSweepRow, row.id, strategyName(row));
 }
 
 std::string status(Row row) {
@@ -26,13 +72,21 @@ std::string status(Row row) {
 }
 
 template <uint8_t (DbSf::*values)[5]>
-std::string value(Row row) { return " " + std::to_string((strategyOf(row).*values)[row.sub]); }
+std::string value(Row row) {
+  return " " + std::to_string((strategyOf(row).*values)[row.sub]);
+}
 
 std::string options(Row row) {
   constexpr BitText kWords[] = {
-      {kPassHeuristic, msg::kHeuristic}, {kPassFanout, msg::kFanout}, {kPassMaze, msg::kMaze},
-      {kPassCleanUp, msg::kCleanUp}, {kPassReduceVias, msg::kFewerVias}, {kPassCheckAndRip, msg::kCheckAndRip},
-      {kPassCheckAll, msg::kCheckAll}, {kPassBeyondWindow, msg::kPartial}, {kPassFast, msg::kFast},
+      {kPassHeuristic, msg::kHeuristic},
+      {kPassFanout, msg::kFanout},
+      {kPassMaze, msg::kMaze},
+      {kPassCleanUp, msg::kCleanUp},
+      {kPassReduceVias, msg::kFewerVias},
+      {kPassCheckAndRip, msg::kCheckAndRip},
+      {kPassCheckAll, msg::kCheckAll},
+      {kPassBeyondWindow, msg::kPartial},
+      {kPassFast, msg::kFast},
   };
   std::string text;
   for (const BitText& word : kWords)
@@ -51,7 +105,9 @@ constexpr Column kColumns[] = {
 };
 
 template <auto values>
-NumberIn ofPass(DbSf& strategy, int pass) { return (strategy.*values)[pass]; }
+NumberIn ofPass(DbSf& strategy, int pass) {
+  return (strategy.*values)[pass];
+}
 constexpr auto wordOf = ofPass<&DbSf::passWord>;
 
 constexpr Field<DbSf> kFields[] = {
@@ -76,7 +132,8 @@ constexpr Field<DbSf> kFields[] = {
 };
 
 std::string describe(const std::vector<Row>& rows, int one, int many) {
-  return rows.size() == 1 ? messageText(one, strategyName(rows[0]), rows[0].sub) : messageText(many, rows.size());
+  return rows.size() == 1 ? messageText(one, strategyName(rows[0]), rows[0].sub)
+                          : messageText(many, rows.size());
 }
 
 void properties() {

@@ -34,7 +34,6 @@ enum Control {
   kWorkspace = 57982,
 };
 constexpr int kBadResolution = 57972;  ///< message
-constexpr int kBadRotation = 50335;    ///< message
 
 enum Grid { kVisible, kDetail, kPlacement, kRouting, kVia, kGrids };
 

@@ -8,7 +8,8 @@
 /// False: the file could not be written, and one of that name is as it was.
 inline bool writeTextFile(const std::string& path, const std::string& text) {
   std::string bytes;
-  for (const char letter : text) bytes += letter == '\n' ? std::string("\r\n") : std::string(1, letter);
+  for (const char letter : text)
+    bytes += letter == '\n' ? std::string("\r\n") : std::string(1, letter);
   platform::SafeWriter file(path);
   return file.isOpen() && file.write(bytes) && file.commit();
 }

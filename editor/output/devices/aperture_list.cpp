@@ -7,11 +7,9 @@
 #include <unordered_map>
 
 #include "editor/base/preferences.h"
+#include "editor/base/text_file.h"
+#include "editor/output/devices/apertures.h"
 #include "editor/output/output.h"
-#include "editor/sheets/making/apertures.h"
-#include "editor/sheets/text_file.h"
-#include "editor/shell/commands.h"
-#include "editor/shell/frame/windows.h"
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -26,17 +24,26 @@ constexpr struct {
   PadShape shape;
   const char* word;
 } kShapeWords[] = {
-    {kShapeRound, "Round"}, {kShapeSquare, "Square"}, {kShapeRectangle, "Rectangle"}, {kShapeOblong, "Oblong"},
-    {kShapeOval, "Oblong"}, {kShapeThermal, "Therm45"}, {kShapeAnnulus, "Donut"},
+    {kShapeRound, "Round"},   {kShapeSquare, "Square"}, {kShapeRectangle, "Rectangle"},
+    {kShapeOblong, "Oblong"}, {kShapeOval, "Oblong"},   {kShapeThermal, "Therm45"},
+    {kShapeAnnulus, "Donut"},
 };
 
 // ---------------------------------------------------------------- writing
+
+std::string listName(const char* extension) {
+  char name[kArgumentSize];
+  writePath(name, *SaveFilename ? SaveFilename : LoadFilename);
+  ComDeleteFileExt(name);
+  return std::string(name) + extension;
+}
 
 std::string heading() {
   char version[256];
   DbVersion(version);
   const std::time_t now = std::time(nullptr);
-  return filledText("# Format Gerber, Precision %1.1f\n#\n# Author: %s\n# Date:   %s", {reportSettings.precision, version, std::ctime(&now)}) +
+  return filledText("# Format Gerber, Precision %1.1f\n#\n# Author: %s\n# Date:   %s",
+                    {reportSettings.precision, version, std::ctime(&now)}) +
          "#\n#      Shape     Width    Height  Type   Tool  Tool_Size   Legend   R90\n#\n";
 }
 
@@ -46,15 +53,19 @@ double inches(int size) {
 }
 
 std::string lineOf(DbDcode aperture) {
-  if (aperture.number == 0 || (aperture.kind != kApertureDraw && aperture.kind != kApertureFlash)) return "";
+  if (aperture.number == 0 || (aperture.kind != kApertureDraw && aperture.kind != kApertureFlash))
+    return "";
   if (aperture.kind == kApertureDraw) aperture.shape = kShapeRound;
-  if (aperture.shape == kShapeRound || aperture.shape == kShapeSquare) aperture.height = aperture.width;
-  const ApertureSizes sizes = sizesOf(aperture, outputScale);
+  if (aperture.shape == kShapeRound || aperture.shape == kShapeSquare)
+    aperture.height = aperture.width;
+  const ApertureSizes sizes = sizesOf(aperture, postProcessScale);
   for (const auto& [shape, word] : kShapeWords)
     if (shape == aperture.shape)
-      return filledText("D%-4d %-9s %-3.5f  %-3.5f   TH      0    0.0000      D%-4d    0\n",
-                        {aperture.number, word, inches(sizes.first), inches(sizes.second), aperture.number});
-  LogStr(filledText("Aperture D%d has no known shape and is not written", {aperture.number}).c_str());
+      return filledText(
+          "D%-4d %-9s %-3.5f  %-3.5f   TH      0    0.0000      D%-4d    0\n",
+          {aperture.number, word, inches(sizes.first), inches(sizes.second), aperture.number});
+  LogStr(
+      filledText("Aperture D%d has no known shape and is not written", {aperture.number}).c_str());
   return "";
 }
 
@@ -107,9 +118,13 @@ class ListReader {
     int number = 0, tool = 0, turned = 0;
     double first = 0, second = 0, toolSize = 0;
     std::string word, type, legend;
-    if (!(words >> number >> word >> first >> second >> type >> tool >> toolSize >> legend >> turned)) return false;
+    if (!(words >> number >> word >> first >> second >> type >> tool >> toolSize >> legend >>
+          turned))
+      return false;
     DbDcode aperture{};
-    if (number < kFirstDcode || number > kLastDcode || !toBase(first, aperture.width) || !toBase(second, aperture.height)) return false;
+    if (number < kFirstDcode || number > kLastDcode || !toBase(first, aperture.width) ||
+        !toBase(second, aperture.height))
+      return false;
     aperture.number = static_cast<int16_t>(number);
     aperture.kind = kApertureFlash;
     for (const auto& known : kShapeWords)
@@ -133,9 +148,8 @@ int annularRing() {
   return truncated(kRingInches / boardHeader().baseUnitInches + 0.4999);
 }
 
-ApertureSizes sizesOf(const DbDcode& aperture, OutputScale scale) {
+ApertureSizes sizesOf(const DbDcode& aperture, PostProcessScale scale) {
   constexpr int kLargeThermal = 0x04;  ///< an aperture's flag
-  if (scale.multiplier == 0 || scale.divisor == 0) scale = {};
   const auto scaled = [&](int64_t size) { return size * scale.multiplier / scale.divisor; };
   const int width = aperture.width;
   if (aperture.shape == kShapeAnnulus) return {width, clamped(width - scaled(annularRing()))};
@@ -143,7 +157,8 @@ ApertureSizes sizesOf(const DbDcode& aperture, OutputScale scale) {
   const dbView& header = boardHeader();
   const bool large = aperture.flags & kLargeThermal;
   const int64_t inner = width + 2 * scaled(large ? header.largeThermalGapA : header.thermalGapA);
-  return {clamped(inner + 2 * scaled(large ? header.largeThermalGapB : header.thermalGapB)), clamped(inner)};
+  return {clamped(inner + 2 * scaled(large ? header.largeThermalGapB : header.thermalGapB)),
+          clamped(inner)};
 }
 
 DbDcode apertureOf(int id) {
@@ -152,13 +167,20 @@ DbDcode apertureOf(int id) {
   return aperture;
 }
 
-int GerberAppWrite(char* path) {
-  writePath(path, *SaveFilename ? SaveFilename : LoadFilename);
-  ComDeleteFileExt(path);
-  if (!writePath(path, std::string(path) + ".APP")) return 0;
+std::string apertureListText() {
+  if (postProcessScale.multiplier == 0 || postProcessScale.divisor == 0) PPSetDefaults();
   std::string text = heading();
   for (int id = 1; id <= recordCount(kKindDcode); ++id) text += lineOf(apertureOf(id));
-  return writeTextFile(path, text);
+  return text;
+}
+
+int GerberAppWrite(char* path) {
+  return writePath(path, listName(".APP")) && writeTextFile(path, apertureListText());
+}
+
+void GerberFmtWrite() {
+  const std::string path = listName(".FMT");
+  if (!writeTextFile(path, apertureListText())) UMessage(("Unable to save " + path + ".").c_str());
 }
 
 int GerberAppRead(const char* path, int ask) {
@@ -166,7 +188,9 @@ int GerberAppRead(const char* path, int ask) {
   if (!platform::readFile(path, content)) return LogStrStr("Cannot read aperture file ", path), 0;
   const ListReader list(content);
   if (list.failed) return 0;
-  if (list.overwrites && ask != 1 && !UAskOkCancel("This operation will overwrite some existing \"D\" commands.  Continue?")) return 1;
+  if (list.overwrites && ask != 1 &&
+      !UAskOkCancel("This operation will overwrite some existing \"D\" commands.  Continue?"))
+    return 1;
   EditLevel step;
   int nextId = newRecordId(kKindDcode);
   for (DbDcode aperture : list.apertures) {
@@ -179,7 +203,6 @@ int GerberAppRead(const char* path, int ask) {
     aperture.flags = apertureOf(known->second).flags;
     step.put(kKindDcode, known->second, &aperture);
   }
-  UBroadcastCommand(IDM_ALT_NOTIFY);
   step.keep();
   return 1;
 }
