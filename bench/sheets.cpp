@@ -1,0 +1,125 @@
+// Measures the sheets on a board of 15,000 components and 32,000 connections, in processor time:
+// opening (100 ms at most), scrolling a page (16), an edit of all rows and its Undo (1,000), and
+// the statistics (500).
+#include "editor/sheets/sheets.h"
+
+#include <cstdio>
+#include <ctime>
+#include <memory>
+#include <string>
+
+#include "editor/sheets/sheet.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/frame_window.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "platform/script.h"
+#include "zibdb.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr int kParts = 15000, kPads = 8, kConnections = 32000, kNets = 8000, kInRow = 125;
+
+template <class Record, class Fill>
+int add(int kind, const std::string& name, Fill fill) {
+  static const auto record = std::make_unique<Record>();
+  const int id = KindCreate(kind);
+  DbDefault(kind, record.get(), id);
+  if constexpr (requires { record->name; }) record->name = NameCreate(name.c_str());
+  fill(*record);
+  KindPut(kind, id, record.get());
+  return id;
+}
+
+/// Names come in no order, so that opening a sheet has to sort.
+void makeBoard() {
+  CreateDatabase("large");
+  DbInit();
+  const auto mixed = [](int i, int count) { return std::to_string(i * 7919 % count); };
+  for (int i = 0; i < kNets; ++i) add<DbNet>(kKindNet, "N" + mixed(i, kNets), [](DbNet&) {});
+  for (int i = 0; i < kParts; ++i) {
+    const std::string name = "U" + mixed(i, kParts);
+    const int footprint = add<DbSym>(kKindFootprint, "SO8_" + name, [&](DbSym& record) {
+      record.padCount = kPads;
+      record.original = i > 0;
+      for (int pad = 1; pad <= kPads; ++pad)
+        record.pad[pad] = {NameCreate(std::to_string(pad).c_str()), pad * 3000, 0, 1, 0, 0};
+    });
+    const int part = add<DbComp>(kKindComponent, name, [&](DbComp& record) {
+      record.footprint = int16_t(footprint);
+      record.x = i % kInRow * 30000, record.y = i / kInRow * 20000;
+    });
+    add<DbText>(kKindText, "T" + name, [&](DbText& record) { record.owner = int16_t(-part); });
+    add<DbObs>(kKindObstacle, "O" + name, [&](DbObs& record) { record.owner = int16_t(-part); });
+  }
+  for (int i = 0; i < kConnections; ++i) {
+    add<DbConn>(kKindConnection, "", [&](DbConn& record) {
+      record.fromComp = int16_t(i % (kParts - 1) + 1), record.toComp = int16_t(record.fromComp + 1);
+      record.fromPin = int16_t(i / (kParts - 1) + 1), record.toPin = int16_t(record.fromPin + 4);
+      record.net = int16_t(i / 4 + 1);
+      record.cornerCount = 2;
+      for (const int end : {0, 1}) {
+        DbSymPad pad;
+        SymGetPadIdx(end ? record.toComp : record.fromComp, end ? record.toPin : record.fromPin,
+                     &pad);
+        record.corner[end] = {pad.x, pad.y, 600, 0, uint8_t(1 - end), 0, 0, 0};
+      }
+    });
+  }
+}
+
+bool allInTime = true;
+
+template <class Act>
+void step(const char* what, double limit, Act act) {
+  const std::clock_t start = std::clock();
+  act();
+  script::settle();
+  const double time = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
+  allInTime &= time <= limit;
+  std::printf("  %s %7.1f ms%s", what, time, time <= limit ? "" : " TOO SLOW");
+}
+
+void measure(int kind, int records) {
+  std::printf("%-12s", LangStr(kind));
+  step("open", kind == kStatisticsWindow ? 500 : 100, [&] { sendToFrame(kind); });
+  step("scroll", 16, [] { sendMessage(activeWindow(), WM_VSCROLL, kPageDown); });
+  if (records) {
+    std::vector<Row> all = rowsUpTo(recordCount(records));
+    for (Row& row : all) row.sub = kWholeRecord;
+    step("edit all", 1000, [&] {
+      selectRows(all, -1);
+      UiRouteCommand(IDM_LOAD_ALT);
+      commitProperties(records);
+    });
+    step("undo", 1000, [] { sendMessage(activeWindow(), WM_COMMAND, cmd::kUndo); });
+  }
+  std::printf("\n");
+  destroyWindow(activeWindow());
+}
+
+}  // namespace
+
+int main() {
+  script::begin();
+  DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench");
+  loadStrokeFont();
+  makeBoard();
+  ApplicWindow = createFrame({.place = {0, 0, 1600, 1000}, .procedure = FrameWndProc});
+  UMenuInit(ApplicWindow);
+  ClientWindow = createClientArea(ApplicWindow, {.procedure = ClientWndProc}, cmd::kWindowPopup,
+                                  cmd::kFirstWindowInMenu);
+  showWindow(ApplicWindow);
+  showWindow(ClientWindow);
+  script::settle();
+  measure(kLayerSheet, kKindLayer);
+  measure(kComponentSheet, kKindComponent);
+  measure(kNetSheet, kKindNet);
+  measure(kFootprintSheet, kKindFootprint);
+  measure(kTextSheet, kKindText);
+  measure(kObstacleSheet, kKindObstacle);
+  measure(kStatisticsWindow, 0);
+  return allInTime ? 0 : 1;
+}
