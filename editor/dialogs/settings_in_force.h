@@ -18,6 +18,9 @@ enum DrcRule : int {
 };
 inline int drcRulesInForce = ~kDrcWithoutDetail;  ///< DrcRule
 
+/// The rules for a check of nothing but spacing.
+inline int spacingOnly() { return (drcRulesInForce & kDrcWithoutDetail) | kDrcSpacing; }
+
 enum CleanUpRule : int {
   kCleanMultiPass = 0x001,  ///< instead of the others
   kCleanRightAngles = 0x002,

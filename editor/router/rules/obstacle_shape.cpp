@@ -42,6 +42,12 @@ bool isInBulge(Point p, const Figure& arc) {
   return side != 0 ? side < 0 : dy != 0 ? dy > 0 : dx <= 0;
 }
 
+void addPlaces(int id, int owner, std::vector<Placed>& places) {
+  if (owner <= 0) return places.push_back({id, -owner});
+  for (int user = CompSymNext(0, owner); user != 0; user = CompSymNext(user, owner))
+    places.push_back({id, user});
+}
+
 }  // namespace
 
 bool ObstacleShape::holds(Point p) const {
@@ -74,8 +80,7 @@ ObstacleShape shapeOf(const DbObs& placed) {
     if (isCircle) figure.spot[1] = figure.spot[0];
     const Extents box = figure.extents();
     shape.edges.push_back({figure, box, midpointOf(a, b), i});
-    shape.box.add({box.xMin, box.yMin});
-    shape.box.add({box.xMax, box.yMax});
+    extend(shape.box, box);
     i = next;
   }
   return shape;
@@ -110,4 +115,23 @@ DbText placedText(int id, int component) {
   TextExpand(&text, &owner, 0);
   TextCalcMinMax(&text);
   return text;
+}
+
+std::vector<Placed> placedObstacles(const std::function<bool(const DbObs&)>& isWanted) {
+  std::vector<Placed> places;
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+    const DbObs* const obstacle = ObsGetPtr(id);
+    if (obstacle && isWanted(*obstacle)) addPlaces(id, obstacle->owner, places);
+  }
+  return places;
+}
+
+std::vector<Placed> placedTexts(const std::function<bool(int layer)>& isWanted) {
+  std::vector<Placed> places;
+  for (int id = 1; id <= boardHeader().textCount; ++id) {
+    DbText text;
+    TextGet(id, &text);
+    if (isWanted(text.layer)) addPlaces(id, text.owner, places);
+  }
+  return places;
 }

@@ -1,8 +1,10 @@
 // Obstacles and texts where they lie on the board, ready to be measured.
 #pragma once
 
+#include <functional>
 #include <vector>
 
+#include "editor/router/index/layer_table.h"
 #include "zibdb/exact_distances.h"
 
 // The kinds of obstacles that only routing and its checks care about.
@@ -35,6 +37,14 @@ struct ObstacleShape {
 
   bool isOn(int other) const { return layer == 0 || other == 0 || layer == other; }
   bool holds(Point p) const;  ///< within its outline's centre line
+
+  /// Whether the point is on its wrong side: inside an area, or outside the board's outline.
+  bool excludes(Point p) const {
+    return kind == kObsBoardOutline ? edges.size() > 0 && !holds(p)
+                                    : isFilledKind(kind) && holds(p);
+  }
+  /// Copper that is tied to a pin is a part of its pad.
+  ObjClass objClass() const { return tiedPin ? kPadClass : kTrackClass; }
 };
 
 ObstacleShape shapeOf(const DbObs& placed);
@@ -46,3 +56,10 @@ void forgetObstacleShapes();
 
 /// The same for a text, with what it shows there and the box of that.
 DbText placedText(int id, int component);
+
+/// An obstacle or text at one of its places: those of a footprint have one in each component.
+struct Placed {
+  int id, component;
+};
+std::vector<Placed> placedObstacles(const std::function<bool(const DbObs&)>& isWanted);
+std::vector<Placed> placedTexts(const std::function<bool(int layer)>& isWanted);

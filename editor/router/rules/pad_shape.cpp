@@ -1,6 +1,5 @@
 #include "editor/router/rules/pad_shape.h"
 
-#include "editor/router/index/layer_table.h"
 #include "zibdb.h"
 
 Figure ViaShape::figure(Point at) const {
@@ -46,6 +45,41 @@ Extents trackBox(const DbConn& connection, int corner) {
   if (startsArc(connection, corner)) return trackFigure(connection, corner).extents();
   const DbCrn* const start = connection.corner + corner;
   return boxAround(placeOf(start[0]), placeOf(start[1]), start->width / 2);
+}
+
+void copperPieces(const DbConn& connection, int first, int last, std::vector<CopperPiece>& pieces,
+                  const Extents* near) {
+  pieces.clear();
+  const auto add = [&](const Extents& box, int corner, int layer) {
+    if (!near || areWithin(box, *near)) pieces.push_back({box, corner, layer});
+  };
+  for (int i = first; i <= last; ++i) {
+    const DbCrn& corner = connection.corner[i];
+    if (corner.via) add(boxAround(placeOf(corner), placeOf(corner), viaReach(corner.via)), i, 0);
+  }
+  // A span that begins or ends at the centre of an arc has the whole arc.
+  if (first > 0 && first < last && startsArc(connection, first - 1)) --first;
+  for (int i = first; i < last; i = nextCorner(connection, i)) {
+    const int layer = connection.corner[i].layer;
+    if (layer != 0 && isRoutingLayer(layer)) add(trackBox(connection, i), i, layer);
+  }
+}
+
+Extents copperBox(const DbConn& connection) {
+  static std::vector<CopperPiece> pieces;
+  copperPieces(connection, 0, connection.cornerCount - 1, pieces);
+  Extents box;
+  for (const CopperPiece& piece : pieces) extend(box, piece.box);
+  return box;
+}
+
+std::optional<Figure> pieceFigure(const DbConn& connection, const CopperPiece& piece, int layer) {
+  if (piece.layer == layer) return trackFigure(connection, piece.corner);
+  if (!piece.isVia()) return std::nullopt;
+  const DbCrn& corner = connection.corner[piece.corner];
+  const ViaShape via = viaShape(corner.via, layer);
+  if (!via) return std::nullopt;
+  return via.figure(placeOf(corner));
 }
 
 int padCountOf(const DbComp& component) {

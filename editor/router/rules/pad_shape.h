@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "editor/router/index/layer_table.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
 #include "zibdb/overlay.h"
@@ -30,6 +31,18 @@ inline Extents boxAround(Point a, Point b, int reach = 0) {
   return {
       clamped(int64_t{std::min(a.x, b.x)} - reach), clamped(int64_t{std::min(a.y, b.y)} - reach),
       clamped(int64_t{std::max(a.x, b.x)} + reach), clamped(int64_t{std::max(a.y, b.y)} + reach)};
+}
+
+inline Extents grown(const Extents& box, int by) {
+  return {clamped(int64_t{box.xMin} - by), clamped(int64_t{box.yMin} - by),
+          clamped(int64_t{box.xMax} + by), clamped(int64_t{box.yMax} + by)};
+}
+
+/// Makes `box` hold `other` too.
+template <class Box>
+void extend(Extents& box, const Box& other) {
+  box = {std::min<int>(box.xMin, other.xMin), std::min<int>(box.yMin, other.yMin),
+         std::max<int>(box.xMax, other.xMax), std::max<int>(box.yMax, other.yMax)};
 }
 
 inline Point midpointOf(Point a, Point b) { return {middle(a.x, b.x), middle(a.y, b.y)}; }
@@ -66,12 +79,36 @@ inline bool startsArc(const DbConn& connection, int corner) {
   return corner + 2 < connection.cornerCount && (connection.corner[corner + 1].flags & kCornerArc);
 }
 
+/// Where the segment or arc from that corner ends.
+inline int nextCorner(const DbConn& connection, int corner) {
+  return corner + (startsArc(connection, corner) ? 2 : 1);
+}
+
 /// The arc that begins at the corner. It takes the shorter way round.
 GeoArc connArcGet(const DbConn& connection, int corner);
 
 /// The segment or arc that begins at the corner. Half an odd width is rounded down.
 Figure trackFigure(const DbConn& connection, int corner);
 Extents trackBox(const DbConn& connection, int corner);
+
+/// A via, or a segment or arc on a routing layer.
+struct CopperPiece {
+  Extents box;
+  int corner;
+  int layer;  ///< 0: the via
+
+  bool isVia() const { return layer == 0; }
+  ObjClass objClass() const { return isVia() ? kViaClass : kTrackClass; }
+};
+
+/// Makes `pieces` the copper of corners `first` to `last`, vias first. With `near` only what meets
+/// that box.
+void copperPieces(const DbConn& connection, int first, int last, std::vector<CopperPiece>& pieces,
+                  const Extents* near = nullptr);
+Extents copperBox(const DbConn& connection);  ///< empty without copper
+
+/// The piece where it has copper on the layer.
+std::optional<Figure> pieceFigure(const DbConn& connection, const CopperPiece& piece, int layer);
 
 // --------------------------------------------------------------------------------------- pads
 
@@ -86,6 +123,7 @@ struct PlacedPad {
   PlacedPad(const DbComp& component, int pin);
   explicit operator bool() const { return padstack != 0; }
 
+  ObjClass objClass() const { return isFreeVia ? kViaClass : kPadClass; }
   DbThruLev shape(int layer) const;
   std::optional<Figure> figure(int layer) const;  ///< nothing where it has no copper
 };

@@ -1,0 +1,19 @@
+// The rules that a net or a layer sets for a connection's own copper.
+#pragma once
+
+#include "editor/router/rules/report.h"
+
+/// By the net's list of vias. Test points and other vias each have a list of their own there; an
+/// empty one allows all.
+bool isViaAllowed(int net, int padstack);
+
+/// Whether every segment of the span on a jumper layer can be a jumper. The first that cannot is
+/// recorded as CheckMode says.
+bool checkJumperSegs(int id, const DbConn& connection, int first, int last);
+
+/// The pin at the connection's start or end is also one of another net.
+Violation pinOfTwoNets(int id, const DbConn& connection, bool atEnd);
+
+/// Vias, layers and widths, if drcRulesInForce has the net rules, and pins of two nets: of all the
+/// connections of the board or window.
+void checkNetRulesOfAll();
