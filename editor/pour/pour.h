@@ -22,7 +22,8 @@ int GeoSetFillWidthAdd(int width);  ///< added to every stroke that is handed ov
 
 int GeoRefillAll();  ///< 1: some fill was refused or interrupted
 void GeoRefillIfNeeded();
-void GeoFillsFreeAll();  ///< also builds the subnets anew
+void GeoFillsFreeAll();      ///< also builds the subnets anew
+void GeoForgetComplaints();  ///< another board: what is wrong with it is told afresh
 bool GeoFillsFreeComp(int component);
 int GeoFillFree(int uid);  ///< 1 when there was a fill
 int GeoFillFreeIfChanged(const DbObs* edited);

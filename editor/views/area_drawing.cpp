@@ -162,8 +162,3 @@ void DrawObsFill(const DbObs* obstacle, int mode) {
   if (obstacle->kind == kObsCopperArea && hasArea) return drawArea(*obstacle, mode);
   DrawObsShape(obstacle, mode);
 }
-
-void drawWithoutFill(const DbObs* obstacle) {
-  drawBrushed(*obstacle, fill.mode);
-  if (obstacle->kind == kObsCopperArea && isHatched(*obstacle)) DrawObsHatch(obstacle, fill.mode);
-}

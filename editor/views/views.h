@@ -19,7 +19,6 @@ extern "C" void SetLevelVisibility(int shown);
 void ScreenPrint(int toFile, const char* file);
 void DrawRouteWindowBox(int shown);
 void DrawObsFill(const DbObs* obstacle, int mode);
-void drawWithoutFill(const DbObs* obstacle);  ///< an area or pour that nobody has filled
 void ThermLayerInit();
 int DrillLayerFind();
 

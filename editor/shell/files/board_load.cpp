@@ -71,6 +71,7 @@ int mergeBoard(const std::string& path) {
           "existing component, do you want to make a copy or update the existing comp?\n"
           "Answer YES for copy.           Answer NO for update.");
   if (!load(path, asCopy ? kDesignRenamed : kDesign)) return fail(LangStr(kMergeFailed));
+  GeoForgetComplaints();
   GeoFillsFreeAll();
   return 1;
 }

@@ -64,6 +64,7 @@ int load(const std::string& path, const char* caller) {
 /// anything in this one.
 void showNewBoard() {
   WaitCursor wait;
+  GeoForgetComplaints();
   GeoFillsFreeAll();
   MzFrViaResetCount();
   rebuildRouterTrees();

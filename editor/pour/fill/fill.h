@@ -1,0 +1,42 @@
+// Fills one pour or copper area with strokes.
+//
+// Everything that the copper must stay away from is grown by its clearance and half a stroke, and
+// becomes a keep-off. The fill is then a set difference: the zone's outline, the borders of the
+// keep-offs and the scan lines, less what lies outside the zone or inside a keep-off. No step
+// depends on the order of the objects. Ties bridge the rings around the pour's own pads, and
+// strokes that no copper of the net reaches are dropped.
+#pragma once
+
+#include <string>
+
+#include "editor/pour/shapes/units.h"
+
+namespace pour {
+
+/// A piece of a finished fill, in whole pour units.
+struct Stroke {
+  enum Role : uint8_t { kScanLine, kBorder, kTie };
+
+  Point from, to;  ///< the lower end first; a tie starts in its pad
+  Point centre;
+  int radius;  ///< 0: straight
+  int width;
+  Role role;
+
+  Curve curve() const;
+};
+
+struct Filling {
+  enum Outcome { kFilled, kInterrupted, kRefused, kBadOutline, kOutOfMemory };
+
+  Outcome outcome = kFilled;
+  std::string complaint{};
+  std::vector<Stroke> strokes{};
+  std::vector<std::pair<int, int>> joined{};  ///< subnets that this copper joins
+  std::vector<DbError> unreachedPads{};
+};
+
+/// Changes nothing of the board and shows no message. The zone is given as placed.
+Filling fillZone(const DbObs& zone);
+
+}  // namespace pour

@@ -1,0 +1,295 @@
+#include "editor/pour/fill/surroundings.h"
+
+#include "editor/pour/planes/subnets.h"
+#include "editor/pour/pour.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/scratch.h"
+
+namespace pour {
+namespace {
+
+const DbComp& componentAt(int id) {
+  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
+}
+
+bool isTiedToPin(const DbObs& obstacle) {
+  return obstacle.owner < 0 && obstacle.net < 0 && obstacle.net != kNoNet;
+}
+
+class Gatherer {
+ public:
+  Gatherer(const DbObs& zone, const Box& window, const Units& units)
+      : zone_(zone), net_(netOf(zone)), window_(window), units_(units) {}
+
+  Surroundings gather() {
+    const dbView& header = boardHeader();
+    for (int id = 1; id <= header.textCount; ++id) addText(id);
+    for (int id = 1; id <= header.componentCount; ++id) addPads(id);
+    for (int id = 1; id <= header.connectionCount; ++id) addConnection(id);
+    eachPlacedObstacle([this](const DbObs& obstacle) { return matters(obstacle); },
+                       [this](int id, const DbObs& placed) { addObstacle(id, placed); });
+    return std::move(found_);
+  }
+
+ private:
+  bool isOnLayer(int layer) const { return layer == 0 || zone_.layer == 0 || layer == zone_.layer; }
+
+  template <class Record>
+  bool isNear(const Record& record, double margin) const {
+    const Box box{units_.place(record.xMin, record.yMin), units_.place(record.xMax, record.yMax)};
+    return box.grown(margin).meets(window_);
+  }
+
+  void add(const Neighbour& neighbour) {
+    if (neighbour.shape.box().grown(neighbour.clearance).meets(window_))
+      found_.neighbours.push_back(neighbour);
+  }
+
+  void addText(int id) {
+    DbText text;
+    TextGet(id, &text);
+    if (text.owner > 0 || !isOnLayer(text.layer)) return;
+    if (text.owner < 0) {
+      if (text.type == kTextAttribute) return;
+      const DbComp& owner = componentAt(-text.owner);
+      TextExpand(&text, &owner, 0);
+      TextRotate(&text, owner.x, owner.y, owner.rotation);
+    }
+    const ScratchStrokes strokes;
+    TextGetSegments(&text, strokes.get());
+    if (strokes->count == 0) return;
+    const Vec axis = direction(text.rotation);
+    const auto upright = [&](int x, int y) {
+      const Vec p = units_.place(x, y);
+      return Vec{dot(axis, p), cross(axis, p)};
+    };
+    Box box;
+    for (const TextStroke& stroke : std::span(strokes->stroke, size_t(strokes->count)))
+      box.add(Box::around(upright(stroke.x1, stroke.y1), upright(stroke.x2, stroke.y2)));
+    const Vec middle = (box.low + box.high) * 0.5;
+    const Shape shape =
+        Shape::rectangle(axis * middle.x + leftOf(axis) * middle.y, axis, box.high - middle);
+    add({.shape = shape.grown(units_.length(text.strokeWidth) / 2), .kind = kKindText, .id = id});
+  }
+
+  /// A pad or via, which has all but its copper.
+  void addLand(Neighbour land, int padstack, int rotation) {
+    const int last = zone_.layer ? zone_.layer : boardHeader().layerCount;
+    for (int layer = std::max<int>(zone_.layer, 1); layer <= last; ++layer) {
+      if (!zone_.layer && !LevIsRouting(layer)) continue;
+      DbThruLev level;
+      ThruGetLev(padstack, layer, &level);
+      if (level.shape == kShapeNone || (land.sort == Neighbour::kVia && level.left == 0)) continue;
+      shapeLand(land, level, rotation);
+      const int flags = ThruGetPtr(padstack)->flags;
+      land.isDirect = flags & kPadstackDirectToPlane;
+      land.isNoConnect = level.flags & kPadNotInForce;
+      land.hasWideTies = level.flags & kPadLargeThermal;
+      add(land);
+    }
+  }
+
+  void shapeLand(Neighbour& land, const DbThruLev& level, int rotation) const {
+    land.angle = rotation + level.angle;
+    const Vec axis = direction(land.angle);
+    const auto length = [this](int64_t a, int64_t b) { return units_.length(a + b); };
+    land.size = {length(level.left, level.right), length(level.bottom, level.top)};
+    land.centre = land.origin + axis * (length(level.right, -int64_t{level.left}) / 2) +
+                  leftOf(axis) * (length(level.top, -int64_t{level.bottom}) / 2);
+    const Vec half = land.size * 0.5;
+    const bool isOblong = level.shape == kShapeOblong || level.shape == kShapeOval;
+    land.isRound = (isOblong || level.shape == kShapeRound) && half.x == half.y;
+    if (level.shape == kShapeSquare || level.shape == kShapeRectangle) {
+      land.shape = Shape::rectangle(land.centre, axis, half);
+    } else if (isOblong) {
+      const Vec way = (half.x > half.y ? axis : leftOf(axis)) * std::abs(half.x - half.y);
+      land.shape =
+          Shape::band(Curve::line(land.centre - way, land.centre + way), std::min(half.x, half.y));
+    } else {
+      land.shape = Shape::band({land.centre, land.centre}, half.x);
+    }
+  }
+
+  void addPads(int id) {
+    const DbComp& component = componentAt(id);
+    if (component.footprint == 0) return;
+    if (!AltGetObj(kKindComponent, id) && !isNear(component, 0)) return;
+    for (int pin = 1, pins = SymPadsFromAlt(component.footprint); pin <= pins; ++pin) {
+      DbSymPad pad;
+      SymGetPadFromAlt(&component, pin, &pad);
+      if (pad.padstack == 0) continue;
+      const int net = GeoPinNet(id, pin);
+      addLand({.sort = Neighbour::kPad,
+               .net = net,
+               .subnet = net != 0 && net == net_ ? subnets.ofPin(id, pin) : 0,
+               .kind = kKindComponent,
+               .id = id,
+               .part = pin,
+               .origin = units_.place(pad.x, pad.y)},
+              pad.padstack, component.rotation);
+    }
+  }
+
+  void addConnection(int id) {
+    const DbConn* connection = ConnGetPtr(id);
+    if (!connection || !isNear(*connection, widestCopper(*connection))) return;
+    const int count = connection->cornerCount;
+    for (int i = 0; i < count; ++i) {
+      const DbCrn& corner = connection->corner[i];
+      Neighbour piece{.net = std::max<int>(connection->net, 0),
+                      .subnet = subnetOf(corner),
+                      .kind = kKindConnection,
+                      .id = id,
+                      .part = i,
+                      .origin = units_.place(corner.x, corner.y)};
+      piece.sort = Neighbour::kVia;
+      if (corner.via) addLand(piece, corner.via, 0);
+      if (i + 1 == count) break;
+      const bool bends = i + 2 < count && isArc(connection->corner[i + 1]);
+      i += bends;
+      if (corner.layer == 0 || !isOnLayer(corner.layer)) continue;
+      const Vec end = units_.place(connection->corner[i + 1].x, connection->corner[i + 1].y);
+      if (piece.part == 0) found_.trackEnds.emplace_back(piece.origin, piece.net);
+      if (i + 2 == count) found_.trackEnds.emplace_back(end, piece.net);
+      curves_.clear();
+      bends&& end != piece.origin ? units_.addArcAt(curves_, &corner, runsClockwise(&corner))
+                                  : curves_.push_back(Curve::line(piece.origin, end));
+      piece.sort = Neighbour::kTrack;
+      addBands(piece, curves_, units_.length(corner.width) / 2);
+    }
+  }
+
+  /// By how much a connection's copper may pass its extents.
+  double widestCopper(const DbConn& connection) const {
+    int64_t widest = 0;
+    for (const DbCrn& corner : cornersOf(connection)) {
+      widest = std::max<int64_t>(widest, corner.width);
+      if (isArc(corner)) return Box::kFar / 2;
+      if (!corner.via) continue;
+      const DbThruLev& via = ThruGetPtr(corner.via)->level[std::max<int>(zone_.layer, 1)];
+      widest = std::max(widest, 2 * int64_t{std::max({via.left, via.right, via.bottom, via.top})});
+    }
+    return units_.length(widest);
+  }
+
+  /// A routed arc takes the shorter way, half a circle clockwise.
+  static bool runsClockwise(const DbCrn* start) {
+    const auto ray = [&](int i) {
+      return Vec{double(start[i].x) - start[1].x, double(start[i].y) - start[1].y};
+    };
+    return cross(ray(0), ray(2)) <= 0;
+  }
+
+  void addBands(Neighbour piece, const std::vector<Curve>& curves, double reach) {
+    for (const Curve& curve : curves) {
+      piece.shape = Shape::band(curve, reach);
+      add(piece);
+    }
+  }
+
+  bool matters(const DbObs& obstacle) const {
+    if (obstacle.uid == zone_.uid || !isOnLayer(obstacle.layer)) return false;
+    if (obstacle.kind == kObsComponentOutline || obstacle.kind == kObsPourFill)
+      return !isTiedToPin(obstacle);
+    return obstacle.kind == kObsTrack || obstacle.kind == kObsCopperArea ||
+           obstacle.kind == kObsCopperPour;
+  }
+
+  void addObstacle(int id, const DbObs& obstacle) {
+    const double width = units_.length(obstacle.width);
+    const double clearance = units_.length(obstacle.clearance);
+    if (!isNear(obstacle, strokeWidthOf(obstacle, units_) + std::max(clearance, 0.0))) return;
+    std::vector<Curve> curves = units_.outline(obstacle);
+    Neighbour piece{
+        .sort = Neighbour::kTrack, .net = netOf(obstacle), .kind = kKindObstacle, .id = id};
+    if (obstacle.kind == kObsTrack || obstacle.kind == kObsComponentOutline) {
+      if (isTiedToPin(obstacle)) piece.subnet = GeoPinSubnet(-obstacle.owner, -obstacle.net);
+      return addBands(piece, curves, width / 2);
+    }
+    piece.isPour = obstacle.kind == kObsCopperPour;
+    piece.priority = obstacle.pourOrder;
+    if (obstacle.kind != kObsPourFill) {
+      piece.sort = Neighbour::kZoneEdge;
+      piece.clearance = std::max(clearance, 0.0);
+      const bool endsAtOutline = obstacle.flags & kObsPourOption4000;
+      addBands(piece, curves, endsAtOutline ? 0 : strokeWidthOf(obstacle, units_) / 2);
+    }
+    if (curves.size() < 2) return;
+    piece.sort = obstacle.kind == kObsPourFill ? Neighbour::kCutOut : Neighbour::kZoneInside;
+    piece.shape = Shape::inside(std::make_shared<Polygon>(std::move(curves)));
+    add(piece);
+  }
+
+  const DbObs& zone_;
+  const int net_;
+  const Box window_;
+  const Units& units_;
+  Surroundings found_;
+  std::vector<Curve> curves_;
+};
+
+}  // namespace
+
+Clearances::Clearances(const DbObs& pour, const Units& units)
+    : own_(units.length(pour.clearance)),
+      pad_(units.length(layerOf(pour).trackToPad)),
+      via_(units.length(layerOf(pour).trackToVia)),
+      track_(units.length(layerOf(pour).trackToTrack)),
+      net_(netOf(pour)),
+      byNet_(boardHeader().netCount + 1) {
+  AttrSearch(kAttrNetSpacing, kKindNet, 0, pour.layer);
+  for (DbAttr rule; AttrNext(&rule);) {
+    if (rule.majorId > 0 && rule.majorId < int(byNet_.size()))
+      byNet_[rule.majorId] = std::max(byNet_[rule.majorId], units.length(rule.value));
+  }
+}
+
+double Clearances::from(const Neighbour& neighbour) const {
+  switch (neighbour.sort) {
+    case Neighbour::kText:
+      return std::max(own_, ofNet(net_) != 0 ? ofNet(net_) : track_);
+    case Neighbour::kPad:
+      return std::max({own_, pad_, ofNet(neighbour.net)});
+    case Neighbour::kVia:
+      return std::max({own_, via_, ofNet(neighbour.net)});
+    default:
+      return std::max(neighbour.clearance, fromTrackOf(neighbour.net));
+  }
+}
+
+double Clearances::largest() const {
+  return std::max({own_, pad_, via_, track_, std::ranges::max(byNet_)});
+}
+
+Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units) {
+  return Gatherer(zone, window, units).gather();
+}
+
+int netOf(const DbObs& obstacle) {
+  return isTiedToPin(obstacle) ? GeoPinNet(-obstacle.owner, -obstacle.net)
+                               : std::max<int>(obstacle.net, 0);
+}
+
+const DbLev& layerOf(const DbObs& obstacle) { return *LevGetPtr(std::max<int>(obstacle.layer, 1)); }
+
+double strokeWidthOf(const DbObs& zone, const Units& units) {
+  return units.length(zone.width != 0 ? zone.width : layerOf(zone).trackToTrack);
+}
+
+void eachPlacedObstacle(const std::function<bool(const DbObs&)>& wanted,
+                        const std::function<void(int, DbObs&)>& visit) {
+  const ScratchObs placed;
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+    const DbObs* stored = ObsGetPtr(id);
+    if (!stored || stored->owner > 0 || !wanted(*stored)) continue;
+    ObsCpy(placed.get(), stored);
+    if (stored->owner < 0) {
+      const DbComp& owner = componentAt(-stored->owner);
+      ObsRotate(placed.get(), owner.x, owner.y, owner.rotation);
+    }
+    visit(id, *placed);
+  }
+}
+
+}  // namespace pour

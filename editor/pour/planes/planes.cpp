@@ -1,0 +1,208 @@
+#include "editor/pour/planes/planes.h"
+
+#include <array>
+#include <set>
+
+#include "editor/pour/fill/surroundings.h"
+#include "editor/pour/planes/subnets.h"
+#include "editor/pour/pour.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/message_format.h"
+
+namespace pour {
+namespace {
+
+constexpr char kSeveralNets[] = "The plane level '%s' was assigned more than one net:\n'%s'";
+constexpr char kOnlyOneNet[] =
+    "\nOnly one net may be assigned to a plane level.\n"
+    "Assign the other nets to copper pours placed on that level.";
+constexpr int kObsPlaneZone = 19;
+constexpr uint32_t kAllLayers = ~0u;
+
+struct Copper {
+  int net = 0, subnet = 0;
+};
+
+struct Zone {
+  Copper copper;
+  Polygon outline;
+  double halfWidth;
+};
+
+struct Plane {
+  bool exists = false;
+  Copper copper;
+  std::vector<Zone> zones;
+};
+
+std::array<Plane, kMaxLayers + 1> planes;
+std::optional<Units> zoneUnits;
+
+const Plane& planeOn(int layer) { return planes[layer >= 1 && layer <= kMaxLayers ? layer : 0]; }
+
+std::vector<int> netsAssignedTo(int layer) {
+  std::vector<int> nets;
+  AttrSearch(kAttrNetPlane, kKindNet, 0, layer);
+  for (DbAttr assignment; AttrNext(&assignment);) {
+    if (assignment.majorId > 0 && assignment.majorId <= boardHeader().netCount)
+      nets.push_back(assignment.majorId);
+  }
+  return nets;
+}
+
+std::string severalNetsText(int layer, const std::vector<int>& nets) {
+  const auto nameOf = [](int net) { return std::string(NameStr(NetGetPtr(net)->name)); };
+  std::string text = filledText(kSeveralNets, {NameStr(LevGetPtr(layer)->name), nameOf(nets[0])});
+  for (size_t i = 1; i < nets.size(); ++i) text += ", '" + nameOf(nets[i]) + "'";
+  return text + kOnlyOneNet;
+}
+
+void findZones() {
+  const Units& units = zoneUnits.emplace();
+  const auto isZone = [](const DbObs& obstacle) {
+    return obstacle.kind == kObsCopperPour || obstacle.kind == kObsPourFill ||
+           obstacle.kind == kObsPlaneZone;
+  };
+  eachPlacedObstacle(isZone, [&](int, const DbObs& zone) {
+    for (int layer = 1; layer <= kMaxLayers; ++layer) {
+      if (!planes[layer].exists || (zone.layer != 0 && zone.layer != layer)) continue;
+      const Copper copper =
+          zone.kind == kObsCopperPour ? Copper{netOf(zone), subnets.make()} : Copper{};
+      planes[layer].zones.push_back(
+          {copper, Polygon(units.outline(zone)), strokeWidthOf(zone, units) / 2});
+    }
+  });
+}
+
+/// That of the innermost zone, or of the plane itself. A pad on the edge of a zone has none.
+Copper copperAround(const Plane& plane, Point at, int radius) {
+  Copper copper = plane.copper;
+  double nearest = Box::kFar;
+  for (const Zone& zone : plane.zones) {
+    const Vec p = zoneUnits->place(at.x, at.y);
+    if (zone.outline.hasEdgeWithin(zoneUnits->length(radius) + zone.halfWidth, p)) return {};
+    if (!zone.outline.contains(p)) continue;
+    if (const double room = zone.outline.roomAbove(p); room < nearest) {
+      nearest = room;
+      copper = zone.copper;
+    }
+  }
+  return copper;
+}
+
+/// Visits layer and subnet of every plane or zone of the net that the pad lies in.
+template <class Visit>
+void eachPlaneAt(Point at, int padstack, int net, uint32_t layers, Visit&& visit) {
+  if (net <= 0 || padstack <= 0) return;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (!planes[layer].exists || !(layers & GeoLevBit(layer))) continue;
+    const DbThruLev& pad = ThruGetPtr(padstack)->level[layer];
+    if (pad.shape == kShapeNone || pad.flags & kPadNotInForce) continue;
+    const Copper copper =
+        copperAround(planes[layer], at, std::max({pad.left, pad.bottom, pad.right, pad.top}));
+    if (copper.net == net) visit(layer, copper.subnet);
+  }
+}
+
+enum class Way { kToPlane, kToOtherEnd, kBroken };
+
+Way follow(const DbConn& connection, bool forward, int net) {
+  const int last = connection.cornerCount - 1;
+  for (int step = 0; step <= last; ++step) {
+    const int i = forward ? step : last - step;
+    const DbCrn& corner = connection.corner[i];
+    if (GeoPadPlaneMask(corner.x, corner.y, corner.via, net, kAllLayers)) return Way::kToPlane;
+    if (step < last && connection.corner[forward ? i : i - 1].layer == 0) return Way::kBroken;
+  }
+  return Way::kToOtherEnd;
+}
+
+}  // namespace
+
+std::vector<std::string> markPlanes() {
+  planes = {};
+  std::vector<std::string> complaints;
+  bool anyNet = false;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    const std::vector<int> nets = netsAssignedTo(layer);
+    planes[layer].exists = !nets.empty() || LevGetPtr(layer)->flags & kLayerPlane;
+    if (nets.empty()) continue;
+    anyNet = true;
+    planes[layer].copper = {nets[0], subnets.make()};
+    if (nets.size() > 1) complaints.push_back(severalNetsText(layer, nets));
+  }
+  if (anyNet) findZones();
+  return complaints;
+}
+
+int joinPlanes(int subnet, Point at, int padstack, int net) {
+  eachPlaneAt(at, padstack, net, kAllLayers,
+              [&](int, int plane) { subnet = subnets.join(subnet, plane); });
+  return subnet;
+}
+
+std::optional<PlacedPad> placedPad(int component, int pin) {
+  if (component <= 0 || pin <= 0) return std::nullopt;
+  const auto* placed = static_cast<const DbComp*>(AltGetPtr(kKindComponent, component));
+  if (!placed || placed->footprint == 0 || pin > SymPadsFromAlt(placed->footprint))
+    return std::nullopt;
+  DbSymPad pad;
+  SymGetPadFromAlt(placed, pin, &pad);
+  return PlacedPad{{pad.x, pad.y}, pad.padstack, pad.flags};
+}
+
+}  // namespace pour
+
+using namespace pour;
+
+int GeoLevIsNetPlane(int layer) { return planeOn(layer).exists; }
+int GeoLevPlaneNet(int layer) { return planeOn(layer).copper.net; }
+
+uint32_t GeoLevBit(int layer) {
+  return layer >= 1 && layer <= boardHeader().layerCount ? 1u << (layer - 1) : 0;
+}
+
+bool GeoLevHasZoneNet(int net, int layer) {
+  return net > 0 && std::ranges::any_of(planeOn(layer).zones,
+                                        [net](const Zone& zone) { return zone.copper.net == net; });
+}
+
+bool GeoNetOnPlane(int net) {
+  for (int layer = 1; layer <= kMaxLayers && net > 0; ++layer) {
+    if (GeoLevPlaneNet(layer) == net || GeoLevHasZoneNet(net, layer)) return true;
+  }
+  return false;
+}
+
+uint32_t GeoPadPlaneMask(int x, int y, int padstack, int net, uint32_t layers, int* subnet) {
+  uint32_t mask = 0;
+  eachPlaneAt({x, y}, padstack, net, layers, [&](int layer, int plane) {
+    mask |= GeoLevBit(layer);
+    if (subnet) *subnet = plane;
+  });
+  return mask;
+}
+
+bool GeoPinReachesPlane(int component, int pin, int net) {
+  using Pin = std::pair<int, int>;
+  std::vector<Pin> open{{component, pin}};
+  std::set<Pin> seen{open[0]};
+  while (!open.empty()) {
+    const Pin here = open.back();
+    open.pop_back();
+    const std::optional<PlacedPad> pad = placedPad(here.first, here.second);
+    if (!pad) continue;
+    if (GeoPadPlaneMask(pad->at.x, pad->at.y, pad->padstack, net, kAllLayers)) return true;
+    for (int id = 0; (id = ConnFind(here.first, here.second, id)) != 0;) {
+      const DbConn& connection = *ConnGetPtr(id);
+      const Pin from{connection.fromComp, connection.fromPin};
+      const Pin to{connection.toComp, connection.toPin};
+      const Way way = follow(connection, from == here, net);
+      if (way == Way::kToPlane) return true;
+      const Pin there = from == here ? to : from;
+      if (way == Way::kToOtherEnd && seen.insert(there).second) open.push_back(there);
+    }
+  }
+  return false;
+}

@@ -1,0 +1,29 @@
+// A plane layer is copper of one net all over. Pours on it cut out zones of other nets.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "zibdb/numbers.h"
+
+namespace pour {
+
+/// Finds the planes and their zones, and gives each a subnet. The result is what is wrong with
+/// them.
+std::vector<std::string> markPlanes();
+
+/// Joins the subnet with every plane and zone of the net that a pad at that place lies in.
+int joinPlanes(int subnet, Point at, int padstack, int net);
+
+/// Joins the pins that have a thermal on the layer, or a via to it, with their plane.
+void joinThermalPins(int layer);
+
+struct PlacedPad {
+  Point at;
+  int padstack;
+  int flags;  ///< PadFlag
+};
+std::optional<PlacedPad> placedPad(int component, int pin);  ///< as the open edit has it
+
+}  // namespace pour
