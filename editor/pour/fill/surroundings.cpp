@@ -17,6 +17,17 @@ bool isTiedToPin(const DbObs& obstacle) {
   return obstacle.owner < 0 && obstacle.net < 0 && obstacle.net != kNoNet;
 }
 
+/// A piece of track, until more is said.
+Neighbour partOf(int kind, int id, int part, int net) {
+  Neighbour piece;
+  piece.sort = Neighbour::kTrack;
+  piece.kind = kind;
+  piece.id = id;
+  piece.part = part;
+  piece.net = net;
+  return piece;
+}
+
 class Gatherer {
  public:
   Gatherer(const DbObs& zone, const Box& window, const Units& units)
@@ -119,15 +130,11 @@ class Gatherer {
       DbSymPad pad;
       SymGetPadFromAlt(&component, pin, &pad);
       if (pad.padstack == 0) continue;
-      const int net = GeoPinNet(id, pin);
-      addLand({.sort = Neighbour::kPad,
-               .net = net,
-               .subnet = net != 0 && net == net_ ? subnets.ofPin(id, pin) : 0,
-               .kind = kKindComponent,
-               .id = id,
-               .part = pin,
-               .origin = units_.place(pad.x, pad.y)},
-              pad.padstack, component.rotation);
+      Neighbour land = partOf(kKindComponent, id, pin, GeoPinNet(id, pin));
+      land.sort = Neighbour::kPad;
+      land.origin = units_.place(pad.x, pad.y);
+      if (land.net != 0 && land.net == net_) land.subnet = subnets.ofPin(id, pin);
+      addLand(land, pad.padstack, component.rotation);
     }
   }
 
@@ -137,12 +144,9 @@ class Gatherer {
     const int count = connection->cornerCount;
     for (int i = 0; i < count; ++i) {
       const DbCrn& corner = connection->corner[i];
-      Neighbour piece{.net = std::max<int>(connection->net, 0),
-                      .subnet = subnetOf(corner),
-                      .kind = kKindConnection,
-                      .id = id,
-                      .part = i,
-                      .origin = units_.place(corner.x, corner.y)};
+      Neighbour piece = partOf(kKindConnection, id, i, std::max<int>(connection->net, 0));
+      piece.subnet = subnetOf(corner);
+      piece.origin = units_.place(corner.x, corner.y);
       piece.sort = Neighbour::kVia;
       if (corner.via) addLand(piece, corner.via, 0);
       if (i + 1 == count) break;
@@ -201,8 +205,7 @@ class Gatherer {
     const double clearance = units_.length(obstacle.clearance);
     if (!isNear(obstacle, strokeWidthOf(obstacle, units_) + std::max(clearance, 0.0))) return;
     std::vector<Curve> curves = units_.outline(obstacle);
-    Neighbour piece{
-        .sort = Neighbour::kTrack, .net = netOf(obstacle), .kind = kKindObstacle, .id = id};
+    Neighbour piece = partOf(kKindObstacle, id, 0, netOf(obstacle));
     if (obstacle.kind == kObsTrack || obstacle.kind == kObsComponentOutline) {
       if (isTiedToPin(obstacle)) piece.subnet = GeoPinSubnet(-obstacle.owner, -obstacle.net);
       return addBands(piece, curves, width / 2);
