@@ -55,7 +55,7 @@ std::string pinText(int component, int pin) {
   return reference + "." + padName(CompGetPtr(component)->footprint, pin);
 }
 
-std::vector<int> connectionsOf(int component) {
+std::vector<int> connectionsOfComponent(int component) {
   return chain(ConnCompFirst(component), [=](int id) { return ConnCompNext(component, id); });
 }
 
@@ -63,7 +63,7 @@ std::vector<int> connectionsOfNet(int net) { return chain(ConnNetFirst(net), Con
 
 std::vector<int> netsAtPin(int component, int pin) {
   std::vector<int> nets;
-  for (const int id : connectionsOf(component)) {
+  for (const int id : connectionsOfComponent(component)) {
     const DbConn& c = *ConnGetPtr(id);
     const bool endsHere =
         (c.fromComp == component && c.fromPin == pin) || (c.toComp == component && c.toPin == pin);

@@ -17,7 +17,7 @@ std::string layerKey(int layer, const char* both);
 int padsOf(int component);
 std::string padName(int footprint, int pad);  ///< empty when there is no such pad
 std::string pinText(int component, int pin);  ///< U1.3; only U1 when there is no such pin
-std::vector<int> connectionsOf(int component);
+std::vector<int> connectionsOfComponent(int component);
 std::vector<int> connectionsOfNet(int net);
 /// The nets of the connections at a pin: the first, then each that differs from that.
 std::vector<int> netsAtPin(int component, int pin);

@@ -58,8 +58,19 @@ bool hasPicture(int kind) {
 }
 
 void checkKind(int kind, int error) {
-  constexpr int kInvisible[] = {kKindLayer,     kKindPadstack,  kKindFootprint, kKindNet,
-                                kKindColorRule, kKindAttribute, kKindNode};
+  constexpr int kInvisible[] = {kKindLayer,
+                                kKindPadstack,
+                                kKindFootprint,
+                                kKindNet,
+                                kKindColorRule,
+                                kKindAttribute,
+                                kKindNode,
+                                kKindPackage,
+                                kKindDcode,
+                                kKindReport,
+                                kKindPinMap,
+                                kKindRoutingStrategy,
+                                kKindPlacementStrategy};
   if (hasPicture(kind)) return;
   for (const int invisible : kInvisible)
     if (kind == invisible) return;

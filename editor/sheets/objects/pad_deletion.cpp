@@ -16,7 +16,7 @@ void renumberConnections(const std::vector<int>& users, int pad) {
   for (const int user : users) {
     const std::vector<int> nets = netsAtPin(user, pad);
     for (const int net : std::set(nets.begin(), nets.end())) UcConnJoinAtPin(user, pad, net, 0, 1);
-    for (const int id : connectionsOf(user)) ids.insert(id);
+    for (const int id : connectionsOfComponent(user)) ids.insert(id);
   }
   for (const AltView& entry : editEntries(kKindConnection))
     entry.flags& kAltDeleted ? void(ids.erase(entry.id)) : void(ids.insert(entry.id));

@@ -80,7 +80,7 @@ void queryComp(int component) {
     QueryAddLine(pinText(component, static_cast<int>(pad)) +
                  messageText(msg::kTooManyNets, kMostNets));
   };
-  for (const int id : connectionsOf(component)) {
+  for (const int id : connectionsOfComponent(component)) {
     const DbConn& connection = *ConnGetPtr(id);
     enter(connection.fromComp, connection.fromPin, connection.net);
     enter(connection.toComp, connection.toPin, connection.net);
@@ -186,7 +186,7 @@ void queryCompPinInfo(int id, int pin) {
 
 void queryPinConns(int component, int pin) {
   const ScratchConn connection;
-  for (const int id : connectionsOf(component)) {
+  for (const int id : connectionsOfComponent(component)) {
     ConnGet(id, connection.get());
     if (connection->toComp == component && connection->toPin == pin) ConnReverse(connection.get());
     if (connection->fromComp != component || connection->fromPin != pin) continue;

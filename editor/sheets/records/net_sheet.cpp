@@ -88,7 +88,8 @@ bool follow(const ProbedObject& object, std::vector<Row>& rows) {
       if (object.pin != 0)
         for (const int net : netsAtPin(object.id, object.pin)) rows.push_back({net});
       else
-        for (const int id : connectionsOf(object.id)) rows.push_back({ConnGetPtr(id)->net});
+        for (const int id : connectionsOfComponent(object.id))
+          rows.push_back({ConnGetPtr(id)->net});
       return true;
     default:
       return false;

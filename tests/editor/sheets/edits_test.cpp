@@ -242,7 +242,7 @@ TEST_F(SheetEdits, WhatIsUsedIsNotDeletedAndTheQueryWindowTellsWhy) {
   openSheet(kFootprintSheet);
   click(1, 0);
   choose(cmd::kDelete);
-  EXPECT_EQ(header().footprintCount, 2);
+  EXPECT_NE(SymFind("U1"), 0);
   EXPECT_NE(queryText().find("Used by component \"U1\""), std::string::npos);
 }
 

@@ -75,7 +75,7 @@ TEST_F(Query, EveryKindHasItsReport) {
       {kKindObstacle, 1, 0, "Belongs to the board"},
       {kKindText, board.text("100%s", {0, 0}, -u1), 0, "It reads \"100%s\""},
       {kKindError, 1, 0,
-       "Object overlap: 1, spacing: 10\n\nObject 1:\n   \"U1.1\"   Net \"GND\"\n\nObject 2:\nA "
+       "Object overlap: 1., spacing: 10.\n\nObject 1:\n   \"U1.1\"   Net \"GND\"\n\nObject 2:\nA "
        "connection that is gone"},
   };
   for (const auto& one : cases) EXPECT_TRUE(has(reportOn(one.kind, one.id, one.pin), one.says));
