@@ -35,6 +35,7 @@ class Progress {
 
 void showEdit();  ///< the open edit has changed: its former state is erased, the new one drawn
 void redraw();    ///< the board has changed: the current window is painted anew
-void post(int command);  ///< to the current window, when the engine has returned
+void tellOtherWindows();  ///< that the open edit is about to be kept
+void post(int command);   ///< to the current window, when the engine has returned
 
 }  // namespace host

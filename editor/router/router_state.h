@@ -126,6 +126,9 @@ struct RouterState {
   Extents mapBox{0, 0, 0, 0}, innerBox{0, 0, 0, 0};
   int grid = 2;
   int cellsX = 0, cellsY = 0;
+  bool mapPinned = false;  ///< a batch places it: it does not follow the view
+
+  int lastUnrouted = 0;  ///< the connection that findNextUnrouted found last
 
   bool fastMode = false;      ///< a fast pass is attempting: nothing is checked, nothing fails
   bool loopPrevent = false;   ///< the same path has come back three times

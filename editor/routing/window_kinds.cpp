@@ -1,5 +1,6 @@
 // What the design window does in its plain kind and in its route kind, where the router's list and
 // map follow the view. The rest is the current tool's.
+#include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
@@ -43,7 +44,7 @@ int UrDesignWinCommand(int command) {
       PaintAlt();
       return 1;
     default:
-      return UiToolEvent(command);
+      return routerWindowCommand(command) || UiToolEvent(command);
   }
 }
 

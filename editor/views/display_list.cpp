@@ -238,6 +238,8 @@ int UrObjValidate(int reload) {
          std::min(UrState.mapBox.yMin, int{header.viewBottom}),
          std::max(UrState.mapBox.xMax, int{header.viewRight}),
          std::max(UrState.mapBox.yMax, int{header.viewTop})};
+  if (const Extents& map = UrState.mapBox; UrState.mapPinned)
+    box = {map.xMin, map.yMin, map.xMax, map.yMax};
   if (connectionsOnly) MapEraseConns();
   if ((connectionsOnly || !UrObjValid) && !loadList()) return fail(kListNotBuilt);
   if ((connectionsOnly || !UrState.mapValid) && !loadMap(connectionsOnly))

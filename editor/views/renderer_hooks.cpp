@@ -22,7 +22,7 @@ void freeThermals() {
 }
 
 void beforeZoom() {
-  if (UrObjValid) UrObjInvalidate();
+  if (UrObjValid && !UrState.mapPinned) UrObjInvalidate();
   UMenuSetState(cmd::kZoomPrevious, kMenuEnabled);
 }
 
@@ -63,5 +63,9 @@ void extendRenderer() {
                .isNetPlane = GeoLevIsNetPlane,
                .drawObstacle = DrawObsFill,
                .drawDrill = DrawDrillSymbol,
-               .straighten = [](DbConn* ghost) { straightenConnCopy(1, ghost); }};
+               .straighten =
+                   [](DbConn* ghost) {
+                     if (UrState.mapValid && MzGoal.objIndex)
+                       straightenConnCopy(MzGoal.objIndex, ghost);
+                   }};
 }

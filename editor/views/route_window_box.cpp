@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/router/driver/strategy.h"
 #include "editor/router/router.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -17,7 +18,6 @@ namespace {
 
 enum Text { kBoxTooSmall = 32517, kMapTooLarge = 32519 };
 
-constexpr int kMarginCells = 6;  ///< on each side, around the inner box
 constexpr int kSpareCells = 24;  ///< what the map is larger than the view, both ways
 constexpr int kFewestCells = 4, kMostCells = 500;
 
@@ -27,20 +27,10 @@ Box box = Box::Lying;
 
 int routingGrid() { return std::max(int{boardHeader().routingGrid}, 1); }
 
-struct Span {
-  int from, to;
-};
-
-/// The cells around the middle of what is visible, beginning at an even one.
-Span cellsAround(int low, int high, int cells, int grid) {
-  const int64_t first = (middle(low, high) / grid - cells / 2) & ~int64_t{1};
-  return {clamped(first * grid), clamped((first + cells) * grid)};
-}
-
-void traceBox(const char* what, int x0, int y0, int x1, int y1) {
+void traceBox(const char* what, const Extents& area) {
   if (!DebugMode) return;
-  OutFormat("%s = [%s,%s] to [%s,%s]", what, BaseToStr(x0), BaseToStr(y0), BaseToStr(x1),
-            BaseToStr(y1));
+  OutFormat("%s = [%s,%s] to [%s,%s]", what, BaseToStr(area.xMin), BaseToStr(area.yMin),
+            BaseToStr(area.xMax), BaseToStr(area.yMax));
 }
 
 void tracePoint(const char* what) {
@@ -154,25 +144,13 @@ int moveBoxDrag(int command) {
 }
 
 int MapWindowCenter() {
-  const dbView& header = boardHeader();
-  DbSf strategy;
-  SfGet(&strategy);
-  const int grid = routingGrid();
-  const Span x = cellsAround(header.viewLeft, header.viewRight, strategy.mapWidth, grid);
-  const Span y = cellsAround(header.viewBottom, header.viewTop, strategy.mapHeight, grid);
-  const int margin = kMarginCells * grid;
-  UrState.mapBox.xMin = x.from;
-  UrState.mapBox.xMax = x.to;
-  UrState.mapBox.yMin = y.from;
-  UrState.mapBox.yMax = y.to;
-  UrState.innerBox.xMin = x.from + margin;
-  UrState.innerBox.xMax = x.to - margin;
-  UrState.innerBox.yMin = y.from + margin;
-  UrState.innerBox.yMax = y.to - margin;
-  traceBox("Map", x.from, y.from, x.to, y.to);
-  traceBox("Box", UrState.innerBox.xMin, UrState.innerBox.yMin, UrState.innerBox.xMax,
-           UrState.innerBox.yMax);
-  return mzGridInit();
+  if (UrState.mapPinned) return 1;
+  const dbView& view = boardHeader();
+  const int isUnchanged =
+      placeMap({middle(view.viewLeft, view.viewRight), middle(view.viewBottom, view.viewTop)});
+  traceBox("Map", UrState.mapBox);
+  traceBox("Box", UrState.innerBox);
+  return isUnchanged;
 }
 
 void DrawRouteWindowBox(int shown) {

@@ -10,8 +10,10 @@ namespace {
 
 std::string sources, target;
 
-void save(const char* name) {
-  if (!DbSave((target + '/' + name).c_str(), 0)) {
+constexpr int kWholeBoard = 0, kStrategiesOnly = 1;
+
+void save(const char* name, int mode = kWholeBoard) {
+  if (!DbSave((target + '/' + name).c_str(), mode)) {
     std::fprintf(stderr, "%s/%s cannot be written\n", target.c_str(), name);
     std::exit(1);
   }
@@ -24,8 +26,13 @@ void open(const char* name) {
 
 std::string technology() { return sources + "/technology.txt"; }
 
-void makeTemplate(const char* name, int copperLayers) {
+void newBoardWithStrategies(int copperLayers) {
   newBoard(technology(), copperLayers);
+  makeRoutingStrategy(sources + "/strategy.txt");
+}
+
+void makeTemplate(const char* name, int copperLayers) {
+  newBoardWithStrategies(copperLayers);
   save(name);
 }
 
@@ -39,7 +46,7 @@ void makePadstackLibrary(const char* name) {
 }
 
 void makeMetricTemplate(const char* name) {
-  newBoard(technology(), 2);
+  newBoardWithStrategies(2);
   dbView header = boardHeader();
   DbScale(header.baseUnitInches * 25400, 0, 0);  // a base unit is a micron
   DbGet(&header);
@@ -67,6 +74,8 @@ int main(int count, char** arguments) {
   makeTemplate("four_layers.tpl", 4);
   makeTemplate("template.imp", 2);
   makeMetricTemplate("template.met");
+  newBoardWithStrategies(4);
+  save("standard.sf", kStrategiesOnly);
 
   newBoard(technology(), 2);
   makeFootprints(sources + "/footprints.txt");

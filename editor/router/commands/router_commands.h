@@ -1,8 +1,12 @@
 // The router as the windows see it: its commands, and the modes that they start.
 #pragma once
 
-/// Route board, resume and the two batch checks; other commands go to the route window's handler.
-/// 0 without a board.
+/// For the handlers of the design window's kinds: the commands of the Autoroute menu, with all that
+/// they need before (fan-out, the route kind), and those that show the map. 0 for any other.
+int routerWindowCommand(int command);
+
+/// In the route window: route board, resume and the two batch checks; other commands go to the
+/// route window's handler. 0 without a board.
 int autoCommand(int command);
 
 /// The end of a drag, and the commands that route a window, an area or a component.

@@ -9,3 +9,7 @@ int InstallPath();
 /// Checks what the open edit holds, and with the shoving tool makes room for the goal's connection.
 /// `drcKind` 1: the online check applies. After a 0 the caller discards all open levels.
 int urInstallManualPath(int drcKind);
+
+class EditLevel;
+/// The end of every automatic installation: the level is shown, mapped and kept.
+void keepInstallation(EditLevel& level);

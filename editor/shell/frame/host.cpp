@@ -1,16 +1,18 @@
 #include "editor/base/host.h"
 
+#include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "platform/windows.h"
 #include "zibdb.h"
 
 namespace host {
 
 bool interrupted() { return interruptedLately() != 0; }
 
-bool isWatched() { return Ui && UiView && !hasSwitch('b'); }
+bool isWatched() { return Ui && UiView && (!hasSwitch('b') || platform::hasDisplay()); }
 
 void status(const char* text) {
   if (ApplicWindow) UStatusText(text);
@@ -44,6 +46,10 @@ void showEdit() {
 
 void redraw() {
   if (isWatched()) WinRedraw(1);
+}
+
+void tellOtherWindows() {
+  if (ApplicWindow) UBroadcastCommand(IDM_ALT_NOTIFY);
 }
 
 void post(int command) {

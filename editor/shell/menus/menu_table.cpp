@@ -254,7 +254,7 @@ constexpr CommandState kStates[] = {
     {cmd::kAutoRouteComponent, always},
     {cmd::kStopWork, always},
     {cmd::kAutoResume, always},
-    {cmd::kAutoUnrouteComponent, has<&Situation::holdsTrack>},
+    {cmd::kAutoUnrouteComponent, always},
 };
 
 /// Buttons, commands, popups of the tool menu, windows and the whole auto menu.

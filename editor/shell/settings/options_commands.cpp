@@ -33,8 +33,6 @@ int runInBoardWindow(int command) {
   return 1;
 }
 
-int routeBoard(int command) { return UiFanoutSweeps() ? runInBoardWindow(command) : 1; }
-
 int chooseRoutingPass(int) {
   if (RoutingPassDialog()) WinRedrawAll();
   return 1;
@@ -44,8 +42,8 @@ int chooseRoutingPass(int) {
 constexpr Action kOptions[] = {
     {cmd::kPolarArray, runInBoardWindow},
     {cmd::kAutoplace, runInBoardWindow},
-    {cmd::kRouteBoard, routeBoard},
-    {cmd::kRouteResume, routeBoard},
+    {cmd::kRouteBoard, runInBoardWindow},
+    {cmd::kRouteResume, runInBoardWindow},
     {cmd::kSystemSettings, just<SystemSettingsDialog>},
     {cmd::kDisplayUnits, just<DisplayUnitsDialog>},
     {cmd::kBackupSettings, just<BackupDialog>},

@@ -1,0 +1,337 @@
+// The mode of every automatic run: pass by pass through the strategy, and in each pass through the
+// ranked connections of the window.
+#include <utility>
+
+#include "editor/base/host.h"
+#include "editor/base/meanwhile.h"
+#include "editor/checks/checks.h"
+#include "editor/dialogs/settings_in_force.h"
+#include "editor/router/commands/router_commands.h"
+#include "editor/router/commands/run.h"
+#include "editor/router/driver/attempts.h"
+#include "editor/router/driver/latches.h"
+#include "editor/router/driver/picking.h"
+#include "editor/router/driver/progress_picture.h"
+#include "editor/router/driver/ranking.h"
+#include "editor/router/driver/strategy.h"
+#include "editor/router/maze/costs.h"
+#include "editor/router/router.h"
+#include "editor/router/rules/rules.h"
+#include "editor/router/switches.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+struct Run {
+  int lastPass = 0;       ///< that was begun, for repeating it
+  bool newPass = false;   ///< its connections are not ranked yet
+  bool mapFresh = false;  ///< nothing was installed since the window was mapped
+  bool inSecondChance = false;
+  Glance status;
+};
+Run run;
+
+void beginMode() {
+  UClearKeyStates();
+  startRunClock();
+  MzGoal.attemptedCount = MzGoal.routedCount = 0;
+  run.inSecondChance = false;
+  Mode = {routeChoice, routeLoop};
+}
+
+void beginPass(int pass) {
+  PrepCost(pass);
+  run.lastPass = pass;
+  run.newPass = true;
+  MzGoal.nextObjIndex = MzGoal.connIndex = 0;
+  MzGoal.ripBack = 1;
+}
+
+bool isTakenNow(int word) {
+  constexpr int kActions = kPassHeuristic | kPassMaze | kPassCleanUp | kPassCheckAndRip |
+                           kPassCheckAll | kPassReduceVias;
+  const int needed = MzGoal.routeMode == kModeWholeBoard ? kPassMaze : kActions;
+  return isDue(word) && !(word & kPassFanout) && (word & needed);
+}
+
+/// The first after that one which this run has to do; 0 when there is none.
+int passAfter(int pass) {
+  while (++pass <= kLastPass)
+    if (isTakenNow(UrState.strategy.passWord[pass])) return pass;
+  return 0;
+}
+
+bool mapAnew() {
+  UrState.mapValid = MapAll() == 1;
+  run.mapFresh = true;
+  return UrState.mapValid;
+}
+
+bool nextPass() {
+  OutFormat("nextPass: completed pass %d", MzGoal.passIndex);
+  const int pass = passAfter(MzGoal.passIndex);
+  if (pass == 0) return false;
+  beginPass(pass);
+  return run.mapFresh || mapAnew();
+}
+
+void endRun() {
+  OutStr("routeChoice: LET-GO");
+  releaseConnection();
+  if (UrState.mapReady) PrepCost(0);
+  if (UrObjValid) UrObjConnFlagsClear(kEntryUnselected);
+  Mode = {};
+  const int mode = MzGoal.routeMode;
+  if (mode == kModeOneConnection && routerSwitches.testOptions) logTestOptions();
+  if (isBatchRunning()) {
+    stopBatch();
+  } else if (mode != kModeOneConnection) {
+    giveWindowBack();
+    if (mode == kModeWindow && !hasSwitch('w')) showStatistics();
+  }
+  MzGoal.pathCost = MzGoal.attemptedCount = MzGoal.routedCount = MzGoal.remainingCount = 0;
+  MzGoal.connIndex = MzGoal.objIndex = 0;
+  UMenuInvalidate();
+  USetCursor(kCursorIdle);
+  UStatusSetPrefix("");
+}
+
+// ---------------------------------------------------------------- with a connection
+
+void finishConnection(bool routed) {
+  ++MzGoal.attemptedCount;
+  MzGoal.routedCount += routed;
+  run.mapFresh = run.inSecondChance = false;
+  if (routed) UMenuSetState(cmd::kUndo, kMenuEnabled);
+  WaveReset();
+  MzGoal.connIndex = 0;
+}
+
+void attemptConnection() {
+  const AttemptResult result = oneAttempt();
+  if (result == kStopRun) return endRun();
+  if (result == kRouted) return finishConnection(true);
+  if (result == kTryAgain) return;
+  if (passGivesSecondChance() && !std::exchange(run.inSecondChance, true)) {
+    WaveReset();
+    if (mapAnew() && startConn(true)) return;
+  }
+  const bool routed = UrState.mapValid && installNearest();
+  if (!routed) giveUpConnection();
+  finishConnection(routed);
+}
+
+void beginConnection() {
+  if (passWord() & kPassHeuristic && MzGoal.routeMode != kModeWholeBoard) {
+    if (heurAttempt()) run.mapFresh = false;
+  } else if (!startConn()) {
+    MzGoal.connIndex = 0;
+  }
+}
+
+// ---------------------------------------------------------------- between connections
+
+void checkAndRip() {
+  EditLevel level;
+  CheckConns(1);
+  host::showEdit();
+  host::tellOtherWindows();
+  level.keep();
+  run.mapFresh = false;
+}
+
+void cleanUp() {
+  {
+    const Meanwhile<int> steps(cleanUpInForce, kUsualCleanUp), rules(drcRulesInForce, kDrcSpacing);
+    const Meanwhile<uint8_t> quiet(Flags['b' - 'a'], 1);
+    const Meanwhile<ModeSlots> undisturbed(Mode, {});
+    const RouteGoal goal = MzGoal;
+    UrObjInvalidate();
+    dfmCleanupAll();
+    MzGoal = goal;
+  }
+  run.mapFresh = UrObjValidate(0);
+}
+
+/// One step of the pass. False when it is over.
+bool stepPass() {
+  if (passWord() & kPassCheckAndRip) {
+    checkAndRip();
+  } else if (passWord() & kPassCheckAll) {
+    const Meanwhile<int> rules(drcRulesInForce, kDrcSpacing);
+    CheckAllObjects();
+  } else if (passWord() & kPassCleanUp) {
+    cleanUp();
+  } else if (run.newPass || MzGoal.nextObjIndex != 0) {
+    RouteFindNext();
+    if (MzGoal.connIndex == 0) return true;
+    --MzGoal.remainingCount;
+    beginConnection();
+    return true;
+  }
+  return false;
+}
+
+void stepWholeBoard() {
+  if (--MzGoal.remainingCount >= 0) findNextUnrouted();
+  if (MzGoal.connIndex == 0) return nextSweep();
+  routeViewConn();
+  beginConnection();
+}
+
+void stepWindow() {
+  if (!UrState.mapValid)
+    LogStr("Skipped window due to overload");
+  else if (stepPass() || (UrState.mapValid && nextPass()))
+    return;
+  if (host::interrupted()) return;
+  if (MzGoal.routeMode == kModeSweep) return moveToNextWindow();
+  if (hasSwitch('w')) {
+    showStatistics();
+    postToFrame(cmd::kExit);
+  }
+  endRun();
+}
+
+/// Whatever has taken the list away has also taken the ranking: the pass begins again.
+void regainMap() {
+  if (MzGoal.routeMode == kModeSelection || MzGoal.routeMode == kModeOneConnection) return endRun();
+  releaseConnection();
+  run.inSecondChance = false;
+  run.newPass = true;
+  run.mapFresh = UrObjValidate(0);
+}
+
+}  // namespace
+
+bool beginWindow() {
+  MzGoal.passIndex = 0;
+  run.mapFresh = true;
+  return UrObjValidate(0) && nextPass();
+}
+
+bool routeStart() {
+  if (passAfter(0) == 0) {
+    if (!isBatchRunning()) UMessage(LangStr(kTextNoPass));
+    return false;
+  }
+  beginMode();
+  MzGoal.connIndex = 0;
+  MzGoal.limitAttempts = isOn(kRtLimitAttempts);
+  if (!beginWindow()) beginPass(passAfter(0));
+  return true;
+}
+
+bool routeRestartPass() {
+  if (run.lastPass == 0 || !(UrState.strategy.passWord[run.lastPass] & kPassEnabled)) {
+    UMessage(LangStr(kTextNoPass));
+    return false;
+  }
+  beginMode();
+  MzGoal.limitAttempts = isOn(kRtLimitAttempts);
+  beginPass(run.lastPass);
+  return true;
+}
+
+void RouteFindNext() {
+  if (MzGoal.nextObjIndex != 0) {
+    MzGoal.objIndex = MzGoal.nextObjIndex;
+    const UrObjEntry& entry = UrObj(MzGoal.objIndex);
+    if (entry.kind != kConnectionEntry) ComErrInt(53597, MzGoal.objIndex);
+    MzGoal.connIndex = entry.id;
+    MzGoal.nextObjIndex = entry.sub;
+    return;
+  }
+  OutStr("RouteFindNext: new pass");
+  EditLevel level;
+  RankRoutes();
+  if (AltGetMax() > 0) {
+    host::showEdit();
+    host::tellOtherWindows();
+  }
+  level.keep();
+  run.newPass = false;
+}
+
+void routeLoop() {
+  if (!host::interrupted()) {
+    if (run.status.isDue()) UiUpdateStatus();
+    if (MzGoal.connIndex == 0 && DebugMode && isOn(kRtRestartLog)) OutReset();
+    if (!UrObjValid && MzGoal.routeMode != kModeWholeBoard) regainMap();
+    if (Mode.busy != routeLoop) return;
+    if (MzGoal.connIndex != 0)
+      attemptConnection();
+    else if (MzGoal.routeMode == kModeOneConnection)
+      endRun();
+    else if (MzGoal.routeMode == kModeWholeBoard)
+      stepWholeBoard();
+    else
+      stepWindow();
+  }
+  // The message loop forgets Escape as soon as anything else happens.
+  if (Mode.choice == routeChoice && host::interrupted()) endRun();
+}
+
+int routeChoice(int command) {
+  switch (command) {
+    case IDM_MOUSE_MOVE:
+      USetCursor(kCursorIdle);
+      UiUpdateStatus();
+      return 0;
+    case IDM_RELEASE:
+      hideGhost();
+      return 1;
+    case IDM_EXPOSE:
+    case IDM_SELECT:  // no tool may edit under the router's hands
+    case IDM_END_DRAG:
+      return 1;
+    case IDM_CONTEXT_MENU:
+      UMenuBeginPopup();
+      UMenuAddPopupItem(cmd::kStopRouting);
+      UMenuTrackPopup();
+      return 1;
+    case IDM_LET_GO:
+    case cmd::kStopRouting:
+      endRun();
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+void routeOneConn() {
+  if (MzGoal.connIndex == 0) ComErrInt(53589, 0);
+  if (MzGoal.objIndex == 0) ComErrInt(53592, 0);
+  const BusyCursor busy;
+  UClearKeyStates();
+  WaveReset();
+  MzGoal.routeMode = kModeOneConnection;
+  MzGoal.remainingCount = MzGoal.hopCount = 0;
+  MzGoal.limitAttempts = 1;
+  run.mapFresh = false;
+  if (MzGoal.passIndex != 0) PrepCost(0);
+
+  if (passWord() & kPassHeuristic) return void(heurAttempt());
+  if (passWord() & kPassCheckAndRip) {
+    UrObjConnFlagsSet(kEntryUnselected);
+    UrObjFlagsClear(MzGoal.objIndex, kEntryUnselected);
+    checkAndRip();
+    UrObjConnFlagsClear(kEntryUnselected);
+    MzGoal.connIndex = 0;
+    return;
+  }
+  AltGet(kKindConnection, MzGoal.connIndex, &curConn);
+  latchCorners(curConn, 0, MzGoal.crn1Index - 1);
+  if (MzGoal.crn1Index > 1) putLatest(kKindConnection, MzGoal.connIndex, &curConn);
+  if (startConn())
+    beginMode();
+  else
+    MzGoal.connIndex = 0;
+}

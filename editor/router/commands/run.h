@@ -1,0 +1,46 @@
+// An automatic run, as the files of this room share it: one connection, an area, or a sweep of a
+// batch. It goes on in the editor's idle steps, one attempt, ranking or window at a time.
+#pragma once
+
+enum RouterText {
+  kTextNoBoard = 10051,
+  kTextAllSweepsDone = 50101,
+  kTextNoComponent = 53145,
+  kTextNoMap = 53208,
+  kTextNoLayer = 53210,
+  kTextNoOutline = 53211,
+  kTextNoVia = 53212,
+  kTextStopped = 53213,
+  kTextNotSaved = 53214,
+  kTextSweepStarts = 53215,
+  kTextSavingSweep = 53522,
+  kTextNoPass = 53541,
+};
+
+// route_loop.cpp
+
+/// Starts with the first pass, in the goal's `routeMode` and the present window. False, with a
+/// message, when no pass is enabled.
+bool routeStart();
+bool routeRestartPass();  ///< the last pass once more; false when there is none
+bool beginWindow();       ///< maps it and begins its first pass; false when it cannot be mapped
+
+// sweeps.cpp
+
+bool isBatchRunning();
+bool hasSweepsToRoute();     ///< and connections that they could route
+void refuseBatch(int text);  ///< tells why; an unattended program then ends with a failure
+void moveToNextWindow();     ///< or ends the sweep
+void nextSweep();
+void stopBatch();  ///< before its end; Resume goes on from here
+
+// statistics.cpp
+
+void startRunClock();
+void showStatistics();
+void logTestOptions();
+
+// window_commands.cpp
+
+/// The window goes back to the kind and the tool that it had before the run.
+void giveWindowBack();

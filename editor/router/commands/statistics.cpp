@@ -1,0 +1,66 @@
+// What a run has achieved, for the log and for the person.
+#include <chrono>
+
+#include "editor/router/commands/run.h"
+#include "editor/router/driver/latches.h"
+#include "editor/router/switches.h"
+#include "editor/shell/frame/status.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+enum Text {
+  kNoneRouted = 53511,
+  kRoutedInHours = 53513,
+  kRoutedInMinutes = 53515,
+  kRoutedInSeconds = 53517,
+  kNoConnections = 53519,
+  kComplete = 53521,
+};
+
+std::chrono::steady_clock::time_point startTick;
+
+std::string workDone() {
+  using namespace std::chrono;
+  const int routed = MzGoal.routedCount;
+  const auto elapsed = duration_cast<seconds>(steady_clock::now() - startTick);
+  if (routed < 1) return messageText(kNoneRouted);
+  if (elapsed > 2h) return messageText(kRoutedInHours, routed, double(elapsed.count()) / 3600);
+  if (elapsed > 2min) return messageText(kRoutedInMinutes, routed, double(elapsed.count()) / 60);
+  return messageText(kRoutedInSeconds, routed, elapsed.count());
+}
+
+std::string stateOfBoard() {
+  int total = 0, complete = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    if (connection.flags & kConnNotSelectable) continue;
+    ++total;
+    complete += !hasGap(connection);
+  }
+  if (total == 0) return messageText(kNoConnections);
+  return messageText(kComplete, complete, total, complete * 100 / total);
+}
+
+}  // namespace
+
+void startRunClock() { startTick = std::chrono::steady_clock::now(); }
+
+void showStatistics() {
+  if (routerSwitches.testOptions) {
+    LogStr("Sweep completed (or interrupted)");
+    logTestOptions();
+  }
+  const std::string work = workDone(), state = stateOfBoard();
+  LogStr(work.c_str());
+  LogStr(state.c_str());
+  UStatusText(state.c_str());
+  if (!hasSwitch('b')) UMessage((work + '\n' + state).c_str());
+}
+
+void logTestOptions() {
+  constexpr const char* kTexts[] = {"No Test Options enabled", "Test 1 Option enabled",
+                                    "Test 2 Option enabled", "Test Options 1 & 2 enabled"};
+  LogStr(kTexts[isOn(kTestOption1) + 2 * isOn(kTestOption2)]);
+}

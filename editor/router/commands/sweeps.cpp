@@ -1,0 +1,311 @@
+// A batch: the sweeps of the strategy, one after the other, each window by window over the board.
+//
+// All that tells how far it has come is kept in the board (the header's windows, the directions and
+// done passes of the strategy), so a batch that was stopped, or whose board was saved, can go on.
+// While it runs the map lies where the batch puts it, whatever the view shows: a person may zoom,
+// and the result does not depend on a screen.
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "editor/base/host.h"
+#include "editor/checks/checks.h"
+#include "editor/router/commands/router_commands.h"
+#include "editor/router/commands/run.h"
+#include "editor/router/driver/latches.h"
+#include "editor/router/driver/strategy.h"
+#include "editor/router/router.h"
+#include "editor/routing/routing.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/files/board_commands.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+/// The board carries the person's own grid, as files must.
+class AsInFiles {
+ public:
+  AsInFiles() { checkEnvironment(); }
+  ~AsInFiles() { restoreEnvironment(); }
+  AsInFiles(const AsInFiles&) = delete;
+  AsInFiles& operator=(const AsInFiles&) = delete;
+};
+
+struct View {
+  Point centre;
+  int width = 0, height = 0;
+};
+
+struct Batch {
+  bool isRunning = false;
+  bool hasMovedView = false;
+  View view;  ///< as the person had it
+  int routedAtBackup = 0;
+};
+Batch batch;
+
+/// No boxes are shown, and questions answer themselves.
+void setBatchSwitch(bool on) { Flags['b' - 'a'] = on; }
+
+bool hasPassWith(bool (*isWanted)(int word)) {
+  return std::ranges::any_of(std::span(UrState.strategy.passWord).subspan(1), isWanted);
+}
+
+/// Makes the first entry current for which that holds; false, with entry 0, when there is none.
+bool selectFirstSweep(bool (*qualifies)()) {
+  for (int entry = 1; entry <= kLastSweep; ++entry) {
+    selectStrategy(entry);
+    if (qualifies()) return true;
+  }
+  selectStrategy(0);
+  return false;
+}
+
+bool sweepHasWork() { return hasPassWith(isDue); }
+
+bool isWholeBoardSweep() { return UrState.strategy.startDirection[0] == kSweepWholeBoard; }
+
+int unroutedCount() {
+  int count = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    count += !(ConnGetPtr(id)->flags & kConnNotSelectable) && hasGap(*ConnGetPtr(id));
+  return count;
+}
+
+// ---------------------------------------------------------------- windows
+
+bool mapHoldsBoard() {
+  const dbView& board = boardHeader();
+  return isInside({board.xMin, board.yMin}, UrState.innerBox) &&
+         isInside({board.xMax, board.yMax}, UrState.innerBox);
+}
+
+/// The view follows, unless there is only this one window.
+void moveMapTo(Point centre) {
+  UrObjInvalidate();
+  placeMap(centre);
+  if (!host::isWatched() || mapHoldsBoard()) return;
+  const Extents& map = UrState.mapBox;
+  ZoomToKeepCursor(centre.x, centre.y, map.xMax - map.xMin, map.yMax - map.yMin);
+  batch.hasMovedView = true;
+}
+
+Point currentWindow() { return {boardHeader().currentWindowX, boardHeader().currentWindowY}; }
+
+bool canGoOn() {
+  const auto& [first, second] = UrState.strategy.currentDirection;
+  const bool fits = isVertical(UrState.strategy.startDirection[0])
+                        ? isVertical(first) && isHorizontal(second)
+                        : isHorizontal(first) && isVertical(second);
+  const dbView& header = boardHeader();
+  return header.lastSweep == header.strategyEntry && header.currentWindowX != kNoCoordinate &&
+         (fits || isWholeBoardSweep());
+}
+
+void rewindSweep() {
+  changeHeader([](dbView& header) {
+    header.lastSweep = header.strategyEntry;
+    header.currentWindowX = header.firstWindowX;
+    header.currentWindowY = header.firstWindowY;
+  });
+  std::ranges::copy(UrState.strategy.startDirection, UrState.strategy.currentDirection);
+  writeStrategy();
+}
+
+/// A batch begins in the middle of the view, or of the board when the view is beside it.
+void autoBoard() {
+  OutStr("autoBoard: Initiating AUTO BOARD");
+  DbCalcMinMax();
+  changeHeader([](dbView& header) {
+    Point centre{header.viewCentreX, header.viewCentreY};
+    if (!isInside(centre, {header.xMin, header.yMin, header.xMax, header.yMax}))
+      centre = {middle(header.xMin, header.xMax), middle(header.yMin, header.yMax)};
+    header.lastSweep = 0;
+    header.firstWindowX = header.currentWindowX = centre.x;
+    header.firstWindowY = header.currentWindowY = centre.y;
+  });
+}
+
+// ---------------------------------------------------------------- beginning and end
+
+void complain(const std::string& text) {
+  LogStr(text.c_str());
+  if (hasSwitch('b')) std::fprintf(stderr, "%s\n", text.c_str());
+  UMessage(text.c_str());
+}
+
+/// The file tells nothing of the screen that the batch ran on, nor of how long it took.
+void saveResult(bool succeeded) {
+  const AsInFiles plain;
+  changeHeader([](dbView& header) {
+    header.viewLeft = clamped(int64_t{header.viewCentreX} - header.viewWidth / 2);
+    header.viewRight = clamped(int64_t{header.viewLeft} + header.viewWidth);
+    header.viewBottom = clamped(int64_t{header.viewCentreY} - header.viewHeight / 2);
+    header.viewTop = clamped(int64_t{header.viewBottom} + header.viewHeight);
+    header.activeMilliseconds = 0;
+  });
+  if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
+  if (!DbSave(SaveFilename, 0)) {
+    complain(messageText(kTextNotSaved, SaveFilename));
+    succeeded = false;
+  }
+  if (!succeeded) exitStatus = EXIT_FAILURE;
+}
+
+void beginBatch() {
+  const dbView& header = boardHeader();
+  batch = {.isRunning = true,
+           .view = {{header.viewCentreX, header.viewCentreY}, header.viewWidth, header.viewHeight}};
+  UrState.mapPinned = true;
+  setBatchSwitch(true);
+}
+
+void leaveBatch() {
+  Mode = {};
+  UrState.mapPinned = batch.isRunning = false;
+  selectStrategy(0);
+  const View& view = batch.view;
+  if (batch.hasMovedView) ZoomToKeepCursor(view.centre.x, view.centre.y, view.width, view.height);
+  giveWindowBack();
+  WinRedrawAll();
+}
+
+/// With switch k the program ends here, and with w after a success. Else questions are asked again.
+void conclude(bool succeeded) {
+  if (hasSwitch('k')) saveResult(succeeded);
+  if (!hasSwitch('k') && !(hasSwitch('w') && succeeded)) return setBatchSwitch(false);
+  changeHeader([](dbView& header) {
+    header.modified = 0;  // or the exit would save again, over the board that was routed
+  });
+  postToFrame(cmd::kExit);
+}
+
+void finishBatch() {
+  OutStr("autoResume: Completed batch mode");
+  leaveBatch();
+  conclude(true);
+  UMessage(LangStr(kTextAllSweepsDone));
+}
+
+bool takeUpSweep() {
+  if (!UrAlloc()) {
+    leaveBatch();
+    refuseBatch(kTextNoMap);
+    return false;
+  }
+  moveMapTo(currentWindow());
+  return true;
+}
+
+void autoResume() {
+  if (!selectFirstSweep(sweepHasWork)) return finishBatch();
+  const int sweep = boardHeader().strategyEntry;
+  OutFormat(canGoOn() ? "autoResume: Resuming sweep %d" : "autoResume: Starting sweep %d", sweep);
+  if (!canGoOn()) rewindSweep();
+  if (!takeUpSweep()) return;
+  UStatusTextHold(messageText(kTextSweepStarts, sweep).c_str());
+  MzGoal.routeMode = isWholeBoardSweep() ? kModeWholeBoard : kModeSweep;
+  UrState.lastUnrouted = 0;
+  if (!routeStart()) return nextSweep();
+  if (isWholeBoardSweep()) MzGoal.remainingCount = unroutedCount();
+}
+
+void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : autoResume(); }
+
+}  // namespace
+
+bool isBatchRunning() { return batch.isRunning; }
+
+bool hasSweepsToRoute() {
+  const int current = boardHeader().strategyEntry;
+  const bool hasSweep = selectFirstSweep(sweepHasWork);
+  selectStrategy(current);
+  return hasSweep && unroutedCount() > 0;
+}
+
+void refuseBatch(int text) {
+  complain(LangStr(text));
+  if (hasSwitch('b')) conclude(false);
+}
+
+void stopBatch() {
+  const bool isUnattended = hasSwitch('k');
+  leaveBatch();
+  if (isUnattended) return refuseBatch(kTextStopped);
+  setBatchSwitch(false);
+  if (MzGoal.routeMode == kModeSweep && !hasSwitch('w')) showStatistics();
+}
+
+void moveToNextWindow() {
+  MzGoal.connIndex = 0;
+  if (!nextWindow()) return nextSweep();
+  if (boardHeader().modified &&
+      MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount)) {
+    const AsInFiles plain;
+    DbBackup();
+  }
+  moveMapTo(currentWindow());
+  if (!host::interrupted() && beginWindow() && host::isWatched()) DrawRouteWindowBox(1);
+}
+
+void nextSweep() {
+  const int sweep = boardHeader().strategyEntry;
+  OutFormat("nextSweep: completed Sweep %d", sweep);
+  showStatistics();
+  readStrategy();
+  for (int16_t& word : std::span(UrState.strategy.passWord).subspan(1))
+    if (word & kPassEnabled) word |= kPassDone;
+  writeStrategy();
+  if (boardHeader().saveEachSweep) {
+    const std::string name = "SWEEP" + std::to_string(sweep) + ".ZIB";
+    UStatusTextHold(messageText(kTextSavingSweep, name).c_str());
+    const AsInFiles plain;
+    const int16_t modified = boardHeader().modified;
+    if (!DbSave(name.c_str(), 0)) complain(messageText(kTextNotSaved, name));
+    changeHeader([&](dbView& header) { header.modified = modified; });
+  }
+  Mode = {routeChoice, resumeAtIdle};
+}
+
+void routeViewConn() {
+  if (MzGoal.connIndex == 0) ComErrInt(53591, 0);
+  const int id = std::exchange(MzGoal.connIndex, 0);
+  ConnGet(id, &curConn);
+  const DbCrn &a = curConn.corner[MzGoal.crn1Index], &b = curConn.corner[MzGoal.crn2Index];
+  const Point centre{middle(a.x, b.x), middle(a.y, b.y)};
+  if (!batch.isRunning)
+    ZoomToKeepCursor(centre.x, centre.y, boardHeader().viewWidth, boardHeader().viewHeight);
+  else if (!mapHoldsBoard())
+    moveMapTo(centre);
+  UrObjValidate(0);
+  MzGoal.connIndex = id;
+  MzGoal.objIndex = UrObjFindConn(id);
+}
+
+int autoCommand(int command) {
+  if (!boardHeader().loaded) {
+    UStatusBeep(LangStr(kTextNoBoard));
+    return 0;
+  }
+  UStatusSetPrefix("");
+  if (command == cmd::kCheckRules || command == cmd::kCheckConnections)
+    return checkCommand(command);
+  if (command != cmd::kRouteBoard && command != cmd::kRouteResume)
+    return UrRouteWinCommand(command);
+  if (command == cmd::kRouteBoard || boardHeader().firstWindowX == kNoCoordinate) autoBoard();
+  beginBatch();
+  autoResume();
+  return 1;
+}
+
+void startBatchRouting() {
+  Flags['i' - 'a'] = 0;
+  postToFrame(cmd::kRouteResume);
+}

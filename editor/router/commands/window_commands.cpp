@@ -1,0 +1,118 @@
+// The router's commands arrive in a design window of any kind. It is lent to the router as a route
+// window without a tool, and given back when the run ends.
+#include <utility>
+
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/router/commands/router_commands.h"
+#include "editor/router/commands/run.h"
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+
+namespace {
+
+struct Loan {
+  bool isOpen = false;
+  int tool = 0;
+};
+Loan loan;
+
+bool borrowWindow() {
+  const CursorState marked = *Ui;
+  const bool hasBox = Ui->dragBoxShown;
+  UEndCommand();
+  UiRouteCommand(IDM_LET_GO);
+  if (!Ui) return false;
+  loan = {true, std::exchange(Ui->tool, 0)};
+  Ui->returnKind = Ui->kind;
+  UiCheckMap();
+  static_cast<CursorState&>(*Ui) = marked;
+  Ui->dragBoxShown = hasBox;
+  if (Ui->kind == kRouteWindow) return true;
+  giveWindowBack();
+  return false;
+}
+
+bool hasOutline() {
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id)
+    if (ObsGetPtr(id)->kind == kObsBoardOutline) return true;
+  return false;
+}
+
+/// Those that can carry tracks and that some strategy entry uses.
+std::vector<int> layersToRoute() {
+  const int current = boardHeader().strategyEntry;
+  std::vector<int> layers;
+  for (int entry = 0; entry <= kLastSweep; ++entry) {
+    changeHeader([&](dbView& header) { header.strategyEntry = uint8_t(entry); });
+    DbSf strategy;
+    SfGet(&strategy);
+    for (int layer = 1; layer <= strategy.layerCount; ++layer)
+      if (strategy.layerUse[layer] && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) &&
+          std::ranges::find(layers, layer) == layers.end())
+        layers.push_back(layer);
+  }
+  changeHeader([&](dbView& header) { header.strategyEntry = uint8_t(current); });
+  return layers;
+}
+
+bool hasViaBetween(const std::vector<int>& layers) {
+  const dbView& header = boardHeader();
+  for (int via = 1; via <= std::min(header.viaPadstackCount, header.padstackCount); ++via)
+    if (std::ranges::count_if(layers, [&](int layer) { return ThruIsDefined(via, layer); }) > 1)
+      return true;
+  return false;
+}
+
+/// Why the board cannot be routed, as a text of the message file; 0 when it can.
+int whyNotRoutable() {
+  const std::vector<int> layers = layersToRoute();
+  if (boardHeader().routingGrid < (gridDoubled ? 4 : 2)) return kTextNoMap;
+  if (layers.empty()) return kTextNoLayer;
+  if (!hasOutline()) return kTextNoOutline;
+  return layers.size() > 1 && !hasViaBetween(layers) ? kTextNoVia : 0;
+}
+
+void routeBoard(int command) {
+  UEndCommand();
+  if (const int reason = hasSweepsToRoute() ? whyNotRoutable() : 0) return refuseBatch(reason);
+  UClearKeyStates();
+  if (!UiFanoutSweeps()) return hasSwitch('b') ? refuseBatch(kTextStopped) : void();
+  borrowWindow() ? void(autoCommand(command)) : refuseBatch(kTextNoMap);
+}
+
+void routeArea(int command) {
+  const bool unroutes = command == cmd::kRouteComponent && compRouteStep == kUnrouteComponent;
+  if (const int reason = unroutes ? 0 : whyNotRoutable()) return UMessage(LangStr(reason));
+  if (!borrowWindow()) return;
+  UClearKeyStates();
+  if (UrObjValidate(0)) routeAreaCommand(command);
+  if (!Mode.choice) giveWindowBack();
+}
+
+}  // namespace
+
+void giveWindowBack() {
+  if (!std::exchange(loan.isOpen, false) || !Ui) return;
+  UiRestoreEnvironment();
+  if (loan.tool != 0 && Ui) UiGraphCommand(loan.tool);
+}
+
+int routerWindowCommand(int command) {
+  switch (command) {
+    case cmd::kRouteBoard:
+    case cmd::kRouteResume:
+      routeBoard(command);
+      return 1;
+    case cmd::kRouteWindow:
+    case cmd::kRouteComponent:
+    case cmd::kRepeatPass:
+      routeArea(command);
+      return 1;
+    default:
+      return MapPaintCommand(command);
+  }
+}

@@ -1,0 +1,246 @@
+#include "editor/router/driver/install.h"
+
+#include "editor/base/host.h"
+#include "editor/base/meanwhile.h"
+#include "editor/checks/checks.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/driver/kept_paths.h"
+#include "editor/router/driver/latches.h"
+#include "editor/router/driver/progress_picture.h"
+#include "editor/router/maze/costs.h"
+#include "editor/router/maze/object_map.h"
+#include "editor/router/router.h"
+#include "editor/router/rules/rules.h"
+#include "editor/router/shove/shove.h"
+#include "editor/router/switches.h"
+#include "editor/routing/reconnect/reconnect.h"
+#include "editor/shell/commands.h"
+#include "editor/tools/tools.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+int currentTool() { return Ui ? Ui->tool : 0; }
+
+/// Changes the goal's connection as the open edit has it; `change` tells whether it did.
+template <class Change>
+void changeGoalConnection(Change change) {
+  const ScratchConn connection;
+  AltGet(kKindConnection, MzGoal.connIndex, connection.get());
+  if (change(*connection))
+    AltPut(kKindConnection, MzGoal.connIndex, MzGoal.objIndex, connection.get());
+}
+
+/// The path was drawn by hand with the shoving tool, and is in the open edit already.
+bool isPartial() {
+  const bool isAutomatic =
+      MzGoal.routeMode != kModeSteering && MzGoal.routeMode != kModeCheckAfterEdit;
+  return MzGoal.ripFail && currentTool() == kManualShoveTool && !isAutomatic;
+}
+
+/// The steering tool holds what was routed before, until the installation is over.
+bool toolKeepsLatches() {
+  return currentTool() == kSteerTool &&
+         (MzGoal.routeMode == kModeOneConnection || MzGoal.routeMode == kModeSteering);
+}
+
+/// All that the person has drawn stays in place, but for the corners next to what is not drawn yet.
+bool latchDrawnParts(DbConn& connection) {
+  const int last = lastCorner(connection);
+  if (hasGap(connection)) {
+    latchCorners(connection, 0, firstGap(connection) - 1);
+    latchCorners(connection, lastGapEnd(connection) + 1, last + 1);
+    return true;
+  }
+  latchCorners(connection, 0, last - 1);
+  const int held = std::clamp(MzGoal.crn1Index, 0, std::max(last - 1, 0));
+  if (held == last - 1 || connection.corner[held + 1].via)
+    connection.corner[held].flags &= ~kCornerLatched;
+  return true;
+}
+
+bool passesCheck(int whole = 0) {
+  const Meanwhile<bool> checking(UrState.installCheck, true);
+  return CheckAlt(whole);
+}
+
+/// While the ripped connections are routed again the maze is theirs.
+class MazeLentToHops {
+ public:
+  MazeLentToHops() { MazeSwap(1); }
+  ~MazeLentToHops() { MazeSwap(0); }
+  MazeLentToHops(const MazeLentToHops&) = delete;
+  MazeLentToHops& operator=(const MazeLentToHops&) = delete;
+};
+
+bool routeHops(bool partial) {
+  if (!UrState.hopEnabled || MzGoal.hopCount == 0) return true;
+  int entry = MzGoal.hopCount;
+  {
+    const MazeLentToHops lent;
+    while (entry > 0 && HopAttempt(entry, partial) && !host::interrupted()) --entry;
+  }
+  PrepNet(UrObj(MzGoal.objIndex).net);
+  if (entry == 0) return true;
+  OutStr("InstallPath: Hop Failed");
+  hopFail(entry);
+  return false;
+}
+
+bool ripHops() {
+  bool ripped = true;
+  for (int entry = 1; entry <= MzGoal.hopCount; ++entry) {
+    if (hopRip(entry)) continue;
+    hopFail(entry);
+    ripped = false;
+  }
+  return ripped;
+}
+
+bool tidyUp() {
+  StraightenAlt();
+  if (host::interrupted()) return false;
+  if (!isOn(kRtNoCleanUp)) CleanAlt();
+  return true;
+}
+
+bool processPath(bool partial) {
+  if (partial) {
+    AltGet(kKindConnection, MzGoal.connIndex, &curConn);
+    connSplitAtWindow(&curConn, MzGoal.crn1Index);
+    AltPut(kKindConnection, MzGoal.connIndex, MzGoal.objIndex, &curConn);
+  } else if (!pathAttachEnds(&curConn)) {
+    return false;
+  }
+  if (host::interrupted()) return false;
+  if (!ShovePath(&curConn)) {
+    if (!partial && ((passWord() & kPassNearest) || MzGoal.routeMode == kModeSteering))
+      Nearest(&curConn);
+    OutStr("InstallPath: ShovePath FAILED");
+    return false;
+  }
+  const bool isUnchecked = UrState.fastMode;
+  if (!isUnchecked && !passesCheck()) return false;
+  if (!routeHops(partial) || host::interrupted()) return false;
+  if (!partial && !toolKeepsLatches()) changeGoalConnection(unlatch);
+  return tidyUp() && (isUnchecked || passesCheck()) && !host::interrupted();
+}
+
+/// For debugging: every track must be in the object map where its middle lies.
+void mapTest() {
+  ObjList there;
+  for (const int entry : UrObjConnections()) {
+    const auto& connection = *ConnGetPtr(UrObj(entry).id);
+    for (int i = 0; i < lastCorner(connection); ++i) {
+      const DbCrn &a = connection.corner[i], &b = connection.corner[i + 1];
+      const Point at{middle(a.x, b.x), middle(a.y, b.y)};
+      if (!UrState.strategy.layerUse[a.layer] || a.layer == 0 || isArcPiece(connection, i) ||
+          !isInside(at, UrState.mapBox))
+        continue;
+      ObjMapGetBlock(at, a.layer, there);
+      if (std::ranges::find(there, entry) != there.end()) continue;
+      ConnOut(&connection, "mapTest", 1);
+      FlashFormat("mapTest: error at crn %d [%s,%s]L%d", i, BaseToStr(at.x), BaseToStr(at.y),
+                  a.layer);
+      break;
+    }
+  }
+}
+
+bool shoveDrawnPath() {
+  const BusyCursor busy;
+  const ScratchConn path;
+  AltGet(kKindConnection, MzGoal.connIndex, path.get());
+  connSplitAtWindow(path.get(), MzGoal.crn1Index);
+  latchCorners(*path, 0, path->cornerCount);
+  AltPut(kKindConnection, MzGoal.connIndex, MzGoal.objIndex, path.get());
+  if (!ShovePath(path.get()) || host::interrupted() || !tidyUp()) return false;
+  changeGoalConnection(
+      [](DbConn& connection) { return unlatch(connection) | connReduce(&connection); });
+  return true;
+}
+
+bool isManualPathAccepted(int drcKind) {
+  const Meanwhile<bool> checking(UrState.installCheck, true);
+  if (boardHeader().strategyEntry == 0) removeEditLoops();
+  if (prefs.allowDrcErrors && drcKind == 1 && drcAfterEdit(1, kOnlineRenewInverted)) return true;
+  return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);
+}
+
+/// The held connection is left to the tool, which is still showing it.
+void redrawEditedConnections() {
+  if (!host::isWatched()) return;
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    if (!(entry.flags & kAltCreated)) {
+      const DbConn* const stored = ConnGetPtr(entry.id);
+      DrawConnPart(stored, 1, 0, lastCorner(*stored), 0);
+    }
+    if (entry.id == MzGoal.connIndex || (entry.flags & kAltDeleted)) continue;
+    const auto* const edited = static_cast<const DbConn*>(AltLoadPtr(entry.index)->record);
+    DrawConnPart(edited, 0, 0, lastCorner(*edited), 0);
+  }
+}
+
+}  // namespace
+
+void keepInstallation(EditLevel& level) {
+  hideGhost();
+  host::showEdit();
+  MapAltShadow(1);
+  MapAlt(0);
+  host::tellOtherWindows();
+  AltInvalidatePours(1);
+  level.keep();
+  ViaReset();
+}
+
+int InstallPath() {
+  const bool partial = isPartial();
+  if (partial) {
+    if (MzGoal.passIndex != 0) PrepCost(0);
+    MazeResetAgain(0, 1);
+    UrObjConnFlagsClear(kEntryChanged);
+    ViaReset();
+  }
+  WaveReset();
+
+  bool installed;
+  {
+    EditLevel level;
+    installed = ripHops();
+    if (isOn(kRtAlwaysRip)) MzGoal.ripFail = 1;
+    if (partial) changeGoalConnection(latchDrawnParts);
+    installed = installed && processPath(partial);
+    MzGoal.ripFail = 0;
+    if (partial || toolKeepsLatches())
+      changeGoalConnection([&](DbConn& connection) {
+        return unlatch(connection) | (partial && connReduce(&connection));
+      });
+    installed ? keepInstallation(level) : MapAltUndo();
+  }
+
+  AltGet(kKindConnection, MzGoal.connIndex, &curConn);
+  mapConnection(&curConn, MzGoal.objIndex);
+  if (isOn(kRtTestMap) && UrState.mapValid) mapTest();
+  OutStr("InstallPath: Finished");
+  return installed;
+}
+
+int urInstallManualPath(int drcKind) {
+  EditLevel level;
+  const bool shoves = currentTool() == kManualShoveTool && MzGoal.connIndex != 0;
+  if ((shoves && !shoveDrawnPath()) || !isManualPathAccepted(drcKind)) {
+    MapAltUndo();
+    return 0;
+  }
+  if (MzGoal.connIndex != 0) {
+    MapAltShadow(1);
+    MapAlt(0);
+  }
+  AltInvalidatePours(1);
+  redrawEditedConnections();
+  level.keep();
+  return 1;
+}

@@ -1,0 +1,309 @@
+#include "editor/router/driver/picking.h"
+
+#include <cstdlib>
+#include <optional>
+
+#include "editor/base/preferences.h"
+#include "editor/pour/pour.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/index/layer_table.h"
+#include "editor/router/router.h"
+#include "editor/router/rules/pad_shape.h"
+#include "zibdb.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+constexpr int kOtherLayerPenalty = 2;
+
+int pickTolerance() {
+  return clamped((int64_t{boardHeader().viewRight} - boardHeader().viewLeft) / 100);
+}
+
+int distanceTo(Point place, const DbCrn& corner) {
+  return DistPointPoint(place.x, place.y, corner.x, corner.y);
+}
+
+bool isPickable(const DbConn& connection) {
+  constexpr int kFrozen = kConnNotSelectable | kConnNoShove;
+  return (connection.flags & kFrozen) != kFrozen && !(connection.flags & kConnTested) &&
+         connection.fromComp != 0 && connection.toComp != 0;
+}
+
+bool isInView(const DbConn& connection) {
+  const dbView& header = boardHeader();
+  return areWithin(connection,
+                   Extents{header.viewLeft, header.viewBottom, header.viewRight, header.viewTop});
+}
+
+bool isShown(int layer) { return MzLevTable[layer].colorVisible && LevelIsVisible(layer, 0); }
+
+bool isJoinedByPlane(const DbConn& connection) {
+  return prefs.connectThruPours && (connection.flags & kConnThroughPlane);
+}
+
+void holdSegment(int i) {
+  MzGoal.crn1Index = i;
+  MzGoal.crn2Index = i + 1;
+}
+
+/// Finds the nearest segment of the connections that it is offered; the first of equals.
+class SegmentPick {
+ public:
+  SegmentPick(Point place, int layer) : place_(place), layer_(layer) {}
+
+  void offer(int id, int entry, bool isExcluded) {
+    const DbConn& connection = *ConnGetPtr(id);
+    if (!isPickable(connection)) return;
+    const bool takesGaps = !isExcluded && !isJoinedByPlane(connection);
+    for (int i = 0; i < lastCorner(connection); ++i) {
+      const int layer = connection.corner[i].layer;
+      const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
+      if (distance >= least_ || !isShown(layer) || (layer == 0 && !takesGaps)) continue;
+      least_ = distance;
+      id_ = id, entry_ = entry, segment_ = i, isExcluded_ = isExcluded;
+    }
+  }
+
+  void hold() {
+    MzGoal.connIndex = MzGoal.objIndex = 0;
+    if (least_ >= pickTolerance()) return;
+    const ScratchConn reduced;
+    ConnGet(id_, reduced.get());
+    const int corners = reduced->cornerCount;
+    connReduce(reduced.get());
+    if (reduced->cornerCount != corners && reduced->cornerCount >= 2) {
+      ConnPut(id_, reduced.get());
+      least_ = INT_MAX, segment_ = 0;
+      offer(id_, entry_, isExcluded_);
+    }
+    MzGoal.connIndex = id_;
+    MzGoal.objIndex = entry_;
+    holdSegment(segment_);
+    if (!pickEnd(place_.x, place_.y)) MzGoal.connIndex = 0;
+  }
+
+ private:
+  const Point place_;
+  const int layer_;
+  int least_ = INT_MAX;
+  int id_ = 0, entry_ = 0, segment_ = 0;
+  bool isExcluded_ = false;
+};
+
+bool isInWindow(const DbCrn& corner) {
+  return !UrState.routeWindowMap || isInside(placeOf(corner), UrState.innerBox);
+}
+
+/// Whether routing should start at `b`; nothing when the segment misses the routing window.
+std::optional<bool> startsAtSecond(const DbCrn& a, const DbCrn& b, Point place) {
+  if (isInWindow(a) != isInWindow(b)) return isInWindow(b);
+  DbCrn first = a, second = b;
+  if (!isInWindow(a)) {
+    Cell from = cellOf(placeOf(a)), to = cellOf(placeOf(b));
+    if (!mzClipSeg(from, to, innerCells())) return {};
+    moveTo(first, pointOf(from));
+    moveTo(second, pointOf(to));
+  }
+  return distanceTo(place, second) < distanceTo(place, first);
+}
+
+bool isCornerPicked(const DbConn& connection, Point place) {
+  const DbCrn* const corner = &connection.corner[MzGoal.crn1Index];
+  if (MzGoal.crn1Index == 0) return true;
+  const Cell a = cellOf(placeOf(corner[0])), b = cellOf(placeOf(corner[1]));
+  const bool isShort = std::abs(a.x - b.x) < 2 && std::abs(a.y - b.y) < 2;
+  if (corner->via && (corner[-1].layer == 0 || isShort)) return true;
+  const dbView& header = boardHeader();
+  const int viaRadius = header.padstackCount > 0 ? ThruGetLevPtr(1, 1)->left : 0;
+  return distanceTo(place, *corner) <= std::max(int{header.routingGrid}, viaRadius);
+}
+
+bool lacksPadOn(int component, int pin, int layer) {
+  if (component == 0 || layer == 0) return false;
+  const PlacedPad pad(*CompGetPtr(component), pin);
+  return pad && !hasShapeOn(pad.padstack, layer);
+}
+
+/// The first segment that is unrouted, or not joined to what comes before it; -1 when none is.
+int segmentWithWork(const DbConn& connection) {
+  const DbCrn* const corner = connection.corner;
+  const int last = lastCorner(connection);
+  if (last < 1) return -1;
+  if (lacksPadOn(connection.fromComp, connection.fromPin, corner[0].layer)) return 0;
+  for (int i = 0; i < last; ++i) {
+    const int layer = corner[i].layer, before = i > 0 ? corner[i - 1].layer : layer;
+    const auto viaReaches = [&](int on) {
+      return corner[i].via && GeoViaTouchesLevs(corner[i].via, on, on);
+    };
+    if (layer == 0 || (layer != before && !(viaReaches(layer) && viaReaches(before)))) return i;
+  }
+  return lacksPadOn(connection.toComp, connection.toPin, corner[last - 1].layer) ? last - 1 : -1;
+}
+
+bool holdNextWithWork() {
+  GeoPadSpanInit();
+  const int count = boardHeader().connectionCount;
+  for (int step = 0; step < count; ++step) {
+    const int id = (UrState.lastUnrouted + step) % count + 1;
+    const DbConn& connection = *ConnGetPtr(id);
+    if ((connection.flags & kConnNotSelectable) || isJoinedByPlane(connection)) continue;
+    const int segment = segmentWithWork(connection);
+    if (segment < 0) continue;
+    MzGoal.connIndex = UrState.lastUnrouted = id;
+    MzGoal.routeWidth = connection.corner[segment].width;
+    holdSegment(segment);
+    return true;
+  }
+  return false;
+}
+
+/// The other connections of the net that could be picked and are in view.
+std::vector<int> othersInView(int id) {
+  std::vector<int> ids;
+  for (int other = ConnNetFirst(ConnGetPtr(id)->net); other != 0; other = ConnNetNext(other))
+    if (other != id && isPickable(*ConnGetPtr(other)) && isInView(*ConnGetPtr(other)))
+      ids.push_back(other);
+  std::ranges::sort(ids);
+  return ids;
+}
+
+}  // namespace
+
+int segDistance(const DbConn* connection, int i, Point place, int layer, int penalty) {
+  const DbCrn &a = connection->corner[i], &b = connection->corner[i + 1];
+  if (isArc(a)) return INT_MAX;
+  const int distance =
+      startsArc(*connection, i)
+          ? rounded(gap(Figure::disc(place), Figure::arc(connArcGet(*connection, i))))
+          : DistPointSeg(place.x, place.y, a.x, a.y, b.x, b.y);
+  return clamped(int64_t{distance} + (a.layer != 0 && a.layer != layer ? penalty : 0));
+}
+
+int ptInEndPad(int x, int y, int layer, const DbConn* connection, int end) {
+  const int component = end ? connection->toComp : connection->fromComp;
+  const int pin = end ? connection->toPin : connection->fromPin;
+  if (component == 0 || !PlacedPad(latestComp(component), pin)) return 0;
+  DbSymPad pad;
+  PadRect box;
+  CompPadLoc(component, pin, layer, &pad, &box);
+  return x > box.xMin && x < box.xMax && y > box.yMin && y < box.yMax;
+}
+
+void grabNearestConn(int x, int y, int layer) {
+  SegmentPick pick({x, y}, layer);
+  for (const int entry : UrObjConnections())
+    pick.offer(UrObj(entry).id, entry, UrObj(entry).flags & kEntryExcluded);
+  pick.hold();
+}
+
+void grabNearestConnAll(int x, int y, int layer) {
+  SegmentPick pick({x, y}, layer);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const int net = ConnGetPtr(id)->net;
+    pick.offer(id, 0, net > 0 && (NetGetPtr(net)->flags & kNetNotSelectable));
+  }
+  pick.hold();
+}
+
+int pickEnd(int x, int y) {
+  if (MzGoal.connIndex == 0) return 0;
+  const ScratchConn connection;
+  ConnGet(MzGoal.connIndex, connection.get());
+  if (connection->cornerCount < 2) return 0;
+  holdSegment(std::clamp(MzGoal.crn1Index, 0, lastCorner(*connection) - 1));
+  const DbCrn* const corner = &connection->corner[MzGoal.crn1Index];
+  if (startsArc(*connection, MzGoal.crn1Index)) {
+    holdSegment(MzGoal.crn2Index);
+    MzGoal.pickFlag = 0;
+    if (!isInWindow(corner[0]) && !isInWindow(corner[2])) return 0;
+  } else {
+    const std::optional<bool> reverses = startsAtSecond(corner[0], corner[1], {x, y});
+    if (!reverses) return 0;
+    if (*reverses) {
+      ConnReverse(connection.get());
+      holdSegment(lastCorner(*connection) - MzGoal.crn2Index);
+      ConnPut(MzGoal.connIndex, connection.get());
+    }
+    MzGoal.pickFlag = isCornerPicked(*connection, {x, y});
+  }
+  MzGoal.routeWidth = adjustWidth(connection.get());
+  return 1;
+}
+
+int adjustWidth(const DbConn* connection) {
+  const DbCrn& corner = connection->corner[MzGoal.crn1Index];
+  if (MzGoal.crn1Index > 0 || corner.layer != 0 || connection->net < 1) return corner.width;
+  return widthOnLayer(connection->net, 0, NetGetPtr(connection->net)->connWidth);
+}
+
+void findNextUnrouted() {
+  MzGoal.connIndex = MzGoal.objIndex = 0;
+  if (holdNextWithWork()) return;
+  while (AltGetDepth() > 0) AltPop(0);
+  changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
+  DbRepair();
+  UrObjReset();  // connections may have other ids now
+  UrState.mapValid = false;
+  if (prefs.connectThruPours) GeoRefillAll();
+  holdNextWithWork();
+}
+
+int pickUnroutedSeg(int x, int y, int net) {
+  if (MzGoal.connIndex == 0) return 0;
+  const DbConn& connection = latestConn(MzGoal.connIndex);
+  if (net >= 1 && net != connection.net) return 0;
+  int nearest = -1, least = INT_MAX;
+  for (int i = 0; i < lastCorner(connection); ++i) {
+    const int distance = segDistance(&connection, i, {x, y}, 0, 0);
+    if (connection.corner[i].layer == 0 && distance < least) nearest = i, least = distance;
+  }
+  if (nearest < 0) return 0;
+  const DbCrn& end = connection.corner[nearest + 1];
+  if (placeOf(end) == Point{x, y} && end.layer == 0 && nearest + 1 < lastCorner(connection))
+    ++nearest;
+  holdSegment(nearest);
+  MzGoal.routeWidth = connection.corner[nearest].width;
+  return !UrState.routeWindowMap || mzSegInMap(&connection.corner[nearest]);
+}
+
+NetSegment nearestNetSeg(int x, int y, int layer, int onlyCurrent) {
+  NetSegment found;
+  if (MzGoal.connIndex == 0) return found;
+  int least = pickTolerance();
+  for (const int id :
+       onlyCurrent ? std::vector{MzGoal.connIndex} : othersInView(MzGoal.connIndex)) {
+    const DbConn& connection = latestConn(id);
+    for (const int end : {0, lastCorner(connection)})
+      if (!onlyCurrent && ptInEndPad(x, y, layer, &connection, end != 0))
+        return {id, end, placeOf(connection.corner[end])};
+    for (int i = 0; i < lastCorner(connection); ++i) {
+      const DbCrn &a = connection.corner[i], &b = connection.corner[i + 1];
+      const int distance = segDistance(&connection, i, {x, y}, layer, kOtherLayerPenalty);
+      if (a.layer == 0 || distance >= least || !isShown(a.layer)) continue;
+      least = distance;
+      found.connection = id;
+      found.corner = i + (!isArc(b) && distanceTo({x, y}, b) < distanceTo({x, y}, a));
+      IntProjPoint(&found.place.x, &found.place.y, x, y, a.x, a.y, b.x, b.y);
+    }
+  }
+  return found;
+}
+
+NetEnd nearestNetEnd(int connection, int x, int y) {
+  const DbConn& own = *ConnGetPtr(connection);
+  NetEnd found;
+  int least = distanceTo({x, y}, own.corner[lastCorner(own)]);
+  for (const int id : othersInView(connection)) {
+    const DbConn& other = *ConnGetPtr(id);
+    for (const NetEnd end :
+         {NetEnd{other.fromComp, other.fromPin, placeOf(other.corner[0])},
+          NetEnd{other.toComp, other.toPin, placeOf(other.corner[lastCorner(other)])}}) {
+      const int distance = DistPointPoint(x, y, end.place.x, end.place.y);
+      if (distance < least) found = end, least = distance;
+    }
+  }
+  const bool isOwn = (found.component == own.fromComp && found.pin == own.fromPin) ||
+                     (found.component == own.toComp && found.pin == own.toPin);
+  return isOwn ? NetEnd{} : found;
+}

@@ -1,0 +1,135 @@
+#include "editor/router/driver/strategy.h"
+
+#include <cstring>
+#include <span>
+#include <utility>
+
+#include "editor/router/maze/maze.h"
+#include "zibdb.h"
+
+namespace {
+
+constexpr int kMarginSquares = kBorderCells / 2;
+
+void clean(DbSf& strategy) {
+  constexpr int16_t kSmallestMap = 28, kLargestMap = 500;
+  for (int16_t* side : {&strategy.mapWidth, &strategy.mapHeight})
+    if (*side < kSmallestMap || *side > kLargestMap) *side = kLargestMap;
+  using Bytes = std::span<uint8_t>;
+  for (const Bytes percentages :
+       {Bytes(strategy.viaCost), Bytes(strategy.hopCost), Bytes(strategy.searchLimit),
+        Bytes(strategy.iterate), Bytes(strategy.layerDirection), Bytes(strategy.layerCost),
+        Bytes(strategy.layerBottleneck)})
+    for (uint8_t& percent : percentages) percent = std::min<uint8_t>(percent, 100);
+  strategy.name[sizeof strategy.name - 1] = 0;
+
+  auto& [first, second] = strategy.startDirection;
+  if (first == kSweepWholeBoard) return;
+  if (!isVertical(first) && !isHorizontal(first)) first = kSweepUp;
+  if (isVertical(first) && !isHorizontal(second)) second = kSweepLeft;
+  if (isHorizontal(first) && !isVertical(second)) second = kSweepUp;
+}
+
+Extents mapAround(Point centre, const DbSf& strategy) {
+  const int64_t grid = std::max(int{boardHeader().routingGrid}, 1);
+  const auto begin = [&](int middle, int squares) {
+    return ((middle / grid - squares / 2) & ~int64_t{1}) * grid;
+  };
+  const int64_t left = begin(centre.x, strategy.mapWidth),
+                low = begin(centre.y, strategy.mapHeight);
+  return {clamped(left), clamped(low), clamped(left + strategy.mapWidth * grid),
+          clamped(low + strategy.mapHeight * grid)};
+}
+
+Extents innerBoxOf(const Extents& map) {
+  const int64_t margin = int64_t{kMarginSquares} * std::max(int{boardHeader().routingGrid}, 1);
+  return {clamped(map.xMin + margin), clamped(map.yMin + margin), clamped(map.xMax - margin),
+          clamped(map.yMax - margin)};
+}
+
+/// One step, unless the window reaches the edge of the board on that side already.
+bool stepWindow(Point& centre, int direction) {
+  constexpr int kShortestStep = 12;
+  const dbView& board = boardHeader();
+  const DbSf& strategy = UrState.strategy;
+  const Extents inner = innerBoxOf(mapAround(centre, strategy));
+  const bool hasMore = direction == kSweepLeft    ? inner.xMin > board.xMin
+                       : direction == kSweepRight ? inner.xMax < board.xMax
+                       : direction == kSweepDown  ? inner.yMin > board.yMin
+                                                  : inner.yMax < board.yMax;
+  if (!hasMore) return false;
+  const int squares = isVertical(direction)
+                          ? strategy.mapHeight - std::max<int>(strategy.overlapY, 0)
+                          : strategy.mapWidth - std::max<int>(strategy.overlapX, 0);
+  const int sign = direction == kSweepLeft || direction == kSweepDown ? -1 : 1;
+  const int way =
+      clamped(int64_t{sign} * std::max(squares - 2 * kMarginSquares, kShortestStep) * UrState.grid);
+  const Point next = moved(centre, isVertical(direction) ? Point{0, way} : Point{way, 0});
+  return std::exchange(centre, next) != next;
+}
+
+uint8_t oppositeOf(int direction) {
+  return uint8_t(direction ^
+                 (isVertical(direction) ? kSweepUp | kSweepDown : kSweepLeft | kSweepRight));
+}
+
+/// `axis` 0 is the first direction's, 1 the second's.
+bool stepAlong(int axis, Point& centre) {
+  const dbView& header = boardHeader();
+  uint8_t& direction = UrState.strategy.currentDirection[axis];
+  do {
+    if (stepWindow(centre, direction)) return true;
+    if (isVertical(direction))
+      centre.y = header.firstWindowY;
+    else
+      centre.x = header.firstWindowX;
+    direction = oppositeOf(direction);
+  } while (direction != UrState.strategy.startDirection[axis]);
+  return false;
+}
+
+}  // namespace
+
+void selectStrategy(int entry) {
+  changeHeader([&](dbView& header) { header.strategyEntry = uint8_t(entry); });
+  readStrategy();
+}
+
+void readStrategy() {
+  DbSf stored;
+  SfGet(&stored);
+  UrState.strategy = stored;
+  clean(UrState.strategy);
+  if (std::memcmp(&stored, &UrState.strategy, sizeof stored) != 0) writeStrategy();
+}
+
+/// What the router notes for itself is no change that a person would have to be asked about.
+void writeStrategy() {
+  const int16_t modified = boardHeader().modified;
+  DbSf strategy = UrState.strategy;
+  for (int16_t& word : strategy.passWord) word &= ~kPassNearest;
+  SfPut(&strategy);
+  changeHeader([&](dbView& header) { header.modified = modified; });
+}
+
+int placeMap(Point centre) {
+  DbSf strategy;
+  SfGet(&strategy);
+  clean(strategy);
+  UrState.mapBox = mapAround(centre, strategy);
+  UrState.innerBox = innerBoxOf(UrState.mapBox);
+  return mzGridInit();
+}
+
+bool nextWindow() {
+  Point centre{boardHeader().currentWindowX, boardHeader().currentWindowY};
+  if (DebugMode)
+    OutFormat("nextWindow: completed window at [%s,%s]", BaseToStr(centre.x), BaseToStr(centre.y));
+  const bool hasMoved = stepAlong(0, centre) || stepAlong(1, centre);
+  changeHeader([&](dbView& header) {
+    header.currentWindowX = centre.x;
+    header.currentWindowY = centre.y;
+  });
+  writeStrategy();
+  return hasMoved;
+}

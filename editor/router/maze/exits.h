@@ -1,0 +1,34 @@
+// Where a search may begin and end, and how each such place is joined to its pad.
+#pragma once
+
+#include <vector>
+
+#include "editor/router/maze/maze.h"
+
+/// The two ends of a search, as their waves mark cells.
+enum Side : uint8_t { kTargetSide = 0, kSourceSide = kCellSourceSide };
+
+/// One for each seed.
+struct Exit {
+  enum Kind : uint8_t {
+    kPadCentre,
+    kTurnedPadEnd,
+    kPadAlongX,  ///< a pad off the grid, left along x and then across
+    kPadAlongY,
+    kWindowCrossing,  ///< of the track to an end outside the window
+    kWindowEdge,      ///< facing such an end that has no track yet
+    kRoutedCorner,
+  };
+
+  Kind kind;
+  Side side;
+  int component, pin;  ///< where the way leads
+  /// Along this connection, from that corner on: to its end, or from minus that corner to its
+  /// start.
+  int connection = 0, corner = 0;
+  Cell cell = {};
+  int layer = 0;
+};
+
+/// Those of the last seedExits, in the order of their making.
+const std::vector<Exit>& exitRecords();

@@ -1,0 +1,129 @@
+// Connections into the map and out of it, alone or with the rest of an edit.
+#include "editor/router/maze/map_parts.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+void MapVia(int padstack, Point at, int entry, MarkMode mode) {
+  for (const int layer : maze.copperLayers) {
+    const ViaShape via = viaShape(padstack, layer);
+    if (!via) continue;
+    const int half = via.reach();
+    if (via.square)
+      ObjMapMarkBox(entry, moved(at, {-half, -half}), moved(at, {half, half}), layer, 0, mode);
+    else
+      ObjMapMarkBox(entry, at, at, layer, half, mode);
+  }
+}
+
+/// An end without a component may stand for a via: its pin is then the padstack.
+void mapFreeEnd(int component, int pin, const DbCrn& corner, int entry, MarkMode mode) {
+  if (component == 0 && pin > 0 && pin <= maze.viaTypes) MapVia(pin, placeOf(corner), entry, mode);
+}
+
+/// One object of the open edit in some state of it.
+void mapEdited(const AltView& view, void* record, int erase) {
+  if (view.kind == kKindComponent) {
+    CompMap(view.id, static_cast<DbComp*>(record), erase);
+  } else if (view.kind == kKindConnection) {
+    const int entry = UrObjFindConn(view.id);
+    if (entry == 0) return;
+    mapConnection(static_cast<DbConn*>(record), entry, erase);
+    if (!erase) ConnWindowFlag(entry, *static_cast<DbConn*>(record));
+  } else if (view.kind == kKindObstacle) {
+    for (int entry = UrObjLast(); entry > kMapEdgeIndex; --entry) {
+      if (UrObj(entry).kind != kObstacleEntry || UrObj(entry).id != view.id) continue;
+      const ScratchObs placed;
+      ObsCpy(placed.get(), static_cast<DbObs*>(record));
+      mapPlacedObstacle(entry, placed.get(), nullptr, erase);
+    }
+  }
+}
+
+bool isMapped(const AltView& view) {
+  return view.kind == kKindComponent || view.kind == kKindConnection || view.kind == kKindObstacle;
+}
+
+}  // namespace
+
+void MapConnRange(const DbConn* connection, int entry, int from, int to, int erase) {
+  const int last = connection->cornerCount - 1;
+  if (!hasMap() || entry == 0 || last < 0) return;
+  if (entry > UrObjLast() || UrObj(entry).kind != kConnectionEntry) ComErrInt(2160401, entry);
+  const DbCrn* const corner = connection->corner;
+  const MarkMode held = fixedOrErased(erase);
+  const MarkMode loose = erase || (connection->flags & kConnNoRipUp) ? held : kMarkRippable;
+  from = std::max(from, 0);
+  to = std::min(to, last);
+  if (from == 0) mapFreeEnd(connection->fromComp, connection->fromPin, corner[0], entry, held);
+  if (to == last) mapFreeEnd(connection->toComp, connection->toPin, corner[last], entry, held);
+
+  for (int i = from; i < to; ++i) {
+    const int start = i > 0 && isArc(corner[i]) ? i - 1 : i;
+    const int layer = corner[start].layer, halfWidth = corner[start].width / 2;
+    if (layer == 0) continue;
+    if (startsArc(*connection, start)) {
+      ObjMapMarkArc(entry, connArcGet(*connection, start), layer, halfWidth, held);
+      i = start + 1;
+    } else {
+      const MarkMode mode = isHeld(corner[i]) && isHeld(corner[i + 1]) ? held : loose;
+      ObjMapMarkSeg(entry, placeOf(corner[i]), placeOf(corner[i + 1]), layer, halfWidth, mode);
+    }
+  }
+  for (int i = from; i <= to; ++i)
+    if (corner[i].via) MapVia(corner[i].via, placeOf(corner[i]), entry, held);
+}
+
+void replaceConnection(int entry, const DbConn* connection) {
+  const int id = UrObj(entry).id;
+  mapConnection(&latestConn(id), entry, 1);
+  mapConnection(connection, entry);
+  AltPut(kKindConnection, id, entry, connection);
+}
+
+void ConnWindowFlag(int entry, const DbConn& connection) {
+  const auto isInMap = [](const DbCrn& corner) { return mzSegInMap(&corner); };
+  uint8_t& flags = UrObj(entry).flags;
+  flags &= ~(kEntryInWindow | kEntryExcluded | kEntryNetRules);
+  if (std::ranges::any_of(segmentsOf(connection), isInMap)) flags |= kEntryInWindow;
+  if (connection.flags & kConnNotSelectable) flags |= kEntryExcluded;
+  if (connection.flags & kConnNetAttribute) flags |= kEntryNetRules;
+}
+
+void MapAlt(int erase) {
+  if (!hasMap()) return;
+  for (int index = 1; index <= AltGetMax(); ++index) {
+    const AltEntry& entry = *AltLoadPtr(index);
+    if (!(entry.view.flags & kAltDeleted)) mapEdited(entry.view, entry.record, erase);
+  }
+}
+
+void MapAltShadow(int erase) {
+  if (!hasMap()) return;
+  const ScratchSym record;  // the largest of all
+  for (int index = 1; index <= AltGetMax(); ++index) {
+    AltView view;
+    GetAltView(index, &view);
+    if (isMapped(view) && AltLoadShadow(index, &view, record.get()))
+      mapEdited(view, record.get(), erase);
+  }
+}
+
+void MapAltUndo() {
+  if (!hasMap()) return;
+  std::vector<AltView> changed;
+  for (int index = 1; index <= AltGetMax(); ++index) {
+    const AltEntry& entry = *AltLoadPtr(index);
+    if (entry.view.depth != AltGetDepth() || !isMapped(entry.view)) continue;
+    changed.push_back(entry.view);
+    mapEdited(entry.view, entry.record, 1);
+  }
+  const ScratchSym record;
+  for (const AltView& view : changed) {
+    if (view.id > recordCount(view.kind)) continue;  // it is new
+    AltGetShadow(view.kind, view.id, record.get());
+    mapEdited(view, record.get(), 0);
+  }
+}

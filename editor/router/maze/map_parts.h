@@ -1,0 +1,32 @@
+// What the files that map objects share. For this room only.
+#pragma once
+
+#include "editor/router/maze/mapping.h"
+#include "editor/router/maze/maze_memory.h"
+#include "editor/router/maze/object_map.h"
+#include "editor/router/object_list.h"
+#include "editor/router/rules/pad_shape.h"
+
+/// Whether there is a map, and a list that its entries refer to.
+inline bool hasMap() { return maze.isLaidOut() && UrObjValid; }
+
+inline MarkMode fixedOrErased(int erase) { return erase ? kMarkErase : kMarkFixed; }
+
+/// The pad of a pad entry, on the board; false when its footprint has lost it.
+bool padOfEntry(const UrObjEntry& entry, const DbComp& component, DbSymPad* pad);
+
+/// The obstacle or text of that entry as the open edit has it; `owner` places it, null the one in
+/// the edit.
+void mapObstacleOrText(int entry, const DbComp* owner, int erase);
+void mapPlacedObstacle(int entry, DbObs* obstacle, const DbComp* owner, int erase);
+
+/// Jumpers may not end under a part: on a board with jumper layers no via may stand there.
+void keepViasFromUnder(const DbComp& component);
+
+/// Brings the flags of a connection's entry up to date.
+void ConnWindowFlag(int entry, const DbConn& connection);
+
+/// Closes the gaps between surface-mount pads that no track fits through.
+void MapPadChannels();
+/// Keeps vias away from pads, and notes the channels between pads in line. False after Escape.
+bool MapViaBlockAreas();

@@ -1,0 +1,144 @@
+// What the wave should know about the room around pads before the shove finds it out the hard way:
+// gaps that no track fits through, channels that cost more, and where no via can stand.
+#include <optional>
+
+#include "editor/base/host.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/maze/map_parts.h"
+#include "editor/router/octant.h"
+#include "zibdb.h"
+
+namespace {
+
+struct PadOnLayer {
+  Point centre, low, high;
+  int flags;
+
+  /// With x and y exchanged, so that one piece of code serves rows and columns of pads.
+  PadOnLayer turnedIf(bool exchange) const {
+    return exchange ? PadOnLayer{transposed(centre), transposed(low), transposed(high), flags}
+                    : *this;
+  }
+};
+
+std::optional<PadOnLayer> padAt(int index, int layer) {
+  const UrObjEntry& entry = UrObj(index);
+  if (entry.kind != kPadEntry) return {};
+  DbSymPad pad;
+  PadRect box;
+  CompPadLoc(entry.id, entry.sub, layer, &pad, &box);
+  if (box.shape == kShapeNone) return {};
+  return PadOnLayer{{pad.x, pad.y}, {box.xMin, box.yMin}, {box.xMax, box.yMax}, pad.flags};
+}
+
+/// The narrowest gap that a track of some net can pass.
+int padGap(int layer) {
+  int clearance = LevGetPtr(layer)->trackToPad, width = INT_MAX;
+  for (int net = 1; net <= boardHeader().netCount; ++net) {
+    const DbNet& record = *NetGetPtr(net);
+    DbAttr spacing;
+    if ((record.flags & kNetLayerSpacings) &&
+        AttrGet(kAttrNetSpacing, kKindNet, net, layer, &spacing))
+      clearance = std::min(clearance, spacing.value);
+    width = std::min(width, widthOnLayer(net, layer, record.connWidth));
+  }
+  return width == INT_MAX ? 0 : clamped(2 * int64_t{clearance} + width);
+}
+
+void closeFreeCells(const CellBox& cells, int layer) {
+  const CellBox box = cells.within(innerCells());
+  for (int y = box.low.y; y <= box.high.y; ++y)
+    for (int x = box.low.x; x <= box.high.x; ++x)
+      if (MazeCellGet({x, y}, layer) == kCellFree) MazeCellSet({x, y}, layer, kForeignCopper);
+}
+
+/// Towards the neighbours on its left and below it.
+void closeGapsBeside(const PadOnLayer& pad, int layer, int gap, ObjList& near) {
+  near.clear();
+  ObjMapGatherBox(moved(pad.low, {-gap, -gap}), pad.high, layer, 0, near);
+  for (const int index : near) {
+    const std::optional<PadOnLayer> neighbour = padAt(index, layer);
+    if (!neighbour) continue;
+    for (const bool below : {false, true}) {
+      const PadOnLayer a = neighbour->turnedIf(below), b = pad.turnedIf(below);
+      if (a.centre.y == b.centre.y && a.centre.x < b.centre.x && b.low.x - a.high.x < gap)
+        closeFreeCells({nearestCell(neighbour->centre), nearestCell(pad.centre)}, layer);
+    }
+  }
+}
+
+/// Channels are kept by squares of the grid: all cells that touch one belong to it.
+void BlockAreaMark(Cell from, Cell to, int layer, uint8_t bits) {
+  const Cell low{from.x & ~1, from.y & ~1}, high{(to.x + 1) & ~1, (to.y + 1) & ~1};
+  if (!maze.has(layer) || low.x >= high.x || low.y >= high.y) return;
+  const CellBox box = CellBox{low, high}.within(allCells());
+  for (int y = box.low.y; y <= box.high.y; ++y)
+    for (int x = box.low.x; x <= box.high.x; ++x) maze.lanes[maze.indexOf({x, y}, layer)] |= bits;
+}
+
+void markChannelsAround(const PadOnLayer& pad, int layer, int reach, ObjList& near) {
+  near.clear();
+  ObjMapGatherBox(pad.centre, pad.centre, layer, reach, near);
+  for (const int index : near) {
+    const std::optional<PadOnLayer> other = padAt(index, layer);
+    if (!other || other->centre == pad.centre) continue;
+    const CellBox centres = CellBox::between(cellOf(pad.centre), cellOf(other->centre));
+    const Cell low = cellOf({std::max(pad.low.x, other->low.x), std::max(pad.low.y, other->low.y)});
+    const Cell high =
+        cellOf({std::min(pad.high.x, other->high.x), std::min(pad.high.y, other->high.y)});
+    if (other->centre.x == pad.centre.x)
+      BlockAreaMark({low.x + 1, centres.low.y}, {high.x - 1, centres.high.y}, layer,
+                    kHorizontalChannel);
+    else if (other->centre.y == pad.centre.y)
+      BlockAreaMark({centres.low.x, low.y + 1}, {centres.high.x, high.y - 1}, layer,
+                    kVerticalChannel);
+  }
+}
+
+/// Returns how far from the pad the largest via must stay.
+int keepViasFrom(const PadOnLayer& pad, int layer) {
+  int farthest = 0;
+  for (int via = 1; via <= maze.viaTypes; ++via) {
+    if (!hasShapeOn(via, layer)) continue;
+    const int reach =
+        clamped(int64_t{ThruGetLevPtr(via, layer)->left} + LevGetPtr(layer)->padToVia);
+    ViaAreaMark({nearestGridCell(moved(pad.low, {-reach, -reach})),
+                 nearestGridCell(moved(pad.high, {reach, reach}))},
+                via, kViaAtPad);
+    farthest = std::max(farthest, reach);
+  }
+  return farthest;
+}
+
+}  // namespace
+
+void MapPadChannels() {
+  ObjList near;
+  for (const int layer : maze.routedLayers) {
+    if (!maze.has(layer)) return;
+    const int gap = padGap(layer);
+    for (int index = 1; index <= UrObjLast(); ++index) {
+      const std::optional<PadOnLayer> pad = padAt(index, layer);
+      if (pad && ThruIsSMT(UrObj(index).id, UrObj(index).sub))
+        closeGapsBeside(*pad, layer, gap, near);
+    }
+  }
+}
+
+bool MapViaBlockAreas() {
+  constexpr int kBetweenPolls = 32;
+  if (maze.cells.empty()) return true;
+  ObjList near;
+  for (int index = 1; index <= UrObjLast(); ++index) {
+    if (index % kBetweenPolls == 0 && host::interrupted()) return false;
+    for (const int layer : maze.copperLayers) {
+      const std::optional<PadOnLayer> pad = padAt(index, layer);
+      if (!pad || (pad->flags & kPadViasUnder)) continue;
+      const int viaReach = keepViasFrom(*pad, layer);
+      const int reach = clamped(4 * int64_t{viaReach} + pad->low.y - pad->centre.y);
+      if (viaReach > 0 && isRouted(layer))
+        markChannelsAround(*pad, layer, std::max(reach, 0), near);
+    }
+  }
+  return true;
+}

@@ -1,0 +1,188 @@
+// The router as a person meets it: the demo board, the Autoroute menu, and a batch.
+#include <sys/wait.h>
+
+#include "editor/router/commands/router_commands.h"
+#include "editor/router/driver/latches.h"
+#include "editor/router/driver/picking.h"
+#include "editor/router/router.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "support/editor_run.h"
+#include "zibdb/corners.h"
+
+using namespace platform;
+
+namespace {
+
+void copyDemo() { std::filesystem::copy(installationFolder() + "/demo.ZIB", "demo.ZIB"); }
+
+template <class Which>
+int connectionsThat(Which holds) {
+  int count = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) count += holds(*ConnGetPtr(id));
+  return count;
+}
+int unrouted() { return connectionsThat(hasGap); }
+
+int markersOfACheck() {
+  const RouterIndex index;
+  CheckAllObjects();
+  return boardHeader().errorCount;
+}
+
+class Autoroute : public testing::Test {
+ protected:
+  void SetUp() override {
+    copyDemo();
+    startEditor("demo.ZIB");
+    script::settle();
+    all = unrouted();
+  }
+
+  /// Idle steps, until the mode ends or has done enough.
+  static void work(const std::function<bool()>& isEnough = [] { return false; }) {
+    while (Mode.busy && !isEnough()) sendMessage(activeWindow(), WM_COMMAND, IDM_IDLE);
+  }
+
+  static void pointAt(::Point place, int event) {
+    Ui->snappedX = place.x, Ui->snappedY = place.y;
+    UiRouteCommand(event);
+  }
+
+  int all = 0;
+};
+
+TEST_F(Autoroute, StopsAtEscapeAndResumesToTheEnd) {
+  const int kind = Ui->kind, tool = Ui->tool;
+  send(cmd::kAutoRouteBoard);
+  work([&] { return unrouted() < all - 5; });
+  latchKeyPress(VK_ESCAPE);
+  AskInterrupt();
+  work();
+  EXPECT_GT(unrouted(), 0);
+  EXPECT_FALSE(hasSwitch('b')) << "questions are asked again";
+  EXPECT_EQ(boardHeader().strategyEntry, 0);
+
+  send(cmd::kAutoResume);
+  work([&] { return unrouted() < all / 2; });
+  send(cmd::kZoomAll);  // a person may look around meanwhile
+  work();
+  EXPECT_EQ(unrouted(), 0);
+  EXPECT_EQ(script::boxes().back().text, LangStr(50101));
+  EXPECT_EQ(std::pair(Ui->kind, Ui->tool), std::pair(kind, tool));
+  EXPECT_EQ(markersOfACheck(), 0);
+}
+
+TEST_F(Autoroute, TakesOnlyThePickedComponent) {
+  const int component = ConnGetPtr(1)->fromComp;
+  const auto isAtIt = [&](const DbConn& c) {
+    return c.fromComp == component || c.toComp == component;
+  };
+  const int expected = connectionsThat(isAtIt);
+  send(cmd::kAutoRouteComponent);
+  pointAt(placeOf(ConnGetPtr(1)->corner[0]), IDM_SELECT);
+  work();
+  EXPECT_EQ(all - unrouted(), expected);
+  EXPECT_EQ(Mode.choice, nullptr);
+}
+
+TEST_F(Autoroute, TakesOnlyWhatEndsInTheBox) {
+  const DbCrn end = ConnGetPtr(1)->corner[0];
+  Ui->pressX = end.x - 100, Ui->pressY = end.y - 100;
+  Ui->releaseX = end.x + 100, Ui->releaseY = end.y + 100;
+  Ui->dragBoxShown = true;
+  send(cmd::kAutoRouteWindow);
+  work();
+  EXPECT_FALSE(hasGap(*ConnGetPtr(1)));
+  EXPECT_GE(unrouted(), all - 4);
+}
+
+TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
+  UiCheckMap();
+  ASSERT_TRUE(UrObjValidate(0));
+  const auto hold = [](int id) {
+    MzGoal.connIndex = id;
+    MzGoal.objIndex = UrObjFindConn(id);
+    MzGoal.crn1Index = firstGap(*ConnGetPtr(id));
+    MzGoal.crn2Index = MzGoal.crn1Index + 1;
+  };
+  const ::Point from = placeOf(ConnGetPtr(1)->corner[0]);
+  const ::Point aside{GridRoundDown(from.x) + 6 * UrState.grid,
+                      GridRoundDown(from.y) + 2 * UrState.grid};
+  hold(1);
+  Ui->tool = kAutoPathTool;
+  SteerInit();
+  work();
+  pointAt(aside, IDM_MOUSE_MOVE);
+  pointAt(aside, IDM_SELECT);
+  UiRouteCommand(IDM_LET_GO);
+  ASSERT_TRUE(hasTrack(*ConnGetPtr(1)));
+
+  const DbCrn first = ConnGetPtr(1)->corner[0], second = ConnGetPtr(1)->corner[1];
+  grabNearestConnAll(middle(first.x, second.x), middle(first.y, second.y), first.layer);
+  EXPECT_EQ(MzGoal.connIndex, 1);
+
+  ASSERT_TRUE(UrObjValidate(0));
+  if (hasGap(*ConnGetPtr(1))) {
+    hold(1);
+    routeOneConn();
+    work();
+  }
+  EXPECT_EQ(unrouted(), all - 1);
+  EXPECT_EQ(markersOfACheck(), 0);
+}
+
+// ---------------------------------------------------------------- without a screen
+
+int runBatch(const std::string& files) {
+  const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY ASAN_OPTIONS=detect_leaks=0 " +
+                              suiteProgramFolder() + "/vantry -b -k " + files + " " +
+                              installationFolder() + "/standard.sf 2>said";
+  return WEXITSTATUS(std::system(command.c_str()));
+}
+
+void changeDemo(const std::string& name, void (*change)()) {
+  ASSERT_TRUE(DbLoad("demo.ZIB", kLoadAll));
+  change();
+  ASSERT_TRUE(DbSave(name.c_str(), 0));
+  DbDestroy();
+}
+
+TEST(Batch, RoutesSavesAndEnds) {
+  copyDemo();
+  ASSERT_EQ(runBatch("demo.ZIB out.ZIB"), 0) << contentOf("said");
+  ASSERT_TRUE(DbLoad("demo.ZIB", kLoadAll));
+  const int grid = boardHeader().routingGrid;
+  ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
+  EXPECT_EQ(unrouted(), 0);
+  EXPECT_EQ(int{boardHeader().routingGrid}, grid);
+  changeHeader([](dbView& header) { header.strategyEntry = 1; });
+  DbSf sweep;
+  SfGet(&sweep);
+  EXPECT_TRUE(sweep.passWord[1] & kPassDone);
+}
+
+TEST(Batch, SaysWhyABoardCannotBeRouted) {
+  const std::pair<const char*, void (*)()> cases[] = {
+      {"grid", [] { changeHeader([](dbView& header) { header.routingGrid = 1; }); }},
+      {"outline",
+       [] {
+         for (int id = boardHeader().obstacleCount; id > 0; --id)
+           if (ObsGetPtr(id)->kind == kObsBoardOutline) ObsDelete(id);
+       }},
+      {"layer", [] { LevGetPtr(1)->flags = LevGetPtr(2)->flags = kLayerPlane; }},
+      {"via", [] { ThruGetPtr(1)->level[2] = ThruGetPtr(2)->level[2] = {}; }},
+  };
+  copyDemo();
+  for (const auto& [cause, spoil] : cases) {
+    changeDemo("bad.ZIB", spoil);
+    EXPECT_NE(runBatch("bad.ZIB out.ZIB"), 0) << cause;
+    EXPECT_NE(contentOf("said").find(cause), std::string::npos) << contentOf("said");
+    ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
+    EXPECT_EQ(connectionsThat(hasTrack), 0);
+  }
+}
+
+}  // namespace

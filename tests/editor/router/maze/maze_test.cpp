@@ -1,0 +1,208 @@
+// The map, the search and the attempts, without a window.
+#include <random>
+
+#include "editor/router/driver/attempts.h"
+#include "editor/router/driver/ranking.h"
+#include "editor/router/driver/strategy.h"
+#include "editor/router/maze/costs.h"
+#include "editor/router/maze/object_map.h"
+#include "editor/router/maze/search.h"
+#include "support/mapped_board.h"
+
+namespace {
+
+class Router : public MappedBoard {
+ protected:
+  /// Every installation is an edit of its own, as in a run.
+  void mapForRouting() {
+    map();
+    AltPop(0);
+  }
+
+  struct Outcome {
+    AttemptResult result = kTryAgain;
+    int steps = 0;
+  };
+  static Outcome attempt(int id) {
+    MzGoal.connIndex = id;
+    MzGoal.objIndex = UrObjFindConn(id);
+    Outcome outcome;
+    EXPECT_TRUE(startConn());
+    for (; outcome.result == kTryAgain; ++outcome.steps) outcome.result = oneAttempt();
+    releaseConnection();
+    return outcome;
+  }
+
+  static std::vector<uint8_t> cellsOf(int layer) {
+    std::vector<uint8_t> cells;
+    for (int y = 0; y < UrState.cellsY; ++y)
+      for (int x = 0; x < UrState.cellsX; ++x) cells.push_back(MazeCellGet({x, y}, layer));
+    return cells;
+  }
+};
+
+TEST(Cells, HoldTheirOwnPointsOnAnOddGrid) {
+  UrState.grid = 1501;
+  UrState.mapBox.xMin = UrState.mapBox.yMin = -20 * 1501;
+  for (int i = 0; i <= 1000; ++i) {
+    const Cell cell{i, 1000 - i};
+    ASSERT_EQ(cellOf(pointOf(cell)), cell);
+    ASSERT_EQ(nearestCell(pointOf(cell)), cell);
+    ASSERT_TRUE(isOnHalfGrid(pointOf(cell)));
+  }
+}
+
+TEST(Cells, SegmentsAreClippedAlsoFromFarAway) {
+  Cell a{-2'000'000, -2'000'000}, b{2'000'000, 2'000'000}, c{0, 30}, d{30, 200};
+  ASSERT_TRUE(mzClipSeg(a, b, {{12, 12}, {100, 50}}));
+  EXPECT_EQ(a, (Cell{12, 12}));
+  EXPECT_EQ(b, (Cell{50, 50}));
+  EXPECT_FALSE(mzClipSeg(c, d, {{12, 12}, {100, 50}}));
+}
+
+TEST_F(Router, NoFreeCellLiesOnAPadOffTheGrid) {
+  const std::pair<Step, int> pads[] = {{{30.27, 30.31}, kBigPad}, {{40.24, 30.26}, kSmallPad}};
+  for (const auto& [at, padstack] : pads) pad(at, padstack);
+  map();
+  for (int id = 1; id <= 2; ++id) {
+    const Figure copper = *Figure::pad(id, 1, 1);
+    const Cell centre = nearestCell(place(pads[id - 1].first));
+    EXPECT_NE(MazeCellGet(centre, 1), kCellFree) << "even one that covers no cell is seen";
+    for (int y = centre.y - 4; y <= centre.y + 4; ++y)
+      for (int x = centre.x - 4; x <= centre.x + 4; ++x)
+        EXPECT_TRUE(gap(Figure::disc(pointOf({x, y})), copper) > 0 || MazeCellGet({x, y}, 1));
+  }
+}
+
+TEST_F(Router, ASquareLosesNoneOfManyNets) {
+  std::vector<int> ids;
+  for (int i = 0; i < 7; ++i)
+    ids.push_back(route({{20.0 + 2 * i, 20}, {50, 50}, {80.0 + 2 * i, 50}}));
+  map();
+  mapConnection(ConnGetPtr(ids[1]), UrObjFindConn(ids[1]), 1);
+  ObjList there;
+  ObjMapGetBlock(place({50, 50}), 1, there);
+  ObjList expected;
+  for (const int id : ids)
+    if (id != ids[1]) expected.push_back(int16_t(UrObjFindConn(id)));
+  EXPECT_EQ(there, expected);
+}
+
+TEST_F(Router, OnlyTracksAcrossTheirLayersWayMayBeCrossed) {
+  strategy.layerDirection[1] = 20;  // vertical
+  route({{20, 30}, {40, 30}, {40, 60}});
+  map();
+  MazeReset(0, 1);
+  EXPECT_EQ(MazeCellGet({61, 60}, 1), kCellRippable);
+  EXPECT_EQ(MazeCellGet({80, 91}, 1) & kCellCodeMask, kCellCopper);
+  MzGoal.inHop = 1;
+  MazeReset(0, 0);
+  EXPECT_EQ(MazeCellGet({61, 60}, 1) & kCellCodeMask, kCellCopper) << "a hop makes no hops";
+}
+
+TEST_F(Router, ResetsAndTheShadowForgetNoCell) {
+  const int id = unrouted({20, 20}, {90, 70});
+  route({{50, 10}, {50, 100}});
+  mapForRouting();
+  MzGoal.connIndex = id;
+  MzGoal.objIndex = UrObjFindConn(id);
+  ASSERT_TRUE(startConn());
+  MazeReset(0, 0);
+  const std::vector<uint8_t> before = cellsOf(1);
+  for (const bool throughShadow : {false, true, true}) {
+    if (throughShadow) MazeSwap(1);
+    WaveReset();
+    ASSERT_TRUE(seedExits() && mzExpand(kToTheEnd));
+    ASSERT_NE(cellsOf(1), before);
+    if (throughShadow) {
+      MazeReset(1, 1);
+      MazeSwap(0);
+    }
+    MazeReset(0, 0);
+    EXPECT_EQ(cellsOf(1), before);
+  }
+}
+
+TEST_F(Router, AThirdTrackFindsRoomBetweenTwo) {
+  strategy.layerUse[2] = 0;
+  route({{20, 45}, {30, 45}, {30, 50}, {70, 50}, {70, 45}, {80, 45}});
+  route({{20, 56}, {30, 56}, {30, 51}, {70, 51}, {70, 56}, {80, 56}});
+  const int third = unrouted({25, 50}, {75, 51});
+  mapForRouting();
+  EXPECT_EQ(attempt(third).result, kRouted);
+  EXPECT_EQ(faults(), "");
+  for (const Point corner : places(third)) EXPECT_LE(std::abs(corner.y - 50500), 1500);
+}
+
+TEST_F(Router, GivesUpOnAWalledInPadAndLeavesTheCopper) {
+  const int walled = unrouted({50, 50}, {90, 90});
+  strategy.layerUse[2] = 0;
+  const int wall = route({{46, 46}, {54, 46}, {54, 54}, {46, 54}, {46, 46}, {40, 46}});
+  lock(wall);
+  const std::vector<Point> before = places(wall);
+  mapForRouting();
+  const Outcome outcome = attempt(walled);
+  EXPECT_EQ(outcome.result, kAttemptsUsedUp);
+  EXPECT_EQ(outcome.steps, 2);
+  EXPECT_FALSE(isRouted(walled));
+  EXPECT_EQ(places(wall), before);
+}
+
+TEST_F(Router, TheMapKeepsUpWithACrowdedBoard) {
+  std::mt19937 random(7);
+  std::vector<Step> spots;
+  for (int i = 0; i < 144; ++i) spots.push_back({30.0 + 4 * (i % 12), 30.0 + 4 * (i / 12)});
+  std::ranges::shuffle(spots, random);
+  constexpr int kConnections = 30;
+  for (int i = 0; i < kConnections; ++i) unrouted(spots[2 * i], spots[2 * i + 1]);
+  strategy.layerDirection[1] = 70, strategy.layerDirection[2] = 30;
+  mapForRouting();
+  for (int id = 1; id <= kConnections; ++id) EXPECT_EQ(attempt(id).result, kRouted) << id;
+  EXPECT_EQ(faults(), "");
+
+  ObjList there;
+  for (int id = 1; id <= kConnections; ++id) {
+    for (const DbCrn& corner : segmentsOf(*ConnGetPtr(id))) {
+      ObjMapGetBlock(placeOf(corner), corner.layer, there);
+      EXPECT_EQ(std::ranges::count(there, UrObjFindConn(id)), 1);
+    }
+  }
+}
+
+TEST_F(Router, RanksWeightyThenShortAndSkipsWhatIsDone) {
+  const int far = unrouted({20, 20}, {90, 60}), weighty = unrouted({20, 30}, {95, 80});
+  route({{20, 90}, {40, 90}});
+  ConnGetPtr(unrouted({20, 70}, {30, 70}))->flags |= kConnThroughPlane;
+  NetGetPtr(ConnGetPtr(weighty)->net)->weight = 90;
+  map();
+  RankRoutes();
+  std::vector<int> order;
+  for (int entry = MzGoal.nextObjIndex; entry != 0; entry = UrObj(entry).sub)
+    order.push_back(UrObj(entry).id);
+  EXPECT_EQ(order, (std::vector{weighty, far}));
+}
+
+TEST_F(Router, WindowsCoverTheBoardRowByRowFromTheMiddle) {
+  constexpr int kStep = (kSide - 12) * kGrid;
+  changeHeader([](dbView& header) {
+    header.xMin = header.yMin = -kStep;
+    header.xMax = header.yMax = kStep;
+    header.firstWindowX = header.firstWindowY = header.currentWindowX = header.currentWindowY = 0;
+  });
+  strategy.overlapX = strategy.overlapY = 0;
+  strategy.startDirection[0] = strategy.currentDirection[0] = kSweepLeft;
+  strategy.startDirection[1] = strategy.currentDirection[1] = kSweepUp;
+  UrState.strategy = strategy;
+  UrState.grid = kGrid;
+  std::vector<Point> visited;
+  while (nextWindow())
+    visited.push_back({boardHeader().currentWindowX / kStep, boardHeader().currentWindowY / kStep});
+  EXPECT_EQ(visited, (std::vector<Point>{
+                         {-1, 0}, {1, 0}, {0, 1}, {-1, 1}, {1, 1}, {0, -1}, {-1, -1}, {1, -1}}));
+
+  UrState.strategy.overlapX = UrState.strategy.overlapY = kSide;
+  int windows = 0;
+  while (nextWindow()) ASSERT_LT(++windows, 1000) << "windows that overlap wholly still move on";
+}
+
+}  // namespace
