@@ -57,8 +57,10 @@ void PrintMgrEnd();
 
 void ColorSetSwap();  ///< the display's own colours while a file is written
 void ColorSetRestore();
+void forgetPreview();  ///< its board has gone
 
 /// The lines of a hole's symbol, around its centre; `text` tells their width. The hole is given by
 /// half its size, as padstacks hold it.
 void GeoDrdSymbol(int halfHole, int nonPlated, DbText* text, struct TextStrokes* strokes);
+int DrillLayerFind();  ///< the layer of the drill drawing, 0 for none
 void GeoDrdUpdate();  ///< the drill chart follows the holes

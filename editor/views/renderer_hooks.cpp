@@ -42,12 +42,6 @@ void DrawDrillSymbol(int x, int y, int halfHole, int nonPlated, uint32_t color, 
 
 }  // namespace
 
-int DrillLayerFind() {
-  if (const int layer = LevFind("DRLDWG")) return layer;
-  if (const int layer = LevNickFind("DRD")) return layer;
-  return LevLibFind("DRLDWG");
-}
-
 void ThermLayerInit() {
   freeThermals();
   if (Ui->layer >= 1 && Ui->layer <= boardHeader().layerCount)

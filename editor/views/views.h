@@ -20,7 +20,6 @@ void ScreenPrint(int toFile, const char* file);
 void DrawRouteWindowBox(int shown);
 void DrawObsFill(const DbObs* obstacle, int mode);
 void ThermLayerInit();
-int DrillLayerFind();
 
 // The open edit.
 void PaintAlt();              ///< after an edit step: the former state erased, the new one drawn

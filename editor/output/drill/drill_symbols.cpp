@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "editor/output/output.h"
-#include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 

@@ -115,6 +115,7 @@ void forgetEnvironment() {
 
 void boardReplaced() {
   noteBoardDatabase();
+  forgetPreview();
   forgetEnvironment();
   LastTick = std::max(platform::ticks(), 1u);
 }

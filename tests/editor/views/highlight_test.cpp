@@ -143,7 +143,7 @@ TEST_F(DesignView, AHighlightShowsWithLayerRulesOnly) {
 TEST_F(DesignView, ALongValueShowsFarFromItsComponent) {
   loadStrokeFont();
   board.color(kRuleLayer, 1, kRed);
-  const int id = board.component("U1", {-9000, 2000}).pad({0, 0});
+  const int id = board.component("U1", {500, 2000}).pad({0, 0});
   DbComp part = *CompGetPtr(id);
   part.value = NameCreate(std::string(80, 'W').c_str());
   CompPut(id, &part);
@@ -152,7 +152,7 @@ TEST_F(DesignView, ALongValueShowsFarFromItsComponent) {
   text.type = kTextValue, text.layer = 1, text.height = 500;
   TextPut(1, &text);
   open();
-  ZoomToKeepCursor(5000, 2500, 4000, 2000);
+  ZoomToKeepCursor(8500, 2500, 2000, 1000);
   EXPECT_NE(std::ranges::count(freshPicture(), kRed), 0);
 }
 

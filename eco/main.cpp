@@ -1,0 +1,107 @@
+// ostrel [-B] BOARD REPORT NETLIST [OUTPUT]: merges a netlist into a board, in place without OUTPUT.
+//
+// "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
+// When it refuses, the board is untouched, no editor is told, and the exit status is 1.
+#include <cstdlib>
+
+#include "eco/merge.h"
+#include "platform/faults.h"
+#include "platform/own_files.h"
+#include "platform/process.h"
+#include "zibdb.h"
+
+namespace {
+
+struct Files {
+  std::string board, report, netlist, output;
+};
+
+Files filesOfCommandLine() {
+  constexpr std::string_view kBoardsFolder = "&PATH";
+  const std::string board = platform::fullName(ArgumentText(1));
+  const std::string folder = board.substr(0, board.rfind('/') + 1);
+  const auto named = [&](int number) {
+    const std::string name = ArgumentText(number);
+    return name.starts_with(kBoardsFolder) ? folder + name.substr(kBoardsFolder.size()) : name;
+  };
+  Files files{board, named(2), platform::fullName(named(3)), *ArgumentText(4) ? platform::nameToWrite(named(4)) : board};
+  if (files.report == "&FILE") {
+    const std::string name = board.substr(folder.size());
+    files.report = folder + name.substr(0, name.rfind('.')) + ".ECO";
+    platform::dropLink(files.report);
+  }
+  return files;
+}
+
+void load(const std::string& path) {
+  if (!DbLoadExtended(path.c_str(), 0))
+    throw MergeRefused(path + (platform::fileExists(path) ? " is damaged; vantry.log tells how" : " was not found"));
+}
+
+void save(const std::string& path) {
+  if (!DbSave(path.c_str(), 0)) throw MergeRefused(path + " cannot be written");
+}
+
+/// With its time, or the editor would offer this netlist again and again.
+void linkTo(const std::string& netlist) {
+  constexpr size_t kLongestName = 255;
+  DbAttr link;
+  AttrGet(kAttrBoardLink, kDesign, 0, 0, &link);
+  link.minorKind = kDesign;
+  link.name = netlist.size() > kLongestName ? 0 : NameCreate(netlist.c_str());
+  link.value = UFileTimestamp(netlist.c_str());
+  AttrPut(&link);
+}
+
+std::vector<std::string> merge(const Files& files) {
+  char font[kPathSize];
+  if (SwFindFile("vantry.fnt", font)) FontInit(font);  // texts are measured as they are stored
+  load(files.netlist);
+  const Netlist netlist = readNetlist();
+  load(files.board);
+  std::vector<std::string> lines = mergeNetlist(netlist);
+  linkTo(files.netlist);
+
+  const std::string merged = platform::privateFolder() + "/merged.zib";
+  save(merged);
+  load(merged);
+  CompAutoSpread();
+  changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
+  DbCalcMinMax();
+  save(files.output);
+  if (lines.empty()) lines.push_back("The board already was as the netlist says");
+  return lines;
+}
+
+void writeReport(const Files& files, const std::vector<std::string>& lines) {
+  platform::SafeWriter report(files.report);
+  report.write("Netlist " + files.netlist + "\nBoard " + files.board + "\n\n");
+  for (const std::string& line : lines) report.write(line + "\n");
+  if (!report.commit()) UMessage(("The report " + files.report + " cannot be written.").c_str());
+}
+
+[[noreturn]] void fail(const std::string& text) {
+  LogStr(text.c_str());
+  UMessage(text.c_str());
+  platform::endProcess(EXIT_FAILURE);
+}
+
+}  // namespace
+
+void EcoMain() {
+  if (!*ArgumentText(3)) fail("usage: ostrel [-B] BOARD REPORT NETLIST [OUTPUT]");
+  const Files files = filesOfCommandLine();
+  try {
+    writeReport(files, merge(files));
+  } catch (const MergeRefused& refusal) {
+    const std::string text = std::string("The netlist was not merged: ") + refusal.what() + ".";
+    writeReport(files, {text});
+    fail(text);
+  }
+  BroadcastAtom(kBoardWritten, files.output.c_str());
+}
+
+int main(int count, char** arguments) {
+  const std::string commandLine = platform::joinArguments({arguments + 1, arguments + count});
+  return ToolWinMain(nullptr, nullptr, commandLine.c_str(), 0);
+}

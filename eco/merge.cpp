@@ -1,0 +1,250 @@
+#include "eco/merge.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "eco/parts.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/exact_distances.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using Pad = std::pair<int, int>;  ///< component and pad
+
+/// The copper of the pads that leave a net.
+class Leavers {
+ public:
+  void add(Pad pad) {
+    if (!pads_.insert(pad).second) return;
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+      if (LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused)) continue;
+      if (const auto figure = Figure::pad(pad.first, pad.second, layer)) copper_.emplace_back(layer, *figure);
+    }
+  }
+  bool has(Pad pad) const { return pads_.contains(pad); }
+
+  bool touch(int layer, const Figure& figure) const {
+    return std::ranges::any_of(copper_, [&](const auto& own) { return own.first == layer && gap(own.second, figure) == 0; });
+  }
+
+  bool touch(Point at, int padstack) const {
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+      const DbThruLev& shape = ThruGetPtr(padstack)->level[layer];
+      if (shape.shape != kShapeNone && touch(layer, Figure::pad(at, shape, 0))) return true;
+    }
+    return false;
+  }
+
+  /// Takes away all that would join the connection to one of them.
+  void cutFrom(DbConn& connection) const {
+    if (has({connection.fromComp, connection.fromPin})) connection.fromComp = connection.fromPin = 0;
+    if (has({connection.toComp, connection.toPin})) connection.toComp = connection.toPin = 0;
+    for (int i = 0; i < connection.cornerCount; ++i) {
+      DbCrn* corner = &connection.corner[i];
+      if (corner->via != 0 && touch(placeOf(*corner), corner->via)) corner->via = 0;
+      if (i + 1 == connection.cornerCount || isArc(*corner)) continue;
+      const bool isRound = i + 2 < connection.cornerCount && isArc(corner[1]);
+      const Figure track = isRound ? Figure::arc(corner, corner->width)
+                                   : Figure::line(placeOf(*corner), placeOf(corner[1]), corner->width);
+      if (touch(corner->layer, track)) corner->layer = 0;
+    }
+  }
+
+ private:
+  std::set<Pad> pads_;
+  std::vector<std::pair<int, Figure>> copper_;  ///< with its layer
+};
+
+class Merge {
+ public:
+  explicit Merge(const Netlist& wanted) : wanted_(wanted), board_(readNetlist()) {}
+
+  std::vector<std::string> run() {
+    requireNothingPending();
+    renameNets();
+    compareParts();
+    for (const auto& [name, net] : board_.nets) {
+      if (isChanged(name)) setCopperAside(name, net);
+    }
+    changeParts();
+    for (const auto& [name, net] : wanted_.nets) {
+      if (isChanged(name)) linkPins(name, net);
+    }
+    ReconnRestoreSaved();
+    ReconnFreeSaved();
+    removeWhatIsGone();
+    return std::move(lines_);
+  }
+
+ private:
+  void requireNothingPending() const;
+  void renameNets();
+  void compareParts();
+  bool isChanged(const std::string& net) const;
+  void setCopperAside(const std::string& name, const Net& net);
+  void changeParts();
+  int createNet(const std::string& name, const Net& net);
+  void linkPins(const std::string& name, const Net& net);
+  void removeWhatIsGone();
+
+  const Netlist& wanted_;
+  Netlist board_;
+  std::set<std::string> replaced_;  ///< parts that get another footprint
+  std::vector<int> goneParts_;
+  std::vector<std::string> lines_;
+};
+
+/// The schematic does not know of them yet, so its netlist would take them back.
+void Merge::requireNothingPending() const {
+  DbAttr attribute;
+  AttrSearch(kAttrFormerName, kKindComponent, 0, 0);
+  if (AttrNext(&attribute)) throw MergeRefused("parts were renamed or swapped on the board; back annotate them first");
+}
+
+void Merge::renameNets() {
+  std::map<std::set<PinName>, std::string> vanishing;
+  for (const auto& [name, net] : board_.nets)
+    if (!wanted_.nets.contains(name) && !net.pins.empty()) vanishing[net.pins] = name;
+  for (const auto& [name, net] : wanted_.nets) {
+    const auto same = vanishing.find(net.pins);
+    if (board_.nets.contains(name) || same == vanishing.end()) continue;
+    auto renamed = board_.nets.extract(same->second);
+    renamed.key() = name;
+    renamed.mapped().rules.name = NameCreate(name.c_str());
+    NetPut(renamed.mapped().id, &renamed.mapped().rules);
+    board_.nets.insert(std::move(renamed));
+    lines_.push_back("Net " + same->second + " is now " + name);
+  }
+}
+
+/// A part on no net is the designer's own: a mounting hole, a logo.
+void Merge::compareParts() {
+  for (const auto& [reference, part] : board_.parts) {
+    const auto wanted = wanted_.parts.find(reference);
+    if (wanted != wanted_.parts.end()) {
+      if (needsOtherFootprint(part, wanted->second)) replaced_.insert(reference);
+    } else if (ConnCompFirst(part.id) != 0) {
+      goneParts_.push_back(part.id);
+      lines_.push_back("Part " + reference + " removed");
+    }
+  }
+}
+
+bool Merge::isChanged(const std::string& name) const {
+  const auto present = board_.nets.find(name), wanted = wanted_.nets.find(name);
+  if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
+  const std::set<PinName>&has = present->second.pins, &wants = wanted->second.pins;
+  if (has.empty() && wants.size() == 1) return false;  // one pin needs no connection
+  return has != wants || std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
+}
+
+void Merge::setCopperAside(const std::string& name, const Net& net) {
+  const auto wanted = wanted_.nets.find(name);
+  std::vector<int> connections;
+  for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
+  if (wanted != wanted_.nets.end()) {
+    Leavers leavers;
+    for (const PinName& pin : net.pins) {
+      if (wanted->second.pins.contains(pin) && !replaced_.contains(pin.part)) continue;
+      const int component = board_.parts.at(pin.part).id;
+      leavers.add({component, padNamed(component, pin)});
+    }
+    for (const int id : connections) {
+      for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
+        if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
+        if (!leavers.touch({CompGetPtr(end)->x, CompGetPtr(end)->y}, FrViaGetPinPadstack(end))) continue;
+        leavers.add({end, 1});
+        goneParts_.push_back(end);
+      }
+    }
+    const ScratchConn connection;
+    for (const int id : connections) {
+      ConnGet(id, connection.get());
+      leavers.cutFrom(*connection);
+      connection->flags &= ~kConnThroughPlane;
+      const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
+      if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
+    }
+  }
+  deleteRecords(kKindConnection, connections);
+}
+
+void Merge::changeParts() {
+  for (const auto& [reference, wanted] : wanted_.parts) {
+    const auto present = board_.parts.find(reference);
+    if (present == board_.parts.end()) {
+      board_.parts[reference].id = addPart(reference, wanted, wanted_);
+      lines_.push_back("Part " + reference + " added");
+      continue;
+    }
+    if (replaced_.contains(reference)) {
+      replaceFootprint(present->second.id, wanted, wanted_);
+      lines_.push_back("Part " + reference + " has the footprint " + wanted.footprintName + " now");
+    }
+    if (updatePart(present->second, wanted, wanted_)) lines_.push_back("Part " + reference + " updated");
+  }
+}
+
+int Merge::createNet(const std::string& name, const Net& net) {
+  if (boardHeader().netCount >= kMaxNets) throw MergeRefused("the board has no room for the net " + name);
+  const int id = NetCreate();
+  const auto length = [&](int value) { return rounded(value * wanted_.baseUnitInches / board_.baseUnitInches); };
+  DbNet rules;
+  DbDefault(kKindNet, &rules, id);
+  rules.name = NameCreate(name.c_str());
+  rules.minWidth = length(net.rules.minWidth);
+  rules.connWidth = length(net.rules.connWidth);
+  rules.maxWidth = length(net.rules.maxWidth);
+  rules.weight = net.rules.weight;
+  rules.reconnection = net.rules.reconnection;
+  NetPut(id, &rules);
+  return id;
+}
+
+/// The trace drops the links that copper makes needless, and finds better ones for the rest.
+void Merge::linkPins(const std::string& name, const Net& net) {
+  const auto present = board_.nets.find(name);
+  const bool isNew = present == board_.nets.end();
+  const ScratchConn link;
+  DbDefault(kKindConnection, link.get(), 0);
+  link->net = int16_t(isNew ? createNet(name, net) : present->second.id);
+  link->cornerCount = 2;
+  link->toComp = 0;
+  for (const PinName& pin : net.pins) {
+    const int component = board_.parts.at(pin.part).id, pad = padNamed(component, pin);
+    if (pad == 0) throw MergeRefused("the footprint of " + pin.part + " has no pin " + pin.pin);
+    DbSymPad place;
+    SymGetPadIdx(component, pad, &place);
+    link->fromComp = std::exchange(link->toComp, int16_t(component));
+    link->fromPin = std::exchange(link->toPin, int16_t(pad));
+    link->corner[0] = std::exchange(link->corner[1], {place.x, place.y, NetGetPtr(link->net)->connWidth, 0, 0, 0, 0, 0});
+    if (link->fromComp != 0) saveConnCopy(link.get());
+  }
+  lines_.push_back("Net " + name + (isNew ? " added" : " changed"));
+}
+
+void Merge::removeWhatIsGone() {
+  std::vector<int> nets;
+  for (const auto& [name, net] : board_.nets) {
+    if (wanted_.nets.contains(name)) continue;
+    DbAttr plane;
+    AttrSearch(kAttrNetPlane, kKindNet, net.id, 0);
+    bool ownsCopper = AttrNext(&plane);
+    for (int id = 1; id <= boardHeader().obstacleCount; ++id)
+      ownsCopper |= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == net.id;
+    if (ownsCopper) throw MergeRefused("the net " + name + " is not in the netlist, but has a plane or a pour");
+    nets.push_back(net.id);
+    lines_.push_back("Net " + name + " removed");
+  }
+  deleteRecords(kKindNet, nets);
+  removeParts(goneParts_);
+}
+
+}  // namespace
+
+std::vector<std::string> mergeNetlist(const Netlist& wanted) {
+  requireOneNetPerPin(wanted);
+  return Merge(wanted).run();
+}

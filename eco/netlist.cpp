@@ -1,0 +1,90 @@
+#include "eco/netlist.h"
+
+#include "zibdb.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+std::string footprintName(int id) {
+  const ScratchSym head;
+  SymGetHeader(id, head.get());
+  return NameStr(head->name);
+}
+
+Part partOf(int id) {
+  const DbComp& component = *CompGetPtr(id);
+  Part part;
+  part.id = id;
+  part.partType = NameStr(component.partType);
+  part.value = NameStr(component.value);
+  part.package = component.package;
+  if (component.footprint != 0) {
+    const ScratchSym head;
+    SymGetHeader(component.footprint, head.get());
+    part.footprint = head->original ? head->original : component.footprint;
+    part.footprintName = footprintName(part.footprint);
+  }
+  DbAttr attribute;
+  AttrSearch(0, kKindComponent, id, 0);
+  while (AttrNext(&attribute)) {
+    if (attribute.key == kAttrPartField) part.fields[attribute.minorId] = NameStr(attribute.name);
+    if (attribute.key != kAttrFootprint) continue;
+    part.alternates.insert(NameStr(attribute.name));
+    if (attribute.minorKind == kKindFootprint && KindIdValid(kKindFootprint, attribute.minorId))
+      part.alternates.insert(footprintName(attribute.minorId));
+  }
+  return part;
+}
+
+}  // namespace
+
+bool isPart(int component) {
+  return component != 0 && !(CompGetPtr(component)->freeVia & (kFreeViaOrTestPoint | kJumper));
+}
+
+PinName pinNameOf(int component, int pad) {
+  const DbComp& record = *CompGetPtr(component);
+  const int name = SymGetPadPtr(record.footprint, pad)->pinName;
+  int repeat = 0;
+  for (int before = 1; before < pad; ++before) repeat += SymGetPadPtr(record.footprint, before)->pinName == name;
+  return {NameStr(record.name), NameStr(name), repeat};
+}
+
+int padNamed(int component, const PinName& wanted) {
+  const int footprint = CompGetPtr(component)->footprint, name = NameFind(wanted.pin.c_str());
+  int repeat = 0;
+  for (int pad = 1; footprint != 0 && pad <= SymPads(footprint); ++pad)
+    if (SymGetPadPtr(footprint, pad)->pinName == name && repeat++ == wanted.repeat) return pad;
+  return 0;
+}
+
+Netlist readNetlist() {
+  Netlist netlist{GetActiveDatabase(), boardHeader().baseUnitInches, {}, {}};
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    if (!isPart(id)) continue;
+    const std::string reference = NameStr(CompGetPtr(id)->name);
+    if (!netlist.parts.emplace(reference, partOf(id)).second) throw MergeRefused("two parts are named " + reference);
+  }
+  for (int id = 1; id <= boardHeader().netCount; ++id) {
+    Net& net = netlist.nets[NameStr(NetGetPtr(id)->name)];
+    if (net.id != 0) throw MergeRefused(std::string("two nets are named ") + NameStr(NetGetPtr(id)->name));
+    net.id = id;
+    net.rules = *NetGetPtr(id);
+    for (int number = ConnNetFirst(id); number != 0; number = ConnNetNext(number)) {
+      const DbConn& connection = *ConnGetPtr(number);
+      if (isPart(connection.fromComp)) net.pins.insert(pinNameOf(connection.fromComp, connection.fromPin));
+      if (isPart(connection.toComp)) net.pins.insert(pinNameOf(connection.toComp, connection.toPin));
+    }
+  }
+  return netlist;
+}
+
+void requireOneNetPerPin(const Netlist& netlist) {
+  std::map<PinName, std::string> netOfPin;
+  for (const auto& [name, net] : netlist.nets) {
+    for (const PinName& pin : net.pins) {
+      const auto [known, isNew] = netOfPin.emplace(pin, name);
+      if (!isNew) throw MergeRefused("pin " + pin.text() + " is on two nets, " + known->second + " and " + name);
+    }
+  }
+}

@@ -1,0 +1,55 @@
+// A design as a netlist tells it: parts by reference, nets by their pins' names. It holds no ids
+// but those of footprints and packages, so the netlist's and the board's can be compared.
+#pragma once
+
+#include <map>
+#include <set>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "zibdb/records.h"
+
+/// Why the board stays as it is.
+struct MergeRefused : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+struct PinName {
+  std::string part, pin;
+  int repeat = 0;  ///< how many pads before it have that name too
+
+  std::string text() const { return part + "." + pin; }
+  friend auto operator<=>(const PinName&, const PinName&) = default;
+};
+
+struct Part {
+  int id = 0;
+  std::string partType, value;
+  int footprint = 0;  ///< the original of its own copy
+  std::string footprintName;
+  std::set<std::string> alternates;  ///< footprints that it may use instead
+  int package = 0;
+  std::map<int, std::string> fields;  ///< from the schematic, by number
+};
+
+struct Net {
+  int id = 0;
+  DbNet rules{};
+  std::set<PinName> pins;
+};
+
+struct Netlist {
+  int database = 0;
+  double baseUnitInches = 0;
+  std::map<std::string, Part> parts;
+  std::map<std::string, Net> nets;
+};
+
+/// Of the active database. Free vias, test points and jumpers are no parts.
+Netlist readNetlist();
+void requireOneNetPerPin(const Netlist& netlist);
+
+bool isPart(int component);
+PinName pinNameOf(int component, int pad);
+int padNamed(int component, const PinName& name);  ///< 0: it has none

@@ -1,0 +1,114 @@
+#include "eco/parts.h"
+
+#include "zibdb.h"
+#include "zibdb/database_visit.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// The board's own footprint of that name holds: the designer may have mended it.
+int footprintOnBoard(const Part& wanted, const Netlist& from) {
+  const ScratchSym head;
+  if (const int id = SymFind(wanted.footprintName.c_str()); id != 0 && !SymGetOriginalHeader(id, head.get())) return id;
+  return DbCopyFootprint(from.database, wanted.footprint, GetActiveDatabase(), 0);
+}
+
+int packageOnBoard(const Part& wanted, const Netlist& from) {
+  if (wanted.package == 0) return 0;
+  const ScratchPack package;
+  std::vector<std::string> names;
+  {
+    const DatabaseVisit visit;
+    SetActiveDatabase(from.database);
+    PackGet(wanted.package, package.get());
+    names.push_back(NameStr(package->name));
+    for (int pin = 1; pin <= package->pinCount; ++pin) {
+      names.push_back(NameStr(package->pin[pin].gateName));
+      names.push_back(NameStr(package->pin[pin].pinName));
+    }
+  }
+  if (const int id = PackFind(names[0].c_str())) return id;
+  package->name = NameCreate(names[0].c_str());
+  package->uid = 0;
+  for (int pin = 1; pin <= package->pinCount; ++pin) {
+    package->pin[pin].gateName = NameCreate(names[2 * pin - 1].c_str());
+    package->pin[pin].pinName = NameCreate(names[2 * pin].c_str());
+  }
+  const int id = PackCreate();
+  PackPut(id, package.get());
+  return id;
+}
+
+void setField(int component, int number, const std::string& text) {
+  DbAttr field{};
+  AttrGet(kAttrPartField, kKindComponent, component, number, &field);
+  field.name = NameCreate(text.c_str());
+  if (text.empty()) field.value = 0;
+  AttrPut(&field);
+}
+
+}  // namespace
+
+bool needsOtherFootprint(const Part& present, const Part& wanted) {
+  if (wanted.footprint == 0) return false;
+  const std::string& own = present.footprintName;
+  const bool isChosenAlternate = wanted.alternates.contains(own) || present.alternates.contains(own);
+  return present.footprint == 0 || (compareIgnoringCase(own.c_str(), wanted.footprintName.c_str()) != 0 && !isChosenAlternate);
+}
+
+int addPart(const std::string& reference, const Part& wanted, const Netlist& from) {
+  if (boardHeader().componentCount >= kMaxComponents) throw MergeRefused("the board has no room for " + reference);
+  const int id = CompCreate();
+  DbComp component;
+  DbDefault(kKindComponent, &component, id);
+  component.name = NameCreate(reference.c_str());
+  component.partType = NameCreate(wanted.partType.c_str());
+  component.flags |= kCompNotPlaced;
+  component.x = boardHeader().datumX, component.y = boardHeader().datumY;
+  CompPut(id, &component);
+  if (wanted.footprint != 0)
+    component.footprint = int16_t(footprintOnBoard(wanted, from));
+  else
+    CompFindPart(id, &component);
+  if (component.footprint == 0) throw MergeRefused("there is no footprint for " + reference);
+  CompPut(id, &component);
+  Part blank;
+  blank.id = id;
+  updatePart(blank, wanted, from);
+  return id;
+}
+
+void replaceFootprint(int id, const Part& wanted, const Netlist& from) {
+  std::vector<int> obstacles, texts;
+  for (int own = ObsCompFirst(id); own != 0 && ObsGetPtr(own)->owner == -id; own = ObsNext(own)) obstacles.push_back(own);
+  for (int own = TextCompFirst(id); own != 0; own = TextNext(own)) texts.push_back(own);
+  deleteRecords(kKindObstacle, obstacles);
+  deleteRecords(kKindText, texts);
+  DbComp component = *CompGetPtr(id);
+  component.footprint = int16_t(footprintOnBoard(wanted, from));
+  CompPut(id, &component);
+}
+
+bool updatePart(const Part& present, const Part& wanted, const Netlist& from) {
+  DbComp component = *CompGetPtr(present.id);
+  component.value = NameCreate(wanted.value.c_str());
+  component.partType = NameCreate(wanted.partType.c_str());
+  if (const int package = packageOnBoard(wanted, from)) component.package = int16_t(package);
+  CompPut(present.id, &component);
+  for (const auto& [number, text] : present.fields)
+    if (!wanted.fields.contains(number)) setField(present.id, number, "");
+  for (const auto& [number, text] : wanted.fields) setField(present.id, number, text);
+  return present.value != wanted.value || present.partType != wanted.partType ||
+         present.package != component.package || present.fields != wanted.fields;
+}
+
+void removeParts(const std::vector<int>& components) {
+  deleteRecords(kKindComponent, components);
+  std::vector<int> unused;
+  const ScratchSym head;
+  for (int id = 1; id <= boardHeader().footprintCount; ++id) {
+    SymGetHeader(id, head.get());
+    if (head->original != 0 && CompSymNext(0, id) == 0) unused.push_back(id);
+  }
+  deleteRecords(kKindFootprint, unused);
+}

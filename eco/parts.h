@@ -1,0 +1,14 @@
+// Gives the board's parts what the netlist says of them.
+#pragma once
+
+#include "eco/netlist.h"
+
+/// Whether the part on the board must change its footprint.
+bool needsOtherFootprint(const Part& present, const Part& wanted);
+
+int addPart(const std::string& reference, const Part& wanted, const Netlist& from);
+void replaceFootprint(int component, const Part& wanted, const Netlist& from);  ///< it has no connections
+bool updatePart(const Part& present, const Part& wanted, const Netlist& from);  ///< whether anything differed
+
+/// With the footprints that were made for them alone.
+void removeParts(const std::vector<int>& components);

@@ -1,0 +1,273 @@
+// A plane is drawn in the negative: every mark on its layer is copper that is taken away.
+#include "editor/output/artwork/board_walk.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "editor/output/artwork/pen.h"
+#include "editor/base/preferences.h"
+#include "editor/output/drill/holes.h"
+#include "editor/output/output.h"
+#include "editor/pour/pour.h"
+#include "zibdb.h"
+#include "zibdb/color_rules.h"
+#include "zibdb/corners.h"
+#include "zibdb/scratch.h"
+
+namespace art {
+namespace {
+
+constexpr int kObsOpenLine = 2, kObsInsertionOutline = 11, kObsSolid = 19;
+
+/// Keep-ins, keep-outs and the other aids of placing and routing are on no film.
+bool isPlotted(int kind) {
+  constexpr int kPlotted[] = {kObsTrack, kObsCopperArea, kObsOpenLine, kObsBoardOutline, kObsComponentOutline,
+                              kObsInsertionOutline, kObsCopperPour, kObsSolid};
+  return std::ranges::count(kPlotted, kind) != 0;
+}
+
+bool isOnBoard(const DbComp& component) {
+  return component.footprint != 0 && !(component.flags & kCompNotPlaced);
+}
+
+/// The thermals of a plane layer, while it is walked.
+struct Thermals {
+  explicit Thermals(int layer) { GeoThermInitOneLev(layer); }
+  ~Thermals() { GeoThermFree(); }
+};
+
+class Walk {
+ public:
+  Walk(std::span<const DbColor> rules, Planes planes) : rules_(rules.begin(), rules.end()), planes_(planes) {
+    const auto generality = [](const DbColor& r) { return std::pair(r.rule, r.layer != kEveryLayer); };
+    std::ranges::stable_sort(rules_, {}, generality);
+  }
+
+  Artwork run();
+
+ private:
+  /// Nothing when such things are not shown.
+  std::optional<Pen> penFor(int rule, int layer, int kind = 0);
+  bool isPlane(int layer) const { return layer > 0 && GeoLevIsNetPlane(layer); }
+
+  void walkLayer(int layer);
+  void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane) const;
+  void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins) const;
+  void pads(int layer);
+  void vias(std::span<const DbCrn> corners, int layer);
+  void tracks(std::span<const DbCrn> corners, int layer);
+  void teardrops(const DbConn& connection, int layer);
+  void obstacle(const DbObs& obstacle);
+  void obstacleInPlane(const Pen&, const DbObs& obstacle) const;
+  void text(const DbText& text);
+  void drawing();
+  void boardEdge(int layer);
+
+  std::vector<DbColor> rules_;
+  const Planes planes_;
+  const int drillDrawing_ = DrillLayerFind();
+  Artwork artwork_;
+};
+
+std::optional<Pen> Walk::penFor(int rule, int layer, int kind) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  const int anyKind = rule == kRuleObstacle ? int{kObsAnyKind} : int{kTextAnyType};
+  const bool hasKinds = rule == kRuleObstacle || rule == kRuleText;
+  uint32_t value = layer == 0 ? kWhite : kColorHidden;
+  for (const DbColor& entry : rules_) {
+    const bool isForThis = entry.rule == rule && (!hasKinds || entry.kind == kind || entry.kind == anyKind);
+    const bool isForLayer = entry.layer == layer || entry.layer == kEveryLayer;
+    if (isForLayer && (isForThis || entry.rule == kRuleLayer)) value = entry.value;
+  }
+  if (value & kColorHidden) return std::nullopt;
+  return Pen{artwork_, layer, value};
+}
+
+// ---------------------------------------------------------------- pads, vias and tracks
+
+void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rotation, bool joins) const {
+  const DbThruLev& shape = padstack.level[pen.layer];
+  const std::optional<DbThruLev> hole = holeOf(padstack);
+  if (joins && padstack.flags & kPadstackDirectToPlane) return;
+  if (joins) {
+    const DbThruLev& inner = hole ? *hole : shape;
+    const int size = 2 * std::max({inner.left, inner.bottom, inner.right, inner.top});
+    return pen.relief(at, size, padstack, rotation + shape.angle);
+  }
+  if (shape.shape != kShapeNone) {
+    DbThruLev solid = shape;
+    if (solid.shape == kShapeThermal || solid.shape == kShapeAnnulus) solid.shape = kShapeRound;
+    pen.pad(at, solid, rotation);
+  }
+  if (!hole) return;
+  DbThruLev free = *hole;  // or a padstack without a shape here would be a short
+  for (int32_t* side : {&free.left, &free.bottom, &free.right, &free.top})
+    *side += LevGetPtr(pen.layer)->padToPad;
+  const bool isCovered = free.shape == kShapeRound && shape.shape != kShapeNone &&
+                         std::min({shape.left, shape.bottom, shape.right, shape.top}) >= free.left;
+  if (!isCovered) pen.pad(at, free, rotation);
+}
+
+void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) const {
+  const DbThru& padstack = *ThruGetPtr(id);
+  if (isPlane(pen.layer)) return padInPlane(pen, at, padstack, rotation, joinsPlane);
+  const DbThruLev& shape = padstack.level[pen.layer];
+  if (pen.layer == drillDrawing_) {
+    const DbThruLev hole = holeOf(padstack).value_or(shape);
+    if (hole.shape != kShapeNone) pen.drillSymbol(at, halfSizeOf(hole), padstack.flags & kPadstackNonPlated);
+  } else if (shape.shape == kShapeThermal) {
+    const int size = 2 * holeOf(padstack).value_or(shape).left;
+    if (!(padstack.flags & kPadstackDirectToPlane)) pen.relief(at, size, padstack, rotation + shape.angle);
+  } else if (shape.shape != kShapeNone) {
+    pen.pad(at, shape, rotation);
+  }
+}
+
+void Walk::pads(int layer) {
+  const std::optional<Pen> pen = penFor(kRulePad, layer);
+  for (int id = 1; pen && id <= boardHeader().componentCount; ++id) {
+    const DbComp& component = *CompGetPtr(id);
+    if (!isOnBoard(component)) continue;
+    for (int pin = 1; pin <= SymPads(component.footprint); ++pin) {
+      DbSymPad placed;
+      SymGetPad(&component, pin, &placed);
+      pad(*pen, {placed.x, placed.y}, placed.padstack, component.rotation,
+          isPlane(layer) && GeoThermPin(id, pin, layer));
+    }
+  }
+}
+
+void Walk::vias(std::span<const DbCrn> corners, int layer) {
+  for (const DbCrn& corner : corners) {
+    if (corner.via == 0) continue;
+    const bool joins = isPlane(layer) && GeoThermVia(corner.via, corner.x, corner.y);
+    if (const auto pen = penFor(kRuleVia, layer)) pad(*pen, placeOf(corner), corner.via, 0, joins);
+  }
+}
+
+void Walk::tracks(std::span<const DbCrn> corners, int layer) {
+  const int count = int(corners.size());
+  for (int i = 0; i + 1 < count; i += i + 2 < count && isArc(corners[i + 1]) ? 2 : 1) {
+    if (corners[i].layer != layer) continue;
+    if (isPlane(layer) && planes_ == Planes::kAlone) throw Refusal("a track lies on its plane");
+    if (const auto pen = penFor(kRuleConnection, layer)) pen->piece(corners, i, corners[i].width);
+  }
+}
+
+void Walk::teardrops(const DbConn& connection, int layer) {
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    for (const int backward : {0, 1}) {
+      const DbObs* drop = DbTearDrop(&connection, i, backward);
+      const auto pen = drop && drop->layer == layer ? penFor(kRuleConnection, layer) : std::nullopt;
+      if (pen) pen->outline(*drop, drop->width);
+    }
+  }
+}
+
+bool isLooseTrack(const DbObs& obstacle) {
+  return obstacle.kind == kObsTrack && obstacle.flags & kObsLooseTrack &&
+         NetFind(NameStr(obstacle.name)) != 0;
+}
+
+void Walk::walkLayer(int layer) {
+  std::optional<Thermals> thermals;
+  if (isPlane(layer)) thermals.emplace(layer);
+  pads(layer);
+  const bool hasTeardrops = prefs.teardropsOn && boardHeader().flags & kBoardTeardrops;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    tracks(cornersOf(connection), layer);
+    vias(cornersOf(connection), layer);
+    if (hasTeardrops) teardrops(connection, layer);
+  }
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
+    const DbObs& loose = *ObsGetPtr(id);
+    if (!isLooseTrack(loose)) continue;
+    tracks({loose.corner, size_t(loose.cornerCount)}, layer);
+    vias({loose.corner, size_t(loose.cornerCount)}, layer);
+  }
+}
+
+// ---------------------------------------------------------------- obstacles and texts
+
+/// A gap without width would part nothing.
+void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) const {
+  const bool isVoid = obstacle.kind == kObsCopperArea || obstacle.kind == kObsPourFill || obstacle.kind == kObsSolid;
+  if (isVoid) pen.inside(obstacle);
+  const bool parts = obstacle.kind == kObsCopperPour && obstacle.width == 0;
+  pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
+}
+
+void Walk::obstacle(const DbObs& obstacle) {
+  const std::optional<Pen> pen = penFor(kRuleObstacle, obstacle.layer, obstacle.kind);
+  if (!pen || isLooseTrack(obstacle)) return;
+  if (isPlane(obstacle.layer) || artwork_.isNegative) {
+    if (isPlotted(obstacle.kind) || obstacle.kind == kObsPourFill) obstacleInPlane(*pen, obstacle);
+    return;
+  }
+  if (!isPlotted(obstacle.kind)) return;
+  const bool isFilled = obstacle.kind == kObsCopperArea || obstacle.kind == kObsCopperPour;
+  if (isFilled && obstacle.cornerCount > 2) return pen->fill(obstacle);
+  if (obstacle.kind == kObsSolid) pen->inside(obstacle);
+  pen->outline(obstacle, obstacle.width);
+}
+
+void Walk::text(const DbText& text) {
+  if (const auto pen = penFor(kRuleText, text.layer, text.type)) pen->text(text);
+}
+
+void Walk::drawing() {
+  const ScratchObs placed;
+  DbText words;
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) obstacle(*ObsGetPtr(id));
+  for (int id = TextBoardFirst(); id != 0; id = TextNext(id)) TextGet(id, &words), text(words);
+  for (int owner = 1; owner <= boardHeader().componentCount; ++owner) {
+    const DbComp& component = *CompGetPtr(owner);
+    if (!isOnBoard(component)) continue;
+    for (int id = ObsCompFirst(owner); id != 0; id = ObsNext(id)) {
+      ObsGetAbs(id, owner, placed.get());
+      obstacle(*placed);
+    }
+    for (int id = TextCompFirst(owner); id != 0; id = TextNext(id)) {
+      TextGet(id, &words);
+      TextRotate(&words, component.x, component.y, component.rotation);
+      TextExpand(&words, &component, 1);
+      text(words);
+    }
+  }
+}
+
+/// The plane fills the outline and keeps off the edge, whether the outline is shown or not.
+void Walk::boardEdge(int layer) {
+  const DbObs* edge = nullptr;
+  const auto rank = [layer](const DbObs& o) { return o.layer == layer ? 2 : o.layer == 0; };
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
+    const DbObs* outline = ObsGetPtr(id);
+    if (outline->kind == kObsBoardOutline && (!edge || rank(*outline) > rank(*edge))) edge = outline;
+  }
+  if (!edge) return;
+  artwork_.outline = polygonOf(*edge);
+  Pen{artwork_, layer}.outline(*edge, edge->width);
+}
+
+Artwork Walk::run() {
+  std::vector<int> layers;
+  for (int layer = boardHeader().layerCount; layer > 0; --layer) {
+    if (penFor(kRulePad, layer) || penFor(kRuleVia, layer) || penFor(kRuleConnection, layer))
+      layers.push_back(layer);
+  }
+  if (std::ranges::any_of(layers, [this](int layer) { return isPlane(layer); })) {
+    if (layers.size() > 1 && planes_ == Planes::kAlone) throw Refusal("it shows a plane together with other layers");
+    artwork_.isNegative = layers.size() == 1;
+    if (artwork_.isNegative) boardEdge(layers[0]);
+  }
+  drawing();
+  for (const int layer : layers) walkLayer(layer);
+  return std::move(artwork_);
+}
+
+}  // namespace
+
+Artwork artworkOf(std::span<const DbColor> rules, Planes planes) { return Walk(rules, planes).run(); }
+
+}  // namespace art

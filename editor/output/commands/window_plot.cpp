@@ -1,0 +1,80 @@
+// Prints and drawings of what the current window shows, to scale.
+#include <optional>
+
+#include "editor/output/artwork/board_walk.h"
+#include "editor/output/devices/devices.h"
+#include "editor/output/jobs/run.h"
+#include "editor/output/output.h"
+#include "editor/shell/frame/frame.h"
+#include "platform/printing.h"
+#include "zibdb.h"
+#include "zibdb/color_rules.h"
+
+namespace {
+
+std::optional<OutputFiles> drawing;  ///< from DxfInit to PPCloseOutput
+std::unique_ptr<platform::PrintJob> printing;
+
+/// The board's colour rules, as far as the window draws their layers.
+std::vector<DbColor> rulesOfWindow() {
+  std::vector<DbColor> rules;
+  for (int id = 1; id <= boardHeader().colorRuleCount; ++id) {
+    DbColor rule;
+    DbColorGet(id, &rule);
+    const int named = rule.layer;
+    for (int layer = 0; layer <= boardHeader().layerCount; ++layer) {
+      if ((named != layer && named != kEveryLayer) || (UiView && !UiView->drawn[layer])) continue;
+      rule.layer = uint8_t(layer);
+      rules.insert(named == kEveryLayer ? rules.begin() : rules.end(), rule);
+    }
+  }
+  return rules;
+}
+
+art::Artwork artworkFor(const OutputJob& job) {
+  refillForOutput();
+  const bool isShifted = !job.automaticPlacement;
+  return placed(artworkOf(rulesOfWindow(), art::Planes::kMingled),
+                {job.mirrored, job.rotation, job.multiplier, job.divisor, isShifted ? job.offsetX : 0, isShifted ? job.offsetY : 0});
+}
+
+std::string pathOf(const OutputJob& job) {
+  return job.file.find('/') == std::string::npos ? besideBoard(job.file) : job.file;
+}
+
+}  // namespace
+
+int PPDeviceUnits(const char*) {
+  constexpr int kInches = 2;
+  return kInches;
+}
+
+int DxfInit(const OutputJob*) {
+  drawing.emplace();
+  return 1;
+}
+
+void PPRenderLayer(const OutputJob* job) {
+  if (drawing) unlessRefused([&] { drawing->addAt(pathOf(*job), dxfText(artworkFor(*job), job->title)); });
+}
+
+void PPCloseOutput() {
+  if (drawing) unlessRefused([] { writeOutput(*drawing); });
+  drawing.reset();
+}
+
+void PrintMgrInit(const OutputJob* job) {
+  unlessRefused([&] {
+    const art::Artwork artwork = artworkFor(*job);
+    bool cancelled = false;
+    printing = platform::PrintJob::begin(ApplicWindow, job->title, true, job->toFile ? pathOf(*job) : "", &cancelled);
+    if (cancelled) return;
+    if (!printing) throw Refusal("Failed to start print job.");
+    printArtwork(artwork, {job->title, job->automaticPlacement, job->inColor, job->hollowPads}, *printing);
+  });
+}
+
+void PrintMgrEnd() {
+  if (printing && !printing->finish()) UMessage("The printer or the file did not take the print.");
+  printing.reset();
+}

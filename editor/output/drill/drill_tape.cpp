@@ -1,0 +1,63 @@
+#include "editor/output/drill/drill_tape.h"
+
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "editor/output/artwork/artwork.h"
+#include "editor/output/drill/holes.h"
+#include "zibdb.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+bool lacksAnOuterLayer(int padstack) {
+  const auto outer = [](const char* nickname, int usual) {
+    const int layer = LevNickFind(nickname);
+    return layer ? layer : usual;
+  };
+  return !ThruIsDefined(padstack, outer("TOP", 1)) || !ThruIsDefined(padstack, outer("BOT", 2));
+}
+
+std::string tapeOf(const Hole& hole) {
+  if (!hole.isPlated) return "*-NPTH.DRL";
+  if (!hole.isVia || !lacksAnOuterLayer(hole.padstack)) return "*-PTH.DRL";
+  return std::string("*-VIA-") + fileWord(NameStr(ThruGetPtr(hole.padstack)->name)) + ".DRL";
+}
+
+std::string placeText(Point p) {
+  const dbView& header = boardHeader();
+  return filledText("X%.4fY%.4f", {(double(p.x) - header.datumX) * header.baseUnitInches,
+                                   (double(p.y) - header.datumY) * header.baseUnitInches});
+}
+
+std::string textOf(const std::vector<Hole>& holes) {
+  std::map<int64_t, std::vector<std::string>> byTool;  // by size, in ten thousandths
+  std::set<std::pair<int64_t, std::string>> drilled;
+  for (const Hole& hole : holes) {
+    const int64_t size = std::llround(2e4 * hole.halfSize * boardHeader().baseUnitInches);
+    const std::string line = placeText(hole.from) + (hole.from == hole.to ? "" : "G85" + placeText(hole.to));
+    if (drilled.emplace(size, line).second) byTool[size].push_back(line);
+  }
+  std::string head = "M48\nINCH\n", body;
+  int tool = 0;
+  for (const auto& [size, lines] : byTool) {
+    head += filledText("T%dC%.4f\n", {++tool, double(size) / 1e4});
+    body += filledText("T%d\n", {tool});
+    for (const std::string& line : lines) body += line + "\n";
+  }
+  return head + "%\nG90\nG05\n" + body + "M30\n";
+}
+
+}  // namespace
+
+void addDrillTapes(OutputFiles& files) {
+  int undrilled = 0;
+  std::map<std::string, std::vector<Hole>> tapes;
+  for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole)].push_back(hole);
+  if (undrilled) {
+    throw Refusal(std::string("No drill tape was written: the via \"") + NameStr(ThruGetPtr(undrilled)->name) +
+                  "\" has no hole.");
+  }
+  for (const auto& [name, holes] : tapes) files.add(name, textOf(holes));
+}

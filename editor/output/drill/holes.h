@@ -1,0 +1,22 @@
+// The holes of the board. They are the shapes of padstacks on the drill layer.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "zibdb/numbers.h"
+
+/// Round, or an oblong for a slot; nothing when the padstack is not drilled.
+std::optional<DbThruLev> holeOf(const DbThru& padstack);
+int halfSizeOf(const DbThruLev& hole);  ///< of its drill
+
+struct Hole {
+  Point from, to;  ///< the same but for slots
+  int halfSize;
+  int padstack;
+  bool isPlated;
+  bool isVia;
+};
+
+/// Each place and size once. `undrilledVia`: the padstack of a via that has no hole, else 0.
+std::vector<Hole> boardHoles(int* undrilledVia = nullptr);

@@ -1,0 +1,104 @@
+#include "editor/output/jobs/jobs.h"
+
+#include <algorithm>
+
+#include "editor/base/preferences.h"
+#include "editor/output/drill/holes.h"
+#include "editor/output/jobs/output_files.h"
+#include "editor/output/output.h"
+#include "zibdb.h"
+#include "zibdb/color_rules.h"
+
+namespace {
+
+constexpr uint32_t kWhite = 0xFFFFFF;
+
+DbColor layerRule(int layer, uint32_t value) { return {kRuleLayer, 0, uint8_t(layer), {}, value}; }
+DbColor outlineRule(uint32_t value) { return {kRuleObstacle, kObsBoardOutline, kEveryLayer, {}, value}; }
+
+bool isFor(const DbColor& a, const DbColor& b) { return a.rule == b.rule && a.kind == b.kind && a.layer == b.layer; }
+
+/// Null: the job has none.
+const DbColor* ruleLike(const DbReport& job, const DbColor& like) {
+  const auto found = std::ranges::find_if(rulesOf(job), [&](const DbColor& rule) { return isFor(rule, like); });
+  return found == rulesOf(job).end() ? nullptr : &*found;
+}
+
+void setRule(DbReport& job, const DbColor& rule) {
+  if (const DbColor* known = ruleLike(job, rule))
+    job.layer[known - job.layer] = rule;
+  else if (job.layerCount + 1 < int(std::size(job.layer)))
+    job.layer[++job.layerCount] = rule;
+}
+
+/// Its colour on the screen, also when it is hidden there.
+uint32_t colorOfLayer(int layer) {
+  DbColor rule = layerRule(layer, kWhite);
+  if (const int id = DbColorFind(&rule)) DbColorGet(id, &rule);
+  return rule.value & kWhite ? rule.value & kWhite : kWhite;
+}
+
+bool isUsed(int layer) {
+  const int flags = LevGetPtr(layer)->flags;
+  if (flags & (kLayerUnused | kLayerDrill)) return false;
+  if (flags & (kLayerRouting | kLayerPlane)) return true;
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id)
+    if (ObsGetPtr(id)->layer == layer && ObsGetPtr(id)->owner <= 0) return true;
+  for (int id = 1; id <= boardHeader().textCount; ++id) {
+    DbText text;
+    TextGet(id, &text);
+    if (text.layer == layer && text.owner <= 0) return true;
+  }
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const int footprint = CompGetPtr(id)->footprint;
+    for (int pad = footprint ? SymPads(footprint) : 0; pad > 0; --pad)
+      if (ThruIsDefined(SymGetThru(footprint, pad), layer)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool showsLayer(const DbReport& job, int layer) {
+  const DbColor* rule = ruleLike(job, layerRule(layer, 0));
+  if (!rule) rule = ruleLike(job, layerRule(kEveryLayer, 0));
+  return rule && !(rule->value & kColorHidden);
+}
+
+void setLayerShown(DbReport& job, int layer, bool shown) {
+  if (showsLayer(job, layer) != shown) setRule(job, layerRule(layer, shown ? colorOfLayer(layer) : kColorHidden));
+}
+
+bool showsOutline(const DbReport& job) {
+  const DbColor* rule = ruleLike(job, outlineRule(0));
+  return !rule || !(rule->value & kColorHidden);
+}
+
+void setOutlineShown(DbReport& job, bool shown) {
+  if (showsOutline(job) != shown) setRule(job, outlineRule(shown ? kWhite : kColorHidden));
+}
+
+DbReport jobForLayer(int layer) {
+  DbReport job;
+  DbDefault(kKindReport, &job, 0);
+  const std::string name = layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
+  job.file = NameCreate(("*-" + name + ".GBR").c_str());
+  job.title = NameCreate(name.c_str());
+  job.device = NameCreate(prefs.extendedGerber ? kExtendedGerber : kGerber);
+  job.color = layer ? LevGetPtr(layer)->name : 0;
+  setRule(job, layerRule(layer, layer ? colorOfLayer(layer) : kColorHidden));
+  setRule(job, outlineRule(layer ? kColorHidden : kWhite));
+  return job;
+}
+
+void PPRowsReload() {
+  if (!boardHeader().loaded || boardHeader().reportCount > 0) return;
+  const int16_t modified = boardHeader().modified;  // they can be made again at any time
+  for (int i = 1; i <= boardHeader().layerCount + 1; ++i) {
+    const int layer = i <= boardHeader().layerCount ? i : 0;
+    if (layer != 0 && !isUsed(layer)) continue;
+    DbReport job = jobForLayer(layer);
+    if (const int id = DbReportCreate()) DbReportPut(id, &job);
+  }
+  changeHeader([&](dbView& header) { header.modified = modified; });
+}

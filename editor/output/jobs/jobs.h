@@ -1,0 +1,22 @@
+// Output jobs: the entries of the post-process sheet. Each names a file, a device, a placement and
+// the colour rules that say what it shows.
+#pragma once
+
+#include <span>
+
+#include "zibdb/records.h"
+
+enum JobFlag : int16_t { kJobEnabled = 1, kJobNotShifted = 2, kJobMirrored = 4 };
+
+constexpr char kExtendedGerber[] = "EXTENDED GERBER", kGerber[] = "GERBER", kDxf[] = "DXF", kPrint[] = "PRINT";
+constexpr const char* kDevices[] = {kExtendedGerber, kGerber, kDxf, kPrint};
+
+inline std::span<const DbColor> rulesOf(const DbReport& job) { return {job.layer + 1, size_t(job.layerCount)}; }
+
+/// One layer without the board's outline, or for layer 0 the outline alone.
+DbReport jobForLayer(int layer);
+
+bool showsLayer(const DbReport& job, int layer);
+void setLayerShown(DbReport& job, int layer, bool shown);
+bool showsOutline(const DbReport& job);
+void setOutlineShown(DbReport& job, bool shown);

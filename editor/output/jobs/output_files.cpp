@@ -1,0 +1,85 @@
+#include "editor/output/jobs/output_files.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cerrno>
+#include <cstring>
+
+#include "editor/output/artwork/artwork.h"
+#include "platform/own_files.h"
+#include "zibdb/config.h"
+
+namespace {
+
+std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+/// Written whole, but not yet in its place.
+class Staged {
+ public:
+  ~Staged() {
+    for (const std::string& name : names_) platform::removeFile(name);
+  }
+
+  bool add(const std::string& path, const std::string& content) {
+    errno = EISDIR;
+    if (platform::folderExists(path) || (platform::fileExists(path) && !platform::canWrite(path))) return false;
+    names_.push_back(platform::passingName(folderOf(path), "out" + std::to_string(names_.size())));
+    if (!platform::claimFile(names_.back(), path)) return false;
+    platform::SafeWriter file(names_.back());
+    return file.write(content) && file.commit();
+  }
+
+  bool place(size_t index, const std::string& path) const { return platform::renameFile(names_[index], path); }
+
+ private:
+  std::vector<std::string> names_;
+};
+
+}  // namespace
+
+std::string besideBoard(const std::string& name) {
+  const std::string board = platform::nameToWrite(LoadFilename), folder = folderOf(board);
+  const std::string file = board.substr(folder.size());
+  std::string path = folder;
+  for (const char c : name.substr(name.find_last_of("/\\") + 1))
+    path += c == '*' ? file.substr(0, file.rfind('.')) : std::string(1, c);
+  return path;
+}
+
+std::string fileWord(std::string name) {
+  std::ranges::replace_if(name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
+  return name;
+}
+
+void OutputFiles::add(const std::string& name, std::string content) {
+  const std::string path = besideBoard(name);
+  const std::string file = path.substr(folderOf(path).size());
+  if (file.empty() || file[0] == '.') throw Refusal("\"" + name + "\" is no name for a file.");
+  addAt(path, std::move(content));
+}
+
+void OutputFiles::addAt(const std::string& path, std::string content) {
+  const auto isSame = [&](const File& file) { return platform::sameName(file.path, path); };
+  if (platform::sameName(path, platform::nameToWrite(LoadFilename))) throw Refusal(path + " is the board itself.");
+  if (std::ranges::any_of(files_, isSame)) throw Refusal("Two files would be named " + path + ".");
+  files_.push_back({path, std::move(content)});
+}
+
+std::vector<std::string> OutputFiles::paths() const {
+  std::vector<std::string> paths;
+  for (const File& file : files_) paths.push_back(file.path);
+  return paths;
+}
+
+bool OutputFiles::anyExists() const { return std::ranges::any_of(paths(), platform::fileExists); }
+
+void OutputFiles::write() const {
+  const auto failure = [](const File& file) {
+    return Refusal("Cannot write " + file.path + ": " + std::strerror(errno) + ".");
+  };
+  Staged staged;
+  for (const File& file : files_)
+    if (!staged.add(file.path, file.content)) throw failure(file);
+  for (size_t i = 0; i < files_.size(); ++i)
+    if (!staged.place(i, files_[i].path)) throw failure(files_[i]);
+}

@@ -1,0 +1,28 @@
+// The files of one run. They are written together or not at all: half a set, old and new mixed,
+// makes boards as wrong as a wrong file.
+#pragma once
+
+#include <string>
+#include <vector>
+
+class OutputFiles {
+ public:
+  /// '*' stands for the board's name. Names come from boards, so the file always lies in the board's
+  /// folder. Throws a Refusal for a name that is taken by another file of the run or by the board.
+  void add(const std::string& name, std::string content);
+  void addAt(const std::string& path, std::string content);  ///< where the person has chosen
+
+  std::vector<std::string> paths() const;
+  bool anyExists() const;
+  void write() const;  ///< throws a Refusal that names file and cause
+
+ private:
+  struct File {
+    std::string path, content;
+  };
+  std::vector<File> files_;
+};
+
+/// The board's folder, with the name; '*' stands for that of the board.
+std::string besideBoard(const std::string& name);
+std::string fileWord(std::string name);  ///< of a layer or padstack, fit for a file name

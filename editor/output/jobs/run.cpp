@@ -1,0 +1,173 @@
+// A post-process run: all enabled jobs, the aperture list and the drill tapes. Everything is made in
+// memory first, so that a refusal anywhere leaves every file as it was.
+#include <optional>
+#include <cstring>
+
+#include "editor/base/host.h"
+#include "editor/output/artwork/board_walk.h"
+#include "editor/output/devices/devices.h"
+#include "editor/output/drill/drill_tape.h"
+#include "editor/output/jobs/jobs.h"
+#include "editor/output/jobs/run.h"
+#include "editor/output/output.h"
+#include "editor/pour/pour.h"
+#include "platform/printing.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
+
+PostProcessScale postProcessScale;
+
+namespace {
+
+struct Print {
+  art::Artwork artwork;
+  PrintLook look;
+};
+
+struct Run {
+  OutputFiles files;
+  Apertures apertures{prefs.retainDCodes != 0};
+  bool usesApertures = false;
+  std::vector<Print> prints;
+};
+std::optional<Run> run;  ///< from PPRunStart on, unless something was refused
+
+void process(const DbReport& job) {
+  const std::string name = NameStr(job.file), title = NameStr(job.title), device = NameStr(job.device);
+  const auto isDevice = [&](const char* known) { return compareIgnoringCase(device.c_str(), known) == 0; };
+  const bool isGerber = isDevice(kExtendedGerber) || isDevice(kGerber);
+  std::string text;
+  try {
+    const art::Planes planes = isGerber ? art::Planes::kAlone : art::Planes::kMingled;
+    art::Artwork artwork = placed(artworkOf(rulesOf(job), planes), art::placementOf(job));
+    if (isDevice(kPrint)) {
+      run->prints.push_back({std::move(artwork), {title, (job.flags & kJobNotShifted) != 0}});
+      return;
+    }
+    if (!isGerber && !isDevice(kDxf)) throw Refusal("there is no device \"" + device + "\"");
+    const GerberForm form = isDevice(kGerber) ? GerberForm::kStandard : GerberForm::kExtended;
+    text = isGerber ? gerberText(artwork, title, form, run->apertures) : dxfText(artwork, title);
+  } catch (const Refusal& refusal) {
+    throw Refusal("Nothing was written. " + besideBoard(name) + ": " + refusal.what() + ".");
+  }
+  run->usesApertures |= isGerber;
+  run->files.add(name, std::move(text));
+}
+
+/// Makes the board's D-codes those of the run, in the open edit.
+void putApertures(EditLevel& step) {
+  const std::vector<DbDcode>& wanted = run->apertures.all();
+  const int count = boardHeader().dcodeCount;
+  for (int id = 1; id <= std::max(count, int(wanted.size())); ++id) {
+    DbDcode stored{};
+    if (id <= count) DbDcodeGet(id, &stored);
+    if (id > int(wanted.size()))
+      step.put(kKindDcode, id, &stored, kAltDeleted);
+    else if (std::memcmp(&stored, &wanted[id - 1], sizeof stored) != 0)
+      step.put(kKindDcode, id, &wanted[id - 1], id > count ? kAltCreated : 0);
+  }
+}
+
+void print() {
+  if (run->prints.empty()) return;
+  bool cancelled = false;
+  const auto job = platform::PrintJob::begin(UMessageOwner(nullptr), "Plots", !hasSwitch('b'), "", &cancelled);
+  if (cancelled) return;
+  bool good = job != nullptr;
+  for (const Print& page : run->prints) {
+    good = good && (&page == run->prints.data() || job->nextPage());
+    if (good) printArtwork(page.artwork, page.look, *job);
+  }
+  if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
+}
+
+void finish() {
+  if (run->files.paths().empty() && run->prints.empty()) throw Refusal("No output job is enabled.");
+  EditLevel step;
+  if (run->usesApertures) {
+    putApertures(step);
+    run->files.add("*.APP", apertureListText());
+  }
+  if (prefs.createDrillFiles) addDrillTapes(run->files);
+  if (!writeOutput(run->files)) return;
+  step.keep();
+  print();
+}
+
+void inRun(const std::function<void()>& step) {
+  if (run && !unlessRefused(step)) run.reset();
+}
+
+}  // namespace
+
+bool unlessRefused(const std::function<void()>& work) {
+  try {
+    const BusyCursor busy;
+    work();
+    return true;
+  } catch (const Refusal& refusal) {
+    LogStr(refusal.what());
+    host::tell(refusal.what());
+    return false;
+  }
+}
+
+void refillForOutput() {
+  UClearKeyStates();
+  if (GeoRefillAll()) throw Refusal("Nothing was written: the copper pours could not all be filled.");
+}
+
+bool writeOutput(const OutputFiles& files) {
+  const std::vector<std::string> paths = files.paths();
+  if (paths.empty()) return true;
+  const std::string others = paths.size() > 1 ? filledText(" and %d more files", {paths.size() - 1}) : "";
+  if (!prefs.overwriteExistingFiles && files.anyExists() && !UAskYesNo(("Write over " + paths[0] + others + "?").c_str()))
+    return false;
+  files.write();
+  for (const std::string& path : paths) LogStrStr("Wrote ", path.c_str());
+  host::status(("Wrote " + paths[0] + others + ".").c_str());
+  return true;
+}
+
+void PPSetDefaults() {
+  reportSettings.precision = 3.4;
+  postProcessScale = {};
+}
+
+void PPRunStart() {
+  PPRowsReload();
+  run.emplace();
+  inRun(refillForOutput);
+}
+
+void PPProcessRow(int) {
+  inRun([] {
+    for (int id = 1; id <= boardHeader().reportCount; ++id) {
+      DbReport job;
+      DbReportGet(id, &job);
+      if (job.flags & kJobEnabled) process(job);
+    }
+  });
+}
+
+void PPRunFinish(int) {
+  inRun(finish);
+  run.reset();
+}
+
+void DoPlots(int) {
+  GeoDrdUpdate();
+  PPRunStart();
+  PPProcessRow(0);
+  PPRunFinish(0);
+}
+
+void DrillTapeRun() {
+  unlessRefused([] {
+    OutputFiles files;
+    addDrillTapes(files);
+    if (files.paths().empty()) throw Refusal("The board has no holes.");
+    writeOutput(files);
+  });
+}

@@ -1,0 +1,63 @@
+// What the board has renamed or swapped and the schematic does not know yet.
+//
+// A renamed part or net keeps its first name in an attribute. A swap leaves one at the pin that has
+// the net now, naming the pin that had it first.
+#include <algorithm>
+
+#include "editor/reports/report_tables.h"
+#include "editor/sheets/words.h"
+#include "zibdb.h"
+
+namespace {
+
+std::vector<DbAttr> formerNames(int kind) {
+  std::vector<DbAttr> all;
+  DbAttr attribute;
+  AttrSearch(kAttrFormerName, kind, 0, 0);
+  while (AttrNext(&attribute)) all.push_back(attribute);
+  std::ranges::sort(all, {}, [](const DbAttr& a) { return std::pair(a.majorId, a.minorId); });
+  return all;
+}
+
+/// As the schematic knows it.
+std::string firstNameOf(int component) {
+  DbAttr former;
+  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
+  return nameText(isRenamed ? former.name : CompGetPtr(component)->name);
+}
+
+std::string firstPinOf(const DbAttr& swap) {
+  const int named = swap.word ? CompFindUID(swap.word) : swap.majorId;
+  if (named == 0) return nameText(swap.name) + "." + padName(CompGetPtr(swap.majorId)->footprint, swap.value);
+  return firstNameOf(named) + "." + padName(CompGetPtr(named)->footprint, swap.value);
+}
+
+}  // namespace
+
+// Pins come first and have the references of before, so the lines hold when applied in order.
+ReportRows renamings() {
+  ReportRows rows;
+  const auto add = [&](const char* what, const std::string& was, const std::string& is) {
+    if (was != is) rows.push_back({what, was, is});
+  };
+  const std::vector<DbAttr> ofParts = formerNames(kKindComponent);
+  for (const DbAttr& swap : ofParts) {
+    if (swap.minorId == 0) continue;
+    add("PIN", firstPinOf(swap), firstNameOf(swap.majorId) + "." + padName(CompGetPtr(swap.majorId)->footprint, swap.minorId));
+  }
+  for (const DbAttr& former : ofParts)
+    if (former.minorId == 0) add("COMP", nameText(former.name), nameText(CompGetPtr(former.majorId)->name));
+  for (const DbAttr& former : formerNames(kKindNet))
+    add("NET", nameText(former.name), nameText(NetGetPtr(former.majorId)->name));
+  return rows;
+}
+
+void forgetRenamings() {
+  for (const int kind : {kKindComponent, kKindNet}) {
+    for (DbAttr former : formerNames(kind)) {
+      former.name = former.value = 0;
+      AttrPut(&former);
+    }
+  }
+  changeHeader([](dbView& header) { header.flags &= ~kBoardBackAnnotationDue; });
+}

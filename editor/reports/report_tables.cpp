@@ -1,0 +1,302 @@
+#include "editor/reports/report_tables.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
+#include "editor/output/drill/holes.h"
+#include "editor/sheets/statistics/statistics.h"
+#include "editor/sheets/words.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/message_format.h"
+#include "zibdb/placed_pads.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using std::to_string;
+using Pin = std::pair<int, int>;  ///< component and pad
+
+/// R2 before R10.
+ReportRows sorted(ReportRows rows) {
+  std::ranges::stable_sort(rows, [](const auto& a, const auto& b) { return lstrAlphaCmp(a[0].c_str(), b[0].c_str()) < 0; });
+  return rows;
+}
+
+/// A sum may be longer than any length that a record holds.
+std::string sumText(double length) {
+  return filledText("%." + to_string(boardHeader().resolutionDigits) + "f", {length * boardHeader().displayPerBase});
+}
+std::string xText(int x) { return lengthText(x - boardHeader().datumX); }
+std::string yText(int y) { return lengthText(y - boardHeader().datumY); }
+std::string netName(int net) { return nameText(NetGetPtr(net)->name); }
+std::string padstackName(int id) { return nameText(ThruGetPtr(id)->name); }
+
+// ---------------------------------------------------------------- parts
+
+bool isPart(int id) { return id != 0 && !(CompGetPtr(id)->freeVia & kFreeViaOrTestPoint); }
+
+std::vector<int> parts() {
+  std::vector<int> ids;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (isPart(id)) ids.push_back(id);
+  return ids;
+}
+
+std::string footprintName(const DbComp& part) {
+  if (part.footprint == 0) return {};
+  const ScratchSym head;
+  if (!SymGetOriginalHeader(part.footprint, head.get())) SymGetHeader(part.footprint, head.get());
+  return nameText(head->name);
+}
+
+bool isDrilled(const DbComp& part) {
+  for (int pad = part.footprint ? SymPads(part.footprint) : 0; pad > 0; --pad) {
+    const DbThru& padstack = *ThruGetPtr(SymGetThru(part.footprint, pad));
+    if (holeOf(padstack) && !(padstack.flags & kPadstackNonPlated)) return true;
+  }
+  return false;
+}
+
+std::vector<std::string> partRow(const DbComp& part, Point at) {
+  const char* side = part.flags & kCompNotPlaced ? "not placed" : part.flags & kCompBottom ? "bottom" : "top";
+  return {nameText(part.name), nameText(part.value), footprintName(part), xText(at.x), yText(at.y), rotationText(part.rotation), side};
+}
+
+enum Mounting { kAnyMounting, kSurfaceTop, kSurfaceBottom, kDrilledTop, kDrilledBottom };
+
+template <Mounting wanted>
+ReportRows partRows() {
+  ReportRows rows;
+  for (const int id : parts()) {
+    const DbComp& part = *CompGetPtr(id);
+    const int mounting = (isDrilled(part) ? kDrilledTop : kSurfaceTop) + ((part.flags & kCompBottom) != 0);
+    if (wanted == kAnyMounting || mounting == wanted) rows.push_back(partRow(part, {part.x, part.y}));
+  }
+  return sorted(rows);
+}
+
+ReportRows insertionRows() {
+  ReportRows rows;
+  const ScratchSym head;
+  for (const int id : parts()) {
+    const DbComp& part = *CompGetPtr(id);
+    if (part.footprint == 0) continue;
+    SymGetHeader(part.footprint, head.get());
+    rows.push_back(partRow(part, placedPoint(part, {head->insertX, head->insertY})));
+  }
+  return sorted(rows);
+}
+
+ReportRows partListRows() {
+  std::map<std::pair<std::string, std::string>, std::vector<std::string>> alike;
+  for (const auto& row : partRows<kAnyMounting>()) alike[{row[2], row[1]}].push_back(row[0]);
+  ReportRows rows;
+  for (const auto& [kind, references] : alike) {
+    std::string all;
+    for (const std::string& reference : references) all += (all.empty() ? "" : " ") + reference;
+    rows.push_back({kind.first, kind.second, to_string(references.size()), all});
+  }
+  return rows;
+}
+
+// ---------------------------------------------------------------- nets
+
+/// Pin and net; the net is empty for a pin on none.
+ReportRows pinsWithNets() {
+  ReportRows rows;
+  for (const int id : parts()) {
+    for (int pad = 1; pad <= padsOf(id); ++pad) {
+      const int connection = ConnFind(id, pad, 0);
+      rows.push_back({pinText(id, pad), connection ? netName(ConnGetPtr(connection)->net) : ""});
+    }
+  }
+  return sorted(rows);
+}
+
+ReportRows netsByPinRows() {
+  ReportRows rows = pinsWithNets();
+  std::erase_if(rows, [](const auto& row) { return row[1].empty(); });
+  return rows;
+}
+
+ReportRows pinsByNetRows() {
+  std::map<std::string, std::string> pins;
+  for (const auto& row : netsByPinRows()) pins[row[1]] += (pins[row[1]].empty() ? "" : " ") + row[0];
+  ReportRows rows;
+  for (const auto& [net, all] : pins) rows.push_back({net, all});
+  return sorted(rows);
+}
+
+ReportRows unusedPinRows() {
+  ReportRows rows;
+  for (const auto& row : pinsWithNets())
+    if (row[1].empty()) rows.push_back({row[0]});
+  return rows;
+}
+
+ReportRows netLengthRows() {
+  ReportRows rows;
+  for (int net = 1; net <= boardHeader().netCount; ++net) rows.push_back({netName(net), sumText(NetRoutedLength(net, 0))});
+  return sorted(rows);
+}
+
+ReportRows layerLengthRows() {
+  ReportRows rows;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper) continue;
+    double length = 0;
+    for (int net = 1; net <= boardHeader().netCount; ++net) length += NetRoutedLength(net, layer);
+    rows.push_back({nameText(LevGetPtr(layer)->name), sumText(length)});
+  }
+  return rows;
+}
+
+double lengthOf(const DbConn& connection) {
+  double length = 0;
+  const std::span<const DbCrn> corners = cornersOf(connection);
+  for (size_t i = 0; i + 1 < corners.size(); ++i) {
+    const DbCrn &a = corners[i], &b = corners[i + 1];
+    const double way = std::hypot(double(b.x) - a.x, double(b.y) - a.y);
+    if (i + 2 == corners.size() || !isArc(b)) {
+      length += way;
+      continue;
+    }
+    const DbCrn& end = corners[++i + 1];
+    const int turn = normalisedAngle(DbCalcAngle(end.x - b.x, end.y - b.y) - DbCalcAngle(a.x - b.x, a.y - b.y));
+    length += way * std::min(turn, kFullTurn - turn) * 2 * std::numbers::pi / kFullTurn;
+  }
+  return length;
+}
+
+template <bool onlyOpen>
+ReportRows connectionRows() {
+  const auto end = [](int component, int pin) { return component ? pinText(component, pin) : "-"; };
+  ReportRows rows;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& c = *ConnGetPtr(id);
+    const bool isRouted = std::ranges::count(segmentsOf(c), 0, &DbCrn::layer) == 0;
+    if (onlyOpen && (isRouted || c.flags & kConnThroughPlane)) continue;
+    rows.push_back({netName(c.net), end(c.fromComp, c.fromPin), end(c.toComp, c.toPin), sumText(lengthOf(c))});
+  }
+  return sorted(rows);
+}
+
+ReportRows statisticsRows() {
+  const Tally all = countBoard().all;
+  return {{"Layers", to_string(all.layers)},
+          {"Components", to_string(all.components)},
+          {"Placed", to_string(all.placed)},
+          {"Off the board", to_string(all.offBoard)},
+          {"Not placed", to_string(all.notPlaced)},
+          {"Pins", to_string(all.pins)},
+          {"Nets", to_string(all.nets)},
+          {"Connections", to_string(all.connections)},
+          {"Complete", to_string(all.complete)},
+          {"Partly routed", to_string(all.partial)},
+          {"Unrouted", to_string(all.unrouted)},
+          {"Vias", to_string(all.vias)},
+          {"Test points", to_string(all.testPoints)},
+          {"Routed length", sumText(all.routedLength)},
+          {"Unrouted length", sumText(all.unroutedLength)},
+          {"Error markers", to_string(all.errors)}};
+}
+
+// ---------------------------------------------------------------- padstacks and holes
+
+ReportRows padstackRows() {
+  constexpr const char* kShapes[] = {"", "round", "square", "oblong", "rectangle", "oval", "thermal", "annulus"};
+  ReportRows rows;
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+      const DbThruLev& shape = ThruGetPtr(id)->level[layer];
+      if (shape.shape == kShapeNone) continue;
+      rows.push_back({padstackName(id), nameText(LevGetPtr(layer)->name), kShapes[shape.shape],
+                      lengthText(widthOf(shape)), lengthText(heightOf(shape))});
+    }
+  }
+  return rows;
+}
+
+ReportRows drillRows() {
+  std::map<std::pair<int, bool>, int> counts;
+  for (const Hole& hole : boardHoles()) ++counts[{hole.halfSize, hole.isPlated}];
+  ReportRows rows;
+  for (const auto& [kind, count] : counts) rows.push_back({lengthText(2 * kind.first), kind.second ? "yes" : "no", to_string(count)});
+  return rows;
+}
+
+template <bool testPoints>
+ReportRows viaRows() {
+  std::set<std::vector<std::string>> rows;  // connections share the vias of their trunk
+  const auto add = [&](int net, int padstack, int x, int y, bool isTestPin = false) {
+    const bool isTestPoint = isTestPin || ThruGetPtr(padstack)->flags & kPadstackTestPoint;
+    if (isTestPoint == testPoints) rows.insert({net ? netName(net) : "", padstackName(padstack), xText(x), yText(y)});
+  };
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
+      if (corner.via) add(ConnGetPtr(id)->net, corner.via, corner.x, corner.y);
+  }
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    for (int pin = 1; pin <= padsOf(id); ++pin) {
+      DbAttr mark;
+      const bool isTestPin = AttrGet(kAttrTestPin, kKindComponent, id, pin, &mark) && mark.value == 1;
+      if (isPart(id) && !(testPoints && isTestPin)) continue;
+      DbSymPad pad;
+      SymGetPadIdx(id, pin, &pad);
+      const int connection = ConnFind(id, pin, 0);
+      add(connection ? ConnGetPtr(connection)->net : 0, pad.padstack, pad.x, pad.y, isPart(id));
+    }
+  }
+  return sorted({rows.begin(), rows.end()});
+}
+
+}  // namespace
+
+std::span<const Report> allReports() {
+  static const std::vector<std::string> kPart = {"Reference", "Value", "Footprint", "X", "Y", "Rotation", "Side"};
+  static const std::vector<std::string> kConnection = {"Net", "From", "To", "Length"};
+  static const std::vector<std::string> kVia = {"Net", "Padstack", "X", "Y"};
+  const int* const on = reportSettings.report;  // in the order of the settings file
+  static const Report kReports[] = {
+      {"Statistics", on + 15, {"What", "How much"}, statisticsRows},
+      {"Components", on + 0, kPart, partRows<kAnyMounting>},
+      {"Surface-mount components, top", on + 8, kPart, partRows<kSurfaceTop>},
+      {"Surface-mount components, bottom", on + 2, kPart, partRows<kSurfaceBottom>},
+      {"Through-hole components, top", on + 10, kPart, partRows<kDrilledTop>},
+      {"Through-hole components, bottom", on + 4, kPart, partRows<kDrilledBottom>},
+      {"Insertion points", on + 6, kPart, insertionRows},
+      {"Parts list", on + 9, {"Footprint", "Value", "Count", "References"}, partListRows},
+      {"Netlist", on + 5, {"Net", "Pins"}, pinsByNetRows},
+      {"Nets by pin", on + 16, {"Pin", "Net"}, netsByPinRows},
+      {"Unused pins", on + 11, {"Pin"}, unusedPinRows},
+      {"Net lengths", on + 3, {"Net", "Routed length"}, netLengthRows},
+      {"Track length by layer", on + 1, {"Layer", "Length"}, layerLengthRows},
+      {"Connections", on + 12, kConnection, connectionRows<false>},
+      {"Unrouted connections", on + 14, kConnection, connectionRows<true>},
+      {"Renamed and swapped", on + 13, {"What", "Was", "Is"}, renamings},
+      {"Padstacks", on + 7, {"Padstack", "Layer", "Shape", "Width", "Height"}, padstackRows},
+      {"Drills", &reportSettings.drills, {"Diameter", "Plated", "Holes"}, drillRows},
+      {"Vias", &reportSettings.vias, kVia, viaRows<false>},
+      {"Test points", &reportSettings.testPoints, kVia, viaRows<true>},
+  };
+  return kReports;
+}
+
+std::string reportText(const Report& report) {
+  ReportRows rows = report.rows();
+  std::string text = std::string(report.title) + "\n" + std::string(std::string_view(report.title).size(), '=') + "\n";
+  if (rows.empty()) return text + "None.\n\n";
+  rows.insert(rows.begin(), report.columns);
+  std::vector<size_t> widths(report.columns.size());
+  for (const auto& row : rows)
+    for (size_t i = 0; i < row.size(); ++i) widths[i] = std::max(widths[i], row[i].size());
+  for (const auto& row : rows) {
+    for (size_t i = 0; i < row.size(); ++i)
+      text += row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - row[i].size(), ' ') : "\n");
+  }
+  return text + "\n";
+}

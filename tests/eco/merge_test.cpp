@@ -1,0 +1,133 @@
+// The merge program as the editor starts it.
+#include <sys/wait.h>
+
+#include <map>
+#include <set>
+
+#include "editor/shell/frame/message_loop.h"
+#include "support/copper.h"
+#include "support/editor_run.h"
+#include "zibdb/corners.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+namespace script = platform::script;
+using Nets = std::map<std::string, std::set<std::string>>;
+
+Nets netsOfBoard() {
+  Nets nets;
+  const auto name = [](int part, int pin) {
+    return std::string(NameStr(CompGetPtr(part)->name)) + "." + NameStr(SymGetPadPtr(CompGetPtr(part)->footprint, pin)->pinName);
+  };
+  for (int id = 1; id <= header().connectionCount; ++id) {
+    const DbConn& c = *ConnGetPtr(id);
+    nets[NameStr(NetGetPtr(c.net)->name)].insert({name(c.fromComp, c.fromPin), name(c.toComp, c.toPin)});
+  }
+  return nets;
+}
+
+void link(const char* net, const char* from, int fromPin, const char* to, int toPin) {
+  DbSymPad a, b;
+  SymGetPadIdx(CompFind(from), fromPin, &a);
+  SymGetPadIdx(CompFind(to), toPin, &b);
+  addRoute({CompFind(from), fromPin}, {CompFind(to), toPin}, {{{a.x, a.y}, 0}, {{b.x, b.y}, 0}}, net);
+}
+
+void loadDemo() { ASSERT_EQ(DbLoadExtended((platform::installationFolder() + "/demo.ZIB").c_str(), 0), 1); }
+
+/// Every connection of these nets becomes a straight track.
+void saveRoutedDemo() {
+  loadDemo();
+  const ScratchConn connection;
+  for (const char* net : {"VIN", "XTAL1", "RESET"}) {
+    for (const int id : connectionsOf(NetFind(net))) {
+      ConnGet(id, connection.get());
+      connection->corner[0].layer = 1;
+      ConnPutChecked(id, connection.get());
+    }
+  }
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+}
+
+int merge() {
+  const std::string program = "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel";
+  return WEXITSTATUS(std::system((program + " -B b.ZIB '&FILE' '&PATHn.ZNL' 2>said").c_str()));
+}
+
+TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
+  saveRoutedDemo();
+  const size_t resetTracks = copperOf(NetFind("RESET")).tracks.size();
+  const int x = CompGetPtr(CompFind("U1"))->x - header().datumX;
+
+  loadDemo();
+  CompDelete(CompFind("C1"));
+  NetDelete(NetFind("VIN"));
+  link("VRAW", "D1", 1, "D1", 2);
+  DbComp part = *CompGetPtr(CompFind("R1"));
+  const ScratchSym head;
+  part.footprint = int16_t(SymGetOriginalHeader(part.footprint, head.get()));
+  part.name = NameCreate("R10"), part.uid = 0;
+  CompPut(CompCreate(), &part);
+  link("NEW", "R10", 1, "J1", 1);
+  part = *CompGetPtr(CompFind("U1"));
+  part.x += 600000;
+  CompPut(CompFind("U1"), &part);
+  NetGetPtr(NetFind("RESET"))->name = NameCreate("NRESET");
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const Nets wanted = netsOfBoard();
+
+  for (const char* report : {"Part R10 added", "already was"}) {
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    EXPECT_NE(contentOf("b.ECO").find(report), std::string::npos) << contentOf("b.ECO");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    EXPECT_EQ(netsOfBoard(), wanted);
+    EXPECT_EQ(CompFind("C1"), 0);
+    EXPECT_NE(CompFind("H1"), 0);
+    EXPECT_EQ(CompGetPtr(CompFind("U1"))->x - header().datumX, x);
+    EXPECT_EQ(copperOf(NetFind("NRESET")).tracks.size(), resetTracks);
+    EXPECT_EQ(copperOf(NetFind("XTAL1")).tracks.size(), 1u) << "that to C1 has gone";
+    EXPECT_TRUE(copperOf(NetFind("NEW")).tracks.empty());
+    EXPECT_FALSE(CompGetPtr(CompFind("R10"))->flags & kCompNotPlaced);
+  }
+}
+
+TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
+  saveRoutedDemo();
+  const std::string before = contentOf("b.ZIB");
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"on two nets", [] { link("VIN", "J1", 1, "U1", 29); }},
+      {"two parts are named", [] { CompGetPtr(2)->name = CompGetPtr(1)->name; }},
+      {"has a plane or a pour", [] { NetDelete(NetFind("GND")); }},
+      {"has no pin", [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},
+      {"is damaged", nullptr},
+  };
+  for (const auto& [cause, spoil] : cases) {
+    loadDemo();
+    spoil ? (spoil(), void(DbSave("n.ZNL", 0))) : void(std::ofstream("n.ZNL") << "no netlist");
+    EXPECT_EQ(merge(), 1) << cause;
+    for (const char* file : {"said", "b.ECO", "vantry.log"}) EXPECT_NE(contentOf(file).find(cause), std::string::npos) << cause;
+    EXPECT_TRUE(contentOf("b.ZIB") == before) << cause;
+  }
+}
+
+TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
+  loadDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const Nets wanted = netsOfBoard();
+  saveBoard("empty.zib");
+  startEditor("empty.zib");
+  script::files({platform::installationFolder() + "/four_layers.tpl"});
+  script::files({here("n.ZNL")});
+  script::files({here("n.ZIB")});
+  send(cmd::kNew);
+  for (int looks = 0; header().componentCount == 0 && looks < 10000; ++looks) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    script::settle();
+    readProgramMessages();
+  }
+  EXPECT_EQ(netsOfBoard(), wanted);
+  EXPECT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+}
+
+}  // namespace

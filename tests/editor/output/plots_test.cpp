@@ -1,0 +1,305 @@
+// Plots are made through the menu and read by programs that are not ours.
+#include <sys/resource.h>
+
+#include <regex>
+
+#include "editor/base/preferences.h"
+#include "editor/output/jobs/jobs.h"
+#include "editor/output/output.h"
+#include "editor/pour/pour.h"
+#include "editor/sheets/sheet.h"
+#include "support/editor_run.h"
+#include "zibdb/exact_distances.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+namespace script = platform::script;
+
+std::string outputOf(const std::string& command) {
+  EXPECT_EQ(std::system((command + " >said 2>&1").c_str()), 0) << command << contentOf("said");
+  return contentOf("said");
+}
+
+/// A grey picture as pdftoppm writes it.
+struct Picture {
+  int width = 0, height = 0;
+  std::string grey;
+
+  Picture(const std::string& pdf, int perInch) {
+    outputOf("pdftoppm -gray -singlefile -r " + std::to_string(perInch) + " " + pdf + " picture");
+    const std::string file = contentOf("picture.pgm");
+    std::sscanf(file.c_str(), "P5 %d %d", &width, &height);
+    grey = file.substr(file.size() - size_t(width) * height);
+  }
+  int at(int x, int y) const { return uint8_t(grey[size_t(y) * width + x]); }
+};
+
+/// The first inch square of a Gerber file as gerbv shows it, in mils.
+class Film {
+ public:
+  explicit Film(const std::string& file) {
+    EXPECT_EQ(outputOf("gerbv -x png -D 1000 -O 0x0 -W 1x1 -B 0 -f '#ffffffff' -o film.png " + file), "");
+    outputOf("/usr/bin/python3 -c \"import zlib,struct,sys\n" + std::string(kUnpack) + "\"");
+    light_ = contentOf("film.raw");
+  }
+  bool isCopper(int x, int y) const { return light_.at(size_t(999 - y) * 1000 + x) != 0; }
+
+ private:
+  static constexpr char kUnpack[] = R"(
+d=open('film.png','rb').read();p=8;z=b'';n=3+(d[25]==6)
+while p<len(d):
+  l,t=struct.unpack('>I4s',d[p:p+8]);z+=d[p+8:p+8+l]*(t==b'IDAT');p+=l+12
+z=zlib.decompress(z);up=[0]*1000;out=bytearray()
+for y in range(1000):
+  r=z[y*(1000*n+1):(y+1)*(1000*n+1)];row=list(r[1::n]);a=c=0
+  for x in range(1000):
+    b=up[x];q=a+b-c
+    a=row[x]=(row[x]+(0,a,b,(a+b)//2,min((a,b,c),key=lambda v:abs(q-v)) if r[0]==4 else 0)[r[0]])&255;c=b
+  up=row;out+=bytes(v>127 for v in row)
+open('film.raw','wb').write(out))";
+  std::string light_;
+};
+
+class Plots : public testing::Test {
+ protected:
+  void open(const char* installed) {
+    fs::copy_file(platform::installationFolder() + "/" + installed, "b.ZIB");
+    fs::permissions("b.ZIB", fs::perms::owner_write, fs::perm_options::add);
+    startEditor("b.ZIB");
+    script::settle();
+    mil = rounded(0.001 / header().baseUnitInches);
+  }
+  Point at(int x, int y) const { return {header().datumX + x * mil, header().datumY + y * mil}; }
+
+  int padstack(int layer, PadShape shape, int halfWidth, int halfHeight, int halfHole = 0, int flags = 0) const {
+    DbThru record{};
+    const int id = ThruCreate();
+    record.name = NameCreate(("P" + std::to_string(id)).c_str());
+    record.flags = int16_t(flags);
+    record.level[layer] = {halfWidth * mil, halfHeight * mil, halfWidth * mil, halfHeight * mil, 0, shape, 0, 0};
+    const int hole = halfHole * mil;
+    if (hole) record.level[LevFind("DRILL")] = {hole, hole, hole, hole, 0, kShapeRound, 0, 0};
+    ThruPut(id, &record);
+    return id;
+  }
+
+  static int part(Point place, int padstack, int degrees = 0) {
+    const ScratchSym footprint;
+    const int shape = SymCreate(), id = CompCreate();
+    DbDefault(kKindFootprint, footprint.get(), shape);
+    footprint->padCount = 1;
+    footprint->pad[1] = {kNumberName + 1, 0, 0, int16_t(padstack), 0, 0};
+    SymPut(shape, footprint.get());
+    DbComp record;
+    DbDefault(kKindComponent, &record, id);
+    record.footprint = int16_t(shape), record.x = place.x, record.y = place.y;
+    record.rotation = int16_t(degrees * 60);
+    CompPut(id, &record);
+    return id;
+  }
+
+  static int obstacle(std::vector<DbCrn> corners, int kind, int layer, int width) {
+    const ScratchObs record;
+    const int id = ObsCreate();
+    DbDefault(kKindObstacle, record.get(), id);
+    record->kind = uint8_t(kind), record->layer = uint8_t(layer), record->width = width;
+    record->cornerCount = int16_t(corners.size());
+    std::ranges::copy(corners, record->corner);
+    if (corners[1].flags) record->flags |= kObsArcs;
+    ObsPut(id, record.get());
+    return id;
+  }
+  DbCrn corner(int x, int y, int flags = 0) const { return {at(x, y).x, at(x, y).y, 0, 0, 0, int16_t(flags), 0, 0}; }
+
+  static void changeJobs(const std::function<void(DbReport&)>& change) {
+    PPRowsReload();
+    for (int id = 1; id <= header().reportCount; ++id) {
+      DbReport job;
+      DbReportGet(id, &job);
+      change(job);
+      DbReportPut(id, &job);
+    }
+  }
+
+  int mil = 0;
+};
+
+/// What a reader of the standard form is told by hand: the format, and the aperture list.
+std::string withHeader(const std::string& file) {
+  std::string text = "%FSLAX34Y34*%\n%MOIN*%\n";
+  const std::string list = contentOf("b.APP");
+  const std::regex line(R"(\nD(\d+) +(\w)(\w)\w* +([\d.]+) +([\d.]+))");
+  for (std::sregex_iterator i(list.begin(), list.end(), line), end; i != end; ++i) {
+    const auto& m = *i;
+    const std::string shape = m[3] == "o" ? "C," : (m[2] == "O" ? "O," : "R,") + m[4].str() + "X";
+    text += "%ADD" + m[1].str() + shape + m[5].str() + "*%\n";
+  }
+  std::ofstream("told.GBR") << text << contentOf(file);
+  return "told.GBR";
+}
+
+TEST_F(Plots, ShowEveryShapeWhereItIsOnTheBoard) {
+  open("DEFAULT.ZIB");
+  std::vector<Figure> copper;
+  for (const PadShape shape : {kShapeRound, kShapeSquare, kShapeOblong, kShapeRectangle, kShapeOval}) {
+    const int id = padstack(1, shape, 40, shape > kShapeSquare ? 15 : 40);
+    for (const int degrees : {0, 90, 30})
+      copper.push_back(*Figure::pad(part(at(shape * 150, 100 + degrees * 5), id, degrees), 1, 1));
+  }
+  for (const auto& [x, way] : {std::pair{200, kCornerClockwise}, {500, kCornerCounterClockwise}}) {
+    const int arc = obstacle({corner(x + 100, 800), corner(x, 800, way), corner(x, 900)}, kObsTrack, 1, 12 * mil);
+    copper.push_back(Figure::arc(ObsGetPtr(arc)->corner, 12 * mil));
+  }
+  obstacle({corner(800, 700), corner(900, 700), corner(900, 900)}, kObsComponentKeepOut, 1, 10 * mil);
+
+  for (const std::string device : {kExtendedGerber, kGerber}) {
+    for (const bool isTurned : {false, true}) {  // mirrored and turned so, x and y change places
+      changeJobs([&](DbReport& job) {
+        job.device = NameCreate(device.c_str());
+        job.flags = kJobEnabled | (isTurned ? kJobMirrored : 0);
+        job.rotation = isTurned ? 270 : 0;
+      });
+      send(cmd::kRunPostProcess);
+      ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+      const Film film(device == kGerber ? withHeader("b-TOP.GBR") : "b-TOP.GBR");
+      int wrong = 0;
+      for (int x = 4; x < 996; x += 5) {
+        for (int y = 4; y < 996; y += 5) {
+          const auto covers = [&](int dx, int dy) {
+            const Figure spot = Figure::disc(moved(at(x + dx, y + dy), {mil / 2, mil / 2}));
+            return std::ranges::any_of(copper, [&](const Figure& f) { return gap(f, spot) == 0; });
+          };
+          const bool shown = isTurned ? film.isCopper(y, x) : film.isCopper(x, y);
+          wrong += shown != covers(0, 0) && shown != covers(2, 0) && shown != covers(-2, 0) && shown != covers(0, 2) && shown != covers(0, -2);
+        }
+      }
+      EXPECT_EQ(wrong, 0) << device << isTurned;
+    }
+  }
+}
+
+TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
+  open("four_layers.tpl");
+  const int plane = LevFind("GND");
+  obstacle({corner(20, 20), corner(980, 20), corner(980, 980), corner(20, 980)}, kObsBoardOutline, 0, 10 * mil);
+  const int own = part(at(200, 200), padstack(plane, kShapeRound, 30, 30, 20));
+  const int direct = part(at(500, 200), padstack(plane, kShapeRound, 30, 30, 20, kPadstackDirectToPlane));
+  part(at(800, 200), padstack(1, kShapeRound, 30, 30, 20));
+  const ScratchConn link;
+  DbDefault(kKindConnection, link.get(), 1);
+  link->net = int16_t(Board::net("GND")), link->cornerCount = 2;
+  link->fromComp = int16_t(own), link->toComp = int16_t(direct), link->fromPin = link->toPin = 1;
+  ConnPutChecked(ConnCreate(), link.get());
+  const DbAttr assigned{kAttrNetPlane, kKindNet, kKindLayer, 0, link->net, int16_t(plane), 0, 0, 1, {}};
+  AttrPut(&assigned);
+
+  send(cmd::kRunPostProcess);
+
+  const Film film("b-GND.GBR");
+  const struct { int x, y; bool copper; const char* what; } spots[] = {
+      {200 + 42, 200, true, "inside the ring"},  {200 + 47, 200, false, "the ring"},
+      {200 + 54, 200, false, "the ring"},        {200 + 59, 200, true, "outside the ring"},
+      {200 + 36, 200 + 36, true, "a spoke"},     {200 + 42, 200 + 29, false, "beside the spoke"},
+      {500 + 50, 200, true, "a direct pin"},     {800 + 26, 200, false, "a foreign hole"},
+      {800 + 32, 200, true, "beyond it"},        {22, 500, false, "the edge"},
+      {5, 500, false, "off the board"}};
+  for (const auto& spot : spots) EXPECT_EQ(film.isCopper(spot.x, spot.y), spot.copper) << spot.what;
+}
+
+TEST_F(Plots, OfTheDemoBoardAreReadWithoutComplaint) {
+  open("demo.ZIB");
+  send(cmd::kAutoPostProcess);
+  script::settle();
+  for (const char* file : {"b-TOP.GBR", "b-BOTTOM.GBR", "b-SMTOP.GBR", "b-SSTOP.GBR", "b-DRLDWG.GBR", "b-OUTLINE.GBR", "b-PTH.DRL"})
+    EXPECT_EQ(outputOf(std::string("gerbv -x png -o film.png ") + file), "") << file;
+  EXPECT_NE(contentOf("b-OUTLINE.GBR").find("X32000Y21000D01"), std::string::npos);
+  EXPECT_NE((contentOf("b-PTH.DRL") + contentOf("b-NPTH.DRL")).find("X3.0400Y2.0400\n"), std::string::npos);
+
+  const OutputJob drawing{.title = "Demo", .file = "b.dxf", .device = OutputJob::kDxf};
+  ASSERT_TRUE(DxfInit(&drawing));
+  PPRenderLayer(&drawing);
+  PPCloseOutput();
+  EXPECT_EQ(outputOf("/usr/bin/python3 -c \"import ezdxf; d = ezdxf.readfile('b.dxf'); a = d.audit();"
+                     "p = [v.dxf.location for e in d.modelspace().query('POLYLINE[layer==\\\"0\\\"]') for v in e.vertices];"
+                     "print(d.dxfversion, len(a.errors + a.fixes), max(q.x for q in p), max(q.y for q in p))\""),
+            "AC1009 0 3.2 2.2\n");
+}
+
+TEST_F(Plots, APrintIsToScale) {
+  open("demo.ZIB");
+  const OutputJob job{.title = "", .file = "b.pdf", .toFile = true};
+  PrintMgrInit(&job);
+  PrintMgrEnd();
+  const Picture page("b.pdf", 100);
+  Extents ink;
+  for (int y = 0; y < page.height; ++y)
+    for (int x = 0; x < page.width; ++x)
+      if (page.at(x, y) < 128) ink.add({x, y});
+  EXPECT_NEAR(ink.xMax - ink.xMin, 320, 2);
+  EXPECT_NEAR(ink.yMax - ink.yMin, 220, 2);
+}
+
+TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
+  open("demo.ZIB");
+  std::ofstream("b-TOP.GBR") << "old";
+  const auto expectRefusal = [](const char* cause) {
+    script::begin();
+    send(cmd::kRunPostProcess);
+    ASSERT_EQ(script::boxes().size(), 1u) << cause;
+    EXPECT_NE(script::boxes()[0].text.find(cause), std::string::npos) << script::boxes()[0].text;
+    EXPECT_EQ(contentOf("b-TOP.GBR"), "old");
+    EXPECT_EQ(header().dcodeCount, 0);
+  };
+  prefs.maxApertures = 12;
+  expectRefusal("more apertures");
+  prefs.maxApertures = 0;
+
+  fs::create_directory("b-OUTLINE.GBR");
+  expectRefusal("b-OUTLINE.GBR");
+  fs::remove("b-OUTLINE.GBR");
+
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{4000, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  expectRefusal("too large");
+  setrlimit(RLIMIT_FSIZE, &limit);
+
+  changeJobs([](DbReport& job) { job.file = NameCreate("../*.ZIB"); });
+  expectRefusal("the board itself");
+}
+
+TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
+  open("demo.ZIB");
+  const int rules = header().colorRuleCount;
+  send(kPostProcessSheet);
+  selectRows({{1}}, -1);
+  script::dialog("set 45025 2, click 31340");
+  send(cmd::kProperties);
+  EXPECT_EQ(cellText(0, 5), "2:1");
+  send(cmd::kPlotPreview);
+  EXPECT_NE(header().colorRuleCount, rules);
+  send(cmd::kSave);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(header().colorRuleCount, rules);
+}
+
+TEST_F(Plots, TheDrillChartFollowsTheHolesAndIsNoEdit) {
+  open("demo.ZIB");
+  const int sizes = header().drillSymbolCount, obstacles = header().obstacleCount;
+  EXPECT_GT(sizes, 1);
+  EXPECT_FALSE(header().modified);
+  GeoDrdUpdate();
+  EXPECT_EQ(header().obstacleCount, obstacles);
+
+  const DrillSymbol smallest = header().drillSymbol[1];
+  part(at(50, 50), padstack(1, kShapeRound, 9, 9, 3));
+  GeoDrdUpdate();
+  EXPECT_EQ(header().drillSymbolCount, sizes + 1);
+  EXPECT_EQ(header().drillSymbol[2].symbol, smallest.symbol);
+  EXPECT_GT(header().obstacleCount, obstacles);
+}
+
+}  // namespace
