@@ -1,4 +1,5 @@
-// ostrel [-B] BOARD REPORT NETLIST [OUTPUT]: merges a netlist into a board, in place without OUTPUT.
+// ostrel [-B] BOARD REPORT NETLIST [OUTPUT]: merges a netlist into a board, in place without
+// OUTPUT.
 //
 // "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
 // When it refuses, the board is untouched, no editor is told, and the exit status is 1.
@@ -24,7 +25,8 @@ Files filesOfCommandLine() {
     const std::string name = ArgumentText(number);
     return name.starts_with(kBoardsFolder) ? folder + name.substr(kBoardsFolder.size()) : name;
   };
-  Files files{board, named(2), platform::fullName(named(3)), *ArgumentText(4) ? platform::nameToWrite(named(4)) : board};
+  Files files{board, named(2), platform::fullName(named(3)),
+              *ArgumentText(4) ? platform::nameToWrite(named(4)) : board};
   if (files.report == "&FILE") {
     const std::string name = board.substr(folder.size());
     files.report = folder + name.substr(0, name.rfind('.')) + ".ECO";
@@ -35,7 +37,8 @@ Files filesOfCommandLine() {
 
 void load(const std::string& path) {
   if (!DbLoadExtended(path.c_str(), 0))
-    throw MergeRefused(path + (platform::fileExists(path) ? " is damaged; vantry.log tells how" : " was not found"));
+    throw MergeRefused(path + (platform::fileExists(path) ? " is damaged; vantry.log tells how"
+                                                          : " was not found"));
 }
 
 void save(const std::string& path) {

@@ -20,13 +20,16 @@ class Leavers {
     if (!pads_.insert(pad).second) return;
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
       if (LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused)) continue;
-      if (const auto figure = Figure::pad(pad.first, pad.second, layer)) copper_.emplace_back(layer, *figure);
+      if (const auto figure = Figure::pad(pad.first, pad.second, layer))
+        copper_.emplace_back(layer, *figure);
     }
   }
   bool has(Pad pad) const { return pads_.contains(pad); }
 
   bool touch(int layer, const Figure& figure) const {
-    return std::ranges::any_of(copper_, [&](const auto& own) { return own.first == layer && gap(own.second, figure) == 0; });
+    return std::ranges::any_of(copper_, [&](const auto& own) {
+      return own.first == layer && gap(own.second, figure) == 0;
+    });
   }
 
   bool touch(Point at, int padstack) const {
@@ -39,15 +42,17 @@ class Leavers {
 
   /// Takes away all that would join the connection to one of them.
   void cutFrom(DbConn& connection) const {
-    if (has({connection.fromComp, connection.fromPin})) connection.fromComp = connection.fromPin = 0;
+    if (has({connection.fromComp, connection.fromPin}))
+      connection.fromComp = connection.fromPin = 0;
     if (has({connection.toComp, connection.toPin})) connection.toComp = connection.toPin = 0;
     for (int i = 0; i < connection.cornerCount; ++i) {
       DbCrn* corner = &connection.corner[i];
       if (corner->via != 0 && touch(placeOf(*corner), corner->via)) corner->via = 0;
       if (i + 1 == connection.cornerCount || isArc(*corner)) continue;
       const bool isRound = i + 2 < connection.cornerCount && isArc(corner[1]);
-      const Figure track = isRound ? Figure::arc(corner, corner->width)
-                                   : Figure::line(placeOf(*corner), placeOf(corner[1]), corner->width);
+      const Figure track = isRound
+                               ? Figure::arc(corner, corner->width)
+                               : Figure::line(placeOf(*corner), placeOf(corner[1]), corner->width);
       if (touch(corner->layer, track)) corner->layer = 0;
     }
   }
@@ -100,7 +105,8 @@ class Merge {
 void Merge::requireNothingPending() const {
   DbAttr attribute;
   AttrSearch(kAttrFormerName, kKindComponent, 0, 0);
-  if (AttrNext(&attribute)) throw MergeRefused("parts were renamed or swapped on the board; back annotate them first");
+  if (AttrNext(&attribute))
+    throw MergeRefused("parts were renamed or swapped on the board; back annotate them first");
 }
 
 void Merge::renameNets() {
@@ -137,7 +143,8 @@ bool Merge::isChanged(const std::string& name) const {
   if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
   const std::set<PinName>&has = present->second.pins, &wants = wanted->second.pins;
   if (has.empty() && wants.size() == 1) return false;  // one pin needs no connection
-  return has != wants || std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
+  return has != wants ||
+         std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
 }
 
 void Merge::setCopperAside(const std::string& name, const Net& net) {
@@ -154,7 +161,8 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
     for (const int id : connections) {
       for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
         if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
-        if (!leavers.touch({CompGetPtr(end)->x, CompGetPtr(end)->y}, FrViaGetPinPadstack(end))) continue;
+        if (!leavers.touch({CompGetPtr(end)->x, CompGetPtr(end)->y}, FrViaGetPinPadstack(end)))
+          continue;
         leavers.add({end, 1});
         goneParts_.push_back(end);
       }
@@ -183,14 +191,18 @@ void Merge::changeParts() {
       replaceFootprint(present->second.id, wanted, wanted_);
       lines_.push_back("Part " + reference + " has the footprint " + wanted.footprintName + " now");
     }
-    if (updatePart(present->second, wanted, wanted_)) lines_.push_back("Part " + reference + " updated");
+    if (updatePart(present->second, wanted, wanted_))
+      lines_.push_back("Part " + reference + " updated");
   }
 }
 
 int Merge::createNet(const std::string& name, const Net& net) {
-  if (boardHeader().netCount >= kMaxNets) throw MergeRefused("the board has no room for the net " + name);
+  if (boardHeader().netCount >= kMaxNets)
+    throw MergeRefused("the board has no room for the net " + name);
   const int id = NetCreate();
-  const auto length = [&](int value) { return rounded(value * wanted_.baseUnitInches / board_.baseUnitInches); };
+  const auto length = [&](int value) {
+    return rounded(value * wanted_.baseUnitInches / board_.baseUnitInches);
+  };
   DbNet rules;
   DbDefault(kKindNet, &rules, id);
   rules.name = NameCreate(name.c_str());
@@ -219,7 +231,8 @@ void Merge::linkPins(const std::string& name, const Net& net) {
     SymGetPadIdx(component, pad, &place);
     link->fromComp = std::exchange(link->toComp, int16_t(component));
     link->fromPin = std::exchange(link->toPin, int16_t(pad));
-    link->corner[0] = std::exchange(link->corner[1], {place.x, place.y, NetGetPtr(link->net)->connWidth, 0, 0, 0, 0, 0});
+    link->corner[0] = std::exchange(
+        link->corner[1], {place.x, place.y, NetGetPtr(link->net)->connWidth, 0, 0, 0, 0, 0});
     if (link->fromComp != 0) saveConnCopy(link.get());
   }
   lines_.push_back("Net " + name + (isNew ? " added" : " changed"));
@@ -234,7 +247,8 @@ void Merge::removeWhatIsGone() {
     bool ownsCopper = AttrNext(&plane);
     for (int id = 1; id <= boardHeader().obstacleCount; ++id)
       ownsCopper |= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == net.id;
-    if (ownsCopper) throw MergeRefused("the net " + name + " is not in the netlist, but has a plane or a pour");
+    if (ownsCopper)
+      throw MergeRefused("the net " + name + " is not in the netlist, but has a plane or a pour");
     nets.push_back(net.id);
     lines_.push_back("Net " + name + " removed");
   }

@@ -46,7 +46,8 @@ PinName pinNameOf(int component, int pad) {
   const DbComp& record = *CompGetPtr(component);
   const int name = SymGetPadPtr(record.footprint, pad)->pinName;
   int repeat = 0;
-  for (int before = 1; before < pad; ++before) repeat += SymGetPadPtr(record.footprint, before)->pinName == name;
+  for (int before = 1; before < pad; ++before)
+    repeat += SymGetPadPtr(record.footprint, before)->pinName == name;
   return {NameStr(record.name), NameStr(name), repeat};
 }
 
@@ -63,17 +64,21 @@ Netlist readNetlist() {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isPart(id)) continue;
     const std::string reference = NameStr(CompGetPtr(id)->name);
-    if (!netlist.parts.emplace(reference, partOf(id)).second) throw MergeRefused("two parts are named " + reference);
+    if (!netlist.parts.emplace(reference, partOf(id)).second)
+      throw MergeRefused("two parts are named " + reference);
   }
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     Net& net = netlist.nets[NameStr(NetGetPtr(id)->name)];
-    if (net.id != 0) throw MergeRefused(std::string("two nets are named ") + NameStr(NetGetPtr(id)->name));
+    if (net.id != 0)
+      throw MergeRefused(std::string("two nets are named ") + NameStr(NetGetPtr(id)->name));
     net.id = id;
     net.rules = *NetGetPtr(id);
     for (int number = ConnNetFirst(id); number != 0; number = ConnNetNext(number)) {
       const DbConn& connection = *ConnGetPtr(number);
-      if (isPart(connection.fromComp)) net.pins.insert(pinNameOf(connection.fromComp, connection.fromPin));
-      if (isPart(connection.toComp)) net.pins.insert(pinNameOf(connection.toComp, connection.toPin));
+      if (isPart(connection.fromComp))
+        net.pins.insert(pinNameOf(connection.fromComp, connection.fromPin));
+      if (isPart(connection.toComp))
+        net.pins.insert(pinNameOf(connection.toComp, connection.toPin));
     }
   }
   return netlist;
@@ -84,7 +89,9 @@ void requireOneNetPerPin(const Netlist& netlist) {
   for (const auto& [name, net] : netlist.nets) {
     for (const PinName& pin : net.pins) {
       const auto [known, isNew] = netOfPin.emplace(pin, name);
-      if (!isNew) throw MergeRefused("pin " + pin.text() + " is on two nets, " + known->second + " and " + name);
+      if (!isNew)
+        throw MergeRefused("pin " + pin.text() + " is on two nets, " + known->second + " and " +
+                           name);
     }
   }
 }

@@ -9,7 +9,9 @@ namespace {
 /// The board's own footprint of that name holds: the designer may have mended it.
 int footprintOnBoard(const Part& wanted, const Netlist& from) {
   const ScratchSym head;
-  if (const int id = SymFind(wanted.footprintName.c_str()); id != 0 && !SymGetOriginalHeader(id, head.get())) return id;
+  if (const int id = SymFind(wanted.footprintName.c_str());
+      id != 0 && !SymGetOriginalHeader(id, head.get()))
+    return id;
   return DbCopyFootprint(from.database, wanted.footprint, GetActiveDatabase(), 0);
 }
 
@@ -52,12 +54,16 @@ void setField(int component, int number, const std::string& text) {
 bool needsOtherFootprint(const Part& present, const Part& wanted) {
   if (wanted.footprint == 0) return false;
   const std::string& own = present.footprintName;
-  const bool isChosenAlternate = wanted.alternates.contains(own) || present.alternates.contains(own);
-  return present.footprint == 0 || (compareIgnoringCase(own.c_str(), wanted.footprintName.c_str()) != 0 && !isChosenAlternate);
+  const bool isChosenAlternate =
+      wanted.alternates.contains(own) || present.alternates.contains(own);
+  return present.footprint == 0 ||
+         (compareIgnoringCase(own.c_str(), wanted.footprintName.c_str()) != 0 &&
+          !isChosenAlternate);
 }
 
 int addPart(const std::string& reference, const Part& wanted, const Netlist& from) {
-  if (boardHeader().componentCount >= kMaxComponents) throw MergeRefused("the board has no room for " + reference);
+  if (boardHeader().componentCount >= kMaxComponents)
+    throw MergeRefused("the board has no room for " + reference);
   const int id = CompCreate();
   DbComp component;
   DbDefault(kKindComponent, &component, id);
@@ -80,7 +86,8 @@ int addPart(const std::string& reference, const Part& wanted, const Netlist& fro
 
 void replaceFootprint(int id, const Part& wanted, const Netlist& from) {
   std::vector<int> obstacles, texts;
-  for (int own = ObsCompFirst(id); own != 0 && ObsGetPtr(own)->owner == -id; own = ObsNext(own)) obstacles.push_back(own);
+  for (int own = ObsCompFirst(id); own != 0 && ObsGetPtr(own)->owner == -id; own = ObsNext(own))
+    obstacles.push_back(own);
   for (int own = TextCompFirst(id); own != 0; own = TextNext(own)) texts.push_back(own);
   deleteRecords(kKindObstacle, obstacles);
   deleteRecords(kKindText, texts);

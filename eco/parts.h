@@ -7,8 +7,10 @@
 bool needsOtherFootprint(const Part& present, const Part& wanted);
 
 int addPart(const std::string& reference, const Part& wanted, const Netlist& from);
-void replaceFootprint(int component, const Part& wanted, const Netlist& from);  ///< it has no connections
-bool updatePart(const Part& present, const Part& wanted, const Netlist& from);  ///< whether anything differed
+void replaceFootprint(int component, const Part& wanted,
+                      const Netlist& from);  ///< it has no connections
+bool updatePart(const Part& present, const Part& wanted,
+                const Netlist& from);  ///< whether anything differed
 
 /// With the footprints that were made for them alone.
 void removeParts(const std::vector<int>& components);

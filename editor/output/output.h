@@ -63,4 +63,4 @@ void forgetPreview();  ///< its board has gone
 /// half its size, as padstacks hold it.
 void GeoDrdSymbol(int halfHole, int nonPlated, DbText* text, struct TextStrokes* strokes);
 int DrillLayerFind();  ///< the layer of the drill drawing, 0 for none
-void GeoDrdUpdate();  ///< the drill chart follows the holes
+void GeoDrdUpdate();   ///< the drill chart follows the holes

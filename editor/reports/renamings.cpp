@@ -28,7 +28,8 @@ std::string firstNameOf(int component) {
 
 std::string firstPinOf(const DbAttr& swap) {
   const int named = swap.word ? CompFindUID(swap.word) : swap.majorId;
-  if (named == 0) return nameText(swap.name) + "." + padName(CompGetPtr(swap.majorId)->footprint, swap.value);
+  if (named == 0)
+    return nameText(swap.name) + "." + padName(CompGetPtr(swap.majorId)->footprint, swap.value);
   return firstNameOf(named) + "." + padName(CompGetPtr(named)->footprint, swap.value);
 }
 
@@ -43,10 +44,13 @@ ReportRows renamings() {
   const std::vector<DbAttr> ofParts = formerNames(kKindComponent);
   for (const DbAttr& swap : ofParts) {
     if (swap.minorId == 0) continue;
-    add("PIN", firstPinOf(swap), firstNameOf(swap.majorId) + "." + padName(CompGetPtr(swap.majorId)->footprint, swap.minorId));
+    add("PIN", firstPinOf(swap),
+        firstNameOf(swap.majorId) + "." +
+            padName(CompGetPtr(swap.majorId)->footprint, swap.minorId));
   }
   for (const DbAttr& former : ofParts)
-    if (former.minorId == 0) add("COMP", nameText(former.name), nameText(CompGetPtr(former.majorId)->name));
+    if (former.minorId == 0)
+      add("COMP", nameText(former.name), nameText(CompGetPtr(former.majorId)->name));
   for (const DbAttr& former : formerNames(kKindNet))
     add("NET", nameText(former.name), nameText(NetGetPtr(former.majorId)->name));
   return rows;

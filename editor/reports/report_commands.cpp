@@ -14,10 +14,13 @@ namespace {
 /// "" when the person has changed their mind.
 std::string reportPath() {
   const std::string usual = besideBoard("*.RPT");
-  if (hasSwitch('b') || (reportSettings.useDefaultName && reportSettings.useDefaultPath)) return usual;
+  if (hasSwitch('b') || (reportSettings.useDefaultName && reportSettings.useDefaultPath))
+    return usual;
   const std::string& custom = reportSettings.custom;
   const std::string boardsFile = SaveFilename;
-  writePath(SaveFilename, custom.empty() ? usual : custom.find('/') == custom.npos ? besideBoard(custom) : custom);
+  writePath(SaveFilename, custom.empty()                    ? usual
+                          : custom.find('/') == custom.npos ? besideBoard(custom)
+                                                            : custom);
   const bool isChosen = UAskSaveFile("Write Reports", "Report|*.RPT|All files|*.*", ".RPT");
   const std::string path = isChosen ? platform::nameToWrite(SaveFilename) : "";
   writePath(SaveFilename, boardsFile);
@@ -25,13 +28,15 @@ std::string reportPath() {
 }
 
 std::string wantedReports() {
-  constexpr const char* kUnits[] = {"", "mils", "inches", "centimetres", "millimetres", "micrometres", "base units"};
+  constexpr const char* kUnits[] = {
+      "", "mils", "inches", "centimetres", "millimetres", "micrometres", "base units"};
   const dbView& header = boardHeader();
   const char* unit = header.displayUnit ? kUnits[header.displayUnit] : "the board's own unit";
   std::string text;
   for (const Report& report : allReports())
     if (*report.isWanted) text += reportText(report);
-  if (text.empty()) throw Refusal("No report is switched on in the section REPORT_SETTINGS of \"vantry.ini\".");
+  if (text.empty())
+    throw Refusal("No report is switched on in the section REPORT_SETTINGS of \"vantry.ini\".");
   return std::string(LoadFilename) + "\nLengths in " + unit + ", places from the datum.\n\n" + text;
 }
 
@@ -54,7 +59,8 @@ void RptGenerate() {
 }
 
 void RptBackAnnotate() {
-  const Meanwhile<int> asking(prefs.overwriteExistingFiles, 0);  // the schematic may not have read it
+  const Meanwhile<int> asking(prefs.overwriteExistingFiles,
+                              0);  // the schematic may not have read it
   bool isWritten = false;
   unlessRefused([&] {
     std::string text;

@@ -22,13 +22,16 @@ using Pin = std::pair<int, int>;  ///< component and pad
 
 /// R2 before R10.
 ReportRows sorted(ReportRows rows) {
-  std::ranges::stable_sort(rows, [](const auto& a, const auto& b) { return lstrAlphaCmp(a[0].c_str(), b[0].c_str()) < 0; });
+  std::ranges::stable_sort(rows, [](const auto& a, const auto& b) {
+    return lstrAlphaCmp(a[0].c_str(), b[0].c_str()) < 0;
+  });
   return rows;
 }
 
 /// A sum may be longer than any length that a record holds.
 std::string sumText(double length) {
-  return filledText("%." + to_string(boardHeader().resolutionDigits) + "f", {length * boardHeader().displayPerBase});
+  return filledText("%." + to_string(boardHeader().resolutionDigits) + "f",
+                    {length * boardHeader().displayPerBase});
 }
 std::string xText(int x) { return lengthText(x - boardHeader().datumX); }
 std::string yText(int y) { return lengthText(y - boardHeader().datumY); }
@@ -62,8 +65,16 @@ bool isDrilled(const DbComp& part) {
 }
 
 std::vector<std::string> partRow(const DbComp& part, Point at) {
-  const char* side = part.flags & kCompNotPlaced ? "not placed" : part.flags & kCompBottom ? "bottom" : "top";
-  return {nameText(part.name), nameText(part.value), footprintName(part), xText(at.x), yText(at.y), rotationText(part.rotation), side};
+  const char* side = part.flags & kCompNotPlaced ? "not placed"
+                     : part.flags & kCompBottom  ? "bottom"
+                                                 : "top";
+  return {nameText(part.name),
+          nameText(part.value),
+          footprintName(part),
+          xText(at.x),
+          yText(at.y),
+          rotationText(part.rotation),
+          side};
 }
 
 enum Mounting { kAnyMounting, kSurfaceTop, kSurfaceBottom, kDrilledTop, kDrilledBottom };
@@ -73,8 +84,10 @@ ReportRows partRows() {
   ReportRows rows;
   for (const int id : parts()) {
     const DbComp& part = *CompGetPtr(id);
-    const int mounting = (isDrilled(part) ? kDrilledTop : kSurfaceTop) + ((part.flags & kCompBottom) != 0);
-    if (wanted == kAnyMounting || mounting == wanted) rows.push_back(partRow(part, {part.x, part.y}));
+    const int mounting =
+        (isDrilled(part) ? kDrilledTop : kSurfaceTop) + ((part.flags & kCompBottom) != 0);
+    if (wanted == kAnyMounting || mounting == wanted)
+      rows.push_back(partRow(part, {part.x, part.y}));
   }
   return sorted(rows);
 }
@@ -125,7 +138,8 @@ ReportRows netsByPinRows() {
 
 ReportRows pinsByNetRows() {
   std::map<std::string, std::string> pins;
-  for (const auto& row : netsByPinRows()) pins[row[1]] += (pins[row[1]].empty() ? "" : " ") + row[0];
+  for (const auto& row : netsByPinRows())
+    pins[row[1]] += (pins[row[1]].empty() ? "" : " ") + row[0];
   ReportRows rows;
   for (const auto& [net, all] : pins) rows.push_back({net, all});
   return sorted(rows);
@@ -140,7 +154,8 @@ ReportRows unusedPinRows() {
 
 ReportRows netLengthRows() {
   ReportRows rows;
-  for (int net = 1; net <= boardHeader().netCount; ++net) rows.push_back({netName(net), sumText(NetRoutedLength(net, 0))});
+  for (int net = 1; net <= boardHeader().netCount; ++net)
+    rows.push_back({netName(net), sumText(NetRoutedLength(net, 0))});
   return sorted(rows);
 }
 
@@ -166,7 +181,8 @@ double lengthOf(const DbConn& connection) {
       continue;
     }
     const DbCrn& end = corners[++i + 1];
-    const int turn = normalisedAngle(DbCalcAngle(end.x - b.x, end.y - b.y) - DbCalcAngle(a.x - b.x, a.y - b.y));
+    const int turn =
+        normalisedAngle(DbCalcAngle(end.x - b.x, end.y - b.y) - DbCalcAngle(a.x - b.x, a.y - b.y));
     length += way * std::min(turn, kFullTurn - turn) * 2 * std::numbers::pi / kFullTurn;
   }
   return length;
@@ -180,7 +196,8 @@ ReportRows connectionRows() {
     const DbConn& c = *ConnGetPtr(id);
     const bool isRouted = std::ranges::count(segmentsOf(c), 0, &DbCrn::layer) == 0;
     if (onlyOpen && (isRouted || c.flags & kConnThroughPlane)) continue;
-    rows.push_back({netName(c.net), end(c.fromComp, c.fromPin), end(c.toComp, c.toPin), sumText(lengthOf(c))});
+    rows.push_back(
+        {netName(c.net), end(c.fromComp, c.fromPin), end(c.toComp, c.toPin), sumText(lengthOf(c))});
   }
   return sorted(rows);
 }
@@ -208,7 +225,8 @@ ReportRows statisticsRows() {
 // ---------------------------------------------------------------- padstacks and holes
 
 ReportRows padstackRows() {
-  constexpr const char* kShapes[] = {"", "round", "square", "oblong", "rectangle", "oval", "thermal", "annulus"};
+  constexpr const char* kShapes[] = {"",          "round", "square",  "oblong",
+                                     "rectangle", "oval",  "thermal", "annulus"};
   ReportRows rows;
   for (int id = 1; id <= boardHeader().padstackCount; ++id) {
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
@@ -225,7 +243,8 @@ ReportRows drillRows() {
   std::map<std::pair<int, bool>, int> counts;
   for (const Hole& hole : boardHoles()) ++counts[{hole.halfSize, hole.isPlated}];
   ReportRows rows;
-  for (const auto& [kind, count] : counts) rows.push_back({lengthText(2 * kind.first), kind.second ? "yes" : "no", to_string(count)});
+  for (const auto& [kind, count] : counts)
+    rows.push_back({lengthText(2 * kind.first), kind.second ? "yes" : "no", to_string(count)});
   return rows;
 }
 
@@ -234,7 +253,8 @@ ReportRows viaRows() {
   std::set<std::vector<std::string>> rows;  // connections share the vias of their trunk
   const auto add = [&](int net, int padstack, int x, int y, bool isTestPin = false) {
     const bool isTestPoint = isTestPin || ThruGetPtr(padstack)->flags & kPadstackTestPoint;
-    if (isTestPoint == testPoints) rows.insert({net ? netName(net) : "", padstackName(padstack), xText(x), yText(y)});
+    if (isTestPoint == testPoints)
+      rows.insert({net ? netName(net) : "", padstackName(padstack), xText(x), yText(y)});
   };
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
@@ -243,7 +263,8 @@ ReportRows viaRows() {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     for (int pin = 1; pin <= padsOf(id); ++pin) {
       DbAttr mark;
-      const bool isTestPin = AttrGet(kAttrTestPin, kKindComponent, id, pin, &mark) && mark.value == 1;
+      const bool isTestPin =
+          AttrGet(kAttrTestPin, kKindComponent, id, pin, &mark) && mark.value == 1;
       if (isPart(id) && !(testPoints && isTestPin)) continue;
       DbSymPad pad;
       SymGetPadIdx(id, pin, &pad);
@@ -257,7 +278,8 @@ ReportRows viaRows() {
 }  // namespace
 
 std::span<const Report> allReports() {
-  static const std::vector<std::string> kPart = {"Reference", "Value", "Footprint", "X", "Y", "Rotation", "Side"};
+  static const std::vector<std::string> kPart = {"Reference", "Value",    "Footprint", "X",
+                                                 "Y",         "Rotation", "Side"};
   static const std::vector<std::string> kConnection = {"Net", "From", "To", "Length"};
   static const std::vector<std::string> kVia = {"Net", "Padstack", "X", "Y"};
   const int* const on = reportSettings.report;  // in the order of the settings file
@@ -288,7 +310,8 @@ std::span<const Report> allReports() {
 
 std::string reportText(const Report& report) {
   ReportRows rows = report.rows();
-  std::string text = std::string(report.title) + "\n" + std::string(std::string_view(report.title).size(), '=') + "\n";
+  std::string text = std::string(report.title) + "\n" +
+                     std::string(std::string_view(report.title).size(), '=') + "\n";
   if (rows.empty()) return text + "None.\n\n";
   rows.insert(rows.begin(), report.columns);
   std::vector<size_t> widths(report.columns.size());
@@ -296,7 +319,8 @@ std::string reportText(const Report& report) {
     for (size_t i = 0; i < row.size(); ++i) widths[i] = std::max(widths[i], row[i].size());
   for (const auto& row : rows) {
     for (size_t i = 0; i < row.size(); ++i)
-      text += row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - row[i].size(), ' ') : "\n");
+      text +=
+          row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - row[i].size(), ' ') : "\n");
   }
   return text + "\n";
 }

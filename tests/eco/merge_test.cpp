@@ -18,11 +18,13 @@ using Nets = std::map<std::string, std::set<std::string>>;
 Nets netsOfBoard() {
   Nets nets;
   const auto name = [](int part, int pin) {
-    return std::string(NameStr(CompGetPtr(part)->name)) + "." + NameStr(SymGetPadPtr(CompGetPtr(part)->footprint, pin)->pinName);
+    return std::string(NameStr(CompGetPtr(part)->name)) + "." +
+           NameStr(SymGetPadPtr(CompGetPtr(part)->footprint, pin)->pinName);
   };
   for (int id = 1; id <= header().connectionCount; ++id) {
     const DbConn& c = *ConnGetPtr(id);
-    nets[NameStr(NetGetPtr(c.net)->name)].insert({name(c.fromComp, c.fromPin), name(c.toComp, c.toPin)});
+    nets[NameStr(NetGetPtr(c.net)->name)].insert(
+        {name(c.fromComp, c.fromPin), name(c.toComp, c.toPin)});
   }
   return nets;
 }
@@ -31,33 +33,29 @@ void link(const char* net, const char* from, int fromPin, const char* to, int to
   DbSymPad a, b;
   SymGetPadIdx(CompFind(from), fromPin, &a);
   SymGetPadIdx(CompFind(to), toPin, &b);
-  addRoute({CompFind(from), fromPin}, {CompFind(to), toPin}, {{{a.x, a.y}, 0}, {{b.x, b.y}, 0}}, net);
+  addRoute({CompFind(from), fromPin}, {CompFind(to), toPin}, {{{a.x, a.y}, 0}, {{b.x, b.y}, 0}},
+           net);
 }
 
-void loadDemo() { ASSERT_EQ(DbLoadExtended((platform::installationFolder() + "/demo.ZIB").c_str(), 0), 1); }
+void loadDemo() {
+  ASSERT_EQ(DbLoadExtended((platform::installationFolder() + "/demo.ZIB").c_str(), 0), 1);
+}
 
-/// Every connection of these nets becomes a straight track.
 void saveRoutedDemo() {
   loadDemo();
-  const ScratchConn connection;
-  for (const char* net : {"VIN", "XTAL1", "RESET"}) {
-    for (const int id : connectionsOf(NetFind(net))) {
-      ConnGet(id, connection.get());
-      connection->corner[0].layer = 1;
-      ConnPutChecked(id, connection.get());
-    }
-  }
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
 }
 
 int merge() {
-  const std::string program = "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel";
+  const std::string program =
+      "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel";
   return WEXITSTATUS(std::system((program + " -B b.ZIB '&FILE' '&PATHn.ZNL' 2>said").c_str()));
 }
 
 TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
   saveRoutedDemo();
-  const size_t resetTracks = copperOf(NetFind("RESET")).tracks.size();
+  const CopperImage reset = copperOf(NetFind("RESET")), crystal = copperOf(NetFind("XTAL1"));
+  ASSERT_FALSE(reset.tracks.empty());
   const int x = CompGetPtr(CompFind("U1"))->x - header().datumX;
 
   loadDemo();
@@ -85,8 +83,9 @@ TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
     EXPECT_EQ(CompFind("C1"), 0);
     EXPECT_NE(CompFind("H1"), 0);
     EXPECT_EQ(CompGetPtr(CompFind("U1"))->x - header().datumX, x);
-    EXPECT_EQ(copperOf(NetFind("NRESET")).tracks.size(), resetTracks);
-    EXPECT_EQ(copperOf(NetFind("XTAL1")).tracks.size(), 1u) << "that to C1 has gone";
+    EXPECT_TRUE(holdsAll(copperOf(NetFind("NRESET")), reset));
+    EXPECT_FALSE(copperOf(NetFind("XTAL1")).tracks.empty());
+    EXPECT_FALSE(holdsAll(copperOf(NetFind("XTAL1")), crystal)) << "the track into C1 has gone";
     EXPECT_TRUE(copperOf(NetFind("NEW")).tracks.empty());
     EXPECT_FALSE(CompGetPtr(CompFind("R10"))->flags & kCompNotPlaced);
   }
@@ -99,14 +98,16 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
       {"on two nets", [] { link("VIN", "J1", 1, "U1", 29); }},
       {"two parts are named", [] { CompGetPtr(2)->name = CompGetPtr(1)->name; }},
       {"has a plane or a pour", [] { NetDelete(NetFind("GND")); }},
-      {"has no pin", [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},
+      {"has no pin",
+       [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},
       {"is damaged", nullptr},
   };
   for (const auto& [cause, spoil] : cases) {
     loadDemo();
     spoil ? (spoil(), void(DbSave("n.ZNL", 0))) : void(std::ofstream("n.ZNL") << "no netlist");
     EXPECT_EQ(merge(), 1) << cause;
-    for (const char* file : {"said", "b.ECO", "vantry.log"}) EXPECT_NE(contentOf(file).find(cause), std::string::npos) << cause;
+    for (const char* file : {"said", "b.ECO", "vantry.log"})
+      EXPECT_NE(contentOf(file).find(cause), std::string::npos) << cause;
     EXPECT_TRUE(contentOf("b.ZIB") == before) << cause;
   }
 }

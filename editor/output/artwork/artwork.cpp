@@ -63,7 +63,8 @@ struct BoxMaker {
     const double start = std::atan2(arc.from.y - arc.centre.y, arc.from.x - arc.centre.x);
     for (int i = 0; i <= kSteps; ++i) {
       const double angle = start + arc.sweep() * i / kSteps;
-      add({arc.centre.x + arc.radius() * std::cos(angle), arc.centre.y + arc.radius() * std::sin(angle)});
+      add({arc.centre.x + arc.radius() * std::cos(angle),
+           arc.centre.y + arc.radius() * std::sin(angle)});
     }
   }
   void operator()(const Area& area) {
@@ -88,8 +89,12 @@ Box Artwork::box() const {
 
 Placement placementOf(const DbReport& job) {
   const bool isShifted = !(job.flags & kJobNotShifted);
-  return {(job.flags & kJobMirrored) != 0, job.rotation, job.scaleNumerator, job.scaleDenominator,
-          isShifted ? job.shiftX : 0, isShifted ? job.shiftY : 0};
+  return {(job.flags & kJobMirrored) != 0,
+          job.rotation,
+          job.scaleNumerator,
+          job.scaleDenominator,
+          isShifted ? job.shiftX : 0,
+          isShifted ? job.shiftY : 0};
 }
 
 Artwork placed(Artwork artwork, const Placement& placement) {

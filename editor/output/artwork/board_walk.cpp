@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "editor/output/artwork/pen.h"
 #include "editor/base/preferences.h"
+#include "editor/output/artwork/pen.h"
 #include "editor/output/drill/holes.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
@@ -21,8 +21,14 @@ constexpr int kObsOpenLine = 2, kObsInsertionOutline = 11, kObsSolid = 19;
 
 /// Keep-ins, keep-outs and the other aids of placing and routing are on no film.
 bool isPlotted(int kind) {
-  constexpr int kPlotted[] = {kObsTrack, kObsCopperArea, kObsOpenLine, kObsBoardOutline, kObsComponentOutline,
-                              kObsInsertionOutline, kObsCopperPour, kObsSolid};
+  constexpr int kPlotted[] = {kObsTrack,
+                              kObsCopperArea,
+                              kObsOpenLine,
+                              kObsBoardOutline,
+                              kObsComponentOutline,
+                              kObsInsertionOutline,
+                              kObsCopperPour,
+                              kObsSolid};
   return std::ranges::count(kPlotted, kind) != 0;
 }
 
@@ -38,8 +44,11 @@ struct Thermals {
 
 class Walk {
  public:
-  Walk(std::span<const DbColor> rules, Planes planes) : rules_(rules.begin(), rules.end()), planes_(planes) {
-    const auto generality = [](const DbColor& r) { return std::pair(r.rule, r.layer != kEveryLayer); };
+  Walk(std::span<const DbColor> rules, Planes planes)
+      : rules_(rules.begin(), rules.end()), planes_(planes) {
+    const auto generality = [](const DbColor& r) {
+      return std::pair(r.rule, r.layer != kEveryLayer);
+    };
     std::ranges::stable_sort(rules_, {}, generality);
   }
 
@@ -75,7 +84,8 @@ std::optional<Pen> Walk::penFor(int rule, int layer, int kind) {
   const bool hasKinds = rule == kRuleObstacle || rule == kRuleText;
   uint32_t value = layer == 0 ? kWhite : kColorHidden;
   for (const DbColor& entry : rules_) {
-    const bool isForThis = entry.rule == rule && (!hasKinds || entry.kind == kind || entry.kind == anyKind);
+    const bool isForThis =
+        entry.rule == rule && (!hasKinds || entry.kind == kind || entry.kind == anyKind);
     const bool isForLayer = entry.layer == layer || entry.layer == kEveryLayer;
     if (isForLayer && (isForThis || entry.rule == kRuleLayer)) value = entry.value;
   }
@@ -85,7 +95,8 @@ std::optional<Pen> Walk::penFor(int rule, int layer, int kind) {
 
 // ---------------------------------------------------------------- pads, vias and tracks
 
-void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rotation, bool joins) const {
+void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rotation,
+                      bool joins) const {
   const DbThruLev& shape = padstack.level[pen.layer];
   const std::optional<DbThruLev> hole = holeOf(padstack);
   if (joins && padstack.flags & kPadstackDirectToPlane) return;
@@ -114,10 +125,12 @@ void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) 
   const DbThruLev& shape = padstack.level[pen.layer];
   if (pen.layer == drillDrawing_) {
     const DbThruLev hole = holeOf(padstack).value_or(shape);
-    if (hole.shape != kShapeNone) pen.drillSymbol(at, halfSizeOf(hole), padstack.flags & kPadstackNonPlated);
+    if (hole.shape != kShapeNone)
+      pen.drillSymbol(at, halfSizeOf(hole), padstack.flags & kPadstackNonPlated);
   } else if (shape.shape == kShapeThermal) {
     const int size = 2 * holeOf(padstack).value_or(shape).left;
-    if (!(padstack.flags & kPadstackDirectToPlane)) pen.relief(at, size, padstack, rotation + shape.angle);
+    if (!(padstack.flags & kPadstackDirectToPlane))
+      pen.relief(at, size, padstack, rotation + shape.angle);
   } else if (shape.shape != kShapeNone) {
     pen.pad(at, shape, rotation);
   }
@@ -192,7 +205,8 @@ void Walk::walkLayer(int layer) {
 
 /// A gap without width would part nothing.
 void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) const {
-  const bool isVoid = obstacle.kind == kObsCopperArea || obstacle.kind == kObsPourFill || obstacle.kind == kObsSolid;
+  const bool isVoid = obstacle.kind == kObsCopperArea || obstacle.kind == kObsPourFill ||
+                      obstacle.kind == kObsSolid;
   if (isVoid) pen.inside(obstacle);
   const bool parts = obstacle.kind == kObsCopperPour && obstacle.width == 0;
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
@@ -243,7 +257,8 @@ void Walk::boardEdge(int layer) {
   const auto rank = [layer](const DbObs& o) { return o.layer == layer ? 2 : o.layer == 0; };
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs* outline = ObsGetPtr(id);
-    if (outline->kind == kObsBoardOutline && (!edge || rank(*outline) > rank(*edge))) edge = outline;
+    if (outline->kind == kObsBoardOutline && (!edge || rank(*outline) > rank(*edge)))
+      edge = outline;
   }
   if (!edge) return;
   artwork_.outline = polygonOf(*edge);
@@ -257,7 +272,8 @@ Artwork Walk::run() {
       layers.push_back(layer);
   }
   if (std::ranges::any_of(layers, [this](int layer) { return isPlane(layer); })) {
-    if (layers.size() > 1 && planes_ == Planes::kAlone) throw Refusal("it shows a plane together with other layers");
+    if (layers.size() > 1 && planes_ == Planes::kAlone)
+      throw Refusal("it shows a plane together with other layers");
     artwork_.isNegative = layers.size() == 1;
     if (artwork_.isNegative) boardEdge(layers[0]);
   }
@@ -268,6 +284,8 @@ Artwork Walk::run() {
 
 }  // namespace
 
-Artwork artworkOf(std::span<const DbColor> rules, Planes planes) { return Walk(rules, planes).run(); }
+Artwork artworkOf(std::span<const DbColor> rules, Planes planes) {
+  return Walk(rules, planes).run();
+}
 
 }  // namespace art

@@ -42,7 +42,8 @@ std::vector<Spot> polygonOf(const DbObs& obstacle) {
   if (polygon->flags & kObsCircle) polygon->corner[1].flags |= kCornerCounterClockwise;
   ObsToPoly(polygon.get());
   std::vector<Spot> corners;
-  for (int i = 0; i < polygon->cornerCount; ++i) corners.push_back(spotOf(placeOf(polygon->corner[i])));
+  for (int i = 0; i < polygon->cornerCount; ++i)
+    corners.push_back(spotOf(placeOf(polygon->corner[i])));
   if (corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
   return corners;
 }
@@ -94,12 +95,17 @@ void Pen::pad(Point at, const DbThruLev& shape, int rotation) const {
   if (shape.shape == kShapeAnnulus && size > 2 * ring) {
     arcOfAngles(a, (size - ring) / 2, 0, 2 * kPi, ring);
   } else if (figure.core == Figure::kArea && isSquareOn) {
-    add(Flash{kShapeRectangle, {(a.x + c.x) / 2, (a.y + c.y) / 2}, std::abs(c.x - a.x), std::abs(c.y - a.y)});
+    add(Flash{kShapeRectangle,
+              {(a.x + c.x) / 2, (a.y + c.y) / 2},
+              std::abs(c.x - a.x),
+              std::abs(c.y - a.y)});
   } else if (figure.core == Figure::kArea) {
     add(Area{{a, b, c, spotOf(figure.spot[3])}});
   } else if (a == b || isSquareOn) {
-    add(Flash{a == b ? kShapeRound : kShapeOblong, {(a.x + b.x) / 2, (a.y + b.y) / 2},
-              std::abs(b.x - a.x) + size, std::abs(b.y - a.y) + size});
+    add(Flash{a == b ? kShapeRound : kShapeOblong,
+              {(a.x + b.x) / 2, (a.y + b.y) / 2},
+              std::abs(b.x - a.x) + size,
+              std::abs(b.y - a.y) + size});
   } else {
     add(Stroke{a, b, size});
   }
@@ -128,7 +134,8 @@ void Pen::outline(const DbObs& obstacle, int width) const {
 }
 
 void Pen::inside(const DbObs& obstacle) const {
-  if (std::vector<Spot> corners = polygonOf(obstacle); corners.size() > 2) add(Area{std::move(corners)});
+  if (std::vector<Spot> corners = polygonOf(obstacle); corners.size() > 2)
+    add(Area{std::move(corners)});
 }
 
 void Pen::fill(const DbObs& obstacle) const {

@@ -54,7 +54,9 @@ void takeFlag(DbReport& job, int id, int flag) {
 /// An empty field leaves each job its own value.
 int takeShared(DbReport& job) {
   int multiplier, divisor;
-  if (!UDGetInt(kMultiplier, &multiplier, 1, kLargestScale) || !UDGetInt(kDivisor, &divisor, 1, kLargestScale)) return 0;
+  if (!UDGetInt(kMultiplier, &multiplier, 1, kLargestScale) ||
+      !UDGetInt(kDivisor, &divisor, 1, kLargestScale))
+    return 0;
   if (multiplier != ud::kNoValue) job.scaleNumerator = int16_t(multiplier);
   if (divisor != ud::kNoValue) job.scaleDenominator = int16_t(divisor);
   for (const auto& [id, shift] : {std::pair{kShiftX, &job.shiftX}, {kShiftY, &job.shiftY}}) {
@@ -126,13 +128,15 @@ const Switch kSwitches[] = {
     {45056, "PREFERENCES", "CREATE_DRILL_FILES", &prefs.createDrillFiles},
     {45057, "PREFERENCES", "OVERWRITE_EXISTING_FILES", &prefs.overwriteExistingFiles},
     {45058, "GERBER", "CRLF", &reportSettings.crlf},
-    {45059, "GERBER", "INCREMENTAL", &reportSettings.incremental},  // the last: of the standard form
+    {45059, "GERBER", "INCREMENTAL",
+     &reportSettings.incremental},  // the last: of the standard form
 };
 
 bool saveGerberSettings() {
-  bool saved = changePreferences("PREFERENCES", {{"MAX_APERTURES", std::to_string(prefs.maxApertures)}}) &&
-               changePreferences("GERBER", {{"PRECISION", reportSettings.precision == 3.4 ? "3.4" : "2.3"},
-                                            {"EOB", std::string(1, reportSettings.endOfBlock)}});
+  bool saved =
+      changePreferences("PREFERENCES", {{"MAX_APERTURES", std::to_string(prefs.maxApertures)}}) &&
+      changePreferences("GERBER", {{"PRECISION", reportSettings.precision == 3.4 ? "3.4" : "2.3"},
+                                   {"EOB", std::string(1, reportSettings.endOfBlock)}});
   for (const Switch& one : kSwitches)
     saved = saved && changePreferences(one.section, {{one.key, std::to_string(*one.value)}});
   return saved;
@@ -143,7 +147,8 @@ int gerberCallback(int reason) {
   int most;
   if (!UDGetInt(kMostApertures, &most, 10, kMaxDcodes)) return 0;
   const std::string sign = textOf(kEndOfBlock);
-  if (sign.size() != 1 || !std::ispunct(uint8_t(sign[0])) || std::strchr("-+.;", sign[0])) return refuse(kEndOfBlock, kNoSign);
+  if (sign.size() != 1 || !std::ispunct(uint8_t(sign[0])) || std::strchr("-+.;", sign[0]))
+    return refuse(kEndOfBlock, kNoSign);
   if (most != ud::kNoValue) prefs.maxApertures = most;
   reportSettings.endOfBlock = sign[0];
   reportSettings.precision = UDIsButtonChecked(kFine) ? 3.4 : 2.3;
@@ -152,7 +157,9 @@ int gerberCallback(int reason) {
   return 1;
 }
 
-void addSwitch(const Switch& one) { UDAddButton(ud::kCheckBox, one.id, ud::kNewRow, *one.value, 1); }
+void addSwitch(const Switch& one) {
+  UDAddButton(ud::kCheckBox, one.id, ud::kNewRow, *one.value, 1);
+}
 
 }  // namespace
 
@@ -177,7 +184,8 @@ bool editJobs(std::vector<DbReport>& jobs) {
   UDAddComboId(ud::kDropDownList, kDevice, 22, 6, ud::kNewRow, 1);
   for (int i = 0; i < int(std::size(kDevices)); ++i) UDAddListString(kDevice, kDevices[i], i);
   UDAddComboId(ud::kDropDownList, kRotation, 22, 6, ud::kNewRow, 1);
-  for (const int degrees : {0, 90, 180, 270}) UDAddListString(kRotation, std::to_string(degrees).c_str(), degrees);
+  for (const int degrees : {0, 90, 180, 270})
+    UDAddListString(kRotation, std::to_string(degrees).c_str(), degrees);
   UDAddEdit(0, kMultiplier, ud::kNewRow, 9, "", job.scaleNumerator, count);
   UDAddEdit(0, kDivisor, ud::kNewRow, 9, "", job.scaleDenominator, count);
   const bool isShifted = !(job.flags & kJobNotShifted);
@@ -195,7 +203,8 @@ void PPGerberPrefDialog() {
   UDAddButton(ud::kRadioButton, kFine, ud::kSameRow, isFine, 1);
   UDEndGroup();
   for (const Switch& one : std::span(kSwitches).first(std::size(kSwitches) - 1)) addSwitch(one);
-  UDAddEdit(0, kMostApertures, ud::kNewRow, 5, "", prefs.maxApertures > 0 ? prefs.maxApertures : 999, 1);
+  UDAddEdit(0, kMostApertures, ud::kNewRow, 5, "",
+            prefs.maxApertures > 0 ? prefs.maxApertures : 999, 1);
   UDBeginGroup(kStandardOnly, ud::kNewRow, 1);
   addSwitch(std::end(kSwitches)[-1]);
   const char sign[] = {reportSettings.endOfBlock ? reportSettings.endOfBlock : '*', '\0'};

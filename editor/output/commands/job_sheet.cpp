@@ -15,7 +15,13 @@
 
 namespace {
 
-enum Text { kPrompt = 45001, kOne = 45002, kMany = 45003, kNoneSelected = 45004, kTableFull = 45005 };
+enum Text {
+  kPrompt = 45001,
+  kOne = 45002,
+  kMany = 45003,
+  kNoneSelected = 45004,
+  kTableFull = 45005
+};
 
 DbReport jobOf(Row row) {
   DbReport job;
@@ -60,7 +66,8 @@ std::vector<Row> rows() {
 void report(bool probe) {
   const std::vector<Row> selected = selectedRows();
   const int count = int(selected.size());
-  showSelected(count, count == 1 ? messageText(kOne, nameText(jobOf(selected[0]).file)) : messageText(kMany, count));
+  showSelected(count, count == 1 ? messageText(kOne, nameText(jobOf(selected[0]).file))
+                                 : messageText(kMany, count));
   if (probe && count > 0) probeFromSheet(kKindReport, selected[0].id, 0, true);
 }
 
@@ -90,7 +97,8 @@ int newJob(int) {
 }
 
 int deleteJobs(int) {
-  if (!loadSelected(kKindReport, BeforeLoading::EndMode)) return UStatusBeep(LangStr(kNoneSelected)), 1;
+  if (!loadSelected(kKindReport, BeforeLoading::EndMode))
+    return UStatusBeep(LangStr(kNoneSelected)), 1;
   AltSetFlag(kAltDeleted);
   AltPop(1);
   WinRedraw(1);
@@ -106,7 +114,8 @@ int preview(int) {
 
 int popup(int) {
   if (selectedRows().empty()) return showPopup({cmd::kNewItem, 0, cmd::kRunPostProcess});
-  return showPopup({cmd::kProperties, cmd::kNewItem, cmd::kDelete, 0, cmd::kPlotPreview, cmd::kRunPostProcess});
+  return showPopup(
+      {cmd::kProperties, cmd::kNewItem, cmd::kDelete, 0, cmd::kPlotPreview, cmd::kRunPostProcess});
 }
 
 constexpr Action kActions[] = {

@@ -35,7 +35,8 @@ art::Artwork artworkFor(const OutputJob& job) {
   refillForOutput();
   const bool isShifted = !job.automaticPlacement;
   return placed(artworkOf(rulesOfWindow(), art::Planes::kMingled),
-                {job.mirrored, job.rotation, job.multiplier, job.divisor, isShifted ? job.offsetX : 0, isShifted ? job.offsetY : 0});
+                {job.mirrored, job.rotation, job.multiplier, job.divisor,
+                 isShifted ? job.offsetX : 0, isShifted ? job.offsetY : 0});
 }
 
 std::string pathOf(const OutputJob& job) {
@@ -55,7 +56,8 @@ int DxfInit(const OutputJob*) {
 }
 
 void PPRenderLayer(const OutputJob* job) {
-  if (drawing) unlessRefused([&] { drawing->addAt(pathOf(*job), dxfText(artworkFor(*job), job->title)); });
+  if (drawing)
+    unlessRefused([&] { drawing->addAt(pathOf(*job), dxfText(artworkFor(*job), job->title)); });
 }
 
 void PPCloseOutput() {
@@ -67,10 +69,12 @@ void PrintMgrInit(const OutputJob* job) {
   unlessRefused([&] {
     const art::Artwork artwork = artworkFor(*job);
     bool cancelled = false;
-    printing = platform::PrintJob::begin(ApplicWindow, job->title, true, job->toFile ? pathOf(*job) : "", &cancelled);
+    printing = platform::PrintJob::begin(ApplicWindow, job->title, true,
+                                         job->toFile ? pathOf(*job) : "", &cancelled);
     if (cancelled) return;
     if (!printing) throw Refusal("Failed to start print job.");
-    printArtwork(artwork, {job->title, job->automaticPlacement, job->inColor, job->hollowPads}, *printing);
+    printArtwork(artwork, {job->title, job->automaticPlacement, job->inColor, job->hollowPads},
+                 *printing);
   });
 }
 

@@ -170,7 +170,10 @@ DbDcode apertureOf(int id) {
 std::string apertureListText() {
   if (postProcessScale.multiplier == 0 || postProcessScale.divisor == 0) PPSetDefaults();
   std::string text = heading();
-  for (int id = 1; id <= recordCount(kKindDcode); ++id) text += lineOf(apertureOf(id));
+  for (int id = 1, end = newRecordId(kKindDcode); id < end; ++id) {
+    const int entry = AltGetObj(kKindDcode, id);
+    if (!entry || !(AltLoadPtr(entry)->view.flags & kAltDeleted)) text += lineOf(apertureOf(id));
+  }
   return text;
 }
 

@@ -4,16 +4,13 @@
 
 #include "editor/base/preferences.h"
 #include "editor/output/artwork/artwork.h"
+#include "editor/output/devices/apertures.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
 
-namespace {
-constexpr int kFirstNumber = 10;
-enum Use : uint8_t { kDraws = 1, kFlashes = 2 };
-}  // namespace
-
 Apertures::Look Apertures::lookOf(const DbDcode& code) {
-  if (code.kind == kDraws || code.shape == kShapeRound) return {kShapeRound, code.width, code.width};
+  if (code.kind == kApertureDraw || code.shape == kShapeRound)
+    return {kShapeRound, code.width, code.width};
   if (code.shape == kShapeSquare) return {kShapeRectangle, code.width, code.width};
   return {code.shape == kShapeOval ? int{kShapeOblong} : code.shape, code.width, code.height};
 }
@@ -23,18 +20,22 @@ Apertures::Apertures(bool keepsTheBoards) {
     DbDcode& code = all_.emplace_back();
     DbDcodeGet(id, &code);
     const bool isOnce = std::ranges::count(all_, code.number, &DbDcode::number) == 1;
-    if (isOnce && (code.kind == kDraws || code.kind == kFlashes)) known_.emplace(lookOf(code), all_.size() - 1);
+    if (isOnce && (code.kind == kApertureDraw || code.kind == kApertureFlash))
+      known_.emplace(lookOf(code), all_.size() - 1);
   }
 }
 
 const DbDcode& Apertures::find(PadShape shape, double width, double height, bool draws) {
-  const auto units = [](double inches) { return std::max(rounded(inches / boardHeader().baseUnitInches), 1); };
-  DbDcode code{0, draws ? kDraws : kFlashes, shape, units(width), units(height), 0, 0};
-  if (const auto known = known_.find(lookOf(code)); known != known_.end()) return all_[known->second];
+  const auto units = [](double inches) {
+    return std::max(rounded(inches / boardHeader().baseUnitInches), 1);
+  };
+  DbDcode code{0, draws ? kApertureDraw : kApertureFlash, shape, units(width), units(height), 0, 0};
+  if (const auto known = known_.find(lookOf(code)); known != known_.end())
+    return all_[known->second];
 
   if (shape == kShapeRectangle && code.width == code.height) code.shape = kShapeSquare;
   const int most = std::min(prefs.maxApertures > 0 ? prefs.maxApertures : 999, int{kMaxDcodes});
-  code.number = kFirstNumber;
+  code.number = kFirstDcode;
   while (std::ranges::count(all_, code.number, &DbDcode::number)) ++code.number;
   if (code.number > most || int(all_.size()) >= kMaxDcodes)
     throw Refusal("it needs more apertures than D" + std::to_string(most));

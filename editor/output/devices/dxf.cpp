@@ -15,7 +15,8 @@ namespace {
 /// Of the signs that every reader takes.
 std::string layerName(int layer) {
   std::string name = layer == 0 ? "0" : NameStr(LevGetPtr(layer)->name);
-  std::ranges::replace_if(name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
+  std::ranges::replace_if(
+      name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
   return name.empty() ? "LAYER" + std::to_string(layer) : name.substr(0, 31);
 }
 
@@ -39,7 +40,8 @@ class DxfWriter {
     if (flash.shape == kShapeRectangle) {
       const double w = flash.width / 2, h = flash.height / 2;
       pair(0, "SOLID"), pair(8, layer_);
-      spot(0, {x - w, y - h}), spot(1, {x + w, y - h}), spot(2, {x - w, y + h}), spot(3, {x + w, y + h});
+      spot(0, {x - w, y - h}), spot(1, {x + w, y - h}), spot(2, {x - w, y + h}),
+          spot(3, {x + w, y + h});
       return;
     }
     const double size = std::min(flash.width, flash.height);
@@ -50,18 +52,24 @@ class DxfWriter {
     polyline({{x - half.x, y - half.y}, {x + half.x, y + half.y}}, size);
   }
   void operator()(const Stroke& stroke) {
-    stroke.from == stroke.to ? disc(stroke.from, stroke.width) : polyline({stroke.from, stroke.to}, stroke.width);
+    stroke.from == stroke.to ? disc(stroke.from, stroke.width)
+                             : polyline({stroke.from, stroke.to}, stroke.width);
   }
-  void operator()(const Arc& arc) { polyline({arc.from, arc.to}, arc.width, std::tan(arc.sweep() / 4)); }
+  void operator()(const Arc& arc) {
+    polyline({arc.from, arc.to}, arc.width, std::tan(arc.sweep() / 4));
+  }
   void operator()(const Area& area) { polyline(area.corners, 0, 0, true); }
 
  private:
-  void pair(int code, const std::string& value) { text_ += std::to_string(code) + "\n" + value + "\n"; }
+  void pair(int code, const std::string& value) {
+    text_ += std::to_string(code) + "\n" + value + "\n";
+  }
   void number(int code, double value) { pair(code, filledText("%.6f", {value})); }
   void spot(int index, Spot p) { number(10 + index, p.x), number(20 + index, p.y); }
 
   /// `bulge`: the tangent of a quarter of each side's turn.
-  void polyline(const std::vector<Spot>& corners, double width, double bulge = 0, bool closed = false) {
+  void polyline(const std::vector<Spot>& corners, double width, double bulge = 0,
+                bool closed = false) {
     pair(0, "POLYLINE"), pair(8, layer_), pair(66, "1"), spot(0, {}), pair(70, closed ? "1" : "0");
     number(40, width), number(41, width);
     for (const Spot corner : corners) {
@@ -109,4 +117,6 @@ class DxfWriter {
 
 }  // namespace
 
-std::string dxfText(const Artwork& artwork, const std::string& title) { return DxfWriter().text(artwork, title); }
+std::string dxfText(const Artwork& artwork, const std::string& title) {
+  return DxfWriter().text(artwork, title);
+}

@@ -50,7 +50,9 @@ class GerberWriter {
     block(coordinates(arc.to) + filledText("I%dJ%dD01", {centre.x - from.x, centre.y - from.y}));
   }
 
-  void operator()(const Area& area) { isExtended_ ? region(area.corners) : strokeOver(area.corners); }
+  void operator()(const Area& area) {
+    isExtended_ ? region(area.corners) : strokeOver(area.corners);
+  }
 
  private:
   Steps stepsOf(Spot p) const {
@@ -85,7 +87,9 @@ class GerberWriter {
   static std::string definitionOf(PadShape shape, const DbDcode& code) {
     const double inches = boardHeader().baseUnitInches;
     const int height = code.shape == kShapeSquare ? code.width : code.height;
-    const char* form = shape == kShapeRound ? "C,%.6f" : shape == kShapeOblong ? "O,%.6fX%.6f" : "R,%.6fX%.6f";
+    const char* form = shape == kShapeRound    ? "C,%.6f"
+                       : shape == kShapeOblong ? "O,%.6fX%.6f"
+                                               : "R,%.6fX%.6f";
     return filledText(form, {code.width * inches, height * inches});
   }
 
@@ -117,7 +121,8 @@ class GerberWriter {
       std::vector<double> crossings;
       for (const Spot b : corners) {
         const Spot a = std::exchange(before, b);
-        if ((a.y < y) != (b.y < y)) crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+        if ((a.y < y) != (b.y < y))
+          crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
       }
       std::ranges::sort(crossings);
       for (size_t i = 0; i + 1 < crossings.size(); i += 2)
@@ -125,7 +130,9 @@ class GerberWriter {
     }
   }
 
-  void parameter(std::string& to, const std::string& words) const { to += "%" + words + "*%" + newLine_; }
+  void parameter(std::string& to, const std::string& words) const {
+    to += "%" + words + "*%" + newLine_;
+  }
 
   const bool isExtended_;
   const bool isFine_ = reportSettings.precision == 3.4;
@@ -159,20 +166,25 @@ std::string GerberWriter::text(const Artwork& artwork, const std::string& title)
 
   parameter(head, isFine_ ? "FSLAX34Y34" : "FSLAX23Y23");
   parameter(head, "MOIN");
-  for (const auto& [number, definition] : used_) parameter(head, "ADD" + std::to_string(number) + definition);
+  for (const auto& [number, definition] : used_)
+    parameter(head, "ADD" + std::to_string(number) + definition);
   parameter(head, "LPD");
   return head + body_;
 }
 
 }  // namespace
 
-std::string gerberText(const Artwork& artwork, const std::string& title, GerberForm form, Apertures& apertures) {
+std::string gerberText(const Artwork& artwork, const std::string& title, GerberForm form,
+                       Apertures& apertures) {
   return GerberWriter(form, apertures).text(artwork, title);
 }
 
 std::string plainTitle(const Artwork& artwork, const std::string& title) {
   std::string plain = title;
-  const auto isSign = [](char c) { return c < ' ' || c > '~' || c == '*' || c == '%' || c == reportSettings.endOfBlock; };
+  const auto isSign = [](char c) {
+    return c < ' ' || c > '~' || c == '*' || c == '%' || c == reportSettings.endOfBlock;
+  };
   std::ranges::replace_if(plain, isSign, ' ');
-  return artwork.isNegative ? plain + " (negative: what is drawn is taken out of the plane)" : plain;
+  return artwork.isNegative ? plain + " (negative: what is drawn is taken out of the plane)"
+                            : plain;
 }

@@ -32,7 +32,8 @@ class Printer {
     if (flash.shape == kShapeRectangle) {
       const auto [x, y] = flash.at;
       const double w = flash.width / 2, h = flash.height / 2;
-      return polygon({{x - w, y - h}, {x + w, y - h}, {x + w, y + h}, {x - w, y + h}}, look_.hollowPads);
+      return polygon({{x - w, y - h}, {x + w, y - h}, {x + w, y + h}, {x - w, y + h}},
+                     look_.hollowPads);
     }
     const double radius = std::min(flash.width, flash.height) / 2;
     const Spot half{flash.width / 2 - radius, flash.height / 2 - radius};
@@ -40,7 +41,8 @@ class Printer {
     for (int i = 0; i < kRimCorners; ++i) {
       const double angle = (i + 0.5) * 2 * std::numbers::pi / kRimCorners;
       const double c = std::cos(angle), s = std::sin(angle);
-      rim.push_back({flash.at.x + std::copysign(half.x, c) + radius * c, flash.at.y + std::copysign(half.y, s) + radius * s});
+      rim.push_back({flash.at.x + std::copysign(half.x, c) + radius * c,
+                     flash.at.y + std::copysign(half.y, s) + radius * s});
     }
     polygon(rim, look_.hollowPads);
   }
@@ -59,7 +61,8 @@ class Printer {
     std::vector<Spot> way;
     for (int i = 0; i <= kChords; ++i) {
       const double angle = start + arc.sweep() * i / kChords;
-      way.push_back({arc.centre.x + arc.radius() * std::cos(angle), arc.centre.y + arc.radius() * std::sin(angle)});
+      way.push_back({arc.centre.x + arc.radius() * std::cos(angle),
+                     arc.centre.y + arc.radius() * std::sin(angle)});
     }
     polyline(way, arc.width);
   }
@@ -71,7 +74,9 @@ class Printer {
 
   platform::Point dotOf(Spot p) const {
     constexpr double kFarthestDot = 1e8;
-    const auto dot = [=](double value) { return rounded(std::clamp(value, -kFarthestDot, kFarthestDot)); };
+    const auto dot = [=](double value) {
+      return rounded(std::clamp(value, -kFarthestDot, kFarthestDot));
+    };
     return {dot(origin_.x + p.x * perInch_), dot(origin_.y - p.y * perInch_)};
   }
 

@@ -15,7 +15,9 @@ namespace {
 
 constexpr int kFirstFigure = 128, kFigures = 20;
 
-uint8_t symbolNumber(int i) { return uint8_t(i < kFigures ? kFirstFigure + i : 'A' + i - kFigures); }
+uint8_t symbolNumber(int i) {
+  return uint8_t(i < kFigures ? kFirstFigure + i : 'A' + i - kFigures);
+}
 
 /// Sizes keep their symbols and texts.
 void recount(const std::vector<Hole>& holes) {
@@ -26,7 +28,8 @@ void recount(const std::vector<Hole>& holes) {
   std::vector<DrillSymbol> table;
   for (const auto& [halfSize, count] : counts) {
     if (table.size() == kMaxDrillSymbols) break;
-    const auto old = std::ranges::find_if(known, [&](const DrillSymbol& s) { return s.halfHole == halfSize; });
+    const auto old =
+        std::ranges::find_if(known, [&](const DrillSymbol& s) { return s.halfHole == halfSize; });
     DrillSymbol& entry = table.emplace_back(old != known.end() ? *old : DrillSymbol{});
     entry.halfHole = halfSize;
     entry.holes = uint16_t(std::min(count, UINT16_MAX));
@@ -35,7 +38,8 @@ void recount(const std::vector<Hole>& holes) {
   for (DrillSymbol& entry : table) {
     while (entry.symbol == 0) {
       const uint8_t symbol = symbolNumber(next++);
-      if (std::ranges::none_of(table, [&](const DrillSymbol& s) { return s.symbol == symbol; })) entry.symbol = symbol;
+      if (std::ranges::none_of(table, [&](const DrillSymbol& s) { return s.symbol == symbol; }))
+        entry.symbol = symbol;
     }
   }
   changeHeader([&](dbView& header) {
@@ -62,7 +66,8 @@ struct Chart {
   std::vector<Label> labels;
 
   bool showsAs(const Chart& other) const {
-    return std::ranges::is_permutation(lines, other.lines) && std::ranges::is_permutation(labels, other.labels);
+    return std::ranges::is_permutation(lines, other.lines) &&
+           std::ranges::is_permutation(labels, other.labels);
   }
 };
 
@@ -79,14 +84,16 @@ Chart wantedChart() {
   const auto addRow = [&](int row, const std::array<std::string, 5>& texts) {
     for (size_t i = 0; i < texts.size(); ++i) {
       const Point at = moved(place(kColumns[i], 2 * row + 1), {size / 3, -size / 3});
-      if (!texts[i].empty()) chart.labels.push_back({at, size * 2 / 3, texts[i].substr(0, sizeof DbText::text - 1)});
+      if (!texts[i].empty())
+        chart.labels.push_back({at, size * 2 / 3, texts[i].substr(0, sizeof DbText::text - 1)});
     }
   };
   addRow(0, {"SYM", "DIAMETER", "HOLES", "TOLERANCE", "NOTE"});
   const ScratchStrokes strokes;
   for (int row = 1; row <= header.drillSymbolCount; ++row) {
     const DrillSymbol& entry = header.drillSymbol[row];
-    addRow(row, {"", UiUnitsFromBase(2 * entry.halfHole), std::to_string(entry.holes), NameStr(entry.tolerance), NameStr(entry.plating)});
+    addRow(row, {"", UiUnitsFromBase(2 * entry.halfHole), std::to_string(entry.holes),
+                 NameStr(entry.tolerance), NameStr(entry.plating)});
     DbText look;
     GeoDrdSymbol(entry.halfHole, 0, &look, strokes.get());
     const Point centre = place(kColumns[1] / 2, 2 * row + 1);
@@ -94,7 +101,8 @@ Chart wantedChart() {
       chart.lines.push_back({moved(centre, {s.x1, s.y1}), moved(centre, {s.x2, s.y2}), width});
   }
   const int bottom = 2 * (header.drillSymbolCount + 1), right = std::end(kColumns)[-1];
-  for (const int column : kColumns) chart.lines.push_back({place(column, 0), place(column, bottom), width});
+  for (const int column : kColumns)
+    chart.lines.push_back({place(column, 0), place(column, bottom), width});
   for (int y = 0; y <= bottom; y += 2) chart.lines.push_back({place(0, y), place(right, y), width});
   return chart;
 }

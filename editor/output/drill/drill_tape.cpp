@@ -36,7 +36,8 @@ std::string textOf(const std::vector<Hole>& holes) {
   std::set<std::pair<int64_t, std::string>> drilled;
   for (const Hole& hole : holes) {
     const int64_t size = std::llround(2e4 * hole.halfSize * boardHeader().baseUnitInches);
-    const std::string line = placeText(hole.from) + (hole.from == hole.to ? "" : "G85" + placeText(hole.to));
+    const std::string line =
+        placeText(hole.from) + (hole.from == hole.to ? "" : "G85" + placeText(hole.to));
     if (drilled.emplace(size, line).second) byTool[size].push_back(line);
   }
   std::string head = "M48\nINCH\n", body;
@@ -56,8 +57,8 @@ void addDrillTapes(OutputFiles& files) {
   std::map<std::string, std::vector<Hole>> tapes;
   for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole)].push_back(hole);
   if (undrilled) {
-    throw Refusal(std::string("No drill tape was written: the via \"") + NameStr(ThruGetPtr(undrilled)->name) +
-                  "\" has no hole.");
+    throw Refusal(std::string("No drill tape was written: the via \"") +
+                  NameStr(ThruGetPtr(undrilled)->name) + "\" has no hole.");
   }
   for (const auto& [name, holes] : tapes) files.add(name, textOf(holes));
 }

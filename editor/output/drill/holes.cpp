@@ -12,8 +12,10 @@ std::optional<DbThruLev> holeOf(const DbThru& padstack) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     DbThruLev hole = padstack.level[layer];
     if (!(LevGetPtr(layer)->flags & kLayerDrill) || hole.shape == kShapeNone) continue;
-    hole.shape = hole.left + hole.right == hole.bottom + hole.top && hole.left == hole.right && hole.top == hole.bottom
-                     ? kShapeRound : kShapeOblong;
+    hole.shape = hole.left + hole.right == hole.bottom + hole.top && hole.left == hole.right &&
+                         hole.top == hole.bottom
+                     ? kShapeRound
+                     : kShapeOblong;
     return hole;
   }
   return std::nullopt;
@@ -36,8 +38,11 @@ std::vector<Hole> boardHoles(int* undrilledVia) {
       return;
     }
     const Figure figure = Figure::pad(at, *hole, rotation);
-    const auto end = [&](int i) { return Point{rounded(figure.spot[i].x), rounded(figure.spot[i].y)}; };
-    holes.push_back({end(0), end(1), halfSizeOf(*hole), id, !(padstack.flags & kPadstackNonPlated), isVia});
+    const auto end = [&](int i) {
+      return Point{rounded(figure.spot[i].x), rounded(figure.spot[i].y)};
+    };
+    holes.push_back(
+        {end(0), end(1), halfSizeOf(*hole), id, !(padstack.flags & kPadstackNonPlated), isVia});
   };
   const auto addVias = [&](std::span<const DbCrn> corners) {
     for (const DbCrn& corner : corners)
@@ -50,17 +55,20 @@ std::vector<Hole> boardHoles(int* undrilledVia) {
     for (int pin = 1; pin <= SymPads(component.footprint); ++pin) {
       DbSymPad pad;
       SymGetPad(&component, pin, &pad);
-      add({pad.x, pad.y}, pad.padstack, component.rotation, component.freeVia & kFreeViaOrTestPoint);
+      add({pad.x, pad.y}, pad.padstack, component.rotation,
+          component.freeVia & kFreeViaOrTestPoint);
     }
   }
   for (int id = 1; id <= boardHeader().connectionCount; ++id) addVias(cornersOf(*ConnGetPtr(id)));
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs& loose = *ObsGetPtr(id);
-    if (loose.kind == kObsTrack && loose.flags & kObsLooseTrack) addVias({loose.corner, size_t(loose.cornerCount)});
+    if (loose.kind == kObsTrack && loose.flags & kObsLooseTrack)
+      addVias({loose.corner, size_t(loose.cornerCount)});
   }
 
   const auto order = [](const Hole& h) {
-    return std::tuple(h.halfSize, h.from.y, h.from.x, h.to.y, h.to.x, h.isPlated, h.isVia ? h.padstack : 0);
+    return std::tuple(h.halfSize, h.from.y, h.from.x, h.to.y, h.to.x, h.isPlated,
+                      h.isVia ? h.padstack : 0);
   };
   std::ranges::sort(holes, {}, order);
   holes.erase(std::ranges::unique(holes, {}, order).begin(), holes.end());

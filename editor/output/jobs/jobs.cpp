@@ -14,13 +14,18 @@ namespace {
 constexpr uint32_t kWhite = 0xFFFFFF;
 
 DbColor layerRule(int layer, uint32_t value) { return {kRuleLayer, 0, uint8_t(layer), {}, value}; }
-DbColor outlineRule(uint32_t value) { return {kRuleObstacle, kObsBoardOutline, kEveryLayer, {}, value}; }
+DbColor outlineRule(uint32_t value) {
+  return {kRuleObstacle, kObsBoardOutline, kEveryLayer, {}, value};
+}
 
-bool isFor(const DbColor& a, const DbColor& b) { return a.rule == b.rule && a.kind == b.kind && a.layer == b.layer; }
+bool isFor(const DbColor& a, const DbColor& b) {
+  return a.rule == b.rule && a.kind == b.kind && a.layer == b.layer;
+}
 
 /// Null: the job has none.
 const DbColor* ruleLike(const DbReport& job, const DbColor& like) {
-  const auto found = std::ranges::find_if(rulesOf(job), [&](const DbColor& rule) { return isFor(rule, like); });
+  const auto found =
+      std::ranges::find_if(rulesOf(job), [&](const DbColor& rule) { return isFor(rule, like); });
   return found == rulesOf(job).end() ? nullptr : &*found;
 }
 
@@ -66,7 +71,8 @@ bool showsLayer(const DbReport& job, int layer) {
 }
 
 void setLayerShown(DbReport& job, int layer, bool shown) {
-  if (showsLayer(job, layer) != shown) setRule(job, layerRule(layer, shown ? colorOfLayer(layer) : kColorHidden));
+  if (showsLayer(job, layer) != shown)
+    setRule(job, layerRule(layer, shown ? colorOfLayer(layer) : kColorHidden));
 }
 
 bool showsOutline(const DbReport& job) {
@@ -81,7 +87,8 @@ void setOutlineShown(DbReport& job, bool shown) {
 DbReport jobForLayer(int layer) {
   DbReport job;
   DbDefault(kKindReport, &job, 0);
-  const std::string name = layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
+  const std::string name =
+      layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
   job.file = NameCreate(("*-" + name + ".GBR").c_str());
   job.title = NameCreate(name.c_str());
   job.device = NameCreate(prefs.extendedGerber ? kExtendedGerber : kGerber);

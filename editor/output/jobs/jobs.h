@@ -8,10 +8,13 @@
 
 enum JobFlag : int16_t { kJobEnabled = 1, kJobNotShifted = 2, kJobMirrored = 4 };
 
-constexpr char kExtendedGerber[] = "EXTENDED GERBER", kGerber[] = "GERBER", kDxf[] = "DXF", kPrint[] = "PRINT";
+constexpr char kExtendedGerber[] = "EXTENDED GERBER", kGerber[] = "GERBER", kDxf[] = "DXF",
+               kPrint[] = "PRINT";
 constexpr const char* kDevices[] = {kExtendedGerber, kGerber, kDxf, kPrint};
 
-inline std::span<const DbColor> rulesOf(const DbReport& job) { return {job.layer + 1, size_t(job.layerCount)}; }
+inline std::span<const DbColor> rulesOf(const DbReport& job) {
+  return {job.layer + 1, size_t(job.layerCount)};
+}
 
 /// One layer without the board's outline, or for layer 0 the outline alone.
 DbReport jobForLayer(int layer);

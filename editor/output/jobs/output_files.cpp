@@ -22,14 +22,17 @@ class Staged {
 
   bool add(const std::string& path, const std::string& content) {
     errno = EISDIR;
-    if (platform::folderExists(path) || (platform::fileExists(path) && !platform::canWrite(path))) return false;
+    if (platform::folderExists(path) || (platform::fileExists(path) && !platform::canWrite(path)))
+      return false;
     names_.push_back(platform::passingName(folderOf(path), "out" + std::to_string(names_.size())));
     if (!platform::claimFile(names_.back(), path)) return false;
     platform::SafeWriter file(names_.back());
     return file.write(content) && file.commit();
   }
 
-  bool place(size_t index, const std::string& path) const { return platform::renameFile(names_[index], path); }
+  bool place(size_t index, const std::string& path) const {
+    return platform::renameFile(names_[index], path);
+  }
 
  private:
   std::vector<std::string> names_;
@@ -47,7 +50,8 @@ std::string besideBoard(const std::string& name) {
 }
 
 std::string fileWord(std::string name) {
-  std::ranges::replace_if(name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
+  std::ranges::replace_if(
+      name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
   return name;
 }
 
@@ -60,7 +64,8 @@ void OutputFiles::add(const std::string& name, std::string content) {
 
 void OutputFiles::addAt(const std::string& path, std::string content) {
   const auto isSame = [&](const File& file) { return platform::sameName(file.path, path); };
-  if (platform::sameName(path, platform::nameToWrite(LoadFilename))) throw Refusal(path + " is the board itself.");
+  if (platform::sameName(path, platform::nameToWrite(LoadFilename)))
+    throw Refusal(path + " is the board itself.");
   if (std::ranges::any_of(files_, isSame)) throw Refusal("Two files would be named " + path + ".");
   files_.push_back({path, std::move(content)});
 }

@@ -7,8 +7,9 @@
 
 class OutputFiles {
  public:
-  /// '*' stands for the board's name. Names come from boards, so the file always lies in the board's
-  /// folder. Throws a Refusal for a name that is taken by another file of the run or by the board.
+  /// '*' stands for the board's name. Names come from boards, so the file always lies in the
+  /// board's folder. Throws a Refusal for a name that is taken by another file of the run or by the
+  /// board.
   void add(const std::string& name, std::string content);
   void addAt(const std::string& path, std::string content);  ///< where the person has chosen
 

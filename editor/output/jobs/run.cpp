@@ -1,14 +1,15 @@
-// A post-process run: all enabled jobs, the aperture list and the drill tapes. Everything is made in
-// memory first, so that a refusal anywhere leaves every file as it was.
-#include <optional>
+// A post-process run: all enabled jobs, the aperture list and the drill tapes. Everything is made
+// in memory first, so that a refusal anywhere leaves every file as it was.
+#include "editor/output/jobs/run.h"
+
 #include <cstring>
+#include <optional>
 
 #include "editor/base/host.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/devices/devices.h"
 #include "editor/output/drill/drill_tape.h"
 #include "editor/output/jobs/jobs.h"
-#include "editor/output/jobs/run.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "platform/printing.h"
@@ -34,8 +35,11 @@ struct Run {
 std::optional<Run> run;  ///< from PPRunStart on, unless something was refused
 
 void process(const DbReport& job) {
-  const std::string name = NameStr(job.file), title = NameStr(job.title), device = NameStr(job.device);
-  const auto isDevice = [&](const char* known) { return compareIgnoringCase(device.c_str(), known) == 0; };
+  const std::string name = NameStr(job.file), title = NameStr(job.title),
+                    device = NameStr(job.device);
+  const auto isDevice = [&](const char* known) {
+    return compareIgnoringCase(device.c_str(), known) == 0;
+  };
   const bool isGerber = isDevice(kExtendedGerber) || isDevice(kGerber);
   std::string text;
   try {
@@ -72,7 +76,8 @@ void putApertures(EditLevel& step) {
 void print() {
   if (run->prints.empty()) return;
   bool cancelled = false;
-  const auto job = platform::PrintJob::begin(UMessageOwner(nullptr), "Plots", !hasSwitch('b'), "", &cancelled);
+  const auto job =
+      platform::PrintJob::begin(UMessageOwner(nullptr), "Plots", !hasSwitch('b'), "", &cancelled);
   if (cancelled) return;
   bool good = job != nullptr;
   for (const Print& page : run->prints) {
@@ -115,14 +120,17 @@ bool unlessRefused(const std::function<void()>& work) {
 
 void refillForOutput() {
   UClearKeyStates();
-  if (GeoRefillAll()) throw Refusal("Nothing was written: the copper pours could not all be filled.");
+  if (GeoRefillAll())
+    throw Refusal("Nothing was written: the copper pours could not all be filled.");
 }
 
 bool writeOutput(const OutputFiles& files) {
   const std::vector<std::string> paths = files.paths();
   if (paths.empty()) return true;
-  const std::string others = paths.size() > 1 ? filledText(" and %d more files", {paths.size() - 1}) : "";
-  if (!prefs.overwriteExistingFiles && files.anyExists() && !UAskYesNo(("Write over " + paths[0] + others + "?").c_str()))
+  const std::string others =
+      paths.size() > 1 ? filledText(" and %d more files", {paths.size() - 1}) : "";
+  if (!prefs.overwriteExistingFiles && files.anyExists() &&
+      !UAskYesNo(("Write over " + paths[0] + others + "?").c_str()))
     return false;
   files.write();
   for (const std::string& path : paths) LogStrStr("Wrote ", path.c_str());

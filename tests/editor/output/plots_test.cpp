@@ -40,7 +40,8 @@ struct Picture {
 class Film {
  public:
   explicit Film(const std::string& file) {
-    EXPECT_EQ(outputOf("gerbv -x png -D 1000 -O 0x0 -W 1x1 -B 0 -f '#ffffffff' -o film.png " + file), "");
+    EXPECT_EQ(
+        outputOf("gerbv -x png -D 1000 -O 0x0 -W 1x1 -B 0 -f '#ffffffff' -o film.png " + file), "");
     outputOf("/usr/bin/python3 -c \"import zlib,struct,sys\n" + std::string(kUnpack) + "\"");
     light_ = contentOf("film.raw");
   }
@@ -73,12 +74,14 @@ class Plots : public testing::Test {
   }
   Point at(int x, int y) const { return {header().datumX + x * mil, header().datumY + y * mil}; }
 
-  int padstack(int layer, PadShape shape, int halfWidth, int halfHeight, int halfHole = 0, int flags = 0) const {
+  int padstack(int layer, PadShape shape, int halfWidth, int halfHeight, int halfHole = 0,
+               int flags = 0) const {
     DbThru record{};
     const int id = ThruCreate();
     record.name = NameCreate(("P" + std::to_string(id)).c_str());
     record.flags = int16_t(flags);
-    record.level[layer] = {halfWidth * mil, halfHeight * mil, halfWidth * mil, halfHeight * mil, 0, shape, 0, 0};
+    record.level[layer] = {
+        halfWidth * mil, halfHeight * mil, halfWidth * mil, halfHeight * mil, 0, shape, 0, 0};
     const int hole = halfHole * mil;
     if (hole) record.level[LevFind("DRILL")] = {hole, hole, hole, hole, 0, kShapeRound, 0, 0};
     ThruPut(id, &record);
@@ -111,7 +114,9 @@ class Plots : public testing::Test {
     ObsPut(id, record.get());
     return id;
   }
-  DbCrn corner(int x, int y, int flags = 0) const { return {at(x, y).x, at(x, y).y, 0, 0, 0, int16_t(flags), 0, 0}; }
+  DbCrn corner(int x, int y, int flags = 0) const {
+    return {at(x, y).x, at(x, y).y, 0, 0, 0, int16_t(flags), 0, 0};
+  }
 
   static void changeJobs(const std::function<void(DbReport&)>& change) {
     PPRowsReload();
@@ -143,16 +148,19 @@ std::string withHeader(const std::string& file) {
 TEST_F(Plots, ShowEveryShapeWhereItIsOnTheBoard) {
   open("DEFAULT.ZIB");
   std::vector<Figure> copper;
-  for (const PadShape shape : {kShapeRound, kShapeSquare, kShapeOblong, kShapeRectangle, kShapeOval}) {
+  for (const PadShape shape :
+       {kShapeRound, kShapeSquare, kShapeOblong, kShapeRectangle, kShapeOval}) {
     const int id = padstack(1, shape, 40, shape > kShapeSquare ? 15 : 40);
     for (const int degrees : {0, 90, 30})
       copper.push_back(*Figure::pad(part(at(shape * 150, 100 + degrees * 5), id, degrees), 1, 1));
   }
   for (const auto& [x, way] : {std::pair{200, kCornerClockwise}, {500, kCornerCounterClockwise}}) {
-    const int arc = obstacle({corner(x + 100, 800), corner(x, 800, way), corner(x, 900)}, kObsTrack, 1, 12 * mil);
+    const int arc = obstacle({corner(x + 100, 800), corner(x, 800, way), corner(x, 900)}, kObsTrack,
+                             1, 12 * mil);
     copper.push_back(Figure::arc(ObsGetPtr(arc)->corner, 12 * mil));
   }
-  obstacle({corner(800, 700), corner(900, 700), corner(900, 900)}, kObsComponentKeepOut, 1, 10 * mil);
+  obstacle({corner(800, 700), corner(900, 700), corner(900, 900)}, kObsComponentKeepOut, 1,
+           10 * mil);
 
   for (const std::string device : {kExtendedGerber, kGerber}) {
     for (const bool isTurned : {false, true}) {  // mirrored and turned so, x and y change places
@@ -172,7 +180,8 @@ TEST_F(Plots, ShowEveryShapeWhereItIsOnTheBoard) {
             return std::ranges::any_of(copper, [&](const Figure& f) { return gap(f, spot) == 0; });
           };
           const bool shown = isTurned ? film.isCopper(y, x) : film.isCopper(x, y);
-          wrong += shown != covers(0, 0) && shown != covers(2, 0) && shown != covers(-2, 0) && shown != covers(0, 2) && shown != covers(0, -2);
+          wrong += shown != covers(0, 0) && shown != covers(2, 0) && shown != covers(-2, 0) &&
+                   shown != covers(0, 2) && shown != covers(0, -2);
         }
       }
       EXPECT_EQ(wrong, 0) << device << isTurned;
@@ -183,27 +192,35 @@ TEST_F(Plots, ShowEveryShapeWhereItIsOnTheBoard) {
 TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
   open("four_layers.tpl");
   const int plane = LevFind("GND");
-  obstacle({corner(20, 20), corner(980, 20), corner(980, 980), corner(20, 980)}, kObsBoardOutline, 0, 10 * mil);
+  obstacle({corner(20, 20), corner(980, 20), corner(980, 980), corner(20, 980)}, kObsBoardOutline,
+           0, 10 * mil);
   const int own = part(at(200, 200), padstack(plane, kShapeRound, 30, 30, 20));
-  const int direct = part(at(500, 200), padstack(plane, kShapeRound, 30, 30, 20, kPadstackDirectToPlane));
+  const int direct =
+      part(at(500, 200), padstack(plane, kShapeRound, 30, 30, 20, kPadstackDirectToPlane));
   part(at(800, 200), padstack(1, kShapeRound, 30, 30, 20));
   const ScratchConn link;
   DbDefault(kKindConnection, link.get(), 1);
   link->net = int16_t(Board::net("GND")), link->cornerCount = 2;
   link->fromComp = int16_t(own), link->toComp = int16_t(direct), link->fromPin = link->toPin = 1;
   ConnPutChecked(ConnCreate(), link.get());
-  const DbAttr assigned{kAttrNetPlane, kKindNet, kKindLayer, 0, link->net, int16_t(plane), 0, 0, 1, {}};
+  const DbAttr assigned{kAttrNetPlane,  kKindNet, kKindLayer, 0, link->net,
+                        int16_t(plane), 0,        0,          1, {}};
   AttrPut(&assigned);
 
   send(cmd::kRunPostProcess);
 
+  ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
   const Film film("b-GND.GBR");
-  const struct { int x, y; bool copper; const char* what; } spots[] = {
-      {200 + 42, 200, true, "inside the ring"},  {200 + 47, 200, false, "the ring"},
-      {200 + 54, 200, false, "the ring"},        {200 + 59, 200, true, "outside the ring"},
-      {200 + 36, 200 + 36, true, "a spoke"},     {200 + 42, 200 + 29, false, "beside the spoke"},
-      {500 + 50, 200, true, "a direct pin"},     {800 + 26, 200, false, "a foreign hole"},
-      {800 + 32, 200, true, "beyond it"},        {22, 500, false, "the edge"},
+  const struct {
+    int x, y;
+    bool copper;
+    const char* what;
+  } spots[] = {
+      {200 + 42, 200, true, "inside the ring"}, {200 + 47, 200, false, "the ring"},
+      {200 + 54, 200, false, "the ring"},       {200 + 59, 200, true, "outside the ring"},
+      {200 + 36, 200 + 36, true, "a spoke"},    {200 + 42, 200 + 29, false, "beside the spoke"},
+      {500 + 50, 200, true, "a direct pin"},    {800 + 26, 200, false, "a foreign hole"},
+      {800 + 32, 200, true, "beyond it"},       {22, 500, false, "the edge"},
       {5, 500, false, "off the board"}};
   for (const auto& spot : spots) EXPECT_EQ(film.isCopper(spot.x, spot.y), spot.copper) << spot.what;
 }
@@ -212,19 +229,23 @@ TEST_F(Plots, OfTheDemoBoardAreReadWithoutComplaint) {
   open("demo.ZIB");
   send(cmd::kAutoPostProcess);
   script::settle();
-  for (const char* file : {"b-TOP.GBR", "b-BOTTOM.GBR", "b-SMTOP.GBR", "b-SSTOP.GBR", "b-DRLDWG.GBR", "b-OUTLINE.GBR", "b-PTH.DRL"})
+  for (const char* file : {"b-TOP.GBR", "b-BOTTOM.GBR", "b-SMTOP.GBR", "b-SSTOP.GBR",
+                           "b-DRLDWG.GBR", "b-OUTLINE.GBR", "b-PTH.DRL"})
     EXPECT_EQ(outputOf(std::string("gerbv -x png -o film.png ") + file), "") << file;
   EXPECT_NE(contentOf("b-OUTLINE.GBR").find("X32000Y21000D01"), std::string::npos);
-  EXPECT_NE((contentOf("b-PTH.DRL") + contentOf("b-NPTH.DRL")).find("X3.0400Y2.0400\n"), std::string::npos);
+  EXPECT_NE(contentOf("b-PTH.DRL").find("X3.0400Y2.0400\n"), std::string::npos);
 
   const OutputJob drawing{.title = "Demo", .file = "b.dxf", .device = OutputJob::kDxf};
   ASSERT_TRUE(DxfInit(&drawing));
   PPRenderLayer(&drawing);
   PPCloseOutput();
-  EXPECT_EQ(outputOf("/usr/bin/python3 -c \"import ezdxf; d = ezdxf.readfile('b.dxf'); a = d.audit();"
-                     "p = [v.dxf.location for e in d.modelspace().query('POLYLINE[layer==\\\"0\\\"]') for v in e.vertices];"
-                     "print(d.dxfversion, len(a.errors + a.fixes), max(q.x for q in p), max(q.y for q in p))\""),
-            "AC1009 0 3.2 2.2\n");
+  EXPECT_EQ(
+      outputOf("/usr/bin/python3 -c \"import ezdxf; d = ezdxf.readfile('b.dxf'); a = d.audit();"
+               "p = [v.dxf.location for e in d.modelspace().query('POLYLINE[layer==\\\"0\\\"]') "
+               "for v in e.vertices];"
+               "print(d.dxfversion, len(a.errors + a.fixes), max(q.x for q in p), max(q.y for q in "
+               "p))\""),
+      "AC1009 0 3.2 2.2\n");
 }
 
 TEST_F(Plots, APrintIsToScale) {
@@ -274,7 +295,8 @@ TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
 TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   open("demo.ZIB");
   const int rules = header().colorRuleCount;
-  send(kPostProcessSheet);
+  send(cmd::kPostProcessSettings);
+  script::settle();
   selectRows({{1}}, -1);
   script::dialog("set 45025 2, click 31340");
   send(cmd::kProperties);

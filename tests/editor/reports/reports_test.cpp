@@ -19,8 +19,9 @@ TEST(Reports, TellOfTheBoardAndAreAppendedWhenAsked) {
   reportSettings.vias = reportSettings.testPoints = reportSettings.append = 1;
   send(cmd::kReports);
   const std::string text = contentOf("b.RPT");
-  for (const char* line : {"\nU1 +MCU +QFP32 +1450\\.? +1050\\.? +0 +top\n", "\nC0603 +330 +8 +R2 R3 R4 R5 R6 R7 R8 R9\n",
-                           "\nVIN +D1.1 J1.1\n", "\nComponents +38\n", "\nU1.29 +RESET\n"})
+  for (const char* line : {"\nU1 +MCU +QFP32 +1450\\.? +1050\\.? +0 +top\n",
+                           "\nC0603 +330 +8 +R2 R3 R4 R5 R6 R7 R8 R9\n", "\nVIN +D1.1 J1.1\n",
+                           "\nComponents +38\n", "\nU1.29 +RESET\n"})
     EXPECT_TRUE(std::regex_search(text, std::regex(line))) << line;
   send(cmd::kReports);
   EXPECT_EQ(contentOf("b.RPT"), text + text);
@@ -31,7 +32,16 @@ TEST(BackAnnotation, NamesFirstAndPresentThenForgets) {
   const int r1 = CompFind("R1"), u1 = CompFind("U1");
   const auto remember = [](int id, int pin, int first) {
     const DbComp& part = *CompGetPtr(id);
-    const DbAttr former{kAttrFormerName, kKindComponent, uint8_t(pin ? 23 : kObjectItself), 0, int16_t(id), int16_t(pin), part.name, part.uid, first, {}};
+    const DbAttr former{kAttrFormerName,
+                        kKindComponent,
+                        uint8_t(pin ? 23 : kObjectItself),
+                        0,
+                        int16_t(id),
+                        int16_t(pin),
+                        part.name,
+                        part.uid,
+                        first,
+                        {}};
     AttrPut(&former);
   };
   remember(r1, 0, 0);
