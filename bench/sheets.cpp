@@ -52,7 +52,12 @@ void makeBoard() {
       record.x = i % kInRow * 30000, record.y = i / kInRow * 20000;
     });
     add<DbText>(kKindText, "T" + name, [&](DbText& record) { record.owner = int16_t(-part); });
-    add<DbObs>(kKindObstacle, "O" + name, [&](DbObs& record) { record.owner = int16_t(-part); });
+    add<DbObs>(kKindObstacle, "O" + name, [&](DbObs& record) {
+      record.owner = int16_t(-part);
+      record.cornerCount = 2;
+      record.corner[0] = record.corner[1] = {};
+      record.corner[1].x = 3000;
+    });
   }
   for (int i = 0; i < kConnections; ++i) {
     add<DbConn>(kKindConnection, "", [&](DbConn& record) {

@@ -170,8 +170,8 @@ std::string figure(Row row) {
 
 constexpr Column kColumns[] = {
     {msg::kStatistic, Align::Left, label},
-    {msg::kEnabled, Align::Centre, figure<&Statistics::selected>, kColumnNotSelectable},
-    {msg::kTotal, Align::Centre, figure<&Statistics::all>, kColumnNotSelectable},
+    {msg::kEnabled, Align::Right, figure<&Statistics::selected>, kColumnNotSelectable},
+    {msg::kTotal, Align::Right, figure<&Statistics::all>, kColumnNotSelectable},
 };
 
 // ---------------------------------------------------------------- commands

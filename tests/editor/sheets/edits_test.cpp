@@ -281,3 +281,24 @@ TEST_F(SheetEdits, PadstacksThatClashInALibraryGetNamesOfTheirOwn) {
   }
   DeleteActiveDatabase();
 }
+
+TEST_F(SheetEdits, APadIsAddedWithItsObstacleAndAFootprintCopiedWithAllItsDrawing) {
+  const int stack = padstack("P1", 600), footprint = CompGetPtr(part("U1", 2))->footprint;
+  changeFootprint(footprint, [&](DbSym& record) {
+    record.pad[1].padstack = record.pad[2].padstack = int16_t(stack);
+  });
+  padObstacle(footprint, 2);
+  board.text("label", {0, 0}, footprint);
+  openSheet(kFootprintSheet);
+  click(3, 0);
+  edit("click 31340", cmd::kNewItem);
+  EXPECT_EQ(SymPads(footprint), 3);
+  EXPECT_EQ(selection(), Texts{"Pad 3"});
+  click(2, 0);
+  alsoClick(3, 0);
+  edit("click 31340", cmd::kNewItem);
+  ASSERT_NE(SymFind("U2"), 0);
+  EXPECT_EQ(obstaclesOf(SymFind("U2")).size(), 2u);
+  EXPECT_EQ(textsOf(SymFind("U2")).size(), 1u);
+  EXPECT_EQ(obstaclesOf(footprint).size(), 2u);
+}
