@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "editor/router/conn_edit.h"
 #include "editor/router/room.h"
 #include "support/copper.h"
@@ -147,10 +149,10 @@ class MappedBoard : public testing::Test {
     };
     std::vector<Copper> all;
     std::string found;
-    std::vector<int> netOf(boardHeader().componentCount + 1, -1);
+    std::map<std::pair<int, int>, int> netOf;
     for (int id = 1; id <= boardHeader().connectionCount; ++id) {
       const DbConn& c = latestConn(id);
-      netOf[c.fromComp] = netOf[c.toComp] = c.net;
+      netOf[{c.fromComp, c.fromPin}] = netOf[{c.toComp, c.toPin}] = c.net;
       for (int i = 0; i < lastCorner(c); ++i) {
         const DbCrn& corner = c.corner[i];
         const Point from = placeOf(corner), to = placeOf(c.corner[i + 1]);
@@ -164,9 +166,12 @@ class MappedBoard : public testing::Test {
         }
       }
     }
-    for (int id = 1; id < int(netOf.size()); ++id) {
-      for (const int layer : {1, 2}) {
-        if (const auto shape = Figure::pad(id, 1, layer)) all.push_back({netOf[id], layer, *shape});
+    for (int id = 1; id <= boardHeader().componentCount; ++id) {
+      for (int pin = 1; pin <= SymPads(CompGetPtr(id)->footprint); ++pin) {
+        for (const int layer : {1, 2}) {
+          if (const auto shape = Figure::pad(id, pin, layer))
+            all.push_back({netOf[{id, pin}], layer, *shape});
+        }
       }
     }
     for (const Copper& a : all) {

@@ -10,10 +10,10 @@
 
 #include "editor/placer/room/boxes.h"
 
-class BoxGrid {
+class PlacementGrid {
  public:
-  BoxGrid() : bins_(1) {}
-  BoxGrid(const Extents& area, int expectedBoxes) : origin_{area.xMin, area.yMin} {
+  PlacementGrid() : bins_(1) {}
+  PlacementGrid(const Extents& area, int expectedBoxes) : origin_{area.xMin, area.yMin} {
     constexpr int64_t kMostBinsAcross = 256;
     const int64_t width = std::max<int64_t>(widthOf(area), 1);
     const int64_t height = std::max<int64_t>(heightOf(area), 1);

@@ -102,7 +102,7 @@ class Tree {
   std::deque<Entry> entries_;
   std::vector<int> spare_;  ///< numbers of entries that are free
   std::vector<int> keepIns_;
-  BoxGrid grid_;                           ///< all but the keep-ins
+  PlacementGrid grid_;                     ///< all but the keep-ins
   std::map<int, std::vector<int>> owned_;  ///< by component
 };
 

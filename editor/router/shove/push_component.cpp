@@ -34,6 +34,12 @@ std::vector<Pin> pinsInOrder(int id, const DbComp& component, const Sweep& sweep
   return pins;
 }
 
+/// For whom a pad pushes: one of its own connections, whose net is then not in its way.
+int spokesmanOf(int id, int pin) {
+  const int index = UrObjFindConn(ConnFind(id, pin, 0));
+  return index != 0 ? index : MzGoal.objIndex;
+}
+
 bool pushForPad(Shove& shove, const Sweep& cause, int id, int pin) {
   const ObjClass kind = FrViaIsFreeVia(id, kFreeViaOrTestPoint) ? kViaClass : kPadClass;
   for (const int layer : routingLayers) {
@@ -49,7 +55,7 @@ bool pushForPad(Shove& shove, const Sweep& cause, int id, int pin) {
     const int front = cause.dir > 0 ? box.xMax : box.xMin;
     const auto push = [&](int inset) {
       return MzPush(shove, {plane, front - cause.dir * inset, box.yMin + inset, box.yMax - inset,
-                            inset, cause.dir, kind, MzGoal.objIndex}) == 0;
+                            inset, cause.dir, kind, spokesmanOf(id, pin)}) == 0;
     };
     const bool hasCorners = rect.shape == kShapeSquare || rect.shape == kShapeRectangle;
     if (!push(radius) || (hasCorners && !push(0))) return false;
