@@ -31,7 +31,7 @@ bool exists(int component) {
 class Tree {
  public:
   Tree() : grid_(boxOf(boardHeader()), boardHeader().componentCount) {
-    for (Outline& outline : boardOutlines()) add(std::move(outline), {});
+    for (PlOutline& outline : boardOutlines()) add(std::move(outline), {});
     for (int id = 1, end = newRecordId(kKindComponent); id < end; ++id)
       if (exists(id)) map(id, latestComponent(id));
   }
@@ -41,10 +41,10 @@ class Tree {
   void map(int component, const DbComp& place) {
     remove(component);
     if (!isPresent(place)) return;
-    for (Outline& outline : outlinesOf(component, place)) add(std::move(outline), Stand::of(place));
+    for (PlOutline& outline : outlinesOf(component, place)) add(std::move(outline), Stand::of(place));
   }
 
-  void add(Outline outline, Stand stand) {
+  void add(PlOutline outline, Stand stand) {
     int number = int(entries_.size());
     if (spare_.empty()) {
       entries_.emplace_back();
@@ -60,7 +60,7 @@ class Tree {
   /// One obstacle of a component or the board; with 0 all of them.
   void remove(int component, int obstacle = 0) {
     std::erase_if(owned_[component], [&](int number) {
-      const Outline& outline = entries_[number].outline;
+      const PlOutline& outline = entries_[number].outline;
       if (obstacle != 0 && outline.obstacle != obstacle) return false;
       outline.isKeepIn() ? void(std::erase(keepIns_, number)) : grid_.remove(number, outline.box);
       spare_.push_back(number);
@@ -68,8 +68,8 @@ class Tree {
     });
   }
 
-  std::vector<const Outline*> near(const Extents& box, int layer) const {
-    std::vector<const Outline*> found;
+  std::vector<const PlOutline*> near(const Extents& box, int layer) const {
+    std::vector<const PlOutline*> found;
     const auto take = [&](int number, const Extents& = {}) {
       if (entries_[number].outline.isOn(layer)) found.push_back(&entries_[number].outline);
     };
@@ -93,7 +93,7 @@ class Tree {
 
  private:
   struct Entry {
-    Outline outline;
+    PlOutline outline;
     Stand stand;
   };
 
@@ -171,13 +171,13 @@ void PlTreeMapAlt(int undo) {
 
 void PlTreeUnmapLast() { goBack(AltGetDepth()); }
 
-std::vector<const Outline*> outlinesNear(const Extents& box, int layer) {
+std::vector<const PlOutline*> outlinesNear(const Extents& box, int layer) {
   return tree().near(box, layer);
 }
 
 PlacedObstacles PlTreeGather(const Extents& box, int layer) {
   PlacedObstacles list;
-  for (const Outline* near : outlinesNear(box, layer))
+  for (const PlOutline* near : outlinesNear(box, layer))
     list.push_back({near->component, near->obstacle});
   return list;
 }
@@ -185,15 +185,28 @@ PlacedObstacles PlTreeGather(const Extents& box, int layer) {
 int PlTreeTestComp(int component, const DbComp* record, PlacedObstacles* conflicts) {
   if (conflicts) conflicts->clear();
   if (!isPresent(*record)) return 0;
-  const std::vector<Outline> outlines = outlinesOf(component, *record);
-  if (std::ranges::any_of(outlines, &Outline::isKeepIn)) return -1;
-  for (const Outline& mine : outlines) {
+  const std::vector<PlOutline> outlines = outlinesOf(component, *record);
+  if (std::ranges::any_of(outlines, &PlOutline::isKeepIn)) return -1;
+  for (const PlOutline& mine : outlines) {
     tree().catchUp(mine.box, component);
-    for (const Outline* other : outlinesNear(mine.box, mine.layer)) {
+    for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
       if (other->component == component || !inConflict(mine, record->group, *other)) continue;
       if (!conflicts) return other->obstacle;
       conflicts->push_back({other->component, other->obstacle});
     }
   }
   return conflicts && !conflicts->empty() ? conflicts->back().obstacle : 0;
+}
+
+std::vector<const PlOutline*> placementOutlinesAround(int component, const DbComp& place) {
+  const std::vector<PlOutline> own = outlinesOf(component, place);
+  const auto mine = std::ranges::find(own, int{kObsPlacementOutline}, &PlOutline::kind);
+  if (mine == own.end()) return {};
+  const Point step = placementStep();
+  auto found = outlinesNear(grown(mine->box, 2 * int64_t{step.x}, 2 * int64_t{step.y}), mine->layer);
+  std::erase_if(found, [&](const PlOutline* other) {
+    return other->kind != kObsPlacementOutline || other->component == 0 ||
+           other->component == component;
+  });
+  return found;
 }

@@ -55,14 +55,14 @@ bool edgesCross(Ring small, const Extents& smallBox, Ring large) {
   return false;
 }
 
-bool shapeHolds(const Shape& outer, Ring inner, const Extents& innerBox) {
+bool shapeHolds(const ClosedShape& outer, Ring inner, const Extents& innerBox) {
   if (!holds(outer.box, innerBox)) return false;
   if (outer.isBox) return true;
   return !edgesCross(inner, innerBox, outer.corners) &&
          std::ranges::all_of(inner, [&](Point p) { return outer.holds(p); });
 }
 
-bool shapeMeets(const Shape& shape, Ring other, const Extents& otherBox, bool otherIsBox) {
+bool shapeMeets(const ClosedShape& shape, Ring other, const Extents& otherBox, bool otherIsBox) {
   if (!overlap(shape.box, otherBox)) return false;
   if (shape.isBox && otherIsBox) return true;
   return edgesCross(other, otherBox, shape.corners) ||
@@ -71,7 +71,7 @@ bool shapeMeets(const Shape& shape, Ring other, const Extents& otherBox, bool ot
 }
 
 /// Every edge runs along the box, and together they pass all its corners.
-bool fillsItsBox(const Shape& shape) {
+bool fillsItsBox(const ClosedShape& shape) {
   const Extents& box = shape.box;
   for (size_t i = 1; i < shape.corners.size(); ++i) {
     const Point a = shape.corners[i - 1], b = shape.corners[i];
@@ -99,7 +99,7 @@ void forObstaclesOf(int owner, int first, int secondOwner, int second, Visit vis
 }
 
 /// Height limits and groups are about placement outlines; all else heeds every area.
-bool isExempt(const Outline& a, const Outline& b, int group) {
+bool isExempt(const PlOutline& a, const PlOutline& b, int group) {
   if (a.kind == kObsPlacementOutline) return !areaApplies(b.kind, b.value, a.value, group);
   if (b.kind == kObsPlacementOutline) return !areaApplies(a.kind, a.value, b.value, group);
   return false;
@@ -107,7 +107,7 @@ bool isExempt(const Outline& a, const Outline& b, int group) {
 
 /// Whether the rules let the two be where they like. A machine needs its room only among the
 /// components that were set before.
-bool ignoreEachOther(const Outline& mine, int group, const Outline& other) {
+bool ignoreEachOther(const PlOutline& mine, int group, const PlOutline& other) {
   const bool iInsert = mine.kind == kObsInsertionOutline;
   const bool itInserts = other.kind == kObsInsertionOutline;
   if (!mine.isOn(other.layer) || (iInsert && itInserts)) return true;
@@ -120,18 +120,18 @@ bool ignoreEachOther(const Outline& mine, int group, const Outline& other) {
 
 }  // namespace
 
-Shape Shape::of(const Extents& box) {
+ClosedShape ClosedShape::of(const Extents& box) {
   const auto ring = ringOf(box);
   return {box, {ring.begin(), ring.end()}, true};
 }
 
-bool Shape::holds(Point p) const { return ringHolds(corners, p); }
-bool Shape::holds(const Shape& inner) const { return shapeHolds(*this, inner.corners, inner.box); }
-bool Shape::holds(const Extents& inner) const { return shapeHolds(*this, ringOf(inner), inner); }
-bool Shape::meets(const Shape& other) const {
+bool ClosedShape::holds(Point p) const { return ringHolds(corners, p); }
+bool ClosedShape::holds(const ClosedShape& inner) const { return shapeHolds(*this, inner.corners, inner.box); }
+bool ClosedShape::holds(const Extents& inner) const { return shapeHolds(*this, ringOf(inner), inner); }
+bool ClosedShape::meets(const ClosedShape& other) const {
   return shapeMeets(*this, other.corners, other.box, other.isBox);
 }
-bool Shape::meets(const Extents& other) const {
+bool ClosedShape::meets(const Extents& other) const {
   return shapeMeets(*this, ringOf(other), other, true);
 }
 
@@ -155,13 +155,13 @@ bool rulesPlacing(int kind) {
          kind == kObsGroupKeepOut;
 }
 
-Outline outlineOf(int obstacle, const DbObs& record, int component, const DbComp& place) {
+PlOutline outlineOf(int obstacle, const DbObs& record, int component, const DbComp& place) {
   const ScratchObs placed;
   ObsCpy(placed.get(), &record);
   if (component != 0) ObsRotate(placed.get(), place.x, place.y, place.rotation);
   if (placed->flags & (kObsArcs | kObsCircle)) ObsToPoly(placed.get());
 
-  Outline outline;
+  PlOutline outline;
   outline.component = component;
   outline.obstacle = obstacle;
   outline.kind = record.kind;
@@ -179,11 +179,11 @@ Outline outlineOf(int obstacle, const DbObs& record, int component, const DbComp
   return outline;
 }
 
-std::vector<Outline> outlinesOf(int component, const DbComp& place) {
+std::vector<PlOutline> outlinesOf(int component, const DbComp& place) {
   const int own = KindIdValid(kKindComponent, component) ? ObsCompFirst(component) : 0;
   const int shared =
       KindIdValid(kKindFootprint, place.footprint) ? ObsSymFirst(place.footprint) : 0;
-  std::vector<Outline> outlines;
+  std::vector<PlOutline> outlines;
   forObstaclesOf(-component, own, place.footprint > 0 ? place.footprint : -component, shared,
                  [&](int id, const DbObs& record) {
                    if (rulesPlacing(record.kind) && record.cornerCount > 0)
@@ -192,13 +192,13 @@ std::vector<Outline> outlinesOf(int component, const DbComp& place) {
   return outlines;
 }
 
-std::vector<Outline> boardOutlines(bool (*wanted)(int kind)) {
-  std::vector<Outline> outlines;
+std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind)) {
+  std::vector<PlOutline> outlines;
   forObstaclesOf(0, ObsBoardFirst(), 0, 0, [&](int id, const DbObs& record) {
     if (wanted(record.kind) && record.cornerCount > 0)
       outlines.push_back(outlineOf(id, record, 0, {}));
   });
-  std::ranges::sort(outlines, {}, &Outline::obstacle);
+  std::ranges::sort(outlines, {}, &PlOutline::obstacle);
   return outlines;
 }
 
@@ -216,12 +216,12 @@ bool areaApplies(int kind, int value, int height, int group) {
   }
 }
 
-bool inConflict(const Outline& mine, int group, const Outline& other) {
+bool inConflict(const PlOutline& mine, int group, const PlOutline& other) {
   if (ignoreEachOther(mine, group, other)) return false;
   return other.isKeepIn() ? !other.holds(mine) : other.meets(mine);
 }
 
-double overlapPenalty(const Outline& mine, int group, const Outline& other) {
+double overlapPenalty(const PlOutline& mine, int group, const PlOutline& other) {
   constexpr double kPerArea = 1e7;
   if (mine.kind == kObsInsertionOutline || other.kind == kObsInsertionOutline ||
       !mine.isOn(other.layer) || isExempt(mine, other, group))

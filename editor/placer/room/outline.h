@@ -10,20 +10,20 @@
 constexpr int kObsInsertionOutline = 11;  ///< the room that a machine needs to set a component
 
 /// A closed shape with straight edges; arcs have become chords.
-struct Shape {
+struct ClosedShape {
   Extents box;
   std::vector<Point> corners;  ///< the last one is the first again
   bool isBox = false;          ///< it fills its box
 
-  static Shape of(const Extents& box);
+  static ClosedShape of(const Extents& box);
   bool holds(Point p) const;  ///< its edge counts
-  bool holds(const Shape& inner) const;
-  bool meets(const Shape& other) const;
+  bool holds(const ClosedShape& inner) const;
+  bool meets(const ClosedShape& other) const;
   bool holds(const Extents& inner) const;
   bool meets(const Extents& other) const;
 };
 
-struct Outline : Shape {
+struct PlOutline : ClosedShape {
   int component = 0;  ///< 0: the board's own
   int obstacle = 0;
   int kind = 0;   ///< ObstacleKind
@@ -62,21 +62,23 @@ Point placementStep();
 bool rulesPlacing(int obstacleKind);
 
 /// `record` is the obstacle of the board, or of the component that stands at `place`.
-Outline outlineOf(int obstacle, const DbObs& record, int component, const DbComp& place);
+PlOutline outlineOf(int obstacle, const DbObs& record, int component, const DbComp& place);
 
 /// Its own and its footprint's that rule placing, as the open edit has them.
-std::vector<Outline> outlinesOf(int component, const DbComp& place);
+std::vector<PlOutline> outlinesOf(int component, const DbComp& place);
 /// The board's own of the kinds that are wanted, by id.
-std::vector<Outline> boardOutlines(bool (*wanted)(int kind) = rulesPlacing);
+std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind) = rulesPlacing);
 
 /// Whether an area has a say about a component of this height and group.
 bool areaApplies(int kind, int value, int height, int group);
 
 /// Whether `mine`, of a component of that group, may not lie where it does because of `other`.
-bool inConflict(const Outline& mine, int group, const Outline& other);
+bool inConflict(const PlOutline& mine, int group, const PlOutline& other);
 /// Grows with the area of `mine`'s box that is where it should not be.
-double overlapPenalty(const Outline& mine, int group, const Outline& other);
+double overlapPenalty(const PlOutline& mine, int group, const PlOutline& other);
 
 /// From the tree: what reaches into the box on that layer, and all keep-ins. They stay valid until
 /// the tree is changed.
-std::vector<const Outline*> outlinesNear(const Extents& box, int layer);
+std::vector<const PlOutline*> outlinesNear(const Extents& box, int layer);
+/// Those of other components within two steps of the placement grid around its own; none without.
+std::vector<const PlOutline*> placementOutlinesAround(int component, const DbComp& place);

@@ -16,13 +16,13 @@ double plAlignCoef(const Extents& mine, const Extents& other) {
   return alongX + alongY - alongX * alongY;
 }
 
-double alignmentScore(const DbComp& record, const Outline& mine) {
+double alignmentScore(const DbComp& record, const PlOutline& mine) {
   constexpr int64_t kReachInSteps = 6;
   constexpr double kWeight = 1000;
   const Point step = placementStep();
   const Extents reach = grown(mine.box, kReachInSteps * step.x, kReachInSteps * step.y);
   double score = 0;
-  for (const Outline* other : outlinesNear(reach, mine.layer)) {
+  for (const PlOutline* other : outlinesNear(reach, mine.layer)) {
     if (other->component == 0 || other->component == mine.component) continue;
     if (other->kind != kObsPlacementOutline) continue;
     const DbComp& neighbour = latestComponent(other->component);
@@ -40,13 +40,13 @@ int channelWidth(const DbComp& record, const FootprintStyle& style) {
   return style.isSurfaceMount() || style.is(kClassGridArray) ? 6 : 3;
 }
 
-double channelScore(const DbComp& record, const Outline& mine) {
+double channelScore(const DbComp& record, const PlOutline& mine) {
   constexpr double kWeight = 500;
   const FootprintStyle style = styleOf(record);
   const int64_t margin = int64_t{channelWidth(record, style)} * boardHeader().routingGrid;
   const Extents channel = grown(mine.box, margin, margin);
   double blocked = 0;
-  for (const Outline* other : outlinesNear(channel, mine.layer)) {
+  for (const PlOutline* other : outlinesNear(channel, mine.layer)) {
     if (other->component == mine.component || other->kind == kObsInsertionOutline) continue;
     if (style.is(kClassDip) && other->component != 0 &&
         latestComponent(other->component).flags & kCompDecoupler)
@@ -62,9 +62,9 @@ double channelScore(const DbComp& record, const Outline& mine) {
 double PlTreeScoreComp(int component, const DbComp* record, int channels) {
   if (!isPresent(*record)) return 0;
   double score = 0;
-  for (const Outline& mine : outlinesOf(component, *record)) {
+  for (const PlOutline& mine : outlinesOf(component, *record)) {
     if (mine.isKeepIn()) return 1;
-    for (const Outline* other : outlinesNear(mine.box, mine.layer)) {
+    for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
       if (other->component != component && inConflict(mine, record->group, *other))
         score += overlapPenalty(mine, record->group, *other);
     }

@@ -1,0 +1,211 @@
+// Places components by annealing the sum of three scores: the weighted length of the nets, overlaps
+// and broken rules, and the spread of groups.
+//
+// First a part may jump anywhere on the board, or within the box of its cluster. Then, cold, it may
+// go only a few grid steps, and overlaps weigh a hundred times more. No move leads to a place where
+// the part does not fit.
+#include <utility>
+
+#include "editor/placer/annealing/annealing.h"
+#include "editor/placer/annealing/part_score.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+enum Text { kPercentDone = 60605 };
+
+constexpr int kFineSteps = 3, kFineOverlapWeight = 100;
+constexpr int kSelectionTemperature = 10, kSelectionColdSteps = 5;
+
+/// Where along one axis a part's pad 1 may go.
+struct Range {
+  int low, high;
+
+  Range within(Range other) const { return {std::max(low, other.low), std::min(high, other.high)}; }
+
+  /// Where nothing of it is legal, it opens towards all that is.
+  Range legal(Range all) const {
+    Range range = within(all);
+    if (range.low >= range.high) range.low = all.low;
+    if (range.low >= range.high) range.high = std::max(all.high, all.low + 1);
+    return range;
+  }
+};
+
+class Annealer {
+ public:
+  Annealer(PlacerModel& model, bool isSelection, bool quickLengths)
+      : model_(model), isSelection_(isSelection), quickLengths_(quickLengths), scores_(model),
+        lengths_(model.nets.size()), isMisfit_(model.parts.size()) {
+    for (const int id : model.goals) model.moveToGroup(model.parts[id]);
+    for (const PlCluster& cluster : clustersOf(model)) {
+      const Point head = cluster.members.empty() ? Point{} : model.parts[cluster.members.back()].at;
+      clusterBoxes_.push_back(grown({head.x, head.y, head.x, head.y}, cluster.side(), cluster.side()));
+    }
+    for (const int id : model.goals) {
+      if (!isSelection) model.parts[id].moveTo(plRandomPos(model.parts[id]));
+      scores_.settle(model.parts[id]);
+    }
+  }
+
+  void SimAnnComp(int moves, int cooling) {
+    Schedule schedule{kSelectionTemperature, cooling, int64_t{moves} * std::ssize(model_.goals)};
+    if (isSelection_) {
+      schedule.mostColdSteps = kSelectionColdSteps;
+    } else {
+      const Totals start = plScoreTotals();
+      schedule.temperature = start.nets + start.overlap;
+    }
+    expectSteps(schedule);
+    if (!run(schedule)) return;
+    isFine_ = true;
+    schedule.temperature = 0;
+    if (run(schedule)) PlaceCaps(model_, scores_);
+  }
+
+ private:
+  struct Totals {
+    int64_t nets = 0, overlap = 0, spread = 0;
+  };
+
+  bool run(const Schedule& schedule) {
+    return anneal(
+        schedule, [this](int64_t temperature) { trial(temperature); },
+        [this] {
+          showProgress();
+          const Totals now = plScoreTotals();
+          return now.nets + now.overlap * overlapWeight() + now.spread;
+        });
+  }
+
+  void expectSteps(const Schedule& schedule) {
+    const double coefficient = plCoolCoef(schedule.cooling);
+    expectedSteps_ = 2 * schedule.mostColdSteps;
+    for (int64_t left = schedule.temperature; left > 0; left = cooled(left, coefficient))
+      ++expectedSteps_;
+  }
+
+  void showProgress() {
+    const int percent = std::min(100 * steps_++ / expectedSteps_, 100);
+    if (!isSelection_ && std::exchange(shownPercent_, percent) != percent && host::isWatched())
+      host::status(messageText(kPercentDone, percent).c_str());
+  }
+
+  int overlapWeight() const { return isFine_ ? kFineOverlapWeight : 1; }
+  int64_t scaled(int64_t score) const { return score / model_.scoreDivisor; }
+
+  /// Also brings what is kept between moves up to date.
+  Totals plScoreTotals() {
+    Totals sum;
+    for (size_t net = 1; net < lengths_.size(); ++net) {
+      lengths_[net] = model_.lengthOf(model_.nets[net], quickLengths_);
+      sum.nets += lengths_[net] * model_.nets[net].weight;
+    }
+    for (const PlComp& part : std::span(model_.parts).subspan(1)) {
+      isMisfit_[part.id] = !model_.plCompFits(part);
+      sum.overlap += overlapNow(part);
+      sum.spread += scores_.ScoreCompGroup(part);
+    }
+    return {scaled(sum.nets), scaled(sum.overlap), scaled(sum.spread)};
+  }
+
+  int64_t overlapNow(const PlComp& part) const {
+    return scores_.crowding(part) + (isMisfit_[part.id] ? kBrokenRule : 0);
+  }
+
+  Point plRandomPos(const PlComp& part) const {
+    const auto along = [&](const GridAxis& grid, int at, int Extents::*min, int Extents::*max) {
+      const Range all{model_.board.*min + at - part.box.*min, model_.board.*max + at - part.box.*max};
+      const int reach = int(std::ceil(kFineSteps * grid.pitch()));
+      Range range = isFine_ ? Range{at - reach, at + reach} : all;
+      if (part.cluster != 0)
+        range = range.within({clusterBoxes_[part.cluster].*min, clusterBoxes_[part.cluster].*max});
+      range = range.legal(all);
+      return grid.randomBetween(range.low, range.high);
+    };
+    return {along(model_.gridX, part.at.x, &Extents::xMin, &Extents::xMax),
+            along(model_.gridY, part.at.y, &Extents::yMin, &Extents::yMax)};
+  }
+
+  PlComp& randomPart() { return model_.parts[model_.goals[plRandom() % model_.goals.size()]]; }
+
+  void trial(int64_t temperature) {
+    PlComp& part = randomPart();
+    if (isSelection_ || isFine_ || !triesSwap(temperature)) return tryMove(part, temperature);
+    PlComp& other = randomPart();
+    if (other.id != part.id) trySwap(part, other, temperature);
+  }
+
+  void tryMove(PlComp& part, int64_t temperature) {
+    const Point from = part.at;
+    const int64_t overlap = scaled(overlapNow(part)), spread = scaled(scores_.ScoreCompGroup(part));
+    part.moveTo(plRandomPos(part));
+    const int64_t change = (scaled(scores_.crowding(part)) - overlap) * overlapWeight() +
+                           scaled(scores_.ScoreCompGroup(part)) - spread;
+    if (!isAccepted(change, part.nets, temperature) || !model_.plCompFits(part))
+      return part.moveTo(from);
+    keepLengths();
+    isMisfit_[part.id] = false;
+    scores_.settle(part);
+  }
+
+  void trySwap(PlComp& a, PlComp& b, int64_t temperature) {
+    const auto exchange = [&] {
+      const Point place = a.at;
+      a.moveTo(b.at);
+      b.moveTo(place);
+      scores_.settle(a);
+      scores_.settle(b);
+    };
+    const auto spread = [&] { return scaled(scores_.ScoreCompGroup(a) + scores_.ScoreCompGroup(b)); };
+    const int64_t before = scaled(overlapNow(a) + overlapNow(b)) + spread();
+    exchange();
+    const int64_t change = scaled(scores_.crowding(a) + scores_.crowding(b)) + spread() - before;
+    std::vector<int> nets;
+    std::ranges::set_union(a.nets, b.nets, std::back_inserter(nets));
+    if (!isAccepted(change, nets, temperature) || !model_.plCompFits(a) || !model_.plCompFits(b))
+      return exchange();
+    keepLengths();
+    isMisfit_[a.id] = isMisfit_[b.id] = false;
+  }
+
+  /// Adds what the nets have become to `change`. Most moves are hopeless: measuring stops when the
+  /// nets that are left could not make up for it even if they shrank to nothing.
+  bool isAccepted(int64_t change, const std::vector<int>& nets, int64_t temperature) {
+    int64_t growth = 0;
+    for (const int net : nets) growth -= lengths_[net] * model_.nets[net].weight;
+    measured_.clear();
+    for (const int id : nets) {
+      if (!hasChance(change + scaled(growth), temperature)) return false;
+      const PlNet& net = model_.nets[id];
+      measured_.push_back({id, model_.lengthOf(net, quickLengths_)});
+      growth += measured_.back().second * net.weight;
+    }
+    return plAcceptTest(change + scaled(growth), temperature);
+  }
+
+  void keepLengths() {
+    for (const auto& [net, length] : measured_) lengths_[net] = length;
+  }
+
+  PlacerModel& model_;
+  const bool isSelection_, quickLengths_;
+  PartScores scores_;
+  std::vector<Extents> clusterBoxes_;              ///< by cluster: where its pads 1 may go
+  std::vector<int64_t> lengths_;                   ///< by net
+  std::vector<std::pair<int, int64_t>> measured_;  ///< the same for the move on trial
+  std::vector<uint8_t> isMisfit_;                  ///< by part
+  bool isFine_ = false;
+  int steps_ = 0, expectedSteps_ = 1, shownPercent_ = -1;
+};
+
+}  // namespace
+
+int PlaceComponents(const Selection& selection, int moves, int cooling, int state) {
+  PlacerModel model(selection);
+  if (model.goals.empty()) return model.parts.size() > 1;
+  GroupComponents(model);
+  Annealer(model, !selection.empty(), state & kPlacePassQuickLengths).SimAnnComp(moves, cooling);
+  for (const int id : model.goals) model.PutCompInform(model.parts[id]);
+  return 1;
+}

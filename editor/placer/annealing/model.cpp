@@ -1,0 +1,205 @@
+#include "editor/placer/annealing/model.h"
+
+#include <map>
+
+#include "editor/placer/annealing/annealing.h"
+#include "editor/placer/parts/footprint_class.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+/// In base units: a mil, or 25 micrometres, at the coarsest resolution.
+int finestUnit() { return boardHeader().flags & kBoardMetric ? 25 : 60; }
+
+/// That of the last board outline; without one, all that there is.
+Extents plBoardExtents() {
+  const std::vector<PlOutline> outlines =
+      boardOutlines([](int kind) { return kind == kObsBoardOutline; });
+  if (!outlines.empty()) return outlines.back().box;
+  const Extents all = boxOf(boardHeader());
+  return all.xMin <= all.xMax && all.yMin <= all.yMax ? all : Extents{0, 0, 0, 0};
+}
+
+int unitForBoard() {
+  constexpr int kMostUnits = 0x7FFF;
+  const Extents board = plBoardExtents();
+  const int64_t farthest = std::max({int64_t{board.xMax}, int64_t{board.yMax},
+                                     -int64_t{board.xMin}, -int64_t{board.yMin}});
+  int unit = finestUnit();
+  while (farthest / unit > kMostUnits) unit *= 2;
+  return unit;
+}
+
+bool isAreaKind(int kind) {
+  return kind == kObsCopperArea ||
+         (rulesPlacing(kind) && kind != kObsPlacementOutline && kind != kObsInsertionOutline);
+}
+
+/// Its pad 1; without pads its middle.
+Point referencePoint(const DbComp& component) {
+  return styleOf(component).pads > 0 ? padPlace(component, 1) : centreOf(boxOf(component));
+}
+
+}  // namespace
+
+bool AreaObs::rules(const PlComp& part) const {
+  return (part.layer == 0 || outline.layer == 0 || outline.layer == part.layer) &&
+         areaApplies(outline.kind, outline.value, part.height, part.group);
+}
+
+int GridAxis::randomBetween(int low, int high) const {
+  const int steps = std::max(int((high - low) / pitch_ + 0.5), 0);
+  return snap(low + plRandom() % (steps + 1) * pitch_);
+}
+
+int GridAxis::toBase(int place) const {
+  const int64_t exact = int64_t{place} * unit_;
+  const int64_t line = std::llround(double(exact) / step_) * step_;
+  return clamped(std::abs(line - exact) < unit_ ? line : exact);
+}
+
+PlacerModel::PlacerModel(const Selection& selection)
+    : unit(unitForBoard()),
+      scoreDivisor(10 * finestUnit()),
+      gridX(placementStep().x, unit),
+      gridY(placementStep().y, unit),
+      board(toUnits(plBoardExtents())),
+      parts(1) {
+  PlClassify();
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    PlComp& part = parts.emplace_back(partOf(id));
+    part.movable = isSelected(selection, id) && AltGetObj(kKindComponent, id) != 0 &&
+                   !isPinnedDown(latestComponent(id));
+    if (part.movable) goals.push_back(id);
+  }
+  numberClusters();
+  collectPins();
+  for (PlOutline& outline : boardOutlines(isAreaKind)) {
+    const Extents box = toUnits(outline.box);
+    areas.push_back({std::move(outline), box});
+  }
+}
+
+Extents PlacerModel::toUnits(const Extents& box) const {
+  return {box.xMin / unit, box.yMin / unit, box.xMax / unit, box.yMax / unit};
+}
+
+PlComp PlacerModel::partOf(int id) const {
+  const DbComp& component = latestComponent(id);
+  const FootprintStyle style = styleOf(component);
+  PlComp part;
+  part.id = id;
+  part.at = toUnits(referencePoint(component));
+  part.group = component.group;
+  part.role = component.flags & kCompMemory ? kCompMemory : component.flags & kCompDecoupler;
+  part.layer = padLayersOf(component.footprint).only;
+  part.nets = wiring.netsOf(id);
+
+  Extents body = boxOf(component);
+  if (body.xMin > body.xMax)
+    body.add({component.x, component.y});
+  for (const PlOutline& outline : outlinesOf(id, component)) {
+    if (outline.kind != kObsPlacementOutline) continue;
+    body.add({outline.box.xMin, outline.box.yMin});
+    body.add({outline.box.xMax, outline.box.yMax});
+    part.height = std::max(part.height, outline.value);
+  }
+  body = toUnits(body);
+  const int margin = style.isSurfaceMount() || style.is(kClassGridArray) ? 6 : 3;  // percent
+  part.box = grown(body, widthOf(body) * margin / 100, heightOf(body) * margin / 100);
+  part.area = widthOf(part.box) * heightOf(part.box);
+  return part;
+}
+
+/// In the order in which they appear. Members of further clusters count as in none.
+void PlacerModel::numberClusters() {
+  std::map<int, int> numbers;  // by head
+  for (const int id : goals) {
+    const int head = latestComponent(id).cluster;
+    if (head == 0) continue;
+    const int number = numbers.emplace(head, int(numbers.size()) + 1).first->second;
+    if (number <= kMostClusters) parts[id].cluster = number;
+  }
+}
+
+void PlacerModel::collectPins() {
+  nets.resize(boardHeader().netCount + 1);
+  for (int id = 1; id < int(nets.size()); ++id) {
+    if (pullsComponents(id)) nets[id].weight = NetGetPtr(id)->weight / 10;
+    nets[id].metric = reconnMetric(id);
+  }
+  for (const PlComp& part : std::span(parts).subspan(1)) {
+    std::map<int, int> netAtPin;
+    for (const Wiring::End& end : wiring.endsAt(part.id)) netAtPin[end.pin] = end.net;
+    for (const auto& [pin, net] : netAtPin) {
+      const Point place = toUnits(padPlace(latestComponent(part.id), pin));
+      nets[net].pins.push_back({part.id, wayBetween(part.at, place)});
+    }
+  }
+  for (PlNet& net : nets)
+    if (net.weight == 0 || net.pins.size() > kMostTreePins) net.pins.clear();
+}
+
+int64_t PlacerModel::lengthOf(const PlNet& net, bool quickly) const {
+  const int count = int(net.pins.size());
+  if (count < 2) return 0;
+  int x[kMostTreePins], y[kMostTreePins];
+  for (int i = 0; i < count; ++i) {
+    const PlNet::Pin& pin = net.pins[i];
+    x[i] = std::clamp(parts[pin.part].at.x + pin.offset.x, -kFarthestPin, kFarthestPin);
+    y[i] = std::clamp(parts[pin.part].at.y + pin.offset.y, -kFarthestPin, kFarthestPin);
+  }
+  if (!quickly) return ReconnLength(net.metric, x, y, count);
+  const auto [left, right] = std::ranges::minmax(std::span(x, count));
+  const auto [bottom, top] = std::ranges::minmax(std::span(y, count));
+  return (right - left + top - bottom) / 2;
+}
+
+bool PlacerModel::plCompFits(const PlComp& part) const {
+  if (!holds(board, part.box)) return false;
+  const Extents box{part.box.xMin * unit, part.box.yMin * unit, part.box.xMax * unit,
+                    part.box.yMax * unit};
+  return std::ranges::none_of(areas, [&](const AreaObs& area) {
+    const PlOutline& outline = area.outline;
+    if (outline.isKeepIn()) return area.rules(part) && !outline.holds(box);
+    return overlap(outline.box, box) && area.rules(part) && outline.meets(box);
+  });
+}
+
+void PlacerModel::moveToGroup(PlComp& part) const {
+  const auto areaOfKind = [&](int kind) {
+    return std::ranges::find_if(areas, [&](const AreaObs& area) {
+      return area.outline.kind == kind && part.group > 0 && area.outline.value == part.group;
+    });
+  };
+  const DbComp& component = latestComponent(part.id);
+  Point origin = centreOf(board);
+  if (const auto in = areaOfKind(kObsGroupKeepIn); in != areas.end()) {
+    origin = centreOf(in->box);
+  } else if (const auto out = areaOfKind(kObsGroupKeepOut); out != areas.end()) {
+    origin = {int(out->box.xMin - widthOf(out->box) / 2), int(out->box.yMin - heightOf(out->box) / 2)};
+  } else if (component.cluster != 0) {
+    return;
+  }
+  part.moveTo(moved(part.at, wayBetween(toUnits(Point{component.x, component.y}), origin)));
+}
+
+void PlacerModel::PutCompInform(const PlComp& part) const {
+  DbComp component = latestComponent(part.id);
+  const Point way = wayBetween(referencePoint(component), toBase(part.at));
+  putOrigin(component, moved({component.x, component.y}, way));
+  component.cluster = 0;
+  component.flags &= ~kCompNotPlaced;
+  putInEdit(kKindComponent, part.id, &component, 0);
+}
+
+std::vector<PlCluster> clustersOf(const PlacerModel& model) {
+  std::vector<PlCluster> clusters(kMostClusters + 1);
+  for (const PlComp& part : model.parts) {
+    if (part.cluster == 0) continue;
+    clusters[part.cluster].members.push_back(part.id);
+    clusters[part.cluster].area += double(part.area);
+  }
+  return clusters;
+}

@@ -1,0 +1,95 @@
+#include "editor/placer/parts/pin_exchange.h"
+
+#include <map>
+
+#include "editor/placer/parts/footprint_class.h"
+#include "editor/placer/parts/former_names.h"
+#include "editor/placer/room/outline.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using PinsByName = std::map<int, int>;
+
+/// Nothing when two have one name, or one has no pad.
+std::optional<PinsByName> pinsOfGate(ComponentPin member) {
+  const DbComp& component = latestComponent(member.component);
+  const int gate = packagePin(member).gateName, pads = styleOf(component).pads;
+  PinsByName pins;
+  for (int pin = 1; pin <= PackPads(component.package); ++pin) {
+    const DbPackPin record = packagePin({member.component, pin});
+    if (record.gateName != gate) continue;
+    if (pin > pads || !pins.emplace(record.pinName, pin).second) return {};
+  }
+  return pins;
+}
+
+/// The track up to the next corner stays behind as a ratsnest line.
+void moveEnd(DbConn& connection, bool isStart, ComponentPin to) {
+  (isStart ? connection.fromComp : connection.toComp) = int16_t(to.component);
+  (isStart ? connection.fromPin : connection.toPin) = int16_t(to.pin);
+  if (connection.cornerCount < 2) return;
+  const int neighbour = isStart ? 1 : connection.cornerCount - 2;
+  if (isArcCentre(connection.corner, neighbour, connection.cornerCount))
+    ConnCrnDelete(&connection, neighbour, 1);
+  const int last = connection.cornerCount - 1;
+  DbCrn& end = connection.corner[isStart ? 0 : last];
+  moveTo(end, padPlace(latestComponent(to.component), to.pin));
+  end.via = 0;
+  connection.corner[isStart ? 0 : last - 1].layer = 0;
+}
+
+}  // namespace
+
+DbPackPin packagePin(ComponentPin pin) {
+  DbPackPin record{};
+  const int package = latestComponent(pin.component).package;
+  if (KindIdValid(kKindPackage, package)) PackGetPad(package, pin.pin, &record);
+  return record;
+}
+
+bool areInterchangeable(const DbPackPin& a, const DbPackPin& b) {
+  return a.pinGroup != 0 && a.pinGroup == b.pinGroup && a.gateName == b.gateName;
+}
+
+std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b) {
+  const std::optional<PinsByName> mine = pinsOfGate(a), theirs = pinsOfGate(b);
+  if (!mine || !theirs || mine->size() != theirs->size()) return {};
+  std::vector<PinTrade> trades;
+  for (const auto& [name, pin] : *mine) {
+    if (!theirs->contains(name)) return {};
+    trades.push_back({{a.component, pin}, {b.component, theirs->at(name)}});
+  }
+  return trades;
+}
+
+std::vector<int> tradePins(std::span<const PinTrade> trades) {
+  std::map<ComponentPin, ComponentPin> goesTo;
+  for (const auto& [a, b] : trades) {
+    goesTo[a] = b;
+    goesTo[b] = a;
+    const DbAttr wasA = formerName(a.component, a.pin), wasB = formerName(b.component, b.pin);
+    putFormerName(wasA, b.component, b.pin);
+    putFormerName(wasB, a.component, a.pin);
+  }
+
+  std::vector<int> changed;
+  const ScratchConn connection;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const auto* now = static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
+    if (!now) continue;
+    const auto from = goesTo.find({now->fromComp, now->fromPin});
+    const auto to = goesTo.find({now->toComp, now->toPin});
+    if (from == goesTo.end() && to == goesTo.end()) continue;
+    ConnCpy(connection.get(), now);
+    if (from != goesTo.end()) moveEnd(*connection, true, from->second);
+    if (to != goesTo.end()) moveEnd(*connection, false, to->second);
+    ConnCalcMinMax(connection.get());
+    putInEdit(kKindConnection, id, connection.get(), 0);
+    changed.push_back(id);
+  }
+  return changed;
+}

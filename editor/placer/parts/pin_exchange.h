@@ -1,0 +1,31 @@
+// Pins and gates that trade their nets.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "zibdb/records.h"
+
+struct ComponentPin {
+  int component = 0, pin = 0;
+  friend auto operator<=>(const ComponentPin&, const ComponentPin&) = default;
+};
+
+struct PinTrade {
+  ComponentPin a, b;
+};
+
+/// Zeros when the component has no package, or that no such pin.
+DbPackPin packagePin(ComponentPin pin);
+
+/// Two pins of one gate that do the same.
+bool areInterchangeable(const DbPackPin& a, const DbPackPin& b);
+
+/// The pins of the gates of `a` and `b`, paired by their names; nothing when they do not match one
+/// to one, or one has no pad.
+std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b);
+
+/// In the open edit, connections change pins and lose the track at those ends; back annotation is
+/// told. No pin may occur twice. Returns the connections.
+std::vector<int> tradePins(std::span<const PinTrade> trades);
