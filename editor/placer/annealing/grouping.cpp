@@ -7,7 +7,6 @@
 #include "editor/placer/parts/footprint_class.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
-#include "zibdb/scratch.h"
 
 namespace {
 
@@ -17,13 +16,6 @@ constexpr int kMostCapacitorPins = 3;
 int pinCountOf(const DbComp& component) {
   return KindIdValid(kKindPackage, component.package) ? PackPads(component.package)
                                                       : styleOf(component).pads;
-}
-
-/// Every component has a footprint of its own; equal ones were copied from the same.
-int originalFootprint(const DbComp& component) {
-  const ScratchSym footprint;
-  AltGet(kKindFootprint, component.footprint, footprint.get());
-  return footprint->original != 0 ? footprint->original : component.footprint;
 }
 
 std::vector<int> memoriesAmong(std::vector<int> ids, const PlacerModel& model) {

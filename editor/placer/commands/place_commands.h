@@ -7,3 +7,8 @@ void swapComp();
 void placeInMatrix();
 /// The mode in which the picked pin, or its gate, waits for a partner. It begins with IDM_EXPOSE.
 int UpSwap(int command);
+
+/// Exchanges place, side and rotation in the open edit.
+void doCompSwap(int a, int b);
+/// The component under the pointer that a swap is meant for; 0, with a beep, when there is none.
+int partnerAtPointer();

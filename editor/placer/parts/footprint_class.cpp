@@ -173,3 +173,9 @@ double ClassCompScore(const DbComp& a, const DbComp& b) {
   }
   return skew(nearest);
 }
+
+int originalFootprint(const DbComp& component) {
+  const ScratchSym footprint;
+  readFootprint(component.footprint, footprint.get());
+  return footprint->original != 0 ? footprint->original : component.footprint;
+}

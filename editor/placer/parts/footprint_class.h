@@ -16,6 +16,9 @@ struct FootprintStyle {
 };
 FootprintStyle styleOf(const DbComp& component);
 
+/// Every component has a footprint of its own; equal ones were copied from the same.
+int originalFootprint(const DbComp& component);
+
 /// The layers that a footprint's pads have copper on.
 struct PadLayers {
   static constexpr int kSeveral = 0, kNone = -1;

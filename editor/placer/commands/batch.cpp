@@ -1,0 +1,230 @@
+// Places a whole board by its strategy: one pending pass at each idle step, each an edit of its own.
+// A batch that was stopped goes on with the first pass that is not done.
+#include <chrono>
+#include <cstring>
+#include <string>
+
+#include "editor/placer/placer.h"
+#include "editor/placer/room/outline.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/tools.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+enum Text {
+  kStarting = 52701,
+  kStopped = 52702,
+  kSaving = 52722,
+  kNotSaved = 52724,
+  kTimeTaken = 52730,
+  kStillInConflict = 52732,
+  kNoOutline = 52734,
+  kNoPass = 52781,
+  kUnknownPhase = 52788,
+};
+
+constexpr int kLastPass = 11;
+
+/// One entry of the strategy.
+struct Pass {
+  const DbPs& strategy;
+  int number;
+
+  int state() const { return strategy.state[number]; }
+  int moves() const { return strategy.percent2[number]; }
+  int cooling() const { return strategy.percent1[number]; }
+  bool isPending() const { return (state() & (kPlacePassOn | kPlacePassDone)) == kPlacePassOn; }
+};
+
+struct Phase {
+  int phase;
+  int text;
+  bool movesComponents;
+  void (*run)(Pass);
+};
+
+constexpr Phase kPhases[] = {
+    {kPhaseAssignClusters, 52751, true,
+     [](Pass p) {
+       const int clusters = p.strategy.clusterCount[p.number];
+       if (clusters > 0) ClusterAssign({}, p.moves(), p.cooling(), clusters);
+     }},
+    {kPhasePlaceClusters, 52752, true, [](Pass p) { ClusterPlace({}, p.moves(), p.cooling()); }},
+    {kPhasePlaceComponents, 52754, true,
+     [](Pass p) { PlaceComponents({}, p.moves(), p.cooling(), p.state()); }},
+    {kPhaseSwapComponents, 52756, false, [](Pass p) { SwapComponents({}, p.state()); }},
+    {kPhasePack, 52759, true, [](Pass) { PackComponents({}); }},
+    {kPhaseClassify, 52753, false, [](Pass) { PlClassify(); }},
+    {kPhaseSwapPins, 52757, false, [](Pass) { SwapPins({}); }},
+    {kPhaseRename, 52769, false,
+     [](Pass p) { RenameComponents(p.strategy.primaryDir, p.strategy.secondaryDir); }},
+    {kPhasePlaceMemories, 52758, true, [](Pass p) { MemoryPlace({}, p.state()); }},
+};
+
+const Phase* phaseOf(Pass pass) {
+  const Phase* found = std::ranges::find(kPhases, pass.strategy.phase[pass.number], &Phase::phase);
+  return found == std::end(kPhases) ? nullptr : found;
+}
+
+struct Batch {
+  std::chrono::steady_clock::time_point start;
+  bool hasMoved = false;
+} batch;
+
+DbPs strategyNow() {
+  DbPs strategy;
+  PsGet(&strategy);
+  return strategy;
+}
+
+/// 0 when there is none.
+int firstPendingPass(const DbPs& strategy) {
+  for (int number = 1; number <= kLastPass; ++number)
+    if (Pass{strategy, number}.isPending()) return number;
+  return 0;
+}
+
+void tell(const std::string& text) {
+  LogStr(text.c_str());
+  UMessage(text.c_str());
+}
+
+bool save(const char* path) {
+  const Writing writing;
+  if (DbSave(path, 0)) return true;
+  tell(messageText(kNotSaved, path));
+  return false;
+}
+
+void leaveBatchMode() {
+  setSwitch('b', 0);
+  setSwitch('p', 0);
+}
+
+/// With nobody there, the editor ends; the board that was loaded stays as it is in its file.
+void endUnattended(bool succeeded) {
+  if (!succeeded) exitStatus = EXIT_FAILURE;
+  setBoardModified(false);
+  postToFrame(cmd::kExit);
+}
+
+void stop() {
+  Mode = {};
+  leaveBatchMode();
+  UStatusTextHold(LangStr(kStopped));
+  USetCursor(kCursorIdle);
+}
+
+/// The strategy may come from a file, and may be changed while the batch runs.
+bool refusesUnknownPhase(const DbPs& strategy) {
+  for (int number = 1; number <= kLastPass; ++number) {
+    const Pass pass{strategy, number};
+    if (!pass.isPending() || phaseOf(pass)) continue;
+    Mode = {};
+    tell(messageText(kUnknownPhase, number, strategy.phase[number]));
+    hasSwitch('k') && hasSwitch('b') ? endUnattended(false) : stop();
+    return true;
+  }
+  return false;
+}
+
+/// No phase promises that all fits, so what does not is marked and told.
+std::string verdict() {
+  if (!batch.hasMoved) return {};
+  std::string text;
+  PlaceErrorsDelete();
+  if (const int count = CheckPlace(1)) text += "\n" + messageText(kStillInConflict, count);
+  if (boardOutlines([](int kind) { return kind == kObsBoardOutline; }).empty())
+    text += "\n" + messageText(kNoOutline);
+  return text;
+}
+
+void finish() {
+  Mode = {};
+  USetCursor(kCursorIdle);
+  const std::string faults = verdict();
+  WinRedrawAll();
+  const auto taken = std::chrono::steady_clock::now() - batch.start;
+  const int64_t seconds = std::chrono::duration_cast<std::chrono::seconds>(taken).count();
+  tell(messageText(kTimeTaken, seconds / 3600, seconds / 60 % 60, seconds % 60) + faults);
+  if (!hasSwitch('k')) return leaveBatchMode();
+  if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
+  const bool isSaved = save(SaveFilename);
+  if (isSaved || hasSwitch('b')) endUnattended(isSaved);
+}
+
+/// A pass that Escape has ended keeps what it has reached, and stays pending.
+void runPlacePass(DbPs& strategy, int number) {
+  const Phase& phase = *phaseOf({strategy, number});
+  UStatusTextHold(LangStr(phase.text));
+  EditLevel step;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    step.put(kKindComponent, id, CompGetPtr(id));
+  phase.run({strategy, number});
+  batch.hasMoved |= phase.movesComponents;
+  if (!AskInterrupt()) {
+    strategy.state[number] |= kPlacePassDone;
+    PsPut(&strategy);
+  }
+  CompRecalc();
+  AltInvalidatePours(1);
+  UBroadcastCommand(IDM_ALT_NOTIFY);
+  step.keep();
+}
+
+void showResult() {
+  PlTreeClose();
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+  changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
+  DbRepair();
+  TotalLengthInvalidate();
+  PairInit();
+  WinRedraw(1);
+}
+
+void autoBusy() {
+  if (AskInterrupt()) return stop();
+  if (AltGetDepth() > 0) return;  // somebody's edit is not for a pass to commit
+  USetCursor(kCursorBusy);
+  UiUpdateStatus();
+  DbPs strategy = strategyNow();
+  if (refusesUnknownPhase(strategy)) return;
+  const int number = firstPendingPass(strategy);
+  if (number == 0) return finish();
+  runPlacePass(strategy, number);
+  showResult();
+  if (!boardHeader().saveEachSweep) return;
+  const std::string path = "PLACE" + std::to_string(number) + ".ZIB";
+  UStatusTextHold(messageText(kSaving, path).c_str());
+  save(path.c_str());
+  UStatusClearMenuHelp();
+}
+
+int autoChoice(int command) {
+  if (command == IDM_MOUSE_MOVE) USetCursor(kCursorBusy);
+  if (command != IDM_LET_GO) return 0;
+  stop();
+  return 1;
+}
+
+}  // namespace
+
+void UpStartBatch() {
+  const DbPs strategy = strategyNow();
+  if (refusesUnknownPhase(strategy)) return;
+  if (firstPendingPass(strategy) == 0) UMessage(LangStr(kNoPass));
+  UStatusTextHold(LangStr(kStarting));
+  if (isBoardModified()) backUp();
+  batch = {std::chrono::steady_clock::now()};
+  UClearKeyStates();
+  Mode = {autoChoice, autoBusy};
+}

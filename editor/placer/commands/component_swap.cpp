@@ -1,0 +1,157 @@
+// Two components trade places. With only one picked, its equals light up and a click names the other.
+#include <utility>
+
+#include "editor/placer/parts/footprint_class.h"
+#include "editor/placer/placer.h"
+#include "editor/placer/room/outline.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
+#include "editor/tools/components/placing.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Text { kClickPartner = 52103, kPartnerIsFixed = 52141, kPartnerIsLocked = 52142 };
+
+std::vector<int> pickedComponents() {
+  std::vector<int> ids;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (!(entry.flags & (kAltDeleted | kAltContext))) ids.push_back(entry.id);
+  return ids;
+}
+
+void drawAllSwapChoices(int picked, int mode) {
+  const DbComp sample = latestComponent(picked);
+  const int footprint = originalFootprint(sample);
+  const EditLevel shown;
+  const Scratch<PairList> pairs;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp other = latestComponent(id);
+    if (other.flags & (kCompLocked | kCompFixed) || other.rotation != sample.rotation ||
+        originalFootprint(other) != footprint)
+      continue;
+    putInEdit(kKindComponent, id, &other, 0);
+    if (Ui->kind != kPlaceWindow) continue;
+    PairCollect(id, pairs.get(), 0);
+    DrawPairLines(pairs.get(), mode);
+  }
+  PairLinesFree();
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
+  DrawAlt(mode);
+}
+
+/// When the checks refuse, the two stay as they were and what was picked stays picked.
+void swapAndDrop(int a, int b) {
+  AltPush();
+  doCompSwap(a, b);
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
+  PlTreeMapAlt(0);
+  Ui->dragInitialised = false;  // nothing is to follow the pointer
+  if (!UpRestartDrag()) {
+    while (AltGetDepth() > 1) AltPop(0);
+    PlTreeClose();
+    CompToolChoice(IDM_DRAG_INIT);
+    eraseDragLines(kDragShow);
+  }
+  USetCursor(kCursorIdle);
+}
+
+/// 0 when there is none, or it must stay.
+int pickCompSwap() {
+  const int id = partnerAtPointer();
+  if (id == 0) return 0;
+  const DbComp partner = latestComponent(id);
+  const std::string name = NameStr(partner.name);
+  if (partner.flags & kCompFixed) {
+    UMessage(messageText(kPartnerIsFixed, name).c_str());
+    return 0;
+  }
+  const bool isFree = !(partner.flags & kCompLocked);
+  return isFree || UAskOkCancel(messageText(kPartnerIsLocked, name).c_str()) ? id : 0;
+}
+
+int swapDrag(int command) {
+  const std::vector<int> picked = pickedComponents();
+  if (picked.empty()) return 0;
+  switch (command) {
+    case IDM_EXPOSE:
+      drawAllSwapChoices(picked[0], kDrawHighlight);
+      return 1;
+    case IDM_MOUSE_MOVE:
+      USetCursor(kCursorArrow);
+      UiUpdateStatus();
+      return 1;
+    case IDM_SELECT:
+      if (const int partner = pickCompSwap()) {
+        drawAllSwapChoices(picked[0], kDrawNormal);
+        swapAndDrop(picked[0], partner);
+      }
+      return 1;
+    case IDM_RELEASE:
+      drawAllSwapChoices(picked[0], kDrawNormal);
+      return 1;
+    case IDM_LET_GO:
+      drawAllSwapChoices(picked[0], kDrawNormal);
+      return CompToolChoice(IDM_LET_GO);
+    case cmd::kSwap:
+    case cmd::kFirstLayer:
+      UStatusBeep(LangStr(kClickPartner));
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+int partnerAtPointer() {
+  const Point pointer{Ui->mouseX, Ui->mouseY};
+  int best = 0;
+  std::pair<int, int> bestRank;  // the current layer first, then all layers; then the nearest
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const Extents box = boxOf(latestComponent(id));
+    if (latestComponent(id).cluster != 0 || !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
+      continue;
+    const int layer = CompSingleLayer(id);
+    const Point centre = centreOf(box);
+    const std::pair rank{layer == Ui->layer ? 0 : 1 + (layer != 0),
+                         DistPointPoint(centre.x, centre.y, pointer.x, pointer.y)};
+    if (best == 0 || rank < bestRank) best = id, bestRank = rank;
+  }
+  if (best == 0) UBeep();
+  return best;
+}
+
+void doCompSwap(int a, int b) {
+  const auto becomes = [](int id, const DbComp& other) {
+    DbComp record = latestComponent(id);
+    putInEdit(kKindComponent, id, &record, 0);
+    if ((record.flags ^ other.flags) & kCompBottom) MirrorComp(id, 1);
+    record = latestComponent(id);
+    putOrigin(record, {other.x, other.y});
+    record.rotation = other.rotation;
+    CompExtentsFromAlt(id, &record);
+    putInEdit(kKindComponent, id, &record, 0);
+  };
+  const DbComp first = latestComponent(a), second = latestComponent(b);
+  becomes(a, second);
+  becomes(b, first);
+}
+
+void swapComp() {
+  const std::vector<int> picked = pickedComponents();
+  if (picked.empty()) return UBeep();
+  eraseDragLines(kDragHide);
+  if (picked.size() == 2) return swapAndDrop(picked[1], picked[0]);
+  if (picked.size() > 2) return swapAndDrop(picked[0], picked[0]);  // only a pair trades places
+  drawAllSwapChoices(picked[0], kDrawHighlight);
+  USetCursor(kCursorArrow);
+  Mode.choice = swapDrag;
+  Ui->dragInitialised = false;
+  UStatusPrompt(kClickPartner);
+}
