@@ -5,11 +5,8 @@
 
 namespace {
 const UnbuiltCommands commands{kComponentTool,
-                               kMatrixTool,
                                cmd::kPlaceMode,
-                               cmd::kAutoplace,
                                cmd::kNextComponent,
-                               cmd::kAutoPlaceBoard,
                                cmd::kAutoPlaceSelected,
                                cmd::kAutoPlaceComponents,
                                cmd::kAutoMatrix,
@@ -34,9 +31,6 @@ const UnbuiltCommands commands{kComponentTool,
                                cmd::kNewTestPoint,
                                cmd::kPickTestPoints,
                                cmd::kPickComponents,
-                               cmd::kStartMatrixTool};
+                               };
 }
 
-int MatrixTool(int) { return 0; }
-void UpStartBatch() {}
-int SelectCriteriaDialog() { return 0; }

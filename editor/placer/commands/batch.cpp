@@ -106,8 +106,7 @@ bool save(const char* path) {
 }
 
 void leaveBatchMode() {
-  setSwitch('b', 0);
-  setSwitch('p', 0);
+  Flags['b' - 'a'] = Flags['p' - 'a'] = 0;
 }
 
 /// With nobody there, the editor ends; the board that was loaded stays as it is in its file.

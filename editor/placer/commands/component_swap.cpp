@@ -21,7 +21,7 @@ enum Text { kClickPartner = 52103, kPartnerIsFixed = 52141, kPartnerIsLocked = 5
 std::vector<int> pickedComponents() {
   std::vector<int> ids;
   for (const AltView& entry : editEntries(kKindComponent))
-    if (!(entry.flags & (kAltDeleted | kAltContext))) ids.push_back(entry.id);
+    if (!(entry.flags & (kAltDeleted | int{kAltContext}))) ids.push_back(entry.id);
   return ids;
 }
 

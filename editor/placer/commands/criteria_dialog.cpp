@@ -149,7 +149,7 @@ int SelectCriteriaDialog() {
     for (const int id : kBoxes)
       if (form.isChecked(id)) checked.insert(id);
     const std::set<int> ids = choose(criteria);
-    if (ids.empty()) dialogs::refuse(kNoneChosen);
+    if (ids.empty()) dialogs::refuse(kReference, kNoneChosen);
     if (Ui->graphic) return markForPlacing(ids);
     for (const int id : ids) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
   });

@@ -10,7 +10,7 @@
 #include "editor/placer/room/matrix.h"
 #include "editor/placer/room/outline.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/graph_commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
