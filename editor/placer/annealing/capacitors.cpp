@@ -25,19 +25,22 @@ int levelWithPinOne(Span capacitor, Span chip, int pinDistance) {
   return runsBack ? chip.at + pinDistance : chip.at;
 }
 
-/// Across them: off the chip's end with pin 1, or else off its other one.
-std::optional<int> offTheEnd(Span capacitor, Span chip, const GridAxis& grid, int boardMin,
+enum class End { kOfPinOne, kOther };
+
+/// Across them: off that end of the chip, or off the opposite one where the board ends.
+std::optional<int> offTheEnd(End end, Span capacitor, Span chip, const GridAxis& grid, int boardMin,
                              int boardMax) {
   const int gap = int(grid.pitch() / 2);
   const int low = grid.snapDown(chip.min - gap - capacitor.behind());
   const int high = grid.snapUp(chip.max + gap + capacitor.before());
   const bool lowFits = low >= boardMin + capacitor.before();
   const bool highFits = high <= boardMax - capacitor.behind();
-  if (lowFits && (chip.before() < chip.behind() || !highFits)) return low;
+  const bool wantsLow = (chip.before() < chip.behind()) == (end == End::kOfPinOne);
+  if (lowFits && (wantsLow || !highFits)) return low;
   return highFits ? std::optional(high) : std::nullopt;
 }
 
-std::optional<Point> placeCapNearDip(const PlComp& capacitor, const PlComp& chip,
+std::optional<Point> placeCapNearDip(const PlComp& capacitor, const PlComp& chip, End end,
                                      const PlacerModel& model) {
   const DbComp& record = latestComponent(capacitor.id);
   const PinRows rows = compOrientation(record);
@@ -47,12 +50,12 @@ std::optional<Point> placeCapNearDip(const PlComp& capacitor, const PlComp& chip
   const Point pins = model.toUnits(wayBetween(padPlace(record, 1), padPlace(record, 2)));
   const Extents& board = model.board;
   if (rows == PinRows::kAlongY) {
-    const auto x = offTheEnd(Span::x(capacitor), Span::x(chip), model.gridX, board.xMin, board.xMax);
+    const auto x = offTheEnd(end, Span::x(capacitor), Span::x(chip), model.gridX, board.xMin, board.xMax);
     const int y = levelWithPinOne(Span::y(capacitor), Span::y(chip), std::abs(pins.y));
     return x ? std::optional(Point{*x, model.gridY.snap(y)}) : std::nullopt;
   }
   const int x = levelWithPinOne(Span::x(capacitor), Span::x(chip), std::abs(pins.x));
-  const auto y = offTheEnd(Span::y(capacitor), Span::y(chip), model.gridY, board.yMin, board.yMax);
+  const auto y = offTheEnd(end, Span::y(capacitor), Span::y(chip), model.gridY, board.yMin, board.yMax);
   return y ? std::optional(Point{model.gridX.snap(x), *y}) : std::nullopt;
 }
 
@@ -67,13 +70,13 @@ std::vector<int> chipsFor(const PlComp& capacitor, std::vector<int> chips, const
 }
 
 /// Returns the chip that has got it, 0 when it stays where it was.
-int placeOneCap(PlComp& capacitor, const std::vector<int>& chips, const PlacerModel& model,
+int placeOneCap(PlComp& capacitor, const std::vector<int>& chips, End end, const PlacerModel& model,
                 const PartScores& scores) {
   int chosen = 0;
   Point best = capacitor.at;
   int64_t bestScore = capacitor.area / 2;
   for (const int chip : chipsFor(capacitor, chips, model)) {
-    const std::optional<Point> spot = placeCapNearDip(capacitor, model.parts[chip], model);
+    const std::optional<Point> spot = placeCapNearDip(capacitor, model.parts[chip], end, model);
     if (!spot) continue;
     capacitor.moveTo(*spot);
     const int64_t score = scores.crowding(capacitor);
@@ -97,8 +100,15 @@ void PlaceCaps(PlacerModel& model, PartScores& scores) {
       chips.push_back(*id);
     }
   }
-  for (const int id : capacitors) {
-    std::erase(chips, placeOneCap(model.parts[id], chips, model, scores));
-    scores.settle(model.parts[id]);
+  // Annealing has drawn the chips together, and capacitors that still wait lie between them. Who
+  // finds every spot taken tries again when those have gone, and at the chips' other ends.
+  for (const End end : {End::kOfPinOne, End::kOther, End::kOfPinOne, End::kOther}) {
+    std::vector<int> waiting;
+    for (const int id : capacitors) {
+      if (!std::erase(chips, placeOneCap(model.parts[id], chips, end, model, scores)))
+        waiting.push_back(id);
+      scores.settle(model.parts[id]);
+    }
+    capacitors = waiting;
   }
 }

@@ -4,6 +4,9 @@
 // First a part may jump anywhere on the board, or within the box of its cluster. Then, cold, it may
 // go only a few grid steps, and overlaps weigh a hundred times more. No move leads to a place where
 // the part does not fit.
+//
+// Scores are not rounded to the scale of temperatures, whose step is an eighth of an inch of net:
+// the temperature is multiplied instead. Else small moves would all be free, and parts would drift.
 #include <utility>
 
 #include "editor/placer/annealing/annealing.h"
@@ -49,7 +52,7 @@ class Annealer {
   }
 
   void SimAnnComp(int moves, int cooling) {
-    Schedule schedule{kSelectionTemperature, cooling, int64_t{moves} * std::ssize(model_.goals)};
+    Schedule schedule{kSelectionTemperature * model_.scoreDivisor, cooling, int64_t{moves} * std::ssize(model_.goals)};
     if (isSelection_) {
       schedule.mostColdSteps = kSelectionColdSteps;
     } else {
@@ -92,7 +95,6 @@ class Annealer {
   }
 
   int overlapWeight() const { return isFine_ ? kFineOverlapWeight : 1; }
-  int64_t scaled(int64_t score) const { return score / model_.scoreDivisor; }
 
   /// Also brings what is kept between moves up to date.
   Totals plScoreTotals() {
@@ -106,7 +108,7 @@ class Annealer {
       sum.overlap += overlapNow(part);
       sum.spread += scores_.ScoreCompGroup(part);
     }
-    return {scaled(sum.nets), scaled(sum.overlap), scaled(sum.spread)};
+    return sum;
   }
 
   int64_t overlapNow(const PlComp& part) const {
@@ -131,17 +133,17 @@ class Annealer {
 
   void trial(int64_t temperature) {
     PlComp& part = randomPart();
-    if (isSelection_ || isFine_ || !triesSwap(temperature)) return tryMove(part, temperature);
+    if (isSelection_ || isFine_ || !triesSwap(temperature / model_.scoreDivisor)) return tryMove(part, temperature);
     PlComp& other = randomPart();
     if (other.id != part.id) trySwap(part, other, temperature);
   }
 
   void tryMove(PlComp& part, int64_t temperature) {
     const Point from = part.at;
-    const int64_t overlap = scaled(overlapNow(part)), spread = scaled(scores_.ScoreCompGroup(part));
+    const int64_t overlap = overlapNow(part), spread = scores_.ScoreCompGroup(part);
     part.moveTo(plRandomPos(part));
-    const int64_t change = (scaled(scores_.crowding(part)) - overlap) * overlapWeight() +
-                           scaled(scores_.ScoreCompGroup(part)) - spread;
+    const int64_t change = (scores_.crowding(part) - overlap) * overlapWeight() +
+                           scores_.ScoreCompGroup(part) - spread;
     if (!isAccepted(change, part.nets, temperature) || !model_.plCompFits(part))
       return part.moveTo(from);
     keepLengths();
@@ -157,10 +159,10 @@ class Annealer {
       scores_.settle(a);
       scores_.settle(b);
     };
-    const auto spread = [&] { return scaled(scores_.ScoreCompGroup(a) + scores_.ScoreCompGroup(b)); };
-    const int64_t before = scaled(overlapNow(a) + overlapNow(b)) + spread();
+    const auto spread = [&] { return scores_.ScoreCompGroup(a) + scores_.ScoreCompGroup(b); };
+    const int64_t before = overlapNow(a) + overlapNow(b) + spread();
     exchange();
-    const int64_t change = scaled(scores_.crowding(a) + scores_.crowding(b)) + spread() - before;
+    const int64_t change = scores_.crowding(a) + scores_.crowding(b) + spread() - before;
     std::vector<int> nets;
     std::ranges::set_union(a.nets, b.nets, std::back_inserter(nets));
     if (!isAccepted(change, nets, temperature) || !model_.plCompFits(a) || !model_.plCompFits(b))
@@ -176,12 +178,12 @@ class Annealer {
     for (const int net : nets) growth -= lengths_[net] * model_.nets[net].weight;
     measured_.clear();
     for (const int id : nets) {
-      if (!hasChance(change + scaled(growth), temperature)) return false;
+      if (!hasChance(change + growth, temperature)) return false;
       const PlNet& net = model_.nets[id];
       measured_.push_back({id, model_.lengthOf(net, quickLengths_)});
       growth += measured_.back().second * net.weight;
     }
-    return plAcceptTest(change + scaled(growth), temperature);
+    return plAcceptTest(change + growth, temperature);
   }
 
   void keepLengths() {

@@ -104,8 +104,10 @@ PlComp PlacerModel::partOf(int id) const {
     body.add({outline.box.xMin, outline.box.yMin});
     body.add({outline.box.xMax, outline.box.yMax});
     part.height = std::max(part.height, outline.value);
+    const bool isAlone = part.layer == PadLayers::kNone || part.layer == outline.layer;
+    part.layer = isAlone ? outline.layer : PadLayers::kSeveral;
   }
-  body = toUnits(body);
+  body = grown(toUnits(body), 1, 1);  // for what the division has cut off
   const int margin = style.isSurfaceMount() || style.is(kClassGridArray) ? 6 : 3;  // percent
   part.box = grown(body, widthOf(body) * margin / 100, heightOf(body) * margin / 100);
   part.area = widthOf(part.box) * heightOf(part.box);

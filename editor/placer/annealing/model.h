@@ -22,7 +22,7 @@ struct PlComp {
   int cluster = 0;  ///< 1 to kMostClusters, 0 none
   int group = 0;
   int role = 0;   ///< kCompMemory, kCompDecoupler or 0
-  int layer = 0;  ///< PadLayers::only
+  int layer = 0;  ///< of its pads and outlines, as PadLayers::only
   int height = 0;
   int64_t area = 0;
   std::vector<int> nets;

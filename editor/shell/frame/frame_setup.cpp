@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
+#include "editor/placer/hand/edit_state.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
@@ -163,6 +164,7 @@ int InitFrame(int showState) {
     Ui->dragInitialised = true;
   }
   if (hasSwitch('b') && !hasSwitch('p')) startBatchRouting();
+  if (hasSwitch('p') && Ui) UpInit();  // which starts the batch
   return 1;
 }
 

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include "editor/placer/placer.h"
+#include "editor/placer/room/matrix.h"
+#include "editor/placer/room/outline.h"
+#include "support/parts.h"
+
+namespace {
+
+bool mayStand(int id, Point at) {
+  DbComp record = latestComponent(id);
+  putOrigin(record, at);
+  return PlTreeTestComp(id, &record) == 0;
+}
+
+void pickAndMove(int id, Point to) {
+  DbComp record = latestComponent(id);
+  putOrigin(record, to);
+  putInEdit(kKindComponent, id, &record, 0);
+}
+
+}  // namespace
+
+TEST(Room, OutlinesAreasHeightsAndGroupsSayWhereAPartMayStand) {
+  PartsBoard board(0, 0);
+  board.obstacle({inMils(0, 0), inMils(6000, 0), inMils(6000, 3000), inMils(3000, 3000),
+                  inMils(3000, 6000), inMils(0, 6000)},
+                 0, kObsBoardOutline, 0);
+  board.part("U1", {1000, 1000}, 7, 2);
+  board.area(kObsComponentKeepOut, {4000, 0}, {5000, 1000}, 250 * kMil);
+  board.area(kObsGroupKeepOut, {0, 4000}, {1000, 5000}, 3);
+  board.area(kObsComponentKeepOut, {2000, 2000}, {2500, 2500}, 0, 2);
+  const int low = board.part("R1", {-900, 0}, 2, 1, PartsBoard::kOnTop, 200);
+  const int tall = board.part("R2", {-500, 0}, 2, 1, PartsBoard::kThrough, 300);
+  changeComponent(tall, [](DbComp& c) { c.group = 3; });
+  const struct {
+    Point at;
+    bool lowMay, tallMay;
+  } cases[] = {{{1700 * kMil + 1, 1000 * kMil}, true, true}, {{1700 * kMil - 1, 1000 * kMil}, false, false},
+               {inMils(1200, 1150), false, false},           {inMils(4400, 500), true, false},
+               {inMils(400, 4500), true, false},             {inMils(2200, 2200), true, false},
+               {inMils(2950, 4000), false, false},           {inMils(4500, 4500), false, false}};
+  for (const auto& row : cases) {
+    EXPECT_EQ(mayStand(low, row.at), row.lowMay) << &row - cases;
+    EXPECT_EQ(mayStand(tall, row.at), row.tallMay) << &row - cases;
+  }
+}
+
+TEST(Room, ConflictsAreMarkedAndTheTreeFollowsEdits) {
+  PartsBoard board(3000, 3000);
+  const int a = board.part("R1", {1000, 1000}), b = board.part("R2", {2000, 1000});
+  EXPECT_EQ(CheckPlace(1), 0);
+  {
+    const EditLevel edit;
+    pickAndMove(a, inMils(2050, 1000));
+    EXPECT_EQ(CheckPlace(0), 1);
+    EXPECT_EQ(boardHeader().errorCount, 2);
+  }
+  PlaceErrorsDelete();
+  EXPECT_EQ(boardHeader().errorCount, 0);
+  EXPECT_EQ(CheckPlace(1), 0);
+  EXPECT_FALSE(mayStand(b, inMils(1050, 1000)));
+}
+
+TEST(Room, NeighboursAreShovedAsideUnlessOneIsLocked) {
+  for (const bool isLocked : {false, true}) {
+    PartsBoard board(3000, 200);
+    const int guest = board.part("R1", {100, 100}), next = board.part("R2", {1100, 100});
+    const int last = board.part("R3", {1325, 100});
+    board.part("X1", {2500, 100}), board.part("X2", {2500, 100});  // no concern of this clearing
+    if (isLocked) changeComponent(next, [](DbComp& c) { c.flags |= kCompLocked; });
+    const EditLevel edit;
+    pickAndMove(guest, inMils(1000, 100));
+    EXPECT_EQ(PlClearAlt(), !isLocked);
+    EXPECT_EQ(originOf(guest), inMils(1000, 100));
+    EXPECT_EQ(originOf(next), inMils(isLocked ? 1100 : 1200, 100));
+    EXPECT_EQ(originOf(last), inMils(isLocked ? 1325 : 1400, 100));
+  }
+}
+
+TEST(Room, PackingClearsOverlapsAlsoAfterAnEscape) {
+  PartsBoard board(3000, 3000);
+  board.part("U1", {1000, 1000}, 7, 2), board.part("U2", {1100, 1200}, 7, 2);
+  UStopRequest(1);
+  AskInterrupt();
+  runPhase([] { PackComponents({}); });
+  EXPECT_EQ(originOf(2), inMils(1100, 1200));
+  UStopRequest(0);
+  UClearKeyStates();
+  runPhase([] { PackComponents({}); });
+  EXPECT_EQ(CheckPlace(1), 0);
+}
+
+TEST(Matrix, LinesRunFromTheCornerWhereTheDragBegan) {
+  const Extents box{0, 0, 1000, 600};
+  const auto up = guessRows(box, {1000, 600}, {320, 260}, {50, 50});
+  EXPECT_EQ(up->matrix.columns, (std::vector{0, 300, 600, 900, 1000}));
+  EXPECT_EQ(up->matrix.rows, (std::vector{0, 250, 500, 600}));
+  EXPECT_EQ(guessRows(box, {0, 0}, {680, 260}, {50, 50})->matrix.columns,
+            (std::vector{0, 100, 400, 700, 1000}));
+  EXPECT_FALSE(guessRows(box, {1000, 600}, {1000, 260}, {50, 50}));
+  EXPECT_FALSE(guessRows(box, {1000, 600}, {1, 260}, {1, 1}));
+}
+
+TEST(Matrix, TheLargestTakeTheFreeCellsAndTheRestBecomeACluster) {
+  PartsBoard board(4000, 2000);
+  board.part("X1", {1000, 500});
+  const std::vector ids{board.part("R1", {-900, 0}), board.part("U1", {-900, 0}, 7, 2)};
+  changeComponent(ids[1], [](DbComp& c) { c.flags |= kCompNotPlaced; });
+  const MatrixLines matrix{{1000 * kMil, 2000 * kMil, 3000 * kMil}, {500 * kMil, 1500 * kMil}};
+  const EditLevel edit;
+  EXPECT_EQ(PlMatrix(ids, {&matrix, 1}, false), std::vector{ids[1]});
+  EXPECT_EQ(originOf(ids[1]), inMils(2000, 500));
+  EXPECT_EQ(latestComponent(ids[0]).cluster, ids[0]);
+}
