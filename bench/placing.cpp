@@ -1,5 +1,5 @@
-// Measures automatic placement by the standard strategy, on heaps of 300 and 1,000 parts, and a step
-// of a drag with its ratsnest. The times are processor time.
+// Measures automatic placement by the standard strategy, on heaps of 300 and 1,000 parts, and a
+// step of a drag with its ratsnest. The times are processor time.
 #include <sys/resource.h>
 
 #include <cmath>
@@ -41,7 +41,10 @@ bool measure(int parts, double seconds) {
   PairSelect(dragged);
   const Scratch<PairList> lines;
   return isWithin("ratsnest of 30 dragged parts", 0.016,
-                  [&] { PairDrag({600, 600}, {600, 600}, true, lines.get()); }) && isInTime;
+                  [&] {
+                    PairDrag({600, 600}, {600, 600}, true, lines.get());
+                  }) &&
+         isInTime;
 }
 
 }  // namespace

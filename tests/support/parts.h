@@ -64,7 +64,8 @@ class PartsBoard : public Board {
     return id;
   }
 
-  /// Rows of pads along x, 100 apart, the rows 300; pad 1 at the origin, the outline 50 around them.
+  /// Rows of pads along x, 100 apart, the rows 300; pad 1 at the origin, the outline 50 around
+  /// them.
   int part(const std::string& name, Point at, int columns = 2, int rows = 1, int stack = kThrough,
            int height = 0) {
     PlacedPart made = component(name.c_str(), inMils(at.x, at.y));
@@ -84,7 +85,8 @@ class PartsBoard : public Board {
       return usedPins[id] < SymPads(CompGetPtr(id)->footprint) ? ++usedPins[id] : 0;
     };
     for (int i = 1; i <= count; ++i)
-      part("P" + std::to_string(i), {-2000, 0}, i % 3 == 1 ? 5 + i % 4 : 2, i % 3 == 1 ? 2 : 1, stack);
+      part("P" + std::to_string(i), {-2000, 0}, i % 3 == 1 ? 5 + i % 4 : 2, i % 3 == 1 ? 2 : 1,
+           stack);
     for (int net = 0; net < 3 * count; ++net) {
       PadOf last{};
       for (int pins = 2 + net % 3; pins > 0; --pins) {

@@ -29,6 +29,7 @@ std::string technology() { return sources + "/technology.txt"; }
 void newBoardWithStrategies(int copperLayers) {
   newBoard(technology(), copperLayers);
   makeRoutingStrategy(sources + "/strategy.txt");
+  makePlacementStrategy(sources + "/placement.txt");
 }
 
 void makeTemplate(const char* name, int copperLayers) {

@@ -8,6 +8,7 @@ void newBoard(const std::string& technology, int copperLayers);
 
 /// Gives the active board the sweeps of the source, with every layer switched on.
 void makeRoutingStrategy(const std::string& source);
+void makePlacementStrategy(const std::string& source);
 
 /// Makes every footprint of the source, with its padstacks, in the active database.
 void makeFootprints(const std::string& source);

@@ -40,5 +40,6 @@ double plCoolCoef(int percent) {
 }
 
 int64_t cooled(int64_t temperature, double coefficient) {
-  return std::max<int64_t>(std::min(int64_t(double(temperature) * coefficient), temperature - 1), 0);
+  return std::max<int64_t>(std::min(int64_t(double(temperature) * coefficient), temperature - 1),
+                           0);
 }

@@ -134,9 +134,10 @@ class Bubbles {
   }
 
   void write(const Bubble& bubble) const {
-    const int head = *std::max_element(bubble.members.rbegin(), bubble.members.rend(), [](int a, int b) {
-      return styleOf(latestComponent(a)).pads < styleOf(latestComponent(b)).pads;
-    });
+    const int head =
+        *std::max_element(bubble.members.rbegin(), bubble.members.rend(), [](int a, int b) {
+          return styleOf(latestComponent(a)).pads < styleOf(latestComponent(b)).pads;
+        });
     for (const int id : bubble.members) {
       DbComp component = latestComponent(id);
       putOrigin(component, model_.toBase(centre(bubble)));

@@ -7,4 +7,3 @@
 /// Anneals the model's clusters, and writes them into the open edit: every member has its origin at
 /// its bubble's centre, and the member with most pads as its head.
 void BubblePlace(PlacerModel& model, int moves, int cooling);
-

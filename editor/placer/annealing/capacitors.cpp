@@ -50,17 +50,20 @@ std::optional<Point> placeCapNearDip(const PlComp& capacitor, const PlComp& chip
   const Point pins = model.toUnits(wayBetween(padPlace(record, 1), padPlace(record, 2)));
   const Extents& board = model.board;
   if (rows == PinRows::kAlongY) {
-    const auto x = offTheEnd(end, Span::x(capacitor), Span::x(chip), model.gridX, board.xMin, board.xMax);
+    const auto x =
+        offTheEnd(end, Span::x(capacitor), Span::x(chip), model.gridX, board.xMin, board.xMax);
     const int y = levelWithPinOne(Span::y(capacitor), Span::y(chip), std::abs(pins.y));
     return x ? std::optional(Point{*x, model.gridY.snap(y)}) : std::nullopt;
   }
   const int x = levelWithPinOne(Span::x(capacitor), Span::x(chip), std::abs(pins.x));
-  const auto y = offTheEnd(end, Span::y(capacitor), Span::y(chip), model.gridY, board.yMin, board.yMax);
+  const auto y =
+      offTheEnd(end, Span::y(capacitor), Span::y(chip), model.gridY, board.yMin, board.yMax);
   return y ? std::optional(Point{model.gridX.snap(x), *y}) : std::nullopt;
 }
 
 /// Those on its side that have its nets; when there is none, all on its side.
-std::vector<int> chipsFor(const PlComp& capacitor, std::vector<int> chips, const PlacerModel& model) {
+std::vector<int> chipsFor(const PlComp& capacitor, std::vector<int> chips,
+                          const PlacerModel& model) {
   std::erase_if(chips, [&](int id) { return !capacitor.sharesSideWith(model.parts[id]); });
   std::vector<int> served = chips;
   std::erase_if(served, [&](int id) {

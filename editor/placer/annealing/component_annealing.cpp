@@ -38,12 +38,17 @@ struct Range {
 class Annealer {
  public:
   Annealer(PlacerModel& model, bool isSelection, bool quickLengths)
-      : model_(model), isSelection_(isSelection), quickLengths_(quickLengths), scores_(model),
-        lengths_(model.nets.size()), isMisfit_(model.parts.size()) {
+      : model_(model),
+        isSelection_(isSelection),
+        quickLengths_(quickLengths),
+        scores_(model),
+        lengths_(model.nets.size()),
+        isMisfit_(model.parts.size()) {
     for (const int id : model.goals) model.moveToGroup(model.parts[id]);
     for (const PlCluster& cluster : clustersOf(model)) {
       const Point head = cluster.members.empty() ? Point{} : model.parts[cluster.members.back()].at;
-      clusterBoxes_.push_back(grown({head.x, head.y, head.x, head.y}, cluster.side(), cluster.side()));
+      clusterBoxes_.push_back(
+          grown({head.x, head.y, head.x, head.y}, cluster.side(), cluster.side()));
     }
     for (const int id : model.goals) {
       if (!isSelection) model.parts[id].moveTo(plRandomPos(model.parts[id]));
@@ -52,7 +57,8 @@ class Annealer {
   }
 
   void SimAnnComp(int moves, int cooling) {
-    Schedule schedule{kSelectionTemperature * model_.scoreDivisor, cooling, int64_t{moves} * std::ssize(model_.goals)};
+    Schedule schedule{kSelectionTemperature * model_.scoreDivisor, cooling,
+                      int64_t{moves} * std::ssize(model_.goals)};
     if (isSelection_) {
       schedule.mostColdSteps = kSelectionColdSteps;
     } else {
@@ -117,7 +123,8 @@ class Annealer {
 
   Point plRandomPos(const PlComp& part) const {
     const auto along = [&](const GridAxis& grid, int at, int Extents::*min, int Extents::*max) {
-      const Range all{model_.board.*min + at - part.box.*min, model_.board.*max + at - part.box.*max};
+      const Range all{model_.board.*min + at - part.box.*min,
+                      model_.board.*max + at - part.box.*max};
       const int reach = int(std::ceil(kFineSteps * grid.pitch()));
       Range range = isFine_ ? Range{at - reach, at + reach} : all;
       if (part.cluster != 0)
@@ -133,7 +140,8 @@ class Annealer {
 
   void trial(int64_t temperature) {
     PlComp& part = randomPart();
-    if (isSelection_ || isFine_ || !triesSwap(temperature / model_.scoreDivisor)) return tryMove(part, temperature);
+    if (isSelection_ || isFine_ || !triesSwap(temperature / model_.scoreDivisor))
+      return tryMove(part, temperature);
     PlComp& other = randomPart();
     if (other.id != part.id) trySwap(part, other, temperature);
   }

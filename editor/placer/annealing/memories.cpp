@@ -53,7 +53,8 @@ int64_t memClusterFit(const PlComp& head, const Extents& box, const PlacerModel&
 }
 
 /// The fewest lines that leave no more parts over than more lines would.
-std::optional<MatrixLines> calcMemoryMatrix(const PlComp& head, int count, const PlacerModel& model) {
+std::optional<MatrixLines> calcMemoryMatrix(const PlComp& head, int count,
+                                            const PlacerModel& model) {
   constexpr int kMostLines = 9;
   constexpr int64_t kWorstFit = 0x7FFFFFF;
   const bool lies = widthOf(head.box) > heightOf(head.box);

@@ -24,8 +24,8 @@ Extents plBoardExtents() {
 int unitForBoard() {
   constexpr int kMostUnits = 0x7FFF;
   const Extents board = plBoardExtents();
-  const int64_t farthest = std::max({int64_t{board.xMax}, int64_t{board.yMax},
-                                     -int64_t{board.xMin}, -int64_t{board.yMin}});
+  const int64_t farthest = std::max(
+      {int64_t{board.xMax}, int64_t{board.yMax}, -int64_t{board.xMin}, -int64_t{board.yMin}});
   int unit = finestUnit();
   while (farthest / unit > kMostUnits) unit *= 2;
   return unit;
@@ -97,8 +97,7 @@ PlComp PlacerModel::partOf(int id) const {
   part.nets = wiring.netsOf(id);
 
   Extents body = boxOf(component);
-  if (body.xMin > body.xMax)
-    body.add({component.x, component.y});
+  if (body.xMin > body.xMax) body.add({component.x, component.y});
   for (const PlOutline& outline : outlinesOf(id, component)) {
     if (outline.kind != kObsPlacementOutline) continue;
     body.add({outline.box.xMin, outline.box.yMin});
@@ -180,7 +179,8 @@ void PlacerModel::moveToGroup(PlComp& part) const {
   if (const auto in = areaOfKind(kObsGroupKeepIn); in != areas.end()) {
     origin = centreOf(in->box);
   } else if (const auto out = areaOfKind(kObsGroupKeepOut); out != areas.end()) {
-    origin = {int(out->box.xMin - widthOf(out->box) / 2), int(out->box.yMin - heightOf(out->box) / 2)};
+    origin = {int(out->box.xMin - widthOf(out->box) / 2),
+              int(out->box.yMin - heightOf(out->box) / 2)};
   } else if (component.cluster != 0) {
     return;
   }

@@ -50,7 +50,7 @@ struct PlNet {
 /// An outline or area of the board.
 struct AreaObs {
   PlOutline outline;  ///< in base units
-  Extents box;      ///< in placement units
+  Extents box;        ///< in placement units
 
   /// Whether its layer is the part's, and its height limit or group concerns the part.
   bool rules(const PlComp& part) const;
@@ -109,7 +109,7 @@ class PlacerModel {
   const Extents board;
   const Wiring wiring;
   std::vector<PlComp> parts;  ///< by component id; 0 is none
-  std::vector<int> goals;   ///< the movable ones
+  std::vector<int> goals;     ///< the movable ones
   std::vector<PlNet> nets;    ///< by net id
   std::vector<AreaObs> areas;
 

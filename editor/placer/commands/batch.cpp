@@ -1,5 +1,5 @@
-// Places a whole board by its strategy: one pending pass at each idle step, each an edit of its own.
-// A batch that was stopped goes on with the first pass that is not done.
+// Places a whole board by its strategy: one pending pass at each idle step, each an edit of its
+// own. A batch that was stopped goes on with the first pass that is not done.
 #include <chrono>
 #include <cstring>
 #include <string>
@@ -105,9 +105,7 @@ bool save(const char* path) {
   return false;
 }
 
-void leaveBatchMode() {
-  Flags['b' - 'a'] = Flags['p' - 'a'] = 0;
-}
+void leaveBatchMode() { Flags['b' - 'a'] = Flags['p' - 'a'] = 0; }
 
 /// With nobody there, the editor ends; the board that was loaded stays as it is in its file.
 void endUnattended(bool succeeded) {

@@ -1,4 +1,5 @@
-// Two components trade places. With only one picked, its equals light up and a click names the other.
+// Two components trade places. With only one picked, its equals light up and a click names the
+// other.
 #include <utility>
 
 #include "editor/placer/parts/footprint_class.h"
@@ -115,7 +116,8 @@ int partnerAtPointer() {
   std::pair<int, int> bestRank;  // the current layer first, then all layers; then the nearest
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const Extents box = boxOf(latestComponent(id));
-    if (latestComponent(id).cluster != 0 || !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
+    if (latestComponent(id).cluster != 0 ||
+        !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
       continue;
     const int layer = CompSingleLayer(id);
     const Point centre = centreOf(box);

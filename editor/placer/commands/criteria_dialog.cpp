@@ -104,9 +104,9 @@ void markForPlacing(const std::set<int>& ids) {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     DbComp component = *CompGetPtr(id);
     const int before = component.flags;
-    component.flags =
-        int16_t(ids.contains(id) ? (before & ~(kCompLocked | kCompFixed | kCompMarked)) | kCompChosen
-                                 : (before & ~kCompChosen) | kCompMarked);
+    component.flags = int16_t(
+        ids.contains(id) ? (before & ~(kCompLocked | kCompFixed | kCompMarked)) | kCompChosen
+                         : (before & ~kCompChosen) | kCompMarked);
     if (component.flags != before) step.put(kKindComponent, id, &component);
   }
   step.keep();
@@ -141,10 +141,9 @@ int SelectCriteriaDialog() {
   dialogs::Form form(Ui->toolFlags & kJumper ? kJumperTitle : kTitle);
   describe(form);
   return form.run([&] {
-    const Criteria criteria{form.text(kReference), form.text(kFootprint),
-                            form.number(kGroup, 0, kHighestGroup),
-                            form.number(kFewestPins, 0, kMaxPads),
-                            form.number(kMostPins, 0, kMaxPads)};
+    const Criteria criteria{
+        form.text(kReference), form.text(kFootprint), form.number(kGroup, 0, kHighestGroup),
+        form.number(kFewestPins, 0, kMaxPads), form.number(kMostPins, 0, kMaxPads)};
     checked.clear();
     for (const int id : kBoxes)
       if (form.isChecked(id)) checked.insert(id);

@@ -10,8 +10,8 @@
 #include "editor/placer/room/matrix.h"
 #include "editor/placer/room/outline.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
@@ -134,9 +134,11 @@ void followWithNew() {
     return put(work.held[0].id, lines);
   }
   const int unit = std::max(int{boardHeader().resolution}, 1);
-  const Extents box{lines.columns.front(), lines.rows.front(), lines.columns.back(), lines.rows.back()};
-  const auto guess = guessRows(box, work.dragEnd, pointer(),
-                               {std::max(placementStep().x, unit), std::max(placementStep().y, unit)});
+  const Extents box{lines.columns.front(), lines.rows.front(), lines.columns.back(),
+                    lines.rows.back()};
+  const auto guess =
+      guessRows(box, work.dragEnd, pointer(),
+                {std::max(placementStep().x, unit), std::max(placementStep().y, unit)});
   put(work.held[0].id, guess ? guess->matrix : lines);
   if (!guess) return;
   UStatusText(messageText(kGuessed, BaseToStr(guess->pitch.y), BaseToStr(guess->pitch.x),
@@ -175,9 +177,7 @@ void newMatrix(const MatrixLines& lines) {
   begin(newMatrixChoice);
 }
 
-MatrixLines linesOfDragBox() {
-  return {{Ui->pressX, Ui->releaseX}, {Ui->pressY, Ui->releaseY}};
-}
+MatrixLines linesOfDragBox() { return {{Ui->pressX, Ui->releaseX}, {Ui->pressY, Ui->releaseY}}; }
 
 // ---------------------------------------------------------------- whole matrices
 

@@ -48,9 +48,9 @@ std::set<ComponentPin> choicesFor(ComponentPin picked) {
   const DbPackPin mine = packagePin(picked);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const DbComp& other = latestComponent(id);
-    const bool isOffered =
-        swapsGates() ? other.package == packageOf(picked) && !(other.flags & (kCompLocked | kCompFixed))
-                     : id == picked.component;
+    const bool isOffered = swapsGates() ? other.package == packageOf(picked) &&
+                                              !(other.flags & (kCompLocked | kCompFixed))
+                                        : id == picked.component;
     for (int pin = isOffered ? styleOf(other).pads : 0; pin >= 1; --pin) {
       const DbPackPin its = packagePin({id, pin});
       if (swapsGates() ? mine.gateGroup != 0 && mine.gateGroup == its.gateGroup
@@ -70,9 +70,10 @@ void drawLinesAt(ComponentPin pin, const std::set<ComponentPin>& choices, int mo
   if (Ui->kind == kPlaceWindow) {
     const Scratch<PairList> list;
     PairPinCollect(pin.component, pin.pin, list.get());
-    const auto end = std::remove_if(list->pair, list->pair + list->count, [&](const RatsnestPair& p) {
-      return !isDrawnHere({p.fromComp, p.fromPin}, {p.toComp, p.toPin});
-    });
+    const auto end =
+        std::remove_if(list->pair, list->pair + list->count, [&](const RatsnestPair& p) {
+          return !isDrawnHere({p.fromComp, p.fromPin}, {p.toComp, p.toPin});
+        });
     list->count = int16_t(end - list->pair);
     return DrawPairLines(list.get(), mode);
   }

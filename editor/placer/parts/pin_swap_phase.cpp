@@ -5,9 +5,9 @@
 #include "editor/base/host.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/parts/pin_exchange.h"
+#include "editor/placer/parts/wiring.h"
 #include "editor/placer/phases.h"
 #include "editor/placer/room/outline.h"
-#include "editor/placer/parts/wiring.h"
 #include "zibdb.h"
 
 namespace {
@@ -67,8 +67,8 @@ class Lines {
       if (!isAt(a)) continue;
       for (const Line& b : lines_) {
         if (a.pin == b.pin || a.other == b.other || (isAt(b) && &b < &a)) continue;
-        count += DistSegSeg(a.from.x, a.from.y, a.to.x, a.to.y, b.from.x, b.from.y, b.to.x,
-                            b.to.y) == 0;
+        count +=
+            DistSegSeg(a.from.x, a.from.y, a.to.x, a.to.y, b.from.x, b.from.y, b.to.x, b.to.y) == 0;
       }
     }
     return count;

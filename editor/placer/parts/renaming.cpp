@@ -74,7 +74,9 @@ void renameComp(int id, const std::string& name) {
 void sortForReading(Group& group, int primary, int secondary) {
   constexpr int64_t kMostStrips = 1250;
   const auto lengthOf = isAlongX(secondary) ? widthOf : heightOf;
-  const auto along = [](int direction, Point p) { return int64_t{isAlongX(direction) ? p.x : p.y}; };
+  const auto along = [](int direction, Point p) {
+    return int64_t{isAlongX(direction) ? p.x : p.y};
+  };
   Extents all;
   int64_t sum = 0;
   for (const Member& member : group.renumbered) {

@@ -15,7 +15,7 @@ class Wiring {
   Wiring();
 
   std::span<const End> endsAt(int component) const;
-  std::vector<int> netsOf(int component) const;  ///< each once, ascending
+  std::vector<int> netsOf(int component) const;    ///< each once, ascending
   int plCompPinNet(int component, int pin) const;  ///< 0: none
 
  private:

@@ -17,8 +17,12 @@ enum Direction : int { kNorth = 1, kEast = 2, kSouth = 4, kWest = 8 };
 Direction opposite(Direction d) { return Direction((d << 2 | d >> 2) & 0xF); }
 
 Point wayOf(Direction d, Point length) {
-  return {d == kEast ? length.x : d == kWest ? -length.x : 0,
-          d == kNorth ? length.y : d == kSouth ? -length.y : 0};
+  return {d == kEast   ? length.x
+          : d == kWest ? -length.x
+                       : 0,
+          d == kNorth   ? length.y
+          : d == kSouth ? -length.y
+                        : 0};
 }
 
 /// Its placement outlines and its insertion outline.
@@ -34,8 +38,7 @@ std::vector<PlOutline> bodyOf(int component) {
 std::vector<PlOutline> inWayOf(int component, const PlOutline& mine) {
   std::vector<PlOutline> found;
   for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
-    if (other->component != component &&
-        inConflict(mine, latestComponent(component).group, *other))
+    if (other->component != component && inConflict(mine, latestComponent(component).group, *other))
       found.push_back(*other);
   }
   return found;

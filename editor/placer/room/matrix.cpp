@@ -140,8 +140,8 @@ std::vector<int> PlMatrix(std::span<const int> components, std::span<const Matri
 
   std::vector<int> placed;
   for (const Point slot : slots) {
-    const auto taker =
-        std::ranges::find_if(goals, [&](const Goal& goal) { return takesSlot(goal, slot, noTest); });
+    const auto taker = std::ranges::find_if(
+        goals, [&](const Goal& goal) { return takesSlot(goal, slot, noTest); });
     if (taker == goals.end()) continue;
     placed.push_back(taker->id);
     goals.erase(taker);

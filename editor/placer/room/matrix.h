@@ -27,7 +27,8 @@ struct GuessedMatrix {
   MatrixLines matrix;
   Point pitch;
 };
-std::optional<GuessedMatrix> guessRows(const Extents& box, Point dragEnd, Point pointer, Point step);
+std::optional<GuessedMatrix> guessRows(const Extents& box, Point dragEnd, Point pointer,
+                                       Point step);
 
 /// Puts components into the cells, the largest into the best in which it stands free; with
 /// `noTest` into the best. Those left over become a cluster on the best cell. Returns the others.

@@ -41,7 +41,8 @@ class Tree {
   void map(int component, const DbComp& place) {
     remove(component);
     if (!isPresent(place)) return;
-    for (PlOutline& outline : outlinesOf(component, place)) add(std::move(outline), Stand::of(place));
+    for (PlOutline& outline : outlinesOf(component, place))
+      add(std::move(outline), Stand::of(place));
   }
 
   void add(PlOutline outline, Stand stand) {
@@ -203,7 +204,8 @@ std::vector<const PlOutline*> placementOutlinesAround(int component, const DbCom
   const auto mine = std::ranges::find(own, int{kObsPlacementOutline}, &PlOutline::kind);
   if (mine == own.end()) return {};
   const Point step = placementStep();
-  auto found = outlinesNear(grown(mine->box, 2 * int64_t{step.x}, 2 * int64_t{step.y}), mine->layer);
+  auto found =
+      outlinesNear(grown(mine->box, 2 * int64_t{step.x}, 2 * int64_t{step.y}), mine->layer);
   std::erase_if(found, [&](const PlOutline* other) {
     return other->kind != kObsPlacementOutline || other->component == 0 ||
            other->component == component;

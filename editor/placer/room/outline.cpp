@@ -126,8 +126,12 @@ ClosedShape ClosedShape::of(const Extents& box) {
 }
 
 bool ClosedShape::holds(Point p) const { return ringHolds(corners, p); }
-bool ClosedShape::holds(const ClosedShape& inner) const { return shapeHolds(*this, inner.corners, inner.box); }
-bool ClosedShape::holds(const Extents& inner) const { return shapeHolds(*this, ringOf(inner), inner); }
+bool ClosedShape::holds(const ClosedShape& inner) const {
+  return shapeHolds(*this, inner.corners, inner.box);
+}
+bool ClosedShape::holds(const Extents& inner) const {
+  return shapeHolds(*this, ringOf(inner), inner);
+}
 bool ClosedShape::meets(const ClosedShape& other) const {
   return shapeMeets(*this, other.corners, other.box, other.isBox);
 }

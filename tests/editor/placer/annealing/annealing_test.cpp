@@ -31,8 +31,9 @@ TEST(Annealing, AcceptsHarmTheMoreRarelyTheGreaterItIs) {
   const struct {
     int64_t delta, temperature;
     int least, most;
-  } cases[] = {{0, 0, 2000, 2000},    {1, 1, 0, 0},         {800, 100, 0, 0},
-               {80, 100, 900, 1100},  {8388608, 100, 0, 0}, {4'000'000'000, 5'000'000'000, 900, 1100}};
+  } cases[] = {{0, 0, 2000, 2000},   {1, 1, 0, 0},
+               {800, 100, 0, 0},     {80, 100, 900, 1100},
+               {8388608, 100, 0, 0}, {4'000'000'000, 5'000'000'000, 900, 1100}};
   for (const auto& row : cases) {
     int accepted = 0;
     for (int i = 0; i < 2000; ++i) accepted += plAcceptTest(row.delta, row.temperature);
@@ -91,7 +92,8 @@ TEST(Annealing, PutsOneCapacitorBesideEachChip) {
   for (const int capacitor : capacitors) {
     for (const int chip : chips) {
       const Extents beside = grown(boxOf(*CompGetPtr(chip)), 75 * kMil, 0);
-      if (overlap(beside, boxOf(*CompGetPtr(capacitor))) && originOf(chip).y == originOf(capacitor).y)
+      if (overlap(beside, boxOf(*CompGetPtr(capacitor))) &&
+          originOf(chip).y == originOf(capacitor).y)
         served.insert(chip);
     }
   }

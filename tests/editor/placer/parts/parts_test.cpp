@@ -1,10 +1,11 @@
+#include "support/parts.h"
+
 #include <gtest/gtest.h>
 
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/parts/pin_exchange.h"
 #include "editor/placer/parts/wiring.h"
 #include "editor/placer/placer.h"
-#include "support/parts.h"
 
 namespace {
 
@@ -43,9 +44,15 @@ std::string nameAt(Point place) {
 TEST(Footprints, AreClassedByTheGridOfTheirPads) {
   const struct {
     int columns, rows, expected;
-  } cases[] = {{1, 1, 0},         {2, 1, kClassDiscrete}, {8, 1, kClassSip}, {17, 1, kClassConnector},
-               {4, 2, 0},         {7, 2, kClassDip},      {33, 2, kClassConnector},
-               {6, 4, kClassQil}, {8, 8, kClassGridArray}};
+  } cases[] = {{1, 1, 0},
+               {2, 1, kClassDiscrete},
+               {8, 1, kClassSip},
+               {17, 1, kClassConnector},
+               {4, 2, 0},
+               {7, 2, kClassDip},
+               {33, 2, kClassConnector},
+               {6, 4, kClassQil},
+               {8, 8, kClassGridArray}};
   PartsBoard board(1000, 1000);
   for (const auto& row : cases) {
     const int id = board.part("P" + std::to_string(&row - cases), {0, 0}, row.columns, row.rows);
@@ -59,8 +66,9 @@ TEST(Reconnection, FindsTheShortestTreeAndKeepsPairsThatMoveWhole) {
   EXPECT_EQ(ReconnLength(Metric::kStandard, x, y, 7), 6000);
 
   Board board;
-  const auto pairs = reconnectedPairs({{1, 1, 1, 2, 0, 100, 0, 0, 1, 0}, {1, 2, 2, 1, 100, 500, 0, 0, 1, 0}},
-                                      Board::net("N"), {0, 1, 0}, {1000, 0});
+  const auto pairs =
+      reconnectedPairs({{1, 1, 1, 2, 0, 100, 0, 0, 1, 0}, {1, 2, 2, 1, 100, 500, 0, 0, 1, 0}},
+                       Board::net("N"), {0, 1, 0}, {1000, 0});
   ASSERT_EQ(pairs.size(), 2u);
   EXPECT_EQ(std::pair(pairs[0].fromX, pairs[0].toX), std::pair(1000, 1100));
   EXPECT_EQ(std::pair(pairs[1].fromX, pairs[1].toX), std::pair(1000, 500));
@@ -85,8 +93,10 @@ TEST(Renaming, NumbersEachPrefixInReadingOrderAndRemembersFirstNames) {
     RenameComponents(kRenameLeftwards, kRenameUpwards);
     RenameComponents(3, 0);
   });
-  const std::pair<Point, const char*> expected[] = {{{1000, 2000}, "R1"}, {{2000, 2000}, "R2"},
-                                                    {{1000, 500}, "R3"},  {{2000, 500}, "R4"},
+  const std::pair<Point, const char*> expected[] = {{{1000, 2000}, "R1"},
+                                                    {{2000, 2000}, "R2"},
+                                                    {{1000, 500}, "R3"},
+                                                    {{2000, 500}, "R4"},
                                                     {{100, 900}, "123"}};
   for (const auto& [place, name] : expected) EXPECT_EQ(nameAt(place), name);
   EXPECT_EQ(formerly(CompFind("R3"), 0), "R20.0");

@@ -36,10 +36,14 @@ TEST(Room, OutlinesAreasHeightsAndGroupsSayWhereAPartMayStand) {
   const struct {
     Point at;
     bool lowMay, tallMay;
-  } cases[] = {{{1700 * kMil + 1, 1000 * kMil}, true, true}, {{1700 * kMil - 1, 1000 * kMil}, false, false},
-               {inMils(1200, 1150), false, false},           {inMils(4400, 500), true, false},
-               {inMils(400, 4500), true, false},             {inMils(2200, 2200), true, false},
-               {inMils(2950, 4000), false, false},           {inMils(4500, 4500), false, false}};
+  } cases[] = {{{1700 * kMil + 1, 1000 * kMil}, true, true},
+               {{1700 * kMil - 1, 1000 * kMil}, false, false},
+               {inMils(1200, 1150), false, false},
+               {inMils(4400, 500), true, false},
+               {inMils(400, 4500), true, false},
+               {inMils(2200, 2200), true, false},
+               {inMils(2950, 4000), false, false},
+               {inMils(4500, 4500), false, false}};
   for (const auto& row : cases) {
     EXPECT_EQ(mayStand(low, row.at), row.lowMay) << &row - cases;
     EXPECT_EQ(mayStand(tall, row.at), row.tallMay) << &row - cases;
