@@ -27,7 +27,7 @@ class PartScores {
 
  private:
   const PlacerModel& model_;
-  BoxGrid grid_;
+  PlacementGrid grid_;
   std::vector<Extents> settled_;  ///< by part: its box in the grid
   std::vector<const AreaObs*> ruleAreas_;
   std::map<int, std::vector<int>> groups_;
