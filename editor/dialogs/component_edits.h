@@ -18,8 +18,8 @@ int UcCompDelete(int ask);
 /// Asks for a footprint that all components of the edit may take, and gives it to them: 1.
 int UcCompSymSelect();
 /// Gives a component its own copy of a footprint, with the drawing; its connections follow their
-/// pins' names. The caller stores `record`. `overlay` 0 works in the tables. False: it was refused,
-/// the person knows why, and nothing has changed.
+/// pins' names. `record` is changed and stored: in the open edit, or without one in the tables,
+/// whatever `overlay` says. False: it was refused, the person knows why, and nothing has changed.
 bool UcCompSymChange(DbComp* record, int component, int footprint, int overlay);
 /// The same for all components outside the edit whose footprint is a copy of `replaced`.
 bool UcCompSymRefresh(int replaced, int footprint, int overlay);

@@ -81,7 +81,10 @@ void UpPickCluster() {}
 void UpClusterBreak() {}
 void CompExtentsFromAlt(int, DbComp*) {}
 int CompSingleLayer(int) { return 0; }
-void moveComponent(DbComp&, Point) {}
+void moveComponent(DbComp& component, Point way) {
+  for (int32_t* x : {&component.x, &component.xMin, &component.xMax}) *x += way.x;
+  for (int32_t* y : {&component.y, &component.yMin, &component.yMax}) *y += way.y;
+}
 int UpRestartDrag() { return 0; }
 int UpNonPlaceChanges() { return 1; }
 int UpRipUpClear() { return 1; }

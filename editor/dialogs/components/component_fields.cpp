@@ -26,7 +26,7 @@ std::optional<std::string> ComponentEdit::commonFootprint() const {
 void ComponentEdit::finish(bool wasPlaced) const {
   if (!Ui) return;
   if (wasPlaced) Ui->dragInitialised = false;
-  if (Ui->graphic) PaintAlt();
+  if (Ui->graphic) DrawAlt(kDrawErase);  // the tool draws it where it goes on or ends
   if (!Ui->dragInitialised) UPostCommand(IDM_LET_GO);
 }
 

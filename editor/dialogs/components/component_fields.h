@@ -27,7 +27,7 @@ class ComponentEdit : public RecordEdit<DbComp> {
   /// The name of the footprint that all are made from; nothing when they differ.
   std::optional<std::string> commonFootprint() const;
 
-  /// After OK: shows the result, and lets go of what is not being dragged any more.
+  /// After OK: lets go of what is not being dragged any more.
   void finish(bool wasPlaced) const;
 };
 

@@ -216,9 +216,9 @@ void describePad(Form& form, const PadstackEdit& edit, const Survey& survey) {
     form.lengthEdit(kPadHeight, size.height, enable(kHeightColumn), kTwoInRow);
     form.lengthEdit(kPadOffsetX, size.x, enable(kOffsetXColumn), kTwoInRow);
     form.lengthEdit(kPadOffsetY, size.y, enable(kOffsetYColumn), kTwoInRow);
+    form.rotationEdit(kRotation, pad.angle, enable(kWholePad), kTwoInRow);
   });
-  form.rotationEdit(kRotation, pad.angle, enable(kWholePad));
-  form.box(kNotInForceBox[0], pad.flags, enable(kWholePad), kSameRow);
+  form.box(kNotInForceBox[0], pad.flags, enable(kWholePad));
   form.beginAt({kPadWidth, kPadHeight, kPadOffsetX, kPadOffsetY});
 }
 

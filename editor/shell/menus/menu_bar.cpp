@@ -243,7 +243,10 @@ void UMenuRefresh() {
   for (const WindowItem& item : windowItems) removeItem(findPopup(bar, item.popup), item.command);
   windowItems.clear();
   canAddItems = true;
-  if (void* const child = activeWindow()) sendMessage(child, WM_COMMAND, IDM_INIT);
+  if (void* const child = activeWindow()) {
+    const ScopedWindow asked(Ui ? WinBlockOf(child) : nullptr);  // another one may be at work
+    sendMessage(child, WM_COMMAND, IDM_INIT);
+  }
   canAddItems = stale = false;
   ToolbarRefresh();
 }

@@ -56,13 +56,20 @@ void checkSides(const DbThruLev& level) {
   }
 }
 
+/// The centre of a pad with an offset may lie on its edge.
+bool hasSize(const DbThruLev& level) {
+  if (std::ranges::all_of(kSide, [&](auto side) { return level.*side != 0; })) return true;
+  const bool mayBeOffset = level.shape >= kShapeOblong && level.shape <= kShapeOval;
+  return mayBeOffset && std::ranges::all_of(kSide, [&](auto side) { return level.*side >= 0; }) &&
+         std::max(level.left, level.right) > 0 && std::max(level.bottom, level.top) > 0;
+}
+
 /// Brings one layer's entry in order: no shape without size, the padstack's own flags.
 void normalise(const DbThru& padstack, DbThruLev* level) {
   constexpr int kOwnFlags = kPadLargeThermal | kPadDirect;
   if (level->flags & kPadSelected) ComErrInt(5225076, level->flags);
   level->flags = uint8_t((level->flags & ~kOwnFlags) | (padstack.flags & kOwnFlags));
-  const bool hasSize = std::ranges::all_of(kSide, [&](auto side) { return level->*side != 0; });
-  if (!hasSize) level->shape = kShapeNone;
+  if (!hasSize(*level)) level->shape = kShapeNone;
   if (level->shape == kShapeNone) setAllSides(level, 0);
   checkSides(*level);
 }

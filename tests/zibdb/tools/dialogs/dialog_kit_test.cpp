@@ -354,7 +354,7 @@ TEST_F(DialogKit, RefusesWhatNoDialogCanHold) {
   const auto addAgain = [] { UDAddButton(ud::kCheckBox, kBox, ud::kNewRow, 0, 1); };
   EXPECT_EQ(fatalError(addAgain).substr(0, 20), "Error code 0031.109 ");
   for (int i = 2; i <= 99; ++i) UDAddSpace(ud::kNewRow);
-  EXPECT_EQ(fatalError([] { UDAddSpace(ud::kNewRow); }).substr(0, 20), "Error code 0031.181 ");
+  EXPECT_EQ(fatalError([] { UDAddSpace(ud::kNewRow); }), "");  // thirty layers need more
 }
 
 // ---------------------------------------------------------------- asking for a text

@@ -1,0 +1,285 @@
+// Components, their footprints and free vias, through the components sheet.
+#include "editor/checks/checks.h"
+#include "editor/dialogs/component_edits.h"
+#include "tests/editor/dialogs/demo_dialogs.h"
+
+namespace {
+
+using dialogs::baseNameOf;
+
+class Components : public DemoDialogs {
+ protected:
+  /// A footprint like that one, with other names for its pads, or fewer of them.
+  static void addVariant(const char* name, const char* model, std::vector<const char*> pins) {
+    const ScratchSym footprint;
+    SymGet(SymFind(model), footprint.get());
+    footprint->name = NameCreate(name);
+    footprint->uid = 0;
+    footprint->padCount = int16_t(pins.size());
+    for (size_t i = 0; i < pins.size(); ++i) footprint->pad[i + 1].pinName = NameCreate(pins[i]);
+    SymPut(SymCreate(), footprint.get());
+  }
+
+  /// In the sheet: a new component that is given a via's footprint.
+  static void addFreeVia(const std::string& steps) {
+    selectComponents({});
+    Ui->toolFlags = kFreeVia;
+    run(cmd::kNewItem, steps);
+  }
+
+  /// The library's C0603 is picked in the browser; then the question is answered.
+  static void pickFromLibrary(const std::string& answer, const std::string& then) {
+    script::dialog("click 57419, " + then);
+    script::dialog("choose " + std::to_string(kLibraries) + " 2, set " + std::to_string(kNames) +
+                   " C0603, click " + std::to_string(kBrowserOk));
+    script::dialog(answer);
+    command(cmd::kProperties);
+  }
+  static constexpr int kLibraries = 1000, kNames = 1001, kBrowserOk = 1;
+};
+
+TEST_F(Components, TheLastValueSurvivesSavingAndLoading) {
+  for (const char* value : {"10K", "22K", "33K"}) {
+    selectComponents({"U1"});
+    properties(std::string("set 57417 ") + value + ", " + kOk);
+  }
+  ASSERT_EQ(DbSave("again.ZIB", 0), 1);
+  const int edited = GetActiveDatabase();
+  ASSERT_EQ(DbLoadExtended("again.ZIB", 0), 1);
+  EXPECT_STREQ(NameStr(part("U1").value), "33K");
+  SetActiveDatabase(edited);
+}
+
+TEST_F(Components, PlainOkLeavesOddTextsAndPlacesAlone) {
+  DbComp odd = part("H1");
+  odd.name = NameCreate("h1");
+  odd.value = NameCreate("0");
+  odd.partType = NameCreate("A B");
+  odd.rotation = -630;
+  odd.x += 1;
+  CompPut(CompFind("H1"), &odd);
+  selectComponents({"h1"});
+  const auto before = board();
+  properties(kOk);
+  selectComponents({"h1", "U1", "R2"});
+  properties(kOk);
+  EXPECT_EQ(changesSince(before), "");
+  EXPECT_EQ(lastBox(), "");
+  EXPECT_FALSE(boardHeader().flags & kBoardBackAnnotationDue);
+}
+
+TEST_F(Components, AWrongFieldIsNamedAndChangesNothing) {
+  const struct {
+    const char* step;
+    int message;
+  } cases[] = {{"set 57429 far", 57483},
+               {"set 57432 99999999", 57484},
+               {"set 57435 400", 57485},
+               {"set 57441 NONE", 57486},
+               {"set 57408 u2", 57487}};
+  selectComponents({"U1"});
+  const auto before = board();
+  for (const auto& one : cases) {
+    selectComponents({"U1"});
+    properties(std::string("set 57417 new, ") + one.step + ", " + kOk + ", " + kCancel);
+    EXPECT_EQ(lastBox(), LangStr(one.message));
+    EXPECT_EQ(changesSince(before), "") << one.step;
+  }
+}
+
+TEST_F(Components, MoveAndRenameAreOneUndoAndFixedOnesStay) {
+  selectComponents({"R2"});
+  const auto before = board();
+  properties("set 57408 r20, set 57429 1800, set 57447 1, " + kOk);
+  EXPECT_EQ(part("R20").x, boardHeader().datumX + mils(1800));
+  EXPECT_STREQ(NameStr(dialogs::headOf(part("R20").footprint).name), "C0603_R2_R20");
+  DbAttr former;
+  ASSERT_TRUE(AttrGet(kAttrFormerName, kKindComponent, CompFind("R20"), 0, &former));
+  EXPECT_STREQ(NameStr(former.name), "R2");
+  EXPECT_TRUE(allEndOnTheirPads());
+
+  selectComponents({"R20"});
+  properties("set 57429 1900, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), "R20 is fixed and cannot move.");
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
+  addVariant("TURNED", "C0603", {"2", "1"});
+  addVariant("HALF", "C0603", {"1"});
+  selectComponents({"R2"});
+  command(cmd::kOppositeSide);
+  selectComponents({"R2"});
+  const auto before = board();
+  const Point pin1 = placeOf(dialogs::Pin{CompFind("R2"), 1});
+
+  properties("set 57423 half, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), "Footprint HALF has no pin 2, which is connected.");
+  EXPECT_EQ(changesSince(before), "");
+
+  selectComponents({"R2"});
+  properties("set 57423 turned, " + kOk);
+  EXPECT_EQ(footprintOf("R2"), "TURNED");
+  EXPECT_EQ(pinsOf("Q1"), (std::set<std::string>{"R2.1", "U3.15"}));
+  EXPECT_EQ(dialogs::compPadPinName(CompFind("R2"), 1), "2");
+  EXPECT_EQ(placeOf(dialogs::Pin{CompFind("R2"), 1}), pin1);
+  EXPECT_TRUE(part("R2").flags & kCompBottom);
+  EXPECT_TRUE(allEndOnTheirPads());
+
+  selectComponents({"R2"});  // the former one is listed now
+  run(cmd::kChangeFootprint, "see 64491, click 64491, " + kOk);
+  EXPECT_EQ(footprintOf("R2"), "C0603");
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
+  EXPECT_TRUE(allEndOnTheirPads());
+}
+
+TEST_F(Components, AReplacementFromALibraryIsHeldInTheEdit) {
+  const ScratchSym own;
+  SymGet(SymFind("C0603"), own.get());
+  const int insertion = std::exchange(own->insertX, 777);
+  SymPut(SymFind("C0603"), own.get());
+  const auto insertionOf = [&](int footprint) {
+    return SymGet(footprint, own.get()), own->insertX;
+  };
+  selectComponents({"R2"});
+  const auto before = board();
+  const int footprints = recordCount(kKindFootprint), obstacles = recordCount(kKindObstacle);
+
+  pickFromLibrary(kOk, kCancel);
+  EXPECT_EQ(changesSince(before), "");
+  EXPECT_EQ(insertionOf(SymFind("C0603")), 777);
+
+  selectComponents({"R2"});
+  pickFromLibrary(kOk, "set 57423 C0805, " + kOk);  // what is typed afterwards holds
+  EXPECT_EQ(footprintOf("R2"), "C0805");
+  EXPECT_EQ(insertionOf(SymFind("C0603")), 777);
+  command(cmd::kUndo);
+
+  selectComponents({"R2"});
+  pickFromLibrary(kOk, kOk);
+  EXPECT_EQ(insertionOf(SymFind("C0603")), insertion);
+  EXPECT_EQ(recordCount(kKindFootprint), footprints);
+  EXPECT_EQ(recordCount(kKindObstacle), obstacles);
+  EXPECT_TRUE(allEndOnTheirPads());
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+
+  selectComponents({"R2"});
+  pickFromLibrary("click 57467, " + kOk, kOk);
+  EXPECT_EQ(footprintOf("R2"), "C0603_REV1");
+  EXPECT_EQ(footprintOf("R3"), "C0603");
+}
+
+TEST_F(Components, ACopyHasItsOwnFootprintAndDrawing) {
+  selectComponents({"U1"});
+  const auto before = board();
+  command(cmd::kNewItem);
+  EXPECT_EQ(footprintOf("U4"), "QFP32");
+  EXPECT_NE(part("U4").footprint, part("U1").footprint);
+  EXPECT_NE(part("U4").uid, part("U1").uid);
+  EXPECT_EQ(ObsGetPtr(ObsCompFirst(CompFind("U4")))->owner, -CompFind("U4"));
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+
+  selectComponents({});
+  run(cmd::kNewItem, kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), "A footprint name must be specified.");
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Components, DeletingClosesTheNetsAroundThem) {
+  selectComponents({"U1", "C7", "R2"});
+  const auto before = board();
+  std::map<std::string, std::set<std::string>> expected;
+  for (const char* net : {"GND", "VCC", "RESET", "DATA"}) {
+    expected[net] = pinsOf(net);
+    std::erase_if(expected[net],
+                  [](auto& pin) { return pin.starts_with("U1.") || pin.starts_with("C7."); });
+  }
+  script::answer(platform::Answer::Cancel);
+  command(cmd::kDelete);
+  EXPECT_EQ(changesSince(before), "");
+
+  selectComponents({"U1", "C7", "R2"});
+  command(cmd::kDelete);
+  EXPECT_EQ(CompFind("U1"), 0);
+  for (const auto& [net, pins] : expected) {
+    EXPECT_EQ(pinsOf(net.c_str()), pins);
+    EXPECT_LE(NetCheck(NetFind(net.c_str())), 1) << net;
+  }
+  EXPECT_EQ(pinsOf("L1").size(), 0u);
+  EXPECT_TRUE(allEndOnTheirPads());
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Components, FreeViasNeedANetAndCanBecomeComponents) {
+  addFreeVia("set 57083 -, " + kOk + ", set 57083 vcc, set 57439 500, set 57443 700, " + kOk);
+  EXPECT_EQ(lastBox(), "Free vias must be attached to a net");
+  ASSERT_NE(CompFind("~FV1"), 0);
+  const std::string viaPin = "~FV1." + dialogs::compPadPinName(CompFind("~FV1"), 1);
+  EXPECT_TRUE(pinsOf("VCC").contains(viaPin));
+  EXPECT_TRUE(allEndOnTheirPads());
+
+  selectComponents({"~FV1"});
+  properties("set 57083 GND, " + kOk);
+  EXPECT_FALSE(pinsOf("VCC").contains(viaPin));
+  EXPECT_TRUE(pinsOf("GND").contains(viaPin));
+
+  selectComponents({"~FV1"});
+  properties("set 57013 C0603, " + kOk);
+  EXPECT_EQ(footprintOf("FV1"), "C0603");
+  EXPECT_EQ(part("FV1").freeVia, 0);
+  EXPECT_TRUE(pinsOf("GND").contains("FV1.1"));
+  EXPECT_TRUE(allEndOnTheirPads());
+
+  selectComponents({"FV1"});
+  properties("set 57423 " + std::string(NameStr(ThruGetPtr(1)->name)) + ", " + kOk + ", " +
+             kCancel);
+  EXPECT_EQ(lastBox(), "Can't convert multiple pin component to a free via");
+}
+
+TEST_F(Components, MirroringTakesTheTracksAlongAndPassesOverFreeVias) {
+  addFreeVia(kOk);
+  selectComponents({"U3", "~FV1"});
+  script::answer(platform::Answer::Cancel);
+  command(cmd::kOppositeSide);
+  EXPECT_EQ(AltGetDepth(), 0);
+
+  selectComponents({"U3", "~FV1"});
+  command(cmd::kOppositeSide);
+  EXPECT_TRUE(part("U3").flags & kCompBottom);
+  EXPECT_FALSE(part("~FV1").flags & kCompBottom);
+  EXPECT_TRUE(allEndOnTheirPads());
+}
+
+TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {
+  for (const auto& [from, to] : {std::pair{"R8", "U5"}, {"R9", "U6"}}) {
+    selectComponents({from});
+    properties(std::string("set 57408 ") + to + ", " + kOk);
+  }
+  open(kDesignWindow);
+  const auto before = board();
+  const std::string radius = UiUnitsFromBase(6000);
+  run(cmd::kPolarArray, "set 57423 C0805, set 59409 u4, set 59433 16001, " + kOk + ", set 59427 " +
+                            radius + ", set 59433 4, " + kOk);
+  EXPECT_EQ(lastBox(), "A board can hold 16000 footprints.");
+  const struct {
+    const char* name;
+    Point place;
+  } members[] = {{"U4", {6000, 0}}, {"U7", {0, 6000}}, {"U8", {-6000, 0}}, {"U9", {0, -6000}}};
+  int rotation = 0;
+  for (const auto& member : members) {
+    ASSERT_NE(CompFind(member.name), 0);
+    const DbComp& placed = part(member.name);
+    EXPECT_EQ(wayBetween({boardHeader().datumX, boardHeader().datumY}, {placed.x, placed.y}),
+              member.place);
+    EXPECT_EQ(placed.rotation, std::exchange(rotation, rotation + kQuarterTurn));
+    EXPECT_EQ(ObsGetPtr(ObsCompFirst(CompFind(member.name)))->owner, -CompFind(member.name));
+  }
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+}  // namespace

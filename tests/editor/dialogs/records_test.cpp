@@ -1,0 +1,288 @@
+// The dialogs for nets, pins, layers, drawing, padstacks and footprints.
+#include "editor/dialogs/settings_in_force.h"
+#include "tests/editor/dialogs/demo_dialogs.h"
+
+namespace {
+
+class Records : public DemoDialogs {
+ protected:
+  static void load(int kind, int id, int key2 = 0, int flags = 0) {
+    if (AltGetDepth() == 0) AltPush();
+    const ScratchSym record;
+    KindGet(kind, id, record.get());
+    AltView entry;
+    GetAltView(AltPut(kind, id, 0, record.get()), &entry);
+    entry.key2 = int16_t(key2);
+    entry.flags = int16_t(flags);
+    AltStore(&entry, record.get());
+  }
+
+  static int pour() {
+    int id = 1;
+    while (ObsGetPtr(id)->kind != kObsCopperPour) ++id;
+    return id;
+  }
+
+  static DbText title() {
+    DbText text{};
+    for (int id = 1; std::string_view(text.text) != "EIGHT LIGHTS"; ++id)
+      TextGet(titleId = id, &text);
+    return text;
+  }
+  static inline int titleId;
+
+  static int movePin(const char* component, int pad, const std::string& steps) {
+    Ui->probed = {kKindComponent, CompFind(component), pad};
+    load(kKindComponent, CompFind(component));
+    return through(UePinNet, steps);
+  }
+};
+
+TEST_F(Records, PlainOkChangesNothing) {
+  const auto before = board();
+  const struct {
+    int kind;
+    int (*hook)();
+  } dialogs[] = {{kKindLayer, UeLevel}, {kKindNet, UeNet},       {kKindObstacle, UeObs},
+                 {kKindText, UeText},   {kKindFootprint, UeSym}, {kKindPadstack, UeThru}};
+  for (const auto& one : dialogs) {
+    for (const int count : {1, 2}) {
+      for (int id = 1; id <= count; ++id) load(one.kind, recordCount(one.kind) + 1 - id);
+      EXPECT_EQ(through(one.hook, kOk), 1) << one.kind << ": " << lastBox();
+    }
+  }
+  EXPECT_EQ(changesSince(before), "");
+}
+
+// ---------------------------------------------------------------- nets
+
+TEST_F(Records, SeveralNetsKeepWhatIsLeftOpen) {
+  select(kNetSheet, NetFind, {"GND", "RX"});
+  const DbNet before = *NetGetPtr(NetFind("RX"));
+  through(UeNet, "set 57541 7, set 57512 0, " + kOk);
+  const DbNet& after = *NetGetPtr(NetFind("RX"));
+  EXPECT_EQ(after.group, 7);
+  EXPECT_EQ(after.flags, before.flags | kNetNotSelectable);
+  EXPECT_EQ(after.weight, before.weight);
+  EXPECT_EQ(after.connWidth, before.connWidth);
+  EXPECT_TRUE(ConnGetPtr(ConnNetFirst(NetFind("RX")))->flags & kConnNotSelectable);
+}
+
+TEST_F(Records, AWidthByLayerGoesWithCancelAndWithUndo) {
+  const auto setWidth = [](const std::string& end) {
+    select(kNetSheet, NetFind, {"RX"});
+    script::dialog("click 57548, " + end);
+    script::dialog("set 57602 2, " + kOk);
+    through(UeNet, "");
+  };
+  select(kNetSheet, NetFind, {"RX"});
+  const auto before = board();
+  setWidth(kCancel);
+  EXPECT_EQ(lastBox(), LangStr(57523));
+  EXPECT_EQ(changesSince(before), "");
+
+  setWidth("set 57571 3, " + kOk + ", set 57571 2, " + kOk);
+  EXPECT_EQ(lastBox(), messageText(57551, BaseToStr(mils(2))));
+  EXPECT_EQ(NetGetPtr(NetFind("RX"))->minWidth, mils(2));
+  EXPECT_TRUE(NetGetPtr(NetFind("RX"))->flags & kNetLayerWidths);
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Records, ThirtyLayersFitTheDialogsOfNets) {
+  for (int layer; (layer = LevCreate()) != 0;) {
+    DbLev record = *LevGetPtr(1);
+    record.name = record.nickname = NameCreate(("L" + std::to_string(layer)).c_str());
+    LevPut(layer, &record);
+  }
+  for (int layer = 1; layer <= kMaxLayers; ++layer) LevGetPtr(layer)->flags = kLayerRouting;
+  select(kNetSheet, NetFind, {"RX"});
+  EXPECT_EQ(through(UeNetLayerValuesDialog, "set 57660 20, " + kOk), 1);
+  DbAttr spacing;
+  AttrGet(kAttrNetSpacing, kKindNet, NetFind("RX"), kMaxLayers, &spacing);
+  EXPECT_EQ(spacing.value, mils(20));
+}
+
+TEST_F(Records, APinChangesItsNet) {
+  const auto before = board();
+  std::set<std::string> vcc = pinsOf("VCC"), ground = pinsOf("GND");
+  movePin("C7", 1, kOk);
+  EXPECT_EQ(changesSince(before), "");
+
+  movePin("C7", 1, "set 64606 nowhere, " + kOk + ", set 64606 gnd, " + kOk);
+  EXPECT_EQ(lastBox(), "There is no net nowhere.");
+  ground.insert(vcc.extract("C7.1"));
+  EXPECT_EQ(pinsOf("VCC"), vcc);
+  EXPECT_EQ(pinsOf("GND"), ground);
+  EXPECT_TRUE(allEndOnTheirPads());
+  const Point pad = placeOf(dialogs::Pin{CompFind("C7"), 1});
+  for (int id = ConnNetFirst(NetFind("VCC")); id != 0; id = ConnNetNext(id))
+    for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
+      EXPECT_NE(placeOf(corner), pad) << "copper of the former net is left on the pad";
+}
+
+TEST_F(Records, TheLastPinStaysInItsNetWhenOpenEndsAreKept) {
+  movePin("R2", 2, "set 64606 -, set 56460 1, " + kOk);
+  EXPECT_EQ(pinsOf("L1"), std::set<std::string>{"D2.1"});
+  movePin("R3", 2, "set 64606 -, " + kOk);
+  EXPECT_EQ(pinsOf("L2").size(), 0u);
+
+  load(kKindNet, NetFind("L1"));
+  through(UePinNet, "set 64601 r2.2 R3.7, " + kOk + ", set 64601 R2.1, " + kOk +
+                        ", set 64601 r2.2 R3.2 D3.1, " + kOk);
+  EXPECT_EQ(script::boxes().end()[-2].text, "There is no pin R3.7.");
+  EXPECT_EQ(lastBox(), "Pin R2.1 belongs to net Q1.");
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "D3.1", "R2.2", "R3.2"}));
+}
+
+// ---------------------------------------------------------------- layers
+
+TEST_F(Records, JumperSettingsAndANewNameAreBothStored) {
+  const int layer = LevFind("SSTOP");
+  WinSetLayer(layer);
+  script::dialog("click 57244, click 57256, set 57213 links, " + kOk);
+  script::dialog("set 57263 j, click 57274, set 62105 300, set 62155 wire3, " + kOk);
+  command(cmd::kProperties);
+  EXPECT_EQ(LevFind("LINKS"), layer);
+  EXPECT_EQ(LevGetPtr(layer)->flags, kLayerJumper | kLayerNoHorizontalJumpers);
+  DbAttr length;
+  ASSERT_TRUE(AttrGet(kAttrJumperLength, kKindLayer, layer, 1, &length));
+  EXPECT_EQ(length.value, mils(300));
+  EXPECT_STREQ(NameStr(length.name), "WIRE3");
+  EXPECT_EQ(jumperPrefix, "J");
+}
+
+TEST_F(Records, ALayerSwitchesItsRoutingInAllStrategiesUntilUndo) {
+  const int layer = LevFind("SSTOP");
+  const auto strategiesUsing = [&] {
+    int count = 0;
+    DbSf strategy;
+    for (int entry = 0; entry < 9; ++entry)
+      KindGet(kKindRoutingStrategy, entry, &strategy), count += strategy.layerUse[layer];
+    return count;
+  };
+  const int before = strategiesUsing();
+  WinSetLayer(layer);
+  properties("click 57232, set 57225 nowhere, " + kOk + ", " + kCancel);
+  EXPECT_EQ(strategiesUsing(), before);
+  properties("click 57232, " + kOk);
+  EXPECT_EQ(strategiesUsing(), 9);
+  command(cmd::kUndo);
+  EXPECT_EQ(strategiesUsing(), before);
+
+  WinSetLayer(1);
+  properties("click 57236, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(57253));
+}
+
+// ---------------------------------------------------------------- drawing
+
+TEST_F(Records, OnlyCopperCarriesANet) {
+  const int id = pour();
+  load(kKindObstacle, id);
+  through(UeObs, "set 62511 Via keep-out, " + kOk + ", set 62511 Copper pour, set 62543 vcc, " +
+                     "set 62591 3, set 62503 1, " + kOk);
+  EXPECT_EQ(lastBox(), "This kind cannot carry a net: Via keep-out.");
+  EXPECT_EQ(ObsGetPtr(id)->net, NetFind("VCC"));
+  EXPECT_EQ(ObsGetPtr(id)->pourOrder, 3);
+  EXPECT_TRUE(ObsGetPtr(id)->flags & kObsPourOption20);
+}
+
+TEST_F(Records, AttachedDrawingStaysWhereItLies) {
+  const int id = pour(), owner = CompFind("U3");  // which is turned
+  const Point corner = placeOf(ObsGetPtr(id)->corner[1]);
+  load(kKindObstacle, id);
+  script::dialog("click 62546, " + kOk);
+  script::dialog("set 62566 u3, click 62574, set 62578 8, " + kOk);
+  through(UeObs, "");
+  const ScratchObs placed;
+  ObsGetAbs(id, owner, placed.get());
+  EXPECT_EQ(placed->owner, -owner);
+  EXPECT_EQ(placed->net, -8);
+  EXPECT_EQ(placeOf(placed->corner[1]), corner);
+
+  const DbText before = title();
+  load(kKindText, titleId);
+  script::dialog("click 51877, " + kOk + ", " + kOk);  // a value needs its component
+  script::dialog("click 51833, set 51854 U3, " + kOk);
+  through(UeText, "");
+  DbText after;
+  TextGetAbs(titleId, owner, &after);
+  EXPECT_EQ(after.type, kTextValue);
+  EXPECT_STREQ(after.text, "&Value");
+  EXPECT_EQ((Point{after.x, after.y}), (Point{before.x, before.y}));
+  EXPECT_EQ(normalisedAngle(after.rotation), before.rotation);
+}
+
+TEST_F(Records, AHeightSurvivesSavingAndLoading) {
+  int id = ObsCompFirst(CompFind("U1"));
+  while (ObsGetPtr(id)->kind != kObsPlacementOutline) id = ObsNext(id);
+  load(kKindObstacle, id);
+  through(UeObs, "set 62599 120, " + kOk);
+  DbAttr height;
+  ASSERT_TRUE(AttrGet(kAttrPartField, kKindComponent, CompFind("U1"), 121, &height));
+  EXPECT_STREQ(NameStr(height.name), "120.000");
+}
+
+TEST_F(Records, SelectionsPutWhatMatches) {
+  AltPush();
+  script::dialog("set 51829 nothing*, " + kOk + ", set 51829 eight*, " + kOk);
+  EXPECT_EQ(UeTextSelect(), 1);
+  EXPECT_EQ(lastBox(), "No text matches.");
+  EXPECT_EQ(editEntries(kKindText).size(), 1u);
+  script::dialog("set 62511 Copper pour, " + kOk);
+  EXPECT_EQ(UeObsSelect(), 1);
+  EXPECT_EQ(AltGetFirst(kKindObstacle), pour());
+  script::dialog("click 56911, choose 56971 1, " + kOk);
+  EXPECT_EQ(UeThruSelect(), 1);
+  DbThru via;
+  AltGet(kKindPadstack, 1, &via);
+  EXPECT_TRUE(via.level[1].flags & kPadSelected);
+  EXPECT_FALSE(via.level[2].flags & kPadSelected);
+  AltPop(0);
+}
+
+// ---------------------------------------------------------------- padstacks and footprints
+
+TEST_F(Records, APadIsGivenByItsSizeAndOffset) {
+  const int id = recordCount(kKindPadstack);
+  const DbThruLev& pad = ThruGetPtr(id)->level[1];
+  load(kKindPadstack, id, 1);
+  through(UeThru, "click 56913, set 56925 600, set 56921 200, set 56929 301, " + kOk +
+                      ", set 56929 300, " + kOk);
+  EXPECT_EQ(lastBox(), LangStr(56956));
+  EXPECT_EQ(ThruGetPtr(id)->level[1].left, 0);
+  EXPECT_EQ(ThruGetPtr(id)->level[1].right, mils(600));
+
+  ThruGetPtr(id)->level[1].left = 1;  // an odd width
+  load(kKindPadstack, id, 1);
+  through(UeThru, "set 56965 90, " + kOk);
+  EXPECT_EQ(pad.left + pad.right, mils(600) + 1);
+  EXPECT_EQ(pad.angle, kQuarterTurn);
+
+  load(kKindPadstack, 1);
+  through(UeThru, "click 56915, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(56955));
+}
+
+TEST_F(Records, ANewPadGoesOnWhereTheRowEnds) {
+  const int id = SymFind("TO220");
+  load(kKindFootprint, id, 3, kAltCreated);
+  through(UeSym, "see 55896, set 55896 2, " + kOk + ", set 55896 tab, " + kOk);
+  EXPECT_EQ(script::seen().back(), "4");
+  EXPECT_EQ(lastBox(), LangStr(55876));
+  ASSERT_EQ(SymPads(id), 4);
+  const auto pad = [&](int number) { return *SymGetPadPtr(id, number); };
+  EXPECT_STREQ(NameStr(pad(4).pinName), "TAB");
+  EXPECT_EQ(pad(4).x - pad(3).x, pad(3).x - pad(2).x);
+  EXPECT_EQ(pad(4).padstack, pad(3).padstack);
+
+  load(kKindFootprint, id, 2);
+  through(UeSym, "set 55851 far, " + kOk + ", set 55851 10, choose 55861 1, set 55832 1, " + kOk);
+  EXPECT_EQ(lastBox(), LangStr(57483));
+  EXPECT_EQ(pad(2).x, mils(10));
+  EXPECT_EQ(pad(2).padstack, boardHeader().viaPadstackCount + 1);
+  EXPECT_EQ(pad(2).flags, kPadViasUnder);
+}
+
+}  // namespace

@@ -1,0 +1,171 @@
+// Colours, the dialogs for settings, and the fan-out.
+#include "editor/dialogs/fanout/dispersion.h"
+#include "editor/shell/dispatch/unbuilt.h"
+#include "editor/shell/settings/settings_section.h"
+#include "tests/editor/dialogs/demo_dialogs.h"
+#include "zibdb/color_rules.h"
+
+namespace {
+
+class Settings : public DemoDialogs {
+ protected:
+  static int stored(const char* key) { return SettingsSection("PREFERENCES").number(key); }
+
+  static std::set<std::tuple<int, int, int, uint32_t>> rules() {
+    std::set<std::tuple<int, int, int, uint32_t>> all;
+    for (int id = 1; id <= recordCount(kKindColorRule); ++id) {
+      DbColor rule;
+      DbColorGet(id, &rule);
+      all.insert({rule.rule, rule.kind, rule.layer, rule.value});
+    }
+    return all;
+  }
+
+  /// Those that begin with a track to a via at a pad of the component.
+  static int fanOutsAt(const char* name) {
+    std::set<int> pads;
+    const ScratchConn connection;
+    const int component = CompFind(name);
+    for (int id = ConnCompFirst(component); id != 0; id = ConnCompNext(component, id)) {
+      ConnGet(id, connection.get());
+      if (connection->fromComp != component) ConnReverse(connection.get());
+      const bool leadsToVia = hasVia(*connection) || FrViaIsFreeVia(connection->toComp, 0);
+      if (connection->corner[0].layer != 0 && leadsToVia) pads.insert(connection->fromPin);
+    }
+    return int(pads.size());
+  }
+};
+
+TEST_F(Settings, ColourRulesAreAddedRecolouredHiddenAndDeleted) {
+  open(kColorSheet);
+  const auto before = rules();
+  run(cmd::kNewItem, "click 55120, set 55111 top, " + kOk + ", click 51660, " + kOk);
+  EXPECT_EQ(lastBox(), LangStr(55190));
+  DbColor added{};
+  added.rule = kRuleObstacle, added.kind = kObsComponentKeepOut, added.layer = 1;
+  const auto onAdded = [&](int id) {
+    selectRows({{DbColorFind(&added)}}, -1);
+    command(id);
+  };
+  onAdded(30462);
+  onAdded(cmd::kLayerVisibility);
+  EXPECT_TRUE(rules().contains({kRuleObstacle, kObsComponentKeepOut, 1, 0xF00000FF}));
+  onAdded(cmd::kDelete);
+  EXPECT_EQ(rules(), before);
+}
+
+TEST_F(Settings, AColourFileBringsTheRulesBackAndABadOneLeavesThem) {
+  open(kColorSheet);
+  const auto before = rules();
+  const std::string name = LoadFilename;
+  script::files({here("mine.COL")});
+  command(cmd::kSaveColors);
+  selectRows({{2}, {3}}, -1);
+  command(cmd::kDelete);
+  script::files({here("mine.COL")});
+  command(cmd::kLoadColors);
+  EXPECT_EQ(rules(), before);
+
+  std::ofstream("bad.COL") << "no colours";
+  script::files({here("bad.COL")});
+  command(cmd::kLoadColors);
+  EXPECT_TRUE(lastBox().starts_with("Unable to load"));
+  EXPECT_EQ(rules(), before);
+  EXPECT_EQ(LoadFilename, name);
+}
+
+TEST_F(Settings, ANewColourRuleCanBeAskedForFromAnotherSheet) {
+  open(kColorSheet);
+  const size_t before = rules().size();
+  selectComponents({"Y1"});
+  run(cmd::kPalette, "click 51660, set 55111 2, " + kOk);
+  EXPECT_EQ(rules().size(), before + 1);
+}
+
+TEST_F(Settings, ThoseOfTheBoardMakeItAskToBeSaved) {
+  const struct {
+    int command;
+    const char* change;
+  } cases[] = {{cmd::kTestPointSettings, "set 63150 1, set 63160 50"},
+               {cmd::kFanoutSettings, "set 61377 250"},
+               {cmd::kRouteSettings, "click 61132"}};
+  for (const auto& one : cases) {
+    changeHeader([](dbView& header) { header.modified = 0; });
+    run(one.command, std::string(one.change) + ", " + kCancel);
+    EXPECT_FALSE(boardHeader().modified) << one.change;
+    run(one.command, std::string(one.change) + ", " + kOk);
+    EXPECT_TRUE(boardHeader().modified) << one.change;
+  }
+  EXPECT_EQ(stored("TEST_PT_PITCH"), mils(50));
+  EXPECT_EQ(fanoutSettings().distance, mils(250));
+}
+
+TEST_F(Settings, RouteSettingsChooseTheTool) {
+  command(cmd::kOnlineChecks);
+  if (Ui->kind != kRouteWindow) command(cmd::kOnlineChecks);
+  run(cmd::kRouteSettings, "click 61146, click 61113, set 61170 1, " + kOk);
+  EXPECT_EQ(stored("DEGREE90ROUTING"), 1);
+  if (isUnbuilt(kAutoPathTool)) return;
+  EXPECT_EQ(Ui->tool, kAutoPathTool);
+  run(cmd::kRouteSettings, kOk);
+  EXPECT_EQ(Ui->tool, kAutoPathTool);
+}
+
+TEST_F(Settings, AViaArrayIsCheckedAndStoredInInches) {
+  run(cmd::kViaArraySettings,
+      "set 64659 10002, " + kOk + ", click 57468, set 64667 51, " + kOk + ", set 64667 50, " + kOk);
+  EXPECT_EQ(script::boxes().end()[-2].text, "X pitch must be between 0.001 and 10.0 inches");
+  EXPECT_EQ(lastBox(), "Tolerance cannot be greater than spacing");
+  EXPECT_NEAR(SettingsSection("PREFERENCES").real("FRVIA_X_PITCH"), 0.01, 1e-6);
+  EXPECT_EQ(stored("FRVIA_PERIPHERY_ONLY"), 1);
+}
+
+TEST_F(Settings, VerificationRunsTheChosenChecksAndCountsTheMarkers) {
+  run(cmd::kCheckDesign, "click 63204, set 63140 1, " + kOk);
+  EXPECT_EQ(drcRulesInForce, kDrcPadExits);
+  EXPECT_EQ(stored("DO_ROUTE_SPACE_CHECK"), 0);
+  EXPECT_TRUE(lastBox().starts_with("Verify Board Design: "));
+}
+
+TEST_F(Settings, ADrawingAlwaysGoesToAFile) {
+  run(cmd::kPrint,
+      "set 31902 1, set 31907 ./plots/demo, set 31902 0, click 31925, see 31907, "
+      "set 7371 11, " +
+          kOk + ", click 31901, see 31907, " + kCancel);
+  EXPECT_EQ(script::seen(), (std::vector<std::string>{"./plots/demo.dxf", "./plots/demo.prn"}));
+  EXPECT_EQ(lastBox(), LangStr(63220));
+}
+
+TEST_F(Settings, PartsOfFinePitchAreFannedOutFirst) {
+  const std::vector<int> order = dialogs::fanoutRank();
+  EXPECT_EQ(order.front(), CompFind("U1"));
+  EXPECT_EQ(dialogs::baseNameOf(CompGetPtr(order.back())->footprint), "HOLE3");
+}
+
+TEST_F(Settings, TheFanOutGivesOpenPadsAViaOnceAndMarksTheOthers) {
+  const std::set<std::string> ground = pinsOf("GND");
+  const int before = fanOutsAt("U1");
+  command(cmd::kAutoFanoutBoard);
+  EXPECT_GT(fanOutsAt("U1"), before);
+  EXPECT_EQ(pinsOf("GND"), ground);
+  EXPECT_TRUE(allEndOnTheirPads());
+  const auto fannedOut = board();
+  const int markers = recordCount(kKindError);
+  command(cmd::kAutoFanoutBoard);
+  EXPECT_EQ(changesSince(fannedOut), "");
+  EXPECT_EQ(recordCount(kKindError), markers);
+}
+
+TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {
+  run(cmd::kFanoutSettings, "set 61377 1, set 61345 1, " + kOk);
+  command(cmd::kAutoFanoutBoard);
+  const int failed = recordCount(kKindError);
+  EXPECT_GT(failed, 0);
+  run(cmd::kFanoutSettings, "set 61377 300, " + kOk);
+  command(cmd::kAutoFanoutBoard);
+  EXPECT_LT(recordCount(kKindError), failed);
+  EXPECT_GT(FrViaGetCount(NetFind("GND"), kFreeVia), 0);
+  EXPECT_TRUE(allEndOnTheirPads());
+}
+
+}  // namespace
