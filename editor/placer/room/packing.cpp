@@ -100,13 +100,20 @@ class Packer {
     double best = scoreAt(id, record);
     Point back;
     for (int step = 0; step < kMostSteps && best > 0; ++step) {
+      // However well it would line up there, no step leads into a conflict, or deeper into one.
+      const bool standsFree = PlTreeTestComp(id, &record) == 0;
+      const double overlaps = PlTreeScoreComp(id, &record, 0);
+      const auto isSafe = [&](const DbComp& there) {
+        return standsFree ? PlTreeTestComp(id, &there) == 0
+                          : PlTreeScoreComp(id, &there, 0) <= overlaps;
+      };
       Point taken;
       for (const Point way : {Point{0, grid.y}, {grid.x, 0}, {0, -grid.y}, {-grid.x, 0}}) {
         if (way == back) continue;
         DbComp there = record;
         putOrigin(there, moved({record.x, record.y}, way));
         const double score = scoreAt(id, there);
-        if (score < best) best = score, taken = way;
+        if (score < best && isSafe(there)) best = score, taken = way;
       }
       if (taken == Point{}) break;
       putOrigin(record, moved({record.x, record.y}, taken));

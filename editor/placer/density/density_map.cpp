@@ -1,4 +1,4 @@
-#include "editor/placer/density_map.h"
+#include "editor/placer/density/density_map.h"
 
 #include <algorithm>
 #include <vector>
@@ -90,7 +90,8 @@ double areaOf(int64_t width, int64_t height, int spacing) {
 
 /// The parts of a cluster have no places of their own yet: they lie somewhere around its head.
 void mapCluster(const DbComp& member, double area) {
-  const DbComp& head = *CompGetPtr(member.cluster);
+  const DbComp& head =
+      KindIdValid(kKindComponent, member.cluster) ? *CompGetPtr(member.cluster) : member;
   const int64_t x = head.x, y = head.y, reach = head.clusterRadius;
   mapRect(x - reach, y - reach, x + reach, y + reach, area);
 }
@@ -187,7 +188,6 @@ int DensityAt(int x, int y, int width, int height) {
     const float* const column = map.column(i);
     for (int j = rows.first; j <= rows.last; ++j) needed += column[j];
   }
-  if (needed <= 0) return 0;
   const double offered = map.offered * columns.count() * rows.count();
-  return offered > 0 ? int(std::min(100 * needed / offered, kFullest)) : int(kFullest);
+  return offered > 0 ? int(std::clamp(100 * needed / offered, 0., kFullest)) : 0;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "editor/base/preferences.h"
-#include "editor/placer/density_map.h"
+#include "editor/placer/density/density_map.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"

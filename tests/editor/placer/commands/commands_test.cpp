@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include "editor/placer/placer.h"
+#include "editor/placer/room/matrix.h"
+#include "editor/shell/dispatch/graph_commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "support/editor_run.h"
+#include "support/parts.h"
+#include "zibdb/color_rules.h"
+
+namespace script = platform::script;
+
+namespace {
+
+/// The whole editor on the board that `fill` makes.
+class Placing : public testing::Test {
+ protected:
+  template <class Fill>
+  void open(Fill fill, Point size = {3000, 2000}) {
+    {
+      PartsBoard board(size.x, size.y, 50);
+      DbColorDefaults();
+      fill(board);
+      ASSERT_EQ(DbSave(here("in.ZIB").c_str(), 0), 1);
+    }
+    startEditor(here("in.ZIB"));
+    script::settle();
+    command(cmd::kZoomAll);
+  }
+
+  static void command(int id) {
+    send(id);
+    script::settle();
+  }
+
+  static platform::Point pixelOf(Point mils) {
+    ViewDcPrepare(1);
+    return {ViewPixelX(mils.x * kMil), ViewPixelY(mils.y * kMil)};
+  }
+
+  static void click(Point mils) {
+    script::moveMouse(activeWindow(), pixelOf(mils));
+    script::click(activeWindow(), pixelOf(mils));
+    script::settle();
+  }
+
+  static void drag(Point from, Point to) {
+    script::pressButton(activeWindow(), pixelOf(from));
+    script::moveMouse(activeWindow(), pixelOf(to));
+    script::releaseButton(activeWindow(), pixelOf(to));
+    script::settle();
+  }
+
+  static void runBatch(std::initializer_list<int16_t> phases) {
+    DbPs strategy;
+    PsGet(&strategy);
+    for (int pass = 1; const int16_t phase : phases) {
+      strategy.phase[pass] = phase;
+      strategy.state[pass] = kPlacePassOn;
+      strategy.percent1[pass] = strategy.percent2[pass] = 30;
+      ++pass;
+    }
+    PsPut(&strategy);
+    command(cmd::kAutoPlaceBoard);
+    while (Mode.busy) Mode.busy();
+  }
+
+  static std::vector<MatrixLines> matrices() {
+    std::vector<MatrixLines> found;
+    for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+      if (ObsGetPtr(id)->kind != kObsGrid) continue;
+      MatrixLines& lines = found.emplace_back(MatrixLines::of(*ObsGetPtr(id)));
+      for (int& x : lines.columns) x /= kMil;
+      for (int& y : lines.rows) y /= kMil;
+    }
+    return found;
+  }
+};
+
+}  // namespace
+
+TEST_F(Placing, TheBatchRunsItsPassesAndUndoTakesTheLastBackWhole) {
+  open([](PartsBoard& board) { board.heap(9); });
+  const Point heap = originOf(1);
+  runBatch({kPhaseClassify, kPhasePlaceComponents});
+  DbPs strategy;
+  PsGet(&strategy);
+  EXPECT_EQ(strategy.state[2], kPlacePassOn | kPlacePassDone);
+  EXPECT_EQ(boardHeader().errorCount, 0);
+  EXPECT_NE(originOf(5), heap);
+  command(cmd::kUndo);
+  for (int id = 1; id <= 9; ++id) EXPECT_EQ(originOf(id), heap);
+}
+
+TEST_F(Placing, ABoardThatIsTooSmallGetsMarkersAndABadPhaseAMessage) {
+  open([](PartsBoard& board) { board.heap(9); }, {900, 500});
+  const Point heap = originOf(1);
+  runBatch({kPhasePlaceComponents, 3});
+  EXPECT_NE(script::boxes().back().text.find("unknown phase"), std::string::npos);
+  EXPECT_EQ(originOf(5), heap);
+  runBatch({kPhasePlaceComponents, kPhasePack});
+  EXPECT_NE(script::boxes().back().text.find("error markers"), std::string::npos);
+  EXPECT_GT(boardHeader().errorCount, 0);
+}
+
+TEST_F(Placing, AMatrixIsDrawnItsLinesAreMovedAndItIsCopied) {
+  open([](PartsBoard&) {});
+  command(cmd::kStartMatrixTool);
+  drag({500, 500}, {1500, 1100});
+  click({800, 750});
+  ASSERT_EQ(matrices().size(), 1u);
+  EXPECT_EQ(matrices()[0].columns, (std::vector{500, 800, 1100, 1400, 1500}));
+  EXPECT_EQ(matrices()[0].rows, (std::vector{500, 750, 1000, 1100}));
+
+  click({1400, 620});
+  click({1500, 620});
+  EXPECT_EQ(matrices()[0].columns, (std::vector{500, 800, 1100, 1500}));
+
+  drag({300, 300}, {600, 600});
+  command(cmd::kNewItem);
+  click({1800, 600});
+  ASSERT_EQ(matrices().size(), 2u);
+  EXPECT_EQ(std::pair(matrices()[0].columns[0], matrices()[1].columns[0]), std::pair(500, 1700));
+  command(cmd::kUndo);
+  EXPECT_EQ(matrices().size(), 1u);
+}
+
+TEST_F(Placing, CriteriaMarkWhatIsPlacedNextAndARefusedCautionMarksNothing) {
+  open([](PartsBoard& board) {
+    board.part("R1", {500, 500}), board.part("R2", {900, 500}), board.part("U1", {500, 900}, 7, 2);
+    changeComponent(2, [](DbComp& c) { c.flags |= kCompFixed; });
+  });
+  script::answer(platform::Answer::No);
+  script::dialog("set 57002 R*, set 57071 0, key Enter, set 57071 1, key Enter");
+  EXPECT_EQ(SelectCriteriaDialog(), 1);
+  EXPECT_EQ(script::faults(), std::vector<std::string>{});
+  const auto marks = [](const char* name) {
+    return CompGetPtr(CompFind(name))->flags & (kCompChosen | kCompMarked | kCompFixed);
+  };
+  EXPECT_EQ(marks("R1"), kCompChosen);
+  EXPECT_EQ(marks("R2"), kCompMarked | kCompFixed);
+  EXPECT_EQ(marks("U1"), kCompMarked);
+}
+
+TEST_F(Placing, ThePlaceWindowHighlightsAPinWithItsRatsnest) {
+  open([](PartsBoard& board) {
+    board.connect({board.part("R1", {500, 1000}), 2}, {board.part("R2", {2500, 1000}), 1});
+    board.color(kRuleHighlight, 1, platform::rgb(255, 0, 255));
+  });
+  togglePlaceKind();
+  script::settle();
+  const auto between = [] {
+    const platform::Point pixel = pixelOf({1500, 1000});
+    std::vector<platform::Colour> column;
+    for (int y = pixel.y - 5; y <= pixel.y + 5; ++y)
+      column.push_back(platform::surfaceOf(activeWindow()).pixelAt(pixel.x, y));
+    return column;
+  };
+  const auto plain = between();
+  UHighlightObject(kKindComponent, CompFind("R1"), 1);
+  EXPECT_EQ(between(), plain);
+  UHighlightObject(kKindComponent, CompFind("R1"), 2);
+  EXPECT_NE(between(), plain);
+}
