@@ -178,10 +178,11 @@ TEST_F(Records, ALayerSwitchesItsRoutingInAllStrategiesUntilUndo) {
 // ---------------------------------------------------------------- drawing
 
 TEST_F(Records, OnlyCopperCarriesANet) {
+  open(kObstacleSheet);
   const int id = pour();
-  load(kKindObstacle, id);
-  through(UeObs, "set 62511 Via keep-out, " + kOk + ", set 62511 Copper pour, set 62543 vcc, " +
-                     "set 62591 3, set 62503 1, " + kOk);
+  selectRows({{id}}, -1);
+  properties("set 62511 Via keep-out, " + kOk + ", set 62511 Copper pour, set 62543 vcc, " +
+             "set 62591 3, set 62503 1, " + kOk);
   EXPECT_EQ(lastBox(), "This kind cannot carry a net: Via keep-out.");
   EXPECT_EQ(ObsGetPtr(id)->net, NetFind("VCC"));
   EXPECT_EQ(ObsGetPtr(id)->pourOrder, 3);
@@ -245,11 +246,12 @@ TEST_F(Records, SelectionsPutWhatMatches) {
 // ---------------------------------------------------------------- padstacks and footprints
 
 TEST_F(Records, APadIsGivenByItsSizeAndOffset) {
+  open(kPadstackSheet);
   const int id = recordCount(kKindPadstack);
   const DbThruLev& pad = ThruGetPtr(id)->level[1];
-  load(kKindPadstack, id, 1);
-  through(UeThru, "click 56913, set 56925 600, set 56921 200, set 56929 301, " + kOk +
-                      ", set 56929 300, " + kOk);
+  selectRows({{id, 1}}, -1);
+  properties("click 56913, set 56925 600, set 56921 200, set 56929 301, " + kOk +
+             ", set 56929 300, " + kOk);
   EXPECT_EQ(lastBox(), LangStr(56956));
   EXPECT_EQ(ThruGetPtr(id)->level[1].left, 0);
   EXPECT_EQ(ThruGetPtr(id)->level[1].right, mils(600));

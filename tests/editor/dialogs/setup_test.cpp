@@ -1,5 +1,6 @@
 // Colours, the dialogs for settings, and the fan-out.
 #include "editor/dialogs/fanout/dispersion.h"
+#include "editor/router/router_state.h"
 #include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/settings/settings_section.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
@@ -134,6 +135,8 @@ TEST_F(Settings, ADrawingAlwaysGoesToAFile) {
           kOk + ", click 31901, see 31907, " + kCancel);
   EXPECT_EQ(script::seen(), (std::vector<std::string>{"./plots/demo.dxf", "./plots/demo.prn"}));
   EXPECT_EQ(lastBox(), LangStr(63220));
+  run(cmd::kPrint, "click 31925, " + kOk);
+  EXPECT_TRUE(contentOf("demo.dxf").find("ENTITIES") != std::string::npos);
 }
 
 TEST_F(Settings, PartsOfFinePitchAreFannedOutFirst) {
@@ -154,6 +157,30 @@ TEST_F(Settings, TheFanOutGivesOpenPadsAViaOnceAndMarksTheOthers) {
   command(cmd::kAutoFanoutBoard);
   EXPECT_EQ(changesSince(fannedOut), "");
   EXPECT_EQ(recordCount(kKindError), markers);
+}
+
+TEST_F(Settings, OneComponentIsFannedOutByAClickOnItsPad) {
+  const int others = fanOutsAt("U1"), own = fanOutsAt("U3");
+  command(cmd::kAutoFanoutComponent);
+  const Point pad = placeOf(dialogs::Pin{CompFind("U3"), 8});
+  ViewDcPrepare(1);
+  script::click(activeWindow(), {ViewPixelX(pad.x), ViewPixelY(pad.y)});
+  script::settle();
+  command(IDM_LET_GO);
+  EXPECT_GT(fanOutsAt("U3"), own);
+  EXPECT_EQ(fanOutsAt("U1"), others);
+}
+
+TEST_F(Settings, AStrategyAsksForTheFanOutOnce) {
+  DbSf strategy;
+  KindGet(kKindRoutingStrategy, 3, &strategy);
+  strategy.passWord[2] = kPassFanout | kPassEnabled;
+  KindPut(kKindRoutingStrategy, 3, &strategy);
+  const int before = fanOutsAt("U1");
+  EXPECT_EQ(UiFanoutSweeps(), 1);
+  EXPECT_GT(fanOutsAt("U1"), before);
+  KindGet(kKindRoutingStrategy, 3, &strategy);
+  EXPECT_TRUE(strategy.passWord[2] & kPassDone);
 }
 
 TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {
