@@ -26,9 +26,6 @@ const UnbuiltCommands commands{kRouteTool,
                                cmd::kNarrower,
                                cmd::kShowNet,
                                cmd::kDeleteAllJumpers,
-                               cmd::kPickJumpers,
-                               cmd::kNewJumper,
-
                                cmd::kDeleteAllTestPoints};
 }
 
@@ -41,8 +38,6 @@ int heldItems = 0;
 void frViaMatrixCommand() {}
 void UcFrViaStitch() {}
 void createJumpers() {}
-void UrAltDraw(int) {}
-void pourMarkersRefresh(int) {}
 int unrutArea(int, DbConn*) { return 0; }
 
 static int currentVia = 1;

@@ -20,7 +20,7 @@ int UrViaGetCurrent();  ///< the padstack that the add-via command uses
 void UrViaSetCurrent(int via);
 
 /// Shows or hides the objects of the open edit as routing by hand does.
-enum AltDrawMode : int { kAltDrawShow = 3, kAltDrawHide = 4 };
+enum AltDrawMode : int { kAltDrawShow = 3, kAltDrawHide = 4, kAltDrawForget = 6 };
 void UrAltDraw(int mode);
 
 /// When the open edit holds a pour: 1 deletes its markers before a commit, 0 draws them after it.

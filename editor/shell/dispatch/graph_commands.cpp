@@ -163,7 +163,8 @@ int renameSelected(int) {
 
 /// With nothing picked, the properties are those of the current layer.
 int editProperties(int command) {
-  if (AltGetDepth() > 0 || Ui->kind == kLibraryWindow || Ui->layer == 0)
+  if (AltGetDepth() > 0 || Ui->kind == kLibraryWindow || Ui->layer == 0 ||
+      Ui->tool == kDimensionTool)
     return UiWindowEvent(command);
   DbLev layer;
   LevGet(Ui->layer, &layer);
@@ -234,21 +235,12 @@ constexpr int kToolsWithoutHighlight[] = {
     kNoTool,       kDatumTool, kDrillChartTool,  kMatrixTool,     kRouteTool,   kShoveTool,
     kAutoPathTool, kSteerTool, kManualShoveTool, kConnectionTool, kPinSwapTool, kErrorTool};
 
-/// What is being edited is drawn as it is, or highlighted as what is picked.
-int toggleHighlight(int) {
-  enum { kNormal = 0, kErase = 2, kHighlight = 5 };
+/// What is being edited follows the pointer as a ghost, or rests and is highlighted.
+int toggleFollowing(int) {
   if (isOneOf(kToolsWithoutHighlight, Ui->tool) || AltGetDepth() == 0) return 1;
-  if (prefs.allowDrcErrors) drcAfterEdit(0, 0);
-  if (Ui->dragInitialised) {
-    DrawAlt(kNormal);
-    DrawAlt(kHighlight);
-  } else {
-    if (Ui->kind == kPlaceWindow && Ui->tool == kComponentTool) PairLinesFree();
-    DrawAlt(kErase);
-    DrawAlt(kNormal);
-  }
-  if (prefs.allowDrcErrors) drcAfterEdit(0, 0);
+  UiRouteCommand(IDM_RELEASE);
   Ui->dragInitialised = !Ui->dragInitialised;
+  UiRouteCommand(IDM_EXPOSE);
   return 1;
 }
 
@@ -277,7 +269,7 @@ constexpr Action kActions[] = {
     {cmd::kChooseLayer, just<UiLayerDialog>},
     {cmd::kMinimiseConnections, editConnections},
     {cmd::kShowNet, editConnections},
-    {cmd::kFollowPointer, toggleHighlight},
+    {cmd::kFollowPointer, toggleFollowing},
     {cmd::kOnlineChecks, just<toggleOnlineChecks>},
     {cmd::kPlaceMode, just<togglePlaceKind>},
     {cmd::kLayerVisibility, toggleLayer},

@@ -1,0 +1,454 @@
+#include "editor/placer/hand/component_tool.h"
+
+#include "editor/checks/checks.h"
+#include "editor/dialogs/component_edits.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/placer/placer.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/common/session.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text {
+  kPickPrompt = 52101,
+  kDropPrompt = 52102,
+  kNotWhileAdding = 52106,
+  kNoRoomCleared = 52108,
+  kCopyDoesNotFit = 52110,
+};
+
+bool justDropped = false;  ///< the online check of the drop stays for one letting go
+
+bool holdsAny() { return AltGetDepth() > 0 && !editEntries(kKindComponent).empty(); }
+bool holdsVias() { return AltGetDepth() > 0 && CompAnyInAlt(kFreeViaOrTestPoint); }
+
+void hidePicked() { eraseDragLines(kDragHide); }
+void showPicked() {
+  if (Ui) eraseDragLines(kDragShow);
+}
+
+template <class Change>
+int changePicked(Change change) {
+  redrawAround(hidePicked, change, showPicked);
+  return 1;
+}
+
+void onlineCheck(int altOnly, int mode) {
+  if (prefs.allowDrcErrors) drcAfterEdit(altOnly, mode);
+}
+
+void addConnections() {
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(1);
+}
+
+/// After a pick, which may have failed.
+int hold(int picked) {
+  if (!picked || AltGetDepth() == 0) return 0;
+  addConnections();
+  CompToolChoice(IDM_DRAG_INIT);
+  showPicked();
+  return 1;
+}
+
+void drop() {
+  hidePicked();
+  if (UpRestartDrag()) return becomeIdle(kPickPrompt);
+  if (!Mode.choice) CompToolChoice(IDM_DRAG_INIT);
+  showPicked();
+}
+
+template <class Change>
+int changeAndDrop(Change change) {
+  if (!holdsAny()) return UMessage(LangStr(kNoComponentPicked)), 1;
+  redrawAround(hidePicked, change, drop);
+  return 1;
+}
+
+void forgetLastEdit() {
+  AltPush();
+  AltPop(0);
+  UMenuSetState(cmd::kUndo, kMenuGreyed);
+}
+
+/// An added component is in its table already, for its drawing to belong to it.
+void deleteAdded() {
+  std::vector<int> ids;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (entry.flags & kAltExists && KindIdValid(kKindComponent, entry.id)) ids.push_back(entry.id);
+  cancelToolEdit();
+  deleteRecords(kKindComponent, ids);
+  forgetLastEdit();
+}
+
+int cancel(int) {
+  hidePicked();
+  addedCompId() != 0 ? deleteAdded() : cancelToolEdit();
+  placeEdit.pickCount = 0;
+  PairClose();
+  if (!prefs.autoTool && Ui->toolFlags == kFreeViaOrTestPoint) {
+    postToFrame(Ui->nextTool);
+    Ui->toolFlags = 0;
+  }
+  onlineCheck(isFollowing(), kOnlineErase + isFollowing());
+  Mode.busy = nullptr;
+  becomeIdle(kPickPrompt);
+  return 1;
+}
+
+// ---------------------------------------------------------------- adding
+
+bool testForLocked() {
+  return std::ranges::any_of(editEntries(kKindComponent), [](const AltView& entry) {
+    return (recordOf<DbComp>(entry).flags & (kCompLocked | kCompFixed)) != 0;
+  });
+}
+
+/// The copy on the pointer is put down, and is the model of the next.
+bool keepAddedAsModel() {
+  const FollowedId id(kKindComponent, addedCompId());
+  if (Ui->kind != kPlaceWindow && !UpNonPlaceChanges()) return false;
+  commitToolEdit();
+  AltPush();
+  if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));
+  return true;
+}
+
+int addCompInit(int) {
+  if (!routerIsReady() || !UpInit()) return 1;
+  UStatusSetPrefix("");
+  UStatusTextHold(LangStr(kCreating));
+  hidePicked();
+  {
+    const PictureHold held;
+    if (addedCompId() != 0 && !keepAddedAsModel()) {
+      refuse(kCopyDoesNotFit);
+    } else {
+      Ui->dragInitialised = true;
+      if (!UcCompCopy()) return cancel(0);
+      if (testForLocked()) return UpRestartDrag() ? 1 : cancel(0);
+      startCompDrag();
+      CompToolChoice(IDM_DRAG_INIT);
+    }
+  }
+  platform::invalidate(Ui->block->window);  // the model is back in its place
+  showPicked();
+  return 1;
+}
+
+// ---------------------------------------------------------------- while something is picked
+
+int beginHolding(int) {
+  Mode.choice = CompToolChoice;
+  UStatusPrompt(kDropPrompt);
+  showSelectionSummary();
+  return 1;
+}
+
+int movePicked(int) {
+  if (isFollowing() && snapped() != placeEdit.dragLast) showPicked();
+  if (!isFollowing() && Ui->kind != kPlaceWindow) placeEdit.dragLast = snapped();
+  return trackPointer(kCursorCommand);
+}
+
+/// A resting selection begins to follow from here, not from where the pointer was last seen.
+int toggleFollowing(int) {
+  return changePicked([] {
+    Ui->dragInitialised = !Ui->dragInitialised;
+    UpStartDrag();
+  });
+}
+
+int pickMore(int) {
+  if (addedCompId() != 0) return 1;
+  return changePicked([] {
+    UpPick();
+    addConnections();
+    showSelectionSummary();
+  });
+}
+
+int makeRoom(int) {
+  hidePicked();
+  bool cleared;
+  {
+    const PictureHold held;
+    USetCursor(kCursorBusy);
+    UClearKeyStates();
+    PlTreeClose();
+    AltPush();
+    cleared = PlClearAlt() == 1;
+  }
+  justDropped = true;
+  if (cleared) return drop(), 1;
+  refuse(kNoRoomCleared);
+  discardSteps();
+  PlTreeClose();
+  showPicked();
+  return 1;
+}
+
+int changeCluster(int command) {
+  if (addedCompId() != 0) return refuse(kNotWhileAdding), 1;
+  return changePicked([=] {
+    command == cmd::kMakeCluster ? UpPickCluster() : UpClusterBreak();
+    changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
+  });
+}
+
+int deletePicked(int) {
+  if (addedCompId() != 0) return cancel(0);
+  hidePicked();
+  UStatusTextHold(LangStr(kDeleting));
+  bool deleted;
+  {
+    const PictureHold held;
+    deleted = UcCompDelete(1);
+  }
+  if (!deleted) return showPicked(), 1;
+  drop();
+  if (Ui->probed.kind == kKindComponent && KindIdValid(kKindComponent, Ui->probed.id))
+    SendProbe(kKindComponent, Ui->probed.id, 0, 0);
+  if (AltGetDepth() == 0) forgetLastEdit();
+  return 1;
+}
+
+int toggleAllPairs(int) {
+  return changePicked([] { placeEdit.allPairs = !placeEdit.allPairs; });
+}
+
+int reconnectPicked(int) {
+  return Ui->kind == kPlaceWindow ? toggleAllPairs(0) : changePicked(UpReconnNets);
+}
+
+int flipSelectionToLayer(int layer) {
+  const bool toBottom = layer == LevFind("BOT");
+  if (!toBottom && layer != LevFind("TOP")) return 0;
+  std::vector<int> thereAlready;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (bool(recordOf<DbComp>(entry).flags & kCompBottom) == toBottom)
+      thereAlready.push_back(entry.id);
+  return changePicked([&] { UpMirror(thereAlready); });
+}
+
+constexpr int kNotForVias[] = {cmd::kSwap,
+                               cmd::kFix,
+                               cmd::kMakeCluster,
+                               cmd::kBreakCluster,
+                               cmd::kChangeFootprint,
+                               cmd::kPlaceSelection,
+                               cmd::kPlaceInMatrix,
+                               cmd::kPack,
+                               cmd::kRouteNextConnection};
+
+constexpr Action kWhilePicked[] = {
+    {IDM_DRAG_INIT, beginHolding},
+    {IDM_EXPOSE, just<showPicked>},
+    {IDM_RELEASE, just<hidePicked>},
+    {IDM_MOUSE_MOVE, movePicked},
+    {IDM_MOUSE_DRAG, [](int) { return 1; }},
+    {IDM_END_DRAG, [](int) { return 1; }},
+    {IDM_SELECT, [](int) { return drop(), justDropped = true, 1; }},
+    {IDM_EXTEND, pickMore},
+    {IDM_LET_GO, cancel},
+    {IDM_DEFAULT, [](int) { return changePicked([] { UeComp(), UpStartDrag(); }); }},
+    {cmd::kProperties, [](int) { return CompToolChoice(IDM_DEFAULT); }},
+    {cmd::kFollowPointer, toggleFollowing},
+    {cmd::kMakeRoom, makeRoom},
+    {cmd::kSwap, [](int) { return addedCompId() ? refuse(kNotWhileAdding) : swapComp(), 1; }},
+    {cmd::kFix, [](int command) { return changeAndDrop([=] { UpSetSelFlag(command); }); }},
+    {cmd::kLock, [](int command) { return changeAndDrop([=] { UpSetSelFlag(command); }); }},
+    {cmd::kMakeCluster, changeCluster},
+    {cmd::kBreakCluster, changeCluster},
+    {cmd::kRotate, [](int) { return changePicked([] { UpRotate(1); }); }},
+    {cmd::kRotateAboutCorner, [](int) { return changePicked([] { UpRotate(0); }); }},
+    {cmd::kOppositeSide, [](int) { return changePicked([] { UpMirror(); }); }},
+    {cmd::kChangeFootprint, [](int) { return changePicked(UpChangeFootprint); }},
+    {cmd::kPlaceSelection, [](int) { return changeAndDrop(UpPlaceSelected); }},
+    {cmd::kPlaceInMatrix, [](int) { return changeAndDrop(placeInMatrix); }},
+    {cmd::kPack, [](int) { return changeAndDrop(UpPackSelected); }},
+    {cmd::kNewItem, addCompInit},
+    {cmd::kDelete, deletePicked},
+    {cmd::kMinimiseConnections, reconnectPicked},
+    {cmd::kFirstLayer, toggleAllPairs},
+};
+
+// ---------------------------------------------------------------- the tool
+
+int takeGrid(int) {
+  usePlacementGrid();
+  if (Ui->toolFlags & kFreeViaOrTestPoint) Ui->gridX = Ui->gridY = boardHeader().viaGrid;
+  return 1;
+}
+
+int start(int) {
+  if (!UpInit()) return 0;
+  UStatusPrompt(Mode.choice == CompToolChoice ? kDropPrompt : kPickPrompt);
+  return takeGrid(0);
+}
+
+template <auto pick>
+int pickAnew(int) {
+  UEndCommand();
+  if (!routerIsReady()) return 0;
+  const int picked = pick();
+  if (picked) onlineCheck(0, kOnlineErase);
+  return hold(picked);
+}
+
+/// A key means the component under the pointer; a menu has none there.
+int pickAndPassOn(int command) {
+  if (!holdsAny() && Ui->inCommand) return UMessage(LangStr(kNoComponentPicked)), 1;
+  if (hold(holdsAny() || UpPick())) CompToolChoice(command);
+  return 1;
+}
+
+int pickNext(int command) {
+  if (AltGetDepth() > 0) UiRouteCommand(isFollowing() ? IDM_SELECT : IDM_LET_GO);
+  if (AltGetDepth() > 0 || !routerIsReady()) return 1;
+  Ui->dragInitialised = true;
+  if (!hold(UpPickNext(command))) USetCursor(kCursorIdle);
+  return 1;
+}
+
+int placeNext(int command) {
+  pickNext(command);
+  return holdsAny() ? CompToolChoice(cmd::kPlaceSelection) : 1;
+}
+
+int pickByCriteria(int) {
+  Ui->dragInitialised = true;
+  pickAnew<UpPickAll>(0);
+  return 1;
+}
+
+int showMenu(int) {
+  using namespace cmd;
+  if (AltGetDepth() == 0)
+    return showToolMenu({kNewItem, kSeparator, kSelectCriteria, kSelectAll, kPlaceNext,
+                         kNextComponent, kMinimiseConnections, kUndo});
+  if (Ui->toolFlags & kFreeViaOrTestPoint)
+    return showToolMenu({kProperties, kNewItem, kDelete, kSeparator, kLock, kNextComponent,
+                         kMinimiseConnections, kFollowPointer, kUndo});
+  return showToolMenu({kProperties,
+                       kNewItem,
+                       kDelete,
+                       kSeparator,
+                       kMakeRoom,
+                       kPack,
+                       kPlaceInMatrix,
+                       kPlaceSelection,
+                       kSwap,
+                       kRotate,
+                       kOppositeSide,
+                       kChangeFootprint,
+                       kSeparator,
+                       kMakeCluster,
+                       kBreakCluster,
+                       kLock,
+                       kFix,
+                       kNextComponent,
+                       kMinimiseConnections,
+                       kFollowPointer,
+                       kUndo});
+}
+
+int needsSelection(int) { return UMessage(LangStr(kNoComponentPicked)), 1; }
+
+constexpr Action kWhileIdle[] = {
+    {IDM_INIT, start},
+    {IDM_GRID_CHANGED, takeGrid},
+    {IDM_MOUSE_MOVE, [](int) { return trackPointer(kCursorIdle); }},
+    {IDM_END_DRAG, [](int) { return pickAnew<UpPickArea>(0), 1; }},
+    {IDM_SELECT, pickAnew<UpPick>},
+    {IDM_EXTEND, pickAnew<UpPick>},
+    {IDM_CONTEXT_MENU, showMenu},
+    {IDM_DEFAULT, pickAndPassOn},
+    {cmd::kProperties, pickAndPassOn},
+    {cmd::kDelete, pickAndPassOn},
+    {cmd::kLock, pickAndPassOn},
+    {cmd::kFix, pickAndPassOn},
+    {cmd::kOppositeSide, pickAndPassOn},
+    {cmd::kMakeCluster, pickAndPassOn},
+    {cmd::kChangeFootprint, pickAndPassOn},
+    {cmd::kRotate, pickAndPassOn},
+    {cmd::kSwap, [](int) { return refuse(kNoComponentPicked), 1; }},
+    {cmd::kPlaceSelection, needsSelection},
+    {cmd::kPlaceInMatrix, needsSelection},
+    {cmd::kPack, needsSelection},
+    {cmd::kSelectCriteria, just<SelectCriteriaDialog>},
+    {cmd::kSelectAll, pickByCriteria},
+    {cmd::kPlaceNext, pickNext},
+    {cmd::kPickNextComponent, pickNext},
+    {cmd::kNextComponent, pickNext},
+    {cmd::kRouteNextConnection, placeNext},
+    {cmd::kMinimiseConnections, just<minimiseConnections>},
+    {cmd::kNewItem, addCompInit},
+};
+
+std::string summaryOf(int id) {
+  const DbComp& component = latestComponent(id);
+  const ScratchSym footprint;
+  footprint->name = 0;
+  if (component.footprint != 0) AltGet(kKindFootprint, component.footprint, footprint.get());
+  const std::string shape = NameStr(footprint->name);
+  if (!(component.freeVia & kFreeViaOrTestPoint))
+    return filledText("Comp \"%s\" Footprint \"%s\" ", {NameStr(component.name), shape});
+  std::string text =
+      filledText(component.freeVia & kFreeVia ? "Free Via \"%s\" " : "Test Point \"%s\" ", {shape});
+  const int net = KindIdValid(kKindComponent, id) ? FrViaGetNetId(id) : 0;
+  if (KindIdValid(kKindNet, net))
+    text += filledText(" Net \"%s\"", {NameStr(NetGetPtr(net)->name)});
+  return text;
+}
+
+}  // namespace
+
+int CompTool(int event) {
+  const bool followsDrop = std::exchange(justDropped, false);
+  if (event == IDM_LET_GO) {
+    if (!followsDrop) onlineCheck(0, kOnlineErase);
+    return 1;
+  }
+  for (const Action& action : kWhileIdle)
+    if (action.command == event) return action.act(event);
+  return 0;
+}
+
+int CompToolChoice(int command) {
+  if (PictureHold::isHeld() && command != IDM_DRAG_INIT)  // under one of its own dialogs
+    return command == IDM_EXPOSE || command == IDM_RELEASE || command == IDM_MOUSE_MOVE;
+  if (AltGetDepth() == 0) return becomeIdle(kPickPrompt), 0;  // another window has ended the edit
+  if (isOneOf(kNotForVias, command) && holdsVias()) return 1;
+  for (const Action& action : kWhilePicked)
+    if (action.command == command) return action.act(command);
+  const int layer = layerOfCommand(command);
+  return layer > 0 ? flipSelectionToLayer(layer) : 0;
+}
+
+void startCompDrag() { UpStartDrag(); }
+
+int addedCompId() {
+  if (!holdsAny()) return 0;
+  const AltView first = editEntries(kKindComponent).front();
+  return first.flags & kAltExists ? first.id : 0;
+}
+
+void showSelectionSummary() {
+  const std::vector<AltView> entries = editEntries(kKindComponent);
+  int sort = kFreeViaOrTestPoint;
+  for (const AltView& entry : entries) sort &= recordOf<DbComp>(entry).freeVia;
+  const char* const many = sort & kFreeVia     ? "%d Free Vias"
+                           : sort & kTestPoint ? "%d Test Points"
+                                               : "%d Components";
+  const int count = placeEdit.pickCount;
+  const std::string text = entries.empty() ? ""
+                           : count <= 1    ? summaryOf(entries.front().id)
+                                           : filledText(many, {count});
+  UStatusSetPrefix(text.c_str());
+  UiUpdateStatus();
+}

@@ -1,0 +1,188 @@
+// The block tool: marks an area, or object after object, and moves all of it as one.
+#include <optional>
+
+#include "editor/tools/block/block.h"
+#include "editor/tools/obstacles/outlines.h"
+#include "zibdb/busy_cursor.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text { kMarkPrompt = 59121, kHeldPrompt = 59124 };
+
+bool hasChanged = false;
+Point last;
+std::optional<int> shownAs;  ///< DrawMode
+
+void hideBlock() {
+  if (shownAs) drawBlock(shownAs == kDrawGhost ? kDrawGhost : kDrawErase);
+  shownAs.reset();
+}
+
+void showBlock() {
+  if (shownAs == kDrawGhost) return;
+  shownAs = isFollowing() ? kDrawGhost : kDrawHighlight;
+  drawBlock(*shownAs);
+}
+
+template <class Change>
+int changeBlock(Change change) {
+  redrawAround(hideBlock, change, showBlock);
+  return 1;
+}
+
+/// By the standard rule, whatever the net's own.
+void reconnectTorn(int net) {
+  DbNet record = *NetGetPtr(net);
+  if (record.flags & kNetNotSelectable) return;
+  const uint8_t own = std::exchange(record.reconnection, kReconnectStandard);
+  if (own != kReconnectStandard) putInEdit(kKindNet, net, &record, 0);
+  reconnectNetInEdit(net);
+  AltGet(kKindNet, net, &record);
+  record.reconnection = own;
+  if (own != kReconnectStandard) putInEdit(kKindNet, net, &record, 0);
+}
+
+int blockCancel() {
+  shownAs.reset();  // the window is painted anew
+  cancelToolEdit();
+  BlockRemoveMasterFP();
+  becomeIdle(kMarkPrompt);
+  return 1;
+}
+
+int blockFinish() {
+  const BusyCursor busy;
+  UStatusText("Restoring connections to database");
+  const std::set<int> torn = BlockRevert();
+  UStatusText("Restoring final connectivity");
+  for (const int net : torn) reconnectTorn(net);
+  AltInvalidatePours(0);
+  commitToolEdit();
+  blockCancel();
+  UStatusText("Operation completed");
+  return 1;
+}
+
+int showMenu(std::vector<int> items) {
+  items.insert(items.end(),
+               {cmd::kUndo, kSeparator, checkedIf(prefs.blockSelectLocked, cmd::kBlockTakesLocked),
+                checkedIf(prefs.blockSelectInvisible, cmd::kBlockTakesInvisible),
+                checkedIf(!prefs.blockBreakTracks, cmd::kBlockKeepsTracks)});
+  return showToolMenu(items);
+}
+
+int BlockToolChoice(int command) {
+  if (AltGetDepth() == 0) return blockCancel(), 0;  // another window has ended the edit
+  switch (command) {
+    case IDM_DRAG_INIT:
+      return last = snapped(), 1;
+    case IDM_MOUSE_MOVE:
+      if (isFollowing() && snapped() != last)
+        hasChanged = changeBlock([] { blockShift(wayBetween(last, snapped())); });
+      last = snapped();
+      return trackPointer(kCursorCommand);
+    case IDM_EXTEND:
+      return changeBlock([] { blockPick() ? void() : UBeep(); });
+    case IDM_SELECT:
+      return hasChanged ? blockFinish() : blockCancel();
+    case IDM_LET_GO:
+    case IDM_CLOSE:
+      return hasChanged && !isFollowing() ? blockFinish() : blockCancel();
+    case IDM_EXPOSE:
+      return showBlock(), 1;
+    case IDM_RELEASE:
+      return hideBlock(), 1;
+    case IDM_CONTEXT_MENU:
+      return showMenu({cmd::kRotate, cmd::kLock, cmd::kDelete, cmd::kFollowPointer});
+    case cmd::kRotate:
+    case cmd::kLock:
+      return hasChanged = changeBlock(command == cmd::kRotate ? blockTurn : blockLock);
+    case cmd::kDelete:
+      return blockDelete(), blockFinish();
+    default:
+      return command == IDM_END_DRAG;
+  }
+}
+
+/// The new block rests.
+template <class Select>
+int holdBlock(Select select) {
+  BlockCreateMasterFP();
+  if (!select()) return UBeep(), blockCancel();
+  Mode.choice = BlockToolChoice;
+  Ui->dragInitialised = hasChanged = false;
+  last = snapped();
+  UStatusPrompt(kHeldPrompt);
+  return showBlock(), 1;
+}
+
+int markArea(int event) {
+  const auto outline = std::make_unique<DbObs>();
+  outline->kind = kObsBlockSelection;
+  outline->net = kNoNet;
+  const Point here = snapped();
+  AltView entry;
+  if (event == IDM_SELECT) return beginOutline(*outline, 0, &here), 1;
+  if (event == IDM_END_DRAG) {
+    makeRectangle(*outline, dragBox());
+  } else {
+    if (AltGetDepth() == 0) return becomeIdle(kMarkPrompt), 1;
+    AltLoad(1, &entry, outline.get());
+    cancelToolEdit();
+  }
+  ObsCalcMinMax(outline.get());
+  return holdBlock([&] { return BlockCreate(outline.get(), prefs.blockBreakTracks); });
+}
+
+int showSwitches() {
+  checkMenuItem(cmd::kBlockTakesLocked, prefs.blockSelectLocked);
+  checkMenuItem(cmd::kBlockTakesInvisible, prefs.blockSelectInvisible);
+  checkMenuItem(cmd::kBlockKeepsTracks, !prefs.blockBreakTracks);
+  return 1;
+}
+
+int toggle(int& preference, const char* key) {
+  preference = !preference;
+  savePreference(key, preference);
+  return showSwitches();
+}
+
+}  // namespace
+
+int BlockTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      UStatusPrompt(kMarkPrompt);
+      Ui->gridX = Ui->gridY = boardHeader().placementGridX;
+      return showSwitches();
+    case IDM_GRID_CHANGED:
+      return useDetailGrid(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorIdle);
+    case IDM_SELECT:
+    case IDM_END_DRAG:
+      UEndCommand();
+      [[fallthrough]];
+    case cmd::kBlockOutlineDrawn:
+      return markArea(event);
+    case IDM_EXTEND:
+      return UEndCommand(), holdBlock(blockPick);
+    case cmd::kSelectAll:
+    case cmd::kBlockSelectAll:
+      return Mode.choice ? 1 : holdBlock([] { return BlockCreate(nullptr, false); });
+    case IDM_CONTEXT_MENU:
+      return showMenu({cmd::kBlockSelectAll, cmd::kMinimiseConnections});
+    case cmd::kMinimiseConnections:
+      return Mode.choice ? 1 : minimiseConnections();
+    case cmd::kBlockTakesLocked:
+      return toggle(prefs.blockSelectLocked, "BLOCK_SELECT_LOCKED");
+    case cmd::kBlockTakesInvisible:
+      return toggle(prefs.blockSelectInvisible, "BLOCK_SELECT_INVISIBLE");
+    case cmd::kBlockKeepsTracks:
+      return toggle(prefs.blockBreakTracks, "BLOCK_BREAK_TRACKS");
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,94 @@
+// Joining the pins of nets anew by the shortest ways, around the copper that they have.
+#include <set>
+
+#include "editor/base/grid_doubling.h"
+#include "editor/router/object_list.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/common/session.h"
+#include "zibdb/busy_cursor.h"
+
+using namespace tools;
+
+namespace {
+
+constexpr int kNetsReconnected = 50344;  ///< message
+
+bool mayReconnect(int net) {
+  return KindIdValid(kKindNet, net) && !(NetGetPtr(net)->flags & kNetNotSelectable);
+}
+
+int reconnectBoard() {
+  int count = 0;
+  AltPushUndoFile(gridDoubled);
+  for (int net = 1; net <= boardHeader().netCount && !interruptedLately(); ++net) {
+    if (!mayReconnect(net)) continue;
+    TraceNetReconn(net);
+    ++count;
+  }
+  AltPopUndoFile();
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+  if (Ui) WinRedraw(0);
+  return count;
+}
+
+std::set<int> netsOfEdit() {
+  const auto counts = [](const AltView& entry) {
+    return !(entry.flags & (int{kAltDeleted} | kAltPushedAside));
+  };
+  std::set<int> nets;
+  for (const AltView& entry : editEntries(kKindNet))
+    if (counts(entry)) nets.insert(entry.id);
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    const DbConn& connection = recordOf<DbConn>(entry);
+    if (counts(entry) && !(connection.flags & kConnNotSelectable)) nets.insert(connection.net);
+  }
+  return nets;
+}
+
+int reconnectEdit() {
+  int count = 0;
+  for (const int net : netsOfEdit()) {
+    if (!mayReconnect(net)) continue;
+    count += reconnectNetInEdit(net);
+    if (interruptedLately()) break;
+  }
+  AltInvalidatePours(1);
+  return count;
+}
+
+}  // namespace
+
+void addConnectionToEdit(int id) {
+  if (AltGetObj(kKindConnection, id)) return;
+  AltPut(kKindConnection, id, UrObjValid ? UrObjFindConn(id) : 0, ConnGetPtr(id));
+  if (Ui && Ui->graphic) DrawAltLast();
+}
+
+bool reconnectNetInEdit(int net) {
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) addConnectionToEdit(id);
+  EditLevel step;
+  if (!ReconnAltNet(net)) return false;
+  step.keep();
+  return true;
+}
+
+int UpReconnNets() {
+  const BusyCursor busy;
+  UClearKeyStates();
+  const int count = AltGetDepth() == 0 || AltGetMax() == 0 ? reconnectBoard() : reconnectEdit();
+  TotalLengthInvalidate();
+  UStatusText(messageText(kNetsReconnected, count).c_str());
+  return count;
+}
+
+int totalLengthStale = 1;
+
+void TotalLengthInvalidate() { totalLengthStale = 1; }
+
+void unrouteConnection(DbConn& connection) {
+  if (connection.cornerCount < 2) return;
+  connection.corner[1] = connection.corner[connection.cornerCount - 1];
+  connection.cornerCount = 2;
+  connection.corner[0].layer = connection.corner[0].via = 0;
+}

@@ -1,0 +1,245 @@
+#include "editor/tools/common/session.h"
+
+#include <cstring>
+
+#include "editor/placer/placer.h"
+#include "editor/routing/routing.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/shell/settings/settings_section.h"
+
+namespace tools {
+namespace {
+
+/// Erasing has left holes in what lay below the edit, and others keep lists of the old board.
+void afterEdit() {
+  PlTreeClose();
+  if (!Ui) return;
+  if (Ui->kind == kRouteWindow) UrObjInvalidate();
+  if (Ui->block && Ui->block->window) WinRedraw(0);
+}
+
+int limitOf(int kind) {
+  switch (kind) {
+    case kKindNet:
+      return kMaxNets - 1;
+    case kKindPadstack:
+      return kMaxPadstacks;
+    case kKindConnection:
+      return kMaxConnections;
+    case kKindText:
+      return kMaxTexts;
+    default:
+      return kMaxObstacles;
+  }
+}
+
+}  // namespace
+
+// ---------------------------------------------------------------- pointer and window
+
+Extents dragBox() {
+  Extents box;
+  box.add({Ui->pressX, Ui->pressY});
+  box.add({Ui->releaseX, Ui->releaseY});
+  return box;
+}
+
+void movePointerTo(Point place) {
+  CursorToBoardPoint(place.x, place.y);
+  Ui->mouseX = Ui->snappedX = place.x;
+  Ui->mouseY = Ui->snappedY = place.y;
+}
+
+int pickRadius() { return int((int64_t{boardHeader().viewRight} - boardHeader().viewLeft) / 100); }
+
+void usePlacementGrid() {
+  Ui->gridX = boardHeader().placementGridX;
+  Ui->gridY = boardHeader().placementGridY;
+}
+
+void useDetailGrid() {
+  Ui->gridX = boardHeader().detailGridX;
+  Ui->gridY = boardHeader().detailGridY;
+}
+
+int lengthOfInches(double inches) {
+  return truncated(inches / boardHeader().baseUnitInches + 0.4999);
+}
+
+bool routerIsReady() { return Ui && (Ui->kind != kRouteWindow || UrObjValidate(0)); }
+
+bool hasFootprintToEdit() {
+  if (!inLibrary() || (boardHeader().footprintCount > 0 && boardHeader().componentCount > 0))
+    return true;
+  UMessage("No footprint. Please select a footprint or create a new one.");
+  return false;
+}
+
+bool hasRoomFor(int kind, int count) {
+  constexpr int kTableFull = 51200;  // message
+  if (newRecordId(kind) - 1 + count <= limitOf(kind)) return true;
+  refuse(kTableFull);
+  return false;
+}
+
+void refuse(int message) { UStatusBeep(LangStr(message)); }
+
+int trackPointer(int cursor) {
+  USetCursor(cursor);
+  UiUpdateStatus();
+  return 1;
+}
+
+void savePreference(const char* key, int value) { writeSetting("PREFERENCES", key, value); }
+
+void checkMenuItem(int command, bool checked) {
+  UMenuSetState(command, checked ? kMenuChecked : kMenuUnchecked);
+}
+
+int minimiseConnections() {
+  if (Ui->kind == kPlaceWindow) return UiRouteCommand(cmd::kFirstLayer), 1;
+  UpReconnNets();
+  if (Ui->kind == kRouteWindow) UrObjInvalidate();
+  return 1;
+}
+
+int showToolMenu(const std::vector<int>& items) {
+  UMenuBeginPopup();
+  for (const int item : items) {
+    if (item == kSeparator)
+      UMenuAddPopupSeparator();
+    else if (item < 0)
+      UMenuAddPopupCheck(-item);
+    else
+      UMenuAddPopupItem(item);
+  }
+  UMenuTrackPopup();
+  return 1;
+}
+
+int layerOfCommand(int command) {
+  const int layer = command - cmd::kFirstLayer;
+  return layer >= 0 && layer <= boardHeader().layerCount ? layer : -1;
+}
+
+// ---------------------------------------------------------------- the edit
+
+void openEdit() {
+  if (AltGetDepth() > 0) return;
+  forgetEditPicture();
+  UHighlightObject(0, 0, 0);
+  AltPush();
+}
+
+void closeEditIfEmpty() {
+  if (AltGetDepth() == 1 && AltGetMax() == 0) AltPopKeepingUndo(0);
+}
+
+void mergeSteps() {
+  while (AltGetDepth() > 1) AltPop(1);
+}
+
+void discardSteps() {
+  while (AltGetDepth() > 1) AltPop(0);
+}
+
+void commitToolEdit() {
+  hideEdit();
+  if (AltGetDepth() == 0) return;
+  mergeSteps();
+  pourMarkersRefresh(1);
+  ObsAltInvalidatePours();
+  commitEdit();
+  afterEdit();
+}
+
+void cancelToolEdit() {
+  hideEdit();
+  if (AltGetDepth() == 0) return;
+  ObsAltInvalidatePours();  // they may have been filled where they were held
+  while (AltGetDepth() > 0) AltPopKeepingUndo(0);
+  afterEdit();
+}
+
+void becomeIdle(int prompt) {
+  Mode.choice = nullptr;
+  if (!Ui) return;
+  Ui->dragInitialised = true;
+  Ui->flags &= ~kWinBoxDrag;
+  UStatusSetPrefix("");
+  if (prompt != 0) UStatusPrompt(prompt);
+  trackPointer(kCursorIdle);
+}
+
+AltView pickRecord(int kind, int id, const void* record, int flags) {
+  const bool isKnown = AltGetObj(kind, id) != 0;
+  putInEdit(kind, id, record, flags);
+  if (!isKnown) DrawAltLast();
+  AltView entry;
+  GetAltView(AltGetObj(kind, id), &entry);
+  return entry;
+}
+
+void deleteAllHeld() {
+  hideEdit();
+  mergeSteps();
+  AltSetFlag(kAltDeleted);
+  commitToolEdit();
+}
+
+int freeName(std::string& name, int (*find)(const char*)) {
+  constexpr int kLongest = 255;
+  char text[kLongest + 1] = {};
+  std::strncpy(text, name.c_str(), kLongest);
+  while (find(text) != 0) NameIncr(text, kLongest);
+  const int id = NameCreate(text);
+  NameIncr(text, kLongest);  // the next record of the same edit is not in the table yet either
+  name = text;
+  return id;
+}
+
+// ---------------------------------------------------------------- places
+
+const DbComp& latestComponent(int id) {
+  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
+}
+
+int padCountOf(const DbComp& component) {
+  return component.footprint != 0 ? SymPadsFromAlt(component.footprint) : 0;
+}
+
+Point padPlace(int component, int pin) {
+  const DbComp& record = latestComponent(component);
+  if (pin < 1 || pin > padCountOf(record)) return {record.x, record.y};
+  DbSymPad pad;
+  SymGetPadFromAlt(&record, pin, &pad);
+  return {pad.x, pad.y};
+}
+
+int rotationStep() {
+  return boardHeader().rotationStep != 0 ? boardHeader().rotationStep : kQuarterTurn;
+}
+
+Point toFrame(Point onBoard, int component) {
+  if (component == 0) return onBoard;
+  const DbComp& owner = latestComponent(component);
+  return turned(wayBetween({owner.x, owner.y}, onBoard), -owner.rotation);
+}
+
+void toBoard(DbObs& obstacle, int component) {
+  if (component == 0) return;
+  const DbComp& owner = latestComponent(component);
+  ObsRotate(&obstacle, owner.x, owner.y, owner.rotation);
+}
+
+void toFrame(DbObs& obstacle, int component) {
+  if (component == 0) return;
+  const DbComp& owner = latestComponent(component);
+  ObsRotate(&obstacle, -owner.x, -owner.y, 0);
+  ObsRotate(&obstacle, 0, 0, -owner.rotation);
+}
+
+}  // namespace tools

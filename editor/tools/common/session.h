@@ -1,0 +1,153 @@
+// How the tools edit. A pick opens level 1 of the overlay and puts what was picked there; the tool
+// then holds it, as the running mode, until the edit is committed or cancelled. What is held either
+// follows the pointer or rests. docs/tools.md tells how to add a tool.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "editor/base/preferences.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
+#include "editor/tools/common/ghost.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/extents.h"
+#include "zibdb/message_format.h"
+#include "zibdb/scratch.h"
+
+namespace tools {
+
+enum SharedText {
+  kNoUseHere = 30065,
+  kChanged = 30066,
+  kCancelled = 30067,
+  kEditingProperties = 30069,
+  kCreating = 30070,
+  kDeleting = 30071,
+  kNoComponentPicked = 52104,
+};
+
+// ---------------------------------------------------------------- pointer and window
+
+inline Point pointer() { return {Ui->mouseX, Ui->mouseY}; }
+inline Point snapped() { return {Ui->snappedX, Ui->snappedY}; }
+inline bool isFollowing() { return Ui->dragInitialised; }
+inline bool inLibrary() { return drawSettings.editsLibrary || Ui->kind == kLibraryWindow; }
+Extents dragBox();
+void movePointerTo(Point place);
+int pickRadius();  ///< a hundredth of the view's width
+void usePlacementGrid();
+void useDetailGrid();
+int lengthOfInches(double inches);  ///< rounded to base units
+
+/// For the route window: false when the router's list and map cannot be had.
+bool routerIsReady();
+/// False, after saying so, in a library without a footprint.
+bool hasFootprintToEdit();
+/// False, after a beep, when the kind's table cannot take so many more.
+bool hasRoomFor(int kind, int count = 1);
+
+void refuse(int message);      ///< in the status line, with a beep
+int trackPointer(int cursor);  ///< what IDM_MOUSE_MOVE asks at least; 1
+void savePreference(const char* key, int value);
+void checkMenuItem(int command, bool checked);
+int minimiseConnections();  ///< the command, in whichever kind the window is; 1
+
+constexpr int kSeparator = 0;
+constexpr int checkedIf(bool checked, int command) { return checked ? -command : command; }
+int showToolMenu(const std::vector<int>& items);  ///< at the pointer; 1
+
+/// The layer that a command names, -1 for other commands.
+int layerOfCommand(int command);
+
+// ---------------------------------------------------------------- the edit
+
+void openEdit();  ///< unless one is open
+void closeEditIfEmpty();
+void mergeSteps();    ///< levels above the first go into it,
+void discardSteps();  ///< or are dropped
+
+/// These two leave no level open, and the window is painted anew.
+void commitToolEdit();
+void cancelToolEdit();
+/// Ends the mode; the next pick will follow the pointer. Prompt 0 leaves the prompt.
+void becomeIdle(int prompt);
+
+/// Takes a stored record into the edit as picked, and off the screen. Its entry.
+AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked);
+void deleteAllHeld();
+
+inline bool isNew(const AltView& entry) { return entry.flags & (kAltCreated | kAltExists); }
+inline bool isSelected(const AltView& entry) {
+  return !(entry.flags & (int{kAltDeleted} | kAltContext));
+}
+
+template <class Record>
+const Record& recordOf(const AltView& entry) {
+  return *static_cast<const Record*>(AltLoadPtr(entry.index)->record);
+}
+
+/// Calls change(record, entry) for the edit's selected records of a kind, and stores both.
+template <class Record, class Change>
+void changeSelected(int kind, Change change) {
+  const Scratch<Record> record;
+  for (AltView entry : editEntries(kind)) {
+    if (!isSelected(entry)) continue;
+    AltLoad(entry.index, &entry, record.get());
+    change(*record, entry);
+    AltStore(&entry, record.get());
+  }
+}
+
+/// Raises `name` until `find` knows no record of it; its name id.
+int freeName(std::string& name, int (*find)(const char*));
+
+// ---------------------------------------------------------------- places
+
+const DbComp& latestComponent(int id);  ///< until the edit changes
+int padCountOf(const DbComp& component);
+Point padPlace(int component, int pin);
+
+template <class Record>
+Extents extentsOf(const Record& record) {
+  return {record.xMin, record.yMin, record.xMax, record.yMax};
+}
+inline bool isEmpty(const Extents& box) { return box.xMin > box.xMax; }
+inline Point centreOf(const Extents& box) {
+  return {clamped(box.xMin + (int64_t{box.xMax} - box.xMin) / 2),
+          clamped(box.yMin + (int64_t{box.yMax} - box.yMin) / 2)};
+}
+inline bool contains(const Extents& box, Point p) {
+  return p.x >= box.xMin && p.x <= box.xMax && p.y >= box.yMin && p.y <= box.yMax;
+}
+inline bool contains(const Extents& box, const Extents& inner) {
+  return contains(box, Point{inner.xMin, inner.yMin}) &&
+         contains(box, Point{inner.xMax, inner.yMax});
+}
+inline bool overlap(const Extents& a, const Extents& b) {
+  return a.xMin <= b.xMax && b.xMin <= a.xMax && a.yMin <= b.yMax && b.yMin <= a.yMax;
+}
+inline void include(Extents& box, const Extents& other) {
+  if (isEmpty(other)) return;
+  box.add({other.xMin, other.yMin});
+  box.add({other.xMax, other.yMax});
+}
+inline int distance(Point a, Point b) { return DistPointPoint(a.x, a.y, b.x, b.y); }
+inline Point turnedAbout(Point p, Point centre, int angle) {
+  return moved(centre, turned(wayBetween(centre, p), angle));
+}
+int rotationStep();  ///< of the board; a quarter turn when it has none
+
+/// Between the board and a component's own frame; that of component 0 is the board.
+Point toFrame(Point onBoard, int component);
+void toBoard(DbObs& obstacle, int component);
+void toFrame(DbObs& obstacle, int component);
+
+}  // namespace tools

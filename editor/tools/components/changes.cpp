@@ -1,0 +1,254 @@
+// What can be done to picked components without putting them down.
+#include "editor/dialogs/component_edits.h"
+#include "editor/placer/placer.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/tools/common/session.h"
+#include "zibdb/mirror.h"
+#include "zibdb/placed_pads.h"
+
+using namespace tools;
+
+namespace {
+
+constexpr int kNoRoomForPadstacks = 52109;  ///< message
+
+bool isVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
+
+bool standsAlone(const DbComp& component) {
+  return !(component.flags & kCompNotPlaced) && component.cluster == 0;
+}
+
+/// Around the pad centres of the selection; with `all` also of clusters and unplaced components.
+Extents padBox(bool all) {
+  Extents box;
+  for (const AltView& entry : editEntries(kKindComponent)) {
+    const DbComp& component = recordOf<DbComp>(entry);
+    if (!isSelected(entry) || !(all || standsAlone(component))) continue;
+    const int pads = padCountOf(component);
+    if (pads == 0) include(box, extentsOf(component));
+    for (int pad = 1; pad <= pads; ++pad) box.add(padPlace(entry.id, pad));
+  }
+  return box;
+}
+
+bool showsConnections() { return Ui->kind == kDesignWindow || Ui->kind == kRouteWindow; }
+
+/// The ratsnest is taken from where the components are now.
+void restartRatsnest() {
+  placeEdit.dragOrigin = placeEdit.dragLast;
+  refreshPairs();
+}
+
+void mirror(int id) {
+  DbComp component = latestComponent(id);
+  CompExtentsFromAlt(id, &component);
+  const int offset = centreOf(extentsOf(component)).x - component.x;
+  const ScratchSym footprint;
+  if (!isVia(component) && component.footprint != 0) {
+    AltGet(kKindFootprint, component.footprint, footprint.get());
+    if (!canMirror(*footprint)) return refuse(kNoRoomForPadstacks);
+    MirrorComp(id, 1);
+    component = latestComponent(id);
+    AltGet(kKindFootprint, component.footprint, footprint.get());
+    if (inLibrary()) component.name = footprint->name;
+  }
+  component.x += 2 * offset;
+  CompExtentsFromAlt(id, &component);
+  putInEdit(kKindComponent, id, &component, 0);
+}
+
+/// Calls change(component) for those of the edit and the members of their clusters, and puts them.
+template <class Change>
+void changeWithMembers(Change change) {
+  std::vector<int> ids;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const int head = latestComponent(id).cluster;
+    if (AltGetObj(kKindComponent, id) || (head != 0 && AltGetObj(kKindComponent, head)))
+      ids.push_back(id);
+  }
+  for (const int id : ids) {
+    DbComp component = latestComponent(id);
+    change(component);
+    putInEdit(kKindComponent, id, &component, 0);
+  }
+}
+
+DbPs placementStrategy() {
+  DbPs strategy;
+  PsGet(&strategy);
+  return strategy;
+}
+
+}  // namespace
+
+void CompExtentsFromAlt(int id, DbComp* component) {
+  Extents box;
+  if (component->footprint != 0) {
+    const ScratchSym footprint;
+    AltGet(kKindFootprint, component->footprint, footprint.get());
+    box = copperExtents(*component, footprint.get());
+  }
+  const ScratchObs placed;
+  const int first = KindIdValid(kKindComponent, id) ? ObsCompFirst(id) : 0;
+  for (int obstacle = first; obstacle != 0; obstacle = ObsNext(obstacle)) {
+    AltGet(kKindObstacle, obstacle, placed.get());
+    ObsRotate(placed.get(), component->x, component->y, component->rotation);
+    include(box, extentsOf(*placed));
+  }
+  if (isEmpty(box)) box.add({component->x, component->y});
+  box.storeIn(*component);
+}
+
+void UpRotate(int aboutCentre) {
+  const bool takesAll = isEmpty(padBox(false));
+  const auto reference = [=] {
+    const Extents box = padBox(takesAll);
+    return aboutCentre ? centreOf(box) : Point{box.xMin, box.yMin};
+  };
+  if (isEmpty(padBox(true))) return;
+  EditLevel step;
+  const Point pivot = reference();
+  changeSelected<DbComp>(kKindComponent, [&](DbComp& component, AltView& entry) {
+    const int rotation = NextRotation(component.rotation);
+    entry.turn = int16_t(normalisedAngle(rotation - component.rotation));
+    entry.flags |= kAltTurned;
+    const Point origin = turnedAbout({component.x, component.y}, pivot, NextRotation(0));
+    component.x = origin.x, component.y = origin.y;
+    component.rotation = isVia(component) ? int16_t{0} : int16_t(rotation);
+    CompExtentsFromAlt(entry.id, &component);
+  });
+  const Point back = wayBetween(reference(), pivot);
+  changeSelected<DbComp>(kKindComponent, [&](DbComp& component, const AltView&) {
+    if (takesAll || standsAlone(component)) moveComponent(component, back);
+  });
+  if (showsConnections()) UcConnAltRepair();
+  changeSelected<DbComp>(kKindComponent, [](const DbComp&, AltView& entry) {
+    entry.flags = int16_t((entry.flags & ~kAltTurned) | kAltMoved);
+    entry.turn = 0;
+  });
+  restartRatsnest();
+  step.keep();
+}
+
+void UpMirror(std::span<const int> leftOut) {
+  EditLevel step;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (isSelected(entry) && std::ranges::find(leftOut, entry.id) == leftOut.end())
+      mirror(entry.id);
+  UcConnAltRepair();
+  restartRatsnest();
+  step.keep();
+}
+
+void UpChangeFootprint() {
+  if (Ui->tool == kPinTool || Ui->tool == kPinSwapTool) return UBeep();
+  EditLevel step;
+  if (UcCompSymSelect() != 1) return;
+  PlTreeClose();
+  restartRatsnest();
+  step.keep();
+}
+
+void UpSpreadSelected() {
+  if (AltGetDepth() == 0 || AltGetFirst(kKindComponent) == 0)
+    return UMessage(LangStr(kNoComponentPicked));
+  if (Ui->graphic) eraseDragLines(kDragHide);
+  CompAutoSpreadAlt();
+  UcConnAltRepair();
+  changeSelected<DbConn>(kKindConnection,
+                         [](DbConn& connection, const AltView&) { unrouteConnection(connection); });
+  commitToolEdit();
+  placeEdit.pickCount = 0;
+  PairClose();
+  if (Ui->graphic) becomeIdle(0);
+}
+
+void UpSetSelFlag(int command) {
+  if (command != cmd::kFix && command != cmd::kLock) ComErrInt(52314, command);
+  changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView&) {
+    component.flags |= command == cmd::kFix ? kCompFixed : kCompLocked;
+  });
+}
+
+void UpPlaceSelected() {
+  UpSelectionBuild();
+  const DbPs strategy = placementStrategy();
+  PlaceComponents(placeEdit.selection, strategy.percent2[0], strategy.percent1[0],
+                  strategy.state[0]);
+}
+
+void UpPackSelected() {
+  UpSelectionBuild();
+  PackComponents(placeEdit.selection);
+}
+
+void UpRenameSelected() {
+  UpSelectionBuild();
+  const DbPs strategy = placementStrategy();
+  RenameComponents(strategy.primaryDir, strategy.secondaryDir,
+                   placeEdit.pickCount > 0 ? placeEdit.selection : Selection{});
+}
+
+// ---------------------------------------------------------------- clusters
+
+int recalcCluster() {
+  constexpr int kNear = 100;  // display units
+  int head = 0;
+  Extents all;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    if (!AltGetObj(kKindComponent, id)) continue;
+    if (head == 0 || padCountOf(latestComponent(id)) > padCountOf(latestComponent(head))) head = id;
+    include(all, extentsOf(latestComponent(id)));
+  }
+  if (head == 0) return 0;
+  double area = 0;
+  changeWithMembers([&](DbComp& member) {
+    member.cluster = int16_t(head);
+    member.clusterRadius = 0;
+    area += (double(member.xMax) - member.xMin) * (double(member.yMax) - member.yMin) + 1;
+  });
+  const auto gathered = [](int origin, int own, int centre) {
+    const int64_t goal = 2 * int64_t{centre} - own;
+    return std::abs(goal - origin) < int64_t{kNear} * boardHeader().resolution ? int(goal) : origin;
+  };
+  changeSelected<DbComp>(kKindComponent, [&](DbComp& member, const AltView& entry) {
+    if (entry.id == head) member.clusterRadius = truncated(std::sqrt(area / std::numbers::pi));
+    const Point own = centreOf(extentsOf(member)), centre = centreOf(all);
+    const Point goal{gathered(member.x, own.x, centre.x), gathered(member.y, own.y, centre.y)};
+    moveComponent(member, wayBetween({member.x, member.y}, goal));
+  });
+  return head;
+}
+
+void UpPickCluster() {
+  const int head = recalcCluster();
+  if (head == 0) return UBeep();
+  movePointerTo({latestComponent(head).x, latestComponent(head).y});
+  UpStartDrag();
+}
+
+void UpClusterBreak() {
+  changeWithMembers([](DbComp& member) { member.cluster = 0; });
+  UpStartDrag();
+}
+
+int CompSingleLayer(int component) {
+  for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
+    const DbObs& obstacle = *ObsGetPtr(id);
+    if (obstacle.kind == kObsPlacementOutline && obstacle.layer != 0) return obstacle.layer;
+  }
+  const int footprint = CompGetPtr(component)->footprint;
+  int found = -1;
+  for (int pad = 1; footprint != 0 && pad <= SymPads(footprint); ++pad) {
+    int layers = 0;
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+      if (LevGetPtr(layer)->flags & kLayerDocument ||
+          !hasShapeOn(SymGetThru(footprint, pad), layer))
+        continue;
+      if (++layers > 1) return 0;
+      found = layer;
+    }
+  }
+  return found;
+}

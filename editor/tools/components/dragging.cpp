@@ -1,0 +1,177 @@
+// Picked components follow the pointer, with their connections or, in the place window, with the
+// ratsnest of their nets.
+#include <optional>
+
+#include "editor/checks/checks.h"
+#include "editor/dialogs/component_edits.h"
+#include "editor/placer/placer.h"
+#include "editor/tools/common/session.h"
+
+using namespace tools;
+
+namespace {
+
+void drawPairs(const PairList& pairs, int mode) {
+  DrawPairLines(&pairs, mode);
+  PairLinesFree();
+}
+
+void hideDragPairs() {
+  if (std::exchange(placeEdit.linesDrawn, false)) drawPairs(placeEdit.dragPairs, kDrawGhost);
+}
+
+/// The snapped point lay on another grid when the pick has changed that.
+Point onToolGrid(Point p) {
+  const auto nearest = [](int value, int grid) {
+    return grid > 0 ? clamped(int64_t{rounded(double(value) / grid)} * grid) : value;
+  };
+  return {nearest(p.x, Ui->gridX), nearest(p.y, Ui->gridY)};
+}
+
+/// Lets the components catch up with the pointer; how far they went.
+Point follow() {
+  const Point step = wayBetween(onToolGrid(placeEdit.dragLast), onToolGrid(snapped()));
+  placeEdit.dragLast = snapped();
+  if (!isFollowing()) {
+    placeEdit.dragOrigin = moved(placeEdit.dragOrigin, step);
+    return {};
+  }
+  AltInvalidatePours(0);
+  changeSelected<DbComp>(
+      kKindComponent, [=](DbComp& component, const AltView&) { moveComponent(component, step); });
+  if (Ui->kind != kPlaceWindow) UcConnAltRepair();
+  return step;
+}
+
+void spreadAroundCluster(PairList& pairs, int radius) {
+  for (int i = 0; i < pairs.count; ++i) {
+    const double angle = 2 * std::numbers::pi * (i + 1) / pairs.count;
+    pairs.pair[i].fromX += truncated(radius / 2 * std::sin(angle));
+    pairs.pair[i].fromY += truncated(radius / 2 * std::cos(angle));
+  }
+}
+
+// ---------------------------------------------------------------- what comes along
+
+bool isFullyRouted(const DbConn& connection) {
+  return std::ranges::all_of(segmentsOf(connection), [](const DbCrn& c) { return c.layer != 0; });
+}
+
+/// Asks once whether free vias at the far ends of tracks are to move too.
+class ViaCompany {
+ public:
+  void offerEndsOf(const DbConn& connection) {
+    if (connection.cornerCount < 2) return;
+    if (connection.corner[0].layer != 0) offer(connection.fromComp, connection);
+    if (connection.corner[connection.cornerCount - 2].layer != 0)
+      offer(connection.toComp, connection);
+  }
+
+ private:
+  void offer(int id, const DbConn& connection) {
+    if (!FrViaIsFreeVia(id, kFreeViaOrTestPoint) || AltGetObj(kKindComponent, id)) return;
+    if (!wanted_)
+      wanted_ =
+          isFollowing() || UAskYesNo("Include associated free vias and test points in selection?");
+    if (!*wanted_) return;
+    for (int other = ConnCompFirst(id); other != 0; other = ConnCompNext(id, other))
+      addConnectionToEdit(other);
+    DbComp via = *CompGetPtr(id);
+    if (!isFullyRouted(connection) || (via.flags & kCompLocked && !unlocks())) return;
+    via.flags &= ~kCompLocked;
+    pickRecord(kKindComponent, id, &via, 0);
+  }
+
+  bool unlocks() {
+    if (!unlocks_)
+      unlocks_ = UAskYesNo(
+          "One or more associated test points or free vias are locked.  Do you want them to be "
+          "unlocked and included in the selection?");
+    return *unlocks_;
+  }
+
+  std::optional<bool> wanted_, unlocks_;
+};
+
+}  // namespace
+
+void moveComponent(DbComp& component, Point way) {
+  const Point origin = moved({component.x, component.y}, way);
+  const Point low = moved({component.xMin, component.yMin}, way);
+  const Point high = moved({component.xMax, component.yMax}, way);
+  component.x = origin.x, component.y = origin.y;
+  Extents{low.x, low.y, high.x, high.y}.storeIn(component);
+}
+
+void UpStartDrag() {
+  if (!UpInit()) return cancelToolEdit();
+  placeEdit.dragOrigin = placeEdit.dragLast = snapped();
+  refreshPairs();
+  USetCursor(kCursorCommand);
+}
+
+void AltAddCompConns(int withVias) {
+  const bool offersVias = withVias && prefs.moveFreeVias && Ui && Ui->toolFlags == 0;
+  const PictureHold hold;
+  ViaCompany vias;
+  for (const AltView& entry : editEntries(kKindComponent)) {
+    if (entry.flags & kAltPushedAside || !KindIdValid(kKindComponent, entry.id)) continue;
+    for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id)) {
+      if (AltGetObj(kKindConnection, id)) continue;
+      addConnectionToEdit(id);
+      if (offersVias) vias.offerEndsOf(*ConnGetPtr(id));
+    }
+  }
+}
+
+void drawRemainder(int mode) {
+  hideEdit();
+  hideDragPairs();
+  if (AltGetDepth() == 0 || PictureHold::isHeld()) return;
+  if (prefs.allowDrcErrors) drcAfterEdit(isFollowing(), kOnlineErase + isFollowing());
+  if (mode == kDragHide) return;
+  const Point step = follow();
+  showEdit();
+  if (prefs.allowDrcErrors) drcAfterEdit(isFollowing(), kOnlineCheck + isFollowing());
+  if (Ui->kind != kPlaceWindow) return;
+  const Point total = wayBetween(onToolGrid(placeEdit.dragOrigin), onToolGrid(placeEdit.dragLast));
+  PairDrag(total, step, placeEdit.allPairs, &placeEdit.dragPairs);
+  drawPairs(placeEdit.dragPairs, kDrawGhost);
+  placeEdit.linesDrawn = true;
+}
+
+void eraseDragLines(int mode) {
+  if (Ui->kind == kPlaceWindow && placeEdit.ratsnestShown) PlaceRatsnestToggle(kDrawGhost);
+  drawRemainder(mode);
+}
+
+void PlaceRatsnestToggle(int drawMode) {
+  static std::vector<RatsnestPair> drawn;  // they go as they came, whatever has moved since
+  const auto list = std::make_unique<PairList>();
+  if (!placeEdit.ratsnestShown) {
+    drawn.clear();
+    PairInit();
+    for (int id = 1; id <= boardHeader().componentCount; ++id) {
+      const DbComp& component = latestComponent(id);
+      if (component.cluster != 0 && component.cluster != id) continue;
+      PairCollect(id, list.get(), 0);
+      if (component.cluster != 0) spreadAroundCluster(*list, component.clusterRadius);
+      drawn.insert(drawn.end(), list->pair, list->pair + list->count);
+    }
+  }
+  for (size_t first = 0; first < drawn.size(); first += kMaxPairs) {
+    list->count = int16_t(std::min<size_t>(kMaxPairs, drawn.size() - first));
+    std::copy_n(drawn.begin() + first, list->count, list->pair);
+    DrawPairLines(list.get(), drawMode);
+  }
+  PairLinesFree();
+  placeEdit.ratsnestShown = !placeEdit.ratsnestShown;
+}
+
+int dragLineCount() { return placeEdit.linesDrawn ? placeEdit.dragPairs.count : 0; }
+
+DragLine dragLine(int index) {
+  const RatsnestPair& pair = placeEdit.dragPairs.pair[index];
+  if (pair.fromX == kNoCoordinate || pair.toX == kNoCoordinate) return {};
+  return {pair.fromX, pair.fromY, pair.toX, pair.toY};
+}

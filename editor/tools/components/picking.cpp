@@ -1,0 +1,261 @@
+// Picking components at the pointer and in a box.
+#include "editor/tools/components/picking.h"
+
+#include <optional>
+
+#include "editor/placer/placer.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/tools/common/session.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text { kIsFixed = 52571, kIsLocked = 52572 };
+
+bool isBlockTool() { return Ui->tool == kBlockTool; }
+bool isComponentTool() { return Ui->tool == kComponentTool; }
+
+/// Whether the component is of the sort that the tool's mode names.
+bool isWantedSort(const DbComp& component) {
+  const int wanted = Ui->toolFlags & kFreeViaOrTestPoint;
+  const int sort = component.freeVia & kFreeViaOrTestPoint;
+  return wanted != 0 ? (sort & wanted) != 0 : sort == 0;
+}
+
+bool isOffered(const DbComp& component) {
+  return !(component.flags & kCompNotPlaced) &&
+         (component.freeVia & kJumper) == (Ui->toolFlags & kJumper);
+}
+
+// ---------------------------------------------------------------- at the pointer
+
+Extents pickBoxOf(int id, const DbComp& component) {
+  Extents box = extentsOf(component);
+  if (box.xMin != box.xMax) return box;
+  if (Ui->tool == kPinTool) return {};
+  const ScratchObs placed;
+  for (int obstacle = ObsCompFirst(id); obstacle != 0; obstacle = ObsNext(obstacle)) {
+    ObsGetAbs(obstacle, id, placed.get());
+    include(box, extentsOf(*placed));
+  }
+  return box;
+}
+
+/// The current layer if the pad has copper there, else the first on which it has; 0 for none.
+int pickLayerOf(int padstack) {
+  const auto hasCopper = [=](int layer) {
+    return LevGetPtr(layer)->flags & kLayerRouting && ThruIsDefined(padstack, layer);
+  };
+  if (padstack == 0) return 0;
+  if (KindIdValid(kKindLayer, Ui->layer) && hasCopper(Ui->layer)) return Ui->layer;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (hasCopper(layer)) return layer;
+  return 0;
+}
+
+/// Where a click might mean something else, it must hit a pad.
+bool needsExactPick() {
+  if (isBlockTool()) return true;
+  return Ui->kind != kPlaceWindow && (prefs.autoTool || Ui->toolFlags & kFreeViaOrTestPoint);
+}
+
+std::optional<int> padScore(const DbComp& component, const DbSymPad& pad, int layer) {
+  const Point at{pad.x, pad.y};
+  int score = distance(at, pointer());
+  int radius = boardHeader().placementGridX;
+  bool isInBox = true;
+  if (layer != 0) {
+    int reach[4];
+    radius = ThruGetRadius(pad.padstack, layer, component.rotation, reach);
+    isInBox =
+        contains({at.x - reach[0], at.y - reach[1], at.x + reach[2], at.y + reach[3]}, pointer());
+  }
+  const bool hits = isInBox && score <= radius;
+  if (!hits && needsExactPick()) return {};
+  if (layer != Ui->layer) return score + 1;
+  return hits ? 0 : score;
+}
+
+struct Search {
+  ComponentHit hit;
+  int best = INT_MAX;
+
+  void offer(int score, ComponentHit candidate) {
+    if (score < best) best = score, hit = candidate;
+  }
+
+  void offerPads(int id, const DbComp& component) {
+    const int pads = padCountOf(component);
+    if (pads == 0) offer(distance({component.x, component.y}, pointer()), {id, 0, Ui->layer});
+    for (int index = pads; index >= 1; --index) {
+      DbSymPad pad;
+      SymGetPadFromAlt(&component, index, &pad);
+      const int layer = pickLayerOf(pad.padstack);
+      if (const auto score = padScore(component, pad, layer))
+        offer(*score, {id, index, layer != 0 ? layer : 1});
+    }
+  }
+};
+
+bool isVisibleForPick(const DbComp& component) {
+  return (isBlockTool() && prefs.blockSelectInvisible) || CompPickVisible(&component);
+}
+
+/// Asks about a lock, and takes it off the copy.
+bool mayMove(DbComp& component) {
+  const std::string name = NameStr(component.name);
+  const bool isVia = component.freeVia & kFreeViaOrTestPoint;
+  if (component.flags & kCompFixed) {
+    UStatusBeep(messageText(kIsFixed, name).c_str());
+    return false;
+  }
+  if (!(component.flags & kCompLocked)) return true;
+  const char* const sort = component.freeVia & kTestPoint ? "Test point" : "Free via";
+  const std::string question = isVia ? filledText("%s %s is locked.  Override?", {sort, name})
+                                     : messageText(kIsLocked, name);
+  if (!UAskOkCancel(question.c_str())) return false;
+  component.flags &= ~kCompLocked;
+  return true;
+}
+
+/// The tool's mode and grid follow what is picked.
+void adaptMode(const DbComp& picked) {
+  int sort = picked.freeVia & kFreeViaOrTestPoint;
+  for (const AltView& entry : editEntries(kKindComponent)) sort &= recordOf<DbComp>(entry).freeVia;
+  Ui->toolFlags = sort | (Ui->toolFlags & kJumper);
+  usePlacementGrid();
+  const dbView& header = boardHeader();
+  if (sort != 0) Ui->gridX = Ui->gridY = header.viaGrid != 0 ? header.viaGrid : header.routingGrid;
+}
+
+void moveOriginTo(DbComp& component, Point place) {
+  moveComponent(component, wayBetween({component.x, component.y}, place));
+}
+
+void snapOrigin(DbComp& component) {
+  const auto rest = [](int value, int grid) { return grid > 0 ? value % grid : 0; };
+  moveComponent(component, {-rest(component.x, Ui->gridX), -rest(component.y, Ui->gridY)});
+}
+
+void pickMembers(int head, bool overridesLocks) {
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    DbComp member = *CompGetPtr(id);
+    if (member.cluster != head || AltGetObj(kKindComponent, id)) continue;
+    if (member.flags & (kCompLocked | kCompFixed) && !overridesLocks) continue;
+    member.flags &= ~kCompLocked;
+    if (isFollowing()) moveOriginTo(member, snapped());
+    pickRecord(kKindComponent, id, &member, 0);
+  }
+}
+
+void probe(const ComponentHit& hit) {
+  const int pad = isComponentTool() ? 0 : hit.pad;
+  if (inLibrary())
+    SendProbe(kKindFootprint, CompGetPtr(hit.component)->footprint, pad, 0);
+  else
+    SendProbe(kKindComponent, hit.component, pad, 1);
+}
+
+// ---------------------------------------------------------------- in a box
+
+bool isInBox(const DbComp& component, const Extents& box) {
+  if (!isWantedSort(component) || !isOffered(component) || component.flags & kCompFixed)
+    return false;
+  const bool inside = component.cluster != 0 ? contains(box, Point{component.x, component.y})
+                                             : contains(box, extentsOf(component));
+  return inside && CompPickVisible(&component);
+}
+
+const char* lockedQuestion() {
+  if (Ui->toolFlags & kTestPoint) return "One or more test points locked.  Override?";
+  if (Ui->toolFlags & kFreeVia) return "One or more free vias locked.  Override?";
+  return "One or more components locked.  Override?";
+}
+
+}  // namespace
+
+ComponentHit componentAtPointer() {
+  Search search;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& component = latestComponent(id);
+    if (!isOffered(component)) continue;
+    if (isComponentTool() && !prefs.autoTool && !isWantedSort(component)) continue;
+    if (AltGetObj(kKindComponent, id) && !isBlockTool()) continue;
+    if (component.cluster == 0) {
+      if (contains(pickBoxOf(id, component), pointer()) && isVisibleForPick(component))
+        search.offerPads(id, component);
+    } else if (component.cluster == id) {
+      const int away = distance({component.x, component.y}, pointer());
+      if (away <= component.clusterRadius && isVisibleForPick(component))
+        search.offer(away, {id, 0, Ui->layer});
+    }
+  }
+  return search.hit;
+}
+
+int UpPick() {
+  if (!routerIsReady() || !UpInit()) return 0;
+  const ComponentHit hit = componentAtPointer();
+  if (hit.component == 0) return 0;
+  WinSetLayer(hit.layer);
+  probe(hit);
+  DbComp component = *CompGetPtr(hit.component);
+  const bool wasLocked = component.flags & kCompLocked;
+  if (isComponentTool() && !mayMove(component)) return 0;
+
+  openEdit();
+  if (prefs.autoTool) adaptMode(component);
+  const bool movesCluster = isComponentTool() && component.cluster != 0;
+  if (movesCluster)
+    moveOriginTo(component, snapped());
+  else if (isComponentTool() && isFollowing())
+    snapOrigin(component);
+  putInEdit(kKindComponent, hit.component, &component, kAltPicked | kAltJustPicked);
+  AltLoadPtr(AltGetObj(kKindComponent, hit.component))->view.key2 = int16_t(hit.pad);
+  if (isComponentTool()) DrawAltLast();
+  if (movesCluster) pickMembers(hit.component, wasLocked);
+  UpStartDrag();
+  return 1;
+}
+
+int UpPickArea() {
+  if (!Ui || !UpInit()) return 0;
+  openEdit();
+  const Extents box = dragBox();
+  std::optional<bool> unlocks;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    DbComp component = *CompGetPtr(id);
+    if (!isInBox(component, box)) continue;
+    if (component.flags & kCompLocked) {
+      if (!unlocks) unlocks = UAskOkCancel(lockedQuestion()) != 0;
+      if (!*unlocks) continue;
+      component.flags &= ~kCompLocked;
+    }
+    pickRecord(kKindComponent, id, &component);
+  }
+  const int first = AltGetFirst(kKindComponent);
+  if (first == 0) {
+    closeEditIfEmpty();
+    UBeep();
+    return 0;
+  }
+  SendProbe(kKindComponent, first, 0, 0);
+  UpStartDrag();
+  return 1;
+}
+
+int CompPickVisible(const DbComp* component) {
+  bool hasCopper = false;
+  for (int pad = component->footprint != 0 ? SymPads(component->footprint) : 0; pad >= 1; --pad) {
+    const int padstack = SymGetThru(component->footprint, pad);
+    for (int layer = 1; padstack != 0 && layer <= boardHeader().layerCount; ++layer) {
+      if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper || !ThruIsDefined(padstack, layer))
+        continue;
+      if (LevelIsVisible(layer, 1)) return 1;
+      hasCopper = true;
+    }
+  }
+  return !hasCopper;
+}

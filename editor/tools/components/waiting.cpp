@@ -1,0 +1,176 @@
+// Picking among the components that wait to be placed.
+#include <span>
+
+#include "editor/placer/placer.h"
+#include "editor/sheets/sheets.h"
+#include "editor/tools/common/session.h"
+#include "editor/tools/components/picking.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text {
+  kChoiceTitle = 52510,
+  kSoManyWait = 52519,
+  kChooseOne = 52551,
+  kNoSuchComponent = 52552,
+  kCountLine = 52560,
+  kNameField = 52561,
+  kNoneWaits = 52564,
+  kChoiceGroup = 52568,
+  kFirstChoice = 52570,
+};
+constexpr size_t kMostButtons = 30;
+
+// ---------------------------------------------------------------- the dialog
+
+struct Choice {
+  std::span<const int> candidates;
+  int chosen = 0;
+};
+Choice choice;
+
+int onChoice(int reason) {
+  if (reason != ud::kOk) return 1;
+  const bool byName = choice.candidates.size() > kMostButtons;
+  if (byName) {
+    char name[256];
+    UDGetText(kNameField, name, sizeof name);
+    choice.chosen = CompFind(name);
+  }
+  for (int i = 0; !byName && i < int(choice.candidates.size()); ++i)
+    if (UDIsButtonChecked(kFirstChoice + i)) choice.chosen = choice.candidates[i];
+  if (choice.chosen == 0) UMessage(LangStr(byName ? kNoSuchComponent : kChooseOne));
+  return choice.chosen != 0;
+}
+
+void addChoiceButtons(int proposal) {
+  constexpr int kMostInOneColumn = 10, kMostInTwoColumns = 19, kColumnWidth = 20;
+  const int count = int(choice.candidates.size());
+  const int row = count <= kMostInOneColumn    ? ud::kNewRow
+                  : count <= kMostInTwoColumns ? ud::kTwoInRow
+                                               : ud::kThreeInRow;
+  UDBeginGroup(kChoiceGroup, ud::kNewRow, 1);
+  for (int i = 0; i < count; ++i) {
+    const DbComp& component = *CompGetPtr(choice.candidates[i]);
+    std::string text = filledText("%s.%d ", {NameStr(component.name), padCountOf(component)});
+    if (row != ud::kNewRow) {
+      text.resize(std::max<size_t>(text.size(), kColumnWidth), ' ');
+    } else if (component.footprint != 0) {
+      const ScratchSym head;
+      SymGetHeader(component.footprint, head.get());
+      text += NameStr(head->name);
+    }
+    UDAddButton(ud::kRadioButton, kFirstChoice + i, row, choice.candidates[i] == proposal, 1);
+    UDSetText(kFirstChoice + i, kFirstChoice + i, text.c_str());
+  }
+  UDEndGroup();
+}
+
+// ---------------------------------------------------------------- taking one
+
+std::vector<int> waitingComponents() {
+  std::vector<int> ids(kMaxComponents);
+  ids.resize(PlNext(ids.data(), kMaxComponents));
+  return ids;
+}
+
+/// When none waits any more, the person may name others.
+std::vector<int> candidatesOrRecycled() {
+  std::vector<int> ids = waitingComponents();
+  if (!ids.empty()) return ids;
+  const char* const sort = Ui->toolFlags & kFreeVia     ? "free vias"
+                           : Ui->toolFlags & kTestPoint ? "test points"
+                                                        : "components";
+  const std::string allPlaced = filledText("All selected %s are placed.", {sort});
+  if (AltGetDepth() > 0) return UMessage(allPlaced.c_str()), ids;
+  if (!UAskOkCancel((allPlaced + "  Recycle?").c_str())) return ids;
+  USetCursor(kCursorIdle);
+  if (!SelectCriteriaDialog()) return ids;
+  ids = waitingComponents();
+  if (ids.empty()) UMessage(LangStr(kNoneWaits));
+  return ids;
+}
+
+bool standsOnBoard(int id) {
+  DbComp component = *CompGetPtr(id);
+  return !(component.flags & kCompNotPlaced) && component.cluster == 0 &&
+         !CompIsOffBoard(&component);
+}
+
+/// What stays of a cluster is a cluster still, and comes next.
+void regroup(int formerHead) {
+  AltPush();
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    DbComp member = *CompGetPtr(id);
+    if (member.cluster != formerHead) continue;
+    member.flags |= kCompNext;
+    AltPut(kKindComponent, id, 0, &member);
+  }
+  if (AltGetMax() > 0) recalcCluster();
+  commitToolEdit();
+}
+
+void stopWaiting(int id) {
+  DbComp component = *CompGetPtr(id);
+  const int head = std::exchange(component.cluster, 0);
+  component.flags &= ~(kCompChosen | kCompNotPlaced | kCompNext);
+  AltPush();
+  AltPut(kKindComponent, id, 0, &component);
+  commitToolEdit();
+  if (head != 0) regroup(head);
+}
+
+void take(int id, bool toPointer) {
+  DbComp component = *CompGetPtr(id);
+  if (toPointer) moveComponent(component, wayBetween({component.x, component.y}, snapped()));
+  pickRecord(kKindComponent, id, &component);
+}
+
+}  // namespace
+
+int initPickDialog(int proposal, int count, const int* candidates) {
+  constexpr int kNameWidth = 20;
+  choice = {{candidates, size_t(count)}, 0};
+  if (!UDCreate(onChoice, kChoiceTitle, nullptr)) return 0;
+  if (choice.candidates.size() > kMostButtons) {
+    UDAddItem(ud::kLeftText, kCountLine, messageText(kSoManyWait, count).c_str(), ud::kNewRow, 1);
+    UDAddEdit(0, kNameField, ud::kNewRow, kNameWidth, NameStr(CompGetPtr(proposal)->name), -1, 1);
+  } else {
+    addChoiceButtons(proposal);
+  }
+  return UDRun() ? choice.chosen : 0;
+}
+
+int UpPickNext(int command) {
+  if (!UpInit()) return 0;
+  const std::vector<int> candidates = candidatesOrRecycled();
+  if (candidates.empty()) return 0;
+  int id = candidates.front();
+  if (command == cmd::kPlaceNext)
+    id = initPickDialog(id, int(candidates.size()), candidates.data());
+  if (id == 0) return 0;
+  cancelToolEdit();
+  SendProbe(kKindComponent, id, 0, 0);
+  const bool comesToPointer = !standsOnBoard(id);
+  stopWaiting(id);
+  openEdit();
+  take(id, comesToPointer);
+  if (!comesToPointer) movePointerTo({CompGetPtr(id)->x, CompGetPtr(id)->y});
+  UpStartDrag();
+  return 1;
+}
+
+int UpPickAll() {
+  if (!UpInit() || !SelectCriteriaDialog()) return 0;
+  std::vector<int> ids = waitingComponents();
+  std::erase_if(ids, [](int id) { return CompGetPtr(id)->flags & (kCompLocked | kCompFixed); });
+  if (ids.empty()) return UMessage(LangStr(kNoneWaits)), 0;
+  openEdit();
+  Ui->dragInitialised = ids.size() < 2 || std::ranges::none_of(ids, standsOnBoard);
+  for (const int id : ids) take(id, Ui->tool == kComponentTool && isFollowing());
+  SendProbe(kKindComponent, ids.front(), 0, 0);
+  UpStartDrag();
+  return 1;
+}

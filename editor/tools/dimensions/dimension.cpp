@@ -1,0 +1,195 @@
+#include "editor/tools/dimensions/dimension.h"
+
+#include <cstring>
+
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/settings/length_field.h"
+#include "editor/shell/settings/options.h"
+#include "editor/shell/settings/settings_section.h"
+#include "editor/tools/common/new_corner.h"
+#include "editor/tools/common/session.h"
+
+using namespace tools;
+
+namespace {
+
+constexpr int kHalfTurn = kFullTurn / 2;
+constexpr int kNew = int{kAltCreated} | kAltPicked;
+
+int lineWidth() { return lengthOfInches(prefs.lineWidthDimension); }
+int textHeight() { return lengthOfInches(prefs.textHeightDimension); }
+
+struct Label {
+  explicit Label(int value) {
+    constexpr const char* kUnits[] = {"", "m", "in", "cm", "mm", "u"};
+    std::string words = UiUnitsFromBase(value);
+    words.erase(0, words.find_first_not_of(' '));
+    const size_t unit = boardHeader().displayUnit;
+    if (prefs.includeUnitsDimension && unit < std::size(kUnits)) words += kUnits[unit];
+    DbDefault(kKindText, &text, boardHeader().textCount + 1);
+    std::strncpy(text.text, words.c_str(), sizeof text.text - 1);
+    text.height = textHeight(), text.strokeWidth = lineWidth();
+    text.layer = uint8_t(Ui->layer);
+    text.flags |= kTextWithComponent | kTextDimension;
+    TextCalcMinMax(&text);
+    width = text.xMax - text.xMin, height = text.yMax - text.yMin;
+  }
+
+  void put(const std::string& name, Point at, int rotation) {
+    text.name = NameCreate(name.c_str());
+    text.x = at.x, text.y = at.y;
+    text.rotation = int16_t(normalisedAngle(rotation));
+    TextCalcMinMax(&text);
+    putInEdit(kKindText, boardHeader().textCount + 1, &text, kNew);
+  }
+
+  DbText text;
+  int width, height;
+};
+
+/// Corners in the dimension's own frame.
+void putLine(const std::string& name, const std::vector<Point>& corners, Point origin, int angle) {
+  constexpr size_t kClosedArrow = 4;
+  const ScratchObs line;
+  const int id = newRecordId(kKindObstacle);
+  DbDefault(kKindObstacle, line.get(), id);
+  line->name = NameCreate(name.c_str());
+  line->layer = uint8_t(Ui->layer);
+  line->width = lineWidth();
+  line->kind = corners.size() == kClosedArrow ? kObsCopperArea : kObsTrack;
+  line->flags |= kObsDimension;
+  for (const Point p : corners) line->corner[line->cornerCount++] = newCorner(p);
+  ObsRotate(line.get(), origin.x, origin.y, angle);
+  putInEdit(kKindObstacle, id, line.get(), kNew);
+}
+
+// ---------------------------------------------------------------- settings
+
+enum Text {
+  kHeightField = 62011,
+  kWidthField = 62021,
+  kLayerBox = 62031,
+  kBadHeight = 62034,
+  kBadWidth = 62039,
+  kModeGroup = 62040,
+  kRelative = 62042,
+  kAbsolute = 62044,
+  kArrowGroup = 62050,
+  kOpenArrow = 62056,
+  kClosedArrow = 62058,
+  kWithUnits = 62060,
+  kTitle = 62061,
+  kNoSuchLayer = 62066,
+};
+LengthField widthField, heightField;
+
+int typedLayer() {
+  char text[256];
+  UDGetComboText(kLayerBox, text, sizeof text);
+  if (!*text || !std::strcmp(text, "-")) return Ui->layer;
+  if (!text[std::strspn(text, "0123456789")]) return std::strlen(text) < 3 ? std::atoi(text) : -1;
+  return LevFind(text) != 0 ? LevFind(text) : -1;
+}
+
+int onSettings(int reason) {
+  const auto complain = [](int message, int field) {
+    return UMessage(LangStr(message)), UDSetFocus(field), 0;
+  };
+  if (reason == ud::kStart) {
+    UDFillLayers(kLayerBox, 0);
+    if (Ui->layer != 0) UDSetEntry(kLayerBox, NameStr(LevGetPtr(Ui->layer)->name));
+  }
+  if (reason != ud::kOk) return 1;
+  const int layer = typedLayer();
+  if (layer < 0 || layer > boardHeader().layerCount) return complain(kNoSuchLayer, kLayerBox);
+  if (!widthField.read()) return complain(kBadWidth, kWidthField);
+  if (!heightField.read()) return complain(kBadHeight, kHeightField);
+  WinSetLayer(layer);
+  prefs.absoluteDimension = UDIsButtonChecked(kAbsolute);
+  prefs.openArrowDimension = UDIsButtonChecked(kOpenArrow);
+  prefs.includeUnitsDimension = UDIsButtonChecked(kWithUnits);
+  prefs.lineWidthDimension = widthField.x() * boardHeader().baseUnitInches;
+  prefs.textHeightDimension = heightField.x() * boardHeader().baseUnitInches;
+  return 1;
+}
+
+void addChoice(int group, int first, int second, bool isFirst) {
+  UDBeginGroup(group, ud::kNewRow, 1);
+  UDAddButton(ud::kRadioButton, first, ud::kNewRow, isFirst, 1);
+  UDAddButton(ud::kRadioButton, second, ud::kSameRow, !isFirst, 1);
+  UDEndGroup();
+}
+
+}  // namespace
+
+std::string dimFreeName() {
+  for (long number = UGetTicks();; ++number) {
+    const std::string name = std::to_string(number);
+    if (!NameFind((name + "_REL_A").c_str()) && !NameFind((name + "_ABS_A").c_str())) return name;
+  }
+}
+
+void dimBuildRelative(const std::string& name, Point start, Point end, int angle) {
+  const int length = distance(start, end), s = textHeight() / 2 * 3 / 2;
+  Label label(length);
+  const int gap = label.width + 2 * s;
+  const bool pointsLeft = angle > kQuarterTurn && angle < 3 * kQuarterTurn;
+  const Point at = pointsLeft ? Point{length / 2 + label.width / 2, label.height}
+                              : Point{length / 2 - label.width / 2, -label.height};
+  label.put(name + "_REL_A", moved(start, turned(at, angle)), angle + (pointsLeft ? kHalfTurn : 0));
+  char letter = 'A';
+  for (const auto& [x, inwards] : {std::pair{0, 1}, std::pair{length, -1}}) {
+    std::vector<Point> arrow{
+        {x + inwards * s, inwards * (s / 3)}, {x, 0}, {x + inwards * s, -inwards * (s / 3)}};
+    if (!prefs.openArrowDimension) arrow.push_back(arrow.front());
+    const std::vector<Point> line{{x, 0}, {length / 2 - inwards * (gap / 2), 0}},
+        extension{{x, 2 * s}, {x, -2 * s}};
+    for (const auto& corners : {arrow, line, extension})
+      putLine(name + "_REL_" + letter++, corners, start, angle);
+  }
+}
+
+void dimBuildAbsolute(const std::string& name, Point at, Zone zone) {
+  const int h = textHeight();
+  const int angle = kQuarterTurn * (zone == kLeft    ? 0
+                                    : zone == kBelow ? 1
+                                    : zone == kRight ? 2
+                                                     : 3);
+  Label label(zone == kLeft || zone == kRight ? at.y - boardHeader().datumY
+                                              : at.x - boardHeader().datumX);
+  const bool readsInwards = zone == kLeft || zone == kBelow;
+  const Point own = readsInwards ? Point{-h - label.width - h / 2, -label.height / 2}
+                                 : Point{-h / 2 - h, label.height / 2};
+  label.put(name + "_ABS_A", moved(at, turned(own, angle)), angle + (readsInwards ? 0 : kHalfTurn));
+  putLine(name + "_ABS_A", {{-h, 0}, {h, 0}}, at, angle);
+}
+
+void dimSaveModes() {
+  prefs.relativeDimension = !prefs.absoluteDimension;
+  savePreference("SNAPTO_GRIDLESS_DIMENSION", prefs.snapToGridlessDimension);
+  savePreference("SNAPTO_GRID_DIMENSION", prefs.snapToGridDimension);
+  savePreference("SNAPTO_BRDOUT_DIMENSION", prefs.snapToBrdoutDimension);
+  savePreference("SNAPTO_PAD_DIMENSION", prefs.snapToPadDimension);
+  savePreference("RELATIVE_DIMENSION", prefs.relativeDimension);
+  savePreference("ABSOLUTE_DIMENSION", prefs.absoluteDimension);
+}
+
+bool dimPropertiesDialog() {
+  constexpr int kWidth = 12, kLines = 6;
+  widthField = {kWidthField, lineWidth()};
+  heightField = {kHeightField, textHeight()};
+  if (!UDCreate(onSettings, kTitle, nullptr)) return false;
+  addChoice(kModeGroup, kRelative, kAbsolute, !prefs.absoluteDimension);
+  addChoice(kArrowGroup, kOpenArrow, kClosedArrow, prefs.openArrowDimension);
+  UDAddButton(ud::kCheckBox, kWithUnits, ud::kNewRow, prefs.includeUnitsDimension, 1);
+  for (const LengthField* field : {&widthField, &heightField})
+    UDAddEdit(0, field->id(), ud::kNewRow, kWidth, field->shown().c_str(), -1, 1);
+  UDAddComboId(ud::kDropDown, kLayerBox, kWidth, kLines, ud::kNewRow, 1);
+  if (!UDRun()) return false;
+  dimSaveModes();
+  savePreference("OPEN_ARROW_DIMENSION", prefs.openArrowDimension);
+  savePreference("INCLUDE_UNITS_DIMENSION", prefs.includeUnitsDimension);
+  writeSetting("PREFERENCES", "LINE_WIDTH_DIMENSION", prefs.lineWidthDimension);
+  writeSetting("PREFERENCES", "TEXT_HEIGHT_DIMENSION", prefs.textHeightDimension);
+  return true;
+}

@@ -1,0 +1,318 @@
+// Changing the netlist by hand: drawing connections, deleting them, and taking pins out of nets.
+// A net that is made on the way is a record of the same edit, so it goes when that is undone.
+#include <array>
+#include <map>
+
+#include "editor/dialogs/component_edits.h"
+#include "editor/router/driver/picking.h"
+#include "editor/router/router_state.h"
+#include "editor/sheets/sheets.h"
+#include "editor/sheets/words.h"
+#include "editor/tools/common/session.h"
+#include "editor/tools/nets/net_dialogs.h"
+#include "zibdb/disjoint_sets.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text {
+  kFirstPrompt = 63301,
+  kFirstCaption = 63310,
+  kSamePin = 63321,
+  kAskJoin = 63324,
+  kAskOther = 63326,
+  kAskSplit = 63368,
+  kSideOf = 63371
+};
+enum Task { kAdding, kDeletingOne, kDisconnecting };
+Task task = kAdding;
+
+struct Pin {
+  int component = 0, pad = 0;
+  auto operator<=>(const Pin&) const = default;
+};
+Pin fromOf(const DbConn& c) { return {c.fromComp, c.fromPin}; }
+Pin toOf(const DbConn& c) { return {c.toComp, c.toPin}; }
+std::string textOf(Pin pin) { return pin.component != 0 ? pinText(pin.component, pin.pad) : "-"; }
+
+std::string netNameOf(int id) {
+  DbNet net;
+  AltGet(kKindNet, id, &net);
+  return nameText(net.name);
+}
+
+Pin ConnPinAt() {
+  constexpr int kOtherLayer = 600;
+  Pin best;
+  int least = INT_MAX;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& component = *CompGetPtr(id);
+    if (component.cluster != 0 || !contains(extentsOf(component), pointer())) continue;
+    for (int pad = padCountOf(component); pad >= 1; --pad) {
+      const bool isElsewhere =
+          Ui->layer != 0 && !hasShapeOn(SymGetThru(component.footprint, pad), Ui->layer);
+      const int score = distance(padPlace(id, pad), pointer()) + (isElsewhere ? kOtherLayer : 0);
+      if (score < least) least = score, best = {id, pad};
+    }
+  }
+  best.component != 0 ? void(SendProbe(kKindComponent, best.component, best.pad, 1)) : UBeep();
+  return best;
+}
+
+int ConnPinNet(Pin pin) {
+  for (const AltView& entry : editEntries(kKindConnection))
+    if (const DbConn& c = recordOf<DbConn>(entry); fromOf(c) == pin || toOf(c) == pin) return c.net;
+  const int id = ConnFind(pin.component, pin.pad, 0);
+  return id != 0 ? ConnGetPtr(id)->net : 0;
+}
+
+void putLink(Pin from, Pin to, int net) {
+  const auto link = std::make_unique<DbConn>();
+  link->fromComp = int16_t(from.component), link->fromPin = int16_t(from.pad);
+  link->toComp = int16_t(to.component), link->toPin = int16_t(to.pad);
+  link->net = int16_t(net), link->cornerCount = 2;
+  DbNet record;
+  AltGet(kKindNet, net, &record);
+  moveTo(link->corner[0], padPlace(from.component, from.pad));
+  moveTo(link->corner[1], padPlace(to.component, to.pad));
+  link->corner[0].width = link->corner[1].width = record.connWidth;
+  putInEdit(kKindConnection, newRecordId(kKindConnection), link.get(), kAltCreated);
+}
+
+int findNet(const std::string& name) {
+  for (const AltView& entry : editEntries(kKindNet))
+    if (netNameOf(entry.id) == name) return entry.id;
+  return NetFind(name.c_str());
+}
+
+int makeNet(const std::string& name, int width) {
+  if (!hasRoomFor(kKindNet)) return 0;
+  const int id = newRecordId(kKindNet);
+  DbNet net;
+  DbDefault(kKindNet, &net, id);
+  net.name = NameCreate(name.c_str());
+  if (width > 0) net.minWidth = net.connWidth = net.maxWidth = width;
+  return putInEdit(kKindNet, id, &net, kAltCreated), id;
+}
+
+/// The net that the person names for `pin`, 0 for none. To a third net the pin is joined.
+int ConnNetChoose(int first, int second, Pin pin, const std::string& label = "", int width = 0) {
+  if (first != 0 && second != 0 &&
+      !UAskYesNo(messageText(kAskJoin, netNameOf(first), netNameOf(second)).c_str()))
+    return 0;
+  std::string name = first != 0 ? netNameOf(first) : "";
+  for (int n = boardHeader().netCount + 1; first == 0 && (name.empty() || findNet(name)); ++n)
+    name = filledText("NET_%d", {n});
+  name = askNetName(label, name);
+  if (name.empty()) return 0;
+  const int net = findNet(name);
+  if (net == 0) return makeNet(name, width);
+  if (net == first || net == second) return net;
+  if (!UAskYesNo(messageText(kAskOther, name).c_str()) || !hasRoomFor(kKindConnection)) return 0;
+  if (const int id = KindIdValid(kKindNet, net) ? ConnNetFirst(net) : 0) {
+    const DbConn& any = *ConnGetPtr(id);
+    putLink(any.fromComp != 0 ? fromOf(any) : toOf(any), pin, net);
+  }
+  return net;
+}
+
+void mergeNet(int from, int into) {
+  if (from == 0 || from == into) return;
+  if (KindIdValid(kKindNet, from))
+    for (const int id : connectionsOfNet(from)) addConnectionToEdit(id);
+  changeSelected<DbConn>(kKindConnection, [=](DbConn& c, const AltView&) {
+    if (c.net == from) c.net = int16_t(into);
+  });
+}
+
+// ---------------------------------------------------------------- adding
+
+Pin start;
+int startNet = 0;
+Point bandEnd;
+Ghost band([] {
+  const Point from = padPlace(start.component, start.pad);
+  DrawLineColor(from.x, from.y, bandEnd.x, bandEnd.y, kPaletteWhite, kDrawGhost);
+});
+
+void startAt(Pin pin, int net) {
+  start = pin, startNet = net, bandEnd = pointer();
+  UStatusSetPrefix(
+      (textOf(pin) + "  " + (net != 0 ? "Net: " + netNameOf(net) : "No net name") + " ").c_str());
+  UiUpdateStatus();
+}
+
+void ConnToolAddPin() {
+  const Pin pin = ConnPinAt();
+  if (pin.component == 0 || !hasRoomFor(kKindConnection, 2)) return;
+  if (pin == start) return UMessage(LangStr(kSamePin));
+  const int other = ConnPinNet(pin);
+  int net = startNet != 0 ? startNet : other;
+  if (net == 0 || (other != 0 && other != net)) net = ConnNetChoose(startNet, other, start);
+  if (net == 0) return;
+  mergeNet(startNet, net);
+  mergeNet(other, net);
+  putLink(start, pin, net);
+  DrawAlt(kDrawNormal);
+  startAt(pin, net);
+}
+
+void chooseOwnNet() {
+  const int net = ConnNetChoose(startNet, 0, start);
+  if (net != 0) mergeNet(startNet, net), startAt(start, net);
+}
+
+int ConnToolChoice(int command) {
+  if (PictureHold::isHeld()) return command == IDM_MOUSE_MOVE;
+  switch (AltGetDepth() > 0 ? command : IDM_LET_GO) {
+    case IDM_MOUSE_MOVE:
+      return changeGhost(band, [] { bandEnd = pointer(); }), 1;
+    case IDM_SELECT:
+      return changeGhost(band, ConnToolAddPin), 1;
+    case cmd::kChooseNet:
+      return changeGhost(band, chooseOwnNet), 1;
+    case IDM_LET_GO:
+      band.hide();
+      commitToolEdit();
+      return becomeIdle(kFirstPrompt), 1;
+    case IDM_EXPOSE:
+      if (!band.isShown()) DrawAlt(kDrawNormal);
+      return band.show(), 1;
+    case IDM_RELEASE:
+      return band.hide(), 1;
+    case IDM_CONTEXT_MENU:
+      return showToolMenu({cmd::kChooseNet});
+    default:
+      return command == IDM_END_DRAG || command == IDM_EXTEND;
+  }
+}
+
+void beginConnection() {
+  const Pin pin = ConnPinAt();
+  if (pin.component == 0) return;
+  openEdit();
+  startAt(pin, ConnPinNet(pin));
+  Ui->dragInitialised = true;
+  Ui->flags |= kWinBoxDrag;  // a drag between two clicks means nothing here
+  Mode.choice = ConnToolChoice;
+}
+
+// ---------------------------------------------------------------- deleting
+
+/// The net's other connections that hang together with each end of this one. Both are empty unless
+/// the net falls in two without it.
+std::array<std::vector<int>, 2> sidesWithout(int deleted) {
+  const DbConn& gone = *ConnGetPtr(deleted);
+  std::vector<int> others = connectionsOfNet(gone.net);
+  std::erase(others, deleted);
+  std::map<Pin, int> numbers;
+  const auto numberOf = [&](Pin pin) {
+    return numbers.try_emplace(pin, int(numbers.size())).first->second;
+  };
+  DisjointSets groups(2 * int(others.size()) + 2);
+  for (const int id : others)
+    groups.join(numberOf(fromOf(*ConnGetPtr(id))), numberOf(toOf(*ConnGetPtr(id))));
+  const int from = groups.groupOf(numberOf(fromOf(gone))),
+            to = groups.groupOf(numberOf(toOf(gone)));
+  std::array<std::vector<int>, 2> sides;
+  for (const int id : others)
+    if (const int group = groups.groupOf(numberOf(fromOf(*ConnGetPtr(id))));
+        group == from || group == to)
+      sides[group != from].push_back(id);
+  return sides[0].empty() || sides[1].empty() ? decltype(sides){} : sides;
+}
+
+bool split(const DbConn& gone, const std::array<std::vector<int>, 2>& sides) {
+  if (!UAskYesNo(messageText(kAskSplit, netNameOf(gone.net)).c_str())) return false;
+  int nets[2] = {};
+  const ScratchConn connection;
+  for (const int side : {0, 1}) {
+    const Pin pin = side == 0 ? fromOf(gone) : toOf(gone);
+    nets[side] = ConnNetChoose(side == 0 ? gone.net : 0, 0, pin, messageText(kSideOf, textOf(pin)),
+                               gone.corner[0].width);
+    if (nets[side] == 0) return false;
+    for (const int id : sides[side]) {
+      ConnGet(id, connection.get());
+      connection->net = int16_t(nets[side]);
+      putInEdit(kKindConnection, id, connection.get(), 0);
+    }
+  }
+  if (nets[0] == nets[1]) UMessage("Cannot use the same name for both sides");
+  return nets[0] != nets[1];
+}
+
+void ConnToolDelete() {
+  grabNearestConnAll(Ui->mouseX, Ui->mouseY, Ui->layer);
+  const int id = std::exchange(MzGoal.connIndex, 0);
+  if (id == 0) return UBeep();
+  const ScratchConn gone;
+  ConnGet(id, gone.get());
+  const std::string question =
+      filledText("Delete connection from %s to %s, Net %s?",
+                 {textOf(fromOf(*gone)), textOf(toOf(*gone)), netNameOf(gone->net)});
+  if (!UAskYesNo(question.c_str())) return;
+  openEdit();
+  if (const auto sides = sidesWithout(id); !sides[0].empty() && !split(*gone, sides))
+    return cancelToolEdit();
+  putInEdit(kKindConnection, id, gone.get(), kAltDeleted);
+  commitToolEdit();
+}
+
+void ConnToolDisconnect() {
+  const Pin pin = ConnPinAt();
+  const int net = pin.component != 0 ? ConnPinNet(pin) : 0;
+  if (net == 0 ||
+      !UAskYesNo(filledText("Disconnect %s from Net %s?", {textOf(pin), netNameOf(net)}).c_str()))
+    return;
+  openEdit();
+  UcConnJoinAtPin(pin.component, pin.pad, net, 1, 1);
+  commitToolEdit();
+}
+
+int click() {
+  static bool hasWarned = false;
+  const char* const note = "Note: Connection changes will not be back annotated to schematic!";
+  if (!std::exchange(hasWarned, true)) prefs.userClass == 0 ? UMessage(note) : UStatusBeep(note);
+  task == kAdding        ? beginConnection()
+  : task == kDeletingOne ? ConnToolDelete()
+                         : ConnToolDisconnect();
+  return 1;
+}
+
+int setTask(Task next) {
+  task = next;
+  UStatusPrompt(kFirstPrompt + int{task});
+  return UpdateWindowCaption(), 1;
+}
+
+}  // namespace
+
+const char* ConnToolModeText() { return LangStr(kFirstCaption + int{task}); }
+
+int ConnTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      setTask(task);
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return usePlacementGrid(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorIdle);
+    case IDM_SELECT:
+      return click();
+    case IDM_LET_GO:
+      return setTask(kAdding);
+    case IDM_CONTEXT_MENU:
+      return showToolMenu({cmd::kAddConnection, cmd::kDeleteConnection, cmd::kDisconnectPin,
+                           kSeparator, cmd::kMinimiseConnections, cmd::kUndo});
+    case cmd::kMinimiseConnections:
+      return UEndCommand(), minimiseConnections();
+    case cmd::kAddConnection:
+    case cmd::kDeleteConnection:
+    case cmd::kDisconnectPin:
+      return UEndCommand(), setTask(Task((event - cmd::kAddConnection) / 2));
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,17 @@
+// The dialogs of the net commands and of the connection tool.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "zibdb/records.h"
+
+constexpr int kViasAssigned = 64511;  ///< message
+
+/// Which vias the nets of the open edit may use; it offers to replace those that they have.
+bool netViaDialog();
+std::string askNetName(const std::string& label,
+                       const std::string& proposal);  ///< empty: cancelled
+
+std::vector<int> freeViasOfSelectedNets();     ///< and test points
+int joinUnroutedSegments(DbConn& connection);  ///< how many corners went

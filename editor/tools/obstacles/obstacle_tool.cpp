@@ -1,0 +1,229 @@
+// The obstacle tool: adds obstacles, and moves, turns and copies whole ones.
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/common/holding.h"
+#include "editor/tools/obstacles/outlines.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text {
+  kPickPrompt = 51401,
+  kDropPrompt = 51403,
+  kCopperNeedsLayer = 51404,
+  kTrackNeedsLayer = 51405,
+  kDrawPrompt = 51406,
+  kWouldBeHidden = 51407,
+  kNewAndOld = 51417,
+};
+
+// ---------------------------------------------------------------- whole obstacles
+
+template <class Change>
+void changeObstacles(Change change) {
+  changeSelected<DbObs>(kKindObstacle, [&](DbObs& obstacle, const AltView& entry) {
+    change(obstacle, entry.turn);
+    ObsCalcMinMax(&obstacle);
+  });
+  ObsAltInvalidatePours();
+}
+
+void shift(Point way) {
+  changeObstacles([=](DbObs& obstacle, int component) {
+    const Point own = turned(way, component != 0 ? -latestComponent(component).rotation : 0);
+    ObsRotate(&obstacle, own.x, own.y, 0);
+  });
+}
+
+/// What stays in place, on the board: the middle of one obstacle, the lower left of several.
+Point referencePoint() {
+  const std::vector<AltView> entries = editEntries(kKindObstacle);
+  const ScratchObs placed;
+  Extents box;
+  int64_t x = 0, y = 0, count = 0;
+  for (AltView entry : entries) {
+    AltLoad(entry.index, &entry, placed.get());
+    toBoard(*placed, entry.turn);
+    const int last = placed->cornerCount - 1;
+    const bool closes = last > 0 && placeOf(placed->corner[0]) == placeOf(placed->corner[last]);
+    for (const DbCrn& corner : std::span(placed->corner, last + !closes))
+      box.add(placeOf(corner)), x += corner.x, y += corner.y, ++count;
+  }
+  return entries.size() == 1 && count > 0 ? Point{int(x / count), int(y / count)}
+                                          : Point{box.xMin, box.yMin};
+}
+
+template <class Change>
+int changeInPlace(Change change) {
+  changeEdit([&] {
+    const Point before = referencePoint();
+    changeObstacles([&](DbObs& obstacle, int component) {
+      toBoard(obstacle, component);
+      change(obstacle);
+      toFrame(obstacle, component);
+    });
+    shift(wayBetween(referencePoint(), before));
+  });
+  return 1;
+}
+
+int ObsToolChoice(int command);
+constexpr Holder kTool{ObsToolChoice, kPickPrompt, kDropPrompt, UaPick, shift};
+
+int changeLevel(int layer) {
+  for (const AltView& entry : editEntries(kKindObstacle)) {
+    const int kind = recordOf<DbObs>(entry).kind;
+    if (layer != 0 || (kind != kObsTrack && kind != kObsCopperArea && kind != kObsCopperPour))
+      continue;
+    ObsToolChoice(IDM_LET_GO);
+    return refuse(kind == kObsTrack ? kTrackNeedsLayer : kCopperNeedsLayer), 1;
+  }
+  changeEdit(
+      [=] { changeObstacles([=](DbObs& obstacle, int) { obstacle.layer = uint8_t(layer); }); });
+  WinSetLayer(layer);
+  return isFollowing() ? 1 : ObsToolChoice(IDM_SELECT);
+}
+
+int deleteEntire() {
+  const std::vector<AltView> entries = editEntries(kKindObstacle);
+  const size_t created = std::ranges::count_if(entries, isNew);
+  if (created == 0) deleteAllHeld();
+  ObsToolChoice(IDM_LET_GO);
+  if (created != 0 && created != entries.size()) refuse(kNewAndOld);
+  return 1;
+}
+
+int ObsToolChoice(int command) {
+  switch (command) {
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+      return editHeld(kTool, UeObs);
+    case cmd::kRotate:
+      return changeInPlace([](DbObs& obstacle) { ObsRotate(&obstacle, 0, 0, rotationStep()); });
+    case cmd::kMirror:
+    case cmd::kOppositeLayer:
+      return changeInPlace([=](DbObs& obstacle) {
+        const uint8_t layer = obstacle.layer;
+        MirrorObs(&obstacle, 0);
+        if (command == cmd::kMirror) obstacle.layer = layer;
+      });
+    case cmd::kNewItem:
+      return holdCopies<DbObs>(kTool, kKindObstacle, ObsFind);
+    case cmd::kDelete:
+      return deleteEntire();
+  }
+  const int layer = layerOfCommand(command);
+  return layer < 0 ? holdingCommand(kTool, command) : changeLevel(layer);
+}
+
+// ---------------------------------------------------------------- new obstacles
+
+/// New obstacles are like the one that was edited last. Null when there is none.
+const DbObs* obsTemplateUpdate() {
+  constexpr int kNeverModels[] = {kObsBoardOutline, 6, kObsGrid, kObsPourFill, kObsAnyKind};
+  static int uid = 0;
+  if (const int id = AltGetLast(kKindObstacle)) {
+    const DbObs& last = *ObsGetPtr(id);
+    if (!isOneOf(kNeverModels, last.kind) && !(last.flags & kObsDimension)) uid = last.uid;
+  }
+  const int id = uid != 0 ? ObsFindUID(uid) : 0;
+  return id != 0 ? ObsGetPtr(id) : nullptr;
+}
+
+bool hasOutline() {
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id)
+    if (ObsGetPtr(id)->kind == kObsBoardOutline) return true;
+  return inLibrary();
+}
+
+void describeNew(DbObs& obstacle) {
+  constexpr double kOutlineWidth = 0.05;  // inches
+  DbDefault(kKindObstacle, &obstacle, boardHeader().obstacleCount + 1);
+  obstacle.flags = kObsWithComponent;
+  obstacle.owner = inLibrary() ? boardHeader().footprintCount : int16_t{0};
+  if (Ui->layer > boardHeader().layerCount) Ui->layer = 1;
+  obstacle.layer = uint8_t(Ui->layer);
+  if (const DbObs* model = obsTemplateUpdate()) {
+    obstacle.width = model->width, obstacle.fillPitch = model->fillPitch;
+    obstacle.kind = model->kind, obstacle.fill = model->fill, obstacle.fillAngle = model->fillAngle;
+    if (model->kind == kObsCopperPour) obstacle.clearance = model->clearance;
+    if (model->net > 0) obstacle.net = model->net;
+  } else if (!hasOutline()) {
+    obstacle.kind = kObsBoardOutline, obstacle.layer = 0;
+    obstacle.width = lengthOfInches(kOutlineWidth);
+  }
+  std::string name = NameStr(obstacle.name);
+  obstacle.name = freeName(name, ObsFind);
+  obstacle.uid = DbCreateUID();
+}
+
+enum class Start { Later, Here, AsBox };
+
+int obsAddNew(Start start) {
+  if (!hasFootprintToEdit() || !hasRoomFor(kKindObstacle)) return 1;
+  const ScratchObs obstacle;
+  describeNew(*obstacle);
+  if (start != Start::Later && !ObsPickValid(obstacle.get())) return refuse(kWouldBeHidden), 1;
+  const int component = inLibrary() ? boardHeader().componentCount : 0;
+  const Point here = snapped();
+  beginOutline(*obstacle, component, start == Start::Here ? &here : nullptr);
+  if (start == Start::AsBox) return ObsAddChoice(IDM_END_DRAG);
+  if (start == Start::Later) Ui->flags |= kWinBoxDrag, UStatusPrompt(kDrawPrompt);
+  return 1;
+}
+
+}  // namespace
+
+int tools::setAnyAngle(int command) {
+  prefs.anyAngleRouting = command == cmd::kAnyAngle;
+  UMenuEnable(cmd::kAnyAngle, !prefs.anyAngleRouting);
+  UMenuEnable(cmd::kFixedAngles, prefs.anyAngleRouting);
+  return 1;
+}
+
+int ObsTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      UStatusPrompt(kPickPrompt);
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return useDetailGrid(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorIdle);
+    case IDM_END_DRAG:
+      UEndCommand();
+      obsTemplateUpdate();
+      if (obsPickArea(inLibrary() || prefs.allowCompEdits)) return ObsToolChoice(IDM_DRAG_INIT);
+      return Ui->dragInitialised = true, 0;  // the box stays, for a new obstacle to fill
+    case IDM_SELECT:
+      UEndCommand();
+      obsTemplateUpdate();
+      if (!UaPick()) return prefs.autoTool ? 0 : obsAddNew(Start::Here);
+      return isFollowing() ? ObsAddChoice(IDM_DRAG_INIT) : ObsToolChoice(IDM_DRAG_INIT);
+    case IDM_EXTEND:
+      UEndCommand();
+      return UaPick() && ObsToolChoice(IDM_DRAG_INIT);
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+    case cmd::kMirror:
+    case cmd::kRotate:
+    case cmd::kOppositeLayer:
+    case cmd::kDelete:
+      return pickAndPassOn(kTool, event);
+    case IDM_CONTEXT_MENU:
+      return showToolMenu(
+          {cmd::kNewItem, prefs.anyAngleRouting ? cmd::kFixedAngles : cmd::kAnyAngle, cmd::kUndo});
+    case cmd::kAnyAngle:
+    case cmd::kFixedAngles:
+      return setAnyAngle(event);
+    case cmd::kNewItem: {
+      const Start start = Ui->dragBoxShown ? Start::AsBox : Start::Later;
+      UEndCommand();
+      return obsAddNew(start);
+    }
+    default:
+      return 0;
+  }
+}

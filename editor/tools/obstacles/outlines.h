@@ -1,0 +1,26 @@
+// Obstacles in the edit. An entry's `turn` is the component in whose frame the obstacle lies, its
+// `key2` the corner that is held.
+#pragma once
+
+#include "editor/tools/common/session.h"
+
+namespace tools {
+
+/// The mode in which the edit's first entry is drawn or reshaped, corner by corner.
+int ObsAddChoice(int command);
+int setAnyAngle(int command);  ///< 1
+
+/// To the segment from corner `index`; beside the centre of an arc, to that arc.
+int distanceToPiece(const DbObs& outline, int index, Point p);
+void obsReverse(DbObs& outline);
+void makeRectangle(DbObs& outline, const Extents& box);
+
+/// Opens an edit with that new obstacle; with `start` its drawing has begun there.
+void beginOutline(DbObs& outline, int component, const Point* start);
+
+inline bool isCentre(const DbObs& outline, int index) {
+  return isArcCentre(outline.corner, index, outline.cornerCount);
+}
+inline bool isCircle(const DbObs& outline) { return outline.flags & kObsCircle; }
+
+}  // namespace tools

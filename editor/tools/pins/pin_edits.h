@@ -1,0 +1,19 @@
+// Changes of the picked pin's pad, in the open edit. The edit's first component is the picked one,
+// and its entry's key2 the pin. Obstacles that are tied to a pin share its fate.
+#pragma once
+
+#include "zibdb/numbers.h"
+
+struct PickedPin {
+  int component = 0, pin = 0;
+};
+PickedPin pickedPin();
+bool pickedPinIsNew();
+
+void pickPinObstacles();
+void pinMoveTo(Point place);
+void pinRotatePad();
+void pinDelete();
+/// Opens an edit with a new last pin, like pin `model` (0: the first of all). False: refused.
+bool pinAppend(int component, int model);
+bool pinOverlapsAnother();

@@ -1,0 +1,270 @@
+// The pin tool, and the gate tool, which takes all pins of a gate as one. Where footprints may be
+// edited, the pin tool also moves, turns, adds and deletes pads.
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/placer/placer.h"
+#include "editor/sheets/words.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/common/session.h"
+#include "editor/tools/pins/pin_edits.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text {
+  kPickToCopy = 52600,
+  kGatePrompt = 52601,
+  kPinPrompt = 52602,
+  kNoFootprintEdits = 52605,
+  kHeldPrompt = 52606,
+  kOverlaps = 52645,
+  kPinPrefix = 52673,
+};
+
+bool isGateTool() { return Ui->tool == kPinSwapTool; }
+bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }
+int idlePrompt() { return isGateTool() ? kGatePrompt : kPinPrompt; }
+
+bool isPicked(const PickedPin& picked, int pin) {
+  const int package = latestComponent(picked.component).package;
+  if (pin == picked.pin || !isGateTool() || package == 0) return pin == picked.pin;
+  DbPackPin one, other;
+  PackGetPad(package, pin, &one);
+  PackGetPad(package, picked.pin, &other);
+  return one.gateName == other.gateName;
+}
+
+void drawPinPairs(int mode) {
+  if (AltGetDepth() == 0) return;
+  const PickedPin picked = pickedPin();
+  if (picked.component == 0) return;
+  const DbComp component = latestComponent(picked.component);
+  for (int pin = padCountOf(component); pin >= 1; --pin)
+    if (isPicked(picked, pin)) DrawCompPad(picked.component, &component, pin, mode, 0);
+  for (const AltView& entry : editEntries(kKindObstacle))
+    ViewDrawObs(&recordOf<DbObs>(entry), mode, 0);
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    const DbConn& connection = recordOf<DbConn>(entry);
+    mode == kDrawGhost ? DrawOneConn(&connection)
+                       : DrawConnPart(&connection, 0, 0, connection.cornerCount - 1, 1);
+  }
+}
+
+bool isMoving() { return editsFootprint() && isFollowing(); }
+
+Ghost ghost([] {
+  if (isMoving()) drawPinPairs(kDrawGhost);
+  if (Ui->kind != kPlaceWindow || AltGetDepth() == 0) return;
+  const auto [component, pin] = pickedPin();
+  (isGateTool() ? PairGateCollect : PairPinCollect)(component, pin, &placeEdit.dragPairs);
+  DrawPairLines(&placeEdit.dragPairs, kDrawGhost);
+  PairLinesFree();
+});
+
+/// A paint leaves out the component that the edit holds; its other pads belong to the picture.
+int showPins() {
+  if (PictureHold::isHeld() || ghost.isShown() || AltGetDepth() == 0) return 1;
+  const PickedPin picked = pickedPin();
+  const DbComp component = latestComponent(picked.component);
+  DrawCompObs(picked.component, &component, kDrawNormal, 0);
+  for (int pin = padCountOf(component); pin >= 1; --pin)
+    DrawCompPad(picked.component, &component, pin, pin == picked.pin ? kDrawErase : kDrawNormal, 0);
+  if (!isMoving()) drawPinPairs(kDrawHighlight);
+  return ghost.show(), 1;
+}
+
+template <class Change>
+int changePins(Change change) {
+  redrawAround([] { ghost.hide(); }, change, showPins);
+  return 1;
+}
+
+int pinCancel() {
+  ghost.hide();
+  cancelToolEdit();
+  placeEdit.pickCount = 0;
+  return becomeIdle(idlePrompt()), 1;
+}
+
+int pinEditRestart(bool checksOverlap) {
+  return changePins([=] {
+    if (checksOverlap && pinOverlapsAnother() && !UAskYesNo(LangStr(kOverlaps))) return;
+    if (UpRestartDrag()) UStatusPrompt(idlePrompt());
+  });
+}
+
+void pinStatusPrompt(const PickedPin& picked) {
+  const DbComp& component = latestComponent(picked.component);
+  const std::vector<int> nets = netsAtPin(picked.component, picked.pin);
+  const std::string net = nets.empty()      ? "No net"
+                          : nets.size() > 1 ? "Multiple net pin"
+                                            : "Net  " + nameText(NetGetPtr(nets[0])->name);
+  const std::string stack = nameText(ThruGetPtr(SymGetThru(component.footprint, picked.pin))->name);
+  UStatusSetPrefix(messageText(kPinPrefix, nameText(component.name),
+                               padName(component.footprint, picked.pin), net, stack)
+                       .c_str());
+}
+
+int PinToolChoice(int command);
+
+bool pinPick() {
+  if (!hasFootprintToEdit() || !UpPick()) return false;
+  const PickedPin picked = pickedPin();
+  if (picked.pin == 0 || (editsFootprint() && !inLibrary() && FrViaIsFreeVia(picked.component, 0)))
+    return pinCancel(), UBeep(), false;
+  pinStatusPrompt(picked);
+  for (int id = ConnCompFirst(picked.component); id != 0; id = ConnCompNext(picked.component, id)) {
+    const DbConn& c = *ConnGetPtr(id);
+    if ((c.fromComp == picked.component && isPicked(picked, c.fromPin)) ||
+        (c.toComp == picked.component && isPicked(picked, c.toPin)))
+      addConnectionToEdit(id);
+  }
+  pickPinObstacles();
+  return PinToolChoice(IDM_DRAG_INIT);
+}
+
+int addPin(int component, int model) {
+  if (!pinAppend(component, model)) return 1;
+  Ui->dragInitialised = true;
+  return PinToolChoice(IDM_DRAG_INIT);
+}
+
+int pinCopy() {
+  const PickedPin picked = pickedPin();
+  pickedPinIsNew() ? pinEditRestart(true) : pinCancel();
+  return AltGetDepth() > 0 ? 1 : addPin(picked.component, picked.pin);
+}
+
+bool isPourSeed(const PickedPin& picked) {
+  DbAttr mark;
+  return AttrGet(kAttrTestPin, kKindComponent, picked.component, picked.pin, &mark) && mark.value;
+}
+
+int pinTestPointToggle() {
+  constexpr uint8_t kPinKind = 23;
+  const PickedPin picked = pickedPin();
+  const DbAttr mark{kAttrTestPin,
+                    kKindComponent,
+                    kPinKind,
+                    0,
+                    int16_t(picked.component),
+                    int16_t(picked.pin),
+                    0,
+                    latestComponent(picked.component).uid,
+                    !isPourSeed(picked),
+                    {}};
+  AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
+  return pinEditRestart(false);
+}
+
+int pinProperties() {
+  int accepted = 0;
+  changePins([&] {
+    if (!editsFootprint()) return void(accepted = UePinNet());
+    const int id = latestComponent(pickedPin().component).footprint;
+    const ScratchSym footprint;
+    AltGet(kKindFootprint, id, footprint.get());
+    AltLoadPtr(AltPut(kKindFootprint, id, 0, footprint.get()))->view.key2 =
+        int16_t(pickedPin().pin);
+    accepted = UeSym();
+  });
+  if (!accepted) return isMoving() ? 1 : pinCancel();
+  return editsFootprint() ? 1 : pinEditRestart(false);
+}
+
+int showHeldMenu() {
+  using namespace cmd;
+  if (isGateTool()) return showToolMenu({kSwap});
+  if (editsFootprint())
+    return showToolMenu({kProperties, kDelete, kNewItem, kFollowPointer, kSeparator, kRotate});
+  const int seed = checkedIf(isPourSeed(pickedPin()), kPourSeed);
+  return FrViaIsFreeVia(pickedPin().component, 0) ? showToolMenu({kProperties, seed})
+                                                  : showToolMenu({kProperties, kSwap, seed});
+}
+
+int PinToolChoice(int command) {
+  if (PictureHold::isHeld()) return command == IDM_MOUSE_MOVE;
+  if (AltGetDepth() == 0) return pinCancel(), 0;  // another window has ended the edit
+  const bool changesPad =
+      command == cmd::kRotate || command == cmd::kNewItem || command == cmd::kDelete;
+  if (changesPad && !editsFootprint()) return refuse(kNoFootprintEdits), 1;
+  switch (command) {
+    case IDM_DRAG_INIT:
+      Mode.choice = PinToolChoice;
+      UStatusPrompt(kHeldPrompt);
+      [[fallthrough]];
+    case IDM_EXPOSE:
+      return showPins();
+    case IDM_RELEASE:
+      return ghost.hide(), 1;
+    case IDM_MOUSE_MOVE:
+      if (isMoving()) changePins([] { pinMoveTo(snapped()); });
+      return trackPointer(kCursorCommand);
+    case IDM_SELECT:
+    case IDM_EXTEND:
+      return editsFootprint() ? pinEditRestart(true) : (pinCancel(), 0);
+    case IDM_LET_GO:
+      return pinCancel();
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+      return pinProperties();
+    case IDM_CONTEXT_MENU:
+      return showHeldMenu();
+    case cmd::kSwap:
+      return ghost.hide(), UpSwap(IDM_EXPOSE), 1;
+    case cmd::kPourSeed:
+      return pinTestPointToggle();
+    case cmd::kMinimiseConnections:
+      return Ui->kind == kPlaceWindow ? 1 : changePins(minimiseConnections);
+    case cmd::kRotate:
+      return changePins(pinRotatePad);
+    case cmd::kNewItem:
+      return pinCopy();
+    case cmd::kDelete:
+      if (pickedPinIsNew()) return pinCancel();
+      return ghost.hide(), pinDelete(), pinEditRestart(false);
+    case cmd::kFirstLayer:
+      return refuse(kHeldPrompt), 1;
+    default:
+      return command == IDM_END_DRAG;
+  }
+}
+
+}  // namespace
+
+int PinTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      if (!UpInit()) return 0;
+      UStatusPrompt(idlePrompt());
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return usePlacementGrid(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorIdle);
+    case IDM_SELECT:
+    case IDM_EXTEND:
+      return UEndCommand(), pinPick();
+    case cmd::kDelete:
+      if (!editsFootprint()) return refuse(kNoFootprintEdits), 1;
+      [[fallthrough]];
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+      if (Ui->inCommand) return UMessage("Please select a pin."), 1;
+      return pinPick() ? PinToolChoice(event) : (UBeep(), 1);
+    case IDM_CONTEXT_MENU:
+      return showToolMenu(
+          {inLibrary() ? int{cmd::kNewItem} : cmd::kMinimiseConnections, cmd::kUndo});
+    case cmd::kSwap:
+    case cmd::kPourSeed:
+      return UBeep(), 1;
+    case cmd::kMinimiseConnections:
+      return minimiseConnections();
+    case cmd::kNewItem:
+      if (!inLibrary()) return refuse(editsFootprint() ? kPickToCopy : kNoFootprintEdits), 1;
+      return !hasFootprintToEdit() || addPin(1, padCountOf(*CompGetPtr(1)));
+    default:
+      return 0;
+  }
+}

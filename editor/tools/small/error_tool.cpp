@@ -1,0 +1,135 @@
+// Visiting and deleting the markers of the design checks.
+#include "editor/sheets/sheets.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/tools/common/session.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text { kPickPrompt = 51201, kNonePicked = 51203, kHeldPrompt = 51204, kNoMarkers = 51205 };
+
+DbError markerOf(int id) {
+  DbError marker;
+  DbErrorGet(id, &marker);
+  return marker;
+}
+
+DbError take(int id) {
+  const DbError marker = markerOf(id);
+  openEdit();
+  pickRecord(kKindError, id, &marker);
+  SendProbe(kKindError, id, 0, 0);
+  UStatusSetPrefix(LangStr(ErrorTypeName(marker.type)));
+  return marker;
+}
+
+bool ErrorPickNearest() {
+  constexpr double kReach = 0.1;  // inches
+  int best = 0, least = lengthOfInches(kReach) + 1;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    const DbError marker = markerOf(id);
+    if (AltGetObj(kKindError, id) || !ErrorPickValid(&marker)) continue;
+    const int score = distance(pointer(), {marker.x, marker.y}) +
+                      (marker.layer != 0 ? std::abs(marker.layer - Ui->layer) : 0);
+    if (score < least) least = score, best = id;
+  }
+  if (best != 0) WinSetLayer(std::min<int>(take(best).layer, boardHeader().layerCount));
+  return best != 0;
+}
+
+bool ErrorPickBox(bool onlyInBox) {
+  openEdit();
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    const DbError marker = markerOf(id);
+    if ((!onlyInBox || contains(dragBox(), Point{marker.x, marker.y})) && ErrorPickValid(&marker))
+      pickRecord(kKindError, id, &marker);
+  }
+  closeEditIfEmpty();
+  if (AltGetDepth() == 0) UBeep();
+  return AltGetDepth() > 0;
+}
+
+bool ErrorStepNext() {
+  static int position = 0;
+  if (boardHeader().errorCount == 0) return refuse(kNoMarkers), false;
+  position = position < boardHeader().errorCount ? position + 1 : 1;
+  const DbError marker = take(position);
+  Ui->flags |= kWinCentreMark;
+  ZoomToKeepCursor(marker.x, marker.y, boardHeader().viewWidth, boardHeader().viewHeight);
+  movePointerTo({marker.x, marker.y});
+  return true;
+}
+
+int ErrorToolChoice(int command) {
+  switch (command) {
+    case IDM_DRAG_INIT:
+      Mode.choice = ErrorToolChoice;
+      Ui->dragInitialised = false;
+      UStatusPrompt(kHeldPrompt);
+      [[fallthrough]];
+    case IDM_EXPOSE:
+      return showEdit(), 1;
+    case IDM_RELEASE:
+      return hideEdit(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorCommand);
+    case IDM_EXTEND:
+      return ErrorToolChoice(ErrorPickNearest() ? IDM_EXPOSE : IDM_LET_GO);
+    case cmd::kDelete:
+      deleteAllHeld();
+      [[fallthrough]];
+    case IDM_SELECT:  // goes on to the tool, which picks anew
+    case IDM_LET_GO:
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+      cancelToolEdit();
+      becomeIdle(kPickPrompt);
+      return command != IDM_SELECT;
+    case IDM_CONTEXT_MENU:
+      return showToolMenu({cmd::kDelete});
+    default:
+      return command == cmd::kFollowPointer;
+  }
+}
+
+}  // namespace
+
+int ErrorSelectArea(int inArea) {
+  UEndCommand();
+  if (!Ui || !ErrorPickBox(inArea)) return 0;
+  deleteAllHeld();
+  return 1;
+}
+
+int ErrorTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      UStatusPrompt(boardHeader().errorCount > 0 ? kPickPrompt : kNoMarkers);
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return useDetailGrid(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorIdle);
+    case IDM_SELECT:
+    case IDM_EXTEND:
+      UEndCommand();
+      return ErrorPickNearest() && ErrorToolChoice(IDM_DRAG_INIT);
+    case IDM_END_DRAG:
+    case cmd::kNextComponent:
+    case cmd::kNextError:
+      UEndCommand();
+      if (event == IDM_END_DRAG ? ErrorPickBox(true) : ErrorStepNext())
+        ErrorToolChoice(IDM_DRAG_INIT);
+      return 1;
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+    case cmd::kDelete:
+      if (Ui->inCommand) return refuse(kNonePicked), 1;
+      return ErrorPickNearest() ? ErrorToolChoice(event) : 1;
+    case IDM_CONTEXT_MENU:
+      return showToolMenu({cmd::kNextComponent, cmd::kUndo});
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,206 @@
+// The tools that put one mark somewhere: the drill chart, the datum, and in a library the origin
+// and the insertion point of the footprint.
+#include "editor/output/output.h"
+#include "editor/pour/pour.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/shell/settings/length_field.h"
+#include "editor/tools/common/session.h"
+#include "zibdb/busy_cursor.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text {
+  kDatumPrompt = 51901,
+  kOriginStays = 51982,
+  kChartPrompt = 62201,
+  kChartTitle = 62220,
+  kSymbolSize = 62222,
+  kLineWidth = 62224,
+  kBadSymbolSize = 62272,  ///< and the next: not above 0
+  kBadLineWidth = 62276,
+};
+
+int markCommand(int event) {
+  switch (event) {
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorCommand);
+    case IDM_END_DRAG:
+    case IDM_EXTEND:
+      return refuse(kNoUseHere), 1;
+    case IDM_LET_GO: {
+      const int former = std::exchange(toolBeforeMark, 0);
+      const bool isUsable = former != kNoTool && former != kDatumTool && former != kDrillChartTool;
+      return UiGraphCommand(isUsable ? former : inLibrary() ? kPinTool : kComponentTool), 1;
+    }
+    default:
+      return event == IDM_RELEASE;
+  }
+}
+
+// ---------------------------------------------------------------- drill chart
+
+LengthField symbolSize, lineWidth;
+
+bool isPositive(LengthField& field, int complaint) {
+  const bool isLength = field.read();
+  if (isLength && field.x() > 0) return true;
+  UMessage(LangStr(complaint + isLength));
+  UDSetFocus(field.id());
+  return false;
+}
+
+int onChartSettings(int reason) {
+  return reason != ud::kOk ||
+         (isPositive(symbolSize, kBadSymbolSize) && isPositive(lineWidth, kBadLineWidth));
+}
+
+template <class Change>
+int changeChart(Change change) {
+  const BusyCursor busy;
+  changeHeader([&](dbView& header) { change(header), header.modified = 1; });
+  GeoDrdUpdate();
+  ViewRepaintAll();
+  return 1;
+}
+
+int editChartSettings() {
+  constexpr int kWidth = 10;
+  symbolSize = {kSymbolSize, boardHeader().drillSymbolSize};
+  lineWidth = {kLineWidth, boardHeader().drillSymbolLineWidth};
+  if (!UDCreate(onChartSettings, kChartTitle, nullptr)) return 1;
+  for (const LengthField* field : {&symbolSize, &lineWidth})
+    UDAddEdit(0, field->id(), ud::kNewRow, kWidth, field->shown().c_str(), -1, 1);
+  if (!UDRun()) return 1;
+  return changeChart([](dbView& header) {
+    header.drillSymbolSize = symbolSize.x(), header.drillSymbolLineWidth = lineWidth.x();
+  });
+}
+
+// ---------------------------------------------------------------- datum
+
+bool setsInsertionPoint = false;
+
+int commonGrid() {
+  const dbView& header = boardHeader();
+  const int routing = std::max(int{header.routingGrid}, 1);
+  int grid = routing;
+  for (const int other : {header.placementGridX, header.detailGridX})
+    if (other > 0 && grid > 0) grid = BaseLCM(grid, other);
+  return grid > 0 ? grid : routing;
+}
+
+/// The board shifts so that the datum lies on all its grids. That cannot be undone.
+int datumSetBoard(Point datum) {
+  changeHeader([=](dbView& header) { header.datumX = datum.x, header.datumY = datum.y; });
+  const int grid = commonGrid();
+  const Point rest{datum.x % grid, datum.y % grid};
+  const int lift = datum.x < rest.x || datum.y < rest.y ? grid : 0;
+  if (rest != Point{}) DbScale(1.0, lift - rest.x, lift - rest.y);
+  changeHeader([](dbView& header) { header.modified = 1; });
+  GeoFillsFreeAll();
+  if (Ui->kind == kRouteWindow) UrObjInvalidate();
+  AltPush();
+  AltPop(0);
+  UMenuSetState(cmd::kUndo, kMenuGreyed);
+  WinRedraw(0);
+  return 1;
+}
+
+void shiftFootprint(DbSym& footprint, Point way) {
+  const ScratchObs obstacle;
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+    ObsGet(id, obstacle.get());
+    ObsRotate(obstacle.get(), way.x, way.y, 0);
+    AltPut(kKindObstacle, id, 0, obstacle.get());
+  }
+  for (int id = 1; id <= boardHeader().textCount; ++id) {
+    DbText text;
+    TextGet(id, &text);
+    TextRotate(&text, way.x, way.y, 0);
+    AltPut(kKindText, id, 0, &text);
+  }
+  for (DbSymPad& pad : std::span(footprint.pad + 1, footprint.padCount))
+    pad.x += way.x, pad.y += way.y;
+  footprint.insertX += way.x, footprint.insertY += way.y;
+  changeHeader([=](dbView& header) { header.viewCentreX += way.x, header.viewCentreY += way.y; });
+}
+
+int datumSetSymOrigin(bool atPadCentre) {
+  if (!hasFootprintToEdit()) return 1;
+  const DbComp component = *CompGetPtr(1);
+  const ScratchSym footprint;
+  SymGet(component.footprint, footprint.get());
+  const Point here = toFrame(snapped(), 1);
+  openEdit();
+  if (atPadCentre)
+    symPadCenter(&footprint->insertX, &footprint->insertY, footprint.get());
+  else if (setsInsertionPoint)
+    footprint->insertX = here.x, footprint->insertY = here.y;
+  else
+    shiftFootprint(*footprint, {-here.x, -here.y});
+  AltPut(kKindFootprint, component.footprint, 0, footprint.get());
+  AltPut(kKindComponent, 1, 0, &component);
+  commitToolEdit();
+  return 1;
+}
+
+}  // namespace
+
+void symPadCenter(int* x, int* y, const DbSym* footprint) {
+  Extents box;
+  for (const DbSymPad& pad : std::span(footprint->pad + 1, footprint->padCount))
+    box.add({pad.x, pad.y});
+  if (!isEmpty(box)) *x = middle(box.xMin, box.xMax), *y = middle(box.yMin, box.yMax);
+}
+
+int DrillChartTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      UStatusPrompt(kChartPrompt);
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return useDetailGrid(), 1;
+    case IDM_SELECT:
+    case IDM_DEFAULT:
+    case cmd::kNewItem:
+      return changeChart([](dbView& header) {
+        header.drillChartX = Ui->snappedX, header.drillChartY = Ui->snappedY;
+      });
+    case IDM_CONTEXT_MENU:
+      return showToolMenu({cmd::kDrillChartSettings});
+    case cmd::kDrillChartSettings:
+      return editChartSettings();
+    default:
+      return markCommand(event);
+  }
+}
+
+int DatumTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      UStatusPrompt(kDatumPrompt);
+      setsInsertionPoint = false;
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return usePlacementGrid(), 1;
+    case IDM_SELECT:
+    case IDM_DEFAULT:
+    case cmd::kNewItem:
+      return inLibrary() ? datumSetSymOrigin(false) : datumSetBoard(snapped());
+    case IDM_CONTEXT_MENU:
+      if (!inLibrary() || !hasFootprintToEdit()) return showToolMenu({});
+      return showToolMenu({kDatumTool, cmd::kPlaceInsertionPoint, cmd::kInsertionAtPadCentre});
+    case cmd::kPlaceInsertionPoint:
+      return setsInsertionPoint = true, 1;
+    case cmd::kInsertionAtPadCentre:
+      return inLibrary() ? datumSetSymOrigin(true) : 1;
+    case cmd::kDelete:
+      return inLibrary() ? (refuse(kOriginStays), 1) : datumSetBoard({});
+    default:
+      return markCommand(event);
+  }
+}

@@ -1,0 +1,198 @@
+// The text tool. An entry's `turn` is the component that places its text, 0 for the board.
+#include <cstring>
+
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/settings/options.h"
+#include "editor/tools/common/holding.h"
+
+using namespace tools;
+
+namespace {
+
+enum Text { kPickPrompt = 51701, kDropPrompt = 51703, kTextPrefix = 51790 };
+
+int placerOf(const DbText& text) {
+  return text.owner <= 0 ? -text.owner : CompSymNext(0, text.owner);
+}
+
+/// Where the text is seen; empty when it cannot be picked.
+Extents pickBoxOf(int id) {
+  DbText text;
+  if (AltGet(kKindText, id, &text) || (text.owner > 0 && !inLibrary())) return {};
+  if (Ui->tool == kDimensionTool && !(text.flags & kTextDimension)) return {};
+  if (!LevelIsVisible(text.layer, 1) || !TextPickValid(&text)) return {};
+  if (const int component = placerOf(text)) {
+    const DbComp& owner = latestComponent(component);
+    if (!inLibrary()) TextExpand(&text, &owner, 1);
+    TextCalcMinMax(&text);
+    TextRotate(&text, owner.x, owner.y, owner.rotation);
+  }
+  return std::strcmp(text.text, " ") == 0 ? Extents{} : extentsOf(text);
+}
+
+DbText take(int id) {
+  DbText text;
+  TextGet(id, &text);
+  AltLoadPtr(pickRecord(kKindText, id, &text).index)->view.turn = int16_t(placerOf(text));
+  if (Ui->tool == kDimensionTool) TouchSuffixSiblings(kKindText, &text);
+  return text;
+}
+
+template <class Change>
+void changeTexts(Change change) {
+  changeSelected<DbText>(kKindText, [&](DbText& text, const AltView& entry) {
+    change(text, entry.turn);
+    TextCalcMinMax(&text);
+  });
+}
+
+void place(DbText& text, Point at) { text.x = at.x, text.y = at.y; }
+
+void shift(Point way) {
+  changeTexts([=](DbText& text, int component) {
+    const int rotation = component != 0 ? latestComponent(component).rotation : 0;
+    place(text, moved({text.x, text.y}, turned(way, -rotation)));
+  });
+}
+
+Extents boxOfBoardTexts() {
+  Extents box;
+  for (const AltView& entry : editEntries(kKindText))
+    if (entry.turn == 0) include(box, extentsOf(recordOf<DbText>(entry)));
+  return box;
+}
+
+void rotateText() {
+  changeTexts([box = boxOfBoardTexts()](DbText& text, int component) {
+    text.rotation = int16_t(NextRotation(text.rotation));
+    if (component == 0) place(text, {box.xMin + box.yMax - text.y, box.yMin + text.x - box.xMin});
+  });
+}
+
+void mirrorAllText(bool keepsLayer) {
+  changeTexts([=, box = boxOfBoardTexts()](DbText& text, int component) {
+    const uint8_t layer = text.layer;
+    MirrorText(&text, 0);
+    if (keepsLayer) text.layer = layer;
+    if (component != 0) return;
+    const Point low{box.xMin, box.yMin};
+    Point own = turned(wayBetween(low, {text.x, text.y}), -text.rotation);
+    own.x = turned(wayBetween(low, {box.xMax, box.yMax}), -text.rotation).x - own.x;
+    place(text, moved(low, turned(own, text.rotation)));
+  });
+}
+
+int TextToolChoice(int command);
+constexpr Holder kTool{TextToolChoice, kPickPrompt, kDropPrompt, TextToolPick, shift};
+
+int TextToolChoice(int command) {
+  switch (command) {
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+      return editHeld(kTool, UeText);
+    case cmd::kRotate:
+      return changeEdit(rotateText), 1;
+    case cmd::kMirror:
+    case cmd::kOppositeLayer:
+      return changeEdit([=] { mirrorAllText(command == cmd::kMirror); }), 1;
+    case cmd::kNewItem:
+      return holdCopies<DbText>(kTool, kKindText, TextFind);
+    case cmd::kDelete:
+      if (std::ranges::none_of(editEntries(kKindText), isNew)) deleteAllHeld();
+      return TextToolChoice(IDM_LET_GO);
+  }
+  const int layer = layerOfCommand(command);
+  if (layer < 0) return holdingCommand(kTool, command);
+  changeEdit([=] { changeTexts([=](DbText& text, int) { text.layer = uint8_t(layer); }); });
+  WinSetLayer(layer);
+  return isFollowing() ? 1 : TextToolChoice(IDM_SELECT);
+}
+
+int textCreateNew() {
+  constexpr double kStroke = 0.01, kHeight = 0.075;  // inches
+  UEndCommand();
+  if (!hasFootprintToEdit() || !hasRoomFor(kKindText)) return 1;
+  const int id = boardHeader().textCount + 1;
+  DbText text;
+  DbDefault(kKindText, &text, id);
+  std::string name = NameStr(text.name);
+  text.name = freeName(name, TextFind);
+  text.strokeWidth = lengthOfInches(kStroke);
+  text.height = lengthOfInches(kHeight);
+  text.layer = uint8_t(Ui->layer);
+  place(text, snapped());
+  openEdit();
+  putInEdit(kKindText, id, &text, int{kAltCreated} | kAltPicked);
+  Ui->dragInitialised = true;
+  if (!UeText()) return cancelToolEdit(), 1;
+  return TextToolChoice(IDM_DRAG_INIT);
+}
+
+}  // namespace
+
+int tools::TextToolPick() {
+  int best = 0, least = pickRadius() + 1;
+  for (int id = 1; id <= boardHeader().textCount; ++id) {
+    const Extents box = pickBoxOf(id);
+    if (isEmpty(box)) continue;
+    DbText text;
+    TextGet(id, &text);
+    const int score =
+        DistPointRect(Ui->mouseX, Ui->mouseY, box.xMin, box.yMin, box.xMax, box.yMax) +
+        std::abs(text.layer - Ui->layer);
+    if (score < least) least = score, best = id;
+  }
+  if (best == 0) return 0;
+  openEdit();
+  const DbText text = take(best);
+  SendProbe(kKindText, best, 0, 0);
+  std::string prefix = messageText(kTextPrefix, text.text);
+  if (text.owner < 0) prefix += filledText("(\"%s\") ", {NameStr(CompGetPtr(-text.owner)->name)});
+  UStatusSetPrefix(AltGetMax() == 1 ? prefix.c_str() : "");
+  WinSetLayer(text.layer);
+  return 1;
+}
+
+int tools::textPickBox() {
+  openEdit();
+  for (int id = 1; id <= boardHeader().textCount; ++id)
+    if (overlap(pickBoxOf(id), dragBox())) take(id);
+  closeEditIfEmpty();
+  if (AltGetDepth() == 0) return UBeep(), 0;
+  SendProbe(kKindText, AltGetFirst(kKindText), 0, 0);
+  return 1;
+}
+
+int TextTool(int event) {
+  switch (event) {
+    case IDM_INIT:
+      UStatusPrompt(kPickPrompt);
+      [[fallthrough]];
+    case IDM_GRID_CHANGED:
+      return useDetailGrid(), 1;
+    case IDM_MOUSE_MOVE:
+      return trackPointer(kCursorIdle);
+    case IDM_END_DRAG:
+      UEndCommand();
+      return textPickBox() ? TextToolChoice(IDM_DRAG_INIT) : 1;
+    case IDM_SELECT:
+    case IDM_EXTEND:
+      UEndCommand();
+      return TextToolPick() && TextToolChoice(IDM_DRAG_INIT);
+    case IDM_DEFAULT:
+    case cmd::kProperties:
+    case cmd::kMirror:
+    case cmd::kRotate:
+    case cmd::kOppositeLayer:
+    case cmd::kDelete:
+      return pickAndPassOn(kTool, event);
+    case IDM_CONTEXT_MENU:
+      return showToolMenu({cmd::kNewItem, cmd::kUndo});
+    case cmd::kNewItem:
+      return textCreateNew();
+    default:
+      return 0;
+  }
+}
