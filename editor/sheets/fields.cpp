@@ -66,8 +66,11 @@ bool refuseField(int control, const std::string& why) {
   return false;
 }
 
-void addControl(const Control& control, int value, int uses, bool follows) {
+void addControl(const Control& control, int value, int uses, bool follows, bool isFollowed) {
   const int id = control.id;
+  // Labels and fields line up when they are alone in a group.
+  const bool hasLabel = control.kind >= Control::Number;
+  if (hasLabel && !follows) UDBeginGroup(0, ud::kNewRow, 1);
   switch (control.kind) {
     case Control::Group:
       UDBeginGroup(id, ud::kNewRow, uses > 0);
@@ -96,6 +99,7 @@ void addControl(const Control& control, int value, int uses, bool follows) {
     case Control::Length:
       UDAddEdit(0, id, ud::kNewRow, kLengthWidth, std::string(BaseToStr(value)).c_str(), -1, uses);
   }
+  if (hasLabel && !isFollowed) UDEndGroup();
 }
 
 bool readControl(const Control& control, std::optional<int> shown, std::optional<int>& entered) {

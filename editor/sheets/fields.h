@@ -68,7 +68,8 @@ constexpr Control length(int id, int unreadable) {
   return {.kind = Control::Length, .id = id, .message = unreadable};
 }
 
-void addControl(const Control&, int value, int uses, bool follows);
+/// `follows` and `isFollowed`: by one of its own kind.
+void addControl(const Control&, int value, int uses, bool follows, bool isFollowed);
 /// `entered` stays empty when nothing is to change. False after telling what is wrong.
 bool readControl(const Control&, std::optional<int> shown, std::optional<int>& entered);
 
@@ -90,8 +91,9 @@ class Fields {
 
   void add() const {
     for (size_t i = 0; i < fields_.size(); ++i) {
-      const bool follows = i > 0 && fields_[i - 1].control.kind == fields_[i].control.kind;
-      addControl(fields_[i].control, shown_[i], usesOf(fields_[i].column, rows_), follows);
+      const Control& control = fields_[i].control;
+      const auto isAlike = [&](size_t other) { return other < fields_.size() && fields_[other].control.kind == control.kind; };
+      addControl(control, shown_[i], usesOf(fields_[i].column, rows_), isAlike(i - 1), isAlike(i + 1));
     }
   }
 

@@ -80,12 +80,14 @@ struct Entered {
 class ApertureDialog {
  public:
   void describe() const {
+    UDBeginGroup(0, ud::kNewRow, 1);
     if (count_ == 1)
       UDAddEdit(0, msg::kNumber, ud::kNewRow, kFieldWidth, "", first_.number, uses(kNumberColumn));
     UDAddEdit(0, msg::kWidth, ud::kNewRow, kFieldWidth, "", -1, uses(kFirstColumn));
     UDAddEdit(0, msg::kHeight, ud::kNewRow, kFieldWidth, "", -1, uses(kSecondColumn));
     UDAddEdit(0, msg::kOuter, ud::kNewRow, kFieldWidth, "", -1, uses(kFirstColumn));
     UDAddEdit(0, msg::kInner, ud::kNewRow, kFieldWidth, "", -1, uses(kSecondColumn));
+    UDEndGroup();
     UDBeginGroup(msg::kShapeGroup, ud::kNewRow, uses(kShapeColumn) > 0);
     for (const Shape& shape : kShapes)
       UDAddButton(ud::kRadioButton, shape.button, ud::kTwoInRow, isOfShape(first_, shape),

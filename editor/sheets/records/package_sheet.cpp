@@ -101,9 +101,11 @@ class PackageDialog {
     const std::string name = nameOf(kKindPackage, first_.id);
     addHeadline(rows == 1 ? messageText(msg::kOnePin, name, first_.sub)
                           : messageText(msg::kManyPins, chosen_.parts));
+    UDBeginGroup(0, ud::kNewRow, 1);
     if (chosen_.records == 1) addName(msg::kNameField, name, usesOf(kPackageName, rows));
     addName(msg::kGateField, nameText(pin_.gateName), usesOf(kGateName, rows));
     if (rows == 1) addName(msg::kPinField, nameText(pin_.pinName), usesOf(kPinName, rows));
+    UDEndGroup();
     fields_.add();
     const ScratchPack head;
     PackGetHeader(first_.id, head.get());
