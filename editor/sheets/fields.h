@@ -92,8 +92,11 @@ class Fields {
   void add() const {
     for (size_t i = 0; i < fields_.size(); ++i) {
       const Control& control = fields_[i].control;
-      const auto isAlike = [&](size_t other) { return other < fields_.size() && fields_[other].control.kind == control.kind; };
-      addControl(control, shown_[i], usesOf(fields_[i].column, rows_), isAlike(i - 1), isAlike(i + 1));
+      const auto isAlike = [&](size_t other) {
+        return other < fields_.size() && fields_[other].control.kind == control.kind;
+      };
+      addControl(control, shown_[i], usesOf(fields_[i].column, rows_), isAlike(i - 1),
+                 isAlike(i + 1));
     }
   }
 

@@ -32,7 +32,7 @@ void drawComponentText(DbText text, int component, int mode, int fromTable) {
 
 /// A text of a footprint, with the first component that has it.
 void drawFootprintText(DbText text, int footprint, int mode, int fromTable) {
-  const int component = CompSymNext(0, footprint);
+  const int component = KindIdValid(kKindFootprint, footprint) ? CompSymNext(0, footprint) : 0;
   if (Ui->kind != kLibraryWindow || component == 0) return;
   DbComp owner;
   latestComponent(component, fromTable, &owner);
