@@ -16,7 +16,7 @@ constexpr char kUsage[] =
     "usage: vantry [BOARD]                       edits a board\n"
     "       vantry -b -k IN OUT [STRATEGY.sf]    routes it without a screen\n"
     "       vantry -p -k IN OUT [STRATEGY.sf]    places it\n"
-    "Switches are single letters; Help lists them all.\n";
+    "Switches are single letters.\n";
 
 using EditorEntry = int (*)(void* instance, void* previous, const char* commandLine, int show);
 
