@@ -96,10 +96,11 @@ TEST_F(Probe, FormerHighlightReturnsToNormal) {
   EXPECT_EQ(picture(), before);
 }
 
-TEST_F(Probe, WhatIsFoundFromTheDesignWindowLightsUpThere) {
+TEST_F(Probe, WhatIsFoundByNameLightsUp) {
   const auto before = picture();
   script::dialog("set 57111 U3, click 31340");
-  UiFindDialog();
+  QueryViewProc(cmd::kFind);
+  UiDoProbe();
   const auto lit = picture();
   EXPECT_NE(lit, before);
   UiDoProbe();

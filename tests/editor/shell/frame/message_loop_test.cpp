@@ -72,7 +72,7 @@ TEST(MessageLoop, BusyModeWithoutAWindowIsFatal) {
   const ChildResult run = inChild([] {
     Flags['b' - 'a'] = 1;
     ASSERT_EQ(InitFrame(1), 1);
-    while (void* window = activeWindow()) destroyWindow(window);
+    for (void* window : childrenOf(ClientWindow)) destroyWindow(window);
     Mode.busy = [] {};
     postMessage(ApplicWindow, WM_USER);
     runMessageLoop();
