@@ -1,0 +1,79 @@
+#include "editor/routing/slide/drag.h"
+
+#include "editor/router/cells.h"
+#include "editor/routing/slide/jog.h"
+#include "zibdb.h"
+
+namespace {
+
+void reduce(HeldRoute& held) {
+  changeHeldRoute(held, [](DbConn& route) { connReduce(&route); });
+}
+
+}  // namespace
+
+void simplify(HeldRoute& held) {
+  changeHeldRoute(held, [](DbConn& route) { ConnReduce2(&route, 0); });
+}
+
+SegmentDrag::SegmentDrag(const HeldRoute& held, Point grip, const SlideRules& rules, bool checked)
+    : start_(held), shape_(held), grip_(grip) {
+  if (checked) {
+    window_ = UrState.innerBox;
+    start_.segment = connSplitAtWindow(&start_.route, start_.segment);
+    wasSplit_ = start_.route.cornerCount != held.route.cornerCount;
+  }
+  pieces_ = SplitPieces::cut(start_, rules);
+  if (pieces_) pieces_->startSplitConfig(grip);
+}
+
+bool SegmentDrag::splitFindPath(const Step& step) {
+  if (step.slideOnly || !pieces_) return trySlide(step) == kNewShape;
+  Answer answer = tryPieces(*pieces_, step);
+  if (answer == kNoShape) {  // the grip may lie near a corner by now
+    SplitPieces regripped = *pieces_;
+    regripped.startSplitConfig(grip_);
+    answer = tryPieces(regripped, step);
+  }
+  return answer == kNewShape;
+}
+
+SegmentDrag::Answer SegmentDrag::tryPieces(SplitPieces pieces, const Step& step) {
+  const SplitPieces::Outcome outcome = pieces.stepSplitConfig(step.pointer, step.rules);
+  if (outcome == SplitPieces::kNoShape) return kNoShape;
+  if (outcome == SplitPieces::kSlideInstead || !staysInWindow(pieces.shape()))
+    return trySlide(step);
+  HeldRoute shape = pieces.shape();
+  simplify(shape);
+  if (wasSplit_) reduce(shape);
+  const Answer answer = offer(shape, step);
+  if (answer == kNewShape) pieces_ = pieces;
+  return answer;
+}
+
+SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
+  HeldRoute shape = start_;
+  if (!splitSeg(shape, step.pointer, step.rules, step.width, window_ ? &*window_ : nullptr))
+    return kRefused;
+  const int first = shape.segment - 1, last = shape.segment + 4;  // from P to N
+  changeHeldRoute(shape, [&](DbConn& route) {
+    int crossing = 0;
+    ConnUnwind(&route, first, last, &crossing);
+    connReduce(&route);
+  });
+  return offer(shape, step);
+}
+
+SegmentDrag::Answer SegmentDrag::offer(const HeldRoute& shape, const Step& step) {
+  if (!step.isAllowed(shape.route)) return kRefused;
+  shape_ = shape;
+  return kNewShape;
+}
+
+bool SegmentDrag::staysInWindow(const HeldRoute& shape) const {
+  const auto isIn = [&](const DbCrn& corner) { return isInside(placeOf(corner), *window_); };
+  const DbCrn* const corner = shape.route.corner + shape.segment;
+  return !window_ ||
+         (isIn(corner[0]) && isIn(corner[1]) && (corner[-1].layer == 0 || isIn(corner[-1])) &&
+          (corner[1].layer == 0 || isIn(corner[2])));
+}

@@ -1,0 +1,59 @@
+// What the two ways of sliding a segment share: the settings that they go by, and the frame in
+// which their rules are written for one direction only.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "editor/router/conn_edit.h"
+
+struct SlideRules {
+  bool ninety = false;      ///< the 90-degree style, else the 135-degree style
+  bool snapToGrid = false;  ///< the pointer moves in steps of the grid
+  int step = 1;             ///< of the pointer, 1 or more
+  Point datum{};            ///< where its grid begins
+  int unit = 1;             ///< the display unit, 1 or more
+};
+
+/// A connection, and the segment of it that the person holds.
+struct HeldRoute {
+  DbConn route;
+  int segment = 0;
+
+  Point start() const { return placeOf(route.corner[segment]); }
+  Point end() const { return placeOf(route.corner[segment + 1]); }
+};
+
+/// Exchanges x and y, then mirrors x.
+struct SlideFrame {
+  bool flip = false, mirror = false;
+
+  Point into(Point p) const {
+    if (flip) std::swap(p.x, p.y);
+    return {mirror ? -p.x : p.x, p.y};
+  }
+  Point outOf(Point p) const {
+    if (mirror) p.x = -p.x;
+    return flip ? Point{p.y, p.x} : p;
+  }
+};
+
+/// Where the endless line through `a` and `b` has that y, or that x; nothing when it runs
+/// alongside.
+std::optional<int> xOnLine(Point a, Point b, int y);
+inline std::optional<int> yOnLine(Point a, Point b, int x) {
+  return xOnLine({a.y, a.x}, {b.y, b.x}, x);
+}
+
+double distanceToSegment(Point p, Point a, Point b);
+
+/// Whether `a` and `b` lie on the same side of `centre`, in x or in y.
+bool onSameSide(Point centre, Point a, Point b);
+
+/// Doubles an end of the held segment. The outer twin keeps via and flags and stays where it is;
+/// the held segment gets the inner one. False when the connection is full.
+[[nodiscard]] bool anchorStart(HeldRoute& held);
+[[nodiscard]] bool anchorEnd(HeldRoute& held);
+
+/// Lets `change` add and remove corners; afterwards the same copper is held, under its new index.
+void changeHeldRoute(HeldRoute& held, const std::function<void(DbConn&)>& change);
