@@ -40,6 +40,8 @@ class Placing : public testing::Test {
     return {ViewPixelX(mils.x * kMil), ViewPixelY(mils.y * kMil)};
   }
 
+  static Point milsOf(int id) { return {originOf(id).x / kMil, originOf(id).y / kMil}; }
+
   static void click(Point mils) {
     script::moveMouse(activeWindow(), pixelOf(mils));
     script::click(activeWindow(), pixelOf(mils));
@@ -146,13 +148,18 @@ TEST_F(Placing, CriteriaMarkWhatIsPlacedNextAndARefusedCautionMarksNothing) {
 
 TEST_F(Placing, ThePlaceWindowHighlightsAPinWithItsRatsnest) {
   open([](PartsBoard& board) {
-    board.connect({board.part("R1", {500, 1000}), 2}, {board.part("R2", {2500, 1000}), 1});
+    board.part("R1", {500, 1000}), board.part("R2", {2500, 1000});
+    board.connect({1, 2}, {2, 1});
     board.color(kRuleHighlight, 1, platform::rgb(255, 0, 255));
   });
+  DbNet net = *NetGetPtr(1);
+  net.color = 0xFFFFFF;
+  NetPut(1, &net);
   togglePlaceKind();
   script::settle();
+  ASSERT_EQ(Ui->kind, kPlaceWindow);
   const auto between = [] {
-    const platform::Point pixel = pixelOf({1500, 1000});
+    const platform::Point pixel = pixelOf(moved(milsOf(1), {1000, 0}));
     std::vector<platform::Colour> column;
     for (int y = pixel.y - 5; y <= pixel.y + 5; ++y)
       column.push_back(platform::surfaceOf(activeWindow()).pixelAt(pixel.x, y));
@@ -163,4 +170,55 @@ TEST_F(Placing, ThePlaceWindowHighlightsAPinWithItsRatsnest) {
   EXPECT_EQ(between(), plain);
   UHighlightObject(kKindComponent, CompFind("R1"), 2);
   EXPECT_NE(between(), plain);
+}
+
+TEST_F(Placing, TwoPartsTradePlaceSideAndRotationInOneEdit) {
+  open([](PartsBoard& board) {
+    board.part("R1", {500, 500}), board.part("R2", {2000, 1200}, 3);
+    changeComponent(2, [](DbComp& c) { c.rotation = kQuarterTurn, c.flags |= kCompBottom; });
+  });
+  const auto stand = [](int id) {
+    const DbComp& c = *CompGetPtr(id);
+    return std::tuple{c.x, c.y, int{c.rotation}, c.flags & kCompBottom};
+  };
+  const auto first = stand(1), second = stand(2);
+  command(kComponentTool);
+  click(milsOf(1));
+  command(cmd::kSwap);
+  click(milsOf(2));
+  EXPECT_FALSE(isEditing());
+  EXPECT_EQ(std::pair(stand(1), stand(2)), std::pair(second, first));
+  command(cmd::kUndo);
+  EXPECT_EQ(std::pair(stand(1), stand(2)), std::pair(first, second));
+}
+
+TEST_F(Placing, APinSwapsWithAnotherButNotWithItself) {
+  open([](PartsBoard& board) {
+    board.part("U1", {500, 500}, 4), board.part("U2", {2000, 1200}, 4);
+    board.connect({1, 1}, {2, 1});
+  });
+  command(kPinTool);
+  for (const int pin : {1, 3}) {
+    click(milsOf(1));
+    command(cmd::kSwap);
+    click(moved(milsOf(1), {100 * (pin - 1), 0}));
+    EXPECT_FALSE(isEditing());
+    EXPECT_NE(ConnFind(1, pin, 0), 0) << pin;
+    EXPECT_EQ(script::boxes().empty(), pin == 1);
+  }
+}
+
+TEST_F(Placing, APickedPartDropsIntoAMatrix) {
+  open([](PartsBoard& board) { board.part("R1", {2500, 1500}); });
+  const Point shift = wayBetween({2500, 1500}, milsOf(1));
+  command(cmd::kStartMatrixTool);
+  drag(moved({500, 500}, shift), moved({1500, 1100}, shift));
+  click(moved({1000, 800}, shift));
+  command(kComponentTool);
+  click(milsOf(1));
+  command(cmd::kPlaceInMatrix);
+  EXPECT_FALSE(isEditing());
+  EXPECT_EQ(milsOf(1), moved({1000, 800}, shift));
+  command(cmd::kUndo);
+  EXPECT_EQ(milsOf(1), moved({2500, 1500}, shift));
 }
