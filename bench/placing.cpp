@@ -50,6 +50,7 @@ bool measure(int parts, double seconds) {
 }  // namespace
 
 int main() {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   platform::script::begin();
   ParseArgs("-e");

@@ -185,7 +185,7 @@ void showResult() {
   DbRepair();
   TotalLengthInvalidate();
   PairInit();
-  WinRedraw(1);
+  WinRedraw(0);
 }
 
 void autoBusy() {

@@ -90,7 +90,7 @@ int end(bool commits) {
   Mode.choice = nullptr;
   Ui->dragInitialised = true;
   USetCursor(kCursorIdle);
-  WinRedraw(1);
+  WinRedraw(0);
   return 1;
 }
 
@@ -355,5 +355,5 @@ void placeInMatrix() {
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   PairInit();
   Mode.choice = nullptr;
-  WinRedraw(1);
+  WinRedraw(0);
 }

@@ -146,7 +146,7 @@ void endMode() {
   Mode.choice = nullptr;
   Ui->dragInitialised = true;
   USetCursor(kCursorIdle);
-  WinRedraw(1);
+  WinRedraw(0);
 }
 
 void doSwap(ComponentPin picked, ComponentPin partner) {
