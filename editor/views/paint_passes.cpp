@@ -80,7 +80,9 @@ void paintObstaclesOf(int component, const DbComp& record, ObstacleGroup group) 
   }
 }
 
+/// Not during a sweep: what the router has to do must not depend on when the window was painted.
 void bringPoursUpToDate(ObstacleGroup group) {
+  if (boardHeader().strategyEntry != 0) return;
   if (group == kAllButPours) {
     GeoRefillIfNeeded();
   } else if (prefs.connectThruPours && GeoSubnetsDirty()) {

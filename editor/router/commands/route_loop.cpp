@@ -288,6 +288,11 @@ int routeChoice(int command) {
     case IDM_RELEASE:
       hideGhost();
       return 1;
+    case IDM_DEALLOC:  // the view is rebuilt; the router keeps what it has
+      ViewGraphicsClose();
+      return 1;
+    case IDM_ALLOC:
+      return DrawInit();
     case IDM_EXPOSE:
     case IDM_SELECT:  // no tool may edit under the router's hands
     case IDM_END_DRAG:

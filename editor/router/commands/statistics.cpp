@@ -1,6 +1,7 @@
 // What a run has achieved, for the log and for the person.
 #include <chrono>
 
+#include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
 #include "editor/router/switches.h"
@@ -37,7 +38,7 @@ std::string stateOfBoard() {
     const DbConn& connection = *ConnGetPtr(id);
     if (connection.flags & kConnNotSelectable) continue;
     ++total;
-    complete += !hasGap(connection);
+    complete += !hasGap(connection) || GeoConnPlaneDone(&connection);
   }
   if (total == 0) return messageText(kNoConnections);
   return messageText(kComplete, complete, total, complete * 100 / total);

@@ -10,6 +10,7 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/views/views.h"
+#include "platform/messages.h"
 #include "zibdb.h"
 
 namespace {
@@ -29,6 +30,8 @@ bool borrowWindow() {
   loan = {true, std::exchange(Ui->tool, 0)};
   Ui->returnKind = Ui->kind;
   UiCheckMap();
+  // A window that is waiting to be rebuilt would take the router up anew in the middle of the run.
+  platform::sendMessage(Ui->block->window, platform::WM_COMMAND, IDM_ALLOC);
   static_cast<CursorState&>(*Ui) = marked;
   Ui->dragBoxShown = hasBox;
   if (Ui->kind == kRouteWindow) return true;

@@ -77,14 +77,15 @@ uint8_t oppositeOf(int direction) {
 bool stepAlong(int axis, Point& centre) {
   const dbView& header = boardHeader();
   uint8_t& direction = UrState.strategy.currentDirection[axis];
-  do {
-    if (stepWindow(centre, direction)) return true;
+  for (int leg = 0; leg < 2; ++leg) {
+ if (stepWindow(centre, direction)) return true;
     if (isVertical(direction))
       centre.y = header.firstWindowY;
     else
       centre.x = header.firstWindowX;
     direction = oppositeOf(direction);
-  } while (direction != UrState.strategy.startDirection[axis]);
+  if (direction == UrState.strategy.startDirection[axis]) break;
+}
   return false;
 }
 
