@@ -8,6 +8,7 @@
 #include "editor/router/driver/latches.h"
 #include "editor/router/driver/progress_picture.h"
 #include "editor/router/fanout/fanout.h"
+#include "editor/router/maze/exits.h"
 #include "editor/router/router.h"
 #include "editor/router/rules/rules.h"
 #include "editor/router/switches.h"
@@ -23,6 +24,7 @@ constexpr int kIterateForRetries = 15, kIterateForSecondChance = 25;
 
 struct Attempts {
   int budget = 0;
+  bool forcesExits = false;
   int samePathRun = 0, samePathTotal = 0;
   DbConn prevPath{};
   Glance ghost;
@@ -146,6 +148,7 @@ bool startConn(bool secondChance) {
   UrObjConnFlagsClear(kEntryChanged);
   nearestReset();
   attempts.samePathRun = attempts.samePathTotal = attempts.prevPath.cornerCount = 0;
+  attempts.forcesExits = false;
   attempts.budget = MzGoal.iterateLimit;
   if (MzGoal.limitAttempts) attempts.budget = std::min(attempts.budget, kAttemptsWhenLimited);
   hideSpan(curConn);
@@ -162,8 +165,13 @@ AttemptResult oneAttempt() {
   if (MzGoal.pathCost == kGivenUp) return kAttemptsUsedUp;
 
   WaveReset();
-  if (!seedExits()) return kAttemptsUsedUp;
+  if (!seedEnds(attempts.forcesExits)) return kAttemptsUsedUp;
   if (!mzExpand(kToTheEnd) || !PathFind(&curConn)) {
+    if (hasCoveredExits() && !host::interrupted()) {  // a pad that tracks have walled in
+      attempts.forcesExits = true;
+      MazeReset(0, 0);
+      return kTryAgain;
+    }
     MzGoal.pathCost = kGivenUp;
     return host::interrupted() ? kStopRun : kTryAgain;
   }

@@ -142,6 +142,12 @@ void MazeMarkBox(Point corner, Point opposite, int layer, int radius, int net) {
   }
 }
 
+void MazeMarkFigure(const Figure& figure, int layer, int net) {
+  if (!maze.has(layer)) return;
+  const Brush brush(layer, net, false);
+  forCellsNear(figure, UrState.grid / 4, 1, [&](Cell cell) { brush.fill({cell, cell}); });
+}
+
 void MazeMarkSeg(Point a, Point b, int layer, int halfWidth, bool rippable, int net) {
   if (!maze.has(layer)) return;
   const int step = routingStep();

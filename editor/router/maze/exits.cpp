@@ -4,8 +4,9 @@
 #include "editor/router/maze/exits.h"
 
 #include <cstdlib>
-#include <cstring>
 
+#include "editor/router/conn_edit.h"
+#include "editor/router/index/collisions.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/maze/search.h"
@@ -14,11 +15,11 @@
 #include "editor/router/rules/rules.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
-#include "zibdb/scratch.h"
 
 namespace {
 
 std::vector<Exit> exits;
+bool forcesExits = false, someExitIsCovered = false;
 
 struct Pin {
   int component, pin;
@@ -36,6 +37,23 @@ bool isFree(Cell cell, int layer) {
 
 bool mayHaveVia(Cell cell, int via) {
   return via != 0 && !(ViaCellGet(cell, via) & (kViaAtPad | kViaFailed));
+}
+
+/// A pad on one layer, and the track that is to leave it.
+struct PadSite {
+  Pin pin;
+  Point centre;
+  int layer, halfWidth;
+};
+
+enum Blockage { kNothing, kLooseCopper, kFixedCopper };
+
+Blockage whatBlocks(Point a, Point b, int layer, int halfWidth) {
+  static ObjList blockers;
+  if (!GatherBlockers(a, b, kTrackClass, layer, halfWidth, MzGoal.objIndex, blockers))
+    return kFixedCopper;
+  if (blockers.empty()) return kNothing;
+  return UrObj(blockers[0]).kind == kPadEntry ? kFixedCopper : kLooseCopper;
 }
 
 /// Seeds one end of the search.
@@ -145,71 +163,89 @@ class Seeder {
       PadRect box;
       CompPadLoc(pin.component, pin.pin, layer, &pad, &box);
       if (box.shape == kShapeNone || (box.flags & kPadNotInForce)) continue;
+      const int halfWidth = widthOnLayer(connection_.net, layer, MzGoal.routeWidth) / 2;
+      const PadSite site{pin, centre, layer, halfWidth};
+      if (whatBlocks(centre, centre, layer, halfWidth) == kFixedCopper) continue;
       if (box.angle != 0) {
-        rotPadSeed(pin, pad, box.angle, layer);
+        rotPadSeed(site, *ThruGetLevPtr(pad.padstack, layer), box.angle);
       } else if (isOnHalfGrid(centre)) {
         seedAndRecord(padExit(Exit::kPadCentre, pin), cellOf(centre), layer, 0, true);
       } else {
         const int allowed = padExitDirs(pin.component, pin.pin, layer);
         for (const Cell way : {Cell{1, 0}, Cell{-1, 0}, Cell{0, 1}, Cell{0, -1}})
-          if (allowed & exitDirection(way.x, way.y)) padOffSeed(pin, centre, layer, way);
+          if (allowed & exitDirection(way.x, way.y)) padOffSeed(site, box, way);
       }
     }
     return true;
   }
 
-  /// Walks straight out of a pad that lies between cells, until a cell on the nearest grid line or
-  /// the one beside it can be reached.
-  void padOffSeed(Pin pin, Point centre, int layer, Cell way) const {
-    const ScratchConn trial;
-    beginTrial(*trial, pin, centre, layer);
+  /// The whole track must clear what is fixed. Other tracks can be pushed from beside it, and from
+  /// under it too when nothing else is left.
+  static bool mayLeave(const PadSite& site, Point bend) {
+    const Blockage blockage = whatBlocks(site.centre, bend, site.layer, site.halfWidth);
+    return blockage == kNothing ||
+           (blockage == kLooseCopper && mayCross(site.centre, bend, site.layer));
+  }
+
+  static bool mayCross(Point a, Point b, int layer) {
+    const Blockage blockage = whatBlocks(a, b, layer, 0);
+    if (blockage == kLooseCopper && !forcesExits) someExitIsCovered = true;
+    return blockage == kNothing || (blockage == kLooseCopper && forcesExits);
+  }
+
+  bool seedStub(const PadSite& site, Point bend, Cell cell) const {
+    if (!isFree(cell, site.layer) || !mayCross(bend, pointOf(cell), site.layer)) return false;
+    Exit exit = padExit(Exit::kPadStub, site.pin);
+    exit.bend = bend;
+    seedAndRecord(exit, cell, site.layer, 0, true);
+    return true;
+  }
+
+  /// Walks straight out of a pad that lies between cells, until a cell on the nearest grid
+  /// line, or the one beside it, can be reached.
+  void padOffSeed(const PadSite& site, const PadRect& box, Cell way) const {
+    constexpr int kFarthest = 8;  ///< cells beyond the pad
+    const CellBox near =
+        CellBox{cellOf({box.xMin, box.yMin}), cellOf({box.xMax, box.yMax})}.grown(kFarthest);
     const bool alongX = way.x != 0;
-    const Exit exit = padExit(alongX ? Exit::kPadAlongX : Exit::kPadAlongY, pin);
-    const auto passes = [&](int last) {
-      return CheckConnSpan(MzGoal.objIndex, trial.get(), 0, last);
-    };
-    const auto trySeed = [&](Cell cell) {
-      moveTo(trial->corner[2], pointOf(cell));
-      if (!isFree(cell, layer) || !passes(2)) return false;
-      seedAndRecord(exit, cell, layer, 0, true);
-      return true;
-    };
-    for (Cell cell = nearestGridCell(centre);;) {
+    for (Cell cell = nearestGridCell(site.centre);;) {
       cell = {cell.x + way.x, cell.y + way.y};
-      if (!innerCells().holds(cell)) return;
-      const Point bend =
-          alongX ? Point{pointOf(cell).x, centre.y} : Point{centre.x, pointOf(cell).y};
-      moveTo(trial->corner[1], bend);
-      moveTo(trial->corner[2], bend);
-      if (!passes(1)) return;
-      const bool found = trySeed(cell);
-      if (trySeed({cell.x + !alongX, cell.y + alongX}) || found) return;
+      const Point at = pointOf(cell);
+      const Point bend = alongX ? Point{at.x, site.centre.y} : Point{site.centre.x, at.y};
+      if (!near.within(innerCells()).holds(cell) || !mayLeave(site, bend)) return;
+      const bool found = seedStub(site, bend, cell);
+      if (seedStub(site, bend, {cell.x + !alongX, cell.y + alongX}) || found) return;
     }
   }
 
-  /// A hair-thin track of two segments from the pad, and no way yet to the other end.
-  void beginTrial(DbConn& trial, Pin pin, Point centre, int layer) const {
-    std::memcpy(&trial, &connection_, connectionSize(0));
-    const Pin other = pinAt(connection_, !isSource_);
-    trial.fromComp = int16_t(pin.component), trial.fromPin = int16_t(pin.pin);
-    trial.toComp = int16_t(other.component), trial.toPin = int16_t(other.pin);
-    trial.cornerCount = 4;
-    trial.corner[0] = trial.corner[1] = {centre.x, centre.y, 1, 0, uint8_t(layer), 0, 0, 0};
-    trial.corner[2] = trial.corner[3] = {centre.x, centre.y, 1, 0, 0, 0, 0, 0};
-    moveTo(trial.corner[3], isSource_ ? MzGoal.tgtPoint : MzGoal.srcPoint);
+  /// A pad at an odd angle is left along its own axes: between its neighbours nothing else fits.
+  void rotPadSeed(const PadSite& site, const DbThruLev& shape, int angle) const {
+    const int reach[] = {shape.right, shape.top, shape.left, shape.bottom};
+    const bool hasRule = latestComp(site.pin.component).rotation % kQuarterTurn == 0;
+    const int allowed = hasRule ? padExitDirs(site.pin.component, site.pin.pin, site.layer) : 0xFF;
+    for (int side = 0; side < 4; ++side) {
+      const double dx = DbCos(angle + side * kQuarterTurn), dy = DbSin(angle + side * kQuarterTurn);
+      if (allowed & exitDirection(dx > 0 ? 1 : -1, dy > 0 ? 1 : -1))
+        seedAlongRay(site, dx, dy, reach[side]);
+    }
   }
 
-  /// A pad at an odd angle is reached at the two ends of its long axis.
-  void rotPadSeed(Pin pin, const DbSymPad& pad, int angle, int layer) const {
-    const DbThruLev& shape = *ThruGetLevPtr(pad.padstack, layer);
-    const int longer = (shape.left + shape.right) / 2 - (shape.bottom + shape.top) / 2;
-    const Point offCentre{(shape.right - shape.left) / 2, (shape.top - shape.bottom) / 2};
-    for (const int sign : {1, -1}) {
-      const Point axis = longer >= 0 ? Point{sign * longer, 0} : Point{0, -sign * longer};
-      const Cell cell =
-          nearestGridCell(moved({pad.x, pad.y}, turned(moved(offCentre, axis), angle)));
-      if (isFree(cell, layer))
-        seedAndRecord(padExit(Exit::kTurnedPadEnd, pin), cell, layer, 0, true);
+  /// Where the ray crosses the lines of cells, from the pad's edge on; each time the next cell
+  /// ahead.
+  void seedAlongRay(const PadSite& site, double dx, double dy, int reach) const {
+    constexpr int kCrossings = 5;
+    const bool isSteep = std::abs(dy) > std::abs(dx) + 1e-6;
+    const auto flip = [isSteep](Point p) { return isSteep ? transposed(p) : p; };
+    if (isSteep) std::swap(dx, dy);
+    const Point from = flip(site.centre);
+    int line = halfGridLineAt(from.x + rounded(dx * reach)) + (dx < 0);
+    for (int i = 0; i<kCrossings; ++i, line += dx> 0 ? 1 : -1) {
+      const int x = placeOfHalfGridLine(line), y = from.y + rounded((x - from.x) * dy / dx);
+      const Point bend = flip({x, y});
+      const Point end = flip({x, dy > 0 ? HalfGridRoundUp(y) : HalfGridRoundDown(y)});
+      if (!mayLeave(site, bend)) return;
+      if (whatBlocks(bend, end, site.layer, site.halfWidth) != kFixedCopper)
+        seedStub(site, bend, cellOf(end));
     }
   }
 
@@ -332,8 +368,12 @@ class Seeder {
 
 const std::vector<Exit>& exitRecords() { return exits; }
 
-int seedExits() {
+int seedExits() { return seedEnds(false); }
+
+int seedEnds(bool forced) {
+  forcesExits = forced;
   exits.clear();
+  someExitIsCovered = false;
   const int net = UrObj(MzGoal.objIndex).net;
   if (net < 1 || net > boardHeader().netCount) return 0;
   const DbConn& connection = latestConn(MzGoal.connIndex);
@@ -347,3 +387,5 @@ int seedExits() {
   }
   return 1;
 }
+
+bool hasCoveredExits() { return someExitIsCovered; }

@@ -12,9 +12,7 @@ enum Side : uint8_t { kTargetSide = 0, kSourceSide = kCellSourceSide };
 struct Exit {
   enum Kind : uint8_t {
     kPadCentre,
-    kTurnedPadEnd,
-    kPadAlongX,  ///< a pad off the grid, left along x and then across
-    kPadAlongY,
+    kPadStub,  ///< straight out of a pad that is off the grid or turned, then across to the cell
     kWindowCrossing,  ///< of the track to an end outside the window
     kWindowEdge,      ///< facing such an end that has no track yet
     kRoutedCorner,
@@ -28,7 +26,12 @@ struct Exit {
   int connection = 0, corner = 0;
   Cell cell = {};
   int layer = 0;
+  Point bend = {};  ///< of a stub
 };
+
+/// seedExits; `forced`: also where the way out of a pad lies under another net's track.
+int seedEnds(bool forced);
+bool hasCoveredExits();  ///< the last seeding has left such a way out
 
 /// Those of the last seedExits, in the order of their making.
 const std::vector<Exit>& exitRecords();

@@ -68,9 +68,9 @@ int MapAll() {
   if (!maze.wanted || !UrObjValid) return 0;
   OutStr("MapAll: Starting");
   layOut();
-  if (!mapPads()) return 0;
-  MapPadChannels();
-  if (!MapViaBlockAreas() || !mapConnections() || !mapObstaclesAndTexts()) return 0;
+  if (!mapPads() || !MapViaBlockAreas() || !mapConnections()) return 0;
+  MapPadChannels();  // the pads have their nets now
+  if (!mapObstaclesAndTexts()) return 0;
   OutStr("MapAll: Finished");
   return 1;
 }

@@ -143,9 +143,12 @@ void MapPad(const DbSymPad* pad, int rotation, int entry, int erase) {
     DbThruLev shape;
     ThruGetLev(pad->padstack, layer, &shape);
     if (shape.shape == kShapeNone || shape.shape > kShapeAnnulus) continue;
+    if (!isExactWhenTurned(shape, rotation)) {
+      ObjMapMarkFigure(entry, Figure::pad({pad->x, pad->y}, shape, rotation), layer, mode);
+      continue;
+    }
     const Extents box = padExtents({pad->x, pad->y}, shape, rotation);
-    const bool hasCorners = shape.shape == kShapeSquare || shape.shape == kShapeRectangle ||
-                            !isExactWhenTurned(shape, rotation);
+    const bool hasCorners = shape.shape == kShapeSquare || shape.shape == kShapeRectangle;
     const int radius = hasCorners ? 0 : std::min(box.xMax - box.xMin, box.yMax - box.yMin) / 2;
     ObjMapMarkBox(entry, {box.xMin + radius, box.yMin + radius},
                   {box.xMax - radius, box.yMax - radius}, layer, radius, mode);

@@ -20,13 +20,16 @@ bool padOfEntry(const UrObjEntry& entry, const DbComp& component, DbSymPad* pad)
 void mapObstacleOrText(int entry, const DbComp* owner, int erase);
 void mapPlacedObstacle(int entry, DbObs* obstacle, const DbComp* owner, int erase);
 
+/// A pad at an odd angle: its box into the object map, its true shape into the maze.
+void ObjMapMarkFigure(int entry, const Figure& figure, int layer, MarkMode mode);
+
 /// Jumpers may not end under a part: on a board with jumper layers no via may stand there.
 void keepViasFromUnder(const DbComp& component);
 
 /// Brings the flags of a connection's entry up to date.
 void ConnWindowFlag(int entry, const DbConn& connection);
 
-/// Closes the gaps between surface-mount pads that no track fits through.
+/// Closes the gaps between pads that no track fits through.
 void MapPadChannels();
 /// Keeps vias away from pads, and notes the channels between pads in line. False after Escape.
 bool MapViaBlockAreas();

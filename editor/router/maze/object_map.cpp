@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "editor/router/maze/copper_marks.h"
-#include "editor/router/maze/maze_memory.h"
+#include "editor/router/maze/map_parts.h"
 #include "editor/router/object_list.h"
 
 namespace {
@@ -226,6 +226,14 @@ void ObjMapMarkBox(int entry, Point corner, Point opposite, int layer, int margi
     MazeMarkBox(corner, opposite, each, margin, UrObj(entry).net);
     enter(entry, outline, each);
   });
+}
+
+void ObjMapMarkFigure(int entry, const Figure& figure, int layer, MarkMode mode) {
+  const Extents box = figure.extents();
+  const Outline outline({box.xMin, box.yMin}, {box.xMax, box.yMax}, 0, false);
+  if (mode == kMarkErase) return erase(entry, outline, layer);
+  MazeMarkFigure(figure, layer, UrObj(entry).net);
+  enter(entry, outline, layer);
 }
 
 void ObjMapMarkArc(int entry, const GeoArc& arc, int layer, int halfWidth, MarkMode mode) {

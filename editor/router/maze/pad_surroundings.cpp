@@ -4,8 +4,8 @@
 
 #include "editor/base/host.h"
 #include "editor/router/conn_edit.h"
+#include "editor/router/maze/copper_marks.h"
 #include "editor/router/maze/map_parts.h"
-#include "editor/router/octant.h"
 #include "zibdb.h"
 
 namespace {
@@ -14,11 +14,7 @@ struct PadOnLayer {
   Point centre, low, high;
   int flags;
 
-  /// With x and y exchanged, so that one piece of code serves rows and columns of pads.
-  PadOnLayer turnedIf(bool exchange) const {
-    return exchange ? PadOnLayer{transposed(centre), transposed(low), transposed(high), flags}
-                    : *this;
-  }
+  Figure figure;
 };
 
 std::optional<PadOnLayer> padAt(int index, int layer) {
@@ -27,8 +23,9 @@ std::optional<PadOnLayer> padAt(int index, int layer) {
   DbSymPad pad;
   PadRect box;
   CompPadLoc(entry.id, entry.sub, layer, &pad, &box);
-  if (box.shape == kShapeNone) return {};
-  return PadOnLayer{{pad.x, pad.y}, {box.xMin, box.yMin}, {box.xMax, box.yMax}, pad.flags};
+  const std::optional<Figure> figure = Figure::pad(entry.id, entry.sub, layer);
+  if (box.shape == kShapeNone || !figure) return {};
+  return PadOnLayer{{pad.x, pad.y}, {box.xMin, box.yMin}, {box.xMax, box.yMax}, pad.flags, *figure};
 }
 
 /// The narrowest gap that a track of some net can pass.
@@ -45,25 +42,28 @@ int padGap(int layer) {
   return width == INT_MAX ? 0 : clamped(2 * int64_t{clearance} + width);
 }
 
-void closeFreeCells(const CellBox& cells, int layer) {
-  const CellBox box = cells.within(innerCells());
-  for (int y = box.low.y; y <= box.high.y; ++y)
-    for (int x = box.low.x; x <= box.high.x; ++x)
-      if (MazeCellGet({x, y}, layer) == kCellFree) MazeCellSet({x, y}, layer, kForeignCopper);
+/// A line of cells that no wave can slip through.
+void closeFreeCells(Cell from, Cell to, int layer) {
+  const int steps = std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), 1});
+  for (int i = 0; i <= steps; ++i) {
+    const Cell cell{from.x + rounded(1.0 * (to.x - from.x) * i / steps),
+                    from.y + rounded(1.0 * (to.y - from.y) * i / steps)};
+    if (innerCells().holds(cell) && MazeCellGet(cell, layer) == kCellFree)
+      MazeCellSet(cell, layer, kForeignCopper);
+  }
 }
 
-/// Towards the neighbours on its left and below it.
-void closeGapsBeside(const PadOnLayer& pad, int layer, int gap, ObjList& near) {
+/// Pads of one net stay open to each other, unless they stand in a row.
+void closeGapsBeside(int index, const PadOnLayer& pad, int layer, int narrowest, ObjList& near) {
   near.clear();
-  ObjMapGatherBox(moved(pad.low, {-gap, -gap}), pad.high, layer, 0, near);
-  for (const int index : near) {
-    const std::optional<PadOnLayer> neighbour = padAt(index, layer);
-    if (!neighbour) continue;
-    for (const bool below : {false, true}) {
-      const PadOnLayer a = neighbour->turnedIf(below), b = pad.turnedIf(below);
-      if (a.centre.y == b.centre.y && a.centre.x < b.centre.x && b.low.x - a.high.x < gap)
-        closeFreeCells({nearestCell(neighbour->centre), nearestCell(pad.centre)}, layer);
-    }
+  ObjMapGatherBox(pad.low, pad.high, layer, narrowest, near);
+  for (const int other : near) {
+    const std::optional<PadOnLayer> neighbour = other > index ? padAt(other, layer) : std::nullopt;
+    if (!neighbour || gap(pad.figure, neighbour->figure) >= narrowest - 1) continue;
+    const bool isInRow = pad.centre.x == neighbour->centre.x || pad.centre.y == neighbour->centre.y;
+
+    if (isInRow || UrObj(index).net <= 0 || UrObj(index).net != UrObj(other).net)
+      closeFreeCells(nearestCell(pad.centre), nearestCell(neighbour->centre), layer);
   }
 }
 
@@ -102,9 +102,9 @@ int keepViasFrom(const PadOnLayer& pad, int layer) {
     if (!hasShapeOn(via, layer)) continue;
     const int reach =
         clamped(int64_t{ThruGetLevPtr(via, layer)->left} + LevGetPtr(layer)->padToVia);
-    ViaAreaMark({nearestGridCell(moved(pad.low, {-reach, -reach})),
-                 nearestGridCell(moved(pad.high, {reach, reach}))},
-                via, kViaAtPad);
+    forCellsNear(pad.figure, reach, 2, [via](Cell cell) {
+      ViaAreaMark({cell, cell}, via, kViaAtPad);
+    });
     farthest = std::max(farthest, reach);
   }
   return farthest;
@@ -119,8 +119,7 @@ void MapPadChannels() {
     const int gap = padGap(layer);
     for (int index = 1; index <= UrObjLast(); ++index) {
       const std::optional<PadOnLayer> pad = padAt(index, layer);
-      if (pad && ThruIsSMT(UrObj(index).id, UrObj(index).sub))
-        closeGapsBeside(*pad, layer, gap, near);
+      if (pad) closeGapsBeside(index, *pad, layer, gap, near);
     }
   }
 }

@@ -71,10 +71,8 @@ bool pathAttachEnd(DbConn& path, Side side) {
     return pathSpliceConn(path, exit->connection, exit->corner,
                           exit->kind == Exit::kWindowEdge ? 0 : exit->layer);
   if (exit->kind == Exit::kPadCentre) return true;
-  const Point pad = centreOfPad(exit->component, exit->pin);
-  if (exit->kind == Exit::kPadAlongX && !extend(path, {end.x, pad.y}, layer)) return false;
-  if (exit->kind == Exit::kPadAlongY && !extend(path, {pad.x, end.y}, layer)) return false;
-  return extend(path, pad, layer);
+  return extend(path, exit->bend, layer) &&
+         extend(path, centreOfPad(exit->component, exit->pin), layer);
 }
 
 }  // namespace

@@ -26,9 +26,10 @@ struct Node {
 class WaveQueue {
  public:
   int base() const { return base_; }  ///< the cost of the cell taken last
-  bool isEmpty() const { return waiting_ == 0; }
+  bool isEmpty() const { return waiting_[0] + waiting_[1] == 0; }
+  bool hasNoneOf(int side) const { return waiting_[side != 0] == 0; }
 
-  void push(int cost, Node node) {
+  [[gnu::always_inline]] void push(int cost, Node node) {
     uint32_t slot = free_;
     if (slot != kNone) {
       free_ = nodes_[slot].next;
@@ -38,7 +39,7 @@ class WaveQueue {
     }
     node.next = std::exchange(bucket_[(base_ + cost) & kDearestStep], slot);
     nodes_[slot] = node;
-    ++waiting_;
+    ++waiting_[(node.mark & kCellSourceSide) != 0];
   }
 
   Node pop() {
@@ -47,15 +48,15 @@ class WaveQueue {
     const Node node = nodes_[head];
     nodes_[head].next = free_;
     free_ = std::exchange(head, node.next);
-    --waiting_;
+    --waiting_[(node.mark & kCellSourceSide) != 0];
     return node;
   }
 
   void clear() {
-    if (waiting_ != 0) bucket_.fill(kNone);
+    if (!isEmpty()) bucket_.fill(kNone);
     nodes_.resize(1);
     free_ = kNone;
-    base_ = waiting_ = 0;
+    base_ = waiting_[0] = waiting_[1] = 0;
   }
 
  private:
@@ -63,11 +64,14 @@ class WaveQueue {
   std::array<uint32_t, kDearestStep + 1> bucket_{};
   std::vector<Node> nodes_{1};
   uint32_t free_ = kNone;
-  int base_ = 0, waiting_ = 0;
+  int base_ = 0;
+  int waiting_[2] = {};  ///< of the target's wave and of the source's
 };
 
 struct Waves {
   WaveQueue queue;
+  bool wasHeldBack[2] =
+      {};  ///< by the limit of cost or of vias: it may end where it is not walled in
   std::unordered_map<int, int> cheapestSeed;  ///< by cell and side
 };
 Waves waves;
@@ -108,13 +112,18 @@ class Spread {
     const int oddAxes = (node_.x & 1) + (node_.y & 1);
     if (oddAxes == (kFast ? 0 : 2)) {
       branch<0, 1>(), branch<0, -1>(), branch<1, 0>(), branch<-1, 0>();
-      if (node_.viaBudget > 0) changeLayers();
+      if (node_.viaBudget > 0)
+        changeLayers();
+      else if (MzGoal.viaSeeding)
+        noteHeldBack();
     } else if (!kFast || oddAxes == 1) {
       step<0, 1>(), step<0, -1>(), step<1, 0>(), step<-1, 0>();
     }
   }
 
  private:
+  void noteHeldBack() const { waves.wasHeldBack[side_ != 0] = true; }
+
   template <int dx, int dy>
   uint8_t markFor() const {
     return uint8_t(side_ | (dy > 0   ? kCellBackDown
@@ -131,7 +140,7 @@ class Spread {
 
   template <int dx, int dy>
   void push(int distance, int cost) const {
-    if (cost > limit_) return;
+    if (cost > limit_) return noteHeldBack();
     waves.queue.push(cost, {0, uint16_t(node_.x + distance * dx), uint16_t(node_.y + distance * dy),
                             node_.layer, markFor<dx, dy>(), node_.viaBudget, false});
   }
@@ -167,9 +176,13 @@ class Spread {
     const int forbidding = kViaAtPad | kViaFailed | (entersObstacles ? 0 : kViaInObstacle);
     for (const int layer : maze.routedLayers) {
       const int via = costs.viaPick[node_.layer][layer];
-      if (via == 0 || !MzGoal.layerEnable[layer] || costs.via[via] > limit_) continue;
+      if (via == 0 || !MzGoal.layerEnable[layer]) continue;
       if (!isUsable(sightOf(cells_[maze.indexOf(cell, layer)], side_))) continue;
       if (maze.viaSites[maze.siteOf(cell, via)] & forbidding) continue;
+      if (costs.via[via] > limit_) {
+        noteHeldBack();
+        continue;
+      }
       waves.queue.push(costs.via[via],
                        {0, node_.x, node_.y, uint8_t(layer), uint8_t(side_ | viaMark(node_.layer)),
                         uint8_t(node_.viaBudget - 1), maze.planeOf[node_.layer] > kCellLastVia});
@@ -197,12 +210,21 @@ void noteUpperPlane(int index, const Node& node) {
   maze.lanes[index] = uint8_t((maze.lanes[index] & ~kFromUpperPlane) | node.fromUpperPlane);
 }
 
+/// A wave that has filled all the room it has will never be met: the other one need not flood the
+/// board.
+bool isOneWalledIn() {
+  const auto isWalledIn = [](int side) {
+    return waves.queue.hasNoneOf(side) && !waves.wasHeldBack[side];
+  };
+  return MzGoal.routeMode != kModeSteering && (isWalledIn(0) || isWalledIn(1));
+}
+
 template <bool kFast>
 int grow(int steps) {
   constexpr int kBetweenPolls = 2048;
   const bool hasUpperPlanes = maze.routedLayers.size() > kCellLastVia;
   while (--steps > 0 && !waves.queue.isEmpty()) {
-    if (steps % kBetweenPolls == 0 && host::interrupted()) break;
+    if (steps % kBetweenPolls == 0 && (isOneWalledIn() || host::interrupted())) break;
     const Node node = waves.queue.pop();
     const int index = maze.indexOf({node.x, node.y}, node.layer);
     const uint8_t status = maze.cells[index];
@@ -254,6 +276,7 @@ bool seedThroughVia(Cell cell, int layer, int fromLayer, int side, int cost) {
 void WaveReset() {
   waves.queue.clear();
   waves.cheapestSeed.clear();
+  waves.wasHeldBack[0] = waves.wasHeldBack[1] = false;
 }
 
 bool isWaveEmpty() { return waves.queue.isEmpty(); }

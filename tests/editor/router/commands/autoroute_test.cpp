@@ -39,6 +39,7 @@ class Autoroute : public testing::Test {
     startEditor("demo.ZIB");
     script::settle();
     all = unrouted();
+    while (!hasGap(*ConnGetPtr(open)) || (ConnGetPtr(open)->flags & kConnThroughPlane)) ++open;
   }
 
   /// Idle steps, until the mode ends or has done enough.
@@ -52,6 +53,7 @@ class Autoroute : public testing::Test {
   }
 
   int all = 0;
+  int open = 1;  ///< a connection that is not routed
 };
 
 TEST_F(Autoroute, StopsAtEscapeAndResumesToTheEnd) {
@@ -76,26 +78,27 @@ TEST_F(Autoroute, StopsAtEscapeAndResumesToTheEnd) {
 }
 
 TEST_F(Autoroute, TakesOnlyThePickedComponent) {
-  const int component = ConnGetPtr(1)->fromComp;
+  const int component = ConnGetPtr(open)->fromComp;
   const auto isAtIt = [&](const DbConn& c) {
-    return c.fromComp == component || c.toComp == component;
+    return hasGap(c) && !(c.flags & kConnThroughPlane) &&
+           (c.fromComp == component || c.toComp == component);
   };
   const int expected = connectionsThat(isAtIt);
   send(cmd::kAutoRouteComponent);
-  pointAt(placeOf(ConnGetPtr(1)->corner[0]), IDM_SELECT);
+  pointAt(placeOf(ConnGetPtr(open)->corner[0]), IDM_SELECT);
   work();
   EXPECT_EQ(all - unrouted(), expected);
   EXPECT_EQ(Mode.choice, nullptr);
 }
 
 TEST_F(Autoroute, TakesOnlyWhatEndsInTheBox) {
-  const DbCrn end = ConnGetPtr(1)->corner[0];
+  const DbCrn end = ConnGetPtr(open)->corner[0];
   Ui->pressX = end.x - 100, Ui->pressY = end.y - 100;
   Ui->releaseX = end.x + 100, Ui->releaseY = end.y + 100;
   Ui->dragBoxShown = true;
   send(cmd::kAutoRouteWindow);
   work();
-  EXPECT_FALSE(hasGap(*ConnGetPtr(1)));
+  EXPECT_FALSE(hasGap(*ConnGetPtr(open)));
   EXPECT_GE(unrouted(), all - 4);
 }
 
@@ -108,25 +111,25 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
     MzGoal.crn1Index = firstGap(*ConnGetPtr(id));
     MzGoal.crn2Index = MzGoal.crn1Index + 1;
   };
-  const ::Point from = placeOf(ConnGetPtr(1)->corner[0]);
+  const ::Point from = placeOf(ConnGetPtr(open)->corner[0]);
   const ::Point aside{GridRoundDown(from.x) + 6 * UrState.grid,
                       GridRoundDown(from.y) + 2 * UrState.grid};
-  hold(1);
+  hold(open);
   Ui->tool = kAutoPathTool;
   SteerInit();
   work();
   pointAt(aside, IDM_MOUSE_MOVE);
   pointAt(aside, IDM_SELECT);
   UiRouteCommand(IDM_LET_GO);
-  ASSERT_TRUE(hasTrack(*ConnGetPtr(1)));
+  ASSERT_TRUE(hasTrack(*ConnGetPtr(open)));
 
-  const DbCrn first = ConnGetPtr(1)->corner[0], second = ConnGetPtr(1)->corner[1];
+  const DbCrn first = ConnGetPtr(open)->corner[0], second = ConnGetPtr(open)->corner[1];
   grabNearestConnAll(middle(first.x, second.x), middle(first.y, second.y), first.layer);
-  EXPECT_EQ(MzGoal.connIndex, 1);
+  EXPECT_EQ(MzGoal.connIndex, open);
 
   ASSERT_TRUE(UrObjValidate(0));
-  if (hasGap(*ConnGetPtr(1))) {
-    hold(1);
+  if (hasGap(*ConnGetPtr(open))) {
+    hold(open);
     routeOneConn();
     work();
   }
@@ -178,10 +181,12 @@ TEST(Batch, SaysWhyABoardCannotBeRouted) {
   copyDemo();
   for (const auto& [cause, spoil] : cases) {
     changeDemo("bad.ZIB", spoil);
+    ASSERT_TRUE(DbLoad("bad.ZIB", kLoadAll));
+    const int before = unrouted();
     EXPECT_NE(runBatch("bad.ZIB out.ZIB"), 0) << cause;
     EXPECT_NE(contentOf("said").find(cause), std::string::npos) << contentOf("said");
     ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
-    EXPECT_EQ(connectionsThat(hasTrack), 0);
+    EXPECT_EQ(unrouted(), before);
   }
 }
 
