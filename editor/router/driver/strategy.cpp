@@ -78,14 +78,14 @@ bool stepAlong(int axis, Point& centre) {
   const dbView& header = boardHeader();
   uint8_t& direction = UrState.strategy.currentDirection[axis];
   for (int leg = 0; leg < 2; ++leg) {
- if (stepWindow(centre, direction)) return true;
+    if (stepWindow(centre, direction)) return true;
     if (isVertical(direction))
       centre.y = header.firstWindowY;
     else
       centre.x = header.firstWindowX;
     direction = oppositeOf(direction);
-  if (direction == UrState.strategy.startDirection[axis]) break;
-}
+    if (direction == UrState.strategy.startDirection[axis]) break;
+  }
   return false;
 }
 
