@@ -8,19 +8,20 @@
 
 // Of the whole board. None deletes older markers, except the placement check its own.
 void checkSpacingAll();
-int checkDesignRules();  ///< those of drcRulesInForce; 0 when it did not run to its end
-void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
+void checkDesignRules();  ///< those of drcRulesInForce
+void checkConnsAll();     ///< unroutes what breaks a clearance, in one edit
 void checkPlacementAll(int mode);
 
-/// One of the three checks of the routing window, whose list and map must be valid.
-void designCheckCommand(int command);
+/// One of the three checks of the routing window; 0 when its map is not valid.
+int designCheckCommand(int command);
 
 void dfmCleanupAll();  ///< asks for its options first, except in a batch
 int NetLengthTune();
 void tpAutoAdd();
 void tpClearAll();
 
-/// Runs any of the commands above by its id, ending the current mode first; 0 for other ids.
+/// Runs any of the commands above by its id in the design window, whichever kind that has, ending
+/// the current mode first. 0 for other ids, and when a check could not run.
 int checkCommand(int command);
 
 // ------------------------------------------------------------------------------ after an edit
@@ -39,6 +40,8 @@ enum OnlineCheck : int {
 /// Checks the open edit; unless `altOnly` also the connections near its components. How many
 /// markers the board has then; 0 when no check ran.
 int drcAfterEdit(int altOnly, int mode);
+
+void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 
 int deleteConnMarkers(int connection);  ///< 1 when it had none
 

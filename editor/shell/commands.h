@@ -433,7 +433,7 @@ enum Checks : int {
   kCheckConnections = 30288,
   kCheckWindowConnections = 30294,
   kPlaceTestPoints = 30298,
-  kTuneLengths = 30656,
+  kTuneLengths = 30672,
 };
 
 enum Output : int {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/pour/pour.h"
 #include "editor/router/index/quadtree.h"
@@ -29,32 +30,30 @@ void deleteMarkers() {
   deleteRecords(kKindError, ids);
 }
 
-/// To its end, also when it works in steps.
-void runCheck(int command) {
-  if (!Ui) return;
-  void* const window = Ui->block->window;
-  platform::sendMessage(window, platform::WM_COMMAND, command);
-  while (Mode.busy && Ui) Mode.busy();
-}
-
-void runChecks() {
+/// Whether all of them could run.
+bool runChecks() {
+  bool isComplete = true;
+  const auto run = [&](int command) { isComplete &= checkCommand(command) != 0; };
   if (prefs.checkWindowOnly) {
-    runCheck(cmd::kCheckWindow);
-    if (prefs.doRouteSpaceCheck) runCheck(cmd::kCheckWindowSpacing);
+    run(cmd::kCheckWindow);
+    if (prefs.doRouteSpaceCheck) run(cmd::kCheckWindowSpacing);
   } else {
-    MzQTreeInit();
-    runCheck(cmd::kCheckRules);
-    if (prefs.doRouteSpaceCheck) runCheck(cmd::kCheckSpacing);
-    if (prefs.doPlaceSpaceCheck) runCheck(cmd::kCheckPlacement);
+    const RouterIndex index;
+    run(cmd::kCheckRules);
+    if (prefs.doRouteSpaceCheck) run(cmd::kCheckSpacing);
+    if (prefs.doPlaceSpaceCheck) run(cmd::kCheckPlacement);
   }
   if (prefs.doCopperPourCheck) {
     const BusyCursor busy;
-    GeoPourDrc();
+    const int before = boardHeader().errorCount;
+    if (GeoPourDrc() && boardHeader().errorCount == before) isComplete = false;
   }
+  return isComplete;
 }
 
-std::string verdict(int markers) {
+std::string verdict(int markers, bool isComplete) {
   if (markers >= kMaxErrors - 1) return "Board Design Check: Too many errors. Check not complete.";
+  if (!isComplete) return "Board Design Check: Check not complete.";
   if (markers == 0) return "Verify Board Design: No errors found.";
   if (markers == 1) return "Verify Board Design: One error found.";
   return filledText("Verify Board Design: %d errors found.", {markers});
@@ -69,8 +68,7 @@ void UiVerifyBoardDesign() {
   UiRouteCommand(IDM_LET_GO);  // markers are deleted outside any edit
   deleteMarkers();
   MzQTreeClose();
-  runChecks();
-  MzQTreeClose();
+  const bool isComplete = runChecks();
   WinRedrawAll();
-  UMessage(verdict(boardHeader().errorCount).c_str());
+  UMessage(verdict(boardHeader().errorCount, isComplete).c_str());
 }

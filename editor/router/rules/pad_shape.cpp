@@ -47,6 +47,16 @@ Extents trackBox(const DbConn& connection, int corner) {
   return boxAround(placeOf(start[0]), placeOf(start[1]), start->width / 2);
 }
 
+double trackLength(const DbConn& connection, int corner) {
+  const Figure track = trackFigure(connection, corner);
+  const Figure::Spot start = track.spot[0], end = track.spot[1], centre = track.spot[2];
+  if (track.core != Figure::kArc) return std::hypot(end.x - start.x, end.y - start.y);
+  const double sweep = std::atan2(end.y - centre.y, end.x - centre.x) -
+                       std::atan2(start.y - centre.y, start.x - centre.x);
+  const double radius = std::hypot(start.x - centre.x, start.y - centre.y);
+  return radius * (sweep > 0 ? sweep : sweep + 2 * std::numbers::pi);
+}
+
 void copperPieces(const DbConn& connection, int first, int last, std::vector<CopperPiece>& pieces,
                   const Extents* near) {
   pieces.clear();

@@ -90,6 +90,7 @@ GeoArc connArcGet(const DbConn& connection, int corner);
 /// The segment or arc that begins at the corner. Half an odd width is rounded down.
 Figure trackFigure(const DbConn& connection, int corner);
 Extents trackBox(const DbConn& connection, int corner);
+double trackLength(const DbConn& connection, int corner);
 
 /// A via, or a segment or arc on a routing layer.
 struct CopperPiece {

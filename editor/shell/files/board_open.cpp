@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
@@ -66,6 +67,7 @@ void showNewBoard() {
   WaitCursor wait;
   GeoForgetComplaints();
   GeoFillsFreeAll();
+  drcForgetMarkers();
   MzFrViaResetCount();
   rebuildRouterTrees();
   setBoardModified(false);

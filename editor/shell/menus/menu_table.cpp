@@ -160,6 +160,7 @@ constexpr MenuLine kAuto[] = {
     item(cmd::kAutoConnectionsWindow),
     kEnd,
     item(cmd::kAutoCleanUp),
+    item(cmd::kTuneLengths),
     kLine,
     item(cmd::kAutoRename),
     item(cmd::kBackAnnotate),

@@ -55,27 +55,17 @@ constexpr Action kOptions[] = {
     {cmd::kDistances, just<DistanceDialog>},
 };
 
-constexpr int kForBoardWindows[] = {cmd::kCheckPlacement,
-                                    cmd::kRenameComponents,
-                                    cmd::kConvertToJumpers,
-                                    cmd::kCleanUp,
-                                    cmd::kCheckSpacing,
-                                    cmd::kRouteWindow,
-                                    cmd::kRouteComponent,
-                                    cmd::kCheckWindow,
-                                    cmd::kRepeatPass,
-                                    cmd::kCheckWindowSpacing,
-                                    cmd::kCheckRules,
-                                    cmd::kCheckConnections,
-                                    cmd::kCheckWindowConnections,
-                                    cmd::kPlaceTestPoints,
-                                    cmd::kViaArray,
-                                    cmd::kStitchWithVias,
-                                    cmd::kFanoutBoard,
-                                    cmd::kFanoutWindow,
-                                    cmd::kFanoutComponent,
-                                    cmd::kDeleteAllJumpers,
-                                    cmd::kDeleteAllTestPoints};
+constexpr int kForBoardWindows[] = {cmd::kCheckPlacement,     cmd::kRenameComponents,
+                                    cmd::kConvertToJumpers,   cmd::kCleanUp,
+                                    cmd::kTuneLengths,        cmd::kCheckSpacing,
+                                    cmd::kRouteWindow,        cmd::kRouteComponent,
+                                    cmd::kCheckWindow,        cmd::kRepeatPass,
+                                    cmd::kCheckWindowSpacing, cmd::kCheckRules,
+                                    cmd::kCheckConnections,   cmd::kCheckWindowConnections,
+                                    cmd::kPlaceTestPoints,    cmd::kViaArray,
+                                    cmd::kStitchWithVias,     cmd::kFanoutBoard,
+                                    cmd::kFanoutWindow,       cmd::kFanoutComponent,
+                                    cmd::kDeleteAllJumpers,   cmd::kDeleteAllTestPoints};
 
 int (*actionOf(int command))(int) {
   for (const Action& option : kOptions)

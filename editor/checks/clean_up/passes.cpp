@@ -1,0 +1,139 @@
+// The order of the rules, and what a change must satisfy.
+#include <utility>
+
+#include "editor/base/host.h"
+#include "editor/checks/clean_up/clean_up.h"
+#include "editor/dialogs/settings_in_force.h"
+#include "editor/router/index/quadtree.h"
+#include "editor/router/rules/pad_shape.h"
+#include "editor/router/rules/rules.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+struct Pass {
+  CleanUpRule option;
+  const char* status;
+  CleanUpPass rule;
+  int rounds = 1;
+  int level = 1;
+};
+
+constexpr const char *kAcute = "Eliminating acute angles...",
+                     *kShared = "Optimizing shared tracks...";
+
+constexpr Pass kPasses[] = {
+    {kCleanSharedVias, "Optimizing Shared Vias...", sharedViasRule},
+    {kCleanAcuteAngles, kAcute, diagonalRule},
+    {kCleanExits, "Optimizing pad exits...", padExitRule},
+    {kCleanSharedTracks, kShared, sharedTracksRule},
+    {kCleanVertices, "Optimizing vertices - phase 1...", vertexPhase1Rule},
+    {kCleanVertices, "Optimizing vertices - phase 2...", vertexPhase2Rule, 2},
+    {kCleanVertices, "Optimizing vertices - phase 3...", vertexPhase3Rule, 2},
+    {kCleanExits, "Optimizing via exits...", viaExitRule},
+    {kCleanAcuteAngles, kAcute, acuteRepairRule},
+    {kCleanSharedTracks, kShared, sharedTracksRule},
+    {kCleanSharedTracks, kShared, sharedTracksRule, 1, 2},
+    {kCleanRightAngles, "Eliminating 90 degree corners...", rightCornerRule},
+    {kCleanRightAngles, "Mitering 90 degree corners...", miterRule},
+    {kCleanSharedTracks, kShared, sharedTracksRule},
+    {kCleanSharedTracks, kShared, sharedTracksRule, 1, 2},
+    {kCleanAcuteAngles, kAcute, acuteJunctionRule},
+};
+
+constexpr int kMostTriesInARow = 5;
+
+bool isWanted(const Pass& pass) { return cleanUpInForce & pass.option; }
+
+bool mayChange(int id) { return !isProtected(latestConn(id)) && hasTrack(latestConn(id)); }
+
+/// Whether it has changed anything.
+bool cleanNet(int net, const Pass& pass) {
+  bool changed = false;
+  for (int id = ConnNetFirst(net); id != 0 && !host::interrupted(); id = ConnNetNext(id)) {
+    if (!mayChange(id)) continue;
+    Track track(id);
+    for (int tries = 0; tries < kMostTriesInARow && pass.rule(track, pass.level); ++tries)
+      changed = true;
+  }
+  return changed;
+}
+
+void runPasses() {
+  const int nets = boardHeader().netCount;
+  host::Progress progress(nets * int(std::ranges::count_if(kPasses, isWanted)));
+  int done = 0;
+  for (const Pass& pass : kPasses) {
+    if (!isWanted(pass) || host::interrupted()) continue;
+    host::status(pass.status);
+    bool changed = true;
+    for (int round = 0; round < pass.rounds && std::exchange(changed, false); ++round) {
+      for (int net = 1; net <= nets; ++net) {
+        changed |= cleanNet(net, pass);
+        if (round == 0) progress.reach(++done);
+      }
+    }
+  }
+}
+
+void unlatchAll() {
+  const auto isLatched = [](const DbCrn& corner) { return corner.flags & kCornerLatched; };
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    if (!ConnGetPtr(id) || std::ranges::none_of(cornersOf(latestConn(id)), isLatched)) continue;
+    Route route(latestConn(id));
+    for (int i = 0; i <= route.last(); ++i) route.corner[i].flags &= ~kCornerLatched;
+    AltPut(kKindConnection, id, 0, &route);
+  }
+}
+
+}  // namespace
+
+Track::Track(int id) : id_(id), route_(latestConn(id)) {}
+
+void Track::reverse() {
+  ConnReverse(&route_);
+  isReversed_ = !isReversed_;
+}
+
+bool Track::accept(Route draft, Demand demand) {
+  if (isReversed_) ConnReverse(&draft);
+  connReduce(&draft);
+  if (draft.runsAs(latestConn(id_))) return false;
+  if (demand == kSoundExits && padExitBad(draft) && !padExitBad(route_)) return false;
+  if (!keepsClearances(id_, draft) || !keepsJoins(id_, draft)) return false;
+  if (demand == kOwnNetSpacing) {
+    const CornerSpan span = changedSpan(draft, latestConn(id_));
+    if (!CheckConnSpanEx(id_, &draft, span.first, span.last, 1, 0)) return false;
+  }
+  install(id_, draft);
+  route_ = Route(latestConn(id_));
+  if (isReversed_) ConnReverse(&route_);
+  return true;
+}
+
+bool staysPut(const DbCrn& corner) {
+  return isHeld(corner) && !(cleanUpInForce & kCleanHeldCorners);
+}
+
+bool dfmSkipConn(const DbConn& connection) {
+  return std::ranges::any_of(cornersOf(connection),
+                             [](const DbCrn& corner) { return isArc(corner) || staysPut(corner); });
+}
+
+std::vector<int> laterConnections(const Track& track) {
+  std::vector<int> ids;
+  for (int id = ConnNetNext(track.id()); id != 0; id = ConnNetNext(id))
+    if (areWithin(latestConn(id), track.route()) && mayChange(id)) ids.push_back(id);
+  return ids;
+}
+
+void cleanUpTracks() {
+  if (std::ranges::none_of(kPasses, isWanted)) return;
+  const RouterIndex index;
+  forgetPadRows();
+  EditLevel step;
+  runPasses();
+  unlatchAll();
+  step.keep();
+}

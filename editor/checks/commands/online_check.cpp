@@ -1,0 +1,144 @@
+// The check that follows each edit in the route window, while the edit is still open. Its markers
+// last until the next one, unless other markers have come or gone since.
+#include <set>
+#include <tuple>
+
+#include "editor/base/host.h"
+#include "editor/base/meanwhile.h"
+#include "editor/checks/checks.h"
+#include "editor/placer/room/obstacle_tree.h"
+#include "editor/router/router.h"
+#include "editor/router/switches.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+constexpr int kErrorAt = 61250;  ///< message
+
+/// The last check's markers have the ids after `base`.
+struct {
+  int base = -1;  ///< -1: no check yet on this board
+  int created = 0;
+  bool areShown = false;
+} last;
+
+int markerCount() { return boardHeader().errorCount; }
+
+DbError markerOf(int id) {
+  DbError marker;
+  DbErrorGet(id, &marker);
+  return marker;
+}
+
+/// Inverted, two at one place would hide each other.
+void drawLastMarkers(int drawMode) {
+  if (!host::isWatched()) return;
+  std::set<std::tuple<int, int, int>> places;
+  for (int id = markerCount(); id > last.base; --id) {
+    const DbError marker = markerOf(id);
+    if (!(marker.flags & kMarkerOnline)) continue;
+    if (drawMode != kDrawGhost || places.emplace(marker.x, marker.y, marker.layer).second)
+      DrawError(&marker, drawMode);
+  }
+}
+
+void deleteLastMarkers(bool inverted) {
+  if (markerCount() - last.base == last.created) {
+    if (last.areShown) drawLastMarkers(inverted ? kDrawGhost : kDrawErase);
+    for (int id = markerCount(); id > last.base; --id)
+      if (markerOf(id).flags & kMarkerOnline) DbErrorDelete(id);
+  }
+  last = {.base = markerCount()};
+}
+
+bool isCheckedOnline() {
+  return AltGetDepth() > 0 && UrState.routeWindowMap && UrObjValid && Ui->kind == kRouteWindow &&
+         (Ui->tool == kRouteTool || Ui->tool == kComponentTool);
+}
+
+void checkOpenEdit(bool altOnly) {
+  const Meanwhile marking(MzGoal.routeMode, int{kModeCheckAfterEdit});
+  const Meanwhile reportAll(routerSwitches.rtFlags, routerSwitches.rtFlags | kRtReportAll);
+  const bool movesComponents = Ui->tool == kComponentTool;
+  if (movesComponents && !(Ui->toolFlags & kFreeViaOrTestPoint)) CheckPlace(0, kMarkerOnline);
+  if (movesComponents || !altOnly) CheckConns(0);
+  CheckAlt(1);
+}
+
+}  // namespace
+
+int drcAfterEdit(int altOnly, int mode) {
+  if (!UrState.allocated || !Ui) return 0;
+  if (last.base < 0 || last.base > markerCount()) last = {.base = markerCount()};
+  const bool inverted = mode % 2 == 1;
+  if (mode != kOnlineCheck && mode != kOnlineCheckInverted) deleteLastMarkers(inverted);
+  if (mode < kOnlineCheck || !isCheckedOnline()) return 0;
+
+  // Those of a check before this one come off first, so that none is inverted twice.
+  if (last.areShown && inverted) drawLastMarkers(kDrawGhost);
+  checkOpenEdit(altOnly);
+  drawLastMarkers(inverted ? kDrawGhost : kDrawNormal);
+  last.areShown = true;
+  last.created = markerCount() - last.base;
+  const char* const format = inverted ? "DRC errors created: %d" : "DRC errors remaining: %d";
+  UStatusTextHold(filledText(format, {last.created}).c_str());
+  return markerCount();
+}
+
+void drcForgetMarkers() { last = {}; }
+
+int deleteConnMarkers(int connection) {
+  const auto names = [&](int kind, int id) {
+    return (kind == kKindConnection || kind == kKindHeader) && id == connection;
+  };
+  const int before = markerCount();
+  for (int id = before; id >= 1; --id) {
+    const DbError marker = markerOf(id);
+    if (!names(marker.kind1, marker.object1) && !names(marker.kind2, marker.object2)) continue;
+    if (host::isWatched()) DrawError(&marker, kDrawErase);
+    DbErrorDelete(id);
+  }
+  if (markerCount() != before) notifyMarkersChanged();
+  return markerCount() == before;
+}
+
+int checkConnShowErrors(int connection, int objIndex, const DbConn* copy, int probe) {
+  const int before = markerCount();
+  int isClean = 0;
+  {
+    const EditLevel keepsUndo, trial;
+    const Meanwhile marking(MzGoal.routeMode, int{kModeCheckAfterEdit});
+    const Meanwhile ownNetPasses(UrState.installCheck, true);
+    AltPut(kKindConnection, connection, objIndex, copy);
+    isClean = CheckAlt(0);
+  }
+  for (int id = markerCount(); id > before && host::isWatched(); --id) {
+    const DbError marker = markerOf(id);
+    DrawError(&marker, kDrawHighlight);
+  }
+  if (markerCount() > before && probe == 1) {
+    const DbError first = markerOf(before + 1);
+    const std::string x = BaseToStr(first.x - boardHeader().datumX);
+    const std::string y = BaseToStr(first.y - boardHeader().datumY);
+    UStatusSetPrefix(messageText(kErrorAt, x, y).c_str());
+    SendProbe(kKindError, before + 1, 0, 1);
+  }
+  if (markerCount() > 0) notifyMarkersChanged();
+  return isClean;
+}
+
+/// The windows look for a marker in the open edit. The inner level takes it away again, so the
+/// outer one ends unused and the last edit can still be undone.
+void notifyMarkersChanged() {
+  const EditLevel keepsUndo, notice;
+  DbError none;
+  DbDefault(kKindError, &none, 0);
+  putInEdit(kKindError, newRecordId(kKindError), &none, kAltCreated | kAltDeleted);
+  UBroadcastCommand(IDM_ALT_NOTIFY);
+}

@@ -1,0 +1,15 @@
+// What is checked net by net, and what length tuning shares with it.
+#pragma once
+
+#include <map>
+#include <vector>
+
+void netLengthCheck();  ///< least, greatest and matched lengths of all nets
+
+/// Marks the pins that do not reach the net's plane; 1 when there are none.
+int NetCheckDispersion(int net);
+
+double lengthTolerance();  ///< a net that is shorter by less than this is long enough
+
+std::map<int, std::vector<int>> matchedGroups();  ///< the nets of each, rising
+double longestOf(const std::vector<int>& nets);

@@ -1,0 +1,130 @@
+#include "editor/checks/trial.h"
+
+#include <map>
+
+#include "editor/pour/pour.h"
+#include "editor/router/index/quadtree.h"
+#include "editor/router/rules/obstacle_shape.h"
+#include "editor/router/rules/pad_shape.h"
+#include "editor/router/rules/rules.h"
+#include "zibdb.h"
+#include "zibdb/disjoint_sets.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+bool isRouted(const DbConn& connection) {
+  return std::ranges::all_of(segmentsOf(connection), &DbCrn::layer);
+}
+
+/// Whether routed connections alone join all of the net.
+bool isWhole(int net) {
+  std::map<std::pair<int, int>, int> ends;
+  const std::vector<int> ids = latestConnectionsOfNet(net);
+  DisjointSets groups(2 * int(ids.size()));
+  const auto numberOf = [&](int component, int pin) {
+    return ends.try_emplace({component, pin}, int(ends.size())).first->second;
+  };
+  int joins = 0;
+  for (const int id : ids) {
+    const DbConn& connection = latestConn(id);
+    if (!isRouted(connection)) return false;
+    const int from = numberOf(connection.fromComp, connection.fromPin);
+    joins += groups.join(from, numberOf(connection.toComp, connection.toPin));
+  }
+  return joins + 1 == std::ssize(ends);
+}
+
+/// Whether a figure on the layer touches that pad, connection or obstacle.
+bool touches(const Figure& figure, int layer, const UrObjEntry& other) {
+  const auto meets = [&](const std::optional<Figure>& theirs) {
+    return theirs && signedGap(figure, *theirs) <= 0;
+  };
+  if (other.kind == kPadEntry)
+    return meets(PlacedPad(latestComp(other.id), other.sub).figure(layer));
+  if (other.kind == kConnectionEntry) {
+    static std::vector<CopperPiece> pieces;
+    const DbConn& connection = latestConn(other.id);
+    const Extents box = figure.extents();
+    copperPieces(connection, 0, lastCorner(connection), pieces, &box);
+    return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+      return meets(pieceFigure(connection, piece, layer));
+    });
+  }
+  const ObstacleShape& shape = obstacleShape(other.id, other.sub);
+  return shape.isOn(layer) &&
+         (shape.excludes({rounded(figure.spot[0].x), rounded(figure.spot[0].y)}) ||
+          std::ranges::any_of(shape.edges, meets, &ObstacleShape::Edge::figure));
+}
+
+bool touches(const DbConn& connection, const UrObjEntry& other) {
+  std::vector<CopperPiece> pieces;
+  copperPieces(connection, 0, lastCorner(connection), pieces);
+  for (const CopperPiece& piece : pieces) {
+    for (const int layer : routingLayers) {
+      const std::optional<Figure> figure = pieceFigure(connection, piece, layer);
+      if (figure && touches(*figure, layer, other)) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool Route::runsAs(const DbConn& other) const {
+  const auto areAlike = [&](const DbCrn& a, const DbCrn& b) {
+    const bool isEnd = &a == corner + last();
+    return placeOf(a) == placeOf(b) && a.via == b.via &&
+           (isEnd || (a.layer == b.layer && a.width == b.width));
+  };
+  return std::ranges::equal(cornersOf(*this), cornersOf(other), areAlike);
+}
+
+bool keepsClearances(int id, const DbConn& changed) {
+  const CornerSpan span = changedSpan(changed, latestConn(id), false);
+  return CheckConnSpan(id, &changed, span.first, span.last);
+}
+
+bool keepsJoins(int id, const DbConn& changed) {
+  const DbConn& before = latestConn(id);
+  if (isRouted(before) && !isRouted(changed)) return false;
+  if (hasVia(before) && !hasVia(changed) && GeoNetOnPlane(before.net)) return false;
+  static MzGatherList near;
+  MzQTreeGatherConn(&before, 0, lastCorner(before), near);
+  const auto isLost = [&](const UrObjEntry& other) {
+    if (other.net != before.net || (other.kind == kConnectionEntry && other.id == id)) return false;
+    return !touches(changed, other) && touches(before, other);
+  };
+  const auto isLostCopper = [&](const UrObjEntry& other) {
+    return other.kind == kObstacleEntry && isLost(other);
+  };
+  if (std::ranges::none_of(near, isLost)) return true;
+  return isWhole(before.net) && std::ranges::none_of(near, isLostCopper);
+}
+
+void install(int id, const DbConn& changed) {
+  Route complete(changed);
+  ConnCalcMinMax(&complete);
+  AltPut(kKindConnection, id, 0, &complete);
+  MzQTreeReloadConn(id, &complete);
+}
+
+std::vector<int> latestConnectionsOfNet(int net) {
+  std::vector<int> ids;
+  const auto isOfNet = [&](int id) {
+    const int index = AltGetObj(kKindConnection, id);
+    return index == 0 ||
+           (!(AltLoadPtr(index)->view.flags & kAltDeleted) && latestConn(id).net == net);
+  };
+  if (net <= boardHeader().netCount) {
+    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
+      if (isOfNet(id)) ids.push_back(id);
+  }
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    if ((entry.flags & kAltDeleted) || latestConn(entry.id).net != net) continue;
+    const DbConn* const stored =
+        entry.id <= boardHeader().connectionCount ? ConnGetPtr(entry.id) : nullptr;
+    if (!stored || stored->net != net) ids.push_back(entry.id);
+  }
+  return ids;
+}
