@@ -19,25 +19,15 @@ const UnbuiltCommands commands{kRouteTool,
                                cmd::kSegmentEditing,
                                cmd::kDefaultRouting,
                                cmd::kVertexRouting,
-                               cmd::kConvertToJumpers,
-                               cmd::kStitchWithVias,
-                               cmd::kViaArray,
                                cmd::kWider,
                                cmd::kNarrower,
-                               cmd::kShowNet,
-                               cmd::kDeleteAllJumpers,
-                               cmd::kDeleteAllTestPoints};
+                               cmd::kShowNet};
 }
 
 int UrRouteWinTool(int) { return 0; }
 int UrDesignWinTool(int) { return 0; }
 void UrWidthStep(int) {}
-int LevObjCommand(int) { return 0; }
-void frViaTouchAll(int) {}
 int heldItems = 0;
-void frViaMatrixCommand() {}
-void UcFrViaStitch() {}
-void createJumpers() {}
 int unrutArea(int, DbConn*) { return 0; }
 
 static int currentVia = 1;

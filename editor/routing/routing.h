@@ -14,7 +14,6 @@ int LevObjCommand(int command);
 void frViaTouchAll(int kind);
 void frViaMatrixCommand();
 void UcFrViaStitch();
-void createJumpers();  ///< by the jumper settings of the layers
 
 int UrViaGetCurrent();  ///< the padstack that the add-via command uses
 void UrViaSetCurrent(int via);

@@ -287,6 +287,8 @@ constexpr Action kActions[] = {
     {cmd::kNarrower, stepWidth},
     {cmd::kDefaultRouting, routeInStyle},
     {cmd::kVertexRouting, routeInStyle},
+    {cmd::kViaArray, just<frViaMatrixCommand>},
+    {cmd::kStitchWithVias, just<UcFrViaStitch>},
     {cmd::kDeleteAllTestPoints, [](int) { return frViaTouchAll(2), 1; }},
     {cmd::kSelectTexts, showSheetOfTool},
     {cmd::kSelectObstacles, showSheetOfTool},

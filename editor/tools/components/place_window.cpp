@@ -96,8 +96,6 @@ constexpr Action kActions[] = {
     {IDM_RELEASE, release},
     {IDM_ALT_NOTIFY, PlaceAltNotify},
     {cmd::kFirstLayer, toggleRatsnest},
-    {cmd::kViaArray, afterLetGo<frViaMatrixCommand>},
-    {cmd::kStitchWithVias, afterLetGo<UcFrViaStitch>},
     {cmd::kFanoutBoard, afterLetGo<UiFanoutBoard>},
     {cmd::kFanoutWindow, afterLetGo<UiFanoutArea>},
     {cmd::kFanoutComponent, afterLetGo<UiFanoutComponent>},

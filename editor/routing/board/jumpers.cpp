@@ -1,0 +1,279 @@
+// A straight piece of track between two vias on a jumper layer becomes a component whose two pads
+// stand where the vias stood. Its route falls into three: a lead-in to pin 1, an unrouted link from
+// pin to pin, and a lead-out from pin 2. A piece that no jumper fits gets a marker.
+#include "editor/routing/board/jumpers.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "editor/base/host.h"
+#include "editor/dialogs/edits/footprint_change.h"
+#include "editor/dialogs/edits/names.h"
+#include "editor/dialogs/edits/refusal.h"
+#include "editor/dialogs/settings_in_force.h"
+#include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Text { kProgress = 64023, kResult = 64024, kJumperPadstackName = 56960 };
+
+constexpr int kErrWrongJumper = 27;
+constexpr int kJumperLengths = 5;
+
+/// A straight way along one of the axes.
+struct Span {
+  Point from, to;
+
+  bool isStraight() const { return from.x == to.x || from.y == to.y; }
+  int64_t length() const {
+    return std::abs(int64_t{to.x} - from.x) + std::abs(int64_t{to.y} - from.y);
+  }
+  int angle() const {
+    const int quarters = from.y == to.y ? (from.x < to.x ? 0 : 2) : (from.y < to.y ? 1 : 3);
+    return quarters * kQuarterTurn;
+  }
+};
+
+/// A segment of a stored connection that ought to be a jumper.
+struct Candidate {
+  int connection, corner, layer;
+  Span span;
+};
+
+Span spanAt(const DbConn& route, int corner) {
+  return {placeOf(route.corner[corner]), placeOf(route.corner[corner + 1])};
+}
+
+bool isCandidate(const DbConn& route, int corner, int layer) {
+  if (corner < 1 || corner >= route.cornerCount - 2) return false;
+  const DbCrn &start = route.corner[corner], &end = route.corner[corner + 1];
+  return start.layer == layer && start.via != 0 && end.via != 0 && end.layer != 0 &&
+         end.layer != layer && spanAt(route, corner).isStraight();
+}
+
+std::vector<Candidate> findCandidates() {
+  std::vector<Candidate> found;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (!(LevGetPtr(layer)->flags & kLayerJumper)) continue;
+    for (int id = 1; id <= recordCount(kKindConnection); ++id) {
+      const DbConn& route = *ConnGetPtr(id);
+      for (int corner = 1; corner < route.cornerCount - 2; ++corner)
+        if (isCandidate(route, corner, layer))
+          found.push_back({id, corner, layer, spanAt(route, corner)});
+    }
+  }
+  return found;
+}
+
+bool jumperDirectionOk(const Span& span, int layer) {
+  DbLev record;
+  AltGet(kKindLayer, layer, &record);
+  return !((record.flags & kLayerNoVerticalJumpers) && span.from.x == span.to.x) &&
+         !((record.flags & kLayerNoHorizontalJumpers) && span.from.y == span.to.y);
+}
+
+/// The one that the layer's table names for this length, from the libraries if need be; 0 none.
+int footprintFor(const Span& span, int layer) {
+  for (int place = 1; place <= kJumperLengths; ++place) {
+    DbAttr entry{};
+    AltGetAttr(kAttrJumperLength, kKindLayer, layer, place, &entry);
+    if (entry.name == 0 || entry.value <= 0 || entry.value != span.length()) continue;
+    const std::string name = NameStr(entry.name);
+    if (const int footprint = SymFind(name.c_str())) return footprint;
+    return recordCount(kKindFootprint) < kMaxFootprints ? DbLoadSym(name.c_str(), "") : 0;
+  }
+  return 0;
+}
+
+Span padsOf(const DbSym& footprint) {
+  return {{footprint.pad[1].x, footprint.pad[1].y}, {footprint.pad[2].x, footprint.pad[2].y}};
+}
+
+bool validateJumperSym(const DbSym& footprint, const Span& span) {
+  return footprint.padCount == 2 && padsOf(footprint).isStraight() &&
+         padsOf(footprint).length() == span.length();
+}
+
+/// Pad 1 on the span's start, pad 2 on its end.
+DbComp jumperOn(const Span& span, const Span& pads) {
+  DbComp jumper;
+  DbDefault(kKindComponent, &jumper, 0);
+  jumper.rotation = int16_t(normalisedAngle(span.angle() - pads.angle()));
+  const Point origin = wayBetween(turned(pads.from, jumper.rotation), span.from);
+  jumper.x = origin.x;
+  jumper.y = origin.y;
+  jumper.freeVia |= kJumper;
+  jumper.partType = dialogs::createName(std::string("JUMPER") + UiUnitsFromBase(span.length()));
+  return jumper;
+}
+
+/// Corners `first` to `last` of a route, without vias at their ends.
+void cutOut(DbConn& part, const DbConn& route, int first, int last) {
+  ConnCpy(&part, &route);
+  std::copy(route.corner + first, route.corner + last + 1, part.corner);
+  part.cornerCount = int16_t(last - first + 1);
+  if (first > 0) part.corner[0].via = 0;
+  DbCrn& end = part.corner[last - first];
+  if (last < route.cornerCount - 1) end.via = end.layer = 0;
+  ConnCalcMinMax(&part);
+}
+
+/// The route keeps its id as the lead-in. The link gets `linkId`, the lead-out the next.
+void createJumperConns(const DbConn& route, int id, int corner, int jumper, int linkId) {
+  const ScratchConn part;
+  cutOut(*part, route, 0, corner);
+  dialogs::setToPin(*part, {jumper, 1});
+  putInEdit(kKindConnection, id, part.get(), 0);
+
+  cutOut(*part, route, corner, corner + 1);
+  part->corner[0].layer = 0;
+  part->fromComp = int16_t(jumper);
+  part->fromPin = 1;
+  dialogs::setToPin(*part, {jumper, 2});
+  putInEdit(kKindConnection, linkId, part.get(), kAltCreated);
+
+  cutOut(*part, route, corner + 1, route.cornerCount - 1);
+  part->fromComp = int16_t(jumper);
+  part->fromPin = 2;
+  putInEdit(kKindConnection, linkId + 1, part.get(), kAltCreated);
+}
+
+/// The pads of jumpers have a padstack of their own, which follows the first via.
+void updateJumperPadstack() {
+  const std::string name = LangStr(kJumperPadstackName);
+  int twin = boardHeader().viaPadstackCount + 1;
+  while (twin <= recordCount(kKindPadstack) && name != NameStr(ThruGetPtr(twin)->name)) ++twin;
+  if (twin > recordCount(kKindPadstack)) return;
+
+  DbThru padstack;
+  AltGet(kKindPadstack, 1, &padstack);
+  padstack.name = ThruGetPtr(twin)->name;
+  padstack.uid = ThruGetPtr(twin)->uid;
+  putInEdit(kKindPadstack, twin, &padstack, 0);
+  for (int id = 1; id <= recordCount(kKindComponent); ++id) {  // to be measured again
+    const int footprint = CompGetPtr(id)->footprint;
+    int pad = footprint != 0 ? SymPads(footprint) : 0;
+    while (pad > 0 && SymGetThru(footprint, pad) != twin) --pad;
+    if (pad > 0) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
+  }
+}
+
+class Conversion {
+ public:
+  void run();
+
+ private:
+  struct Place {
+    int connection, corner;
+  };
+  Place placeNow(const Candidate& candidate) const;
+  bool createComponentJumper(const Candidate& candidate);
+  void createErrorMarker(const Candidate& candidate);
+  int nextName();
+
+  /// By stored connection: the ids of its lead-outs, by the stored corner that they begin at.
+  std::map<int, std::map<int, int>> leadOuts_;
+  int lastNumber_ = 0;
+  int nextMarker_ = newRecordId(kKindError);
+};
+
+/// Earlier jumpers may have cut the candidate's route.
+Conversion::Place Conversion::placeNow(const Candidate& candidate) const {
+  Place place{candidate.connection, candidate.corner};
+  if (const auto cut = leadOuts_.find(candidate.connection); cut != leadOuts_.end())
+    for (const auto& [first, id] : cut->second)
+      if (first <= candidate.corner) place = {id, candidate.corner - first};
+  return place;
+}
+
+int Conversion::nextName() {
+  std::string name;
+  do name = jumperPrefix + std::to_string(++lastNumber_);
+  while (CompFind(name.c_str()) != 0);
+  return dialogs::createName(name);
+}
+
+bool Conversion::createComponentJumper(const Candidate& candidate) {
+  const Place place = placeNow(candidate);
+  const ScratchConn route;
+  AltGet(kKindConnection, place.connection, route.get());
+  const int linkId = newRecordId(kKindConnection), id = newRecordId(kKindComponent);
+  if (!isCandidate(*route, place.corner, candidate.layer) || linkId >= kMaxConnections ||
+      id > kMaxComponents)
+    return false;
+
+  const int footprint = footprintFor(candidate.span, candidate.layer);
+  if (footprint == 0) return false;
+  const ScratchSym shape;
+  AltGet(kKindFootprint, footprint, shape.get());
+  if (!validateJumperSym(*shape, candidate.span)) return false;
+
+  try {
+    EditLevel step;
+    dialogs::requireRoomFor(0, 1);
+    dialogs::OwnedDrawing().copy(footprint, -id);
+    DbComp jumper = jumperOn(candidate.span, padsOf(*shape));
+    jumper.name = nextName();
+    jumper.footprint = int16_t(dialogs::createFootprintCopy(footprint, jumper.name));
+    step.put(kKindComponent, id, &jumper, kAltCreated);
+    createJumperConns(*route, place.connection, place.corner, id, linkId);
+    step.keep();
+  } catch (const dialogs::Refusal&) {  // a table is full
+    return false;
+  }
+  leadOuts_[candidate.connection][candidate.corner + 1] = linkId + 1;
+  return true;
+}
+
+void Conversion::createErrorMarker(const Candidate& candidate) {
+  if (nextMarker_ > kMaxErrors) return;
+  DbError marker;
+  DbDefault(kKindError, &marker, 0);
+  marker.type = kErrWrongJumper;
+  marker.x = middle(candidate.span.from.x, candidate.span.to.x);
+  marker.y = middle(candidate.span.from.y, candidate.span.to.y);
+  marker.layer = uint8_t(candidate.layer);
+  marker.kind1 = kKindConnection;
+  marker.object1 = placeNow(candidate).connection;
+  if (DebugMode) DbErrorOut(&marker, "createErrorMarker (jumpers)");
+  putInEdit(kKindError, nextMarker_++, &marker, kAltCreated);
+}
+
+void Conversion::run() {
+  int made = 0;
+  std::vector<Candidate> failed;
+  for (const Candidate& candidate : findCandidates()) {
+    if (jumperDirectionOk(candidate.span, candidate.layer) && createComponentJumper(candidate)) {
+      ++made;
+    } else {
+      failed.push_back(candidate);
+    }
+    host::status(messageText(kProgress, made, failed.size()).c_str());
+  }
+  // Only now is it known in which connection each of them lies.
+  for (const Candidate& candidate : failed) createErrorMarker(candidate);
+  host::status(messageText(kResult, made, failed.size()).c_str());
+}
+
+}  // namespace
+
+void deleteJumperMarkers() {
+  DbError marker;
+  for (int id = recordCount(kKindError); id >= 1; --id) {
+    AltGet(kKindError, id, &marker);
+    if (marker.type == kErrWrongJumper) putInEdit(kKindError, id, &marker, kAltDeleted);
+  }
+}
+
+void createJumpers() {
+  const BusyCursor busy;
+  EditLevel step;
+  updateJumperPadstack();
+  Conversion().run();
+  step.keep();
+}

@@ -1,0 +1,197 @@
+// The commands for the layers that are selected in their sheet or shown in the query window, and
+// those for jumpers.
+#include <bitset>
+
+#include "editor/checks/checks.h"
+#include "editor/dialogs/edits/edited_connections.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/routing/board/jumpers.h"
+#include "editor/routing/routing.h"
+#include "editor/sheets/objects/objects.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/common/session.h"
+#include "platform/windows.h"
+#include "zibdb/busy_cursor.h"
+
+namespace {
+
+enum Text {
+  kTwoLayersStay = 64003,
+  kDeletedOne = 64006,
+  kDeletedMany = 64007,
+  kUnrouted = 64068,
+  kNoLayerSelected = 64078,
+  kAdded = 64079,
+  kDeleteOne = 64093,
+  kDeleteMany = 64094,
+};
+
+constexpr int kFewestLayers = 2;
+constexpr int kEveryColumn = 0x1F;
+
+using Layers = std::bitset<kMaxLayers + 1>;
+
+/// Those of the open edit. The global layer is none.
+Layers loadedLayers() {
+  Layers layers;
+  for (const AltView& entry : editEntries(kKindLayer))
+    if (entry.id >= 1 && entry.id <= boardHeader().layerCount) layers.set(entry.id);
+  return layers;
+}
+
+/// False after a beep, with no edit open.
+bool loadLayers() {
+  if (UiRouteCommand(IDM_LOAD_ALT) && AltGetDepth() > 0 && loadedLayers().any()) return true;
+  discardEdits();
+  UStatusBeep(LangStr(kNoLayerSelected));
+  return false;
+}
+
+void announce(Doing doing) { UStatusTextHold(LangStr(static_cast<int>(doing))); }
+
+/// Every table has changed with the number of layers: no Undo can take that back.
+void afterLayerCountChanged() {
+  AltPush();
+  AltPop(0);
+  UMenuSetState(cmd::kUndo, kMenuGreyed);
+  for (const platform::WindowId window : platform::childrenOf(ClientWindow)) {
+    WinBlock* const block = WinBlockOf(window);
+    if (!block) continue;
+    for (int* layer : {&block->record.layer, &block->record.previousLayer})
+      if (*layer > boardHeader().layerCount) *layer = 1;
+  }
+  WinRedrawAll();
+}
+
+/// The router has numbered the layers by their types.
+void rebuildDesignWindow() {
+  void* const design = windowOfKind(kDesignWindow);
+  if (!design) return;
+  const ScopedWindow turn(WinBlockOf(design));
+  WinRedraw(1);
+}
+
+void editLayers() {
+  if (!loadFor(Doing::Properties, kNoLayerSelected)) return;
+  if (UeLevel()) {
+    commitProperties(kKindLayer);
+    rebuildDesignWindow();
+  } else {
+    cancelEdit();
+  }
+  UStatusClearMenuHelp();
+}
+
+void copyLayer() {
+  if (!loadLayers()) return;
+  announce(Doing::Adding);
+  Ui->columnMask = kEveryColumn;
+  const int source = AltGetFirst(kKindLayer), id = boardHeader().layerCount + 1;
+  discardEdits();
+  if (id > kMaxLayers) return UStatusClearMenuHelp();
+
+  DbLev layer = *LevGetPtr(source);
+  layer.uid = 0;
+  layer.name = freeName(NameStr(layer.name), LevFind);
+  layer.nickname = freeName(NameStr(layer.nickname), LevNickFind);
+  AltPush();
+  putInEdit(kKindLayer, id, &layer, kAltCreated);
+  commitEdit();
+  LevUpdate(source, id);
+  afterLayerCountChanged();
+  SendProbe(kKindLayer, id, 0, 0);
+  UStatusClearMenuHelp();
+  UStatusText(messageText(kAdded, NameStr(layer.name)).c_str());
+}
+
+void deleteLayers() {
+  if (!loadLayers()) return;
+  announce(Doing::Deleting);
+  const int count = int(loadedLayers().count());
+  const std::string name = NameStr(LevGetPtr(AltGetFirst(kKindLayer))->name);
+  const auto text = [&](int one, int many) {
+    return count == 1 ? messageText(one, name) : messageText(many, count);
+  };
+  const bool leavesEnough = boardHeader().layerCount - count >= kFewestLayers;
+  if (!leavesEnough) UMessage(LangStr(kTwoLayersStay));
+  const bool goesOn = leavesEnough && UAskOkCancel(text(kDeleteOne, kDeleteMany).c_str());
+  UStatusClearMenuHelp();
+  if (!goesOn) return cancelEdit();
+
+  const BusyCursor busy;
+  const int probed = Ui->probed.id;
+  commitDeletion();
+  afterLayerCountChanged();
+  SendProbe(kKindLayer, std::clamp(probed, 1, int{boardHeader().layerCount}), 0, 0);
+  UStatusText(text(kDeletedOne, kDeletedMany).c_str());
+}
+
+/// How many segments it has unrouted. Both halves of an arc go by the corner where it begins.
+int unrouteSegments(DbConn& route, const Layers& layers, bool keepLocked) {
+  int count = 0;
+  bool goes = false;
+  for (int i = 0; i < route.cornerCount - 1; ++i) {
+    DbCrn& corner = route.corner[i];
+    if (!isArcCentre(route.corner, i, route.cornerCount))
+      goes = corner.layer <= kMaxLayers && layers[corner.layer] && !(keepLocked && isHeld(corner));
+    if (!goes) continue;
+    corner.layer = corner.via = route.corner[i + 1].via = 0;
+    ++count;
+  }
+  if (count > 0) dialogs::collapseUnrouted(route);
+  return count;
+}
+
+int unrouteLayers(int command) {
+  if (!loadLayers()) return 1;
+  const BusyCursor busy;
+  const Layers layers = loadedLayers();
+  const ScratchConn route;
+  int total = 0;
+  for (int id = 1; id <= recordCount(kKindConnection); ++id) {
+    ConnGet(id, route.get());
+    const int count = unrouteSegments(*route, layers, command == cmd::kUnrouteUnlocked);
+    if (count > 0) putInEdit(kKindConnection, id, route.get(), 0);
+    total += count;
+  }
+  commitEdit();
+  UStatusText(messageText(kUnrouted, total).c_str());
+  return 1;
+}
+
+void convertToJumpers() {
+  UiRouteCommand(IDM_LET_GO);
+  if (AltGetDepth() == 0) AltPush();
+  deleteJumperMarkers();
+  createJumpers();
+  Ui->graphic ? tools::commitToolEdit() : commitEdit();
+  checkPlacementAll(1);
+}
+
+void deleteJumpers() { frViaTouchAll(kJumper); }
+
+void showLayerPopup() {
+  if (Ui->selectedCount == 0) return void(showObjectPopup({}, {cmd::kConvertToJumpers}));
+  showObjectPopup(
+      {cmd::kProperties, cmd::kNewItem, cmd::kDelete},
+      {tools::kSeparator, cmd::kUnrouteRows, cmd::kUnrouteUnlocked, cmd::kConvertToJumpers});
+}
+
+constexpr Action kActions[] = {
+    {cmd::kProperties, just<editLayers>},
+    {IDM_CONTEXT_MENU, just<showLayerPopup>},
+    {cmd::kNewItem, just<copyLayer>},
+    {cmd::kDelete, just<deleteLayers>},
+    {cmd::kUnrouteRows, unrouteLayers},
+    {cmd::kUnrouteUnlocked, unrouteLayers},
+    {cmd::kConvertToJumpers, just<convertToJumpers>},
+    {cmd::kDeleteAllJumpers, just<deleteJumpers>},
+};
+
+}  // namespace
+
+int LevObjCommand(int command) { return runObjectCommand(kActions, command); }
