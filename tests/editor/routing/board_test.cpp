@@ -92,6 +92,8 @@ TEST_F(BoardCommands, AClickStitchesACopperAreaToItsNetAsOneEdit) {
   route({{{500, 500}, 0}, {{500, 4500}, 0}}, "GND");
   route({{{9500, 500}, 0}, {{9500, 4500}, 0}}, "VCC");
   area(kObsCopperArea, "VCC");
+  open();
+  choose(kComponentTool);
   stitchAtPitch(1000);
   clickAt(5000, 2500);
   const int vias = FrViaGetCount(0, kFreeVia);
@@ -106,8 +108,6 @@ TEST_F(BoardCommands, AClickStitchesACopperAreaToItsNetAsOneEdit) {
 
 TEST_F(BoardCommands, ABoxIsStitchedButNoPourAndALargeBoxAsksFirst) {
   area(kObsCopperPour, "GND");
-  open();
-  choose(kComponentTool);
   stitchAtPitch(60);
   clickAt(2000, 2500);
   script::answer(platform::Answer::Cancel);
