@@ -43,6 +43,7 @@ void beginMode() {
   startRunClock();
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
   run.inSecondChance = false;
+  UrState.mapPinned = MzGoal.routeMode != kModeOneConnection;
   Mode = {routeChoice, routeLoop};
 }
 
@@ -88,6 +89,7 @@ void endRun() {
   if (UrState.mapReady) PrepCost(0);
   if (UrObjValid) UrObjConnFlagsClear(kEntryUnselected);
   Mode = {};
+  UrState.mapPinned = false;
   const int mode = MzGoal.routeMode;
   if (mode == kModeOneConnection && routerSwitches.testOptions) logTestOptions();
   if (isBatchRunning()) {
@@ -306,6 +308,9 @@ int routeChoice(int command) {
     case cmd::kStopRouting:
       endRun();
       return 1;
+    case cmd::kUndo:
+      endRun();
+      return 0;
     default:
       return 0;
   }

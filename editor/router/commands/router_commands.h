@@ -5,8 +5,8 @@
 /// they need before (fan-out, the route kind), and those that show the map. 0 for any other.
 int routerWindowCommand(int command);
 
-/// In the route window: route board, resume and the two batch checks; other commands go to the
-/// route window's handler. 0 without a board.
+/// In the route window: route board, resume and the two checks of the board; other commands go to
+/// the route window's handler. 0 without a board.
 int autoCommand(int command);
 
 /// The end of a drag, and the commands that route a window, an area or a component.

@@ -2,6 +2,8 @@
 // batch. It goes on in the editor's idle steps, one attempt, ranking or window at a time.
 #pragma once
 
+#include <string>
+
 enum RouterText {
   kTextNoBoard = 10051,
   kTextAllSweepsDone = 50101,
@@ -37,6 +39,7 @@ void stopBatch();  ///< before its end; Resume goes on from here
 // statistics.cpp
 
 void startRunClock();
+std::string stateOfBoard();  ///< how many connections are complete
 void showStatistics();
 void logTestOptions();
 

@@ -32,6 +32,8 @@ std::string workDone() {
   return messageText(kRoutedInSeconds, routed, elapsed.count());
 }
 
+}  // namespace
+
 std::string stateOfBoard() {
   int total = 0, complete = 0;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
@@ -43,8 +45,6 @@ std::string stateOfBoard() {
   if (total == 0) return messageText(kNoConnections);
   return messageText(kComplete, complete, total, complete * 100 / total);
 }
-
-}  // namespace
 
 void startRunClock() { startTick = std::chrono::steady_clock::now(); }
 

@@ -4,7 +4,7 @@
 // done passes of the strategy), so a batch that was stopped, or whose board was saved, can go on.
 // While it runs the map lies where the batch puts it, whatever the view shows: a person may zoom,
 // and the result does not depend on a screen.
-#include <cstdio>
+
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -137,7 +137,7 @@ void autoBoard() {
 
 void complain(const std::string& text) {
   LogStr(text.c_str());
-  if (hasSwitch('b')) std::fprintf(stderr, "%s\n", text.c_str());
+
   UMessage(text.c_str());
 }
 
@@ -191,6 +191,8 @@ void finishBatch() {
   OutStr("autoResume: Completed batch mode");
   leaveBatch();
   conclude(true);
+  if (hasSwitch('b')) return;
+  UStatusTextHold(stateOfBoard().c_str());
   UMessage(LangStr(kTextAllSweepsDone));
 }
 

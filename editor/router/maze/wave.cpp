@@ -29,7 +29,7 @@ class WaveQueue {
   bool isEmpty() const { return waiting_[0] + waiting_[1] == 0; }
   bool hasNoneOf(int side) const { return waiting_[side != 0] == 0; }
 
-  [[gnu::always_inline]] void push(int cost, Node node) {
+  void push(int cost, Node node) {
     uint32_t slot = free_;
     if (slot != kNone) {
       free_ = nodes_[slot].next;
@@ -220,7 +220,7 @@ bool isOneWalledIn() {
 }
 
 template <bool kFast>
-int grow(int steps) {
+[[gnu::flatten]] int grow(int steps) {
   constexpr int kBetweenPolls = 2048;
   const bool hasUpperPlanes = maze.routedLayers.size() > kCellLastVia;
   while (--steps > 0 && !waves.queue.isEmpty()) {

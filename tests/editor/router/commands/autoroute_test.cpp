@@ -1,6 +1,8 @@
 // The router as a person meets it: the demo board, the Autoroute menu, and a batch.
 #include <sys/wait.h>
 
+#include "editor/base/meanwhile.h"
+#include "editor/dialogs/settings_in_force.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/driver/latches.h"
 #include "editor/router/driver/picking.h"
@@ -11,6 +13,7 @@
 #include "editor/views/views.h"
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
+#include "zibdb/message_format.h"
 
 using namespace platform;
 
@@ -26,10 +29,17 @@ int connectionsThat(Which holds) {
 }
 int unrouted() { return connectionsThat(hasGap); }
 
-int markersOfACheck() {
+std::string markersOfACheck() {
+  const Meanwhile<int> rules(drcRulesInForce, kDrcSpacing);
   const RouterIndex index;
   CheckAllObjects();
-  return boardHeader().errorCount;
+  std::string found;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    found += filledText("type %d at %d,%d: %d; ", {marker.type, marker.x, marker.y, marker.actual});
+  }
+  return found;
 }
 
 class Autoroute : public testing::Test {
@@ -74,7 +84,15 @@ TEST_F(Autoroute, StopsAtEscapeAndResumesToTheEnd) {
   EXPECT_EQ(unrouted(), 0);
   EXPECT_EQ(script::boxes().back().text, LangStr(50101));
   EXPECT_EQ(std::pair(Ui->kind, Ui->tool), std::pair(kind, tool));
-  EXPECT_EQ(markersOfACheck(), 0);
+  EXPECT_EQ(markersOfACheck(), "");
+}
+
+TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
+  changeHeader([](dbView& header) { header.routingGrid = 1; });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_EQ(script::boxes().back().text, LangStr(53208));
+  EXPECT_EQ(unrouted(), all);
 }
 
 TEST_F(Autoroute, TakesOnlyThePickedComponent) {
@@ -134,7 +152,7 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
     work();
   }
   EXPECT_EQ(unrouted(), all - 1);
-  EXPECT_EQ(markersOfACheck(), 0);
+  EXPECT_EQ(markersOfACheck(), "");
 }
 
 // ---------------------------------------------------------------- without a screen
@@ -169,7 +187,7 @@ TEST(Batch, RoutesSavesAndEnds) {
 
 TEST(Batch, SaysWhyABoardCannotBeRouted) {
   const std::pair<const char*, void (*)()> cases[] = {
-      {"grid", [] { changeHeader([](dbView& header) { header.routingGrid = 1; }); }},
+
       {"outline",
        [] {
          for (int id = boardHeader().obstacleCount; id > 0; --id)
