@@ -1,5 +1,5 @@
-// Checks and cleans up made boards of two sizes, or the board files given as arguments, and tells
-// the processor time. The large board has twice the connections at the same density.
+// Checks and cleans up made boards of three sizes, or the board files given as arguments, and tells
+// the processor time. The made boards are equally dense; the first also pays for starting.
 //
 // With --markers the markers are listed; with --save FOLDER the cleaned boards are written there.
 #include "editor/checks/checks.h"
@@ -41,8 +41,8 @@ void makeFootprint() {
   footprint->name = NameCreate("DIP8");
   footprint->padCount = 2 * kPadsInRow;
   for (int i = 0; i < 2 * kPadsInRow; ++i)
-    footprint->pad[i + 1] = {0, i % kPadsInRow * kPitch, i / kPadsInRow * 4 * kPitch, kPadstack, 0,
-                             0};
+    footprint->pad[i + 1] = {
+        kNumberName + i + 1, i % kPadsInRow * kPitch, i / kPadsInRow * 4 * kPitch, kPadstack, 0, 0};
   SymPut(1, footprint.get());
 }
 
@@ -141,7 +141,7 @@ int main(int count, char** arguments) {
   }
   if (count == 1) {
     drcRulesInForce &= ~kDrcSilkInHoles;  // they have no silkscreen
-    for (const int connections : {8000, 16000}) {
+    for (const int connections : {1000, 8000, 16000}) {
       makeBoard(connections);
       checking += measure("made", options);
     }

@@ -35,6 +35,21 @@ bool isWhole(int net) {
   return joins + 1 == std::ssize(ends);
 }
 
+/// A plane or a pour, which any via of the net may be there to reach.
+bool hasZone(int net) {
+  const auto isItsPour = [&](const DbObs& o) { return o.kind == kObsCopperPour && o.net == net; };
+  return GeoNetOnPlane(net) || !placedObstacles(isItsPour).empty();
+}
+
+/// One that moves to a place beside its old one is not lost.
+bool losesVia(const DbConn& before, const DbConn& changed) {
+  return std::ranges::any_of(cornersOf(before), [&](const DbCrn& was) {
+    return was.via && std::ranges::none_of(cornersOf(changed), [&](const DbCrn& now) {
+             return now.via && DistPointPoint(was.x, was.y, now.x, now.y) <= 2 * viaReach(was.via);
+           });
+  });
+}
+
 /// Whether a figure on the layer touches that pad, connection or obstacle.
 bool touches(const Figure& figure, int layer, const UrObjEntry& other) {
   const auto meets = [&](const std::optional<Figure>& theirs) {
@@ -57,16 +72,22 @@ bool touches(const Figure& figure, int layer, const UrObjEntry& other) {
           std::ranges::any_of(shape.edges, meets, &ObstacleShape::Edge::figure));
 }
 
-bool touches(const DbConn& connection, const UrObjEntry& other) {
+enum Contact { kNoContact, kByRim, kByCentreLine };
+
+Contact contactOf(const DbConn& connection, const UrObjEntry& other) {
   std::vector<CopperPiece> pieces;
   copperPieces(connection, 0, lastCorner(connection), pieces);
+  Contact best = kNoContact;
   for (const CopperPiece& piece : pieces) {
     for (const int layer : routingLayers) {
-      const std::optional<Figure> figure = pieceFigure(connection, piece, layer);
-      if (figure && touches(*figure, layer, other)) return true;
+      std::optional<Figure> figure = pieceFigure(connection, piece, layer);
+      if (!figure || !touches(*figure, layer, other)) continue;
+      figure->radius = 0;
+      if (touches(*figure, layer, other)) return kByCentreLine;
+      best = kByRim;
     }
   }
-  return false;
+  return best;
 }
 
 }  // namespace
@@ -88,12 +109,13 @@ bool keepsClearances(int id, const DbConn& changed) {
 bool keepsJoins(int id, const DbConn& changed) {
   const DbConn& before = latestConn(id);
   if (isRouted(before) && !isRouted(changed)) return false;
-  if (hasVia(before) && !hasVia(changed) && GeoNetOnPlane(before.net)) return false;
+  if (losesVia(before, changed) && hasZone(before.net)) return false;
   static MzGatherList near;
   MzQTreeGatherConn(&before, 0, lastCorner(before), near);
   const auto isLost = [&](const UrObjEntry& other) {
     if (other.net != before.net || (other.kind == kConnectionEntry && other.id == id)) return false;
-    return !touches(changed, other) && touches(before, other);
+    const Contact had = contactOf(before, other);
+    return had != kNoContact && contactOf(changed, other) < had;
   };
   const auto isLostCopper = [&](const UrObjEntry& other) {
     return other.kind == kObstacleEntry && isLost(other);

@@ -12,6 +12,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/settings_in_force.h"
 #include "editor/placer/room/obstacle_tree.h"
+#include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -84,6 +85,7 @@ void ripFailingConnections() {
   host::showEdit();
   UBroadcastCommand(IDM_ALT_NOTIFY);
   step.keep();
+  GeoFillsFreeAll();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
 }
 
@@ -104,6 +106,12 @@ void showBoard() {
   if (!ApplicWindow || hasSwitch('b')) return;
   UStatusClearMenuHelp();
   WinRedrawAll();
+}
+
+/// Pours were filled around the copper as it was.
+void showNewCopper() {
+  GeoFillsFreeAll();
+  showBoard();
 }
 
 struct Removal {
@@ -135,8 +143,8 @@ constexpr BoardCommand kBoardCommands[] = {
     {cmd::kCheckConnections, checkConnsAll},
     {cmd::kCheckPlacement, [] { checkPlacementAll(1); }},
     {cmd::kCleanUp, dfmCleanupAll, true},
-    {cmd::kPlaceTestPoints, [] { tpAutoAdd(), showBoard(); }, true},
-    {cmd::kTuneLengths, [] { NetLengthTune(), showBoard(); }, true},
+    {cmd::kPlaceTestPoints, [] { tpAutoAdd(), showNewCopper(); }, true},
+    {cmd::kTuneLengths, [] { NetLengthTune(), showNewCopper(); }, true},
 };
 
 }  // namespace
@@ -204,7 +212,7 @@ void dfmCleanupAll() {
   removeUnused();
   if (!hasSwitch('b')) UClearKeyStates();  // in a routing pass Escape is meant for the whole run
   cleanUpTracks();
-  showBoard();
+  showNewCopper();
 }
 
 int checkCommand(int command) {

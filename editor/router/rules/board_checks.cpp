@@ -1,6 +1,5 @@
 // The checks that go over the whole board, or the whole routing window, and mark all they find.
 #include <string>
-#include <utility>
 
 #include "editor/base/host.h"
 #include "editor/pour/pour.h"
@@ -90,27 +89,53 @@ void checkPlaneClearance() {
 
 // ---------------------------------------------------------------------------- changes of layer
 
+/// A board without a drill layer has no holes to ask for.
+bool hasHoles() {
+  return std::ranges::any_of(MzLevTable,
+                             [](const MzLevEntry& l) { return l.levFlags & kLayerDrill; });
+}
+
+bool viaReaches(int via, int layer) {
+  return GeoViaTouchesLevs(via, layer, layer) || (!hasHoles() && hasShapeOn(via, layer));
+}
+
+bool viaMeetsPad(int via, const PlacedPad& pad, int layer) {
+  return viaReaches(via, layer) && std::ranges::any_of(routingLayers, [&](int shared) {
+           return hasShapeOn(via, shared) && hasShapeOn(pad.padstack, shared);
+         });
+}
+
 void checkEndLayer(int id, const DbConn& connection, int component, int pin, int layer, int via) {
   if (component == 0 || layer == 0) return;
   const PlacedPad pad(latestComp(component), pin);
-  if (!pad || pad.shape(layer).left != 0 || GeoViaMeetsPad(via, pad.padstack, layer)) return;
+  if (!pad || pad.shape(layer).left != 0 || viaMeetsPad(via, pad, layer)) return;
   CheckAddError({kErrLayerChange, pad.at, layer, Party::pad(latestComp(component), pin),
                  Party::connection(id, connection.cornerCount - 1)});
 }
 
+/// Rebuilding a net from its copper puts an unrouted piece without length where a via is missing.
+/// Nobody can see that, so it counts as the change of layer that it is.
 void checkLayersOf(int id, const DbConn& connection) {
   const int last = connection.cornerCount - 1;
-  if (last < 1) return;
   const DbCrn* const corner = connection.corner;
-  int layer = corner[0].layer;
-  checkEndLayer(id, connection, connection.fromComp, connection.fromPin, layer, corner[0].via);
-  for (int i = nextCorner(connection, 0); i < last; i = nextCorner(connection, i)) {
-    const int before = std::exchange(layer, corner[i].layer);
-    const auto reaches = [&](int side) { return GeoViaTouchesLevs(corner[i].via, side, side); };
-    if (before && layer && before != layer && !(reaches(before) && reaches(layer)))
+  int before = -1;  // the layer so far; -1: still at the first pad
+  int via = 0;      // at the place at hand
+  for (int i = 0; i < last; i = nextCorner(connection, i)) {
+    const int layer = corner[i].layer;
+    if (corner[i].via) via = corner[i].via;
+    if (layer == 0 && placeOf(corner[i]) == placeOf(corner[i + 1])) continue;
+    if (before < 0) {
+      checkEndLayer(id, connection, connection.fromComp, connection.fromPin, layer, via);
+    } else if (before && layer && before != layer &&
+               !(viaReaches(via, before) && viaReaches(via, layer))) {
       CheckAddError({kErrLayerChange, placeOf(corner[i]), 0, Party::connection(id, i)});
+    }
+    before = layer;
+    via = 0;
   }
-  checkEndLayer(id, connection, connection.toComp, connection.toPin, layer, corner[last].via);
+  if (before <= 0) return;
+  if (corner[last].via) via = corner[last].via;
+  checkEndLayer(id, connection, connection.toComp, connection.toPin, before, via);
 }
 
 /// One with copper on several layers needs a hole.

@@ -2,6 +2,8 @@
 //
 // The span is cut into pieces (vias, segments, arcs) once. Each neighbour is then measured against
 // the pieces whose boxes come near its own; boxes only ever rule out, the verdict is the exact gap.
+#include <map>
+
 #include "editor/dialogs/settings_in_force.h"
 #include "editor/router/index/closest_points.h"
 #include "editor/router/rules/check_scope.h"
@@ -35,7 +37,8 @@ struct Neighbour {
 struct Buffers {
   std::vector<CopperPiece> own, others;
   MzGatherList neighbours;
-  std::vector<std::pair<int, int>> marked;  ///< pairs of pieces of the neighbour at hand
+  std::map<std::pair<int, int>, Violation>
+      worst;  ///< with the neighbour at hand, by pair of pieces
 } buffers;
 
 /// A person sees each via as a thing of its own, and all tracks on a layer as one.
@@ -143,19 +146,20 @@ bool SpanCheck::run() {
   if (mustStop() || !checkViaRules() || mustStop()) return false;
   gatherNearSpan(connection_, first_, last_, buffers.neighbours);
   for (size_t i = buffers.neighbours.size(); i-- > 0 && !mustStop();) {
-    buffers.marked.clear();
     checkNeighbour(buffers.neighbours[i]);
+    if (buffers.worst.empty()) continue;
+    for (const auto& [pieces, found] : buffers.worst) CheckAddError(found);
+    buffers.worst.clear();
   }
   return passed_;
 }
 
-/// Markers without kRtReportAll: one for each two things that a person would tell apart.
+/// Markers without kRtReportAll: the worst place of each two things that a person tells apart.
 bool SpanCheck::fail(const Violation& found, const Extents& spot, std::pair<int, int> pieces) {
   if (CheckMode == kCheckReport && !isOn(kRtReportAll)) {
     passed_ = false;
-    if (std::ranges::find(buffers.marked, pieces) != buffers.marked.end()) return true;
-    buffers.marked.push_back(pieces);
-    CheckAddError(found);
+    Violation& worst = buffers.worst.try_emplace(pieces, found).first->second;
+    if (found.actual < worst.actual) worst = found;
     return true;
   }
   if (violation(found, spot)) return true;
