@@ -9,7 +9,7 @@ int UrDesignWinTool(int event);
 int UrRouteWinCommand(int command);
 int UrDesignWinCommand(int command);
 
-void UrWidthStep(int step);
+int UrWidthStep(int step);  ///< 1 when the width that is routed with has changed
 int LevObjCommand(int command);
 void frViaTouchAll(int kind);
 void frViaMatrixCommand();
@@ -27,5 +27,3 @@ void pourMarkersRefresh(int mode);
 
 /// Unroutes what of the connection lies in the view's pick rectangle; not 0 when anything did.
 int unrutArea(int command, DbConn* connection);
-
-extern int heldItems;  ///< of the routing tool; commands that need some ask this

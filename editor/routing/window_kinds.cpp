@@ -2,10 +2,12 @@
 // map follow the view. The rest is the current tool's.
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
+#include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -19,6 +21,7 @@ int takeUpRouter() {
   const bool routes = Ui->kind == kRouteWindow;
   Ui->DRCEnabled = routes;
   Ui->flags = routes ? Ui->flags & ~kWinNoRouting : Ui->flags | kWinNoRouting;
+  if (!routes && isRoutingTool(Ui->tool)) Ui->tool = kRouteTool;
   UMenuInvalidate();
   UMenuRefresh();
   UiUpdateStatus();
@@ -26,9 +29,50 @@ int takeUpRouter() {
 }
 
 int giveBackRouter() {
+  endRouteEdit();
   UrClose();
   Ui->flags |= kWinNoRouting;
   ViewGraphicsClose();
+  return 1;
+}
+
+/// How much of the window an edit changes.
+enum class Refresh { None, Entries, Window, Everything };
+
+Refresh refreshFor(const AltView& entry) {
+  if (entry.flags & (kAltCreated | kAltDeleted | kAltExists)) return Refresh::Everything;
+  switch (entry.kind) {
+    case kKindComponent:
+    case kKindNet:
+    case kKindColorRule:
+      return Refresh::Window;
+    case kKindConnection:
+    case kKindObstacle:
+    case kKindText:
+    case kKindError:
+      return Refresh::Entries;
+    case kKindPlacementStrategy:
+    case kKindPackage:
+    case kKindDcode:
+    case kKindReport:
+    case kKindAttribute:
+      return Refresh::None;
+    default:
+      return Refresh::Everything;
+  }
+}
+
+/// An edit of a sheet, a dialog or Undo is about to be kept.
+int showForeignEdit() {
+  constexpr int kMostToLookAt = 250;
+  Refresh refresh = AltGetMax() > kMostToLookAt ? Refresh::Everything : Refresh::None;
+  for (int i = 1; i <= AltGetMax() && refresh != Refresh::Everything; ++i)
+    refresh = std::max(refresh, refreshFor(AltLoadPtr(i)->view));
+  if (refresh == Refresh::None) return 1;
+  if (refresh == Refresh::Entries)
+    PaintAlt();
+  else
+    WinRedraw(refresh == Refresh::Everything);
   return 1;
 }
 
@@ -41,8 +85,7 @@ int UrDesignWinCommand(int command) {
     case IDM_DEALLOC:
       return giveBackRouter();
     case IDM_ALT_NOTIFY:
-      PaintAlt();
-      return 1;
+      return showForeignEdit();
     default:
       return routerWindowCommand(command) || UiToolEvent(command);
   }

@@ -1,7 +1,7 @@
 // Keeps the menus true to the board and the edit. This runs whenever the editor has nothing else
 // to do, after every move of the mouse, so it asks the board only when that has changed.
 #include "editor/base/preferences.h"
-#include "editor/routing/routing.h"
+#include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/unbuilt.h"
@@ -97,13 +97,13 @@ Situation lookAround() {
   now.isDesign = isDesignKind(now.kind);
   now.hasMode = Mode.choice != nullptr;
   now.copiesRoutes = Mode.choice == UrCopyRoutesChoice;
-  now.holdsTrack = isRoutingTool(now.tool) && heldItems != 0;
+  now.holdsTrack = isRoutingTool(now.tool) && holdsConnection();
   now.editsLibrary = LibManIsOpen();
   now.editsPins = now.editsLibrary || prefs.allowCompEdits;
   lookAtEdit(now);
 
   const BoardFacts& board = boardFacts();
-  now.hasNextComponent = board.hasNextComponent && !now.editsLibrary;
+  now.hasNextComponent = (board.hasNextComponent || isRoutingTool(now.tool) || now.tool == kErrorTool) && !now.editsLibrary;
   now.hasJumperLayer = hasJumperLayer();
   now.hasJumpers = board.hasJumpers;
   now.hasTestPoints = board.hasTestPoints;

@@ -1,0 +1,196 @@
+// Vias and test points on a corner of the held connection.
+#include <string>
+
+#include "editor/checks/checks.h"
+#include "editor/dialogs/forms/form.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/free_vias/free_vias.h"
+#include "editor/routing/hand.h"
+#include "editor/routing/routing.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Text {
+  kViaChoice = 56355,
+  kViasThatFit = 56358,
+  kViaNotAdded = 53045,
+  kTestPointNotOnLayer = 56381,
+  kNoCorner = 56382,
+  kOutsideMap = 56383,
+  kTestPointRefused = 56384,
+  kViaRefused = 56385,
+  kNoLayerChange = 56387,
+  kNoViaFits = 56388,
+  kViaList = 56390,
+};
+enum FreeViaKind { kNotFree = 0, kAsFreeVia = 1, kAsTestPoint = 2 };
+
+int currentVia = 1;
+
+bool refuse(const char* text) { return UStatusBeep(text), false; }
+bool refuse(Text message) { return refuse(LangStr(message)); }
+
+bool isPlainVia(int padstack) {
+  return padstack >= 1 && padstack <= boardHeader().viaPadstackCount &&
+         !(ThruGetPtr(padstack)->flags & kPadstackTestPoint);
+}
+
+std::vector<int> viasOfNet(int net) {
+  std::vector<int> vias;
+  DbAttr attribute;
+  for (int via = 1; via <= boardHeader().viaPadstackCount; ++via)
+    if (isPlainVia(via) && AttrGet(kAttrNetVia, kKindNet, net, via, &attribute))
+      vias.push_back(via);
+  return vias;
+}
+
+/// The held corner, or the nearest that is not an end; 0 when there is none.
+int innerCorner(const DbConn& route) {
+  const int k = std::min(std::max(MzGoal.crn1Index, 1), lastCorner(route) - 1);
+  return k > 0 && isArc(route.corner[k]) ? 0 : k;
+}
+
+/// That corner or a neighbour, where the layer changes; 0 when it does at none.
+int layerChangeNear(const DbConn& route, int k) {
+  for (const int i : {k, k - 1, k + 1})
+    if (i > 0 && i < lastCorner(route) && route.corner[i - 1].layer != route.corner[i].layer)
+      return i;
+  return 0;
+}
+
+bool isDefinedOn(int via, int layer) { return layer == 0 || ThruIsDefined(via, layer); }
+
+/// The corner of the edited connection that still has the via, after whatever has made room for it.
+void markFree(Point place, int via) {
+  const ScratchConn route;
+  AltGet(kKindConnection, MzGoal.connIndex, route.get());
+  DbCrn* nearest = nullptr;
+  const auto away = [&](const DbCrn& c) { return DistPointPoint(c.x, c.y, place.x, place.y); };
+  for (DbCrn& corner : std::span(route->corner, route->cornerCount))
+    if (corner.via == via && (!nearest || away(corner) < away(*nearest))) nearest = &corner;
+  if (nearest) nearest->flags |= kCornerFreeVia;
+  putHeld(*route);
+}
+
+bool viaInstall(DbConn& route, int k, int via, FreeViaKind kind) {
+  route.corner[k].via = uint8_t(via);
+  EditLevel level;
+  putHeld(route);
+  if (!(Ui->tool == kRouteTool ? stepAccepted() : installEdit())) return false;
+  if (kind != kNotFree) {
+    markFree(placeOf(route.corner[k]), via);
+    FrViaConvertCompleteConnToFree(MzGoal.connIndex, kind, kCornerFreeVia);
+  }
+  commitHandEdit(level);
+  if (kind != kNotFree) MzFrViaUpdateNet(route.net), UrObjInvalidate();
+  return true;
+}
+
+std::vector<int> viasThatFit(DbConn& route, int k) {
+  const bool hasList = route.net > 0 && (NetGetPtr(route.net)->flags & kNetViaList);
+  const std::vector<int> listed = hasList ? viasOfNet(route.net) : std::vector<int>{};
+  const int present = route.corner[k].via;
+  std::vector<int> vias;
+  for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
+    if (!isPlainVia(via) || !isDefinedOn(via, route.corner[k - 1].layer) ||
+        !isDefinedOn(via, route.corner[k].layer) ||
+        (!listed.empty() && !std::ranges::count(listed, via)))
+      continue;
+    route.corner[k].via = uint8_t(via);
+    if (via == present || Ui->tool != kRouteTool || wouldBeAccepted(route)) vias.push_back(via);
+  }
+  return vias;
+}
+
+int chooseVia(const std::vector<int>& vias) {
+  dialogs::Form form(kViaChoice);
+  form.note(LangStr(kViasThatFit));
+  const int shown = std::ranges::count(vias, currentVia) ? currentVia : vias[0];
+  form.combo(kViaList, ud::kDropDownList, dialogs::Form::kListWidth, NameStr(ThruGetPtr(shown)->name));
+  for (const int via : vias) UDAddListString(kViaList, NameStr(ThruGetPtr(via)->name), via);
+  int chosen = shown;
+  return form.run([&] { chosen = form.listValue(kViaList).value_or(shown); }) ? chosen : 0;
+}
+
+bool refuseForLackOfTestPoint(int net) {
+  bool hasAny = false;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) hasAny |= tpPadstack(layer) != 0;
+  return refuse(!hasAny             ? "No vias are defined as test points."
+                : tpNetHasRule(net) ? "No usable test point defined for this net."
+                                    : "No test point defined for this layer.");
+}
+
+}  // namespace
+
+int UrViaGetCurrent() { return currentVia; }
+
+void UrViaSetCurrent(int via) { currentVia = via; }
+
+bool UrAddVia(bool isFree) {
+  const ScratchConn route;
+  ConnGet(MzGoal.connIndex, route.get());
+  const std::vector<int> listed = viasOfNet(route->net);
+  const int via = listed.empty() ? currentVia : listed[0];
+  if (via < 1 || via > boardHeader().viaPadstackCount) return refuse(kViaNotAdded);
+
+  if (route->cornerCount == 2) {
+    if (!isFree) return refuse("Please insert a corner first, or use free via");
+    if (!insertCorner(*route, 0, placeOf(route->corner[0]))) return false;
+    route->corner[0].layer = uint8_t(Ui->layer);
+  }
+  int k = innerCorner(*route);
+  if (k == 0) return refuse(kNoCorner);
+  const int change = layerChangeNear(*route, k);
+  if (change == 0 && !isFree) return refuse(kNoLayerChange);
+  if (change != 0) k = change;
+  if (!isInRoutingArea(placeOf(route->corner[k]))) return refuse(kOutsideMap);
+  if (const int layer = route->corner[k - 1].layer; !isDefinedOn(via, layer))
+    return refuse((std::string("Via '") + NameStr(ThruGetPtr(via)->name) +
+                   "' - Undefined on layer '" + NameStr(LevGetPtr(layer)->name) + "'")
+                      .c_str());
+  return (isDefinedOn(via, route->corner[k].layer) &&
+          viaInstall(*route, k, via, isFree ? kAsFreeVia : kNotFree)) ||
+         refuse(kViaNotAdded);
+}
+
+bool AddTestPoint() {
+  const ScratchConn route;
+  ConnGet(MzGoal.connIndex, route.get());
+  const int entering = std::max(MzGoal.crn1Index - 1, 0);
+  const int layer = route->corner[entering].layer ? route->corner[entering].layer : Ui->layer;
+  const int padstack =
+      tpNetHasRule(route->net) ? tpPadstackPick(route.get(), entering) : tpPadstack(layer);
+  if (padstack == 0) return refuseForLackOfTestPoint(route->net);
+  if (padstack > boardHeader().viaPadstackCount) return false;
+  const int k = innerCorner(*route);
+  if (k == 0) return refuse(kNoCorner);
+  const Point place = placeOf(route->corner[k]);
+  if (!isInRoutingArea(place)) return refuse(kOutsideMap);
+  if (!isDefinedOn(padstack, layer)) return refuse(kTestPointNotOnLayer);
+  if (tpOverComp(place.x, place.y, padstack))
+    return refuse("Test points not allowed under components.");
+  return viaInstall(*route, k, padstack, kAsTestPoint) || refuse(kTestPointRefused);
+}
+
+bool UrViaSelect() {
+  const ScratchConn route;
+  ConnGet(MzGoal.connIndex, route.get());
+  if (innerCorner(*route) == 0) return refuse(kNoCorner);
+  const int k = layerChangeNear(*route, innerCorner(*route));
+  if (k == 0) return refuse(kNoLayerChange);
+  if (!isInRoutingArea(placeOf(route->corner[k]))) return refuse(kOutsideMap);
+  const std::vector<int> vias = viasThatFit(*route, k);
+  if (vias.empty()) return refuse(kNoViaFits);
+  const int via = chooseVia(vias);
+  if (via == 0 || !readyForStep()) return false;
+  currentVia = via;
+  if (!viaInstall(*route, k, via, kNotFree)) return refuse(kViaRefused);
+  CursorToBoardPoint(route->corner[k].x, route->corner[k].y);
+  return true;
+}

@@ -1,0 +1,339 @@
+#include "editor/routing/hand.h"
+
+#include <string>
+
+#include "editor/base/grid_doubling.h"
+#include "editor/base/host.h"
+#include "editor/base/meanwhile.h"
+#include "editor/checks/checks.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/driver/install.h"
+#include "editor/router/driver/progress_picture.h"
+#include "editor/router/rules/pad_shape.h"
+#include "editor/router/router.h"
+#include "editor/router/switches.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/color_rules.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Text { kSegmentIsLocked = 53015 };
+
+struct StyleSwitch {
+  int command;
+  RouteStyle style;
+  int Preferences::* isOn;
+};
+constexpr StyleSwitch kStyles[] = {
+    {cmd::kAngles135, RouteStyle::Diagonal, &Preferences::degree135Routing},
+    {cmd::kAngles90, RouteStyle::Orthogonal, &Preferences::degree90Routing},
+    {cmd::kAnyAngle, RouteStyle::AnyAngle, &Preferences::anyAngleRouting},
+    {cmd::kCurves, RouteStyle::Curves, &Preferences::curveRouting},
+};
+
+int highlightedNet = 0;
+
+bool isTicked(int command) {
+  for (const StyleSwitch& entry : kStyles)
+    if (entry.command == command) return prefs.*entry.isOn;
+  return command == cmd::kSnapToGrid && prefs.snapToGridRouting;
+}
+
+void tick(int command) { UMenuSetState(command, isTicked(command) ? kMenuChecked : kMenuUnchecked); }
+
+bool hasHighlightColor() {
+  DbColor rule{.rule = kRuleHighlight, .kind = 0, .layer = kEveryLayer, .reserved = {}, .value = 0};
+  const int id = DbColorFind(&rule);
+  if (id != 0) DbColorGet(id, &rule);
+  return id != 0 && !(rule.value & kColorHidden);
+}
+
+bool connInView(const DbConn& connection) {
+  const dbView& header = boardHeader();
+  return areWithin(connection,
+                   Extents{header.viewLeft, header.viewBottom, header.viewRight, header.viewTop});
+}
+
+int entryOf(int connection) { return UrObjValid ? UrObjFindConn(connection) : 0; }
+
+bool makesOrDeletes() {
+  for (int i = 1; i <= AltGetMax(); ++i)
+    if (AltLoadPtr(i)->view.flags & (kAltCreated | kAltDeleted)) return true;
+  return false;
+}
+
+bool shoveEdit() {
+  const Meanwhile<int> shoving(Ui->tool, kManualShoveTool);
+  const Meanwhile<int> hard(MzGoal.shoveLevel, kShoveDeep);
+  MzGoal.hopCount = 0;
+  if (urInstallManualPath(1)) return true;
+  const Meanwhile<int> ripping(MzGoal.ripFail, 1);
+  return InstallPath();
+}
+
+}  // namespace
+
+// -------------------------------------------------------------------------- the held connection
+
+const DbConn& heldConn() { return *ConnGetPtr(MzGoal.connIndex); }
+
+void holdSegmentAt(int corner) {
+  MzGoal.crn1Index = corner;
+  MzGoal.crn2Index = corner + 1;
+}
+
+void reverseHeld() {
+  const ScratchConn reversed;
+  ConnGet(MzGoal.connIndex, reversed.get());
+  ConnReverse(reversed.get());
+  ConnPut(MzGoal.connIndex, reversed.get());
+}
+
+bool readyForStep() {
+  bool isReady = holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount &&
+                 heldConn().cornerCount >= 2;
+  MzGoal.objIndex = 0;
+  if (isReady && Ui->kind == kRouteWindow) {
+    if (UrObjValidate(0)) MzGoal.objIndex = entryOf(MzGoal.connIndex);
+    isReady = MzGoal.objIndex != 0;
+  }
+  if (!isReady) dropHeld();
+  if (isReady) MzGoal.routeMode = kModeSteering;
+  return isReady;
+}
+
+void dropHeld() {
+  hideBand();
+  if (prefs.allowDrcErrors) drcAfterEdit(1, kOnlineEraseInverted);
+  if (highlightedNet != 0) drawNetHighlight(highlightedNet, false);
+  if (holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount)
+    DrawConnPart(&heldConn(), 0, 0, lastCorner(heldConn()), 0);
+  MzGoal.connIndex = MzGoal.objIndex = 0;
+  Mode = {};
+  USetCursor(kCursorIdle);
+  UStatusSetPrefix("");
+  UMenuInvalidate();
+  UiUpdateStatus();
+}
+
+void showRouteStatus() {
+  const DbConn& held = heldConn();
+  double length = 0;
+  for (int i = 0; i < lastCorner(held); ++i) {
+    const DbCrn &a = held.corner[i], &b = held.corner[i + 1];
+    if (a.layer != 0) length += DistPointPoint(a.x, a.y, b.x, b.y);
+  }
+  std::string text = "Net \"";
+  if (held.net > 0) text += NameStr(NetGetPtr(held.net)->name);
+  text += std::string("\"  Width ") + BaseToStr(MzGoal.routeWidth);
+  text += std::string("  Length ") + UiDoubleFromBase(length) + "  ";
+  UStatusSetPrefix(text.c_str());
+  UiUpdateStatus();
+}
+
+bool confirmUnlockSegment() {
+  const DbCrn* const corner = heldConn().corner + MzGoal.crn1Index;
+  if (!(corner[0].flags & corner[1].flags & kCornerLocked) || corner->layer == 0) return true;
+  if (!UAskOkCancel(LangStr(kSegmentIsLocked))) return false;
+  const ScratchConn unlocked;
+  ConnGet(MzGoal.connIndex, unlocked.get());
+  for (int i = 0; i < unlocked->cornerCount; ++i) unlocked->corner[i].flags &= ~kCornerLocked;
+  ConnPut(MzGoal.connIndex, unlocked.get());
+  return true;
+}
+
+// -------------------------------------------------------------------------------- where and how
+
+Point pickPoint() { return {Ui->mouseX, Ui->mouseY}; }
+
+Point snappedPoint() { return {Ui->snappedX, Ui->snappedY}; }
+
+bool isInRoutingArea(Point place) {
+  return !UrState.routeWindowMap || isInside(place, UrState.innerBox);
+}
+
+int userGrid() { return std::max(boardHeader().routingGrid / (gridDoubled ? 2 : 1), 1); }
+
+void takeSnapStep(bool forVia) {
+  const int unit = std::max<int>(boardHeader().resolution, 1), viaGrid = boardHeader().viaGrid;
+  const int fine = userGrid() % unit != 0 ? userGrid() % unit : unit;
+  const int coarse = forVia && viaGrid > 0 ? viaGrid : userGrid();
+  Ui->gridX = Ui->gridY = prefs.snapToGridRouting ? coarse : fine;
+}
+
+RouteStyle routeStyle() {
+  for (const StyleSwitch& entry : kStyles)
+    if (prefs.*entry.isOn) return entry.style;
+  return RouteStyle::Diagonal;
+}
+
+bool styleCommand(int command) {
+  if (command == cmd::kSnapToGrid) {
+    prefs.snapToGridRouting = !prefs.snapToGridRouting;
+    takeSnapStep();
+    tick(command);
+    return true;
+  }
+  if (std::ranges::find(kStyles, command, &StyleSwitch::command) == std::end(kStyles)) return false;
+  for (const StyleSwitch& entry : kStyles) {
+    prefs.*entry.isOn = entry.command == command;
+    tick(entry.command);
+  }
+  return true;
+}
+
+void showRoutePopup(std::initializer_list<int> commands) {
+  UMenuBeginPopup();
+  for (const int command : commands) {
+    if (command == 0)
+      UMenuAddPopupSeparator();
+    else if (command > 0)
+      isTicked(command) ? UMenuAddPopupCheck(command) : UMenuAddPopupItem(command);
+  }
+  UMenuTrackPopup();
+}
+
+const char* whyNotRoutedOn(int layer, int net) {
+  if (layer < 1 || layer > boardHeader().layerCount) return "No layer was specified";
+  DbSf strategy;
+  SfGet(&strategy);
+  if (!strategy.layerUse[layer]) return "Layer is not enabled for routing";
+  if (!carriesTracks(layer)) return "Layer is not a routing layer";
+  if (net > 0 && !(NetGetPtr(net)->routeLayers >> (layer - 1) & 1))
+    return "Net is not enabled on that layer";
+  return nullptr;
+}
+
+int refuseDragBox() {
+  if (Ui->dragBoxShown) DragBoxToggle();
+  return 1;
+}
+
+int layerOfCommand(int command) {
+  const int layer = command - cmd::kFirstLayer;
+  return layer >= 1 && layer <= boardHeader().layerCount ? layer : 0;
+}
+
+bool isRoutingClick(int command) {
+  return command == IDM_SELECT || command == IDM_EXTEND || command == IDM_END_DRAG ||
+         command == IDM_DEFAULT || command == cmd::kFollowPointer;
+}
+
+// ---------------------------------------------------------------------------- trying and storing
+
+void putConnection(int id, const DbConn& changed) {
+  AltPut(kKindConnection, id, entryOf(id), &changed);
+}
+
+void putHeld(const DbConn& changed) { putConnection(MzGoal.connIndex, changed); }
+
+void putNetInLevel(int net) {
+  for (int id = net > 0 ? ConnNetFirst(net) : 0; id != 0; id = ConnNetNext(id))
+    if (!AltGetObj(kKindConnection, id) && (!UrState.routeWindowMap || entryOf(id) != 0))
+      putConnection(id, *ConnGetPtr(id));
+}
+
+bool stepAccepted() {
+  if (!UrState.routeWindowMap) return true;
+  const Meanwhile<bool> trial(UrState.installCheck, true);
+  if (prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted)) return true;
+  return Ui->tool == kManualShoveTool || routerSwitches.skipCheck || CheckAlt(0);
+}
+
+bool wouldBeAccepted(const DbConn& changed) {
+  const EditLevel trial;
+  putHeld(changed);
+  return stepAccepted();
+}
+
+bool installEdit() {
+  const bool shoves = Ui->tool != kRouteTool && UrState.routeWindowMap;
+  {
+    const Meanwhile<int> plain(Ui->tool, kRouteTool);
+    if (urInstallManualPath(!shoves)) return true;
+  }
+  if (!shoves) return false;
+  if (shoveEdit()) return true;
+  UrState.mapValid = false;  // it holds the refused path, which the caller is about to discard
+  return false;
+}
+
+void commitHandEdit(EditLevel& level) {
+  hideBand();
+  PaintAlt();
+  const bool renumbers = makesOrDeletes();
+  if (!renumbers) MapAltShadow(1), MapAlt(0);
+  AltInvalidatePours(1);
+  host::tellOtherWindows();
+  const FollowedId held(kKindConnection, MzGoal.connIndex);
+  const int connections = boardHeader().connectionCount;
+  level.keep();
+  MzGoal.connIndex = held;
+  if (renumbers || connections != boardHeader().connectionCount) UrObjInvalidate();
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+}
+
+bool storeHeld(const DbConn& changed, bool withFollowers) {
+  hideBand();
+  EditLevel level;
+  putHeld(changed);
+  if (withFollowers) putNetInLevel(changed.net);
+  if (!installEdit()) return false;
+  commitHandEdit(level);
+  return true;
+}
+
+// -------------------------------------------------------------------------------------- drawing
+
+void showBand(const DbConn& connection, int first, int last) {
+  first = std::max(first, 0), last = std::min(last, lastCorner(connection));
+  const ScratchConn band;
+  ConnCpy(band.get(), &connection);
+  band->cornerCount = int16_t(last + 1);
+  eraseCorners(*band, 0, first);
+  band->corner[lastCorner(*band)].via = 0;
+  DrawConnGhost(1, band.get());
+}
+
+void hideBand() { hideGhost(); }
+
+void drawNetHighlight(int net, bool on) {
+  highlightedNet = on ? net : 0;
+  if (net < 1 || net > boardHeader().netCount || !hasHighlightColor()) return;
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
+    const DbConn* const connection = ConnGetPtr(id);
+    if (!connInView(*connection)) continue;
+    if (id != MzGoal.connIndex) {
+      if (prefs.translucent) DrawConnPart(connection, 1, 0, lastCorner(*connection), 1);
+      DrawConnPart(connection, 0, 0, lastCorner(*connection), on);
+    }
+    const bool shines = on || (connection->flags & kConnHighlighted);
+    for (const auto& [component, pin] : {std::pair{connection->fromComp, connection->fromPin},
+                                         std::pair{connection->toComp, connection->toPin}}) {
+      if (component == 0) continue;
+      if (!shines) DrawCompPad(component, CompGetPtr(component), pin, kDrawErase, 1);
+      DrawCompPad(component, CompGetPtr(component), pin, shines ? kDrawHighlight : kDrawNormal, 1);
+    }
+  }
+}
+
+void showHeldWithout(int first, int last) {
+  const DbConn& held = heldConn();
+  hideBand();
+  DrawConnPart(&held, 1, first, last, 0);
+  if (first > 0) DrawConnPart(&held, 0, 0, first, 0);
+  if (last < lastCorner(held)) DrawConnPart(&held, 0, last, lastCorner(held), 0);
+  drawNetHighlight(held.net, true);
+  USetCursor(kCursorCommand);
+  UMenuInvalidate();
+}

@@ -1,0 +1,165 @@
+#include "editor/routing/manual/paths.h"
+
+#include "editor/router/conn_edit.h"
+#include "editor/router/driver/picking.h"
+#include "editor/router/maze/search.h"
+#include "editor/router/rules/pad_shape.h"
+#include "zibdb.h"
+
+namespace {
+
+/// The held connection with the held segment, or arc, unrouted.
+void begin(Path& path, int layer) {
+  DbConn& route = path.connection;
+  ConnCpy(&route, &heldConn());
+  int i = MzGoal.crn1Index;
+  if (isArc(route.corner[i])) eraseCorners(route, i--);
+  if (isArc(route.corner[i + 1])) eraseCorners(route, i + 1);
+  route.corner[i].layer = 0;
+  route.corner[i].width = MzGoal.routeWidth;
+  path.first = path.last = i;
+  path.layer = layer;
+  path.isOneLeg = false;
+}
+
+PathStart startOf(const DbConn& route, int i, int layer) {
+  const DbCrn* const corner = route.corner + i;
+  PathStart start{placeOf(*corner), placeOf(corner[i > 0 ? -1 : 0])};
+  start.isFree = i == 0 || corner->via || corner[-1].layer != layer;
+  if (i == 0 && route.fromComp != 0) {
+    const PlacedPad pad(*CompGetPtr(route.fromComp), route.fromPin);
+    const int shape = pad ? pad.shape(layer).shape : uint8_t{kShapeRound};
+    start.forbidsDiagonal = shape != kShapeRound && shape != kShapeSquare;
+  }
+  return start;
+}
+
+/// Copper from corner `from` through the places. From the last of them to the corner that followed
+/// nothing is routed, unless that is the same place. The index of the last; -1 when it cannot be.
+int layTrack(DbConn& route, int from, const std::vector<Point>& places, int layer) {
+  int at = from;
+  for (const Point place : places) {
+    if (!isInRoutingArea(place)) return -1;
+    if (place == placeOf(route.corner[at])) continue;
+    route.corner[at].layer = uint8_t(layer);
+    if (place == placeOf(route.corner[at + 1])) return at + 1;
+    if (!insertCorner(route, at, place)) return -1;
+    route.corner[++at].layer = 0;
+  }
+  return at;
+}
+
+bool keepsRules(Path& path) {
+  DbConn& route = path.connection;
+  path.bandEnd = path.last + (path.last < lastCorner(route) && route.corner[path.last].layer == 0);
+  return path.last > path.first && isInRoutingArea(placeOf(route.corner[path.first])) &&
+         ViaAssignConn(&route, path.first, path.last) && wouldBeAccepted(route);
+}
+
+bool aimsAtEndPad(const Path& path) {
+  return path.first + 1 == lastCorner(path.connection) &&
+         ptInEndPad(pickPoint().x, pickPoint().y, path.layer, &path.connection, 1);
+}
+
+bool testPath(const PathWish& wish, CornerRules& rules, Path& path) {
+  DbConn& route = path.connection;
+  const bool ends = wish.isFinal || aimsAtEndPad(path);
+  const Point target = ends ? placeOf(route.corner[path.first + 1]) : wish.pointer;
+  std::vector<Point> legs =
+      rules.cornersTo(startOf(route, path.first, path.layer), target, routeStyle(), ends);
+  if (legs.empty()) route.corner[path.first].layer = uint8_t(path.layer);
+  path.last = legs.empty() ? path.first + 1 : layTrack(route, path.first, legs, path.layer);
+  if ((legs.empty() && !ends) || !keepsRules(path)) return false;
+
+  // Both legs have to be free, but a click lays only the first.
+  path.isOneLeg = legs.size() == 1 && !ends;
+  if (path.last == path.first + 2 && path.bandEnd > path.last) route.corner[--path.last].layer = 0;
+  return true;
+}
+
+bool testArcPath(const PathWish& wish, Path& path) {
+  DbConn& route = path.connection;
+  const int i = path.first;
+  if (i == 0 || isArc(route.corner[i - 1])) return false;
+  const bool ends = wish.isFinal || aimsAtEndPad(path);
+  const Point far = placeOf(route.corner[i + 1]);
+  DbSf strategy;
+  SfGet(&strategy);
+  std::vector<Point> places = arcsTo(startOf(route, i, path.layer), ends ? far : wish.pointer,
+                                     strategy.flags & kStrategyDiagonals);
+  if (places.empty()) return false;
+  const int arcs = int(places.size()) / 2;
+  if (ends) places.push_back(far);
+  path.last = layTrack(route, i, places, path.layer);
+  if (path.last < i + 2 * arcs) return false;
+  for (int arc = 0; arc < arcs; ++arc) route.corner[i + 1 + 2 * arc].flags |= kCornerArc;
+  route.flags |= kConnArc;
+  return keepsRules(path);
+}
+
+/// The via goes to the pointer. The track that ends at it follows, and so does one that leaves it.
+bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
+  DbConn& route = path.connection;
+  ConnCpy(&route, &heldConn());
+  const int k = MzGoal.crn1Index;
+  const DbCrn via = route.corner[k];
+  const bool isBetweenTracks = via.layer != 0;
+  path.first = isBetweenTracks ? k - 1 : k;
+  path.layer = route.corner[k - 1].layer;
+  path.isOneLeg = false;
+  route.corner[k].via = 0;
+  if (isBetweenTracks) eraseCorners(route, k);
+
+  const PathStart start = startOf(route, path.first, path.layer);
+  const Point far = placeOf(route.corner[path.first + 1]);
+  if (wish.pointer == start.at || wish.pointer == far || path.layer == 0) return false;
+  const int at =
+      layTrack(route, path.first, rules.cornersTo(start, wish.pointer, routeStyle(), false),
+               path.layer);
+  if (at <= path.first) return false;
+  route.corner[at].via = via.via;
+  route.corner[at].width = via.width;
+  path.last = !isBetweenTracks
+                  ? at
+                  : layTrack(route, at,
+                             CornerRules().cornersTo({wish.pointer, wish.pointer, true}, far,
+                                                     routeStyle(), true),
+                             via.layer);
+  path.bandEnd = path.last + !isBetweenTracks;
+  return path.last > path.first && wouldBeAccepted(route);
+}
+
+/// The wished one, those around the held corner, the view's, and then all; each once.
+std::vector<int> candidateLayers(int wished) {
+  const DbConn& held = heldConn();
+  const DbCrn* const corner = held.corner + MzGoal.crn1Index;
+  std::vector<int> order{wished,    corner->layer,     MzGoal.crn1Index > 0 ? corner[-1].layer : 0,
+                         Ui->layer, Ui->previousLayer, corner[1].layer};
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) order.push_back(layer);
+  std::vector<int> layers;
+  for (const int layer : order)
+    if (!whyNotRoutedOn(layer, held.net) && std::ranges::find(layers, layer) == layers.end())
+      layers.push_back(layer);
+  return layers;
+}
+
+}  // namespace
+
+PathResult routeFindPath(const PathWish& wish, CornerRules& rules, Path& path) {
+  if (!wish.isFinal && wish.pointer == placeOf(heldConn().corner[MzGoal.crn1Index]))
+    return PathResult::NoLength;
+  if (wish.movesVia)
+    return testViaPath(wish, rules, path) ? PathResult::Found : PathResult::Refused;
+  for (const int layer : candidateLayers(wish.layer)) {
+    begin(path, layer);
+    if (routeStyle() == RouteStyle::Curves) {
+      if (testArcPath(wish, path)) return PathResult::Found;
+      begin(path, layer);
+    }
+    CornerRules tried = rules;
+    if (!testPath(wish, tried, path)) continue;
+    rules = tried;
+    return PathResult::Found;
+  }
+  return PathResult::Refused;
+}

@@ -1,0 +1,81 @@
+// A new bend in an unrouted segment, which follows the pointer until a click.
+#include "editor/router/conn_edit.h"
+#include "editor/routing/hand.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// The held segment, or arc, as two unrouted ones over the place. Its first corner, -1 without room.
+int bendAt(Point place, DbConn& bent) {
+  ConnGet(MzGoal.connIndex, &bent);
+  int k = MzGoal.crn1Index;
+  if (isArc(bent.corner[k])) eraseCorners(bent, k--);
+  if (isArc(bent.corner[k + 1])) eraseCorners(bent, k + 1);
+  bent.corner[k].layer = bent.corner[k].via = bent.corner[k + 1].via = 0;
+  return insertCorner(bent, k, place) ? k : -1;
+}
+
+void follow() {
+  const ScratchConn bent;
+  const int k = bendAt(snappedPoint(), *bent);
+  if (k >= 0) showBand(*bent, k, k + 2);
+  USetCursor(kCursorCommand);
+  UiUpdateStatus();
+}
+
+void bendInstall() {
+  const ScratchConn bent;
+  const Point place = snappedPoint();
+  const int k = bendAt(place, *bent);
+  if (k < 0 || place == placeOf(bent->corner[k]) || place == placeOf(bent->corner[k + 2]))
+    return UBeep();
+  EditLevel level;
+  putHeld(*bent);
+  commitHandEdit(level);
+}
+
+int bendChoice(int command) {
+  switch (command) {
+    case IDM_MOUSE_MOVE:
+      follow();
+      return 1;
+    case IDM_START_DRAG:
+    case IDM_MOUSE_DRAG:
+      return refuseDragBox();
+    case IDM_LET_GO:
+    case cmd::kUndo:
+      dropHeld();
+      return 1;
+    case IDM_EXPOSE:
+      bendInit();
+      return 1;
+    case IDM_RELEASE:
+      hideBand();
+      return 1;
+    case IDM_CONTEXT_MENU:
+      showRoutePopup({cmd::kUndo});
+      return 1;
+    case cmd::kBend:
+      return 1;
+    default:
+      if (!isRoutingClick(command) && command != cmd::kFinish) return 0;
+      if (readyForStep()) bendInstall();
+      dropHeld();
+      return 1;
+  }
+}
+
+}  // namespace
+
+void bendInit() {
+  if (!readyForStep()) return;
+  Ui->gridX = Ui->gridY = userGrid();
+  showHeldWithout(MzGoal.crn1Index, MzGoal.crn2Index);
+  Mode = {bendChoice, nullptr};
+  follow();
+}

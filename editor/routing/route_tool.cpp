@@ -1,0 +1,324 @@
+// The routing tools: they pick the segment under the pointer and start the mode or the command
+// that is asked for. A running mode has had the command before them.
+#include "editor/base/meanwhile.h"
+#include "editor/base/preferences.h"
+#include "editor/router/commands/router_commands.h"
+#include "editor/router/conn_edit.h"
+#include "editor/router/driver/picking.h"
+#include "editor/router/router.h"
+#include "editor/routing/hand.h"
+#include "editor/routing/routing.h"
+#include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/tools/tools.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Text { kDesignPrompt = 51001, kRoutePrompt = 53001 };
+
+int probedConnection = 0;
+
+bool hasMap() { return Ui->kind == kRouteWindow; }
+bool steers() { return hasMap() && Ui->tool != kRouteTool && Ui->tool != kManualShoveTool; }
+bool isAutorouting() { return boardHeader().strategyEntry != 0; }
+bool hasArea() { return Ui->dragBoxShown; }
+
+void release() {
+  if (Mode.choice) Mode.choice(IDM_RELEASE);
+}
+
+// -------------------------------------------------------------------------------------- picking
+
+void warnOfShort() {
+  const EditLevel trial;
+  const Meanwhile<bool> checking(UrState.installCheck, true);
+  putHeld(heldConn());
+  if (!prefs.allowDrcErrors && !CheckAlt(1))
+    UStatusBeep("Connection is shorted. Try \"Allow DRC Errors\" to edit this track.");
+}
+
+/// The layer and the width to go on with are those of the track that leads to the held corner.
+void takeLayerAndWidth() {
+  const DbCrn* corner = heldConn().corner + MzGoal.crn1Index;
+  if (MzGoal.crn1Index > 0 && corner->layer == 0 && corner[-1].layer != 0) --corner;
+  if (corner->layer != 0 && corner->layer != Ui->layer) WinSetLayer(corner->layer);
+  MzGoal.routeWidth = corner->layer != 0 ? corner->width : adjustWidth(&heldConn());
+  if (MzGoal.crn1Index == 0 && heldConn().net > 0)
+    MzGoal.routeWidth = widthOnLayer(heldConn().net, Ui->layer, MzGoal.routeWidth);
+}
+
+/// What is held already, else what lies under the pointer; a menu or a key picks nothing.
+bool grabSomething(bool toEdit = true) {
+  if (hasMap() && !UrObjValidate(0)) return false;
+  if (!holdsConnection()) {
+    if (Ui->inCommand) return false;
+    (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer);
+    if (!holdsConnection()) return false;
+    SendProbe(kKindConnection, MzGoal.connIndex, MzGoal.crn1Index, 1);
+    if (toEdit && !confirmUnlockSegment()) return dropHeld(), false;
+  }
+  if (!readyForStep()) return false;
+  if (toEdit && hasMap()) warnOfShort();
+  takeLayerAndWidth();
+  if (steers() && (heldConn().flags & kConnArc)) return endRouteEdit(), false;
+  return true;
+}
+
+int routeGrabAndStart(int decide) {
+  release();
+  if (!grabSomething()) return 0;
+  showRouteStatus();
+  MzGoal.ripBack = 0;
+  steers() ? SteerInit() : MoveInit(decide);
+  return 1;
+}
+
+/// Does the work on the held or picked connection, and lets go of it.
+template <class Work>
+int withHeld(Work work) {
+  release();
+  if (grabSomething()) work();
+  endRouteEdit();
+  return 1;
+}
+
+// ------------------------------------------------------------------------------------- commands
+
+int pickAndEdit(int) {
+  endRouteEdit();
+  return routeGrabAndStart(!prefs.autoRip);
+}
+
+int branch(int command) {
+  endRouteEdit();
+  return (grabSomething() && branchRoute()) || pickAndEdit(command);
+}
+
+int extend(int) {
+  endRouteEdit();
+  if (!grabSomething(false)) return segEditInit(1), 0;
+  showRouteStatus();
+  segEditInit(0);
+  return 1;
+}
+
+int unroute(int command) {
+  if (!hasArea()) return withHeld([=] { UnrutSelected(command); });
+  endRouteEdit();
+  UnrutArea(command);
+  return 1;
+}
+
+int addVia(int command) {
+  release();
+  if (!grabSomething()) return 1;
+  const int connections = boardHeader().connectionCount;
+  UrAddVia(command == cmd::kAddFreeVia);
+  if (Ui->tool != kRouteTool || !prefs.autoRip) return endRouteEdit(), 1;
+  if (boardHeader().connectionCount > connections) {
+    MzGoal.connIndex = boardHeader().connectionCount;
+    holdSegmentAt(0);
+  }
+  MzGoal.pickFlag = 0;
+  MoveInit(0);
+  return 1;
+}
+
+int changeVia(int) {
+  const bool wasEditing = Mode.choice;
+  release();
+  if (!grabSomething()) return 1;
+  UrViaSelect();
+  if (!wasEditing || !holdsConnection()) return endRouteEdit(), 1;
+  return routeGrabAndStart(!prefs.autoRip), 1;
+}
+
+int bend(int) {
+  release();
+  if (grabSomething()) bendInit();
+  return 1;
+}
+
+int routeByItself(int command) {
+  if (!hasMap() || routeStyle() == RouteStyle::Curves || (command == IDM_DEFAULT && !steers()))
+    return hasMap();
+  if (hasArea()) return routeAreaCommand(cmd::kFinish), 1;
+  release();
+  if (!grabSomething()) return 1;
+  MzGoal.ripBack = 0;
+  routeOneConn();
+  return 1;
+}
+
+int routeNextRanked(int) {
+  if (!hasMap() || !DebugEnabled || routeStyle() == RouteStyle::Curves) return hasMap();
+  endRouteEdit();
+  if (UrObjValidate(0)) RouteFindNext();
+  MzGoal.ripBack = 1;
+  if (MzGoal.objIndex != 0) routeOneConn();
+  return 1;
+}
+
+int exchangeEnds(int) {
+  if (!holdsConnection() || isArc(heldConn().corner[MzGoal.crn1Index])) return 0;
+  release();
+  holdSegmentAt(lastCorner(heldConn()) - MzGoal.crn2Index);
+  reverseHeld();
+  MzGoal.pickFlag = 0;
+  return routeGrabAndStart(0), 1;
+}
+
+int holdNextUnrouted(int) {
+  endRouteEdit();
+  findNextUnrouted();
+  if (!holdsConnection()) return UMessage("All enabled nets are fully routed."), 1;
+  const DbCrn* const corner = heldConn().corner + MzGoal.crn1Index;
+  const dbView& header = boardHeader();
+  if (hasMap())
+    routeViewConn();
+  else
+    ZoomToKeepCursor(middle(corner[0].x, corner[1].x), middle(corner[0].y, corner[1].y),
+                     header.viewWidth, header.viewHeight);
+  Ui->flags |= kWinCentreMark;
+  CursorToBoardPoint(header.viewCentreX, header.viewCentreY);
+  MzGoal.pickFlag = 0;
+  if (holdsConnection()) routeGrabAndStart(0);
+  return 1;
+}
+
+int minimise(int) {
+  if (holdsConnection() || AltGetDepth() > 0) return UBeep(), 1;
+  UpReconnNets();
+  UrObjInvalidate();
+  return 1;
+}
+
+/// Up to the held corner, and on as far as the track goes.
+int lockHeldRoute(int command) {
+  if (!holdsConnection()) return UBeep(), 1;
+  if (!steers()) release();
+  const ScratchConn route;
+  ConnGet(MzGoal.connIndex, route.get());
+  int end = MzGoal.crn1Index + 1;
+  while (end < route->cornerCount && route->corner[end - 1].layer != 0) ++end;
+  for (DbCrn& corner : std::span(route->corner, end))
+    corner.flags =
+        command == cmd::kLock ? corner.flags | kCornerLocked : corner.flags & ~kCornerLocked;
+  ConnPut(MzGoal.connIndex, route.get());
+  if (end == route->cornerCount || !Mode.choice) endRouteEdit();
+  return 1;
+}
+
+int toggleProbe(int) {
+  endRouteEdit();
+  const Meanwhile<bool> picking(Ui->inCommand, false);
+  if (grabSomething(false) && MzGoal.connIndex != probedConnection) {
+    probedConnection = MzGoal.connIndex;
+    Ui->flags |= kWinHighlight;
+    UiDoProbe();
+    showRouteStatus();
+    MzGoal.connIndex = MzGoal.objIndex = 0;
+    return 1;
+  }
+  probedConnection = 0;
+  dropHeld();
+  Ui->flags ^= kWinHighlight;
+  WinRedrawAll();
+  return 1;
+}
+
+int showPopup(int) {
+  const auto inArea = [](int command) { return hasArea() ? command : -1; };
+  showRoutePopup({inArea(hasMap() ? cmd::kFinish : -1), inArea(cmd::kNewItem),
+                  inArea(cmd::kUnrouteSegment), inArea(cmd::kUnrouteTrack),
+                  inArea(cmd::kUnrouteNet), cmd::kNextConnection, cmd::kMinimiseConnections,
+                  cmd::kSnapToGrid, 0, cmd::kAngles135, cmd::kAngles90, cmd::kAnyAngle,
+                  cmd::kCurves, 0, cmd::kUndo});
+  return 1;
+}
+
+int showCursor(int) {
+  const bool isInMap = !hasMap() || (UrState.mapValid && isInRoutingArea(snappedPoint()));
+  USetCursor(isAutorouting() ? kCursorBusy : isInMap ? kCursorIdle : kCursorArrow);
+  UiUpdateStatus();
+  return 1;
+}
+
+/// Steering ends at a release, and begins again when the window has been painted.
+int resume(int command) {
+  if (holdsConnection() && !Mode.choice && !isAutorouting()) routeGrabAndStart(0);
+  return Mode.choice ? 1 : showCursor(command);
+}
+
+int takeUpTool(int) {
+  if (!hasMap() || !prefs.allowDrcErrors) UStatusPrompt(hasMap() ? kRoutePrompt : kDesignPrompt);
+  if (!Mode.choice) takeSnapStep();
+  return 1;
+}
+
+/// What becomes of a command while the router is at work.
+enum WhileRouting { kDone, kRefused, kSwallowed };
+
+struct ToolCommand {
+  int command;
+  WhileRouting whileRouting;
+  int (*act)(int command);
+};
+
+constexpr ToolCommand kCommands[] = {
+    {IDM_MOUSE_MOVE, kDone, showCursor},
+    {IDM_INIT, kDone, takeUpTool},
+    {IDM_GRID_CHANGED, kDone, [](int) { return takeSnapStep(), 0; }},
+    {IDM_EXPOSE, kDone, resume},
+    {IDM_LET_GO, kDone, [](int) { return UClearKeyStates(), endRouteEdit(), 1; }},
+    {IDM_RELEASE, kDone, [](int) { return release(), 1; }},
+    {IDM_CONTEXT_MENU, kDone, showPopup},
+    {IDM_START_DRAG_ALT, kSwallowed, branch},
+    {IDM_SELECT, kSwallowed, pickAndEdit},
+    {IDM_EXTEND, kSwallowed, extend},
+    {IDM_DEFAULT, kRefused, routeByItself},
+    {cmd::kFinish, kRefused, routeByItself},
+    {cmd::kRouteNextConnection, kRefused, routeNextRanked},
+    {cmd::kUnrouteSegment, kRefused, unroute},
+    {cmd::kDelete, kRefused, unroute},
+    {cmd::kUnrouteTrack, kRefused, unroute},
+    {cmd::kUnrouteNet, kRefused, unroute},
+    {cmd::kAddVia, kRefused, addVia},
+    {cmd::kAddFreeVia, kRefused, addVia},
+    {cmd::kChangeVia, kRefused, changeVia},
+    {cmd::kAddTestPoint, kRefused, [](int) { return withHeld(AddTestPoint); }},
+    {cmd::kChangeWidth, kRefused, [](int) { return withHeld(changeTrackWidth); }},
+    {cmd::kBend, kRefused, bend},
+    {cmd::kExchangeEnds, kRefused, exchangeEnds},
+    {cmd::kNextConnection, kRefused, holdNextUnrouted},
+    {cmd::kNextComponent, kRefused, holdNextUnrouted},
+    {cmd::kMinimiseConnections, kRefused, minimise},
+    {cmd::kLock, kRefused, lockHeldRoute},
+    {cmd::kUnlock, kRefused, lockHeldRoute},
+    {cmd::kNewItem, kDone, [](int) { return hasArea() && UrCopyRoutes(), 1; }},
+    {cmd::kShowNet, kDone, toggleProbe},
+};
+
+}  // namespace
+
+void endRouteEdit() {
+  if (isAutorouting()) return;
+  if (Mode.choice && holdsConnection()) Mode.choice(IDM_LET_GO);
+  if (holdsConnection()) dropHeld();
+}
+
+int UrRouteWinTool(int event) {
+  const auto found = std::ranges::find(kCommands, event, &ToolCommand::command);
+  if (found == std::end(kCommands)) return styleCommand(event);
+  if (isAutorouting() && found->whileRouting != kDone) return found->whileRouting == kSwallowed;
+  return found->act(event);
+}
+
+int UrDesignWinTool(int event) { return UrRouteWinTool(event); }
