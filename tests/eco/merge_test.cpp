@@ -37,6 +37,15 @@ void link(const char* net, const char* from, int fromPin, const char* to, int to
            net);
 }
 
+/// From the datum, since a board that grows is shifted as a whole.
+CopperImage copperFromDatum(const char* net) {
+  CopperImage copper = copperOf(NetFind(net));
+  const auto shift = [](Point& p) { p.x -= header().datumX, p.y -= header().datumY; };
+  for (TrackPiece& track : copper.tracks) shift(track.a), shift(track.b);
+  for (ViaPlace& via : copper.vias) shift(via.at);
+  return copper;
+}
+
 void loadDemo() {
   ASSERT_EQ(DbLoadExtended((platform::installationFolder() + "/demo.ZIB").c_str(), 0), 1);
 }
@@ -54,7 +63,7 @@ int merge() {
 
 TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
   saveRoutedDemo();
-  const CopperImage reset = copperOf(NetFind("RESET")), crystal = copperOf(NetFind("XTAL1"));
+  const CopperImage reset = copperFromDatum("RESET"), crystal = copperFromDatum("XTAL1");
   ASSERT_FALSE(reset.tracks.empty());
   const int x = CompGetPtr(CompFind("U1"))->x - header().datumX;
 
@@ -83,10 +92,10 @@ TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
     EXPECT_EQ(CompFind("C1"), 0);
     EXPECT_NE(CompFind("H1"), 0);
     EXPECT_EQ(CompGetPtr(CompFind("U1"))->x - header().datumX, x);
-    EXPECT_TRUE(holdsAll(copperOf(NetFind("NRESET")), reset));
-    EXPECT_FALSE(copperOf(NetFind("XTAL1")).tracks.empty());
-    EXPECT_FALSE(holdsAll(copperOf(NetFind("XTAL1")), crystal)) << "the track into C1 has gone";
-    EXPECT_TRUE(copperOf(NetFind("NEW")).tracks.empty());
+    EXPECT_TRUE(holdsAll(copperFromDatum("NRESET"), reset));
+    EXPECT_FALSE(copperFromDatum("XTAL1").tracks.empty());
+    EXPECT_FALSE(holdsAll(copperFromDatum("XTAL1"), crystal)) << "the track into C1 has gone";
+    EXPECT_TRUE(copperFromDatum("NEW").tracks.empty());
     EXPECT_FALSE(CompGetPtr(CompFind("R10"))->flags & kCompNotPlaced);
   }
 }
