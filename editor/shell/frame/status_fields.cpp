@@ -192,7 +192,9 @@ void UiUpdateStatus() {
   UiUpdateCoords(line);
   if (Ui->kind == kPlaceWindow) UiUpdatePlaceStats(line);
   if (Ui->kind == kRouteWindow) appendRouting(line, header.strategyEntry);
-  if (AltGetDepth() == 0)
+  if (Ui->graphic && Ui->block && Ui->block->prompt != 0)  // what the tool wants next
+    line += std::string("   ") + LangStr(Ui->block->prompt);
+  else if (AltGetDepth() == 0)
     append(line, kMemory, static_cast<int>(HeapUsed() / kPerUnit),
            static_cast<int>(HeapAvail() / kPerUnit));
   UStatusText(line.c_str());

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "support/design_view.h"
+#include "support/editor_run.h"
 #include "zibdb/corners.h"
 
 using namespace platform;
@@ -177,7 +178,7 @@ TEST_F(Tools, RandomWorkLeavesASoundBoard) {
           click(a, any(4) == 0 ? script::kShift : script::kNone);
       }
     }
-    command(IDM_LET_GO);
+    command(IDM_LET_GO), command(IDM_LET_GO);
     ASSERT_EQ(AltGetDepth(), 0);
     ASSERT_EQ(pinsInNets(), nets);
     const auto done = contents();
@@ -189,5 +190,47 @@ TEST_F(Tools, RandomWorkLeavesASoundBoard) {
   EXPECT_EQ(DbLoadExtended("worked.zib", 0), 1);
   SetActiveDatabase(active);
 }
+
+// In the whole editor, with copying and deleting too. WORKED_BOARD names another board for it.
+class DemoBoard : public testing::TestWithParam<int> {};
+
+TEST_P(DemoBoard, SurvivesRandomWorkAndLoadsAgain) {
+  const char* const other = std::getenv("WORKED_BOARD");
+  std::filesystem::copy(other ? other : installationFolder() + "/demo.ZIB", "demo.ZIB");
+  startEditor("demo");
+  prefs.userClass = 1;
+  prefs.autoPan = 0;
+  script::settle();
+  if (GetParam() != 0) send(GetParam());
+  send(cmd::kZoomAll), script::settle();
+  std::mt19937 random(GetParam());
+  const auto any = [&](int count) { return int(random() % count); };
+  const auto nearAPart = [&] {
+    const DbComp& part = *CompGetPtr(1 + any(header().componentCount));
+    const int away = any(2) * any(20);
+    ViewDcPrepare(1);
+    return platform::Point{ViewPixelX(part.x) + away, ViewPixelY(part.y) - away};
+  };
+  for (int run = 0; run < 16; ++run) {
+    SCOPED_TRACE(run);
+    send(kTools[run % std::size(kTools)]);
+    for (int step = 0; step < 8; ++step, script::settle()) {
+      const platform::Point at = nearAPart();
+      script::moveMouse(activeWindow(), at);
+      if (const int what = any(8); what < 4)
+        script::click(activeWindow(), at);
+      else
+        send(what == 4 ? cmd::kNewItem : what == 5 ? cmd::kDelete : kCommands[any(std::size(kCommands))]);
+    }
+    send(IDM_LET_GO), send(IDM_LET_GO), script::settle();  // an ended outline becomes a block
+    ASSERT_EQ(AltGetDepth(), 0);
+  }
+  ASSERT_EQ(DbSave("worked.zib", 0), 1);
+  EXPECT_EQ(DbLoadExtended("worked.zib", 0), 1);
+  script::end();
+}
+
+INSTANTIATE_TEST_SUITE_P(InEveryKind, DemoBoard,
+                         testing::Values(0, int{cmd::kOnlineChecks}, int{cmd::kPlaceMode}));
 
 }  // namespace
