@@ -9,8 +9,8 @@
 #include "editor/router/conn_edit.h"
 #include "editor/router/driver/install.h"
 #include "editor/router/driver/progress_picture.h"
-#include "editor/router/rules/pad_shape.h"
 #include "editor/router/router.h"
+#include "editor/router/rules/pad_shape.h"
 #include "editor/router/switches.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -32,7 +32,7 @@ enum Text { kSegmentIsLocked = 53015 };
 struct StyleSwitch {
   int command;
   RouteStyle style;
-  int Preferences::* isOn;
+  int Preferences::*isOn;
 };
 constexpr StyleSwitch kStyles[] = {
     {cmd::kAngles135, RouteStyle::Diagonal, &Preferences::degree135Routing},
@@ -49,7 +49,9 @@ bool isTicked(int command) {
   return command == cmd::kSnapToGrid && prefs.snapToGridRouting;
 }
 
-void tick(int command) { UMenuSetState(command, isTicked(command) ? kMenuChecked : kMenuUnchecked); }
+void tick(int command) {
+  UMenuSetState(command, isTicked(command) ? kMenuChecked : kMenuUnchecked);
+}
 
 bool hasHighlightColor() {
   DbColor rule{.rule = kRuleHighlight, .kind = 0, .layer = kEveryLayer, .reserved = {}, .value = 0};

@@ -32,8 +32,8 @@ bool confirmUnlockSegment();
 
 // -------------------------------------------------------------------------------- where and how
 
-Point pickPoint();     ///< the pointer itself,
-Point snappedPoint();  ///< and on the grid
+Point pickPoint();                  ///< the pointer itself,
+Point snappedPoint();               ///< and on the grid
 bool isInRoutingArea(Point place);  ///< everywhere, without online checks
 
 int userGrid();
@@ -50,10 +50,10 @@ void showRoutePopup(std::initializer_list<int> commands);
 /// Why the net cannot be routed on the layer; null when it can.
 const char* whyNotRoutedOn(int layer, int net);
 
-int layerOfCommand(int command);  ///< 0 when it chooses none
-bool isRoutingClick(int command);     ///< in a mode a short drag is one too
+int layerOfCommand(int command);   ///< 0 when it chooses none
+bool isRoutingClick(int command);  ///< in a mode a short drag is one too
 
-int refuseDragBox();               ///< a mode's answer to a drag, which selects no area there
+int refuseDragBox();  ///< a mode's answer to a drag, which selects no area there
 bool isUnrouting(int command);
 
 // ---------------------------------------------------------------------------- trying and storing

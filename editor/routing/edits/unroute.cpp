@@ -131,7 +131,8 @@ int walkTo(const DbConn& route, bool forward, const Extents& box, bool orTouches
 
 bool ripArea(DbConn& route, const Extents& box, int crossings) {
   const int last = lastCorner(route);
-  const bool startsInside = holds(box, route.corner[0]), endsInside = holds(box, route.corner[last]);
+  const bool startsInside = holds(box, route.corner[0]),
+             endsInside = holds(box, route.corner[last]);
   if (startsInside && endsInside && crossings == 0 &&
       std::any_of(route.corner + 1, route.corner + last, isProtected))
     return false;
@@ -154,8 +155,9 @@ std::pair<int, int> widenUnrutSpan(DbConn& route, bool wholeTrack) {
   while (first > 0 && (isArc(corner[first]) ||
                        (isInMap(corner[first]) && (wholeTrack || corner[first - 1].layer == 0))))
     --first;
-  while (last < lastCorner(route) &&
-         (isArc(corner[last]) || (isInMap(corner[last]) && (wholeTrack || corner[last].layer == 0))))
+  while (
+      last < lastCorner(route) &&
+      (isArc(corner[last]) || (isInMap(corner[last]) && (wholeTrack || corner[last].layer == 0))))
     ++last;
   if (!UrState.routeWindowMap) return {first, last};
 
@@ -198,7 +200,8 @@ int UnrutArea(int command) {
     if (isFrozen(*route)) continue;
     if (command != cmd::kUnrouteNet) {
       if (unrutArea(command, route.get())) putUnrouted(id, *route);
-    } else if (route->net > 0 && !isNetDone[route->net] && unrutConnInRect(*route, selectedArea())) {
+    } else if (route->net > 0 && !isNetDone[route->net] &&
+               unrutConnInRect(*route, selectedArea())) {
       isNetDone[route->net] = true;
       unrutNet(route->net);
     }

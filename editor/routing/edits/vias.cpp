@@ -112,7 +112,8 @@ int chooseVia(const std::vector<int>& vias) {
   dialogs::Form form(kViaChoice);
   form.note(LangStr(kViasThatFit));
   const int shown = std::ranges::count(vias, currentVia) ? currentVia : vias[0];
-  form.combo(kViaList, ud::kDropDownList, dialogs::Form::kListWidth, NameStr(ThruGetPtr(shown)->name));
+  form.combo(kViaList, ud::kDropDownList, dialogs::Form::kListWidth,
+             NameStr(ThruGetPtr(shown)->name));
   for (const int via : vias) UDAddListString(kViaList, NameStr(ThruGetPtr(via)->name), via);
   int chosen = shown;
   return form.run([&] { chosen = form.listValue(kViaList).value_or(shown); }) ? chosen : 0;

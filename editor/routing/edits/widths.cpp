@@ -55,7 +55,8 @@ int checkedWidth(const dialogs::Form& form) {
 void putWidth(int id, int first, int end) {
   const ScratchConn route;
   ConnGet(id, route.get());
-  for (int i = first; i < std::min(end, lastCorner(*route)); ++i) route->corner[i].width = lastWidth;
+  for (int i = first; i < std::min(end, lastCorner(*route)); ++i)
+    route->corner[i].width = lastWidth;
   putConnection(id, *route);
 }
 

@@ -48,7 +48,8 @@ void finishRoute() {
 
 void showHeld() {
   const int i = MzGoal.crn1Index;
-  const bool reachesBack = isArc(heldConn().corner[i]) || (manual.viaStart && heldConn().corner[i].layer);
+  const bool reachesBack =
+      isArc(heldConn().corner[i]) || (manual.viaStart && heldConn().corner[i].layer);
   showHeldWithout(i - reachesBack, i + 1);
   manual.hasPath ? showBand(path.connection, path.first, path.bandEnd)
                  : showBand(heldConn(), i - reachesBack, i + 1);
@@ -59,7 +60,8 @@ void showHeld() {
 bool routeInit() {
   if (!readyForStep()) return finishRoute(), false;
   holdSegmentAt(std::clamp(MzGoal.crn1Index, 0, lastCorner(heldConn()) - 1));
-  manual.viaStart = manual.viaStart && MzGoal.crn1Index > 0 && heldConn().corner[MzGoal.crn1Index].via;
+  manual.viaStart =
+      manual.viaStart && MzGoal.crn1Index > 0 && heldConn().corner[MzGoal.crn1Index].via;
   manual.net = heldConn().net;
   manual.routeLev = Ui->layer;
   manual.hasPath = false;
@@ -186,12 +188,29 @@ void showPopup() {
   const bool hasCorners = routeStyle() != RouteStyle::Curves;
   const bool isOnArc = isArc(heldConn().corner[MzGoal.crn1Index]);
   manual.popupPoint = pickPoint();
-  showRoutePopup({cmd::kFinish, cmd::kUnrouteSegment, cmd::kUnrouteTrack, cmd::kUnrouteNet,
-                  hasCorners ? cmd::kBranchHere : -1, 0, hasCorners ? cmd::kEditSegment : -1,
-                  isOnArc ? -1 : cmd::kExchangeEnds, cmd::kChangeWidth, cmd::kAddVia,
-                  cmd::kAddFreeVia, cmd::kAddTestPoint, cmd::kLock, cmd::kUnlock, cmd::kBend, 0,
-                  cmd::kChangeVia, cmd::kSnapToGrid, 0, cmd::kAngles135, cmd::kAngles90,
-                  cmd::kAnyAngle, cmd::kCurves});
+  showRoutePopup({cmd::kFinish,
+                  cmd::kUnrouteSegment,
+                  cmd::kUnrouteTrack,
+                  cmd::kUnrouteNet,
+                  hasCorners ? cmd::kBranchHere : -1,
+                  0,
+                  hasCorners ? cmd::kEditSegment : -1,
+                  isOnArc ? -1 : cmd::kExchangeEnds,
+                  cmd::kChangeWidth,
+                  cmd::kAddVia,
+                  cmd::kAddFreeVia,
+                  cmd::kAddTestPoint,
+                  cmd::kLock,
+                  cmd::kUnlock,
+                  cmd::kBend,
+                  0,
+                  cmd::kChangeVia,
+                  cmd::kSnapToGrid,
+                  0,
+                  cmd::kAngles135,
+                  cmd::kAngles90,
+                  cmd::kAnyAngle,
+                  cmd::kCurves});
 }
 
 int manualChoice(int command) {

@@ -113,9 +113,8 @@ bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
   const PathStart start = startOf(route, path.first, path.layer);
   const Point far = placeOf(route.corner[path.first + 1]);
   if (wish.pointer == start.at || wish.pointer == far || path.layer == 0) return false;
-  const int at =
-      layTrack(route, path.first, rules.cornersTo(start, wish.pointer, routeStyle(), false),
-               path.layer);
+  const int at = layTrack(route, path.first,
+                          rules.cornersTo(start, wish.pointer, routeStyle(), false), path.layer);
   if (at <= path.first) return false;
   route.corner[at].via = via.via;
   route.corner[at].width = via.width;

@@ -6,9 +6,9 @@
 
 struct Path {
   DbConn connection;
-  int first = 0;         ///< the corner that it leaves,
-  int last = 0;          ///< and the one where its copper ends
-  int bandEnd = 0;       ///< up to here it is shown
+  int first = 0;    ///< the corner that it leaves,
+  int last = 0;     ///< and the one where its copper ends
+  int bandEnd = 0;  ///< up to here it is shown
   int layer = 0;
   bool isOneLeg = false;  ///< it reaches the pointer without a bend
 };

@@ -10,7 +10,8 @@
 
 namespace {
 
-/// The held segment, or arc, as two unrouted ones over the place. Its first corner, -1 without room.
+/// The held segment, or arc, as two unrouted ones over the place. Its first corner, -1 without
+/// room.
 int bendAt(Point place, DbConn& bent) {
   ConnGet(MzGoal.connIndex, &bent);
   int k = MzGoal.crn1Index;

@@ -133,11 +133,29 @@ void drop() {
 }
 
 void showPopup() {
-  showRoutePopup({cmd::kFinish, cmd::kUnrouteSegment, cmd::kUnrouteTrack, cmd::kUnrouteNet,
-                  cmd::kAddCornerAfter, 0, cmd::kEditSegment, cmd::kAddCornerBefore,
-                  cmd::kChangeWidth, cmd::kAddVia, cmd::kAddFreeVia, cmd::kAddTestPoint, cmd::kLock,
-                  cmd::kUnlock, cmd::kBend, 0, cmd::kMinimiseConnections, cmd::kSnapToGrid, 0,
-                  cmd::kAngles135, cmd::kAngles90, cmd::kAnyAngle, cmd::kCurves});
+  showRoutePopup({cmd::kFinish,
+                  cmd::kUnrouteSegment,
+                  cmd::kUnrouteTrack,
+                  cmd::kUnrouteNet,
+                  cmd::kAddCornerAfter,
+                  0,
+                  cmd::kEditSegment,
+                  cmd::kAddCornerBefore,
+                  cmd::kChangeWidth,
+                  cmd::kAddVia,
+                  cmd::kAddFreeVia,
+                  cmd::kAddTestPoint,
+                  cmd::kLock,
+                  cmd::kUnlock,
+                  cmd::kBend,
+                  0,
+                  cmd::kMinimiseConnections,
+                  cmd::kSnapToGrid,
+                  0,
+                  cmd::kAngles135,
+                  cmd::kAngles90,
+                  cmd::kAnyAngle,
+                  cmd::kCurves});
 }
 
 int moveChoice(int command) {

@@ -103,7 +103,9 @@ Situation lookAround() {
   lookAtEdit(now);
 
   const BoardFacts& board = boardFacts();
-  now.hasNextComponent = (board.hasNextComponent || isRoutingTool(now.tool) || now.tool == kErrorTool) && !now.editsLibrary;
+  now.hasNextComponent =
+      (board.hasNextComponent || isRoutingTool(now.tool) || now.tool == kErrorTool) &&
+      !now.editsLibrary;
   now.hasJumperLayer = hasJumperLayer();
   now.hasJumpers = board.hasJumpers;
   now.hasTestPoints = board.hasTestPoints;

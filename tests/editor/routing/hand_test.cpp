@@ -43,7 +43,8 @@ TEST(CornerRules, ChooseTheLegThatComesFirst) {
   EXPECT_EQ(snapTo45({3, 1}, {0, 0}, true), (Point{3, 0}));
   EXPECT_EQ(snapTo45({3, 2}, {0, 0}, true), (Point{2, 2}));
   EXPECT_EQ(arcsTo(level, {20, 90}, true), (Points{{0, 20}, {20, 20}, {20, 90}}));
-  EXPECT_EQ(arcsTo(level, {90, 20}, true), (Points{{0, 10}, {10, 10}, {20, 10}, {20, 20}, {90, 20}}));
+  EXPECT_EQ(arcsTo(level, {90, 20}, true),
+            (Points{{0, 10}, {10, 10}, {20, 10}, {20, 20}, {90, 20}}));
   EXPECT_EQ(arcsTo(slanted, {90, 20}, true), Points{});
 }
 
@@ -72,7 +73,9 @@ class Hand : public MappedBoard {
     WinSetLayer(1);
     command(tool);
   }
-  void command(int id) { platform::sendMessage(window, platform::WM_COMMAND, id), script::settle(); }
+  void command(int id) {
+    platform::sendMessage(window, platform::WM_COMMAND, id), script::settle();
+  }
   platform::Point pixelOf(Step at) {
     ViewDcPrepare(1);
     return {ViewPixelX(place(at).x), ViewPixelY(place(at).y)};
@@ -130,7 +133,8 @@ TEST_F(Hand, AClickLaysTheFirstLegAndUndoTakesItBack) {
 }
 
 TEST_F(Hand, ALayerKeyMakesAViaAndTheEndPadEndsTheRoute) {
-  const int id = route(pad({10, 10}, kBigPad), pad({70, 20}, kBigPad), {{10, 10, 0}, {70, 20}}, "A");
+  const int id =
+      route(pad({10, 10}, kBigPad), pad({70, 20}, kBigPad), {{10, 10, 0}, {70, 20}}, "A");
   start(cmd::kDefaultRouting, true);
   click({16, 11}), click({30, 10}), command(cmd::kFirstLayer + 2), click({70, 20});
   ASSERT_TRUE(isRouted(id));

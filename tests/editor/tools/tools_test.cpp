@@ -220,7 +220,9 @@ TEST_P(DemoBoard, SurvivesRandomWorkAndLoadsAgain) {
       if (const int what = any(8); what < 4)
         script::click(activeWindow(), at);
       else
-        send(what == 4 ? cmd::kNewItem : what == 5 ? cmd::kDelete : kCommands[any(std::size(kCommands))]);
+        send(what == 4   ? cmd::kNewItem
+             : what == 5 ? cmd::kDelete
+                         : kCommands[any(std::size(kCommands))]);
     }
     send(IDM_LET_GO), send(IDM_LET_GO), script::settle();  // an ended outline becomes a block
     ASSERT_EQ(AltGetDepth(), 0);
