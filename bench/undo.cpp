@@ -56,6 +56,30 @@ void undo() {
   AltPop(AltGetMax() > 0);
 }
 
+/// What the router does all the time. It must not depend on how many attributes the board has.
+void deleteConnectionsOneByOne(int components) {
+  for (int i = 1; i <= components; ++i) {
+    DbAttr attribute{};
+    attribute.key = kAttrPartField;
+    attribute.majorKind = kKindComponent;
+    attribute.majorId = int16_t(i);
+    attribute.value = 1;
+    AttrPut(&attribute);
+  }
+  timed("1000 deletions of the last connection", [&] {
+    const ScratchConn connection;
+    for (int id = components - 1; id >= components - 1000; --id) {
+      AltPush();
+      AltGet(kKindConnection, id, connection.get());
+      AltView view;
+      AltLoad(AltPut(kKindConnection, id, 0, connection.get()), &view, connection.get());
+      view.flags |= kAltDeleted;
+      AltStore(&view, connection.get());
+      AltPop(1);
+    }
+  });
+}
+
 double measure(int components) {
   std::printf("%d components\n", components);
   makeBoard(components);
@@ -83,6 +107,7 @@ double measure(int components) {
       AltPop(0);
     }
   });
+  deleteConnectionsOneByOne(components);
   DeleteActiveDatabase();
   return total;
 }

@@ -142,6 +142,7 @@ void setLastResort(void (*act)()) {
 void callLastResortIn(int seconds) { alarm(static_cast<unsigned>(seconds)); }
 
 void replaceProcess(char* const* arguments) {
+  alarm(0);  // it would ring in the new program, and end that in the middle of a person's work
   sigset_t none;
   sigemptyset(&none);
   pthread_sigmask(SIG_SETMASK, &none, nullptr);

@@ -52,8 +52,10 @@ constexpr unsigned kLongestEnd = 90;
 
 int endPipe[2];  ///< wakes the event loop
 volatile std::sig_atomic_t endSignal = 0;
+volatile std::sig_atomic_t isEnding = 0;
 
 [[noreturn]] void endFromOutside() {
+  isEnding = 1;
   std::signal(SIGALRM, SIG_DFL);
   alarm(kLongestEnd);
   const int signal = endSignal;
@@ -63,8 +65,11 @@ volatile std::sig_atomic_t endSignal = 0;
   endProcess(kEndedBySignal + signal);
 }
 
-/// Work that makes no pause is left where it stands.
+/// Work that makes no pause is left where it stands. One end often comes as several signals
+/// (to the process and to its group; a hang-up after it): the later ones must not cut the rescue.
 void onEndSignal(int signal) {
+  if (isEnding) return;
+  isEnding = 1;
   endSignal = signal;
   struct sigaction overdue = {};
   overdue.sa_handler = [](int) { endFromOutside(); };
@@ -80,8 +85,11 @@ void watchEndSignals(QApplication* app) {
   QObject::connect(notifier, &QSocketNotifier::activated, app, endIfAsked);
   struct sigaction action = {};
   action.sa_handler = onEndSignal;
-  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);  // the second one ends at once
-  for (const int signal : kEndSignals) sigaction(signal, &action, nullptr);
+  for (const int signal : kEndSignals) {
+    // Who presses Ctrl+C twice does not want to wait.
+    action.sa_flags = static_cast<int>(SA_RESTART | (signal == SIGINT ? SA_RESETHAND : 0));
+    sigaction(signal, &action, nullptr);
+  }
 }
 
 /// The toolkit's remarks about the machine are of no use to whoever reads our output.

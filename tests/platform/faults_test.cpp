@@ -74,3 +74,12 @@ TEST(Faults, ASecondOneOrTooLongARescueHasTheLastResort) {
             kLastResort);
   EXPECT_EQ(run([] {}).status, 0);
 }
+
+TEST(Faults, TheSuccessorInheritsNoDeadline) {
+  const ChildResult result = inChild([] {
+    callLastResortIn(1);
+    const char* sleeper[] = {"/bin/sleep", "2", nullptr};
+    replaceProcess(const_cast<char**>(sleeper));
+  });
+  EXPECT_EQ(result.status, 0);
+}

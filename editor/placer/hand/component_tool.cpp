@@ -213,7 +213,6 @@ int deletePicked(int) {
   drop();
   if (Ui->probed.kind == kKindComponent && KindIdValid(kKindComponent, Ui->probed.id))
     SendProbe(kKindComponent, Ui->probed.id, 0, 0);
-  if (AltGetDepth() == 0) forgetLastEdit();
   return 1;
 }
 

@@ -124,6 +124,18 @@ TEST_F(Tools, TheWholeBoardMovesAsOneBlock) {
   EXPECT_EQ(contents(), before);
 }
 
+TEST_F(Tools, ADeletedComponentComesBackAlsoAfterASave) {
+  start(kComponentTool);
+  const auto before = contents();
+  const auto pins = pinsInNets();
+  click({2000, 2000}), command(cmd::kDelete);
+  ASSERT_EQ(header().componentCount, 1);
+  ASSERT_TRUE(DbSave("without.zib", 0));
+  command(cmd::kUndo);
+  EXPECT_EQ(contents(), before);
+  EXPECT_EQ(pinsInNets(), pins);
+}
+
 TEST_F(Tools, PinsAboveADeletedOneMoveDown) {
   prefs.allowCompEdits = 1;
   start(kPinTool);

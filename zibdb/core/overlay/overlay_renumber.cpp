@@ -133,8 +133,9 @@ void AltRenumber(int kind, const int16_t* map, int count) {
   if (overlay.edit.size() == 0 && overlay.undo.size() == 0 && followed.empty()) return;
   std::vector<int16_t> to = sameIds();
   bool anyDeleted = false;
+  const int left = recordCount(kind);
   for (int id = 1; id <= count; ++id) {
-    const bool stays = KindIdValid(kind, map[id]);
+    const bool stays = map[id] >= 1 && map[id] <= left;
     to[id] = stays ? map[id] : int16_t(lostId(kind));
     anyDeleted |= !stays;
   }

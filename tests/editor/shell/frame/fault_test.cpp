@@ -30,13 +30,17 @@ bool mainThreadSleeps() {
 }
 
 /// Strikes once the editor has started and waits for the person. At work it may hold a lock of the
-/// sanitizer's allocator, which, unlike the C library's, a rescue cannot get around.
-void strikeLater() {
-  std::thread([] {
+/// sanitizer's allocator, which, unlike the C library's, a rescue cannot get around. A batch is
+/// over by then, so its switches are set again, as they were while it ran.
+void strikeLater(std::string commandLine) {
+  std::thread([commandLine] {
     for (int quietLooks = 0; quietLooks < 10; std::this_thread::sleep_for(10ms)) {
       const bool waits = *const_cast<volatile int*>(&startUpComplete) && mainThreadSleeps();
       quietLooks = waits ? quietLooks + 1 : 0;
     }
+    for (const char letter : {'b', 'p'})
+      if (commandLine.find(std::string{'-', letter, ' '}) != std::string::npos)
+        Flags[letter - 'a'] = 1;
     kill(getpid(), SIGSEGV);
     for (;;) pause();  // a thread that ends takes such locks, too
   }).detach();
@@ -46,7 +50,7 @@ ChildResult runStruck(const OtherProgram& launcher, const char* commandLine) {
   return inChild([&] {
     UDllReset();
     launcherPath = launcher.path();
-    strikeLater();
+    strikeLater(commandLine);
     std::exit(EditorEntry(nullptr, nullptr, commandLine, 1));
   });
 }
@@ -119,7 +123,7 @@ TEST(Fault, EndInTheMiddleOfLongWorkRescuesAndTheNextEditorTells) {
     const ChildResult run = inChild([&] {
       startEditor("board.zib");
       setBoardModified(true);
-      raise(SIGTERM);
+      for (const int signal : {SIGTERM, SIGTERM, SIGHUP}) raise(signal);  // as a logout may
       for (;; pause()) {
         if (pauses) AskInterrupt();
       }
