@@ -148,6 +148,20 @@ TEST_F(Router, GivesUpOnAWalledInPadAndLeavesTheCopper) {
   EXPECT_EQ(places(wall), before);
 }
 
+TEST_F(Router, LeavesAFinePitchPartThatStandsAtAnAngle) {
+  board.padstack(kBigPad, kShapeRectangle, 2000, 300, 1);
+  PlacedPart part = board.component("U1", place({50.13, 50.29}));
+  for (int pin = 0; pin < 5; ++pin) part.pad({0, 1300 * pin}, kBigPad);
+  DbComp record = *CompGetPtr(part);
+  record.rotation = kQuarterTurn / 2;
+  CompPut(part, &record);
+  const int id = board.connect({part, 3}, pad({80, 55}));
+  ConnGetPtr(id)->corner[0].width = kWidth;
+  mapForRouting();
+  EXPECT_EQ(attempt(id).result, kRouted);
+  EXPECT_TRUE(CheckConnSpan(UrObjFindConn(id), ConnGetPtr(id), 0, lastCorner(*ConnGetPtr(id))));
+}
+
 TEST_F(Router, TheMapKeepsUpWithACrowdedBoard) {
   std::mt19937 random(7);
   std::vector<Step> spots;
