@@ -83,16 +83,17 @@ TEST_F(DisplayList, HoldsWhatIsInTheWayInAndNearTheView) {
   std::vector<Entry> entries = listed();
   ASSERT_EQ(entries.size(), 9u);
   std::sort(entries.begin(), entries.begin() + 2);  // the board keeps its own order of them
-  constexpr int kNone = -1;  // mapping has given each its net
-  EXPECT_EQ(entries, (std::vector<Entry>{{kObstacleEntry, 3, kOutline, 0, kNone},
-                                         {kObstacleEntry, 3, area, 0, kNone},
-                                         {kObstacleEntry, 3, own, near, kNone},
-                                         {kTextEntry, 3, global, 0, kNone},
-                                         {kTextEntry, 3, ofPart, near, kNone},
-                                         {kPadEntry, 3, near, 1, NetFind("N1")},
-                                         {kPadEntry, 3, near, 2, 0},
-                                         {kConnectionEntry, kEntryInWindow, reaching, 0, NetFind("N1")},
-                                         {kConnectionEntry, kEntryInWindow, unseen, 0, NetFind("TRACKS")}}));
+  constexpr int kNone = -1;                         // mapping has given each its net
+  EXPECT_EQ(entries,
+            (std::vector<Entry>{{kObstacleEntry, 3, kOutline, 0, kNone},
+                                {kObstacleEntry, 3, area, 0, kNone},
+                                {kObstacleEntry, 3, own, near, kNone},
+                                {kTextEntry, 3, global, 0, kNone},
+                                {kTextEntry, 3, ofPart, near, kNone},
+                                {kPadEntry, 3, near, 1, NetFind("N1")},
+                                {kPadEntry, 3, near, 2, 0},
+                                {kConnectionEntry, kEntryInWindow, reaching, 0, NetFind("N1")},
+                                {kConnectionEntry, kEntryInWindow, unseen, 0, NetFind("TRACKS")}}));
   EXPECT_EQ(UrObjFindConn(unseen), 10);
   EXPECT_EQ(UrObjFindConn(unseen - 1), 0);
 }

@@ -70,7 +70,8 @@ TEST(Fault, SavesTheBoardAndStartsTheEditorAnew) {
   };
   const std::string board = fs::current_path() / "my board.zib";
   saveBoard(board);
-  for (const Case& c : {Case{"-b", "-E|-B|backup0|"}, Case{"-b -p", "-E|-P|backup0|"}}) {
+  // An editor at rest has ended its routing, and with that its batch.
+  for (const Case& c : {Case{"-b", "-E|backup0|"}, Case{"-b -p", "-E|-P|backup0|"}}) {
     SCOPED_TRACE(c.switches);
     const ChildResult run =
         runStruck(launcher, (std::string(c.switches) + " \"" + board + '"').c_str());
