@@ -13,7 +13,9 @@
 #include "editor/dialogs/settings_in_force.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/pad_shape.h"
+#include "editor/router/rules/rules.h"
 #include "zibdb.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -107,6 +109,15 @@ struct Options {
   std::filesystem::path folder;
 };
 
+/// What follows each move of a component, with the whole board as the window.
+double secondsOfOnlineCheck() {
+  if (boardHeader().componentCount == 0) return 0;
+  const RouterIndex index;
+  const EditLevel edit;
+  AltPut(kKindComponent, 1, 0, CompGetPtr(1));
+  return secondsOf([] { CheckConns(0), CheckAlt(1); });
+}
+
 double measure(const std::string& name, const Options& options) {
   const double checking = secondsOf([] {
     const RouterIndex index;
@@ -114,6 +125,7 @@ double measure(const std::string& name, const Options& options) {
     checkSpacingAll();
   });
   if (options.listsMarkers) listMarkers();
+  std::printf("after an edit %.1f ms; ", 1000 * secondsOfOnlineCheck());
   const double cleaning = secondsOf(cleanUpTracks);
   std::printf("%-24s %6d connections, %5d markers: check %.3f s, clean-up %.3f s\n", name.c_str(),
               boardHeader().connectionCount, boardHeader().errorCount, checking, cleaning);

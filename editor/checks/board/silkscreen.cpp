@@ -142,12 +142,12 @@ void checkSilkSide(int copperLayer, int silkLayer) {
 }
 
 struct Side {
-  const char *copper, *withoutCopper, *silk, *withoutSilk;
+  const char *copper, *nickname, *withoutCopper, *silk, *withoutSilk;
 };
 constexpr Side kSides[] = {
-    {"TOP", "Do not know what the top layer is.", "SSTOP",
+    {"TOP", "TOP", "Do not know what the top layer is.", "SSTOP",
      "Do not know what the top silkscreen is."},
-    {"BOTTOM", "Do not know what the bottom layer is.", "SSBOT",
+    {"BOTTOM", "BOT", "Do not know what the bottom layer is.", "SSBOT",
      "Do not know what the bottom silkscreen is."},
 };
 
@@ -155,7 +155,8 @@ constexpr Side kSides[] = {
 
 void checkSilkInHoles() {
   for (const Side& side : kSides) {
-    const int copper = LevFind(side.copper), silk = LevFind(side.silk);
+    const int named = LevFind(side.copper), silk = LevFind(side.silk);
+    const int copper = named ? named : LevNickFind(side.nickname);
     if (copper == 0 || silk == 0)
       return host::tell(copper == 0 ? side.withoutCopper : side.withoutSilk);
     checkSilkSide(copper, silk);

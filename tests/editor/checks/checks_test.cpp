@@ -6,7 +6,9 @@
 #include "editor/checks/segment_meeting.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/settings_in_force.h"
+#include "editor/pour/pour.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "support/mapped_board.h"
 #include "support/markers.h"
@@ -77,6 +79,48 @@ TEST_F(Checks, AMissingViaIsMarkedAlsoAfterTheNetWasRebuiltFromItsCopper) {
   EXPECT_EQ(markersOf(kErrLayerChange), 1);
 }
 
+TEST_F(Checks, AnArcIsMeasuredAlongItsCurve) {
+  const int arc = route({{30, 20}, {20, 20}, {20, 30}});
+  ConnGetPtr(arc)->corner[1].flags = kCornerArc | kCornerCounterClockwise;
+  EXPECT_NEAR(NetRoutedLength(latestConn(arc).net, 0), 5 * std::numbers::pi * kGrid, 1);
+  pad({25, 25}), pad({25, 20});  // on its chord and on a radius
+  command(cmd::kCheckSpacing);
+  EXPECT_TRUE(markers().empty());
+  pad({27.5, 27.5});
+  command(cmd::kCheckSpacing);
+  EXPECT_EQ(markersOf(kErrTrackSpacing), 1);
+}
+
+TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
+  while (boardHeader().layerCount < 4) LevCreate();
+  for (const auto& [layer, flags] : {std::pair<int, int>{2, kLayerJumper | kLayerNoVerticalJumpers},
+                                     {3, kLayerPlane},
+                                     {4, kLayerDrill}}) {
+    DbLev record = *LevGetPtr(layer);
+    record.flags = int16_t(flags);
+    record.trackToPad = kClearance;
+    LevPut(layer, &record);
+  }
+  for (const int padstack : {kVia, kSmallPad})
+    for (const int layer : {3, 4}) board.padstack(padstack, kShapeNone, 0, 0, layer);
+  board.padstack(kBigPad, kShapeRound, 1000, 1000, 3);
+  board.padstack(kBigPad, kShapeRound, 500, 500, 4);
+  pad({80, 80}, kBigPad);
+  route({{10, 10}, {15, 10, 2, kVia}, {20, 10, 1, kVia}, {25, 10}});
+  const int upright = route({{40, 10}, {40, 15, 2, kVia}, {40, 20, 1, kVia}, {40, 25}});
+  command(cmd::kCheckSpacing);
+  EXPECT_EQ(markersOf(kErrJumperSegment), 1);
+  EXPECT_EQ(markersOf(kErrPlaneClearance), 1);
+
+  DbAttr plane;
+  AttrGet(kAttrNetPlane, kKindNet, latestConn(upright).net, 3, &plane);
+  plane.value = 1;
+  AttrPut(&plane);
+  GeoFillsFreeAll();  // as after every edit
+  command(cmd::kCheckRules);
+  EXPECT_EQ(markersOf(kErrPlaneNotReached), 2);
+}
+
 TEST_F(Checks, UnroutingIsOneUndoThatACheckOfTheWindowLeavesAlone) {
   const int across = route({{40, 60}, {80, 60}}), above = route({{40, 70}, {80, 70}});
   for (const double x : {50, 70}) route({{x, 55}, {x, 65}}), route({{x, 67}, {x, 75}});
@@ -110,6 +154,37 @@ TEST_F(Checks, OnlineMarkersLastUntilTheNextCheckAndSpareOthers) {
   EXPECT_GT(crossing, 1u);
   EXPECT_EQ(bendTo(65), crossing);
   EXPECT_EQ(bendTo(55), 1u);
+}
+
+TEST_F(Checks, APartThatIsDraggedOntoAnotherMarksBothUntilItLeaves) {
+  for (const double x : {40, 70}) {
+    const int footprint = CompGetPtr(pad({x, 60}, kBigPad).component)->footprint;
+    board.obstacle({place({-5, -5}), place({5, -5}), place({5, 5}), place({-5, 5})}, footprint,
+                   kObsPlacementOutline);
+  }
+  CompRecalc();
+  changeHeader([](dbView& header) { header.placementGridX = header.placementGridY = kGrid; });
+  prefs.allowDrcErrors = 1;
+  platform::moveWindow(ApplicWindow, {0, 0, 1100, 900});
+  command(cmd::kOnlineChecks);
+  command(kComponentTool);
+  const auto pixelOf = [](double x) {
+    ViewDcPrepare(1);
+    return platform::Point{ViewPixelX(place({x, 60}).x), ViewPixelY(place({x, 60}).y)};
+  };
+  const auto markersAt = [&](double x) {
+    platform::script::moveMouse(window, pixelOf(x));
+    platform::script::settle();
+    return markers().size();
+  };
+  markersAt(40);
+  platform::script::click(window, pixelOf(40));
+  platform::script::settle();
+  command(cmd::kFollowPointer);
+  EXPECT_EQ(markersAt(45), 0u);
+  EXPECT_EQ(markersAt(63), 2u);
+  EXPECT_EQ(markersAt(50), 0u);
+  command(IDM_LET_GO);
 }
 
 TEST_F(Checks, SilkscreenOnAPadGetsOneMarker) {
