@@ -44,6 +44,8 @@ bool netInDisplayList(int net) {
 }
 
 void checkPlanes() {
+  const auto isPlane = [](const MzLevEntry& layer) { return layer.levFlags & kLayerPlane; };
+  if (std::ranges::any_of(MzLevTable, isPlane)) GeoFillsFreeAll();  // reads anew whose they are
   for (int net = 1; net <= boardHeader().netCount; ++net)
     if (qtreeBuilt || netInDisplayList(net)) NetCheckDispersion(net);
 }

@@ -6,7 +6,6 @@
 #include "editor/checks/segment_meeting.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/settings_in_force.h"
-#include "editor/pour/pour.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
@@ -116,7 +115,6 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   AttrGet(kAttrNetPlane, kKindNet, latestConn(upright).net, 3, &plane);
   plane.value = 1;
   AttrPut(&plane);
-  GeoFillsFreeAll();  // as after every edit
   command(cmd::kCheckRules);
   EXPECT_EQ(markersOf(kErrPlaneNotReached), 2);
 }
