@@ -105,6 +105,11 @@ bool save(const char* path) {
   return false;
 }
 
+void endMode() {
+  Mode = {};
+  UStatusSetPrefix("");
+}
+
 void leaveBatchMode() { Flags['b' - 'a'] = Flags['p' - 'a'] = 0; }
 
 /// With nobody there, the editor ends; the board that was loaded stays as it is in its file.
@@ -115,7 +120,7 @@ void endUnattended(bool succeeded) {
 }
 
 void stop() {
-  Mode = {};
+  endMode();
   leaveBatchMode();
   UStatusTextHold(LangStr(kStopped));
   USetCursor(kCursorIdle);
@@ -126,7 +131,7 @@ bool refusesUnknownPhase(const DbPs& strategy) {
   for (int number = 1; number <= kLastPass; ++number) {
     const Pass pass{strategy, number};
     if (!pass.isPending() || phaseOf(pass)) continue;
-    Mode = {};
+    endMode();
     tell(messageText(kUnknownPhase, number, strategy.phase[number]));
     hasSwitch('k') && hasSwitch('b') ? endUnattended(false) : stop();
     return true;
@@ -146,7 +151,7 @@ std::string verdict() {
 }
 
 void finish() {
-  Mode = {};
+  endMode();
   USetCursor(kCursorIdle);
   const std::string faults = verdict();
   WinRedrawAll();

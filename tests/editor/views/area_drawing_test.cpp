@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "editor/views/hatching.h"
 #include "support/design_view.h"
@@ -12,6 +12,7 @@ using namespace platform;
 namespace {
 
 constexpr Colour kBlue = rgb(0, 0, 255), kRed = rgb(255, 0, 0), kBlack = 0;
+constexpr int kNoKeptFill = 0;  ///< the uid of an area that the view hatches by itself
 
 class AreaDrawing : public DesignView {
  protected:
@@ -88,10 +89,10 @@ TEST_F(AreaDrawing, SolidAreaIsFilledToItsArcs) {
 
 TEST_F(AreaDrawing, HatchesRunAtTheirAngleAndDistance) {
   DbObs& area = rectangle(kObsCopperArea, kFillHatched);
+  area.uid = kNoKeptFill;
   open();
   EXPECT_EQ(at(5000, 1588), kBlue);
   EXPECT_EQ(at(5000, 1900), kBlack);
-  EXPECT_EQ(at(2000, 1900), kBlue) << "the outline";
 
   area.fill = kFillCrossHatched;
   freshPicture();
@@ -109,6 +110,14 @@ TEST_F(AreaDrawing, HatchesRunAtTheirAngleAndDistance) {
   EXPECT_NEAR(linesAcross(2500), 7, 1);
   for (int x = 3000; x < 7000; x += 12)
     ASSERT_TRUE(at(x, 2000) != kBlue || blueAround(x + 600, 2600) > 0) << "they rise to the right";
+}
+
+TEST_F(AreaDrawing, AnAreaOfTheBoardShowsTheHatchesOfItsComputedFill) {
+  rectangle(kObsCopperArea, kFillHatched).fillAngle = 90;
+  open();
+  EXPECT_EQ(at(2000, 1900), kBlue) << "the outline";
+  EXPECT_NEAR(linesAcross(2500), 10, 1);
+  EXPECT_EQ(linesAcross(2500), linesAcross(2800)) << "they stand upright";
 }
 
 TEST_F(AreaDrawing, HatchesGoThroughCornersAndAroundTheCutOutsOfTheEdit) {
@@ -137,14 +146,15 @@ TEST_F(AreaDrawing, OnlyTheHatchesInViewCostTime) {
   open();
   DbObs& area = *ObsGetPtr(board.obstacle(
       {{-kHuge, -kHuge}, {kHuge, -kHuge}, {kHuge, kHuge}, {-kHuge, kHuge}}, 0, kObsCopperArea));
+  area.uid = kNoKeptFill;
   area.fill = kFillCrossHatched;
   area.width = 0;
   area.fillPitch = 5;
   area.fillAngle = 30;
   ZoomTo(5000, 2500, 1000, 500);
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   script::settle();
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
   EXPECT_GT(blueAround(5000, 2500), 20);
 
   sendMessage(window, WM_HSCROLL, kLineDown);

@@ -97,6 +97,8 @@ bool FootprintPreview::loadTemplate(const char* name) {
     SetActiveDatabase(database_);
   }
   emptyActiveDatabase();  // a template may come with drawing and parts of its own
+  // Or a repair would add the footprints of free vias, and one of them would be the first.
+  changeHeader([](dbView& header) { header.marks |= kMarkLibrary; });
   forgetChanges();
   return true;
 }

@@ -7,8 +7,10 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "support/board.h"
+#include "support/windows.h"
 #include "zibdb.h"
 
 namespace {
@@ -86,11 +88,15 @@ TEST_F(CommandRouting, OnlySomeCommandsNeedNoTaker) {
   EXPECT_EQ(UiRouteCommand(IDM_GRID_CHANGED), 0);
 }
 
-TEST_F(CommandRouting, UndoBringsBackTheLastEditFromAnyKindOfWindow) {
+TEST(Undo, BringsBackTheLastEditFromAnyKindOfWindow) {
+  Board board;
+  TestFrame frame;
   for (const int kind : {int{kDesignWindow}, int{kNetSheet}}) {
     SCOPED_TRACE(kind);
-    window.record.kind = kind;
-    const int part = board.component("U1", {1000, 2000});
+    UWindowCreate(kind, 0, 1);
+    platform::script::settle();
+    ASSERT_EQ(Ui->kind, kind);
+    const int part = board.component("U1", {1000, 2000}).pad({0, 0});
     DbComp moved;
     CompGet(part, &moved);
     const int x = moved.x;

@@ -2,6 +2,8 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -36,6 +38,19 @@ void makeLinkedBoard(const std::string& path, int link, const std::string& file,
   ASSERT_EQ(DbSave(path.c_str(), 0), 1);
 }
 
+/// What the programs that `act` starts have written to their error output when they have ended.
+std::string saidByProgramsOf(const std::function<void()>& act) {
+  const int own = dup(STDERR_FILENO);
+  const int file = creat("said", S_IRUSR | S_IWUSR);
+  dup2(file, STDERR_FILENO);
+  act();
+  dup2(own, STDERR_FILENO);
+  close(own);
+  close(file);
+  while (wait(nullptr) > 0) continue;
+  return contentOf("said");
+}
+
 }  // namespace
 
 TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
@@ -43,44 +58,40 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
     const char* what;
     const char* netlist;
     int stamp;
-    const char* arguments;  ///< after the board
+    bool isOffered;
   };
   constexpr int kHour = 3600;
   fs::create_directory("other nets");
-  OtherProgram merge("ostrel");
   const std::string board = here("my board.zib");
   const std::string elsewhere = here("other nets/a.znl");
   writeNetlist("a.znl");
   writeNetlist(elsewhere);
   startEditor("");
-  const std::string handedOver = "&FILE|" + elsewhere + "|";
-  for (const Case& c : {Case{"same", "a.znl", 0, ""}, Case{"an hour off", "a.znl", -kHour, ""},
-                        Case{"a minute off", "a.znl", 60, "&FILE|&PATHa.znl|"},
-                        Case{"in another folder", elsewhere.c_str(), 60, handedOver.c_str()}}) {
+  for (const Case& c :
+       {Case{"same", "a.znl", 0, false}, Case{"an hour off", "a.znl", -kHour, false},
+        Case{"a minute off", "a.znl", 60, true},
+        Case{"in another folder", elsewhere.c_str(), 60, true}}) {
     SCOPED_TRACE(c.what);
     makeLinkedBoard(board, kNetlistLink, c.netlist, c.stamp);
     fs::remove("BACKUP1.ZIB");
     script::begin();
     script::files({board});
-    send(cmd::kOpen);
-    const bool isOffered = *c.arguments != 0;
-    EXPECT_EQ(script::boxes().size(), size_t{isOffered});
-    if (isOffered) {
-      EXPECT_EQ(merge.takeArguments(), "-B|" + board + "|" + c.arguments);
-    }
-    EXPECT_EQ(fs::exists("BACKUP1.ZIB"), isOffered);
+    const std::string said = saidByProgramsOf([] { send(cmd::kOpen); });
+    EXPECT_EQ(script::boxes().size(), size_t{c.isOffered});
+    // These netlists are none, and the merging program names the one that it was given.
+    EXPECT_EQ(said.find(here(c.netlist) + " is damaged") != said.npos, c.isOffered) << said;
+    EXPECT_EQ(fs::exists("BACKUP1.ZIB"), c.isOffered);
   }
 }
 
 TEST(Netlist, BoardThatCannotBeSavedIsNotHandedOver) {
-  OtherProgram merge("ostrel");
   writeNetlist("a.znl");
   makeLinkedBoard("board.zib", kNetlistLink, "a.znl");
   startEditor("board.zib");
   fs::remove("board.zib");
   fs::create_directories("board.zib/in the way");
-  EXPECT_EQ(RunRevmark("a.znl"), 0);
-  EXPECT_EQ(merge.takeArguments(std::chrono::milliseconds(300)), "");
+  const std::string said = saidByProgramsOf([] { EXPECT_EQ(RunRevmark("a.znl"), 0); });
+  EXPECT_EQ(said.find("Revmark"), said.npos) << said;
   EXPECT_EQ(LoadFilename, here("board.zib"));
 }
 
