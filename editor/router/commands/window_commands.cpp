@@ -70,10 +70,19 @@ bool hasViaBetween(const std::vector<int>& layers) {
   return false;
 }
 
+/// On such a grid a window would hold hardly more than one pad, and a run would not end.
+bool isGridTooFine(const std::vector<int>& layers) {
+  constexpr int kMostStepsInClearance = 32;
+  const int grid = boardHeader().routingGrid / (gridDoubled ? 2 : 1);
+  return grid < 2 || std::ranges::any_of(layers, [&](int layer) {
+           return LevGetPtr(layer)->trackToTrack / kMostStepsInClearance > grid;
+         });
+}
+
 /// Why the board cannot be routed, as a text of the message file; 0 when it can.
 int whyNotRoutable() {
   const std::vector<int> layers = layersToRoute();
-  if (boardHeader().routingGrid < (gridDoubled ? 4 : 2)) return kTextNoMap;
+  if (isGridTooFine(layers)) return kTextNoMap;
   if (layers.empty()) return kTextNoLayer;
   if (!hasOutline()) return kTextNoOutline;
   return layers.size() > 1 && !hasViaBetween(layers) ? kTextNoVia : 0;

@@ -188,6 +188,7 @@ TEST(Batch, RoutesSavesAndEnds) {
 TEST(Batch, SaysWhyABoardCannotBeRouted) {
   const std::pair<const char*, void (*)()> cases[] = {
 
+      {"grid", [] { changeHeader([](dbView& header) { header.routingGrid = 2; }); }},
       {"outline",
        [] {
          for (int id = boardHeader().obstacleCount; id > 0; --id)
