@@ -70,8 +70,7 @@ TEST(Fault, SavesTheBoardAndStartsTheEditorAnew) {
   };
   const std::string board = fs::current_path() / "my board.zib";
   saveBoard(board);
-  // An editor at rest has ended its routing, and with that its batch.
-  for (const Case& c : {Case{"-b", "-E|backup0|"}, Case{"-b -p", "-E|-P|backup0|"}}) {
+  for (const Case& c : {Case{"-b", "-E|-B|backup0|"}, Case{"-b -p", "-E|-P|backup0|"}}) {
     SCOPED_TRACE(c.switches);
     const ChildResult run =
         runStruck(launcher, (std::string(c.switches) + " \"" + board + '"').c_str());
