@@ -42,6 +42,7 @@ constexpr StyleSwitch kStyles[] = {
 };
 
 int highlightedNet = 0;
+bool hasErased = false;  ///< a mode has taken copper off the screen, and with it what lay beneath
 
 bool isTicked(int command) {
   for (const StyleSwitch& entry : kStyles)
@@ -122,6 +123,7 @@ void dropHeld() {
     DrawConnPart(&heldConn(), 0, 0, lastCorner(heldConn()), 0);
   MzGoal.connIndex = MzGoal.objIndex = 0;
   Mode = {};
+  if (std::exchange(hasErased, false)) WinRedraw(0);
   USetCursor(kCursorIdle);
   UStatusSetPrefix("");
   UMenuInvalidate();
@@ -333,6 +335,7 @@ void showHeldWithout(int first, int last) {
   const DbConn& held = heldConn();
   hideBand();
   DrawConnPart(&held, 1, first, last, 0);
+  hasErased = true;
   if (first > 0) DrawConnPart(&held, 0, 0, first, 0);
   if (last < lastCorner(held)) DrawConnPart(&held, 0, last, lastCorner(held), 0);
   drawNetHighlight(held.net, true);

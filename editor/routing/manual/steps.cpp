@@ -1,12 +1,15 @@
 #include "editor/routing/manual/steps.h"
 
-#include "editor/base/host.h"
+
+#include "editor/base/preferences.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/maze/search.h"
 #include "editor/routing/reconnect/reconnect.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
@@ -162,7 +165,7 @@ void reconnectNet(int net) {
   const dbView& header = boardHeader();
   TraceNetReconnWin(net, header.viewLeft, header.viewBottom, header.viewRight, header.viewTop);
   UrObjInvalidate();
-  host::redraw();
+  WinRedraw(0);
 }
 
 bool branchRoute() {

@@ -86,6 +86,10 @@ class Hand : public MappedBoard {
     script::click(window, pixelOf(at), script::Button::Left, modifiers);
     script::settle();
   }
+  void zoomAndBack() {
+    command(cmd::kZoomIn), click({50, 30}), command(IDM_LET_GO);  // which ends the zooming
+    command(cmd::kZoomAll);
+  }
   void box(Step from, Step to) {
     point(from);
     script::pressButton(window, pixelOf(from));
@@ -116,7 +120,7 @@ TEST_F(Hand, AClickLaysTheFirstLegAndUndoTakesItBack) {
   const int id = unrouted({10, 10}, {70, 10});
   start(cmd::kDefaultRouting);
   const auto untouched = freshPictureOf(window);
-  click({14, 10}), point({19, 13}), command(cmd::kZoomIn), command(cmd::kZoomAll);
+  click({14, 10}), point({19, 13}), zoomAndBack();
   command(IDM_LET_GO);
   EXPECT_TRUE(pictureOf(window) == untouched);
 
@@ -185,10 +189,10 @@ TEST_F(Hand, ARouteEndsOnATrackOfItsNet) {
 
 TEST_F(Hand, ADraggedCornerIsStoredOnlyWhenItIsDropped) {
   const int id = route({{10, 10}, {40, 40}, {70, 10}});
-  start(cmd::kSegmentEditing);
+  start(cmd::kVertexRouting);
   command(cmd::kAnyAngle);
   const auto before = copper();
-  click({40, 40}), point({40, 30}), command(cmd::kZoomIn), command(cmd::kZoomAll);
+  click({40, 40}), point({40, 30}), zoomAndBack();
   command(IDM_LET_GO);
   EXPECT_EQ(copper(), before);
   click({40, 40}), click({45, 30});
@@ -200,7 +204,7 @@ TEST_F(Hand, ADraggedCornerIsStoredOnlyWhenItIsDropped) {
 TEST_F(Hand, ABendSurvivesAZoom) {
   const int id = unrouted({10, 10}, {70, 10});
   start(cmd::kDefaultRouting);
-  click({14, 10}), command(cmd::kBend), command(cmd::kZoomIn), command(cmd::kZoomAll);
+  click({14, 10}), command(cmd::kBend), zoomAndBack();
   click({40, 30});
   EXPECT_EQ(places(id), places({{10, 10}, {40, 30}, {70, 10}}));
   EXPECT_FALSE(hasTrack(*ConnGetPtr(id)));
