@@ -15,6 +15,7 @@
 #include "editor/views/views.h"
 #include "platform/script.h"
 #include "zibdb.h"
+#include "zibdb/scratch.h"
 
 using namespace platform;
 
@@ -35,16 +36,49 @@ void pointAt(int x, int y, int command) {
   WinGraph(command);
 }
 
-/// With online checks, in a view of two inches around a connection in the middle of the board.
-void routeByHand(const char* name, int tool) {
-  constexpr int kView = 120000, kStep = 4500;
-  const DbConn& connection = *ConnGetPtr(boardHeader().connectionCount / 2 + tool % 16);
-  const DbCrn start = connection.corner[0], next = connection.corner[1];
-  step(name, [&] { ZoomToKeepCursor(start.x, start.y, kView, kView), WinGraph(tool); });
-  step("  pick", [&] { pointAt((2 * start.x + next.x) / 3, (2 * start.y + next.y) / 3, IDM_SELECT); });
-  for (int i = 1; i <= 3 && holdsConnection(); ++i) {
-    step("  move", [&] { pointAt(start.x + i * kStep, start.y + 2 * i * kStep, IDM_MOUSE_MOVE); });
+int addPad(::Point at) {
+  const ScratchSym footprint;
+  const int symbol = SymCreate(), id = CompCreate();
+  DbDefault(kKindFootprint, footprint.get(), symbol);
+  footprint->padCount = 1;
+  footprint->pad[1] = {};
+  footprint->pad[1].padstack = 1;
+  SymPut(symbol, footprint.get());
+  DbComp component;
+  DbDefault(kKindComponent, &component, id);
+  component.x = at.x, component.y = at.y, component.footprint = int16_t(symbol);
+  CompPut(id, &component);
+  return id;
+}
+
+void addRoute(int net, int layer, std::initializer_list<::Point> places) {
+  const ScratchConn route;
+  DbDefault(kKindConnection, route.get(), 0);
+  route->net = int16_t(net), route->fromPin = route->toPin = 1, route->cornerCount = 0;
+  route->fromComp = int16_t(addPad(places.begin()[0]));
+  route->toComp = int16_t(addPad(places.end()[-1]));
+  for (const ::Point at : places)
+    route->corner[route->cornerCount++] = {at.x, at.y, 480, 0, uint8_t(layer), 0, 0, 0};
+  ConnPut(ConnCreate(), route.get());
+}
+
+/// Beside the board's components: a connection to be routed, and a track in its way.
+void addLane(::Point at) {
+  const auto [x, y] = at;
+  addRoute(1, 0, {at, {x + 60000, y}});
+  addRoute(2, 1, {{x + 15000, y + 12000}, {x + 15000, y}, {x + 30000, y}, {x + 30000, y + 12000}});
+}
+
+/// With online checks, in a view of two inches. The shoving tool has to push a track aside.
+void routeByHand(const char* name, int tool, ::Point at, int offset) {
+  constexpr int kView = 120000;
+  step(name, [&] { ZoomToKeepCursor(at.x + kView / 4, at.y, kView, kView), WinGraph(tool); });
+  step("  pick", [&] { pointAt(at.x + 4500, at.y, IDM_SELECT); });
+  for (const int x : {offset, 45000}) {
+    step("  move", [&] { pointAt(at.x + x, at.y - (tool == kRouteTool) * offset, IDM_MOUSE_MOVE); });
     step("  click", [] { WinGraph(IDM_SELECT); });
+    std::printf("    routed up to %d\n",
+                holdsConnection() ? heldConn().corner[MzGoal.crn1Index].x - at.x : -1);
   }
   WinGraph(IDM_LET_GO);
 }
@@ -82,7 +116,17 @@ int main() {
   step("block: put down", [] { WinGraph(IDM_SELECT); });
   step("block: undo", [] { WinGraph(cmd::kUndo); });
 
-  step("online checks", [] { WinGraph(cmd::kOnlineChecks); });
-  routeByHand("routing tool", kRouteTool);
-  routeByHand("shoving tool", kManualShoveTool);
+  DbSf strategy;
+  SfGet(&strategy);
+  strategy.layerUse[1] = 1;
+  strategy.mapWidth = strategy.mapHeight = 400;
+  SfPut(&strategy);
+  const DbComp last = *CompGetPtr(boardHeader().componentCount - 50);
+  const ::Point lanes[] = {{last.x, last.y + 60000}, {last.x + 90000, last.y + 60000}};
+  for (const ::Point lane : lanes) addLane(lane);
+  DbCalcMinMax();
+  step("online checks", [] { WinSetLayer(1), WinGraph(cmd::kOnlineChecks); });
+  if (Ui->kind != kRouteWindow) return std::puts("online checks did not start"), 1;
+  routeByHand("routing tool", kRouteTool, lanes[0], 6000);
+  routeByHand("shoving tool", kManualShoveTool, lanes[1], 6000);
 }
