@@ -43,6 +43,7 @@ int addPad(::Point at) {
   footprint->padCount = 1;
   footprint->pad[1] = {};
   footprint->pad[1].padstack = 1;
+  footprint->pad[1].pinName = NameCreate("1");
   SymPut(symbol, footprint.get());
   DbComp component;
   DbDefault(kKindComponent, &component, id);
@@ -75,7 +76,8 @@ void routeByHand(const char* name, int tool, ::Point at, int offset) {
   step(name, [&] { ZoomToKeepCursor(at.x + kView / 4, at.y, kView, kView), WinGraph(tool); });
   step("  pick", [&] { pointAt(at.x + 4500, at.y, IDM_SELECT); });
   for (const int x : {offset, 45000}) {
-    step("  move", [&] { pointAt(at.x + x, at.y - (tool == kRouteTool) * offset, IDM_MOUSE_MOVE); });
+    step("  move",
+         [&] { pointAt(at.x + x, at.y - (tool == kRouteTool) * offset, IDM_MOUSE_MOVE); });
     step("  click", [] { WinGraph(IDM_SELECT); });
     std::printf("    routed up to %d\n",
                 holdsConnection() ? heldConn().corner[MzGoal.crn1Index].x - at.x : -1);

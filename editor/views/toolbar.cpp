@@ -9,7 +9,6 @@
 #include "editor/base/preferences.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
@@ -381,7 +380,7 @@ void ToolbarRefresh() {
   if (!toolbarWindow) return;
   showButtonChanges();
   for (const int command : {int{cmd::kSheetsButton}, int{cmd::kAutoRefreshAll}})
-    ToolbarSetState(command, isUnbuilt(command) ? kMenuGreyed : kMenuEnabled);
+    ToolbarSetState(command, kMenuEnabled);
   ToolbarFillLayers();
   invalidate(toolbarWindow);
 }

@@ -1,6 +1,5 @@
 #include "editor/routing/manual/steps.h"
 
-
 #include "editor/base/preferences.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/driver/picking.h"

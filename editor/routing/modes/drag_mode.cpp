@@ -6,6 +6,7 @@
 #include "editor/base/preferences.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/maze/costs.h"
+#include "editor/routing/end_vias.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
@@ -94,6 +95,7 @@ bool acceptLastEdit() {
   const ScratchConn route;
   ConnCpy(route.get(), &drag.lastGoodConn);
   const Point dropped = placeOf(route->corner[drag.corner]);
+  clearEndVias(*route);
   connReduce(route.get());
   const auto holdDropped = [&](const DbConn& in) {
     const auto segments = segmentsOf(in);

@@ -8,7 +8,7 @@
 #include "editor/dialogs/component_edits.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/router.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"

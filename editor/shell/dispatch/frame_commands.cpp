@@ -15,7 +15,6 @@
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/frame/frame.h"
@@ -389,7 +388,6 @@ int FrameCommand(int command) {
   command &= 0xFFFF;
   if (DebugMode) trace(command);
   if (RecorderActive) RecorderMenu(command);
-  if (isUnbuilt(command) && !hasSwitch('b')) return answerUnbuilt();
   for (const Action& action : kActions)
     if (action.command == command) return action.act(command);
   for (const Shortcut& shortcut : kShortcuts)

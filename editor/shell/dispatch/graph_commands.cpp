@@ -15,7 +15,6 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
@@ -336,7 +335,6 @@ int routeInStyle(int command) {
 
 int UiGraphCommand(int command) {
   if (!Ui) return 0;
-  if (isUnbuilt(command) && !hasSwitch('b')) return answerUnbuilt();
   if (isClick(command)) Mode.choice(IDM_SELECT);
   if (Mode.choice && Mode.choice(command) == 1) return 1;
   if (!Ui) return 0;

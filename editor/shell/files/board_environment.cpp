@@ -8,7 +8,6 @@
 #include "editor/router/router.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
@@ -29,7 +28,6 @@ int savedTool = 0;  ///< while the board changes
 
 /// The commands of the modes also change what the person prefers; here nobody has chosen anything.
 void switchMode(int command) {
-  if (isUnbuilt(command)) return;
   const int checks = prefs.activateOnLineDrc;
   const int reconnect = prefs.instantaneousReconnMode;
   UiGraphCommand(command);

@@ -7,7 +7,6 @@
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/frame/fatal_restart.h"
@@ -100,7 +99,7 @@ void enterPreferredModes() {
   const auto take = [](int& preference) { return std::exchange(preference, 0) != 0; };
   const bool isPerson = !hasSwitch('i') && !hasSwitch('e') && !hasSwitch('n') && !hasSwitch('l');
   if (isPerson && take(prefs.activateOnLineDrc)) UPostCommand(cmd::kOnlineChecks);
-  if (isPerson && !isUnbuilt(cmd::kPlaceMode) && take(prefs.instantaneousReconnMode)) {
+  if (isPerson && take(prefs.instantaneousReconnMode)) {
     prefs.activateOnLineDrc = 1;
     UPostCommand(cmd::kOnlineChecks);
     UPostCommand(cmd::kPlaceMode);
@@ -159,7 +158,7 @@ int InitFrame(int showState) {
   startUpComplete = 1;
 
   enterPreferredModes();
-  if (Ui && !isUnbuilt(kComponentTool)) {
+  if (Ui) {
     Ui->tool = kComponentTool;
     Ui->dragInitialised = true;
   }

@@ -4,7 +4,6 @@
 
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
@@ -75,10 +74,6 @@ void* windowOfKind(int kind) {
 
 int UWindowCreate(int kind, int minimised, int another) {
   constexpr int kCannotOpen = 34862;  ///< message
-  if (isUnbuilt(kind)) {
-    answerUnbuilt();
-    return 0;
-  }
   if (WindowId const open = another ? nullptr : windowOfKind(kind)) {
     bringToFront(open);
     return 1;
@@ -99,8 +94,7 @@ int WinOpenDefaultSet(int another) {
     UPostCommand(cmd::kLibraryManager);
     return 1;
   }
-  for (const int kind : kDefaultSet)
-    if (!isUnbuilt(kind)) UWindowCreate(kind, 1, another);
+  for (const int kind : kDefaultSet) UWindowCreate(kind, 1, another);
   if (WindowId const design = activeWindow() ? nullptr : windowOfKind(kDesignWindow))
     activateChildFrame(design);
   return 1;

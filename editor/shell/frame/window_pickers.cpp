@@ -2,7 +2,6 @@
 #include <span>
 
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
@@ -55,9 +54,7 @@ struct Picker {
 };
 const Picker* picker = nullptr;
 
-bool isOffered(const Choice& choice) {
-  return !isUnbuilt(choice.window) && (choice.needs == kAnyDatabase || !LibManUsesOwnDb());
-}
+bool isOffered(const Choice& choice) { return choice.needs == kAnyDatabase || !LibManUsesOwnDb(); }
 
 int onPicker(int reason) {
   if (reason != ud::kOk) return 1;

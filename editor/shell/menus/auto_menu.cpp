@@ -5,10 +5,10 @@
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/outside.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kNoComponentsPicked = 54002;  ///< message
+enum Text { kNoExternalRouter = 34199, kNoComponentsPicked = 54002 };
 
 struct Relay {
   int item;
@@ -207,7 +207,7 @@ void FrameMenuRelay(int item) {
     case cmd::kAutoSpreadSelected:
       return spreadSelected();
     case cmd::kExternalRouter:
-      if (!runKest(item)) answerUnbuilt();
+      if (!runKest(item)) UStatusBeep(LangStr(kNoExternalRouter));
       return;
     case cmd::kAutoRouteComponent:
       return routeArea(kRouteComponent);

@@ -4,7 +4,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/outside.h"
 #include "editor/shell/menus/accelerators.h"
@@ -144,7 +143,7 @@ unsigned menuChanges() { return changes; }
 void addCommand(MenuId menu, int command) {
   const CommandText text = commandText(command);
   addItem(menu, command, text.key.empty() ? text.name : text.name + '\t' + text.key);
-  if (isUnbuilt(command)) enableItem(menu, command, false);
+  if (isReserved(command)) enableItem(menu, command, false);
 }
 
 void fillMenu(MenuId menu, std::span<const MenuLine> lines, AddItem add) {
@@ -215,7 +214,7 @@ void UMenuAddSeparator(int level, int popup) {
 
 void UMenuSetState(int command, int state) {
   ++changes;
-  if (state == kMenuEnabled && isUnbuilt(command)) state = kMenuGreyed;
+  if (state == kMenuEnabled && isReserved(command)) state = kMenuGreyed;
   switch (state) {
     case kMenuEnabled:
     case kMenuGreyed:

@@ -4,7 +4,6 @@
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/menu_bar.h"
@@ -122,7 +121,7 @@ void UpdateMenuState() {
   if (now == shown && menuChanges() == changesThen) return;
   for (const CommandState& state : kCommandStates) UMenuEnable(state.command, state.enabled(now));
   for (const OwnItem& item : ownItems())
-    platform::enableItem(item.popup, item.command, item.enabled(now) && !isUnbuilt(item.command));
+    platform::enableItem(item.popup, item.command, item.enabled(now) && !isReserved(item.command));
   UMenuLibManState();
   shown = now;
   changesThen = menuChanges();

@@ -1,7 +1,6 @@
 // The menu bar but for its tool menu, one line an item, and the states of commands that do not
 // depend on where they stand. The texts are messages of these numbers.
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/menus/menu_lines.h"
 
@@ -204,9 +203,6 @@ constexpr MenuLine kExpert[] = {
     item(cmd::kResetActiveTime),
 };
 
-const UnbuiltCommands withoutEffect{cmd::kReserved1, cmd::kReserved2, cmd::kReserved3,
-                                    cmd::kReserved4, cmd::kReserved5, cmd::kReserved6};
-
 constexpr BarMenu kFileMenu = {cmd::kFilePopup, kFile};
 constexpr BarMenu kEditMenu = {cmd::kEditPopup, kEdit};
 constexpr BarMenu kViewMenu = {cmd::kViewPopup, kView};
@@ -319,3 +315,8 @@ const BarMenu kHelpMenu = {cmd::kHelpPopup, kHelp};
 const BarMenu kExpertMenu = {cmd::kExpertPopup, kExpert};
 const std::span<const CommandState> kCommandStates = kStates;
 const std::span<const int> kBoardCommands = kBoards;
+
+bool isReserved(int command) {
+  return command == cmd::kReserved1 || command == cmd::kReserved2 || command == cmd::kReserved3 ||
+         command == cmd::kReserved4 || command == cmd::kReserved5 || command == cmd::kReserved6;
+}

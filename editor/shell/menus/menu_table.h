@@ -63,3 +63,5 @@ extern const std::span<const CommandState> kCommandStates;
 
 /// Commands, popups and buttons that work on boards only, not on the footprints of a library.
 extern const std::span<const int> kBoardCommands;
+
+bool isReserved(int command);  ///< an item without effect, which is always greyed

@@ -3,7 +3,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/menus/menu_bar.h"
 #include "editor/shell/menus/menus.h"
@@ -45,7 +44,6 @@ void add(int command, bool checked) {
   if (text.name.size() > kLongestName || text.key.size() > kLongestKey) ComErrInt(16735, command);
   addItem(popup.menu, command, text.key.empty() ? text.name : text.name + '\t' + text.key);
   if (checked) checkItem(popup.menu, command, true);
-  if (isUnbuilt(command)) enableItem(popup.menu, command, false);
 }
 
 /// Only colours are drawn here.

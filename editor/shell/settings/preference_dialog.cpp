@@ -3,7 +3,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
@@ -89,7 +88,6 @@ void greyWhatDepends() {
   const bool checks = !isChecked(kReconnect);
   enable(kOnlineCheck, checks);
   enable(kAllowErrors, checks && isChecked(kOnlineCheck));
-  enable(kReconnect, !isUnbuilt(cmd::kPlaceMode));
 }
 
 /// The modes of the design window and the right to edit components change through their commands.

@@ -1,7 +1,6 @@
 // Colours, the dialogs for settings, and the fan-out.
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/router/router_state.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/settings/settings_section.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/color_rules.h"
@@ -106,7 +105,6 @@ TEST_F(Settings, RouteSettingsChooseTheTool) {
   if (Ui->kind != kRouteWindow) command(cmd::kOnlineChecks);
   run(cmd::kRouteSettings, "click 61146, click 61113, set 61170 1, " + kOk);
   EXPECT_EQ(stored("DEGREE90ROUTING"), 1);
-  if (isUnbuilt(kAutoPathTool)) return;
   EXPECT_EQ(Ui->tool, kAutoPathTool);
   run(cmd::kRouteSettings, kOk);
   EXPECT_EQ(Ui->tool, kAutoPathTool);

@@ -1,5 +1,4 @@
-// Whatever is in the menus can be chosen at any time: the editor lives, and a command whose part
-// is not there yet says so.
+// Whatever is in the menus can be chosen at any time: the editor lives, and no edit stays open.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -7,14 +6,11 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/menus/character_keys.h"
 #include "editor/shell/menus/menu_table.h"
 #include "support/editor_run.h"
 
 namespace {
-
-constexpr int kNotThereYet = 34199;  ///< message
 
 /// These end the editor, or start other programs.
 const std::set<int> kLeftOut = {cmd::kExit,       cmd::kExitAtOnce,  cmd::kDesignNotes,
@@ -44,9 +40,6 @@ TEST(EveryCommand, LeavesTheEditorRunningAndNeverStaysSilent) {
   for (const int command : allCommands()) {
     SCOPED_TRACE(command);
     platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
-    if (isUnbuilt(command) && Ui) {
-      EXPECT_STREQ(Ui->block->status, LangStr(kNotThereYet));
-    }
     platform::script::settle();
     ASSERT_TRUE(ApplicWindow);
     EXPECT_EQ(AltGetDepth(), 0);

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/unbuilt.h"
 #include "editor/shell/menus/menu_bar.h"
 #include "support/child.h"
 #include "support/windows.h"
@@ -75,7 +74,7 @@ TEST_F(Menus, LookAtTheBoardAgainWhenItHasChanged) {
   component.freeVia = kTestPoint;
   CompPut(part, &component);
   UpdateMenuState();
-  EXPECT_EQ(isEnabled(cmd::kDeleteAllTestPoints), !isUnbuilt(cmd::kDeleteAllTestPoints));
+  EXPECT_TRUE(isEnabled(cmd::kDeleteAllTestPoints));
 }
 
 TEST_F(Menus, CommandsWithoutTheirSubsystemStayGrey) {
