@@ -83,6 +83,13 @@ void writeReport(const Files& files, const std::vector<std::string>& lines) {
   if (!report.commit()) UMessage(("The report " + files.report + " cannot be written.").c_str());
 }
 
+/// One of the others, or any file that is no text.
+bool isBoardFile(const std::string& name, const Files& files) {
+  std::string content;
+  return name == files.board || name == files.netlist || name == files.output ||
+         (platform::readFile(name, content) && content.find('\0') != std::string::npos);
+}
+
 [[noreturn]] void fail(const std::string& text) {
   LogStr(text.c_str());
   UMessage(text.c_str());
@@ -94,6 +101,8 @@ void writeReport(const Files& files, const std::vector<std::string>& lines) {
 void EcoMain() {
   if (!*ArgumentText(3)) fail("usage: ostrel [-B] BOARD REPORT NETLIST [OUTPUT]");
   const Files files = filesOfCommandLine();
+  if (isBoardFile(files.report, files))
+    fail("The report " + files.report + " would replace a board or a netlist.");
   try {
     writeReport(files, merge(files));
   } catch (const MergeRefused& refusal) {

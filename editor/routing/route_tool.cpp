@@ -85,6 +85,7 @@ template <class Work>
 int withHeld(Work work) {
   release();
   if (grabSomething()) work();
+  if (Mode.choice) Mode.choice(IDM_LET_GO);  // also when the work has deleted what it held
   endRouteEdit();
   return 1;
 }

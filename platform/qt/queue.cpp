@@ -5,6 +5,7 @@
 #include <QEventLoop>
 #include <QSocketNotifier>
 #include <QTimerEvent>
+#include <algorithm>
 #include <deque>
 
 #include "platform/clock.h"
@@ -71,13 +72,12 @@ class Queue : public QObject {
   bool quitting = false;
   int exitCode = 0;
 
-  bool hasMessage() {
+  bool hasWork() {
     dropVain();
-    if (!waiting.empty() || quitting) return true;
-    for (const Timer& timer : timers)
-      if (timer.due) return true;
-    return toPaint() != nullptr;
+    return !waiting.empty() || quitting || toPaint() != nullptr;
   }
+
+  bool hasMessage() { return hasWork() || std::ranges::any_of(timers, &Timer::due); }
 
   bool take(Message& message) {
     dropVain();
@@ -305,7 +305,8 @@ bool pressWaiting() {
   });
 }
 
-bool queueIsEmpty() { return !queue().hasMessage(); }
+// Timers do not count: a short one may be due whenever somebody asks.
+bool queueIsEmpty() { return !queue().hasWork(); }
 const Message& currentMessage() { return queue().current; }
 uint32_t messageTime() { return queue().current.time; }
 

@@ -121,6 +121,15 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
   }
 }
 
+TEST(Merge, ItsReportReplacesNoBoard) {
+  saveRoutedDemo();
+  ASSERT_EQ(DbSave("b.ECO", 0), 1);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const std::string before = contentOf("b.ECO");
+  EXPECT_EQ(merge(), 1);
+  EXPECT_TRUE(contentOf("b.ECO") == before);
+}
+
 TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
   loadDemo();
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);

@@ -80,6 +80,9 @@ class Walk {
 
 std::optional<Pen> Walk::penFor(int rule, int layer, int kind) {
   constexpr uint32_t kWhite = 0xFFFFFF;
+  // A plane keeps off its holes whatever the job hides: else each would be a short.
+  if (isPlane(layer) && planes_ == Planes::kAlone && (rule == kRulePad || rule == kRuleVia))
+    rule = kRuleLayer;
   const int anyKind = rule == kRuleObstacle ? int{kObsAnyKind} : int{kTextAnyType};
   const bool hasKinds = rule == kRuleObstacle || rule == kRuleText;
   uint32_t value = layer == 0 ? kWhite : kColorHidden;

@@ -144,6 +144,7 @@ void PPSetDefaults() {
 }
 
 void PPRunStart() {
+  GeoDrdUpdate();
   PPRowsReload();
   run.emplace();
   inRun(refillForOutput);
@@ -165,7 +166,6 @@ void PPRunFinish(int) {
 }
 
 void DoPlots(int) {
-  GeoDrdUpdate();
   PPRunStart();
   PPProcessRow(0);
   PPRunFinish(0);

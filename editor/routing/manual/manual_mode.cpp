@@ -305,7 +305,9 @@ bool startsAtVia() {
 }
 
 void ManualInit() {
+  const bool owesReconnection = manual.needReconnect && manual.net == heldConn().net;
   manual = {};
+  manual.needReconnect = owesReconnection;
   manual.rules = CornerRules(prefs.routingGesture, userGrid());
   manual.viaStart = startsAtVia();
   if (manual.viaStart) reverseToVia();

@@ -112,6 +112,7 @@ bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
 
   const PathStart start = startOf(route, path.first, path.layer);
   const Point far = placeOf(route.corner[path.first + 1]);
+  if (!isInRoutingArea(start.at)) return false;
   if (wish.pointer == start.at || wish.pointer == far || path.layer == 0) return false;
   const int at = layTrack(route, path.first,
                           rules.cornersTo(start, wish.pointer, routeStyle(), false), path.layer);

@@ -65,7 +65,8 @@ bool handOver() {
 
 bool mayBreakRules(const DbConn& route) {
   const Meanwhile<int> unshoved(Ui->tool, kRouteTool);
-  return wouldBeAccepted(route) || prefs.allowDrcErrors ||
+  const bool isInMap = std::ranges::all_of(cornersOf(route), isInRoutingArea, placeOf);
+  return (isInMap && wouldBeAccepted(route)) || prefs.allowDrcErrors ||
          UAskYesNo("This operation will create a DRC violation.  Continue?");
 }
 
@@ -208,6 +209,9 @@ int segEditChoice(int command) {
       return hasSteps;
     }
     default:
+      if (command == cmd::kExchangeEnds || command == cmd::kAddVia || command == cmd::kAddFreeVia ||
+          command == cmd::kChangeVia)
+        return !handOver();  // the tool goes on with it
       if (!endsMode(command)) return 0;
       if (!handOver() || !carryOut(command)) dropHeld();
       return 1;

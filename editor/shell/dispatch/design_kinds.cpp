@@ -94,5 +94,6 @@ void togglePlaceKind() {
     drcDecision(kRouteWindow);
   else
     becomeKind(kDesignWindow);
+  WinRedraw(0);  // the place kind draws no tracks
   UiRouteCommand(IDM_LET_GO);
 }

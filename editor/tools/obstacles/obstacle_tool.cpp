@@ -142,7 +142,7 @@ void describeNew(DbObs& obstacle) {
   constexpr double kOutlineWidth = 0.05;  // inches
   DbDefault(kKindObstacle, &obstacle, boardHeader().obstacleCount + 1);
   obstacle.flags = kObsWithComponent;
-  obstacle.owner = inLibrary() ? boardHeader().footprintCount : int16_t{0};
+  obstacle.owner = inLibrary() ? CompGetPtr(1)->footprint : int16_t{0};
   if (Ui->layer > boardHeader().layerCount) Ui->layer = 1;
   obstacle.layer = uint8_t(Ui->layer);
   if (const DbObs* model = obsTemplateUpdate()) {

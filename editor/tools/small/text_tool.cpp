@@ -122,9 +122,11 @@ int textCreateNew() {
   text.strokeWidth = lengthOfInches(kStroke);
   text.height = lengthOfInches(kHeight);
   text.layer = uint8_t(Ui->layer);
+  if (inLibrary()) text.owner = CompGetPtr(1)->footprint;
   place(text, snapped());
   openEdit();
   putInEdit(kKindText, id, &text, int{kAltCreated} | kAltPicked);
+  AltLoadPtr(AltGetObj(kKindText, id))->view.turn = int16_t(placerOf(text));
   Ui->dragInitialised = true;
   if (!UeText()) return cancelToolEdit(), 1;
   return TextToolChoice(IDM_DRAG_INIT);

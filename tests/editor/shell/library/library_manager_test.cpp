@@ -15,6 +15,7 @@
 #include "support/editor_run.h"
 #include "support/windows.h"
 #include "zibdb.h"
+#include "zibdb/scratch.h"
 
 namespace script = platform::script;
 
@@ -166,6 +167,29 @@ TEST_F(LibraryManager, NewFootprintGoesIntoTheLibraryThatIsChosen) {
   EXPECT_LT(platform::findEntry(LibManWindow(), kFootprints, "SOP8", true), 0);
   EXPECT_GE(platform::findEntry(LibManWindow(), kFootprints, "DIP8", true), 0);
   LibManClose();
+}
+
+TEST_F(LibraryManager, WhatIsDrawnBelongsToTheFootprint) {
+  open();
+  script::dialog("set 1020 sop8, click 1");
+  press(kCreate);
+  const int texts = header().textCount, obstacles = header().obstacleCount;
+  const auto click = [](int x, int y) {
+    script::moveMouse(Ui->block->window, {x, y});
+    script::click(Ui->block->window, {x, y});
+    script::settle();
+  };
+  script::dialog("set 51829 Hello, click 31340");
+  command(cmd::kNewText), click(100, 100);
+  command(cmd::kNewObstacle), click(60, 60);
+  ASSERT_EQ(header().textCount, texts + 1);
+  DbText text;
+  TextGet(texts + 1, &text);
+  EXPECT_EQ(text.owner, CompGetPtr(1)->footprint);
+  const ScratchObs begun;
+  ASSERT_TRUE(AltGet(kKindObstacle, obstacles + 1, begun.get()));
+  EXPECT_EQ(begun->owner, CompGetPtr(1)->footprint);
+  command(IDM_LET_GO);
 }
 
 TEST_F(LibraryManager, GridDoubledForChecksStaysTheBoardsOwn) {
