@@ -1,6 +1,7 @@
 // Builds, searches and empties boards of two sizes. The large one has twice the records of the
 // small one and should take little more than twice the time.
 #include <cstdio>
+#include <cstring>
 #include <string>
 #include <vector>
 
