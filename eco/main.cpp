@@ -3,8 +3,10 @@
 //
 // "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
 // When it refuses, the board is untouched, no editor is told, and the exit status is 1.
+#include <cstdio>
 #include <cstdlib>
 
+#include "eco/clearing.h"
 #include "eco/merge.h"
 #include "platform/faults.h"
 #include "platform/own_files.h"
@@ -62,13 +64,14 @@ std::vector<std::string> merge(const Files& files) {
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
-  std::vector<std::string> lines = mergeNetlist(netlist);
+  auto [lines, changedPins] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
   const std::string merged = platform::privateFolder() + "/merged.zib";
   save(merged);
   load(merged);
   CompAutoSpread();
+  for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();
   save(files.output);
@@ -79,7 +82,10 @@ std::vector<std::string> merge(const Files& files) {
 void writeReport(const Files& files, const std::vector<std::string>& lines) {
   platform::SafeWriter report(files.report);
   report.write("Netlist " + files.netlist + "\nBoard " + files.board + "\n\n");
-  for (const std::string& line : lines) report.write(line + "\n");
+  for (const std::string& line : lines) {
+    report.write(line + "\n");
+    if (line.starts_with(kWarning)) std::fprintf(stderr, "%s\n", line.c_str());
+  }
   if (!report.commit()) UMessage(("The report " + files.report + " cannot be written.").c_str());
 }
 

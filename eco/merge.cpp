@@ -3,70 +3,19 @@
 #include <algorithm>
 #include <utility>
 
+#include "eco/pad_copper.h"
 #include "eco/parts.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
-#include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
 namespace {
-
-using Pad = std::pair<int, int>;  ///< component and pad
-
-/// The copper of the pads that leave a net.
-class Leavers {
- public:
-  void add(Pad pad) {
-    if (!pads_.insert(pad).second) return;
-    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-      if (LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused)) continue;
-      if (const auto figure = Figure::pad(pad.first, pad.second, layer))
-        copper_.emplace_back(layer, *figure);
-    }
-  }
-  bool has(Pad pad) const { return pads_.contains(pad); }
-
-  bool touch(int layer, const Figure& figure) const {
-    return std::ranges::any_of(copper_, [&](const auto& own) {
-      return own.first == layer && gap(own.second, figure) == 0;
-    });
-  }
-
-  bool touch(Point at, int padstack) const {
-    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-      const DbThruLev& shape = ThruGetPtr(padstack)->level[layer];
-      if (shape.shape != kShapeNone && touch(layer, Figure::pad(at, shape, 0))) return true;
-    }
-    return false;
-  }
-
-  /// Takes away all that would join the connection to one of them.
-  void cutFrom(DbConn& connection) const {
-    if (has({connection.fromComp, connection.fromPin}))
-      connection.fromComp = connection.fromPin = 0;
-    if (has({connection.toComp, connection.toPin})) connection.toComp = connection.toPin = 0;
-    for (int i = 0; i < connection.cornerCount; ++i) {
-      DbCrn* corner = &connection.corner[i];
-      if (corner->via != 0 && touch(placeOf(*corner), corner->via)) corner->via = 0;
-      if (i + 1 == connection.cornerCount || isArc(*corner)) continue;
-      const bool isRound = i + 2 < connection.cornerCount && isArc(corner[1]);
-      const Figure track = isRound
-                               ? Figure::arc(corner, corner->width)
-                               : Figure::line(placeOf(*corner), placeOf(corner[1]), corner->width);
-      if (touch(corner->layer, track)) corner->layer = 0;
-    }
-  }
-
- private:
-  std::set<Pad> pads_;
-  std::vector<std::pair<int, Figure>> copper_;  ///< with its layer
-};
 
 class Merge {
  public:
   explicit Merge(const Netlist& wanted) : wanted_(wanted), board_(readNetlist()) {}
 
-  std::vector<std::string> run() {
+  Merged run() {
     requireNothingPending();
     renameNets();
     compareParts();
@@ -80,7 +29,7 @@ class Merge {
     ReconnRestoreSaved();
     ReconnFreeSaved();
     removeWhatIsGone();
-    return std::move(lines_);
+    return {std::move(lines_), std::move(changedPins_)};
   }
 
  private:
@@ -98,6 +47,7 @@ class Merge {
   Netlist board_;
   std::set<std::string> replaced_;  ///< parts that get another footprint
   std::vector<int> goneParts_;
+  std::set<PinName> changedPins_;
   std::vector<std::string> lines_;
 };
 
@@ -149,10 +99,13 @@ bool Merge::isChanged(const std::string& name) const {
 
 void Merge::setCopperAside(const std::string& name, const Net& net) {
   const auto wanted = wanted_.nets.find(name);
+  for (const PinName& pin : net.pins)
+    if (wanted == wanted_.nets.end() || !wanted->second.pins.contains(pin))
+      changedPins_.insert(pin);
   std::vector<int> connections;
   for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
   if (wanted != wanted_.nets.end()) {
-    Leavers leavers;
+    PadCopper leavers(PadCopper::kTouching);
     for (const PinName& pin : net.pins) {
       if (wanted->second.pins.contains(pin) && !replaced_.contains(pin.part)) continue;
       const int component = board_.parts.at(pin.part).id;
@@ -161,7 +114,7 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
     for (const int id : connections) {
       for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
         if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
-        if (!leavers.touch({CompGetPtr(end)->x, CompGetPtr(end)->y}, FrViaGetPinPadstack(end)))
+        if (!leavers.meetsVia({CompGetPtr(end)->x, CompGetPtr(end)->y}, FrViaGetPinPadstack(end)))
           continue;
         leavers.add({end, 1});
         goneParts_.push_back(end);
@@ -170,6 +123,10 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
     const ScratchConn connection;
     for (const int id : connections) {
       ConnGet(id, connection.get());
+      if (leavers.has({connection->fromComp, connection->fromPin}))
+        connection->fromComp = connection->fromPin = 0;
+      if (leavers.has({connection->toComp, connection->toPin}))
+        connection->toComp = connection->toPin = 0;
       leavers.cutFrom(*connection);
       connection->flags &= ~kConnThroughPlane;
       const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
@@ -188,7 +145,10 @@ void Merge::changeParts() {
       continue;
     }
     if (replaced_.contains(reference)) {
-      replaceFootprint(present->second.id, wanted, wanted_);
+      const int id = present->second.id;
+      replaceFootprint(id, wanted, wanted_);
+      for (int pad = SymPads(CompGetPtr(id)->footprint); pad > 0; --pad)
+        changedPins_.insert(pinNameOf(id, pad));
       lines_.push_back("Part " + reference + " has the footprint " + wanted.footprintName + " now");
     }
     if (updatePart(present->second, wanted, wanted_))
@@ -256,9 +216,26 @@ void Merge::removeWhatIsGone() {
   removeParts(goneParts_);
 }
 
+/// A reference that only differs in its case is the same part, which keeps its place and tracks.
+void adoptSpelling(const Netlist& wanted) {
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    DbComp component = *CompGetPtr(id);
+    const std::string own = NameStr(component.name);
+    if (!isPart(id) || wanted.parts.contains(own)) continue;
+    const auto same = std::ranges::find_if(wanted.parts, [&](const auto& part) {
+      return compareIgnoringCase(own.c_str(), part.first.c_str()) == 0 &&
+             CompFind(part.first.c_str()) == 0;
+    });
+    if (same == wanted.parts.end()) continue;
+    component.name = NameCreate(same->first.c_str());
+    CompPut(id, &component);
+  }
+}
+
 }  // namespace
 
-std::vector<std::string> mergeNetlist(const Netlist& wanted) {
+Merged mergeNetlist(const Netlist& wanted) {
   requireOneNetPerPin(wanted);
+  adoptSpelling(wanted);
   return Merge(wanted).run();
 }

@@ -6,7 +6,12 @@
 
 #include "eco/netlist.h"
 
-/// Changes the active database; what it did, line by line. After a MergeRefused the database is of
+struct Merged {
+  std::vector<std::string> lines;  ///< what was done
+  std::set<PinName> changedPins;   ///< they have left a net or have another pad now
+};
+
+/// Changes the active database. After a MergeRefused the database is of
 /// no use. New parts stand on the originals of their footprints, as in a file from outside: loading
 /// the board gives each its own copy.
-std::vector<std::string> mergeNetlist(const Netlist& wanted);
+Merged mergeNetlist(const Netlist& wanted);

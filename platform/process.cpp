@@ -42,8 +42,17 @@ std::string replaced(std::string_view text, std::string_view from, std::string_v
 }
 
 /// Ended children stay in the system's table until someone asks for them.
-void forgetEnded(std::vector<pid_t>& children) {
-  std::erase_if(children, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
+std::vector<pid_t> children;  ///< that may still run
+pid_t lastChild = 0;
+int lastStatus = 0;
+
+void forgetEnded() {
+  std::erase_if(children, [](pid_t child) {
+    int status = 0;
+    if (waitpid(child, &status, WNOHANG) == 0) return false;
+    if (child == lastChild) lastStatus = WIFEXITED(status) ? WEXITSTATUS(status) : EXIT_FAILURE;
+    return true;
+  });
 }
 
 }  // namespace
@@ -67,8 +76,7 @@ std::string findProgram(std::string_view name) {
 }
 
 int startProgram(const std::string& path, const std::vector<std::string>& arguments) {
-  static std::vector<pid_t> children;
-  forgetEnded(children);
+  forgetEnded();
 
   std::vector<char*> texts = {const_cast<char*>(path.c_str())};
   for (const std::string& argument : arguments)
@@ -84,7 +92,13 @@ int startProgram(const std::string& path, const std::vector<std::string>& argume
   posix_spawnattr_destroy(&attributes);
   if (error != 0) return 0;
   children.push_back(child);
-  return child;
+  return lastChild = child;
+}
+
+std::optional<int> statusOfLastProgram() {
+  forgetEnded();
+  if (!children.empty() && children.back() == lastChild) return std::nullopt;
+  return lastStatus;
 }
 
 size_t argumentLength(std::string_view text) {

@@ -5,6 +5,7 @@
 // are; no shell reads them.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,9 @@ std::string findProgram(std::string_view name);
 
 /// Starts the program of that path without waiting for it. Its process id, 0 when it cannot start.
 int startProgram(const std::string& path, const std::vector<std::string>& arguments);
+
+/// The exit status of the program that was started last; nothing while it runs.
+std::optional<int> statusOfLastProgram();
 
 /// The length of the argument at the start of `text`. It ends at a blank outside double quotes or
 /// at any control character.

@@ -35,7 +35,8 @@ std::string firstPinOf(const DbAttr& swap) {
 
 }  // namespace
 
-// Pins come first and have the references of before, so the lines hold when applied in order.
+// Every line goes from the schematic's name to the board's, so they hold all at once: two parts may
+// have changed names. Pins are told by the schematic's references on both sides.
 ReportRows renamings() {
   ReportRows rows;
   const auto add = [&](const char* what, const std::string& was, const std::string& is) {

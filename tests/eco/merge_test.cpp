@@ -8,6 +8,7 @@
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
+#include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -100,6 +101,67 @@ TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
   }
 }
 
+/// The least gap from a pad of the part to a track of another net, in mils.
+double leastGapAround(const char* reference) {
+  const int part = CompFind(reference);
+  const Nets nets = netsOfBoard();
+  double least = 1e9;
+  for (int id = 1; id <= header().connectionCount; ++id) {
+    const DbConn& c = *ConnGetPtr(id);
+    for (int pad = 1; pad <= SymPads(CompGetPtr(part)->footprint); ++pad) {
+      if (nets.at(NameStr(NetGetPtr(c.net)->name))
+              .contains(reference + ("." + std::to_string(pad))))
+        continue;
+      for (const DbCrn& from : segmentsOf(c)) {
+        if (const auto copper = from.layer ? Figure::pad(part, pad, from.layer) : std::nullopt)
+          least = std::min(
+              least, gap(*copper, Figure::line(placeOf(from), placeOf((&from)[1]), from.width)));
+      }
+    }
+  }
+  return least * header().baseUnitInches * 1000;
+}
+
+TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
+  saveRoutedDemo();
+  const int x = CompGetPtr(CompFind("C5"))->x - header().datumX;
+  const ScratchSym head;
+  DbComp part = *CompGetPtr(CompFind("C5"));
+  part.footprint = int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
+  part.name = NameCreate("c5");  // still the same part
+  CompPut(CompFind("C5"), &part);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const Nets wanted = netsOfBoard();
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  EXPECT_NE(contentOf("b.ECO").find("is unrouted where it came too near c5."), std::string::npos);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(netsOfBoard(), wanted);
+  EXPECT_EQ(CompGetPtr(CompFind("c5"))->x - header().datumX, x);
+  EXPECT_GE(leastGapAround("c5"), 7.99);
+}
+
+TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {
+  loadDemo();
+  DbSymPad pad;
+  SymGetPadIdx(CompFind("D1"), 1, &pad);
+  const ScratchObs area;
+  DbDefault(kKindObstacle, area.get(), 1);
+  area->name = NameCreate("heat sink"), area->kind = kObsCopperArea, area->layer = 1;
+  area->net = int16_t(NetFind("VIN")), area->cornerCount = 0;
+  for (const Point to : {Point{-1, -1}, {1, -1}, {0, 1}, {-1, -1}})
+    moveTo(area->corner[area->cornerCount++], {pad.x + to.x * 30000, pad.y + to.y * 30000});
+  ObsPut(ObsCreate(), area.get());
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  deleteRecords(kKindConnection, {ConnNetFirst(NetFind("VIN"))});
+  link("VIN", "J1", 1, "U1", 1);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  EXPECT_EQ(merge(), 1);
+  EXPECT_NE(contentOf("said").find("D1.1 would touch the copper \"heat sink\""), std::string::npos);
+}
+
 TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
   saveRoutedDemo();
   const std::string before = contentOf("b.ZIB");
@@ -130,23 +192,36 @@ TEST(Merge, ItsReportReplacesNoBoard) {
   EXPECT_TRUE(contentOf("b.ECO") == before);
 }
 
-TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
-  loadDemo();
-  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
-  const Nets wanted = netsOfBoard();
+/// File > New with n.ZNL, until the editor has heard of the merge.
+void newBoardFromNetlist() {
   saveBoard("empty.zib");
   startEditor("empty.zib");
   script::files({platform::installationFolder() + "/four_layers.tpl"});
   script::files({here("n.ZNL")});
   script::files({here("n.ZIB")});
   send(cmd::kNew);
-  for (int looks = 0; header().componentCount == 0 && looks < 10000; ++looks) {
+  for (int looks = 0; header().componentCount == 0 && script::boxes().empty() && looks < 10000;
+       ++looks) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     script::settle();
     readProgramMessages();
   }
+}
+
+TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
+  loadDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const Nets wanted = netsOfBoard();
+  newBoardFromNetlist();
   EXPECT_EQ(netsOfBoard(), wanted);
   EXPECT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+}
+
+TEST(Merge, TheEditorTellsWhyItsMergeWasRefused) {
+  std::ofstream("n.ZNL") << "no netlist";
+  newBoardFromNetlist();
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find("n.ZNL is damaged"), std::string::npos);
 }
 
 }  // namespace

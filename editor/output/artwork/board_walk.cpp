@@ -186,6 +186,8 @@ bool isLooseTrack(const DbObs& obstacle) {
 }
 
 void Walk::walkLayer(int layer) {
+  if (isPlane(layer) && !(LevGetPtr(layer)->flags & kLayerPlane) && planes_ == Planes::kAlone)
+    throw Refusal("a net has its layer as a plane, but the layer's type is not plane");
   std::optional<Thermals> thermals;
   if (isPlane(layer)) thermals.emplace(layer);
   pads(layer);

@@ -19,10 +19,15 @@ bool lacksAnOuterLayer(int padstack) {
   return !ThruIsDefined(padstack, outer("TOP", 1)) || !ThruIsDefined(padstack, outer("BOT", 2));
 }
 
+constexpr char kPlatedTape[] = "*-PTH.DRL", kUnplatedTape[] = "*-NPTH.DRL";
+
+std::string tapeOfVia(int padstack) {
+  return "*-VIA-" + fileWord(NameStr(ThruGetPtr(padstack)->name)) + ".DRL";
+}
+
 std::string tapeOf(const Hole& hole) {
-  if (!hole.isPlated) return "*-NPTH.DRL";
-  if (!hole.isVia || !lacksAnOuterLayer(hole.padstack)) return "*-PTH.DRL";
-  return std::string("*-VIA-") + fileWord(NameStr(ThruGetPtr(hole.padstack)->name)) + ".DRL";
+  if (!hole.isPlated) return kUnplatedTape;
+  return hole.isVia && lacksAnOuterLayer(hole.padstack) ? tapeOfVia(hole.padstack) : kPlatedTape;
 }
 
 std::string placeText(Point p) {
@@ -61,4 +66,7 @@ void addDrillTapes(OutputFiles& files) {
                   NameStr(ThruGetPtr(undrilled)->name) + "\" has no hole.");
   }
   for (const auto& [name, holes] : tapes) files.add(name, textOf(holes));
+  files.retire(kPlatedTape);  // an old tape beside the new ones would be drilled too
+  files.retire(kUnplatedTape);
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) files.retire(tapeOfVia(id));
 }

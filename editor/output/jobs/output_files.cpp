@@ -76,7 +76,10 @@ std::vector<std::string> OutputFiles::paths() const {
   return paths;
 }
 
-bool OutputFiles::anyExists() const { return std::ranges::any_of(paths(), platform::fileExists); }
+bool OutputFiles::anyExists() const {
+  return std::ranges::any_of(paths(), platform::fileExists) ||
+         std::ranges::any_of(retired_, platform::fileExists);
+}
 
 void OutputFiles::write() const {
   const auto failure = [](const File& file) {
@@ -85,6 +88,8 @@ void OutputFiles::write() const {
   Staged staged;
   for (const File& file : files_)
     if (!staged.add(file.path, file.content)) throw failure(file);
+  for (const std::string& path : retired_)
+    if (std::ranges::count(paths(), path) == 0) platform::removeFile(path);
   for (size_t i = 0; i < files_.size(); ++i)
     if (!staged.place(i, files_[i].path)) throw failure(files_[i]);
 }

@@ -5,6 +5,10 @@
 #include <string>
 #include <vector>
 
+/// The board's folder, with the name; '*' stands for that of the board.
+std::string besideBoard(const std::string& name);
+std::string fileWord(std::string name);  ///< of a layer or padstack, fit for a file name
+
 class OutputFiles {
  public:
   /// '*' stands for the board's name. Names come from boards, so the file always lies in the
@@ -12,6 +16,8 @@ class OutputFiles {
   /// board.
   void add(const std::string& name, std::string content);
   void addAt(const std::string& path, std::string content);  ///< where the person has chosen
+  /// A file that an earlier run may have left. Unless this run has one of that name, it goes.
+  void retire(const std::string& name) { retired_.push_back(besideBoard(name)); }
 
   std::vector<std::string> paths() const;
   bool anyExists() const;
@@ -22,8 +28,5 @@ class OutputFiles {
     std::string path, content;
   };
   std::vector<File> files_;
+  std::vector<std::string> retired_;
 };
-
-/// The board's folder, with the name; '*' stands for that of the board.
-std::string besideBoard(const std::string& name);
-std::string fileWord(std::string name);  ///< of a layer or padstack, fit for a file name

@@ -87,6 +87,36 @@ void print() {
   if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
 }
 
+/// Of copper layers that no job shows, not even one that is switched off.
+std::string forgottenLayers() {
+  std::string names;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    bool isMissing = LevGetPtr(layer)->flags & (kLayerRouting | kLayerPlane);
+    for (int id = 1; isMissing && id <= boardHeader().reportCount; ++id) {
+      DbReport job;
+      DbReportGet(id, &job);
+      isMissing = !showsLayer(job, layer);
+    }
+    if (isMissing)
+      names += (names.empty() ? "" : ", ") + std::string(NameStr(LevGetPtr(layer)->name));
+  }
+  return names;
+}
+
+/// What a board house would not miss until the boards are made.
+void tellWhatIsLeftOut(const std::string& layers) {
+  std::vector<std::string> parts;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (CompGetPtr(id)->flags & kCompNotPlaced) parts.push_back(NameStr(CompGetPtr(id)->name));
+  std::string text;
+  if (!layers.empty()) text += "No output job shows the copper of " + layers + ".\n";
+  if (!parts.empty()) {
+    text += "Not placed, and so in no plot and no drill tape: " + parts[0] +
+            (parts.size() > 1 ? filledText(" and %d more", {parts.size() - 1}) : "") + ".\n";
+  }
+  if (!text.empty()) host::tell(("The files are written, but not complete.\n\n" + text).c_str());
+}
+
 void finish() {
   if (run->files.paths().empty() && run->prints.empty()) throw Refusal("No output job is enabled.");
   EditLevel step;
@@ -97,6 +127,7 @@ void finish() {
   if (prefs.createDrillFiles) addDrillTapes(run->files);
   if (!writeOutput(run->files)) return;
   step.keep();
+  if (run->usesApertures) tellWhatIsLeftOut(forgottenLayers());
   print();
 }
 
@@ -176,6 +207,6 @@ void DrillTapeRun() {
     OutputFiles files;
     addDrillTapes(files);
     if (files.paths().empty()) throw Refusal("The board has no holes.");
-    writeOutput(files);
+    if (writeOutput(files)) tellWhatIsLeftOut("");
   });
 }

@@ -22,6 +22,11 @@ void AutoBackupTick();
 /// engineering-change program was started; its result comes back through PartnerMessage.
 int RevmarkCheck(const char* netlist);
 int RunRevmark(const char* netlist);
+
+/// The merge program has no window. While it runs, this timer of the frame has the editor look
+/// whether it has ended, and tell why it refused or what it warns of.
+constexpr int kMergeTimer = 2;
+void lookAtMerge();
 void BackAnnotate();  ///< hands the saved board to the schematic program and closes it
 
 // Messages from other programs.

@@ -1,12 +1,16 @@
 // A board follows its netlist and its schematic: other programs bring what has changed from one to
 // the other, and the editor starts them.
 #include <ctime>
+#include <sstream>
 #include <string>
 
+#include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "platform/files.h"
+#include "platform/messages.h"
 #include "platform/process.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
@@ -21,6 +25,7 @@ enum Text {
   kNetlistTitle = 31965,
   kForgetNetlist = 31969,
   kOfferUpdate = 31970,
+  kMergeFailed = 31983,
 };
 
 std::string found(const std::string& file) {
@@ -40,6 +45,9 @@ bool isSameTime(time_t a, time_t b) {
 }
 
 // ---------------------------------------------------------------- the netlist
+
+constexpr int kMergeLookPeriod = 100;  ///< milliseconds
+std::string mergeReport;               ///< of the merge that was started last
 
 /// The linked netlist has gone: where it is now, or "".
 std::string askForNetlist(const std::string& linked) {
@@ -91,9 +99,24 @@ int RunRevmark(const char* netlist) {
       platform::joinArguments({"-B", CurrentBoardName, "&FILE",
                                isBesideBoard ? "&PATH" + path.substr(folder.size()) : path});
   if (!IpcSpawn("ostrel", arguments.c_str())) return 0;
+  mergeReport = withEnding(CurrentBoardName, ".ECO");
+  platform::startTimer(ApplicWindow, kMergeTimer, kMergeLookPeriod);
   WinRedrawAll();
   StatusInit();
   return 1;
+}
+
+void lookAtMerge() {
+  const std::optional<int> status = platform::statusOfLastProgram();
+  if (!status) return;
+  platform::stopTimer(ApplicWindow, kMergeTimer);
+  std::string report, told;
+  platform::readFile(mergeReport, report);
+  std::istringstream lines(report);
+  for (std::string line; std::getline(lines, line);)
+    if (line.starts_with(*status == 0 ? "Warning:" : "The netlist was not")) told += line + "\n";
+  if (*status != 0 && told.empty()) told = LangStr(kMergeFailed);
+  if (!told.empty()) UMessage(told.c_str());
 }
 
 // ---------------------------------------------------------------- the schematic

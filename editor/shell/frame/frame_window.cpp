@@ -166,7 +166,7 @@ Answered answerLife(int message, intptr_t wParam) {
       ParseClose();
       return 0;
     case WM_TIMER:
-      AutoBackupTick();
+      wParam == kMergeTimer ? lookAtMerge() : AutoBackupTick();
       return 0;
     case kProgramsWrote:
       while (std::optional<ProgramMessage> told = nextProgramMessage())

@@ -9,6 +9,7 @@
 #include "editor/pour/pour.h"
 #include "editor/sheets/sheet.h"
 #include "support/editor_run.h"
+#include "zibdb/color_rules.h"
 #include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
@@ -206,6 +207,9 @@ TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
   const DbAttr assigned{kAttrNetPlane,  kKindNet, kKindLayer, 0, link->net,
                         int16_t(plane), 0,        0,          1, {}};
   AttrPut(&assigned);
+  changeJobs([](DbReport& job) {  // hidden pads are still holes to keep off
+    job.layer[++job.layerCount] = {kRulePad, 0, kEveryLayer, {}, kColorHidden};
+  });
 
   send(cmd::kRunPostProcess);
 
@@ -290,6 +294,25 @@ TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
 
   changeJobs([](DbReport& job) { job.file = NameCreate("../*.ZIB"); });
   expectRefusal("the board itself");
+}
+
+TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
+  open("demo.ZIB");
+  PPRowsReload();
+  const int inner = LevFind("POWER");
+  DbLev layer = *LevGetPtr(inner);
+  layer.flags = kLayerRouting;
+  LevPut(inner, &layer);
+  CompGetPtr(CompFind("U1"))->flags |= kCompNotPlaced;
+  std::ofstream("b-NPTH.DRL") << "of holes that are plated now";
+
+  send(cmd::kRunPostProcess);
+
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find("copper of POWER."), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("tape: U1."), std::string::npos);
+  EXPECT_TRUE(fs::exists("b-PTH.DRL"));
+  EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
 }
 
 TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {

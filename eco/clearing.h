@@ -1,0 +1,11 @@
+// A pad that has changed its net or its shape may lie under copper that was right before.
+#pragma once
+
+#include "eco/netlist.h"
+
+constexpr char kWarning[] = "Warning: ";  ///< begins a line that the designer must act on
+
+/// Takes up the tracks and vias of other nets that come too near these pins; what it did, line by
+/// line. Copper that the designer has drawn is not ours to cut: if it touches one, this refuses.
+/// Pads that meet other parts or free vias are a matter of placing, and get a warning.
+std::vector<std::string> clearPins(const std::set<PinName>& pins);

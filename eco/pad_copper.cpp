@@ -1,0 +1,79 @@
+#include "eco/pad_copper.h"
+
+#include <algorithm>
+
+#include "zibdb.h"
+#include "zibdb/canvas.h"
+#include "zibdb/corners.h"
+
+void PadCopper::add(Pad pad) {
+  if (!pads_.insert(pad).second) return;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused)) continue;
+    if (const auto figure = Figure::pad(pad.first, pad.second, layer))
+      copper_.emplace_back(layer, *figure);
+  }
+}
+
+bool PadCopper::meets(int layer, const Figure& figure, int32_t DbLev::*spacing) const {
+  return std::ranges::any_of(copper_, [&](const auto& own) {
+    if (own.first != layer) return false;
+    const double between = gap(own.second, figure);
+    return between == 0 || (reach_ == kTooNear && rounded(between) < LevGetPtr(layer)->*spacing);
+  });
+}
+
+bool PadCopper::meetsVia(Point at, int padstack) const {
+  return std::ranges::any_of(copper_, [&](const auto& own) {
+    const DbThruLev& shape = ThruGetPtr(padstack)->level[own.first];
+    return shape.shape != kShapeNone &&
+           meets(own.first, Figure::pad(at, shape, 0), &DbLev::padToVia);
+  });
+}
+
+bool PadCopper::meetsPad(Pad other) const {
+  return std::ranges::any_of(copper_, [&](const auto& own) {
+    const auto figure = Figure::pad(other.first, other.second, own.first);
+    return figure && meets(own.first, *figure, &DbLev::padToPad);
+  });
+}
+
+bool PadCopper::meets(const DbObs& placed) const {
+  bool met = false;
+  for (const auto& [layer, own] : copper_) {
+    if (placed.layer != 0 && placed.layer != layer) continue;
+    const DbCrn* const corner = placed.corner;
+    const auto test = [&](const Figure& edge) { met |= meets(layer, edge, &DbLev::trackToPad); };
+    walkCorners(
+        corner, 0, placed.cornerCount - 1, placed.cornerCount,
+        [&](int i) {
+          test(Figure::line(placeOf(corner[i]), placeOf(corner[i + 1]), placed.width));
+        },
+        [&](int i) { test(Figure::arc(corner + i, placed.width)); });
+    met |= isFilledKind(placed.kind) &&
+           IntPointPoly(rounded(own.spot[0].x), rounded(own.spot[0].y), &placed) != 0;
+  }
+  return met;
+}
+
+bool PadCopper::cutFrom(DbConn& connection) const {
+  bool isCut = false;
+  DbCrn* const corner = connection.corner;
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    if (corner[i].via == 0 || !meetsVia(placeOf(corner[i]), corner[i].via)) continue;
+    corner[i].via = 0;
+    isCut = true;
+  }
+  const auto cut = [&](int i, int pieces, const Figure& track) {
+    if (!meets(corner[i].layer, track, &DbLev::trackToPad)) return;
+    for (int k = i; k < i + pieces; ++k) corner[k].layer = 0;
+    isCut = true;
+  };
+  walkCorners(
+      corner, 0, connection.cornerCount - 1, connection.cornerCount,
+      [&](int i) {
+        cut(i, 1, Figure::line(placeOf(corner[i]), placeOf(corner[i + 1]), corner[i].width));
+      },
+      [&](int i) { cut(i, 2, Figure::arc(corner + i, corner[i].width)); });
+  return isCut;
+}
