@@ -3,7 +3,8 @@
 // Spots are tried in a fixed pattern, outward from the pad, in six rounds that grow ever less
 // choosy: the first only looks for a via to share, the next two keep to rows that leave room for
 // the neighbours' vias, the last takes any spot on the via grid. Each try is worked out in a frame
-// in which the way out is +x.
+// in which the way out is +x. A pad that stands at an angle among others has no such way out: its
+// via goes onto the pad's own axis.
 #include "editor/router/fanout/fanout.h"
 
 #include <map>
@@ -19,6 +20,7 @@ namespace {
 constexpr int kLastRound = 5;
 constexpr int kSpotsInARow = 16;  ///< and the extra ones
 constexpr int kMostPadsOfSmallPart = 7;
+constexpr int kAxisLength = 1 << 24;  ///< of a way that only tells a direction
 constexpr int kWays[] = {kUp, kRight, kDown, kLeft};
 
 /// The board, turned so that `direction` is +x.
@@ -117,6 +119,10 @@ class Disperser {
   bool dogLegTo(const Try&, Point via, int variant);
   bool takeRoute(Frame, std::initializer_list<Point> corners);
   bool passes(Frame, std::initializer_list<Point> corners, int layer);
+
+  std::vector<Point> axesOfTurnedPad() const;
+  bool tryOnAxis(Point axis, int length);
+  bool disperseAlongAxis();
   int clearance(ObjClass a, ObjClass b) const { return clearanceOn(request_.layer, a, b); }
 
   FanoutRequest& request_;
@@ -214,7 +220,7 @@ bool Disperser::disperseOneViaType() {
     adjustSteps(round);
     if (sweep(round, 0) || sweep(round, +1) || sweep(round, -1)) return true;
   }
-  return false;
+  return disperseAlongAxis();
 }
 
 // ----------------------------------------------------------------------------------- one spot
@@ -351,6 +357,53 @@ bool Disperser::disperseTry(const Try& t) {
     if (aside > std::abs(t.frame.from(request_.toCentre()).y)) return false;
   }
   return spotIsFree(t.frame.toBoard(*via)) && leadTo(t, *via);
+}
+
+// --------------------------------------------------------------------------- a pad at an angle
+
+/// The allowed ways out along its length, inward first; each as long as kAxisLength.
+std::vector<Point> Disperser::axesOfTurnedPad() const {
+  const PlacedPad pad(latestComp(request_.connection.fromComp), request_.connection.fromPin);
+  const DbThruLev shape = pad.shape(request_.layer);
+  const int angle = normalisedAngle(shape.angle + pad.rotation);
+  if (angle % kQuarterTurn == 0) return {};
+  const int excess = shape.left + shape.right - shape.bottom - shape.top;
+  std::vector<Point> inward, outward;
+  for (int quarter = 0; quarter < 4; ++quarter) {
+    if (quarter % 2 == 0 ? excess < 0 : excess > 0) continue;
+    const Point axis = turned({kAxisLength, 0}, normalisedAngle(angle + quarter * kQuarterTurn));
+    const Point centre = request_.toCentre();
+    const bool leadsIn = int64_t{axis.x} * centre.x + int64_t{axis.y} * centre.y > 0;
+    const bool isAllowed = leadsIn ? request_.settings.inside : request_.settings.outside;
+    if (isAllowed || request_.pads.size() <= 2) (leadsIn ? inward : outward).push_back(axis);
+  }
+  inward.insert(inward.end(), outward.begin(), outward.end());
+  return inward;
+}
+
+/// With a via grid the via stands on its nearest point, and the track bends off to it.
+bool Disperser::tryOnAxis(Point axis, int length) {
+  const auto onAxis = [&](int way) {
+    const double share = double(way) / kAxisLength;
+    return moved(request_.at, {rounded(axis.x * share), rounded(axis.y * share)});
+  };
+  const int grid = std::max(boardHeader().viaGrid, 1);
+  const Point aim = onAxis(length);
+  const Point via{roundedDown(aim.x + grid / 2, grid), roundedDown(aim.y + grid / 2, grid)};
+  const auto awayFrom = [&](Point p) { return DistPointPoint(via.x, via.y, p.x, p.y); };
+  if (awayFrom(request_.at) > request_.settings.distance || !spotIsFree(via)) return false;
+  return takeRoute({kRight}, {onAxis(std::max(length - 2 * awayFrom(aim), 0)), via});
+}
+
+/// The nearest spot on either side, so that the vias of a row take turns.
+bool Disperser::disperseAlongAxis() {
+  const std::vector<Point> axes = axesOfTurnedPad();
+  const int stride = std::max(viaSize_ / 2, 1);
+  for (int64_t length = stride; length <= request_.settings.distance; length += stride) {
+    if (std::ranges::any_of(axes, [&](Point axis) { return tryOnAxis(axis, int(length)); }))
+      return true;
+  }
+  return false;
 }
 
 // -------------------------------------------------------------------------------- the request

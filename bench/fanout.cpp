@@ -1,0 +1,58 @@
+// Fans out the board files given as arguments with the usual settings, and tells how many pads got
+// no via. With --save FOLDER the boards are written there.
+#include <cstdio>
+#include <ctime>
+#include <filesystem>
+#include <string>
+
+#include "editor/dialogs/fanout/dispersion.h"
+#include "editor/router/index/quadtree.h"
+#include "editor/router/rules/report.h"
+#include "zibdb.h"
+
+namespace {
+
+void useUsualSettings() {
+  constexpr double kDistanceInches = 0.3;
+  FanoutSettings settings{};
+  settings.plane.on = settings.plane.lock = true;
+  settings.signal.on = settings.signal.shareVias = true;
+  settings.inside = settings.outside = true;
+  settings.distance = rounded(kDistanceInches / boardHeader().baseUnitInches);
+  settings.via = 1;
+  storeFanoutSettings(settings);
+}
+
+/// How many pads got a marker.
+int fanOutBoard() {
+  const RouterIndex index;
+  CheckClearErrors(1);
+  useUsualSettings();
+  dialogs::Dispersion().run(dialogs::fanoutRank());
+  return boardHeader().errorCount;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench");
+  char font[512];
+  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
+  std::filesystem::path folder;
+  int allFailed = 0;
+  for (int i = 1; i < count; ++i) {
+    if (arguments[i] == std::string("--save") && i + 1 < count) {
+      folder = arguments[++i];
+    } else if (DbLoadExtended(arguments[i], 0)) {
+      const std::filesystem::path name = std::filesystem::path(arguments[i]).filename();
+      const std::clock_t start = std::clock();
+      const int failed = fanOutBoard();
+      std::printf("%-24s %4d pads without a via, %.2f s\n", name.c_str(), failed,
+                  double(std::clock() - start) / CLOCKS_PER_SEC);
+      allFailed += failed;
+      if (!folder.empty()) DbSave((folder / name).c_str(), 0);
+      DeleteActiveDatabase();
+    }
+  }
+  std::printf("%d pads without a via in all\n", allFailed);
+}
