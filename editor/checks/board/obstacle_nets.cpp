@@ -1,5 +1,5 @@
+#include "editor/base/box_grid.h"
 #include "editor/checks/board/board_checks.h"
-#include "editor/router/index/box_grid.h"
 #include "editor/router/rules/obstacle_shape.h"
 #include "editor/router/rules/pad_shape.h"
 #include "editor/router/rules/report.h"

@@ -1,8 +1,8 @@
 // Silkscreen that lies on a pad or via. Its lines count without their width, texts as their boxes.
+#include "editor/base/box_grid.h"
 #include "editor/base/host.h"
 #include "editor/checks/board/board_checks.h"
 #include "editor/checks/segment_meeting.h"
-#include "editor/router/index/box_grid.h"
 #include "editor/router/rules/obstacle_shape.h"
 #include "editor/router/rules/pad_shape.h"
 #include "editor/router/rules/report.h"

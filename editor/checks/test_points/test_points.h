@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "editor/router/index/box_grid.h"
+#include "editor/base/box_grid.h"
 
 bool isTestPadstack(int padstack);  ///< 0 is none
 

@@ -3,7 +3,7 @@
 PartScores::PartScores(const PlacerModel& model)
     : model_(model), grid_(model.board, int(model.parts.size())), settled_(model.parts.size()) {
   for (const PlComp& part : std::span(model.parts).subspan(1)) {
-    grid_.add(part.id, settled_[part.id] = part.box);
+    grid_.add(settled_[part.id] = part.box, part.id);
     if (part.group > 0) groups_[part.group].push_back(part.id);
   }
   for (const AreaObs& area : model.areas)
@@ -11,14 +11,14 @@ PartScores::PartScores(const PlacerModel& model)
 }
 
 void PartScores::settle(const PlComp& part) {
-  grid_.remove(part.id, settled_[part.id]);
-  grid_.add(part.id, settled_[part.id] = part.box);
+  grid_.remove(settled_[part.id], part.id);
+  grid_.add(settled_[part.id] = part.box, part.id);
 }
 
 int64_t PartScores::crowding(const PlComp& part) const {
   constexpr int64_t kPerArea = 100;
   int64_t score = 0;
-  grid_.forOverlapping(part.box, [&](int other, const Extents& box) {
+  grid_.visitOverlapping(part.box, [&](int other, const Extents& box) {
     if (other != part.id && part.sharesSideWith(model_.parts[other]))
       score += kPerArea * plBoxOverlap(part.box, box);
   });

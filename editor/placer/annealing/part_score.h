@@ -3,8 +3,8 @@
 
 #include <map>
 
+#include "editor/base/box_grid.h"
 #include "editor/placer/annealing/model.h"
-#include "editor/placer/room/box_grid.h"
 
 constexpr int64_t kBrokenRule = 100000;
 
@@ -27,7 +27,7 @@ class PartScores {
 
  private:
   const PlacerModel& model_;
-  PlacementGrid grid_;
+  BoxGrid grid_;
   std::vector<Extents> settled_;  ///< by part: its box in the grid
   std::vector<const AreaObs*> ruleAreas_;
   std::map<int, std::vector<int>> groups_;

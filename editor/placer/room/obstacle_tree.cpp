@@ -4,7 +4,7 @@
 #include <map>
 #include <optional>
 
-#include "editor/placer/room/box_grid.h"
+#include "editor/base/box_grid.h"
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -53,7 +53,7 @@ class Tree {
       number = spare_.back();
       spare_.pop_back();
     }
-    outline.isKeepIn() ? keepIns_.push_back(number) : grid_.add(number, outline.box);
+    outline.isKeepIn() ? keepIns_.push_back(number) : grid_.add(outline.box, number);
     owned_[outline.component].push_back(number);
     entries_[number] = {std::move(outline), stand};
   }
@@ -63,7 +63,7 @@ class Tree {
     std::erase_if(owned_[component], [&](int number) {
       const PlOutline& outline = entries_[number].outline;
       if (obstacle != 0 && outline.obstacle != obstacle) return false;
-      outline.isKeepIn() ? void(std::erase(keepIns_, number)) : grid_.remove(number, outline.box);
+      outline.isKeepIn() ? void(std::erase(keepIns_, number)) : grid_.remove(outline.box, number);
       spare_.push_back(number);
       return true;
     });
@@ -74,7 +74,7 @@ class Tree {
     const auto take = [&](int number, const Extents& = {}) {
       if (entries_[number].outline.isOn(layer)) found.push_back(&entries_[number].outline);
     };
-    grid_.forOverlapping(box, take);
+    grid_.visitOverlapping(box, take);
     for (const int number : keepIns_) take(number);
     return found;
   }
@@ -83,7 +83,7 @@ class Tree {
   /// has it, and must not stand in anybody's way there.
   void catchUp(const Extents& box, int except) {
     std::vector<int> behind;
-    grid_.forOverlapping(box, [&](int number, const Extents&) {
+    grid_.visitOverlapping(box, [&](int number, const Extents&) {
       const int id = entries_[number].outline.component;
       if (id == 0 || id == except) return;
       if (!exists(id) || Stand::of(latestComponent(id)) != entries_[number].stand)
@@ -103,7 +103,7 @@ class Tree {
   std::deque<Entry> entries_;
   std::vector<int> spare_;  ///< numbers of entries that are free
   std::vector<int> keepIns_;
-  PlacementGrid grid_;                     ///< all but the keep-ins
+  BoxGrid grid_;                           ///< all but the keep-ins
   std::map<int, std::vector<int>> owned_;  ///< by component
 };
 

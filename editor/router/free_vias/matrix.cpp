@@ -1,9 +1,9 @@
 // Stitching: free vias in rows, wherever one is clear of pads, of other nets and of the others.
 #include <string>
 
+#include "editor/base/box_grid.h"
 #include "editor/base/host.h"
 #include "editor/router/free_vias/free_vias.h"
-#include "editor/router/index/box_grid.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/obstacle_shape.h"
 #include "editor/router/rules/pad_shape.h"

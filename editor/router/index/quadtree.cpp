@@ -5,8 +5,8 @@
 #include <memory>
 #include <utility>
 
+#include "editor/base/box_grid.h"
 #include "editor/dialogs/settings_in_force.h"
-#include "editor/router/index/box_grid.h"
 #include "editor/router/index/layer_table.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/rules/obstacle_shape.h"
@@ -207,12 +207,11 @@ void BoardIndex::addText(int id, int component) {
   addPart(addObject(kTextEntry, id, component, 0), box, layersOf(text.layer));
 }
 
-/// Boxes that only touch do not overlap.
 void BoardIndex::gather(const Extents& box, int layer, MzGatherList& list) {
   const Layers wanted = layersOf(layer);
-  grid_->visit(box, [&](int number, const Extents& found) {
+  grid_->visitOverlapping(box, [&](int number, const Extents&) {
     const Part& part = parts_[number];
-    if (!(part.layers & wanted) || !areWithin(found, box, -1)) return;
+    if (!(part.layers & wanted)) return;
     Object& object = objects_[part.object];
     if (std::exchange(object.lastGather, gathers_) == gathers_) return;
     list.push_back(object.entry);

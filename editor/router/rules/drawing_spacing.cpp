@@ -1,6 +1,6 @@
 #include "editor/router/rules/drawing_spacing.h"
 
-#include "editor/router/index/box_grid.h"
+#include "editor/base/box_grid.h"
 #include "editor/router/rules/check_scope.h"
 #include "editor/router/rules/obstacle_shape.h"
 #include "editor/router/rules/pad_shape.h"

@@ -41,6 +41,16 @@ class BoxGrid {
     }
   }
 
+  /// The same without the boxes that only touch it.
+  template <class Take>
+  void visitOverlapping(const Extents& query, Take take) const {
+    visit(query, [&](int value, const Extents& box) {
+      if (box.xMin < query.xMax && query.xMin < box.xMax && box.yMin < query.yMax &&
+          query.yMin < box.yMax)
+        take(value, box);
+    });
+  }
+
  private:
   struct Item {
     Extents box;

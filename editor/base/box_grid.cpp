@@ -1,4 +1,4 @@
-#include "editor/router/index/box_grid.h"
+#include "editor/base/box_grid.h"
 
 namespace {
 
