@@ -26,6 +26,14 @@ void eraseCorners(DbConn& connection, int first, int count) {
   connection.cornerCount = int16_t(connection.cornerCount - count);
 }
 
+int joinUnroutedSegments(DbConn& connection) {
+  const int before = connection.cornerCount;
+  for (int i = before - 2; i >= 1; --i)
+    if (connection.corner[i - 1].layer == 0 && connection.corner[i].layer == 0)
+      ConnCrnDelete(&connection, i, 1);
+  return before - connection.cornerCount;
+}
+
 void transposeCorners(DbConn& connection) {
   for (DbCrn& corner : std::span(connection.corner, size_t(connection.cornerCount))) {
     std::swap(corner.x, corner.y);

@@ -68,6 +68,9 @@ int widthOnLayer(int net, int layer, int otherwise);
 
 // -------------------------------------------------------------------------------- simplifying
 
+/// Makes one of unrouted segments in a row; how many corners went.
+int joinUnroutedSegments(DbConn& connection);
+
 /// Removes corners and vias that say nothing, and small loops; mends the vias at changes of layer.
 /// 1 when anything changed.
 int connReduce(DbConn* connection);

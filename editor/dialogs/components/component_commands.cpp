@@ -62,7 +62,7 @@ std::vector<int> componentsWithSides() {
   return ids;
 }
 
-void mirrorSelected() {
+void compMirrorSelected() {
   const std::vector<int> ids = componentsWithSides();
   if (ids.empty()) return AltPop(0), UStatusBeep(LangStr(kNothingSelected));
   const auto about = [&](int one, int many) {
@@ -110,7 +110,7 @@ struct Command {
 constexpr Command kCommands[] = {
     {IDM_DEFAULT, kEditing, editProperties},
     {cmd::kProperties, kEditing, editProperties},
-    {cmd::kOppositeSide, kEditing, mirrorSelected},
+    {cmd::kOppositeSide, kEditing, compMirrorSelected},
     {cmd::kChangeFootprint, kEditing, changeFootprint},
     {cmd::kNewItem, kAdding, copySelected},
     {cmd::kDelete, kDeleting, deleteSelected},

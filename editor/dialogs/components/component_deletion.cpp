@@ -85,8 +85,7 @@ class Deletion {
     EditedConnections connections;
     loosenRoutes(connections);
     for (const int component : components_) leaveNets(connections, component);
-    std::erase_if(touched_, [&](int id) { return !settleEnds(connections, id); });
-    for (const int id : touched_) connReconnect(id);
+    checkAltConns(connections);
   }
 
  private:
@@ -94,7 +93,8 @@ class Deletion {
   static void restoreRoutes();
   void loosenRoutes(EditedConnections& connections);
   static void leaveNets(EditedConnections& connections, int component);
-  Pin otherPinOfNet(const DbConn& connection) const;
+  void checkAltConns(EditedConnections& connections);
+  Pin connFindEnd(const DbConn& connection) const;
   bool settleEnds(EditedConnections& connections, int id) const;
 
   std::set<int> components_;
@@ -139,12 +139,19 @@ void Deletion::leaveNets(EditedConnections& connections, int component) {
       if (end.component == component) pads.insert(end.pad);
   for (const int pad : pads) {
     const int net = connections.netAt({component, pad});
-    if (net > 0) takeOutOfNet(connections, {component, pad}, net, {.dropLast = true});
+    if (net > 0)
+      takeOutOfNet(connections, {component, pad}, net, {.dropLast = true, .padStays = false});
   }
 }
 
-/// For a `to` end that is free.
-Pin Deletion::otherPinOfNet(const DbConn& connection) const {
+/// Each connection that ended on them gets another end, or goes.
+void Deletion::checkAltConns(EditedConnections& connections) {
+  std::erase_if(touched_, [&](int id) { return !settleEnds(connections, id); });
+  for (const int id : touched_) connReconnect(id);
+}
+
+/// Another pin of the net, for a `to` end that is free.
+Pin Deletion::connFindEnd(const DbConn& connection) const {
   for (int id = ConnNetFirst(connection.net); id != 0; id = ConnNetNext(id))
     for (const Pin end : {fromPin(*ConnGetPtr(id)), toPin(*ConnGetPtr(id))})
       if (end.component != 0 && !components_.contains(end.component) && end != fromPin(connection))
@@ -162,7 +169,7 @@ bool Deletion::settleEnds(EditedConnections& connections, int id) const {
   };
   if (isGone(connection->fromComp)) ConnReverse(connection.get());
   if (isGone(connection->toComp)) {
-    const Pin other = isGone(connection->fromComp) ? Pin{} : otherPinOfNet(*connection);
+    const Pin other = isGone(connection->fromComp) ? Pin{} : connFindEnd(*connection);
     if (other.component == 0 || connection->cornerCount < 2) {
       connections.put(id, connections.get(id), kDeleted);
       return false;

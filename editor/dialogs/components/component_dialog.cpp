@@ -104,6 +104,7 @@ class ComponentDialog {
     FlagChange flags;
   };
 
+  void initPlaceDialog();
   void describeNames(const DbComp& shown);
   void describePlace(const DbComp& shown);
 
@@ -113,7 +114,7 @@ class ComponentDialog {
 
   void changeNames(const Wish& wish, const AltView& entry, DbComp& record, AttributeEdit&) const;
   void changePlace(const Wish& wish, DbComp& record);
-  void accept();
+  void placeEndDialog();
 
   const ComponentEdit edit_;
   const std::optional<std::string> footprintName_ = edit_.commonFootprint();
@@ -152,7 +153,7 @@ void ComponentDialog::describePlace(const DbComp& shown) {
 // ---------------------------------------------------------------- what it reads
 
 void ComponentDialog::readFootprint(Wish& wish) {
-  wish.footprint = footprint_.picked();
+  wish.footprint = footprint_.UcSymBrowseResult();
   wish.isChecked = wish.footprint != 0;
   const bool hasNone = edit_.record().footprint == 0;
   const bool isOther = namesOtherFootprint(form_, kFootprint, hasNone ? "-" : *footprintName_);
@@ -215,7 +216,7 @@ void ComponentDialog::changePlace(const Wish& wish, DbComp& record) {
   if (held & kCompLocked) confirm(kLocked, messageText(kIsLocked, NameStr(record.name)));
 }
 
-void ComponentDialog::accept() {
+void ComponentDialog::placeEndDialog() {
   const Wish wish = read();
   const BusyCursor busy;
   hasMoved_ = false;
@@ -230,8 +231,8 @@ void ComponentDialog::accept() {
     if ((flagsBefore ^ record.flags) & kCompNotSelectable)  // they take that from their components
       for (const int connection : change.connections.at(entry.id)) bringIntoEdit(connection);
     if (wish.footprint == 0) return;
-    if (!wish.isChecked) change.check(record, entry.id, wish.footprint);
-    change.apply(record, entry.id, wish.footprint);
+    if (!wish.isChecked) change.symPinsFit(record, entry.id, wish.footprint);
+    change.UcCompSymChange(record, entry.id, wish.footprint);
   });
   footprint_.refreshCopies(change);
   if (hasMoved_ || wish.footprint != 0) UcConnAltRepair();
@@ -239,7 +240,7 @@ void ComponentDialog::accept() {
   if (wish.cluster) CompRecalc();
 }
 
-bool ComponentDialog::run() {
+void ComponentDialog::initPlaceDialog() {
   const DbComp shown = edit_.record();
   if (edit_.count() > 1) {
     form_.note(messageText(kSoMany, edit_.count()));
@@ -257,7 +258,11 @@ bool ComponentDialog::run() {
       form_.box(box, shown.flags, edit_.enable(column), kThreeInRow);
     }
   });
-  if (!footprint_.finish(form_.run([&] { accept(); }))) return false;
+}
+
+bool ComponentDialog::run() {
+  initPlaceDialog();
+  if (!footprint_.finish(form_.run([&] { placeEndDialog(); }))) return false;
   edit_.finish(hasMoved_ && !edit_.hasNew());
   return true;
 }

@@ -42,8 +42,8 @@ void changeTo(const RecordEdit<DbComp>& edit, int footprint) {
   bool any = false;
   edit.changeEach([&](const AltView& entry, DbComp& record) {
     if (baseOf(record.footprint) == footprint) return;
-    change.check(record, entry.id, footprint);
-    change.apply(record, entry.id, footprint);
+    change.symPinsFit(record, entry.id, footprint);
+    change.UcCompSymChange(record, entry.id, footprint);
     any = true;
   });
   if (any) UcConnAltRepair();

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -24,6 +23,14 @@ enum Id {
 
 constexpr int kShownFootprint = 1;  ///< of the browser's database
 
+/// What a pick in the library browser has done to the board.
+enum FootprintPick {
+  kPickOnBoard,
+  kPickReplaces,  ///< a level stays open with the new content
+  kPickRevision,
+  kPickAdded,
+};
+
 /// The browser's callback has no argument of ours.
 struct Pick {
   int board = 0;
@@ -33,9 +40,11 @@ struct Pick {
   int level = 0;  ///< that holds a replacement, 0 none
 } pick;
 
+void UcSymBrowseSetDb(int board, bool isForEdit) { pick = {board, isForEdit}; }
+
 void closePick(bool keep) {
   if (pick.level != 0 && AltGetDepth() == pick.level) AltPopKeepingUndo(keep);
-  pick = {pick.board, pick.isForEdit};
+  UcSymBrowseSetDb(pick.board, pick.isForEdit);
 }
 
 /// What the browser shows.
@@ -52,23 +61,27 @@ struct Shown {
   }
 };
 
+/// With its padstacks and its drawing, into the tables of the board.
+int symCopyFromLibrary(const Shown& shown, const std::string& name) {
+  const dbView& board = boardHeader();
+  requireRoomFor(0, 1);
+  if (board.obstacleCount + shown.header.obstacleCount > kMaxObstacles ||
+      board.textCount + shown.header.textCount > kMaxTexts ||
+      board.padstackCount + shown.header.padstackCount - shown.header.viaPadstackCount >
+          kMaxPadstacks)
+    refuse(0, kNoRoom);
+  const int id = DbCopyFootprint(shown.database, kShownFootprint, GetActiveDatabase(), 0);
+  const ScratchSym head;
+  SymGetHeader(id, head.get());
+  head->name = createName(name);
+  SymPutHeader(id, head.get());
+  return id;
+}
+
 /// A footprint that was copied in for a pick, and goes again unless it is kept.
 class Import {
  public:
-  Import(const Shown& shown, const std::string& name) {
-    const dbView& board = boardHeader();
-    requireRoomFor(0, 1);
-    if (board.obstacleCount + shown.header.obstacleCount > kMaxObstacles ||
-        board.textCount + shown.header.textCount > kMaxTexts ||
-        board.padstackCount + shown.header.padstackCount - shown.header.viaPadstackCount >
-            kMaxPadstacks)
-      refuse(0, kNoRoom);
-    id_ = DbCopyFootprint(shown.database, kShownFootprint, GetActiveDatabase(), 0);
-    const ScratchSym head;
-    SymGetHeader(id_, head.get());
-    head->name = createName(name);
-    SymPutHeader(id_, head.get());
-  }
+  Import(const Shown& shown, const std::string& name) : id_(symCopyFromLibrary(shown, name)) {}
   ~Import() {
     if (id_ != 0) SymDelete(id_);
   }
@@ -101,16 +114,17 @@ std::string revisionName(const std::string& name) {
 }
 
 /// Those of the edit, and all that use `replaced`.
-void checkComponents(int footprint, int replaced) {
+void altCompsFitSym(int footprint, int replaced) {
   FootprintChange change;
   DbComp component;
   for (const AltView& entry : selectedEntries(kKindComponent)) {
     AltGet(kKindComponent, entry.id, &component);
-    if (pick.isForEdit && !isNew(entry)) change.check(component, entry.id, footprint);
+    if (pick.isForEdit && !isNew(entry)) change.symPinsFit(component, entry.id, footprint);
   }
   for (int id = 1; replaced != 0 && id <= recordCount(kKindComponent); ++id) {
     AltGet(kKindComponent, id, &component);
-    if (headOf(component.footprint).original == replaced) change.check(component, id, footprint);
+    if (headOf(component.footprint).original == replaced)
+      change.symPinsFit(component, id, footprint);
   }
 }
 
@@ -135,7 +149,7 @@ void takeFromLibrary(const Shown& shown) {
   closePick(false);
   const BusyCursor busy;
   Import import(shown, result == kPickAdded ? shown.name : revisionName(shown.name));
-  checkComponents(import.id(), result == kPickReplaces ? onBoard : 0);
+  altCompsFitSym(import.id(), result == kPickReplaces ? onBoard : 0);
   if (result == kPickReplaces) {
     OwnedDrawing().requireRoom(import.id(), 1);
     pick.level = AltPush();
@@ -149,14 +163,22 @@ void takeFromBoard(const Shown& shown) {
   closePick(false);
   const int footprint = SymFind(shown.name.c_str());
   if (footprint == 0) refuse(0, kNotOnBoard, shown.name);
-  checkComponents(footprint, 0);
+  altCompsFitSym(footprint, 0);
   pick.chosen = footprint;
+}
+
+int UcSymBrowseCallback(int browserDatabase, int fromBoard, int reason) {
+  if (reason != ud::kOk) return 0;
+  activateIfOpen(pick.board);
+  const Shown shown(browserDatabase);
+  if (shown.name.empty()) return 0;
+  return attempt([&] { fromBoard ? takeFromBoard(shown) : takeFromLibrary(shown); });
 }
 
 }  // namespace
 
 FootprintField::FootprintField(Form& form, int field, bool isForEdit) : form_(form), field_(field) {
-  pick = {GetActiveDatabase(), isForEdit};
+  UcSymBrowseSetDb(GetActiveDatabase(), isForEdit);
 }
 
 FootprintField::~FootprintField() { closePick(false); }
@@ -166,7 +188,7 @@ void FootprintField::browse(const std::string& start) {
     form_.type(field_, NameStr(headOf(pick.chosen).name));
 }
 
-int FootprintField::picked() {
+int FootprintField::UcSymBrowseResult() {
   const std::string text = form_.text(field_);
   if (pick.chosen != 0 && compareIgnoringCase(text.c_str(), NameStr(headOf(pick.chosen).name)) != 0)
     closePick(false);
@@ -185,7 +207,7 @@ int FootprintField::named(const std::string& whenMissing) const {
 
 bool FootprintField::refreshCopies(FootprintChange& change) const {
   if (pick.result != kPickReplaces) return false;
-  change.refresh(pick.chosen, pick.chosen);
+  change.UcCompSymRefresh(pick.chosen, pick.chosen);
   return true;
 }
 
@@ -202,21 +224,3 @@ int findOrLoadFootprint(const std::string& name) {
 }
 
 }  // namespace dialogs
-
-void UcSymBrowseSetDb(int board) { dialogs::pick = {board}; }
-
-int UcSymBrowseCallback(int browserDatabase, int fromBoard, int reason) {
-  using namespace dialogs;
-  if (reason != ud::kOk) return 0;
-  activateIfOpen(pick.board);
-  const Shown shown(browserDatabase);
-  if (shown.name.empty()) return 0;
-  return attempt([&] { fromBoard ? takeFromBoard(shown) : takeFromLibrary(shown); });
-}
-
-void UcSymBrowseResult(int* result, int* chosen, int* replaced) {
-  using dialogs::pick;
-  *result = pick.result;
-  *chosen = pick.chosen;
-  *replaced = pick.result == kPickReplaces ? pick.chosen : 0;
-}

@@ -21,7 +21,7 @@ class FootprintField {
   void browse(const std::string& start);
 
   /// First on OK: the footprint that was picked, or 0 when the text names another by now.
-  int picked();
+  int UcSymBrowseResult();
   /// The footprint that the text names, loaded from the libraries if need be. Without a name it
   /// refuses with `whenMissing`.
   int named(const std::string& whenMissing) const;

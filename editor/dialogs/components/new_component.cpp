@@ -75,7 +75,7 @@ int createCopy(const Model& model) {
 
   AltPush();
   putInEdit(kKindComponent, id, &copy, kAltExists);
-  if (model.id != 0) drawing.copy(-model.id, -id, drawing.kWithComponent);
+  if (model.id != 0) drawing.UcCompAttached(model.id, id);
   if (model.net > 0) UcConnAddPin(id, 1, model.net);
   return id;
 }

@@ -62,7 +62,7 @@ void polarArrayCreate(const PolarArray& array, int picked, FootprintChange& chan
     DbDefault(kKindComponent, &component, id);
     name = freeName(CompFind, name);
     component.name = createName(std::exchange(name, nextName(name)));
-    change.apply(component, id, array.footprint);
+    change.UcCompSymChange(component, id, array.footprint);
     place(component, array, placeOnCircle(array, member),
           array.startRotation + member * array.rotationStep + array.rotationOffset);
     putInEdit(kKindComponent, id++, &component, kAltCreated);

@@ -112,10 +112,10 @@ int pickedComponent() {
 
 class PolarDialog {
  public:
-  bool run();
+  bool polarArrayDialog();
 
  private:
-  void describe();
+  void initPolarDialog();
   void fields(std::initializer_list<int> ids);
 
   int length(int field, int complaint, int origin = 0) const;
@@ -123,14 +123,14 @@ class PolarDialog {
   int count() const;
   Point centre() const;
 
-  void followFirst();
-  void followRadius();
-  void followCount(int field);
+  void polarFromFirst();
+  void polarFromRadius();
+  void polarAngleStep(int field);
   void followMode();
   void follow(int field);
 
-  PolarArray read();
-  void accept();
+  PolarArray polarReadAll();
+  void polarEndDialog();
 
   /// In the order in which OK catches up with them.
   static constexpr int kFollowed[] = {kCentreX, kCentreY, kRadius, kAngle, kFirstX,
@@ -146,7 +146,7 @@ void PolarDialog::fields(std::initializer_list<int> ids) {
   for (const int id : ids) form_.edit(id, Form::kValueWidth, texts_.of[id], 1, kTwoInRow);
 }
 
-void PolarDialog::describe() {
+void PolarDialog::initPolarDialog() {
   form_.edit(kFootprint, 30, texts_.of[kFootprint]);
   form_.button(
       kBrowse, [&] { footprint_.browse(form_.text(kFootprint)); }, true, kSameRow);
@@ -202,21 +202,21 @@ Point PolarDialog::centre() const {
 
 // ---------------------------------------------------------------- how they follow each other
 
-void PolarDialog::followFirst() {
+void PolarDialog::polarFromFirst() {
   const Point way{length(kFirstX, kNoFirstX), length(kFirstY, kNoFirstY)};
   form_.showLength(kRadius, DistPointPoint(0, 0, way.x, way.y));
   form_.show(kAngle, degrees(DbCalcAngle(way.x, way.y)));
   form_.show(kStartRotation, form_.text(kAngle));
 }
 
-void PolarDialog::followRadius() {
+void PolarDialog::polarFromRadius() {
   Point way{length(kRadius, kNoRadius), 0};
   ArcRotate(&way.x, &way.y, RotRound(angle(kAngle)));
   form_.showLength(kFirstX, way.x);
   form_.showLength(kFirstY, way.y);
 }
 
-void PolarDialog::followCount(int field) {
+void PolarDialog::polarAngleStep(int field) {
   const int members = count();
   if (form_.isChecked(kByTotal)) {
     const double step = angle(kTotal) / members;
@@ -239,16 +239,16 @@ void PolarDialog::followMode() {
 void PolarDialog::follow(int field) {
   if (!form_.isTouched(field)) return;
   if (field == kCentreX || field == kCentreY) centre();
-  if (field == kFirstX || field == kFirstY) followFirst();
-  if (field == kRadius || field == kAngle) followRadius();
+  if (field == kFirstX || field == kFirstY) polarFromFirst();
+  if (field == kRadius || field == kAngle) polarFromRadius();
   if (field == kAngle) form_.show(kStartRotation, form_.text(kAngle));
-  if (field == kCount || field == kTotal || field == kStep) followCount(field);
+  if (field == kCount || field == kTotal || field == kStep) polarAngleStep(field);
   form_.show(field, form_.text(field));
 }
 
 // ---------------------------------------------------------------- OK
 
-PolarArray PolarDialog::read() {
+PolarArray PolarDialog::polarReadAll() {
   for (const int field : kFollowed) follow(field);
   PolarArray array;
   array.firstName = upperCase(form_.text(kFirstName));
@@ -264,15 +264,15 @@ PolarArray PolarDialog::read() {
   array.startRotation = RotRound(angle(kStartRotation));
   array.rotationStep = RotRound(angle(kRotationStep));
   array.rotationOffset = RotRound(angle(kRotationOffset));
-  array.footprint = footprint_.picked();
+  array.footprint = footprint_.UcSymBrowseResult();
   if (array.footprint == 0) array.footprint = SymFind(form_.text(kFootprint).c_str());
   if (array.footprint == 0) refuse(kFootprint, kNoSuchFootprint);
   array.anchor = Anchor(form_.listValue(kAnchor).value_or(int(Anchor::Origin)));
   return array;
 }
 
-void PolarDialog::accept() {
-  const PolarArray array = read();
+void PolarDialog::polarEndDialog() {
+  const PolarArray array = polarReadAll();
   EditLevel step;
   FootprintChange change(kFootprint);
   footprint_.refreshCopies(change);
@@ -283,12 +283,12 @@ void PolarDialog::accept() {
   remembered = texts_;
 }
 
-bool PolarDialog::run() {
-  describe();
+bool PolarDialog::polarArrayDialog() {
+  initPolarDialog();
   for (const int field : kFollowed) form_.on(field, [this, field] { follow(field); });
   for (const int event : {int{ud::kStart}, int{kByTotal}, int{kByStep}})
     form_.on(event, [&] { followMode(); });
-  return footprint_.finish(form_.run([&] { accept(); }));
+  return footprint_.finish(form_.run([&] { polarEndDialog(); }));
 }
 
 /// As the component tool drops what it holds, but where the person has said, whatever stands there.
@@ -302,6 +302,7 @@ void dropMembers() {
   }
   if (isChecking) UrObjInvalidate();
   enableUndo();
+  UiRouteCommand(IDM_INIT);  // the tool asks for a pick again
   WinRedraw(0);
 }
 
@@ -315,7 +316,7 @@ int UiPolarArray() {
   if (pickedComponent() == 0) UiRouteCommand(IDM_LET_GO);  // whatever else a tool holds
   const bool hasOwnLevel = AltGetDepth() == 0;
   if (hasOwnLevel) AltPush();
-  if (!PolarDialog().run()) {
+  if (!PolarDialog().polarArrayDialog()) {
     if (hasOwnLevel) AltPopKeepingUndo(0);
     return 0;
   }

@@ -100,10 +100,10 @@ void closeOutline(DbObs& obstacle) {
 class ObstacleDialog {
  public:
   bool run() {
-    describe();
+    initObsDialog();
     form_.on(ud::kStart, [&] { followKind(); });
     form_.on(kKindList, [&] { followKind(); });
-    return form_.run([&] { accept(); });
+    return form_.run([&] { endObsDialog(); });
   }
 
  private:
@@ -114,7 +114,7 @@ class ObstacleDialog {
     FlagChange flags;
   };
 
-  void describe();
+  void initObsDialog();
   void describeSize(const DbObs& shown);
   void describePour(const DbObs& shown);
   int kind() const { return form_.listValue(kKindList).value_or(edit_.record().kind); }
@@ -123,7 +123,7 @@ class ObstacleDialog {
   std::optional<int> readSize() const;
   std::optional<int> readClearance(std::optional<int> layer) const;
   std::optional<int> readNet() const;
-  void accept();
+  void endObsDialog();
   void changeNet(int net, DbObs& obstacle);
   void change(const Wish& wish, const AltView& entry, DbObs& obstacle);
 
@@ -135,7 +135,7 @@ class ObstacleDialog {
 
 // ---------------------------------------------------------------- what it shows
 
-void ObstacleDialog::describe() {
+void ObstacleDialog::initObsDialog() {
   const DbObs& shown = edit_.record();
   const int whole = edit_.enable(kWholeRow);
   if (edit_.count() > 1) form_.note(messageText(kSoMany, edit_.count()));
@@ -275,7 +275,7 @@ bool givesNewHeight(const AltView& entry, const DbObs& obstacle) {
          stored.width != obstacle.width;
 }
 
-void ObstacleDialog::accept() {
+void ObstacleDialog::endObsDialog() {
   Wish wish;
   wish.name = edit_.newName(form_, kObstacleName);
   if (form_.isTouched(kKindList)) wish.kind = form_.listValue(kKindList);

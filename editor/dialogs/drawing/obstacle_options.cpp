@@ -37,9 +37,48 @@ constexpr Option kFills[] = {
 constexpr int kSteepestAngle = 180;
 constexpr int kLibraryComponent = 1;  ///< shows the footprint that is being edited
 
+// ---------------------------------------------------------------- filling
+
+void initPourDialog(Form& form, const ObstacleEdit& edit) {
+  const DbObs& shown = edit.record();
+  const int fill = shown.fill == kFillDefault ? int{kFillSolid} : shown.fill;
+  const bool needsPitch = shown.fillPitch < 1 && fill != kFillSolid;
+  form.group(kFillDialog, [&] { form.radios(kFills, fill, edit.count(), kThreeInRow); });
+  form.lengthEdit(kPitch, needsPitch ? boardHeader().routingGrid : shown.fillPitch, edit.count());
+  form.numberEdit(kAngle, shown.fillAngle, edit.count(), kSameRow);
+}
+
+void pourEndDialog(const Form& form, const ObstacleEdit& edit) {
+  const auto pitch = form.size(kPitch, kNoPitch);
+  const auto angle = form.number(kAngle, 0, kSteepestAngle, LangStr(kAngleRange));
+  edit.apply([&](const AltView&, DbObs& obstacle) {
+    obstacle.fill = uint8_t(form.chosen(kFills).value_or(obstacle.fill));
+    obstacle.fillPitch = pitch.value_or(obstacle.fillPitch);
+    obstacle.fillAngle = uint8_t(angle.value_or(obstacle.fillAngle));
+  });
+}
+
+// ---------------------------------------------------------------- attaching
+
+void initAttachDialog(Form& form, const ObstacleEdit& edit) {
+  const bool isInLibrary = LibManUsesOwnDb();
+  const int component = placingComponent(edit.entry(), edit.record().owner);
+  const int pad = tiedPad(edit.record());
+  if (!isInLibrary) {
+    form.group(kAttachDialog,
+               [&] { form.edit(kComponent, 20, componentName(component), edit.count()); });
+  }
+  form.group(kPinDialog, [&] {
+    form.radio(kNotTied, pad == 0);
+    form.radio(kTied, pad != 0);
+    form.edit(kPin, 20, compPadPinName(isInLibrary ? kLibraryComponent : component, pad),
+              edit.count());
+  });
+}
+
 /// 0 is the board; nothing leaves each obstacle where it belongs.
 std::optional<int> readOwner(const Form& form, bool isOne) {
-  if (LibManUsesOwnDb()) return 0;
+  if (LibManUsesOwnDb()) return {};  // what left the footprint there would not be saved
   const std::string name = form.text(kComponent);
   if (name.empty() && !isOne) return {};
   if (name.empty() || name.starts_with('-')) return 0;
@@ -99,39 +138,14 @@ int placingComponent(const AltView& entry, int owner) {
 }
 
 void runPourOptionsDialog(const ObstacleEdit& edit) {
-  const DbObs& shown = edit.record();
-  const int fill = shown.fill == kFillDefault ? int{kFillSolid} : shown.fill;
-  const bool needsPitch = shown.fillPitch < 1 && fill != kFillSolid;
   Form form(kFillDialog);
-  form.group(kFillDialog, [&] { form.radios(kFills, fill, edit.count(), kThreeInRow); });
-  form.lengthEdit(kPitch, needsPitch ? boardHeader().routingGrid : shown.fillPitch, edit.count());
-  form.numberEdit(kAngle, shown.fillAngle, edit.count(), kSameRow);
-  form.run([&] {
-    const auto pitch = form.size(kPitch, kNoPitch);
-    const auto angle = form.number(kAngle, 0, kSteepestAngle, LangStr(kAngleRange));
-    edit.apply([&](const AltView&, DbObs& obstacle) {
-      obstacle.fill = uint8_t(form.chosen(kFills).value_or(obstacle.fill));
-      obstacle.fillPitch = pitch.value_or(obstacle.fillPitch);
-      obstacle.fillAngle = uint8_t(angle.value_or(obstacle.fillAngle));
-    });
-  });
+  initPourDialog(form, edit);
+  form.run([&] { pourEndDialog(form, edit); });
 }
 
 void runAttachDialog(const ObstacleEdit& edit) {
-  const bool isInLibrary = LibManUsesOwnDb();
-  const int component = placingComponent(edit.entry(), edit.record().owner);
-  const int pad = tiedPad(edit.record());
-  Form form(isInLibrary ? kPinDialog : kAttachDialog);
-  if (!isInLibrary) {
-    form.group(kAttachDialog,
-               [&] { form.edit(kComponent, 20, componentName(component), edit.count()); });
-  }
-  form.group(kPinDialog, [&] {
-    form.radio(kNotTied, pad == 0);
-    form.radio(kTied, pad != 0);
-    form.edit(kPin, 20, compPadPinName(isInLibrary ? kLibraryComponent : component, pad),
-              edit.count());
-  });
+  Form form(LibManUsesOwnDb() ? kPinDialog : kAttachDialog);
+  initAttachDialog(form, edit);
   form.run([&] { acceptAttachment(form, edit); });
 }
 

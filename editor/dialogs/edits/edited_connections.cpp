@@ -65,14 +65,6 @@ void loosenToEnd(DbConn& connection) {
   ConnReverse(&connection);
 }
 
-bool collapseUnrouted(DbConn& connection) {
-  const int before = connection.cornerCount;
-  for (int i = before - 2; i >= 1; --i)
-    if (connection.corner[i].layer == 0 && connection.corner[i - 1].layer == 0)
-      ConnCrnDelete(&connection, i, 1);
-  return connection.cornerCount != before;
-}
-
 void bringIntoEdit(int connection) {
   if (AltGetObj(kKindConnection, connection)) return;
   const int listed = Ui && Ui->kind == kRouteWindow ? UrObjFindConn(connection) : 0;

@@ -31,8 +31,6 @@ void turnTowards(DbConn& connection, Pin pin);  ///< so that it is the `to` end
 /// room for a corner gives up its first segment instead.
 void loosenFromEnd(DbConn& connection);
 void loosenToEnd(DbConn& connection);
-/// Makes one of unrouted segments in a row; false when there were none.
-bool collapseUnrouted(DbConn& connection);
 
 /// Enters a connection as it is, unless the edit has it; in the route window with its place in the
 /// router's list.

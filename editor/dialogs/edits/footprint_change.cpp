@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/edits/refusal.h"
 #include "zibdb.h"
@@ -83,8 +82,8 @@ int createFootprintCopy(int footprint, int componentName) {
   return id;
 }
 
-std::vector<int> FootprintChange::followPins(const DbComp& record, int component,
-                                             int footprint) const {
+std::vector<int> FootprintChange::connPinsFit(const DbComp& record, int component,
+                                              int footprint) const {
   if (record.footprint == 0) return {};
   const ScratchSym from, to;
   AltGet(kKindFootprint, record.footprint, from.get());
@@ -102,7 +101,7 @@ std::vector<int> FootprintChange::followPins(const DbComp& record, int component
   return newPads;
 }
 
-void FootprintChange::renumberPins(int component, const std::vector<int>& newPads) {
+void FootprintChange::connPinsRenumber(int component, const std::vector<int>& newPads) {
   const ScratchConn connection;
   const auto follow = [&](int atComponent, int16_t& pad) {
     if (atComponent != component || pad < 1 || pad >= std::ssize(newPads)) return false;
@@ -117,11 +116,11 @@ void FootprintChange::renumberPins(int component, const std::vector<int>& newPad
   }
 }
 
-void FootprintChange::check(const DbComp& record, int component, int footprint) {
+void FootprintChange::symPinsFit(const DbComp& record, int component, int footprint) {
   const FootprintHead from = headOf(record.footprint), to = headOf(footprint);
   if (record.footprint == 0 || from.isVia() || to.isVia())
     return;  // conversions ask for themselves
-  followPins(record, component, footprint);
+  connPinsFit(record, component, footprint);
   if (to.padCount > from.padCount && !std::exchange(askedAboutMore_, true))
     confirm(field_, LangStr(kMorePads));
   if (to.padCount < from.padCount && !std::exchange(askedAboutFewer_, true))
@@ -160,49 +159,22 @@ void FootprintChange::listAsAlternative(int component, int name) {
   }
 }
 
-void FootprintChange::apply(DbComp& record, int component, int footprint) {
-  const std::vector<int> newPads = followPins(record, component, footprint);
-  if (headOf(footprint).isVia()) {
-    becomeVia(record, component, footprint);
-  } else {
-    if (record.freeVia & kFreeViaOrTestPoint) becomeStandard(record);
-    giveCopy(record, component, footprint);
-  }
-  renumberPins(component, newPads);
+void FootprintChange::UcCompSymChange(DbComp& record, int component, int footprint) {
+  const std::vector<int> newPads = connPinsFit(record, component, footprint);
+  if (!frViaConvert(record, component, footprint)) giveCopy(record, component, footprint);
+  connPinsRenumber(component, newPads);
   changed_.insert(component);
 }
 
-void FootprintChange::refresh(int replaced, int footprint, bool (*spares)(int)) {
+void FootprintChange::UcCompSymRefresh(int replaced, int footprint) {
   for (int id = 1; id <= recordCount(kKindComponent); ++id) {
-    if (changed_.contains(id) || (spares && spares(id))) continue;
+    if (changed_.contains(id)) continue;
     DbComp record;
     AltGet(kKindComponent, id, &record);
     if (headOf(record.footprint).original != replaced) continue;
-    apply(record, id, footprint);
+    UcCompSymChange(record, id, footprint);
     putInEdit(kKindComponent, id, &record, 0);
   }
 }
 
 }  // namespace dialogs
-
-// Without an open edit the level below is the outermost, and so goes to the tables.
-
-bool UcCompSymChange(DbComp* record, int component, int footprint, int) {
-  return dialogs::attempt([&] {
-    EditLevel step;
-    DbComp changed = *record;
-    dialogs::FootprintChange().apply(changed, component, footprint);
-    step.put(kKindComponent, component, &changed);
-    step.keep();
-    *record = changed;
-  });
-}
-
-bool UcCompSymRefresh(int replaced, int footprint, int) {
-  return dialogs::attempt([&] {
-    EditLevel step;
-    dialogs::FootprintChange().refresh(replaced, footprint,
-                                       [](int id) { return AltGetObj(kKindComponent, id) != 0; });
-    step.keep();
-  });
-}

@@ -37,11 +37,11 @@ class FootprintChange {
   explicit FootprintChange(int field = 0) : field_(field) {}
 
   /// Refuses when a connected pin is missing, and asks (once) about more or fewer pads.
-  void check(const DbComp& record, int component, int footprint);
+  void symPinsFit(const DbComp& record, int component, int footprint);
   /// The caller stores the record.
-  void apply(DbComp& record, int component, int footprint);
-  /// For all that use `replaced`, but for those that `apply` has seen, or that `spares` names.
-  void refresh(int replaced, int footprint, bool (*spares)(int component) = nullptr);
+  void UcCompSymChange(DbComp& record, int component, int footprint);
+  /// The same for all others that use `replaced`; it stores them.
+  void UcCompSymRefresh(int replaced, int footprint);
 
   // For the rest of the operation.
   AttributeEdit attributes;
@@ -49,13 +49,15 @@ class FootprintChange {
   OwnedDrawing drawing;
 
  private:
-  /// By old pad the new one, for pads with connections.
-  std::vector<int> followPins(const DbComp& record, int component, int footprint) const;
-  void renumberPins(int component, const std::vector<int>& newPads);
+  /// By old pad the new one, for pads with connections. Refuses when one is missing.
+  std::vector<int> connPinsFit(const DbComp& record, int component, int footprint) const;
+  void connPinsRenumber(int component, const std::vector<int>& newPads);
   void giveCopy(DbComp& record, int component, int footprint);
   void listAsAlternative(int component, int name);
 
   // free_via_conversion.cpp
+  /// True when the change is complete: the component is a via now, and needs no copy.
+  bool frViaConvert(DbComp& record, int component, int footprint);
   void becomeStandard(DbComp& record);
   void becomeVia(DbComp& record, int component, int footprint);
   int takeName(std::string name);

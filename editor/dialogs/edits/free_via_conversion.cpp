@@ -41,4 +41,11 @@ void FootprintChange::becomeVia(DbComp& record, int component, int footprint) {
     record.name = takeName(prefix + '1');
 }
 
+bool FootprintChange::frViaConvert(DbComp& record, int component, int footprint) {
+  const bool isVia = headOf(footprint).isVia();
+  if (isVia) becomeVia(record, component, footprint);
+  if (!isVia && (record.freeVia & kFreeViaOrTestPoint)) becomeStandard(record);
+  return isVia;
+}
+
 }  // namespace dialogs

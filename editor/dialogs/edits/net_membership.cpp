@@ -6,7 +6,9 @@
 #include "editor/checks/checks.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/names.h"
+#include "editor/dialogs/edits/pad_clearing.h"
 #include "editor/dialogs/edits/refusal.h"
+#include "editor/router/conn_edit.h"
 #include "zibdb.h"
 #include "zibdb/extents.h"
 #include "zibdb/scratch.h"
@@ -60,7 +62,7 @@ void join(DbConn& a, DbConn& b, bool keepRoutes) {
     a.cornerCount += int16_t(b.cornerCount - 1);
     a.flags |= b.flags & kConnArc;
     ConnReverse(&b);
-    collapseUnrouted(a);
+    joinUnroutedSegments(a);
   } else {
     makeUnrouted(a, firstPlace(a), far);
   }
@@ -76,8 +78,9 @@ void cutOff(DbConn& connection, bool keepRoutes) {
   moveTo(connection.corner[connection.cornerCount - 1], start);
 }
 
-int64_t manhattan(Point a, Point b) {
-  return std::abs(int64_t{a.x} - b.x) + std::abs(int64_t{a.y} - b.y);
+int64_t connEndDist(Pin end, Point place) {
+  const Point pad = placeOf(end);
+  return std::abs(int64_t{pad.x} - place.x) + std::abs(int64_t{pad.y} - place.y);
 }
 
 void closeFreeEnd(EditedConnections& connections, int id, Pin pin) {
@@ -97,7 +100,7 @@ Pin nearestPin(const std::vector<int>& ids, Point place) {
   for (const int id : ids) {
     const DbConn& connection = EditedConnections::get(id);
     for (const Pin end : {fromPin(connection), toPin(connection)}) {
-      const int64_t distance = manhattan(placeOf(end), place);
+      const int64_t distance = connEndDist(end, place);
       if (distance < least) least = distance, nearest = end;
     }
   }
@@ -134,12 +137,13 @@ void takeOutOfNet(EditedConnections& connections, Pin pin, int net, Leaving how)
     ConnCpy(last.get(), next.get());
   }
 
-  collapseUnrouted(*last);
+  joinUnroutedSegments(*last);
   const bool hasCopperToKeep = how.keepRoutes && last->cornerCount >= kCornersWorthKeeping;
   const bool goes = how.dropLast || joined || last->fromComp == 0 ||
                     (!hasCopperToKeep && connections.of(net).size() > 1);
   if (!goes) cutOff(*last, how.keepRoutes);
   connections.put(ids.back(), *last, goes ? kDeleted : kCutOff);
+  if (how.padStays) clearPad(connections, pin, net);
 }
 
 void putIntoNet(EditedConnections& connections, Pin pin, int net) {
@@ -181,7 +185,7 @@ void pinNetCheck(EditedConnections& connections, int net, bool keepCut) {
     }
     ++live;
     anyCut |= hasFreeEnd(*connection) && AltGetObj(kKindConnection, id);
-    if (collapseUnrouted(*connection) || connections.stateOf(id) == kCutOff)
+    if (joinUnroutedSegments(*connection) || connections.stateOf(id) == kCutOff)
       connections.put(id, *connection);
   }
   if (anyCut && live == 1) confirm(0, messageText(kKeepsOnePin, netName(net)));
@@ -192,7 +196,9 @@ void pinNetCheck(EditedConnections& connections, int net, bool keepCut) {
 
 void UcConnJoinAtPin(int component, int pin, int net, int keepRoutes, int dropLast) {
   dialogs::EditedConnections connections;
-  takeOutOfNet(connections, {component, pin}, net, {keepRoutes != 0, dropLast != 0});
+  takeOutOfNet(
+      connections, {component, pin}, net,
+      {.keepRoutes = keepRoutes != 0, .dropLast = dropLast != 0, .padStays = keepRoutes != 0});
 }
 
 void UcConnAddPin(int component, int pin, int net) {

@@ -11,6 +11,7 @@ namespace dialogs {
 struct Leaving {
   bool keepRoutes = true;  ///< else what is joined becomes a straight unrouted connection
   bool dropLast = false;   ///< a connection without a partner goes, rather than being cut off
+  bool padStays = true;    ///< so none of the net's copper may stay near it
 };
 void takeOutOfNet(EditedConnections& connections, Pin pin, int net, Leaving how);
 void putIntoNet(EditedConnections& connections, Pin pin, int net);

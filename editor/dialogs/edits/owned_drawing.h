@@ -23,6 +23,8 @@ class OwnedDrawing {
   };
   /// Refuses when the tables have no room for it.
   void copy(int from, int to, Copy how = kAsItIs);
+  /// For the copy of a component: the drawing of its model.
+  void UcCompAttached(int model, int component) { copy(-model, -component, kWithComponent); }
   void requireRoom(int owner, int copies) const;
 
  private:

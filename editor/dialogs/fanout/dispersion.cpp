@@ -47,6 +47,31 @@ std::vector<int> connectionsAt(Pin pin, int net) {
   return ids;
 }
 
+/// Of a connection that begins at a pin and reaches a via.
+std::vector<DbCrn> wayToVia(const DbConn& connection) {
+  return {connection.corner, connection.corner + startOf(connection).corner + 1};
+}
+
+/// How far the connections at a pin are fanned out.
+struct PinState {
+  std::vector<DbCrn> pattern;  ///< a way to a via that one of them has
+  int example = 0;             ///< the first that needs one; 0 none
+};
+
+PinState isDispersed(Pin pin, const std::vector<int>& connections) {
+  PinState state;
+  const ScratchConn connection;
+  for (const int id : connections) {
+    copyFrom(pin, id, *connection);
+    const Start start = startOf(*connection);
+    if (start.how == Start::kAtVia) state.pattern = wayToVia(*connection);
+    if (start.how == Start::kOpen && state.example == 0) state.example = id;
+  }
+  if (!state.pattern.empty()) OutStr("isDispersed: pattern");
+  if (state.pattern.empty() && state.example != 0) OutStr("isDispersed: example");
+  return state;
+}
+
 bool isFanoutMarker(const DbError& marker) {
   return marker.type == kFanoutError && marker.kind1 == kKindComponent;
 }
@@ -92,6 +117,7 @@ bool Dispersion::lockConns(DbConn& connection) const {
 
 /// Onto those of the connections that are open at the pin; false when it is in something's way.
 bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>& connections) {
+  OutStr("copyDispersion pattern");
   EditLevel step;
   const ScratchConn connection;
   std::vector<int> toFree;
@@ -111,6 +137,7 @@ bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>&
   }
   if (AltGetMax() == 0) return true;
   if (!CheckAltQuiet(1)) return false;
+  OutStr("DFM-CheckAlt: PASSED");
   MzQTreeReloadAlt();
   host::showEdit();
   step.keep();
@@ -121,30 +148,20 @@ bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>&
 bool Dispersion::dispersePass(Pin pin, int net, bool isSingle, bool skipsFirst) {
   std::vector<int> connections = connectionsAt(pin, net);
   if (skipsFirst && !connections.empty()) connections.erase(connections.begin());
-  const ScratchConn connection;
-  const auto wayToVia = [&] {
-    return Way(connection->corner, connection->corner + startOf(*connection).corner + 1);
-  };
-  Way existing;
-  int open = 0;
-  for (const int id : connections) {
-    copyFrom(pin, id, *connection);
-    const Start start = startOf(*connection);
-    if (start.how == Start::kAtVia) existing = wayToVia();
-    if (start.how == Start::kOpen && open == 0) open = id;
-  }
+  const auto [existing, open] = isDispersed(pin, connections);
   if (open == 0) return true;
   if (!isSingle && !existing.empty()) return copyDispersion(existing, pin, connections);
 
+  const ScratchConn connection;
   copyFrom(pin, open, *connection);
   eraseCorners(*connection, 1, connection->cornerCount - 2);
   connection->corner[0].layer = 0;
   if (!FanoutFindPath(open, connection.get())) return false;
-  return copyDispersion(wayToVia(), pin, isSingle ? std::vector{open} : connections);
+  return copyDispersion(wayToVia(*connection), pin, isSingle ? std::vector{open} : connections);
 }
 
 /// Where connections must not share copper, a pin gets a via for each of its two.
-bool Dispersion::dispersePin(Pin pin, int net) {
+bool Dispersion::DispersePin(Pin pin, int net) {
   if (DebugMode) {
     OutFormat("DispersePin: attempting to disperse %s.%s", componentName(pin.component).c_str(),
               compPadPinName(pin.component, pin.pad).c_str());
@@ -155,9 +172,10 @@ bool Dispersion::dispersePin(Pin pin, int net) {
   return dispersePass(pin, net, isSingle, false);
 }
 
-void Dispersion::markError(Pin pin, bool hasFailed) {
+void Dispersion::DisperseError(Pin pin, bool hasFailed) {
   const std::pair key{CompGetPtr(pin.component)->uid, pin.pad};
   if (marked_.contains(key) == hasFailed) return;
+  OutStr(hasFailed ? "DisperseError: adding" : "DisperseError: deleting");
   EditLevel step;
   DbError marker{};
   if (hasFailed) {
@@ -181,13 +199,13 @@ void Dispersion::markError(Pin pin, bool hasFailed) {
   step.keep();
 }
 
-bool Dispersion::disperse(int component) {
+bool Dispersion::DispersionRank(int component) {
   const std::vector<Candidate> candidates = candidatesOf(component);
   for (const Candidate& candidate : candidates) {
     if (host::interrupted()) return false;
     const Pin pin{component, candidate.pad};
-    const bool hasFailed = !dispersePin(pin, candidate.net);
-    markError(pin, hasFailed);
+    const bool hasFailed = !DispersePin(pin, candidate.net);
+    DisperseError(pin, hasFailed);
     hasPlaneErrors_ |= hasFailed && candidate.isPlane;
   }
   OutFormat("DispersionRank: %d SMT pads for comp %s", int(candidates.size()),
@@ -210,7 +228,7 @@ bool Dispersion::run(const std::vector<int>& components) {
   int done = 0;
   const bool isComplete = std::ranges::all_of(components, [&](int component) {
     progress.reach(done++);
-    return disperse(component);
+    return DispersionRank(component);
   });
   freeVias();
   OutStr("fanoutRank: complete");

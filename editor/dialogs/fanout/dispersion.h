@@ -41,12 +41,12 @@ class Dispersion {
   };
 
   std::vector<Candidate> candidatesOf(int component) const;
-  bool disperse(int component);
-  bool dispersePin(Pin pin, int net);
+  bool DispersionRank(int component);
+  bool DispersePin(Pin pin, int net);
   bool dispersePass(Pin pin, int net, bool isSingle, bool skipsFirst);
   bool copyDispersion(const Way& way, Pin pin, const std::vector<int>& connections);
   bool lockConns(DbConn& connection) const;
-  void markError(Pin pin, bool hasFailed);
+  void DisperseError(Pin pin, bool hasFailed);
   void freeVias();
 
   const FanoutSettings settings_ = fanoutSettings();

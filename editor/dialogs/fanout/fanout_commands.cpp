@@ -2,6 +2,7 @@
 // because a routing strategy asks for it.
 #include <climits>
 
+#include "editor/base/grid_doubling.h"
 #include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -10,6 +11,7 @@
 #include "editor/router/free_vias/free_vias.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/router_state.h"
+#include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
@@ -141,7 +143,6 @@ Outcome fanOut(const std::vector<int>& components) {
   MzQTreeClose();
   UStatusSetPrefix("");
   UrObjInvalidate();
-  enableUndo();
   ViewRepaintAll();
   return {isComplete, dispersion.hasPlaneErrors()};
 }
@@ -167,6 +168,15 @@ bool fanOutBoard() {
   outcome.hasPlaneErrors ? UMessage("Cannot disable Power/Ground nets due to errors")
                          : disablePlaneNets();
   return true;
+}
+
+/// Each pin is an edit of its own; to the person the whole run is one.
+template <class Work>
+void asOneUndo(Work work) {
+  AltPushUndoFile(gridDoubled);
+  work();
+  AltPopUndoFile();
+  enableUndo();
 }
 
 // ---------------------------------------------------------------- picking a component
@@ -214,8 +224,8 @@ int pickChoice(int command) {
   switch (command) {
     case IDM_SELECT:
     case IDM_EXTEND:
-      if (const int component = componentAt({Ui->mouseX, Ui->mouseY})) {
-        fanOut({component});
+      if (const FollowedId component{kKindComponent, componentAt({Ui->mouseX, Ui->mouseY})}) {
+        asOneUndo([&] { fanOut({component}); });
       } else {
         UBeep();
       }
@@ -291,21 +301,25 @@ int UiFanoutOptions() {
   return form.run([&] {
     const FanoutSettings settings = readSettings(form);
     storeFanoutSettings(settings);
-    if (settings != before) changeHeader([](dbView& header) { header.modified = 1; });
+    if (settings != before) markModified();
   });
 }
 
 int UiFanoutBoard() {
-  fanOutBoard();
+  UEndCommand();
+  asOneUndo(fanOutBoard);
   return 1;
 }
 
 void UiFanoutArea() {
+  UEndCommand();
   const dbView& view = boardHeader();
-  fanOut(fanoutRank(Extents{view.viewLeft, view.viewBottom, view.viewRight, view.viewTop}));
+  const Extents shown{view.viewLeft, view.viewBottom, view.viewRight, view.viewTop};
+  asOneUndo([&] { fanOut(fanoutRank(shown)); });
 }
 
 void UiFanoutComponent() {
+  UEndCommand();
   Mode.choice = pickChoice;
   pickChoice(IDM_INIT);
 }

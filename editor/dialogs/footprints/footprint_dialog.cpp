@@ -89,18 +89,24 @@ int padNamed(const DbSym& footprint, int name, int except) {
   return 0;
 }
 
+/// Where the row of pads goes on. The footprint has one at least.
+Point symNextPadPos(const DbSym& footprint) {
+  const int count = footprint.padCount;
+  const DbSymPad &last = footprint.pad[count], &before = footprint.pad[count - 1];
+  if (count == 1) return {last.x + boardHeader().placementGridX, last.y};
+  return {clamped(2 * int64_t{last.x} - before.x), clamped(2 * int64_t{last.y} - before.y)};
+}
+
 /// Like `model`, where the row of pads goes on and under the next free name.
 DbSymPad proposedPad(const DbSym& footprint, int model) {
   const int count = footprint.padCount;
   DbSymPad pad = count > 0 ? footprint.pad[model] : DbSymPad{};
   pad.pinName = createName("1");
   if (count == 0) return pad;
-  const DbSymPad &last = footprint.pad[count], &before = footprint.pad[count - 1];
-  pad.x =
-      count > 1 ? clamped(2 * int64_t{last.x} - before.x) : last.x + boardHeader().placementGridX;
-  pad.y = count > 1 ? clamped(2 * int64_t{last.y} - before.y) : last.y;
+  const Point place = symNextPadPos(footprint);
+  pad.x = place.x, pad.y = place.y;
   char name[256];
-  NameLoad(last.pinName, sizeof name / 2, name);
+  NameLoad(footprint.pad[count].pinName, sizeof name / 2, name);
   int tries = 0;
   do {
     NamePinIncr(name, sizeof name - 1);
@@ -138,7 +144,7 @@ class FootprintDialog {
   std::optional<int> readPadstack(const Form& form) const;
   void changeHead(const Form& form, const AltView& entry, DbSym& footprint);
   void renamePin(const Form& form, const AltView& entry, DbSym& footprint, int pad);
-  void accept(const Form& form);
+  void symEndDialog(const Form& form);
 
   RecordEdit<DbSym> edit_{kKindFootprint, 55898};
   const PadstackChoices padstacks_;
@@ -297,7 +303,7 @@ void FootprintDialog::renamePin(const Form& form, const AltView& entry, DbSym& f
     attributes_->keepFormerName(kKindFootprint, entry.id, before, 0, pad);
 }
 
-void FootprintDialog::accept(const Form& form) {
+void FootprintDialog::symEndDialog(const Form& form) {
   const auto x = form.coordinate(kPadX, kNoX, 0), y = form.coordinate(kPadY, kNoY, 0);
   const std::optional<int> padstack = readPadstack(form), exit = form.chosen(kExitOptions);
   const FlagChange flags = form.flags(kPadBoxes);
@@ -337,7 +343,7 @@ bool FootprintDialog::run() {
   if (!isAboutPads) describeFootprints(form);
   if (isAboutPads || (mode_ == Mode::NewFootprint && pads_ == 1)) describePads(form);
   describeProperties(form);
-  return form.run([&] { accept(form); });
+  return form.run([&] { symEndDialog(form); });
 }
 
 }  // namespace

@@ -142,7 +142,7 @@ void thruTwinSync() {
   putInEdit(kKindPadstack, to, &model, 0);
 }
 
-void accept(const Form& form, const PadstackEdit& edit) {
+void thruEndDialog(const Form& form, const PadstackEdit& edit) {
   const std::optional<int> rotation = form.rotation(kRotation, kNoRotation);
   const PadWish wish(form);
   const FlagChange flags = form.flags(kPadstackBoxes), padFlags = form.flags(kNotInForceBox);
@@ -234,5 +234,5 @@ int UeThru() {
   Form form(kDialog, LangStr(titleOf(edit, survey)));
   describeHead(form, edit, survey);
   describePad(form, edit, survey);
-  return form.run([&] { accept(form, edit); });
+  return form.run([&] { thruEndDialog(form, edit); });
 }

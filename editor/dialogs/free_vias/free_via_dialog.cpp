@@ -50,6 +50,16 @@ const Wording& wordingFor(const ComponentEdit& edit) {
   return kind & kTestPoint ? kOfTestPoints : kOfFreeVias;
 }
 
+/// With the vias of that kind that can serve those of the open edit.
+void frViaFillFootprints(int combo, int kind) {
+  for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
+    const bool isTestPoint = ThruGetPtr(via)->flags & kPadstackTestPoint;
+    if (isTestPoint == (kind == kTestPoint) && isDefinedAnywhere(via) &&
+        frViaPadstackValid(via, kind))
+      UDAddListString(combo, NameStr(ThruGetPtr(via)->name), via);
+  }
+}
+
 class FreeViaDialog {
  public:
   bool run();
@@ -88,12 +98,7 @@ void FreeViaDialog::describe() {
     const bool proposes = edit_.hasNew() && shown.footprint == 0;
     form_.combo(kViaFootprint, ud::kDropDown | ud::kSorted, Form::kListWidth,
                 proposes ? frViaDefaultFootprint(wording_.kind) : footprintBefore_);
-    for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
-      const bool isTestPoint = ThruGetPtr(via)->flags & kPadstackTestPoint;
-      if (isTestPoint == (wording_.kind == kTestPoint) && isDefinedAnywhere(via) &&
-          frViaPadstackValid(via, wording_.kind))
-        UDAddListString(kViaFootprint, NameStr(ThruGetPtr(via)->name), via);
-    }
+    frViaFillFootprints(kViaFootprint, wording_.kind);
     form_.netCombo(kViaNet, netBefore_ != 0  ? netName(netBefore_)
                             : edit_.hasNew() ? frViaDefaultNet(wording_.kind)
                                              : "");
@@ -110,7 +115,7 @@ void FreeViaDialog::describe() {
 
 /// 0: they keep theirs.
 int FreeViaDialog::readFootprint() {
-  if (const int picked = footprint_.picked()) return picked;
+  if (const int picked = footprint_.UcSymBrowseResult()) return picked;
   const bool needsOne = edit_.hasNew() && edit_.record().footprint == 0;
   if (!needsOne && !namesOtherFootprint(form_, kViaFootprint, footprintBefore_)) return 0;
   return footprint_.named("A via or component footprint name must be specified.");
@@ -148,7 +153,7 @@ void FreeViaDialog::accept() {
   EditLevel step;
   FootprintChange change(kViaFootprint);
   edit_.changeEach([&](const AltView& entry, DbComp& via) {
-    if (footprint != 0) change.apply(via, entry.id, footprint);
+    if (footprint != 0) change.UcCompSymChange(via, entry.id, footprint);
     const Point origin{x.value_or(via.x), y.value_or(via.y)};
     hasMoved_ |= origin != Point{via.x, via.y};
     moveOrigin(via, origin);

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "editor/base/grid_doubling.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/router/index/layer_table.h"
@@ -253,8 +254,13 @@ void loadRules() {
                         ".COL");
   });
   if (path.empty()) return;
-  if (DbLoadExtended(path.c_str(), kColourFileMode)) {
-    changeHeader([](dbView& header) { header.modified = 1; });
+  AltPushUndoFile(gridDoubled);
+  const bool isLoaded = DbLoadExtended(path.c_str(), kColourFileMode);
+  AltPopUndoFile();
+  if (isLoaded) {
+    markModified();
+    enableUndo();
+    viewsAreStale = true;
   } else {
     UMessage(filledText("Unable to load %s.", {path}).c_str());
   }

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "editor/dialogs/edits/net_membership.h"
+#include "editor/dialogs/edits/pad_clearing.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/placer/placer.h"
@@ -40,16 +41,17 @@ enum Id {
   kNoSuchNet = 64686,
   kFlaggedInPackage = 64687,
   kNoSuchPin = 64688,
+  kFreeViaAtPad = 64690,
 };
 
 constexpr int kPackagePinFlag = 0x10;
 
-void confirmIfFlagged(Pin pin, int field) {
+/// The package fixes the pin's net.
+bool packPinFlag(Pin pin) {
   const int package = CompGetPtr(pin.component)->package;
-  if (package == 0) return;
-  DbPackPin record;
-  PackGetPad(package, pin.pad, &record);
-  if (record.pinType & kPackagePinFlag) confirm(field, LangStr(kFlaggedInPackage));
+  DbPackPin record{};
+  if (package != 0) PackGetPad(package, pin.pad, &record);
+  return record.pinType & kPackagePinFlag;
 }
 
 std::string aboutPin(int message, Pin pin, int net) {
@@ -62,6 +64,12 @@ std::vector<int> netsAt(const EditedConnections& connections, Pin pin) {
   for (const int id : connections.at(pin))
     if (!std::ranges::count(nets, connections.get(id).net)) nets.push_back(connections.get(id).net);
   return nets;
+}
+
+void leaveNet(const Form& form, EditedConnections& connections, Pin pin, int net) {
+  if (const int via = freeViaAtPad(connections, pin, net))
+    confirm(0, messageText(kFreeViaAtPad, componentName(via), netName(net)));
+  takeOutOfNet(connections, pin, net, {.keepRoutes = form.isChecked(kKeepRoutes)});
 }
 
 void describeKeeping(Form& form) {
@@ -84,39 +92,45 @@ void movePin(const Form& form, Pin pin) {
   const int before = connections.netAt(pin);
   if (net == before) return;
   if (before == connections.kSeveralNets) confirm(kNet, LangStr(kInSeveralNets));
-  confirmIfFlagged(pin, kNet);
+  if (packPinFlag(pin)) confirm(kNet, LangStr(kFlaggedInPackage));
   std::vector<int> left = netsAt(connections, pin);
   std::erase(left, net);
-  for (const int other : left) takeOutOfNet(connections, pin, other, {form.isChecked(kKeepRoutes)});
+  for (const int other : left) leaveNet(form, connections, pin, other);
   if (net != 0) putIntoNet(connections, pin, net);
   for (const int other : left) pinNetCheck(connections, other, form.isChecked(kKeepCut));
   pinNetCheck(connections, net, form.isChecked(kKeepCut));
   step.keep();
 }
 
-bool runForPin(Pin pin) {
+std::string pinNetName(Pin pin) {
   const std::vector<int> nets = netsAt(EditedConnections(), pin);
+  return netName(nets.empty() ? 0 : nets.front());
+}
+
+bool runForPin(Pin pin) {
   Form form(kTitle);
   form.note(aboutPin(kPinIs, pin, 0));
-  form.netCombo(kNet, netName(nets.empty() ? 0 : nets.front()));
+  form.netCombo(kNet, pinNetName(pin));
   describeKeeping(form);
   return form.run([&] { movePin(form, pin); });
 }
 
 // ---------------------------------------------------------------- a list of pins
 
-/// "U1.3 R2.1"
+/// "U1.3". Both names may hold points themselves.
+Pin parsePinRef(const std::string& word) {
+  for (size_t point = word.find('.'); point != word.npos; point = word.find('.', point + 1)) {
+    const int component = findTyped(CompFind, word.substr(0, point));
+    if (const int pad = compPadByPinName(component, word.substr(point + 1)))
+      return {component, pad};
+  }
+  refuse(kPins, kNoSuchPin, word);
+}
+
 std::vector<Pin> parsePins(const std::string& list) {
   std::vector<Pin> pins;
   std::istringstream words(list);
-  for (std::string word; words >> word;) {
-    const size_t point = word.find('.');
-    Pin pin;
-    if (point != std::string::npos) pin.component = findTyped(CompFind, word.substr(0, point));
-    if (pin.component != 0) pin.pad = compPadByPinName(pin.component, word.substr(point + 1));
-    if (pin.pad == 0) refuse(kPins, kNoSuchPin, word);
-    pins.push_back(pin);
-  }
+  for (std::string word; words >> word;) pins.push_back(parsePinRef(word));
   return pins;
 }
 
@@ -140,9 +154,8 @@ void changePins(const Form& form, int net) {
   EditedConnections connections;
   checkPinList(connections, pins, net, adds);
   for (const Pin pin : pins) {
-    confirmIfFlagged(pin, kPins);
-    adds ? putIntoNet(connections, pin, net)
-         : takeOutOfNet(connections, pin, net, {form.isChecked(kKeepRoutes)});
+    if (packPinFlag(pin)) confirm(kPins, LangStr(kFlaggedInPackage));
+    adds ? putIntoNet(connections, pin, net) : leaveNet(form, connections, pin, net);
   }
   pinNetCheck(connections, net, form.isChecked(kKeepCut));
   step.keep();

@@ -5,6 +5,7 @@
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/setup/stored_preferences.h"
+#include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "zibdb.h"
 
@@ -106,7 +107,7 @@ void storeInBoard(const Form& form) {
   FlagChange{form.isChecked(kChamfer) ? kChamferFlags : 0, kChamferFlags}.applyTo(strategy.flags);
   if (strategy.routeMode == before.routeMode && strategy.flags == before.flags) return;
   SfPut(&strategy);
-  changeHeader([](dbView& header) { header.modified = 1; });
+  markModified();
 }
 
 void storeInPreferences(const Form& form) {

@@ -3,8 +3,8 @@
 #include <bitset>
 
 #include "editor/checks/checks.h"
-#include "editor/dialogs/edits/edited_connections.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/router/conn_edit.h"
 #include "editor/routing/board/jumpers.h"
 #include "editor/routing/routing.h"
 #include "editor/sheets/objects/objects.h"
@@ -142,7 +142,7 @@ int unrouteSegments(DbConn& route, const Layers& layers, bool keepLocked) {
     corner.layer = corner.via = route.corner[i + 1].via = 0;
     ++count;
   }
-  if (count > 0) dialogs::collapseUnrouted(route);
+  if (count > 0) joinUnroutedSegments(route);
   return count;
 }
 

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/router/conn_edit.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -272,14 +273,6 @@ constexpr Action kOnSelection[] = {
 };
 
 }  // namespace
-
-int joinUnroutedSegments(DbConn& connection) {
-  const int before = connection.cornerCount;
-  for (int i = connection.cornerCount - 2; i >= 1; --i)
-    if (isUnrouted(connection.corner[i - 1]) && isUnrouted(connection.corner[i]))
-      ConnCrnDelete(&connection, i, 1);
-  return before - connection.cornerCount;
-}
 
 int NetObjCommand(int command) {
   if (const int colour = (command - kFirstColour) / 2;

@@ -13,5 +13,4 @@ bool netViaDialog();
 std::string askNetName(const std::string& label,
                        const std::string& proposal);  ///< empty: cancelled
 
-std::vector<int> freeViasOfSelectedNets();     ///< and test points
-int joinUnroutedSegments(DbConn& connection);  ///< how many corners went
+std::vector<int> freeViasOfSelectedNets();  ///< and test points

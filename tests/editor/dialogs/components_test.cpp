@@ -282,4 +282,41 @@ TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {
   EXPECT_EQ(changesSince(before), "");
 }
 
+TEST_F(Components, APickedPartIsTheFirstOfAPolarArrayAndIsPutDown) {
+  const auto before = board();
+  const int count = recordCount(kKindComponent);
+  command(kComponentTool);
+  click(padOf("R9", 1));
+  run(cmd::kPolarArray, "set 59409 R20, set 59427 500, set 59430 0, set 59433 3, " + kOk);
+  EXPECT_EQ(recordCount(kKindComponent), count + 2);
+  EXPECT_EQ(part("R9").x, boardHeader().datumX + mils(500));
+  EXPECT_EQ(part("R21").rotation, 2 * kFullTurn / 3);
+  EXPECT_TRUE(allEndOnTheirPads());
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Components, TheHeadOfAClusterHandsItOverWhenItLeaves) {
+  selectComponents({"R3", "R4"});
+  properties("set 57441 r2, " + kOk);
+  for (const char* member : {"R2", "R3", "R4"}) EXPECT_EQ(part(member).cluster, CompFind("R2"));
+  selectComponents({"R2"});
+  properties("set 57441 -, " + kOk);
+  EXPECT_EQ(part("R2").cluster, 0);
+  for (const char* member : {"R3", "R4"}) EXPECT_EQ(part(member).cluster, CompFind("R3"));
+}
+
+TEST_F(Components, FreeViasAreSelectedByNet) {
+  addFreeVia("set 57083 VCC, set 57439 500, " + kOk);
+  addFreeVia("set 57083 GND, set 57439 600, " + kOk);
+  open(kDesignWindow);
+  command(kComponentTool);
+  Ui->toolFlags = kFreeVia;
+  run(cmd::kSelectCriteria, "set 57083 RX, " + kOk + ", set 57083 gnd, " + kOk);
+  EXPECT_EQ(lastBox(), "No free vias meet criteria");
+  EXPECT_FALSE(part("~FV1").flags & kCompChosen);
+  EXPECT_TRUE(part("~FV2").flags & kCompChosen);
+  command(IDM_LET_GO);
+}
+
 }  // namespace

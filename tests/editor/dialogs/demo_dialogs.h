@@ -12,6 +12,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
 #include "support/editor_run.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -76,6 +77,18 @@ class DemoDialogs : public testing::Test {
     return accepted;
   }
 
+  /// With the mouse, in the graphic window that is in front.
+  static void click(Point place) {
+    ViewDcPrepare(1);
+    const platform::Point pixel{ViewPixelX(place.x), ViewPixelY(place.y)};
+    script::moveMouse(activeWindow(), pixel);
+    script::click(activeWindow(), pixel);
+    script::settle();
+  }
+  static Point padOf(const char* component, int pad) {
+    return placeOf(dialogs::Pin{CompFind(component), pad});
+  }
+
   static std::string lastBox() {
     return script::boxes().empty() ? "" : script::boxes().back().text;
   }
@@ -122,7 +135,8 @@ class DemoDialogs : public testing::Test {
     const ScratchSym footprint;
     for (int id = 1; id <= recordCount(kKindComponent); ++id) {
       const DbComp& c = *CompGetPtr(id);
-      add(c.name, c.x, c.y, c.rotation, c.flags, c.value, c.partType, owner(c.footprint));
+      add(c.name, c.x, c.y, c.rotation, c.flags & ~kCompMarked, c.value, c.partType,
+          owner(c.footprint));
       SymGet(c.footprint, footprint.get());
       for (const DbSymPad& pad : std::span(footprint->pad + 1, footprint->padCount))
         add(c.name, pad.pinName, pad.x, pad.y, pad.padstack, pad.flags);

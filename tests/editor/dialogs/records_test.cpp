@@ -1,5 +1,7 @@
 // The dialogs for nets, pins, layers, drawing, padstacks and footprints.
 #include "editor/dialogs/settings_in_force.h"
+#include "editor/shell/library/library_manager.h"
+#include "platform/dialogs.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
@@ -30,12 +32,6 @@ class Records : public DemoDialogs {
     return text;
   }
   static inline int titleId;
-
-  static int movePin(const char* component, int pad, const std::string& steps) {
-    Ui->probed = {kKindComponent, CompFind(component), pad};
-    load(kKindComponent, CompFind(component));
-    return through(UePinNet, steps);
-  }
 };
 
 TEST_F(Records, PlainOkChangesNothing) {
@@ -101,38 +97,6 @@ TEST_F(Records, ThirtyLayersFitTheDialogsOfNets) {
   DbAttr spacing;
   AttrGet(kAttrNetSpacing, kKindNet, NetFind("RX"), kMaxLayers, &spacing);
   EXPECT_EQ(spacing.value, mils(20));
-}
-
-TEST_F(Records, APinChangesItsNet) {
-  const auto before = board();
-  std::set<std::string> vcc = pinsOf("VCC"), ground = pinsOf("GND");
-  movePin("C7", 1, kOk);
-  EXPECT_EQ(changesSince(before), "");
-
-  movePin("C7", 1, "set 64606 nowhere, " + kOk + ", set 64606 gnd, " + kOk);
-  EXPECT_EQ(lastBox(), "There is no net nowhere.");
-  ground.insert(vcc.extract("C7.1"));
-  EXPECT_EQ(pinsOf("VCC"), vcc);
-  EXPECT_EQ(pinsOf("GND"), ground);
-  EXPECT_TRUE(allEndOnTheirPads());
-  const Point pad = placeOf(dialogs::Pin{CompFind("C7"), 1});
-  for (int id = ConnNetFirst(NetFind("VCC")); id != 0; id = ConnNetNext(id))
-    for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
-      EXPECT_NE(placeOf(corner), pad) << "copper of the former net is left on the pad";
-}
-
-TEST_F(Records, TheLastPinStaysInItsNetWhenOpenEndsAreKept) {
-  movePin("R2", 2, "set 64606 -, set 56460 1, " + kOk);
-  EXPECT_EQ(pinsOf("L1"), std::set<std::string>{"D2.1"});
-  movePin("R3", 2, "set 64606 -, " + kOk);
-  EXPECT_EQ(pinsOf("L2").size(), 0u);
-
-  load(kKindNet, NetFind("L1"));
-  through(UePinNet, "set 64601 r2.2 R3.7, " + kOk + ", set 64601 R2.1, " + kOk +
-                        ", set 64601 r2.2 R3.2 D3.1, " + kOk);
-  EXPECT_EQ(script::boxes().end()[-2].text, "There is no pin R3.7.");
-  EXPECT_EQ(lastBox(), "Pin R2.1 belongs to net Q1.");
-  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "D3.1", "R2.2", "R3.2"}));
 }
 
 // ---------------------------------------------------------------- layers
@@ -285,6 +249,143 @@ TEST_F(Records, ANewPadGoesOnWhereTheRowEnds) {
   EXPECT_EQ(pad(2).x, mils(10));
   EXPECT_EQ(pad(2).padstack, boardHeader().viaPadstackCount + 1);
   EXPECT_EQ(pad(2).flags, kPadViasUnder);
+}
+
+// ---------------------------------------------------------------- from the sheets
+
+TEST_F(Records, WhatIsWrongIsNamedAndChangesNothing) {
+  open(kObstacleSheet), open(kTextSheet);
+  const auto named = [](int (*find)(const char*), const char* name) {
+    return [=] { return Row{find(name), kWholeRecord}; };
+  };
+  const auto rx = named(NetFind, "RX"), top = named(LevFind, "TOP");
+  const auto thePour = [] { return Row{pour()}; };
+  const auto theTitle = [] { return title(), Row{titleId}; };
+  const auto aPad = [] { return Row{recordCount(kKindPadstack), 1}; };
+  const struct {
+    int sheet;
+    std::function<Row()> row;
+    const char* steps;
+    int message;
+  } cases[] = {
+      {kNetSheet, rx, "set 57505 gnd", 57542},
+      {kNetSheet, rx, "set 57571 900", 57541},
+      {kNetSheet, rx, "set 57581 900", 57545},
+      {kNetSheet, rx, "set 57586 wide", 57573},
+      {kLayerSheet, top, "set 57213 bottom", 57271},
+      {kLayerSheet, top, "set 57217 bot", 57273},
+      {kLayerSheet, top, "set 57225 sstop", 57223},
+      {kObstacleSheet, thePour, "set 62599 -1", 57694},
+      {kObstacleSheet, thePour, "set 62540 near", 57609},
+      {kObstacleSheet, thePour, "set 62537 Global Layer", 57605},
+      {kTextSheet, theTitle, "set 51849 0", 51834},
+      {kTextSheet, theTitle, "set 51899 1001", 51844},
+      {kTextSheet, theTitle, "click 51837, click 51827", 51859},
+      {kPadstackSheet, aPad, "click 56911, set 56925 60, set 56921 50", 56939},
+      {kPadstackSheet, aPad, "click 56915, set 56925 0", 56977},
+      {kFootprintSheet, named(SymFind, "TO220_U2"), "set 55891 c0603", 55873},
+  };
+  const auto before = board();
+  for (const auto& one : cases) {
+    open(one.sheet);
+    selectRows({one.row()}, -1);
+    properties(one.steps + (", " + kOk) + ", " + kCancel);
+    EXPECT_EQ(lastBox(), LangStr(one.message)) << one.steps;
+    EXPECT_EQ(changesSince(before), "") << one.steps;
+  }
+}
+
+TEST_F(Records, ANewNetKeepsWhatItsSmallerDialogsSay) {
+  select(kNetSheet, NetFind, {});
+  const auto before = board();
+  script::dialog("set 57505 spare, click 57543, click 57544, click 57549, click 57533, " + kOk);
+  script::dialog("click 57532, " + kOk);
+  script::dialog("set 57551 long, " + kOk + ", set 57551 100, set 57539 3, " + kOk);
+  script::dialog("set 57602 30, " + kOk);
+  script::dialog("set 57601 0, " + kOk);
+  command(cmd::kNewItem);
+  EXPECT_EQ(lastBox(), LangStr(57557));
+  ASSERT_NE(NetFind("SPARE"), 0);
+  const DbNet net = *NetGetPtr(NetFind("SPARE"));
+  EXPECT_EQ(net.reconnection, kReconnectNone | kReconnectNotDynamic);
+  EXPECT_EQ(net.minLength, mils(100));
+  EXPECT_EQ(net.lengthGroup, 3);
+  EXPECT_EQ(net.routeLayers & 3, 2u);
+  DbAttr spacing;
+  AttrGet(kAttrNetSpacing, kKindNet, NetFind("SPARE"), 1, &spacing);
+  EXPECT_EQ(spacing.value, mils(30));
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Records, APlaneThatStopsBeingOneLosesItsNetAfterAQuestion) {
+  const auto makeLayer = [](const std::string& steps) {
+    select(kLayerSheet, LevFind, {"SSBOT"});
+    properties(steps);
+  };
+  const auto hasPlane = [] { return dialogs::storedAttributes(kAttrNetPlane, kKindNet, 0).size(); };
+  makeLayer("click 57236, " + kOk);
+  select(kNetSheet, NetFind, {"VCC"});
+  run(cmd::kNetLayers, "set " + std::to_string(57600 + 2 * LevFind("SSBOT")) + " 1, " + kOk);
+  script::answer(platform::Answer::Cancel);
+  makeLayer("click 57232, " + kOk + ", " + kCancel);
+  EXPECT_EQ(hasPlane(), 1u);
+  makeLayer("click 57232, " + kOk);
+  EXPECT_EQ(hasPlane(), 0u);
+  EXPECT_FALSE(NetGetPtr(NetFind("VCC"))->flags & kNetPlaneLayers);
+  command(cmd::kUndo);
+  EXPECT_EQ(hasPlane(), 1u);
+  EXPECT_TRUE(NetGetPtr(NetFind("VCC"))->flags & kNetPlaneLayers);
+}
+
+TEST_F(Records, TheFillOfAPourGoesWithCancelOfItsDialog) {
+  const auto hatch = [](const std::string& end) {
+    open(kObstacleSheet);
+    selectRows({{pour()}}, -1);
+    script::dialog("click 62544, " + end);
+    script::dialog("click 62553, set 62556 40, set 62559 181, " + kOk + ", set 62559 45, " + kOk);
+    command(cmd::kProperties);
+  };
+  hatch(kCancel);
+  EXPECT_EQ(lastBox(), LangStr(57683));
+  EXPECT_NE(ObsGetPtr(pour())->fill, kFillCrossHatched);
+  hatch(kOk);
+  EXPECT_EQ(ObsGetPtr(pour())->fill, kFillCrossHatched);
+  EXPECT_EQ(ObsGetPtr(pour())->fillPitch, mils(40));
+  EXPECT_EQ(ObsGetPtr(pour())->fillAngle, 45);
+}
+
+TEST_F(Records, InALibraryAnObstacleThatIsTiedToAPinStaysInItsFootprint) {
+  open(kLibraryWindow);
+  const auto choose = [](int list, int entry) {
+    platform::setEntrySelected(LibManWindow(), list, entry, true);
+    platform::sendMessage(LibManWindow(), platform::WM_COMMAND, list | platform::kChosen << 16);
+    script::settle();
+  };
+  constexpr int kLibraries = 1000, kFootprints = 1001;
+  choose(kLibraries, platform::entryCount(LibManWindow(), kLibraries) - 1);
+  choose(kFootprints, platform::findEntry(LibManWindow(), kFootprints, "TO220"));
+  ASSERT_TRUE(LibManUsesOwnDb());
+  open(kObstacleSheet);
+  const int owner = ObsGetPtr(1)->owner;
+  ASSERT_NE(owner, 0);
+  selectRows({{1}}, -1);
+  script::dialog("set 62511 Free track, set 62537 TOP, click 62548, " + kOk);
+  script::dialog("click 62574, set 62578 2, " + kOk);
+  command(cmd::kProperties);
+  EXPECT_EQ(ObsGetPtr(1)->net, -2);
+  EXPECT_EQ(ObsGetPtr(1)->owner, owner);
+}
+
+TEST_F(Records, TracksFollowAPadThatIsMovedInTheSheet) {
+  open(kFootprintSheet);
+  const auto before = board();
+  selectRows({{SymFind("TO220_U2"), 1}}, -1);
+  properties("set 55856 -80, " + kOk);
+  EXPECT_EQ(SymGetPadPtr(SymFind("TO220_U2"), 1)->y, -mils(80));
+  EXPECT_TRUE(allEndOnTheirPads());
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
 }
 
 }  // namespace

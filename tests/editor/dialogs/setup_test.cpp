@@ -62,9 +62,13 @@ TEST_F(Settings, AColourFileBringsTheRulesBackAndABadOneLeavesThem) {
   command(cmd::kSaveColors);
   selectRows({{2}, {3}}, -1);
   command(cmd::kDelete);
+  const auto fewer = rules();
   script::files({here("mine.COL")});
   command(cmd::kLoadColors);
   EXPECT_EQ(rules(), before);
+  command(cmd::kUndo);
+  EXPECT_EQ(rules(), fewer);
+  command(cmd::kUndo);
 
   std::ofstream("bad.COL") << "no colours";
   script::files({here("bad.COL")});
@@ -160,13 +164,12 @@ TEST_F(Settings, TheFanOutGivesOpenPadsAViaOnceAndMarksTheOthers) {
 TEST_F(Settings, OneComponentIsFannedOutByAClickOnItsPad) {
   const int others = fanOutsAt("U1"), own = fanOutsAt("U3");
   command(cmd::kAutoFanoutComponent);
-  const Point pad = placeOf(dialogs::Pin{CompFind("U3"), 8});
-  ViewDcPrepare(1);
-  script::click(activeWindow(), {ViewPixelX(pad.x), ViewPixelY(pad.y)});
-  script::settle();
+  click(padOf("U3", 8));
   command(IDM_LET_GO);
   EXPECT_GT(fanOutsAt("U3"), own);
   EXPECT_EQ(fanOutsAt("U1"), others);
+  command(cmd::kUndo);
+  EXPECT_EQ(fanOutsAt("U3"), own);
 }
 
 TEST_F(Settings, AStrategyAsksForTheFanOutOnce) {
@@ -191,6 +194,79 @@ TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {
   EXPECT_LT(recordCount(kKindError), failed);
   EXPECT_GT(FrViaGetCount(NetFind("GND"), kFreeVia), 0);
   EXPECT_TRUE(allEndOnTheirPads());
+}
+
+TEST_F(Settings, AFanOutOfTheBoardIsOneUndoWithThePlaneNetsThatItDisables) {
+  WinSetLayer(LevFind("SSBOT"));
+  properties("click 57236, " + kOk);
+  select(kNetSheet, NetFind, {"CLOCK"});
+  run(cmd::kNetLayers, "set " + std::to_string(57600 + 2 * LevFind("SSBOT")) + " 1, " + kOk);
+  open(kDesignWindow);
+  const auto before = board();
+  command(cmd::kAutoFanoutBoard);
+  EXPECT_TRUE(NetGetPtr(NetFind("CLOCK"))->flags & kNetNotSelectable) << lastBox();
+  const auto fannedOut = board();
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+  EXPECT_EQ(recordCount(kKindError), 0);
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(fannedOut), "");
+}
+
+TEST_F(Settings, WhatIsWrongIsNamedAndNotStored) {
+  const struct {
+    int command;
+    const char* steps;
+    std::string message;
+  } cases[] = {
+      {cmd::kTestPointSettings, "set 63160 1002", "Pitch must be between 0 and 1000 mils"},
+      {cmd::kTestPointSettings, "set 63160 wide", "Cannot convert pitch"},
+      {cmd::kFanoutSettings, "set 61313 0, set 61333 0", LangStr(61390)},
+      {cmd::kFanoutSettings, "set 61356 0, set 61359 0",
+       "At least one fanout direction must be checked."},
+      {cmd::kFanoutSettings, "set 61377 -5", LangStr(61392)},
+      {cmd::kFanoutSettings, "set 61364 nothing", "Can't find selected via."},
+      {cmd::kViaArraySettings, "set 57013 C0603", "Please select a free via padstack."},
+      {cmd::kViaArraySettings, "set 57083 nothing", "Cannot find net \"nothing\""},
+      {cmd::kViaArraySettings, "set 64673 -1", "Spacing to copper edge cannot be negative"},
+      {cmd::kPalette, "set 55111 99", LangStr(55188)},
+      {cmd::kPalette, "set 55111 0", LangStr(55186)},
+      {cmd::kPalette, "set 55111 top", LangStr(55187)},
+      {cmd::kPrint, "set 7295 0, set 7286 left", LangStr(63222)},
+      {cmd::kPolarArray, "set 59409 u1", LangStr(59468)},
+      {cmd::kPolarArray, "set 57423 nothing", LangStr(59471)},
+      {cmd::kPolarArray, "click 59441, set 59433 5, set 59445 90", LangStr(59467)},
+  };
+  const auto before = board();
+  for (const auto& one : cases) {
+    run(one.command, one.steps + (", " + kOk) + ", " + kCancel);
+    EXPECT_EQ(lastBox(), one.message) << one.steps;
+  }
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Settings, AllAndNoneOfTheCleanUpAreStoredAtOnce) {
+  run(cmd::kAutoCleanUp, "click 63204, set 63182 1, " + kCancel);
+  EXPECT_EQ(stored("DFM_FLAGS"), 0);
+  run(cmd::kAutoCleanUp, "click 63202, " + kCancel);
+  EXPECT_EQ(stored("DFM_FLAGS"), kUsualCleanUp);
+}
+
+TEST_F(Settings, JumpersNeedTheirLayerAndAreOneUndo) {
+  command(cmd::kJumperSettings);
+  EXPECT_EQ(lastBox(), "Please designate a jumper layer, then continue setup.");
+  ASSERT_EQ(Ui->kind, kLayerSheet);
+  select(kLayerSheet, LevFind, {"SSBOT"});
+  properties("click 57244, " + kOk);
+  const auto before = board();
+  run(cmd::kJumperSettings, "set 62105 300, " + kCancel);
+  EXPECT_EQ(changesSince(before), "");
+  run(cmd::kJumperSettings, "set 62105 far, " + kOk + ", set 62105 300, set 62155 w3, " + kOk);
+  EXPECT_EQ(lastBox(), LangStr(57297));
+  run(cmd::kJumperSettings, "see 62105, see 62155, " + kCancel);
+  EXPECT_EQ(script::seen(), (std::vector<std::string>{UiUnitsFromBase(mils(300)), "W3"}));
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
 }
 
 }  // namespace

@@ -1,0 +1,121 @@
+// Pins that change their nets, with the pin tool and from the nets sheet.
+#include "editor/router/conn_edit.h"
+#include "tests/editor/dialogs/demo_dialogs.h"
+#include "zibdb/exact_distances.h"
+
+namespace {
+
+class Pins : public DemoDialogs {
+ protected:
+  static void movePin(const char* component, int pad, const std::string& steps) {
+    command(kPinTool);
+    click(padOf(component, pad));
+    properties(steps);
+    command(IDM_LET_GO);
+  }
+
+  static void changeList(const char* net, const std::string& steps) {
+    select(kNetSheet, NetFind, {net});
+    run(cmd::kNetPins, steps);
+  }
+
+  /// Tracks and vias of the net that are nearer to the pad than another net's may be.
+  static int copperAt(const char* component, int pad, const char* net) {
+    int count = 0;
+    for (int id = ConnNetFirst(NetFind(net)); id != 0; id = ConnNetNext(id)) {
+      for (const DbCrn& from : segmentsOf(*ConnGetPtr(id))) {
+        const int layer = from.layer != 0 ? from.layer : 1;
+        const auto copper = Figure::pad(CompFind(component), pad, layer);
+        const auto isNear = [&](const Figure& other, int room) {
+          return copper && gap(*copper, other) < room;
+        };
+        const Figure track = Figure::line(placeOf(from), placeOf((&from)[1]), from.width);
+        count += from.layer != 0 && isNear(track, LevGetPtr(layer)->trackToPad);
+        count +=
+            from.via != 0 && isNear(Figure::pad(placeOf(from), ThruGetPtr(from.via)->level[1], 0),
+                                    LevGetPtr(layer)->padToVia);
+      }
+    }
+    return count;
+  }
+};
+
+TEST_F(Pins, OneChangesItsNetAndLeavesNoCopperOfTheFormerOnItsPad) {
+  const auto before = board();
+  std::set<std::string> former = pinsOf("XTAL2"), ground = pinsOf("GND");
+  movePin("Y1", 1, kOk);
+  EXPECT_EQ(changesSince(before), "");
+
+  movePin("Y1", 1, "set 64606 nowhere, " + kOk + ", set 64606 gnd, " + kOk);
+  EXPECT_EQ(lastBox(), "There is no net nowhere.");
+  ground.insert(former.extract("Y1.1"));
+  EXPECT_EQ(pinsOf("XTAL2"), former);
+  EXPECT_EQ(pinsOf("GND"), ground);
+  EXPECT_TRUE(allEndOnTheirPads());
+  EXPECT_EQ(copperAt("Y1", 1, "XTAL2"), 0);
+  EXPECT_TRUE(hasTrack(*ConnGetPtr(ConnNetFirst(NetFind("XTAL2"))))) << "the rest is kept";
+  command(cmd::kUndo);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Pins, NoneOfANetIsLeftWithItsCopper) {
+  for (const char* net : {"VCC", "RESET"}) {
+    for (const std::string& name : pinsOf(net)) {
+      const std::string component = name.substr(0, name.find('.'));
+      changeList(net, "set 64601 " + name + ", click 64620, set 56460 1, " + kOk);
+      const int pad =
+          dialogs::compPadByPinName(CompFind(component.c_str()), name.substr(component.size() + 1));
+      EXPECT_FALSE(pinsOf(net).contains(name));
+      EXPECT_EQ(copperAt(component.c_str(), pad, net), 0) << name;
+      command(cmd::kUndo);
+    }
+  }
+}
+
+TEST_F(Pins, ATrackAndAViaThatOnlyPassOverThePadGoToo) {
+  const ScratchConn passing;
+  const int id = ConnNetFirst(NetFind("L1"));
+  ConnGet(id, passing.get());
+  const Point pad = padOf("J2", 6);
+  DbCrn over = passing->corner[0], via = over;
+  moveTo(over, moved(pad, {-mils(300), 0}));
+  moveTo(via, moved(pad, {mils(20), 0}));
+  via.via = 1, via.layer = 2;
+  ASSERT_TRUE(replaceCorners(*passing, 1, 0, {over, via}));
+  ConnPut(id, passing.get());
+  movePin("J2", 6, "set 64606 L1, " + kOk);
+  ASSERT_GT(copperAt("J2", 6, "L1"), 0);
+
+  movePin("J2", 6, "set 64606 -, set 64630 0, " + kOk);
+  EXPECT_EQ(copperAt("J2", 6, "L1"), 0);
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
+}
+
+TEST_F(Pins, AFreeViaOnThePadIsAskedAbout) {
+  const Point pad = wayBetween({boardHeader().datumX, boardHeader().datumY}, padOf("R2", 2));
+  selectComponents({});
+  Ui->toolFlags = kFreeVia;
+  run(cmd::kNewItem,
+      filledText("set 57083 L1, set 57439 %s, set 57443 %s, ",
+                 {std::string(UiUnitsFromBase(pad.x)), std::string(UiUnitsFromBase(pad.y))}) +
+          kOk);
+  script::answer(platform::Answer::Cancel);
+  changeList("L1", "set 64601 R2.2, click 64620, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), "Via ~FV1 of net L1 stays on the pad. Continue?");
+  EXPECT_TRUE(pinsOf("L1").contains("R2.2"));
+}
+
+TEST_F(Pins, TheLastStaysInItsNetWhenOpenEndsAreKept) {
+  movePin("R2", 2, "set 64606 -, set 56460 1, " + kOk);
+  EXPECT_EQ(pinsOf("L1"), std::set<std::string>{"D2.1"});
+  movePin("R3", 2, "set 64606 -, " + kOk);
+  EXPECT_EQ(pinsOf("L2").size(), 0u);
+
+  changeList("L1", "set 64601 r2.2 R3.7, " + kOk + ", set 64601 R2.1, " + kOk +
+                       ", set 64601 r2.2 R3.2 D3.1, " + kOk);
+  EXPECT_EQ(script::boxes().end()[-2].text, "There is no pin R3.7.");
+  EXPECT_EQ(lastBox(), "Pin R2.1 belongs to net Q1.");
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "D3.1", "R2.2", "R3.2"}));
+}
+
+}  // namespace
