@@ -4,6 +4,7 @@
 // pads.
 #include <cstring>
 
+#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/objects/objects.h"
@@ -78,10 +79,21 @@ void loadDrawing(const AltView& entry) {
     for (const int id : textsOf(entry.id)) touch(kKindText, id);
 }
 
+bool movesPads(const AltView& entry) {
+  if (!KindIdValid(kKindFootprint, entry.id)) return false;
+  const auto& footprint = *static_cast<const DbSym*>(AltLoadPtr(entry.index)->record);
+  for (int pad = std::min<int>(footprint.padCount, SymPads(entry.id)); pad >= 1; --pad) {
+    const DbSymPad& stored = *SymGetPadPtr(entry.id, pad);
+    if (stored.x != footprint.pad[pad].x || stored.y != footprint.pad[pad].y) return true;
+  }
+  return false;
+}
+
 /// So that the views draw them anew, and their connections follow the pads.
 void loadUsers() {
   for (int id = 1; id <= recordCount(kKindComponent); ++id)
     if (AltGetObj(kKindFootprint, CompGetPtr(id)->footprint)) touch(kKindComponent, id);
+  if (std::ranges::any_of(editEntries(kKindFootprint), movesPads)) UcConnAltRepair();
 }
 
 void edit() {
