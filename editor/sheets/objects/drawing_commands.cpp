@@ -131,14 +131,16 @@ void addText() {
 void addObstacle() {
   if (!loadFor(Doing::Adding, msg::kNothingToCopy)) return;
   const ScratchObs obstacle;
-  const bool isCopy = takeTemplate(kKindObstacle, obstacle.get());
+  // A line of the drill chart is no model, and an obstacle without corners cannot be stored.
+  if (!takeTemplate(kKindObstacle, obstacle.get()))
+    return UStatusBeep(LangStr(msg::kNothingToCopy));
   char name[256];
   NameLoad(obstacle->name, sizeof name - 1, name);
   NameIncr(name, sizeof name - 1);
   obstacle->name = freeName(name, ObsFind);
   obstacle->uid = 0;
   obstacle->flags |= kObsNew;
-  if (propose(kObstacle, obstacle.get(), isCopy)) commitAdded(kObstacle);
+  if (propose(kObstacle, obstacle.get(), true)) commitAdded(kObstacle);
 }
 
 int textPopup(int) {

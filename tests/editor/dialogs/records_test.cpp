@@ -388,4 +388,15 @@ TEST_F(Records, TracksFollowAPadThatIsMovedInTheSheet) {
   EXPECT_EQ(changesSince(before), "");
 }
 
+TEST_F(Records, ALineOfTheDrillChartIsNoModelForANewObstacle) {
+  open(kObstacleSheet);
+  const int line = pour();
+  ObsGetPtr(line)->flags |= kObsNotInExtents;
+  const auto before = board();
+  selectRows({{line}}, -1);
+  command(cmd::kNewItem);
+  EXPECT_TRUE(script::dialogs().empty());
+  EXPECT_EQ(changesSince(before), "");
+}
+
 }  // namespace
