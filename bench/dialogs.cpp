@@ -5,13 +5,11 @@
 #include <ctime>
 #include <string>
 
-#include "editor/base/preferences.h"
+#include "bench/support/editor_frame.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/menus/menus.h"
 #include "platform/script.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
@@ -90,17 +88,6 @@ void makeBoard() {
   ConnNetRelink();
   DbCalcMinMax();
   changeHeader([](dbView& header) { header.loaded = 1; });
-}
-
-void openFrame() {
-  script::begin();
-  prefs.userClass = 1;
-  ApplicWindow = createFrame({.procedure = FrameWndProc});
-  UMenuInit(ApplicWindow);
-  moveWindow(ApplicWindow, {0, 0, 1640, 1080});
-  ClientWindow = createClientArea(ApplicWindow, {.procedure = ClientWndProc}, 0, 0);
-  showWindow(ApplicWindow);
-  showWindow(ClientWindow);
 }
 
 void send(int command) {

@@ -4,14 +4,12 @@
 #include <cstdio>
 #include <ctime>
 
+#include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
-#include "editor/base/preferences.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "platform/script.h"
 #include "zibdb.h"
@@ -91,15 +89,8 @@ int main() {
   if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
   char font[kPathSize];
   if (SwFindFile("Vantry.fnt", font)) FontInit(font);
-  script::begin();
-  prefs.userClass = 1;
   makeLargeBoard();
-  ApplicWindow = createFrame({.procedure = FrameWndProc});
-  UMenuInit(ApplicWindow);
-  moveWindow(ApplicWindow, {0, 0, 1640, 1080});
-  ClientWindow = createClientArea(ApplicWindow, {.procedure = ClientWndProc}, 0, 0);
-  showWindow(ApplicWindow);
-  showWindow(ClientWindow);
+  openFrame();
   UWindowCreate(kDesignWindow, 0, 1);
   script::settle();
   step("component tool", [] { WinGraph(cmd::kZoomAll), WinGraph(kComponentTool); });

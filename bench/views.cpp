@@ -9,14 +9,12 @@
 #include <cstdio>
 #include <functional>
 
+#include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"
-#include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/menus/menus.h"
 #include "platform/keys.h"
 #include "platform/script.h"
 #include "zibdb.h"
@@ -46,17 +44,6 @@ void step(const char* what, double limit, const std::function<void()>& before,
   const double middle = time[kTries / 2];
   allInTime &= middle <= limit;
   std::printf("  %-28s %7.1f ms%s\n", what, middle, middle <= limit ? "" : "  TOO SLOW");
-}
-
-void openFrame() {
-  script::begin();
-  prefs.userClass = 1;
-  ApplicWindow = createFrame({.procedure = FrameWndProc});
-  UMenuInit(ApplicWindow);
-  moveWindow(ApplicWindow, {0, 0, 1640, 1080});
-  ClientWindow = createClientArea(ApplicWindow, {.procedure = ClientWndProc}, 0, 0);
-  showWindow(ApplicWindow);
-  showWindow(ClientWindow);
 }
 
 void measure(WindowId window) {

@@ -16,6 +16,9 @@ int ObsTool(int event);
 int ConnTool(int event);
 int ErrorTool(int event);
 
+/// The mode in which the edit's first entry, an obstacle, is drawn or reshaped corner by corner.
+int ObsAddChoice(int command);
+
 int PlaceWindowCommand(int command);  ///< of windows in the place and the library kind
 int NetObjCommand(int command);       ///< for the selected nets
 

@@ -229,6 +229,7 @@ int UrObjValidate(int reload) {
   if (!reload && isWhole) return 1;
   const bool connectionsOnly = reload && isWhole;
 
+  const StatusKept status;
   UStatusText(LangStr(kLoading));
   const BusyCursor busy;
   const RouteBoxPause pause(Ui->graphic && !connectionsOnly);

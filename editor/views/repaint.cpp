@@ -12,6 +12,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
@@ -155,6 +156,7 @@ void PaintGraphicWindow() {
   WinBlock* const block = Ui->block;
   if (printSurface || !isBoardLoaded()) return platform::validate(block->window);
   const BusyCursor busy;
+  const StatusKept status;  // pours are filled on the way
   takePreferences();
   if (isRouteWindow()) DrawRouteWindowBox(0);
   ViewDcPrepare(1);

@@ -4,6 +4,7 @@
 
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
+#include "editor/tools/tools.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -14,6 +15,7 @@ namespace {
 struct Below {
   ChoiceHandler handler = nullptr;
   bool highlightAgain = false;
+  bool dragsBoxes = false;  ///< it had kWinBoxDrag itself
 };
 Below below;
 
@@ -72,13 +74,15 @@ int ZoomOutMode(int command) { return answer(command, 2, 1); }
 int ZoomWindowMode(int command) { return answer(command, 1, 1); }
 
 void beginZoomMode(ChoiceHandler mode) {
-  if (Ui->flags & kWinBoxDrag) {  // one zoom mode takes the place of another
-    Mode.choice = mode;
+  if (Mode.choice == ZoomInMode || Mode.choice == ZoomOutMode || Mode.choice == ZoomWindowMode) {
+    Mode.choice = mode;  // one takes the place of another
     return;
   }
   UiRouteCommand(IDM_RELEASE);
   if (!Ui) return;
-  below = {Mode.choice, Ui->inCommand && Ui->dragInitialised};
+  // To an outline that is being drawn, kFollowPointer would be a click.
+  const bool rests = Ui->inCommand && Ui->dragInitialised && Mode.choice != ObsAddChoice;
+  below = {Mode.choice, rests, Mode.choice && Ui->flags & kWinBoxDrag};
   if (below.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorZoom);
   Ui->flags |= kWinBoxDrag;
@@ -86,8 +90,8 @@ void beginZoomMode(ChoiceHandler mode) {
 }
 
 void endZoomMode() {
-  Ui->flags &= ~kWinBoxDrag;
   const Below edit = std::exchange(below, {});
+  if (!edit.dragsBoxes) Ui->flags &= ~kWinBoxDrag;
   Mode.choice = edit.handler;
   UiRouteCommand(IDM_EXPOSE);
   if (edit.highlightAgain) UiRouteCommand(cmd::kFollowPointer);

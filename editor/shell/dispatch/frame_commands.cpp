@@ -20,6 +20,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/outside.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/auto_menu.h"
@@ -207,6 +208,7 @@ int beginHelpPick(int) {
 
 int idle(int) {
   if (boardHeader().strategyEntry == 0) UpdateMenuState();
+  if (!Mode.busy) showChangedPrompt();
   return 1;
 }
 

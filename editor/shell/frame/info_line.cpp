@@ -35,7 +35,8 @@ struct Progress {
 struct InfoLine {
   WindowId window = nullptr;
   std::string text;
-  int prompt = 0;  ///< message id
+  int prompt = 0;         ///< message id
+  bool isBehind = false;  ///< prompt or prefix have changed since a text was shown
   WindowId followed = nullptr;
   int menuItem = 0;  ///< its help covers the text
   int64_t heldAt = -kHoldTime;
@@ -194,6 +195,7 @@ int StatusInit() {
 
 void UStatusText(const char* text) {
   if (isHeld()) return;
+  if (*text) line.isBehind = false;
   std::string whole = text;
   if (WinBlock* const block = currentBlock()) {
     if (*block->promptPrefix) whole = std::string(block->promptPrefix) + "  " + text;
@@ -227,6 +229,7 @@ void UStatusBeep(const char* text) {
 }
 
 void UStatusPrompt(int messageId) {
+  line.isBehind |= messageId != line.prompt;
   line.prompt = messageId;
   if (WinBlock* const block = currentBlock()) block->prompt = messageId;
   if (DebugMode) {
@@ -239,10 +242,25 @@ void UStatusPrompt(int messageId) {
 
 void UStatusSetPrefix(const char* text) {
   WinBlock* const block = currentBlock();
-  if (block)
-    copyInto(block->promptPrefix, text);
-  else
-    ComErrExpect(33979);
+  if (!block) return void(ComErrExpect(33979));
+  line.isBehind |= std::string(text) != block->promptPrefix;
+  copyInto(block->promptPrefix, text);
+}
+
+void showChangedPrompt() {
+  if (!line.isBehind || isHeld()) return;
+  line.isBehind = false;
+  if (Ui && Ui->graphic) UiUpdateStatus();
+}
+
+StatusKept::StatusKept() : text_(line.text), wasBehind_(line.isBehind) {}
+
+StatusKept::~StatusKept() {
+  line.isBehind |= wasBehind_;
+  if (isHeld() || line.text == text_) return;
+  line.text = text_;
+  if (WinBlock* const block = currentBlock()) copyInto(block->status, text_);
+  if (line.window) invalidate(line.window);
 }
 
 void UStatusFollowWindow(void* window) {

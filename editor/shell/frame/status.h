@@ -11,9 +11,25 @@ void UStatusTextHold(const char* text);  ///< stays for 1.5 seconds
 void UStatusBeep(const char* text);      ///< the same, with a beep or a small box
 void UStatusPrompt(int messageId);
 void UStatusSetPrefix(const char* text);
+/// When the editor has nothing to do: shows a prompt or a prefix that has changed since the last
+/// text.
+void showChangedPrompt();
 void UStatusFollowWindow(void* window);
 void UStatusMenuHelp(int command);
 void UStatusClearMenuHelp();
+
+/// What is said in the line while one lives tells of passing work: the former text comes back.
+class StatusKept {
+ public:
+  StatusKept();
+  ~StatusKept();
+  StatusKept(const StatusKept&) = delete;
+  StatusKept& operator=(const StatusKept&) = delete;
+
+ private:
+  const std::string text_;
+  const bool wasBehind_;
+};
 
 /// A progress bar: one at a time, from 0 to `total`.
 void UStatusSetRange(int total);

@@ -53,6 +53,12 @@ int gridOfTool(const dbView& header) {
     case kTextTool:
     case kMatrixTool:
       return header.detailGridX;
+    case kDatumTool:
+    case kDrillChartTool:
+    case kDimensionTool:
+    case kMeasureTool:
+    case kBlockTool:
+      return Ui->gridX > 0 ? Ui->gridX : header.routingGrid;
     default:
       return gridDoubled && !DebugMode ? header.routingGrid / 2 : header.routingGrid;
   }

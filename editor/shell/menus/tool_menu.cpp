@@ -167,7 +167,7 @@ constexpr MenuLine kTools[] = {
     item(cmd::kToggleRouting, rowsOf<kNetSheet>),
     item(cmd::kAssignVias, rowsOf<kNetSheet>),
     item(cmd::kNetColor, rowsOf<kNetSheet>),
-    item(cmd::kChangeWidth, rowsOf<kNetSheet>),
+    item(cmd::kChangeWidth, [](const Situation&) { return false; }),  // see Widths by layer
     item(cmd::kWidthsByLayer, rowsOf<kNetSheet>),
     item(cmd::kForceWidths, rowsOf<kNetSheet>),
     kLine,

@@ -6,8 +6,6 @@
 
 namespace tools {
 
-/// The mode in which the edit's first entry is drawn or reshaped, corner by corner.
-int ObsAddChoice(int command);
 int setAnyAngle(int command);  ///< 1
 
 /// To the segment from corner `index`; beside the centre of an arc, to that arc.

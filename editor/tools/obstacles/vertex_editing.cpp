@@ -6,7 +6,8 @@
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/obstacles/outlines.h"
 
-namespace tools {
+using namespace tools;
+
 namespace {
 
 enum Text {
@@ -410,7 +411,7 @@ int ObsAddChoice(int command) {
   }
 }
 
-void makeRectangle(DbObs& outline, const Extents& box) {
+void tools::makeRectangle(DbObs& outline, const Extents& box) {
   const auto [left, bottom, right, top] = box;
   const DbCrn corners[] = {newCorner({left, bottom}), newCorner({left, top}),
                            newCorner({right, top}), newCorner({right, bottom}),
@@ -418,7 +419,7 @@ void makeRectangle(DbObs& outline, const Extents& box) {
   outline.cornerCount = int16_t(std::ranges::copy(corners, outline.corner).out - outline.corner);
 }
 
-void beginOutline(DbObs& outline, int component, const Point* start) {
+void tools::beginOutline(DbObs& outline, int component, const Point* start) {
   outline.cornerCount = start ? 2 : 0;
   if (start) moveTo(outline.corner[0], toFrame(*start, component));
   outline.corner[1] = outline.corner[0];
@@ -430,5 +431,3 @@ void beginOutline(DbObs& outline, int component, const Point* start) {
   Ui->dragInitialised = true;
   ObsAddChoice(IDM_DRAG_INIT);
 }
-
-}  // namespace tools

@@ -1,0 +1,58 @@
+// Every editing tool under random clicks, drags, keys and commands.
+#include "support/random_work.h"
+
+namespace {
+
+using namespace cmd;
+
+class EveryTool : public RandomWork {};
+
+TEST_P(EveryTool, Components) {
+  work({{kComponentTool},
+        {kRotate, kRotateAboutCorner, kOppositeSide, kFollowPointer, kNewItem, kDelete, kLock,
+         kMakeCluster, kBreakCluster, kMinimiseConnections, kFirstLayer + 2, kProperties}});
+  EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, Pins) {
+  prefs.allowCompEdits = 1;
+  work({{kPinTool, kPinTool, kPinSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
+}
+
+TEST_P(EveryTool, TextsAndObstacles) {
+  work({{kTextTool, kObstacleTool, kNewObstacle},
+        {kRotate, kMirror, kOppositeLayer, kFollowPointer, kNewItem, kDelete, kFinish, kArc,
+         kEditSegment, kExchangeEnds, kFirstLayer + 1}},
+       9);
+  EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, Blocks) {
+  work({{kBlockTool},
+        {kRotate, kFollowPointer, kFollowPointer, kFinish, kLock, kDelete, kBlockKeepsTracks}});
+}
+
+TEST_P(EveryTool, DimensionsMeasuresAndMarkers) {
+  work({{kDimensionTool, kMeasureTool, kDimensionTool, kErrorTool},
+        {kRotate, kNewItem, kDelete, kNextError, kDimensionAbsolute, kDimensionRelative,
+         kDimensionAtPads, kDimensionAtOutlines}});
+  EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, Connections) {
+  constexpr int kNamesGiven = 60;
+  for (int i = 0; i < kNamesGiven; ++i) platform::script::dialog("click 31340");
+  work({{kConnectionTool},
+        {kAddConnection, kDeleteConnection, kDisconnectPin, kChooseNet},
+        true,
+        [] {  // no pin is in two nets
+          std::set<std::string> pins;
+          for (const std::string& pin : pinsInNets())
+            EXPECT_TRUE(pins.insert(pin.substr(0, pin.find(' '))).second) << pin;
+        }});
+  EXPECT_GT(undone, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(AtRandom, EveryTool, everyWorkplace(), nameOfWorkplace);
+
+}  // namespace

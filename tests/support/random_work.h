@@ -1,0 +1,237 @@
+// A person who clicks, drags and gives commands at random, in the whole editor, on a real board.
+//
+// Whatever is done, the editor lives, one Undo gives the board before the last edit, pins stay in
+// their nets, letting go leaves no level open, and what is saved loads again. A tool or a mode
+// joins by describing itself as a Trade, in the test program of its own subsystem:
+//
+//   class Tracks : public RandomWork {};
+//   TEST_P(Tracks, AreRoutedByHand) { work({{cmd::kDefaultRouting}, {cmd::kAddVia, cmd::kFinish}});
+//   } INSTANTIATE_TEST_SUITE_P(AtRandom, Tracks, everyWorkplace(), nameOfWorkplace);
+//
+// WORK_SEED and WORK_RUNS in the environment give other and longer work; WORK_ALOUD prints it.
+#pragma once
+
+#include <functional>
+#include <iostream>
+#include <random>
+
+#include "editor/base/preferences.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/windows.h"
+#include "support/editor_run.h"
+#include "support/stored_board.h"
+
+struct Trade {
+  std::vector<int> tools;     ///< commands; each run begins with one of them
+  std::vector<int> commands;  ///< given between the clicks, beside Escape, Undo and the zooms
+  bool changesNets = false;   ///< else only cmd::kDelete may take pins out, and nothing adds any
+  std::function<void()> judge = {};  ///< what else must hold after every step
+};
+
+struct Workplace {
+  const char* name;
+  const char* practiceBoard;  ///< null: the demo board
+  int windowKind;
+};
+
+inline auto everyWorkplace() {
+  constexpr const char* kPractice = "4L-0128-routed.ZIB";
+  return testing::Values(Workplace{"Demo", nullptr, kDesignWindow},
+                         Workplace{"DemoWithChecks", nullptr, kRouteWindow},
+                         Workplace{"DemoPlacing", nullptr, kPlaceWindow},
+                         Workplace{"Practice", kPractice, kDesignWindow},
+                         Workplace{"PracticeWithChecks", kPractice, kRouteWindow});
+}
+inline std::string nameOfWorkplace(const testing::TestParamInfo<Workplace>& info) {
+  return info.param.name;
+}
+inline void PrintTo(const Workplace& place, std::ostream* out) { *out << place.name; }
+
+class RandomWork : public testing::TestWithParam<Workplace> {
+ protected:
+  void SetUp() override {
+    const std::string source = boardFile();
+    if (source.empty()) GTEST_SKIP() << "there are no practice boards beside the project";
+    std::ofstream("worked.ZIB", std::ios::binary) << contentOf(source);
+    startEditor("worked");
+    prefs.userClass = 1;  // a beep in place of a box that stays for a while
+    prefs.autoPan = 0;
+    platform::script::settle();
+    if (Ui->kind != GetParam().windowKind)
+      give(GetParam().windowKind == kPlaceWindow ? cmd::kPlaceMode : cmd::kOnlineChecks);
+    ASSERT_EQ(Ui->kind, GetParam().windowKind);
+  }
+  void TearDown() override { platform::script::end(); }
+
+  void work(const Trade& trade, int runs = 6) {
+    constexpr int kSteps = 10;
+    dice_.seed(numberIn("WORK_SEED", 1) + GetParam().windowKind);
+    runs = numberIn("WORK_RUNS", runs);
+    for (int run = 0; run < runs && !HasFailure(); ++run) {
+      story_ = "run " + std::to_string(run) + ":";
+      give(cmd::kZoomAll), give(trade.tools[run % trade.tools.size()]);
+      earlier_.assign(1, {});
+      for (int step = 0; step < kSteps && !HasFailure(); ++step)
+        watch(trade, [&] { return anyStep(trade); });
+      for (int again = 0; again < 2; ++again)  // an ended outline becomes a block
+        watch(trade, [&] { return give(IDM_LET_GO); });
+      EXPECT_EQ(AltGetDepth(), 0) << story_;
+    }
+    if (!HasFailure()) expectToLoadAgain();
+  }
+
+  int undone = 0;  ///< how many edits were taken back and compared
+
+ private:
+  static int numberIn(const char* variable, int otherwise) {
+    return std::getenv(variable) ? std::atoi(std::getenv(variable)) : otherwise;
+  }
+
+  static std::string boardFile() {
+    if (!GetParam().practiceBoard) return platform::installationFolder() + "/demo.ZIB";
+    std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe");
+    for (; folder.has_relative_path(); folder = folder.parent_path())
+      if (const auto file = folder / "shared/boards" / GetParam().practiceBoard; exists(file))
+        return file;
+    return "";
+  }
+
+  // ---------------------------------------------------------------- the person
+
+  int any(size_t count) { return int(dice_() % count); }
+
+  void tell(const std::string& step) {
+    story_ += step;
+    if (std::getenv("WORK_ALOUD")) std::cerr << step;
+  }
+
+  int give(int command) {
+    tell(" " + std::to_string(command));
+    send(command);
+    platform::script::settle();
+    return command;
+  }
+
+  template <class Record>
+  Point anywhereOn(const Record& outline) {
+    const int at = any(std::max(outline.cornerCount - 1, 1));
+    const DbCrn &a = outline.corner[at], &b = outline.corner[at + 1];
+    return any(2) || outline.cornerCount < 2 ? placeOf(a) : Point{(a.x + b.x) / 2, (a.y + b.y) / 2};
+  }
+
+  /// Mostly where something lies: a pad, a track, an outline, a text.
+  Point anyPlace() {
+    const dbView& header = boardHeader();
+    const int what = any(8);
+    if (what < 5 && header.connectionCount > 0) {
+      const DbConn& connection = *ConnGetPtr(1 + any(header.connectionCount));
+      return what < 3 ? placeOf(connection.corner[0]) : anywhereOn(connection);
+    }
+    if (what == 5 && header.obstacleCount > 0) {
+      const int id = any(2) ? int{header.obstacleCount} : ObsBoardFirst();
+      if (id != 0) return anywhereOn(*ObsGetPtr(id));
+    }
+    if (what == 6 && header.textCount > 0) {
+      DbText text;
+      TextGet(1 + any(header.textCount), &text);
+      const DbComp owner = text.owner < 0 ? *CompGetPtr(-text.owner) : DbComp{};
+      return moved({owner.x, owner.y}, turned({text.x, text.y}, owner.rotation));
+    }
+    return {header.viewLeft + any(header.viewWidth), header.viewBottom + any(header.viewHeight)};
+  }
+
+  platform::Point anyPixel() {
+    const Point place = anyPlace();
+    const platform::Rect view = platform::clientRect(activeWindow());
+    ViewDcPrepare(1);
+    const platform::Point pixel{std::clamp(ViewPixelX(place.x), 1, view.right - 2),
+                                std::clamp(ViewPixelY(place.y), 1, view.bottom - 2)};
+    tell(" (" + std::to_string(place.x) + "," + std::to_string(place.y) + ")");
+    platform::script::moveMouse(activeWindow(), pixel);
+    platform::script::settle();
+    return pixel;
+  }
+
+  /// The command that was given, 0 for the mouse.
+  int anyStep(const Trade& trade) {
+    using namespace platform;
+    constexpr int kAlways[] = {IDM_LET_GO, cmd::kUndo, cmd::kZoomIn, cmd::kZoomAll, cmd::kRedraw};
+    const int what = any(16);
+    if (what == 0) return give(kAlways[any(std::size(kAlways))]);
+    if (what < 6 && !trade.commands.empty())
+      return give(trade.commands[any(trade.commands.size())]);
+    const platform::Point at = anyPixel();
+    if (what == 6) {
+      tell("key");
+      script::pressKey(activeWindow(), any(2) ? VK_SPACE : VK_RIGHT);
+    } else if (what < 9) {
+      tell("drag");
+      script::pressButton(activeWindow(), at);
+      script::releaseButton(activeWindow(), anyPixel());
+    } else {
+      tell(what == 9 ? "shift" : "click");
+      script::click(activeWindow(), at, script::Button::Left, what == 9 ? script::kShift : 0);
+    }
+    script::settle();
+    return 0;
+  }
+
+  // ---------------------------------------------------------------- what must hold
+
+  template <class Step>
+  void watch(const Trade& trade, Step step) {
+    const std::set<std::string> pins = pinsInNets();
+    const int command = step();
+    if (!trade.changesNets && command != cmd::kUndo) expectPins(pins, command == cmd::kDelete);
+    if (trade.judge) {
+      SCOPED_TRACE(story_);
+      trade.judge();
+    }
+    const StoredBoard now;
+    if (AltGetDepth() > 0) {
+      if (now != earlier_.back()) earlier_.push_back(now);
+      return;
+    }
+    // Undo ends a mode, so only half of the edits that leave one running are taken back.
+    const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
+    if (isEdit && (!Mode.choice || any(2))) expectOneUndo(now);
+    earlier_.assign(1, {});
+  }
+
+  void expectPins(const std::set<std::string>& before, bool mayLose) {
+    const std::set<std::string> now = pinsInNets();
+    for (const std::string& pin : now) EXPECT_TRUE(before.contains(pin)) << pin << ", " << story_;
+    for (const std::string& pin : before)
+      EXPECT_TRUE(mayLose || now.contains(pin)) << pin << " is lost, " << story_;
+  }
+
+  void expectOneUndo(const StoredBoard& after) {
+    const bool isInMode = Mode.choice != nullptr;  // there a second Undo may go further back
+    give(cmd::kUndo);
+    const StoredBoard back;
+    if (back != earlier_.back()) {
+      EXPECT_EQ(back.changesSince(earlier_.front()), "") << story_;
+    }
+    ++undone;
+    if (isInMode) return;
+    give(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(after), "") << "undoing the Undo, " << story_;
+  }
+
+  static void expectToLoadAgain() {
+    const std::set<std::string> pins = pinsInNets();
+    const int obstacles = boardHeader().obstacleCount, texts = boardHeader().textCount;
+    ASSERT_EQ(DbSave("again.ZIB", 0), 1);
+    const int active = GetActiveDatabase();
+    ASSERT_EQ(DbLoadExtended("again.ZIB", 0), 1);
+    EXPECT_EQ(pinsInNets(), pins);
+    EXPECT_EQ(boardHeader().obstacleCount, obstacles);
+    EXPECT_EQ(boardHeader().textCount, texts);
+    SetActiveDatabase(active);
+  }
+
+  std::mt19937 dice_;
+  std::string story_;  ///< of the run, for the report of a failure
+  /// The board when no edit was open last, and as copies have changed it during the open one.
+  std::vector<StoredBoard> earlier_;
+};
