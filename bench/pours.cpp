@@ -66,28 +66,22 @@ double measureFile(const char* path) {
   return seconds;
 }
 
-/// Ten strips on either side, over so much of the large board's height.
-double measureLargeBoard(double share) {
-  constexpr int kStrips = 10, kStroke = 1200;
-  makeLargeBoard();
-  DbCalcMinMax();
-  const dbView board = boardHeader();
-  const int width = (board.xMax - board.xMin) / kStrips;
-  const int top = board.yMin + int((board.yMax - board.yMin) * share);
-  for (int i = 0; i < 2 * kStrips; ++i) {
-    const ScratchObs pour;
-    const int id = ObsCreate(), left = board.xMin + i / 2 * width, right = left + width - 1;
-    DbDefault(kKindObstacle, pour.get(), id);
-    pour->kind = kObsCopperPour;
-    pour->fill = kFillSolid;
-    pour->layer = uint8_t(1 + i % 2);
-    pour->net = ConnGetPtr(1 + i / 2 * 40)->net;
-    pour->width = pour->clearance = kStroke;
-    for (const Point p : {Point{left, board.yMin}, {right, board.yMin}, {right, top}, {left, top}})
-      moveTo(pour->corner[pour->cornerCount++] = {}, p);
-    ObsPut(id, pour.get());
-  }
-  return refillSeconds();
+void measureLargeBoard(int scale) {
+  makeLargeBoard(scale);
+  pourLargeBoard();
+  const double seconds = refillSeconds();
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+
+  const ScratchConn edited;
+  ConnGet(1, edited.get());
+  ConnPut(1, edited.get());
+  const std::clock_t start = std::clock();
+  GeoFollowBoard();
+  std::printf("%d connections, 20 pours: %.2f s, %ld MB; following an edit %.0f ms\n",
+              boardHeader().connectionCount, seconds, usage.ru_maxrss / 1024,
+              1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
+  DeleteActiveDatabase();
 }
 
 }  // namespace
@@ -102,11 +96,5 @@ int main(int count, char** argument) {
     std::printf("in all %.3f s\n", seconds);
     return 0;
   }
-  const double half = measureLargeBoard(0.5);
-  DeleteActiveDatabase();
-  const double whole = measureLargeBoard(1);
-  rusage usage;
-  getrusage(RUSAGE_SELF, &usage);
-  std::printf("16,000 connections, 20 pours: %.2f s, %ld MB; half of it poured: %.2f s\n", whole,
-              usage.ru_maxrss / 1024, half);
+  for (const int scale : {1, 2}) measureLargeBoard(scale);
 }

@@ -12,6 +12,7 @@
 #include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"
+#include "editor/pour/pour.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
@@ -120,11 +121,15 @@ int main(int count, char** argument) {
     std::printf(shining ? "Layers shine through each other\n" : "The current layer is on top\n");
     for (int i = 1; i < count; ++i) {
       if (!DbLoadExtended(argument[i], 0)) return 1;
+      GeoRefillAll();
       std::printf("%s: ", argument[i]);
       measureBoard();
     }
     if (count > 1) continue;
     makeLargeBoard();
+    measureBoard();
+    pourLargeBoard();
+    GeoRefillAll();
     measureBoard();
   }
   return allInTime ? 0 : 2;

@@ -4,12 +4,12 @@
 
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/corners.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-constexpr int kRows = 40, kColumns = 100, kPads = 14;
-constexpr int kConnections = 4 * kRows * kColumns;
+constexpr int kRows = 40, kColumns = 100, kPads = 14, kConnectionsPerPart = 4;
 constexpr int kStep = 30000, kPitch = 3000;
 
 void makePadstack() {
@@ -43,8 +43,8 @@ void makeFootprint() {
   SymPut(1, footprint.get());
 }
 
-void makeComponents() {
-  for (int i = 0; i < kRows * kColumns; ++i) {
+void makeComponents(int count) {
+  for (int i = 0; i < count; ++i) {
     DbComp component;
     DbDefault(kKindComponent, &component, CompCreate());
     component.name = NameCreate(("U" + std::to_string(i + 1)).c_str());
@@ -60,8 +60,8 @@ void makeComponents() {
 /// From a component to its neighbour in steps, with a via in the middle.
 void makeConnection(int i) {
   constexpr int kSteps = 6, kTrack = 480;
-  const int from = i / 4, pin = 1 + i % 4;
-  const int to = (from + 1) % (kRows * kColumns);
+  const int from = i / kConnectionsPerPart, pin = 1 + i % kConnectionsPerPart;
+  const int to = (from + 1) % boardHeader().componentCount;
   ScratchConn connection;
   DbDefault(kKindConnection, connection.get(), 0);
   DbSymPad start, end;
@@ -95,21 +95,42 @@ void showTexts() {
 
 }  // namespace
 
-void makeLargeBoard() {
+void makeLargeBoard(int scale) {
+  const int parts = scale * kRows * kColumns;
   CreateDatabase("bench");
   DbInit();
   DbColorDefaults();
   showTexts();
   makePadstack();
   makeFootprint();
-  makeComponents();
+  makeComponents(parts);
   for (int i = 1; i <= 1000; ++i) {
     DbNet net;
     DbDefault(kKindNet, &net, NetCreate());
     net.name = NameCreate(("N" + std::to_string(i)).c_str());
     NetPut(i, &net);
   }
-  for (int i = 0; i < kConnections; ++i) makeConnection(i);
+  for (int i = 0; i < kConnectionsPerPart * parts; ++i) makeConnection(i);
   ConnNetRelink();
   DbCalcMinMax();
+}
+
+void pourLargeBoard() {
+  constexpr int kStrips = 10, kStroke = 1200, kConnectionsPerStrip = 40;
+  const dbView board = boardHeader();
+  const int width = (board.xMax - board.xMin) / kStrips;
+  for (int i = 0; i < 2 * kStrips; ++i) {
+    const ScratchObs pour;
+    const int id = ObsCreate(), left = board.xMin + i / 2 * width, right = left + width - 1;
+    DbDefault(kKindObstacle, pour.get(), id);
+    pour->kind = kObsCopperPour;
+    pour->fill = kFillSolid;
+    pour->layer = uint8_t(1 + i % 2);
+    pour->net = ConnGetPtr(1 + i / 2 * kConnectionsPerStrip)->net;
+    pour->width = pour->clearance = kStroke;
+    for (const Point p :
+         {Point{left, board.yMin}, {right, board.yMin}, {right, board.yMax}, {left, board.yMax}})
+      moveTo(pour->corner[pour->cornerCount++] = {}, p);
+    ObsPut(id, pour.get());
+  }
 }

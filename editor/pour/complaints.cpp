@@ -11,7 +11,7 @@ std::set<std::pair<std::string, size_t>> made;
 
 }  // namespace
 
-void pour::complain(const std::string& text, const DbObs* about) {
+void pour::GeoMessage(const std::string& text, const DbObs* about) {
   const std::string_view record(reinterpret_cast<const char*>(about),
                                 about ? obstacleSize(about->cornerCount) : 0);
   if (made.emplace(text, std::hash<std::string_view>{}(record)).second) host::tell(text.c_str());

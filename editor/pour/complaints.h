@@ -11,6 +11,6 @@
 namespace pour {
 
 /// About an obstacle: once until it is changed. Without one: once for each text.
-void complain(const std::string& text, const DbObs* about = nullptr);
+void GeoMessage(const std::string& text, const DbObs* about = nullptr);
 
 }  // namespace pour

@@ -1,7 +1,12 @@
 #include "editor/pour/kept_fills.h"
 
 #include <cstring>
+#include <optional>
+#include <set>
+#include <span>
+#include <utility>
 
+#include "editor/base/activity.h"
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
 #include "editor/pour/complaints.h"
@@ -14,10 +19,14 @@
 namespace pour {
 namespace {
 
+constexpr int kFormingFlags = kObsCircle | kObsPourOption20 | kObsPourOption40 | kObsPourOption4000;
+constexpr int kArcFlags = kCornerArc | kCornerClockwise | kCornerCounterClockwise;
+
 struct Store {
   std::vector<FillPtr> fills;
-  bool isRefilled = false;  ///< since all were freed
+  bool isRefilled = false;  ///< every zone has had its turn
   bool isFilling = false;
+  bool hasGaps = false;  ///< single fills were freed, or a zone in an edit could not be filled
 } store;
 
 struct Output {
@@ -27,24 +36,53 @@ struct Output {
   double addedWidth = 0;
 } output;
 
-bool isZone(const DbObs& obstacle) {
-  return obstacle.kind == kObsCopperPour || obstacle.kind == kObsCopperArea;
+template <class Question>
+bool freeIf(Question&& goes) {
+  const bool any = std::erase_if(store.fills, [&](const FillPtr& fill) { return goes(*fill); }) > 0;
+  store.hasGaps |= any;
+  return any;
+}
+
+/// Null when there is none, or none that still holds.
+FillPtr GeoFillFind(const Recipe& recipe) {
+  const auto kept = std::ranges::find(store.fills, recipe.uid,
+                                      [](const FillPtr& fill) { return fill->recipe.uid; });
+  if (kept == store.fills.end() || (*kept)->recipe != recipe) return nullptr;
+  return (*kept)->sawOpenEdit && !isEditOpen() ? nullptr : *kept;
 }
 
 /// A zone that can never be filled stops being one. An area's copper stays, as a track.
-void convert(const DbObs& zone) {
-  const int id = zone.uid != 0 ? ObsFindUID(zone.uid) : 0;
-  if (id == 0) return;
+void convert(int id) {
   const ScratchObs stored;
   ObsGet(id, stored.get());
-  stored->kind = zone.kind == kObsCopperPour ? kObsPlacementOutline : kObsTrack;
+  stored->kind = stored->kind == kObsCopperPour ? kObsPlacementOutline : kObsTrack;
   ObsPut(id, stored.get());
 }
 
-/// Looking at a board does not make it a changed one.
-void mark(const std::vector<DbError>& markers) {
-  if (markers.empty()) return;
+void refuse(const DbObs& zone, const Filling& filling) {
+  if (filling.outcome == Filling::kBadOutline) {
+    // What is still being edited may come right, or be dropped: the stored zone is not at fault.
+    const int id = zone.uid != 0 ? ObsFindUID(zone.uid) : 0;
+    if (isEditOpen() && (id == 0 || AltGetObj(kKindObstacle, id))) {
+      store.hasGaps = true;
+      return;
+    }
+    if (id != 0) convert(id);
+  }
+  GeoMessage(filling.complaint, &zone);
+}
+
+/// In place of the pour's earlier markers. Looking at a board does not make it a changed one.
+void markUnreachedPads(int uid, const std::vector<DbError>& markers) {
   const int16_t modified = boardHeader().modified;
+  for (int id = boardHeader().errorCount; id >= 1; --id) {
+    DbError old;
+    DbErrorGet(id, &old);
+    const auto isOld = [&](const DbError& now) { return !std::memcmp(&now, &old, sizeof old); };
+    if (old.type == kErrorUnreachedPad && old.object2 == uid &&
+        std::ranges::none_of(markers, isOld))
+      DbErrorDelete(id);
+  }
   for (const DbError& marker : markers) {
     if (const int id = DbErrorCreate(); id > 0) DbErrorPut(id, &marker);
   }
@@ -53,35 +91,36 @@ void mark(const std::vector<DbError>& markers) {
 
 Filling fillWatched(const DbObs& zone) {
   const Meanwhile<bool> filling(store.isFilling, true);
-  if (!host::isWatched()) return fillZone(zone);
-  const BusyCursor hourglass;
-  host::status(zone.kind == kObsCopperPour ? "filling copper pours" : "filling copper areas");
-  Filling result = fillZone(zone);
-  host::status("");
-  return result;
+  const bool isPour = zone.kind == kObsCopperPour;
+  std::optional<BusyCursor> hourglass;
+  std::optional<host::Activity> activity;
+  if (host::isWatched()) {
+    hourglass.emplace();
+    activity.emplace(isPour ? "filling copper pours" : "filling copper areas");
+  }
+  return isPour ? GeoPourFill(zone) : GeoAreaFill(zone);
 }
 
-void handOver(const KeptFill& fill, bool asSkeleton) {
-  const Units& units = fill.units;
+void drawFillElement(const Stroke& stroke, const Units& units, bool asSkeleton) {
   const auto onBoard = [&](Point p) { return units.boardPlace({double(p.x), double(p.y)}); };
-  for (const Stroke& stroke : fill.strokes) {
-    const int width = asSkeleton ? 1 : units.boardLength(stroke.width + output.addedWidth);
-    const Point from = onBoard(stroke.from), to = onBoard(stroke.to);
-    if (stroke.radius == 0 || from == to) {
-      if (output.line) output.line(from.x, from.y, to.x, to.y, width);
-    } else if (output.arc) {
-      const Point centre = onBoard(stroke.centre);
-      output.arc(from.x, from.y, centre.x, centre.y, to.x, to.y, units.boardLength(stroke.radius),
-                 width);
-    }
+  const int width = asSkeleton ? 1 : units.boardLength(stroke.width + output.addedWidth);
+  const Point from = onBoard(stroke.from), to = onBoard(stroke.to);
+  if (stroke.radius == 0 || from == to) {
+    if (output.line) output.line(from.x, from.y, to.x, to.y, width);
+  } else if (output.arc) {
+    const Point centre = onBoard(stroke.centre);
+    output.arc(from.x, from.y, centre.x, centre.y, to.x, to.y, units.boardLength(stroke.radius),
+               width);
   }
 }
 
 int draw(const DbObs& zone, int* interrupted) {
-  const FillAnswer answer = fillOf(zone);
+  const FillAnswer answer = GeoRefillOne(zone);
   if (interrupted) *interrupted = answer.interrupted;
   if (!answer.fill) return 1;
-  handOver(*answer.fill, prefs.skeletonPour && !output.plots);
+  const bool asSkeleton = prefs.skeletonPour && !output.plots;
+  for (const Stroke& stroke : answer.fill->strokes)
+    drawFillElement(stroke, answer.fill->units, asSkeleton);
   return 0;
 }
 
@@ -89,42 +128,61 @@ int draw(const DbObs& zone, int* interrupted) {
 bool fillAll() {
   store.isRefilled = true;
   bool complete = true, interrupted = false;
-  eachPlacedObstacle([&](const DbObs& obstacle) { return !interrupted && isZone(obstacle); },
-                     [&](int, const DbObs& zone) {
-                       const FillAnswer answer = fillOf(zone);
-                       complete &= answer.fill != nullptr;
-                       interrupted = answer.interrupted;
-                     });
+  GeoPoursWalk([&](int, const DbObs& zone) {
+    if (interrupted) return;
+    const FillAnswer answer = GeoRefillOne(zone);
+    complete &= answer.fill != nullptr;
+    interrupted = answer.interrupted;
+  });
   if (!interrupted && GeoSubnetsDirty()) GeoSubnetsConsolidate();
   return complete;
 }
 
 }  // namespace
 
-FillAnswer fillOf(const DbObs& zone, bool marksPads) {
-  // A fill sees the pads of an open edit but not its tracks: it does not outlast that edit.
-  const bool isEditOpen = AltGetDepth() > 0 && AltGetMax() > 0;
-  if (!isEditOpen) std::erase_if(store.fills, [](const FillPtr& f) { return f->sawOpenEdit; });
-  const auto kept = std::ranges::find(store.fills, zone.uid, &KeptFill::uid);
-  if (kept != store.fills.end()) return {*kept};
+Recipe::Recipe(const DbObs& zone)
+    : uid(zone.uid),
+      layer(zone.layer),
+      net(netOf(zone)),
+      form{zone.kind,      zone.width,     zone.clearance, zone.fill,
+           zone.fillPitch, zone.fillAngle, zone.pourOrder, zone.flags & kFormingFlags} {
+  for (const DbCrn& corner : std::span(zone.corner, zone.cornerCount))
+    form.insert(form.end(), {corner.x, corner.y, corner.flags & kArcFlags});
+}
+
+bool isEditOpen() { return AltGetDepth() > 0 && AltGetMax() > 0; }
+
+FillAnswer GeoRefillOne(const DbObs& zone, bool marksPads) {
+  Recipe recipe(zone);
+  if (FillPtr kept = GeoFillFind(recipe)) return {kept};
   if (store.isFilling) return {};
 
   Filling filling = fillWatched(zone);
   if (filling.outcome == Filling::kInterrupted) return {nullptr, true};
+  GeoFillFree(zone.uid);
   if (filling.outcome != Filling::kFilled) {
-    const bool isTooMuch = filling.outcome == Filling::kOutOfMemory && zone.kind == kObsCopperArea;
-    if (filling.outcome == Filling::kBadOutline || isTooMuch) convert(zone);
-    complain(filling.complaint, &zone);
+    refuse(zone, filling);
     return {};
   }
-  auto fill = std::make_shared<const KeptFill>(
-      KeptFill{zone.uid, Units(), isEditOpen, std::move(filling.strokes)});
+  auto fill = std::make_shared<const KeptFill>(KeptFill{
+      std::move(recipe), Units(), isEditOpen(), std::move(filling.strokes), filling.contacts});
   if (zone.uid == 0) return {fill};
   store.fills.push_back(fill);
-  for (const auto& [one, other] : filling.joined) subnets.join(one, other);
-  subnets.isDirty |= !filling.joined.empty();
-  if (marksPads && !isEditOpen) mark(filling.unreachedPads);
+  if (!fill->contacts.empty()) GeoSubnetsSetDirty(true);
+  if (marksPads && zone.kind == kObsCopperPour && !isEditOpen())
+    markUnreachedPads(zone.uid, filling.unreachedPads);
   return {fill};
+}
+
+bool dropOutdatedFills(bool boardHasChanged) {
+  freeIf([](const KeptFill& fill) { return fill.sawOpenEdit; });
+  if (boardHasChanged && !store.fills.empty()) {
+    std::set<const KeptFill*> holding;
+    GeoPoursWalk([&](int, const DbObs& zone) { holding.insert(GeoFillFind(Recipe(zone)).get()); });
+    freeIf([&](const KeptFill& fill) { return !holding.contains(&fill); });
+  }
+  if (boardHasChanged || store.hasGaps) store.isRefilled = false;
+  return std::exchange(store.hasGaps, false);
 }
 
 const std::vector<FillPtr>& keptFills() { return store.fills; }
@@ -158,19 +216,19 @@ void GeoRefillIfNeeded() {
 
 void GeoFillsFreeAll() {
   store.fills.clear();
-  store.isRefilled = false;
+  store.isRefilled = store.hasGaps = false;
   GeoMinconBuild();
 }
 
 int GeoFillFree(int uid) {
-  return std::erase_if(store.fills, [uid](const FillPtr& fill) { return fill->uid == uid; }) > 0;
+  return freeIf([uid](const KeptFill& fill) { return fill.recipe.uid == uid; });
 }
 
 bool GeoFillsFreeComp(int component) {
-  return std::erase_if(store.fills, [component](const FillPtr& fill) {
-           const int id = ObsFindUID(fill->uid);
-           return id != 0 && ObsGetPtr(id)->owner == -component;
-         }) > 0;
+  return freeIf([component](const KeptFill& fill) {
+    const int id = ObsFindUID(fill.recipe.uid);
+    return id != 0 && ObsGetPtr(id)->owner == -component;
+  });
 }
 
 bool GeoObsChanged(const DbObs* edited) {

@@ -49,7 +49,10 @@ bool GeoThermVia(int padstack, int x, int y);
 
 // --------------------------------------------------------------------------------- subnets
 
-int GeoMinconBuild();
+/// For whenever nobody is at work on the board. If it has changed, in whatever way, the fills of
+/// changed zones go and the subnets are built anew. True: pictures of the board are out of date.
+bool GeoFollowBoard();
+int GeoMinconBuild();  ///< from the tracks, the planes and the fills at hand
 void GeoConnSubnets(DbConn* edited);
 int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();

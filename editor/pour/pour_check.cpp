@@ -44,8 +44,8 @@ bool hasBoardOutline() {
 }
 
 /// The copper of other nets. Other pours count by the edges of what was really filled.
-std::vector<Neighbour> foreignCopper(const DbObs& zone, const Box& window, const Units& units,
-                                     const std::vector<FilledPour>& pours) {
+std::vector<Neighbour> GeoDrcImageBuild(const DbObs& zone, const Box& window, const Units& units,
+                                        const std::vector<FilledPour>& pours) {
   const int net = netOf(zone);
   std::vector<Neighbour> copper = surroundingsOf(zone, window, units).neighbours;
   std::erase_if(copper, [net](const Neighbour& other) {
@@ -94,7 +94,7 @@ int check(int id, const DbObs& zone, const KeptFill& fill, const std::vector<Fil
   const Grid grid(std::move(boxes));
   int errors = 0;
   for (const Neighbour& other :
-       foreignCopper(zone, grid.bounds().grown(clearances.largest()), units, pours)) {
+       GeoDrcImageBuild(zone, grid.bounds().grown(clearances.largest()), units, pours)) {
     const Shape guarded = other.shape.grown(clearances.from(other) - units.mils(kToleranceMils));
     std::optional<Region> region;
     int regionWidth = 0;
@@ -121,7 +121,7 @@ Verdict checkAll() {
   std::vector<FilledPour> pours;
   eachPlacedObstacle(isPour, [&](int id, const DbObs& zone) {
     GeoFillFree(zone.uid);
-    pours.push_back({id, netOf(zone), zone.layer, fillOf(zone, false).fill});
+    pours.push_back({id, netOf(zone), zone.layer, GeoRefillOne(zone, false).fill});
   });
   Verdict verdict;
   const bool hasOutline = hasBoardOutline();
@@ -142,7 +142,7 @@ Verdict checkAll() {
   }
   // These fills marked no unreached pads: the next paint makes them again, and does.
   for (const FilledPour& one : pours) {
-    if (one.fill) GeoFillFree(one.fill->uid);
+    if (one.fill) GeoFillFree(one.fill->recipe.uid);
   }
   if (!verdict.unchecked.empty()) host::tell(verdict.unchecked.c_str());
   return verdict;
@@ -180,7 +180,7 @@ void GeoDumpPours() {
   int number = 0;
   for (auto fill = fills.rbegin(); fill != fills.rend(); ++fill) {
     const std::string name = filledText("pour%d.txt", {++number});
-    list << filledText("%s uid(%d)\n", {name, (*fill)->uid});
+    list << filledText("%s uid(%d)\n", {name, (*fill)->recipe.uid});
     std::ofstream file(name);
     pour::dump(**fill, file);
     if (!file.flush()) return refuse(name);

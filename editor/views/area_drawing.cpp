@@ -25,20 +25,34 @@ struct Fill {
   bool asked = false;  ///< whether the person wants the quick display
   uint32_t color = 0;
   int mode = kDrawNormal;
+  platform::Rect seen{};
 };
 Fill fill;
 
 // ---------------------------------------------------------------- pieces of a fill
 
+/// Rounded up: the strokes of a solid fill must touch at every zoom.
 void selectFillPen(int width) {
-  SelectPenBrush(kPenSolid, width / UiView->scaleX, fill.color, 1, fill.mode);
+  const int scale = UiView->scaleX;
+  SelectPenBrush(kPenSolid, int((int64_t{width} + scale - 1) / scale), fill.color, 1, fill.mode);
+}
+
+/// No stroke of a fill leaves the box of its ends by more than half its width.
+bool canBeSeen(platform::Point from, platform::Point to, int width) {
+  constexpr int kRounding = 2;
+  const int reach = width / UiView->scaleX / 2 + kRounding;
+  return std::min(from.x, to.x) < fill.seen.right + reach &&
+         std::max(from.x, to.x) >= fill.seen.left - reach &&
+         std::min(from.y, to.y) < fill.seen.bottom + reach &&
+         std::max(from.y, to.y) >= fill.seen.top - reach;
 }
 
 int FillSegCallback(int x1, int y1, int x2, int y2, int width) {
+  const platform::Point from = pixelOf(x1, y1), to = pixelOf(x2, y2);
   platform::Surface* surface = canvas();
-  if (!surface) return 0;
+  if (!surface || !canBeSeen(from, to, width)) return 0;
   selectFillPen(width);
-  drawLine(*surface, pixelOf(x1, y1), pixelOf(x2, y2));
+  drawLine(*surface, from, to);
   return 0;
 }
 
@@ -51,13 +65,17 @@ int PointAngle(int x1, int y1, int x2, int y2) {
 /// Always the shorter way round.
 int FillArcCallback(int x1, int y1, int xCentre, int yCentre, int x2, int y2, int, int width) {
   constexpr int kCircle = 360, kDegree = kFullTurn / kCircle;
+  constexpr int kStraightPixels = 3;  ///< no bend shows in so few
+  const platform::Point from = pixelOf(x1, y1), to = pixelOf(x2, y2);
+  if (std::abs(to.x - from.x) <= kStraightPixels && std::abs(to.y - from.y) <= kStraightPixels)
+    return FillSegCallback(x1, y1, x2, y2, width);
   platform::Surface* surface = canvas();
-  if (!surface) return 0;
+  if (!surface || !canBeSeen(from, to, width)) return 0;
   selectFillPen(width);
   const int first = PointAngle(xCentre, yCentre, x1, y1) / kDegree;
   const int second = PointAngle(xCentre, yCentre, x2, y2) / kDegree;
   if (first == second) {
-    drawLine(*surface, pixelOf(x1, y1), pixelOf(x2, y2));
+    drawLine(*surface, from, to);
     return 0;
   }
   DbCrn arc[3] = {};
@@ -100,6 +118,7 @@ void drawFill(const DbObs& obstacle, int mode) {
   const ColorEntry& own = UiView->colors.obstacle(obstacle.kind)[obstacle.layer];
   fill.color = colorFor(mode, own, UiView->colors.highlight[obstacle.layer], 32037);
   fill.mode = mode;
+  fill.seen = canvas()->clipped();
   int interrupted = 0;
   {
     const Meanwhile<bool> filling(fill.running, true);

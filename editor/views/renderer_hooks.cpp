@@ -9,6 +9,7 @@
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/plane_drawing.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -19,6 +20,17 @@ void freeThermals() {
   if (!UiView->thermals) return;
   GeoThermFree();
   UiView->thermals = nullptr;
+}
+
+/// A plane shows its thermals while it is the current layer.
+bool showsThermals(int layer) { return UiView->thermals && layer == Ui->layer; }
+
+bool padHasThermal(int component, int pad, int layer) {
+  return showsThermals(layer) && GeoThermPin(component, pad, layer);
+}
+
+bool viaHasThermal(int padstack, int x, int y, int layer) {
+  return showsThermals(layer) && GeoThermVia(padstack, x, y);
 }
 
 void beforeZoom() {
@@ -49,6 +61,7 @@ void ThermLayerInit() {
 }
 
 void extendRenderer() {
+  planeHooks = {padHasThermal, viaHasThermal};
   drawHooks = {.zoomChanges = beforeZoom,
                .viewMapped = [] { MapWindowCenter(); },
                .colorsLoaded = findDrillLayer,

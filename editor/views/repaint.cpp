@@ -51,7 +51,10 @@ void paintEverything() {
 }
 
 void paintWithLayerOnTop() {
-  if (drawSettings.translucent) return paintEverything();
+  if (drawSettings.translucent) {
+    ThermLayerInit();
+    return paintEverything();
+  }
   const int layer = Ui->layer;
   const bool shown = std::exchange(UiView->drawn[layer], false);
   paintEverything();

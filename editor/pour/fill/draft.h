@@ -8,6 +8,8 @@ namespace pour {
 
 /// Thrown out of any step when Escape was pressed.
 struct Interruption {};
+/// Thrown when the copper would touch what it must stay away from.
+struct NoClearance {};
 
 constexpr int kNobody = -1;
 
@@ -25,6 +27,11 @@ struct KeepOff {
   bool stopsTies;
 };
 
+struct Touch {
+  const Neighbour* copper;  ///< of the zone's net
+  std::vector<int> islands;
+};
+
 struct Draft {
   Draft(const DbObs& zone, const Units& units, std::shared_ptr<const Polygon> outline);
 
@@ -40,6 +47,7 @@ struct Draft {
   Grid keepOffGrid;
   std::vector<int> tied;  ///< own pads and vias that have a ring
   std::vector<Piece> pieces;
+  std::vector<Touch> touches;
 
   bool isolatesOwnTracks() const { return zone.flags & kObsPourOption20; }
   bool growsFromSeedsOnly() const { return zone.flags & kObsPourOption40; }
@@ -62,11 +70,13 @@ inline double tieReach(const Draft& draft, double tieWidth) {
   return std::max(draft.width, tieWidth) / 2;
 }
 
+void GeoCheckClearance(double clearance);  ///< throws NoClearance
 void makeKeepOffs(Draft& draft);
 void layBorders(Draft& draft);
 void layScanLines(Draft& draft);
-void layTies(Draft& draft);
-/// Finds what the copper joins and the pads that it misses; a pour of a net loses its islands.
-void connect(Draft& draft, Filling& filling);
+void GeoAddTies(Draft& draft);
+void GeoAreaSubnets(Draft& draft);    ///< finds the touches
+void GeoIslandsRemove(Draft& draft);  ///< the same, and drops the islands that have no seed
+std::vector<DbError> GeoPourPadCheck(const Draft& draft);  ///< own pads that nothing reaches
 
 }  // namespace pour

@@ -79,32 +79,65 @@ std::vector<Stroke> strokesOf(const std::vector<Piece>& pieces) {
   return strokes;
 }
 
-Filling fillOutline(const DbObs& zone, const Units& units, std::shared_ptr<const Polygon> outline) {
-  Draft draft(zone, units, std::move(outline));
-  const bool isPour = zone.kind == kObsCopperPour;
-  const Box reach = draft.inside.box().grown(draft.width);
-  if (std::max({-reach.low.x, -reach.low.y, reach.high.x, reach.high.y}) > kRange)
-    throw std::bad_alloc();
-  if (isPour && draft.clearances.from(Neighbour{}) + draft.width / 2 <= 0)
-    return {Filling::kRefused, kNoClearance};
-  if (host::interrupted()) throw Interruption();
-
-  // On a plane, which is drawn in the negative, a pour is only the cut along its outline.
-  const bool isCut = isPour && zone.layer != 0 && layerOf(zone).flags & kLayerPlane;
-  if (!isCut && (isPour || draft.net != 0)) {
-    const double margin = draft.clearances.largest() + units.mils(kWindowMarginMils);
-    draft.around = surroundingsOf(zone, reach.grown(margin), units);
+std::vector<Contact> contactsOf(const Draft& draft) {
+  std::vector<Contact> contacts;
+  for (const Touch& touch : draft.touches) {
+    for (const int island : touch.islands) contacts.push_back({touch.copper->shape.box(), island});
   }
-  Filling filling;
+  return contacts;
+}
+
+void lookAround(Draft& draft) {
+  const double margin =
+      draft.width + draft.clearances.largest() + draft.units.mils(kWindowMarginMils);
+  draft.around = surroundingsOf(draft.zone, draft.inside.box().grown(margin), draft.units);
+}
+
+void pourSteps(Draft& draft) {
+  // On a plane, which is drawn in the negative, a pour is only the cut along its outline.
+  const bool isCut = draft.zone.layer != 0 && layerOf(draft.zone).flags & kLayerPlane;
+  if (!isCut) lookAround(draft);
   makeKeepOffs(draft);
   layBorders(draft);
-  if (!isCut) {
-    layTies(draft);
-    layScanLines(draft);
-    connect(draft, filling);
+  if (isCut) return;
+  GeoAddTies(draft);
+  layScanLines(draft);
+  if (draft.net != 0) GeoIslandsRemove(draft);
+}
+
+void areaSteps(Draft& draft) {
+  makeKeepOffs(draft);
+  layBorders(draft);
+  layScanLines(draft);
+  if (draft.net == 0) return;
+  lookAround(draft);
+  GeoAreaSubnets(draft);
+}
+
+/// Runs the steps on a sound outline, and turns whatever stops them into an outcome.
+Filling fillBy(void (*steps)(Draft&), const DbObs& zone) {
+  const Units units;
+  if (strokeWidthOf(zone, units) <= 0) return {Filling::kRefused, kNoWidth};
+  try {
+    auto outline = std::make_shared<const Polygon>(units.outline(zone));
+    if (std::string fault = faultOf(zone, *outline, units); !fault.empty())
+      return {Filling::kBadOutline, std::move(fault)};
+    Draft draft(zone, units, std::move(outline));
+    const Box reach = draft.inside.box().grown(draft.width);
+    if (std::max({-reach.low.x, -reach.low.y, reach.high.x, reach.high.y}) > kRange)
+      throw std::bad_alloc();
+    if (host::interrupted()) throw Interruption();
+    steps(draft);
+    return {.strokes = strokesOf(draft.pieces),
+            .contacts = contactsOf(draft),
+            .unreachedPads = GeoPourPadCheck(draft)};
+  } catch (const Interruption&) {
+    return {Filling::kInterrupted};
+  } catch (const NoClearance&) {
+    return {Filling::kRefused, kNoClearance};
+  } catch (const std::bad_alloc&) {
+    return {Filling::kOutOfMemory, filledText(kNoMemory, {kSiteOfStrokes})};
   }
-  filling.strokes = strokesOf(draft.pieces);
-  return filling;
 }
 
 }  // namespace
@@ -143,22 +176,22 @@ void Draft::step() {
   if (++steps_ % kStepsPerLook == 0 && host::interrupted()) throw Interruption();
 }
 
-Filling fillZone(const DbObs& zone) {
-  const Units units;
-  const bool isPour = zone.kind == kObsCopperPour;
-  if (strokeWidthOf(zone, units) <= 0) return {Filling::kRefused, kNoWidth};
-  try {
-    auto outline = std::make_shared<const Polygon>(units.outline(zone));
-    const std::string fault = faultOf(zone, *outline, units);
-    if (fault.empty()) return fillOutline(zone, units, std::move(outline));
-    return {Filling::kBadOutline, isPour ? fault + filledText(kPourConverted, {NameStr(zone.name)})
-                                         : areaComplaint(zone, units)};
-  } catch (const Interruption&) {
-    return {Filling::kInterrupted};
-  } catch (const std::bad_alloc&) {
-    return {Filling::kOutOfMemory,
-            isPour ? filledText(kNoMemory, {kSiteOfStrokes}) : areaComplaint(zone, units)};
-  }
+void GeoCheckClearance(double clearance) {
+  if (clearance <= 0) throw NoClearance();
+}
+
+Filling GeoPourFill(const DbObs& pour) {
+  Filling filling = fillBy(pourSteps, pour);
+  if (filling.outcome == Filling::kBadOutline)
+    filling.complaint += filledText(kPourConverted, {NameStr(pour.name)});
+  return filling;
+}
+
+Filling GeoAreaFill(const DbObs& area) {
+  Filling filling = fillBy(areaSteps, area);
+  if (filling.outcome == Filling::kBadOutline || filling.outcome == Filling::kOutOfMemory)
+    return {Filling::kBadOutline, areaComplaint(area, Units())};
+  return filling;
 }
 
 }  // namespace pour

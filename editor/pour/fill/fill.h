@@ -13,6 +13,8 @@
 
 namespace pour {
 
+constexpr uint8_t kErrorUnreachedPad = 26;  ///< type of marker
+
 /// A piece of a finished fill, in whole pour units.
 struct Stroke {
   enum Role : uint8_t { kScanLine, kBorder, kTie };
@@ -26,17 +28,25 @@ struct Stroke {
   Curve curve() const;
 };
 
+/// Where a fill touches a pad, a via or a piece of track of its net. That copper is known by the
+/// room it takes, since records change their numbers: it counts for as long as it lies there.
+struct Contact {
+  Box copper;
+  int island;  ///< contacts of one island are joined
+};
+
 struct Filling {
   enum Outcome { kFilled, kInterrupted, kRefused, kBadOutline, kOutOfMemory };
 
   Outcome outcome = kFilled;
   std::string complaint{};
   std::vector<Stroke> strokes{};
-  std::vector<std::pair<int, int>> joined{};  ///< subnets that this copper joins
+  std::vector<Contact> contacts{};
   std::vector<DbError> unreachedPads{};
 };
 
-/// Changes nothing of the board and shows no message. The zone is given as placed.
-Filling fillZone(const DbObs& zone);
+// These change nothing of the board and show no message. The zone is given as placed.
+Filling GeoPourFill(const DbObs& pour);
+Filling GeoAreaFill(const DbObs& area);  ///< stays away from nothing, and keeps its islands
 
 }  // namespace pour

@@ -8,7 +8,6 @@ namespace pour {
 namespace {
 
 constexpr double kSlackMils = 0.75;
-constexpr uint8_t kErrorUnreachedPad = 26;
 
 class Islands {
  public:
@@ -78,31 +77,21 @@ class Islands {
   Grid grid_;
 };
 
-struct Contact {
-  const Neighbour* with;
-  std::vector<int> islands;
-};
-
-std::vector<Contact> contactsOf(Draft& draft, Islands& islands) {
-  std::vector<Contact> contacts;
+void findTouches(Draft& draft, Islands& islands) {
   for (const Neighbour& other : draft.around.neighbours) {
     const bool conducts = other.sort == Neighbour::kPad || other.sort == Neighbour::kVia ||
                           other.sort == Neighbour::kTrack;
     if (!conducts || !draft.isOwn(other)) continue;
     draft.step();
-    contacts.push_back({&other, islands.touching(other)});
+    draft.touches.push_back({&other, islands.touching(other)});
   }
-  return contacts;
 }
 
 bool isSeed(const Draft& draft, const Neighbour& other) {
   return !draft.growsFromSeedsOnly() || (other.sort == Neighbour::kPad && isSeedPin(other));
 }
 
-void reportIfUnreached(const Draft& draft, const Neighbour& pad, Filling& filling) {
-  if (draft.isolatesOwnTracks() && draft.growsFromSeedsOnly()) return;
-  if (!draft.inside.shape().contains(pad.origin)) return;
-  if (std::ranges::count(draft.around.trackEnds, std::pair{pad.origin, draft.net})) return;
+DbError unreachedMarker(const Draft& draft, const Neighbour& pad) {
   const Point place = draft.units.boardPlace(pad.origin);
   DbError marker{};
   marker.x = place.x;
@@ -114,7 +103,7 @@ void reportIfUnreached(const Draft& draft, const Neighbour& pad, Filling& fillin
   marker.kind2 = kKindObstacle;
   marker.type = kErrorUnreachedPad;
   marker.layer = draft.zone.layer;
-  filling.unreachedPads.push_back(marker);
+  return marker;
 }
 
 }  // namespace
@@ -124,37 +113,39 @@ bool isSeedPin(const Neighbour& pad) {
   return AttrGet(kAttrTestPin, kKindComponent, pad.id, pad.part, &mark) && mark.value != 0;
 }
 
-void connect(Draft& draft, Filling& filling) {
-  if (draft.net == 0) return;
-  const bool isPour = draft.zone.kind == kObsCopperPour;
+void GeoAreaSubnets(Draft& draft) {
   Islands islands(draft);
-  const std::vector<Contact> contacts = contactsOf(draft, islands);
+  findTouches(draft, islands);
+}
 
-  std::vector<bool> stays(draft.pieces.size(), !isPour);
-  for (const Contact& contact : contacts) {
-    if (!isSeed(draft, *contact.with)) continue;
-    for (const int island : contact.islands) stays[island] = true;
+void GeoIslandsRemove(Draft& draft) {
+  Islands islands(draft);
+  findTouches(draft, islands);
+  std::vector<bool> stays(draft.pieces.size());
+  for (const Touch& touch : draft.touches) {
+    if (!isSeed(draft, *touch.copper)) continue;
+    for (const int island : touch.islands) stays[island] = true;
   }
-
-  std::vector<int> subnetOf(draft.pieces.size());
-  for (const auto& [other, touched] : contacts) {
-    bool isReached = false;
-    for (const int island : touched) {
-      if (!stays[island]) continue;
-      isReached = true;
-      if (subnetOf[island] == 0) subnetOf[island] = other->subnet;
-      if (subnetOf[island] != other->subnet)
-        filling.joined.emplace_back(subnetOf[island], other->subnet);
-    }
-    if (isPour && !isReached && other->sort == Neighbour::kPad)
-      reportIfUnreached(draft, *other, filling);
-  }
-
+  for (Touch& touch : draft.touches)
+    std::erase_if(touch.islands, [&](int island) { return !stays[island]; });
   size_t kept = 0;
   for (int i = 0; i < int(draft.pieces.size()); ++i) {
     if (stays[islands.of(i)]) draft.pieces[kept++] = draft.pieces[i];
   }
   draft.pieces.resize(kept);
+}
+
+std::vector<DbError> GeoPourPadCheck(const Draft& draft) {
+  if (draft.zone.kind != kObsCopperPour) return {};
+  if (draft.isolatesOwnTracks() && draft.growsFromSeedsOnly()) return {};
+  std::vector<DbError> markers;
+  for (const auto& [pad, islands] : draft.touches) {
+    if (pad->sort != Neighbour::kPad || !islands.empty()) continue;
+    if (!draft.inside.shape().contains(pad->origin)) continue;
+    if (std::ranges::count(draft.around.trackEnds, pad->origin) == 0)
+      markers.push_back(unreachedMarker(draft, *pad));
+  }
+  return markers;
 }
 
 }  // namespace pour

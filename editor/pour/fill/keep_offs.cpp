@@ -10,6 +10,7 @@ namespace {
 constexpr double kShortestBorderMils = 0.1, kShortestLineMils = 0.75;
 constexpr double kAreaMarginMils = 50;
 constexpr double kLongestDiagonal = 250000;  ///< along an axis; short ones have small boxes
+constexpr size_t kPiecesPerKeepOff = 16;     ///< as a rule no more, with the lines that end there
 constexpr double kMostScanLines = 2'000'000;
 
 // ------------------------------------------------------------------------------- keep-offs
@@ -42,12 +43,15 @@ Treatment treatmentOf(const Draft& draft, const Neighbour& other, bool tiesVias)
 void keepOffNeighbours(Draft& draft) {
   const bool tiesVias = UGetProfileBool("VANTRY_GLOBALS", "THERMAL_COPPER_POUR_VIAS");
   const Box reach = draft.inside.box().grown(draft.width + draft.units.mils(kAreaMarginMils));
+  draft.keepOffs.reserve(draft.around.neighbours.size());
   for (int i = 0; i < int(draft.around.neighbours.size()); ++i) {
     const Neighbour& other = draft.around.neighbours[i];
     const Treatment treatment = treatmentOf(draft, other, tiesVias);
     if (treatment == kIgnored) continue;
-    const Shape grown = other.shape.grown(draft.clearances.from(other) + draft.width / 2);
+    const double clearance = draft.clearances.from(other);
+    const Shape grown = other.shape.grown(clearance + draft.width / 2);
     if (!grown.box().meets(reach)) continue;
+    if (other.sort != Neighbour::kCutOut) GeoCheckClearance(clearance);
     if (treatment == kTied) draft.tied.push_back(i);
     const bool stopsTies = other.sort == Neighbour::kCutOut || !draft.isOwn(other);
     draft.keepOffs.push_back({Region(grown), i, other.sort != Neighbour::kZoneInside, stopsTies});
@@ -55,6 +59,12 @@ void keepOffNeighbours(Draft& draft) {
 }
 
 bool endsAtOutline(const Draft& draft) { return draft.zone.flags & kObsPourOption4000; }
+
+/// The copper ends at the outline, not half a stroke beyond: the outline becomes a keep-off too.
+void GeoOffsetOutlineLoad(Draft& draft) {
+  for (const Curve& edge : draft.inside.border())
+    draft.keepOffs.push_back({Region(Shape::band(edge, draft.width / 2)), kNobody, true, true});
+}
 
 // --------------------------------------------------------------------------------- borders
 
@@ -135,7 +145,7 @@ struct Ruling {
   }
 };
 
-void addScanLine(Draft& draft, const Curve& line, bool isDiagonal) {
+void GeoScanLine(Draft& draft, const Curve& line, bool isDiagonal) {
   const Vec way = line.b - line.a;
   const double extent = std::max(std::abs(way.x), std::abs(way.y));
   if (extent <= draft.units.mils(kShortestLineMils)) return;
@@ -162,7 +172,7 @@ void layRuling(Draft& draft, const Ruling& ruling) {
     if (coverOutside(draft, line, spans)) continue;
     invert(spans);
     for (const Span& free : spans)
-      addScanLine(draft, line.part(free.from, free.to), ruling.slant >= kRising);
+      GeoScanLine(draft, line.part(free.from, free.to), ruling.slant >= kRising);
   }
 }
 
@@ -170,16 +180,14 @@ void layRuling(Draft& draft, const Ruling& ruling) {
 
 void makeKeepOffs(Draft& draft) {
   if (draft.zone.kind == kObsCopperPour) keepOffNeighbours(draft);
-  if (endsAtOutline(draft)) {
-    for (const Curve& edge : draft.inside.border())
-      draft.keepOffs.push_back({Region(Shape::band(edge, draft.width / 2)), kNobody, true, true});
-  }
+  if (endsAtOutline(draft)) GeoOffsetOutlineLoad(draft);
   std::vector<Box> boxes;
   for (const KeepOff& keepOff : draft.keepOffs) boxes.push_back(keepOff.region.box());
   draft.keepOffGrid = Grid(std::move(boxes));
 }
 
 void layBorders(Draft& draft) {
+  draft.pieces.reserve(kPiecesPerKeepOff * draft.keepOffs.size());
   Spans covered;
   if (!endsAtOutline(draft)) {
     for (const Curve& edge : draft.inside.border()) layBorder(draft, edge, nullptr, covered);

@@ -30,21 +30,34 @@ Neighbour partOf(int kind, int id, int part, int net) {
 
 class Gatherer {
  public:
-  Gatherer(const DbObs& zone, const Box& window, const Units& units)
-      : zone_(zone), net_(netOf(zone)), window_(window), units_(units) {}
+  Gatherer(int layer, int net, const Box& window, const Units& units)
+      : layer_(layer), net_(net), window_(window), units_(units) {}
 
-  Surroundings gather() {
+  Surroundings allBut(int uid) {
     const dbView& header = boardHeader();
     for (int id = 1; id <= header.textCount; ++id) addText(id);
     for (int id = 1; id <= header.componentCount; ++id) addPads(id);
     for (int id = 1; id <= header.connectionCount; ++id) addConnection(id);
-    eachPlacedObstacle([this](const DbObs& obstacle) { return matters(obstacle); },
-                       [this](int id, const DbObs& placed) { addObstacle(id, placed); });
+    addObstacles([&](const DbObs& obstacle) { return obstacle.uid != uid && matters(obstacle); });
     return std::move(found_);
   }
 
+  /// A pad comes once for each of its connections.
+  std::vector<Neighbour> ownNet() {
+    for (int id = ConnNetFirst(net_); id != 0; id = ConnNetNext(id)) {
+      const DbConn& connection = *ConnGetPtr(id);
+      addConnection(id);
+      addEnd(connection.fromComp, connection.fromPin);
+      addEnd(connection.toComp, connection.toPin);
+    }
+    addObstacles([this](const DbObs& obstacle) {
+      return obstacle.kind == kObsTrack && isOnLayer(obstacle.layer) && netOf(obstacle) == net_;
+    });
+    return std::move(found_.neighbours);
+  }
+
  private:
-  bool isOnLayer(int layer) const { return layer == 0 || zone_.layer == 0 || layer == zone_.layer; }
+  bool isOnLayer(int layer) const { return layer == 0 || layer_ == 0 || layer == layer_; }
 
   template <class Record>
   bool isNear(const Record& record, double margin) const {
@@ -64,13 +77,14 @@ class Gatherer {
     if (text.owner < 0) {
       if (text.type == kTextAttribute) return;
       const DbComp& owner = componentAt(-text.owner);
+      if (owner.flags & kCompNotPlaced) return;
       TextExpand(&text, &owner, 0);
       TextRotate(&text, owner.x, owner.y, owner.rotation);
     }
     const ScratchStrokes strokes;
     TextGetSegments(&text, strokes.get());
     if (strokes->count == 0) return;
-    const Vec axis = direction(text.rotation);
+    const Vec axis = GeoDirFromAngle(text.rotation);
     const auto upright = [&](int x, int y) {
       const Vec p = units_.place(x, y);
       return Vec{dot(axis, p), cross(axis, p)};
@@ -86,12 +100,13 @@ class Gatherer {
 
   /// A pad or via, which has all but its copper.
   void addLand(Neighbour land, int padstack, int rotation) {
-    const int last = zone_.layer ? zone_.layer : boardHeader().layerCount;
-    for (int layer = std::max<int>(zone_.layer, 1); layer <= last; ++layer) {
-      if (!zone_.layer && !LevIsRouting(layer)) continue;
+    const int last = layer_ ? layer_ : boardHeader().layerCount;
+    for (int layer = std::max<int>(layer_, 1); layer <= last; ++layer) {
+      if (!layer_ && !LevIsRouting(layer)) continue;
       DbThruLev level;
       ThruGetLev(padstack, layer, &level);
-      if (level.shape == kShapeNone || (land.sort == Neighbour::kVia && level.left == 0)) continue;
+      const bool isEmptyVia = land.sort == Neighbour::kVia && level.left == 0 && level.right == 0;
+      if (level.shape == kShapeNone || isEmptyVia) continue;
       shapeLand(land, level, rotation);
       const int flags = ThruGetPtr(padstack)->flags;
       land.isDirect = flags & kPadstackDirectToPlane;
@@ -103,7 +118,7 @@ class Gatherer {
 
   void shapeLand(Neighbour& land, const DbThruLev& level, int rotation) const {
     land.angle = rotation + level.angle;
-    const Vec axis = direction(land.angle);
+    const Vec axis = GeoDirFromAngle(land.angle);
     const auto length = [this](int64_t a, int64_t b) { return units_.length(a + b); };
     land.size = {length(level.left, level.right), length(level.bottom, level.top)};
     land.centre = land.origin + axis * (length(level.right, -int64_t{level.left}) / 2) +
@@ -122,20 +137,33 @@ class Gatherer {
     }
   }
 
-  void addPads(int id) {
+  bool hasPadsNear(int id) const {
     const DbComp& component = componentAt(id);
-    if (component.footprint == 0) return;
-    if (!AltGetObj(kKindComponent, id) && !isNear(component, 0)) return;
-    for (int pin = 1, pins = SymPadsFromAlt(component.footprint); pin <= pins; ++pin) {
-      DbSymPad pad;
-      SymGetPadFromAlt(&component, pin, &pad);
-      if (pad.padstack == 0) continue;
-      Neighbour land = partOf(kKindComponent, id, pin, GeoPinNet(id, pin));
-      land.sort = Neighbour::kPad;
-      land.origin = units_.place(pad.x, pad.y);
-      if (land.net != 0 && land.net == net_) land.subnet = subnets.ofPin(id, pin);
-      addLand(land, pad.padstack, component.rotation);
-    }
+    if (component.footprint == 0 || component.flags & kCompNotPlaced) return false;
+    return AltGetObj(kKindComponent, id) || isNear(component, 0);
+  }
+
+  void addPads(int id) {
+    if (!hasPadsNear(id)) return;
+    for (int pin = 1, pins = SymPadsFromAlt(componentAt(id).footprint); pin <= pins; ++pin)
+      addPad(id, pin, GeoPinNet(id, pin));
+  }
+
+  void addEnd(int id, int pin) {
+    if (id <= 0 || pin <= 0 || !hasPadsNear(id)) return;
+    if (pin <= SymPadsFromAlt(componentAt(id).footprint)) addPad(id, pin, net_);
+  }
+
+  void addPad(int id, int pin, int net) {
+    const DbComp& component = componentAt(id);
+    DbSymPad pad;
+    SymGetPadFromAlt(&component, pin, &pad);
+    if (pad.padstack == 0) return;
+    Neighbour land = partOf(kKindComponent, id, pin, net);
+    land.sort = Neighbour::kPad;
+    land.origin = units_.place(pad.x, pad.y);
+    if (net != 0 && net == net_) land.subnet = GeoPinSubnet(id, pin);
+    addLand(land, pad.padstack, component.rotation);
   }
 
   void addConnection(int id) {
@@ -154,11 +182,14 @@ class Gatherer {
       i += bends;
       if (corner.layer == 0 || !isOnLayer(corner.layer)) continue;
       const Vec end = units_.place(connection->corner[i + 1].x, connection->corner[i + 1].y);
-      if (piece.part == 0) found_.trackEnds.emplace_back(piece.origin, piece.net);
-      if (i + 2 == count) found_.trackEnds.emplace_back(end, piece.net);
+      if (piece.net == net_ && piece.part == 0) found_.trackEnds.push_back(piece.origin);
+      if (piece.net == net_ && i + 2 == count) found_.trackEnds.push_back(end);
       curves_.clear();
-      bends&& end != piece.origin ? units_.addArcAt(curves_, &corner, runsClockwise(&corner))
-                                  : curves_.push_back(Curve::line(piece.origin, end));
+      if (bends && end != piece.origin) {
+        units_.addArcAt(curves_, &corner, runsClockwise(&corner));
+      } else {
+        curves_.push_back(Curve::line(piece.origin, end));
+      }
       piece.sort = Neighbour::kTrack;
       addBands(piece, curves_, units_.length(corner.width) / 2);
     }
@@ -171,7 +202,7 @@ class Gatherer {
       widest = std::max<int64_t>(widest, corner.width);
       if (isArc(corner)) return Box::kFar / 2;
       if (!corner.via) continue;
-      const DbThruLev& via = ThruGetPtr(corner.via)->level[std::max<int>(zone_.layer, 1)];
+      const DbThruLev& via = ThruGetPtr(corner.via)->level[std::max<int>(layer_, 1)];
       widest = std::max(widest, 2 * int64_t{std::max({via.left, via.right, via.bottom, via.top})});
     }
     return units_.length(widest);
@@ -193,11 +224,15 @@ class Gatherer {
   }
 
   bool matters(const DbObs& obstacle) const {
-    if (obstacle.uid == zone_.uid || !isOnLayer(obstacle.layer)) return false;
+    if (!isOnLayer(obstacle.layer)) return false;
     if (obstacle.kind == kObsComponentOutline || obstacle.kind == kObsPourFill)
       return !isTiedToPin(obstacle);
     return obstacle.kind == kObsTrack || obstacle.kind == kObsCopperArea ||
            obstacle.kind == kObsCopperPour;
+  }
+
+  void addObstacles(const std::function<bool(const DbObs&)>& wanted) {
+    eachPlacedObstacle(wanted, [this](int id, const DbObs& placed) { addObstacle(id, placed); });
   }
 
   void addObstacle(int id, const DbObs& obstacle) {
@@ -224,13 +259,23 @@ class Gatherer {
     add(piece);
   }
 
-  const DbObs& zone_;
-  const int net_;
+  const int layer_, net_;
   const Box window_;
   const Units& units_;
   Surroundings found_;
   std::vector<Curve> curves_;
 };
+
+/// The spacing that each net asks for on the layer, by net; 0: none.
+std::vector<double> GeoNetLayerValues(int layer, const Units& units) {
+  std::vector<double> byNet(boardHeader().netCount + 1);
+  AttrSearch(kAttrNetSpacing, kKindNet, 0, layer);
+  for (DbAttr rule; AttrNext(&rule);) {
+    if (rule.majorId > 0 && rule.majorId < int(byNet.size()))
+      byNet[rule.majorId] = std::max(byNet[rule.majorId], units.length(rule.value));
+  }
+  return byNet;
+}
 
 }  // namespace
 
@@ -240,13 +285,7 @@ Clearances::Clearances(const DbObs& pour, const Units& units)
       via_(units.length(layerOf(pour).trackToVia)),
       track_(units.length(layerOf(pour).trackToTrack)),
       net_(netOf(pour)),
-      byNet_(boardHeader().netCount + 1) {
-  AttrSearch(kAttrNetSpacing, kKindNet, 0, pour.layer);
-  for (DbAttr rule; AttrNext(&rule);) {
-    if (rule.majorId > 0 && rule.majorId < int(byNet_.size()))
-      byNet_[rule.majorId] = std::max(byNet_[rule.majorId], units.length(rule.value));
-  }
-}
+      byNet_(GeoNetLayerValues(pour.layer, units)) {}
 
 double Clearances::from(const Neighbour& neighbour) const {
   switch (neighbour.sort) {
@@ -266,7 +305,11 @@ double Clearances::largest() const {
 }
 
 Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units) {
-  return Gatherer(zone, window, units).gather();
+  return Gatherer(zone.layer, netOf(zone), window, units).allBut(zone.uid);
+}
+
+std::vector<Neighbour> copperOfNet(int net, int layer, const Box& window, const Units& units) {
+  return Gatherer(layer, net, window, units).ownNet();
 }
 
 int netOf(const DbObs& obstacle) {
@@ -289,10 +332,18 @@ void eachPlacedObstacle(const std::function<bool(const DbObs&)>& wanted,
     ObsCpy(placed.get(), stored);
     if (stored->owner < 0) {
       const DbComp& owner = componentAt(-stored->owner);
+      if (owner.flags & kCompNotPlaced) continue;
       ObsRotate(placed.get(), owner.x, owner.y, owner.rotation);
     }
     visit(id, *placed);
   }
+}
+
+void GeoPoursWalk(const std::function<void(int, DbObs&)>& visit) {
+  const auto isZone = [](const DbObs& obstacle) {
+    return obstacle.kind == kObsCopperPour || obstacle.kind == kObsCopperArea;
+  };
+  eachPlacedObstacle(isZone, visit);
 }
 
 }  // namespace pour

@@ -22,8 +22,8 @@ struct Neighbour {
 
   Sort sort = kText;
   Shape shape{};
-  int net = 0;  ///< 0: none
-  int subnet = 0;
+  int net = 0;                     ///< 0: none
+  int subnet = 0;                  ///< as of the last build
   int kind = 0, id = 0, part = 0;  ///< its record, and the pad or corner of that
 
   // Pads and vias.
@@ -43,7 +43,7 @@ struct Neighbour {
 
 struct Surroundings {
   std::vector<Neighbour> neighbours;
-  std::vector<std::pair<Vec, int>> trackEnds;  ///< where connections of which net end on the layer
+  std::vector<Vec> trackEnds;  ///< where connections of the zone's net end on the layer
 };
 
 /// How far a pour's copper stays from other copper. Filling and checking both ask here.
@@ -65,6 +65,8 @@ class Clearances {
 
 /// All that reaches into `window` on the layer of the zone, but for the zone itself.
 Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units);
+/// Only the pads, vias and tracks of one net.
+std::vector<Neighbour> copperOfNet(int net, int layer, const Box& window, const Units& units);
 
 int netOf(const DbObs& obstacle);  ///< 0: none
 double strokeWidthOf(const DbObs& zone, const Units& units);
@@ -73,5 +75,7 @@ const DbLev& layerOf(const DbObs& obstacle);  ///< the first for what lies on al
 /// Visits the obstacles of the board and of its components that `wanted` picks, in their places.
 void eachPlacedObstacle(const std::function<bool(const DbObs&)>& wanted,
                         const std::function<void(int id, DbObs& placed)>& visit);
+/// The same for all pours and copper areas.
+void GeoPoursWalk(const std::function<void(int id, DbObs& placed)>& visit);
 
 }  // namespace pour

@@ -32,7 +32,7 @@ bool laySpokes(Draft& draft, int source, int angle, const std::vector<Curve>& ri
   const double width = draft.tieWidthFor(land);
   bool any = false;
   for (int quarter = 0; quarter < 4; ++quarter) {
-    const Vec way = direction(angle + quarter * kQuarterTurn);
+    const Vec way = GeoDirFromAngle(angle + quarter * kQuarterTurn);
     const double full =
         (quarter % 2 ? land.size.y : land.size.x) / 2 + draft.clearances.from(land) + draft.width;
     const Vec tip = land.centre + way * (full - width / 2);
@@ -48,7 +48,7 @@ bool laySpokes(Draft& draft, int source, int angle, const std::vector<Curve>& ri
 
 }  // namespace
 
-void layTies(Draft& draft) {
+void GeoAddTies(Draft& draft) {
   if (draft.tied.empty()) return;
   std::vector<std::vector<Curve>> rings(draft.around.neighbours.size());
   for (const Piece& piece : draft.pieces) {

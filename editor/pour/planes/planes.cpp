@@ -58,7 +58,7 @@ std::string severalNetsText(int layer, const std::vector<int>& nets) {
   return text + kOnlyOneNet;
 }
 
-void findZones() {
+void GeoPlaneZonesMake() {
   const Units& units = zoneUnits.emplace();
   const auto isZone = [](const DbObs& obstacle) {
     return obstacle.kind == kObsCopperPour || obstacle.kind == kObsPourFill ||
@@ -68,7 +68,7 @@ void findZones() {
     for (int layer = 1; layer <= kMaxLayers; ++layer) {
       if (!planes[layer].exists || (zone.layer != 0 && zone.layer != layer)) continue;
       const Copper copper =
-          zone.kind == kObsCopperPour ? Copper{netOf(zone), subnets.make()} : Copper{};
+          zone.kind == kObsCopperPour ? Copper{netOf(zone), GeoSubnetNew()} : Copper{};
       planes[layer].zones.push_back(
           {copper, Polygon(units.outline(zone)), strokeWidthOf(zone, units) / 2});
     }
@@ -76,7 +76,7 @@ void findZones() {
 }
 
 /// That of the innermost zone, or of the plane itself. A pad on the edge of a zone has none.
-Copper copperAround(const Plane& plane, Point at, int radius) {
+Copper GeoPlaneZoneAt(const Plane& plane, Point at, int radius) {
   Copper copper = plane.copper;
   double nearest = Box::kFar;
   for (const Zone& zone : plane.zones) {
@@ -91,16 +91,22 @@ Copper copperAround(const Plane& plane, Point at, int radius) {
   return copper;
 }
 
+/// How far a pad reaches on a layer; nothing where it has no copper that could join.
+std::optional<int> GeoPadShapeSize(int padstack, int layer) {
+  const DbThruLev& pad = ThruGetPtr(padstack)->level[layer];
+  if (pad.shape == kShapeNone || pad.flags & kPadNotInForce) return std::nullopt;
+  return std::max({pad.left, pad.bottom, pad.right, pad.top});
+}
+
 /// Visits layer and subnet of every plane or zone of the net that the pad lies in.
 template <class Visit>
 void eachPlaneAt(Point at, int padstack, int net, uint32_t layers, Visit&& visit) {
   if (net <= 0 || padstack <= 0) return;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     if (!planes[layer].exists || !(layers & GeoLevBit(layer))) continue;
-    const DbThruLev& pad = ThruGetPtr(padstack)->level[layer];
-    if (pad.shape == kShapeNone || pad.flags & kPadNotInForce) continue;
-    const Copper copper =
-        copperAround(planes[layer], at, std::max({pad.left, pad.bottom, pad.right, pad.top}));
+    const std::optional<int> size = GeoPadShapeSize(padstack, layer);
+    if (!size) continue;
+    const Copper copper = GeoPlaneZoneAt(planes[layer], at, *size);
     if (copper.net == net) visit(layer, copper.subnet);
   }
 }
@@ -120,7 +126,7 @@ Way follow(const DbConn& connection, bool forward, int net) {
 
 }  // namespace
 
-std::vector<std::string> markPlanes() {
+std::vector<std::string> GeoPlaneMark() {
   planes = {};
   std::vector<std::string> complaints;
   bool anyNet = false;
@@ -129,16 +135,16 @@ std::vector<std::string> markPlanes() {
     planes[layer].exists = !nets.empty() || LevGetPtr(layer)->flags & kLayerPlane;
     if (nets.empty()) continue;
     anyNet = true;
-    planes[layer].copper = {nets[0], subnets.make()};
+    planes[layer].copper = {nets[0], GeoSubnetNew()};
     if (nets.size() > 1) complaints.push_back(severalNetsText(layer, nets));
   }
-  if (anyNet) findZones();
+  if (anyNet) GeoPlaneZonesMake();
   return complaints;
 }
 
-int joinPlanes(int subnet, Point at, int padstack, int net) {
+int GeoPadPlaneAlias(int subnet, Point at, int padstack, int net) {
   eachPlaneAt(at, padstack, net, kAllLayers,
-              [&](int, int plane) { subnet = subnets.join(subnet, plane); });
+              [&](int, int plane) { subnet = GeoSubnetAlias(subnet, plane); });
   return subnet;
 }
 

@@ -11,13 +11,15 @@ namespace pour {
 
 /// Finds the planes and their zones, and gives each a subnet. The result is what is wrong with
 /// them.
-std::vector<std::string> markPlanes();
+std::vector<std::string> GeoPlaneMark();
 
 /// Joins the subnet with every plane and zone of the net that a pad at that place lies in.
-int joinPlanes(int subnet, Point at, int padstack, int net);
+int GeoPadPlaneAlias(int subnet, Point at, int padstack, int net);
 
 /// Joins the pins that have a thermal on the layer, or a via to it, with their plane.
 void joinThermalPins(int layer);
+
+bool hasThermalsAtHand();  ///< between GeoThermInit and GeoThermFree: a view shows them
 
 struct PlacedPad {
   Point at;

@@ -152,12 +152,14 @@ std::optional<Thermals> thermals;
 
 }  // namespace
 
+bool hasThermalsAtHand() { return thermals.has_value(); }
+
 void joinThermalPins(int layer) {
   const Thermals chosen(GeoLevBit(layer));
   for (const Pin& pin : chosen.pins()) {
-    const int own = subnets.ofPin(pin.component, pin.pad);
-    if (pin.state == Pin::kThermal) subnets.join(own, pin.planeSubnet);
-    for (const int via : pin.viaSubnets) subnets.join(own, via);
+    const int own = GeoPinSubnetMake(pin.component, pin.pad);
+    if (pin.state == Pin::kThermal) GeoSubnetAlias(own, pin.planeSubnet);
+    for (const int via : pin.viaSubnets) GeoSubnetAlias(own, via);
   }
 }
 

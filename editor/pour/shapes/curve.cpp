@@ -48,7 +48,7 @@ int circleWithCircle(const Curve& one, const Curve& other, Vec out[2]) {
 
 }  // namespace
 
-Vec direction(int angle) {
+Vec GeoDirFromAngle(int angle) {
   angle = normalisedAngle(angle);
   if (angle % kQuarterTurn == 0) return kAxes[angle / kQuarterTurn];
   const double radians = angle * std::numbers::pi / (kFullTurn / 2);

@@ -31,7 +31,7 @@ inline Vec unit(Vec v) {
   const double size = length(v);
   return size > 0 ? Vec{v.x / size, v.y / size} : Vec{1, 0};
 }
-Vec direction(int angle);  ///< of a board's angle; exact for quarter turns
+Vec GeoDirFromAngle(int angle);  ///< of a board's angle; exact for quarter turns
 
 struct Box {
   static constexpr double kFar = std::numeric_limits<double>::max();

@@ -56,6 +56,54 @@ void addSplits(const Curve& curve, const Box& near, const Curve& edge, std::vect
   }
 }
 
+// A line enters and leaves a rectangle or a straight band once, and most questions are of this
+// sort. These work on the endless line through a curve; a span that ends before it begins is none.
+
+constexpr Span kNowhere{Box::kFar, -Box::kFar}, kEverywhere{-Box::kFar, Box::kFar};
+
+/// Where start + slope * place lies within `half` of 0.
+Span between(double start, double slope, double half) {
+  if (slope == 0 || half <= 0) return std::abs(start) < half ? kEverywhere : kNowhere;
+  const double one = (-half - start) / slope, other = (half - start) / slope;
+  return {std::min(one, other), std::max(one, other)};
+}
+
+Span inRectangle(const Curve& line, Vec centre, Vec axis, Vec half) {
+  const Vec start = line.a - centre, way = line.b - line.a;
+  const Span along = between(dot(axis, start), dot(axis, way), half.x);
+  const Span across = between(cross(axis, start), cross(axis, way), half.y);
+  const Span both{std::max(along.from, across.from), std::min(along.to, across.to)};
+  return both.from < both.to ? both : kNowhere;
+}
+
+Span inDisc(const Curve& line, Vec centre, double radius) {
+  const Vec start = line.a - centre, way = line.b - line.a;
+  const double square = dot(way, way), aside = cross(way, start);
+  const double room = radius * radius * square - aside * aside;
+  if (room <= 0) return kNowhere;
+  const double middle = -dot(way, start), half = std::sqrt(room);
+  return {(middle - half) / square, (middle + half) / square};
+}
+
+Span inConvex(const Curve& line, const Shape& shape) {
+  if (shape.form == Shape::kRectangle)
+    return inRectangle(line, shape.centre, shape.axis, shape.half - Vec{kHair, kHair});
+  const Curve& core = shape.core;
+  const double reach = shape.reach - kHair;
+  if (reach <= 0) return kNowhere;
+  const Span first = inDisc(line, core.a, reach);
+  if (core.a == core.b) return first;
+  const Span last = inDisc(line, core.b, reach);
+  const double chord = core.chord();
+  const Span body = inRectangle(line, (core.a + core.b) * 0.5, (core.b - core.a) * (1 / chord),
+                                {chord / 2, reach});
+  return {std::min({first.from, body.from, last.from}), std::max({first.to, body.to, last.to})};
+}
+
+bool isConvex(const Shape& shape) {
+  return shape.form == Shape::kRectangle || (shape.form == Shape::kBand && !shape.core.isArc());
+}
+
 }  // namespace
 
 Polygon::Polygon(std::vector<Curve> edges) : edges_(std::move(edges)) {
@@ -140,9 +188,26 @@ Region::Region(Shape shape) : shape_(std::move(shape)), box_(shape_.box()) {
 }
 
 bool Region::cover(const Curve& curve, Spans& covered) const {
+  if (!curve.box().meets(box_)) return false;
+  if (!curve.isArc() && curve.a != curve.b && isConvex(shape_)) {
+    const Span whole = inConvex(curve, shape_);
+    const Span inside{std::max(whole.from, 0.0), std::min(whole.to, 1.0)};
+    if (inside.from < inside.to) covered.push_back(inside);
+    return inside.from == 0 && inside.to == 1;
+  }
+  if (curve.isArc() && shape_.form == Shape::kBand) {
+    // An arc stays within half its chord of the chord's middle.
+    const double apart = shape_.core.distanceTo((curve.a + curve.b) * 0.5);
+    const double half = curve.chord() / 2;
+    if (apart - half >= shape_.reach) return false;
+    if (apart + half < shape_.reach - kHair) return covered.push_back({0, 1}), true;
+  }
+  return coverBySplitting(curve, covered);
+}
+
+bool Region::coverBySplitting(const Curve& curve, Spans& covered) const {
   static std::vector<double> splits;  // kept for its room: this runs millions of times
   const Box near = curve.box().grown(kHair);
-  if (!near.meets(box_)) return false;
   splits.clear();
   if (const Polygon* polygon = shape_.polygon.get()) {
     polygon->grid().each(near, [&](int i) { addSplits(curve, near, polygon->edges()[i], splits); });

@@ -77,6 +77,8 @@ class Region {
   bool meets(const Curve& curve) const;
 
  private:
+  bool coverBySplitting(const Curve& curve, Spans& covered) const;
+
   Shape shape_;
   Box box_;
   std::vector<Curve> border_;

@@ -206,8 +206,17 @@ int beginHelpPick(int) {
   return 1;
 }
 
+/// Whoever has changed the board, the ratsnest shows what its pours and planes join now.
+void followCopper() {
+  if (Mode.busy || !isBoardLoaded() || drawSettings.editsLibrary) return;
+  if (GeoFollowBoard()) ViewRepaintAll();
+}
+
 int idle(int) {
-  if (boardHeader().strategyEntry == 0) UpdateMenuState();
+  if (boardHeader().strategyEntry == 0) {
+    followCopper();
+    UpdateMenuState();
+  }
   if (!Mode.busy) showChangedPrompt();
   return 1;
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <thread>
 
+#include "editor/base/activity.h"
 #include "editor/base/preferences.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
@@ -38,7 +39,9 @@ struct InfoLine {
   int prompt = 0;         ///< message id
   bool isBehind = false;  ///< prompt or prefix have changed since a text was shown
   WindowId followed = nullptr;
-  int menuItem = 0;  ///< its help covers the text
+  int menuItem = 0;      ///< its help covers the text
+  std::string activity;  ///< so does this, while something takes long
+  std::string painted;
   int64_t heldAt = -kHoldTime;
   int64_t beepedAt = -kHoldTime;
   Progress progress;
@@ -97,8 +100,10 @@ void infoPaint(WindowId window) {
   surface.background(kGrey, false);
   const int indent = averageLetterWidth() + 3;
   surface.clip(insideBevel(client));
-  surface.text(client.left + indent, client.top + kBevel,
-               line.menuItem ? helpOn(line.menuItem) : line.text);
+  line.painted = !line.activity.empty() ? line.activity
+                 : line.menuItem        ? helpOn(line.menuItem)
+                                        : line.text;
+  surface.text(client.left + indent, client.top + kBevel, line.painted);
   paintProgress(surface, client);
   surface.unclip();
 }
@@ -282,6 +287,17 @@ void UStatusFollowWindow(void* window) {
 }
 
 // ---------------------------------------------------------------- help on menus
+
+host::Activity::Activity(const char* text) {
+  line.activity = text;
+  if (line.activity != line.painted) repaintNow();
+}
+
+/// The end waits for the next paint: hundreds of short activities in a row show as one.
+host::Activity::~Activity() {
+  line.activity.clear();
+  if (line.window) invalidate(line.window);
+}
 
 void UStatusMenuHelp(int command) {
   const int item = prefs.userClass > 1 ? 0 : command;

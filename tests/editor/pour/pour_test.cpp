@@ -1,80 +1,11 @@
-#include <gtest/gtest.h>
-
-#include <fstream>
+// What a fill covers, what it stays away from, and what stops it.
 #include <random>
-#include <sstream>
 
 #include "platform/keys.h"
-#include "poured_copper.h"
+#include "poured_board.h"
 #include "support/copper.h"
-#include "support/design_view.h"
-#include "zibdb/color_rules.h"
 
 namespace {
-
-constexpr int kMil = 480;
-constexpr Point mils(int x, int y) { return {x * kMil, y * kMil}; }
-
-template <class Change>
-void change(int obstacle, Change&& how) {
-  const ScratchObs record;
-  ObsGet(obstacle, record.get());
-  how(*record);
-  ObsPut(obstacle, record.get());
-  GeoFillsFreeAll();
-}
-
-std::string contentOf(const char* file) {
-  return (std::ostringstream() << std::ifstream(file).rdbuf()).str();
-}
-
-class Pours : public testing::Test {
- protected:
-  static constexpr int kRound = 1, kSquare = 2;
-
-  Pours() {
-    changeHeader([](dbView& header) {
-      header.resolution = kMil;
-      header.baseUnitInches = 0.001 / kMil;
-      header.thermalSpoke = 10 * kMil;
-    });
-    for (int id = 1; id <= 2; ++id) {
-      DbLev layer = *LevGetPtr(id);
-      layer.trackToPad = layer.trackToTrack = layer.trackToVia = 5 * kMil;
-      LevPut(id, &layer);
-    }
-    board.padstack(kRound, kShapeRound, 20 * kMil, 20 * kMil);
-    board.padstack(ThruCreate(), kShapeSquare, 20 * kMil, 20 * kMil);
-  }
-
-  int zone(std::initializer_list<Point> corners, const char* net = nullptr,
-           int kind = kObsCopperPour) {
-    const int id = board.obstacle(corners, 0, kind);
-    change(id, [&](DbObs& zone) {
-      zone.width = zone.clearance = 10 * kMil;
-      zone.fillPitch = zone.fillAngle = 0;
-      zone.fill = kFillSolid;
-      zone.net = net ? int16_t(Board::net(net)) : kNoNet;
-    });
-    return id;
-  }
-  int rectangle(Point low, Point high, const char* net = nullptr, int kind = kObsCopperPour) {
-    return zone({low, {high.x, low.y}, high, {low.x, high.y}}, net, kind);
-  }
-  int pad(Point at, int padstack = kRound) {
-    return board.component(("U" + std::to_string(++parts)).c_str(), at).pad({0, 0}, padstack);
-  }
-  /// A pad of the net GND, whose other pin lies far away.
-  int groundPad(Point at, int padstack = kRound) {
-    const int part = pad(at, padstack);
-    board.connect({part, 1}, {pad(mils(5000, 100 * parts)), 1}, "GND");
-    return part;
-  }
-
-  Board board;
-  TestFrame frame;
-  int parts = 0;
-};
 
 TEST_F(Pours, StyleAndAngleChooseTheLines) {
   const int pour = rectangle(mils(0, 0), mils(100, 50));
@@ -148,6 +79,10 @@ TEST_F(Pours, APadThatNothingReachesIsMarked) {
   DbError marker;
   DbErrorGet(1, &marker);
   EXPECT_EQ(std::tie(marker.type, marker.x, marker.y), std::tuple(26, 0, 0));
+
+  ConnDelete(boardHeader().connectionCount);
+  GeoRefillAll();
+  EXPECT_EQ(boardHeader().errorCount, 0) << "it is reached now";
 }
 
 TEST_F(Pours, TheLowerPourGivesWay) {
@@ -191,9 +126,7 @@ TEST_F(Pours, ScatteredCopperIsClearedAndAllElseCovered) {
     EXPECT_TRUE(std::ranges::any_of(copper, isNear) || covers(strokes, p)) << p.x << " " << p.y;
   }
 
-  DbComp moved = *CompGetPtr(1);
-  moved.x += 3 * kMil;
-  CompPut(1, &moved);
+  movePart(1, mils(3, 0));
   EXPECT_EQ(crowdedObjects(pour, strokes, kMil), 1) << "the judge notices";
 }
 
@@ -210,10 +143,7 @@ TEST_F(Pours, TheCheckPassesSoundPoursAndNamesThoseItCouldNotCheck) {
   board.track({mils(440, 20), mils(440, 180)});
   ConnGetPtr(boardHeader().connectionCount)->net = int16_t(Board::net("VCC"));
   change(other, [](DbObs& zone) { zone.pourOrder = 5; });
-  DbAttr rule;
-  AttrGet(kAttrNetSpacing, kKindNet, Board::net("GND"), 1, &rule);
-  rule.value = 30 * kMil;
-  AttrPut(&rule);
+  setAttribute(kAttrNetSpacing, kKindNet, Board::net("GND"), 1, 30 * kMil);
   EXPECT_TRUE(GeoPourDrc());
   EXPECT_GT(boardHeader().errorCount, 0);
 
@@ -247,80 +177,132 @@ TEST_F(Pours, EscapeCostsNoCopperArea) {
   EXPECT_TRUE(covers(strokesOf(area), mils(1500, 1500)));
 }
 
-TEST_F(Pours, APlaneJoinsItsPinsButNotThoseInAnotherZone) {
-  DbLev layer = *LevGetPtr(1);
-  layer.flags = kLayerPlane;
-  LevPut(1, &layer);
-  const int a = pad(mils(0, 0)), b = pad(mils(200, 0)), c = pad(mils(400, 0));
-  const int joined = board.connect({a, 1}, {b, 1}, "GND");
-  const int apart = board.connect({b, 1}, {c, 1}, "GND");
-  const int net = Board::net("GND");
-  DbAttr assignment;
-  AttrGet(kAttrNetPlane, kKindNet, net, 1, &assignment);
-  assignment.value = 1;
-  AttrPut(&assignment);
-  const int island = rectangle(mils(300, -100), mils(500, 100), "VCC");
-
-  EXPECT_EQ(strokesOf(island).size(), 4u) << "only the cut";
-  EXPECT_TRUE(GeoConnPlaneDone(ConnGetPtr(joined)));
-  EXPECT_FALSE(GeoConnPlaneDone(ConnGetPtr(apart)));
-  EXPECT_TRUE(GeoPinReachesPlane(a, 1, net));
-  EXPECT_FALSE(GeoPinReachesPlane(c, 1, net));
-  ASSERT_TRUE(GeoThermInitOneLev(1));
-  EXPECT_TRUE(GeoThermPin(b, 1, 1));
-  EXPECT_FALSE(GeoThermPin(c, 1, 1));
-  GeoMinconDump("subnets.txt");
-  EXPECT_NE(contentOf("subnets.txt").find("Subnet 1.1, 2.1\nSubnet 3.1\n"), std::string::npos);
-
-  assignment.value = 0;
-  AttrPut(&assignment);
-  GeoFillsFreeAll();
-  EXPECT_FALSE(GeoNetOnPlane(net));
-  EXPECT_FALSE(GeoConnPlaneDone(ConnGetPtr(joined)));
-}
-
-class PoursInView : public DesignView {
- protected:
-  static constexpr platform::Colour kBlue = platform::rgb(0, 0, 255);
-
-  PoursInView() {
-    prefs.userClass = 1;
-    DbColorDefaults();
-    board.color(kRuleObstacle, 1, kBlue, kObsAnyKind);
-    change(pour,
-           [](DbObs& zone) { zone.fill = kFillSolid, zone.width = 120, zone.clearance = 600; });
+TEST_F(Pours, OwnCopperIsTiedFloodedOrIsolatedAsThePourAsks) {
+  constexpr int kOwnTracks = kObsPourOption20, kSeeds = kObsPourOption40;
+  const int pour = rectangle(mils(-200, -200), mils(400, 200), "GND");
+  groundPad(mils(0, 0), kSquare);
+  const int seed = groundPad(mils(300, 0));
+  const int track = board.track({mils(100, -100), mils(200, -100)}, 1, 8 * kMil);
+  ConnGetPtr(track)->net = int16_t(Board::net("GND"));
+  const struct {
+    int flags, padstackFlags, seedMark;
+    bool fill, tie, besideTie, besideTrack;
+  } cases[] = {{0, 0, 0, true, true, false, true},
+               {0, kPadstackDirectToPlane, 0, true, true, true, true},
+               {kOwnTracks, 0, 0, true, true, false, false},
+               {kSeeds, 0, 0, false, false, false, false},
+               {kSeeds, 0, 1, true, true, false, true},
+               {kOwnTracks | kSeeds, 0, 1, true, false, false, false}};
+  for (const auto& row : cases) {
+    SCOPED_TRACE(&row - cases);
+    ThruGetPtr(kSquare)->flags = int16_t(row.padstackFlags);
+    setAttribute(kAttrTestPin, kKindComponent, seed, 1, row.seedMark);
+    change(pour, [&](DbObs& zone) { zone.flags = int16_t(row.flags); });
+    const Strokes strokes = strokesOf(pour);
+    EXPECT_EQ(covers(strokes, mils(-150, 150)), row.fill);
+    EXPECT_EQ(covers(strokes, mils(25, 0)), row.tie);
+    EXPECT_EQ(covers(strokes, mils(25, 15)), row.besideTie);
+    EXPECT_EQ(covers(strokes, mils(150, -91)), row.besideTrack);
   }
-  const int pour =
-      board.obstacle({{1000, 500}, {9000, 500}, {9000, 4500}, {1000, 4500}}, 0, kObsCopperPour, 1);
-};
-
-TEST_F(PoursInView, ANewTrackGetsItsGapAtTheNextRefresh) {
-  open();
-  const int track = board.track({{3000, 2500}, {7000, 2500}});
-  freshPicture();
-  EXPECT_EQ(at(5000, 2900), kBlue);
-  platform::sendMessage(ApplicWindow, platform::WM_COMMAND, cmd::kAutoRefreshCopper);
-  freshPicture();
-  EXPECT_EQ(at(5000, 2900), 0u);
-  EXPECT_EQ(at(7300, 2800), 0u) << "arcs go the shorter way";
-  EXPECT_EQ(at(7650, 3150), kBlue);
-  ConnDelete(track);
-  platform::sendMessage(ApplicWindow, platform::WM_COMMAND, cmd::kAutoRefreshCopper);
-  freshPicture();
-  EXPECT_EQ(at(5000, 2900), kBlue);
 }
 
-TEST_F(PoursInView, NothingIsFilledForFastPoursOrGhosts) {
-  open();
-  const auto fills = [&](int mode) {
-    GeoFillsFreeAll();
-    ViewDrawObs(ObsGetPtr(pour), mode, 1);
-    return GeoFillFree(ObsGetPtr(pour)->uid);
+TEST_F(Pours, CopperEndsAtCutOutsAndWhereTheOutlineIsItsEdge) {
+  const int pour = rectangle(mils(0, 0), mils(300, 200));
+  rectangle(mils(100, 50), mils(200, 150), nullptr, kObsPourFill);
+  EXPECT_FALSE(covers(strokesOf(pour), mils(107, 100)));
+  EXPECT_TRUE(covers(strokesOf(pour), mils(103, 100)));
+  EXPECT_TRUE(covers(strokesOf(pour), mils(-3, 100)));
+  change(pour, [](DbObs& zone) { zone.flags |= kObsPourOption4000; });
+  EXPECT_FALSE(covers(strokesOf(pour), mils(-1, 100)));
+  EXPECT_TRUE(covers(strokesOf(pour), mils(1, 100)));
+}
+
+TEST_F(Pours, PadsAndViasThatReachToOneSideOnlyAreCleared) {
+  DbThru lopsided = *ThruGetPtr(kSquare);
+  lopsided.level[1].shape = kShapeRectangle;
+  lopsided.level[1].left = 0;
+  lopsided.level[1].right = 60 * kMil;
+  ThruPut(kSquare, &lopsided);
+  pad(mils(100, 100), kSquare);
+  ConnGetPtr(board.track({mils(300, 100), mils(300, 500)}, 2))->corner[0].via = kSquare;
+  const int pour = rectangle(mils(0, 0), mils(500, 200));
+  const Strokes strokes = strokesOf(pour);
+  for (const int x : {100, 300}) {
+    EXPECT_FALSE(covers(strokes, mils(x + 68, 100))) << x;
+    EXPECT_TRUE(covers(strokes, mils(x - 12, 100))) << x;
+  }
+}
+
+TEST_F(Pours, APartThatIsNotPlacedLeavesNoHole) {
+  DbComp waiting = *CompGetPtr(pad(mils(100, 50)));
+  waiting.flags |= kCompNotPlaced;
+  CompPut(1, &waiting);
+  EXPECT_TRUE(covers(strokesOf(rectangle(mils(0, 0), mils(200, 100))), mils(100, 50)));
+}
+
+TEST_F(Pours, NoFillTouchesForeignCopperForWantOfAClearance) {
+  DbLev layer = *LevGetPtr(1);
+  layer.trackToPad = 0;
+  LevPut(1, &layer);
+  const int pour = rectangle(mils(0, 0), mils(200, 100));
+  change(pour, [](DbObs& zone) { zone.clearance = 0; });
+  EXPECT_EQ(GeoRefillAll(), 0);
+  pad(mils(100, 50));
+  EXPECT_EQ(GeoRefillAll(), 1);
+  ASSERT_EQ(platform::script::boxes().size(), 1u);
+  EXPECT_NE(platform::script::boxes()[0].text.find("Zone clearance has not"), std::string::npos);
+}
+
+TEST_F(Pours, AnOutlineThatIsBadOnlyInTheOpenEditCostsNothing) {
+  const int area = rectangle(mils(0, 0), mils(200, 100), nullptr, kObsCopperArea);
+  const ScratchObs held;
+  ObsGet(area, held.get());
+  std::swap(held->corner[1], held->corner[2]);
+  AltPush();
+  AltPut(kKindObstacle, area, 0, held.get());
+  EXPECT_EQ(drawfillarea(held.get(), nullptr), 1);
+  AltPop(0);
+  EXPECT_TRUE(platform::script::boxes().empty());
+  EXPECT_EQ(ObsGetPtr(area)->kind, kObsCopperArea);
+}
+
+TEST_F(Pours, TooManyStrokesAreRefused) {
+  const int pour = rectangle(mils(0, 0), mils(100, 200'000));
+  ObsGetPtr(pour)->width = 16;
+  EXPECT_EQ(GeoRefillAll(), 1);
+  ASSERT_EQ(platform::script::boxes().size(), 1u);
+  EXPECT_TRUE(platform::script::boxes()[0].text.starts_with("Out of Memory pouring"));
+  EXPECT_EQ(ObsGetPtr(pour)->kind, kObsCopperPour);
+}
+
+TEST_F(Pours, TheSameDesignGivesTheSameStrokesAtEveryResolution) {
+  const auto dumpAt = [](int mil) {
+    Board other("other");
+    changeHeader([&](dbView& header) {
+      header.resolution = mil;
+      header.baseUnitInches = 0.001 / mil;
+      header.thermalSpoke = 12 * mil;
+    });
+    DbLev layer = *LevGetPtr(1);
+    layer.trackToPad = layer.trackToTrack = layer.trackToVia = 5 * mil;
+    LevPut(1, &layer);
+    const auto at = [mil](int x, int y) { return Point{x * mil, y * mil}; };
+    other.padstack(1, kShapeOblong, 15 * mil, 31 * mil);
+    const int part = other.component("U1", at(103, 97)).pad({}).pad(at(101, 0)).pad(at(50, 63));
+    other.connect({part, 1}, {part, 2}, "GND");
+    other.track({at(10, 10), at(47, 190), at(280, 171)}, 1, 7 * mil);
+    change(other.obstacle({at(0, 0), at(300, 13), at(290, 220), at(0, 200)}, 0, kObsCopperPour),
+           [&](DbObs& zone) {
+             zone.width = zone.clearance = 10 * mil;
+             zone.fill = kFillSolid;
+             zone.net = int16_t(Board::net("GND"));
+           });
+    return GeoRefillAll(), GeoDumpPours(), contentOf("pour1.txt");
   };
-  EXPECT_EQ(fills(kDrawNormal), 1);
-  EXPECT_EQ(fills(kDrawGhost), 0);
-  drawSettings.fastPours = true;
-  EXPECT_EQ(fills(kDrawNormal), 0);
+  const std::string coarse = dumpAt(60);
+  EXPECT_GT(coarse.size(), 2000u);
+  EXPECT_EQ(coarse, dumpAt(480));
+  board.activate();
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
 
@@ -192,6 +193,7 @@ void attrStore(const DbAttr* attribute) {
   DbBlock& db = requireDb(5223204, 151);
   if (attribute->key == kAttrFormerName) db.header.flags |= kBoardBackAnnotationDue;
   db.attributes->put(*attribute);
+  noteRuleChange();
   db.header.modified = 1;
 }
 

@@ -1,6 +1,7 @@
 #include "zibdb/core/tables/layer_table.h"
 
 #include "zibdb.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/tables/padstack_table.h"
 
@@ -63,6 +64,7 @@ void layersChanged() {
     padstacks.drillLayer = layer;
   }
   padstacks.spans.clear();
+  noteRuleChange();
   db.header.modified = 1;
   db.header.marks |= kMarkViaSizesStale;
 }

@@ -7,6 +7,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
+#include "zibdb/plane_drawing.h"
 #include "zibdb/tools/drawing/vias_and_pads.h"
 
 namespace {
@@ -194,6 +195,8 @@ bool isTestPoint(int component, int pad) {
 
 }  // namespace
 
+PlaneHooks planeHooks;
+
 Relief reliefOf(const DbThru& padstack) {
   const dbView& h = boardHeader();
   if (holeLayer() && padstack.flags & kPadstackLargeThermal)
@@ -225,7 +228,9 @@ void DrawPadShape(int component, int padIndex, const DbSymPad* record, const DbC
   const DbThruLev& level = padstack->level[layer];
   if (level.shape == kShapeNone) return;
   PadLook pad(*record, level, owner->rotation);
-  int shape = level.shape;
+  const bool joinsPlane =
+      planeHooks.padHasThermal && planeHooks.padHasThermal(component, padIndex, layer);
+  int shape = joinsPlane ? int{kShapeThermal} : level.shape;
   if (shape == kShapeThermal && padstack->flags & kPadstackDirectToPlane) {
     shape = kShapeRound;
     std::fill_n(pad.reach, 4, fromInches(kDirectDotInches));

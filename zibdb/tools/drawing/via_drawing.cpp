@@ -1,3 +1,4 @@
+#include "zibdb/plane_drawing.h"
 // A via on one layer.
 #include "zibdb/base.h"
 #include "zibdb/drawing_tables.h"
@@ -64,6 +65,8 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   if (layer < 0 || layer > kMaxLayers) return;
   auto [shape, half] = viaShape(record->level[layer]);
   if (shape == kShapeNone) return;
+  if (planeHooks.viaHasThermal && planeHooks.viaHasThermal(padstack, x, y, layer))
+    shape = kShapeThermal;
 
   // Reliefs and drill symbols have sizes of their own.
   const bool isSymbol = shape == kShapeRound && layer == UiView->drillLayer && drawHooks.drawDrill;

@@ -1,0 +1,129 @@
+// Which pins planes and pours join, and how that follows the board.
+#include "poured_board.h"
+
+namespace {
+
+TEST_F(Pours, APlaneJoinsItsPinsButNotThoseInAnotherZone) {
+  const int a = pad(mils(0, 0)), b = pad(mils(200, 0)), c = pad(mils(400, 0));
+  const int joined = board.connect({a, 1}, {b, 1}, "GND");
+  const int apart = board.connect({b, 1}, {c, 1}, "GND");
+  const int net = Board::net("GND");
+  plane(net);
+  const int island = rectangle(mils(300, -100), mils(500, 100), "VCC");
+
+  EXPECT_EQ(strokesOf(island).size(), 4u) << "only the cut";
+  EXPECT_TRUE(GeoConnPlaneDone(ConnGetPtr(joined)));
+  EXPECT_FALSE(GeoConnPlaneDone(ConnGetPtr(apart)));
+  EXPECT_TRUE(GeoPinReachesPlane(a, 1, net));
+  EXPECT_FALSE(GeoPinReachesPlane(c, 1, net));
+  ASSERT_TRUE(GeoThermInitOneLev(1));
+  EXPECT_TRUE(GeoThermPin(b, 1, 1));
+  EXPECT_FALSE(GeoThermPin(c, 1, 1));
+  GeoMinconDump("subnets.txt");
+  EXPECT_NE(contentOf("subnets.txt").find("Subnet 1.1, 2.1\nSubnet 3.1\n"), std::string::npos);
+
+  setAttribute(kAttrNetPlane, kKindNet, net, 1, 0);
+  EXPECT_TRUE(GeoFollowBoard());
+  EXPECT_FALSE(GeoNetOnPlane(net));
+  EXPECT_FALSE(GeoConnPlaneDone(ConnGetPtr(joined)));
+}
+
+TEST_F(Pours, PinsOnOneTrackShareAThermalUnlessOneInsists) {
+  const int a = pad(mils(0, 0)), b = pad(mils(200, 0));
+  DbConn& track = *ConnGetPtr(board.connect({a, 1}, {b, 1}, "GND"));
+  track.corner[0].layer = 2;
+  plane(Board::net("GND"));
+  GeoFillsFreeAll();
+  const auto thermalsWith = [&](int flagsOfA, int flagsOfB) {
+    for (const auto& [part, flags] : {std::pair{a, flagsOfA}, {b, flagsOfB}}) {
+      const ScratchSym footprint;
+      SymGet(CompGetPtr(part)->footprint, footprint.get());
+      footprint->pad[1].flags = flags;
+      SymPut(CompGetPtr(part)->footprint, footprint.get());
+    }
+    GeoThermInitOneLev(1);
+    return std::pair{GeoThermPin(a, 1, 1), GeoThermPin(b, 1, 1)};
+  };
+  EXPECT_EQ(thermalsWith(kPadPreferredThermal, 0), std::pair(true, false));
+  EXPECT_EQ(thermalsWith(0, kPadPreferredThermal), std::pair(false, true));
+  EXPECT_EQ(thermalsWith(kPadForcedThermal, kPadForcedThermal), std::pair(true, true));
+  track.corner[1].via = kRound;
+  EXPECT_EQ(thermalsWith(0, 0), std::pair(false, false)) << "the via is their way";
+  EXPECT_TRUE(GeoThermVia(kRound, 200 * kMil, 0));
+}
+
+TEST_F(Pours, TwoNetsOnOnePlaneAreToldOnce) {
+  plane(Board::net("GND"));
+  plane(Board::net("VCC"));
+  GeoFillsFreeAll();
+  GeoFillsFreeAll();
+  ASSERT_EQ(platform::script::boxes().size(), 1u);
+  for (const char* name : {"'GND'", "'VCC'"})
+    EXPECT_NE(platform::script::boxes()[0].text.find(name), std::string::npos);
+}
+
+class PouredPins : public Pours {
+ protected:
+  PouredPins() {
+    GeoRefillAll();
+    GeoFollowBoard();
+  }
+  static bool isDone() { return GeoConnPlaneDone(ConnGetPtr(1)); }
+
+  const int a = pad(mils(100, 100)), b = pad(mils(300, 100));
+  const int line = board.connect({a, 1}, {b, 1}, "GND");
+  const int pour = rectangle(mils(0, 0), mils(400, 200), "GND");
+};
+
+TEST_F(PouredPins, AreJoinedWhileTheyLieOnTheirTies) {
+  EXPECT_TRUE(isDone());
+  EXPECT_FALSE(GeoFollowBoard());
+  for (const int step : {500, -500}) {
+    movePart(b, mils(0, step));
+    const ScratchConn moved;
+    ConnGet(line, moved.get());
+    moved->corner[1].y += step * kMil;
+    ConnPut(line, moved.get());
+    EXPECT_TRUE(GeoFollowBoard());
+    EXPECT_EQ(isDone(), step < 0);
+  }
+  board.text("elsewhere", mils(900, 900));
+  pad(mils(900, 0));
+  EXPECT_FALSE(GeoFollowBoard()) << "nothing to paint anew";
+}
+
+TEST_F(PouredPins, PartWhenTheyGetAnotherNetAndComeTogetherAtUndo) {
+  const ScratchConn changed;
+  ConnGet(line, changed.get());
+  changed->net = int16_t(Board::net("OTHER"));
+  AltPush();
+  AltPut(kKindConnection, line, 0, changed.get());
+  AltPop(1);
+  EXPECT_TRUE(GeoFollowBoard());
+  EXPECT_FALSE(isDone());
+
+  AltUndo(0);
+  AltPop(1);
+  EXPECT_TRUE(GeoFollowBoard());
+  EXPECT_TRUE(isDone());
+}
+
+TEST_F(PouredPins, FollowThePourWhoeverChangesIt) {
+  const auto reachTo = [&](int x) {
+    const ScratchObs changed;
+    ObsGet(pour, changed.get());
+    changed->corner[1].x = changed->corner[2].x = x * kMil;
+    ObsPut(pour, changed.get());
+    EXPECT_TRUE(GeoFollowBoard());
+    GeoRefillIfNeeded();  // as the paint does
+  };
+  reachTo(200);
+  EXPECT_FALSE(isDone());
+  reachTo(400);
+  EXPECT_TRUE(isDone());
+  ObsDelete(pour);
+  EXPECT_TRUE(GeoFollowBoard());
+  EXPECT_FALSE(isDone());
+}
+
+}  // namespace
