@@ -80,6 +80,35 @@ void routeByHand(const char* name, int tool, ::Point at, int offset) {
     std::printf("    routed up to %d\n",
                 holdsConnection() ? heldConn().corner[MzGoal.crn1Index].x - at.x : -1);
   }
+  step("  let go", [] { WinGraph(IDM_LET_GO); });
+}
+
+/// Among the components, where the map is full: the first pick after a zoom has to build it.
+void editAmongParts(int connection) {
+  constexpr int kView = 120000, kAside = 1500;
+  const DbCrn* const corner = ConnGetPtr(connection)->corner + 3;
+  const ::Point at = {middle(corner[0].x, corner[1].x), middle(corner[0].y, corner[1].y)};
+  step("segment tool among parts",
+       [&] { ZoomToKeepCursor(at.x, at.y, kView, kView), WinGraph(cmd::kVertexRouting); });
+  step("  pick", [&] { pointAt(at.x, at.y, IDM_SELECT); });
+  pointAt(at.x, at.y, IDM_MOUSE_MOVE);
+  step("  slide", [&] { pointAt(at.x + kAside, at.y + kAside, IDM_MOUSE_MOVE); });
+  std::printf("    %s\n", holdsConnection() ? "held" : "NOT HELD");
+  step("  let go", [] { WinGraph(IDM_LET_GO); });
+}
+
+/// A box of so many places each way, in the free space at `corner`.
+void stitch(::Point corner, int places) {
+  constexpr int kPitch = 6000;
+  FrViaSetupDatabase();
+  prefs.frviaXPitch = prefs.frviaYPitch = kPitch * boardHeader().baseUnitInches;
+  prefs.frviaNet = NameStr(NetGetPtr(1)->name);
+  WinGraph(cmd::kViaArray);
+  Ui->pressX = corner.x, Ui->releaseX = corner.x + places * kPitch;
+  Ui->pressY = corner.y, Ui->releaseY = corner.y + places * kPitch;
+  const int before = boardHeader().connectionCount;
+  step("stitch a box", [] { WinGraph(IDM_END_DRAG); });
+  std::printf("    %d vias\n", boardHeader().connectionCount - before);
   WinGraph(IDM_LET_GO);
 }
 
@@ -122,4 +151,7 @@ int main() {
   if (Ui->kind != kRouteWindow) return std::puts("online checks did not start"), 1;
   routeByHand("routing tool", kRouteTool, lanes[0], 6000);
   routeByHand("shoving tool", kManualShoveTool, lanes[1], 6000);
+  editAmongParts(boardHeader().connectionCount / 2 + 200);
+  stitch({0, last.y + 120000}, 40);
+  stitch({600000, last.y + 120000}, 80);
 }

@@ -1,6 +1,7 @@
 #include "editor/routing/hand.h"
 
 #include <string>
+#include <vector>
 
 #include "editor/base/grid_doubling.h"
 #include "editor/base/host.h"
@@ -9,6 +10,8 @@
 #include "editor/router/conn_edit.h"
 #include "editor/router/driver/install.h"
 #include "editor/router/driver/progress_picture.h"
+#include "editor/router/index/quadtree.h"
+#include "editor/router/maze/costs.h"
 #include "editor/router/router.h"
 #include "editor/router/rules/pad_shape.h"
 #include "editor/router/switches.h"
@@ -21,6 +24,7 @@
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/canvas.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
@@ -43,6 +47,8 @@ constexpr StyleSwitch kStyles[] = {
 
 int highlightedNet = 0;
 bool hasErased = false;  ///< a mode has taken copper off the screen, and with it what lay beneath
+
+std::vector<Point> stressed;  ///< the corners of the part of the band that stands out
 
 bool isTicked(int command) {
   for (const StyleSwitch& entry : kStyles)
@@ -84,6 +90,54 @@ bool shoveEdit() {
   return InstallPath();
 }
 
+/// A band has no colours of its own, so it stands out by its width. A second call takes it away.
+void invertStressed() {
+  constexpr int kPixelsWide = 4;
+  platform::Surface* const surface = stressed.empty() || !Ui || !UiView ? nullptr : canvas();
+  if (!surface) return;
+  SelectPen(kPenSolid, kPixelsWide, UiView->colors.highlight[Ui->layer].color, kDrawGhost);
+  for (size_t i = 1; i < stressed.size(); ++i)
+    drawLine(*surface, pixelOf(stressed[i - 1].x, stressed[i - 1].y),
+             pixelOf(stressed[i].x, stressed[i].y));
+}
+
+double connRoutedLength(const DbConn& route) {
+  double length = 0;
+  for (int i = 0; i < lastCorner(route); ++i) {
+    const DbCrn &a = route.corner[i], &b = route.corner[i + 1];
+    if (a.layer != 0) length += DistPointPoint(a.x, a.y, b.x, b.y);
+  }
+  return length;
+}
+
+std::string routeStatusText(const DbConn& route) {
+  std::string text = "Net \"";
+  if (route.net > 0) text += NameStr(NetGetPtr(route.net)->name);
+  text += std::string("\"  Width ") + BaseToStr(MzGoal.routeWidth);
+  return text + "  Length " + UiDoubleFromBase(connRoutedLength(route)) + "  ";
+}
+
+bool holdsStoredConnection() {
+  return holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount;
+}
+
+/// The markers of what was only tried make way for those of what the board has.
+void markStoredErrors() {
+  drcAfterEdit(1, kOnlineEraseInverted);
+  if (!holdsStoredConnection() || entryOf(MzGoal.connIndex) == 0 || !UrState.mapValid) return;
+  const Meanwhile<bool> checking(UrState.installCheck, true);
+  const EditLevel trial;
+  putHeld(heldConn());
+  drcAfterEdit(1, kOnlineCheck);
+}
+
+bool editLiesInRoutingArea() {
+  return std::ranges::all_of(editEntries(kKindConnection), [](const AltView& entry) {
+    const DbConn& route = latestConn(entry.id);
+    return entryOf(entry.id) != 0 && liesInRoutingArea(route, 0, lastCorner(route));
+  });
+}
+
 }  // namespace
 
 // -------------------------------------------------------------------------- the held connection
@@ -102,9 +156,17 @@ void reverseHeld() {
   ConnPut(MzGoal.connIndex, reversed.get());
 }
 
+bool isAlike(const DbCrn& a, const DbCrn& b) {
+  return placeOf(a) == placeOf(b) && a.layer == b.layer && a.width == b.width && a.via == b.via;
+}
+
+bool isAlike(const DbConn& a, const DbConn& b) {
+  return std::ranges::equal(cornersOf(a), cornersOf(b),
+                            [](const DbCrn& p, const DbCrn& q) { return isAlike(p, q); });
+}
+
 bool readyForStep() {
-  bool isReady = holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount &&
-                 heldConn().cornerCount >= 2;
+  bool isReady = holdsStoredConnection() && heldConn().cornerCount >= 2;
   MzGoal.objIndex = 0;
   if (isReady && Ui->kind == kRouteWindow) {
     if (UrObjValidate(0)) MzGoal.objIndex = entryOf(MzGoal.connIndex);
@@ -117,10 +179,9 @@ bool readyForStep() {
 
 void dropHeld() {
   hideBand();
-  if (prefs.allowDrcErrors) drcAfterEdit(1, kOnlineEraseInverted);
+  if (prefs.allowDrcErrors) markStoredErrors();
   if (highlightedNet != 0) drawNetHighlight(highlightedNet, false);
-  if (holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount)
-    DrawConnPart(&heldConn(), 0, 0, lastCorner(heldConn()), 0);
+  if (holdsStoredConnection()) DrawConnPart(&heldConn(), 0, 0, lastCorner(heldConn()), 0);
   MzGoal.connIndex = MzGoal.objIndex = 0;
   Mode = {};
   if (std::exchange(hasErased, false)) WinRedraw(0);
@@ -130,18 +191,8 @@ void dropHeld() {
   UiUpdateStatus();
 }
 
-void showRouteStatus() {
-  const DbConn& held = heldConn();
-  double length = 0;
-  for (int i = 0; i < lastCorner(held); ++i) {
-    const DbCrn &a = held.corner[i], &b = held.corner[i + 1];
-    if (a.layer != 0) length += DistPointPoint(a.x, a.y, b.x, b.y);
-  }
-  std::string text = "Net \"";
-  if (held.net > 0) text += NameStr(NetGetPtr(held.net)->name);
-  text += std::string("\"  Width ") + BaseToStr(MzGoal.routeWidth);
-  text += std::string("  Length ") + UiDoubleFromBase(length) + "  ";
-  UStatusSetPrefix(text.c_str());
+void showRouteStatus(const DbConn& shown) {
+  UStatusSetPrefix(routeStatusText(shown).c_str());
   UiUpdateStatus();
 }
 
@@ -164,6 +215,15 @@ Point snappedPoint() { return {Ui->snappedX, Ui->snappedY}; }
 
 bool isInRoutingArea(Point place) {
   return !UrState.routeWindowMap || isInside(place, UrState.innerBox);
+}
+
+bool liesInRoutingArea(const DbConn& route, int first, int last) {
+  for (int i = std::max(first, 0); i < std::min(last, lastCorner(route)); ++i) {
+    const DbCrn &from = route.corner[i], &to = route.corner[i + 1];
+    if ((from.layer != 0 || from.via) && !isInRoutingArea(placeOf(from))) return false;
+    if (from.layer != 0 && !isInRoutingArea(placeOf(to))) return false;
+  }
+  return true;
 }
 
 int userGrid() { return std::max(boardHeader().routingGrid / (gridDoubled ? 2 : 1), 1); }
@@ -218,6 +278,17 @@ const char* whyNotRoutedOn(int layer, int net) {
   return nullptr;
 }
 
+bool reachesItsPads(const DbConn& route, int first, int last) {
+  const auto reaches = [](int component, int pin, int layer) {
+    if (component == 0 || layer == 0) return true;
+    const PlacedPad pad(*CompGetPtr(component), pin);
+    return !pad || hasShapeOn(pad.padstack, layer);
+  };
+  return (first > 0 || reaches(route.fromComp, route.fromPin, route.corner[0].layer)) &&
+         (last < lastCorner(route) ||
+          reaches(route.toComp, route.toPin, route.corner[lastCorner(route) - 1].layer));
+}
+
 int refuseDragBox() {
   if (Ui->dragBoxShown) DragBoxToggle();
   return 1;
@@ -260,6 +331,23 @@ bool wouldBeAccepted(const DbConn& changed) {
   return stepAccepted();
 }
 
+bool wouldKeepRules(const std::function<void()>& put) {
+  if (!UrState.routeWindowMap) return true;
+  bool keepsRules;
+  {
+    const Meanwhile<int> unshoved(Ui->tool, kRouteTool);
+    const Meanwhile<bool> checking(UrState.installCheck, true);
+    const EditLevel trial;
+    put();
+    if (editLiesInRoutingArea()) return stepAccepted();
+    const RouterIndex wholeBoard;
+    MzQTreeReloadAlt();
+    keepsRules = CheckAlt(0);
+  }
+  if (readyForStep()) PrepNet(heldConn().net);
+  return keepsRules;
+}
+
 bool installEdit() {
   const bool shoves = Ui->tool != kRouteTool && UrState.routeWindowMap;
   {
@@ -300,16 +388,25 @@ bool storeHeld(const DbConn& changed, bool withFollowers) {
 // -------------------------------------------------------------------------------------- drawing
 
 void showBand(const DbConn& connection, int first, int last) {
-  first = std::max(first, 0), last = std::min(last, lastCorner(connection));
+  hideBand();
   const ScratchConn band;
   ConnCpy(band.get(), &connection);
-  band->cornerCount = int16_t(last + 1);
-  eraseCorners(*band, 0, first);
+  band->cornerCount = int16_t(std::min(last, lastCorner(connection)) + 1);
+  eraseCorners(*band, 0, std::max(first, 0));
   band->corner[lastCorner(*band)].via = 0;
   DrawConnGhost(1, band.get());
 }
 
-void hideBand() { hideGhost(); }
+void stressBand(const DbConn& connection, int first, int last) {
+  for (int i = first; i <= last; ++i) stressed.push_back(placeOf(connection.corner[i]));
+  invertStressed();
+}
+
+void hideBand() {
+  invertStressed();
+  stressed.clear();
+  hideGhost();
+}
 
 void drawNetHighlight(int net, bool on) {
   highlightedNet = on ? net : 0;

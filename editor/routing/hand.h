@@ -6,7 +6,9 @@
 // it discards, and stores it with storeHeld. So a repaint or a zoom can neither lose nor store it.
 #pragma once
 
+#include <functional>
 #include <initializer_list>
+#include <string>
 
 #include "editor/router/router_state.h"
 #include "zibdb/corners.h"
@@ -18,16 +20,21 @@ const DbConn& heldConn();  ///< as the board has it
 void holdSegmentAt(int corner);
 void reverseHeld();  ///< in the table: the direction of a connection is nothing to undo
 
+bool isAlike(const DbCrn& a, const DbCrn& b);  ///< the same copper, whatever its flags
+bool isAlike(const DbConn& a, const DbConn& b);
+
 /// Brings list and map up to date, and finds the held connection in them. False when there is none,
 /// or when it has left the map: it is dropped then.
 bool readyForStep();
 
-/// The mode's last words: band, highlight, markers and status go, and nothing is held any more.
+/// The mode's last words: band, highlight and status go, and nothing is held any more. Where
+/// errors are allowed, those of the connection as it is stored keep their markers.
 void dropHeld();
 
 void endRouteEdit();  ///< from outside: the running mode hears of it first
 
-void showRouteStatus();  ///< net, width and length
+/// Net, width and length of the held connection, or of the version of it that a mode shows.
+void showRouteStatus(const DbConn& shown = heldConn());
 bool confirmUnlockSegment();
 
 // -------------------------------------------------------------------------------- where and how
@@ -35,6 +42,8 @@ bool confirmUnlockSegment();
 Point pickPoint();                  ///< the pointer itself,
 Point snappedPoint();               ///< and on the grid
 bool isInRoutingArea(Point place);  ///< everywhere, without online checks
+/// The same for all copper between the two corners.
+bool liesInRoutingArea(const DbConn& route, int first, int last);
 
 int userGrid();
 /// The pointer's step from now on: the grid of tracks or of vias, or a fine one without snapping.
@@ -49,6 +58,9 @@ void showRoutePopup(std::initializer_list<int> commands);
 
 /// Why the net cannot be routed on the layer; null when it can.
 const char* whyNotRoutedOn(int layer, int net);
+
+/// Whether the copper between the two corners is on a layer of each pad at which it ends.
+bool reachesItsPads(const DbConn& route, int first, int last);
 
 int layerOfCommand(int command);   ///< 0 when it chooses none
 bool isRoutingClick(int command);  ///< in a mode a short drag is one too
@@ -67,6 +79,10 @@ void putNetInLevel(int net);  ///< those of its connections that the edit does n
 bool stepAccepted();
 bool wouldBeAccepted(const DbConn& changed);  ///< the same for a version of the held connection
 
+/// Whether the connections that `put` puts would keep the rules without shoving, also where they
+/// leave the routing window. Nothing is stored, and the held connection is ready for a step again.
+bool wouldKeepRules(const std::function<void()>& put);
+
 /// Checks the open edit for good; the shoving tools make room for it. After false the caller
 /// discards its level.
 bool installEdit();
@@ -81,7 +97,8 @@ bool storeHeld(const DbConn& changed, bool withFollowers);
 
 // -------------------------------------------------------------------------------------- drawing
 
-void showBand(const DbConn& connection, int first, int last);  ///< in place of the one before
+void showBand(const DbConn& connection, int first, int last);    ///< in place of the one before
+void stressBand(const DbConn& connection, int first, int last);  ///< once for each band
 void hideBand();
 void drawNetHighlight(int net, bool on);  ///< all of it in view but the held connection
 
@@ -95,7 +112,7 @@ void ManualInit();
 void MoveInit(int decide);  ///< 0: manual routing; 1: what suits the pick
 void SplitInit(int);
 void bendInit();
-void segEditInit(int end);  ///< 1 only forgets the connections that were passed over
+void segEditInit(int end);  ///< 1 ends what there is of the mode, and lets go of nothing
 
 bool startsAtVia();  ///< the pick lay on a via that may move
 
@@ -113,5 +130,7 @@ bool UrViaSelect();
 
 int widthStepOf(int command);
 void showNewWidth();
+bool setRouteWidth(int width,
+                   bool asks);  ///< false when the net's rules, and the person, refuse it
 void routeWidthDialog();
 void changeTrackWidth();

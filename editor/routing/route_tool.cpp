@@ -2,6 +2,7 @@
 // that is asked for. A running mode has had the command before them.
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/driver/picking.h"
@@ -30,17 +31,18 @@ bool steers() { return hasMap() && Ui->tool != kRouteTool && Ui->tool != kManual
 bool isAutorouting() { return boardHeader().strategyEntry != 0; }
 bool hasArea() { return Ui->dragBoxShown; }
 
-void release() {
+void releaseRouteEdit() {
   if (Mode.choice) Mode.choice(IDM_RELEASE);
 }
 
 // -------------------------------------------------------------------------------------- picking
 
 void warnOfShort() {
+  if (prefs.allowDrcErrors) return;
   const EditLevel trial;
   const Meanwhile<bool> checking(UrState.installCheck, true);
   putHeld(heldConn());
-  if (!prefs.allowDrcErrors && !CheckAlt(1))
+  if (!CheckAlt(1))
     UStatusBeep("Connection is shorted. Try \"Allow DRC Errors\" to edit this track.");
 }
 
@@ -57,23 +59,26 @@ void takeLayerAndWidth() {
 /// What is held already, else what lies under the pointer; a menu or a key picks nothing.
 bool grabSomething(bool toEdit = true) {
   if (hasMap() && !UrObjValidate(0)) return false;
-  if (!holdsConnection()) {
+  const bool picks = !holdsConnection();
+  if (picks) {
     if (Ui->inCommand) return false;
     (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer);
     if (!holdsConnection()) return false;
+    if (prefs.allowDrcErrors) drcAfterEdit(1, kOnlineErase);  // those that the last edit left
     SendProbe(kKindConnection, MzGoal.connIndex, MzGoal.crn1Index, 1);
     if (toEdit && !confirmUnlockSegment()) return dropHeld(), false;
   }
   if (!readyForStep()) return false;
   if (toEdit && hasMap()) warnOfShort();
-  takeLayerAndWidth();
+  if (picks) takeLayerAndWidth();
   if (steers() && (heldConn().flags & kConnArc)) return endRouteEdit(), false;
   return true;
 }
 
 int routeGrabAndStart(int decide) {
-  release();
+  releaseRouteEdit();
   if (!grabSomething()) return 0;
+  takeLayerAndWidth();
   showRouteStatus();
   MzGoal.ripBack = 0;
   steers() ? SteerInit() : MoveInit(decide);
@@ -83,7 +88,7 @@ int routeGrabAndStart(int decide) {
 /// Does the work on the held or picked connection, and lets go of it.
 template <class Work>
 int withHeld(Work work) {
-  release();
+  releaseRouteEdit();
   if (grabSomething()) work();
   if (Mode.choice) Mode.choice(IDM_LET_GO);  // also when the work has deleted what it held
   endRouteEdit();
@@ -118,7 +123,7 @@ int unroute(int command) {
 }
 
 int addVia(int command) {
-  release();
+  releaseRouteEdit();
   if (!grabSomething()) return 1;
   const int connections = boardHeader().connectionCount;
   UrAddVia(command == cmd::kAddFreeVia);
@@ -134,7 +139,7 @@ int addVia(int command) {
 
 int changeVia(int) {
   const bool wasEditing = Mode.choice;
-  release();
+  releaseRouteEdit();
   if (!grabSomething()) return 1;
   UrViaSelect();
   if (!wasEditing || !holdsConnection()) return endRouteEdit(), 1;
@@ -142,7 +147,7 @@ int changeVia(int) {
 }
 
 int bend(int) {
-  release();
+  releaseRouteEdit();
   if (grabSomething()) bendInit();
   return 1;
 }
@@ -151,7 +156,7 @@ int routeByItself(int command) {
   if (!hasMap() || routeStyle() == RouteStyle::Curves || (command == IDM_DEFAULT && !steers()))
     return hasMap();
   if (hasArea()) return routeAreaCommand(cmd::kFinish), 1;
-  release();
+  releaseRouteEdit();
   if (!grabSomething()) return 1;
   MzGoal.ripBack = 0;
   routeOneConn();
@@ -169,26 +174,26 @@ int routeNextRanked(int) {
 
 int exchangeEnds(int) {
   if (!holdsConnection() || isArc(heldConn().corner[MzGoal.crn1Index])) return 0;
-  release();
+  releaseRouteEdit();
   holdSegmentAt(lastCorner(heldConn()) - MzGoal.crn2Index);
   reverseHeld();
   MzGoal.pickFlag = 0;
   return routeGrabAndStart(0), 1;
 }
 
+void centreOnHeldSegment() {
+  const DbCrn* const corner = heldConn().corner + MzGoal.crn1Index;
+  ZoomToKeepCursor(middle(corner[0].x, corner[1].x), middle(corner[0].y, corner[1].y),
+                   boardHeader().viewWidth, boardHeader().viewHeight);
+}
+
 int holdNextUnrouted(int) {
   endRouteEdit();
   findNextUnrouted();
   if (!holdsConnection()) return UMessage("All enabled nets are fully routed."), 1;
-  const DbCrn* const corner = heldConn().corner + MzGoal.crn1Index;
-  const dbView& header = boardHeader();
-  if (hasMap())
-    routeViewConn();
-  else
-    ZoomToKeepCursor(middle(corner[0].x, corner[1].x), middle(corner[0].y, corner[1].y),
-                     header.viewWidth, header.viewHeight);
+  hasMap() ? routeViewConn() : centreOnHeldSegment();
   Ui->flags |= kWinCentreMark;
-  CursorToBoardPoint(header.viewCentreX, header.viewCentreY);
+  CursorToBoardPoint(boardHeader().viewCentreX, boardHeader().viewCentreY);
   MzGoal.pickFlag = 0;
   if (holdsConnection()) routeGrabAndStart(0);
   return 1;
@@ -204,7 +209,7 @@ int minimise(int) {
 /// Up to the held corner, and on as far as the track goes.
 int lockHeldRoute(int command) {
   if (!holdsConnection()) return UBeep(), 1;
-  if (!steers()) release();
+  if (!steers()) releaseRouteEdit();
   const ScratchConn route;
   ConnGet(MzGoal.connIndex, route.get());
   int end = MzGoal.crn1Index + 1;
@@ -252,9 +257,13 @@ int showCursor(int) {
   return 1;
 }
 
-/// Steering ends at a release, and begins again when the window has been painted.
+/// Steering ends at a release, and any mode at the change to another routing tool. The connection
+/// is taken up again when the window has been painted.
 int resume(int command) {
-  if (holdsConnection() && !Mode.choice && !isAutorouting()) routeGrabAndStart(0);
+  if (holdsConnection() && !Mode.choice && !isAutorouting()) {
+    segEditInit(1);
+    if (holdsConnection()) routeGrabAndStart(0);
+  }
   return Mode.choice ? 1 : showCursor(command);
 }
 
@@ -279,7 +288,7 @@ constexpr ToolCommand kCommands[] = {
     {IDM_GRID_CHANGED, kDone, [](int) { return takeSnapStep(), 0; }},
     {IDM_EXPOSE, kDone, resume},
     {IDM_LET_GO, kDone, [](int) { return UClearKeyStates(), endRouteEdit(), 1; }},
-    {IDM_RELEASE, kDone, [](int) { return release(), 1; }},
+    {IDM_RELEASE, kDone, [](int) { return releaseRouteEdit(), 1; }},
     {IDM_CONTEXT_MENU, kDone, showPopup},
     {IDM_START_DRAG_ALT, kSwallowed, branch},
     {IDM_SELECT, kSwallowed, pickAndEdit},

@@ -1,5 +1,6 @@
 // What the design window does in its plain kind and in its route kind, where the router's list and
 // map follow the view. The rest is the current tool's.
+#include "editor/placer/placer.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
 #include "editor/routing/hand.h"
@@ -11,11 +12,12 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
 /// A board may have been saved in the middle of a sweep; the person works with the first strategy.
-int takeUpRouter() {
+int artAlloc() {
   changeHeader([&](dbView& header) { header.strategyEntry = 0; });
   if (!UrAlloc()) return 0;
   const bool routes = Ui->kind == kRouteWindow;
@@ -62,18 +64,42 @@ Refresh refreshFor(const AltView& entry) {
   }
 }
 
+/// A component's extents follow its pads only when it is stored again.
+void reputComponents(int kind, int id) {
+  for (int component = 1; component <= boardHeader().componentCount; ++component) {
+    const DbComp* const stored = CompGetPtr(component);
+    if ((kind == kKindPadstack || stored->footprint == id) && !AltGetObj(kKindComponent, component))
+      AltPut(kKindComponent, component, 0, stored);
+  }
+}
+
+void followChangedPads() {
+  if (AltGetFirst(kKindPadstack) != 0) return reputComponents(kKindPadstack, 0);
+  for (const AltView& entry : editEntries(kKindFootprint))
+    if (!(entry.flags & kAltDeleted)) reputComponents(kKindFootprint, entry.id);
+}
+
 /// An edit of a sheet, a dialog or Undo is about to be kept.
-int showForeignEdit() {
+int designAltNotify() {
   constexpr int kMostToLookAt = 250;
   Refresh refresh = AltGetMax() > kMostToLookAt ? Refresh::Everything : Refresh::None;
   for (int i = 1; i <= AltGetMax() && refresh != Refresh::Everything; ++i)
     refresh = std::max(refresh, refreshFor(AltLoadPtr(i)->view));
   if (refresh == Refresh::None) return 1;
-  if (refresh == Refresh::Entries)
+  if (AltGetMax() <= kMostToLookAt) followChangedPads();
+  PlTreeClose();
+  if (refresh == Refresh::Entries) {
+    UrAltDraw(kAltDrawForget);
     PaintAlt();
-  else
+  } else {
     WinRedraw(refresh == Refresh::Everything);
+  }
   return 1;
+}
+
+int routeAltNotify() {
+  UrObjInvalidate();
+  return designAltNotify();
 }
 
 }  // namespace
@@ -81,11 +107,11 @@ int showForeignEdit() {
 int UrDesignWinCommand(int command) {
   switch (command) {
     case IDM_ALLOC:
-      return takeUpRouter();
+      return artAlloc();
     case IDM_DEALLOC:
       return giveBackRouter();
     case IDM_ALT_NOTIFY:
-      return showForeignEdit();
+      return designAltNotify();
     default:
       return routerWindowCommand(command) || UiToolEvent(command);
   }
@@ -93,6 +119,6 @@ int UrDesignWinCommand(int command) {
 
 int UrRouteWinCommand(int command) {
   if (command == IDM_END_DRAG) UrObjValidate(0);
-  if (command == IDM_ALT_NOTIFY) UrObjInvalidate();
+  if (command == IDM_ALT_NOTIFY) return routeAltNotify();
   return Ui ? UrDesignWinCommand(command) : 1;
 }

@@ -156,18 +156,20 @@ void putIntoNet(EditedConnections& connections, Pin pin, int net) {
   for (const int id : ids)
     if (hasFreeEnd(connections.get(id))) return closeFreeEnd(connections, id, pin);
 
+  addUnrouted(connections, ids.empty() ? pin : nearestPin(ids, placeOf(pin)), pin, net);
+}
+
+void addUnrouted(EditedConnections& connections, Pin from, Pin to, int net) {
   DbNet rules;
   AltGet(kKindNet, net, &rules);
   const ScratchConn added;
   DbDefault(kKindConnection, added.get(), 0);
   added->net = int16_t(net);
   added->corner[0].width = rules.connWidth;
-  const Point pad = placeOf(pin);
-  const Pin from = ids.empty() ? pin : nearestPin(ids, pad);
   added->fromComp = int16_t(from.component);
   added->fromPin = int16_t(from.pad);
-  if (from != pin) setToPin(*added, pin);  // the first pin of a net has only a free end
-  makeUnrouted(*added, placeOf(from), pad);
+  if (from != to) setToPin(*added, to);  // the first pin of a net has only a free end
+  makeUnrouted(*added, placeOf(from), placeOf(to));
   connections.add(*added);
 }
 

@@ -15,6 +15,7 @@ struct Leaving {
 };
 void takeOutOfNet(EditedConnections& connections, Pin pin, int net, Leaving how);
 void putIntoNet(EditedConnections& connections, Pin pin, int net);
+void addUnrouted(EditedConnections& connections, Pin from, Pin to, int net);
 
 /// After pins have left or entered a net: connections with a free end go, or with `keepCut` stay.
 /// Refuses a net that has fallen apart.

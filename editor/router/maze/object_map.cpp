@@ -4,6 +4,7 @@
 #include "editor/router/maze/object_map.h"
 
 #include <array>
+#include <memory>
 #include <unordered_map>
 #include <utility>
 
@@ -26,20 +27,23 @@ class ObjectMap {
     std::ranges::fill(firstOf_, -1);
     int count = 0;
     for (const int layer : maze.copperLayers) firstOf_[layer] = columns * rows * count++;
-    squares_.assign(size_t(columns) * rows * count, Square{});
+    size_ = columns * rows * count;
+    runs_.resize(size_ / kRun + 1);
+    for (const std::unique_ptr<Run>& run : runs_)
+      if (run) run->fill({});
     crowded_.clear();
   }
 
-  bool has(int layer) const { return !squares_.empty() && firstOf_[layer] >= 0; }
+  bool has(int layer) const { return size_ > 0 && firstOf_[layer] >= 0; }
   int indexOf(int column, int row, int layer) const {
     return firstOf_[layer] + row * columns + column;
   }
-  int size() const { return int(squares_.size()); }
-  bool isEmpty(int index) const { return squares_[index][0] == 0; }
+  int size() const { return size_; }
+  bool isEmpty(int index) const { return squareAt(index)[0] == 0; }
 
   template <class Visit>
   void forEntries(int index, Visit visit) const {
-    for (const int16_t entry : squares_[index]) {
+    for (const int16_t entry : squareAt(index)) {
       if (entry == 0) return;
       if (entry != kMore) {
         visit(entry);
@@ -50,7 +54,7 @@ class ObjectMap {
   }
 
   void add(int index, int16_t entry) {
-    Square& square = squares_[index];
+    Square& square = squareToChange(index);
     for (int16_t& slot : square) {
       if (slot == 0) slot = entry;
       if (slot == entry) return;
@@ -63,8 +67,8 @@ class ObjectMap {
   /// Whether any was removed.
   template <class Chosen>
   bool removeIf(int index, Chosen isChosen) {
-    Square& square = squares_[index];
-    if (square[0] == 0) return false;
+    if (isEmpty(index)) return false;
+    Square& square = squareToChange(index);
     kept_.clear();
     bool removed = false;
     forEntries(index, [&](int16_t entry) {
@@ -78,8 +82,24 @@ class ObjectMap {
   }
 
  private:
+  /// Most of a map is empty: a run of squares gets its memory with its first entry.
+  static constexpr unsigned kRun = 512;
+  using Run = std::array<Square, kRun>;
+
+  const Square& squareAt(unsigned index) const {
+    static constexpr Square kEmpty{};
+    const Run* const run = runs_[index / kRun].get();
+    return run ? (*run)[index % kRun] : kEmpty;
+  }
+  Square& squareToChange(unsigned index) {
+    std::unique_ptr<Run>& run = runs_[index / kRun];
+    if (!run) run = std::make_unique<Run>();
+    return (*run)[index % kRun];
+  }
+
   int firstOf_[kMaxLayers + 1] = {};
-  std::vector<Square> squares_;
+  int size_ = 0;
+  std::vector<std::unique_ptr<Run>> runs_;
   std::unordered_map<int, ObjList> crowded_;
   ObjList kept_;
 };

@@ -1,6 +1,8 @@
 // Fills a copper area or a box with free vias of one net, and deletes all free vias of a kind.
 // Where the vias stand is the router's matter (MzFrViaMatrix). Placing and connecting them is one
 // edit: Escape leaves nothing behind, and one Undo takes all away.
+#include <cstdlib>
+#include <map>
 #include <optional>
 
 #include "editor/base/host.h"
@@ -112,12 +114,65 @@ bool warnUserTooLarge(const Extents& box, const FreeViaMatrix& settings) {
 
 // ---------------------------------------------------------------- placing
 
+/// The pins of a net from left to right, so that the nearest is found without looking at all.
+class PinsOfNet {
+ public:
+  void add(dialogs::Pin pin) {
+    const Point place = placeOf(pin);
+    byX_.insert({place.x, {place.y, pin}});
+  }
+
+  dialogs::Pin nearestTo(Point place) const {
+    dialogs::Pin nearest;
+    int64_t least = INT64_MAX;
+    const auto search = [&](auto from, auto end) {
+      for (; from != end && std::abs(int64_t{from->first} - place.x) < least; ++from) {
+        const int64_t distance =
+            std::abs(int64_t{from->first} - place.x) + std::abs(int64_t{from->second.y} - place.y);
+        if (distance < least) least = distance, nearest = from->second.pin;
+      }
+    };
+    const auto right = byX_.lower_bound(place.x);
+    search(right, byX_.end());
+    search(std::make_reverse_iterator(right), byX_.rend());
+    return nearest;
+  }
+
+ private:
+  struct Entry {
+    int y;
+    dialogs::Pin pin;
+  };
+  std::multimap<int, Entry> byX_;
+};
+
+/// Nothing while the net has no connection or one with a free end: the next pin belongs there.
+std::optional<PinsOfNet> pinsOfClosedNet(const dialogs::EditedConnections& connections, int net) {
+  std::optional<PinsOfNet> pins;
+  for (const int id : connections.of(net)) {
+    const DbConn& connection = connections.get(id);
+    if (dialogs::hasFreeEnd(connection)) return {};
+    if (!pins) pins.emplace();
+    pins->add(dialogs::fromPin(connection));
+    pins->add(dialogs::toPin(connection));
+  }
+  return pins;
+}
+
 /// False after Escape, or when the connections have no room.
 bool connectNewVias(int net) {
   return dialogs::attempt([&] {
     dialogs::EditedConnections connections;
+    std::optional<PinsOfNet> pins;
     for (const AltView& via : editEntries(kKindComponent)) {
-      putIntoNet(connections, {via.id, 1}, net);
+      const dialogs::Pin pin{via.id, 1};
+      if (!pins) pins = pinsOfClosedNet(connections, net);
+      if (pins) {
+        addUnrouted(connections, pins->nearestTo(placeOf(pin)), pin, net);
+        pins->add(pin);
+      } else {
+        putIntoNet(connections, pin, net);
+      }
       if (host::interrupted()) throw dialogs::Refusal{};
     }
   });

@@ -1,7 +1,8 @@
 // The width that a mode routes with, and the width of tracks that are there already.
+#include <set>
 #include <string>
 
-#include "editor/base/meanwhile.h"
+#include "editor/base/preferences.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/router/conn_edit.h"
 #include "editor/routing/hand.h"
@@ -29,16 +30,25 @@ bool stepsAsk = true;  ///< until the first step has been taken
 int lastWidth = 0;
 int lastScope = kSegment;
 
-bool checkRouteWidth(int layer, int width, bool asks) {
+/// What to ask before the width is used on that layer; empty when the net's rules allow it.
+std::string objectionTo(int width, int layer) {
   const int net = heldConn().net;
-  if (width < 1 || net < 1) return width >= 1;
+  if (net < 1) return {};
   if (const int rule = widthOnLayer(net, layer, 0); rule != 0) {
-    const std::string question =
-        "Width already specified for layer " + std::to_string(layer) + ". Override?";
-    return width == rule || !asks || UAskOkCancel(question.c_str());
+    if (width == rule) return {};
+    return "Width already specified for layer " + std::to_string(layer) + ". Override?";
   }
   const bool isWithin = width >= NetGetPtr(net)->minWidth && width <= NetGetPtr(net)->maxWidth;
-  return isWithin || !asks || UAskOkCancel(LangStr(kOutsideLimits));
+  return isWithin ? "" : LangStr(kOutsideLimits);
+}
+
+/// One question at most, about the first of the layers whose rule it breaks.
+bool checkRouteWidth(const std::set<int>& layers, int width, bool asks) {
+  if (width < 1) return false;
+  for (const int layer : layers)
+    if (const std::string question = objectionTo(width, layer); asks && !question.empty())
+      return UAskOkCancel(question.c_str());
+  return true;
 }
 
 int heldLayer() {
@@ -46,9 +56,25 @@ int heldLayer() {
   return layer != 0 ? layer : Ui->layer;
 }
 
-int checkedWidth(const dialogs::Form& form) {
+std::vector<int> connectionsIn(int scope) {
+  if (scope != kNet || heldConn().net < 1) return {MzGoal.connIndex};
+  std::vector<int> ids;
+  for (int id = ConnNetFirst(heldConn().net); id != 0; id = ConnNetNext(id)) ids.push_back(id);
+  return ids;
+}
+
+std::set<int> layersIn(int scope) {
+  std::set<int> layers{heldLayer()};
+  if (scope == kSegment) return layers;
+  for (const int id : connectionsIn(scope))
+    for (const DbCrn& corner : segmentsOf(*ConnGetPtr(id)))
+      if (corner.layer != 0) layers.insert(corner.layer);
+  return layers;
+}
+
+int typedWidth(const dialogs::Form& form) {
   const std::optional<int> width = form.length(kWidth, kNoLength);
-  if (!width || !checkRouteWidth(heldLayer(), *width, true)) throw dialogs::Refusal{kWidth};
+  if (!width) throw dialogs::Refusal{kWidth};
   return *width;
 }
 
@@ -60,7 +86,36 @@ void putWidth(int id, int first, int end) {
   putConnection(id, *route);
 }
 
+void putWidths() {
+  const int k = MzGoal.crn1Index;
+  const DbCrn* const corner = heldConn().corner + k;
+  if (lastScope == kSegment)
+    return putWidth(MzGoal.connIndex, k - isArc(corner[0]), k + 1 + isArc(corner[1]));
+  for (const int id : connectionsIn(lastScope)) putWidth(id, 0, kMaxCorners);
+}
+
+/// False after Cancel.
+bool askForWidthAndScope() {
+  constexpr dialogs::Option kScopes[] = {
+      {kSegment, kSegment}, {kConnection, kConnection}, {kNet, kNet}};
+  dialogs::Form form(kTrackWidth);
+  form.lengthEdit(kWidth, lastWidth != 0 ? lastWidth : MzGoal.routeWidth);
+  form.group(kScope, [&] { form.radios(kScopes, lastScope); });
+  return form.run([&] {
+    const int width = typedWidth(form), scope = form.chosen(kScopes).value_or(kSegment);
+    if (!checkRouteWidth(layersIn(scope), width, true)) throw dialogs::Refusal{kWidth};
+    lastWidth = width;
+    lastScope = scope;
+  });
+}
+
 }  // namespace
+
+bool setRouteWidth(int width, bool asks) {
+  if (!checkRouteWidth({heldLayer()}, width, asks)) return false;
+  MzGoal.routeWidth = width;
+  return true;
+}
 
 int widthStepOf(int command) {
   return command == cmd::kWider ? boardHeader().resolution : -boardHeader().resolution;
@@ -76,8 +131,7 @@ int UrWidthStep(int step) {
     return UStatusBeep("Please use one of the manual route modes to change width."), 0;
   if (!holdsConnection())
     return UStatusBeep("Please select the track whose width you want to change."), 0;
-  if (!checkRouteWidth(heldLayer(), MzGoal.routeWidth + step, stepsAsk)) return 0;
-  MzGoal.routeWidth += step;
+  if (!setRouteWidth(MzGoal.routeWidth + step, stepsAsk)) return 0;
   stepsAsk = false;
   showNewWidth();
   return 1;
@@ -86,33 +140,17 @@ int UrWidthStep(int step) {
 void routeWidthDialog() {
   dialogs::Form form(kTrackWidth);
   form.lengthEdit(kWidth, MzGoal.routeWidth);
-  form.run([&] { MzGoal.routeWidth = checkedWidth(form); });
+  form.run([&] {
+    if (!setRouteWidth(typedWidth(form), true)) throw dialogs::Refusal{kWidth};
+  });
 }
 
 void changeTrackWidth() {
-  constexpr dialogs::Option kScopes[] = {
-      {kSegment, kSegment}, {kConnection, kConnection}, {kNet, kNet}};
-  {
-    dialogs::Form form(kTrackWidth);
-    form.lengthEdit(kWidth, lastWidth != 0 ? lastWidth : MzGoal.routeWidth);
-    form.group(kScope, [&] { form.radios(kScopes, lastScope); });
-    const auto accept = [&] {
-      lastWidth = checkedWidth(form);
-      lastScope = form.chosen(kScopes).value_or(kSegment);
-    };
-    if (!form.run(accept) || !readyForStep()) return;
-  }
-
+  if (!askForWidthAndScope() || !readyForStep()) return;
+  const bool isWanted = wouldKeepRules(putWidths) || prefs.allowDrcErrors ||
+                        UAskYesNo("Width change will create errors. Is this Ok?");
+  if (!isWanted || !readyForStep()) return;
   EditLevel level;
-  if (lastScope == kSegment)
-    putWidth(MzGoal.connIndex, MzGoal.crn1Index - isArc(heldConn().corner[MzGoal.crn1Index]),
-             MzGoal.crn2Index);
-  else if (lastScope == kConnection || heldConn().net < 1)
-    putWidth(MzGoal.connIndex, 0, kMaxCorners);
-  else
-    for (int id = ConnNetFirst(heldConn().net); id != 0; id = ConnNetNext(id))
-      putWidth(id, 0, kMaxCorners);
-  const Meanwhile<int> unshoved(Ui->tool, kRouteTool);
-  if (stepAccepted() || UAskYesNo("Width change will create errors. Is this Ok?"))
-    commitHandEdit(level);
+  putWidths();
+  commitHandEdit(level);
 }

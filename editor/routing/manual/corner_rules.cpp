@@ -73,8 +73,8 @@ Point CornerRules::diagonalBend(const PathStart& start, Point target) const {
   return gestureTurn_ == keepsOn && isStraightRun(start.before, start.at, usual) ? usual : other;
 }
 
-std::vector<Point> CornerRules::cornersTo(const PathStart& start, Point target, RouteStyle style,
-                                          bool isFinal) {
+std::vector<Point> CornerRules::addPathCorners(const PathStart& start, Point target,
+                                               RouteStyle style, bool isFinal) {
   if (target == start.at) return {};
   const Offset way(start.at, target);
   const bool diagonals = style == RouteStyle::Diagonal || style == RouteStyle::Curves;

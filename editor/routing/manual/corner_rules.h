@@ -23,8 +23,8 @@ class CornerRules {
 
   /// The corners after the start, the target last: none, one or two. `isFinal`: the target is the
   /// end of what is to be routed.
-  std::vector<Point> cornersTo(const PathStart& start, Point target, RouteStyle style,
-                               bool isFinal);
+  std::vector<Point> addPathCorners(const PathStart& start, Point target, RouteStyle style,
+                                    bool isFinal);
 
  private:
   enum class Turn { None, Straight, Diagonal };

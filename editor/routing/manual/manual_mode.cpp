@@ -9,6 +9,7 @@
 #include "editor/router/maze/costs.h"
 #include "editor/routing/manual/steps.h"
 #include "editor/routing/routing.h"
+#include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/modes.h"
@@ -38,6 +39,7 @@ struct ManualRoute {
 };
 ManualRoute manual;
 Path path, attempt;
+DbConn prevCopy;  ///< the held connection as `path` found it
 
 int manualChoice(int command);
 
@@ -51,20 +53,25 @@ void showHeld() {
   const bool reachesBack =
       isArc(heldConn().corner[i]) || (manual.viaStart && heldConn().corner[i].layer);
   showHeldWithout(i - reachesBack, i + 1);
-  manual.hasPath ? showBand(path.connection, path.first, path.bandEnd)
-                 : showBand(heldConn(), i - reachesBack, i + 1);
+  manual.hasPath ? showPath(path) : showBand(heldConn(), i - reachesBack, i + 1);
   manual.isShown = true;
 }
 
+/// Not when the connection has changed, nor when the map has moved away from under it.
+bool isPathStillGood() {
+  return manual.hasPath && isAlike(heldConn(), prevCopy) &&
+         liesInRoutingArea(path.connection, path.first, path.last);
+}
+
 /// Also after anything that may have changed the board.
-bool routeInit() {
+bool routeInit(bool keepsPath = false) {
   if (!readyForStep()) return finishRoute(), false;
   holdSegmentAt(std::clamp(MzGoal.crn1Index, 0, lastCorner(heldConn()) - 1));
   manual.viaStart =
       manual.viaStart && MzGoal.crn1Index > 0 && heldConn().corner[MzGoal.crn1Index].via;
   manual.net = heldConn().net;
-  manual.routeLev = Ui->layer;
-  manual.hasPath = false;
+  if (!keepsPath) manual.routeLev = Ui->layer;
+  manual.hasPath = keepsPath && isPathStillGood();
   PrepNet(manual.net);
   takeSnapStep(manual.viaStart);
   showHeld();
@@ -76,6 +83,7 @@ bool routeInit() {
 /// False when no path leads there; the last one that did stays.
 bool follow(bool isFinal = false) {
   if (!readyForStep()) return finishRoute(), false;
+  manual.hasPath = isPathStillGood();
   if (!manual.isShown) showHeld();
   const bool isInArea = isFinal || isInRoutingArea(snappedPoint());
   USetCursor(isInArea ? kCursorCommand : kCursorCross);
@@ -83,16 +91,17 @@ bool follow(bool isFinal = false) {
   PrepNet(manual.net);
   const PathWish wish{snappedPoint(), manual.routeLev, isFinal, manual.viaStart};
   const PathResult result = routeFindPath(wish, manual.rules, attempt);
-  if (result == PathResult::Refused) return false;
+  if (result == PathResult::Refused) return UiUpdateStatus(), false;
   manual.hasPath = result == PathResult::Found;
   if (manual.hasPath) {
     path = attempt;
+    ConnCpy(&prevCopy, &heldConn());
     if (Ui->layer != path.layer) WinSetLayer(path.layer);
-    showBand(path.connection, path.first, path.bandEnd);
+    showPath(path);
   } else {
     showBand(heldConn(), MzGoal.crn1Index, MzGoal.crn2Index);
   }
-  UiUpdateStatus();
+  showRouteStatus(manual.hasPath ? path.connection : heldConn());
   return true;
 }
 
@@ -102,10 +111,12 @@ void complain(int message) {
 }
 
 /// With the unrouted segment that is nearest to the place, if the connection still has one.
-void goOnFrom(Point place) {
+void getNextCorner(Point place) {
   const int width = MzGoal.routeWidth;
   if (!readyForStep() || !pickUnroutedSeg(place.x, place.y, manual.net)) return finishRoute();
   MzGoal.routeWidth = width;
+  const int onward = lastCorner(heldConn()) > 1 ? heldConn().corner[1].layer : 0;
+  if (MzGoal.crn1Index == 0 && onward != 0 && onward != Ui->layer) WinSetLayer(onward);
   routeInit();
 }
 
@@ -120,8 +131,9 @@ void accept(bool isFinal) {
   }
   manual.needReconnect |= step.needsReconnection;
   manual.undoCorner = placeOf(path.connection.corner[path.first]);
+  if (holdsConnection()) SendProbe(kKindConnection, MzGoal.connIndex, path.last, 1);
   if (std::exchange(manual.viaStart, false)) return finishRoute();
-  goOnFrom(placeOf(path.connection.corner[path.last]));
+  getNextCorner(placeOf(path.connection.corner[path.last]));
 }
 
 void backUp() {
@@ -137,13 +149,13 @@ void backUp() {
 /// The editor's Undo, after which the same connection is still being routed.
 void undoStep() {
   const std::optional<Point> corner = std::exchange(manual.undoCorner, {});
-  if (!corner) return;
+  if (!corner) return UBeep();
   const FollowedId held(kKindConnection, MzGoal.connIndex);
   dropHeld();
   UiGraphUndo();
   UrObjInvalidate();
   MzGoal.connIndex = held;
-  goOnFrom(*corner);
+  getNextCorner(*corner);
 }
 
 /// `duplicate`: the track so far is locked, and a second connection goes on from its end.
@@ -157,7 +169,7 @@ void reconnect(bool duplicate) {
       manual.undoCorner = loose;
     }
   }
-  goOnFrom(loose);
+  getNextCorner(loose);
 }
 
 bool mayPlaceVia() {
@@ -175,11 +187,12 @@ void setRouteLayer(int layer) {
   if (const char* reason = whyNotRoutedOn(layer, manual.net)) return UStatusBeep(reason);
   WinSetLayer(layer);
   if (!mayPlaceVia()) return;
+  if (!readyForStep()) return finishRoute();
   manual.routeLev = layer;
   const int before = MzGoal.routeWidth;
   if (manual.net > 0)
     MzGoal.routeWidth = widthOnLayer(manual.net, layer, NetGetPtr(manual.net)->connWidth);
-  if (follow()) return showRouteStatus();
+  if (follow()) return;
   MzGoal.routeWidth = before;
   complain(kNoWay);
 }
@@ -240,11 +253,9 @@ int manualChoice(int command) {
       hideBand();
       manual.isShown = false;
       return 1;
-    case IDM_EXPOSE: {
-      const int layer = manual.routeLev;
-      if (routeInit()) manual.routeLev = layer;
+    case IDM_EXPOSE:
+      routeInit(true);
       return 1;
-    }
     case IDM_CONTEXT_MENU:
       showPopup();
       return 1;
@@ -261,7 +272,7 @@ int manualChoice(int command) {
       return 1;
     case cmd::kChangeWidth:
       routeWidthDialog();
-      if (follow()) showRouteStatus();
+      follow();
       return 1;
     case cmd::kWider:
     case cmd::kNarrower:

@@ -5,6 +5,7 @@
 #include "editor/router/maze/search.h"
 #include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -19,13 +20,17 @@ void begin(Path& path, int layer) {
   route.corner[i].width = MzGoal.routeWidth;
   path.first = path.last = i;
   path.layer = layer;
-  path.isOneLeg = false;
+  path.isOneLeg = path.hasSecondLeg = false;
+}
+
+bool pathTurnFree(int i, const DbConn& route, int layer) {
+  return route.corner[i].via || (i > 0 && route.corner[i - 1].layer != layer);
 }
 
 PathStart startOf(const DbConn& route, int i, int layer) {
   const DbCrn* const corner = route.corner + i;
   PathStart start{placeOf(*corner), placeOf(corner[i > 0 ? -1 : 0])};
-  start.isFree = i == 0 || corner->via || corner[-1].layer != layer;
+  start.isFree = i == 0 || pathTurnFree(i, route, layer);
   if (i == 0 && route.fromComp != 0) {
     const PlacedPad pad(*CompGetPtr(route.fromComp), route.fromPin);
     const int shape = pad ? pad.shape(layer).shape : uint8_t{kShapeRound};
@@ -53,12 +58,18 @@ bool keepsRules(Path& path) {
   DbConn& route = path.connection;
   path.bandEnd = path.last + (path.last < lastCorner(route) && route.corner[path.last].layer == 0);
   return path.last > path.first && isInRoutingArea(placeOf(route.corner[path.first])) &&
+         reachesItsPads(route, path.first, path.last) &&
          ViaAssignConn(&route, path.first, path.last) && wouldBeAccepted(route);
 }
 
+/// On whichever layer that lies: a path on another one is refused, and the next layer tried.
 bool aimsAtEndPad(const Path& path) {
-  return path.first + 1 == lastCorner(path.connection) &&
-         ptInEndPad(pickPoint().x, pickPoint().y, path.layer, &path.connection, 1);
+  if (path.first + 1 != lastCorner(path.connection)) return false;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (!whyNotRoutedOn(layer, path.connection.net) &&
+        ptInEndPad(pickPoint().x, pickPoint().y, layer, &path.connection, 1))
+      return true;
+  return false;
 }
 
 bool testPath(const PathWish& wish, CornerRules& rules, Path& path) {
@@ -66,14 +77,15 @@ bool testPath(const PathWish& wish, CornerRules& rules, Path& path) {
   const bool ends = wish.isFinal || aimsAtEndPad(path);
   const Point target = ends ? placeOf(route.corner[path.first + 1]) : wish.pointer;
   std::vector<Point> legs =
-      rules.cornersTo(startOf(route, path.first, path.layer), target, routeStyle(), ends);
+      rules.addPathCorners(startOf(route, path.first, path.layer), target, routeStyle(), ends);
   if (legs.empty()) route.corner[path.first].layer = uint8_t(path.layer);
   path.last = legs.empty() ? path.first + 1 : layTrack(route, path.first, legs, path.layer);
   if ((legs.empty() && !ends) || !keepsRules(path)) return false;
 
   // Both legs have to be free, but a click lays only the first.
   path.isOneLeg = legs.size() == 1 && !ends;
-  if (path.last == path.first + 2 && path.bandEnd > path.last) route.corner[--path.last].layer = 0;
+  path.hasSecondLeg = path.last == path.first + 2 && path.bandEnd > path.last;
+  if (path.hasSecondLeg) route.corner[--path.last].layer = 0;
   return true;
 }
 
@@ -106,7 +118,7 @@ bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
   const bool isBetweenTracks = via.layer != 0;
   path.first = isBetweenTracks ? k - 1 : k;
   path.layer = route.corner[k - 1].layer;
-  path.isOneLeg = false;
+  path.isOneLeg = path.hasSecondLeg = false;
   route.corner[k].via = 0;
   if (isBetweenTracks) eraseCorners(route, k);
 
@@ -114,16 +126,17 @@ bool testViaPath(const PathWish& wish, CornerRules rules, Path& path) {
   const Point far = placeOf(route.corner[path.first + 1]);
   if (!isInRoutingArea(start.at)) return false;
   if (wish.pointer == start.at || wish.pointer == far || path.layer == 0) return false;
-  const int at = layTrack(route, path.first,
-                          rules.cornersTo(start, wish.pointer, routeStyle(), false), path.layer);
+  const int at =
+      layTrack(route, path.first, rules.addPathCorners(start, wish.pointer, routeStyle(), false),
+               path.layer);
   if (at <= path.first) return false;
   route.corner[at].via = via.via;
   route.corner[at].width = via.width;
   path.last = !isBetweenTracks
                   ? at
                   : layTrack(route, at,
-                             CornerRules().cornersTo({wish.pointer, wish.pointer, true}, far,
-                                                     routeStyle(), true),
+                             CornerRules().addPathCorners({wish.pointer, wish.pointer, true}, far,
+                                                          routeStyle(), true),
                              via.layer);
   path.bandEnd = path.last + !isBetweenTracks;
   return path.last > path.first && wouldBeAccepted(route);
@@ -143,13 +156,7 @@ std::vector<int> candidateLayers(int wished) {
   return layers;
 }
 
-}  // namespace
-
-PathResult routeFindPath(const PathWish& wish, CornerRules& rules, Path& path) {
-  if (!wish.isFinal && wish.pointer == placeOf(heldConn().corner[MzGoal.crn1Index]))
-    return PathResult::NoLength;
-  if (wish.movesVia)
-    return testViaPath(wish, rules, path) ? PathResult::Found : PathResult::Refused;
+PathResult buildPath(const PathWish& wish, CornerRules& rules, Path& path) {
   for (const int layer : candidateLayers(wish.layer)) {
     begin(path, layer);
     if (routeStyle() == RouteStyle::Curves) {
@@ -162,4 +169,26 @@ PathResult routeFindPath(const PathWish& wish, CornerRules& rules, Path& path) {
     return PathResult::Found;
   }
   return PathResult::Refused;
+}
+
+}  // namespace
+
+PathResult routeFindPath(const PathWish& wish, CornerRules& rules, Path& path) {
+  if (!wish.isFinal && wish.pointer == placeOf(heldConn().corner[MzGoal.crn1Index]))
+    return PathResult::NoLength;
+  if (!wish.movesVia) return buildPath(wish, rules, path);
+  return testViaPath(wish, rules, path) ? PathResult::Found : PathResult::Refused;
+}
+
+void showPath(const Path& path) {
+  const ScratchConn band;
+  ConnCpy(band.get(), &path.connection);
+  if (path.hasSecondLeg) band->corner[path.last].layer = uint8_t(path.layer);
+
+  // A band shows no via at its first corner, so a new one gets a corner before it.
+  const DbCrn start = band->corner[path.first];
+  const bool showsVia = start.via && !heldConn().corner[path.first].via &&
+                        insertCorner(*band, path.first, placeOf(start));
+  if (showsVia) band->corner[path.first + 1].via = start.via;
+  showBand(*band, path.first, path.bandEnd + showsVia);
 }

@@ -10,7 +10,8 @@ struct Path {
   int last = 0;     ///< and the one where its copper ends
   int bandEnd = 0;  ///< up to here it is shown
   int layer = 0;
-  bool isOneLeg = false;  ///< it reaches the pointer without a bend
+  bool isOneLeg = false;      ///< it reaches the pointer without a bend
+  bool hasSecondLeg = false;  ///< from `last` on: it is shown and checked, but a click leaves it
 };
 
 struct PathWish {
@@ -22,3 +23,5 @@ struct PathWish {
 
 enum class PathResult { Found, NoLength, Refused };
 PathResult routeFindPath(const PathWish& wish, CornerRules& rules, Path& path);
+
+void showPath(const Path& path);  ///< as the band

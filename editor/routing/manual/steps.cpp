@@ -22,6 +22,12 @@ int reconnectionOf(const DbConn& route) {
   return route.net > 0 ? NetGetPtr(route.net)->reconnection : int{kReconnectNone};
 }
 
+/// The pin that a route leaves stays in its net only through a second connection.
+bool mayBeDuplicated(const DbConn& route) {
+  return placeOf(route.corner[0]) != placeOf(route.corner[lastCorner(route)]) &&
+         boardHeader().connectionCount < kMaxConnections;
+}
+
 int cornerAt(const DbConn& route, Point place, int otherwise) {
   for (int i = 0; i < lastCorner(route); ++i)
     if (placeOf(route.corner[i]) == place) return i;
@@ -37,10 +43,9 @@ void tidy(DbConn& route, int first) {
 
 /// What is left of the held connection when its track goes elsewhere: unrouted from its start to
 /// the end of the held segment, and on as it was.
-void putLink(const Path& path) {
+void duplicateConn(const Path& path) {
   const ScratchConn link;
   ConnCpy(link.get(), &path.connection);
-  if (placeOf(link->corner[0]) == placeOf(link->corner[lastCorner(*link)])) return;
   eraseCorners(*link, 1, path.bandEnd - 1);
   link->corner[0].layer = link->corner[0].via = 0;
   link->corner[0].flags = 0;
@@ -49,6 +54,20 @@ void putLink(const Path& path) {
 
 bool startsAtSamePin(const DbConn& route, int component, int pin) {
   return route.fromComp == component && route.fromPin == pin;
+}
+
+/// Of the segments at corner `j`, the routed one on which the place lies. Null in the pad at an
+/// end.
+const DbCrn* trackAt(const DbConn& route, int j, Point place) {
+  const DbCrn* nearest = nullptr;
+  if ((j == 0 || j == lastCorner(route)) && place == placeOf(route.corner[j])) return nearest;
+  int least = INT_MAX;
+  for (int i = std::max(j - 1, 0); i <= j && i < lastCorner(route); ++i) {
+    const int distance = segDistance(&route, i, place, 0, 0);
+    if (route.corner[i].layer != 0 && distance < least)
+      nearest = route.corner + i, least = distance;
+  }
+  return nearest;
 }
 
 /// From the end of the path along the other connection, to that end of it which is nearer or is not
@@ -65,26 +84,32 @@ bool joinAtSegment(const Path& path, const NetSegment& junction, DbConn& route) 
   const int k = path.last;
   const DbCrn& meeting = other->corner[j];
   const bool isOnGrid = meeting.x % userGrid() == 0 && meeting.y % userGrid() == 0;
-  if (!prefs.snapToGridRouting || !isOnGrid) moveTo(route.corner[k], junction.place);
-  const int otherLayer = other->corner[std::min(j, lastCorner(*other) - 1)].layer;
-  route.corner[k].layer = uint8_t(otherLayer != 0 ? otherLayer : path.layer);
+  const bool isVouchedFor = isInRoutingArea(placeOf(meeting));  // else no new copper leads there
+  if (!prefs.snapToGridRouting || !isOnGrid || !isVouchedFor)
+    moveTo(route.corner[k], junction.place);
+  const DbCrn* const track = trackAt(*other, j, junction.place);
+  if (!isInRoutingArea(placeOf(route.corner[k])) || (!track && !isVouchedFor)) return false;
+  route.corner[k].layer = track ? track->layer : uint8_t(path.layer);
+  if (!isVouchedFor) route.corner[k].width = track->width;
   route.toComp = other->toComp, route.toPin = other->toPin;
   route.flags |= other->flags & kConnArc;
   return replaceCorners(route, k + 1, lastCorner(route) - k, cornersOf(*other).subspan(j)) &&
-         ViaAssignConn(&route, k - 1, k + 1);
+         ViaAssignConn(&route, k - 1, k + 1) && reachesItsPads(route, k, k + 1);
 }
 
 /// Another connection of the net under the pointer, unless the path has run along it anyway.
 NetSegment junctionOf(const Path& path) {
   const DbConn& route = path.connection;
   const auto [x, y] = pickPoint();
-  if (!path.isOneLeg || (reconnectionOf(route) & kFixedOrder) ||
+  if (!path.isOneLeg || (reconnectionOf(route) & kFixedOrder) || !mayBeDuplicated(route) ||
       ptInEndPad(x, y, path.layer, &route, 0) || ptInEndPad(x, y, path.layer, &route, 1))
     return {};
   const DbCrn &from = route.corner[path.first], &to = route.corner[path.last];
   const NetSegment found = nearestNetSeg(to.x, to.y, path.layer, 0);
   if (found.connection == 0) return {};
   const DbConn& other = *ConnGetPtr(found.connection);
+  if (found.corner < lastCorner(other) && isArcPiece(other, found.corner))
+    return {};  // the place would be one on its radius
   for (int i = std::max(found.corner - 1, 0); i <= found.corner && i < lastCorner(other); ++i) {
     const DbCrn &a = other.corner[i], &b = other.corner[i + 1];
     if (a.layer != 0 && IntIsOnSeg(from.x, from.y, a.x, a.y, b.x, b.y)) return {};
@@ -92,10 +117,19 @@ NetSegment junctionOf(const Path& path) {
   return found;
 }
 
+/// Whether the path ends on other copper of its net, and may go on along that as `route`.
+bool joinNetSeg(const Path& path, DbConn& route) {
+  const NetSegment junction = junctionOf(path);
+  if (junction.connection == 0) return false;
+  ConnCpy(&route, &path.connection);
+  return joinAtSegment(path, junction, route) && wouldBeAccepted(route);
+}
+
 /// The installed route's unrouted rest leads to a nearer pin of the net, if there is one.
 bool endAtNetEnd(const Path& path) {
   const DbCrn& loose = path.connection.corner[path.last];
   if (path.bandEnd != lastCorner(path.connection) || path.bandEnd == path.last ||
+      !mayBeDuplicated(path.connection) ||
       (reconnectionOf(path.connection) & (kFixedOrder | kReconnectNotDynamic)))
     return false;
   const NetEnd end = nearestNetEnd(MzGoal.connIndex, loose.x, loose.y);
@@ -120,7 +154,7 @@ StepResult store(const Path& path, DbConn& route, bool hasJoined) {
     return {};
   }
   const bool endsElsewhere = hasJoined || endAtNetEnd(path);
-  if (endsElsewhere) putLink(path);
+  if (endsElsewhere) duplicateConn(path);
   commitHandEdit(level);
   return {true, endsElsewhere && !(reconnectionOf(route) & kReconnectNotDynamic)};
 }
@@ -130,11 +164,7 @@ StepResult store(const Path& path, DbConn& route, bool hasJoined) {
 StepResult acceptConn(const Path& path, bool mayJoin) {
   hideBand();
   const ScratchConn route;
-  if (const NetSegment junction = mayJoin ? junctionOf(path) : NetSegment{}; junction.connection) {
-    ConnCpy(route.get(), &path.connection);
-    if (joinAtSegment(path, junction, *route) && wouldBeAccepted(*route))
-      return store(path, *route, true);
-  }
+  if (mayJoin && joinNetSeg(path, *route)) return store(path, *route, true);
   ConnCpy(route.get(), &path.connection);
   return store(path, *route, false);
 }
@@ -172,8 +202,7 @@ bool branchRoute() {
   const ScratchConn branch;
   ConnGet(MzGoal.connIndex, branch.get());
   if (branch->corner[k].layer == 0 || isArcPiece(*branch, k) ||
-      (reconnectionOf(*branch) & kFixedOrder) ||
-      placeOf(branch->corner[0]) == placeOf(branch->corner[lastCorner(*branch)]))
+      (reconnectionOf(*branch) & kFixedOrder) || !mayBeDuplicated(*branch))
     return false;
   const DbCrn &a = branch->corner[k], &b = branch->corner[k + 1];
   const Point aim = prefs.snapToGridRouting ? snappedPoint() : pickPoint();

@@ -1,14 +1,34 @@
 // A new bend in an unrouted segment, which follows the pointer until a click.
+#include <optional>
+
 #include "editor/router/conn_edit.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
+#include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+std::optional<Point> popupPoint;  ///< where the pointer was when the popup opened
+
+/// In the table, like the reversal: neither is anything to undo. The same segment stays held.
+void dropRepeatedPoints() {
+  const ScratchConn route;
+  ConnGet(MzGoal.connIndex, route.get());
+  int held = MzGoal.crn1Index;
+  for (int i = lastCorner(*route) - 2; i >= 0; --i) {
+    const DbCrn &a = route->corner[i], &b = route->corner[i + 1];
+    if (a.layer != 0 || b.layer != 0 || b.via || placeOf(a) != placeOf(b)) continue;
+    eraseCorners(*route, i + 1);
+    held -= i < held;
+  }
+  ConnPut(MzGoal.connIndex, route.get());
+  holdSegmentAt(held);
+}
 
 /// The held segment, or arc, as two unrouted ones over the place. Its first corner, -1 without
 /// room.
@@ -35,15 +55,26 @@ void bendInstall() {
   const int k = bendAt(place, *bent);
   if (k < 0 || place == placeOf(bent->corner[k]) || place == placeOf(bent->corner[k + 2]))
     return UBeep();
+  if (std::ranges::none_of(cornersOf(*bent), isArc)) bent->flags &= ~kConnArc;
   EditLevel level;
   putHeld(*bent);
   commitHandEdit(level);
 }
 
+void show() {
+  const int k = MzGoal.crn1Index;
+  Ui->gridX = Ui->gridY = userGrid();
+  showHeldWithout(k - isArc(heldConn().corner[k]), k + 1 + isArc(heldConn().corner[k + 1]));
+  follow();
+}
+
 int bendChoice(int command) {
   switch (command) {
     case IDM_MOUSE_MOVE:
-      follow();
+      if (const auto back = std::exchange(popupPoint, {}))
+        CursorToBoardPoint(back->x, back->y);
+      else
+        follow();
       return 1;
     case IDM_START_DRAG:
     case IDM_MOUSE_DRAG:
@@ -53,12 +84,13 @@ int bendChoice(int command) {
       dropHeld();
       return 1;
     case IDM_EXPOSE:
-      bendInit();
+      if (readyForStep()) show();
       return 1;
     case IDM_RELEASE:
       hideBand();
       return 1;
     case IDM_CONTEXT_MENU:
+      popupPoint = pickPoint();
       showRoutePopup({cmd::kUndo});
       return 1;
     case cmd::kBend:
@@ -75,8 +107,10 @@ int bendChoice(int command) {
 
 void bendInit() {
   if (!readyForStep()) return;
-  Ui->gridX = Ui->gridY = userGrid();
-  showHeldWithout(MzGoal.crn1Index, MzGoal.crn2Index);
+  dropRepeatedPoints();
+  holdSegmentAt(lastCorner(heldConn()) - MzGoal.crn2Index);
+  reverseHeld();
+  popupPoint.reset();
   Mode = {bendChoice, nullptr};
-  follow();
+  show();
 }

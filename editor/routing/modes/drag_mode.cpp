@@ -1,11 +1,14 @@
 // Dragging one corner of a track, with its two segments stretching after it. The board hears of it
 // when the corner is dropped.
 #include <cstdlib>
+#include <utility>
 
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/maze/costs.h"
+#include "editor/router/octant.h"
+#include "editor/router/rules/rules.h"
 #include "editor/routing/end_vias.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
@@ -19,9 +22,14 @@ namespace {
 
 enum Text { kNotDropped = 53402 };
 
+constexpr int kMostShoveRetries = 2;
+
 struct Drag {
+  DbConn stored;  ///< as the board had it when the drag began
   DbConn lastGoodConn;
   int corner = 0;
+  int moveStartCrn = 0;
+  int shoveRetries = 0;
   bool quickMove = true;  ///< nothing but moves so far: letting go discards them
   bool isShown = false;
 };
@@ -33,9 +41,19 @@ bool isNearArc(const DbConn& route, int k) {
   return false;
 }
 
-bool isOblique(const DbCrn& a, const DbCrn& b) {
-  const int64_t dx = std::abs(int64_t{b.x} - a.x), dy = std::abs(int64_t{b.y} - a.y);
-  return a.layer != 0 && dx != 0 && dy != 0 && dx != dy;
+/// The corners of the segments at corner `k` that lie at an odd angle; `k` twice when none does.
+std::pair<int, int> draggingOblique(const DbConn& route, int k) {
+  const auto isOblique = [&](int i) {
+    return route.corner[i].layer != 0 &&
+           !isOctilinear(placeOf(route.corner[i]), placeOf(route.corner[i + 1]));
+  };
+  return {k - isOblique(k - 1), k + isOblique(k)};
+}
+
+void paintOblique(const DbConn& route, int k) {
+  showBand(route, 0, lastCorner(route));
+  if (const auto [first, last] = draggingOblique(route, k); first < last)
+    stressBand(route, first, last);
 }
 
 bool manualInitDecision(const DbConn& route, int k) {
@@ -68,47 +86,70 @@ Point aim() {
 
 void show() {
   if (!std::exchange(drag.isShown, true)) showHeldWithout(0, lastCorner(heldConn()));
-  showBand(drag.lastGoodConn, 0, lastCorner(drag.lastGoodConn));
+  paintOblique(drag.lastGoodConn, drag.corner);
+}
+
+/// False when the mode has ended: a command of the window has changed the connection meanwhile.
+bool resume() {
+  if (!readyForStep()) return false;
+  if (!isAlike(heldConn(), drag.stored)) return dropHeld(), false;
+  PrepNet(drag.stored.net);
+  return true;
 }
 
 /// Both segments must stay where the map can vouch for them.
+bool cornerInWindow(const DbConn& route, int k) {
+  return isInRoutingArea(placeOf(route.corner[k])) && liesInRoutingArea(route, k - 1, k + 1);
+}
+
 bool findPath() {
-  if (!readyForStep()) return false;
+  if (!resume()) return false;
   const ScratchConn moved;
   ConnCpy(moved.get(), &drag.lastGoodConn);
-  DbCrn* const corner = moved->corner + drag.corner;
-  moveTo(*corner, aim());
-  const bool isInArea = isInRoutingArea(placeOf(*corner)) &&
-                        (corner[-1].layer == 0 || isInRoutingArea(placeOf(corner[-1]))) &&
-                        (corner->layer == 0 || isInRoutingArea(placeOf(corner[1])));
+  moveTo(moved->corner[drag.corner], aim());
+  const bool isInArea = cornerInWindow(*moved, drag.corner);
   const bool isGood = isInArea && wouldBeAccepted(*moved);
   if (isGood) ConnCpy(&drag.lastGoodConn, moved.get());
   show();
   USetCursor(isInArea ? kCursorCommand : kCursorCross);
-  UiUpdateStatus();
+  showRouteStatus(drag.lastGoodConn);
   return isGood;
 }
 
-/// The goal holds the dropped corner afterwards. False when nothing is held any more.
-bool acceptLastEdit() {
-  if (!readyForStep()) return false;
+/// The goal holds the segment after the dropped corner, or the one before it when that is gone.
+void validateCrnIndexes(const DbConn& route) {
+  const Point dropped = placeOf(drag.lastGoodConn.corner[drag.corner]);
+  const auto segments = segmentsOf(route);
+  const int at = int(std::ranges::find(segments, dropped, placeOf) - segments.begin());
+  holdSegmentAt(at < lastCorner(route) ? at : std::min(drag.corner - 1, lastCorner(route) - 1));
+}
+
+/// A zoom may have taken the map away from what the drag has changed.
+bool isVouchedFor(const DbConn& route) {
+  const auto [first, last] = changedSpan(route, drag.stored, false);
+  return liesInRoutingArea(route, first, last);
+}
+
+bool storeDragged() {
   const ScratchConn route;
   ConnCpy(route.get(), &drag.lastGoodConn);
-  const Point dropped = placeOf(route->corner[drag.corner]);
   clearEndVias(*route);
   connReduce(route.get());
-  const auto holdDropped = [&](const DbConn& in) {
-    const auto segments = segmentsOf(in);
-    const int at = int(std::ranges::find(segments, dropped, placeOf) - segments.begin());
-    holdSegmentAt(at < lastCorner(in) ? at : std::min(drag.corner - 1, lastCorner(in) - 1));
-  };
-  holdDropped(*route);
-  if (!storeHeld(*route, true)) {
-    UStatusSetPrefix("");
-    UStatusBeep(LangStr(kNotDropped));
-  }
+  validateCrnIndexes(*route);
+  if (isAlike(*route, drag.stored)) return true;
+  if (isVouchedFor(drag.lastGoodConn) && storeHeld(*route, true)) return true;
+  UStatusSetPrefix("");
+  UStatusBeep(LangStr(kNotDropped));
+  return false;
+}
+
+/// For the mode that comes next. False when nothing is held any more.
+bool acceptLastEdit() {
+  if (!resume()) return false;
+  storeDragged();
+  hideBand();
   if (!readyForStep()) return false;
-  holdDropped(heldConn());
+  validateCrnIndexes(heldConn());
   return true;
 }
 
@@ -118,7 +159,7 @@ void addNewCorner(bool before) {
   DbConn& route = drag.lastGoodConn;
   const DbCrn* const corner = route.corner + drag.corner;
   drag.quickMove = false;
-  before = before || (isOblique(corner[-1], corner[0]) && !isOblique(corner[0], corner[1]));
+  before = before || draggingOblique(route, drag.corner) == std::pair{drag.corner - 1, drag.corner};
   const int segment = drag.corner - before;
   if (route.corner[segment].layer == 0) {
     if (acceptLastEdit()) ManualInit();
@@ -129,9 +170,15 @@ void addNewCorner(bool before) {
   }
 }
 
-void drop() {
-  acceptLastEdit();
-  dropHeld();
+/// Where the shoving tool could not make room, the person may try another place.
+void drop(bool mayRetry) {
+  if (!resume()) return;
+  const int retries = drag.shoveRetries;
+  if (storeDragged() || !mayRetry || Ui->tool != kManualShoveTool || retries >= kMostShoveRetries)
+    return dropHeld();
+  holdSegmentAt(drag.moveStartCrn);
+  MoveInit(1);
+  drag.shoveRetries = retries + 1;
 }
 
 void showPopup() {
@@ -170,11 +217,11 @@ int moveChoice(int command) {
       return refuseDragBox();
     case cmd::kFinish: {
       const Meanwhile<int> strictly(prefs.allowDrcErrors, 0);
-      findPath() ? drop() : UBeep();
+      findPath() ? drop(true) : UBeep();
       return 1;
     }
     case IDM_LET_GO:
-      drag.quickMove ? dropHeld() : drop();
+      drag.quickMove ? dropHeld() : drop(false);
       return 1;
     case cmd::kUndo:
       dropHeld();
@@ -185,7 +232,7 @@ int moveChoice(int command) {
       return 1;
     case IDM_EXPOSE:
       drag.isShown = false;
-      if (readyForStep()) show();
+      if (resume()) show();
       return 1;
     case IDM_CONTEXT_MENU:
       showPopup();
@@ -217,7 +264,7 @@ int moveChoice(int command) {
       Mode = {};
       return 0;
     default:
-      if (isRoutingClick(command)) return findPath(), drop(), 1;
+      if (isRoutingClick(command)) return findPath(), drop(true), 1;
       if (layerOfCommand(command) == 0) return 0;
       if (acceptLastEdit()) SplitInit(1);
       UiRouteCommand(command);
@@ -236,10 +283,13 @@ void MoveInit(int decide) {
   if (leavesMap || (routeStyle() != RouteStyle::AnyAngle && prefs.autoSeg)) return SplitInit(1);
 
   DbConn& route = drag.lastGoodConn;
-  ConnGet(MzGoal.connIndex, &route);
+  ConnGet(MzGoal.connIndex, &drag.stored);
+  ConnCpy(&route, &drag.stored);
   const bool makesCorner = (!MzGoal.pickFlag || k == 0) && route.corner[k].layer != 0;
   if (makesCorner && !insertCorner(route, k, placeOf(route.corner[k]))) return UBeep(), dropHeld();
   drag.corner = k + makesCorner;
+  drag.moveStartCrn = k;
+  drag.shoveRetries = 0;
   drag.quickMove = true;
   drag.isShown = false;
   PrepNet(route.net);

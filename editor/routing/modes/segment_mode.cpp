@@ -2,12 +2,13 @@
 // again with Shift passes it over, which reaches the connections that lie under it.
 #include <optional>
 
-#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/conn_edit.h"
+#include "editor/router/maze/costs.h"
+#include "editor/router/maze/search.h"
 #include "editor/router/rules/rules.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
@@ -51,7 +52,7 @@ void store(const DbConn& route) {
 }
 
 /// The mode ends, and the connection stays held. False when it does not.
-bool handOver() {
+bool segEditEnd() {
   forgetMarks();
   Mode = {};
   if (!readyForStep()) return steppedWidth.reset(), false;
@@ -63,10 +64,11 @@ bool handOver() {
   return readyForStep();
 }
 
-bool mayBreakRules(const DbConn& route) {
-  const Meanwhile<int> unshoved(Ui->tool, kRouteTool);
-  const bool isInMap = std::ranges::all_of(cornersOf(route), isInRoutingArea, placeOf);
-  return (isInMap && wouldBeAccepted(route)) || prefs.allowDrcErrors ||
+/// `isJoined`: its vias and pads reach the layers of its tracks.
+bool mayBeStored(const DbConn& route, bool isJoined = true) {
+  const bool keepsRules = wouldKeepRules([&] { putHeld(route); });
+  if (!holdsConnection()) return false;
+  return (keepsRules && isJoined) || !UrState.routeWindowMap || prefs.allowDrcErrors ||
          UAskYesNo("This operation will create a DRC violation.  Continue?");
 }
 
@@ -77,12 +79,12 @@ void segSetWidth(int command) {
   const std::optional<int> former = std::exchange(steppedWidth, MzGoal.routeWidth);
   const ScratchConn route;
   readHeld(*route);
-  if (!mayBreakRules(*route)) {
+  if (!mayBeStored(*route)) {
     steppedWidth = former;
     MzGoal.routeWidth = before;
     showNewWidth();
   }
-  draw(false);
+  if (holdsConnection()) draw(false);
 }
 
 /// The run between the vias or gaps on either side of the held segment.
@@ -98,7 +100,10 @@ void segSetLayer(int layer) {
   for (int i = start; i < end; ++i) corner[i].layer = uint8_t(layer);
   if (start > 0 && corner[start - 1].layer == layer) corner[start].via = 0;
   if (end < lastCorner(*route) && corner[end].layer == layer) corner[end].via = 0;
-  if (mayBreakRules(*route)) store(*route);
+  PrepNet(route->net);
+  const bool isJoined =
+      ViaAssignConn(route.get(), start, end) && reachesItsPads(*route, start, end);
+  if (mayBeStored(*route, isJoined) && readyForStep()) store(*route);
 }
 
 void lockAllCorners(bool locks) {
@@ -171,7 +176,7 @@ bool endsMode(int command) {
 void segEditExtend() {
   std::vector<int> passed = segMarked;
   const int connections = boardHeader().connectionCount;
-  if (handOver() && passed.size() < kMostPassedOver &&
+  if (segEditEnd() && passed.size() < kMostPassedOver &&
       connections == boardHeader().connectionCount) {
     passed.push_back(MzGoal.connIndex);
     for (const int id : segMarked = passed) ConnGetPtr(id)->flags |= kConnTested;
@@ -210,10 +215,10 @@ int segEditChoice(int command) {
     }
     default:
       if (command == cmd::kExchangeEnds || command == cmd::kAddVia || command == cmd::kAddFreeVia ||
-          command == cmd::kChangeVia)
-        return !handOver();  // the tool goes on with it
+          command == cmd::kChangeVia || command == cmd::kAddTestPoint)
+        return !segEditEnd();  // the tool goes on with it
       if (!endsMode(command)) return 0;
-      if (!handOver() || !carryOut(command)) dropHeld();
+      if (!segEditEnd() || !carryOut(command)) dropHeld();
       return 1;
   }
 }
@@ -221,7 +226,7 @@ int segEditChoice(int command) {
 }  // namespace
 
 void segEditInit(int end) {
-  if (end) return forgetMarks();
+  if (end) return steppedWidth && holdsConnection() ? void(segEditEnd()) : forgetMarks();
   steppedWidth.reset();
   DrawConnPart(&heldConn(), 1, 0, lastCorner(heldConn()), 0);
   draw(false);

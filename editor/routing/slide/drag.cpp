@@ -23,7 +23,7 @@ SegmentDrag::SegmentDrag(const HeldRoute& held, Point grip, const SlideRules& ru
     start_.segment = connSplitAtWindow(&start_.route, start_.segment);
     wasSplit_ = start_.route.cornerCount != held.route.cornerCount;
   }
-  pieces_ = SplitPieces::cut(start_, rules);
+  pieces_ = SplitPieces::buildSplitPieces(start_, rules);
   if (pieces_) pieces_->startSplitConfig(grip);
 }
 

@@ -28,11 +28,11 @@ struct HeldRoute {
 struct SlideFrame {
   bool flip = false, mirror = false;
 
-  Point into(Point p) const {
+  Point toCanonical(Point p) const {
     if (flip) std::swap(p.x, p.y);
     return {mirror ? -p.x : p.x, p.y};
   }
-  Point outOf(Point p) const {
+  Point fromCanonical(Point p) const {
     if (mirror) p.x = -p.x;
     return flip ? Point{p.y, p.x} : p;
   }

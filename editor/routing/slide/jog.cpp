@@ -23,14 +23,14 @@ std::optional<SlideFrame> frameFor(Point start, Point end, Point pointer, bool n
     frame.flip = (*yOnLine(start, end, pointer.x) < pointer.y) != (start.y > end.y);
     if (!frame.flip && !ninety) return std::nullopt;
   }
-  frame.mirror = frame.into(start).x > frame.into(end).x;
+  frame.mirror = frame.toCanonical(start).x > frame.toCanonical(end).x;
   return frame;
 }
 
 /// Pads, ends of copper, arcs, the via at the end and a straight run before it stay in place.
 bool anchorEnds(HeldRoute& held, const SlideFrame& frame) {
   const DbCrn* corner = held.route.corner + held.segment;
-  const auto level = [&](int i) { return frame.into(placeOf(corner[i])).y; };
+  const auto level = [&](int i) { return frame.toCanonical(placeOf(corner[i])).y; };
   const bool startStays = held.segment == 0 || corner[-1].layer == 0 || isArc(corner[-1]) ||
                           (level(-1) == level(0) && level(0) == level(1));
   const bool endStays = held.segment + 1 == lastCorner(held.route) || corner[1].via ||
@@ -102,18 +102,19 @@ bool splitSeg(HeldRoute& held, Point pointer, const SlideRules& rules, int width
   if (!frame || !anchorEnds(held, *frame)) return false;
 
   DbCrn* const corner = held.route.corner + held.segment;
-  const auto at = [&](int i) { return frame->into(placeOf(corner[i])); };
+  const auto at = [&](int i) { return frame->toCanonical(placeOf(corner[i])); };
   Jog jog{.p = at(-1), .s = at(0), .a = {}, .b = {}, .e = at(1), .n = at(2)};
-  if (!calcCoords(jog, frame->into(pointer), rules.ninety, held.segment == 1) || !noSpike(jog))
+  if (!calcCoords(jog, frame->toCanonical(pointer), rules.ninety, held.segment == 1) ||
+      !noSpike(jog))
     return false;
   dropStub(jog);
   for (const Point point : {jog.p, jog.s, jog.a, jog.b, jog.e})
-    if (window && !isInside(frame->outOf(point), *window)) return false;
+    if (window && !isInside(frame->fromCanonical(point), *window)) return false;
 
-  moveTo(corner[0], frame->outOf(jog.s));
-  moveTo(corner[1], frame->outOf(jog.e));
-  if (!insertCorner(held.route, held.segment, frame->outOf(jog.b)) ||
-      !insertCorner(held.route, held.segment, frame->outOf(jog.a)))
+  moveTo(corner[0], frame->fromCanonical(jog.s));
+  moveTo(corner[1], frame->fromCanonical(jog.e));
+  if (!insertCorner(held.route, held.segment, frame->fromCanonical(jog.b)) ||
+      !insertCorner(held.route, held.segment, frame->fromCanonical(jog.a)))
     return false;
   corner[0].width = width;
   return true;

@@ -13,7 +13,8 @@ double lengthOf(Point a, Point b) { return distanceToSegment(a, b, b); }
 
 }  // namespace
 
-std::optional<SplitPieces> SplitPieces::cut(const HeldRoute& held, const SlideRules& rules) {
+std::optional<SplitPieces> SplitPieces::buildSplitPieces(const HeldRoute& held,
+                                                         const SlideRules& rules) {
   if (isArcPiece(held.route, held.segment)) return std::nullopt;
   SplitPieces pieces(held);
   pieces.rules_ = rules;
@@ -48,8 +49,8 @@ int SplitPieces::layerOf(Side side) const {
 SplitPieces::Frame SplitPieces::frameOf(const Ends& ends) {
   Frame frame;
   frame.flip = ends[kPrev].y == ends[kNext].y && ends[kPrev].x != ends[kNext].x;
-  frame.mirror = frame.into(ends[kPrev]).x > frame.into(ends[kNext]).x;
-  frame.low = frame.into(ends[kPrev]).y > frame.into(ends[kNext]).y ? kNext : kPrev;
+  frame.mirror = frame.toCanonical(ends[kPrev]).x > frame.toCanonical(ends[kNext]).x;
+  frame.low = frame.toCanonical(ends[kPrev]).y > frame.toCanonical(ends[kNext]).y ? kNext : kPrev;
   return frame;
 }
 
@@ -100,8 +101,8 @@ void SplitPieces::startSplitConfig(Point grip) {
 
 std::optional<SplitPieces::Side> SplitPieces::endNear(Point grip) const {
   const Frame upright = frame();
-  const Point start = upright.into(held_.start()), end = upright.into(held_.end());
-  const int y = upright.into(grip).y;
+  const Point start = upright.toCanonical(held_.start()), end = upright.toCanonical(held_.end());
+  const int y = upright.toCanonical(grip).y;
   const std::optional<int> x = xOnLine(start, end, y);
   if (!x) return std::nullopt;
   const double length = lengthOf(start, end), width = heldCorner().width;

@@ -23,7 +23,8 @@ class SplitPieces {
   };
 
   /// Nothing for an arc, and when the connection has no room for more corners.
-  static std::optional<SplitPieces> cut(const HeldRoute& held, const SlideRules& rules);
+  static std::optional<SplitPieces> buildSplitPieces(const HeldRoute& held,
+                                                     const SlideRules& rules);
 
   /// Prepares for a drag that began at `grip`.
   void startSplitConfig(Point grip);

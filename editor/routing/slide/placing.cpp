@@ -95,7 +95,7 @@ bool SplitPieces::gridFit(Point pointer) {
   const Frame upright = frame();
   for (const int i : {0, -1, 1}) {
     for (const int j : {0, -1, 1}) {
-      const Point at = moved(pointer, upright.outOf({i * rules_.unit, j * rules_.unit}));
+      const Point at = moved(pointer, upright.fromCanonical({i * rules_.unit, j * rules_.unit}));
       Ends tried = ends();
       if (tried[kPrev] == tried[kNext]) tried[kNext] = at;
       tried[kPrev] = at;
@@ -112,8 +112,9 @@ bool SplitPieces::gridFit(Point pointer) {
 /// `shifts`: both ends move alike, in x or in y. `slants`: one moves in x and the other in y.
 bool SplitPieces::tryDiagonalMoves(Point pointer, bool shifts, bool slants) {
   const Frame upright = frame();
-  const Point low = upright.into(ends()[upright.low]), high = upright.into(ends()[upright.high()]);
-  const Point at = upright.into(pointer);
+  const Point low = upright.toCanonical(ends()[upright.low]),
+              high = upright.toCanonical(ends()[upright.high()]);
+  const Point at = upright.toCanonical(pointer);
   auto [dx, dy] = wayBetween(
       {xOnLine(low, high, at.y).value_or(at.x), yOnLine(low, high, at.x).value_or(at.y)}, at);
   // The diagonal through the pointer cuts so much off either leg of a corner.
@@ -128,8 +129,8 @@ bool SplitPieces::tryDiagonalMoves(Point pointer, bool shifts, bool slants) {
   const int tolerance = notFortyFive_ ? rules_.step / 2 : 0;
   for (size_t i = shifts ? 0 : kShifts; i < (slants ? std::size(moves) : kShifts); ++i) {
     Ends tried;
-    tried[upright.low] = upright.outOf(moved(low, moves[i].low));
-    tried[upright.high()] = upright.outOf(moved(high, moves[i].high));
+    tried[upright.low] = upright.fromCanonical(moved(low, moves[i].low));
+    tried[upright.high()] = upright.fromCanonical(moved(high, moves[i].high));
     if (slants && offDiagonal(tried[kPrev], tried[kNext]) > tolerance) continue;
     if (!place(tried, pointer)) continue;
     direction_ = directionOf(held_.start(), held_.end(), rules_.ninety);
@@ -157,8 +158,8 @@ bool SplitPieces::moveDiag(Point pointer) {
 
 /// How far along its line the segment may reach on that side.
 int SplitPieces::sweepLimit(Side side, const Frame& frame) const {
-  if (layerOf(side) == 0 || runsInLine(side)) return frame.into(ends()[side]).y;
-  const int y = frame.into(farCorner(side)).y;
+  if (layerOf(side) == 0 || runsInLine(side)) return frame.toCanonical(ends()[side]).y;
+  const int y = frame.toCanonical(farCorner(side)).y;
   if (neighbour_[side] != Direction::kDiagonal) return y;
   return truncated(std::floor(double(y) / rules_.step + 0.5) * rules_.step);
 }
@@ -167,7 +168,8 @@ int SplitPieces::sweepLimit(Side side, const Frame& frame) const {
 /// come as a sweep would meet them that sets out from the last one, first the way that it moved.
 std::vector<int> SplitPieces::sweepStops(Side side, const Frame& frame, Point pointer,
                                          int shift) const {
-  const Point end = moved(frame.into(ends()[side]), {shift, 0}), far = frame.into(farCorner(side));
+  const Point end = moved(frame.toCanonical(ends()[side]), {shift, 0}),
+              far = frame.toCanonical(farCorner(side));
   if (layerOf(side) == 0) return {end.y};
   std::vector<int> stops;
   if (neighbour_[side] != Direction::kDiagonal) stops.push_back(far.y);
@@ -195,8 +197,9 @@ std::vector<int> SplitPieces::sweepStops(Side side, const Frame& frame, Point po
 bool SplitPieces::orthSweep(Point pointer) {
   const Frame upright = frame();
   const Side lowSide = upright.low, highSide = upright.high();
-  const Point low = upright.into(ends()[lowSide]), high = upright.into(ends()[highSide]);
-  const Point at = upright.into(pointer);
+  const Point low = upright.toCanonical(ends()[lowSide]),
+              high = upright.toCanonical(ends()[highSide]);
+  const Point at = upright.toCanonical(pointer);
   const int64_t margin = int64_t{kSweepMargin} * heldCorner().width;
   if (at.y < sweepLimit(lowSide, upright) - margin || at.y > sweepLimit(highSide, upright) + margin)
     return false;
@@ -208,8 +211,8 @@ bool SplitPieces::orthSweep(Point pointer) {
   for (const int lowY : sweepStops(lowSide, upright, at, shift)) {
     for (const int highY : sweepStops(highSide, upright, at, shift)) {
       Ends tried;
-      tried[lowSide] = upright.outOf(moved({low.x, lowY}, {shift, 0}));
-      tried[highSide] = upright.outOf(moved({high.x, highY}, {shift, 0}));
+      tried[lowSide] = upright.fromCanonical(moved({low.x, lowY}, {shift, 0}));
+      tried[highSide] = upright.fromCanonical(moved({high.x, highY}, {shift, 0}));
       if (lowY > highY || !place(tried, pointer)) continue;
       remember(lowSide, lowY);
       remember(highSide, -highY);

@@ -5,7 +5,6 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
-#include "editor/checks/checks.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/rules/rules.h"
@@ -19,7 +18,6 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "zibdb.h"
-#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -52,15 +50,6 @@ SlideRules rulesInForce() {
           .unit = std::max<int>(header.resolution, 1)};
 }
 
-bool isAlike(const DbCrn& a, const DbCrn& b) {
-  return placeOf(a) == placeOf(b) && a.layer == b.layer && a.width == b.width && a.via == b.via;
-}
-
-bool isAlike(const DbConn& a, const DbConn& b) {
-  return std::ranges::equal(cornersOf(a), cornersOf(b),
-                            [](const DbCrn& p, const DbCrn& q) { return isAlike(p, q); });
-}
-
 HeldRoute storedRoute() {
   HeldRoute held{.route = {}, .segment = MzGoal.crn1Index};
   ConnGet(MzGoal.connIndex, &held.route);
@@ -85,6 +74,8 @@ void showShape() {
     --last;
   showBand(shape, first, last);
 }
+
+void splitStatus() { showRouteStatus(mode->drag->shape().route); }
 
 void takeSplitSnapStep() {
   const DbCrn* const corner = mode->stored.corner + MzGoal.crn1Index;
@@ -195,7 +186,7 @@ void followPointer() {
                                    .slideOnly = mode->slideOnly,
                                    .isAllowed = wouldBeAccepted})) {
       showShape();
-      showRouteStatus();
+      splitStatus();
     }
   }
   UiUpdateStatus();
@@ -221,33 +212,30 @@ void slideFromNowOn() {
 }
 
 /// Unlike a step of the drag it must keep the rules even for the shoving tool.
-bool widthFits(const DbConn& widened) {
-  const EditLevel trial;
-  const Meanwhile<bool> checking(UrState.installCheck, true);
-  putHeld(widened);
-  return (prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted)) ||
-         !UrState.routeWindowMap || CheckAlt(0);
+bool fitsAsItIs(const DbConn& route) {
+  const bool fits = wouldKeepRules([&] { putHeld(route); }) || prefs.allowDrcErrors;
+  return holdsConnection() && fits;
 }
 
 /// Stores the shape with the route width, or where that does not fit with the width that it has.
 void splitSetWidth() {
   HeldRoute widened = mode->drag->shape();
   widened.route.corner[widened.segment].width = MzGoal.routeWidth;
-  if (widthFits(widened.route)) {
+  if (fitsAsItIs(widened.route)) {
     if (!splitAcceptConn(widened) && mode) MzGoal.routeWidth = mode->savedWidth;
     return;
   }
+  if (!holdsConnection()) return endMode();
   MzGoal.routeWidth = mode->savedWidth;
   splitAcceptConn(mode->drag->shape());
   UStatusBeep((std::string("New width: ") + BaseToStr(MzGoal.routeWidth)).c_str());
 }
 
 void changeWidth(int command) {
-  const int unit = boardHeader().resolution;
   if (command == cmd::kChangeWidth)
     routeWidthDialog();
   else
-    UrWidthStep(command == cmd::kWider ? unit : -unit);
+    UrWidthStep(widthStepOf(command));
   if (mode && (command == cmd::kChangeWidth || MzGoal.routeWidth != mode->savedWidth) && resume())
     splitSetWidth();
 }
@@ -257,14 +245,17 @@ void swapSeg(int layer) {
   HeldRoute held = storedRoute();
   held.route.corner[held.segment].layer = uint8_t(layer);
   held.route.corner[held.segment].width = MzGoal.routeWidth;
-  if (!MzGoal.layerEnable[layer] || !ViaAssignConn(&held.route, held.segment, held.segment + 1))
+  const int k = held.segment;
+  if (whyNotRoutedOn(layer, held.route.net) || isArcPiece(held.route, k) ||
+      !reachesItsPads(held.route, k, k + 1) || !ViaAssignConn(&held.route, k, k + 1))
     return refuse();
+  const bool isInMap = liesInRoutingArea(held.route, k, k + 1);
   changeHeldRoute(held, [](DbConn& route) {
     connReduce(&route);
     clearEndVias(route);
     ConnFixWidth(&route, 1);
   });
-  if (!wouldBeAccepted(held.route)) return refuse();
+  if (!(isInMap ? wouldBeAccepted(held.route) : fitsAsItIs(held.route))) return refuse();
   if (!splitAcceptConn(held)) return;
   WinSetLayer(layer);
   UiUpdateStatus();
@@ -300,6 +291,7 @@ void showPopup() {
 std::optional<int> leavingCommand(int command) {
   switch (command) {
     case IDM_LET_GO:
+    case cmd::kUndo:
       return endMode(), 1;
     case cmd::kCurves:
       return endMode(), 0;
@@ -327,6 +319,9 @@ int editingCommand(int command) {
     case IDM_MOUSE_MOVE:
       if (resume()) followPointer();
       return 1;
+    case IDM_START_DRAG:
+    case IDM_MOUSE_DRAG:
+      return refuseDragBox();
     case IDM_SELECT:
       if (std::exchange(mode->selectPending, true)) return accept(), 1;
       return UPostCommand(IDM_MOUSE_MOVE), 1;
@@ -403,5 +398,5 @@ void SplitInit(int warp) {
   Mode = {.choice = splitChoice};
   Ui->dragInitialised = false;
   show();
-  showRouteStatus();
+  splitStatus();
 }

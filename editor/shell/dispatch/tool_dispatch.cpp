@@ -1,7 +1,8 @@
 // Which tool gets an event, and how the current tool changes.
 //
 // A click that the current tool has no use for falls through to others: component, route, text,
-// error marker, obstacle. The tool that was current before is current again afterwards.
+// error marker, obstacle. The tool that was current before is current again afterwards, unless a
+// routing tool has taken the click.
 #include <array>
 #include <utility>
 
@@ -78,9 +79,15 @@ bool fallsThrough() {
          (Ui->tool == kPinTool && Ui->kind == kLibraryWindow);
 }
 
+/// Nothing checks where a text or an obstacle is put down: a click that misses a track must not
+/// take up the outline while the caption promises that routing breaks no rule.
+bool routesUnderChecks() {
+  return isRoutingTool(Ui->tool) && Ui->kind == kRouteWindow && !prefs.allowDrcErrors;
+}
+
 Tried withoutCandidates() {
   Tried tried{};
-  tried[kText] = tried[kObstacle] = !prefs.autoTool;
+  tried[kText] = tried[kObstacle] = !prefs.autoTool || routesUnderChecks();
   tried[kError] = !prefs.autoTool || Ui->tool != kErrorTool;
   tried[kRoute] = Ui->kind == kLibraryWindow || Ui->kind == kPlaceWindow;
   return tried;
@@ -128,7 +135,10 @@ int clickFallsThrough(int event) {
     }
     candidate = next;
   }
-  if (Ui == window && Ui->tool != before) UiSetTool(before, 0);
+  if (Ui != window || Ui->tool == before) return 1;
+  // A mode of routing leaves many commands to its tool, which therefore stays.
+  const bool routes = candidate == kRoute && Mode.choice;
+  UiSetTool(routes ? std::exchange(Ui->tool, before) : before, 0);
   return 1;
 }
 

@@ -1,20 +1,11 @@
-// Routing by hand, with mouse and menu in the design window. Places are given in routing grids.
-#include "editor/routing/hand.h"
-
+// Routing by hand, with mouse and menu in the design window.
 #include <random>
-#include <set>
 
 #include "editor/routing/manual/corner_rules.h"
-#include "editor/shell/dispatch/modes.h"
-#include "editor/shell/frame/windows.h"
-#include "editor/views/graphic_view.h"
-#include "editor/views/views.h"
-#include "support/mapped_board.h"
-#include "support/windows.h"
+#include "hand_session.h"
 
 namespace {
 
-namespace script = platform::script;
 using Points = std::vector<Point>;
 
 TEST(CornerRules, ChooseTheLegThatComesFirst) {
@@ -38,7 +29,7 @@ TEST(CornerRules, ChooseTheLegThatComesFirst) {
       {slanted, {90, 30}, Diagonal, {{60, 0}, {90, 30}}},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(CornerRules().cornersTo(c.start, c.target, c.style, false), c.corners);
+    EXPECT_EQ(CornerRules().addPathCorners(c.start, c.target, c.style, false), c.corners);
 
   EXPECT_EQ(snapTo45({3, 1}, {0, 0}, true), (Point{3, 0}));
   EXPECT_EQ(snapTo45({3, 2}, {0, 0}, true), (Point{2, 2}));
@@ -47,74 +38,6 @@ TEST(CornerRules, ChooseTheLegThatComesFirst) {
             (Points{{0, 10}, {10, 10}, {20, 10}, {20, 20}, {90, 20}}));
   EXPECT_EQ(arcsTo(slanted, {90, 20}, true), Points{});
 }
-
-class Hand : public MappedBoard {
- protected:
-  Hand() {
-    prefs.translucent = prefs.autoPan = prefs.autoTool = 0;
-    board.color(0, 0, 0);
-    for (const int layer : {0, 1, 2}) board.color(1, layer, 0x00FF00 + 100 * layer);
-    board.obstacle({{0, 0}, {100000, 0}, {100000, 60000}, {0, 60000}}, 0, kObsBoardOutline, 0);
-    strategy.mapWidth = strategy.mapHeight = 2 * kSide;
-    strategy.flags = kStrategyDiagonals;
-  }
-
-  void start(int tool, bool checks = false) {
-    SfPut(&strategy);
-    DbCalcMinMax();
-    platform::moveWindow(ApplicWindow, {0, 0, 1100, 800});
-    UWindowCreate(kDesignWindow, 0, 1);
-    window = activeWindow();
-    platform::moveWindow(window, {0, 0, 1000, 600});
-    script::settle();
-    command(cmd::kZoomAll);
-    if (checks) command(cmd::kOnlineChecks);
-    ASSERT_EQ(Ui->kind, checks ? kRouteWindow : kDesignWindow);
-    WinSetLayer(1);
-    command(tool);
-  }
-  void command(int id) {
-    platform::sendMessage(window, platform::WM_COMMAND, id), script::settle();
-  }
-  platform::Point pixelOf(Step at) {
-    ViewDcPrepare(1);
-    return {ViewPixelX(place(at).x), ViewPixelY(place(at).y)};
-  }
-  void point(Step at) { script::moveMouse(window, pixelOf(at)), script::settle(); }
-  void click(Step at, int modifiers = script::kNone) {
-    point(at);
-    script::click(window, pixelOf(at), script::Button::Left, modifiers);
-    script::settle();
-  }
-  void zoomAndBack() {
-    command(cmd::kZoomIn), click({50, 30}), command(IDM_LET_GO);  // which ends the zooming
-    command(cmd::kZoomAll);
-  }
-  void box(Step from, Step to) {
-    point(from);
-    script::pressButton(window, pixelOf(from));
-    point(to);
-    script::releaseButton(window, pixelOf(to));
-    script::settle();
-  }
-
-  /// All routes, whatever their order and direction.
-  static std::multiset<std::vector<int>> copper() {
-    std::multiset<std::vector<int>> all;
-    for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-      const DbConn& c = *ConnGetPtr(id);
-      for (int i = 0; i < lastCorner(c); ++i) {
-        const DbCrn &a = c.corner[i], &b = c.corner[i + 1];
-        if (a.layer) all.insert({a.x + b.x, a.y + b.y, std::abs(a.x - b.x), a.layer, a.width});
-        if (a.via) all.insert({a.x, a.y});
-      }
-    }
-    return all;
-  }
-
-  TestFrame frame;
-  platform::WindowId window = nullptr;
-};
 
 TEST_F(Hand, AClickLaysTheFirstLegAndUndoTakesItBack) {
   const int id = unrouted({10, 10}, {70, 10});
@@ -206,7 +129,7 @@ TEST_F(Hand, ABendSurvivesAZoom) {
   start(cmd::kDefaultRouting);
   click({14, 10}), command(cmd::kBend), zoomAndBack();
   click({40, 30});
-  EXPECT_EQ(places(id), places({{10, 10}, {40, 30}, {70, 10}}));
+  EXPECT_EQ(places(id), places({{70, 10}, {40, 30}, {10, 10}}));
   EXPECT_FALSE(hasTrack(*ConnGetPtr(id)));
 }
 
@@ -232,6 +155,160 @@ TEST_F(Hand, WidthStepsAskOnceAndAreOneUndo) {
   EXPECT_EQ(ConnGetPtr(id)->corner[0].width, kWidth);
   click({30, 10}, script::kShift), command(cmd::kWider), command(cmd::kUnrouteTrack);
   EXPECT_FALSE(hasTrack(*ConnGetPtr(id)));
+}
+
+TEST_F(Hand, ARouteReachesASurfacePadOnItsLayer) {
+  const int bent = route(pad({10, 10}), surfacePad({70, 20}, 1), {{10, 10, 0}, {70, 20}}, "A");
+  const int straight = route(pad({10, 40}), surfacePad({70, 40}, 1), {{10, 40, 0}, {70, 40}}, "B");
+  start(cmd::kDefaultRouting);
+  click({16, 11}), command(cmd::kFirstLayer + 2), click({30, 10}), click({70, 20});
+  EXPECT_EQ(layersOf(bent), (std::vector{2, 1, 1}));
+  click({16, 40}), command(cmd::kFirstLayer + 2), command(cmd::kFinish);
+  EXPECT_EQ(layersOf(straight), std::vector{1});
+  EXPECT_EQ(faults(), "");
+}
+
+TEST_F(Hand, AJoinTakesNoViaThatItDoesNotNeed) {
+  const PadOf a = pad({10, 10}, kBigPad), b = pad({70, 10}, kBigPad);
+  route(a, b, {{10, 10}, {44, 10, 2, kVia}, {70, 10}}, "A");
+  route(pad({40, 40}), a, {{40, 40, 0}, {10, 10}}, "A");
+  route(pad({70, 40}), a, {{70, 40, 0}, {10, 10}}, "A");
+  start(cmd::kDefaultRouting, true);
+  click({37, 37}), click({40, 10});  // on the track, next to where it changes its layer
+  click({65, 40}), command(cmd::kFirstLayer + 1), click({70, 10});  // in a pad of both layers
+  EXPECT_EQ(unroutedPieces(NetFind("A")), 0);
+  for (const std::vector<int>& piece : copper())
+    EXPECT_TRUE(piece.size() != 2 || (Point{piece[0], piece[1]}) == place({44, 10}));
+}
+
+TEST_F(Hand, UndoTakesBackAShoveThatEndsOnTheOwnNet) {
+  strategy.layerUse[2] = 0;
+  const PadOf a = pad({10, 10}), b = pad({70, 10});
+  route(pad({40, 50}), b, {{40, 50, 0}, {70, 10}}, "A");
+  route(a, b, {{10, 10}, {70, 10}}, "A");
+  const int other = route({{55, 20}, {40, 20}, {40, 30}, {50, 30}});
+  const Points unpushed = places(other);
+  start(kManualShoveTool, true);
+  const auto before = copper();
+  click({43, 46}), click({40, 10});
+  ASSERT_EQ(unroutedPieces(NetFind("A")), 0);
+  EXPECT_NE(places(ConnNetFirst(NetFind("N2"))), unpushed);
+  EXPECT_EQ(faults(), "");
+  command(cmd::kUndo);
+  EXPECT_EQ(copper(), before);
+  EXPECT_EQ(boardHeader().connectionCount, 3);
+  EXPECT_EQ(unroutedPieces(NetFind("A")), 1);
+}
+
+TEST_F(Hand, ARefusedShoveLeavesBoardMapAndUndo) {
+  strategy.layerUse[2] = 0;
+  const int id = unrouted({10, 20}, {70, 20});
+  route({{30, 10}, {30, 21}, {36, 21}, {36, 10}});  // gives way,
+  lock(route({{50, 5}, {50, 40}}));                 // but this does not
+  start(kManualShoveTool, true);
+  const auto untouched = copper();
+  click({14, 20}), click({20, 20});
+  const auto before = copper();
+  click({60, 20});
+  EXPECT_EQ(copper(), before);
+
+  command(cmd::kDefaultRouting), point({33, 20}),
+      command(cmd::kFinish);  // it meets the first still
+  EXPECT_EQ(copper(), before);
+  command(IDM_LET_GO), command(cmd::kUndo);
+  EXPECT_EQ(copper(), untouched);
+  EXPECT_FALSE(hasTrack(*ConnGetPtr(id)));
+}
+
+TEST_F(Hand, AClickThatMissesTakesUpNoOutlineWhileChecksAreOn) {
+  prefs.autoTool = 1;
+  unrouted({10, 20}, {70, 20});
+  start(cmd::kDefaultRouting, true);
+  click({80, 40});  // the first is for the chosen tool only
+  click({50, 0});
+  EXPECT_FALSE(Mode.choice);
+  command(cmd::kOnlineChecks), click({50, 0});
+  EXPECT_TRUE(Mode.choice);
+}
+
+TEST_F(Hand, AClickThatFallsThroughToATrackBringsItsTool) {
+  prefs.autoTool = 1;
+  const int id = unrouted({10, 20}, {70, 20});
+  start(kTextTool);
+  click({80, 40}), hold({20, 20}), click({20, 20}), click({30, 20}), command(cmd::kAddVia);
+  EXPECT_EQ(Ui->tool, kRouteTool);
+  EXPECT_TRUE(hasVia(*ConnGetPtr(id)));
+}
+
+TEST_F(Hand, AnAllowedErrorKeepsItsMarkerAndATriedOneDoesNot) {
+  prefs.allowDrcErrors = 1;
+  const int id = unrouted({10, 20}, {70, 20});
+  route({{40, 10}, {40, 30}});
+  start(cmd::kDefaultRouting, true);
+  click({14, 20}), point({50, 20});
+  EXPECT_EQ(boardHeader().errorCount, 1);
+  command(IDM_LET_GO);
+  EXPECT_EQ(boardHeader().errorCount, 0);
+  click({14, 20}), click({50, 20}), click({70, 20});
+  EXPECT_TRUE(isRouted(id));
+  EXPECT_EQ(boardHeader().errorCount, 1);
+}
+
+TEST_F(Hand, AViaMovesWithItsTracks) {
+  const int id = route({{10, 10}, {40, 10, 2, kVia}, {40, 40}});
+  start(cmd::kDefaultRouting, true);
+  click({40, 10}), click({30, 30});
+  const auto corners = cornersOf(*ConnGetPtr(id));
+  EXPECT_EQ(placeOf(*std::ranges::find(corners, kVia, &DbCrn::via)), place({30, 30}));
+  EXPECT_EQ(std::ranges::count(corners, kVia, &DbCrn::via), 1);
+  EXPECT_TRUE(isRouted(id));
+  EXPECT_EQ(faults(), "");
+}
+
+TEST_F(Hand, AnOddAngleOfADragStandsOutAndLeavesNoTrace) {
+  route({{10, 10}, {40, 40}, {70, 10}});
+  start(cmd::kVertexRouting);
+  command(cmd::kAnyAngle), click({40, 40}), point({40, 41}), point({40, 40});
+  const auto straight = pictureOf(window);
+  const auto bandPixels = [&] { return std::ranges::count(pictureOf(window), 0xFFFFFFu); };
+  const auto thin = bandPixels();
+  point({30, 30});
+  EXPECT_GT(bandPixels(), thin * 3 / 2);
+  point({40, 40});
+  EXPECT_TRUE(pictureOf(window) == straight);
+}
+
+TEST_F(Hand, ADragGivesWayToACommandThatChangesItsConnection) {
+  const int id = route({{10, 10}, {40, 40}, {70, 10}});
+  start(cmd::kVertexRouting);
+  command(cmd::kAnyAngle), click({40, 40}), point({40, 30}), command(cmd::kAddCornerAfter);
+  point({50, 30}), command(cmd::kUnrouteTrack);
+  EXPECT_FALSE(hasTrack(*ConnGetPtr(id)));
+}
+
+TEST_F(Hand, ADropThatCannotShoveMayBeTriedTwiceMore) {
+  strategy.layerUse[2] = 0;
+  route({{10, 10}, {40, 20}, {70, 10}});
+  lock(route({{20, 30}, {60, 30}}));
+  start(kManualShoveTool, true);
+  prefs.autoRip = 0;
+  command(cmd::kAnyAngle), click({40, 20});
+  const auto before = copper();
+  for (const bool goesOn : {true, true, false}) {
+    click({40, 40});
+    EXPECT_EQ(holdsConnection(), goesOn);
+    EXPECT_EQ(copper(), before);
+  }
+}
+
+TEST_F(Hand, UndoDuringASlideEndsOnlyThat) {
+  const int id = route({{10, 10}, {20, 20}, {60, 20}, {70, 10}});
+  start(cmd::kVertexRouting);
+  click({40, 20}), point({41, 20}), click({40, 25});
+  ASSERT_EQ(places(id)[1].y, 25 * kGrid);
+  click({40, 25}), point({41, 25}), point({40, 28}), command(cmd::kUndo);
+  EXPECT_EQ(places(id)[1].y, 25 * kGrid);
+  EXPECT_FALSE(holdsConnection());
 }
 
 TEST_F(Hand, NoClickMakesAShort) {
