@@ -1,6 +1,7 @@
 // Measures the sheets on a board of 15,000 components and 32,000 connections, in processor time:
 // opening (100 ms at most), scrolling a page (16), an edit of all rows and its Undo (1,000), and
-// the statistics (500).
+// the statistics (500). Then the statistics of the board files given as arguments, with their
+// pours.
 #include "editor/sheets/sheets.h"
 
 #include <cstdio>
@@ -73,6 +74,7 @@ void makeBoard() {
       }
     });
   }
+  DbRepair();  // as loading does
 }
 
 bool allInTime = true;
@@ -107,7 +109,7 @@ void measure(int kind, int records) {
 
 }  // namespace
 
-int main() {
+int main(int count, char** argument) {
   script::begin();
   DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench");
   loadStrokeFont();
@@ -126,5 +128,10 @@ int main() {
   measure(kTextSheet, kKindText);
   measure(kObstacleSheet, kKindObstacle);
   measure(kStatisticsWindow, 0);
+  for (int i = 1; i < count; ++i) {
+    if (!DbLoadExtended(argument[i], 0)) return 1;
+    std::printf("%s\n", argument[i]);
+    measure(kStatisticsWindow, 0);
+  }
   return allInTime ? 0 : 1;
 }

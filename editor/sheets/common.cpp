@@ -1,12 +1,15 @@
 // What most sheets do alike.
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/window/grid.h"
 #include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/probed_objects.h"
@@ -73,11 +76,22 @@ int64_t fingerprintOfParts(int kind) {
 
 // ---------------------------------------------------------------- the selection
 
+void showPrompt(int message) {
+  WinBlock& block = *Ui->block;
+  if (block.window == activeWindow())
+    UStatusText(LangStr(message));
+  else  // for when the pointer comes over it
+    std::snprintf(block.status, sizeof block.status, "%s", LangStr(message));
+  UStatusPrompt(message);
+}
+
 void showSelected(int count, const std::string& text) {
-  UStatusText(count > 0 ? text.c_str() : "");
-  const EditGrid* const grid = builtGrid();
-  const int prompt = count > 0 ? msg::kChooseCommand : grid ? grid->spec->prompt : 0;
-  if (prompt) UStatusPrompt(prompt);
+  if (count > 0) {
+    UStatusText(text.c_str());
+    UStatusPrompt(msg::kChooseCommand);
+  } else if (const EditGrid* const grid = builtGrid(); grid && grid->spec->prompt) {
+    showPrompt(grid->spec->prompt);
+  }
 }
 
 void reportSelection(int one, int many, bool probe) {

@@ -73,7 +73,7 @@ void addControl(const Control& control, int value, int uses, bool follows, bool 
   if (hasLabel && !follows) UDBeginGroup(0, ud::kNewRow, 1);
   switch (control.kind) {
     case Control::Group:
-      UDBeginGroup(id, ud::kNewRow, uses > 0);
+      UDBeginGroup(id, control.isBeside ? ud::kSameRow : ud::kNewRow, uses > 0);
       break;
     case Control::GroupEnd:
       UDEndGroup();

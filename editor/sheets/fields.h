@@ -52,9 +52,13 @@ struct Control {
   int least = 0, most = 0;  ///< Number and Slider
   int message = 0;          ///< Slider: over the bar. Length: when it cannot be read
   int leastOnSlider = 0;
+  bool isBeside = false;  ///< Group: in one row with the one before
 };
 
 constexpr Control group(int id) { return {Control::Group, id}; }
+constexpr Control groupBeside(int id) {
+  return {.kind = Control::Group, .id = id, .isBeside = true};
+}
 constexpr Control kGroupEnd{Control::GroupEnd};
 constexpr Control check(int id, int bit) { return {Control::Check, id, bit, bit}; }
 constexpr Control radio(int id, int value, int mask) { return {Control::Radio, id, value, mask}; }

@@ -34,7 +34,9 @@ void sortTable(const SheetSpec& spec) {
   std::vector<int> before(recordCount(spec.kind));
   std::iota(before.begin(), before.end(), 1);
   const FollowedIds after(spec.kind, before);
+  const auto modified = boardHeader().modified;  // another order is nothing to be saved
   spec.sort(0);
+  changeHeader([=](dbView& header) { header.modified = modified; });
   if (after.ids == before) return;
   UrObjInvalidate();
   PlTreeClose();
@@ -177,7 +179,8 @@ int sheetCommand(const SheetSpec& spec, int command) {
   if (command == IDM_LOAD_ALT) return spec.load ? spec.load() : 0;
   if (command == IDM_INIT) {
     UMenuSetState(cmd::kFind, spec.choose ? kMenuEnabled : kMenuGreyed);
-    if (spec.prompt) UStatusPrompt(spec.prompt);
+    const bool hasStatus = *Ui->block->status;
+    if (spec.prompt) hasStatus ? UStatusPrompt(spec.prompt) : showPrompt(spec.prompt);
     if (spec.objectCommands) spec.objectCommands(command);
     return 1;
   }

@@ -131,6 +131,7 @@ std::vector<Row> rowsUpTo(int count);
 void addGroup(std::vector<Row>& rows, int id, int parts, int flags = 0);  ///< head and parts
 int64_t fingerprintOfParts(int kind);
 
+void showPrompt(int message);  ///< also as the window's status text, so that it is seen at once
 /// The status line for a selection of `count` rows: `text` and what can be done, or the prompt.
 void showSelected(int count, const std::string& text);
 /// A `report`: message `one` with the name, `many` with the count; the first row is probed.

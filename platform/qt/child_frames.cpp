@@ -12,6 +12,7 @@
 #include <QMouseEvent>
 #include <QStyle>
 #include <QStyleOptionTitleBar>
+#include <algorithm>
 
 #include "platform/keys.h"
 #include "platform/qt/application.h"
@@ -27,6 +28,20 @@ bool onlyTellAboutFrames = false;
 
 QMdiArea* areaOf(Window& window) { return qobject_cast<QMdiArea*>(window.outer); }
 QMdiSubWindow* frameWidget(Window& window) { return qobject_cast<QMdiSubWindow*>(window.outer); }
+
+/// The first step of a cascade on which no other frame stands. The toolkit would look for free
+/// room, and find it outside the area.
+QRect usualPlace(const QMdiArea& area, const QMdiSubWindow& frame) {
+  const int step = std::max(frame.style()->pixelMetric(QStyle::PM_TitleBarHeight), 1);
+  const QRect first(QPoint(), area.size() * 3 / 4);
+  for (QRect place = first; area.rect().contains(place); place.translate(step, step)) {
+    const auto standsThere = [&](const QMdiSubWindow* other) {
+      return other != &frame && !other->isMinimized() && other->pos() == place.topLeft();
+    };
+    if (std::ranges::none_of(area.subWindowList(), standsThere)) return place;
+  }
+  return first;
+}
 
 /// What a client area knows beyond a plain window.
 struct ClientArea {
@@ -174,7 +189,7 @@ WindowId createChildFrame(WindowId areaId, const WindowSpec& spec, bool minimise
     areaOf(*around)->addSubWindow(frame);
   }
   if (spec.place.empty()) {
-    frame->resize(around->outer->size() * 3 / 4);
+    frame->setGeometry(usualPlace(*areaOf(*around), *frame));
   } else {
     frame->setGeometry(toQt(spec.place));
   }

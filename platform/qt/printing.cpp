@@ -53,7 +53,8 @@ std::string scriptedDocument() {
 
 std::string usualPrinter() {
   application();
-  return script::isRunning() ? "Script" : QPrinterInfo::defaultPrinterName().toStdString();
+  if (!script::isRunning()) return QPrinterInfo::defaultPrinterName().toStdString();
+  return qEnvironmentVariable("PRINTER", "Script").toStdString();  // empty: a script has none
 }
 
 std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& name, bool ask,

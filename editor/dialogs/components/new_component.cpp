@@ -85,9 +85,6 @@ void dropCopy(int id, int wasModified) {
   CompDelete(id);
   changeHeader([&](dbView& header) { header.modified = int16_t(wasModified); });
   Ui->probed = {};
-  AltPush();  // an empty level: there is nothing to undo
-  AltPop(0);
-  UMenuSetState(cmd::kUndo, kMenuGreyed);
   UStatusText(LangStr(kCancelled));
 }
 

@@ -129,17 +129,22 @@ class ApertureDialog {
     UDEnable(field, applies && usable ? 0 : ud::kGreyed);
   }
 
+  ApertureSizes shownSizes() const {
+    DbDcode shown = first_;
+    shown.shape = shape() ? shape()->shape : kShapeOblong;
+    return sizesOf(shown);
+  }
+
   void showSizes() const {
     const Shape* const chosen = shape();
-    DbDcode shown = first_;
-    shown.shape = chosen ? chosen->shape : kShapeOblong;
-    const ApertureSizes sizes = sizesOf(shown);
+    const ApertureSizes sizes = shownSizes();
     const bool ring = chosen && chosen->isRing();
     show(msg::kWidth, !ring, uses(kFirstColumn), sizes.first);
     show(msg::kHeight, !ring, uses(kSecondColumn) && !(chosen && chosen->hasOneSize()),
          sizes.second);
     show(msg::kOuter, ring, uses(kFirstColumn), sizes.first);
-    show(msg::kInner, ring, uses(kSecondColumn) && shown.shape == kShapeThermal, sizes.second);
+    show(msg::kInner, ring, uses(kSecondColumn) && ring && chosen->shape == kShapeThermal,
+         sizes.second);
   }
 
   bool readNumber(std::optional<int>& number) const {
@@ -157,11 +162,16 @@ class ApertureDialog {
     return true;
   }
 
-  static bool readSize(int field, int unreadable, std::optional<int>& size) {
-    return readControl(length(field, unreadable), {}, size);
+  /// The text that a field began with stands for the exact size, of which it may be a rounding.
+  bool readSize(int field, int unreadable, std::optional<int>& size) const {
+    if (!readControl(length(field, unreadable), {}, size)) return false;
+    const ApertureSizes sizes = shownSizes();
+    const int exact = field == msg::kWidth || field == msg::kOuter ? sizes.first : sizes.second;
+    if (size && count_ == 1 && typedIn(field) == BaseToStr(exact)) size = exact;
+    return true;
   }
 
-  static bool readSizes(Entered& entered) {
+  bool readSizes(Entered& entered) const {
     const Shape* const shape = entered.shape;
     if (!shape || !shape->isRing()) {
       if (!readSize(msg::kWidth, msg::kBadWidth, entered.width)) return false;
@@ -170,7 +180,7 @@ class ApertureDialog {
     }
     if (!readSize(msg::kOuter, msg::kBadOuter, entered.width)) return false;
     if (shape->shape == kShapeThermal) return readSize(msg::kInner, msg::kBadInner, entered.height);
-    if (entered.width) entered.height = *entered.width - annularRing();
+    if (entered.width) entered.height = std::max(*entered.width - annularRing(), 0);
     return true;
   }
 

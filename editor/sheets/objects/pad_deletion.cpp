@@ -18,8 +18,12 @@ void renumberConnections(const std::vector<int>& users, int pad) {
     for (const int net : std::set(nets.begin(), nets.end())) UcConnJoinAtPin(user, pad, net, 0, 1);
     for (const int id : connectionsOfComponent(user)) ids.insert(id);
   }
-  for (const AltView& entry : editEntries(kKindConnection))
-    entry.flags& kAltDeleted ? void(ids.erase(entry.id)) : void(ids.insert(entry.id));
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    if (entry.flags & kAltDeleted)
+      ids.erase(entry.id);
+    else
+      ids.insert(entry.id);
+  }
   const auto lower = [&](int component, int16_t& pin) {
     const bool isLater = pin > pad && std::ranges::binary_search(users, component);
     pin = static_cast<int16_t>(pin - isLater);

@@ -80,12 +80,12 @@ void edit() {
   updateFreeVias();
 }
 
-void add() {
-  const Loaded source = loadFor(Doing::Adding, 0) ? takeLoaded() : Loaded{};
+/// Opens an edit with a copy of `source`, or without one the defaults. False after a refusal.
+bool addInitAlt(const Loaded& source) {
   const bool isWhole =
       source.layers.empty() || std::ssize(source.layers) == boardHeader().layerCount;
-  if (source.isForVias() && isWhole) return UStatusBeep(LangStr(msg::kNoViaCopy));
-  if (!hasRoomFor(kKindPadstack, 1)) return;
+  if (source.isForVias() && isWhole) return UStatusBeep(LangStr(msg::kNoViaCopy)), false;
+  if (!hasRoomFor(kKindPadstack, 1)) return false;
   const int id = recordCount(kKindPadstack) + 1;
   DbThru padstack;
   source.id ? ThruGet(source.id, &padstack) : DbDefault(kKindPadstack, &padstack, id);
@@ -93,10 +93,16 @@ void add() {
   padstack.uid = 0;
   AltPush();
   putInEdit(kKindPadstack, id, &padstack, kAltCreated | kAltLoaded);
+  return true;
+}
+
+void add() {
+  const Loaded source = loadFor(Doing::Adding, 0) ? takeLoaded() : Loaded{};
+  if (!addInitAlt(source)) return;
   if (!source.id && UeThru() != 1) return cancelEdit();
   clearLayerMarks();
   commitEdit();
-  rebuildAndProbe(kKindPadstack, id);
+  rebuildAndProbe(kKindPadstack, recordCount(kKindPadstack));
 }
 
 /// The whole of it, whatever rows are selected.

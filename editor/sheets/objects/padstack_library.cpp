@@ -93,13 +93,18 @@ bool refuse(const std::string& why) { return UMessage(why.c_str()), false; }
 
 // ---------------------------------------------------------------- the list of libraries
 
-std::vector<std::string> listedLibraries() {
+struct KnownLibrary {
+  std::string key, path;
+};
+
+std::vector<KnownLibrary> listedLibraries() {
   const auto section = std::make_unique<ProfileSection>();
   ComIniGetProfileSection(kSection, section.get());
-  std::vector<std::string> paths;
-  for (int i = 0; i < section->count; ++i) paths.push_back(section->entry[i].value);
+  std::vector<KnownLibrary> libraries;
+  for (int i = 0; i < section->count; ++i)
+    libraries.push_back({section->entry[i].key, section->entry[i].value});
   ComIniFreeProfileSection(section.get());
-  return paths;
+  return libraries;
 }
 
 std::string baseName(const std::string& path) {
@@ -107,17 +112,17 @@ std::string baseName(const std::string& path) {
   return name.substr(0, name.rfind('.'));
 }
 
-/// A new one comes first.
+/// A new one comes first, so the others are taken out, whatever their keys, and written again.
 void ThruLibProfileWrite(const std::string& path) {
-  std::vector<std::string> paths = listedLibraries();
-  if (std::ranges::any_of(
-          paths, [&](const std::string& known) { return platform::sameName(known, path); }))
-    return;
+  const std::vector<KnownLibrary> others = listedLibraries();
+  const auto isThis = [&](const KnownLibrary& known) {
+    return platform::sameName(known.path, path);
+  };
+  if (std::ranges::any_of(others, isThis)) return;
   std::vector<platform::ProfileChange> changes;
-  for (const std::string& known : paths)
-    changes.insert(changes.end(), {{baseName(known), {}}, {known, {}}});
-  paths.insert(paths.begin(), path);
-  for (const std::string& known : paths) changes.push_back({baseName(known), known});
+  for (const KnownLibrary& known : others) changes.push_back({known.key, {}});
+  changes.push_back({baseName(path), path});
+  for (const KnownLibrary& known : others) changes.push_back({baseName(known.path), known.path});
   changePreferences(kSection, changes);
 }
 
@@ -145,10 +150,13 @@ bool createLibrary(const std::string& path) {
 }
 
 void listLibraries() {
-  const std::vector<std::string> names = listedLibraries();
-  for (const std::string& name : names)
-    if (!found(name).empty()) UDAddListString(msg::kList, found(name).c_str(), 0);
-  if (!names.empty() && !found(names[0]).empty()) UDSetEntry(msg::kList, found(names[0]).c_str());
+  const std::vector<KnownLibrary> libraries = listedLibraries();
+  for (const KnownLibrary& library : libraries) {
+    const std::string path = found(library.path);
+    if (path.empty()) continue;
+    UDAddListString(msg::kList, path.c_str(), 0);
+    if (&library == &libraries.front()) UDSetEntry(msg::kList, path.c_str());
+  }
 }
 
 /// Empty when there is none.

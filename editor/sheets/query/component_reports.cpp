@@ -196,6 +196,20 @@ void queryPinConns(int component, int pin) {
   }
 }
 
+// ---------------------------------------------------------------- a connection
+
+/// The last corner has the width of the segment that ends there.
+void queryConnCorner(const DbConn& connection, int number) {
+  const DbCrn& corner = connection.corner[number];
+  addMessage(msg::kWidth,
+             exactText(connection.corner[std::min(number, connection.cornerCount - 2)].width));
+  QueryAddLocation(
+      messageText(corner.via ? msg::kVia : msg::kCorner, nameOf(kKindPadstack, corner.via)),
+      corner.x, corner.y);
+  if (corner.flags & kCornerLocked) addMessage(msg::kCornerIsLocked);
+  if (DebugMode && corner.flags & kCornerLatched) addMessage(msg::kCornerIsLatched);
+}
+
 }  // namespace
 
 void queryCompPin(int component, int pin) {
@@ -211,14 +225,7 @@ void queryConn(int id, int number) {
   QueryAddLine(ends);
   addMessage(msg::kNet, nameOf(kKindNet, connection.net));
   if (connection.cornerCount < 2) return;
-  const DbCrn& corner = connection.corner[number];
-  addMessage(msg::kWidth,
-             exactText(connection.corner[std::min(number, connection.cornerCount - 2)].width));
-  QueryAddLocation(
-      messageText(corner.via ? msg::kVia : msg::kCorner, nameOf(kKindPadstack, corner.via)),
-      corner.x, corner.y);
-  if (corner.flags & kCornerLocked) addMessage(msg::kCornerIsLocked);
-  if (DebugMode && corner.flags & kCornerLatched) addMessage(msg::kCornerIsLatched);
+  queryConnCorner(connection, number);
   if (connection.flags & kConnNotSelectable) addMessage(msg::kDisabled);
   QueryConnLengths(connection, true);
 }

@@ -67,21 +67,29 @@ int64_t pinNumberKey(std::string_view end) {
   return dot == end.npos ? 0 : decimalValue(end.substr(dot + 1, kDigits));
 }
 
+/// The ends of connections, each once: by reference, pin number and text.
+using PinTree = std::set<std::tuple<int64_t, int64_t, std::string>>;
+
+void pinTreeInsert(PinTree& ends, int component, int pin) {
+  const std::string text = component > 0 ? pinText(component, pin) : "Node";
+  ends.emplace(pinRefKey(text), pinNumberKey(text), text);
+}
+
+void pinTreeList(const PinTree& ends) {
+  for (const auto& end : ends) QueryAddLine(inQuotes(std::get<std::string>(end)));
+}
+
 void queryNetPins(const std::vector<int>& connections) {
-  std::set<std::tuple<int64_t, int64_t, std::string>> ends;
-  const auto add = [&](int component, int pin) {
-    const std::string text = component > 0 ? pinText(component, pin) : "Node";
-    ends.emplace(pinRefKey(text), pinNumberKey(text), text);
-  };
+  PinTree ends;
   for (const int id : connections) {
     const DbConn& connection = *ConnGetPtr(id);
-    add(connection.fromComp, connection.fromPin);
-    add(connection.toComp, connection.toPin);
+    pinTreeInsert(ends, connection.fromComp, connection.fromPin);
+    pinTreeInsert(ends, connection.toComp, connection.toPin);
   }
   addMessage(msg::kPinCount, ends.size());
   QueryAddLine("");
   addMessage(msg::kPinList);
-  for (const auto& end : ends) QueryAddLine(inQuotes(std::get<std::string>(end)));
+  pinTreeList(ends);
 }
 
 // ---------------------------------------------------------------- rules

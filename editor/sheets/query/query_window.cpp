@@ -229,6 +229,8 @@ intptr_t QueryWindowProc(WindowId window, int message, intptr_t wParam, intptr_t
       return scroll(query.left, code, static_cast<int>(lParam)), 0;
     case WM_MOUSEMOVE:
       return UStatusFollowWindow(window), 0;
+    case WM_SETCURSOR:
+      return setCursor(Cursor::Query), 1;
     case WM_COMMAND:
       return UStatusFollowWindow(window), QueryCommand(window, code & 0xFFFF);
     case WM_RBUTTONDOWN:

@@ -145,15 +145,21 @@ double boardArea() {
   return areaOf(boardHeader());
 }
 
-}  // namespace
-
-Statistics countBoard() {
+/// Not under the autorouter, whose result must not depend on who is watching.
+void bringUpToDate() {
   static bool isFirstCount = true;
+  if (boardHeader().strategyEntry != 0) return;
   if (std::exchange(isFirstCount, false)) {
     changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
     if (AltGetDepth() == 0) DbRepair();
   }
   if (prefs.connectThruPours) GeoRefillAll();
+}
+
+}  // namespace
+
+Statistics countBoard() {
+  bringUpToDate();
   Statistics statistics;
   statistics.lengthsDone = countLengths(statistics);
   statistics.viasDone = statistics.lengthsDone && countVias(statistics);

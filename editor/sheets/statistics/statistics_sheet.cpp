@@ -53,7 +53,9 @@ enum : int {
   kRoutedLength = 54691,
   kUnroutedLength = 54692,
   kViaCount = 54693,
-  kViasEach = 54695
+  kViasEach = 54695,
+  kInches = 54696,
+  kCentimetres = 54697
 };
 }
 
@@ -62,13 +64,13 @@ bool stale = true;
 
 // ---------------------------------------------------------------- figures
 
-/// Inches or centimetres in a base unit.
-double unit() {
+bool showsMetric() {
   constexpr int kCentimetres = 3, kMicrons = 5;
-  const dbView& header = boardHeader();
-  return header.baseUnitInches *
-         (header.displayUnit >= kCentimetres && header.displayUnit <= kMicrons ? 2.54 : 1);
+  return boardHeader().displayUnit >= kCentimetres && boardHeader().displayUnit <= kMicrons;
 }
+
+/// Inches or centimetres in a base unit.
+double unit() { return boardHeader().baseUnitInches * (showsMetric() ? 2.54 : 1); }
 
 double area() { return statistics.area * unit() * unit(); }
 double equivalentParts(const Tally& tally) { return tally.pins / 15.0; }
@@ -158,9 +160,9 @@ bool isKnown(const Line& line) { return line.label && (!line.needs || statistics
 
 std::string label(Row row) {
   const Line& line = lineOf(row);
-  if (line.label == msg::kInchesEach && boardHeader().flags & kBoardMetric)
-    return LangStr(msg::kCentimetresEach);
-  return isKnown(line) ? LangStr(line.label) : "";
+  if (line.label == msg::kInchesEach && showsMetric()) return LangStr(msg::kCentimetresEach);
+  const std::string unit = LangStr(showsMetric() ? msg::kCentimetres : msg::kInches);
+  return isKnown(line) ? messageText(line.label, unit) : "";
 }
 
 template <Tally Statistics::*tally>
@@ -181,7 +183,7 @@ void recalc() {
   UClearKeyStates();
   stale = false;
   statistics = countBoard();
-  UStatusPrompt(msg::kPrompt);
+  showPrompt(msg::kPrompt);
   WinRedraw(0);
   OutStr("recalc: done");
 }
@@ -195,7 +197,7 @@ void initMenus() {
 void becomeStale() {
   if (std::exchange(stale, true)) return;
   UMenuSetState(cmd::kRecalculate, kMenuEnabled);
-  UStatusPrompt(msg::kStale);
+  showPrompt(msg::kStale);
 }
 
 constexpr Action kActions[] = {

@@ -64,13 +64,13 @@ enum Diagonals { kNoDiagonals = 0, kSome = 1, kChamfers = 2, kRetiredFlags = 0x3
 constexpr int kAllColumns = 31, kLeastWindow = 50, kMostWindow = 500;
 
 bool isEnlarged(Row row) { return fatMap && row.id == 0; }
+int16_t asMeant(int enlargedSize) { return int16_t(enlargedSize * 5 / 7 + 1); }
 
 /// With the window that the person asked for, not the enlarged one of the checks.
 DbSf shown(Row row) {
   DbSf strategy = strategyOf(row);
   if (isEnlarged(row))
-    for (int16_t* size : {&strategy.mapWidth, &strategy.mapHeight})
-      *size = int16_t(*size * 5 / 7 + 1);
+    for (int16_t* size : {&strategy.mapWidth, &strategy.mapHeight}) *size = asMeant(*size);
   return strategy;
 }
 
@@ -141,16 +141,17 @@ constexpr Field<DbSf> kFields[] = {
     {1, number(msg::kHeight, kLeastWindow, kMostWindow),
      [](DbSf& s, int) -> NumberIn { return s.mapHeight; }},
     {1, kGroupEnd},
-    {2, group(msg::kOverlapGroup)},
+    {2, groupBeside(msg::kOverlapGroup)},
     {2, number(msg::kOverlapX, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[0]; }},
     {2, number(msg::kOverlapY, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[1]; }},
     {2, kGroupEnd},
 };
 
-void enlarge(std::optional<int> typed, int16_t& size, short& saved) {
-  if (!typed) return;
+/// What is shown is only near what was meant: left as it is, it changes nothing.
+int16_t enlarged(std::optional<int> typed, int16_t size, short& saved) {
+  if (!typed || *typed == asMeant(size)) return size;
   saved = static_cast<short>(*typed);
-  size = static_cast<int16_t>(std::min(*typed * 7 / 5, kMostWindow));
+  return static_cast<int16_t>(std::min(*typed * 7 / 5, kMostWindow));
 }
 
 void change(Row row, const Fields<DbSf>& fields, const std::string& name) {
@@ -158,8 +159,9 @@ void change(Row row, const Fields<DbSf>& fields, const std::string& name) {
   if (!name.empty()) std::snprintf(strategy.name, sizeof strategy.name, "%.31s", name.c_str());
   fields.apply(strategy, 0);
   if (isEnlarged(row)) {
-    enlarge(fields.entered(msg::kWidth), strategy.mapWidth, fatMapSaved[0]);
-    enlarge(fields.entered(msg::kHeight), strategy.mapHeight, fatMapSaved[1]);
+    const DbSf before = strategyOf(row);
+    strategy.mapWidth = enlarged(fields.entered(msg::kWidth), before.mapWidth, fatMapSaved[0]);
+    strategy.mapHeight = enlarged(fields.entered(msg::kHeight), before.mapHeight, fatMapSaved[1]);
   }
   strategy.overlapX = int16_t(strategy.mapWidth * strategy.reserved200[0] / 100);
   strategy.overlapY = int16_t(strategy.mapHeight * strategy.reserved200[1] / 100);

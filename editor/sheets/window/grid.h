@@ -93,6 +93,7 @@ void EditSelectRow(int row, int select);
 void EditSelectColumn(int column, int add);
 void EditSelectAll();
 void EditDeselectAll();
+bool isInCorner(const EditGrid&, platform::Point at);  ///< the heading of the row titles
 void EditClick(platform::Point at);
 void EditSelectBlock(int firstRow, int firstColumn, int lastRow, int lastColumn);
 

@@ -154,7 +154,8 @@ int dragCommand(int command) {
   } else {
     grid->band.reset();
     if (command == IDM_LET_GO) return 1;
-    EditDeselectAll();
+    // The corner goes from all to nothing, so it has to see what is selected.
+    if (command != IDM_SELECT || !isInCorner(*grid, at)) EditDeselectAll();
     command == IDM_SELECT ? EditClick(at) : selectDragged(*grid);
   }
   return 1;

@@ -25,6 +25,14 @@ int textLeft(const Rect& room, const std::string& text, Align align) {
   return room.left + (align == Align::Right ? spare : spare / 2);
 }
 
+void drawOutlines(Surface& surface, const EditGrid& grid, const std::vector<int>& edges) {
+  const int rows = std::min(grid.visibleRows(), grid.rowCount() - Ui->topRow);
+  const int top = grid.headerRows() * grid.rowHeight, bottom = top + rows * grid.rowHeight;
+  for (int y = top; y <= bottom; y += grid.rowHeight)
+    surface.fill({edges.front(), y, edges.back() + 1, y + 1}, kBlack);
+  for (const int x : edges) surface.fill({x, top, x + 1, bottom + 1}, kBlack);
+}
+
 void drawBand(Surface& surface, const Rect& band) {
   surface.rop(Rop::Not);
   surface.pen(PenStyle::Dotted, 1, kBlack);
@@ -76,11 +84,8 @@ void ShowCell(const EditGrid& grid, int row, int column) {
   const int top = (grid.headerRows() + row - Ui->topRow) * grid.rowHeight;
   const Rect cell{grid.edge(column), top, grid.edge(column + 1), top + grid.rowHeight};
   const bool highlighted = isHighlighted(grid, row, column);
-  const Colour paper = highlighted ? kBlack : kWhite, ink = highlighted ? kWhite : kBlack;
-  // Neighbours share their outlines.
-  surface.fill({cell.left, cell.top, cell.right + 1, cell.bottom + 1}, kBlack);
-  surface.fill({cell.left + 1, cell.top + 1, cell.right, cell.bottom}, kWhite);
-  if (highlighted) surface.fill({cell.left + 2, cell.top + 1, cell.right - 1, cell.bottom}, paper);
+  const Colour ink = highlighted ? kWhite : kBlack;
+  if (highlighted) surface.fill({cell.left + 2, cell.top + 1, cell.right - 1, cell.bottom}, kBlack);
 
   const std::string text = cellText(row, column);
   if (text.empty()) return;
@@ -98,6 +103,7 @@ void paintGrid(EditGrid& grid) {
   Surface& surface = surfaceOf(grid.window);
   surface.rop(Rop::Copy);
   surface.background(kWhite, false);
+  drawOutlines(surface, grid, edges);
   Ui->redrawFirst = 0;
   Ui->redrawEnd = grid.visibleRows();
   UiRouteCommand(cmd::kRedraw);

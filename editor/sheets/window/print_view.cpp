@@ -1,7 +1,9 @@
-// Prints the selected rows of a sheet, each page as a job of its own under the headings.
+// Prints the selected rows of a sheet, under its headings on every page.
 #include <algorithm>
 #include <span>
+#include <utility>
 
+#include "editor/sheets/file_name.h"
 #include "editor/sheets/window/grid.h"
 #include "platform/printing.h"
 #include "zibdb.h"
@@ -13,7 +15,7 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int { kNoPrinter = 34562, kPrinterRefuses = 34563 };
+enum : int { kCannotWrite = 33245, kNoPrinter = 34562, kPrinterRefuses = 34563 };
 }
 
 constexpr int kLinesAbove = 3;  ///< the headings
@@ -67,17 +69,47 @@ void printPage(Surface& page, const PageLayout& layout, const EditGrid& grid,
   }
 }
 
-void tellFailure() { UMessage(messageText(msg::kPrinterRefuses, usualPrinter()).c_str()); }
+// ---------------------------------------------------------------- where the pages go
 
-std::unique_ptr<PrintJob> FileOpenPrinter(WindowId owner, const char* document) {
-  if (usualPrinter().empty()) {
-    UMessage(LangStr(msg::kNoPrinter));
-    return nullptr;
+/// The default printer, which gets each page as a job, or without one a document of all pages.
+class Printout {
+ public:
+  explicit Printout(WindowId owner) : owner_(owner) {}
+
+  /// False when there is no printer and the person wants no file either.
+  bool chooseTarget() {
+    if (!usualPrinter().empty()) return true;
+    if (!UAskOkCancel(LangStr(msg::kNoPrinter))) return false;
+    file_ = askFile(FileUse::Save, windowTitle(owner_) + ".pdf", "Print to file...", "PDF|*.pdf",
+                    ".pdf");
+    return !file_.empty();
   }
-  auto job = PrintJob::begin(owner, document, false);
-  if (!job) tellFailure();
-  return job;
-}
+
+  /// Null after telling why.
+  PrintJob* nextPage() {
+    if (job_ && !file_.empty()) return job_->nextPage() || tellFailure() ? job_.get() : nullptr;
+    return EditClosePrinter() && FileOpenPrinter("Print View") ? job_.get() : nullptr;
+  }
+
+  bool EditClosePrinter() { return !job_ || std::exchange(job_, {})->finish() || tellFailure(); }
+
+ private:
+  bool FileOpenPrinter(const char* document) {
+    job_ = PrintJob::begin(owner_, document, false, file_);
+    return job_ || tellFailure();
+  }
+
+  bool tellFailure() const {
+    const std::string why = file_.empty() ? messageText(msg::kPrinterRefuses, usualPrinter())
+                                          : messageText(msg::kCannotWrite, file_);
+    UMessage(why.c_str());
+    return false;
+  }
+
+  const WindowId owner_;
+  std::string file_;
+  std::unique_ptr<PrintJob> job_;
+};
 
 }  // namespace
 
@@ -89,6 +121,8 @@ std::vector<int> rowsByPage(int rows, int headingLines, int linesPerPage) {
 }
 
 void EditPrintView() {
+  Printout printout(Ui->block->window);
+  if (!printout.chooseTarget() || !builtGrid()) return;
   const BusyCursor busy;
   EditGrid& grid = *builtGrid();
   std::vector<int> rows;
@@ -97,16 +131,15 @@ void EditPrintView() {
     rows.push_back(row);
     fitColumns(grid, row, row + 1);
   }
-  auto job = FileOpenPrinter(grid.window, "Print View");
+  PrintJob* job = printout.nextPage();
   if (!job) return;
   const PageLayout layout(grid, *job);
   std::span<const int> left = rows;
   for (const int count :
        rowsByPage(static_cast<int>(rows.size()), grid.headingLines, layout.lines)) {
-    if (!job && !(job = FileOpenPrinter(grid.window, "Print View"))) return;
     printPage(job->page(), layout, grid, left.first(count));
     left = left.subspan(count);
-    if (!job->finish()) return tellFailure();
-    job.reset();
+    if (!left.empty() && !(job = printout.nextPage())) return;
   }
+  printout.EditClosePrinter();
 }

@@ -80,12 +80,18 @@ void EditDeselectAll() {
   Ui->selectedCount = Ui->columnMask = 0;
 }
 
+bool isInCorner(const EditGrid& grid, platform::Point at) {
+  const int line = at.y / grid.rowHeight;
+  return line > 0 && line < grid.headerRows() && grid.columnAt(at.x) == 0;
+}
+
 void EditClick(platform::Point at) {
   const EditGrid& grid = *builtGrid();
   const int line = at.y / grid.rowHeight, row = grid.rowAt(at.y), column = grid.columnAt(at.x);
   if (line <= 0 || line >= grid.visibleLines || column < 0 || row >= grid.rowCount()) return;
   if (column > 0 && grid.columns[column].flags & kColumnNotSelectable) return UBeep();
-  if (line < grid.headerRows()) return column == 0 ? clickCorner(grid) : clickHeading(grid, column);
+  if (isInCorner(grid, at)) return clickCorner(grid);
+  if (line < grid.headerRows()) return clickHeading(grid, column);
   if (column == 0) return clickRowTitle(grid, row);
   const bool selects = !(grid.selected[row] && isColumnSelected(column));
   if (!(grid.rows[row].flags & kGroupHead)) return EditClickCell(grid, row, column, selects);

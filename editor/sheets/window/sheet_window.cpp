@@ -1,6 +1,7 @@
 // The window of a sheet, from its opening to its end, and the commands that all sheets share.
 //
 // Any command may close the window: nothing here looks at its records again without asking.
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -31,11 +32,11 @@ constexpr int kExpertClass = 2;
 
 /// Beside the library manager; elsewhere the desktop decides.
 Rect firstPlace() {
-  constexpr int kManagerLetters = 36, kGap = 20;
   if (!LibManIsOpen()) return {};
   const Rect area = clientRect(ClientWindow);
   const int margin = area.height() / 8;
-  return {kManagerLetters * averageLetterWidth() + kGap, margin, area.right, area.bottom - margin};
+  const int left = std::min(windowRect(LibManWindow()).width(), area.right / 2);
+  return {left, margin, area.right, area.bottom - margin};
 }
 
 void refuse(WinBlock& block) {
@@ -74,12 +75,21 @@ void onSize(EditGrid& grid) {
   }
 }
 
+/// The toolbar shows the layer of the current window, and should not change with a sheet.
+void takeLayerOfBoard(WinBlock& sheet) {
+  const int kind = LibManUsesOwnDb() ? kLibraryWindow : kDesignWindow;
+  if (const WinBlock* const view = WinBlockOf(windowOfKind(kind)))
+    sheet.record.layer = view->record.layer;
+}
+
 void onActivate(WindowId window, bool gains) {
   EditEndDrag(0);
   UMenuInvalidate();
   if (!gains) return void(EditCommand(IDM_DEACTIVATE));
   UEndCommand();
-  if (isWindow(window) && builtGrid()) UMenuRefresh();
+  if (!isWindow(window)) return;
+  takeLayerOfBoard(*WinBlockOf(window));
+  if (builtGrid()) UMenuRefresh();
 }
 
 void onDestroy(WindowId window) {
@@ -108,7 +118,8 @@ intptr_t SpreadsheetProc(WindowId window, int message, intptr_t wParam, intptr_t
   WinMakeCurrent(window);
   if (const auto answer = onHelpOrMenu(window, message, wParam, lParam)) return *answer;
   if (message == WM_CLOSE) {
-    block->keep&& prefs.userClass < kExpertClass ? minimiseWindow(window) : destroyWindow(window);
+    const bool stays = block->keep && prefs.userClass < kExpertClass;
+    stays ? minimiseWindow(window) : destroyWindow(window);
     return 1;
   }
   if (message == WM_DESTROY) {
@@ -160,7 +171,7 @@ int commandOfBuiltSheet(EditGrid& grid, int command) {
     case IDM_LET_GO:
       if (isDragging()) return EditEndDrag(0), 1;
       EditDeselectAll();
-      while (AltGetDepth() > 0) AltPopKeepingUndo(0);
+      discardEdits();
       return 1;
     case cmd::kPrintKey:
       return print();
@@ -189,6 +200,7 @@ int EditWindowCreate(WinBlock* block, int minimised) {
   if (!block->window) ComErrInt(34342, 0);
   setWindowData(block->window, 0, block);
   if (minimised) return 1;
+  takeLayerOfBoard(*block);
   activateChildFrame(block->window);
   WinMakeCurrent(block->window);
   postMessage(block->window, WM_COMMAND, IDM_ALLOC);
@@ -203,6 +215,7 @@ int EditBuildColumns() {
   if (!UiRouteCommand(IDM_ALLOC)) return refuse(block), 0;
   invalidate(grid->window);
   UMenuInvalidate();
+  if (grid->window == activeWindow()) UMenuRefresh();
   return builtGrid() != nullptr;
 }
 

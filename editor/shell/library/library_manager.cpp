@@ -1,5 +1,6 @@
 #include "editor/shell/library/library_manager.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "editor/shell/commands.h"
@@ -8,6 +9,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager_parts.h"
+#include "editor/shell/menus/menu_table.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "platform/dialogs.h"
@@ -181,7 +183,10 @@ int filterCommand(int command, intptr_t lParam) {
       closeOnRequest();
       return 1;
     default:
-      return 0;
+      // What the menus show greyed has its keys all the same.
+      if (std::ranges::count(kBoardCommands, command) == 0) return 0;
+      UBeep();
+      return 1;
   }
 }
 

@@ -17,6 +17,7 @@ constexpr MenuLine kBreak = {MenuLine::Break};
 // ---------------------------------------------------------------- conditions
 
 constexpr bool always(const Situation&) { return true; }
+constexpr bool never(const Situation&) { return false; }
 
 template <bool Situation::*what>
 bool has(const Situation& now) {

@@ -306,6 +306,12 @@ constexpr int kBoards[] = {kConnectionTool,
                            kApertureSheet,
                            kDrillSheet,
                            kErrorSheet,
+                           kPostProcessSheet,
+                           kPlaceStrategySheet,
+                           kStrategyLayerSheet,
+                           kSpacingSheet,
+                           kRouteStrategySheet,
+                           kSweepSheet,
                            cmd::kAutoPopup};
 
 }  // namespace

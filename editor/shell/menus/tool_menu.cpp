@@ -167,7 +167,7 @@ constexpr MenuLine kTools[] = {
     item(cmd::kToggleRouting, rowsOf<kNetSheet>),
     item(cmd::kAssignVias, rowsOf<kNetSheet>),
     item(cmd::kNetColor, rowsOf<kNetSheet>),
-    item(cmd::kChangeWidth, [](const Situation&) { return false; }),  // see Widths by layer
+    item(cmd::kChangeWidth, never),  // it is for one track; nets have the next two
     item(cmd::kWidthsByLayer, rowsOf<kNetSheet>),
     item(cmd::kForceWidths, rowsOf<kNetSheet>),
     kLine,

@@ -1,6 +1,7 @@
 #include <fstream>
 
 #include "editor/output/devices/apertures.h"
+#include "editor/sheets/strategies/routing_strategies.h"
 #include "platform/files.h"
 #include "sheet_session.h"
 #include "zibdb/scratch.h"
@@ -153,6 +154,31 @@ TEST_F(SheetEdits, ANewApertureTakesAFreeNumberAndItsShapesSizes) {
   EXPECT_EQ(grid().rowCount(), 2);
 }
 
+TEST_F(SheetEdits, AnApertureKeepsTheSizesThatNobodyTouched) {
+  changeHeader([](dbView& header) { header.displayDigits = 0; });
+  const int id = aperture(10, kShapeRectangle, 1181, 2362);
+  openSheet(kApertureSheet);
+  click(0, 0);
+  edit("set 62421 d12, click 31340");
+  EXPECT_EQ(cell(0, 0), "D12");
+  EXPECT_EQ(apertureOf(id).width, 1181);
+  EXPECT_EQ(apertureOf(id).height, 2362);
+}
+
+TEST_F(SheetEdits, AnEnlargedWindowIsShownAndEnteredAsThePersonMeansIt) {
+  openSheet(kRouteStrategySheet);
+  fatMap = 1;
+  click(0, 0);
+  edit("set 54743 400, set 54745 100, click 31340");
+  EXPECT_EQ(strategyOf({0}).mapWidth, 500);
+  EXPECT_EQ(strategyOf({0}).mapHeight, 140);
+  EXPECT_EQ(fatMapSaved[0], 400);
+  edit("set 54749 30, click 31340");
+  EXPECT_EQ(strategyOf({0}).mapHeight, 140) << "a size that was not touched has crept";
+  EXPECT_EQ(fatMapSaved[1], 100);
+  fatMap = 0;
+}
+
 TEST_F(SheetEdits, DrillSymbolsStayDistinct) {
   changeHeader([](dbView& header) {
     header.drillSymbolCount = 2;
@@ -279,6 +305,24 @@ TEST_F(SheetEdits, PadstacksThatClashInALibraryGetNamesOfTheirOwn) {
     ASSERT_NE(ThruFind(name), 0) << name;
     EXPECT_EQ(ThruGetPtr(ThruFind(name))->level[1].left, half) << name;
   }
+  DeleteActiveDatabase();
+}
+
+TEST_F(SheetEdits, ANewPadstackLibraryIsOfferedTheNextTimeAndABoardIsNone) {
+  board.connect({part("U1", 1), 1}, {part("U2", 1, {3000, 0}), 1});
+  const int first = padstack("P", 200), second = padstack("Q", 300);
+  ASSERT_TRUE(DbSave("board.llb", 0));
+  openSheet(kPadstackSheet);
+  selectRows({{first, kWholeRecord}}, -1);
+  script::files({platform::fullName("board.llb")});
+  script::files({platform::fullName("new.llb")});
+  edit("click 64128, click 64125", cmd::kSavePadstack);
+  EXPECT_EQ(lastBox(), "Cannot save padstacks into a board file.");
+  selectRows({{second, kWholeRecord}}, -1);
+  edit("click 31340", cmd::kSavePadstack);
+  ASSERT_TRUE(DbLoadExtended("new.llb", 0));
+  EXPECT_TRUE(ThruFind("P") && ThruFind("Q"));
+  EXPECT_EQ(header().footprintCount, 0);
   DeleteActiveDatabase();
 }
 

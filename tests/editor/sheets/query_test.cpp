@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "platform/files.h"
 #include "sheet_session.h"
 
 namespace script = platform::script;
@@ -106,6 +107,15 @@ TEST_F(Query, ALongReportEndsAtALineAndSurvivesAListing) {
   EXPECT_EQ(queryText(), text);
 }
 
+TEST_F(Query, ALongReportIsPrintedOnSeveralPages) {
+  reportOn(kKindFootprint, CompGetPtr(part("U1", 80))->footprint);
+  script::files({"query.pdf"});
+  QueryCommand(queryWindow(), cmd::kPrintKey);
+  std::string document;
+  ASSERT_TRUE(platform::readFile("query.pdf", document));
+  EXPECT_NE(document.find("/Count 2"), document.npos);
+}
+
 TEST_F(Query, FindTakesARunningModeToPinsPlacesAndPatterns) {
   part("U1", 3, {1000, 1000}), part("R7", 0, {4000, 2000});
   open();
@@ -149,4 +159,13 @@ TEST_F(Query, StatisticsCountPinsAndSharedVias) {
   EXPECT_EQ(cell(21, 2), "1");
   EXPECT_EQ(cell(15, 2), "100.00%");
   EXPECT_EQ(Ui->selectedCount, 36);
+}
+
+TEST_F(Query, StatisticsNameTheUnitThatTheyAreIn) {
+  constexpr int kMils = 1, kMillimetres = 4;
+  openSheet(kStatisticsWindow);
+  changeHeader([](dbView& header) { header.flags |= kBoardMetric, header.displayUnit = kMils; });
+  EXPECT_EQ(cell(2, 0), "Square inches for each IC");
+  changeHeader([](dbView& header) { header.displayUnit = kMillimetres; });
+  EXPECT_EQ(cell(34, 0), "Routed length, in centimetres");
 }

@@ -1,5 +1,8 @@
 #include <filesystem>
 
+#include "editor/shell/menus/menu_bar.h"
+#include "platform/files.h"
+#include "platform/menus.h"
 #include "sheet_session.h"
 #include "zibdb/edit_level.h"
 
@@ -52,8 +55,74 @@ TEST_F(Sheets, TheCornerSelectsWhatCanBeSelectedAndThenNothing) {
   openSheet(kFootprintSheet);
   click(kHeading, 0);
   EXPECT_EQ(selection(), (Texts{"Footprint U1", "Pad 1", "Pad 2"}));
-  alsoClick(kHeading, 0);
+  click(kHeading, 0);
   EXPECT_EQ(selection(), Texts());
+}
+
+TEST_F(Sheets, EachOpensWhollyInSightAndWithItsOwnMenuAndPrompt) {
+  open();
+  const platform::Rect area = platform::windowRect(ClientWindow);
+  for (const int kind : {kNetSheet, kErrorSheet, kTextSheet, kDrillSheet}) {
+    choose(kind);
+    const platform::Rect place = platform::windowRect(activeWindow());
+    EXPECT_LE(place.right, area.right) << kind;
+    EXPECT_LE(place.bottom, area.bottom) << kind;
+    EXPECT_EQ(platform::isItemEnabled(menuBar(), cmd::kFind),
+              kind == kNetSheet || kind == kTextSheet);
+    EXPECT_STRNE(Ui->block->status, "") << kind;
+  }
+}
+
+TEST_F(Sheets, ADraggedBlockIsSelected) {
+  openSheet(kSweepSheet);
+  script::pressButton(sheet, middleOf(3, 4));
+  script::moveMouse(sheet, middleOf(1, 2));
+  script::settle();
+  EditCommand(IDM_END_DRAG);  // a script is too quick for its release to be more than a click
+  script::releaseButton(sheet, middleOf(1, 2));
+  script::settle();
+  EXPECT_EQ(selection(), (Texts{"Pass 1", "Pass 2", "Pass 3"}));
+  EXPECT_EQ(Ui->columnMask, 0b11100);
+}
+
+TEST_F(Sheets, CancelCostsNobodyTheirUndo) {
+  board.connect({part("U1", 3), 1}, {part("U2", 2, {4000, 2000}), 2}, "A");
+  board.text("hello", {100, 100});
+  package("P", 2);
+  open();
+  for (int kind = kStatisticsWindow; kind <= kDrillSheet;
+       kind = std::max(kind + 2, int{kLayerSheet})) {
+    if (kind == kQueryWindow) continue;
+    for (const int id : {cmd::kProperties, cmd::kFind, cmd::kNewItem}) {
+      SCOPED_TRACE(std::to_string(kind) + " " + std::to_string(id));
+      DbNet net = *NetGetPtr(NetFind("A"));
+      const int before = net.weight++;
+      AltPush();
+      AltPut(kKindNet, NetFind("A"), 0, &net);
+      commitEdit();
+      openSheet(kind);
+      choose(cmd::kSelectNone);
+      if (id == cmd::kProperties) click(kHeading, 0);
+      choose(id);  // what opens is left by its way out
+      choose(kDesignWindow);
+      choose(cmd::kUndo);
+      EXPECT_EQ(NetGetPtr(NetFind("A"))->weight, before);
+      platform::destroyWindow(sheet);
+    }
+  }
+}
+
+TEST_F(Sheets, ADeletedPartComesBackAfterANewOneWasCancelled) {
+  board.connect({part("U1", 3), 1}, {part("U2", 2, {4000, 2000}), 2}, "A");
+  openSheet(kComponentSheet);
+  click(1, 0);
+  choose(cmd::kDelete);
+  ASSERT_EQ(CompFind("U2"), 0);
+  choose(cmd::kSelectNone);
+  edit("click 31342", cmd::kNewItem);
+  choose(cmd::kUndo);
+  ASSERT_EQ(grid().rowCount(), 2);
+  EXPECT_EQ(netsAtPin(CompFind("U2"), 2), std::vector{NetFind("A")});
 }
 
 TEST_F(Sheets, KeysScrollByPagesAndToTheEnds) {
@@ -82,6 +151,33 @@ TEST_F(Sheets, RowsAndTheProbeFindEachOtherAlsoAfterSorting) {
   alsoClick(2, 0);
   EXPECT_EQ(selection(), (Texts{"C1", "R10"}));
   EXPECT_EQ(WinBlockOf(window)->record.probed.id, CompFind("C1"));
+}
+
+TEST_F(Sheets, AClickOnTheBoardFindsTheRow) {
+  board.padstack(1, kShapeRound, 100, 100);
+  part("R2", 2, {2000, 2000}), part("C1", 2, {6000, 3000});
+  openSheet(kComponentSheet);
+  choose(kDesignWindow);
+  choose(kComponentTool);
+  script::moveMouse(window, pixelOf(2000, 2000));
+  script::click(window, pixelOf(2000, 2000));
+  script::settle();
+  EXPECT_EQ(selection(), Texts{"R2"});
+  choose(kComponentSheet);
+  EXPECT_EQ(AltGetDepth(), 0) << "the part in hand would swallow the sheet's next edit";
+}
+
+TEST_F(Sheets, LookingIsNoChangeOfTheBoard) {
+  board.connect({part("U2", 3), 1}, {part("U1", 2, {4000, 2000}), 2}, "B");
+  Board::net("A");
+  open();
+  for (const int kind : {kComponentSheet, kNetSheet, kObstacleSheet, kTextSheet, kApertureSheet,
+                         kStatisticsWindow}) {
+    changeHeader([](dbView& header) { header.modified = 0; });
+    openSheet(kind);
+    click(0, 0);
+    EXPECT_FALSE(header().modified) << kind;
+  }
 }
 
 TEST_F(Sheets, AnEditKeepsItsSelectionAndIsUndoneAfterASort) {
@@ -130,6 +226,24 @@ TEST_F(Sheets, PrintEachPageAsAJobAndThenEnd) {
   choose(cmd::kPrint);
   EXPECT_TRUE(std::filesystem::exists("2.pdf"));
   EXPECT_FALSE(std::filesystem::exists("3.pdf"));
+}
+
+TEST_F(Sheets, WithoutAPrinterAllPagesGoIntoOneFile) {
+  setenv("PRINTER", "", 1);
+  for (int i = 0; i < 80; ++i) Board::net(("N" + std::to_string(i)).c_str());
+  openSheet(kNetSheet);
+  const auto printTo = [&](const char* file) {
+    click(kHeading, 0);
+    script::files({file});
+    choose(cmd::kPrint);
+  };
+  printTo("nets.pdf");
+  std::string document;
+  ASSERT_TRUE(platform::readFile("nets.pdf", document));
+  EXPECT_NE(document.find("/Count 2"), document.npos);
+  printTo("missing/nets.pdf");
+  EXPECT_TRUE(lastBox().starts_with("Unable to save"));
+  unsetenv("PRINTER");
 }
 
 TEST_F(Sheets, OneWithoutRowsToShowIsRefused) {

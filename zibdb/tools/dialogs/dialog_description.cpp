@@ -297,7 +297,8 @@ int UDAddScrollEdit(int kind, int id, int row, const char* units, int width, int
   }
   UDEndGroup();
   DialogItem& scroll = current->items[bar];
-  scroll.own = {barWidth, kLineHeight};
+  constexpr int kLeastBar = 24 * kLetterWidth;  // so that bars above each other are alike
+  scroll.own = {std::max(barWidth, kLeastBar), kLineHeight};
   scroll.style = greyedUnless(usable);
   scroll.value = enabled == 1 ? number : 0;
   scroll.minimum = minimum;

@@ -122,6 +122,18 @@ TEST_F(LibraryManager, SaveWritesTheLibraryAndNeverTheBoard) {
   EXPECT_TRUE(CompFind("U1"));
 }
 
+TEST_F(LibraryManager, KeysOpenNoSheetThatTheMenusGrey) {
+  open();
+  choose("DIP8");
+  for (const int key : {'C', 'W', 'F'}) {
+    script::pressKey(activeWindow(), key, script::kShift);
+    script::settle();
+  }
+  EXPECT_FALSE(windowOfKind(kComponentSheet));
+  EXPECT_FALSE(windowOfKind(kSweepSheet));
+  EXPECT_TRUE(windowOfKind(kFootprintSheet));
+}
+
 TEST_F(LibraryManager, FootprintThatCannotBeSavedIsKept) {
   open();
   choose("DIP8");
