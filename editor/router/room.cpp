@@ -2,13 +2,6 @@
 
 #include "zibdb/edit_level.h"
 
-std::vector<int> jumperLengths(int layer) {
-  std::vector<int> lengths;
-  AttrSearch(kAttrJumperLength, kKindLayer, layer, 0);
-  for (DbAttr length; AttrNext(&length);) lengths.push_back(length.value);
-  return lengths;
-}
-
 int viaRadius(int padstack, int layer) {
   const ViaShape shape = viaShape(padstack, layer);
   return shape.square ? truncated(std::ceil(shape.radius * std::numbers::sqrt2)) : shape.radius;

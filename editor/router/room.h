@@ -10,6 +10,7 @@
 #include "editor/router/maze/maze.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/octant.h"
+#include "editor/router/rules/net_rules.h"
 #include "editor/router/rules/pad_shape.h"
 #include "editor/router/rules/rules.h"
 #include "editor/router/switches.h"
@@ -24,9 +25,6 @@ inline bool isPlaneNet(int net) { return net > 0 && (NetGetPtr(net)->flags & kNe
 inline int clearanceOn(int layer, ObjClass a, ObjClass b) {
   return MzLevTable[layer].clearance[a][b];
 }
-
-/// The lengths that jumpers on the layer may have; empty when any will do.
-std::vector<int> jumperLengths(int layer);
 
 /// Of the disc that holds the via's pad on that layer.
 int viaRadius(int padstack, int layer);

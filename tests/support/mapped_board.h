@@ -25,7 +25,7 @@ class MappedBoard : public testing::Test {
   };
   using Way = std::vector<Step>;
 
-  MappedBoard() {
+  explicit MappedBoard(int viaTypes = 1) : board("board", viaTypes) {
     changeHeader([](dbView& header) {
       header.routingGrid = kGrid;
       header.viaGrid = 0;

@@ -216,6 +216,7 @@ bool Disperser::sweep(int round, int offset) {
 }
 
 bool Disperser::disperseOneViaType() {
+  if (DebugMode) OutFormat("disperseOneViaType:  V%d", via_);
   for (int round = request_.settings.distance > 0 ? 0 : kLastRound; round <= kLastRound; ++round) {
     adjustSteps(round);
     if (sweep(round, 0) || sweep(round, +1) || sweep(round, -1)) return true;
@@ -453,21 +454,33 @@ bool netAllowsVia(int net, int via) {
   return true;
 }
 
-}  // namespace
-
-int FanoutFindPath(int id, DbConn* connection) {
-  FanoutRequest request{id, *connection};
-  if (!describePad(request)) return 0;
+bool tryViaTypes(FanoutRequest& request) {
+  const int net = request.connection.net;
   const auto worksWith = [&](int via) {
     return ThruIsDefined(via, request.layer) && Disperser(request, via).disperseOneViaType();
   };
   const int types = boardHeader().viaPadstackCount, preferred = request.settings.via;
   if (preferred >= 1 && preferred <= types) {
     if (request.settings.onlyThatVia) return worksWith(preferred);
-    if (netAllowsVia(connection->net, preferred) && worksWith(preferred)) return 1;
+    if (netAllowsVia(net, preferred) && worksWith(preferred)) return true;
   }
   for (int via = 1; via <= types; ++via) {
-    if (via != preferred && netAllowsVia(connection->net, via) && worksWith(via)) return 1;
+    if (via != preferred && netAllowsVia(net, via) && worksWith(via)) return true;
   }
-  return 0;
+  return false;
+}
+
+}  // namespace
+
+int FanoutFindPath(int id, DbConn* connection) {
+  FanoutRequest request{id, *connection};
+  if (!describePad(request)) return 0;
+  const bool done = tryViaTypes(request);
+  if (DebugMode) {
+    const std::string part = NameStr(latestComp(connection->fromComp).name);
+    OutFormat(
+        done ? "FanoutFindPath: Completed %s.%s" : "DisperseFindPath: FAILED to disperse %s.%s",
+        part.c_str(), NameStr(request.pad.pinName));
+  }
+  return done;
 }

@@ -55,6 +55,7 @@ int MemClassify(int jog, const DbConn* connection) {
   if ((level && start.y != end.y) || (level ? start.y : start.x) % UrState.grid != 0) return 0;
   if (!innerCells().holds(cellOf(start)) || !innerCells().holds(cellOf(end))) return 0;
 
+  if (DebugMode) OutFormat("MemClassify: %s", level ? "Horizontal" : "Vertical");
   memoryRun = {level, layerFor(connection->net, level)};
   if (memoryRun.layer == 0) return 0;
   ObjList inTheWay;

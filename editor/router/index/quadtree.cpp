@@ -29,7 +29,7 @@ bool isFiled(const DbObs& obstacle) {
   if (!isRoutingLayer(obstacle.layer)) return false;
   if (obstacle.kind == kObsComponentOutline) return !(drcRulesInForce & kDrcWithoutDetail);
   return obstacle.kind == kObsTrack || obstacle.kind == kObsBoardOutline ||
-         isFilledKind(obstacle.kind);
+         hasInside(obstacle.kind);
 }
 
 class BoardIndex {
@@ -194,7 +194,7 @@ void BoardIndex::addObstacle(int id, int component) {
   if (shape.edges.empty()) return;
   const int net = shape.tiedPin ? pinNet(component, shape.tiedPin) : shape.net;
   const int object = addObject(kObstacleEntry, id, component, net);
-  if (isFilledKind(shape.kind)) return addPart(object, shape.box, layersOf(shape.layer));
+  if (hasInside(shape.kind)) return addPart(object, shape.box, layersOf(shape.layer));
   for (const ObstacleShape::Edge& edge : shape.edges)
     addPart(object, edge.box, layersOf(shape.layer));
 }

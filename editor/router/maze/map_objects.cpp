@@ -13,7 +13,7 @@
 
 namespace {
 
-bool isFilled(int kind) { return isFilledKind(kind) || kind == kObsBoardOutline; }
+bool isFilled(int kind) { return hasInside(kind) || kind == kObsBoardOutline; }
 
 bool hasOutline(int kind) {
   if (kind == kObsComponentOutline) return !(drcRulesInForce & kDrcWithoutDetail);

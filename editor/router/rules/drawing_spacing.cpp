@@ -39,7 +39,7 @@ std::vector<Drawing> drawings() {
 }
 
 bool covers(const Drawing& area, Point p) {
-  return isFilledKind(area.shape->kind) && area.shape->holds(p);
+  return hasInside(area.shape->kind) && area.shape->holds(p);
 }
 
 // Each gets the violation with its layer and spacing, and completes it.
@@ -88,15 +88,24 @@ bool textsClash(const Drawing& a, const Drawing& b, Violation& found) {
   return isTooClose(gap, found.required);
 }
 
-void check(const Drawing& a, const Drawing& b) {
+using Clash = bool (*)(const Drawing&, const Drawing&, Violation&);
+
+void report(Clash clash, const Drawing& a, const Drawing& b) {
   if (a.layer && b.layer && a.layer != b.layer) return;
-  if (!a.shape && b.shape) return;  // the obstacle has seen to that
   const int layer = a.layer ? a.layer : b.layer;
   const auto classOf = [](const Drawing& d) { return d.shape ? d.shape->objClass() : kTrackClass; };
   const int spacing = objSpacing(layer, classOf(a), a.entry.net, classOf(b), b.entry.net);
   Violation found{.type = kErrTextSpacing, .at = b.anchor, .layer = layer, .required = spacing};
-  const auto clash = b.shape ? obstaclesClash : a.shape ? obstacleClashesWithText : textsClash;
   if (clash(a, b, found)) CheckAddError(found);
+}
+
+void CheckObstacle(const Drawing& obstacle, const Drawing& other) {
+  report(other.shape ? obstaclesClash : obstacleClashesWithText, obstacle, other);
+}
+
+/// Obstacles have seen to their distance from it.
+void CheckText(const Drawing& text, const Drawing& other) {
+  if (!other.shape) report(textsClash, text, other);
 }
 
 }  // namespace
@@ -109,6 +118,7 @@ void checkDrawingSpacing() {
   for (size_t i = 0; i < all.size(); ++i) grid.add(all[i].box, int(i));
   const int margin = std::ranges::max(MzLevTable[0].rowMax);
   for (const Drawing& drawing : all) {
+    const auto check = drawing.shape ? CheckObstacle : CheckText;
     grid.visit(grown(drawing.box, margin), [&](int other, const Extents&) {
       if (&all[other] != &drawing) check(drawing, all[other]);
     });

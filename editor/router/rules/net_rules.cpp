@@ -19,14 +19,6 @@ Point middleOfSegment(const DbConn& connection, int corner) {
 
 // ------------------------------------------------------------------------------------ jumpers
 
-bool isJumperLength(int layer, int64_t length) {
-  bool hasLengths = false;
-  AttrSearch(kAttrJumperLength, kKindLayer, layer, 0);
-  for (DbAttr allowed; AttrNext(&allowed); hasLengths = true)
-    if (allowed.value == length) return true;
-  return !hasLengths;
-}
-
 /// Straight, along an axis that the layer allows, and with a via wherever more copper follows.
 bool canBeJumper(const DbConn& connection, int i) {
   const DbCrn &start = connection.corner[i], &end = connection.corner[i + 1];
@@ -128,6 +120,18 @@ bool isViaAllowed(int net, int padstack) {
     hasList |= exists && isTestPoint(allowed.minorId) == isTestPoint(padstack);
   }
   return !hasList;
+}
+
+std::vector<int> jumperLengths(int layer) {
+  std::vector<int> lengths;
+  AttrSearch(kAttrJumperLength, kKindLayer, layer, 0);
+  for (DbAttr length; AttrNext(&length);) lengths.push_back(length.value);
+  return lengths;
+}
+
+bool isJumperLength(int layer, int64_t length) {
+  const std::vector<int> allowed = jumperLengths(layer);
+  return allowed.empty() || std::ranges::find(allowed, length) != allowed.end();
 }
 
 bool checkJumperSegs(int id, const DbConn& connection, int first, int last) {

@@ -1,11 +1,17 @@
 // The rules that a net or a layer sets for a connection's own copper.
 #pragma once
 
+#include <vector>
+
 #include "editor/router/rules/report.h"
 
 /// By the net's list of vias. Test points and other vias each have a list of their own there; an
 /// empty one allows all.
 bool isViaAllowed(int net, int padstack);
+
+/// The lengths that jumpers on the layer may have; empty when any will do.
+std::vector<int> jumperLengths(int layer);
+bool isJumperLength(int layer, int64_t length);
 
 /// Whether every segment of the span on a jumper layer can be a jumper. The first that cannot is
 /// recorded as CheckMode says.

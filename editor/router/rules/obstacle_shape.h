@@ -15,7 +15,7 @@ constexpr uint8_t kObsSolidCopper = 19;
 constexpr uint8_t kObsTrackKeepOut = 20;
 
 /// Whether its inside is part of it.
-inline bool isFilledKind(int kind) {
+inline bool hasInside(int kind) {
   return kind == kObsCopperArea || kind == kObsViaKeepOut || kind == kObsRouteKeepOut ||
          kind == kObsSolidCopper || kind == kObsTrackKeepOut;
 }
@@ -40,8 +40,7 @@ struct ObstacleShape {
 
   /// Whether the point is on its wrong side: inside an area, or outside the board's outline.
   bool excludes(Point p) const {
-    return kind == kObsBoardOutline ? edges.size() > 0 && !holds(p)
-                                    : isFilledKind(kind) && holds(p);
+    return kind == kObsBoardOutline ? edges.size() > 0 && !holds(p) : hasInside(kind) && holds(p);
   }
   /// Copper that is tied to a pin is a part of its pad.
   ObjClass objClass() const { return tiedPin ? kPadClass : kTrackClass; }

@@ -32,9 +32,10 @@ class PadCheck {
 
   // Each fills in what it finds, and answers whether there is a violation.
   bool hitsPad(const UrObjEntry& entry, Violation& found) const;
-  bool hitsVia(const UrObjEntry& entry, Violation& found) const;
   bool hitsObstacle(const UrObjEntry& entry, Violation& found) const;
   bool hitsText(const UrObjEntry& entry, Violation& found) const;
+  /// The same for a connection's vias, but true when they pass.
+  bool checkPadConn(const UrObjEntry& entry, Violation& found) const;
 
   const int component_, pin_, net_;
   const bool viasOnly_;  ///< only where vias stand is checked, but also within the own net
@@ -56,11 +57,12 @@ bool PadCheck::run(bool withConnections) {
     for (size_t i = neighbours.size(); i-- > 0;) {
       const UrObjEntry& entry = neighbours[i];
       Violation found{kErrPadToObstacle, pad_.at, layer, Party::pad(record_, pin_)};
-      const bool isHit = entry.kind == kPadEntry          ? hitsPad(entry, found)
-                         : entry.kind == kConnectionEntry ? withConnections && hitsVia(entry, found)
-                         : entry.kind == kObstacleEntry   ? hitsObstacle(entry, found)
-                         : entry.kind == kTextEntry       ? hitsText(entry, found)
-                                                          : !viasOnly_;  // the edge of the map
+      const bool isHit = entry.kind == kPadEntry ? hitsPad(entry, found)
+                         : entry.kind == kConnectionEntry
+                             ? withConnections && !checkPadConn(entry, found)
+                         : entry.kind == kObstacleEntry ? hitsObstacle(entry, found)
+                         : entry.kind == kTextEntry     ? hitsText(entry, found)
+                                                        : !viasOnly_;  // the edge of the map
       if (!isHit) continue;
       if (!isRecording()) return false;
       passed = false;
@@ -105,11 +107,11 @@ bool PadCheck::hitsPad(const UrObjEntry& entry, Violation& found) const {
   return true;
 }
 
-bool PadCheck::hitsVia(const UrObjEntry& entry, Violation& found) const {
-  if (mayHoldVia(pad_.isFreeVia ? 0 : pad_.flags, entry.net)) return false;
+bool PadCheck::checkPadConn(const UrObjEntry& entry, Violation& found) const {
+  if (mayHoldVia(pad_.isFreeVia ? 0 : pad_.flags, entry.net)) return true;
   found.type = viaType();
   found.second = Party::connection(entry.id);
-  return std::ranges::any_of(cornersOf(latestConn(entry.id)), [&](const DbCrn& corner) {
+  return std::ranges::none_of(cornersOf(latestConn(entry.id)), [&](const DbCrn& corner) {
     const ViaShape via = corner.via ? viaShape(corner.via, layer_) : ViaShape{};
     const Point at = placeOf(corner);
     return via && isTooCloseTo(via.figure(at), boxAround(at, at, via.reach()),
@@ -139,7 +141,7 @@ bool PadCheck::hitsObstacle(const UrObjEntry& entry, Violation& found) const {
     return isTooCloseTo(edge.figure, edge.box, room, found);
   };
   return std::ranges::any_of(shape.edges, isNear) ||
-         (isFilledKind(shape.kind) && shape.holds(pad_.at));
+         (hasInside(shape.kind) && shape.holds(pad_.at));
 }
 
 bool PadCheck::hitsText(const UrObjEntry& entry, Violation& found) const {

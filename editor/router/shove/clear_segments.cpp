@@ -19,6 +19,7 @@ bool doubleCheck(DbConn& path) {
     if (!carriesTracks(corner.layer) || isArcPiece(path, i)) continue;
     if (!innerCells().holds(cellOf(a)) || !innerCells().holds(cellOf(b))) continue;
     if (isFree({corner.layer}, a, b, corner.width / 2, MzGoal.objIndex)) continue;
+    if (DebugMode) OutFormat("doubleCheck: failed crn=%d", i);
     closeCellsAlong(a, b, corner.layer);
     corner.layer = 0;
     passed = false;
@@ -92,17 +93,9 @@ bool SegmentClearer::pushFree(Point from, Point to, const DbCrn& segment) {
 bool SegmentClearer::pushFreeFixed(int i) {
   const DbCrn* const corner = path_.corner + i;
   if (isArc(corner[0])) return true;  // with the arc's first half
-  if (!isArc(corner[1]) || i + 2 > lastCorner(path_)) return pushFree(at(i), at(i + 1), *corner);
+  if (!startsArc(path_, i)) return pushFree(at(i), at(i + 1), *corner);
 
-  const GeoArc arc{corner[0].x,
-                   corner[0].y,
-                   corner[1].x,
-                   corner[1].y,
-                   corner[2].x,
-                   corner[2].y,
-                   corner->width,
-                   int16_t(corner[1].flags & kCornerArcCentre),
-                   0};
+  const GeoArc arc = connArcGet(path_, i);
   ScratchObs chords;
   DecomposeArc(&arc, chords.get());
   for (int k = 0; k + 1 < chords->cornerCount; ++k) {
@@ -200,6 +193,7 @@ void SegmentClearer::clearAll() {
     if (placeOf(end) == at(i + 1)) end.flags |= path_.corner[i + 1].flags & kCornerLocked;
   }
   if (placeOf(cleared_.corner[lastCorner(cleared_)]) != at(last)) {
+    OutStr("ClearSeg: failed last crn");
     if (!extendPath(cleared_, at(last), 0, path_.corner[last - 1].width))
       moveTo(cleared_.corner[lastCorner(cleared_)], at(last));
     shove_.failed = true;
@@ -220,7 +214,10 @@ bool ClearSeg(Shove& shove, DbConn& path) {
   ConnCpy(&shove.reference, &path);
   for (int i = 0; i < path.cornerCount; ++i) shove.reference.corner[i].width = 0;
   SegmentClearer(shove, path).clearAll();
-  if ((!shove.failed || MzGoal.nearestFlag) && !doubleCheck(path)) shove.failed = true;
+  if ((!shove.failed || MzGoal.nearestFlag) && !doubleCheck(path)) {
+    OutStr("ClearSeg: FAILED doubleCheck");
+    shove.failed = true;
+  }
   if (Shove::takesAnything()) shove.failed = false;
   return !shove.failed;
 }

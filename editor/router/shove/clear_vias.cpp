@@ -92,8 +92,10 @@ bool SpotSearch::visit(Cell cell) {
   return true;
 }
 
-/// The sides on which the via grid is to be sought; 0 on the grid.
+/// The sides on which the via grid is to be sought; 0 on the grid, and for a via that somebody has
+/// fixed where it is.
 int SpotSearch::sidesOffViaGrid(Point at) const {
+  if (isHeld(via_) || hasTestPoint(via_)) return 0;
   int sides = 0;
   for (const Side& side : kSides) {
     if (viaGrid_ > 0 && (side.transposed ? at.y : at.x) % viaGrid_ != 0) sides |= side.bit;
@@ -189,6 +191,7 @@ void stitchFailure(DbConn& path, int i) {
   const Cell cell = cellOf(at);
   const int via = std::exchange(path.corner[i].via, 0);
   if (ViaCellGet(cell, via) & kViaInObstacle) {
+    OutStr("stitchFailure: bad via loc");
     for (const int layer : routingLayers) closeCells({cell, cell}, layer, cellCodes(kCellTooTight));
   }
   ViaAreaMark({cell, cell}, via, kViaFailed);

@@ -56,22 +56,36 @@ void latchOutside(int first, int last) {
 
 void unlatch() { latchOutside(0, kMaxCorners); }
 
+/// Whether the waves have met.
+bool runWaves() {
+  if (!seedExits()) {
+    OutStr("HopAttempt: Unable to seed");
+    return false;
+  }
+  const bool met = mzExpand(kToTheEnd) && MzGoal.meetDir1 && MzGoal.meetDir2;
+  if (!met) OutStr("HopAttempt: No more paths");
+  return met;
+}
+
 bool routeGap(bool partial, bool restricted) {
   for (int attempt = 1; attempt <= (restricted ? kTriesWhenRestricted : kTries); ++attempt) {
     WaveReset();
     if (partial && attempt == kTryThatUnlatches) unlatch();
-    if (!seedExits() || !mzExpand(kToTheEnd) || !MzGoal.meetDir1 || !MzGoal.meetDir2) break;
+    if (!runWaves()) break;
     if (PathFind(&curConn)) {
       if (isOn(kRtShowHops) && host::isWatched()) DrawConnGhost(1, &curConn);
       Trial trial;
       if (pathAttachEnds(&curConn) && ShovePath(&curConn)) {
+        OutStr("HopAttempt: Success!");
         trial.keep();
         return true;
       }
+      OutStr("HopAttempt: Unable to clear hop path");
     }
     if (host::interrupted()) break;
     MazeResetAgain(0, 0);
   }
+  OutStr("hopAttempt: giving up");
   return false;
 }
 
@@ -81,6 +95,7 @@ int hopRip(int entry) {
   DbConn route;
   ConnCpy(&route, &connectionOfHop(entry));
   const int segment = MzGoal.hopCrn[entry];
+  if (DebugMode) OutFormat("hopRip: Ripping up object %d, crn %d", MzGoal.hopObj[entry], segment);
   if (segment >= lastCorner(route)) return 0;
   DbCrn* const corner = route.corner + segment;
   if (!isInside(placeOf(corner[0]), UrState.innerBox) ||
@@ -93,8 +108,9 @@ int hopRip(int entry) {
 }
 
 void hopFail(int entry) {
-  const DbConn& route = *ConnGetPtr(UrObj(MzGoal.hopObj[entry]).id);
-  const int corner = MzGoal.hopCrn[entry];
+  const int id = UrObj(MzGoal.hopObj[entry]).id, corner = MzGoal.hopCrn[entry];
+  if (DebugMode) OutFormat("hopFail: Marking crn %d of conn %d", corner, id);
+  const DbConn& route = *ConnGetPtr(id);
   const uint32_t allowedLayers = NetGetPtr(route.net)->routeLayers;
   for (int i = std::max(corner - 1, 0); i <= corner + 1 && i < lastCorner(route); ++i) {
     const int layer = route.corner[i].layer;
@@ -110,6 +126,10 @@ int HopAttempt(int entry, int partial) {
   if (isPlaneNet(latestConn(id).net)) return 1;
   const auto span = hopSpan(id);
   if (!span) return 1;
+  if (DebugMode) {
+    OutFormat("hopPrep: Preparing to re-route object %d, firstCrn %d, lastCrn %d", index,
+              span->first, span->second);
+  }
 
   const auto outerGoal = MzGoal;
   const bool restricted = partial && UrState.strategy.routeMode > 0;

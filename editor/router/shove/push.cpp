@@ -73,7 +73,10 @@ std::optional<Extents> boxOfBareVia(const DbConn& connection, int layer, Point n
 
 int MzPush(Shove& shove, const Sweep& sweep) {
   if (shove.depth == 0) shove.callsLeft = kMostCalls;
-  if (--shove.callsLeft < 0 || shove.depth >= depthLimit(shove)) return kRefused;
+  if (--shove.callsLeft < 0 || shove.depth >= depthLimit(shove)) {
+    OutStr(shove.callsLeft < 0 ? "*MzPush: loop control failure" : "*MzPush: recursion too deep");
+    return kRefused;
+  }
   ++shove.depth;
   const int blocker = sweepBand(shove, sweep);
   --shove.depth;

@@ -117,6 +117,7 @@ bool PushedConnection::moveClear() {
     if (sweep_.plane.transposed) transposeCorners(route_);
     return outcome == Outcome::kLeftAlone && pass > 0;
   }
+  OutStr("PushConn: FAIL infinite loop");
   return false;
 }
 

@@ -177,6 +177,11 @@ bool checkSpanVias(const CleanSlot& slot, int first, int last) {
          });
 }
 
+bool refused(const char* trace) {
+  OutStr(trace);
+  return false;
+}
+
 /// False when the slot has changed, and not for the better.
 bool updateAlt(CleanSlot& slot) {
   if (!slot.changed) return true;
@@ -186,12 +191,14 @@ bool updateAlt(CleanSlot& slot) {
   ConnFixWidth(&route, 0);
   const DbConn& stored = storedOf(slot);
   if (ConnCmp(&route, &stored)) return true;
-  if (route.cornerCount < 2 || !keepsItsEnds(route, stored)) return false;
+  if (route.cornerCount < 2 || !keepsItsEnds(route, stored))
+    return refused("updateAlt: changed source/target");
 
   const auto [first, last] = changedSpan(route, stored, false);
-  if (first >= last || !isWellMade(route, first, last) ||
-      !CheckConnSpan(slot.index, &route, first, last) || !checkSpanVias(slot, first, last))
-    return false;
+  if (first >= last) return false;
+  if (!isWellMade(route, first, last)) return refused("updateAlt: Oblique segment");
+  if (!CheckConnSpan(slot.index, &route, first, last) || !checkSpanVias(slot, first, last))
+    return refused("updateAlt: clean check");
   replaceConnection(slot.index, &route);
   return true;
 }
@@ -219,22 +226,23 @@ void cleanNeighbourConn(int index, int neighbour) {
   for (int turn = 0; turn < (turns < 4 ? 1 : 4); ++turn) {
     if (turn > 0) turnPair(a, b, turn - 1);
     if (!hitConn1Conn2(a, b)) break;
-    if (joinAtVias(a, b) == Joined::kSpoilt) return;
+    if (joinAtVias(a, b) == Joined::kSpoilt) return OutStr("updateAlt: clean failure");
   }
   if (updateAlt(b)) updateAlt(a);
 }
 
+void cleanNeighbour(int index, int neighbour) {
+  const UrObjEntry& other = UrObj(neighbour);
+  if (other.kind == kConnectionEntry && other.net == UrObj(index).net && neighbour != index)
+    cleanNeighbourConn(index, neighbour);
+}
+
 void cleanAround(const AltView& entry) {
   const DbConn& route = latestConn(entry.id);
-  const int net = route.net;
   if (route.cornerCount < 2) return;
   ObjList near;
   MapGatherConn(&route, 0, lastCorner(route), near);
-  for (auto index = near.rbegin(); index != near.rend(); ++index) {
-    const UrObjEntry& other = UrObj(*index);
-    if (other.kind == kConnectionEntry && other.net == net && *index != entry.obj)
-      cleanNeighbourConn(entry.obj, *index);
-  }
+  for (auto index = near.rbegin(); index != near.rend(); ++index) cleanNeighbour(entry.obj, *index);
 }
 
 }  // namespace

@@ -60,10 +60,14 @@ void copySharedRun(CleanSlot& to, const CleanSlot& from) {
   to.changed = true;
 }
 
+/// Where one has no run at all, the other's is a loop.
+bool preferSecondRun(const CleanSlot& a, const CleanSlot& b) {
+  return b.join == b.spanEnd || (a.join < a.spanEnd && sharedRunScore(b) < sharedRunScore(a));
+}
+
 void mergeSharedRun(CleanSlot& a, CleanSlot& b) {
   if (a.join > a.spanEnd || b.join > b.spanEnd || a.place(a.join) != b.place(b.join)) return;
-  // Where one has no run at all, the other's is a loop.
-  if (b.join == b.spanEnd || (a.join < a.spanEnd && sharedRunScore(b) < sharedRunScore(a))) {
+  if (preferSecondRun(a, b)) {
     copySharedRun(a, b);
   } else {
     copySharedRun(b, a);
@@ -97,6 +101,31 @@ std::optional<Point> elbowPath(int index, const DbCrn& from, Point to,
   return std::nullopt;
 }
 
+/// Gives the segment after the span's end that elbow.
+bool bendAt(CleanSlot& slot, Point elbow) {
+  const int e = slot.spanEnd;
+  if (elbow == slot.place(e) || elbow == slot.place(e + 1)) return true;
+  if (!insertCorner(slot.route, e, elbow)) return false;
+  Straightener(slot.index, slot.route).restraightenAt(e);
+  return slot.changed = true;
+}
+
+/// From the span's end to the corner after the next, which spares the way back to where a via was.
+bool bendPastNextCorner(CleanSlot& slot) {
+  const int e = slot.spanEnd;
+  if (e + 3 > lastCorner(slot.route)) return false;
+  const DbCrn& next = slot.at(e + 1);
+  if (next.layer != slot.at(e).layer || next.via || isHeld(next) ||
+      isFixedSegment(slot.route, e + 1))
+    return false;
+  splitSegAtWindow(&slot.route, e + 1);
+  const std::optional<Point> elbow = elbowPath(slot.index, slot.at(e), slot.place(e + 2), {});
+  if (!elbow) return false;
+  eraseCorners(slot.route, e + 1);
+  slot.changed = true;
+  return bendAt(slot, *elbow);
+}
+
 /// Lets the slot's connection go on from where the two part, by legs that look drawn.
 bool bendToMeet(CleanSlot& slot, const CleanSlot& other) {
   const int e = slot.spanEnd, f = other.spanEnd;
@@ -104,8 +133,12 @@ bool bendToMeet(CleanSlot& slot, const CleanSlot& other) {
   if (isFixedSegment(slot.route, e) || !carriesTracks(slot.at(e).layer)) return false;
   splitSegAtWindow(&slot.route, e);
 
+  const bool otherGoesOn = f < lastCorner(other.route);
+  const bool onOneLayer = otherGoesOn && other.at(f).layer == slot.at(e).layer;
+  if (otherGoesOn && !onOneLayer && bendPastNextCorner(slot)) return true;
+
   std::vector<Point> neighbours;
-  if (f < lastCorner(other.route) && other.at(f).layer == slot.at(e).layer) {
+  if (onOneLayer) {
     // One that runs along the same way is no fork.
     const auto heading = [&](Point p) {
       return exitDirection(p.x - slot.at(e).x, p.y - slot.at(e).y);
@@ -120,12 +153,7 @@ bool bendToMeet(CleanSlot& slot, const CleanSlot& other) {
 
   std::optional<Point> elbow = elbowPath(slot.index, slot.at(e), slot.place(e + 1), neighbours);
   if (!elbow) elbow = elbowPath(slot.index, slot.at(e), slot.place(e + 1), {});
-  if (!elbow) return false;
-  if (*elbow == slot.place(e) || *elbow == slot.place(e + 1)) return true;
-  if (!insertCorner(slot.route, e, *elbow)) return false;
-  Straightener(slot.index, slot.route).chamferAfter(e);
-  slot.changed = true;
-  return true;
+  return elbow && bendAt(slot, *elbow);
 }
 
 /// The span ends of both lie at one place now.

@@ -18,8 +18,7 @@ constexpr int kForbiddenExit = 100'000;
 
 int64_t jumperScore(const DbCrn* corner) {
   const int length = DistPointPoint(corner[0].x, corner[0].y, corner[1].x, corner[1].y);
-  const std::vector<int> allowed = jumperLengths(corner->layer);
-  const bool oddLength = !allowed.empty() && std::ranges::find(allowed, length) == allowed.end();
+  const bool oddLength = !isJumperLength(corner->layer, length);
   return 2 * int64_t{length} + int64_t{kBadJumper} * (!corner[0].via + !corner[1].via + oddLength);
 }
 

@@ -36,11 +36,13 @@ void improveEach(const std::vector<AltView>& entries, Improve improve) {
 }  // namespace
 
 int StraightenAlt() {
+  OutStr("StraightenAlt: starting");
   const std::vector<AltView> entries = mappedConnectionsOfEdit();
   improveEach(entries, [](int index, DbConn& route) { shorten(index, route, false); });
   improveEach({entries.rbegin(), entries.rend()},
               [](int index, DbConn& route) { shorten(index, route, true); });
   improveEach(entries, polish);
+  OutStr("StraightenAlt: done");
   return 1;
 }
 

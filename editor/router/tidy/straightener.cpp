@@ -289,6 +289,7 @@ bool Straightener::StraightenConn() {
     for (const int halfGrids : {4, 3, 2, 1}) changed |= chamferAll(halfGrids * UrState.grid / 2);
     exhaust(kJoinDiagonal);
   }
+  if (rewritesLeft < 0) OutStr("StraightenConn: Infinite loop");
   return changed;
 }
 
@@ -304,7 +305,7 @@ bool Straightener::chamferConn() {
   return changed;
 }
 
-bool Straightener::chamferAfter(int corner) {
+bool Straightener::restraightenAt(int corner) {
   if (!(UrState.strategy.flags & kStrategyChamfers)) return false;
   exitsMaySuffer_ = true;
   for (const int a : {corner, corner + 1}) {

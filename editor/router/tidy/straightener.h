@@ -26,7 +26,7 @@ class Straightener {
   bool StraightenConn();
   bool removeAcuteCorners();
   bool chamferConn();
-  bool chamferAfter(int corner);  ///< the first of the next two corners that can be
+  bool restraightenAt(int corner);  ///< chamfers the first of the next two corners that can be
 
   void reverse();
 

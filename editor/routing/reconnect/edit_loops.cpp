@@ -104,10 +104,14 @@ bool splitSegAtPoint(DbConn& connection, int segment, Point point, int tolerance
          insertCorner(connection, segment, point);
 }
 
+int loopTolerance() {
+  constexpr double kInches = 0.0002;
+  return rounded(kInches / boardHeader().baseUnitInches);
+}
+
 /// A loose end that touches the connection's own earlier track gets a corner there.
 void markJunctions(DbConn& connection, bool isGoal) {
-  constexpr double kToleranceInches = 0.0002;
-  const int tolerance = rounded(kToleranceInches / boardHeader().baseUnitInches);
+  const int tolerance = loopTolerance();
   for (int i = 1; i < lastCorner(connection); ++i) {
     if (connection.corner[i].layer != 0) continue;
     for (int segment = 0; segment < i - 1; ++segment) {
@@ -123,7 +127,9 @@ void removeConnLoops(DbConn& connection, bool isGoal) {
   markJunctions(connection, isGoal);
   DbCrn* const corner = connection.corner;
   for (int i = 1; i < lastCorner(connection); ++i) {
+    if (isArc(corner[i])) continue;  // no copper lies at a centre
     for (int j = i + 1; j < connection.cornerCount && corner[j - 1].layer != 0; ++j) {
+      if (isArc(corner[j])) continue;
       if (placeOf(corner[j]) != placeOf(corner[i]) || corner[j - 1].layer != corner[i - 1].layer)
         continue;
       if (!corner[j].via) corner[j].via = corner[i].via;

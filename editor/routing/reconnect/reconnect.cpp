@@ -130,19 +130,26 @@ int64_t blocksToPad(Pin pin, Point point) {
   return std::abs(int64_t{pad.x} - point.x) + std::abs(int64_t{pad.y} - point.y);
 }
 
+/// To the nearer of its two pads, along the axes; `aim` becomes that one.
+int64_t nearestPadDist(const DbConn& connection, Point point, Aim& aim) {
+  const int64_t toStart = blocksToPad(fromPin(connection), point);
+  const int64_t toEnd = blocksToPad(toPin(connection), point);
+  aim = toEnd < toStart ? Aim{toPin(connection), placeOf(connection.corner[lastCorner(connection)])}
+                        : Aim{fromPin(connection), placeOf(connection.corner[0])};
+  return std::min(toStart, toEnd);
+}
+
 /// The pad of another connection of the net that is nearest to `point`.
 std::optional<Aim> nearestPad(const DbConn& path, Point point) {
   std::optional<Aim> best;
   int64_t bestBlocks = INT64_MAX;
   for (const auto [id, other] : membersInEdit(path.net)) {
     if (id == MzGoal.connIndex || other->fromComp < 1 || other->toComp < 1) continue;
-    const int64_t toStart = blocksToPad(fromPin(*other), point);
-    const int64_t toEnd = blocksToPad(toPin(*other), point);
-    const Aim aim = toEnd < toStart ? Aim{toPin(*other), placeOf(other->corner[lastCorner(*other)])}
-                                    : Aim{fromPin(*other), placeOf(other->corner[0])};
-    if (aim.pin == fromPin(path) || std::min(toStart, toEnd) >= bestBlocks) continue;
+    Aim aim;
+    const int64_t blocks = nearestPadDist(*other, point, aim);
+    if (aim.pin == fromPin(path) || blocks >= bestBlocks) continue;
     best = aim;
-    bestBlocks = std::min(toStart, toEnd);
+    bestBlocks = blocks;
   }
   return best;
 }
@@ -199,22 +206,24 @@ void followNearestTrack(DbConn& path, int bestDistance) {
   }
 }
 
-void reconnectNearest(DbConn& path) {
-  int loose = std::clamp<int>(MzGoal.crn1Index, 0, lastCorner(path));
-  while (loose < lastCorner(path) && path.corner[loose].layer != 0) ++loose;
-  const Point point = placeOf(path.corner[loose]);
-  const std::optional<Aim> aim = nearestPad(path, point);
-  if (!aim) return;
-
+/// Lets `path` end at the pad, or on a track from there that comes nearer to `point`.
+void calcBestEndpoint(const Aim& aim, DbConn& path, Point point) {
   const int firstCut = std::clamp<int>(MzGoal.crn2Index, 1, lastCorner(path));
   eraseCorners(path, firstCut, lastCorner(path) - firstCut);
   path.corner[firstCut - 1].layer = 0;
   const Pin oldAim = toPin(path);
-  std::tie(path.toComp, path.toPin) = aim->pin;
-  moveTo(path.corner[firstCut], aim->place);
+  std::tie(path.toComp, path.toPin) = aim.pin;
+  moveTo(path.corner[firstCut], aim.place);
   path.corner[firstCut].via = 0;
   if (verifySplitChain(path, fromPin(path), oldAim))
-    followNearestTrack(path, distance(point, aim->place));
+    followNearestTrack(path, distance(point, aim.place));
+}
+
+void reconnectNearest(DbConn& path) {
+  int loose = std::clamp<int>(MzGoal.crn1Index, 0, lastCorner(path));
+  while (loose < lastCorner(path) && path.corner[loose].layer != 0) ++loose;
+  const Point point = placeOf(path.corner[loose]);
+  if (const std::optional<Aim> aim = nearestPad(path, point)) calcBestEndpoint(*aim, path, point);
 }
 
 /// Whether a connection between two different pads ends at this pin.
@@ -236,11 +245,17 @@ Reconnection keepNetWhole(const DbConn& goal, DbConn& old) {
     return kReconnectedWithLink;
   }
   if (old.toComp == 0 || verifySplitChain(goal, fromPin(old), toPin(old))) return kReconnected;
+  OutStr("reconnectNet: verifySplitChain == FAIL");
   eraseCorners(old, 1, old.cornerCount - 2);
   for (DbCrn& corner : std::span(old.corner, 2)) corner.via = corner.layer = corner.flags = 0;
   old.flags = 0;
   putNew(old);
   return kReconnectedWithLink;
+}
+
+Reconnection refused(const char* trace) {
+  OutStr(trace);
+  return kReconnectionRefused;
 }
 
 }  // namespace
@@ -249,10 +264,10 @@ Reconnection UrRecon(int duplicate, int loadNet) {
   ScratchConn goal, old;
   AltGet(kKindConnection, MzGoal.connIndex, goal.get());
   if (goal->cornerCount < 2 || placeOf(goal->corner[0]) == placeOf(goal->corner[lastCorner(*goal)]))
-    return kReconnectionRefused;
+    return refused("UrRecon: FAIL endpoint locations equivalent");
   DbNet net;
   AltGet(kKindNet, goal->net, &net);
-  if (net.reconnection == kReconnectEcl) return kReconnectionRefused;
+  if (net.reconnection == kReconnectEcl) return refused("UrRecon: FAIL -- ECL net");
 
   if (host::isWatched()) DrawConnGhost(0, goal.get());
   ConnCpy(old.get(), goal.get());
@@ -261,8 +276,10 @@ Reconnection UrRecon(int duplicate, int loadNet) {
 
   reconnectNearest(*goal);
   connReduce(goal.get());
-  if (unroutedLength(*old) < unroutedLength(*goal)) return kReconnectionRefused;
-  if (ConnCmp(ConnGetPtr(MzGoal.connIndex), goal.get())) return kReconnectionRefused;
+  if (unroutedLength(*old) < unroutedLength(*goal))
+    return refused("UrRecon: FAIL (longer connection)");
+  if (ConnCmp(ConnGetPtr(MzGoal.connIndex), goal.get()))
+    return refused("UrRecon: FAIL (didn't change conn)");
   putGoal(*goal);
   return keepNetWhole(*goal, *old);
 }

@@ -10,7 +10,7 @@ class FanningOut : public MappedBoard {
  protected:
   static constexpr int kSurfacePad = 4;
 
-  FanningOut() {
+  explicit FanningOut(int viaTypes = 1) : MappedBoard(viaTypes) {
     definePadstack(kSurfacePad, 1, 1);
     board.padstack(kSurfacePad, kShapeRectangle, 800, 400, 1);
     settings.inside = settings.outside = true;
@@ -60,6 +60,52 @@ TEST_F(FanningOut, AllPadsOfARowGetViasOnTheSideThatIsAskedFor) {
     EXPECT_LT(via->x, 30 * kGrid);
   }
   EXPECT_EQ(faults(), "");
+}
+
+TEST_F(FanningOut, TheCloseRowOfAPartAtAnAngleGetsViasOnBothSides) {
+  board.padstack(kSurfacePad, kShapeRectangle, 1500, 250, 1);
+  PlacedPart part = board.component("U1", place({40, 40}));
+  for (int k = 0; k < 16; ++k) part.pad({k / 8 * 30000, k % 8 * 1200}, kSurfacePad);
+  DbComp record = *CompGetPtr(part);
+  record.rotation = kQuarterTurn / 2;
+  CompPut(part, &record);
+  for (int k = 0; k < 8; ++k) {
+    const Point at = PlacedPad(record, k + 1).at;
+    const Step start{at.x / double(kGrid), at.y / double(kGrid), 0}, end{100, 20.0 + 5 * k};
+    route({part, k + 1}, pad(end), {start, end}, "N" + std::to_string(k));
+  }
+  for (int id = 1; id <= 8; ++id) EXPECT_TRUE(fanOut(id)) << id;
+  EXPECT_EQ(faults(), "");
+}
+
+class FanningOutWithThreeVias : public FanningOut {
+ protected:
+  FanningOutWithThreeVias() : FanningOut(kBigPad) {}
+};
+
+TEST_F(FanningOutWithThreeVias, TheViaIsThePreferredOneOrOneOfTheNetsList) {
+  const int part =
+      board.component("R1", place({30, 30})).pad({0, 0}, kSurfacePad).pad({3000, 0}, kSurfacePad);
+  const int id = route({part, 1}, pad({60, 60}), {{30, 30, 0}, {60, 60}}, "N");
+  const auto viaType = [&] {
+    storeFanoutSettings(settings);
+    const RouterIndex index;
+    DbConn route;
+    ConnGet(id, &route);
+    return FanoutFindPath(id, &route) ? route.corner[lastCorner(route) - 1].via : 0;
+  };
+  settings.via = kBigPad;
+  EXPECT_EQ(viaType(), kBigPad);
+
+  DbAttr listed;
+  AttrGet(kAttrNetVia, kKindNet, Board::net("N"), kSmallPad, &listed);
+  listed.value = 1;
+  AttrPut(&listed);
+  EXPECT_EQ(viaType(), kSmallPad);
+  settings.onlyThatVia = true;
+  EXPECT_EQ(viaType(), kBigPad);
+  settings.distance = 2 * kGrid;
+  EXPECT_EQ(viaType(), 0) << "a smaller one would fit";
 }
 
 TEST_F(FanningOut, ANearViaOfTheNetIsShared) {

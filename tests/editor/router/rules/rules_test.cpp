@@ -140,6 +140,18 @@ TEST_F(Rules, TheWorstConnectionLosesOnlyItsFailingSpan) {
   EXPECT_EQ(found.size(), 1u);
 }
 
+TEST_F(Rules, AWindowRipsNothingOutsideItNorWhatIsLocked) {
+  const int leaving = route({{0, 25}, {45, 25}}), locked = route({{60, 25}, {80, 25}});
+  lock(locked);
+  for (const double x : {20, 25, 70}) lock(route({{x, 15}, {x, 35}}));
+  map();
+  CheckConns(1);
+  EXPECT_EQ(places(leaving), places({{0, 25}, {6, 25}, {45, 25}}));
+  EXPECT_EQ(latestConn(leaving).corner[0].layer, 1);
+  EXPECT_EQ(latestConn(leaving).corner[1].layer, 0);
+  EXPECT_TRUE(isRouted(locked));
+}
+
 TEST_F(Rules, PadsAllowExitsByTheirShapeAndNeighbours) {
   board.padstack(kBigPad, kShapeRectangle, 300, 900);
   PlacedPart small = board.component("U1", {0, 0}), large = board.component("U2", {0, 9000});

@@ -4,6 +4,7 @@
 
 #include "editor/router/shove/push.h"
 #include "editor/router/tidy/tidy.h"
+#include "platform/keys.h"
 #include "support/mapped_board.h"
 
 namespace {
@@ -118,6 +119,69 @@ TEST_F(Shoving, AViaPushesOnBothLayersAndEndsOnTheViaGrid) {
   EXPECT_TRUE(isRouted(goal) && isOnGrid(goal));
 }
 
+TEST_F(Shoving, ALockedViaIsClearedWhereItStandsAlsoOffTheViaGrid) {
+  changeHeader([](dbView& header) { header.viaGrid = kGrid; });
+  route({{31, 10, 2}, {31, 50}});
+  const int goal = unrouted({20, 30.3}, {30.3, 70});
+  map();
+  propose(goal, {{20, 30.3}, {30.3, 30.3, 0, kVia}, {30.3, 70}});
+  curConn.corner[1].flags = kCornerLocked;
+  ASSERT_TRUE(ShovePath(&curConn));
+  EXPECT_EQ(placeOf(*std::ranges::find(cornersOf(latestConn(goal)), kVia, &DbCrn::via)),
+            place({30.3, 30.3}));
+  EXPECT_EQ(faults(), "");
+}
+
+TEST_F(Shoving, AnArcMakesRoomAlongItsCurveButIsNeverPushed) {
+  const int grazing = route({{30, 10}, {30, 50}}), onRadius = route({{24, 23}, {24, 32}});
+  const int goal = unrouted({20, 20}, {20, 40}), other = unrouted({60, 20}, {60, 40});
+  map();
+  propose(goal, {{20, 20}, {20, 30}, {20, 40}});
+  curConn.corner[1].flags = kCornerArc | kCornerCounterClockwise;
+  ASSERT_TRUE(ShovePath(&curConn));
+  EXPECT_TRUE(CheckConnSpan(UrObjFindConn(goal), &latestConn(goal), 0, 2));
+  EXPECT_GT(places(grazing).size(), 2u);
+  EXPECT_EQ(places(onRadius).size(), 2u);
+  EXPECT_FALSE(push(other, {29.5, 30}, +1));
+}
+
+TEST_F(Shoving, EscapeStopsItAndSoDoesTheNext) {
+  route({{40, 20}, {30.5, 20}, {30.5, 40}, {40, 40}});
+  const int goal = unrouted({30, 10}, {30, 50});
+  map();
+  for (int run = 0; run < 2; ++run) {
+    const Trial trial;
+    platform::latchKeyPress(platform::VK_ESCAPE);
+    AskInterrupt();
+    EXPECT_FALSE(shove(goal, {{30, 10}, {30, 50}}));
+    EXPECT_EQ(AltGetMax(), 0);
+    UClearKeyStates();
+    EXPECT_TRUE(shove(goal, {{30, 10}, {30, 50}}));
+  }
+}
+
+TEST_F(Shoving, WhatMustNotBeRippedUpStays) {
+  lock(route({{29, 20}, {29, 40}}));
+  lock(route({{31, 20}, {31, 40}}));
+  const int victim = route({{20, 12}, {20, 17}, {30, 17}, {30, 43}, {20, 43}, {20, 48}});
+  const int goal = unrouted({34, 14}, {34, 46});
+  map();
+  MzGoal.ripFail = 1;
+  const auto isSpared = [&] {
+    const Trial trial;
+    return !shove(goal, {{34, 14}, {30.5, 14}, {30.5, 46}, {34, 46}}) && isRouted(victim);
+  };
+  for (const int flag : {kConnNoRipUp, kConnNoShove}) {
+    ConnGetPtr(victim)->flags = int16_t(flag);
+    EXPECT_TRUE(isSpared()) << flag;
+  }
+  ConnGetPtr(victim)->flags = 0;
+  NetGetPtr(latestConn(victim).net)->flags |= kNetPlaneLayers;
+  EXPECT_TRUE(isSpared());
+  EXPECT_EQ(MzGoal.hopCount, 0);
+  EXPECT_TRUE(shoveRetryRecords().empty());
+}
+
 TEST_F(Shoving, WhatCannotBePushedIsRippedAndRoutedAgain) {
   lock(route({{29, 20}, {29, 40}}));
   lock(route({{31, 20}, {31, 40}}));
@@ -184,6 +248,18 @@ TEST_F(Shoving, AJumperBecomesStraightAndOfAnAllowedLength) {
   ASSERT_EQ(std::ranges::count(corners, 2, &DbCrn::layer), 1);
   const auto wire = std::ranges::find(corners, 2, &DbCrn::layer);
   EXPECT_EQ(wayBetween(placeOf(wire[0]), placeOf(wire[1])), place({10, 0}));
+  EXPECT_EQ(faults(), "");
+}
+
+TEST_F(Shoving, AJumperIsPushedAsAWhole) {
+  DbLev layer = *LevGetPtr(2);
+  layer.flags = kLayerJumper;
+  LevPut(2, &layer);
+  const int goal = unrouted({10, 10}, {10, 110});
+  const int id = route({{40, 20}, {30, 20, 2, kVia}, {30, 30, 1, kVia}, {40, 30}});
+  map();
+  EXPECT_TRUE(push(goal, {29, 20}, +1));
+  EXPECT_EQ(places(id), places({{40, 20}, {31, 20}, {31, 30}, {40, 30}}));
   EXPECT_EQ(faults(), "");
 }
 

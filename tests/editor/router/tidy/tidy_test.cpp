@@ -28,6 +28,9 @@ TEST_F(Tidying, ReducingKeepsOnlyWhatSaysSomething) {
       {"one via twice",
        {{1, 1}, {5, 1, 1, kVia}, {5, 1, 2, kVia}, {5, 5}},
        {{1, 1}, {5, 1, 2, kVia}, {5, 5}}},
+      {"a loop before the via at the end",
+       {{1, -3}, {5, 1}, {7, 1}, {7, 3}, {5, 3}, {5, 1, 1, kVia}},
+       {{1, -3}, {5, 1, 1, kVia}}},
       {"a via too few", {{1, 1}, {5, 1, 2}, {5, 5}}, {{1, 1}, {5, 1, 2, kVia}, {5, 5}}},
       {"a via too many", {{1, 1}, {5, 1, 1, kVia}, {5, 5}}, {{1, 1}, {5, 1}, {5, 5}}},
   };

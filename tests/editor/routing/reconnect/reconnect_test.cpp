@@ -80,4 +80,16 @@ TEST_F(Reconnecting, ALooseEndOnTheOwnTrackCutsTheLoopOff) {
   EXPECT_EQ(MzGoal.crn1Index, 1);
 }
 
+TEST_F(Reconnecting, ArcsAroundOneCentreAreNoLoop) {
+  const Way before{{10, 10}, {20, 10}, {20, 20}, {30, 20}, {20, 20}, {20, 30, 0}, {60, 10}};
+  const int goal = route(a, b, before, "N");
+  propose(goal, before);
+  curConn.corner[2].flags = curConn.corner[4].flags = kCornerArc | kCornerCounterClockwise;
+  ASSERT_TRUE(insertCorner(curConn, 0, place({15, 5})));
+  hold(goal, 0);
+  AltPut(kKindConnection, goal, 0, &curConn);
+  removeEditLoops();
+  EXPECT_EQ(places(goal), places(curConn));
+}
+
 }  // namespace
