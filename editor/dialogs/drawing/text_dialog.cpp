@@ -183,7 +183,7 @@ void TextDialog::describePlace(const DbText& shown) {
   if (isDragged_) {
     const bool hasNoPlace = edit_.count() > 1 || !*shown.text;
     return form_.note(hasNoPlace ? messageText(kFollowsPointer)
-                                 : messageText(kStandsAt, BaseToStr(place.x), BaseToStr(place.y)));
+                                 : messageText(kStandsAt, UiUnitsFromBase(place.x), UiUnitsFromBase(place.y)));
   }
   form_.group(kPlace, [&] {
     form_.lengthEdit(kX, place.x, edit_.enableAny(kTypes));

@@ -170,7 +170,8 @@ bool fanOutBoard() {
   return true;
 }
 
-/// Each pin is an edit of its own; to the person the whole run is one.
+/// Each pin is an edit of its own; to the person the whole run is one. Saving for that may shift
+/// and renumber the board before the work begins.
 template <class Work>
 void asOneUndo(Work work) {
   AltPushUndoFile(gridDoubled);
@@ -313,9 +314,10 @@ int UiFanoutBoard() {
 
 void UiFanoutArea() {
   UEndCommand();
-  const dbView& view = boardHeader();
-  const Extents shown{view.viewLeft, view.viewBottom, view.viewRight, view.viewTop};
-  asOneUndo([&] { fanOut(fanoutRank(shown)); });
+  asOneUndo([] {
+    const dbView& view = boardHeader();
+    fanOut(fanoutRank(Extents{view.viewLeft, view.viewBottom, view.viewRight, view.viewTop}));
+  });
 }
 
 void UiFanoutComponent() {

@@ -78,7 +78,7 @@ TEST_F(Records, AWidthByLayerGoesWithCancelAndWithUndo) {
   EXPECT_EQ(changesSince(before), "");
 
   setWidth("set 57571 3, " + kOk + ", set 57571 2, " + kOk);
-  EXPECT_EQ(lastBox(), messageText(57551, BaseToStr(mils(2))));
+  EXPECT_EQ(lastBox(), messageText(57551, UiUnitsFromBase(mils(2))));
   EXPECT_EQ(NetGetPtr(NetFind("RX"))->minWidth, mils(2));
   EXPECT_TRUE(NetGetPtr(NetFind("RX"))->flags & kNetLayerWidths);
   command(cmd::kUndo);
