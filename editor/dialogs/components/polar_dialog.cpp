@@ -302,7 +302,7 @@ void dropMembers() {
   }
   if (isChecking) UrObjInvalidate();
   enableUndo();
-  UiRouteCommand(IDM_INIT);  // the tool asks for a pick again
+  UiRouteCommand(Ui->tool);  // it holds nothing now, and asks for a pick again
   WinRedraw(0);
 }
 

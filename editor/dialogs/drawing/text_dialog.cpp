@@ -182,8 +182,9 @@ void TextDialog::describePlace(const DbText& shown) {
   const Point place = shownPlace(shown);
   if (isDragged_) {
     const bool hasNoPlace = edit_.count() > 1 || !*shown.text;
-    return form_.note(hasNoPlace ? messageText(kFollowsPointer)
-                                 : messageText(kStandsAt, UiUnitsFromBase(place.x), UiUnitsFromBase(place.y)));
+    return form_.note(
+        hasNoPlace ? messageText(kFollowsPointer)
+                   : messageText(kStandsAt, UiUnitsFromBase(place.x), UiUnitsFromBase(place.y)));
   }
   form_.group(kPlace, [&] {
     form_.lengthEdit(kX, place.x, edit_.enableAny(kTypes));

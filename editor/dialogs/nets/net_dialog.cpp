@@ -67,7 +67,8 @@ void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit&
     const int width = attributes.get(kAttrNetWidth, kKindNet, id, layer).value;
     if (width <= 0) continue;
     if (width < widths.least.value_or(0)) refuse(kMinWidth, kMinAboveLayer, UiUnitsFromBase(width));
-    if (width > widths.most.value_or(INT_MAX)) refuse(kMaxWidth, kMaxBelowLayer, UiUnitsFromBase(width));
+    if (width > widths.most.value_or(INT_MAX))
+      refuse(kMaxWidth, kMaxBelowLayer, UiUnitsFromBase(width));
   }
   net.minWidth = widths.least.value_or(net.minWidth);
   net.connWidth = widths.usual.value_or(net.connWidth);

@@ -286,9 +286,11 @@ TEST_F(Components, APickedPartIsTheFirstOfAPolarArrayAndIsPutDown) {
   const auto before = board();
   const int count = recordCount(kKindComponent);
   command(kComponentTool);
+  const int idlePrompt = Ui->block->prompt;
   click(padOf("R9", 1));
   run(cmd::kPolarArray, "set 59409 R20, set 59427 500, set 59430 0, set 59433 3, " + kOk);
   EXPECT_EQ(recordCount(kKindComponent), count + 2);
+  EXPECT_EQ(Ui->block->prompt, idlePrompt);
   EXPECT_EQ(part("R9").x, boardHeader().datumX + mils(500));
   EXPECT_EQ(part("R21").rotation, 2 * kFullTurn / 3);
   EXPECT_TRUE(allEndOnTheirPads());
@@ -317,6 +319,40 @@ TEST_F(Components, FreeViasAreSelectedByNet) {
   EXPECT_FALSE(part("~FV1").flags & kCompChosen);
   EXPECT_TRUE(part("~FV2").flags & kCompChosen);
   command(IDM_LET_GO);
+}
+
+TEST_F(Components, ATestPointIsAddedToItsNet) {
+  open(kPadstackSheet);
+  selectRows({{1, kWholeRecord}}, -1);
+  properties("set 56904 1, " + kOk);
+  selectComponents({});
+  Ui->toolFlags = kTestPoint;
+  run(cmd::kNewItem, "set 57083 -, " + kOk + ", set 57083 rx, " + kOk);
+  EXPECT_EQ(script::dialogs().back(), "Add Test Point");
+  EXPECT_EQ(lastBox(), "Test points must be attached to a net");
+  ASSERT_NE(CompFind("~TP1"), 0);
+  EXPECT_EQ(FrViaGetNetId(CompFind("~TP1")), NetFind("RX"));
+}
+
+TEST_F(Components, OneWhoseTracksHaveAllTheCornersThereCanBeIsDeleted) {
+  selectComponents({"Y1"});
+  const ScratchConn full;
+  for (int id = ConnNetFirst(NetFind("XTAL2")); id != 0; id = ConnNetNext(id)) {
+    ConnGet(id, full.get());
+    const DbCrn first = full->corner[0], last = full->corner[full->cornerCount - 1];
+    full->cornerCount = kMaxCorners;
+    for (int i = 1; i < kMaxCorners; ++i) {
+      full->corner[i] = first;
+      moveTo(full->corner[i], moved(placeOf(first), {10 * i, 100 * (i % 2)}));
+    }
+    full->corner[kMaxCorners - 1] = last;
+    ConnPut(id, full.get());
+  }
+  std::set<std::string> others = pinsOf("XTAL2");
+  others.erase("Y1.1");
+  command(cmd::kDelete);
+  EXPECT_EQ(pinsOf("XTAL2"), others);
+  EXPECT_TRUE(allEndOnTheirPads());
 }
 
 }  // namespace

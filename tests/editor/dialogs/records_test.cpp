@@ -399,4 +399,65 @@ TEST_F(Records, ALineOfTheDrillChartIsNoModelForANewObstacle) {
   EXPECT_EQ(changesSince(before), "");
 }
 
+TEST_F(Records, SeveralObstaclesKeepTheirComponentsWhenNoneIsNamed) {
+  open(kObstacleSheet);
+  const int first = ObsCompFirst(CompFind("U1")), second = ObsCompFirst(CompFind("U3"));
+  const auto before = board();
+  selectRows({{first}, {second}}, -1);
+  script::dialog("click 62546, " + kOk);
+  script::dialog(kOk);
+  command(cmd::kProperties);
+  EXPECT_EQ(script::dialogs().size(), 2u);
+  EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Records, ForAMetricSchematicAHeightIsKeptInMillimetres) {
+  DbAttr link;
+  AttrGet(kAttrSchematicLink, kDesign, 100, 0, &link);
+  link.value = 101;
+  AttrPut(&link);
+  open(kObstacleSheet);
+  int id = ObsCompFirst(CompFind("U1"));
+  while (ObsGetPtr(id)->kind != kObsPlacementOutline) id = ObsNext(id);
+  selectRows({{id}}, -1);
+  properties("set 62599 2.54 mm, " + kOk);
+  DbAttr height;
+  ASSERT_TRUE(AttrGet(kAttrPartField, kKindComponent, CompFind("U1"), 121, &height));
+  EXPECT_STREQ(NameStr(height.name), "2.540");
+}
+
+TEST_F(Records, OnABoardWithJumpersTheFirstViaTakesItsTwinAlong) {
+  select(kLayerSheet, LevFind, {"SSBOT"});
+  properties("click 57244, " + kOk);
+  if (ThruFind("JUMPER") == 0) {
+    DbThru twin = *ThruGetPtr(1);
+    twin.name = NameCreate("JUMPER"), twin.uid = 0;
+    ThruPut(ThruCreate(), &twin);
+  }
+  open(kPadstackSheet);
+  selectRows({{1, 1}}, -1);
+  properties("set 56925 70, set 56921 70, " + kOk);
+  EXPECT_EQ(ThruGetPtr(ThruFind("JUMPER"))->level[1].left, mils(35));
+}
+
+TEST_F(Records, ALibraryThatCannotBeReadHidesNoPadstacksOfTheNext) {
+  const int edited = GetActiveDatabase();
+  {
+    Board library("good");
+    library.padstack(1, kShapeRound, 900, 900);
+    DbThru padstack = *ThruGetPtr(1);
+    padstack.uid = 0;
+    padstack.name = NameCreate("FAR");
+    ThruPut(ThruCreate(), &padstack);
+    ASSERT_EQ(DbSave("good.llb", 0), 1);
+  }
+  SetActiveDatabase(edited);
+  std::ofstream("bad.llb") << "no library";
+  for (const char* name : {"bad.llb", "good.llb"}) USetProfileString("PADSTACK_LIB", name, name);
+  open(kFootprintSheet);
+  selectRows({{SymFind("TO220_U2"), 1}}, -1);
+  properties("set 55861 far [good.llb], " + kOk);
+  EXPECT_STREQ(NameStr(ThruGetPtr(SymGetThru(SymFind("TO220_U2"), 1))->name), "FAR");
+}
+
 }  // namespace

@@ -2,6 +2,7 @@
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/settings/settings_section.h"
+#include "platform/reader.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/color_rules.h"
 
@@ -267,6 +268,59 @@ TEST_F(Settings, JumpersNeedTheirLayerAndAreOneUndo) {
   EXPECT_EQ(script::seen(), (std::vector<std::string>{UiUnitsFromBase(mils(300)), "W3"}));
   command(cmd::kUndo);
   EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Settings, APrintGoesToItsFileBesideTheBoard) {
+  for (const std::string asOnScreen : {"0", "1"}) {
+    run(cmd::kPrint,
+        "set 31903 " + asOnScreen + ", set 31902 1, set 31907 page" + asOnScreen + ".pdf, " + kOk);
+    EXPECT_TRUE(contentOf("page" + asOnScreen + ".pdf").starts_with("%PDF")) << lastBox();
+  }
+}
+
+TEST_F(Settings, HelpTellsOfTheDialogThatIsOpen) {
+  const struct {
+    int window, command;
+    const char* topic;
+  } cases[] = {{kDesignWindow, cmd::kRouteSettings, "Route settings"},
+               {kDesignWindow, cmd::kFanoutSettings, "Fan-out settings"},
+               {kDesignWindow, cmd::kTestPointSettings, "Test point settings"},
+               {kDesignWindow, cmd::kViaArraySettings, "Free via array"},
+               {kDesignWindow, cmd::kCheckDesign, "Check design"},
+               {kDesignWindow, cmd::kAutoCleanUp, "Clean up design"},
+               {kDesignWindow, cmd::kPolarArray, "Polar array"},
+               {kDesignWindow, cmd::kPalette, "Colour rule"},
+               {kDesignWindow, cmd::kPrint, "Print"},
+               {kComponentSheet, cmd::kProperties, "Component"},
+               {kNetSheet, cmd::kProperties, "Net"},
+               {kNetSheet, cmd::kNetPins, "Pins and nets"},
+               {kLayerSheet, cmd::kProperties, "Layer"},
+               {kPadstackSheet, cmd::kProperties, "Padstack"},
+               {kObstacleSheet, cmd::kProperties, "Obstacle"},
+               {kTextSheet, cmd::kProperties, "Text"}};
+  for (const auto& one : cases) {
+    UHelpContext(0);  // a page that a dialog has opened would close with it
+    open(one.window);
+    if (!Ui->graphic) selectRows({{recordCount(kindOfRows()), kWholeRecord}}, -1);
+    run(one.command, "click 31344, " + kCancel);
+    const std::string page = platform::readerText("Vantry Help");
+    EXPECT_EQ(page.substr(0, page.find('\n')), one.topic);
+    UHelpQuit();
+  }
+}
+
+TEST_F(Settings, UnknownColourRulesAreShownByNumberAndAFullTableTakesNoMore) {
+  for (int kind = 30; recordCount(kKindColorRule) < kMaxColorRules; ++kind) {
+    DbColor rule{};
+    rule.rule = kRuleObstacle, rule.kind = uint8_t(kind), rule.layer = kEveryLayer;
+    KindPut(kKindColorRule, KindCreate(kKindColorRule), &rule);
+  }
+  open(kColorSheet);
+  std::set<std::string> shown;
+  for (int row = 0; row < rowCount(); ++row) shown.insert(cellText(row, 0));
+  EXPECT_TRUE(shown.contains("Rule 5, kind 30"));
+  command(cmd::kNewItem);
+  EXPECT_EQ(lastBox(), "A board can hold 100 colour rules.");
 }
 
 }  // namespace
