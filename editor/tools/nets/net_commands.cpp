@@ -272,6 +272,11 @@ constexpr Action kOnSelection[] = {
     {cmd::kDelete, netDelete},
 };
 
+/// A repair also measures the whole board, which is too much for every refresh of the menus.
+bool netsAwaitRepair() {
+  return boardHeader().flags & (kPendingConnections | kPendingNetSegments | kPendingReconnect);
+}
+
 }  // namespace
 
 int NetObjCommand(int command) {
@@ -284,7 +289,7 @@ int NetObjCommand(int command) {
   switch (command) {
     case IDM_INIT:
       ConnObjCommand(command);
-      if (AltGetDepth() == 0) DbRepair();
+      if (netsAwaitRepair()) DbRepair();
       return 1;
     case IDM_CONTEXT_MENU:
       return showMenu();

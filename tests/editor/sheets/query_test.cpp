@@ -44,6 +44,15 @@ TEST_F(Query, ANetListsItsPinsInOrder) {
       has(reportOn(kKindNet, 1), "4 pins\n\nPins:\n\"R2.1\"\n\"R10.1\"\n\"U1.2\"\n\"U1.10\"\n"));
 }
 
+TEST_F(Query, FreeEndsAreListedOnce) {
+  const int u1 = part("U1", 4);
+  for (const int pad : {1, 3}) {
+    DbConn& connection = *ConnGetPtr(board.connect({u1, pad}, {u1, pad + 1}));
+    connection.toComp = connection.toPin = 0;
+  }
+  EXPECT_TRUE(has(reportOn(kKindNet, 1), "3 pins\n\nPins:\n\"Node\"\n\"U1.1\"\n\"U1.3\"\n"));
+}
+
 TEST_F(Query, DoubledCopperCountsOnce) {
   const int a = part("A", 1, {0, 0}), b = part("B", 1, {6000, 0}), c = part("C", 1, {3000, 1200});
   routed({a, 1}, {b, 1}, {3000, 0});
