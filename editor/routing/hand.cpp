@@ -46,6 +46,7 @@ constexpr StyleSwitch kStyles[] = {
 };
 
 int highlightedNet = 0;
+bool hasEdited = false;
 bool hasErased = false;  ///< a mode has taken copper off the screen, and with it what lay beneath
 
 std::vector<Point> stressed;  ///< the corners of the part of the band that stands out
@@ -183,6 +184,7 @@ void dropHeld() {
   if (highlightedNet != 0) drawNetHighlight(highlightedNet, false);
   if (holdsStoredConnection()) DrawConnPart(&heldConn(), 0, 0, lastCorner(heldConn()), 0);
   MzGoal.connIndex = MzGoal.objIndex = 0;
+  hasEdited = false;
   Mode = {};
   if (std::exchange(hasErased, false)) WinRedraw(0);
   USetCursor(kCursorIdle);
@@ -373,6 +375,15 @@ void commitHandEdit(EditLevel& level) {
   MzGoal.connIndex = held;
   if (renumbers || connections != boardHeader().connectionCount) UrObjInvalidate();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
+  hasEdited = holdsConnection();
+}
+
+bool hasEditedHeld() { return hasEdited; }
+
+int undoInMode() {
+  const bool goesFurther = hasEdited;
+  dropHeld();
+  return !goesFurther;
 }
 
 bool storeHeld(const DbConn& changed, bool withFollowers) {

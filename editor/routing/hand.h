@@ -91,7 +91,12 @@ class EditLevel;
 /// Shows, maps and keeps the outermost level. The goal holds the same connection afterwards.
 void commitHandEdit(EditLevel& level);
 
-/// All of that for a new version of the held connection; `withFollowers`: connections that share
+bool hasEditedHeld();  ///< since it was picked
+
+/// A mode's answer to Undo. It ends; the editor's Undo follows if the held connection was edited.
+int undoInMode();
+
+/// Checks and stores a new version of the held connection; `withFollowers`: connections that share
 /// its old track go along. False, with board, map and undo as they were, when it is refused.
 bool storeHeld(const DbConn& changed, bool withFollowers);
 

@@ -29,6 +29,8 @@ int probedConnection = 0;
 bool hasMap() { return Ui->kind == kRouteWindow; }
 bool steers() { return hasMap() && Ui->tool != kRouteTool && Ui->tool != kManualShoveTool; }
 bool isAutorouting() { return boardHeader().strategyEntry != 0; }
+/// Another tool's mode, which a click has fallen through to: a component is being moved, say.
+bool isOtherModeRunning() { return Mode.choice && !holdsConnection() && !isAutorouting(); }
 bool hasArea() { return Ui->dragBoxShown; }
 
 void releaseRouteEdit() {
@@ -223,6 +225,8 @@ int lockHeldRoute(int command) {
 }
 
 int toggleProbe(int) {
+  if (isAutorouting()) return 0;
+  if (isOtherModeRunning()) UEndCommand();
   endRouteEdit();
   const Meanwhile<bool> picking(Ui->inCommand, false);
   if (grabSomething(false) && MzGoal.connIndex != probedConnection) {
@@ -273,7 +277,8 @@ int takeUpTool(int) {
   return 1;
 }
 
-/// What becomes of a command while the router is at work.
+/// What becomes of a command while the router is at work. Only the first kind is done while
+/// another tool holds something.
 enum WhileRouting { kDone, kRefused, kSwallowed };
 
 struct ToolCommand {
@@ -328,6 +333,7 @@ int UrRouteWinTool(int event) {
   const auto found = std::ranges::find(kCommands, event, &ToolCommand::command);
   if (found == std::end(kCommands)) return styleCommand(event);
   if (isAutorouting() && found->whileRouting != kDone) return found->whileRouting == kSwallowed;
+  if (isOtherModeRunning() && found->whileRouting != kDone) return 0;
   return found->act(event);
 }
 

@@ -16,7 +16,7 @@ class StoredBoard {
   StoredBoard() {
     for (int id = 1; id <= boardHeader().componentCount; ++id) addComponent(*CompGetPtr(id));
     for (int id = 1; id <= boardHeader().netCount; ++id)
-      lines_.push_back({kKindNet, NetGetPtr(id)->name, NetGetPtr(id)->reconnection});
+      lines_.push_back({kKindNet, numberOf(NetGetPtr(id)->name), NetGetPtr(id)->reconnection});
     for (int id = 1; id <= boardHeader().connectionCount; ++id) addConnection(*ConnGetPtr(id));
     for (int id = 1; id <= boardHeader().obstacleCount; ++id) addObstacle(*ObsGetPtr(id));
     DbText t;
@@ -46,6 +46,9 @@ class StoredBoard {
  private:
   using Line = std::vector<int>;
 
+  /// By its text: an Undo that loads the board again gives the names other ids.
+  static int numberOf(int name) { return int(std::hash<std::string>()(NameStr(name)) % 1000003); }
+
   /// From the datum: a repair may shift the board and its datum alike.
   static Point counted(Point p, int owner = 0) {
     return owner != 0 ? p : wayBetween({boardHeader().datumX, boardHeader().datumY}, p);
@@ -54,7 +57,8 @@ class StoredBoard {
   void addComponent(const DbComp& c) {
     constexpr int kSeen = kCompLocked | kCompFixed | kCompBottom | kCompNotPlaced;
     const Point at = counted({c.x, c.y});
-    Line line{kKindComponent, c.name, at.x, at.y, c.rotation, c.flags & kSeen, c.cluster != 0};
+    Line line{kKindComponent, numberOf(c.name), at.x,          at.y,
+              c.rotation,     c.flags & kSeen,  c.cluster != 0};
     const ScratchSym footprint;
     footprint->padCount = 0;
     if (c.footprint != 0) SymGet(c.footprint, footprint.get());
@@ -65,7 +69,7 @@ class StoredBoard {
 
   /// By segments and vias: which way it runs is nothing that a person sees.
   void addConnection(const DbConn& connection) {
-    const int net = connection.net != 0 ? NetGetPtr(connection.net)->name : 0;
+    const int net = connection.net != 0 ? numberOf(NetGetPtr(connection.net)->name) : 0;
     for (const DbCrn& c : segmentsOf(connection)) {
       const Point a = counted(placeOf(c)), b = counted(placeOf((&c)[1]));
       const std::pair from{a.x, a.y}, to{b.x, b.y};

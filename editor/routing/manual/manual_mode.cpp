@@ -148,14 +148,15 @@ void backUp() {
 
 /// The editor's Undo, after which the same connection is still being routed.
 void undoStep() {
-  const std::optional<Point> corner = std::exchange(manual.undoCorner, {});
-  if (!corner) return UBeep();
+  if (!hasEditedHeld()) return UBeep();
+  const Point corner =
+      std::exchange(manual.undoCorner, {}).value_or(placeOf(heldConn().corner[MzGoal.crn1Index]));
   const FollowedId held(kKindConnection, MzGoal.connIndex);
   dropHeld();
   UiGraphUndo();
   UrObjInvalidate();
   MzGoal.connIndex = held;
-  getNextCorner(*corner);
+  getNextCorner(corner);
 }
 
 /// `duplicate`: the track so far is locked, and a second connection goes on from its end.

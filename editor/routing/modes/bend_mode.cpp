@@ -80,9 +80,10 @@ int bendChoice(int command) {
     case IDM_MOUSE_DRAG:
       return refuseDragBox();
     case IDM_LET_GO:
-    case cmd::kUndo:
       dropHeld();
       return 1;
+    case cmd::kUndo:
+      return undoInMode();
     case IDM_EXPOSE:
       if (readyForStep()) show();
       return 1;

@@ -224,8 +224,7 @@ int moveChoice(int command) {
       drag.quickMove ? dropHeld() : drop(false);
       return 1;
     case cmd::kUndo:
-      dropHeld();
-      return 1;
+      return undoInMode();
     case IDM_RELEASE:
       hideBand();
       drag.isShown = false;

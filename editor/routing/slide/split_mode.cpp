@@ -291,8 +291,11 @@ void showPopup() {
 std::optional<int> leavingCommand(int command) {
   switch (command) {
     case IDM_LET_GO:
-    case cmd::kUndo:
       return endMode(), 1;
+    case cmd::kUndo: {
+      const int answer = undoInMode();
+      return endMode(), answer;
+    }
     case cmd::kCurves:
       return endMode(), 0;
     case cmd::kUnrouteSegment:

@@ -142,6 +142,8 @@ TEST_F(HandEdits, AViaOrAFreeViaEndsTheTrackSoFar) {
   EXPECT_FALSE(hasVia(*ConnGetPtr(id)));
   click({30, 10}), command(cmd::kAddVia);
   EXPECT_EQ(ConnGetPtr(id)->corner[1].via, kVia);
+  command(cmd::kUndo);
+  EXPECT_FALSE(hasVia(*ConnGetPtr(id)));
   command(cmd::kFirstLayer + 2), click({50, 10}), command(cmd::kAddFreeVia);
   ASSERT_EQ(FrViaGetCount(0, kFreeVia), 1);
   EXPECT_EQ(placeOf(heldConn().corner[MzGoal.crn1Index]), place({50, 10}));

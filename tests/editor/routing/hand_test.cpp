@@ -240,6 +240,17 @@ TEST_F(Hand, AClickThatFallsThroughToATrackBringsItsTool) {
   EXPECT_TRUE(hasVia(*ConnGetPtr(id)));
 }
 
+TEST_F(Hand, NoRouteBeginsOverAComponentThatIsHeld) {
+  route(pad({10, 20}, kBigPad), pad({70, 20}), {{10, 20, 0}, {70, 20}}, "A");
+  start(cmd::kDefaultRouting, true);
+  click({10, 20});
+  ASSERT_EQ(AltGetDepth(), 1);
+  command(cmd::kNextConnection);
+  EXPECT_FALSE(holdsConnection());
+  command(cmd::kShowNet);
+  EXPECT_EQ(AltGetDepth(), 0);
+}
+
 TEST_F(Hand, AnAllowedErrorKeepsItsMarkerAndATriedOneDoesNot) {
   prefs.allowDrcErrors = 1;
   const int id = unrouted({10, 20}, {70, 20});
