@@ -6,7 +6,7 @@
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
-#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 
@@ -17,12 +17,15 @@ namespace {
 enum Text {
   kPickPrompt = 52101,
   kDropPrompt = 52102,
+  kRestPrompt = 52119,
   kNotWhileAdding = 52106,
   kNoRoomCleared = 52108,
   kCopyDoesNotFit = 52110,
 };
 
 bool justDropped = false;  ///< the online check of the drop stays for one letting go
+
+bool isAsPicked = false;  ///< nothing but the pick itself has moved what is held
 
 bool holdsAny() { return AltGetDepth() > 0 && !editEntries(kKindComponent).empty(); }
 bool holdsVias() { return AltGetDepth() > 0 && CompAnyInAlt(kFreeViaOrTestPoint); }
@@ -32,9 +35,13 @@ void showPicked() {
   if (Ui) eraseDragLines(kDragShow);
 }
 
+void promptHolding() { UStatusPrompt(isFollowing() ? kDropPrompt : kRestPrompt); }
+
 template <class Change>
 int changePicked(Change change) {
+  isAsPicked = false;
   redrawAround(hidePicked, change, showPicked);
+  if (Mode.choice == CompToolChoice) promptHolding();
   return 1;
 }
 
@@ -56,8 +63,9 @@ int hold(int picked) {
 }
 
 void drop() {
+  isAsPicked = false;
   hidePicked();
-  if (UpRestartDrag()) return becomeIdle(kPickPrompt);
+  if (UpRestartDrag()) return;
   if (!Mode.choice) CompToolChoice(IDM_DRAG_INIT);
   showPicked();
 }
@@ -86,17 +94,14 @@ void deleteAdded() {
 }
 
 int cancel(int) {
+  isAsPicked = false;
   hidePicked();
   addedCompId() != 0 ? deleteAdded() : cancelToolEdit();
   placeEdit.pickCount = 0;
-  PairClose();
-  if (!prefs.autoTool && Ui->toolFlags == kFreeViaOrTestPoint) {
-    postToFrame(Ui->nextTool);
-    Ui->toolFlags = 0;
-  }
+  returnToFormerTool();
   onlineCheck(isFollowing(), kOnlineErase + isFollowing());
   Mode.busy = nullptr;
-  becomeIdle(kPickPrompt);
+  becomeIdle();
   return 1;
 }
 
@@ -119,6 +124,7 @@ bool keepAddedAsModel() {
 }
 
 int addCompInit(int) {
+  isAsPicked = false;
   if (!routerIsReady() || !UpInit()) return 1;
   UStatusSetPrefix("");
   UStatusTextHold(LangStr(kCreating));
@@ -135,7 +141,7 @@ int addCompInit(int) {
       CompToolChoice(IDM_DRAG_INIT);
     }
   }
-  platform::invalidate(Ui->block->window);  // the model is back in its place
+  WinRedraw(0);  // the model is back in its place
   showPicked();
   return 1;
 }
@@ -144,13 +150,13 @@ int addCompInit(int) {
 
 int beginHolding(int) {
   Mode.choice = CompToolChoice;
-  UStatusPrompt(kDropPrompt);
+  promptHolding();
   showSelectionSummary();
   return 1;
 }
 
 int movePicked(int) {
-  if (isFollowing() && snapped() != placeEdit.dragLast) showPicked();
+  if (isFollowing() && snapped() != placeEdit.dragLast) isAsPicked = false, showPicked();
   if (!isFollowing() && Ui->kind != kPlaceWindow) placeEdit.dragLast = snapped();
   return trackPointer(kCursorCommand);
 }
@@ -161,6 +167,45 @@ int toggleFollowing(int) {
     Ui->dragInitialised = !Ui->dragInitialised;
     UpStartDrag();
   });
+}
+
+/// A part that is picked to follow the pointer jumps onto the grid; for this command it must not.
+bool pickInPlace() {
+  Ui->dragInitialised = false;
+  if (!UpPick()) return Ui->dragInitialised = true, false;
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
+  CompToolChoice(IDM_DRAG_INIT);
+  showPicked();
+  return true;
+}
+
+/// The first click of a double click has picked the part. A lock is not asked about twice.
+bool wasOnlyClicked() {
+  return isAsPicked && isFollowing() &&
+         !(CompGetPtr(AltGetFirst(kKindComponent))->flags & kCompLocked);
+}
+
+Point placeOfFirst() {
+  const DbComp& first = latestComponent(AltGetFirst(kKindComponent));
+  return {first.x, first.y};
+}
+
+/// A place that was typed stays: the part rests there.
+int editProperties(int) {
+  if (wasOnlyClicked()) {
+    cancel(0);
+    isAsPicked = pickInPlace();
+    if (!isAsPicked) return 1;
+  }
+  const bool isOnlyForThis = isAsPicked;
+  bool accepted = false;
+  changePicked([&] {
+    const Point before = placeOfFirst();
+    accepted = UeComp();
+    if (holdsAny() && placeOfFirst() != before) Ui->dragInitialised = false;
+    UpStartDrag();
+  });
+  return accepted || !isOnlyForThis ? 1 : cancel(0);
 }
 
 int pickMore(int) {
@@ -254,8 +299,8 @@ constexpr Action kWhilePicked[] = {
     {IDM_SELECT, [](int) { return drop(), justDropped = true, 1; }},
     {IDM_EXTEND, pickMore},
     {IDM_LET_GO, cancel},
-    {IDM_DEFAULT, [](int) { return changePicked([] { UeComp(), UpStartDrag(); }); }},
-    {cmd::kProperties, [](int) { return CompToolChoice(IDM_DEFAULT); }},
+    {IDM_DEFAULT, editProperties},
+    {cmd::kProperties, editProperties},
     {cmd::kFollowPointer, toggleFollowing},
     {cmd::kMakeRoom, makeRoom},
     {cmd::kSwap, [](int) { return addedCompId() ? refuse(kNotWhileAdding) : swapComp(), 1; }},
@@ -286,7 +331,7 @@ int takeGrid(int) {
 
 int start(int) {
   if (!UpInit()) return 0;
-  UStatusPrompt(Mode.choice == CompToolChoice ? kDropPrompt : kPickPrompt);
+  promptWhileIdle(kPickPrompt);
   return takeGrid(0);
 }
 
@@ -296,13 +341,17 @@ int pickAnew(int) {
   if (!routerIsReady()) return 0;
   const int picked = pick();
   if (picked) onlineCheck(0, kOnlineErase);
+  isAsPicked = picked && pick == UpPick && isFollowing();
   return hold(picked);
 }
 
 /// A key means the component under the pointer; a menu has none there.
 int pickAndPassOn(int command) {
   if (!holdsAny() && Ui->inCommand) return UMessage(LangStr(kNoComponentPicked)), 1;
-  if (hold(holdsAny() || UpPick())) CompToolChoice(command);
+  constexpr int kMoving[] = {cmd::kRotate, cmd::kOppositeSide, cmd::kMakeCluster};
+  const bool inPlace = !holdsAny() && !isOneOf(kMoving, command);
+  isAsPicked = inPlace && pickInPlace();
+  if (isAsPicked || (!inPlace && hold(holdsAny() || UpPick()))) CompToolChoice(command);
   return 1;
 }
 
@@ -421,7 +470,7 @@ int CompTool(int event) {
 int CompToolChoice(int command) {
   if (PictureHold::isHeld() && command != IDM_DRAG_INIT)  // under one of its own dialogs
     return command == IDM_EXPOSE || command == IDM_RELEASE || command == IDM_MOUSE_MOVE;
-  if (AltGetDepth() == 0) return becomeIdle(kPickPrompt), 0;  // another window has ended the edit
+  if (AltGetDepth() == 0) return becomeIdle(), 0;  // another window has ended the edit
   if (isOneOf(kNotForVias, command) && holdsVias()) return 1;
   for (const Action& action : kWhilePicked)
     if (action.command == command) return action.act(command);

@@ -1,8 +1,8 @@
 // A block: components, obstacles, texts and pieces of track that move as one.
 //
-// Its records are entries of the open edit, so the whole of it is one step to undo. Tracks stay in
-// their connections until BlockRevert, which joins what was carried off to what stayed by unrouted
-// segments. The master is the block's frame, with its pivot; it is in no table.
+// Its records are entries of the open edit, so the whole of it is one step to undo. Its connections
+// are there only as context until BlockRevert (carried_track.h). The master is the block's frame,
+// with its pivot; it is in no table.
 #pragma once
 
 #include <set>
@@ -16,7 +16,7 @@ void BlockRemoveMasterFP();
 int BlockCreate(const DbObs* outline, bool breakTracks);
 /// Of a connection it takes `segment`, or without `breakTracks` the routed run around that.
 void BlockAddItem(int kind, int id, int segment = 0, bool breakTracks = false);
-void BlockRemoveItem(int kind, int id);
+void BlockRemoveItem(int kind, int id, int segment = 0, bool breakTracks = false);
 int blockPick();  ///< what is under the pointer joins or leaves; 0 when nothing is there
 
 void blockShift(Point way);

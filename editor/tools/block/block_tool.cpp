@@ -48,7 +48,7 @@ int blockCancel() {
   shownAs.reset();  // the window is painted anew
   cancelToolEdit();
   BlockRemoveMasterFP();
-  becomeIdle(kMarkPrompt);
+  becomeIdle();
   return 1;
 }
 
@@ -84,11 +84,12 @@ int BlockToolChoice(int command) {
       last = snapped();
       return trackPointer(kCursorCommand);
     case IDM_EXTEND:
-      return changeBlock([] { blockPick() ? void() : UBeep(); });
+      return changeBlock([] {
+        if (!blockPick()) UBeep();
+      });
     case IDM_SELECT:
       return hasChanged ? blockFinish() : blockCancel();
     case IDM_LET_GO:
-    case IDM_CLOSE:
       return hasChanged && !isFollowing() ? blockFinish() : blockCancel();
     case IDM_EXPOSE:
       return showBlock(), 1;
@@ -128,7 +129,7 @@ int markArea(int event) {
   if (event == IDM_END_DRAG) {
     makeRectangle(*outline, dragBox());
   } else {
-    if (AltGetDepth() == 0) return becomeIdle(kMarkPrompt), 1;
+    if (AltGetDepth() == 0) return becomeIdle(), 1;
     AltLoad(1, &entry, outline.get());
     cancelToolEdit();
   }
@@ -154,9 +155,12 @@ int toggle(int& preference, const char* key) {
 int BlockTool(int event) {
   switch (event) {
     case IDM_INIT:
-      UStatusPrompt(kMarkPrompt);
+      promptWhileIdle(kMarkPrompt);
       Ui->gridX = Ui->gridY = boardHeader().placementGridX;
       return showSwitches();
+    case IDM_CLOSE:
+      if (Mode.choice == ObsAddChoice) UEndCommand();  // its outline becomes a block
+      return Mode.choice == BlockToolChoice ? blockCancel() : 1;
     case IDM_GRID_CHANGED:
       return useDetailGrid(), 1;
     case IDM_MOUSE_MOVE:

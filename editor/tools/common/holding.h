@@ -9,59 +9,15 @@ namespace tools {
 struct Holder {
   ChoiceHandler handler;
   int idlePrompt, heldPrompt;
-  int (*pickMore)();
+  int (*pickMore)();  ///< at the pointer; 1 when something was there
+  int (*dialog)();    ///< on what is held; 1 for OK
   void (*shift)(Point way);
+  bool (*changeLevel)(int layer);  ///< false: refused, and let go
 };
 
-/// For whatever the tool's own mode does not answer.
-inline int holdingCommand(const Holder& tool, int command) {
-  static Point last;
-  switch (command) {
-    case IDM_DRAG_INIT:
-      Mode.choice = tool.handler;
-      last = snapped();
-      UStatusPrompt(tool.heldPrompt);
-      return showEdit(), 1;
-    case IDM_MOUSE_MOVE:
-      if (PictureHold::isHeld()) return 1;
-      if (isFollowing() && snapped() != last)
-        changeEdit([&] { tool.shift(wayBetween(last, snapped())); });
-      last = snapped();
-      return trackPointer(kCursorCommand);
-    case IDM_EXTEND:
-      return changeEdit(tool.pickMore), 1;
-    case IDM_EXPOSE:
-      return showEdit(), 1;
-    case IDM_RELEASE:
-      return hideEdit(), 1;
-    case IDM_SELECT:
-      return commitToolEdit(), becomeIdle(tool.idlePrompt), 1;
-    case IDM_LET_GO:
-      return cancelToolEdit(), becomeIdle(tool.idlePrompt), 1;
-    case IDM_CONTEXT_MENU:
-      return showToolMenu({cmd::kProperties, cmd::kNewItem, cmd::kDelete, kSeparator, cmd::kRotate,
-                           cmd::kMirror, cmd::kOppositeLayer, cmd::kFollowPointer, cmd::kUndo});
-    default:
-      return 0;
-  }
-}
-
-/// Runs a property dialog on what is held. What rests is let go when that is cancelled.
-inline int editHeld(const Holder& tool, int (*dialog)()) {
-  int accepted = 0;
-  changeEdit([&] { accepted = dialog(); });
-  if (!accepted && !isFollowing()) tool.handler(IDM_LET_GO);
-  UStatusText(LangStr(accepted ? kChanged : kCancelled));
-  return 1;
-}
-
-/// A key means what is under the pointer; a menu has nothing there.
-inline int pickAndPassOn(const Holder& tool, int command) {
-  if (AltGetDepth() > 0) return 0;
-  if (Ui->inCommand) return UBeep(), 1;
-  if (tool.pickMore()) tool.handler(IDM_DRAG_INIT), tool.handler(command);
-  return 1;
-}
+/// For whatever the tool does not answer itself: while it holds nothing, and in its mode.
+int idleCommand(const Holder& tool, int event);
+int holdingCommand(const Holder& tool, int command);
 
 /// Copies of the held records take their place on the pointer. New ones are put down first.
 template <class Record>
@@ -72,9 +28,12 @@ int holdCopies(const Holder& tool, int kind, int (*find)(const char*)) {
   std::vector<Record> copies(entries.size());
   AltView view;
   for (size_t i = 0; i < entries.size(); ++i) AltLoad(entries[i].index, &view, &copies[i]);
-  isNew(entries.front()) ? commitToolEdit() : cancelToolEdit();
+  if (isNew(entries.front()))
+    commitToolEdit();
+  else
+    cancelToolEdit();
   openEdit();
-  std::string name = std::to_string(recordCount(kind));
+  std::string name = std::to_string(recordCount(kind) + 1);
   for (size_t i = 0; i < copies.size(); ++i) {
     const int id = recordCount(kind) + 1 + int(i);
     copies[i].name = freeName(name, find);

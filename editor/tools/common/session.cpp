@@ -16,6 +16,8 @@ namespace {
 /// Erasing has left holes in what lay below the edit, and others keep lists of the old board.
 void afterEdit() {
   PlTreeClose();
+  PairClose();
+  TotalLengthInvalidate();
   if (!Ui) return;
   if (Ui->kind == kRouteWindow) UrObjInvalidate();
   if (Ui->block && Ui->block->window) WinRedraw(0);
@@ -45,6 +47,11 @@ Extents dragBox() {
   box.add({Ui->pressX, Ui->pressY});
   box.add({Ui->releaseX, Ui->releaseY});
   return box;
+}
+
+Extents visibleArea() {
+  const dbView& header = boardHeader();
+  return {header.viewLeft, header.viewBottom, header.viewRight, header.viewTop};
 }
 
 void movePointerTo(Point place) {
@@ -83,6 +90,10 @@ bool hasRoomFor(int kind, int count) {
   if (newRecordId(kind) - 1 + count <= limitOf(kind)) return true;
   refuse(kTableFull);
   return false;
+}
+
+void promptWhileIdle(int message) {
+  if (!Mode.choice) UStatusPrompt(message);
 }
 
 void refuse(int message) { UStatusBeep(LangStr(message)); }
@@ -149,6 +160,7 @@ void discardSteps() {
 void commitToolEdit() {
   hideEdit();
   if (AltGetDepth() == 0) return;
+  if (AltGetMax() == 0) return cancelToolEdit();
   mergeSteps();
   pourMarkersRefresh(1);
   ObsAltInvalidatePours();
@@ -164,13 +176,13 @@ void cancelToolEdit() {
   afterEdit();
 }
 
-void becomeIdle(int prompt) {
+void becomeIdle() {
   Mode.choice = nullptr;
   if (!Ui) return;
   Ui->dragInitialised = true;
   Ui->flags &= ~kWinBoxDrag;
   UStatusSetPrefix("");
-  if (prompt != 0) UStatusPrompt(prompt);
+  if (Ui->graphic) UiToolEvent(IDM_INIT);
   trackPointer(kCursorIdle);
 }
 
@@ -222,6 +234,10 @@ Point padPlace(int component, int pin) {
 int rotationStep() {
   return boardHeader().rotationStep != 0 ? boardHeader().rotationStep : kQuarterTurn;
 }
+
+int drawingComponent() { return inLibrary() ? 1 : 0; }
+
+int16_t drawingOwner() { return inLibrary() ? CompGetPtr(1)->footprint : int16_t{0}; }
 
 Point toFrame(Point onBoard, int component) {
   if (component == 0) return onBoard;

@@ -41,6 +41,7 @@ inline Point snapped() { return {Ui->snappedX, Ui->snappedY}; }
 inline bool isFollowing() { return Ui->dragInitialised; }
 inline bool inLibrary() { return drawSettings.editsLibrary || Ui->kind == kLibraryWindow; }
 Extents dragBox();
+Extents visibleArea();
 void movePointerTo(Point place);
 int pickRadius();  ///< a hundredth of the view's width
 void usePlacementGrid();
@@ -54,8 +55,9 @@ bool hasFootprintToEdit();
 /// False, after a beep, when the kind's table cannot take so many more.
 bool hasRoomFor(int kind, int count = 1);
 
-void refuse(int message);      ///< in the status line, with a beep
-int trackPointer(int cursor);  ///< what IDM_MOUSE_MOVE asks at least; 1
+void promptWhileIdle(int message);  ///< for IDM_INIT, which also comes while something is held
+void refuse(int message);           ///< in the status line, with a beep
+int trackPointer(int cursor);       ///< what IDM_MOUSE_MOVE asks at least; 1
 void savePreference(const char* key, int value);
 void checkMenuItem(int command, bool checked);
 int minimiseConnections();  ///< the command, in whichever kind the window is; 1
@@ -74,11 +76,11 @@ void closeEditIfEmpty();
 void mergeSteps();    ///< levels above the first go into it,
 void discardSteps();  ///< or are dropped
 
-/// These two leave no level open, and the window is painted anew.
+/// These two leave no level open, and the window is painted anew. An empty edit is no step to undo.
 void commitToolEdit();
 void cancelToolEdit();
-/// Ends the mode; the next pick will follow the pointer. Prompt 0 leaves the prompt.
-void becomeIdle(int prompt);
+/// Ends the mode: the window's tool starts anew, and the next pick will follow the pointer.
+void becomeIdle();
 
 /// Takes a stored record into the edit as picked, and off the screen. Its entry.
 AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked);
@@ -144,6 +146,10 @@ inline Point turnedAbout(Point p, Point centre, int angle) {
   return moved(centre, turned(wayBetween(centre, p), angle));
 }
 int rotationStep();  ///< of the board; a quarter turn when it has none
+
+/// What is drawn anew lies in the frame of this component and has this owner: both 0 on a board.
+int drawingComponent();
+int16_t drawingOwner();
 
 /// Between the board and a component's own frame; that of component 0 is the board.
 Point toFrame(Point onBoard, int component);

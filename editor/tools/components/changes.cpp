@@ -160,8 +160,7 @@ void UpSpreadSelected() {
                          [](DbConn& connection, const AltView&) { unrouteConnection(connection); });
   commitToolEdit();
   placeEdit.pickCount = 0;
-  PairClose();
-  if (Ui->graphic) becomeIdle(0);
+  if (Ui->graphic) becomeIdle();
 }
 
 void UpSetSelFlag(int command) {

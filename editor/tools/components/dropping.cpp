@@ -74,13 +74,13 @@ void mapEdit() {
   MapAlt(0);
 }
 
+}  // namespace
+
 void returnToFormerTool() {
   if (prefs.autoTool || Ui->toolFlags != kFreeViaOrTestPoint) return;
   postToFrame(Ui->nextTool);
   Ui->toolFlags = 0;
 }
-
-}  // namespace
 
 int UpRipUpClear() {
   constexpr int kVerdicts = 0x64;  // what former checks have noted in the display list
@@ -133,12 +133,10 @@ int UpRestartDrag() {
     changeSelected<DbComp>(
         kKindComponent, [](DbComp& component, const AltView&) { component.flags |= kCompMarked; });
     commitToolEdit();
-    PairClose();
-    TotalLengthInvalidate();
     returnToFormerTool();
   }
   placeEdit.pickCount = 0;
   Mode.busy = nullptr;
-  becomeIdle(0);
+  becomeIdle();
   return 1;
 }

@@ -208,7 +208,7 @@ int UpPick() {
   openEdit();
   if (prefs.autoTool) adaptMode(component);
   const bool movesCluster = isComponentTool() && component.cluster != 0;
-  if (movesCluster)
+  if (movesCluster && isFollowing())
     moveOriginTo(component, snapped());
   else if (isComponentTool() && isFollowing())
     snapOrigin(component);

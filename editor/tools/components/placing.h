@@ -62,5 +62,6 @@ void moveComponent(DbComp& component, Point way);  ///< its origin and its exten
 
 /// Commits the edit and ends the mode: 1. With 0 the checks refuse, and all stays picked.
 int UpRestartDrag();
-int UpNonPlaceChanges();  ///< those checks, and the repair of connections; 1 when they pass
-int UpRipUpClear();       ///< 0 when the person wants to keep the tracks that are in the way
+int UpNonPlaceChanges();    ///< those checks, and the repair of connections; 1 when they pass
+void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
+int UpRipUpClear();         ///< 0 when the person wants to keep the tracks that are in the way

@@ -37,6 +37,8 @@ struct Label {
 
   void put(const std::string& name, Point at, int rotation) {
     text.name = NameCreate(name.c_str());
+    text.owner = drawingOwner();
+    at = toFrame(at, drawingComponent());
     text.x = at.x, text.y = at.y;
     text.rotation = int16_t(normalisedAngle(rotation));
     TextCalcMinMax(&text);
@@ -59,7 +61,9 @@ void putLine(const std::string& name, const std::vector<Point>& corners, Point o
   line->kind = corners.size() == kClosedArrow ? kObsCopperArea : kObsTrack;
   line->flags |= kObsDimension;
   for (const Point p : corners) line->corner[line->cornerCount++] = newCorner(p);
+  line->owner = drawingOwner();
   ObsRotate(line.get(), origin.x, origin.y, angle);
+  toFrame(*line, drawingComponent());
   putInEdit(kKindObstacle, id, line.get(), kNew);
 }
 

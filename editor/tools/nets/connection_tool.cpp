@@ -18,6 +18,7 @@ namespace {
 
 enum Text {
   kFirstPrompt = 63301,
+  kNextPinPrompt = 63304,
   kFirstCaption = 63310,
   kSamePin = 63321,
   kAskJoin = 63324,
@@ -56,7 +57,8 @@ Pin ConnPinAt() {
       if (score < least) least = score, best = {id, pad};
     }
   }
-  best.component != 0 ? void(SendProbe(kKindComponent, best.component, best.pad, 1)) : UBeep();
+  if (best.component == 0) return UBeep(), best;
+  SendProbe(kKindComponent, best.component, best.pad, 1);
   return best;
 }
 
@@ -96,6 +98,34 @@ int makeNet(const std::string& name, int width) {
   return putInEdit(kKindNet, id, &net, kAltCreated), id;
 }
 
+/// Those of the table and of the edit, as the edit has them.
+template <class Act>
+void forEachConnectionOf(int net, Act act) {
+  if (KindIdValid(kKindNet, net))
+    for (const int id : connectionsOfNet(net))
+      if (!AltGetObj(kKindConnection, id)) act(*ConnGetPtr(id));
+  for (const AltView& entry : editEntries(kKindConnection))
+    if (isSelected(entry) && recordOf<DbConn>(entry).net == net) act(recordOf<DbConn>(entry));
+}
+
+void joinToNet(Pin pin, int net) {
+  Pin anchor;
+  forEachConnectionOf(net, [&](const DbConn& c) {
+    if (anchor.component == 0) anchor = c.fromComp != 0 ? fromOf(c) : toOf(c);
+  });
+  if (anchor.component != 0) putLink(anchor, pin, net);
+}
+
+void drawPin(Pin pin, int mode) {
+  if (pin.component != 0) DrawCompPad(pin.component, CompGetPtr(pin.component), pin.pad, mode, 1);
+}
+
+void drawWithPins(const DbConn& c, int mode) {
+  if (!(Ui->flags & kWinNoConnections))
+    DrawConnPart(&c, 0, 0, c.cornerCount - 1, mode == kDrawHighlight);
+  drawPin(fromOf(c), mode), drawPin(toOf(c), mode);
+}
+
 /// The net that the person names for `pin`, 0 for none. To a third net the pin is joined.
 int ConnNetChoose(int first, int second, Pin pin, const std::string& label = "", int width = 0) {
   if (first != 0 && second != 0 &&
@@ -110,10 +140,7 @@ int ConnNetChoose(int first, int second, Pin pin, const std::string& label = "",
   if (net == 0) return makeNet(name, width);
   if (net == first || net == second) return net;
   if (!UAskYesNo(messageText(kAskOther, name).c_str()) || !hasRoomFor(kKindConnection)) return 0;
-  if (const int id = KindIdValid(kKindNet, net) ? ConnNetFirst(net) : 0) {
-    const DbConn& any = *ConnGetPtr(id);
-    putLink(any.fromComp != 0 ? fromOf(any) : toOf(any), pin, net);
-  }
+  if (ConnPinNet(pin) != net) joinToNet(pin, net);
   return net;
 }
 
@@ -136,8 +163,16 @@ Ghost band([] {
   DrawLineColor(from.x, from.y, bandEnd.x, bandEnd.y, kPaletteWhite, kDrawGhost);
 });
 
+/// What has been drawn so far, and the net that the next connection joins.
+void showWork() {
+  DrawAlt(kDrawNormal);
+  drawPin(start, kDrawHighlight);
+  forEachConnectionOf(startNet, [](const DbConn& c) { drawWithPins(c, kDrawHighlight); });
+}
+
 void startAt(Pin pin, int net) {
   start = pin, startNet = net, bandEnd = pointer();
+  showWork();
   UStatusSetPrefix(
       (textOf(pin) + "  " + (net != 0 ? "Net: " + netNameOf(net) : "No net name") + " ").c_str());
   UiUpdateStatus();
@@ -154,7 +189,6 @@ void ConnToolAddPin() {
   mergeNet(startNet, net);
   mergeNet(other, net);
   putLink(start, pin, net);
-  DrawAlt(kDrawNormal);
   startAt(pin, net);
 }
 
@@ -175,9 +209,9 @@ int ConnToolChoice(int command) {
     case IDM_LET_GO:
       band.hide();
       commitToolEdit();
-      return becomeIdle(kFirstPrompt), 1;
+      return becomeIdle(), 1;
     case IDM_EXPOSE:
-      if (!band.isShown()) DrawAlt(kDrawNormal);
+      if (!band.isShown()) showWork();
       return band.show(), 1;
     case IDM_RELEASE:
       return band.hide(), 1;
@@ -192,6 +226,7 @@ void beginConnection() {
   const Pin pin = ConnPinAt();
   if (pin.component == 0) return;
   openEdit();
+  UStatusPrompt(kNextPinPrompt);
   startAt(pin, ConnPinNet(pin));
   Ui->dragInitialised = true;
   Ui->flags |= kWinBoxDrag;  // a drag between two clicks means nothing here
@@ -229,8 +264,13 @@ bool split(const DbConn& gone, const std::array<std::vector<int>, 2>& sides) {
   const ScratchConn connection;
   for (const int side : {0, 1}) {
     const Pin pin = side == 0 ? fromOf(gone) : toOf(gone);
+    const auto drawSide = [&](int mode) {
+      for (const int id : sides[side]) drawWithPins(*ConnGetPtr(id), mode);
+    };
+    drawSide(kDrawHighlight);
     nets[side] = ConnNetChoose(side == 0 ? gone.net : 0, 0, pin, messageText(kSideOf, textOf(pin)),
                                gone.corner[0].width);
+    drawSide(kDrawNormal);
     if (nets[side] == 0) return false;
     for (const int id : sides[side]) {
       ConnGet(id, connection.get());
@@ -262,9 +302,10 @@ void ConnToolDelete() {
 void ConnToolDisconnect() {
   const Pin pin = ConnPinAt();
   const int net = pin.component != 0 ? ConnPinNet(pin) : 0;
-  if (net == 0 ||
-      !UAskYesNo(filledText("Disconnect %s from Net %s?", {textOf(pin), netNameOf(net)}).c_str()))
-    return;
+  if (net == 0) return;
+  UHighlightObject(kKindComponent, pin.component, pin.pad);
+  if (!UAskYesNo(filledText("Disconnect %s from Net %s?", {textOf(pin), netNameOf(net)}).c_str()))
+    return UHighlightObject(0, 0, 0);
   openEdit();
   UcConnJoinAtPin(pin.component, pin.pad, net, 1, 1);
   commitToolEdit();
@@ -274,15 +315,14 @@ int click() {
   static bool hasWarned = false;
   const char* const note = "Note: Connection changes will not be back annotated to schematic!";
   if (!std::exchange(hasWarned, true)) prefs.userClass == 0 ? UMessage(note) : UStatusBeep(note);
-  task == kAdding        ? beginConnection()
-  : task == kDeletingOne ? ConnToolDelete()
-                         : ConnToolDisconnect();
+  constexpr void (*kWork[])() = {beginConnection, ConnToolDelete, ConnToolDisconnect};
+  kWork[task]();
   return 1;
 }
 
 int setTask(Task next) {
   task = next;
-  UStatusPrompt(kFirstPrompt + int{task});
+  promptWhileIdle(kFirstPrompt + int{task});
   return UpdateWindowCaption(), 1;
 }
 

@@ -5,6 +5,7 @@
 #include "editor/base/grid_doubling.h"
 #include "editor/checks/checks.h"
 #include "editor/router/object_list.h"
+#include "editor/router/router_state.h"
 #include "editor/router/rules/rules.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/new_corner.h"
@@ -13,6 +14,8 @@
 using namespace tools;
 
 namespace {
+
+constexpr int kPrompt = 61001;  ///< message
 
 struct Copy {
   std::vector<DbCrn> corners;
@@ -29,15 +32,16 @@ void fill(DbConn& connection, std::span<const DbCrn> corners) {
 /// A segment that copies share is drawn once, or they would cancel each other.
 void UrCopyGhostToggle() {
   std::set<std::array<int, 5>> drawn;
+  const auto isFirstOf = [&](const DbCrn& a, const DbCrn& b) {
+    const std::pair one{a.x, a.y}, other{b.x, b.y};
+    const auto [low, high] = std::minmax(one, other);
+    return drawn.insert({low.first, low.second, high.first, high.second, a.layer}).second;
+  };
   const auto part = std::make_unique<DbConn>();
   for (const Copy& copy : copies) {
     for (const DbCrn* c = copy.corners.data(); c < &copy.corners.back(); ++c) {
       const int count = isArc(c[1]) && c + 1 < &copy.corners.back() ? 3 : 2;
-      if (isArc(*c) || !drawn
-                            .insert({std::min(c->x, c[1].x), std::min(c->y, c[1].y), c->x ^ c[1].x,
-                                     c->y ^ c[1].y, c->layer})
-                            .second)
-        continue;
+      if (isArc(*c) || !isFirstOf(*c, c[1])) continue;
       fill(*part, {c, size_t(count)});
       DrawOneConn(part.get());
     }
@@ -80,15 +84,58 @@ std::vector<Copy> copiesOf(int id) {
   return found;
 }
 
+/// `p` turned about (0, 0) and made `stretch` times as far, to the nearest point.
+Point turnedExactly(Point p, int angle, double stretch = 1) {
+  const double radians = angle * std::numbers::pi / (kFullTurn / 2);
+  const double c = stretch * std::cos(radians), s = stretch * std::sin(radians);
+  return {rounded(p.x * c - p.y * s), rounded(p.x * s + p.y * c)};
+}
+
+/// Both ends of an arc come to the same distance from its centre, unless they nearly have it.
+void makeRound(DbCrn* arc) {
+  constexpr double kNearly = 0.0001;  // inches
+  const Point centre = placeOf(arc[1]);
+  const int first = distance(centre, placeOf(arc[0])), second = distance(centre, placeOf(arc[2]));
+  if (std::abs(first - second) <= lengthOfInches(kNearly) || first == 0 || second == 0) return;
+  const double mean = (double(first) + second) / 2;
+  for (const auto& [end, radius] : {std::pair{&arc[0], first}, std::pair{&arc[2], second}})
+    moveTo(*end, moved(centre, turnedExactly(wayBetween(centre, placeOf(*end)), 0, mean / radius)));
+}
+
+void CopyRotate(Copy& copy, Point centre, int angle) {
+  for (size_t i = 1; i + 1 < copy.corners.size(); ++i)
+    if (isArc(copy.corners[i])) makeRound(&copy.corners[i - 1]);
+  for (DbCrn& c : copy.corners)
+    moveTo(c, moved(centre, turnedExactly(wayBetween(centre, placeOf(c)), angle)));
+}
+
 struct Pad {
-  int component = 0, pin = 0, net = 0;
+  int component = 0, pin = 0;
 };
 
 Pad CopyFindPad(Point at, int layer) {
   Pad pad;
-  if (!CompPadAtPoint(at.x, at.y, layer, &pad.component, &pad.pin)) return {};
-  if (const int id = ConnFind(pad.component, pad.pin, 0)) pad.net = ConnGetPtr(id)->net;
-  return pad;
+  return CompPadAtPoint(at.x, at.y, layer, &pad.component, &pad.pin) ? pad : Pad{};
+}
+
+/// The net that both are in, else 0.
+int CopyNetOfPins(Pad one, Pad other) {
+  const auto netOf = [](Pad pad) {
+    const int id = pad.component != 0 ? ConnFind(pad.component, pad.pin, 0) : 0;
+    return id != 0 ? ConnGetPtr(id)->net : 0;
+  };
+  return netOf(one) == netOf(other) ? netOf(one) : 0;
+}
+
+/// Online checks see nothing beyond the router's map.
+bool canBeChecked(std::span<const DbCrn> corners) {
+  if (Ui->kind != kRouteWindow || !UrState.routeWindowMap) return true;
+  for (size_t i = 0; i + 1 < corners.size(); ++i) {
+    Extents box;
+    box.add(placeOf(corners[i])), box.add(placeOf(corners[i + 1]));
+    if (corners[i].layer != 0 && !overlap(box, UrState.mapBox)) return false;
+  }
+  return true;
 }
 
 /// The net of the connection that it has become, 0 for none.
@@ -98,7 +145,8 @@ int place(const Copy& copy) {
   const Pad to = copy.isPartial
                      ? from
                      : CopyFindPad(placeOf(corners.back()), corners[corners.size() - 2].layer);
-  if (from.net == 0 || from.net != to.net || corners.size() >= kMostCornersByInsertion ||
+  const int net = CopyNetOfPins(from, to);
+  if (net == 0 || corners.size() >= kMostCornersByInsertion || !canBeChecked(corners) ||
       !hasRoomFor(kKindConnection))
     return 0;
   const Point way = wayBetween(placeOf(corners[0]), padPlace(from.component, from.pin));
@@ -109,9 +157,9 @@ int place(const Copy& copy) {
   fill(*connection, corners);
   connection->fromComp = int16_t(from.component), connection->fromPin = int16_t(from.pin);
   connection->toComp = int16_t(to.component), connection->toPin = int16_t(to.pin);
-  connection->net = int16_t(from.net);
+  connection->net = int16_t(net);
   putInEdit(kKindConnection, newRecordId(kKindConnection), connection.get(), kAltCreated);
-  return from.net;
+  return net;
 }
 
 void UrCopyRoutesPlace() {
@@ -142,8 +190,8 @@ int UrCopyRoutes() {
   ghost.hide();
   copies.clear();
   {
-    const EditLevel
-        asVias;  // free vias are read as corners of their tracks, and stay what they are
+    // Free vias are read as corners of their tracks, and stay what they are.
+    const EditLevel asVias;
     for (int id = 1; id <= boardHeader().connectionCount; ++id)
       if (!AltGetObj(kKindConnection, id) && !copiesOf(id).empty())
         FrViaConvertCompleteConnToConn(id, kFreeViaOrTestPoint, kCornerFreeVia, 0);
@@ -163,6 +211,7 @@ int UrCopyRoutesChoice(int command) {
     case IDM_DRAG_INIT:
       Mode.choice = UrCopyRoutesChoice;
       last = snapped();
+      UStatusPrompt(kPrompt);
       [[fallthrough]];
     case IDM_EXPOSE:
       return ghost.show(), 1;
@@ -179,7 +228,7 @@ int UrCopyRoutesChoice(int command) {
     case IDM_LET_GO:
       ghost.hide();
       copies.clear();
-      return becomeIdle(0), 1;
+      return becomeIdle(), 1;
     case IDM_CONTEXT_MENU:
       return showToolMenu({cmd::kRotate, cmd::kMirror});
     case cmd::kMirror:
@@ -188,8 +237,10 @@ int UrCopyRoutesChoice(int command) {
         c.x = clamped(2 * int64_t{Ui->snappedX} - c.x), c.flags = turnedRound(c.flags);
       });
     case cmd::kRotate:
-      return changeCorners(
-          [](DbCrn& c) { moveTo(c, turnedAbout(placeOf(c), snapped(), rotationStep())); });
+      changeGhost(ghost, [] {
+        for (Copy& copy : copies) CopyRotate(copy, snapped(), rotationStep());
+      });
+      return 1;
     case cmd::kUndo: {  // the copies stay on the pointer
       std::vector<Copy> kept = copies;
       UiUndo();

@@ -70,21 +70,21 @@ int changeInPlace(Change change) {
 }
 
 int ObsToolChoice(int command);
-constexpr Holder kTool{ObsToolChoice, kPickPrompt, kDropPrompt, UaPick, shift};
 
-int changeLevel(int layer) {
+bool changeLevel(int layer) {
   for (const AltView& entry : editEntries(kKindObstacle)) {
     const int kind = recordOf<DbObs>(entry).kind;
     if (layer != 0 || (kind != kObsTrack && kind != kObsCopperArea && kind != kObsCopperPour))
       continue;
     ObsToolChoice(IDM_LET_GO);
-    return refuse(kind == kObsTrack ? kTrackNeedsLayer : kCopperNeedsLayer), 1;
+    return refuse(kind == kObsTrack ? kTrackNeedsLayer : kCopperNeedsLayer), false;
   }
   changeEdit(
       [=] { changeObstacles([=](DbObs& obstacle, int) { obstacle.layer = uint8_t(layer); }); });
-  WinSetLayer(layer);
-  return isFollowing() ? 1 : ObsToolChoice(IDM_SELECT);
+  return true;
 }
+
+constexpr Holder kTool{ObsToolChoice, kPickPrompt, kDropPrompt, UaPick, UeObs, shift, changeLevel};
 
 int deleteEntire() {
   const std::vector<AltView> entries = editEntries(kKindObstacle);
@@ -96,10 +96,7 @@ int deleteEntire() {
 }
 
 int ObsToolChoice(int command) {
-  switch (command) {
-    case IDM_DEFAULT:
-    case cmd::kProperties:
-      return editHeld(kTool, UeObs);
+  switch (AltGetDepth() > 0 ? command : 0) {
     case cmd::kRotate:
       return changeInPlace([](DbObs& obstacle) { ObsRotate(&obstacle, 0, 0, rotationStep()); });
     case cmd::kMirror:
@@ -113,9 +110,9 @@ int ObsToolChoice(int command) {
       return holdCopies<DbObs>(kTool, kKindObstacle, ObsFind);
     case cmd::kDelete:
       return deleteEntire();
+    default:
+      return holdingCommand(kTool, command);
   }
-  const int layer = layerOfCommand(command);
-  return layer < 0 ? holdingCommand(kTool, command) : changeLevel(layer);
 }
 
 // ---------------------------------------------------------------- new obstacles
@@ -126,7 +123,8 @@ const DbObs* obsTemplateUpdate() {
   static int uid = 0;
   if (const int id = AltGetLast(kKindObstacle)) {
     const DbObs& last = *ObsGetPtr(id);
-    if (!isOneOf(kNeverModels, last.kind) && !(last.flags & kObsDimension)) uid = last.uid;
+    if (!isOneOf(kNeverModels, last.kind) && !(last.flags & (kObsDimension | kObsNotInExtents)))
+      uid = last.uid;
   }
   const int id = uid != 0 ? ObsFindUID(uid) : 0;
   return id != 0 ? ObsGetPtr(id) : nullptr;
@@ -142,7 +140,7 @@ void describeNew(DbObs& obstacle) {
   constexpr double kOutlineWidth = 0.05;  // inches
   DbDefault(kKindObstacle, &obstacle, boardHeader().obstacleCount + 1);
   obstacle.flags = kObsWithComponent;
-  obstacle.owner = inLibrary() ? CompGetPtr(1)->footprint : int16_t{0};
+  obstacle.owner = drawingOwner();
   if (Ui->layer > boardHeader().layerCount) Ui->layer = 1;
   obstacle.layer = uint8_t(Ui->layer);
   if (const DbObs* model = obsTemplateUpdate()) {
@@ -166,9 +164,8 @@ int obsAddNew(Start start) {
   const ScratchObs obstacle;
   describeNew(*obstacle);
   if (start != Start::Later && !ObsPickValid(obstacle.get())) return refuse(kWouldBeHidden), 1;
-  const int component = inLibrary() ? boardHeader().componentCount : 0;
   const Point here = snapped();
-  beginOutline(*obstacle, component, start == Start::Here ? &here : nullptr);
+  beginOutline(*obstacle, drawingComponent(), start == Start::Here ? &here : nullptr);
   if (start == Start::AsBox) return ObsAddChoice(IDM_END_DRAG);
   if (start == Start::Later) Ui->flags |= kWinBoxDrag, UStatusPrompt(kDrawPrompt);
   return 1;
@@ -185,13 +182,6 @@ int tools::setAnyAngle(int command) {
 
 int ObsTool(int event) {
   switch (event) {
-    case IDM_INIT:
-      UStatusPrompt(kPickPrompt);
-      [[fallthrough]];
-    case IDM_GRID_CHANGED:
-      return useDetailGrid(), 1;
-    case IDM_MOUSE_MOVE:
-      return trackPointer(kCursorIdle);
     case IDM_END_DRAG:
       UEndCommand();
       obsTemplateUpdate();
@@ -202,16 +192,6 @@ int ObsTool(int event) {
       obsTemplateUpdate();
       if (!UaPick()) return prefs.autoTool ? 0 : obsAddNew(Start::Here);
       return isFollowing() ? ObsAddChoice(IDM_DRAG_INIT) : ObsToolChoice(IDM_DRAG_INIT);
-    case IDM_EXTEND:
-      UEndCommand();
-      return UaPick() && ObsToolChoice(IDM_DRAG_INIT);
-    case IDM_DEFAULT:
-    case cmd::kProperties:
-    case cmd::kMirror:
-    case cmd::kRotate:
-    case cmd::kOppositeLayer:
-    case cmd::kDelete:
-      return pickAndPassOn(kTool, event);
     case IDM_CONTEXT_MENU:
       return showToolMenu(
           {cmd::kNewItem, prefs.anyAngleRouting ? cmd::kFixedAngles : cmd::kAnyAngle, cmd::kUndo});
@@ -224,6 +204,6 @@ int ObsTool(int event) {
       return obsAddNew(start);
     }
     default:
-      return 0;
+      return idleCommand(kTool, event);
   }
 }

@@ -37,8 +37,7 @@ Point nextPadPlace(const DbSym& footprint, int model, int component) {
     return here;
   const Point next = moved(placeOfPad(footprint.pad[n]), step);
   const DbComp& owner = latestComponent(component);
-  const Extents view{header.viewLeft, header.viewBottom, header.viewRight, header.viewTop};
-  return inLibrary() && !contains(view, moved(next, {owner.x, owner.y})) ? here : next;
+  return inLibrary() && !contains(visibleArea(), moved(next, {owner.x, owner.y})) ? here : next;
 }
 
 int freePinName(const DbSym& footprint, int model) {
@@ -78,25 +77,9 @@ void renumberAfter(int component, int pin, int pads) {
         --*end;
     }
   });
-  const auto markOf = [=](int pad) {
-    DbAttr mark{};
-    const bool isSet = pad <= pads && AttrGet(kAttrTestPin, kKindComponent, component, pad, &mark);
-    return isSet ? mark.value : 0;
-  };
-  constexpr uint8_t kPinKind = 23;
   for (int pad = pin; pad <= pads; ++pad) {
-    if (markOf(pad) == markOf(pad + 1)) continue;
-    const DbAttr mark{kAttrTestPin,
-                      kKindComponent,
-                      kPinKind,
-                      0,
-                      int16_t(component),
-                      int16_t(pad),
-                      0,
-                      CompGetPtr(component)->uid,
-                      markOf(pad + 1),
-                      {}};
-    AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
+    const bool nextIsSeed = pad < pads && isPourSeed({component, pad + 1});
+    if (isPourSeed({component, pad}) != nextIsSeed) putPourSeed({component, pad}, nextIsSeed);
   }
 }
 
@@ -111,18 +94,31 @@ bool pickedPinIsNew() {
   return pickedPin().pin > SymPads(latestComponent(pickedPin().component).footprint);
 }
 
+bool isPourSeed(PickedPin pin) {
+  DbAttr mark;
+  return AttrGet(kAttrTestPin, kKindComponent, pin.component, pin.pin, &mark) && mark.value;
+}
+
+void putPourSeed(PickedPin pin, bool isSeed) {
+  constexpr uint8_t kPinKind = 23;
+  const int16_t component = int16_t(pin.component), pad = int16_t(pin.pin);
+  const int uid = latestComponent(component).uid;
+  const DbAttr mark{kAttrTestPin, kKindComponent, kPinKind, 0, component, pad, 0, uid, isSeed, {}};
+  AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
+}
+
 void pickPinObstacles() {
   const auto [component, pin] = pickedPin();
   for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id))
     if (padOf(*ObsGetPtr(id)) == pin) pickRecord(kKindObstacle, id, ObsGetPtr(id), 0);
 }
 
-void pinMoveTo(Point place) {
+void pinMoveToCursor() {
   const PickedPin picked = pickedPin();
   Point way;
   changeFootprint(picked.component, [&](DbSym& footprint) {
     DbSymPad& pad = footprint.pad[picked.pin];
-    way = wayBetween(placeOfPad(pad), toFrame(place, picked.component));
+    way = wayBetween(placeOfPad(pad), toFrame(snapped(), picked.component));
     pad.x += way.x, pad.y += way.y;
   });
   changeSelected<DbObs>(kKindObstacle, [=](DbObs& obstacle, const AltView&) {

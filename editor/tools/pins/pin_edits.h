@@ -10,8 +10,11 @@ struct PickedPin {
 PickedPin pickedPin();
 bool pickedPinIsNew();
 
+bool isPourSeed(PickedPin pin);  ///< as the board has it
+void putPourSeed(PickedPin pin, bool isSeed);
+
 void pickPinObstacles();
-void pinMoveTo(Point place);
+void pinMoveToCursor();
 void pinRotatePad();
 void pinDelete();
 /// Opens an edit with a new last pin, like pin `model` (0: the first of all). False: refused.

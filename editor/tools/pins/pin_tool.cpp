@@ -18,13 +18,13 @@ enum Text {
   kPinPrompt = 52602,
   kNoFootprintEdits = 52605,
   kHeldPrompt = 52606,
+  kMovingPrompt = 52607,
   kOverlaps = 52645,
   kPinPrefix = 52673,
 };
 
 bool isGateTool() { return Ui->tool == kPinSwapTool; }
 bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }
-int idlePrompt() { return isGateTool() ? kGatePrompt : kPinPrompt; }
 
 bool isPicked(const PickedPin& picked, int pin) {
   const int package = latestComponent(picked.component).package;
@@ -84,13 +84,13 @@ int pinCancel() {
   ghost.hide();
   cancelToolEdit();
   placeEdit.pickCount = 0;
-  return becomeIdle(idlePrompt()), 1;
+  return becomeIdle(), 1;
 }
 
 int pinEditRestart(bool checksOverlap) {
   return changePins([=] {
     if (checksOverlap && pinOverlapsAnother() && !UAskYesNo(LangStr(kOverlaps))) return;
-    if (UpRestartDrag()) UStatusPrompt(idlePrompt());
+    UpRestartDrag();
   });
 }
 
@@ -112,7 +112,7 @@ bool pinPick() {
   if (!hasFootprintToEdit() || !UpPick()) return false;
   const PickedPin picked = pickedPin();
   if (picked.pin == 0 || (editsFootprint() && !inLibrary() && FrViaIsFreeVia(picked.component, 0)))
-    return pinCancel(), UBeep(), false;
+    return pinCancel(), false;
   pinStatusPrompt(picked);
   for (int id = ConnCompFirst(picked.component); id != 0; id = ConnCompNext(picked.component, id)) {
     const DbConn& c = *ConnGetPtr(id);
@@ -136,25 +136,8 @@ int pinCopy() {
   return AltGetDepth() > 0 ? 1 : addPin(picked.component, picked.pin);
 }
 
-bool isPourSeed(const PickedPin& picked) {
-  DbAttr mark;
-  return AttrGet(kAttrTestPin, kKindComponent, picked.component, picked.pin, &mark) && mark.value;
-}
-
 int pinTestPointToggle() {
-  constexpr uint8_t kPinKind = 23;
-  const PickedPin picked = pickedPin();
-  const DbAttr mark{kAttrTestPin,
-                    kKindComponent,
-                    kPinKind,
-                    0,
-                    int16_t(picked.component),
-                    int16_t(picked.pin),
-                    0,
-                    latestComponent(picked.component).uid,
-                    !isPourSeed(picked),
-                    {}};
-  AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
+  putPourSeed(pickedPin(), !isPourSeed(pickedPin()));
   return pinEditRestart(false);
 }
 
@@ -168,6 +151,7 @@ int pinProperties() {
     AltLoadPtr(AltPut(kKindFootprint, id, 0, footprint.get()))->view.key2 =
         int16_t(pickedPin().pin);
     accepted = UeSym();
+    if (accepted) Ui->dragInitialised = false;  // a typed place stays
   });
   if (!accepted) return isMoving() ? 1 : pinCancel();
   return editsFootprint() ? 1 : pinEditRestart(false);
@@ -192,14 +176,14 @@ int PinToolChoice(int command) {
   switch (command) {
     case IDM_DRAG_INIT:
       Mode.choice = PinToolChoice;
-      UStatusPrompt(kHeldPrompt);
+      UStatusPrompt(editsFootprint() ? kMovingPrompt : kHeldPrompt);
       [[fallthrough]];
     case IDM_EXPOSE:
       return showPins();
     case IDM_RELEASE:
       return ghost.hide(), 1;
     case IDM_MOUSE_MOVE:
-      if (isMoving()) changePins([] { pinMoveTo(snapped()); });
+      if (isMoving()) changePins(pinMoveToCursor);
       return trackPointer(kCursorCommand);
     case IDM_SELECT:
     case IDM_EXTEND:
@@ -237,7 +221,7 @@ int PinTool(int event) {
   switch (event) {
     case IDM_INIT:
       if (!UpInit()) return 0;
-      UStatusPrompt(idlePrompt());
+      promptWhileIdle(isGateTool() ? kGatePrompt : kPinPrompt);
       [[fallthrough]];
     case IDM_GRID_CHANGED:
       return usePlacementGrid(), 1;
@@ -245,12 +229,16 @@ int PinTool(int event) {
       return trackPointer(kCursorIdle);
     case IDM_SELECT:
     case IDM_EXTEND:
-      return UEndCommand(), pinPick();
+      UEndCommand();
+      if (pinPick()) return 1;
+      if (!inLibrary()) UBeep();  // there the click goes on to other tools
+      return 0;
     case cmd::kDelete:
       if (!editsFootprint()) return refuse(kNoFootprintEdits), 1;
       [[fallthrough]];
     case IDM_DEFAULT:
     case cmd::kProperties:
+      UEndCommand();
       if (Ui->inCommand) return UMessage("Please select a pin."), 1;
       return pinPick() ? PinToolChoice(event) : (UBeep(), 1);
     case IDM_CONTEXT_MENU:
@@ -263,6 +251,7 @@ int PinTool(int event) {
       return minimiseConnections();
     case cmd::kNewItem:
       if (!inLibrary()) return refuse(editsFootprint() ? kPickToCopy : kNoFootprintEdits), 1;
+      UEndCommand();
       return !hasFootprintToEdit() || addPin(1, padCountOf(*CompGetPtr(1)));
     default:
       return 0;

@@ -46,6 +46,7 @@ bool ErrorPickBox(bool onlyInBox) {
       pickRecord(kKindError, id, &marker);
   }
   closeEditIfEmpty();
+  UStatusSetPrefix("");
   if (AltGetDepth() == 0) UBeep();
   return AltGetDepth() > 0;
 }
@@ -84,10 +85,12 @@ int ErrorToolChoice(int command) {
     case IDM_DEFAULT:
     case cmd::kProperties:
       cancelToolEdit();
-      becomeIdle(kPickPrompt);
+      becomeIdle();
       return command != IDM_SELECT;
     case IDM_CONTEXT_MENU:
       return showToolMenu({cmd::kDelete});
+    case cmd::kFirstLayer:
+      return refuse(kHeldPrompt), 1;
     default:
       return command == cmd::kFollowPointer;
   }
@@ -99,13 +102,14 @@ int ErrorSelectArea(int inArea) {
   UEndCommand();
   if (!Ui || !ErrorPickBox(inArea)) return 0;
   deleteAllHeld();
+  becomeIdle();
   return 1;
 }
 
 int ErrorTool(int event) {
   switch (event) {
     case IDM_INIT:
-      UStatusPrompt(boardHeader().errorCount > 0 ? kPickPrompt : kNoMarkers);
+      promptWhileIdle(boardHeader().errorCount > 0 ? kPickPrompt : kNoMarkers);
       [[fallthrough]];
     case IDM_GRID_CHANGED:
       return useDetailGrid(), 1;

@@ -15,6 +15,8 @@ namespace {
 
 enum Text {
   kDatumPrompt = 51901,
+  kOriginPrompt = 51902,
+  kInsertionPrompt = 51903,
   kOriginStays = 51982,
   kChartPrompt = 62201,
   kChartTitle = 62220,
@@ -182,7 +184,7 @@ int DrillChartTool(int event) {
 int DatumTool(int event) {
   switch (event) {
     case IDM_INIT:
-      UStatusPrompt(kDatumPrompt);
+      UStatusPrompt(inLibrary() ? kOriginPrompt : kDatumPrompt);
       setsInsertionPoint = false;
       [[fallthrough]];
     case IDM_GRID_CHANGED:
@@ -195,6 +197,7 @@ int DatumTool(int event) {
       if (!inLibrary() || !hasFootprintToEdit()) return showToolMenu({});
       return showToolMenu({kDatumTool, cmd::kPlaceInsertionPoint, cmd::kInsertionAtPadCentre});
     case cmd::kPlaceInsertionPoint:
+      if (inLibrary()) UStatusPrompt(kInsertionPrompt);
       return setsInsertionPoint = true, 1;
     case cmd::kInsertionAtPadCentre:
       return inLibrary() ? datumSetSymOrigin(true) : 1;

@@ -5,6 +5,8 @@ using namespace tools;
 
 namespace {
 
+constexpr int kPrompt = 62101;  ///< message
+
 std::vector<Point> chain;  ///< the last point follows the pointer
 int lastLeg = 0, total = 0;
 
@@ -44,6 +46,7 @@ void addPoint() {
 int MeasureTool(int event) {
   switch (event) {
     case IDM_INIT:
+      UStatusPrompt(kPrompt);
       showLengths();
       [[fallthrough]];
     case IDM_GRID_CHANGED:

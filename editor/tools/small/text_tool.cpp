@@ -84,14 +84,36 @@ void mirrorAllText(bool keepsLayer) {
   });
 }
 
+bool changeLevel(int layer) {
+  changeEdit([=] { changeTexts([=](DbText& text, int) { text.layer = uint8_t(layer); }); });
+  return true;
+}
+
+/// The outline of the component whose text is held alone shows where that text belongs.
+void drawOwner(bool isHighlighted) {
+  if (AltGetMax() != 1 || PictureHold::isHeld()) return;
+  const int component = -recordOf<DbText>(AltLoadPtr(1)->view).owner;
+  if (component <= 0) return;
+  const ScratchObs outline;
+  for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
+    ObsGet(id, outline.get());
+    if (outline->kind != kObsComponentOutline && outline->kind != kObsPlacementOutline) continue;
+    outline->owner = int16_t(-component);
+    if (!isHighlighted) ViewDrawObs(outline.get(), kDrawErase, 1);
+    ViewDrawObs(outline.get(), isHighlighted ? kDrawHighlight : kDrawNormal, 1);
+  }
+}
+
 int TextToolChoice(int command);
-constexpr Holder kTool{TextToolChoice, kPickPrompt, kDropPrompt, TextToolPick, shift};
+constexpr Holder kTool{TextToolChoice, kPickPrompt, kDropPrompt, TextToolPick,
+                       UeText,         shift,       changeLevel};
 
 int TextToolChoice(int command) {
-  switch (command) {
-    case IDM_DEFAULT:
-    case cmd::kProperties:
-      return editHeld(kTool, UeText);
+  switch (AltGetDepth() > 0 ? command : 0) {
+    case IDM_EXPOSE:
+      return hideEdit(), drawOwner(true), showEdit(), 1;
+    case IDM_RELEASE:
+      return hideEdit(), drawOwner(false), 1;
     case cmd::kRotate:
       return changeEdit(rotateText), 1;
     case cmd::kMirror:
@@ -102,12 +124,9 @@ int TextToolChoice(int command) {
     case cmd::kDelete:
       if (std::ranges::none_of(editEntries(kKindText), isNew)) deleteAllHeld();
       return TextToolChoice(IDM_LET_GO);
+    default:
+      return holdingCommand(kTool, command);
   }
-  const int layer = layerOfCommand(command);
-  if (layer < 0) return holdingCommand(kTool, command);
-  changeEdit([=] { changeTexts([=](DbText& text, int) { text.layer = uint8_t(layer); }); });
-  WinSetLayer(layer);
-  return isFollowing() ? 1 : TextToolChoice(IDM_SELECT);
 }
 
 int textCreateNew() {
@@ -122,8 +141,8 @@ int textCreateNew() {
   text.strokeWidth = lengthOfInches(kStroke);
   text.height = lengthOfInches(kHeight);
   text.layer = uint8_t(Ui->layer);
-  if (inLibrary()) text.owner = CompGetPtr(1)->footprint;
-  place(text, snapped());
+  text.owner = drawingOwner();
+  place(text, toFrame(snapped(), drawingComponent()));
   openEdit();
   putInEdit(kKindText, id, &text, int{kAltCreated} | kAltPicked);
   AltLoadPtr(AltGetObj(kKindText, id))->view.turn = int16_t(placerOf(text));
@@ -169,32 +188,14 @@ int tools::textPickBox() {
 
 int TextTool(int event) {
   switch (event) {
-    case IDM_INIT:
-      UStatusPrompt(kPickPrompt);
-      [[fallthrough]];
-    case IDM_GRID_CHANGED:
-      return useDetailGrid(), 1;
-    case IDM_MOUSE_MOVE:
-      return trackPointer(kCursorIdle);
     case IDM_END_DRAG:
       UEndCommand();
       return textPickBox() ? TextToolChoice(IDM_DRAG_INIT) : 1;
-    case IDM_SELECT:
-    case IDM_EXTEND:
-      UEndCommand();
-      return TextToolPick() && TextToolChoice(IDM_DRAG_INIT);
-    case IDM_DEFAULT:
-    case cmd::kProperties:
-    case cmd::kMirror:
-    case cmd::kRotate:
-    case cmd::kOppositeLayer:
-    case cmd::kDelete:
-      return pickAndPassOn(kTool, event);
     case IDM_CONTEXT_MENU:
       return showToolMenu({cmd::kNewItem, cmd::kUndo});
     case cmd::kNewItem:
       return textCreateNew();
     default:
-      return 0;
+      return idleCommand(kTool, event);
   }
 }

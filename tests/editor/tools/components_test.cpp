@@ -1,0 +1,166 @@
+// The component tool and the pin tool.
+#include "editor/tools/pins/pin_edits.h"
+#include "tests/editor/tools/at_work.h"
+
+namespace {
+
+class Components : public AtWork {
+ protected:
+  static void change(int id, void (*change)(DbComp&)) {
+    DbComp component = *CompGetPtr(id);
+    change(component);
+    CompPut(id, &component);
+  }
+  void turnFourTimes() {
+    for (int turn = 0; turn < 4; ++turn) command(cmd::kRotate);
+  }
+};
+
+TEST_F(Components, OneIsMovedWithItsConnectionsAndLeavesNoTrace) {
+  start(kComponentTool);
+  const StoredBoard before;
+  const auto untouched = freshPicture();
+  click({2000, 2000});
+  point({3000, 3500});
+  command(cmd::kZoomIn), command(IDM_LET_GO), command(IDM_LET_GO), command(cmd::kZoomAll);
+  EXPECT_EQ(StoredBoard(), before);
+  EXPECT_TRUE(picture() == untouched);
+
+  click({2000, 2000});
+  turnFourTimes();
+  click({3000, 3500});
+  EXPECT_EQ(originOf(u1), (Point{3000, 3500}));
+  EXPECT_EQ(board.corner(1, 0), (Point{3000, 3500}));
+  expectUndoTo(before);
+}
+
+TEST_F(Components, ADeletedOneComesBackAlsoAfterASave) {
+  start(kComponentTool);
+  const StoredBoard before;
+  const auto pins = pinsInNets();
+  click({2000, 2000}), command(cmd::kDelete);
+  ASSERT_EQ(header().componentCount, 1);
+  ASSERT_TRUE(DbSave("without.zib", 0));
+  expectUndoTo(before);
+  EXPECT_EQ(pinsInNets(), pins);
+}
+
+TEST_F(Components, FourQuarterTurnsBringAllBackAndAViaNeverTurns) {
+  const int via = board.component("V1", {4000, 4000}).pad({0, 0});
+  change(via, [](DbComp& c) { c.freeVia = kFreeVia; });
+  start(kComponentTool);
+  const StoredBoard before;
+  for (const Point p : Places{{2000, 2000}, {6000, 3000}, {4000, 4000}}) click(p, script::kShift);
+  command(cmd::kRotate), command(IDM_SELECT);
+  EXPECT_EQ(CompGetPtr(u1)->rotation, kQuarterTurn);
+  EXPECT_EQ(CompGetPtr(via)->rotation, 0);
+  EXPECT_EQ(originOf(via), (Point{3200, 2800}));
+  expectUndoTo(before);
+
+  box({1000, 1000}, {7000, 3500});
+  turnFourTimes();
+  command(IDM_SELECT);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(Components, AClusterTurnsInPlace) {
+  start(kComponentTool);
+  box({1000, 1000}, {7000, 3500});
+  command(cmd::kMakeCluster), command(IDM_SELECT);
+  ASSERT_EQ(CompGetPtr(u2)->cluster, u1);
+  const StoredBoard before;
+  click(originOf(u1), script::kShift);
+  command(cmd::kRotate);
+  EXPECT_EQ(static_cast<const DbComp*>(AltGetPtr(kKindComponent, u2))->rotation, kQuarterTurn);
+  for (int turn = 1; turn < 4; ++turn) command(cmd::kRotate);
+  command(IDM_SELECT);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(Components, PropertiesAndLockingLeaveAPartOffTheGrid) {
+  change(u1, [](DbComp& c) { c.x = 2030, c.y = 2040; });
+  start(kComponentTool);
+  point({2030, 2040});
+  script::dialog(kOk);
+  script::doubleClick(window, pixelOf(2030, 2040)), script::settle();
+  EXPECT_EQ(script::dialogs().size(), 1u);
+  click({5000, 4000});
+  EXPECT_EQ(originOf(u1), (Point{2030, 2040}));
+
+  point({2030, 2040});
+  WinGraph(IDM_DEFAULT);  // cancelled
+  EXPECT_EQ(AltGetDepth(), 0);
+  WinGraph(cmd::kLock);
+  EXPECT_TRUE(CompGetPtr(u1)->flags & kCompLocked);
+  EXPECT_EQ(originOf(u1), (Point{2030, 2040}));
+}
+
+TEST_F(Components, ALockedOneMovesOnlyWhenThePersonSaysSo) {
+  change(u1, [](DbComp& c) { c.flags |= kCompLocked; });
+  start(kComponentTool);
+  script::answer(platform::Answer::Cancel);
+  click({2000, 2000});
+  EXPECT_EQ(AltGetDepth(), 0);
+  clicks({{2000, 2000}, {2000, 1000}});
+  EXPECT_EQ(originOf(u1), (Point{2000, 1000}));
+  EXPECT_FALSE(CompGetPtr(u1)->flags & kCompLocked);
+}
+
+TEST_F(Components, TheStatusLineTellsWhatComesNextWithoutAMoveOfTheMouse) {
+  const auto says = [](const char* words) { return status().find(words) != std::string::npos; };
+  start(kPinTool);
+  click({2000, 2000});
+  EXPECT_TRUE(says("Pin U1.1  Net  A") && says("works on this pin")) << status();
+  command(IDM_LET_GO);
+  EXPECT_TRUE(says("Click a pin.") && !says("U1")) << status();
+  prefs.autoTool = 1;
+  command(kTextTool), click({9000, 4000});
+  clicks({{2000, 2000}, {2000, 1000}});  // handed on to the component tool
+  EXPECT_EQ(originOf(u1), (Point{2000, 1000}));
+  command(kMeasureTool);
+  EXPECT_EQ(Ui->block->prompt, 62101);
+}
+
+TEST_F(Components, WhatBelongsToThePinsAboveADeletedOneMovesDown) {
+  for (const int pin : {2, 4}) {
+    const ScratchObs tied;
+    const int id = board.obstacle({{400 * pin, 300}, {400 * pin, 500}}, -u1);
+    ObsGet(id, tied.get());
+    tied->net = int16_t(-pin);
+    ObsPut(id, tied.get());
+  }
+  start(kPinTool);
+  click({2800, 2000}), command(cmd::kPourSeed);
+  prefs.allowCompEdits = 1;
+  const StoredBoard before;
+  click({2400, 2000}), command(cmd::kDelete);
+  EXPECT_EQ(SymPads(CompGetPtr(u1)->footprint), 3);
+  EXPECT_TRUE(pinsInNets().contains("U1.2 B"));
+  ASSERT_EQ(header().obstacleCount, 2);
+  EXPECT_EQ(ObsGetPtr(ObsCompFirst(u1))->net, -3);
+  EXPECT_TRUE(isPourSeed({u1, 2}) && !isPourSeed({u1, 3}));
+  expectUndoTo(before);
+  EXPECT_TRUE(isPourSeed({u1, 3}) && !isPourSeed({u1, 2}));
+}
+
+TEST_F(Components, APadIsMovedTurnedAndCopied) {
+  board.padstack(1, kShapeRectangle, 60, 100);
+  prefs.allowCompEdits = 1;
+  start(kPinTool);
+  const auto pad = [&](int pin) {
+    DbSymPad placed;
+    SymGetPadIdx(u2, pin, &placed);
+    return placed;
+  };
+  script::answer(platform::Answer::No);
+  clicks({{6400, 3000}, {6000, 3000}});
+  ASSERT_EQ(script::boxes().size(), 1u);  // it would overlap
+  command(cmd::kRotate), click({6200, 3500});
+  EXPECT_EQ(board.corner(2, 1), (Point{6200, 3500}));
+  EXPECT_EQ(ThruGetPtr(pad(2).padstack)->level[1].left, 100);
+  click({6200, 3500}), command(cmd::kRotate), command(cmd::kNewItem), click({7000, 3500});
+  EXPECT_STREQ(NameStr(pad(3).pinName), "3");
+  EXPECT_EQ(pad(3).x, 7000);
+}
+
+}  // namespace
