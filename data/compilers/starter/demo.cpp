@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr int kPourNumber = 1;
+constexpr int kSlack = kUnitsPerMil / 4;  ///< sources round the places of metric pads
 
 class Demo {
  public:
@@ -24,6 +26,7 @@ class Demo {
     if (what == "part") return part(line);
     if (what == "net") return net(line);
     if (what == "track") return track(line);
+    if (what == "via") return via(line);
     if (what == "text") return text(line);
     if (what == "pour") return pour(line);
     line.fail("'" + what + "' is unknown");
@@ -115,34 +118,56 @@ class Demo {
     }
   }
 
-  /// From pad to pad; the name of a layer between two points leads through a via.
+  /// Where the way to `to` is neither straight nor diagonal, it gets a bend.
+  static void leadTo(DbConn& record, Point to, bool diagonalFirst) {
+    const auto add = [&](Point at) {
+      DbCrn& corner = record.corner[record.cornerCount] = record.corner[record.cornerCount - 1];
+      corner.x = at.x, corner.y = at.y, corner.via = 0;
+      ++record.cornerCount;
+    };
+    const DbCrn from = record.corner[record.cornerCount - 1];
+    const int dx = to.x - from.x, dy = to.y - from.y, d = std::min(std::abs(dx), std::abs(dy));
+    const Point diagonal = {dx < 0 ? -d : d, dy < 0 ? -d : d};
+    if (d > kSlack && std::abs(std::abs(dx) - std::abs(dy)) > kSlack) {
+      add(diagonalFirst ? Point{from.x + diagonal.x, from.y + diagonal.y}
+                        : Point{to.x - diagonal.x, to.y - diagonal.y});
+    }
+    add(to);
+  }
+
+  /// From pad to pad; the name of a layer after a point leads through a via.
   void track(Line& line) {
     const Pin from = pin(line), to = pin(line);
     const int net = netOf_[{from.component, from.pad}];
     if (net == 0 || net != netOf_[{to.component, to.pad}]) line.fail("the pins have other nets");
-    const int width = mils(line.number());
     const auto record = std::make_unique<DbConn>();
     record->corner[record->cornerCount++] = cornerAt(from);
     const auto last = [&]() -> DbCrn& { return record->corner[record->cornerCount - 1]; };
-    last().width = width;
+    last().width = NetGetPtr(net)->connWidth;
     for (;;) {
-      const int layer = layerNamed(line);
-      last().layer = uint8_t(layer);
-      while (line.hasNumberNext()) {
-        const Point at = point(line);
-        record->corner[record->cornerCount++] = {at.x, at.y, width, 0, uint8_t(layer), 0, 0, 0};
-      }
+      last().layer = uint8_t(layerNamed(line));
+      while (line.hasNumberNext()) leadTo(*record, point(line), false);
       if (line.done()) break;
       last().via = 1;
     }
+    leadTo(*record, {cornerAt(to).x, cornerAt(to).y}, true);
+    --record->cornerCount;
     connect(from, to, net, *record);
   }
 
-  static int layerNamed(Line& line) {
-    const std::string name = line.word();
-    const int layer = LevFind(name.c_str());
-    if (layer == 0) line.fail("there is no layer " + name);
-    return layer;
+  /// A short track from a pad on the top, which ends in a via.
+  void via(Line& line) {
+    const Pin from = pin(line);
+    const auto record = std::make_unique<DbConn>();
+    record->fromComp = int16_t(from.component);
+    record->fromPin = int16_t(from.pad);
+    record->net = int16_t(netOf_[{from.component, from.pad}]);
+    if (record->net == 0) line.fail("the pin has no net");
+    DbCrn& start = record->corner[record->cornerCount++] = cornerAt(from);
+    start.layer = kTop, start.width = NetGetPtr(record->net)->connWidth;
+    leadTo(*record, point(line), false);
+    record->corner[record->cornerCount - 1].via = 1;
+    ConnPutChecked(ConnCreate(), record.get());
   }
 
   static void shape(Line& line, int kind, int layer, int width, int net) {

@@ -106,6 +106,13 @@ void rectangle(int footprint, int layer, int kind, int width, Size half) {
   draw(footprint, layer, kind, width, {{-x, -y}, {x, -y}, {x, y}, {-x, y}, {-x, -y}});
 }
 
+/// Around what is round, so that it fits into a board's cut corner.
+void octagon(int footprint, int layer, int kind, int width, Size half) {
+  const int r = half.x, s = r * 414 / 1000;
+  draw(footprint, layer, kind, width,
+       {{-s, -r}, {s, -r}, {r, -s}, {r, s}, {s, r}, {-s, r}, {-r, s}, {-r, -s}, {-s, -r}});
+}
+
 void label(int footprint, int layer, int type, int y) {
   DbText text;
   DbDefault(kKindText, &text, 1);
@@ -130,8 +137,9 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
   }
   const Size body = {s.body.x / 2, s.body.y / 2};
   const Size outside = {std::max(body.x, pads.x) + kSilkGap, std::max(body.y, pads.y) + kSilkGap};
-  rectangle(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
-  rectangle(id, kAssemblyTop, kObsPlacementOutline, 0, outside);
+  const auto outline = s.pins == 1 ? octagon : rectangle;
+  outline(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
+  outline(id, kAssemblyTop, kObsPlacementOutline, 0, outside);
   if (s.pins == 1) return;  // a hole needs no name
 
   const int x = outside.x, y = outside.y, c = kTextHeight;

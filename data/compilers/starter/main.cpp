@@ -72,6 +72,7 @@ int main(int count, char** arguments) {
   FontInit(font);  // texts are saved with their extents
 
   makeTemplate("DEFAULT.ZIB", 2);
+  makeTemplate("two_layers.tpl", 2);
   makeTemplate("four_layers.tpl", 4);
   makeTemplate("template.imp", 2);
   makeMetricTemplate("template.met");

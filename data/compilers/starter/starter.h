@@ -3,6 +3,8 @@
 
 #include <string>
 
+#include "source.h"
+
 /// Makes a new active board with the layers, vias and colours of the source.
 void newBoard(const std::string& technology, int copperLayers);
 
@@ -21,6 +23,8 @@ constexpr int kTop = 1, kBottom = 2, kLastCopper = 16;
 constexpr int kMaskTop = 17, kMaskBottom = 18, kPasteTop = 19, kSilkTop = 21, kAssemblyTop = 23;
 constexpr int kDrillDrawing = 25;
 constexpr int kDrill = 26;
+
+int layerNamed(Line& line);  ///< by its next word
 
 /// A padstack of copper on all layers around a hole, or a surface mount pad when `hole` is 0.
 /// One of the same name is taken as it is.

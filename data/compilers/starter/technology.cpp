@@ -28,9 +28,9 @@ uint32_t color(Line& line) {
   return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
 }
 
-void setColor(ColorRule what, int layer, uint32_t value) {
+void setColor(ColorRule what, int layer, uint32_t value, uint8_t kind = 0) {
   const DbColor rule = {
-      .rule = uint8_t(what), .kind = 0, .layer = uint8_t(layer), .reserved = {}, .value = value};
+      .rule = uint8_t(what), .kind = kind, .layer = uint8_t(layer), .reserved = {}, .value = value};
   int id = DbColorFind(&rule);
   if (id == 0) id = DbColorCreate();
   DbColorPut(id, &rule);
@@ -76,6 +76,13 @@ static DbThru padstackRecord(const std::string& name, int width, int height, int
   return record;
 }
 
+int layerNamed(Line& line) {
+  const std::string name = line.word();
+  const int layer = LevFind(name.c_str());
+  if (layer == 0) line.fail("there is no layer " + name);
+  return layer;
+}
+
 int padstack(const std::string& name, int width, int height, int hole, bool square) {
   if (const int known = ThruFind(name.c_str())) return known;
   DbThru record = padstackRecord(name, width, height, hole, square);
@@ -105,15 +112,16 @@ void newBoard(const std::string& technology, int copperLayers) {
   for (Line& line : lines) {
     const std::string what = line.word();
     if (what == "layer") {
-      const std::string name = line.word();
-      const int layer = LevFind(name.c_str());
-      if (layer == 0) line.fail("there is no layer " + name);
+      const int layer = layerNamed(line);
       const int two = layerType(line), four = layerType(line);
       DbLev record;
       LevGet(layer, &record);
       record.flags = int16_t(copperLayers == 2 ? two : four);
       LevPut(layer, &record);
       setColor(kRuleLayer, layer, color(line));
+    } else if (what == "pour") {
+      const int layer = layerNamed(line);
+      setColor(kRuleObstacle, layer, color(line), kObsCopperPour);
     } else if (what == "highlight") {
       setColor(kRuleHighlight, kEveryLayer, color(line));
     } else if (what == "routing_box") {

@@ -1,5 +1,6 @@
 // Which pad lies below the current layer's one: pads are drawn on the current layer, and before
 // that on the layer whose pad would show beyond it.
+#include "zibdb/board_tables.h"
 #include "zibdb/canvas.h"
 #include "zibdb/core/tables/padstack_table.h"
 
@@ -35,7 +36,11 @@ void PadUnderlayBuild() {
   UiView->underlaySource = currentSource();
   bool padsOn[kMaxLayers + 1];
   const int layers = boardHeader().layerCount;
-  for (int layer = 1; layer <= layers; ++layer) padsOn[layer] = hasPads(layer);
+  UiView->underlay[0] = 0;
+  for (int layer = 1; layer <= layers; ++layer) {
+    padsOn[layer] = hasPads(layer);
+    if (padsOn[layer] && LevGetPtr(layer)->flags & kLayerDrill) UiView->underlay[0] = uint8_t(layer);
+  }
 
   const auto& padstacks = activeDb->padstacks->records;
   for (int id = 1; id <= padstacks.count(); ++id) {

@@ -5,12 +5,13 @@
 #include "zibdb/relief.h"
 
 /// Calls draw(layer) for the layer whose copper shows beyond the current one's, if there is one,
-/// and then for the current layer.
+/// then for the current layer, and last for the holes, which would be hidden as an underlay.
 template <class Draw>
 void onShownLayers(int padstack, Draw draw) {
   const int below = UiView->underlay[padstack];
   if (below != 0 && below <= boardHeader().layerCount) draw(below);
   draw(Ui->layer);
+  if (UiView->underlay[0] != 0 && UiView->underlay[0] != below) draw(UiView->underlay[0]);
 }
 
 int holeLayer();  ///< the layer "DRL", 0 when there is none
