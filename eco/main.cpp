@@ -12,6 +12,7 @@
 #include "platform/own_files.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/file_fault.h"
 
 namespace {
 
@@ -38,13 +39,11 @@ Files filesOfCommandLine() {
 }
 
 void load(const std::string& path) {
-  if (!DbLoadExtended(path.c_str(), 0))
-    throw MergeRefused(path + (platform::fileExists(path) ? " is damaged; vantry.log tells how"
-                                                          : " was not found"));
+  if (!DbLoadExtended(path.c_str(), 0)) throw MergeRefused(lastFileFault());
 }
 
 void save(const std::string& path) {
-  if (!DbSave(path.c_str(), 0)) throw MergeRefused(path + " cannot be written");
+  if (!DbSave(path.c_str(), 0)) throw MergeRefused(lastFileFault());
 }
 
 /// With its time, or the editor would offer this netlist again and again.

@@ -12,6 +12,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
@@ -181,7 +182,7 @@ void showHint(int part) {
   if (part == kFreeSpace)
     return showButtonHint(LangStr(kZoomsHere), {layout.buttonsEnd + kBesideButtons, y}, limit);
   const ToolbarButton button = toolbarButton(part);
-  showButtonHint(LangStr(UMenuHelpId(button.command)), {button.x + 2, y}, limit);
+  showButtonHint(helpOn(button.command).c_str(), {button.x + 2, y}, limit);
 }
 
 void leave() {

@@ -171,7 +171,7 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
       {"has a plane or a pour", [] { NetDelete(NetFind("GND")); }},
       {"has no pin",
        [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},
-      {"is damaged", nullptr},
+      {"n.ZNL: ", nullptr},
   };
   for (const auto& [cause, spoil] : cases) {
     loadDemo();
@@ -221,7 +221,7 @@ TEST(Merge, TheEditorTellsWhyItsMergeWasRefused) {
   std::ofstream("n.ZNL") << "no netlist";
   newBoardFromNetlist();
   ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_NE(script::boxes()[0].text.find("n.ZNL is damaged"), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("n.ZNL: "), std::string::npos);
 }
 
 }  // namespace

@@ -298,7 +298,7 @@ constexpr Action kActions[] = {
     {cmd::kRouterGuide, with<openDocument>},
     {cmd::kHomePage, with<openDocument>},
     {cmd::kSupport, with<openDocument>},
-    {cmd::kTutorial, [](int) { return IpcSpawn("vantutor", ""), 1; }},
+    {cmd::kTutorial, just<startTutorial>},
     {cmd::kAllManuals, just<showManuals>},
     {kDesignWindow, openDesign},
     {kComponentSheet, openComponents},

@@ -9,6 +9,7 @@
 #include "editor/shell/scopes.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/path_buffer.h"
 
 namespace {
@@ -21,19 +22,21 @@ int fail(const std::string& text) {
   return 0;
 }
 
+int failWithCause(const std::string& text) { return fail(withFileFault(text)); }
+
 int load(const std::string& path, LoadMode mode) {
   WaitCursor wait;
   return DbLoadExtended(path.c_str(), mode);
 }
 
 int loadStrategy(const std::string& path) {
-  if (!load(path, kStrategies)) return fail("Unable to load strategy");
+  if (!load(path, kStrategies)) return failWithCause("Unable to load strategy");
   writePath(StratFilename, path);
   return 1;
 }
 
 int loadColours(const std::string& path) {
-  return load(path, kColours) || fail("Unable to load " + path + ".");
+  return load(path, kColours) || failWithCause("Unable to load " + path + ".");
 }
 
 int loadApertures(const std::string& path) {
@@ -48,7 +51,7 @@ int reportCount() { return boardHeader().reportCount; }
 /// The jobs of the file take the place of those that the board had.
 int loadReports(const std::string& path) {
   const int former = reportCount();
-  if (!load(path, kReports)) return fail("Unable to load " + path + ".");
+  if (!load(path, kReports)) return failWithCause("Unable to load " + path + ".");
   const int all = reportCount();
   EditLevel edit;
   for (int id = 1; id <= all; ++id) {
@@ -70,7 +73,7 @@ int mergeBoard(const std::string& path) {
           "If any components on the board you're loading have the same reference designator as an "
           "existing component, do you want to make a copy or update the existing comp?\n"
           "Answer YES for copy.           Answer NO for update.");
-  if (!load(path, asCopy ? kDesignRenamed : kDesign)) return fail(LangStr(kMergeFailed));
+  if (!load(path, asCopy ? kDesignRenamed : kDesign)) return failWithCause(LangStr(kMergeFailed));
   GeoForgetComplaints();
   GeoFillsFreeAll();
   return 1;

@@ -20,6 +20,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
@@ -90,11 +91,12 @@ void takeNames(const std::string& path) {
 
 /// The board that is open stays so under its own name: LoadFilename may hold the refused one's.
 int refuseBoard(int message) {
+  const std::string text = withFileFault(LangStr(message));
   if (isBoardLoaded())
     writePath(LoadFilename, CurrentBoardName);
   else
     NewUntitledBoard();  // first, for windows are painted while the box is open
-  UMessage(LangStr(message));
+  UMessage(text.c_str());
   return 0;
 }
 
@@ -145,7 +147,7 @@ int loadGivenStrategy() {
   if (!*StratFilename || hasSwitch('l')) return 1;
   ComAddFileExt(StratFilename, ".SF");
   if (DbLoadExtended(StratFilename, 1)) return 1;
-  UMessage(LangStr(kStrategyFailed));
+  UMessage(withFileFault(LangStr(kStrategyFailed)).c_str());
   return 0;
 }
 
@@ -206,8 +208,9 @@ void NewBoard() {
   PrefApplyToHeader();
   for (const int link : {0, 1, 2}) linkFile(link, "");
   showNewBoard();
-  const std::string netlist = askToOpen(LangStr(kNetlistTitle), "*.ZNL",
-                                        "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
+  const std::string netlist =
+      askToOpen(LangStr(kNetlistTitle), platform::workingFolder() + "/*.ZNL",
+                "Netlist|*.znl|Board|*.zib|All files|*.*|", ".ZNL");
   if (!netlist.empty()) startFromNetlist(netlist);
 }
 

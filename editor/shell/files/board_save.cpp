@@ -17,6 +17,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
@@ -93,7 +94,7 @@ int saveWhole(const std::string& name, SaveMode mode, bool oldForm, int checks) 
   const bool wasModified = isBoardModified();
   if (!writeBoard(path, mode, oldForm)) {
     *SaveFilename = '\0';
-    report(LangStr(kSaveFailed));
+    report(withFileFault(LangStr(kSaveFailed)));
     return 0;
   }
   nameBoard(path);
@@ -129,7 +130,7 @@ std::string saveCopyAsLibrary(const std::string& scratch, const std::string& pat
   const int saved = DbSave(path.c_str(), kEverything);
   DeleteActiveDatabase();
   SetActiveDatabase(board);
-  return saved ? "" : LangStr(kSaveFailed);
+  return saved ? "" : withFileFault(LangStr(kSaveFailed));
 }
 
 std::string writeLibrary(const std::string& path) {
@@ -173,16 +174,16 @@ void saveStrategy(const std::string& path) {
   if (savePart(path, kStrategies))
     writePath(StratFilename, path);
   else
-    report(LangStr(kStrategyFailed));
+    report(withFileFault(LangStr(kStrategyFailed)));
 }
 
 void savePostProcess(const std::string& path) {
   PPRowsSetLev();
-  if (!savePart(path, kReports)) report("Unable to save " + path + ".");
+  if (!savePart(path, kReports)) report(withFileFault("Unable to save " + path + "."));
 }
 
 void saveColours(const std::string& path) {
-  if (!savePart(path, kLayersAndColours)) report("Unable to save " + path + ".");
+  if (!savePart(path, kLayersAndColours)) report(withFileFault("Unable to save " + path + "."));
 }
 
 void saveApertures(const std::string& path) {

@@ -13,6 +13,7 @@
 #include "platform/messages.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -21,11 +22,12 @@ enum Text {
   kBackupFailed = 31905,
   kSchematicMissing = 31941,
   kSchematicTitle = 31942,
+  kNoSchematicUpdater = 31943,
   kLookForNetlist = 31963,
   kNetlistTitle = 31965,
   kForgetNetlist = 31969,
   kOfferUpdate = 31970,
-  kMergeFailed = 31983,
+  kMergeFailed = 31984,
 };
 
 std::string found(const std::string& file) {
@@ -87,7 +89,7 @@ int RevmarkCheck(const char* given) {
 
 int RunRevmark(const char* netlist) {
   if (!backUp()) {
-    UMessage(LangStr(kBackupFailed));
+    UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
     return 0;
   }
   // The program works on the file; what is not in it would be lost.
@@ -138,6 +140,7 @@ void BackAnnotate() {
     return UMessage(
         "Schematic is in use.  Use\n\n\"Tools --> Back Annotate from PCB\"\n\n"
         "from the schematic.");
+  if (platform::findProgram("DADAVOR").empty()) return UMessage(LangStr(kNoSchematicUpdater));
   const std::string argument = platform::joinArguments({withEnding(CurrentBoardName, "._ax")});
   if (!IpcSpawn("DADAVOR", argument.c_str())) return;
   DbClose();

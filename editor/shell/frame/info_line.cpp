@@ -10,6 +10,7 @@
 #include "editor/base/preferences.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menus.h"
 #include "platform/clock.h"
 #include "zibdb.h"
@@ -52,21 +53,6 @@ void repaintNow() {
   if (!line.window) return;
   invalidate(line.window);
   updateWindow(line.window);
-}
-
-/// "Zoom in: Shows less of the board, in more detail (Hotkey is I)"
-std::string helpOn(int command) {
-  constexpr int kLongest = 255;
-  char text[kLongest + 1];
-  if (!LangTest(command, kLongest, text)) return {};
-  std::string help = text;
-  help.erase(std::min(help.find('|'), help.size()));
-  std::erase(help, '&');
-  if (LangTest(UMenuHelpId(command), kLongest, text))
-    help += std::string(": ") + text;
-  else
-    ComErrExpect(33972);
-  return help + UHotkeyText(command);
 }
 
 // ---------------------------------------------------------------- painting

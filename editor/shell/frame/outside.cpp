@@ -1,5 +1,6 @@
 #include "editor/shell/frame/outside.h"
 
+#include <algorithm>
 #include <string>
 
 #include "editor/shell/commands.h"
@@ -14,15 +15,20 @@ namespace {
 
 constexpr char kCaption[] = "Vantry";
 
+constexpr char kSeeHelp[] = " Help > Contents tells how to make a board, and what each tool does.";
+
+/// None of them comes with the suite; whoever installs it may add them.
 struct Document {
   int command;
-  const char* place;  ///< below the installation, or an address
+  const char* name;
+  const char* file;     ///< below the installation, or
+  const char* setting;  ///< the one that holds its address
 };
 constexpr Document kDocuments[] = {
-    {cmd::kUsersGuide, "manuals/guide.pdf"},
-    {cmd::kRouterGuide, "manuals/reference.pdf"},
-    {cmd::kHomePage, "https://vantry.example/"},
-    {cmd::kSupport, "https://vantry.example/support"},
+    {cmd::kUsersGuide, "user's guide", "manuals/guide.pdf", nullptr},
+    {cmd::kRouterGuide, "router guide", "manuals/reference.pdf", nullptr},
+    {cmd::kHomePage, "home page", nullptr, "HOME_PAGE"},
+    {cmd::kSupport, "support page", nullptr, "SUPPORT_PAGE"},
 };
 constexpr const char* kTextEditors[] = {"notepad", "gnome-text-editor", "gedit", "kate",
                                         "xed",     "mousepad",          "pluma", "featherpad"};
@@ -62,17 +68,31 @@ void OpenWithShell(const char* fileOrAddress) {
 }
 
 void openDocument(int command) {
-  for (const Document& document : kDocuments) {
-    if (document.command != command) continue;
-    const std::string place = document.place;
-    const std::string below = platform::installationFolder() + "/" + place;
-    OpenWithShell((isAddress(place) ? place : below).c_str());
+  const Document& document = *std::ranges::find(kDocuments, command, &Document::command);
+  const std::string missing = std::string("This installation has no ") + document.name;
+  if (document.file) {
+    const std::string path = platform::installationFolder() + "/" + document.file;
+    if (platform::fileExists(path)) return OpenWithShell(path.c_str());
+    return tell("The specified file was not found.\n\n" + missing + " (" + path + ")." + kSeeHelp);
   }
+  char address[kPathSize] = "";
+  UGetProfileString("VANTRY_GLOBALS", document.setting, address, sizeof address);
+  if (isAddress(address)) return OpenWithShell(address);
+  tell(missing + " (" + document.setting + " in vantry.ini)." + kSeeHelp);
 }
 
 void showManuals() {
   const std::string viewer = platform::findProgram("vantdocs");
-  if (viewer.empty() || !platform::startProgram(viewer, {})) tell("Unable to display manuals");
+  if (!viewer.empty() && platform::startProgram(viewer, {})) return;
+  tell(
+      std::string(
+          "Unable to display manuals\n\nThe suite comes without them and their viewer, vantdocs.") +
+      kSeeHelp);
+}
+
+void startTutorial() {
+  if (!platform::findProgram("vantutor").empty()) return void(IpcSpawn("vantutor", ""));
+  tell(std::string("The suite comes without the tutorial program, vantutor.") + kSeeHelp);
 }
 
 void editDesignNotes() {

@@ -5,6 +5,7 @@ int hasDesignTree();   ///< whether there is a library that shows it
 int showDesignTree();  ///< 0 when the library cannot do that
 void openDocument(int command);
 void showManuals();
+void startTutorial();
 void editDesignNotes();
 int runKest(int command);  ///< 0 when that library is not installed
 

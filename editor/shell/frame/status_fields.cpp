@@ -13,6 +13,7 @@
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
@@ -29,6 +30,12 @@ enum Text {
   kRouted = 56686,
   kRemaining = 56687,
 };
+
+/// As a person would say it: "840 KB", "12 MB", "2.1 GB".
+std::string sizeText(double bytes) {
+  if (bytes >= 1e9) return filledText("%.1f GB", {bytes / 1e9});
+  return bytes >= 1e6 ? filledText("%.0f MB", {bytes / 1e6}) : filledText("%.0f KB", {bytes / 1e3});
+}
 
 template <class... Values>
 void append(std::string& line, int message, Values... values) {
@@ -188,7 +195,6 @@ void appendRouting(std::string& line, int strategyEntry) {
 }  // namespace
 
 void UiUpdateStatus() {
-  constexpr int kPerUnit = 1000;
   const dbView header = boardHeader();
   if (!header.loaded || !Ui) return;
   ToolbarSetField(kFieldGrid, UiUnitsFromBase(gridOfTool(header)), 0);
@@ -201,7 +207,6 @@ void UiUpdateStatus() {
   if (Ui->graphic && Ui->block && Ui->block->prompt != 0)  // what the tool wants next
     line += std::string("   ") + LangStr(Ui->block->prompt);
   else if (AltGetDepth() == 0)
-    append(line, kMemory, static_cast<int>(HeapUsed() / kPerUnit),
-           static_cast<int>(HeapAvail() / kPerUnit));
+    append(line, kMemory, sizeText(HeapUsed()).c_str(), sizeText(HeapAvail()).c_str());
   UStatusText(line.c_str());
 }

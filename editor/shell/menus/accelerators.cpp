@@ -1,5 +1,6 @@
 #include "editor/shell/menus/accelerators.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cstdio>
 #include <cstring>
@@ -196,6 +197,20 @@ const char* UHotkeyText(int command) {
   *text = 0;
   if (!name.empty()) std::snprintf(text, kLongest, " (Hotkey is %s)", name.c_str());
   return text;
+}
+
+std::string helpOn(int command) {
+  constexpr int kLongest = 255;
+  char text[kLongest + 1];
+  if (!LangTest(command, kLongest, text)) return {};
+  std::string help = text;
+  help.erase(std::min(help.find('|'), help.size()));
+  std::erase(help, '&');
+  if (LangTest(UMenuHelpId(command), kLongest, text))
+    help += std::string(": ") + text;
+  else
+    ComErrExpect(33972);
+  return help + UHotkeyText(command);
 }
 
 // ---------------------------------------------------------------- from a key to its command

@@ -22,3 +22,6 @@ void UMenuMnemonicAccel(int command, int modifiers);  ///< the key marked in the
 void addFixedAccelerators();                          ///< those that no menu text tells
 
 std::string keyNameOf(int command);  ///< "Ctrl+Z"; empty when no key of it has a name
+
+/// "Zoom in: Shows less of the board, in more detail (Hotkey is I)"
+std::string helpOn(int command);

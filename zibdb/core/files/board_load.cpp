@@ -13,6 +13,7 @@
 #include "zibdb/database.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/files.h"
 #include "zibdb/geometry.h"
 #include "zibdb/scratch.h"
@@ -48,6 +49,7 @@ void emptyCounts(dbView& header) {
 int refuse(const char* path, const BadFile& fault) {
   const std::string text = std::string("Cannot load ") + path + ": " + fault.reason;
   LogStr(text.c_str());
+  noteFileFault(path, fault.reason);
   return 0;
 }
 

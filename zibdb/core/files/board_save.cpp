@@ -3,6 +3,8 @@
 // The file of that name is replaced only by a whole new one.
 #include "zibdb/core/files/board_save.h"
 
+#include <cerrno>
+#include <cstring>
 #include <string>
 
 #include "platform/files.h"
@@ -18,6 +20,7 @@
 #include "zibdb/core/tables/strategy_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/files.h"
 #include "zibdb/geometry.h"
 #include "zibdb/scratch.h"
@@ -196,15 +199,11 @@ bool saveBoard(const char* path, int mode) {
   DbRepair();
   DbFixUIDs();
   BoardWriter board(path, mode);
-  if (!board.isOpen()) {
-    LogStrStr("Error opening file:", path);
-    return false;
-  }
-  if (!board.writeAll()) {
-    LogStrStr("Error writing to file:", path);
-    return false;
-  }
-  return true;
+  const bool isOpen = board.isOpen();
+  if (isOpen && board.writeAll()) return true;
+  noteFileFault(path, std::strerror(errno));
+  LogStrStr(isOpen ? "Error writing to file:" : "Error opening file:", path);
+  return false;
 }
 
 void logSaved(const std::string& path) { LogStr((LangStr(kSavedMessage) + path).c_str()); }
@@ -218,6 +217,7 @@ int DbSave(const char* path, int mode) {
   if (mode < 0 || mode > 7) ComErrInt(21980, mode);
   if (mode >= 4 && mode <= 6) ComErrInt(21945, mode);
   if (requireDb(21901, mode).header.flags & kBoardReadOnly) {
+    noteFileFault(path, "the board is marked read-only");
     LogStr(LangStr(kReadOnly));
     UMessage(LangStr(kReadOnly));
     return 0;
@@ -232,6 +232,7 @@ int DbSaveV70(const char* path, int mode) {
   int footprints = header.footprintCount;  // there, each free via needs one of its own
   for (int id = 1; id <= header.componentCount; ++id) footprints += FrViaIsFreeVia(id, 0) != 0;
   if (footprints > kMaxFootprints) {
+    noteFileFault(path, "the 7.0 form has no room for so many footprints and free vias");
     LogStrStr("Too many footprints for the 7.0 form:", path);
     return 0;
   }

@@ -39,7 +39,8 @@ void PadUnderlayBuild() {
   UiView->underlay[0] = 0;
   for (int layer = 1; layer <= layers; ++layer) {
     padsOn[layer] = hasPads(layer);
-    if (padsOn[layer] && LevGetPtr(layer)->flags & kLayerDrill) UiView->underlay[0] = uint8_t(layer);
+    if (padsOn[layer] && LevGetPtr(layer)->flags & kLayerDrill)
+      UiView->underlay[0] = uint8_t(layer);
   }
 
   const auto& padstacks = activeDb->padstacks->records;

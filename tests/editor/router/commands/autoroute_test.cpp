@@ -49,7 +49,7 @@ class Autoroute : public testing::Test {
     startEditor("demo.ZIB");
     script::settle();
     all = unrouted();
-    while (!hasGap(*ConnGetPtr(open)) || (ConnGetPtr(open)->flags & kConnThroughPlane)) ++open;
+    open = ConnNetFirst(NetFind("TX"));
   }
 
   /// Idle steps, until the mode ends or has done enough.

@@ -13,9 +13,7 @@
 namespace {
 
 /// These end the editor, or start other programs.
-const std::set<int> kLeftOut = {cmd::kExit,       cmd::kExitAtOnce,  cmd::kDesignNotes,
-                                cmd::kUsersGuide, cmd::kRouterGuide, cmd::kHomePage,
-                                cmd::kSupport,    cmd::kTutorial,    cmd::kAllManuals};
+const std::set<int> kLeftOut = {cmd::kExit, cmd::kExitAtOnce, cmd::kDesignNotes};
 
 std::set<int> allCommands() {
   std::set<int> commands;
@@ -27,6 +25,21 @@ std::set<int> allCommands() {
   for (const BarMenu* menu : {&kToolMenu, &kHelpMenu, &kExpertMenu}) collect(*menu);
   for (const CharacterKey& key : kCharacterKeys) commands.insert(key.command);
   return commands;
+}
+
+TEST(EveryCommand, ThatNeedsWhatTheSuiteLacksSaysWhat) {
+  saveBoard("b.zib");
+  startEditor("b.zib");
+  const std::pair<int, const char*> cases[] = {
+      {cmd::kUsersGuide, "no user's guide"}, {cmd::kRouterGuide, "no router guide"},
+      {cmd::kHomePage, "no home page"},      {cmd::kSupport, "no support page"},
+      {cmd::kTutorial, "vantutor"},          {cmd::kAllManuals, "vantdocs"}};
+  for (const auto& [command, missing] : cases) {
+    platform::script::begin();
+    send(command);
+    ASSERT_EQ(platform::script::boxes().size(), 1u) << missing;
+    EXPECT_NE(platform::script::boxes()[0].text.find(missing), std::string::npos) << missing;
+  }
 }
 
 }  // namespace

@@ -162,6 +162,22 @@ TEST(BoardCommands, SwitchesAnswerTheOfferToSave) {
   EXPECT_TRUE(script::boxes().empty());
 }
 
+TEST(BoardCommands, AMessageAboutAFileNamesItAndTheCause) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  std::ofstream("text.zib") << "no board";
+  const std::tuple<int, const char*, const char*> cases[] = {
+      {cmd::kOpen, "text.zib", "text.zib: it"},
+      {cmd::kSaveAs, "gone/b.zib", "gone/b.zib: No such file or directory."}};
+  for (const auto& [command, file, told] : cases) {
+    script::begin();
+    script::files({here(file)});
+    send(command);
+    ASSERT_EQ(script::boxes().size(), 1u) << file;
+    EXPECT_NE(script::boxes()[0].text.find(told), std::string::npos) << script::boxes()[0].text;
+  }
+}
+
 TEST(BoardCommands, WithoutADefaultBoardTheEditorBeginsWithNothing) {
   fs::remove(platform::installationFolder() + "/DEFAULT.ZIB");
   startEditor("");
