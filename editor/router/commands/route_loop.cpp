@@ -6,6 +6,7 @@
 #include "editor/base/meanwhile.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/settings_in_force.h"
+#include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/attempts.h"
@@ -59,6 +60,8 @@ bool isTakenNow(int word) {
   constexpr int kActions = kPassHeuristic | kPassMaze | kPassCleanUp | kPassCheckAndRip |
                            kPassCheckAll | kPassReduceVias;
   const int needed = MzGoal.routeMode == kModeWholeBoard ? kPassMaze : kActions;
+  const bool onlyFillsGaps = !(word & kActions & ~(kPassHeuristic | kPassMaze));
+  if (onlyFillsGaps && MzGoal.routeMode == kModeSweep && unroutedCount() == 0) return false;
   return isDue(word) && !(word & kPassFanout) && (word & needed);
 }
 
@@ -83,6 +86,13 @@ bool nextPass() {
   return run.mapFresh || mapAnew();
 }
 
+/// New tracks lie under the old fills, and may have cut what those had joined.
+void refillPours() {
+  GeoFillsFreeAll();
+  GeoRefillIfNeeded();
+  host::redraw();
+}
+
 void endRun() {
   OutStr("routeChoice: LET-GO");
   releaseConnection();
@@ -95,6 +105,7 @@ void endRun() {
   if (isBatchRunning()) {
     stopBatch();
   } else if (mode != kModeOneConnection) {
+    if (MzGoal.routedCount > 0) refillPours();
     giveWindowBack();
     if (mode == kModeWindow && !hasSwitch('w')) showStatistics();
   }
@@ -132,7 +143,9 @@ void attemptConnection() {
 
 void beginConnection() {
   if (passWord() & kPassHeuristic && MzGoal.routeMode != kModeWholeBoard) {
-    if (heurAttempt()) run.mapFresh = false;
+    if (!heurAttempt()) return;
+    run.mapFresh = false;
+    UMenuSetState(cmd::kUndo, kMenuEnabled);
   } else if (!startConn()) {
     MzGoal.connIndex = 0;
   }
@@ -213,6 +226,8 @@ void regainMap() {
 
 }  // namespace
 
+bool hasPassToTake() { return passAfter(0) != 0; }
+
 bool beginWindow() {
   MzGoal.passIndex = 0;
   run.mapFresh = true;
@@ -220,7 +235,9 @@ bool beginWindow() {
 }
 
 bool routeStart() {
-  if (passAfter(0) == 0) {
+  startRunClock();
+  MzGoal.attemptedCount = MzGoal.routedCount = 0;
+  if (!hasPassToTake()) {
     if (!isBatchRunning()) UMessage(LangStr(kTextNoPass));
     return false;
   }

@@ -26,6 +26,10 @@ void routeViewConn();  ///< moves view and map to it
 /// Holds the next of the ranked connections; when there is none, ranks them and holds nothing.
 void RouteFindNext();
 
+/// Before the frame serves a command. A run goes on only through those that look at the board or
+/// save it: it has borrowed the window's tool, and in a batch questions answer themselves.
+void stopRunFor(int command);
+
 // The mode of every automatic run.
 int routeChoice(int command);
 void routeLoop();

@@ -25,6 +25,7 @@ enum RouterText {
 /// message, when no pass is enabled.
 bool routeStart();
 bool routeRestartPass();  ///< the last pass once more; false when there is none
+bool hasPassToTake();     ///< that is due; in a sweep also: that may find something to do
 bool beginWindow();       ///< maps it and begins its first pass; false when it cannot be mapped
 
 // sweeps.cpp
@@ -39,6 +40,7 @@ void stopBatch();  ///< before its end; Resume goes on from here
 // statistics.cpp
 
 void startRunClock();
+int unroutedCount();         ///< connections that may be routed and have a gap
 std::string stateOfBoard();  ///< how many connections are complete
 void showStatistics();
 void logTestOptions();

@@ -34,6 +34,13 @@ std::string workDone() {
 
 }  // namespace
 
+int unroutedCount() {
+  int count = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    count += !(ConnGetPtr(id)->flags & kConnNotSelectable) && hasGap(*ConnGetPtr(id));
+  return count;
+}
+
 std::string stateOfBoard() {
   int total = 0, complete = 0;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {

@@ -72,13 +72,6 @@ bool sweepHasWork() { return hasPassWith(isDue); }
 
 bool isWholeBoardSweep() { return UrState.strategy.startDirection[0] == kSweepWholeBoard; }
 
-int unroutedCount() {
-  int count = 0;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id)
-    count += !(ConnGetPtr(id)->flags & kConnNotSelectable) && hasGap(*ConnGetPtr(id));
-  return count;
-}
-
 // ---------------------------------------------------------------- windows
 
 bool mapHoldsBoard() {
@@ -137,7 +130,6 @@ void autoBoard() {
 
 void complain(const std::string& text) {
   LogStr(text.c_str());
-
   UMessage(text.c_str());
 }
 
@@ -206,17 +198,20 @@ bool takeUpSweep() {
   return true;
 }
 
+void startSweepRun() {
+  UStatusTextHold(messageText(kTextSweepStarts, int{boardHeader().strategyEntry}).c_str());
+  MzGoal.routeMode = isWholeBoardSweep() ? kModeWholeBoard : kModeSweep;
+  UrState.lastUnrouted = 0;
+  if (!routeStart()) return nextSweep();
+  if (isWholeBoardSweep()) MzGoal.remainingCount = unroutedCount();
+}
+
 void autoResume() {
   if (!selectFirstSweep(sweepHasWork)) return finishBatch();
   const int sweep = boardHeader().strategyEntry;
   OutFormat(canGoOn() ? "autoResume: Resuming sweep %d" : "autoResume: Starting sweep %d", sweep);
   if (!canGoOn()) rewindSweep();
-  if (!takeUpSweep()) return;
-  UStatusTextHold(messageText(kTextSweepStarts, sweep).c_str());
-  MzGoal.routeMode = isWholeBoardSweep() ? kModeWholeBoard : kModeSweep;
-  UrState.lastUnrouted = 0;
-  if (!routeStart()) return nextSweep();
-  if (isWholeBoardSweep()) MzGoal.remainingCount = unroutedCount();
+  if (takeUpSweep()) startSweepRun();
 }
 
 void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : autoResume(); }
@@ -247,7 +242,7 @@ void stopBatch() {
 
 void moveToNextWindow() {
   MzGoal.connIndex = 0;
-  if (!nextWindow()) return nextSweep();
+  if (!hasPassToTake() || !nextWindow()) return nextSweep();
   if (boardHeader().modified &&
       MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount)) {
     const AsInFiles plain;

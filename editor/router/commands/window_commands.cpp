@@ -105,7 +105,25 @@ void routeArea(int command) {
   if (!Mode.choice) giveWindowBack();
 }
 
+constexpr int kDisturbNoRun[] = {
+    cmd::kPanUp,       cmd::kPanDown,      cmd::kPanLeft,     cmd::kPanRight,
+    cmd::kPanOrWindow, cmd::kPanToCursor,  cmd::kZoomIn,      cmd::kZoomInHere,
+    cmd::kZoomOut,     cmd::kZoomPrevious, cmd::kZoomAll,     cmd::kZoomWindow,
+    cmd::kRedraw,      cmd::kRedrawClear,  cmd::kDrawAll,     cmd::kDrawGrid,
+    cmd::kGreyView,    cmd::kAfterPaint,   cmd::kSave,        cmd::kBackup,
+    cmd::kStopWork,    cmd::kShowMapCells, cmd::kShowMapVias, cmd::kShowMapObjects};
+
+bool disturbsRun(int command) {
+  const bool isInternal = command >= IDM_PROBE_REQUEST && command <= IDM_DEACTIVATE;
+  const bool showsLayer = command >= cmd::kFirstLayer && command <= cmd::kFirstLayer + kMaxLayers;
+  return !isInternal && !showsLayer && std::ranges::count(kDisturbNoRun, command) == 0;
+}
+
 }  // namespace
+
+void stopRunFor(int command) {
+  if (Mode.choice == routeChoice && disturbsRun(command)) UEndCommand();
+}
 
 void giveWindowBack() {
   if (!std::exchange(loan.isOpen, false) || !Ui) return;

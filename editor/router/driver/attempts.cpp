@@ -56,6 +56,10 @@ bool prepare(bool keepsTails) {
   return PrepConn(&curConn);
 }
 
+void failOneCell2(Cell cell, int layer) {
+  closeCells({cell, cell}, layer, cellCodes(kCellSeed, kCellTooTight));
+}
+
 /// The inner segments of a path that keeps coming back.
 void failPathCells() {
   const int last = lastCorner(curConn);
@@ -64,7 +68,7 @@ void failPathCells() {
   for (int i = first; i < end; ++i) {
     const Cell to = cellOf(placeOf(curConn.corner[i + 1]));
     for (Cell cell = cellOf(placeOf(curConn.corner[i]));;) {
-      closeCells({cell, cell}, curConn.corner[i].layer, cellCodes(kCellSeed, kCellTooTight));
+      failOneCell2(cell, curConn.corner[i].layer);
       if (cell == to) break;
       cell = {cell.x + std::clamp(to.x - cell.x, -2, 2), cell.y + std::clamp(to.y - cell.y, -2, 2)};
     }

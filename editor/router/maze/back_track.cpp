@@ -64,7 +64,7 @@ Corners backTrack(int code) {
     MzGoal.pathCost = clamped(int64_t{MzGoal.pathCost} + MoveCost(cell, layer, code));
     const bool isVia = code <= kCellLastVia;
     if (isVia)
-      layer = layerBehindVia(cell, layer, code);
+      layer = MazeLayerBoard(cell, layer, code);
     else
       cell = {cell.x + kSteps[code - kCellBackUp].x, cell.y + kSteps[code - kCellBackUp].y};
     const int next = codeOf(MazeCellGet(cell, layer));
@@ -105,6 +105,12 @@ void append(DbConn& path, const DbCrn& corner) {
   path.corner[path.cornerCount++] = corner;
 }
 
+void pathViasWidths(DbConn& path) {
+  for (int i = 1; i < lastCorner(path); ++i)
+    path.corner[i].via = uint8_t(viaPick(path.corner[i - 1].layer, path.corner[i].layer));
+  applyLayerWidths(&path);
+}
+
 }  // namespace
 
 int PathFind(DbConn* path) {
@@ -125,8 +131,6 @@ int PathFind(DbConn* path) {
   for (size_t i = first.size() - 1; i > 0; --i)
     append(*path, cornerAt(placeOf(first[i]), first[i - 1].layer));
   for (const DbCrn& corner : second) append(*path, corner);
-  for (int i = 1; i < lastCorner(*path); ++i)
-    path->corner[i].via = uint8_t(viaPick(path->corner[i - 1].layer, path->corner[i].layer));
-  applyLayerWidths(path);
+  pathViasWidths(*path);
   return 1;
 }

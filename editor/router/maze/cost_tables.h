@@ -13,7 +13,7 @@ struct StepCost {
 
 /// Cells cost by their copper and by the channel that they lie in: four bits.
 constexpr int kCostClasses = 16;
-constexpr int costClass(uint8_t status, uint8_t lane) {
+constexpr int CellCostIndex(uint8_t status, uint8_t lane) {
   return ((status & kCellCopperMask) | lane) >> 4;
 }
 
@@ -33,6 +33,6 @@ inline StepCost plainCost(int layer) { return costs.step[layer][0]; }
 int MoveCost(Cell cell, int layer, int code);
 
 /// The layer that a via mark at that cell leads back to.
-int layerBehindVia(Cell cell, int layer, int code);
+int MazeLayerBoard(Cell cell, int layer, int code);
 
 void ViaUsableInit();

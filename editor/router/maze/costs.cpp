@@ -144,7 +144,7 @@ int viaCost(int viaType) { return costs.via[viaType]; }
 
 int viaPick(int layerA, int layerB) { return costs.viaPick[layerA][layerB]; }
 
-int layerBehindVia(Cell cell, int layer, int code) {
+int MazeLayerBoard(Cell cell, int layer, int code) {
   const bool isUpper = maze.lanes[maze.indexOf(cell, layer)] & kFromUpperPlane;
   const size_t upper = code - 1 + kCellLastVia;
   return maze.routedLayers[isUpper && upper < maze.routedLayers.size() ? upper : code - 1];
@@ -153,9 +153,9 @@ int layerBehindVia(Cell cell, int layer, int code) {
 int MoveCost(Cell cell, int layer, int code) {
   if (!maze.has(layer) || code == kCellSeed) return 0;
   if (code >= 1 && code <= kCellLastVia)
-    return viaCost(viaPick(layer, layerBehindVia(cell, layer, code)));
+    return viaCost(viaPick(layer, MazeLayerBoard(cell, layer, code)));
   const int index = maze.indexOf(cell, layer);
-  const StepCost cost = costs.step[layer][costClass(maze.cells[index], maze.lanes[index])];
+  const StepCost cost = costs.step[layer][CellCostIndex(maze.cells[index], maze.lanes[index])];
   if (code == kCellBackUp || code == kCellBackDown) return cost.v;
   return code == kCellBackRight || code == kCellBackLeft ? cost.h : kDearestStep;
 }

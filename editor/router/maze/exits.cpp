@@ -10,6 +10,7 @@
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/maze/search.h"
+#include "editor/router/maze/span_ends.h"
 #include "editor/router/maze/wave.h"
 #include "editor/router/octant.h"
 #include "editor/router/rules/rules.h"
@@ -29,6 +30,12 @@ struct Pin {
 Pin pinAt(const DbConn& connection, bool atStart) {
   return atStart ? Pin{connection.fromComp, connection.fromPin}
                  : Pin{connection.toComp, connection.toPin};
+}
+
+void exitRecordAdd(Exit exit, Cell cell, int layer) {
+  exit.cell = cell;
+  exit.layer = layer;
+  exits.push_back(exit);
 }
 
 bool isFree(Cell cell, int layer) {
@@ -76,7 +83,7 @@ class Seeder {
       padExitSeed(pin);
     } else {
       rouExit(exit, connection_.corner[corner], layer);
-      if (isHeld(connection_.corner[outermost])) return;
+      if (keepsTail()) return;
       padExitSeed(pin);
       seedConnRun(MzGoal.connIndex, connection_, std::min(corner, outermost),
                   std::max(corner, outermost), isSource_, !isSource_);
@@ -85,11 +92,19 @@ class Seeder {
 
   void shareEndPad() {
     constexpr int kDepth = 6;
-    if (!isHeld(connection_.corner[isSource_ ? 0 : connection_.cornerCount - 1]))
-      sharePad(pinAt(connection_, isSource_), kDepth);
+    if (!keepsTail()) sharePad(pinAt(connection_, isSource_), kDepth);
   }
 
  private:
+  /// Whether the way from the span to its pad must stay: the path may then end nowhere else.
+  bool keepsTail() const {
+    const int last = lastCorner(connection_);
+    return isSource_ ? isHeld(connection_.corner[0]) ||
+                           hasLockBetween(connection_, 0, MzGoal.crn1Index + 1)
+                     : isHeld(connection_.corner[last]) ||
+                           hasLockBetween(connection_, MzGoal.crn2Index - 1, last);
+  }
+
   /// While steering only the source has a wave; the target's cells are marks for it to find.
   bool growsWave() const { return isSource_ || MzGoal.routeMode != kModeSteering; }
 
@@ -141,10 +156,8 @@ class Seeder {
     }
   }
 
-  bool seedAndRecord(Exit exit, Cell cell, int layer, int cost, bool fewVias) const {
-    exit.cell = cell;
-    exit.layer = layer;
-    exits.push_back(exit);
+  bool seedAndRecord(const Exit& exit, Cell cell, int layer, int cost, bool fewVias) const {
+    exitRecordAdd(exit, cell, layer);
     return seedCell(cell, layer, cost, fewVias);
   }
 
@@ -238,8 +251,9 @@ class Seeder {
     const auto flip = [isSteep](Point p) { return isSteep ? transposed(p) : p; };
     if (isSteep) std::swap(dx, dy);
     const Point from = flip(site.centre);
-    int line = halfGridLineAt(from.x + rounded(dx * reach)) + (dx < 0);
-    for (int i = 0; i<kCrossings; ++i, line += dx> 0 ? 1 : -1) {
+    const int firstLine = halfGridLineAt(from.x + rounded(dx * reach)) + (dx < 0);
+    for (int i = 0; i < kCrossings; ++i) {
+      const int line = dx > 0 ? firstLine + i : firstLine - i;
       const int x = placeOfHalfGridLine(line), y = from.y + rounded((x - from.x) * dy / dx);
       const Point bend = flip({x, y});
       const Point end = flip({x, dy > 0 ? HalfGridRoundUp(y) : HalfGridRoundDown(y)});
@@ -294,7 +308,7 @@ class Seeder {
     if (growsWave() || corner.via != 0 || !isOpenToNet(layer) || !isRouted(MzGoal.srcLayer)) return;
     const int via =
         viaPick(layer, MzGoal.srcLayer);  // so that steering can arrive on its own layer
-    if (mayHaveVia(cell, via)) seedCell(cell, MzGoal.srcLayer, 0, false, viaMark(layer));
+    if (mayHaveVia(cell, via)) seedCell(cell, MzGoal.srcLayer, 0, false, MazeLayerOf(layer));
   }
 
   /// The corners between `first` and `last`, from one end or both, as far as they are routed.

@@ -53,7 +53,7 @@ bool mapObstaclesAndTexts() {
 }
 
 /// The map takes the size that the view has given its box.
-void layOut() {
+void MazeAlloc() {
   const Cell far = cellOf({UrState.mapBox.xMax, UrState.mapBox.yMax});
   constexpr int kMostCells = 1001;
   UrState.cellsX = std::clamp(far.x + 1, 1, kMostCells) | 1;
@@ -67,7 +67,7 @@ void layOut() {
 int MapAll() {
   if (!maze.wanted || !UrObjValid) return 0;
   OutStr("MapAll: Starting");
-  layOut();
+  MazeAlloc();
   if (!mapPads() || !MapViaBlockAreas() || !mapConnections()) return 0;
   MapPadChannels();  // the pads have their nets now
   if (!mapObstaclesAndTexts()) return 0;

@@ -1,4 +1,5 @@
 // Connections into the map and out of it, alone or with the rest of an edit.
+#include "editor/router/conn_edit.h"
 #include "editor/router/maze/map_parts.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
@@ -46,6 +47,42 @@ bool isMapped(const AltView& view) {
   return view.kind == kKindComponent || view.kind == kKindConnection || view.kind == kKindObstacle;
 }
 
+bool isSameCorner(const DbCrn& a, const DbCrn& b) {
+  return placeOf(a) == placeOf(b) && a.width == b.width && a.layer == b.layer && a.via == b.via &&
+         a.flags == b.flags;
+}
+
+/// A push moves a few corners of a long connection, hundreds of times for one path: the map keeps
+/// the corners at both ends that stay. `before` must be in the map whole.
+void remapDifference(int entry, const DbConn& before, const DbConn& after) {
+  const auto was = cornersOf(before), now = cornersOf(after);
+  const int common = int(std::min(was.size(), now.size()));
+  int head = 0, tail = 0;
+  while (head < common && isSameCorner(was[head], now[head])) ++head;
+  while (head + tail < common && isSameCorner(was.rbegin()[tail], now.rbegin()[tail])) ++tail;
+  const int first = std::max(head - 1, 0), oldLast = int(was.size()) - std::max(tail, 1);
+  const int last = int(now.size()) - std::max(tail, 1);
+  MapConnRange(&before, entry, first, oldLast, 1);
+  MapConnRange(&after, entry, first, last, 0);
+
+  // What stays has left the squares that it shared with what went.
+  Extents erased;
+  erased.addCorners(&was[first], oldLast - first + 1);
+  int reach = 0;
+  for (const DbCrn& corner : was)
+    reach = std::max({reach, corner.width / 2, corner.via ? viaReach(corner.via) : 0});
+  erased.grow(2 * (reach + UrState.grid));
+  for (int i = 0; i < lastCorner(after); ++i)
+    if ((i < first || i >= last) &&
+        areWithin(boxAround(placeOf(now[i]), placeOf(now[i + 1])), erased))
+      MapConnRange(&after, entry, i, i + 1, 0);
+}
+
+bool isPlainRoute(const DbConn& connection) {
+  return connection.cornerCount >= 2 && connection.fromComp != 0 && connection.toComp != 0 &&
+         std::ranges::none_of(cornersOf(connection), [](const DbCrn& c) { return isArc(c); });
+}
+
 }  // namespace
 
 void MapConnRange(const DbConn* connection, int entry, int from, int to, int erase) {
@@ -78,8 +115,15 @@ void MapConnRange(const DbConn* connection, int entry, int from, int to, int era
 
 void replaceConnection(int entry, const DbConn* connection) {
   const int id = UrObj(entry).id;
-  mapConnection(&latestConn(id), entry, 1);
-  mapConnection(connection, entry);
+  const DbConn& before = latestConn(id);
+  const bool isMappedWhole = entry != MzGoal.objIndex;  // the goal's span is out of the map
+  if (isMappedWhole && before.flags == connection->flags && isPlainRoute(before) &&
+      isPlainRoute(*connection)) {
+    remapDifference(entry, before, *connection);
+  } else {
+    mapConnection(&before, entry, 1);
+    mapConnection(connection, entry);
+  }
   AltPut(kKindConnection, id, entry, connection);
 }
 

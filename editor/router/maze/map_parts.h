@@ -31,5 +31,7 @@ void ConnWindowFlag(int entry, const DbConn& connection);
 
 /// Closes the gaps between pads that no track fits through.
 void MapPadChannels();
+/// Closes, for the goal's connection only, those that are too narrow for its track.
+void closeNarrowPasses(int net, int trackWidth);
 /// Keeps vias away from pads, and notes the channels between pads in line. False after Escape.
 bool MapViaBlockAreas();

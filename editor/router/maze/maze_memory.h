@@ -24,6 +24,14 @@ enum TileFlag : uint8_t {
   kTileTouched = 0xFF,
 };
 
+/// A gap between two pads that is open to the narrowest net, but not to all.
+struct NarrowPass {
+  Cell from, to;  ///< the centres of the pads
+  int layer;
+  int width;
+  int16_t net[2];
+};
+
 struct Maze {
   static constexpr int kTileShift = 5;
 
@@ -43,6 +51,7 @@ struct Maze {
   int shadowNet = 0;
   bool hopsOpen = false;          ///< how the last reset left rippable copper
   std::vector<uint8_t> viaSites;  ///< by via type, row and column of the routing grid
+  std::vector<NarrowPass> narrowPasses;
 
   bool isLaidOut() const { return width != 0; }
   bool has(int layer) const { return !cells.empty() && planeOf[layer] != 0; }

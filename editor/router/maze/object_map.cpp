@@ -183,12 +183,12 @@ void gather(const Outline& outline, int layer, ObjList& list) {
   });
 }
 
-void enter(int entry, const Outline& outline, int layer) {
+void ObjMapAddRect(int entry, const Outline& outline, int layer) {
   outline.forSquares(layer, [&](int index, int, int) { objectMap.add(index, int16_t(entry)); });
 }
 
 /// The maze does not know whose copper a cell holds: it is free again when its square is empty.
-void erase(int entry, const Outline& outline, int layer) {
+void ObjMapRemoveRect(int entry, const Outline& outline, int layer) {
   outline.forSquares(layer, [&](int index, int column, int row) {
     if (!objectMap.removeIf(index, [entry](int other) { return other == entry; })) return;
     const Cell centre{2 * column, 2 * row};
@@ -233,27 +233,27 @@ void ObjMapGetBlock(Point p, int layer, ObjList& list) {
 void ObjMapMarkSeg(int entry, Point a, Point b, int layer, int halfWidth, MarkMode mode) {
   const Outline outline(a, b, halfWidth, true);
   forLayers(layer, [&](int each) {
-    if (mode == kMarkErase) return erase(entry, outline, each);
+    if (mode == kMarkErase) return ObjMapRemoveRect(entry, outline, each);
     MazeMarkSeg(a, b, each, halfWidth, mode == kMarkRippable, UrObj(entry).net);
-    enter(entry, outline, each);
+    ObjMapAddRect(entry, outline, each);
   });
 }
 
 void ObjMapMarkBox(int entry, Point corner, Point opposite, int layer, int margin, MarkMode mode) {
   const Outline outline(corner, opposite, margin, false);
   forLayers(layer, [&](int each) {
-    if (mode == kMarkErase) return erase(entry, outline, each);
+    if (mode == kMarkErase) return ObjMapRemoveRect(entry, outline, each);
     MazeMarkBox(corner, opposite, each, margin, UrObj(entry).net);
-    enter(entry, outline, each);
+    ObjMapAddRect(entry, outline, each);
   });
 }
 
 void ObjMapMarkFigure(int entry, const Figure& figure, int layer, MarkMode mode) {
   const Extents box = figure.extents();
   const Outline outline({box.xMin, box.yMin}, {box.xMax, box.yMax}, 0, false);
-  if (mode == kMarkErase) return erase(entry, outline, layer);
+  if (mode == kMarkErase) return ObjMapRemoveRect(entry, outline, layer);
   MazeMarkFigure(figure, layer, UrObj(entry).net);
-  enter(entry, outline, layer);
+  ObjMapAddRect(entry, outline, layer);
 }
 
 void ObjMapMarkArc(int entry, const GeoArc& arc, int layer, int halfWidth, MarkMode mode) {

@@ -28,42 +28,60 @@ std::optional<PadOnLayer> padAt(int index, int layer) {
   return PadOnLayer{{pad.x, pad.y}, {box.xMin, box.yMin}, {box.xMax, box.yMax}, pad.flags, *figure};
 }
 
-/// The narrowest gap that a track of some net can pass.
-int padGap(int layer) {
-  int clearance = LevGetPtr(layer)->trackToPad, width = INT_MAX;
+/// The gap that a track of the net needs between two pads, if theirs ask for no more.
+int padGap(int net, int layer, int width) {
+  int clearance = LevGetPtr(layer)->trackToPad;
+  DbAttr spacing;
+  if ((NetGetPtr(net)->flags & kNetLayerSpacings) &&
+      AttrGet(kAttrNetSpacing, kKindNet, net, layer, &spacing))
+    clearance = std::min(clearance, spacing.value);
+  return clamped(2 * int64_t{clearance} + widthOnLayer(net, layer, width));
+}
+
+struct GapsNeeded {
+  int narrowest = INT_MAX, widest = 0;
+};
+
+GapsNeeded gapsNeededOn(int layer) {
+  GapsNeeded needed;
   for (int net = 1; net <= boardHeader().netCount; ++net) {
-    const DbNet& record = *NetGetPtr(net);
-    DbAttr spacing;
-    if ((record.flags & kNetLayerSpacings) &&
-        AttrGet(kAttrNetSpacing, kKindNet, net, layer, &spacing))
-      clearance = std::min(clearance, spacing.value);
-    width = std::min(width, widthOnLayer(net, layer, record.connWidth));
+    const int gap = padGap(net, layer, NetGetPtr(net)->connWidth);
+    needed = {std::min(needed.narrowest, gap), std::max(needed.widest, gap)};
   }
-  return width == INT_MAX ? 0 : clamped(2 * int64_t{clearance} + width);
+  return needed;
 }
 
 /// A line of cells that no wave can slip through.
-void closeFreeCells(Cell from, Cell to, int layer) {
+template <class Visit>
+void forCellsBetween(Cell from, Cell to, Visit visit) {
   const int steps = std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), 1});
   for (int i = 0; i <= steps; ++i) {
     const Cell cell{from.x + rounded(1.0 * (to.x - from.x) * i / steps),
                     from.y + rounded(1.0 * (to.y - from.y) * i / steps)};
-    if (innerCells().holds(cell) && MazeCellGet(cell, layer) == kCellFree)
-      MazeCellSet(cell, layer, kForeignCopper);
+    if (innerCells().holds(cell)) visit(cell);
   }
 }
 
 /// Pads of one net stay open to each other, unless they stand in a row.
-void closeGapsBeside(int index, const PadOnLayer& pad, int layer, int narrowest, ObjList& near) {
+void closeGapsBeside(int index, const PadOnLayer& pad, int layer, GapsNeeded needed,
+                     ObjList& near) {
   near.clear();
-  ObjMapGatherBox(pad.low, pad.high, layer, narrowest, near);
+  ObjMapGatherBox(pad.low, pad.high, layer, needed.widest, near);
   for (const int other : near) {
     const std::optional<PadOnLayer> neighbour = other > index ? padAt(other, layer) : std::nullopt;
-    if (!neighbour || gap(pad.figure, neighbour->figure) >= narrowest - 1) continue;
+    if (!neighbour) continue;
+    const int width = truncated(gap(pad.figure, neighbour->figure)) + 1;
+    const int16_t net = UrObj(index).net, otherNet = UrObj(other).net;
+    const Cell from = nearestCell(pad.centre), to = nearestCell(neighbour->centre);
     const bool isInRow = pad.centre.x == neighbour->centre.x || pad.centre.y == neighbour->centre.y;
-
-    if (isInRow || UrObj(index).net <= 0 || UrObj(index).net != UrObj(other).net)
-      closeFreeCells(nearestCell(pad.centre), nearestCell(neighbour->centre), layer);
+    if (width >= needed.narrowest) {
+      if (width < needed.widest)
+        maze.narrowPasses.push_back({from, to, layer, width, {net, otherNet}});
+    } else if (isInRow || net <= 0 || net != otherNet) {
+      forCellsBetween(from, to, [layer](Cell cell) {
+        if (MazeCellGet(cell, layer) == kCellFree) MazeCellSet(cell, layer, kForeignCopper);
+      });
+    }
   }
 }
 
@@ -113,14 +131,28 @@ int keepViasFrom(const PadOnLayer& pad, int layer) {
 }  // namespace
 
 void MapPadChannels() {
+  maze.narrowPasses.clear();
   ObjList near;
   for (const int layer : maze.routedLayers) {
-    if (!maze.has(layer)) return;
-    const int gap = padGap(layer);
+    if (!maze.has(layer) || boardHeader().netCount == 0) return;
+    const GapsNeeded needed = gapsNeededOn(layer);
     for (int index = 1; index <= UrObjLast(); ++index) {
       const std::optional<PadOnLayer> pad = padAt(index, layer);
-      if (pad) closeGapsBeside(index, *pad, layer, gap, near);
+      if (pad) closeGapsBeside(index, *pad, layer, needed, near);
     }
+  }
+}
+
+void closeNarrowPasses(int net, int trackWidth) {
+  if (net < 1 || maze.narrowPasses.empty()) return;
+  int needed[kMaxLayers + 1] = {};
+  for (const int layer : maze.routedLayers) needed[layer] = padGap(net, layer, trackWidth);
+  for (const NarrowPass& pass : maze.narrowPasses) {
+    if (pass.width >= needed[pass.layer] || pass.net[0] == net || pass.net[1] == net) continue;
+    forCellsBetween(pass.from, pass.to, [&](Cell cell) {
+      if (!(MazeCellGet(cell, pass.layer) & kCellSolid))
+        closeCells({cell, cell}, pass.layer, ~cellCodes(kCellFree));
+    });
   }
 }
 

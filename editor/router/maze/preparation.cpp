@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int kStraightOnLargePad = 2;  ///< cells from its centre
+
 /// Latched corners, and a via from which nothing leads on yet (a fan-out), are there to be kept.
 bool hasPartsToKeep(const DbConn& connection) {
   const DbCrn* const corner = connection.corner;
@@ -58,14 +60,19 @@ void guardFreeCells(const CellBox& cells, int layer) {
   closeCells(cells, layer, ~cellCodes(kCellFree));
 }
 
-/// Maps the pad as the goal's own, and leaves it open only along the ways out that it allows.
-void PadExitZone(int component, int pin) {
+/// Maps the pad as the goal's own. False when it is not in the list.
+bool padPrep(int component, int pin, DbSymPad* pad) {
   const int entry = component != 0 ? UrObjFindPad(component, pin) : 0;
-  DbSymPad pad;
-  if (entry == 0 || !padOfEntry(UrObj(entry), latestComp(component), &pad)) return;
+  if (entry == 0 || !padOfEntry(UrObj(entry), latestComp(component), pad)) return false;
   UrObj(entry).net = UrObj(MzGoal.objIndex).net;
-  MapPad(&pad, latestComp(component).rotation, entry, 0);
+  MapPad(pad, latestComp(component).rotation, entry, 0);
+  return true;
+}
 
+/// Leaves a pad of the goal's net open only along the ways out that it allows.
+void PadExitZone(int component, int pin) {
+  DbSymPad pad;
+  if (!padPrep(component, pin, &pad)) return;
   const Cell centre = gridDoubled ? nearestCell({pad.x, pad.y}) : nearestGridCell({pad.x, pad.y});
   if (!innerCells().holds(centre)) return;
   for (const int layer : maze.routedLayers) {
@@ -73,7 +80,11 @@ void PadExitZone(int component, int pin) {
     CompPadLoc(component, pin, layer, &pad, &box);
     if (box.shape == kShapeNone || box.angle != 0) continue;
     const int exits = padExitDirs(component, pin, layer);
-    const Cell low = cellOf({box.xMin, box.yMin}), high = cellOf({box.xMax, box.yMax});
+    CellBox guarded{cellOf({box.xMin, box.yMin}), cellOf({box.xMax, box.yMax})};
+    // On a large pad the track may turn: its centre line may well end at a row of pins.
+    const CellBox core = CellBox{centre, centre}.grown(kStraightOnLargePad);
+    if (guarded.grown(-2).holds(core.low) && guarded.grown(-2).holds(core.high)) guarded = core;
+    const auto [low, high] = guarded;
     if (!(exits & kUp)) guardFreeCells({{low.x, centre.y + 1}, {high.x, centre.y + 1}}, layer);
     if (!(exits & kDown)) guardFreeCells({{low.x, centre.y - 1}, {high.x, centre.y - 1}}, layer);
     if (!(exits & kRight)) guardFreeCells({{centre.x + 1, low.y}, {centre.x + 1, high.y}}, layer);
@@ -128,6 +139,7 @@ int PrepConn(DbConn* connection) {
   MapNetObjects(UrObj(entry).net);
   PadExitZone(connection->fromComp, connection->fromPin);
   PadExitZone(connection->toComp, connection->toPin);
+  closeNarrowPasses(connection->net, MzGoal.routeWidth);
   return 1;
 }
 

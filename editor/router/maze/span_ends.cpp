@@ -19,6 +19,8 @@ bool isLoose(const DbConn& connection, int i, int atCorner) {
   return !(isHeld(corner[i]) && isHeld(corner[i + 1])) && isOnStep(placeOf(corner[atCorner]));
 }
 
+bool isLocked(const DbCrn& corner) { return corner.flags & kCornerLocked; }
+
 /// 1 to 9 as on a telephone's keys. A corner counts as the side that the sweep leaves to do.
 int WindowSideCode(Cell cell) {
   const CellBox inner = innerCells();
@@ -67,7 +69,8 @@ SpanEnd findEnd(const DbConn& connection, int i, int way) {
   const auto layerTowards = [&](int direction) { return corner[direction < 0 ? i - 1 : i].layer; };
   for (; i != final; i += way) {
     const Cell cell = cellOf(placeOf(corner[i]));
-    if (isHeld(corner[way < 0 ? i - 1 : i]) || isArc(corner[i + way]) || !inner.holds(cell)) break;
+    if (isLocked(corner[i]) || isHeld(corner[way < 0 ? i - 1 : i])) break;
+    if (isArc(corner[i + way]) || !inner.holds(cell)) break;
     if (layerTowards(way) != 0) {
       if (!MzGoal.ripBack || !isOnStep(placeOf(corner[i]))) break;
     } else if (!inner.grown(-1).holds(cell)) {
@@ -101,12 +104,27 @@ bool hasSpan(const DbConn& connection) {
 }
 
 void ConnSpanInWindow(const DbConn& connection) {
+  const DbCrn* const corner = connection.corner;
   const int last = connection.cornerCount - 1;
   int first = 0, end = last;
   while (first < last && !isLoose(connection, first, first)) ++first;
   while (end > first && !isLoose(connection, end - 1, end)) --end;
+  if (hasLockBetween(connection, first, end)) {
+    const auto isGap = [&](int i) { return corner[i].layer == 0 && isLoose(connection, i, i); };
+    int gap = first;
+    while (gap < end && !isGap(gap)) ++gap;
+    int from = gap < end ? gap : first, to = from + 1;
+    while (from > first && !isLocked(corner[from])) --from;
+    while (to < end && !isLocked(corner[to])) ++to;
+    first = from, end = to;
+  }
   MzGoal.crn1Index = first;
   MzGoal.crn2Index = end;
+}
+
+bool hasLockBetween(const DbConn& connection, int first, int last) {
+  return first + 1 < last &&
+         std::any_of(connection.corner + first + 1, connection.corner + last, isLocked);
 }
 
 int ConnEndsInMap(const DbConn* connection) {
@@ -115,6 +133,7 @@ int ConnEndsInMap(const DbConn* connection) {
     ConnSpanInWindow(*connection);
     if (!hasSpan(*connection)) return 0;
   }
+  if (hasLockBetween(*connection, MzGoal.crn1Index, MzGoal.crn2Index)) return 0;
   MzGoal.routeWidth = connection->corner[MzGoal.crn1Index].width;
   MzGoal.pathCost = 0;
   MzGoal.crnCount = connection->cornerCount;

@@ -42,7 +42,7 @@ class WaveQueue {
     ++waiting_[(node.mark & kCellSourceSide) != 0];
   }
 
-  Node pop() {
+  Node WavePop() {
     while (bucket_[base_ & kDearestStep] == kNone) ++base_;
     uint32_t& head = bucket_[base_ & kDearestStep];
     const Node node = nodes_[head];
@@ -70,8 +70,8 @@ class WaveQueue {
 
 struct Waves {
   WaveQueue queue;
-  bool wasHeldBack[2] =
-      {};  ///< by the limit of cost or of vias: it may end where it is not walled in
+  /// By the limit of cost or of vias: it may end where it is not walled in.
+  bool wasHeldBack[2] = {};
   std::unordered_map<int, int> cheapestSeed;  ///< by cell and side
 };
 Waves waves;
@@ -134,7 +134,7 @@ class Spread {
 
   template <int dx>
   int costOf(int index, uint8_t status) const {
-    const StepCost& cost = stepCosts_[costClass(status, lanes_[index])];
+    const StepCost& cost = stepCosts_[CellCostIndex(status, lanes_[index])];
     return dx != 0 ? cost.h : cost.v;
   }
 
@@ -183,9 +183,10 @@ class Spread {
         noteHeldBack();
         continue;
       }
-      waves.queue.push(costs.via[via],
-                       {0, node_.x, node_.y, uint8_t(layer), uint8_t(side_ | viaMark(node_.layer)),
-                        uint8_t(node_.viaBudget - 1), maze.planeOf[node_.layer] > kCellLastVia});
+      waves.queue.push(
+          costs.via[via],
+          {0, node_.x, node_.y, uint8_t(layer), uint8_t(side_ | MazeLayerOf(node_.layer)),
+           uint8_t(node_.viaBudget - 1), maze.planeOf[node_.layer] > kCellLastVia});
     }
   }
 
@@ -220,12 +221,12 @@ bool isOneWalledIn() {
 }
 
 template <bool kFast>
-[[gnu::flatten]] int grow(int steps) {
+[[gnu::flatten]] int WaveRun(int steps) {
   constexpr int kBetweenPolls = 2048;
   const bool hasUpperPlanes = maze.routedLayers.size() > kCellLastVia;
   while (--steps > 0 && !waves.queue.isEmpty()) {
     if (steps % kBetweenPolls == 0 && (isOneWalledIn() || host::interrupted())) break;
-    const Node node = waves.queue.pop();
+    const Node node = waves.queue.WavePop();
     const int index = maze.indexOf({node.x, node.y}, node.layer);
     const uint8_t status = maze.cells[index];
     const Sight sight = sightOf(status, node.mark & kCellSourceSide);
@@ -262,14 +263,14 @@ bool seed(Cell cell, int layer, int mark, int cost, bool fewVias, bool fromUpper
 
 }  // namespace
 
-int viaMark(int fromLayer) { return (maze.planeOf[fromLayer] - 1) % kCellLastVia + 1; }
+int MazeLayerOf(int fromLayer) { return (maze.planeOf[fromLayer] - 1) % kCellLastVia + 1; }
 
 bool WaveSeed(Cell cell, int layer, int mark, int cost, bool fewVias) {
   return seed(cell, layer, mark, cost, fewVias, false);
 }
 
 bool seedThroughVia(Cell cell, int layer, int fromLayer, int side, int cost) {
-  return seed(cell, layer, side | viaMark(fromLayer), cost, false,
+  return seed(cell, layer, side | MazeLayerOf(fromLayer), cost, false,
               maze.planeOf[fromLayer] > kCellLastVia);
 }
 
@@ -285,5 +286,5 @@ int mzExpand(int steps) {
   MzGoal.meetDir1 = MzGoal.meetDir2 = 0;
   if (!UrState.mapValid) return 0;
   const bool isFast = (passWord() & kPassFast) || MzGoal.limitAttempts;
-  return isFast ? grow<true>(steps) : grow<false>(steps);
+  return isFast ? WaveRun<true>(steps) : WaveRun<false>(steps);
 }

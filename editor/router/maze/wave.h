@@ -15,4 +15,4 @@ bool WaveSeed(Cell cell, int layer, int mark, int cost, bool fewVias);
 bool seedThroughVia(Cell cell, int layer, int fromLayer, int side, int cost);
 
 /// The mark for that, without a side.
-int viaMark(int fromLayer);
+int MazeLayerOf(int fromLayer);

@@ -5,11 +5,6 @@
 
 namespace {
 
-void closeCellsAlong(Point a, Point b, int layer) {
-  closeCells(CellBox::between(cellOf(a), cellOf(b)).grown(1), layer,
-             cellCodes(kCellSeed, kCellTooTight));
-}
-
 /// Unroutes every segment that is not free after all, and closes its cells.
 bool doubleCheck(DbConn& path) {
   bool passed = true;
@@ -142,6 +137,16 @@ bool SegmentClearer::clearUpright(int i, bool transposed) {
   finishEnds(i, stitches);
   if (next.via) points.back().via = next.via;
   if (endIsFixed) points.back().flags |= kPinned;
+  const int reach =
+      stitches.width + clearanceOn(plane.layer, kTrackClass, kTrackClass) + UrState.grid;
+  const auto countNear = [&](Point corner) {
+    return int(std::ranges::count_if(
+        points, [&](const StitchPoint& point) { return std::abs(point.y - corner.y) < reach; }));
+  };
+  if (turns && !endIsFixed && !next.via) stitches.spareAtEnd = countNear(to);
+  if (i > 0 && path_.corner[i - 1].layer == plane.layer && !path_.corner[i].via &&
+      !isHeld(path_.corner[i]))
+    stitches.spareAtStart = countNear(from);
 
   // What lies off the half grid is a way into a pad, or copper that the path shares.
   const bool snap = i > 0 && !isLast && isOnHalfGrid(from.x);

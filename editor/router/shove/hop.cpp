@@ -67,13 +67,28 @@ bool runWaves() {
   return met;
 }
 
+/// A path that comes back has failed where the wave does not go: beyond one of its ends.
+void closeSeedsOf(const DbConn& path) {
+  for (const int end : {0, lastCorner(path)}) {
+    const Cell seed = cellOf(placeOf(path.corner[end]));
+    closeCells({seed, seed}, path.corner[std::max(end - 1, 0)].layer, cellCodes(kCellTooTight));
+  }
+}
+
 bool routeGap(bool partial, bool restricted) {
+  DbConn before;
   for (int attempt = 1; attempt <= (restricted ? kTriesWhenRestricted : kTries); ++attempt) {
     WaveReset();
     if (partial && attempt == kTryThatUnlatches) unlatch();
     if (!runWaves()) break;
     if (PathFind(&curConn)) {
       if (isOn(kRtShowHops) && host::isWatched()) DrawConnGhost(1, &curConn);
+      if (attempt > 1 && ConnCmp(&before, &curConn)) {
+        closeSeedsOf(curConn);
+        MazeResetAgain(0, 0);
+        continue;
+      }
+      ConnCpy(&before, &curConn);
       Trial trial;
       if (pathAttachEnds(&curConn) && ShovePath(&curConn)) {
         OutStr("HopAttempt: Success!");

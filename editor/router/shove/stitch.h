@@ -35,6 +35,8 @@ struct Stitches {
   std::vector<StitchPoint> points;
   bool diagonal = false;
   bool endsPath = false;  ///< the last point is the path's last corner
+  /// So many points may be dropped where the path turns: it need not reach the very corner.
+  int spareAtStart = 0, spareAtEnd = 0;
 
   int halfWidth() const { return width / 2; }
   bool isFree(Point a, Point b) const {
@@ -47,6 +49,9 @@ bool placeStitches(Shove&, Stitches&, bool snap);
 
 /// Leads `path` on through the points, with gaps where that is not possible: then it is false.
 bool stitchSeg(Shove&, Stitches&, DbConn& path);
+
+/// Keeps the next wave away from a piece that could not be cleared.
+void closeCellsAlong(Point a, Point b, int layer);
 
 /// Leads `path` on to `to`, which brings its via, by a segment on `layer`; 0 leaves a gap.
 bool extendPath(DbConn& path, Point to, int layer, int width, int via = 0);

@@ -177,14 +177,24 @@ bool Placer::place(int k) {
 bool Placer::placeAll() {
   const bool allFree = !((points_.front().flags | points_.back().flags) & kOutside) &&
                        stitches_.isFree(points_.front().place(), points_.back().place());
-  for (int k = 0; k < int(points_.size()); ++k) {
+  const int count = int(points_.size());
+  int first = 0, end = count;
+  for (int k = 0; k < end; ++k) {
     if (allFree) {
       settle(points_[k], points_[k].x);
-    } else if (!(points_[k].flags & kOutside) && !place(k)) {
+    } else if ((points_[k].flags & kOutside) || place(k)) {
+      continue;
+    } else if (k > first && k >= count - stitches_.spareAtEnd) {
+      end = k;  // copper lies across the way: the next segment makes room beside it
+    } else if (k < stitches_.spareAtStart && k + 1 < count) {
+      first = k + 1;
+    } else {
       points_[k].flags |= kUnplaced | kBetweenPads;
       failed_ = true;
     }
   }
+  points_.resize(end);
+  points_.erase(points_.begin(), points_.begin() + first);
   return !failed_;
 }
 

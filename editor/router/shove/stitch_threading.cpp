@@ -146,6 +146,7 @@ bool Threader::threadAll() {
     if (!(point.flags & kUnplaced)) {
       if (isSkipped(k) || thread(point, stitches_.endsPath && k == count - 1)) continue;
       point.flags |= kUnplaced;
+      if (k == 0) closeCellsAlong(placeOf(end()), at, plane_.layer);  // where points were dropped
     }
     whole = false;
     extendPath(path_, at, 0, stitches_.width);
@@ -182,6 +183,11 @@ void closeRow(const Stitches& stitches, StitchPoint point) {
 }
 
 }  // namespace
+
+void closeCellsAlong(Point a, Point b, int layer) {
+  closeCells(CellBox::between(cellOf(a), cellOf(b)).grown(1), layer,
+             cellCodes(kCellSeed, kCellTooTight));
+}
 
 bool extendPath(DbConn& path, Point to, int layer, int width, int via) {
   DbCrn& end = path.corner[lastCorner(path)];

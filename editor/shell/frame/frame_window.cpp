@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "editor/base/preferences.h"
+#include "editor/router/commands/router_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_commands.h"
@@ -45,6 +46,7 @@ std::deque<ProgramMessage> fromPrograms;
 
 /// Frame and options first, then the active window.
 int offerCommand(int command) {
+  stopRunFor(command);
   if (FrameCommand(command)) return 1;
   void* const child = activeWindow();
   return child && sendMessage(child, WM_COMMAND, command) != 0;

@@ -29,7 +29,7 @@ void refuse(const char* text) {
 void tell(const char* text) { UMessage(text); }
 
 Progress::Progress(int total) {
-  if (ApplicWindow) UStatusSetRange(total);
+  if (ApplicWindow) UStatusSetRange(std::max(total, 1));
 }
 
 Progress::~Progress() {

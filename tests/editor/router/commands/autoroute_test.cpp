@@ -3,10 +3,12 @@
 
 #include "editor/base/meanwhile.h"
 #include "editor/dialogs/settings_in_force.h"
+#include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/driver/latches.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/router.h"
+#include "editor/router/switches.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
@@ -40,6 +42,18 @@ std::string markersOfACheck() {
     found += filledText("type %d at %d,%d: %d; ", {marker.type, marker.x, marker.y, marker.actual});
   }
   return found;
+}
+
+template <class Change>
+void changeSweeps(Change change) {
+  for (int entry = 1; entry <= kLastSweep; ++entry) {
+    changeHeader([&](dbView& header) { header.strategyEntry = uint8_t(entry); });
+    DbSf sweep;
+    SfGet(&sweep);
+    change(sweep);
+    SfPut(&sweep);
+  }
+  changeHeader([](dbView& header) { header.strategyEntry = 0; });
 }
 
 class Autoroute : public testing::Test {
@@ -120,6 +134,141 @@ TEST_F(Autoroute, TakesOnlyWhatEndsInTheBox) {
   EXPECT_GE(unrouted(), all - 4);
 }
 
+TEST_F(Autoroute, TheWindowIsRoutedAndItsPourFilledAnew) {
+  send(cmd::kAutoRouteWindow);
+  work();
+  const std::string told = script::boxes().back().text;
+  const auto isOpen = [](const DbConn& c) { return hasGap(c) && !(c.flags & kConnThroughPlane); };
+  GeoRefillAll();
+  const int count = boardHeader().connectionCount, complete = count - connectionsThat(isOpen);
+  EXPECT_NE(told.find(filledText("%d of %d", {complete, count})), std::string::npos) << told;
+  EXPECT_LT(unrouted(), all / 4);
+  EXPECT_EQ(markersOfACheck(), "");
+}
+
+TEST_F(Autoroute, UnroutesAComponentOrAllAndRoutesAgain) {
+  send(cmd::kAutoRouteBoard);
+  work();
+  const int component = ConnGetPtr(open)->fromComp;
+  const auto isAtIt = [&](const DbConn& c) {
+    return c.fromComp == component || c.toComp == component;
+  };
+  send(cmd::kAutoUnrouteComponent);
+  pointAt(placeOf(ConnGetPtr(open)->corner[0]), IDM_SELECT);
+  EXPECT_EQ(unrouted(), connectionsThat(isAtIt));
+  send(cmd::kUndo);
+  EXPECT_EQ(unrouted(), 0);
+
+  for (const int command : {cmd::kAutoUnrouteWindow, cmd::kAutoUnrouteBoard}) {
+    send(command);
+    EXPECT_EQ(connectionsThat(hasTrack), 0);
+    if (command == cmd::kAutoUnrouteWindow) send(cmd::kUndo);
+  }
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_EQ(unrouted(), 0) << "the passes are no longer done";
+}
+
+TEST_F(Autoroute, SweepsWithoutWindowsAndInManySmallOnes) {
+  for (const bool inWindows : {false, true}) {
+    send(cmd::kAutoUnrouteBoard);
+    changeSweeps([&](DbSf& sweep) {
+      sweep.startDirection[0] = inWindows ? kSweepUp : kSweepWholeBoard;
+      sweep.mapWidth = sweep.mapHeight = inWindows ? 70 : 500;
+      sweep.overlapX = sweep.overlapY = 20;
+    });
+    send(cmd::kAutoRouteBoard);
+    work();
+    EXPECT_EQ(unrouted(), 0) << inWindows;
+    EXPECT_EQ(markersOfACheck(), "") << inWindows;
+  }
+}
+
+TEST_F(Autoroute, AFastSweepIsCheckedAndFinishedByTheNext) {
+  send(cmd::kAutoUnrouteBoard);
+  changeSweeps([](DbSf& sweep) {
+    const int entry = boardHeader().strategyEntry;
+    std::ranges::fill(sweep.passWord, 0);
+    if (entry == 1) sweep.passWord[1] = kPassEnabled | kPassMaze | kPassFast;
+  });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_FALSE(isOn(kTestNoInstallCheck));
+  EXPECT_LT(unrouted(), all);
+
+  changeSweeps([](DbSf& sweep) {
+    if (boardHeader().strategyEntry != 2) return;
+    sweep.passWord[1] = kPassEnabled | kPassCheckAndRip;
+    sweep.passWord[2] = kPassEnabled | kPassMaze;
+  });
+  send(cmd::kAutoResume);
+  work();
+  EXPECT_LT(unrouted(), 4);
+  EXPECT_EQ(markersOfACheck(), "");
+}
+
+TEST_F(Autoroute, AnyCommandMayComeInTheMiddleOfARun) {
+  const int components = boardHeader().componentCount;
+  for (const int command : std::initializer_list<int>{cmd::kSave,
+                                                      cmd::kUndo,
+                                                      cmd::kDelete,
+                                                      cmd::kAutoRefreshAll,
+                                                      cmd::kAutoMinimise,
+                                                      cmd::kAutoUnrouteBoard,
+                                                      cmd::kAutoRouteWindow,
+                                                      cmd::kAutoRouteBoard,
+                                                      cmd::kAutoCleanUp,
+                                                      cmd::kAutoFanoutBoard,
+                                                      cmd::kAutoStatistics,
+                                                      cmd::kOnlineChecks,
+                                                      cmd::kPlaceMode,
+                                                      kComponentTool,
+                                                      kRouteTool,
+                                                      cmd::kColors,
+                                                      cmd::kShowMapCells,
+                                                      cmd::kShowMapVias,
+                                                      cmd::kShowMapObjects,
+                                                      cmd::kStopWork}) {
+    SCOPED_TRACE(command);
+    const auto design = activeWindow();
+    send(cmd::kAutoUnrouteBoard);
+    const int before = unrouted();
+    send(cmd::kAutoRouteBoard);
+    work([&] { return unrouted() < before - 3 && MzGoal.connIndex != 0; });
+    send(command);
+    script::settle();
+    if (activeWindow() != design) send(cmd::kClose);
+    work();
+    ASSERT_EQ(boardHeader().componentCount, components);
+    EXPECT_FALSE(hasSwitch('b')) << "questions are asked again";
+    EXPECT_EQ(boardHeader().strategyEntry, 0);
+    EXPECT_EQ(markersOfACheck(), "");
+    if (command == cmd::kPlaceMode) send(command);
+  }
+}
+
+TEST_F(Autoroute, FindsTheNearestCopperAndPadOfTheHeldNet) {
+  send(cmd::kAutoRouteBoard);
+  work();
+  int held = 1;
+  while (ConnNetNext(held) == 0) ++held;
+  const int other = ConnNetNext(held);
+  const DbConn &own = *ConnGetPtr(held), &route = *ConnGetPtr(other);
+  const bool startIsShared = (route.fromComp == own.fromComp && route.fromPin == own.fromPin) ||
+                             (route.fromComp == own.toComp && route.fromPin == own.toPin);
+  const ::Point pad = placeOf(startIsShared ? cornersOf(route).back() : route.corner[0]);
+  MzGoal.connIndex = held;
+  EXPECT_EQ(nearestNetSeg(pad.x + 60, pad.y + 60, 1, 0).place, pad) << "inside the pad";
+  EXPECT_EQ(nearestNetEnd(held, pad.x + 60, pad.y).place, pad);
+
+  const DbCrn &a = own.corner[0], &b = own.corner[1];
+  const NetSegment onOwn = nearestNetSeg(middle(a.x, b.x), middle(a.y, b.y), a.layer, 1);
+  EXPECT_EQ(onOwn.connection, held);
+  EXPECT_LE(DistPointSeg(onOwn.place.x, onOwn.place.y, a.x, a.y, b.x, b.y), 1);
+  EXPECT_EQ(nearestNetSeg(boardHeader().xMin, boardHeader().yMin, 1, 1).connection, 0) << "too far";
+  EXPECT_EQ(nearestNetEnd(held, a.x, a.y).component, 0) << "its own pad is the nearest";
+}
+
 TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
   UiCheckMap();
   ASSERT_TRUE(UrObjValidate(0));
@@ -157,9 +306,9 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
 
 // ---------------------------------------------------------------- without a screen
 
-int runBatch(const std::string& files) {
+int runBatch(const std::string& files, const std::string& switches = "-b -k") {
   const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY ASAN_OPTIONS=detect_leaks=0 " +
-                              suiteProgramFolder() + "/vantry -b -k " + files + " " +
+                              suiteProgramFolder() + "/vantry " + switches + " " + files + " " +
                               installationFolder() + "/standard.sf 2>said";
   return WEXITSTATUS(std::system(command.c_str()));
 }
@@ -183,11 +332,24 @@ TEST(Batch, RoutesSavesAndEnds) {
   DbSf sweep;
   SfGet(&sweep);
   EXPECT_TRUE(sweep.passWord[1] & kPassDone);
+  EXPECT_TRUE(std::filesystem::exists("SWEEP1.ZIB"));
+
+  const std::string first = contentOf("out.ZIB");
+  ASSERT_EQ(runBatch("demo.ZIB out.ZIB"), 0);
+  EXPECT_TRUE(contentOf("out.ZIB") == first) << "the same board, byte for byte";
+}
+
+TEST(Batch, WithSwitchWItEndsAfterTheLastSweepAndSavesNothing) {
+  copyDemo();
+  const std::string before = contentOf("demo.ZIB");
+  ASSERT_EQ(runBatch("demo.ZIB out.ZIB", "-b -w"), 0) << contentOf("said");
+  EXPECT_NE(contentOf("vantry.log").find("(100%)"), std::string::npos);
+  EXPECT_FALSE(std::filesystem::exists("out.ZIB"));
+  EXPECT_TRUE(contentOf("demo.ZIB") == before);
 }
 
 TEST(Batch, SaysWhyABoardCannotBeRouted) {
   const std::pair<const char*, void (*)()> cases[] = {
-
       {"grid", [] { changeHeader([](dbView& header) { header.routingGrid = 2; }); }},
       {"outline",
        [] {

@@ -8,6 +8,7 @@
 #include "editor/router/maze/object_map.h"
 #include "editor/router/maze/search.h"
 #include "support/mapped_board.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -181,6 +182,81 @@ TEST_F(Router, TheMapKeepsUpWithACrowdedBoard) {
       EXPECT_EQ(std::ranges::count(there, UrObjFindConn(id)), 1);
     }
   }
+}
+
+TEST_F(Router, TheMapHoldsWhatAFreshOneWouldAfterInstallsRipsAndDiscards) {
+  std::mt19937 random(11);
+  std::vector<Step> spots;
+  for (int i = 0; i < 100; ++i) spots.push_back({40.3 + 3 * (i % 10), 40.0 + 3 * (i / 10)});
+  std::ranges::shuffle(spots, random);
+  constexpr int kConnections = 24;
+  for (int i = 0; i < kConnections; ++i) unrouted(spots[2 * i], spots[2 * i + 1]);
+  strategy.layerDirection[1] = 70, strategy.layerDirection[2] = 30;
+  strategy.searchLimit[0] = 70, strategy.iterate[0] = 4;
+  mapForRouting();
+  for (int step = 0; step < 500; ++step) {
+    const int id = 1 + int(random() % kConnections);
+    if (!isRouted(id)) {
+      attempt(id);
+      continue;
+    }
+    MzGoal.objIndex = 0;
+    EditLevel level;
+    DbConn ripped;
+    ConnGet(id, &ripped);
+    ripped.corner[random() % lastCorner(ripped)].layer = 0;
+    replaceConnection(UrObjFindConn(id), &ripped);
+    random() % 2 ? level.keep() : MapAltUndo();
+  }
+  EXPECT_EQ(faults(), "");
+
+  const auto forCells = [](auto visit) {
+    for (const int layer : {1, 2})
+      for (int y = 0; y < UrState.cellsY; ++y)
+        for (int x = 0; x < UrState.cellsX; ++x) visit(Cell{x, y}, layer);
+  };
+  const auto contents = [&] {
+    std::vector<std::pair<bool, ObjList>> all;
+    forCells([&](Cell cell, int layer) {
+      auto& [isCopper, entries] = all.emplace_back();
+      isCopper = MazeCellGet(cell, layer) & kCellCopperMask;
+      ObjMapGetBlock(pointOf(cell), layer, entries);
+      std::ranges::sort(entries);
+    });
+    return all;
+  };
+  const auto kept = contents();
+  ASSERT_EQ(MapAll(), 1);
+  const auto fresh = contents();
+  int lostCells = 0, lostEntries = 0;
+  for (size_t i = 0; i < fresh.size(); ++i) {
+    lostCells += fresh[i].first && !kept[i].first;
+    lostEntries += !std::ranges::includes(kept[i].second, fresh[i].second);
+  }
+  EXPECT_EQ(lostCells, 0);
+  EXPECT_EQ(lostEntries, 0);
+}
+
+TEST_F(Router, ALockedPieceBetweenTwoGapsStays) {
+  const int id = route({{20, 50, 0}, {40, 70}, {60, 70, 0}, {80, 50}});
+  for (const int corner : {1, 2}) ConnGetPtr(id)->corner[corner].flags |= kCornerLocked;
+  mapForRouting();
+  for (int gap = 0; gap < 2; ++gap) EXPECT_EQ(attempt(id).result, kRouted);
+  EXPECT_TRUE(isRouted(id));
+  const std::vector<Point> corners = places(id);
+  EXPECT_FALSE(std::ranges::search(corners, places({{40, 70}, {60, 70}})).empty());
+}
+
+TEST_F(Router, AWideTrackIsNotLedBetweenPadsThatOnlyAThinOnePasses) {
+  strategy.layerUse[2] = 0;
+  strategy.iterate[0] = 4;
+  for (int y = 30; y <= 70; y += 4) pad({50, double(y)}, kBigPad);
+  const int thin = unrouted({40, 44}, {60, 44}), wide = unrouted({40, 56}, {60, 56});
+  NetGetPtr(ConnGetPtr(wide)->net)->connWidth = ConnGetPtr(wide)->corner[0].width = 2 * kWidth;
+  mapForRouting();
+  EXPECT_EQ(attempt(wide).result, kRouted);
+  EXPECT_EQ(attempt(thin).result, kRouted);
+  for (const Point corner : places(thin)) EXPECT_EQ(corner.y, 44 * kGrid);
 }
 
 TEST_F(Router, RanksWeightyThenShortAndSkipsWhatIsDone) {
