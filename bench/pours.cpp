@@ -1,19 +1,52 @@
-// Refills the board files given as arguments and judges the result, or else made boards of two
-// sizes with twenty pours. Times are processor time.
+// Refills and paints the board files given as arguments and judges the result, or else made boards
+// of two sizes with twenty pours. Times are processor time.
 #include <sys/resource.h>
 
 #include <cstdio>
 #include <ctime>
 
+#include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
+#include "platform/script.h"
 #include "tests/editor/pour/poured_copper.h"
 
 namespace {
 
-double refillSeconds() {
+template <class Work>
+double secondsOf(Work&& work) {
   const std::clock_t start = std::clock();
-  if (GeoRefillAll() != 0) std::printf("(incomplete) ");
+  work();
   return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+double refillSeconds() {
+  return secondsOf([] {
+    if (GeoRefillAll() != 0) std::printf("(incomplete) ");
+  });
+}
+
+/// All of the board in the design window, with the fills at hand. The middle one of some tries.
+double paintMilliseconds() {
+  UWindowCreate(kDesignWindow, 0, 1);
+  platform::WindowId const window = activeWindow();
+  platform::maximiseWindow(window);
+  platform::script::settle();
+  WinGraph(cmd::kZoomAll);
+  double seconds[5];
+  for (double& one : seconds) {
+    one = secondsOf([&] {
+      platform::invalidate(window);
+      platform::script::settle();
+    });
+  }
+  platform::destroyWindow(window);
+  std::ranges::sort(seconds);
+  return 1000 * seconds[std::size(seconds) / 2];
 }
 
 /// The copper of one layer, sampled at the crossings of a grid.
@@ -49,6 +82,7 @@ class Samples {
 double measureFile(const char* path) {
   if (!DbLoadExtended(path, 0)) return 0;
   const double seconds = refillSeconds();
+  const double painting = paintMilliseconds();
   const double mil = 0.001 / boardHeader().baseUnitInches;
   std::vector<Samples> layers(kMaxLayers + 1);
   int crowded = 0, count = 0;
@@ -61,13 +95,15 @@ double measureFile(const char* path) {
   }
   double area = 0;
   for (const Samples& layer : layers) area += layer.squareInches();
-  std::printf("%s: %.3f s, %d strokes, %.3f square inches, %d too near, own check %s\n", path,
-              seconds, count, area, crowded, GeoPourDrc() ? "FAILS" : "passes");
+  std::printf(
+      "%s: %.3f s, painted in %.0f ms, %d strokes, %.3f square inches, %d too near, own check %s\n",
+      path, seconds, painting, count, area, crowded, GeoPourDrc() ? "FAILS" : "passes");
   return seconds;
 }
 
 void measureLargeBoard(int scale) {
   makeLargeBoard(scale);
+  const double barePainting = paintMilliseconds();
   pourLargeBoard();
   const double seconds = refillSeconds();
   rusage usage;
@@ -76,11 +112,13 @@ void measureLargeBoard(int scale) {
   const ScratchConn edited;
   ConnGet(1, edited.get());
   ConnPut(1, edited.get());
-  const std::clock_t start = std::clock();
-  GeoFollowBoard();
-  std::printf("%d connections, 20 pours: %.2f s, %ld MB; following an edit %.0f ms\n",
-              boardHeader().connectionCount, seconds, usage.ru_maxrss / 1024,
-              1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
+  const double following = 1000 * secondsOf(GeoFollowBoard);
+  std::printf(
+      "%d connections, 20 pours: %.2f s, %ld MB; edit followed in %.0f ms, painted in %.0f ms "
+      "(%.0f without pours)\n",
+      boardHeader().connectionCount, seconds, usage.ru_maxrss / 1024, following,
+      paintMilliseconds(), barePainting);
+  std::fflush(stdout);
   DeleteActiveDatabase();
 }
 
@@ -90,6 +128,7 @@ int main(int count, char** argument) {
   if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
   char font[kPathSize];
   if (SwFindFile("Vantry.fnt", font)) FontInit(font);
+  openFrame();
   if (count > 1) {
     double seconds = 0;
     for (int i = 1; i < count; ++i) seconds += measureFile(argument[i]);

@@ -128,9 +128,6 @@ int main(int count, char** argument) {
     if (count > 1) continue;
     makeLargeBoard();
     measureBoard();
-    pourLargeBoard();
-    GeoRefillAll();
-    measureBoard();
   }
   return allInTime ? 0 : 2;
 }

@@ -26,6 +26,7 @@ struct Fill {
   uint32_t color = 0;
   int mode = kDrawNormal;
   platform::Rect seen{};
+  int penWidth = -1;  ///< of the pen that is selected, on the board
 };
 Fill fill;
 
@@ -33,6 +34,7 @@ Fill fill;
 
 /// Rounded up: the strokes of a solid fill must touch at every zoom.
 void selectFillPen(int width) {
+  if (std::exchange(fill.penWidth, width) == width) return;
   const int scale = UiView->scaleX;
   SelectPenBrush(kPenSolid, int((int64_t{width} + scale - 1) / scale), fill.color, 1, fill.mode);
 }
@@ -118,6 +120,7 @@ void drawFill(const DbObs& obstacle, int mode) {
   const ColorEntry& own = UiView->colors.obstacle(obstacle.kind)[obstacle.layer];
   fill.color = colorFor(mode, own, UiView->colors.highlight[obstacle.layer], 32037);
   fill.mode = mode;
+  fill.penWidth = -1;
   fill.seen = canvas()->clipped();
   int interrupted = 0;
   {

@@ -32,8 +32,16 @@ struct Touch {
   std::vector<int> islands;
 };
 
-struct Draft {
+/// The long lists. One fill hands them on to the next: fresh memory costs more than the geometry.
+struct Lists {
+  Surroundings around;
+  std::vector<KeepOff> keepOffs;
+  std::vector<Piece> pieces;
+};
+
+struct Draft : Lists {
   Draft(const DbObs& zone, const Units& units, std::shared_ptr<const Polygon> outline);
+  ~Draft();
 
   const DbObs& zone;
   const Units& units;
@@ -42,11 +50,8 @@ struct Draft {
   const double width;
   const Clearances clearances;
 
-  Surroundings around;
-  std::vector<KeepOff> keepOffs;
   Grid keepOffGrid;
   std::vector<int> tied;  ///< own pads and vias that have a ring
-  std::vector<Piece> pieces;
   std::vector<Touch> touches;
 
   bool isolatesOwnTracks() const { return zone.flags & kObsPourOption20; }

@@ -29,6 +29,8 @@ constexpr unsigned kStepsPerLook = 64;
 constexpr double kWindowMarginMils = 90, kAreaMarginMils = 50;
 constexpr double kRange = INT_MAX;
 
+Lists spare;  ///< empty, but with their room
+
 /// Why an outline bounds no area; empty when it does.
 std::string faultOf(const DbObs& zone, const Polygon& outline, const Units& units) {
   int lines = 0, arcs = 0;
@@ -90,7 +92,8 @@ std::vector<Contact> contactsOf(const Draft& draft) {
 void lookAround(Draft& draft) {
   const double margin =
       draft.width + draft.clearances.largest() + draft.units.mils(kWindowMarginMils);
-  draft.around = surroundingsOf(draft.zone, draft.inside.box().grown(margin), draft.units);
+  draft.around = surroundingsOf(draft.zone, draft.inside.box().grown(margin), draft.units,
+                                std::move(draft.around));
 }
 
 void pourSteps(Draft& draft) {
@@ -136,6 +139,7 @@ Filling fillBy(void (*steps)(Draft&), const DbObs& zone) {
   } catch (const NoClearance&) {
     return {Filling::kRefused, kNoClearance};
   } catch (const std::bad_alloc&) {
+    freeSpareMemory();
     return {Filling::kOutOfMemory, filledText(kNoMemory, {kSiteOfStrokes})};
   }
 }
@@ -152,12 +156,23 @@ Curve Stroke::curve() const {
 }
 
 Draft::Draft(const DbObs& zone, const Units& units, std::shared_ptr<const Polygon> outline)
-    : zone(zone),
+    : Lists(std::move(spare)),
+      zone(zone),
       units(units),
       inside(Shape::inside(std::move(outline))),
       net(netOf(zone)),
       width(strokeWidthOf(zone, units)),
       clearances(zone, units) {}
+
+Draft::~Draft() {
+  around.neighbours.clear();
+  around.trackEnds.clear();
+  keepOffs.clear();
+  pieces.clear();
+  spare = std::move(static_cast<Lists&>(*this));
+}
+
+void freeSpareMemory() { spare = {}; }
 
 double Draft::tieWidthFor(const Neighbour& land) const {
   const dbView& header = boardHeader();

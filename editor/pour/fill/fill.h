@@ -48,5 +48,6 @@ struct Filling {
 // These change nothing of the board and show no message. The zone is given as placed.
 Filling GeoPourFill(const DbObs& pour);
 Filling GeoAreaFill(const DbObs& area);  ///< stays away from nothing, and keeps its islands
+void freeSpareMemory();                  ///< what fills keep for those that follow
 
 }  // namespace pour

@@ -10,7 +10,6 @@ namespace {
 constexpr double kShortestBorderMils = 0.1, kShortestLineMils = 0.75;
 constexpr double kAreaMarginMils = 50;
 constexpr double kLongestDiagonal = 250000;  ///< along an axis; short ones have small boxes
-constexpr size_t kPiecesPerKeepOff = 16;     ///< as a rule no more, with the lines that end there
 constexpr double kMostScanLines = 2'000'000;
 
 // ------------------------------------------------------------------------------- keep-offs
@@ -43,7 +42,6 @@ Treatment treatmentOf(const Draft& draft, const Neighbour& other, bool tiesVias)
 void keepOffNeighbours(Draft& draft) {
   const bool tiesVias = UGetProfileBool("VANTRY_GLOBALS", "THERMAL_COPPER_POUR_VIAS");
   const Box reach = draft.inside.box().grown(draft.width + draft.units.mils(kAreaMarginMils));
-  draft.keepOffs.reserve(draft.around.neighbours.size());
   for (int i = 0; i < int(draft.around.neighbours.size()); ++i) {
     const Neighbour& other = draft.around.neighbours[i];
     const Treatment treatment = treatmentOf(draft, other, tiesVias);
@@ -187,7 +185,6 @@ void makeKeepOffs(Draft& draft) {
 }
 
 void layBorders(Draft& draft) {
-  draft.pieces.reserve(kPiecesPerKeepOff * draft.keepOffs.size());
   Spans covered;
   if (!endsAtOutline(draft)) {
     for (const Curve& edge : draft.inside.border()) layBorder(draft, edge, nullptr, covered);

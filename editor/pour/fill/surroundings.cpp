@@ -30,8 +30,8 @@ Neighbour partOf(int kind, int id, int part, int net) {
 
 class Gatherer {
  public:
-  Gatherer(int layer, int net, const Box& window, const Units& units)
-      : layer_(layer), net_(net), window_(window), units_(units) {}
+  Gatherer(int layer, int net, const Box& window, const Units& units, Surroundings found = {})
+      : layer_(layer), net_(net), window_(window), units_(units), found_(std::move(found)) {}
 
   Surroundings allBut(int uid) {
     const dbView& header = boardHeader();
@@ -304,8 +304,9 @@ double Clearances::largest() const {
   return std::max({own_, pad_, via_, track_, std::ranges::max(byNet_)});
 }
 
-Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units) {
-  return Gatherer(zone.layer, netOf(zone), window, units).allBut(zone.uid);
+Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units,
+                            Surroundings found) {
+  return Gatherer(zone.layer, netOf(zone), window, units, std::move(found)).allBut(zone.uid);
 }
 
 std::vector<Neighbour> copperOfNet(int net, int layer, const Box& window, const Units& units) {

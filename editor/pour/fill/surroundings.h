@@ -63,8 +63,10 @@ class Clearances {
   std::vector<double> byNet_;
 };
 
-/// All that reaches into `window` on the layer of the zone, but for the zone itself.
-Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units);
+/// All that reaches into `window` on the layer of the zone, but for the zone itself. It is
+/// added to `found`.
+Surroundings surroundingsOf(const DbObs& zone, const Box& window, const Units& units,
+                            Surroundings found = {});
 /// Only the pads, vias and tracks of one net.
 std::vector<Neighbour> copperOfNet(int net, int layer, const Box& window, const Units& units);
 

@@ -191,6 +191,7 @@ int GeoMinconBuild() {
 }
 
 bool GeoFollowBoard() {
+  freeSpareMemory();
   if (isEditOpen()) return false;
   const unsigned changes = DbCopperChanges();
   const bool lostFills = dropOutdatedFills(std::exchange(followed.changes, changes) != changes);
