@@ -228,7 +228,9 @@ void cleanNeighbourConn(int index, int neighbour) {
     if (!hitConn1Conn2(a, b)) break;
     if (joinAtVias(a, b) == Joined::kSpoilt) return OutStr("updateAlt: clean failure");
   }
-  if (updateAlt(b)) updateAlt(a);
+  // A via that `a` has left may be all that stands in the way of `b`.
+  const bool isStored = updateAlt(b);
+  if (a.changed && updateAlt(a) && !isStored) updateAlt(b);
 }
 
 void cleanNeighbour(int index, int neighbour) {

@@ -274,6 +274,12 @@ Joined joinAtVias(CleanSlot& a, CleanSlot& b) {
   for (const auto& [ofA, ofB] : {std::pair{i, j}, {i, j - 1}, {i - 1, j}, {i - 1, j - 1}}) {
     if (settles(joinViaToVia(a, ofA, b, ofB))) return result;
   }
+  // Tracks that go on side by side behind their vias take the span's end further.
+  for (int ofA = i; ofA >= a.join; --ofA) {
+    for (int ofB = j; ofB >= b.join; --ofB) {
+      if (a.place(ofA) != b.place(ofB) && settles(joinViaToVia(a, ofA, b, ofB))) return result;
+    }
+  }
   for (const int back : {1, 0}) {
     if (settles(joinViaToSegment(a, i - back, b, j - 1))) return result;
     if (settles(joinViaToSegment(b, j - back, a, i - 1))) return result;

@@ -1,5 +1,6 @@
 #include "editor/router/tidy/tidy.h"
 
+#include "editor/router/shove/push.h"
 #include "support/mapped_board.h"
 
 namespace {
@@ -133,6 +134,46 @@ TEST_F(Tidying, ViasOfOneNetThatCrowdEachOtherBecomeOne) {
   EXPECT_EQ(viaOf(1), viaOf(2));
   EXPECT_EQ(faults(), "");
   for (int id = 1; id <= 4; ++id) EXPECT_TRUE(isRouted(id) && vias(id) == 1) << id;
+}
+
+TEST_F(Tidying, CrowdedViasBecomeOneWhicheverConnectionIsTheNewOne) {
+  const std::pair<Way, Way> pairs[] = {
+      {{{20, 20}, {40, 20}, {40, 20.25}, {41, 20.25, 2, kVia}, {41, 10}},
+       {{20, 20}, {40, 20, 2, kVia}, {40, 21, 2}, {38, 23, 2}, {38, 30}}},
+      {{{20, 40}, {20, 45}, {40, 45, 2, kVia}, {40, 36}},
+       {{20, 40},
+        {20, 45},
+        {40.5, 45, 2, kVia},
+        {41, 45.5, 2},
+        {41, 46, 2},
+        {41.25, 46.25, 2},
+        {41.25, 52}}},
+      {{{20, 60}, {40, 60, 2, kVia}, {40, 66, 2}, {37, 66, 1, kVia}, {30, 66}},
+       {{20, 60},
+        {40.5, 60, 2, kVia},
+        {40.5, 62, 2},
+        {41, 62.5, 2},
+        {41, 65, 2},
+        {40.5, 65.5, 2},
+        {40.5, 75}}},
+      {{{20, 90}, {20, 85}, {40, 85, 2, kVia}, {40, 78}},
+       {{20, 90}, {20, 87}, {30, 87}, {30, 85}, {40.5, 85, 2, kVia}, {50, 85}}}};
+  for (const auto& [first, second] : pairs) {
+    const PadOf hub = pad(first.front());
+    const std::string net = "N" + std::to_string(hub.component);
+    for (const Way& way : {first, second}) route(hub, pad(way.back()), way, net);
+  }
+  map();
+  const auto viaOf = [](int id) {
+    return placeOf(*std::ranges::find(cornersOf(latestConn(id)), kVia, &DbCrn::via));
+  };
+  for (int changed = 1; changed <= boardHeader().connectionCount; ++changed) {
+    const Trial trial;
+    touch(changed);
+    CleanAlt();
+    EXPECT_EQ(viaOf(changed), viaOf(changed % 2 ? changed + 1 : changed - 1)) << changed;
+    EXPECT_EQ(faults(), "");
+  }
 }
 
 TEST_F(Tidying, NetsThatShareAPinAreNotJoined) {
