@@ -29,8 +29,10 @@ class BoxGrid {
         for (int x = range.xMin; x <= range.xMax; ++x) {
           for (const Item& item : level.squares[y * level.columns + x]) {
             const Extents& box = item.box;
-            if (box.xMin > query.xMax || box.xMax < query.xMin) continue;
-            if (box.yMin > query.yMax || box.yMax < query.yMin) continue;
+            // One branch for all four sides: none of them could be foreseen.
+            if ((box.xMin > query.xMax) | (box.xMax < query.xMin) | (box.yMin > query.yMax) |
+                (box.yMax < query.yMin))
+              continue;
             // Of the squares that both touch, only the lower left one answers.
             if (x > range.xMin && level.column(box.xMin - origin_.x) < x) continue;
             if (y > range.yMin && level.row(box.yMin - origin_.y) < y) continue;

@@ -24,6 +24,20 @@ void changeComponent(int id, Change change) {
   CompPut(id, &record);
 }
 
+/// Gates of two interchangeable pins each.
+inline void givePackage(std::initializer_list<int> components, int pins) {
+  const int id = PackCreate();
+  const ScratchPack package;
+  DbDefault(kKindPackage, package.get(), id);
+  package->name = NameCreate("GATES");
+  package->pinCount = int16_t(pins);
+  for (int pin = 1; pin <= pins; ++pin)
+    package->pin[pin] = {kNumberName + (pin + 1) / 2, kNumberName + pin % 2, 1, 1, 0, 0};
+  PackPut(id, package.get());
+  for (const int component : components)
+    changeComponent(component, [&](DbComp& c) { c.package = int16_t(id); });
+}
+
 /// As a pass of the batch: in an edit that holds every component.
 template <class Phase>
 void runPhase(Phase phase) {

@@ -1,21 +1,23 @@
 #include "editor/placer/annealing/annealing.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
+#include <vector>
 
 namespace {
 
 constexpr int kHighestDraw = 32767;
 constexpr int kStepsPerUnit = 512;  ///< of the table, for each 1 of delta / temperature
+constexpr int kSteps = 8 * kStepsPerUnit;
 
-/// About exp(-delta / temperature), as a draw that must not be reached.
-const auto kAcceptance = [] {
-  std::array<int, 8 * kStepsPerUnit> table;
-  for (size_t i = 0; i < table.size(); ++i)
-    table[i] = kHighestDraw / int(std::exp(double(i + 1) / kStepsPerUnit));
-  return table;
-}();
+/// A change passes step i when the draw is below about exp(-i / kStepsPerUnit) of the highest. The
+/// table is kept the other way round: for each draw, how many steps it passes.
+std::vector<int16_t> PlInitTestTable() {
+  std::vector<int16_t> steps(kHighestDraw + 1);
+  for (int i = 1; i <= kSteps; ++i)
+    std::fill_n(steps.begin(), kHighestDraw / int(std::exp(double(i) / kStepsPerUnit)), i);
+  return steps;
+}
 
 }  // namespace
 
@@ -27,11 +29,16 @@ int plRandom() {
 
 bool triesSwap(int64_t temperature) { return temperature < 10 && plRandom() < kHighestDraw / 10; }
 
+int64_t drawTolerance(int64_t temperature) {
+  static const std::vector<int16_t> stepsPassed = PlInitTestTable();
+  if (temperature <= 1) return 0;
+  const double refused = double(temperature) * stepsPassed[plRandom()] / kStepsPerUnit;
+  return std::max<int64_t>(int64_t(refused) - 1, 0);
+}
+
 bool plAcceptTest(int64_t delta, int64_t temperature) {
   if (delta <= 0) return true;
-  if (!hasChance(delta, temperature)) return false;
-  const auto step = size_t(double(delta) * kStepsPerUnit / double(temperature));
-  return plRandom() < kAcceptance[std::min(step, kAcceptance.size() - 1)];
+  return delta / (kSteps / kStepsPerUnit) < temperature && delta <= drawTolerance(temperature);
 }
 
 double plCoolCoef(int percent) {

@@ -16,10 +16,9 @@ bool triesSwap(int64_t temperature);
 
 /// Whether to keep a change that adds `delta` to the score. It draws only when chance decides.
 bool plAcceptTest(int64_t delta, int64_t temperature);
-/// Whether plAcceptTest might keep it.
-inline bool hasChance(int64_t delta, int64_t temperature) {
-  return delta <= 0 || (temperature > 1 && delta / 8 < temperature);
-}
+/// The same chance, drawn beforehand: the most that a change may add and be kept. Who knows it can
+/// stop scoring a change that is beyond it.
+int64_t drawTolerance(int64_t temperature);
 
 /// What is left of the temperature after a step, for a strategy's percentage.
 double plCoolCoef(int percent);

@@ -22,7 +22,7 @@ struct Bubble {
 class Bubbles {
  public:
   explicit Bubbles(PlacerModel& model) : model_(model), lengths_(model.nets.size()) {
-    for (const PlCluster& cluster : clustersOf(model))
+    for (const PlCluster& cluster : ClustTableInit(model))
       bubbles_.push_back({cluster.members, cluster.side(), {}});
     for (int id = 1; id < int(model.nets.size()); ++id) gatherPins(id);
     for (const PlComp& part : std::span(model.parts).subspan(1))
@@ -70,8 +70,8 @@ class Bubbles {
 
   Point bubRandomPos(const Bubble& bubble) const {
     const Extents range = grown(model_.board, -bubble.side / 2, -bubble.side / 2);
-    return {model_.gridX.randomBetween(range.xMin, range.xMax),
-            model_.gridY.randomBetween(range.yMin, range.yMax)};
+    return {model_.gridX.randomOf(model_.gridX.linesBetween(range.xMin, range.xMax)),
+            model_.gridY.randomOf(model_.gridY.linesBetween(range.yMin, range.yMax))};
   }
 
   /// With the fixed parts, the areas, and the bubbles from number `first` on.
@@ -94,7 +94,7 @@ class Bubbles {
   int64_t bubNetDelta(const Bubble& bubble) {
     int64_t growth = 0;
     for (const int id : bubble.nets) {
-      const int64_t length = model_.lengthOf(model_.nets[id]);
+      const int64_t length = model_.plNetLength(model_.nets[id]);
       growth += (length - std::exchange(lengths_[id], length)) * model_.nets[id].weight;
     }
     return growth;
@@ -103,7 +103,7 @@ class Bubbles {
   int64_t bubScoreAll() {
     int64_t nets = 0, overlaps = 0;
     for (size_t id = 1; id < lengths_.size(); ++id)
-      nets += (lengths_[id] = model_.lengthOf(model_.nets[id])) * model_.nets[id].weight;
+      nets += (lengths_[id] = model_.plNetLength(model_.nets[id])) * model_.nets[id].weight;
     for (size_t number = 1; number < bubbles_.size(); ++number)
       if (!bubbles_[number].members.empty()) overlaps += crowding(bubbles_[number], number + 1);
     return nets / model_.scoreDivisor + overlaps / model_.scoreDivisor;

@@ -61,14 +61,16 @@ std::optional<Point> placeCapNearDip(const PlComp& capacitor, const PlComp& chip
   return y ? std::optional(Point{model.gridX.snap(x), *y}) : std::nullopt;
 }
 
+bool decouplerNetsOnComp(const PlComp& capacitor, const PlComp& chip) {
+  return !capacitor.nets.empty() && std::ranges::includes(chip.nets, capacitor.nets);
+}
+
 /// Those on its side that have its nets; when there is none, all on its side.
 std::vector<int> chipsFor(const PlComp& capacitor, std::vector<int> chips,
                           const PlacerModel& model) {
   std::erase_if(chips, [&](int id) { return !capacitor.sharesSideWith(model.parts[id]); });
   std::vector<int> served = chips;
-  std::erase_if(served, [&](int id) {
-    return capacitor.nets.empty() || !std::ranges::includes(model.parts[id].nets, capacitor.nets);
-  });
+  std::erase_if(served, [&](int id) { return !decouplerNetsOnComp(capacitor, model.parts[id]); });
   return served.empty() ? chips : served;
 }
 
@@ -81,13 +83,13 @@ int placeOneCap(PlComp& capacitor, const std::vector<int>& chips, End end, const
   for (const int chip : chipsFor(capacitor, chips, model)) {
     const std::optional<Point> spot = placeCapNearDip(capacitor, model.parts[chip], end, model);
     if (!spot) continue;
-    capacitor.moveTo(*spot);
+    capacitor.plMoveComp(*spot);
     const int64_t score = scores.crowding(capacitor);
     if (score >= bestScore || !model.plCompFits(capacitor)) continue;
     chosen = chip, best = *spot, bestScore = score;
     if (score == 0) break;
   }
-  capacitor.moveTo(best);
+  capacitor.plMoveComp(best);
   return chosen;
 }
 

@@ -54,7 +54,7 @@ class Assignment {
         continue;
       }
       if (unit.cluster == 0) unit.cluster = randomCluster();
-      count(unit, 1);
+      plClustAdd(unit);
     }
   }
 
@@ -68,10 +68,14 @@ class Assignment {
   }
 
  private:
-  /// Into its cluster with 1, out of it with -1.
-  void count(const Unit& unit, int times) {
-    areas_[unit.cluster] += times * unit.area;
-    for (const int net : unit.nets) unitsOnNet_[net][unit.cluster] += times;
+  void plClustAdd(const Unit& unit) {
+    areas_[unit.cluster] += unit.area;
+    for (const int net : unit.nets) ++unitsOnNet_[net][unit.cluster];
+  }
+
+  void plClustRemove(const Unit& unit) {
+    areas_[unit.cluster] -= unit.area;
+    for (const int net : unit.nets) --unitsOnNet_[net][unit.cluster];
   }
 
   double excess(double area) const { return std::max(area - share_, 0.); }
@@ -112,9 +116,9 @@ class Assignment {
     if (target == unit.cluster) return;
     const double change = clustCutDelta(unit, target) + clustAreaDelta(unit, target);
     if (!plAcceptTest(int64_t(change), temperature)) return;
-    count(unit, -1);
+    plClustRemove(unit);
     unit.cluster = target;
-    count(unit, 1);
+    plClustAdd(unit);
   }
 
   PlacerModel& model_;

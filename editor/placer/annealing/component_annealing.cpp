@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "editor/placer/annealing/annealing.h"
+#include "editor/placer/annealing/net_lengths.h"
 #include "editor/placer/annealing/part_score.h"
 #include "zibdb/message_format.h"
 
@@ -35,24 +36,33 @@ struct Range {
   }
 };
 
+/// The grid places that a part's pad 1 may jump to.
+struct Window {
+  GridAxis::Lines columns, rows;
+};
+
 class Annealer {
  public:
   Annealer(PlacerModel& model, bool isSelection, bool quickLengths)
       : model_(model),
         isSelection_(isSelection),
-        quickLengths_(quickLengths),
         scores_(model),
-        lengths_(model.nets.size()),
-        isMisfit_(model.parts.size()) {
-    for (const int id : model.goals) model.moveToGroup(model.parts[id]);
-    for (const PlCluster& cluster : clustersOf(model)) {
+        lengths_(model, quickLengths),
+        isMisfit_(model.parts.size()),
+        windows_(model.parts.size()) {
+    for (const PlCluster& cluster : ClustTableInit(model)) {
       const Point head = cluster.members.empty() ? Point{} : model.parts[cluster.members.back()].at;
       clusterBoxes_.push_back(
           grown({head.x, head.y, head.x, head.y}, cluster.side(), cluster.side()));
     }
-    for (const int id : model.goals) {
-      if (!isSelection) model.parts[id].moveTo(plRandomPos(model.parts[id]));
-      scores_.settle(model.parts[id]);
+    for (const int id : model.goals) windows_[id] = windowOf(model.parts[id]);
+  }
+
+  /// Every part starts anywhere in its window.
+  void initCompPlace() {
+    for (const int id : model_.goals) {
+      model_.parts[id].plMoveComp(plRandomPos(model_.parts[id]));
+      scores_.settle(model_.parts[id]);
     }
   }
 
@@ -104,24 +114,21 @@ class Annealer {
 
   /// Also brings what is kept between moves up to date.
   Totals plScoreTotals() {
-    Totals sum;
-    for (size_t net = 1; net < lengths_.size(); ++net) {
-      lengths_[net] = model_.lengthOf(model_.nets[net], quickLengths_);
-      sum.nets += lengths_[net] * model_.nets[net].weight;
-    }
+    Totals sum{lengths_.total()};
     for (const PlComp& part : std::span(model_.parts).subspan(1)) {
       isMisfit_[part.id] = !model_.plCompFits(part);
-      sum.overlap += overlapNow(part);
+      sum.overlap += ScoreCompOverlap(part);
       sum.spread += scores_.ScoreCompGroup(part);
     }
     return sum;
   }
 
-  int64_t overlapNow(const PlComp& part) const {
-    return scores_.crowding(part) + (isMisfit_[part.id] ? kBrokenRule : 0);
+  /// Where it has settled.
+  int64_t ScoreCompOverlap(const PlComp& part) const {
+    return scores_.settledCrowding(part) + (isMisfit_[part.id] ? kBrokenRule : 0);
   }
 
-  Point plRandomPos(const PlComp& part) const {
+  Window windowOf(const PlComp& part) const {
     const auto along = [&](const GridAxis& grid, int at, int Extents::*min, int Extents::*max) {
       const Range all{model_.board.*min + at - part.box.*min,
                       model_.board.*max + at - part.box.*max};
@@ -130,10 +137,15 @@ class Annealer {
       if (part.cluster != 0)
         range = range.within({clusterBoxes_[part.cluster].*min, clusterBoxes_[part.cluster].*max});
       range = range.legal(all);
-      return grid.randomBetween(range.low, range.high);
+      return grid.linesBetween(range.low, range.high);
     };
     return {along(model_.gridX, part.at.x, &Extents::xMin, &Extents::xMax),
             along(model_.gridY, part.at.y, &Extents::yMin, &Extents::yMax)};
+  }
+
+  Point plRandomPos(const PlComp& part) const {
+    const Window window = isFine_ ? windowOf(part) : windows_[part.id];
+    return {model_.gridX.randomOf(window.columns), model_.gridY.randomOf(window.rows)};
   }
 
   PlComp& randomPart() { return model_.parts[model_.goals[plRandom() % model_.goals.size()]]; }
@@ -143,68 +155,53 @@ class Annealer {
     if (isSelection_ || isFine_ || !triesSwap(temperature / model_.scoreDivisor))
       return tryMove(part, temperature);
     PlComp& other = randomPart();
-    if (other.id != part.id) trySwap(part, other, temperature);
+    if (other.id != part.id) plScoreSwap(part, other, temperature);
   }
 
   void tryMove(PlComp& part, int64_t temperature) {
     const Point from = part.at;
-    const int64_t overlap = overlapNow(part), spread = scores_.ScoreCompGroup(part);
-    part.moveTo(plRandomPos(part));
-    const int64_t change = (scores_.crowding(part) - overlap) * overlapWeight() +
-                           scores_.ScoreCompGroup(part) - spread;
-    if (!isAccepted(change, part.nets, temperature) || !model_.plCompFits(part))
-      return part.moveTo(from);
-    keepLengths();
-    isMisfit_[part.id] = false;
+    int64_t allowed = drawTolerance(temperature) + ScoreCompOverlap(part) * overlapWeight() +
+                      scores_.ScoreCompGroup(part);
+    part.plMoveComp(plRandomPos(part));
+    // One that has found no place where it fits still looks for the best of the others.
+    const bool staysMisfit = isMisfit_[part.id] && !model_.plCompFits(part);
+    allowed -= (scores_.crowding(part) + (staysMisfit ? kBrokenRule : 0)) * overlapWeight() +
+               scores_.ScoreCompGroup(part);
+    NetLenCache::Move move[] = {{part.id, from}};
+    if (!lengths_.plScoreMoveNets(move, allowed) || !(staysMisfit || model_.plCompFits(part)))
+      return part.plMoveComp(from);
+    lengths_.keep();
+    isMisfit_[part.id] = staysMisfit;
     scores_.settle(part);
   }
 
-  void trySwap(PlComp& a, PlComp& b, int64_t temperature) {
+  void plScoreSwap(PlComp& a, PlComp& b, int64_t temperature) {
     const auto exchange = [&] {
       const Point place = a.at;
-      a.moveTo(b.at);
-      b.moveTo(place);
+      a.plMoveComp(b.at);
       scores_.settle(a);
+      b.plMoveComp(place);
       scores_.settle(b);
     };
     const auto spread = [&] { return scores_.ScoreCompGroup(a) + scores_.ScoreCompGroup(b); };
-    const int64_t before = overlapNow(a) + overlapNow(b) + spread();
+    int64_t allowed =
+        drawTolerance(temperature) + ScoreCompOverlap(a) + ScoreCompOverlap(b) + spread();
     exchange();
-    const int64_t change = scores_.crowding(a) + scores_.crowding(b) + spread() - before;
-    std::vector<int> nets;
-    std::ranges::set_union(a.nets, b.nets, std::back_inserter(nets));
-    if (!isAccepted(change, nets, temperature) || !model_.plCompFits(a) || !model_.plCompFits(b))
+    allowed -= scores_.settledCrowding(a) + scores_.settledCrowding(b) + spread();
+    NetLenCache::Move moves[] = {{a.id, b.at}, {b.id, a.at}};
+    if (!lengths_.plScoreMoveNets(moves, allowed) || !model_.plCompFits(a) || !model_.plCompFits(b))
       return exchange();
-    keepLengths();
+    lengths_.keep();
     isMisfit_[a.id] = isMisfit_[b.id] = false;
   }
 
-  /// Adds what the nets have become to `change`. Most moves are hopeless: measuring stops when the
-  /// nets that are left could not make up for it even if they shrank to nothing.
-  bool isAccepted(int64_t change, const std::vector<int>& nets, int64_t temperature) {
-    int64_t growth = 0;
-    for (const int net : nets) growth -= lengths_[net] * model_.nets[net].weight;
-    measured_.clear();
-    for (const int id : nets) {
-      if (!hasChance(change + growth, temperature)) return false;
-      const PlNet& net = model_.nets[id];
-      measured_.push_back({id, model_.lengthOf(net, quickLengths_)});
-      growth += measured_.back().second * net.weight;
-    }
-    return plAcceptTest(change + growth, temperature);
-  }
-
-  void keepLengths() {
-    for (const auto& [net, length] : measured_) lengths_[net] = length;
-  }
-
   PlacerModel& model_;
-  const bool isSelection_, quickLengths_;
+  const bool isSelection_;
   PartScores scores_;
-  std::vector<Extents> clusterBoxes_;              ///< by cluster: where its pads 1 may go
-  std::vector<int64_t> lengths_;                   ///< by net
-  std::vector<std::pair<int, int64_t>> measured_;  ///< the same for the move on trial
-  std::vector<uint8_t> isMisfit_;                  ///< by part
+  NetLenCache lengths_;
+  std::vector<Extents> clusterBoxes_;  ///< by cluster: where its pads 1 may go
+  std::vector<uint8_t> isMisfit_;      ///< by part
+  std::vector<Window> windows_;        ///< by part, while it is not fine
   bool isFine_ = false;
   int steps_ = 0, expectedSteps_ = 1, shownPercent_ = -1;
 };
@@ -215,7 +212,10 @@ int PlaceComponents(const Selection& selection, int moves, int cooling, int stat
   PlacerModel model(selection);
   if (model.goals.empty()) return model.parts.size() > 1;
   GroupComponents(model);
-  Annealer(model, !selection.empty(), state & kPlacePassQuickLengths).SimAnnComp(moves, cooling);
+  for (const int id : model.goals) model.moveToGroup(model.parts[id]);
+  Annealer annealer(model, !selection.empty(), state & kPlacePassQuickLengths);
+  if (selection.empty()) annealer.initCompPlace();
+  annealer.SimAnnComp(moves, cooling);
   for (const int id : model.goals) model.PutCompInform(model.parts[id]);
   return 1;
 }

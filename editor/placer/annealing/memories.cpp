@@ -96,7 +96,8 @@ void placeMemoryCluster(const PlCluster& cluster, PlacerModel& model) {
   for (auto& [id, component] : placed) {
     component.flags |= kCompLocked;
     putInEdit(kKindComponent, id, &component, 0);
-    if (styleOf(component).pads > 0) model.parts[id].moveTo(model.toUnits(padPlace(component, 1)));
+    if (styleOf(component).pads > 0)
+      model.parts[id].plMoveComp(model.toUnits(padPlace(component, 1)));
     model.parts[id].cluster = 0;
   }
 }
@@ -115,7 +116,7 @@ int MemoryPlace(const Selection& selection, int /*state: no nets are measured he
     if (!ClusterAssign(selection, kMoves, kCooling, kClusters)) return 1;
     model.emplace(selection);
   }
-  for (const PlCluster& cluster : clustersOf(*model))
+  for (const PlCluster& cluster : ClustTableInit(*model))
     if (!cluster.members.empty() && model->parts[cluster.members.back()].role == kCompMemory)
       placeMemoryCluster(cluster, *model);
   return 1;

@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "editor/placer/annealing/annealing.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -36,6 +35,16 @@ bool isAreaKind(int kind) {
          (rulesPlacing(kind) && kind != kObsPlacementOutline && kind != kObsInsertionOutline);
 }
 
+/// A large box about its middle that the shape holds; an empty one when there is none.
+Extents coreOf(const ClosedShape& shape) {
+  for (int percent = 0; percent < 50; ++percent) {
+    const Extents core =
+        grown(shape.box, -widthOf(shape.box) * percent / 100, -heightOf(shape.box) * percent / 100);
+    if (shape.holds(core)) return core;
+  }
+  return {};
+}
+
 /// Its pad 1; without pads its middle.
 Point referencePoint(const DbComp& component) {
   return styleOf(component).pads > 0 ? padPlace(component, 1) : centreOf(boxOf(component));
@@ -48,9 +57,8 @@ bool AreaObs::rules(const PlComp& part) const {
          areaApplies(outline.kind, outline.value, part.height, part.group);
 }
 
-int GridAxis::randomBetween(int low, int high) const {
-  const int steps = std::max(int((high - low) / pitch_ + 0.5), 0);
-  return snap(low + plRandom() % (steps + 1) * pitch_);
+GridAxis::Lines GridAxis::linesBetween(int low, int high) const {
+  return {rounded(low / pitch_), std::max(rounded((high - low) / pitch_), 0) + 1};
 }
 
 int GridAxis::toBase(int place) const {
@@ -67,6 +75,12 @@ PlacerModel::PlacerModel(const Selection& selection)
       board(toUnits(plBoardExtents())),
       parts(1) {
   PlClassify();
+  compTableInit(selection);
+  InitNetNode();
+  plAreaObsInit();
+}
+
+void PlacerModel::compTableInit(const Selection& selection) {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     PlComp& part = parts.emplace_back(partOf(id));
     part.movable = isSelected(selection, id) && AltGetObj(kKindComponent, id) != 0 &&
@@ -74,10 +88,13 @@ PlacerModel::PlacerModel(const Selection& selection)
     if (part.movable) goals.push_back(id);
   }
   numberClusters();
-  collectPins();
+}
+
+void PlacerModel::plAreaObsInit() {
   for (PlOutline& outline : boardOutlines(isAreaKind)) {
     const Extents box = toUnits(outline.box);
-    areas.push_back({std::move(outline), box});
+    const Extents core = outline.isKeepIn() ? coreOf(outline) : Extents{};
+    areas.push_back({std::move(outline), box, core});
   }
 }
 
@@ -106,9 +123,13 @@ PlComp PlacerModel::partOf(int id) const {
     const bool isAlone = part.layer == PadLayers::kNone || part.layer == outline.layer;
     part.layer = isAlone ? outline.layer : PadLayers::kSeveral;
   }
-  body = grown(toUnits(body), 1, 1);  // for what the division has cut off
-  const int margin = style.isSurfaceMount() || style.is(kClassGridArray) ? 6 : 3;  // percent
-  part.box = grown(body, widthOf(body) * margin / 100, heightOf(body) * margin / 100);
+  body = toUnits(body);
+  const int percent = style.isSurfaceMount() || style.is(kClassGridArray) ? 6 : 3;
+  const auto marginOf = [&](int64_t length) {
+    return std::max(clamped(length * percent / 100), 1);  // the division has cut off up to one
+  };
+  part.margin = {marginOf(widthOf(body)), marginOf(heightOf(body))};
+  part.box = grown(body, part.margin.x, part.margin.y);
   part.area = widthOf(part.box) * heightOf(part.box);
   return part;
 }
@@ -124,7 +145,7 @@ void PlacerModel::numberClusters() {
   }
 }
 
-void PlacerModel::collectPins() {
+void PlacerModel::InitNetNode() {
   nets.resize(boardHeader().netCount + 1);
   for (int id = 1; id < int(nets.size()); ++id) {
     if (pullsComponents(id)) nets[id].weight = NetGetPtr(id)->weight / 10;
@@ -142,7 +163,7 @@ void PlacerModel::collectPins() {
     if (net.weight == 0 || net.pins.size() > kMostTreePins) net.pins.clear();
 }
 
-int64_t PlacerModel::lengthOf(const PlNet& net, bool quickly) const {
+int64_t PlacerModel::plNetLength(const PlNet& net, bool quickly) const {
   const int count = int(net.pins.size());
   if (count < 2) return 0;
   int x[kMostTreePins], y[kMostTreePins];
@@ -163,7 +184,8 @@ bool PlacerModel::plCompFits(const PlComp& part) const {
                     part.box.yMax * unit};
   return std::ranges::none_of(areas, [&](const AreaObs& area) {
     const PlOutline& outline = area.outline;
-    if (outline.isKeepIn()) return area.rules(part) && !outline.holds(box);
+    if (outline.isKeepIn())
+      return !holds(area.core, box) && area.rules(part) && !outline.holds(box);
     return overlap(outline.box, box) && area.rules(part) && outline.meets(box);
   });
 }
@@ -184,7 +206,7 @@ void PlacerModel::moveToGroup(PlComp& part) const {
   } else if (component.cluster != 0) {
     return;
   }
-  part.moveTo(moved(part.at, wayBetween(toUnits(Point{component.x, component.y}), origin)));
+  part.plMoveComp(moved(part.at, wayBetween(toUnits(Point{component.x, component.y}), origin)));
 }
 
 void PlacerModel::PutCompInform(const PlComp& part) const {
@@ -196,7 +218,7 @@ void PlacerModel::PutCompInform(const PlComp& part) const {
   putInEdit(kKindComponent, part.id, &component, 0);
 }
 
-std::vector<PlCluster> clustersOf(const PlacerModel& model) {
+std::vector<PlCluster> ClustTableInit(const PlacerModel& model) {
   std::vector<PlCluster> clusters(kMostClusters + 1);
   for (const PlComp& part : model.parts) {
     if (part.cluster == 0) continue;

@@ -6,6 +6,7 @@
 
 #include <vector>
 
+#include "editor/placer/annealing/annealing.h"
 #include "editor/placer/parts/reconnection.h"
 #include "editor/placer/parts/wiring.h"
 #include "editor/placer/phases.h"
@@ -18,6 +19,7 @@ struct PlComp {
   int id = 0;
   Point at;     ///< its pad 1; without pads its middle
   Extents box;  ///< its body, and a margin for tracks
+  Point margin;
   bool movable = false;
   int cluster = 0;  ///< 1 to kMostClusters, 0 none
   int group = 0;
@@ -27,7 +29,8 @@ struct PlComp {
   int64_t area = 0;
   std::vector<int> nets;
 
-  void moveTo(Point place) {
+  Extents body() const { return grown(box, -margin.x, -margin.y); }
+  void plMoveComp(Point place) {
     box = shifted(box, wayBetween(at, place));
     at = place;
   }
@@ -51,6 +54,7 @@ struct PlNet {
 struct AreaObs {
   PlOutline outline;  ///< in base units
   Extents box;        ///< in placement units
+  Extents core;       ///< of a keep-in: a box that it holds, so that its edges are seldom needed
 
   /// Whether its layer is the part's, and its height limit or group concerns the part.
   bool rules(const PlComp& part) const;
@@ -73,7 +77,16 @@ class GridAxis {
   int snap(double place) const { return rounded(std::floor(place / pitch_ + 0.5) * pitch_); }
   int snapDown(int place) const { return rounded(std::floor(place / pitch_) * pitch_); }
   int snapUp(int place) const { return rounded(std::ceil(place / pitch_) * pitch_); }
-  int randomBetween(int low, int high) const;
+
+  /// The lines from one place to another, both snapped; at least the first.
+  struct Lines {
+    int first, count;
+  };
+  Lines linesBetween(int low, int high) const;
+  int randomOf(Lines lines) const {
+    return rounded((lines.first + plRandom() % lines.count) * pitch_);
+  }
+
   /// In base units: the grid line itself where the place stands for one.
   int toBase(int place) const;
 
@@ -88,7 +101,7 @@ class PlacerModel {
 
   /// The length of a net where its parts stand now: of its shortest tree, or `quickly` half the
   /// width and height of the box around it.
-  int64_t lengthOf(const PlNet& net, bool quickly = false) const;
+  int64_t plNetLength(const PlNet& net, bool quickly = false) const;
 
   /// Whether the part's box lies on the board, in its keep-ins, and off keep-outs and copper.
   bool plCompFits(const PlComp& part) const;
@@ -114,9 +127,11 @@ class PlacerModel {
   std::vector<AreaObs> areas;
 
  private:
+  void compTableInit(const Selection& selection);
   PlComp partOf(int id) const;
   void numberClusters();
-  void collectPins();
+  void InitNetNode();
+  void plAreaObsInit();
 };
 
 /// The components that share a cluster number.
@@ -127,7 +142,7 @@ struct PlCluster {
   int side() const { return truncated(std::sqrt(area)); }  ///< of a square of its area
 };
 /// By cluster number; entry 0 stays empty.
-std::vector<PlCluster> clustersOf(const PlacerModel& model);
+std::vector<PlCluster> ClustTableInit(const PlacerModel& model);
 
 /// Unless a movable part has a role already: finds the memories and the decoupling capacitors, and
 /// gives them their role and a group, in the model and in the open edit.

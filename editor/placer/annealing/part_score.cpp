@@ -1,27 +1,63 @@
 #include "editor/placer/annealing/part_score.h"
 
+namespace {
+
+constexpr int kSquaresPerPart = 3;  ///< the grid is asked far more often than it is changed
+
+/// For two parts whose boxes overlap. To lie on one that cannot give way is a broken rule, or a
+/// test point would be covered sooner than the margin of a neighbour be touched.
+int64_t overlapScore(const PlComp& a, const PlComp& b) {
+  constexpr int64_t kPerArea = 100, kPerCoveredArea = 1000;
+  const int64_t covered = a.movable && b.movable ? 0 : plBoxOverlap(a.body(), b.body());
+  return kPerArea * plBoxOverlap(a.box, b.box) +
+         (covered > 0 ? kBrokenRule + kPerCoveredArea * covered : 0);
+}
+
+}  // namespace
+
 PartScores::PartScores(const PlacerModel& model)
-    : model_(model), grid_(model.board, int(model.parts.size())), settled_(model.parts.size()) {
-  for (const PlComp& part : std::span(model.parts).subspan(1)) {
-    grid_.add(settled_[part.id] = part.box, part.id);
-    if (part.group > 0) groups_[part.group].push_back(part.id);
-  }
+    : model_(model),
+      grid_(model.board, kSquaresPerPart * int(model.parts.size())),
+      settled_(model.parts.size()),
+      overlaps_(model.parts.size()) {
   for (const AreaObs& area : model.areas)
     if (area.isRuleArea()) ruleAreas_.push_back(&area);
+  for (const PlComp& part : std::span(model.parts).subspan(1)) {
+    if (part.group > 0) groups_[part.group].push_back(part.id);
+    crowding(part);
+    enter(part);
+  }
+}
+
+void PartScores::enter(const PlComp& part) {
+  grid_.add(settled_[part.id] = part.box, part.id);
+  overlaps_[part.id] = met_;
+  for (const Overlap& met : met_) overlaps_[met.part].push_back({part.id, met.score});
 }
 
 void PartScores::settle(const PlComp& part) {
+  if (metBy_ != std::pair{part.id, part.at}) crowding(part);
   grid_.remove(settled_[part.id], part.id);
-  grid_.add(settled_[part.id] = part.box, part.id);
+  for (const Overlap& left : overlaps_[part.id])
+    std::erase_if(overlaps_[left.part], [&](const Overlap& its) { return its.part == part.id; });
+  enter(part);
+  metBy_ = {};
 }
 
 int64_t PartScores::crowding(const PlComp& part) const {
-  constexpr int64_t kPerArea = 100;
-  int64_t score = 0;
-  grid_.visitOverlapping(part.box, [&](int other, const Extents& box) {
-    if (other != part.id && part.sharesSideWith(model_.parts[other]))
-      score += kPerArea * plBoxOverlap(part.box, box);
+  met_.clear();
+  metBy_ = {part.id, part.at};
+  grid_.visitOverlapping(part.box, [&](int id, const Extents&) {
+    const PlComp& other = model_.parts[id];
+    if (id != part.id && part.sharesSideWith(other))
+      met_.push_back({id, overlapScore(part, other)});
   });
+  return withAreas(part, met_);
+}
+
+int64_t PartScores::withAreas(const PlComp& part, std::span<const Overlap> overlaps) const {
+  int64_t score = 0;
+  for (const Overlap& overlap : overlaps) score += overlap.score;
   for (const AreaObs* area : ruleAreas_) {
     const bool isBroken = area->isBrokenBy(part.box);
     if (isBroken == area->outline.isKeepIn() || !area->rules(part)) continue;

@@ -18,17 +18,26 @@ class PartScores {
   /// For the area that it shares with others, and for keep-outs; a keep-in that holds it is a gain.
   /// Whether it fits the board is not asked.
   int64_t crowding(const PlComp& part) const;
-  /// The same, and more when it does not fit.
-  int64_t ScoreCompOverlap(const PlComp& part) const {
-    return crowding(part) + (model_.plCompFits(part) ? 0 : kBrokenRule);
-  }
+  /// The same where it has settled. That is known without a search.
+  int64_t settledCrowding(const PlComp& part) const { return withAreas(part, overlaps_[part.id]); }
   /// For its distances from the rest of its group.
   int64_t ScoreCompGroup(const PlComp& part) const;
 
  private:
+  struct Overlap {
+    int part;
+    int64_t score;
+  };
+
+  void enter(const PlComp& part);
+  int64_t withAreas(const PlComp& part, std::span<const Overlap> overlaps) const;
+
   const PlacerModel& model_;
   BoxGrid grid_;
-  std::vector<Extents> settled_;  ///< by part: its box in the grid
+  std::vector<Extents> settled_;                ///< by part: its box in the grid
+  std::vector<std::vector<Overlap>> overlaps_;  ///< by part: whom it overlaps there
+  mutable std::vector<Overlap> met_;     ///< in the last search, which `settle` need not repeat
+  mutable std::pair<int, Point> metBy_;  ///< the part, and where it stood
   std::vector<const AreaObs*> ruleAreas_;
   std::map<int, std::vector<int>> groups_;
 };

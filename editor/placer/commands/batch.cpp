@@ -108,6 +108,7 @@ bool save(const char* path) {
 void endMode() {
   Mode = {};
   UStatusSetPrefix("");
+  UiUpdateStatus();
 }
 
 void leaveBatchMode() { Flags['b' - 'a'] = Flags['p' - 'a'] = 0; }
@@ -150,14 +151,18 @@ std::string verdict() {
   return text;
 }
 
+void reportBatchTime(const std::string& faults) {
+  const auto taken = std::chrono::steady_clock::now() - batch.start;
+  const int64_t seconds = std::chrono::duration_cast<std::chrono::seconds>(taken).count();
+  tell(messageText(kTimeTaken, seconds / 3600, seconds / 60 % 60, seconds % 60) + faults);
+}
+
 void finish() {
   endMode();
   USetCursor(kCursorIdle);
   const std::string faults = verdict();
   WinRedrawAll();
-  const auto taken = std::chrono::steady_clock::now() - batch.start;
-  const int64_t seconds = std::chrono::duration_cast<std::chrono::seconds>(taken).count();
-  tell(messageText(kTimeTaken, seconds / 3600, seconds / 60 % 60, seconds % 60) + faults);
+  reportBatchTime(faults);
   if (!hasSwitch('k')) return leaveBatchMode();
   if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
   const bool isSaved = save(SaveFilename);

@@ -133,23 +133,25 @@ void describe(dialogs::Form& form) {
   box(kNotFixed, ud::kSameRow);
 }
 
+void criteriaEndDialog(dialogs::Form& form) {
+  constexpr int kHighestGroup = 100;
+  const Criteria criteria{
+      form.text(kReference), form.text(kFootprint), form.number(kGroup, 0, kHighestGroup),
+      form.number(kFewestPins, 0, kMaxPads), form.number(kMostPins, 0, kMaxPads)};
+  checked.clear();
+  for (const int id : kBoxes)
+    if (form.isChecked(id)) checked.insert(id);
+  const std::set<int> ids = choose(criteria);
+  if (ids.empty()) dialogs::refuse(kReference, kNoneChosen);
+  if (Ui->graphic) return markForPlacing(ids);
+  for (const int id : ids) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
+}
+
 }  // namespace
 
 int SelectCriteriaDialog() {
-  constexpr int kHighestGroup = 100;
   if (Ui->toolFlags & kFreeViaOrTestPoint) return UiFrViaSelectDialog();
   dialogs::Form form(Ui->toolFlags & kJumper ? kJumperTitle : kTitle);
   describe(form);
-  return form.run([&] {
-    const Criteria criteria{
-        form.text(kReference), form.text(kFootprint), form.number(kGroup, 0, kHighestGroup),
-        form.number(kFewestPins, 0, kMaxPads), form.number(kMostPins, 0, kMaxPads)};
-    checked.clear();
-    for (const int id : kBoxes)
-      if (form.isChecked(id)) checked.insert(id);
-    const std::set<int> ids = choose(criteria);
-    if (ids.empty()) dialogs::refuse(kReference, kNoneChosen);
-    if (Ui->graphic) return markForPlacing(ids);
-    for (const int id : ids) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
-  });
+  return form.run([&] { criteriaEndDialog(form); });
 }

@@ -62,7 +62,7 @@ std::set<ComponentPin> choicesFor(ComponentPin picked) {
 }
 
 /// A line between two of them is drawn for the first only.
-void drawLinesAt(ComponentPin pin, const std::set<ComponentPin>& choices, int mode) {
+void drawPinConns(ComponentPin pin, const std::set<ComponentPin>& choices, int mode) {
   const auto isDrawnHere = [&](ComponentPin from, ComponentPin to) {
     const ComponentPin other = from == pin ? to : from;
     return (from == pin || to == pin) && !(other < pin && choices.contains(other));
@@ -88,7 +88,7 @@ void drawAllChoices(ComponentPin picked, int mode) {
   const std::set<ComponentPin> choices = choicesFor(picked);
   for (const ComponentPin pin : choices) {
     DrawCompPad(pin.component, &latestComponent(pin.component), pin.pin, mode, 0);
-    drawLinesAt(pin, choices, mode);
+    drawPinConns(pin, choices, mode);
   }
   PairLinesFree();
 }
@@ -154,7 +154,7 @@ void doSwap(ComponentPin picked, ComponentPin partner) {
   if (!trades.empty()) {
     hideChoices(picked);
     putInEdit(kKindComponent, partner.component, &latestComponent(partner.component), 0);
-    tradePins(trades);
+    updateConnections(trades);
     UpRestartDrag();
   }
   endMode();

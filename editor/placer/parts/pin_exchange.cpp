@@ -66,7 +66,7 @@ std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b) {
   return trades;
 }
 
-std::vector<int> tradePins(std::span<const PinTrade> trades) {
+std::vector<int> updateConnections(std::span<const PinTrade> trades) {
   std::map<ComponentPin, ComponentPin> goesTo;
   for (const auto& [a, b] : trades) {
     goesTo[a] = b;

@@ -28,4 +28,4 @@ std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b);
 
 /// In the open edit, connections change pins and lose the track at those ends; back annotation is
 /// told. No pin may occur twice. Returns the connections.
-std::vector<int> tradePins(std::span<const PinTrade> trades);
+std::vector<int> updateConnections(std::span<const PinTrade> trades);

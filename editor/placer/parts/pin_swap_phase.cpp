@@ -13,9 +13,9 @@
 namespace {
 
 /// The ratsnest lines from one component to its neighbours.
-class Lines {
+class SegTable {
  public:
-  Lines(int id, const Wiring& wiring) : component_(latestComponent(id)) {
+  SegTable(int id, const Wiring& wiring) : component_(latestComponent(id)) {
     constexpr size_t kMostLines = 99;
     const std::set<int> neighbours = neighboursOf(id);
     for (const Wiring::End& end : wiring.endsAt(id)) {
@@ -29,11 +29,11 @@ class Lines {
 
   /// Exchanges the lines of two pins when that takes crossings away.
   bool improveBy(int p, int q) {
-    const int before = crossingsAt(p, q);
+    const int before = segCrossings(p, q);
     if (before == 0) return false;
-    exchange(p, q);
-    if (crossingsAt(p, q) < before) return true;
-    exchange(p, q);
+    segSwapPins(p, q);
+    if (segCrossings(p, q) < before) return true;
+    segSwapPins(p, q);
     return false;
   }
 
@@ -51,7 +51,7 @@ class Lines {
     return found;
   }
 
-  void exchange(int p, int q) {
+  void segSwapPins(int p, int q) {
     for (Line& line : lines_) {
       if (line.pin != p && line.pin != q) continue;
       line.pin = p + q - line.pin;
@@ -60,7 +60,7 @@ class Lines {
   }
 
   /// Of the lines at these pins, with one another and with the rest.
-  int crossingsAt(int p, int q) const {
+  int segCrossings(int p, int q) const {
     const auto isAt = [&](const Line& line) { return line.pin == p || line.pin == q; };
     int count = 0;
     for (const Line& a : lines_) {
@@ -85,12 +85,12 @@ bool swapCompPins(int id, const Wiring& wiring) {
   for (int pin = 1; pin < int(pins.size()); ++pin) pins[pin] = packagePin({id, pin});
   if (std::ranges::none_of(pins, &DbPackPin::pinGroup)) return false;
 
-  Lines lines(id, wiring);
+  SegTable lines(id, wiring);
   bool swapped = false;
   for (int p = int(pins.size()) - 1; p > 1; --p) {
     for (int q = p - 1; q >= 1; --q) {
       if (!areInterchangeable(pins[p], pins[q]) || !lines.improveBy(p, q)) continue;
-      tradePins({{PinTrade{{id, p}, {id, q}}}});
+      updateConnections({{PinTrade{{id, p}, {id, q}}}});
       swapped = true;
     }
   }

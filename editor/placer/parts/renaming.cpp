@@ -94,6 +94,16 @@ void sortForReading(Group& group, int primary, int secondary) {
   });
 }
 
+void renameGroup(const std::string& prefix, Group& group, int primary, int secondary) {
+  if (group.renumbered.empty()) return;
+  sortForReading(group, primary, secondary);
+  int number = group.highestKept;
+  for (const Member& member : group.renumbered) {
+    if (++number != parseName(nameOf(member.id)).second)
+      renameComp(member.id, prefix + std::to_string(number));
+  }
+}
+
 /// Of two with one name, the first counts its number up until nobody else has it.
 void uniqueCompNames() {
   std::unordered_map<std::string, int> bearers;
@@ -146,15 +156,7 @@ void RenameComponents(int primaryDir, int secondaryDir, const Selection& selecti
   }
 
   EditLevel step;
-  for (auto& [prefix, group] : groups) {
-    if (group.renumbered.empty()) continue;
-    sortForReading(group, primaryDir, secondaryDir);
-    int number = group.highestKept;
-    for (const Member& member : group.renumbered) {
-      if (++number != parseName(nameOf(member.id)).second)
-        renameComp(member.id, prefix + std::to_string(number));
-    }
-  }
+  for (auto& [prefix, group] : groups) renameGroup(prefix, group, primaryDir, secondaryDir);
   uniqueCompNames();
   step.keep();
   CompSort(0);

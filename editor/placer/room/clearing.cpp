@@ -17,12 +17,7 @@ enum Direction : int { kNorth = 1, kEast = 2, kSouth = 4, kWest = 8 };
 Direction opposite(Direction d) { return Direction((d << 2 | d >> 2) & 0xF); }
 
 Point wayOf(Direction d, Point length) {
-  return {d == kEast   ? length.x
-          : d == kWest ? -length.x
-                       : 0,
-          d == kNorth   ? length.y
-          : d == kSouth ? -length.y
-                        : 0};
+  return {((d == kEast) - (d == kWest)) * length.x, ((d == kNorth) - (d == kSouth)) * length.y};
 }
 
 /// Its placement outlines and its insertion outline.
@@ -38,21 +33,29 @@ std::vector<PlOutline> bodyOf(int component) {
 std::vector<PlOutline> inWayOf(int component, const PlOutline& mine) {
   std::vector<PlOutline> found;
   for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
-    if (other->component != component && inConflict(mine, latestComponent(component).group, *other))
+    if (other->component != component &&
+        !testObsObs(mine, latestComponent(component).group, *other))
       found.push_back(*other);
   }
   return found;
 }
 
-/// Whether a box of the outline's size beside it, a routing grid away, is taken.
-bool isBlocked(const PlOutline& outline, Direction direction) {
+/// Whether the outline's component would meet nothing in that box.
+bool boxIsFree(const Extents& box, const PlOutline& outline) {
+  return std::ranges::all_of(outlinesNear(box, outline.layer), [&](const PlOutline* other) {
+    if (other->component == outline.component || other->kind == kObsInsertionOutline) return true;
+    return other->isKeepIn() && holds(other->box, box);
+  });
+}
+
+/// The directions in which a box of the outline's size beside it, a routing grid away, is taken.
+int findBlockedDir(const PlOutline& outline) {
   const int gap = boardHeader().routingGrid;
   const Point reach{clamped(widthOf(outline.box) + gap), clamped(heightOf(outline.box) + gap)};
-  const Extents beside = shifted(outline.box, wayOf(direction, reach));
-  return std::ranges::any_of(outlinesNear(beside, outline.layer), [&](const PlOutline* other) {
-    if (other->component == outline.component || other->kind == kObsInsertionOutline) return false;
-    return !other->isKeepIn() || !holds(other->box, beside);
-  });
+  int blocked = 0;
+  for (const Direction way : {kNorth, kEast, kSouth, kWest})
+    if (!boxIsFree(shifted(outline.box, wayOf(way, reach)), outline)) blocked |= way;
+  return blocked;
 }
 
 /// Where `other` may go to get away from `mine`, the most promising first; some come again.
@@ -64,9 +67,10 @@ std::vector<Direction> waysOut(const PlOutline& mine, const PlOutline& other) {
     if (box.xMax < centre.x) ways.push_back(kWest);
     if (box.xMin > centre.x) ways.push_back(kEast);
   };
+  const int blocked = findBlockedDir(other);
   const auto freeOnesFirst = [&](std::initializer_list<Direction> some) {
     for (const Direction way : some)
-      if (!isBlocked(other, way)) ways.push_back(way);
+      if (!(blocked & way)) ways.push_back(way);
     ways.insert(ways.end(), some);
   };
   const Point middle = centreOf(other.box);
@@ -126,6 +130,9 @@ class Clearing {
 
   static bool standsFree(int id) { return PlTreeTestComp(id, &latestComponent(id)) == 0; }
 
+  /// Conflicts elsewhere on the board are no concern of this clearing.
+  bool clearAltCheck() const { return std::ranges::all_of(distinct(shoved_), standsFree); }
+
   bool isGuest(int id) const { return std::ranges::count(guests_, id) > 0; }
 
   bool mayMove(int id) const {
@@ -165,7 +172,7 @@ class Clearing {
     do {
       if (!PlShoveComp(id, way, 0)) return false;
     } while (!standsFree(id));
-    return std::ranges::all_of(distinct(shoved_), standsFree) && attempt.keep();
+    return clearAltCheck() && attempt.keep();
   }
 
   /// One step, which stays unless the component is worse off after it.

@@ -8,7 +8,7 @@
 
 namespace {
 
-std::vector<int> inOrder(std::vector<int> lines) {
+std::vector<int> sortIt(std::vector<int> lines) {
   std::ranges::sort(lines);
   lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
   std::erase(lines, kNoCoordinate);
@@ -26,29 +26,26 @@ int guessLines(int low, int high, int dragEnd, int pointer, int step, std::vecto
   for (int64_t way = 0; way <= int64_t{high} - low; way += pitch)
     lines.push_back(int(runsBack ? high - way : low + way));
   lines.push_back(runsBack ? low : high);
-  lines = inOrder(lines);
+  lines = sortIt(lines);
   return clamped(pitch);
 }
 
-/// The lower left corners of the cells: large cells first, of equal ones that nearest the middle.
-std::vector<Point> slotsOf(std::span<const MatrixLines> matrices) {
-  std::vector<std::pair<double, Point>> ranked;
-  for (const MatrixLines& matrix : matrices) {
-    if (!matrix.hasCells()) continue;
-    const std::vector<int>&x = matrix.columns, &y = matrix.rows;
-    const Point centre = centreOf({x.front(), y.front(), x.back(), y.back()});
-    for (size_t i = 1; i < y.size(); ++i) {
-      for (size_t j = 1; j < x.size(); ++j) {
-        const Extents cell{x[j - 1], y[i - 1], x[j], y[i]};
-        ranked.push_back({areaOf(cell) - DistPointPoint(cell.xMin, cell.yMin, centre.x, centre.y),
-                          {cell.xMin, cell.yMin}});
-      }
+struct Slot {
+  Point corner;  ///< the lower left of a cell
+  double score;  ///< large cells are best, of equal ones that nearest the middle
+};
+
+void addMatrixToGoalList(const MatrixLines& matrix, std::vector<Slot>& slots) {
+  if (!matrix.hasCells()) return;
+  const std::vector<int>&x = matrix.columns, &y = matrix.rows;
+  const Point centre = centreOf({x.front(), y.front(), x.back(), y.back()});
+  for (size_t i = 1; i < y.size(); ++i) {
+    for (size_t j = 1; j < x.size(); ++j) {
+      const Extents cell{x[j - 1], y[i - 1], x[j], y[i]};
+      slots.push_back({{cell.xMin, cell.yMin},
+                       areaOf(cell) - DistPointPoint(cell.xMin, cell.yMin, centre.x, centre.y)});
     }
   }
-  std::ranges::stable_sort(ranked, std::greater{}, &std::pair<double, Point>::first);
-  std::vector<Point> slots;
-  for (const auto& [score, corner] : ranked) slots.push_back(corner);
-  return slots;
 }
 
 struct Goal {
@@ -57,15 +54,18 @@ struct Goal {
   double weight;
 };
 
-Goal goalOf(int id) {
+/// Unless it is fixed, it is in nobody's way until it has a cell.
+void addCompToGoalList(int id, std::vector<Goal>& goals) {
   const DbComp& component = latestComponent(id);
+  if (!(component.flags & kCompFixed)) PlTreeMap(kKindComponent, id, &component, 1);
   const int pads = styleOf(component).pads;
   Point lowest{component.xMax, component.yMax};
   for (int pad = 1; pad <= pads; ++pad) {
     const Point at = padPlace(component, pad);
     lowest = {std::min(lowest.x, at.x), std::min(lowest.y, at.y)};
   }
-  return {id, wayBetween(lowest, {component.x, component.y}), areaOf(boxOf(component)) + pads};
+  goals.push_back(
+      {id, wayBetween(lowest, {component.x, component.y}), areaOf(boxOf(component)) + pads});
 }
 
 bool takesSlot(const Goal& goal, Point slot, bool noTest) {
@@ -77,6 +77,16 @@ bool takesSlot(const Goal& goal, Point slot, bool noTest) {
   putInEdit(kKindComponent, goal.id, &record, 0);
   PlTreeMap(kKindComponent, goal.id, &record, 0);
   return true;
+}
+
+/// The component that has got it and is no longer a goal; 0 when it stays empty.
+int fillOneSlot(Point slot, std::vector<Goal>& goals, bool noTest) {
+  const auto taker =
+      std::ranges::find_if(goals, [&](const Goal& goal) { return takesSlot(goal, slot, noTest); });
+  if (taker == goals.end()) return 0;
+  const int id = taker->id;
+  goals.erase(taker);
+  return id;
 }
 
 void clusterRemainder(const std::vector<Goal>& goals, Point slot) {
@@ -103,11 +113,11 @@ MatrixLines MatrixLines::of(const DbObs& obstacle) {
     matrix.columns.push_back(corner.x);
     matrix.rows.push_back(corner.y);
   }
-  return {inOrder(matrix.columns), inOrder(matrix.rows)};
+  return {sortIt(matrix.columns), sortIt(matrix.rows)};
 }
 
 void MatrixLines::storeIn(DbObs& obstacle) const {
-  std::vector<int> x = inOrder(columns), y = inOrder(rows);
+  std::vector<int> x = sortIt(columns), y = sortIt(rows);
   const size_t count = std::max({x.size(), y.size(), size_t{1}});
   x.resize(count, kNoCoordinate);
   y.resize(count, kNoCoordinate);
@@ -127,25 +137,18 @@ std::optional<GuessedMatrix> guessRows(const Extents& box, Point dragEnd, Point 
 
 std::vector<int> PlMatrix(std::span<const int> components, std::span<const MatrixLines> matrices,
                           bool noTest) {
-  const std::vector<Point> slots = slotsOf(matrices);
+  std::vector<Slot> slots;
+  for (const MatrixLines& matrix : matrices) addMatrixToGoalList(matrix, slots);
   if (slots.empty()) return {};
+  std::ranges::stable_sort(slots, std::greater{}, &Slot::score);
   PlTreeInit();
   std::vector<Goal> goals;
-  for (const int id : components) {
-    const DbComp& component = latestComponent(id);
-    if (!(component.flags & kCompFixed)) PlTreeMap(kKindComponent, id, &component, 1);
-    goals.push_back(goalOf(id));
-  }
+  for (const int id : components) addCompToGoalList(id, goals);
   std::ranges::stable_sort(goals, std::greater{}, &Goal::weight);
 
   std::vector<int> placed;
-  for (const Point slot : slots) {
-    const auto taker = std::ranges::find_if(
-        goals, [&](const Goal& goal) { return takesSlot(goal, slot, noTest); });
-    if (taker == goals.end()) continue;
-    placed.push_back(taker->id);
-    goals.erase(taker);
-  }
-  clusterRemainder(goals, slots.front());
+  for (const Slot& slot : slots)
+    if (const int id = fillOneSlot(slot.corner, goals, noTest)) placed.push_back(id);
+  clusterRemainder(goals, slots.front().corner);
   return placed;
 }

@@ -191,7 +191,7 @@ int PlTreeTestComp(int component, const DbComp* record, PlacedObstacles* conflic
   for (const PlOutline& mine : outlines) {
     tree().catchUp(mine.box, component);
     for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
-      if (other->component == component || !inConflict(mine, record->group, *other)) continue;
+      if (other->component == component || testObsObs(mine, record->group, *other)) continue;
       if (!conflicts) return other->obstacle;
       conflicts->push_back({other->component, other->obstacle});
     }

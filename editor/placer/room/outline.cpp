@@ -55,9 +55,16 @@ bool edgesCross(Ring small, const Extents& smallBox, Ring large) {
   return false;
 }
 
+bool hasEdgeNear(Ring ring, const Extents& box) {
+  for (size_t i = 1; i < ring.size(); ++i)
+    if (overlap(boxBetween(ring[i - 1], ring[i]), box)) return true;
+  return false;
+}
+
 bool shapeHolds(const ClosedShape& outer, Ring inner, const Extents& innerBox) {
   if (!holds(outer.box, innerBox)) return false;
   if (outer.isBox) return true;
+  if (!hasEdgeNear(outer.corners, grown(innerBox, 1, 1))) return outer.holds(inner[0]);
   return !edgesCross(inner, innerBox, outer.corners) &&
          std::ranges::all_of(inner, [&](Point p) { return outer.holds(p); });
 }
@@ -220,12 +227,12 @@ bool areaApplies(int kind, int value, int height, int group) {
   }
 }
 
-bool inConflict(const PlOutline& mine, int group, const PlOutline& other) {
-  if (ignoreEachOther(mine, group, other)) return false;
-  return other.isKeepIn() ? !other.holds(mine) : other.meets(mine);
+bool testObsObs(const PlOutline& mine, int group, const PlOutline& other) {
+  if (ignoreEachOther(mine, group, other)) return true;
+  return other.isKeepIn() ? other.holds(mine) : !other.meets(mine);
 }
 
-double overlapPenalty(const PlOutline& mine, int group, const PlOutline& other) {
+double PlTreeScoreObsObs(const PlOutline& mine, int group, const PlOutline& other) {
   constexpr double kPerArea = 1e7;
   if (mine.kind == kObsInsertionOutline || other.kind == kObsInsertionOutline ||
       !mine.isOn(other.layer) || isExempt(mine, other, group))

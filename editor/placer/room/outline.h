@@ -72,10 +72,10 @@ std::vector<PlOutline> boardOutlines(bool (*wanted)(int kind) = rulesPlacing);
 /// Whether an area has a say about a component of this height and group.
 bool areaApplies(int kind, int value, int height, int group);
 
-/// Whether `mine`, of a component of that group, may not lie where it does because of `other`.
-bool inConflict(const PlOutline& mine, int group, const PlOutline& other);
+/// Whether `other` lets `mine`, of a component of that group, lie where it does.
+bool testObsObs(const PlOutline& mine, int group, const PlOutline& other);
 /// Grows with the area of `mine`'s box that is where it should not be.
-double overlapPenalty(const PlOutline& mine, int group, const PlOutline& other);
+double PlTreeScoreObsObs(const PlOutline& mine, int group, const PlOutline& other);
 
 /// From the tree: what reaches into the box on that layer, and all keep-ins. They stay valid until
 /// the tree is changed.

@@ -19,7 +19,7 @@ namespace {
 constexpr int kMostSweeps = 11, kMostSteps = 4;
 constexpr int kClearingDepthBefore = 3, kClearingDepthAfter = 4;
 
-double scoreAt(int id, const DbComp& record) { return PlTreeScoreComp(id, &record, 1); }
+double moveCompScore(int id, const DbComp& record) { return PlTreeScoreComp(id, &record, 1); }
 
 /// The first with the highest value, when that is above 0; else 0.
 template <class Value>
@@ -61,16 +61,22 @@ class Packer {
  private:
   double packTotalScore() {
     double total = 0;
-    for (const int id : eligible_) total += scores_[id] = scoreAt(id, latestComponent(id));
+    for (const int id : eligible_) total += scores_[id] = moveCompScore(id, latestComponent(id));
     return total;
   }
 
-  /// The one most strongly tied to `from`, else the one that is worst off.
-  int choose(const std::vector<int>& ids, int from) const {
+  /// By component: how strongly it is tied to `from`.
+  std::map<int, int> packConnWeight(int from) const {
     std::map<int, int> weights;
     for (const Wiring::End& end : wiring_.endsAt(from))
       if (end.otherComponent != 0 && latestComponent(end.otherComponent).cluster == 0)
         weights[end.otherComponent] += plConnWeight(end.net);
+    return weights;
+  }
+
+  /// The one most strongly tied to `from`, else the one that is worst off.
+  int choose(const std::vector<int>& ids, int from) const {
+    std::map<int, int> weights = packConnWeight(from);
     const int tied = bestOf(ids, [&](int id) { return weights.contains(id) ? weights[id] : 0; });
     return tied != 0 ? tied : bestOf(ids, [&](int id) { return scores_[id]; });
   }
@@ -97,7 +103,7 @@ class Packer {
     clearIfInConflict(id, kClearingDepthBefore);
     const Point grid = placementStep();
     DbComp record = latestComponent(id);
-    double best = scoreAt(id, record);
+    double best = moveCompScore(id, record);
     Point back;
     for (int step = 0; step < kMostSteps && best > 0; ++step) {
       // However well it would line up there, no step leads into a conflict, or deeper into one.
@@ -112,7 +118,7 @@ class Packer {
         if (way == back) continue;
         DbComp there = record;
         putOrigin(there, moved({record.x, record.y}, way));
-        const double score = scoreAt(id, there);
+        const double score = moveCompScore(id, there);
         if (score < best && isSafe(there)) best = score, taken = way;
       }
       if (taken == Point{}) break;

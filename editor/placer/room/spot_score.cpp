@@ -57,6 +57,10 @@ double channelScore(const DbComp& record, const PlOutline& mine) {
   return kWeight * blocked;
 }
 
+double scoreCompChannel(const DbComp& record, const PlOutline& mine) {
+  return alignmentScore(record, mine) + channelScore(record, mine);
+}
+
 }  // namespace
 
 double PlTreeScoreComp(int component, const DbComp* record, int channels) {
@@ -65,11 +69,10 @@ double PlTreeScoreComp(int component, const DbComp* record, int channels) {
   for (const PlOutline& mine : outlinesOf(component, *record)) {
     if (mine.isKeepIn()) return 1;
     for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
-      if (other->component != component && inConflict(mine, record->group, *other))
-        score += overlapPenalty(mine, record->group, *other);
+      if (other->component != component && !testObsObs(mine, record->group, *other))
+        score += PlTreeScoreObsObs(mine, record->group, *other);
     }
-    if (channels && mine.kind == kObsPlacementOutline)
-      score += alignmentScore(*record, mine) + channelScore(*record, mine);
+    if (channels && mine.kind == kObsPlacementOutline) score += scoreCompChannel(*record, mine);
   }
   return score;
 }

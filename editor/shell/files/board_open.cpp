@@ -6,6 +6,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
+#include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
@@ -52,6 +53,7 @@ int load(const std::string& path, const char* caller) {
   if (DebugMode) OutFormat("%s: loading from %s", caller, path.c_str());
   const int former = BoardDb;
   if (!DbLoadExtended(path.c_str(), 0)) return 0;
+  PlTreeClose();  // the new board may have the number and the counts of the last
   const int loaded = GetActiveDatabase();
   activateIfOpen(former);  // one that was closed before went with the loading
   if (GetActiveDatabase() != loaded) DeleteActiveDatabase();

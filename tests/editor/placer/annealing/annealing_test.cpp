@@ -4,7 +4,8 @@
 
 #include <set>
 
-#include "editor/placer/annealing/model.h"
+#include "editor/placer/annealing/net_lengths.h"
+#include "editor/placer/annealing/part_score.h"
 #include "editor/placer/placer.h"
 #include "support/parts.h"
 
@@ -13,7 +14,7 @@ namespace {
 int64_t ratsnestLength() {
   const PlacerModel model({});
   int64_t length = 0;
-  for (const PlNet& net : model.nets) length += model.lengthOf(net);
+  for (const PlNet& net : model.nets) length += model.plNetLength(net);
   return length;
 }
 
@@ -59,6 +60,66 @@ TEST(Annealing, TurnsAHeapIntoAShortPlacementWithoutOverlaps) {
   EXPECT_EQ(originOf(1), inMils(200, 200));
   EXPECT_EQ(originOf(20), inMils(3500, 3500));
   for (int id = 1; id <= 40; ++id) EXPECT_EQ(originOf(id).x % (50 * kMil), 0);
+}
+
+TEST(Annealing, PlacesAMetricBoardAsWellAsOneInInches) {
+  std::vector<int64_t> lengths;
+  for (const bool isMetric : {false, true}) {
+    PartsBoard board(3000, 3000, 50);
+    board.heap(20);
+    if (isMetric) changeHeader([](dbView& header) { header.resolution = 1000; });
+    ASSERT_EQ(bool(boardHeader().flags & kBoardMetric), isMetric);
+    anneal();
+    EXPECT_EQ(CheckPlace(1), 0);
+    lengths.push_back(ratsnestLength() * PlacerModel({}).unit);
+  }
+  EXPECT_LT(lengths[1], lengths[0] * 3 / 2);  // chance gives more than twice
+}
+
+TEST(Annealing, APartThatFitsNowhereStillKeepsOffTheOthers) {
+  PartsBoard board(8000, 400);
+  const int socket = board.part("J1", {0, 0}, 60), tall = board.part("U1", {-2000, 0}, 7, 2);
+  lock(socket, inMils(100, 200));
+  board.connect({socket, 60}, {tall, 1});
+  anneal();
+  EXPECT_NEAR(originOf(tall).x / kMil, 6400, 100);
+}
+
+TEST(Annealing, ToCoverALockedTestPointIsWorseThanToCrowdANeighbour) {
+  PartsBoard board(4000, 2000);
+  const int covers = board.part("U1", {500, 500}, 7, 2), point = board.part("TP1", {0, 0}, 1);
+  const int crowds = board.part("U2", {2000, 500}, 7, 2);
+  board.part("U3", {2000, 901}, 7, 2);
+  lock(point, inMils(800, 650));
+  const PlacerModel model({});
+  const PartScores scores(model);
+  EXPECT_GT(scores.crowding(model.parts[crowds]), 0);
+  EXPECT_GT(scores.crowding(model.parts[covers]), scores.crowding(model.parts[crowds]));
+}
+
+TEST(Annealing, NetsThatWereNotMeasuredAreJudgedAsIfTheyWere) {
+  PartsBoard board(3000, 3000);
+  board.heap(12);
+  for (int id = 1; id < 12; ++id) board.connect({id, 1}, {id + 1, 1}, "GND");
+  PlacerModel model({});
+  NetLenCache cache(model, false);
+  std::minstd_rand random(1);
+  for (int trial = 0; trial < 2000; ++trial) {
+    const int64_t before = NetLenCache(model, false).total();
+    std::vector<NetLenCache::Move> moves;
+    for (int i = 0; i <= trial % 2; ++i) {
+      PlComp& part = model.parts[(trial / 2 + 5 * i) % 12 + 1];
+      moves.push_back({part.id, part.at});
+      part.plMoveComp({int(random() % 3000), int(random() % 3000)});
+    }
+    const int64_t growth = NetLenCache(model, false).total() - before;
+    const int64_t allowed = trial % 3 == 0 ? INT_MAX : growth;
+    if (trial % 3 != 0) {
+      ASSERT_FALSE(cache.plScoreMoveNets(moves, growth - 1)) << trial;
+    }
+    ASSERT_TRUE(cache.plScoreMoveNets(moves, allowed)) << trial;
+    cache.keep();
+  }
 }
 
 TEST(Annealing, HeedsAreasOnThePartsSideOnlyAndLeavesFreeVias) {

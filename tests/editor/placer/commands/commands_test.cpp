@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "editor/placer/parts/wiring.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/matrix.h"
 #include "editor/shell/dispatch/graph_commands.h"
@@ -206,6 +207,33 @@ TEST_F(Placing, APinSwapsWithAnotherButNotWithItself) {
     EXPECT_NE(ConnFind(1, pin, 0), 0) << pin;
     EXPECT_EQ(script::boxes().empty(), pin == 1);
   }
+}
+
+TEST_F(Placing, AGateSwapsWithItsEqualInOneEdit) {
+  open([](PartsBoard& board) {
+    board.part("U1", {500, 500}, 4), board.part("U2", {2000, 500}, 4),
+        board.part("V1", {900, 1500});
+    givePackage({1, 2}, 4);
+    board.connect({1, 1}, {3, 1}, "A"), board.connect({3, 2}, {1, 2}, "B");
+  });
+  const auto nets = [](int component, int firstPin) {
+    return std::pair(Wiring().plCompPinNet(component, firstPin),
+                     Wiring().plCompPinNet(component, firstPin + 1));
+  };
+  const auto before = nets(1, 1);
+  command(kPinSwapTool);
+  for (const int partner : {3, 2}) {  // the first has no package
+    EXPECT_EQ(nets(1, 1), before);
+    click(milsOf(1));
+    command(cmd::kSwap);
+    click(moved(milsOf(partner), {partner == 2 ? 300 : 0, 0}));
+    EXPECT_FALSE(isEditing());
+  }
+  EXPECT_EQ(nets(2, 3), before);
+  EXPECT_EQ(nets(1, 1), std::pair(0, 0));
+  command(cmd::kUndo);
+  EXPECT_EQ(nets(1, 1), before);
+  EXPECT_EQ(nets(2, 3), std::pair(0, 0));
 }
 
 TEST_F(Placing, APickedPartDropsIntoAMatrix) {

@@ -9,20 +9,6 @@
 
 namespace {
 
-/// Gates of two interchangeable pins each.
-void givePackage(std::initializer_list<int> components, int pins) {
-  const int id = PackCreate();
-  const ScratchPack package;
-  DbDefault(kKindPackage, package.get(), id);
-  package->name = NameCreate("GATES");
-  package->pinCount = int16_t(pins);
-  for (int pin = 1; pin <= pins; ++pin)
-    package->pin[pin] = {kNumberName + (pin + 1) / 2, kNumberName + pin % 2, 1, 1, 0, 0};
-  PackPut(id, package.get());
-  for (const int component : components)
-    changeComponent(component, [&](DbComp& c) { c.package = int16_t(id); });
-}
-
 std::string netAt(int component, int pin) {
   return NameStr(NetGetPtr(Wiring().plCompPinNet(component, pin))->name);
 }
@@ -126,7 +112,7 @@ TEST(PinSwap, GatesArePairedByPinNameAndNeedTheirPads) {
   board.connect({a, 3}, {b, 1}, "X");
   board.connect({a, 4}, {a, 1}, "Y");
   EXPECT_FALSE(mapGate({a, 1}, {b, 3}));
-  runPhase([&] { tradePins(*mapGate({a, 4}, {b, 1})); });
+  runPhase([&] { updateConnections(*mapGate({a, 4}, {b, 1})); });
   EXPECT_EQ(netAt(b, 1) + netAt(a, 3) + netAt(b, 2) + netAt(a, 1), "XXYY");
   EXPECT_EQ(formerly(b, 2), "U1.4");
 }

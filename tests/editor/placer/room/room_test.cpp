@@ -50,6 +50,27 @@ TEST(Room, OutlinesAreasHeightsAndGroupsSayWhereAPartMayStand) {
   }
 }
 
+TEST(Room, AMachineNeedsItsRoomOnlyAmongPartsThatWereSetBefore) {
+  const struct {
+    int toolsOrder, neighboursOrder;
+    bool mayStandNear;
+  } cases[] = {{2, 1, false}, {1, 1, false}, {1, 2, true}};
+  for (const auto& row : cases) {
+    PartsBoard board(3000, 3000);
+    PlTreeClose();  // that of the last board
+    const int tooled = board.part("U1", {1000, 1000}), neighbour = board.part("R1", {2500, 1000});
+    board.area(kObsInsertionOutline, {-400, -400}, {500, 400}, 0, 0, -tooled);
+    board.area(kObsInsertionOutline, {-100, -50}, {150, 50}, 0, 0, -neighbour);
+    changeComponent(tooled, [&](DbComp& c) { c.insertOrder = uint8_t(row.toolsOrder); });
+    changeComponent(neighbour, [&](DbComp& c) { c.insertOrder = uint8_t(row.neighboursOrder); });
+    SCOPED_TRACE(&row - cases);
+    EXPECT_EQ(mayStand(neighbour, inMils(1400, 1000)), row.mayStandNear);
+    EXPECT_EQ(mayStand(tooled, inMils(2100, 1000)), row.mayStandNear);
+    EXPECT_TRUE(mayStand(neighbour, inMils(1575, 1000)));  // only the two machines' rooms meet
+    EXPECT_TRUE(mayStand(tooled, inMils(100, 100)));       // the room may reach over the edge
+  }
+}
+
 TEST(Room, ConflictsAreMarkedAndTheTreeFollowsEdits) {
   PartsBoard board(3000, 3000);
   const int a = board.part("R1", {1000, 1000}), b = board.part("R2", {2000, 1000});
