@@ -73,7 +73,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       earlier_.assign(1, {});
       for (int step = 0; step < kSteps && !HasFailure(); ++step)
         watch(trade, [&] { return anyStep(trade); });
-      for (int again = 0; again < 2; ++again)  // an ended outline becomes a block
+      for (int again = 0; again < 3; ++again)  // a zoom, an outline, the block that it becomes
         watch(trade, [&] { return give(IDM_LET_GO); });
       EXPECT_EQ(AltGetDepth(), 0) << story_;
     }
@@ -178,10 +178,15 @@ class RandomWork : public testing::TestWithParam<Workplace> {
 
   // ---------------------------------------------------------------- what must hold
 
+  static bool isRepairDue() { return boardHeader().flags & kPendingReconnect; }
+
   template <class Step>
   void watch(const Trade& trade, Step step) {
     const std::set<std::string> pins = pinsInNets();
+    const bool wasRepairDue = isRepairDue();
     const int command = step();
+    // A due repair traces all nets anew, also when Undo reads a file. That is no edit of this step.
+    const bool repairs = wasRepairDue && (!isRepairDue() || command == cmd::kMinimiseConnections);
     if (!trade.changesNets && command != cmd::kUndo) expectPins(pins, command == cmd::kDelete);
     if (trade.judge) {
       SCOPED_TRACE(story_);
@@ -194,7 +199,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
     const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
-    if (isEdit && (!Mode.choice || any(2))) expectOneUndo(now);
+    if (isEdit && !repairs && (!Mode.choice || any(2))) expectOneUndo(now);
     earlier_.assign(1, {});
   }
 
