@@ -100,6 +100,7 @@ void refuse(int message) { UStatusBeep(LangStr(message)); }
 
 int trackPointer(int cursor) {
   USetCursor(cursor);
+  if (Mode.choice && !isFollowing()) Ui->movedX = Ui->movedY = 0;  // what rests has not moved
   UiUpdateStatus();
   return 1;
 }

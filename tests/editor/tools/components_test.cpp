@@ -95,6 +95,14 @@ TEST_F(Components, PropertiesAndLockingLeaveAPartOffTheGrid) {
   EXPECT_EQ(originOf(u1), (Point{2030, 2040}));
 }
 
+TEST_F(Components, ATypedPlaceStays) {
+  start(kComponentTool);
+  script::dialog(std::string("set 57429 ") + BaseToStr(3600) + ", " + kOk);
+  click({2000, 2000}), point({2500, 2500}), command(cmd::kProperties);
+  point({5000, 4000}), command(IDM_LET_GO);
+  EXPECT_EQ(originOf(u1), (Point{3600, 2500}));
+}
+
 TEST_F(Components, ALockedOneMovesOnlyWhenThePersonSaysSo) {
   change(u1, [](DbComp& c) { c.flags |= kCompLocked; });
   start(kComponentTool);

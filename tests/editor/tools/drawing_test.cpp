@@ -120,6 +120,18 @@ TEST_F(Outlines, TheEndOfALineIsDraggedAndItsLastCornersTakeItAlong) {
   expectUndoTo(before);
 }
 
+TEST_F(Outlines, AFullOneTakesNoMoreCorners) {
+  const int id = board.obstacle({{7000, 500}, {9000, 500}});
+  const ScratchObs zigzag;
+  ObsGet(id, zigzag.get());
+  for (int i = 2; i < kMostCornersByInsertion; ++i)
+    moveTo(zigzag->corner[zigzag->cornerCount++] = {}, {9000 + i % 2 * 500, 600 + 4 * i});
+  ObsPut(id, zigzag.get());
+  start(kObstacleTool);
+  clicks({{7000, 500}, {6000, 500}, {6000, 1500}, {5000, 1500}}), command(IDM_LET_GO);
+  EXPECT_EQ(ObsGetPtr(id)->cornerCount, kMostCornersByInsertion);
+}
+
 TEST_F(Outlines, AWholeOneIsTurnedCopiedAndRefusedTheGlobalLayer) {
   startOn({{7000, 1000}, {9000, 1000}});
   const StoredBoard before;

@@ -155,6 +155,20 @@ TEST_F(Nets, WidthsColourAndRoutingAreSet) {
   EXPECT_TRUE(NetGetPtr(NetFind("A"))->flags & kNetNotSelectable);
 }
 
+TEST_F(Nets, AnAssignedViaReplacesTheOthers) {
+  constexpr int kOther = 2;
+  Board withTwoVias("vias", kOther);
+  const int part = withTwoVias.component("U1", {2000, 2000}).pad({0, 0}).pad({4000, 0});
+  route(withTwoVias.connect({part, 1}, {part, 2}, "A"), {{2000, 2000}, {4000, 3000}, {6000, 2000}});
+  change([](DbConn& c) { c.corner[1].via = 1, c.corner[1].layer = 2; });
+  script::dialog("set 64592 1, " + kOk);
+  onA(cmd::kAssignVias);
+  EXPECT_EQ(a().corner[1].via, kOther);
+  EXPECT_TRUE(script::boxes().back().text.starts_with("Total of 1 via replaced"));
+  DbAttr rule;
+  EXPECT_TRUE(AttrGet(kAttrNetVia, kKindNet, NetFind("A"), kOther, &rule));
+}
+
 TEST_F(Nets, OneIsCopiedAndDeleted) {
   onA(cmd::kNewItem);
   EXPECT_EQ(header().netCount, 3);
