@@ -42,7 +42,9 @@ int giveBackRouter() {
 enum class Refresh { None, Entries, Window, Everything };
 
 Refresh refreshFor(const AltView& entry) {
-  if (entry.flags & (kAltCreated | kAltDeleted | kAltExists)) return Refresh::Everything;
+  // Rebuilding would end the route whose last step is being undone.
+  if (entry.flags & (kAltCreated | kAltDeleted | kAltExists))
+    return entry.kind == kKindConnection ? Refresh::Window : Refresh::Everything;
   switch (entry.kind) {
     case kKindComponent:
     case kKindNet:

@@ -26,6 +26,7 @@ struct Trade {
   std::vector<int> commands;  ///< given between the clicks, beside Escape, Undo and the zooms
   bool changesNets = false;   ///< else only cmd::kDelete may take pins out, and nothing adds any
   std::function<void()> judge = {};  ///< what else must hold after every step
+  std::vector<int> tidying = {};  ///< commands whose changes to a running mode join its last edit
 };
 
 struct Workplace {
@@ -184,6 +185,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   void watch(const Trade& trade, Step step) {
     const std::set<std::string> pins = pinsInNets();
     const bool wasRepairDue = isRepairDue();
+    const bool wasInMode = Mode.choice != nullptr;
     const int command = step();
     // A due repair traces all nets anew, also when Undo reads a file. That is no edit of this step.
     const bool repairs = wasRepairDue && (!isRepairDue() || command == cmd::kMinimiseConnections);
@@ -199,7 +201,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
     const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
-    if (isEdit && !repairs && (!Mode.choice || any(2))) expectOneUndo(now);
+    const bool tidies = wasInMode && std::ranges::count(trade.tidying, command);
+    if (isEdit && !repairs && !tidies && (!Mode.choice || any(2))) expectOneUndo(now);
     earlier_.assign(1, {});
   }
 

@@ -31,7 +31,8 @@ struct ManualRoute {
   int net = 0;
   int routeLev = 0;  ///< the layer that is tried first
   bool viaStart = false;
-  bool needReconnect = false;
+  int reconnectionsOwed = 0;        ///< by steps that have led the route elsewhere,
+  bool lastStepOwes = false;        ///< and whether the one that Undo takes back is among them
   bool hasPath = false;             ///< `path` is the last one that kept the rules
   bool isShown = false;             ///< false between a release and the next step
   std::optional<Point> undoCorner;  ///< where the last step began
@@ -45,7 +46,7 @@ int manualChoice(int command);
 
 void finishRoute() {
   dropHeld();
-  if (std::exchange(manual.needReconnect, false)) reconnectNet(manual.net);
+  if (std::exchange(manual.reconnectionsOwed, 0) > 0) reconnectNet(manual.net);
 }
 
 void showHeld() {
@@ -129,7 +130,8 @@ void accept(bool isFinal) {
     if (routeInit()) complain(kNoWay);
     return;
   }
-  manual.needReconnect |= step.needsReconnection;
+  manual.lastStepOwes = step.needsReconnection;
+  manual.reconnectionsOwed += step.needsReconnection;
   manual.undoCorner = placeOf(path.connection.corner[path.first]);
   if (holdsConnection()) SendProbe(kKindConnection, MzGoal.connIndex, path.last, 1);
   if (std::exchange(manual.viaStart, false)) return finishRoute();
@@ -142,6 +144,7 @@ void backUp() {
   const int corner = backUpCorner();
   if (corner < 0) return;
   manual.undoCorner = before;
+  manual.lastStepOwes = false;
   holdSegmentAt(corner);
   if (routeInit()) follow();
 }
@@ -151,12 +154,18 @@ void undoStep() {
   if (!hasEditedHeld()) return UBeep();
   const Point corner =
       std::exchange(manual.undoCorner, {}).value_or(placeOf(heldConn().corner[MzGoal.crn1Index]));
+  manual.reconnectionsOwed -= std::exchange(manual.lastStepOwes, false);
   const FollowedId held(kKindConnection, MzGoal.connIndex);
   dropHeld();
   UiGraphUndo();
   UrObjInvalidate();
   MzGoal.connIndex = held;
-  getNextCorner(corner);
+  if (!readyForStep()) return finishRoute();
+  const auto segments = segmentsOf(heldConn());
+  const auto begun = std::ranges::find(segments, corner, placeOf);
+  if (begun == segments.end()) return getNextCorner(corner);
+  holdSegmentAt(int(begun - segments.begin()));
+  routeInit();
 }
 
 /// `duplicate`: the track so far is locked, and a second connection goes on from its end.
@@ -165,9 +174,13 @@ void reconnect(bool duplicate) {
   const Point loose = placeOf(heldConn().corner[MzGoal.crn1Index]);
   {
     EditLevel level;
-    if (UrRecon(duplicate, 1) != kReconnectionRefused && installEdit()) {
+    const int held = MzGoal.connIndex;
+    const bool isReconnected = UrRecon(duplicate, 1) != kReconnectionRefused;
+    MzGoal.connIndex = held;  // doubling lets go of it, and lays no copper that could need room
+    if (isReconnected && (duplicate || installEdit())) {
       commitHandEdit(level);
       manual.undoCorner = loose;
+      manual.lastStepOwes = false;
     }
   }
   getNextCorner(loose);
@@ -317,9 +330,9 @@ bool startsAtVia() {
 }
 
 void ManualInit() {
-  const bool owesReconnection = manual.needReconnect && manual.net == heldConn().net;
+  const int owed = manual.net == heldConn().net ? manual.reconnectionsOwed : 0;
   manual = {};
-  manual.needReconnect = owesReconnection;
+  manual.reconnectionsOwed = owed;
   manual.rules = CornerRules(prefs.routingGesture, userGrid());
   manual.viaStart = startsAtVia();
   if (manual.viaStart) reverseToVia();

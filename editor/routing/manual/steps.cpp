@@ -37,7 +37,10 @@ int cornerAt(const DbConn& route, Point place, int otherwise) {
 void tidy(DbConn& route, int first) {
   int crossing = 0;
   mergeUnroutedRuns(&route, 0, lastCorner(route));
-  if (!ConnUnwind(&route, first, lastCorner(route), &crossing)) ConnReduce2(&route, 0);
+  // Where two gaps cross there is no loop, and the copper between them must stay.
+  const bool mayUnwind = std::ranges::count(segmentsOf(route), 0, &DbCrn::layer) <= 1;
+  if (!mayUnwind || !ConnUnwind(&route, first, lastCorner(route), &crossing))
+    ConnReduce2(&route, 0);
   if (std::ranges::none_of(cornersOf(route), isArc)) route.flags &= ~kConnArc;
 }
 

@@ -2,6 +2,7 @@
 // followed its old track are moved along, or the old track would stay as a loop beside the new one.
 #include <optional>
 
+#include "editor/router/cells.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/router.h"
 #include "editor/routing/reconnect/reconnect.h"
@@ -73,16 +74,33 @@ void takeViaAt(DbCrn& corner, Corners pool) {
   }
 }
 
+/// Where an end of the old track has moved, the follower's own track from there swings along.
+/// Beyond the routing window nothing could check it.
+bool swingsOutOfWindow(const DbConn& follower, int first, const Change& change) {
+  const auto isOutside = [&](int i) {
+    return UrState.routeWindowMap && !isInside(placeOf(follower.corner[i]), UrState.innerBox);
+  };
+  const int last = first + int(change.was.size()) - 1;
+  return (placeOf(change.is.front()) != placeOf(change.was.front()) && first > 0 &&
+          follower.corner[first - 1].layer != 0 && isOutside(first - 1)) ||
+         (placeOf(change.is.back()) != placeOf(change.was.back()) && last < lastCorner(follower) &&
+          follower.corner[last].layer != 0 && isOutside(last + 1));
+}
+
 /// Moves the follower onto the new track. The vias that it had on the old one join the pool.
 bool follow(DbConn& follower, const Change& change, std::vector<DbCrn>& viaPool) {
   const int first = whereItFollows(follower, change);
-  if (first < 0) return false;
+  if (first < 0 || swingsOutOfWindow(follower, first, change)) return false;
+  const uint8_t ownVia = follower.corner[first].via;
   const Corners run = cornersOf(follower).subspan(first, change.was.size());
   std::ranges::copy_if(run, std::back_inserter(viaPool), &DbCrn::via);
 
   const int segments = int(change.is.size()) - 1;
   if (!replaceCorners(follower, first, int(run.size()) - 1, change.is.first(segments)))
     return false;
+  DbCrn& start = follower.corner[first];
+  if (!start.via && first > 0 && follower.corner[first - 1].layer != start.layer)
+    start.via = ownVia;
   DbCrn& end = follower.corner[first + segments];
   moveTo(end, placeOf(change.is.back()));
   if (!end.via) end.via = change.is.back().via;

@@ -59,6 +59,15 @@ TEST_F(Hand, AClickLaysTheFirstLegAndUndoTakesItBack) {
   EXPECT_FALSE(Mode.choice);
 }
 
+TEST_F(Hand, ALegBetweenTwoGapsStaysAndUndoGoesBackToItsStart) {
+  const int id = route({{10, 10}, {40, 10}, {40, 20, 0}, {10, 30}});
+  start(cmd::kDefaultRouting);
+  click({40, 18}), click({36, 24});
+  EXPECT_EQ(layersOf(id), (std::vector{0, 1, 0, 1}));
+  command(cmd::kUndo), click({50, 20});
+  EXPECT_EQ(places(id), places({{10, 30}, {40, 20}, {50, 20}, {40, 10}, {10, 10}}));
+}
+
 TEST_F(Hand, ALayerKeyMakesAViaAndTheEndPadEndsTheRoute) {
   const int id =
       route(pad({10, 10}, kBigPad), pad({70, 20}, kBigPad), {{10, 10, 0}, {70, 20}}, "A");
@@ -166,6 +175,33 @@ TEST_F(Hand, ARouteReachesASurfacePadOnItsLayer) {
   click({16, 40}), command(cmd::kFirstLayer + 2), command(cmd::kFinish);
   EXPECT_EQ(layersOf(straight), std::vector{1});
   EXPECT_EQ(faults(), "");
+}
+
+TEST_F(Hand, ABranchLeavesTheTrackSoFarAndRoutingGoesOn) {
+  unrouted({10, 10}, {70, 10});
+  start(kManualShoveTool, true);
+  click({14, 10}), click({30, 10}), command(cmd::kBranchHere);
+  EXPECT_EQ(boardHeader().connectionCount, 2);
+  ASSERT_TRUE(holdsConnection());
+  EXPECT_EQ(placeOf(heldConn().corner[MzGoal.crn1Index]), place({30, 10}));
+  command(cmd::kUndo);
+  EXPECT_EQ(boardHeader().connectionCount, 1);
+}
+
+TEST_F(Hand, TheRestLeadsToTheNearestPinUntilThatStepIsUndone) {
+  const PadOf a = pad({10, 10}), b = pad({70, 10}), c = pad({20, 50});
+  const int id = route(a, b, {{10, 10, 0}, {70, 10}}, "A");
+  route(b, c, {{70, 10, 0}, {20, 50}}, "A");
+  start(cmd::kDefaultRouting, true);
+  click({14, 10}), click({10, 40});
+  EXPECT_EQ(places(id), places({{10, 10}, {10, 40}, {20, 50}}));
+  command(cmd::kUndo), point({20, 20});
+  ASSERT_EQ(MzGoal.connIndex, id);
+  EXPECT_EQ(places(id), places({{10, 10}, {70, 10}}));
+
+  click({10, 40}), command(cmd::kExchangeEnds), command(IDM_LET_GO);
+  EXPECT_EQ(boardHeader().connectionCount, 2) << "the link to the former pin has gone again";
+  EXPECT_EQ(groupsByCorners(NetFind("A"), true).count, 1);
 }
 
 TEST_F(Hand, AJoinTakesNoViaThatItDoesNotNeed) {

@@ -81,7 +81,10 @@ class RoutingByHand : public RandomWork {
 
   void route(const std::vector<int>& tools, const std::vector<int>& commands) {
     known = netsInConflict();
-    work({tools, commands, false, [this] { judge(); }});
+    work({.tools = tools,
+          .commands = commands,
+          .judge = [this] { judge(); },
+          .tidying = {IDM_LET_GO, cmd::kNextConnection}});
   }
 
   NetPairs known;

@@ -22,6 +22,16 @@ class Reconnecting : public MappedBoard {
   const PadOf a = pad({10, 10}), b = pad({60, 10}), c = pad({30, 40});
 };
 
+TEST_F(Reconnecting, AFollowerKeepsItsViaWhereTheSharedTrackHasMoved) {
+  const int goal = route(b, a, {{60, 10, 0}, {30, 10}, {10, 10}}, "N");
+  const int follower = route(c, a, {{30, 40, 2}, {30, 10, 1, kVia}, {10, 10}}, "N");
+  edit(goal, 2, {{60, 10, 0}, {30, 12}, {12, 12}, {10, 10}});
+  MzGoal.crn1Index = 1, MzGoal.crn2Index = 2;
+  removeEditLoops();
+  EXPECT_EQ(places(follower), places({{30, 40}, {30, 12}, {12, 12}, {10, 10}}));
+  EXPECT_EQ(latestConn(follower).corner[1].via, kVia);
+}
+
 TEST_F(Reconnecting, TheRestIsAimedAtTheNearestTrack) {
   const int goal = route(a, b, {{10, 10}, {20, 10}, {20, 25, 0}, {60, 10}}, "N");
   route(c, b, {{30, 40}, {30, 25}, {60, 25}, {60, 10}}, "N");
