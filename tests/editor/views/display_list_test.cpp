@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
 #include "support/design_view.h"
 
@@ -152,6 +153,30 @@ TEST_F(DisplayList, EscapeLeavesItToBeMadeAgain) {
   EXPECT_TRUE(AskInterrupt()) << "it is for whoever began the work to forget it";
   UClearKeyStates();
   EXPECT_EQ(UrObjValidate(0), 1);
+}
+
+TEST_F(DisplayList, TheMapIsLoadedOnceAndAgainOnRequestOrAfterAFailure) {
+  for (int i = 0; i < 20; ++i) board.track({{1000, 1000}, {2000, 1000}});  // Escape is looked for
+  openRouteWindow();
+  ASSERT_EQ(UrObjValidate(0), 1);
+  const int late = board.track({{1000, 5000}, {2000, 5000}});
+  const auto isMapped = [&] {
+    ObjList found;
+    ObjMapGatherSeg({1000, 5000}, {2000, 5000}, 1, 0, found);
+    return std::ranges::any_of(found, [&](int entry) { return entry == UrObjFindConn(late); });
+  };
+  ASSERT_EQ(UrObjValidate(0), 1);
+  EXPECT_FALSE(isMapped());
+  ASSERT_EQ(UrObjValidate(1), 1);
+  EXPECT_TRUE(isMapped());
+
+  UrState.mapValid = false;
+  UStopRequest(1);
+  EXPECT_EQ(UrObjValidate(0), 0);
+  EXPECT_STREQ(Ui->block->status, LangStr(65305));
+  UClearKeyStates();
+  EXPECT_EQ(UrObjValidate(0), 1);
+  EXPECT_TRUE(isMapped());
 }
 
 TEST_F(DisplayList, Holds16379Objects) {

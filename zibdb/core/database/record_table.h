@@ -111,6 +111,12 @@ inline int contentValue(const DbError& marker) {
   return int(value | 1);
 }
 
+/// One count for all tables, so that a board never passes for an earlier one in somebody's cache.
+inline unsigned nextChange() {
+  static unsigned count = 0;
+  return ++count;
+}
+
 template <class Record>
 int recordSize(const Record& record) {
   if constexpr (std::is_same_v<Record, DbSym>) return footprintSize(record.padCount);
@@ -282,7 +288,7 @@ class RecordTable {
   }
 
   void changed() {
-    ++changes_;
+    changes_ = nextChange();
     activeDb->header.modified = 1;
   }
 
@@ -353,7 +359,7 @@ class RecordTable {
   }
 
   int16_t dbView::*count_;
-  unsigned changes_ = 0;
+  unsigned changes_ = nextChange();
   int notedKind_ = 0;
   std::vector<Block> blocks_;  ///< by id; the first stays empty
   std::array<Ids, int(Key::kNet) + 1> keys_;
