@@ -11,6 +11,8 @@
 
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/dialogs/settings_in_force.h"
+#include "editor/placer/room/obstacle_tree.h"
+#include "editor/pour/pour.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/pad_shape.h"
 #include "editor/router/rules/rules.h"
@@ -94,13 +96,25 @@ void makeBoard(int connections) {
   DbCalcMinMax();
 }
 
+/// In words that mean the same in the file: loading renumbers.
+std::string nameOf(int kind, int id, int detail) {
+  if (kind == kKindConnection)
+    return std::string("net ") + NameStr(NetGetPtr(latestConn(id).net)->name);
+  const int component = kind == kKindComponent ? CompFindUID(id) : 0;
+  if (component == 0) return kind == 0 ? "" : "kind " + std::to_string(kind);
+  const DbComp& part = latestComp(component);
+  return std::string(part.freeVia ? "via " : "part ") + NameStr(part.name) + ' ' +
+         std::to_string(detail);
+}
+
 void listMarkers() {
   for (int id = 1; id <= boardHeader().errorCount; ++id) {
     DbError m;
     DbErrorGet(id, &m);
-    std::printf("marker %d at %d %d on %d: %d/%d.%d and %d/%d.%d, %d of %d\n", m.type, m.x, m.y,
-                m.layer, m.kind1, m.object1, m.detail1, m.kind2, m.object2, m.detail2, m.actual,
-                m.required);
+    std::printf("marker %d at %d %d on %d, %d of %d\t%s\t%s\n", m.type, m.x - boardHeader().datumX,
+                m.y - boardHeader().datumY, m.layer, m.actual, m.required,
+                nameOf(m.kind1, m.object1, m.detail1).c_str(),
+                nameOf(m.kind2, m.object2, m.detail2).c_str());
   }
 }
 
@@ -118,18 +132,32 @@ double secondsOfOnlineCheck() {
   return secondsOf([] { CheckConns(0), CheckAlt(1); });
 }
 
-double measure(const std::string& name, const Options& options) {
-  const double checking = secondsOf([] {
+/// All that the command checks. The pours' check fills them first, which is not counted.
+double secondsOfWholeCheck() {
+  const double rules = secondsOf([] {
     const RouterIndex index;
     checkDesignRules();
     checkSpacingAll();
   });
+  const double placement = secondsOf([] { checkPlacementAll(1); });
+  const double withFilling = secondsOf(GeoPourDrc), filling = secondsOf(GeoRefillAll);
+  const double pours = std::max(withFilling - filling, 0.0);
+  std::printf("rules %.3f s, placement %.3f s, pours %.3f s (and %.3f s to fill); ", rules,
+              placement, pours, filling);
+  return rules + placement + pours;
+}
+
+double measure(const std::string& name, const Options& options) {
+  const double checking = secondsOfWholeCheck();
+  const int markers = boardHeader().errorCount;
+  std::printf("after an edit %.1f ms\n", 1000 * secondsOfOnlineCheck());
   if (options.listsMarkers) listMarkers();
-  std::printf("after an edit %.1f ms; ", 1000 * secondsOfOnlineCheck());
+  while (boardHeader().errorCount > 0) DbErrorDelete(boardHeader().errorCount);
   const double cleaning = secondsOf(cleanUpTracks);
   std::printf("%-24s %6d connections, %5d markers: check %.3f s, clean-up %.3f s\n", name.c_str(),
-              boardHeader().connectionCount, boardHeader().errorCount, checking, cleaning);
+              boardHeader().connectionCount, markers, checking, cleaning);
   if (!options.folder.empty()) DbSave((options.folder / name).c_str(), 0);
+  PlTreeClose();
   DeleteActiveDatabase();
   return checking;
 }

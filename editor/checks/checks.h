@@ -8,17 +8,17 @@
 
 // Of the whole board. None deletes older markers, except the placement check its own.
 void checkSpacingAll();
-void checkDesignRules();  ///< those of drcRulesInForce
-void checkConnsAll();     ///< unroutes what breaks a clearance, in one edit
+int checkDesignRules();  ///< those of drcRulesInForce; 0 when one of them could not run
+void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
 void checkPlacementAll(int mode);
 
-/// One of the three checks of the routing window; 0 when its map is not valid.
+/// One of the three checks of the routing window; 0 when it could not run, or not wholly.
 int designCheckCommand(int command);
 
 void dfmCleanupAll();  ///< asks for its options first, except in a batch
 int NetLengthTune();
 void tpAutoAdd();
-void tpClearAll();
+void tpClearAll();  ///< those that are needed as vias become ordinary ones
 
 /// Runs any of the commands above by its id in the design window, whichever kind that has, ending
 /// the current mode first. 0 for other ids, and when a check could not run.

@@ -35,12 +35,6 @@ bool isWhole(int net) {
   return joins + 1 == std::ssize(ends);
 }
 
-/// A plane or a pour, which any via of the net may be there to reach.
-bool hasZone(int net) {
-  const auto isItsPour = [&](const DbObs& o) { return o.kind == kObsCopperPour && o.net == net; };
-  return GeoNetOnPlane(net) || !placedObstacles(isItsPour).empty();
-}
-
 /// One that moves to a place beside its old one is not lost.
 bool losesVia(const DbConn& before, const DbConn& changed) {
   return std::ranges::any_of(cornersOf(before), [&](const DbCrn& was) {
@@ -101,6 +95,11 @@ bool Route::runsAs(const DbConn& other) const {
   return std::ranges::equal(cornersOf(*this), cornersOf(other), areAlike);
 }
 
+bool hasZone(int net) {
+  const auto isItsPour = [&](const DbObs& o) { return o.kind == kObsCopperPour && o.net == net; };
+  return GeoNetOnPlane(net) || !placedObstacles(isItsPour).empty();
+}
+
 bool keepsClearances(int id, const DbConn& changed) {
   const CornerSpan span = changedSpan(changed, latestConn(id), false);
   return CheckConnSpan(id, &changed, span.first, span.last);
@@ -133,14 +132,9 @@ void install(int id, const DbConn& changed) {
 
 std::vector<int> latestConnectionsOfNet(int net) {
   std::vector<int> ids;
-  const auto isOfNet = [&](int id) {
-    const int index = AltGetObj(kKindConnection, id);
-    return index == 0 ||
-           (!(AltLoadPtr(index)->view.flags & kAltDeleted) && latestConn(id).net == net);
-  };
   if (net <= boardHeader().netCount) {
     for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
-      if (isOfNet(id)) ids.push_back(id);
+      if (!isDeletedInEdit(kKindConnection, id) && latestConn(id).net == net) ids.push_back(id);
   }
   for (const AltView& entry : editEntries(kKindConnection)) {
     if ((entry.flags & kAltDeleted) || latestConn(entry.id).net != net) continue;

@@ -24,6 +24,9 @@ struct Route : DbConn {
   bool runsAs(const DbConn& other) const;  ///< with the same layers, widths and vias
 };
 
+/// Whether it has a plane or a pour, which any of its vias may be there to reach.
+bool hasZone(int net);
+
 /// Whether the copper that `changed` has and the connection has not keeps all clearances.
 bool keepsClearances(int id, const DbConn& changed);
 

@@ -1,4 +1,4 @@
-// The checks of drawn copper and of the silkscreen.
+// The checks of drawn copper, of copper that is astray, and of the silkscreen.
 #pragma once
 
 #include <span>
@@ -6,5 +6,13 @@
 /// Copper obstacles that have a net must touch a connection of it, and none of another.
 void checkObstacleNets(std::span<const int> obstacles);
 
-/// Marks each silkscreen object that lies on a pad or via of its side. Tells of a missing layer.
-void checkSilkInHoles();
+/// Marks tracks and vias that lie outside the board's outline, too far from it for the spacing
+/// check to meet it.
+void checkCopperOffBoard();
+
+/// Marks track ends that lie on their own net without a via to its layer.
+void checkLooseEnds();
+
+/// Marks each silkscreen object that lies on a pad or via of its side. False, and a box, when a
+/// layer is missing.
+bool checkSilkInHoles();

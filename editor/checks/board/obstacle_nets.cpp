@@ -11,6 +11,7 @@ namespace {
 struct Copper {
   Figure figure;
   Point anchor;
+  Extents box = figure.extents();
 };
 
 std::vector<Copper> copperOn(const DbConn& connection, int layer) {
@@ -37,16 +38,18 @@ struct Touch {
   int layer;
 };
 
+bool edgeTouchesConn(const ObstacleShape::Edge& edge, const std::vector<Copper>& copper) {
+  return std::ranges::any_of(copper, [&](const Copper& piece) {
+    return areWithin(edge.box, piece.box) && isTooClose(signedGap(edge.figure, piece.figure), 0);
+  });
+}
+
 std::optional<Touch> obsTouchesConn(const ObstacleShape& shape, const DbConn& connection) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     if (!shape.isOn(layer)) continue;
     const std::vector<Copper> copper = copperOn(connection, layer);
-    for (const Copper& piece : copper) {
-      const Extents box = piece.figure.extents();
-      for (const ObstacleShape::Edge& edge : shape.edges)
-        if (areWithin(edge.box, box) && isTooClose(signedGap(edge.figure, piece.figure), 0))
-          return Touch{edge.middle, layer};
-    }
+    for (const ObstacleShape::Edge& edge : shape.edges)
+      if (edgeTouchesConn(edge, copper)) return Touch{edge.middle, layer};
     for (const Copper& piece : copper)
       if (shape.excludes(piece.anchor)) return Touch{piece.anchor, layer};
   }

@@ -153,12 +153,15 @@ constexpr Side kSides[] = {
 
 }  // namespace
 
-void checkSilkInHoles() {
+bool checkSilkInHoles() {
   for (const Side& side : kSides) {
     const int named = LevFind(side.copper), silk = LevFind(side.silk);
     const int copper = named ? named : LevNickFind(side.nickname);
-    if (copper == 0 || silk == 0)
-      return host::tell(copper == 0 ? side.withoutCopper : side.withoutSilk);
+    if (copper == 0 || silk == 0) {
+      host::tell(copper == 0 ? side.withoutCopper : side.withoutSilk);
+      return false;
+    }
     checkSilkSide(copper, silk);
   }
+  return true;
 }

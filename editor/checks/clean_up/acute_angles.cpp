@@ -38,7 +38,7 @@ bool fixAcuteCorner(Track& track, int corner) {
       !vertexMovable(route, corner, vertex.layer))
     return false;
   const Point p = route.at(corner), q = route.at(corner - 1), r = route.at(corner + 1);
-  if (!isAcute(angleAt(p, q, r))) return false;
+  if (!isAcute(dirDiff(p, q, r))) return false;
 
   // The leg that runs along an axis is given up: from its end straight across to the other leg.
   const auto across = [&](Point end, Point otherEnd) {
@@ -71,7 +71,7 @@ std::optional<Branch> branchOf(const Line& trunk, const Line& segment) {
   for (const auto& [root, tip] : {segment, Line{segment.to, segment.from}}) {
     if (!trunk.holds(root)) continue;
     for (const Point end : {trunk.from, trunk.to})
-      if (isAcute(angleAt(root, end, tip))) return Branch{root, tip, end};
+      if (isAcute(dirDiff(root, end, tip))) return Branch{root, tip, end};
   }
   return std::nullopt;
 }

@@ -11,7 +11,7 @@ int segAngle(Point from, Point to) {
   return normalisedAngle(DbCalcAngle(way.x, way.y));
 }
 
-int angleAt(Point vertex, Point a, Point b) {
+int dirDiff(Point vertex, Point a, Point b) {
   if (a == vertex || b == vertex) return 0;
   const int apart = std::abs(segAngle(vertex, a) - segAngle(vertex, b));
   return std::min(apart, kFullTurn - apart);
@@ -88,7 +88,7 @@ PadGeometry::PadGeometry(int component, int pin, int layer) {
   flags = pad.flags;
 }
 
-bool PadGeometry::holds(Point p, int margin) const {
+bool PadGeometry::pointInPad(Point p, int margin) const {
   if (form == kNone || p == centre) return false;
   if (form == kRound) return distance(p, centre) < margin + (box.xMax - box.xMin) / 2;
   return areWithin(box, boxAround(p, p), margin - 1);

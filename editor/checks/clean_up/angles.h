@@ -15,7 +15,7 @@ inline bool isOrthogonal(int angle) { return angle % kQuarterTurn == 0; }
 inline bool areParallel(int a, int b) { return (a - b) % kHalf == 0; }
 
 /// The angle at `vertex`, up to half a turn; 0 when a leg has no length.
-int angleAt(Point vertex, Point a, Point b);
+int dirDiff(Point vertex, Point a, Point b);
 inline bool isAcute(int angle) { return angle > 0 && angle < kQuarterTurn; }
 
 Point stepped(Point from, int angle, int length);
@@ -59,5 +59,5 @@ struct PadGeometry {
   PadGeometry(int component, int pin, int layer);  ///< none without component or layer
 
   /// Whether the point is within `margin` of it, but not its centre.
-  bool holds(Point p, int margin) const;
+  bool pointInPad(Point p, int margin) const;
 };

@@ -1,8 +1,9 @@
 // The clean-up of routed tracks: a fixed sequence of rules, each tried on every connection.
 //
 // A rule proposes; it never changes the board itself. It takes a copy of a Track's route, moves
-// corners in that, and hands it to `accept`, which installs it only if it keeps every clearance and
-// every join. So no rule can do harm, and each is free to try what looks better.
+// corners in that, and hands it to `accept`, which installs it only if it keeps every join, every
+// clearance, and the rules for pad exits and lengths. So no rule can do harm, and each is free to
+// try what looks better.
 #pragma once
 
 #include "editor/checks/clean_up/angles.h"
@@ -65,7 +66,7 @@ bool sharedViasRule(Track& track, int level);
 bool diagonalRule(Track& track, int level);
 bool acuteRepairRule(Track& track, int level);
 bool acuteJunctionRule(Track& track, int level);
-bool padExitRule(Track& track, int level);
+bool padExitPass(Track& track, int level);
 bool viaExitRule(Track& track, int level);
 bool sharedTracksRule(Track& track, int level);
 bool vertexPhase1Rule(Track& track, int level);

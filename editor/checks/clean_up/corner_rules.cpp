@@ -4,12 +4,15 @@
 
 namespace {
 
-bool isOnViaPad(const Route& route, int corner, int viaCorner) {
+int viaPadReach(int via, int layer, int extra) { return viaShape(via, layer).radius + extra; }
+
+/// Whether the corner lies on the pad of the via at the corner beside it, but not on its centre.
+bool nearVia(const Route& route, int corner, int viaCorner) {
   const DbCrn& segment = route.corner[std::min(corner, viaCorner)];
   const int via = route.corner[viaCorner].via;
   const int apart = distance(route.at(corner), route.at(viaCorner));
   return via && segment.layer && apart > 0 &&
-         apart < viaShape(via, segment.layer).radius + segment.width / 2;
+         apart < viaPadReach(via, segment.layer, segment.width / 2);
 }
 
 /// Whether a neighbour of a shifted segment can take up the shift: it runs that way, and is long
@@ -30,7 +33,7 @@ bool viaExitFix(Track& track, int v, int level) {
   if (!vertexMovable(draft, v + 1, via.layer) || padExitBad(draft)) return false;
   const Point a = draft.at(v), b = draft.at(v + 1), c = draft.at(v + 2);
   const int out = segAngle(a, b), onward = segAngle(b, c);
-  const int reach = viaShape(via.via, via.layer).radius + via.width;
+  const int reach = viaPadReach(via.via, via.layer, via.width);
   if (isOrthogonal(onward)) return moveSegment(track, draft, v, stepped({}, onward, reach), level);
   if (isOrthogonal(out) && v + 2 < draft.last()) {
     return moveSegment(track, draft, v + 1, stepped({}, out, reach - distance(a, b)), level) ||
@@ -44,17 +47,20 @@ bool viaExitScan(Track& track, int level) {
   const Route& route = track.route();
   bool changed = false;
   for (int v = 1; v + 1 < route.last(); ++v)
-    if (!staysPut(route.corner[v]) && isOnViaPad(route, v + 1, v))
+    if (!staysPut(route.corner[v]) && nearVia(route, v + 1, v))
       changed |= viaExitFix(track, v, level);
   return changed;
 }
 
 // -------------------------------------------------------------------------------- right angles
 
+bool isRightCorner(const Route& route, int i) {
+  return dirDiff(route.at(i), route.at(i - 1), route.at(i + 1)) == kQuarterTurn;
+}
+
 bool isFreeRightCorner(const Route& route, int i) {
   const int layer = route.corner[i - 1].layer;
-  return layer && vertexMovable(route, i, layer) &&
-         angleAt(route.at(i), route.at(i - 1), route.at(i + 1)) == kQuarterTurn;
+  return layer && vertexMovable(route, i, layer) && isRightCorner(route, i);
 }
 
 /// The point on the way from the right angle at `vertex` to `end` that is as far from it as `model`
@@ -117,8 +123,8 @@ bool vertexMovable(const Route& route, int corner, int layer) {
 }
 
 bool cornerNearVia(const Route& route, int corner) {
-  return (corner > 0 && isOnViaPad(route, corner, corner - 1)) ||
-         (corner < route.last() && isOnViaPad(route, corner, corner + 1));
+  return (corner > 0 && nearVia(route, corner, corner - 1)) ||
+         (corner < route.last() && nearVia(route, corner, corner + 1));
 }
 
 bool moveSegment(Track& track, Route draft, int s, Point way, int level) {

@@ -94,7 +94,8 @@ bool isPlainBend(const Route& route, int corner) {
 int lastBendOnPad(const Route& route, const PadGeometry& pad, bool withWidth) {
   int found = 0;
   for (int i = 1; isPlainBend(route, i); ++i)
-    if (!isArc(route.corner[i]) && pad.holds(route.at(i), withWidth ? route.corner[i].width : 0))
+    if (!isArc(route.corner[i]) &&
+        pad.pointInPad(route.at(i), withWidth ? route.corner[i].width : 0))
       found = i;
   return found;
 }
@@ -124,10 +125,10 @@ bool exitPadAtAngle(Track& track, Route draft, int i, int exit, const PadGeometr
   const std::optional<Point> bend =
       crossing(Line::through(draft.at(i), exit),
                Line::through(draft.at(i + 1), directionOfReturn(draft, i, exit)));
-  if (!bend || pad.holds(*bend, 0)) return false;
+  if (!bend || pad.pointInPad(*bend, 0)) return false;
   if (*bend != draft.at(i) && segAngle(draft.at(i), *bend) != exit) return false;  // it lies behind
   if (*bend == pad.centre || !draft.split(i, *bend)) return false;
-  if (i > 0 && isAcute(angleAt(draft.at(i), draft.at(i - 1), *bend))) return false;
+  if (i > 0 && isAcute(dirDiff(draft.at(i), draft.at(i - 1), *bend))) return false;
   return track.accept(draft);
 }
 
@@ -189,7 +190,7 @@ bool padExitBad(const Route& route) {
 
 void forgetPadRows() { padRows.clear(); }
 
-bool padExitRule(Track& track, int) {
+bool padExitPass(Track& track, int) {
   if (dfmSkipConn(track.route())) return false;
   cleanSource(track);
   track.reverse();

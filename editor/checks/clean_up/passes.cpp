@@ -1,8 +1,11 @@
 // The order of the rules, and what a change must satisfy.
+#include <array>
 #include <utility>
 
 #include "editor/base/host.h"
+#include "editor/checks/checks.h"
 #include "editor/checks/clean_up/clean_up.h"
+#include "editor/checks/nets/net_checks.h"
 #include "editor/dialogs/settings_in_force.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/pad_shape.h"
@@ -26,7 +29,7 @@ constexpr const char *kAcute = "Eliminating acute angles...",
 constexpr Pass kPasses[] = {
     {kCleanSharedVias, "Optimizing Shared Vias...", sharedViasRule},
     {kCleanAcuteAngles, kAcute, diagonalRule},
-    {kCleanExits, "Optimizing pad exits...", padExitRule},
+    {kCleanExits, "Optimizing pad exits...", padExitPass},
     {kCleanSharedTracks, kShared, sharedTracksRule},
     {kCleanVertices, "Optimizing vertices - phase 1...", vertexPhase1Rule},
     {kCleanVertices, "Optimizing vertices - phase 2...", vertexPhase2Rule, 2},
@@ -44,6 +47,29 @@ constexpr Pass kPasses[] = {
 
 constexpr int kMostTriesInARow = 5;
 
+std::map<int, LengthRange> keptLengths;  ///< by net, for the clean-up at work
+
+/// Meanders are not to be straightened, nor a net that is just short enough to be bent.
+bool keepsLengthRules(int id, const Route& changed) {
+  const auto range = keptLengths.find(changed.net);
+  if (range == keptLengths.end()) return true;
+  const EditLevel trial;
+  AltPut(kKindConnection, id, 0, &changed);
+  return range->second.holds(NetRoutedLength(changed.net, 0));
+}
+
+/// An end that the check of pad exits lets pass must not become one that it marks.
+bool keepsPadExits(int id, const Route& changed) {
+  const DbConn& before = latestConn(id);
+  const auto passes = [&](const DbConn& connection, bool atEnd) {
+    const int corner = atEnd ? lastCorner(connection) : 0;
+    return checkConnExits(id, &connection, corner, corner, true);
+  };
+  return std::ranges::all_of(std::array{false, true}, [&](bool atEnd) {
+    return passes(changed, atEnd) || !passes(before, atEnd);
+  });
+}
+
 bool isWanted(const Pass& pass) { return cleanUpInForce & pass.option; }
 
 bool mayChange(int id) { return !isProtected(latestConn(id)) && hasTrack(latestConn(id)); }
@@ -60,21 +86,24 @@ bool cleanNet(int net, const Pass& pass) {
   return changed;
 }
 
+/// The bar stands at `start` and goes on by one for each net.
+void dfmPass(const Pass& pass, host::Progress& progress, int start) {
+  host::status(pass.status);
+  bool changed = true;
+  for (int round = 0; round < pass.rounds && std::exchange(changed, false); ++round) {
+    for (int net = 1; net <= boardHeader().netCount; ++net) {
+      changed |= cleanNet(net, pass);
+      if (round == 0) progress.reach(start + net);
+    }
+  }
+}
+
 void runPasses() {
   const int nets = boardHeader().netCount;
   host::Progress progress(nets * int(std::ranges::count_if(kPasses, isWanted)));
   int done = 0;
-  for (const Pass& pass : kPasses) {
-    if (!isWanted(pass) || host::interrupted()) continue;
-    host::status(pass.status);
-    bool changed = true;
-    for (int round = 0; round < pass.rounds && std::exchange(changed, false); ++round) {
-      for (int net = 1; net <= nets; ++net) {
-        changed |= cleanNet(net, pass);
-        if (round == 0) progress.reach(++done);
-      }
-    }
-  }
+  for (const Pass& pass : kPasses)
+    if (isWanted(pass) && !host::interrupted()) dfmPass(pass, progress, nets * done++);
 }
 
 void unlatchAll() {
@@ -101,7 +130,8 @@ bool Track::accept(Route draft, Demand demand) {
   connReduce(&draft);
   if (draft.runsAs(latestConn(id_))) return false;
   if (demand == kSoundExits && padExitBad(draft) && !padExitBad(route_)) return false;
-  if (!keepsClearances(id_, draft) || !keepsJoins(id_, draft)) return false;
+  if (!keepsPadExits(id_, draft) || !keepsClearances(id_, draft)) return false;
+  if (!keepsJoins(id_, draft) || !keepsLengthRules(id_, draft)) return false;
   if (demand == kOwnNetSpacing) {
     const CornerSpan span = changedSpan(draft, latestConn(id_));
     if (!CheckConnSpanEx(id_, &draft, span.first, span.last, 1, 0)) return false;
@@ -132,6 +162,7 @@ void cleanUpTracks() {
   if (std::ranges::none_of(kPasses, isWanted)) return;
   const RouterIndex index;
   forgetPadRows();
+  keptLengths = lengthsToKeep();
   EditLevel step;
   runPasses();
   unlatchAll();

@@ -25,7 +25,7 @@ bool moveVia(Track& track, int corner, Point to) {
 
 /// Brings vias of `other` to the target. The vias of a plane's net and the ends of fan-outs stand
 /// where they are for a reason, and do not move far.
-bool shareVia(const DbCrn& target, Track& other, bool isStrict) {
+bool shareViasWith(const DbCrn& target, Track& other, bool isStrict) {
   const Route& route = other.route();
   bool changed = false;
   for (int j = 1; j < route.last(); ++j) {
@@ -197,7 +197,7 @@ bool extendShare(Track& a, Track& b, int level) {
   const int layer = fork.a.corner[i].layer;
   if (layer == 0 || layer != fork.b.corner[j].layer || isArcPiece(fork.a, i)) return false;
   const Line ofA{fork.a.at(i), fork.a.at(i + 1)}, ofB{fork.b.at(j), fork.b.at(j + 1)};
-  const int parting = angleAt(ofA.from, ofA.to, ofB.to);
+  const int parting = dirDiff(ofA.from, ofA.to, ofB.to);
   if (parting == kQuarterTurn) {
     if (distance(ofA.from, ofA.to) >= distance(ofB.from, ofB.to))
       return followPerpGuide(ofA, b, fork.b, j);
@@ -232,10 +232,10 @@ bool sharedViasRule(Track& track, int level) {
       continue;
     for (const int id : connectionsNear(placeOf(target), reference.net)) {
       if (id == track.id()) {
-        changed |= shareVia(target, track, isStrict);
+        changed |= shareViasWith(target, track, isStrict);
       } else if (!isProtected(latestConn(id)) && areWithin(latestConn(id), reference)) {
         Track other(id);
-        changed |= shareVia(target, other, isStrict);
+        changed |= shareViasWith(target, other, isStrict);
       }
     }
   }

@@ -96,7 +96,7 @@ bool cutDetour(const Window& w) {
   const Line ab = w.line(A, B), de = w.line(D, E);
   const std::optional<Point> apex = crossing(ab, de);
   if (!apex) return ab.foot(w[D]) == w[D] ? w.gather(C, D, w[D]) : parallelJogCut(w);
-  if (isAcute(angleAt(*apex, w[A], w[E])) && !isAcute(angleAt(w[D], w[C], w[E]))) return false;
+  if (isAcute(dirDiff(*apex, w[A], w[E])) && !isAcute(dirDiff(w[D], w[C], w[E]))) return false;
   // Legs that are almost parallel meet far away.
   const int64_t detour = int64_t{distance(w[B], w[C])} + distance(w[C], w[D]);
   if (distance(*apex, w[B]) > 2 * detour && !ab.spans(*apex)) return false;

@@ -36,6 +36,7 @@ void checkObstacles() {
     if (entry.kind == kObstacleEntry) ids.push_back(entry.id);
   checkObstacleNets(ids);
   CheckLayerChanges();
+  checkLooseEnds();
 }
 
 bool netInDisplayList(int net) {
@@ -50,21 +51,30 @@ void checkPlanes() {
     if (qtreeBuilt || netInDisplayList(net)) NetCheckDispersion(net);
 }
 
+/// Whether it could be done wholly.
+using Job = bool (*)();
+
+template <auto job>
+bool always() {
+  job();
+  return true;
+}
+
 struct Check {
   DrcRule rule;
   const char* status;
-  void (*run)();
+  Job run;
 };
 constexpr Check kChecks[] = {
-    {kDrcTestPoints, "Checking Test Points", tpCheckAll},
-    {kDrcOffGridVias, "Checking Off-Grid Vias", CheckOffGridVias},
-    {kDrcViaLocations, "Checking Via Locations", CheckViaLocations},
-    {kDrcPadExits, "Checking Pad Exits", CheckPadExits},
-    {kDrcNetRules, "Checking Net Rules", CheckAllNetRules},
-    {kDrcNetRules, "Checking Matched Lengths", netLengthCheck},
+    {kDrcTestPoints, "Checking Test Points", always<tpCheckAll>},
+    {kDrcOffGridVias, "Checking Off-Grid Vias", always<CheckOffGridVias>},
+    {kDrcViaLocations, "Checking Via Locations", always<CheckViaLocations>},
+    {kDrcPadExits, "Checking Pad Exits", always<CheckPadExits>},
+    {kDrcNetRules, "Checking Net Rules", always<CheckAllNetRules>},
+    {kDrcNetRules, "Checking Matched Lengths", always<netLengthCheck>},
     {kDrcSilkInHoles, "Checking Silk In Holes", checkSilkInHoles},
-    {kDrcObstacles, "Checking Obstacles", checkObstacles},
-    {kDrcPlanes, "Checking Connections to Plane", checkPlanes},
+    {kDrcObstacles, "Checking Obstacles", always<checkObstacles>},
+    {kDrcPlanes, "Checking Connections to Plane", always<checkPlanes>},
 };
 
 void checkSpacing() {
@@ -74,9 +84,11 @@ void checkSpacing() {
 
 // ------------------------------------------------------------------------- the routing window
 
-void checkRulesInWindow() {
+bool DesignCheck() {
+  bool isComplete = true;
   for (const Check& check : kChecks)
-    if ((drcRulesInForce & check.rule) && check.rule != kDrcTestPoints) check.run();
+    if ((drcRulesInForce & check.rule) && check.rule != kDrcTestPoints) isComplete &= check.run();
+  return isComplete;
 }
 
 /// Unroutes what breaks a clearance, as one edit.
@@ -89,6 +101,11 @@ void ripFailingConnections() {
   step.keep();
   GeoFillsFreeAll();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
+}
+
+void checkConnsInWindow() {
+  CheckClearErrors(0);
+  ripFailingConnections();
 }
 
 /// The design window becomes the route window for that long.
@@ -116,6 +133,12 @@ void showNewCopper() {
   showBoard();
 }
 
+template <auto edit>
+void changeCopper() {
+  edit();
+  showNewCopper();
+}
+
 struct Removal {
   const int& isWanted;
   int (*remove)();
@@ -136,17 +159,17 @@ void removeUnused() {
 
 struct BoardCommand {
   int command;
-  void (*run)();
+  Job run;
   bool edits = false;
 };
 constexpr BoardCommand kBoardCommands[] = {
-    {cmd::kCheckSpacing, checkSpacingAll},
-    {cmd::kCheckRules, checkDesignRules},
-    {cmd::kCheckConnections, checkConnsAll},
-    {cmd::kCheckPlacement, [] { checkPlacementAll(1); }},
-    {cmd::kCleanUp, dfmCleanupAll, true},
-    {cmd::kPlaceTestPoints, [] { tpAutoAdd(), showNewCopper(); }, true},
-    {cmd::kTuneLengths, [] { NetLengthTune(), showNewCopper(); }, true},
+    {cmd::kCheckSpacing, always<checkSpacingAll>},
+    {cmd::kCheckRules, [] { return checkDesignRules() != 0; }},
+    {cmd::kCheckConnections, always<checkConnsAll>},
+    {cmd::kCheckPlacement, always<[] { checkPlacementAll(1); }>},
+    {cmd::kCleanUp, always<dfmCleanupAll>, true},
+    {cmd::kPlaceTestPoints, always<changeCopper<tpAutoAdd>>, true},
+    {cmd::kTuneLengths, always<changeCopper<NetLengthTune>>, true},
 };
 
 }  // namespace
@@ -156,21 +179,24 @@ void checkSpacingAll() {
   {
     const RouterIndex index;
     checkSpacing();
+    checkCopperOffBoard();
   }
   showBoard();
 }
 
-void checkDesignRules() {
+int checkDesignRules() {
   const BusyCursor busy;
+  bool isComplete = true;
   {
     const RouterIndex index;
     for (const Check& check : kChecks) {
       if (!(drcRulesInForce & check.rule)) continue;
       host::status(check.status);
-      check.run();
+      isComplete &= check.run();
     }
   }
   showBoard();
+  return isComplete;
 }
 
 void checkConnsAll() {
@@ -185,6 +211,7 @@ void checkConnsAll() {
 void checkPlacementAll(int mode) {
   const BusyCursor busy;
   PlaceErrorsDelete();
+  PlTreeClose();  // the verdict shall not rest on what the last tool left
   CheckPlace(mode);
   showBoard();
 }
@@ -193,19 +220,19 @@ int designCheckCommand(int command) {
   if (!UrObjValid || !UrState.mapValid) return UBeep(), 0;
   const BusyCursor busy;
   UStatusClearMenuHelp();
+  bool isComplete = true;
   if (command == cmd::kCheckWindow) {
-    checkRulesInWindow();
+    isComplete = DesignCheck();
   } else if (command == cmd::kCheckWindowSpacing) {
     checkSpacing();
   } else if (command == cmd::kCheckWindowConnections) {
-    CheckClearErrors(0);
-    ripFailingConnections();
+    checkConnsInWindow();
   } else {
     ComErrInt(61199, command);
   }
   host::redraw();
   notifyMarkersChanged();
-  return 1;
+  return isComplete;
 }
 
 void dfmCleanupAll() {
@@ -226,7 +253,7 @@ int checkCommand(int command) {
   UiRouteCommand(IDM_LET_GO);
   if (!Ui) return 0;
   if (isOfWindow) return checkInRouteWindow(command);
-  found->run();
+  const bool isComplete = found->run();
   if (found->edits) UMenuSetState(cmd::kUndo, kMenuEnabled);
-  return 1;
+  return isComplete;
 }

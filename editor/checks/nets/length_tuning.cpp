@@ -51,7 +51,7 @@ class Meanderer {
 std::optional<Route> Meanderer::addMeanders() {
   connReduce(&route_);
   // From the end, so that new corners do not shift the segments that are still to come.
-  for (int segment = route_.last() - 1; segment >= 0 && deficit_ >= 2; --segment) {
+  for (int segment = route_.last() - 1; segment >= 0 && deficit_ > 0; --segment) {
     const Point from = route_.at(segment), to = route_.at(segment + 1);
     const int layer = route_.corner[segment].layer;
     if (layer == 0 || !isRoutingLayer(layer) || isArcPiece(route_, segment)) continue;
@@ -95,7 +95,7 @@ int Meanderer::roomAtEnd(int corner, const DbCrn& segment, Point towards, int pi
   const int viaRoom = via ? viaShape(via, segment.layer).radius + clearance[kViaClass] : 0;
   int room = pitch;
   while (room < length &&
-         (room <= viaRoom || pad.holds(stepped(end, angle, room), clearance[kPadClass])))
+         (room <= viaRoom || pad.pointInPad(stepped(end, angle, room), clearance[kPadClass])))
     room += pitch;
   return room;
 }
@@ -117,7 +117,7 @@ void Meanderer::meander(int segment) {
   const auto sideOf = [&](int k) {
     return turned({1, 0}, angle + (k % 2 ? -1 : 1) * kQuarterTurn);
   };
-  for (int k = 0; k + 1 < cuts && deficit_ >= 2; ++k)
+  for (int k = 0; k + 1 < cuts && deficit_ > 0; ++k)
     hasGained_ |= raiseBump(segment + 1 + 2 * k, sideOf(k), pitch);
 
   // Cuts that nothing has come of go again, to leave their room to other segments.
@@ -133,7 +133,7 @@ bool Meanderer::raiseBump(int first, Point side, int pitch) {
   };
   int steps = 0;
   for (; steps < depth_.mostSteps; ++steps) {
-    const int height = std::min(pitch / depth_.stepsPerPitch, deficit_ / 2);
+    const int height = std::min(pitch / depth_.stepsPerPitch, (deficit_ + 1) / 2);
     if (height < 1) break;
     raise(height);
     if (meanderTooClose(first) || !CheckConnSpan(id_, &route_, first, first + 3)) {
@@ -145,7 +145,8 @@ bool Meanderer::raiseBump(int first, Point side, int pitch) {
   return steps > 0;
 }
 
-/// To the connection's own tracks, vias and pads, which the router's checks let pass.
+/// To the tracks, vias and pads of its own net, which the router's checks let pass: the current
+/// would take the short cut.
 bool Meanderer::meanderTooClose(int first) const {
   const int layer = route_.corner[first].layer;
   const auto& clearance = MzLevTable[layer].clearance[kTrackClass];
@@ -158,34 +159,44 @@ bool Meanderer::meanderTooClose(int first) const {
     return false;
   };
   static std::vector<CopperPiece> pieces;
-  copperPieces(route_, 0, route_.last(), pieces, &box);
-  for (const CopperPiece& piece : pieces) {
-    if (!piece.isVia() && piece.corner >= first - 1 && piece.corner <= first + 3) continue;
-    if (isNear(pieceFigure(route_, piece, layer), clearance[piece.objClass()])) return true;
-  }
-  const auto isNearPad = [&](int component, int pin) {
-    return component &&
-           isNear(PlacedPad(latestComp(component), pin).figure(layer), clearance[kPadClass]);
+  const auto isNearCopperOf = [&](const DbConn& connection) {
+    copperPieces(connection, 0, lastCorner(connection), pieces, &box);
+    return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+      const bool isOfBump = &connection == &route_ && !piece.isVia() && piece.corner >= first - 1 &&
+                            piece.corner <= first + 3;
+      return !isOfBump &&
+             isNear(pieceFigure(connection, piece, layer), clearance[piece.objClass()]);
+    });
   };
-  return isNearPad(route_.fromComp, route_.fromPin) || isNearPad(route_.toComp, route_.toPin);
+  static MzGatherList near;
+  MzQTreeGatherRect({box.xMin, box.yMin}, {box.xMax, box.yMax}, layer, near);
+  return isNearCopperOf(route_) || std::ranges::any_of(near, [&](const UrObjEntry& entry) {
+           if (entry.net != route_.net) return false;
+           if (entry.kind == kPadEntry)
+             return isNear(PlacedPad(latestComp(entry.id), entry.sub).figure(layer),
+                           clearance[kPadClass]);
+           return entry.kind == kConnectionEntry && entry.id != id_ &&
+                  isNearCopperOf(latestConn(entry.id));
+         });
 }
 
 bool isLongEnough(int net, double target) {
   return target - NetRoutedLength(net, 0) < lengthTolerance();
 }
 
-/// Whether the net has grown.
+/// Whether the net has grown. It goes on to the very target: the check of a least length knows no
+/// tolerance.
 bool tuneNet(int net, double target, const Depth& depth) {
   const double before = NetRoutedLength(net, 0);
-  if (target - before < lengthTolerance() || host::interrupted()) return false;
+  if (before >= target || host::interrupted()) return false;
   const std::vector<int> connections = latestConnectionsOfNet(net);
   {
     EditLevel step;
     double length = before;
     for (const int id : connections) {
-      if (target - length < lengthTolerance()) break;
+      if (length >= target) break;
       const std::optional<Route> longer =
-          Meanderer(id, truncated(target - length), depth).addMeanders();
+          Meanderer(id, truncated(std::ceil(target - length)), depth).addMeanders();
       if (!longer || !keepsClearances(id, *longer) || !keepsJoins(id, *longer)) continue;
       install(id, *longer);
       length = NetRoutedLength(net, 0);
@@ -199,8 +210,9 @@ bool tuneNet(int net, double target, const Depth& depth) {
   return false;
 }
 
-/// Every net gets its turn at a depth before any gets the next.
-void tune(const std::vector<int>& nets, double target) {
+/// Every net that is too short gets its turn at a depth before any gets the next.
+void tuneGroup(std::vector<int> nets, double target) {
+  std::erase_if(nets, [&](int net) { return isLongEnough(net, target); });
   for (const int net : nets) tuneNet(net, target, kShallow);
   for (const int net : nets) tuneNet(net, target, kDeep);
   for (const int net : nets) {
@@ -217,8 +229,8 @@ int NetLengthTune() {
   const RouterIndex index;
   EditLevel step;
   for (int net = 1; net <= boardHeader().netCount; ++net)
-    if (const int least = NetGetPtr(net)->minLength; least > 0) tune({net}, least);
-  for (const auto& [group, nets] : matchedGroups()) tune(nets, longestOf(nets));
+    if (const int least = NetGetPtr(net)->minLength; least > 0) tuneGroup({net}, least);
+  for (const auto& [group, nets] : matchedGroups()) tuneGroup(nets, longestOf(nets));
   step.keep();
   return 1;
 }

@@ -1,6 +1,7 @@
 // What is checked net by net, and what length tuning shares with it.
 #pragma once
 
+#include <limits>
 #include <map>
 #include <vector>
 
@@ -13,3 +14,12 @@ double lengthTolerance();  ///< a net that is shorter by less than this is long 
 
 std::map<int, std::vector<int>> matchedGroups();  ///< the nets of each, rising
 double longestOf(const std::vector<int>& nets);
+
+struct LengthRange {
+  double least = 0, most = std::numeric_limits<double>::infinity();
+
+  bool holds(double length) const { return length >= least && length <= most; }
+};
+/// For each net with length rules, the lengths with which it breaks none that it keeps now, and
+/// makes no other net of its group too short.
+std::map<int, LengthRange> lengthsToKeep();

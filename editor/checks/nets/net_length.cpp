@@ -54,6 +54,15 @@ void netLengthMarker(int net, const char* text, double length, double limit) {
              .text = NameCreate(text)});
 }
 
+void matchedGroupCheck(const std::vector<int>& nets) {
+  const double longest = longestOf(nets);
+  for (const int net : nets) {
+    const double length = NetRoutedLength(net, 0);
+    if (longest - length >= lengthTolerance())
+      netLengthMarker(net, "Net length is not matched", length, longest);
+  }
+}
+
 }  // namespace
 
 double NetRoutedLength(int net, int layer) {
@@ -97,6 +106,28 @@ double longestOf(const std::vector<int>& nets) {
   return longest;
 }
 
+std::map<int, LengthRange> lengthsToKeep() {
+  std::map<int, LengthRange> ranges;
+  for (int net = 1; net <= boardHeader().netCount; ++net) {
+    const int least = NetGetPtr(net)->minLength, most = NetGetPtr(net)->maxLength;
+    if (least < 1 && most < 1) continue;
+    const double length = NetRoutedLength(net, 0);
+    if (least >= 1 && length >= least) ranges[net].least = least;
+    if (most >= 1 && length <= most) ranges[net].most = most;
+  }
+  for (const auto& [group, nets] : matchedGroups()) {
+    if (nets.size() < 2) continue;
+    const double longest = longestOf(nets), shortestMatch = longest - lengthTolerance() + 1;
+    for (const int net : nets) {
+      LengthRange& range = ranges[net];
+      range.most = std::min(range.most, longest);
+      if (NetRoutedLength(net, 0) >= shortestMatch)
+        range.least = std::max(range.least, shortestMatch);
+    }
+  }
+  return ranges;
+}
+
 void netLengthCheck() {
   for (int net = 1; net <= boardHeader().netCount; ++net) {
     const int least = NetGetPtr(net)->minLength, most = NetGetPtr(net)->maxLength;
@@ -106,12 +137,5 @@ void netLengthCheck() {
     if (most >= 1 && length > most)
       netLengthMarker(net, "Net is longer than maximum", length, most);
   }
-  for (const auto& [group, nets] : matchedGroups()) {
-    const double longest = longestOf(nets);
-    for (const int net : nets) {
-      const double length = NetRoutedLength(net, 0);
-      if (longest - length >= lengthTolerance())
-        netLengthMarker(net, "Net length is not matched", length, longest);
-    }
-  }
+  for (const auto& [group, nets] : matchedGroups()) matchedGroupCheck(nets);
 }

@@ -174,15 +174,23 @@ void tpUnlockNet(int net) {
 
 // ----------------------------------------------------------------------------------- removing
 
-bool changesLayer(const Route& route, int corner) {
+/// The track changes its layer there, or ends there to reach a plane or a pour.
+bool needsVia(const Route& route, int corner) {
   const int in = route.corner[corner - 1].layer, out = route.corner[corner].layer;
-  return in != 0 && out != 0 && in != out;
+  if (in != 0 && out != 0) return in != out;
+  return tpMultiLayer(route.corner[corner].via) && hasZone(route.net);
+}
+
+bool servesCorner(int via, const Route& route, int corner) {
+  const auto isOn = [&](int layer) { return layer == 0 || ThruIsDefined(via, layer); };
+  return !isTestPadstack(via) && isOn(route.corner[corner - 1].layer) &&
+         isOn(route.corner[corner].layer);
 }
 
 void removeTestVias(int id) {
   Route route(latestConn(id));
   for (int i = 1; i < route.last(); ++i)
-    if (isTestPadstack(route.corner[i].via) && !changesLayer(route, i)) route.corner[i].via = 0;
+    if (isTestPadstack(route.corner[i].via) && !needsVia(route, i)) route.corner[i].via = 0;
   if (route.runsAs(latestConn(id))) return;
   // Less copper breaks no rule, whatever else is wrong with the connection.
   install(id, route);
@@ -194,11 +202,9 @@ void replaceTestVias(int id) {
   bool replaced = false;
   for (int i = 1; i < route.last(); ++i) {
     const int testVia = route.corner[i].via;
-    if (!isTestPadstack(testVia) || !changesLayer(route, i)) continue;
+    if (!isTestPadstack(testVia) || !needsVia(route, i)) continue;
     for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
-      if (isTestPadstack(via) || !ThruIsDefined(via, route.corner[i - 1].layer) ||
-          !ThruIsDefined(via, route.corner[i].layer))
-        continue;
+      if (!servesCorner(via, route, i)) continue;
       route.corner[i].via = uint8_t(via);
       if (tryConn(id, route)) break;
       route.corner[i].via = uint8_t(testVia);
@@ -226,11 +232,15 @@ void tpAutoAdd() {
 
 void tpClearAll() {
   const BusyCursor busy;
-  MzQTreeClose();  // the conversion renumbers what it would hold
-  FrViaConvertAllFreeToConn(kTestPoint, 0, 0);
-  const RouterIndex index;
+  MzQTreeClose();  // it would hold the free vias
   EditLevel step;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) removeTestVias(id);
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) replaceTestVias(id);
+  FrViaConvertAllFreeToConn(kTestPoint, 0, 0);
+  {
+    const RouterIndex index;
+    for (const auto pass : {removeTestVias, replaceTestVias}) {
+      for (int id = 1; id <= boardHeader().connectionCount; ++id)
+        if (!isDeletedInEdit(kKindConnection, id)) pass(id);
+    }
+  }
   step.keep();
 }

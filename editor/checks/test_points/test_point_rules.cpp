@@ -21,8 +21,6 @@ uint32_t layersOf(int padstack, int unwanted = kLayerNoRoutedCopper) {
   return layers;
 }
 
-bool tpMultiLayer(int padstack) { return !std::has_single_bit(layersOf(padstack)); }
-
 bool isInViaList(int net, int padstack) {
   DbAttr listed;
   return AttrGet(kAttrNetVia, kKindNet, net, padstack, &listed);
@@ -44,18 +42,19 @@ int bestPadstack(int layer, int net) {
   return best;
 }
 
-enum Mounting { kWithoutPads, kOnSurface, kThroughHoles };
+constexpr int kWithoutPads = -1, kThroughHoles = 0;
 
-Mounting mountingOf(int footprint) {
-  Mounting mounting = kWithoutPads;
+/// One of those two, or the layer of a footprint that is mounted on the surface.
+int footprintPadLayer(int footprint) {
+  int layer = kWithoutPads;
   for (int pad = footprint ? SymPads(footprint) : 0, known = 0; pad >= 1; --pad) {
     const int padstack = SymGetThru(footprint, pad);
     if (std::exchange(known, padstack) == padstack) continue;
-    const int layers = std::popcount(layersOf(padstack, kLayerDocument));
-    if (layers > 1) return kThroughHoles;
-    if (layers == 1) mounting = kOnSurface;
+    const uint32_t layers = layersOf(padstack, kLayerDocument);
+    if (std::popcount(layers) > 1) return kThroughHoles;
+    if (layers != 0 && layer == kWithoutPads) layer = std::countr_zero(layers);
   }
-  return mounting;
+  return layer;
 }
 
 bool isOnSide(int padstack, const char* name, int otherwise) {
@@ -67,13 +66,13 @@ bool isOnSide(int padstack, const char* name, int otherwise) {
 bool covers(const DbComp& component, int padstack) {
   const bool onTop = isOnSide(padstack, "TOP", kTop), onBottom = isOnSide(padstack, "BOT", kBottom);
   const bool isBelow = component.flags & kCompBottom;
-  switch (mountingOf(component.footprint)) {
-    case kOnSurface:
-      return isBelow ? onBottom : onTop && !onBottom;
+  switch (footprintPadLayer(component.footprint)) {
+    case kWithoutPads:
+      return false;
     case kThroughHoles:
       return isBelow ? onTop : onBottom;
     default:
-      return false;
+      return isBelow ? onBottom : onTop && !onBottom;
   }
 }
 
@@ -83,6 +82,8 @@ bool isTestPadstack(int padstack) {
   return padstack >= 1 && padstack <= boardHeader().viaPadstackCount &&
          (ThruGetPtr(padstack)->flags & kPadstackTestPoint);
 }
+
+bool tpMultiLayer(int padstack) { return !std::has_single_bit(layersOf(padstack)); }
 
 int tpPadstack(int layer) { return bestPadstack(layer, 0); }
 

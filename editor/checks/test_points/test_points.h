@@ -7,6 +7,7 @@
 #include "editor/base/box_grid.h"
 
 bool isTestPadstack(int padstack);  ///< 0 is none
+bool tpMultiLayer(int padstack);    ///< unless it is on exactly one routing layer
 
 /// The test points of the board, for keeping the pitch between them.
 class TestPointMap {

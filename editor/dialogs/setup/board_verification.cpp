@@ -6,6 +6,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/pour/pour.h"
 #include "editor/router/index/quadtree.h"
+#include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
@@ -51,12 +52,29 @@ bool runChecks() {
   return isComplete;
 }
 
+/// Filling marks the pads that a pour does not reach, and tells which pins it joins. The next
+/// painting would do it anyway, but after the verdict. False when a pour stays unfilled.
+bool refillPours() {
+  const BusyCursor busy;
+  if (!prefs.disableCopperPour) return GeoRefillAll() == 0;
+  GeoFillsFreeAll();
+  return true;
+}
+
+/// They get no markers, but a board that has some cannot be made.
+std::string remarkOnOpenConnections() {
+  const int open = countOpenConnections();
+  if (open == 0) return {};
+  if (open == 1) return "\n\nOne connection is not routed yet.";
+  return filledText("\n\n%d connections are not routed yet.", {open});
+}
+
 std::string verdict(int markers, bool isComplete) {
   if (markers >= kMaxErrors - 1) return "Board Design Check: Too many errors. Check not complete.";
-  if (!isComplete) return "Board Design Check: Check not complete.";
+  if (markers == 0 && !isComplete) return "Board Design Check: Check not complete.";
   if (markers == 0) return "Verify Board Design: No errors found.";
-  if (markers == 1) return "Verify Board Design: One error found.";
-  return filledText("Verify Board Design: %d errors found.", {markers});
+  const std::string count = markers == 1 ? "One error" : filledText("%d errors", {markers});
+  return "Verify Board Design: " + count + " found." + (isComplete ? "" : " Check not complete.");
 }
 
 }  // namespace
@@ -68,7 +86,9 @@ void UiVerifyBoardDesign() {
   UiRouteCommand(IDM_LET_GO);  // markers are deleted outside any edit
   deleteMarkers();
   MzQTreeClose();
-  const bool isComplete = runChecks();
+  UClearKeyStates();  // an Escape of long ago is not meant for this
+  bool isComplete = runChecks();
+  if (!refillPours() && prefs.doCopperPourCheck) isComplete = false;
   WinRedrawAll();
-  UMessage(verdict(boardHeader().errorCount, isComplete).c_str());
+  UMessage((verdict(boardHeader().errorCount, isComplete) + remarkOnOpenConnections()).c_str());
 }

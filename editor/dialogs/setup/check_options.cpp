@@ -1,10 +1,15 @@
 // Which design checks run, how test points are placed, and what the clean-up does.
 #include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/settings_in_force.h"
 #include "editor/dialogs/setup/stored_preferences.h"
+#include "editor/pour/pour.h"
 #include "editor/router/index/quadtree.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
@@ -22,6 +27,7 @@ enum Id {
   kUnderComponents = 63153,
   kPinsAsTestPoints = 63156,
   kPitch = 63159,
+  kDeleteTestPoints = 63162,
   kPlacementSpacing = 63190,
   kWindowOnly = 63200,
   kAll = 63202,
@@ -122,6 +128,17 @@ void storeTestPoints(const Form& form) {
                     {"TEST_PT_PITCH", prefs.testPtPitch}});
 }
 
+void deleteTestPoints() {
+  if (!UAskYesNo("Are you sure you want to delete test points ?")) return;
+  letGoEverywhere();
+  tpClearAll();
+  GeoFillsFreeAll();
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+  WinRedrawAll();
+  UMessage("Test points have been deleted.");
+  UDCancel();
+}
+
 // ---------------------------------------------------------------- clean-up
 
 constexpr FlagBox kPassBoxes[] = {{63170, kCleanRightAngles}, {63179, kCleanAcuteAngles},
@@ -175,6 +192,7 @@ int UiTestPointOptions() {
   form.box(kUnderComponents, header.testUnderParts);
   form.box(kPinsAsTestPoints, header.testPinsThrough);
   form.lengthEdit(kPitch, header.testPitch);
+  form.button(kDeleteTestPoints, deleteTestPoints);
   return form.run([&] { storeTestPoints(form); });
 }
 

@@ -16,16 +16,11 @@ namespace {
 
 int frViaLastCount = 0;  ///< how many the last upkeep left
 
-bool isDeleted(int kind, int id) {
-  const int index = AltGetObj(kind, id);
-  return index != 0 && (AltLoadPtr(index)->view.flags & kAltDeleted);
-}
-
 /// The ids of the table and of the open edit's new records, but for the deleted ones.
 std::vector<int> livingIds(int kind) {
   std::vector<int> ids;
   for (int id = 1; id <= recordCount(kind); ++id)
-    if (!isDeleted(kind, id)) ids.push_back(id);
+    if (!isDeletedInEdit(kind, id)) ids.push_back(id);
   for (const AltView& entry : editEntries(kind))
     if (entry.id > recordCount(kind) && !(entry.flags & kAltDeleted)) ids.push_back(entry.id);
   return ids;
@@ -87,7 +82,7 @@ class Merger {
  private:
   /// A connection that would lead nowhere, or run as one of the keeper's does, is deleted.
   void connRepoint(int id, int from, int keeper) {
-    if (isDeleted(kKindConnection, id)) return;
+    if (isDeletedInEdit(kKindConnection, id)) return;
     const ScratchConn connection, other;
     ConnCpy(connection.get(), &latestConn(id));
     if (connection->fromComp != from) ConnReverse(connection.get());
@@ -95,7 +90,7 @@ class Merger {
     connection->fromComp = int16_t(keeper);
     if (connection->toComp == from) connection->toComp = int16_t(keeper);
     for (const int otherId : connectionsOf_[keeper]) {
-      if (isNeedless || isDeleted(kKindConnection, otherId)) continue;
+      if (isNeedless || isDeletedInEdit(kKindConnection, otherId)) continue;
       ConnCpy(other.get(), &latestConn(otherId));
       if (other->fromComp != keeper) ConnReverse(other.get());
       isNeedless = other->toComp == connection->toComp && other->toPin == connection->toPin &&

@@ -88,12 +88,13 @@ BoardIndex::BoardIndex() {
   pinNets_.resize(header.componentCount + 1);
   for (int id = 1; id <= header.connectionCount; ++id) {
     const auto* connection = static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
-    if (!connection) continue;
+    if (!connection || isDeletedInEdit(kKindConnection, id)) continue;
     notePinNet(connection->fromComp, connection->fromPin, connection->net);
     notePinNet(connection->toComp, connection->toPin, connection->net);
     reload(id, connection);
   }
-  for (int id = 1; id <= header.componentCount; ++id) addPads(id);
+  for (int id = 1; id <= header.componentCount; ++id)
+    if (!isDeletedInEdit(kKindComponent, id)) addPads(id);
   for (const Placed obstacle : placedObstacles(isFiled))
     addObstacle(obstacle.id, obstacle.component);
   for (const Placed text : placedTexts([](int layer) { return isRoutingLayer(layer); }))

@@ -57,6 +57,11 @@ inline const DbComp& latestComp(int id) {
   return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
 }
 
+inline bool isDeletedInEdit(int kind, int id) {
+  const int entry = AltGetObj(kind, id);
+  return entry != 0 && (AltLoadPtr(entry)->view.flags & kAltDeleted);
+}
+
 // --------------------------------------------------------------------------------------- vias
 
 /// A via is a disc or a square, whatever its padstack says.

@@ -1,4 +1,5 @@
 // The reports on obstacles, texts, output entries and error markers.
+#include "editor/router/rules/report.h"
 #include "editor/sheets/query/query.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
@@ -135,6 +136,9 @@ void addMarked(int kind, int id, int part) {
                         nameOf(kKindText, id));
     case kKindComponent:
       return QueryAddLine((CompFindUID(id) ? "   " : "") + markedPinText(id, part));
+    case kKindNet:
+      if (const int net = NetFindUID(id)) addMessage(msg::kNet, nameOf(kKindNet, net));
+      return;
   }
 }
 
@@ -236,6 +240,10 @@ void queryError(int id) {
     QueryAddLine(filledText(
         marker.actual < 0 ? "Object overlap: %s, spacing: %s" : "Actual distance: %s, spacing: %s",
         {exactText(std::abs(marker.actual)), exactText(marker.required)}));
+  if (marker.type == kErrNetLength)
+    QueryAddLine(filledText(marker.actual < marker.required ? "Length: %s, shorter than %s"
+                                                            : "Length: %s, longer than %s",
+                            {exactText(marker.actual), exactText(marker.required)}));
   queryErrorObjects(marker);
   if (marker.type != kPlacementError || marker.kind1 != kKindComponent ||
       marker.kind2 != kKindObstacle || !KindIdValid(kKindObstacle, marker.object2))

@@ -59,6 +59,8 @@ std::string objectText(int kind, int id, int part) {
                          nameOf(kKindText, id));
     case kKindComponent:
       return markedPinText(id, part);
+    case kKindNet:
+      return NetFindUID(id) ? "Net " + inQuotes(nameOf(kKindNet, NetFindUID(id))) : "";
     default:
       return "";
   }

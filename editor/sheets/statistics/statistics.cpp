@@ -43,7 +43,13 @@ bool isJumperWire(const DbConn& c) {
          (c.corner[0].x == c.corner[1].x || c.corner[0].y == c.corner[1].y);
 }
 
-void calcLengths(Statistics& statistics, DbConn& connection, bool hasJumpers) {
+bool hasJumperLayer() {
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (LevGetPtr(layer)->flags & kLayerJumper) return true;
+  return false;
+}
+
+void calcLengths(Statistics& statistics, const DbConn& connection, bool hasJumpers) {
   const bool enabled = isEnabled(connection);
   const DbCrn* const corner = connection.corner;
   const int last = std::max(connection.cornerCount - 1, 0);
@@ -67,9 +73,7 @@ void calcLengths(Statistics& statistics, DbConn& connection, bool hasJumpers) {
 }
 
 bool countLengths(Statistics& statistics) {
-  bool hasJumpers = false;
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    hasJumpers |= (LevGetPtr(layer)->flags & kLayerJumper) != 0;
+  const bool hasJumpers = hasJumperLayer();
   GeoPadSpanInit();
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     if (host::interrupted()) return false;
@@ -157,6 +161,17 @@ void bringUpToDate() {
 }
 
 }  // namespace
+
+int countOpenConnections() {
+  const bool hasJumpers = hasJumperLayer();
+  int open = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    open += !std::ranges::all_of(segmentsOf(connection), &DbCrn::layer) &&
+            !GeoConnPlaneDone(&connection) && !(hasJumpers && isJumperWire(connection));
+  }
+  return open;
+}
 
 Statistics countBoard() {
   bringUpToDate();

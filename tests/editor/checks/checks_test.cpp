@@ -1,56 +1,9 @@
-// The checks, the clean-up, tuning and test points, through the commands of the design window.
-#include "editor/checks/checks.h"
-
-#include <random>
-
+// The checks of the board, of the window and after an edit, and the verdict on them all.
+#include "checked_board.h"
 #include "editor/checks/segment_meeting.h"
-#include "editor/dialogs/property_dialogs.h"
-#include "editor/dialogs/settings_in_force.h"
-#include "editor/shell/frame/windows.h"
-#include "editor/views/graphic_view.h"
-#include "editor/views/views.h"
-#include "support/mapped_board.h"
-#include "support/markers.h"
-#include "support/windows.h"
-#include "zibdb/edit_level.h"
+#include "editor/shell/settings/settings_section.h"
 
 namespace {
-
-class Checks : public MappedBoard {
- protected:
-  Checks() {
-    board.obstacle({{0, 0}, place({kSide, 0}), place({kSide, kSide}), place({0, kSide})}, 0,
-                   kObsBoardOutline, 0);
-    drcRulesInForce &= ~kDrcSilkInHoles;
-  }
-
-  void command(int id) {
-    if (!window) {
-      SfPut(&strategy);
-      DbCalcMinMax();
-      UWindowCreate(kDesignWindow, 0, 1);
-      window = activeWindow();
-      command(cmd::kZoomAll);
-    }
-    platform::sendMessage(window, platform::WM_COMMAND, id);
-    platform::script::settle();
-  }
-
-  void cleanUp() {
-    platform::script::dialog("key Enter");
-    command(cmd::kCleanUp);
-  }
-
-  template <class Change>
-  static void changeNet(int connection, Change change) {
-    DbNet net = *NetGetPtr(latestConn(connection).net);
-    change(net);
-    NetPut(latestConn(connection).net, &net);
-  }
-
-  TestFrame frame;
-  platform::WindowId window = nullptr;
-};
 
 TEST_F(Checks, EveryFaultIsMarkedOnce) {
   changeNet(route({{10, 10}, {20, 10}}), [](DbNet& net) { net.minLength = 20 * kGrid; });
@@ -76,6 +29,17 @@ TEST_F(Checks, AMissingViaIsMarkedAlsoAfterTheNetWasRebuiltFromItsCopper) {
   TraceAllReconn();
   command(cmd::kCheckRules);
   EXPECT_EQ(markersOf(kErrLayerChange), 1);
+}
+
+TEST_F(Checks, ALooseEndOnItsOwnNetLacksAVia) {
+  const PadOf hub = pad({10, 20});
+  route(hub, pad({40, 20}), {{10, 20}, {40, 20}}, "N");
+  route(hub, pad({20, 30}), {{10, 20, 0}, {20, 20, 2}, {20, 30}}, "N");
+  route(hub, pad({25, 30}), {{10, 20, 0}, {25, 21, 2}, {25, 30}}, "N");        // beside it
+  route(hub, pad({30, 30}), {{10, 20, 0}, {30, 20, 2, kVia}, {30, 30}}, "N");  // with its via
+  command(cmd::kCheckRules);
+  ASSERT_EQ(markersOf(kErrLayerChange), 1);
+  EXPECT_EQ(markers().back().x, 20 * kGrid);
 }
 
 TEST_F(Checks, AnArcIsMeasuredAlongItsCurve) {
@@ -204,107 +168,73 @@ TEST_F(Checks, SilkscreenOnAPadGetsOneMarker) {
   EXPECT_EQ(markersOf(kErrSilkOverPad), 2);
 }
 
-TEST_F(Checks, DoubledCopperCountsOnceOnEachLayer) {
-  const auto add = [&](double from, double to, int layer) {
-    const PadOf start = pad({from, 10});
-    route(start, pad({to, 10}), {{from, 10, layer}, {to, 10}}, "N");
-    return NetRoutedLength(Board::net("N"), 0) / kGrid;
-  };
-  add(10, 20, 1), add(40, 30, 1);
-  EXPECT_EQ(add(15, 35, 1), 30);
-  EXPECT_EQ(add(15, 35, 2), 50);
-  EXPECT_EQ(NetCheck(Board::net("N")), 4);
+TEST_F(Checks, TheMenusCheckFindsEverySortOfFaultWithTheSettingsAsShipped) {
+  changeNet(route({{10, 10}, {20, 10}}), [](DbNet& net) { net.minLength = 20 * kGrid; });
+  route({{10, 20}, {15, 20, 2}, {20, 20}});
+  prefs.drcRules = SettingsSection("PREFERENCES").number("DRC_RULES");
+  platform::script::dialog("key Enter");
+  chooseFromMenu(cmd::kCheckDesign);
+  EXPECT_EQ(markersOf(kErrNetLength), 1);
+  EXPECT_EQ(markersOf(kErrLayerChange), 1);
 }
 
-TEST_F(Checks, TuningLengthensShortNetsAndLayerSixteenDoesNot) {
-  const int shortest = route({{10, 20}, {60, 20}}), partner = route({{10, 60}, {100, 60}});
-  const int hemmedIn = route({{10, 40}, {60, 40}});
-  route({{5, 41}, {70, 41}});
-  for (const int id : {shortest, partner}) changeNet(id, [](DbNet& net) { net.lengthGroup = 1; });
-  changeNet(hemmedIn, [](DbNet& net) { net.minLength = 80 * kGrid; });
-  const auto lengthOf = [](int id) { return NetRoutedLength(latestConn(id).net, 0) / kGrid; };
-  command(cmd::kFirstLayer + 16);
-  EXPECT_EQ(lengthOf(shortest), 50);
-  command(cmd::kTuneLengths);
-  EXPECT_NEAR(lengthOf(shortest), 90, 0.6);
-  EXPECT_NEAR(lengthOf(hemmedIn), 80, 0.6);
-  EXPECT_EQ(faults(), "");
-  command(cmd::kUndo);
-  EXPECT_EQ(lengthOf(shortest) + lengthOf(hemmedIn), 100);
+TEST_F(Checks, CopperFarOffTheBoardIsMarked) {
+  route({{10, 10}, {20, 10}});
+  route({{kSide + 30, 10}, {kSide + 40, 10}});
+  EXPECT_NE(verify(), "Verify Board Design: No errors found.");
+  ASSERT_EQ(markersOf(kErrTrackSpacing), 1);
+  EXPECT_EQ(std::ranges::count(markers(), (kSide + 30) * kGrid, &DbError::x), 1);
 }
 
-TEST_F(Checks, TestPointsAreMissedPlacedAtTheirPitchAndTakenAway) {
-  DbThru via = *ThruGetPtr(kVia);
-  via.flags |= kPadstackTestPoint;
-  ThruPut(kVia, &via);
-  FrViaSetupDatabase();
-  changeHeader([](dbView& header) { header.testPitch = 10 * kGrid, header.testPinsThrough = 0; });
-  for (const double y : {20, 24})
-    changeNet(route({{10, y}, {60, y}}), [](DbNet& net) { net.flags |= kNetTestPoint; });
-  command(cmd::kCheckRules);
-  EXPECT_EQ(markersOf(kErrNoTestPoint), 2);
-  deleteMarkers();
-  command(cmd::kPlaceTestPoints);
-  EXPECT_EQ(FrViaGetCount(0, kTestPoint), 2);
+TEST_F(Checks, TheVerdictTellsOfOpenConnectionsAndOfChecksThatCouldNotRun) {
+  route({{10, 10}, {20, 10}});
+  EXPECT_EQ(verify(), "Verify Board Design: No errors found.");
+  drcRulesInForce |= kDrcSilkInHoles;
+  const int silk = LevFind("SSTOP");
+  DbLev renamed = *LevGetPtr(silk);
+  renamed.name = NameCreate("LEGEND");
+  LevPut(silk, &renamed);
+  EXPECT_EQ(verify(), "Board Design Check: Check not complete.");
+  changeNet(1, [](DbNet& net) { net.maxLength = kGrid; });
+  EXPECT_EQ(verify(), "Verify Board Design: One error found. Check not complete.");
+  drcRulesInForce &= ~kDrcSilkInHoles;
+  unrouted({10, 30}, {20, 30});
+  route({{10, 40}, {15, 40, 0}, {20, 40}});
+  EXPECT_EQ(verify(), "Verify Board Design: One error found.\n\n2 connections are not routed yet.");
+}
+
+TEST_F(Checks, TheVerdictCountsThePadsThatAPourDoesNotReach) {
+  const PadOf free = pad({20, 20}, kBigPad), walledIn = pad({60, 60}, kBigPad);
+  route(free, walledIn, {{20, 20, 0}, {60, 60}}, "GND");
+  route({{58, 57.5}, {62.5, 57.5}, {62.5, 62.5}, {57.5, 62.5}, {57.5, 58.5}});
+  DbObs& pour = *ObsGetPtr(board.obstacle(
+      {place({5, 5}), place({100, 5}), place({100, 100}), place({5, 100})}, 0, kObsCopperPour));
+  pour.net = int16_t(Board::net("GND"));
+  pour.width = kWidth, pour.clearance = kClearance;
+  for (int run = 0; run < 2; ++run) {
+    const std::string verdict = verify();
+    EXPECT_EQ(markers().size(), 1u);
+    EXPECT_EQ(verdict,
+              "Verify Board Design: One error found.\n\nOne connection is not routed yet.");
+  }
+}
+
+TEST_F(Checks, SteeringShowsTheFaultsOfATrialAndTakesThemBack) {
+  const int steered = route({{50, 60}, {70, 60}});
+  route({{60, 62}, {60, 70}});
+  command(cmd::kOnlineChecks);
+  ASSERT_EQ(UrObjValidate(0), 1);
+  ConnCpy(&curConn, &latestConn(steered));
+  ASSERT_TRUE(insertCorner(curConn, 0, place({60, 65})));
+  EXPECT_FALSE(checkConnShowErrors(steered, UrObjFindConn(steered), &curConn, 1));
+  const size_t found = markers().size();
+  EXPECT_GT(found, 0u);
+  checkConnShowErrors(steered, UrObjFindConn(steered), &curConn, 1);
+  EXPECT_EQ(markers().size(), found);
+  EXPECT_EQ(places(steered).size(), 2u);
+  EXPECT_EQ(deleteConnMarkers(steered), 0);
   EXPECT_TRUE(markers().empty());
-  tpClearAll();
-  EXPECT_EQ(boardHeader().componentCount, 4);
-  EXPECT_FALSE(tpNetCheck(1) || tpNetCheck(2));
-}
-
-TEST_F(Checks, CleanUpStraightensAndBevels) {
-  const int askew = route({{10, 10}, {30, 15}}), square = route({{10, 30}, {20, 30}, {20, 35}});
-  const int hairpin = route({{10, 50}, {20, 50}, {20, 55}, {23, 55}, {23, 50}, {40, 50}});
-  const int locked = route({{50, 30}, {60, 30}, {60, 35}});
-  lock(locked);
-  cleanUp();
-  EXPECT_EQ(places(askew).size(), 3u);
-  EXPECT_EQ(places(square), places({{10, 30}, {15, 30}, {20, 35}}));
-  EXPECT_EQ(places(hairpin), places({{10, 50}, {40, 50}}));
-  EXPECT_EQ(places(locked), places({{50, 30}, {60, 30}, {60, 35}}));
-  EXPECT_EQ(faults(), "");
-}
-
-TEST_F(Checks, CleanUpKeepsWhatATrackOnlyTouches) {
-  const PadOf from = pad({10, 10}), to = pad({30, 30}), passed = pad({30, 10});
-  const int id = route(from, to, {{10, 10}, {30, 10}, {30, 30}}, "N");
-  route(from, passed, {{10, 10, 0}, {30, 10}}, "N");
-  cleanUp();
-  EXPECT_TRUE(std::ranges::any_of(segmentsOf(latestConn(id)), [&](const DbCrn& corner) {
-    const Figure centreLine = Figure::line(placeOf(corner), placeOf((&corner)[1]));
-    return gap(centreLine, *Figure::pad(passed.component, 1, 1)) == 0;
-  }));
-}
-
-TEST_F(Checks, CleanUpOfRandomTracksEndsAndDoesNoHarm) {
-  std::mt19937 random(3);
-  for (int net = 0; net < 16; ++net) {
-    const Step centre{15.0 + net % 4 * 30, 15.0 + net / 4 * 30};
-    const PadOf hub = pad(centre, kBigPad);
-    for (int branch = 0; branch < 3; ++branch) {
-      Way way{centre};
-      for (int i = 0; i < 6; ++i) {
-        Step next = way.back();
-        (i % 2 ? next.x : next.y) += int(random() % 9) - 4;
-        next.via = i == 2 && branch > 0 ? kVia : 0;
-        if (next.via) next.layer = 2;
-        way.push_back(next);
-      }
-      const int id = route(hub, pad(way.back()), way, "N" + std::to_string(net));
-      if (net % 5 == 0) lock(id);
-      ConnGetPtr(id)->corner[1].flags |= kCornerLatched;
-    }
-  }
-  ASSERT_EQ(faults().find("nets"), std::string::npos);
-  prefs.dfmFlags = kUsualCleanUp | kCleanHeldCorners;
-  cleanUp();
-  EXPECT_EQ(faults().find("nets"), std::string::npos);
-  EXPECT_EQ(faults().find("no via"), std::string::npos);
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    EXPECT_TRUE(isRouted(id));
-    for (const DbCrn& corner : cornersOf(latestConn(id)))
-      EXPECT_FALSE(corner.flags & kCornerLatched);
-  }
+  EXPECT_EQ(deleteConnMarkers(steered), 1);
 }
 
 TEST(Segments, MeetInOneOfFourWays) {

@@ -1,0 +1,108 @@
+// The clean-up of tracks: what it mends, and that it does no harm.
+#include <random>
+
+#include "checked_board.h"
+
+namespace {
+
+TEST_F(Checks, CleanUpStraightensAndBevels) {
+  const int askew = route({{10, 10}, {30, 15}}), square = route({{10, 30}, {20, 30}, {20, 35}});
+  const int hairpin = route({{10, 50}, {20, 50}, {20, 55}, {23, 55}, {23, 50}, {40, 50}});
+  const int locked = route({{50, 30}, {60, 30}, {60, 35}});
+  lock(locked);
+  cleanUp();
+  EXPECT_EQ(places(askew).size(), 3u);
+  EXPECT_EQ(places(square), places({{10, 30}, {15, 30}, {20, 35}}));
+  EXPECT_EQ(places(hairpin), places({{10, 50}, {40, 50}}));
+  EXPECT_EQ(places(locked), places({{50, 30}, {60, 30}, {60, 35}}));
+  EXPECT_EQ(faults(), "");
+}
+
+TEST_F(Checks, CleanUpKeepsWhatATrackOnlyTouches) {
+  const PadOf from = pad({10, 10}), to = pad({30, 30}), passed = pad({30, 10});
+  const int id = route(from, to, {{10, 10}, {30, 10}, {30, 30}}, "N");
+  route(from, passed, {{10, 10, 0}, {30, 10}}, "N");
+  cleanUp();
+  EXPECT_TRUE(std::ranges::any_of(segmentsOf(latestConn(id)), [&](const DbCrn& corner) {
+    const Figure centreLine = Figure::line(placeOf(corner), placeOf((&corner)[1]));
+    return gap(centreLine, *Figure::pad(passed.component, 1, 1)) == 0;
+  }));
+}
+
+TEST_F(Checks, CleanUpOfRandomTracksEndsAndDoesNoHarm) {
+  std::mt19937 random(3);
+  for (int net = 0; net < 16; ++net) {
+    const Step centre{15.0 + net % 4 * 30, 15.0 + net / 4 * 30};
+    const PadOf hub = pad(centre, kBigPad);
+    for (int branch = 0; branch < 3; ++branch) {
+      Way way{centre};
+      for (int i = 0; i < 6; ++i) {
+        Step next = way.back();
+        (i % 2 ? next.x : next.y) += int(random() % 9) - 4;
+        next.via = i == 2 && branch > 0 ? kVia : 0;
+        if (next.via) next.layer = 2;
+        way.push_back(next);
+      }
+      const int id = route(hub, pad(way.back()), way, "N" + std::to_string(net));
+      if (net % 5 == 0) lock(id);
+      ConnGetPtr(id)->corner[1].flags |= kCornerLatched;
+    }
+  }
+  ASSERT_EQ(faults().find("nets"), std::string::npos);
+  prefs.dfmFlags = kUsualCleanUp | kCleanHeldCorners;
+  cleanUp();
+  EXPECT_EQ(faults().find("nets"), std::string::npos);
+  EXPECT_EQ(faults().find("no via"), std::string::npos);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    EXPECT_TRUE(isRouted(id));
+    for (const DbCrn& corner : cornersOf(latestConn(id)))
+      EXPECT_FALSE(corner.flags & kCornerLatched);
+  }
+}
+
+TEST_F(Checks, CleanUpMakesNoWrongPadExit) {
+  for (const int layer : {1, 2}) board.padstack(kBigPad, kShapeRectangle, 1500, 600, layer);
+  const PadOf hub = pad({10, 10}, kBigPad);
+  route(hub, pad({20, 30}), {{10, 10}, {20, 20}, {20, 30}}, "N");  // shorter, but askew
+  route(hub, pad({10, 20}), {{10, 10}, {20, 10}, {20, 20}, {10, 20}}, "N");
+  prefs.dfmFlags = kCleanSharedTracks;
+  cleanUp();
+  command(cmd::kCheckRules);
+  EXPECT_LE(markersOf(kErrPadExit), 1);
+}
+
+TEST_F(Checks, CleanUpLeavesAViaInItsPadJoined) {
+  const PadOf from = pad({10, 10}, kBigPad), to = pad({30, 17});
+  const int id = route(from, to, {{10, 10}, {10.5, 10.25, 2, kVia}, {30, 17}}, "N");
+  cleanUp();
+  EXPECT_TRUE(groupsByTouch(latestConn(id).net).joined(from, to));
+  ASSERT_EQ(copperOf(latestConn(id).net).vias.size(), 1u);
+  EXPECT_EQ(places(id).back(), place({30, 17}));
+  EXPECT_EQ(faults().find("no via"), std::string::npos);
+}
+
+TEST_F(Checks, CleanUpSharesViasAndTracksAndIsOneUndo) {
+  const PadOf hub = pad({10, 20});
+  const Way first = {{10, 20}, {30, 20, 2, kVia}, {50, 20}};
+  const Way second = {{10, 20}, {12, 22}, {26, 22}, {28, 20}, {32, 20}, {32, 19, 2, kVia}, {32, 5}};
+  const int a = route(hub, pad({50, 20}), first, "N"), b = route(hub, pad({32, 5}), second, "N");
+  const double before = lengthOf(a);
+  cleanUp();
+  const std::vector<ViaPlace> vias = copperOf(latestConn(a).net).vias;
+  for (const ViaPlace& via : vias) EXPECT_EQ(via.at, vias.front().at);
+  EXPECT_LT(lengthOf(a), before - 15);
+  EXPECT_EQ(faults(), "");
+  command(cmd::kUndo);
+  EXPECT_EQ(places(a), places(first));
+  EXPECT_EQ(places(b), places(second));
+}
+
+TEST_F(Checks, CleanUpMitresWhereABevelHasNoRoom) {
+  const int id = route({{10, 10}, {30, 10}, {30, 30}});
+  pad({27, 13}), pad({20, 20}), pad({25, 12}), pad({28, 15});
+  prefs.dfmFlags = kCleanRightAngles;
+  cleanUp();
+  EXPECT_EQ(places(id), places({{10, 10}, {29, 10}, {30, 11}, {30, 30}}));
+}
+
+}  // namespace
