@@ -37,10 +37,12 @@ class Clearing {
     for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
       const DbObs& drawn = *ObsGetPtr(id);
       const bool isCopper = drawn.kind == kObsTrack || isFilledKind(drawn.kind);
-      if (!isCopper || drawn.net <= 0 || drawn.net == net || !copper.meets(drawn)) continue;
+      const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
+      if (!isCopper || drawnNet == net || !copper.meets(drawn)) continue;
+      const std::string owner =
+          drawnNet ? std::string("the net ") + NameStr(NetGetPtr(drawnNet)->name) : "no net";
       throw MergeRefused("pin " + pin.text() + " would touch the copper \"" + NameStr(drawn.name) +
-                         "\" of the net " + NameStr(NetGetPtr(drawn.net)->name) +
-                         "; move or delete that first");
+                         "\" of " + owner + "; move or delete that first");
     }
   }
 

@@ -57,6 +57,8 @@ void PrintMgrEnd();
 
 void ColorSetSwap();  ///< the display's own colours while a file is written
 void ColorSetRestore();
+bool isPreviewing();
+void endPreview();     ///< the board is shown in its own colours again
 void forgetPreview();  ///< its board has gone
 
 /// The lines of a hole's symbol, around its centre; `text` tells their width. The hole is given by

@@ -160,6 +160,12 @@ TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {
 
   EXPECT_EQ(merge(), 1);
   EXPECT_NE(contentOf("said").find("D1.1 would touch the copper \"heat sink\""), std::string::npos);
+
+  NetDelete(NetFind("VIN"));  // the copper would be left without a net, and join whatever it covers
+  link("VRAW", "D1", 1, "D1", 2);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  EXPECT_EQ(merge(), 1);
+  EXPECT_NE(contentOf("said").find("\"heat sink\" of no net"), std::string::npos);
 }
 
 TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <stdexcept>
+#include <string>
 #include <variant>
 #include <vector>
 
@@ -63,7 +64,8 @@ struct Artwork {
   std::vector<Mark> marks;
   /// A plane: the marks are what is taken out of the copper inside `outline`.
   bool isNegative = false;
-  std::vector<Spot> outline;  ///< empty when the board has none
+  std::vector<Spot> outline;          ///< empty when the board has none
+  std::vector<std::string> cautions;  ///< what is drawn as the board says, and may not be meant
 
   Box box() const;  ///< around the centre lines of all marks
 };

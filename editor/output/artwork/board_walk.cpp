@@ -32,8 +32,22 @@ bool isPlotted(int kind) {
   return std::ranges::count(kPlotted, kind) != 0;
 }
 
+/// On a plane these take away all that they enclose.
+bool isVoid(int kind) {
+  return kind == kObsCopperArea || kind == kObsPourFill || kind == kObsSolid;
+}
+
 bool isOnBoard(const DbComp& component) {
   return component.footprint != 0 && !(component.flags & kCompNotPlaced);
+}
+
+bool encloses(const std::vector<Spot>& polygon, Spot p) {
+  bool inside = false;
+  for (size_t i = 0; i < polygon.size(); ++i) {
+    const Spot a = polygon[i], b = polygon[(i + 1) % polygon.size()];
+    inside ^= (a.y < p.y) != (b.y < p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y);
+  }
+  return inside;
 }
 
 /// The thermals of a plane layer, while it is walked.
@@ -58,6 +72,7 @@ class Walk {
   /// Nothing when such things are not shown.
   std::optional<Pen> penFor(int rule, int layer, int kind = 0);
   bool isPlane(int layer) const { return layer > 0 && GeoLevIsNetPlane(layer); }
+  std::vector<int> layersShown();
 
   void walkLayer(int layer);
   void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane) const;
@@ -67,7 +82,8 @@ class Walk {
   void tracks(std::span<const DbCrn> corners, int layer);
   void teardrops(const DbConn& connection, int layer);
   void obstacle(const DbObs& obstacle);
-  void obstacleInPlane(const Pen&, const DbObs& obstacle) const;
+  void obstacleInPlane(const Pen&, const DbObs& obstacle);
+  void cautionInVoid(Point joint, int layer);
   void text(const DbText& text);
   void drawing();
   void boardEdge(int layer);
@@ -75,14 +91,18 @@ class Walk {
   std::vector<DbColor> rules_;
   const Planes planes_;
   const int drillDrawing_ = DrillLayerFind();
+  int planeFilm_ = 0;  ///< the layer, when a plane is made from this plot
+  bool isCopperFilm_ = false;
+  std::vector<std::vector<Spot>> areasInPlane_;
   Artwork artwork_;
 };
 
 std::optional<Pen> Walk::penFor(int rule, int layer, int kind) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  // A plane keeps off its holes whatever the job hides: else each would be a short.
-  if (isPlane(layer) && planes_ == Planes::kAlone && (rule == kRulePad || rule == kRuleVia))
-    rule = kRuleLayer;
+  // A plane keeps off its holes and is parted whatever the job hides: else each would be a short.
+  const bool isZone = rule == kRuleObstacle && (kind == kObsCopperPour || isVoid(kind));
+  if (planeFilm_ != 0 && rule != kRuleText && (layer == planeFilm_ || (layer == 0 && isZone)))
+    return Pen{artwork_, layer, kWhite};
   const int anyKind = rule == kRuleObstacle ? int{kObsAnyKind} : int{kTextAnyType};
   const bool hasKinds = rule == kRuleObstacle || rule == kRuleText;
   uint32_t value = layer == 0 ? kWhite : kColorHidden;
@@ -139,6 +159,17 @@ void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) 
   }
 }
 
+/// The board counts such a pin or via as joined, and the film has no copper there.
+void Walk::cautionInVoid(Point joint, int layer) {
+  const auto holds = [&](const std::vector<Spot>& area) { return encloses(area, spotOf(joint)); };
+  if (layer != planeFilm_ || !artwork_.cautions.empty() ||
+      std::ranges::none_of(areasInPlane_, holds))
+    return;
+  artwork_.cautions.push_back(std::string("A copper area is a gap in the plane ") +
+                              NameStr(LevGetPtr(layer)->name) +
+                              ", and cuts off a pin or via that should join it.");
+}
+
 void Walk::pads(int layer) {
   const std::optional<Pen> pen = penFor(kRulePad, layer);
   for (int id = 1; pen && id <= boardHeader().componentCount; ++id) {
@@ -147,8 +178,9 @@ void Walk::pads(int layer) {
     for (int pin = 1; pin <= SymPads(component.footprint); ++pin) {
       DbSymPad placed;
       SymGetPad(&component, pin, &placed);
-      pad(*pen, {placed.x, placed.y}, placed.padstack, component.rotation,
-          isPlane(layer) && GeoThermPin(id, pin, layer));
+      const bool joins = isPlane(layer) && GeoThermPin(id, pin, layer);
+      if (joins) cautionInVoid({placed.x, placed.y}, layer);
+      pad(*pen, {placed.x, placed.y}, placed.padstack, component.rotation, joins);
     }
   }
 }
@@ -157,6 +189,7 @@ void Walk::vias(std::span<const DbCrn> corners, int layer) {
   for (const DbCrn& corner : corners) {
     if (corner.via == 0) continue;
     const bool joins = isPlane(layer) && GeoThermVia(corner.via, corner.x, corner.y);
+    if (joins) cautionInVoid(placeOf(corner), layer);
     if (const auto pen = penFor(kRuleVia, layer)) pad(*pen, placeOf(corner), corner.via, 0, joins);
   }
 }
@@ -166,7 +199,7 @@ void Walk::tracks(std::span<const DbCrn> corners, int layer) {
   for (int i = 0; i + 1 < count; i += i + 2 < count && isArc(corners[i + 1]) ? 2 : 1) {
     if (corners[i].layer != layer) continue;
     if (isPlane(layer) && planes_ == Planes::kAlone) throw Refusal("a track lies on its plane");
-    if (const auto pen = penFor(kRuleConnection, layer)) pen->piece(corners, i, corners[i].width);
+    if (const auto pen = penFor(kRuleConnection, layer)) pen->trackPiece(corners, i);
   }
 }
 
@@ -209,10 +242,9 @@ void Walk::walkLayer(int layer) {
 // ---------------------------------------------------------------- obstacles and texts
 
 /// A gap without width would part nothing.
-void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) const {
-  const bool isVoid = obstacle.kind == kObsCopperArea || obstacle.kind == kObsPourFill ||
-                      obstacle.kind == kObsSolid;
-  if (isVoid) pen.inside(obstacle);
+void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) {
+  if (isVoid(obstacle.kind)) pen.inside(obstacle);
+  if (obstacle.kind == kObsCopperArea) areasInPlane_.push_back(polygonOf(obstacle));
   const bool parts = obstacle.kind == kObsCopperPour && obstacle.width == 0;
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
 }
@@ -220,6 +252,8 @@ void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) const {
 void Walk::obstacle(const DbObs& obstacle) {
   const std::optional<Pen> pen = penFor(kRuleObstacle, obstacle.layer, obstacle.kind);
   if (!pen || isLooseTrack(obstacle)) return;
+  // No check and no pour takes it for copper, so it must not become any.
+  if (obstacle.kind == kObsInsertionOutline && isCopperFilm_) return;
   if (isPlane(obstacle.layer) || artwork_.isNegative) {
     if (isPlotted(obstacle.kind) || obstacle.kind == kObsPourFill) obstacleInPlane(*pen, obstacle);
     return;
@@ -256,30 +290,47 @@ void Walk::drawing() {
   }
 }
 
-/// The plane fills the outline and keeps off the edge, whether the outline is shown or not.
+/// The plane fills the outline and keeps off the edge, whether the outline is shown or not. Of
+/// several outlines the largest is the edge; the others are slots and windows.
 void Walk::boardEdge(int layer) {
   const DbObs* edge = nullptr;
-  const auto rank = [layer](const DbObs& o) { return o.layer == layer ? 2 : o.layer == 0; };
+  const auto holdsHere = [layer](const DbObs& o) { return o.layer == layer || o.layer == 0; };
+  const auto rank = [&](const DbObs& o) {
+    return std::pair(holdsHere(o), (double(o.xMax) - o.xMin) * (double(o.yMax) - o.yMin));
+  };
+  const Pen pen{artwork_, layer};
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
-    const DbObs* outline = ObsGetPtr(id);
-    if (outline->kind == kObsBoardOutline && (!edge || rank(*outline) > rank(*edge)))
-      edge = outline;
+    const DbObs& outline = *ObsGetPtr(id);
+    if (outline.kind != kObsBoardOutline) continue;
+    if (!edge || rank(outline) > rank(*edge)) edge = &outline;
+    if (holdsHere(outline)) pen.outline(outline, outline.width);
   }
   if (!edge) return;
   artwork_.outline = polygonOf(*edge);
-  Pen{artwork_, layer}.outline(*edge, edge->width);
+  if (!holdsHere(*edge)) pen.outline(*edge, edge->width);
+}
+
+/// From the last to the first, which is drawn on top.
+std::vector<int> Walk::layersShown() {
+  std::vector<int> layers;
+  for (int layer = boardHeader().layerCount; layer > 0; --layer) {
+    if (penFor(kRulePad, layer) || penFor(kRuleVia, layer) || penFor(kRuleConnection, layer) ||
+        (isPlane(layer) && planes_ == Planes::kAlone && penFor(kRuleLayer, layer)))
+      layers.push_back(layer);
+  }
+  return layers;
 }
 
 Artwork Walk::run() {
-  std::vector<int> layers;
-  for (int layer = boardHeader().layerCount; layer > 0; --layer) {
-    if (penFor(kRulePad, layer) || penFor(kRuleVia, layer) || penFor(kRuleConnection, layer))
-      layers.push_back(layer);
-  }
+  const std::vector<int> layers = layersShown();
+  isCopperFilm_ = planes_ == Planes::kAlone && std::ranges::any_of(layers, [](int layer) {
+                    return LevGetPtr(layer)->flags & (kLayerRouting | kLayerPlane);
+                  });
   if (std::ranges::any_of(layers, [this](int layer) { return isPlane(layer); })) {
     if (layers.size() > 1 && planes_ == Planes::kAlone)
       throw Refusal("it shows a plane together with other layers");
     artwork_.isNegative = layers.size() == 1;
+    if (planes_ == Planes::kAlone) planeFilm_ = layers[0];
     if (artwork_.isNegative) boardEdge(layers[0]);
   }
   drawing();

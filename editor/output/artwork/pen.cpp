@@ -21,6 +21,12 @@ double unitsOf(double inches) { return inches / boardHeader().baseUnitInches; }
 double drawn(double width) { return width > 0 ? width : unitsOf(kHairlineInches); }
 Spot spotOf(Figure::Spot p) { return {p.x, p.y}; }
 
+/// Above 0: from `a` to `b` the shorter way round is counter-clockwise.
+double turnAbout(Point centre, Point a, Point b) {
+  return (double(a.x) - centre.x) * (double(b.y) - centre.y) -
+         (double(a.y) - centre.y) * (double(b.x) - centre.x);
+}
+
 const Pen* fillPen = nullptr;  ///< for the pour engine's callbacks
 
 int fillLine(int x1, int y1, int x2, int y2, int width) {
@@ -29,7 +35,9 @@ int fillLine(int x1, int y1, int x2, int y2, int width) {
 }
 
 int fillArc(int x1, int y1, int xCentre, int yCentre, int x2, int y2, int, int width) {
-  if (x1 == x2 && y1 == y2) return fillLine(x1, y1, x2, y2, width);
+  // Ends that were rounded onto one ray would make a whole circle.
+  if (turnAbout({xCentre, yCentre}, {x1, y1}, {x2, y2}) == 0)
+    return fillLine(x1, y1, x2, y2, width);
   fillPen->arc(Figure::arc(GeoArc{x1, y1, xCentre, yCentre, x2, y2, 0, 0, 0}, width));
   return 0;
 }
@@ -85,6 +93,17 @@ void Pen::piece(std::span<const DbCrn> corners, int first, int width) const {
     arc(Figure::arc(&corners[first], width));
   else
     line(placeOf(corners[first]), placeOf(corners[first + 1]), width);
+}
+
+void Pen::trackPiece(std::span<const DbCrn> corners, int first) const {
+  const int width = corners[first].width;
+  if (first + 2 >= int(corners.size()) || !isArc(corners[first + 1]))
+    return piece(corners, first, width);
+  DbCrn bend[] = {corners[first], corners[first + 1], corners[first + 2]};
+  if (placeOf(bend[0]) == placeOf(bend[2])) return line(placeOf(bend[0]), placeOf(bend[2]), width);
+  if (turnAbout(placeOf(bend[1]), placeOf(bend[0]), placeOf(bend[2])) != 0)
+    bend[1].flags = kCornerArc;  // only half a circle needs to be told its way
+  piece(bend, 0, width);
 }
 
 void Pen::pad(Point at, const DbThruLev& shape, int rotation) const {

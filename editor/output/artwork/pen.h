@@ -23,6 +23,8 @@ struct Pen {
   void arc(const Figure& arc) const;
   /// From corner `first` to the next, or round the arc that begins there.
   void piece(std::span<const DbCrn> corners, int first, int width) const;
+  /// The same of a track, whose arcs go the shorter way, as the checks and the pours take them.
+  void trackPiece(std::span<const DbCrn> corners, int first) const;
 
   void pad(Point at, const DbThruLev& shape, int rotation) const;  ///< but a thermal one
   /// The ring in four parts around a hole or pad of that size; the gaps lie at 45 degrees.

@@ -186,11 +186,13 @@ bool editJobs(std::vector<DbReport>& jobs) {
   UDAddComboId(ud::kDropDownList, kRotation, 22, 6, ud::kNewRow, 1);
   for (const int degrees : {0, 90, 180, 270})
     UDAddListString(kRotation, std::to_string(degrees).c_str(), degrees);
+  UDBeginGroup(0, ud::kNewRow, 1);
   UDAddEdit(0, kMultiplier, ud::kNewRow, 9, "", job.scaleNumerator, count);
   UDAddEdit(0, kDivisor, ud::kNewRow, 9, "", job.scaleDenominator, count);
   const bool isShifted = !(job.flags & kJobNotShifted);
   UDAddEdit(0, kShiftX, ud::kNewRow, 9, isShifted ? UiUnitsFromBase(job.shiftX) : "", -1, count);
   UDAddEdit(0, kShiftY, ud::kNewRow, 9, isShifted ? UiUnitsFromBase(job.shiftY) : "", -1, count);
+  UDEndGroup();
   UDEndGroup();
   return UDRun();
 }

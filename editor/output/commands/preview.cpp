@@ -7,6 +7,7 @@
 #include "editor/output/output.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 
@@ -14,9 +15,15 @@ namespace {
 
 constexpr int kPreviewShown = 45006;  ///< message
 
+/// Under the job's own rules: the global layer, but for the lines of what is not routed.
+constexpr DbColor kBackdrop[] = {{kRuleDefault, 0, 0, {}, 0},
+                                 {kRuleLayer, 0, 0, {}, 0xFFFFFF},
+                                 {kRuleConnection, 0, 0, {}, kColorHidden}};
+
 struct Preview {
   int job = 0;
   std::vector<DbColor> waiting;  ///< the set of rules that is not in the table
+  int layer = 0;                 ///< the design window's before
   int swaps = 0;                 ///< files that are being written
 };
 std::optional<Preview> preview;
@@ -32,27 +39,42 @@ void exchangeRules() {
   changeHeader([&](dbView& header) { header.modified = modified; });
 }
 
+void showAnew(int currentLayer) {
+  if (Ui) WinSetLayer(currentLayer);
+  ViewReinitAll();
+  ToolbarRefresh();
+  WinRedrawAll();
+}
+
 }  // namespace
 
 void togglePreview(int id) {
   const bool wasThis = preview && preview->job == id;
-  if (preview) exchangeRules();
-  preview.reset();
-  if (!wasThis) {
-    DbReport job;
-    DbReportGet(id, &job);
-    preview = {id, {{kRuleDefault, 0, 0, {}, 0}, {kRuleLayer, 0, 0, {}, 0xFFFFFF}}};
-    preview->waiting.insert(preview->waiting.end(), rulesOf(job).begin(), rulesOf(job).end());
-    exchangeRules();
-  }
+  endPreview();
+  if (wasThis) return;
+  DbReport job;
+  DbReportGet(id, &job);
   UWindowCreate(kDesignWindow, 0, 0);
-  for (int layer = boardHeader().layerCount; preview && Ui && layer > 0; --layer) {
-    DbReport job;
-    DbReportGet(id, &job);
-    if (showsLayer(job, layer)) WinSetLayer(layer);
-  }
-  ViewReinitAll();
-  if (preview) UStatusTextHold(LangStr(kPreviewShown));
+  if (!Ui) return;
+  preview = {id, {std::begin(kBackdrop), std::end(kBackdrop)}, Ui->layer};
+  preview->waiting.insert(preview->waiting.end(), rulesOf(job).begin(), rulesOf(job).end());
+  exchangeRules();
+  int first = Ui->layer;
+  for (int layer = boardHeader().layerCount; layer > 0; --layer)
+    if (showsLayer(job, layer)) first = layer;
+  showAnew(first);
+  UStatusTextHold(LangStr(kPreviewShown));
+}
+
+bool isPreviewing() { return preview.has_value(); }
+
+void endPreview() {
+  if (!preview) return;
+  exchangeRules();
+  const int layer = std::min<int>(preview->layer, boardHeader().layerCount);
+  preview.reset();
+  UWindowCreate(kDesignWindow, 0, 0);
+  showAnew(layer);
 }
 
 void forgetPreview() { preview.reset(); }

@@ -5,6 +5,7 @@
 #include "editor/output/devices/devices.h"
 #include "editor/output/jobs/run.h"
 #include "editor/output/output.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
 #include "platform/printing.h"
 #include "zibdb.h"
@@ -32,6 +33,7 @@ std::vector<DbColor> rulesOfWindow() {
 }
 
 art::Artwork artworkFor(const OutputJob& job) {
+  UEndCommand();  // the pours would make way for what the pointer carries
   refillForOutput();
   const bool isShifted = !job.automaticPlacement;
   return placed(artworkOf(rulesOfWindow(), art::Planes::kMingled),
@@ -67,6 +69,7 @@ void PPCloseOutput() {
 
 void PrintMgrInit(const OutputJob* job) {
   unlessRefused([&] {
+    if (job->toFile) requireOtherThanBoard(pathOf(*job));
     const art::Artwork artwork = artworkFor(*job);
     bool cancelled = false;
     printing = platform::PrintJob::begin(ApplicWindow, job->title, true,

@@ -41,8 +41,8 @@ std::string textOf(const std::vector<Hole>& holes) {
   std::set<std::pair<int64_t, std::string>> drilled;
   for (const Hole& hole : holes) {
     const int64_t size = std::llround(2e4 * hole.halfSize * boardHeader().baseUnitInches);
-    const std::string line =
-        placeText(hole.from) + (hole.from == hole.to ? "" : "G85" + placeText(hole.to));
+    const std::string from = placeText(hole.from), to = placeText(hole.to);
+    const std::string line = from == to ? from : from + "G85" + to;
     if (drilled.emplace(size, line).second) byTool[size].push_back(line);
   }
   std::string head = "M48\nINCH\n", body;

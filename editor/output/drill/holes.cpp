@@ -12,6 +12,7 @@ std::optional<DbThruLev> holeOf(const DbThru& padstack) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     DbThruLev hole = padstack.level[layer];
     if (!(LevGetPtr(layer)->flags & kLayerDrill) || hole.shape == kShapeNone) continue;
+    if (halfSizeOf(hole) <= 0) continue;
     hole.shape = hole.left + hole.right == hole.bottom + hole.top && hole.left == hole.right &&
                          hole.top == hole.bottom
                      ? kShapeRound

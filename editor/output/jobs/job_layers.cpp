@@ -10,6 +10,7 @@ namespace {
 DbColor* firstLayerRow(DbReport& job) {
   for (int row = 1; row <= job.layerCount; ++row) {
     DbColor& shown = job.layer[row];
+    if (shown.value & kColorHidden) continue;
     if (shown.rule == kRuleLayer && shown.layer != 0 && shown.layer != kEveryLayer) return &shown;
   }
   return nullptr;

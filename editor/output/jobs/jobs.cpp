@@ -44,9 +44,7 @@ uint32_t colorOfLayer(int layer) {
 }
 
 bool isUsed(int layer) {
-  const int flags = LevGetPtr(layer)->flags;
-  if (flags & (kLayerUnused | kLayerDrill)) return false;
-  if (flags & (kLayerRouting | kLayerPlane)) return true;
+  if (LevGetPtr(layer)->flags & (kLayerUnused | kLayerDrill)) return false;
   for (int id = 1; id <= boardHeader().obstacleCount; ++id)
     if (ObsGetPtr(id)->layer == layer && ObsGetPtr(id)->owner <= 0) return true;
   for (int id = 1; id <= boardHeader().textCount; ++id) {
@@ -54,6 +52,15 @@ bool isUsed(int layer) {
     TextGet(id, &text);
     if (text.layer == layer && text.owner <= 0) return true;
   }
+  return isMadeFrom(layer);
+}
+
+}  // namespace
+
+bool isMadeFrom(int layer) {
+  const int flags = LevGetPtr(layer)->flags;
+  if (flags & (kLayerUnused | kLayerDrill) || layer == DrillLayerFind()) return false;
+  if (flags & (kLayerRouting | kLayerPlane)) return true;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const int footprint = CompGetPtr(id)->footprint;
     for (int pad = footprint ? SymPads(footprint) : 0; pad > 0; --pad)
@@ -61,8 +68,6 @@ bool isUsed(int layer) {
   }
   return false;
 }
-
-}  // namespace
 
 bool showsLayer(const DbReport& job, int layer) {
   const DbColor* rule = ruleLike(job, layerRule(layer, 0));

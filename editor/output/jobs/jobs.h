@@ -19,6 +19,9 @@ inline std::span<const DbColor> rulesOf(const DbReport& job) {
 /// One layer without the board's outline, or for layer 0 the outline alone.
 DbReport jobForLayer(int layer);
 
+/// Copper, or the mask or paste of some pad: a board cannot be made without its plot.
+bool isMadeFrom(int layer);
+
 bool showsLayer(const DbReport& job, int layer);
 void setLayerShown(DbReport& job, int layer, bool shown);
 bool showsOutline(const DbReport& job);

@@ -55,6 +55,11 @@ std::string fileWord(std::string name) {
   return name;
 }
 
+void requireOtherThanBoard(const std::string& path) {
+  if (platform::sameName(platform::nameToWrite(path), platform::nameToWrite(LoadFilename)))
+    throw Refusal(path + " is the board itself.");
+}
+
 void OutputFiles::add(const std::string& name, std::string content) {
   const std::string path = besideBoard(name);
   const std::string file = path.substr(folderOf(path).size());
@@ -64,8 +69,7 @@ void OutputFiles::add(const std::string& name, std::string content) {
 
 void OutputFiles::addAt(const std::string& path, std::string content) {
   const auto isSame = [&](const File& file) { return platform::sameName(file.path, path); };
-  if (platform::sameName(path, platform::nameToWrite(LoadFilename)))
-    throw Refusal(path + " is the board itself.");
+  requireOtherThanBoard(path);
   if (std::ranges::any_of(files_, isSame)) throw Refusal("Two files would be named " + path + ".");
   files_.push_back({path, std::move(content)});
 }

@@ -9,6 +9,8 @@
 std::string besideBoard(const std::string& name);
 std::string fileWord(std::string name);  ///< of a layer or padstack, fit for a file name
 
+void requireOtherThanBoard(const std::string& path);  ///< throws a Refusal
+
 class OutputFiles {
  public:
   /// '*' stands for the board's name. Names come from boards, so the file always lies in the

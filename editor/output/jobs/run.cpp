@@ -31,6 +31,7 @@ struct Run {
   Apertures apertures{prefs.retainDCodes != 0};
   bool usesApertures = false;
   std::vector<Print> prints;
+  std::string cautions;  ///< line by line
 };
 std::optional<Run> run;  ///< from PPRunStart on, unless something was refused
 
@@ -45,6 +46,7 @@ void process(const DbReport& job) {
   try {
     const art::Planes planes = isGerber ? art::Planes::kAlone : art::Planes::kMingled;
     art::Artwork artwork = placed(artworkOf(rulesOf(job), planes), art::placementOf(job));
+    for (const std::string& caution : artwork.cautions) run->cautions += caution + "\n";
     if (isDevice(kPrint)) {
       run->prints.push_back({std::move(artwork), {title, (job.flags & kJobNotShifted) != 0}});
       return;
@@ -87,11 +89,11 @@ void print() {
   if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
 }
 
-/// Of copper layers that no job shows, not even one that is switched off.
+/// A line on the layers that no job shows, not even one that is switched off.
 std::string forgottenLayers() {
   std::string names;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-    bool isMissing = LevGetPtr(layer)->flags & (kLayerRouting | kLayerPlane);
+    bool isMissing = isMadeFrom(layer);
     for (int id = 1; isMissing && id <= boardHeader().reportCount; ++id) {
       DbReport job;
       DbReportGet(id, &job);
@@ -100,16 +102,14 @@ std::string forgottenLayers() {
     if (isMissing)
       names += (names.empty() ? "" : ", ") + std::string(NameStr(LevGetPtr(layer)->name));
   }
-  return names;
+  return names.empty() ? "" : "No output job shows " + names + ".\n";
 }
 
 /// What a board house would not miss until the boards are made.
-void tellWhatIsLeftOut(const std::string& layers) {
+void tellWhatIsLeftOut(std::string text) {
   std::vector<std::string> parts;
   for (int id = 1; id <= boardHeader().componentCount; ++id)
     if (CompGetPtr(id)->flags & kCompNotPlaced) parts.push_back(NameStr(CompGetPtr(id)->name));
-  std::string text;
-  if (!layers.empty()) text += "No output job shows the copper of " + layers + ".\n";
   if (!parts.empty()) {
     text += "Not placed, and so in no plot and no drill tape: " + parts[0] +
             (parts.size() > 1 ? filledText(" and %d more", {parts.size() - 1}) : "") + ".\n";
@@ -127,7 +127,7 @@ void finish() {
   if (prefs.createDrillFiles) addDrillTapes(run->files);
   if (!writeOutput(run->files)) return;
   step.keep();
-  if (run->usesApertures) tellWhatIsLeftOut(forgottenLayers());
+  if (run->usesApertures) tellWhatIsLeftOut(run->cautions + forgottenLayers());
   print();
 }
 

@@ -1,8 +1,10 @@
 #include "editor/pour/fill/surroundings.h"
 
+#include "editor/base/preferences.h"
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
+#include "zibdb/canvas.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
 
@@ -15,6 +17,12 @@ const DbComp& componentAt(int id) {
 
 bool isTiedToPin(const DbObs& obstacle) {
   return obstacle.owner < 0 && obstacle.net < 0 && obstacle.net != kNoNet;
+}
+
+/// Obstacles that are copper along their outline.
+bool isLine(int kind) {
+  constexpr int kObsOpenLine = 2;
+  return kind == kObsTrack || kind == kObsOpenLine || kind == kObsComponentOutline;
 }
 
 /// A piece of track, until more is said.
@@ -193,6 +201,24 @@ class Gatherer {
       piece.sort = Neighbour::kTrack;
       addBands(piece, curves_, units_.length(corner.width) / 2);
     }
+    if (connection->net != net_ && prefs.teardropsOn && boardHeader().flags & kBoardTeardrops)
+      addTeardrops(id, *connection);
+  }
+
+  /// They reach into the corners between a pad and its track, where the fill would lie.
+  void addTeardrops(int id, const DbConn& connection) {
+    for (int i = 0; i < connection.cornerCount; ++i) {
+      for (const int backward : {0, 1}) {
+        const DbObs* drop = DbTearDrop(&connection, i, backward);
+        if (!drop || !isOnLayer(drop->layer)) continue;
+        const auto corner = [&](int k) {
+          return units_.place(drop->corner[k].x, drop->corner[k].y);
+        };
+        addBands(partOf(kKindConnection, id, i - backward, std::max<int>(connection.net, 0)),
+                 {Curve::line(corner(0), corner(1)), Curve::line(corner(1), corner(2))},
+                 units_.length(drop->width) / 2);
+      }
+    }
   }
 
   /// By how much a connection's copper may pass its extents.
@@ -208,12 +234,13 @@ class Gatherer {
     return units_.length(widest);
   }
 
-  /// A routed arc takes the shorter way, half a circle clockwise.
+  /// A routed arc takes the shorter way, half a circle clockwise unless it says otherwise.
   static bool runsClockwise(const DbCrn* start) {
     const auto ray = [&](int i) {
       return Vec{double(start[i].x) - start[1].x, double(start[i].y) - start[1].y};
     };
-    return cross(ray(0), ray(2)) <= 0;
+    const double turn = cross(ray(0), ray(2));
+    return turn != 0 ? turn < 0 : !(start[1].flags & kCornerCounterClockwise);
   }
 
   void addBands(Neighbour piece, const std::vector<Curve>& curves, double reach) {
@@ -227,8 +254,7 @@ class Gatherer {
     if (!isOnLayer(obstacle.layer)) return false;
     if (obstacle.kind == kObsComponentOutline || obstacle.kind == kObsPourFill)
       return !isTiedToPin(obstacle);
-    return obstacle.kind == kObsTrack || obstacle.kind == kObsCopperArea ||
-           obstacle.kind == kObsCopperPour;
+    return isLine(obstacle.kind) || isFilledKind(obstacle.kind) || obstacle.kind == kObsCopperPour;
   }
 
   void addObstacles(const std::function<bool(const DbObs&)>& wanted) {
@@ -241,7 +267,7 @@ class Gatherer {
     if (!isNear(obstacle, strokeWidthOf(obstacle, units_) + std::max(clearance, 0.0))) return;
     std::vector<Curve> curves = units_.outline(obstacle);
     Neighbour piece = partOf(kKindObstacle, id, 0, netOf(obstacle));
-    if (obstacle.kind == kObsTrack || obstacle.kind == kObsComponentOutline) {
+    if (isLine(obstacle.kind)) {
       if (isTiedToPin(obstacle)) piece.subnet = GeoPinSubnet(-obstacle.owner, -obstacle.net);
       return addBands(piece, curves, width / 2);
     }

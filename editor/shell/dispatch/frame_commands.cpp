@@ -97,17 +97,30 @@ int rebuildRouting(int) {
   return 1;
 }
 
-int postProcess(int) {
+/// Output is made of the board as it is stored: pours would make way for what the pointer carries.
+template <auto write>
+int output(int) {
+  letGoEverywhere();
+  write();
+  return 1;
+}
+
+void postProcess() {
   rebuildRouterTrees();
   PPRunStart();
   PPProcessRow(0);
   PPRunFinish(0);
-  return 1;
 }
 
-int plot(int) {
+void plot() {
   PPRowsReload();
   DoPlots(0);
+}
+
+/// The post-process sheet begins a preview; any other window ends it.
+int leavePreview(int) {
+  if (!isPreviewing() || (Ui && Ui->kind == kPostProcessSheet)) return 0;
+  endPreview();
   return 1;
 }
 
@@ -266,10 +279,11 @@ constexpr Action kActions[] = {
     {cmd::kDensityCoarse, openDensity},
     {kDensityWindow, openDensity},
     {cmd::kDesignTree, [](int) { return showDesignTree(); }},
-    {cmd::kReports, just<RptGenerate>},
-    {cmd::kRunPostProcess, postProcess},
-    {cmd::kDrillTape, just<DrillTapeRun>},
-    {cmd::kPlot, plot},
+    {cmd::kReports, output<RptGenerate>},
+    {cmd::kRunPostProcess, output<postProcess>},
+    {cmd::kDrillTape, output<DrillTapeRun>},
+    {cmd::kPlot, output<plot>},
+    {cmd::kPlotPreview, leavePreview},
     {cmd::kDesignNotes, just<editDesignNotes>},
     {kRouteTool, routeInStyle},
     {cmd::kSegmentEditing, routeInStyle},

@@ -1,5 +1,6 @@
 // The menu bar but for its tool menu, one line an item, and the states of commands that do not
 // depend on where they stand. The texts are messages of these numbers.
+#include "editor/output/output.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/menus/menu_lines.h"
@@ -225,8 +226,8 @@ bool hasRowsToClear(const Situation& now) {
   return now.kind != kDesignWindow && now.selectedRows > 0;
 }
 bool showsNoDensity(const Situation& now) { return now.kind != kDensityWindow; }
-bool hasOneOutput(const Situation& now) {
-  return now.kind == kPostProcessSheet && now.selectedRows == 1;
+bool canPreview(const Situation& now) {
+  return now.kind == kPostProcessSheet ? now.selectedRows == 1 : isPreviewing();
 }
 
 constexpr CommandState kStates[] = {
@@ -237,7 +238,7 @@ constexpr CommandState kStates[] = {
     {cmd::kNextComponent, has<&Situation::hasNextComponent>},
     {cmd::kSelectNone, hasRowsToClear},
     {cmd::kGreyView, showsNoDensity},
-    {cmd::kPlotPreview, hasOneOutput},
+    {cmd::kPlotPreview, canPreview},
     {cmd::kAutoPlaceBoard, always},
     {cmd::kAutoPlaceComponents, holdsComponents},
     {cmd::kAutoTestPoints, always},

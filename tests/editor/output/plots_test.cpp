@@ -8,8 +8,11 @@
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/sheets/sheet.h"
+#include "editor/shell/frame/windows.h"
+#include "support/copper.h"
 #include "support/editor_run.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
@@ -64,6 +67,17 @@ open('film.raw','wb').write(out))";
   std::string light_;
 };
 
+struct Probe {
+  int x, y;
+  bool copper;
+  const char* what;
+};
+
+void expectFilm(const std::string& file, std::initializer_list<Probe> probes) {
+  const Film film(file);
+  for (const Probe& p : probes) EXPECT_EQ(film.isCopper(p.x, p.y), p.copper) << p.what;
+}
+
 class Plots : public testing::Test {
  protected:
   void open(const char* installed) {
@@ -117,6 +131,27 @@ class Plots : public testing::Test {
   }
   DbCrn corner(int x, int y, int flags = 0) const {
     return {at(x, y).x, at(x, y).y, 0, 0, 0, int16_t(flags), 0, 0};
+  }
+
+  /// A closed rectangle.
+  int frame(int left, int bottom, int right, int top, int kind, int layer, int net = kNoNet) const {
+    const int id = obstacle({corner(left, bottom), corner(right, bottom), corner(right, top),
+                             corner(left, top), corner(left, bottom)},
+                            kind, layer, 10 * mil);
+    DbObs& record = *ObsGetPtr(id);
+    record.net = int16_t(net), record.fill = kFillSolid, record.clearance = 0;
+    return id;
+  }
+
+  static void join(int from, int to, const char* net) {
+    const auto place = [](int id) { return Point{CompGetPtr(id)->x, CompGetPtr(id)->y}; };
+    addRoute({from, 1}, {to, 1}, {{place(from), 0}, {place(to), 0}}, net);
+  }
+
+  static void givePlane(int layer, const char* net) {
+    const DbAttr assigned{kAttrNetPlane,  kKindNet, kKindLayer, 0, int16_t(Board::net(net)),
+                          int16_t(layer), 0,        0,          1, {}};
+    AttrPut(&assigned);
   }
 
   static void changeJobs(const std::function<void(DbReport&)>& change) {
@@ -199,14 +234,8 @@ TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
   const int direct =
       part(at(500, 200), padstack(plane, kShapeRound, 30, 30, 20, kPadstackDirectToPlane));
   part(at(800, 200), padstack(1, kShapeRound, 30, 30, 20));
-  const ScratchConn link;
-  DbDefault(kKindConnection, link.get(), 1);
-  link->net = int16_t(Board::net("GND")), link->cornerCount = 2;
-  link->fromComp = int16_t(own), link->toComp = int16_t(direct), link->fromPin = link->toPin = 1;
-  ConnPutChecked(ConnCreate(), link.get());
-  const DbAttr assigned{kAttrNetPlane,  kKindNet, kKindLayer, 0, link->net,
-                        int16_t(plane), 0,        0,          1, {}};
-  AttrPut(&assigned);
+  join(own, direct, "GND");
+  givePlane(plane, "GND");
   changeJobs([](DbReport& job) {  // hidden pads are still holes to keep off
     job.layer[++job.layerCount] = {kRulePad, 0, kEveryLayer, {}, kColorHidden};
   });
@@ -214,19 +243,172 @@ TEST_F(Plots, APlaneHasReliefsAndKeepsOffForeignHoles) {
   send(cmd::kRunPostProcess);
 
   ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
-  const Film film("b-GND.GBR");
-  const struct {
-    int x, y;
-    bool copper;
-    const char* what;
-  } spots[] = {
-      {200 + 42, 200, true, "inside the ring"}, {200 + 47, 200, false, "the ring"},
-      {200 + 54, 200, false, "the ring"},       {200 + 59, 200, true, "outside the ring"},
-      {200 + 36, 200 + 36, true, "a spoke"},    {200 + 42, 200 + 29, false, "beside the spoke"},
-      {500 + 50, 200, true, "a direct pin"},    {800 + 26, 200, false, "a foreign hole"},
-      {800 + 32, 200, true, "beyond it"},       {22, 500, false, "the edge"},
-      {5, 500, false, "off the board"}};
-  for (const auto& spot : spots) EXPECT_EQ(film.isCopper(spot.x, spot.y), spot.copper) << spot.what;
+  expectFilm("b-GND.GBR", {{200 + 42, 200, true, "inside the ring"},
+                           {200 + 47, 200, false, "the ring"},
+                           {200 + 54, 200, false, "the ring"},
+                           {200 + 59, 200, true, "outside the ring"},
+                           {200 + 36, 200 + 36, true, "a spoke"},
+                           {200 + 42, 200 + 29, false, "beside the spoke"},
+                           {500 + 50, 200, true, "a direct pin"},
+                           {800 + 26, 200, false, "a foreign hole"},
+                           {800 + 32, 200, true, "beyond it"},
+                           {22, 500, false, "the edge"},
+                           {5, 500, false, "off the board"}});
+}
+
+TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
+  open("four_layers.tpl");
+  const int plane = LevFind("GND"), pad = padstack(plane, kShapeRound, 30, 30, 20);
+  frame(700, 800, 900, 900, kObsBoardOutline, 0);  // a window, drawn first
+  frame(20, 20, 980, 980, kObsBoardOutline, 0);
+  frame(100, 400, 600, 700, kObsCopperPour, plane, Board::net("VCC"));
+  frame(700, 100, 900, 300, kObsCopperArea, plane);
+  join(part(at(200, 550), pad), part(at(200, 200), pad), "VCC");
+  join(part(at(450, 550), pad), part(at(800, 200), pad), "GND");
+  givePlane(plane, "GND");
+  changeJobs([](DbReport& job) {
+    job.layer[++job.layerCount] = {kRuleObstacle, kObsAnyKind, kEveryLayer, {}, kColorHidden};
+  });
+
+  send(cmd::kRunPostProcess);
+
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find("gap in the plane GND"), std::string::npos);
+  expectFilm("b-GND.GBR", {{350, 400, false, "the pour's lower edge"},
+                           {100, 650, false, "its closing edge"},
+                           {350, 450, true, "the pour"},
+                           {350, 350, true, "the plane"},
+                           {250, 550, false, "the relief of the pour's pin"},
+                           {200, 550, true, "that pin"},
+                           {450, 550, false, "the plane's pin in the pour"},
+                           {200, 200, false, "the pour's pin in the plane"},
+                           {720, 120, false, "the area"},
+                           {800, 800, false, "the window's edge"}});
+}
+
+TEST_F(Plots, APourKeepsOffAllThatTheFilmShows) {
+  open("DEFAULT.ZIB");
+  changeHeader([](dbView& header) { header.flags |= kBoardTeardrops; });
+  const int land = padstack(1, kShapeRound, 75, 75), small = padstack(1, kShapeRound, 10, 10);
+  addRoute({part(at(150, 150), land), 1}, {part(at(850, 150), land), 1},
+           {{at(150, 150), 1, 0, 50 * mil}, {at(850, 150), 1, 0, 50 * mil}}, "DROPS");
+  const auto bend = [&](int x, Point to, int way) {  // from the right of its centre
+    const int id = addRoute({part(at(x + 100, 500), small), 1}, {part(to, small), 1},
+                            {{at(x + 100, 500)}, {at(x, 500)}, {to}}, std::to_string(x).c_str());
+    ConnGetPtr(id)->corner[1].flags = int16_t(kCornerArc | way);
+  };
+  bend(200, at(100, 500), kCornerCounterClockwise);
+  bend(600, at(600, 600), kCornerClockwise);  // the shorter way all the same
+  obstacle({corner(100, 800), corner(300, 800)}, 2, 1, 10 * mil);
+  obstacle({corner(100, 990), corner(300, 990)}, 11, 1, 10 * mil);
+  frame(20, 20, 960, 960, kObsCopperPour, 1);
+
+  send(cmd::kRunPostProcess);
+
+  ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+  expectFilm("b-TOP.GBR", {{240, 150 + 42, true, "a teardrop"},
+                           {240, 150 + 50, false, "the gap beside it"},
+                           {400, 150 + 45, true, "the pour beside the track"},
+                           {200, 600, true, "half a circle"},
+                           {200, 608, false, "the gap beside it"},
+                           {200, 408, true, "the pour where it does not go"},
+                           {671, 571, true, "a quarter"},
+                           {676, 576, false, "the gap beside it"},
+                           {200, 800, true, "an open line"},
+                           {200, 808, false, "the gap beside it"},
+                           {200, 990, false, "an insertion outline"}});
+}
+
+TEST_F(Plots, ABottomPartAndItsTextAreSeenFromTheTop) {
+  open("DEFAULT.ZIB");
+  const int id = part(at(500, 500), padstack(1, kShapeRectangle, 40, 15));
+  const ScratchSym footprint;
+  SymGet(CompGetPtr(id)->footprint, footprint.get());
+  footprint->pad[1].x = 200 * mil;
+  footprint->original = CompGetPtr(id)->footprint, footprint->uid = 0;  // only a copy is mirrored
+  CompGetPtr(id)->footprint = int16_t(SymCreate());
+  SymPut(CompGetPtr(id)->footprint, footprint.get());
+  DbText text;
+  const int words = TextCreate();
+  DbDefault(kKindText, &text, words);
+  text.owner = int16_t(-id), text.layer = 1, text.x = 100 * mil, text.y = 100 * mil;
+  text.height = 200 * mil, text.strokeWidth = 20 * mil;
+  std::strcpy(text.text, "L");
+  TextPut(words, &text);
+  const auto plotted = [](const char* file) { return send(cmd::kRunPostProcess), Film(file); };
+  const Film before = plotted("b-TOP.GBR");
+
+  MirrorComp(id, 0);
+  const Film after = plotted("b-BOTTOM.GBR");
+
+  int ofText = 0, wrong = 0;
+  for (int x = 2; x < 998; x += 4) {
+    for (int y = 2; y < 998; y += 4) {
+      ofText += y > 550 && before.isCopper(x, y);
+      wrong += before.isCopper(x, y) != after.isCopper(999 - x, y);
+    }
+  }
+  EXPECT_TRUE(after.isCopper(300 - 35, 500));
+  EXPECT_GT(ofText, 200);
+  EXPECT_LT(wrong, 20);
+}
+
+TEST_F(Plots, EachHoleIsOnceOnTheTapeOfItsKind) {
+  open("four_layers.tpl");
+  const int drill = LevFind("DRILL"), round = padstack(1, kShapeRound, 30, 30, 20);
+  const auto change = [](int id, const std::function<void(DbThru&)>& how) {
+    DbThru record = *ThruGetPtr(id);
+    how(record);
+    ThruPut(id, &record);
+    return id;
+  };
+  part(at(100, 100), round), part(at(100, 100), round);
+  part(at(300, 100), padstack(1, kShapeRound, 60, 60, 60, kPadstackNonPlated));
+  part(at(500, 100),
+       change(padstack(1, kShapeRound, 60, 60, 20),
+              [&](DbThru& slot) {
+                slot.level[drill].shape = kShapeOblong;
+                slot.level[drill].left = slot.level[drill].right = 50 * mil;
+              }),
+       90);
+  change(1, [&](DbThru& via) { via.level[2] = {}, via.name = NameCreate("blind"); });
+  const int land = padstack(1, kShapeRound, 20, 20);
+  addRoute({part(at(100, 300), land), 1}, {part(at(300, 300), land), 1},
+           {{at(100, 300)}, {at(200, 300), 1, 1}, {at(300, 300)}});
+
+  send(cmd::kDrillTape);
+
+  EXPECT_EQ(contentOf("b-PTH.DRL"),
+            "M48\nINCH\nT1C0.0400\n%\nG90\nG05\nT1\nX0.5000Y0.0700G85X0.5000Y0.1300\n"
+            "X0.1000Y0.1000\nM30\n");
+  EXPECT_NE(contentOf("b-NPTH.DRL").find("T1\nX0.3000Y0.1000\nM30"), std::string::npos);
+  EXPECT_NE(contentOf("b-VIA-blind.DRL").find("T1\nX0.2000Y0.3000\nM30"), std::string::npos);
+
+  change(1, [&](DbThru& via) { via.level[drill] = {0, 0, 0, 0, 0, kShapeRound, 0, 0}; });
+  send(cmd::kDrillTape);
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find("has no hole"), std::string::npos);
+}
+
+TEST_F(Plots, AreOfTheBoardAndNotOfWhatThePointerCarries) {
+  open("demo.ZIB");
+  send(cmd::kAutoPostProcess);
+  const std::string poured = contentOf("b-BOTTOM.GBR");
+  send(kComponentTool);
+  script::settle();
+  DbSymPad pad;
+  SymGetPadIdx(CompFind("C6"), 1, &pad);
+  ViewDcPrepare(1);
+  const platform::Point pixel{ViewPixelX(pad.x), ViewPixelY(pad.y)};
+  script::moveMouse(activeWindow(), pixel);
+  script::click(activeWindow(), pixel);
+  script::moveMouse(activeWindow(), {pixel.x + 40, pixel.y + 40});
+  script::settle();
+  ASSERT_NE(AltGetFirst(kKindComponent), 0);
+
+  send(cmd::kAutoPostProcess);
+
+  EXPECT_TRUE(contentOf("b-BOTTOM.GBR") == poured);
 }
 
 TEST_F(Plots, OfTheDemoBoardAreReadWithoutComplaint) {
@@ -264,6 +446,12 @@ TEST_F(Plots, APrintIsToScale) {
       if (page.at(x, y) < 128) ink.add({x, y});
   EXPECT_NEAR(ink.xMax - ink.xMin, 320, 2);
   EXPECT_NEAR(ink.yMax - ink.yMin, 220, 2);
+
+  const std::string board = contentOf("b.ZIB");
+  const OutputJob misnamed{.title = "", .file = "b.ZIB", .toFile = true};
+  PrintMgrInit(&misnamed);
+  PrintMgrEnd();
+  EXPECT_TRUE(contentOf("b.ZIB") == board);
 }
 
 TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
@@ -303,13 +491,14 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
   DbLev layer = *LevGetPtr(inner);
   layer.flags = kLayerRouting;
   LevPut(inner, &layer);
+  MirrorComp(CompFind("R1"), 0);  // the first to need paste below
   CompGetPtr(CompFind("U1"))->flags |= kCompNotPlaced;
   std::ofstream("b-NPTH.DRL") << "of holes that are plated now";
 
   send(cmd::kRunPostProcess);
 
   ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_NE(script::boxes()[0].text.find("copper of POWER."), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("shows POWER, SPBOT."), std::string::npos);
   EXPECT_NE(script::boxes()[0].text.find("tape: U1."), std::string::npos);
   EXPECT_TRUE(fs::exists("b-PTH.DRL"));
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
@@ -327,8 +516,32 @@ TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   send(cmd::kPlotPreview);
   EXPECT_NE(header().colorRuleCount, rules);
   send(cmd::kSave);
+  send(cmd::kPlotPreview);  // from the design window, where it is shown
+  EXPECT_EQ(header().colorRuleCount, rules);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   EXPECT_EQ(header().colorRuleCount, rules);
+}
+
+TEST_F(Plots, UndoFindsItsObstacleAfterTheChartWasRemade) {
+  open("demo.ZIB");
+  const int id = frame(100, 100, 200, 200, kObsTrack, 1), uid = ObsGetPtr(id)->uid;
+  part(at(50, 50), padstack(1, kShapeRound, 9, 9, 3));
+  {
+    const ScratchObs wider;
+    ObsGet(id, wider.get());
+    wider->width = 30 * mil;
+    EditLevel step;
+    step.put(kKindObstacle, id, wider.get());
+    step.keep();
+  }
+  GeoDrdUpdate();
+  const int count = header().obstacleCount;
+  ASSERT_NE(ObsFindUID(uid), id);
+
+  send(cmd::kUndo);
+
+  EXPECT_EQ(ObsGetPtr(ObsFindUID(uid))->width, 10 * mil);
+  EXPECT_EQ(header().obstacleCount, count);
 }
 
 TEST_F(Plots, TheDrillChartFollowsTheHolesAndIsNoEdit) {

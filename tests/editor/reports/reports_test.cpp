@@ -1,7 +1,11 @@
 #include <regex>
 
 #include "editor/base/preferences.h"
+#include "editor/placer/parts/pin_exchange.h"
+#include "editor/sheets/sheet.h"
+#include "editor/shell/frame/windows.h"
 #include "support/editor_run.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -27,29 +31,36 @@ TEST(Reports, TellOfTheBoardAndAreAppendedWhenAsked) {
   EXPECT_EQ(contentOf("b.RPT"), text + text);
 }
 
+TEST(Reports, GoWhereThePersonSaysButNotOverTheBoard) {
+  openDemo();
+  reportSettings.useDefaultName = 0;
+  const std::string board = contentOf("b.ZIB");
+  for (const char* name : {"other.RPT", "b.ZIB"}) {
+    script::files({here(name)});
+    send(cmd::kReports);
+  }
+  EXPECT_NE(contentOf("other.RPT").find("Parts list"), std::string::npos);
+  EXPECT_FALSE(std::filesystem::exists("b.RPT"));
+  EXPECT_TRUE(contentOf("b.ZIB") == board);
+}
+
 TEST(BackAnnotation, NamesFirstAndPresentThenForgets) {
   openDemo();
+  UWindowCreate(kComponentSheet, 0, 0);  // sorts the parts
+  script::settle();
   const int r1 = CompFind("R1"), u1 = CompFind("U1");
-  const auto remember = [](int id, int pin, int first) {
-    const DbComp& part = *CompGetPtr(id);
-    const DbAttr former{kAttrFormerName,
-                        kKindComponent,
-                        uint8_t(pin ? 23 : kObjectItself),
-                        0,
-                        int16_t(id),
-                        int16_t(pin),
-                        part.name,
-                        part.uid,
-                        first,
-                        {}};
-    AttrPut(&former);
-  };
-  remember(r1, 0, 0);
-  remember(u1, 1, 2);
-  remember(u1, 2, 1);
-  DbComp renamed = *CompGetPtr(r1);
-  renamed.name = NameCreate("R30");
-  CompPut(r1, &renamed);
+  for (const std::string name : {"R20", "R30"}) {
+    selectRows({{r1, kWholeRecord}}, -1);
+    script::dialog("set 57408 " + name + ", click 31340");
+    send(cmd::kProperties);
+    script::settle();
+  }
+  {
+    EditLevel step;
+    const PinTrade trade[] = {{{u1, 1}, {u1, 2}}};
+    tradePins(trade);
+    step.keep();
+  }
 
   std::ofstream("b.SWP") << "unread";
   script::answer(platform::Answer::No);
@@ -63,6 +74,9 @@ TEST(BackAnnotation, NamesFirstAndPresentThenForgets) {
   DbAttr former;
   AttrSearch(kAttrFormerName, 0, 0, 0);
   EXPECT_FALSE(AttrNext(&former));
+  script::begin();
+  send(cmd::kSave);
+  EXPECT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
 }
 
 }  // namespace
