@@ -49,12 +49,17 @@ bool canBeSeen(platform::Point from, platform::Point to, int width) {
          std::max(from.y, to.y) >= fill.seen.top - reach;
 }
 
-int FillSegCallback(int x1, int y1, int x2, int y2, int width) {
-  const platform::Point from = pixelOf(x1, y1), to = pixelOf(x2, y2);
+/// From afar most strokes end in the pixel where they begin, and a thin pen leaves nothing of them.
+void drawStroke(platform::Point from, platform::Point to, int width) {
+  if (from == to && width <= UiView->scaleX) return;
   platform::Surface* surface = canvas();
-  if (!surface || !canBeSeen(from, to, width)) return 0;
+  if (!surface || !canBeSeen(from, to, width)) return;
   selectFillPen(width);
   drawLine(*surface, from, to);
+}
+
+int FillSegCallback(int x1, int y1, int x2, int y2, int width) {
+  drawStroke(pixelOf(x1, y1), pixelOf(x2, y2), width);
   return 0;
 }
 
@@ -70,7 +75,7 @@ int FillArcCallback(int x1, int y1, int xCentre, int yCentre, int x2, int y2, in
   constexpr int kStraightPixels = 3;  ///< no bend shows in so few
   const platform::Point from = pixelOf(x1, y1), to = pixelOf(x2, y2);
   if (std::abs(to.x - from.x) <= kStraightPixels && std::abs(to.y - from.y) <= kStraightPixels)
-    return FillSegCallback(x1, y1, x2, y2, width);
+    return drawStroke(from, to, width), 0;
   platform::Surface* surface = canvas();
   if (!surface || !canBeSeen(from, to, width)) return 0;
   selectFillPen(width);
