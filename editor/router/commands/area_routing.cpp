@@ -57,7 +57,10 @@ bool selectArea() {
     return crosses(connection) && (isInside(placeOf(cornersOf(connection).front()), box) ||
                                    isInside(placeOf(cornersOf(connection).back()), box));
   };
-  if (selectConnections(endsIn) == 0 && selectConnections(crosses) == 0) {
+  int count = selectConnections(endsIn);
+  if (count == 0) count = selectConnections(crosses);
+  OutFormat("selectArea: %d connections selected", count);
+  if (count == 0) {
     UrObjConnFlagsClear(kEntryUnselected);
     UBeep();
     return false;

@@ -119,6 +119,7 @@ void endRun() {
 // ---------------------------------------------------------------- with a connection
 
 void finishConnection(bool routed) {
+  OutStr("routeLoop: completed conn");
   ++MzGoal.attemptedCount;
   MzGoal.routedCount += routed;
   run.mapFresh = run.inSecondChance = false;
@@ -235,7 +236,7 @@ bool beginWindow() {
 }
 
 bool routeStart() {
-  startRunClock();
+  startRunClock();  // also a sweep with nothing to do has its statistics
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
   if (!hasPassToTake()) {
     if (!isBatchRunning()) UMessage(LangStr(kTextNoPass));

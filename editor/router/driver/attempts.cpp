@@ -86,7 +86,7 @@ bool isWorthInstalling() {
   ++attempts.budget;
   ++attempts.samePathRun;
   if (++attempts.samePathTotal > kMostRepeats || attempts.samePathRun > 3) {
-    OutStr("UrRoute: Infinite loop");
+    OutStr(attempts.samePathRun > 3 ? "UrRoute: Infinite loop" : "UrRoute: Quasi infinite loop");
     MzGoal.pathCost = kGivenUp;
     return false;
   }
@@ -109,6 +109,7 @@ bool takeKeptPath() {
 AttemptResult install() {
   if (attempts.ghost.isDue()) showGhost(curConn);
   const int cost = MzGoal.pathCost;
+  OutStr("oneAttempt: Before InstallPath");
   if (InstallPath()) return kRouted;
   if (host::interrupted()) return kStopRun;
   MzGoal.pathCost = cost;
@@ -132,6 +133,7 @@ bool heurInstall(bool noShove) {
 }  // namespace
 
 bool startConn(bool secondChance) {
+  OutStr(secondChance ? "startConn: secondChance" : "startConn: begin");
   if (!UrState.mapValid || MzGoal.objIndex == 0) return false;
   MazeReset(0, 1);
   const bool isAlone = MzGoal.routeMode == kModeOneConnection;
@@ -156,6 +158,7 @@ bool startConn(bool secondChance) {
   attempts.budget = MzGoal.iterateLimit;
   if (MzGoal.limitAttempts) attempts.budget = std::min(attempts.budget, kAttemptsWhenLimited);
   hideSpan(curConn);
+  OutStr("startConn: end");
   return true;
 }
 
@@ -166,6 +169,7 @@ AttemptResult oneAttempt() {
   if (--attempts.budget < 0) MzGoal.pathCost = kGivenUp;
   MzGoal.ripFail = takeKeptPath();
   if (MzGoal.ripFail) return install();
+  if (DebugMode) ConnOut(&curConn, "UrRoute: retrying", 1);
   if (MzGoal.pathCost == kGivenUp) return kAttemptsUsedUp;
 
   WaveReset();
@@ -228,6 +232,7 @@ bool heurAttempt() {
       installed = (memArrayPath(1, &curConn) && heurInstall(noShove)) ||
                   (!noShove && memArrayPath(0, &curConn) && heurInstall(noShove));
   }
+  OutStr(installed ? "heurAttempt:  installed" : "heurAttempt:  failed");
   if (installed) {
     ++MzGoal.attemptedCount;
     ++MzGoal.routedCount;

@@ -122,10 +122,18 @@ bool processPath(bool partial) {
     return false;
   }
   const bool isUnchecked = UrState.fastMode;
-  if (!isUnchecked && !passesCheck()) return false;
+  if (!isUnchecked && !passesCheck()) {
+    OutStr("processPath: initial altCheck failure");
+    return false;
+  }
   if (!routeHops(partial) || host::interrupted()) return false;
   if (!partial && !toolKeepsLatches()) changeGoalConnection(unlatch);
-  return tidyUp() && (isUnchecked || passesCheck()) && !host::interrupted();
+  if (!tidyUp()) return false;
+  if (!isUnchecked && !passesCheck()) {
+    OutStr("processPath: final altCheck failure");
+    return false;
+  }
+  return !host::interrupted();
 }
 
 /// For debugging: every track must be in the object map where its middle lies.

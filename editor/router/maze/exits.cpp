@@ -184,7 +184,7 @@ class Seeder {
       } else if (isOnHalfGrid(centre)) {
         seedAndRecord(padExit(Exit::kPadCentre, pin), cellOf(centre), layer, 0, true);
       } else {
-        const int allowed = padExitDirs(pin.component, pin.pin, layer);
+        const int allowed = waysOutOf(pin.component, pin.pin, layer);
         for (const Cell way : {Cell{1, 0}, Cell{-1, 0}, Cell{0, 1}, Cell{0, -1}})
           if (allowed & exitDirection(way.x, way.y)) padOffSeed(site, box, way);
       }
@@ -381,6 +381,16 @@ class Seeder {
 }  // namespace
 
 const std::vector<Exit>& exitRecords() { return exits; }
+
+int waysOutOf(int component, int pin, int layer) {
+  int neighbourRule = 0;
+  const int ways = padExitDirs(component, pin, layer, &neighbourRule);
+  const DbConn& goal = latestConn(MzGoal.connIndex);
+  const bool isGoals =
+      Pin{component, pin} == pinAt(goal, true) || Pin{component, pin} == pinAt(goal, false);
+  if (!neighbourRule || !isGoals) return ways;
+  return ways | (kOrthogonal & ~padNeighbourDirs(component, pin, layer));
+}
 
 int seedExits() { return seedEnds(false); }
 

@@ -29,6 +29,10 @@ struct Exit {
   Point bend = {};  ///< of a stub
 };
 
+/// The directions in which a search may leave a pad. The goal's own two pads are also open on a
+/// long side where they have no neighbour, as the last pin of a row is.
+int waysOutOf(int component, int pin, int layer);
+
 /// seedExits; `forced`: also where the way out of a pad lies under another net's track.
 int seedEnds(bool forced);
 bool hasCoveredExits();  ///< the last seeding has left such a way out

@@ -72,8 +72,14 @@ int mzInit(int allocate) {
 void mzClose() {
   if (UrState.mapReady) OutStr("Releasing maze, map, and wave memory");
   WaveReset();
-  ObjMapFree();
-  maze = {};
+  // Each sweep of a batch sets the map up anew; fresh pages would cost a small board half its time.
+  const bool keepsMemory = UrState.mapPinned;
+  ObjMapFree(keepsMemory);
+  Maze closed = std::exchange(maze, {});
+  for (const auto table : {&Maze::cells, &Maze::lanes, &Maze::shadow, &Maze::viaSites}) {
+    (closed.*table).clear();
+    if (keepsMemory) maze.*table = std::move(closed.*table);
+  }
   UrState.mapReady = UrState.mapValid = false;
 }
 

@@ -1,6 +1,7 @@
 // Reading, closing and resetting the cells of the maze, and the table of via sites.
 #include <array>
 #include <cstring>
+#include <utility>
 
 #include "editor/router/maze/maze_memory.h"
 #include "editor/router/object_list.h"
@@ -175,6 +176,7 @@ void ViaAreaMark(const CellBox& cells, int viaType, uint8_t bits) {
   if (!maze.isLaidOut() || viaType < 1 || viaType > maze.viaTypes) return;
   const CellBox box = cells.within({{2, 2}, {maze.width - 2, maze.height - 2}});
   if (box.high.x < box.low.x) return;
+  if (bits & kViaFailed) maze.hasFailedSites = true;
   const int columns = (box.high.x - box.low.x) / 2 + 1;
   for (int y = box.low.y; y <= box.high.y; y += 2) {
     uint8_t* const site = &maze.viaSites[maze.siteOf({box.low.x, y}, viaType)];
@@ -183,5 +185,6 @@ void ViaAreaMark(const CellBox& cells, int viaType, uint8_t bits) {
 }
 
 void ViaReset() {
+  if (!std::exchange(maze.hasFailedSites, false)) return;
   for (uint8_t& site : maze.viaSites) site &= ~kViaFailed;
 }

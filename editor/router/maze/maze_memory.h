@@ -51,6 +51,7 @@ struct Maze {
   int shadowNet = 0;
   bool hopsOpen = false;          ///< how the last reset left rippable copper
   std::vector<uint8_t> viaSites;  ///< by via type, row and column of the routing grid
+  bool hasFailedSites = false;
   std::vector<NarrowPass> narrowPasses;
 
   bool isLaidOut() const { return width != 0; }
@@ -90,5 +91,5 @@ void MazeClear();  ///< an empty maze of the map's size, closed along its border
 void MazeClearRect(const CellBox& cells, int layer);  ///< their copper is gone
 
 void ObjMapClear();  ///< an empty object map of that size
-void ObjMapFree();
+void ObjMapFree(bool keepsMemory);
 void ObjMapRemoveConnections();

@@ -24,7 +24,7 @@ class ObjectMap {
   void clear() {
     columns = maze.siteColumns();
     rows = maze.siteRows();
-    std::ranges::fill(firstOf_, -1);
+    dropLayers();
     int count = 0;
     for (const int layer : maze.copperLayers) firstOf_[layer] = columns * rows * count++;
     size_ = columns * rows * count;
@@ -34,6 +34,7 @@ class ObjectMap {
     crowded_.clear();
   }
 
+  void dropLayers() { std::ranges::fill(firstOf_, -1); }
   bool has(int layer) const { return size_ > 0 && firstOf_[layer] >= 0; }
   int indexOf(int column, int row, int layer) const {
     return firstOf_[layer] + row * columns + column;
@@ -205,7 +206,7 @@ struct ArcBox {
 
 void ObjMapClear() { objectMap.clear(); }
 
-void ObjMapFree() { objectMap = {}; }
+void ObjMapFree(bool keepsMemory) { keepsMemory ? objectMap.dropLayers() : void(objectMap = {}); }
 
 void ObjMapRemoveConnections() {
   for (int index = 0; index < objectMap.size(); ++index)

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "editor/router/maze/cost_tables.h"
+#include "editor/router/maze/exits.h"
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/maze/span_ends.h"
@@ -79,7 +80,7 @@ void PadExitZone(int component, int pin) {
     PadRect box;
     CompPadLoc(component, pin, layer, &pad, &box);
     if (box.shape == kShapeNone || box.angle != 0) continue;
-    const int exits = padExitDirs(component, pin, layer);
+    const int exits = waysOutOf(component, pin, layer);
     CellBox guarded{cellOf({box.xMin, box.yMin}), cellOf({box.xMax, box.yMax})};
     // On a large pad the track may turn: its centre line may well end at a row of pins.
     const CellBox core = CellBox{centre, centre}.grown(kStraightOnLargePad);

@@ -10,11 +10,14 @@
 #include "editor/base/host.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/search.h"
+#include "editor/router/switches.h"
+#include "zibdb.h"
 
 namespace {
 
 struct Node {
   uint32_t next;
+  int index;  ///< of its cell in the maze
   uint16_t x, y;
   uint8_t layer;
   uint8_t mark;       ///< that the cell gets when it is taken
@@ -48,6 +51,7 @@ class WaveQueue {
     const Node node = nodes_[head];
     nodes_[head].next = free_;
     free_ = std::exchange(head, node.next);
+    __builtin_prefetch(maze.cells.data() + nodes_[head].index);
     --waiting_[(node.mark & kCellSourceSide) != 0];
     return node;
   }
@@ -102,9 +106,9 @@ constexpr bool isUsable(Sight sight) { return sight <= kOpen; }
 template <bool kFast>
 class Spread {
  public:
-  Spread(const Node& node, int index)
+  explicit Spread(const Node& node)
       : node_(node),
-        index_(index),
+        index_(node.index),
         side_(node.mark & kCellSourceSide),
         limit_(std::min(MzGoal.costEstimate - waves.queue.base(), kDearestStep)) {}
 
@@ -141,7 +145,8 @@ class Spread {
   template <int dx, int dy>
   void push(int distance, int cost) const {
     if (cost > limit_) return noteHeldBack();
-    waves.queue.push(cost, {0, uint16_t(node_.x + distance * dx), uint16_t(node_.y + distance * dy),
+    waves.queue.push(cost, {0, index_ + distance * (dx + dy * width_),
+                            uint16_t(node_.x + distance * dx), uint16_t(node_.y + distance * dy),
                             node_.layer, markFor<dx, dy>(), node_.viaBudget, false});
   }
 
@@ -177,7 +182,9 @@ class Spread {
     for (const int layer : maze.routedLayers) {
       const int via = costs.viaPick[node_.layer][layer];
       if (via == 0 || !MzGoal.layerEnable[layer]) continue;
-      if (!isUsable(sightOf(cells_[maze.indexOf(cell, layer)], side_))) continue;
+      const int index =
+          index_ + (maze.planeOf[layer] - maze.planeOf[node_.layer]) * maze.planeSize();
+      if (!isUsable(sightOf(cells_[index], side_))) continue;
       if (maze.viaSites[maze.siteOf(cell, via)] & forbidding) continue;
       if (costs.via[via] > limit_) {
         noteHeldBack();
@@ -185,7 +192,7 @@ class Spread {
       }
       waves.queue.push(
           costs.via[via],
-          {0, node_.x, node_.y, uint8_t(layer), uint8_t(side_ | MazeLayerOf(node_.layer)),
+          {0, index, node_.x, node_.y, uint8_t(layer), uint8_t(side_ | MazeLayerOf(node_.layer)),
            uint8_t(node_.viaBudget - 1), maze.planeOf[node_.layer] > kCellLastVia});
     }
   }
@@ -227,7 +234,7 @@ template <bool kFast>
   while (--steps > 0 && !waves.queue.isEmpty()) {
     if (steps % kBetweenPolls == 0 && (isOneWalledIn() || host::interrupted())) break;
     const Node node = waves.queue.WavePop();
-    const int index = maze.indexOf({node.x, node.y}, node.layer);
+    const int index = node.index;
     const uint8_t status = maze.cells[index];
     const Sight sight = sightOf(status, node.mark & kCellSourceSide);
     if (sight > kOpen) continue;
@@ -237,8 +244,9 @@ template <bool kFast>
       return 1;
     }
     maze.set(index, withMark(status, node.mark));
-    Spread<kFast>(node, index).run();
+    Spread<kFast>(node).run();
   }
+  if (routerSwitches.waveTrace && waves.queue.isEmpty()) OutStr("Wavefront empty");
   return 0;
 }
 
@@ -256,8 +264,8 @@ bool seed(Cell cell, int layer, int mark, int cost, bool fewVias, bool fromUpper
   known->second = std::min(known->second, cost);
 
   const uint8_t budget = !MzGoal.viaSeeding ? 0 : fewVias ? kFewVias : kManyVias;
-  waves.queue.push(cost, {0, uint16_t(cell.x), uint16_t(cell.y), uint8_t(layer), uint8_t(mark),
-                          budget, fromUpperPlane});
+  waves.queue.push(cost, {0, index, uint16_t(cell.x), uint16_t(cell.y), uint8_t(layer),
+                          uint8_t(mark), budget, fromUpperPlane});
   return true;
 }
 

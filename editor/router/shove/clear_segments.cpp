@@ -43,6 +43,7 @@ class SegmentClearer {
   bool clearUpright(int i, bool transposed);
   bool clearDiagonal(int i);
   void finishEnds(int i, Stitches&);
+  void spareCorners(int i, Stitches&, bool endIsPlain) const;
 
   Shove& shove_;
   DbConn& path_;
@@ -112,6 +113,23 @@ void SegmentClearer::finishEnds(int i, Stitches& stitches) {
   stitches.endsPath = i + 1 == lastCorner(path_);
 }
 
+/// The wave turns right in front of copper that lies across its way, where no point finds room by
+/// sliding or pushing sideways. The points near a plain corner need not be reached.
+void SegmentClearer::spareCorners(int i, Stitches& stitches, bool endIsPlain) const {
+  const Plane plane = stitches.plane;
+  const int reach =
+      stitches.width + clearanceOn(plane.layer, kTrackClass, kTrackClass) + UrState.grid;
+  const auto countNear = [&](int corner) {
+    return int(std::ranges::count_if(stitches.points, [&](const StitchPoint& point) {
+      return std::abs(point.y - plane.flip(at(corner)).y) < reach;
+    }));
+  };
+  const DbCrn& start = path_.corner[i];
+  if (i > 0 && path_.corner[i - 1].layer == plane.layer && !start.via && !isHeld(start))
+    stitches.spareAtStart = countNear(i);
+  if (endIsPlain) stitches.spareAtEnd = countNear(i + 1);
+}
+
 /// A level segment is upright when transposed.
 bool SegmentClearer::clearUpright(int i, bool transposed) {
   DbCrn& next = path_.corner[i + 1];
@@ -137,16 +155,7 @@ bool SegmentClearer::clearUpright(int i, bool transposed) {
   finishEnds(i, stitches);
   if (next.via) points.back().via = next.via;
   if (endIsFixed) points.back().flags |= kPinned;
-  const int reach =
-      stitches.width + clearanceOn(plane.layer, kTrackClass, kTrackClass) + UrState.grid;
-  const auto countNear = [&](Point corner) {
-    return int(std::ranges::count_if(
-        points, [&](const StitchPoint& point) { return std::abs(point.y - corner.y) < reach; }));
-  };
-  if (turns && !endIsFixed && !next.via) stitches.spareAtEnd = countNear(to);
-  if (i > 0 && path_.corner[i - 1].layer == plane.layer && !path_.corner[i].via &&
-      !isHeld(path_.corner[i]))
-    stitches.spareAtStart = countNear(from);
+  spareCorners(i, stitches, turns && !endIsFixed && !next.via);
 
   // What lies off the half grid is a way into a pad, or copper that the path shares.
   const bool snap = i > 0 && !isLast && isOnHalfGrid(from.x);

@@ -142,7 +142,7 @@ TEST_F(Autoroute, TheWindowIsRoutedAndItsPourFilledAnew) {
   GeoRefillAll();
   const int count = boardHeader().connectionCount, complete = count - connectionsThat(isOpen);
   EXPECT_NE(told.find(filledText("%d of %d", {complete, count})), std::string::npos) << told;
-  EXPECT_LT(unrouted(), all / 4);
+  EXPECT_LT(count - complete, 3);
   EXPECT_EQ(markersOfACheck(), "");
 }
 

@@ -7,7 +7,9 @@
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/object_map.h"
 #include "editor/router/maze/search.h"
+#include "editor/router/shove/shove.h"
 #include "support/mapped_board.h"
+#include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 
 namespace {
@@ -257,6 +259,45 @@ TEST_F(Router, AWideTrackIsNotLedBetweenPadsThatOnlyAThinOnePasses) {
   EXPECT_EQ(attempt(wide).result, kRouted);
   EXPECT_EQ(attempt(thin).result, kRouted);
   for (const Point corner : places(thin)) EXPECT_EQ(corner.y, 44 * kGrid);
+}
+
+TEST_F(Router, TheLastPinOfARowIsLeftSideways) {
+  strategy.layerUse[2] = 0;
+  board.padstack(kBigPad, kShapeRectangle, 300, 2000, 1);
+  PlacedPart part = board.component("U1", place({50, 50}));
+  for (int pin = 0; pin < 8; ++pin) part.pad({2000 * pin, 0}, kBigPad);
+  for (const double y : {47, 53}) lock(route({{40, y}, {70, y}}));
+  const int id = route({part, 1}, pad({30, 50}), {{50, 50, 0}, {30, 50}}, "N");
+  for (const double y : {47.8, 52.2}) lock(route({{48, y}, {49, y}}));
+  mapForRouting();
+  EXPECT_EQ(attempt(id).result, kRouted);
+  EXPECT_EQ(places(id), places({{50, 50}, {30, 50}}));
+}
+
+TEST_F(Router, APathMayTurnInFrontOfCopperThatLiesAcrossItsWay) {
+  lock(route({{30, 51}, {70, 51}}));
+  const int id = unrouted({40, 30}, {60, 30});
+  ConnGetPtr(id)->corner[0].width = 3 * kWidth;
+  map();
+  propose(id, {{40, 30}, {40, 50.5}, {60, 50.5}, {60, 30}});
+  for (DbCrn& corner : std::span(curConn.corner, 4)) corner.width = 3 * kWidth;
+  ASSERT_TRUE(ShovePath(&curConn));
+  EXPECT_TRUE(CheckAlt(1));
+}
+
+TEST_F(Router, PathsThatNeverFitUseUpTheAttemptsAndLeaveTheCopper) {
+  strategy.layerUse[2] = 0;
+  const int wall = route({{49, 1}, {49, 119}});
+  const int id = unrouted({30, 50}, {70, 50});
+  const std::vector<Point> before = places(wall);
+  mapForRouting();
+  const Outcome outcome = attempt(id);
+  EXPECT_EQ(outcome.result, kAttemptsUsedUp);
+  EXPECT_LE(outcome.steps, 2 * MzGoal.iterateLimit + 2) << "each path once more, with rip-up";
+  EXPECT_TRUE(passGivesSecondChance());
+  EXPECT_FALSE(installNearest());
+  EXPECT_EQ(places(wall), before);
+  EXPECT_FALSE(hasTrack(latestConn(id)));
 }
 
 TEST_F(Router, RanksWeightyThenShortAndSkipsWhatIsDone) {
