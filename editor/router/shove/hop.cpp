@@ -31,6 +31,13 @@ bool hasSameGap(const DbConn& stored, const DbCrn* gap) {
   return false;
 }
 
+/// A gap along the window's edge, or beyond it, cannot be routed here.
+bool isRippedOutsideMap(int id) {
+  return std::ranges::any_of(segmentsOf(latestConn(id)), [&](const DbCrn& corner) {
+    return corner.layer == 0 && !mzSegInMap(&corner) && !hasSameGap(*ConnGetPtr(id), &corner);
+  });
+}
+
 /// The corners around all that the open edit has unrouted of a connection.
 std::optional<std::pair<int, int>> hopSpan(int id) {
   const DbConn &ripped = latestConn(id), &stored = *ConnGetPtr(id);
@@ -139,6 +146,7 @@ int HopAttempt(int entry, int partial) {
   if (!UrState.hopEnabled) ComErrVoid(53381);
   const int index = MzGoal.hopObj[entry], id = UrObj(index).id;
   if (isPlaneNet(latestConn(id).net)) return 1;
+  if (isRippedOutsideMap(id)) return 0;
   const auto span = hopSpan(id);
   if (!span) return 1;
   if (DebugMode) {

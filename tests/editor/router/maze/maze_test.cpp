@@ -300,6 +300,16 @@ TEST_F(Router, PathsThatNeverFitUseUpTheAttemptsAndLeaveTheCopper) {
   EXPECT_FALSE(hasTrack(latestConn(id)));
 }
 
+TEST_F(Router, ATrackRippedAlongTheWindowsEdgeIsNotGivenUpSilently) {
+  constexpr int kEdge = kSide - kBorderCells / 2;
+  const int id = route({{100, 30}, {kEdge, 30}, {kEdge, 70}, {100, 70}});
+  map();
+  MzGoal.hopCount = MzGoal.hopCrn[1] = 1;
+  MzGoal.hopObj[1] = int16_t(UrObjFindConn(id));
+  ASSERT_TRUE(hopRip(1));
+  EXPECT_FALSE(HopAttempt(1, false));
+}
+
 TEST_F(Router, RanksWeightyThenShortAndSkipsWhatIsDone) {
   const int far = unrouted({20, 20}, {90, 60}), weighty = unrouted({20, 30}, {95, 80});
   route({{20, 90}, {40, 90}});
