@@ -125,6 +125,8 @@ void newBoard(const std::string& technology, int copperLayers) {
       setColor(kRuleObstacle, layer, color(line), kObsCopperPour);
     } else if (what == "highlight") {
       setColor(kRuleHighlight, kEveryLayer, color(line));
+    } else if (what == "markers") {
+      setColor(kRuleError, kEveryLayer, color(line));
     } else if (what == "routing_box") {
       setColor(kRuleRouteWindow, kEveryLayer, color(line));
     } else if (what == "spacing") {
