@@ -44,6 +44,23 @@ bool losesVia(const DbConn& before, const DbConn& changed) {
   });
 }
 
+bool hasViaAt(const DbConn& connection, Point place) {
+  return std::ranges::any_of(cornersOf(connection), [&](const DbCrn& corner) {
+    return corner.via && placeOf(corner) == place;
+  });
+}
+
+/// Whether `waiting` has a loose end at a via that is gone from there: its open piece is to be
+/// routed on from that via.
+bool strandsLooseEnd(const DbConn& before, const DbConn& changed, const DbConn& waiting) {
+  for (int i = 1; i < lastCorner(waiting); ++i) {
+    if ((waiting.corner[i - 1].layer == 0) == (waiting.corner[i].layer == 0)) continue;
+    const Point end = placeOf(waiting.corner[i]);
+    if (hasViaAt(before, end) && !hasViaAt(changed, end)) return true;
+  }
+  return false;
+}
+
 /// Whether a figure on the layer touches that pad, connection or obstacle.
 bool touches(const Figure& figure, int layer, const UrObjEntry& other) {
   const auto meets = [&](const std::optional<Figure>& theirs) {
@@ -111,6 +128,11 @@ bool keepsJoins(int id, const DbConn& changed) {
   if (losesVia(before, changed) && hasZone(before.net)) return false;
   static MzGatherList near;
   MzQTreeGatherConn(&before, 0, lastCorner(before), near);
+  const auto isStranded = [&](const UrObjEntry& other) {
+    return other.kind == kConnectionEntry && other.net == before.net &&
+           strandsLooseEnd(before, changed, latestConn(other.id));
+  };
+  if (std::ranges::any_of(near, isStranded)) return false;
   const auto isLost = [&](const UrObjEntry& other) {
     if (other.net != before.net || (other.kind == kConnectionEntry && other.id == id)) return false;
     const Contact had = contactOf(before, other);

@@ -70,6 +70,16 @@ bool keepsPadExits(int id, const Route& changed) {
   });
 }
 
+/// Segments too short to be seen. Rules that took them for real would grind a bend that is off by
+/// one unit into a staircase of dozens.
+int specksOf(const DbConn& connection) {
+  constexpr int kSpecksInWidth = 50;
+  return int(std::ranges::count_if(segmentsOf(connection), [](const DbCrn& corner) {
+    const int length = distance(placeOf(corner), placeOf((&corner)[1]));
+    return corner.layer && length > 0 && length < corner.width / kSpecksInWidth;
+  }));
+}
+
 bool isWanted(const Pass& pass) { return cleanUpInForce & pass.option; }
 
 bool mayChange(int id) { return !isProtected(latestConn(id)) && hasTrack(latestConn(id)); }
@@ -128,7 +138,7 @@ void Track::reverse() {
 bool Track::accept(Route draft, Demand demand) {
   if (isReversed_) ConnReverse(&draft);
   connReduce(&draft);
-  if (draft.runsAs(latestConn(id_))) return false;
+  if (draft.runsAs(latestConn(id_)) || specksOf(draft) > specksOf(route_)) return false;
   if (demand == kSoundExits && padExitBad(draft) && !padExitBad(route_)) return false;
   if (!keepsPadExits(id_, draft) || !keepsClearances(id_, draft)) return false;
   if (!keepsJoins(id_, draft) || !keepsLengthRules(id_, draft)) return false;

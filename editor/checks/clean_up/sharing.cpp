@@ -13,10 +13,11 @@ constexpr int kNearInRadii = 2, kFarInRadii = 5;
 
 bool isOrdinaryVia(const DbCrn& corner) { return corner.via && !hasTestPoint(corner); }
 
-/// Its tracks run on to the new place from the old one.
+/// Its tracks run on to the new place from the old one; not back to where one has just come from.
 bool moveVia(Track& track, int corner, Point to) {
   Route draft = track.route();
   const Point from = draft.at(corner);
+  if (draft.at(corner - 1) == to || draft.at(corner + 1) == to) return false;
   if (draft.corner[corner].layer && !draft.split(corner, from)) return false;
   if (draft.corner[corner - 1].layer && !draft.split(corner++ - 1, from)) return false;
   draft.move(corner, to);

@@ -41,7 +41,9 @@ void showAndCommit() {
 void undoLastEdit(int nothingToUndo) {
   UEndCommand();
   while (AltGetDepth() > 0) AltPop(0);
-  if (prefs.allowDrcErrors) drcAfterEdit(0, 0);
+  const int markers = boardHeader().errorCount;
+  if (prefs.allowDrcErrors) drcAfterEdit(0, kOnlineErase);
+  if (boardHeader().errorCount != markers) WinRedraw(0);  // erasing them has left scars
   if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
     trueWidthOnNewBoard();
     GeoFillsFreeAll();

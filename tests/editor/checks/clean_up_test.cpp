@@ -97,6 +97,28 @@ TEST_F(Checks, CleanUpSharesViasAndTracksAndIsOneUndo) {
   EXPECT_EQ(places(b), places(second));
 }
 
+TEST_F(Checks, CleanUpAddsNoSpecksAndNoSpurs) {
+  const int offByOne = route({{10, 10}, {10.25, 10.251}});
+  const int twoVias = route({{10, 30}, {20, 30, 2, kVia}, {22, 30, 1, kVia}, {40, 30}});
+  prefs.dfmFlags = kCleanAcuteAngles | kCleanSharedVias;
+  cleanUp();
+  for (const DbCrn& corner : segmentsOf(latestConn(offByOne)))
+    EXPECT_GT(DistPointPoint(corner.x, corner.y, (&corner)[1].x, (&corner)[1].y), 10);
+  EXPECT_TRUE(std::ranges::is_sorted(places(twoVias), {}, &Point::x));
+}
+
+TEST_F(Checks, CleanUpLeavesAViaThatAnOpenConnectionWaitsAt) {
+  const PadOf hub = pad({10, 20});
+  route(hub, pad({50, 20}), {{10, 20}, {30, 20, 2, kVia}, {50, 20}}, "N");
+  route(hub, pad({50, 22}), {{10, 20}, {12, 22}, {30, 22, 2, kVia}, {50, 22}}, "N");
+  route(hub, pad({30, 5}), {{10, 20}, {30, 20, 0}, {30, 5}}, "N");
+  route(hub, pad({30, 40}), {{10, 20}, {12, 22}, {30, 22, 0}, {30, 40}}, "N");
+  prefs.dfmFlags = kCleanSharedVias;
+  cleanUp();
+  command(cmd::kCheckRules);
+  EXPECT_EQ(markersOf(kErrLayerChange), 0);
+}
+
 TEST_F(Checks, CleanUpMitresWhereABevelHasNoRoom) {
   const int id = route({{10, 10}, {30, 10}, {30, 30}});
   pad({27, 13}), pad({20, 20}), pad({25, 12}), pad({28, 15});
