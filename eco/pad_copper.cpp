@@ -59,14 +59,20 @@ bool PadCopper::meets(const DbObs& placed) const {
 bool PadCopper::cutFrom(DbConn& connection) const {
   bool isCut = false;
   DbCrn* const corner = connection.corner;
+  std::set<int> lostVias;
   for (int i = 0; i < connection.cornerCount; ++i) {
     if (corner[i].via == 0 || !meetsVia(placeOf(corner[i]), corner[i].via)) continue;
     corner[i].via = 0;
+    lostVias.insert(i);
     isCut = true;
   }
   const auto cut = [&](int i, int pieces, const Figure& track) {
-    if (!meets(corner[i].layer, track, &DbLev::trackToPad)) return;
-    for (int k = i; k < i + pieces; ++k) corner[k].layer = 0;
+    // A track goes with its via, or the connection would count as routed across the break.
+    const int end = i + pieces;
+    const bool isBroken =
+        lostVias.contains(i) || (end == connection.cornerCount - 1 && lostVias.contains(end));
+    if (!isBroken && !meets(corner[i].layer, track, &DbLev::trackToPad)) return;
+    for (int k = i; k < end; ++k) corner[k].layer = 0;
     isCut = true;
   };
   walkCorners(

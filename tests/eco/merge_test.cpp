@@ -142,6 +142,29 @@ TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
   EXPECT_GE(leastGapAround("c5"), 7.99);
 }
 
+TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
+  constexpr int kMil = 60;
+  loadDemo();
+  DbSymPad from, to, changed;
+  SymGetPadIdx(CompFind("J2"), 2, &from);
+  SymGetPadIdx(CompFind("H1"), 1, &to);
+  SymGetPadIdx(CompFind("D1"), 1, &changed);
+  Point via{changed.x, changed.y};  // too near the pad, which its thin tracks are not
+  while (gap(Figure::disc(via), *Figure::pad(CompFind("D1"), 1, 1)) < 15 * kMil) via.x -= kMil;
+  addRoute({CompFind("J2"), 2}, {CompFind("H1"), 1},
+           {{{from.x, from.y}, 2, 0, kMil}, {via, 1, 1, kMil}, {{to.x, to.y}}}, "OWN");
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  NetDelete(NetFind("VIN"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  const DbConn& cut = *ConnGetPtr(ConnNetFirst(NetFind("OWN")));
+  EXPECT_FALSE(hasVia(cut));
+  EXPECT_EQ(std::ranges::count(segmentsOf(cut), 0, &DbCrn::layer), 1);
+}
+
 TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {
   loadDemo();
   DbSymPad pad;

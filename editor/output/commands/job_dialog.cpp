@@ -51,7 +51,7 @@ void takeFlag(DbReport& job, int id, int flag) {
   if (state != 2) job.flags = int16_t(state ? job.flags | flag : job.flags & ~flag);
 }
 
-/// An empty field leaves each job its own value.
+/// An empty field leaves each of several jobs its own value.
 int takeShared(DbReport& job) {
   int multiplier, divisor;
   if (!UDGetInt(kMultiplier, &multiplier, 1, kLargestScale) ||
@@ -61,8 +61,9 @@ int takeShared(DbReport& job) {
   if (divisor != ud::kNoValue) job.scaleDenominator = int16_t(divisor);
   for (const auto& [id, shift] : {std::pair{kShiftX, &job.shiftX}, {kShiftY, &job.shiftY}}) {
     const std::string text = textOf(id);
-    if (text.empty() || text == UiUnitsFromBase(*shift)) continue;
-    *shift = UiUnitsToBase(text.c_str(), 1);
+    if (text.empty() && edited->size() == 1) *shift = 0;
+    if (text.empty()) continue;
+    if (text != UiUnitsFromBase(*shift)) *shift = UiUnitsToBase(text.c_str(), 1);
     if (*shift == kNoCoordinate) return refuse(id, kNoLength);
     job.flags &= ~kJobNotShifted;
   }

@@ -510,9 +510,15 @@ TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   send(cmd::kPostProcessSettings);
   script::settle();
   selectRows({{1}}, -1);
-  script::dialog("set 45025 2, click 31340");
+  script::dialog("set 45025 2, set 45031 100, click 31340");
   send(cmd::kProperties);
+  script::settle();
   EXPECT_EQ(cellText(0, 5), "2:1");
+  EXPECT_EQ(cellText(0, 6), "100,0");
+  selectRows({{1}}, -1);
+  script::dialog("set 45031 , click 31340");
+  send(cmd::kProperties);
+  EXPECT_EQ(cellText(0, 6), "-");
   send(cmd::kPlotPreview);
   EXPECT_NE(header().colorRuleCount, rules);
   send(cmd::kSave);
