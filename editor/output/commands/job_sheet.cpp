@@ -118,9 +118,15 @@ int popup(int) {
       {cmd::kProperties, cmd::kNewItem, cmd::kDelete, 0, cmd::kPlotPreview, cmd::kRunPostProcess});
 }
 
+/// The popup's choice comes to the sheet, and the frame makes the run.
+int runJobs(int command) {
+  sendToFrame(command);
+  return 1;
+}
+
 constexpr Action kActions[] = {
     {cmd::kNewItem, newJob},      {cmd::kNewFree, newJob},   {cmd::kDelete, deleteJobs},
-    {cmd::kPlotPreview, preview}, {IDM_CONTEXT_MENU, popup},
+    {cmd::kPlotPreview, preview}, {IDM_CONTEXT_MENU, popup}, {cmd::kRunPostProcess, runJobs},
 };
 
 const SheetSpec kJobs{

@@ -528,6 +528,20 @@ TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   EXPECT_EQ(header().colorRuleCount, rules);
 }
 
+TEST_F(Plots, TheSheetsPopupRunsTheJobsThatAreLeft) {
+  open("demo.ZIB");
+  send(cmd::kPostProcessSettings);
+  script::settle();
+  for (const int choice : {int{cmd::kDelete}, int{cmd::kRunPostProcess}}) {
+    selectRows({{header().reportCount}}, -1);
+    script::menuChoice(choice);
+    platform::sendMessage(activeWindow(), platform::WM_COMMAND, IDM_CONTEXT_MENU);
+    script::settle();
+  }
+  EXPECT_TRUE(fs::exists("b-TOP.GBR"));
+  EXPECT_FALSE(fs::exists("b-OUTLINE.GBR"));
+}
+
 TEST_F(Plots, UndoFindsItsObstacleAfterTheChartWasRemade) {
   open("demo.ZIB");
   const int id = frame(100, 100, 200, 200, kObsTrack, 1), uid = ObsGetPtr(id)->uid;
