@@ -9,6 +9,7 @@
 #include "editor/router/driver/progress_picture.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/object_map.h"
+#include "editor/router/room.h"
 #include "editor/router/router.h"
 #include "editor/router/rules/rules.h"
 #include "editor/router/shove/shove.h"
@@ -99,6 +100,16 @@ bool ripHops() {
   return ripped;
 }
 
+/// A path may end at the window's edge and leave the rest to a later window. That will do for what
+/// was unrouted, but not for a connection that was complete before it was ripped or laid anew.
+bool leavesCompleteOnesComplete() {
+  if (MzGoal.routeMode == kModeSteering || isOn(kRtAlwaysRip)) return true;
+  return std::ranges::none_of(mappedConnectionsOfEdit(), [](const AltView& entry) {
+    const DbConn& edited = latestConn(entry.id);
+    return hasGap(edited) && !hasGap(*ConnGetPtr(entry.id)) && !isPlaneNet(edited.net);
+  });
+}
+
 bool tidyUp() {
   StraightenAlt();
   if (host::interrupted()) return false;
@@ -127,6 +138,7 @@ bool processPath(bool partial) {
     return false;
   }
   if (!routeHops(partial) || host::interrupted()) return false;
+  if (!partial && !isUnchecked && !leavesCompleteOnesComplete()) return false;
   if (!partial && !toolKeepsLatches()) changeGoalConnection(unlatch);
   if (!tidyUp()) return false;
   if (!isUnchecked && !passesCheck()) {

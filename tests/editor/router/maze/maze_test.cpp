@@ -2,6 +2,7 @@
 #include <random>
 
 #include "editor/router/driver/attempts.h"
+#include "editor/router/driver/install.h"
 #include "editor/router/driver/ranking.h"
 #include "editor/router/driver/strategy.h"
 #include "editor/router/maze/costs.h"
@@ -308,6 +309,17 @@ TEST_F(Router, ATrackRippedAlongTheWindowsEdgeIsNotGivenUpSilently) {
   MzGoal.hopObj[1] = int16_t(UrObjFindConn(id));
   ASSERT_TRUE(hopRip(1));
   EXPECT_FALSE(HopAttempt(1, false));
+}
+
+TEST_F(Router, ACompleteConnectionIsNotReplacedByOneWithAGap) {
+  const int id = route({{20, 30}, {60, 30}, {60, 50}});
+  mapForRouting();
+  MzGoal.connIndex = id;
+  MzGoal.objIndex = UrObjFindConn(id);
+  ASSERT_TRUE(startConn() && seedExits());
+  propose(id, {{20, 30}, {40, 30, 0}, {60, 40}, {60, 50}});
+  EXPECT_FALSE(InstallPath());
+  EXPECT_TRUE(isRouted(id));
 }
 
 TEST_F(Router, RanksWeightyThenShortAndSkipsWhatIsDone) {
