@@ -227,6 +227,12 @@ void takeFocusUnderMouse(WindowId window) {
   }
 }
 
+/// In the design window, that of its tool.
+int helpTopicOf(const WinBlock& block) {
+  const WinRecord& view = block.record;
+  return isDesignKind(view.kind) && view.tool != kNoTool ? view.tool : view.kind;
+}
+
 /// What a message has done beyond its default treatment.
 enum class Then { Default, Done, Handled };
 
@@ -251,6 +257,7 @@ Then onPointer(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
       if (isWindow(window)) trackCrosshair(window, unpackedPoint(lParam));
       return Then::Default;
     case WM_LBUTTONDOWN:
+      if (helpPickMode) return helpOnPicked(helpTopicOf(*WinBlockOf(window))), Then::Done;
       pressLeft(wParam, lParam);
       return Then::Default;
     case WM_LBUTTONUP:

@@ -85,7 +85,7 @@ void properties() {
 
 int newJob(int) {
   UEndCommand();
-  if (boardHeader().reportCount >= GetReportMax()) return UStatusBeep(LangStr(kTableFull)), 1;
+  if (boardHeader().reportCount >= kMaxReports) return UStatusBeep(LangStr(kTableFull)), 1;
   const std::vector<Row> selected = selectedRows();
   std::vector<DbReport> jobs{selected.empty() ? jobForLayer(1) : jobOf(selected[0])};
   if (!editJobs(jobs)) return 1;

@@ -161,6 +161,7 @@ int routeAreaCommand(int command) {
   if (command == cmd::kRouteComponent) {
     USetCursor(kCursorArrow);
     Mode.choice = areaChoice;
+    UStatusTextHold(LangStr(kTextClickComponent));
   } else if (command == cmd::kRepeatPass) {
     MzGoal.routeMode = kModeWindow;
     routeRestartPass();

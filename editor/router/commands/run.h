@@ -7,6 +7,7 @@
 enum RouterText {
   kTextNoBoard = 10051,
   kTextAllSweepsDone = 50101,
+  kTextClickComponent = 53144,
   kTextNoComponent = 53145,
   kTextNoMap = 53208,
   kTextNoLayer = 53210,

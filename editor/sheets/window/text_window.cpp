@@ -17,6 +17,7 @@ std::optional<intptr_t> onHelpOrMenu(WindowId window, int message, intptr_t wPar
   if (message == WM_NCMOUSEMOVE) UStatusFollowWindow(nullptr);
   if (!helpPickMode) return {};
   if (message == WM_NCLBUTTONDOWN && UHelpObjectKind(static_cast<int>(wParam))) setHelpPick(0);
+  if (message == WM_LBUTTONDOWN) return helpOnPicked(WinBlockOf(window)->record.kind), 0;
   if (message != WM_SETCURSOR && message != WM_MOUSEMOVE) return {};
   USetCursor(kCursorHelp);
   return 0;

@@ -242,7 +242,7 @@ int toggleComponentEdits(int command) {
 
 int newFreeItem(int) {
   if (Ui) Ui->toolFlags = 0;
-  return route(cmd::kNewItem);
+  return UiRouteCommand(cmd::kNewItem);
 }
 
 /// What comes next depends on what is being worked with.
@@ -327,6 +327,8 @@ constexpr Action kActions[] = {
     {cmd::kDimensionAtOutlines, with<DimensionTool>},
     {cmd::kDimensionAtPads, with<DimensionTool>},
     {cmd::kDimensionGridless, with<DimensionTool>},
+    {cmd::kDimensionRelative, with<DimensionTool>},
+    {cmd::kDimensionAbsolute, with<DimensionTool>},
     {cmd::kBlockTakesLocked, with<BlockTool>},
     {cmd::kBlockKeepsTracks, with<BlockTool>},
     {cmd::kBlockTakesInvisible, with<BlockTool>},

@@ -20,6 +20,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "editor/tools/common/session.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
@@ -178,7 +179,8 @@ int editProperties(int command) {
 /// Not for windows without connections.
 int editConnections(int command) {
   if (Ui->kind == kLibraryWindow || Ui->kind == kDensityWindow) return 0;
-  if (command != cmd::kShowNet) return UiWindowEvent(command);
+  if (command == cmd::kMinimiseConnections)  // a tool may have its own way
+    return UiWindowEvent(command) || (AltGetDepth() == 0 && tools::minimiseConnections());
   const int tool = std::exchange(Ui->tool, kRouteTool);
   WinRecord* const window = Ui;
   const int result = UiWindowEvent(command);

@@ -14,6 +14,7 @@
 #include "editor/shell/frame/message_loop.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
+#include "editor/shell/menus/menu_bar.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/views.h"
@@ -34,7 +35,7 @@ int helpPickMode = 0;
 
 namespace {
 
-enum Text { kKeyWithoutCommand = 30065, kNoMenuItem = 34129 };
+enum Text { kKeyWithoutCommand = 30065, kNoMenuItem = 34129, kNoUseInWindow = 34195, kNoUseWithTool = 34196, };
 
 constexpr int kAreaHelp = 34108;  ///< help context
 
@@ -52,6 +53,13 @@ int offerCommand(int command) {
   return child && sendMessage(child, WM_COMMAND, command) != 0;
 }
 
+/// Nobody had a use for it. The list of windows is left to the platform.
+void tellOfUnusedItem(int command) {
+  const bool namesWindow = command >= cmd::kFirstWindowInMenu && command < cmd::kHelpPopup;
+  if (namesWindow || !hasItem(menuBar(), command)) return;
+  UStatusBeep(LangStr(Ui && isDesignKind(Ui->kind) ? kNoUseWithTool : kNoUseInWindow));
+}
+
 intptr_t onCommand(intptr_t wParam, intptr_t lParam) {
   const int command = static_cast<int>(wParam & 0xFFFF);
   // Nobody did anything when the loop reports that nothing waits.
@@ -65,6 +73,7 @@ intptr_t onCommand(intptr_t wParam, intptr_t lParam) {
   }
   if (DebugMode) OutFormat("FrameWndProc:FrameCommnad %ld", static_cast<long>(command));
   if (offerCommand(command)) return 1;
+  tellOfUnusedItem(command);
   return defaultProcedure(ApplicWindow, WM_COMMAND, wParam, lParam);
 }
 

@@ -4,7 +4,9 @@
 #include "editor/reports/reports.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
+#include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/outside.h"
@@ -16,7 +18,7 @@
 
 namespace {
 
-enum Text { kNoExternalRouter = 34199, kNoComponentsPicked = 54002 };
+enum Text { kNoNetChosen = 34197, kNoExternalRouter = 34199, kNoComponentsPicked = 54002 };
 
 struct Relay {
   int item;
@@ -27,7 +29,6 @@ constexpr Relay kRelays[] = {
     {cmd::kAutoPlaceBoard, cmd::kAutoplace},
     {cmd::kAutoTestPoints, cmd::kPlaceTestPoints},
     {cmd::kAutoPolarArray, cmd::kPolarArray},
-    {cmd::kAutoMatrix, cmd::kPlaceInMatrix},
     {cmd::kAutoPlaceSelection, cmd::kPlaceSelection},
     {cmd::kMoveDatum, kDatumTool},
     {cmd::kMoveDrillChart, kDrillChartTool},
@@ -42,6 +43,30 @@ constexpr Relay kRelays[] = {
     {cmd::kAutoRename, cmd::kRenameComponents},
     {cmd::kAutoPostProcess, cmd::kPlot},
 };
+
+/// These work with the tools and the box of the design window. To a sheet, the commands that they
+/// are made of would mean its selected rows.
+constexpr int kForDesignWindow[] = {cmd::kAutoMinimise,         cmd::kAutoSpreadAll,
+                                    cmd::kAutoUnrouteBoard,     cmd::kAutoUnrouteWindow,
+                                    cmd::kAutoUnrouteNet,       cmd::kAutoConnectionsBoard,
+                                    cmd::kAutoConnectionsWindow};
+
+bool bringDesignWindow() {
+  if (!Ui || !isDesignKind(Ui->kind)) {
+    UWindowCreate(kDesignWindow, 0, 0);
+    // It would take up its resources later, and end what has been begun by then.
+    if (Ui && isDesignKind(Ui->kind))
+      platform::sendMessage(Ui->block->window, platform::WM_COMMAND, IDM_ALLOC);
+  }
+  return Ui && isDesignKind(Ui->kind);
+}
+
+/// With nets selected in their sheet, what the item does to those; else 0.
+int commandForSelectedNets(int item) {
+  if (!Ui || Ui->kind != kNetSheet || Ui->selectedCount == 0) return 0;
+  if (item == cmd::kAutoUnrouteNet) return cmd::kUnrouteRows;
+  return item == cmd::kAutoMinimise ? cmd::kMinimiseConnections : 0;
+}
 
 // ---------------------------------------------------------------- areas
 
@@ -127,6 +152,7 @@ void clearVisibleRoutes() {
 }
 
 void clearPickedRoutes() {
+  if (!holdsConnection() && !Ui->dragBoxShown) return UMessage(LangStr(kNoNetChosen));
   const RoutingToolScope tool;
   sendToFrame(cmd::kUnrouteNet);
   sendToFrame(cmd::kRedraw);
@@ -148,9 +174,9 @@ void reconnectNets() {
   WinRedrawAll();
 }
 
-void placePickedComponents() {
+void placePickedComponents(int command) {
   if (AltGetDepth() > 0 && AltGetFirst(kKindComponent))
-    sendToFrame(cmd::kPlaceSelection);
+    sendToFrame(command);
   else
     UMessage(LangStr(kNoComponentsPicked));
 }
@@ -181,6 +207,8 @@ void WinAreaToVisible() {
 }
 
 void FrameMenuRelay(int item) {
+  if (const int command = commandForSelectedNets(item)) return sendToFrame(command);
+  if (isOneOf(kForDesignWindow, item) && !bringDesignWindow()) return;
   for (const Relay& relay : kRelays)
     if (relay.item == item) return sendToFrame(relay.command);
   switch (item) {
@@ -200,7 +228,9 @@ void FrameMenuRelay(int item) {
       return;
     case cmd::kAutoPlaceSelected:
     case cmd::kAutoPlaceComponents:
-      return placePickedComponents();
+      return placePickedComponents(cmd::kPlaceSelection);
+    case cmd::kAutoMatrix:
+      return placePickedComponents(cmd::kPlaceInMatrix);
     case cmd::kAutoSpreadAll:
       return selectEverything();
     case cmd::kAutoSpreadSelection:

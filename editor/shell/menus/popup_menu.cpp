@@ -3,9 +3,12 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/menus/menu_bar.h"
 #include "editor/shell/menus/menus.h"
+#include "editor/tools/tools.h"
 #include "platform/surface.h"
 #include "zibdb.h"
 
@@ -31,15 +34,18 @@ void takeRoom(int code, int height) {
   popup.height += height;
 }
 
-/// What cannot be copied yet is new.
+/// The command that adds is named for what it would add. What cannot be copied yet is new.
 int textOf(int command) {
-  return command == cmd::kNewItem && AltGetMax() == 0 ? cmd::kNewComponent : command;
+  if (command != cmd::kNewItem) return command;
+  if (Mode.choice == ObsAddChoice) return cmd::kAddCornerAfter;
+  const bool copiesTracks = Ui && Ui->graphic && isRoutingTool(Ui->tool);
+  return AltGetMax() > 0 || copiesTracks ? command : cmd::kNewComponent;
 }
 
 void add(int command, bool checked) {
   takeRoom(16789, textHeight());
   ++popup.entries;
-  CommandText text = commandText(textOf(command));
+  CommandText text = {commandText(textOf(command)).name, commandText(command).key};
   if (const size_t mark = text.name.find('&'); mark != std::string::npos) text.name.erase(mark, 1);
   if (text.name.size() > kLongestName || text.key.size() > kLongestKey) ComErrInt(16735, command);
   addItem(popup.menu, command, text.key.empty() ? text.name : text.name + '\t' + text.key);
@@ -68,7 +74,7 @@ int draw(const DrawItem& item) {
   return 1;
 }
 
-int track(WindowId window, Point at) {
+int track(WindowId window, platform::Point at) {
   if (!popup.menu) return 0;
   trackPopup(popup.menu, window, at);
   return 1;
@@ -101,7 +107,7 @@ void UMenuAddPopupSeparator() {
 int UMenuTrackPopup() {
   constexpr int kMargin = 10;
   WindowId const window = activeWindow() ? activeWindow() : ApplicWindow;
-  Point at = mousePosition();
+  platform::Point at = mousePosition();
   at.y = std::min(at.y, windowRect(window).bottom - popup.height - kMargin);
   return track(window, at);
 }

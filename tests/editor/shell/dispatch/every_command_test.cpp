@@ -5,10 +5,12 @@
 #include <set>
 
 #include "editor/base/preferences.h"
+#include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/menus/character_keys.h"
 #include "editor/shell/menus/menu_table.h"
 #include "support/editor_run.h"
+#include "zibdb/corners.h"
 
 namespace {
 
@@ -59,3 +61,76 @@ TEST(EveryCommand, LeavesTheEditorRunningAndNeverStaysSilent) {
   }
   platform::script::end();
 }
+
+namespace {
+
+class MenuItems : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
+    startEditor("demo");
+    prefs.userClass = 1;  // a beep in place of a box that stays for a while
+    platform::script::settle();
+  }
+  void TearDown() override { platform::script::end(); }
+
+  static void choose(int command) {
+    send(command);
+    platform::script::settle();
+  }
+  static void selectRow(int sheet, int id) {
+    choose(sheet);
+    selectRows({{id, kWholeRecord}}, -1);
+  }
+  /// Of one net, or of all.
+  static int routedSegments(int net = 0) {
+    int count = 0;
+    for (int id = 1; id <= boardHeader().connectionCount; ++id)
+      for (const DbCrn& corner : segmentsOf(*ConnGetPtr(id)))
+        count += corner.layer != 0 && (net == 0 || ConnGetPtr(id)->net == net);
+    return count;
+  }
+};
+
+TEST_F(MenuItems, UnrouteTheBoardAndSpareTheRowsOfTheSheetInFront) {
+  const int components = boardHeader().componentCount;
+  selectRow(kComponentSheet, 1);
+  ASSERT_GT(routedSegments(), 0);
+  choose(cmd::kAutoUnrouteBoard);
+  EXPECT_EQ(boardHeader().componentCount, components);
+  EXPECT_EQ(routedSegments(), 0);
+}
+
+TEST_F(MenuItems, UnrouteTheNetThatIsSelectedOrAskForOne) {
+  choose(cmd::kAutoUnrouteNet);
+  ASSERT_EQ(platform::script::boxes().size(), 1u);
+  EXPECT_TRUE(platform::script::boxes()[0].text.starts_with("Pick a track"));
+
+  choose(kNetSheet);  // which sorts the nets
+  const int net = NetFind("VCC"), all = routedSegments(), own = routedSegments(net);
+  ASSERT_GT(own, 0);
+  selectRow(kNetSheet, net);
+  choose(cmd::kAutoUnrouteNet);
+  EXPECT_EQ(routedSegments(), all - own);
+}
+
+TEST_F(MenuItems, SayWhenTheyHaveNoUseInTheWindow) {
+  choose(kNetSheet);
+  send(cmd::kZoomAll);
+  EXPECT_NE(std::string(Ui->block->status).find("no use in this window"), std::string::npos);
+}
+
+TEST_F(MenuItems, ChooseTheKindOfDimensionWithAnyTool) {
+  choose(cmd::kDimensionAbsolute);
+  EXPECT_TRUE(prefs.absoluteDimension);
+}
+
+TEST_F(MenuItems, AddAnOutputJob) {
+  selectRow(kPostProcessSheet, 1);
+  const int jobs = boardHeader().reportCount;
+  platform::script::dialog("set 45012 *-MORE.GBR, key Enter");
+  choose(cmd::kNewItem);
+  EXPECT_EQ(boardHeader().reportCount, jobs + 1);
+}
+
+}  // namespace

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
+#include <map>
+
 #include "editor/shell/commands.h"
 #include "editor/shell/menus/menu_bar.h"
 #include "support/child.h"
@@ -39,6 +42,27 @@ TEST_F(Menus, TellWhatEveryCommandDoes) {
   for (const BarMenu* menu : kMenuBar) expectTexts(*menu);
   expectTexts(kHelpMenu);
   expectTexts(kExpertMenu);
+}
+
+TEST_F(Menus, GiveNoLetterToTwoItems) {
+  std::map<std::pair<int, int>, int> owners;  // by menu and letter
+  const auto take = [&](int menu, int id) {
+    const char* const mark = std::strchr(LangStr(id), '&');
+    if (!mark) return;
+    const auto [owner, isFree] = owners.insert({{menu, std::tolower(mark[1])}, id});
+    EXPECT_TRUE(isFree) << id << " has the letter of " << owner->second;
+  };
+  std::vector<const BarMenu*> menus{&kHelpMenu, &kExpertMenu};
+  menus.insert(menus.end(), kMenuBar.begin(), kMenuBar.end());
+  for (const BarMenu* menu : menus) {
+    take(0, menu->id);
+    int popup = menu->id;
+    for (const MenuLine& line : menu->lines) {
+      if (line.kind != MenuLine::Item && line.kind != MenuLine::Separator) popup = menu->id;
+      if (line.id != 0) take(popup, line.id);
+      if (line.kind == MenuLine::Popup) popup = line.id;
+    }
+  }
 }
 
 TEST_F(Menus, FollowTheEditWhileTheEditorIsIdle) {
