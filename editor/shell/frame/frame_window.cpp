@@ -35,7 +35,12 @@ int helpPickMode = 0;
 
 namespace {
 
-enum Text { kKeyWithoutCommand = 30065, kNoMenuItem = 34129, kNoUseInWindow = 34195, kNoUseWithTool = 34196, };
+enum Text {
+  kKeyWithoutCommand = 30065,
+  kNoMenuItem = 34129,
+  kNoUseInWindow = 34195,
+  kNoUseWithTool = 34196,
+};
 
 constexpr int kAreaHelp = 34108;  ///< help context
 

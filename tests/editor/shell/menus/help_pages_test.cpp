@@ -29,10 +29,10 @@ TEST(HelpPages, AreThereForEveryLinkToolAndWindow) {
   const std::regex link(R"(\]\(([^)]*)\))");
   for (std::sregex_iterator at(help.begin(), help.end(), link), end; at != end; ++at)
     EXPECT_TRUE(pages.contains(std::stoi((*at)[1]))) << "link to " << (*at)[1];
-  for (const int tool : {kDatumTool, kDrillChartTool, kDimensionTool, kMatrixTool, kRouteTool,
-                         kShoveTool, kAutoPathTool, kSteerTool, kManualShoveTool, kComponentTool,
-                         kPinTool, kPinSwapTool, kTextTool, kObstacleTool, kConnectionTool,
-                         kErrorTool, kMeasureTool, kBlockTool})
+  for (const int tool :
+       {kDatumTool, kDrillChartTool, kDimensionTool, kMatrixTool, kRouteTool, kShoveTool,
+        kAutoPathTool, kSteerTool, kManualShoveTool, kComponentTool, kPinTool, kPinSwapTool,
+        kTextTool, kObstacleTool, kConnectionTool, kErrorTool, kMeasureTool, kBlockTool})
     EXPECT_TRUE(pages.contains(tool)) << "tool " << tool;
   for (int kind = kStatisticsWindow; kind <= kPlaceWindow; ++kind)
     EXPECT_TRUE(!handlerOfKind(kind) || pages.contains(kind)) << "window " << kind;
