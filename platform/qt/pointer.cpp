@@ -48,6 +48,10 @@ void setFocus(WindowId id) {
   QWidget* const taker = window->canvas ? window->canvas : window->outer;
   if (window->canvas) taker->setFocusProxy(nullptr);
   taker->setFocus(Qt::OtherFocusReason);
+  // Keys go to the active window. It is taken from one of ours only, and never from a dialog.
+  if (QApplication::activeWindow() && !QApplication::activeModalWidget() &&
+      QApplication::activeWindow() != taker->window())
+    taker->activateWindow();
 }
 
 // ---------------------------------------------------------------- mouse

@@ -46,13 +46,24 @@ void makePadstackLibrary(const char* name) {
   save(name);
 }
 
-void makeMetricTemplate(const char* name) {
+/// What a footprint is drawn on. Its pads begin with the first padstack that is no via.
+void newFootprintBoard() {
   newBoardWithStrategies(2);
+  padstack("PIN", millimetres(1.7), millimetres(1.7), millimetres(1.0), false);
+}
+
+void makeEnglishTemplate(const char* name) {
+  newFootprintBoard();
+  save(name);
+}
+
+void makeMetricTemplate(const char* name) {
+  newFootprintBoard();
   dbView header = boardHeader();
   DbScale(header.baseUnitInches * 25400, 0, 0);  // a base unit is a micron
   DbGet(&header);
   header.resolution = 1000;
-  header.routingGrid = 500;
+  header.routingGrid = header.detailGridX = header.detailGridY = 500;
   header.placementGridX = header.placementGridY = 1000;
   header.displayUnit = 4;
   DbPut(&header);
@@ -74,7 +85,7 @@ int main(int count, char** arguments) {
   makeTemplate("DEFAULT.ZIB", 2);
   makeTemplate("two_layers.tpl", 2);
   makeTemplate("four_layers.tpl", 4);
-  makeTemplate("template.imp", 2);
+  makeEnglishTemplate("template.imp");
   makeMetricTemplate("template.met");
   newBoardWithStrategies(4);
   save("standard.sf", kStrategiesOnly);

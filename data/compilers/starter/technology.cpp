@@ -100,7 +100,10 @@ void newBoard(const std::string& technology, int copperLayers) {
   header.viaPadstackCount = int16_t(std::count_if(lines.begin(), lines.end(), isVia));
   DbPut(&header);
   DbInit();
-  changeHeader([](dbView& made) { made.drillChartY = mils(-300); });  // it hangs below the board
+  changeHeader([](dbView& made) {
+    made.detailGridX = made.detailGridY = made.routingGrid;
+    made.drillChartY = mils(-300);  // it hangs below the board
+  });
   DbColorDefaults();
   for (int layer = 1; layer <= header.layerCount; layer++) {
     DbLev record;

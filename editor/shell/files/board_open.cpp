@@ -180,6 +180,15 @@ int openGivenBoard(const std::string& path) {
 
 // ---------------------------------------------------------------- from a template
 
+/// A new board is saved in the working folder, and so are its backups. Among the suite's own files
+/// they would go with the next installation.
+void leaveInstallation() {
+  const std::string working = platform::workingFolder() + "/";
+  if (!working.starts_with(platform::resolved(platform::installationFolder()) + "/")) return;
+  platform::makeFolder(platform::personalFolder());
+  platform::changeWorkingFolder(platform::personalFolder());
+}
+
 /// A new board takes its parts and nets from this netlist, and its name, too.
 void startFromNetlist(const std::string& netlist) {
   linkFile(kNetlistLink, netlist);
@@ -207,6 +216,7 @@ void NewBoard() {
     return;
   }
   nameBoardUntitled();
+  leaveInstallation();
   PrefApplyToHeader();
   for (const int link : {0, 1, 2}) linkFile(link, "");
   showNewBoard();

@@ -81,7 +81,10 @@ class PlaceDialog {
     dialog_ = dialog;
     platform::setControlText(dialog, kName, name);
     for (const std::string& path : libraries_) platform::addEntry(dialog, kLibrary, path);
-    if (!current.empty()) choose(current);
+    if (!current.empty())
+      choose(current);
+    else if (libraries_.size() == 1)
+      platform::selectEntry(dialog, kLibrary, 0);
   }
 
   void press(int id) {

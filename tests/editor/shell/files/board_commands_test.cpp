@@ -8,6 +8,7 @@
 
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_file.h"
+#include "platform/own_files.h"
 #include "support/editor_run.h"
 #include "zibdb.h"
 
@@ -274,6 +275,14 @@ TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {
   EXPECT_EQ(header().componentCount, 0);
   EXPECT_TRUE(title().ends_with("Untitled")) << title();
   EXPECT_EQ(linkedFile(kNetlistLink), "");
+}
+
+TEST(BoardCommands, NewBoardIsNotBegunAmongTheFilesOfTheSuite) {
+  saveBoard(platform::installationFolder() + "/sample.zib");
+  startEditor(platform::installationFolder() + "/sample.zib");
+  script::files({platform::installationFolder() + "/two_layers.tpl"});
+  send(cmd::kNew);
+  EXPECT_TRUE(fs::equivalent(platform::workingFolder(), platform::personalFolder()));
 }
 
 TEST(BoardCommands, BackupFollowsTheTimeOfWork) {

@@ -1,0 +1,277 @@
+// "A first board" of the README and the help, step by step: with the shipped templates, libraries
+// and settings, and by menu, key, mouse and dialog alone. Places are mils from the datum.
+#include <regex>
+
+#include "editor/dialogs/edits/edited_connections.h"
+#include "editor/router/driver/latches.h"
+#include "editor/shell/dispatch/modes.h"
+#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
+#include "editor/shell/library/library_manager_parts.h"
+#include "editor/views/views.h"
+#include "platform/dialogs.h"
+#include "support/editor_run.h"
+#include "zibdb/corners.h"
+
+namespace script = platform::script;
+
+namespace {
+
+constexpr int kMil = 60;
+constexpr int kF7 = platform::VK_F1 + 6;
+const std::string kOk = "click 31340";
+const std::string kClean = "Verify Board Design: No errors found.";
+
+enum Field {
+  kFootprintName = 1020,
+  kReference = 57408,
+  kFootprint = 57423,
+  kObstacleKind = 62511,
+  kObstacleLayer = 62537,
+  kObstacleNet = 62543,
+  kObstacleWidth = 62599,
+  kNetName = 63341,
+};
+
+std::string set(Field field, const std::string& text) {
+  return "set " + std::to_string(field) + " " + text + ", ";
+}
+
+// ---------------------------------------------------------------- the person
+
+/// Until the editor has nothing left to do.
+void rest() {
+  script::settle();
+  while (Mode.busy) platform::sendMessage(activeWindow(), platform::WM_COMMAND, IDM_IDLE);
+  script::settle();
+}
+
+void choose(int command) { send(command), rest(); }
+void press(int key, int modifiers = script::kNone) {
+  script::pressKey(activeWindow(), key, modifiers), rest();
+}
+void pressInManager(int button) {
+  platform::sendMessage(LibManWindow(), platform::WM_COMMAND, button | platform::kClicked << 16);
+  rest();
+}
+
+platform::Point pixelOf(Point place) {
+  ViewDcPrepare(1);
+  const dbView& header = boardHeader();
+  const platform::Point pixel = {ViewPixelX(header.datumX + place.x * kMil),
+                                 ViewPixelY(header.datumY + place.y * kMil)};
+  const platform::Rect view = platform::clientRect(activeWindow());
+  EXPECT_TRUE(pixel.x >= 0 && pixel.x < view.right && pixel.y >= 0 && pixel.y < view.bottom)
+      << place.x << "," << place.y << " is out of sight";
+  return pixel;
+}
+
+void pointAt(Point place) { script::moveMouse(activeWindow(), pixelOf(place)), script::settle(); }
+void click(Point place) {
+  pointAt(place);
+  script::click(activeWindow(), pixelOf(place)), script::settle();
+}
+void drag(Point from, Point to) {
+  pointAt(from);
+  script::pressButton(activeWindow(), pixelOf(from));
+  script::moveMouse(activeWindow(), pixelOf(to));
+  script::releaseButton(activeWindow(), pixelOf(to)), rest();
+}
+
+void drawBox(Point from, Point to) { choose(cmd::kNewObstacle), drag(from, to); }
+
+void changeObstacleAt(Point place, const std::string& fields) {
+  script::dialog(fields + kOk);
+  pointAt(place);
+  script::doubleClick(activeWindow(), pixelOf(place)), rest();
+  press(platform::VK_ESCAPE);
+}
+
+// ---------------------------------------------------------------- what the person sees
+
+bool holds(const std::string& text, const std::string& part) {
+  return text.find(part) != std::string::npos;
+}
+
+std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
+
+Point inMils(Point at) {
+  return {(at.x - boardHeader().datumX) / kMil, (at.y - boardHeader().datumY) / kMil};
+}
+Point pin(const char* component, int pad) {
+  return inMils(placeOf(dialogs::Pin{CompFind(component), pad}));
+}
+
+int unrouted() {
+  int count = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) count += hasGap(*ConnGetPtr(id));
+  return count;
+}
+
+std::string verdictOfCheck() {
+  script::dialog(kOk);
+  choose(cmd::kCheckDesign);
+  return lastBox();
+}
+
+/// In tenths of a mil, as a plot has a pad there.
+std::string flashAt(Point place) {
+  return "X" + std::to_string(place.x * 10) + "Y" + std::to_string(place.y * 10) + "D03*";
+}
+
+// ---------------------------------------------------------------- the steps
+
+void beginFromTemplate() {
+  script::files({platform::installationFolder() + "/two_layers.tpl"});
+  choose(cmd::kNew);
+  script::files({here("light.ZIB")});
+  press('S', script::kCtrl);
+  ASSERT_TRUE(platform::fileExists("light.ZIB"));
+}
+
+void drawOutline() {
+  drawBox({0, 0}, {2000, 1500});
+  press(platform::VK_HOME, script::kShift);
+  ASSERT_EQ(boardHeader().obstacleCount, 1);
+  const DbObs& outline = *ObsGetPtr(1);
+  ASSERT_EQ(outline.kind, kObsBoardOutline);
+  ASSERT_EQ(inMils(placeOf(outline.corner[2])), (Point{2000, 1500}));
+}
+
+void drawFootprint() {
+  choose(cmd::kLibraryManager);
+  script::dialog(set(kFootprintName, "SWITCH") + "click 1");
+  pressInManager(library_manager::kCreate);
+  platform::raiseWindow(LibManWindow()), rest();  // as a click on its button has done
+  pointAt({100, 0});
+  ASSERT_EQ(platform::focusWindow(), activeWindow()) << "keys go where the pointer is";
+  press('O');
+  press(platform::VK_INSERT), click({200, 0});
+  drawBox({-75, -75}, {275, 75});
+  changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP") +
+                                  set(kObstacleWidth, "8"));
+  script::dialog("click 1");
+  pressInManager(library_manager::kSave);
+  choose(cmd::kClose);
+  ASSERT_FALSE(LibManIsOpen());
+}
+
+void addParts() {
+  const struct {
+    const char *reference, *footprint;
+    Point at;
+  } parts[] = {{"J1", "HEADER1X2", {300, 700}},
+               {"S1", "SWITCH", {700, 1000}},
+               {"R1", "C1206", {1600, 1000}},
+               {"D1", "LED5", {1600, 400}}};
+  choose(cmd::kPickComponents);
+  for (const auto& part : parts) {
+    script::dialog(set(kReference, part.reference) + set(kFootprint, part.footprint) + kOk);
+    pointAt({1000, 700}), press(platform::VK_INSERT), click(part.at);
+    ASSERT_NE(CompFind(part.reference), 0) << part.reference << ": " << lastBox();
+  }
+  ASSERT_EQ(pin("S1", 2), (Point{900, 1000}));
+}
+
+void join(Point from, Point to, const char* net) {
+  script::dialog(set(kNetName, net) + kOk);
+  click(from), click(to), press(platform::VK_ESCAPE);
+}
+
+void connectPins() {
+  choose(cmd::kPickConnections);
+  join(pin("J1", 1), pin("S1", 1), "VCC");
+  join(pin("S1", 2), pin("R1", 1), "ON");
+  join(pin("R1", 2), pin("D1", 1), "LED");
+  join(pin("D1", 2), pin("J1", 2), "GND");
+  ASSERT_EQ(unrouted(), 4);
+}
+
+void place() {
+  choose(cmd::kPickComponents);
+  click(pin("J1", 1)), press('R'), click({200, 700});
+  click(pin("J1", 1)), press('L');
+  const Point first = pin("J1", 1), light = pin("D1", 1);
+  ASSERT_EQ(first.x, pin("J1", 2).x) << "it stands upright";
+
+  choose(cmd::kAutoPlaceBoard);
+  ASSERT_EQ(pin("J1", 1), first);
+  ASSERT_LT(pin("D1", 1).x, light.x) << "it has come nearer";
+}
+
+void route() {
+  choose(cmd::kDefaultRouting);
+  click(pin("J1", 1)), press('F');
+  ASSERT_EQ(unrouted(), 3) << lastBox();
+  choose(cmd::kAutoRouteBoard);
+  ASSERT_EQ(unrouted(), 0);
+}
+
+void pourGround() {
+  press('2');
+  drawBox({75, 75}, {1925, 1425});
+  changeObstacleAt({1700, 1425}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "GND") + set(kObstacleWidth, "8"));
+  ASSERT_EQ(verdictOfCheck(), kClean);
+}
+
+void makeAndMendAnError() {
+  press(kF7);
+  choose(cmd::kPickComponents);
+  click(pin("D1", 1)), click(pin("S1", 1));
+  ASSERT_TRUE(holds(verdictOfCheck(), " errors found")) << lastBox();
+  ASSERT_GT(boardHeader().errorCount, 0);
+  press('M', script::kShift);
+  ASSERT_EQ(Ui->kind, kErrorSheet);
+  platform::sendMessage(activeWindow(), platform::WM_CLOSE), rest();
+  press('U');
+  ASSERT_EQ(verdictOfCheck(), kClean);
+}
+
+void saveCloseAndOpen() {
+  press('S', script::kCtrl);
+  choose(cmd::kClose);
+  ASSERT_EQ(boardHeader().componentCount, 0);
+  script::files({here("light.ZIB")});
+  choose(cmd::kOpen);
+  ASSERT_EQ(boardHeader().componentCount, 4);
+  ASSERT_EQ(verdictOfCheck(), kClean);
+}
+
+void plot() {
+  choose(cmd::kAutoPostProcess);
+  for (const char* layer : {"TOP", "BOTTOM", "SMTOP", "SMBOT", "SSTOP", "OUTLINE"}) {
+    const std::string command =
+        std::string("gerbv -x png -o film.png light-") + layer + ".GBR light-PTH.DRL >said 2>&1";
+    EXPECT_EQ(std::system(command.c_str()), 0) << layer;
+    EXPECT_EQ(contentOf("said"), "") << layer;
+  }
+  for (const char* file : {"light-TOP.GBR", "light-BOTTOM.GBR", "light-SMBOT.GBR"})
+    EXPECT_TRUE(holds(contentOf(file), flashAt(pin("S1", 2)))) << file;
+  EXPECT_TRUE(holds(contentOf("light-BOTTOM.GBR"), "X19250Y14250")) << "the corner of the pour";
+}
+
+void report() {
+  choose(cmd::kReports);
+  const std::string text = contentOf("light.RPT");
+  for (const char* line : {"\nSWITCH +1 +S1\n", "\nGND +D1.2 J1.2\n", "\nLED +D1.1 R1.2\n",
+                           "\nON +R1.1 S1.2\n", "\nVCC +J1.1 S1.1\n", "\nUnrouted +0\n",
+                           "\n39.37 +yes +4\n"})  // the switch has holes like those of the plug
+    EXPECT_TRUE(std::regex_search(text, std::regex(line))) << line << text;
+}
+
+TEST(FirstBoard, GoesFromATemplateToThePlots) {
+  for (const char* file : {"demo.ZIB", "footprints.llb"})
+    std::filesystem::copy(platform::installationFolder() + "/" + file, file);
+  startEditor("demo.ZIB");
+  rest();
+  for (const auto step :
+       {beginFromTemplate, drawOutline, drawFootprint, addParts, connectPins, place, route,
+        pourGround, makeAndMendAnError, saveCloseAndOpen, plot, report}) {
+    ASSERT_NO_FATAL_FAILURE(step());
+    ASSERT_EQ(script::faults(), std::vector<std::string>{});
+  }
+  script::end();
+}
+
+}  // namespace
