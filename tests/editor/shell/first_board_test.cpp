@@ -211,7 +211,8 @@ void route() {
 void pourGround() {
   press('2');
   drawBox({75, 75}, {1925, 1425});
-  changeObstacleAt({1700, 1425}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "GND") + set(kObstacleWidth, "8"));
+  changeObstacleAt({1700, 1425}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "GND") +
+                                     set(kObstacleWidth, "8"));
   ASSERT_EQ(verdictOfCheck(), kClean);
 }
 
