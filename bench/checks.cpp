@@ -5,12 +5,12 @@
 #include "editor/checks/checks.h"
 
 #include <cstdio>
-#include <ctime>
 #include <filesystem>
 #include <string>
 
+#include "bench/support/timing.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/checks/clean_up/clean_up.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/router/index/quadtree.h"
@@ -23,13 +23,6 @@
 namespace {
 
 constexpr int kPitch = 6000, kTrack = 480, kPadsInRow = 4, kPadstack = 2;
-
-template <class Act>
-double secondsOf(Act act) {
-  const std::clock_t start = std::clock();
-  act();
-  return double(std::clock() - start) / CLOCKS_PER_SEC;
-}
 
 void makeFootprint() {
   for (const int id : {1, ThruCreate()}) {

@@ -2,10 +2,10 @@
 // sheet: from the command until the board has changed, in processor time. Each should take less
 // than a second.
 #include <cstdio>
-#include <ctime>
 #include <string>
 
 #include "bench/support/editor_frame.h"
+#include "bench/support/timing.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
@@ -101,9 +101,7 @@ void measure(const char* what, int nth, int command, const std::string& steps = 
   for (int id = nth; id <= kComponents; id += nth) rows.push_back({id});
   selectRows(rows, -1);
   if (!steps.empty()) script::dialog(steps + ", click 31340");
-  const std::clock_t start = std::clock();
-  send(command);
-  const double time = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
+  const double time = 1000 * secondsOf([&] { send(command); });
   allInTime &= time <= kLimit;
   std::printf("  %-34s %7.1f ms%s\n", what, time, time <= kLimit ? "" : "  TOO SLOW");
   send(cmd::kUndo);

@@ -1,10 +1,10 @@
 // Fans out the board files given as arguments with the usual settings, and tells how many pads got
 // no via. With --save FOLDER the boards are written there.
 #include <cstdio>
-#include <ctime>
 #include <filesystem>
 #include <string>
 
+#include "bench/support/timing.h"
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/report.h"
@@ -45,10 +45,9 @@ int main(int count, char** arguments) {
       folder = arguments[++i];
     } else if (DbLoadExtended(arguments[i], 0)) {
       const std::filesystem::path name = std::filesystem::path(arguments[i]).filename();
-      const std::clock_t start = std::clock();
-      const int failed = fanOutBoard();
-      std::printf("%-24s %4d pads without a via, %.2f s\n", name.c_str(), failed,
-                  double(std::clock() - start) / CLOCKS_PER_SEC);
+      int failed = 0;
+      const double seconds = secondsOf([&] { failed = fanOutBoard(); });
+      std::printf("%-24s %4d pads without a via, %.2f s\n", name.c_str(), failed, seconds);
       allFailed += failed;
       if (!folder.empty()) DbSave((folder / name).c_str(), 0);
       DeleteActiveDatabase();

@@ -4,8 +4,8 @@
 
 #include <cmath>
 #include <cstdio>
-#include <ctime>
 
+#include "bench/support/timing.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
@@ -17,9 +17,7 @@ namespace {
 
 template <class Act>
 bool isWithin(const char* what, double seconds, Act act) {
-  const std::clock_t start = std::clock();
-  act();
-  const double taken = double(std::clock() - start) / CLOCKS_PER_SEC;
+  const double taken = secondsOf(act);
   std::printf("  %-34s %9.4f s of %g\n", what, taken, seconds);
   return taken <= seconds;
 }

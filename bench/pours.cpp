@@ -3,10 +3,10 @@
 #include <sys/resource.h>
 
 #include <cstdio>
-#include <ctime>
 
 #include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
+#include "bench/support/timing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
@@ -16,13 +16,6 @@
 #include "tests/editor/pour/poured_copper.h"
 
 namespace {
-
-template <class Work>
-double secondsOf(Work&& work) {
-  const std::clock_t start = std::clock();
-  work();
-  return double(std::clock() - start) / CLOCKS_PER_SEC;
-}
 
 double refillSeconds() {
   return secondsOf([] {

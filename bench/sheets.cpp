@@ -5,10 +5,10 @@
 #include "editor/sheets/sheets.h"
 
 #include <cstdio>
-#include <ctime>
 #include <memory>
 #include <string>
 
+#include "bench/support/timing.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/frame_window.h"
@@ -81,10 +81,10 @@ bool allInTime = true;
 
 template <class Act>
 void step(const char* what, double limit, Act act) {
-  const std::clock_t start = std::clock();
-  act();
-  script::settle();
-  const double time = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
+  const double time = 1000 * secondsOf([&] {
+                        act();
+                        script::settle();
+                      });
   allInTime &= time <= limit;
   std::printf("  %s %7.1f ms%s", what, time, time <= limit ? "" : " TOO SLOW");
 }

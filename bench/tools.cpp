@@ -2,10 +2,10 @@
 // A pick and a step of a drag should take less than a frame (16 ms), a whole block less than 1 s,
 // and a click that shoves less than 100 ms.
 #include <cstdio>
-#include <ctime>
 
 #include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
+#include "bench/support/timing.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
@@ -21,11 +21,11 @@ namespace {
 
 template <class Act>
 void step(const char* what, Act act) {
-  const std::clock_t start = std::clock();
-  act();
-  script::settle();
-  std::printf("  %-28s %7.1f ms  (%d records held)\n", what,
-              1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC, AltGetMax());
+  const double time = 1000 * secondsOf([&] {
+                        act();
+                        script::settle();
+                      });
+  std::printf("  %-28s %7.1f ms  (%d records held)\n", what, time, AltGetMax());
 }
 
 void pointAt(int x, int y, int command) {

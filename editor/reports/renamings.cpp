@@ -4,6 +4,7 @@
 // the net now, naming the pin that had it first.
 #include <algorithm>
 
+#include "editor/base/lookups.h"
 #include "editor/reports/report_tables.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"
@@ -11,10 +12,7 @@
 namespace {
 
 std::vector<DbAttr> formerNames(int kind) {
-  std::vector<DbAttr> all;
-  DbAttr attribute;
-  AttrSearch(kAttrFormerName, kind, 0, 0);
-  while (AttrNext(&attribute)) all.push_back(attribute);
+  std::vector<DbAttr> all = attributesOf(kAttrFormerName, kind, 0);
   std::ranges::sort(all, {}, [](const DbAttr& a) { return std::pair(a.majorId, a.minorId); });
   return all;
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "editor/base/boxes.h"
 #include "editor/base/grid_doubling.h"
 #include "editor/router/router_state.h"
 
@@ -79,11 +80,6 @@ struct CellBox {
 
 inline CellBox allCells() { return {{0, 0}, {UrState.cellsX - 1, UrState.cellsY - 1}}; }
 inline CellBox innerCells() { return allCells().grown(-kBorderCells); }
-
-/// Edges included.
-inline bool isInside(Point p, const Extents& box) {
-  return p.x >= box.xMin && p.x <= box.xMax && p.y >= box.yMin && p.y <= box.yMax;
-}
 
 /// Cuts the segment down to what lies in `box`; false when nothing does.
 bool mzClipSeg(Cell& a, Cell& b, const CellBox& box);

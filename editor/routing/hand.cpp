@@ -5,6 +5,7 @@
 
 #include "editor/base/grid_doubling.h"
 #include "editor/base/host.h"
+#include "editor/base/lookups.h"
 #include "editor/base/meanwhile.h"
 #include "editor/checks/checks.h"
 #include "editor/router/conn_edit.h"
@@ -68,11 +69,7 @@ bool hasHighlightColor() {
   return id != 0 && !(rule.value & kColorHidden);
 }
 
-bool connInView(const DbConn& connection) {
-  const dbView& header = boardHeader();
-  return areWithin(connection,
-                   Extents{header.viewLeft, header.viewBottom, header.viewRight, header.viewTop});
-}
+bool connInView(const DbConn& connection) { return areWithin(connection, visibleArea()); }
 
 int entryOf(int connection) { return UrObjValid ? UrObjFindConn(connection) : 0; }
 

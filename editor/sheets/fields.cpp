@@ -1,15 +1,12 @@
 #include "editor/sheets/fields.h"
 
 #include "editor/base/meanwhile.h"
+#include "editor/base/shared_texts.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "zibdb.h"
 
 namespace {
-
-namespace msg {
-enum : int { kChanged = 30066, kCancelled = 30067, kProperties = 30069 };
-}
 
 constexpr int kNumberWidth = 5, kLengthWidth = 10;
 constexpr int kUndetermined = 2;
@@ -42,10 +39,10 @@ bool runDialog(int title, const std::function<void()>& describe,
 
 bool runProperties(int title, const std::function<void()>& describe,
                    const std::function<bool()>& accept) {
-  UStatusTextHold(LangStr(msg::kProperties));
+  UStatusTextHold(LangStr(shared_text::kEditing));
   const bool accepted = runDialog(title, describe, accept);
   if (accepted && Ui) WinRedraw(0);
-  UStatusText(LangStr(accepted ? msg::kChanged : msg::kCancelled));
+  UStatusText(LangStr(accepted ? shared_text::kChanged : shared_text::kCancelled));
   return accepted;
 }
 

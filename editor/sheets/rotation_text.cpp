@@ -1,9 +1,10 @@
 // Rotations as people type and read them.
 #include <algorithm>
-#include <cstdio>
+#include <cstring>
 #include <string>
 #include <string_view>
 
+#include "editor/base/lookups.h"
 #include "editor/sheets/sheets.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
@@ -92,11 +93,7 @@ int ParseRotation(const char* text, int* rotation) { return parse(text, rotation
 int ParseRotationDbl(const char* text, double* rotation) { return parse(text, rotation); }
 
 int FormatRotation(char* text, int rotation) {
-  const int stored = int16_t(rotation);
-  if (stored % kPerDegree == 0)
-    std::sprintf(text, "%d", stored / kPerDegree);
-  else
-    std::sprintf(text, "%d %d'", stored / kPerDegree, stored % kPerDegree);
+  std::strcpy(text, rotationText(rotation).c_str());
   return 1;
 }
 

@@ -30,12 +30,6 @@ std::string placeText(int x, int y) {
   return lengthText(way.x) + "," + lengthText(way.y);
 }
 
-std::string rotationText(int rotation) {
-  char text[16];
-  FormatRotation(text, rotation);
-  return text;
-}
-
 std::string layerKey(int layer, const char* both) {
   const std::string held[] = {"", "Ctrl + ", "Shift + ", std::string(both) + " + "};
   return held[layer / 10] + std::to_string(layer % 10);
@@ -58,8 +52,6 @@ std::string pinText(int component, int pin) {
 std::vector<int> connectionsOfComponent(int component) {
   return chain(ConnCompFirst(component), [=](int id) { return ConnCompNext(component, id); });
 }
-
-std::vector<int> connectionsOfNet(int net) { return chain(ConnNetFirst(net), ConnNetNext); }
 
 std::vector<int> netsAtPin(int component, int pin) {
   std::vector<int> nets;
@@ -123,11 +115,4 @@ bool usesPadstack(int footprint, int padstack) {
   for (int pad = SymPads(footprint); pad >= 1; --pad)
     if (SymGetThru(footprint, pad) == padstack) return true;
   return false;
-}
-
-std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId) {
-  std::vector<DbAttr> found;
-  AttrSearch(key, kind, id, minorId);
-  for (DbAttr attribute; AttrNext(&attribute);) found.push_back(attribute);
-  return found;
 }

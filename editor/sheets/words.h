@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
+#include "editor/base/lookups.h"
 #include "zibdb/records.h"
 
 std::string nameText(int name);       ///< of a name id
 std::string lengthText(int value);    ///< in display units
 std::string placeText(int x, int y);  ///< "x,y", seen from the datum
-std::string rotationText(int rotation);
 std::string inQuotes(const std::string& text);
 /// The keys that choose a layer; `both` names Ctrl with Shift.
 std::string layerKey(int layer, const char* both);
@@ -18,7 +18,6 @@ int padsOf(int component);
 std::string padName(int footprint, int pad);  ///< empty when there is no such pad
 std::string pinText(int component, int pin);  ///< U1.3; only U1 when there is no such pin
 std::vector<int> connectionsOfComponent(int component);
-std::vector<int> connectionsOfNet(int net);
 /// The nets of the connections at a pin: the first, then each that differs from that.
 std::vector<int> netsAtPin(int component, int pin);
 
@@ -33,10 +32,6 @@ std::string markedPinText(int object, int pin);
 std::vector<int> obstaclesOf(int owner);
 std::vector<int> textsOf(int owner);
 DbText textRecord(int id);
-/// The pad that an owned obstacle is tied to, 0 for none.
-inline int padOf(const DbObs& obstacle) {
-  return obstacle.net < 0 && obstacle.net != kNoNet ? -obstacle.net : 0;
-}
 std::vector<int> usersOf(int footprint);  ///< components
 bool usesPadstack(int footprint, int padstack);
 
@@ -45,6 +40,4 @@ inline int heightOf(const DbThruLev& pad) { return pad.bottom + pad.top; }
 inline int offsetX(const DbThruLev& pad) { return (pad.right - pad.left) / 2; }
 inline int offsetY(const DbThruLev& pad) { return (pad.top - pad.bottom) / 2; }
 
-/// 0 matches anything.
-std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);
 constexpr int kOfPad = 23;  ///< minor kind of an attribute whose minor id is a pad

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <vector>
 
+#include "editor/base/boxes.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/scratch.h"
@@ -49,10 +50,6 @@ Polygon outlineOf(const DbObs& obstacle) {
   return outline;
 }
 
-bool overlap(const DbObs& a, const DbObs& b) {
-  return a.xMin <= b.xMax && a.xMax >= b.xMin && a.yMin <= b.yMax && a.yMax >= b.yMin;
-}
-
 /// The area first, then the cut-outs that the open edit holds.
 std::vector<Polygon> HatchCollect(const DbObs& area) {
   std::vector<Polygon> polygons{outlineOf(area)};
@@ -60,7 +57,7 @@ std::vector<Polygon> HatchCollect(const DbObs& area) {
     const AltEntry* entry = AltLoadPtr(i);
     if (!entry || entry->view.kind != kKindObstacle || !(entry->view.flags & kAltLoaded)) continue;
     const auto* cutOut = static_cast<const DbObs*>(entry->record);
-    if (cutOut->kind == kObsPourFill && overlap(*cutOut, area))
+    if (cutOut->kind == kObsPourFill && areWithin(*cutOut, area))
       polygons.push_back(outlineOf(*cutOut));
   }
   return polygons;

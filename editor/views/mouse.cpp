@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
+#include "editor/base/shared_texts.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -21,8 +22,6 @@
 #include "zibdb/numbers.h"
 
 namespace {
-
-enum Text { kKeyWithoutCommand = 30065 };
 
 constexpr int kEdge = 7;        ///< pixels; beyond, the view follows the mouse
 constexpr int kPanPause = 700;  ///< milliseconds
@@ -240,7 +239,7 @@ void doubleClickLetGo(intptr_t keys) {
   if (mouse.drag != Drag::None) MouseEndDrag(false);
   if (!Ui) return;
   if (keys & kModifiers)
-    UStatusBeep(LangStr(kKeyWithoutCommand));
+    UStatusBeep(LangStr(shared_text::kNoUseHere));
   else
     WinGraph(IDM_MODE);
 }
@@ -296,7 +295,7 @@ int sendKeyCommand(int key, uint32_t keyData) {
   if (command == IDM_NULL) return 1;
   if (LibManIsOpen() && LibManFrameFilter(ApplicWindow, platform::WM_COMMAND, command, 0)) return 1;
   if (FrameCommand(command) || WinGraph(command)) return 1;
-  if (!(keyData & platform::kKeyWithAlt)) UStatusBeep(LangStr(kKeyWithoutCommand));
+  if (!(keyData & platform::kKeyWithAlt)) UStatusBeep(LangStr(shared_text::kNoUseHere));
   return 1;
 }
 

@@ -15,6 +15,7 @@
 #include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
+#include "editor/views/toolbar_fields.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
 #include "platform/desktop.h"
@@ -72,8 +73,6 @@ void placeMap(const Rect& client) {
 }
 
 // ---------------------------------------------------------------- fields
-
-enum FieldNumber { kFieldX = 1, kFieldY = 2, kFieldLayer = 3, kFieldGrid = 4 };
 
 struct Field {
   int number;

@@ -4,8 +4,6 @@
 #include "zibdb.h"
 #include "zibdb/placed_pads.h"
 
-int distance(Point a, Point b) { return DistPointPoint(a.x, a.y, b.x, b.y); }
-
 int segAngle(Point from, Point to) {
   const Point way = wayBetween(from, to);
   return normalisedAngle(DbCalcAngle(way.x, way.y));

@@ -4,11 +4,11 @@
 
 #include <optional>
 
+#include "editor/base/distance.h"
 #include "zibdb/extents.h"
 
 constexpr int kEighth = kQuarterTurn / 2, kHalf = kFullTurn / 2;
 
-int distance(Point a, Point b);
 int segAngle(Point from, Point to);  ///< 0 when they are the same
 
 inline bool isOrthogonal(int angle) { return angle % kQuarterTurn == 0; }

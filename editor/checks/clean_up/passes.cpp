@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "editor/base/host.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/checks/nets/net_checks.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/pad_shape.h"
 #include "editor/router/rules/rules.h"

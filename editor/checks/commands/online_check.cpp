@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "editor/base/host.h"
+#include "editor/base/lookups.h"
 #include "editor/base/meanwhile.h"
 #include "editor/checks/checks.h"
 #include "editor/placer/room/obstacle_tree.h"
@@ -29,12 +30,6 @@ struct {
 } last;
 
 int markerCount() { return boardHeader().errorCount; }
-
-DbError markerOf(int id) {
-  DbError marker;
-  DbErrorGet(id, &marker);
-  return marker;
-}
 
 /// Inverted, two at one place would hide each other.
 void drawLastMarkers(int drawMode) {

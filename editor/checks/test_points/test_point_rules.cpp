@@ -2,6 +2,7 @@
 #include <bit>
 #include <utility>
 
+#include "editor/base/lookups.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/test_points/test_points.h"
 #include "editor/router/index/quadtree.h"
@@ -19,11 +20,6 @@ uint32_t layersOf(int padstack, int unwanted = kLayerNoRoutedCopper) {
     if (!(LevGetPtr(layer)->flags & unwanted) && ThruIsDefined(padstack, layer))
       layers |= 1u << layer;
   return layers;
-}
-
-bool isInViaList(int net, int padstack) {
-  DbAttr listed;
-  return AttrGet(kAttrNetVia, kKindNet, net, padstack, &listed);
 }
 
 /// Of those in the net's list, or (net 0) of all.
@@ -79,8 +75,7 @@ bool covers(const DbComp& component, int padstack) {
 }  // namespace
 
 bool isTestPadstack(int padstack) {
-  return padstack >= 1 && padstack <= boardHeader().viaPadstackCount &&
-         (ThruGetPtr(padstack)->flags & kPadstackTestPoint);
+  return padstack >= 1 && padstack <= boardHeader().viaPadstackCount && isTestPoint(padstack);
 }
 
 bool tpMultiLayer(int padstack) { return !std::has_single_bit(layersOf(padstack)); }

@@ -1,6 +1,7 @@
 // What a sheet or the query window does with its selected components.
 #include <algorithm>
 
+#include "editor/base/shared_texts.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -22,10 +23,6 @@ namespace dialogs {
 namespace {
 
 enum Text {
-  kCancelled = 30067,
-  kEditing = 30069,
-  kAdding = 30070,
-  kDeleting = 30071,
   kNoRoomForPadstacks = 57499,
   kOneMirrored = 64406,
   kSoManyMirrored = 64407,
@@ -35,7 +32,7 @@ enum Text {
 };
 
 void cancel() {
-  UStatusText(LangStr(kCancelled));
+  UStatusText(LangStr(shared_text::kCancelled));
   AltPop(0);
 }
 
@@ -108,12 +105,12 @@ struct Command {
 };
 
 constexpr Command kCommands[] = {
-    {IDM_DEFAULT, kEditing, editProperties},
-    {cmd::kProperties, kEditing, editProperties},
-    {cmd::kOppositeSide, kEditing, compMirrorSelected},
-    {cmd::kChangeFootprint, kEditing, changeFootprint},
-    {cmd::kNewItem, kAdding, copySelected},
-    {cmd::kDelete, kDeleting, deleteSelected},
+    {IDM_DEFAULT, shared_text::kEditing, editProperties},
+    {cmd::kProperties, shared_text::kEditing, editProperties},
+    {cmd::kOppositeSide, shared_text::kEditing, compMirrorSelected},
+    {cmd::kChangeFootprint, shared_text::kEditing, changeFootprint},
+    {cmd::kNewItem, shared_text::kAdding, copySelected},
+    {cmd::kDelete, shared_text::kDeleting, deleteSelected},
 };
 
 void run(const Command& command) {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "editor/base/meanwhile.h"
+#include "editor/base/shared_texts.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/net_membership.h"
 #include "editor/dialogs/edits/owned_drawing.h"
@@ -25,7 +26,7 @@ namespace {
 
 using enum EditedConnections::State;
 
-enum Text { kCancelled = 30067, kSoManyConnected = 64432, kDeleteOne = 64481, kDeleteMany = 64482 };
+enum Text { kSoManyConnected = 64432, kDeleteOne = 64481, kDeleteMany = 64482 };
 
 bool goesUnasked(const std::vector<AltView>& entries) {
   const auto allAre = [&](int kinds) {
@@ -202,7 +203,7 @@ int UcCompDelete(int asks) {
     Deletion(entries).run();
   });
   if (!isDone) {
-    if (commits) AltPop(0), UStatusText(LangStr(kCancelled));
+    if (commits) AltPop(0), UStatusText(LangStr(shared_text::kCancelled));
     return 0;
   }
   if (LibManUsesOwnDb() || (Ui && Ui->kind == kPlaceWindow))

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -18,7 +19,7 @@ constexpr int kMostChoices = 80, kMostInColumn = 20;  ///< what a screen has roo
 
 std::set<int> alternativesOf(int component, const DbComp& record) {
   std::set<int> footprints = {baseOf(record.footprint)};
-  for (const DbAttr& listed : storedAttributes(kAttrFootprint, kKindComponent, component))
+  for (const DbAttr& listed : attributesOf(kAttrFootprint, kKindComponent, component))
     footprints.insert(SymFind(NameStr(listed.name)));
   return footprints;
 }

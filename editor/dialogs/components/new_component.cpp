@@ -1,6 +1,7 @@
 // New components: copies, and those that begin with nothing but a name.
 #include "editor/dialogs/components/new_component.h"
 
+#include "editor/base/shared_texts.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -17,7 +18,7 @@ namespace dialogs {
 
 namespace {
 
-enum Text { kCancelled = 30067, kMade = 64402 };
+enum Text { kMade = 64402 };
 
 struct Model {
   int id = 0;
@@ -85,7 +86,7 @@ void dropCopy(int id, int wasModified) {
   CompDelete(id);
   changeHeader([&](dbView& header) { header.modified = int16_t(wasModified); });
   Ui->probed = {};
-  UStatusText(LangStr(kCancelled));
+  UStatusText(LangStr(shared_text::kCancelled));
 }
 
 }  // namespace

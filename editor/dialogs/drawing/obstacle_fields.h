@@ -1,6 +1,7 @@
 // What the dialogs for obstacles and texts share.
 #pragma once
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/forms/record_edit.h"
 
 namespace dialogs {
@@ -11,11 +12,6 @@ enum ObstacleField { kKindList = 62510, kObstacleName = 62530, kObstacleLayer = 
 
 /// With the kinds that a person can give; another one shows no entry.
 void describeKindList(Form& form, std::optional<int> kind, int enabled = 1);
-
-/// The pad of its owner that an obstacle is tied to; 0 none.
-inline int tiedPad(const DbObs& obstacle) {
-  return obstacle.net < 0 && obstacle.net != kNoNet ? -obstacle.net : 0;
-}
 
 // Both change the entries at once, to be kept or dropped with the caller's level.
 void runPourOptionsDialog(const ObstacleEdit& edit);

@@ -85,11 +85,4 @@ void AttributeEdit::keepFormerName(int kind, int id, int name, int uid, int pad)
   put(former);  // also when it was there: storing it marks the back annotation as due
 }
 
-std::vector<DbAttr> storedAttributes(int key, int majorKind, int majorId, int minorId) {
-  std::vector<DbAttr> found;
-  AttrSearch(key, majorKind, majorId, minorId);
-  for (DbAttr attribute; AttrNext(&attribute);) found.push_back(attribute);
-  return found;
-}
-
 }  // namespace dialogs

@@ -31,8 +31,4 @@ class AttributeEdit {
   int nextId_;
 };
 
-/// The stored attributes that match, 0 matching anything. Unlike a running search, the list
-/// outlives questions and changes.
-std::vector<DbAttr> storedAttributes(int key, int majorKind, int majorId, int minorId = 0);
-
 }  // namespace dialogs

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "editor/base/latest.h"
+#include "editor/base/lookups.h"
 #include "editor/dialogs/edits/refusal.h"
 #include "editor/router/object_list.h"
 #include "editor/views/views.h"
@@ -89,9 +91,7 @@ EditedConnections::State EditedConnections::stateOf(int id) {
   return (flags & kAltRejoined) && hasFreeEnd(get(id)) ? kCutOff : kDeleted;
 }
 
-const DbConn& EditedConnections::get(int id) {
-  return *static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
-}
+const DbConn& EditedConnections::get(int id) { return latestConn(id); }
 
 std::vector<int> EditedConnections::at(int component) const {
   std::vector<int> stored;
@@ -110,8 +110,7 @@ std::vector<int> EditedConnections::at(Pin pin) const {
 
 std::vector<int> EditedConnections::of(int net) const {
   std::vector<int> stored;
-  if (KindIdValid(kKindNet, net))
-    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) stored.push_back(id);
+  if (KindIdValid(kKindNet, net)) stored = connectionsOfNet(net);
   return merged(byNet_, net, stored, [&](const DbConn& one) { return one.net == net; });
 }
 

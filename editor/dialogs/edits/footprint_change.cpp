@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/edits/refusal.h"
 #include "zibdb.h"
@@ -147,7 +148,7 @@ void FootprintChange::giveCopy(DbComp& record, int component, int footprint) {
 }
 
 void FootprintChange::listAsAlternative(int component, int name) {
-  for (const DbAttr& listed : storedAttributes(kAttrFootprint, kKindComponent, component))
+  for (const DbAttr& listed : attributesOf(kAttrFootprint, kKindComponent, component))
     if (listed.name == name) return;
   for (int place = 1;; ++place) {
     DbAttr alternative = attributes.get(kAttrFootprint, kKindComponent, component, place);

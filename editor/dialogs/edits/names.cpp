@@ -1,5 +1,6 @@
 #include "editor/dialogs/edits/names.h"
 
+#include "editor/base/latest.h"
 #include "zibdb.h"
 
 namespace dialogs {
@@ -8,12 +9,8 @@ namespace {
 
 constexpr int kLongestName = 255;
 
-const DbComp& latestComponent(int id) {
-  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
-}
-
 int padCountOf(int component) {
-  const int footprint = component > 0 ? latestComponent(component).footprint : 0;
+  const int footprint = component > 0 ? latestComp(component).footprint : 0;
   return footprint != 0 ? SymPadsFromAlt(footprint) : 0;
 }
 
@@ -62,12 +59,12 @@ int compPadByPinName(int component, const std::string& name) {
 std::string compPadPinName(int component, int pad) {
   if (pad < 1 || pad > padCountOf(component)) return "-";
   DbSymPad record;
-  SymGetPadFromAlt(&latestComponent(component), pad, &record);
+  SymGetPadFromAlt(&latestComp(component), pad, &record);
   return NameStr(record.pinName);
 }
 
 std::string componentName(int component) {
-  return component > 0 ? NameStr(latestComponent(component).name) : "-";
+  return component > 0 ? NameStr(latestComp(component).name) : "-";
 }
 
 std::string netName(int net) {

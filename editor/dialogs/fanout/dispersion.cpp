@@ -7,6 +7,7 @@
 #include "editor/router/conn_edit.h"
 #include "editor/router/fanout/fanout.h"
 #include "editor/router/index/quadtree.h"
+#include "editor/router/room.h"
 #include "editor/router/rules/rules.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"

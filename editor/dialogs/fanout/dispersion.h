@@ -13,16 +13,14 @@
 #include <set>
 #include <vector>
 
+#include "editor/base/settings_in_force.h"
 #include "editor/dialogs/edits/edited_connections.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "zibdb/extents.h"
 
 namespace dialogs {
 
 /// The components that touch the area, in the order in which they are fanned out.
 std::vector<int> fanoutRank(const std::optional<Extents>& area = {});
-
-bool isPlaneNet(int net);
 
 class Dispersion {
  public:

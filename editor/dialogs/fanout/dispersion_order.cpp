@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/dialogs/fanout/dispersion.h"
+#include "editor/router/room.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
@@ -75,8 +76,6 @@ std::vector<int> fanoutRank(const std::optional<Extents>& area) {
   for (const Ranked& one : ranked) components.push_back(one.component);
   return components;
 }
-
-bool isPlaneNet(int net) { return NetGetPtr(net)->flags & kNetPlaneLayers; }
 
 std::vector<Dispersion::Candidate> Dispersion::candidatesOf(int component) const {
   const DbComp& part = *CompGetPtr(component);

@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "editor/base/grid_doubling.h"
+#include "editor/base/lookups.h"
 #include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -10,6 +11,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/router/free_vias/free_vias.h"
 #include "editor/router/index/quadtree.h"
+#include "editor/router/room.h"
 #include "editor/router/router_state.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -314,10 +316,7 @@ int UiFanoutBoard() {
 
 void UiFanoutArea() {
   UEndCommand();
-  asOneUndo([] {
-    const dbView& view = boardHeader();
-    fanOut(fanoutRank(Extents{view.viewLeft, view.viewBottom, view.viewRight, view.viewTop}));
-  });
+  asOneUndo([] { fanOut(fanoutRank(visibleArea())); });
 }
 
 void UiFanoutComponent() {

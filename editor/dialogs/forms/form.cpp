@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/edits/names.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/settings/options.h"
@@ -17,12 +18,6 @@ namespace {
 constexpr int kListLines = 10;
 
 std::vector<Form*> openForms;  ///< a dialog's user value is its place here
-
-std::string rotationText(int rotation) {
-  char text[32];
-  FormatRotation(text, rotation);
-  return text;
-}
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "editor/base/latest.h"
 #include "editor/dialogs/edits/attribute_edit.h"
 #include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/forms/form.h"
@@ -14,8 +15,6 @@ namespace dialogs {
 
 /// The entries of a kind that are meant: not deleted, nor only carried along.
 std::vector<AltView> selectedEntries(int kind);
-
-inline bool isNew(const AltView& entry) { return entry.flags & (kAltCreated | kAltExists); }
 
 void enableUndo();
 

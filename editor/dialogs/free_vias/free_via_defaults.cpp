@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/routing/routing.h"
@@ -31,7 +32,7 @@ int kindOf(int padstack) {
 
 /// A net that lists vias of this kind takes no other.
 bool netAllows(int net, int padstack, int kind) {
-  const std::vector<DbAttr> listed = storedAttributes(kAttrNetVia, kKindNet, net);
+  const std::vector<DbAttr> listed = attributesOf(kAttrNetVia, kKindNet, net);
   return std::ranges::count(listed, padstack, &DbAttr::minorId) ||
          std::ranges::none_of(listed,
                               [&](const DbAttr& via) { return kindOf(via.minorId) == kind; });

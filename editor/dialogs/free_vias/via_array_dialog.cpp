@@ -1,4 +1,5 @@
 // How arrays of free vias are laid out. The preferences keep the lengths in inches.
+#include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/dialogs/components/footprint_field.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -25,7 +26,6 @@ enum Id {
 constexpr double kUsualPitch = 0.1, kPeripheryPitch = 0.01;
 constexpr double kLeastPitch = 0.0009, kMostPitch = 10.001;
 
-int fromInches(double inches) { return truncated(inches / boardHeader().baseUnitInches + 0.4999); }
 double toInches(int length) { return length * boardHeader().baseUnitInches; }
 
 int readFootprint(const Form& form) {
@@ -48,7 +48,7 @@ int readFootprint(const Form& form) {
 double readPitch(const Form& form, int field, const std::string& axis, double before) {
   const std::optional<int> pitch = form.length(field, "Cannot convert " + axis + " pitch");
   if (!pitch) return before;
-  if (*pitch < fromInches(kLeastPitch) || *pitch > fromInches(kMostPitch))
+  if (*pitch < lengthOfInches(kLeastPitch) || *pitch > lengthOfInches(kMostPitch))
     refuse(field, axis + " pitch must be between 0.001 and 10.0 inches");
   return toInches(*pitch);
 }
@@ -66,7 +66,7 @@ void accept(const Form& form) {
   next.frviaYPitch = readPitch(form, kPitchY, "Y", next.frviaYPitch);
 
   const int spacing =
-      form.length(kSpacing, "Cannot convert spacing").value_or(fromInches(next.frviaSpacing));
+      form.length(kSpacing, "Cannot convert spacing").value_or(lengthOfInches(next.frviaSpacing));
   if (spacing < 0) refuse(kSpacing, "Spacing to copper edge cannot be negative");
   const std::optional<int> tolerance = form.length(kTolerance, "Cannot convert tolerance");
   if (tolerance && (*tolerance < 0 || *tolerance > spacing))
@@ -105,16 +105,16 @@ int UiFrViaArrayDialog() {
     form.netCombo(kViaNet,
                   NetFind(prefs.frviaNet.c_str()) ? prefs.frviaNet : frViaDefaultNet(kFreeVia));
     form.numberEdit(kViaGroup, prefs.frviaGroup);
-    form.lengthEdit(kPitchX, fromInches(prefs.frviaXPitch));
-    form.lengthEdit(kPitchY, fromInches(prefs.frviaYPitch));
-    form.lengthEdit(kSpacing, fromInches(prefs.frviaSpacing));
-    form.lengthEdit(kTolerance, fromInches(prefs.frviaTolerance));
+    form.lengthEdit(kPitchX, lengthOfInches(prefs.frviaXPitch));
+    form.lengthEdit(kPitchY, lengthOfInches(prefs.frviaYPitch));
+    form.lengthEdit(kSpacing, lengthOfInches(prefs.frviaSpacing));
+    form.lengthEdit(kTolerance, lengthOfInches(prefs.frviaTolerance));
   });
   form.box(kLock, prefs.frviaLock);
   form.box(kPeripheryOnly, prefs.frviaPeripheryOnly, 1, kSameRow);
   form.on(kPeripheryOnly, [&] {
     const double pitch = form.isChecked(kPeripheryOnly) ? kPeripheryPitch : kUsualPitch;
-    for (const int field : {kPitchX, kPitchY}) form.showLength(field, fromInches(pitch));
+    for (const int field : {kPitchX, kPitchY}) form.showLength(field, lengthOfInches(pitch));
   });
   return form.run([&] { accept(form); });
 }

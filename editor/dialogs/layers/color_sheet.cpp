@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/base/grid_doubling.h"
+#include "editor/base/shared_texts.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/router/index/layer_table.h"
@@ -27,9 +28,6 @@ enum Id {
   kLayer = 55110,
   kNewRuleDialog = 55181,
 
-  kChanged = 30066,
-  kCancelled = 30067,
-  kAdding = 30070,
   kAdded = 55102,
   kDeleted = 55103,
   kSoManyChanged = 55104,
@@ -155,9 +153,9 @@ void chooseColour() {
   uint32_t colour = rows.size() == 1 ? ruleAt(rows[0].id).value & kRgb : 0;
   uint32_t custom[kColours];
   std::ranges::copy(kPalette, custom);
-  if (!UDColor(&colour, custom)) return UStatusText(LangStr(kCancelled));
+  if (!UDColor(&colour, custom)) return UStatusText(LangStr(shared_text::kCancelled));
   recolour([&](uint32_t) { return colour & kRgb; });
-  commit(LangStr(kChanged));
+  commit(LangStr(shared_text::kChanged));
 }
 
 void takeFromPalette(int index) {
@@ -212,7 +210,7 @@ DbColor readRule(const Form& form) {
 void addRule() {
   if (recordCount(kKindColorRule) >= kMaxColorRules)
     return UMessage(messageText(kTooManyRules, kMaxColorRules).c_str());
-  UStatusTextHold(LangStr(kAdding));
+  UStatusTextHold(LangStr(shared_text::kAdding));
   Form form(kNewRuleDialog);
   form.group(kSubjects, [&] {
     for (const Subject& one : kSubjectList)
@@ -222,7 +220,8 @@ void addRule() {
   UDFillLayers(kLayer, 1);
   form.beginAt({kLayer});
   DbColor rule;
-  if (!form.run([&] { rule = readRule(form); })) return UStatusText(LangStr(kCancelled));
+  if (!form.run([&] { rule = readRule(form); }))
+    return UStatusText(LangStr(shared_text::kCancelled));
   AltPush();
   putInEdit(kKindColorRule, newRecordId(kKindColorRule), &rule, kAltCreated);
   commit(LangStr(kAdded));

@@ -2,9 +2,9 @@
 // footprint for each length.
 #include "editor/dialogs/layers/jumper_dialog.h"
 
+#include "editor/base/settings_in_force.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "zibdb.h"

@@ -1,6 +1,7 @@
 // The names, the type and the opposite side of layers.
 #include <algorithm>
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/layers/jumper_dialog.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -77,7 +78,7 @@ bool hasTracks(int layer) {
 }
 
 void releasePlane(int layer, AttributeEdit& attributes) {
-  for (const DbAttr& plane : storedAttributes(kAttrNetPlane, kKindNet, 0, layer)) {
+  for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, 0, layer)) {
     confirm(kRoutingType, filledText("This layer is being used as a plane layer by net \"%s\".\n"
                                      "If you continue, this connection will be removed.",
                                      {netName(plane.majorId)}));

@@ -2,6 +2,7 @@
 // one.
 #include <sstream>
 
+#include "editor/base/shared_texts.h"
 #include "editor/dialogs/edits/net_membership.h"
 #include "editor/dialogs/edits/pad_clearing.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -28,9 +29,6 @@ enum Id {
   kKeepRoutes = 64630,
   kTitle = 64632,
 
-  kChanged = 30066,
-  kCancelled = 30067,
-  kEditing = 30069,
   kHowToList = 64627,
   kPinIs = 64635,
   kNetIs = 64636,
@@ -182,12 +180,12 @@ void editPinNet() {
     AltPopKeepingUndo(0);
     return UStatusBeep(LangStr(kNothingSelected));
   }
-  UStatusTextHold(LangStr(kEditing));
+  UStatusTextHold(LangStr(shared_text::kEditing));
   if (!UePinNet()) {
-    UStatusText(LangStr(kCancelled));
+    UStatusText(LangStr(shared_text::kCancelled));
     return AltPop(0);
   }
-  UStatusText(LangStr(kChanged));
+  UStatusText(LangStr(shared_text::kChanged));
   commitEdit();
   WinRedraw(0);
   PlTreeClose();

@@ -1,9 +1,9 @@
 // Which design checks run, how test points are placed, and what the clean-up does.
 #include "editor/base/preferences.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/dialogs/setup/stored_preferences.h"
 #include "editor/pour/pour.h"
 #include "editor/router/index/quadtree.h"

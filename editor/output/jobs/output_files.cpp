@@ -8,10 +8,9 @@
 #include "editor/output/artwork/artwork.h"
 #include "platform/own_files.h"
 #include "zibdb/config.h"
+#include "editor/base/paths.h"
 
 namespace {
-
-std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
 /// Written whole, but not yet in its place.
 class Staged {

@@ -39,7 +39,7 @@ class Bubbles {
 
   void PutClustInf() {
     for (const PlComp& part : std::span(model_.parts).subspan(1)) {
-      DbComp component = latestComponent(part.id);
+      DbComp component = latestComp(part.id);
       if (part.cluster != 0 || component.cluster == 0) continue;
       component.cluster = 0;
       putInEdit(kKindComponent, part.id, &component, 0);
@@ -134,12 +134,11 @@ class Bubbles {
   }
 
   void write(const Bubble& bubble) const {
-    const int head =
-        *std::max_element(bubble.members.rbegin(), bubble.members.rend(), [](int a, int b) {
-          return styleOf(latestComponent(a)).pads < styleOf(latestComponent(b)).pads;
-        });
+    const int head = *std::max_element(
+        bubble.members.rbegin(), bubble.members.rend(),
+        [](int a, int b) { return styleOf(latestComp(a)).pads < styleOf(latestComp(b)).pads; });
     for (const int id : bubble.members) {
-      DbComp component = latestComponent(id);
+      DbComp component = latestComp(id);
       putOrigin(component, model_.toBase(centre(bubble)));
       component.cluster = int16_t(head);
       component.flags &= ~kCompNotPlaced;

@@ -42,9 +42,9 @@ std::optional<int> offTheEnd(End end, Span capacitor, Span chip, const GridAxis&
 
 std::optional<Point> placeCapNearDip(const PlComp& capacitor, const PlComp& chip, End end,
                                      const PlacerModel& model) {
-  const DbComp& record = latestComponent(capacitor.id);
+  const DbComp& record = latestComp(capacitor.id);
   const PinRows rows = compOrientation(record);
-  if (rows == PinRows::kNeither || rows == compOrientation(latestComponent(chip.id)) ||
+  if (rows == PinRows::kNeither || rows == compOrientation(latestComp(chip.id)) ||
       styleOf(record).pads < 2)
     return {};
   const Point pins = model.toUnits(wayBetween(padPlace(record, 1), padPlace(record, 2)));
@@ -98,7 +98,7 @@ int placeOneCap(PlComp& capacitor, const std::vector<int>& chips, End end, const
 void PlaceCaps(PlacerModel& model, PartScores& scores) {
   std::vector<int> capacitors, chips;
   for (auto id = model.goals.rbegin(); id != model.goals.rend(); ++id) {
-    const FootprintStyle style = styleOf(latestComponent(*id));
+    const FootprintStyle style = styleOf(latestComp(*id));
     if (model.parts[*id].role == kCompDecoupler) {
       capacitors.push_back(*id);
     } else if (style.isSurfaceMount() || style.is(kClassDip | kClassQil | kClassGridArray)) {

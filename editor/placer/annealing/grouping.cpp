@@ -48,7 +48,7 @@ void GroupComponents(PlacerModel& model) {
   std::map<int, std::vector<int>> byPinCount;
   std::map<std::tuple<int, int, std::vector<int>>, std::vector<int>> byKindAndNets;
   for (const int id : model.goals) {
-    const DbComp& component = latestComponent(id);
+    const DbComp& component = latestComp(id);
     const int pins = pinCountOf(component);
     if (component.group > 0 || pins < 2) continue;
     if (pins > kMostCapacitorPins) {
@@ -66,7 +66,7 @@ void GroupComponents(PlacerModel& model) {
     if (ids.size() < fewest || group >= INT16_MAX) return;
     ++group;
     for (const int id : ids) {
-      DbComp component = latestComponent(id);
+      DbComp component = latestComp(id);
       model.parts[id].group = component.group = int16_t(group);
       model.parts[id].role = role;
       component.flags |= role;

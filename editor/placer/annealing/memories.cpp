@@ -13,8 +13,8 @@ namespace {
 /// From part to part in whole grid steps: a step to spare along the parts' length, and across it
 /// as close as their outlines allow.
 Point pitchOf(const PlComp& head, const PlacerModel& model) {
-  Extents body = boxOf(latestComponent(head.id));
-  for (const PlOutline& outline : outlinesOf(head.id, latestComponent(head.id))) {
+  Extents body = boxOf(latestComp(head.id));
+  for (const PlOutline& outline : outlinesOf(head.id, latestComp(head.id))) {
     body.add({outline.box.xMin, outline.box.yMin});
     body.add({outline.box.xMax, outline.box.yMax});
   }
@@ -90,7 +90,7 @@ void placeMemoryCluster(const PlCluster& cluster, PlacerModel& model) {
   {
     const EditLevel trial;
     for (const int id : PlMatrix(memories, {&*matrix, 1}, strategy.options & kMatrixMayOverlap))
-      placed.push_back({id, latestComponent(id)});
+      placed.push_back({id, latestComp(id)});
   }
   PlTreeClose();
   for (auto& [id, component] : placed) {

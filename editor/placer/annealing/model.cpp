@@ -84,7 +84,7 @@ void PlacerModel::compTableInit(const Selection& selection) {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     PlComp& part = parts.emplace_back(partOf(id));
     part.movable = isSelected(selection, id) && AltGetObj(kKindComponent, id) != 0 &&
-                   !isPinnedDown(latestComponent(id));
+                   !isPinnedDown(latestComp(id));
     if (part.movable) goals.push_back(id);
   }
   numberClusters();
@@ -103,7 +103,7 @@ Extents PlacerModel::toUnits(const Extents& box) const {
 }
 
 PlComp PlacerModel::partOf(int id) const {
-  const DbComp& component = latestComponent(id);
+  const DbComp& component = latestComp(id);
   const FootprintStyle style = styleOf(component);
   PlComp part;
   part.id = id;
@@ -138,7 +138,7 @@ PlComp PlacerModel::partOf(int id) const {
 void PlacerModel::numberClusters() {
   std::map<int, int> numbers;  // by head
   for (const int id : goals) {
-    const int head = latestComponent(id).cluster;
+    const int head = latestComp(id).cluster;
     if (head == 0) continue;
     const int number = numbers.emplace(head, int(numbers.size()) + 1).first->second;
     if (number <= kMostClusters) parts[id].cluster = number;
@@ -155,7 +155,7 @@ void PlacerModel::InitNetNode() {
     std::map<int, int> netAtPin;
     for (const Wiring::End& end : wiring.endsAt(part.id)) netAtPin[end.pin] = end.net;
     for (const auto& [pin, net] : netAtPin) {
-      const Point place = toUnits(padPlace(latestComponent(part.id), pin));
+      const Point place = toUnits(padPlace(latestComp(part.id), pin));
       nets[net].pins.push_back({part.id, wayBetween(part.at, place)});
     }
   }
@@ -196,7 +196,7 @@ void PlacerModel::moveToGroup(PlComp& part) const {
       return area.outline.kind == kind && part.group > 0 && area.outline.value == part.group;
     });
   };
-  const DbComp& component = latestComponent(part.id);
+  const DbComp& component = latestComp(part.id);
   Point origin = centreOf(board);
   if (const auto in = areaOfKind(kObsGroupKeepIn); in != areas.end()) {
     origin = centreOf(in->box);
@@ -210,7 +210,7 @@ void PlacerModel::moveToGroup(PlComp& part) const {
 }
 
 void PlacerModel::PutCompInform(const PlComp& part) const {
-  DbComp component = latestComponent(part.id);
+  DbComp component = latestComp(part.id);
   const Point way = wayBetween(referencePoint(component), toBase(part.at));
   putOrigin(component, moved({component.x, component.y}, way));
   component.cluster = 0;

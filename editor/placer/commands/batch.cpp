@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string>
 
+#include "editor/base/lookups.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"
 #include "editor/shell/commands.h"
@@ -79,12 +80,6 @@ struct Batch {
   std::chrono::steady_clock::time_point start;
   bool hasMoved = false;
 } batch;
-
-DbPs strategyNow() {
-  DbPs strategy;
-  PsGet(&strategy);
-  return strategy;
-}
 
 /// 0 when there is none.
 int firstPendingPass(const DbPs& strategy) {
@@ -203,7 +198,7 @@ void autoBusy() {
   if (AltGetDepth() > 0) return;  // somebody's edit is not for a pass to commit
   USetCursor(kCursorBusy);
   UiUpdateStatus();
-  DbPs strategy = strategyNow();
+  DbPs strategy = placementStrategy();
   if (refusesUnknownPhase(strategy)) return;
   const int number = firstPendingPass(strategy);
   if (number == 0) return finish();
@@ -226,7 +221,7 @@ int autoChoice(int command) {
 }  // namespace
 
 void UpStartBatch() {
-  const DbPs strategy = strategyNow();
+  const DbPs strategy = placementStrategy();
   if (refusesUnknownPhase(strategy)) return;
   if (firstPendingPass(strategy) == 0) UMessage(LangStr(kNoPass));
   UStatusTextHold(LangStr(kStarting));

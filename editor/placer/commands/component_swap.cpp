@@ -27,12 +27,12 @@ std::vector<int> pickedComponents() {
 }
 
 void drawAllSwapChoices(int picked, int mode) {
-  const DbComp sample = latestComponent(picked);
+  const DbComp sample = latestComp(picked);
   const int footprint = originalFootprint(sample);
   const EditLevel shown;
   const Scratch<PairList> pairs;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const DbComp other = latestComponent(id);
+    const DbComp other = latestComp(id);
     if (other.flags & (kCompLocked | kCompFixed) || other.rotation != sample.rotation ||
         originalFootprint(other) != footprint)
       continue;
@@ -66,7 +66,7 @@ void swapAndDrop(int a, int b) {
 int pickCompSwap() {
   const int id = partnerAtPointer();
   if (id == 0) return 0;
-  const DbComp partner = latestComponent(id);
+  const DbComp partner = latestComp(id);
   const std::string name = NameStr(partner.name);
   if (partner.flags & kCompFixed) {
     UMessage(messageText(kPartnerIsFixed, name).c_str());
@@ -115,9 +115,8 @@ int partnerAtPointer() {
   int best = 0;
   std::pair<int, int> bestRank;  // the current layer first, then all layers; then the nearest
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const Extents box = boxOf(latestComponent(id));
-    if (latestComponent(id).cluster != 0 ||
-        !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
+    const Extents box = boxOf(latestComp(id));
+    if (latestComp(id).cluster != 0 || !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
       continue;
     const int layer = CompSingleLayer(id);
     const Point centre = centreOf(box);
@@ -131,16 +130,16 @@ int partnerAtPointer() {
 
 void doCompSwap(int a, int b) {
   const auto becomes = [](int id, const DbComp& other) {
-    DbComp record = latestComponent(id);
+    DbComp record = latestComp(id);
     putInEdit(kKindComponent, id, &record, 0);
     if ((record.flags ^ other.flags) & kCompBottom) MirrorComp(id, 1);
-    record = latestComponent(id);
+    record = latestComp(id);
     putOrigin(record, {other.x, other.y});
     record.rotation = other.rotation;
     CompExtentsFromAlt(id, &record);
     putInEdit(kKindComponent, id, &record, 0);
   };
-  const DbComp first = latestComponent(a), second = latestComponent(b);
+  const DbComp first = latestComp(a), second = latestComp(b);
   becomes(a, second);
   becomes(b, first);
 }

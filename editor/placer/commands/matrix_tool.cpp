@@ -336,7 +336,7 @@ void placeInMatrix() {
   UpSelectionBuild();
   std::vector<int> components;
   for (int id = int(placeEdit.selection.size()) - 1; id >= 1; --id)
-    if (placeEdit.selection[id] && !(latestComponent(id).freeVia & kFreeViaOrTestPoint))
+    if (placeEdit.selection[id] && !(latestComp(id).freeVia & kFreeViaOrTestPoint))
       components.push_back(id);
   DbPs strategy;
   PsGet(&strategy);

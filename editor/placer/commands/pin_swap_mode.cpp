@@ -32,7 +32,7 @@ enum Text {
 using Trades = std::vector<PinTrade>;  ///< none: refused
 
 bool swapsGates() { return Ui->tool == kPinSwapTool; }
-int packageOf(ComponentPin pin) { return latestComponent(pin.component).package; }
+int packageOf(ComponentPin pin) { return latestComp(pin.component).package; }
 
 /// Component 0 when the edit holds none.
 ComponentPin pickedPin() {
@@ -47,7 +47,7 @@ std::set<ComponentPin> choicesFor(ComponentPin picked) {
   std::set<ComponentPin> choices{picked};
   const DbPackPin mine = packagePin(picked);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const DbComp& other = latestComponent(id);
+    const DbComp& other = latestComp(id);
     const bool isOffered = swapsGates() ? other.package == packageOf(picked) &&
                                               !(other.flags & (kCompLocked | kCompFixed))
                                         : id == picked.component;
@@ -87,7 +87,7 @@ void drawPinConns(ComponentPin pin, const std::set<ComponentPin>& choices, int m
 void drawAllChoices(ComponentPin picked, int mode) {
   const std::set<ComponentPin> choices = choicesFor(picked);
   for (const ComponentPin pin : choices) {
-    DrawCompPad(pin.component, &latestComponent(pin.component), pin.pin, mode, 0);
+    DrawCompPad(pin.component, &latestComp(pin.component), pin.pin, mode, 0);
     drawPinConns(pin, choices, mode);
   }
   PairLinesFree();
@@ -102,7 +102,7 @@ void hideChoices(ComponentPin picked) {
 ComponentPin pickSwap() {
   ComponentPin nearest{partnerAtPointer(), 0};
   if (nearest.component == 0) return nearest;
-  const DbComp& component = latestComponent(nearest.component);
+  const DbComp& component = latestComp(nearest.component);
   for (int pin = styleOf(component).pads, least = INT_MAX; pin >= 1; --pin) {
     const Point at = padPlace(component, pin);
     const int distance = DistPointPoint(at.x, at.y, Ui->mouseX, Ui->mouseY);
@@ -153,7 +153,7 @@ void doSwap(ComponentPin picked, ComponentPin partner) {
   const Trades trades = swapsGates() ? gateTrades(picked, partner) : pinTrades(picked, partner);
   if (!trades.empty()) {
     hideChoices(picked);
-    putInEdit(kKindComponent, partner.component, &latestComponent(partner.component), 0);
+    putInEdit(kKindComponent, partner.component, &latestComp(partner.component), 0);
     updateConnections(trades);
     UpRestartDrag();
   }

@@ -127,7 +127,7 @@ int addCompInit(int) {
   isAsPicked = false;
   if (!routerIsReady() || !UpInit()) return 1;
   UStatusSetPrefix("");
-  UStatusTextHold(LangStr(kCreating));
+  UStatusTextHold(LangStr(shared_text::kAdding));
   hidePicked();
   {
     const PictureHold held;
@@ -186,7 +186,7 @@ bool wasOnlyClicked() {
 }
 
 Point placeOfFirst() {
-  const DbComp& first = latestComponent(AltGetFirst(kKindComponent));
+  const DbComp& first = latestComp(AltGetFirst(kKindComponent));
   return {first.x, first.y};
 }
 
@@ -248,7 +248,7 @@ int changeCluster(int command) {
 int deletePicked(int) {
   if (addedCompId() != 0) return cancel(0);
   hidePicked();
-  UStatusTextHold(LangStr(kDeleting));
+  UStatusTextHold(LangStr(shared_text::kDeleting));
   bool deleted;
   {
     const PictureHold held;
@@ -439,7 +439,7 @@ constexpr Action kWhileIdle[] = {
 };
 
 std::string summaryOf(int id) {
-  const DbComp& component = latestComponent(id);
+  const DbComp& component = latestComp(id);
   const ScratchSym footprint;
   footprint->name = 0;
   if (component.footprint != 0) AltGet(kKindFootprint, component.footprint, footprint.get());

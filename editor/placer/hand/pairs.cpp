@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "editor/base/latest.h"
 #include "editor/placer/placer.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
@@ -20,13 +21,9 @@ struct Ratsnest {
 };
 Ratsnest ratsnest;
 
-const DbComp& latest(int component) {
-  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, component));
-}
-
 int headOf(int component) {
   if (!KindIdValid(kKindComponent, component)) return 0;
-  const int head = latest(component).cluster;
+  const int head = latestComp(component).cluster;
   return KindIdValid(kKindComponent, head) ? head : 0;
 }
 
@@ -38,9 +35,10 @@ struct End {
 };
 
 End endAt(int component, int pin) {
-  if (component == 0 || latest(component).flags & kCompNotPlaced) return {};
-  if (const int head = headOf(component)) return {head, 0, {latest(head).x, latest(head).y}};
-  const DbComp& record = latest(component);
+  if (component == 0 || latestComp(component).flags & kCompNotPlaced) return {};
+  if (const int head = headOf(component))
+    return {head, 0, {latestComp(head).x, latestComp(head).y}};
+  const DbComp& record = latestComp(component);
   if (record.footprint == 0 || pin < 1 || pin > SymPadsFromAlt(record.footprint)) return {};
   DbSymPad pad;
   SymGetPadFromAlt(&record, pin, &pad);
@@ -177,7 +175,7 @@ void PairPinCollect(int component, int pin, PairList* list) {
 }
 
 void PairGateCollect(int component, int pin, PairList* list) {
-  const int package = latest(component).package;
+  const int package = latestComp(component).package;
   const auto gateOf = [=](int ofPin) {
     DbPackPin pad{};
     if (package != 0 && ofPin > 0) PackGetPad(package, ofPin, &pad);
@@ -250,7 +248,7 @@ void refreshPairs() {
 void PairDump(const char* title, int net, const NetPairs& list) {
   const auto dumpEnd = [](int index, const char* end, int x, int y, int component) {
     OutFormat("%d: %s [%s,%s]%s", index, end, BaseToStr(x), BaseToStr(y),
-              component ? NameStr(latest(component).name) : "");
+              component ? NameStr(latestComp(component).name) : "");
   };
   if (net != 0)
     OutFormat("%s: net %d \"%s\"", title, net, NameStr(NetGetPtr(net)->name));

@@ -13,8 +13,8 @@ DbAttr formerName(int component, int pin) {
   former.key = kAttrFormerName;
   former.majorKind = kKindComponent;
   former.minorKind = pin == 0 ? kObjectItself : kPinOfComponent;
-  former.name = latestComponent(component).name;
-  former.word = latestComponent(component).uid;
+  former.name = latestComp(component).name;
+  former.word = latestComp(component).uid;
   former.value = pin;
   return former;
 }

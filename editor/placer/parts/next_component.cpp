@@ -31,14 +31,14 @@ class Ranking {
     for (const AltView& entry : editEntries(kKindComponent))
       for (const int net : wiring_.netsOf(entry.id)) inEdit_[net] = true;
     for (int id = 1; id <= boardHeader().componentCount; ++id) {
-      const DbComp& component = latestComponent(id);
+      const DbComp& component = latestComp(id);
       if (!isPresent(component) || component.flags & kCompChosen || isOffBoard(component)) continue;
       for (const int net : wiring_.netsOf(id)) onBoard_[net] = true;
     }
   }
 
   void offer(int id) {
-    const DbComp& component = latestComponent(id);
+    const DbComp& component = latestComp(id);
     if (component.flags & (kCompLocked | kCompFixed | kCompMarked)) return;
     int rank = component.cluster                  ? kClustered
                : component.flags & kCompNotPlaced ? kNotPlaced

@@ -16,7 +16,7 @@ using PinsByName = std::map<int, int>;
 
 /// Nothing when two have one name, or one has no pad.
 std::optional<PinsByName> pinsOfGate(ComponentPin member) {
-  const DbComp& component = latestComponent(member.component);
+  const DbComp& component = latestComp(member.component);
   const int gate = packagePin(member).gateName, pads = styleOf(component).pads;
   PinsByName pins;
   for (int pin = 1; pin <= PackPads(component.package); ++pin) {
@@ -37,7 +37,7 @@ void moveEnd(DbConn& connection, bool isStart, ComponentPin to) {
     ConnCrnDelete(&connection, neighbour, 1);
   const int last = connection.cornerCount - 1;
   DbCrn& end = connection.corner[isStart ? 0 : last];
-  moveTo(end, padPlace(latestComponent(to.component), to.pin));
+  moveTo(end, padPlace(latestComp(to.component), to.pin));
   end.via = 0;
   connection.corner[isStart ? 0 : last - 1].layer = 0;
 }
@@ -46,7 +46,7 @@ void moveEnd(DbConn& connection, bool isStart, ComponentPin to) {
 
 DbPackPin packagePin(ComponentPin pin) {
   DbPackPin record{};
-  const int package = latestComponent(pin.component).package;
+  const int package = latestComp(pin.component).package;
   if (KindIdValid(kKindPackage, package)) PackGetPad(package, pin.pin, &record);
   return record;
 }

@@ -15,7 +15,7 @@ namespace {
 /// The ratsnest lines from one component to its neighbours.
 class SegTable {
  public:
-  SegTable(int id, const Wiring& wiring) : component_(latestComponent(id)) {
+  SegTable(int id, const Wiring& wiring) : component_(latestComp(id)) {
     constexpr size_t kMostLines = 99;
     const std::set<int> neighbours = neighboursOf(id);
     for (const Wiring::End& end : wiring.endsAt(id)) {
@@ -23,7 +23,7 @@ class SegTable {
       lines_.push_back({end.pin,
                         {end.otherComponent, end.otherPin},
                         padPlace(component_, end.pin),
-                        padPlace(latestComponent(end.otherComponent), end.otherPin)});
+                        padPlace(latestComp(end.otherComponent), end.otherPin)});
     }
   }
 
@@ -79,7 +79,7 @@ class SegTable {
 };
 
 bool swapCompPins(int id, const Wiring& wiring) {
-  const DbComp component = latestComponent(id);
+  const DbComp component = latestComp(id);
   if (component.package == 0) return false;
   std::vector<DbPackPin> pins(styleOf(component).pads + 1);
   for (int pin = 1; pin < int(pins.size()); ++pin) pins[pin] = packagePin({id, pin});

@@ -51,13 +51,13 @@ std::pair<std::string, int> parseName(const std::string& name) {
   return {name.substr(0, digits), number};
 }
 
-std::string nameOf(int component) { return NameStr(latestComponent(component).name); }
+std::string nameOf(int component) { return NameStr(latestComp(component).name); }
 
 /// The component's own copy of its footprint is named after it.
 void renameComp(int id, const std::string& name) {
   if (name == nameOf(id) || name.size() > kLongestName) return;
   putFormerName(formerName(id, 0), id, 0);
-  DbComp component = latestComponent(id);
+  DbComp component = latestComp(id);
   component.name = NameCreate(name.c_str());
   putInEdit(kKindComponent, id, &component, 0);
 
@@ -141,7 +141,7 @@ void RenameComponents(int primaryDir, int secondaryDir, const Selection& selecti
 
   std::map<std::string, Group> groups;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const DbComp& component = latestComponent(id);
+    const DbComp& component = latestComp(id);
     const auto [prefix, number] = parseName(nameOf(id));
     if (prefix.empty()) continue;
     Group& group = groups[prefix];

@@ -4,12 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "zibdb/extents.h"
-
-template <class Record>
-Extents boxOf(const Record& record) {
-  return {record.xMin, record.yMin, record.xMax, record.yMax};
-}
+#include "editor/base/boxes.h"
 
 inline int64_t widthOf(const Extents& box) { return int64_t{box.xMax} - box.xMin; }
 inline int64_t heightOf(const Extents& box) { return int64_t{box.yMax} - box.yMin; }
@@ -21,11 +16,6 @@ inline Point centreOf(const Extents& box) {
 inline Extents shifted(const Extents& box, Point way) {
   return {clamped(int64_t{box.xMin} + way.x), clamped(int64_t{box.yMin} + way.y),
           clamped(int64_t{box.xMax} + way.x), clamped(int64_t{box.yMax} + way.y)};
-}
-
-inline Extents grown(const Extents& box, int64_t x, int64_t y) {
-  return {clamped(box.xMin - x), clamped(box.yMin - y), clamped(box.xMax + x),
-          clamped(box.yMax + y)};
 }
 
 /// Boxes that only touch do not.

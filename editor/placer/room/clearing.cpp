@@ -22,7 +22,7 @@ Point wayOf(Direction d, Point length) {
 
 /// Its placement outlines and its insertion outline.
 std::vector<PlOutline> bodyOf(int component) {
-  std::vector<PlOutline> outlines = outlinesOf(component, latestComponent(component));
+  std::vector<PlOutline> outlines = outlinesOf(component, latestComp(component));
   std::erase_if(outlines, [](const PlOutline& outline) {
     return outline.kind != kObsPlacementOutline && outline.kind != kObsInsertionOutline;
   });
@@ -33,8 +33,7 @@ std::vector<PlOutline> bodyOf(int component) {
 std::vector<PlOutline> inWayOf(int component, const PlOutline& mine) {
   std::vector<PlOutline> found;
   for (const PlOutline* other : outlinesNear(mine.box, mine.layer)) {
-    if (other->component != component &&
-        !testObsObs(mine, latestComponent(component).group, *other))
+    if (other->component != component && !testObsObs(mine, latestComp(component).group, *other))
       found.push_back(*other);
   }
   return found;
@@ -108,7 +107,7 @@ class Clearing {
       AltPopKeepingUndo(isKept_);
       if (isKept_) return;
       for (const int id : distinct({shoved_.begin() + before_, shoved_.end()}))
-        PlTreeMap(kKindComponent, id, &latestComponent(id), 0);
+        PlTreeMap(kKindComponent, id, &latestComp(id), 0);
       shoved_.resize(before_);
     }
     Attempt(const Attempt&) = delete;
@@ -128,7 +127,7 @@ class Clearing {
     return ids;
   }
 
-  static bool standsFree(int id) { return PlTreeTestComp(id, &latestComponent(id)) == 0; }
+  static bool standsFree(int id) { return PlTreeTestComp(id, &latestComp(id)) == 0; }
 
   /// Conflicts elsewhere on the board are no concern of this clearing.
   bool clearAltCheck() const { return std::ranges::all_of(distinct(shoved_), standsFree); }
@@ -137,13 +136,13 @@ class Clearing {
 
   bool mayMove(int id) const {
     return id != 0 && !isGuest(id) && std::ranges::count(pushing_, id) == 0 &&
-           !isPinnedDown(latestComponent(id)) && isPresent(latestComponent(id));
+           !isPinnedDown(latestComp(id)) && isPresent(latestComp(id));
   }
 
   bool clearOneComp(int guest) {
     constexpr int kShovesPerGuest = 4000;
     shovesLeft_ = kShovesPerGuest;
-    DbComp record = latestComponent(guest);
+    DbComp record = latestComp(guest);
     if (CompIsOffBoard(&record)) return false;
     for (const PlOutline& mine : bodyOf(guest)) {
       for (;;) {
@@ -178,7 +177,7 @@ class Clearing {
   /// One step, which stays unless the component is worse off after it.
   bool PlShoveComp(int id, Direction way, int barred) {
     if (--shovesLeft_ < 0 || host::interrupted()) return false;
-    DbComp record = latestComponent(id);
+    DbComp record = latestComp(id);
     const double before = PlTreeScoreComp(id, &record, 0);
     Attempt attempt(*this);
     putOrigin(record, moved({record.x, record.y}, wayOf(way, placementStep())));
@@ -226,12 +225,12 @@ int PlClearAlt() {
   constexpr int kDepth = 9;
   std::vector<int> guests;
   for (const AltView& entry : editEntries(kKindComponent))
-    if (!(entry.flags & kAltDeleted) && latestComponent(entry.id).cluster == 0)
+    if (!(entry.flags & kAltDeleted) && latestComp(entry.id).cluster == 0)
       guests.push_back(entry.id);
 
   EditLevel step;
   for (const int id : guests) {
-    DbComp record = latestComponent(id);
+    DbComp record = latestComp(id);
     record.flags &= ~kCompNotPlaced;
     putInEdit(kKindComponent, id, &record, 0);
   }

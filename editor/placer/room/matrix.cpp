@@ -56,7 +56,7 @@ struct Goal {
 
 /// Unless it is fixed, it is in nobody's way until it has a cell.
 void addCompToGoalList(int id, std::vector<Goal>& goals) {
-  const DbComp& component = latestComponent(id);
+  const DbComp& component = latestComp(id);
   if (!(component.flags & kCompFixed)) PlTreeMap(kKindComponent, id, &component, 1);
   const int pads = styleOf(component).pads;
   Point lowest{component.xMax, component.yMax};
@@ -69,7 +69,7 @@ void addCompToGoalList(int id, std::vector<Goal>& goals) {
 }
 
 bool takesSlot(const Goal& goal, Point slot, bool noTest) {
-  DbComp record = latestComponent(goal.id);
+  DbComp record = latestComp(goal.id);
   if (!(record.flags & kCompFixed)) putOrigin(record, moved(slot, goal.offset));
   record.cluster = 0;
   record.flags &= ~kCompNotPlaced;
@@ -92,7 +92,7 @@ int fillOneSlot(Point slot, std::vector<Goal>& goals, bool noTest) {
 void clusterRemainder(const std::vector<Goal>& goals, Point slot) {
   int head = 0;
   for (const Goal& goal : goals) {
-    DbComp record = latestComponent(goal.id);
+    DbComp record = latestComp(goal.id);
     record.cluster = 0;
     if (!(record.flags & kCompFixed)) {
       if (head == 0) head = goal.id;

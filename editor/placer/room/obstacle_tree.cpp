@@ -33,7 +33,7 @@ class Tree {
   Tree() : grid_(boxOf(boardHeader()), boardHeader().componentCount) {
     for (PlOutline& outline : boardOutlines()) add(std::move(outline), {});
     for (int id = 1, end = newRecordId(kKindComponent); id < end; ++id)
-      if (exists(id)) map(id, latestComponent(id));
+      if (exists(id)) map(id, latestComp(id));
   }
 
   bool isCurrent() const { return database_ == GetActiveDatabase() && changes_ == CompChanges(); }
@@ -86,10 +86,9 @@ class Tree {
     grid_.visitOverlapping(box, [&](int number, const Extents&) {
       const int id = entries_[number].outline.component;
       if (id == 0 || id == except) return;
-      if (!exists(id) || Stand::of(latestComponent(id)) != entries_[number].stand)
-        behind.push_back(id);
+      if (!exists(id) || Stand::of(latestComp(id)) != entries_[number].stand) behind.push_back(id);
     });
-    for (const int id : behind) exists(id) ? map(id, latestComponent(id)) : remove(id);
+    for (const int id : behind) exists(id) ? map(id, latestComp(id)) : remove(id);
   }
 
  private:
@@ -122,13 +121,12 @@ void mapObstacle(int id, const DbObs& record, bool remove) {
   };
   if (record.owner == 0) return mapAt(0, {});
   if (record.owner < 0) {
-    if (exists(-record.owner)) mapAt(-record.owner, latestComponent(-record.owner));
+    if (exists(-record.owner)) mapAt(-record.owner, latestComp(-record.owner));
     return;
   }
   if (!rulesPlacing(record.kind)) return;
   for (int user = 1, end = newRecordId(kKindComponent); user < end; ++user)
-    if (exists(user) && latestComponent(user).footprint == record.owner)
-      mapAt(user, latestComponent(user));
+    if (exists(user) && latestComp(user).footprint == record.owner) mapAt(user, latestComp(user));
 }
 
 /// Takes what the edit has written at this depth or deeper back to its earlier state. Outlines are

@@ -23,17 +23,13 @@ int sideOf(Point a, Point b, Point p) {
   return (left > right) - (left < right);
 }
 
-Extents boxBetween(Point a, Point b) {
-  return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
-}
-
 bool ringHolds(Ring ring, Point p) {
   bool inside = false;
   for (size_t i = 1; i < ring.size(); ++i) {
     const Point a = ring[i - 1], b = ring[i];
     if (p.y < std::min(a.y, b.y) || p.y > std::max(a.y, b.y)) continue;
     const int side = sideOf(a, b, p);
-    if (side == 0 && holds(boxBetween(a, b), boxBetween(p, p))) return true;
+    if (side == 0 && isInside(p, boxAround(a, b))) return true;
     if ((a.y > p.y) != (b.y > p.y) && (side > 0) == (b.y > a.y)) inside = !inside;
   }
   return inside;
@@ -43,11 +39,11 @@ bool ringHolds(Ring ring, Point p) {
 bool edgesCross(Ring small, const Extents& smallBox, Ring large) {
   for (size_t i = 1; i < large.size(); ++i) {
     const Point a = large[i - 1], b = large[i];
-    const Extents edge = boxBetween(a, b);
+    const Extents edge = boxAround(a, b);
     if (!overlap(edge, smallBox)) continue;
     for (size_t k = 1; k < small.size(); ++k) {
       const Point c = small[k - 1], d = small[k];
-      if (overlap(edge, boxBetween(c, d)) && sideOf(a, b, c) * sideOf(a, b, d) <= 0 &&
+      if (overlap(edge, boxAround(c, d)) && sideOf(a, b, c) * sideOf(a, b, d) <= 0 &&
           sideOf(c, d, a) * sideOf(c, d, b) <= 0)
         return true;
     }
@@ -57,7 +53,7 @@ bool edgesCross(Ring small, const Extents& smallBox, Ring large) {
 
 bool hasEdgeNear(Ring ring, const Extents& box) {
   for (size_t i = 1; i < ring.size(); ++i)
-    if (overlap(boxBetween(ring[i - 1], ring[i]), box)) return true;
+    if (overlap(boxAround(ring[i - 1], ring[i]), box)) return true;
   return false;
 }
 

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "editor/base/latest.h"
 #include "editor/placer/room/boxes.h"
 #include "zibdb/overlay.h"
 
@@ -36,11 +37,6 @@ struct PlOutline : ClosedShape {
   }
   bool isOn(int other) const { return layer == 0 || other == 0 || layer == other; }
 };
-
-/// A component as the open edit has it, until the next change.
-inline const DbComp& latestComponent(int id) {
-  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
-}
 
 /// Whether it takes up room of its own.
 inline bool isPresent(const DbComp& component) {

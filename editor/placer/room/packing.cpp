@@ -37,7 +37,7 @@ class Packer {
  public:
   explicit Packer(const Selection& selection) : scores_(boardHeader().componentCount + 1) {
     for (int id = 1; id <= boardHeader().componentCount; ++id) {
-      const DbComp& component = latestComponent(id);
+      const DbComp& component = latestComp(id);
       if (!isPinnedDown(component) && isSelected(selection, id)) eligible_.push_back(id);
       if (anchor_ == 0 && component.flags & (kCompLocked | kCompFixed) &&
           styleOf(component).is(kClassConnector))
@@ -61,7 +61,7 @@ class Packer {
  private:
   double packTotalScore() {
     double total = 0;
-    for (const int id : eligible_) total += scores_[id] = moveCompScore(id, latestComponent(id));
+    for (const int id : eligible_) total += scores_[id] = moveCompScore(id, latestComp(id));
     return total;
   }
 
@@ -69,7 +69,7 @@ class Packer {
   std::map<int, int> packConnWeight(int from) const {
     std::map<int, int> weights;
     for (const Wiring::End& end : wiring_.endsAt(from))
-      if (end.otherComponent != 0 && latestComponent(end.otherComponent).cluster == 0)
+      if (end.otherComponent != 0 && latestComp(end.otherComponent).cluster == 0)
         weights[end.otherComponent] += plConnWeight(end.net);
     return weights;
   }
@@ -83,12 +83,12 @@ class Packer {
 
   int packFirstComp() const {
     const int id = choose(waiting_, anchor_);
-    return id != 0 ? id : bestOf(waiting_, [](int i) { return styleOf(latestComponent(i)).pads; });
+    return id != 0 ? id : bestOf(waiting_, [](int i) { return styleOf(latestComp(i)).pads; });
   }
 
   int pickNextComp(int last) const {
     std::vector<int> neighbours;
-    for (const PlOutline* near : placementOutlinesAround(last, latestComponent(last)))
+    for (const PlOutline* near : placementOutlinesAround(last, latestComp(last)))
       if (std::ranges::binary_search(waiting_, near->component))
         neighbours.push_back(near->component);
     const int id = choose(neighbours, last);
@@ -96,13 +96,13 @@ class Packer {
   }
 
   static void clearIfInConflict(int id, int depth) {
-    if (PlTreeTestComp(id, &latestComponent(id)) != 0) PlClearOneComp(id, depth);
+    if (PlTreeTestComp(id, &latestComp(id)) != 0) PlClearOneComp(id, depth);
   }
 
   void minimizeCompScore(int id) {
     clearIfInConflict(id, kClearingDepthBefore);
     const Point grid = placementStep();
-    DbComp record = latestComponent(id);
+    DbComp record = latestComp(id);
     double best = moveCompScore(id, record);
     Point back;
     for (int step = 0; step < kMostSteps && best > 0; ++step) {

@@ -28,14 +28,14 @@ void mark(Point at, const DbComp& component, int obstacle, int flags) {
 }
 
 Point middleOf(const PlacedObstacle& party) {
-  if (party.component != 0) return centreOf(boxOf(latestComponent(party.component)));
+  if (party.component != 0) return centreOf(boxOf(latestComp(party.component)));
   const ScratchObs obstacle;
   AltGet(kKindObstacle, party.obstacle, obstacle.get());
   return centreOf(boxOf(*obstacle));
 }
 
 bool check(int id, bool marksOthers, int flags) {
-  const DbComp component = latestComponent(id);
+  const DbComp component = latestComp(id);
   PlacedObstacles conflicts;
   const int obstacle = PlTreeTestComp(id, &component, marksOthers ? &conflicts : nullptr);
   if (obstacle <= 0) return false;

@@ -25,7 +25,7 @@ double alignmentScore(const DbComp& record, const PlOutline& mine) {
   for (const PlOutline* other : outlinesNear(reach, mine.layer)) {
     if (other->component == 0 || other->component == mine.component) continue;
     if (other->kind != kObsPlacementOutline) continue;
-    const DbComp& neighbour = latestComponent(other->component);
+    const DbComp& neighbour = latestComp(other->component);
     const bool areDiscrete =
         styleOf(record).is(kClassDiscrete) && styleOf(neighbour).is(kClassDiscrete);
     const double facing = areDiscrete ? 1 : plAlignCoef(mine.box, other->box);
@@ -49,7 +49,7 @@ double channelScore(const DbComp& record, const PlOutline& mine) {
   for (const PlOutline* other : outlinesNear(channel, mine.layer)) {
     if (other->component == mine.component || other->kind == kObsInsertionOutline) continue;
     if (style.is(kClassDip) && other->component != 0 &&
-        latestComponent(other->component).flags & kCompDecoupler)
+        latestComp(other->component).flags & kCompDecoupler)
       continue;
     const double shared = plBoxOverlap<double>(channel, other->box);
     blocked += other->isKeepIn() ? areaOf(channel) - shared : shared;

@@ -1,5 +1,6 @@
 #include "editor/pour/fill/surroundings.h"
 
+#include "editor/base/latest.h"
 #include "editor/base/preferences.h"
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
@@ -10,10 +11,6 @@
 
 namespace pour {
 namespace {
-
-const DbComp& componentAt(int id) {
-  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
-}
 
 bool isTiedToPin(const DbObs& obstacle) {
   return obstacle.owner < 0 && obstacle.net < 0 && obstacle.net != kNoNet;
@@ -84,7 +81,7 @@ class Gatherer {
     if (text.owner > 0 || !isOnLayer(text.layer)) return;
     if (text.owner < 0) {
       if (text.type == kTextAttribute) return;
-      const DbComp& owner = componentAt(-text.owner);
+      const DbComp& owner = latestComp(-text.owner);
       if (owner.flags & kCompNotPlaced) return;
       TextExpand(&text, &owner, 0);
       TextRotate(&text, owner.x, owner.y, owner.rotation);
@@ -146,24 +143,24 @@ class Gatherer {
   }
 
   bool hasPadsNear(int id) const {
-    const DbComp& component = componentAt(id);
+    const DbComp& component = latestComp(id);
     if (component.footprint == 0 || component.flags & kCompNotPlaced) return false;
     return AltGetObj(kKindComponent, id) || isNear(component, 0);
   }
 
   void addPads(int id) {
     if (!hasPadsNear(id)) return;
-    for (int pin = 1, pins = SymPadsFromAlt(componentAt(id).footprint); pin <= pins; ++pin)
+    for (int pin = 1, pins = SymPadsFromAlt(latestComp(id).footprint); pin <= pins; ++pin)
       addPad(id, pin, GeoPinNet(id, pin));
   }
 
   void addEnd(int id, int pin) {
     if (id <= 0 || pin <= 0 || !hasPadsNear(id)) return;
-    if (pin <= SymPadsFromAlt(componentAt(id).footprint)) addPad(id, pin, net_);
+    if (pin <= SymPadsFromAlt(latestComp(id).footprint)) addPad(id, pin, net_);
   }
 
   void addPad(int id, int pin, int net) {
-    const DbComp& component = componentAt(id);
+    const DbComp& component = latestComp(id);
     DbSymPad pad;
     SymGetPadFromAlt(&component, pin, &pad);
     if (pad.padstack == 0) return;
@@ -358,7 +355,7 @@ void eachPlacedObstacle(const std::function<bool(const DbObs&)>& wanted,
     if (!stored || stored->owner > 0 || !wanted(*stored)) continue;
     ObsCpy(placed.get(), stored);
     if (stored->owner < 0) {
-      const DbComp& owner = componentAt(-stored->owner);
+      const DbComp& owner = latestComp(-stored->owner);
       if (owner.flags & kCompNotPlaced) continue;
       ObsRotate(placed.get(), owner.x, owner.y, owner.rotation);
     }

@@ -4,8 +4,8 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"

@@ -2,6 +2,7 @@
 // window without a tool, and given back when the run ends.
 #include <utility>
 
+#include "editor/base/lookups.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
@@ -36,12 +37,6 @@ bool borrowWindow() {
   Ui->dragBoxShown = hasBox;
   if (Ui->kind == kRouteWindow) return true;
   giveWindowBack();
-  return false;
-}
-
-bool hasOutline() {
-  for (int id = 1; id <= boardHeader().obstacleCount; ++id)
-    if (ObsGetPtr(id)->kind == kObsBoardOutline) return true;
   return false;
 }
 
@@ -84,7 +79,7 @@ int whyNotRoutable() {
   const std::vector<int> layers = layersToRoute();
   if (isGridTooFine(layers)) return kTextNoMap;
   if (layers.empty()) return kTextNoLayer;
-  if (!hasOutline()) return kTextNoOutline;
+  if (!hasOutlineAnywhere()) return kTextNoOutline;
   return layers.size() > 1 && !hasViaBetween(layers) ? kTextNoVia : 0;
 }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <optional>
 
+#include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/pour/pour.h"
 #include "editor/router/conn_edit.h"
@@ -16,10 +17,6 @@ namespace {
 
 constexpr int kOtherLayerPenalty = 2;
 
-int pickTolerance() {
-  return clamped((int64_t{boardHeader().viewRight} - boardHeader().viewLeft) / 100);
-}
-
 int distanceTo(Point place, const DbCrn& corner) {
   return DistPointPoint(place.x, place.y, corner.x, corner.y);
 }
@@ -30,11 +27,7 @@ bool isPickable(const DbConn& connection) {
          connection.fromComp != 0 && connection.toComp != 0;
 }
 
-bool isInView(const DbConn& connection) {
-  const dbView& header = boardHeader();
-  return areWithin(connection,
-                   Extents{header.viewLeft, header.viewBottom, header.viewRight, header.viewTop});
-}
+bool isInView(const DbConn& connection) { return areWithin(connection, visibleArea()); }
 
 bool isShown(int layer) { return MzLevTable[layer].colorVisible && LevelIsVisible(layer, 0); }
 
@@ -67,7 +60,7 @@ class SegmentPick {
 
   void hold() {
     MzGoal.connIndex = MzGoal.objIndex = 0;
-    if (least_ >= pickTolerance()) return;
+    if (least_ >= pickRadius()) return;
     const ScratchConn reduced;
     ConnGet(id_, reduced.get());
     const int corners = reduced->cornerCount;
@@ -270,7 +263,7 @@ int pickUnroutedSeg(int x, int y, int net) {
 NetSegment nearestNetSeg(int x, int y, int layer, int onlyCurrent) {
   NetSegment found;
   if (MzGoal.connIndex == 0) return found;
-  int least = pickTolerance();
+  int least = pickRadius();
   for (const int id :
        onlyCurrent ? std::vector{MzGoal.connIndex} : othersInView(MzGoal.connIndex)) {
     const DbConn& connection = latestConn(id);

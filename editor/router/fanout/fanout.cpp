@@ -9,7 +9,7 @@
 
 #include <map>
 
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/room.h"

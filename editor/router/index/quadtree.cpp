@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "editor/base/box_grid.h"
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/index/layer_table.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/rules/obstacle_shape.h"

@@ -1,3 +1,4 @@
+#include "editor/base/lookups.h"
 #include "editor/router/maze/cost_tables.h"
 #include "zibdb.h"
 
@@ -55,8 +56,6 @@ void priceCells(int layer, int hop) {
     costs.step[layer][kind] = isHopCell(bits) ? StepCost{hop, hop} : cost;
   }
 }
-
-bool isTestPoint(int via) { return ThruGetPtr(via)->flags & kPadstackTestPoint; }
 
 /// A net whose list has nothing but test points may use all other vias.
 std::vector<int> viasFor(int net) {

@@ -2,7 +2,7 @@
 // until the window is mapped anew.
 #include <algorithm>
 
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/index/collisions.h"
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/rules/obstacle_shape.h"

@@ -1,6 +1,6 @@
 #include "editor/router/rules/check_scope.h"
 
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/index/collisions.h"
 #include "editor/router/rules/obstacle_shape.h"
 #include "editor/router/rules/pad_shape.h"

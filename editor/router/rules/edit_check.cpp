@@ -1,6 +1,6 @@
 // Whether the open edit may be kept, and the sweep that unroutes what breaks a clearance.
 #include "editor/base/meanwhile.h"
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/cells.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/maze/mapping.h"

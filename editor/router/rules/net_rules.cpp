@@ -2,15 +2,14 @@
 
 #include <unordered_map>
 
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/lookups.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/rules/check_scope.h"
 #include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
 
 namespace {
-
-bool isTestPoint(int padstack) { return ThruGetPtr(padstack)->flags & kPadstackTestPoint; }
 
 Point middleOfSegment(const DbConn& connection, int corner) {
   return midpointOf(placeOf(connection.corner[corner]),

@@ -92,10 +92,6 @@ std::optional<Figure> pieceFigure(const DbConn& connection, const CopperPiece& p
   return via.figure(placeOf(corner));
 }
 
-int padCountOf(const DbComp& component) {
-  return component.footprint ? SymPadsFromAlt(component.footprint) : 0;
-}
-
 PlacedPad::PlacedPad(const DbComp& component, int pin)
     : at{component.x, component.y},
       rotation(component.rotation),

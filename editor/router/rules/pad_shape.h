@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "editor/base/boxes.h"
+#include "editor/base/latest.h"
 #include "editor/router/index/layer_table.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
@@ -20,47 +22,7 @@ inline double signedGap(Figure a, Figure b) {
 /// Distances count in whole units. What touches is too close even where no room is asked for.
 inline bool isTooClose(double gap, int spacing) { return gap < std::max(spacing, 1) - 0.5; }
 
-/// Whether two boxes are `reach` apart or less, along both axes.
-template <class A, class B>
-bool areWithin(const A& a, const B& b, int64_t reach = 0) {
-  return a.xMin - reach <= b.xMax && b.xMin - reach <= a.xMax && a.yMin - reach <= b.yMax &&
-         b.yMin - reach <= a.yMax;
-}
-
-inline Extents boxAround(Point a, Point b, int reach = 0) {
-  return {
-      clamped(int64_t{std::min(a.x, b.x)} - reach), clamped(int64_t{std::min(a.y, b.y)} - reach),
-      clamped(int64_t{std::max(a.x, b.x)} + reach), clamped(int64_t{std::max(a.y, b.y)} + reach)};
-}
-
-inline Extents grown(const Extents& box, int by) {
-  return {clamped(int64_t{box.xMin} - by), clamped(int64_t{box.yMin} - by),
-          clamped(int64_t{box.xMax} + by), clamped(int64_t{box.yMax} + by)};
-}
-
-/// Makes `box` hold `other` too.
-template <class Box>
-void extend(Extents& box, const Box& other) {
-  box = {std::min<int>(box.xMin, other.xMin), std::min<int>(box.yMin, other.yMin),
-         std::max<int>(box.xMax, other.xMax), std::max<int>(box.yMax, other.yMax)};
-}
-
 inline Point midpointOf(Point a, Point b) { return {middle(a.x, b.x), middle(a.y, b.y)}; }
-
-// ------------------------------------------------------------------- records, without copying
-
-/// As the open edit has it; good until the next change.
-inline const DbConn& latestConn(int id) {
-  return *static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
-}
-inline const DbComp& latestComp(int id) {
-  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
-}
-
-inline bool isDeletedInEdit(int kind, int id) {
-  const int entry = AltGetObj(kind, id);
-  return entry != 0 && (AltLoadPtr(entry)->view.flags & kAltDeleted);
-}
 
 // --------------------------------------------------------------------------------------- vias
 
@@ -133,5 +95,3 @@ struct PlacedPad {
   DbThruLev shape(int layer) const;
   std::optional<Figure> figure(int layer) const;  ///< nothing where it has no copper
 };
-
-int padCountOf(const DbComp& component);  ///< 0 without a footprint

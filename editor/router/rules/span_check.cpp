@@ -4,7 +4,7 @@
 // the pieces whose boxes come near its own; boxes only ever rule out, the verdict is the exact gap.
 #include <map>
 
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/index/closest_points.h"
 #include "editor/router/rules/check_scope.h"
 #include "editor/router/rules/net_rules.h"

@@ -1,5 +1,6 @@
 #include "editor/router/tidy/joining.h"
 
+#include "editor/base/distance.h"
 #include "editor/router/index/closest_points.h"
 #include "editor/router/room.h"
 #include "editor/router/tidy/scores.h"
@@ -19,8 +20,6 @@ namespace {
 constexpr int kViaScore = 2000;
 constexpr int kAcuteScore = 5000;
 constexpr int kObliqueScore = 100'000;
-
-int distance(Point a, Point b) { return DistPointPoint(a.x, a.y, b.x, b.y); }
 
 // ----------------------------------------------------------------------------- the shared run
 

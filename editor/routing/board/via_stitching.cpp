@@ -20,8 +20,6 @@
 
 namespace {
 
-using tools::lengthOfInches;
-
 constexpr double kUsualPitch = 0.1;  // inches
 constexpr int kMostPlacesUnasked = 2000;
 

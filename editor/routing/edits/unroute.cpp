@@ -1,6 +1,7 @@
 // Turning copper back into unrouted segments: inside a rectangle, or around the held segment.
 #include <cstdlib>
 
+#include "editor/base/boxes.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/object_list.h"
 #include "editor/routing/hand.h"
@@ -65,11 +66,6 @@ Extents selectedArea() {
           std::max(Ui->pressX, Ui->releaseX), std::max(Ui->pressY, Ui->releaseY)};
 }
 
-bool holds(const Extents& box, const DbCrn& corner) {
-  return corner.x >= box.xMin && corner.x <= box.xMax && corner.y >= box.yMin &&
-         corner.y <= box.yMax;
-}
-
 bool touches(const Extents& box, const DbCrn& a, const DbCrn& b) {
   return DistSegRect(a.x, a.y, b.x, b.y, box.xMin, box.yMin, box.xMax, box.yMax) == 0;
 }
@@ -98,8 +94,11 @@ Point exitPoint(const DbCrn& in, const DbCrn& out, const Extents& box) {
 /// A corner where segment `i` crosses the edge of the box; whether it got one.
 bool addCrossing(DbConn& route, int i, const Extents& box) {
   const DbCrn a = route.corner[i], b = route.corner[i + 1];
-  if (a.layer == 0 || isArcPiece(route, i) || holds(box, a) == holds(box, b)) return false;
-  return insertCorner(route, i, holds(box, a) ? exitPoint(a, b, box) : exitPoint(b, a, box));
+  if (a.layer == 0 || isArcPiece(route, i) ||
+      isInside(placeOf(a), box) == isInside(placeOf(b), box))
+    return false;
+  return insertCorner(route, i,
+                      isInside(placeOf(a), box) ? exitPoint(a, b, box) : exitPoint(b, a, box));
 }
 
 /// Only level, upright and diagonal tracks are cut: others would get a kink.
@@ -124,15 +123,15 @@ int walkTo(const DbConn& route, bool forward, const Extents& box, bool orTouches
     const int layer = forward ? here.layer : next.layer;
     if (layer == 0) continue;
     if (!ripLevAllowed(layer) || (here.flags & kCornerLocked) || isArc(next)) return -1;
-    if (holds(box, here) || (orTouches && touches(box, here, next))) return i;
+    if (isInside(placeOf(here), box) || (orTouches && touches(box, here, next))) return i;
   }
   return orTouches ? -1 : end - step;
 }
 
 bool ripArea(DbConn& route, const Extents& box, int crossings) {
   const int last = lastCorner(route);
-  const bool startsInside = holds(box, route.corner[0]),
-             endsInside = holds(box, route.corner[last]);
+  const bool startsInside = isInside(placeOf(route.corner[0]), box),
+             endsInside = isInside(placeOf(route.corner[last]), box);
   if (startsInside && endsInside && crossings == 0 &&
       std::any_of(route.corner + 1, route.corner + last, isProtected))
     return false;

@@ -2,6 +2,7 @@
 #include <set>
 #include <string>
 
+#include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/router/conn_edit.h"
@@ -58,9 +59,7 @@ int heldLayer() {
 
 std::vector<int> connectionsIn(int scope) {
   if (scope != kNet || heldConn().net < 1) return {MzGoal.connIndex};
-  std::vector<int> ids;
-  for (int id = ConnNetFirst(heldConn().net); id != 0; id = ConnNetNext(id)) ids.push_back(id);
-  return ids;
+  return connectionsOfNet(heldConn().net);
 }
 
 std::set<int> layersIn(int scope) {

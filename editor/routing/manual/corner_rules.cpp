@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "editor/router/octant.h"
+
 namespace {
 
 struct Offset {
@@ -13,8 +15,6 @@ struct Offset {
   int64_t shorter() const { return std::min(across(), up()); }
   bool isOnAxis() const { return x == 0 || y == 0; }
 };
-
-int signOf(int64_t value) { return (value > 0) - (value < 0); }
 
 /// From `place`, by `x` and `y` in the directions of `way`.
 Point toward(Point place, const Offset& way, int64_t x, int64_t y) {

@@ -2,6 +2,7 @@
 // followed its old track are moved along, or the old track would stay as a loop beside the new one.
 #include <optional>
 
+#include "editor/base/boxes.h"
 #include "editor/router/cells.h"
 #include "editor/router/conn_edit.h"
 #include "editor/router/router.h"
@@ -158,11 +159,6 @@ void removeConnLoops(DbConn& connection, bool isGoal) {
   }
 }
 
-bool meets(const DbConn& connection, const Extents& box) {
-  return connection.xMin <= box.xMax && connection.xMax >= box.xMin &&
-         connection.yMin <= box.yMax && connection.yMax >= box.yMin;
-}
-
 void put(int id, const DbConn& connection) {
   AltPut(kKindConnection, id, UrObjFindConn(id), &connection);
 }
@@ -189,7 +185,7 @@ void removeEditLoops() {
 
   std::vector<DbCrn> viaPool(stored.corner, stored.corner + stored.cornerCount);
   for (int id = ConnNetFirst(stored.net); id != 0; id = ConnNetNext(id)) {
-    if (id == goal || !meets(*ConnGetPtr(id), change->box)) continue;
+    if (id == goal || !areWithin(*ConnGetPtr(id), change->box)) continue;
     ConnGet(id, other.get());
     if (!follow(*other, *change, viaPool)) {
       ConnReverse(other.get());

@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "editor/base/distance.h"
 #include "editor/base/host.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/router/conn_edit.h"
@@ -20,7 +21,6 @@ using Pin = std::pair<int, int>;  ///< component and pad, or 0 and a node
 Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
 Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
 
-int distance(Point a, Point b) { return DistPointPoint(a.x, a.y, b.x, b.y); }
 bool inRouteWindow() { return Ui && Ui->kind == kRouteWindow; }
 
 struct Member {

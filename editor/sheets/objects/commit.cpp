@@ -1,4 +1,5 @@
 // How every edit that begins in a sheet or in the query window ends.
+#include "editor/base/shared_texts.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
@@ -20,7 +21,6 @@ void commitEdit() {
 }
 
 void commitProperties(int kind) {
-  constexpr int kChanged = 30066;  ///< message
   commitEdit();
   if (!Ui) return;
   const ProbedObject probed = Ui->probed;
@@ -29,7 +29,7 @@ void commitProperties(int kind) {
   if (probed.kind == kind) SendProbe(kind, probed.id, keepsPart ? probed.pin : 0, 0);
   SheetRefreshFlag = 0;
   WinRedraw(0);
-  UStatusText(LangStr(kChanged));
+  UStatusText(LangStr(shared_text::kChanged));
 }
 
 void markModified() {

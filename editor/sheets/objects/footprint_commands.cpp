@@ -71,7 +71,7 @@ void loadDrawing(const AltView& entry) {
   const ScratchSym footprint;
   AltGet(kKindFootprint, entry.id, footprint.get());
   for (const int id : obstaclesOf(entry.id)) {
-    const int pad = padOf(*ObsGetPtr(id));
+    const int pad = tiedPad(*ObsGetPtr(id));
     const bool isMarked = pad <= footprint->padCount && footprint->pad[pad].flags & kPadEdited;
     if (entry.key2 == 0 || entry.key2 == pad || isMarked) touch(kKindObstacle, id);
   }
@@ -138,7 +138,7 @@ class NewDrawing {
 bool proposePad(const AltView& entry) {
   const int footprint = entry.id, pad = entry.key2;
   std::vector<int> obstacles = obstaclesOf(footprint);
-  std::erase_if(obstacles, [&](int id) { return padOf(*ObsGetPtr(id)) != pad; });
+  std::erase_if(obstacles, [&](int id) { return tiedPad(*ObsGetPtr(id)) != pad; });
   if (!hasRoomFor(kKindObstacle, static_cast<int>(obstacles.size()))) return false;
   touch(kKindFootprint, footprint, kAltCreated | kAltLoaded);
   NewDrawing drawing;

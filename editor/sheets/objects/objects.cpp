@@ -1,5 +1,6 @@
 #include "editor/sheets/objects/objects.h"
 
+#include "editor/base/shared_texts.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
@@ -10,7 +11,7 @@
 namespace {
 
 namespace msg {
-enum : int { kCancelled = 30067, kNoRoom = 64290 };
+enum : int { kNoRoom = 64290 };
 }
 
 int capacityOf(int kind) {
@@ -39,7 +40,7 @@ bool loadFor(Doing doing, int otherwise) {
 
 void cancelEdit() {
   discardEdits();
-  UStatusText(LangStr(msg::kCancelled));
+  UStatusText(LangStr(shared_text::kCancelled));
 }
 
 bool hasRoomFor(int kind, int count) {

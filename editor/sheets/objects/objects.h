@@ -8,10 +8,15 @@
 #include <string>
 #include <vector>
 
+#include "editor/base/shared_texts.h"
 #include "editor/sheets/sheet.h"
 #include "zibdb/edit_level.h"
 
-enum class Doing { Properties = 30069, Adding = 30070, Deleting = 30071 };  ///< messages
+enum class Doing {
+  Properties = shared_text::kEditing,
+  Adding = shared_text::kAdding,
+  Deleting = shared_text::kDeleting
+};
 
 /// Has the window load its selection. When it does not, the message `otherwise` beeps, unless 0.
 bool loadFor(Doing, int otherwise);

@@ -42,7 +42,7 @@ void renumberObstacles(int owner, int pad) {
   const ScratchObs obstacle;
   for (const int id : obstaclesOf(owner)) {
     AltGet(kKindObstacle, id, obstacle.get());
-    const int tiedTo = padOf(*obstacle);
+    const int tiedTo = tiedPad(*obstacle);
     if (obstacle->owner != owner || tiedTo < pad) continue;
     if (tiedTo > pad) ++obstacle->net;
     putInEdit(kKindObstacle, id, obstacle.get(), tiedTo == pad ? kAltDeleted : 0);

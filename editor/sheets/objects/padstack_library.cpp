@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 
+#include "editor/base/paths.h"
 #include "editor/sheets/fields.h"
 #include "editor/sheets/file_name.h"
 #include "editor/sheets/objects/objects.h"
@@ -84,11 +85,6 @@ class Library {
   int id_ = 0;
 };
 
-std::string found(const std::string& name) {
-  char path[kPathSize];
-  return SwFindFile(name.c_str(), path) ? path : "";
-}
-
 bool refuse(const std::string& why) { return UMessage(why.c_str()), false; }
 
 // ---------------------------------------------------------------- the list of libraries
@@ -129,15 +125,15 @@ void ThruLibProfileWrite(const std::string& path) {
 // ---------------------------------------------------------------- choosing one
 
 bool isLibrary(const std::string& name) {
-  if (found(name).empty()) return refuse("Cannot find library file.");
-  const Library library(found(name));
+  if (foundFile(name).empty()) return refuse("Cannot find library file.");
+  const Library library(foundFile(name));
   if (!library) return refuse("Failed to load library file.");
   return library.count(kKindConnection) == 0 || refuse("Cannot save padstacks into a board file.");
 }
 
 bool createLibrary(const std::string& path) {
   const std::string pattern =
-      found(boardHeader().flags & kBoardMetric ? "template.met" : "template.imp");
+      foundFile(boardHeader().flags & kBoardMetric ? "template.met" : "template.imp");
   if (pattern.empty()) return refuse("Cannot find template file.");
   const Library library(pattern);
   if (!library) return refuse("Failed to load template file.");
@@ -152,7 +148,7 @@ bool createLibrary(const std::string& path) {
 void listLibraries() {
   const std::vector<KnownLibrary> libraries = listedLibraries();
   for (const KnownLibrary& library : libraries) {
-    const std::string path = found(library.path);
+    const std::string path = foundFile(library.path);
     if (path.empty()) continue;
     UDAddListString(msg::kList, path.c_str(), 0);
     if (&library == &libraries.front()) UDSetEntry(msg::kList, path.c_str());
@@ -230,7 +226,7 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
 void ThruLibSave(const std::vector<int>& padstacks) {
   const std::string chosen = ThruLibChoose();
   if (chosen.empty()) return;
-  const std::string path = found(chosen);
+  const std::string path = foundFile(chosen);
   if (path.empty()) return UMessage("Failed to find library template.");
   const Library library(path);
   if (!library) return UMessage("Failed to load library file.");

@@ -65,7 +65,7 @@ const char* roleOf(int component) {
 /// Pad 0: those that are tied to none.
 void addObstacles(int component, int pad) {
   for (const int id : obstaclesOf(-component))
-    if (padOf(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
+    if (tiedPad(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
 }
 
 // ---------------------------------------------------------------- the whole component

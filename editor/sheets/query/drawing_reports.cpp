@@ -86,7 +86,7 @@ void addWidth(const DbObs& obstacle) {
 }
 
 std::string ownerText(const DbObs& obstacle) {
-  const int owner = obstacle.owner, pad = padOf(obstacle);
+  const int owner = obstacle.owner, pad = tiedPad(obstacle);
   if (owner == 0) return LangStr(msg::kOfBoard);
   if (owner > 0) {
     const std::string part = pad && CompSymNext(0, owner) ? "." + padName(owner, pad) : "";
@@ -187,7 +187,7 @@ void queryObs(int id) {
   QueryAddLine(messageText(msg::kObstacleOf) + ownerText(obstacle));
   if (obstacle.net >= 0)
     addMessage(obstacle.net ? msg::kNet : msg::kAnyNet, nameOf(kKindNet, obstacle.net));
-  else if (obstacle.owner == 0 || padOf(obstacle) == 0)
+  else if (obstacle.owner == 0 || tiedPad(obstacle) == 0)
     addMessage(msg::kWithoutNet);
   QueryAddLine("");
   for (int i = 0; i < obstacle.cornerCount; ++i) {

@@ -60,7 +60,7 @@ std::string padstackText(const DbSymPad& pad) {
 /// Pad 0: those that are tied to none.
 void addObstacles(int footprint, int pad) {
   for (const int id : obstaclesOf(footprint))
-    if (padOf(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
+    if (tiedPad(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
 }
 
 void addPadLayers(std::span<const DbSymPad> pads) {

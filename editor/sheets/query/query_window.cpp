@@ -167,7 +167,7 @@ constexpr Action kActions[] = {
 
 // ---------------------------------------------------------------- mouse and keys
 
-void probeRequest(Point at) {
+void probeRequest(platform::Point at) {
   constexpr size_t kLongestLine = 255;
   const std::vector<std::string_view> all = lines();
   const auto number = static_cast<size_t>(at.y / lineHeight() + query.top);
@@ -260,7 +260,7 @@ Rect firstPlace() {
   constexpr int kInset = 3;
   const Rect around =
       windowRect(activeWindow() && !isMinimised(activeWindow()) ? activeWindow() : ClientWindow);
-  const Point corner{around.left + kInset, around.top + kInset};
+  const platform::Point corner{around.left + kInset, around.top + kInset};
   return {corner.x, corner.y, corner.x + around.width() / 3, corner.y + around.height() / 2};
 }
 

@@ -161,7 +161,7 @@ bool followObstacles(const ProbedObject& object, std::vector<Row>& rows) {
     case kKindFootprint:
     case kKindComponent:
       for (const int id : obstaclesOf(ownerProbed(object)))
-        if (object.pin == 0 || padOf(*ObsGetPtr(id)) == object.pin) rows.push_back({id});
+        if (object.pin == 0 || tiedPad(*ObsGetPtr(id)) == object.pin) rows.push_back({id});
       return true;
     case kKindNet:
       return addOfNet(rows, object.id), true;

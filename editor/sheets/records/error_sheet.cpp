@@ -35,12 +35,6 @@ enum : int {
 
 constexpr int kOfOnlineCheck = 0x04;  ///< a marker's flag: it is not listed
 
-DbError markerOf(int id) {
-  DbError marker;
-  DbErrorGet(id, &marker);
-  return marker;
-}
-
 std::string reportOnConn(const DbConn& connection) {
   return endsText(connection, msg::kFreeFrom, msg::kBetween, msg::kFreeTo) +
          messageText(msg::kOfNet, nameOf(kKindNet, connection.net));

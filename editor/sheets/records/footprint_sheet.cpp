@@ -117,7 +117,7 @@ bool follow(const ProbedObject& object, std::vector<Row>& rows) {
     case kKindComponent:
       return add(CompGetPtr(object.id)->footprint, object.pin);
     case kKindObstacle:
-      return add(ObsGetPtr(object.id)->owner, padOf(*ObsGetPtr(object.id)));
+      return add(ObsGetPtr(object.id)->owner, tiedPad(*ObsGetPtr(object.id)));
     case kKindText:
       return add(textRecord(object.id).owner, 0);
     default:

@@ -1,6 +1,7 @@
 #include "editor/sheets/window/text_window.h"
 
 #include "editor/base/preferences.h"
+#include "editor/base/shared_texts.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
@@ -41,7 +42,4 @@ bool frameTakes(int command) {
   return FrameCommand(command);
 }
 
-void beepUnusedKey() {
-  constexpr int kNoUseHere = 30065;  ///< message
-  UStatusBeep(LangStr(kNoUseHere));
-}
+void beepUnusedKey() { UStatusBeep(LangStr(shared_text::kNoUseHere)); }

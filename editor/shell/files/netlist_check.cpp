@@ -4,6 +4,7 @@
 #include <sstream>
 #include <string>
 
+#include "editor/base/paths.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
@@ -29,13 +30,6 @@ enum Text {
   kOfferUpdate = 31970,
   kMergeFailed = 31984,
 };
-
-std::string found(const std::string& file) {
-  char path[kPathSize];
-  return SwFindFile(file.c_str(), path) ? path : "";
-}
-
-std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
 /// Clocks that disagree about summer time differ by whole hours.
 bool isSameTime(time_t a, time_t b) {
@@ -71,7 +65,7 @@ std::string currentNetlist(const std::string& linked, const char* given) {
     linkFile(kNetlistLink, given);
     return given;
   }
-  const std::string path = found(linked);
+  const std::string path = foundFile(linked);
   return path.empty() && !given ? askForNetlist(linked) : path;
 }
 
@@ -128,7 +122,7 @@ void BackAnnotate() {
   std::snprintf(linked, sizeof linked, "%s", linkedFile(kSchematicLink).c_str());
   if (!*linked) return;
   ComAddFileExt(linked, ".SCH");
-  std::string schematic = found(linked);
+  std::string schematic = foundFile(linked);
   if (schematic.empty()) {
     UMessage(messageText(kSchematicMissing, linked).c_str());
     schematic =

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "editor/base/paths.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
@@ -13,8 +14,6 @@ namespace {
 constexpr std::string_view kNoteEnd = ".rescues";
 
 std::string takenUp;
-
-std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
 std::string noteOf(const std::string& rescue) {
   const std::string folder = folderOf(rescue);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "editor/base/preferences.h"
+#include "editor/base/shared_texts.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -35,12 +36,7 @@ int helpPickMode = 0;
 
 namespace {
 
-enum Text {
-  kKeyWithoutCommand = 30065,
-  kNoMenuItem = 34129,
-  kNoUseInWindow = 34195,
-  kNoUseWithTool = 34196,
-};
+enum Text { kNoMenuItem = 34129, kNoUseInWindow = 34195, kNoUseWithTool = 34196 };
 
 constexpr int kAreaHelp = 34108;  ///< help context
 
@@ -315,7 +311,7 @@ int doKeyDown(int virtualKey, uint32_t keyData) {
   if (command == 0) return 0;
   if (command == IDM_NULL) return 1;
   if (LibManIsOpen() && LibManFrameFilter(ApplicWindow, WM_COMMAND, command, 0)) return 1;
-  if (!offerCommand(command)) UStatusBeep(LangStr(kKeyWithoutCommand));
+  if (!offerCommand(command)) UStatusBeep(LangStr(shared_text::kNoUseHere));
   return 1;
 }
 

@@ -11,13 +11,12 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/tools/tools.h"
+#include "editor/views/toolbar_fields.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
-
-enum ToolbarField { kFieldX = 1, kFieldY = 2, kFieldLayer = 3, kFieldGrid = 4 };
 
 enum Text {
   kPinOf = 56644,

@@ -58,7 +58,7 @@ void takeRecords(int kind, const Region& region) {
   const Scratch<Record> record;
   for (int id = 1; id <= recordCount(kind); ++id) {
     KindGet(kind, id, record.get());
-    if (region.has(extentsOf(*record)) && mayTake(*record)) BlockAddItem(kind, id);
+    if (region.has(boxOf(*record)) && mayTake(*record)) BlockAddItem(kind, id);
   }
 }
 
@@ -66,7 +66,7 @@ void measure() {
   block.box = {};
   const auto addAll = [&]<class Record>(int kind, const Record*) {
     for (const AltView& entry : editEntries(kind))
-      if (isSelected(entry)) include(block.box, extentsOf(recordOf<Record>(entry)));
+      if (isSelected(entry)) include(block.box, boxOf(recordOf<Record>(entry)));
   };
   addAll(kKindComponent, static_cast<DbComp*>(nullptr));
   addAll(kKindObstacle, static_cast<DbObs*>(nullptr));
@@ -186,7 +186,7 @@ void BlockRemoveItem(int kind, int id, int segment, bool breakTracks) {
 int blockPick() {
   settle();
   Hit hit{kKindComponent, componentAtPointer().component};
-  if (hit.id == 0 || !mayTake(latestComponent(hit.id))) hit = drawingAtPointer();
+  if (hit.id == 0 || !mayTake(latestComp(hit.id))) hit = drawingAtPointer();
   if (hit.id == 0) return 0;
   const int entry = AltGetObj(hit.kind, hit.id);
   const bool isIn = hit.kind == kKindConnection ? carried(hit.id).isTaken(hit.segment)

@@ -24,7 +24,7 @@ int editHeld(const Holder& tool) {
     if (accepted && !isNew(AltLoadPtr(1)->view)) Ui->dragInitialised = false;
   });
   if (!accepted && !isFollowing()) tool.handler(IDM_LET_GO);
-  UStatusText(LangStr(accepted ? kChanged : kCancelled));
+  UStatusText(LangStr(accepted ? shared_text::kChanged : shared_text::kCancelled));
   return 1;
 }
 

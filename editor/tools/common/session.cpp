@@ -49,18 +49,11 @@ Extents dragBox() {
   return box;
 }
 
-Extents visibleArea() {
-  const dbView& header = boardHeader();
-  return {header.viewLeft, header.viewBottom, header.viewRight, header.viewTop};
-}
-
 void movePointerTo(Point place) {
   CursorToBoardPoint(place.x, place.y);
   Ui->mouseX = Ui->snappedX = place.x;
   Ui->mouseY = Ui->snappedY = place.y;
 }
-
-int pickRadius() { return int((int64_t{boardHeader().viewRight} - boardHeader().viewLeft) / 100); }
 
 void usePlacementGrid() {
   Ui->gridX = boardHeader().placementGridX;
@@ -70,10 +63,6 @@ void usePlacementGrid() {
 void useDetailGrid() {
   Ui->gridX = boardHeader().detailGridX;
   Ui->gridY = boardHeader().detailGridY;
-}
-
-int lengthOfInches(double inches) {
-  return truncated(inches / boardHeader().baseUnitInches + 0.4999);
 }
 
 bool routerIsReady() { return Ui && (Ui->kind != kRouteWindow || UrObjValidate(0)); }
@@ -216,16 +205,8 @@ int freeName(std::string& name, int (*find)(const char*)) {
 
 // ---------------------------------------------------------------- places
 
-const DbComp& latestComponent(int id) {
-  return *static_cast<const DbComp*>(AltGetPtr(kKindComponent, id));
-}
-
-int padCountOf(const DbComp& component) {
-  return component.footprint != 0 ? SymPadsFromAlt(component.footprint) : 0;
-}
-
 Point padPlace(int component, int pin) {
-  const DbComp& record = latestComponent(component);
+  const DbComp& record = latestComp(component);
   if (pin < 1 || pin > padCountOf(record)) return {record.x, record.y};
   DbSymPad pad;
   SymGetPadFromAlt(&record, pin, &pad);
@@ -242,19 +223,19 @@ int16_t drawingOwner() { return inLibrary() ? CompGetPtr(1)->footprint : int16_t
 
 Point toFrame(Point onBoard, int component) {
   if (component == 0) return onBoard;
-  const DbComp& owner = latestComponent(component);
+  const DbComp& owner = latestComp(component);
   return turned(wayBetween({owner.x, owner.y}, onBoard), -owner.rotation);
 }
 
 void toBoard(DbObs& obstacle, int component) {
   if (component == 0) return;
-  const DbComp& owner = latestComponent(component);
+  const DbComp& owner = latestComp(component);
   ObsRotate(&obstacle, owner.x, owner.y, owner.rotation);
 }
 
 void toFrame(DbObs& obstacle, int component) {
   if (component == 0) return;
-  const DbComp& owner = latestComponent(component);
+  const DbComp& owner = latestComp(component);
   ObsRotate(&obstacle, -owner.x, -owner.y, 0);
   ObsRotate(&obstacle, 0, 0, -owner.rotation);
 }

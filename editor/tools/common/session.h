@@ -7,7 +7,12 @@
 #include <utility>
 #include <vector>
 
+#include "editor/base/boxes.h"
+#include "editor/base/distance.h"
+#include "editor/base/latest.h"
+#include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
+#include "editor/base/shared_texts.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/modes.h"
@@ -24,15 +29,7 @@
 
 namespace tools {
 
-enum SharedText {
-  kNoUseHere = 30065,
-  kChanged = 30066,
-  kCancelled = 30067,
-  kEditingProperties = 30069,
-  kCreating = 30070,
-  kDeleting = 30071,
-  kNoComponentPicked = 52104,
-};
+constexpr int kNoComponentPicked = 52104;  ///< message
 
 // ---------------------------------------------------------------- pointer and window
 
@@ -41,12 +38,9 @@ inline Point snapped() { return {Ui->snappedX, Ui->snappedY}; }
 inline bool isFollowing() { return Ui->dragInitialised; }
 inline bool inLibrary() { return drawSettings.editsLibrary || Ui->kind == kLibraryWindow; }
 Extents dragBox();
-Extents visibleArea();
 void movePointerTo(Point place);
-int pickRadius();  ///< a hundredth of the view's width
 void usePlacementGrid();
 void useDetailGrid();
-int lengthOfInches(double inches);  ///< rounded to base units
 
 /// For the route window: false when the router's list and map cannot be had.
 bool routerIsReady();
@@ -86,7 +80,6 @@ void becomeIdle();
 AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked);
 void deleteAllHeld();
 
-inline bool isNew(const AltView& entry) { return entry.flags & (kAltCreated | kAltExists); }
 inline bool isSelected(const AltView& entry) {
   return !(entry.flags & (int{kAltDeleted} | kAltContext));
 }
@@ -113,35 +106,21 @@ int freeName(std::string& name, int (*find)(const char*));
 
 // ---------------------------------------------------------------- places
 
-const DbComp& latestComponent(int id);  ///< until the edit changes
-int padCountOf(const DbComp& component);
 Point padPlace(int component, int pin);
 
-template <class Record>
-Extents extentsOf(const Record& record) {
-  return {record.xMin, record.yMin, record.xMax, record.yMax};
-}
 inline bool isEmpty(const Extents& box) { return box.xMin > box.xMax; }
 inline Point centreOf(const Extents& box) {
   return {clamped(box.xMin + (int64_t{box.xMax} - box.xMin) / 2),
           clamped(box.yMin + (int64_t{box.yMax} - box.yMin) / 2)};
 }
-inline bool contains(const Extents& box, Point p) {
-  return p.x >= box.xMin && p.x <= box.xMax && p.y >= box.yMin && p.y <= box.yMax;
-}
 inline bool contains(const Extents& box, const Extents& inner) {
-  return contains(box, Point{inner.xMin, inner.yMin}) &&
-         contains(box, Point{inner.xMax, inner.yMax});
-}
-inline bool overlap(const Extents& a, const Extents& b) {
-  return a.xMin <= b.xMax && b.xMin <= a.xMax && a.yMin <= b.yMax && b.yMin <= a.yMax;
+  return isInside({inner.xMin, inner.yMin}, box) && isInside({inner.xMax, inner.yMax}, box);
 }
 inline void include(Extents& box, const Extents& other) {
   if (isEmpty(other)) return;
   box.add({other.xMin, other.yMin});
   box.add({other.xMax, other.yMax});
 }
-inline int distance(Point a, Point b) { return DistPointPoint(a.x, a.y, b.x, b.y); }
 inline Point turnedAbout(Point p, Point centre, int angle) {
   return moved(centre, turned(wayBetween(centre, p), angle));
 }

@@ -26,7 +26,7 @@ Extents padBox(bool all) {
     const DbComp& component = recordOf<DbComp>(entry);
     if (!isSelected(entry) || !(all || standsAlone(component))) continue;
     const int pads = padCountOf(component);
-    if (pads == 0) include(box, extentsOf(component));
+    if (pads == 0) include(box, boxOf(component));
     for (int pad = 1; pad <= pads; ++pad) box.add(padPlace(entry.id, pad));
   }
   return box;
@@ -41,15 +41,15 @@ void restartRatsnest() {
 }
 
 void mirror(int id) {
-  DbComp component = latestComponent(id);
+  DbComp component = latestComp(id);
   CompExtentsFromAlt(id, &component);
-  const int offset = centreOf(extentsOf(component)).x - component.x;
+  const int offset = centreOf(boxOf(component)).x - component.x;
   const ScratchSym footprint;
   if (!isVia(component) && component.footprint != 0) {
     AltGet(kKindFootprint, component.footprint, footprint.get());
     if (!canMirror(*footprint)) return refuse(kNoRoomForPadstacks);
     MirrorComp(id, 1);
-    component = latestComponent(id);
+    component = latestComp(id);
     AltGet(kKindFootprint, component.footprint, footprint.get());
     if (inLibrary()) component.name = footprint->name;
   }
@@ -63,21 +63,15 @@ template <class Change>
 void changeWithMembers(Change change) {
   std::vector<int> ids;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const int head = latestComponent(id).cluster;
+    const int head = latestComp(id).cluster;
     if (AltGetObj(kKindComponent, id) || (head != 0 && AltGetObj(kKindComponent, head)))
       ids.push_back(id);
   }
   for (const int id : ids) {
-    DbComp component = latestComponent(id);
+    DbComp component = latestComp(id);
     change(component);
     putInEdit(kKindComponent, id, &component, 0);
   }
-}
-
-DbPs placementStrategy() {
-  DbPs strategy;
-  PsGet(&strategy);
-  return strategy;
 }
 
 }  // namespace
@@ -94,7 +88,7 @@ void CompExtentsFromAlt(int id, DbComp* component) {
   for (int obstacle = first; obstacle != 0; obstacle = ObsNext(obstacle)) {
     AltGet(kKindObstacle, obstacle, placed.get());
     ObsRotate(placed.get(), component->x, component->y, component->rotation);
-    include(box, extentsOf(*placed));
+    include(box, boxOf(*placed));
   }
   if (isEmpty(box)) box.add({component->x, component->y});
   box.storeIn(*component);
@@ -197,8 +191,8 @@ int recalcCluster() {
   Extents all;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!AltGetObj(kKindComponent, id)) continue;
-    if (head == 0 || padCountOf(latestComponent(id)) > padCountOf(latestComponent(head))) head = id;
-    include(all, extentsOf(latestComponent(id)));
+    if (head == 0 || padCountOf(latestComp(id)) > padCountOf(latestComp(head))) head = id;
+    include(all, boxOf(latestComp(id)));
   }
   if (head == 0) return 0;
   double area = 0;
@@ -213,7 +207,7 @@ int recalcCluster() {
   };
   changeSelected<DbComp>(kKindComponent, [&](DbComp& member, const AltView& entry) {
     if (entry.id == head) member.clusterRadius = truncated(std::sqrt(area / std::numbers::pi));
-    const Point own = centreOf(extentsOf(member)), centre = centreOf(all);
+    const Point own = centreOf(boxOf(member)), centre = centreOf(all);
     const Point goal{gathered(member.x, own.x, centre.x), gathered(member.y, own.y, centre.y)};
     moveComponent(member, wayBetween({member.x, member.y}, goal));
   });
@@ -223,7 +217,7 @@ int recalcCluster() {
 void UpPickCluster() {
   const int head = recalcCluster();
   if (head == 0) return UBeep();
-  movePointerTo({latestComponent(head).x, latestComponent(head).y});
+  movePointerTo({latestComp(head).x, latestComp(head).y});
   UpStartDrag();
 }
 

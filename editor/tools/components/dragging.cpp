@@ -152,7 +152,7 @@ void PlaceRatsnestToggle(int drawMode) {
     drawn.clear();
     PairInit();
     for (int id = 1; id <= boardHeader().componentCount; ++id) {
-      const DbComp& component = latestComponent(id);
+      const DbComp& component = latestComp(id);
       if (component.cluster != 0 && component.cluster != id) continue;
       PairCollect(id, list.get(), 0);
       if (component.cluster != 0) spreadAroundCluster(*list, component.clusterRadius);

@@ -32,13 +32,13 @@ bool isOffered(const DbComp& component) {
 // ---------------------------------------------------------------- at the pointer
 
 Extents pickBoxOf(int id, const DbComp& component) {
-  Extents box = extentsOf(component);
+  Extents box = boxOf(component);
   if (box.xMin != box.xMax) return box;
   if (Ui->tool == kPinTool) return {};
   const ScratchObs placed;
   for (int obstacle = ObsCompFirst(id); obstacle != 0; obstacle = ObsNext(obstacle)) {
     ObsGetAbs(obstacle, id, placed.get());
-    include(box, extentsOf(*placed));
+    include(box, boxOf(*placed));
   }
   return box;
 }
@@ -70,7 +70,7 @@ std::optional<int> padScore(const DbComp& component, const DbSymPad& pad, int la
     int reach[4];
     radius = ThruGetRadius(pad.padstack, layer, component.rotation, reach);
     isInBox =
-        contains({at.x - reach[0], at.y - reach[1], at.x + reach[2], at.y + reach[3]}, pointer());
+        isInside(pointer(), {at.x - reach[0], at.y - reach[1], at.x + reach[2], at.y + reach[3]});
   }
   const bool hits = isInBox && score <= radius;
   if (!hits && needsExactPick()) return {};
@@ -163,8 +163,8 @@ void probe(const ComponentHit& hit) {
 bool isInBox(const DbComp& component, const Extents& box) {
   if (!isWantedSort(component) || !isOffered(component) || component.flags & kCompFixed)
     return false;
-  const bool inside = component.cluster != 0 ? contains(box, Point{component.x, component.y})
-                                             : contains(box, extentsOf(component));
+  const bool inside = component.cluster != 0 ? isInside({component.x, component.y}, box)
+                                             : contains(box, boxOf(component));
   return inside && CompPickVisible(&component);
 }
 
@@ -179,12 +179,12 @@ const char* lockedQuestion() {
 ComponentHit componentAtPointer() {
   Search search;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const DbComp& component = latestComponent(id);
+    const DbComp& component = latestComp(id);
     if (!isOffered(component)) continue;
     if (isComponentTool() && !prefs.autoTool && !isWantedSort(component)) continue;
     if (AltGetObj(kKindComponent, id) && !isBlockTool()) continue;
     if (component.cluster == 0) {
-      if (contains(pickBoxOf(id, component), pointer()) && isVisibleForPick(component))
+      if (isInside(pointer(), pickBoxOf(id, component)) && isVisibleForPick(component))
         search.offerPads(id, component);
     } else if (component.cluster == id) {
       const int away = distance({component.x, component.y}, pointer());

@@ -27,7 +27,7 @@ class Nearest {
   Nearest(Point p, Zone zone) : p_(p), measuresX_(zone == kAbove || zone == kBelow) {}
 
   void offer(Point candidate) {
-    if (contains(view_, candidate) && (!best || rank(candidate) < rank(*best))) best = candidate;
+    if (isInside(candidate, view_) && (!best || rank(candidate) < rank(*best))) best = candidate;
   }
   Point snapped() const {
     return !best ? p_ : measuresX_ ? Point{best->x, p_.y} : Point{p_.x, best->y};
@@ -48,7 +48,7 @@ class Nearest {
 
 void dimSnapPad(Nearest& nearest) {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    if (!overlap(extentsOf(*CompGetPtr(id)), visibleArea())) continue;
+    if (!areWithin(boxOf(*CompGetPtr(id)), visibleArea())) continue;
     for (int pad = 1; pad <= padCountOf(*CompGetPtr(id)); ++pad) nearest.offer(padPlace(id, pad));
   }
 }
@@ -67,7 +67,7 @@ void dimSnapOutline(Nearest& nearest) {
 
 Zone dimZoneOf(Point p, Zone& memory) {
   Extents board;
-  for (const DbObs* outline : boardOutlines()) include(board, extentsOf(*outline));
+  for (const DbObs* outline : boardOutlines()) include(board, boxOf(*outline));
   if (isEmpty(board)) board.add({});
   const int column = 1 + (p.x >= board.xMin) + (p.x > board.xMax);
   const int row = (p.y <= board.yMax) + (p.y < board.yMin);

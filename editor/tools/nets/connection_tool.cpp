@@ -49,7 +49,7 @@ Pin ConnPinAt() {
   int least = INT_MAX;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const DbComp& component = *CompGetPtr(id);
-    if (component.cluster != 0 || !contains(extentsOf(component), pointer())) continue;
+    if (component.cluster != 0 || !isInside(pointer(), boxOf(component))) continue;
     for (int pad = padCountOf(component); pad >= 1; --pad) {
       const bool isElsewhere =
           Ui->layer != 0 && !hasShapeOn(SymGetThru(component.footprint, pad), Ui->layer);

@@ -48,7 +48,7 @@ int finish(const std::string& report) {
   return 1;
 }
 
-int cancel() { return cancelToolEdit(), UStatusText(LangStr(kCancelled)), 1; }
+int cancel() { return cancelToolEdit(), UStatusText(LangStr(shared_text::kCancelled)), 1; }
 
 /// Sums what `change` counts over the connections of the selected nets.
 template <class Change>

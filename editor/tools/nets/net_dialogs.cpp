@@ -27,7 +27,6 @@ constexpr int kMostCheckBoxes = 90;
 
 std::vector<bool> allowed;  ///< by padstack
 
-bool isTestPoint(int padstack) { return ThruGetPtr(padstack)->flags & kPadstackTestPoint; }
 bool usesList() { return boardHeader().viaPadstackCount > kMostCheckBoxes; }
 
 std::string viaLabel(int padstack) {
@@ -63,7 +62,7 @@ int netReplaceVias(int via) {
     }
   }
   for (const int id : freeViasOfSelectedNets()) {
-    DbComp record = latestComponent(id);
+    DbComp record = latestComp(id);
     if (!isOther(CompGetPinPadstack(id, 1))) continue;
     record.footprint = int16_t(FrViaPadstackFootprint(via));
     putInEdit(kKindComponent, id, &record, 0);
@@ -89,11 +88,6 @@ void offerReplacement(int via) {
   UMessage(
       filledText("Total of %d %s%s replaced using %s", {count, sort, count == 1 ? "" : "s", name})
           .c_str());
-}
-
-bool isAllowed(int net, int via) {
-  DbAttr rule;
-  return AttrGet(kAttrNetVia, kKindNet, net, via, &rule);
 }
 
 // ---------------------------------------------------------------- names
@@ -144,7 +138,7 @@ bool netViaDialog() {
   allowed.assign(boardHeader().viaPadstackCount + 1, false);
   if (usesList()) UDAddListbox(ud::kMultipleSelection, kViaList, kWidth, kLines, ud::kNewRow, 1);
   for (int via = 1; via < int(allowed.size()); ++via) {
-    allowed[via] = isAllowed(AltGetFirst(kKindNet), via);
+    allowed[via] = isInViaList(AltGetFirst(kKindNet), via);
     if (usesList()) continue;
     UDAddButton(ud::kCheckBox, kFirstVia + via, ud::kThreeInRow, allowed[via], 1);
     UDSetText(kFirstVia + via, kFirstVia + via, viaLabel(via).c_str());
@@ -155,7 +149,7 @@ bool netViaDialog() {
     for (const AltView& net : editEntries(kKindNet)) {
       const DbAttr rule{kAttrNetVia, kKindNet, kKindPadstack,        0, net.id, int16_t(via),
                         0,           0,        allowed[via] ? 1 : 0, {}};
-      if (isAllowed(net.id, via) != allowed[via]) AltPut(kKindAttribute, entry++, 0, &rule);
+      if (isInViaList(net.id, via) != allowed[via]) AltPut(kKindAttribute, entry++, 0, &rule);
     }
     if (allowed[via]) offerReplacement(via);
   }

@@ -133,7 +133,7 @@ bool canBeChecked(std::span<const DbCrn> corners) {
   for (size_t i = 0; i + 1 < corners.size(); ++i) {
     Extents box;
     box.add(placeOf(corners[i])), box.add(placeOf(corners[i + 1]));
-    if (corners[i].layer != 0 && !overlap(box, UrState.mapBox)) return false;
+    if (corners[i].layer != 0 && !areWithin(box, UrState.mapBox)) return false;
   }
   return true;
 }

@@ -4,6 +4,7 @@
 
 #include "editor/sheets/sheets.h"
 #include "editor/tools/common/new_corner.h"
+#include "editor/views/toolbar_fields.h"
 
 namespace tools {
 
@@ -185,7 +186,7 @@ Point shownPlace(const Outline& o) {
   Point at = placeOf(o[o.held]);
   if (inLibrary()) return at;
   if (o.entry.turn != 0) {
-    const DbComp& owner = latestComponent(o.entry.turn);
+    const DbComp& owner = latestComp(o.entry.turn);
     at = moved({owner.x, owner.y}, turned(at, owner.rotation));
   }
   return wayBetween({boardHeader().datumX, boardHeader().datumY}, at);
@@ -194,7 +195,6 @@ Point shownPlace(const Outline& o) {
 }  // namespace
 
 void uaShowStatus(const Outline& o, bool movesSegment) {
-  constexpr int kFieldX = 1, kFieldY = 2;
   const std::string x = inUnits(shownPlace(o).x), y = inUnits(shownPlace(o).y);
   ToolbarSetField(kFieldX, x.c_str(), 0);
   ToolbarSetField(kFieldY, y.c_str(), 0);

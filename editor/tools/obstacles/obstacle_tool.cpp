@@ -32,7 +32,7 @@ void changeObstacles(Change change) {
 
 void shift(Point way) {
   changeObstacles([=](DbObs& obstacle, int component) {
-    const Point own = turned(way, component != 0 ? -latestComponent(component).rotation : 0);
+    const Point own = turned(way, component != 0 ? -latestComp(component).rotation : 0);
     ObsRotate(&obstacle, own.x, own.y, 0);
   });
 }
@@ -130,11 +130,7 @@ const DbObs* obsTemplateUpdate() {
   return id != 0 ? ObsGetPtr(id) : nullptr;
 }
 
-bool hasOutline() {
-  for (int id = 1; id <= boardHeader().obstacleCount; ++id)
-    if (ObsGetPtr(id)->kind == kObsBoardOutline) return true;
-  return inLibrary();
-}
+bool hasOutline() { return hasOutlineAnywhere() || inLibrary(); }
 
 void describeNew(DbObs& obstacle) {
   constexpr double kOutlineWidth = 0.05;  // inches

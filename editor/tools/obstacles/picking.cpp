@@ -61,8 +61,8 @@ void uaPickCorner(AltView& entry, DbObs& stored, DbObs& placed) {
 }
 
 bool touches(DbObs& outline, const Extents& box) {
-  if (!overlap(extentsOf(outline), box)) return false;
-  if (!contains(extentsOf(outline), box)) return true;
+  if (!areWithin(boxOf(outline), box)) return false;
+  if (!contains(boxOf(outline), box)) return true;
   ObsToPoly(&outline);
   for (const DbCrn* c = outline.corner; c + 1 < outline.corner + outline.cornerCount; ++c)
     if (DistSegRect(c->x, c->y, c[1].x, c[1].y, box.xMin, box.yMin, box.xMax, box.yMax) <=
@@ -113,9 +113,9 @@ int UaPick() {
     int64_t score = INT64_MAX;
   } best;
   forEachPickable([&](int id, int component, DbObs& placed) {
-    Extents reach = extentsOf(placed);
+    Extents reach = boxOf(placed);
     reach.grow(tolerance);
-    if (!contains(reach, pointer())) return;
+    if (!isInside(pointer(), reach)) return;
     int away;
     nearestPiece(placed, away);
     const int64_t score = int64_t{away} + std::abs(placed.layer - Ui->layer);

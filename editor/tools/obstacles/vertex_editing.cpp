@@ -206,7 +206,7 @@ int editProperties() {
     EditLevel step;
     const bool accepted = UeObs();
     if (accepted) step.keep();
-    UStatusText(LangStr(accepted ? kChanged : kCancelled));
+    UStatusText(LangStr(accepted ? shared_text::kChanged : shared_text::kCancelled));
   }
   return mouseMove();
 }

@@ -15,7 +15,7 @@ constexpr int kTooManyPads = 52674;  ///< message
 
 template <class Change>
 void changeFootprint(int component, Change change) {
-  const int id = latestComponent(component).footprint;
+  const int id = latestComp(component).footprint;
   const ScratchSym footprint;
   AltGet(kKindFootprint, id, footprint.get());
   change(*footprint);
@@ -36,8 +36,8 @@ Point nextPadPlace(const DbSym& footprint, int model, int component) {
       step.y > 2 * header.placementGridY)
     return here;
   const Point next = moved(placeOfPad(footprint.pad[n]), step);
-  const DbComp& owner = latestComponent(component);
-  return inLibrary() && !contains(visibleArea(), moved(next, {owner.x, owner.y})) ? here : next;
+  const DbComp& owner = latestComp(component);
+  return inLibrary() && !isInside(moved(next, {owner.x, owner.y}), visibleArea()) ? here : next;
 }
 
 int freePinName(const DbSym& footprint, int model) {
@@ -56,7 +56,7 @@ void copyPinObstacles(int component, int from, int to, Point way) {
   std::string name = std::to_string(boardHeader().obstacleCount + 1);
   for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
     ObsGet(id, copy.get());
-    if (padOf(*copy) != from || !hasRoomFor(kKindObstacle)) continue;
+    if (tiedPad(*copy) != from || !hasRoomFor(kKindObstacle)) continue;
     ObsRotate(copy.get(), way.x, way.y, 0);
     copy->name = freeName(name, ObsFind), copy->uid = 0, copy->net = int16_t(-to);
     putInEdit(kKindObstacle, newRecordId(kKindObstacle), copy.get(), kAltCreated);
@@ -91,7 +91,7 @@ PickedPin pickedPin() {
 }
 
 bool pickedPinIsNew() {
-  return pickedPin().pin > SymPads(latestComponent(pickedPin().component).footprint);
+  return pickedPin().pin > SymPads(latestComp(pickedPin().component).footprint);
 }
 
 bool isPourSeed(PickedPin pin) {
@@ -102,7 +102,7 @@ bool isPourSeed(PickedPin pin) {
 void putPourSeed(PickedPin pin, bool isSeed) {
   constexpr uint8_t kPinKind = 23;
   const int16_t component = int16_t(pin.component), pad = int16_t(pin.pin);
-  const int uid = latestComponent(component).uid;
+  const int uid = latestComp(component).uid;
   const DbAttr mark{kAttrTestPin, kKindComponent, kPinKind, 0, component, pad, 0, uid, isSeed, {}};
   AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
 }
@@ -110,7 +110,7 @@ void putPourSeed(PickedPin pin, bool isSeed) {
 void pickPinObstacles() {
   const auto [component, pin] = pickedPin();
   for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id))
-    if (padOf(*ObsGetPtr(id)) == pin) pickRecord(kKindObstacle, id, ObsGetPtr(id), 0);
+    if (tiedPad(*ObsGetPtr(id)) == pin) pickRecord(kKindObstacle, id, ObsGetPtr(id), 0);
 }
 
 void pinMoveToCursor() {
@@ -155,7 +155,7 @@ void pinRotatePad() {
 
 void pinDelete() {
   const PickedPin picked = pickedPin();
-  const int pin = picked.pin, pads = padCountOf(latestComponent(picked.component));
+  const int pin = picked.pin, pads = padCountOf(latestComp(picked.component));
   if (const std::vector<int> nets = netsAtPin(picked.component, pin); nets.size() == 1)
     UcConnJoinAtPin(picked.component, pin, nets[0], 0, 1);
   changeFootprint(picked.component, [=](DbSym& footprint) {
@@ -165,17 +165,17 @@ void pinDelete() {
   const ScratchObs obstacle;
   for (int id = ObsCompFirst(picked.component); id != 0; id = ObsNext(id)) {
     AltGet(kKindObstacle, id, obstacle.get());
-    const int pad = padOf(*obstacle);
+    const int pad = tiedPad(*obstacle);
     if (pad > pin) ++obstacle->net;
     if (pad >= pin) putInEdit(kKindObstacle, id, obstacle.get(), pad == pin ? kAltDeleted : 0);
   }
-  for (const int user : usersOf(latestComponent(picked.component).footprint))
+  for (const int user : usersOf(latestComp(picked.component).footprint))
     renumberAfter(user, pin, pads);
 }
 
 bool pinAppend(int component, int model) {
   const dbView& header = boardHeader();
-  const int pin = padCountOf(latestComponent(component)) + 1;
+  const int pin = padCountOf(latestComp(component)) + 1;
   if (pin >= kMaxPads) return UMessage(LangStr(kTooManyPads)), false;
   openEdit();
   putInEdit(kKindComponent, component, CompGetPtr(component), kAltPicked);
@@ -198,7 +198,7 @@ bool pinOverlapsAnother() {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     if (!(LevGetPtr(layer)->flags & (kLayerRouting | kLayerDrill))) continue;
     const std::optional<Figure> own = Figure::pad(component, pin, layer);
-    for (int pad = padCountOf(latestComponent(component)); own && pad >= 1; --pad)
+    for (int pad = padCountOf(latestComp(component)); own && pad >= 1; --pad)
       if (const auto other = Figure::pad(component, pad, layer);
           pad != pin && other && gap(*own, *other) == 0)
         return true;

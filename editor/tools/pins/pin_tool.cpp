@@ -27,7 +27,7 @@ bool isGateTool() { return Ui->tool == kPinSwapTool; }
 bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }
 
 bool isPicked(const PickedPin& picked, int pin) {
-  const int package = latestComponent(picked.component).package;
+  const int package = latestComp(picked.component).package;
   if (pin == picked.pin || !isGateTool() || package == 0) return pin == picked.pin;
   DbPackPin one, other;
   PackGetPad(package, pin, &one);
@@ -39,7 +39,7 @@ void drawPinPairs(int mode) {
   if (AltGetDepth() == 0) return;
   const PickedPin picked = pickedPin();
   if (picked.component == 0) return;
-  const DbComp component = latestComponent(picked.component);
+  const DbComp component = latestComp(picked.component);
   for (int pin = padCountOf(component); pin >= 1; --pin)
     if (isPicked(picked, pin)) DrawCompPad(picked.component, &component, pin, mode, 0);
   for (const AltView& entry : editEntries(kKindObstacle))
@@ -66,7 +66,7 @@ Ghost ghost([] {
 int showPins() {
   if (PictureHold::isHeld() || ghost.isShown() || AltGetDepth() == 0) return 1;
   const PickedPin picked = pickedPin();
-  const DbComp component = latestComponent(picked.component);
+  const DbComp component = latestComp(picked.component);
   DrawCompObs(picked.component, &component, kDrawNormal, 0);
   for (int pin = padCountOf(component); pin >= 1; --pin)
     DrawCompPad(picked.component, &component, pin, pin == picked.pin ? kDrawErase : kDrawNormal, 0);
@@ -95,7 +95,7 @@ int pinEditRestart(bool checksOverlap) {
 }
 
 void pinStatusPrompt(const PickedPin& picked) {
-  const DbComp& component = latestComponent(picked.component);
+  const DbComp& component = latestComp(picked.component);
   const std::vector<int> nets = netsAtPin(picked.component, picked.pin);
   const std::string net = nets.empty()      ? "No net"
                           : nets.size() > 1 ? "Multiple net pin"
@@ -145,7 +145,7 @@ int pinProperties() {
   int accepted = 0;
   changePins([&] {
     if (!editsFootprint()) return void(accepted = UePinNet());
-    const int id = latestComponent(pickedPin().component).footprint;
+    const int id = latestComp(pickedPin().component).footprint;
     const ScratchSym footprint;
     AltGet(kKindFootprint, id, footprint.get());
     AltLoadPtr(AltPut(kKindFootprint, id, 0, footprint.get()))->view.key2 =

@@ -9,12 +9,6 @@ namespace {
 
 enum Text { kPickPrompt = 51201, kNonePicked = 51203, kHeldPrompt = 51204, kNoMarkers = 51205 };
 
-DbError markerOf(int id) {
-  DbError marker;
-  DbErrorGet(id, &marker);
-  return marker;
-}
-
 DbError take(int id) {
   const DbError marker = markerOf(id);
   openEdit();
@@ -42,7 +36,7 @@ bool ErrorPickBox(bool onlyInBox) {
   openEdit();
   for (int id = 1; id <= boardHeader().errorCount; ++id) {
     const DbError marker = markerOf(id);
-    if ((!onlyInBox || contains(dragBox(), Point{marker.x, marker.y})) && ErrorPickValid(&marker))
+    if ((!onlyInBox || isInside({marker.x, marker.y}, dragBox())) && ErrorPickValid(&marker))
       pickRecord(kKindError, id, &marker);
   }
   closeEditIfEmpty();

@@ -32,7 +32,7 @@ int markCommand(int event) {
       return trackPointer(kCursorCommand);
     case IDM_END_DRAG:
     case IDM_EXTEND:
-      return refuse(kNoUseHere), 1;
+      return refuse(shared_text::kNoUseHere), 1;
     case IDM_LET_GO: {
       const int former = std::exchange(toolBeforeMark, 0);
       const bool isUsable = former != kNoTool && former != kDatumTool && former != kDrillChartTool;

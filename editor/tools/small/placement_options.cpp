@@ -25,12 +25,6 @@ constexpr Order kOrders[] = {{57854, 8, 1}, {57856, 8, 2}, {57846, 4, 1}, {57848
                              {57850, 1, 8}, {57842, 1, 4}, {57852, 2, 8}, {57844, 2, 4}};
 constexpr Order kUsualOrder = kOrders[1];
 
-DbPs strategy() {
-  DbPs record;
-  PsGet(&record);
-  return record;
-}
-
 void setBit(int16_t& word, int bit, bool on) { word = int16_t(on ? word | bit : word & ~bit); }
 
 bool readPercentage(int id, int16_t& field) {
@@ -42,7 +36,7 @@ bool readPercentage(int id, int16_t& field) {
 
 int onOptions(int reason) {
   if (reason != ud::kOk) return 1;
-  DbPs record = strategy();
+  DbPs record = placementStrategy();
   if (!readPercentage(kCooling, record.percent1[0]) || !readPercentage(kMoves, record.percent2[0]))
     return 0;
   setBit(record.state[0], kStateFastLengths, UDIsButtonChecked(kFastLengths));
@@ -57,7 +51,7 @@ int onOrder(int reason) {
   Order chosen = kUsualOrder;
   for (const Order& order : kOrders)
     if (UDIsButtonChecked(order.button)) chosen = order;
-  DbPs record = strategy();
+  DbPs record = placementStrategy();
   record.primaryDir = chosen.primary, record.secondaryDir = chosen.secondary;
   PsPut(&record);
   return 1;
@@ -66,7 +60,7 @@ int onOrder(int reason) {
 }  // namespace
 
 void PsOptionsDialog() {
-  const DbPs record = strategy();
+  const DbPs record = placementStrategy();
   if (!UDCreate(onOptions, kOptionsTitle, nullptr)) return;
   UDBeginGroup(kGeneralGroup, ud::kNewRow, 1);
   UDAddButton(ud::kCheckBox, kMatrixOption, ud::kNewRow, record.options & kMatrixMayOverlap, 1);
@@ -81,7 +75,7 @@ void PsOptionsDialog() {
 }
 
 void RenameDirDialog() {
-  const DbPs record = strategy();
+  const DbPs record = placementStrategy();
   const Order now = record.primaryDir || record.secondaryDir
                         ? Order{0, record.primaryDir, record.secondaryDir}
                         : kUsualOrder;

@@ -24,12 +24,12 @@ Extents pickBoxOf(int id) {
   if (Ui->tool == kDimensionTool && !(text.flags & kTextDimension)) return {};
   if (!LevelIsVisible(text.layer, 1) || !TextPickValid(&text)) return {};
   if (const int component = placerOf(text)) {
-    const DbComp& owner = latestComponent(component);
+    const DbComp& owner = latestComp(component);
     if (!inLibrary()) TextExpand(&text, &owner, 1);
     TextCalcMinMax(&text);
     TextRotate(&text, owner.x, owner.y, owner.rotation);
   }
-  return std::strcmp(text.text, " ") == 0 ? Extents{} : extentsOf(text);
+  return std::strcmp(text.text, " ") == 0 ? Extents{} : boxOf(text);
 }
 
 DbText take(int id) {
@@ -52,7 +52,7 @@ void place(DbText& text, Point at) { text.x = at.x, text.y = at.y; }
 
 void shift(Point way) {
   changeTexts([=](DbText& text, int component) {
-    const int rotation = component != 0 ? latestComponent(component).rotation : 0;
+    const int rotation = component != 0 ? latestComp(component).rotation : 0;
     place(text, moved({text.x, text.y}, turned(way, -rotation)));
   });
 }
@@ -60,7 +60,7 @@ void shift(Point way) {
 Extents boxOfBoardTexts() {
   Extents box;
   for (const AltView& entry : editEntries(kKindText))
-    if (entry.turn == 0) include(box, extentsOf(recordOf<DbText>(entry)));
+    if (entry.turn == 0) include(box, boxOf(recordOf<DbText>(entry)));
   return box;
 }
 
@@ -179,7 +179,7 @@ int tools::TextToolPick() {
 int tools::textPickBox() {
   openEdit();
   for (int id = 1; id <= boardHeader().textCount; ++id)
-    if (overlap(pickBoxOf(id), dragBox())) take(id);
+    if (areWithin(pickBoxOf(id), dragBox())) take(id);
   closeEditIfEmpty();
   if (AltGetDepth() == 0) return UBeep(), 0;
   SendProbe(kKindText, AltGetFirst(kKindText), 0, 0);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 
+#include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/edits/names.h"
@@ -159,8 +160,7 @@ class DemoDialogs : public testing::Test {
     }
     for (int id = 1; id <= recordCount(kKindLayer); ++id)
       add(LevGetPtr(id)->name, LevGetPtr(id)->flags, +LevGetPtr(id)->pairedLayer);
-    for (const DbAttr& a : dialogs::storedAttributes(0, 0, 0))
-      add(+a.key, a.minorId, a.name, a.value);
+    for (const DbAttr& a : attributesOf(0, 0, 0)) add(+a.key, a.minorId, a.name, a.value);
     return lines;
   }
 

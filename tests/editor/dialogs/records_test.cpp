@@ -1,5 +1,6 @@
 // The dialogs for nets, pins, layers, drawing, padstacks and footprints.
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/lookups.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/shell/library/library_manager.h"
 #include "platform/dialogs.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
@@ -323,7 +324,7 @@ TEST_F(Records, APlaneThatStopsBeingOneLosesItsNetAfterAQuestion) {
     select(kLayerSheet, LevFind, {"SSBOT"});
     properties(steps);
   };
-  const auto hasPlane = [] { return dialogs::storedAttributes(kAttrNetPlane, kKindNet, 0).size(); };
+  const auto hasPlane = [] { return attributesOf(kAttrNetPlane, kKindNet, 0).size(); };
   makeLayer("click 57236, " + kOk);
   select(kNetSheet, NetFind, {"VCC"});
   run(cmd::kNetLayers, "set " + std::to_string(57600 + 2 * LevFind("SSBOT")) + " 1, " + kOk);

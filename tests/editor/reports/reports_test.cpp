@@ -58,7 +58,7 @@ TEST(BackAnnotation, NamesFirstAndPresentThenForgets) {
   {
     EditLevel step;
     const PinTrade trade[] = {{{u1, 1}, {u1, 2}}};
-    tradePins(trade);
+    updateConnections(trade);
     step.keep();
   }
 

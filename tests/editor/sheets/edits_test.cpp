@@ -246,7 +246,7 @@ TEST_F(SheetEdits, DeletingAPadRenumbersAllThatNamesALaterOne) {
     }
     for (int pad = 3; pad <= 5; ++pad) {
       for (const int id : obstaclesOf(-u1))
-        if (padOf(*ObsGetPtr(id)) == pad)
+        if (tiedPad(*ObsGetPtr(id)) == pad)
           text += (ObsGetPtr(id)->owner < 0 ? " own" : " obs") + std::to_string(pad);
       for (const DbAttr& former : attributesOf(0, kKindFootprint, footprint, pad))
         text += " " + nameText(former.name) + std::to_string(pad);

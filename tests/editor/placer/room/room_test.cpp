@@ -8,13 +8,13 @@
 namespace {
 
 bool mayStand(int id, Point at) {
-  DbComp record = latestComponent(id);
+  DbComp record = latestComp(id);
   putOrigin(record, at);
   return PlTreeTestComp(id, &record) == 0;
 }
 
 void pickAndMove(int id, Point to) {
-  DbComp record = latestComponent(id);
+  DbComp record = latestComp(id);
   putOrigin(record, to);
   putInEdit(kKindComponent, id, &record, 0);
 }
@@ -136,5 +136,5 @@ TEST(Matrix, TheLargestTakeTheFreeCellsAndTheRestBecomeACluster) {
   const EditLevel edit;
   EXPECT_EQ(PlMatrix(ids, {&matrix, 1}, false), std::vector{ids[1]});
   EXPECT_EQ(originOf(ids[1]), inMils(2000, 500));
-  EXPECT_EQ(latestComponent(ids[0]).cluster, ids[0]);
+  EXPECT_EQ(latestComp(ids[0]).cluster, ids[0]);
 }

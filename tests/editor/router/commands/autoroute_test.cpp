@@ -2,7 +2,7 @@
 #include <sys/wait.h>
 
 #include "editor/base/meanwhile.h"
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/driver/latches.h"

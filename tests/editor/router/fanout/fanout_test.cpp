@@ -1,6 +1,6 @@
 #include "editor/router/fanout/fanout.h"
 
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/router/router.h"
 #include "support/mapped_board.h"
 

@@ -1,8 +1,8 @@
 // Which markers the rules leave: each kind of fault once, and a sound neighbour that gets none.
 #include "support/markers.h"
 
+#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/router/index/quadtree.h"
 #include "editor/router/rules/obstacle_shape.h"
 #include "platform/files.h"

@@ -3,8 +3,8 @@
 #include <random>
 #include <set>
 
+#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
-#include "editor/dialogs/settings_in_force.h"
 #include "editor/router/free_vias/free_vias.h"
 #include "editor/router/index/closest_points.h"
 #include "editor/router/index/quadtree.h"

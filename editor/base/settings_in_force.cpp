@@ -1,5 +1,6 @@
 // Where the header of a board keeps the settings of the fan-out.
-#include "editor/dialogs/settings_in_force.h"
+#include "editor/base/settings_in_force.h"
+
 #include "zibdb.h"
 
 namespace {

@@ -1,0 +1,28 @@
+// Small questions that several subsystems put to the board as its tables have it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "zibdb/extents.h"
+#include "zibdb/records.h"
+
+std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);  ///< 0 matches all
+std::vector<int> connectionsOfNet(int net);
+DbError markerOf(int id);
+DbPs placementStrategy();
+
+bool isTestPoint(int padstack);
+bool isInViaList(int net, int padstack);
+bool hasOutlineAnywhere();  ///< a board outline, also one that a footprint or a component owns
+
+/// The pad that an owned obstacle is tied to, 0 for none.
+inline int tiedPad(const DbObs& obstacle) {
+  return obstacle.net < 0 && obstacle.net != kNoNet ? -obstacle.net : 0;
+}
+
+Extents visibleArea();
+int pickRadius();  ///< a hundredth of its width
+
+int lengthOfInches(double inches);  ///< rounded to base units
+std::string rotationText(int rotation);
