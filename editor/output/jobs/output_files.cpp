@@ -5,10 +5,10 @@
 #include <cerrno>
 #include <cstring>
 
+#include "editor/base/paths.h"
 #include "editor/output/artwork/artwork.h"
 #include "platform/own_files.h"
 #include "zibdb/config.h"
-#include "editor/base/paths.h"
 
 namespace {
 
