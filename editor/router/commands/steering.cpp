@@ -106,6 +106,9 @@ void beginSpan() {
 
 /// Makes `curConn` the path to that cell, if a wave has reached it.
 bool steerTry(int layer, Cell cell) {
+  // The full wave passes the points of the grid on all sides, and takes none of them.
+  const bool isOnGrid = cell.x % 2 == 0 && cell.y % 2 == 0;
+  if (isOnGrid && (MazeCellGet(cell, layer) & kCellCodeMask) == kCellFree) ++cell.x;
   const uint8_t mark = MazeCellGet(cell, layer) & kCellMarkMask;
   const int code = mark & kCellCodeMask;
   if (code == kCellFree || code > kCellSeed) return false;

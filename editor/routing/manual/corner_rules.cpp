@@ -87,6 +87,16 @@ std::vector<Point> CornerRules::addPathCorners(const PathStart& start, Point tar
   return {*alongX_ ? Point{target.x, start.at.y} : Point{start.at.x, target.y}, target};
 }
 
+bool exchangeLegs(const PathStart& start, std::vector<Point>& legs) {
+  if (legs.size() != 2) return false;
+  const Point bend = moved(start.at, wayBetween(legs[0], legs[1]));
+  if (start.isFree ? start.forbidsDiagonal && !Offset(start.at, bend).isOnAxis()
+                   : isSharpTurn(start.before, start.at, bend, legs[1]))
+    return false;
+  legs[0] = bend;
+  return true;
+}
+
 Point snapTo45(Point place, Point anchor, bool diagonals) {
   const Offset way(anchor, place);
   const int64_t slant = way.shorter();

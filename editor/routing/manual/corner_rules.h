@@ -45,3 +45,7 @@ Point snapTo45(Point place, Point anchor, bool diagonals);
 /// Centres and ends of the one or two quarter circles that lead on from a level or upright track
 /// towards the pointer, and last the end of the straight piece after them. Empty where none fits.
 std::vector<Point> arcsTo(const PathStart& start, Point pointer, bool diagonals);
+
+/// The same two legs in the other order. False where the track would then double back, or leave its
+/// pad aslant.
+bool exchangeLegs(const PathStart& start, std::vector<Point>& legs);

@@ -72,19 +72,28 @@ bool aimsAtEndPad(const Path& path) {
   return false;
 }
 
-bool testPath(const PathWish& wish, CornerRules& rules, Path& path) {
+/// It only leads from a corner off the grid onto it: a click that laid no more would seem lost.
+bool isMereJog(Point from, Point to) {
+  const Point way = wayBetween(from, to);
+  return std::max(std::abs(way.x), std::abs(way.y)) <= userGrid() / 2;
+}
+
+enum class Bend { Usual, Other };
+
+bool testPath(const PathWish& wish, Bend bend, CornerRules& rules, Path& path) {
   DbConn& route = path.connection;
   const bool ends = wish.isFinal || aimsAtEndPad(path);
   const Point target = ends ? placeOf(route.corner[path.first + 1]) : wish.pointer;
-  std::vector<Point> legs =
-      rules.addPathCorners(startOf(route, path.first, path.layer), target, routeStyle(), ends);
+  const PathStart start = startOf(route, path.first, path.layer);
+  std::vector<Point> legs = rules.addPathCorners(start, target, routeStyle(), ends);
+  if (bend == Bend::Other && !(ends && exchangeLegs(start, legs))) return false;
   if (legs.empty()) route.corner[path.first].layer = uint8_t(path.layer);
   path.last = legs.empty() ? path.first + 1 : layTrack(route, path.first, legs, path.layer);
   if ((legs.empty() && !ends) || !keepsRules(path)) return false;
 
   // Both legs have to be free, but a click lays only the first.
-  path.isOneLeg = legs.size() == 1 && !ends;
-  path.hasSecondLeg = path.last == path.first + 2 && path.bandEnd > path.last;
+  path.isOneLeg = !ends && (legs.size() == 1 || isMereJog(start.at, legs[0]));
+  path.hasSecondLeg = !path.isOneLeg && path.last == path.first + 2 && path.bandEnd > path.last;
   if (path.hasSecondLeg) route.corner[--path.last].layer = 0;
   return true;
 }
@@ -156,19 +165,19 @@ std::vector<int> candidateLayers(int wished) {
   return layers;
 }
 
-PathResult buildPath(const PathWish& wish, CornerRules& rules, Path& path) {
+bool buildPath(const PathWish& wish, Bend bend, CornerRules& rules, Path& path) {
   for (const int layer : candidateLayers(wish.layer)) {
     begin(path, layer);
-    if (routeStyle() == RouteStyle::Curves) {
-      if (testArcPath(wish, path)) return PathResult::Found;
+    if (routeStyle() == RouteStyle::Curves && bend == Bend::Usual) {
+      if (testArcPath(wish, path)) return true;
       begin(path, layer);
     }
     CornerRules tried = rules;
-    if (!testPath(wish, tried, path)) continue;
+    if (!testPath(wish, bend, tried, path)) continue;
     rules = tried;
-    return PathResult::Found;
+    return true;
   }
-  return PathResult::Refused;
+  return false;
 }
 
 }  // namespace
@@ -176,8 +185,11 @@ PathResult buildPath(const PathWish& wish, CornerRules& rules, Path& path) {
 PathResult routeFindPath(const PathWish& wish, CornerRules& rules, Path& path) {
   if (!wish.isFinal && wish.pointer == placeOf(heldConn().corner[MzGoal.crn1Index]))
     return PathResult::NoLength;
-  if (!wish.movesVia) return buildPath(wish, rules, path);
-  return testViaPath(wish, rules, path) ? PathResult::Found : PathResult::Refused;
+  // The pointer cannot steer the bend of a path to the end, so that one gets a second try.
+  const bool isFound = wish.movesVia ? testViaPath(wish, rules, path)
+                                     : buildPath(wish, Bend::Usual, rules, path) ||
+                                           buildPath(wish, Bend::Other, rules, path);
+  return isFound ? PathResult::Found : PathResult::Refused;
 }
 
 void showPath(const Path& path) {

@@ -152,6 +152,51 @@ TEST_F(HandEdits, AViaOrAFreeViaEndsTheTrackSoFar) {
   EXPECT_EQ(faults(), "");
 }
 
+class HandEditsWithManyVias : public Hand {
+ protected:
+  static constexpr int kProbePad = 4, kThinVia = 5;
+
+  HandEditsWithManyVias() : Hand(kThinVia) {
+    definePadstack(kProbePad, 500), definePadstack(kThinVia, 400);
+    ThruGetPtr(kProbePad)->flags |= kPadstackTestPoint;
+  }
+};
+
+TEST_F(HandEditsWithManyVias, TheChoiceOffersThoseThatFitAndIsOneUndo) {
+  const int id = route({{10, 10}, {40, 10, 2, kVia}, {70, 10}});
+  route({{10, 11.6}, {70, 11.6}});  // no room for the big one
+  start(cmd::kDefaultRouting, true);
+  const auto viaAfter = [&](const char* steps) {
+    script::dialog(steps), hold({37, 10}), command(cmd::kChangeVia), command(IDM_LET_GO);
+    return ConnGetPtr(id)->corner[1].via;
+  };
+  EXPECT_EQ(viaAfter("choose 56391 3, key Escape"), kVia);
+  EXPECT_EQ(viaAfter("choose 56391 3, key Enter"), kThinVia);
+  EXPECT_EQ(UrViaGetCurrent(), kThinVia);
+  command(cmd::kUndo);
+  EXPECT_EQ(ConnGetPtr(id)->corner[1].via, kVia);
+}
+
+TEST_F(HandEditsWithManyVias, ATestPointPartsTheTrackWhereThereIsRoom) {
+  FrViaSetupDatabase();
+  route({{10, 10}, {30, 10}, {40, 20}, {70, 20}});
+  route({{10, 21.1}, {70, 21.1}});
+  start(cmd::kDefaultRouting, true);
+  const auto before = copper();
+  hold({43, 20}), command(cmd::kAddTestPoint);
+  EXPECT_EQ(FrViaGetCount(0, kTestPoint), 0);
+
+  hold({32, 12}), command(cmd::kAddTestPoint);
+  ASSERT_EQ(FrViaGetCount(0, kTestPoint), 1);
+  const DbComp& point = *CompGetPtr(boardHeader().componentCount);
+  EXPECT_EQ((Point{point.x, point.y}), place({30, 10}));
+  EXPECT_EQ(groupsByTouch(1).count, 1);
+  EXPECT_EQ(unroutedPieces(1), 0);
+  command(cmd::kUndo);
+  EXPECT_EQ(FrViaGetCount(0, kTestPoint), 0);
+  EXPECT_EQ(copper(), before);
+}
+
 TEST_F(HandEdits, ALockedTrackAsksBeforeItIsEdited) {
   const int id = route({{10, 10}, {40, 10}, {60, 30}});
   start(cmd::kDefaultRouting);

@@ -15,7 +15,7 @@ namespace script = platform::script;
 
 class Hand : public MappedBoard {
  protected:
-  Hand() {
+  explicit Hand(int viaTypes = 1) : MappedBoard(viaTypes) {
     prefs.translucent = prefs.autoPan = prefs.autoTool = 0;
     board.color(0, 0, 0);
     for (const int layer : {0, 1, 2}) board.color(1, layer, 0x00FF00 + 100 * layer);

@@ -59,6 +59,14 @@ TEST_F(Hand, AClickLaysTheFirstLegAndUndoTakesItBack) {
   EXPECT_FALSE(Mode.choice);
 }
 
+TEST_F(Hand, AClickFromOffTheGridLaysMoreThanTheJogOntoIt) {
+  const int id = unrouted({10.3, 10}, {70, 10});
+  start(cmd::kDefaultRouting);
+  click({14, 10}), click({10, 30});
+  EXPECT_EQ(places(id), places({{10.3, 10}, {10, 10.3}, {10, 30}, {70, 10}}));
+  EXPECT_EQ(layersOf(id), (std::vector{1, 1, 0}));
+}
+
 TEST_F(Hand, ALegBetweenTwoGapsStaysAndUndoGoesBackToItsStart) {
   const int id = route({{10, 10}, {40, 10}, {40, 20, 0}, {10, 30}});
   start(cmd::kDefaultRouting);
@@ -78,6 +86,19 @@ TEST_F(Hand, ALayerKeyMakesAViaAndTheEndPadEndsTheRoute) {
   EXPECT_EQ(ConnGetPtr(id)->corner[1].layer, 2);
   EXPECT_EQ(faults(), "");
   EXPECT_FALSE(holdsConnection());
+}
+
+TEST_F(Hand, AClickInTheEndPadTakesTheOtherBendWhereTheUsualOneIsBlocked) {
+  const int id = route(pad({10, 10}), pad({50, 30}, kBigPad), {{10, 10, 0}, {50, 30}}, "A");
+  const int square = route(pad({60, 10}), pad({90, 30}, kBigPad), {{60, 10, 0}, {90, 30}}, "B");
+  pad({45, 30}, kBigPad), pad({90, 25}, kBigPad);  // their neighbours in a row of pins
+  start(cmd::kDefaultRouting, true);
+  click({14, 12}), click({50, 30});
+  EXPECT_EQ(places(id), places({{10, 10}, {30, 10}, {50, 30}}));
+  command(cmd::kAngles90), click({66, 14}), click({90, 30});
+  EXPECT_EQ(places(square), places({{60, 10}, {60, 30}, {90, 30}}));
+  EXPECT_TRUE(isRouted(id) && isRouted(square));
+  EXPECT_EQ(faults(), "");
 }
 
 TEST_F(Hand, CurvesAreQuarterCircles) {

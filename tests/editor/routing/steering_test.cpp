@@ -1,0 +1,64 @@
+// The tools with which the person leads the router's own path.
+#include "hand_session.h"
+
+namespace {
+
+class Steering : public Hand, public testing::WithParamInterface<int> {
+ protected:
+  /// A connection, and across its way a track that stays.
+  Steering() : id(unrouted({10, 30}, {70, 30})) { lock(route({{30, 20}, {30, 40}})); }
+
+  /// Picks it, and leaves the wave the time to spread.
+  void pick() {
+    start(cmd::kDefaultRouting, true);
+    command(GetParam()), click({14, 30});
+    ASSERT_TRUE(Mode.choice && Mode.busy);
+    wait();
+  }
+  static void wait() {
+    for (int idle = 0; idle < 1000 && Mode.busy; ++idle) Mode.busy();
+  }
+
+  const int id;
+};
+
+TEST_P(Steering, FindsTheWayRoundAWallToThePointer) {
+  strategy.layerUse[2] = 0;
+  pick();
+  click({40, 44});
+  const std::vector<Point> way = places(id);
+  ASSERT_GT(way.size(), 2u);
+  const Point end = way[way.size() - 2];
+  EXPECT_NEAR(end.x, place({40, 44}).x, kGrid);
+  EXPECT_NEAR(end.y, place({40, 44}).y, kGrid);
+  EXPECT_FALSE(isRouted(id));
+  EXPECT_EQ(faults(), "");
+  command(cmd::kFinish), wait(), command(IDM_LET_GO);
+  EXPECT_TRUE(isRouted(id));
+  EXPECT_EQ(faults(), "");
+  EXPECT_FALSE(Mode.choice || Mode.busy || holdsConnection());
+  EXPECT_EQ(AltGetDepth(), 0);
+}
+
+TEST_P(Steering, ALayerKeyTakesThePathThereAndUndoTakesTheStepBack) {
+  pick();
+  const auto before = copper();
+  command(cmd::kFirstLayer + 2), wait(), click({40, 30}), command(IDM_LET_GO);
+  EXPECT_TRUE(std::ranges::count(layersOf(id), 2));
+  EXPECT_EQ(faults(), "");
+  command(cmd::kUndo);
+  EXPECT_EQ(copper(), before);
+}
+
+TEST_P(Steering, LeavesNothingWhenLetGoAfterAZoom) {
+  pick();
+  const auto before = copper();
+  point({20, 40}), zoomAndBack(), command(IDM_LET_GO);
+  EXPECT_EQ(copper(), before);
+  EXPECT_FALSE(Mode.choice || Mode.busy || holdsConnection());
+  EXPECT_EQ(AltGetDepth(), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Tools, Steering, testing::Values(kAutoPathTool, kSteerTool));
+
+}  // namespace
