@@ -202,7 +202,8 @@ bool Disperser::mayGo(int direction, int round, int offset) const {
 bool Disperser::sweep(int round, int offset) {
   const bool aside = offset != 0 && !request_.hasTwoPads();
   if (aside && request_.planeNet && round < kLastRound && !request_.firstPadIsRound) return false;
-  int lastK = round == 1 || round == 2 ? 3 : extraSteps_ + kSpotsInARow - 1;
+  constexpr int kMostSpots = 1000;  // however fine the grid and however wide the spacing
+  int lastK = round == 1 || round == 2 ? 3 : std::min(extraSteps_ + kSpotsInARow - 1, kMostSpots);
   if (aside && round == 1) lastK = std::min(lastK, extraSteps_);
   for (int k = 0; k <= lastK; ++k) {
     for (const int direction : kWays) {

@@ -10,6 +10,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/tables/attribute_table.h"
 #include "zibdb/core/tables/error_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
@@ -55,12 +56,8 @@ struct Step {
   }
 };
 
-bool isLength(const DbAttr& a) {
-  return a.key == kAttrJumperLength || a.key == kAttrNetSpacing || a.key == kAttrNetWidth;
-}
-
 void apply(const Step& step, DbAttr& a) {
-  if (isLength(a)) step.scale(a.value);
+  if (holdsLength(a)) step.scale(a.value);
 }
 
 void apply(const Step& step, DbDcode& d) { step.scale(d.width, d.height); }
@@ -241,7 +238,7 @@ void attrShift(double factor) {
   DbAttr attribute;
   AttrSearch(0, 0, 0, 0);
   while (AttrNext(&attribute))
-    if (isLength(attribute)) lengths.push_back(attribute);
+    if (holdsLength(attribute)) lengths.push_back(attribute);
   for (DbAttr& length : lengths) {
     apply(step, length);
     attrStore(&length);

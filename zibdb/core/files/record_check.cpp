@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "zibdb/core/database/header.h"
+#include "zibdb/core/tables/attribute_table.h"
 #include "zibdb/core/tables/report_table.h"
 #include "zibdb/drawing_tables.h"
 
 namespace {
 
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
+constexpr int32_t kWidestSpacing = 1 << 26;
 constexpr int kStrategyMaximum = 100;      ///< percent
 constexpr int kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
@@ -47,6 +49,14 @@ void boundInFootprint(Values&... values) {
 template <class... Sizes>
 void boundSizes(Sizes&... sizes) {
   ((sizes = std::clamp(sizes, 0, kFarthest)), ...);
+}
+
+/// The rules add several of them to a place.
+int32_t spacing(int32_t value) { return std::clamp(value, -kWidestSpacing, kWidestSpacing); }
+
+template <class... Spacings>
+void boundSpacings(Spacings&... spacings) {
+  ((spacings = spacing(spacings)), ...);
 }
 
 template <class Record>
@@ -95,6 +105,12 @@ void checkHeader(dbView& header, FileContents& contents) {
   header.displayResolution = near(header.displayResolution);
   header.datumX = near(header.datumX);
   header.datumY = near(header.datumY);
+  header.thermalGapA = spacing(header.thermalGapA);
+  header.thermalGapB = spacing(header.thermalGapB);
+  header.thermalSpoke = spacing(header.thermalSpoke);
+  header.largeThermalGapA = spacing(header.largeThermalGapA);
+  header.largeThermalGapB = spacing(header.largeThermalGapB);
+  header.largeThermalSpoke = spacing(header.largeThermalSpoke);
   header.netLayerCount = std::clamp<int16_t>(header.netLayerCount, 0, kMaxLayers);
   header.strategyEntry = 0;
   contents.layerCount = header.layerCount;
@@ -127,7 +143,7 @@ void checkPlacement(const DbPs& strategy) {
 
 void checkLayer(DbLev& layer) {
   if (layer.pairedLayer > kMaxLayers) layer.pairedLayer = 0;
-  bringNear(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia, layer.padToVia,
+  boundSpacings(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia, layer.padToVia,
             layer.trackToVia, layer.spacing7, layer.size8);
 }
 
@@ -235,6 +251,7 @@ void checkObstacle(DbObs& obstacle, const FileContents& contents) {
     if (obstacle.kind != kObsGrid || corner.y != kNoCoordinate) bringNear(corner.y);
     boundSizes(corner.width);
     if (corner.layer > contents.layerCount) corner.layer = 0;  // the shape's own layer counts
+    if (corner.via > contents.viaPadstackCount) corner.via = 0;
   }
   const DbCrn *first = obstacle.corner, *last = obstacle.corner + 2;
   const DbCrn& end = obstacle.corner[obstacle.cornerCount - 1];
@@ -265,6 +282,12 @@ bool leadsSomewhere(int kind, int id, int least, const FileContents& contents) {
   if (kind == kKindLayer) return id >= 0 && id <= contents.layerCount;
   if (kind < kKindPadstack || kind > kKindText) return true;
   return id >= least && id <= contents.count[kind];
+}
+
+bool checkAttribute(DbAttr& a, const FileContents& contents) {
+  if (holdsLength(a)) boundSpacings(a.value);
+  return leadsSomewhere(a.majorKind, a.majorId, 1, contents) &&
+         leadsSomewhere(a.minorKind, a.minorId, 0, contents);
 }
 
 void checkReport(DbReport& report) {
@@ -342,11 +365,8 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
     case kKindText:
       checkText(any, contents);
       break;
-    case kKindAttribute: {
-      const DbAttr& a = any;
-      return leadsSomewhere(a.majorKind, a.majorId, 1, contents) &&
-             leadsSomewhere(a.minorKind, a.minorId, 0, contents);
-    }
+    case kKindAttribute:
+      return checkAttribute(any, contents);
     case kKindReport:
       checkReport(any);
       break;

@@ -22,6 +22,10 @@ uint64_t identity(const DbAttr& a) { return identity(a.key, a.majorKind, a.major
 
 }  // namespace
 
+bool holdsLength(const DbAttr& a) {
+  return a.key == kAttrJumperLength || a.key == kAttrNetSpacing || a.key == kAttrNetWidth;
+}
+
 const DbAttr* AttributeTable::find(int key, int majorKind, int majorId, int minorId) const {
   const auto found = byIdentity_.find(identity(key, majorKind, majorId, minorId));
   return found == byIdentity_.end() ? nullptr : &entries_[found->second].attribute;

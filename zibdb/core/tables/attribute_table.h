@@ -12,6 +12,9 @@
 
 #include "zibdb/records.h"
 
+/// Whether its value is in base units.
+bool holdsLength(const DbAttr&);
+
 class AttributeTable {
  public:
   struct Filter {

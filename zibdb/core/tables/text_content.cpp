@@ -123,7 +123,7 @@ void TextGetAbs(int id, int component, DbText* out) {
 
 void TextRotate(DbText* text, int dx, int dy, int angle) {
   const auto placed = [&](int x, int y) {
-    const Point p = turned({x, y}, angle);
+    const Point p = turned({std::max(x, -INT_MAX), std::max(y, -INT_MAX)}, angle);  // negatable
     return Point{clamped(int64_t{p.x} + dx), clamped(int64_t{p.y} + dy)};
   };
   Extents box;
