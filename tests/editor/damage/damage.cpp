@@ -138,7 +138,8 @@ void applyWord(std::vector<Entry>& entries, const std::string& word) {
   const size_t point = word.find('.'), digits = word.find_first_of(".123456789");
   const size_t equals = std::min(word.find('='), word.size());
   const Field* field = std::ranges::find_if(kFields, [&](const Field& f) {
-    return word.substr(0, digits) == f.record && word.substr(point + 1, equals - point - 1) == f.name;
+    return word.substr(0, digits) == f.record &&
+           word.substr(point + 1, equals - point - 1) == f.name;
   });
   if (field == std::end(kFields)) throw std::invalid_argument(word);
   const int chosen = std::atoi(&word[digits]);

@@ -2,7 +2,8 @@
 // None may end it, hang it or eat the memory.
 //
 // DAMAGE_SEED and DAMAGE_BOARDS in the environment give another and longer sweep; DAMAGE tries the
-// damage that it names (or the file with that full path) instead, DAMAGE_STATION only the stations that it names.
+// damage that it names (or the file with that full path) instead, DAMAGE_STATION only the stations
+// that it names.
 #include <sys/resource.h>
 #include <sys/time.h>
 #include <unistd.h>
@@ -22,7 +23,7 @@ namespace {
 
 constexpr int kPatience = 2;  ///< seconds of processor time until the person presses Escape
 constexpr int kLongestCommand = 10;
-constexpr long kMostMemory = 1500 * 1024;    ///< KB
+constexpr long kMostMemory = 1500 * 1024;                    ///< KB
 constexpr int kHung = 70, kOutOfMemory = 71, kRefused = 72;  ///< exit status
 
 void watch(int) {
@@ -79,7 +80,8 @@ class DamagedBoards : public testing::Test {
       next = std::stoul(contentOf("case"));
       ADD_FAILURE() << "status " << result.status << " at " << cases[next].station << " with "
                     << cases[next].damage << "\n"
-                    << result.log.substr(std::min(result.log.find("Error code"), result.log.size()), 200);
+                    << result.log.substr(std::min(result.log.find("Error code"), result.log.size()),
+                                         200);
     }
   }
 
@@ -119,14 +121,18 @@ class DamagedBoards : public testing::Test {
 TEST_F(DamagedBoards, ThatOnceEndedOrHungTheEditorNoLongerDo) {
   expectToLive({
       {"Obs.corner[1].via=100", "look"},
+      {"Text.strokeWidth=2147483647 Text.text[0]=87 Text.widthPercent=1000", "look"},
       {"Attr.value=2147483647", "checks"},
       {"Attr.value=2147483647", "hand"},
       {"Lev1.viaToVia=8388608 Lev.trackToVia=2147483647", "router"},
       {"Header.routingGrid=2 Header.viaGrid=2 Header.fanoutDistance=2147483647 "
-       "Lev.trackToVia=67108864", "router"},
-      {"Header.thermalGapA=2147483647 Header.thermalGapB=2147483647 Header.thermalSpoke=2147483647", "output"},
+       "Lev.trackToVia=67108864",
+       "router"},
+      {"Header.thermalGapA=2147483647 Header.thermalGapB=2147483647 Header.thermalSpoke=2147483647",
+       "output"},
       {"Header.thermalGapB=-2147483648 Header.thermalSpoke=-2147483648", "output"},
-      {"Text.height=536870912 Text.strokeWidth=536870912 Text.widthPercent=1000 Text.x=536870912", "tools"},
+      {"Text.height=536870912 Text.strokeWidth=536870912 Text.widthPercent=1000 Text.x=536870912",
+       "tools"},
   });
 }
 
@@ -138,9 +144,10 @@ TEST_P(DamagedBoard, GoesThroughEveryStation) {
   expectToLive(cases);
 }
 
-INSTANTIATE_TEST_SUITE_P(WithMuchMissing, DamagedBoard,
-                         testing::Values("Obs.gone Sf.gone Ps.gone Color.gone Pack.gone Lev.flags=32",
-                                         "Conn.gone Comp.gone Obs.owner=0 Text.gone Attr.majorKind=0"));
+INSTANTIATE_TEST_SUITE_P(
+    WithMuchMissing, DamagedBoard,
+    testing::Values("Obs.gone Sf.gone Ps.gone Color.gone Pack.gone Lev.flags=32",
+                    "Conn.gone Comp.gone Obs.owner=0 Text.gone Attr.majorKind=0"));
 
 TEST_F(DamagedBoards, AtRandom) {
   std::mt19937 dice(std::stoi(setting("DAMAGE_SEED", "1")));

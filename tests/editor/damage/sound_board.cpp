@@ -17,7 +17,8 @@ int shape(int kind, int layer, std::initializer_list<Point> corners, int net = k
   record->kind = uint8_t(kind), record->layer = uint8_t(layer), record->net = int16_t(net);
   record->width = record->clearance = 10 * kMil;
   record->cornerCount = 0;
-  for (const Point p : corners) record->corner[record->cornerCount++] = {p.x, p.y, 0, 0, 0, 0, 0, 0};
+  for (const Point p : corners)
+    record->corner[record->cornerCount++] = {p.x, p.y, 0, 0, 0, 0, 0, 0};
   if (corners.size() == 3) record->flags = kObsArcs, record->corner[1].flags = kCornerClockwise;
   ObsPut(id, record.get());
   return id;
@@ -51,15 +52,17 @@ void connect(const char* net, PadOf from, PadOf to, std::optional<Point> via = {
   SymGetPadIdx(from.component, from.pad, &a);
   SymGetPadIdx(to.component, to.pad, &b);
   record->cornerCount = 0;
-  record->corner[record->cornerCount++] = {a.x, a.y, 10 * kMil, 0, uint8_t(via ? kTop : 0), 0, 0, 0};
+  record->corner[record->cornerCount++] = {a.x, a.y, 10 * kMil, 0, uint8_t(via ? kTop : 0),
+                                           0,   0,   0};
   if (via) record->corner[record->cornerCount++] = {via->x, via->y, 10 * kMil, 1, kBottom, 0, 0, 0};
   record->corner[record->cornerCount++] = {b.x, b.y, 10 * kMil, 0, 0, 0, 0, 0};
   ConnPutChecked(ConnCreate(), record.get());
 }
 
 void setOfNet(int key, const char* net, int minorKind, int minor, int value) {
-  const DbAttr attribute{uint8_t(key), kKindNet, uint8_t(minorKind), 0, int16_t(NetFind(net)),
-                         int16_t(minor), 0, 0, value, {}};
+  const DbAttr attribute{
+      uint8_t(key), kKindNet, uint8_t(minorKind), 0, int16_t(NetFind(net)), int16_t(minor), 0, 0,
+      value,        {}};
   AttrPut(&attribute);
 }
 
@@ -77,7 +80,21 @@ void addRareRecords() {
   PackPut(PackCreate(), package.get());
   const DbDcode aperture = {10, 1, kShapeRound, 10 * kMil, 10 * kMil, 0, 0};
   DbDcodePut(DbDcodeCreate(), &aperture);
-  const DbError marker = {at(300, 300).x, at(300, 300).y, 1, 1, 1, 1, kKindComponent, kKindConnection, 1, kTop, 0, {}, 1, 2, 0};
+  const DbError marker = {at(300, 300).x,
+                          at(300, 300).y,
+                          1,
+                          1,
+                          1,
+                          1,
+                          kKindComponent,
+                          kKindConnection,
+                          1,
+                          kTop,
+                          0,
+                          {},
+                          1,
+                          2,
+                          0};
   DbErrorPut(DbErrorCreate(), &marker);
 }
 

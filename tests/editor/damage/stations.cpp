@@ -104,9 +104,9 @@ void look() {
 
 void sheets() {
   give({kNewQueryWindow});
-  for (const int kind : {kErrorSheet, kStatisticsWindow, kTextSheet, kObstacleSheet, kNetSheet,
-                         kComponentSheet, kPackageSheet, kFootprintSheet, kPadstackSheet,
-                         kApertureSheet, kDrillSheet, kLayerSheet})
+  for (const int kind :
+       {kErrorSheet, kStatisticsWindow, kTextSheet, kObstacleSheet, kNetSheet, kComponentSheet,
+        kPackageSheet, kFootprintSheet, kPadstackSheet, kApertureSheet, kDrillSheet, kLayerSheet})
     workInSheet(kind);
 }
 
@@ -164,11 +164,13 @@ void routingByHand() {
 
 /// As the board and as the netlist of the merge program, and into the editor's own board.
 void merge() {
-  for (const auto& [board, netlist] : {std::pair{kDamagedFile, kSoundFile}, {kSoundFile, kDamagedFile}}) {
-    const std::string line = "ulimit -t 20; ASAN_OPTIONS=detect_leaks=0:exitcode=2 "
-                             "UBSAN_OPTIONS=exitcode=2:print_stacktrace=1 " +
-                             platform::suiteProgramFolder() + "/ostrel -B " + board + " merged.ECO " +
-                             netlist + " merged.ZIB";
+  for (const auto& [board, netlist] :
+       {std::pair{kDamagedFile, kSoundFile}, {kSoundFile, kDamagedFile}}) {
+    const std::string line =
+        "ulimit -t 20; ASAN_OPTIONS=detect_leaks=0:exitcode=2 "
+        "UBSAN_OPTIONS=exitcode=2:print_stacktrace=1 " +
+        platform::suiteProgramFolder() + "/ostrel -B " + board + " merged.ECO " + netlist +
+        " merged.ZIB";
     const int status = std::system(line.c_str());
     if (!WIFEXITED(status) || WEXITSTATUS(status) > EXIT_FAILURE) std::_Exit(EXIT_FAILURE);
   }

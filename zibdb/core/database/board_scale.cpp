@@ -36,7 +36,7 @@ struct Step {
   int moved(int value, int by) const {
     if (value == kNoCoordinate) return value;
     const int64_t sum = int64_t{scaled(value)} + by;
-    return int(std::clamp<int64_t>(sum, -kNoCoordinate, kNoCoordinate));
+    return int(std::clamp<int64_t>(sum, -2 * kFarthest, 2 * kFarthest));  // pads lie further yet
   }
 
   template <class... Sizes>

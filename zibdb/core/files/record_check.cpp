@@ -12,7 +12,7 @@ namespace {
 
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
 constexpr int32_t kWidestSpacing = 1 << 26;
-constexpr int kStrategyMaximum = 100;      ///< percent
+constexpr int kStrategyMaximum = 100;  ///< percent
 constexpr int kLastTextType = 8, kLastErrorType = 34;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
@@ -143,8 +143,8 @@ void checkPlacement(const DbPs& strategy) {
 
 void checkLayer(DbLev& layer) {
   if (layer.pairedLayer > kMaxLayers) layer.pairedLayer = 0;
-  boundSpacings(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia, layer.padToVia,
-            layer.trackToVia, layer.spacing7, layer.size8);
+  boundSpacings(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia,
+                layer.padToVia, layer.trackToVia, layer.spacing7, layer.size8);
 }
 
 bool isPadShape(const DbThruLev& level) {
