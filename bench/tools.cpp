@@ -1,6 +1,8 @@
 // Measures how fast the editing tools answer on a board of 16,000 connections, in processor time.
 // A pick and a step of a drag should take less than a frame (16 ms), a whole block less than 1 s,
 // and a click that shoves less than 100 ms.
+#include "editor/tools/tools.h"
+
 #include <cstdio>
 
 #include "bench/support/editor_frame.h"
@@ -8,6 +10,7 @@
 #include "bench/support/timing.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
@@ -32,6 +35,32 @@ void pointAt(int x, int y, int command) {
   Ui->mouseX = Ui->snappedX = x;
   Ui->mouseY = Ui->snappedY = y;
   WinGraph(command);
+}
+
+/// In the place window the ratsnest follows what is dragged: a part, then all in a box beside it.
+void dragWithRatsnest(int component) {
+  constexpr int kStep = 6000, kBox = 200000;
+  if (Ui->DRCEnabled) WinGraph(cmd::kOnlineChecks);
+  step("place window",
+       [] { togglePlaceKind(), WinGraph(cmd::kZoomAll), WinGraph(kComponentTool); });
+  DbSymPad pad;
+  SymGetPadIdx(component, 1, &pad);
+  const auto drag = [&] {
+    for (int i = 1; i <= 3; ++i)
+      step("  drag a step", [&] { pointAt(pad.x + i * kStep, pad.y + i * kStep, IDM_MOUSE_MOVE); });
+    std::printf("    %d lines\n", dragLineCount());
+  };
+  Ui->dragInitialised = true;
+  step("  pick", [&] { pointAt(pad.x, pad.y, IDM_SELECT); });
+  drag();
+  step("  put down", [] { WinGraph(IDM_SELECT); });
+
+  Ui->pressX = pad.x - kBox, Ui->releaseX = pad.x;
+  Ui->pressY = pad.y, Ui->releaseY = pad.y + kBox;
+  step("  pick a box", [] { WinGraph(IDM_END_DRAG); });
+  if (!Ui->dragInitialised) WinGraph(cmd::kFollowPointer);
+  drag();
+  step("  let go", [] { WinGraph(IDM_LET_GO); });
 }
 
 int addPad(::Point at) {
@@ -125,7 +154,8 @@ int main() {
   step("component tool", [] { WinGraph(cmd::kZoomAll), WinGraph(kComponentTool); });
 
   DbSymPad pad;
-  SymGetPadIdx(boardHeader().componentCount / 2, 1, &pad);
+  const int middlePart = boardHeader().componentCount / 2;
+  SymGetPadIdx(middlePart, 1, &pad);
   constexpr int kStep = 6000;
   Ui->dragInitialised = true;
   step("pick", [&] { pointAt(pad.x, pad.y, IDM_SELECT); });
@@ -154,4 +184,5 @@ int main() {
   editAmongParts(boardHeader().connectionCount / 2 + 200);
   stitch({0, last.y + 120000}, 40);
   stitch({600000, last.y + 120000}, 80);
+  dragWithRatsnest(middlePart);  // last: it makes the connections anew
 }

@@ -19,7 +19,7 @@ void makeFootprints(const std::string& source);
 void makeDemo(const std::string& source, const std::string& library);
 
 // Layers of every board, by their built-in place.
-constexpr int kTop = 1, kBottom = 2, kLastCopper = 16;
+constexpr int kTop = 1, kBottom = 2, kGroundPlane = 3, kPowerPlane = 4, kLastCopper = 16;
 constexpr int kMaskTop = 17, kMaskBottom = 18, kPasteTop = 19, kSilkTop = 21, kAssemblyTop = 23;
 constexpr int kDrillDrawing = 25;
 constexpr int kDrill = 26;

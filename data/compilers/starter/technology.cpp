@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kMaskMargin = 4 * kUnitsPerMil;
+constexpr int kHoleToPlane = 10 * kUnitsPerMil;
 
 int layerType(Line& line) {
   const std::string type = line.word();
@@ -71,6 +72,9 @@ static DbThru padstackRecord(const std::string& name, int width, int height, int
     return record;
   }
   std::fill(record.level + kTop, record.level + kLastCopper + 1, copper);
+  // In a plane the shape is what is left free of copper, and a via's narrow ring is too little.
+  if (const int clear = hole + 2 * kHoleToPlane; clear > std::min(width, height))
+    record.level[kGroundPlane] = record.level[kPowerPlane] = roundShape(clear);
   record.level[kMaskBottom] = opening;
   record.level[kDrill] = record.level[kDrillDrawing] = roundShape(hole);
   return record;

@@ -164,8 +164,8 @@ void finish() {
   if (isSaved || hasSwitch('b')) endUnattended(isSaved);
 }
 
-/// A pass that Escape has ended keeps what it has reached, and stays pending.
-void runPlacePass(DbPs& strategy, int number) {
+/// False when Escape has ended it: it keeps what it has reached, and stays pending.
+bool runPlacePass(DbPs& strategy, int number) {
   const Phase& phase = *phaseOf({strategy, number});
   UStatusTextHold(LangStr(phase.text));
   EditLevel step;
@@ -173,7 +173,8 @@ void runPlacePass(DbPs& strategy, int number) {
     step.put(kKindComponent, id, CompGetPtr(id));
   phase.run({strategy, number});
   batch.hasMoved |= phase.movesComponents;
-  if (!AskInterrupt()) {
+  const bool isDone = !AskInterrupt();
+  if (isDone) {
     strategy.state[number] |= kPlacePassDone;
     PsPut(&strategy);
   }
@@ -181,6 +182,7 @@ void runPlacePass(DbPs& strategy, int number) {
   AltInvalidatePours(1);
   UBroadcastCommand(IDM_ALT_NOTIFY);
   step.keep();
+  return isDone;
 }
 
 void showResult() {
@@ -193,6 +195,13 @@ void showResult() {
   WinRedraw(0);
 }
 
+void saveAfterPass(int number) {
+  const std::string path = "PLACE" + std::to_string(number) + ".ZIB";
+  UStatusTextHold(messageText(kSaving, path).c_str());
+  save(path.c_str());
+  UStatusClearMenuHelp();
+}
+
 void autoBusy() {
   if (AskInterrupt()) return stop();
   if (AltGetDepth() > 0) return;  // somebody's edit is not for a pass to commit
@@ -202,13 +211,11 @@ void autoBusy() {
   if (refusesUnknownPhase(strategy)) return;
   const int number = firstPendingPass(strategy);
   if (number == 0) return finish();
-  runPlacePass(strategy, number);
+  const bool isDone = runPlacePass(strategy, number);
   showResult();
-  if (!boardHeader().saveEachSweep) return;
-  const std::string path = "PLACE" + std::to_string(number) + ".ZIB";
-  UStatusTextHold(messageText(kSaving, path).c_str());
-  save(path.c_str());
-  UStatusClearMenuHelp();
+  if (boardHeader().saveEachSweep) saveAfterPass(number);
+  // Not left to the next step: the paint before it forgets Escape, and the pass would begin anew.
+  if (!isDone || AskInterrupt()) stop();
 }
 
 int autoChoice(int command) {

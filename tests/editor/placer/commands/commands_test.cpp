@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "editor/placer/parts/wiring.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/matrix.h"
@@ -145,6 +147,29 @@ TEST_F(Placing, CriteriaMarkWhatIsPlacedNextAndARefusedCautionMarksNothing) {
   EXPECT_EQ(marks("R1"), kCompChosen);
   EXPECT_EQ(marks("R2"), kCompMarked | kCompFixed);
   EXPECT_EQ(marks("U1"), kCompMarked);
+}
+
+TEST_F(Placing, EscapeWithinAPassStopsTheBatchThoughThePaintAfterItForgetsTheKey) {
+  open([](PartsBoard& board) { board.heap(60); }, {5000, 5000});
+  DbPs strategy;
+  PsGet(&strategy);
+  strategy.phase[1] = kPhasePlaceComponents;
+  strategy.state[1] = kPlacePassOn;
+  strategy.percent1[1] = strategy.percent2[1] = 99;  // far longer than the test waits
+  PsPut(&strategy);
+  command(cmd::kAutoPlaceBoard);
+  ASSERT_TRUE(Mode.busy);
+  {
+    const std::jthread person([] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(200));
+      platform::latchKeyPress(platform::VK_ESCAPE);
+    });
+    Mode.busy();
+  }
+  script::settle();
+  EXPECT_FALSE(Mode.busy);
+  PsGet(&strategy);
+  EXPECT_EQ(strategy.state[1], kPlacePassOn) << "still to be done";
 }
 
 TEST_F(Placing, ThePlaceWindowHighlightsAPinWithItsRatsnest) {

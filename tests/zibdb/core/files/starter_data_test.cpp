@@ -54,6 +54,22 @@ TEST(StarterData, HasTemplatesWithTwoAndFourCopperLayers) {
   }
 }
 
+TEST(StarterData, KeepsPlanesAwayFromTheHolesOfViasAndPins) {
+  for (const char* name : {"DEFAULT.ZIB", "four_layers.tpl", "demo.ZIB", "padstack.llb"}) {
+    ASSERT_EQ(DbLoad(installed(name).c_str(), kLoadAll), 1) << name;
+    for (int id = 1; id <= boardHeader().padstackCount; id++) {
+      DbThruLev hole, opening;
+      ThruGetLev(id, LevNickFind("DRL"), &hole);
+      for (const char* plane : {"GND", "POWER"}) {
+        ThruGetLev(id, LevFind(plane), &opening);
+        const int needed = hole.left > 0 ? hole.left + kSpacing : 0;
+        EXPECT_GE(std::min(opening.left, opening.top), needed) << name << ", padstack " << id;
+      }
+    }
+    DbDestroy();
+  }
+}
+
 TEST(StarterData, HasEveryFootprintThatThePartListNames) {
   std::ifstream parts(installed("system.prt"));
   ASSERT_EQ(DbLoadFpNames(installed("footprints.llb").c_str()), 1);
