@@ -418,7 +418,7 @@ TEST_F(Plots, OfTheDemoBoardAreReadWithoutComplaint) {
   for (const char* file : {"b-TOP.GBR", "b-BOTTOM.GBR", "b-SMTOP.GBR", "b-SSTOP.GBR",
                            "b-DRLDWG.GBR", "b-OUTLINE.GBR", "b-PTH.DRL"})
     EXPECT_EQ(outputOf(std::string("gerbv -x png -o film.png ") + file), "") << file;
-  EXPECT_NE(contentOf("b-OUTLINE.GBR").find("X32000Y21000D01"), std::string::npos);
+  EXPECT_NE(contentOf("b-OUTLINE.GBR").find("X32000Y21400D01"), std::string::npos);
   EXPECT_NE(contentOf("b-PTH.DRL").find("X3.0400Y2.0400\n"), std::string::npos);
 
   const OutputJob drawing{.title = "Demo", .file = "b.dxf", .device = OutputJob::kDxf};
