@@ -57,11 +57,10 @@ constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsPourOption20},
                                   {kSeedPinsOnly, kObsPourOption40},
                                   {kOutlineIsTrack, kObsPourOption4000}};
 
-constexpr int kSolidCopper = 19;  ///< a kind that only files bring
 constexpr int kHighestGroup = 100;
 
 bool isFilled(int kind) {
-  return kind == kObsCopperArea || kind == kObsCopperPour || kind == kSolidCopper;
+  return kind == kObsCopperArea || kind == kObsCopperPour || kind == kObsSolidCopper;
 }
 bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }

@@ -17,7 +17,6 @@
 namespace art {
 namespace {
 
-constexpr int kObsOpenLine = 2, kObsInsertionOutline = 11, kObsSolid = 19;
 
 /// Keep-ins, keep-outs and the other aids of placing and routing are on no film.
 bool isPlotted(int kind) {
@@ -28,13 +27,13 @@ bool isPlotted(int kind) {
                               kObsComponentOutline,
                               kObsInsertionOutline,
                               kObsCopperPour,
-                              kObsSolid};
+                              kObsSolidCopper};
   return std::ranges::count(kPlotted, kind) != 0;
 }
 
 /// On a plane these take away all that they enclose.
 bool isVoid(int kind) {
-  return kind == kObsCopperArea || kind == kObsPourFill || kind == kObsSolid;
+  return kind == kObsCopperArea || kind == kObsPourFill || kind == kObsSolidCopper;
 }
 
 bool isOnBoard(const DbComp& component) {
@@ -261,7 +260,7 @@ void Walk::obstacle(const DbObs& obstacle) {
   if (!isPlotted(obstacle.kind)) return;
   const bool isFilled = obstacle.kind == kObsCopperArea || obstacle.kind == kObsCopperPour;
   if (isFilled && obstacle.cornerCount > 2) return pen->fill(obstacle);
-  if (obstacle.kind == kObsSolid) pen->inside(obstacle);
+  if (obstacle.kind == kObsSolidCopper) pen->inside(obstacle);
   pen->outline(obstacle, obstacle.width);
 }
 

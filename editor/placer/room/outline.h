@@ -8,7 +8,6 @@
 #include "editor/placer/room/boxes.h"
 #include "zibdb/overlay.h"
 
-constexpr int kObsInsertionOutline = 11;  ///< the room that a machine needs to set a component
 
 /// A closed shape with straight edges; arcs have become chords.
 struct ClosedShape {

@@ -18,7 +18,6 @@ bool isTiedToPin(const DbObs& obstacle) {
 
 /// Obstacles that are copper along their outline.
 bool isLine(int kind) {
-  constexpr int kObsOpenLine = 2;
   return kind == kObsTrack || kind == kObsOpenLine || kind == kObsComponentOutline;
 }
 

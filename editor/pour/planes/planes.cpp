@@ -17,7 +17,6 @@ constexpr char kSeveralNets[] = "The plane level '%s' was assigned more than one
 constexpr char kOnlyOneNet[] =
     "\nOnly one net may be assigned to a plane level.\n"
     "Assign the other nets to copper pours placed on that level.";
-constexpr int kObsPlaneZone = 19;
 constexpr uint32_t kAllLayers = ~0u;
 
 struct Copper {
@@ -62,7 +61,7 @@ void GeoPlaneZonesMake() {
   const Units& units = zoneUnits.emplace();
   const auto isZone = [](const DbObs& obstacle) {
     return obstacle.kind == kObsCopperPour || obstacle.kind == kObsPourFill ||
-           obstacle.kind == kObsPlaneZone;
+           obstacle.kind == kObsSolidCopper;
   };
   eachPlacedObstacle(isZone, [&](int, const DbObs& zone) {
     for (int layer = 1; layer <= kMaxLayers; ++layer) {

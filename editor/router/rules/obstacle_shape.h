@@ -7,12 +7,6 @@
 #include "editor/router/index/layer_table.h"
 #include "zibdb/exact_distances.h"
 
-// The kinds of obstacles that only routing and its checks care about.
-constexpr uint8_t kObsOpenLine = 2;
-constexpr uint8_t kObsViaKeepOut = 3;
-constexpr uint8_t kObsRouteKeepOut = 5;
-constexpr uint8_t kObsSolidCopper = 19;
-constexpr uint8_t kObsTrackKeepOut = 20;
 
 /// Whether its inside is part of it.
 inline bool hasInside(int kind) {

@@ -57,7 +57,7 @@ inline bool isHatched(const DbObs& obstacle) {
 }
 
 /// Obstacles of these kinds have an inside, whatever their fill style.
-constexpr bool isFilledKind(int kind) { return kind == kObsCopperArea || kind == 19; }
+constexpr bool isFilledKind(int kind) { return kind == kObsCopperArea || kind == kObsSolidCopper; }
 
 // ---------------------------------------------------------------- corners
 

@@ -549,16 +549,22 @@ constexpr int connectionSize(int corners) { return 36 + 20 * corners; }
 enum ObstacleKind : uint8_t {
   kObsTrack = 0,  ///< copper of no connection
   kObsCopperArea = 1,
+  kObsOpenLine = 2,
+  kObsViaKeepOut = 3,
   kObsBoardOutline = 4,
+  kObsRouteKeepOut = 5,
   kObsComponentOutline = 7,
   kObsComponentKeepIn = 8,
   kObsComponentKeepOut = 9,
   kObsPlacementOutline = 10,
+  kObsInsertionOutline = 11,  ///< the room that a machine needs to set a component
   kObsGrid = 12,
   kObsGroupKeepIn = 13,
   kObsGroupKeepOut = 14,
   kObsPourFill = 17,
   kObsCopperPour = 18,
+  kObsSolidCopper = 19,
+  kObsTrackKeepOut = 20,
   kObsBlockSelection = 21,
   kObsAnyKind = 22,  ///< in colour rules
 };

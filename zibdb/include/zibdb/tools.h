@@ -41,8 +41,8 @@ void UMessageClose();
 //
 // Texts are messages of the control's id. What is read and changed later goes by that same id. A
 // control with a label takes the next id too, one with a scroll bar the next three. All routines
-// work on the dialog that was begun last and has not ended; at most five exist at once, with at
-// most 99 entries each. Widths are in letters, heights in lines.
+// work on the dialog that was begun last and has not ended; at most five exist at once.
+// Widths are in letters, heights in lines.
 
 namespace ud {
 

@@ -151,6 +151,7 @@ struct ViewRecord {
   bool drawn[kMaxLayers + 1] = {};           ///< layers that a pass draws; 0 is the global one
   uint8_t underlay[kMaxPadstacks + 1] = {};  ///< by padstack: the layer whose pad lies below, or 0
   UnderlaySource underlaySource;
+  uint8_t shownHoles = 0;  ///< the drill layer while it is shown and not the current one, else 0
   bool allocated = false;  ///< the kind of the window has accepted the view
   void* window = nullptr;
   platform::Surface* surface = nullptr;  ///< null: to be prepared before somebody draws

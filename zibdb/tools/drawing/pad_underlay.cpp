@@ -36,11 +36,11 @@ void PadUnderlayBuild() {
   UiView->underlaySource = currentSource();
   bool padsOn[kMaxLayers + 1];
   const int layers = boardHeader().layerCount;
-  UiView->underlay[0] = 0;
+  UiView->shownHoles = 0;
   for (int layer = 1; layer <= layers; ++layer) {
     padsOn[layer] = hasPads(layer);
     if (padsOn[layer] && LevGetPtr(layer)->flags & kLayerDrill)
-      UiView->underlay[0] = uint8_t(layer);
+      UiView->shownHoles = uint8_t(layer);
   }
 
   const auto& padstacks = activeDb->padstacks->records;

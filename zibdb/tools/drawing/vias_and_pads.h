@@ -11,7 +11,7 @@ void onShownLayers(int padstack, Draw draw) {
   const int below = UiView->underlay[padstack];
   if (below != 0 && below <= boardHeader().layerCount) draw(below);
   draw(Ui->layer);
-  if (UiView->underlay[0] != 0 && UiView->underlay[0] != below) draw(UiView->underlay[0]);
+  if (UiView->shownHoles != 0 && UiView->shownHoles != below) draw(UiView->shownHoles);
 }
 
 int holeLayer();  ///< the layer "DRL", 0 when there is none
