@@ -118,7 +118,7 @@ void editAmongParts(int connection) {
   const DbCrn* const corner = ConnGetPtr(connection)->corner + 3;
   const ::Point at = {middle(corner[0].x, corner[1].x), middle(corner[0].y, corner[1].y)};
   step("segment tool among parts",
-       [&] { ZoomToKeepCursor(at.x, at.y, kView, kView), WinGraph(cmd::kVertexRouting); });
+       [&] { ZoomToKeepCursor(at.x, at.y, kView, kView), WinGraph(cmd::kStartSegmentEditing); });
   step("  pick", [&] { pointAt(at.x, at.y, IDM_SELECT); });
   pointAt(at.x, at.y, IDM_MOUSE_MOVE);
   step("  slide", [&] { pointAt(at.x + kAside, at.y + kAside, IDM_MOUSE_MOVE); });

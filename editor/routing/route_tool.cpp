@@ -313,7 +313,7 @@ constexpr ToolCommand kCommands[] = {
     {cmd::kBend, kRefused, bend},
     {cmd::kExchangeEnds, kRefused, exchangeEnds},
     {cmd::kNextConnection, kRefused, holdNextUnrouted},
-    {cmd::kNextComponent, kRefused, holdNextUnrouted},
+    {cmd::kSelectNext, kRefused, holdNextUnrouted},
     {cmd::kMinimiseConnections, kRefused, minimise},
     {cmd::kLock, kRefused, lockHeldRoute},
     {cmd::kUnlock, kRefused, lockHeldRoute},

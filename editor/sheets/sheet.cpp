@@ -136,9 +136,9 @@ bool commonCommand(const SheetSpec& spec, const EditGrid& grid, int command) {
       return spec.report && (spec.report(true), true);
     case IDM_PROBE_NOTIFY:
       return spec.follow && (onProbe(spec, grid), true);
-    case cmd::kSelectShown:
+    case cmd::kSelectRelatedRows:
       return spec.follow && (selectProbedRows(spec, false), true);
-    case cmd::kAddShown:
+    case cmd::kAddRelatedRows:
       return spec.follow && (addProbedRows(spec, false), true);
     case cmd::kSelectAll:
       return spec.choose ? choose(spec) : EditSelectAll(), true;

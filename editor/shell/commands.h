@@ -78,14 +78,14 @@ enum ToolId : int {
   kDrillChartTool = 30236,
   kDimensionTool = 30248,
   kMatrixTool = 30414,
-  kRouteTool = 30422,  ///< with the preference AUTOSEG it edits segments
-  kShoveTool = 30424,  ///< the first of those that work in the route window only
-  kAutoPathTool = 30426,
+  kRouteTool = 30422,      ///< with the preference AUTOSEG it edits segments
+  kPlainPathTool = 30424,  ///< the first of those that work in the route window only
+  kViaPathTool = 30426,
   kSteerTool = 30428,
   kManualShoveTool = 30430,
   kComponentTool = 34346,
   kPinTool = 34348,
-  kPinSwapTool = 34358,
+  kGateSwapTool = 34358,
   kTextTool = 34386,
   kObstacleTool = 34398,
   kConnectionTool = 34404,
@@ -126,13 +126,13 @@ enum Edit : int {
   kSelectNone = 30214,
   kUndo = 30254,
   kFollowPointer = 30402,
-  kLayerProperties = 30330,
+  kChooseCurrentLayer = 30330,
   kLayerVisibility = 30496,
   kFirstLayer = 30640,  ///< + n: layer n, 0 the global one
   kNewItem = 31208,     ///< or a copy of what is picked
   kNewFree = 31204,
   kDelete = 31210,
-  kNextComponent = 34442,
+  kSelectNext = 34442,
   kPolarArray = 30148,
   kRepeat = 30292,
   kNewComponent = 34430,
@@ -147,8 +147,8 @@ enum Edit : int {
   kFinish = 30268,
   kExchangeEnds = 30282,
   kArc = 30232,
-  kSelectShown = 30216,
-  kAddShown = 30960,
+  kSelectRelatedRows = 30216,
+  kAddRelatedRows = 30960,
 };
 
 enum View : int {
@@ -188,7 +188,7 @@ enum Mode : int {
   kComponentEdits = 30442,  ///< toggles the preference ALLOW_COMP_EDITS
   kSegmentEditing = 34464,  ///< the routing tool, editing segments
   kDefaultRouting = 34490,
-  kVertexRouting = 44000,
+  kStartSegmentEditing = 44000,
   kAutoplace = 30174,
   kRouteBoard = 30278,
   kRouteResume = 30280,
@@ -200,11 +200,11 @@ enum Options : int {
   kSystemSettings = 30502,
   kDisplayUnits = 30504,
   kColors = 30506,
-  kPalette = 30508,
+  kNewColorRule = 30508,
   kBackupSettings = 30510,
-  kRoutingPass = 30520,
+  kRoutingCosts = 30520,
   kPreferences = 30544,
-  kDistances = 30952,
+  kThermalDistances = 30952,
   kGlobalSpacing = 30512,
   kPlaceStrategy = 30514,
   kPlaceSettings = 30516,
@@ -301,7 +301,7 @@ enum Nets : int {
   kUnroutePartial = 30364,
   kUnrouteUnlocked = 30374,
   kRemoveLooseCorners = 30360,
-  kJoinLooseSegments = 30362,
+  kUnrouteBetweenGaps = 30362,
   kMinimiseConnections = 30368,
   kAssignVias = 30376,
   kNetPins = 30378,
@@ -367,7 +367,7 @@ enum Placing : int {
   kBreakCluster = 30164,
   kPlaceSelection = 30158,
   kFix = 30160,
-  kSelectCriteria = 30166,
+  kQueueByCriteria = 30166,
   kPlaceNext = 30168,
   kPlaceInMatrix = 30170,
   kPack = 30172,

@@ -47,7 +47,7 @@ constexpr Button kButtons[] = {
     {cmd::kOnlineChecks, "drcol", true},
     {cmd::kPlaceMode, "reconn", true},
     kGap,
-    {kShoveTool, "auto", true},
+    {kPlainPathTool, "auto", true},
     {kManualShoveTool, "shove", true},
     kGap,
     {cmd::kSegmentEditing, "seg", true},

@@ -127,7 +127,7 @@ int showContextMenu() {
   std::vector<int> items;
   if (edits && hasRows) items = {cmd::kProperties, cmd::kNewItem, cmd::kDelete};
   if (edits && !hasRows) items = {cmd::kNewItem};
-  items.insert(items.end(), {cmd::kSelectAll, cmd::kSelectShown, cmd::kAddShown});
+  items.insert(items.end(), {cmd::kSelectAll, cmd::kSelectRelatedRows, cmd::kAddRelatedRows});
   if (edits && hasRows && Ui->toolFlags == 0)
     items.insert(items.end(), {0, cmd::kChangeFootprint, cmd::kOppositeSide});
   items.push_back(cmd::kUndo);

@@ -54,12 +54,12 @@ void describeTools(Form& form, int shoveMode) {
     form.radio(kByHand, tool == kRouteTool && prefs.autoRip && !editsSegments);
     form.radio(kSegments, editsSegments);
     form.radio(kShoving, tool == kManualShoveTool);
-    form.radio(kSteering, tool == kShoveTool || tool == kAutoPathTool);
+    form.radio(kSteering, tool == kPlainPathTool || tool == kViaPathTool);
   });
   form.column(
       [&] {
         form.radios(kShoveModes, shoveMode);
-        form.box(kSuggestVias, tool == kAutoPathTool);
+        form.box(kSuggestVias, tool == kViaPathTool);
       },
       kSameRow);
 }
@@ -89,8 +89,8 @@ void followTool(Form& form) {
 int chosenTool(const Form& form) {
   if (form.isChecked(kByHand) || form.isChecked(kSegments)) return kRouteTool;
   if (form.isChecked(kShoving)) return kManualShoveTool;
-  if (form.isChecked(kSuggestVias)) return kAutoPathTool;
-  return form.isChecked(kSteering) ? kShoveTool : kNoTool;
+  if (form.isChecked(kSuggestVias)) return kViaPathTool;
+  return form.isChecked(kSteering) ? kPlainPathTool : kNoTool;
 }
 
 void storeInBoard(const Form& form) {

@@ -31,7 +31,7 @@ enum Text {
 
 using Trades = std::vector<PinTrade>;  ///< none: refused
 
-bool swapsGates() { return Ui->tool == kPinSwapTool; }
+bool swapsGates() { return Ui->tool == kGateSwapTool; }
 int packageOf(ComponentPin pin) { return latestComp(pin.component).package; }
 
 /// Component 0 when the edit holds none.

@@ -196,9 +196,9 @@ int upShutdown() {
 void setCommandStates() {
   constexpr int kPrompt = 56801;
   constexpr int kTools[] = {
-      cmd::kOnlineChecks, cmd::kPlaceMode,  cmd::kComponentEdits, kShoveTool,   kAutoPathTool,
-      kSteerTool,         kManualShoveTool, kRouteTool,           kDatumTool,   kDrillChartTool,
-      kDimensionTool,     kConnectionTool,  kComponentTool,       kPinSwapTool, kPinTool,
+      cmd::kOnlineChecks, cmd::kPlaceMode,  cmd::kComponentEdits, kPlainPathTool, kViaPathTool,
+      kSteerTool,         kManualShoveTool, kRouteTool,           kDatumTool,     kDrillChartTool,
+      kDimensionTool,     kConnectionTool,  kComponentTool,       kGateSwapTool,  kPinTool,
       kObstacleTool,      kTextTool,        kErrorTool,           kMatrixTool};
   for (const int tool : kTools) {
     UMenuSetState(tool, kMenuUnchecked);

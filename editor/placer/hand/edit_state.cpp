@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kNotInLibrary[] = {cmd::kOnlineChecks, cmd::kPlaceMode, cmd::kComponentEdits,
-                                 kShoveTool,         kAutoPathTool,   kSteerTool,
+                                 kPlainPathTool,     kViaPathTool,    kSteerTool,
                                  kManualShoveTool,   kRouteTool};
 
 bool isPlacingKind() { return Ui && (Ui->kind == kPlaceWindow || Ui->kind == kLibraryWindow); }

@@ -100,7 +100,7 @@ void beginSpan() {
   }
   if (!PrepConn(&curConn)) return steerEnd(true);
   hideSpan(curConn);
-  MzGoal.viaSeeding = Ui->tool == kAutoPathTool;
+  MzGoal.viaSeeding = Ui->tool == kViaPathTool;
   steerSeed();
 }
 
@@ -159,7 +159,7 @@ void DragThru(int layer) {
   if (const int reason = whyNotOn(layer)) return UStatusBeep(LangStr(reason));
   hideGhost();
   steering = {.layer = layer};
-  if (Ui->tool == kAutoPathTool) return steerTrack();
+  if (Ui->tool == kViaPathTool) return steerTrack();
   const int from = MzGoal.srcLayer;
   if (from == 0) return;
   MazeReset(0, 0);

@@ -75,7 +75,7 @@ void refuseUsed(int message, int kind, int id) {
 }
 
 int showObjectPopup(std::vector<int> items, const std::vector<int>& beforeUndo) {
-  items.insert(items.end(), {cmd::kSelectAll, cmd::kSelectShown, cmd::kAddShown});
+  items.insert(items.end(), {cmd::kSelectAll, cmd::kSelectRelatedRows, cmd::kAddRelatedRows});
   items.insert(items.end(), beforeUndo.begin(), beforeUndo.end());
   items.push_back(cmd::kUndo);
   return showPopup(items);

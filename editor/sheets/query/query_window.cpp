@@ -155,7 +155,7 @@ void initMenus() {
 constexpr Action kActions[] = {
     {IDM_INIT, just<initMenus>},
     {cmd::kPrintKey, just<QueryPrint>},
-    {cmd::kSelectShown,
+    {cmd::kSelectRelatedRows,
      [](int) { return SendProbe(Ui->probed.kind, Ui->probed.id, Ui->probed.pin, 0), 1; }},
     {cmd::kUndo, just<undo>},
     {cmd::kQueryFollow, [](int) { return query.follows = true, 1; }},
@@ -238,7 +238,7 @@ intptr_t QueryWindowProc(WindowId window, int message, intptr_t wParam, intptr_t
       return isLetGoButton(message) ? QueryCommand(window, IDM_EXPOSE) : (contextMenu(), 0);
     case WM_RBUTTONDBLCLK:
     case WM_MBUTTONDBLCLK:
-      return isLetGoButton(message) && QueryCommand(window, cmd::kSelectShown);
+      return isLetGoButton(message) && QueryCommand(window, cmd::kSelectRelatedRows);
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
       if (QueryKeyDown(window, code, static_cast<uint32_t>(lParam))) return 1;

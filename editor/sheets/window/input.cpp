@@ -85,7 +85,7 @@ void onOtherButton(WindowId window, int message) {
   if (twice && extends())
     UStatusBeep(LangStr(msg::kNoSecondButtonWithKey));
   else if (twice)
-    EditCommand(cmd::kSelectShown);
+    EditCommand(cmd::kSelectRelatedRows);
   else if (dragged)
     return;
   else if (letsGo)

@@ -249,7 +249,7 @@ int newFreeItem(int) {
 int nextItem(int) {
   if (!Ui || Ui->kind == kDensityWindow) return 0;
   if (Ui->tool == kComponentTool) return route(cmd::kPickNextComponent);
-  return route(Ui->tool == kErrorTool ? int{cmd::kNextComponent} : cmd::kNextConnection);
+  return route(Ui->tool == kErrorTool ? int{cmd::kSelectNext} : cmd::kNextConnection);
 }
 
 /// The session is the person's own: only the editor ends.
@@ -291,7 +291,7 @@ constexpr Action kActions[] = {
     {cmd::kSheetsButton, with<ToolbarDropMenu>},
     {cmd::kOutputButton, with<ToolbarDropMenu>},
     {cmd::kComponentEdits, toggleComponentEdits},
-    {cmd::kPalette, [](int) { return ColorViewProc(cmd::kNewItem), 1; }},
+    {cmd::kNewColorRule, [](int) { return ColorViewProc(cmd::kNewItem), 1; }},
     {cmd::kRouteSettings, just<UiRouteOptions>},
     {cmd::kFanoutSettings, just<UiFanoutOptions>},
     {cmd::kTestPointSettings, just<UiTestPointOptions>},
@@ -320,7 +320,7 @@ constexpr Action kActions[] = {
     {cmd::kNewFree, newFreeItem},
     {cmd::kNewComponent, newFreeItem},
     {cmd::kCopyPicked, newFreeItem},
-    {cmd::kNextComponent, nextItem},
+    {cmd::kSelectNext, nextItem},
     {cmd::kDrillChartSettings, with<DrillChartTool>},
     {cmd::kMeasureOnGrid, with<MeasureTool>},
     {cmd::kDimensionOnGrid, with<DimensionTool>},
@@ -353,7 +353,7 @@ constexpr Shortcut kShortcuts[] = {
     {cmd::kRouteLayers, Shortcut::Frame, kStrategyLayerSheet},
     {cmd::kRouteStrategy, Shortcut::Frame, kRouteStrategySheet},
     {cmd::kRouteSweeps, Shortcut::Frame, kSweepSheet},
-    {cmd::kThermalSettings, Shortcut::Frame, cmd::kDistances},
+    {cmd::kThermalSettings, Shortcut::Frame, cmd::kThermalDistances},
     {cmd::kShowPostProcess, Shortcut::Window, kPostProcessSheet},
     {cmd::kPostProcessSettings, Shortcut::Window, kPostProcessSheet},
     {cmd::kSelectPackages, Shortcut::Window, kPackageSheet, cmd::kSelectAll},

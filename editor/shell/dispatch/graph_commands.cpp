@@ -44,12 +44,12 @@ void resetPicking() {
 
 // ---------------------------------------------------------------- choosing a tool
 
-constexpr int kPlainTools[] = {kNoTool,     kDimensionTool, kMatrixTool,     kRouteTool,
-                               kShoveTool,  kAutoPathTool,  kSteerTool,      kManualShoveTool,
-                               kTextTool,   kObstacleTool,  kConnectionTool, kErrorTool,
+constexpr int kPlainTools[] = {kNoTool,        kDimensionTool, kMatrixTool,     kRouteTool,
+                               kPlainPathTool, kViaPathTool,   kSteerTool,      kManualShoveTool,
+                               kTextTool,      kObstacleTool,  kConnectionTool, kErrorTool,
                                kMeasureTool};
 constexpr int kPickingTools[] = {kDatumTool, kDrillChartTool, kComponentTool,
-                                 kPinTool,   kPinSwapTool,    kBlockTool};
+                                 kPinTool,   kGateSwapTool,   kBlockTool};
 
 // ---------------------------------------------------------------- commands made of others
 
@@ -233,8 +233,8 @@ int toggleLayer(int) {
 }
 
 constexpr int kToolsWithoutHighlight[] = {
-    kNoTool,       kDatumTool, kDrillChartTool,  kMatrixTool,     kRouteTool,   kShoveTool,
-    kAutoPathTool, kSteerTool, kManualShoveTool, kConnectionTool, kPinSwapTool, kErrorTool};
+    kNoTool,      kDatumTool, kDrillChartTool,  kMatrixTool,     kRouteTool,    kPlainPathTool,
+    kViaPathTool, kSteerTool, kManualShoveTool, kConnectionTool, kGateSwapTool, kErrorTool};
 
 /// What is being edited follows the pointer as a ghost, or rests and is highlighted.
 int toggleFollowing(int) {
@@ -275,7 +275,7 @@ constexpr Action kActions[] = {
     {cmd::kConvertToJumpers, with<LevObjCommand>},
     {cmd::kDeleteAllJumpers, with<LevObjCommand>},
     {cmd::kUndo, just<UiGraphUndo>},
-    {cmd::kLayerProperties, just<UiLayerDialog>},
+    {cmd::kChooseCurrentLayer, just<UiLayerDialog>},
     {cmd::kChooseLayer, just<UiLayerDialog>},
     {cmd::kMinimiseConnections, editConnections},
     {cmd::kShowNet, editConnections},
@@ -287,7 +287,7 @@ constexpr Action kActions[] = {
     {cmd::kWider, stepWidth},
     {cmd::kNarrower, stepWidth},
     {cmd::kDefaultRouting, routeInStyle},
-    {cmd::kVertexRouting, routeInStyle},
+    {cmd::kStartSegmentEditing, routeInStyle},
     {cmd::kViaArray, just<frViaMatrixCommand>},
     {cmd::kStitchWithVias, just<UcFrViaStitch>},
     {cmd::kDeleteAllTestPoints, [](int) { return frViaTouchAll(2), 1; }},
@@ -327,7 +327,7 @@ int actOn(int command) {
 }  // namespace
 
 int routeInStyle(int command) {
-  const bool segments = command == cmd::kSegmentEditing || command == cmd::kVertexRouting;
+  const bool segments = command == cmd::kSegmentEditing || command == cmd::kStartSegmentEditing;
   if (command != kManualShoveTool) prefs.autoVertex = 0;
   prefs.autoSeg = segments;
   prefs.autoRip = !segments;

@@ -45,10 +45,10 @@ constexpr ToolEntry kTools[] = {
     {kNoTool, UiNoToolEvent},          {kDatumTool, DatumTool},
     {kDrillChartTool, DrillChartTool}, {kDimensionTool, DimensionTool},
     {kMatrixTool, MatrixTool},         {kRouteTool, routeTool},
-    {kShoveTool, routeWindowTool},     {kAutoPathTool, routeWindowTool},
+    {kPlainPathTool, routeWindowTool}, {kViaPathTool, routeWindowTool},
     {kSteerTool, routeWindowTool},     {kManualShoveTool, routeWindowTool},
     {kComponentTool, componentTool},   {kPinTool, PinTool},
-    {kPinSwapTool, PinTool},           {kTextTool, TextTool},
+    {kGateSwapTool, PinTool},          {kTextTool, TextTool},
     {kObstacleTool, ObsTool},          {kConnectionTool, ConnTool},
     {kErrorTool, ErrorTool},           {kMeasureTool, MeasureTool},
     {kBlockTool, BlockTool},
@@ -219,7 +219,7 @@ void UiSetTool(int tool, int refresh) {
     UEndCommand();
   }
   if (former == kMeasureTool) UStatusSetPrefix("");
-  if (former == kRouteTool || former == kShoveTool || former == kManualShoveTool)
+  if (former == kRouteTool || former == kPlainPathTool || former == kManualShoveTool)
     lastRoutingTool = former;
   Ui->tool = tool;
   showToolButton(former, tool);

@@ -51,7 +51,7 @@ int gridOfTool(const dbView& header) {
   switch (Ui->tool) {
     case kComponentTool:
     case kPinTool:
-    case kPinSwapTool:
+    case kGateSwapTool:
     case kConnectionTool:
       return header.placementGridX;
     case kObstacleTool:

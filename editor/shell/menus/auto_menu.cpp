@@ -170,7 +170,7 @@ void reconnectNets() {
   if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
   MzQTreeClose();
   sendToFrame(cmd::kRebuildRouting);
-  UBroadcastCommand(cmd::kSelectShown);
+  UBroadcastCommand(cmd::kSelectRelatedRows);
   WinRedrawAll();
 }
 
@@ -221,10 +221,10 @@ void FrameMenuRelay(int item) {
       UWindowCreate(kStatisticsWindow, 0, 0);
       return sendToFrame(cmd::kRecalculate);
     case cmd::kAutoSelection:
-      UBroadcastCommand(cmd::kSelectShown);
+      UBroadcastCommand(cmd::kSelectRelatedRows);
       return;
     case cmd::kAutoAddToSelection:
-      UBroadcastCommand(cmd::kAddShown);
+      UBroadcastCommand(cmd::kAddRelatedRows);
       return;
     case cmd::kAutoPlaceSelected:
     case cmd::kAutoPlaceComponents:

@@ -38,7 +38,7 @@ constexpr CharacterKey kCharacterKeys[] = {
     {'K', kPlainKey, cmd::kMakeCluster},
     {'L', kPlainKey, cmd::kLock},
     {'M', kPlainKey, cmd::kMinimiseConnections},
-    {'N', kPlainKey, cmd::kNextComponent},
+    {'N', kPlainKey, cmd::kSelectNext},
     {'O', kPlainKey, cmd::kZoomOut},
     {'P', kPlainKey, cmd::kAddTestPoint},
     {'Q', kPlainKey, cmd::kNewQueryWindow},

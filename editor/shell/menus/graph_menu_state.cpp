@@ -29,7 +29,7 @@ constexpr int kButtons[] = {
     cmd::kColors,
     cmd::kOnlineChecks,
     cmd::kPlaceMode,
-    kShoveTool,
+    kPlainPathTool,
     kManualShoveTool,
     cmd::kSegmentEditing,
     kRouteTool,
@@ -37,7 +37,7 @@ constexpr int kButtons[] = {
     cmd::kCheckDesign,
 };
 constexpr int kButtonsThatStayDown[] = {
-    cmd::kOnlineChecks, cmd::kPlaceMode,      cmd::kComponentEdits, kShoveTool,
+    cmd::kOnlineChecks, cmd::kPlaceMode,      cmd::kComponentEdits, kPlainPathTool,
     kManualShoveTool,   cmd::kSegmentEditing, kRouteTool,           cmd::kColors,
     cmd::kQueryButton,  cmd::kLibraryManager, kComponentTool,       kPinTool,
     kTextTool,          kObstacleTool,

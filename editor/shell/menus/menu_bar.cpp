@@ -66,7 +66,7 @@ const BarMenu& lastMenu(int userClass) { return userClass == kExpert ? kExpertMe
 constexpr int kButtons[] = {cmd::kOnlineChecks,
                             cmd::kPlaceMode,
                             cmd::kComponentEdits,
-                            kShoveTool,
+                            kPlainPathTool,
                             kManualShoveTool,
                             kRouteTool,
                             cmd::kColors,

@@ -51,7 +51,7 @@ bool holdsTextsToCopy(const Situation& now) { return now.tool == kTextTool && no
 
 constexpr MenuLine kTools[] = {
     popup(cmd::kLayerPopup),
-    item(cmd::kLayerProperties, isDesign),
+    item(cmd::kChooseCurrentLayer, isDesign),
     item(cmd::kShowLayers, isDesign),
     kLine,
     item(cmd::kUnrouteRows, rowsOf<kLayerSheet>),
@@ -116,8 +116,8 @@ constexpr MenuLine kTools[] = {
     kLine,
     item(cmd::kProperties, rowsOf<kPackageSheet>),
     popup(cmd::kGatePopup),
-    item(kPinSwapTool, isDesign),
-    item(cmd::kSwap, editsWith<kPinSwapTool>),
+    item(kGateSwapTool, isDesign),
+    item(cmd::kSwap, editsWith<kGateSwapTool>),
     popup(cmd::kFootprintPopup),
     item(cmd::kSelectFootprints),
     item(cmd::kNewFootprint, rowsOf<kFootprintSheet>),
@@ -198,7 +198,7 @@ constexpr MenuLine kTools[] = {
     kLine,
     item(cmd::kUnrouteTrack, holdsTrack),
     popup(cmd::kVertexPopup),
-    item(cmd::kVertexRouting, isDesign),
+    item(cmd::kStartSegmentEditing, isDesign),
     item(cmd::kExchangeEnds, holdsTrack),
     item(cmd::kChangeWidth, holdsTrack),
     kLine,

@@ -47,12 +47,12 @@ constexpr Action kOptions[] = {
     {cmd::kSystemSettings, just<SystemSettingsDialog>},
     {cmd::kDisplayUnits, just<DisplayUnitsDialog>},
     {cmd::kBackupSettings, just<BackupDialog>},
-    {cmd::kRoutingPass, chooseRoutingPass},
+    {cmd::kRoutingCosts, chooseRoutingPass},
     {cmd::kPlaceOptionsDialog, just<PsOptionsDialog>},
     {cmd::kSheetPicker, just<SheetPicker>},
     {cmd::kWindowPicker, just<WindowPicker>},
     {cmd::kStrategyPicker, just<StrategyPicker>},
-    {cmd::kDistances, just<DistanceDialog>},
+    {cmd::kThermalDistances, just<DistanceDialog>},
 };
 
 constexpr int kForBoardWindows[] = {cmd::kCheckPlacement,     cmd::kRenameComponents,

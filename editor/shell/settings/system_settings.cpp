@@ -194,7 +194,7 @@ int fieldOfTool() {
   if (!Ui) return 0;
   switch (Ui->tool) {
     case kRouteTool:
-    case kShoveTool:
+    case kPlainPathTool:
     case kManualShoveTool:
       return kRoutingGrid;
     case kDatumTool:
@@ -202,7 +202,7 @@ int fieldOfTool() {
     case 30418:
     case kComponentTool:
     case kPinTool:
-    case kPinSwapTool:
+    case kGateSwapTool:
       return kPlacementGrid;
     case kDrillChartTool:
     case kDimensionTool:

@@ -136,7 +136,7 @@ void UpMirror(std::span<const int> leftOut) {
 }
 
 void UpChangeFootprint() {
-  if (Ui->tool == kPinTool || Ui->tool == kPinSwapTool) return UBeep();
+  if (Ui->tool == kPinTool || Ui->tool == kGateSwapTool) return UBeep();
   EditLevel step;
   if (UcCompSymSelect() != 1) return;
   PlTreeClose();

@@ -257,7 +257,7 @@ constexpr Action kOnSelection[] = {
     {IDM_DEFAULT, editProperties},
     {cmd::kProperties, editProperties},
     {cmd::kRemoveLooseCorners, onConnections<kCornersRemoved, joinUnroutedSegments>},
-    {cmd::kJoinLooseSegments, onConnections<kCollapsed, netCollapseUnrouted>},
+    {cmd::kUnrouteBetweenGaps, onConnections<kCollapsed, netCollapseUnrouted>},
     {cmd::kUnroutePartial, onConnections<kUnroutedPartial, netUnroutePartial>},
     {cmd::kUnrouteUnlocked, onConnections<kUnroutedUnlocked, netUnrouteUnlocked>},
     {cmd::kWidthsByLayer, onConnections<kWidthsChanged, netWidthsByLayer>},

@@ -23,7 +23,7 @@ enum Text {
   kPinPrefix = 52673,
 };
 
-bool isGateTool() { return Ui->tool == kPinSwapTool; }
+bool isGateTool() { return Ui->tool == kGateSwapTool; }
 bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }
 
 bool isPicked(const PickedPin& picked, int pin) {

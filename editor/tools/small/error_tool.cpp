@@ -114,7 +114,7 @@ int ErrorTool(int event) {
       UEndCommand();
       return ErrorPickNearest() && ErrorToolChoice(IDM_DRAG_INIT);
     case IDM_END_DRAG:
-    case cmd::kNextComponent:
+    case cmd::kSelectNext:
     case cmd::kNextError:
       UEndCommand();
       if (event == IDM_END_DRAG ? ErrorPickBox(true) : ErrorStepNext())
@@ -126,7 +126,7 @@ int ErrorTool(int event) {
       if (Ui->inCommand) return refuse(kNonePicked), 1;
       return ErrorPickNearest() ? ErrorToolChoice(event) : 1;
     case IDM_CONTEXT_MENU:
-      return showToolMenu({cmd::kNextComponent, cmd::kUndo});
+      return showToolMenu({cmd::kSelectNext, cmd::kUndo});
     default:
       return 0;
   }

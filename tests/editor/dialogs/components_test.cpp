@@ -314,7 +314,7 @@ TEST_F(Components, FreeViasAreSelectedByNet) {
   open(kDesignWindow);
   command(kComponentTool);
   Ui->toolFlags = kFreeVia;
-  run(cmd::kSelectCriteria, "set 57083 RX, " + kOk + ", set 57083 gnd, " + kOk);
+  run(cmd::kQueueByCriteria, "set 57083 RX, " + kOk + ", set 57083 gnd, " + kOk);
   EXPECT_EQ(lastBox(), "No free vias meet criteria");
   EXPECT_FALSE(part("~FV1").flags & kCompChosen);
   EXPECT_TRUE(part("~FV2").flags & kCompChosen);

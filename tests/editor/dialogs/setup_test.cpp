@@ -83,7 +83,7 @@ TEST_F(Settings, ANewColourRuleCanBeAskedForFromAnotherSheet) {
   open(kColorSheet);
   const size_t before = rules().size();
   selectComponents({"Y1"});
-  run(cmd::kPalette, "click 51660, set 55111 2, " + kOk);
+  run(cmd::kNewColorRule, "click 51660, set 55111 2, " + kOk);
   EXPECT_EQ(rules().size(), before + 1);
 }
 
@@ -110,9 +110,9 @@ TEST_F(Settings, RouteSettingsChooseTheTool) {
   if (Ui->kind != kRouteWindow) command(cmd::kOnlineChecks);
   run(cmd::kRouteSettings, "click 61146, click 61113, set 61170 1, " + kOk);
   EXPECT_EQ(stored("DEGREE90ROUTING"), 1);
-  EXPECT_EQ(Ui->tool, kAutoPathTool);
+  EXPECT_EQ(Ui->tool, kViaPathTool);
   run(cmd::kRouteSettings, kOk);
-  EXPECT_EQ(Ui->tool, kAutoPathTool);
+  EXPECT_EQ(Ui->tool, kViaPathTool);
 }
 
 TEST_F(Settings, AViaArrayIsCheckedAndStoredInInches) {
@@ -230,9 +230,9 @@ TEST_F(Settings, WhatIsWrongIsNamedAndNotStored) {
       {cmd::kViaArraySettings, "set 57013 C0603", "Please select a free via padstack."},
       {cmd::kViaArraySettings, "set 57083 nothing", "Cannot find net \"nothing\""},
       {cmd::kViaArraySettings, "set 64673 -1", "Spacing to copper edge cannot be negative"},
-      {cmd::kPalette, "set 55111 99", LangStr(55188)},
-      {cmd::kPalette, "set 55111 0", LangStr(55186)},
-      {cmd::kPalette, "set 55111 top", LangStr(55187)},
+      {cmd::kNewColorRule, "set 55111 99", LangStr(55188)},
+      {cmd::kNewColorRule, "set 55111 0", LangStr(55186)},
+      {cmd::kNewColorRule, "set 55111 top", LangStr(55187)},
       {cmd::kPrint, "set 7295 0, set 7286 left", LangStr(63222)},
       {cmd::kPolarArray, "set 59409 u1", LangStr(59468)},
       {cmd::kPolarArray, "set 57423 nothing", LangStr(59471)},
@@ -289,7 +289,7 @@ TEST_F(Settings, HelpTellsOfTheDialogThatIsOpen) {
                {kDesignWindow, cmd::kCheckDesign, "Check design"},
                {kDesignWindow, cmd::kAutoCleanUp, "Clean up design"},
                {kDesignWindow, cmd::kPolarArray, "Polar array"},
-               {kDesignWindow, cmd::kPalette, "Colour rule"},
+               {kDesignWindow, cmd::kNewColorRule, "Colour rule"},
                {kDesignWindow, cmd::kPrint, "Print"},
                {kComponentSheet, cmd::kProperties, "Component"},
                {kNetSheet, cmd::kProperties, "Net"},

@@ -96,7 +96,7 @@ TEST_F(HandEditsInASmallWindow, AWidthThatFitsOutsideIsNot) {
 
 TEST_F(HandEditsInASmallWindow, ASlidingSegmentTakesNoLayerThatIsBlockedOutside) {
   route({{80, 20, 2}, {80, 40}});
-  open({80, 50}, cmd::kVertexRouting);
+  open({80, 50}, cmd::kStartSegmentEditing);
   click({20, 30});
   ASSERT_TRUE(holdsConnection());
   command(cmd::kFirstLayer + 2), command(IDM_LET_GO);

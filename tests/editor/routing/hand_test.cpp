@@ -142,7 +142,7 @@ TEST_F(Hand, ARouteEndsOnATrackOfItsNet) {
 
 TEST_F(Hand, ADraggedCornerIsStoredOnlyWhenItIsDropped) {
   const int id = route({{10, 10}, {40, 40}, {70, 10}});
-  start(cmd::kVertexRouting);
+  start(cmd::kStartSegmentEditing);
   command(cmd::kAnyAngle);
   const auto before = copper();
   click({40, 40}), point({40, 30}), zoomAndBack();
@@ -335,7 +335,7 @@ TEST_F(Hand, AViaMovesWithItsTracks) {
 
 TEST_F(Hand, AnOddAngleOfADragStandsOutAndLeavesNoTrace) {
   route({{10, 10}, {40, 40}, {70, 10}});
-  start(cmd::kVertexRouting);
+  start(cmd::kStartSegmentEditing);
   command(cmd::kAnyAngle), click({40, 40}), point({40, 41}), point({40, 40});
   const auto straight = pictureOf(window);
   const auto bandPixels = [&] { return std::ranges::count(pictureOf(window), 0xFFFFFFu); };
@@ -348,7 +348,7 @@ TEST_F(Hand, AnOddAngleOfADragStandsOutAndLeavesNoTrace) {
 
 TEST_F(Hand, ADragGivesWayToACommandThatChangesItsConnection) {
   const int id = route({{10, 10}, {40, 40}, {70, 10}});
-  start(cmd::kVertexRouting);
+  start(cmd::kStartSegmentEditing);
   command(cmd::kAnyAngle), click({40, 40}), point({40, 30}), command(cmd::kAddCornerAfter);
   point({50, 30}), command(cmd::kUnrouteTrack);
   EXPECT_FALSE(hasTrack(*ConnGetPtr(id)));
@@ -371,7 +371,7 @@ TEST_F(Hand, ADropThatCannotShoveMayBeTriedTwiceMore) {
 
 TEST_F(Hand, UndoDuringASlideEndsOnlyThat) {
   const int id = route({{10, 10}, {20, 20}, {60, 20}, {70, 10}});
-  start(cmd::kVertexRouting);
+  start(cmd::kStartSegmentEditing);
   click({40, 20}), point({41, 20}), click({40, 25});
   ASSERT_EQ(places(id)[1].y, 25 * kGrid);
   click({40, 25}), point({41, 25}), point({40, 28}), command(cmd::kUndo);

@@ -104,7 +104,7 @@ TEST_P(RoutingByHand, LeadsConnections) {
 }
 
 TEST_P(RoutingByHand, EditsTracks) {
-  route({cmd::kVertexRouting},
+  route({cmd::kStartSegmentEditing},
         {cmd::kFinish, cmd::kUnrouteSegment, cmd::kUnrouteTrack, cmd::kUnrouteNet, kTop, kBottom,
          cmd::kEditSegment, cmd::kAddCornerAfter, cmd::kAddCornerBefore, cmd::kAngles90,
          cmd::kAngles135, cmd::kAnyAngle, cmd::kWider, cmd::kNarrower, cmd::kAddVia,

@@ -192,7 +192,7 @@ class SplitMode : public DesignView {
   void click(Point at) { drag(pixelOf(at.x, at.y), pixelOf(at.x, at.y)); }
 
   void grip() {
-    command(cmd::kVertexRouting);
+    command(cmd::kStartSegmentEditing);
     click({3800, 2000});
     point({3900, 2000});  // the first move only takes the pointer back to the grip
   }

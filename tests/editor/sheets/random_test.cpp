@@ -12,9 +12,9 @@ TEST_F(RandomSheets, LeaveNoEditOpenAndABoardThatLoads) {
                              kPackageSheet,     kComponentSheet,    kNetSheet,      kObstacleSheet,
                              kTextSheet,        kSpacingSheet,      kErrorSheet,    kApertureSheet,
                              kDrillSheet,       kStrategyLayerSheet};
-  constexpr int kCommands[] = {cmd::kProperties, cmd::kNewItem,  cmd::kDelete,
-                               cmd::kDelete,     cmd::kUndo,     cmd::kSelectShown,
-                               cmd::kAddShown,   cmd::kProbeNext};
+  constexpr int kCommands[] = {cmd::kProperties,     cmd::kNewItem,  cmd::kDelete,
+                               cmd::kDelete,         cmd::kUndo,     cmd::kSelectRelatedRows,
+                               cmd::kAddRelatedRows, cmd::kProbeNext};
   char demo[kPathSize];
   ASSERT_TRUE(SwFindFile("demo.ZIB", demo) && DbLoadExtended(demo, 0));
   package("P", 3);

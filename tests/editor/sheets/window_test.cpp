@@ -22,7 +22,7 @@ TEST_F(Sheets, AllOpenAndTakeEveryCommandWithAndWithoutASelection) {
     for (const bool selects : {false, true}) {
       for (const int id :
            std::initializer_list<int>{IDM_CONTEXT_MENU, cmd::kProperties, cmd::kFind,
-                                      cmd::kSelectShown, cmd::kNewItem, cmd::kDelete}) {
+                                      cmd::kSelectRelatedRows, cmd::kNewItem, cmd::kDelete}) {
         if (selects) click(kHeading, 0);
         script::answer(platform::Answer::Cancel);
         choose(id);

@@ -127,7 +127,7 @@ TEST_F(Nets, EachWayOfUnroutingLeavesItsOwn) {
   onA(cmd::kUnlock);
   const StoredBoard before;
   for (const auto& [id, corners] : {std::pair{cmd::kRemoveLooseCorners, 5},
-                                    {cmd::kJoinLooseSegments, 3},
+                                    {cmd::kUnrouteBetweenGaps, 3},
                                     {cmd::kUnroutePartial, 2},
                                     {cmd::kUnrouteRows, 2},
                                     {cmd::kUnrouteUnlocked, 2}}) {

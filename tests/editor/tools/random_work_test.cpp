@@ -16,7 +16,7 @@ TEST_P(EveryTool, Components) {
 
 TEST_P(EveryTool, Pins) {
   prefs.allowCompEdits = 1;
-  work({{kPinTool, kPinTool, kPinSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
+  work({{kPinTool, kPinTool, kGateSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
 }
 
 TEST_P(EveryTool, TextsAndObstacles) {

@@ -246,7 +246,7 @@ TEST_F(Placing, AGateSwapsWithItsEqualInOneEdit) {
                      Wiring().plCompPinNet(component, firstPin + 1));
   };
   const auto before = nets(1, 1);
-  command(kPinSwapTool);
+  command(kGateSwapTool);
   for (const int partner : {3, 2}) {  // the first has no package
     EXPECT_EQ(nets(1, 1), before);
     click(milsOf(1));

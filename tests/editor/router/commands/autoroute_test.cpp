@@ -282,7 +282,7 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
   const ::Point aside{GridRoundDown(from.x) + 6 * UrState.grid,
                       GridRoundDown(from.y) + 2 * UrState.grid};
   hold(open);
-  Ui->tool = kAutoPathTool;
+  Ui->tool = kViaPathTool;
   SteerInit();
   work();
   pointAt(aside, IDM_MOUSE_MOVE);

@@ -30,8 +30,8 @@ TEST(HelpPages, AreThereForEveryLinkToolAndWindow) {
   for (std::sregex_iterator at(help.begin(), help.end(), link), end; at != end; ++at)
     EXPECT_TRUE(pages.contains(std::stoi((*at)[1]))) << "link to " << (*at)[1];
   for (const int tool :
-       {kDatumTool, kDrillChartTool, kDimensionTool, kMatrixTool, kRouteTool, kShoveTool,
-        kAutoPathTool, kSteerTool, kManualShoveTool, kComponentTool, kPinTool, kPinSwapTool,
+       {kDatumTool, kDrillChartTool, kDimensionTool, kMatrixTool, kRouteTool, kPlainPathTool,
+        kViaPathTool, kSteerTool, kManualShoveTool, kComponentTool, kPinTool, kGateSwapTool,
         kTextTool, kObstacleTool, kConnectionTool, kErrorTool, kMeasureTool, kBlockTool})
     EXPECT_TRUE(pages.contains(tool)) << "tool " << tool;
   for (int kind = kStatisticsWindow; kind <= kPlaceWindow; ++kind)
