@@ -377,10 +377,10 @@ int pickByCriteria(int) {
 int showMenu(int) {
   using namespace cmd;
   if (AltGetDepth() == 0)
-    return showToolMenu({kNewItem, kSeparator, kSelectCriteria, kSelectAll, kPlaceNext,
-                         kNextComponent, kMinimiseConnections, kUndo});
+    return showToolMenu({kNewItem, kSeparator, kQueueByCriteria, kSelectAll, kPlaceNext,
+                         kSelectNext, kMinimiseConnections, kUndo});
   if (Ui->toolFlags & kFreeViaOrTestPoint)
-    return showToolMenu({kProperties, kNewItem, kDelete, kSeparator, kLock, kNextComponent,
+    return showToolMenu({kProperties, kNewItem, kDelete, kSeparator, kLock, kSelectNext,
                          kMinimiseConnections, kFollowPointer, kUndo});
   return showToolMenu({kProperties,
                        kNewItem,
@@ -399,7 +399,7 @@ int showMenu(int) {
                        kBreakCluster,
                        kLock,
                        kFix,
-                       kNextComponent,
+                       kSelectNext,
                        kMinimiseConnections,
                        kFollowPointer,
                        kUndo});

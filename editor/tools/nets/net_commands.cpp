@@ -207,20 +207,20 @@ int showMenu() {
   using namespace cmd;
   if (inLibrary()) return Ui->selectedCount == 0 || showToolMenu({kDelete});
   if (Ui->selectedCount == 0)
-    return showToolMenu({kNewItem, kSelectAll, kSelectShown, kAddShown, kUndo});
+    return showToolMenu({kNewItem, kSelectAll, kSelectRelatedRows, kAddRelatedRows, kUndo});
   return showToolMenu({kProperties,
                        kToggleRouting,
                        kNewItem,
                        kDelete,
                        kSelectAll,
-                       kSelectShown,
-                       kAddShown,
+                       kSelectRelatedRows,
+                       kAddRelatedRows,
                        kSeparator,
                        kNetColor,
                        kSeparator,
                        kRemoveLooseCorners,
                        kUnroutePartial,
-                       kJoinLooseSegments,
+                       kUnrouteBetweenGaps,
                        kUnrouteRows,
                        kUnrouteUnlocked,
                        kWidthsByLayer,
