@@ -59,6 +59,6 @@ TEST_P(Steering, LeavesNothingWhenLetGoAfterAZoom) {
   EXPECT_EQ(AltGetDepth(), 0);
 }
 
-INSTANTIATE_TEST_SUITE_P(Tools, Steering, testing::Values(kAutoPathTool, kSteerTool));
+INSTANTIATE_TEST_SUITE_P(Tools, Steering, testing::Values(kViaPathTool, kSteerTool));
 
 }  // namespace
