@@ -155,7 +155,7 @@ void tools() {
 
 void routingByHand() {
   give({kZoomAll, kOnlineChecks});
-  handle(kVertexRouting, cornerOf(1, 1), {kWider});
+  handle(kStartSegmentEditing, cornerOf(1, 1), {kWider});
   handle(kSegmentEditing, cornerOf(1, 1), {kBend});
   handle(kDefaultRouting, cornerOf(3, 0), {kAddVia, kFinish});
   handle(kManualShoveTool, cornerOf(4, 0), {kFirstLayer + 2, kFinish});
