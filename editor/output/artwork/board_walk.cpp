@@ -17,17 +17,11 @@
 namespace art {
 namespace {
 
-
 /// Keep-ins, keep-outs and the other aids of placing and routing are on no film.
 bool isPlotted(int kind) {
-  constexpr int kPlotted[] = {kObsTrack,
-                              kObsCopperArea,
-                              kObsOpenLine,
-                              kObsBoardOutline,
-                              kObsComponentOutline,
-                              kObsInsertionOutline,
-                              kObsCopperPour,
-                              kObsSolidCopper};
+  constexpr int kPlotted[] = {kObsTrack,        kObsCopperArea,       kObsOpenLine,
+                              kObsBoardOutline, kObsComponentOutline, kObsInsertionOutline,
+                              kObsCopperPour,   kObsSolidCopper};
   return std::ranges::count(kPlotted, kind) != 0;
 }
 

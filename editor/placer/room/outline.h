@@ -8,7 +8,6 @@
 #include "editor/placer/room/boxes.h"
 #include "zibdb/overlay.h"
 
-
 /// A closed shape with straight edges; arcs have become chords.
 struct ClosedShape {
   Extents box;

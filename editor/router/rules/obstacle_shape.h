@@ -7,7 +7,6 @@
 #include "editor/router/index/layer_table.h"
 #include "zibdb/exact_distances.h"
 
-
 /// Whether its inside is part of it.
 inline bool hasInside(int kind) {
   return kind == kObsCopperArea || kind == kObsViaKeepOut || kind == kObsRouteKeepOut ||

@@ -39,8 +39,7 @@ void PadUnderlayBuild() {
   UiView->shownHoles = 0;
   for (int layer = 1; layer <= layers; ++layer) {
     padsOn[layer] = hasPads(layer);
-    if (padsOn[layer] && LevGetPtr(layer)->flags & kLayerDrill)
-      UiView->shownHoles = uint8_t(layer);
+    if (padsOn[layer] && LevGetPtr(layer)->flags & kLayerDrill) UiView->shownHoles = uint8_t(layer);
   }
 
   const auto& padstacks = activeDb->padstacks->records;
