@@ -126,7 +126,7 @@ void newBoard(const std::string& technology, int copperLayers) {
       LevGet(layer, &record);
       record.flags = int16_t(copperLayers == 2 ? two : four);
       LevPut(layer, &record);
-      setColor(kRuleLayer, layer, color(line));
+      setColor(kRuleLayer, layer, color(line) | (record.flags == kLayerUnused ? kColorHidden : 0));
     } else if (what == "pour") {
       const int layer = layerNamed(line);
       setColor(kRuleObstacle, layer, color(line), kObsCopperPour);
