@@ -5,9 +5,9 @@
 #include <string>
 
 #include "bench/support/timing.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/markers.h"
 #include "editor/dialogs/fanout/dispersion.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/rules/report.h"
 #include "zibdb.h"
 
 namespace {

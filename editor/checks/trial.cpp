@@ -2,12 +2,11 @@
 
 #include <map>
 
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
 #include "editor/pour/pour.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/rules/obstacle_shape.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/rules.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "zibdb/board_tables.h"
 
 /// A connection as a value. Copying takes only the corners that it has.

@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
-#include "editor/base/boxes.h"
 #include "editor/base/grid_doubling.h"
 #include "editor/router/router_state.h"
+#include "zibdb/boxes.h"
 
 constexpr int kBorderCells = 12;  ///< around the inner box: no route runs there
 

@@ -4,17 +4,17 @@
 
 #include <cstring>
 
-#include "editor/router/index/collisions.h"
+#include "editor/base/octant.h"
+#include "editor/clearances/clearances.h"
+#include "editor/clearances/net_rules.h"
+#include "editor/router/maze/collisions.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/maze/search.h"
-#include "editor/router/octant.h"
-#include "editor/router/rules/net_rules.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/rules.h"
 #include "editor/router/switches.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 inline bool isFastPass() { return passWord() & kPassFast; }
 inline bool diagonalsAllowed() { return UrState.strategy.flags & kStrategyDiagonals; }

@@ -1,7 +1,7 @@
 // No route edited by hand keeps a via in the pad at its end.
 #pragma once
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 
 /// An unrouted segment without length takes the via's place. In a full connection the via stays.
 inline void clearEndVias(DbConn& route) {

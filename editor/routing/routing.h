@@ -1,7 +1,7 @@
 // Routing by hand: the routing tools and the commands of the design and route windows.
 #pragma once
 
-#include "editor/routing/reconnect/reconnect.h"
+#include "editor/edits/reconnect.h"
 #include "zibdb/records.h"
 
 int UrRouteWinTool(int event);

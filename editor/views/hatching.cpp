@@ -8,8 +8,8 @@
 #include <cmath>
 #include <vector>
 
-#include "editor/base/boxes.h"
 #include "zibdb.h"
+#include "zibdb/boxes.h"
 #include "zibdb/canvas.h"
 #include "zibdb/scratch.h"
 

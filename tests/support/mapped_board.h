@@ -6,7 +6,7 @@
 
 #include <map>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
 #include "support/copper.h"
 #include "zibdb/exact_distances.h"

@@ -4,11 +4,11 @@
 // without a via falls into pieces, and the unrouted links between them may lead elsewhere. What is
 // left of the fault is a loose end that lies exactly on its own net, but on another layer.
 #include "editor/checks/board/board_checks.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/rules/check_scope.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
+#include "editor/clearances/check_scope.h"
+#include "editor/clearances/markers.h"
+#include "editor/edits/connection_corners.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -1,9 +1,8 @@
 #include "editor/base/box_grid.h"
 #include "editor/checks/board/board_checks.h"
-#include "editor/router/rules/obstacle_shape.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
+#include "editor/clearances/markers.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

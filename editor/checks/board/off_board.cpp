@@ -1,11 +1,10 @@
 // Copper that is not on the board at all. What lies on the outline or near it is found by the
 // spacing check, which knows only neighbours.
 #include "editor/checks/board/board_checks.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/rules/obstacle_shape.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
+#include "editor/clearances/markers.h"
+#include "editor/edits/connection_corners.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -3,10 +3,9 @@
 #include "editor/base/host.h"
 #include "editor/checks/board/board_checks.h"
 #include "editor/checks/segment_meeting.h"
-#include "editor/router/rules/obstacle_shape.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
+#include "editor/clearances/markers.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/scratch.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Tracks run level, upright or at 45 degrees, and meet at no angle sharper than a right one:
 // etchant stays in sharp corners.
 #include "editor/checks/clean_up/clean_up.h"
-#include "editor/router/rules/pad_shape.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "editor/checks/clean_up/angles.h"
 
-#include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/placed_pads.h"
 
 int segAngle(Point from, Point to) {

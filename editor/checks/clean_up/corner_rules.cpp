@@ -1,6 +1,6 @@
 // Single corners: those that lie on a via's pad, and right angles.
 #include "editor/checks/clean_up/clean_up.h"
-#include "editor/router/rules/pad_shape.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <unordered_map>
 
 #include "editor/checks/clean_up/clean_up.h"
-#include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/checks/nets/net_checks.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/rules.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Connections of one net share what copper they can: a via where two stand close together, and one
 // track where two leave a pin side by side.
 #include "editor/checks/clean_up/clean_up.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/rules/pad_shape.h"
+#include "editor/clearances/board_index.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Fewer corners: a window slides along the track, and its inner corners move to where the lines of
 // its segments meet. The corners in a window are A, B, C, D and, in the last phase, E.
 #include "editor/checks/clean_up/clean_up.h"
-#include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -4,16 +4,16 @@
 // and right in turn, step by step while length is missing and every clearance holds. Shallow
 // meanders on many segments are tried first; they count only if they are enough.
 #include "editor/base/host.h"
+#include "editor/base/octant.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/angles.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/segment_meeting.h"
 #include "editor/checks/trial.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/octant.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/rules.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {

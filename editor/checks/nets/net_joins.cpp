@@ -2,10 +2,10 @@
 #include "editor/checks/checks.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/trial.h"
+#include "editor/clearances/markers.h"
 #include "editor/pour/pour.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/disjoint_sets.h"
 
 namespace {

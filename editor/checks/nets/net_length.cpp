@@ -7,9 +7,9 @@
 #include "editor/checks/checks.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/trial.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
+#include "editor/clearances/markers.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include "editor/checks/checks.h"
 #include "editor/checks/test_points/test_points.h"
 #include "editor/checks/trial.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/report.h"
+#include "editor/clearances/markers.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

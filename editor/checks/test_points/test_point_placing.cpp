@@ -6,11 +6,11 @@
 #include "editor/checks/clean_up/angles.h"
 #include "editor/checks/test_points/test_points.h"
 #include "editor/checks/trial.h"
-#include "editor/router/free_vias/free_vias.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/rules/pad_shape.h"
-#include "editor/router/rules/rules.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/free_vias/free_vias.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include "editor/base/lookups.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/test_points/test_points.h"
-#include "editor/router/index/quadtree.h"
-#include "editor/router/rules/pad_shape.h"
+#include "editor/clearances/board_index.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 
 namespace {
 

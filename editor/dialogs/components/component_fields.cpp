@@ -1,7 +1,7 @@
 #include "editor/dialogs/components/component_fields.h"
 
 #include "editor/dialogs/components/new_component.h"
-#include "editor/dialogs/edits/footprint_change.h"
+#include "editor/edits/footprint_change.h"
 #include "editor/shell/commands.h"
 #include "editor/views/views.h"
 #include "zibdb.h"

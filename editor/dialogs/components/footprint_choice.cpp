@@ -4,8 +4,8 @@
 
 #include "editor/base/lookups.h"
 #include "editor/dialogs/component_edits.h"
-#include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
+#include "editor/edits/footprint_change.h"
 #include "zibdb.h"
 
 namespace dialogs {

@@ -5,8 +5,8 @@
 // own above the caller's, which a later pick, another text or Cancel discards.
 #pragma once
 
-#include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/footprint_change.h"
 
 namespace dialogs {
 

@@ -3,9 +3,9 @@
 
 #include "editor/base/shared_texts.h"
 #include "editor/dialogs/component_edits.h"
-#include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/footprint_change.h"
 #include "editor/placer/hand/edit_state.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "editor/dialogs/components/new_component.h"
-#include "editor/dialogs/edits/names.h"
+#include "editor/edits/names.h"
 #include "editor/tools/tools.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"

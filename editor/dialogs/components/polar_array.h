@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "editor/dialogs/edits/footprint_change.h"
+#include "editor/edits/footprint_change.h"
 
 namespace dialogs {
 

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "editor/dialogs/drawing/obstacle_fields.h"
-#include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/footprint_change.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"

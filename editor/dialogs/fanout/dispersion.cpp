@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "editor/base/host.h"
-#include "editor/dialogs/edits/names.h"
-#include "editor/router/conn_edit.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/connection_corners.h"
+#include "editor/edits/names.h"
 #include "editor/router/fanout/fanout.h"
-#include "editor/router/index/quadtree.h"
 #include "editor/router/room.h"
-#include "editor/router/rules/rules.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"

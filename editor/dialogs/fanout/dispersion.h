@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "editor/base/settings_in_force.h"
-#include "editor/dialogs/edits/edited_connections.h"
+#include "editor/edits/edited_connections.h"
 #include "zibdb/extents.h"
 
 namespace dialogs {

@@ -3,7 +3,7 @@
 #include <map>
 #include <memory>
 
-#include "editor/dialogs/edits/names.h"
+#include "editor/edits/names.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/database_visit.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "editor/base/lookups.h"
-#include "editor/dialogs/edits/names.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/settings/options.h"
 #include "platform/dialogs.h"

@@ -19,7 +19,7 @@
 #include <span>
 #include <string>
 
-#include "editor/dialogs/edits/refusal.h"
+#include "editor/edits/refusal.h"
 #include "zibdb/tools.h"
 
 namespace dialogs {

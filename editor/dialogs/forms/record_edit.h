@@ -5,11 +5,11 @@
 #include <memory>
 #include <vector>
 
-#include "editor/base/latest.h"
-#include "editor/dialogs/edits/attribute_edit.h"
-#include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/attribute_edit.h"
+#include "editor/edits/names.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 
 namespace dialogs {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "editor/base/lookups.h"
-#include "editor/dialogs/edits/footprint_change.h"
 #include "editor/dialogs/forms/record_edit.h"
+#include "editor/edits/footprint_change.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/settings/options.h"
 #include "zibdb.h"

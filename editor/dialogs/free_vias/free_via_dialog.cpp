@@ -5,9 +5,9 @@
 #include "editor/dialogs/components/component_fields.h"
 #include "editor/dialogs/components/footprint_field.h"
 #include "editor/dialogs/components/new_component.h"
-#include "editor/dialogs/edits/net_membership.h"
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/net_membership.h"
 #include "editor/routing/routing.h"
 #include "zibdb.h"
 

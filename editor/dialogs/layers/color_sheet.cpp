@@ -8,7 +8,6 @@
 #include "editor/base/shared_texts.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/router/index/layer_table.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -18,6 +17,7 @@
 #include "editor/shell/settings/options.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/layer_table.h"
 
 namespace dialogs {
 

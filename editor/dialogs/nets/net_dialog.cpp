@@ -1,7 +1,7 @@
 // The name, the routing switches and the widths of nets; its buttons lead to their other rules.
-#include "editor/dialogs/edits/edited_connections.h"
 #include "editor/dialogs/nets/net_columns.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "zibdb.h"

@@ -3,10 +3,10 @@
 #include <sstream>
 
 #include "editor/base/shared_texts.h"
-#include "editor/dialogs/edits/net_membership.h"
-#include "editor/dialogs/edits/pad_clearing.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/net_membership.h"
+#include "editor/edits/pad_clearing.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -3,9 +3,9 @@
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
+#include "editor/clearances/board_index.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/pour/pour.h"
-#include "editor/router/index/quadtree.h"
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -2,10 +2,10 @@
 
 #include <optional>
 
-#include "editor/base/latest.h"
 #include "editor/placer/placer.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/latest.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "editor/base/boxes.h"
+#include "zibdb/boxes.h"
 
 inline int64_t widthOf(const Extents& box) { return int64_t{box.xMax} - box.xMin; }
 inline int64_t heightOf(const Extents& box) { return int64_t{box.yMax} - box.yMin; }

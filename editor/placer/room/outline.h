@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "editor/base/latest.h"
 #include "editor/placer/room/boxes.h"
+#include "zibdb/latest.h"
 #include "zibdb/overlay.h"
 
 /// A closed shape with straight edges; arcs have become chords.

@@ -1,12 +1,12 @@
 #include "editor/pour/fill/surroundings.h"
 
-#include "editor/base/latest.h"
 #include "editor/base/preferences.h"
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/corners.h"
+#include "zibdb/latest.h"
 #include "zibdb/scratch.h"
 
 namespace pour {

@@ -6,7 +6,7 @@
 #include "editor/base/meanwhile.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
-#include "editor/router/index/collisions.h"
+#include "editor/router/maze/collisions.h"
 #include "editor/router/router.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"

@@ -1,12 +1,12 @@
 // For debugging: what the maze, the object map and the table of via sites hold, a pixel a cell.
 #include "editor/router/commands/router_commands.h"
-#include "editor/router/index/layer_table.h"
 #include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 

@@ -9,7 +9,6 @@
 #include "editor/router/driver/latches.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/driver/progress_picture.h"
-#include "editor/router/index/layer_table.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/wave.h"
 #include "editor/router/router.h"
@@ -23,6 +22,7 @@
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 

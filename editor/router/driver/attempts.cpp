@@ -2,7 +2,8 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
-#include "editor/router/conn_edit.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/driver/install.h"
 #include "editor/router/driver/kept_paths.h"
 #include "editor/router/driver/latches.h"
@@ -10,7 +11,6 @@
 #include "editor/router/fanout/fanout.h"
 #include "editor/router/maze/exits.h"
 #include "editor/router/router.h"
-#include "editor/router/rules/rules.h"
 #include "editor/router/switches.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"

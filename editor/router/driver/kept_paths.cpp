@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <optional>
 
+#include "editor/edits/connection_corners.h"
 #include "editor/router/cells.h"
-#include "editor/router/conn_edit.h"
 #include "editor/router/shove/shove.h"
 #include "zibdb.h"
 

@@ -5,12 +5,12 @@
 
 #include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/index/layer_table.h"
 #include "editor/router/router.h"
-#include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/scratch.h"
 
 namespace {

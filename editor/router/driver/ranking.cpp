@@ -9,11 +9,11 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/index/layer_table.h"
+#include "editor/clearances/markers.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/router.h"
-#include "editor/router/rules/report.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/scratch.h"
 
 namespace {

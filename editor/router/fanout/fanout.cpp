@@ -10,8 +10,8 @@
 #include <map>
 
 #include "editor/base/settings_in_force.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/index/quadtree.h"
+#include "editor/clearances/board_index.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
 #include "zibdb/scratch.h"
 

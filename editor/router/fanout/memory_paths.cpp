@@ -2,7 +2,7 @@
 // it runs straight, or in a bay round the one pad in its way.
 #include <array>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/fanout/fanout.h"
 #include "editor/router/room.h"
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/exits.h"
 #include "editor/router/maze/map_parts.h"

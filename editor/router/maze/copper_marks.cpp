@@ -3,10 +3,10 @@
 #include <array>
 #include <cstdlib>
 
+#include "editor/base/octant.h"
+#include "editor/clearances/object_list.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/maze_memory.h"
-#include "editor/router/object_list.h"
-#include "editor/router/octant.h"
 
 namespace {
 

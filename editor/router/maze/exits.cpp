@@ -5,15 +5,15 @@
 
 #include <cstdlib>
 
-#include "editor/router/conn_edit.h"
-#include "editor/router/index/collisions.h"
+#include "editor/base/octant.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/connection_corners.h"
+#include "editor/router/maze/collisions.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/maze/span_ends.h"
 #include "editor/router/maze/wave.h"
-#include "editor/router/octant.h"
-#include "editor/router/rules/rules.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 

@@ -1,5 +1,5 @@
 // Connections into the map and out of it, alone or with the rest of an edit.
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/map_parts.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "editor/base/settings_in_force.h"
-#include "editor/router/index/collisions.h"
+#include "editor/router/maze/collisions.h"
 #include "editor/router/maze/map_parts.h"
-#include "editor/router/rules/obstacle_shape.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"

@@ -1,11 +1,11 @@
 // What the files that map objects share. For this room only.
 #pragma once
 
+#include "editor/clearances/object_list.h"
 #include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze_memory.h"
 #include "editor/router/maze/object_map.h"
-#include "editor/router/object_list.h"
-#include "editor/router/rules/pad_shape.h"
+#include "zibdb/copper.h"
 
 /// Whether there is a map, and a list that its entries refer to.
 inline bool hasMap() { return maze.isLaidOut() && UrObjValid; }

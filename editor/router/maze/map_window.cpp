@@ -4,12 +4,12 @@
 // a person who never routes does not pay for it.
 #include <utility>
 
-#include "editor/router/index/layer_table.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/maze_memory.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/shove/shove.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 

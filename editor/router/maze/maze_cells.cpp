@@ -3,8 +3,8 @@
 #include <cstring>
 #include <utility>
 
+#include "editor/clearances/object_list.h"
 #include "editor/router/maze/maze_memory.h"
-#include "editor/router/object_list.h"
 #include "zibdb/base.h"
 
 namespace {

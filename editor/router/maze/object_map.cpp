@@ -8,9 +8,9 @@
 #include <unordered_map>
 #include <utility>
 
+#include "editor/clearances/object_list.h"
 #include "editor/router/maze/copper_marks.h"
 #include "editor/router/maze/map_parts.h"
-#include "editor/router/object_list.h"
 
 namespace {
 

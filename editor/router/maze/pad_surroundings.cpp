@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "editor/base/host.h"
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/copper_marks.h"
 #include "editor/router/maze/map_parts.h"
 #include "zibdb.h"

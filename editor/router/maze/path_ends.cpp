@@ -1,5 +1,5 @@
 // A found path runs from seed to seed. Here each end is led on from its seed to a pad.
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/exits.h"
 #include "editor/router/maze/search.h"
 #include "zibdb.h"

@@ -2,13 +2,13 @@
 // to go, and its pads are closed on the sides where no track may leave them.
 #include <cstdlib>
 
+#include "editor/base/octant.h"
+#include "editor/clearances/clearances.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/exits.h"
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/maze/span_ends.h"
-#include "editor/router/octant.h"
-#include "editor/router/rules/rules.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"

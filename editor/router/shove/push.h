@@ -8,7 +8,7 @@
 // there. Only a Trial takes anything back.
 #pragma once
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
 
 /// A layer, seen straight or with x and y exchanged.

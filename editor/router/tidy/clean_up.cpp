@@ -1,7 +1,7 @@
 // Goes through the pairs of connections of one net that touch, one of them changed by the open
 // edit, and has them joined. What comes of that is stored only if it is sound, so that the worst
 // outcome is a pair that stays as it was.
-#include "editor/router/index/closest_points.h"
+#include "editor/clearances/closest_points.h"
 #include "editor/router/room.h"
 #include "editor/router/tidy/joining.h"
 #include "editor/router/tidy/straightener.h"

@@ -1,7 +1,7 @@
 #include "editor/router/tidy/joining.h"
 
 #include "editor/base/distance.h"
-#include "editor/router/index/closest_points.h"
+#include "editor/clearances/closest_points.h"
 #include "editor/router/room.h"
 #include "editor/router/tidy/scores.h"
 #include "editor/router/tidy/straightener.h"

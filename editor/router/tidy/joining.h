@@ -2,7 +2,7 @@
 // again where they part, and both take the better of the two ways in between.
 #pragma once
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 
 /// A copy of one of the two.
 struct CleanSlot {

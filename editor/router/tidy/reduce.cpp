@@ -2,7 +2,7 @@
 // and vias where the layer stays. Locked corners, arcs and test points always stay.
 #include <optional>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/costs.h"
 #include "zibdb.h"
 

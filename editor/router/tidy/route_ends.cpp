@@ -1,6 +1,6 @@
 #include "editor/router/tidy/route_ends.h"
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
 #include "editor/router/tidy/scores.h"
 

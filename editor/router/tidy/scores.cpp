@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <span>
 #include <unordered_set>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 
 /// The corners between which a connection is neither held, nor arc, nor unrouted at its ends.
 struct FreeRange {

@@ -1,7 +1,7 @@
 // Corners on the edge of the routing window, so that what lies inside can be treated apart.
+#include "editor/base/octant.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/cells.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/octant.h"
 
 namespace {
 

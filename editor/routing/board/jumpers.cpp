@@ -10,9 +10,9 @@
 
 #include "editor/base/host.h"
 #include "editor/base/settings_in_force.h"
-#include "editor/dialogs/edits/footprint_change.h"
-#include "editor/dialogs/edits/names.h"
-#include "editor/dialogs/edits/refusal.h"
+#include "editor/edits/footprint_change.h"
+#include "editor/edits/names.h"
+#include "editor/edits/refusal.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"

@@ -1,13 +1,13 @@
 // Turning copper back into unrouted segments: inside a rectangle, or around the held segment.
 #include <cstdlib>
 
-#include "editor/base/boxes.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/object_list.h"
+#include "editor/clearances/object_list.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "zibdb.h"
+#include "zibdb/boxes.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"

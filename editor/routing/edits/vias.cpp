@@ -3,8 +3,8 @@
 
 #include "editor/checks/checks.h"
 #include "editor/dialogs/forms/form.h"
-#include "editor/router/conn_edit.h"
-#include "editor/router/free_vias/free_vias.h"
+#include "editor/edits/connection_corners.h"
+#include "editor/edits/free_vias/free_vias.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"

@@ -5,7 +5,7 @@
 #include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/dialogs/forms/form.h"
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "editor/router/octant.h"
+#include "editor/base/octant.h"
 
 namespace {
 

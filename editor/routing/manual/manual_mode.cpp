@@ -4,7 +4,7 @@
 
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/maze/costs.h"
 #include "editor/routing/manual/steps.h"

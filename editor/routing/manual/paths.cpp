@@ -1,10 +1,10 @@
 #include "editor/routing/manual/paths.h"
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/maze/search.h"
-#include "editor/router/rules/pad_shape.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/scratch.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "editor/routing/manual/steps.h"
 
 #include "editor/base/preferences.h"
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
+#include "editor/edits/reconnect.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/maze/search.h"
-#include "editor/routing/reconnect/reconnect.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "zibdb.h"

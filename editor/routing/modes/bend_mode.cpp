@@ -1,7 +1,7 @@
 // A new bend in an unrouted segment, which follows the pointer until a click.
 #include <optional>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"

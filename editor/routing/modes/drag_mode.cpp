@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "editor/base/meanwhile.h"
+#include "editor/base/octant.h"
 #include "editor/base/preferences.h"
-#include "editor/router/conn_edit.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/costs.h"
-#include "editor/router/octant.h"
-#include "editor/router/rules/rules.h"
 #include "editor/routing/end_vias.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"

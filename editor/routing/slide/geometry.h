@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 
 struct SlideRules {
   bool ninety = false;      ///< the 90-degree style, else the 135-degree style

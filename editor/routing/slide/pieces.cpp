@@ -1,6 +1,6 @@
 #include "editor/routing/slide/pieces.h"
 
-#include "editor/router/octant.h"
+#include "editor/base/octant.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
+#include "editor/clearances/clearances.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/search.h"
-#include "editor/router/rules/rules.h"
 #include "editor/routing/end_vias.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"

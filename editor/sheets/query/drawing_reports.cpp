@@ -1,5 +1,5 @@
 // The reports on obstacles, texts, output entries and error markers.
-#include "editor/router/rules/report.h"
+#include "editor/clearances/markers.h"
 #include "editor/sheets/query/query.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"

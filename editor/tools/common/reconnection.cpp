@@ -2,7 +2,7 @@
 #include <set>
 
 #include "editor/base/grid_doubling.h"
-#include "editor/router/object_list.h"
+#include "editor/clearances/object_list.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"

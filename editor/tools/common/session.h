@@ -7,9 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "editor/base/boxes.h"
 #include "editor/base/distance.h"
-#include "editor/base/latest.h"
 #include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/base/shared_texts.h"
@@ -21,9 +19,11 @@
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/boxes.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/extents.h"
+#include "zibdb/latest.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 

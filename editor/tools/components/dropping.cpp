@@ -3,10 +3,10 @@
 #include <thread>
 
 #include "editor/checks/checks.h"
+#include "editor/clearances/clearances.h"
 #include "editor/dialogs/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"
-#include "editor/router/rules/rules.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/tools/common/session.h"
 #include "platform/windows.h"

@@ -2,7 +2,7 @@
 #include <set>
 
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/dispatch/view_kinds.h"

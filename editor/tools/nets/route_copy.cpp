@@ -4,9 +4,9 @@
 
 #include "editor/base/grid_doubling.h"
 #include "editor/checks/checks.h"
-#include "editor/router/object_list.h"
+#include "editor/clearances/clearances.h"
+#include "editor/clearances/object_list.h"
 #include "editor/router/router_state.h"
-#include "editor/router/rules/rules.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"

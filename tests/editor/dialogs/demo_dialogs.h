@@ -6,9 +6,9 @@
 
 #include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
-#include "editor/dialogs/edits/footprint_change.h"
-#include "editor/dialogs/edits/names.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/footprint_change.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -1,5 +1,5 @@
 // Pins that change their nets, with the pin tool and from the nets sheet.
-#include "editor/router/conn_edit.h"
+#include "editor/edits/connection_corners.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/exact_distances.h"
 

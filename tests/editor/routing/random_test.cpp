@@ -2,9 +2,9 @@
 // close.
 #include <map>
 
-#include "editor/router/conn_edit.h"
-#include "editor/router/rules/pad_shape.h"
+#include "editor/edits/connection_corners.h"
 #include "support/random_work.h"
+#include "zibdb/copper.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "editor/router/octant.h"
+#include "editor/base/octant.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/slide/drag.h"
 #include "support/design_view.h"

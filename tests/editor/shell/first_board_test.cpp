@@ -2,7 +2,7 @@
 // and settings, and by menu, key, mouse and dialog alone. Places are mils from the datum.
 #include <regex>
 
-#include "editor/dialogs/edits/edited_connections.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/router/driver/latches.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"

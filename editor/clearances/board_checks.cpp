@@ -1,0 +1,214 @@
+// The checks that go over the whole board, or the whole routing window, and mark all they find.
+#include <string>
+
+#include "editor/base/host.h"
+#include "editor/clearances/check_scope.h"
+#include "editor/clearances/clearances.h"
+#include "editor/clearances/drawing_spacing.h"
+#include "editor/clearances/net_rules.h"
+#include "editor/pour/pour.h"
+#include "zibdb.h"
+#include "zibdb/copper.h"
+#include "zibdb/message_format.h"
+
+namespace {
+
+/// Violations become markers until the scope ends.
+struct Reporting {
+  Reporting() { CheckMode = kCheckReport; }
+  ~Reporting() { CheckMode = kCheckTest; }
+  Reporting(const Reporting&) = delete;
+  Reporting& operator=(const Reporting&) = delete;
+};
+
+/// Not for each object: showing it takes longer than checking one.
+void countDown(const char* format, int done, int total) {
+  constexpr int kBetweenShowings = 1024;
+  if (qtreeBuilt && done % kBetweenShowings == 0)
+    host::status(filledText(format, {total - done}).c_str());
+}
+
+template <class Check>
+void forEachConnection(Check check) {
+  for (const int ref : connectionRefs())
+    check(connectionIdOf(ref), latestConn(connectionIdOf(ref)));
+}
+
+std::vector<int> layersWith(int flag) {
+  std::vector<int> layers;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (LevGetPtr(layer)->flags & flag) layers.push_back(layer);
+  return layers;
+}
+
+DbThruLev shapeOn(int padstack, int layer) {
+  DbThruLev shape;
+  ThruGetLev(padstack, layer, &shape);
+  return shape;
+}
+
+// ------------------------------------------------------------------------- clearance in planes
+
+/// The planes that come too close to a padstack's hole: violations that lack only place and object.
+std::vector<Violation> tightPlanesOf(int padstack) {
+  std::vector<Violation> found;
+  for (const int drillLayer : layersWith(kLayerDrill)) {
+    const int hole = shapeOn(padstack, drillLayer).left;
+    if (hole == 0) continue;
+    for (const int plane : layersWith(kLayerPlane)) {
+      const DbThruLev shape = shapeOn(padstack, plane);
+      const int ring = std::min({shape.left, shape.bottom, shape.right, shape.top}) - hole;
+      const int needed = LevGetPtr(plane)->trackToPad;
+      if (ring < needed) found.push_back({kErrPlaneClearance, {}, plane, {}, {}, ring, needed});
+    }
+  }
+  return found;
+}
+
+void checkPlaneClearance() {
+  if (layersWith(kLayerPlane).empty()) return;
+  std::vector<std::vector<Violation>> tight(1);  // by padstack
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) tight.push_back(tightPlanesOf(id));
+  const auto report = [&](int padstack, Point at, Party party) {
+    for (Violation found : tight[padstack]) {
+      found.at = at;
+      found.first = party;
+      CheckAddError(found);
+    }
+  };
+  for (const UrObjEntry& entry : padEntries()) {
+    const DbComp& component = latestComp(entry.id);
+    const PlacedPad pad(component, entry.sub);
+    report(pad.padstack, pad.at, Party::pad(component, entry.sub));
+  }
+  forEachConnection([&](int id, const DbConn& connection) {
+    for (int i = 0; i < connection.cornerCount; ++i)
+      report(connection.corner[i].via, placeOf(connection.corner[i]), Party::connection(id, i));
+  });
+}
+
+// ---------------------------------------------------------------------------- changes of layer
+
+/// A board without a drill layer has no holes to ask for.
+bool hasHoles() {
+  return std::ranges::any_of(MzLevTable,
+                             [](const MzLevEntry& l) { return l.levFlags & kLayerDrill; });
+}
+
+bool viaReaches(int via, int layer) {
+  return GeoViaTouchesLevs(via, layer, layer) || (!hasHoles() && hasShapeOn(via, layer));
+}
+
+bool viaMeetsPad(int via, const PlacedPad& pad, int layer) {
+  return viaReaches(via, layer) && std::ranges::any_of(routingLayers, [&](int shared) {
+           return hasShapeOn(via, shared) && hasShapeOn(pad.padstack, shared);
+         });
+}
+
+void checkEndLayer(int id, const DbConn& connection, int component, int pin, int layer, int via) {
+  if (component == 0 || layer == 0) return;
+  const PlacedPad pad(latestComp(component), pin);
+  if (!pad || pad.shape(layer).left != 0 || viaMeetsPad(via, pad, layer)) return;
+  CheckAddError({kErrLayerChange, pad.at, layer, Party::pad(latestComp(component), pin),
+                 Party::connection(id, connection.cornerCount - 1)});
+}
+
+/// Rebuilding a net from its copper puts an unrouted piece without length where a via is missing.
+/// Nobody can see that, so it counts as the change of layer that it is.
+void checkLayersOf(int id, const DbConn& connection) {
+  const int last = connection.cornerCount - 1;
+  const DbCrn* const corner = connection.corner;
+  int before = -1;  // the layer so far; -1: still at the first pad
+  int via = 0;      // at the place at hand
+  for (int i = 0; i < last; i = nextCorner(connection, i)) {
+    const int layer = corner[i].layer;
+    if (corner[i].via) via = corner[i].via;
+    if (layer == 0 && placeOf(corner[i]) == placeOf(corner[i + 1])) continue;
+    if (before < 0) {
+      checkEndLayer(id, connection, connection.fromComp, connection.fromPin, layer, via);
+    } else if (before && layer && before != layer &&
+               !(viaReaches(via, before) && viaReaches(via, layer))) {
+      CheckAddError({kErrLayerChange, placeOf(corner[i]), 0, Party::connection(id, i)});
+    }
+    before = layer;
+    via = 0;
+  }
+  if (before <= 0) return;
+  if (corner[last].via) via = corner[last].via;
+  checkEndLayer(id, connection, connection.toComp, connection.toPin, before, via);
+}
+
+/// One with copper on several layers needs a hole.
+void checkFreeViaHoles() {
+  const std::vector<int> drillLayers = layersWith(kLayerDrill), copper = layersWith(kLayerRouting);
+  if (drillLayers.empty()) return;
+  for (int id = boardHeader().componentCount; id >= 1; --id) {
+    const DbComp& component = latestComp(id);
+    if (!(component.freeVia & kFreeViaOrTestPoint)) continue;
+    const PlacedPad via(component, 1);
+    const auto isOn = [&](int layer) { return via.shape(layer).shape != kShapeNone; };
+    if (!isOn(drillLayers.front()) && std::ranges::count_if(copper, isOn) >= 2)
+      CheckAddError({kErrLayerChange, via.at, 0, Party::pad(component, 1)});
+  }
+}
+
+}  // namespace
+
+void CheckAllObjects() {
+  const Reporting reporting;
+  CheckErrorCount = 0;
+  const std::vector<int> refs = connectionRefs();
+  for (int i = 0; i < std::ssize(refs); ++i) {
+    countDown("Checking connections - %d", i, int(refs.size()));
+    const DbConn& connection = latestConn(connectionIdOf(refs[i]));
+    CheckConnSpan(refs[i], &connection, 0, connection.cornerCount - 1);
+  }
+  checkNetRulesOfAll();
+  for (const UrObjEntry& pad : padEntries()) {
+    if (pad.sub == 1)
+      countDown("Checking components - %d", pad.id - 1, boardHeader().componentCount);
+    CheckPad(pad.id, pad.sub, std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
+  }
+  countDown("Checking obstacles - %d", 0, boardHeader().obstacleCount);
+  checkDrawingSpacing();
+  checkPlaneClearance();
+}
+
+void CheckPadExits() {
+  const Reporting reporting;
+  forEachConnection([](int id, const DbConn& connection) {
+    checkConnExits(id, &connection, 0, connection.cornerCount - 1, true);
+  });
+}
+
+void CheckViaLocations() {
+  const Reporting reporting;
+  for (const UrObjEntry& pad : padEntries())
+    CheckPad(pad.id, pad.sub, -std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
+}
+
+void CheckLayerChanges() {
+  GeoPadSpanInit();
+  const Reporting reporting;
+  forEachConnection(checkLayersOf);
+  checkFreeViaHoles();
+}
+
+void CheckAllNetRules() {
+  const Reporting reporting;
+  checkNetRulesOfAll();
+}
+
+void CheckOffGridVias() {
+  const Reporting reporting;
+  CheckErrorCount = 0;
+  const int grid = boardHeader().viaGrid;
+  if (grid <= 0) return;
+  forEachConnection([&](int id, const DbConn& connection) {
+    for (int i = 0; i < connection.cornerCount; ++i) {
+      const Point at = placeOf(connection.corner[i]);
+      if (connection.corner[i].via && (at.x % grid || at.y % grid) && isInCheckWindow(at))
+        CheckAddError({kErrViaOffGrid, at, 0, Party::connection(id, i)});
+    }
+  });
+}

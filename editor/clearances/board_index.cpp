@@ -1,0 +1,293 @@
+// Objects are filed by their parts: a segment, a via, an edge of an outline. Each part has its
+// exact box and the layers on which it has that box, so that a gather reads no record.
+#include "editor/clearances/board_index.h"
+
+#include <memory>
+#include <utility>
+
+#include "editor/base/box_grid.h"
+#include "editor/base/settings_in_force.h"
+#include "editor/router/maze/maze.h"
+#include "zibdb.h"
+#include "zibdb/copper.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/layer_table.h"
+
+namespace {
+
+using Layers = uint32_t;  ///< bit L for layer L
+constexpr Layers kAllLayers = ~Layers{0};
+
+Layers layersOf(int layer) { return layer == 0 ? kAllLayers : Layers{1} << layer; }
+
+bool isSameBox(const Extents& a, const Extents& b) {
+  return a.xMin == b.xMin && a.yMin == b.yMin && a.xMax == b.xMax && a.yMax == b.yMax;
+}
+
+bool isFiled(const DbObs& obstacle) {
+  if (!isRoutingLayer(obstacle.layer)) return false;
+  if (obstacle.kind == kObsComponentOutline) return !(drcRulesInForce & kDrcWithoutDetail);
+  return obstacle.kind == kObsTrack || obstacle.kind == kObsBoardOutline ||
+         hasInside(obstacle.kind);
+}
+
+class BoardIndex {
+ public:
+  BoardIndex();
+
+  void reload(int id, const DbConn* connection);
+
+  void startGather(MzGatherList& list) {
+    list.clear();
+    ++gathers_;
+  }
+  void gather(const Extents& box, int layer, MzGatherList& list);
+
+  int pinNet(int component, int pin) const {
+    const bool known = size_t(component) < pinNets_.size();
+    return known && size_t(pin) < pinNets_[component].size() ? pinNets_[component][pin] : 0;
+  }
+  uint8_t& marks(int connection) { return objects_[objectOf(connection)].entry.flags; }
+
+ private:
+  struct Object {
+    UrObjEntry entry;
+    unsigned lastGather = 0;
+    int firstPart = -1;
+  };
+  struct Part {
+    Extents box;
+    Layers layers;
+    int object;
+    int corner;  ///< of a connection
+    int next;    ///< of the same object, or of the free parts; -1 none
+  };
+
+  int addObject(UrObjKind kind, int id, int sub, int net);
+  int objectOf(int connection);
+  void addPart(int object, const Extents& box, Layers layers, int corner = 0);
+  template <class BoxOnLayer>
+  void addStack(int object, int corner, BoxOnLayer boxOn);
+  void notePinNet(int component, int pin, int net);
+  void addPads(int component);
+  void addObstacle(int id, int component);
+  void addText(int id, int component);
+
+  std::vector<Object> objects_;
+  std::vector<Part> parts_;
+  int firstFreePart_ = -1;
+  std::vector<int> ofConnection_;              ///< its object, -1 none yet
+  std::vector<std::vector<int16_t>> pinNets_;  ///< by component and pin
+  std::optional<BoxGrid> grid_;                ///< made when the parts are known
+  unsigned gathers_ = 0;
+};
+
+BoardIndex::BoardIndex() {
+  const dbView& header = boardHeader();
+  pinNets_.resize(header.componentCount + 1);
+  for (int id = 1; id <= header.connectionCount; ++id) {
+    const auto* connection = static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
+    if (!connection || isDeletedInEdit(kKindConnection, id)) continue;
+    notePinNet(connection->fromComp, connection->fromPin, connection->net);
+    notePinNet(connection->toComp, connection->toPin, connection->net);
+    reload(id, connection);
+  }
+  for (int id = 1; id <= header.componentCount; ++id)
+    if (!isDeletedInEdit(kKindComponent, id)) addPads(id);
+  for (const Placed obstacle : placedObstacles(isFiled))
+    addObstacle(obstacle.id, obstacle.component);
+  for (const Placed text : placedTexts([](int layer) { return isRoutingLayer(layer); }))
+    addText(text.id, text.component);
+
+  Extents area;
+  for (const Part& part : parts_) extend(area, part.box);
+  grid_.emplace(area, int(parts_.size()));
+  for (size_t i = 0; i < parts_.size(); ++i) grid_->add(parts_[i].box, int(i));
+}
+
+int BoardIndex::addObject(UrObjKind kind, int id, int sub, int net) {
+  objects_.push_back({{kind, 0, int16_t(id), int16_t(net), int16_t(sub)}});
+  return int(objects_.size()) - 1;
+}
+
+int BoardIndex::objectOf(int connection) {
+  if (size_t(connection) >= ofConnection_.size()) ofConnection_.resize(connection + 1, -1);
+  int& object = ofConnection_[connection];
+  if (object < 0) object = addObject(kConnectionEntry, connection, 0, 0);
+  return object;
+}
+
+void BoardIndex::addPart(int object, const Extents& box, Layers layers, int corner) {
+  int number = firstFreePart_;
+  if (number < 0) {
+    number = int(parts_.size());
+    parts_.emplace_back();
+  } else {
+    firstFreePart_ = parts_[number].next;
+  }
+  parts_[number] = {box, layers, object, corner, objects_[object].firstPart};
+  objects_[object].firstPart = number;
+  if (grid_) grid_->add(box, number);
+}
+
+/// A pad or via: one part for each run of layers on which it has the same box.
+template <class BoxOnLayer>
+void BoardIndex::addStack(int object, int corner, BoxOnLayer boxOn) {
+  Extents runBox;
+  Layers run = 0;
+  for (const int layer : routingLayers) {
+    const std::optional<Extents> box = boxOn(layer);
+    if (!box) continue;
+    if (run && !isSameBox(*box, runBox)) addPart(object, runBox, std::exchange(run, 0), corner);
+    runBox = *box;
+    run |= layersOf(layer);
+  }
+  if (run) addPart(object, runBox, run, corner);
+}
+
+void BoardIndex::reload(int id, const DbConn* connection) {
+  const int object = objectOf(id);
+  for (int& first = objects_[object].firstPart; first >= 0;) {
+    const int number = std::exchange(first, parts_[first].next);
+    grid_->remove(parts_[number].box, number);
+    parts_[number].next = std::exchange(firstFreePart_, number);
+  }
+  if (!connection) return;
+  objects_[object].entry.net = connection->net;
+  const int last = connection->cornerCount - 1;
+  for (int i = 0; i <= last; i = nextCorner(*connection, i)) {
+    const DbCrn& corner = connection->corner[i];
+    if (i < last && corner.layer)
+      addPart(object, trackBox(*connection, i), layersOf(corner.layer), i);
+    if (!corner.via) continue;
+    addStack(object, i, [&](int layer) -> std::optional<Extents> {
+      const ViaShape via = viaShape(corner.via, layer);
+      if (!via) return std::nullopt;
+      return boxAround(placeOf(corner), placeOf(corner), via.reach());
+    });
+  }
+}
+
+void BoardIndex::notePinNet(int component, int pin, int net) {
+  if (component < 1 || size_t(component) >= pinNets_.size() || pin < 1) return;
+  std::vector<int16_t>& nets = pinNets_[component];
+  if (size_t(pin) >= nets.size()) nets.resize(pin + 1);
+  if (nets[pin] == 0) nets[pin] = int16_t(net);
+  if (nets[pin] != net && DebugMode) OutStr("QTREE - Doubly used pin.");
+}
+
+void BoardIndex::addPads(int component) {
+  const DbComp& record = latestComp(component);
+  for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
+    const PlacedPad pad(record, pin);
+    const int object = addObject(kPadEntry, component, pin, pinNet(component, pin));
+    addStack(object, 0, [&](int layer) -> std::optional<Extents> {
+      const std::optional<Figure> figure = pad.figure(layer);
+      if (!figure) return std::nullopt;
+      return figure->extents();
+    });
+  }
+}
+
+void BoardIndex::addObstacle(int id, int component) {
+  const ObstacleShape& shape = obstacleShape(id, component);
+  if (shape.edges.empty()) return;
+  const int net = shape.tiedPin ? pinNet(component, shape.tiedPin) : shape.net;
+  const int object = addObject(kObstacleEntry, id, component, net);
+  if (hasInside(shape.kind)) return addPart(object, shape.box, layersOf(shape.layer));
+  for (const ObstacleShape::Edge& edge : shape.edges)
+    addPart(object, edge.box, layersOf(shape.layer));
+}
+
+void BoardIndex::addText(int id, int component) {
+  const DbText text = placedText(id, component);
+  if (text.xMin > text.xMax) return;
+  const Extents box =
+      boxAround({text.xMin, text.yMin}, {text.xMax, text.yMax}, text.strokeWidth / 2);
+  addPart(addObject(kTextEntry, id, component, 0), box, layersOf(text.layer));
+}
+
+void BoardIndex::gather(const Extents& box, int layer, MzGatherList& list) {
+  const Layers wanted = layersOf(layer);
+  grid_->visitOverlapping(box, [&](int number, const Extents&) {
+    const Part& part = parts_[number];
+    if (!(part.layers & wanted)) return;
+    Object& object = objects_[part.object];
+    if (std::exchange(object.lastGather, gathers_) == gathers_) return;
+    list.push_back(object.entry);
+    if (object.entry.kind == kConnectionEntry) list.back().sub = int16_t(part.corner);
+  });
+}
+
+std::unique_ptr<BoardIndex> theIndex;
+
+/// What the router had before the index was built.
+struct Displaced {
+  bool mapReady = false, routeWindowMap = false;
+} displaced;
+
+BoardIndex& builtIndex() {
+  if (!theIndex) ComErrVoid(2202664);
+  return *theIndex;
+}
+
+}  // namespace
+
+void MzQTreeInit() {
+  if (!qtreeBuilt) displaced = {UrState.mapReady, UrState.routeWindowMap};
+  mzClose();
+  UrState.routeWindowMap = UrState.mapValid = false;
+  UrObjReset();
+  forgetObstacleShapes();
+  MzLevTableInit();
+  mzInit(0);
+  theIndex = std::make_unique<BoardIndex>();
+  qtreeBuilt = true;
+}
+
+void MzQTreeClose() {
+  if (!std::exchange(qtreeBuilt, false)) return;
+  theIndex.reset();
+  mzClose();
+  UrState.routeWindowMap = displaced.routeWindowMap;
+  if (displaced.mapReady) mzInit(displaced.routeWindowMap);
+}
+
+void MzQTreeReloadConn(int id, const DbConn* connection) { builtIndex().reload(id, connection); }
+
+void MzQTreeReloadAlt() {
+  if (!qtreeBuilt) return;
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    if (entry.flags & kAltCreated) continue;
+    MzQTreeReloadConn(entry.id, entry.flags & kAltDeleted ? nullptr : &latestConn(entry.id));
+  }
+}
+
+void MzQTreeGatherRect(Point corner, Point opposite, int layer, MzGatherList& list) {
+  builtIndex().startGather(list);
+  builtIndex().gather(boxAround(corner, opposite), layer, list);
+}
+
+void MzQTreeGatherNear(Point corner, Point opposite, int objClass, int layer, int extra,
+                       MzGatherList& list) {
+  const int margin = MzLevTable[layer].rowMax[objClass] + extra;
+  builtIndex().startGather(list);
+  builtIndex().gather(boxAround(corner, opposite, margin), layer, list);
+}
+
+void MzQTreeGatherConn(const DbConn* connection, int first, int last, MzGatherList& list) {
+  if (first < 0) ComErrInt(2202080, first);
+  if (last < first || last >= connection->cornerCount) ComErrInt(2202082, last);
+  BoardIndex& index = builtIndex();
+  index.startGather(list);
+  static std::vector<CopperPiece> pieces;
+  copperPieces(*connection, first, last, pieces);
+  for (const CopperPiece& piece : pieces) {
+    const int margin = std::max(MzLevTable[piece.layer].rowMax[piece.objClass()], 1);
+    index.gather(grown(piece.box, margin), piece.layer, list);
+  }
+}
+
+int MzQTreePinNet(int component, int pin) { return builtIndex().pinNet(component, pin); }
+
+uint8_t& MzQTreeMarks(int connection) { return builtIndex().marks(connection); }

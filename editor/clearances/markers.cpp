@@ -1,0 +1,73 @@
+#include "editor/clearances/markers.h"
+
+#include <string>
+
+#include "editor/clearances/board_index.h"
+#include "editor/router/maze/maze.h"
+#include "editor/router/switches.h"
+#include "zibdb.h"
+
+namespace {
+
+enum Stored { kStored, kKnownAlready, kNoRoom };
+
+Stored store(const Violation& found, int flags) {
+  const int id = DbErrorCreate();
+  if (id <= 0) return kNoRoom;
+  const DbError marker{.x = found.at.x,
+                       .y = found.at.y,
+                       .object1 = found.first.id,
+                       .object2 = found.second.id,
+                       .detail1 = int16_t(found.first.detail),
+                       .detail2 = int16_t(found.second.detail),
+                       .kind1 = uint8_t(found.first.kind),
+                       .kind2 = uint8_t(found.second.kind),
+                       .type = found.type,
+                       .layer = uint8_t(found.layer),
+                       .flags = uint8_t(flags),
+                       .reserved = {},
+                       .actual = found.actual,
+                       .required = found.required,
+                       .text = found.text};
+  if (DebugMode) {
+    const std::string x = BaseToStr(marker.x), y = BaseToStr(marker.y);
+    OutFormat("Design Rule Error at [%s,%s]L%d: %s", x.c_str(), y.c_str(), found.layer,
+              LangStr(ErrorTypeName(found.type)));
+    DbErrorOut(&marker, "CheckAddError");
+  }
+  return DbErrorPut(id, &marker) ? kStored : kKnownAlready;
+}
+
+}  // namespace
+
+bool addMarker(const Violation& found, int flags) { return store(found, flags) == kStored; }
+
+void CheckAddError(const Violation& found) {
+  const int flags = kMarkerOfCheck | (MzGoal.routeMode == kModeCheckAfterEdit ? kMarkerOnline : 0);
+  if (CheckMode != kCheckReport || store(found, flags) != kKnownAlready) ++CheckErrorCount;
+}
+
+bool violation(const Violation& found, const Extents& spot) {
+  if (CheckMode == kCheckMap) CheckMapMark(spot, found.layer);
+  if (!isRecording()) return false;
+  CheckAddError(found);
+  return isOn(kRtReportAll);
+}
+
+void CheckMapMark(const Extents& spot, int layer) {
+  if (qtreeBuilt) return;
+  const int beyondCell = (UrState.grid - 1) / 2;
+  const CellBox cells{cellOf({spot.xMin, spot.yMin}),
+                      cellOf(moved({spot.xMax, spot.yMax}, {beyondCell, beyondCell}))};
+  closeCells(cells, layer, cellCodes(kCellFailed, kCellTooTight));
+}
+
+void CheckClearErrors(int all) {
+  // Downwards, since the last marker takes the id of one that is deleted.
+  for (int id = boardHeader().errorCount; id >= 1; --id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (all != 1 && !(marker.flags & kMarkerOfCheck)) continue;
+    if (qtreeBuilt || isInside({marker.x, marker.y}, UrState.innerBox)) DbErrorDelete(id);
+  }
+}

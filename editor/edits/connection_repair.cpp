@@ -1,0 +1,84 @@
+// Brings connections back onto the pads of the components that the open edit has changed.
+#include <utility>
+
+#include "editor/clearances/object_list.h"
+#include "editor/dialogs/component_edits.h"
+#include "editor/edits/connection_corners.h"
+#include "editor/edits/edited_connections.h"
+#include "editor/router/maze/mapping.h"
+#include "editor/shell/commands.h"
+#include "editor/tools/components/placing.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace dialogs {
+
+namespace {
+
+constexpr int kAltConnectionsIn = 0x80;  ///< of a component's entry
+
+struct Repair {
+  bool fromStored;  ///< a drag begins each step again from the route that the board has
+  bool tidy = true;
+};
+
+bool symPadsShrunk(const DbComp& component) {
+  return KindIdValid(kKindFootprint, component.footprint) &&
+         SymPadsFromAlt(component.footprint) < SymPads(component.footprint);
+}
+
+Repair bringConnectionsIn() {
+  Repair repair{.fromStored = Ui && Ui->tool == kComponentTool};
+  for (AltView entry : editEntries(kKindComponent)) {
+    DbComp component;
+    AltLoad(entry.index, &entry, &component);
+    if (entry.flags & (int{kAltMoved} | kAltDeleted)) repair.fromStored = false;
+    if (entry.flags & kAltDeleted || symPadsShrunk(component)) repair.tidy = false;
+    if (entry.flags & kAltConnectionsIn) continue;
+    for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id))
+      bringIntoEdit(id);
+    entry.flags |= kAltConnectionsIn;
+    AltStore(&entry, &component);
+  }
+  return repair;
+}
+
+void connEndsNoVia(DbConn& connection) {
+  if (std::exchange(connection.corner[0].via, 0)) loosenFromEnd(connection);
+  if (std::exchange(connection.corner[lastCorner(connection)].via, 0)) loosenToEnd(connection);
+}
+
+}  // namespace
+
+}  // namespace dialogs
+
+void UcConnAltRepair() {
+  using namespace dialogs;
+  if (AltGetDepth() == 0) return ComErrExpectAlt(64654, 1);
+  Repair repair = bringConnectionsIn();
+  if (repair.tidy && Ui && Ui->kind == kRouteWindow && UrObjValid) MapAlt(1);
+
+  const ScratchConn connection;
+  for (AltView entry : editEntries(kKindConnection)) {
+    if (entry.flags & kAltDeleted) {
+      repair.fromStored = false;
+      continue;
+    }
+    const bool isAsStored = !(entry.flags & (kAltCreated | kAltLoaded | kAltExists));
+    if (repair.fromStored && isAsStored) {
+      ConnGet(entry.id, connection.get());
+    } else {
+      AltLoad(entry.index, &entry, connection.get());
+    }
+    if (connection->cornerCount < 2) continue;
+    ConnOneRepair(connection.get());
+    if (repair.tidy) {
+      int crossing;
+      connReduce(connection.get());
+      ConnUnwind(connection.get(), 0, lastCorner(*connection), &crossing);
+    }
+    connEndsNoVia(*connection);
+    AltStore(&entry, connection.get());
+  }
+}

@@ -1,0 +1,202 @@
+// Connections of one net often run on the same copper. When one of them is edited, those that
+// followed its old track are moved along, or the old track would stay as a loop beside the new one.
+#include <optional>
+
+#include "editor/edits/connection_corners.h"
+#include "editor/edits/reconnect.h"
+#include "editor/router/cells.h"
+#include "editor/router/router.h"
+#include "zibdb.h"
+#include "zibdb/boxes.h"
+#include "zibdb/extents.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using Corners = std::span<const DbCrn>;
+
+/// What an edit replaced, and by what; both with their end corners.
+struct Change {
+  Corners was, is;
+  bool endsBeforeGap = false;  ///< at a via from which the route goes on unrouted
+  Extents box;
+};
+
+std::optional<Change> changeBetween(const DbConn& stored, DbConn& edited) {
+  const int lastSegment = std::min(lastCorner(stored), lastCorner(edited)) - 1;
+  if (lastSegment < 0) return std::nullopt;
+  int first = std::clamp<int>(MzGoal.crn1Index, 0, lastSegment);
+  const int second = std::clamp<int>(MzGoal.crn2Index, first + 1, lastCorner(stored));
+  while (first > 0 && placeOf(stored.corner[first - 1]) != placeOf(edited.corner[first - 1]))
+    --first;
+
+  const Corners rest = cornersOf(stored).subspan(second);
+  for (int end = first + 1; end < edited.cornerCount; ++end) {
+    const auto rejoined = std::ranges::find(rest, placeOf(edited.corner[end]), placeOf);
+    if (rejoined == rest.end()) continue;
+    const int oldCount = second + int(rejoined - rest.begin()) - first + 1;
+    const int newCount = mergeUnroutedRuns(&edited, first, end) - first + 1;
+
+    Change change;
+    change.box.add(placeOf(stored.corner[first]));
+    change.box.add(placeOf(stored.corner[second]));
+    // A via that was moved with its track: that track is what the others followed.
+    change.endsBeforeGap = oldCount == 2 && first > 0 && newCount >= 2 &&
+                           stored.corner[first].via && stored.corner[first].layer == 0 &&
+                           edited.corner[first + newCount - 2].via;
+    if (change.endsBeforeGap) --first;
+    change.was = cornersOf(stored).subspan(first, oldCount);
+    change.is = cornersOf(edited).subspan(first, newCount);
+    change.box.add(placeOf(change.is.front()));
+    change.box.add(placeOf(change.is.back()));
+    return change;
+  }
+  return std::nullopt;
+}
+
+/// The first corner of the run in which `follower` takes the old track; -1 when it does not.
+int whereItFollows(const DbConn& follower, const Change& change) {
+  const int count = int(change.was.size());
+  for (int first = 0; first + count <= follower.cornerCount; ++first) {
+    const DbCrn* const run = follower.corner + first;
+    bool same = !change.endsBeforeGap || run[count - 1].layer == 0;
+    for (int i = 0; same && i < count; ++i) {
+      same = placeOf(run[i]) == placeOf(change.was[i]) &&
+             (i == count - 1 || run[i].layer == change.was[i].layer);
+    }
+    if (same) return first;
+  }
+  return -1;
+}
+
+void takeViaAt(DbCrn& corner, Corners pool) {
+  for (const DbCrn& known : pool) {
+    if (!corner.via && placeOf(known) == placeOf(corner)) corner.via = known.via;
+  }
+}
+
+/// Where an end of the old track has moved, the follower's own track from there swings along.
+/// Beyond the routing window nothing could check it.
+bool swingsOutOfWindow(const DbConn& follower, int first, const Change& change) {
+  const auto isOutside = [&](int i) {
+    return UrState.routeWindowMap && !isInside(placeOf(follower.corner[i]), UrState.innerBox);
+  };
+  const int last = first + int(change.was.size()) - 1;
+  return (placeOf(change.is.front()) != placeOf(change.was.front()) && first > 0 &&
+          follower.corner[first - 1].layer != 0 && isOutside(first - 1)) ||
+         (placeOf(change.is.back()) != placeOf(change.was.back()) && last < lastCorner(follower) &&
+          follower.corner[last].layer != 0 && isOutside(last + 1));
+}
+
+/// Moves the follower onto the new track. The vias that it had on the old one join the pool.
+bool follow(DbConn& follower, const Change& change, std::vector<DbCrn>& viaPool) {
+  const int first = whereItFollows(follower, change);
+  if (first < 0 || swingsOutOfWindow(follower, first, change)) return false;
+  const uint8_t ownVia = follower.corner[first].via;
+  const Corners run = cornersOf(follower).subspan(first, change.was.size());
+  std::ranges::copy_if(run, std::back_inserter(viaPool), &DbCrn::via);
+
+  const int segments = int(change.is.size()) - 1;
+  if (!replaceCorners(follower, first, int(run.size()) - 1, change.is.first(segments)))
+    return false;
+  DbCrn& start = follower.corner[first];
+  if (!start.via && first > 0 && follower.corner[first - 1].layer != start.layer)
+    start.via = ownVia;
+  DbCrn& end = follower.corner[first + segments];
+  moveTo(end, placeOf(change.is.back()));
+  if (!end.via) end.via = change.is.back().via;
+
+  for (int i = std::max(first, 1); i < first + segments; ++i) {
+    const int before = follower.corner[i - 1].layer, after = follower.corner[i].layer;
+    if (before && after && before != after) takeViaAt(follower.corner[i], viaPool);
+  }
+  return true;
+}
+
+/// Gives a segment a corner at `point`, when that lies on it and is not one of its ends.
+bool splitSegAtPoint(DbConn& connection, int segment, Point point, int tolerance) {
+  const DbCrn &a = connection.corner[segment], &b = connection.corner[segment + 1];
+  return a.layer != 0 && !isArcPiece(connection, segment) &&
+         DistPointSeg(point.x, point.y, a.x, a.y, b.x, b.y) <= tolerance &&
+         DistPointPoint(point.x, point.y, a.x, a.y) > tolerance &&
+         DistPointPoint(point.x, point.y, b.x, b.y) > tolerance &&
+         insertCorner(connection, segment, point);
+}
+
+int loopTolerance() {
+  constexpr double kInches = 0.0002;
+  return rounded(kInches / boardHeader().baseUnitInches);
+}
+
+/// A loose end that touches the connection's own earlier track gets a corner there.
+void markJunctions(DbConn& connection, bool isGoal) {
+  const int tolerance = loopTolerance();
+  for (int i = 1; i < lastCorner(connection); ++i) {
+    if (connection.corner[i].layer != 0) continue;
+    for (int segment = 0; segment < i - 1; ++segment) {
+      if (!splitSegAtPoint(connection, segment, placeOf(connection.corner[i]), tolerance)) continue;
+      if (isGoal && segment < MzGoal.crn1Index) ++MzGoal.crn1Index;
+      if (isGoal && segment < MzGoal.crn2Index) ++MzGoal.crn2Index;
+      break;
+    }
+  }
+}
+
+void removeConnLoops(DbConn& connection, bool isGoal) {
+  markJunctions(connection, isGoal);
+  DbCrn* const corner = connection.corner;
+  for (int i = 1; i < lastCorner(connection); ++i) {
+    if (isArc(corner[i])) continue;  // no copper lies at a centre
+    for (int j = i + 1; j < connection.cornerCount && corner[j - 1].layer != 0; ++j) {
+      if (isArc(corner[j])) continue;
+      if (placeOf(corner[j]) != placeOf(corner[i]) || corner[j - 1].layer != corner[i - 1].layer)
+        continue;
+      if (!corner[j].via) corner[j].via = corner[i].via;
+      eraseCorners(connection, i, j - i);
+      if (isGoal) MzGoal.crn1Index = MzGoal.crn2Index = int16_t(i);
+      break;
+    }
+  }
+}
+
+void put(int id, const DbConn& connection) {
+  AltPut(kKindConnection, id, UrObjFindConn(id), &connection);
+}
+
+}  // namespace
+
+int mergeUnroutedRuns(DbConn* connection, int from, int to) {
+  for (int i = from; i + 1 < to && i + 2 < connection->cornerCount; ++i) {
+    if (connection->corner[i].layer != 0 || connection->corner[i + 1].layer != 0) continue;
+    eraseCorners(*connection, i + 1);
+    --to;
+  }
+  return to;
+}
+
+void removeEditLoops() {
+  const int goal = MzGoal.connIndex;
+  if (goal < 1 || goal > boardHeader().connectionCount) return;
+  const DbConn& stored = *ConnGetPtr(goal);
+  ScratchConn edited, other;
+  AltGet(kKindConnection, goal, edited.get());
+  const std::optional<Change> change = changeBetween(stored, *edited);
+  if (!change) return;
+
+  std::vector<DbCrn> viaPool(stored.corner, stored.corner + stored.cornerCount);
+  for (int id = ConnNetFirst(stored.net); id != 0; id = ConnNetNext(id)) {
+    if (id == goal || !areWithin(*ConnGetPtr(id), change->box)) continue;
+    ConnGet(id, other.get());
+    if (!follow(*other, *change, viaPool)) {
+      ConnReverse(other.get());
+      if (!follow(*other, *change, viaPool)) continue;
+      ConnReverse(other.get());
+    }
+    removeConnLoops(*other, false);
+    put(id, *other);
+  }
+
+  AltGet(kKindConnection, goal, edited.get());
+  removeConnLoops(*edited, true);
+  put(goal, *edited);
+}

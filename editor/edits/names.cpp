@@ -1,0 +1,81 @@
+#include "editor/edits/names.h"
+
+#include "zibdb.h"
+#include "zibdb/latest.h"
+
+namespace dialogs {
+
+namespace {
+
+constexpr int kLongestName = 255;
+
+int padCountOf(int component) {
+  const int footprint = component > 0 ? latestComp(component).footprint : 0;
+  return footprint != 0 ? SymPadsFromAlt(footprint) : 0;
+}
+
+}  // namespace
+
+std::string upperCase(const std::string& text) {
+  std::string capitals = text;
+  for (char& letter : capitals)
+    if (letter >= 'a' && letter <= 'z') letter += 'A' - 'a';
+  return capitals;
+}
+
+int createName(const std::string& text) { return NameCreate(text.substr(0, kLongestName).c_str()); }
+
+int findTyped(Finder find, const std::string& name) {
+  const int id = find(name.c_str());
+  return id > 0 ? id : std::max(find(upperCase(name).c_str()), 0);
+}
+
+bool fitsPattern(const char* name, const std::string& pattern) {
+  return pattern.empty() || LstrWildMatch(name, pattern.c_str()) ||
+         LstrWildMatch(name, upperCase(pattern).c_str());
+}
+
+std::string nextName(const std::string& name) {
+  char next[kLongestName + 1] = {};
+  name.copy(next, kLongestName / 2);  // the number must have room to grow
+  NameIncr(next, kLongestName);
+  return next;
+}
+
+std::string freeName(Finder find, std::string name) {
+  while (find(name.c_str()) > 0) name = nextName(name);
+  return name;
+}
+
+int compPadByPinName(int component, const std::string& name) {
+  const std::string capitals = upperCase(name);
+  for (int pad = padCountOf(component); pad >= 1; --pad) {
+    const std::string pin = compPadPinName(component, pad);
+    if (pin == name || pin == capitals) return pad;
+  }
+  return 0;
+}
+
+std::string compPadPinName(int component, int pad) {
+  if (pad < 1 || pad > padCountOf(component)) return "-";
+  DbSymPad record;
+  SymGetPadFromAlt(&latestComp(component), pad, &record);
+  return NameStr(record.pinName);
+}
+
+std::string componentName(int component) {
+  return component > 0 ? NameStr(latestComp(component).name) : "-";
+}
+
+std::string netName(int net) {
+  if (net <= 0) return "-";
+  DbNet record;
+  AltGet(kKindNet, net, &record);
+  return NameStr(record.name);
+}
+
+std::string layerName(int layer) {
+  return layer == 0 ? "Global Layer" : NameStr(LevGetPtr(layer)->name);
+}
+
+}  // namespace dialogs

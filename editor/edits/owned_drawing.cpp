@@ -1,0 +1,117 @@
+#include "editor/edits/owned_drawing.h"
+
+#include <algorithm>
+
+#include "editor/edits/names.h"
+#include "editor/edits/refusal.h"
+#include "zibdb.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace dialogs {
+
+namespace {
+
+constexpr int kNoRoomForDrawing = 57497;
+constexpr int kNamedAfterUid = -1;
+
+int ownerOf(int kind, const void* record) {
+  return kind == kKindObstacle ? static_cast<const DbObs*>(record)->owner
+                               : static_cast<const DbText*>(record)->owner;
+}
+
+std::vector<int> storedIds(int kind, int owner) {
+  std::vector<int> ids;
+  if (!KindIdValid(owner > 0 ? kKindFootprint : kKindComponent, std::abs(owner))) return ids;
+  if (kind == kKindObstacle) {
+    int id = owner > 0 ? ObsSymFirst(owner) : ObsCompFirst(-owner);
+    for (; id != 0 && ObsGetPtr(id)->owner == owner; id = ObsNext(id)) ids.push_back(id);
+  } else {
+    DbText text;
+    for (int id = owner > 0 ? TextSymFirst(owner) : TextCompFirst(-owner); id; id = TextNext(id)) {
+      TextGet(id, &text);
+      if (text.owner == owner) ids.push_back(id);
+    }
+  }
+  return ids;
+}
+
+void mirror(DbObs& obstacle) { MirrorObs(&obstacle, 0); }
+void mirror(DbText& text) { MirrorText(&text, text.x); }
+
+void markCopied(DbObs& obstacle, int number) {
+  obstacle.flags |= kObsWithComponent;
+  obstacle.name = createName(freeName(ObsFind, std::to_string(number)));
+}
+
+void markCopied(DbText& text, int number) {
+  text.flags |= kTextWithComponent;
+  text.name = createName(freeName(TextFind, std::to_string(number)));
+}
+
+}  // namespace
+
+OwnedDrawing::OwnedDrawing() {
+  for (Table* table : {&obstacles_, &texts_})
+    for (const AltView& entry : editEntries(table->kind))
+      table->edited[ownerOf(table->kind, AltLoadPtr(entry.index)->record)].push_back(entry.id);
+}
+
+/// Those that stay, the lowest first.
+std::vector<int> OwnedDrawing::idsOf(const Table& table, int owner) {
+  std::vector<int> ids = storedIds(table.kind, owner);
+  std::erase_if(ids, [&](int id) { return AltGetObj(table.kind, id) != 0; });
+  if (const auto edited = table.edited.find(owner); edited != table.edited.end()) {
+    for (const int id : edited->second)
+      if (!(AltLoadPtr(AltGetObj(table.kind, id))->view.flags & kAltDeleted)) ids.push_back(id);
+  }
+  std::ranges::sort(ids);
+  return ids;
+}
+
+int OwnedDrawing::takeId(Table& table) {
+  while (AltGetObj(table.kind, table.nextId) != 0) --table.nextId;
+  if (table.nextId <= recordCount(table.kind)) refuse(0, kNoRoomForDrawing);
+  return table.nextId--;
+}
+
+void OwnedDrawing::remove(int owner) {
+  const Scratch<DbObs> record;  // or a text
+  for (const Table* table : {&obstacles_, &texts_}) {
+    for (const int id : idsOf(*table, owner)) {
+      AltGet(table->kind, id, record.get());
+      putInEdit(table->kind, id, record.get(), kAltDeleted);
+    }
+  }
+}
+
+template <class Record>
+void OwnedDrawing::copyOf(Table& table, int from, int to, Copy how) {
+  const Scratch<Record> record;
+  int number = recordCount(table.kind);
+  for (const int source : idsOf(table, from)) {
+    AltGet(table.kind, source, record.get());
+    record->owner = int16_t(to);
+    record->uid = 0;
+    record->name = kNamedAfterUid;
+    if (how == kMirrored) mirror(*record);
+    if (how == kWithComponent) markCopied(*record, ++number);
+    const int id = takeId(table);
+    putInEdit(table.kind, id, record.get(), kAltCreated);
+    table.edited[to].push_back(id);
+  }
+}
+
+void OwnedDrawing::copy(int from, int to, Copy how) {
+  copyOf<DbObs>(obstacles_, from, to, how);
+  copyOf<DbText>(texts_, from, to, how);
+}
+
+void OwnedDrawing::requireRoom(int owner, int copies) const {
+  for (const Table* table : {&obstacles_, &texts_}) {
+    const int64_t needed = int64_t{copies} * std::ssize(idsOf(*table, owner));
+    if (recordCount(table->kind) + needed > table->nextId) refuse(0, kNoRoomForDrawing);
+  }
+}
+
+}  // namespace dialogs

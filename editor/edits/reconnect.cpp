@@ -1,0 +1,285 @@
+// Aims the unrouted rest of a connection at whatever of its net is nearest, and sees to it that the
+// pin it was aimed at stays in the net.
+#include "editor/edits/reconnect.h"
+
+#include <map>
+
+#include "editor/base/distance.h"
+#include "editor/base/host.h"
+#include "editor/dialogs/component_edits.h"
+#include "editor/edits/connection_corners.h"
+#include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "zibdb.h"
+#include "zibdb/disjoint_sets.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using Pin = std::pair<int, int>;  ///< component and pad, or 0 and a node
+Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
+Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
+
+bool inRouteWindow() { return Ui && Ui->kind == kRouteWindow; }
+
+struct Member {
+  int id;
+  const DbConn* record;  ///< until the edit changes
+};
+
+/// The connections of a net that the open edit holds, newest first.
+std::vector<Member> membersInEdit(int net) {
+  std::vector<Member> members;
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    const auto* record = static_cast<const DbConn*>(AltLoadPtr(entry.index)->record);
+    if (!(entry.flags & kAltDeleted) && record->net == net) members.push_back({entry.id, record});
+  }
+  std::ranges::reverse(members);
+  return members;
+}
+
+/// Whether the edit's connections lead from one pin to the other, with `goal` as the goal's.
+bool verifySplitChain(const DbConn& goal, Pin a, Pin b) {
+  const std::vector<Member> members = membersInEdit(goal.net);
+  DisjointSets chains(2 * int(members.size()) + 4);
+  std::map<Pin, int> numbers;
+  const auto number = [&](Pin pin) {
+    return numbers.try_emplace(pin, int(numbers.size())).first->second;
+  };
+  const auto join = [&](const DbConn& connection) {
+    const int from = number(fromPin(connection));
+    chains.join(from, number(toPin(connection)));
+  };
+  join(goal);
+  for (const Member& member : members) {
+    if (member.id != MzGoal.connIndex) join(*member.record);
+  }
+  const int first = number(a);
+  return chains.groupOf(first) == chains.groupOf(number(b));
+}
+
+int64_t unroutedLength(const DbConn& connection) {
+  int64_t length = 0;
+  for (int i = 0; i < lastCorner(connection); ++i) {
+    const DbCrn* const corner = connection.corner + i;
+    if (corner->layer == 0) length += distance(placeOf(corner[0]), placeOf(corner[1]));
+  }
+  return length;
+}
+
+void loadNetIntoEdit(int net, bool withGoal) {
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
+    if (id == MzGoal.connIndex && !withGoal) continue;
+    const int index = inRouteWindow() ? UrObjFindConn(id) : 0;
+    if (index != 0 || !inRouteWindow()) AltPut(kKindConnection, id, index, ConnGetPtr(id));
+  }
+}
+
+void putGoal(const DbConn& goal) {
+  AltPut(kKindConnection, MzGoal.connIndex, MzGoal.objIndex, &goal);
+}
+
+void putNew(const DbConn& connection) {
+  putInEdit(kKindConnection, newRecordId(kKindConnection), &connection, kAltCreated);
+}
+
+// --------------------------------------------------------------------------------- duplicates
+
+/// Unroutes a piece of the twin, so that there is something to route.
+void openGap(DbConn& twin) {
+  const int last = lastCorner(twin);
+  if (last < 2) return;
+  int corner = 1;
+  while (corner < last && twin.corner[corner].layer != 0) ++corner;
+  if (corner == last && MzGoal.crn1Index > 0) corner = std::min<int>(MzGoal.crn1Index, last);
+  if (corner < last) ConnCrnDelete(&twin, corner, 1);
+  twin.corner[corner - 1].layer = 0;
+}
+
+Reconnection duplicateGoal(DbNet net) {
+  ScratchConn goal;
+  if (!AltGet(kKindConnection, MzGoal.connIndex, goal.get())) return kReconnectionRefused;
+  static bool noted = false;
+  if (!std::exchange(noted, true)) {
+    host::refuse(
+        "Note: Duplicate connections are locked so that\nthe router will not recombine them later");
+  }
+  for (int i = 0; i < goal->cornerCount; ++i) goal->corner[i].flags |= kCornerLocked;
+  putGoal(*goal);
+  openGap(*goal);
+  putNew(*goal);
+  if (inRouteWindow()) MzGoal.connIndex = MzGoal.objIndex = 0;
+
+  net.reconnection = kReconnectNone;
+  net.flags |= kNetNoReconnection;
+  putInEdit(kKindNet, goal->net, &net, 0);
+  return kReconnected;
+}
+
+// ----------------------------------------------------------------------------------- new aims
+
+struct Aim {
+  Pin pin;
+  Point place;
+};
+
+int64_t blocksToPad(Pin pin, Point point) {
+  DbSymPad pad;
+  SymGetPadFromAlt(CompGetPtr(pin.first), pin.second, &pad);
+  return std::abs(int64_t{pad.x} - point.x) + std::abs(int64_t{pad.y} - point.y);
+}
+
+/// To the nearer of its two pads, along the axes; `aim` becomes that one.
+int64_t nearestPadDist(const DbConn& connection, Point point, Aim& aim) {
+  const int64_t toStart = blocksToPad(fromPin(connection), point);
+  const int64_t toEnd = blocksToPad(toPin(connection), point);
+  aim = toEnd < toStart ? Aim{toPin(connection), placeOf(connection.corner[lastCorner(connection)])}
+                        : Aim{fromPin(connection), placeOf(connection.corner[0])};
+  return std::min(toStart, toEnd);
+}
+
+/// The pad of another connection of the net that is nearest to `point`.
+std::optional<Aim> nearestPad(const DbConn& path, Point point) {
+  std::optional<Aim> best;
+  int64_t bestBlocks = INT64_MAX;
+  for (const auto [id, other] : membersInEdit(path.net)) {
+    if (id == MzGoal.connIndex || other->fromComp < 1 || other->toComp < 1) continue;
+    Aim aim;
+    const int64_t blocks = nearestPadDist(*other, point, aim);
+    if (aim.pin == fromPin(path) || blocks >= bestBlocks) continue;
+    best = aim;
+    bestBlocks = blocks;
+  }
+  return best;
+}
+
+/// How many corners of `track` lead ever nearer to `looseEnd`.
+int cornersToward(const DbConn& track, Point looseEnd) {
+  int taken = 0;
+  for (int before = INT_MAX; taken < lastCorner(track); ++taken) {
+    const DbCrn& corner = track.corner[taken];
+    const int away = distance(placeOf(corner), looseEnd);
+    if (corner.layer == 0 || isArc(corner) || away >= before) break;
+    before = away;
+  }
+  return taken;
+}
+
+/// The segment from the loose end is unrouted, unless it has no length and the layers can be
+/// joined.
+void settleGap(DbConn& path, int gap) {
+  DbCrn* const corner = path.corner + gap;
+  if (placeOf(corner[0]) != placeOf(corner[1])) {
+    corner->layer = 0;
+  } else if (gap >= 1 && gap + 1 < lastCorner(path) && corner[-1].layer != 0) {
+    if (ViaAssignConn(&path, gap - 1, gap + 1) != 1) corner->layer = 0;
+  }
+}
+
+/// Lets `path`, whose last segment is unrouted, end along the track that comes nearest of those
+/// that leave its end pad.
+void followNearestTrack(DbConn& path, int bestDistance) {
+  const int gap = lastCorner(path) - 1;
+  const Point looseEnd = placeOf(path.corner[gap]);
+  ScratchConn plain, track;
+  ConnCpy(plain.get(), &path);
+  for (const auto [id, other] : membersInEdit(path.net)) {
+    const bool reversed = toPin(*other) == toPin(path);
+    const Pin near = reversed ? toPin(*other) : fromPin(*other);
+    const Pin far = reversed ? fromPin(*other) : toPin(*other);
+    if (id == MzGoal.connIndex || near != toPin(path) || far == fromPin(path)) continue;
+    ConnCpy(track.get(), other);
+    if (reversed) ConnReverse(track.get());
+    const int taken = cornersToward(*track, looseEnd);
+    const int away = taken ? distance(placeOf(track->corner[taken - 1]), looseEnd) : INT_MAX;
+    if (away >= bestDistance || gap + 1 + taken > kMostCornersByInsertion) continue;
+    bestDistance = away;
+
+    const int gapLayer = track->corner[taken - 1].layer;
+    track->cornerCount = int16_t(taken);
+    ConnReverse(track.get());
+    ConnCpy(&path, plain.get());
+    if (!replaceCorners(path, gap + 1, 1, cornersOf(*track))) continue;
+    path.corner[gap].layer = uint8_t(gapLayer);
+    settleGap(path, gap);
+  }
+}
+
+/// Lets `path` end at the pad, or on a track from there that comes nearer to `point`.
+void calcBestEndpoint(const Aim& aim, DbConn& path, Point point) {
+  const int firstCut = std::clamp<int>(MzGoal.crn2Index, 1, lastCorner(path));
+  eraseCorners(path, firstCut, lastCorner(path) - firstCut);
+  path.corner[firstCut - 1].layer = 0;
+  const Pin oldAim = toPin(path);
+  std::tie(path.toComp, path.toPin) = aim.pin;
+  moveTo(path.corner[firstCut], aim.place);
+  path.corner[firstCut].via = 0;
+  if (verifySplitChain(path, fromPin(path), oldAim))
+    followNearestTrack(path, distance(point, aim.place));
+}
+
+void reconnectNearest(DbConn& path) {
+  int loose = std::clamp<int>(MzGoal.crn1Index, 0, lastCorner(path));
+  while (loose < lastCorner(path) && path.corner[loose].layer != 0) ++loose;
+  const Point point = placeOf(path.corner[loose]);
+  if (const std::optional<Aim> aim = nearestPad(path, point)) calcBestEndpoint(*aim, path, point);
+}
+
+/// Whether a connection between two different pads ends at this pin.
+bool isStillReached(Pin pin, int net) {
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
+    const int entry = AltGetObj(kKindConnection, id);
+    if (entry && (AltLoadPtr(entry)->view.flags & kAltDeleted)) continue;
+    const auto& other = *static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
+    if (other.fromComp == 0 || other.toComp == 0 || fromPin(other) == toPin(other)) continue;
+    if (fromPin(other) == pin || toPin(other) == pin) return true;
+  }
+  return false;
+}
+
+/// `old` is used up.
+Reconnection keepNetWhole(const DbConn& goal, DbConn& old) {
+  if (old.toComp > 0 && !isStillReached(toPin(old), old.net)) {
+    UcConnAddPin(old.toComp, old.toPin, old.net);
+    return kReconnectedWithLink;
+  }
+  if (old.toComp == 0 || verifySplitChain(goal, fromPin(old), toPin(old))) return kReconnected;
+  OutStr("reconnectNet: verifySplitChain == FAIL");
+  eraseCorners(old, 1, old.cornerCount - 2);
+  for (DbCrn& corner : std::span(old.corner, 2)) corner.via = corner.layer = corner.flags = 0;
+  old.flags = 0;
+  putNew(old);
+  return kReconnectedWithLink;
+}
+
+Reconnection refused(const char* trace) {
+  OutStr(trace);
+  return kReconnectionRefused;
+}
+
+}  // namespace
+
+Reconnection UrRecon(int duplicate, int loadNet) {
+  ScratchConn goal, old;
+  AltGet(kKindConnection, MzGoal.connIndex, goal.get());
+  if (goal->cornerCount < 2 || placeOf(goal->corner[0]) == placeOf(goal->corner[lastCorner(*goal)]))
+    return refused("UrRecon: FAIL endpoint locations equivalent");
+  DbNet net;
+  AltGet(kKindNet, goal->net, &net);
+  if (net.reconnection == kReconnectEcl) return refused("UrRecon: FAIL -- ECL net");
+
+  if (host::isWatched()) DrawConnGhost(0, goal.get());
+  ConnCpy(old.get(), goal.get());
+  if (loadNet) loadNetIntoEdit(goal->net, duplicate);
+  if (duplicate) return duplicateGoal(net);
+
+  reconnectNearest(*goal);
+  connReduce(goal.get());
+  if (unroutedLength(*old) < unroutedLength(*goal))
+    return refused("UrRecon: FAIL (longer connection)");
+  if (ConnCmp(ConnGetPtr(MzGoal.connIndex), goal.get()))
+    return refused("UrRecon: FAIL (didn't change conn)");
+  putGoal(*goal);
+  return keepNetWhole(*goal, *old);
+}

@@ -1,0 +1,100 @@
+#include "zibdb/layer_table.h"
+
+#include "zibdb.h"
+#include "zibdb/color_rules.h"
+
+namespace {
+
+int builtForLayers = 0;  ///< 0: there is no table yet
+
+/// The last rule for the layer's tracks decides.
+bool isVisible(int layer) {
+  for (int id = boardHeader().colorRuleCount; id >= 1; --id) {
+    DbColor color;
+    DbColorGet(id, &color);
+    if (color.rule != kRuleLayer && color.rule != kRuleConnection) continue;
+    if (color.layer == kEveryLayer || color.layer == layer) return !(color.value & kColorHidden);
+  }
+  return false;
+}
+
+void readClearances(int layer) {
+  const DbLev& rules = *LevGetPtr(layer);
+  const int matrix[kClassCount][kClassCount] = {
+      {rules.trackToTrack, rules.trackToPad, rules.trackToVia},
+      {rules.trackToPad, rules.padToPad, rules.padToVia},
+      {rules.trackToVia, rules.padToVia, rules.viaToVia}};
+  MzLevEntry& entry = MzLevTable[layer];
+  for (int row = 0; row < kClassCount; ++row) {
+    std::ranges::copy(matrix[row], entry.clearance[row]);
+    entry.rowMax[row] = std::max(0, std::ranges::max(matrix[row]));
+  }
+  entry.netSpacing.clear();
+}
+
+void raiseSpacing(int layer, int net, int spacing) {
+  MzLevEntry& entry = MzLevTable[layer];
+  if (size_t(net) >= entry.netSpacing.size()) entry.netSpacing.resize(net + 1);
+  entry.netSpacing[net] = std::max(entry.netSpacing[net], spacing);
+  for (int& margin : entry.rowMax) margin = std::max(margin, spacing);
+}
+
+void readNetSpacings() {
+  AttrSearch(kAttrNetSpacing, kKindNet, 0, 0);
+  for (DbAttr rule; AttrNext(&rule);) {
+    const int layer = rule.minorId;
+    if (rule.majorId < 1 || layer < 1 || layer > builtForLayers) continue;
+    raiseSpacing(layer, rule.majorId, rule.value);
+    if (isRoutingLayer(layer)) raiseSpacing(0, rule.majorId, rule.value);
+  }
+}
+
+void sumUpRoutingLayers() {
+  MzLevEntry& all = MzLevTable[0];
+  all = {.colorVisible = all.colorVisible, .netSpacing = {}};
+  for (const int layer : routingLayers) {
+    const MzLevEntry& entry = MzLevTable[layer];
+    for (int row = 0; row < kClassCount; ++row) {
+      all.rowMax[row] = std::max(all.rowMax[row], entry.rowMax[row]);
+      for (int column = 0; column < kClassCount; ++column) {
+        int& largest = all.clearance[row][column];
+        largest = std::max(largest, entry.clearance[row][column]);
+      }
+    }
+  }
+}
+
+}  // namespace
+
+void MzLevTableInit() {
+  DbSf strategy;
+  SfGet(&strategy);
+  builtForLayers = boardHeader().layerCount;
+  std::ranges::fill(MzLevTable, MzLevEntry{});
+  routingLayers.clear();
+  for (int layer = 1; layer <= kMaxLayers + 1; ++layer) {
+    MzLevEntry& entry = MzLevTable[layer];
+    entry.levFlags = layer <= builtForLayers ? LevGetPtr(layer)->flags : int16_t{kLayerUnused};
+    if (!isRoutingLayer(layer)) continue;
+    entry.routeEnable = strategy.layerUse[layer];
+    routingLayers.push_back(layer);
+  }
+  for (int layer = 0; layer <= builtForLayers; ++layer)
+    MzLevTable[layer].colorVisible = isVisible(layer);
+  refreshSpacings();
+}
+
+void MzLevTableUpdate() {
+  if (builtForLayers == 0 || !boardHeader().loaded) return;
+  if (builtForLayers != boardHeader().layerCount) return MzLevTableInit();
+  for (int layer = 1; layer <= builtForLayers; ++layer)
+    MzLevTable[layer].colorVisible = isVisible(layer);
+}
+
+void refreshSpacings() {
+  if (builtForLayers == 0 || !boardHeader().loaded) return;
+  if (builtForLayers != boardHeader().layerCount) return MzLevTableInit();
+  for (int layer = 1; layer <= builtForLayers; ++layer) readClearances(layer);
+  sumUpRoutingLayers();
+  readNetSpacings();
+}
