@@ -2,6 +2,7 @@
 #pragma once
 
 #include "zibdb/extents.h"
+#include "zibdb/marker_types.h"
 
 enum CheckModes : int {
   kCheckReport = 0,  ///< a marker, which is counted
@@ -13,34 +14,6 @@ inline int CheckMode = kCheckTest;  ///< whoever changes it sets it back to kChe
 inline int CheckErrorCount = 0;
 
 inline bool isRecording() { return CheckMode == kCheckReport || CheckMode == kCheckCount; }
-
-/// DbError::type
-enum MarkerType : uint8_t {
-  kErrPadExit = 1,
-  kErrTrackSpacing = 2,
-  kErrViaSpacing = 3,
-  kErrPadToObstacle = 4,
-  kErrPinOfTwoNets = 5,
-  kErrPadSpacing = 6,
-  kErrViaLocation = 7,
-  kErrViaOffGrid = 8,
-  kErrJumperSegment = 9,
-  kErrViaNotAllowed = 13,
-  kErrCopperShort = 14,
-  kErrCopperUnconnected = 15,
-  kErrPlaneNotReached = 16,
-  kErrLayerChange = 17,
-  kErrNetLength = 18,
-  kErrObstacleSpacing = 20,
-  kErrLayerNotAllowed = 21,
-  kErrTrackWidth = 22,
-  kErrNoTestPoint = 23,
-  kErrTestPointPitch = 24,
-  kErrTestPointCovered = 25,
-  kErrSilkOverPad = 28,
-  kErrTextSpacing = 30,
-  kErrPlaneClearance = 31,
-};
 
 /// DbError::flags
 enum MarkerFlag : uint8_t { kMarkerOfCheck = 0x02, kMarkerOnline = 0x04 };

@@ -4,8 +4,8 @@
 
 #include "editor/base/lookups.h"
 #include "editor/base/settings_in_force.h"
+#include "editor/base/via_pick.h"
 #include "editor/clearances/check_scope.h"
-#include "editor/router/maze/costs.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 

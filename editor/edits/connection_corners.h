@@ -50,6 +50,8 @@ inline bool isFixedSegment(const DbConn& connection, int index) {
          (index > 0 && isArc(corner[-1]));
 }
 
+void unrouteConnection(DbConn& connection);  ///< only its two ends stay
+
 /// Exchanges x and y of every corner.
 void transposeCorners(DbConn& connection);
 

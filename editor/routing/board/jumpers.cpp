@@ -16,13 +16,13 @@
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 enum Text { kProgress = 64023, kResult = 64024, kJumperPadstackName = 56960 };
 
-constexpr int kErrWrongJumper = 27;
 constexpr int kJumperLengths = 5;
 
 /// A straight way along one of the axes.

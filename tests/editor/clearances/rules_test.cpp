@@ -7,6 +7,7 @@
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/closest_points.h"
 #include "editor/edits/free_vias/free_vias.h"
+#include "editor/edits/net_membership.h"
 #include "support/mapped_board.h"
 #include "support/markers.h"
 #include "zibdb/copper.h"

@@ -1,6 +1,7 @@
 // Components, their footprints and free vias, through the components sheet.
 #include "editor/checks/checks.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/net_membership.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {

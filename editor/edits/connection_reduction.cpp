@@ -2,8 +2,8 @@
 // and vias where the layer stays. Locked corners, arcs and test points always stay.
 #include <optional>
 
+#include "editor/base/via_pick.h"
 #include "editor/edits/connection_corners.h"
-#include "editor/router/maze/costs.h"
 #include "zibdb.h"
 
 namespace {
