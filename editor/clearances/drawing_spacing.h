@@ -1,5 +1,10 @@
 // The spacing of copper obstacles and texts among themselves.
 #pragma once
 
-/// Of all those of the board or window. Each of two that are too close reports the other.
-void checkDrawingSpacing();
+#include "editor/clearances/check.h"
+
+/// Whether obstacles of that kind are copper by those rules; without rules, by any.
+bool isCheckedCopper(int kind, int rules = 0);
+
+/// Of all those of the scope. Each of two that are too close reports the other.
+void checkDrawingSpacing(const Check&);

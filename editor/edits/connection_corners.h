@@ -81,6 +81,10 @@ int connReduce(DbConn* connection);
 /// A via that the router has moved along its own track leaves a stub there.
 bool reduceRoute(DbConn* connection);
 
+/// Makes the vias at corners `from` to `to` fit their layers. 0 when none does, or when an end's
+/// pad is not on its segment's layer.
+int ViaAssignConn(DbConn* connection, int from, int to);
+
 /// Cuts out the loops where a segment before corner `lastCrn` crosses a later one from `firstCrn`
 /// on. 1 when it did; `newCorner` is then the corner at the last crossing.
 int ConnUnwind(DbConn* connection, int firstCrn, int lastCrn, int* newCorner);

@@ -49,7 +49,6 @@ enum RouteMode : int {
   kModeWindow = 3,
   kModeSweep = 4,  ///< window by window
   kModeWholeBoard = 5,
-  kModeCheckAfterEdit = 6,
   kModeSelection = 2000,  ///< an area or a component
 };
 
@@ -130,7 +129,6 @@ struct RouterState {
 
   bool fastMode = false;      ///< a fast pass is attempting: nothing is checked, nothing fails
   bool loopPrevent = false;   ///< the same path has come back three times
-  bool installCheck = false;  ///< an installation or a tool's trial is being checked
 };
 inline RouterState UrState;
 

@@ -35,7 +35,7 @@ void changeGoalConnection(Change change) {
 /// The path was drawn by hand with the shoving tool, and is in the open edit already.
 bool isPartial() {
   const bool isAutomatic =
-      MzGoal.routeMode != kModeSteering && MzGoal.routeMode != kModeCheckAfterEdit;
+      MzGoal.routeMode != kModeSteering;
   return MzGoal.ripFail && host::hand() == Hand::kShoving && !isAutomatic;
 }
 
@@ -60,10 +60,7 @@ bool latchDrawnParts(DbConn& connection) {
   return true;
 }
 
-bool passesCheck(int whole = 0) {
-  const Meanwhile<bool> checking(UrState.installCheck, true);
-  return CheckAlt(whole);
-}
+bool passesCheck(int whole = 0) { return CheckAlt(trialCheck(true), whole); }
 
 /// While the ripped connections are routed again the maze is theirs.
 class MazeLentToHops {
@@ -181,7 +178,6 @@ bool shoveDrawnPath() {
 }
 
 bool isManualPathAccepted(int drcKind) {
-  const Meanwhile<bool> checking(UrState.installCheck, true);
   if (boardHeader().strategyEntry == 0) removeEditLoops(MzGoal, routableArea());
   if (drcKind == 1 && host::takesErrors()) return true;
   return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);

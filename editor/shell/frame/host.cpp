@@ -59,7 +59,7 @@ void post(int command) {
   if (Ui) UPostCommand(command);
 }
 
-bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted); }
+bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true); }
 
 Hand hand() {
   const int tool = Ui ? Ui->tool : 0;
