@@ -36,8 +36,7 @@ void changeGoalConnection(Change change) {
 
 /// The path was drawn by hand with the shoving tool, and is in the open edit already.
 bool isPartial() {
-  const bool isAutomatic =
-      MzGoal.routeMode != kModeSteering;
+  const bool isAutomatic = MzGoal.routeMode != kModeSteering;
   return MzGoal.ripFail && currentTool() == kManualShoveTool && !isAutomatic;
 }
 
@@ -181,7 +180,8 @@ bool shoveDrawnPath() {
 
 bool isManualPathAccepted(int drcKind) {
   if (boardHeader().strategyEntry == 0) removeEditLoops();
-  if (prefs.allowDrcErrors && drcKind == 1 && drcAfterEdit(1, kOnlineRenewInverted, true)) return true;
+  if (prefs.allowDrcErrors && drcKind == 1 && drcAfterEdit(1, kOnlineRenewInverted, true))
+    return true;
   return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);
 }
 
