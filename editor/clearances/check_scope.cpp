@@ -88,6 +88,5 @@ void gatherNearBox(const Extents& box, int objClass, int layer, MzGatherList& li
 }
 
 bool isCheckedCopper(int kind) {
-  if (kind == kObsComponentOutline) return !(drcRulesInForce & kDrcWithoutDetail);
-  return kind == kObsTrack || kind == kObsCopperArea || kind == kObsSolidCopper;
+  return isDrawnCopper(kind, !(drcRulesInForce & kDrcWithoutDetail));
 }
