@@ -54,8 +54,7 @@ int CheckAlt(const Check&, int whole);
 /// pads and via rules.
 int CheckAltQuiet(const CheckScope&, int variant);
 
-// ---------------------------------------------------------- all that the scope has, in
-// kCheckReport
+// ------------------------------------------------------ all that the scope has; in kCheckReport
 
 void CheckAllObjects(const Check&);  ///< spacing, net rules, and clearances in planes
 void CheckPadExits(const Check&);
