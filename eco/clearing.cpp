@@ -2,84 +2,77 @@
 
 #include "eco/pad_copper.h"
 #include "zibdb.h"
-#include "zibdb/canvas.h"
+#include "zibdb/copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-class Clearing {
+/// Goes over the board's copper for the sake of one pin.
+class Clearing : public CopperVisitor {
  public:
-  Clearing() {
-    for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-      const DbConn& connection = *ConnGetPtr(id);
-      netOfPad_[{connection.fromComp, connection.fromPin}] = connection.net;
-      netOfPad_[{connection.toComp, connection.toPin}] = connection.net;
+  Clearing(const PinName& pin, Pad pad)
+      : pin_(pin), pad_(pad), net_(netOfPad(pad.first, pad.second)) {
+    touching_.add(pad), near_.add(pad);
+  }
+
+  std::vector<std::string> lines() const {
+    std::vector<std::string> lines;
+    for (const std::string& name : cutNets_)
+      lines.push_back("Net " + name + " is unrouted where it came too near " + pin_.text());
+    lines.insert(lines.end(), warnings_.begin(), warnings_.end());
+    return lines;
+  }
+
+  void route(const RoutedCopper& route) override {
+    if (route.net == net_) return;
+    const ScratchConn connection;
+    ConnCpy(connection.get(), route.connection);
+    if (!near_.cutFrom(*connection)) return;
+    ConnPut(route.id, connection.get());
+    cutNets_.insert(NameStr(NetGetPtr(connection->net)->name));
+  }
+
+  void pads(int component, const DbComp& record) override {
+    if (component == pad_.first) return;
+    for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
+      const bool isSameNet = net_ != 0 && net_ == netOfPad(component, pin);
+      if (isSameNet || !near_.meetsPad({component, pin})) continue;
+      warnings_.push_back(kWarning + pin_.text() + " is too near " +
+                          pinNameOf(component, pin).text());
     }
   }
 
-  void clear(const PinName& pin) {
-    const int component = CompFind(pin.part.c_str());
-    const Pad pad{component, component ? padNamed(component, pin) : 0};
-    if (pad.second == 0) return;
-    PadCopper touched(PadCopper::kTouching), near(PadCopper::kTooNear);
-    touched.add(pad), near.add(pad);
-    requireNoDrawnCopper(pin, netOf(pad), touched);
-    takeUpTracks(pin, netOf(pad), near);
-    lookAtOtherPads(pin, pad, near);
+  void obstacle(const DbObs& drawn, int, int component) override {
+    const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
+    if (component != 0 || drawnNet == net_ || !touching_.meets(drawn)) return;
+    const std::string owner =
+        drawnNet ? std::string("the net ") + NameStr(NetGetPtr(drawnNet)->name) : "no net";
+    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(drawn.name) +
+                       "\" of " + owner + "; move or delete that first");
   }
 
-  std::vector<std::string> lines() { return std::move(lines_); }
+  void text(const DbText&, int, int) override {}
 
  private:
-  int netOf(Pad pad) const { return netOfPad_.contains(pad) ? netOfPad_.at(pad) : 0; }
-
-  static void requireNoDrawnCopper(const PinName& pin, int net, const PadCopper& copper) {
-    for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
-      const DbObs& drawn = *ObsGetPtr(id);
-      const bool isCopper = drawn.kind == kObsTrack || isFilledKind(drawn.kind);
-      const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-      if (!isCopper || drawnNet == net || !copper.meets(drawn)) continue;
-      const std::string owner =
-          drawnNet ? std::string("the net ") + NameStr(NetGetPtr(drawnNet)->name) : "no net";
-      throw MergeRefused("pin " + pin.text() + " would touch the copper \"" + NameStr(drawn.name) +
-                         "\" of " + owner + "; move or delete that first");
-    }
-  }
-
-  void takeUpTracks(const PinName& pin, int net, const PadCopper& copper) {
-    std::set<std::string> cutNets;
-    const ScratchConn connection;
-    for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-      if (ConnGetPtr(id)->net == net) continue;
-      ConnGet(id, connection.get());
-      if (!copper.cutFrom(*connection)) continue;
-      ConnPut(id, connection.get());
-      cutNets.insert(NameStr(NetGetPtr(connection->net)->name));
-    }
-    for (const std::string& name : cutNets)
-      lines_.push_back("Net " + name + " is unrouted where it came too near " + pin.text());
-  }
-
-  void lookAtOtherPads(const PinName& pin, Pad pad, const PadCopper& copper) {
-    for (int id = 1; id <= boardHeader().componentCount; ++id) {
-      const DbComp& other = *CompGetPtr(id);
-      if (id == pad.first || other.footprint == 0 || other.flags & kCompNotPlaced) continue;
-      for (int number = 1; number <= SymPads(other.footprint); ++number) {
-        const bool isSameNet = netOf(pad) != 0 && netOf(pad) == netOf({id, number});
-        if (isSameNet || !copper.meetsPad({id, number})) continue;
-        lines_.push_back(kWarning + pin.text() + " is too near " + pinNameOf(id, number).text());
-      }
-    }
-  }
-
-  std::map<Pad, int> netOfPad_;
-  std::vector<std::string> lines_;
+  const PinName& pin_;
+  const Pad pad_;
+  const int net_;
+  PadCopper touching_{PadCopper::kTouching}, near_{PadCopper::kTooNear};
+  std::set<std::string> cutNets_;
+  std::vector<std::string> warnings_;
 };
 
 }  // namespace
 
 std::vector<std::string> clearPins(const std::set<PinName>& pins) {
-  Clearing clearing;
-  for (const PinName& pin : pins) clearing.clear(pin);
-  return clearing.lines();
+  std::vector<std::string> lines;
+  for (const PinName& pin : pins) {
+    const int component = CompFind(pin.part.c_str());
+    const int pad = component ? padNamed(component, pin) : 0;
+    if (pad == 0) continue;
+    Clearing clearing(pin, {component, pad});
+    eachCopper({.looseAsObstacles = true, .kinds = kDrawnCopper}, clearing);
+    std::ranges::move(clearing.lines(), std::back_inserter(lines));
+  }
+  return lines;
 }

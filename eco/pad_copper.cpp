@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "zibdb.h"
-#include "zibdb/canvas.h"
-#include "zibdb/corners.h"
+#include "zibdb/copper.h"
 
 void PadCopper::add(Pad pad) {
   if (!pads_.insert(pad).second) return;
@@ -39,17 +38,12 @@ bool PadCopper::meetsPad(Pad other) const {
 }
 
 bool PadCopper::meets(const DbObs& placed) const {
+  const ObstacleShape shape = shapeOf(placed);
   bool met = false;
   for (const auto& [layer, own] : copper_) {
     if (placed.layer != 0 && placed.layer != layer) continue;
-    const DbCrn* const corner = placed.corner;
-    const auto test = [&](const Figure& edge) { met |= meets(layer, edge, &DbLev::trackToPad); };
-    walkCorners(
-        corner, 0, placed.cornerCount - 1, placed.cornerCount,
-        [&](int i) {
-          test(Figure::line(placeOf(corner[i]), placeOf(corner[i + 1]), placed.width));
-        },
-        [&](int i) { test(Figure::arc(corner + i, placed.width)); });
+    for (const ObstacleShape::Edge& edge : shape.edges)
+      met |= meets(layer, edge.figure, &DbLev::trackToPad);
     met |= isFilledKind(placed.kind) &&
            IntPointPoly(rounded(own.spot[0].x), rounded(own.spot[0].y), &placed) != 0;
   }
@@ -66,20 +60,15 @@ bool PadCopper::cutFrom(DbConn& connection) const {
     lostVias.insert(i);
     isCut = true;
   }
-  const auto cut = [&](int i, int pieces, const Figure& track) {
+  for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
+    end = nextCorner(connection, i);
     // A track goes with its via, or the connection would count as routed across the break.
-    const int end = i + pieces;
     const bool isBroken =
         lostVias.contains(i) || (end == connection.cornerCount - 1 && lostVias.contains(end));
-    if (!isBroken && !meets(corner[i].layer, track, &DbLev::trackToPad)) return;
+    if (!isBroken && !meets(corner[i].layer, trackFigure(connection, i), &DbLev::trackToPad))
+      continue;
     for (int k = i; k < end; ++k) corner[k].layer = 0;
     isCut = true;
-  };
-  walkCorners(
-      corner, 0, connection.cornerCount - 1, connection.cornerCount,
-      [&](int i) {
-        cut(i, 1, Figure::line(placeOf(corner[i]), placeOf(corner[i + 1]), corner[i].width));
-      },
-      [&](int i) { cut(i, 2, Figure::arc(corner + i, corner[i].width)); });
+  }
   return isCut;
 }

@@ -95,12 +95,13 @@ bool viaMeetsPad(int via, const PlacedPad& pad, int layer) {
          });
 }
 
-void checkEndLayer(const Check& check, int id, const DbConn& connection, int component, int pin, int layer, int via) {
+void checkEndLayer(const Check& check, int id, const DbConn& connection, int component, int pin,
+                   int layer, int via) {
   if (component == 0 || layer == 0) return;
   const PlacedPad pad(latestComp(component), pin);
   if (!pad || pad.shape(layer).left != 0 || viaMeetsPad(via, pad, layer)) return;
   CheckAddError(check, {kErrLayerChange, pad.at, layer, Party::pad(latestComp(component), pin),
-                 Party::connection(id, connection.cornerCount - 1)});
+                        Party::connection(id, connection.cornerCount - 1)});
 }
 
 /// Rebuilding a net from its copper puts an unrouted piece without length where a via is missing.
@@ -175,9 +176,8 @@ void CheckViaLocations(const Check& check) {
 
 void CheckLayerChanges(const Check& check) {
   GeoPadSpanInit();
-  forEachConnection(check, [&](int id, const DbConn& connection) {
-    checkLayersOf(check, id, connection);
-  });
+  forEachConnection(
+      check, [&](int id, const DbConn& connection) { checkLayersOf(check, id, connection); });
   checkFreeViaHoles(check);
 }
 

@@ -18,18 +18,16 @@ constexpr Layers kAllLayers = ~Layers{0};
 
 Layers layersOf(int layer) { return layer == 0 ? kAllLayers : Layers{1} << layer; }
 
+ObstacleKinds mindedKinds() {
+  const bool withDrawings = !(drcRulesInForce & kDrcWithoutDetail);
+  return kBarriers | (withDrawings ? kDrawnCopper : kDrawnCopper & ~kindSet(kObsComponentOutline));
+}
+
 bool isSameBox(const Extents& a, const Extents& b) {
   return a.xMin == b.xMin && a.yMin == b.yMin && a.xMax == b.xMax && a.yMax == b.yMax;
 }
 
-bool isFiled(const DbObs& obstacle) {
-  if (!isRoutingLayer(obstacle.layer)) return false;
-  if (obstacle.kind == kObsComponentOutline) return !(drcRulesInForce & kDrcWithoutDetail);
-  return obstacle.kind == kObsTrack || obstacle.kind == kObsBoardOutline ||
-         hasInside(obstacle.kind);
-}
-
-class BoardIndex {
+class BoardIndex : CopperVisitor {
  public:
   BoardIndex();
 
@@ -67,9 +65,11 @@ class BoardIndex {
   template <class BoxOnLayer>
   void addStack(int object, int corner, BoxOnLayer boxOn);
   void notePinNet(int component, int pin, int net);
-  void addPads(int component);
-  void addObstacle(int id, int component);
-  void addText(int id, int component);
+
+  void route(const RoutedCopper& route) override;
+  void pads(int component, const DbComp& record) override;
+  void obstacle(const DbObs& record, int id, int component) override;
+  void text(const DbText& record, int id, int component) override;
 
   std::vector<Object> objects_;
   std::vector<Part> parts_;
@@ -81,22 +81,13 @@ class BoardIndex {
 };
 
 BoardIndex::BoardIndex() {
-  const dbView& header = boardHeader();
-  pinNets_.resize(header.componentCount + 1);
-  for (int id = 1; id <= header.connectionCount; ++id) {
-    const auto* connection = static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
-    if (!connection || isDeletedInEdit(kKindConnection, id)) continue;
-    notePinNet(connection->fromComp, connection->fromPin, connection->net);
-    notePinNet(connection->toComp, connection->toPin, connection->net);
-    reload(id, connection);
-  }
-  for (int id = 1; id <= header.componentCount; ++id)
-    if (!isDeletedInEdit(kKindComponent, id)) addPads(id);
-  for (const Placed obstacle : placedObstacles(isFiled))
-    addObstacle(obstacle.id, obstacle.component);
-  for (const Placed text : placedTexts([](int layer) { return isRoutingLayer(layer); }))
-    addText(text.id, text.component);
-
+  pinNets_.resize(boardHeader().componentCount + 1);
+  eachCopper({.state = CopperQuery::kEdited,
+              .unplaced = true,
+              .looseAsObstacles = true,
+              .kinds = mindedKinds(),
+              .layers = copperLayers()},
+             *this);
   Extents area;
   for (const Part& part : parts_) extend(area, part.box);
   grid_.emplace(area, int(parts_.size()));
@@ -174,8 +165,13 @@ void BoardIndex::notePinNet(int component, int pin, int net) {
   if (nets[pin] != net && DebugMode) OutStr("QTREE - Doubly used pin.");
 }
 
-void BoardIndex::addPads(int component) {
-  const DbComp& record = latestComp(component);
+void BoardIndex::route(const RoutedCopper& route) {
+  notePinNet(route.connection->fromComp, route.connection->fromPin, route.net);
+  notePinNet(route.connection->toComp, route.connection->toPin, route.net);
+  reload(route.id, route.connection);
+}
+
+void BoardIndex::pads(int component, const DbComp& record) {
   for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
     const PlacedPad pad(record, pin);
     const int object = addObject(kPadEntry, component, pin, pinNet(component, pin));
@@ -187,7 +183,7 @@ void BoardIndex::addPads(int component) {
   }
 }
 
-void BoardIndex::addObstacle(int id, int component) {
+void BoardIndex::obstacle(const DbObs&, int id, int component) {
   const ObstacleShape& shape = obstacleShape(id, component);
   if (shape.edges.empty()) return;
   const int net = shape.tiedPin ? pinNet(component, shape.tiedPin) : shape.net;
@@ -197,7 +193,7 @@ void BoardIndex::addObstacle(int id, int component) {
     addPart(object, edge.box, layersOf(shape.layer));
 }
 
-void BoardIndex::addText(int id, int component) {
+void BoardIndex::text(const DbText&, int id, int component) {
   const DbText text = placedText(id, component);
   if (text.xMin > text.xMax) return;
   const Extents box =

@@ -1,7 +1,6 @@
 // The whole board as a check sees it: its objects come from the board, their neighbours from the
 // index.
 #include "editor/clearances/board_index.h"
-#include "editor/clearances/drawing_spacing.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 
@@ -25,7 +24,7 @@ std::vector<UrObjEntry> IndexedBoard::pads() const {
 std::vector<UrObjEntry> IndexedBoard::drawings() const {
   std::vector<UrObjEntry> entries;
   const auto isCopper = [](const DbObs& obstacle) {
-    return isRoutingLayer(obstacle.layer) && isCheckedCopper(obstacle.kind);
+    return isRoutingLayer(obstacle.layer) && isDrawnCopper(obstacle.kind, true);
   };
   for (const auto [id, component] : placedObstacles(isCopper)) {
     const ObstacleShape& shape = obstacleShape(id, component);

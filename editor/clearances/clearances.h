@@ -50,11 +50,11 @@ CornerSpan changedSpan(const DbConn& changed, const DbConn& stored, bool widened
 /// unless `whole`.
 int CheckAlt(const Check&, int whole);
 
-/// The same until something fails, and without a trace. `variant` 1: as CheckConnSpanEx without pads
-/// and via rules.
+/// The same until something fails, and without a trace. `variant` 1: as CheckConnSpanEx without
+/// pads and via rules.
 int CheckAltQuiet(const CheckScope&, int variant);
 
-// ---------------------------------------------------------- all that the scope has, in kCheckReport
+// ------------------------------------------------------ all that the scope has; in kCheckReport
 
 void CheckAllObjects(const Check&);  ///< spacing, net rules, and clearances in planes
 void CheckPadExits(const Check&);

@@ -18,11 +18,12 @@ struct Drawing {
 };
 
 std::vector<Drawing> drawingsOf(const Check& check) {
+  const bool withDetail = !(check.rules & kDrcWithoutDetail);
   std::vector<Drawing> all;
   for (const UrObjEntry& entry : check.scope.drawings()) {
     if (entry.kind == kObstacleEntry) {
       const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
-      if (isCheckedCopper(shape.kind, check.rules) && isRoutingLayer(shape.layer) &&
+      if (isDrawnCopper(shape.kind, withDetail) && isRoutingLayer(shape.layer) &&
           !shape.edges.empty())
         all.push_back({entry, shape.layer, shape.box, &shape, shape.start, {}});
       continue;
@@ -107,11 +108,6 @@ void CheckText(const Check& check, const Drawing& text, const Drawing& other) {
 }
 
 }  // namespace
-
-bool isCheckedCopper(int kind, int rules) {
-  if (kind == kObsComponentOutline) return !(rules & kDrcWithoutDetail);
-  return kind == kObsTrack || kind == kObsCopperArea || kind == kObsSolidCopper;
-}
 
 void checkDrawingSpacing(const Check& check) {
   const std::vector<Drawing> all = drawingsOf(check);

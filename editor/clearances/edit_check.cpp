@@ -19,7 +19,8 @@ bool forChangedRecords(Accept accept) {
 
 CornerSpan spanToCheck(int id, const DbConn& connection, bool widened) {
   const DbConn* const stored = id <= boardHeader().connectionCount ? ConnGetPtr(id) : nullptr;
-  return stored ? changedSpan(connection, *stored, widened) : CornerSpan{0, connection.cornerCount - 1};
+  return stored ? changedSpan(connection, *stored, widened)
+                : CornerSpan{0, connection.cornerCount - 1};
 }
 
 bool checkChangedConnection(const Check& check, int id, const DbConn& connection, bool whole) {

@@ -149,7 +149,8 @@ bool checkJumperSegs(const Check& check, int id, const DbConn& connection, int f
     if (!(MzLevTable[layer].levFlags & kLayerJumper) || !isRoutingLayer(layer)) continue;
     if (canBeJumper(connection, i)) continue;
     const Point at = middleOfSegment(connection, i);
-    if (check.isRecording()) CheckAddError(check, {kErrJumperSegment, at, layer, Party::connection(id, i)});
+    if (check.isRecording())
+      CheckAddError(check, {kErrJumperSegment, at, layer, Party::connection(id, i)});
     return false;
   }
   return true;

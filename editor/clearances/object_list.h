@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "zibdb/layer_table.h"
+
 enum UrObjKind : uint8_t {
   kNoEntry = 0,  ///< only at index 0
   kPadEntry = 1,
@@ -71,3 +73,8 @@ void UrObjNetMark();  ///< excludes the connections of nets that cannot be selec
 
 /// A line of debug output. A negative index stands for a net.
 void urObjDescribe(int index, const char* prefix);
+
+/// The room between the objects of two entries.
+inline int entrySpacing(int layer, int firstClass, int first, int secondClass, int second) {
+  return objSpacing(layer, firstClass, UrObj(first).net, secondClass, UrObj(second).net);
+}

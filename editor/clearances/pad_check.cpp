@@ -126,7 +126,8 @@ bool PadCheck::hasConnectionOf(int net) const {
 }
 
 bool PadCheck::hitsObstacle(const UrObjEntry& entry, Violation& found) const {
-  if (viasOnly_ || (check_.isRecording() && entry.net > 0 && hasConnectionOf(entry.net))) return false;
+  if (viasOnly_ || (check_.isRecording() && entry.net > 0 && hasConnectionOf(entry.net)))
+    return false;
   const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
   if (!shape.isOn(layer_) || (entry.sub == component_ && shape.tiedPin == pin_)) return false;
   if (shape.kind == kObsOpenLine || shape.kind == kObsCopperPour || shape.kind == kObsTrackKeepOut)

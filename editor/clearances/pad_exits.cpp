@@ -128,5 +128,6 @@ int checkConnExits(const Check& check, int id, const DbConn* connection, int fir
   };
   const bool startPasses = first != 0 || passes(connection->fromComp, connection->fromPin, 0, 1);
   if (!startPasses && check.mode == kCheckTest) return 0;
-  return (last != end || passes(connection->toComp, connection->toPin, end, end - 1)) && startPasses;
+  return (last != end || passes(connection->toComp, connection->toPin, end, end - 1)) &&
+         startPasses;
 }

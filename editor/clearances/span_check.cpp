@@ -208,7 +208,8 @@ bool SpanCheck::checkViaRules() {
     if (!piece.isVia() || isViaAllowed(connection_.net, corner.via)) continue;
     if (!check_.isRecording()) return false;
     if (!(check_.rules & kDrcViaLocations)) continue;
-    CheckAddError(check_, {kErrViaLocation, placeOf(corner), 0, Party::connection(id_, piece.corner)});
+    CheckAddError(check_,
+                  {kErrViaLocation, placeOf(corner), 0, Party::connection(id_, piece.corner)});
     passed_ = false;
   }
   return true;

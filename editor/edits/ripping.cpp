@@ -100,9 +100,8 @@ int CheckConns(const Check& asked, int mode) {
   for (const int id : check.scope.connections()) {
     uint8_t& marks = *check.scope.marks(id);
     marks &= ~kEntryDone;
-    const bool isTaken = mode == 0
-                             ? reach.xMin <= reach.xMax && connNearBox(&latestConn(id), reach)
-                             : !(marks & (kEntryExcluded | kEntryUnselected));
+    const bool isTaken = mode == 0 ? reach.xMin <= reach.xMax && connNearBox(&latestConn(id), reach)
+                                   : !(marks & (kEntryExcluded | kEntryUnselected));
     if (Offender found{id}; isTaken && found.recount(check)) offenders.push_back(found);
   }
   if (mode == 0) return offenders.empty();

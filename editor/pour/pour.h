@@ -56,8 +56,7 @@ int GeoMinconBuild();  ///< from the tracks, the planes and the fills at hand
 void GeoConnSubnets(DbConn* edited);
 int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();
-int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
-int GeoPinNet(int component, int pin);
+int GeoPinSubnet(int component, int pin);         ///< 0 when the pin is on none
 bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined through a plane
 void GeoPadSpanInit();
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either

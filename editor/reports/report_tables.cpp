@@ -6,11 +6,11 @@
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
-#include "editor/output/drill/holes.h"
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"
-#include "zibdb/corners.h"
+#include "zibdb/copper.h"
+#include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
@@ -172,19 +172,8 @@ ReportRows layerLengthRows() {
 
 double lengthOf(const DbConn& connection) {
   double length = 0;
-  const std::span<const DbCrn> corners = cornersOf(connection);
-  for (size_t i = 0; i + 1 < corners.size(); ++i) {
-    const DbCrn &a = corners[i], &b = corners[i + 1];
-    const double way = std::hypot(double(b.x) - a.x, double(b.y) - a.y);
-    if (i + 2 == corners.size() || !isArc(b)) {
-      length += way;
-      continue;
-    }
-    const DbCrn& end = corners[++i + 1];
-    const int turn =
-        normalisedAngle(DbCalcAngle(end.x - b.x, end.y - b.y) - DbCalcAngle(a.x - b.x, a.y - b.y));
-    length += way * std::min(turn, kFullTurn - turn) * 2 * std::numbers::pi / kFullTurn;
-  }
+  for (int i = 0; i + 1 < connection.cornerCount; i = nextCorner(connection, i))
+    length += trackLength(connection, i);
   return length;
 }
 

@@ -4,7 +4,6 @@
 
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
-#include "editor/clearances/object_list.h"
 #include "editor/edits/free_vias/free_vias.h"
 #include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze.h"
@@ -12,7 +11,6 @@
 #include "editor/router/maze/search.h"
 #include "editor/router/router_state.h"
 #include "editor/router/tidy/tidy.h"
-#include "zibdb/layer_table.h"
 
 int UrAlloc();   ///< sets the router up for the current window, and begins its view; 1 when done
 void UrClose();  ///< also when nothing is set up

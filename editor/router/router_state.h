@@ -127,8 +127,8 @@ struct RouterState {
 
   int lastUnrouted = 0;  ///< the connection that findNextUnrouted found last
 
-  bool fastMode = false;      ///< a fast pass is attempting: nothing is checked, nothing fails
-  bool loopPrevent = false;   ///< the same path has come back three times
+  bool fastMode = false;     ///< a fast pass is attempting: nothing is checked, nothing fails
+  bool loopPrevent = false;  ///< the same path has come back three times
 };
 inline RouterState UrState;
 

@@ -11,6 +11,7 @@
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -42,92 +43,64 @@ bool mustStop() {
   return !UrObjValid;
 }
 
-// ---------------------------------------------------------------- obstacles and texts
+// ---------------------------------------------------------------- the objects
 
-bool isInTheWay(const DbObs& obstacle) {
-  constexpr int kKinds[] = {0, 1, 3, 4, 5, 18, 19, 20};
-  return std::find(std::begin(kKinds), std::end(kKinds), obstacle.kind) != std::end(kKinds);
-}
-
-int addBoardObstacles() {
-  int added = 0;
-  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
-    const DbObs& obstacle = *ObsGetPtr(id);
-    if (obstacle.owner != 0) ComErrInt(65390, id);
-    if (!isInTheWay(obstacle) || !box.overlaps(obstacle)) continue;
-    UrObjAdd(kObstacleEntry, kOccupies, id, 0, obstacle.net);
-    ++added;
+/// What lies in the box, form by form.
+class Listing : public CopperVisitor {
+ public:
+  void route(const RoutedCopper& route) override {
+    if (box.overlaps(*route.connection))
+      connections.push_back({kConnectionEntry, 0, int16_t(route.id), route.connection->net, 0});
   }
-  return added;
-}
 
-int addObstaclesOf(int component) {
-  int added = 0;
-  for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
-    const DbObs& obstacle = *ObsGetPtr(id);
-    if (!isInTheWay(obstacle)) continue;
-    UrObjAdd(kObstacleEntry, kOccupies, id, component, obstacle.net);
-    ++added;
+  void pads(int component, const DbComp& record) override {
+    if (!box.overlaps(record)) return;
+    for (int pin = 1, pins = SymPads(record.footprint); pin <= pins; ++pin)
+      this->pins.push_back({kPadEntry, kOccupies, int16_t(component), 0, int16_t(pin)});
   }
-  return added;
-}
 
-bool isOnRoutingLayer(const DbText& text) {
-  return text.layer == 0 || LevGetPtr(text.layer)->flags & kLayerRouting;
-}
-
-/// The texts from `first` on; those of the board only where they are inside.
-int addTexts(int first, int component) {
-  int added = 0;
-  for (int id = first; id != 0; id = TextNext(id)) {
-    DbText text;
-    TextGet(id, &text);
-    if (!isOnRoutingLayer(text) || (component == 0 && !box.overlaps(text))) continue;
-    UrObjAdd(kTextEntry, kOccupies, id, component, kNoNet);
-    ++added;
+  void obstacle(const DbObs& record, int id, int component) override {
+    if (component ? box.overlaps(*CompGetPtr(component)) : box.overlaps(record))
+      obstacles.push_back({kObstacleEntry, kOccupies, int16_t(id), record.net, int16_t(component)});
   }
-  return added;
+
+  void text(const DbText& record, int id, int component) override {
+    if (record.layer != 0 && !LevIsRouting(record.layer)) return;
+    if (component ? box.overlaps(*CompGetPtr(component)) : box.overlaps(record))
+      texts.push_back({kTextEntry, kOccupies, int16_t(id), kNoNet, int16_t(component)});
+  }
+
+  std::vector<UrObjEntry> connections, pins, obstacles, texts;
+};
+
+/// The board's own come before those of its parts, and the newest first.
+void sortByOwner(std::vector<UrObjEntry>& drawings) {
+  std::ranges::sort(drawings, {}, [](const UrObjEntry& e) { return std::pair(e.sub, -e.id); });
 }
 
-void obsTextAdd() {
-  constexpr int kBetweenPolls = 8;
-  const int components = boardHeader().componentCount;
-  int added = addBoardObstacles();
-  for (int id = 1; id <= components; ++id) {
-    if (id % kBetweenPolls == 0 && mustStop()) return;
-    if (box.overlaps(*CompGetPtr(id))) added += addObstaclesOf(id);
+void addAll(const std::vector<UrObjEntry>& entries, const char* what) {
+  constexpr size_t kBetweenPolls = 64;
+  for (size_t i = 0; i < entries.size(); ++i) {
+    if (i % kBetweenPolls == 0 && mustStop()) return;
+    const UrObjEntry& entry = entries[i];
+    UrObjAdd(entry.kind, entry.flags, entry.id, entry.sub, entry.net);
   }
-  added += addTexts(TextBoardFirst(), 0);
-  for (int id = 1; id <= components; ++id)
-    if (box.overlaps(*CompGetPtr(id))) added += addTexts(TextCompFirst(id), id);
-  OutFormat("obsTextAdd: %d obstacles in display list", added);
+  OutFormat("%d %s in display list", int(entries.size()), what);
 }
 
-// ---------------------------------------------------------------- pads and connections
-
-void UrObjAddPads() {
-  int added = 0;
-  for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const DbComp& component = *CompGetPtr(id);
-    if (component.footprint == 0 || !box.overlaps(component)) continue;
-    if (mustStop()) return;
-    const int pads = SymPads(component.footprint);
-    for (int pad = 1; pad <= pads; ++pad) UrObjAdd(kPadEntry, kOccupies, id, pad, 0);
-    added += pads;
-  }
-  OutFormat("%d pads in display list", added);
-}
-
-void UrObjAddConns() {
-  int added = 0;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const DbConn* connection = ConnGetPtr(id);
-    if (!connection || !box.overlaps(*connection)) continue;
-    if (mustStop()) return;
-    UrObjAdd(kConnectionEntry, 0, id, 0, connection->net);
-    ++added;
-  }
-  OutFormat("%d connections in display list", added);
+void addObjects() {
+  Listing listing;
+  const ObstacleKinds drawings = kindSet(kObsComponentOutline);
+  eachCopper({.unplaced = true,
+              .looseAsObstacles = true,
+              .kinds = (kDrawnCopper & ~drawings) | kBarriers | kindSet(kObsCopperPour)},
+             listing);
+  sortByOwner(listing.obstacles);
+  sortByOwner(listing.texts);
+  addAll(listing.obstacles, "obstacles");
+  addAll(listing.texts, "texts");
+  addAll(listing.pins, "pads");
+  addAll(listing.connections, "connections");
 }
 
 // ---------------------------------------------------------------- making both anew
@@ -136,8 +109,7 @@ void UrObjAddConns() {
 bool loadList() {
   OutStr("UrObjValidate: Loading obj");
   UrObjStart();
-  for (const auto step : {obsTextAdd, UrObjAddPads, UrObjAddConns})
-    if (UrObjValid) step();
+  addObjects();
   return UrObjValid;
 }
 

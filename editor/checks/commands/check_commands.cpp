@@ -86,10 +86,8 @@ constexpr RuleCheck kChecks[] = {
 };
 
 Check markingCheck(const CheckScope& scope, int rules = drcRulesInForce) {
-  return {.scope = scope,
-          .mode = kCheckReport,
-          .rules = rules,
-          .reportsAll = isOn(kRtReportAll) != 0};
+  return {
+      .scope = scope, .mode = kCheckReport, .rules = rules, .reportsAll = isOn(kRtReportAll) != 0};
 }
 
 bool run(const RuleCheck& check, const CheckScope& scope) {

@@ -7,6 +7,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/obstacle_kinds.h"
 #include "zibdb/properties.h"
 
 namespace dialogs {
@@ -59,9 +60,7 @@ constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsPourOption20},
 
 constexpr int kHighestGroup = 100;
 
-bool isFilled(int kind) {
-  return kind == kObsCopperArea || kind == kObsCopperPour || kind == kObsSolidCopper;
-}
+bool isFilled(int kind) { return isFilledKind(kind) || kind == kObsCopperPour; }
 bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
 bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }

@@ -6,33 +6,19 @@
 
 #include "editor/base/preferences.h"
 #include "editor/output/artwork/pen.h"
-#include "editor/output/drill/holes.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
-#include "zibdb/corners.h"
+#include "zibdb/copper.h"
+#include "zibdb/holes.h"
 #include "zibdb/scratch.h"
 
 namespace art {
 namespace {
 
-/// Keep-ins, keep-outs and the other aids of placing and routing are on no film.
-bool isPlotted(int kind) {
-  constexpr int kPlotted[] = {kObsTrack,        kObsCopperArea,       kObsOpenLine,
-                              kObsBoardOutline, kObsComponentOutline, kObsInsertionOutline,
-                              kObsCopperPour,   kObsSolidCopper};
-  return std::ranges::count(kPlotted, kind) != 0;
-}
-
 /// On a plane these take away all that they enclose.
-bool isVoid(int kind) {
-  return kind == kObsCopperArea || kind == kObsPourFill || kind == kObsSolidCopper;
-}
-
-bool isOnBoard(const DbComp& component) {
-  return component.footprint != 0 && !(component.flags & kCompNotPlaced);
-}
+bool isVoid(int kind) { return isFilledKind(kind) || kind == kObsPourFill; }
 
 bool encloses(const std::vector<Spot>& polygon, Spot p) {
   bool inside = false;
@@ -49,7 +35,7 @@ struct Thermals {
   ~Thermals() { GeoThermFree(); }
 };
 
-class Walk {
+class Walk : CopperVisitor {
  public:
   Walk(std::span<const DbColor> rules, Planes planes)
       : rules_(rules.begin(), rules.end()), planes_(planes) {
@@ -70,22 +56,32 @@ class Walk {
   void walkLayer(int layer);
   void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane) const;
   void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins) const;
-  void pads(int layer);
-  void vias(std::span<const DbCrn> corners, int layer);
-  void tracks(std::span<const DbCrn> corners, int layer);
+  void lands(int layer);
+  void vias(RouteCorners corners, int layer);
+  void tracks(RouteCorners corners, int layer);
   void teardrops(const DbConn& connection, int layer);
-  void obstacle(const DbObs& obstacle);
+  void plot(const DbObs& placed);
   void obstacleInPlane(const Pen&, const DbObs& obstacle);
   void cautionInVoid(Point joint, int layer);
-  void text(const DbText& text);
-  void drawing();
   void boardEdge(int layer);
+
+  // Drawings are plotted as they come. Pads and routes are kept, for one layer after the other.
+  void route(const RoutedCopper& route) override { routes_.push_back(route); }
+  void pads(int component, const DbComp& record) override;
+  void obstacle(const DbObs& record, int id, int component) override;
+  void text(const DbText& record, int id, int component) override;
 
   std::vector<DbColor> rules_;
   const Planes planes_;
   const int drillDrawing_ = DrillLayerFind();
   int planeFilm_ = 0;  ///< the layer, when a plane is made from this plot
   bool isCopperFilm_ = false;
+  struct Land {
+    int component, pin;
+    PlacedPad pad;
+  };
+  std::vector<Land> lands_;
+  std::vector<RoutedCopper> routes_;
   std::vector<std::vector<Spot>> areasInPlane_;
   Artwork artwork_;
 };
@@ -163,22 +159,22 @@ void Walk::cautionInVoid(Point joint, int layer) {
                               ", and cuts off a pin or via that should join it.");
 }
 
-void Walk::pads(int layer) {
+void Walk::pads(int component, const DbComp& record) {
+  for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin)
+    if (const PlacedPad pad(record, pin); pad) lands_.push_back({component, pin, pad});
+}
+
+void Walk::lands(int layer) {
   const std::optional<Pen> pen = penFor(kRulePad, layer);
-  for (int id = 1; pen && id <= boardHeader().componentCount; ++id) {
-    const DbComp& component = *CompGetPtr(id);
-    if (!isOnBoard(component)) continue;
-    for (int pin = 1; pin <= SymPads(component.footprint); ++pin) {
-      DbSymPad placed;
-      SymGetPad(&component, pin, &placed);
-      const bool joins = isPlane(layer) && GeoThermPin(id, pin, layer);
-      if (joins) cautionInVoid({placed.x, placed.y}, layer);
-      pad(*pen, {placed.x, placed.y}, placed.padstack, component.rotation, joins);
-    }
+  if (!pen) return;
+  for (const auto& [component, pin, land] : lands_) {
+    const bool joins = isPlane(layer) && GeoThermPin(component, pin, layer);
+    if (joins) cautionInVoid(land.at, layer);
+    pad(*pen, land.at, land.padstack, land.rotation, joins);
   }
 }
 
-void Walk::vias(std::span<const DbCrn> corners, int layer) {
+void Walk::vias(RouteCorners corners, int layer) {
   for (const DbCrn& corner : corners) {
     if (corner.via == 0) continue;
     const bool joins = isPlane(layer) && GeoThermVia(corner.via, corner.x, corner.y);
@@ -187,12 +183,11 @@ void Walk::vias(std::span<const DbCrn> corners, int layer) {
   }
 }
 
-void Walk::tracks(std::span<const DbCrn> corners, int layer) {
-  const int count = int(corners.size());
-  for (int i = 0; i + 1 < count; i += i + 2 < count && isArc(corners[i + 1]) ? 2 : 1) {
+void Walk::tracks(RouteCorners corners, int layer) {
+  for (int i = 0; i < corners.last(); i = nextCorner(corners, i)) {
     if (corners[i].layer != layer) continue;
     if (isPlane(layer) && planes_ == Planes::kAlone) throw Refusal("a track lies on its plane");
-    if (const auto pen = penFor(kRuleConnection, layer)) pen->trackPiece(corners, i);
+    if (const auto pen = penFor(kRuleConnection, layer)) pen->track(corners, i);
   }
 }
 
@@ -216,19 +211,12 @@ void Walk::walkLayer(int layer) {
     throw Refusal("a net has its layer as a plane, but the layer's type is not plane");
   std::optional<Thermals> thermals;
   if (isPlane(layer)) thermals.emplace(layer);
-  pads(layer);
+  lands(layer);
   const bool hasTeardrops = prefs.teardropsOn && boardHeader().flags & kBoardTeardrops;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const DbConn& connection = *ConnGetPtr(id);
-    tracks(cornersOf(connection), layer);
-    vias(cornersOf(connection), layer);
-    if (hasTeardrops) teardrops(connection, layer);
-  }
-  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
-    const DbObs& loose = *ObsGetPtr(id);
-    if (!isLooseTrack(loose)) continue;
-    tracks({loose.corner, size_t(loose.cornerCount)}, layer);
-    vias({loose.corner, size_t(loose.cornerCount)}, layer);
+  for (const RoutedCopper& route : routes_) {
+    tracks(route.corners, layer);
+    vias(route.corners, layer);
+    if (hasTeardrops && route.connection) teardrops(*route.connection, layer);
   }
 }
 
@@ -242,45 +230,33 @@ void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) {
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
 }
 
-void Walk::obstacle(const DbObs& obstacle) {
+void Walk::obstacle(const DbObs& record, int id, int component) {
+  if (isLooseTrack(record)) return routes_.push_back({RouteCorners(record), 0, id, nullptr});
+  if (component == 0) return plot(record);
+  const ScratchObs placed;
+  placeObstacle(record, component, placed.get());
+  plot(*placed);
+}
+
+void Walk::plot(const DbObs& obstacle) {
   const std::optional<Pen> pen = penFor(kRuleObstacle, obstacle.layer, obstacle.kind);
-  if (!pen || isLooseTrack(obstacle)) return;
+  if (!pen) return;
   // No check and no pour takes it for copper, so it must not become any.
   if (obstacle.kind == kObsInsertionOutline && isCopperFilm_) return;
   if (isPlane(obstacle.layer) || artwork_.isNegative) {
-    if (isPlotted(obstacle.kind) || obstacle.kind == kObsPourFill) obstacleInPlane(*pen, obstacle);
+    if (isAmong(kPlotted | kindSet(kObsPourFill), obstacle.kind)) obstacleInPlane(*pen, obstacle);
     return;
   }
-  if (!isPlotted(obstacle.kind)) return;
+  if (!isAmong(kPlotted, obstacle.kind)) return;
   const bool isFilled = obstacle.kind == kObsCopperArea || obstacle.kind == kObsCopperPour;
   if (isFilled && obstacle.cornerCount > 2) return pen->fill(obstacle);
   if (obstacle.kind == kObsSolidCopper) pen->inside(obstacle);
   pen->outline(obstacle, obstacle.width);
 }
 
-void Walk::text(const DbText& text) {
-  if (const auto pen = penFor(kRuleText, text.layer, text.type)) pen->text(text);
-}
-
-void Walk::drawing() {
-  const ScratchObs placed;
-  DbText words;
-  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) obstacle(*ObsGetPtr(id));
-  for (int id = TextBoardFirst(); id != 0; id = TextNext(id)) TextGet(id, &words), text(words);
-  for (int owner = 1; owner <= boardHeader().componentCount; ++owner) {
-    const DbComp& component = *CompGetPtr(owner);
-    if (!isOnBoard(component)) continue;
-    for (int id = ObsCompFirst(owner); id != 0; id = ObsNext(id)) {
-      ObsGetAbs(id, owner, placed.get());
-      obstacle(*placed);
-    }
-    for (int id = TextCompFirst(owner); id != 0; id = TextNext(id)) {
-      TextGet(id, &words);
-      TextRotate(&words, component.x, component.y, component.rotation);
-      TextExpand(&words, &component, 1);
-      text(words);
-    }
-  }
+void Walk::text(const DbText& record, int id, int component) {
+  if (const auto pen = penFor(kRuleText, record.layer, record.type))
+    pen->text(placedText(id, component));
 }
 
 /// The plane fills the outline and keeps off the edge, whether the outline is shown or not. Of
@@ -326,7 +302,7 @@ Artwork Walk::run() {
     if (planes_ == Planes::kAlone) planeFilm_ = layers[0];
     if (artwork_.isNegative) boardEdge(layers[0]);
   }
-  drawing();
+  eachCopper({.looseAsObstacles = true}, *this);
   for (const int layer : layers) walkLayer(layer);
   return std::move(artwork_);
 }

@@ -88,22 +88,13 @@ void Pen::arc(const Figure& arc) const {
   std::get<Arc>(artwork.marks.back().shape).to = spotOf(to);  // it may lie a little off the circle
 }
 
-void Pen::piece(std::span<const DbCrn> corners, int first, int width) const {
-  if (first + 2 < int(corners.size()) && isArc(corners[first + 1]))
-    arc(Figure::arc(&corners[first], width));
-  else
-    line(placeOf(corners[first]), placeOf(corners[first + 1]), width);
-}
-
-void Pen::trackPiece(std::span<const DbCrn> corners, int first) const {
+void Pen::track(RouteCorners corners, int first) const {
   const int width = corners[first].width;
-  if (first + 2 >= int(corners.size()) || !isArc(corners[first + 1]))
-    return piece(corners, first, width);
-  DbCrn bend[] = {corners[first], corners[first + 1], corners[first + 2]};
-  if (placeOf(bend[0]) == placeOf(bend[2])) return line(placeOf(bend[0]), placeOf(bend[2]), width);
-  if (turnAbout(placeOf(bend[1]), placeOf(bend[0]), placeOf(bend[2])) != 0)
-    bend[1].flags = kCornerArc;  // only half a circle needs to be told its way
-  piece(bend, 0, width);
+  const Point from = placeOf(corners[first]), to = placeOf(corners[nextCorner(corners, first)]);
+  if (startsArc(corners, first) && from != to)
+    arc(Figure::arc(connArcGet(corners, first), width));
+  else
+    line(from, to, width);
 }
 
 void Pen::pad(Point at, const DbThruLev& shape, int rotation) const {
@@ -142,12 +133,16 @@ void Pen::relief(Point at, int diameter, const DbThru& padstack, int rotation) c
 }
 
 void Pen::outline(const DbObs& obstacle, int width) const {
-  const std::span corners(obstacle.corner, obstacle.cornerCount);
+  const RouteCorners corners{std::span(obstacle.corner, obstacle.cornerCount)};
   const int count = obstacle.cornerCount;
   if (obstacle.flags & kObsCircle && count > 2) return arc(Figure::arc(obstacle.corner, width));
   if (count == 1) return disc(placeOf(corners[0]), width);
-  for (int i = 0; i + 1 < count; i += i + 2 < count && isArc(corners[i + 1]) ? 2 : 1)
-    piece(corners, i, width);
+  for (int i = 0; i < corners.last(); i = nextCorner(corners, i)) {
+    if (startsArc(corners, i))
+      arc(Figure::arc(&corners[i], width));
+    else
+      line(placeOf(corners[i]), placeOf(corners[i + 1]), width);
+  }
   if (count > 2 && ObsIsClosed(&obstacle) && placeOf(corners.back()) != placeOf(corners[0]))
     line(placeOf(corners.back()), placeOf(corners[0]), width);
 }

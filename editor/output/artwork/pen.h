@@ -1,10 +1,8 @@
 // Turns the shapes of a board's records into marks.
 #pragma once
 
-#include <span>
-
 #include "editor/output/artwork/artwork.h"
-#include "zibdb/exact_distances.h"
+#include "zibdb/routed_copper.h"
 
 namespace art {
 
@@ -21,10 +19,7 @@ struct Pen {
   void disc(Point at, int diameter) const;
   void line(Point from, Point to, int width) const;
   void arc(const Figure& arc) const;
-  /// From corner `first` to the next, or round the arc that begins there.
-  void piece(std::span<const DbCrn> corners, int first, int width) const;
-  /// The same of a track, whose arcs go the shorter way, as the checks and the pours take them.
-  void trackPiece(std::span<const DbCrn> corners, int first) const;
+  void track(RouteCorners corners, int first) const;  ///< the segment or arc that begins there
 
   void pad(Point at, const DbThruLev& shape, int rotation) const;  ///< but a thermal one
   /// The ring in four parts around a hole or pad of that size; the gaps lie at 45 degrees.

@@ -6,9 +6,9 @@
 #include <cstring>
 #include <map>
 
-#include "editor/output/drill/holes.h"
 #include "editor/output/output.h"
 #include "zibdb.h"
+#include "zibdb/holes.h"
 #include "zibdb/scratch.h"
 
 namespace {

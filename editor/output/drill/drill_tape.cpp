@@ -5,8 +5,8 @@
 #include <set>
 
 #include "editor/output/artwork/artwork.h"
-#include "editor/output/drill/holes.h"
 #include "zibdb.h"
+#include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 
 namespace {

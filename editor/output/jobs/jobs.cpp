@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "editor/base/preferences.h"
-#include "editor/output/drill/holes.h"
 #include "editor/output/jobs/output_files.h"
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/holes.h"
 
 namespace {
 

@@ -4,22 +4,13 @@
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
-#include "zibdb/canvas.h"
-#include "zibdb/corners.h"
-#include "zibdb/latest.h"
+#include "zibdb/copper.h"
 #include "zibdb/scratch.h"
 
 namespace pour {
 namespace {
 
-bool isTiedToPin(const DbObs& obstacle) {
-  return obstacle.owner < 0 && obstacle.net < 0 && obstacle.net != kNoNet;
-}
-
-/// Obstacles that are copper along their outline.
-bool isLine(int kind) {
-  return kind == kObsTrack || kind == kObsOpenLine || kind == kObsComponentOutline;
-}
+constexpr ObstacleKinds kLines = kCopperLines | kOldLines;
 
 /// A piece of track, until more is said.
 Neighbour partOf(int kind, int id, int part, int net) {
@@ -32,17 +23,18 @@ Neighbour partOf(int kind, int id, int part, int net) {
   return piece;
 }
 
-class Gatherer {
+class Gatherer : CopperVisitor {
  public:
   Gatherer(int layer, int net, const Box& window, const Units& units, Surroundings found = {})
       : layer_(layer), net_(net), window_(window), units_(units), found_(std::move(found)) {}
 
   Surroundings allBut(int uid) {
-    const dbView& header = boardHeader();
-    for (int id = 1; id <= header.textCount; ++id) addText(id);
-    for (int id = 1; id <= header.componentCount; ++id) addPads(id);
-    for (int id = 1; id <= header.connectionCount; ++id) addConnection(id);
-    addObstacles([&](const DbObs& obstacle) { return obstacle.uid != uid && matters(obstacle); });
+    zone_ = uid;
+    eachCopper({.state = CopperQuery::kPartsEdited,
+                .looseAsObstacles = true,
+                .kinds = kLines | kCopperAreas | kindSet(kObsCopperPour, kObsPourFill),
+                .layers = layerBits(layer_)},
+               *this);
     return std::move(found_);
   }
 
@@ -50,13 +42,15 @@ class Gatherer {
   std::vector<Neighbour> ownNet() {
     for (int id = ConnNetFirst(net_); id != 0; id = ConnNetNext(id)) {
       const DbConn& connection = *ConnGetPtr(id);
-      addConnection(id);
+      route({connection, net_, id, &connection});
       addEnd(connection.fromComp, connection.fromPin);
       addEnd(connection.toComp, connection.toPin);
     }
-    addObstacles([this](const DbObs& obstacle) {
+    const auto isTrackOfNet = [this](const DbObs& obstacle) {
       return obstacle.kind == kObsTrack && isOnLayer(obstacle.layer) && netOf(obstacle) == net_;
-    });
+    };
+    eachPlacedObstacle(isTrackOfNet,
+                       [this](int id, const DbObs& placed) { addObstacle(placed, id); });
     return std::move(found_.neighbours);
   }
 
@@ -74,17 +68,9 @@ class Gatherer {
       found_.neighbours.push_back(neighbour);
   }
 
-  void addText(int id) {
-    DbText text;
-    TextGet(id, &text);
-    if (text.owner > 0 || !isOnLayer(text.layer)) return;
-    if (text.owner < 0) {
-      if (text.type == kTextAttribute) return;
-      const DbComp& owner = latestComp(-text.owner);
-      if (owner.flags & kCompNotPlaced) return;
-      TextExpand(&text, &owner, 0);
-      TextRotate(&text, owner.x, owner.y, owner.rotation);
-    }
+  void text(const DbText& record, int id, int component) override {
+    if (component != 0 && record.type == kTextAttribute) return;
+    DbText text = placedText(id, component);
     const ScratchStrokes strokes;
     TextGetSegments(&text, strokes.get());
     if (strokes->count == 0) return;
@@ -141,64 +127,60 @@ class Gatherer {
     }
   }
 
-  bool hasPadsNear(int id) const {
-    const DbComp& component = latestComp(id);
-    if (component.footprint == 0 || component.flags & kCompNotPlaced) return false;
+  bool hasPadsNear(int id, const DbComp& component) const {
     return AltGetObj(kKindComponent, id) || isNear(component, 0);
   }
 
-  void addPads(int id) {
-    if (!hasPadsNear(id)) return;
-    for (int pin = 1, pins = SymPadsFromAlt(latestComp(id).footprint); pin <= pins; ++pin)
-      addPad(id, pin, GeoPinNet(id, pin));
+  void pads(int id, const DbComp& component) override {
+    if (!hasPadsNear(id, component)) return;
+    for (int pin = 1, pins = padCountOf(component); pin <= pins; ++pin)
+      addPad(id, component, pin, netOfPad(id, pin));
   }
 
   void addEnd(int id, int pin) {
-    if (id <= 0 || pin <= 0 || !hasPadsNear(id)) return;
-    if (pin <= SymPadsFromAlt(latestComp(id).footprint)) addPad(id, pin, net_);
+    if (id <= 0 || pin <= 0) return;
+    const DbComp& component = latestComp(id);
+    if (component.flags & kCompNotPlaced || !hasPadsNear(id, component)) return;
+    addPad(id, component, pin, net_);
   }
 
-  void addPad(int id, int pin, int net) {
-    const DbComp& component = latestComp(id);
-    DbSymPad pad;
-    SymGetPadFromAlt(&component, pin, &pad);
-    if (pad.padstack == 0) return;
+  void addPad(int id, const DbComp& component, int pin, int net) {
+    const PlacedPad pad(component, pin);
+    if (!pad) return;
     Neighbour land = partOf(kKindComponent, id, pin, net);
     land.sort = Neighbour::kPad;
-    land.origin = units_.place(pad.x, pad.y);
+    land.origin = units_.place(pad.at.x, pad.at.y);
     if (net != 0 && net == net_) land.subnet = GeoPinSubnet(id, pin);
-    addLand(land, pad.padstack, component.rotation);
+    addLand(land, pad.padstack, pad.rotation);
   }
 
-  void addConnection(int id) {
-    const DbConn* connection = ConnGetPtr(id);
-    if (!connection || !isNear(*connection, widestCopper(*connection))) return;
-    const int count = connection->cornerCount;
-    for (int i = 0; i < count; ++i) {
-      const DbCrn& corner = connection->corner[i];
-      Neighbour piece = partOf(kKindConnection, id, i, std::max<int>(connection->net, 0));
+  void route(const RoutedCopper& route) override {
+    const RouteCorners corners = route.corners;
+    if (!isNear(*route.connection, widestCopper(corners))) return;
+    for (int i = 0, next; i <= corners.last(); i = next) {
+      next = nextCorner(corners, i);
+      const DbCrn& corner = corners[i];
+      Neighbour piece = partOf(kKindConnection, route.id, i, route.net);
       piece.subnet = subnetOf(corner);
       piece.origin = units_.place(corner.x, corner.y);
       piece.sort = Neighbour::kVia;
       if (corner.via) addLand(piece, corner.via, 0);
-      if (i + 1 == count) break;
-      const bool bends = i + 2 < count && isArc(connection->corner[i + 1]);
-      i += bends;
-      if (corner.layer == 0 || !isOnLayer(corner.layer)) continue;
-      const Vec end = units_.place(connection->corner[i + 1].x, connection->corner[i + 1].y);
-      if (piece.net == net_ && piece.part == 0) found_.trackEnds.push_back(piece.origin);
-      if (piece.net == net_ && i + 2 == count) found_.trackEnds.push_back(end);
+      if (i == corners.last() || corner.layer == 0 || !isOnLayer(corner.layer)) continue;
+      const Vec end = units_.place(corners[next].x, corners[next].y);
+      if (piece.net == net_ && i == 0) found_.trackEnds.push_back(piece.origin);
+      if (piece.net == net_ && next == corners.last()) found_.trackEnds.push_back(end);
       curves_.clear();
-      if (bends && end != piece.origin) {
-        units_.addArcAt(curves_, &corner, runsClockwise(&corner));
+      if (startsArc(corners, i) && end != piece.origin) {
+        const bool isClockwise = connArcGet(corners, i).flags & kCornerClockwise;
+        units_.addArcAt(curves_, &corner, isClockwise);
       } else {
         curves_.push_back(Curve::line(piece.origin, end));
       }
       piece.sort = Neighbour::kTrack;
       addBands(piece, curves_, units_.length(corner.width) / 2);
     }
-    if (connection->net != net_ && prefs.teardropsOn && boardHeader().flags & kBoardTeardrops)
-      addTeardrops(id, *connection);
+    if (route.net != net_ && prefs.teardropsOn && boardHeader().flags & kBoardTeardrops)
+      addTeardrops(route.id, *route.connection);
   }
 
   /// They reach into the corners between a pad and its track, where the fill would lie.
@@ -218,9 +200,9 @@ class Gatherer {
   }
 
   /// By how much a connection's copper may pass its extents.
-  double widestCopper(const DbConn& connection) const {
+  double widestCopper(RouteCorners corners) const {
     int64_t widest = 0;
-    for (const DbCrn& corner : cornersOf(connection)) {
+    for (const DbCrn& corner : corners) {
       widest = std::max<int64_t>(widest, corner.width);
       if (isArc(corner)) return Box::kFar / 2;
       if (!corner.via) continue;
@@ -230,15 +212,6 @@ class Gatherer {
     return units_.length(widest);
   }
 
-  /// A routed arc takes the shorter way, half a circle clockwise unless it says otherwise.
-  static bool runsClockwise(const DbCrn* start) {
-    const auto ray = [&](int i) {
-      return Vec{double(start[i].x) - start[1].x, double(start[i].y) - start[1].y};
-    };
-    const double turn = cross(ray(0), ray(2));
-    return turn != 0 ? turn < 0 : !(start[1].flags & kCornerCounterClockwise);
-  }
-
   void addBands(Neighbour piece, const std::vector<Curve>& curves, double reach) {
     for (const Curve& curve : curves) {
       piece.shape = Shape::band(curve, reach);
@@ -246,25 +219,23 @@ class Gatherer {
     }
   }
 
-  bool matters(const DbObs& obstacle) const {
-    if (!isOnLayer(obstacle.layer)) return false;
-    if (obstacle.kind == kObsComponentOutline || obstacle.kind == kObsPourFill)
-      return !isTiedToPin(obstacle);
-    return isLine(obstacle.kind) || isFilledKind(obstacle.kind) || obstacle.kind == kObsCopperPour;
+  void obstacle(const DbObs& record, int id, int component) override {
+    const bool isDrawing = isAmong(kindSet(kObsComponentOutline, kObsPourFill), record.kind);
+    if (record.uid == zone_ || (isDrawing && tiedPinOf(record))) return;
+    if (component == 0) return addObstacle(record, id);
+    const ScratchObs placed;
+    placeObstacle(record, component, placed.get());
+    addObstacle(*placed, id);
   }
 
-  void addObstacles(const std::function<bool(const DbObs&)>& wanted) {
-    eachPlacedObstacle(wanted, [this](int id, const DbObs& placed) { addObstacle(id, placed); });
-  }
-
-  void addObstacle(int id, const DbObs& obstacle) {
+  void addObstacle(const DbObs& obstacle, int id) {
     const double width = units_.length(obstacle.width);
     const double clearance = units_.length(obstacle.clearance);
     if (!isNear(obstacle, strokeWidthOf(obstacle, units_) + std::max(clearance, 0.0))) return;
     std::vector<Curve> curves = units_.outline(obstacle);
     Neighbour piece = partOf(kKindObstacle, id, 0, netOf(obstacle));
-    if (isLine(obstacle.kind)) {
-      if (isTiedToPin(obstacle)) piece.subnet = GeoPinSubnet(-obstacle.owner, -obstacle.net);
+    if (isAmong(kLines, obstacle.kind)) {
+      if (const int pin = tiedPinOf(obstacle)) piece.subnet = GeoPinSubnet(-obstacle.owner, pin);
       return addBands(piece, curves, width / 2);
     }
     piece.isPour = obstacle.kind == kObsCopperPour;
@@ -284,6 +255,7 @@ class Gatherer {
   const int layer_, net_;
   const Box window_;
   const Units& units_;
+  int zone_ = 0;  ///< the uid of what is being filled
   Surroundings found_;
   std::vector<Curve> curves_;
 };
@@ -335,10 +307,7 @@ std::vector<Neighbour> copperOfNet(int net, int layer, const Box& window, const 
   return Gatherer(layer, net, window, units).ownNet();
 }
 
-int netOf(const DbObs& obstacle) {
-  return isTiedToPin(obstacle) ? GeoPinNet(-obstacle.owner, -obstacle.net)
-                               : std::max<int>(obstacle.net, 0);
-}
+int netOf(const DbObs& obstacle) { return netOfObstacle(obstacle, -obstacle.owner); }
 
 const DbLev& layerOf(const DbObs& obstacle) { return *LevGetPtr(std::max<int>(obstacle.layer, 1)); }
 
@@ -349,15 +318,9 @@ double strokeWidthOf(const DbObs& zone, const Units& units) {
 void eachPlacedObstacle(const std::function<bool(const DbObs&)>& wanted,
                         const std::function<void(int, DbObs&)>& visit) {
   const ScratchObs placed;
-  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
-    const DbObs* stored = ObsGetPtr(id);
-    if (!stored || stored->owner > 0 || !wanted(*stored)) continue;
-    ObsCpy(placed.get(), stored);
-    if (stored->owner < 0) {
-      const DbComp& owner = latestComp(-stored->owner);
-      if (owner.flags & kCompNotPlaced) continue;
-      ObsRotate(placed.get(), owner.x, owner.y, owner.rotation);
-    }
+  for (const auto [id, component] : placedObstacles(wanted)) {
+    if (component != 0 && latestComp(component).flags & kCompNotPlaced) continue;
+    placeObstacle(*ObsGetPtr(id), component, placed.get());
     visit(id, *placed);
   }
 }

@@ -212,12 +212,6 @@ void GeoConnSubnets(DbConn* edited) {
 
 void GeoSubnetsConsolidate() { GeoMinconBuild(); }
 
-int GeoPinNet(int component, int pin) {
-  if (component <= 0 || component > boardHeader().componentCount || pin <= 0) return 0;
-  const int id = ConnFind(component, pin, 0);
-  return id != 0 ? std::max<int>(ConnGetPtr(id)->net, 0) : 0;
-}
-
 bool GeoConnPlaneDone(const DbConn* connection) {
   return connection->fromComp && connection->fromPin && connection->toComp && connection->toPin &&
          prefs.connectThruPours == 1 && connection->flags & kConnThroughPlane;

@@ -34,8 +34,7 @@ void changeGoalConnection(Change change) {
 
 /// The path was drawn by hand with the shoving tool, and is in the open edit already.
 bool isPartial() {
-  const bool isAutomatic =
-      MzGoal.routeMode != kModeSteering;
+  const bool isAutomatic = MzGoal.routeMode != kModeSteering;
   return MzGoal.ripFail && host::hand() == Hand::kShoving && !isAutomatic;
 }
 

@@ -5,8 +5,8 @@
 // the clearances of `objClass`. Every call empties its list first.
 #pragma once
 
+#include "editor/clearances/object_list.h"
 #include "editor/router/maze/object_map.h"
-#include "zibdb/layer_table.h"
 
 /// Which way the piece is moving: what lies wholly behind it is no blocker.
 enum Towards : int {

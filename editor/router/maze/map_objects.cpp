@@ -13,21 +13,18 @@
 
 namespace {
 
-bool isFilled(int kind) { return hasInside(kind) || kind == kObsBoardOutline; }
+bool isFilled(int kind) { return isAmong(kCopperAreas | kBarriers, kind); }
 
 bool hasOutline(int kind) {
-  if (kind == kObsComponentOutline) return !(drcRulesInForce & kDrcWithoutDetail);
-  return kind == kObsTrack || kind == kObsOpenLine || kind >= kObsAnyKind ||
+  return isDrawnCopper(kind, !(drcRulesInForce & kDrcWithoutDetail)) ||
          (isFilled(kind) && kind != kObsViaKeepOut);
 }
 
 /// -1: none. 0: not known yet; it takes the net of what it touches.
 int netOf(const DbObs& obstacle, int component) {
-  const bool isCopper = obstacle.kind == kObsTrack || obstacle.kind == kObsCopperArea ||
-                        obstacle.kind == kObsSolidCopper;
-  if (!isCopper || obstacle.net == kNoNet) return -1;
+  if (!isDrawnCopper(obstacle.kind, false) || obstacle.net == kNoNet) return -1;
   if (obstacle.net >= 0) return obstacle.net;
-  const int pad = UrObjFindPad(component, -obstacle.net);
+  const int pad = UrObjFindPad(component, tiedPinOf(obstacle));
   return pad != 0 ? UrObj(pad).net : -1;
 }
 

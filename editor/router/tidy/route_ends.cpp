@@ -204,7 +204,9 @@ bool ExitAdjuster::attemptAdjustExit(Point exit) {
   if (ConnCmp(&changed, &route_)) return false;
   const auto merit = [](const DbConn& r) { return std::pair(exitScore(r), lengthInBlocks(r)); };
   if (merit(changed) > merit(route_)) return false;
-  if (!CheckConnSpan({routingWindow}, UrObj(index_).id, &changed, 0, std::min(3, lastCorner(changed)))) return false;
+  if (!CheckConnSpan({routingWindow}, UrObj(index_).id, &changed, 0,
+                     std::min(3, lastCorner(changed))))
+    return false;
   ConnCpy(&route_, &changed);
   return true;
 }

@@ -36,7 +36,8 @@ bool allFit() {
   return std::ranges::all_of(editEntries(kKindComponent), [](const AltView& entry) {
     const DbComp component = recordOf<DbComp>(entry);
     if (entry.flags & kAltDeleted || component.cluster != 0) return true;
-    return PlTreeTestComp(entry.id, &component) == 0 && CheckCompPads({routingWindow}, entry.id, &component, 0) == 1;
+    return PlTreeTestComp(entry.id, &component) == 0 &&
+           CheckCompPads({routingWindow}, entry.id, &component, 0) == 1;
   });
 }
 

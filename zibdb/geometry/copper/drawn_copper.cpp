@@ -2,6 +2,7 @@
 
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/geometry/copper/places.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -41,9 +42,7 @@ bool isInBulge(Point p, const Figure& arc) {
 }
 
 void addPlaces(int id, int owner, std::vector<Placed>& places) {
-  if (owner <= 0) return places.push_back({id, -owner});
-  for (int user = CompSymNext(0, owner); user != 0; user = CompSymNext(user, owner))
-    places.push_back({id, user});
+  eachPlace(owner, [&](int component) { places.push_back({id, component}); });
 }
 
 }  // namespace
@@ -65,7 +64,7 @@ ObstacleShape shapeOf(const DbObs& placed) {
   shape.layer = placed.layer;
   shape.width = placed.width;
   shape.net = std::max(0, int{placed.net});
-  shape.tiedPin = placed.net < 0 && placed.net != kNoNet ? -placed.net : 0;
+  shape.tiedPin = tiedPinOf(placed);
   shape.start = placeOf(placed.corner[0]);
   const int count = placed.cornerCount, width = placed.width & ~1;
   const bool isCircle = (placed.flags & kObsCircle) && count == 3;
@@ -113,6 +112,18 @@ DbText placedText(int id, int component) {
   TextExpand(&text, &owner, 0);
   TextCalcMinMax(&text);
   return text;
+}
+
+void placeObstacle(const DbObs& record, int component, DbObs* placed) {
+  ObsCpy(placed, &record);
+  if (component == 0) return;
+  const DbComp& owner = latestComp(component);
+  ObsRotate(placed, owner.x, owner.y, owner.rotation);
+}
+
+int netOfObstacle(const DbObs& obstacle, int component) {
+  const int pin = tiedPinOf(obstacle);
+  return pin ? netOfPad(component, pin) : std::max<int>(obstacle.net, 0);
 }
 
 std::vector<Placed> placedObstacles(const std::function<bool(const DbObs&)>& isWanted) {

@@ -3,6 +3,9 @@
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 
+MzLevEntry MzLevTable[kMaxLayers + 2];
+std::vector<int> routingLayers;
+
 namespace {
 
 int builtForLayers = 0;  ///< 0: there is no table yet

@@ -1,5 +1,6 @@
+#include "zibdb/routed_copper.h"
+
 #include "zibdb.h"
-#include "zibdb/copper.h"
 
 Figure ViaShape::figure(Point at) const {
   const double x = at.x, y = at.y;
@@ -20,34 +21,30 @@ int viaReach(int padstack) {
   return reach;
 }
 
-GeoArc connArcGet(const DbConn& connection, int corner) {
-  if (corner < 0 || corner > connection.cornerCount - 3) ComErrInt(2160110, corner);
-  if (!startsArc(connection, corner)) ComErrInt(2160120, corner);
-  const DbCrn* const start = connection.corner + corner;
-  const DbCrn &centre = start[1], &end = start[2];
-  const double turn = (double(start->x) - centre.x) * (double(end.y) - centre.y) -
-                      (double(start->y) - centre.y) * (double(end.x) - centre.x);
-  // Only half a circle needs to be told which way it goes.
+GeoArc connArcGet(RouteCorners corners, int i) {
+  if (i < 0 || i > corners.last() - 2) ComErrInt(2160110, i);
+  if (!startsArc(corners, i)) ComErrInt(2160120, i);
+  const DbCrn &start = corners[i], &centre = corners[i + 1], &end = corners[i + 2];
+  const double turn = (double(start.x) - centre.x) * (double(end.y) - centre.y) -
+                      (double(start.y) - centre.y) * (double(end.x) - centre.x);
   const bool turnsLeft = turn != 0 ? turn > 0 : (centre.flags & kCornerCounterClockwise) != 0;
   const int16_t direction = turnsLeft ? kCornerCounterClockwise : kCornerClockwise;
-  return {start->x, start->y, centre.x, centre.y, end.x, end.y, start->width, direction, 0};
+  return {start.x, start.y, centre.x, centre.y, end.x, end.y, start.width, direction, 0};
 }
 
-Figure trackFigure(const DbConn& connection, int corner) {
-  const DbCrn* const start = connection.corner + corner;
-  const int width = start->width & ~1;
-  if (startsArc(connection, corner)) return Figure::arc(connArcGet(connection, corner), width);
-  return Figure::line(placeOf(start[0]), placeOf(start[1]), width);
+Figure trackFigure(RouteCorners corners, int i) {
+  const int width = corners[i].width & ~1;
+  if (startsArc(corners, i)) return Figure::arc(connArcGet(corners, i), width);
+  return Figure::line(placeOf(corners[i]), placeOf(corners[i + 1]), width);
 }
 
-Extents trackBox(const DbConn& connection, int corner) {
-  if (startsArc(connection, corner)) return trackFigure(connection, corner).extents();
-  const DbCrn* const start = connection.corner + corner;
-  return boxAround(placeOf(start[0]), placeOf(start[1]), start->width / 2);
+Extents trackBox(RouteCorners corners, int i) {
+  if (startsArc(corners, i)) return trackFigure(corners, i).extents();
+  return boxAround(placeOf(corners[i]), placeOf(corners[i + 1]), corners[i].width / 2);
 }
 
-double trackLength(const DbConn& connection, int corner) {
-  const Figure track = trackFigure(connection, corner);
+double trackLength(RouteCorners corners, int i) {
+  const Figure track = trackFigure(corners, i);
   const Figure::Spot start = track.spot[0], end = track.spot[1], centre = track.spot[2];
   if (track.core != Figure::kArc) return std::hypot(end.x - start.x, end.y - start.y);
   const double sweep = std::atan2(end.y - centre.y, end.x - centre.x) -
@@ -56,36 +53,36 @@ double trackLength(const DbConn& connection, int corner) {
   return radius * (sweep > 0 ? sweep : sweep + 2 * std::numbers::pi);
 }
 
-void copperPieces(const DbConn& connection, int first, int last, std::vector<CopperPiece>& pieces,
+void copperPieces(RouteCorners corners, int first, int last, std::vector<CopperPiece>& pieces,
                   const Extents* near) {
   pieces.clear();
   const auto add = [&](const Extents& box, int corner, int layer) {
     if (!near || areWithin(box, *near)) pieces.push_back({box, corner, layer});
   };
   for (int i = first; i <= last; ++i) {
-    const DbCrn& corner = connection.corner[i];
+    const DbCrn& corner = corners[i];
     if (corner.via) add(boxAround(placeOf(corner), placeOf(corner), viaReach(corner.via)), i, 0);
   }
   // A span that begins or ends at the centre of an arc has the whole arc.
-  if (first > 0 && first < last && startsArc(connection, first - 1)) --first;
-  for (int i = first; i < last; i = nextCorner(connection, i)) {
-    const int layer = connection.corner[i].layer;
-    if (layer != 0 && isRoutingLayer(layer)) add(trackBox(connection, i), i, layer);
+  if (first > 0 && first < last && startsArc(corners, first - 1)) --first;
+  for (int i = first; i < last; i = nextCorner(corners, i)) {
+    const int layer = corners[i].layer;
+    if (layer != 0 && isRoutingLayer(layer)) add(trackBox(corners, i), i, layer);
   }
 }
 
-Extents copperBox(const DbConn& connection) {
+Extents copperBox(RouteCorners corners) {
   static std::vector<CopperPiece> pieces;
-  copperPieces(connection, 0, connection.cornerCount - 1, pieces);
+  copperPieces(corners, 0, corners.last(), pieces);
   Extents box;
   for (const CopperPiece& piece : pieces) extend(box, piece.box);
   return box;
 }
 
-std::optional<Figure> pieceFigure(const DbConn& connection, const CopperPiece& piece, int layer) {
-  if (piece.layer == layer) return trackFigure(connection, piece.corner);
+std::optional<Figure> pieceFigure(RouteCorners corners, const CopperPiece& piece, int layer) {
+  if (piece.layer == layer) return trackFigure(corners, piece.corner);
   if (!piece.isVia()) return std::nullopt;
-  const DbCrn& corner = connection.corner[piece.corner];
+  const DbCrn& corner = corners[piece.corner];
   const ViaShape via = viaShape(corner.via, layer);
   if (!via) return std::nullopt;
   return via.figure(placeOf(corner));
@@ -113,4 +110,10 @@ std::optional<Figure> PlacedPad::figure(int layer) const {
   const DbThruLev found = shape(layer);
   if (found.shape == kShapeNone) return std::nullopt;
   return Figure::pad(at, found, rotation);
+}
+
+int netOfPad(int component, int pin) {
+  if (component <= 0 || component > boardHeader().componentCount || pin <= 0) return 0;
+  const int id = ConnFind(component, pin, 0);
+  return id != 0 ? std::max<int>(ConnGetPtr(id)->net, 0) : 0;
 }

@@ -7,6 +7,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing.h"
 #include "zibdb/numbers.h"
+#include "zibdb/obstacle_kinds.h"
 
 /// Where to draw: prepared, and without the drag box. Null: there is no view to draw in.
 platform::Surface* canvas();
@@ -55,9 +56,6 @@ uint32_t colorFor(int mode, const ColorEntry& own, const ColorEntry& highlight, 
 inline bool isHatched(const DbObs& obstacle) {
   return obstacle.fill == kFillHatched || obstacle.fill == kFillCrossHatched;
 }
-
-/// Obstacles of these kinds have an inside, whatever their fill style.
-constexpr bool isFilledKind(int kind) { return kind == kObsCopperArea || kind == kObsSolidCopper; }
 
 // ---------------------------------------------------------------- corners
 

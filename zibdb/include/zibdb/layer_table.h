@@ -1,11 +1,10 @@
-// What the router asks about a layer, worked out once: above all the room that two pieces of
-// copper must leave between them there.
+// What everybody asks about a layer, worked out once: whether it carries routed copper, and the
+// room that two pieces of copper must leave between them there.
 #pragma once
 
 #include <algorithm>
 #include <vector>
 
-#include "editor/clearances/object_list.h"
 #include "zibdb/records.h"
 
 /// Obstacles and texts count as tracks, free vias as vias.
@@ -24,8 +23,8 @@ struct MzLevEntry {
 };
 
 /// By layer. Entry 0, for what lies on all layers, has the largest rules of the routing layers.
-inline MzLevEntry MzLevTable[kMaxLayers + 2];
-inline std::vector<int> routingLayers;  ///< those that may carry routed copper, rising
+extern MzLevEntry MzLevTable[kMaxLayers + 2];
+extern std::vector<int> routingLayers;  ///< those that may carry routed copper, rising
 
 void MzLevTableInit();    ///< from the active board and its current strategy
 void MzLevTableUpdate();  ///< after a change of colours or layers; nothing before the first Init
@@ -46,9 +45,4 @@ inline int netSpacing(int net, int layer) {
 inline int objSpacing(int layer, int firstClass, int firstNet, int secondClass, int secondNet) {
   return std::max({MzLevTable[layer].clearance[firstClass][secondClass],
                    netSpacing(firstNet, layer), netSpacing(secondNet, layer)});
-}
-
-/// The same for two entries of the display list.
-inline int entrySpacing(int layer, int firstClass, int first, int secondClass, int second) {
-  return objSpacing(layer, firstClass, UrObj(first).net, secondClass, UrObj(second).net);
 }
