@@ -4,7 +4,6 @@
 #include "zibdb/extents.h"
 #include "zibdb/marker_types.h"
 
-
 /// DbError::flags
 enum MarkerFlag : uint8_t { kMarkerOfCheck = 0x02, kMarkerOnline = 0x04 };
 

@@ -25,7 +25,7 @@ int NetObjCommand(int command);       ///< for the selected nets
 int UrCopyRoutes();  ///< takes copies of the tracks in the drag box to the pointer; 1 when any
 int UrCopyRoutesChoice(int command);  ///< the mode in which copied routes are placed
 
-int UpReconnNets();  ///< how many nets were reconnected
+int UpReconnNets();     ///< how many nets were reconnected
 int NetSelectDialog();  ///< puts the nets that match into the open edit; 1 when there are any
 int ErrorSelectArea(int inArea);  ///< deletes markers, all or those in the drag box; 1 when any
 /// The middle of the box around the pads; without pads nothing is written.

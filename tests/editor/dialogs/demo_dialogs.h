@@ -104,8 +104,7 @@ class DemoDialogs : public testing::Test {
   static std::set<std::string> pinsOf(const char* net) {
     std::set<std::string> pins;
     for (int id = ConnNetFirst(NetFind(net)); id != 0; id = ConnNetNext(id))
-      for (const edits::Pin pin :
-           {edits::fromPin(*ConnGetPtr(id)), edits::toPin(*ConnGetPtr(id))})
+      for (const edits::Pin pin : {edits::fromPin(*ConnGetPtr(id)), edits::toPin(*ConnGetPtr(id))})
         if (pin.component != 0)
           pins.insert(edits::componentName(pin.component) + "." +
                       edits::compPadPinName(pin.component, pin.pad));
