@@ -13,6 +13,7 @@
 #include "platform/process.h"
 #include "zibdb.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/font_check.h"
 
 namespace {
 
@@ -58,11 +59,12 @@ void linkTo(const std::string& netlist) {
 }
 
 std::vector<std::string> merge(const Files& files) {
-  char font[kPathSize];
-  if (SwFindFile("vantry.fnt", font)) FontInit(font);  // texts are measured as they are stored
+  loadSuiteFont();  // texts are measured as they are stored
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
+  if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
+    throw MergeRefused("the board is marked read-only");
   auto [lines, changedPins] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
