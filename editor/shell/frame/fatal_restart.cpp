@@ -102,8 +102,8 @@ void saveBoard() {
   rescue.boardLoaded = isBoardLoaded();
   if (ApplicWindow && startUpComplete && rescue.boardLoaded && !DebugMode) {
     rescue.file = writeRescue(CurrentBoardName, saveApart<EmergencySave>);
-    keepFootprintCopy(saveApart<saveFootprintCopy>);
   }
+  keepFootprintCopy(saveApart<saveFootprintCopy>);
   chooseSuccessor();
 }
 

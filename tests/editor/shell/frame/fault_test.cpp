@@ -162,14 +162,14 @@ TEST(Fault, TheNextStartTellsOfANewBoardWhereverItIs) {
     for (;; pause()) AskInterrupt();
   });
   EXPECT_EQ(run.status, 128 + SIGTERM);
-  const std::string rescue = here("elsewhere/Backup0.zib");
+  const std::string rescue = here("elsewhere/Backup0.zib"), saved = here("new.zib");
   saveBoard("board.zib");
   const std::string told = toldAtStart("board.zib", [&] {
     platform::script::files({rescue}), send(cmd::kOpen);
-    platform::script::files({here("new.zib")}), send(cmd::kSaveAs);
+    platform::script::files({saved}), send(cmd::kSaveAs);
   });
   EXPECT_NE(told.find(rescue), std::string::npos) << told;
-  EXPECT_TRUE(fs::exists("new.zib"));
+  EXPECT_TRUE(fs::exists(saved));
   EXPECT_FALSE(fs::exists(rescue));
   EXPECT_EQ(toldAtStart("board.zib"), "");
 }

@@ -202,32 +202,41 @@ TEST_F(LibraryManager, RenamedFootprintReplacesAnotherOnlyWhenThePersonSaysSo) {
   LibManClose();
 }
 
-// The footprint is kept at each timed backup, and at any end but the person's own.
-TEST_F(LibraryManager, ChangedFootprintOutlivesItsEditor) {
-  const auto edit = [&](const std::function<void()>& end) {
-    inChild([&] {
+namespace {
+
+/// A footprint is changed, `end` happens to the editor, and the next one offers to go on.
+class ChangedFootprint : public LibraryManager {
+ protected:
+  void expectToOutlive(const std::function<void()>& end) {
+    const ChildResult run = inChild([&] {
       open();
       choose("DIP8");
       editFootprint();
       end();
-      std::_Exit(0);
+      std::_Exit(7);
     });
+    EXPECT_EQ(run.status, 7) << run.log;
     open();
     script::settle();
     EXPECT_NE(lastBox().find("before a footprint was saved"), std::string::npos) << lastBox();
     EXPECT_TRUE(SymFind("DIP8"));
     EXPECT_EQ(boardHeader().textCount, 1);
     EXPECT_TRUE(boardHeader().modified);
-    script::answer(platform::Answer::No);
+
+    script::answer(platform::Answer::No);  // to saving
     EXPECT_EQ(LibManClose(), 1);
-    script::begin();
-    open();
-    script::settle();
-    EXPECT_TRUE(script::boxes().empty()) << lastBox();
-    LibManClose();
-  };
-  edit([] { saveOpenWork(); });  // a logout
-  edit([] {                      // the clock, then a kill
+    EXPECT_FALSE(platform::fileExists(platform::personalFolder() + "/rescued/Backup0.llb"));
+  }
+};
+
+}  // namespace
+
+TEST_F(ChangedFootprint, OutlivesALogout) {
+  expectToOutlive([] { saveOpenWork(); });
+}
+
+TEST_F(ChangedFootprint, OutlivesAKillOnceTheClockHasStruck) {
+  expectToOutlive([] {
     {
       const DatabaseVisit visit;
       SetActiveDatabase(BoardDb);
@@ -238,7 +247,6 @@ TEST_F(LibraryManager, ChangedFootprintOutlivesItsEditor) {
     UserActive = 1;
     platform::sendMessage(ApplicWindow, platform::WM_TIMER, 1);
   });
-  EXPECT_TRUE(platform::filesIn(platform::personalFolder() + "/rescued").empty());
 }
 
 TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
