@@ -9,9 +9,11 @@
 #include "editor/base/preferences.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/menus/character_keys.h"
 #include "editor/shell/menus/menu_table.h"
 #include "support/editor_run.h"
+#include "support/windows.h"
 #include "zibdb/corners.h"
 
 namespace {
@@ -85,8 +87,7 @@ TEST_P(OnEveryBoard, EveryKeyMayFollowAnyOther) {
   for (const int modifiers : {script::kNone, script::kShift, script::kCtrl})
     for (const char key : std::string("0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ"))
       keys.emplace_back(key, modifiers);
-  for (const int key :
-       {VK_SPACE, VK_LEFT, VK_DELETE, VK_INSERT, VK_RETURN, VK_TAB, VK_HOME})
+  for (const int key : {VK_SPACE, VK_LEFT, VK_DELETE, VK_INSERT, VK_RETURN, VK_TAB, VK_HOME})
     keys.emplace_back(key, script::kNone);
   std::mt19937 dice(1);
   for (int round = 0; round < 3; ++round) {
@@ -171,6 +172,26 @@ TEST_F(MenuItems, SayWhenTheyHaveNoUseInTheWindow) {
 TEST_F(MenuItems, ChooseTheKindOfDimensionWithAnyTool) {
   choose(cmd::kDimensionAbsolute);
   EXPECT_TRUE(prefs.absoluteDimension);
+}
+
+TEST_F(MenuItems, LeaveTheGridOfTheToolInTheToolbar) {
+  using namespace platform;
+  const auto toolbar = [] {
+    for (WindowId const child : childrenOf(ApplicWindow))
+      if (className(child) == "ZibTool") return pictureOf(child);
+    return std::vector<Colour>();
+  };
+  const auto expectUpToDate = [&] {
+    const auto shown = toolbar();
+    choose(kDesignWindow), UiUpdateStatus(), script::settle();
+    EXPECT_TRUE(toolbar() == shown);
+  };
+  choose(kComponentTool);
+  script::dialog("set 57706 R1, click 31340"), choose(cmd::kFind);
+  expectUpToDate();
+  selectRow(kNetSheet, 1);
+  script::files({"nets.pdf"}), choose(cmd::kPrint);
+  expectUpToDate();
 }
 
 TEST_F(MenuItems, AddAnOutputJob) {

@@ -1,7 +1,6 @@
 #include "editor/shell/library/library_manager.h"
 
 #include <gtest/gtest.h>
-
 #include <sys/resource.h>
 
 #include <cstring>
