@@ -88,5 +88,5 @@ void gatherNearBox(const Extents& box, int objClass, int layer, MzGatherList& li
 }
 
 bool isCheckedCopper(int kind) {
-  return isDrawnCopper(kind, !(drcRulesInForce & kDrcWithoutDetail));
+  return isAmong(drawnCopper(!(drcRulesInForce & kDrcWithoutDetail)), kind);
 }
