@@ -13,6 +13,7 @@
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
@@ -119,16 +120,17 @@ struct Options {
 /// What follows each move of a component, with the whole board as the window.
 double secondsOfOnlineCheck() {
   if (boardHeader().componentCount == 0) return 0;
-  const RouterIndex index;
+  const IndexedBoard board;
+  const Check check{.scope = board, .mode = kCheckCount, .rules = spacingOnly()};
   const EditLevel edit;
   AltPut(kKindComponent, 1, 0, CompGetPtr(1));
-  return secondsOf([] { CheckConns(0), CheckAlt(1); });
+  return secondsOf([&] { CheckConns(check, 0), CheckAlt(check, 1); });
 }
 
 /// All that the command checks. The pours' check fills them first, which is not counted.
 double secondsOfWholeCheck() {
   const double rules = secondsOf([] {
-    const RouterIndex index;
+    const IndexedBoard board;
     checkDesignRules();
     checkSpacingAll();
   });

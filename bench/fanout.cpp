@@ -25,8 +25,8 @@ void useUsualSettings() {
 
 /// How many pads got a marker.
 int fanOutBoard() {
-  const RouterIndex index;
-  CheckClearErrors(1);
+  const IndexedBoard board;
+  CheckClearErrors(board, 1);
   useUsualSettings();
   dialogs::Dispersion().run(dialogs::fanoutRank());
   return boardHeader().errorCount;

@@ -19,7 +19,9 @@ enum DrcRule : int {
 inline int drcRulesInForce = ~kDrcWithoutDetail;  ///< DrcRule
 
 /// The rules for a check of nothing but spacing.
-inline int spacingOnly() { return (drcRulesInForce & kDrcWithoutDetail) | kDrcSpacing; }
+inline int spacingOnly(int rules = drcRulesInForce) {
+  return (rules & kDrcWithoutDetail) | kDrcSpacing;
+}
 
 enum CleanUpRule : int {
   kCleanMultiPass = 0x001,  ///< instead of the others

@@ -38,8 +38,8 @@ enum OnlineCheck : int {
 };
 
 /// Checks the open edit; unless `altOnly` also the connections near its components. How many
-/// markers the board has then; 0 when no check ran.
-int drcAfterEdit(int altOnly, int mode);
+/// markers the board has then; 0 when no check ran. `ownNetPasses`: as in Check.
+int drcAfterEdit(int altOnly, int mode, bool ownNetPasses = false);
 
 void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 

@@ -118,7 +118,8 @@ bool hasZone(int net) {
 
 bool keepsClearances(int id, const DbConn& changed) {
   const CornerSpan span = changedSpan(changed, latestConn(id), false);
-  return CheckConnSpan(id, &changed, span.first, span.last);
+  const IndexedBoard board;
+  return CheckConnSpan({board}, id, &changed, span.first, span.last);
 }
 
 bool keepsJoins(int id, const DbConn& changed) {

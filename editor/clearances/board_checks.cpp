@@ -1,8 +1,7 @@
-// The checks that go over the whole board, or the whole routing window, and mark all they find.
+// The checks that go over all that their scope has, and mark all they find.
 #include <string>
 
 #include "editor/base/host.h"
-#include "editor/clearances/check_scope.h"
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/drawing_spacing.h"
 #include "editor/clearances/net_rules.h"
@@ -13,25 +12,16 @@
 
 namespace {
 
-/// Violations become markers until the scope ends.
-struct Reporting {
-  Reporting() { CheckMode = kCheckReport; }
-  ~Reporting() { CheckMode = kCheckTest; }
-  Reporting(const Reporting&) = delete;
-  Reporting& operator=(const Reporting&) = delete;
-};
-
 /// Not for each object: showing it takes longer than checking one.
-void countDown(const char* format, int done, int total) {
+void countDown(const Check& check, const char* format, int done, int total) {
   constexpr int kBetweenShowings = 1024;
-  if (qtreeBuilt && done % kBetweenShowings == 0)
+  if (check.scope.isWholeBoard() && done % kBetweenShowings == 0)
     host::status(filledText(format, {total - done}).c_str());
 }
 
-template <class Check>
-void forEachConnection(Check check) {
-  for (const int ref : connectionRefs())
-    check(connectionIdOf(ref), latestConn(connectionIdOf(ref)));
+template <class Visit>
+void forEachConnection(const Check& check, Visit visit) {
+  for (const int id : check.scope.connections()) visit(id, latestConn(id));
 }
 
 std::vector<int> layersWith(int flag) {
@@ -65,7 +55,7 @@ std::vector<Violation> tightPlanesOf(int padstack) {
   return found;
 }
 
-void checkPlaneClearance() {
+void checkPlaneClearance(const Check& check) {
   if (layersWith(kLayerPlane).empty()) return;
   std::vector<std::vector<Violation>> tight(1);  // by padstack
   for (int id = 1; id <= boardHeader().padstackCount; ++id) tight.push_back(tightPlanesOf(id));
@@ -73,15 +63,15 @@ void checkPlaneClearance() {
     for (Violation found : tight[padstack]) {
       found.at = at;
       found.first = party;
-      CheckAddError(found);
+      CheckAddError(check, found);
     }
   };
-  for (const UrObjEntry& entry : padEntries()) {
+  for (const UrObjEntry& entry : check.scope.pads()) {
     const DbComp& component = latestComp(entry.id);
     const PlacedPad pad(component, entry.sub);
     report(pad.padstack, pad.at, Party::pad(component, entry.sub));
   }
-  forEachConnection([&](int id, const DbConn& connection) {
+  forEachConnection(check, [&](int id, const DbConn& connection) {
     for (int i = 0; i < connection.cornerCount; ++i)
       report(connection.corner[i].via, placeOf(connection.corner[i]), Party::connection(id, i));
   });
@@ -105,17 +95,18 @@ bool viaMeetsPad(int via, const PlacedPad& pad, int layer) {
          });
 }
 
-void checkEndLayer(int id, const DbConn& connection, int component, int pin, int layer, int via) {
+void checkEndLayer(const Check& check, int id, const DbConn& connection, int component, int pin,
+                   int layer, int via) {
   if (component == 0 || layer == 0) return;
   const PlacedPad pad(latestComp(component), pin);
   if (!pad || pad.shape(layer).left != 0 || viaMeetsPad(via, pad, layer)) return;
-  CheckAddError({kErrLayerChange, pad.at, layer, Party::pad(latestComp(component), pin),
-                 Party::connection(id, connection.cornerCount - 1)});
+  CheckAddError(check, {kErrLayerChange, pad.at, layer, Party::pad(latestComp(component), pin),
+                        Party::connection(id, connection.cornerCount - 1)});
 }
 
 /// Rebuilding a net from its copper puts an unrouted piece without length where a via is missing.
 /// Nobody can see that, so it counts as the change of layer that it is.
-void checkLayersOf(int id, const DbConn& connection) {
+void checkLayersOf(const Check& check, int id, const DbConn& connection) {
   const int last = connection.cornerCount - 1;
   const DbCrn* const corner = connection.corner;
   int before = -1;  // the layer so far; -1: still at the first pad
@@ -125,21 +116,21 @@ void checkLayersOf(int id, const DbConn& connection) {
     if (corner[i].via) via = corner[i].via;
     if (layer == 0 && placeOf(corner[i]) == placeOf(corner[i + 1])) continue;
     if (before < 0) {
-      checkEndLayer(id, connection, connection.fromComp, connection.fromPin, layer, via);
+      checkEndLayer(check, id, connection, connection.fromComp, connection.fromPin, layer, via);
     } else if (before && layer && before != layer &&
                !(viaReaches(via, before) && viaReaches(via, layer))) {
-      CheckAddError({kErrLayerChange, placeOf(corner[i]), 0, Party::connection(id, i)});
+      CheckAddError(check, {kErrLayerChange, placeOf(corner[i]), 0, Party::connection(id, i)});
     }
     before = layer;
     via = 0;
   }
   if (before <= 0) return;
   if (corner[last].via) via = corner[last].via;
-  checkEndLayer(id, connection, connection.toComp, connection.toPin, before, via);
+  checkEndLayer(check, id, connection, connection.toComp, connection.toPin, before, via);
 }
 
 /// One with copper on several layers needs a hole.
-void checkFreeViaHoles() {
+void checkFreeViaHoles(const Check& check) {
   const std::vector<int> drillLayers = layersWith(kLayerDrill), copper = layersWith(kLayerRouting);
   if (drillLayers.empty()) return;
   for (int id = boardHeader().componentCount; id >= 1; --id) {
@@ -148,67 +139,58 @@ void checkFreeViaHoles() {
     const PlacedPad via(component, 1);
     const auto isOn = [&](int layer) { return via.shape(layer).shape != kShapeNone; };
     if (!isOn(drillLayers.front()) && std::ranges::count_if(copper, isOn) >= 2)
-      CheckAddError({kErrLayerChange, via.at, 0, Party::pad(component, 1)});
+      CheckAddError(check, {kErrLayerChange, via.at, 0, Party::pad(component, 1)});
   }
 }
 
 }  // namespace
 
-void CheckAllObjects() {
-  const Reporting reporting;
-  CheckErrorCount = 0;
-  const std::vector<int> refs = connectionRefs();
-  for (int i = 0; i < std::ssize(refs); ++i) {
-    countDown("Checking connections - %d", i, int(refs.size()));
-    const DbConn& connection = latestConn(connectionIdOf(refs[i]));
-    CheckConnSpan(refs[i], &connection, 0, connection.cornerCount - 1);
+void CheckAllObjects(const Check& check) {
+  const std::vector<int> connections = check.scope.connections();
+  for (int i = 0; i < std::ssize(connections); ++i) {
+    countDown(check, "Checking connections - %d", i, int(connections.size()));
+    const DbConn& connection = latestConn(connections[i]);
+    CheckConnSpan(check, connections[i], &connection, 0, connection.cornerCount - 1);
   }
-  checkNetRulesOfAll();
-  for (const UrObjEntry& pad : padEntries()) {
+  checkNetRulesOfAll(check);
+  for (const UrObjEntry& pad : check.scope.pads()) {
     if (pad.sub == 1)
-      countDown("Checking components - %d", pad.id - 1, boardHeader().componentCount);
-    CheckPad(pad.id, pad.sub, std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
+      countDown(check, "Checking components - %d", pad.id - 1, boardHeader().componentCount);
+    CheckPad(check, pad.id, pad.sub, std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
   }
-  countDown("Checking obstacles - %d", 0, boardHeader().obstacleCount);
-  checkDrawingSpacing();
-  checkPlaneClearance();
+  countDown(check, "Checking obstacles - %d", 0, boardHeader().obstacleCount);
+  checkDrawingSpacing(check);
+  checkPlaneClearance(check);
 }
 
-void CheckPadExits() {
-  const Reporting reporting;
-  forEachConnection([](int id, const DbConn& connection) {
-    checkConnExits(id, &connection, 0, connection.cornerCount - 1, true);
+void CheckPadExits(const Check& check) {
+  forEachConnection(check, [&](int id, const DbConn& connection) {
+    checkConnExits(check, id, &connection, 0, connection.cornerCount - 1, true);
   });
 }
 
-void CheckViaLocations() {
-  const Reporting reporting;
-  for (const UrObjEntry& pad : padEntries())
-    CheckPad(pad.id, pad.sub, -std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
+void CheckViaLocations(const Check& check) {
+  for (const UrObjEntry& pad : check.scope.pads())
+    CheckPad(check, pad.id, pad.sub, -std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
 }
 
-void CheckLayerChanges() {
+void CheckLayerChanges(const Check& check) {
   GeoPadSpanInit();
-  const Reporting reporting;
-  forEachConnection(checkLayersOf);
-  checkFreeViaHoles();
+  forEachConnection(
+      check, [&](int id, const DbConn& connection) { checkLayersOf(check, id, connection); });
+  checkFreeViaHoles(check);
 }
 
-void CheckAllNetRules() {
-  const Reporting reporting;
-  checkNetRulesOfAll();
-}
+void CheckAllNetRules(const Check& check) { checkNetRulesOfAll(check); }
 
-void CheckOffGridVias() {
-  const Reporting reporting;
-  CheckErrorCount = 0;
+void CheckOffGridVias(const Check& check) {
   const int grid = boardHeader().viaGrid;
   if (grid <= 0) return;
-  forEachConnection([&](int id, const DbConn& connection) {
+  forEachConnection(check, [&](int id, const DbConn& connection) {
     for (int i = 0; i < connection.cornerCount; ++i) {
       const Point at = placeOf(connection.corner[i]);
-      if (connection.corner[i].via && (at.x % grid || at.y % grid) && isInCheckWindow(at))
-        CheckAddError({kErrViaOffGrid, at, 0, Party::connection(id, i)});
+      if (connection.corner[i].via && (at.x % grid || at.y % grid) && check.scope.holds(at))
+        CheckAddError(check, {kErrViaOffGrid, at, 0, Party::connection(id, i)});
     }
   });
 }

@@ -6,8 +6,6 @@
 #include <utility>
 
 #include "editor/base/box_grid.h"
-#include "editor/base/settings_in_force.h"
-#include "editor/router/maze/maze.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
@@ -213,11 +211,6 @@ void BoardIndex::gather(const Extents& box, int layer, MzGatherList& list) {
 
 std::unique_ptr<BoardIndex> theIndex;
 
-/// What the router had before the index was built.
-struct Displaced {
-  bool mapReady = false, routeWindowMap = false;
-} displaced;
-
 BoardIndex& builtIndex() {
   if (!theIndex) ComErrVoid(2202664);
   return *theIndex;
@@ -226,23 +219,15 @@ BoardIndex& builtIndex() {
 }  // namespace
 
 void MzQTreeInit() {
-  if (!qtreeBuilt) displaced = {UrState.mapReady, UrState.routeWindowMap};
-  mzClose();
-  UrState.routeWindowMap = UrState.mapValid = false;
-  UrObjReset();
   forgetObstacleShapes();
   MzLevTableInit();
-  mzInit(0);
   theIndex = std::make_unique<BoardIndex>();
   qtreeBuilt = true;
 }
 
 void MzQTreeClose() {
-  if (!std::exchange(qtreeBuilt, false)) return;
+  qtreeBuilt = false;
   theIndex.reset();
-  mzClose();
-  UrState.routeWindowMap = displaced.routeWindowMap;
-  if (displaced.mapReady) mzInit(displaced.routeWindowMap);
 }
 
 void MzQTreeReloadConn(int id, const DbConn* connection) { builtIndex().reload(id, connection); }

@@ -1,31 +1,38 @@
 // An index of all copper and barriers of the board, for work that is not bound to the routing
-// window. While it is built the checks are in board mode: they find their neighbours here, and name
-// objects by their ids. The display list and the maze are gone meanwhile.
+// window. Objects are named by their ids.
 //
-// It shows the board as it was when it was built, but for the connections that were reloaded.
+// It shows the board as it was when it was built, but for the connections that were reloaded. The
+// router's list and map stay as they are meanwhile: whoever stores an edit that was made over the
+// index makes them invalid (UrObjInvalidate).
 #pragma once
 
-#include <vector>
-
-#include "editor/clearances/object_list.h"
-#include "zibdb/extents.h"
+#include "editor/clearances/check.h"
 
 inline bool qtreeBuilt = false;
 
 void MzQTreeInit();   ///< replaces one that is there
-void MzQTreeClose();  ///< brings the maze back if Init took it away; also without a tree
+void MzQTreeClose();  ///< also without a tree
 
-/// The index for a scope. One that is built already is used, and stays.
-class RouterIndex {
+/// The whole board, with its index for a scope. One that is built already is used, and stays.
+class IndexedBoard final : public CheckScope {
  public:
-  RouterIndex() {
+  IndexedBoard() {
     if (own_) MzQTreeInit();
   }
-  ~RouterIndex() {
+  ~IndexedBoard() {
     if (own_) MzQTreeClose();
   }
-  RouterIndex(const RouterIndex&) = delete;
-  RouterIndex& operator=(const RouterIndex&) = delete;
+  IndexedBoard(const IndexedBoard&) = delete;
+  IndexedBoard& operator=(const IndexedBoard&) = delete;
+
+  bool isWholeBoard() const override { return true; }
+  std::vector<int> connections() const override;
+  std::vector<UrObjEntry> pads() const override;
+  std::vector<UrObjEntry> drawings() const override;
+  void gatherNearSpan(const DbConn&, int first, int last, MzGatherList&) const override;
+  void gatherNearBox(const Extents&, int objClass, int layer, MzGatherList&) const override;
+  uint8_t* marks(int connection) const override;
+  void replace(int id, const DbConn& changed) const override;
 
  private:
   const bool own_ = !qtreeBuilt;
@@ -36,10 +43,6 @@ class RouterIndex {
 void MzQTreeReloadAlt();
 /// The same for one connection; null takes it out.
 void MzQTreeReloadConn(int id, const DbConn* connection);
-
-/// Each object once, like an entry of the display list. A connection's `sub` is the corner of one
-/// of its parts that were found; a `net` is 0 or a real one.
-using MzGatherList = std::vector<UrObjEntry>;
 
 // Gathers empty the list first. Layer 0 is every layer.
 

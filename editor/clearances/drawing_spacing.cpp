@@ -1,8 +1,6 @@
 #include "editor/clearances/drawing_spacing.h"
 
 #include "editor/base/box_grid.h"
-#include "editor/clearances/check_scope.h"
-#include "editor/clearances/markers.h"
 #include "zibdb/copper.h"
 
 namespace {
@@ -19,12 +17,14 @@ struct Drawing {
   Figure block;  ///< of a text: its box, and half a stroke around it
 };
 
-std::vector<Drawing> drawings() {
+std::vector<Drawing> drawingsOf(const Check& check) {
+  const ObstacleKinds copper = drawnCopper(!(check.rules & kDrcWithoutDetail));
   std::vector<Drawing> all;
-  for (const UrObjEntry& entry : drawingEntries()) {
+  for (const UrObjEntry& entry : check.scope.drawings()) {
     if (entry.kind == kObstacleEntry) {
       const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
-      if (isCheckedCopper(shape.kind) && isRoutingLayer(shape.layer) && !shape.edges.empty())
+      if (isAmong(copper, shape.kind) && isRoutingLayer(shape.layer) &&
+          !shape.edges.empty())
         all.push_back({entry, shape.layer, shape.box, &shape, shape.start, {}});
       continue;
     }
@@ -91,37 +91,37 @@ bool textsClash(const Drawing& a, const Drawing& b, Violation& found) {
 
 using Clash = bool (*)(const Drawing&, const Drawing&, Violation&);
 
-void report(Clash clash, const Drawing& a, const Drawing& b) {
+void report(const Check& check, Clash clash, const Drawing& a, const Drawing& b) {
   if (a.layer && b.layer && a.layer != b.layer) return;
   const int layer = a.layer ? a.layer : b.layer;
   const auto classOf = [](const Drawing& d) { return d.shape ? d.shape->objClass() : kTrackClass; };
   const int spacing = objSpacing(layer, classOf(a), a.entry.net, classOf(b), b.entry.net);
   Violation found{.type = kErrTextSpacing, .at = b.anchor, .layer = layer, .required = spacing};
-  if (clash(a, b, found)) CheckAddError(found);
+  if (clash(a, b, found)) CheckAddError(check, found);
 }
 
-void CheckObstacle(const Drawing& obstacle, const Drawing& other) {
-  report(other.shape ? obstaclesClash : obstacleClashesWithText, obstacle, other);
+void CheckObstacle(const Check& check, const Drawing& obstacle, const Drawing& other) {
+  report(check, other.shape ? obstaclesClash : obstacleClashesWithText, obstacle, other);
 }
 
 /// Obstacles have seen to their distance from it.
-void CheckText(const Drawing& text, const Drawing& other) {
-  if (!other.shape) report(textsClash, text, other);
+void CheckText(const Check& check, const Drawing& text, const Drawing& other) {
+  if (!other.shape) report(check, textsClash, text, other);
 }
 
 }  // namespace
 
-void checkDrawingSpacing() {
-  const std::vector<Drawing> all = drawings();
+void checkDrawingSpacing(const Check& check) {
+  const std::vector<Drawing> all = drawingsOf(check);
   Extents area;
   for (const Drawing& drawing : all) extend(area, drawing.box);
   BoxGrid grid(area, int(all.size()));
   for (size_t i = 0; i < all.size(); ++i) grid.add(all[i].box, int(i));
   const int margin = std::ranges::max(MzLevTable[0].rowMax);
   for (const Drawing& drawing : all) {
-    const auto check = drawing.shape ? CheckObstacle : CheckText;
+    const auto checkAgainst = drawing.shape ? CheckObstacle : CheckText;
     grid.visit(grown(drawing.box, margin), [&](int other, const Extents&) {
-      if (&all[other] != &drawing) check(drawing, all[other]);
+      if (&all[other] != &drawing) checkAgainst(check, drawing, all[other]);
     });
   }
 }

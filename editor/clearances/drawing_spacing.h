@@ -1,5 +1,7 @@
 // The spacing of copper obstacles and texts among themselves.
 #pragma once
 
-/// Of all those of the board or window. Each of two that are too close reports the other.
-void checkDrawingSpacing();
+#include "editor/clearances/check.h"
+
+/// Of all those of the scope. Each of two that are too close reports the other.
+void checkDrawingSpacing(const Check&);

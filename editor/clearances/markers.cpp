@@ -2,9 +2,7 @@
 
 #include <string>
 
-#include "editor/clearances/board_index.h"
-#include "editor/router/maze/maze.h"
-#include "editor/router/switches.h"
+#include "editor/clearances/check.h"
 #include "zibdb.h"
 
 namespace {
@@ -42,32 +40,24 @@ Stored store(const Violation& found, int flags) {
 
 bool addMarker(const Violation& found, int flags) { return store(found, flags) == kStored; }
 
-void CheckAddError(const Violation& found) {
-  const int flags = kMarkerOfCheck | (MzGoal.routeMode == kModeCheckAfterEdit ? kMarkerOnline : 0);
-  if (CheckMode != kCheckReport || store(found, flags) != kKnownAlready) ++CheckErrorCount;
+void CheckAddError(const Check& check, const Violation& found) {
+  if (check.mode != kCheckReport || store(found, check.markerFlags) != kKnownAlready)
+    ++check.errorCount;
 }
 
-bool violation(const Violation& found, const Extents& spot) {
-  if (CheckMode == kCheckMap) CheckMapMark(spot, found.layer);
-  if (!isRecording()) return false;
-  CheckAddError(found);
-  return isOn(kRtReportAll);
+bool violation(const Check& check, const Violation& found, const Extents& spot) {
+  if (check.mode == kCheckMap) check.scope.CheckMapMark(spot, found.layer);
+  if (!check.isRecording()) return false;
+  CheckAddError(check, found);
+  return check.reportsAll;
 }
 
-void CheckMapMark(const Extents& spot, int layer) {
-  if (qtreeBuilt) return;
-  const int beyondCell = (UrState.grid - 1) / 2;
-  const CellBox cells{cellOf({spot.xMin, spot.yMin}),
-                      cellOf(moved({spot.xMax, spot.yMax}, {beyondCell, beyondCell}))};
-  closeCells(cells, layer, cellCodes(kCellFailed, kCellTooTight));
-}
-
-void CheckClearErrors(int all) {
+void CheckClearErrors(const CheckScope& scope, int all) {
   // Downwards, since the last marker takes the id of one that is deleted.
   for (int id = boardHeader().errorCount; id >= 1; --id) {
     DbError marker;
     DbErrorGet(id, &marker);
     if (all != 1 && !(marker.flags & kMarkerOfCheck)) continue;
-    if (qtreeBuilt || isInside({marker.x, marker.y}, UrState.innerBox)) DbErrorDelete(id);
+    if (scope.mayChangeAt({marker.x, marker.y})) DbErrorDelete(id);
   }
 }

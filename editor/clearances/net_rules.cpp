@@ -3,9 +3,6 @@
 #include <unordered_map>
 
 #include "editor/base/lookups.h"
-#include "editor/base/settings_in_force.h"
-#include "editor/clearances/check_scope.h"
-#include "editor/router/maze/costs.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 
@@ -33,14 +30,27 @@ bool canBeJumper(const DbConn& connection, int i) {
 
 // ------------------------------------------------------------------------ vias, layers, widths
 
-bool suitsCorner(int net, int via, int layerIn, int layerOut) {
-  if (via && (NetGetPtr(net)->flags & kNetViaList)) return isViaAllowed(net, via);
-  if (!layerIn || !layerOut || layerIn == layerOut || via == viaPick(layerIn, layerOut))
-    return true;
-  return via && ThruIsDefined(via, layerIn) && ThruIsDefined(via, layerOut);
+/// Whether the board has a via from one layer to the other that every net may use.
+bool hasUsualVia(int layerA, int layerB) {
+  const dbView& header = boardHeader();
+  const int vias = std::min(header.viaPadstackCount, header.padstackCount);
+  const auto joins = [&](int via) {
+    return ThruIsDefined(via, layerA) && ThruIsDefined(via, layerB);
+  };
+  int usual = 0;
+  for (int via = 1; via <= vias && usual == 0; ++via)
+    if ((via == 1 || (header.flags & kBoardAllVias)) && joins(via)) usual = via;
+  return usual != 0;
 }
 
-void checkNetVias(int id, const DbConn& connection) {
+bool suitsCorner(int net, int via, int layerIn, int layerOut) {
+  if (via && (NetGetPtr(net)->flags & kNetViaList)) return isViaAllowed(net, via);
+  if (!layerIn || !layerOut || layerIn == layerOut) return true;
+  if (via) return ThruIsDefined(via, layerIn) && ThruIsDefined(via, layerOut);
+  return !hasUsualVia(layerIn, layerOut);
+}
+
+void checkNetVias(const Check& check, int id, const DbConn& connection) {
   const int last = connection.cornerCount - 1;
   for (int before = 0, i; before < last; before = i) {
     i = nextCorner(connection, before);
@@ -48,8 +58,8 @@ void checkNetVias(int id, const DbConn& connection) {
     const int layerOut = i < last ? corner.layer : 0;
     if (suitsCorner(connection.net, corner.via, connection.corner[before].layer, layerOut))
       continue;
-    if (isInCheckWindow(placeOf(corner)))
-      CheckAddError({kErrViaNotAllowed, placeOf(corner), 0, Party::connection(id, i)});
+    if (check.scope.holds(placeOf(corner)))
+      CheckAddError(check, {kErrViaNotAllowed, placeOf(corner), 0, Party::connection(id, i)});
   }
 }
 
@@ -62,14 +72,14 @@ bool hasAllowedWidth(const DbConn& connection, const DbNet& net, const DbCrn& se
   return segment.width >= net.minWidth && segment.width <= net.maxWidth;
 }
 
-void checkNetRules(int id, const DbConn& connection) {
+void checkNetRules(const Check& check, int id, const DbConn& connection) {
   const DbNet& net = *NetGetPtr(connection.net);
   for (int i = 0; i + 1 < connection.cornerCount; i = nextCorner(connection, i)) {
     const DbCrn& segment = connection.corner[i];
     if (segment.layer == 0) continue;
     const auto netRuleError = [&](MarkerType type) {
       CheckAddError(
-          {type, middleOfSegment(connection, i), segment.layer, Party::connection(id, i)});
+          check, {type, middleOfSegment(connection, i), segment.layer, Party::connection(id, i)});
     };
     if (isRoutingLayer(segment.layer) && !(net.routeLayers >> (segment.layer - 1) & 1))
       netRuleError(kErrLayerNotAllowed);
@@ -133,13 +143,14 @@ bool isJumperLength(int layer, int64_t length) {
   return allowed.empty() || std::ranges::find(allowed, length) != allowed.end();
 }
 
-bool checkJumperSegs(int id, const DbConn& connection, int first, int last) {
+bool checkJumperSegs(const Check& check, int id, const DbConn& connection, int first, int last) {
   for (int i = first; i < last; ++i) {
     const int layer = connection.corner[i].layer;
     if (!(MzLevTable[layer].levFlags & kLayerJumper) || !isRoutingLayer(layer)) continue;
     if (canBeJumper(connection, i)) continue;
     const Point at = middleOfSegment(connection, i);
-    if (isRecording()) CheckAddError({kErrJumperSegment, at, layer, Party::connection(id, i)});
+    if (check.isRecording())
+      CheckAddError(check, {kErrJumperSegment, at, layer, Party::connection(id, i)});
     return false;
   }
   return true;
@@ -152,18 +163,17 @@ Violation pinOfTwoNets(int id, const DbConn& connection, bool atEnd) {
   return {kErrPinOfTwoNets, at, 0, Party::connection(id, atEnd), pin};
 }
 
-void checkNetRulesOfAll() {
+void checkNetRulesOfAll(const Check& check) {
   const PinNets pins;
-  for (const int ref : connectionRefs()) {
-    const int id = connectionIdOf(ref);
+  for (const int id : check.scope.connections()) {
     const DbConn& connection = latestConn(id);
-    if ((drcRulesInForce & kDrcNetRules) && connection.net > 0) {
-      checkNetVias(id, connection);
-      checkNetRules(id, connection);
+    if ((check.rules & kDrcNetRules) && connection.net > 0) {
+      checkNetVias(check, id, connection);
+      checkNetRules(check, id, connection);
     }
     if (pins.hasSeveral(connection.fromComp, connection.fromPin))
-      CheckAddError(pinOfTwoNets(id, connection, false));
+      CheckAddError(check, pinOfTwoNets(id, connection, false));
     if (pins.hasSeveral(connection.toComp, connection.toPin))
-      CheckAddError(pinOfTwoNets(id, connection, true));
+      CheckAddError(check, pinOfTwoNets(id, connection, true));
   }
 }

@@ -1,8 +1,6 @@
 // A pad against the pads, vias, obstacles and texts near it. Tracks are not measured from here:
 // each connection minds the pads that it passes.
-#include "editor/clearances/check_scope.h"
 #include "editor/clearances/clearances.h"
-#include "editor/router/router_state.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 
@@ -10,8 +8,9 @@ namespace {
 
 class PadCheck {
  public:
-  PadCheck(int component, int pin, int net, const DbComp& record)
-      : component_(component),
+  PadCheck(const Check& check, int component, int pin, int net, const DbComp& record)
+      : check_(check),
+        component_(component),
         pin_(pin),
         net_(std::abs(net)),
         viasOnly_(net < 0),
@@ -36,6 +35,7 @@ class PadCheck {
   /// The same for a connection's vias, but true when they pass.
   bool checkPadConn(const UrObjEntry& entry, Violation& found) const;
 
+  const Check& check_;
   const int component_, pin_, net_;
   const bool viasOnly_;  ///< only where vias stand is checked, but also within the own net
   const DbComp& record_;
@@ -52,7 +52,7 @@ bool PadCheck::run(bool withConnections) {
     const std::optional<Figure> figure = pad_.figure(layer);
     if (!figure) continue;
     layer_ = layer, figure_ = *figure, box_ = figure->extents();
-    gatherNearBox(box_, pad_.objClass(), layer, neighbours);
+    check_.scope.gatherNearBox(box_, pad_.objClass(), layer, neighbours);
     for (size_t i = neighbours.size(); i-- > 0;) {
       const UrObjEntry& entry = neighbours[i];
       Violation found{kErrPadToObstacle, pad_.at, layer, Party::pad(record_, pin_)};
@@ -63,9 +63,9 @@ bool PadCheck::run(bool withConnections) {
                          : entry.kind == kTextEntry     ? hitsText(entry, found)
                                                         : !viasOnly_;  // the edge of the map
       if (!isHit) continue;
-      if (!isRecording()) return false;
+      if (!check_.isRecording()) return false;
       passed = false;
-      if (entry.kind != kBoardEdgeEntry) CheckAddError(found);
+      if (entry.kind != kBoardEdgeEntry) CheckAddError(check_, found);
     }
   }
   return passed;
@@ -126,7 +126,8 @@ bool PadCheck::hasConnectionOf(int net) const {
 }
 
 bool PadCheck::hitsObstacle(const UrObjEntry& entry, Violation& found) const {
-  if (viasOnly_ || (isRecording() && entry.net > 0 && hasConnectionOf(entry.net))) return false;
+  if (viasOnly_ || (check_.isRecording() && entry.net > 0 && hasConnectionOf(entry.net)))
+    return false;
   const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
   if (!shape.isOn(layer_) || (entry.sub == component_ && shape.tiedPin == pin_)) return false;
   if (shape.kind == kObsOpenLine || shape.kind == kObsCopperPour || shape.kind == kObsTrackKeepOut)
@@ -153,23 +154,23 @@ bool PadCheck::hitsText(const UrObjEntry& entry, Violation& found) const {
 
 }  // namespace
 
-int CheckPad(int component, int pin, int net, const DbComp* record, int withConnections) {
+int CheckPad(const Check& check, int component, int pin, int net, const DbComp* record,
+             int withConnections) {
   if (component == 0) ComErrVoid(2189041);
-  return PadCheck(component, pin, net, *record).run(withConnections == 1);
+  return PadCheck(check, component, pin, net, *record).run(withConnections == 1);
 }
 
-int CheckCompPads(int component, const DbComp* record, int withConnections) {
-  const bool marksAll = MzGoal.routeMode == kModeCheckAfterEdit;
-  if (marksAll) CheckMode = kCheckReport;
-  bool passed = true;
+int CheckCompPads(const Check& check, int component, const DbComp* record, int withConnections) {
+  const auto passes = [&](int pin, int net) {
+    return CheckPad(check, component, pin, net, record, withConnections) != 0;
+  };
   if (record->freeVia & kFreeViaOrTestPoint) {
     const int net = component <= boardHeader().componentCount ? FrViaGetNetId(component) : 0;
-    passed = CheckPad(component, 1, -net, record, withConnections);
-    passed &= CheckPad(component, 1, net, record, withConnections) != 0;
-  } else {
-    for (int pin = padCountOf(*record); pin >= 1 && (passed || marksAll); --pin)
-      passed &= CheckPad(component, pin, 0, record, withConnections) != 0;
+    const bool mayStand = passes(1, -net);
+    return passes(1, net) && mayStand;
   }
-  CheckMode = kCheckTest;
+  bool passed = true;
+  for (int pin = padCountOf(*record); pin >= 1 && (passed || check.mode == kCheckReport); --pin)
+    passed &= passes(pin, 0);
   return passed;
 }

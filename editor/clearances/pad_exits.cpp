@@ -1,7 +1,6 @@
 // How a track may leave its pad: on a layer that the pad has, and in a direction that suits the
 // pad's shape and its neighbours.
 #include "editor/base/octant.h"
-#include "editor/clearances/check_scope.h"
 #include "editor/clearances/clearances.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
@@ -30,6 +29,7 @@ int directionsOfTurnedPad(const DbThruLev& shape, int angle) {
 
 /// One end of a connection.
 struct Exit {
+  const Check& check;
   int component, pin;
   Point at, next;
   int layer;
@@ -37,17 +37,17 @@ struct Exit {
 
   bool fail(Point spot) const {
     const Party pad = Party::pad(latestComp(component), pin);
-    return violation({kErrPadExit, at, layer, connection, pad}, boxAround(spot, spot));
+    return violation(check, {kErrPadExit, at, layer, connection, pad}, boxAround(spot, spot));
   }
 };
 
 bool checkExitLayer(const Exit& exit) {
-  if (exit.layer == 0 || !isInCheckWindow(exit.at)) return true;
+  if (exit.layer == 0 || !exit.check.scope.holds(exit.at)) return true;
   return padOnLayer(exit.component, exit.pin, exit.layer) || exit.fail(exit.at);
 }
 
 bool checkExitDirection(const Exit& exit) {
-  if (!isInCheckWindow(exit.at) && !isInCheckWindow(exit.next)) return true;
+  if (!exit.check.scope.holds(exit.at) && !exit.check.scope.holds(exit.next)) return true;
   if (latestComp(exit.component).rotation % kQuarterTurn != 0) return true;
   int neighbourRule = 0;
   const int allowed = padExitDirs(exit.component, exit.pin, exit.layer, &neighbourRule);
@@ -111,12 +111,14 @@ bool padOnLayer(int component, int pin, int layer) {
   return !pad || ThruIsDefined(pad.padstack, layer);
 }
 
-int checkConnExits(int id, const DbConn* connection, int first, int last, bool byDirection) {
+int checkConnExits(const Check& check, int id, const DbConn* connection, int first, int last,
+                   bool byDirection) {
   const int end = connection->cornerCount - 1;
   if (end < 1) return 1;
-  const auto check = [&](int component, int pin, int corner, int next) {
+  const auto passes = [&](int component, int pin, int corner, int next) {
     const DbCrn* const corners = connection->corner;
-    const Exit exit{component,
+    const Exit exit{check,
+                    component,
                     pin,
                     placeOf(corners[corner]),
                     placeOf(corners[next]),
@@ -124,7 +126,8 @@ int checkConnExits(int id, const DbConn* connection, int first, int last, bool b
                     Party::connection(id, corner)};
     return component == 0 || (byDirection ? checkExitDirection(exit) : checkExitLayer(exit));
   };
-  const bool startPasses = first != 0 || check(connection->fromComp, connection->fromPin, 0, 1);
-  if (!startPasses && CheckMode == kCheckTest) return 0;
-  return (last != end || check(connection->toComp, connection->toPin, end, end - 1)) && startPasses;
+  const bool startPasses = first != 0 || passes(connection->fromComp, connection->fromPin, 0, 1);
+  if (!startPasses && check.mode == kCheckTest) return 0;
+  return (last != end || passes(connection->toComp, connection->toPin, end, end - 1)) &&
+         startPasses;
 }

@@ -4,12 +4,9 @@
 // the pieces whose boxes come near its own; boxes only ever rule out, the verdict is the exact gap.
 #include <map>
 
-#include "editor/base/settings_in_force.h"
-#include "editor/clearances/check_scope.h"
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/closest_points.h"
 #include "editor/clearances/net_rules.h"
-#include "editor/router/switches.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 
@@ -84,12 +81,13 @@ bool leavesAlongside(const DbCrn& pin, const DbCrn& next, int layer, const DbCon
 // The tests answer whether to go on with the neighbour at hand; `passed_` has the verdict.
 class SpanCheck {
  public:
-  SpanCheck(int ref, const DbConn& connection, int first, int last, Options options);
+  SpanCheck(const Check& check, int id, const DbConn& connection, int first, int last,
+            Options options);
   bool run();
 
  private:
   bool mustStop() const {
-    return !passed_ && (CheckMode == kCheckTest || CheckMode == kCheckCount);
+    return !passed_ && (check_.mode == kCheckTest || check_.mode == kCheckCount);
   }
   bool fail(const Violation& found, const Extents& spot, std::pair<int, int> pieces);
   bool measure(const CopperPiece& piece, const Neighbour& other);
@@ -106,6 +104,7 @@ class SpanCheck {
   bool checkInside(const ObstacleShape& shape, int layer, Party party);
   void checkConnText(const UrObjEntry& entry);
 
+  const Check& check_;
   const DbConn& connection_;
   const int id_, first_, last_;
   const Options options_;
@@ -118,9 +117,11 @@ class SpanCheck {
   bool passed_ = true;
 };
 
-SpanCheck::SpanCheck(int ref, const DbConn& connection, int first, int last, Options options)
-    : connection_(connection),
-      id_(connectionIdOf(ref)),
+SpanCheck::SpanCheck(const Check& check, int id, const DbConn& connection, int first, int last,
+                     Options options)
+    : check_(check),
+      connection_(connection),
+      id_(id),
       first_(first),
       last_(last),
       options_(options),
@@ -137,31 +138,31 @@ SpanCheck::SpanCheck(int ref, const DbConn& connection, int first, int last, Opt
 }
 
 bool SpanCheck::run() {
-  if (!isRecording() || (drcRulesInForce & kDrcPadExits)) {
-    passed_ = checkConnExits(id_, &connection_, first_, last_, isRecording());
+  if (!check_.isRecording() || (check_.rules & kDrcPadExits)) {
+    passed_ = checkConnExits(check_, id_, &connection_, first_, last_, check_.isRecording());
     if (mustStop()) return false;
   }
-  passed_ &= checkJumperSegs(id_, connection_, first_, last_);
+  passed_ &= checkJumperSegs(check_, id_, connection_, first_, last_);
   if (mustStop() || !checkViaRules() || mustStop()) return false;
-  gatherNearSpan(connection_, first_, last_, buffers.neighbours);
+  check_.scope.gatherNearSpan(connection_, first_, last_, buffers.neighbours);
   for (size_t i = buffers.neighbours.size(); i-- > 0 && !mustStop();) {
     checkNeighbour(buffers.neighbours[i]);
     if (buffers.worst.empty()) continue;
-    for (const auto& [pieces, found] : buffers.worst) CheckAddError(found);
+    for (const auto& [pieces, found] : buffers.worst) CheckAddError(check_, found);
     buffers.worst.clear();
   }
   return passed_;
 }
 
-/// Markers without kRtReportAll: the worst place of each two things that a person tells apart.
+/// Markers, unless all are wanted: the worst place of each two things that a person tells apart.
 bool SpanCheck::fail(const Violation& found, const Extents& spot, std::pair<int, int> pieces) {
-  if (CheckMode == kCheckReport && !isOn(kRtReportAll)) {
+  if (check_.mode == kCheckReport && !check_.reportsAll) {
     passed_ = false;
     Violation& worst = buffers.worst.try_emplace(pieces, found).first->second;
     if (found.actual < worst.actual) worst = found;
     return true;
   }
-  if (violation(found, spot)) return true;
+  if (violation(check_, found, spot)) return true;
   return passed_ = false;
 }
 
@@ -205,9 +206,10 @@ bool SpanCheck::checkViaRules() {
   for (const CopperPiece& piece : pieces_) {
     const DbCrn& corner = connection_.corner[piece.corner];
     if (!piece.isVia() || isViaAllowed(connection_.net, corner.via)) continue;
-    if (!isRecording()) return false;
-    if (!(drcRulesInForce & kDrcViaLocations)) continue;
-    CheckAddError({kErrViaLocation, placeOf(corner), 0, Party::connection(id_, piece.corner)});
+    if (!check_.isRecording()) return false;
+    if (!(check_.rules & kDrcViaLocations)) continue;
+    CheckAddError(check_,
+                  {kErrViaLocation, placeOf(corner), 0, Party::connection(id_, piece.corner)});
     passed_ = false;
   }
   return true;
@@ -224,7 +226,7 @@ void SpanCheck::checkNeighbour(const UrObjEntry& entry) {
     case kTextEntry:
       return checkConnText(entry);
     case kBoardEdgeEntry:  // nobody knows what lies beyond the map
-      passed_ &= CheckMode != kCheckTest;
+      passed_ &= check_.mode != kCheckTest;
       return;
     default:
       ComErrInt(2166088, entry.kind);
@@ -260,9 +262,9 @@ bool SpanCheck::sharesPinWith(const DbConn& other, std::span<const CopperPiece>&
   const bool atStart = endsAt(other, connection_.fromComp, connection_.fromPin);
   const bool atEnd = endsAt(other, connection_.toComp, connection_.toPin);
   if (!atStart && !atEnd) return false;
-  if (CheckMode == kCheckReport && other.net != connection_.net) {
-    if (atStart) CheckAddError(pinOfTwoNets(id_, connection_, false));
-    if (atEnd) CheckAddError(pinOfTwoNets(id_, connection_, true));
+  if (check_.mode == kCheckReport && other.net != connection_.net) {
+    if (atStart) CheckAddError(check_, pinOfTwoNets(id_, connection_, false));
+    if (atEnd) CheckAddError(check_, pinOfTwoNets(id_, connection_, true));
   }
   const int last = connection_.cornerCount - 1;
   if (last < 1) return true;
@@ -296,7 +298,7 @@ void SpanCheck::checkConnConn(const UrObjEntry& entry) {
   const bool isItself = entry.id == id_, isOwnNet = entry.net == connection_.net;
   if (isItself && (!options_.ownNetToo || options_.padsOff)) return;
   const bool viasOnly =
-      isOwnNet && (drcRulesInForce == kDrcSpacing || options_.ownNetToo) && !UrState.installCheck;
+      isOwnNet && (check_.rules == kDrcSpacing || options_.ownNetToo) && !check_.ownNetPasses;
   if (viasOnly ? !hasVia_ : isOwnNet && (isItself || !mindsOwnCopper_)) return;
 
   const DbConn& other = latestConn(entry.id);
@@ -364,11 +366,12 @@ void SpanCheck::checkConnText(const UrObjEntry& entry) {
 
 }  // namespace
 
-int CheckConnSpan(int ref, const DbConn* connection, int first, int last) {
-  return SpanCheck(ref, *connection, first, last, {}).run();
+int CheckConnSpan(const Check& check, int id, const DbConn* connection, int first, int last) {
+  return SpanCheck(check, id, *connection, first, last, {}).run();
 }
 
-int CheckConnSpanEx(int ref, const DbConn* connection, int first, int last, int padsOff,
-                    int noViaRules) {
-  return SpanCheck(ref, *connection, first, last, {true, padsOff != 0, noViaRules != 0}).run();
+int CheckConnSpanEx(const Check& check, int id, const DbConn* connection, int first, int last,
+                    int padsOff, int noViaRules) {
+  return SpanCheck(check, id, *connection, first, last, {true, padsOff != 0, noViaRules != 0})
+      .run();
 }

@@ -11,6 +11,7 @@
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze.h"
+#include "editor/router/maze/routing_window.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/switches.h"
 #include "zibdb.h"

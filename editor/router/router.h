@@ -7,6 +7,7 @@
 #include "editor/edits/free_vias/free_vias.h"
 #include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze.h"
+#include "editor/router/maze/routing_window.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/router_state.h"
 #include "editor/router/tidy/tidy.h"

@@ -48,7 +48,6 @@ enum RouteMode : int {
   kModeWindow = 3,
   kModeSweep = 4,  ///< window by window
   kModeWholeBoard = 5,
-  kModeCheckAfterEdit = 6,
   kModeSelection = 2000,  ///< an area or a component
 };
 
@@ -130,9 +129,8 @@ struct RouterState {
 
   int lastUnrouted = 0;  ///< the connection that findNextUnrouted found last
 
-  bool fastMode = false;      ///< a fast pass is attempting: nothing is checked, nothing fails
-  bool loopPrevent = false;   ///< the same path has come back three times
-  bool installCheck = false;  ///< an installation or a tool's trial is being checked
+  bool fastMode = false;     ///< a fast pass is attempting: nothing is checked, nothing fails
+  bool loopPrevent = false;  ///< the same path has come back three times
 };
 inline RouterState UrState;
 

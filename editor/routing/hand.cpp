@@ -123,10 +123,9 @@ bool holdsStoredConnection() {
 void markStoredErrors() {
   drcAfterEdit(1, kOnlineEraseInverted);
   if (!holdsStoredConnection() || entryOf(MzGoal.connIndex) == 0 || !UrState.mapValid) return;
-  const Meanwhile<bool> checking(UrState.installCheck, true);
   const EditLevel trial;
   putHeld(heldConn());
-  drcAfterEdit(1, kOnlineCheck);
+  drcAfterEdit(1, kOnlineCheck, true);
 }
 
 bool editLiesInRoutingArea() {
@@ -319,9 +318,8 @@ void putNetInLevel(int net) {
 
 bool stepAccepted() {
   if (!UrState.routeWindowMap) return true;
-  const Meanwhile<bool> trial(UrState.installCheck, true);
-  if (prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted)) return true;
-  return Ui->tool == kManualShoveTool || routerSwitches.skipCheck || CheckAlt(0);
+  if (prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true)) return true;
+  return Ui->tool == kManualShoveTool || routerSwitches.skipCheck || CheckAlt(trialCheck(true), 0);
 }
 
 bool wouldBeAccepted(const DbConn& changed) {
@@ -335,13 +333,12 @@ bool wouldKeepRules(const std::function<void()>& put) {
   bool keepsRules;
   {
     const Meanwhile<int> unshoved(Ui->tool, kRouteTool);
-    const Meanwhile<bool> checking(UrState.installCheck, true);
     const EditLevel trial;
     put();
     if (editLiesInRoutingArea()) return stepAccepted();
-    const RouterIndex wholeBoard;
+    const IndexedBoard board;
     MzQTreeReloadAlt();
-    keepsRules = CheckAlt(0);
+    keepsRules = CheckAlt({.scope = board, .ownNetPasses = true}, 0);
   }
   if (readyForStep()) PrepNet(heldConn().net);
   return keepsRules;

@@ -42,9 +42,8 @@ void releaseRouteEdit() {
 void warnOfShort() {
   if (prefs.allowDrcErrors) return;
   const EditLevel trial;
-  const Meanwhile<bool> checking(UrState.installCheck, true);
   putHeld(heldConn());
-  if (!CheckAlt(1))
+  if (!CheckAlt(trialCheck(true), 1))
     UStatusBeep("Connection is shorted. Try \"Allow DRC Errors\" to edit this track.");
 }
 

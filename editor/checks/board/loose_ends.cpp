@@ -4,8 +4,6 @@
 // without a via falls into pieces, and the unrouted links between them may lead elsewhere. What is
 // left of the fault is a loose end that lies exactly on its own net, but on another layer.
 #include "editor/checks/board/board_checks.h"
-#include "editor/clearances/check_scope.h"
-#include "editor/clearances/markers.h"
 #include "editor/edits/connection_corners.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
@@ -18,12 +16,12 @@ struct Found {
   bool track = false;  ///< with its centre line
 };
 
-Found copperAt(Point at, int net, int layer) {
+Found copperAt(const CheckScope& scope, Point at, int net, int layer) {
   const Extents box = boxAround(at, at);
   const Figure point = Figure::disc(at);
   MzGatherList near;
   std::vector<CopperPiece> pieces;
-  gatherNearBox(box, kTrackClass, layer, near);
+  scope.gatherNearBox(box, kTrackClass, layer, near);
   Found found;
   for (const UrObjEntry& entry : near) {
     if (entry.net != net) continue;
@@ -44,10 +42,10 @@ Found copperAt(Point at, int net, int layer) {
   return found;
 }
 
-bool lacksVia(Point at, int net, int layer) {
-  if (copperAt(at, net, layer).land) return false;
+bool lacksVia(const CheckScope& scope, Point at, int net, int layer) {
+  if (copperAt(scope, at, net, layer).land) return false;
   return std::ranges::any_of(routingLayers, [&](int other) {
-    const Found below = other == layer ? Found{} : copperAt(at, net, other);
+    const Found below = other == layer ? Found{} : copperAt(scope, at, net, other);
     return below.land || below.track;
   });
 }
@@ -63,15 +61,14 @@ int looseLayerAt(const DbConn& connection, int i) {
 
 }  // namespace
 
-void checkLooseEnds() {
-  for (const int ref : connectionRefs()) {
-    const int id = connectionIdOf(ref);
+void checkLooseEnds(const CheckScope& scope) {
+  for (const int id : scope.connections()) {
     const DbConn& connection = latestConn(id);
     for (int i = 1; i < lastCorner(connection); ++i) {
       const Point at = placeOf(connection.corner[i]);
       const int layer = looseLayerAt(connection, i);
-      if (layer && isRoutingLayer(layer) && isInCheckWindow(at) &&
-          lacksVia(at, connection.net, layer))
+      if (layer && isRoutingLayer(layer) && scope.holds(at) &&
+          lacksVia(scope, at, connection.net, layer))
         addMarker({kErrLayerChange, at, 0, Party::connection(id, i)}, kMarkerOfCheck);
     }
   }

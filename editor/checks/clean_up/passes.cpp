@@ -60,10 +60,11 @@ bool keepsLengthRules(int id, const Route& changed) {
 
 /// An end that the check of pad exits lets pass must not become one that it marks.
 bool keepsPadExits(int id, const Route& changed) {
+  const IndexedBoard board;
   const DbConn& before = latestConn(id);
   const auto passes = [&](const DbConn& connection, bool atEnd) {
     const int corner = atEnd ? lastCorner(connection) : 0;
-    return checkConnExits(id, &connection, corner, corner, true);
+    return checkConnExits({board}, id, &connection, corner, corner, true);
   };
   return std::ranges::all_of(std::array{false, true}, [&](bool atEnd) {
     return passes(changed, atEnd) || !passes(before, atEnd);
@@ -144,7 +145,8 @@ bool Track::accept(Route draft, Demand demand) {
   if (!keepsJoins(id_, draft) || !keepsLengthRules(id_, draft)) return false;
   if (demand == kOwnNetSpacing) {
     const CornerSpan span = changedSpan(draft, latestConn(id_));
-    if (!CheckConnSpanEx(id_, &draft, span.first, span.last, 1, 0)) return false;
+    const IndexedBoard board;
+    if (!CheckConnSpanEx({board}, id_, &draft, span.first, span.last, 1, 0)) return false;
   }
   install(id_, draft);
   route_ = Route(latestConn(id_));
@@ -170,7 +172,7 @@ std::vector<int> laterConnections(const Track& track) {
 
 void cleanUpTracks() {
   if (std::ranges::none_of(kPasses, isWanted)) return;
-  const RouterIndex index;
+  const IndexedBoard board;
   forgetPadRows();
   keptLengths = lengthsToKeep();
   EditLevel step;

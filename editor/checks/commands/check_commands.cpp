@@ -3,7 +3,6 @@
 #include <numeric>
 
 #include "editor/base/host.h"
-#include "editor/base/meanwhile.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/board/board_checks.h"
 #include "editor/checks/checks.h"
@@ -11,9 +10,11 @@
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/test_points/test_points.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
+#include "editor/router/switches.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
@@ -29,26 +30,31 @@ namespace {
 
 // ------------------------------------------------------------------------- the list of checks
 
-void checkObstacles() {
-  std::vector<int> ids(qtreeBuilt ? boardHeader().obstacleCount : 0);
-  std::iota(ids.begin(), ids.end(), 1);
-  for (const UrObjEntry& entry : UrObjList)
-    if (entry.kind == kObstacleEntry) ids.push_back(entry.id);
+void checkObstacles(const Check& check) {
+  std::vector<int> ids;
+  if (check.scope.isWholeBoard()) {
+    ids.resize(boardHeader().obstacleCount);
+    std::iota(ids.begin(), ids.end(), 1);
+  } else {
+    for (const UrObjEntry& entry : check.scope.drawings())
+      if (entry.kind == kObstacleEntry) ids.push_back(entry.id);
+  }
   checkObstacleNets(ids);
-  CheckLayerChanges();
-  checkLooseEnds();
+  CheckLayerChanges(check);
+  checkLooseEnds(check.scope);
 }
 
-bool netInDisplayList(int net) {
+bool isNetIn(const CheckScope& scope, int net) {
+  if (scope.isWholeBoard()) return true;
   return !(NetGetPtr(net)->flags & kNetNotSelectable) &&
-         std::ranges::any_of(latestConnectionsOfNet(net), UrObjFindConn);
+         std::ranges::any_of(latestConnectionsOfNet(net), [&](int id) { return scope.marks(id); });
 }
 
-void checkPlanes() {
+void checkPlanes(const Check& check) {
   const auto isPlane = [](const MzLevEntry& layer) { return layer.levFlags & kLayerPlane; };
   if (std::ranges::any_of(MzLevTable, isPlane)) GeoFillsFreeAll();  // reads anew whose they are
   for (int net = 1; net <= boardHeader().netCount; ++net)
-    if (qtreeBuilt || netInDisplayList(net)) NetCheckDispersion(net);
+    if (isNetIn(check.scope, net)) NetCheckDispersion(net);
 }
 
 /// Whether it could be done wholly.
@@ -60,41 +66,52 @@ bool always() {
   return true;
 }
 
-struct Check {
+/// A check of all that its scope has.
+struct RuleCheck {
   DrcRule rule;
   const char* status;
-  Job run;
+  void (*run)(const Check&) = nullptr;
+  Job runAnywhere = nullptr;  ///< one that knows no scope
 };
-constexpr Check kChecks[] = {
-    {kDrcTestPoints, "Checking Test Points", always<tpCheckAll>},
-    {kDrcOffGridVias, "Checking Off-Grid Vias", always<CheckOffGridVias>},
-    {kDrcViaLocations, "Checking Via Locations", always<CheckViaLocations>},
-    {kDrcPadExits, "Checking Pad Exits", always<CheckPadExits>},
-    {kDrcNetRules, "Checking Net Rules", always<CheckAllNetRules>},
-    {kDrcNetRules, "Checking Matched Lengths", always<netLengthCheck>},
-    {kDrcSilkInHoles, "Checking Silk In Holes", checkSilkInHoles},
-    {kDrcObstacles, "Checking Obstacles", always<checkObstacles>},
-    {kDrcPlanes, "Checking Connections to Plane", always<checkPlanes>},
+constexpr RuleCheck kChecks[] = {
+    {kDrcTestPoints, "Checking Test Points", nullptr, always<tpCheckAll>},
+    {kDrcOffGridVias, "Checking Off-Grid Vias", CheckOffGridVias},
+    {kDrcViaLocations, "Checking Via Locations", CheckViaLocations},
+    {kDrcPadExits, "Checking Pad Exits", CheckPadExits},
+    {kDrcNetRules, "Checking Net Rules", CheckAllNetRules},
+    {kDrcNetRules, "Checking Matched Lengths", nullptr, always<netLengthCheck>},
+    {kDrcSilkInHoles, "Checking Silk In Holes", nullptr, checkSilkInHoles},
+    {kDrcObstacles, "Checking Obstacles", checkObstacles},
+    {kDrcPlanes, "Checking Connections to Plane", checkPlanes},
 };
 
-void checkSpacing() {
-  const Meanwhile options(drcRulesInForce, spacingOnly());
-  CheckAllObjects();
+Check markingCheck(const CheckScope& scope, int rules = drcRulesInForce) {
+  return {
+      .scope = scope, .mode = kCheckReport, .rules = rules, .reportsAll = isOn(kRtReportAll) != 0};
 }
+
+bool run(const RuleCheck& check, const CheckScope& scope) {
+  if (!check.run) return check.runAnywhere();
+  check.run(markingCheck(scope));
+  return true;
+}
+
+void checkSpacing(const CheckScope& scope) { CheckAllObjects(markingCheck(scope, spacingOnly())); }
 
 // ------------------------------------------------------------------------- the routing window
 
 bool DesignCheck() {
   bool isComplete = true;
-  for (const Check& check : kChecks)
-    if ((drcRulesInForce & check.rule) && check.rule != kDrcTestPoints) isComplete &= check.run();
+  for (const RuleCheck& check : kChecks)
+    if ((drcRulesInForce & check.rule) && check.rule != kDrcTestPoints)
+      isComplete &= run(check, routingWindow);
   return isComplete;
 }
 
 /// Unroutes what breaks a clearance, as one edit.
-void ripFailingConnections() {
+void ripFailingConnections(const CheckScope& scope) {
   EditLevel step;
-  CheckConns(1);
+  CheckConns({scope}, 1);
   if (AltGetMax() == 0) return;
   host::showEdit();
   UBroadcastCommand(IDM_ALT_NOTIFY);
@@ -104,8 +121,8 @@ void ripFailingConnections() {
 }
 
 void checkConnsInWindow() {
-  CheckClearErrors(0);
-  ripFailingConnections();
+  CheckClearErrors(routingWindow, 0);
+  ripFailingConnections(routingWindow);
 }
 
 /// The design window becomes the route window for that long.
@@ -129,6 +146,7 @@ void showBoard() {
 
 /// Pours were filled around the copper as it was.
 void showNewCopper() {
+  UrObjInvalidate();  // it was changed over the index, of which the router's map knows nothing
   GeoFillsFreeAll();
   showBoard();
 }
@@ -177,8 +195,8 @@ constexpr BoardCommand kBoardCommands[] = {
 void checkSpacingAll() {
   const BusyCursor busy;
   {
-    const RouterIndex index;
-    checkSpacing();
+    const IndexedBoard board;
+    checkSpacing(board);
     checkCopperOffBoard();
   }
   showBoard();
@@ -188,11 +206,11 @@ int checkDesignRules() {
   const BusyCursor busy;
   bool isComplete = true;
   {
-    const RouterIndex index;
-    for (const Check& check : kChecks) {
+    const IndexedBoard board;
+    for (const RuleCheck& check : kChecks) {
       if (!(drcRulesInForce & check.rule)) continue;
       host::status(check.status);
-      isComplete &= check.run();
+      isComplete &= run(check, board);
     }
   }
   showBoard();
@@ -202,9 +220,10 @@ int checkDesignRules() {
 void checkConnsAll() {
   const BusyCursor busy;
   {
-    const RouterIndex index;
-    ripFailingConnections();
+    const IndexedBoard board;
+    ripFailingConnections(board);
   }
+  UrObjInvalidate();
   showBoard();
 }
 
@@ -224,7 +243,7 @@ int designCheckCommand(int command) {
   if (command == cmd::kCheckWindow) {
     isComplete = DesignCheck();
   } else if (command == cmd::kCheckWindowSpacing) {
-    checkSpacing();
+    checkSpacing(routingWindow);
   } else if (command == cmd::kCheckWindowConnections) {
     checkConnsInWindow();
   } else {

@@ -5,8 +5,9 @@
 
 #include "editor/base/host.h"
 #include "editor/base/lookups.h"
-#include "editor/base/meanwhile.h"
 #include "editor/checks/checks.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/router/router.h"
 #include "editor/router/switches.h"
@@ -57,18 +58,27 @@ bool isCheckedOnline() {
          (Ui->tool == kRouteTool || Ui->tool == kComponentTool);
 }
 
-void checkOpenEdit(bool altOnly) {
-  const Meanwhile marking(MzGoal.routeMode, int{kModeCheckAfterEdit});
-  const Meanwhile reportAll(routerSwitches.rtFlags, routerSwitches.rtFlags | kRtReportAll);
+/// Its markers go with the next one.
+Check onlineCheck(bool reportsAll, bool ownNetPasses) {
+  return {.scope = routingWindow,
+          .mode = kCheckReport,
+          .rules = spacingOnly(),
+          .reportsAll = reportsAll,
+          .ownNetPasses = ownNetPasses,
+          .markerFlags = kMarkerOfCheck | kMarkerOnline};
+}
+
+void checkOpenEdit(bool altOnly, bool ownNetPasses) {
+  const Check check = onlineCheck(true, ownNetPasses);
   const bool movesComponents = Ui->tool == kComponentTool;
   if (movesComponents && !(Ui->toolFlags & kFreeViaOrTestPoint)) CheckPlace(0, kMarkerOnline);
-  if (movesComponents || !altOnly) CheckConns(0);
-  CheckAlt(1);
+  if (movesComponents || !altOnly) CheckConns(check, 0);
+  CheckAlt(check, 1);
 }
 
 }  // namespace
 
-int drcAfterEdit(int altOnly, int mode) {
+int drcAfterEdit(int altOnly, int mode, bool ownNetPasses) {
   if (!UrState.allocated || !Ui) return 0;
   if (last.base < 0 || last.base > markerCount()) last = {.base = markerCount()};
   const bool inverted = mode % 2 == 1;
@@ -77,7 +87,7 @@ int drcAfterEdit(int altOnly, int mode) {
 
   // Those of a check before this one come off first, so that none is inverted twice.
   if (last.areShown && inverted) drawLastMarkers(kDrawGhost);
-  checkOpenEdit(altOnly);
+  checkOpenEdit(altOnly, ownNetPasses);
   drawLastMarkers(inverted ? kDrawGhost : kDrawNormal);
   last.areShown = true;
   last.created = markerCount() - last.base;
@@ -108,10 +118,8 @@ int checkConnShowErrors(int connection, int objIndex, const DbConn* copy, int pr
   int isClean = 0;
   {
     const EditLevel keepsUndo, trial;
-    const Meanwhile marking(MzGoal.routeMode, int{kModeCheckAfterEdit});
-    const Meanwhile ownNetPasses(UrState.installCheck, true);
     AltPut(kKindConnection, connection, objIndex, copy);
-    isClean = CheckAlt(0);
+    isClean = CheckAlt(onlineCheck(isOn(kRtReportAll), true), 0);
   }
   for (int id = markerCount(); id > before && host::isWatched(); --id) {
     const DbError marker = markerOf(id);

@@ -41,6 +41,7 @@ class Meanderer {
   bool raiseBump(int first, Point side, int pitch);
   bool meanderTooClose(int first) const;
 
+  const IndexedBoard board_;
   const int id_;
   Route route_;
   int deficit_;
@@ -136,7 +137,7 @@ bool Meanderer::raiseBump(int first, Point side, int pitch) {
     const int height = std::min(pitch / depth_.stepsPerPitch, (deficit_ + 1) / 2);
     if (height < 1) break;
     raise(height);
-    if (meanderTooClose(first) || !CheckConnSpan(id_, &route_, first, first + 3)) {
+    if (meanderTooClose(first) || !CheckConnSpan({board_}, id_, &route_, first, first + 3)) {
       raise(-height);
       break;
     }
@@ -226,7 +227,7 @@ void tuneGroup(std::vector<int> nets, double target) {
 int NetLengthTune() {
   const BusyCursor busy;
   UClearKeyStates();
-  const RouterIndex index;
+  const IndexedBoard board;
   EditLevel step;
   for (int net = 1; net <= boardHeader().netCount; ++net)
     if (const int least = NetGetPtr(net)->minLength; least > 0) tuneGroup({net}, least);

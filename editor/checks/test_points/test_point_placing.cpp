@@ -19,12 +19,13 @@ enum Text { kNoPadstack = 61222, kNoNetNeedsOne = 61224, kPlacing = 61234 };
 
 /// Keeps what `change` puts into the edit if all those connections are clean afterwards.
 bool tryEdit(const std::function<std::vector<int>()>& change) {
+  const IndexedBoard board;
   EditLevel trial;
   const std::vector<int> changed = change();
   for (const int id : changed) {
     const DbConn& connection = latestConn(id);
-    if (!CheckConnSpanEx(id, &connection, 0, lastCorner(connection), 1, 0)) return false;
-    if (!CheckConnSpan(id, &connection, 0, lastCorner(connection))) return false;
+    if (!CheckConnSpanEx({board}, id, &connection, 0, lastCorner(connection), 1, 0)) return false;
+    if (!CheckConnSpan({board}, id, &connection, 0, lastCorner(connection))) return false;
   }
   for (const int id : changed) install(id, latestConn(id));
   trial.keep();
@@ -148,7 +149,7 @@ bool tpCanAdd() {
 
 /// False after Escape; what was placed until then stays.
 bool placeAsVias() {
-  const RouterIndex index;
+  const IndexedBoard board;
   Placer placer;
   int net = 1;
   for (; net <= boardHeader().netCount && !host::interrupted(); ++net)
@@ -236,7 +237,7 @@ void tpClearAll() {
   EditLevel step;
   FrViaConvertAllFreeToConn(kTestPoint, 0, 0);
   {
-    const RouterIndex index;
+    const IndexedBoard board;
     for (const auto pass : {removeTestVias, replaceTestVias}) {
       for (int id = 1; id <= boardHeader().connectionCount; ++id)
         if (!isDeletedInEdit(kKindConnection, id)) pass(id);

@@ -137,7 +137,7 @@ bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>&
     step.put(kKindConnection, id, connection.get());
   }
   if (AltGetMax() == 0) return true;
-  if (!CheckAltQuiet(1)) return false;
+  if (!CheckAltQuiet(IndexedBoard(), 1)) return false;
   OutStr("DFM-CheckAlt: PASSED");
   MzQTreeReloadAlt();
   host::showEdit();

@@ -39,7 +39,7 @@ bool runChecks() {
     run(cmd::kCheckWindow);
     if (prefs.doRouteSpaceCheck) run(cmd::kCheckWindowSpacing);
   } else {
-    const RouterIndex index;
+    const IndexedBoard board;
     run(cmd::kCheckRules);
     if (prefs.doRouteSpaceCheck) run(cmd::kCheckSpacing);
     if (prefs.doPlaceSpaceCheck) run(cmd::kCheckPlacement);

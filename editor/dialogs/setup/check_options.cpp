@@ -132,6 +132,7 @@ void deleteTestPoints() {
   if (!UAskYesNo("Are you sure you want to delete test points ?")) return;
   letGoEverywhere();
   tpClearAll();
+  UrObjInvalidate();
   GeoFillsFreeAll();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   WinRedrawAll();

@@ -145,7 +145,7 @@ int Stitcher::nextName() {
 
 int MzFrViaMatrix(Point corner, Point opposite, int copperArea, const FreeViaMatrix& settings) {
   if (settings.xPitch < 1 || settings.yPitch < 1 || settings.footprint < 1) return 0;
-  const RouterIndex index;
+  const IndexedBoard board;
   Stitcher stitcher(boxAround(corner, opposite), copperArea, settings);
   if (settings.peripheryOnly && copperArea <= 0)
     stitcher.placeRing();

@@ -7,6 +7,7 @@
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/ripping.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
@@ -156,7 +157,7 @@ void beginConnection() {
 
 void checkAndRip() {
   EditLevel level;
-  CheckConns(1);
+  CheckConns({routingWindow}, 1);
   host::showEdit();
   host::tellOtherWindows();
   level.keep();
@@ -181,8 +182,10 @@ bool stepPass() {
   if (passWord() & kPassCheckAndRip) {
     checkAndRip();
   } else if (passWord() & kPassCheckAll) {
-    const Meanwhile<int> rules(drcRulesInForce, kDrcSpacing);
-    CheckAllObjects();
+    CheckAllObjects({.scope = routingWindow,
+                     .mode = kCheckReport,
+                     .rules = kDrcSpacing,
+                     .reportsAll = isOn(kRtReportAll) != 0});
   } else if (passWord() & kPassCleanUp) {
     cleanUp();
   } else if (run.newPass || MzGoal.nextObjIndex != 0) {

@@ -121,7 +121,7 @@ bool heurInstall(bool noShove) {
   {
     EditLevel level;
     replaceConnection(MzGoal.objIndex, &curConn);
-    if (CheckAlt(0)) {
+    if (CheckAlt(trialCheck(false), 0)) {
       keepInstallation(level);
       return true;
     }

@@ -36,8 +36,7 @@ void changeGoalConnection(Change change) {
 
 /// The path was drawn by hand with the shoving tool, and is in the open edit already.
 bool isPartial() {
-  const bool isAutomatic =
-      MzGoal.routeMode != kModeSteering && MzGoal.routeMode != kModeCheckAfterEdit;
+  const bool isAutomatic = MzGoal.routeMode != kModeSteering;
   return MzGoal.ripFail && currentTool() == kManualShoveTool && !isAutomatic;
 }
 
@@ -62,10 +61,7 @@ bool latchDrawnParts(DbConn& connection) {
   return true;
 }
 
-bool passesCheck(int whole = 0) {
-  const Meanwhile<bool> checking(UrState.installCheck, true);
-  return CheckAlt(whole);
-}
+bool passesCheck(int whole = 0) { return CheckAlt(trialCheck(true), whole); }
 
 /// While the ripped connections are routed again the maze is theirs.
 class MazeLentToHops {
@@ -183,9 +179,9 @@ bool shoveDrawnPath() {
 }
 
 bool isManualPathAccepted(int drcKind) {
-  const Meanwhile<bool> checking(UrState.installCheck, true);
   if (boardHeader().strategyEntry == 0) removeEditLoops();
-  if (prefs.allowDrcErrors && drcKind == 1 && drcAfterEdit(1, kOnlineRenewInverted)) return true;
+  if (prefs.allowDrcErrors && drcKind == 1 && drcAfterEdit(1, kOnlineRenewInverted, true))
+    return true;
   return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);
 }
 

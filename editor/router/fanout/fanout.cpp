@@ -125,6 +125,7 @@ class Disperser {
   bool disperseAlongAxis();
   int clearance(ObjClass a, ObjClass b) const { return clearanceOn(request_.layer, a, b); }
 
+  const IndexedBoard board_;
   FanoutRequest& request_;
   const int via_;
   const int viaSize_ = viaRadius(via_, request_.layer);
@@ -296,7 +297,7 @@ bool Disperser::passes(Frame frame, std::initializer_list<Point> corners, int la
     route.corner[count].width = request_.connection.corner[0].width;
   }
   route.corner[count].via = uint8_t(via_);
-  return CheckConnSpanEx(request_.id, &route, 0, count + 1, 0, 1);
+  return CheckConnSpanEx({board_}, request_.id, &route, 0, count + 1, 0, 1);
 }
 
 bool Disperser::takeRoute(Frame frame, std::initializer_list<Point> corners) {

@@ -119,7 +119,7 @@ bool pushComponent(Shove& shove, const Sweep& sweep, int padIndex) {
 
   Trial trial;
   AltPut(kKindComponent, id, 0, &after);
-  if (!CheckCompPads(id, &after, 0)) return false;
+  if (!CheckCompPads({routingWindow}, id, &after, 0)) return false;
   PlTreeInit();
   const bool hasRoom = PlTreeTestComp(id, &after) == 0;
   PlTreeClose();

@@ -197,7 +197,8 @@ bool updateAlt(CleanSlot& slot) {
   const auto [first, last] = changedSpan(route, stored, false);
   if (first >= last) return false;
   if (!isWellMade(route, first, last)) return refused("updateAlt: Oblique segment");
-  if (!CheckConnSpan(slot.index, &route, first, last) || !checkSpanVias(slot, first, last))
+  if (!CheckConnSpan({routingWindow}, UrObj(slot.index).id, &route, first, last) ||
+      !checkSpanVias(slot, first, last))
     return refused("updateAlt: clean check");
   replaceConnection(slot.index, &route);
   return true;

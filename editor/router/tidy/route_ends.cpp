@@ -204,7 +204,9 @@ bool ExitAdjuster::attemptAdjustExit(Point exit) {
   if (ConnCmp(&changed, &route_)) return false;
   const auto merit = [](const DbConn& r) { return std::pair(exitScore(r), lengthInBlocks(r)); };
   if (merit(changed) > merit(route_)) return false;
-  if (!CheckConnSpan(index_, &changed, 0, std::min(3, lastCorner(changed)))) return false;
+  if (!CheckConnSpan({routingWindow}, UrObj(index_).id, &changed, 0,
+                     std::min(3, lastCorner(changed))))
+    return false;
   ConnCpy(&route_, &changed);
   return true;
 }
@@ -227,7 +229,7 @@ bool dropEndVia(int index, DbConn& route) {
   pad.layer = via.layer;
   pad.width = via.width;
   via.via = 0;
-  if (CheckConnSpan(index, &route, 0, 1)) return true;
+  if (CheckConnSpan({routingWindow}, UrObj(index).id, &route, 0, 1)) return true;
   pad = padBefore;
   via = viaBefore;
   return false;

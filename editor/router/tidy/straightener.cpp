@@ -139,7 +139,8 @@ bool Straightener::keepsRules(const Rewrite& rewrite) {
     free = GatherIsEmpty(placeOf(corner[0]), placeOf(corner[1]), kTrackClass, corner->layer,
                          corner->width / 2, index_);
   }
-  if (free && CheckConnSpan(index_, &trial_, rewrite.first, last)) return true;
+  if (free && CheckConnSpan({routingWindow}, UrObj(index_).id, &trial_, rewrite.first, last))
+    return true;
   refused_.insert(key);
   return false;
 }

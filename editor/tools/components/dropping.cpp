@@ -5,6 +5,7 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
 #include "editor/dialogs/component_edits.h"
+#include "editor/edits/ripping.h"
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"
 #include "editor/shell/frame/frame.h"
@@ -34,7 +35,8 @@ bool allFit() {
   return std::ranges::all_of(editEntries(kKindComponent), [](const AltView& entry) {
     const DbComp component = recordOf<DbComp>(entry);
     if (entry.flags & kAltDeleted || component.cluster != 0) return true;
-    return PlTreeTestComp(entry.id, &component) == 0 && CheckCompPads(entry.id, &component, 0) == 1;
+    return PlTreeTestComp(entry.id, &component) == 0 &&
+           CheckCompPads({routingWindow}, entry.id, &component, 0) == 1;
   });
 }
 
@@ -90,13 +92,13 @@ int UpRipUpClear() {
   mapEdit();
   UrObjConnFlagsClear(kVerdicts);
   if (prefs.allowDrcErrors) return drcAfterEdit(0, kOnlineRenew), 1;
-  if (CheckConns(0)) return 1;
+  if (CheckConns({routingWindow}, 0)) return 1;
   if (!agreesToRipUp()) {
     ripUpWasDeclined = true;
     Ui->dragInitialised = true;
     return 0;
   }
-  CheckConns(1);
+  CheckConns({routingWindow}, 1);
   return 1;
 }
 

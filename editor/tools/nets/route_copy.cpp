@@ -6,6 +6,8 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/object_list.h"
+#include "editor/edits/ripping.h"
+#include "editor/router/maze/routing_window.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/new_corner.h"
@@ -175,7 +177,8 @@ void UrCopyRoutesPlace() {
   const bool isChecked = Ui->kind == kRouteWindow && UrObjValidate(0);
   for (int id = before + 1; id <= boardHeader().connectionCount; ++id) addConnectionToEdit(id);
   if (isChecked && prefs.allowDrcErrors) drcAfterEdit(1, kOnlineRenew);
-  if (isChecked && !prefs.allowDrcErrors && CheckAlt(0) != 1) CheckConns(1);
+  if (isChecked && !prefs.allowDrcErrors && CheckAlt(trialCheck(false), 0) != 1)
+    CheckConns({routingWindow}, 1);
   for (const AltView& entry : editEntries(kKindConnection))
     if (isSelected(AltLoadPtr(entry.index)->view))
       FrViaConvertCompleteConnToFree(entry.id, kFreeViaOrTestPoint, kCornerFreeVia);

@@ -4,6 +4,7 @@
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
+#include "editor/router/maze/routing_window.h"
 #include "platform/files.h"
 #include "support/mapped_board.h"
 #include "zibdb/copper.h"
@@ -15,10 +16,10 @@ class Marking : public MappedBoard {
   Marking() : MappedBoard(kBigPad) {}
 
   /// The markers of that check of the whole board.
-  static std::vector<DbError> after(void (*check)()) {
-    const RouterIndex index;
+  static std::vector<DbError> after(void (*run)(const Check&), int rules = drcRulesInForce) {
+    const IndexedBoard board;
     deleteMarkers();
-    check();
+    run({.scope = board, .mode = kCheckReport, .rules = rules});
     return markers();
   }
   static Point placeOfMarker(const DbError& marker) { return {marker.x, marker.y}; }
@@ -46,8 +47,8 @@ class Marking : public MappedBoard {
 TEST_F(Marking, ANetWithAListOfViasGetsNoOther) {
   const int id = route({{10, 10}, {20, 10, 2, kVia}, {30, 10, 1, kBigPad}, {40, 10}});
   const auto passes = [&] {
-    const RouterIndex index;
-    return CheckConnSpan(id, &latestConn(id), 0, 3);
+    const IndexedBoard board;
+    return CheckConnSpan({board}, id, &latestConn(id), 0, 3);
   };
   EXPECT_TRUE(passes());
   setRule(kAttrNetVia, id, kVia, 1);
@@ -71,8 +72,7 @@ TEST_F(Marking, WidthsAndLayersOfANetCountOnlyWithTheNetRules) {
   setRule(kAttrNetWidth, id, 1, kWidth - 1);
   after(CheckAllNetRules);
   EXPECT_EQ(markersOf(kErrTrackWidth), 0);
-  drcRulesInForce &= ~kDrcNetRules;
-  EXPECT_TRUE(after(CheckAllNetRules).empty());
+  EXPECT_TRUE(after(CheckAllNetRules, ~kDrcNetRules).empty());
 }
 
 TEST_F(Marking, APinOfTwoNetsIsMarkedForEachAndIsNoShort) {
@@ -171,10 +171,10 @@ TEST_F(Marking, AWindowClearsOnlyTheChecksMarkersInsideIt) {
   addMarker({kErrTrackSpacing, edge}, kMarkerOfCheck);
   addMarker({kErrViaSpacing, moved(edge, {-1, 0})}, kMarkerOfCheck);
   addMarker({kErrNetLength, edge});
-  CheckClearErrors(0);
+  CheckClearErrors(routingWindow, 0);
   EXPECT_EQ(markers().size(), 2u);
   EXPECT_EQ(markersOf(kErrTrackSpacing), 0);
-  CheckClearErrors(1);
+  CheckClearErrors(routingWindow, 1);
   EXPECT_EQ(markers().size(), 1u);
   EXPECT_EQ(markersOf(kErrViaSpacing), 1);
 }

@@ -7,6 +7,8 @@
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/closest_points.h"
 #include "editor/edits/free_vias/free_vias.h"
+#include "editor/edits/ripping.h"
+#include "editor/router/maze/routing_window.h"
 #include "support/mapped_board.h"
 #include "support/markers.h"
 #include "zibdb/copper.h"
@@ -18,16 +20,13 @@ using NetPairs = std::set<std::pair<int, int>>;
 
 class Rules : public MappedBoard {
  protected:
-  ~Rules() override { MzQTreeClose(); }
-
   static int netOf(int kind, int id) {
     return latestConn(kind == kKindComponent ? ConnCompFirst(CompFindUID(id)) : id).net;
   }
 
-  static NetPairs markedPairs() {
+  static NetPairs markedPairs(const CheckScope& scope) {
     deleteMarkers();
-    drcRulesInForce = spacingOnly();
-    CheckAllObjects();
+    CheckAllObjects({.scope = scope, .mode = kCheckReport, .rules = spacingOnly()});
     NetPairs pairs;
     for (const DbError& marker : markers()) {
       const int a = netOf(marker.kind1, marker.object1), b = netOf(marker.kind2, marker.object2);
@@ -49,8 +48,8 @@ class Rules : public MappedBoard {
   }
 
   static bool passes(int id) {
-    const RouterIndex index;
-    return CheckConnSpan(id, &latestConn(id), 0, lastCorner(latestConn(id)));
+    const IndexedBoard board;
+    return CheckConnSpan({board}, id, &latestConn(id), 0, lastCorner(latestConn(id)));
   }
 
   int freeVia(const char* name, Step at) {
@@ -83,9 +82,9 @@ TEST_F(Rules, BoardModeWindowModeAndAllPairsAgree) {
   const NetPairs expected = faultyPairs();
   ASSERT_GT(expected.size(), 20u);
   map();
-  EXPECT_EQ(markedPairs(), expected);
-  MzQTreeInit();
-  EXPECT_EQ(markedPairs(), expected);
+  EXPECT_EQ(markedPairs(routingWindow), expected);
+  EXPECT_EQ(markedPairs(IndexedBoard()), expected);
+  EXPECT_EQ(markedPairs(routingWindow), expected) << "an index leaves the window as it was";
 }
 
 TEST_F(Rules, OneUnitDecidesAndANetMayAskForMore) {
@@ -126,8 +125,8 @@ TEST_F(Rules, TheWorstConnectionLosesOnlyItsFailingSpan) {
   const int worst = route({{10, 20}, {15, 25}, {45, 25}, {50, 20}});
   std::vector<int> others;
   for (const double x : {20, 25, 30}) others.push_back(route({{x, 15}, {x, 35}}));
-  const RouterIndex index;
-  CheckConns(1);
+  const IndexedBoard index;
+  CheckConns({index}, 1);
   EXPECT_EQ(faults(), "");
   EXPECT_TRUE(std::ranges::all_of(others, isRouted));
   const DbConn& left = latestConn(worst);
@@ -144,7 +143,7 @@ TEST_F(Rules, AWindowRipsNothingOutsideItNorWhatIsLocked) {
   lock(locked);
   for (const double x : {20, 25, 70}) lock(route({{x, 15}, {x, 35}}));
   map();
-  CheckConns(1);
+  CheckConns({routingWindow}, 1);
   EXPECT_EQ(places(leaving), places({{0, 25}, {6, 25}, {45, 25}}));
   EXPECT_EQ(latestConn(leaving).corner[0].layer, 1);
   EXPECT_EQ(latestConn(leaving).corner[1].layer, 0);

@@ -1,7 +1,6 @@
 // The router as a person meets it: the demo board, the Autoroute menu, and a batch.
 #include <sys/wait.h>
 
-#include "editor/base/meanwhile.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
@@ -32,9 +31,8 @@ int connectionsThat(Which holds) {
 int unrouted() { return connectionsThat(hasGap); }
 
 std::string markersOfACheck() {
-  const Meanwhile<int> rules(drcRulesInForce, kDrcSpacing);
-  const RouterIndex index;
-  CheckAllObjects();
+  const IndexedBoard board;
+  CheckAllObjects({.scope = board, .mode = kCheckReport, .rules = kDrcSpacing});
   std::string found;
   for (int id = 1; id <= boardHeader().errorCount; ++id) {
     DbError marker;

@@ -89,7 +89,7 @@ TEST_F(FanningOutWithThreeVias, TheViaIsThePreferredOneOrOneOfTheNetsList) {
   const int id = route({part, 1}, pad({60, 60}), {{30, 30, 0}, {60, 60}}, "N");
   const auto viaType = [&] {
     storeFanoutSettings(settings);
-    const RouterIndex index;
+    const IndexedBoard board;
     DbConn route;
     ConnGet(id, &route);
     return FanoutFindPath(id, &route) ? route.corner[lastCorner(route) - 1].via : 0;

@@ -7,6 +7,7 @@
 #include "editor/router/driver/strategy.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/object_map.h"
+#include "editor/router/maze/routing_window.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/shove/shove.h"
 #include "support/mapped_board.h"
@@ -163,7 +164,7 @@ TEST_F(Router, LeavesAFinePitchPartThatStandsAtAnAngle) {
   ConnGetPtr(id)->corner[0].width = kWidth;
   mapForRouting();
   EXPECT_EQ(attempt(id).result, kRouted);
-  EXPECT_TRUE(CheckConnSpan(UrObjFindConn(id), ConnGetPtr(id), 0, lastCorner(*ConnGetPtr(id))));
+  EXPECT_TRUE(CheckConnSpan({routingWindow}, id, ConnGetPtr(id), 0, lastCorner(*ConnGetPtr(id))));
 }
 
 TEST_F(Router, TheMapKeepsUpWithACrowdedBoard) {
@@ -283,7 +284,7 @@ TEST_F(Router, APathMayTurnInFrontOfCopperThatLiesAcrossItsWay) {
   propose(id, {{40, 30}, {40, 50.5}, {60, 50.5}, {60, 30}});
   for (DbCrn& corner : std::span(curConn.corner, 4)) corner.width = 3 * kWidth;
   ASSERT_TRUE(ShovePath(&curConn));
-  EXPECT_TRUE(CheckAlt(1));
+  EXPECT_TRUE(CheckAlt(trialCheck(false), 1));
 }
 
 TEST_F(Router, PathsThatNeverFitUseUpTheAttemptsAndLeaveTheCopper) {

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "editor/router/maze/routing_window.h"
 #include "editor/router/shove/push.h"
 #include "editor/router/tidy/tidy.h"
 #include "platform/keys.h"
@@ -139,7 +140,7 @@ TEST_F(Shoving, AnArcMakesRoomAlongItsCurveButIsNeverPushed) {
   propose(goal, {{20, 20}, {20, 30}, {20, 40}});
   curConn.corner[1].flags = kCornerArc | kCornerCounterClockwise;
   ASSERT_TRUE(ShovePath(&curConn));
-  EXPECT_TRUE(CheckConnSpan(UrObjFindConn(goal), &latestConn(goal), 0, 2));
+  EXPECT_TRUE(CheckConnSpan({routingWindow}, goal, &latestConn(goal), 0, 2));
   EXPECT_GT(places(grazing).size(), 2u);
   EXPECT_EQ(places(onRadius).size(), 2u);
   EXPECT_FALSE(push(other, {29.5, 30}, +1));

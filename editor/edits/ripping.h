@@ -1,0 +1,12 @@
+// Taking back what breaks a clearance.
+#pragma once
+
+#include "editor/clearances/check.h"
+
+/// Checks connections for nothing but their spacing. 0: those near the components of the open edit;
+/// 1 when all pass. 1: all of the scope, and unroutes the failing span of the worst until none
+/// fails. In kCheckReport it leaves markers.
+int CheckConns(const Check&, int mode);
+
+void ripFailingSpan(const Check&, int id);
+bool connNearBox(const DbConn* connection, const Extents& box);
