@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/edited_connections.h"
 #include "zibdb/board_tables.h"
 
 /// A connection as a value. Copying takes only the corners that it has.
@@ -41,6 +42,3 @@ bool keepsJoins(int id, const DbConn& changed);
 
 /// Into the open edit and the index.
 void install(int id, const DbConn& changed);
-
-/// The connections that the net has in the open edit.
-std::vector<int> latestConnectionsOfNet(int net);

@@ -1,5 +1,6 @@
 // How long nets are, their length rules, and tuning.
 #include "checked_board.h"
+#include "editor/edits/net_membership.h"
 #include "editor/sheets/query/query.h"
 
 namespace {
