@@ -38,4 +38,14 @@ void redraw();    ///< the board has changed: the current window is painted anew
 void tellOtherWindows();  ///< that the open edit is about to be kept
 void post(int command);   ///< to the current window, when the engine has returned
 
+/// The person takes the open edit with what is too close in it: it has markers now.
+bool takesErrors();
+
+/// What the person routes with, as far as an installation heeds it.
+enum class Hand { kOther, kSteering, kShoving };
+Hand hand();
+
+void hideOriginal();  ///< of the edit's newest entry: it leaves the screen
+void forgetInMap();   ///< the router's map loses the objects of the open edit, which will change
+
 }  // namespace host

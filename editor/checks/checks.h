@@ -55,8 +55,6 @@ void notifyMarkersChanged();  ///< tells the other windows
 /// On that layer, 0 on all, as the open edit has it. Doubled copper counts once.
 double NetRoutedLength(int net, int layer);
 
-int NetCheck(int net);  ///< into how many groups its pins fall, as the open edit has it
-
 // -------------------------------------------------------------------------------- test points
 
 int tpNetCheck(int net);  ///< 1 when it has one; that gets a marker if it is too near another

@@ -151,18 +151,3 @@ void install(int id, const DbConn& changed) {
   AltPut(kKindConnection, id, 0, &complete);
   MzQTreeReloadConn(id, &complete);
 }
-
-std::vector<int> latestConnectionsOfNet(int net) {
-  std::vector<int> ids;
-  if (net <= boardHeader().netCount) {
-    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
-      if (!isDeletedInEdit(kKindConnection, id) && latestConn(id).net == net) ids.push_back(id);
-  }
-  for (const AltView& entry : editEntries(kKindConnection)) {
-    if ((entry.flags & kAltDeleted) || latestConn(entry.id).net != net) continue;
-    const DbConn* const stored =
-        entry.id <= boardHeader().connectionCount ? ConnGetPtr(entry.id) : nullptr;
-    if (!stored || stored->net != net) ids.push_back(entry.id);
-  }
-  return ids;
-}

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/edited_connections.h"
 #include "zibdb/board_tables.h"
 
 /// A connection as a value. Copying takes only the corners that it has.
@@ -24,6 +25,11 @@ struct Route : DbConn {
   bool runsAs(const DbConn& other) const;  ///< with the same layers, widths and vias
 };
 
+/// Whether the person or its net wants the connection left alone.
+inline bool isProtected(const DbConn& connection) {
+  return connection.flags & (kConnNotSelectable | kConnNoShove | kConnNoRipUp);
+}
+
 /// Whether it has a plane or a pour, which any of its vias may be there to reach.
 bool hasZone(int net);
 
@@ -36,6 +42,3 @@ bool keepsJoins(int id, const DbConn& changed);
 
 /// Into the open edit and the index.
 void install(int id, const DbConn& changed);
-
-/// The connections that the net has in the open edit.
-std::vector<int> latestConnectionsOfNet(int net);

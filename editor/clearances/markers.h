@@ -2,34 +2,7 @@
 #pragma once
 
 #include "zibdb/extents.h"
-
-/// DbError::type
-enum MarkerType : uint8_t {
-  kErrPadExit = 1,
-  kErrTrackSpacing = 2,
-  kErrViaSpacing = 3,
-  kErrPadToObstacle = 4,
-  kErrPinOfTwoNets = 5,
-  kErrPadSpacing = 6,
-  kErrViaLocation = 7,
-  kErrViaOffGrid = 8,
-  kErrJumperSegment = 9,
-  kErrViaNotAllowed = 13,
-  kErrCopperShort = 14,
-  kErrCopperUnconnected = 15,
-  kErrPlaneNotReached = 16,
-  kErrLayerChange = 17,
-  kErrNetLength = 18,
-  kErrObstacleSpacing = 20,
-  kErrLayerNotAllowed = 21,
-  kErrTrackWidth = 22,
-  kErrNoTestPoint = 23,
-  kErrTestPointPitch = 24,
-  kErrTestPointCovered = 25,
-  kErrSilkOverPad = 28,
-  kErrTextSpacing = 30,
-  kErrPlaneClearance = 31,
-};
+#include "zibdb/marker_types.h"
 
 /// DbError::flags
 enum MarkerFlag : uint8_t { kMarkerOfCheck = 0x02, kMarkerOnline = 0x04 };

@@ -41,6 +41,15 @@ int CompObjCommand(int command);  ///< components; 1 when handled
 int ConnObjCommand(int command);  ///< a pin or a connection
 int ColorViewProc(int command);   ///< kind handler of the colour sheet
 
+/// Replaces the open edit by one with a copy of its first component, or with a new component. In a
+/// graphic window it stays open, elsewhere it is committed. 0: there is no copy and no edit.
+int UcCompCopy();
+/// Deletes the edit's components and joins their nets around them. In a graphic window the caller
+/// commits or discards. 0 when the person declined.
+int UcCompDelete(int ask);
+/// Asks for a footprint that all components of the edit may take, and gives it to them: 1.
+int UcCompSymSelect();
+
 // ---------------------------------------------------------------- settings; 1 when accepted
 
 int UiRouteOptions();

@@ -4,7 +4,7 @@
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -85,4 +85,4 @@ void AttributeEdit::keepFormerName(int kind, int id, int name, int uid, int pad)
   put(former);  // also when it was there: storing it marks the back annotation as due
 }
 
-}  // namespace dialogs
+}  // namespace edits

@@ -7,7 +7,7 @@
 
 #include "zibdb/database.h"
 
-namespace dialogs {
+namespace edits {
 
 /// For one operation, in one level: while it lives, attributes enter the edit through it only.
 class AttributeEdit {
@@ -31,4 +31,4 @@ class AttributeEdit {
   int nextId_;
 };
 
-}  // namespace dialogs
+}  // namespace edits

@@ -26,6 +26,13 @@ void eraseCorners(DbConn& connection, int first, int count) {
   connection.cornerCount = int16_t(connection.cornerCount - count);
 }
 
+void unrouteConnection(DbConn& connection) {
+  if (connection.cornerCount < 2) return;
+  connection.corner[1] = connection.corner[connection.cornerCount - 1];
+  connection.cornerCount = 2;
+  connection.corner[0].layer = connection.corner[0].via = 0;
+}
+
 int joinUnroutedSegments(DbConn& connection) {
   const int before = connection.cornerCount;
   for (int i = before - 2; i >= 1; --i)

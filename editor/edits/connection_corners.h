@@ -50,6 +50,8 @@ inline bool isFixedSegment(const DbConn& connection, int index) {
          (index > 0 && isArc(corner[-1]));
 }
 
+void unrouteConnection(DbConn& connection);  ///< only its two ends stay
+
 /// Exchanges x and y of every corner.
 void transposeCorners(DbConn& connection);
 
@@ -78,6 +80,10 @@ int connReduce(DbConn* connection);
 /// The same, and also the last corner of a straight run that ends at a change of layer or width.
 /// A via that the router has moved along its own track leaves a stub there.
 bool reduceRoute(DbConn* connection);
+
+/// Makes the vias at corners `from` to `to` fit their layers. 0 when none does, or when an end's
+/// pad is not on its segment's layer.
+int ViaAssignConn(DbConn* connection, int from, int to);
 
 /// Cuts out the loops where a segment before corner `lastCrn` crosses a later one from `firstCrn`
 /// on. 1 when it did; `newCorner` is then the corner at the last crossing.

@@ -1,18 +1,17 @@
 // Brings connections back onto the pads of the components that the open edit has changed.
 #include <utility>
 
-#include "editor/clearances/object_list.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/base/host.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/edit_entries.h"
 #include "editor/edits/edited_connections.h"
-#include "editor/router/maze/mapping.h"
 #include "editor/shell/commands.h"
-#include "editor/tools/components/placing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -51,13 +50,13 @@ void connEndsNoVia(DbConn& connection) {
 
 }  // namespace
 
-}  // namespace dialogs
+}  // namespace edits
 
 void UcConnAltRepair() {
-  using namespace dialogs;
+  using namespace edits;
   if (AltGetDepth() == 0) return ComErrExpectAlt(64654, 1);
   Repair repair = bringConnectionsIn();
-  if (repair.tidy && Ui && Ui->kind == kRouteWindow && UrObjValid) MapAlt(1);
+  if (repair.tidy) host::forgetInMap();
 
   const ScratchConn connection;
   for (AltView entry : editEntries(kKindConnection)) {

@@ -2,10 +2,9 @@
 // followed its old track are moved along, or the old track would stay as a loop beside the new one.
 #include <optional>
 
+#include "editor/clearances/object_list.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/reconnect.h"
-#include "editor/router/cells.h"
-#include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/extents.h"
@@ -22,11 +21,11 @@ struct Change {
   Extents box;
 };
 
-std::optional<Change> changeBetween(const DbConn& stored, DbConn& edited) {
+std::optional<Change> changeBetween(const HeldSpan& held, const DbConn& stored, DbConn& edited) {
   const int lastSegment = std::min(lastCorner(stored), lastCorner(edited)) - 1;
   if (lastSegment < 0) return std::nullopt;
-  int first = std::clamp<int>(MzGoal.crn1Index, 0, lastSegment);
-  const int second = std::clamp<int>(MzGoal.crn2Index, first + 1, lastCorner(stored));
+  int first = std::clamp<int>(held.crn1Index, 0, lastSegment);
+  const int second = std::clamp<int>(held.crn2Index, first + 1, lastCorner(stored));
   while (first > 0 && placeOf(stored.corner[first - 1]) != placeOf(edited.corner[first - 1]))
     --first;
 
@@ -76,11 +75,9 @@ void takeViaAt(DbCrn& corner, Corners pool) {
 }
 
 /// Where an end of the old track has moved, the follower's own track from there swings along.
-/// Beyond the routing window nothing could check it.
-bool swingsOutOfWindow(const DbConn& follower, int first, const Change& change) {
-  const auto isOutside = [&](int i) {
-    return UrState.routeWindowMap && !isInside(placeOf(follower.corner[i]), UrState.innerBox);
-  };
+/// Beyond the area nothing could check it.
+bool swingsOut(const Extents& area, const DbConn& follower, int first, const Change& change) {
+  const auto isOutside = [&](int i) { return !isInside(placeOf(follower.corner[i]), area); };
   const int last = first + int(change.was.size()) - 1;
   return (placeOf(change.is.front()) != placeOf(change.was.front()) && first > 0 &&
           follower.corner[first - 1].layer != 0 && isOutside(first - 1)) ||
@@ -89,9 +86,10 @@ bool swingsOutOfWindow(const DbConn& follower, int first, const Change& change) 
 }
 
 /// Moves the follower onto the new track. The vias that it had on the old one join the pool.
-bool follow(DbConn& follower, const Change& change, std::vector<DbCrn>& viaPool) {
+bool follow(const Extents& area, DbConn& follower, const Change& change,
+            std::vector<DbCrn>& viaPool) {
   const int first = whereItFollows(follower, change);
-  if (first < 0 || swingsOutOfWindow(follower, first, change)) return false;
+  if (first < 0 || swingsOut(area, follower, first, change)) return false;
   const uint8_t ownVia = follower.corner[first].via;
   const Corners run = cornersOf(follower).subspan(first, change.was.size());
   std::ranges::copy_if(run, std::back_inserter(viaPool), &DbCrn::via);
@@ -129,21 +127,22 @@ int loopTolerance() {
 }
 
 /// A loose end that touches the connection's own earlier track gets a corner there.
-void markJunctions(DbConn& connection, bool isGoal) {
+void markJunctions(DbConn& connection, HeldSpan* held) {
   const int tolerance = loopTolerance();
   for (int i = 1; i < lastCorner(connection); ++i) {
     if (connection.corner[i].layer != 0) continue;
     for (int segment = 0; segment < i - 1; ++segment) {
       if (!splitSegAtPoint(connection, segment, placeOf(connection.corner[i]), tolerance)) continue;
-      if (isGoal && segment < MzGoal.crn1Index) ++MzGoal.crn1Index;
-      if (isGoal && segment < MzGoal.crn2Index) ++MzGoal.crn2Index;
+      if (held && segment < held->crn1Index) ++held->crn1Index;
+      if (held && segment < held->crn2Index) ++held->crn2Index;
       break;
     }
   }
 }
 
-void removeConnLoops(DbConn& connection, bool isGoal) {
-  markJunctions(connection, isGoal);
+/// `held`: of the held connection.
+void removeConnLoops(DbConn& connection, HeldSpan* held) {
+  markJunctions(connection, held);
   DbCrn* const corner = connection.corner;
   for (int i = 1; i < lastCorner(connection); ++i) {
     if (isArc(corner[i])) continue;  // no copper lies at a centre
@@ -153,7 +152,7 @@ void removeConnLoops(DbConn& connection, bool isGoal) {
         continue;
       if (!corner[j].via) corner[j].via = corner[i].via;
       eraseCorners(connection, i, j - i);
-      if (isGoal) MzGoal.crn1Index = MzGoal.crn2Index = int16_t(i);
+      if (held) held->crn1Index = held->crn2Index = i;
       break;
     }
   }
@@ -174,29 +173,29 @@ int mergeUnroutedRuns(DbConn* connection, int from, int to) {
   return to;
 }
 
-void removeEditLoops() {
-  const int goal = MzGoal.connIndex;
+void removeEditLoops(HeldSpan& held, const Extents& area) {
+  const int goal = held.connIndex;
   if (goal < 1 || goal > boardHeader().connectionCount) return;
   const DbConn& stored = *ConnGetPtr(goal);
   ScratchConn edited, other;
   AltGet(kKindConnection, goal, edited.get());
-  const std::optional<Change> change = changeBetween(stored, *edited);
+  const std::optional<Change> change = changeBetween(held, stored, *edited);
   if (!change) return;
 
   std::vector<DbCrn> viaPool(stored.corner, stored.corner + stored.cornerCount);
   for (int id = ConnNetFirst(stored.net); id != 0; id = ConnNetNext(id)) {
     if (id == goal || !areWithin(*ConnGetPtr(id), change->box)) continue;
     ConnGet(id, other.get());
-    if (!follow(*other, *change, viaPool)) {
+    if (!follow(area, *other, *change, viaPool)) {
       ConnReverse(other.get());
-      if (!follow(*other, *change, viaPool)) continue;
+      if (!follow(area, *other, *change, viaPool)) continue;
       ConnReverse(other.get());
     }
-    removeConnLoops(*other, false);
+    removeConnLoops(*other, nullptr);
     put(id, *other);
   }
 
   AltGet(kKindConnection, goal, edited.get());
-  removeConnLoops(*edited, true);
+  removeConnLoops(*edited, &held);
   put(goal, *edited);
 }

@@ -1,16 +1,38 @@
 #include "editor/edits/edited_connections.h"
 
 #include <algorithm>
+#include <set>
 
+#include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/clearances/object_list.h"
 #include "editor/edits/refusal.h"
-#include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
 
-namespace dialogs {
+std::vector<int> latestConnectionsOfNet(int net) {
+  std::vector<int> ids;
+  if (net <= boardHeader().netCount) {
+    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
+      if (!isDeletedInEdit(kKindConnection, id) && latestConn(id).net == net) ids.push_back(id);
+  }
+  for (const AltView& entry : editEntries(kKindConnection)) {
+    if ((entry.flags & kAltDeleted) || latestConn(entry.id).net != net) continue;
+    const DbConn* const stored =
+        entry.id <= boardHeader().connectionCount ? ConnGetPtr(entry.id) : nullptr;
+    if (!stored || stored->net != net) ids.push_back(entry.id);
+  }
+  return ids;
+}
+
+void addConnectionToEdit(int id) {
+  if (AltGetObj(kKindConnection, id)) return;
+  AltPut(kKindConnection, id, UrObjValid ? UrObjFindConn(id) : 0, ConnGetPtr(id));
+  host::hideOriginal();
+}
+
+namespace edits {
 
 namespace {
 
@@ -47,6 +69,14 @@ Point placeOf(Pin pin) {
   DbSymPad pad;
   SymGetPadFromAlt(static_cast<DbComp*>(AltGetPtr(kKindComponent, pin.component)), pin.pad, &pad);
   return {pad.x, pad.y};
+}
+
+std::vector<Pin> pinsOfNet(int net) {
+  std::set<Pin> pins;
+  for (const int id : latestConnectionsOfNet(net))
+    for (const Pin end : {fromPin(latestConn(id)), toPin(latestConn(id))})
+      if (end.component != 0) pins.insert(end);
+  return {pins.begin(), pins.end()};
 }
 
 void turnTowards(DbConn& connection, Pin pin) {
@@ -140,4 +170,4 @@ void EditedConnections::add(const DbConn& connection) {
   enter(nextId_++);
 }
 
-}  // namespace dialogs
+}  // namespace edits

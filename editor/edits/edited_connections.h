@@ -6,12 +6,17 @@
 
 #include "zibdb/corners.h"
 
-namespace dialogs {
+/// The connections that the net has in the open edit.
+std::vector<int> latestConnectionsOfNet(int net);
+
+void addConnectionToEdit(int id);  ///< unchanged, unless it is there; it leaves the screen
+
+namespace edits {
 
 struct Pin {
   int component = 0;  ///< 0: a free end
   int pad = 0;
-  friend bool operator==(const Pin&, const Pin&) = default;
+  friend auto operator<=>(const Pin&, const Pin&) = default;
 };
 
 inline Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
@@ -25,6 +30,7 @@ inline bool hasFreeEnd(const DbConn& connection) {
 }
 
 Point placeOf(Pin pin);
+std::vector<Pin> pinsOfNet(int net);            ///< rising, without free ends
 void turnTowards(DbConn& connection, Pin pin);  ///< so that it is the `to` end
 
 /// Puts an unrouted piece of no length between the `from` end and the copper. A record without
@@ -69,4 +75,4 @@ class EditedConnections {
   int nextId_;
 };
 
-}  // namespace dialogs
+}  // namespace edits

@@ -11,7 +11,7 @@
 #include "zibdb/mirror.h"
 #include "zibdb/scratch.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -178,4 +178,4 @@ void FootprintChange::UcCompSymRefresh(int replaced, int footprint) {
   }
 }
 
-}  // namespace dialogs
+}  // namespace edits

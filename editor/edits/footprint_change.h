@@ -13,7 +13,7 @@
 #include "editor/edits/edited_connections.h"
 #include "editor/edits/owned_drawing.h"
 
-namespace dialogs {
+namespace edits {
 
 /// What is asked most of a footprint, as the open edit has it. All 0 for none.
 struct FootprintHead {
@@ -68,4 +68,4 @@ class FootprintChange {
   bool askedAboutMore_ = false, askedAboutFewer_ = false;
 };
 
-}  // namespace dialogs
+}  // namespace edits

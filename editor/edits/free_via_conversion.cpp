@@ -4,7 +4,7 @@
 #include "editor/edits/refusal.h"
 #include "zibdb.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 constexpr int kNoViaFootprint = 57476;
@@ -48,4 +48,4 @@ bool FootprintChange::frViaConvert(DbComp& record, int component, int footprint)
   return isVia;
 }
 
-}  // namespace dialogs
+}  // namespace edits

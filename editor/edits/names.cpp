@@ -3,7 +3,7 @@
 #include "zibdb.h"
 #include "zibdb/latest.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -78,4 +78,4 @@ std::string layerName(int layer) {
   return layer == 0 ? "Global Layer" : NameStr(LevGetPtr(layer)->name);
 }
 
-}  // namespace dialogs
+}  // namespace edits

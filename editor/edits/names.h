@@ -3,7 +3,7 @@
 
 #include <string>
 
-namespace dialogs {
+namespace edits {
 
 std::string upperCase(const std::string& text);
 int createName(const std::string& text);  ///< cut to the longest name there can be
@@ -27,4 +27,4 @@ std::string componentName(int component);  ///< as the open edit has it; "-" for
 std::string netName(int net);              ///< "-" for none
 std::string layerName(int layer);          ///< "Global Layer" for 0
 
-}  // namespace dialogs
+}  // namespace edits

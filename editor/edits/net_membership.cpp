@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <climits>
 
-#include "editor/checks/checks.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/names.h"
 #include "editor/edits/pad_clearing.h"
 #include "editor/edits/refusal.h"
 #include "zibdb.h"
+#include "zibdb/disjoint_sets.h"
 #include "zibdb/extents.h"
+#include "zibdb/latest.h"
 #include "zibdb/scratch.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -194,16 +195,32 @@ void pinNetCheck(EditedConnections& connections, int net, bool keepCut) {
   if (NetCheck(net) > 1) refuse(0, kNetFallsApart, netName(net));
 }
 
-}  // namespace dialogs
+}  // namespace edits
 
 void UcConnJoinAtPin(int component, int pin, int net, int keepRoutes, int dropLast) {
-  dialogs::EditedConnections connections;
+  edits::EditedConnections connections;
   takeOutOfNet(
       connections, {component, pin}, net,
       {.keepRoutes = keepRoutes != 0, .dropLast = dropLast != 0, .padStays = keepRoutes != 0});
 }
 
 void UcConnAddPin(int component, int pin, int net) {
-  dialogs::EditedConnections connections;
-  dialogs::attempt([&] { putIntoNet(connections, {component, pin}, net); });
+  edits::EditedConnections connections;
+  edits::attempt([&] { putIntoNet(connections, {component, pin}, net); });
+}
+
+int NetCheck(int net) {
+  const std::vector<edits::Pin> pins = edits::pinsOfNet(net);
+  const auto numberOf = [&](edits::Pin pin) {
+    return int(std::ranges::lower_bound(pins, pin) - pins.begin());
+  };
+  DisjointSets groups(int(pins.size()));
+  int count = groups.size();
+  for (const int id : latestConnectionsOfNet(net)) {
+    const DbConn& connection = latestConn(id);
+    if (!edits::hasFreeEnd(connection))
+      count -=
+          groups.join(numberOf(edits::fromPin(connection)), numberOf(edits::toPin(connection)));
+  }
+  return count;
 }

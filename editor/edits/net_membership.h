@@ -6,7 +6,9 @@
 
 #include "editor/edits/edited_connections.h"
 
-namespace dialogs {
+int NetCheck(int net);  ///< into how many groups its pins fall, as the open edit has it
+
+namespace edits {
 
 struct Leaving {
   bool keepRoutes = true;  ///< else what is joined becomes a straight unrouted connection
@@ -21,4 +23,4 @@ void addUnrouted(EditedConnections& connections, Pin from, Pin to, int net);
 /// Refuses a net that has fallen apart.
 void pinNetCheck(EditedConnections& connections, int net, bool keepCut);
 
-}  // namespace dialogs
+}  // namespace edits

@@ -8,7 +8,7 @@
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -114,4 +114,4 @@ void OwnedDrawing::requireRoom(int owner, int copies) const {
   }
 }
 
-}  // namespace dialogs
+}  // namespace edits

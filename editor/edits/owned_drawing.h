@@ -7,7 +7,7 @@
 
 #include "zibdb/records.h"
 
-namespace dialogs {
+namespace edits {
 
 /// For one operation, in one level: while it lives, drawing enters the edit through it only.
 class OwnedDrawing {
@@ -43,4 +43,4 @@ class OwnedDrawing {
   Table texts_{kKindText, kMaxTexts};
 };
 
-}  // namespace dialogs
+}  // namespace edits

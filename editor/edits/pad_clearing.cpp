@@ -8,7 +8,7 @@
 #include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
-namespace dialogs {
+namespace edits {
 
 namespace {
 
@@ -98,4 +98,4 @@ int freeViaAtPad(const EditedConnections& connections, Pin pin, int net) {
   return 0;
 }
 
-}  // namespace dialogs
+}  // namespace edits

@@ -3,7 +3,7 @@
 
 #include "editor/edits/edited_connections.h"
 
-namespace dialogs {
+namespace edits {
 
 /// Unroutes the net's tracks and vias wherever they come too near the pad, also those that only
 /// pass over it.
@@ -12,4 +12,4 @@ void clearPad(EditedConnections& connections, Pin pin, int net);
 /// A free via of the net that is too near the pad, which no unrouting takes away; 0 none.
 int freeViaAtPad(const EditedConnections& connections, Pin pin, int net);
 
-}  // namespace dialogs
+}  // namespace edits

@@ -6,10 +6,10 @@
 
 #include "editor/base/distance.h"
 #include "editor/base/host.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/clearances/object_list.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
-#include "editor/router/router.h"
-#include "editor/shell/commands.h"
+#include "editor/edits/edited_connections.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
@@ -39,8 +39,8 @@ std::vector<Member> membersInEdit(int net) {
   return members;
 }
 
-/// Whether the edit's connections lead from one pin to the other, with `goal` as the goal's.
-bool verifySplitChain(const DbConn& goal, Pin a, Pin b) {
+/// Whether the edit's connections lead from one pin to the other, with `goal` as the held one.
+bool verifySplitChain(const HeldSpan& held, const DbConn& goal, Pin a, Pin b) {
   const std::vector<Member> members = membersInEdit(goal.net);
   DisjointSets chains(2 * int(members.size()) + 4);
   std::map<Pin, int> numbers;
@@ -53,7 +53,7 @@ bool verifySplitChain(const DbConn& goal, Pin a, Pin b) {
   };
   join(goal);
   for (const Member& member : members) {
-    if (member.id != MzGoal.connIndex) join(*member.record);
+    if (member.id != held.connIndex) join(*member.record);
   }
   const int first = number(a);
   return chains.groupOf(first) == chains.groupOf(number(b));
@@ -68,16 +68,16 @@ int64_t unroutedLength(const DbConn& connection) {
   return length;
 }
 
-void loadNetIntoEdit(int net, bool withGoal) {
+void loadNetIntoEdit(const HeldSpan& held, int net, bool withGoal) {
   for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
-    if (id == MzGoal.connIndex && !withGoal) continue;
+    if (id == held.connIndex && !withGoal) continue;
     const int index = inRouteWindow() ? UrObjFindConn(id) : 0;
     if (index != 0 || !inRouteWindow()) AltPut(kKindConnection, id, index, ConnGetPtr(id));
   }
 }
 
-void putGoal(const DbConn& goal) {
-  AltPut(kKindConnection, MzGoal.connIndex, MzGoal.objIndex, &goal);
+void putGoal(const HeldSpan& held, const DbConn& goal) {
+  AltPut(kKindConnection, held.connIndex, held.objIndex, &goal);
 }
 
 void putNew(const DbConn& connection) {
@@ -87,29 +87,29 @@ void putNew(const DbConn& connection) {
 // --------------------------------------------------------------------------------- duplicates
 
 /// Unroutes a piece of the twin, so that there is something to route.
-void openGap(DbConn& twin) {
+void openGap(const HeldSpan& held, DbConn& twin) {
   const int last = lastCorner(twin);
   if (last < 2) return;
   int corner = 1;
   while (corner < last && twin.corner[corner].layer != 0) ++corner;
-  if (corner == last && MzGoal.crn1Index > 0) corner = std::min<int>(MzGoal.crn1Index, last);
+  if (corner == last && held.crn1Index > 0) corner = std::min<int>(held.crn1Index, last);
   if (corner < last) ConnCrnDelete(&twin, corner, 1);
   twin.corner[corner - 1].layer = 0;
 }
 
-Reconnection duplicateGoal(DbNet net) {
+Reconnection duplicateGoal(HeldSpan& held, DbNet net) {
   ScratchConn goal;
-  if (!AltGet(kKindConnection, MzGoal.connIndex, goal.get())) return kReconnectionRefused;
+  if (!AltGet(kKindConnection, held.connIndex, goal.get())) return kReconnectionRefused;
   static bool noted = false;
   if (!std::exchange(noted, true)) {
     host::refuse(
         "Note: Duplicate connections are locked so that\nthe router will not recombine them later");
   }
   for (int i = 0; i < goal->cornerCount; ++i) goal->corner[i].flags |= kCornerLocked;
-  putGoal(*goal);
-  openGap(*goal);
+  putGoal(held, *goal);
+  openGap(held, *goal);
   putNew(*goal);
-  if (inRouteWindow()) MzGoal.connIndex = MzGoal.objIndex = 0;
+  if (inRouteWindow()) held.connIndex = held.objIndex = 0;
 
   net.reconnection = kReconnectNone;
   net.flags |= kNetNoReconnection;
@@ -140,11 +140,11 @@ int64_t nearestPadDist(const DbConn& connection, Point point, Aim& aim) {
 }
 
 /// The pad of another connection of the net that is nearest to `point`.
-std::optional<Aim> nearestPad(const DbConn& path, Point point) {
+std::optional<Aim> nearestPad(const HeldSpan& held, const DbConn& path, Point point) {
   std::optional<Aim> best;
   int64_t bestBlocks = INT64_MAX;
   for (const auto [id, other] : membersInEdit(path.net)) {
-    if (id == MzGoal.connIndex || other->fromComp < 1 || other->toComp < 1) continue;
+    if (id == held.connIndex || other->fromComp < 1 || other->toComp < 1) continue;
     Aim aim;
     const int64_t blocks = nearestPadDist(*other, point, aim);
     if (aim.pin == fromPin(path) || blocks >= bestBlocks) continue;
@@ -179,7 +179,7 @@ void settleGap(DbConn& path, int gap) {
 
 /// Lets `path`, whose last segment is unrouted, end along the track that comes nearest of those
 /// that leave its end pad.
-void followNearestTrack(DbConn& path, int bestDistance) {
+void followNearestTrack(const HeldSpan& held, DbConn& path, int bestDistance) {
   const int gap = lastCorner(path) - 1;
   const Point looseEnd = placeOf(path.corner[gap]);
   ScratchConn plain, track;
@@ -188,7 +188,7 @@ void followNearestTrack(DbConn& path, int bestDistance) {
     const bool reversed = toPin(*other) == toPin(path);
     const Pin near = reversed ? toPin(*other) : fromPin(*other);
     const Pin far = reversed ? fromPin(*other) : toPin(*other);
-    if (id == MzGoal.connIndex || near != toPin(path) || far == fromPin(path)) continue;
+    if (id == held.connIndex || near != toPin(path) || far == fromPin(path)) continue;
     ConnCpy(track.get(), other);
     if (reversed) ConnReverse(track.get());
     const int taken = cornersToward(*track, looseEnd);
@@ -207,23 +207,24 @@ void followNearestTrack(DbConn& path, int bestDistance) {
 }
 
 /// Lets `path` end at the pad, or on a track from there that comes nearer to `point`.
-void calcBestEndpoint(const Aim& aim, DbConn& path, Point point) {
-  const int firstCut = std::clamp<int>(MzGoal.crn2Index, 1, lastCorner(path));
+void calcBestEndpoint(const HeldSpan& held, const Aim& aim, DbConn& path, Point point) {
+  const int firstCut = std::clamp<int>(held.crn2Index, 1, lastCorner(path));
   eraseCorners(path, firstCut, lastCorner(path) - firstCut);
   path.corner[firstCut - 1].layer = 0;
   const Pin oldAim = toPin(path);
   std::tie(path.toComp, path.toPin) = aim.pin;
   moveTo(path.corner[firstCut], aim.place);
   path.corner[firstCut].via = 0;
-  if (verifySplitChain(path, fromPin(path), oldAim))
-    followNearestTrack(path, distance(point, aim.place));
+  if (verifySplitChain(held, path, fromPin(path), oldAim))
+    followNearestTrack(held, path, distance(point, aim.place));
 }
 
-void reconnectNearest(DbConn& path) {
-  int loose = std::clamp<int>(MzGoal.crn1Index, 0, lastCorner(path));
+void reconnectNearest(const HeldSpan& held, DbConn& path) {
+  int loose = std::clamp<int>(held.crn1Index, 0, lastCorner(path));
   while (loose < lastCorner(path) && path.corner[loose].layer != 0) ++loose;
   const Point point = placeOf(path.corner[loose]);
-  if (const std::optional<Aim> aim = nearestPad(path, point)) calcBestEndpoint(*aim, path, point);
+  if (const std::optional<Aim> aim = nearestPad(held, path, point))
+    calcBestEndpoint(held, *aim, path, point);
 }
 
 /// Whether a connection between two different pads ends at this pin.
@@ -239,12 +240,13 @@ bool isStillReached(Pin pin, int net) {
 }
 
 /// `old` is used up.
-Reconnection keepNetWhole(const DbConn& goal, DbConn& old) {
+Reconnection keepNetWhole(const HeldSpan& held, const DbConn& goal, DbConn& old) {
   if (old.toComp > 0 && !isStillReached(toPin(old), old.net)) {
     UcConnAddPin(old.toComp, old.toPin, old.net);
     return kReconnectedWithLink;
   }
-  if (old.toComp == 0 || verifySplitChain(goal, fromPin(old), toPin(old))) return kReconnected;
+  if (old.toComp == 0 || verifySplitChain(held, goal, fromPin(old), toPin(old)))
+    return kReconnected;
   OutStr("reconnectNet: verifySplitChain == FAIL");
   eraseCorners(old, 1, old.cornerCount - 2);
   for (DbCrn& corner : std::span(old.corner, 2)) corner.via = corner.layer = corner.flags = 0;
@@ -260,9 +262,9 @@ Reconnection refused(const char* trace) {
 
 }  // namespace
 
-Reconnection UrRecon(int duplicate, int loadNet) {
+Reconnection UrRecon(HeldSpan& held, int duplicate, int loadNet) {
   ScratchConn goal, old;
-  AltGet(kKindConnection, MzGoal.connIndex, goal.get());
+  AltGet(kKindConnection, held.connIndex, goal.get());
   if (goal->cornerCount < 2 || placeOf(goal->corner[0]) == placeOf(goal->corner[lastCorner(*goal)]))
     return refused("UrRecon: FAIL endpoint locations equivalent");
   DbNet net;
@@ -271,15 +273,23 @@ Reconnection UrRecon(int duplicate, int loadNet) {
 
   if (host::isWatched()) DrawConnGhost(0, goal.get());
   ConnCpy(old.get(), goal.get());
-  if (loadNet) loadNetIntoEdit(goal->net, duplicate);
-  if (duplicate) return duplicateGoal(net);
+  if (loadNet) loadNetIntoEdit(held, goal->net, duplicate);
+  if (duplicate) return duplicateGoal(held, net);
 
-  reconnectNearest(*goal);
+  reconnectNearest(held, *goal);
   connReduce(goal.get());
   if (unroutedLength(*old) < unroutedLength(*goal))
     return refused("UrRecon: FAIL (longer connection)");
-  if (ConnCmp(ConnGetPtr(MzGoal.connIndex), goal.get()))
+  if (ConnCmp(ConnGetPtr(held.connIndex), goal.get()))
     return refused("UrRecon: FAIL (didn't change conn)");
-  putGoal(*goal);
-  return keepNetWhole(*goal, *old);
+  putGoal(held, *goal);
+  return keepNetWhole(held, *goal, *old);
+}
+
+bool reconnectNetInEdit(int net) {
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) addConnectionToEdit(id);
+  EditLevel step;
+  if (!ReconnAltNet(net)) return false;
+  step.keep();
+  return true;
 }

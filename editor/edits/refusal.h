@@ -10,7 +10,7 @@
 #include "zibdb/message_format.h"
 #include "zibdb/tools.h"
 
-namespace dialogs {
+namespace edits {
 
 struct Refusal {
   int focus = 0;          ///< the field at fault, 0 none
@@ -41,4 +41,4 @@ bool attempt(Work work) {
   }
 }
 
-}  // namespace dialogs
+}  // namespace edits

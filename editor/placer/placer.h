@@ -3,7 +3,8 @@
 
 #include "editor/placer/commands/place_commands.h"
 #include "editor/placer/hand/component_tool.h"
-#include "editor/placer/hand/pairs.h"
+#include "editor/placer/hand/edit_state.h"
+#include "editor/placer/parts/pairs.h"
 #include "editor/placer/parts/reconnection.h"
 #include "editor/placer/phases.h"
 #include "editor/placer/room/obstacle_tree.h"

@@ -14,6 +14,7 @@
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace pour {
@@ -79,8 +80,7 @@ void markUnreachedPads(int uid, const std::vector<DbError>& markers) {
     DbError old;
     DbErrorGet(id, &old);
     const auto isOld = [&](const DbError& now) { return !std::memcmp(&now, &old, sizeof old); };
-    if (old.type == kErrorUnreachedPad && old.object2 == uid &&
-        std::ranges::none_of(markers, isOld))
+    if (old.type == kErrPadNotPoured && old.object2 == uid && std::ranges::none_of(markers, isOld))
       DbErrorDelete(id);
   }
   for (const DbError& marker : markers) {

@@ -8,6 +8,7 @@
 #include "editor/pour/kept_fills.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/message_format.h"
 
 namespace pour {
@@ -18,7 +19,6 @@ constexpr char kTooSmall[] =
     "for the copper pour named '%s'.\n";
 constexpr char kNoOutline[] = "cannot DRC check copper pour because the board outline is missing\n";
 constexpr char kUnchecked[] = "The copper pour named '%s' has not been checked.\n";
-constexpr uint8_t kErrorPourTooClose = 32;
 constexpr int kPartOfAFill = 9999;
 constexpr double kToleranceMils = 1, kSmallestClearanceMils = 2, kSamePlaceMils = 0.5;
 
@@ -77,7 +77,7 @@ void markTooClose(int id, const DbObs& zone, const Neighbour& other, Point place
   marker.object2 = other.id;
   marker.detail2 = int16_t(other.part);
   marker.kind2 = uint8_t(other.kind);
-  marker.type = kErrorPourTooClose;
+  marker.type = kErrPourSpacing;
   marker.layer = zone.layer;
   if (const int slot = DbErrorCreate(); slot > 0) DbErrorPut(slot, &marker);
 }

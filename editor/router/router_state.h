@@ -4,6 +4,7 @@
 
 #include <type_traits>
 
+#include "editor/edits/held_span.h"
 #include "zibdb/extents.h"
 
 /// A place in the maze: half a routing grid from its neighbours, counted from the map's corner.
@@ -63,11 +64,8 @@ enum ShoveLevel : int {
 constexpr int kGivenUp = 999999999;  ///< as a path's cost
 constexpr int kMostHops = 48;
 
-struct RouteGoal {
-  // The connection, and the span of it that is routed or held.
-  int connIndex = 0;  ///< its id, 0 none
-  int objIndex = 0;   ///< its place in the display list, 0 not looked up
-  int crn1Index = 0, crn2Index = 0;
+/// The span that is routed or held, and how.
+struct RouteGoal : HeldSpan {
   int crnCount = 0;
   int ripBack = 0;   ///< 1: the span may grow over routed copper; 0: it stays as given
   int pickFlag = 0;  ///< the pick lay on a corner
@@ -133,6 +131,12 @@ struct RouterState {
   bool loopPrevent = false;  ///< the same path has come back three times
 };
 inline RouterState UrState;
+
+/// Where tracks may be changed: everywhere, unless online checks know only the routing window.
+inline Extents routableArea() {
+  constexpr Extents kEverywhere{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
+  return UrState.routeWindowMap ? UrState.innerBox : kEverywhere;
+}
 
 /// The router's working copy of the goal's connection.
 inline DbConn curConn;

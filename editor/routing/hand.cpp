@@ -10,6 +10,7 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/router/driver/install.h"
 #include "editor/router/driver/progress_picture.h"
 #include "editor/router/maze/costs.h"

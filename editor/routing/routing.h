@@ -22,8 +22,5 @@ void UrViaSetCurrent(int via);
 enum AltDrawMode : int { kAltDrawShow = 3, kAltDrawHide = 4, kAltDrawForget = 6 };
 void UrAltDraw(int mode);
 
-/// When the open edit holds a pour: 1 deletes its markers before a commit, 0 draws them after it.
-void pourMarkersRefresh(int mode);
-
 /// Unroutes what of the connection lies in the view's pick rectangle; not 0 when anything did.
 int unrutArea(int command, DbConn* connection);

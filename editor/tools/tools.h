@@ -25,11 +25,7 @@ int NetObjCommand(int command);       ///< for the selected nets
 int UrCopyRoutes();  ///< takes copies of the tracks in the drag box to the pointer; 1 when any
 int UrCopyRoutesChoice(int command);  ///< the mode in which copied routes are placed
 
-int UpReconnNets();  ///< how many nets were reconnected
-/// Reconnects one net inside the open edit, into which all its connections come.
-bool reconnectNetInEdit(int net);
-void addConnectionToEdit(int id);  ///< unchanged, unless it is there; it leaves the screen
-void unrouteConnection(DbConn& connection);  ///< only its two ends stay
+int UpReconnNets();     ///< how many nets were reconnected
 int NetSelectDialog();  ///< puts the nets that match into the open edit; 1 when there are any
 int ErrorSelectArea(int inArea);  ///< deletes markers, all or those in the drag box; 1 when any
 /// The middle of the box around the pads; without pads nothing is written.
@@ -38,9 +34,6 @@ void RenameDirDialog();
 void PsOptionsDialog();
 const char* ConnToolModeText();  ///< for the window's caption
 
-/// Fills of copper that the open edit touches are dropped; 1 when there was one.
-int ObsAltInvalidatePours();
-int AltInvalidatePours(int mode);
 void TotalLengthInvalidate();  ///< the status line sums up the connections anew
 extern int totalLengthStale;
 

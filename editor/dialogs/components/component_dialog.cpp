@@ -1,11 +1,11 @@
 // The names, the footprint, the place and the flags of components.
 #include <utility>
 
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/components/component_fields.h"
 #include "editor/dialogs/components/footprint_field.h"
 #include "editor/dialogs/components/new_component.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"

@@ -3,8 +3,9 @@
 #include <set>
 
 #include "editor/base/lookups.h"
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/forms/record_edit.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
 #include "zibdb.h"
 

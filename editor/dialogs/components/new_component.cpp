@@ -2,9 +2,9 @@
 #include "editor/dialogs/components/new_component.h"
 
 #include "editor/base/shared_texts.h"
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/placer/hand/edit_state.h"
 #include "editor/sheets/sheets.h"

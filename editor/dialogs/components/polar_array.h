@@ -7,6 +7,8 @@
 
 namespace dialogs {
 
+using namespace edits;
+
 /// The point of a footprint that lies on the circle.
 enum class Anchor { Origin = 1, PadCentre, FirstPad, Insertion };
 

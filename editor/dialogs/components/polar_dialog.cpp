@@ -3,11 +3,11 @@
 #include <map>
 
 #include "editor/base/meanwhile.h"
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/components/footprint_field.h"
 #include "editor/dialogs/components/polar_array.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"

@@ -17,8 +17,6 @@ namespace dialogs {
 
 namespace {
 
-constexpr int kFanoutError = 16;  ///< type of marker
-
 /// How a connection begins.
 struct Start {
   enum { kAtVia, kOpen, kRouted } how;
@@ -74,7 +72,7 @@ PinState isDispersed(Pin pin, const std::vector<int>& connections) {
 }
 
 bool isFanoutMarker(const DbError& marker) {
-  return marker.type == kFanoutError && marker.kind1 == kKindComponent;
+  return marker.type == kErrPlaneNotReached && marker.kind1 == kKindComponent;
 }
 
 /// So that the router leaves a fan-out as it is. Whether its via is to become a free one.
@@ -186,7 +184,7 @@ void Dispersion::DisperseError(Pin pin, bool hasFailed) {
     marker.object1 = key.first;
     marker.detail1 = int16_t(pin.pad);
     marker.kind1 = kKindComponent;
-    marker.type = kFanoutError;
+    marker.type = kErrPlaneNotReached;
     step.put(kKindError, newRecordId(kKindError), &marker, kAltCreated);
     marked_.insert(key);
   } else {

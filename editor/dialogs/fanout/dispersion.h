@@ -19,6 +19,8 @@
 
 namespace dialogs {
 
+using namespace edits;
+
 /// The components that touch the area, in the order in which they are fanned out.
 std::vector<int> fanoutRank(const std::optional<Extents>& area = {});
 

@@ -10,6 +10,8 @@
 
 namespace dialogs {
 
+using namespace edits;
+
 namespace {
 
 constexpr const char* kLocal = "Local";

@@ -24,6 +24,7 @@
 
 namespace dialogs {
 
+using namespace edits;
 using enum ud::Row;
 
 /// A radio button and what it stands for.

@@ -1,12 +1,12 @@
 // The padstack, net and place of free vias and test points, and their selection.
 #include <set>
 
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/components/component_fields.h"
 #include "editor/dialogs/components/footprint_field.h"
 #include "editor/dialogs/components/new_component.h"
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
 #include "editor/routing/routing.h"
 #include "zibdb.h"

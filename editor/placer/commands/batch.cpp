@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/base/lookups.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"
 #include "editor/shell/commands.h"

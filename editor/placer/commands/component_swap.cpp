@@ -2,6 +2,7 @@
 // other.
 #include <utility>
 
+#include "editor/edits/component_edits.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"

@@ -5,7 +5,8 @@
 // and is shown as a ghost. Each move makes them anew from what they were when the step began.
 #include <utility>
 
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/matrix.h"
 #include "editor/placer/room/outline.h"

@@ -1,8 +1,8 @@
 #include "editor/placer/hand/component_tool.h"
 
 #include "editor/checks/checks.h"
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -95,3 +95,11 @@ void UpSelectionBuild() {
     ++placeEdit.pickCount;
   }
 }
+
+void refreshPairs() {
+  UpSelectionBuild();
+  PairClose();
+  if (!Ui || Ui->kind != kPlaceWindow) return;  // elsewhere connections are drawn
+  PairSelect(placeEdit.selection);
+  PairUpdate();
+}

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "editor/placer/hand/pairs.h"
+#include "editor/placer/parts/pairs.h"
 #include "zibdb.h"
 
 namespace {

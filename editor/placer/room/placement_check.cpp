@@ -3,11 +3,11 @@
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-constexpr int kFirstPlacementError = 10, kLastPlacementError = 12;
 constexpr int kWholeBoard = 1;
 
 /// When the table of markers is full, no more are made.
@@ -18,7 +18,7 @@ void mark(Point at, const DbComp& component, int obstacle, int flags) {
   DbErrorGet(id, &marker);
   marker.x = at.x;
   marker.y = at.y;
-  marker.type = kFirstPlacementError;
+  marker.type = kErrPlacement;
   marker.kind1 = kKindComponent;
   marker.object1 = component.uid;
   marker.kind2 = kKindObstacle;
@@ -65,8 +65,7 @@ void PlaceErrorsDelete() {
   for (int id = 1; id <= boardHeader().errorCount; ++id) {
     DbError marker;
     DbErrorGet(id, &marker);
-    if (marker.type >= kFirstPlacementError && marker.type <= kLastPlacementError)
-      ids.push_back(id);
+    if (marker.type >= kErrPlacement && marker.type <= kErrWrongSide) ids.push_back(id);
   }
   if (!ids.empty()) deleteRecords(kKindError, ids);
 }

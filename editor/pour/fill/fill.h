@@ -13,8 +13,6 @@
 
 namespace pour {
 
-constexpr uint8_t kErrorUnreachedPad = 26;  ///< type of marker
-
 /// A piece of a finished fill, in whole pour units.
 struct Stroke {
   enum Role : uint8_t { kScanLine, kBorder, kTie };

@@ -3,6 +3,7 @@
 #include "editor/pour/fill/draft.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
+#include "zibdb/marker_types.h"
 
 namespace pour {
 namespace {
@@ -101,7 +102,7 @@ DbError unreachedMarker(const Draft& draft, const Neighbour& pad) {
   marker.detail1 = int16_t(pad.part);
   marker.kind1 = kKindComponent;
   marker.kind2 = kKindObstacle;
-  marker.type = kErrorUnreachedPad;
+  marker.type = kErrPadNotPoured;
   marker.layer = draft.zone.layer;
   return marker;
 }

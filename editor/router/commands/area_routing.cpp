@@ -4,6 +4,7 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/maze/collisions.h"

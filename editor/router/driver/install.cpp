@@ -2,9 +2,9 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
-#include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/edits/reconnect.h"
 #include "editor/router/driver/kept_paths.h"
 #include "editor/router/driver/latches.h"
@@ -15,15 +15,13 @@
 #include "editor/router/router.h"
 #include "editor/router/shove/shove.h"
 #include "editor/router/switches.h"
-#include "editor/shell/commands.h"
-#include "editor/tools/tools.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-int currentTool() { return Ui ? Ui->tool : 0; }
+using host::Hand;
 
 /// Changes the goal's connection as the open edit has it; `change` tells whether it did.
 template <class Change>
@@ -37,12 +35,12 @@ void changeGoalConnection(Change change) {
 /// The path was drawn by hand with the shoving tool, and is in the open edit already.
 bool isPartial() {
   const bool isAutomatic = MzGoal.routeMode != kModeSteering;
-  return MzGoal.ripFail && currentTool() == kManualShoveTool && !isAutomatic;
+  return MzGoal.ripFail && host::hand() == Hand::kShoving && !isAutomatic;
 }
 
 /// The steering tool holds what was routed before, until the installation is over.
 bool toolKeepsLatches() {
-  return currentTool() == kSteerTool &&
+  return host::hand() == Hand::kSteering &&
          (MzGoal.routeMode == kModeOneConnection || MzGoal.routeMode == kModeSteering);
 }
 
@@ -179,9 +177,8 @@ bool shoveDrawnPath() {
 }
 
 bool isManualPathAccepted(int drcKind) {
-  if (boardHeader().strategyEntry == 0) removeEditLoops();
-  if (prefs.allowDrcErrors && drcKind == 1 && drcAfterEdit(1, kOnlineRenewInverted, true))
-    return true;
+  if (boardHeader().strategyEntry == 0) removeEditLoops(MzGoal, routableArea());
+  if (drcKind == 1 && host::takesErrors()) return true;
   return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);
 }
 
@@ -246,7 +243,7 @@ int InstallPath() {
 
 int urInstallManualPath(int drcKind) {
   EditLevel level;
-  const bool shoves = currentTool() == kManualShoveTool && MzGoal.connIndex != 0;
+  const bool shoves = host::hand() == Hand::kShoving && MzGoal.connIndex != 0;
   if ((shoves && !shoveDrawnPath()) || !isManualPathAccepted(drcKind)) {
     MapAltUndo();
     return 0;

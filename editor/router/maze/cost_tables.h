@@ -22,8 +22,6 @@ struct CostTables {
   int via[kMaxViaPadstacks + 1] = {};
   int viaLength[kMaxViaPadstacks + 1] = {};  ///< how much room it takes, on all layers
   std::vector<int> usableVias;               ///< with a pad on some routing layer
-  uint8_t viaPick[kMaxLayers + 1][kMaxLayers + 1] = {};
-  int pickNet = 0;  ///< whose list of vias that was made for
 };
 inline CostTables costs;
 

@@ -84,6 +84,7 @@ int CostScale(int percent, int low, int base, int high) {
 
 void ViaUsableInit() {
   costs = {};
+  viaPicks = {};
   for (int via = 1; via <= maze.viaTypes; ++via)
     if (std::ranges::any_of(maze.copperLayers,
                             [&](int layer) { return ThruIsDefined(via, layer); }))
@@ -122,10 +123,10 @@ void ViaPickInit(int net) {
         if (a != b && ThruIsDefined(via, a) && ThruIsDefined(via, b) &&
             (best == 0 || costs.viaLength[via] < costs.viaLength[best]))
           best = via;
-      costs.viaPick[a][b] = uint8_t(best);
+      viaPicks.via[a][b] = uint8_t(best);
     }
   }
-  costs.pickNet = net;
+  viaPicks.net = net;
 }
 
 void PrepNet(int net) {
@@ -134,14 +135,12 @@ void PrepNet(int net) {
   for (int layer = 1; layer <= kMaxLayers; ++layer)
     MzGoal.layerEnable[layer] = isRouted(layer) && (allowed >> (layer - 1) & 1);
   const int restriction = exists && (NetGetPtr(net)->flags & kNetViaList) ? net : 0;
-  if (restriction != costs.pickNet) ViaPickInit(restriction);
+  if (restriction != viaPicks.net) ViaPickInit(restriction);
 }
 
 int freeStepCost(int layer, bool level) { return level ? plainCost(layer).h : plainCost(layer).v; }
 
 int viaCost(int viaType) { return costs.via[viaType]; }
-
-int viaPick(int layerA, int layerB) { return costs.viaPick[layerA][layerB]; }
 
 int MazeLayerBoard(Cell cell, int layer, int code) {
   const bool isUpper = maze.lanes[maze.indexOf(cell, layer)] & kFromUpperPlane;

@@ -1,6 +1,8 @@
 // What a step, a via and a crossing cost in the current pass, and which via joins two layers.
 #pragma once
 
+#include "editor/base/via_pick.h"
+
 /// Turns the percentages of that pass of the current strategy into costs, and makes it the goal's.
 void PrepCost(int pass);
 
@@ -13,11 +15,8 @@ int freeStepCost(int layer, bool level);
 /// Of a via type; entry 0 is the cheapest that the router may use.
 int viaCost(int viaType);
 
-/// The via type between two layers for the net that was last prepared. 0 when they are the same,
-/// when one is 0, or when no via joins them.
-int viaPick(int layerA, int layerB);
-
-void ViaPickInit(int net);  ///< by that net's list of vias; 0 for nets without one
+void ViaPickInit(
+    int net);  ///< what viaPick answers, by that net's list of vias; 0 for nets without one
 
 /// Sets the goal's `layerEnable`, and the vias to pick from, for the net.
 void PrepNet(int net);

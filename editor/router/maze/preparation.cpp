@@ -109,10 +109,6 @@ void MapNetObjects(int net) {
 
 bool isClosedToNet(int layer) { return layer != 0 && !MzGoal.layerEnable[layer]; }
 
-bool hasPadOn(int component, int pin, int layer) {
-  return component != 0 && (layer == 0 || hasShapeOn(CompGetPinPadstack(component, pin), layer));
-}
-
 }  // namespace
 
 int PrepConn(DbConn* connection) {
@@ -141,28 +137,5 @@ int PrepConn(DbConn* connection) {
   PadExitZone(connection->fromComp, connection->fromPin);
   PadExitZone(connection->toComp, connection->toPin);
   closeNarrowPasses(connection->net, MzGoal.routeWidth);
-  return 1;
-}
-
-int ViaAssignConn(DbConn* connection, int from, int to) {
-  const int last = connection->cornerCount - 1;
-  if (last < 2) return 1;
-  to = std::min(to, last);
-  for (int i = std::max(std::min(from, to - 1), 0); i <= to; ++i) {
-    DbCrn& corner = connection->corner[i];
-    const int before = i > 0 ? connection->corner[i - 1].layer : 0, after = corner.layer;
-    if (i == 0) {
-      if (!hasPadOn(connection->fromComp, connection->fromPin, after)) return 0;
-    } else if (after == 0) {
-      continue;
-    } else if (i == last) {
-      if (!hasPadOn(connection->toComp, connection->toPin, before)) return 0;
-    } else if (before == after) {
-      if (!hasTestPoint(corner)) corner.via = 0;
-    } else if (before != 0 && !(hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))) {
-      corner.via = uint8_t(viaPick(before, after));
-      if (corner.via == 0) return 0;
-    }
-  }
   return 1;
 }

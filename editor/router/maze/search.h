@@ -30,7 +30,3 @@ int PathFind(DbConn* path);
 
 /// Leads both ends into their pads, or on along the copper that they have reached. 0: unchanged.
 int pathAttachEnds(DbConn* path);
-
-/// Makes the vias at corners `from` to `to` fit their layers. 0 when none does, or when an end's
-/// pad is not on its segment's layer.
-int ViaAssignConn(DbConn* connection, int from, int to);

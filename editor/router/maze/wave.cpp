@@ -180,7 +180,7 @@ class Spread {
     const bool entersObstacles = kFast || MzGoal.shoveLevel >= kShoveSecondChance;
     const int forbidding = kViaAtPad | kViaFailed | (entersObstacles ? 0 : kViaInObstacle);
     for (const int layer : maze.routedLayers) {
-      const int via = costs.viaPick[node_.layer][layer];
+      const int via = viaPick(node_.layer, layer);
       if (via == 0 || !MzGoal.layerEnable[layer]) continue;
       const int index =
           index_ + (maze.planeOf[layer] - maze.planeOf[node_.layer]) * maze.planeSize();

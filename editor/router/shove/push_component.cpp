@@ -1,6 +1,6 @@
 // The last resort of a shove, on boards that allow it: a small component moves one placement step,
 // its pads pushing for themselves and dragging their tracks along.
-#include "editor/placer/placer.h"
+#include "editor/placer/room/obstacle_tree.h"
 #include "editor/router/shove/push.h"
 #include "zibdb/scratch.h"
 

@@ -16,13 +16,13 @@
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 enum Text { kProgress = 64023, kResult = 64024, kJumperPadstackName = 56960 };
 
-constexpr int kErrWrongJumper = 27;
 constexpr int kJumperLengths = 5;
 
 /// A straight way along one of the axes.
@@ -108,7 +108,7 @@ DbComp jumperOn(const Span& span, const Span& pads) {
   jumper.x = origin.x;
   jumper.y = origin.y;
   jumper.freeVia |= kJumper;
-  jumper.partType = dialogs::createName(std::string("JUMPER") + UiUnitsFromBase(span.length()));
+  jumper.partType = edits::createName(std::string("JUMPER") + UiUnitsFromBase(span.length()));
   return jumper;
 }
 
@@ -127,14 +127,14 @@ void cutOut(DbConn& part, const DbConn& route, int first, int last) {
 void createJumperConns(const DbConn& route, int id, int corner, int jumper, int linkId) {
   const ScratchConn part;
   cutOut(*part, route, 0, corner);
-  dialogs::setToPin(*part, {jumper, 1});
+  edits::setToPin(*part, {jumper, 1});
   putInEdit(kKindConnection, id, part.get(), 0);
 
   cutOut(*part, route, corner, corner + 1);
   part->corner[0].layer = 0;
   part->fromComp = int16_t(jumper);
   part->fromPin = 1;
-  dialogs::setToPin(*part, {jumper, 2});
+  edits::setToPin(*part, {jumper, 2});
   putInEdit(kKindConnection, linkId, part.get(), kAltCreated);
 
   cutOut(*part, route, corner + 1, route.cornerCount - 1);
@@ -195,7 +195,7 @@ int Conversion::nextName() {
   std::string name;
   do name = jumperPrefix + std::to_string(++lastNumber_);
   while (CompFind(name.c_str()) != 0);
-  return dialogs::createName(name);
+  return edits::createName(name);
 }
 
 bool Conversion::createComponentJumper(const Candidate& candidate) {
@@ -215,15 +215,15 @@ bool Conversion::createComponentJumper(const Candidate& candidate) {
 
   try {
     EditLevel step;
-    dialogs::requireRoomFor(0, 1);
-    dialogs::OwnedDrawing().copy(footprint, -id);
+    edits::requireRoomFor(0, 1);
+    edits::OwnedDrawing().copy(footprint, -id);
     DbComp jumper = jumperOn(candidate.span, padsOf(*shape));
     jumper.name = nextName();
-    jumper.footprint = int16_t(dialogs::createFootprintCopy(footprint, jumper.name));
+    jumper.footprint = int16_t(edits::createFootprintCopy(footprint, jumper.name));
     step.put(kKindComponent, id, &jumper, kAltCreated);
     createJumperConns(*route, place.connection, place.corner, id, linkId);
     step.keep();
-  } catch (const dialogs::Refusal&) {  // a table is full
+  } catch (const edits::Refusal&) {  // a table is full
     return false;
   }
   leadOuts_[candidate.connection][candidate.corner + 1] = linkId + 1;

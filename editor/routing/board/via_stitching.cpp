@@ -6,8 +6,9 @@
 #include <optional>
 
 #include "editor/base/host.h"
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/free_vias/free_via_defaults.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/free_vias/free_vias.h"
 #include "editor/edits/names.h"

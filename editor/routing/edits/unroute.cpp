@@ -181,10 +181,7 @@ bool isUnrouting(int command) {
 int unrutArea(int command, DbConn* connection) {
   const Extents area = selectedArea();
   if (!unrutConnInRect(*connection, area)) return 0;
-  constexpr Extents kEverywhere{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
-  const Extents& box = command != cmd::kUnrouteTrack ? area
-                       : UrState.routeWindowMap      ? UrState.innerBox
-                                                     : kEverywhere;
+  const Extents box = command != cmd::kUnrouteTrack ? area : routableArea();
   if (!ripArea(*connection, box, rectEdgeSplit(*connection, box))) return 0;
   connReduce(connection);
   return 1;
@@ -233,7 +230,7 @@ int UnrutSelected(int command) {
     holdSegmentAt(std::min(first, lastCorner(*route) - 1));
     putUnrouted(MzGoal.connIndex, *route);
     putNetInLevel(route->net);
-    removeEditLoops();
+    removeEditLoops(MzGoal, routableArea());
   }
   commitHandEdit(level);
   return 1;

@@ -175,7 +175,7 @@ void reconnect(bool duplicate) {
   {
     EditLevel level;
     const int held = MzGoal.connIndex;
-    const bool isReconnected = UrRecon(duplicate, 1) != kReconnectionRefused;
+    const bool isReconnected = UrRecon(MzGoal, duplicate, 1) != kReconnectionRefused;
     MzGoal.connIndex = held;  // doubling lets go of it, and lays no copper that could need room
     if (isReconnected && (duplicate || installEdit())) {
       commitHandEdit(level);

@@ -6,6 +6,7 @@
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/search.h"
 #include "editor/routing/end_vias.h"

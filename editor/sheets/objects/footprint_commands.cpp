@@ -4,8 +4,8 @@
 // pads.
 #include <cstring>
 
-#include "editor/dialogs/component_edits.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"

@@ -229,7 +229,6 @@ void queryReport(int id) {
 }
 
 void queryError(int id) {
-  constexpr int kPlacementError = 10;
   DbError marker;
   AltGet(kKindError, id, &marker);
   QueryBegin(LangStr(ErrorTypeName(marker.type)));
@@ -245,7 +244,7 @@ void queryError(int id) {
                                                             : "Length: %s, longer than %s",
                             {exactText(marker.actual), exactText(marker.required)}));
   queryErrorObjects(marker);
-  if (marker.type != kPlacementError || marker.kind1 != kKindComponent ||
+  if (marker.type != kErrPlacement || marker.kind1 != kKindComponent ||
       marker.kind2 != kKindObstacle || !KindIdValid(kKindObstacle, marker.object2))
     return;
   queryErrorHeight(CompFindUID(marker.object1), *ObsGetPtr(marker.object2));

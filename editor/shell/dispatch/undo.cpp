@@ -1,6 +1,7 @@
 // Undo: back to how the board was before the last edit.
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/pour/pour.h"
 #include "editor/shell/dispatch/graph_commands.h"

@@ -1,5 +1,8 @@
 #include "editor/base/host.h"
 
+#include "editor/checks/checks.h"
+#include "editor/clearances/object_list.h"
+#include "editor/router/maze/mapping.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
@@ -54,6 +57,23 @@ void tellOtherWindows() {
 
 void post(int command) {
   if (Ui) UPostCommand(command);
+}
+
+bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true); }
+
+Hand hand() {
+  const int tool = Ui ? Ui->tool : 0;
+  return tool == kSteerTool         ? Hand::kSteering
+         : tool == kManualShoveTool ? Hand::kShoving
+                                    : Hand::kOther;
+}
+
+void hideOriginal() {
+  if (Ui && Ui->graphic) DrawAltLast();
+}
+
+void forgetInMap() {
+  if (Ui && Ui->kind == kRouteWindow && UrObjValid) MapAlt(1);
 }
 
 }  // namespace host

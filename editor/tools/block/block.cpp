@@ -2,6 +2,9 @@
 
 #include <map>
 
+#include "editor/edits/component_edits.h"
+#include "editor/edits/edited_connections.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/sheets/sheets.h"
 #include "editor/tools/block/carried_track.h"
 #include "editor/tools/components/picking.h"

@@ -1,6 +1,8 @@
 // The block tool: marks an area, or object after object, and moves all of it as one.
 #include <optional>
 
+#include "editor/edits/pour_fills.h"
+#include "editor/edits/reconnect.h"
 #include "editor/tools/block/block.h"
 #include "editor/tools/obstacles/outlines.h"
 #include "zibdb/busy_cursor.h"

@@ -3,6 +3,8 @@
 
 #include "editor/base/grid_doubling.h"
 #include "editor/clearances/object_list.h"
+#include "editor/edits/pour_fills.h"
+#include "editor/edits/reconnect.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
@@ -59,20 +61,6 @@ int reconnectEdit() {
 
 }  // namespace
 
-void addConnectionToEdit(int id) {
-  if (AltGetObj(kKindConnection, id)) return;
-  AltPut(kKindConnection, id, UrObjValid ? UrObjFindConn(id) : 0, ConnGetPtr(id));
-  if (Ui && Ui->graphic) DrawAltLast();
-}
-
-bool reconnectNetInEdit(int net) {
-  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) addConnectionToEdit(id);
-  EditLevel step;
-  if (!ReconnAltNet(net)) return false;
-  step.keep();
-  return true;
-}
-
 int UpReconnNets() {
   const BusyCursor busy;
   UClearKeyStates();
@@ -85,10 +73,3 @@ int UpReconnNets() {
 int totalLengthStale = 1;
 
 void TotalLengthInvalidate() { totalLengthStale = 1; }
-
-void unrouteConnection(DbConn& connection) {
-  if (connection.cornerCount < 2) return;
-  connection.corner[1] = connection.corner[connection.cornerCount - 1];
-  connection.cornerCount = 2;
-  connection.corner[0].layer = connection.corner[0].via = 0;
-}

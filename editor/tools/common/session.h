@@ -29,6 +29,8 @@
 
 namespace tools {
 
+using edits::changeSelected, edits::isSelected, edits::recordOf;
+
 constexpr int kNoComponentPicked = 52104;  ///< message
 
 // ---------------------------------------------------------------- pointer and window
@@ -79,27 +81,6 @@ void becomeIdle();
 /// Takes a stored record into the edit as picked, and off the screen. Its entry.
 AltView pickRecord(int kind, int id, const void* record, int flags = kAltPicked);
 void deleteAllHeld();
-
-inline bool isSelected(const AltView& entry) {
-  return !(entry.flags & (int{kAltDeleted} | kAltContext));
-}
-
-template <class Record>
-const Record& recordOf(const AltView& entry) {
-  return *static_cast<const Record*>(AltLoadPtr(entry.index)->record);
-}
-
-/// Calls change(record, entry) for the edit's selected records of a kind, and stores both.
-template <class Record, class Change>
-void changeSelected(int kind, Change change) {
-  const Scratch<Record> record;
-  for (AltView entry : editEntries(kind)) {
-    if (!isSelected(entry)) continue;
-    AltLoad(entry.index, &entry, record.get());
-    change(*record, entry);
-    AltStore(&entry, record.get());
-  }
-}
 
 /// Raises `name` until `find` knows no record of it; its name id.
 int freeName(std::string& name, int (*find)(const char*));

@@ -1,5 +1,7 @@
 // What can be done to picked components without putting them down.
-#include "editor/dialogs/component_edits.h"
+#include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -75,24 +77,6 @@ void changeWithMembers(Change change) {
 }
 
 }  // namespace
-
-void CompExtentsFromAlt(int id, DbComp* component) {
-  Extents box;
-  if (component->footprint != 0) {
-    const ScratchSym footprint;
-    AltGet(kKindFootprint, component->footprint, footprint.get());
-    box = copperExtents(*component, footprint.get());
-  }
-  const ScratchObs placed;
-  const int first = KindIdValid(kKindComponent, id) ? ObsCompFirst(id) : 0;
-  for (int obstacle = first; obstacle != 0; obstacle = ObsNext(obstacle)) {
-    AltGet(kKindObstacle, obstacle, placed.get());
-    ObsRotate(placed.get(), component->x, component->y, component->rotation);
-    include(box, boxOf(*placed));
-  }
-  if (isEmpty(box)) box.add({component->x, component->y});
-  box.storeIn(*component);
-}
 
 void UpRotate(int aboutCentre) {
   const bool takesAll = isEmpty(padBox(false));

@@ -3,7 +3,9 @@
 #include <optional>
 
 #include "editor/checks/checks.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/edited_connections.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/tools/common/session.h"
 
@@ -94,14 +96,6 @@ class ViaCompany {
 };
 
 }  // namespace
-
-void moveComponent(DbComp& component, Point way) {
-  const Point origin = moved({component.x, component.y}, way);
-  const Point low = moved({component.xMin, component.yMin}, way);
-  const Point high = moved({component.xMax, component.yMax}, way);
-  component.x = origin.x, component.y = origin.y;
-  Extents{low.x, low.y, high.x, high.y}.storeIn(component);
-}
 
 void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();

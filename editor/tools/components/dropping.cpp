@@ -4,7 +4,8 @@
 
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/edits/ripping.h"
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"

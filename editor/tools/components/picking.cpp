@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/windows.h"

@@ -6,18 +6,8 @@
 
 #include <span>
 
+#include "editor/edits/edit_entries.h"
 #include "zibdb/numbers.h"
-
-/// What the tools note in an entry of the edit, beside AltFlag.
-enum ToolEntryFlag : int16_t {
-  kAltPicked = 0x0004,
-  kAltSegmentGrabbed = 0x0008,  ///< of an outline: not a corner
-  kAltMoved = 0x0020,
-  kAltPushedAside = 0x0080,  ///< by a check
-  kAltUndrawn = 0x0200,
-  kAltContext = 0x1000,  ///< carried along, not selected
-  kAltJustPicked = 0x2000,
-};
 
 // ---------------------------------------------------------------- picking; 1 when something was
 
@@ -53,10 +43,8 @@ int recalcCluster();  ///< makes one of the edit's components; its head
 void UpPickCluster();
 void UpClusterBreak();
 
-void CompExtentsFromAlt(int id, DbComp* component);
 /// The layer of a component that lies on one only; 0 on several, -1 on none.
 int CompSingleLayer(int component);
-void moveComponent(DbComp& component, Point way);  ///< its origin and its extents
 
 // ---------------------------------------------------------------- putting down
 

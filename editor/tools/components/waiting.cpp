@@ -1,6 +1,7 @@
 // Picking among the components that wait to be placed.
 #include <span>
 
+#include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/tools/common/session.h"

@@ -3,7 +3,8 @@
 #include <array>
 #include <map>
 
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/router/driver/picking.h"
 #include "editor/router/router_state.h"
 #include "editor/sheets/sheets.h"

@@ -3,6 +3,7 @@
 
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -6,6 +6,7 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/object_list.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/edits/ripping.h"
 #include "editor/router/maze/routing_window.h"
 #include "editor/router/router_state.h"

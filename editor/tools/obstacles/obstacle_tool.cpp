@@ -1,5 +1,6 @@
 // The obstacle tool: adds obstacles, and moves, turns and copies whole ones.
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/pour_fills.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/holding.h"

@@ -2,7 +2,8 @@
 
 #include <cstring>
 
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
 #include "zibdb/exact_distances.h"

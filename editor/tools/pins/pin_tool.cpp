@@ -1,6 +1,7 @@
 // The pin tool, and the gate tool, which takes all pins of a gate as one. Where footprints may be
 // edited, the pin tool also moves, turns, adds and deletes pads.
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -7,6 +7,7 @@
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/closest_points.h"
 #include "editor/edits/free_vias/free_vias.h"
+#include "editor/edits/net_membership.h"
 #include "editor/edits/ripping.h"
 #include "editor/router/maze/routing_window.h"
 #include "support/mapped_board.h"

@@ -1,11 +1,12 @@
 // Components, their footprints and free vias, through the components sheet.
 #include "editor/checks/checks.h"
-#include "editor/dialogs/component_edits.h"
+#include "editor/edits/component_edits.h"
+#include "editor/edits/net_membership.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
 
-using dialogs::baseNameOf;
+using edits::baseNameOf;
 
 class Components : public DemoDialogs {
  protected:
@@ -92,7 +93,7 @@ TEST_F(Components, MoveAndRenameAreOneUndoAndFixedOnesStay) {
   const auto before = board();
   properties("set 57408 r20, set 57429 1800, set 57447 1, " + kOk);
   EXPECT_EQ(part("R20").x, boardHeader().datumX + mils(1800));
-  EXPECT_STREQ(NameStr(dialogs::headOf(part("R20").footprint).name), "C0603_R2_R20");
+  EXPECT_STREQ(NameStr(edits::headOf(part("R20").footprint).name), "C0603_R2_R20");
   DbAttr former;
   ASSERT_TRUE(AttrGet(kAttrFormerName, kKindComponent, CompFind("R20"), 0, &former));
   EXPECT_STREQ(NameStr(former.name), "R2");
@@ -112,7 +113,7 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   command(cmd::kOppositeSide);
   selectComponents({"R2"});
   const auto before = board();
-  const Point pin1 = placeOf(dialogs::Pin{CompFind("R2"), 1});
+  const Point pin1 = placeOf(edits::Pin{CompFind("R2"), 1});
 
   properties("set 57423 half, " + kOk + ", " + kCancel);
   EXPECT_EQ(lastBox(), "Footprint HALF has no pin 2, which is connected.");
@@ -122,8 +123,8 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   properties("set 57423 turned, " + kOk);
   EXPECT_EQ(footprintOf("R2"), "TURNED");
   EXPECT_EQ(pinsOf("Q1"), (std::set<std::string>{"R2.1", "U3.15"}));
-  EXPECT_EQ(dialogs::compPadPinName(CompFind("R2"), 1), "2");
-  EXPECT_EQ(placeOf(dialogs::Pin{CompFind("R2"), 1}), pin1);
+  EXPECT_EQ(edits::compPadPinName(CompFind("R2"), 1), "2");
+  EXPECT_EQ(placeOf(edits::Pin{CompFind("R2"), 1}), pin1);
   EXPECT_TRUE(part("R2").flags & kCompBottom);
   EXPECT_TRUE(allEndOnTheirPads());
 
@@ -218,7 +219,7 @@ TEST_F(Components, FreeViasNeedANetAndCanBecomeComponents) {
   addFreeVia("set 57083 -, " + kOk + ", set 57083 vcc, set 57439 500, set 57443 700, " + kOk);
   EXPECT_EQ(lastBox(), "Free vias must be attached to a net");
   ASSERT_NE(CompFind("~FV1"), 0);
-  const std::string viaPin = "~FV1." + dialogs::compPadPinName(CompFind("~FV1"), 1);
+  const std::string viaPin = "~FV1." + edits::compPadPinName(CompFind("~FV1"), 1);
   EXPECT_TRUE(pinsOf("VCC").contains(viaPin));
   EXPECT_TRUE(allEndOnTheirPads());
 

@@ -49,7 +49,7 @@ class DemoDialogs : public testing::Test {
   }
 
   /// Opening a sheet sorts its table: ids count from then on.
-  static void select(int sheet, dialogs::Finder find, std::initializer_list<const char*> names,
+  static void select(int sheet, edits::Finder find, std::initializer_list<const char*> names,
                      int columns = -1) {
     open(sheet);
     std::vector<Row> rows;
@@ -87,7 +87,7 @@ class DemoDialogs : public testing::Test {
     script::settle();
   }
   static Point padOf(const char* component, int pad) {
-    return placeOf(dialogs::Pin{CompFind(component), pad});
+    return placeOf(edits::Pin{CompFind(component), pad});
   }
 
   static std::string lastBox() {
@@ -96,7 +96,7 @@ class DemoDialogs : public testing::Test {
 
   static const DbComp& part(const char* name) { return *CompGetPtr(CompFind(name)); }
   static std::string footprintOf(const char* name) {
-    return dialogs::baseNameOf(part(name).footprint);
+    return edits::baseNameOf(part(name).footprint);
   }
   static int mils(double value) { return rounded(value / 1000 / boardHeader().baseUnitInches); }
 
@@ -104,19 +104,18 @@ class DemoDialogs : public testing::Test {
   static std::set<std::string> pinsOf(const char* net) {
     std::set<std::string> pins;
     for (int id = ConnNetFirst(NetFind(net)); id != 0; id = ConnNetNext(id))
-      for (const dialogs::Pin pin :
-           {dialogs::fromPin(*ConnGetPtr(id)), dialogs::toPin(*ConnGetPtr(id))})
+      for (const edits::Pin pin : {edits::fromPin(*ConnGetPtr(id)), edits::toPin(*ConnGetPtr(id))})
         if (pin.component != 0)
-          pins.insert(dialogs::componentName(pin.component) + "." +
-                      dialogs::compPadPinName(pin.component, pin.pad));
+          pins.insert(edits::componentName(pin.component) + "." +
+                      edits::compPadPinName(pin.component, pin.pad));
     return pins;
   }
 
   static bool allEndOnTheirPads() {
     for (int id = 1; id <= recordCount(kKindConnection); ++id) {
       const DbConn& one = *ConnGetPtr(id);
-      if (one.fromComp && placeOf(one.corner[0]) != placeOf(dialogs::fromPin(one))) return false;
-      if (one.toComp && placeOf(one.corner[one.cornerCount - 1]) != placeOf(dialogs::toPin(one)))
+      if (one.fromComp && placeOf(one.corner[0]) != placeOf(edits::fromPin(one))) return false;
+      if (one.toComp && placeOf(one.corner[one.cornerCount - 1]) != placeOf(edits::toPin(one)))
         return false;
     }
     return true;
@@ -131,7 +130,7 @@ class DemoDialogs : public testing::Test {
       lines.insert(line.str());
     };
     const auto owner = [](int id) {
-      return id < 0 ? dialogs::componentName(-id) : dialogs::baseNameOf(id);
+      return id < 0 ? edits::componentName(-id) : edits::baseNameOf(id);
     };
     const ScratchSym footprint;
     for (int id = 1; id <= recordCount(kKindComponent); ++id) {
@@ -144,7 +143,7 @@ class DemoDialogs : public testing::Test {
     }
     for (int id = 1; id <= recordCount(kKindConnection); ++id)
       for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
-        add(dialogs::netName(ConnGetPtr(id)->net), corner.x, corner.y, +corner.layer, +corner.via);
+        add(edits::netName(ConnGetPtr(id)->net), corner.x, corner.y, +corner.layer, +corner.via);
     for (int id = 1; id <= recordCount(kKindNet); ++id) {
       const DbNet& n = *NetGetPtr(id);
       add(n.name, n.flags, n.minWidth, n.connWidth, n.maxWidth, n.routeLayers, +n.weight);

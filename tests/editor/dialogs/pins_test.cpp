@@ -64,7 +64,7 @@ TEST_F(Pins, NoneOfANetIsLeftWithItsCopper) {
       const std::string component = name.substr(0, name.find('.'));
       changeList(net, "set 64601 " + name + ", click 64620, set 56460 1, " + kOk);
       const int pad =
-          dialogs::compPadByPinName(CompFind(component.c_str()), name.substr(component.size() + 1));
+          edits::compPadByPinName(CompFind(component.c_str()), name.substr(component.size() + 1));
       EXPECT_FALSE(pinsOf(net).contains(name));
       EXPECT_EQ(copperAt(component.c_str(), pad, net), 0) << name;
       command(cmd::kUndo);

@@ -145,7 +145,7 @@ TEST_F(Settings, ADrawingAlwaysGoesToAFile) {
 TEST_F(Settings, PartsOfFinePitchAreFannedOutFirst) {
   const std::vector<int> order = dialogs::fanoutRank();
   EXPECT_EQ(order.front(), CompFind("U1"));
-  EXPECT_EQ(dialogs::baseNameOf(CompGetPtr(order.back())->footprint), "HOLE3");
+  EXPECT_EQ(edits::baseNameOf(CompGetPtr(order.back())->footprint), "HOLE3");
 }
 
 TEST_F(Settings, TheFanOutGivesOpenPadsAViaOnceAndMarksTheOthers) {

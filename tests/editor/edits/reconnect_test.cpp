@@ -27,7 +27,7 @@ TEST_F(Reconnecting, AFollowerKeepsItsViaWhereTheSharedTrackHasMoved) {
   const int follower = route(c, a, {{30, 40, 2}, {30, 10, 1, kVia}, {10, 10}}, "N");
   edit(goal, 2, {{60, 10, 0}, {30, 12}, {12, 12}, {10, 10}});
   MzGoal.crn1Index = 1, MzGoal.crn2Index = 2;
-  removeEditLoops();
+  removeEditLoops(MzGoal, routableArea());
   EXPECT_EQ(places(follower), places({{30, 40}, {30, 12}, {12, 12}, {10, 10}}));
   EXPECT_EQ(latestConn(follower).corner[1].via, kVia);
 }
@@ -36,7 +36,7 @@ TEST_F(Reconnecting, TheRestIsAimedAtTheNearestTrack) {
   const int goal = route(a, b, {{10, 10}, {20, 10}, {20, 25, 0}, {60, 10}}, "N");
   route(c, b, {{30, 40}, {30, 25}, {60, 25}, {60, 10}}, "N");
   hold(goal, 2);
-  EXPECT_EQ(UrRecon(0, 1), kReconnected);
+  EXPECT_EQ(UrRecon(MzGoal, 0, 1), kReconnected);
   EXPECT_EQ(places(goal), places({{10, 10}, {20, 10}, {20, 25}, {30, 25}, {30, 40}}));
   EXPECT_EQ(latestConn(goal).toComp, c.component);
   EXPECT_EQ(latestConn(goal).corner[2].layer, 0);
@@ -48,7 +48,7 @@ TEST_F(Reconnecting, ThePinThatWasLeftStaysInTheNet) {
   route(c, a, {{30, 40, 0}, {10, 10}}, "N");
   route(b, pad({90, 10}), {{60, 10, 0}, {90, 10}}, "N");
   hold(goal, 2);
-  EXPECT_EQ(UrRecon(0, 1), kReconnectedWithLink);
+  EXPECT_EQ(UrRecon(MzGoal, 0, 1), kReconnectedWithLink);
   AltPop(1);
   EXPECT_EQ(groupsByCorners(Board::net("N"), true).count, 1);
 }
@@ -58,14 +58,14 @@ TEST_F(Reconnecting, IsRefusedForHighSpeedNets) {
   route(c, b, {{30, 40}, {30, 25}, {60, 25}, {60, 10}}, "N");
   NetGetPtr(Board::net("N"))->reconnection = kReconnectEcl;
   hold(goal, 2);
-  EXPECT_EQ(UrRecon(0, 1), kReconnectionRefused);
+  EXPECT_EQ(UrRecon(MzGoal, 0, 1), kReconnectionRefused);
   EXPECT_EQ(AltGetMax(), 0);
 }
 
 TEST_F(Reconnecting, ADuplicateIsLockedAndHasAGap) {
   const int goal = route(a, b, {{10, 10}, {10, 20}, {60, 20}, {60, 10}}, "N");
   hold(goal, 1);
-  EXPECT_EQ(UrRecon(1, 1), kReconnected);
+  EXPECT_EQ(UrRecon(MzGoal, 1, 1), kReconnected);
   AltPop(1);
   ASSERT_EQ(boardHeader().connectionCount, 2);
   EXPECT_TRUE(isRouted(goal) && !isRouted(2));
@@ -78,14 +78,14 @@ TEST_F(Reconnecting, FollowersTakeTheEditedTrackInTheirOwnDirection) {
   const int follower = route(c, a, {{30, 40}, {30, 20}, {10, 20}, {10, 10}}, "N");
   // A bay in the shared segment, and a corner less elsewhere.
   edit(goal, 1, {{10, 10}, {10, 20}, {15, 25}, {25, 25}, {30, 20}, {60, 20}, {60, 10}});
-  removeEditLoops();
+  removeEditLoops(MzGoal, routableArea());
   EXPECT_EQ(places(follower), places({{30, 40}, {30, 20}, {25, 25}, {15, 25}, {10, 20}, {10, 10}}));
 }
 
 TEST_F(Reconnecting, ALooseEndOnTheOwnTrackCutsTheLoopOff) {
   const int goal = route(a, b, {{10, 10}, {30, 10, 0}, {60, 10}}, "N");
   edit(goal, 1, {{10, 10}, {30, 10}, {30, 20}, {20, 20}, {20, 10, 0}, {60, 10}});
-  removeEditLoops();
+  removeEditLoops(MzGoal, routableArea());
   EXPECT_EQ(places(goal), places({{10, 10}, {20, 10}, {60, 10}}));
   EXPECT_EQ(MzGoal.crn1Index, 1);
 }
@@ -98,7 +98,7 @@ TEST_F(Reconnecting, ArcsAroundOneCentreAreNoLoop) {
   ASSERT_TRUE(insertCorner(curConn, 0, place({15, 5})));
   hold(goal, 0);
   AltPut(kKindConnection, goal, 0, &curConn);
-  removeEditLoops();
+  removeEditLoops(MzGoal, routableArea());
   EXPECT_EQ(places(goal), places(curConn));
 }
 

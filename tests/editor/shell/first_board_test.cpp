@@ -100,7 +100,7 @@ Point inMils(Point at) {
   return {(at.x - boardHeader().datumX) / kMil, (at.y - boardHeader().datumY) / kMil};
 }
 Point pin(const char* component, int pad) {
-  return inMils(placeOf(dialogs::Pin{CompFind(component), pad}));
+  return inMils(placeOf(edits::Pin{CompFind(component), pad}));
 }
 
 int unrouted() {

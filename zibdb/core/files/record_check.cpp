@@ -7,13 +7,14 @@
 #include "zibdb/core/tables/attribute_table.h"
 #include "zibdb/core/tables/report_table.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/marker_types.h"
 
 namespace {
 
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
 constexpr int32_t kWidestSpacing = 1 << 26;
 constexpr int kStrategyMaximum = 100;  ///< percent
-constexpr int kLastTextType = 8, kLastErrorType = 34;
+constexpr int kLastTextType = 8;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
 constexpr int kReservedPinType = 0x80;
@@ -296,7 +297,7 @@ void checkReport(DbReport& report) {
 }
 
 void checkError(DbError& error, const FileContents& contents) {
-  require(error.type >= 1 && error.type <= kLastErrorType, "an error marker is of an unknown type");
+  require(error.type >= 1 && error.type < kMarkerTypeEnd, "an error marker is of an unknown type");
   requireLayer(error.layer, contents);
   bringNear(error.x, error.y, error.actual, error.required);
   error.text = 0;  // its string is not in the file

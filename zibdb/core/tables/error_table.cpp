@@ -1,56 +1,34 @@
 #include "zibdb/core/tables/error_table.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "zibdb.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/color_table.h"
+#include "zibdb/marker_types.h"
 
 namespace {
 
 struct ErrorType {
+  int number;
   int name;  ///< message id
   bool isSpacing;
 };
 
+// clang-format off
 constexpr ErrorType kTypes[] = {
     {},
-    {22071, false},
-    {22072, true},
-    {22073, true},
-    {22074, true},
-    {22075, false},
-    {22076, true},
-    {22077, true},
-    {22078, false},
-    {22079, false},
-    {22080, false},
-    {22081, false},
-    {22082, false},
-    {22083, true},
-    {22084, false},
-    {22085, false},
-    {22086, false},
-    {22087, false},
-    {22088, false},
-    {22089, false},
-    {22090, true},
-    {22092, false},
-    {22093, false},
-    {22095, false},
-    {22096, true},
-    {22097, false},
-    {22098, false},
-    {22099, false},
-    {22062, false},
-    {22063, true},
-    {22064, true},
-    {22065, true},
-    {22066, false},
-    {22067, false},
-    {22089, false},
+#define ROW(name, number, message, isSpacing) {number, message, isSpacing},
+    MARKER_TYPES(ROW)
+#undef ROW
 };
-constexpr int kLastType = int(std::size(kTypes)) - 1;
+// clang-format on
+static_assert(std::ranges::all_of(kTypes, [](const ErrorType& one) {
+  return one.number == &one - kTypes;
+}));
+
+bool isKnown(int type) { return type >= 1 && type < kMarkerTypeEnd; }
 
 RecordTable<DbError>& markers(int place = __builtin_LINE()) {
   return requireDb(22011, place).errors->records;
@@ -93,7 +71,7 @@ void DbErrorGet(int id, DbError* out) {
 int DbErrorPut(int id, const DbError* marker) {
   auto& records = markers();
   if (!records.has(id)) ComErrInt(22050, id);
-  if (marker->type < 1 || marker->type > kLastType) ComErrInt(22051, marker->type);
+  if (!isKnown(marker->type)) ComErrInt(22051, marker->type);
   if (marker->layer > activeDb->header.layerCount) ComErrInt(22056, marker->layer);
   if (findEqual(records, *marker, id) != 0) {
     DbErrorDelete(id);
@@ -104,12 +82,12 @@ int DbErrorPut(int id, const DbError* marker) {
 }
 
 int ErrorTypeName(int type) {
-  if (type < 1 || type > kLastType) ComErrInt(22091, type);
+  if (!isKnown(type)) ComErrInt(22091, type);
   return kTypes[type].name;
 }
 
 int ErrorIsSpacing(int type) {
-  if (type < 1 || type > kLastType) ComErrInt(22093, type);
+  if (!isKnown(type)) ComErrInt(22093, type);
   return kTypes[type].isSpacing;
 }
 

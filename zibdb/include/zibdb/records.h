@@ -702,7 +702,7 @@ struct DbError {
   int32_t object1, object2;
   int16_t detail1, detail2;  ///< pin, corner or other part of the object
   uint8_t kind1, kind2;      ///< record kinds, 0 none
-  uint8_t type;
+  uint8_t type;              ///< MarkerType
   uint8_t layer;
   uint8_t flags;
   uint8_t reserved[3];

@@ -6,6 +6,7 @@
 
 #include "support/board.h"
 #include "support/child.h"
+#include "zibdb/marker_types.h"
 
 namespace {
 
@@ -85,7 +86,7 @@ TEST(ErrorMarkers, HaveNames) {
   EXPECT_EQ(ErrorTypeName(28), 22062);
   EXPECT_EQ(ErrorIsSpacing(24), 1);
   EXPECT_EQ(ErrorIsSpacing(27), 0);
-  for (int type = 1; type <= 34; ++type) EXPECT_STRNE(LangStr(ErrorTypeName(type)), "");
+  for (int type = 1; type < kMarkerTypeEnd; ++type) EXPECT_STRNE(LangStr(ErrorTypeName(type)), "");
 }
 
 TEST(ColorRules, AreSortedFromTheGeneralToTheSpecial) {

@@ -1,8 +1,8 @@
-#include "editor/placer/hand/pairs.h"
+#include "editor/placer/parts/pairs.h"
 
 #include <optional>
 
-#include "editor/placer/placer.h"
+#include "editor/placer/parts/reconnection.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/latest.h"
@@ -236,14 +236,6 @@ void PairUpdate() {
 const std::vector<NetPairs>& PairSelectedLists() { return ratsnest.selected; }
 
 const Selection& PairSelection() { return ratsnest.selection; }
-
-void refreshPairs() {
-  UpSelectionBuild();
-  PairClose();
-  if (!Ui || Ui->kind != kPlaceWindow) return;  // elsewhere connections are drawn
-  PairSelect(placeEdit.selection);
-  PairUpdate();
-}
 
 void PairDump(const char* title, int net, const NetPairs& list) {
   const auto dumpEnd = [](int index, const char* end, int x, int y, int component) {

@@ -2,8 +2,8 @@
 // and vias where the layer stays. Locked corners, arcs and test points always stay.
 #include <optional>
 
+#include "editor/base/via_pick.h"
 #include "editor/edits/connection_corners.h"
-#include "editor/router/maze/costs.h"
 #include "zibdb.h"
 
 namespace {
@@ -39,6 +39,14 @@ bool lastSegmentIsNeeded(const DbConn& connection) {
   return !hasShapeOn(CompGetPinPadstack(connection.toComp, connection.toPin), before);
 }
 
+/// The same for an open first segment.
+bool firstSegmentIsNeeded(const DbConn& connection) {
+  const DbCrn &pad = connection.corner[0], &next = connection.corner[1];
+  if (pad.layer != 0 || pad.via || next.via || connection.fromComp < 1 || next.layer == 0)
+    return false;
+  return !hasShapeOn(CompGetPinPadstack(connection.fromComp, connection.fromPin), next.layer);
+}
+
 bool mergeCoincident(DbConn& connection) {
   bool changed = false;
   for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
@@ -52,6 +60,7 @@ bool mergeCoincident(DbConn& connection) {
     if (hasTestPoint(corner) || hasTestPoint(next) || isHeld(corner) || isHeld(next)) continue;
     const bool atEnd = i + 1 == lastCorner(connection);
     if (atEnd && lastSegmentIsNeeded(connection)) break;
+    if (i == 0 && firstSegmentIsNeeded(connection)) continue;
     const std::optional<int> via = viaForBoth(connection, i);
     if (!via) continue;
     if (!atEnd) {
@@ -163,6 +172,10 @@ bool reduce(DbConn& connection, bool beforeChanges) {
   return mendVias(connection) || changed;
 }
 
+bool hasPadOn(int component, int pin, int layer) {
+  return component != 0 && (layer == 0 || hasShapeOn(CompGetPinPadstack(component, pin), layer));
+}
+
 }  // namespace
 
 int connReduce(DbConn* connection) { return reduce(*connection, false); }
@@ -192,4 +205,27 @@ int ConnUnwind(DbConn* connection, int firstCrn, int lastCrn, int* newCorner) {
     }
   }
   return route.cornerCount != cornersBefore;
+}
+
+int ViaAssignConn(DbConn* connection, int from, int to) {
+  const int last = connection->cornerCount - 1;
+  if (last < 2) return 1;
+  to = std::min(to, last);
+  for (int i = std::max(std::min(from, to - 1), 0); i <= to; ++i) {
+    DbCrn& corner = connection->corner[i];
+    const int before = i > 0 ? connection->corner[i - 1].layer : 0, after = corner.layer;
+    if (i == 0) {
+      if (!hasPadOn(connection->fromComp, connection->fromPin, after)) return 0;
+    } else if (after == 0) {
+      continue;
+    } else if (i == last) {
+      if (!hasPadOn(connection->toComp, connection->toPin, before)) return 0;
+    } else if (before == after) {
+      if (!hasTestPoint(corner)) corner.via = 0;
+    } else if (before != 0 && !(hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))) {
+      corner.via = uint8_t(viaPick(before, after));
+      if (corner.via == 0) return 0;
+    }
+  }
+  return 1;
 }

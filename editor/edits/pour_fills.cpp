@@ -1,13 +1,14 @@
-// Fills of copper that an edit makes stale. They are made anew when they are next drawn.
-#include "editor/pour/pour.h"
-#include "editor/routing/routing.h"
-#include "editor/tools/common/session.h"
+#include "editor/edits/pour_fills.h"
 
-using namespace tools;
+#include "editor/base/preferences.h"
+#include "editor/edits/edit_entries.h"
+#include "editor/pour/pour.h"
+#include "zibdb.h"
+#include "zibdb/marker_types.h"
+
+using namespace edits;
 
 namespace {
-
-constexpr int kPourMarker = 26;  ///< error type
 
 bool hasFill(const DbObs& obstacle) {
   return obstacle.kind == kObsCopperPour || obstacle.kind == kObsCopperArea;
@@ -68,7 +69,7 @@ void pourMarkersRefresh(int mode) {
   for (int id = boardHeader().errorCount; id >= 1; --id) {
     DbError marker;
     DbErrorGet(id, &marker);
-    if (marker.type != kPourMarker) continue;
+    if (marker.type != kErrPadNotPoured) continue;
     if (mode != 1) {
       DrawError(&marker, kDrawNormal);
     } else if (hasChanged && marker.object2 == uid) {

@@ -6,7 +6,9 @@
 
 #include <vector>
 
-#include "editor/placer/hand/edit_state.h"
+#include "editor/placer/phases.h"
+#include "zibdb/drawing.h"
+#include "zibdb/numbers.h"
 
 constexpr int kPairsMarked = 0x2;  ///< in a list's flags: the selection pulls on this net
 
@@ -35,6 +37,4 @@ void PairUpdate();  ///< reconnects the marked nets for the places that their co
 const std::vector<NetPairs>& PairSelectedLists();  ///< by net; without pairs unless it is marked
 const Selection& PairSelection();
 
-/// After the picked components have changed: selection and pairs anew, the marked nets reconnected.
-void refreshPairs();
 void PairDump(const char* title, int net, const NetPairs& list);

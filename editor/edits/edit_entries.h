@@ -1,0 +1,44 @@
+// Entries of the open edit: what is noted in them, and changes to all that are selected.
+#pragma once
+
+#include <cstdint>
+
+#include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
+#include "zibdb/scratch.h"
+
+/// Noted in an entry beside AltFlag.
+enum ToolEntryFlag : int16_t {
+  kAltPicked = 0x0004,
+  kAltSegmentGrabbed = 0x0008,  ///< of an outline: not a corner
+  kAltMoved = 0x0020,
+  kAltPushedAside = 0x0080,  ///< by a check
+  kAltUndrawn = 0x0200,
+  kAltContext = 0x1000,  ///< carried along, not selected
+  kAltJustPicked = 0x2000,
+};
+
+namespace edits {
+
+inline bool isSelected(const AltView& entry) {
+  return !(entry.flags & (int{kAltDeleted} | kAltContext));
+}
+
+template <class Record>
+const Record& recordOf(const AltView& entry) {
+  return *static_cast<const Record*>(AltLoadPtr(entry.index)->record);
+}
+
+/// Calls change(record, entry) for the edit's selected records of a kind, and stores both.
+template <class Record, class Change>
+void changeSelected(int kind, Change change) {
+  const Scratch<Record> record;
+  for (AltView entry : editEntries(kind)) {
+    if (!isSelected(entry)) continue;
+    AltLoad(entry.index, &entry, record.get());
+    change(*record, entry);
+    AltStore(&entry, record.get());
+  }
+}
+
+}  // namespace edits
