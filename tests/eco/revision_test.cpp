@@ -148,7 +148,7 @@ class Revision : public testing::TestWithParam<Origin> {
                    NameStr(LevGetPtr(record.layer)->name) + words);
       };
       for (int own = ObsCompFirst(id); own != 0 && ObsGetPtr(own)->owner == -id; own = ObsNext(own))
-        for (const DbCrn& corner : cornersOf(*ObsGetPtr(own)))
+        for (const DbCrn& corner : std::span(ObsGetPtr(own)->corner, ObsGetPtr(own)->cornerCount))
           note(*ObsGetPtr(own), ObsGetPtr(own)->kind,
                " at " + std::to_string(corner.x) + "," + std::to_string(corner.y));
       DbText text;
