@@ -119,6 +119,44 @@ void deleteDrawing(int owner) {
   deleteRecords(kKindText, idsOf(activeDb->texts->records));
 }
 
+void setSide(int component, bool isOnBottom) {
+  DbComp record = *CompGetPtr(component);
+  if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
+  record.flags ^= kCompBottom;
+  CompPut(component, &record);
+}
+
+/// What the file's footprints look like, to tell on which side the copies of components are.
+class FootprintSides {
+ public:
+  void notePadstack(const DbThru& record) {
+    uint32_t& layers = layersOf_.emplace_back();
+    for (int i = 1; i <= kMaxLayers; i++)
+      if (record.level[i].shape != kShapeNone) layers |= 1u << i;
+  }
+  /// Of a copy, whether it is its original as seen from below; nothing where both look the same.
+  std::optional<bool> note(int position, const DbSym& record) {
+    pads_.resize(position + 1);
+    pads_[position].assign(record.pad + 1, record.pad + 1 + record.padCount);
+    if (record.original <= 0 || record.original >= position) return {};
+    const std::vector<DbSymPad>&copy = pads_[position], &original = pads_[record.original];
+    for (size_t i = 0; i < std::min(copy.size(), original.size()); i++) {
+      if (layersOf(copy[i]) != layersOf(original[i])) return true;
+      if (copy[i].x != 0 && std::abs(copy[i].x) == std::abs(original[i].x))
+        return copy[i].x != original[i].x;
+    }
+    return {};
+  }
+
+ private:
+  uint32_t layersOf(const DbSymPad& pad) const {
+    return size_t(pad.padstack) < layersOf_.size() ? layersOf_[pad.padstack] : 0;
+  }
+
+  std::vector<uint32_t> layersOf_{0};  ///< by padstack
+  std::vector<std::vector<DbSymPad>> pads_;
+};
+
 /// TextFindSame leaves free texts out.
 bool isFreeTextThere(const DbText& text) {
   const auto isSame = [&](int, const DbText& other) {
@@ -159,6 +197,7 @@ class Merge {
     if (flags_ & kLoadComponents) {
       giveFootprintDrawing({withoutDrawing_.begin(), withoutDrawing_.end()});
       normaliseBoard(version_, flags_);
+      for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
       for (const PartNames& names : formerNames_) names.restore();
       if (!(activeDb->header.marks & kMarkLibrary)) formerNets_->giveWay();
     }
@@ -216,7 +255,9 @@ class Merge {
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
   std::set<int> merged_;  ///< footprints of the board that came from the file
-  std::set<int> copies_;  ///< footprints of the file that belong to one component
+  FootprintSides sides_;
+  std::map<int, std::optional<bool>> copies_;  ///< the file's by position: whether seen from below
+  std::map<int, bool> isOnBottom_;  ///< components that the file has on such copies
   std::set<int> withoutDrawing_;  ///< components that the file has on a footprint itself
   std::vector<PartNames> formerNames_;
   std::optional<FormerNets> formerNets_;
@@ -418,6 +459,7 @@ void Merge::pairNewLayers() {
 void Merge::padstack(DbThru& record) {
   const int position = file_->position(kKindPadstack);
   const bool forVias = position <= version_.viaPadstackCount;
+  sides_.notePadstack(record);
   if (forVias) viaPadstacks_.push_back({record, file_->name(0)});
   if (const int match = ThruFind(file_->name(0))) {
     DbThru board;
@@ -456,9 +498,11 @@ int Merge::padstackOfPad(int id) {
 void Merge::footprint(DbSym& record) {
   const int position = file_->position(kKindFootprint);
   completeFootprint(*file_);
-  if (record.original) copies_.insert(position);
+  const std::optional<bool> isFromBelow = sides_.note(position, record);
+  if (record.original) copies_[position] = isFromBelow;
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return footprints_.set(position, match);
+  if (record.original) copies_[position] = false;  // there is no other side to it
 
   const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
@@ -518,7 +562,13 @@ void Merge::package(DbPack& record) {
 }
 
 void Merge::component(DbComp& record) {
-  const bool hasOwnFootprint = copies_.contains(record.footprint);
+  const auto ownFootprint = copies_.find(record.footprint);
+  const bool hasOwnFootprint = ownFootprint != copies_.end();
+  const bool isOnBottom = record.flags & kCompBottom;
+  if (hasOwnFootprint && ownFootprint->second) {  // normalising mirrors what is on the bottom
+    record.flags &= ~kCompBottom;
+    if (*ownFootprint->second) record.flags |= kCompBottom;
+  }
   mapIds(kKindFootprint, footprints_, kKindComponent, &record);
   mapIds(kKindPackage, packages_, kKindComponent, &record);
   completeComponent(*file_);
@@ -532,6 +582,7 @@ void Merge::component(DbComp& record) {
   CompPut(id, &record);
   if (record.footprint && !hasOwnFootprint && !(record.freeVia & kFreeViaOrTestPoint))
     withoutDrawing_.insert(id);
+  if (hasOwnFootprint) isOnBottom_[id] = isOnBottom;
   components_.set(file_->position(kKindComponent), id);
   if (fileHead) clusters_.push_back({id, fileHead});
 }

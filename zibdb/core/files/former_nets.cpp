@@ -38,9 +38,17 @@ void FormerNets::readFile() {
     copperOfFile_.add(connection, connection.net);
     eachEnd(connection, [&](Pad pad) {
       netInFile_[pad] = connection.net;
-      copperOfFile_.add(pad, connection.net);
+      if (hasMoved(pad)) copperOfFile_.add(pad, connection.net);
     });
   }
+}
+
+/// Or has another pad, or was not there.
+bool FormerNets::hasMoved(Pad pad) const {
+  const auto before = updated_.find(pad);
+  if (before == updated_.end()) return true;
+  const PlacedPad now(*CompGetPtr(pad.first), pad.second);
+  return now.at != before->second.at || now.padstack != before->second.padstack;
 }
 
 FormerNets::Net FormerNets::formerNet(int net) const {
@@ -74,8 +82,7 @@ FormerNets::Fate FormerNets::fateOf(int net, const Net& former, CopperClaim& lea
       reportMerge("Pin %s.%s taken out of net %s", NameStr(part.name),
                   NameStr(SymGetPadPtr(part.footprint, pad.second)->pinName),
                   NameStr(NetGetPtr(net)->name));
-    if (!stays || PlacedPad(part, pad.second).at != before->second.at)
-      leavers.add(pad, before->second);
+    if (!stays || hasMoved(pad)) leavers.add(pad, before->second);
   }
   if (!isConcerned || former.parts.empty()) return Fate::kUntouched;
   const bool isAsInFile = isKnown && (routedByFile_.contains(net) || !former.isRouted);
