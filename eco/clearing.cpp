@@ -37,6 +37,10 @@ class Clearing : public CopperVisitor {
 
   void route(const RoutedCopper& route) override {
     if (route.net == net_) return;
+    if (!route.connection) {
+      if (touching_.meetsRoute(route.corners)) refuse(*ObsGetPtr(route.id));
+      return;
+    }
     const ScratchConn connection;
     ConnCpy(connection.get(), route.connection);
     if (!near_.cutFrom(*connection)) return;
@@ -66,18 +70,20 @@ class Clearing : public CopperVisitor {
       if (reachesOver(drawn)) warn(" reaches over the board's outline");
       return;
     }
-    if (!touching_.meets(drawn)) return;
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-    if (drawnNet == net_) return;
-    const std::string owner =
-        drawnNet ? std::string("the net ") + NameStr(NetGetPtr(drawnNet)->name) : "no net";
-    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(drawn.name) +
-                       "\" of " + owner + "; move or delete that first");
+    if (drawnNet != net_ && touching_.meets(drawn)) refuse(drawn);
   }
 
   void text(const DbText&, int, int) override {}
 
  private:
+  [[noreturn]] void refuse(const DbObs& copper) const {
+    const std::string owner =
+        copper.net > 0 ? std::string("the net ") + NameStr(NetGetPtr(copper.net)->name) : "no net";
+    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(copper.name) +
+                       "\" of " + owner + "; move or delete that first");
+  }
+
   void warn(const std::string& what) {
     const PlacedPad placed(*CompGetPtr(pad_.first), pad_.second);
     warnings_.push_back(kWarning + withNet(pin_, net_) + what + " at " + textOf(placed.at));
@@ -115,7 +121,7 @@ std::vector<std::string> clearPins(const std::set<PinName>& pins) {
     const int pad = component ? padNamed(component, pin) : 0;
     if (pad == 0) continue;
     Clearing clearing(pin, {component, pad});
-    eachCopper({.looseAsObstacles = true, .kinds = kInTheWay}, clearing);
+    eachCopper({.kinds = kInTheWay}, clearing);
     std::ranges::move(clearing.finish(), std::back_inserter(lines));
   }
   return lines;

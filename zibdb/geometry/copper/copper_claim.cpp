@@ -84,6 +84,15 @@ bool CopperClaim::meets(const DbObs& placed) const {
   return false;
 }
 
+bool CopperClaim::meetsRoute(RouteCorners route) const {
+  for (int i = 0; i <= route.last(); i = nextCorner(route, i)) {
+    if (route[i].via && meetsVia(placeOf(route[i]), route[i].via)) return true;
+    if (i < route.last() && meets(route[i].layer, trackFigure(route, i), kTrackClass, 0))
+      return true;
+  }
+  return false;
+}
+
 bool CopperClaim::cutFrom(DbConn& connection) const {
   bool isCut = false;
   DbCrn* const corner = connection.corner;

@@ -26,6 +26,7 @@ class CopperClaim {
   bool meetsVia(Point at, int padstack, int net = 0) const;
   bool meetsPad(Pad other, int net = 0) const;
   bool meets(const DbObs& placed) const;
+  bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
 
   /// Unroutes the segments and takes away the vias that meet it; whether there were any.
   bool cutFrom(DbConn& connection) const;
