@@ -12,6 +12,7 @@
 #include "platform/own_files.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/component_names.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
 
@@ -65,13 +66,16 @@ std::vector<std::string> merge(const Files& files) {
   load(files.board);
   if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
     throw MergeRefused("the board is marked read-only");
-  auto [lines, changedPins] = mergeNetlist(netlist);
+  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
+  auto [lines, changedPins, newParts] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
   const std::string merged = platform::privateFolder() + "/merged.zib";
   save(merged);
   load(merged);
   CompAutoSpread();
+  for (const std::string& part : newParts)
+    if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
   for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();
