@@ -3,8 +3,8 @@
 
 namespace platform {
 
-/// How many pixels stand for one of a desktop with 96 to the inch. What has a fixed size in pixels
-/// (dialogs, buttons) grows by it; a board's picture does not.
-int desktopScale();
+/// That many pixels of a desktop with 96 to the inch, in the display's own. What has a fixed size
+/// in pixels (dialogs, buttons) grows by it; a board's picture does not.
+int scaledToDesktop(int pixels);
 
 }  // namespace platform

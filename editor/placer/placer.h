@@ -14,4 +14,5 @@ int MatrixTool(int event);
 int DensityCommand(int command);  ///< kind handler of the density window
 
 void UpStartBatch();
+bool hasPlacePassWaiting();  ///< else a batch only says so
 int SelectCriteriaDialog();

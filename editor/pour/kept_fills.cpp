@@ -28,6 +28,7 @@ struct Store {
   bool isRefilled = false;  ///< every zone has had its turn
   bool isFilling = false;
   bool hasGaps = false;  ///< single fills were freed, or a zone in an edit could not be filled
+  bool areNew = false;   ///< they look otherwise than those that the views have painted
 } store;
 
 struct Output {
@@ -182,7 +183,8 @@ bool dropOutdatedFills(bool boardHasChanged) {
     freeIf([&](const KeptFill& fill) { return !holding.contains(&fill); });
   }
   if (boardHasChanged || store.hasGaps) store.isRefilled = false;
-  return std::exchange(store.hasGaps, false);
+  const bool areNew = std::exchange(store.areNew, false);
+  return std::exchange(store.hasGaps, false) || areNew;
 }
 
 const std::vector<FillPtr>& keptFills() { return store.fills; }
@@ -206,8 +208,14 @@ int drawfillarea(DbObs* area, int* interrupted) {
 }
 
 int GeoRefillAll() {
+  const std::vector<FillPtr> before = store.fills;
   GeoFillsFreeAll();
-  return !fillAll();
+  const bool isComplete = fillAll();
+  const auto looksAlike = [](const FillPtr& a, const FillPtr& b) {
+    return a->recipe == b->recipe && a->strokes == b->strokes;
+  };
+  store.areNew |= !std::ranges::equal(before, store.fills, looksAlike);
+  return !isComplete;
 }
 
 void GeoRefillIfNeeded() {

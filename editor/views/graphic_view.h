@@ -57,6 +57,7 @@ void PaintAllConns();
 void PaintAllErrors(int layer);  ///< 0: of all layers
 void paintCompsOnLayer();        ///< the current one
 void PaintAllObjects();          ///< every pass in its order
+void paintForPaper();            ///< the same with the pours below all else
 
 void showDensityMap();  ///< in the density window, as finely as the person prefers
 

@@ -294,7 +294,9 @@ int sendKeyCommand(int key, uint32_t keyData) {
   if (command == 0) return 0;
   if (command == IDM_NULL) return 1;
   if (LibManIsOpen() && LibManFrameFilter(ApplicWindow, platform::WM_COMMAND, command, 0)) return 1;
-  if (FrameCommand(command) || WinGraph(command)) return 1;
+  const bool isUsed = FrameCommand(command) || WinGraph(command);
+  if (command == IDM_LET_GO && Ui && UiView && Ui->dragBoxShown) DragBoxToggle();
+  if (isUsed) return 1;
   if (!(keyData & platform::kKeyWithAlt)) UStatusBeep(LangStr(shared_text::kNoUseHere));
   return 1;
 }

@@ -217,6 +217,15 @@ void PaintAllErrors(int layer) {
   }
 }
 
+void paintForPaper() {
+  PaintAllObs(kPours);
+  PaintAllObs(kAllButPours);
+  PaintAllTexts();
+  PaintAllComps();
+  PaintAllConns();
+  PaintAllErrors(0);
+}
+
 void PaintAllObjects() {
   PaintAllObs(kAllButPours);
   PaintAllTexts();

@@ -51,6 +51,7 @@ void paintEverything() {
 }
 
 void paintWithLayerOnTop() {
+  UiView->paintedLayer = Ui->layer;
   if (drawSettings.translucent) {
     ThermLayerInit();
     return paintEverything();

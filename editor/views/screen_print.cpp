@@ -78,7 +78,7 @@ void PrintWindow() {
   OutStr("PrintWindow: Starting");
   UClearKeyStates();
   UiView->interrupted = false;
-  PaintAllObjects();
+  paintForPaper();
   if (Ui->kind == kDensityWindow) showDensityMap();
   DrawGridDots();
   OutStr("PrintWindow: Done");

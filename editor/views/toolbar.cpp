@@ -59,7 +59,7 @@ int heightOfToolbar() {
   layout.letter = averageLetterWidth();
   layout.column = widthOfColumn();
   layout.line = textHeight();
-  layout.row = std::max(layout.line + 7, kLeastRow * desktopScale());
+  layout.row = std::max(layout.line + 7, scaledToDesktop(kLeastRow));
   return layout.row + layout.line + 9;
 }
 

@@ -67,7 +67,7 @@ struct ButtonState {
 };
 std::array<ButtonState, kButtonCount> states;
 
-int pictureSize() { return 20 * desktopScale(); }
+int pictureSize() { return scaledToDesktop(20); }
 int buttonWidth() { return pictureSize() + 1; }
 constexpr int kPictureX = 3, kPictureY = 2;  ///< within the button
 

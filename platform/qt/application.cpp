@@ -16,6 +16,8 @@
 #include "platform/desktop.h"
 #include "platform/faults.h"
 #include "platform/qt/keyboard.h"
+#include "platform/qt/pixels.h"
+#include "platform/qt/queue.h"
 #include "platform/qt/window.h"
 
 namespace platform {
@@ -140,11 +142,35 @@ void tellSessionEnds() {
   for (const WindowPtr& frame : frames()) sendMessage(frame->id, WM_ENDSESSION, 1);
 }
 
-int desktopScale() {
+namespace {
+double ratio = 0;  ///< 0 not asked yet
+}
+
+double pixelRatio() {
+  if (ratio == 0) {
+    application();
+    const QScreen* screen = QGuiApplication::primaryScreen();
+    ratio = screen ? screen->devicePixelRatio() : 1;
+  }
+  return ratio;
+}
+
+void followDisplay(const QWidget& frame) {
+  if (std::exchange(ratio, frame.devicePixelRatioF()) == ratio) return;
+  const std::vector<WindowPtr> all = allWindows();
+  for (const WindowPtr& window : all) {
+    if (window->isTopLevel() && isWindow(window->id)) adoptSizes(*window);
+    enqueue(window->id, WM_FONTCHANGE);
+  }
+}
+
+int scaledToDesktop(int pixels) {
   constexpr double kUsual = 96;
-  application();
+  const double perPixel = pixelRatio();
   const QScreen* screen = QGuiApplication::primaryScreen();
-  return screen ? std::max(qRound(screen->logicalDotsPerInch() / kUsual), 1) : 1;
+  // In quarters: few displays tell exactly what they are.
+  const double letters = screen ? std::round(4 * screen->logicalDotsPerInch() / kUsual) / 4 : 1;
+  return int(std::lround(pixels * perPixel * std::max(letters, 1.0)));
 }
 
 bool applicationRuns() { return QCoreApplication::instance() != nullptr; }

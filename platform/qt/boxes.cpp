@@ -13,6 +13,7 @@
 
 #include "platform/files.h"
 #include "platform/qt/application.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/script_state.h"
 #include "platform/qt/surface_impl.h"
@@ -197,11 +198,11 @@ std::optional<Font> askFont(WindowId owner, const Font& now) {
   if (script::isRunning() || !hasDisplay()) return {};
   const Question around(owner);
   bool chosen = false;
-  const QFont font =
-      QFontDialog::getFont(&chosen, toQt(now), around.over, {}, QFontDialog::DontUseNativeDialog);
+  const QFont font = QFontDialog::getFont(&chosen, widgetFont(now), around.over, {},
+                                          QFontDialog::DontUseNativeDialog);
   if (!chosen) return {};
   return Font{.face = toLatin(font.family()),
-              .height = QFontMetrics(font).height(),
+              .height = fromWidget(QSize(0, QFontMetrics(font).height())).height(),
               .bold = font.bold(),
               .italic = font.italic()};
 }

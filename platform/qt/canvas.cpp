@@ -4,6 +4,7 @@
 #include <QPainter>
 
 #include "platform/qt/application.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/surface_impl.h"
 #include "platform/qt/window.h"
@@ -29,8 +30,9 @@ bool translateButton(Window& window, const QMouseEvent& event, int step, Point a
 
 bool translate(Window& window, QWidget* at, QEvent* event) {
   auto place = [&] {
-    const QPoint here = static_cast<QMouseEvent*>(event)->position().toPoint();
-    return fromQt(at == window.canvas || !window.canvas ? here : at->mapTo(window.canvas, here));
+    const QPointF here = static_cast<QMouseEvent*>(event)->position();
+    return fromWidget(
+        at == window.canvas || !window.canvas ? here : at->mapTo(window.canvas.data(), here));
   };
   switch (event->type()) {
     case QEvent::MouseMove: {
@@ -99,9 +101,10 @@ void Canvas::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
   QRect covered;
   if (window->surface) {
-    const QImage image = shownPixels(window->surface->impl());
-    covered = image.rect();
-    for (const QRect& part : event->region()) painter.drawImage(part, image, part);
+    QImage image = shownPixels(window->surface->impl());
+    covered = toWidget(Rect{0, 0, image.width(), image.height()});
+    image.setDevicePixelRatio(pixelRatio());
+    painter.drawImage(0, 0, image);  // no more than the event's region
   }
   for (const QRect& part : event->region().subtracted(covered))
     painter.fillRect(part, toQt(window->background));
@@ -111,7 +114,7 @@ void showDrawings() {
   for (const WindowPtr& window : allWindows()) {
     if (!window->surface || window->surface->impl().dirty.empty()) continue;
     const Rect dirty = std::exchange(window->surface->impl().dirty, {});
-    if (window->canvas) window->canvas->update(toQt(dirty));
+    if (window->canvas) window->canvas->update(widgetPixelsOf(dirty));
   }
 }
 

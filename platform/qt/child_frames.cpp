@@ -17,6 +17,7 @@
 #include "platform/keys.h"
 #include "platform/qt/application.h"
 #include "platform/qt/pictures.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/window.h"
 
@@ -124,8 +125,8 @@ class EdgeWatch : public QObject {
 
   bool onEmptyPart(Window& window, QWidget* at, QEvent* event) {
     if (event->type() == QEvent::ContextMenu) {
-      const QPoint p = static_cast<QContextMenuEvent*>(event)->globalPos();
-      enqueue(window_, WM_CONTEXTMENU, 0, packed(p.x(), p.y()));
+      const Point p = fromWidget(QPointF(static_cast<QContextMenuEvent*>(event)->globalPos()));
+      enqueue(window_, WM_CONTEXTMENU, 0, packed(p.x, p.y));
       return true;
     }
     // The area lays out its children itself.
@@ -191,7 +192,7 @@ WindowId createChildFrame(WindowId areaId, const WindowSpec& spec, bool minimise
   if (spec.place.empty()) {
     frame->setGeometry(usualPlace(*areaOf(*around), *frame));
   } else {
-    frame->setGeometry(toQt(spec.place));
+    frame->setGeometry(toWidget(spec.place));
   }
   applyCursor(*window);
   if (minimised) {
@@ -292,7 +293,7 @@ void cascadeChildFrames(WindowId id) {
   const WindowPtr window = findWindow(id);
   if (!window || !areaOf(*window)) return;
   constexpr int kStep = 28;  // a title bar
-  const Rect area = clientRect(id);
+  const QRect area = window->outer->rect();
   const QSize size(area.width() * 3 / 4, area.height() * 3 / 4);
   const int places = std::max(area.height() / 4 / kStep, 1);
   std::vector<WindowPtr> open = openChildFrames(id);
@@ -327,19 +328,19 @@ void tileChildFrames(WindowId id, bool sideBySide) {
         place = {share(area.width(), i, inLane), share(area.height(), lane, lanes),
                  share(area.width(), i + 1, inLane), share(area.height(), lane + 1, lanes)};
       open[next]->outer->showNormal();
-      open[next]->outer->setGeometry(toQt(place));
+      open[next]->outer->setGeometry(toWidget(place));
     }
   }
   adoptSizes(*window);
 }
 
 void arrangeIcons(WindowId id) {
-  const Rect area = clientRect(id);
-  int left = 0, bottom = area.bottom;
+  const QRect area = toWidget(clientRect(id));
+  int left = 0, bottom = area.height();
   for (const WindowId child : childrenOf(id)) {
     if (!isMinimised(child)) continue;
     QWidget* icon = findWindow(child)->outer;
-    if (left > 0 && left + icon->width() > area.right) {
+    if (left > 0 && left + icon->width() > area.width()) {
       left = 0;
       bottom -= icon->height();
     }

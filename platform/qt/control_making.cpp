@@ -15,6 +15,7 @@
 #include "platform/qt/application.h"
 #include "platform/qt/control_widgets.h"
 #include "platform/qt/pictures.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/surface_impl.h"
 #include "platform/qt/window.h"
@@ -192,7 +193,7 @@ QWidget* make(Window& window, QWidget* parent, const Control& control) {
 
 QWidget* makeControl(Window& window, QWidget* parent, const Control& control) {
   QWidget* widget = make(window, parent, control);
-  widget->setGeometry(toQt(control.place));
+  widget->setGeometry(toWidget(control.place));
   // The height of a box that drops down speaks of its list.
   if (dynamic_cast<ComboBox*>(widget))
     widget->resize(widget->width(), std::min(widget->height(), widget->sizeHint().height()));

@@ -8,6 +8,7 @@
 
 #include "platform/qt/application.h"
 #include "platform/qt/control_widgets.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/surface_impl.h"
 #include "platform/qt/window.h"
 
@@ -78,7 +79,7 @@ WindowId controlWindow(WindowId dialog, int id) {
 }
 
 void moveControl(WindowId window, int id, const Rect& pixels) {
-  if (QWidget* widget = widgetOf(window, id)) widget->setGeometry(toQt(pixels));
+  if (QWidget* widget = widgetOf(window, id)) widget->setGeometry(toWidget(pixels));
 }
 
 // ---------------------------------------------------------------- texts and states
@@ -141,7 +142,7 @@ int focusedControl(WindowId dialog) {
 }
 
 void setControlFont(WindowId dialog, int id, const Font& font) {
-  if (QWidget* widget = widgetOf(dialog, id)) widget->setFont(toQt(font));
+  if (QWidget* widget = widgetOf(dialog, id)) widget->setFont(widgetFont(font));
 }
 
 int checkState(WindowId dialog, int id) {

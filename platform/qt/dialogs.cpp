@@ -10,6 +10,7 @@
 #include "platform/desktop.h"
 #include "platform/qt/application.h"
 #include "platform/qt/control_widgets.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/script_state.h"
 #include "platform/qt/surface_impl.h"
@@ -24,15 +25,14 @@ struct FontMeasure {
   Font font;                  ///< narrow enough for texts that are measured by these
 };
 
-const FontMeasure& measureOf(DialogFont font) {
-  static const int n = desktopScale();
-  static const FontMeasure measures[] = {{8 * n, 16 * n, {.height = 14 * n}},
-                                         {6 * n, 13 * n, {.height = 13 * n}}};
-  return measures[int(font)];
+FontMeasure measureOf(DialogFont font) {
+  if (font == DialogFont::System)
+    return {scaledToDesktop(8), scaledToDesktop(16), {.height = scaledToDesktop(14)}};
+  return {scaledToDesktop(6), scaledToDesktop(13), {.height = scaledToDesktop(13)}};
 }
 
 Rect toPixels(const Rect& units, DialogFont font) {
-  const FontMeasure& m = measureOf(font);
+  const FontMeasure m = measureOf(font);
   const int x = int(std::lround(units.left * m.unitWidth / 4.0));
   const int y = int(std::lround(units.top * m.unitHeight / 8.0));
   return {x, y, x + int(std::lround(units.width() * m.unitWidth / 4.0)),
@@ -102,13 +102,13 @@ WindowPtr build(WindowId owner, const DialogSpec& spec, WindowProc procedure) {
   auto* shell = new DialogShell(over, window->id);
   window->outer = shell;
   shell->setWindowTitle(fromLatin(spec.title));
-  shell->setFont(toQt(measureOf(spec.font).font));
-  const Rect place = toPixels(spec.place, spec.font);
-  shell->setFixedSize(place.width(), place.height());
+  shell->setFont(widgetFont(measureOf(spec.font).font));
+  const QRect place = toWidget(toPixels(spec.place, spec.font));
+  shell->setFixedSize(place.size());
   makeControls(*window, spec);
-  const QRect screen = toQt(screenRect());
+  const QRect screen = toWidget(screenRect());
   const QPoint middle = screen.center() - shell->rect().center();
-  shell->move(spec.centred ? middle : QPoint(place.left, place.top));
+  shell->move(spec.centred ? middle : place.topLeft());
   return window;
 }
 
@@ -129,7 +129,7 @@ void begin(const WindowPtr& window, intptr_t parameter) {
 
 int horizontalUnit(DialogFont font) { return measureOf(font).unitWidth; }
 int verticalUnit(DialogFont font) { return measureOf(font).unitHeight; }
-int captionHeight() { return 19 * desktopScale(); }
+int captionHeight() { return scaledToDesktop(19); }
 
 intptr_t runDialog(WindowId owner, const DialogSpec& spec, WindowProc procedure,
                    intptr_t parameter) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/qt/application.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/surface_impl.h"
 
 namespace platform {
@@ -18,7 +19,10 @@ QFont make(const Font& font) {
   result.setBold(font.bold);
   result.setItalic(font.italic);
   if (!font.smooth) result.setStyleStrategy(QFont::NoAntialias);
-  if (font.height > 0) {
+  if (font.height <= 0 && pixelRatio() != 1) {
+    result.setPixelSize(
+        std::max(1, int(std::lround(QFontInfo(result).pixelSize() * pixelRatio()))));
+  } else if (font.height > 0) {
     // The height is that of the whole cell, which is more than the letters' own size.
     result.setPixelSize(font.height);
     const int cell = std::max(QFontMetrics(result).height(), 1);
@@ -38,10 +42,20 @@ QFont toQt(const Font& font) {
   // A paint asks for the same few fonts over and over, and a zoom for new ones.
   constexpr size_t kKept = 64;
   static std::vector<std::pair<Font, QFont>> kept;
+  static double keptRatio = 1;
+  if (std::exchange(keptRatio, pixelRatio()) != pixelRatio()) kept.clear();
   for (const auto& [known, result] : kept)
     if (known == font) return result;
   if (kept.size() == kKept) kept.clear();
   return kept.emplace_back(font, make(font)).second;
+}
+
+QFont widgetFont(const Font& font) {
+  QFont result = toQt(font);
+  if (pixelRatio() != 1)
+    result.setPixelSize(
+        std::max(1, int(std::lround(QFontInfo(result).pixelSize() / pixelRatio()))));
+  return result;
 }
 
 int textWidth(std::string_view text, const Font& font) {

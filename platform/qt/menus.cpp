@@ -13,6 +13,7 @@
 #include "platform/keys.h"
 #include "platform/qt/application.h"
 #include "platform/qt/child_frames.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/script_state.h"
 #include "platform/qt/surface_impl.h"
@@ -307,7 +308,7 @@ void trackPopup(MenuId id, WindowId window, Point at) {
     menu->tracked = true;
     const ModalLoop loop;
     const QPointer<Menu> alive = menu;
-    const QAction* action = menu->exec(toQt(at));
+    const QAction* action = menu->exec(toWidget(at));
     if (action) chosen = action->data().toInt();
     if (alive) menu->tracked = false;
   }
@@ -342,7 +343,7 @@ MenuColours menuColours() {
   return {fromQt(palette.color(QPalette::Base)), fromQt(palette.color(QPalette::WindowText)),
           fromQt(palette.color(QPalette::Highlight)),
           fromQt(palette.color(QPalette::HighlightedText)),
-          style->pixelMetric(QStyle::PM_IndicatorWidth) + 6};
+          fromWidget(QSize(style->pixelMetric(QStyle::PM_IndicatorWidth) + 6, 0)).width()};
 }
 
 }  // namespace platform

@@ -23,7 +23,10 @@ QIcon iconNamed(std::string_view name) {
 Picture::Picture(std::string_view name) {
   const QImage image = pictureNamed(name);
   if (image.isNull()) return;
-  image_ = std::make_shared<PictureImage>(image.scaled(image.size() * desktopScale()));
+  const QSize size(scaledToDesktop(image.width()), scaledToDesktop(image.height()));
+  const bool isMultiple = size.width() % image.width() == 0;
+  image_ = std::make_shared<PictureImage>(image.scaled(
+      size, Qt::IgnoreAspectRatio, isMultiple ? Qt::FastTransformation : Qt::SmoothTransformation));
 }
 
 int Picture::width() const { return image_ ? image_->image.width() : 0; }

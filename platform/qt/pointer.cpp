@@ -7,6 +7,7 @@
 #include "platform/qt/application.h"
 #include "platform/qt/child_frames.h"
 #include "platform/qt/cursor_images.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/window.h"
 
@@ -80,17 +81,17 @@ void dropGrab() {
 
 Point mousePosition() {
   application();
-  return fromQt(QCursor::pos());
+  return fromWidget(QPointF(QCursor::pos()));
 }
 
 void setMousePosition(Point to) {
   application();
-  const bool moves = toQt(to) != QCursor::pos();
-  QCursor::setPos(toQt(to));
+  const bool moves = toWidget(to) != QCursor::pos();
+  QCursor::setPos(toWidget(to));
   if (moves) return;
   // The desktop says nothing about a pointer that stays, but what lies under it may be new.
   const WindowPtr window =
-      grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(toQt(to)));
+      grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(toWidget(to)));
   if (!window || !window->canvas) return;
   const Point p = fromScreen(window->id, to);
   enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));

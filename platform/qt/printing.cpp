@@ -67,7 +67,8 @@ std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& nam
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(fromFileName(resolved(document)));
   }
-  const bool chosen = !ask || choosePrinter(owner, printer);
+  // A file that has its name needs no printer, whose dialog would propose another one.
+  const bool chosen = !ask || !file.empty() || choosePrinter(owner, printer);
   if (cancelled) *cancelled = !chosen;
   if (!chosen) return nullptr;
   const bool goesNowhere = printer.outputFileName().isEmpty() && QPrinterInfo(printer).isNull();

@@ -13,6 +13,7 @@
 #include "platform/qt/application.h"
 #include "platform/qt/control_widgets.h"
 #include "platform/qt/keyboard.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/script_state.h"
 #include "platform/qt/window.h"
@@ -69,9 +70,9 @@ void sendKey(QWidget* to, QEvent::Type type, int virtualKey, int modifiers, bool
   send(to, event);
 }
 
-void sendMouse(QWidget* to, QEvent::Type type, QPoint at, Qt::MouseButton button,
+void sendMouse(QWidget* to, QEvent::Type type, QPointF at, Qt::MouseButton button,
                Qt::MouseButtons held, int modifiers) {
-  const QPoint inWindow = to->mapTo(to->window(), at);
+  const QPointF inWindow = to->mapTo(to->window(), at);
   QMouseEvent event(type, inWindow, inWindow, to->mapToGlobal(at), button, held,
                     toolkitModifiers(modifiers));
   send(to, event);
@@ -329,7 +330,8 @@ void button(WindowId id, QEvent::Type type, Point at, Button which, int modifier
   const Qt::MouseButton pressed = kButtons[int(which)];
   const bool comesUp = type == QEvent::MouseButtonRelease;
   if (QWidget* widget = target(id))
-    sendMouse(widget, type, toQt(at), pressed, comesUp ? Qt::NoButton : pressed, modifiers);
+    sendMouse(widget, type, toWidgetExactly(at), pressed, comesUp ? Qt::NoButton : pressed,
+              modifiers);
 }
 
 }  // namespace
@@ -353,7 +355,8 @@ void releaseKey(WindowId window, int virtualKey) {
 
 void moveMouse(WindowId window, Point to, int modifiers) {
   if (QWidget* widget = target(window))
-    sendMouse(widget, QEvent::MouseMove, toQt(to), Qt::NoButton, Qt::NoButton, modifiers);
+    sendMouse(widget, QEvent::MouseMove, toWidgetExactly(to), Qt::NoButton, Qt::NoButton,
+              modifiers);
 }
 
 void pressButton(WindowId window, Point at, Button which, int modifiers) {

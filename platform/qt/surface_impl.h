@@ -91,6 +91,7 @@ struct Surface::Impl {
 /// A QImage over the same pixels, which may be read while somebody draws.
 QImage shownPixels(const Surface::Impl&);
 
-QFont toQt(const Font&);
+QFont toQt(const Font&);        ///< for a surface
+QFont widgetFont(const Font&);  ///< the same size for the letters of a widget
 
 }  // namespace platform

@@ -14,6 +14,7 @@
 #include "platform/qt/application.h"
 #include "platform/qt/child_frames.h"
 #include "platform/qt/pictures.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/surface_impl.h"
 #include "platform/qt/window.h"
@@ -45,10 +46,11 @@ void place(Window& window, const Rect& area) {
     const bool isFramed = window.outer->frameGeometry() != window.outer->geometry();
     window.unframed = isFramed ? Rect{} : area;
     const QSize border = borderOf(*window.outer);
-    window.outer->move(area.left, area.top);
-    window.outer->resize(area.width() - border.width(), area.height() - border.height());
+    const QRect place = toWidget(area);
+    window.outer->move(place.topLeft());
+    window.outer->resize(place.size() - border);
   } else {
-    window.outer->setGeometry(toQt(area));
+    window.outer->setGeometry(toWidget(area));
   }
 }
 
@@ -75,6 +77,8 @@ class Shell : public Widget {
       dropGrab();
     }
     if (event->type() == QEvent::Move) adoptBorder();
+    if (event->type() == QEvent::ScreenChangeInternal && this->isWindow() && !this->parentWidget())
+      followDisplay(*this);
     return Widget::event(event);
   }
 
@@ -218,10 +222,10 @@ QWidget* makeCanvasControl(Window& dialog, QWidget* parent, const Control& contr
       addWindow(WindowKind::Child, dialog.id,
                 {.className = "canvas", .style = kBorder | kOwnArrow, .procedure = {}});
   fillFrame(*window, parent);
-  window->outer->setGeometry(toQt(control.place));
+  window->outer->setGeometry(toWidget(control.place));
   // What is drawn before the dialog appears is to stay, so there is no first paint.
   window->outer->layout()->activate();
-  window->client = window->canvas->size();
+  window->client = fromWidget(window->canvas->size());
   window->sizeKind = kSizeRestored;
   return window->outer;
 }
@@ -333,7 +337,7 @@ void adoptSize(Window& window) {
   const int kind = isMinimised(window.id)   ? kSizeMinimised
                    : isMaximised(window.id) ? kSizeMaximised
                                             : kSizeRestored;
-  const QSize size = canvas->size();
+  const QSize size = fromWidget(canvas->size());
   if (size == window.client && kind == window.sizeKind) return;
   const bool resized = (size != window.client || window.sizeKind < 0) && kind != kSizeMinimised;
   if (kind != kSizeMinimised) window.client = size;
@@ -358,20 +362,20 @@ void adoptSizes(Window& root) {
 Rect clientRect(WindowId id) {
   const WindowPtr window = findWindow(id);
   if (!window) return {};
-  if (!window->canvas) return {0, 0, window->outer->width(), window->outer->height()};
-  if (window->client.isEmpty()) window->client = window->canvas->size();
+  if (!window->canvas) return fromWidget(window->outer->rect());
+  if (window->client.isEmpty()) window->client = fromWidget(window->canvas->size());
   return {0, 0, window->client.width(), window->client.height()};
 }
 
 Rect windowRect(WindowId id) {
   const WindowPtr window = findWindow(id);
   if (!window) return {};
-  if (window->isTopLevel()) return fromQt(window->outer->frameGeometry());
+  if (window->isTopLevel()) return fromWidget(window->outer->frameGeometry());
   const QPoint corner = window->outer->mapToGlobal(QPoint(0, 0));
-  return fromQt(QRect(corner, window->outer->size()));
+  return fromWidget(QRect(corner, window->outer->size()));
 }
 
-Rect screenRect() { return fromQt(application().primaryScreen()->availableGeometry()); }
+Rect screenRect() { return fromWidget(application().primaryScreen()->availableGeometry()); }
 
 namespace {
 QWidget* inside(const Window& window) { return window.canvas ? window.canvas : window.outer; }
@@ -379,12 +383,12 @@ QWidget* inside(const Window& window) { return window.canvas ? window.canvas : w
 
 Point toScreen(WindowId id, Point p) {
   const WindowPtr window = findWindow(id);
-  return window ? fromQt(inside(*window)->mapToGlobal(toQt(p))) : p;
+  return window ? fromWidget(inside(*window)->mapToGlobal(toWidgetExactly(p))) : p;
 }
 
 Point fromScreen(WindowId id, Point p) {
   const WindowPtr window = findWindow(id);
-  return window ? fromQt(inside(*window)->mapFromGlobal(toQt(p))) : p;
+  return window ? fromWidget(inside(*window)->mapFromGlobal(toWidgetExactly(p))) : p;
 }
 
 // ---------------------------------------------------------------- place and state

@@ -228,6 +228,8 @@ int autoChoice(int command) {
 
 }  // namespace
 
+bool hasPlacePassWaiting() { return firstPendingPass(placementStrategy()) != 0; }
+
 void UpStartBatch() {
   const DbPs strategy = placementStrategy();
   if (refusesUnknownPhase(strategy)) return;

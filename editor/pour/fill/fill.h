@@ -24,6 +24,7 @@ struct Stroke {
   Role role;
 
   Curve curve() const;
+  friend bool operator==(const Stroke&, const Stroke&) = default;
 };
 
 /// Where a fill touches a pad, a via or a piece of track of its net. That copper is known by the

@@ -225,9 +225,16 @@ void followCopper() {
   if (GeoFollowBoard()) ViewRepaintAll();
 }
 
+/// A key, a pick or a track may have made another layer current.
+void followLayer() {
+  if (Mode.busy || !isBoardLoaded() || !UiView || !UiView->surface) return;
+  if (UiView->paintedLayer >= 0 && UiView->paintedLayer != Ui->layer) RepaintCommand(cmd::kRedraw);
+}
+
 int idle(int) {
   if (boardHeader().strategyEntry == 0) {
     followCopper();
+    followLayer();
     UpdateMenuState();
   }
   if (!Mode.busy) showChangedPrompt();

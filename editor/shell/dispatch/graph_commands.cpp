@@ -146,7 +146,8 @@ int placeBatch(int) {
   UiUpdateStatus();
   UiRouteCommand(IDM_LET_GO);
   USetCursor(kCursorBusy);
-  if (Ui->kind != kPlaceWindow) UiGraphCommand(cmd::kPlaceMode);
+  // It shows no tracks, so a person who gets nothing but an answer keeps the window that they had.
+  if (Ui->kind != kPlaceWindow && hasPlacePassWaiting()) UiGraphCommand(cmd::kPlaceMode);
   UpStartBatch();
   return 1;
 }

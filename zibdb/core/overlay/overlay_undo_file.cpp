@@ -38,6 +38,14 @@ bool saveBoard(const std::string& path) {
   return false;
 }
 
+/// Taking an edit back does not move what the person looks at.
+void keepView(const dbView& now, dbView& restored) {
+  restored.viewLeft = now.viewLeft, restored.viewRight = now.viewRight;
+  restored.viewBottom = now.viewBottom, restored.viewTop = now.viewTop;
+  restored.viewCentreX = now.viewCentreX, restored.viewCentreY = now.viewCentreY;
+  restored.viewHeight = now.viewHeight, restored.viewWidth = now.viewWidth;
+}
+
 /// Loads a file in place of the active board. Others know that by its id and name, so the loaded
 /// one takes these over, and with them the overlay.
 bool loadBoard(const std::string& path) {
@@ -51,6 +59,7 @@ bool loadBoard(const std::string& path) {
   std::swap(loaded.id, before.id);
   std::swap(loaded.name, before.name);
   std::swap(loaded.overlay, before.overlay);
+  keepView(before.header, loaded.header);
   SetActiveDatabase(before.id);
   DeleteActiveDatabase();
   SetActiveDatabase(id);

@@ -173,6 +173,7 @@ struct ViewRecord {
 
   int drillLayer = 0;        ///< shows drill symbols instead of round pads, 0 none
   void* thermals = nullptr;  ///< of the current layer, when it is a plane
+  int paintedLayer = -1;     ///< current when all was painted: pads and vias have its colours
 
   ColorSet colors;
 };

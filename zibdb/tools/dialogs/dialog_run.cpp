@@ -34,7 +34,7 @@ void beginControl(WindowId window, const DialogItem& item) {
       break;
     case kComboItem:
       platform::setControlFont(window, item.id,
-                               {.face = "fixed", .height = 14 * platform::desktopScale()});
+                               {.face = "fixed", .height = platform::scaledToDesktop(14)});
       break;
     case kScrollItem:
       platform::setScrollRange(window, item.id, item.minimum, item.maximum);
