@@ -202,12 +202,12 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
 }
 
 constexpr Change kOutsideChange{"R2", "B", "R3", "WIDE"};
-INSTANTIATE_TEST_SUITE_P(
-    Of, Revision,
-    testing::Values(Origin{"Demo", false, false, {"R2", "GND", "C1", "SMA"}},
-                    Origin{"PartsWithNames", false, true, kOutsideChange},
-                    Origin{"FootprintsWithNames", false, false, kOutsideChange},
-                    Origin{"Metric", true, true, kOutsideChange}),
-    [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(Of, Revision,
+                         testing::Values(Origin{"Demo", false, false, {"R2", "GND", "C1", "SMA"}},
+                                         Origin{"PartsWithNames", false, true, kOutsideChange},
+                                         Origin{"FootprintsWithNames", false, false,
+                                                kOutsideChange},
+                                         Origin{"Metric", true, true, kOutsideChange}),
+                         [](const auto& test) { return test.param.name; });
 
 }  // namespace
