@@ -184,6 +184,8 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
   const std::set<std::string> after = design();
   ASSERT_TRUE(after.contains(origin.change.part + std::string(".1 ") + origin.change.net));
   ASSERT_TRUE(after.contains(origin.change.other + std::string(" on ") + origin.change.footprint));
+  for (const std::string& line : before)
+    EXPECT_TRUE(!line.ends_with(": &Comp") || after.contains(line)) << line;
   ASSERT_EQ(shorts(), 0);
   saveAs("new.ZIB");
 
