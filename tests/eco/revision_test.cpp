@@ -203,10 +203,10 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
   }
 }
 
-constexpr Change kOutsideChange{"R2", "B", "R3", "WIDE"};
+constexpr Change kOutsideChange{"R2", "B", "R3", "WIDE"}, kChangeBelow{"R2", "B", "R5", "WIDE"};
 INSTANTIATE_TEST_SUITE_P(Of, Revision,
                          testing::Values(Origin{"Demo", false, false, {"R2", "GND", "C1", "SMA"}},
-                                         Origin{"PartsWithNames", false, true, kOutsideChange},
+                                         Origin{"PartsWithNames", false, true, kChangeBelow},
                                          Origin{"FootprintsWithNames", false, false,
                                                 kOutsideChange},
                                          Origin{"Metric", true, true, kOutsideChange}),
