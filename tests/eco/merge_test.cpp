@@ -142,6 +142,29 @@ TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
   EXPECT_GE(leastGapAround("c5"), 7.99);
 }
 
+TEST(Merge, AFootprintThatTheDesignerChoseAmongThePartsOwnStays) {
+  loadDemo();
+  const int part = CompFind("C5");
+  const ScratchSym head;
+  SymGetOriginalHeader(CompGetPtr(part)->footprint, head.get());
+  DbAttr alternate;
+  AttrGet(kAttrFootprint, kKindComponent, part, 1, &alternate);
+  alternate.minorKind = kDesign, alternate.name = head->name;
+  AttrPut(&alternate);
+  const std::string chosen = NameStr(head->name);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  loadDemo();
+  DbComp other = *CompGetPtr(part);
+  other.footprint =
+      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
+  CompPut(part, &other);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  EXPECT_NE(contentOf("b.ECO").find("C5 keeps the footprint " + chosen), std::string::npos)
+      << contentOf("b.ECO");
+}
+
 TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
   constexpr int kMil = 60;
   loadDemo();
