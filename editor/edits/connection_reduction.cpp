@@ -39,6 +39,14 @@ bool lastSegmentIsNeeded(const DbConn& connection) {
   return !hasShapeOn(CompGetPinPadstack(connection.toComp, connection.toPin), before);
 }
 
+/// The same for a first one that is unrouted: without it the route would count as complete.
+bool firstSegmentIsNeeded(const DbConn& connection) {
+  const int after = layerFrom(connection, 1);
+  return connection.corner[0].layer == 0 && after != 0 && connection.fromComp > 0 &&
+         !connection.corner[0].via && !connection.corner[1].via &&
+         !hasShapeOn(CompGetPinPadstack(connection.fromComp, connection.fromPin), after);
+}
+
 bool mergeCoincident(DbConn& connection) {
   bool changed = false;
   for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
@@ -52,6 +60,7 @@ bool mergeCoincident(DbConn& connection) {
     if (hasTestPoint(corner) || hasTestPoint(next) || isHeld(corner) || isHeld(next)) continue;
     const bool atEnd = i + 1 == lastCorner(connection);
     if (atEnd && lastSegmentIsNeeded(connection)) break;
+    if (i == 0 && firstSegmentIsNeeded(connection)) continue;
     const std::optional<int> via = viaForBoth(connection, i);
     if (!via) continue;
     if (!atEnd) {

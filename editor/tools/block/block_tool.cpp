@@ -54,12 +54,22 @@ int blockCancel() {
   return 1;
 }
 
-int blockFinish() {
-  const BusyCursor busy;
+/// In the way of nothing that must stay, with online checks. Otherwise the block is still held.
+bool putDown() {
+  EditLevel step;
   UStatusText("Restoring connections to database");
   const std::set<int> torn = BlockRevert();
   UStatusText("Restoring final connectivity");
   for (const int net : torn) reconnectTorn(net);
+  if (Ui->kind == kRouteWindow && !UpRipUpClear()) return false;
+  step.keep();
+  return true;
+}
+
+int blockFinish() {
+  const BusyCursor busy;
+  hideBlock();
+  if (!putDown()) return UrObjInvalidate(), showBlock(), 1;
   AltInvalidatePours(0);
   commitToolEdit();
   blockCancel();
