@@ -25,6 +25,10 @@ class Clearing : public CopperVisitor {
 
   void route(const RoutedCopper& route) override {
     if (route.net == net_) return;
+    if (!route.connection) {
+      if (touching_.meetsRoute(route.corners)) refuse(*ObsGetPtr(route.id));
+      return;
+    }
     const ScratchConn connection;
     ConnCpy(connection.get(), route.connection);
     if (!near_.cutFrom(*connection)) return;
@@ -44,16 +48,19 @@ class Clearing : public CopperVisitor {
 
   void obstacle(const DbObs& drawn, int, int component) override {
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-    if (component != 0 || drawnNet == net_ || !touching_.meets(drawn)) return;
-    const std::string owner =
-        drawnNet ? std::string("the net ") + NameStr(NetGetPtr(drawnNet)->name) : "no net";
-    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(drawn.name) +
-                       "\" of " + owner + "; move or delete that first");
+    if (component == 0 && drawnNet != net_ && touching_.meets(drawn)) refuse(drawn);
   }
 
   void text(const DbText&, int, int) override {}
 
  private:
+  [[noreturn]] void refuse(const DbObs& copper) const {
+    const std::string owner =
+        copper.net > 0 ? std::string("the net ") + NameStr(NetGetPtr(copper.net)->name) : "no net";
+    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(copper.name) +
+                       "\" of " + owner + "; move or delete that first");
+  }
+
   const PinName& pin_;
   const Pad pad_;
   const int net_;
@@ -71,7 +78,7 @@ std::vector<std::string> clearPins(const std::set<PinName>& pins) {
     const int pad = component ? padNamed(component, pin) : 0;
     if (pad == 0) continue;
     Clearing clearing(pin, {component, pad});
-    eachCopper({.looseAsObstacles = true, .kinds = kDrawnCopper}, clearing);
+    eachCopper({.kinds = kDrawnCopper}, clearing);
     std::ranges::move(clearing.lines(), std::back_inserter(lines));
   }
   return lines;

@@ -50,6 +50,15 @@ bool PadCopper::meets(const DbObs& placed) const {
   return met;
 }
 
+bool PadCopper::meetsRoute(RouteCorners route) const {
+  for (int i = 0; i <= route.last(); i = nextCorner(route, i)) {
+    if (route[i].via && meetsVia(placeOf(route[i]), route[i].via)) return true;
+    if (i < route.last() && meets(route[i].layer, trackFigure(route, i), &DbLev::trackToPad))
+      return true;
+  }
+  return false;
+}
+
 bool PadCopper::cutFrom(DbConn& connection) const {
   bool isCut = false;
   DbCrn* const corner = connection.corner;

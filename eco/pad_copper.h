@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "zibdb/exact_distances.h"
+#include "zibdb/copper.h"
 
 using Pad = std::pair<int, int>;  ///< component and pad
 
@@ -22,6 +22,7 @@ class PadCopper {
   bool meetsVia(Point at, int padstack) const;
   bool meetsPad(Pad other) const;
   bool meets(const DbObs& placed) const;
+  bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
 
   /// Unroutes the segments and takes away the vias that meet them; whether there were any.
   bool cutFrom(DbConn& connection) const;

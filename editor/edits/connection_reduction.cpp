@@ -39,12 +39,12 @@ bool lastSegmentIsNeeded(const DbConn& connection) {
   return !hasShapeOn(CompGetPinPadstack(connection.toComp, connection.toPin), before);
 }
 
-/// The same for a first one that is unrouted: without it the route would count as complete.
+/// The same for an open first segment.
 bool firstSegmentIsNeeded(const DbConn& connection) {
-  const int after = layerFrom(connection, 1);
-  return connection.corner[0].layer == 0 && after != 0 && connection.fromComp > 0 &&
-         !connection.corner[0].via && !connection.corner[1].via &&
-         !hasShapeOn(CompGetPinPadstack(connection.fromComp, connection.fromPin), after);
+  const DbCrn &pad = connection.corner[0], &next = connection.corner[1];
+  if (pad.layer != 0 || pad.via || next.via || connection.fromComp < 1 || next.layer == 0)
+    return false;
+  return !hasShapeOn(CompGetPinPadstack(connection.fromComp, connection.fromPin), next.layer);
 }
 
 bool mergeCoincident(DbConn& connection) {
