@@ -95,13 +95,13 @@ class ChangedTracks final : public Judged {
   const Changes& changes_;
 };
 
-/// All other tracks against the parts and drawings that the edit has changed.
+/// All tracks, whole, against the parts and drawings that the edit has changed.
 class TracksInTheWay final : public Judged {
  public:
   TracksInTheWay(const IndexedBoard& board, const Changes& changes)
       : Judged(board), changes_(changes) {
     for (const int id : board.connections())
-      if (!changes.tracks.contains(id) && meetsChange(latestConn(id))) ids_.push_back(id);
+      if (meetsChange(latestConn(id))) ids_.push_back(id);
   }
 
   std::vector<int> connections() const override { return ids_; }
@@ -122,10 +122,54 @@ class TracksInTheWay final : public Judged {
   std::vector<int> ids_;
 };
 
+/// Where it was before the edit, and where it is.
+struct Stand {
+  explicit Stand(int id) : now(latestComp(id)), was(*CompGetPtr(id)) {
+    const int entry = AltGetObj(kKindComponent, id);
+    isNew = (entry != 0 && isNewRecord(AltLoadPtr(entry)->view)) ||
+            AltGetObj(kKindFootprint, now.footprint) != 0;
+  }
+  DbComp now, was;
+  bool isNew;  ///< itself, or in its shape
+};
+
+/// Whether two parts stand to each other as they did.
+bool standAsBefore(const Stand& a, const Stand& b) {
+  const auto inFrameOf = [](const DbComp& one, const DbComp& other) {
+    return turned(wayBetween({one.x, one.y}, {other.x, other.y}), -one.rotation);
+  };
+  return !a.isNew && !b.isNew && inFrameOf(a.now, b.now) == inFrameOf(a.was, b.was) &&
+         normalisedAngle(a.now.rotation - b.now.rotation) ==
+             normalisedAngle(a.was.rotation - b.was.rotation);
+}
+
+/// What a part has come nearer to: not its own pads, nor what has moved along with it.
+class AroundPart final : public Judged {
+ public:
+  AroundPart(const IndexedBoard& board, int part) : Judged(board), part_(part), stand_(part) {}
+
+  void gatherNearBox(const Extents& box, int objClass, int layer,
+                     MzGatherList& list) const override {
+    Judged::gatherNearBox(box, objClass, layer, list);
+    std::erase_if(list, [&](const UrObjEntry& object) {
+      const int other = object.kind == kPadEntry          ? object.id
+                        : object.kind != kConnectionEntry ? object.sub
+                                                          : 0;
+      return other != 0 && (other == part_ || standAsBefore(stand_, Stand(other)));
+    });
+  }
+  std::vector<int> connections() const override { return {}; }
+
+ private:
+  const int part_;
+  const Stand stand_;
+};
+
 bool partsFit(const IndexedBoard& board, const Changes& changes) {
   return std::ranges::all_of(changes.parts, [&](int id) {
     const DbComp& part = latestComp(id);
-    return part.cluster != 0 || CheckCompPads({board, kCheckCount}, id, &part, 0);
+    return part.cluster != 0 ||
+           CheckCompPads({AroundPart(board, id), kCheckCount}, id, &part, 0) != 0;
   });
 }
 

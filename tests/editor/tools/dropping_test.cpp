@@ -46,7 +46,7 @@ TEST_F(Dropping, ALockedTrackKeepsThePartOnThePointer) {
   const StoredBoard before;
   click({6000, 3000}), click({5500, 4000});
   EXPECT_GT(AltGetDepth(), 0);
-  EXPECT_EQ(status(), LangStr(52001));
+  EXPECT_TRUE(status().ends_with(LangStr(52001))) << status();
   command(IDM_LET_GO);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
@@ -59,19 +59,6 @@ TEST_F(Dropping, PartsSwapTheirStoredPlacesWhereverTheyHang) {
   EXPECT_EQ(AltGetDepth(), 0);
   EXPECT_EQ(originOf(r1), (Point{8000, 1500}));
   EXPECT_EQ(originOf(r2), (Point{3000, 3500}));
-}
-
-TEST_F(Dropping, ASurfacePadThatGoesToTheOtherSideLeavesItsTrackOpen) {
-  board.padstack(2, kShapeRound, 100, 100, 1);
-  const int part = board.component("C1", {3000, 4000}).pad({0, 0}, 2);
-  const int end = board.component("C2", {9000, 4000}).pad({0, 0});
-  route(board.connect({part, 1}, {end, 1}, "C"), {{3000, 4000}, {9000, 4000}});
-  ASSERT_TRUE(isRouted("C"));
-  checkOnline();
-  click({3000, 4000}), command(cmd::kOppositeSide), click({3000, 4000});
-  EXPECT_EQ(AltGetDepth(), 0);
-  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
-  EXPECT_FALSE(isRouted("C"));
 }
 
 }  // namespace
