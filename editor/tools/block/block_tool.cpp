@@ -59,9 +59,9 @@ bool putDown() {
   EditLevel step;
   UStatusText("Restoring connections to database");
   const std::set<int> torn = BlockRevert();
-  UStatusText("Restoring final connectivity");
-  for (const int net : torn) reconnectTorn(net);
   if (Ui->kind == kRouteWindow && !UpRipUpClear()) return false;
+  UStatusText("Restoring final connectivity");  // by new connections, which no check knows
+  for (const int net : torn) reconnectTorn(net);
   step.keep();
   return true;
 }

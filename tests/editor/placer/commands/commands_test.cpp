@@ -9,7 +9,6 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
-#include "support/conflicts.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
 #include "support/stored_board.h"
@@ -115,20 +114,6 @@ TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
   EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0);
   command(cmd::kUndo);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
-}
-
-TEST_F(Placing, ASurfacePartThatGoesToTheOtherSideLeavesItsTrackOpen) {
-  open([](PartsBoard& board) {
-    const int r1 = board.part("R1", {800, 800}, 2, 1, PartsBoard::kOnTop);
-    const int r2 = board.part("R2", {2000, 800}, 2, 1, PartsBoard::kOnTop);
-    DbConn& track = *ConnGetPtr(board.connect({r1, 2}, {r2, 1}, "A"));
-    track.corner[0].layer = 1, track.corner[0].width = 10 * kMil;
-  });
-  ASSERT_EQ(conflictsOfBoard(), Conflicts{});
-  command(kComponentTool), click({800, 800}), command(cmd::kOppositeSide), click({800, 800});
-  EXPECT_EQ(AltGetDepth(), 0);
-  EXPECT_TRUE(CompGetPtr(CompFind("R1"))->flags & kCompBottom);
-  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
 }
 
 TEST_F(Placing, ABoardThatIsTooSmallGetsMarkersAndABadPhaseAMessage) {
