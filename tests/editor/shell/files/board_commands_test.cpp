@@ -256,6 +256,7 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
     EXPECT_EQ(LoadFilename, here("board.zib"));
   }
   EXPECT_TRUE(contentOf("board.zib") == before);
+  EXPECT_TRUE(fs::exists("part.app"));  // as it was typed
   EXPECT_EQ(header().componentCount, 1);
   EXPECT_FALSE(fs::exists("temp_0_0.zib"));
   EXPECT_EQ(DbLoadNew("part.llb"), 1);
