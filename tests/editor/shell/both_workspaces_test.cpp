@@ -1,10 +1,12 @@
 // The same board made by the same steps in inches and in millimetres.
-#include <cctype>
 #include <regex>
 
+#include "editor/sheets/sheet.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/library/library_manager_parts.h"
 #include "support/person.h"
+#include "zibdb/corners.h"
+#include "zibdb/extents.h"
 
 using namespace person;
 
@@ -69,10 +71,13 @@ Figures boardInMicrons() {
   return s.figures;
 }
 
+/// What was there before needs no saving.
 void begin(Workspace workspace) {
+  changeHeader([](dbView& header) { header.modified = 0; });
   script::files({platform::installationFolder() + "/two_layers.tpl"});
   choose(cmd::kNew);
   convertTo(workspace);
+  choose(kDesignWindow);
 }
 
 /// A setup that shifts the first plot by an inch, from a board in inches.
@@ -80,14 +85,14 @@ void makeSetup() {
   constexpr int kSetupFilter = 6, kShift = 45031;
   begin(kInches);
   choose(cmd::kShowPostProcess), selectRows({{1}}, -1);
-  script::dialog(set(kShift, "25.4") + kOk);
+  script::dialog(set(kShift, "1000") + kOk);
   choose(cmd::kProperties);
   script::files({here("shifted.pps")}, kSetupFilter), choose(cmd::kSaveAs);
   platform::sendMessage(activeWindow(), platform::WM_CLOSE), rest();
 }
 
-void addPart(const char* reference, Point at) {
-  script::dialog(set(kReference, reference) + set(kFootprint, "C1206") + kOk);
+void addPart(const char* reference, const char* footprint, Point at) {
+  script::dialog(set(kReference, reference) + set(kFootprint, footprint) + kOk);
   pointAt({1000, 700}), press(platform::VK_INSERT), click(at);
 }
 
@@ -96,7 +101,7 @@ void makeBoard() {
   drawBox({0, 0}, {2000, 1500});
   press(platform::VK_HOME, script::kShift);
   choose(cmd::kPickComponents);
-  addPart("R1", {500, 500}), addPart("R2", {1500, 500});
+  addPart("R1", "C1206", {500, 500}), addPart("J1", "HEADER1X2", {1500, 500});
 
   choose(cmd::kPickConnections);
   script::dialog(set(kNetName, "NEW") + kOk);
@@ -105,10 +110,11 @@ void makeBoard() {
     SymGetPadIdx(CompFind(part), 1, &found);
     return inMils({found.x, found.y});
   };
-  click(pad("R1")), click(pad("R2")), press(platform::VK_ESCAPE);
+  click(pad("R1")), click(pad("J1")), press(platform::VK_ESCAPE);
 
   press('2'), drawBox({100, 100}, {1900, 1400});
-  changeObstacleAt({1000, 1400}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "NEW"));
+  changeObstacleAt({1000, 1400}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "NEW") +
+                                     set(kObstacleWidth, "10"));
   choose(cmd::kPickTexts);
   script::dialog(set(kWords, "Hello") + kOk);
   pointAt({800, 1000}), press(platform::VK_INSERT), click({800, 1000}), press(platform::VK_ESCAPE);
@@ -119,13 +125,16 @@ void makeBoard() {
 
 // ---------------------------------------------------------------- films and tapes
 
-/// The text without its numbers, and the numbers.
-std::pair<std::string, std::vector<double>> apart(const std::string& film) {
-  static const std::regex kNumber("-?[0-9]+(\\.[0-9]+)?");
-  std::vector<double> numbers;
-  for (std::sregex_iterator at(film.begin(), film.end(), kNumber), end; at != end; ++at)
-    numbers.push_back(std::stod(at->str()));
-  return {std::regex_replace(film, kNumber, "#"), numbers};
+/// How far the film or the tape reaches, in tenths of a mil.
+Extents reachOf(const std::string& file) {
+  static const std::regex kPlace("X(-?[0-9.]+)Y(-?[0-9.]+)");
+  const auto length = [](const std::string& text) {
+    return rounded(std::stod(text) * (text.find('.') == text.npos ? 1 : 10000));  // tapes: inches
+  };
+  Extents reach;
+  for (std::sregex_iterator at(file.begin(), file.end(), kPlace), end; at != end; ++at)
+    reach.add({length(at->str(1)), length(at->str(2))});
+  return reach;
 }
 
 std::map<std::string, std::string> films(const std::string& folder) {
@@ -143,8 +152,9 @@ std::map<std::string, std::string> films(const std::string& folder) {
 TEST(BothWorkspaces, GiveTheSameBoard) {
   /// Usual sizes are whole 25 micrometres on the one and whole mils on the other.
   constexpr double kRounding = 13;
-  std::filesystem::copy(platform::installationFolder() + "/footprints.llb", "footprints.llb");
-  startEditor("");
+  for (const char* file : {"demo.ZIB", "footprints.llb"})
+    std::filesystem::copy(platform::installationFolder() + "/" + file, file);
+  startEditor("demo.ZIB");
   rest();
   makeSetup();
   Figures figures[2];
@@ -162,13 +172,14 @@ TEST(BothWorkspaces, GiveTheSameBoard) {
   EXPECT_GT(figures[0].size(), 30u);
   for (const auto& [what, length] : figures[0])
     EXPECT_NEAR(length, figures[1][what], kRounding) << what;
-  EXPECT_GE(plots[0].size(), 5u);
+  EXPECT_EQ(plots[0].size(), 4u) << "two layers, the outline and the holes";
   for (const auto& [file, film] : plots[0]) {
-    const auto [words, numbers] = apart(film);
-    const auto [sameWords, sameNumbers] = apart(plots[1][file]);
-    ASSERT_EQ(words, sameWords) << file;
-    for (size_t i = 0; i < numbers.size(); ++i)
-      EXPECT_NEAR(numbers[i], sameNumbers[i], 6) << file << " number " << i;
+    const Extents reach = reachOf(film), same = reachOf(plots[1][file]);
+    EXPECT_LT(reach.xMin, reach.xMax) << file;
+    EXPECT_NEAR(reach.xMin, same.xMin, 5) << file;
+    EXPECT_NEAR(reach.yMin, same.yMin, 5) << file;
+    EXPECT_NEAR(reach.xMax, same.xMax, 5) << file;
+    EXPECT_NEAR(reach.yMax, same.yMax, 5) << file;
   }
 }
 

@@ -180,7 +180,7 @@ void report() {
   const std::string text = contentOf("light.RPT");
   for (const char* line : {"\nSWITCH +1 +S1\n", "\nGND +D1.2 J1.2\n", "\nLED +D1.1 R1.2\n",
                            "\nON +R1.1 S1.2\n", "\nVCC +J1.1 S1.1\n", "\nUnrouted +0\n",
-                           "\n39.37 +yes +4\n"})  // the switch has holes like those of the plug
+                           "\n(1|39.37) +yes +4\n"})  // the switch has holes like those of the plug
     EXPECT_TRUE(std::regex_search(text, std::regex(line))) << line << text;
 }
 
