@@ -12,6 +12,7 @@
 #include "platform/own_files.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/component_names.h"
 #include "zibdb/file_fault.h"
 
 namespace {
@@ -63,13 +64,15 @@ std::vector<std::string> merge(const Files& files) {
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
-  auto [lines, changedPins] = mergeNetlist(netlist);
+  auto [lines, changedPins, newParts] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
   const std::string merged = platform::privateFolder() + "/merged.zib";
   save(merged);
   load(merged);
   CompAutoSpread();
+  for (const std::string& part : newParts)
+    if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
   for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();

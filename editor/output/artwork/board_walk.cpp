@@ -201,11 +201,6 @@ void Walk::teardrops(const DbConn& connection, int layer) {
   }
 }
 
-bool isLooseTrack(const DbObs& obstacle) {
-  return obstacle.kind == kObsTrack && obstacle.flags & kObsLooseTrack &&
-         NetFind(NameStr(obstacle.name)) != 0;
-}
-
 void Walk::walkLayer(int layer) {
   if (isPlane(layer) && !(LevGetPtr(layer)->flags & kLayerPlane) && planes_ == Planes::kAlone)
     throw Refusal("a net has its layer as a plane, but the layer's type is not plane");
@@ -230,8 +225,7 @@ void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) {
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
 }
 
-void Walk::obstacle(const DbObs& record, int id, int component) {
-  if (isLooseTrack(record)) return routes_.push_back({RouteCorners(record), 0, id, nullptr});
+void Walk::obstacle(const DbObs& record, int, int component) {
   if (component == 0) return plot(record);
   const ScratchObs placed;
   placeObstacle(record, component, placed.get());
@@ -302,7 +296,7 @@ Artwork Walk::run() {
     if (planes_ == Planes::kAlone) planeFilm_ = layers[0];
     if (artwork_.isNegative) boardEdge(layers[0]);
   }
-  eachCopper({.looseAsObstacles = true}, *this);
+  eachCopper({}, *this);
   for (const int layer : layers) walkLayer(layer);
   return std::move(artwork_);
 }

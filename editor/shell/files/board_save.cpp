@@ -187,11 +187,7 @@ void saveColours(const std::string& path) {
 }
 
 void saveApertures(const std::string& path) {
-  const std::string kept = SaveFilename;
-  writePath(SaveFilename, path);
-  char written[kPathSize];
-  if (!GerberAppWrite(written)) report("Unable to save " + path + ".");
-  writePath(SaveFilename, kept);
+  if (!GerberAppWrite(path.c_str())) report("Unable to save " + path + ".");
 }
 
 // ---------------------------------------------------------------- where to, and in which form

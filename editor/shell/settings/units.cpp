@@ -12,9 +12,11 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/normal_grid.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/forget_undo.h"
 #include "zibdb/lengths.h"
 
 namespace {
@@ -42,6 +44,7 @@ int convert(const UnitSystem& system, int workspace) {
   convertToUnit(unit);
   changeHeader([](dbView& header) { header.modified = 1; });
   trueWidthOnNewBoard();
+  forgetUndo();
   return 1;
 }
 
@@ -51,6 +54,7 @@ void showConverted() {
   UBroadcastCommand(IDM_GRID_CHANGED);
   PlTreeClose();
   GeoFillsFreeAll();
+  UMenuSetState(cmd::kUndo, kMenuGreyed);
   const dbView header = boardHeader();
   if (UiView)
     ZoomToKeepCursor(header.viewCentreX, header.viewCentreY, header.viewWidth, header.viewHeight);
