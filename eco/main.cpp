@@ -14,6 +14,7 @@
 #include "zibdb.h"
 #include "zibdb/component_names.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/font_check.h"
 
 namespace {
 
@@ -59,11 +60,13 @@ void linkTo(const std::string& netlist) {
 }
 
 std::vector<std::string> merge(const Files& files) {
-  char font[kPathSize];
-  if (SwFindFile("vantry.fnt", font)) FontInit(font);  // texts are measured as they are stored
+  loadSuiteFont();  // texts are measured as they are stored
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
+  if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
+    throw MergeRefused("the board is marked read-only");
+  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   auto [lines, changedPins, newParts] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
