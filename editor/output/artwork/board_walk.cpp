@@ -58,7 +58,7 @@ class Walk : CopperVisitor {
   void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins) const;
   void lands(int layer);
   void vias(RouteCorners corners, int layer);
-  void tracks(RouteCorners corners, int layer);
+  void tracks(const RoutedCopper& route, int layer);
   void teardrops(const DbConn& connection, int layer);
   void plot(const DbObs& placed);
   void obstacleInPlane(const Pen&, const DbObs& obstacle);
@@ -183,10 +183,13 @@ void Walk::vias(RouteCorners corners, int layer) {
   }
 }
 
-void Walk::tracks(RouteCorners corners, int layer) {
+/// On a plane loose tracks are gaps, like drawn lines.
+void Walk::tracks(const RoutedCopper& route, int layer) {
+  const RouteCorners corners = route.corners;
   for (int i = 0; i < corners.last(); i = nextCorner(corners, i)) {
     if (corners[i].layer != layer) continue;
-    if (isPlane(layer) && planes_ == Planes::kAlone) throw Refusal("a track lies on its plane");
+    if (route.connection && isPlane(layer) && planes_ == Planes::kAlone)
+      throw Refusal("a track lies on its plane");
     if (const auto pen = penFor(kRuleConnection, layer)) pen->track(corners, i);
   }
 }
@@ -209,7 +212,7 @@ void Walk::walkLayer(int layer) {
   lands(layer);
   const bool hasTeardrops = prefs.teardropsOn && boardHeader().flags & kBoardTeardrops;
   for (const RoutedCopper& route : routes_) {
-    tracks(route.corners, layer);
+    tracks(route, layer);
     vias(route.corners, layer);
     if (hasTeardrops && route.connection) teardrops(*route.connection, layer);
   }
