@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/base/lookups.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"
@@ -184,6 +185,7 @@ bool runPlacePass(DbPs& strategy, int number) {
     strategy.state[number] |= kPlacePassDone;
     PsPut(&strategy);
   }
+  unrouteMovedParts();
   CompRecalc();
   AltInvalidatePours(1);
   UBroadcastCommand(IDM_ALT_NOTIFY);

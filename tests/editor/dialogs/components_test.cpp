@@ -2,6 +2,7 @@
 #include "editor/checks/checks.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
+#include "support/conflicts.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
@@ -263,6 +264,14 @@ TEST_F(Components, MirroringTakesTheTracksAlongAndPassesOverFreeVias) {
   EXPECT_TRUE(part("U3").flags & kCompBottom);
   EXPECT_FALSE(part("~FV1").flags & kCompBottom);
   EXPECT_TRUE(allEndOnTheirPads());
+}
+
+TEST_F(Components, ASurfacePartOnTheOtherSideLeavesItsTracksOpen) {
+  ASSERT_EQ(conflictsOfBoard(), Conflicts{});
+  selectComponents({"R2"});
+  command(cmd::kOppositeSide);
+  ASSERT_TRUE(part("R2").flags & kCompBottom);
+  for (const auto& [net, fault] : conflictsOfBoard()) EXPECT_NE(fault, kBesideItsPad) << net;
 }
 
 TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {

@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "editor/sheets/query/query.h"
+#include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/own_files.h"
@@ -129,6 +131,17 @@ TEST(BoardCommands, BoardMarkedAsReadOnlyIsSavedUnderAnotherName) {
   draw(), send(cmd::kSave);
   EXPECT_EQ(script::boxes().size(), boxes) << lastBox();
   EXPECT_FALSE(isBoardModified());
+}
+
+TEST(BoardCommands, QueryWindowForgetsTheObjectOfTheFormerBoard) {
+  for (const char* board : {"first.zib", "second.zib"}) saveBoard(board);
+  startEditor("first.zib");
+  send(kQueryWindow);
+  SendProbe(kKindComponent, 1, 0, 0);
+  EXPECT_NE(queryText(), "");
+  script::files({here("second.zib")}), send(cmd::kOpen);
+  EXPECT_EQ(queryText(), "");
+  EXPECT_EQ(Ui->probed.kind, 0);
 }
 
 TEST(BoardCommands, BackupHasTheModeOfTheBoardAsItIsNamedNow) {
