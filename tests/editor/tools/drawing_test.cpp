@@ -36,6 +36,15 @@ TEST_F(Outlines, TheFirstIsTheBoardsAndTheNextAFreeTrack) {
   EXPECT_EQ(ObsGetPtr(2)->kind, kObsTrack);
 }
 
+TEST_F(Outlines, LookingAtOneLeavesTheLastEditToBeUndone) {
+  startOnSquare();
+  const StoredBoard before;
+  click({2000, 500}), click({4000, 500}), command(IDM_LET_GO);
+  for (const Point at : Places{{8000, 500}, {8600, 2500}, {7000, 700}})
+    click(at), command(IDM_LET_GO);
+  expectUndoTo(before);
+}
+
 TEST_F(Outlines, FinishClosesAtRightAnglesAlsoAfterAZoom) {
   start(cmd::kNewObstacle);
   const StoredBoard before;
