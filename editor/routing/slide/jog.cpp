@@ -54,7 +54,7 @@ Point clipTarget(Jog& jog, Point target, bool ninety) {
     else
       jog.s.y = clamped(2 * int64_t{jog.p.y} - jog.s.y);
   }
-  target.x = std::max(target.x, xOnLine(jog.p, jog.s, target.y).value_or(target.x));
+  target.x = std::max(target.x, xOnLine(jog.p, jog.s, target.y).value_or(jog.s.x));
   if (ninety && isPast(target.y, jog.e.y, jog.n.y)) target.y = jog.n.y;
   target.x = std::min(target.x, xOnLine(jog.e, jog.n, target.y).value_or(jog.e.x));
   return target;

@@ -25,7 +25,8 @@ std::optional<SplitPieces> SplitPieces::buildSplitPieces(const HeldRoute& held,
   if (pieces.startsAtPad_ || isArc(corner[-1])) {
     if (!anchorStart(own)) return std::nullopt;
   } else if (corner[-1].layer != 0 && isSlanted(placeOf(corner[-1]), held.start()) &&
-             isSlanted(held.start(), held.end())) {
+             isSlanted(held.start(), held.end()) &&
+             !areInLine(placeOf(corner[-1]), held.start(), held.end())) {
     if (!pieces.holdCornerBetweenDiagonals()) return std::nullopt;
   }
   const int after = own.segment + 2;

@@ -203,8 +203,6 @@ TEST_F(Components, WhatHangsOnThePointerIsInNoFile) {
   command(cmd::kSave);
   const auto before = inFile("demo.ZIB");
   command(kComponentTool), click(padOf("R2", 1)), command(cmd::kNewItem);
-  open(kComponentSheet);  // sorts the table
-  command(kDesignWindow);
   ASSERT_GT(AltGetDepth(), 0);
   command(cmd::kSave), command(cmd::kBackup);
   EXPECT_TRUE(inFile("demo.ZIB") == before);

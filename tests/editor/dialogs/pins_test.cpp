@@ -135,9 +135,10 @@ TEST_F(Pins, AnAreaAndAPadThatTouchItAreAskedAboutToo) {
 }
 
 TEST_F(Pins, BuildANetOneByOneAndAreAskedAboutWhenItsLastGoes) {
-  select(kNetSheet, NetFind, {"L1"});
+  open(kNetSheet);
   run(cmd::kNewItem, "set 57505 NEW, " + kOk);
-  command(kDesignWindow);
+  ASSERT_NE(NetFind("NEW"), 0);
+  open(kDesignWindow);
   movePin("R2", 2, "set 64606 NEW, " + kOk);
   EXPECT_EQ(lastBox(), "Net L1 will have no pins. Continue?");
   EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});

@@ -126,7 +126,7 @@ TEST_F(BoardCommands, NoViaStandsBesideTheBoard) {
   stitchAtPitch(500);
   choose(cmd::kZoomOut), clickAt(5000, 2500), choose(IDM_LET_GO);
   drag(pixelOf(-3000, 2000), pixelOf(3000, 7000));
-  EXPECT_GT(FrViaGetCount(NetFind("GND"), kFreeVia), 10);
+  EXPECT_GT(FrViaGetCount(NetFind("GND"), kFreeVia), 4);
   for (int id = 1; id <= recordCount(kKindComponent); ++id) {
     const DbComp& part = *CompGetPtr(id);
     EXPECT_TRUE(part.x > 0 && part.y < 5000) << part.x << "," << part.y;

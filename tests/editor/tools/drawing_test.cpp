@@ -39,7 +39,9 @@ TEST_F(Outlines, TheFirstIsTheBoardsAndTheNextAFreeTrack) {
 TEST_F(Outlines, LookingAtOneLeavesTheLastEditToBeUndone) {
   startOnSquare();
   const StoredBoard before;
-  click({2000, 500}), click({4000, 500}), command(IDM_LET_GO);
+  command(kTextTool), click({4000, 800}), click({4400, 1200});
+  ASSERT_NE(StoredBoard(), before);
+  command(kObstacleTool);
   for (const Point at : Places{{8000, 500}, {8600, 2500}, {7000, 700}})
     click(at), command(IDM_LET_GO);
   expectUndoTo(before);

@@ -1,6 +1,6 @@
 #include "zibdb/core/files/left_out.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
@@ -11,15 +11,6 @@
 
 namespace {
 
-/// The ids that a kind's records have in the file. Empty when all are in it.
-template <class IsLeftOut>
-std::vector<int16_t> idsWithout(int kind, IsLeftOut isLeftOut) {
-  std::vector<int16_t> ids = IdMap::sameIds();
-  int16_t next = 0;
-  for (int id = 1; id <= recordCount(kind); ++id) ids[id] = isLeftOut(id) ? 0 : ++next;
-  return next == recordCount(kind) ? std::vector<int16_t>{} : ids;
-}
-
 bool isCopyWithoutDrawing(int footprint) {
   const DbSym* const record = activeDb->footprints->records.at(footprint);
   return record && record->original != 0 && !ObsSymFirst(footprint) && !TextSymFirst(footprint);
@@ -28,23 +19,31 @@ bool isCopyWithoutDrawing(int footprint) {
 }  // namespace
 
 LeftOut::LeftOut() {
-  std::vector<bool> hangs(recordCount(kKindComponent) + 1), isUsed(IdMap::kIds);
+  std::vector<bool> hangs(IdMap::kIds), isUsed(IdMap::kIds);
   for (const AltView& entry : editEntries(kKindComponent))
-    if (entry.flags & kAltExists && KindIdValid(kKindComponent, entry.id)) hangs[entry.id] = true;
+    if (entry.flags & kAltExists) hangs[entry.id] = true;
   for (int id = 1; id <= recordCount(kKindComponent); ++id)
     if (!hangs[id]) isUsed[CompGetPtr(id)->footprint] = true;
-  idsInFile_[kKindComponent] = idsWithout(kKindComponent, [&](int id) { return bool(hangs[id]); });
-  idsInFile_[kKindFootprint] = idsWithout(
-      kKindFootprint, [&](int id) { return !isUsed[id] && isCopyWithoutDrawing(id); });
+  leaveOut(kKindComponent, [&](int id) { return bool(hangs[id]); });
+  leaveOut(kKindFootprint, [&](int id) { return !isUsed[id] && isCopyWithoutDrawing(id); });
+}
+
+template <class IsLeftOut>
+void LeftOut::leaveOut(int kind, IsLeftOut isLeftOut) {
+  std::vector<int16_t> ids = IdMap::sameIds();
+  int16_t next = 0;
+  for (int id = 1; id <= recordCount(kind); ++id) ids[id] = isLeftOut(id) ? 0 : ++next;
+  if (next < recordCount(kind)) idsInFile_[kind] = std::move(ids);
 }
 
 int LeftOut::countOf(int kind) const {
-  const std::vector<int16_t>& ids = idsInFile_[kind];
-  return ids.empty() ? 0 : int(std::count(ids.begin() + 1, ids.begin() + recordCount(kind) + 1, 0));
+  int count = 0;
+  for (int id = 1; id <= recordCount(kind); ++id) count += holds(kind, id);
+  return count;
 }
 
 void LeftOut::renumber(int kind, void* record) const {
-  for (const int moved : {kKindFootprint, kKindComponent})
-    if (!idsInFile_[moved].empty() && kind >= kKindFootprint && kind <= kKindAttribute)
-      KindRenumberRefs(moved, idsInFile_[moved].data(), recordCount(moved), kind, record);
+  if (kind < kKindFootprint || kind > kKindAttribute) return;  // nothing else refers to them
+  for (const auto& [moved, ids] : idsInFile_)
+    KindRenumberRefs(moved, ids.data(), recordCount(moved), kind, record);
 }

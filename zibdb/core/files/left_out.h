@@ -3,23 +3,27 @@
 // stay in memory for Undo.
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <map>
 #include <vector>
-
-#include "zibdb/records.h"
 
 class LeftOut {
  public:
   LeftOut();
 
-  bool holds(int kind, int id) const { return !idsInFile_[kind].empty() && !idsInFile_[kind][id]; }
+  bool holds(int kind, int id) const {
+    const auto ids = idsInFile_.find(kind);
+    return ids != idsInFile_.end() && id > 0 && ids->second[id] == 0;
+  }
   int countOf(int kind) const;
 
   /// Takes the record's references to the ids that components and footprints have in the file.
   void renumber(int kind, void* record) const;
 
  private:
-  /// 0 for what is left out; empty for kinds that the file holds as they are.
-  std::array<std::vector<int16_t>, 32> idsInFile_;
+  template <class IsLeftOut>
+  void leaveOut(int kind, IsLeftOut isLeftOut);
+
+  /// Of the kinds that lose something; 0 for what is left out.
+  std::map<int, std::vector<int16_t>> idsInFile_;
 };
