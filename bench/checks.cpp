@@ -16,6 +16,7 @@
 #include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
+#include "editor/sheets/statistics/statistics.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
@@ -148,9 +149,14 @@ double measure(const std::string& name, const Options& options) {
   std::printf("after an edit %.1f ms\n", 1000 * secondsOfOnlineCheck());
   if (options.listsMarkers) listMarkers();
   while (boardHeader().errorCount > 0) DbErrorDelete(boardHeader().errorCount);
+  GeoRefillAll();
+  const int openBefore = countOpenConnections();
   const double cleaning = secondsOf(cleanUpTracks);
-  std::printf("%-24s %6d connections, %5d markers: check %.3f s, clean-up %.3f s\n", name.c_str(),
-              boardHeader().connectionCount, markers, checking, cleaning);
+  GeoRefillAll();
+  std::printf(
+      "%-24s %6d connections, %5d markers: check %.3f s, clean-up %.3f s, open %d, then %d\n",
+      name.c_str(), boardHeader().connectionCount, markers, checking, cleaning, openBefore,
+      countOpenConnections());
   if (!options.folder.empty()) DbSave((options.folder / name).c_str(), 0);
   PlTreeClose();
   DeleteActiveDatabase();

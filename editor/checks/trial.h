@@ -25,6 +25,11 @@ struct Route : DbConn {
   bool runsAs(const DbConn& other) const;  ///< with the same layers, widths and vias
 };
 
+/// Whether the person or its net wants the connection left alone.
+inline bool isProtected(const DbConn& connection) {
+  return connection.flags & (kConnNotSelectable | kConnNoShove | kConnNoRipUp);
+}
+
 /// Whether it has a plane or a pour, which any of its vias may be there to reach.
 bool hasZone(int net);
 

@@ -39,6 +39,14 @@ bool lastSegmentIsNeeded(const DbConn& connection) {
   return !hasShapeOn(CompGetPinPadstack(connection.toComp, connection.toPin), before);
 }
 
+/// The same for an open first segment.
+bool firstSegmentIsNeeded(const DbConn& connection) {
+  const DbCrn &pad = connection.corner[0], &next = connection.corner[1];
+  if (pad.layer != 0 || pad.via || next.via || connection.fromComp < 1 || next.layer == 0)
+    return false;
+  return !hasShapeOn(CompGetPinPadstack(connection.fromComp, connection.fromPin), next.layer);
+}
+
 bool mergeCoincident(DbConn& connection) {
   bool changed = false;
   for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
@@ -52,6 +60,7 @@ bool mergeCoincident(DbConn& connection) {
     if (hasTestPoint(corner) || hasTestPoint(next) || isHeld(corner) || isHeld(next)) continue;
     const bool atEnd = i + 1 == lastCorner(connection);
     if (atEnd && lastSegmentIsNeeded(connection)) break;
+    if (i == 0 && firstSegmentIsNeeded(connection)) continue;
     const std::optional<int> via = viaForBoth(connection, i);
     if (!via) continue;
     if (!atEnd) {

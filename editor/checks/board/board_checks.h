@@ -3,17 +3,12 @@
 
 #include <span>
 
-#include "editor/clearances/check.h"
-
 /// Copper obstacles that have a net must touch a connection of it, and none of another.
 void checkObstacleNets(std::span<const int> obstacles);
 
 /// Marks tracks and vias that lie outside the board's outline, too far from it for the spacing
 /// check to meet it.
 void checkCopperOffBoard();
-
-/// Marks track ends that lie on their own net without a via to its layer.
-void checkLooseEnds(const CheckScope&);
 
 /// Marks each silkscreen object that lies on a pad or via of its side. False, and a box, when a
 /// layer is missing.

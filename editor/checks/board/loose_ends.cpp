@@ -3,52 +3,13 @@
 // When a net is traced anew from its copper, as on loading, a connection that changed its layer
 // without a via falls into pieces, and the unrouted links between them may lead elsewhere. What is
 // left of the fault is a loose end that lies exactly on its own net, but on another layer.
-#include "editor/checks/board/board_checks.h"
+#include "editor/checks/board/loose_ends.h"
+
 #include "editor/edits/connection_corners.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 
 namespace {
-
-/// What a net has at one point of one layer.
-struct Found {
-  bool land = false;   ///< a pad or a via
-  bool track = false;  ///< with its centre line
-};
-
-Found copperAt(const CheckScope& scope, Point at, int net, int layer) {
-  const Extents box = boxAround(at, at);
-  const Figure point = Figure::disc(at);
-  MzGatherList near;
-  std::vector<CopperPiece> pieces;
-  scope.gatherNearBox(box, kTrackClass, layer, near);
-  Found found;
-  for (const UrObjEntry& entry : near) {
-    if (entry.net != net) continue;
-    if (entry.kind == kPadEntry) {
-      const std::optional<Figure> pad = PlacedPad(latestComp(entry.id), entry.sub).figure(layer);
-      found.land |= pad && gap(*pad, point) == 0;
-    } else if (entry.kind == kConnectionEntry) {
-      const DbConn& connection = latestConn(entry.id);
-      copperPieces(connection, 0, lastCorner(connection), pieces, &box);
-      for (const CopperPiece& piece : pieces) {
-        std::optional<Figure> figure = pieceFigure(connection, piece, layer);
-        if (!figure) continue;
-        if (!piece.isVia()) figure->radius = 1;
-        (piece.isVia() ? found.land : found.track) |= gap(*figure, point) == 0;
-      }
-    }
-  }
-  return found;
-}
-
-bool lacksVia(const CheckScope& scope, Point at, int net, int layer) {
-  if (copperAt(scope, at, net, layer).land) return false;
-  return std::ranges::any_of(routingLayers, [&](int other) {
-    const Found below = other == layer ? Found{} : copperAt(scope, at, net, other);
-    return below.land || below.track;
-  });
-}
 
 /// The layer of the track that ends at this inner corner, 0 none. Where the unrouted link has no
 /// length the connection still shows the change of layer.
@@ -59,17 +20,65 @@ int looseLayerAt(const DbConn& connection, int i) {
   return placeOf(linked) == placeOf(corner) ? 0 : std::max(before.layer, corner.layer);
 }
 
+EndContact contactAt(const PlacedPad& pad, const LooseEnd& end) {
+  const auto liesOn = [&](int layer) {
+    const std::optional<Figure> figure = pad.figure(layer);
+    return figure && gap(*figure, Figure::disc(end.at)) == 0;
+  };
+  if (liesOn(end.layer)) return kMeetsIt;
+  return std::ranges::any_of(routingLayers, liesOn) ? kOtherLayersOnly : kNothingThere;
+}
+
+bool lacksVia(const CheckScope& scope, const LooseEnd& end, int net) {
+  EndContact best = kNothingThere;
+  MzGatherList near;
+  for (const int layer : routingLayers) {
+    scope.gatherNearBox(boxAround(end.at, end.at), kTrackClass, layer, near);
+    for (const UrObjEntry& entry : near) {
+      if (entry.net != net || best == kMeetsIt) continue;
+      if (entry.kind == kPadEntry)
+        best = std::max(best, contactAt(PlacedPad(latestComp(entry.id), entry.sub), end));
+      else if (entry.kind == kConnectionEntry)
+        best = std::max(best, contactAt(latestConn(entry.id), end));
+    }
+  }
+  return best == kOtherLayersOnly;
+}
+
 }  // namespace
+
+std::vector<LooseEnd> looseEndsOf(const DbConn& connection) {
+  std::vector<LooseEnd> ends;
+  for (int i = 1; i < lastCorner(connection); ++i)
+    if (const int layer = looseLayerAt(connection, i); layer && isRoutingLayer(layer))
+      ends.push_back({i, placeOf(connection.corner[i]), layer});
+  return ends;
+}
+
+/// A track is met by its centre line.
+EndContact contactAt(const DbConn& connection, const LooseEnd& end) {
+  static std::vector<CopperPiece> pieces;
+  const Extents box = boxAround(end.at, end.at);
+  const Figure point = Figure::disc(end.at);
+  copperPieces(connection, 0, lastCorner(connection), pieces, &box);
+  EndContact best = kNothingThere;
+  for (const CopperPiece& piece : pieces) {
+    for (const int layer : routingLayers) {
+      std::optional<Figure> figure = pieceFigure(connection, piece, layer);
+      if (!figure || (!piece.isVia() && layer == end.layer)) continue;
+      if (!piece.isVia()) figure->radius = 1;
+      if (gap(*figure, point) == 0)
+        best = std::max(best, layer == end.layer ? kMeetsIt : kOtherLayersOnly);
+    }
+  }
+  return best;
+}
 
 void checkLooseEnds(const CheckScope& scope) {
   for (const int id : scope.connections()) {
     const DbConn& connection = latestConn(id);
-    for (int i = 1; i < lastCorner(connection); ++i) {
-      const Point at = placeOf(connection.corner[i]);
-      const int layer = looseLayerAt(connection, i);
-      if (layer && isRoutingLayer(layer) && scope.holds(at) &&
-          lacksVia(scope, at, connection.net, layer))
-        addMarker({kErrLayerChange, at, 0, Party::connection(id, i)}, kMarkerOfCheck);
-    }
+    for (const LooseEnd& end : looseEndsOf(connection))
+      if (scope.holds(end.at) && lacksVia(scope, end, connection.net))
+        addMarker({kErrLayerChange, end.at, 0, Party::connection(id, end.corner)}, kMarkerOfCheck);
   }
 }

@@ -33,11 +33,6 @@ class Track {
   bool isReversed_ = false;
 };
 
-/// Whether the person or its net wants the connection left alone.
-inline bool isProtected(const DbConn& connection) {
-  return connection.flags & (kConnNotSelectable | kConnNoShove | kConnNoRipUp);
-}
-
 /// Locked or latched, unless the options say that this does not count.
 bool staysPut(const DbCrn& corner);
 

@@ -4,9 +4,11 @@
 
 #include "editor/base/host.h"
 #include "editor/base/settings_in_force.h"
+#include "editor/checks/board/loose_ends.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/checks/nets/net_checks.h"
+#include "editor/checks/poured_joins.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "zibdb.h"
@@ -56,6 +58,46 @@ bool keepsLengthRules(int id, const Route& changed) {
   const EditLevel trial;
   AltPut(kKindConnection, id, 0, &changed);
   return range->second.holds(NetRoutedLength(changed.net, 0));
+}
+
+/// By net, with their connections. None of them moves.
+using LooseEnds = std::map<int, std::vector<std::pair<int, LooseEnd>>>;
+LooseEnds keptLooseEnds;
+
+LooseEnds looseEndsToKeep() {
+  LooseEnds ends;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    if (!ConnGetPtr(id)) continue;
+    const DbConn& connection = latestConn(id);
+    for (const LooseEnd& end : looseEndsOf(connection)) ends[connection.net].push_back({id, end});
+  }
+  return ends;
+}
+
+/// Whether a loose end lacks a via is told by what lies under it. So its track ends where it did,
+/// and none comes to lie under it, nor goes from there.
+bool keepsLooseEnds(int id, const Route& changed) {
+  const auto ofNet = keptLooseEnds.find(changed.net);
+  if (ofNet == keptLooseEnds.end()) return true;
+  const std::vector<LooseEnd> own = looseEndsOf(changed);
+  return std::ranges::all_of(ofNet->second, [&](const auto& kept) {
+    const auto& [owner, end] = kept;
+    const auto isIt = [&](const LooseEnd& e) { return e.at == end.at && e.layer == end.layer; };
+    return (owner != id || std::ranges::any_of(own, isIt)) &&
+           contactAt(changed, end) == contactAt(latestConn(id), end);
+  });
+}
+
+/// Reducing a route takes away the vias that join nothing, also where the person has locked them.
+void putBackHeldVias(const DbConn& before, Route& draft) {
+  for (const DbCrn& was : cornersOf(before)) {
+    if (!was.via || !staysPut(was)) continue;
+    const auto corners = std::span(draft.corner, draft.cornerCount);
+    const auto isThere = [&](const DbCrn& now) { return placeOf(now) == placeOf(was); };
+    const auto hasVia = [&](const DbCrn& now) { return isThere(now) && now.via; };
+    const auto now = std::ranges::find_if(corners, isThere);
+    if (now != corners.end() && std::ranges::none_of(corners, hasVia)) now->via = was.via;
+  }
 }
 
 /// An end that the check of pad exits lets pass must not become one that it marks.
@@ -139,10 +181,12 @@ void Track::reverse() {
 bool Track::accept(Route draft, Demand demand) {
   if (isReversed_) ConnReverse(&draft);
   connReduce(&draft);
+  putBackHeldVias(latestConn(id_), draft);
   if (draft.runsAs(latestConn(id_)) || specksOf(draft) > specksOf(route_)) return false;
   if (demand == kSoundExits && padExitBad(draft) && !padExitBad(route_)) return false;
   if (!keepsPadExits(id_, draft) || !keepsClearances(id_, draft)) return false;
   if (!keepsJoins(id_, draft) || !keepsLengthRules(id_, draft)) return false;
+  if (!keepsLooseEnds(id_, draft)) return false;
   if (demand == kOwnNetSpacing) {
     const CornerSpan span = changedSpan(draft, latestConn(id_));
     const IndexedBoard board;
@@ -175,8 +219,10 @@ void cleanUpTracks() {
   const IndexedBoard board;
   forgetPadRows();
   keptLengths = lengthsToKeep();
+  keptLooseEnds = looseEndsToKeep();
+  PouredJoins joins;
   EditLevel step;
   runPasses();
   unlatchAll();
-  step.keep();
+  joins.keep(step);
 }

@@ -5,6 +5,7 @@
 #include "editor/base/host.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/board/board_checks.h"
+#include "editor/checks/board/loose_ends.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/checks/nets/net_checks.h"

@@ -8,6 +8,7 @@
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/angles.h"
 #include "editor/checks/nets/net_checks.h"
+#include "editor/checks/poured_joins.h"
 #include "editor/checks/segment_meeting.h"
 #include "editor/checks/trial.h"
 #include "editor/clearances/board_index.h"
@@ -55,7 +56,7 @@ std::optional<Route> Meanderer::addMeanders() {
   for (int segment = route_.last() - 1; segment >= 0 && deficit_ > 0; --segment) {
     const Point from = route_.at(segment), to = route_.at(segment + 1);
     const int layer = route_.corner[segment].layer;
-    if (layer == 0 || !isRoutingLayer(layer) || isArcPiece(route_, segment)) continue;
+    if (layer == 0 || !isRoutingLayer(layer) || isFixedSegment(route_, segment)) continue;
     if ((from.x == to.x) != (from.y == to.y) && !isShared(segment)) meander(segment);
   }
   if (!hasGained_) return std::nullopt;
@@ -196,6 +197,7 @@ bool tuneNet(int net, double target, const Depth& depth) {
     double length = before;
     for (const int id : connections) {
       if (length >= target) break;
+      if (isProtected(latestConn(id))) continue;
       const std::optional<Route> longer =
           Meanderer(id, truncated(std::ceil(target - length)), depth).addMeanders();
       if (!longer || !keepsClearances(id, *longer) || !keepsJoins(id, *longer)) continue;
@@ -228,10 +230,11 @@ int NetLengthTune() {
   const BusyCursor busy;
   UClearKeyStates();
   const IndexedBoard board;
+  PouredJoins joins;
   EditLevel step;
   for (int net = 1; net <= boardHeader().netCount; ++net)
     if (const int least = NetGetPtr(net)->minLength; least > 0) tuneGroup({net}, least);
   for (const auto& [group, nets] : matchedGroups()) tuneGroup(nets, longestOf(nets));
-  step.keep();
+  joins.keep(step);
   return 1;
 }

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "checked_board.h"
+#include "editor/pour/pour.h"
 
 namespace {
 
@@ -114,6 +115,53 @@ TEST_F(Checks, CleanUpLeavesAViaThatAnOpenConnectionWaitsAt) {
   route(hub, pad({30, 5}), {{10, 20}, {30, 20, 0}, {30, 5}}, "N");
   route(hub, pad({30, 40}), {{10, 20}, {12, 22}, {30, 22, 0}, {30, 40}}, "N");
   prefs.dfmFlags = kCleanSharedVias;
+  cleanUp();
+  command(cmd::kCheckRules);
+  EXPECT_EQ(markersOf(kErrLayerChange), 0);
+}
+
+/// The copper of GND lies on both sides of a wall, and meets between its top and a track, which a
+/// bevel would lead past closer than the pour can follow.
+TEST_F(Checks, CleanUpClosesNoGapThatAPourNeeds) {
+  const int pour = board.obstacle({place({5, 5}), place({75, 5}), place({75, 60}), place({5, 60})},
+                                  0, kObsCopperPour);
+  const PadOf left = pad({15, 15}), right = pad({60, 15});
+  const int joined = route(left, right, {{15, 15, 0}, {60, 15}}, "GND");
+  DbObs& zone = *ObsGetPtr(pour);
+  zone.net = latestConn(joined).net, zone.fill = kFillSolid;
+  zone.width = kWidth, zone.clearance = kClearance;
+  lock(route({{33, 2}, {33, 35}}));
+  const int above = route({{2, 40}, {40, 40}, {40, 30}, {78, 30}});
+  const int elsewhere = route({{80, 80}, {100, 80}, {100, 90}});
+  const auto isJoined = [&] {
+    GeoRefillAll();
+    return (ConnGetPtr(joined)->flags & kConnThroughPlane) != 0;
+  };
+  openWindow();
+  ASSERT_TRUE(isJoined());
+  cleanUp();
+  EXPECT_TRUE(isJoined());
+  EXPECT_EQ(places(above), places({{2, 40}, {40, 40}, {40, 30}, {78, 30}}));
+  EXPECT_EQ(places(elsewhere), places({{80, 80}, {90, 80}, {100, 90}}));
+}
+
+TEST_F(Checks, CleanUpLeavesTheViasThatAreLocked) {
+  const int id = route({{10, 10}, {20, 10, 1, kVia}, {30, 10}});
+  lock(id);
+  cleanUp();
+  EXPECT_EQ(latestConn(id).corner[1].via, kVia);
+  prefs.dfmFlags = kUsualCleanUp | kCleanHeldCorners;
+  cleanUp();
+  EXPECT_EQ(latestConn(id).corner[1].via, 0);
+}
+
+/// A loose end over a track of its net counts as a missing via. A bevel would pass under this one.
+TEST_F(Checks, CleanUpLeadsNoTrackUnderALooseEnd) {
+  const PadOf hub = pad({10, 20});
+  route(hub, pad({60, 30}), {{10, 20, 0}, {40, 15, 2}, {60, 30}}, "N");
+  route(hub, pad({70, 10}), {{10, 20}, {45, 20}, {45, 10}, {70, 10}}, "N");
+  command(cmd::kCheckRules);
+  EXPECT_EQ(markersOf(kErrLayerChange), 0);
   cleanUp();
   command(cmd::kCheckRules);
   EXPECT_EQ(markersOf(kErrLayerChange), 0);

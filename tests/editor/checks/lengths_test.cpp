@@ -33,6 +33,17 @@ TEST_F(Checks, TuningLengthensShortNetsAndLayerSixteenDoesNot) {
   EXPECT_EQ(lengthOf(shortest) + lengthOf(hemmedIn), 100);
 }
 
+TEST_F(Checks, TuningLeavesLockedTracksAndProtectedConnectionsAlone) {
+  const int locked = route({{10, 20}, {60, 20}}), held = route({{10, 40}, {60, 40}});
+  for (const int id : {locked, held})
+    changeNet(id, [](DbNet& net) { net.minLength = 80 * kGrid; });
+  lock(locked);
+  ConnGetPtr(held)->flags |= kConnNoShove | kConnNoRipUp;
+  command(cmd::kTuneLengths);
+  EXPECT_EQ(places(locked), places({{10, 20}, {60, 20}}));
+  EXPECT_EQ(places(held), places({{10, 40}, {60, 40}}));
+}
+
 TEST_F(Checks, LengthsAreJudgedAtTheirLimits) {
   constexpr int kLength = 30 * kGrid, kTolerance = 600;
   const struct {

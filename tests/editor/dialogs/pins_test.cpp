@@ -142,7 +142,9 @@ TEST_F(Pins, BuildANetOneByOneAndAreAskedAboutWhenItsLastGoes) {
   movePin("R2", 2, "set 64606 NEW, " + kOk);
   EXPECT_EQ(lastBox(), "Net L1 will have no pins. Continue?");
   EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});
-  command(cmd::kMinimiseConnections), command(cmd::kZoomAll);
+  command(cmd::kMinimiseConnections), command(cmd::kSave), command(cmd::kClose);
+  script::files({here("demo.ZIB")}), command(cmd::kOpen);
+  EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});
   movePin("D2", 1, "set 64606 NEW, " + kOk);
   EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.1", "R2.2"}));
 

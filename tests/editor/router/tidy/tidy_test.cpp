@@ -43,6 +43,19 @@ TEST_F(Tidying, ReducingKeepsOnlyWhatSaysSomething) {
   }
 }
 
+/// Nothing joins a track on layer 2 to a pad that is on layer 1 only.
+TEST_F(Tidying, AnOpenJoinUnderAPadStaysOpenAtBothEnds) {
+  board.padstack(kSmallPad, kShapeNone, 0, 0, 2);
+  const int id = unrouted({10, 10}, {50, 50});
+  map();
+  for (const bool atStart : {true, false}) {
+    propose(id, {{10, 10, 0}, {10, 10, 2}, {50, 50}});
+    if (!atStart) propose(id, {{10, 10, 2}, {50, 50, 0}, {50, 50}});
+    connReduce(&curConn);
+    EXPECT_FALSE(std::ranges::all_of(segmentsOf(curConn), &DbCrn::layer)) << atStart;
+  }
+}
+
 TEST_F(Tidying, AConnectionIsCutWhereItCrossesItself) {
   const int id = unrouted({10, 10}, {50, 50});
   map();
