@@ -52,4 +52,6 @@ int CompSingleLayer(int component);
 int UpRestartDrag();
 int UpNonPlaceChanges();    ///< those checks, and the repair of connections; 1 when they pass
 void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
-int UpRipUpClear();         ///< 0 when the person wants to keep the tracks that are in the way
+/// Unroutes the tracks that are in the way of the open edit. 0, after saying why, when something
+/// must stay as it is or the person wants to keep them. `firstNew` as for settleEdit.
+int UpRipUpClear(int firstNew = INT_MAX);
