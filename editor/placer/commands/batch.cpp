@@ -90,6 +90,11 @@ int firstPendingPass(const DbPs& strategy) {
   return 0;
 }
 
+bool hasPassSwitchedOn(const DbPs& strategy) {
+  return std::any_of(strategy.state + 1, strategy.state + kLastPass + 1,
+                     [](int state) { return (state & kPlacePassOn) != 0; });
+}
+
 void tell(const std::string& text) {
   LogStr(text.c_str());
   UMessage(text.c_str());
@@ -233,7 +238,8 @@ int autoChoice(int command) {
 void UpStartBatch() {
   const DbPs strategy = placementStrategy();
   if (refusesUnknownPhase(strategy)) return;
-  if (firstPendingPass(strategy) == 0) UMessage(LangStr(kNoPass));
+  if (firstPendingPass(strategy) == 0) tell(LangStr(kNoPass));
+  if (hasSwitch('k') && !hasPassSwitchedOn(strategy)) return endUnattended(false);
   UStatusTextHold(LangStr(kStarting));
   if (isBoardModified()) backUp();
   batch = {std::chrono::steady_clock::now()};

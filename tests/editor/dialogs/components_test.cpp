@@ -190,6 +190,16 @@ TEST_F(Components, ACopyHasItsOwnFootprintAndDrawing) {
   EXPECT_EQ(changesSince(before), "");
 }
 
+TEST_F(Components, APartThatNoSchematicKnowsHasNoFormerName) {
+  selectComponents({});
+  run(cmd::kNewItem, "set 57408 x1, set 57423 C0603, " + kOk);
+  selectComponents({"X1"});
+  properties("set 57408 x2, " + kOk);
+  ASSERT_NE(CompFind("X2"), 0);
+  DbAttr former;
+  EXPECT_FALSE(AttrGet(kAttrFormerName, kKindComponent, CompFind("X2"), 0, &former));
+}
+
 TEST_F(Components, DeletingClosesTheNetsAroundThem) {
   selectComponents({"U1", "C7", "R2"});
   const auto before = board();

@@ -13,17 +13,18 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/component_names.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/core/files/footprint_sides.h"
 #include "zibdb/core/files/former_nets.h"
 #include "zibdb/core/files/merge_report.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
-#include "zibdb/component_names.h"
 #include "zibdb/files.h"
 #include "zibdb/forget_undo.h"
 #include "zibdb/scratch.h"
@@ -126,37 +127,6 @@ void setSide(int component, bool isOnBottom) {
   CompPut(component, &record);
 }
 
-/// What the file's footprints look like, to tell on which side the copies of components are.
-class FootprintSides {
- public:
-  void notePadstack(const DbThru& record) {
-    uint32_t& layers = layersOf_.emplace_back();
-    for (int i = 1; i <= kMaxLayers; i++)
-      if (record.level[i].shape != kShapeNone) layers |= 1u << i;
-  }
-  /// Of a copy, whether it is its original as seen from below; nothing where both look the same.
-  std::optional<bool> note(int position, const DbSym& record) {
-    pads_.resize(position + 1);
-    pads_[position].assign(record.pad + 1, record.pad + 1 + record.padCount);
-    if (record.original <= 0 || record.original >= position) return {};
-    const std::vector<DbSymPad>&copy = pads_[position], &original = pads_[record.original];
-    for (size_t i = 0; i < std::min(copy.size(), original.size()); i++) {
-      if (layersOf(copy[i]) != layersOf(original[i])) return true;
-      if (copy[i].x != 0 && std::abs(copy[i].x) == std::abs(original[i].x))
-        return copy[i].x != original[i].x;
-    }
-    return {};
-  }
-
- private:
-  uint32_t layersOf(const DbSymPad& pad) const {
-    return size_t(pad.padstack) < layersOf_.size() ? layersOf_[pad.padstack] : 0;
-  }
-
-  std::vector<uint32_t> layersOf_{0};  ///< by padstack
-  std::vector<std::vector<DbSymPad>> pads_;
-};
-
 /// TextFindSame leaves free texts out.
 bool isFreeTextThere(const DbText& text) {
   const auto isSame = [&](int, const DbText& other) {
@@ -165,8 +135,7 @@ bool isFreeTextThere(const DbText& text) {
            other.strokeWidth == text.strokeWidth && !std::strcmp(other.text, text.text) &&
            ((other.flags ^ text.flags) & kTextMirrored) == 0;
   };
-  return text.type == kTextFree &&
-         activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
+  return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
 class Merge {
@@ -257,7 +226,7 @@ class Merge {
   std::set<int> merged_;  ///< footprints of the board that came from the file
   FootprintSides sides_;
   std::map<int, std::optional<bool>> copies_;  ///< the file's by position: whether seen from below
-  std::map<int, bool> isOnBottom_;  ///< components that the file has on such copies
+  std::map<int, bool> isOnBottom_;             ///< components that the file has on such copies
   std::set<int> withoutDrawing_;  ///< components that the file has on a footprint itself
   std::vector<PartNames> formerNames_;
   std::optional<FormerNets> formerNets_;
@@ -715,8 +684,7 @@ bool Merge::mapPlace(int kind, Drawing& record) const {
 /// Normalising mirrors components on the bottom with all they own. On a footprint of its own, one
 /// has that as it is seen from below already.
 bool Merge::isSeenFromBelow(int owner) const {
-  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom &&
-         !withoutDrawing_.contains(-owner);
+  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom && !withoutDrawing_.contains(-owner);
 }
 
 void Merge::obstacle(DbObs& record) {

@@ -90,21 +90,22 @@ TEST_P(OnEveryBoard, EveryKeyMayFollowAnyOther) {
   for (const int key : {VK_SPACE, VK_LEFT, VK_DELETE, VK_INSERT, VK_RETURN, VK_TAB, VK_HOME})
     keys.emplace_back(key, script::kNone);
   std::mt19937 dice(1);
-  for (int round = 0; round < 3; ++round) {
-    std::ranges::shuffle(keys, dice);
-    for (size_t next = 0; next < keys.size();) {
-      std::string typed;
-      const WindowId window = activeWindow();
-      for (int count = 0; count < 4 && next < keys.size(); ++count, ++next) {
-        const auto [key, modifiers] = keys[next];
-        typed += " " + std::to_string(key) + "+" + std::to_string(modifiers);
-        script::pressKey(window ? window : ApplicWindow, key, modifiers);
-      }
-      SCOPED_TRACE(typed);
-      script::settle();
-      ASSERT_TRUE(ApplicWindow);
-      if (!activeWindow()) send(kDesignWindow);
+  std::ranges::shuffle(keys, dice);
+  const auto type = [](std::initializer_list<std::pair<int, int>> typed) {
+    std::string story;
+    const WindowId window = activeWindow();
+    for (const auto& [key, modifiers] : typed) {
+      story += " " + std::to_string(key) + "+" + std::to_string(modifiers);
+      script::pressKey(window, key, modifiers);
     }
+    SCOPED_TRACE(story);
+    script::settle();
+    ASSERT_TRUE(ApplicWindow);
+    if (!activeWindow()) send(kDesignWindow);
+  };
+  for (size_t next = 0; next + 2 < keys.size(); next += 2) {
+    const int opener = 'A' + next / 2 % 26;  // most of them open a window
+    type({{opener, script::kShift}, {'1', script::kNone}, keys[next], keys[next + 1]});
   }
 }
 

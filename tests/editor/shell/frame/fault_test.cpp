@@ -184,7 +184,7 @@ TEST(Fault, AfterAKillTheNextEditorTellsOfTheBackup) {
       send(cmd::kExit);
     });
   };
-  for (const char* board : {"board.zib", "other.zib"}) saveBoard(board);
+  saveBoard("board.zib", 1), saveBoard("other.zib", 2);
   EXPECT_EQ(work("board.zib", true, true), "");
   EXPECT_EQ(work("other.zib", true, false), "");  // its backup takes the first place
   EXPECT_EQ(work("other.zib", false, true), "");

@@ -266,6 +266,21 @@ TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
   LibManClose();
 }
 
+// A box comes up while the library's database is active, and the windows behind it are painted.
+TEST_F(LibraryManager, FootprintStaysInSightBehindAQuestion) {
+  open();
+  choose("DIP8");
+  const auto before = freshPictureOf(activeWindow());
+  const DatabaseVisit visit;
+  ASSERT_EQ(DbLoadExtended("board.zib", 0), 1);
+  {
+    const VisitPause question;
+    EXPECT_TRUE(freshPictureOf(activeWindow()) == before);
+  }
+  EXPECT_TRUE(CompFind("U1"));
+  DeleteActiveDatabase();
+}
+
 TEST_F(LibraryManager, FailedSaveTellsItsCause) {
   open();
   choose("DIP8");
