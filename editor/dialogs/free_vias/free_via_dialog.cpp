@@ -8,6 +8,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
+#include "editor/edits/settling.h"
+#include "editor/router/router_state.h"
 #include "editor/routing/routing.h"
 #include "zibdb.h"
 
@@ -174,7 +176,10 @@ void FreeViaDialog::accept() {
 
   checkPadstack(footprint != 0 ? footprint : SymFind(form_.text(kViaFootprint).c_str()));
   footprint_.refreshCopies(change);
-  if (hasMoved_ || footprint != 0) UcConnAltRepair();
+  if (hasMoved_ || footprint != 0) {
+    UcConnAltRepair();
+    if (UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(0);
+  }
   step.keep();
 }
 

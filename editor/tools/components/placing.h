@@ -17,6 +17,7 @@ int UpPickNext(int command);
 int UpPickAll();  ///< by the criteria that the person gives
 int CompPickVisible(const DbComp* component);
 void UpStartDrag();
+void UpHoldByOrigin();  ///< one that is picked comes to stand where the pointer goes next
 /// The connections of the edit's components come into it; `withVias`: their free vias may too.
 void AltAddCompConns(int withVias);
 

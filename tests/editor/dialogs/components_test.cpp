@@ -299,6 +299,17 @@ TEST_F(Components, ASurfacePartOnTheOtherSideLeavesItsTracksOpen) {
   for (const auto& [net, fault] : conflictsOfBoard()) EXPECT_NE(fault, kBesideItsPad) << net;
 }
 
+TEST_F(Components, WithOnlineChecksATypedPlaceMakesRoomForThePart) {
+  if (Ui->kind != kRouteWindow) command(cmd::kOnlineChecks);
+  const Conflicts known = conflictsOfBoard();
+  selectComponents({"R2"});
+  properties("set 57429 1000, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(52001));
+  properties("set 57429 1800, set 57432 1600, " + kOk + ", " + kCancel);
+  EXPECT_EQ(part("R2").x, boardHeader().datumX + mils(1800)) << lastBox();
+  EXPECT_EQ(conflictsOfBoard(), known);
+}
+
 TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {
   for (const auto& [from, to] : {std::pair{"R8", "U5"}, {"R9", "U6"}}) {
     selectComponents({from});

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/own_files.h"
@@ -172,6 +173,17 @@ TEST(Fault, TheNextStartTellsOfANewBoardWhereverItIs) {
   EXPECT_TRUE(fs::exists(saved));
   EXPECT_FALSE(fs::exists(rescue));
   EXPECT_EQ(toldAtStart("board.zib"), "");
+}
+
+TEST(Fault, TheNextStartTellsOfAFootprint) {
+  saveBoard("board.zib");
+  inChild([] {
+    writeRescue(kFootprintWork, [](const char* path) {
+      std::ofstream(path) << "footprint";
+      return true;
+    });
+  });
+  EXPECT_NE(toldAtStart("board.zib").find("Library manager"), std::string::npos);
 }
 
 TEST(Fault, AfterAKillTheNextEditorTellsOfTheBackup) {
