@@ -168,7 +168,7 @@ void FreeViaDialog::accept() {
     const Pin pin{edit_.entry(place).id, 1};
     const int before = change.connections.netAt(pin);
     if (before == net || headOf(edit_.record(place).footprint).padCount == 0) continue;
-    if (before > 0) takeOutOfNet(change.connections, pin, before, {});
+    if (before > 0) leaveNet(change.connections, pin, before, {});
     putIntoNet(change.connections, pin, net);
     changedNets.insert({before, net});
   }

@@ -3,6 +3,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
 #include "support/conflicts.h"
+#include "support/stored_board.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
@@ -188,6 +189,30 @@ TEST_F(Components, ACopyHasItsOwnFootprintAndDrawing) {
   run(cmd::kNewItem, kOk + ", " + kCancel);
   EXPECT_EQ(lastBox(), "A footprint name must be specified.");
   EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Components, WhatHangsOnThePointerIsInNoFile) {
+  const auto inFile = [](const std::string& file) {
+    const int active = GetActiveDatabase();
+    EXPECT_EQ(DbLoadExtended(file.c_str(), 0), 1) << file;
+    const std::tuple found{recordCount(kKindComponent), recordCount(kKindFootprint),
+                           recordCount(kKindObstacle), pinsInNets()};
+    DeleteActiveDatabase();
+    SetActiveDatabase(active);
+    return found;
+  };
+  command(cmd::kSave);
+  const auto before = inFile("demo.ZIB");
+  command(kComponentTool), click(padOf("R2", 1)), command(cmd::kNewItem);
+  ASSERT_GT(AltGetDepth(), 0);
+  command(cmd::kSave), command(cmd::kBackup);
+  EXPECT_TRUE(inFile("demo.ZIB") == before);
+  EXPECT_TRUE(inFile("BACKUP1.ZIB") == before);
+
+  click({100000, 100000}), command(IDM_LET_GO), command(cmd::kSave);
+  EXPECT_EQ(get<0>(inFile("demo.ZIB")), get<0>(before) + 1);
+  command(cmd::kUndo), command(cmd::kSave);
+  EXPECT_TRUE(inFile("demo.ZIB") == before) << "its own footprint has gone too";
 }
 
 TEST_F(Components, APartThatNoSchematicKnowsHasNoFormerName) {
