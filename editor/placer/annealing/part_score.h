@@ -42,5 +42,8 @@ class PartScores {
   std::map<int, std::vector<int>> groups_;
 };
 
+/// Lets each movable part look for the place that is best for it.
+void SettleParts(PlacerModel& model, PartScores& scores, bool quickly);
+
 /// Sets each decoupling capacitor beside a chip that it serves, one to a chip.
 void PlaceCaps(PlacerModel& model, PartScores& scores);
