@@ -1,11 +1,21 @@
 #include "eco/clearing.h"
 
-#include "eco/pad_copper.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/copper_claim.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+std::string withNet(const PinName& pin, int net) {
+  return pin.text() + " of " + (net != 0 ? NameStr(NetGetPtr(net)->name) : "no net");
+}
+
+/// From the datum, as the editor shows it.
+std::string textOf(Point place) {
+  const std::string x = UiUnitsFromBase(place.x - boardHeader().datumX);
+  return x + ", " + UiUnitsFromBase(place.y - boardHeader().datumY);
+}
 
 /// Goes over the board's copper for the sake of one pin.
 class Clearing : public CopperVisitor {
@@ -15,7 +25,9 @@ class Clearing : public CopperVisitor {
     touching_.add(pad), near_.add(pad);
   }
 
-  std::vector<std::string> lines() const {
+  /// What it did, line by line.
+  std::vector<std::string> finish() {
+    deleteRecords(kKindComponent, vias_);
     std::vector<std::string> lines;
     for (const std::string& name : cutNets_)
       lines.push_back("Net " + name + " is unrouted where it came too near " + pin_.text());
@@ -25,6 +37,10 @@ class Clearing : public CopperVisitor {
 
   void route(const RoutedCopper& route) override {
     if (route.net == net_) return;
+    if (!route.connection) {
+      if (touching_.meetsRoute(route.corners)) refuse(*ObsGetPtr(route.id));
+      return;
+    }
     const ScratchConn connection;
     ConnCpy(connection.get(), route.connection);
     if (!near_.cutFrom(*connection)) return;
@@ -35,44 +51,78 @@ class Clearing : public CopperVisitor {
   void pads(int component, const DbComp& record) override {
     if (component == pad_.first) return;
     for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
-      const bool isSameNet = net_ != 0 && net_ == netOfPad(component, pin);
-      if (isSameNet || !near_.meetsPad({component, pin})) continue;
-      warnings_.push_back(kWarning + pin_.text() + " is too near " +
-                          pinNameOf(component, pin).text());
+      const Pad other{component, pin};
+      const int net = netOfPad(component, pin);
+      if ((net_ != 0 && net_ == net) || !near_.meetsPad(other)) continue;
+      if (record.freeVia & kFreeViaOrTestPoint) {
+        vias_.push_back(component);
+        if (net != 0) cutNets_.insert(NameStr(NetGetPtr(net)->name));
+        continue;
+      }
+      warn((touching_.meetsPad(other) ? " touches " : " is too near ") +
+           withNet(pinNameOf(component, pin), net));
     }
   }
 
   void obstacle(const DbObs& drawn, int, int component) override {
+    if (component != 0) return;
+    if (drawn.kind == kObsBoardOutline) {
+      if (reachesOver(drawn)) warn(" reaches over the board's outline");
+      return;
+    }
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-    if (component != 0 || drawnNet == net_ || !touching_.meets(drawn)) return;
-    const std::string owner =
-        drawnNet ? std::string("the net ") + NameStr(NetGetPtr(drawnNet)->name) : "no net";
-    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(drawn.name) +
-                       "\" of " + owner + "; move or delete that first");
+    if (drawnNet != net_ && touching_.meets(drawn)) refuse(drawn);
   }
 
   void text(const DbText&, int, int) override {}
 
  private:
+  [[noreturn]] void refuse(const DbObs& copper) const {
+    const std::string owner =
+        copper.net > 0 ? std::string("the net ") + NameStr(NetGetPtr(copper.net)->name) : "no net";
+    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(copper.name) +
+                       "\" of " + owner + "; move or delete that first");
+  }
+
+  void warn(const std::string& what) {
+    const PlacedPad placed(*CompGetPtr(pad_.first), pad_.second);
+    warnings_.push_back(kWarning + withNet(pin_, net_) + what + " at " + textOf(placed.at));
+  }
+
+  /// Parts that wait beside the board do not.
+  bool reachesOver(const DbObs& outline) const {
+    const ObstacleShape shape = shapeOf(outline);
+    const DbComp& part = *CompGetPtr(pad_.first);
+    const auto isOutside = [&](int pin) { return shape.excludes(PlacedPad(part, pin).at); };
+    if (touching_.meets(outline)) return true;
+    if (!isOutside(pad_.second)) return false;
+    for (int pin = padCountOf(part); pin > 0; --pin)
+      if (!isOutside(pin)) return true;
+    return false;
+  }
+
   const PinName& pin_;
   const Pad pad_;
   const int net_;
-  PadCopper touching_{PadCopper::kTouching}, near_{PadCopper::kTooNear};
+  CopperClaim touching_{CopperClaim::kTouching}, near_{CopperClaim::kTooNear};
   std::set<std::string> cutNets_;
+  std::vector<int> vias_;
   std::vector<std::string> warnings_;
 };
 
 }  // namespace
 
 std::vector<std::string> clearPins(const std::set<PinName>& pins) {
+  constexpr ObstacleKinds kInTheWay = kDrawnCopper | kindSet(kObsBoardOutline);
+  MzLevTableInit();
   std::vector<std::string> lines;
   for (const PinName& pin : pins) {
     const int component = CompFind(pin.part.c_str());
     const int pad = component ? padNamed(component, pin) : 0;
     if (pad == 0) continue;
     Clearing clearing(pin, {component, pad});
-    eachCopper({.looseAsObstacles = true, .kinds = kDrawnCopper}, clearing);
-    std::ranges::move(clearing.lines(), std::back_inserter(lines));
+    eachCopper({.kinds = kInTheWay}, clearing);
+    std::ranges::move(clearing.finish(), std::back_inserter(lines));
   }
   return lines;
 }

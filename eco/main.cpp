@@ -12,7 +12,9 @@
 #include "platform/own_files.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/component_names.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/font_check.h"
 
 namespace {
 
@@ -58,18 +60,22 @@ void linkTo(const std::string& netlist) {
 }
 
 std::vector<std::string> merge(const Files& files) {
-  char font[kPathSize];
-  if (SwFindFile("vantry.fnt", font)) FontInit(font);  // texts are measured as they are stored
+  loadSuiteFont();  // texts are measured as they are stored
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
-  auto [lines, changedPins] = mergeNetlist(netlist);
+  if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
+    throw MergeRefused("the board is marked read-only");
+  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
+  auto [lines, changedPins, newParts] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
   const std::string merged = platform::privateFolder() + "/merged.zib";
   save(merged);
   load(merged);
   CompAutoSpread();
+  for (const std::string& part : newParts)
+    if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
   for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "eco/pad_copper.h"
 #include "eco/parts.h"
 #include "zibdb.h"
+#include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
 
@@ -29,7 +29,7 @@ class Merge {
     ReconnRestoreSaved();
     ReconnFreeSaved();
     removeWhatIsGone();
-    return {std::move(lines_), std::move(changedPins_)};
+    return {std::move(lines_), std::move(changedPins_), std::move(newParts_)};
   }
 
  private:
@@ -48,6 +48,7 @@ class Merge {
   std::set<std::string> replaced_;  ///< parts that get another footprint
   std::vector<int> goneParts_;
   std::set<PinName> changedPins_;
+  std::vector<std::string> newParts_;
   std::vector<std::string> lines_;
 };
 
@@ -92,7 +93,14 @@ bool Merge::isChanged(const std::string& name) const {
   const auto present = board_.nets.find(name), wanted = wanted_.nets.find(name);
   if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
   const std::set<PinName>&has = present->second.pins, &wants = wanted->second.pins;
-  if (has.empty() && wants.size() == 1) return false;  // one pin needs no connection
+  // One pin needs no connection; one that has a track on the board keeps that.
+  const auto mustLeave = [&](const PinName& pin) {
+    return !wanted_.parts.contains(pin.part) || replaced_.contains(pin.part) ||
+           std::ranges::any_of(wanted_.nets, [&](const auto& other) {
+             return other.first != name && other.second.pins.contains(pin);
+           });
+  };
+  if (has.size() <= 1 && wants.size() <= 1 && std::ranges::none_of(has, mustLeave)) return false;
   return has != wants ||
          std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
 }
@@ -105,7 +113,7 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
   std::vector<int> connections;
   for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
   if (wanted != wanted_.nets.end()) {
-    PadCopper leavers(PadCopper::kTouching);
+    CopperClaim leavers(CopperClaim::kTouching);
     for (const PinName& pin : net.pins) {
       if (wanted->second.pins.contains(pin) && !replaced_.contains(pin.part)) continue;
       const int component = board_.parts.at(pin.part).id;
@@ -141,6 +149,7 @@ void Merge::changeParts() {
     const auto present = board_.parts.find(reference);
     if (present == board_.parts.end()) {
       board_.parts[reference].id = addPart(reference, wanted, wanted_);
+      newParts_.push_back(reference);
       lines_.push_back("Part " + reference + " added");
       continue;
     }

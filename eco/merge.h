@@ -9,6 +9,7 @@
 struct Merged {
   std::vector<std::string> lines;  ///< what was done
   std::set<PinName> changedPins;   ///< they have left a net or have another pad now
+  std::vector<std::string> newParts;
 };
 
 /// Changes the active database. After a MergeRefused the database is of

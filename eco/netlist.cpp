@@ -5,12 +5,6 @@
 
 namespace {
 
-std::string footprintName(int id) {
-  const ScratchSym head;
-  SymGetHeader(id, head.get());
-  return NameStr(head->name);
-}
-
 Part partOf(int id) {
   const DbComp& component = *CompGetPtr(id);
   Part part;
@@ -37,6 +31,12 @@ Part partOf(int id) {
 }
 
 }  // namespace
+
+std::string footprintName(int id) {
+  const ScratchSym head;
+  SymGetHeader(id, head.get());
+  return NameStr(head->name);
+}
 
 bool isPart(int component) {
   return component != 0 && !(CompGetPtr(component)->freeVia & (kFreeViaOrTestPoint | kJumper));

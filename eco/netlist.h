@@ -51,5 +51,6 @@ Netlist readNetlist();
 void requireOneNetPerPin(const Netlist& netlist);
 
 bool isPart(int component);
+std::string footprintName(int id);
 PinName pinNameOf(int component, int pad);
 int padNamed(int component, const PinName& name);  ///< 0: it has none

@@ -1,6 +1,9 @@
 #include "eco/parts.h"
 
+#include <algorithm>
+
 #include "zibdb.h"
+#include "zibdb/component_names.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/scratch.h"
 
@@ -41,6 +44,24 @@ int packageOnBoard(const Part& wanted, const Netlist& from) {
   return id;
 }
 
+/// It is the part's footprint now, and would pass for one that the designer has chosen.
+void forgetAlternate(int component, const std::string& footprint) {
+  std::vector<DbAttr> stale;
+  DbAttr alternate;
+  AttrSearch(kAttrFootprint, kKindComponent, component, 0);
+  while (AttrNext(&alternate)) {
+    const bool hasId =
+        alternate.minorKind == kKindFootprint && KindIdValid(kKindFootprint, alternate.minorId);
+    const std::string name =
+        hasId ? footprintName(alternate.minorId) : std::string(NameStr(alternate.name));
+    if (compareIgnoringCase(name.c_str(), footprint.c_str()) == 0) stale.push_back(alternate);
+  }
+  for (DbAttr& one : stale) {
+    one.name = one.value = 0;
+    AttrPut(&one);
+  }
+}
+
 void setField(int component, int number, const std::string& text) {
   DbAttr field{};
   AttrGet(kAttrPartField, kKindComponent, component, number, &field);
@@ -54,11 +75,9 @@ void setField(int component, int number, const std::string& text) {
 bool needsOtherFootprint(const Part& present, const Part& wanted) {
   if (wanted.footprint == 0) return false;
   const std::string& own = present.footprintName;
-  const bool isChosenAlternate =
-      wanted.alternates.contains(own) || present.alternates.contains(own);
   return present.footprint == 0 ||
          (compareIgnoringCase(own.c_str(), wanted.footprintName.c_str()) != 0 &&
-          !isChosenAlternate);
+          !present.alternates.contains(own));
 }
 
 int addPart(const std::string& reference, const Part& wanted, const Netlist& from) {
@@ -78,6 +97,7 @@ int addPart(const std::string& reference, const Part& wanted, const Netlist& fro
     CompFindPart(id, &component);
   if (component.footprint == 0) throw MergeRefused("there is no footprint for " + reference);
   CompPut(id, &component);
+  DbCopyNames(from.database, wanted.id, GetActiveDatabase(), id);
   Part blank;
   blank.id = id;
   updatePart(blank, wanted, from);
@@ -85,19 +105,31 @@ int addPart(const std::string& reference, const Part& wanted, const Netlist& fro
 }
 
 void replaceFootprint(int id, const Part& wanted, const Netlist& from) {
-  std::vector<int> obstacles, texts;
+  DbComp component = *CompGetPtr(id);
+  component.footprint = int16_t(footprintOnBoard(wanted, from));
+  std::vector<int> obstacles, texts, names;
   for (int own = ObsCompFirst(id); own != 0 && ObsGetPtr(own)->owner == -id; own = ObsNext(own))
     obstacles.push_back(own);
   for (int own = TextCompFirst(id); own != 0; own = TextNext(own)) texts.push_back(own);
+  for (const int own : texts) {
+    DbText text;
+    TextGet(own, &text);
+    // On a footprint of the board all is as seen from above, until loading gives the part its copy.
+    if (component.flags & kCompBottom) MirrorText(&text, text.x);
+    if (text.type != kTextReference || showsReference(component.footprint, text.layer)) continue;
+    names.push_back(own);
+    TextPut(own, &text);
+  }
+  std::erase_if(texts, [&](int own) { return std::ranges::count(names, own) != 0; });
   deleteRecords(kKindObstacle, obstacles);
   deleteRecords(kKindText, texts);
-  DbComp component = *CompGetPtr(id);
-  component.footprint = int16_t(footprintOnBoard(wanted, from));
   CompPut(id, &component);
+  forgetAlternate(id, wanted.footprintName);
 }
 
 bool updatePart(const Part& present, const Part& wanted, const Netlist& from) {
   DbComp component = *CompGetPtr(present.id);
+  component.flags &= ~kCompCopied;  // the schematic has it, too, from now on
   component.value = NameCreate(wanted.value.c_str());
   component.partType = NameCreate(wanted.partType.c_str());
   if (const int package = packageOnBoard(wanted, from)) component.package = int16_t(package);

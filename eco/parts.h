@@ -3,7 +3,8 @@
 
 #include "eco/netlist.h"
 
-/// Whether the part on the board must change its footprint.
+/// Whether the part on the board must change its footprint. One that the designer has chosen among
+/// the part's alternates stays.
 bool needsOtherFootprint(const Part& present, const Part& wanted);
 
 int addPart(const std::string& reference, const Part& wanted, const Netlist& from);

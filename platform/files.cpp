@@ -205,6 +205,13 @@ int64_t fileSize(std::string_view name) {
   return stat(resolved(name).c_str(), &status) == 0 ? status.st_size : -1;
 }
 
+std::string fileStamp(std::string_view name) {
+  struct stat status;
+  if (stat(resolved(name).c_str(), &status) != 0) return {};
+  return std::to_string(status.st_mtim.tv_sec) + "." + std::to_string(status.st_mtim.tv_nsec) +
+         " " + std::to_string(status.st_size);
+}
+
 bool removeFile(std::string_view name) { return unlink(resolved(name).c_str()) == 0; }
 
 bool renameFile(std::string_view from, std::string_view to) {

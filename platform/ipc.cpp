@@ -6,6 +6,7 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <charconv>
 #include <cstdlib>
@@ -56,7 +57,18 @@ class Socket {
   const int handle;
 };
 
-std::string ownSocketPath() { return socketFolder() + "/" + std::to_string(getpid()); }
+/// The desktop that the program is on, as part of a file's name. One at another desktop is another
+/// person's seat, or another day's work: what is done here is none of its business.
+std::string desktop() {
+  const char *x11 = std::getenv("DISPLAY"), *wayland = std::getenv("WAYLAND_DISPLAY");
+  std::string name = x11 && *x11 ? x11 : wayland ? wayland : "";
+  const size_t colon = name.rfind(':');
+  if (colon != std::string::npos) name.erase(std::min(name.find('.', colon), name.size()));
+  std::ranges::replace(name, '/', '_');
+  return "@" + name;
+}
+
+std::string ownSocketPath() { return socketFolder() + "/" + std::to_string(getpid()) + desktop(); }
 
 /// Where this program's messages arrive.
 class Mailbox {
@@ -163,7 +175,8 @@ int tellPrograms(const ProgramMessage& message) {
   int told = 0;
   std::error_code error;
   for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
-    if (entry.path() == ownSocketPath()) continue;
+    const bool isHere = entry.path().filename().string().ends_with(desktop());
+    if (entry.path() == ownSocketPath() || !isHere) continue;
     const Socket socket(SOCK_NONBLOCK);
     told += deliver(socket.handle, entry.path().string(), bytes);
   }

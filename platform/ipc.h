@@ -1,6 +1,7 @@
 // Messages between the programs that one user runs.
 //
-// Every program that listens has a datagram socket in a folder that only its user can enter.
+// Every program that listens has a datagram socket in a folder that only its user can enter. The
+// socket's name ends with the desktop that the program is on, and hears of no other's.
 // A message waits in that socket until the program asks for it, so the sender never waits for
 // another program's work, and nothing is handled but when the main loop is ready for it.
 // On the wire a message is its name, its number in decimal and its text, with a line feed after
@@ -28,7 +29,8 @@ int programMessageHandle();
 /// The next message that waits, if any.
 std::optional<ProgramMessage> nextProgramMessage();
 
-/// Sends a message to every other program that listens and returns how many there are.
+/// Sends a message to every other program on this desktop that listens, and returns how many
+/// there are.
 int tellPrograms(const ProgramMessage& message);
 
 }  // namespace platform

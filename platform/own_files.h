@@ -25,6 +25,9 @@ std::string nameToWrite(std::string_view name);
 
 bool canWrite(std::string_view name);
 
+/// Another text once the file has been written again, whoever did it; "" when there is none.
+std::string fileStamp(std::string_view name);
+
 /// Settings, libraries and boards that outlive any installation: "vantry" in XDG_DATA_HOME, by
 /// default ~/.local/share. It need not exist. Without a separator at its end.
 std::string personalFolder();

@@ -79,7 +79,7 @@ bool touches(const Figure& figure, int layer, const UrObjEntry& other) {
   const ObstacleShape& shape = obstacleShape(other.id, other.sub);
   return shape.isOn(layer) &&
          (shape.excludes({rounded(figure.spot[0].x), rounded(figure.spot[0].y)}) ||
-          std::ranges::any_of(shape.edges, meets, &ObstacleShape::Edge::figure));
+          std::ranges::any_of(shape.edgesOn(layer), meets, &ObstacleShape::Edge::figure));
 }
 
 enum Contact { kNoContact, kByRim, kByCentreLine };

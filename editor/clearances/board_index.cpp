@@ -18,11 +18,6 @@ constexpr Layers kAllLayers = ~Layers{0};
 
 Layers layersOf(int layer) { return layer == 0 ? kAllLayers : Layers{1} << layer; }
 
-ObstacleKinds mindedKinds() {
-  const bool withDrawings = !(drcRulesInForce & kDrcWithoutDetail);
-  return kBarriers | (withDrawings ? kDrawnCopper : kDrawnCopper & ~kindSet(kObsComponentOutline));
-}
-
 bool isSameBox(const Extents& a, const Extents& b) {
   return a.xMin == b.xMin && a.yMin == b.yMin && a.xMax == b.xMax && a.yMax == b.yMax;
 }
@@ -65,10 +60,11 @@ class BoardIndex : CopperVisitor {
   template <class BoxOnLayer>
   void addStack(int object, int corner, BoxOnLayer boxOn);
   void notePinNet(int component, int pin, int net);
+  void addObstacle(int id, int component);
 
   void route(const RoutedCopper& route) override;
   void pads(int component, const DbComp& record) override;
-  void obstacle(const DbObs& record, int id, int component) override;
+  void obstacle(const DbObs&, int id, int component) override { addObstacle(id, component); }
   void text(const DbText& record, int id, int component) override;
 
   std::vector<Object> objects_;
@@ -84,8 +80,7 @@ BoardIndex::BoardIndex() {
   pinNets_.resize(boardHeader().componentCount + 1);
   eachCopper({.state = CopperQuery::kEdited,
               .unplaced = true,
-              .looseAsObstacles = true,
-              .kinds = mindedKinds(),
+              .kinds = kBarriers | drawnCopper(!(drcRulesInForce & kDrcWithoutDetail)),
               .layers = copperLayers()},
              *this);
   Extents area;
@@ -166,6 +161,7 @@ void BoardIndex::notePinNet(int component, int pin, int net) {
 }
 
 void BoardIndex::route(const RoutedCopper& route) {
+  if (!route.connection) return addObstacle(route.id, 0);
   notePinNet(route.connection->fromComp, route.connection->fromPin, route.net);
   notePinNet(route.connection->toComp, route.connection->toPin, route.net);
   reload(route.id, route.connection);
@@ -183,14 +179,14 @@ void BoardIndex::pads(int component, const DbComp& record) {
   }
 }
 
-void BoardIndex::obstacle(const DbObs&, int id, int component) {
+void BoardIndex::addObstacle(int id, int component) {
   const ObstacleShape& shape = obstacleShape(id, component);
   if (shape.edges.empty()) return;
   const int net = shape.tiedPin ? pinNet(component, shape.tiedPin) : shape.net;
   const int object = addObject(kObstacleEntry, id, component, net);
   if (hasInside(shape.kind)) return addPart(object, shape.box, layersOf(shape.layer));
   for (const ObstacleShape::Edge& edge : shape.edges)
-    addPart(object, edge.box, layersOf(shape.layer));
+    addPart(object, edge.box, layersOf(edge.layer));
 }
 
 void BoardIndex::text(const DbText&, int id, int component) {

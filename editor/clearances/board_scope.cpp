@@ -24,7 +24,7 @@ std::vector<UrObjEntry> IndexedBoard::pads() const {
 std::vector<UrObjEntry> IndexedBoard::drawings() const {
   std::vector<UrObjEntry> entries;
   const auto isCopper = [](const DbObs& obstacle) {
-    return isRoutingLayer(obstacle.layer) && isDrawnCopper(obstacle.kind, true);
+    return isRoutingLayer(obstacle.layer) && isAmong(kDrawnCopper, obstacle.kind);
   };
   for (const auto [id, component] : placedObstacles(isCopper)) {
     const ObstacleShape& shape = obstacleShape(id, component);

@@ -18,12 +18,12 @@ struct Drawing {
 };
 
 std::vector<Drawing> drawingsOf(const Check& check) {
-  const bool withDetail = !(check.rules & kDrcWithoutDetail);
+  const ObstacleKinds copper = drawnCopper(!(check.rules & kDrcWithoutDetail));
   std::vector<Drawing> all;
   for (const UrObjEntry& entry : check.scope.drawings()) {
     if (entry.kind == kObstacleEntry) {
       const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
-      if (isDrawnCopper(shape.kind, withDetail) && isRoutingLayer(shape.layer) &&
+      if (isAmong(copper, shape.kind) && isRoutingLayer(shape.layer) &&
           !shape.edges.empty())
         all.push_back({entry, shape.layer, shape.box, &shape, shape.start, {}});
       continue;
@@ -49,12 +49,14 @@ bool obstaclesClash(const Drawing& a, const Drawing& b, Violation& found) {
   found.type = kErrObstacleSpacing;
   found.first = Party::obstacle(a.entry.id);
   found.second = Party::obstacle(b.entry.id);
+  // What a net has left hangs together.
+  const bool areLoose = a.shape->isLoose && b.shape->isLoose;
   for (const Edge& own : a.shape->edges) {
     if (!areWithin(own.box, b.box, found.required)) continue;
     for (const Edge& other : b.shape->edges) {
-      if (!areWithin(own.box, other.box, found.required)) continue;
+      if (!own.isOn(other.layer) || !areWithin(own.box, other.box, found.required)) continue;
       const double gap = signedGap(own.figure, other.figure);
-      if (!isTooClose(gap, found.required)) continue;
+      if (!isTooClose(gap, found.required) || (areLoose && gap <= 0)) continue;
       found.at = own.middle;
       found.first.detail = own.corner;
       found.second.detail = other.corner;
@@ -70,7 +72,7 @@ bool obstacleClashesWithText(const Drawing& obstacle, const Drawing& text, Viola
   found.first = Party::text(text.entry.id);
   found.second = Party::obstacle(obstacle.entry.id);
   if (covers(obstacle, text.anchor)) return true;
-  return std::ranges::any_of(obstacle.shape->edges, [&](const Edge& edge) {
+  return std::ranges::any_of(obstacle.shape->edgesOn(text.layer), [&](const Edge& edge) {
     if (!areWithin(edge.box, text.box, found.required)) return false;
     const double gap = signedGap(edge.figure, text.block);
     found.second.detail = edge.corner;

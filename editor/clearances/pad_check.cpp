@@ -140,7 +140,7 @@ bool PadCheck::hitsObstacle(const UrObjEntry& entry, Violation& found) const {
   const auto isNear = [&](const ObstacleShape::Edge& edge) {
     return isTooCloseTo(edge.figure, edge.box, room, found);
   };
-  return std::ranges::any_of(shape.edges, isNear) ||
+  return std::ranges::any_of(shape.edgesOn(layer_), isNear) ||
          (hasInside(shape.kind) && shape.holds(pad_.at));
 }
 

@@ -348,7 +348,8 @@ void SpanCheck::checkConnObs(const UrObjEntry& entry) {
     const auto keepsAway = [&](const ObstacleShape::Edge& edge) {
       return measureAll({edge.figure, edge.box, layer, shape.objClass(), entry.net, party});
     };
-    if (shape.kind != kObsViaKeepOut && !std::ranges::all_of(shape.edges, keepsAway)) return;
+    if (shape.kind != kObsViaKeepOut && !std::ranges::all_of(shape.edgesOn(layer), keepsAway))
+      return;
     if (!checkInside(shape, layer, party)) return;
   }
 }

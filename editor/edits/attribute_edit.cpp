@@ -3,6 +3,7 @@
 #include "editor/edits/refusal.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 
 namespace edits {
 
@@ -76,6 +77,8 @@ void AttributeEdit::putProperty(int component, int number, int text) {
 }
 
 void AttributeEdit::keepFormerName(int kind, int id, int name, int uid, int pad) {
+  // One that was made on the board is not in the schematic yet.
+  if (kind == kKindComponent && latestComp(id).flags & kCompCopied) return;
   DbAttr former = get(kAttrFormerName, kind, id, pad);
   if (former.name == 0) {
     former.minorKind = pad != 0 ? kPinItself : kObjectItself;

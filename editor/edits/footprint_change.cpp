@@ -135,7 +135,6 @@ void FootprintChange::giveCopy(DbComp& record, int component, int footprint) {
   makeCopy(*copy, model, record.name);
   if (isBottom && !canMirror(*copy)) refuse(field_, kNoRoomForPadstacks);
 
-  drawing.remove(-component);
   if (const int oldBase = headOf(record.footprint).original) {
     listAsAlternative(component, headOf(baseOf(oldBase)).name);
     drawing.remove(record.footprint);
@@ -144,7 +143,7 @@ void FootprintChange::giveCopy(DbComp& record, int component, int footprint) {
     record.footprint = int16_t(createFootprintCopy(model, record.name));
   }
   if (isBottom) MirrorSym(record.footprint, 1);
-  drawing.copy(copy->original, -component, isBottom ? drawing.kMirrored : drawing.kAsItIs);
+  drawing.replace(component, copy->original, isBottom ? drawing.kMirrored : drawing.kAsItIs);
 }
 
 void FootprintChange::listAsAlternative(int component, int name) {

@@ -75,10 +75,11 @@ int OwnedDrawing::takeId(Table& table) {
   return table.nextId--;
 }
 
-void OwnedDrawing::remove(int owner) {
+void OwnedDrawing::removeBut(int owner, const std::set<int>& texts) {
   const Scratch<DbObs> record;  // or a text
   for (const Table* table : {&obstacles_, &texts_}) {
     for (const int id : idsOf(*table, owner)) {
+      if (table == &texts_ && texts.contains(id)) continue;
       AltGet(table->kind, id, record.get());
       putInEdit(table->kind, id, record.get(), kAltDeleted);
     }
@@ -105,6 +106,22 @@ void OwnedDrawing::copyOf(Table& table, int from, int to, Copy how) {
 void OwnedDrawing::copy(int from, int to, Copy how) {
   copyOf<DbObs>(obstacles_, from, to, how);
   copyOf<DbText>(texts_, from, to, how);
+}
+
+void OwnedDrawing::replace(int component, int footprint, Copy how) {
+  DbText text;
+  std::set<int> namedLayers, kept;
+  for (const int id : idsOf(texts_, footprint)) {
+    AltGet(kKindText, id, &text);
+    if (how == kMirrored) mirror(text);
+    if (text.type == kTextReference) namedLayers.insert(text.layer);
+  }
+  for (const int id : idsOf(texts_, -component)) {
+    AltGet(kKindText, id, &text);
+    if (text.type == kTextReference && !namedLayers.contains(text.layer)) kept.insert(id);
+  }
+  removeBut(-component, kept);
+  copy(footprint, -component, how);
 }
 
 void OwnedDrawing::requireRoom(int owner, int copies) const {

@@ -2,6 +2,7 @@
 // An owner is a footprint, or minus a component.
 #pragma once
 
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -14,7 +15,7 @@ class OwnedDrawing {
  public:
   OwnedDrawing();
 
-  void remove(int owner);
+  void remove(int owner) { removeBut(owner, {}); }
 
   enum Copy {
     kAsItIs,
@@ -23,6 +24,9 @@ class OwnedDrawing {
   };
   /// Refuses when the tables have no room for it.
   void copy(int from, int to, Copy how = kAsItIs);
+  /// Gives a component what its new footprint draws. It keeps its own name on the layers where that
+  /// shows none.
+  void replace(int component, int footprint, Copy how);
   /// For the copy of a component: the drawing of its model.
   void UcCompAttached(int model, int component) { copy(-model, -component, kWithComponent); }
   void requireRoom(int owner, int copies) const;
@@ -34,6 +38,7 @@ class OwnedDrawing {
     std::unordered_map<int, std::vector<int>> edited = {};  ///< ids by owner
   };
 
+  void removeBut(int owner, const std::set<int>& texts);
   static std::vector<int> idsOf(const Table& table, int owner);
   static int takeId(Table& table);
   template <class Record>

@@ -5,7 +5,7 @@
 
 #include "editor/edits/connection_corners.h"
 #include "zibdb.h"
-#include "zibdb/exact_distances.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace edits {
@@ -56,16 +56,13 @@ bool unrouteWithin(const PadRoom& room, DbConn& connection) {
   const auto isInRoom = [&](const DbCrn& one) { return room.holdsVia(::placeOf(one), one.via); };
   std::vector<int> starts;  // of the segments and arcs that go
   for (int i = 0, end; i < lastCorner(connection); i = end) {
-    const bool isArc = isArcCentre(corner, i + 1, connection.cornerCount);
-    end = i + (isArc ? 2 : 1);
-    const Figure track =
-        isArc ? Figure::arc(corner + i, corner[i].width)
-              : Figure::line(::placeOf(corner[i]), ::placeOf(corner[end]), corner[i].width);
-    if (room.holdsTrack(track, corner[i].layer) || isInRoom(corner[i]) || isInRoom(corner[end]))
+    end = nextCorner(connection, i);
+    if (room.holdsTrack(trackFigure(connection, i), corner[i].layer) || isInRoom(corner[i]) ||
+        isInRoom(corner[end]))
       starts.push_back(i);
   }
   for (const int i : starts | std::views::reverse) {
-    if (isArcCentre(corner, i + 1, connection.cornerCount)) eraseCorners(connection, i + 1);
+    if (startsArc(connection, i)) eraseCorners(connection, i + 1);
     corner[i].layer = 0;
   }
   for (DbCrn& one : std::span(corner, size_t(connection.cornerCount)))

@@ -17,7 +17,7 @@ void DoPlots(int mode);
 void DrillTapeRun();
 
 int GerberAppRead(const char* path, int ask);  ///< 1 when the apertures are in the D-codes
-int GerberAppWrite(char* path);                ///< under the board's name, which it puts in `path`
+int GerberAppWrite(const char* path);
 
 void GerberFmtWrite();  ///< the same lines as ".FMT"
 /// What these two write.

@@ -245,10 +245,10 @@ ReportRows viaRows() {
     if (isTestPoint == testPoints)
       rows.insert({net ? netName(net) : "", padstackName(padstack), xText(x), yText(y)});
   };
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
-      if (corner.via) add(ConnGetPtr(id)->net, corner.via, corner.x, corner.y);
-  }
+  eachRoute([&](const RoutedCopper& route) {
+    for (const DbCrn& corner : route.corners)
+      if (corner.via) add(route.net, corner.via, corner.x, corner.y);
+  });
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     for (int pin = 1; pin <= padsOf(id); ++pin) {
       DbAttr mark;

@@ -7,6 +7,7 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/views.h"
@@ -144,6 +145,7 @@ void UiFindDialog() {
   platform::updateWindow(Ui->block->window);
   bringIntoView(*found);
   moveCursorTo(*found);
+  if (Ui) UiUpdateStatus();  // the toolbar shows the person's grid again
 }
 
 void UiLayerDialog() {

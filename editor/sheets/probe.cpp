@@ -62,6 +62,12 @@ void setProbedEverywhere(const ProbedObject& object) {
   if (Ui) Ui->probed = object;
 }
 
+void forgetProbed() {
+  setProbedEverywhere({});
+  HighlightLastClear();
+  QueryClear();
+}
+
 int SendProbe(int kind, int id, int subIndex, int broadcast) {
   if (kind == 0 || id == 0) return 0;
   if (!canBeProbed(kind)) ComErrInt(31873, kind);

@@ -158,10 +158,11 @@ void drawArea(const DbObs& area, int mode) {
   isPlain ? DrawObsShape(&area, mode) : DrawObsHatch(&area, mode);
 }
 
-/// Copper of a net that belongs to no connection looks like one. 0: its name is not a net's.
+/// Loose vias, and loose tracks that are named after their net, look like those of a connection. 0:
+/// it is neither.
 int DrawObsAsConn(const DbObs& obstacle, int mode) {
   const int net = NetFind(NameStr(obstacle.name));
-  if (net == 0) return 0;
+  if (net == 0 && obstacle.corner[0].via == 0) return 0;
   ScratchConn connection;
   DbDefault(kKindConnection, connection.get(), 0);
   connection->net = static_cast<int16_t>(net);

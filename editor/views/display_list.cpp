@@ -2,6 +2,7 @@
 //
 // Both go stale with every edit and every zoom, and are made anew before the next routing step.
 // Escape, or more objects than the list holds, leaves them stale.
+#include "editor/base/settings_in_force.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -49,7 +50,8 @@ bool mustStop() {
 class Listing : public CopperVisitor {
  public:
   void route(const RoutedCopper& route) override {
-    if (box.overlaps(*route.connection))
+    if (!route.connection) return obstacle(*ObsGetPtr(route.id), route.id, 0);
+    if (box.overlaps(route.box))
       connections.push_back({kConnectionEntry, 0, int16_t(route.id), route.connection->net, 0});
   }
 
@@ -60,6 +62,9 @@ class Listing : public CopperVisitor {
   }
 
   void obstacle(const DbObs& record, int id, int component) override {
+    const bool isOnCopper =
+        record.layer == 0 || !(LevGetPtr(record.layer)->flags & kLayerNoRoutedCopper);
+    if (record.kind == kObsComponentOutline && !isOnCopper) return;
     if (component ? box.overlaps(*CompGetPtr(component)) : box.overlaps(record))
       obstacles.push_back({kObstacleEntry, kOccupies, int16_t(id), record.net, int16_t(component)});
   }
@@ -90,11 +95,10 @@ void addAll(const std::vector<UrObjEntry>& entries, const char* what) {
 
 void addObjects() {
   Listing listing;
-  const ObstacleKinds drawings = kindSet(kObsComponentOutline);
-  eachCopper({.unplaced = true,
-              .looseAsObstacles = true,
-              .kinds = (kDrawnCopper & ~drawings) | kBarriers | kindSet(kObsCopperPour)},
-             listing);
+  const bool withDrawings = !(drcRulesInForce & kDrcWithoutDetail);
+  eachCopper(
+      {.unplaced = true, .kinds = drawnCopper(withDrawings) | kBarriers | kindSet(kObsCopperPour)},
+      listing);
   sortByOwner(listing.obstacles);
   sortByOwner(listing.texts);
   addAll(listing.obstacles, "obstacles");

@@ -318,6 +318,27 @@ Then onOther(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
   }
 }
 
+/// What reaches a window in the background came from there before another one was in front.
+bool isInput(int message) {
+  switch (message) {
+    case WM_KEYDOWN:
+    case WM_SYSKEYDOWN:
+    case WM_KEYUP:
+    case WM_HSCROLL:
+    case WM_VSCROLL:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+    case WM_MBUTTONDOWN:
+    case WM_RBUTTONDBLCLK:
+    case WM_MBUTTONDBLCLK:
+      return true;
+    default:
+      return false;
+  }
+}
+
 void reloadSheets() {
   for (WindowId const other : childrenOf(ClientWindow)) {
     const WinBlock* block = WinBlockOf(other);
@@ -342,6 +363,9 @@ intptr_t GraphicWindowProc(WindowId window, int message, intptr_t wParam, intptr
     TimeThePaint(window, message, wParam, lParam);
     return 0;
   }
+  // A key may bring another window to the front, which has to stay the current one.
+  WinBlock* const block = WinBlockOf(window);
+  const ScopedWindow turn(isInput(message) && Ui != &block->record ? block : nullptr);
   const Then then = onOther(window, message, wParam, lParam);
   // The next message finds out anew where the view is: another one may move it.
   if (isWindow(window) && UiView && !printSurface) ViewDcPrepare(0);

@@ -40,6 +40,18 @@ TEST_F(Programs, HearOfEachOthersFiles) {
   EXPECT_FALSE(platform::nextProgramMessage());
 }
 
+TEST_F(Programs, OnAnotherDesktopHearNothing) {
+  setenv("DISPLAY", ":1", 1);
+  ASSERT_TRUE(platform::listenToPrograms());
+  for (const auto& [display, hears] : {std::pair{":1.0", true}, {":10", false}, {"", false}}) {
+    inChild([&] {
+      setenv("DISPLAY", display, 1);
+      platform::tellPrograms({"any", 1, ""});
+    });
+    EXPECT_EQ(platform::nextProgramMessage().has_value(), hears) << display;
+  }
+}
+
 TEST_F(Programs, ThatEndedAreForgotten) {
   inChild([] { platform::listenToPrograms(); });  // ends without tidying up
   EXPECT_FALSE(fs::is_empty("vantry"));

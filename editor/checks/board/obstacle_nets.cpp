@@ -47,7 +47,7 @@ std::optional<Touch> obsTouchesConn(const ObstacleShape& shape, const DbConn& co
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     if (!shape.isOn(layer)) continue;
     const std::vector<Copper> copper = copperOn(connection, layer);
-    for (const ObstacleShape::Edge& edge : shape.edges)
+    for (const ObstacleShape::Edge& edge : shape.edgesOn(layer))
       if (edgeTouchesConn(edge, copper)) return Touch{edge.middle, layer};
     for (const Copper& piece : copper)
       if (shape.excludes(piece.anchor)) return Touch{piece.anchor, layer};

@@ -98,14 +98,11 @@ std::vector<Figure> Lands::figuresOn(int layer) {
         figures.push_back(Figure::pad(pad.at, *shape, pad.rotation));
     }
   }
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const DbConn& connection = latestConn(id);
-    for (int i = 1; i + 1 < connection.cornerCount; ++i) {
-      const DbCrn& corner = connection.corner[i];
+  eachRoute([&](const RoutedCopper& route) {
+    for (const DbCrn& corner : route.corners)
       if (const ViaShape via = corner.via ? viaShape(corner.via, layer) : ViaShape{})
         figures.push_back(via.figure(placeOf(corner)));
-    }
-  }
+  });
   return figures;
 }
 

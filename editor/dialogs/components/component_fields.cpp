@@ -27,7 +27,7 @@ void ComponentEdit::finish(bool wasPlaced) const {
   if (!Ui) return;
   if (wasPlaced) Ui->dragInitialised = false;
   if (Ui->graphic) DrawAlt(kDrawErase);  // the tool draws it where it goes on or ends
-  if (!Ui->dragInitialised) UPostCommand(IDM_LET_GO);
+  if (Ui->graphic && !Ui->dragInitialised) UPostCommand(IDM_LET_GO);  // a sheet keeps its rows
 }
 
 bool namesOtherFootprint(const Form& form, int field, const std::string& shown) {

@@ -7,6 +7,7 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/settings/options.h"
+#include "editor/views/probed_objects.h"
 #include "zibdb.h"
 
 namespace dialogs {
@@ -19,7 +20,7 @@ int netOfVia(int component, int kinds = kFreeViaOrTestPoint) {
 }
 
 int probedNet(int kind) {
-  if (!Ui || !KindIdValid(Ui->probed.kind, Ui->probed.id)) return 0;
+  if (!Ui || !isThere(Ui->probed)) return 0;
   const ProbedObject& probed = Ui->probed;
   if (probed.kind == kKindNet) return probed.id;
   if (probed.kind == kKindConnection) return ConnGetPtr(probed.id)->net;

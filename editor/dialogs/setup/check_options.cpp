@@ -73,7 +73,7 @@ void storeChecks(const Form& form) {
   const bool changesTree = (rules ^ drcRulesInForce) & kDrcWithoutDetail;
   drcRulesInForce = prefs.drcRules = rules;
   if (changesTree) {
-    if (Ui && Ui->kind == kRouteWindow) UrObjInvalidate();
+    UrObjInvalidate();
     if (qtreeBuilt) MzQTreeInit();
   }
   read(form, kCheckSwitches);

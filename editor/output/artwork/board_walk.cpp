@@ -58,7 +58,7 @@ class Walk : CopperVisitor {
   void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins) const;
   void lands(int layer);
   void vias(RouteCorners corners, int layer);
-  void tracks(RouteCorners corners, int layer);
+  void tracks(const RoutedCopper& route, int layer);
   void teardrops(const DbConn& connection, int layer);
   void plot(const DbObs& placed);
   void obstacleInPlane(const Pen&, const DbObs& obstacle);
@@ -183,10 +183,13 @@ void Walk::vias(RouteCorners corners, int layer) {
   }
 }
 
-void Walk::tracks(RouteCorners corners, int layer) {
+/// On a plane loose tracks are gaps, like drawn lines.
+void Walk::tracks(const RoutedCopper& route, int layer) {
+  const RouteCorners corners = route.corners;
   for (int i = 0; i < corners.last(); i = nextCorner(corners, i)) {
     if (corners[i].layer != layer) continue;
-    if (isPlane(layer) && planes_ == Planes::kAlone) throw Refusal("a track lies on its plane");
+    if (route.connection && isPlane(layer) && planes_ == Planes::kAlone)
+      throw Refusal("a track lies on its plane");
     if (const auto pen = penFor(kRuleConnection, layer)) pen->track(corners, i);
   }
 }
@@ -201,11 +204,6 @@ void Walk::teardrops(const DbConn& connection, int layer) {
   }
 }
 
-bool isLooseTrack(const DbObs& obstacle) {
-  return obstacle.kind == kObsTrack && obstacle.flags & kObsLooseTrack &&
-         NetFind(NameStr(obstacle.name)) != 0;
-}
-
 void Walk::walkLayer(int layer) {
   if (isPlane(layer) && !(LevGetPtr(layer)->flags & kLayerPlane) && planes_ == Planes::kAlone)
     throw Refusal("a net has its layer as a plane, but the layer's type is not plane");
@@ -214,7 +212,7 @@ void Walk::walkLayer(int layer) {
   lands(layer);
   const bool hasTeardrops = prefs.teardropsOn && boardHeader().flags & kBoardTeardrops;
   for (const RoutedCopper& route : routes_) {
-    tracks(route.corners, layer);
+    tracks(route, layer);
     vias(route.corners, layer);
     if (hasTeardrops && route.connection) teardrops(*route.connection, layer);
   }
@@ -230,8 +228,7 @@ void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) {
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
 }
 
-void Walk::obstacle(const DbObs& record, int id, int component) {
-  if (isLooseTrack(record)) return routes_.push_back({RouteCorners(record), 0, id, nullptr});
+void Walk::obstacle(const DbObs& record, int, int component) {
   if (component == 0) return plot(record);
   const ScratchObs placed;
   placeObstacle(record, component, placed.get());
@@ -302,7 +299,7 @@ Artwork Walk::run() {
     if (planes_ == Planes::kAlone) planeFilm_ = layers[0];
     if (artwork_.isNegative) boardEdge(layers[0]);
   }
-  eachCopper({.looseAsObstacles = true}, *this);
+  eachCopper({}, *this);
   for (const int layer : layers) walkLayer(layer);
   return std::move(artwork_);
 }

@@ -31,13 +31,6 @@ constexpr struct {
 
 // ---------------------------------------------------------------- writing
 
-std::string listName(const char* extension) {
-  char name[kArgumentSize];
-  writePath(name, *SaveFilename ? SaveFilename : LoadFilename);
-  ComDeleteFileExt(name);
-  return std::string(name) + extension;
-}
-
 std::string heading() {
   char version[256];
   DbVersion(version);
@@ -177,12 +170,13 @@ std::string apertureListText() {
   return text;
 }
 
-int GerberAppWrite(char* path) {
-  return writePath(path, listName(".APP")) && writeTextFile(path, apertureListText());
-}
+int GerberAppWrite(const char* path) { return writeTextFile(path, apertureListText()); }
 
 void GerberFmtWrite() {
-  const std::string path = listName(".FMT");
+  char name[kArgumentSize];
+  writePath(name, *SaveFilename ? SaveFilename : LoadFilename);
+  ComDeleteFileExt(name);
+  const std::string path = std::string(name) + ".FMT";
   if (!writeTextFile(path, apertureListText())) UMessage(("Unable to save " + path + ".").c_str());
 }
 

@@ -56,8 +56,8 @@ std::string nameOf(int component) { return NameStr(latestComp(component).name); 
 /// The component's own copy of its footprint is named after it.
 void renameComp(int id, const std::string& name) {
   if (name == nameOf(id) || name.size() > kLongestName) return;
-  putFormerName(formerName(id, 0), id, 0);
   DbComp component = latestComp(id);
+  if (!(component.flags & kCompCopied)) putFormerName(formerName(id, 0), id, 0);
   component.name = NameCreate(name.c_str());
   putInEdit(kKindComponent, id, &component, 0);
 

@@ -31,7 +31,6 @@ class Gatherer : CopperVisitor {
   Surroundings allBut(int uid) {
     zone_ = uid;
     eachCopper({.state = CopperQuery::kPartsEdited,
-                .looseAsObstacles = true,
                 .kinds = kLines | kCopperAreas | kindSet(kObsCopperPour, kObsPourFill),
                 .layers = layerBits(layer_)},
                *this);
@@ -42,15 +41,19 @@ class Gatherer : CopperVisitor {
   std::vector<Neighbour> ownNet() {
     for (int id = ConnNetFirst(net_); id != 0; id = ConnNetNext(id)) {
       const DbConn& connection = *ConnGetPtr(id);
-      route({connection, net_, id, &connection});
+      route({connection, boxOf(connection), net_, id, &connection});
       addEnd(connection.fromComp, connection.fromPin);
       addEnd(connection.toComp, connection.toPin);
     }
     const auto isTrackOfNet = [this](const DbObs& obstacle) {
       return obstacle.kind == kObsTrack && isOnLayer(obstacle.layer) && netOf(obstacle) == net_;
     };
-    eachPlacedObstacle(isTrackOfNet,
-                       [this](int id, const DbObs& placed) { addObstacle(placed, id); });
+    eachPlacedObstacle(isTrackOfNet, [this](int id, const DbObs& placed) {
+      if (isLooseCopper(placed))
+        route({RouteCorners(placed), boxOf(placed), net_, id, nullptr});
+      else
+        addObstacle(placed, id);
+    });
     return std::move(found_.neighbours);
   }
 
@@ -68,8 +71,7 @@ class Gatherer : CopperVisitor {
       found_.neighbours.push_back(neighbour);
   }
 
-  void text(const DbText& record, int id, int component) override {
-    if (component != 0 && record.type == kTextAttribute) return;
+  void text(const DbText&, int id, int component) override {
     DbText text = placedText(id, component);
     const ScratchStrokes strokes;
     TextGetSegments(&text, strokes.get());
@@ -156,19 +158,21 @@ class Gatherer : CopperVisitor {
 
   void route(const RoutedCopper& route) override {
     const RouteCorners corners = route.corners;
-    if (!isNear(*route.connection, widestCopper(corners))) return;
+    if (!isNear(route.box, widestCopper(corners))) return;
+    const bool isLoose = !route.connection;
     for (int i = 0, next; i <= corners.last(); i = next) {
       next = nextCorner(corners, i);
       const DbCrn& corner = corners[i];
-      Neighbour piece = partOf(kKindConnection, route.id, i, route.net);
+      Neighbour piece = partOf(isLoose ? kKindObstacle : kKindConnection, route.id, i, route.net);
       piece.subnet = subnetOf(corner);
       piece.origin = units_.place(corner.x, corner.y);
       piece.sort = Neighbour::kVia;
       if (corner.via) addLand(piece, corner.via, 0);
       if (i == corners.last() || corner.layer == 0 || !isOnLayer(corner.layer)) continue;
       const Vec end = units_.place(corners[next].x, corners[next].y);
-      if (piece.net == net_ && i == 0) found_.trackEnds.push_back(piece.origin);
-      if (piece.net == net_ && next == corners.last()) found_.trackEnds.push_back(end);
+      const bool isOwn = piece.net == net_ && !isLoose;
+      if (isOwn && i == 0) found_.trackEnds.push_back(piece.origin);
+      if (isOwn && next == corners.last()) found_.trackEnds.push_back(end);
       curves_.clear();
       if (startsArc(corners, i) && end != piece.origin) {
         const bool isClockwise = connArcGet(corners, i).flags & kCornerClockwise;
@@ -179,7 +183,7 @@ class Gatherer : CopperVisitor {
       piece.sort = Neighbour::kTrack;
       addBands(piece, curves_, units_.length(corner.width) / 2);
     }
-    if (route.net != net_ && prefs.teardropsOn && boardHeader().flags & kBoardTeardrops)
+    if (!isLoose && route.net != net_ && prefs.teardropsOn && boardHeader().flags & kBoardTeardrops)
       addTeardrops(route.id, *route.connection);
   }
 
@@ -220,8 +224,7 @@ class Gatherer : CopperVisitor {
   }
 
   void obstacle(const DbObs& record, int id, int component) override {
-    const bool isDrawing = isAmong(kindSet(kObsComponentOutline, kObsPourFill), record.kind);
-    if (record.uid == zone_ || (isDrawing && tiedPinOf(record))) return;
+    if (record.uid == zone_ || (record.kind == kObsPourFill && tiedPinOf(record))) return;
     if (component == 0) return addObstacle(record, id);
     const ScratchObs placed;
     placeObstacle(record, component, placed.get());

@@ -141,10 +141,11 @@ Blocker Probe::segHitsObs(int layer, const UrObjEntry& entry) const {
   if (shape.kind == kObsCopperPour || shape.kind == kObsOpenLine) return kNoBlocker;
   if (shape.kind == (class_ == kViaClass ? kObsTrackKeepOut : kObsViaKeepOut)) return kNoBlocker;
   const int room = spacingOrLargest(layer, shape.objClass(), entry.net);
-  const bool isHit = shape.excludes(a_) || shape.excludes(b_) ||
-                     std::ranges::any_of(shape.edges, [&](const ObstacleShape::Edge& edge) {
-                       return isTooCloseTo(edge.figure, edge.box, room);
-                     });
+  const bool isHit =
+      shape.excludes(a_) || shape.excludes(b_) ||
+      std::ranges::any_of(shape.edgesOn(layer), [&](const ObstacleShape::Edge& edge) {
+        return isTooCloseTo(edge.figure, edge.box, room);
+      });
   return !isHit ? kNoBlocker : shape.kind == kObsSolidCopper ? kMovable : kFixed;
 }
 

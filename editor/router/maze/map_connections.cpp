@@ -85,6 +85,23 @@ bool isPlainRoute(const DbConn& connection) {
 
 }  // namespace
 
+void mapCorners(int entry, RouteCorners corner, int from, int to, MarkMode held, MarkMode loose) {
+  for (int i = from; i < to; ++i) {
+    const int start = i > 0 && isArc(corner[i]) ? i - 1 : i;
+    const int layer = corner[start].layer, halfWidth = corner[start].width / 2;
+    if (layer == 0) continue;
+    if (startsArc(corner, start)) {
+      ObjMapMarkArc(entry, connArcGet(corner, start), layer, halfWidth, held);
+      i = start + 1;
+    } else {
+      const MarkMode mode = isHeld(corner[i]) && isHeld(corner[i + 1]) ? held : loose;
+      ObjMapMarkSeg(entry, placeOf(corner[i]), placeOf(corner[i + 1]), layer, halfWidth, mode);
+    }
+  }
+  for (int i = from; i <= to; ++i)
+    if (corner[i].via) MapVia(corner[i].via, placeOf(corner[i]), entry, held);
+}
+
 void MapConnRange(const DbConn* connection, int entry, int from, int to, int erase) {
   const int last = connection->cornerCount - 1;
   if (!hasMap() || entry == 0 || last < 0) return;
@@ -96,21 +113,7 @@ void MapConnRange(const DbConn* connection, int entry, int from, int to, int era
   to = std::min(to, last);
   if (from == 0) mapFreeEnd(connection->fromComp, connection->fromPin, corner[0], entry, held);
   if (to == last) mapFreeEnd(connection->toComp, connection->toPin, corner[last], entry, held);
-
-  for (int i = from; i < to; ++i) {
-    const int start = i > 0 && isArc(corner[i]) ? i - 1 : i;
-    const int layer = corner[start].layer, halfWidth = corner[start].width / 2;
-    if (layer == 0) continue;
-    if (startsArc(*connection, start)) {
-      ObjMapMarkArc(entry, connArcGet(*connection, start), layer, halfWidth, held);
-      i = start + 1;
-    } else {
-      const MarkMode mode = isHeld(corner[i]) && isHeld(corner[i + 1]) ? held : loose;
-      ObjMapMarkSeg(entry, placeOf(corner[i]), placeOf(corner[i + 1]), layer, halfWidth, mode);
-    }
-  }
-  for (int i = from; i <= to; ++i)
-    if (corner[i].via) MapVia(corner[i].via, placeOf(corner[i]), entry, held);
+  mapCorners(entry, *connection, from, to, held, loose);
 }
 
 void replaceConnection(int entry, const DbConn* connection) {

@@ -2,7 +2,6 @@
 // until the window is mapped anew.
 #include <algorithm>
 
-#include "editor/base/settings_in_force.h"
 #include "editor/router/maze/collisions.h"
 #include "editor/router/maze/map_parts.h"
 #include "zibdb.h"
@@ -16,16 +15,38 @@ namespace {
 bool isFilled(int kind) { return isAmong(kCopperAreas | kBarriers, kind); }
 
 bool hasOutline(int kind) {
-  return isDrawnCopper(kind, !(drcRulesInForce & kDrcWithoutDetail)) ||
-         (isFilled(kind) && kind != kObsViaKeepOut);
+  return isAmong(kDrawnCopper, kind) || (isFilled(kind) && kind != kObsViaKeepOut);
 }
 
 /// -1: none. 0: not known yet; it takes the net of what it touches.
 int netOf(const DbObs& obstacle, int component) {
-  if (!isDrawnCopper(obstacle.kind, false) || obstacle.net == kNoNet) return -1;
+  if (!isAmong(kDrawnCopper, obstacle.kind) || obstacle.net == kNoNet) return -1;
   if (obstacle.net >= 0) return obstacle.net;
   const int pad = UrObjFindPad(component, tiedPinOf(obstacle));
   return pad != 0 ? UrObj(pad).net : -1;
+}
+
+/// Copper whose net is not known takes that of what it touches.
+void adoptNet(int entry, Point a, Point b, ObjClass objClass, int layer, int halfWidth) {
+  if (UrObj(entry).net != 0) return;
+  ObjList touched;
+  MapSegCollisions(a, b, objClass, layer, halfWidth, touched);
+  for (const int other : touched)
+    if (UrObj(other).net > 0) UrObj(entry).net = UrObj(other).net;
+}
+
+void adoptNets(int entry, RouteCorners loose) {
+  std::vector<CopperPiece> pieces;
+  copperPieces(loose, 0, loose.last(), pieces);
+  for (const CopperPiece& piece : pieces) {
+    const DbCrn* const corner = &loose[piece.corner];
+    if (!piece.isVia())
+      adoptNet(entry, placeOf(corner[0]), placeOf(loose[nextCorner(loose, piece.corner)]),
+               kTrackClass, piece.layer, corner->width / 2);
+    for (const int layer : maze.copperLayers)
+      if (const ViaShape via = piece.isVia() ? viaShape(corner->via, layer) : ViaShape{})
+        adoptNet(entry, placeOf(*corner), placeOf(*corner), kViaClass, layer, via.reach());
+  }
 }
 
 /// One obstacle on one layer.
@@ -90,11 +111,7 @@ class ObstacleMapper {
   }
 
   void adoptNet(Point a, Point b) const {
-    if (UrObj(entry_).net != 0) return;
-    ObjList touched;
-    MapSegCollisions(a, b, kTrackClass, layer_, obstacle_.width / 2, touched);
-    for (const int other : touched)
-      if (UrObj(other).net > 0) UrObj(entry_).net = UrObj(other).net;
+    ::adoptNet(entry_, a, b, kTrackClass, layer_, obstacle_.width / 2);
   }
 
   const int entry_;
@@ -155,10 +172,15 @@ void MapPad(const DbSymPad* pad, int rotation, int entry, int erase) {
 void MapObstacle(int entry, const DbObs* obstacle, int erase) {
   if (!hasMap() || obstacle->cornerCount < 1) return;
   if (obstacle->layer != 0 && !carriesCopper(obstacle->layer)) return;
+  UrObj(entry).net = int16_t(netOf(*obstacle, UrObj(entry).sub));
+  if (isLooseCopper(*obstacle)) {
+    const RouteCorners corners(*obstacle);
+    adoptNets(entry, corners);
+    return mapCorners(entry, corners, 0, corners.last(), fixedOrErased(erase));
+  }
   const ScratchObs polygon;
   ObsCpy(polygon.get(), obstacle);
   if (polygon->flags & (kObsArcs | kObsCircle)) ObsToPoly(polygon.get());
-  UrObj(entry).net = int16_t(netOf(*polygon, UrObj(entry).sub));
   for (const int layer : maze.copperLayers)
     if (polygon->layer == 0 || polygon->layer == layer)
       ObstacleMapper(entry, *polygon, layer, erase).map();

@@ -20,6 +20,13 @@ bool padOfEntry(const UrObjEntry& entry, const DbComp& component, DbSymPad* pad)
 void mapObstacleOrText(int entry, const DbComp* owner, int erase);
 void mapPlacedObstacle(int entry, DbObs* obstacle, const DbComp* owner, int erase);
 
+/// The tracks and vias of corners `from` to `to`. Tracks between two held corners, arcs and vias
+/// are marked as `held`, other tracks as `loose`.
+void mapCorners(int entry, RouteCorners corners, int from, int to, MarkMode held, MarkMode loose);
+inline void mapCorners(int entry, RouteCorners corners, int from, int to, MarkMode mode) {
+  mapCorners(entry, corners, from, to, mode, mode);
+}
+
 /// A pad at an odd angle: its box into the object map, its true shape into the maze.
 void ObjMapMarkFigure(int entry, const Figure& figure, int layer, MarkMode mode);
 

@@ -110,10 +110,8 @@ void readList() {
 
 void writeList() {
   const std::string path = askList(FileUse::Save, SaveFilename, "Output Aperture List");
-  if (path.empty()) return;
-  const BorrowedName chosen(SaveFilename, path);
-  char written[kPathSize];
-  if (!GerberAppWrite(written)) UMessage(("Unable to save " + path + ".").c_str());
+  if (path.empty() || GerberAppWrite(path.c_str())) return;
+  UMessage(("Unable to save " + path + ".").c_str());
 }
 
 void popup() {

@@ -76,7 +76,7 @@ void remove() {
   const std::string done = about(drawn.deletedOne, drawn.deletedMany);
   commitDeletion();
   rebuildAndProbe(drawn.kind, Ui->probed.id - 1);
-  UStatusText(done.c_str());
+  UStatusTextHold(done.c_str());
 }
 
 /// The first selected record, or else the defaults. No edit is open afterwards.
@@ -105,7 +105,7 @@ void commitAdded(const Drawn& drawn) {
   const int id = recordCount(drawn.kind);
   const std::string done = messageText(drawn.added, nameOf(drawn.kind, id));
   rebuildAndProbe(drawn.kind, id);
-  UStatusText(done.c_str());
+  UStatusTextHold(done.c_str());
 }
 
 void addText() {

@@ -203,9 +203,9 @@ void add() {
   const int id = addsPad ? entry.id : recordCount(kKindFootprint), pad = addsPad ? SymPads(id) : 0;
   rebuildAndProbe(kKindFootprint, id, pad);
   const std::string name = nameOf(kKindFootprint, id);
-  UStatusText((addsPad ? messageText(msg::kPadAdded, padName(id, pad), name)
-                       : messageText(msg::kAdded, name))
-                  .c_str());
+  UStatusTextHold((addsPad ? messageText(msg::kPadAdded, padName(id, pad), name)
+                           : messageText(msg::kAdded, name))
+                      .c_str());
 }
 
 // ---------------------------------------------------------------- Delete
@@ -218,7 +218,7 @@ void removePad(int footprint, int pad) {
   loadUsers();
   commitEdit();
   rebuildAndProbe(kKindFootprint, footprint, pad - 1);
-  UStatusText(messageText(msg::kPadDeleted, pin, name).c_str());
+  UStatusTextHold(messageText(msg::kPadDeleted, pin, name).c_str());
 }
 
 void removeFootprint(int footprint) {
@@ -232,7 +232,7 @@ void removeFootprint(int footprint) {
   for (const int id : textsOf(footprint)) touch(kKindText, id);
   commitDeletion();
   rebuildAndProbe(kKindFootprint, footprint - 1);
-  UStatusText(messageText(msg::kDeleted, name).c_str());
+  UStatusTextHold(messageText(msg::kDeleted, name).c_str());
 }
 
 void removeSelected() {

@@ -120,10 +120,10 @@ void removeSelected() {
   putInEdit(kKindPadstack, loaded.id, ThruGetPtr(loaded.id), kAltLoaded);
   commitDeletion();
   rebuildAndProbe(kKindPadstack, loaded.id - 1);
-  UStatusText((loaded.layers.empty()
-                   ? messageText(msg::kDeleted, name)
-                   : messageText(msg::kDeletedByLayer, nameOf(kKindLayer, loaded.layers[0]), name))
-                  .c_str());
+  UStatusTextHold((loaded.layers.empty() ? messageText(msg::kDeleted, name)
+                                         : messageText(msg::kDeletedByLayer,
+                                                       nameOf(kKindLayer, loaded.layers[0]), name))
+                      .c_str());
 }
 
 // ---------------------------------------------------------------- from layer to layer

@@ -17,6 +17,9 @@ int QueryCommand(void* window, int command);
 void QueryBegin(const std::string& title);   ///< opens the window when there is none
 void QueryAddLine(const std::string& line);  ///< one that does not fit any more is dropped
 void QueryRefresh();
+void QueryClear();
+
+void forgetProbed();  ///< in every window: its board has gone, or is no longer in front
 const std::string& queryText();
 
 /// Has the open window explain the object, and names that in the status line.

@@ -318,6 +318,11 @@ void QueryAddLine(const std::string& line) {
   if (query.follows && query.text.size() + line.size() < kLongestText) query.text += line + '\n';
 }
 
+void QueryClear() {
+  if (query.window) show(LangStr(msg::kTitle), "");
+  QueryRefresh();
+}
+
 void QueryRefresh() {
   if (!query.window) return;
   const std::vector<std::string_view> all = lines();

@@ -117,7 +117,7 @@ void deleteMarkers() {
   commitEdit();
   SendProbe(kKindError, Ui->probed.id - 1, 0, 0);
   WinRedraw(1);
-  UStatusText(messageText(msg::kDeleted, count).c_str());
+  UStatusTextHold(messageText(msg::kDeleted, count).c_str());
   UStatusClearMenuHelp();
 }
 

@@ -72,16 +72,30 @@ constexpr Column kColumns[] = {
      [](Row row) { return yesOrNo(padIn(row).flags & kPadViasUnder); }, kSubRowsOnly},
 };
 
-/// On a board only the components' own copies are edited.
+/// Those from which the components' own copies were made, or whose components have none.
+std::vector<bool> footprintsInUse() {
+  std::vector<bool> used(recordCount(kKindFootprint) + 1);
+  const ScratchSym head;
+  for (int id = 1; id <= recordCount(kKindFootprint); ++id) {
+    SymGetHeader(id, head.get());
+    used[head->original] = true;
+    if (head->flags & (kFootprintFreeVia | kFootprintTestPoint)) used[id] = true;
+  }
+  for (int id = 1; id <= recordCount(kKindComponent); ++id) used[CompGetPtr(id)->footprint] = true;
+  return used;
+}
+
+/// On a board the components' own copies are edited, and what nobody uses yet.
 std::vector<Row> rows() {
   std::vector<Row> rows;
   const ScratchSym head;
   const int count = recordCount(kKindFootprint);
-  const bool inLibrary = LibManUsesOwnDb();
+  const std::vector<bool> isUsed = footprintsInUse();
   for (int id = 1; id <= count; ++id) {
     SymGetHeader(id, head.get());
     if (id == count && head->flags & kFootprintHiddenLast) break;
-    addGroup(rows, id, head->padCount, head->original || inLibrary ? 0 : kRowNotSelectable);
+    const bool isEditable = head->original || !isUsed[id] || LibManUsesOwnDb();
+    addGroup(rows, id, head->padCount, isEditable ? 0 : kRowNotSelectable);
   }
   return rows;
 }

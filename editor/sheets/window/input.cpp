@@ -29,15 +29,27 @@ struct Drag {
   bool bySpace = false;
   bool moved = false;
   uint32_t since = 0;
+  bool inHeadings = false;  ///< where it began
   int row = 0, column = 0;
 } drag;
 
 bool extends() { return isKeyDown(VK_SHIFT) || isKeyDown(VK_CONTROL); }
 
+bool pointsAtHeadings(const EditGrid& grid) {
+  return grid.mouse.y / grid.rowHeight < grid.headerRows();
+}
+
+/// Over the headings it is the first one in sight.
+int rowUnderPointer(const EditGrid& grid) { return std::max(grid.rowAt(grid.mouse.y), Ui->topRow); }
+
 void beginDrag(bool bySpace) {
   EditEndDrag(0);
-  if (!builtGrid()) return;
-  drag = {.window = Ui->block->window, .bySpace = bySpace, .since = messageTime()};
+  const EditGrid* const grid = builtGrid();
+  if (!grid) return;
+  drag = {.window = grid->window,
+          .bySpace = bySpace,
+          .since = messageTime(),
+          .inHeadings = pointsAtHeadings(*grid)};
   grabMouse(drag.window);
   hidePointer(true);
   EditCommand(IDM_START_DRAG);
@@ -57,7 +69,7 @@ void stretchBand(EditGrid& grid) {
 
 /// Row titles and what lies beside the table stand for all columns up to that side.
 void selectDragged(const EditGrid& grid) {
-  const int row = grid.rowAt(grid.mouse.y);
+  const int row = rowUnderPointer(grid);
   const int last = grid.columnCount() - 1;
   const int column =
       grid.mouse.x >= grid.edge(last) ? last : std::max(grid.columnAt(grid.mouse.x), 0);
@@ -147,7 +159,7 @@ int dragCommand(int command) {
   const Point at = grid->mouse;
   if (command == IDM_START_DRAG) {
     grid->band = Rect{at.x, at.y, at.x, at.y};
-    drag.row = grid->rowAt(at.y);
+    drag.row = rowUnderPointer(*grid);
     drag.column = std::max(grid->columnAt(at.x), 0);
   } else if (command == IDM_MOUSE_DRAG) {
     stretchBand(*grid);
@@ -168,7 +180,9 @@ void EditEndDrag(int release) {
   hidePointer(false);
   if (!release) return void(dragCommand(IDM_LET_GO));
   const bool lasted = messageTime() - drag.since >= static_cast<uint32_t>(doubleClickTime() / 2);
-  EditCommand(drag.moved && lasted ? IDM_END_DRAG : IDM_SELECT);
+  const EditGrid* const grid = builtGrid();
+  const bool isOnHeadings = grid && drag.inHeadings && pointsAtHeadings(*grid);
+  EditCommand(drag.moved && lasted && !isOnHeadings ? IDM_END_DRAG : IDM_SELECT);
 }
 
 bool onSheetInput(int message, intptr_t wParam, intptr_t lParam) {

@@ -5,11 +5,16 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/library/footprint_copy.h"
 #include "editor/shell/scopes.h"
 #include "platform/clock.h"
+#include "platform/files.h"
 #include "zibdb.h"
+#include "zibdb/backups.h"
+#include "zibdb/database_visit.h"
 
 uint32_t LastTick = 0;
 
@@ -39,12 +44,16 @@ void countActiveTime(dbView& header, uint32_t elapsed) {
 int backUp() {
   WaitCursor wait;
   Writing writing;
-  return DbBackup();
+  if (!DbBackup()) return 0;
+  if (isBoardModified()) noteCopy(CurrentBoardName, platform::fullName(backupName(1)));
+  return 1;
 }
 
 void AutoBackupTick() {
   const uint32_t elapsed = takeElapsed();
   if (!elapsed || UDIsOpen() || !std::exchange(UserActive, 0)) return;
+  const DatabaseVisit visit;  // the library manager has a database of its own in front
+  activateIfOpen(BoardDb);
   dbView header = boardHeader();
   if (!header.loaded) return;
   countActiveTime(header, elapsed);
@@ -52,6 +61,7 @@ void AutoBackupTick() {
     sinceLastBackup = 0;
     UStatusText(LangStr(kAutomaticBackup));
     FileDispatch(cmd::kBackup);
+    keepFootprintCopy([](const char* path) { return saveFootprintCopy(path) == 1; });
   }
   UStatusClearMenuHelp();
 }

@@ -149,11 +149,7 @@ void uiReset() {
 }
 
 void loadStrokeFont() {
-  char path[kPathSize];
-  if (!SwFindFile("vantry.fnt", path)) UFatalError(34109, "Cannot find VANTRY.FNT");
-  if (isSoundFont(path)) return void(FontInit(path));
-  LogStrStr("The stroke font is damaged: ", path);
-  FontInit((platform::installationFolder() + "/vantry.fnt").c_str());
+  if (!loadSuiteFont()) UFatalError(34109, "Cannot find VANTRY.FNT");
 }
 
 int UiFontInit() {

@@ -5,11 +5,14 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/backups.h"
 #include "zibdb/path_buffer.h"
 
 char CurrentBoardName[kPathSize] = "";
@@ -20,6 +23,8 @@ namespace {
 enum Text { kUntitledTitle = 31916, kUntitledName = 31917 };
 
 constexpr char kProduct[] = "Vantry";
+
+std::string knownStamp;  ///< of the board's file when it was read or written here
 
 bool gridRestorePending = false;
 bool mapRestorePending = false;
@@ -79,19 +84,30 @@ void setBoardModified(bool modified) {
 }
 
 void nameBoard(const std::string& path) {
+  if (path != CurrentBoardName) forgetCopies(CurrentBoardName);
   writePath(LoadFilename, path);
   writePath(CurrentBoardName, path);
+  if (path.starts_with('/')) nameActiveDatabase(path);
   showTitle(CurrentBoardName);
 }
 
 void nameBoardUntitled() {
-  nameBoard(LangStr(kUntitledName));
+  nameBoard(untitledName());
   *SaveFilename = *StratFilename = '\0';
   DefaultBoardExt = ".ZIB";
   showTitle(LangStr(kUntitledTitle));
 }
 
-bool isUntitled() { return std::string_view(CurrentBoardName) == LangStr(kUntitledName); }
+std::string untitledName() { return LangStr(kUntitledName); }
+bool isUntitled() { return CurrentBoardName == untitledName(); }
+
+void knowBoardFile() { knowBoardFile(platform::fileStamp(CurrentBoardName)); }
+void knowBoardFile(const std::string& stamp) { knownStamp = stamp; }
+
+bool holdsOthersWork(const std::string& path) {
+  const std::string stamp = platform::fileStamp(path);
+  return platform::nameToWrite(path) == CurrentBoardName && !stamp.empty() && stamp != knownStamp;
+}
 
 bool hasEnding(const std::string& path, const char* extension) {
   const size_t length = std::string_view(extension).size();
@@ -114,6 +130,7 @@ void forgetEnvironment() {
 }
 
 void boardReplaced() {
+  forgetCopies(CurrentBoardName);
   noteBoardDatabase();
   forgetPreview();
   forgetEnvironment();

@@ -18,8 +18,15 @@ void setBoardModified(bool modified);
 /// What it is called, here and in the frame's title.
 void nameBoard(const std::string& path);
 void nameBoardUntitled();
+std::string untitledName();
 /// It has never been in a file, so it is not saved without a question.
 bool isUntitled();
+
+/// Its file is now as the editor has it; whatever changes there later is somebody else's work.
+void knowBoardFile();
+/// The same of a file that was read from then on.
+void knowBoardFile(const std::string& stamp);
+bool holdsOthersWork(const std::string& path);  ///< that file is the board's, and was changed
 
 bool hasEnding(const std::string& path, const char* extension);   ///< in any case, with its point
 std::string withEnding(std::string path, const char* extension);  ///< in place of its own

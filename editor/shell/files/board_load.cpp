@@ -6,6 +6,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -76,6 +77,7 @@ int mergeBoard(const std::string& path) {
   if (!load(path, asCopy ? kDesignRenamed : kDesign)) return failWithCause(LangStr(kMergeFailed));
   GeoForgetComplaints();
   GeoFillsFreeAll();
+  UMenuSetState(cmd::kUndo, kMenuGreyed);
   return 1;
 }
 

@@ -9,6 +9,7 @@
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
+#include "editor/sheets/query/query.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_file.h"
@@ -28,7 +29,6 @@
 namespace {
 
 enum Text {
-  kUntitledName = 31917,
   kOpenFailed = 31930,
   kOpenTitle = 31950,
   kNewTitle = 31951,
@@ -52,6 +52,7 @@ int load(const std::string& path, const char* caller) {
   WaitCursor wait;
   if (DebugMode) OutFormat("%s: loading from %s", caller, path.c_str());
   const int former = BoardDb;
+  const std::string stamp = platform::fileStamp(path);  // as it is before anything is read
   if (!DbLoadExtended(path.c_str(), 0)) return 0;
   PlTreeClose();  // the new board may have the number and the counts of the last
   const int loaded = GetActiveDatabase();
@@ -59,7 +60,8 @@ int load(const std::string& path, const char* caller) {
   if (GetActiveDatabase() != loaded) DeleteActiveDatabase();
   SetActiveDatabase(loaded);
   boardReplaced();
-  takeUpRescue("");
+  knowBoardFile(stamp);
+  takeUpRescue(path);
   completeBoard();
   return 1;
 }
@@ -71,6 +73,7 @@ void showNewBoard() {
   GeoForgetComplaints();
   GeoFillsFreeAll();
   drcForgetMarkers();
+  forgetProbed();
   MzFrViaResetCount();
   rebuildRouterTrees();
   setBoardModified(false);
@@ -157,18 +160,22 @@ int openGivenBoard(const std::string& path) {
   // After a fault the board comes from a backup. It gets its own name back, and is not saved under
   // that one yet.
   const bool isRecovered = hasSwitch('e') && *SaveFilename;
-  const bool wasUntitled = isRecovered && std::string_view(SaveFilename) == LangStr(kUntitledName);
+  const bool wasUntitled = isRecovered && SaveFilename == untitledName();
   // The working folder is about to change.
   if (*SaveFilename) writePath(SaveFilename, platform::nameToWrite(SaveFilename));
   makeAbsolute(StratFilename);
   if (!load(path, "LoadStartupBoard")) return refuseBoard(kStartFailed);
   takeNames(isRecovered && !wasUntitled ? SaveFilename : path);
   if (wasUntitled) nameBoardUntitled();
+  if (isRecovered) {
+    knowBoardFile();
+    takeUpRescue(path, true);
+  }
   if (!loadGivenStrategy()) return 0;
   showNewBoard();
   checkNewBoard();
   setBoardModified(isRecovered);
-  isRecovered ? takeUpRescue(path) : tellOfRescues(path);
+  if (!isRecovered) tellOfRescues(path);
   if (hasSwitch('v')) {
     runRegression();
     regressionDone = true;
@@ -193,6 +200,7 @@ void leaveInstallation() {
 void startFromNetlist(const std::string& netlist) {
   linkFile(kNetlistLink, netlist);
   nameBoard(withEnding(netlist, DefaultBoardExt.c_str()));
+  knowBoardFile();  // whether to replace one is asked with the name
   if (FileSave(1, 0, true))
     RunRevmark(netlist.c_str());
   else

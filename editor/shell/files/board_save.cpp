@@ -26,6 +26,7 @@ namespace {
 enum Text {
   kSaved = 31920,
   kOfferToSave = 31921,
+  kChangedByOthers = 31924,
   kSaveTitle = 31927,
   kNothingToSave = 31933,
   kSaveFailed = 31944,
@@ -98,7 +99,9 @@ int saveWhole(const std::string& name, SaveMode mode, bool oldForm, int checks) 
     return 0;
   }
   nameBoard(path);
-  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));  // backups go there
+  knowBoardFile();
+  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });  // nor is the new file
+  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));     // backups go there
   boardIsSaved(path);
   writePath(SaveFilename, path);
   UStatusTextHold(LangStr(kSaved));
@@ -156,6 +159,7 @@ int saveLibrary(const std::string& path) {
     return 0;
   }
   UStatusTextHold(LangStr(kSaved));
+  if (path == CurrentBoardName) knowBoardFile();
   if (!hasEnding(LoadFilename, ".llb")) return 0;
   setBoardModified(false);
   return 1;
@@ -187,11 +191,7 @@ void saveColours(const std::string& path) {
 }
 
 void saveApertures(const std::string& path) {
-  const std::string kept = SaveFilename;
-  writePath(SaveFilename, path);
-  char written[kPathSize];
-  if (!GerberAppWrite(written)) report("Unable to save " + path + ".");
-  writePath(SaveFilename, kept);
+  if (!GerberAppWrite(path.c_str())) report("Unable to save " + path + ".");
 }
 
 // ---------------------------------------------------------------- where to, and in which form
@@ -221,8 +221,26 @@ constexpr FileForm kSaveAsForms[] = {
     {"All files|*.*|", Form::Board},
 };
 
+platform::Answer askYesNoCancel(const std::string& text) {
+  return platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::YesNoCancel,
+                           "Vantry", text);
+}
+
+/// Another editor or a merge has written the board's file. In a batch run nobody can tell which of
+/// the two counts, so both are kept.
+platform::Answer askToReplace(const std::string& path) {
+  if (!hasSwitch('b')) return askYesNoCancel(messageText(kChangedByOthers, path));
+  writeRescue(path, [](const char* free) { return writeBoard(free, kEverything, false) == 1; });
+  return platform::Answer::Cancel;
+}
+
 /// 1 when the whole board was saved.
 int saveIn(Form form, const std::string& path, int checks) {
+  if (holdsOthersWork(path)) {
+    const platform::Answer answer = askToReplace(path);
+    if (answer != platform::Answer::Yes)
+      return answer == platform::Answer::No && FileSaveAs(0, 0);  // under another name
+  }
   switch (form) {
     case Form::Board:
       return saveWhole(path, kEverything, false, checks);
@@ -282,12 +300,6 @@ int askAndSave(std::span<const FileForm> forms, int checks) {
   return chosen && saveIn(forms[chosen - 1].form, path, checks);
 }
 
-platform::Answer askToSave() {
-  const std::string text = std::string(LoadFilename) + LangStr(kOfferToSave);
-  return platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::YesNoCancel,
-                           "Vantry", text);
-}
-
 /// A batch run comes to its end all the same, and tells that it has failed.
 int saveInBatch(bool isEnding) {
   const int saved = FileSaveAs(0, 0);
@@ -299,7 +311,7 @@ int saveInBatch(bool isEnding) {
 
 int FileSave(int checks, int oldForm, int ask) {
   if (ask || isUntitled() || !isBoardLoaded()) return askAndSave(kSaveForms, checks);
-  return saveWhole(boardFile(), oldForm ? kKnownKinds : kEverything, oldForm, checks);
+  return saveIn(oldForm ? Form::OldBoard : Form::Board, boardFile(), checks);
 }
 
 int FileSaveAs(int, int) { return askAndSave(kSaveAsForms, 1); }
@@ -313,7 +325,7 @@ int FileMaybeSave(int mode) {
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);
-  switch (askToSave()) {
+  switch (askYesNoCancel(std::string(LoadFilename) + LangStr(kOfferToSave))) {
     case platform::Answer::Yes:
       return FileSaveAs(0, 0);
     case platform::Answer::No:

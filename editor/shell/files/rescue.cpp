@@ -1,88 +1,181 @@
 #include "editor/shell/files/rescue.h"
 
 #include <cstdio>
+#include <sstream>
 #include <utility>
 #include <vector>
 
 #include "editor/base/paths.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/own_files.h"
+#include "platform/process.h"
 #include "zibdb.h"
 
 namespace {
 
 constexpr std::string_view kNoteEnd = ".rescues";
+constexpr std::string_view kRescue = "Backup0";
 
-std::string takenUp;
+/// What a hidden note tells, a line each.
+struct Note {
+  std::string file;
+  std::string work;  ///< the name of the board
+  std::string copy;
+  std::string stamp;  ///< of the copy: backups move on to other names
+  int process = 0;    ///< that has made it; while it runs nothing is lost
+};
 
-std::string noteOf(const std::string& rescue) {
-  const std::string folder = folderOf(rescue);
-  return folder + "." + rescue.substr(folder.size()).append(kNoteEnd);
+/// What the open board has come from, until it is saved.
+struct Taken {
+  std::string rescue;  ///< goes then
+  std::vector<std::string> notes;
+} taken;
+
+std::string fileName(const std::string& path) { return path.substr(folderOf(path).size()); }
+bool hasFile(const std::string& work) { return work.starts_with('/'); }
+std::string ownFolder() { return platform::personalFolder() + "/rescued/"; }
+
+std::vector<std::string> placesBeside(const std::string& folder) {
+  return {folder, ownFolder(), "/var/tmp/"};
 }
 
-std::vector<std::string> placesFor(const std::string& boardFolder) {
-  return {boardFolder, platform::personalFolder() + "/rescued/", "/var/tmp/"};
+/// Nobody knows in which folder the editor will start next.
+std::vector<std::string> notePlaces(const std::string& work) {
+  std::vector<std::string> places = placesBeside(folderOf(work));
+  if (!hasFile(work)) places.erase(places.begin());
+  return places;
 }
 
 /// "" when nothing can be made there.
-std::string claimIn(const std::string& folder) {
+std::string claimIn(const std::string& folder, const std::string& ending) {
   constexpr int kMostRescues = 1000;
-  if (folder.starts_with(platform::personalFolder())) platform::makeFolder(folder);
+  if (folder == ownFolder()) platform::makeFolder(folder);
   for (int number = 1; number <= kMostRescues; ++number) {
     const std::string count = number == 1 ? "" : "-" + std::to_string(number);
-    const std::string name = folder + "Backup0" + count + ".zib";
+    const std::string name = folder + std::string(kRescue) + count + ending;
     if (platform::claimFile(name, CurrentBoardName)) return name;
   }
   return {};
 }
 
-std::vector<std::string> rescuesOf(const std::string& board) {
-  std::vector<std::string> rescues;
-  for (const std::string& folder : placesFor(folderOf(board))) {
-    for (const std::string& note : platform::filesIn(folder)) {
-      if (!note.starts_with(".Backup0") || !note.ends_with(kNoteEnd)) continue;
-      std::string named;
-      if (!platform::readFile(folder + note, named) || named != board) continue;
-      rescues.push_back(folder + note.substr(1, note.size() - 1 - kNoteEnd.size()));
+/// A backup has moved on when it is no longer what was noted. "" when it has gone.
+std::string copyNow(const Note& note) {
+  if (platform::fileStamp(note.copy) == note.stamp) return note.copy;
+  const std::string folder = folderOf(note.copy);
+  for (const std::string& name : platform::filesIn(folder))
+    if (name.starts_with("BACKUP") && platform::fileStamp(folder + name) == note.stamp)
+      return folder + name;
+  return {};
+}
+
+std::vector<Note> notesIn(const std::vector<std::string>& places) {
+  std::vector<Note> notes;
+  for (const std::string& folder : places) {
+    for (const std::string& name : platform::filesIn(folder)) {
+      std::string text;
+      const bool isNote = name.starts_with('.') && name.ends_with(kNoteEnd);
+      if (!isNote || !platform::readFile(folder + name, text)) continue;
+      Note note;
+      note.file = folder + name;
+      std::istringstream lines(text);
+      for (std::string* line : {&note.work, &note.copy, &note.stamp}) std::getline(lines, *line);
+      lines >> note.process;
+      notes.push_back(std::move(note));
     }
   }
-  return rescues;
+  return notes;
+}
+
+std::vector<Note> notesOf(const std::string& work) {
+  std::vector<Note> notes = notesIn(notePlaces(work));
+  std::erase_if(notes, [&](const Note& note) { return note.work != work; });
+  return notes;
+}
+
+std::vector<std::string> notesAbout(const std::string& copy) {
+  std::vector<std::string> files;
+  for (const Note& note : notesIn(placesBeside(folderOf(copy))))
+    if (copyNow(note) == copy) files.push_back(note.file);
+  return files;
 }
 
 }  // namespace
 
-std::string writeRescue(bool (*write)(const char* path)) {
-  const std::string home = isUntitled() ? platform::fullName(".") : folderOf(CurrentBoardName);
-  for (const std::string& folder : placesFor(home)) {
-    const std::string rescue = claimIn(folder);
+std::string writeRescue(const std::string& work, bool (*write)(const char* path)) {
+  const bool isFootprint = work == kFootprintWork;
+  const std::string home = isFootprint     ? ownFolder()
+                           : hasFile(work) ? folderOf(work)
+                                           : platform::workingFolder() + "/";
+  for (const std::string& folder : placesBeside(home)) {
+    const std::string rescue = claimIn(folder, isFootprint ? ".llb" : ".zib");
     if (rescue.empty()) continue;
     if (!write(rescue.c_str())) {
       platform::removeFile(rescue);
       continue;
     }
-    if (const platform::File note = platform::openOwnFile(noteOf(rescue), "w"))
-      std::fputs(CurrentBoardName, note.get());
-    std::fprintf(stderr, "Vantry: the board was rescued to %s\n", rescue.c_str());
+    noteCopy(work, rescue);
+    std::fprintf(stderr, "Vantry: the %s was rescued to %s\n", isFootprint ? "footprint" : "board",
+                 rescue.c_str());
     return rescue;
   }
   std::fprintf(stderr, "Vantry: the board could not be rescued\n");
   return {};
 }
 
-void tellOfRescues(const std::string& board) {
-  std::string newer;
-  for (const std::string& rescue : rescuesOf(board))
-    if (platform::fileTime(rescue) >= platform::fileTime(board)) newer += "\n" + rescue;
-  if (newer.empty()) return;
-  UMessage(("The editor ended before this board was saved. Newer work lies in" + newer).c_str());
+void noteCopy(const std::string& work, const std::string& copy) {
+  const std::string process = std::to_string(platform::processId());
+  const std::string name = "." + fileName(work) + "-" + process + std::string(kNoteEnd);
+  for (const std::string& folder : notePlaces(work)) {
+    if (folder == ownFolder()) platform::makeFolder(folder);
+    const platform::File note = platform::openOwnFile(folder + name, "w");
+    if (!note) continue;
+    const std::string lines =
+        work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + process;
+    std::fputs((lines + "\n").c_str(), note.get());
+    return;
+  }
 }
 
-void takeUpRescue(const std::string& rescue) { takenUp = rescue; }
+void forgetCopies(const std::string& work) {
+  for (const Note& note : notesOf(work))
+    if (note.process == platform::processId()) platform::removeFile(note.file);
+}
+
+void dismissCopy(const std::string& copy) {
+  for (const std::string& note : notesAbout(copy)) platform::removeFile(note);
+}
+
+std::vector<std::string> newerCopies(const std::string& work) {
+  std::vector<std::string> copies;
+  const int64_t saved = hasFile(work) ? platform::fileTime(work) : 0;
+  for (const Note& note : notesOf(work)) {
+    const std::string copy = platform::isAtWork(note.process) ? "" : copyNow(note);
+    if (!copy.empty() && platform::fileTime(copy) >= saved) copies.push_back(copy);
+  }
+  return copies;
+}
+
+void tellOfRescues(const std::string& board) {
+  std::string newer;
+  for (const std::string& copy : newerCopies(board)) newer += "\n" + copy;
+  if (newer.empty()) return;
+  const std::string what = hasFile(board) ? "this board was saved. Newer work lies in"
+                                          : "a new board was saved. Open it to go on:";
+  UMessage(("The editor ended before " + what + newer).c_str());
+}
+
+void takeUpRescue(const std::string& copy, bool isRestart) {
+  taken = {};
+  if (copy.empty()) return;
+  taken.notes = notesAbout(copy);
+  const bool isRescue = !taken.notes.empty() && fileName(copy).starts_with(kRescue);
+  if (isRestart || isRescue) taken.rescue = copy;
+}
 
 void boardIsSaved(const std::string& board) {
-  for (const std::string& rescue : rescuesOf(board)) platform::removeFile(noteOf(rescue));
-  const std::string rescue = std::exchange(takenUp, {});
-  if (rescue.empty() || rescue == board) return;
-  platform::removeFile(noteOf(rescue));
-  platform::removeFile(rescue);
+  for (const Note& note : notesOf(board))
+    if (!platform::isAtWork(note.process)) platform::removeFile(note.file);
+  const Taken done = std::exchange(taken, {});
+  for (const std::string& note : done.notes) platform::removeFile(note);
+  if (!done.rescue.empty() && done.rescue != board) platform::removeFile(done.rescue);
 }

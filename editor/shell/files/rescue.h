@@ -1,15 +1,30 @@
-// The copy of a board that is written when the editor must end without asking anybody.
+// Copies of work that has changed since it was saved: the backups, and the rescue that is written
+// when the editor must end without asking anybody.
 //
 // A rescue replaces no file: it is "Backup0.zib", else "Backup0-2.zib" and so on, beside the board
-// or, where that fails, in the person's own folder. A hidden note beside it names its board, so
-// that whoever opens that board next is told. Both go once the rescued work has been saved.
+// or, where that fails, in the person's own folder. A hidden note tells whose copy is where, so
+// that whoever opens that board next is told. What has no file yet is noted in the person's own
+// folder, and told of at the next start. Note and rescue go once the work has been saved.
 #pragma once
 
 #include <string>
+#include <vector>
+
+/// Footprints of the library manager, as a name of work.
+constexpr char kFootprintWork[] = "footprint";
 
 /// Calls `write` with one free name after the other until it succeeds. That name, or "".
-std::string writeRescue(bool (*write)(const char* path));
+std::string writeRescue(const std::string& work, bool (*write)(const char* path));
+void noteCopy(const std::string& work, const std::string& copy);  ///< the newest of this process
+void forgetCopies(const std::string& work);  ///< of this process: nobody will miss them
 
-void tellOfRescues(const std::string& board);  ///< those that are newer than its file
-void takeUpRescue(const std::string& rescue);  ///< the open board has come from it; "": from none
+void dismissCopy(const std::string& copy);  ///< the person has been asked about it
+
+/// Left by an editor that has ended, and newer than the work's own file.
+std::vector<std::string> newerCopies(const std::string& work);
+void tellOfRescues(const std::string& board);
+
+/// The board that is open now has come from that file; "": from none. After a restart that is a
+/// rescue, and it goes with the first save.
+void takeUpRescue(const std::string& copy, bool isRestart = false);
 void boardIsSaved(const std::string& board);

@@ -13,6 +13,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
+#include "editor/shell/library/footprint_copy.h"
 #include "editor/shell/settings/options.h"
 #include "platform/boxes.h"
 #include "platform/clock.h"
@@ -82,13 +83,14 @@ void chooseSuccessor() {
   add(nullptr);
 }
 
+template <int (*save)(const char* path)>
 bool saveApart(const char* path) {
-  const auto save = [path] {
+  const auto saveInCopy = [path] {
     isCopy = true;
     Flags['b' - 'a'] = 1;  // nobody could answer it
-    return EmergencySave(path) == 1;
+    return save(path) == 1;
   };
-  return platform::runApart(save, kLongestSave);
+  return platform::runApart(saveInCopy, kLongestSave);
 }
 
 /// Saves the board, once, whatever comes after.
@@ -99,8 +101,9 @@ void saveBoard() {
   abandonWork(BoardDb);
   rescue.boardLoaded = isBoardLoaded();
   if (ApplicWindow && startUpComplete && rescue.boardLoaded && !DebugMode) {
-    rescue.file = writeRescue(saveApart);
+    rescue.file = writeRescue(CurrentBoardName, saveApart<EmergencySave>);
   }
+  keepFootprintCopy(saveApart<saveFootprintCopy>);
   chooseSuccessor();
 }
 
@@ -138,7 +141,10 @@ void prepareForFaults() {
 void saveOpenWork() {
   abandonWork(BoardDb);
   const dbView header = boardHeader();
-  if (header.loaded && header.modified) saveBoard();
+  if (header.loaded && header.modified)
+    saveBoard();
+  else
+    keepFootprintCopy(saveApart<saveFootprintCopy>);
 }
 
 void ExceptionReport(const platform::Fault& fault) {

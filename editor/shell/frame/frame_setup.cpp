@@ -8,7 +8,8 @@
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
-#include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/frame_window.h"
@@ -156,6 +157,7 @@ int InitFrame(int showState) {
   setSwitch('n', 0);
   placeFirstWindow();
   startUpComplete = 1;
+  if (!hasSwitch('b') && !hasSwitch('e')) tellOfRescues(untitledName());
 
   enterPreferredModes();
   if (Ui) {

@@ -10,6 +10,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/message_loop.h"
@@ -113,6 +114,7 @@ void onActivate(bool activated) {
 intptr_t onClose() {
   if (LibManIsOpen() && !LibManClose()) return 0;
   if (FileMaybeSave(1) != 1) return 0;
+  forgetCopies(CurrentBoardName);
   stopTimer(ApplicWindow, kFrameTimer);
   destroyWindow(ApplicWindow);
   return 0;

@@ -227,8 +227,8 @@ void UStatusPrompt(int messageId) {
     OutFormat("UStatusPrompt: %d", messageId);
     OutStr("UStatusPrompt: Ready to fetch lang string");
   }
-  line.text = LangStr(messageId);
-  if (DebugMode) OutStr(line.text.c_str());
+  if (!isHeld()) line.text = LangStr(messageId);  // sheets made anew prompt at once
+  if (DebugMode) OutStr(LangStr(messageId));
 }
 
 void UStatusSetPrefix(const char* text) {

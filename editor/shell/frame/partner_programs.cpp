@@ -1,5 +1,6 @@
 // What other programs of the suite and the schematic program ask of a running editor.
 #include <cstdlib>
+#include <cstring>
 #include <string>
 
 #include "editor/base/preferences.h"
@@ -12,13 +13,14 @@
 #include "platform/files.h"
 #include "platform/outside_windows.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
 char pendingNetlist[kPathSize] = "";
 
 namespace {
 
-constexpr int kNoSchematicProgram = 31456;  ///< message
+enum Text { kNoSchematicProgram = 31456, kOtherBoardMerged = 31967, kThisBoardMerged = 31968 };
 
 // ---------------------------------------------------------------- files
 
@@ -28,8 +30,19 @@ bool isBoardBusy() {
   return header.loaded && (AltGetDepth() > 0 || header.strategyEntry != 0);
 }
 
+/// The board that is open takes up what was merged into it; any other only when the person wants
+/// to.
+bool agreesToOpen(const std::string& board) {
+  const bool isOther = board != CurrentBoardName;
+  if (isOther && isUntitled() && !isBoardModified()) return true;
+  if (isOther)
+    return UAskYesNo(messageText(kOtherBoardMerged, board, CurrentBoardName).c_str()) &&
+           FileMaybeSave(0) == 1;
+  return !isBoardModified() || UAskYesNo(messageText(kThisBoardMerged, board).c_str());
+}
+
 void openWritten(const std::string& board) {
-  if (isBoardBusy() || FileMaybeSave(0) != 1) return;
+  if (isBoardBusy() || hasSwitch('b') || !agreesToOpen(board)) return;
   writePath(LoadFilename, board);
   *StratFilename = *SaveFilename = '\0';
   Flags['l' - 'a'] = 0;
@@ -112,7 +125,7 @@ void maximiseViews() {
 
 int PartnerMessage(int type, const char* file) {
   if (type != kNetlistWritten && type != kBoardWritten) return 0;
-  if (!platform::fileExists(file)) return 0;
+  if (!platform::fileExists(file) || std::strlen(file) >= kPathSize) return 0;
   if (type == kNetlistWritten || LibManIsOpen()) {  // the library manager refuses this command
     writePath(pendingNetlist, file);
     postToFrame(cmd::kNetlistArrived);

@@ -196,7 +196,8 @@ void appendRouting(std::string& line, int strategyEntry) {
 void UiUpdateStatus() {
   const dbView header = boardHeader();
   if (!header.loaded || !Ui) return;
-  ToolbarSetField(kFieldGrid, UiUnitsFromBase(gridOfTool(header)), 0);
+  if (Ui->graphic)  // a sheet has no tool
+    ToolbarSetField(kFieldGrid, UiUnitsFromBase(gridOfTool(header)), 0);
   ToolbarSetField(kFieldLayer, std::to_string(Ui->layer).c_str(), 0);
 
   std::string line;

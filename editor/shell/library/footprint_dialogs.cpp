@@ -136,8 +136,7 @@ class PlaceDialog {
     if (isOpenElsewhere(libraries_[entry])) return false;
     const std::string library = changeableLibrary(dialog_, libraries_[entry]);
     if (library.empty()) return false;
-    const std::string question = "Replace existing '" + name + "' in library\n'" + library + "'?";
-    if (hasFootprint(name, library) && !UAskYesNo(question.c_str())) return false;
+    if (!mayReplace(name, library)) return false;
     place_ = {name, library};
     return true;
   }

@@ -6,8 +6,10 @@
 #include "editor/shell/scopes.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/footprint_preview.h"
 #include "zibdb/path_buffer.h"
 #include "zibdb/scratch.h"
@@ -51,7 +53,7 @@ std::unique_ptr<LibraryFile> openToChange(const std::string& path) {
   if (isOpenElsewhere(path)) return nullptr;
   auto library = std::make_unique<LibraryFile>(path);
   if (!library->database()) {
-    refuse("Unable to open library '" + path + "'");
+    refuse(withFileFault("Unable to open library '" + path + "'"));
     return nullptr;
   }
   constexpr int kNetsOfDesign = 2;
@@ -164,6 +166,23 @@ std::string copyInNewForm(const std::string& library) {
   return "";
 }
 
+bool hasFootprint(const std::string& name, const std::string& path) {
+  const LibraryFile library(path);
+  return library.database() && SymFind(name.c_str());
+}
+
+/// The library itself unless it came with the suite. Its next version would replace that.
+std::string copyForPerson(const std::string& library) {
+  const std::string own = ownLibrary(library);
+  std::string content;
+  if (own == library || platform::fileExists(own) || !platform::readFile(library, content))
+    return own;
+  platform::makeFolder(platform::personalFolder());
+  platform::SafeWriter copy(own);
+  if (copy.write(content) && copy.commit()) return own;
+  return refuse("Unable to save library '" + own + "'"), "";
+}
+
 }  // namespace
 
 bool storeFootprint(int database, const std::string& former, const std::string& path) {
@@ -173,7 +192,7 @@ bool storeFootprint(int database, const std::string& former, const std::string& 
   removeFootprint(former);
   removeFootprint(nameOfFirst(database));
   const bool isStored = DbCopyFootprint(database, 1, library->database(), 0) && library->save();
-  return isStored || refuse("Unable to save library '" + path + "'");
+  return isStored || refuse(withFileFault("Unable to save library '" + path + "'"));
 }
 
 bool deleteFootprint(const std::string& name, const std::string& path) {
@@ -181,12 +200,7 @@ bool deleteFootprint(const std::string& name, const std::string& path) {
   const auto library = openToChange(path);
   if (!library) return false;
   removeFootprint(name);
-  return library->save() || refuse("Unable to save library '" + path + "'");
-}
-
-bool hasFootprint(const std::string& name, const std::string& path) {
-  const LibraryFile library(path);
-  return library.database() && SymFind(name.c_str());
+  return library->save() || refuse(withFileFault("Unable to save library '" + path + "'"));
 }
 
 bool createLibrary(int database, const std::string& path) {
@@ -194,7 +208,8 @@ bool createLibrary(int database, const std::string& path) {
   {
     const DatabaseVisit visit;
     SetActiveDatabase(database);
-    if (DbSave(path.c_str(), 0) != 1) return refuse("Failed save library file '" + path + "'.\n");
+    if (DbSave(path.c_str(), 0) != 1)
+      return refuse(withFileFault("Failed save library file '" + path + "'."));
   }
   LibraryFile library(path);
   if (library.database()) {
@@ -206,9 +221,20 @@ bool createLibrary(int database, const std::string& path) {
   return refuse("Failed save library file '" + path + "'.\n");
 }
 
+bool mayReplace(const std::string& name, const std::string& library) {
+  const std::string question = "Replace existing '" + name + "' in library\n'" + library + "'?";
+  return !hasFootprint(name, library) || UAskYesNo(question.c_str());
+}
+
+std::string ownLibrary(const std::string& library) {
+  if (!library.starts_with(platform::installationFolder() + "/")) return library;
+  return platform::personalFolder() + library.substr(library.rfind('/'));
+}
+
 std::string changeableLibrary(void* owner, const std::string& library) {
   int major = 0, minor = 0;
-  if (!DbLoadVersion(library.c_str(), &major, &minor) || major >= kOldestWritten) return library;
+  if (!DbLoadVersion(library.c_str(), &major, &minor) || major >= kOldestWritten)
+    return copyForPerson(library);
   std::string copy;
   platform::runDialog(owner, conversionLayout(),
                       [&](void* dialog, int message, intptr_t wParam, intptr_t) -> intptr_t {

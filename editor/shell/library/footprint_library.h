@@ -10,13 +10,19 @@
 /// name `former`.
 bool storeFootprint(int database, const std::string& former, const std::string& library);
 bool deleteFootprint(const std::string& name, const std::string& library);
-bool hasFootprint(const std::string& name, const std::string& library);
 
 /// A new library without footprints, in the technology of that database.
 bool createLibrary(int database, const std::string& path);
 
-/// Files of older versions are never written: the copy that the person makes of one, or the
-/// library itself. Empty when the person makes none.
+/// Whether there is no footprint of that name, or the person gives it up.
+bool mayReplace(const std::string& name, const std::string& library);
+
+/// Of a library that came with the suite, the person's own one, which may not be there yet. Any
+/// other is itself.
+std::string ownLibrary(const std::string& library);
+
+/// Files of older versions are never written, nor those of the suite: the copy that is made of one,
+/// or the library itself. Empty when the person makes none.
 std::string changeableLibrary(void* owner, const std::string& library);
 
 /// Asks for the path of a new library; empty when there is none.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/sheets/query/query.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/frame/frame.h"
@@ -22,8 +23,9 @@ namespace {
 
 constexpr char kDenied[] = "Inter-tool request denied in library manager.";
 constexpr char kReallyClose[] = "Close Library Manager?";
-constexpr int kWidth = 36 * 8;                   ///< 36 letters, in pixels
-constexpr int kPlaceBeside = platform::WM_USER;  ///< message, sent once the frame has its layout
+constexpr int kWidth = 36 * 8;  ///< 36 letters, in pixels
+/// Messages, sent once the frame has its layout.
+constexpr int kPlaceBeside = platform::WM_USER, kOfferRescued = platform::WM_USER + 1;
 constexpr int kGreyed[] = {cmd::kReports, cmd::kWindowPicker,
                            cmd::kStrategyPicker};  ///< while the manager is open
 
@@ -120,6 +122,9 @@ intptr_t LibraryManagerProc(WindowId window, int message, intptr_t wParam, intpt
     case kPlaceBeside:
       placeBeside();
       return 0;
+    case kOfferRescued:
+      offerRescued();
+      return 0;
     case platform::WM_SIZE: {
       const platform::Rect all = platform::clientRect(window);
       for (const platform::Control& control : layout(all.right, all.bottom))
@@ -151,7 +156,7 @@ void follow(bool footprint) {
   showManager(footprint);
   if (manager->usesOwn == footprint) return;
   useDatabase(footprint);
-  clearProbe();
+  forgetProbed();
   WinRedrawAll();
 }
 
@@ -211,7 +216,8 @@ int CreateLibraryManager() {
   relist({}, "");
   for (const int command : kGreyed) UMenuSetState(command, kMenuGreyed);
   platform::showWindow(manager->window);
-  platform::postMessage(manager->window, kPlaceBeside);
+  for (const int message : {kPlaceBeside, kOfferRescued})
+    platform::postMessage(manager->window, message);
   return kWidth;
 }
 
@@ -222,13 +228,14 @@ int LibManUsesOwnDb() { return manager && manager->usesOwn; }
 int LibManClose() {
   if (!manager) return 1;
   if (!offerToSave()) return 0;
+  dropCopy();
   const bool viewIsGoing = manager->viewIsGoing;
   useDatabase(false);
   // What ends now must not find the manager open.
   const std::unique_ptr<Manager> closing = std::move(manager);
   closing->scratch.close();
   for (const int command : kGreyed) UMenuSetState(command, kMenuEnabled);
-  clearProbe();
+  forgetProbed();
   UStatusSetPrefix("");
   if (WindowId const view = viewIsGoing ? nullptr : windowOfKind(kLibraryWindow))
     platform::destroyWindow(view);
@@ -239,7 +246,6 @@ int LibManClose() {
 
 int LibManFrameFilter(void*, int message, intptr_t wParam, intptr_t lParam) {
   if (!manager) return 0;
-  if (message == platform::WM_TIMER) return 1;  // the backup would be one of the footprint
   if (message == platform::WM_SIZE) platform::postMessage(manager->window, kPlaceBeside);
   if (message != platform::WM_COMMAND) return 0;
   return filterCommand(static_cast<int>(wParam & 0xFFFF), lParam);

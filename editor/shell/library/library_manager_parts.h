@@ -34,6 +34,7 @@ struct Manager {
   std::vector<std::string> libraries;  ///< full paths, as the list shows them
   int current = kNoLibrary;            ///< where the footprint came from
   std::string footprint;               ///< its name there
+  std::string copy;                    ///< of it as it is now; empty while there is none
 };
 extern std::unique_ptr<Manager> manager;  ///< null while it is closed
 
@@ -42,7 +43,6 @@ extern std::unique_ptr<Manager> manager;  ///< null while it is closed
 void useDatabase(bool own);           ///< or the board's
 bool emptyScratch(const char* from);  ///< makes the manager's own anew, from a template
 void endTool();
-void clearProbe();
 
 // ---------------------------------------------------------------- libraries
 
@@ -58,6 +58,8 @@ void removeLibraries();
 void openFootprint(int entry);
 void createFootprint();
 void deleteSelected();
+void offerRescued();  ///< what an editor that has ended left unsaved
+void dropCopy();      ///< the footprint is saved, or given up
 
 /// These give false while the footprint is neither saved nor given up.
 bool save();

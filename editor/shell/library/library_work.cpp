@@ -4,14 +4,18 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
+#include "editor/sheets/query/query.h"
+#include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/outside.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/blank_footprint.h"
+#include "editor/shell/library/footprint_copy.h"
 #include "editor/shell/library/footprint_dialogs.h"
 #include "editor/shell/library/footprint_library.h"
 #include "editor/shell/library/library_manager_parts.h"
@@ -41,8 +45,9 @@ std::string currentPath() {
 
 /// The edited footprint is another one now.
 void showFootprint() {
+  dropCopy();
   useDatabase(true);
-  clearProbe();
+  forgetProbed();
   DbCalcMinMax();
   forgetChanges();
   UStatusSetPrefix(manager->footprint.c_str());
@@ -80,9 +85,13 @@ bool isListed(const std::string& path) {
                      [&](const std::string& known) { return platform::sameName(known, path); });
 }
 
-/// After a library was written, which may be one that nobody has bound yet.
+/// After a library was written, which may be one that nobody has bound yet. The person's own copy
+/// takes the place of the suite's.
 void relistWith(const std::string& path, const std::string& current) {
   std::vector<std::string> selected = selectedLibraries();
+  for (std::string& library : selected)
+    if (ownLibrary(library) == path) library = path;
+  manager->libraries = boundLibraries();
   if (!isListed(path)) {
     if (manager->libraries.size() >= kMostLibraries)
       UMessage(
@@ -91,6 +100,8 @@ void relistWith(const std::string& path, const std::string& current) {
       bindLibraries({path}, manager->libraries);
     selected.push_back(path);
   }
+  for (const std::string& library : manager->libraries)
+    if (library != path && ownLibrary(library) == path) unbindLibraries({library});
   relist(selected, current);
 }
 
@@ -110,6 +121,7 @@ bool hasFootprintToSave() {
 }
 
 void savedTo(const std::string& library) {
+  dropCopy();
   useDatabase(true);
   forgetChanges();
   manager->footprint = editedName();
@@ -146,11 +158,6 @@ bool emptyScratch(const char* from) {
 void endTool() {
   UEndCommand();
   UiRouteCommand(IDM_LET_GO);
-}
-
-void clearProbe() {
-  if (Ui) Ui->probed = {};
-  HighlightLastClear();
 }
 
 // ---------------------------------------------------------------- libraries
@@ -297,10 +304,42 @@ bool save() {
   if (!hasFootprintToSave()) return false;
   if (manager->current == kNoLibrary) return saveAs();
   const std::string library = changeableLibrary(manager->window, currentPath());
-  if (library.empty() || !storeFootprint(manager->scratch.database(), manager->footprint, library))
+  const std::string name = editedName();
+  if (library.empty() || (name != manager->footprint && !mayReplace(name, library)) ||
+      !storeFootprint(manager->scratch.database(), manager->footprint, library))
     return false;
   savedTo(library);
   return true;
+}
+
+void dropCopy() {
+  if (manager->copy.empty()) return;
+  platform::removeFile(std::exchange(manager->copy, {}));
+  forgetCopies(kFootprintWork);
+}
+
+void offerRescued() {
+  for (const std::string& copy : newerCopies(kFootprintWork)) {
+    const std::string question =
+        "The editor ended before a footprint was saved. It lies in the library\n" + copy +
+        "\n\nDo you want to go on with it?";
+    const bool goesOn = UAskYesNo(question.c_str());
+    dismissCopy(copy);
+    if (!goesOn) continue;
+    std::string name;
+    {
+      const DatabaseVisit visit;
+      if (!DbLoadExtended(copy.c_str(), 0)) continue;
+      name = editedName();
+      DeleteActiveDatabase();
+    }
+    if (!manager->scratch.loadFrom(copy.c_str(), name.c_str())) continue;
+    manager->footprint = name;
+    showFootprint();
+    markModified();
+    manager->copy = copy;
+    return noteCopy(kFootprintWork, copy);
+  }
 }
 
 bool offerToSave() {
@@ -323,3 +362,24 @@ bool offerToSave() {
 }
 
 }  // namespace library_manager
+
+using library_manager::manager;
+
+void keepFootprintCopy(bool (*save)(const char* path)) {
+  if (!manager || !manager->scratch.database() || manager->footprint.empty()) return;
+  {
+    const DatabaseVisit visit;
+    SetActiveDatabase(manager->scratch.database());
+    if (!boardHeader().modified || boardHeader().footprintCount == 0) return;
+  }
+  if (manager->copy.empty())
+    manager->copy = writeRescue(kFootprintWork, save);
+  else if (save(manager->copy.c_str()))
+    noteCopy(kFootprintWork, manager->copy);
+}
+
+int saveFootprintCopy(const char* path) {
+  const DatabaseVisit visit;
+  SetActiveDatabase(manager->scratch.database());
+  return DbSave(path, 0);
+}

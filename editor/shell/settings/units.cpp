@@ -12,9 +12,11 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/normal_grid.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/forget_undo.h"
 
 namespace {
 
@@ -70,6 +72,7 @@ int convert(const UnitSystem& system, bool isMetric, int workspace) {
   makeEven(header);
   DbPut(&header);
   trueWidthOnNewBoard();
+  forgetUndo();
   return 1;
 }
 
@@ -79,6 +82,7 @@ void showConverted() {
   UBroadcastCommand(IDM_GRID_CHANGED);
   PlTreeClose();
   GeoFillsFreeAll();
+  UMenuSetState(cmd::kUndo, kMenuGreyed);
   const dbView header = boardHeader();
   if (UiView)
     ZoomToKeepCursor(header.viewCentreX, header.viewCentreY, header.viewWidth, header.viewHeight);

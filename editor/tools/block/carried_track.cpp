@@ -2,7 +2,7 @@
 
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"
-#include "zibdb/exact_distances.h"
+#include "zibdb/routed_copper.h"
 
 using namespace tools;
 
@@ -145,8 +145,9 @@ std::optional<CarriedTrack::Nearest> CarriedTrack::nearest(Point p) const {
   for (int i = 0; i < segments(); i = endOf(i)) {
     if (!mayTake(pieces_[i].corner)) continue;
     const DbCrn c[] = {cornerNow(i, i), cornerNow(i, i + 1), cornerNow(i, endOf(i))};
-    const int away = endOf(i) == i + 1 ? DistPointSeg(p.x, p.y, c[0].x, c[0].y, c[1].x, c[1].y)
-                                       : rounded(gap(Figure::disc(p), Figure::arc(c)));
+    const int away = endOf(i) == i + 1
+                         ? DistPointSeg(p.x, p.y, c[0].x, c[0].y, c[1].x, c[1].y)
+                         : rounded(gap(Figure::disc(p), trackFigure(RouteCorners(c), 0)));
     if (!best || away < best->distance) best = {i, away, c[0].layer};
   }
   return best;

@@ -8,6 +8,7 @@
 #include "editor/shell/settings/length_field.h"
 #include "editor/tools/common/session.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/forget_undo.h"
 
 using namespace tools;
 
@@ -105,8 +106,7 @@ int datumSetBoard(Point datum) {
   changeHeader([](dbView& header) { header.modified = 1; });
   GeoFillsFreeAll();
   if (Ui->kind == kRouteWindow) UrObjInvalidate();
-  AltPush();
-  AltPop(0);
+  forgetUndo();
   UMenuSetState(cmd::kUndo, kMenuGreyed);
   WinRedraw(0);
   return 1;

@@ -56,7 +56,8 @@ TEST_F(DisplayList, HoldsWhatIsInTheWayInAndNearTheView) {
   const int near = board.component("U1", {2000, 2000}).pad({0, 0}).pad({500, 0});
   const int far = board.component("U2", {kFar, 2000}).pad({0, 0});
   const int area = board.obstacle({{100, 100}, {900, 100}, {900, 900}}, 0, kObsCopperArea);
-  board.obstacle({{100, 100}, {900, 100}}, 0, kObsComponentOutline);
+  const int drawing = board.obstacle({{100, 100}, {900, 100}}, 0, kObsComponentOutline);
+  board.obstacle({{100, 100}, {900, 100}}, 0, kObsComponentOutline, LevFind("SSTOP"));
   board.obstacle({{kFar, 100}, {kFar, 900}});
   const int own = board.obstacle({{0, 0}, {100, 0}}, -near);
   board.obstacle({{0, 0}, {100, 0}}, -far);
@@ -68,10 +69,12 @@ TEST_F(DisplayList, HoldsWhatIsInTheWayInAndNearTheView) {
     TextPut(id, &record);
     return id;
   };
-  DbLev top;
-  LevGet(1, &top);
-  top.flags = kLayerRouting;
-  LevPut(1, &top);
+  for (const auto& [layer, flags] :
+       {std::pair{1, kLayerRouting}, {LevFind("SSTOP"), kLayerDocument}}) {
+    DbLev record = *LevGetPtr(layer);
+    record.flags = flags;
+    LevPut(layer, &record);
+  }
   const int global = text(0, 100, 0), ofPart = text(1, 100, -near);
   text(LevFind("SSTOP"), 100, 0);
   text(1, kFar, 0);
@@ -82,12 +85,13 @@ TEST_F(DisplayList, HoldsWhatIsInTheWayInAndNearTheView) {
   ASSERT_EQ(UrObjValidate(0), 1);
 
   std::vector<Entry> entries = listed();
-  ASSERT_EQ(entries.size(), 9u);
-  std::sort(entries.begin(), entries.begin() + 2);  // the board keeps its own order of them
+  ASSERT_EQ(entries.size(), 10u);
+  std::sort(entries.begin(), entries.begin() + 3);  // the board keeps its own order of them
   constexpr int kNone = -1;                         // mapping has given each its net
   EXPECT_EQ(entries,
             (std::vector<Entry>{{kObstacleEntry, 3, kOutline, 0, kNone},
                                 {kObstacleEntry, 3, area, 0, kNone},
+                                {kObstacleEntry, 3, drawing, 0, kNone},
                                 {kObstacleEntry, 3, own, near, kNone},
                                 {kTextEntry, 3, global, 0, kNone},
                                 {kTextEntry, 3, ofPart, near, kNone},
@@ -95,7 +99,7 @@ TEST_F(DisplayList, HoldsWhatIsInTheWayInAndNearTheView) {
                                 {kPadEntry, 3, near, 2, 0},
                                 {kConnectionEntry, kEntryInWindow, reaching, 0, NetFind("N1")},
                                 {kConnectionEntry, kEntryInWindow, unseen, 0, NetFind("TRACKS")}}));
-  EXPECT_EQ(UrObjFindConn(unseen), 10);
+  EXPECT_EQ(UrObjFindConn(unseen), 11);
   EXPECT_EQ(UrObjFindConn(unseen - 1), 0);
 }
 

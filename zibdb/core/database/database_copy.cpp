@@ -10,6 +10,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/component_names.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
@@ -239,6 +240,29 @@ int DbCopyThru(int source, const DbThru* padstack, int target, int overwrite) {
   const DatabaseVisit visit;
   const Passage passage(source, target);
   return copyPadstack(*padstack, passage, overwrite);
+}
+
+void DbCopyNames(int source, int part, int target, int component) {
+  const DatabaseVisit visit;
+  const Passage passage(source, target);
+  const int footprint = CompGetPtr(component)->footprint;
+  passage.enterSource();
+  const bool isOnBottom = CompGetPtr(part)->flags & kCompBottom;
+  for (int id = TextCompFirst(part); id != 0; passage.enterSource(), id = TextNext(id)) {
+    DbText text;
+    TextGet(id, &text);
+    if (text.type != kTextReference) continue;
+    if (isOnBottom) MirrorText(&text, text.x);
+    convert(text, passage);
+    text.owner = int16_t(-component);
+    passage.renewNames(kKindText, &text);
+    for (const int layer : passage.layersFor(text.layer)) {
+      if (showsReference(footprint, layer)) continue;
+      text.layer = uint8_t(layer);
+      text.uid = 0;
+      TextPut(TextCreate(), &text);
+    }
+  }
 }
 
 int DbCopyFootprint(int source, int footprint, int target, int mode) {

@@ -23,3 +23,11 @@ void DatabaseVisit::endAll() {
   if (visits > 0 && isOpen(firstHome)) activeDb = firstHome;
   visits = 0;
 }
+
+VisitPause::VisitPause() : visited_(activeDb) {
+  if (visits > 0 && isOpen(firstHome)) activeDb = firstHome;
+}
+
+VisitPause::~VisitPause() {
+  if (!visited_ || isOpen(visited_)) activeDb = visited_;
+}

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -124,10 +125,10 @@ struct Texts {
   static bool upgrade(DbText&) { return false; }
 };
 
-std::vector<std::vector<int>> componentsByFootprint() {
-  std::vector<std::vector<int>> users(activeDb->header.footprintCount + 1);
-  for (int i = 1; i <= componentCount(); i++) users[CompGetPtr(i)->footprint].push_back(i);
-  return users;
+std::vector<int> everyComponent() {
+  std::vector<int> ids(componentCount());
+  std::iota(ids.begin(), ids.end(), 1);
+  return ids;
 }
 
 /// Of equal things that a component owns only the last one stays.
@@ -382,6 +383,13 @@ std::vector<int> componentsWithoutOwnFootprint() {
   return without;
 }
 
+void giveFootprintDrawing(const std::vector<int>& components) {
+  std::vector<std::vector<int>> users(activeDb->header.footprintCount + 1);
+  for (const int id : components) users[CompGetPtr(id)->footprint].push_back(id);
+  shareOut<Obstacles>(users);
+  shareOut<Texts>(users);
+}
+
 void deleteFreeVias() {
   deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
   deleteWhere(kKindFootprint, activeDb->header.footprintCount, isViaFootprint);
@@ -392,11 +400,7 @@ void normaliseBoard(const dbView& version, int flags) {
     setFanoutDefaults();
     mirrorInsertionPoints();
   }
-  if (!(flags & kLoadMerge)) {
-    const auto users = componentsByFootprint();
-    shareOut<Obstacles>(users);
-    shareOut<Texts>(users);
-  }
+  if (!(flags & kLoadMerge)) giveFootprintDrawing(everyComponent());
   giveOwnFootprints();
   takeValues();
   markValueTexts();

@@ -7,6 +7,7 @@
 #include <ctime>
 #include <vector>
 
+#include "zibdb/backups.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
@@ -214,6 +215,8 @@ void GetActiveDatabaseName(char* name) {
   const DbBlock& db = requireDb(5200304, 209);
   std::strcpy(name, db.name.size() <= kMaxPathLength ? db.name.c_str() : "");
 }
+
+void nameActiveDatabase(const std::string& path) { requireDb(5200304, 209).name = path; }
 
 int GetActiveDatabaseSysTime() { return requireDb(5200305, 220).createdAt; }
 

@@ -2,13 +2,7 @@
 #pragma once
 
 #include "zibdb/core/database/references.h"
-
-/// The undo buffer may bring back records that need a removed one.
-inline void forgetUndo() {
-  AltClearRevert();
-  AltPush();
-  AltPop(0);
-}
+#include "zibdb/forget_undo.h"
 
 /// Deletes the records for which `isUnused` holds, logging each after `logText`; how many.
 template <class Record, class IsUnused>

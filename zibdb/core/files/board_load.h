@@ -26,6 +26,8 @@ void mergeFile(const char* path, int flags);
 /// Brings a board that was loaded with these flags into the shape that the suite expects:
 /// every component on its own footprint, with its own drawing. `version` is the file's.
 void normaliseBoard(const dbView& version, int flags);
+/// What their footprints draw becomes their own. Merges do this for the file's components only.
+void giveFootprintDrawing(const std::vector<int>& components);
 /// Those of the active database that normalising gives a footprint.
 std::vector<int> componentsWithoutOwnFootprint();
 /// Deletes free vias and test points with what they stand on.

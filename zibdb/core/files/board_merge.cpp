@@ -5,6 +5,8 @@
 // from the file's ids to the board's.
 #include <cstdlib>
 #include <cstring>
+#include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -15,12 +17,15 @@
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/core/files/former_nets.h"
 #include "zibdb/core/files/merge_report.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/component_names.h"
 #include "zibdb/files.h"
+#include "zibdb/forget_undo.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
 
@@ -103,12 +108,75 @@ class ComponentNeeds {
   std::set<int> mirrored_;
 };
 
+/// Of a footprint, or minus a component.
+void deleteDrawing(int owner) {
+  const auto idsOf = [owner](const auto& records) {
+    std::vector<int> ids;
+    for (int id = records.first(owner); id != 0; id = records.next(id)) ids.push_back(id);
+    return ids;
+  };
+  deleteRecords(kKindObstacle, idsOf(activeDb->obstacles->records));
+  deleteRecords(kKindText, idsOf(activeDb->texts->records));
+}
+
+void setSide(int component, bool isOnBottom) {
+  DbComp record = *CompGetPtr(component);
+  if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
+  record.flags ^= kCompBottom;
+  CompPut(component, &record);
+}
+
+/// What the file's footprints look like, to tell on which side the copies of components are.
+class FootprintSides {
+ public:
+  void notePadstack(const DbThru& record) {
+    uint32_t& layers = layersOf_.emplace_back();
+    for (int i = 1; i <= kMaxLayers; i++)
+      if (record.level[i].shape != kShapeNone) layers |= 1u << i;
+  }
+  /// Of a copy, whether it is its original as seen from below; nothing where both look the same.
+  std::optional<bool> note(int position, const DbSym& record) {
+    pads_.resize(position + 1);
+    pads_[position].assign(record.pad + 1, record.pad + 1 + record.padCount);
+    if (record.original <= 0 || record.original >= position) return {};
+    const std::vector<DbSymPad>&copy = pads_[position], &original = pads_[record.original];
+    for (size_t i = 0; i < std::min(copy.size(), original.size()); i++) {
+      if (layersOf(copy[i]) != layersOf(original[i])) return true;
+      if (copy[i].x != 0 && std::abs(copy[i].x) == std::abs(original[i].x))
+        return copy[i].x != original[i].x;
+    }
+    return {};
+  }
+
+ private:
+  uint32_t layersOf(const DbSymPad& pad) const {
+    return size_t(pad.padstack) < layersOf_.size() ? layersOf_[pad.padstack] : 0;
+  }
+
+  std::vector<uint32_t> layersOf_{0};  ///< by padstack
+  std::vector<std::vector<DbSymPad>> pads_;
+};
+
+/// TextFindSame leaves free texts out.
+bool isFreeTextThere(const DbText& text) {
+  const auto isSame = [&](int, const DbText& other) {
+    return other.type == text.type && other.layer == text.layer && other.x == text.x &&
+           other.y == text.y && other.rotation == text.rotation && other.height == text.height &&
+           other.strokeWidth == text.strokeWidth && !std::strcmp(other.text, text.text) &&
+           ((other.flags ^ text.flags) & kTextMirrored) == 0;
+  };
+  return text.type == kTextFree &&
+         activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
+}
+
 class Merge {
  public:
   Merge(const char* path, int flags) : path_(path), flags_(flags) {}
 
   void run() {
     check();
+    forgetUndo();
+    formerNets_.emplace();
     reportMerge("Loading merge file %s", path_);
     const int due = activeDb->header.flags & kBoardBackAnnotationDue;
     activeDb->header.strategyEntry = 0;
@@ -126,7 +194,13 @@ class Merge {
     joinClusters();
     activeDb->header.strategyEntry = 0;
     LogStrStr("Loaded file ", path_);
-    if (flags_ & kLoadComponents) normaliseBoard(version_, flags_);
+    if (flags_ & kLoadComponents) {
+      giveFootprintDrawing({withoutDrawing_.begin(), withoutDrawing_.end()});
+      normaliseBoard(version_, flags_);
+      for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
+      for (const PartNames& names : formerNames_) names.restore();
+      if (!(activeDb->header.marks & kMarkLibrary)) formerNets_->giveWay();
+    }
     DbRepair();
     dbView& header = activeDb->header;
     header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
@@ -152,11 +226,13 @@ class Merge {
   void package(DbPack& record);
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
+  int viaToUpdate(const DbComp& record);
   void joinClusters();
   void net(DbNet& record);
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
+  bool isSeenFromBelow(int owner) const;
   void colorRule(DbColor& record);
   void attribute(DbAttr& record);
 
@@ -179,6 +255,13 @@ class Merge {
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
   std::set<int> merged_;  ///< footprints of the board that came from the file
+  FootprintSides sides_;
+  std::map<int, std::optional<bool>> copies_;  ///< the file's by position: whether seen from below
+  std::map<int, bool> isOnBottom_;  ///< components that the file has on such copies
+  std::set<int> withoutDrawing_;  ///< components that the file has on a footprint itself
+  std::vector<PartNames> formerNames_;
+  std::optional<FormerNets> formerNets_;
+  std::optional<std::multimap<std::pair<int, int>, int>> formerVias_;  ///< free ones by place
   Places<DbObs> obstaclePlaces_;
   Places<DbText> textPlaces_;
   std::vector<int> newLayers_;
@@ -376,6 +459,7 @@ void Merge::pairNewLayers() {
 void Merge::padstack(DbThru& record) {
   const int position = file_->position(kKindPadstack);
   const bool forVias = position <= version_.viaPadstackCount;
+  sides_.notePadstack(record);
   if (forVias) viaPadstacks_.push_back({record, file_->name(0)});
   if (const int match = ThruFind(file_->name(0))) {
     DbThru board;
@@ -414,8 +498,11 @@ int Merge::padstackOfPad(int id) {
 void Merge::footprint(DbSym& record) {
   const int position = file_->position(kKindFootprint);
   completeFootprint(*file_);
+  const std::optional<bool> isFromBelow = sides_.note(position, record);
+  if (record.original) copies_[position] = isFromBelow;
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return footprints_.set(position, match);
+  if (record.original) copies_[position] = false;  // there is no other side to it
 
   const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
@@ -433,6 +520,7 @@ void Merge::footprint(DbSym& record) {
     const ScratchSym board;
     SymGetHeader(id, board.get());
     record.uid = board->uid;
+    deleteDrawing(id);  // that of the file comes with it
   } else {
     id = SymCreate();
   }
@@ -474,6 +562,13 @@ void Merge::package(DbPack& record) {
 }
 
 void Merge::component(DbComp& record) {
+  const auto ownFootprint = copies_.find(record.footprint);
+  const bool hasOwnFootprint = ownFootprint != copies_.end();
+  const bool isOnBottom = record.flags & kCompBottom;
+  if (hasOwnFootprint && ownFootprint->second) {  // normalising mirrors what is on the bottom
+    record.flags &= ~kCompBottom;
+    if (*ownFootprint->second) record.flags |= kCompBottom;
+  }
   mapIds(kKindFootprint, footprints_, kKindComponent, &record);
   mapIds(kKindPackage, packages_, kKindComponent, &record);
   completeComponent(*file_);
@@ -485,12 +580,21 @@ void Merge::component(DbComp& record) {
   int id = componentToUpdate(record);
   if (id == 0) id = CompCreate();
   CompPut(id, &record);
+  if (record.footprint && !hasOwnFootprint && !(record.freeVia & kFreeViaOrTestPoint))
+    withoutDrawing_.insert(id);
+  if (hasOwnFootprint) isOnBottom_[id] = isOnBottom;
   components_.set(file_->position(kKindComponent), id);
   if (fileHead) clusters_.push_back({id, fileHead});
 }
 
 /// The board's component that `record` replaces; else 0, and the record has a free name.
 int Merge::componentToUpdate(DbComp& record) {
+  if (record.freeVia & kFreeViaOrTestPoint)
+    if (const int same = viaToUpdate(record)) {
+      record.uid = CompGetPtr(same)->uid;
+      record.name = CompGetPtr(same)->name;
+      return same;
+    }
   const std::string name = file_->name(0);
   const int id = CompFind(name.c_str());
   if (id == 0) {
@@ -512,14 +616,9 @@ int Merge::componentToUpdate(DbComp& record) {
   const bool fits = pads(board.footprint) == pads(record.footprint);
   if (fits && !(flags_ & kLoadRenamed)) {
     record.uid = board.uid;
-    for (int i = ObsCompFirst(id); i && ObsGetPtr(i)->owner == -id; i = ObsCompFirst(id))
-      ObsDelete(i);
-    for (int i = TextCompFirst(id); i; i = TextCompFirst(id)) {
-      DbText text;
-      TextGet(i, &text);
-      if (text.owner != -id) break;
-      TextDelete(i);
-    }
+    formerNets_->noteUpdate(id);
+    formerNames_.emplace_back(id);
+    deleteDrawing(-id);
     reportMerge("Component %s copied, existing comp updated", name.c_str());
     return id;
   }
@@ -533,6 +632,26 @@ int Merge::componentToUpdate(DbComp& record) {
   while (CompFind(free)) countOn(free);
   record.name = NameCreate(free);
   reportMerge("Component %s copied and renamed to %s", name.c_str(), free);
+  return 0;
+}
+
+/// A free via has no name that anybody knows: it is the same when it stands in the same place.
+int Merge::viaToUpdate(const DbComp& record) {
+  if (flags_ & kLoadRenamed) return 0;
+  if (!formerVias_) {
+    formerVias_.emplace();
+    for (int id = 1; id <= activeDb->header.componentCount; id++)
+      if (const DbComp& via = *CompGetPtr(id); via.freeVia & kFreeViaOrTestPoint)
+        formerVias_->insert({{via.x, via.y}, id});
+  }
+  const auto [first, last] = formerVias_->equal_range({record.x, record.y});
+  for (auto via = first; via != last; ++via) {
+    const int id = via->second;
+    if ((CompGetPtr(id)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) continue;
+    formerVias_->erase(via);  // it stands for one of the file
+    formerNets_->noteUpdate(id);
+    return id;
+  }
   return 0;
 }
 
@@ -593,8 +712,12 @@ bool Merge::mapPlace(int kind, Drawing& record) const {
   return (owner == 0) == (record.owner == 0) && (layer == 0) == (record.layer == 0);
 }
 
-/// Whether the owner is a component that normalising will mirror with all it owns.
-bool isOnBottom(int owner) { return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom; }
+/// Normalising mirrors components on the bottom with all they own. On a footprint of its own, one
+/// has that as it is seen from below already.
+bool Merge::isSeenFromBelow(int owner) const {
+  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom &&
+         !withoutDrawing_.contains(-owner);
+}
 
 void Merge::obstacle(DbObs& record) {
   if (record.flags & kObsNotInExtents || !mapPlace(kKindObstacle, record)) return;
@@ -607,7 +730,7 @@ void Merge::obstacle(DbObs& record) {
     if (corner.x != kNoCoordinate) corner.x += dx_;
     if (corner.y != kNoCoordinate) corner.y += dy_;
   }
-  if (isOnBottom(record.owner)) MirrorObs(&record, 0);
+  if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsPourOption40) record.kind = kObsCopperPour;
   if (obstaclePlaces_.isTaken(record, activeDb->obstacles->records) &&
       ObsFindSame(1, 0, &record, 0))
@@ -624,8 +747,9 @@ void Merge::text(DbText& record) {
     record.x += dx_;
     record.y += dy_;
   }
-  if (isOnBottom(record.owner)) MirrorText(&record, record.x);
-  if (textPlaces_.isTaken(record, activeDb->texts->records) && TextFindSame(1, 0, &record, 0))
+  if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
+  if (textPlaces_.isTaken(record, activeDb->texts->records) &&
+      (TextFindSame(1, 0, &record, 0) || isFreeTextThere(record)))
     return;
   record.uid = 0;
   record.name = -1;

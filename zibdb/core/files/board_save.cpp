@@ -9,6 +9,7 @@
 
 #include "platform/files.h"
 #include "platform/own_files.h"
+#include "zibdb/backups.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
@@ -151,6 +152,7 @@ void BoardWriter::writeHeader() {
   if (kWhole & 1 << mode_) header.fullSaveMarker = kFullSaveMarker;
   header.pendingScale = 0;  // between the editor and the board in memory, as the marks are
   header.marks &= ~(kMarkScaledUp | kMarkScaledDown);
+  header.flags &= ~kBoardReadOnly;  // protects the file that was marked, and this is another one
   write(kKindHeader, &header);
 }
 
@@ -206,6 +208,14 @@ bool saveBoard(const char* path, int mode) {
   return false;
 }
 
+/// Of the active database, with its separator; "" for the working folder.
+std::string backupFolder() {
+  DbAttr attribute;
+  if (!AttrGet(kAttrBackup, kKindHeader, 1, 0, &attribute)) return {};
+  const std::string folder = NameStr(attribute.name);
+  return folder.empty() ? "" : folder + '/';
+}
+
 void logSaved(const std::string& path) { LogStr((LangStr(kSavedMessage) + path).c_str()); }
 
 }  // namespace
@@ -216,14 +226,17 @@ int DbSave(const char* path, int mode) {
   if (saving) return 0;
   if (mode < 0 || mode > 7) ComErrInt(21980, mode);
   if (mode >= 4 && mode <= 6) ComErrInt(21945, mode);
-  if (requireDb(21901, mode).header.flags & kBoardReadOnly) {
+  const DbBlock& board = requireDb(21901, mode);
+  const bool isReadOnly = board.header.flags & kBoardReadOnly;
+  if (isReadOnly && platform::fileExists(path) &&
+      platform::fullName(path) == platform::fullName(board.name)) {
     noteFileFault(path, "the board is marked read-only");
-    LogStr(LangStr(kReadOnly));
-    UMessage(LangStr(kReadOnly));
+    LogStrStr("This file is marked read-only:", path);
     return 0;
   }
   if (!saveBoard(path, mode)) return 0;
   if (mode == 0) logSaved(path);
+  if (isReadOnly && kWhole & 1 << mode) UMessage(LangStr(kReadOnly));
   return 1;
 }
 
@@ -244,6 +257,10 @@ int DbSaveV70(const char* path, int mode) {
   return saved;
 }
 
+std::string backupName(int number) {
+  return backupFolder() + "BACKUP" + std::to_string(number) + ".ZIB";
+}
+
 /// The new backup is whole before any older one moves.
 int DbBackup() {
   if (saving) return 0;
@@ -251,24 +268,19 @@ int DbBackup() {
   DbAttr attribute;
   const int wanted = AttrGet(kAttrBackup, kKindHeader, 0, 0, &attribute) ? attribute.value : 0;
   const int kept = wanted > 0 ? wanted : kUsualBackups;
-  std::string folder;
-  if (AttrGet(kAttrBackup, kKindHeader, 1, 0, &attribute)) folder = NameStr(attribute.name);
-  if (!folder.empty()) folder += '/';
-  const auto name = [&](int number) { return folder + "BACKUP" + std::to_string(number) + ".ZIB"; };
-
-  const std::string fresh = platform::passingName(folder, "backup");
+  const std::string fresh = platform::passingName(backupFolder(), "backup");
   platform::removeFile(fresh);
   if (!platform::claimFile(fresh, activeDb->name) || !saveBoard(fresh.c_str(), 0)) {
     platform::removeFile(fresh);
     return 0;
   }
   int last = 1;  // the place that the oldest one moves to or is dropped from
-  while (last < kept && platform::fileExists(name(last))) last++;
-  for (int i = last; i > 1; i--) platform::renameFile(name(i - 1), name(i));
-  if (!platform::renameFile(fresh, name(1))) {
+  while (last < kept && platform::fileExists(backupName(last))) last++;
+  for (int i = last; i > 1; i--) platform::renameFile(backupName(i - 1), backupName(i));
+  if (!platform::renameFile(fresh, backupName(1))) {
     platform::removeFile(fresh);
     return 0;
   }
-  logSaved(name(1));
+  logSaved(backupName(1));
   return 1;
 }

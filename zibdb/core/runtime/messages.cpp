@@ -67,7 +67,35 @@ std::string_view findIn(std::string_view block, int id) {
   return {};
 }
 
+bool isSoundBlock(std::string_view block) {
+  const auto head = fieldAt<MessageBlockHead>(block, 0);
+  if (head.magic != kMessageMagic) return false;
+  for (int i = 0; i <= head.count; ++i) {
+    const size_t place = sizeof(MessageBlockHead) + i * sizeof(MessageEntry);
+    const auto entry = fieldAt<MessageEntry>(block, place);
+    if (place + sizeof entry > block.size() || entry.length < 0 ||
+        size_t(entry.offset) + entry.length > block.size())
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
+
+bool isSoundMessageFile(const char* path) {
+  std::string file;
+  if (!platform::readFile(path, file)) return false;
+  const auto block = [&](int number) {
+    return std::string_view(file).substr(std::min(file.size(), size_t(number) * kMessageBlockSize),
+                                         kMessageBlockSize);
+  };
+  const auto index = fieldAt<MessageBlockHead>(block(0), 0);
+  if (index.magic != kMessageMagic || index.count < 1 || index.count > kMostMessageBlocks)
+    return false;
+  for (int number = 1; number <= index.count; ++number)
+    if (!isSoundBlock(block(number))) return false;
+  return true;
+}
 
 int LangInit(const char* name) {
   LangClose();

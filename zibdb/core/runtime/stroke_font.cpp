@@ -13,6 +13,7 @@
 
 #include "platform/files.h"
 #include "zibdb/base.h"
+#include "zibdb/config.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/font_check.h"
 #include "zibdb/font_file.h"
@@ -250,6 +251,14 @@ bool isSoundFont(const char* path) {
     return false;
   }
   return true;
+}
+
+int loadSuiteFont() {
+  char path[kPathSize];
+  if (!SwFindFile("vantry.fnt", path)) return 0;
+  if (isSoundFont(path)) return FontInit(path);
+  LogStrStr("The stroke font is damaged: ", path);
+  return FontInit((platform::installationFolder() + "/vantry.fnt").c_str());
 }
 
 void FontReset() { font = {}; }

@@ -8,6 +8,7 @@
 #include "zibdb.h"
 #include "zibdb/core/database/new_name.h"
 #include "zibdb/core/database/references.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/extents.h"
 
 namespace {
@@ -118,6 +119,10 @@ void complete(OwnedTable<DbObs>& records, int id, DbObs* obs) {
     closeShape(obs);
   }
   if (obs->kind == kObsCopperArea && obs->fill == 0) obs->fill = 4;
+  if (isLooseCopper(*obs) && obs->cornerCount > 1) {  // the shape's own layer and width count
+    for (DbCrn& corner : std::span(obs->corner, obs->cornerCount))
+      corner.layer = obs->layer, corner.width = obs->width;
+  }
   const bool widthIsGroup = obs->kind == kObsGroupKeepIn || obs->kind == kObsGroupKeepOut;
   if (!widthIsGroup) obs->width = std::max(obs->width, int{activeDb->header.resolution});
   checkCircle(obs);

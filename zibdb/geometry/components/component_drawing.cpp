@@ -5,6 +5,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/component_names.h"
 #include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
@@ -124,6 +125,11 @@ void CompCreateNames() {
       createName(id, *outline);
     }
   }
+}
+
+void CompCreateName(int component) {
+  if (!outlineOf(component)) createOutline(component);
+  createName(component, *outlineOf(component));
 }
 
 void CompCopyTextsToAlt(int component) {

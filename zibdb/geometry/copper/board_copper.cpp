@@ -4,50 +4,47 @@
 
 namespace {
 
-bool isLooseCopper(const DbObs& obstacle) {
-  return obstacle.kind == kObsTrack && obstacle.flags & kObsLooseTrack && obstacle.owner == 0;
-}
-
 class Walk {
  public:
-  Walk(const CopperQuery& query, CopperVisitor& visitor) : query_(query), visitor_(visitor) {}
+  explicit Walk(const CopperQuery& query) : query_(query) {}
 
-  void routes() const {
+  template <class Visit>
+  void routes(Visit visit) const {
     for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-      const DbConn* const connection = seesEdit() ? &latestConn(id) : ConnGetPtr(id);
+      const DbConn* const connection =
+          seesEdit() ? static_cast<const DbConn*>(AltGetPtr(kKindConnection, id)) : ConnGetPtr(id);
       if (!connection || isGone(kKindConnection, id)) continue;
-      visitor_.route({*connection, std::max<int>(connection->net, 0), id, connection});
+      visit({*connection, boxOf(*connection), std::max<int>(connection->net, 0), id, connection});
     }
-    if (query_.looseAsObstacles) return;
-    eachObstacle([this](const DbObs& record, int id) {
+    eachObstacle([&](const DbObs& record, int id) {
       if (isLooseCopper(record))
-        visitor_.route({RouteCorners(record), std::max<int>(record.net, 0), id, nullptr});
+        visit({RouteCorners(record), boxOf(record), std::max<int>(record.net, 0), id, nullptr});
     });
   }
 
-  void pads() const {
+  void pads(CopperVisitor& visitor) const {
     for (int id = 1; id <= boardHeader().componentCount; ++id)
-      if (isShown(id) && componentOf(id).footprint != 0) visitor_.pads(id, componentOf(id));
+      if (isShown(id) && componentOf(id).footprint != 0) visitor.pads(id, componentOf(id));
   }
 
-  void obstacles() const {
+  void obstacles(CopperVisitor& visitor) const {
     if (query_.kinds == 0) return;
-    eachObstacle([this](const DbObs& record, int id) {
+    eachObstacle([&](const DbObs& record, int id) {
       if (!isAmong(query_.kinds, record.kind) || !isWanted(record.layer)) return;
-      if (!query_.looseAsObstacles && isLooseCopper(record)) return;
+      if (isLooseCopper(record)) return;
       eachPlace(record.owner, [&](int component) {
-        if (isShown(component)) visitor_.obstacle(record, id, component);
+        if (isShown(component)) visitor.obstacle(record, id, component);
       });
     });
   }
 
-  void texts() const {
+  void texts(CopperVisitor& visitor) const {
     for (int id = 1; id <= boardHeader().textCount; ++id) {
       DbText record;
       seesEdit() ? void(AltGet(kKindText, id, &record)) : TextGet(id, &record);
       if (!isWanted(record.layer) || isGone(kKindText, id)) continue;
       eachPlace(record.owner, [&](int component) {
-        if (isShown(component)) visitor_.text(record, id, component);
+        if (isShown(component)) visitor.text(record, id, component);
       });
     }
   }
@@ -77,8 +74,7 @@ class Walk {
     }
   }
 
-  const CopperQuery& query_;
-  CopperVisitor& visitor_;
+  const CopperQuery query_;
 };
 
 }  // namespace
@@ -90,9 +86,11 @@ uint32_t copperLayers() {
 }
 
 void eachCopper(const CopperQuery& query, CopperVisitor& visitor) {
-  const Walk walk(query, visitor);
-  walk.routes();
-  walk.pads();
-  walk.obstacles();
-  walk.texts();
+  const Walk walk(query);
+  walk.routes([&](const RoutedCopper& route) { visitor.route(route); });
+  walk.pads(visitor);
+  walk.obstacles(visitor);
+  walk.texts(visitor);
 }
+
+void eachRoute(const std::function<void(const RoutedCopper&)>& visit) { Walk({}).routes(visit); }

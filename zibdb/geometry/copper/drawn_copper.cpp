@@ -45,6 +45,28 @@ void addPlaces(int id, int owner, std::vector<Placed>& places) {
   eachPlace(owner, [&](int component) { places.push_back({id, component}); });
 }
 
+/// A track is one edge; a via has one on each layer where it has copper.
+void addRoutedEdges(RouteCorners corners, ObstacleShape& shape) {
+  shape.isLoose = true;
+  for (int i = 0; i <= corners.last(); i = nextCorner(corners, i)) {
+    const Point at = placeOf(corners[i]);
+    if (i < corners.last()) {
+      const Point end = placeOf(corners[nextCorner(corners, i)]);
+      shape.edges.push_back({trackFigure(corners, i), trackBox(corners, i), midpointOf(at, end), i,
+                             corners[i].layer});
+    }
+    if (corners[i].via == 0) continue;
+    shape.isVia = true;
+    for (const int layer : routingLayers) {
+      const ViaShape via = viaShape(corners[i].via, layer);
+      if (via)
+        shape.edges.push_back({via.figure(at), boxAround(at, at, via.reach()), at, i, layer});
+    }
+  }
+  if (shape.isVia) shape.layer = 0;
+  for (const ObstacleShape::Edge& edge : shape.edges) extend(shape.box, edge.box);
+}
+
 }  // namespace
 
 bool ObstacleShape::holds(Point p) const {
@@ -66,6 +88,7 @@ ObstacleShape shapeOf(const DbObs& placed) {
   shape.net = std::max(0, int{placed.net});
   shape.tiedPin = tiedPinOf(placed);
   shape.start = placeOf(placed.corner[0]);
+  if (isLooseCopper(placed)) return addRoutedEdges(RouteCorners(placed), shape), shape;
   const int count = placed.cornerCount, width = placed.width & ~1;
   const bool isCircle = (placed.flags & kObsCircle) && count == 3;
   for (int i = 0; i + 1 < count;) {
@@ -76,7 +99,7 @@ ObstacleShape shapeOf(const DbObs& placed) {
     Figure figure = isArc ? Figure::arc(from, width) : Figure::line(a, b, width);
     if (isCircle) figure.spot[1] = figure.spot[0];
     const Extents box = figure.extents();
-    shape.edges.push_back({figure, box, midpointOf(a, b), i});
+    shape.edges.push_back({figure, box, midpointOf(a, b), i, shape.layer});
     extend(shape.box, box);
     i = next;
   }

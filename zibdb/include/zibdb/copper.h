@@ -19,11 +19,11 @@
 
 // ------------------------------------------------------------------------------ the whole board
 
-/// A connection, or loose copper: what is left of a net that has lost its pins hangs on no
-/// connection, and is kept as an obstacle.
+/// A connection, or loose copper, which is kept as an obstacle.
 struct RoutedCopper {
   RouteCorners corners;
-  int net;  ///< 0 none
+  Extents box;  ///< of its record, which has not all of its width
+  int net;      ///< 0 none
   int id;
   const DbConn* connection;  ///< null: loose copper, and `id` is its obstacle's
 };
@@ -35,8 +35,7 @@ struct CopperQuery {
     kEdited,       ///< as the open edit has it, but without what that has created
   };
   State state = kStored;
-  bool unplaced = false;          ///< also the parts that do not lie on the board yet
-  bool looseAsObstacles = false;  ///< loose copper comes as the obstacles that hold it
+  bool unplaced = false;  ///< also the parts that do not lie on the board yet
   ObstacleKinds kinds = kEveryKind;
   uint32_t layers = ~0u;  ///< bit L: obstacles and texts on layer L; those on all always come
 };
@@ -57,6 +56,8 @@ class CopperVisitor {
 
 /// Routes, pads, obstacles, texts, each by their ids.
 void eachCopper(const CopperQuery& query, CopperVisitor& visitor);
+/// Only the routes, as they are stored.
+void eachRoute(const std::function<void(const RoutedCopper&)>& visit);
 
 // ---------------------------------------------------------------------------------- measuring
 

@@ -22,3 +22,16 @@ class DatabaseVisit {
   DbBlock* home_;
   bool staying_ = false;
 };
+
+/// While it lives, the database from before all visits is active. A person who is asked something
+/// sees the windows painted.
+class VisitPause {
+ public:
+  VisitPause();
+  ~VisitPause();
+  VisitPause(const VisitPause&) = delete;
+  VisitPause& operator=(const VisitPause&) = delete;
+
+ private:
+  DbBlock* visited_;
+};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <ranges>
 #include <vector>
 
 #include "zibdb/boxes.h"
@@ -9,15 +10,26 @@
 #include "zibdb/layer_table.h"
 #include "zibdb/obstacle_kinds.h"
 
+/// What is left of a net that has lost its pins: tracks and vias that hang on no connection. Their
+/// corners are like those of one.
+inline bool isLooseCopper(const DbObs& obstacle) {
+  return obstacle.kind == kObsTrack && (obstacle.flags & kObsLooseTrack) && obstacle.owner == 0;
+}
+
 struct ObstacleShape {
   struct Edge {
     Figure figure;  ///< with the obstacle's width; arcs stay arcs
     Extents box;
     Point middle;  ///< between its ends
     int corner;
+    int layer;
+
+    bool isOn(int other) const { return layer == 0 || other == 0 || layer == other; }
   };
 
-  int kind = 0, layer = 0, width = 0;
+  int kind = 0, width = 0;
+  int layer = 0;  ///< 0 also for a loose via, which has an edge for each layer
+  bool isLoose = false, isVia = false;
   int net = 0;      ///< 0 none
   int tiedPin = 0;  ///< the pin of its component whose net it has, 0 none
   Point start;      ///< its first corner
@@ -25,6 +37,9 @@ struct ObstacleShape {
   std::vector<Edge> edges;
 
   bool isOn(int other) const { return layer == 0 || other == 0 || layer == other; }
+  auto edgesOn(int other) const {
+    return edges | std::views::filter([other](const Edge& edge) { return edge.isOn(other); });
+  }
   bool holds(Point p) const;  ///< within its outline's centre line
 
   /// Whether the point is on its wrong side: inside an area, or outside the board's outline.
@@ -32,7 +47,7 @@ struct ObstacleShape {
     return kind == kObsBoardOutline ? edges.size() > 0 && !holds(p) : hasInside(kind) && holds(p);
   }
   /// Copper that is tied to a pin is a part of its pad.
-  ObjClass objClass() const { return tiedPin ? kPadClass : kTrackClass; }
+  ObjClass objClass() const { return isVia ? kViaClass : tiedPin ? kPadClass : kTrackClass; }
 };
 
 ObstacleShape shapeOf(const DbObs& placed);

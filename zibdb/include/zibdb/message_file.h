@@ -22,6 +22,9 @@ struct MessageEntry {
 };
 static_assert(sizeof(MessageBlockHead) == 4 && sizeof(MessageEntry) == 6);
 
+/// LangInit and later look-ups end the program on one that is not.
+bool isSoundMessageFile(const char* path);
+
 /// Texts are stored scrambled, so that nobody edits them in place. The same again reads them.
 constexpr uint8_t scrambled(char character, size_t position) {
   constexpr uint8_t kTable[8] = {0xA7, 0x3C, 0xE1, 0x58, 0x96, 0x0F, 0xCB, 0x72};

@@ -30,9 +30,9 @@ constexpr ObstacleKinds kOldLines = kindSet(kObsOpenLine);
 constexpr ObstacleKinds kPlotted =
     kDrawnCopper | kOldLines | kindSet(kObsBoardOutline, kObsInsertionOutline, kObsCopperPour);
 
-/// Whether it is copper on a copper layer. The checks and the router may leave drawings out.
-constexpr bool isDrawnCopper(int kind, bool withDrawings = true) {
-  return isAmong(kDrawnCopper, kind) && (withDrawings || kind != kObsComponentOutline);
+/// The checks and the router may be told to leave drawings out.
+constexpr ObstacleKinds drawnCopper(bool withDrawings) {
+  return withDrawings ? kDrawnCopper : kDrawnCopper & ~kindSet(kObsComponentOutline);
 }
 
 /// Whether that copper has an inside, whatever its fill style.

@@ -7,6 +7,7 @@
 
 #include "platform/windows.h"
 #include "zibdb/config.h"
+#include "zibdb/database_visit.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/libraries/library_state.h"
 
@@ -17,6 +18,7 @@ using platform::Icon;
 namespace {
 
 Answer show(Icon icon, Buttons buttons, const std::string& caption, const char* text) {
+  const VisitPause pause;
   return platform::showBox(UMessageOwner(platform::focusWindow()), icon, buttons, caption, text);
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "platform/boxes.h"
+#include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/path_buffer.h"
@@ -58,6 +59,16 @@ int take(const platform::FileAnswer& answer, char* name) {
   return !answer.names.empty() && writePath(name, answer.names[0]);
 }
 
+/// The desktop leaves the ending away where a folder of the name lies, and has asked about another
+/// file then.
+int takeToSave(const platform::FileAnswer& answer, char* name, const char* extension) {
+  if (!take(answer, name)) return 0;
+  const std::string chosen = name;
+  UReplaceFileExt(name, extension);
+  const std::string question = std::string(name) + "\nexists already. Do you want to replace it?";
+  return chosen == name || !platform::fileExists(name) || UAskYesNo(question.c_str());
+}
+
 /// The name with the extension of another type. One for all files has none.
 std::string renamed(const std::string& name, const platform::FileType& type) {
   const char* extension = UFilterExt(shownType(type).c_str());
@@ -92,7 +103,7 @@ int UAskSaveFile(const char* title, const char* filters, const char* extension) 
   prepare(SaveFilename, LoadFilename, extension);
   if (hasSwitch('b')) return 1;
   const auto asked = question(title, SaveFilename, filters, extension);
-  return take(platform::askFileToSave(owner(), asked), SaveFilename);
+  return takeToSave(platform::askFileToSave(owner(), asked), SaveFilename, extension);
 }
 
 int UAskSaveFileHooked(const char* title, const char* filters, const char* extension, int* type) {
@@ -105,7 +116,11 @@ int UAskSaveFileHooked(const char* title, const char* filters, const char* exten
   };
   const platform::FileAnswer answer = platform::askFileToSave(owner(), asked);
   *type = answer.type;
-  return take(answer, SaveFilename);
+  const bool isKnown = answer.type >= 1 && answer.type <= std::ssize(asked.types);
+  const std::string ofType =
+      isKnown ? UFilterExt(shownType(asked.types[answer.type - 1]).c_str()) : "";
+  return takeToSave(answer, SaveFilename,
+                    ofType.empty() || ofType == ".*" ? extension : ofType.c_str());
 }
 
 int UAskOpenFiles(const char* title, const char* filters, const char* extension, char** names) {

@@ -8,12 +8,21 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/overlay.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/tools/drawing/vias_and_pads.h"
 
 namespace {
 
 using platform::Rect;
 using platform::Surface;
+
+/// It goes round the shorter way, as the film has it, whatever its corner says.
+void drawTrackArc(Surface& surface, const DbConn& connection, int i) {
+  DbCrn arc[3];
+  std::copy_n(connection.corner + i, 3, arc);
+  arc[1].flags = connArcGet(connection, i).flags;
+  drawArc(surface, arc);
+}
 
 /// The colours of one connection.
 class ConnColors {
@@ -73,7 +82,7 @@ class ConnPainter {
     const DbCrn& from = connection_.corner[i];
     if (!isDrawn(from)) return;
     selectPen(from.layer, from.layer == 0 ? 0 : penWidth(from));
-    drawArc(surface_, &from);
+    drawTrackArc(surface_, connection_, i);
   }
 
  private:
@@ -204,7 +213,7 @@ void DrawOneConn(const DbConn* record) {
                  pixelOf(corner[i + 1].x, corner[i + 1].y));
       },
       [&](int i) {
-        if (selectPen(corner[i])) drawArc(*surface, &corner[i]);
+        if (selectPen(corner[i])) drawTrackArc(*surface, *record, i);
       });
   for (int i = 1; i < record->cornerCount; ++i) {
     if (corner[i].via != 0)

@@ -13,6 +13,7 @@
 #include "zibdb/core/runtime/heaps.h"
 #include "zibdb/database.h"
 #include "zibdb/database_visit.h"
+#include "zibdb/message_file.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/libraries/library_state.h"
 
@@ -37,7 +38,9 @@ void openMessages() {
   char path[kPathSize];
   if (!SwFindFile("vantry.ctl", path)) UFatalError(32908, "Cannot find VANTRY.CTL");
   const std::string installed = platform::installationFolder() + "/vantry.ctl";
-  if (!LangInit(path) && !LangInit(installed.c_str())) UFatalError(32909, "Cannot read VANTRY.CTL");
+  const bool isSound = isSoundMessageFile(path);
+  if (!isSound) LogStrStr("The message file is damaged: ", path);
+  if (!LangInit(isSound ? path : installed.c_str())) UFatalError(32909, "Cannot read VANTRY.CTL");
 }
 
 }  // namespace

@@ -1,15 +1,19 @@
 // Whatever is in the menus can be chosen at any time: the editor lives, and no edit stays open.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <random>
 #include <set>
 
 #include "editor/base/preferences.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/menus/character_keys.h"
 #include "editor/shell/menus/menu_table.h"
 #include "support/editor_run.h"
+#include "support/windows.h"
 #include "zibdb/corners.h"
 
 namespace {
@@ -46,21 +50,67 @@ TEST(EveryCommand, ThatNeedsWhatTheSuiteLacksSaysWhat) {
 
 }  // namespace
 
-TEST(EveryCommand, LeavesTheEditorRunningAndNeverStaysSilent) {
-  std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");
-  startEditor("demo");
-  prefs.userClass = 1;  // a beep in place of a box that stays for a while
-  platform::script::settle();
+namespace {
 
+/// The demo, and what File > New gives.
+class OnEveryBoard : public testing::TestWithParam<const char*> {
+ protected:
+  void SetUp() override {
+    std::filesystem::copy(platform::installationFolder() + "/" + GetParam(), "board.ZIB");
+    startEditor("board");
+    prefs.userClass = 1;  // a beep in place of a box that stays for a while
+    platform::script::settle();
+  }
+  void TearDown() override { platform::script::end(); }
+
+  static void expectLife() {
+    ASSERT_TRUE(ApplicWindow);
+    EXPECT_EQ(AltGetDepth(), 0);
+  }
+};
+
+}  // namespace
+
+TEST_P(OnEveryBoard, EveryCommandLeavesTheEditorRunningAndNeverStaysSilent) {
   for (const int command : allCommands()) {
     SCOPED_TRACE(command);
     platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
     platform::script::settle();
-    ASSERT_TRUE(ApplicWindow);
-    EXPECT_EQ(AltGetDepth(), 0);
+    expectLife();
   }
-  platform::script::end();
 }
+
+// A window has the keyboard until the next one is open: it gets what was typed ahead.
+TEST_P(OnEveryBoard, EveryKeyMayFollowAnyOther) {
+  using namespace platform;
+  std::vector<std::pair<int, int>> keys;
+  for (const int modifiers : {script::kNone, script::kShift, script::kCtrl})
+    for (const char key : std::string("0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ"))
+      keys.emplace_back(key, modifiers);
+  for (const int key : {VK_SPACE, VK_LEFT, VK_DELETE, VK_INSERT, VK_RETURN, VK_TAB, VK_HOME})
+    keys.emplace_back(key, script::kNone);
+  std::mt19937 dice(1);
+  std::ranges::shuffle(keys, dice);
+  const auto type = [](std::initializer_list<std::pair<int, int>> typed) {
+    std::string story;
+    const WindowId window = activeWindow();
+    for (const auto& [key, modifiers] : typed) {
+      story += " " + std::to_string(key) + "+" + std::to_string(modifiers);
+      script::pressKey(window, key, modifiers);
+    }
+    SCOPED_TRACE(story);
+    script::settle();
+    ASSERT_TRUE(ApplicWindow);
+    if (!activeWindow()) send(kDesignWindow);
+  };
+  for (size_t next = 0; next + 2 < keys.size(); next += 2) {
+    const int opener = 'A' + next / 2 % 26;  // most of them open a window
+    type({{opener, script::kShift}, {'1', script::kNone}, keys[next], keys[next + 1]});
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(EveryCommand, OnEveryBoard, testing::Values("demo.ZIB", "two_layers.tpl"),
+                         [](const auto& board) { return board.index ? "New" : "Demo"; });
 
 namespace {
 
@@ -123,6 +173,26 @@ TEST_F(MenuItems, SayWhenTheyHaveNoUseInTheWindow) {
 TEST_F(MenuItems, ChooseTheKindOfDimensionWithAnyTool) {
   choose(cmd::kDimensionAbsolute);
   EXPECT_TRUE(prefs.absoluteDimension);
+}
+
+TEST_F(MenuItems, LeaveTheGridOfTheToolInTheToolbar) {
+  using namespace platform;
+  const auto toolbar = [] {
+    for (WindowId const child : childrenOf(ApplicWindow))
+      if (className(child) == "ZibTool") return pictureOf(child);
+    return std::vector<Colour>();
+  };
+  const auto expectUpToDate = [&] {
+    const auto shown = toolbar();
+    choose(kDesignWindow), UiUpdateStatus(), script::settle();
+    EXPECT_TRUE(toolbar() == shown);
+  };
+  choose(kComponentTool);
+  script::dialog("set 57706 R1, click 31340"), choose(cmd::kFind);
+  expectUpToDate();
+  selectRow(kNetSheet, 1);
+  script::files({"nets.pdf"}), choose(cmd::kPrint);
+  expectUpToDate();
 }
 
 TEST_F(MenuItems, AddAnOutputJob) {

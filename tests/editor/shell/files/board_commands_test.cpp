@@ -11,6 +11,7 @@
 #include "platform/own_files.h"
 #include "support/editor_run.h"
 #include "zibdb.h"
+#include "zibdb/database_visit.h"
 
 namespace fs = std::filesystem;
 namespace script = platform::script;
@@ -45,7 +46,112 @@ void draw() {
   ObsPut(id, &line);
 }
 
+/// As some tool has marked it.
+void markReadOnly(const std::string& path) {
+  fs::rename(path, "unmarked");
+  const auto record = std::make_unique<char[]>(kMaxRecordSize);
+  ASSERT_EQ(DbFileOpen("unmarked", 'r'), 1);
+  ASSERT_EQ(DbFileOpen(path.c_str(), 'w'), 1);
+  for (int kind = 0; kind != kKindFileEnd;) {
+    DbRead(&kind, record.get());
+    if (kind == kKindHeader) reinterpret_cast<dbView*>(record.get())->flags |= kBoardReadOnly;
+    ASSERT_EQ(DbWrite(kind, record.get()), 1);
+  }
+  DbFileClose('r');
+  ASSERT_EQ(DbFileClose('w'), 1);
+}
+
+/// Another program does.
+void saveMeanwhile(const char* path, int components) {
+  const DatabaseVisit visit;
+  saveBoard(path, components);
+}
+
+int componentsIn(const std::string& path) {
+  dbView saved{};
+  return DbLoadHeader(path.c_str(), &saved) == 1 ? saved.componentCount : -1;
+}
+
+std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
+
 }  // namespace
+
+TEST(BoardCommands, WhatOthersHaveWrittenIsReplacedOnlyWhenThePersonSaysSo) {
+  struct Case {
+    Answer answer;
+    int inFile, elsewhere;  ///< components
+    bool isStillChanged;
+  };
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  for (const Case& c : {Case{Answer::No, 3, 1, false}, Case{Answer::Yes, 1, -1, false},
+                        Case{Answer::Cancel, 3, -1, true}}) {
+    SCOPED_TRACE(int(c.answer));
+    saveMeanwhile("board.zib", 1);
+    fs::remove("mine.zib");
+    setBoardModified(false);
+    script::files({here("board.zib")}), send(cmd::kOpen);
+    draw();
+    saveMeanwhile("board.zib", 3);
+    script::answer(c.answer);
+    if (c.answer == Answer::No) script::files({here("mine.zib")});
+    send(cmd::kSave);
+    EXPECT_TRUE(lastBox().find("Another program has written") != std::string::npos) << lastBox();
+    EXPECT_EQ(componentsIn("board.zib"), c.inFile);
+    EXPECT_EQ(componentsIn("mine.zib"), c.elsewhere);
+    EXPECT_EQ(isBoardModified(), c.isStillChanged);
+
+    const size_t asked = script::boxes().size();
+    draw();
+    if (!c.isStillChanged) send(cmd::kSave);
+    EXPECT_EQ(script::boxes().size(), asked) << "its own work is no other's";
+  }
+}
+
+TEST(BoardCommands, BoardMarkedAsReadOnlyIsSavedUnderAnotherName) {
+  saveBoard("board.zib");
+  markReadOnly("board.zib");
+  const std::string before = contentOf("board.zib");
+  startEditor("board.zib");
+  draw();
+  send(cmd::kSave);
+  EXPECT_NE(lastBox().find("save it in another place"), std::string::npos) << lastBox();
+  EXPECT_TRUE(isBoardModified());
+
+  script::files({here("mine.zib")});
+  send(cmd::kSaveAs);
+  EXPECT_NE(lastBox().find("read-only"), std::string::npos) << lastBox();
+  EXPECT_EQ(componentsIn("mine.zib"), 1);
+  EXPECT_FALSE(isBoardModified());
+  EXPECT_TRUE(contentOf("board.zib") == before);
+
+  const size_t boxes = script::boxes().size();
+  draw(), send(cmd::kSave);
+  EXPECT_EQ(script::boxes().size(), boxes) << lastBox();
+  EXPECT_FALSE(isBoardModified());
+}
+
+TEST(BoardCommands, BackupHasTheModeOfTheBoardAsItIsNamedNow) {
+  saveBoard("private.zib");
+  fs::permissions("private.zib", fs::perms(0600));
+  startEditor("private.zib");
+  script::files({here("public.zib")}), send(cmd::kSaveAs);
+  fs::permissions("public.zib", fs::perms(0644));
+  send(cmd::kBackup);
+  EXPECT_EQ(fs::status("BACKUP1.ZIB").permissions(), fs::perms(0644));
+}
+
+TEST(BoardCommands, EveryBoardIsSavedWithAnEnding) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  fs::create_directory("amp");  // where the desktop adds none
+  saveBoard("taken.zib", 2);
+  script::files({here("amp")}), send(cmd::kSaveAs);
+  EXPECT_TRUE(title().ends_with("amp.zib")) << title();
+  script::answer(Answer::No);
+  script::files({here("taken")}), send(cmd::kSaveAs);
+  EXPECT_EQ(componentsIn("taken.zib"), 2) << "nobody was asked about that file";
+}
 
 TEST(BoardCommands, ReloadedBoardHasEveryRecordThatWasSaved) {
   fs::copy_file(platform::installationFolder() + "/demo.ZIB", "demo.ZIB");

@@ -135,6 +135,64 @@ TEST(Fault, EndInTheMiddleOfLongWorkRescuesAndTheNextEditorTells) {
   EXPECT_NE(platform::script::boxes()[0].text.find(here("Backup0-2.zib")), std::string::npos);
 }
 
+namespace {
+
+/// What the person is told when the editor starts on that board; then `act` happens.
+std::string toldAtStart(
+    const char* board, const std::function<void()>& act = [] {}) {
+  fs::remove("told");
+  inChild([&] {
+    startEditor(board);
+    for (const auto& box : platform::script::boxes()) std::ofstream("told") << box.text;
+    act();
+    std::_Exit(0);
+  });
+  return fs::exists("told") ? contentOf("told") : "";
+}
+
+}  // namespace
+
+TEST(Fault, TheNextStartTellsOfANewBoardWhereverItIs) {
+  fs::create_directory("elsewhere");
+  const ChildResult run = inChild([&] {
+    fs::current_path("elsewhere");
+    startEditor("");
+    setBoardModified(true);
+    raise(SIGTERM);
+    for (;; pause()) AskInterrupt();
+  });
+  EXPECT_EQ(run.status, 128 + SIGTERM);
+  const std::string rescue = here("elsewhere/Backup0.zib"), saved = here("new.zib");
+  saveBoard("board.zib");
+  const std::string told = toldAtStart("board.zib", [&] {
+    platform::script::files({rescue}), send(cmd::kOpen);
+    platform::script::files({saved}), send(cmd::kSaveAs);
+  });
+  EXPECT_NE(told.find(rescue), std::string::npos) << told;
+  EXPECT_TRUE(fs::exists(saved));
+  EXPECT_FALSE(fs::exists(rescue));
+  EXPECT_EQ(toldAtStart("board.zib"), "");
+}
+
+TEST(Fault, AfterAKillTheNextEditorTellsOfTheBackup) {
+  const auto work = [](const char* board, bool isChanged, bool isKilled) {
+    return toldAtStart(board, [=] {
+      setBoardModified(isChanged);
+      send(cmd::kBackup);
+      if (isKilled) raise(SIGKILL);
+      platform::script::answer(platform::Answer::No);  // to saving
+      send(cmd::kExit);
+    });
+  };
+  for (const char* board : {"board.zib", "other.zib"}) saveBoard(board);
+  EXPECT_EQ(work("board.zib", true, true), "");
+  EXPECT_EQ(work("other.zib", true, false), "");  // its backup takes the first place
+  EXPECT_EQ(work("other.zib", false, true), "");
+  EXPECT_EQ(toldAtStart("other.zib"), "") << "nothing of it was lost";
+  const std::string told = toldAtStart("board.zib");
+  EXPECT_NE(told.find(here("BACKUP3.ZIB")), std::string::npos) << told;
+}
+
 TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   saveBoard("board.zib", 1);
   saveBoard("Backup0.zib", 2);

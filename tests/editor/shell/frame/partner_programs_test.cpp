@@ -12,10 +12,11 @@
 #include "editor/shell/settings/options.h"
 #include "support/child.h"
 #include "support/editor_run.h"
+#include "zibdb/database_visit.h"
 
 namespace script = platform::script;
 
-TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
+TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenThePersonWantsIt) {
   saveBoard("board.zib", 1);
   saveBoard("merged.zib", 2);
   startEditor("board.zib");
@@ -25,13 +26,61 @@ TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenNothingIsUnderWay) {
   AltPush();
   PartnerMessage(kBoardWritten, here("merged.zib").c_str());
   AltPop(0);
-  EXPECT_EQ(header().componentCount, 1);
-  EXPECT_EQ(LoadFilename, here("board.zib"));
+  EXPECT_TRUE(script::boxes().empty());
 
-  PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+  for (const auto answer : {platform::Answer::No, platform::Answer::Yes}) {
+    EXPECT_EQ(header().componentCount, 1);
+    EXPECT_EQ(LoadFilename, here("board.zib"));
+    script::answer(answer);
+    PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+    for (const std::string& told : {std::string("ostrel"), here("merged.zib"), here("board.zib")})
+      EXPECT_NE(script::boxes().back().text.find(told), std::string::npos) << told;
+  }
   EXPECT_EQ(header().componentCount, 2);
   EXPECT_EQ(LoadFilename, here("merged.zib"));
+  EXPECT_EQ(script::boxes().size(), 2u);
+}
+
+TEST(PartnerPrograms, TheOpenBoardTakesUpWhatWasMergedIntoIt) {
+  saveBoard("board.zib", 1);
+  startEditor("board.zib");
+  const auto merge = [](int components) {
+    {
+      const DatabaseVisit visit;
+      saveBoard("board.zib", components);
+    }
+    PartnerMessage(kBoardWritten, here("board.zib").c_str());
+    return int{header().componentCount};
+  };
+  EXPECT_EQ(merge(2), 2);
   EXPECT_TRUE(script::boxes().empty());
+
+  setBoardModified(true);
+  script::answer(platform::Answer::No);
+  EXPECT_EQ(merge(3), 2);
+  EXPECT_TRUE(isBoardModified());
+  EXPECT_EQ(merge(3), 3);
+  EXPECT_EQ(script::boxes().size(), 2u);
+}
+
+TEST(PartnerPrograms, AnEditorWithoutABoardOpensWhatTheyWrote) {
+  saveBoard("merged.zib", 2);
+  startEditor("");
+  const size_t boxes = script::boxes().size();
+  PartnerMessage(kBoardWritten, here("merged.zib").c_str());
+  EXPECT_EQ(header().componentCount, 2);
+  EXPECT_EQ(script::boxes().size(), boxes);
+}
+
+TEST(PartnerPrograms, ANameTooLongForAnyFileIsIgnored) {
+  std::string path = here("");
+  while (path.size() < 600) path += std::string(100, 'd') + "/";
+  std::filesystem::create_directories(path);
+  std::ofstream(path + "n.znl") << "netlist";
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  EXPECT_EQ(PartnerMessage(kNetlistWritten, (path + "n.znl").c_str()), 0);
+  script::settle();
 }
 
 TEST(PartnerPrograms, ReachARunningEditorThroughItsSocket) {

@@ -1,20 +1,28 @@
 #include "editor/shell/library/library_manager.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cstring>
+#include <filesystem>
+#include <functional>
 #include <memory>
 #include <string>
 
 #include "editor/base/preferences.h"
 #include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/windows.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "support/board.h"
+#include "support/child.h"
 #include "support/editor_run.h"
 #include "support/windows.h"
 #include "zibdb.h"
+#include "zibdb/database_visit.h"
 #include "zibdb/scratch.h"
 
 namespace script = platform::script;
@@ -162,6 +170,129 @@ TEST_F(LibraryManager, DesignIsNoLibrary) {
   EXPECT_NE(lastBox().find("Cannot modify an existing Vantry design"), std::string::npos);
   press(kDelete);
   EXPECT_EQ(contentOf(design), before);
+  script::answer(platform::Answer::No);
+  LibManClose();
+}
+
+TEST_F(LibraryManager, RenamedFootprintReplacesAnotherOnlyWhenThePersonSaysSo) {
+  open();
+  choose("DIP8");
+  const auto rename = [](const char* name) {
+    const ScratchSym footprint;
+    SymGet(1, footprint.get());
+    footprint->name = NameCreate(name);
+    SymPut(1, footprint.get());
+  };
+  const auto padsOf = [](const char* name) {
+    Board reader("reader");
+    EXPECT_EQ(DbLoadExtended("parts.llb", 0), 1);
+    const int footprint = SymFind(name), pads = footprint ? SymPads(footprint) : 0;
+    DeleteActiveDatabase();
+    return pads;
+  };
+  rename("SOT23");
+  script::answer(platform::Answer::No);
+  command(cmd::kSave);
+  EXPECT_EQ(lastBox().rfind("Replace existing 'SOT23'", 0), 0u) << lastBox();
+  EXPECT_EQ(padsOf("SOT23"), 1);
+  EXPECT_EQ(padsOf("DIP8"), 2);
+  command(cmd::kSave);
+  EXPECT_EQ(padsOf("SOT23"), 2);
+  LibManClose();
+}
+
+namespace {
+
+/// A footprint is changed, `end` happens to the editor, and the next one offers to go on.
+class ChangedFootprint : public LibraryManager {
+ protected:
+  void expectToOutlive(const std::function<void()>& end) {
+    const ChildResult run = inChild([&] {
+      open();
+      choose("DIP8");
+      editFootprint();
+      end();
+      std::_Exit(7);
+    });
+    EXPECT_EQ(run.status, 7) << run.log;
+    open();
+    script::settle();
+    EXPECT_NE(lastBox().find("before a footprint was saved"), std::string::npos) << lastBox();
+    EXPECT_TRUE(SymFind("DIP8"));
+    EXPECT_EQ(boardHeader().textCount, 1);
+    EXPECT_TRUE(boardHeader().modified);
+
+    script::answer(platform::Answer::No);  // to saving
+    EXPECT_EQ(LibManClose(), 1);
+    EXPECT_FALSE(platform::fileExists(platform::personalFolder() + "/rescued/Backup0.llb"));
+  }
+};
+
+}  // namespace
+
+TEST_F(ChangedFootprint, OutlivesALogout) {
+  expectToOutlive([] { saveOpenWork(); });
+}
+
+TEST_F(ChangedFootprint, OutlivesAKillOnceTheClockHasStruck) {
+  expectToOutlive([] {
+    {
+      const DatabaseVisit visit;
+      SetActiveDatabase(BoardDb);
+      changeHeader([](dbView& header) { header.backupMinutes = 1; });
+    }
+    platform::sendMessage(ApplicWindow, platform::WM_TIMER, 1);
+    LastTick -= 300'000;
+    UserActive = 1;
+    platform::sendMessage(ApplicWindow, platform::WM_TIMER, 1);
+  });
+}
+
+TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
+  const std::string shipped = platform::installationFolder() + "/shipped.llb";
+  std::filesystem::copy("parts.llb", shipped);
+  const std::string before = contentOf(shipped);
+  USetProfileString("LIBRARY", here("parts.llb").c_str(), nullptr);
+  bind("shipped.llb");
+  open();
+  choose("DIP8");
+  editFootprint();
+  command(cmd::kSave);
+  EXPECT_TRUE(contentOf(shipped) == before);
+  EXPECT_EQ(textsIn((platform::personalFolder() + "/shipped.llb").c_str()), 1);
+  EXPECT_EQ(platform::entryCount(LibManWindow(), kLibraries), 1);
+  choose("DIP8");
+  EXPECT_EQ(boardHeader().textCount, 1);
+  LibManClose();
+}
+
+// A box comes up while the library's database is active, and the windows behind it are painted.
+TEST_F(LibraryManager, FootprintStaysInSightBehindAQuestion) {
+  open();
+  choose("DIP8");
+  const auto before = freshPictureOf(activeWindow());
+  const DatabaseVisit visit;
+  ASSERT_EQ(DbLoadExtended("board.zib", 0), 1);
+  {
+    const VisitPause question;
+    EXPECT_TRUE(freshPictureOf(activeWindow()) == before);
+  }
+  EXPECT_TRUE(CompFind("U1"));
+  DeleteActiveDatabase();
+}
+
+TEST_F(LibraryManager, FailedSaveTellsItsCause) {
+  open();
+  choose("DIP8");
+  editFootprint();
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{1000, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  command(cmd::kSave);
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_NE(lastBox().find("parts.llb: File too large"), std::string::npos) << lastBox();
+  EXPECT_EQ(boardHeader().textCount, 1);
   script::answer(platform::Answer::No);
   LibManClose();
 }

@@ -59,12 +59,16 @@ TEST(OddBoards, AFullFootprintTableHasNoRoomForFreeVias) {
   expectSavedAndOpened();
 }
 
-TEST(OddBoards, OneThatIsReadOnlyIsNotSaved) {
-  Board board;
+TEST(OddBoards, OneThatIsReadOnlyIsSavedUnderAnotherNameOnly) {
+  Board board("board.zib");
   ParseArgs("-b");
+  ASSERT_EQ(DbSave("board.zib", 0), 1);
   changeHeader([](dbView& header) { header.flags |= kBoardReadOnly; });
   EXPECT_EQ(DbSave("board.zib", 0), 0);
-  EXPECT_FALSE(fs::exists("board.zib"));
+  ASSERT_EQ(DbSave("other.zib", 0), 1);
+  dbView saved{};
+  ASSERT_EQ(DbLoadHeader("other.zib", &saved), 1);
+  EXPECT_FALSE(saved.flags & kBoardReadOnly);
 }
 
 TEST(Backups, AreAsPrivateAsTheirBoard) {

@@ -3,8 +3,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/files.h"
 #include "support/child.h"
 #include "zibdb.h"
+#include "zibdb/font_check.h"
 
 namespace {
 
@@ -61,4 +63,18 @@ TEST(StartUp, RefusesASecondWindow) {
   EXPECT_EQ(DllInit(kLibraryVersion, nullptr, &first, nullptr, "first"), 1);
   UDllReset();
   EXPECT_EQ(DllInit(kLibraryVersion, nullptr, &second, nullptr, "second"), 1);
+}
+
+// Beside somebody's board, where the search looks first.
+TEST(StartUp, TakesTheInstalledFileForADamagedOne) {
+  for (const char* name : {"vantry.ctl", "Vantry.fnt"}) {
+    std::string content;
+    platform::readFile(platform::installationFolder() + "/" + name, content);
+    content.replace(content.size() / 2, 600, 600, 'x');
+    std::ofstream(name) << content.substr(0, content.size() - 700);
+  }
+  UDllReset();
+  EXPECT_EQ(DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "test"), 1);
+  EXPECT_STREQ(LangStr(31920), "Saved");
+  EXPECT_EQ(loadSuiteFont(), 1);
 }

@@ -1,0 +1,120 @@
+#include "zibdb/copper_claim.h"
+
+#include <algorithm>
+
+#include "zibdb.h"
+#include "zibdb/copper.h"
+
+namespace {
+
+template <class Visit>
+void eachCopperLayer(Visit visit) {
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (!(LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused))) visit(layer);
+}
+
+}  // namespace
+
+void CopperClaim::add(Pad pad, int net) {
+  add(pad, PlacedPad(*CompGetPtr(pad.first), pad.second), net);
+}
+
+void CopperClaim::add(Pad pad, const PlacedPad& placed, int net) {
+  if (!pads_.insert(pad).second) return;
+  eachCopperLayer([&](int layer) {
+    if (const auto figure = placed.figure(layer)) add(layer, *figure, placed.objClass(), net);
+  });
+}
+
+void CopperClaim::add(const DbConn& route, int net) {
+  for (int i = 0; i < route.cornerCount; ++i) {
+    const DbCrn& corner = route.corner[i];
+    if (corner.via == 0) continue;
+    eachCopperLayer([&](int layer) {
+      if (const ViaShape via = viaShape(corner.via, layer))
+        add(layer, via.figure(placeOf(corner)), kViaClass, net);
+    });
+  }
+  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i))
+    if (const int layer = route.corner[i].layer)
+      add(layer, trackFigure(route, i), kTrackClass, net);
+}
+
+bool CopperClaim::meets(int layer, const Figure& figure, ObjClass kind, int net) const {
+  const std::vector<Piece>& copper = copper_[layer];
+  if (copper.empty()) return false;
+  const Extents box = figure.extents();
+  const int margin = reach_ == kTooNear ? MzLevTable[layer].rowMax[kind] : 0;
+  return std::ranges::any_of(copper, [&](const Piece& own) {
+    if ((own.net != 0 && own.net == net) || !areWithin(own.box, box, margin + 1)) return false;
+    const double between = gap(own.figure, figure);
+    return between == 0 ||
+           (reach_ == kTooNear &&
+            isTooClose(between, objSpacing(layer, own.kind, own.net, kind, net)));
+  });
+}
+
+bool CopperClaim::meetsVia(Point at, int padstack, int net) const {
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    const ViaShape via = viaShape(padstack, layer);
+    if (via && meets(layer, via.figure(at), kViaClass, net)) return true;
+  }
+  return false;
+}
+
+bool CopperClaim::meetsPad(Pad other, int net) const {
+  const PlacedPad placed(*CompGetPtr(other.first), other.second);
+  for (int layer = 1; placed && layer <= boardHeader().layerCount; ++layer) {
+    const auto figure = placed.figure(layer);
+    if (figure && meets(layer, *figure, placed.objClass(), net)) return true;
+  }
+  return false;
+}
+
+bool CopperClaim::meets(const DbObs& placed) const {
+  const ObstacleShape shape = shapeOf(placed);
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    if (placed.layer != 0 && placed.layer != layer) continue;
+    for (const ObstacleShape::Edge& edge : shape.edges)
+      if (meets(layer, edge.figure, kTrackClass, 0)) return true;
+    if (!isFilledKind(placed.kind)) continue;
+    for (const Piece& own : copper_[layer])
+      if (shape.holds({rounded(own.figure.spot[0].x), rounded(own.figure.spot[0].y)})) return true;
+  }
+  return false;
+}
+
+bool CopperClaim::meetsRoute(RouteCorners route) const {
+  for (int i = 0; i <= route.last(); i = nextCorner(route, i)) {
+    if (route[i].via && meetsVia(placeOf(route[i]), route[i].via)) return true;
+    if (i < route.last() && meets(route[i].layer, trackFigure(route, i), kTrackClass, 0))
+      return true;
+  }
+  return false;
+}
+
+bool CopperClaim::cutFrom(DbConn& connection) const {
+  bool isCut = false;
+  DbCrn* const corner = connection.corner;
+  std::set<int> lostVias;
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    if (corner[i].via == 0 || !meetsVia(placeOf(corner[i]), corner[i].via, connection.net))
+      continue;
+    corner[i].via = 0;
+    lostVias.insert(i);
+    isCut = true;
+  }
+  for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
+    end = nextCorner(connection, i);
+    // A track goes with its via, or the connection would count as routed across the break.
+    const bool isBroken =
+        lostVias.contains(i) || (end == connection.cornerCount - 1 && lostVias.contains(end));
+    const int layer = corner[i].layer;
+    if (!isBroken &&
+        (layer == 0 || !meets(layer, trackFigure(connection, i), kTrackClass, connection.net)))
+      continue;
+    for (int k = i; k < end; ++k) corner[k].layer = 0;
+    isCut = true;
+  }
+  return isCut;
+}

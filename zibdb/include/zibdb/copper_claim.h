@@ -1,0 +1,49 @@
+// The room that some copper takes, and what must go so that other copper keeps off it.
+#pragma once
+
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "zibdb/routed_copper.h"
+
+using Pad = std::pair<int, int>;  ///< component and pad
+
+class CopperClaim {
+ public:
+  /// What is in its way: copper that touches it, or also that within the spacing. For that
+  /// MzLevTable must be the board's.
+  enum Reach { kTouching, kTooNear };
+
+  explicit CopperClaim(Reach reach) : reach_(reach) {}
+
+  // Copper of this net is not in the way; with 0, that of any net is.
+  void add(Pad pad, int net = 0);  ///< where it lies now
+  void add(Pad pad, const PlacedPad& placed, int net = 0);
+  void add(const DbConn& route, int net);
+
+  bool has(Pad pad) const { return pads_.contains(pad); }
+  bool meetsVia(Point at, int padstack, int net = 0) const;
+  bool meetsPad(Pad other, int net = 0) const;
+  bool meets(const DbObs& placed) const;
+  bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
+
+  /// Unroutes the segments and takes away the vias that meet it; whether there were any.
+  bool cutFrom(DbConn& connection) const;
+
+ private:
+  struct Piece {
+    Figure figure;
+    Extents box;
+    ObjClass kind;
+    int net;
+  };
+  void add(int layer, const Figure& figure, ObjClass kind, int net) {
+    copper_[layer].push_back({figure, figure.extents(), kind, net});
+  }
+  bool meets(int layer, const Figure& figure, ObjClass kind, int net) const;
+
+  const Reach reach_;
+  std::set<Pad> pads_;
+  std::vector<Piece> copper_[kMaxLayers + 1];
+};
