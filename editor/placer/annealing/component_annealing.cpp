@@ -71,8 +71,14 @@ class Annealer {
     }
   }
 
-  /// What the result costs: the less, the better.
-  int64_t SimAnnComp(int moves, int cooling) {
+  struct Result {
+    bool isClean;  ///< no part lies on another
+    int64_t cost;
+    bool isBetterThan(const Result& other) const {
+      return isClean != other.isClean ? isClean : cost < other.cost;
+    }
+  };
+  Result SimAnnComp(int moves, int cooling) {
     Schedule schedule{kSelectionTemperature * model_.scoreDivisor, cooling,
                       int64_t{moves} * std::ssize(model_.goals)};
     if (isSelection_) {
@@ -88,9 +94,11 @@ class Annealer {
     const bool isCold = run(schedule);
     isFine_ = true;
     schedule.temperature = 0;
-    if (isCold && run(schedule)) SettleParts(model_, scores_, quickLengths_);
+    if (isCold && run(schedule) && moves > 0) SettleParts(model_, scores_, quickLengths_);
     const Totals end = plScoreTotals();
-    return end.nets + end.overlap * overlapWeight() + end.spread;
+    const bool isClean = std::ranges::all_of(
+        model_.goals, [&](int id) { return scores_.standsFree(model_.parts[id]); });
+    return {isClean, end.nets + end.overlap * overlapWeight() + end.spread};
   }
 
  private:
@@ -249,9 +257,10 @@ class Annealer {
 
 namespace {
 
-/// Few parts are placed in no time, and chance weighs more: the best of several attempts stays.
+/// Few parts are placed in no time, and chance weighs more: the best of several attempts stays. A
+/// quarter of them will do when one has left nothing on anything else.
 int attemptsFor(const PlacerModel& model) {
-  constexpr int kMostAttempts = 4, kPartsInAll = 40;
+  constexpr int kMostAttempts = 12, kPartsInAll = 160;
   return std::clamp(kPartsInAll / int(model.goals.size()), 1, kMostAttempts);
 }
 
@@ -268,15 +277,16 @@ int PlaceComponents(const Selection& selection, int moves, int cooling, int stat
   GroupComponents(model);
   for (const int id : model.goals) model.moveToGroup(model.parts[id]);
   const bool isSelection = !selection.empty();
-  const int attempts = isSelection ? 1 : attemptsFor(model);
+  const int attempts = isSelection || moves <= 0 ? 1 : attemptsFor(model);
   std::vector<Point> best;
-  int64_t bestCost = INT64_MAX;
-  for (int i = 0; i < attempts && !host::interrupted(); ++i) {
+  Annealer::Result bestResult{false, INT64_MAX};
+  for (int i = 0; i < (bestResult.isClean ? attempts / 4 : attempts) && !host::interrupted(); ++i) {
+    if (i > 0 && i == attempts / 3) model.dropMargins();
     Annealer annealer(model, isSelection, state & kPlacePassQuickLengths, {i, attempts});
     if (!isSelection) annealer.initCompPlace();
-    const int64_t cost = annealer.SimAnnComp(moves, cooling);
-    if (cost >= bestCost) continue;
-    bestCost = cost;
+    const Annealer::Result result = annealer.SimAnnComp(moves, cooling);
+    if (!result.isBetterThan(bestResult)) continue;
+    bestResult = result;
     best.clear();
     for (const PlComp& part : model.parts) best.push_back(part.at);
   }

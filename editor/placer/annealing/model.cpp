@@ -309,6 +309,15 @@ void PlacerModel::moveToGroup(PlComp& part) const {
   part.plMoveComp(moved(part.at, wayBetween(toUnits(Point{component.x, component.y}), origin)));
 }
 
+void PlacerModel::dropMargins() {
+  for (PlComp& part : parts) {
+    if (part.rooms.empty()) continue;
+    for (PlRoom& room : part.rooms) room = {grown(room.body(), 1, 1), {1, 1}, room.layers};
+    part.box = shifted(part.rooms[0].box, part.at);
+    for (const PlRoom& room : part.rooms) extend(part.box, shifted(room.box, part.at));
+  }
+}
+
 void PlacerModel::PutCompInform(const PlComp& part) const {
   DbComp component = latestComp(part.id);
   const Point way = wayBetween(referencePoint(component), toBase(part.at));

@@ -118,6 +118,9 @@ class PlacerModel {
   /// Moves it to where its group belongs; without such a place or a cluster, to the board's middle.
   void moveToGroup(PlComp& part) const;
 
+  /// Leaves no room for tracks between the parts, where there is none to spare.
+  void dropMargins();
+
   /// Writes its place into the open edit. It is placed then, and in no cluster.
   void PutCompInform(const PlComp& part) const;
 

@@ -79,6 +79,18 @@ int64_t PartScores::withAreas(const PlComp& part, std::span<const Overlap> overl
   return score;
 }
 
+bool PartScores::standsFree(const PlComp& part) const {
+  return std::ranges::none_of(overlaps_[part.id], [&](const Overlap& met) {
+    const PlComp& other = model_.parts[met.part];
+    const Point way = wayBetween(part.at, other.at);
+    return std::ranges::any_of(part.rooms, [&](const PlRoom& mine) {
+      return std::ranges::any_of(other.rooms, [&](const PlRoom& its) {
+        return (mine.layers & its.layers) && overlap(mine.body(), shifted(its.body(), way));
+      });
+    });
+  });
+}
+
 int64_t PartScores::ScoreCompGroup(const PlComp& part) const {
   if (part.group < 1 || part.role == kCompDecoupler) return 0;
   int64_t spread = 0;

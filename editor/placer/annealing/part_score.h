@@ -20,6 +20,8 @@ class PartScores {
   int64_t crowding(const PlComp& part) const;
   /// The same where it has settled. That is known without a search.
   int64_t settledCrowding(const PlComp& part) const { return withAreas(part, overlaps_[part.id]); }
+  /// Whether no other part has its body where it has settled. Margins may meet.
+  bool standsFree(const PlComp& part) const;
   /// For its distances from the rest of its group.
   int64_t ScoreCompGroup(const PlComp& part) const;
 
