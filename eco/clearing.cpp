@@ -20,8 +20,9 @@ std::string textOf(Point place) {
 /// Goes over the board's copper for the sake of one pin.
 class Clearing : public CopperVisitor {
  public:
-  Clearing(const PinName& pin, Pad pad)
-      : pin_(pin), pad_(pad), net_(netOfPad(pad.first, pad.second)) {
+  /// `pins` are cleared one after the other, in their order.
+  Clearing(const std::set<PinName>& pins, const PinName& pin, Pad pad)
+      : pins_(pins), pin_(pin), pad_(pad), net_(netOfPad(pad.first, pad.second)) {
     touching_.add(pad), near_.add(pad);
   }
 
@@ -59,8 +60,9 @@ class Clearing : public CopperVisitor {
         if (net != 0) cutNets_.insert(NameStr(NetGetPtr(net)->name));
         continue;
       }
-      warn((touching_.meetsPad(other) ? " touches " : " is too near ") +
-           withNet(pinNameOf(component, pin), net));
+      const PinName name = pinNameOf(component, pin);
+      if (name < pin_ && pins_.contains(name)) continue;  // it has told of this already
+      warn((touching_.meetsPad(other) ? " touches " : " is too near ") + withNet(name, net));
     }
   }
 
@@ -101,6 +103,7 @@ class Clearing : public CopperVisitor {
     return false;
   }
 
+  const std::set<PinName>& pins_;
   const PinName& pin_;
   const Pad pad_;
   const int net_;
@@ -120,7 +123,7 @@ std::vector<std::string> clearPins(const std::set<PinName>& pins) {
     const int component = CompFind(pin.part.c_str());
     const int pad = component ? padNamed(component, pin) : 0;
     if (pad == 0) continue;
-    Clearing clearing(pin, {component, pad});
+    Clearing clearing(pins, pin, {component, pad});
     eachCopper({.kinds = kInTheWay}, clearing);
     std::ranges::move(clearing.finish(), std::back_inserter(lines));
   }

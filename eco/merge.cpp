@@ -81,7 +81,11 @@ void Merge::compareParts() {
   for (const auto& [reference, part] : board_.parts) {
     const auto wanted = wanted_.parts.find(reference);
     if (wanted != wanted_.parts.end()) {
-      if (needsOtherFootprint(part, wanted->second)) replaced_.insert(reference);
+      if (needsOtherFootprint(part, wanted->second))
+        replaced_.insert(reference);
+      else if (wanted->second.footprint != 0 && !hasFootprintOf(part, wanted->second))
+        lines_.push_back("Part " + reference + " keeps the footprint " + part.footprintName +
+                         ", which was chosen on the board");
     } else if (ConnCompFirst(part.id) != 0) {
       goneParts_.push_back(part.id);
       lines_.push_back("Part " + reference + " removed");

@@ -72,12 +72,14 @@ void setField(int component, int number, const std::string& text) {
 
 }  // namespace
 
+bool hasFootprintOf(const Part& present, const Part& wanted) {
+  return compareIgnoringCase(present.footprintName.c_str(), wanted.footprintName.c_str()) == 0;
+}
+
 bool needsOtherFootprint(const Part& present, const Part& wanted) {
   if (wanted.footprint == 0) return false;
-  const std::string& own = present.footprintName;
   return present.footprint == 0 ||
-         (compareIgnoringCase(own.c_str(), wanted.footprintName.c_str()) != 0 &&
-          !present.alternates.contains(own));
+         (!hasFootprintOf(present, wanted) && !present.alternates.contains(present.footprintName));
 }
 
 int addPart(const std::string& reference, const Part& wanted, const Netlist& from) {

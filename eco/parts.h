@@ -3,6 +3,7 @@
 
 #include "eco/netlist.h"
 
+bool hasFootprintOf(const Part& present, const Part& wanted);
 /// Whether the part on the board must change its footprint. One that the designer has chosen among
 /// the part's alternates stays.
 bool needsOtherFootprint(const Part& present, const Part& wanted);

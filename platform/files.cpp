@@ -206,10 +206,9 @@ int64_t fileSize(std::string_view name) {
 }
 
 std::string fileStamp(std::string_view name) {
-  struct stat status;
-  if (stat(resolved(name).c_str(), &status) != 0) return {};
-  return std::to_string(status.st_mtim.tv_sec) + "." + std::to_string(status.st_mtim.tv_nsec) +
-         " " + std::to_string(status.st_size);
+  std::string content;
+  if (!readFile(name, content)) return {};
+  return std::to_string(content.size()) + " " + std::to_string(std::hash<std::string>{}(content));
 }
 
 bool removeFile(std::string_view name) { return unlink(resolved(name).c_str()) == 0; }

@@ -25,7 +25,8 @@ std::string nameToWrite(std::string_view name);
 
 bool canWrite(std::string_view name);
 
-/// Another text once the file has been written again, whoever did it; "" when there is none.
+/// Another text once something else has been written into the file; "" when there is none. Times
+/// would not do: servers round them, and copies get new ones.
 std::string fileStamp(std::string_view name);
 
 /// Settings, libraries and boards that outlive any installation: "vantry" in XDG_DATA_HOME, by

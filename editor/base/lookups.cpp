@@ -47,10 +47,6 @@ Extents visibleArea() {
 
 int pickRadius() { return int((int64_t{boardHeader().viewRight} - boardHeader().viewLeft) / 100); }
 
-int lengthOfInches(double inches) {
-  return truncated(inches / boardHeader().baseUnitInches + 0.4999);
-}
-
 std::string rotationText(int rotation) {
   constexpr int kPerDegree = kFullTurn / 360;
   const int stored = int16_t(rotation), minutes = stored % kPerDegree;

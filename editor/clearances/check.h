@@ -10,6 +10,10 @@
 /// that were found; a `net` is 0 or a real one.
 using MzGatherList = std::vector<UrObjEntry>;
 
+struct CornerSpan {
+  int first = 0, last = 0;
+};
+
 /// What there is to check, and the way to what lies near it: the whole board (board_index.h), or
 /// the routing window (router/maze/routing_window.h).
 class CheckScope {
@@ -17,6 +21,10 @@ class CheckScope {
   virtual bool isWholeBoard() const = 0;
 
   virtual std::vector<int> connections() const = 0;  ///< their ids
+  /// The corners between which that version of one is judged when copper is taken back.
+  virtual CornerSpan judgedSpan(int /*id*/, const DbConn& connection) const {
+    return {0, connection.cornerCount - 1};
+  }
   virtual std::vector<UrObjEntry> pads() const = 0;
   /// The obstacles and texts on routing layers; of the obstacles at least those that are copper.
   virtual std::vector<UrObjEntry> drawings() const = 0;

@@ -38,10 +38,6 @@ int checkConnExits(const Check&, int id, const DbConn* connection, int first, in
 
 // ------------------------------------------------------------------------------ the open edit
 
-struct CornerSpan {
-  int first = 0, last = 0;
-};
-
 /// The corners of `changed` between which it differs from `stored`; `widened`: and one more at each
 /// end. Only the last corner when they are alike.
 CornerSpan changedSpan(const DbConn& changed, const DbConn& stored, bool widened = true);

@@ -1,7 +1,11 @@
 #include "editor/edits/component_edits.h"
 
+#include "editor/edits/connection_corners.h"
+#include "editor/edits/edited_connections.h"
+#include "editor/edits/settling.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/extents.h"
 #include "zibdb/latest.h"
 #include "zibdb/placed_pads.h"
@@ -31,4 +35,21 @@ void CompExtentsFromAlt(int id, DbComp* component) {
   }
   if (box.xMin > box.xMax) box.add({component->x, component->y});
   box.storeIn(*component);
+}
+
+void unrouteMovedParts() {
+  const ScratchConn connection;
+  for (const AltView& entry : editEntries(kKindComponent)) {
+    if (!hasMovedPads(entry)) continue;
+    for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id)) {
+      AltGet(kKindConnection, id, connection.get());
+      if (connection->cornerCount < 2) continue;
+      unrouteConnection(*connection);
+      if (connection->fromComp != 0)
+        moveTo(connection->corner[0], edits::placeOf(edits::fromPin(*connection)));
+      if (connection->toComp != 0)
+        moveTo(connection->corner[1], edits::placeOf(edits::toPin(*connection)));
+      putInEdit(kKindConnection, id, connection.get(), 0);
+    }
+  }
 }

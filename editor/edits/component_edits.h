@@ -11,7 +11,11 @@ void CompExtentsFromAlt(int id, DbComp* component);
 /// Deletes them and joins their nets around them. It may refuse (refusal.h).
 void deleteComponents(std::span<const int> components);
 
-/// Brings the connections of the edit's components into it and back onto their pads.
+/// The connections of those that the edit has moved become straight and unrouted.
+void unrouteMovedParts();
+
+/// Brings the connections of the edit's components into it and back onto their pads. What no longer
+/// meets its pad's copper is open.
 void UcConnAltRepair();
 /// Takes a pin out of a net; the connections that met there are joined. One that is left over is
 /// deleted, or (without `dropLast`) may be cut off the pin and marked kAltDeleted | kAltLoaded.

@@ -30,7 +30,11 @@ void unrouteConnection(DbConn& connection) {
   if (connection.cornerCount < 2) return;
   connection.corner[1] = connection.corner[connection.cornerCount - 1];
   connection.cornerCount = 2;
-  connection.corner[0].layer = connection.corner[0].via = 0;
+  for (DbCrn& corner : std::span(connection.corner, 2)) {
+    corner.layer = corner.via = 0;
+    corner.flags &= kCornerLocked;
+  }
+  connection.flags &= ~(kConnArc | kConnThroughPlane);
 }
 
 int joinUnroutedSegments(DbConn& connection) {

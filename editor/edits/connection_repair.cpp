@@ -48,6 +48,17 @@ void connEndsNoVia(DbConn& connection) {
   if (std::exchange(connection.corner[lastCorner(connection)].via, 0)) loosenToEnd(connection);
 }
 
+/// A part that went to the other side leaves its tracks behind: they end beside its pads now.
+void openEndsBesidePads(DbConn& connection) {
+  const auto isBeside = [](Pin pin, int layer) {
+    return pin.component != 0 && layer != 0 &&
+           !hasShapeOn(CompGetPinPadstack(pin.component, pin.pad), layer);
+  };
+  if (isBeside(fromPin(connection), connection.corner[0].layer)) loosenFromEnd(connection);
+  if (isBeside(toPin(connection), connection.corner[lastCorner(connection) - 1].layer))
+    loosenToEnd(connection);
+}
+
 }  // namespace
 
 }  // namespace edits
@@ -78,6 +89,7 @@ void UcConnAltRepair() {
       ConnUnwind(connection.get(), 0, lastCorner(*connection), &crossing);
     }
     connEndsNoVia(*connection);
+    openEndsBesidePads(*connection);
     AltStore(&entry, connection.get());
   }
 }

@@ -44,7 +44,8 @@ struct Offender {
   bool recount(const Check& check) {
     const DbConn& connection = latestConn(id);
     box = copperBox(connection);
-    violations = violationsOf(check, id, connection, 0, lastCorner(connection));
+    const auto [first, last] = check.scope.judgedSpan(id, connection);
+    violations = violationsOf(check, id, connection, first, last);
     if (violations == 0) *check.scope.marks(id) |= kEntryDone;
     return violations > 0;
   }
@@ -62,6 +63,15 @@ void ripWorstFirst(const Check& check, std::vector<Offender> offenders) {
       if (areWithin(other.box, worst.box, largestSpacing())) other.recount(check);
     std::erase_if(offenders, [](const Offender& other) { return other.violations == 0; });
   }
+}
+
+/// Every violation of the spacing is counted, in kCheckReport also marked.
+Check countingCheck(const Check& asked) {
+  Check check = asked;
+  if (check.mode != kCheckReport) check.mode = kCheckCount;
+  check.rules = spacingOnly(asked.rules);
+  check.reportsAll = true;
+  return check;
 }
 
 // ------------------------------------------------------------------------------------ ripping
@@ -90,11 +100,14 @@ bool connNearBox(const DbConn* connection, const Extents& box) {
   return areWithin(copperBox(*connection), box);
 }
 
+bool connectionsPass(const Check& asked) {
+  const Check check = countingCheck(asked);
+  return std::ranges::all_of(check.scope.connections(),
+                             [&](int id) { return !Offender{id}.recount(check); });
+}
+
 int CheckConns(const Check& asked, int mode) {
-  Check check = asked;
-  if (check.mode != kCheckReport) check.mode = kCheckCount;
-  check.rules = spacingOnly(asked.rules);
-  check.reportsAll = true;
+  Check check = countingCheck(asked);
   const Extents reach = mode == 0 ? reachOfEditedComponents() : Extents{};
   std::vector<Offender> offenders;
   for (const int id : check.scope.connections()) {
@@ -114,7 +127,8 @@ void ripFailingSpan(const Check& check, int id) {
   const ScratchConn connection;
   ConnCpy(connection.get(), &latestConn(id));
   check.scope.splitAtEdge(*connection);
-  int first = 0, last = lastCorner(*connection) - 1;
+  auto [first, last] = check.scope.judgedSpan(id, *connection);
+  --last;
   while (first <= last && !mustBeRipped(check, id, *connection, first)) ++first;
   while (last > first && !mustBeRipped(check, id, *connection, last)) --last;
   if (first > last) return;

@@ -8,5 +8,8 @@
 /// fails. In kCheckReport it leaves markers.
 int CheckConns(const Check&, int mode);
 
+/// Whether none of the scope's connections is too close to anything.
+bool connectionsPass(const Check&);
+
 void ripFailingSpan(const Check&, int id);
 bool connNearBox(const DbConn* connection, const Extents& box);

@@ -124,6 +124,7 @@ struct RouterState {
   int grid = 2;
   int cellsX = 0, cellsY = 0;
   bool mapPinned = false;  ///< a batch places it: it does not follow the view
+  int windowDivisor = 1;   ///< where windows of the strategy's size hold too many objects
 
   int lastUnrouted = 0;  ///< the connection that findNextUnrouted found last
 

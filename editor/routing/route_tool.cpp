@@ -22,7 +22,7 @@
 
 namespace {
 
-enum Text { kDesignPrompt = 51001, kRoutePrompt = 53001 };
+enum Text { kDesignPrompt = 51001, kSegmentPrompt, kRoutePrompt = 53001 };
 
 int probedConnection = 0;
 
@@ -271,7 +271,8 @@ int resume(int command) {
 }
 
 int takeUpTool(int) {
-  if (!hasMap() || !prefs.allowDrcErrors) UStatusPrompt(hasMap() ? kRoutePrompt : kDesignPrompt);
+  if (!hasMap() || !prefs.allowDrcErrors)
+    UStatusPrompt(prefs.autoSeg ? kSegmentPrompt : hasMap() ? kRoutePrompt : kDesignPrompt);
   if (!Mode.choice) takeSnapStep();
   return 1;
 }

@@ -10,9 +10,11 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
+#include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
 #include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/lengths.h"
 #include "zibdb/numbers.h"
 
 namespace {
@@ -76,20 +78,23 @@ std::optional<Point> placeNamed(const std::string& text) {
 // ---------------------------------------------------------------- going there
 
 void bringIntoView(Point place) {
-  constexpr int64_t kMargin = 30000;
+  constexpr double kMargin = 0.5;  // inches
+  const int64_t margin = lengthOfInches(kMargin);
   const dbView header = boardHeader();
-  markIsShown = place.x >= header.viewLeft + kMargin && place.x <= header.viewRight - kMargin &&
-                place.y >= header.viewBottom + kMargin && place.y <= header.viewTop - kMargin;
+  markIsShown = place.x >= header.viewLeft + margin && place.x <= header.viewRight - margin &&
+                place.y >= header.viewBottom + margin && place.y <= header.viewTop - margin;
   if (markIsShown) return DrawTargetMark(place.x, place.y, kDrawNormal, kMarkCentre);
   UiRouteCommand(IDM_RELEASE);
   ZoomToKeepCursor(place.x, place.y, header.viewWidth, header.viewHeight);
   UiRouteCommand(IDM_EXPOSE);
 }
 
-/// Nothing snaps meanwhile. Only the grids go back: a tool may commit in between.
+/// Nothing snaps meanwhile. Only the grids go back: a tool may commit in between, and takes its own
+/// again then.
 class FinestGrids {
  public:
   FinestGrids() {
+    Ui->gridX = Ui->gridY = 1;
     changeHeader([](dbView& h) {
       h.placementGridX = h.placementGridY = h.detailGridX = h.detailGridY = h.resolution;
     });
@@ -99,6 +104,7 @@ class FinestGrids {
       h.placementGridX = before_.placementGridX, h.placementGridY = before_.placementGridY;
       h.detailGridX = before_.detailGridX, h.detailGridY = before_.detailGridY;
     });
+    if (Ui) UiRouteCommand(IDM_GRID_CHANGED);
   }
 
  private:
@@ -117,6 +123,7 @@ void holdCursorAt(Point place) {
 void moveCursorTo(Point place) {
   const Meanwhile anyAngle(prefs.anyAngleRouting, 1);
   const FinestGrids grids;
+  UpHoldByOrigin();
   Ui->flags |= kWinCursorHeld;
   holdCursorAt(place);
   UiRouteCommand(IDM_MOUSE_MOVE);

@@ -142,6 +142,29 @@ TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
   EXPECT_GE(leastGapAround("c5"), 7.99);
 }
 
+TEST(Merge, AFootprintThatTheDesignerChoseAmongThePartsOwnStays) {
+  loadDemo();
+  const int part = CompFind("C5");
+  const ScratchSym head;
+  SymGetOriginalHeader(CompGetPtr(part)->footprint, head.get());
+  DbAttr alternate;
+  AttrGet(kAttrFootprint, kKindComponent, part, 1, &alternate);
+  alternate.minorKind = kDesign, alternate.name = head->name;
+  AttrPut(&alternate);
+  const std::string chosen = NameStr(head->name);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  loadDemo();
+  DbComp other = *CompGetPtr(part);
+  other.footprint =
+      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
+  CompPut(part, &other);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  EXPECT_NE(contentOf("b.ECO").find("C5 keeps the footprint " + chosen), std::string::npos)
+      << contentOf("b.ECO");
+}
+
 TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
   constexpr int kMil = 60;
   loadDemo();
@@ -163,6 +186,38 @@ TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
   const DbConn& cut = *ConnGetPtr(ConnNetFirst(NetFind("OWN")));
   EXPECT_FALSE(hasVia(cut));
   EXPECT_EQ(std::ranges::count(segmentsOf(cut), 0, &DbCrn::layer), 1);
+}
+
+TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
+  loadDemo();
+  const ScratchSym head;
+  DbComp part = *CompGetPtr(CompFind("C1"));
+  part.footprint = int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
+  CompPut(CompFind("C1"), &part);
+  DbSymPad pad;
+  SymGetPadIdx(CompFind("C1"), 1, &pad);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  loadDemo(), FrViaSetupDatabase();
+  const int via = FrViaCreate();
+  DbComp record;
+  DbDefault(kKindComponent, &record, via);
+  record.name = NameCreate("FV1"), record.freeVia = kFreeVia;
+  record.footprint = int16_t(FrViaPadstackFootprint(1)), record.x = pad.x, record.y = pad.y;
+  FrViaPut(via, &record);
+  DbSymPad ground;
+  SymGetPadIdx(CompFind("U1"), 3, &ground);
+  addRoute({CompFind("U1"), 3}, {via, 1}, {{{ground.x, ground.y}, 0}, {{pad.x, pad.y}, 0}}, "GND");
+  part = *CompGetPtr(CompFind("H1"));
+  part.x = pad.x, part.y = pad.y;
+  CompPut(CompFind("H1"), &part);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  EXPECT_NE(contentOf("said").find("C1.1 of XTAL1 touches H1.1 of no net at "), std::string::npos)
+      << contentOf("said");
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  for (int id = 1; id <= header().componentCount; ++id) EXPECT_FALSE(FrViaIsFreeVia(id, kFreeVia));
 }
 
 TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {

@@ -184,6 +184,8 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
   const std::set<std::string> after = design();
   ASSERT_TRUE(after.contains(origin.change.part + std::string(".1 ") + origin.change.net));
   ASSERT_TRUE(after.contains(origin.change.other + std::string(" on ") + origin.change.footprint));
+  for (const std::string& line : before)
+    EXPECT_TRUE(!line.ends_with(": &Comp") || after.contains(line)) << line;
   ASSERT_EQ(shorts(), 0);
   saveAs("new.ZIB");
 
@@ -201,13 +203,13 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
   }
 }
 
-constexpr Change kOutsideChange{"R2", "B", "R3", "WIDE"};
-INSTANTIATE_TEST_SUITE_P(
-    Of, Revision,
-    testing::Values(Origin{"Demo", false, false, {"R2", "GND", "C1", "SMA"}},
-                    Origin{"PartsWithNames", false, true, kOutsideChange},
-                    Origin{"FootprintsWithNames", false, false, kOutsideChange},
-                    Origin{"Metric", true, true, kOutsideChange}),
-    [](const auto& test) { return test.param.name; });
+constexpr Change kOutsideChange{"R2", "B", "R3", "WIDE"}, kChangeBelow{"R2", "B", "R5", "WIDE"};
+INSTANTIATE_TEST_SUITE_P(Of, Revision,
+                         testing::Values(Origin{"Demo", false, false, {"R2", "GND", "C1", "SMA"}},
+                                         Origin{"PartsWithNames", false, true, kChangeBelow},
+                                         Origin{"FootprintsWithNames", false, false,
+                                                kOutsideChange},
+                                         Origin{"Metric", true, true, kOutsideChange}),
+                         [](const auto& test) { return test.param.name; });
 
 }  // namespace

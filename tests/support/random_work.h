@@ -18,6 +18,7 @@
 #include "editor/base/preferences.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
+#include "support/conflicts.h"
 #include "support/editor_run.h"
 #include "support/stored_board.h"
 
@@ -26,6 +27,8 @@ struct Trade {
   std::vector<int> commands;  ///< given between the clicks, beside Escape, Undo and the zooms
   bool changesNets = false;   ///< else only cmd::kDelete may take pins out, and nothing adds any
   std::function<void()> judge = {};  ///< what else must hold after every step
+  /// With online checks no step brings copper of two nets too close, or opens a joint, unasked.
+  bool keepsSpacings = false;
   std::vector<int> tidying = {};  ///< commands whose changes to a running mode join its last edit
 };
 
@@ -68,6 +71,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     constexpr int kSteps = 10;
     dice_.seed(numberIn("WORK_SEED", 1) + GetParam().windowKind);
     runs = numberIn("WORK_RUNS", runs);
+    if (trade.keepsSpacings) known_ = conflictsOfBoard();
     for (int run = 0; run < runs && !HasFailure(); ++run) {
       story_ = "run " + std::to_string(run) + ":";
       give(cmd::kZoomAll), give(trade.tools[run % trade.tools.size()]);
@@ -190,6 +194,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     // A due repair traces all nets anew, also when Undo reads a file. That is no edit of this step.
     const bool repairs = wasRepairDue && (!isRepairDue() || command == cmd::kMinimiseConnections);
     if (!trade.changesNets && command != cmd::kUndo) expectPins(pins, command == cmd::kDelete);
+    if (trade.keepsSpacings && AltGetDepth() == 0) expectNoNewConflicts();
     if (trade.judge) {
       SCOPED_TRACE(story_);
       trade.judge();
@@ -211,6 +216,20 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     for (const std::string& pin : now) EXPECT_TRUE(before.contains(pin)) << pin << ", " << story_;
     for (const std::string& pin : before)
       EXPECT_TRUE(mayLose || now.contains(pin)) << pin << " is lost, " << story_;
+  }
+
+  /// One may come only without checks, where the person was asked about it, or with an Undo of its
+  /// cure.
+  void expectNoNewConflicts() {
+    const auto& boxes = platform::script::boxes();
+    const bool wasAsked = std::any_of(boxes.begin() + boxesSeen_, boxes.end(), [](const auto& box) {
+      return box.buttons == platform::Buttons::YesNo;
+    });
+    boxesSeen_ = boxes.size();
+    const bool isExcused = wasAsked || Ui->kind != kRouteWindow;
+    for (const auto& [net, other] : conflictsOfBoard())
+      EXPECT_TRUE(!known_.insert({net, other}).second || isExcused)
+          << net << " and " << other << ", " << story_;
   }
 
   void expectOneUndo(const StoredBoard& after) {
@@ -239,6 +258,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   }
 
   std::mt19937 dice_;
+  Conflicts known_;  ///< also those that have gone: an Undo may bring them back
+  size_t boxesSeen_ = 0;
   std::string story_;  ///< of the run, for the report of a failure
   /// The board when no edit was open last, and as copies have changed it during the open one.
   std::vector<StoredBoard> earlier_;

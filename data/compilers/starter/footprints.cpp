@@ -22,6 +22,7 @@ struct Shape {
   Size pad;
   int hole;
   Size body;
+  bool isMarked;  ///< at pin 1
 };
 
 struct Pin {
@@ -46,6 +47,7 @@ Shape shapeOf(Line& line) {
   s.pad = size(line);
   s.hole = millimetres(line.number());
   s.body = size(line);
+  s.isMarked = s.pins > 2 || (!line.done() && line.word() == "marked");
   return s;
 }
 
@@ -158,7 +160,7 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
     silk({{-x, y}, {x, y}});
     silk({{-x, -y}, {x, -y}});
   }
-  if (s.pins > 2) {
+  if (s.isMarked) {
     const Point at = {pins[0].at.x - s.pad.x / 2 - kSilkGap - kMarkSize, pins[0].at.y};
     draw(id, kSilkTop, kObsComponentOutline, kLineWidth, {at, {at.x - kMarkSize, at.y}});
   }

@@ -5,6 +5,7 @@
 
 #include "starter.h"
 #include "zibdb.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -59,14 +60,13 @@ void makeEnglishTemplate(const char* name) {
 
 void makeMetricTemplate(const char* name) {
   newFootprintBoard();
-  dbView header = boardHeader();
-  DbScale(header.baseUnitInches * 25400, 0, 0);  // a base unit is a micron
-  DbGet(&header);
-  header.resolution = 1000;
-  header.routingGrid = header.detailGridX = header.detailGridY = 500;
-  header.placementGridX = header.placementGridY = 1000;
-  header.displayUnit = 4;
-  DbPut(&header);
+  constexpr int kMillimetre = 1'000'000;
+  convertToUnit({1 / 25.4 / kMillimetre, kMillimetre / 1000, true});
+  changeHeader([](dbView& header) {
+    header.routingGrid = header.detailGridX = header.detailGridY = kMillimetre / 2;
+    header.placementGridX = header.placementGridY = kMillimetre;
+    header.displayUnit = 4;
+  });
   save(name);
 }
 

@@ -10,6 +10,7 @@
 #include "editor/clearances/markers.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -89,8 +90,8 @@ double NetRoutedLength(int net, int layer) {
 }
 
 double lengthTolerance() {
-  constexpr double kDisplayUnits = 10;
-  return kDisplayUnits * std::max(int{boardHeader().resolution}, 1);
+  constexpr double kInches = 0.01;
+  return usualLength(kInches);
 }
 
 std::map<int, std::vector<int>> matchedGroups() {

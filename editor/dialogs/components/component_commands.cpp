@@ -6,7 +6,9 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
+#include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
+#include "editor/router/router_state.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -76,6 +78,7 @@ void compMirrorSelected() {
       MirrorComp(id, 1);
     }
     UcConnAltRepair();
+    if (UrState.routeWindowMap) settleOrRefuse(0);
   });
   if (!isDone) return cancel();
   const std::string report = about(kOneMirrored, kSoManyMirrored);

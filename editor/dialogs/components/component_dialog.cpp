@@ -6,6 +6,8 @@
 #include "editor/dialogs/components/new_component.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
+#include "editor/edits/settling.h"
+#include "editor/router/router_state.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -235,7 +237,10 @@ void ComponentDialog::placeEndDialog() {
     change.UcCompSymChange(record, entry.id, wish.footprint);
   });
   footprint_.refreshCopies(change);
-  if (hasMoved_ || wish.footprint != 0) UcConnAltRepair();
+  if (hasMoved_ || wish.footprint != 0) {
+    UcConnAltRepair();
+    if (UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(kX);
+  }
   step.keep();
   if (wish.cluster) CompRecalc();
 }

@@ -7,6 +7,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/lengths.h"
 #include "zibdb/obstacle_kinds.h"
 #include "zibdb/properties.h"
 
@@ -67,24 +68,6 @@ bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPla
 
 /// Lines of old boards are shown as free tracks.
 int shownKind(int kind) { return kind == 2 || kind == 6 ? kObsTrack : kind; }
-
-int usualWidth() {
-  constexpr int kMicronsInMillimetre = 1000;
-  const int unit = boardHeader().resolution;
-  return unit == kMicronsInMillimetre ? truncated(0.254 * unit) : 10 * unit;
-}
-
-/// In millimetres or in mils, as the schematic has it.
-std::string heightProperty(int height) {
-  constexpr int kLinkId = 100, kLastInchLink = 100;
-  const dbView& header = boardHeader();
-  DbAttr link;
-  const bool isMetric = AttrGet(kAttrSchematicLink, kDesign, kLinkId, 0, &link)
-                            ? link.value > kLastInchLink
-                            : header.flags & kBoardMetric;
-  const double inches = height > header.resolution ? height * header.baseUnitInches : 0;
-  return filledText("%.3f", {inches * (isMetric ? 25.4 : 1000)});
-}
 
 void closeOutline(DbObs& obstacle) {
   const int count = obstacle.cornerCount;
@@ -160,12 +143,14 @@ void ObstacleDialog::describeSize(const DbObs& shown) {
   form_.label(kGroupLabel, "&Group");
   form_.label(kHeightLabel, "Heigh&t", kSameRow);
   form_.label(kWidthLabel, "&Width", kSameRow);
+  constexpr double kUsualWidth = 0.01;  // inches
   const int enabled = edit_.enable(kSizeColumn);
   if (hasGroup(shown.kind)) {
     form_.labelledEdit(kSize, "", Form::kValueWidth, std::to_string(shown.width), enabled,
                        kSameRow);
   } else {
-    form_.labelledLength(kSize, "", shown.width ? shown.width : usualWidth(), enabled, kSameRow);
+    form_.labelledLength(kSize, "", shown.width ? shown.width : usualLength(kUsualWidth), enabled,
+                         kSameRow);
   }
 }
 
@@ -296,8 +281,7 @@ void ObstacleDialog::endObsDialog() {
     }
     change(wish, entry, obstacle);
     if (givesNewHeight(entry, obstacle))
-      attributes.putProperty(-obstacle.owner, heightNumber,
-                             createName(heightProperty(obstacle.width)));
+      attributes.putProperty(-obstacle.owner, heightNumber, createName(heightText(obstacle.width)));
   });
 }
 

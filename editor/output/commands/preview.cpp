@@ -2,6 +2,7 @@
 // No file ever gets them, and showing them does not modify the board.
 #include <optional>
 
+#include "editor/base/no_change.h"
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
@@ -29,14 +30,13 @@ struct Preview {
 std::optional<Preview> preview;
 
 void exchangeRules() {
-  const int16_t modified = boardHeader().modified;
+  const NoChange onlyOutput;
   std::vector<DbColor> present(boardHeader().colorRuleCount);
   for (int id = 1; id <= int(present.size()); ++id) DbColorGet(id, &present[id - 1]);
   DbColorInit();
   for (const DbColor& rule : preview->waiting)
     if (const int id = DbColorCreate()) DbColorPut(id, &rule);
   preview->waiting = std::move(present);
-  changeHeader([&](dbView& header) { header.modified = modified; });
 }
 
 void showAnew(int currentLayer) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/base/no_change.h"
 #include "editor/base/preferences.h"
 #include "editor/output/jobs/output_files.h"
 #include "editor/output/output.h"
@@ -105,12 +106,11 @@ DbReport jobForLayer(int layer) {
 
 void PPRowsReload() {
   if (!boardHeader().loaded || boardHeader().reportCount > 0) return;
-  const int16_t modified = boardHeader().modified;  // they can be made again at any time
+  const NoChange onlyOutput;
   for (int i = 1; i <= boardHeader().layerCount + 1; ++i) {
     const int layer = i <= boardHeader().layerCount ? i : 0;
     if (layer != 0 && !isUsed(layer)) continue;
     DbReport job = jobForLayer(layer);
     if (const int id = DbReportCreate()) DbReportPut(id, &job);
   }
-  changeHeader([&](dbView& header) { header.modified = modified; });
 }

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "editor/base/host.h"
+#include "editor/base/no_change.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/devices/devices.h"
 #include "editor/output/drill/drill_tape.h"
@@ -27,6 +28,7 @@ struct Print {
 };
 
 struct Run {
+  NoChange onlyOutput;
   OutputFiles files;
   Apertures apertures{prefs.retainDCodes != 0};
   bool usesApertures = false;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/base/lookups.h"
+#include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"
@@ -87,6 +88,11 @@ int firstPendingPass(const DbPs& strategy) {
   for (int number = 1; number <= kLastPass; ++number)
     if (Pass{strategy, number}.isPending()) return number;
   return 0;
+}
+
+bool hasPassSwitchedOn(const DbPs& strategy) {
+  return std::any_of(strategy.state + 1, strategy.state + kLastPass + 1,
+                     [](int state) { return (state & kPlacePassOn) != 0; });
 }
 
 void tell(const std::string& text) {
@@ -182,6 +188,7 @@ bool runPlacePass(DbPs& strategy, int number) {
     strategy.state[number] |= kPlacePassDone;
     PsPut(&strategy);
   }
+  unrouteMovedParts();
   CompRecalc();
   AltInvalidatePours(1);
   UBroadcastCommand(IDM_ALT_NOTIFY);
@@ -234,7 +241,8 @@ int autoChoice(int command) {
 void UpStartBatch() {
   const DbPs strategy = placementStrategy();
   if (refusesUnknownPhase(strategy)) return;
-  if (firstPendingPass(strategy) == 0) UMessage(LangStr(kNoPass));
+  if (firstPendingPass(strategy) == 0) tell(LangStr(kNoPass));
+  if (hasSwitch('k') && !hasPassSwitchedOn(strategy)) return endUnattended(false);
   UStatusTextHold(LangStr(kStarting));
   if (isBoardModified()) backUp();
   batch = {std::chrono::steady_clock::now()};

@@ -140,7 +140,7 @@ void doCompSwap(int a, int b) {
     CompExtentsFromAlt(id, &record);
     putInEdit(kKindComponent, id, &record, 0);
   };
-  const DbComp first = latestComp(a), second = latestComp(b);
+  const DbComp first = *CompGetPtr(a), second = *CompGetPtr(b);
   becomes(a, second);
   becomes(b, first);
 }

@@ -343,18 +343,4 @@ void placeInMatrix() {
   PsGet(&strategy);
   PlMatrix(components, matrices, strategy.options & kMatrixMayOverlap);
   CompRecalc();
-  UcConnAltRepair();
-  AltInvalidatePours(1);
-  UBroadcastCommand(IDM_ALT_NOTIFY);
-  while (AltGetDepth() > 0) AltPop(1);
-
-  changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
-  DbRepair();
-  TotalLengthInvalidate();
-  UrObjInvalidate();
-  placeEdit.pickCount = 0;
-  UMenuSetState(cmd::kUndo, kMenuEnabled);
-  PairInit();
-  Mode.choice = nullptr;
-  WinRedraw(0);
 }

@@ -150,11 +150,9 @@ int GeoPadPlaneAlias(int subnet, Point at, int padstack, int net) {
 std::optional<PlacedPad> placedPad(int component, int pin) {
   if (component <= 0 || pin <= 0) return std::nullopt;
   const auto* placed = static_cast<const DbComp*>(AltGetPtr(kKindComponent, component));
-  if (!placed || placed->footprint == 0 || pin > SymPadsFromAlt(placed->footprint))
-    return std::nullopt;
-  DbSymPad pad;
-  SymGetPadFromAlt(placed, pin, &pad);
-  return PlacedPad{{pad.x, pad.y}, pad.padstack, pad.flags};
+  if (!placed) return std::nullopt;
+  const PlacedPad pad(*placed, pin);
+  return pad ? std::optional(pad) : std::nullopt;
 }
 
 }  // namespace pour

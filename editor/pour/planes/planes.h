@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "zibdb/numbers.h"
+#include "zibdb/routed_copper.h"
 
 namespace pour {
 
@@ -21,11 +21,6 @@ void joinThermalPins(int layer);
 
 bool hasThermalsAtHand();  ///< between GeoThermInit and GeoThermFree: a view shows them
 
-struct PlacedPad {
-  Point at;
-  int padstack;
-  int flags;  ///< PadFlag
-};
 std::optional<PlacedPad> placedPad(int component, int pin);  ///< as the open edit has it
 
 }  // namespace pour

@@ -8,7 +8,6 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/ripping.h"
-#include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/attempts.h"
@@ -41,6 +40,7 @@ struct Run {
 Run run;
 
 void beginMode() {
+  if (MzGoal.routeMode != kModeOneConnection) keepBoardForUndo();
   UClearKeyStates();
   startRunClock();
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
@@ -87,13 +87,6 @@ bool nextPass() {
   return run.mapFresh || mapAnew();
 }
 
-/// New tracks lie under the old fills, and may have cut what those had joined.
-void refillPours() {
-  GeoFillsFreeAll();
-  GeoRefillIfNeeded();
-  host::redraw();
-}
-
 void endRun() {
   OutStr("routeChoice: LET-GO");
   releaseConnection();
@@ -108,6 +101,7 @@ void endRun() {
   } else if (mode != kModeOneConnection) {
     if (MzGoal.routedCount > 0) refillPours();
     giveWindowBack();
+    offerUndoOfRun();
     if (mode == kModeWindow && !hasSwitch('w')) showStatistics();
   }
   MzGoal.pathCost = MzGoal.attemptedCount = MzGoal.routedCount = MzGoal.remainingCount = 0;

@@ -7,6 +7,7 @@
 enum RouterText {
   kTextNoBoard = 10051,
   kTextAllSweepsDone = 50101,
+  kTextNoSweepOn = 50102,
   kTextClickComponent = 53144,
   kTextNoComponent = 53145,
   kTextNoMap = 53208,
@@ -32,11 +33,18 @@ bool beginWindow();       ///< maps it and begins its first pass; false when it 
 // sweeps.cpp
 
 bool isBatchRunning();
-bool hasSweepsToRoute();     ///< and connections that they could route
+bool hasSweepSwitchedOn();   ///< done or not
+bool hasSweepsDue();         ///< switched on, and not done
 void refuseBatch(int text);  ///< tells why; an unattended program then ends with a failure
 void moveToNextWindow();     ///< or ends the sweep
 void nextSweep();
 void stopBatch();  ///< before its end; Resume goes on from here
+
+// run_undo.cpp
+
+/// Once for each run, before it changes anything. Saving for that may renumber the board.
+void keepBoardForUndo();
+void offerUndoOfRun();  ///< when all that belongs to the run is over
 
 // statistics.cpp
 
@@ -50,3 +58,6 @@ void logTestOptions();
 
 /// The window goes back to the kind and the tool that it had before the run.
 void giveWindowBack();
+
+/// New tracks lie under the old fills, and may have cut what those had joined.
+void refillPours();

@@ -50,7 +50,7 @@ std::string stateOfBoard() {
     complete += !hasGap(connection) || GeoConnPlaneDone(&connection);
   }
   if (total == 0) return messageText(kNoConnections);
-  return messageText(kComplete, complete, total, complete * 100 / total);
+  return messageText(kComplete, complete, total, complete * 100 / total, total - complete);
 }
 
 void startRunClock() { startTick = std::chrono::steady_clock::now(); }

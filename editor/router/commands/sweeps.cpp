@@ -5,6 +5,7 @@
 // While it runs the map lies where the batch puts it, whatever the view shows: a person may zoom,
 // and the result does not depend on a screen.
 
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -68,7 +69,18 @@ bool selectFirstSweep(bool (*qualifies)()) {
   return false;
 }
 
+/// The current entry stays so.
+bool anySweep(bool (*qualifies)()) {
+  const int current = boardHeader().strategyEntry;
+  const bool found = selectFirstSweep(qualifies);
+  selectStrategy(current);
+  return found;
+}
+
 bool sweepHasWork() { return hasPassWith(isDue); }
+bool sweepIsOn() {
+  return hasPassWith([](int word) { return (word & kPassEnabled) != 0; });
+}
 
 bool isWholeBoardSweep() { return UrState.strategy.startDirection[0] == kSweepWholeBoard; }
 
@@ -162,11 +174,14 @@ void beginBatch() {
 void leaveBatch() {
   Mode = {};
   UrState.mapPinned = batch.isRunning = false;
+  UrState.windowDivisor = 1;
   selectStrategy(0);
   const View& view = batch.view;
   if (batch.hasMovedView) ZoomToKeepCursor(view.centre.x, view.centre.y, view.width, view.height);
+  refillPours();
   giveWindowBack();
   WinRedrawAll();
+  offerUndoOfRun();
 }
 
 /// With switch k the program ends here, and with w after a success. Else questions are asked again.
@@ -182,10 +197,15 @@ void conclude(bool succeeded) {
 void finishBatch() {
   OutStr("autoResume: Completed batch mode");
   leaveBatch();
+  const std::string result = stateOfBoard();
   conclude(true);
-  if (hasSwitch('b')) return;
-  UStatusTextHold(stateOfBoard().c_str());
-  UMessage(LangStr(kTextAllSweepsDone));
+  if (hasSwitch('b')) {
+    std::printf("%s\n", result.c_str());
+    std::fflush(stdout);  // the program may end without it
+    return;
+  }
+  UStatusTextHold(result.c_str());
+  UMessage((result + "\n\n" + LangStr(kTextAllSweepsDone)).c_str());
 }
 
 bool takeUpSweep() {
@@ -220,12 +240,8 @@ void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : auto
 
 bool isBatchRunning() { return batch.isRunning; }
 
-bool hasSweepsToRoute() {
-  const int current = boardHeader().strategyEntry;
-  const bool hasSweep = selectFirstSweep(sweepHasWork);
-  selectStrategy(current);
-  return hasSweep && unroutedCount() > 0;
-}
+bool hasSweepSwitchedOn() { return anySweep(sweepIsOn); }
+bool hasSweepsDue() { return anySweep(sweepHasWork); }
 
 void refuseBatch(int text) {
   complain(LangStr(text));
@@ -242,7 +258,11 @@ void stopBatch() {
 
 void moveToNextWindow() {
   MzGoal.connIndex = 0;
-  if (!hasPassToTake() || !nextWindow()) return nextSweep();
+  const bool isOverfull = !UrObjValid;  // nothing was routed in it
+  if (isOverfull && halveWindows())
+    rewindSweep();
+  else if (!hasPassToTake() || !nextWindow())
+    return nextSweep();
   if (boardHeader().modified &&
       MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount)) {
     const AsInFiles plain;
@@ -281,7 +301,9 @@ void routeViewConn() {
     ZoomToKeepCursor(centre.x, centre.y, boardHeader().viewWidth, boardHeader().viewHeight);
   else if (!mapHoldsBoard())
     moveMapTo(centre);
-  UrObjValidate(0);
+  while (!UrObjValidate(0) && !UrObjValid && batch.isRunning && !host::interrupted() &&
+         halveWindows())
+    moveMapTo(centre);
   MzGoal.connIndex = id;
   MzGoal.objIndex = UrObjFindConn(id);
 }

@@ -2,8 +2,10 @@
 // window without a tool, and given back when the run ends.
 #include <utility>
 
+#include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/router.h"
@@ -83,12 +85,21 @@ int whyNotRoutable() {
   return layers.size() > 1 && !hasViaBetween(layers) ? kTextNoVia : 0;
 }
 
+/// Why there is nothing for a batch to do; 0 when it can begin.
+int whyNoBatch() {
+  if (!hasSweepSwitchedOn()) return kTextNoSweepOn;
+  return hasSweepsDue() && unroutedCount() > 0 ? whyNotRoutable() : 0;
+}
+
 void routeBoard(int command) {
   UEndCommand();
-  if (const int reason = hasSweepsToRoute() ? whyNotRoutable() : 0) return refuseBatch(reason);
+  if (const int reason = whyNoBatch()) return refuseBatch(reason);
   UClearKeyStates();
-  if (!UiFanoutSweeps()) return hasSwitch('b') ? refuseBatch(kTextStopped) : void();
-  borrowWindow() ? void(autoCommand(command)) : refuseBatch(kTextNoMap);
+  if (hasSweepsDue()) keepBoardForUndo();
+  const bool isFannedOut = UiFanoutSweeps();
+  if (isFannedOut && borrowWindow()) return void(autoCommand(command));
+  offerUndoOfRun();
+  if (isFannedOut || hasSwitch('b')) refuseBatch(isFannedOut ? kTextNoMap : kTextStopped);
 }
 
 void routeArea(int command) {
@@ -118,6 +129,12 @@ bool disturbsRun(int command) {
 
 void stopRunFor(int command) {
   if (Mode.choice == routeChoice && disturbsRun(command)) UEndCommand();
+}
+
+void refillPours() {
+  GeoFillsFreeAll();
+  GeoRefillIfNeeded();
+  host::redraw();
 }
 
 void giveWindowBack() {

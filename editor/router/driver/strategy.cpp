@@ -10,9 +10,23 @@
 namespace {
 
 constexpr int kMarginSquares = kBorderCells / 2;
+constexpr int16_t kSmallestMap = 28, kLargestMap = 500;
+
+/// In squares of the grid.
+struct WindowSize {
+  int width, height, overlapX, overlapY;
+};
+
+WindowSize windowOf(const DbSf& strategy) {
+  const auto side = [](int squares) {
+    return std::max<int>(squares / UrState.windowDivisor, kSmallestMap);
+  };
+  const auto overlap = [](int squares) { return std::max(squares / UrState.windowDivisor, 0); };
+  return {side(strategy.mapWidth), side(strategy.mapHeight), overlap(strategy.overlapX),
+          overlap(strategy.overlapY)};
+}
 
 void clean(DbSf& strategy) {
-  constexpr int16_t kSmallestMap = 28, kLargestMap = 500;
   for (int16_t* side : {&strategy.mapWidth, &strategy.mapHeight})
     if (*side < kSmallestMap || *side > kLargestMap) *side = kLargestMap;
   using Bytes = std::span<uint8_t>;
@@ -35,10 +49,10 @@ Extents mapAround(Point centre, const DbSf& strategy) {
   const auto begin = [&](int middle, int squares) {
     return ((middle / grid - squares / 2) & ~int64_t{1}) * grid;
   };
-  const int64_t left = begin(centre.x, strategy.mapWidth),
-                low = begin(centre.y, strategy.mapHeight);
-  return {clamped(left), clamped(low), clamped(left + strategy.mapWidth * grid),
-          clamped(low + strategy.mapHeight * grid)};
+  const WindowSize size = windowOf(strategy);
+  const int64_t left = begin(centre.x, size.width), low = begin(centre.y, size.height);
+  return {clamped(left), clamped(low), clamped(left + size.width * grid),
+          clamped(low + size.height * grid)};
 }
 
 Extents innerBoxOf(const Extents& map) {
@@ -58,9 +72,9 @@ bool stepWindow(Point& centre, int direction) {
                        : direction == kSweepDown  ? inner.yMin > board.yMin
                                                   : inner.yMax < board.yMax;
   if (!hasMore) return false;
-  const int squares = isVertical(direction)
-                          ? strategy.mapHeight - std::max<int>(strategy.overlapY, 0)
-                          : strategy.mapWidth - std::max<int>(strategy.overlapX, 0);
+  const WindowSize size = windowOf(strategy);
+  const int squares =
+      isVertical(direction) ? size.height - size.overlapY : size.width - size.overlapX;
   const int sign = direction == kSweepLeft || direction == kSweepDown ? -1 : 1;
   const int way =
       clamped(int64_t{sign} * std::max(squares - 2 * kMarginSquares, kShortestStep) * UrState.grid);
@@ -111,6 +125,13 @@ void writeStrategy() {
   for (int16_t& word : strategy.passWord) word &= ~kPassNearest;
   SfPut(&strategy);
   changeHeader([&](dbView& header) { header.modified = modified; });
+}
+
+bool halveWindows() {
+  const WindowSize size = windowOf(UrState.strategy);
+  if (std::max(size.width, size.height) <= kSmallestMap) return false;
+  UrState.windowDivisor *= 2;
+  return true;
 }
 
 int placeMap(Point centre) {

@@ -19,6 +19,9 @@ inline bool isHorizontal(int direction) {
   return direction == kSweepLeft || direction == kSweepRight;
 }
 
+/// From now on windows have half the size. False when they cannot be smaller.
+bool halveWindows();
+
 /// Lays the map around that point. 0 when its grid or its place has changed.
 int placeMap(Point centre);
 

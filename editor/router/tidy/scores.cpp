@@ -4,6 +4,7 @@
 
 #include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -89,7 +90,7 @@ int scoreOf(const Exit& exit) {
 
 }  // namespace
 
-int nearDistance() { return clamped(150 * int64_t{boardHeader().resolution}); }
+int nearDistance() { return lengthOfInches(0.15); }
 
 int64_t runAcrossLayer(const DbCrn* corner) {
   const bool runsUpright =

@@ -12,6 +12,7 @@
 #include "editor/shell/frame/status.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/lengths.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -117,7 +118,8 @@ bool setRouteWidth(int width, bool asks) {
 }
 
 int widthStepOf(int command) {
-  return command == cmd::kWider ? boardHeader().resolution : -boardHeader().resolution;
+  constexpr double kStep = 0.001;  // inches
+  return command == cmd::kWider ? usualLength(kStep) : -usualLength(kStep);
 }
 
 void showNewWidth() {

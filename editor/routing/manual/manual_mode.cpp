@@ -24,7 +24,7 @@
 
 namespace {
 
-enum Text { kNoPathYet = 56201, kNoWay = 56202, kOffViaGrid = 56260 };
+enum Text { kNoPathYet = 56201, kNoWay = 56202, kOutsideBox = 56203, kOffViaGrid = 56260 };
 
 struct ManualRoute {
   CornerRules rules;
@@ -107,6 +107,7 @@ bool follow(bool isFinal = false) {
 }
 
 void complain(int message) {
+  if (message == kNoWay && !isInRoutingArea(snappedPoint())) message = kOutsideBox;
   UStatusSetPrefix("");
   UStatusBeep(LangStr(message));
 }

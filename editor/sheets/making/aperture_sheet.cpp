@@ -14,6 +14,7 @@
 #include "editor/shell/menus/menus.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -71,8 +72,8 @@ int freeNumber() {
 }
 
 void addAperture() {
-  constexpr int kUsualSize = 10;  ///< display units
-  const int size = kUsualSize * boardHeader().resolution;
+  constexpr double kUsualSize = 0.01;  // inches
+  const int size = usualLength(kUsualSize);
   const std::vector<Row> rows = selectedRows();
   DbDcode aperture = rows.empty() ? DbDcode{0, kApertureDraw, kShapeRound, size, size, 0, 0}
                                   : apertureOf(rows[0].id);

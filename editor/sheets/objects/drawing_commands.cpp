@@ -6,6 +6,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "zibdb.h"
+#include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
@@ -85,7 +86,7 @@ bool takeTemplate(int kind, void* record) {
   if (id != 0)
     AltGet(kind, id, record);
   else
-    DbDefault(kind, record, recordCount(kind) + 1);
+    newRecord(kind, record, recordCount(kind) + 1);
   discardEdits();
   return id != 0;
 }

@@ -14,6 +14,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
 #include "zibdb.h"
+#include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
@@ -153,7 +154,7 @@ bool proposePad(const AltView& entry) {
 
 DbText nameLabel() {
   DbText text;
-  DbDefault(kKindText, &text, recordCount(kKindText) + 1);
+  newRecord(kKindText, &text, recordCount(kKindText) + 1);
   text.type = kTextFootprint;
   std::strcpy(text.text, "&F");
   return text;

@@ -4,6 +4,7 @@
 #include "editor/sheets/query/query.h"
 #include "zibdb.h"
 #include "zibdb/placed_pads.h"
+#include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -116,8 +117,7 @@ void addPlace(int id, const DbComp& component, bool isPart) {
   for (const int obstacle : obstaclesOf(-id)) {
     const DbObs& outline = *ObsGetPtr(obstacle);
     if (outline.kind == kObsPlacementOutline)
-      addMessage(outline.width > boardHeader().resolution ? msg::kHeight : msg::kNoHeight,
-                 exactText(outline.width));
+      addMessage(isHeight(outline.width) ? msg::kHeight : msg::kNoHeight, exactText(outline.width));
   }
 }
 

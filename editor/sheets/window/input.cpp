@@ -59,7 +59,7 @@ void beginDrag(bool bySpace) {
 void stretchBand(EditGrid& grid) {
   Rect& band = *grid.band;
   const int line = grid.mouse.y / grid.rowHeight;
-  if (line < grid.headerRows() && EditVScroll(kLineUp, 0))
+  if (line < grid.headerRows() && !drag.inHeadings && EditVScroll(kLineUp, 0))
     band.top = std::min(band.top + grid.rowHeight, grid.visibleLines * grid.rowHeight);
   if (line > grid.visibleLines - 2 && EditVScroll(kLineDown, 0))
     band.top = std::max(band.top - grid.rowHeight, grid.headerRows() * grid.rowHeight);

@@ -10,6 +10,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"
+#include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -189,8 +190,7 @@ int editConnections(int command) {
 }
 
 int stepWidth(int command) {
-  const dbView header = boardHeader();
-  UrWidthStep(command == cmd::kWider ? header.resolution : -header.resolution);
+  UrWidthStep(widthStepOf(command));
   return 1;
 }
 

@@ -1,6 +1,7 @@
 // Command 30108: takes a strategy, colours, apertures, output jobs or another board into this one.
 #include <string>
 
+#include "editor/base/preferences.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/shell/commands.h"
@@ -113,6 +114,8 @@ void LoadIntoBoard() {
   const int changed = loadByType(path);
   if (changed) forgetEnvironment();
   restoreEnvironment();
+  trueWidthOnNewBoard();
+  UBroadcastCommand(IDM_GRID_CHANGED);
   setBoardModified(wasModified || changed);
   WinRedrawAll();
 }

@@ -155,13 +155,16 @@ std::vector<std::string> newerCopies(const std::string& work) {
   return copies;
 }
 
-void tellOfRescues(const std::string& board) {
+void tellOfRescues(const std::string& work) {
   std::string newer;
-  for (const std::string& copy : newerCopies(board)) newer += "\n" + copy;
+  for (const std::string& copy : newerCopies(work)) newer += "\n" + copy;
   if (newer.empty()) return;
-  const std::string what = hasFile(board) ? "this board was saved. Newer work lies in"
-                                          : "a new board was saved. Open it to go on:";
-  UMessage(("The editor ended before " + what + newer).c_str());
+  const std::string what =
+      work == kFootprintWork
+          ? "a footprint was saved. File > Library manager offers to go on with it."
+      : hasFile(work) ? "this board was saved. Newer work lies in" + newer
+                      : "a new board was saved. Open it to go on:" + newer;
+  UMessage(("The editor ended before " + what).c_str());
 }
 
 void takeUpRescue(const std::string& copy, bool isRestart) {

@@ -22,7 +22,7 @@ void dismissCopy(const std::string& copy);  ///< the person has been asked about
 
 /// Left by an editor that has ended, and newer than the work's own file.
 std::vector<std::string> newerCopies(const std::string& work);
-void tellOfRescues(const std::string& board);
+void tellOfRescues(const std::string& work);
 
 /// The board that is open now has come from that file; "": from none. After a restart that is a
 /// rescue, and it goes with the first save.

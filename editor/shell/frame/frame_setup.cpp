@@ -158,6 +158,7 @@ int InitFrame(int showState) {
   placeFirstWindow();
   startUpComplete = 1;
   if (!hasSwitch('b') && !hasSwitch('e')) tellOfRescues(untitledName());
+  if (!hasSwitch('b') && !hasSwitch('l')) tellOfRescues(kFootprintWork);
 
   enterPreferredModes();
   if (Ui) {

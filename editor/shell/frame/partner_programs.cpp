@@ -126,6 +126,8 @@ void maximiseViews() {
 int PartnerMessage(int type, const char* file) {
   if (type != kNetlistWritten && type != kBoardWritten) return 0;
   if (!platform::fileExists(file) || std::strlen(file) >= kPathSize) return 0;
+  const bool isOther = type == kBoardWritten && std::string_view(file) != CurrentBoardName;
+  if (LibManIsOpen() && isOther) return 1;          // nobody at work on a footprint waits for it
   if (type == kNetlistWritten || LibManIsOpen()) {  // the library manager refuses this command
     writePath(pendingNetlist, file);
     postToFrame(cmd::kNetlistArrived);

@@ -6,6 +6,7 @@
 
 #include "zibdb.h"
 #include "zibdb/footprint_preview.h"
+#include "zibdb/lengths.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -45,14 +46,13 @@ constexpr Label kAssembly[] = {
 constexpr Label kSilkscreen[] = {{"&Comp", kTextReference, 9}};
 
 void addLabel(const Label& label, int layer, int footprint) {
-  constexpr int kMetricHeight = 2'000'000, kMetricStroke = 250'000;
-  const dbView header = boardHeader();
+  constexpr double kMetricHeight = 2 / 25.4, kMetricStroke = 0.25 / 25.4;  // inches
   const int id = TextCreate();
   DbText text;
-  DbDefault(kKindText, &text, id);
-  if (header.flags & kBoardMetric) {
-    text.height = kMetricHeight;
-    text.strokeWidth = kMetricStroke;
+  newRecord(kKindText, &text, id);
+  if (boardHeader().flags & kBoardMetric) {
+    text.height = lengthOfInches(kMetricHeight);
+    text.strokeWidth = lengthOfInches(kMetricStroke);
   }
   text.owner = static_cast<int16_t>(footprint);
   text.layer = static_cast<uint8_t>(layer);

@@ -68,6 +68,26 @@ int commandForSelectedNets(int item) {
   return item == cmd::kAutoMinimise ? cmd::kMinimiseConnections : 0;
 }
 
+// ---------------------------------------------------------------- passes
+
+void selectStrategy(int entry) {
+  changeHeader([&](dbView& header) { header.strategyEntry = static_cast<uint8_t>(entry); });
+}
+
+/// Every pass that was done is to be done again. Entry 0 also has the interactive one.
+void forgetDonePasses() {
+  constexpr int kStrategies = 9;
+  constexpr int kPassDone = 0x2000;
+  for (int entry = 0; entry < kStrategies; ++entry) {
+    selectStrategy(entry);
+    DbSf strategy;
+    SfGet(&strategy);
+    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passWord[pass] &= ~kPassDone;
+    SfPut(&strategy);
+  }
+  selectStrategy(0);
+}
+
 // ---------------------------------------------------------------- areas
 
 /// The drag box, as if the person had drawn it.
@@ -94,6 +114,7 @@ void selectEverything() {
   if (AltGetDepth() == 0) return;
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
   UpSpreadSelected();
+  forgetDonePasses();
   sendToFrame(cmd::kZoomAll);
 }
 
@@ -116,24 +137,6 @@ class RoutingToolScope {
  private:
   int former_ = 0;
 };
-
-void selectStrategy(int entry) {
-  changeHeader([&](dbView& header) { header.strategyEntry = static_cast<uint8_t>(entry); });
-}
-
-/// Every pass that was done is to be done again. Entry 0 also has the interactive one.
-void forgetDonePasses() {
-  constexpr int kStrategies = 9;
-  constexpr int kPassDone = 0x2000;
-  for (int entry = 0; entry < kStrategies; ++entry) {
-    selectStrategy(entry);
-    DbSf strategy;
-    SfGet(&strategy);
-    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passWord[pass] &= ~kPassDone;
-    SfPut(&strategy);
-  }
-  selectStrategy(0);
-}
 
 void clearAllRoutes() {
   const RoutingToolScope tool;

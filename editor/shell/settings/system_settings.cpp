@@ -3,6 +3,7 @@
 #include <cstring>
 #include <string>
 
+#include "editor/output/output.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/normal_grid.h"
@@ -174,6 +175,7 @@ void apply() {
 
   if (AltGetDepth() == 0) DbRepair();
   if (Ui && (Ui->kind == kPlaceWindow || Ui->kind == kLibraryWindow)) markForRepair();
+  if (unit != settings.unitBefore) GeoDrdUpdate();
   if (!sameGrids(before, header)) UBroadcastCommand(IDM_GRID_CHANGED);
   if (unit != settings.unitBefore || before.visibleGridX != header.visibleGridX ||
       before.visibleGridY != header.visibleGridY)

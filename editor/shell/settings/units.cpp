@@ -17,6 +17,7 @@
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/forget_undo.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -33,44 +34,15 @@ struct UnitSystem {
 constexpr UnitSystem kEnglish = {false, 1.0 / 60000, 60, {1, 8, 16}, {240, 960}};
 constexpr UnitSystem kMetric = {true, 1.0 / 25400, 1, {1, 10, 100}, {10, 100}};
 
-bool isSame(double a, double b) { return std::fabs(a - b) < 1e-12; }
-
 bool isMetricBoard(const dbView& header) { return header.flags & kBoardMetric; }
 
-void makeEven(dbView& header) {
-  const auto even = [](int grid) { return grid + (grid & 1); };
-  header.routingGrid = even(header.routingGrid);
-  header.viaGrid = even(header.viaGrid);
-  header.placementGridX = even(header.placementGridX);
-  header.placementGridY = even(header.placementGridY);
-  header.detailGridX = even(header.detailGridX);
-  header.detailGridY = even(header.detailGridY);
-}
-
-int convert(const UnitSystem& system, bool isMetric, int workspace) {
+int convert(const UnitSystem& system, int workspace) {
   const int fineness = system.fineness[workspace];
-  const int divisor = system.divisor * fineness;
-  const double unit = system.coarsest / fineness;
-  dbView header = boardHeader();
-  if (isMetric == system.isMetric && header.resolution == divisor &&
-      isSame(header.baseUnitInches, unit))
-    return 1;
-
+  const BoardUnit unit{system.coarsest / fineness, system.divisor * fineness, system.isMetric};
+  if (isSameUnit(unitOf(boardHeader()), unit)) return 1;
   trueWidthAfterScaling();  // DbScale notes one scale at a time
-  const double exact = static_cast<double>(divisor) / header.resolution;
-  const double measured = header.baseUnitInches / unit;
-  if (!DbScale(isSame(exact, measured) ? exact : measured, 0, 0)) return 0;
-  DbGet(&header);
-  header.flags &= ~kBoardMetric;
-  if (system.isMetric) header.flags |= kBoardMetric;
-  header.resolution = divisor;
-  header.baseUnitInches = unit;
-  header.displayPerBase = 0;  // to be computed
-  header.pendingScale = 0;
-  header.marks &= ~(kMarkScaledUp | kMarkScaledDown);
-  header.modified = 1;
-  makeEven(header);
-  DbPut(&header);
+  convertToUnit(unit);
+  changeHeader([](dbView& header) { header.modified = 1; });
   trueWidthOnNewBoard();
   forgetUndo();
   return 1;
@@ -98,13 +70,9 @@ int WorkspaceClass() {
   return (header.resolution >= system.finerFrom[0]) + (header.resolution >= system.finerFrom[1]);
 }
 
-int ConvertToEnglish(int isMetric, int workspace) {
-  return convert(kEnglish, isMetric != 0, workspace);
-}
+int ConvertToEnglish(int, int workspace) { return convert(kEnglish, workspace); }
 
-int ConvertToMetric(int isMetric, int workspace) {
-  return convert(kMetric, isMetric != 0, workspace);
-}
+int ConvertToMetric(int, int workspace) { return convert(kMetric, workspace); }
 
 int convertBoard(bool toMetric, int workspace) {
   const WaitCursor wait;
@@ -113,7 +81,7 @@ int convertBoard(bool toMetric, int workspace) {
     UMessage(LangStr(kNotBackedUp));
     return 0;
   }
-  if (!convert(toMetric ? kMetric : kEnglish, isMetricBoard(boardHeader()), workspace)) return 0;
+  convert(toMetric ? kMetric : kEnglish, workspace);
   showConverted();
   return 1;
 }

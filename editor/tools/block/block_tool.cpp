@@ -54,12 +54,22 @@ int blockCancel() {
   return 1;
 }
 
-int blockFinish() {
-  const BusyCursor busy;
+/// In the way of nothing that must stay, with online checks. Otherwise the block is still held.
+bool putDown() {
+  EditLevel step;
   UStatusText("Restoring connections to database");
   const std::set<int> torn = BlockRevert();
-  UStatusText("Restoring final connectivity");
+  if (Ui->kind == kRouteWindow && !UpRipUpClear()) return false;
+  UStatusText("Restoring final connectivity");  // by new connections, which no check knows
   for (const int net : torn) reconnectTorn(net);
+  step.keep();
+  return true;
+}
+
+int blockFinish() {
+  const BusyCursor busy;
+  hideBlock();
+  if (!putDown()) return UrObjInvalidate(), showBlock(), 1;
   AltInvalidatePours(0);
   commitToolEdit();
   blockCancel();

@@ -6,6 +6,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/session.h"
+#include "zibdb/lengths.h"
 #include "zibdb/mirror.h"
 #include "zibdb/placed_pads.h"
 
@@ -170,7 +171,7 @@ void UpRenameSelected() {
 // ---------------------------------------------------------------- clusters
 
 int recalcCluster() {
-  constexpr int kNear = 100;  // display units
+  constexpr double kNear = 0.1;  // inches
   int head = 0;
   Extents all;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
@@ -187,7 +188,7 @@ int recalcCluster() {
   });
   const auto gathered = [](int origin, int own, int centre) {
     const int64_t goal = 2 * int64_t{centre} - own;
-    return std::abs(goal - origin) < int64_t{kNear} * boardHeader().resolution ? int(goal) : origin;
+    return std::abs(goal - origin) < lengthOfInches(kNear) ? int(goal) : origin;
   };
   changeSelected<DbComp>(kKindComponent, [&](DbComp& member, const AltView& entry) {
     if (entry.id == head) member.clusterRadius = truncated(std::sqrt(area / std::numbers::pi));

@@ -100,8 +100,15 @@ class ViaCompany {
 void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();
   placeEdit.dragOrigin = placeEdit.dragLast = snapped();
+  Ui->movedX = Ui->movedY = 0;
   refreshPairs();
   USetCursor(kCursorCommand);
+}
+
+void UpHoldByOrigin() {
+  if (AltGetDepth() == 0 || placeEdit.pickCount != 1) return;
+  const DbComp& held = latestComp(AltGetFirst(kKindComponent));
+  placeEdit.dragLast = {held.x, held.y};
 }
 
 void AltAddCompConns(int withVias) {

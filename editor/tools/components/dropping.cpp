@@ -3,14 +3,15 @@
 #include <thread>
 
 #include "editor/checks/checks.h"
-#include "editor/clearances/clearances.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
-#include "editor/edits/ripping.h"
+#include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/tools/common/session.h"
+#include "platform/keys.h"
+#include "platform/messages.h"
 #include "platform/windows.h"
 
 using namespace tools;
@@ -19,10 +20,6 @@ namespace {
 
 constexpr int kDoesNotFit = 52001;  ///< message
 
-bool ripUpWasDeclined = false;
-
-bool isChecking() { return Ui->kind == kRouteWindow && UrObjValid; }
-
 bool changesPadCount() {
   return std::ranges::any_of(editEntries(kKindFootprint), [](const AltView& entry) {
     return KindIdValid(kKindFootprint, entry.id) &&
@@ -30,20 +27,24 @@ bool changesPadCount() {
   });
 }
 
-bool allFit() {
-  if (prefs.allowDrcErrors) return true;
+/// By the outlines for placing.
+bool allStandFree() {
   PlTreeClose();  // the tree is made anew, from the edit
   return std::ranges::all_of(editEntries(kKindComponent), [](const AltView& entry) {
     const DbComp component = recordOf<DbComp>(entry);
-    if (entry.flags & kAltDeleted || component.cluster != 0) return true;
-    return PlTreeTestComp(entry.id, &component) == 0 &&
-           CheckCompPads({routingWindow}, entry.id, &component, 0) == 1;
+    return entry.flags & kAltDeleted || component.cluster != 0 || !hasMovedPads(entry) ||
+           PlTreeTestComp(entry.id, &component) == 0;
   });
 }
 
-bool rebuildRouterList() {
-  UrObjInvalidate();
-  return UrObjValidate(0);
+/// The press that said no is meant for nothing else; all others keep their order.
+void forgetEscape() {
+  std::vector<platform::Message> others;
+  platform::Message key;
+  while (platform::takeMessage(key, Ui->block->window, platform::WM_KEYDOWN, platform::WM_KEYDOWN))
+    if (key.wParam != platform::VK_ESCAPE) others.push_back(key);
+  for (const platform::Message& other : others)
+    platform::postMessage(other.window, other.number, other.wParam, other.lParam);
 }
 
 /// The person has three seconds for Escape.
@@ -62,6 +63,7 @@ bool agreesToRipUp() {
     objects = AskInterrupt() != 0;
   }
   UMessageClose();
+  if (objects) forgetEscape();
   UClearKeyStates();
   return !objects;
 }
@@ -72,9 +74,14 @@ bool deletesAnything() {
          std::ranges::any_of(editEntries(kKindConnection), isDeleted);
 }
 
-void mapEdit() {
+/// Errors are allowed, so they are marked: for that the router's map must know the edit.
+void markErrors() {
+  constexpr int kVerdicts = 0x64;  // what former checks have noted in the display list
+  if (!UrObjValidate(0)) return;
   MapAltShadow(1);
   MapAlt(0);
+  UrObjConnFlagsClear(kVerdicts);
+  drcAfterEdit(0, kOnlineRenew);
 }
 
 }  // namespace
@@ -85,33 +92,26 @@ void returnToFormerTool() {
   Ui->toolFlags = 0;
 }
 
-int UpRipUpClear() {
-  constexpr int kVerdicts = 0x64;  // what former checks have noted in the display list
-  AltAddCompConns(0);
-  UcConnAltRepair();
-  if (deletesAnything()) return 1;
-  mapEdit();
-  UrObjConnFlagsClear(kVerdicts);
-  if (prefs.allowDrcErrors) return drcAfterEdit(0, kOnlineRenew), 1;
-  if (CheckConns({routingWindow}, 0)) return 1;
-  if (!agreesToRipUp()) {
-    ripUpWasDeclined = true;
-    Ui->dragInitialised = true;
-    return 0;
+int UpRipUpClear(int firstNew) {
+  if (prefs.allowDrcErrors) return markErrors(), 1;
+  switch (settleEdit(agreesToRipUp, firstNew)) {
+    case Settled::kYes:
+      return 1;
+    case Settled::kNoRoom:
+      return refuse(kDoesNotFit), 0;
+    case Settled::kDeclined:
+      return Ui->dragInitialised = true, 0;
   }
-  CheckConns({routingWindow}, 1);
-  return 1;
+  return 0;
 }
 
 int UpNonPlaceChanges() {
   EditLevel trial;
-  if (Ui->kind == kRouteWindow) UrObjValidate(0);
-  if (isChecking() && !changesPadCount()) {
-    if (!allFit() && !(rebuildRouterList() && allFit())) return 0;
+  UcConnAltRepair();
+  if (Ui->kind == kRouteWindow && !changesPadCount() && !deletesAnything()) {
+    if (!prefs.allowDrcErrors && !allStandFree()) return refuse(kDoesNotFit), 0;
     if (!UpRipUpClear()) return 0;
   }
-  AltAddCompConns(0);
-  UcConnAltRepair();
   trial.keep();
   return 1;
 }
@@ -121,13 +121,12 @@ int UpRestartDrag() {
     hideEdit();
     const PictureHold hold;
     USetCursor(kCursorBusy);
-    ripUpWasDeclined = false;
     if (Ui->kind == kPlaceWindow) {
       UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
     } else if (!UpNonPlaceChanges()) {
       discardSteps();
-      if (!ripUpWasDeclined) refuse(kDoesNotFit);
-      rebuildRouterList();
+      UrObjInvalidate();
+      UrObjValidate(0);
       PlTreeClose();
       USetCursor(kCursorCommand);
       return 0;

@@ -17,6 +17,7 @@ int UpPickNext(int command);
 int UpPickAll();  ///< by the criteria that the person gives
 int CompPickVisible(const DbComp* component);
 void UpStartDrag();
+void UpHoldByOrigin();  ///< one that is picked comes to stand where the pointer goes next
 /// The connections of the edit's components come into it; `withVias`: their free vias may too.
 void AltAddCompConns(int withVias);
 
@@ -52,4 +53,6 @@ int CompSingleLayer(int component);
 int UpRestartDrag();
 int UpNonPlaceChanges();    ///< those checks, and the repair of connections; 1 when they pass
 void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
-int UpRipUpClear();         ///< 0 when the person wants to keep the tracks that are in the way
+/// Unroutes the tracks that are in the way of the open edit. 0, after saying why, when something
+/// must stay as it is or the person wants to keep them. `firstNew` as for settleEdit.
+int UpRipUpClear(int firstNew = INT_MAX);

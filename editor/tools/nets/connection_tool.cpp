@@ -12,6 +12,7 @@
 #include "editor/tools/common/session.h"
 #include "editor/tools/nets/net_dialogs.h"
 #include "zibdb/disjoint_sets.h"
+#include "zibdb/lengths.h"
 
 using namespace tools;
 
@@ -45,7 +46,8 @@ std::string netNameOf(int id) {
 }
 
 Pin ConnPinAt() {
-  constexpr int kOtherLayer = 600;
+  constexpr double kOtherLayer = 0.01;  // inches that a pad without copper there seems further away
+  const int handicap = lengthOfInches(kOtherLayer);
   Pin best;
   int least = INT_MAX;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
@@ -54,7 +56,7 @@ Pin ConnPinAt() {
     for (int pad = padCountOf(component); pad >= 1; --pad) {
       const bool isElsewhere =
           Ui->layer != 0 && !hasShapeOn(SymGetThru(component.footprint, pad), Ui->layer);
-      const int score = distance(padPlace(id, pad), pointer()) + (isElsewhere ? kOtherLayer : 0);
+      const int score = distance(padPlace(id, pad), pointer()) + (isElsewhere ? handicap : 0);
       if (score < least) least = score, best = {id, pad};
     }
   }
@@ -93,7 +95,7 @@ int makeNet(const std::string& name, int width) {
   if (!hasRoomFor(kKindNet)) return 0;
   const int id = newRecordId(kKindNet);
   DbNet net;
-  DbDefault(kKindNet, &net, id);
+  newRecord(kKindNet, &net, id);
   net.name = NameCreate(name.c_str());
   if (width > 0) net.minWidth = net.connWidth = net.maxWidth = width;
   return putInEdit(kKindNet, id, &net, kAltCreated), id;

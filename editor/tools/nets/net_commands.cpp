@@ -11,6 +11,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/nets/net_dialogs.h"
+#include "zibdb/lengths.h"
 
 using namespace tools;
 
@@ -188,8 +189,8 @@ int netNew() {
   cancelToolEdit();
   if (!hasRoomFor(kKindNet)) return 1;
   DbNet net;
-  DbDefault(kKindNet, &net, id);
-  net.minWidth = net.connWidth = net.maxWidth = lengthOfInches(kWidth);
+  newRecord(kKindNet, &net, id);
+  net.minWidth = net.connWidth = net.maxWidth = usualLength(kWidth);
   if (model != 0) net = *NetGetPtr(model);
   std::string name = nameText(net.name);
   net.name = freeName(name, NetFind), net.uid = 0, net.flags |= kMadeByHand;

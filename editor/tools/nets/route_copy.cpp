@@ -6,9 +6,9 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/object_list.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/edits/edited_connections.h"
-#include "editor/edits/ripping.h"
-#include "editor/router/maze/routing_window.h"
+#include "editor/edits/settling.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/new_corner.h"
@@ -130,9 +130,9 @@ int CopyNetOfPins(Pad one, Pad other) {
   return netOf(one) == netOf(other) ? netOf(one) : 0;
 }
 
-/// Online checks see nothing beyond the router's map.
+/// Errors that are allowed get their markers within the router's map only.
 bool canBeChecked(std::span<const DbCrn> corners) {
-  if (Ui->kind != kRouteWindow || !UrState.routeWindowMap) return true;
+  if (Ui->kind != kRouteWindow || !prefs.allowDrcErrors || !UrState.routeWindowMap) return true;
   for (size_t i = 0; i + 1 < corners.size(); ++i) {
     Extents box;
     box.add(placeOf(corners[i])), box.add(placeOf(corners[i + 1]));
@@ -165,6 +165,17 @@ int place(const Copy& copy) {
   return net;
 }
 
+/// Of the copies, from `first` on, what is too close to anything is unrouted again.
+void keepRules(int first) {
+  if (prefs.allowDrcErrors) {
+    if (UrObjValidate(0)) drcAfterEdit(1, kOnlineRenew);
+    return;
+  }
+  if (settleEdit([] { return true; }, first) == Settled::kYes) return;
+  changeSelected<DbConn>(kKindConnection,
+                         [](DbConn& connection, const AltView&) { unrouteConnection(connection); });
+}
+
 void UrCopyRoutesPlace() {
   std::set<int> nets;
   const int before = boardHeader().connectionCount;
@@ -175,11 +186,8 @@ void UrCopyRoutesPlace() {
   AltPushUndoFile(gridDoubled);
   commitToolEdit();
   AltPush();
-  const bool isChecked = Ui->kind == kRouteWindow && UrObjValidate(0);
   for (int id = before + 1; id <= boardHeader().connectionCount; ++id) addConnectionToEdit(id);
-  if (isChecked && prefs.allowDrcErrors) drcAfterEdit(1, kOnlineRenew);
-  if (isChecked && !prefs.allowDrcErrors && CheckAlt(trialCheck(false), 0) != 1)
-    CheckConns({routingWindow}, 1);
+  if (Ui->kind == kRouteWindow) keepRules(before + 1);
   for (const AltView& entry : editEntries(kKindConnection))
     if (isSelected(AltLoadPtr(entry.index)->view))
       FrViaConvertCompleteConnToFree(entry.id, kFreeViaOrTestPoint, kCornerFreeVia);

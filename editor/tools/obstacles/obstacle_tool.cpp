@@ -5,6 +5,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/obstacles/outlines.h"
+#include "zibdb/lengths.h"
 
 using namespace tools;
 
@@ -134,8 +135,9 @@ const DbObs* obsTemplateUpdate() {
 bool hasOutline() { return hasOutlineAnywhere() || inLibrary(); }
 
 void describeNew(DbObs& obstacle) {
-  constexpr double kOutlineWidth = 0.05;  // inches
+  constexpr double kOutlineWidth = 0.05, kLineWidth = 0.008;  // inches
   DbDefault(kKindObstacle, &obstacle, boardHeader().obstacleCount + 1);
+  obstacle.width = usualLength(kLineWidth);
   obstacle.flags = kObsWithComponent;
   obstacle.owner = drawingOwner();
   if (Ui->layer > boardHeader().layerCount) Ui->layer = 1;

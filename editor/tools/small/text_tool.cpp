@@ -6,6 +6,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
 #include "editor/tools/common/holding.h"
+#include "zibdb/lengths.h"
 
 using namespace tools;
 
@@ -130,16 +131,13 @@ int TextToolChoice(int command) {
 }
 
 int textCreateNew() {
-  constexpr double kStroke = 0.01, kHeight = 0.075;  // inches
   UEndCommand();
   if (!hasFootprintToEdit() || !hasRoomFor(kKindText)) return 1;
   const int id = boardHeader().textCount + 1;
   DbText text;
-  DbDefault(kKindText, &text, id);
+  newRecord(kKindText, &text, id);
   std::string name = NameStr(text.name);
   text.name = freeName(name, TextFind);
-  text.strokeWidth = lengthOfInches(kStroke);
-  text.height = lengthOfInches(kHeight);
   text.layer = uint8_t(Ui->layer);
   text.owner = drawingOwner();
   place(text, toFrame(snapped(), drawingComponent()));

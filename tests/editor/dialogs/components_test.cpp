@@ -2,6 +2,7 @@
 #include "editor/checks/checks.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
+#include "support/conflicts.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
@@ -189,6 +190,16 @@ TEST_F(Components, ACopyHasItsOwnFootprintAndDrawing) {
   EXPECT_EQ(changesSince(before), "");
 }
 
+TEST_F(Components, APartThatNoSchematicKnowsHasNoFormerName) {
+  selectComponents({});
+  run(cmd::kNewItem, "set 57408 x1, set 57423 C0603, " + kOk);
+  selectComponents({"X1"});
+  properties("set 57408 x2, " + kOk);
+  ASSERT_NE(CompFind("X2"), 0);
+  DbAttr former;
+  EXPECT_FALSE(AttrGet(kAttrFormerName, kKindComponent, CompFind("X2"), 0, &former));
+}
+
 TEST_F(Components, DeletingClosesTheNetsAroundThem) {
   selectComponents({"U1", "C7", "R2"});
   const auto before = board();
@@ -253,6 +264,14 @@ TEST_F(Components, MirroringTakesTheTracksAlongAndPassesOverFreeVias) {
   EXPECT_TRUE(part("U3").flags & kCompBottom);
   EXPECT_FALSE(part("~FV1").flags & kCompBottom);
   EXPECT_TRUE(allEndOnTheirPads());
+}
+
+TEST_F(Components, ASurfacePartOnTheOtherSideLeavesItsTracksOpen) {
+  ASSERT_EQ(conflictsOfBoard(), Conflicts{});
+  selectComponents({"R2"});
+  command(cmd::kOppositeSide);
+  ASSERT_TRUE(part("R2").flags & kCompBottom);
+  for (const auto& [net, fault] : conflictsOfBoard()) EXPECT_NE(fault, kBesideItsPad) << net;
 }
 
 TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {

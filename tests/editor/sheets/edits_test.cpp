@@ -308,6 +308,45 @@ TEST_F(SheetEdits, PadstacksThatClashInALibraryGetNamesOfTheirOwn) {
   DeleteActiveDatabase();
 }
 
+TEST_F(SheetEdits, PropertiesOfComponentsKeepThemSelected) {
+  for (const char* name : {"A", "B", "C"}) part(name, 1);
+  openSheet(kComponentSheet);
+  click(1, 0), alsoClick(2, 0);
+  edit("click 31340");
+  EXPECT_EQ(selection(), (Texts{"B", "C"}));
+}
+
+TEST_F(SheetEdits, AFootprintMadeFromNothingIsEditedAndDeleted) {
+  padstack("P", 100), padstack("Q", 200);
+  part("U1", 1);
+  openSheet(kFootprintSheet);
+  edit("click 31340", cmd::kNewItem);
+  const int made = header().footprintCount;
+  const auto title = [&] {
+    return Texts{"Footprint " + std::string(nameOf(kKindFootprint, made))};
+  };
+  const int row = grid().rowCount() - 2;  // its pad is the last one
+  click(row, 0);
+  ASSERT_EQ(selection().size(), 2u);
+  edit("click 31340");
+  EXPECT_EQ(selection()[0], title()[0]);
+  choose(cmd::kDelete);
+  EXPECT_EQ(header().footprintCount, made - 1) << lastBox();
+}
+
+TEST_F(SheetEdits, DeletedErrorMarkersAreCountedInTheStatusLine) {
+  for (int i = 0; i < 3; ++i) {
+    DbError marker{};
+    marker.type = 1, marker.x = i;
+    DbErrorPut(DbErrorCreate(), &marker);
+  }
+  openSheet(kErrorSheet);
+  click(kHeading, 0);
+  choose(cmd::kDelete);
+  EXPECT_EQ(header().errorCount, 0);
+  EXPECT_EQ(std::string(Ui->block->status), messageText(55417, 3));
+}
+
 TEST_F(SheetEdits, ANewPadstackLibraryIsOfferedTheNextTimeAndABoardIsNone) {
   board.connect({part("U1", 1), 1}, {part("U2", 1, {3000, 0}), 1});
   const int first = padstack("P", 200), second = padstack("Q", 300);

@@ -1,8 +1,11 @@
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "editor/shell/menus/menu_bar.h"
 #include "platform/files.h"
 #include "platform/menus.h"
+#include "platform/pointer.h"
 #include "sheet_session.h"
 #include "zibdb/edit_level.h"
 
@@ -48,6 +51,24 @@ TEST_F(Sheets, ClicksSelectCellsColumnsAndGroups) {
   EXPECT_EQ(Ui->columnMask, 0b100000);
   choose(cmd::kSelectNone);
   EXPECT_EQ(selection(), Texts());
+}
+
+// The hand holds the button for a while, and moves by a pixel.
+TEST_F(Sheets, ASlowClickOnAHeadingIsAClickAndABlockBeginsWithTheTopRow) {
+  for (int i = 100; i < 200; ++i) part(("U" + std::to_string(i)).c_str(), 1);
+  openSheet(kComponentSheet);
+  for (int i = 0; i < 50; ++i)
+    platform::sendMessage(sheet, platform::WM_VSCROLL, platform::kLineDown);
+  const auto drag = [&](platform::Point from, platform::Point to) {
+    script::pressButton(sheet, from);
+    std::this_thread::sleep_for(std::chrono::milliseconds(platform::doubleClickTime() / 2 + 50));
+    script::moveMouse(sheet, to);
+    script::releaseButton(sheet, to), script::settle();
+    return selection();
+  };
+  const platform::Point heading = middleOf(50 - 1, 4), row = middleOf(52, 4);
+  EXPECT_EQ(drag(heading, {heading.x + 1, heading.y}).size(), 100u) << "a click selects the column";
+  EXPECT_EQ(drag(heading, row), (Texts{"U150", "U151", "U152"}));
 }
 
 TEST_F(Sheets, TheCornerSelectsWhatCanBeSelectedAndThenNothing) {

@@ -1,92 +1,20 @@
 // "A first board" of the README and the help, step by step: with the shipped templates, libraries
-// and settings, and by menu, key, mouse and dialog alone. Places are mils from the datum.
+// and settings, and by menu, key, mouse and dialog alone. It is made in mils, and in millimetres.
 #include <regex>
 
 #include "editor/edits/edited_connections.h"
 #include "editor/router/driver/latches.h"
-#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
-#include "editor/shell/frame/windows.h"
-#include "editor/shell/library/library_manager.h"
 #include "editor/shell/library/library_manager_parts.h"
-#include "editor/views/views.h"
-#include "platform/dialogs.h"
-#include "support/editor_run.h"
+#include "support/person.h"
 #include "zibdb/corners.h"
 
-namespace script = platform::script;
+using namespace person;
 
 namespace {
 
-constexpr int kMil = 60;
 constexpr int kF7 = platform::VK_F1 + 6;
-const std::string kOk = "click 31340";
 const std::string kClean = "Verify Board Design: No errors found.";
-
-enum Field {
-  kFootprintName = 1020,
-  kReference = 57408,
-  kFootprint = 57423,
-  kObstacleKind = 62511,
-  kObstacleLayer = 62537,
-  kObstacleNet = 62543,
-  kObstacleWidth = 62599,
-  kNetName = 63341,
-};
-
-std::string set(Field field, const std::string& text) {
-  return "set " + std::to_string(field) + " " + text + ", ";
-}
-
-// ---------------------------------------------------------------- the person
-
-/// Until the editor has nothing left to do.
-void rest() {
-  script::settle();
-  while (Mode.busy) platform::sendMessage(activeWindow(), platform::WM_COMMAND, IDM_IDLE);
-  script::settle();
-}
-
-void choose(int command) { send(command), rest(); }
-void press(int key, int modifiers = script::kNone) {
-  script::pressKey(activeWindow(), key, modifiers), rest();
-}
-void pressInManager(int button) {
-  platform::sendMessage(LibManWindow(), platform::WM_COMMAND, button | platform::kClicked << 16);
-  rest();
-}
-
-platform::Point pixelOf(Point place) {
-  ViewDcPrepare(1);
-  const dbView& header = boardHeader();
-  const platform::Point pixel = {ViewPixelX(header.datumX + place.x * kMil),
-                                 ViewPixelY(header.datumY + place.y * kMil)};
-  const platform::Rect view = platform::clientRect(activeWindow());
-  EXPECT_TRUE(pixel.x >= 0 && pixel.x < view.right && pixel.y >= 0 && pixel.y < view.bottom)
-      << place.x << "," << place.y << " is out of sight";
-  return pixel;
-}
-
-void pointAt(Point place) { script::moveMouse(activeWindow(), pixelOf(place)), script::settle(); }
-void click(Point place) {
-  pointAt(place);
-  script::click(activeWindow(), pixelOf(place)), script::settle();
-}
-void drag(Point from, Point to) {
-  pointAt(from);
-  script::pressButton(activeWindow(), pixelOf(from));
-  script::moveMouse(activeWindow(), pixelOf(to));
-  script::releaseButton(activeWindow(), pixelOf(to)), rest();
-}
-
-void drawBox(Point from, Point to) { choose(cmd::kNewObstacle), drag(from, to); }
-
-void changeObstacleAt(Point place, const std::string& fields) {
-  script::dialog(fields + kOk);
-  pointAt(place);
-  script::doubleClick(activeWindow(), pixelOf(place)), rest();
-  press(platform::VK_ESCAPE);
-}
 
 // ---------------------------------------------------------------- what the person sees
 
@@ -94,11 +22,6 @@ bool holds(const std::string& text, const std::string& part) {
   return text.find(part) != std::string::npos;
 }
 
-std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
-
-Point inMils(Point at) {
-  return {(at.x - boardHeader().datumX) / kMil, (at.y - boardHeader().datumY) / kMil};
-}
 Point pin(const char* component, int pad) {
   return inMils(placeOf(edits::Pin{CompFind(component), pad}));
 }
@@ -130,6 +53,8 @@ void beginFromTemplate() {
   ASSERT_TRUE(platform::fileExists("light.ZIB"));
 }
 
+void stayInMils() {}
+
 void drawOutline() {
   drawBox({0, 0}, {2000, 1500});
   press(platform::VK_HOME, script::kShift);
@@ -149,8 +74,7 @@ void drawFootprint() {
   press('O');
   press(platform::VK_INSERT), click({200, 0});
   drawBox({-75, -75}, {275, 75});
-  changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP") +
-                                  set(kObstacleWidth, "8"));
+  changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
   script::dialog("click 1");
   pressInManager(library_manager::kSave);
   choose(cmd::kClose);
@@ -211,8 +135,7 @@ void route() {
 void pourGround() {
   press('2');
   drawBox({75, 75}, {1925, 1425});
-  changeObstacleAt({1700, 1425}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "GND") +
-                                     set(kObstacleWidth, "8"));
+  changeObstacleAt({1700, 1425}, set(kObstacleKind, "Copper pour") + set(kObstacleNet, "GND"));
   ASSERT_EQ(verdictOfCheck(), kClean);
 }
 
@@ -257,18 +180,22 @@ void report() {
   const std::string text = contentOf("light.RPT");
   for (const char* line : {"\nSWITCH +1 +S1\n", "\nGND +D1.2 J1.2\n", "\nLED +D1.1 R1.2\n",
                            "\nON +R1.1 S1.2\n", "\nVCC +J1.1 S1.1\n", "\nUnrouted +0\n",
-                           "\n39.37 +yes +4\n"})  // the switch has holes like those of the plug
+                           "\n(1|39.37) +yes +4\n"})  // the switch has holes like those of the plug
     EXPECT_TRUE(std::regex_search(text, std::regex(line))) << line << text;
 }
 
-TEST(FirstBoard, GoesFromATemplateToThePlots) {
+class FirstBoard : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(, FirstBoard, testing::Bool(),
+                         [](const auto& made) { return made.param ? "InMillimetres" : "InMils"; });
+
+TEST_P(FirstBoard, GoesFromATemplateToThePlots) {
   for (const char* file : {"demo.ZIB", "footprints.llb"})
     std::filesystem::copy(platform::installationFolder() + "/" + file, file);
   startEditor("demo.ZIB");
   rest();
-  for (const auto step :
-       {beginFromTemplate, drawOutline, drawFootprint, addParts, connectPins, place, route,
-        pourGround, makeAndMendAnError, saveCloseAndOpen, plot, report}) {
+  for (const auto step : {beginFromTemplate, GetParam() ? chooseMillimetres : stayInMils,
+                          drawOutline, drawFootprint, addParts, connectPins, place, route,
+                          pourGround, makeAndMendAnError, saveCloseAndOpen, plot, report}) {
     ASSERT_NO_FATAL_FAILURE(step());
     ASSERT_EQ(script::faults(), std::vector<std::string>{});
   }

@@ -8,9 +8,11 @@ using namespace cmd;
 class EveryTool : public RandomWork {};
 
 TEST_P(EveryTool, Components) {
-  work({{kComponentTool},
-        {kRotate, kRotateAboutCorner, kOppositeSide, kFollowPointer, kNewItem, kDelete, kLock,
-         kMakeCluster, kBreakCluster, kMinimiseConnections, kFirstLayer + 2, kProperties}});
+  work({.tools = {kComponentTool},
+        .commands = {kRotate, kRotateAboutCorner, kOppositeSide, kFollowPointer, kNewItem, kDelete,
+                     kLock, kMakeCluster, kBreakCluster, kMinimiseConnections, kFirstLayer + 2,
+                     kProperties, kSwap},
+        .keepsSpacings = true});
   EXPECT_GT(undone, 0);
 }
 
@@ -28,8 +30,10 @@ TEST_P(EveryTool, TextsAndObstacles) {
 }
 
 TEST_P(EveryTool, Blocks) {
-  work({{kBlockTool},
-        {kRotate, kFollowPointer, kFollowPointer, kFinish, kLock, kDelete, kBlockKeepsTracks}});
+  work({.tools = {kBlockTool},
+        .commands = {kRotate, kFollowPointer, kFollowPointer, kFinish, kLock, kDelete,
+                     kBlockKeepsTracks},
+        .keepsSpacings = true});
 }
 
 TEST_P(EveryTool, DimensionsMeasuresAndMarkers) {

@@ -172,7 +172,23 @@ TEST_F(AreaDrawing, LooseCopperOfANetLooksLikeItsTracks) {
     loose.corner[0].layer = 1;
     loose.corner[0].width = 100;
   }
+  board.padstack(1, kShapeRound, 300, 300);
+  board.color(kRuleVia, 1, kRed);
+  DbObs& via = *ObsGetPtr(board.obstacle({{5000, 3000}}));
+  via.flags |= kObsLooseTrack;
+  via.corner[0].via = 1;
+  prefs.hollowPads = 0;
   open();
   EXPECT_EQ(at(5000, 1000), kRed);
   EXPECT_EQ(at(5000, 2000), kBlue);
+  EXPECT_EQ(at(5100, 3100), kRed) << "a via that hangs on no connection";
+}
+
+TEST_F(AreaDrawing, TheArcOfATrackGoesTheShorterWayAsOnTheFilm) {
+  open();
+  DbConn& track = *ConnGetPtr(board.track({{6000, 2000}, {4000, 2000}, {4000, 4000}}, 1, 100));
+  track.corner[1].flags = kCornerArc | kCornerClockwise;  // which is the longer one
+  DrawConnPart(&track, 0, 0, 2, 0);
+  EXPECT_EQ(at(5414, 3414), kRed);
+  EXPECT_EQ(at(2586, 586), kBlack);
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
+#include <span>
 #include <vector>
 
 #include "zibdb/base.h"
@@ -15,6 +16,7 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
+#include "zibdb/lengths.h"
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
 #include "zibdb/scratch.h"
@@ -68,10 +70,8 @@ void apply(const Step& step, DbLev& l) {
 }
 
 void apply(const Step& step, DbThru& padstack) {
-  for (int i = 1; i <= activeDb->header.layerCount; i++) {
-    DbThruLev& level = padstack.level[i];
+  for (DbThruLev& level : std::span(padstack.level).subspan(1))
     step.scale(level.left, level.bottom, level.right, level.top, level.extraSize);
-  }
 }
 
 void apply(const Step& step, DbSym& footprint) {
@@ -182,6 +182,22 @@ void noteScale(double factor) {
 }
 
 }  // namespace
+
+void scaleRecord(int kind, void* record, double factor) {
+  constexpr struct {
+    int kind;
+    void (*apply)(void* record, int dx, int dy, double factor);
+  } kSteps[] = {
+      {kKindAttribute, applyTo<DbAttr>},  {kKindDcode, applyTo<DbDcode>},
+      {kKindLayer, applyTo<DbLev>},       {kKindPadstack, applyTo<DbThru>},
+      {kKindFootprint, applyTo<DbSym>},   {kKindNet, applyTo<DbNet>},
+      {kKindReport, applyTo<DbReport>},   {kKindObstacle, applyTo<DbObs>},
+      {kKindText, applyTo<DbText>},       {kKindComponent, applyTo<DbComp>},
+      {kKindConnection, applyTo<DbConn>}, {kKindError, applyTo<DbError>},
+  };
+  for (const auto& step : kSteps)
+    if (step.kind == kind) step.apply(record, 0, 0, factor);
+}
 
 int DbScale(double factor, int dx, int dy) {
   if (!header().loaded) ComErrInt(5259552, 0);

@@ -252,13 +252,8 @@ void markValueTexts() {
   }
 }
 
-/// A property's text as base units: metric boards have it in metres, others in mils.
 int propertySize(const char* text) {
-  const dbView& header = activeDb->header;
-  const double factor = header.flags & kBoardMetric
-                            ? double{1000} * header.resolution
-                            : truncated(1 / header.baseUnitInches + 0.4999) / 1000;
-  const double size = std::atof(text) * factor;
+  const double size = std::atof(text) * heightUnit() / activeDb->header.baseUnitInches;
   return size < 0 ? 0 : std::min(truncated(size + 0.4999), kMaxHeight);
 }
 

@@ -1,5 +1,6 @@
 #include "zibdb/properties.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -7,6 +8,8 @@
 
 #include "zibdb/base.h"
 #include "zibdb/config.h"
+#include "zibdb/database.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -38,3 +41,21 @@ int SymAttrInt(const char* property) {
   ComIniFreeProfileSection(section.get());
   return number;
 }
+
+double heightUnit() {
+  constexpr int kLinkId = 100, kLastInchLink = 100;
+  DbAttr link;
+  const bool isMetric = AttrGet(kAttrSchematicLink, kDesign, kLinkId, 0, &link)
+                            ? link.value > kLastInchLink
+                            : boardHeader().flags & kBoardMetric;
+  return isMetric ? 1 / 25.4 : 0.001;
+}
+
+std::string heightText(int height) {
+  char text[32];
+  const double inches = isHeight(height) ? height * boardHeader().baseUnitInches : 0;
+  std::snprintf(text, sizeof text, "%.3f", inches / heightUnit());
+  return text;
+}
+
+bool isHeight(int size) { return size > lengthOfInches(0.001); }

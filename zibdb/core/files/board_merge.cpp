@@ -3,6 +3,8 @@
 // The file is read twice: first only to be checked, so that a damaged one changes nothing. Then
 // each record updates its namesake or becomes a new one, and what it refers to follows the maps
 // from the file's ids to the board's.
+#include <cmath>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -13,19 +15,23 @@
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/component_names.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/core/files/footprint_sides.h"
 #include "zibdb/core/files/former_nets.h"
 #include "zibdb/core/files/merge_report.h"
+#include "zibdb/core/files/report_unit.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
-#include "zibdb/component_names.h"
 #include "zibdb/files.h"
 #include "zibdb/forget_undo.h"
+#include "zibdb/lengths.h"
+#include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
 
@@ -126,37 +132,6 @@ void setSide(int component, bool isOnBottom) {
   CompPut(component, &record);
 }
 
-/// What the file's footprints look like, to tell on which side the copies of components are.
-class FootprintSides {
- public:
-  void notePadstack(const DbThru& record) {
-    uint32_t& layers = layersOf_.emplace_back();
-    for (int i = 1; i <= kMaxLayers; i++)
-      if (record.level[i].shape != kShapeNone) layers |= 1u << i;
-  }
-  /// Of a copy, whether it is its original as seen from below; nothing where both look the same.
-  std::optional<bool> note(int position, const DbSym& record) {
-    pads_.resize(position + 1);
-    pads_[position].assign(record.pad + 1, record.pad + 1 + record.padCount);
-    if (record.original <= 0 || record.original >= position) return {};
-    const std::vector<DbSymPad>&copy = pads_[position], &original = pads_[record.original];
-    for (size_t i = 0; i < std::min(copy.size(), original.size()); i++) {
-      if (layersOf(copy[i]) != layersOf(original[i])) return true;
-      if (copy[i].x != 0 && std::abs(copy[i].x) == std::abs(original[i].x))
-        return copy[i].x != original[i].x;
-    }
-    return {};
-  }
-
- private:
-  uint32_t layersOf(const DbSymPad& pad) const {
-    return size_t(pad.padstack) < layersOf_.size() ? layersOf_[pad.padstack] : 0;
-  }
-
-  std::vector<uint32_t> layersOf_{0};  ///< by padstack
-  std::vector<std::vector<DbSymPad>> pads_;
-};
-
 /// TextFindSame leaves free texts out.
 bool isFreeTextThere(const DbText& text) {
   const auto isSame = [&](int, const DbText& other) {
@@ -165,8 +140,7 @@ bool isFreeTextThere(const DbText& text) {
            other.strokeWidth == text.strokeWidth && !std::strcmp(other.text, text.text) &&
            ((other.flags ^ text.flags) & kTextMirrored) == 0;
   };
-  return text.type == kTextFree &&
-         activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
+  return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
 class Merge {
@@ -210,7 +184,6 @@ class Merge {
  private:
   void check();
   void checkRoom(const FileContents& contents, const ComponentNeeds& needs) const;
-  double scale(const dbView& file) const;
   void store(int kind);
 
   void header(const dbView& from);
@@ -252,12 +225,13 @@ class Merge {
   int flags_;
   BoardFile* file_ = nullptr;
   dbView version_ = {};  ///< the file's header
+  double factor_ = 1;    ///< from the file's base units to the board's
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
   std::set<int> merged_;  ///< footprints of the board that came from the file
   FootprintSides sides_;
   std::map<int, std::optional<bool>> copies_;  ///< the file's by position: whether seen from below
-  std::map<int, bool> isOnBottom_;  ///< components that the file has on such copies
+  std::map<int, bool> isOnBottom_;             ///< components that the file has on such copies
   std::set<int> withoutDrawing_;  ///< components that the file has on a footprint itself
   std::vector<PartNames> formerNames_;
   std::optional<FormerNets> formerNets_;
@@ -288,7 +262,7 @@ void Merge::check() {
   checkRoom(file.contents(), needs);
   if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
   const dbView& h = activeDb->header;
-  const double factor = scale(version_);
+  const double factor = h.baseUnitInches / version_.baseUnitInches;
   if (h.resolution * factor < 1) throw BadFile{"its units are too large for this board"};
   for (const int side : {int{h.xMin}, int{h.yMin}, int{h.xMax}, int{h.yMax}})
     if (std::abs(side) != kNoCoordinate && std::abs(side * factor) > kFarthest)
@@ -310,16 +284,11 @@ void Merge::checkRoom(const FileContents& contents, const ComponentNeeds& needs)
   require(kLoadTexts, kKindText, contents.count[kKindText]);
 }
 
-/// What the board's lengths must be multiplied by to be in the file's units.
-double Merge::scale(const dbView& file) const {
-  const dbView& board = activeDb->header;
-  return file.resolution == board.resolution ? 1.0 : board.baseUnitInches / file.baseUnitInches;
-}
-
 // ------------------------------------------------------------------------ settings, layers
 
 void Merge::store(int kind) {
   const auto wants = [this](int flag) { return (flags_ & flag) != 0; };
+  if (factor_ != 1) scaleRecord(kind, &current<std::byte>(), factor_);
   switch (kind) {
     case kKindHeader:
       return header(file_->header());
@@ -350,6 +319,7 @@ void Merge::store(int kind) {
         attribute(current<DbAttr>());
       return;
     case kKindReport:
+      shiftInBoardUnits(current<DbReport>());
       return wants(kLoadReports) ? storeRecord(*file_, kind) : void();
     case kKindPlacementStrategy:
       return wants(kLoadStrategies) ? storeRecord(*file_, kind) : void();
@@ -367,12 +337,14 @@ void Merge::header(const dbView& from) {
              "You should first open the template you are merging and save it as a new binary.");
   if (flags_ & kLoadTechnology) technology(from);
   dbView board = boardHeader();
-  dx_ = board.datumX - from.datumX;
-  dy_ = board.datumY - from.datumY;
+  if (!isSameUnit(unitOf(from), unitOf(board)))
+    factor_ = from.baseUnitInches / board.baseUnitInches;
+  dx_ = clamped(board.datumX - std::llround(from.datumX * factor_));
+  dy_ = clamped(board.datumY - std::llround(from.datumY * factor_));
   if (!(flags_ & kLoadStrategies) || file_->isOld()) return;
   board.translucent = from.translucent;
   std::memcpy(board.fanout, from.fanout, sizeof board.fanout);
-  board.fanoutDistance = from.fanoutDistance;
+  board.fanoutDistance = rounded(from.fanoutDistance * factor_);
   board.fanout1040 = from.fanout1040;
   board.fanout1042 = from.fanout1042;
   board.fanout1044 = from.fanout1044;
@@ -391,7 +363,7 @@ void Merge::technology(const dbView& from) {
     UWarning("Database",
              "Note: You are loading an inch based technology file onto a metric design.\n"
              "If this was not intended, reload the board without saving.");
-  if (from.resolution != activeDb->header.resolution) DbScale(scale(from), 0, 0);
+  convertToUnit(unitOf(from));
   dbView board = boardHeader();
   if (from.routingGrid > 0) board.routingGrid = from.routingGrid;
   if (from.placementGridX > 0) board.placementGridX = from.placementGridX;
@@ -715,8 +687,7 @@ bool Merge::mapPlace(int kind, Drawing& record) const {
 /// Normalising mirrors components on the bottom with all they own. On a footprint of its own, one
 /// has that as it is seen from below already.
 bool Merge::isSeenFromBelow(int owner) const {
-  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom &&
-         !withoutDrawing_.contains(-owner);
+  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom && !withoutDrawing_.contains(-owner);
 }
 
 void Merge::obstacle(DbObs& record) {

@@ -17,6 +17,7 @@
 #include "zibdb/core/database/record_names.h"
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/files/record_stream.h"
+#include "zibdb/core/files/report_unit.h"
 #include "zibdb/core/tables/connection_table.h"
 #include "zibdb/core/tables/strategy_table.h"
 #include "zibdb/database.h"
@@ -33,7 +34,9 @@ constexpr int kUsualBackups = 5;
 enum Text { kSavedMessage = 21938, kReadOnly = 21999 };
 
 /// Save modes that write a kind, as bits.
-constexpr int kWhole = 1 << 0 | 1 << 7, kTechnology = 1 << 1, kLayers = 1 << 2, kReports = 1 << 3;
+constexpr int kReportsAlone = 3;
+constexpr int kWhole = 1 << 0 | 1 << 7, kTechnology = 1 << 1, kLayers = 1 << 2,
+              kReports = 1 << kReportsAlone;
 
 struct Section {
   int kind;
@@ -131,6 +134,8 @@ void BoardWriter::writeKind(int kind) {
 }
 
 void BoardWriter::write(int kind, void* record) {
+  if (kind == kKindReport && mode_ == kReportsAlone)
+    noteReportUnit(*static_cast<DbReport*>(record));
   // While an edit is open the repair has not done it, and such a file would never load.
   if (kind == kKindConnection) cutFromLostPins(*static_cast<DbConn*>(record));
   forEachName(kind, record, old_, [&](NameField field) {

@@ -1,9 +1,9 @@
 // What becomes of a board's nets when a file updates its parts.
 //
 // The connections of both are in the table then. A pin that the file has on another net, or on
-// none, leaves its own with its copper. Where the file has all parts of a net and has routed it, its
-// copper takes the place of the former; of other nets the former stays, less what comes too near to
-// that of the file. Nets that the file does not speak of are not touched.
+// none, leaves its own with its copper. Where the file has all parts of a net and has routed it,
+// its copper takes the place of the former; of other nets the former stays, less what comes too
+// near to that of the file. Nets that the file does not speak of are not touched.
 #pragma once
 
 #include <map>

@@ -90,7 +90,8 @@ void straighten(DbObs* obs, int centre) {
 void checkArcs(DbObs* obs) {
   obs->flags &= ~kObsArcs;
   if (obs->flags & kObsCircle) return;
-  const double tolerance = 3.0 * activeDb->header.resolution;
+  constexpr double kInches = 0.003;
+  const double tolerance = kInches / activeDb->header.baseUnitInches;
   for (int i = 1; i < obs->cornerCount - 1; ++i) {
     const DbCrn* corner = &obs->corner[i];
     if (!(corner->flags & kCornerArcCentre)) continue;

@@ -13,10 +13,13 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/geometry.h"
+#include "zibdb/lengths.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+constexpr double kHairline = 0.001;  ///< inches
 
 /// Free vias are drawn by their pad alone.
 bool wantsDrawing(const DbComp& component) {
@@ -66,7 +69,7 @@ void createOutline(int component) {
   outline->layer = uint8_t(outlineLayer(component, placed));
   outline->flags |= kObsNew;
 
-  const int margin = activeDb->header.resolution;
+  const int margin = usualLength(kHairline);
   const int left = placed.xMin - margin, right = placed.xMax + margin;
   const int bottom = placed.yMin - margin, top = placed.yMax + margin;
   const Point corners[] = {
@@ -87,11 +90,11 @@ void createName(int component, const DbObs& outline) {
   const DbComp placed = withCurrentExtents(component);
   const int id = TextCreate();
   DbText text;
-  DbDefault(kKindText, &text, id);
+  newRecord(kKindText, &text, id);
   text.name = placed.name;
   text.type = kTextReference;
   text.owner = int16_t(-component);
-  text.strokeWidth = activeDb->header.resolution;
+  text.strokeWidth = usualLength(kHairline);
   text.flags |= kTextNew;
   const int layer = LevFind(placed.flags & kCompBottom ? "SSB" : "SST");
   text.layer = uint8_t(layer != 0 ? layer : outline.layer);

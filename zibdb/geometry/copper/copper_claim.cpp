@@ -48,9 +48,8 @@ bool CopperClaim::meets(int layer, const Figure& figure, ObjClass kind, int net)
   return std::ranges::any_of(copper, [&](const Piece& own) {
     if ((own.net != 0 && own.net == net) || !areWithin(own.box, box, margin + 1)) return false;
     const double between = gap(own.figure, figure);
-    return between == 0 ||
-           (reach_ == kTooNear &&
-            isTooClose(between, objSpacing(layer, own.kind, own.net, kind, net)));
+    return between == 0 || (reach_ == kTooNear &&
+                            isTooClose(between, objSpacing(layer, own.kind, own.net, kind, net)));
   });
 }
 

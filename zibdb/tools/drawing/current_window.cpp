@@ -13,6 +13,11 @@ ViewRecord* viewOf(WinBlock* block) {
   return block && block->record.graphic ? &block->view : nullptr;
 }
 
+/// The library window has places and units of its own.
+bool showSameBoard(const WinBlock& a, const WinBlock& b) {
+  return (a.record.kind == kLibraryWindow) == (b.record.kind == kLibraryWindow);
+}
+
 void makeCurrent(WinBlock* block) {
   Ui = block ? &block->record : nullptr;
   UiView = viewOf(block);
@@ -65,8 +70,7 @@ ScopedWindow::~ScopedWindow() {
   innermost = outer_;
   if (!switched_) return;
   const bool bothOpen = block_ && !formerClosed_;
-  if (bothOpen && former_) {
+  if (bothOpen && former_ && showSameBoard(*block_, *former_))
     WinCopyShared(viewOf(block_), viewOf(former_), &block_->record, &former_->record);
-  }
   makeCurrent(bothOpen ? former_ : nullptr);
 }

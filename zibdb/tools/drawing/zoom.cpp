@@ -4,6 +4,7 @@
 #include "zibdb/canvas.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/geometry.h"
+#include "zibdb/lengths.h"
 #include "zibdb/tools/drawing/zoom_state.h"
 
 ZoomState zoomState;
@@ -11,7 +12,7 @@ ZoomState zoomState;
 namespace {
 
 constexpr int kLargestView = 0x3FFFFFFF;
-constexpr int kEmptyBoard = 5000;  ///< display units
+constexpr double kEmptyBoard = 5;  ///< inches
 
 bool isFar(int64_t coordinate) { return std::abs(coordinate) > kLargestView; }
 
@@ -24,7 +25,7 @@ Zoom wholeBoard(const dbView& header) {
   Zoom zoom;
   zoom.centre = {middle(header.xMin, header.xMax), middle(header.yMin, header.yMax)};
   zoom.width = viewSize(header.xMin, header.xMax);
-  if (zoom.width <= 0) zoom.width = clamped(int64_t{header.resolution} * kEmptyBoard);
+  if (zoom.width <= 0) zoom.width = lengthOfInches(kEmptyBoard);
   zoom.height = viewSize(header.yMin, header.yMax);
   if (zoom.height <= 0) zoom.height = zoom.width;
   return zoom;

@@ -11,6 +11,7 @@
 #include "editor/views/views.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
+#include "support/stored_board.h"
 #include "zibdb/color_rules.h"
 
 namespace script = platform::script;
@@ -97,6 +98,22 @@ TEST_F(Placing, TheBatchRunsItsPassesAndUndoTakesTheLastBackWhole) {
   EXPECT_NE(originOf(5), heap);
   command(cmd::kUndo);
   for (int id = 1; id <= 9; ++id) EXPECT_EQ(originOf(id), heap);
+}
+
+TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
+  open([](PartsBoard& board) {
+    const int r1 = board.part("R1", {300, 300}), r2 = board.part("R2", {2600, 1700});
+    board.part("U1", {1500, 300}, 7, 2);
+    DbConn& track = *ConnGetPtr(board.connect({r1, 1}, {r2, 1}, "A"));
+    track.corner[0].layer = 1, track.corner[0].width = 10 * kMil;
+  });
+  const StoredBoard before;
+  ASSERT_EQ(ConnGetPtr(1)->corner[0].layer, 1);
+  runBatch({kPhasePlaceComponents});
+  ASSERT_NE(StoredBoard(), before);
+  EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0);
+  command(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
 TEST_F(Placing, ABoardThatIsTooSmallGetsMarkersAndABadPhaseAMessage) {

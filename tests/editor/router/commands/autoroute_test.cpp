@@ -69,6 +69,10 @@ class Autoroute : public testing::Test {
     while (Mode.busy && !isEnough()) sendMessage(activeWindow(), WM_COMMAND, IDM_IDLE);
   }
 
+  static bool tells(const std::string& text) {
+    return script::boxes().back().text.find(text) != std::string::npos;
+  }
+
   static void pointAt(::Point place, int event) {
     Ui->snappedX = place.x, Ui->snappedY = place.y;
     UiRouteCommand(event);
@@ -94,9 +98,69 @@ TEST_F(Autoroute, StopsAtEscapeAndResumesToTheEnd) {
   send(cmd::kZoomAll);  // a person may look around meanwhile
   work();
   EXPECT_EQ(unrouted(), 0);
-  EXPECT_EQ(script::boxes().back().text, LangStr(50101));
+  EXPECT_TRUE(tells(
+      filledText("%d of %d", {boardHeader().connectionCount, boardHeader().connectionCount})));
   EXPECT_EQ(std::pair(Ui->kind, Ui->tool), std::pair(kind, tool));
   EXPECT_EQ(markersOfACheck(), "");
+}
+
+TEST_F(Autoroute, OneUndoTakesBackAWholeRunAlsoAStoppedOne) {
+  const int drawn = connectionsThat(hasTrack);
+  const std::pair<int, int> runs[] = {
+      {cmd::kAutoRouteBoard, 0}, {cmd::kAutoRouteBoard, 5}, {cmd::kAutoRouteWindow, 0}};
+  for (const auto& [command, stopAfter] : runs) {
+    send(command);
+    work([&] { return stopAfter > 0 && unrouted() < all - stopAfter; });
+    if (stopAfter > 0) {
+      latchKeyPress(VK_ESCAPE);
+      AskInterrupt();
+      work();
+    }
+    script::settle();
+    EXPECT_LT(unrouted(), all - stopAfter);
+    send(cmd::kUndo);
+    EXPECT_EQ(unrouted(), all) << command << ", " << stopAfter;
+    EXPECT_EQ(connectionsThat(hasTrack), drawn);
+  }
+  send(cmd::kUndo);
+  EXPECT_LT(unrouted(), all) << "and the next one brings the run back";
+}
+
+TEST_F(Autoroute, SaysThatNoSweepIsSwitchedOnAndLosesNoUndo) {
+  send(cmd::kAutoRouteBoard);
+  work();
+  changeSweeps([](DbSf& sweep) { std::ranges::fill(sweep.passWord, 0); });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_TRUE(tells("standard.sf")) << script::boxes().back().text;
+  send(cmd::kUndo);
+  EXPECT_EQ(unrouted(), all);
+}
+
+TEST_F(Autoroute, TakesSmallerWindowsWhereOneHoldsTooMuch) {
+  constexpr int kRow = 130;  // squared, more than the router's list has room for
+  const dbView board = boardHeader();
+  const int step = 490 * board.routingGrid / kRow;
+  const ::Point centre{middle(board.xMin, board.xMax), middle(board.yMin, board.yMax)};
+  for (int i = 0; i < kRow * kRow; ++i) {
+    const int id = TextCreate();
+    DbText text;
+    DbDefault(kKindText, &text, id);
+    text.flags |= kTextNotInExtents;
+    text.x = centre.x + (i % kRow - kRow / 2) * step;
+    text.y = centre.y + (i / kRow - kRow / 2) * step;
+    if (text.x > board.xMin - 9 * step && text.x < board.xMax + step &&
+        text.y > board.yMin - 9 * step && text.y < board.yMax + step)
+      text.x = board.xMax + step;
+    TextPut(id, &text);
+  }
+  changeSweeps([](DbSf& sweep) {
+    if (boardHeader().strategyEntry > 1) std::ranges::fill(sweep.passWord, 0);
+  });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_NE(contentOf("vantry.log").find("overload"), std::string::npos) << "one held it all";
+  EXPECT_LT(unrouted(), 4);
 }
 
 TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
@@ -304,10 +368,11 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
 
 // ---------------------------------------------------------------- without a screen
 
-int runBatch(const std::string& files, const std::string& switches = "-b -k") {
+int runBatch(const std::string& files, const std::string& switches = "-b -k",
+             const std::string& strategy = installationFolder() + "/standard.sf") {
   const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY ASAN_OPTIONS=detect_leaks=0 " +
                               suiteProgramFolder() + "/vantry " + switches + " " + files + " " +
-                              installationFolder() + "/standard.sf 2>said";
+                              strategy + " >told 2>said";
   return WEXITSTATUS(std::system(command.c_str()));
 }
 
@@ -321,6 +386,7 @@ void changeDemo(const std::string& name, void (*change)()) {
 TEST(Batch, RoutesSavesAndEnds) {
   copyDemo();
   ASSERT_EQ(runBatch("demo.ZIB out.ZIB"), 0) << contentOf("said");
+  EXPECT_NE(contentOf("told").find("(100%)"), std::string::npos) << contentOf("told");
   ASSERT_TRUE(DbLoad("demo.ZIB", kLoadAll));
   const int grid = boardHeader().routingGrid;
   ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
@@ -344,6 +410,21 @@ TEST(Batch, WithSwitchWItEndsAfterTheLastSweepAndSavesNothing) {
   EXPECT_NE(contentOf("vantry.log").find("(100%)"), std::string::npos);
   EXPECT_FALSE(std::filesystem::exists("out.ZIB"));
   EXPECT_TRUE(contentOf("demo.ZIB") == before);
+}
+
+TEST(Batch, FailsWithoutAPassToRun) {
+  copyDemo();
+  changeDemo("bare.ZIB", [] {
+    changeSweeps([](DbSf& sweep) { std::ranges::fill(sweep.passWord, 0); });
+    DbPs placement;
+    PsGet(&placement);
+    std::ranges::fill(placement.state, 0);
+    PsPut(&placement);
+  });
+  for (const char* switches : {"-b -k", "-p -k"}) {
+    EXPECT_NE(runBatch("bare.ZIB out.ZIB", switches, ""), 0) << switches;
+    EXPECT_NE(contentOf("said"), "") << switches;
+  }
 }
 
 TEST(Batch, SaysWhyABoardCannotBeRouted) {

@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "editor/sheets/query/query.h"
+#include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/own_files.h"
@@ -131,6 +133,17 @@ TEST(BoardCommands, BoardMarkedAsReadOnlyIsSavedUnderAnotherName) {
   EXPECT_FALSE(isBoardModified());
 }
 
+TEST(BoardCommands, QueryWindowForgetsTheObjectOfTheFormerBoard) {
+  for (const char* board : {"first.zib", "second.zib"}) saveBoard(board);
+  startEditor("first.zib");
+  send(kQueryWindow);
+  SendProbe(kKindComponent, 1, 0, 0);
+  EXPECT_NE(queryText(), "");
+  script::files({here("second.zib")}), send(cmd::kOpen);
+  EXPECT_EQ(queryText(), "");
+  EXPECT_EQ(Ui->probed.kind, 0);
+}
+
 TEST(BoardCommands, BackupHasTheModeOfTheBoardAsItIsNamedNow) {
   saveBoard("private.zib");
   fs::permissions("private.zib", fs::perms(0600));
@@ -243,6 +256,7 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
     EXPECT_EQ(LoadFilename, here("board.zib"));
   }
   EXPECT_TRUE(contentOf("board.zib") == before);
+  EXPECT_TRUE(fs::exists("part.app"));  // as it was typed
   EXPECT_EQ(header().componentCount, 1);
   EXPECT_FALSE(fs::exists("temp_0_0.zib"));
   EXPECT_EQ(DbLoadNew("part.llb"), 1);

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/own_files.h"
@@ -174,6 +175,17 @@ TEST(Fault, TheNextStartTellsOfANewBoardWhereverItIs) {
   EXPECT_EQ(toldAtStart("board.zib"), "");
 }
 
+TEST(Fault, TheNextStartTellsOfAFootprint) {
+  saveBoard("board.zib");
+  inChild([] {
+    writeRescue(kFootprintWork, [](const char* path) {
+      std::ofstream(path) << "footprint";
+      return true;
+    });
+  });
+  EXPECT_NE(toldAtStart("board.zib").find("Library manager"), std::string::npos);
+}
+
 TEST(Fault, AfterAKillTheNextEditorTellsOfTheBackup) {
   const auto work = [](const char* board, bool isChanged, bool isKilled) {
     return toldAtStart(board, [=] {
@@ -184,7 +196,7 @@ TEST(Fault, AfterAKillTheNextEditorTellsOfTheBackup) {
       send(cmd::kExit);
     });
   };
-  for (const char* board : {"board.zib", "other.zib"}) saveBoard(board);
+  saveBoard("board.zib", 1), saveBoard("other.zib", 2);
   EXPECT_EQ(work("board.zib", true, true), "");
   EXPECT_EQ(work("other.zib", true, false), "");  // its backup takes the first place
   EXPECT_EQ(work("other.zib", false, true), "");

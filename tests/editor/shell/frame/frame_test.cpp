@@ -21,7 +21,8 @@ TEST(Frame, BatchRunSavesTheBoardElsewhereAndEnds) {
   const std::string before = contentOf("in.zib");
   const ChildResult run = inChild([] {
     UDllReset();
-    std::_Exit(EditorEntry(nullptr, nullptr, "-b -k in.zib out.zib", 1));
+    const std::string strategy = installationFolder() + "/standard.sf";
+    std::_Exit(EditorEntry(nullptr, nullptr, ("-b -k in.zib out.zib " + strategy).c_str(), 1));
   });
   EXPECT_EQ(run.status, 0);
   EXPECT_EQ(contentOf("in.zib"), before);

@@ -176,7 +176,10 @@ TEST_F(BoardMerge, FindsLayersByNameAndFollowsThemInNetsAndDrawing) {
 TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
   {
     OutsideFile file("drawing.ZIB");
-    file.ground();
+    file.ground().footprint("VIA", {{0, 0, 0, 1, 0, 0}});
+    DbComp via = {};
+    via.footprint = 1, via.freeVia = kFreeVia, via.x = via.y = 5000;
+    file.add(kKindComponent, &via, {"FV1", "", ""});
     DbText label;
     DbDefault(kKindText, &label, 1);
     label.type = kTextPinName;
@@ -188,13 +191,16 @@ TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
       label.x = line.corner[0].x = x;
       file.add(kKindObstacle, &line, {"LINE"}).add(kKindText, &label, {"LABEL"});
     }
+    label.type = kTextFree;
+    file.add(kKindText, &label, {"TITLE"});
   }
   writeTwoParts("board.ZIB");
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
   for (int times = 1; times <= 2; times++) {
     ASSERT_EQ(DbLoadExtended("drawing.ZIB", 4), 1);
     EXPECT_EQ(header().obstacleCount, 2);
-    EXPECT_EQ(header().textCount, 2);
+    EXPECT_EQ(header().textCount, 3);
+    EXPECT_EQ(header().componentCount, 3);
   }
 }
 

@@ -1,0 +1,223 @@
+#include "editor/edits/settling.h"
+
+#include <algorithm>
+#include <set>
+
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/refusal.h"
+#include "editor/edits/ripping.h"
+#include "zibdb.h"
+#include "zibdb/copper.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+bool isNewRecord(const AltView& entry) {
+  return (entry.flags & (kAltCreated | kAltExists)) || !KindIdValid(entry.kind, entry.id);
+}
+
+/// What the open edit has changed.
+struct Changes {
+  explicit Changes(int firstNew) : firstNew(firstNew) {
+    for (const AltView& entry : editEntries(kKindComponent))
+      if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) parts.insert(entry.id);
+    for (const AltView& entry : editEntries(kKindObstacle))
+      if (!(entry.flags & kAltDeleted)) obstacles.insert(entry.id);
+    for (const AltView& entry : editEntries(kKindText))
+      if (!(entry.flags & kAltDeleted)) texts.insert(entry.id);
+    for (const AltView& entry : editEntries(kKindConnection))
+      if (hasChanged(entry)) tracks.insert(entry.id);
+  }
+
+  bool hasChanged(const AltView& entry) const {
+    if ((entry.flags & kAltDeleted) || !KindIdValid(kKindConnection, entry.id)) return false;
+    const DbConn& connection = latestConn(entry.id);
+    return connection.cornerCount > 0 &&
+           (entry.id >= firstNew || !ConnCmp(ConnGetPtr(entry.id), &connection));
+  }
+
+  bool has(const UrObjEntry& object) const {
+    switch (object.kind) {
+      case kPadEntry:
+        return parts.contains(object.id);
+      case kObstacleEntry:
+        return parts.contains(object.sub) || obstacles.contains(object.id);
+      case kTextEntry:
+        return parts.contains(object.sub) || texts.contains(object.id);
+      default:
+        return false;
+    }
+  }
+
+  const int firstNew;
+  std::set<int> parts, obstacles, texts, tracks;
+};
+
+/// The board, of which some connections are judged.
+class Judged : public CheckScope {
+ public:
+  explicit Judged(const IndexedBoard& board) : board_(board) {}
+
+  bool isWholeBoard() const override { return true; }
+  std::vector<UrObjEntry> pads() const override { return board_.pads(); }
+  std::vector<UrObjEntry> drawings() const override { return board_.drawings(); }
+  void gatherNearSpan(const DbConn& connection, int first, int last,
+                      MzGatherList& list) const override {
+    board_.gatherNearSpan(connection, first, last, list);
+  }
+  void gatherNearBox(const Extents& box, int objClass, int layer,
+                     MzGatherList& list) const override {
+    board_.gatherNearBox(box, objClass, layer, list);
+  }
+  uint8_t* marks(int connection) const override { return board_.marks(connection); }
+  void replace(int id, const DbConn& changed) const override { board_.replace(id, changed); }
+
+ protected:
+  const IndexedBoard& board_;
+};
+
+/// The tracks that the edit has changed, where it has, against everything.
+class ChangedTracks final : public Judged {
+ public:
+  ChangedTracks(const IndexedBoard& board, const Changes& changes)
+      : Judged(board), changes_(changes) {}
+
+  std::vector<int> connections() const override {
+    return {changes_.tracks.begin(), changes_.tracks.end()};
+  }
+  CornerSpan judgedSpan(int id, const DbConn& connection) const override {
+    return id >= changes_.firstNew ? Judged::judgedSpan(id, connection)
+                                   : changedSpan(connection, *ConnGetPtr(id), false);
+  }
+
+ private:
+  const Changes& changes_;
+};
+
+/// All tracks, whole, against the parts and drawings that the edit has changed.
+class TracksInTheWay final : public Judged {
+ public:
+  TracksInTheWay(const IndexedBoard& board, const Changes& changes)
+      : Judged(board), changes_(changes) {
+    for (const int id : board.connections())
+      if (meetsChange(latestConn(id))) ids_.push_back(id);
+  }
+
+  std::vector<int> connections() const override { return ids_; }
+  void gatherNearSpan(const DbConn& connection, int first, int last,
+                      MzGatherList& list) const override {
+    Judged::gatherNearSpan(connection, first, last, list);
+    std::erase_if(list, [&](const UrObjEntry& object) { return !changes_.has(object); });
+  }
+
+ private:
+  bool meetsChange(const DbConn& connection) const {
+    static MzGatherList near;
+    gatherNearSpan(connection, 0, connection.cornerCount - 1, near);
+    return !near.empty();
+  }
+
+  const Changes& changes_;
+  std::vector<int> ids_;
+};
+
+/// Where it was before the edit, and where it is.
+struct Stand {
+  explicit Stand(int id) : now(latestComp(id)), was(*CompGetPtr(id)) {
+    const int entry = AltGetObj(kKindComponent, id);
+    isNew = (entry != 0 && isNewRecord(AltLoadPtr(entry)->view)) ||
+            AltGetObj(kKindFootprint, now.footprint) != 0;
+  }
+  DbComp now, was;
+  bool isNew;  ///< itself, or in its shape
+};
+
+/// Whether two parts stand to each other as they did.
+bool standAsBefore(const Stand& a, const Stand& b) {
+  const auto inFrameOf = [](const DbComp& one, const DbComp& other) {
+    return turned(wayBetween({one.x, one.y}, {other.x, other.y}), -one.rotation);
+  };
+  return !a.isNew && !b.isNew && inFrameOf(a.now, b.now) == inFrameOf(a.was, b.was) &&
+         normalisedAngle(a.now.rotation - b.now.rotation) ==
+             normalisedAngle(a.was.rotation - b.was.rotation);
+}
+
+/// What a part has come nearer to: not its own pads, nor what has moved along with it.
+class AroundPart final : public Judged {
+ public:
+  AroundPart(const IndexedBoard& board, int part) : Judged(board), part_(part), stand_(part) {}
+
+  void gatherNearBox(const Extents& box, int objClass, int layer,
+                     MzGatherList& list) const override {
+    Judged::gatherNearBox(box, objClass, layer, list);
+    std::erase_if(list, [&](const UrObjEntry& object) {
+      const int other = object.kind == kPadEntry          ? object.id
+                        : object.kind != kConnectionEntry ? object.sub
+                                                          : 0;
+      return other != 0 && (other == part_ || standAsBefore(stand_, Stand(other)));
+    });
+  }
+  std::vector<int> connections() const override { return {}; }
+
+ private:
+  const int part_;
+  const Stand stand_;
+};
+
+bool partsFit(const IndexedBoard& board, const Changes& changes) {
+  return std::ranges::all_of(changes.parts, [&](int id) {
+    const DbComp& part = latestComp(id);
+    return part.cluster != 0 ||
+           CheckCompPads({AroundPart(board, id), kCheckCount}, id, &part, 0) != 0;
+  });
+}
+
+/// Of these, nothing is unrouted.
+void markExcluded(const CheckScope& scope) {
+  for (const int id : scope.connections()) {
+    const DbConn& connection = latestConn(id);
+    const bool isExcluded =
+        (connection.flags & (kConnNotSelectable | kConnNoRipUp)) ||
+        (connection.net > 0 && (NetGetPtr(connection.net)->flags & kNetNotSelectable));
+    if (isExcluded) *scope.marks(id) |= kEntryExcluded;
+  }
+}
+
+}  // namespace
+
+bool hasMovedPads(const AltView& entry) {
+  if (isNewRecord(entry)) return true;
+  const DbComp &now = latestComp(entry.id), &was = *CompGetPtr(entry.id);
+  return now.x != was.x || now.y != was.y || now.rotation != was.rotation ||
+         now.footprint != was.footprint || AltGetObj(kKindFootprint, now.footprint) != 0;
+}
+
+Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
+  const IndexedBoard board;
+  const Changes changes(firstNew);
+  if (!partsFit(board, changes)) return Settled::kNoRoom;
+  const ChangedTracks changed(board, changes);
+  const TracksInTheWay others(board, changes);
+  const auto allPass = [&] { return connectionsPass({changed}) && connectionsPass({others}); };
+  if (allPass()) return Settled::kYes;
+  if (!mayRip()) return Settled::kDeclined;
+  for (const Judged* scope : std::initializer_list<const Judged*>{&changed, &others}) {
+    markExcluded(*scope);
+    CheckConns({*scope}, 1);
+  }
+  return allPass() ? Settled::kYes : Settled::kNoRoom;
+}
+
+void settleOrRefuse(int field) {
+  constexpr int kDoesNotFit = 52001;  // message
+  const auto mayRip = [] { return UAskOkCancel("Rip-up routes to clear space?") != 0; };
+  switch (settleEdit(mayRip)) {
+    case Settled::kYes:
+      return;
+    case Settled::kNoRoom:
+      edits::refuse(field, kDoesNotFit);
+    case Settled::kDeclined:
+      throw edits::Refusal{field};
+  }
+}

@@ -1,0 +1,93 @@
+// Copper that a command may not leave behind, judged from the records alone.
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <span>
+#include <vector>
+
+#include "editor/edits/connection_corners.h"
+#include "zibdb.h"
+#include "zibdb/boxes.h"
+#include "zibdb/copper.h"
+#include "zibdb/exact_distances.h"
+
+enum JointFault { kNoVia = -1, kBesideItsPad = -2 };
+
+/// Two nets that are too close, or a net and a JointFault.
+using Conflicts = std::set<std::pair<int, int>>;
+
+namespace conflicts {
+
+struct Piece {
+  int net, layer;
+  Figure figure;
+  bool isPad = false;
+  Extents box = figure.extents();
+};
+
+inline bool reachesPad(int component, int pin, int layer) {
+  return component == 0 || layer == 0 || hasShapeOn(CompGetPinPadstack(component, pin), layer);
+}
+
+inline void addConnection(const DbConn& route, std::vector<Piece>& all, Conflicts& faults) {
+  const int last = lastCorner(route);
+  if (last < 1) return;
+  if (!reachesPad(route.fromComp, route.fromPin, route.corner[0].layer) ||
+      !reachesPad(route.toComp, route.toPin, route.corner[last - 1].layer))
+    faults.insert({route.net, kBesideItsPad});
+  for (int i = 0; i < last; ++i) {
+    const DbCrn &from = route.corner[i], &to = route.corner[i + 1];
+    const int before = i > 0 ? route.corner[i - 1].layer : 0;
+    if (before && from.layer && before != from.layer && !from.via)
+      faults.insert({route.net, kNoVia});
+    for (int layer = 1; from.via && layer <= boardHeader().layerCount; ++layer)
+      if (carriesTracks(layer) && ThruIsDefined(from.via, layer))
+        all.push_back({route.net, layer,
+                       Figure::disc(placeOf(from), 2 * ThruGetLevPtr(from.via, layer)->left)});
+    if (from.layer == 0 || isArc(from)) continue;
+    all.push_back({route.net, from.layer,
+                   isArc(to) ? Figure::arc(connArcGet(route, i), from.width)
+                             : Figure::line(placeOf(from), placeOf(to), from.width)});
+  }
+}
+
+inline std::vector<Piece> copperOfAll(Conflicts& faults) {
+  std::vector<Piece> all;
+  std::map<std::pair<int, int>, int> netOf;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& route = *ConnGetPtr(id);
+    netOf[{route.fromComp, route.fromPin}] = netOf[{route.toComp, route.toPin}] = route.net;
+    addConnection(route, all, faults);
+  }
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    for (int pin = 1; pin <= SymPads(CompGetPtr(id)->footprint); ++pin)
+      for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+        if (const auto shape = carriesTracks(layer) ? Figure::pad(id, pin, layer) : std::nullopt)
+          all.push_back({netOf[{id, pin}], layer, *shape, true});
+  return all;
+}
+
+}  // namespace conflicts
+
+/// Nets whose copper is closer than the least spacing of its layer, and open joints that count as
+/// routed. Pads are not measured against pads.
+inline Conflicts conflictsOfBoard() {
+  Conflicts faults;
+  std::vector<conflicts::Piece> all = conflicts::copperOfAll(faults);
+  std::ranges::sort(all, {}, [](const conflicts::Piece& piece) { return piece.box.xMin; });
+  for (size_t i = 0; i < all.size(); ++i) {
+    const conflicts::Piece& a = all[i];
+    const DbLev& rules = *LevGetPtr(a.layer);
+    const int least = std::min(
+        {rules.trackToTrack, rules.trackToPad, rules.trackToVia, rules.viaToVia, rules.padToVia});
+    for (const conflicts::Piece& b : std::span(all).subspan(i + 1)) {
+      if (b.box.xMin > int64_t{a.box.xMax} + least) break;
+      if (a.layer == b.layer && a.net != b.net && !(a.isPad && b.isPad) &&
+          areWithin(a.box, b.box, least) && gap(a.figure, b.figure) < least - 2)
+        faults.insert(std::minmax(a.net, b.net));
+    }
+  }
+  return faults;
+}
