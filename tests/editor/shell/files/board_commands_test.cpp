@@ -115,6 +115,10 @@ TEST(BoardCommands, BoardMarkedAsReadOnlyIsSavedUnderAnotherName) {
   markReadOnly("board.zib");
   const std::string before = contentOf("board.zib");
   startEditor("board.zib");
+  // The undo file is nobody's new board, and what it brings back is still from the marked one.
+  AltPushUndoFile(0), draw(), AltPopUndoFile();
+  EXPECT_EQ(lastBox(), "");
+  send(cmd::kUndo);
   draw();
   send(cmd::kSave);
   EXPECT_NE(lastBox().find("save it in another place"), std::string::npos) << lastBox();
