@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "zibdb/extents.h"
+#include "zibdb/lengths.h"
 #include "zibdb/records.h"
 
 std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);  ///< 0 matches all
@@ -24,5 +25,4 @@ inline int tiedPad(const DbObs& obstacle) {
 Extents visibleArea();
 int pickRadius();  ///< a hundredth of its width
 
-int lengthOfInches(double inches);  ///< rounded to base units
 std::string rotationText(int rotation);

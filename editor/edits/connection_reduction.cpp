@@ -121,9 +121,12 @@ bool cutSmallLoops(DbConn& connection) {
   for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
     if (isFixed(connection.corner[i]) || (i == 0 && connection.corner[0].layer == 0)) continue;
     if (const int end = endOfLoop(connection, i)) {
-      // The via at the route's end leads on to its pad.
-      const uint8_t via = end == lastCorner(connection) ? connection.corner[end].via : 0;
-      if (via) connection.corner[i].via = via;
+      DbCrn& corner = connection.corner[i];
+      const DbCrn& back = connection.corner[end];
+      if (end < lastCorner(connection))
+        corner.width = back.width;  // of the track that goes on from here
+      else if (back.via)
+        corner.via = back.via;  // it leads on to the pad
       eraseCorners(connection, i + 1, end - i);
       changed = true;
     }

@@ -20,7 +20,12 @@ namespace {
 
 using enum EditedConnections::State;
 
-enum Text { kKeepsOnePin = 64683, kNetFallsApart = 64689 };
+enum Text {
+  kKeepsOnePin = 64683,
+  kKeepsNoPin = 64684,
+  kNetFallsApart = 64689,
+  kCopperAtPad = 64690,
+};
 
 /// Fewer corners leave no copper once the last segment is unrouted.
 constexpr int kCornersWorthKeeping = 4;
@@ -94,21 +99,27 @@ void closeFreeEnd(EditedConnections& connections, int id, Pin pin) {
   connections.put(id, *connection);
 }
 
-/// Of these connections' ends; the first of equals.
-Pin nearestPin(const std::vector<int>& ids, Point place) {
+/// Of these connections' other ends; the first of equals.
+Pin nearestPin(const std::vector<int>& ids, Pin pin) {
   Pin nearest;
   int64_t least = INT64_MAX;
   for (const int id : ids) {
     const DbConn& connection = EditedConnections::get(id);
     for (const Pin end : {fromPin(connection), toPin(connection)}) {
-      const int64_t distance = connEndDist(end, place);
-      if (distance < least) least = distance, nearest = end;
+      const int64_t distance = connEndDist(end, placeOf(pin));
+      if (end != pin && distance < least) least = distance, nearest = end;
     }
   }
   return nearest;
 }
 
 }  // namespace
+
+void leaveNet(EditedConnections& connections, Pin pin, int net, Leaving how) {
+  const std::string copper = copperAtPad(connections, pin, net);
+  if (!copper.empty()) confirm(0, messageText(kCopperAtPad, copper, netName(net)));
+  takeOutOfNet(connections, pin, net, how);
+}
 
 void takeOutOfNet(EditedConnections& connections, Pin pin, int net, Leaving how) {
   std::vector<int> ids;
@@ -150,14 +161,16 @@ void takeOutOfNet(EditedConnections& connections, Pin pin, int net, Leaving how)
 void putIntoNet(EditedConnections& connections, Pin pin, int net) {
   std::vector<int> ids = connections.of(net);
   std::erase_if(ids, [&](int id) { return connections.stateOf(id) != kLive; });
-  const auto endsAtPin = [&](int id) {
-    return fromPin(connections.get(id)) == pin || toPin(connections.get(id)) == pin;
+  const auto leadsToPin = [&](int id) {  // one from the pin to itself leads nowhere
+    return (fromPin(connections.get(id)) == pin) != (toPin(connections.get(id)) == pin);
   };
-  if (std::ranges::any_of(ids, endsAtPin)) return;
+  if (std::ranges::any_of(ids, leadsToPin)) return;
   for (const int id : ids)
     if (hasFreeEnd(connections.get(id))) return closeFreeEnd(connections, id, pin);
 
-  addUnrouted(connections, ids.empty() ? pin : nearestPin(ids, placeOf(pin)), pin, net);
+  const Pin nearest = nearestPin(ids, pin);
+  if (ids.empty() || nearest.component != 0)
+    addUnrouted(connections, ids.empty() ? pin : nearest, pin, net);
 }
 
 void addUnrouted(EditedConnections& connections, Pin from, Pin to, int net) {
@@ -176,13 +189,16 @@ void addUnrouted(EditedConnections& connections, Pin from, Pin to, int net) {
 
 void pinNetCheck(EditedConnections& connections, int net, bool keepCut) {
   if (net <= 0) return;
+  const bool hadPins = ConnNetFirst(net) != 0;
   const ScratchConn connection;
   int live = 0;
   bool anyCut = false;
   for (const int id : connections.of(net)) {
     ConnCpy(connection.get(), &connections.get(id));
     const bool hasNoPin = connection->fromComp == 0 && connection->toComp == 0;
-    if (hasNoPin || (hasFreeEnd(*connection) && !keepCut)) {
+    const bool holdsOnlyPin =  // of a net that has just begun
+        connections.stateOf(id) == kLive && connections.of(net).size() == 1;
+    if (hasNoPin || (hasFreeEnd(*connection) && !keepCut && !holdsOnlyPin)) {
       connections.put(id, *connection, kDeleted);
       continue;
     }
@@ -191,7 +207,8 @@ void pinNetCheck(EditedConnections& connections, int net, bool keepCut) {
     if (joinUnroutedSegments(*connection) || connections.stateOf(id) == kCutOff)
       connections.put(id, *connection);
   }
-  if (anyCut && live == 1) confirm(0, messageText(kKeepsOnePin, netName(net)));
+  if (live == 0 && hadPins) confirm(0, messageText(kKeepsNoPin, netName(net)));
+  if (anyCut && live == 1 && hadPins) confirm(0, messageText(kKeepsOnePin, netName(net)));
   if (NetCheck(net) > 1) refuse(0, kNetFallsApart, netName(net));
 }
 

@@ -16,11 +16,13 @@ struct Leaving {
   bool padStays = true;    ///< so none of the net's copper may stay near it
 };
 void takeOutOfNet(EditedConnections& connections, Pin pin, int net, Leaving how);
+/// The same after a question, where copper of the net would stay at the pad.
+void leaveNet(EditedConnections& connections, Pin pin, int net, Leaving how);
 void putIntoNet(EditedConnections& connections, Pin pin, int net);
 void addUnrouted(EditedConnections& connections, Pin from, Pin to, int net);
 
 /// After pins have left or entered a net: connections with a free end go, or with `keepCut` stay.
-/// Refuses a net that has fallen apart.
+/// Asks before the last pin goes, and refuses a net that has fallen apart.
 void pinNetCheck(EditedConnections& connections, int net, bool keepCut);
 
 }  // namespace edits

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/names.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
+#include "zibdb/message_format.h"
 #include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
@@ -12,10 +16,18 @@ namespace edits {
 
 namespace {
 
+enum Text { kVia = 64692, kPad = 64693, kArea = 64694 };
+
+/// A pour leaves room around the pads of other nets.
+bool isCopper(const DbObs& obstacle) {
+  return obstacle.kind == kObsCopperArea || obstacle.kind == kObsSolidCopper ||
+         obstacle.kind == kObsTrack;
+}
+
 /// The room around a pad that the copper of one net must leave free.
 class PadRoom {
  public:
-  PadRoom(Pin pin, int net) {
+  PadRoom(Pin pin, int net) : centre_(placeOf(pin)) {
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
       const std::optional<Figure> pad = Figure::pad(pin.component, pin.pad, layer);
       if (!pad || !carriesTracks(layer)) continue;
@@ -41,12 +53,31 @@ class PadRoom {
     });
   }
 
+  /// Pads keep their distance whatever their nets are, so only touching is news.
+  bool meetsPad(const PlacedPad& other) const {
+    return std::ranges::any_of(layers_, [&](const OnLayer& one) {
+      const std::optional<Figure> figure = other.figure(one.layer);
+      return figure && gap(*figure, one.pad) == 0;
+    });
+  }
+
+  bool holdsObstacle(const ObstacleShape& shape) const {
+    return std::ranges::any_of(layers_, [&](const OnLayer& one) {
+      const auto isNear = [&](const ObstacleShape::Edge& edge) {
+        return gap(edge.figure, one.pad) < one.toTrack;
+      };
+      return shape.isOn(one.layer) &&
+             (std::ranges::any_of(shape.edges, isNear) || shape.excludes(centre_));
+    });
+  }
+
  private:
   struct OnLayer {
     int layer;
     Figure pad;
     int toTrack, toVia;
   };
+  const Point centre_;
   std::vector<OnLayer> layers_;
 };
 
@@ -82,17 +113,26 @@ void clearPad(EditedConnections& connections, Pin pin, int net) {
   }
 }
 
-int freeViaAtPad(const EditedConnections& connections, Pin pin, int net) {
+std::string copperAtPad(const EditedConnections& connections, Pin pin, int net) {
   const PadRoom room(pin, net);
-  for (const int id : connections.of(net)) {
-    for (const Pin end : {fromPin(connections.get(id)), toPin(connections.get(id))}) {
-      if (end.component == 0 || !FrViaIsFreeVia(end.component, kFreeViaOrTestPoint)) continue;
-      DbSymPad via;
-      SymGetPadFromAlt(static_cast<DbComp*>(AltGetPtr(kKindComponent, end.component)), 1, &via);
-      if (end != pin && room.holdsVia({via.x, via.y}, via.padstack)) return end.component;
-    }
+  std::set<Pin> pins;
+  for (const int id : connections.of(net))
+    pins.insert({fromPin(connections.get(id)), toPin(connections.get(id))});
+  for (const Pin other : pins) {
+    if (other == pin || other.component == 0) continue;
+    const PlacedPad pad(latestComp(other.component), other.pad);
+    const std::string component = componentName(other.component);
+    if (pad.isFreeVia && room.holdsVia(pad.at, pad.padstack)) return messageText(kVia, component);
+    if (!pad.isFreeVia && room.meetsPad(pad))
+      return messageText(kPad, component, compPadPinName(other.component, other.pad));
   }
-  return 0;
+  for (const auto [id, component] : placedObstacles(isCopper)) {
+    const ObstacleShape& shape = obstacleShape(id, component);
+    const Pin tied{component, shape.tiedPin};
+    const bool isOfNet = shape.tiedPin != 0 ? tied != pin && pins.contains(tied) : shape.net == net;
+    if (isOfNet && room.holdsObstacle(shape)) return messageText(kArea, NameStr(ObsGetPtr(id)->name));
+  }
+  return {};
 }
 
 }  // namespace edits

@@ -1,6 +1,8 @@
 // A pad that has left a net is foreign to that net's copper: what lay on it would be a short now.
 #pragma once
 
+#include <string>
+
 #include "editor/edits/edited_connections.h"
 
 namespace edits {
@@ -9,7 +11,8 @@ namespace edits {
 /// pass over it.
 void clearPad(EditedConnections& connections, Pin pin, int net);
 
-/// A free via of the net that is too near the pad, which no unrouting takes away; 0 none.
-int freeViaAtPad(const EditedConnections& connections, Pin pin, int net);
+/// What no unrouting takes away: a free via or an area of the net that is too near the pad, or
+/// another pad that touches it. In words; empty for nothing.
+std::string copperAtPad(const EditedConnections& connections, Pin pin, int net);
 
 }  // namespace edits

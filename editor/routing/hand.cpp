@@ -300,7 +300,7 @@ int layerOfCommand(int command) {
 
 bool isRoutingClick(int command) {
   return command == IDM_SELECT || command == IDM_EXTEND || command == IDM_END_DRAG ||
-         command == IDM_DEFAULT || command == cmd::kFollowPointer;
+         command == IDM_DEFAULT;
 }
 
 // ---------------------------------------------------------------------------- trying and storing

@@ -39,7 +39,7 @@ int giveBackRouter() {
 }
 
 /// How much of the window an edit changes.
-enum class Refresh { None, Entries, Window, Everything };
+enum class Refresh { None, Window, Everything };
 
 Refresh refreshFor(const AltView& entry) {
   // Rebuilding would end the route whose last step is being undone.
@@ -49,12 +49,11 @@ Refresh refreshFor(const AltView& entry) {
     case kKindComponent:
     case kKindNet:
     case kKindColorRule:
-      return Refresh::Window;
     case kKindConnection:
     case kKindObstacle:
     case kKindText:
     case kKindError:
-      return Refresh::Entries;
+      return Refresh::Window;
     case kKindPlacementStrategy:
     case kKindPackage:
     case kKindDcode:
@@ -90,12 +89,8 @@ int designAltNotify() {
   if (refresh == Refresh::None) return 1;
   if (AltGetMax() <= kMostToLookAt) followChangedPads();
   PlTreeClose();
-  if (refresh == Refresh::Entries) {
-    UrAltDraw(kAltDrawForget);
-    PaintAlt();
-  } else {
-    WinRedraw(refresh == Refresh::Everything);
-  }
+  UrAltDraw(kAltDrawForget);
+  WinRedraw(refresh == Refresh::Everything);  // erasing would leave holes in what lies below
   return 1;
 }
 

@@ -8,6 +8,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
+#include "editor/edits/settling.h"
+#include "editor/router/router_state.h"
 #include "editor/routing/routing.h"
 #include "zibdb.h"
 
@@ -166,7 +168,7 @@ void FreeViaDialog::accept() {
     const Pin pin{edit_.entry(place).id, 1};
     const int before = change.connections.netAt(pin);
     if (before == net || headOf(edit_.record(place).footprint).padCount == 0) continue;
-    if (before > 0) takeOutOfNet(change.connections, pin, before, {});
+    if (before > 0) leaveNet(change.connections, pin, before, {});
     putIntoNet(change.connections, pin, net);
     changedNets.insert({before, net});
   }
@@ -174,7 +176,10 @@ void FreeViaDialog::accept() {
 
   checkPadstack(footprint != 0 ? footprint : SymFind(form_.text(kViaFootprint).c_str()));
   footprint_.refreshCopies(change);
-  if (hasMoved_ || footprint != 0) UcConnAltRepair();
+  if (hasMoved_ || footprint != 0) {
+    UcConnAltRepair();
+    if (UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(0);
+  }
   step.keep();
 }
 

@@ -6,7 +6,6 @@
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/net_membership.h"
-#include "editor/edits/pad_clearing.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -39,7 +38,6 @@ enum Id {
   kNoSuchNet = 64686,
   kFlaggedInPackage = 64687,
   kNoSuchPin = 64688,
-  kFreeViaAtPad = 64690,
 };
 
 constexpr int kPackagePinFlag = 0x10;
@@ -64,12 +62,6 @@ std::vector<int> netsAt(const EditedConnections& connections, Pin pin) {
   return nets;
 }
 
-void leaveNet(const Form& form, EditedConnections& connections, Pin pin, int net) {
-  if (const int via = freeViaAtPad(connections, pin, net))
-    confirm(0, messageText(kFreeViaAtPad, componentName(via), netName(net)));
-  takeOutOfNet(connections, pin, net, {.keepRoutes = form.isChecked(kKeepRoutes)});
-}
-
 void describeKeeping(Form& form) {
   form.column([&] {
     form.box(kKeepRoutes, true);
@@ -89,11 +81,12 @@ void movePin(const Form& form, Pin pin) {
   EditedConnections connections;
   const int before = connections.netAt(pin);
   if (net == before) return;
+  const Leaving how{.keepRoutes = form.isChecked(kKeepRoutes)};
   if (before == connections.kSeveralNets) confirm(kNet, LangStr(kInSeveralNets));
   if (packPinFlag(pin)) confirm(kNet, LangStr(kFlaggedInPackage));
   std::vector<int> left = netsAt(connections, pin);
   std::erase(left, net);
-  for (const int other : left) leaveNet(form, connections, pin, other);
+  for (const int other : left) leaveNet(connections, pin, other, how);
   if (net != 0) putIntoNet(connections, pin, net);
   for (const int other : left) pinNetCheck(connections, other, form.isChecked(kKeepCut));
   pinNetCheck(connections, net, form.isChecked(kKeepCut));
@@ -148,12 +141,13 @@ void changePins(const Form& form, int net) {
   const std::vector<Pin> pins = parsePins(form.text(kPins));
   if (pins.empty()) return;
   const bool adds = !form.isChecked(kRemove);
+  const Leaving how{.keepRoutes = form.isChecked(kKeepRoutes)};
   EditLevel step;
   EditedConnections connections;
   checkPinList(connections, pins, net, adds);
   for (const Pin pin : pins) {
     if (packPinFlag(pin)) confirm(kPins, LangStr(kFlaggedInPackage));
-    adds ? putIntoNet(connections, pin, net) : leaveNet(form, connections, pin, net);
+    adds ? putIntoNet(connections, pin, net) : leaveNet(connections, pin, net, how);
   }
   pinNetCheck(connections, net, form.isChecked(kKeepCut));
   step.keep();

@@ -4,6 +4,7 @@
 #include "editor/base/box_grid.h"
 #include "editor/base/host.h"
 #include "editor/clearances/board_index.h"
+#include "editor/clearances/board_outlines.h"
 #include "editor/edits/free_vias/free_vias.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
@@ -34,6 +35,7 @@ class Stitcher {
 
   const Extents box_;
   const FreeViaMatrix& settings_;
+  const BoardOutlines outlines_;
   std::optional<ObstacleShape> area_;
   double rim_ = 0;  ///< from the area's outline to its copper's edge
   BoxGrid placed_;  ///< the centres of the edit's free vias
@@ -94,7 +96,9 @@ void Stitcher::placeFreeVia(int64_t x, int64_t y) {
   via.group = int16_t(settings_.group);
   via.x = int(x);
   via.y = int(y);
-  if (!frViaInCopperArea({via.x, via.y}) || !frViaPlacementAllowed(via)) return;
+  if (outlines_.leaveOut({via.x, via.y}) || !frViaInCopperArea({via.x, via.y}) ||
+      !frViaPlacementAllowed(via))
+    return;
   via.name = nextName();
   placed_.add({via.x, via.y, via.x, via.y}, nextId_);
   putInEdit(kKindComponent, nextId_++, &via, kAltCreated);

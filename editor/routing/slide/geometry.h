@@ -47,6 +47,12 @@ inline std::optional<int> yOnLine(Point a, Point b, int x) {
 
 double distanceToSegment(Point p, Point a, Point b);
 
+/// Whether the three lie on one line.
+inline bool areInLine(Point a, Point b, Point c) {
+  const Point in = wayBetween(a, b), out = wayBetween(b, c);
+  return int64_t{in.x} * out.y == int64_t{in.y} * out.x;
+}
+
 /// Whether `a` and `b` lie on the same side of `centre`, in x or in y.
 bool onSameSide(Point centre, Point a, Point b);
 

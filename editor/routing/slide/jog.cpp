@@ -27,14 +27,16 @@ std::optional<SlideFrame> frameFor(Point start, Point end, Point pointer, bool n
   return frame;
 }
 
-/// Pads, ends of copper, arcs, the via at the end and a straight run before it stay in place.
-bool anchorEnds(HeldRoute& held, const SlideFrame& frame) {
+/// Pads, ends of copper, arcs, the via at the end and what goes on straight stay in place.
+bool anchorEnds(HeldRoute& held) {
   const DbCrn* corner = held.route.corner + held.segment;
-  const auto level = [&](int i) { return frame.toCanonical(placeOf(corner[i])).y; };
-  const bool startStays = held.segment == 0 || corner[-1].layer == 0 || isArc(corner[-1]) ||
-                          (level(-1) == level(0) && level(0) == level(1));
+  const auto runsOn = [&](int i) {
+    return areInLine(placeOf(corner[i - 1]), placeOf(corner[i]), placeOf(corner[i + 1]));
+  };
+  const bool startStays =
+      held.segment == 0 || corner[-1].layer == 0 || isArc(corner[-1]) || runsOn(0);
   const bool endStays = held.segment + 1 == lastCorner(held.route) || corner[1].via ||
-                        corner[1].layer != corner[0].layer || isArc(corner[2]);
+                        corner[1].layer != corner[0].layer || isArc(corner[2]) || runsOn(1);
   return (!startStays || anchorStart(held)) && (!endStays || anchorEnd(held));
 }
 
@@ -52,7 +54,7 @@ Point clipTarget(Jog& jog, Point target, bool ninety) {
     else
       jog.s.y = clamped(2 * int64_t{jog.p.y} - jog.s.y);
   }
-  target.x = std::max(target.x, xOnLine(jog.p, jog.s, target.y).value_or(target.x));
+  target.x = std::max(target.x, xOnLine(jog.p, jog.s, target.y).value_or(jog.s.x));
   if (ninety && isPast(target.y, jog.e.y, jog.n.y)) target.y = jog.n.y;
   target.x = std::min(target.x, xOnLine(jog.e, jog.n, target.y).value_or(jog.e.x));
   return target;
@@ -99,7 +101,7 @@ bool splitSeg(HeldRoute& held, Point pointer, const SlideRules& rules, int width
               const Extents* window) {
   if (isArcPiece(held.route, held.segment)) return false;
   const std::optional<SlideFrame> frame = frameFor(held.start(), held.end(), pointer, rules.ninety);
-  if (!frame || !anchorEnds(held, *frame)) return false;
+  if (!frame || !anchorEnds(held)) return false;
 
   DbCrn* const corner = held.route.corner + held.segment;
   const auto at = [&](int i) { return frame->toCanonical(placeOf(corner[i])); };

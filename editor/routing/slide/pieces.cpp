@@ -25,7 +25,8 @@ std::optional<SplitPieces> SplitPieces::buildSplitPieces(const HeldRoute& held,
   if (pieces.startsAtPad_ || isArc(corner[-1])) {
     if (!anchorStart(own)) return std::nullopt;
   } else if (corner[-1].layer != 0 && isSlanted(placeOf(corner[-1]), held.start()) &&
-             isSlanted(held.start(), held.end())) {
+             isSlanted(held.start(), held.end()) &&
+             !areInLine(placeOf(corner[-1]), held.start(), held.end())) {
     if (!pieces.holdCornerBetweenDiagonals()) return std::nullopt;
   }
   const int after = own.segment + 2;
@@ -89,10 +90,11 @@ void SplitPieces::classify(bool ninety) {
 
 void SplitPieces::startSplitConfig(Point grip) {
   const std::optional<Side> end = endNear(grip);
-  if (end && gripEnd(*end)) {
+  if (end && !goesOnStraight(*end) && gripEnd(*end)) {
     cornerGripped_ = true;
     viaAtSplit_ = heldCorner().via && layerOf(kPrev) == 0;
-  } else if (layerOf(kPrev) != heldCorner().layer && runsInLine(kPrev)) {
+  } else if (goesOnStraight(kPrev) || goesOnStraight(kNext) ||
+             (layerOf(kPrev) == 0 && runsInLine(kPrev))) {
     setAlgChoice(Family::kSlide);
   }
   if (overshoots(ends()) && !alignedNeighbours()) overshoot_ = true;
@@ -132,6 +134,14 @@ bool SplitPieces::gripEnd(Side side) {
 bool SplitPieces::runsInLine(Side side) const {
   const Point far = farCorner(side), start = held_.start(), end = held_.end();
   return (far.x == start.x && far.x == end.x) || (far.y == start.y && far.y == end.y);
+}
+
+/// Whether that neighbour is the rest of a straight run, which has another layer or width, or
+/// something at their joint. It is not in hand: it stays as it is.
+bool SplitPieces::goesOnStraight(Side side) const {
+  const Point joint = ends()[side], other = ends()[1 - side], far = farCorner(side);
+  return layerOf(side) != 0 && joint != far && joint != other && areInLine(other, joint, far) &&
+         !onSameSide(joint, other, far);
 }
 
 bool SplitPieces::obliqueNeighbour() const {

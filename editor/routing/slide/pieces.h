@@ -69,6 +69,7 @@ class SplitPieces {
   std::optional<Side> endNear(Point grip) const;
   bool gripEnd(Side side);
   bool runsInLine(Side side) const;
+  bool goesOnStraight(Side side) const;
   bool obliqueNeighbour() const;
   bool alignedNeighbours() const;
   bool overshoots(const Ends& ends) const;

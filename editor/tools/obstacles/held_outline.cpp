@@ -1,5 +1,6 @@
 #include "editor/tools/obstacles/held_outline.h"
 
+#include <cstring>
 #include <optional>
 
 #include "editor/sheets/sheets.h"
@@ -19,6 +20,19 @@ bool Outline::isOfClosedKind() const {
   const bool closes = ObsIsClosed(record.get());
   record->cornerCount = corners;
   return closes;
+}
+
+bool Outline::isAsStored() const {
+  if (isNew(entry)) return false;
+  const ScratchObs stored;
+  ObsGet(entry.id, stored.get());
+  ObsReduce(stored.get());
+  ObsCalcMinMax(stored.get());
+  const auto isAlike = [&] {
+    return stored->cornerCount == count() &&
+           std::memcmp(stored.get(), record.get(), obstacleSize(count())) == 0;
+  };
+  return isAlike() || (obsReverse(*stored), isAlike());
 }
 
 bool Outline::isClosed() const {

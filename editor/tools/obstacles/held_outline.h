@@ -18,6 +18,7 @@ struct Outline {
   /// Its last corner is its first. While one of an open kind is drawn, that is mere chance.
   bool isClosed() const;
   bool isOfClosedKind() const;
+  bool isAsStored() const;  ///< whichever way round it runs
 
   /// Corner `index` stands twice afterwards. False, with a beep, when there is no room.
   bool duplicate(int index);

@@ -60,7 +60,7 @@ int uaEnd() {
   return 1;
 }
 
-/// What has too few corners is dropped. The block tool takes its outline from the open edit.
+/// What has too few corners, or has not changed, is dropped. The block tool takes its outline from the open edit.
 int obsVertexCommit() {
   hideEdit();
   mergeSteps();
@@ -69,7 +69,7 @@ int obsVertexCommit() {
     ObsReduce(o.record.get());
     const bool isShape = o.count() >= (ObsIsClosed(o.record.get()) && !isCircle(*o.record) ? 4 : 2);
     o.store();
-    if (!isShape)
+    if (!isShape || o.isAsStored())
       cancelToolEdit();
     else if (Ui->tool != kBlockTool)
       commitToolEdit();

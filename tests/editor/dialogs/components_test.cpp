@@ -3,6 +3,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
 #include "support/conflicts.h"
+#include "support/stored_board.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
 namespace {
@@ -190,6 +191,30 @@ TEST_F(Components, ACopyHasItsOwnFootprintAndDrawing) {
   EXPECT_EQ(changesSince(before), "");
 }
 
+TEST_F(Components, WhatHangsOnThePointerIsInNoFile) {
+  const auto inFile = [](const std::string& file) {
+    const int active = GetActiveDatabase();
+    EXPECT_EQ(DbLoadExtended(file.c_str(), 0), 1) << file;
+    const std::tuple found{recordCount(kKindComponent), recordCount(kKindFootprint),
+                           recordCount(kKindObstacle), pinsInNets()};
+    DeleteActiveDatabase();
+    SetActiveDatabase(active);
+    return found;
+  };
+  command(cmd::kSave);
+  const auto before = inFile("demo.ZIB");
+  command(kComponentTool), click(padOf("R2", 1)), command(cmd::kNewItem);
+  ASSERT_GT(AltGetDepth(), 0);
+  command(cmd::kSave), command(cmd::kBackup);
+  EXPECT_TRUE(inFile("demo.ZIB") == before);
+  EXPECT_TRUE(inFile("BACKUP1.ZIB") == before);
+
+  click({100000, 100000}), command(IDM_LET_GO), command(cmd::kSave);
+  EXPECT_EQ(get<0>(inFile("demo.ZIB")), get<0>(before) + 1);
+  command(cmd::kUndo), command(cmd::kSave);
+  EXPECT_TRUE(inFile("demo.ZIB") == before) << "its own footprint has gone too";
+}
+
 TEST_F(Components, APartThatNoSchematicKnowsHasNoFormerName) {
   selectComponents({});
   run(cmd::kNewItem, "set 57408 x1, set 57423 C0603, " + kOk);
@@ -272,6 +297,17 @@ TEST_F(Components, ASurfacePartOnTheOtherSideLeavesItsTracksOpen) {
   command(cmd::kOppositeSide);
   ASSERT_TRUE(part("R2").flags & kCompBottom);
   for (const auto& [net, fault] : conflictsOfBoard()) EXPECT_NE(fault, kBesideItsPad) << net;
+}
+
+TEST_F(Components, WithOnlineChecksATypedPlaceMakesRoomForThePart) {
+  if (Ui->kind != kRouteWindow) command(cmd::kOnlineChecks);
+  const Conflicts known = conflictsOfBoard();
+  selectComponents({"R2"});
+  properties("set 57429 1000, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(52001));
+  properties("set 57429 1800, set 57432 1600, " + kOk + ", " + kCancel);
+  EXPECT_EQ(part("R2").x, boardHeader().datumX + mils(1800)) << lastBox();
+  EXPECT_EQ(conflictsOfBoard(), known);
 }
 
 TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {

@@ -105,6 +105,54 @@ TEST_F(Pins, AFreeViaOnThePadIsAskedAbout) {
   EXPECT_TRUE(pinsOf("L1").contains("R2.2"));
 }
 
+TEST_F(Pins, AnAreaAndAPadThatTouchItAreAskedAboutToo) {
+  const Point pad = padOf("R2", 2);
+  const auto isAskedAbout = [&](const std::string& what) {
+    const auto before = board();
+    script::answer(platform::Answer::Cancel);
+    movePin("R2", 2, "set 64606 GND, " + kOk + ", " + kCancel);
+    EXPECT_EQ(lastBox(), what + " of net L1 stays on the pad. Continue?");
+    EXPECT_EQ(changesSince(before), "");
+  };
+  DbComp neighbour = part("D2");
+  const Point way = wayBetween(padOf("D2", 1), pad);
+  neighbour.x += way.x, neighbour.y += way.y;
+  const DbComp stored = part("D2");
+  CompPut(CompFind("D2"), &neighbour);
+  isAskedAbout("Pad D2.1");
+  neighbour = stored;
+  CompPut(CompFind("D2"), &neighbour);
+
+  const ScratchObs area;
+  DbDefault(kKindObstacle, area.get(), 0);
+  area->kind = kObsCopperArea, area->layer = 1, area->net = int16_t(NetFind("L1"));
+  area->name = NameCreate("UNDER");
+  for (const Point corner : {Point{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
+    moveTo(area->corner[area->cornerCount++],
+           moved(pad, {corner.x * mils(200), corner.y * mils(200)}));
+  ObsPut(ObsCreate(), area.get());
+  isAskedAbout("Copper UNDER");
+}
+
+TEST_F(Pins, BuildANetOneByOneAndAreAskedAboutWhenItsLastGoes) {
+  open(kNetSheet);
+  run(cmd::kNewItem, "set 57505 NEW, " + kOk);
+  ASSERT_NE(NetFind("NEW"), 0);
+  open(kDesignWindow);
+  movePin("R2", 2, "set 64606 NEW, " + kOk);
+  EXPECT_EQ(lastBox(), "Net L1 will have no pins. Continue?");
+  EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});
+  command(cmd::kMinimiseConnections), command(cmd::kSave), command(cmd::kClose);
+  script::files({here("demo.ZIB")}), command(cmd::kOpen);
+  EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});
+  movePin("D2", 1, "set 64606 NEW, " + kOk);
+  EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.1", "R2.2"}));
+
+  script::answer(platform::Answer::Cancel);
+  movePin("R2", 2, "set 64606 GND, " + kOk + ", " + kCancel);
+  EXPECT_EQ(pinsOf("NEW"), (std::set<std::string>{"D2.1", "R2.2"}));
+}
+
 TEST_F(Pins, TheLastStaysInItsNetWhenOpenEndsAreKept) {
   movePin("R2", 2, "set 64606 -, set 56460 1, " + kOk);
   EXPECT_EQ(pinsOf("L1"), std::set<std::string>{"D2.1"});

@@ -53,6 +53,16 @@ TEST_F(Reconnecting, ThePinThatWasLeftStaysInTheNet) {
   EXPECT_EQ(groupsByCorners(Board::net("N"), true).count, 1);
 }
 
+TEST_F(Reconnecting, APinThatOnlyLeadsToItselfGetsALinkToAnother) {
+  const int goal = route(a, b, {{10, 10}, {20, 10}, {20, 35, 0}, {60, 10}}, "N");
+  route(c, a, {{30, 40, 0}, {10, 10}}, "N");
+  route(b, b, {{60, 10, 0}, {60, 10}}, "N");
+  hold(goal, 2);
+  EXPECT_EQ(UrRecon(MzGoal, 0, 1), kReconnectedWithLink);
+  AltPop(1);
+  EXPECT_EQ(groupsByCorners(Board::net("N"), true).count, 1);
+}
+
 TEST_F(Reconnecting, IsRefusedForHighSpeedNets) {
   const int goal = route(a, b, {{10, 10}, {20, 10}, {20, 25, 0}, {60, 10}}, "N");
   route(c, b, {{30, 40}, {30, 25}, {60, 25}, {60, 10}}, "N");

@@ -121,6 +121,18 @@ TEST_F(BoardCommands, ABoxIsStitchedButNoPourAndALargeBoxAsksFirst) {
   EXPECT_EQ(FrViaGetCount(NetFind("GND"), kFreeVia), 1);
 }
 
+TEST_F(BoardCommands, NoViaStandsBesideTheBoard) {
+  route({{{4500, 500}, 0}, {{4500, 4500}, 0}}, "GND");
+  stitchAtPitch(500);
+  choose(cmd::kZoomOut), clickAt(5000, 2500), choose(IDM_LET_GO);
+  drag(pixelOf(-3000, 2000), pixelOf(3000, 7000));
+  EXPECT_GT(FrViaGetCount(NetFind("GND"), kFreeVia), 4);
+  for (int id = 1; id <= recordCount(kKindComponent); ++id) {
+    const DbComp& part = *CompGetPtr(id);
+    EXPECT_TRUE(part.x > 0 && part.y < 5000) << part.x << "," << part.y;
+  }
+}
+
 TEST_F(BoardCommands, ABoxThatIsThereIsStitchedAtOnceAlsoWithOnlineChecks) {
   route({{{500, 500}, 0}, {{500, 4500}, 0}}, "GND");
   open();

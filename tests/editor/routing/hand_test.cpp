@@ -154,6 +154,28 @@ TEST_F(Hand, ADraggedCornerIsStoredOnlyWhenItIsDropped) {
   EXPECT_EQ(copper(), before);
 }
 
+TEST_F(Hand, AnUndoneDragLeavesNoHoleInWhatLiesBelow) {
+  board.obstacle({{10000, 10000}, {80000, 10000}, {80000, 50000}, {10000, 50000}}, 0,
+                 kObsCopperArea, 2);
+  route({{10, 10}, {40, 40}, {70, 10}});
+  start(cmd::kStartSegmentEditing);
+  command(cmd::kAnyAngle);
+  click({40, 40}), point({42, 35}), click({45, 30}), command(cmd::kUndo);
+  const auto shown = pictureOf(window);
+  EXPECT_TRUE(shown == freshPictureOf(window));
+}
+
+TEST_F(Hand, AnArrowKeyMovesThePointerAndLaysNothing) {
+  unrouted({10, 10}, {70, 10});
+  start(cmd::kDefaultRouting);
+  const auto before = copper();
+  click({14, 10}), point({20, 14});
+  Ui->dragInitialised = false;
+  script::pressKey(window, platform::VK_RIGHT), script::settle();
+  EXPECT_EQ(copper(), before);
+  EXPECT_TRUE(holdsConnection());
+}
+
 TEST_F(Hand, ABendSurvivesAZoom) {
   const int id = unrouted({10, 10}, {70, 10});
   start(cmd::kDefaultRouting);

@@ -32,6 +32,11 @@ TEST_P(RoutingByHand, EditsTracks) {
          cmd::kAddTestPoint, cmd::kMinimiseConnections});
 }
 
+TEST_P(RoutingByHand, CopiesTracks) {
+  route({cmd::kDefaultRouting},
+        {cmd::kNewItem, cmd::kNewItem, cmd::kNewItem, cmd::kRotate, kBottom});
+}
+
 INSTANTIATE_TEST_SUITE_P(AtRandom, RoutingByHand, everyWorkplace(), nameOfWorkplace);
 
 }  // namespace

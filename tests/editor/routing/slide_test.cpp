@@ -132,6 +132,40 @@ TEST(SegmentDrag, KeepsEndsAndAnglesWhereverThePointerGoes) {
   }
 }
 
+/// The other half has a layer or a width of its own.
+TEST(SegmentDrag, LeavesTheOtherHalfOfAStraightRunAsItIs) {
+  Board board;
+  std::mt19937 random(1);
+  const Path ways[] = {{{-500, 500}, {0, 0}, {3000, 0}, {6000, 0}},
+                       {{0, 0}, {2000, 2000}, {6000, 6000}, {6000, 9000}}};
+  int moves = 0;
+  for (int run = 0; run < 600; ++run) {
+    const Path path = seenAs(ways[run % 2], int(random() % 8));
+    const int held = run % 2 ? int(random() % 2) : 1 + int(random() % 2);
+    const int other = run % 2 ? 1 - held : 3 - held, joint = std::max(held, other);
+    HeldRoute route = routeOver(path, held);
+    DbCrn* const corner = route.route.corner;
+    corner[joint].via = 1;
+    run & 2 ? void(corner[other].layer = 2) : void(corner[other].width = 3 * kTrackWidth);
+    const DbCrn from = corner[other];
+    const Point a = placeOf(corner[held]), b = placeOf(corner[held + 1]);
+    const int part = int(random() % 11);
+    Point at{a.x + (b.x - a.x) / 10 * part, a.y + (b.y - a.y) / 10 * part};
+    SegmentDrag drag(route, at, stepTo({}, run & 4).rules, false);
+    for (int move = 0; move < 20; ++move) {
+      at = moved(at, {(int(random() % 13) - 6) * kGrid, (int(random() % 13) - 6) * kGrid});
+      moves += drag.splitFindPath(stepTo(at, run & 4));
+      const auto segments = segmentsOf(drag.shape().route);
+      EXPECT_TRUE(std::ranges::any_of(segments, [&](const DbCrn& one) {
+        return placeOf(one) == placeOf(from) && placeOf((&one)[1]) == path[other + 1] &&
+               one.layer == from.layer && one.width == from.width;
+      })) << textOf(path) << " segment " << held << textOf({at}) << ": "
+          << textOf(pathOf(drag.shape().route));
+    }
+  }
+  EXPECT_GT(moves, 1000);
+}
+
 TEST(SegmentDrag, MovesNoCopperOutsideTheCheckedWindow) {
   Board board;
   UrState.innerBox = {-1000, -1000, 3000, 3000};

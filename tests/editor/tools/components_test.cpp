@@ -1,4 +1,5 @@
 // The component tool and the pin tool.
+#include "editor/sheets/sheets.h"
 #include "editor/tools/pins/pin_edits.h"
 #include "tests/editor/tools/at_work.h"
 
@@ -32,6 +33,17 @@ TEST_F(Components, OneIsMovedWithItsConnectionsAndLeavesNoTrace) {
   EXPECT_EQ(originOf(u1), (Point{3000, 3500}));
   EXPECT_EQ(board.corner(1, 0), (Point{3000, 3500}));
   expectUndoTo(before);
+}
+
+TEST_F(Components, FindPutsOneExactlyWhereItWasTold) {
+  changeHeader([](dbView& header) { header.displayUnit = 6, header.displayPerBase = 0; });
+  start(kComponentTool);
+  const int grid = Ui->gridX;
+  click({2400, 2000});  // its second pad
+  script::dialog("set 57706 3217\\,2611, " + kOk);
+  UiFindDialog();
+  EXPECT_EQ(originOf(u1), (Point{3217, 2611}));
+  EXPECT_EQ(Ui->gridX, grid);
 }
 
 TEST_F(Components, ADeletedOneComesBackAlsoAfterASave) {

@@ -36,6 +36,17 @@ TEST_F(Outlines, TheFirstIsTheBoardsAndTheNextAFreeTrack) {
   EXPECT_EQ(ObsGetPtr(2)->kind, kObsTrack);
 }
 
+TEST_F(Outlines, LookingAtOneLeavesTheLastEditToBeUndone) {
+  startOnSquare();
+  const StoredBoard before;
+  command(kTextTool), click({4000, 800}), click({4400, 1200});
+  ASSERT_NE(StoredBoard(), before);
+  command(kObstacleTool);
+  for (const Point at : Places{{8000, 500}, {8600, 2500}, {7000, 700}})
+    click(at), command(IDM_LET_GO);
+  expectUndoTo(before);
+}
+
 TEST_F(Outlines, FinishClosesAtRightAnglesAlsoAfterAZoom) {
   start(cmd::kNewObstacle);
   const StoredBoard before;

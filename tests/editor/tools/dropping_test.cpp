@@ -1,6 +1,9 @@
 // With online checks on, whatever puts parts down leaves no copper of two nets together.
+#include <thread>
+
 #include "at_work.h"
 #include "editor/base/preferences.h"
+#include "platform/keys.h"
 #include "support/conflicts.h"
 
 namespace {
@@ -49,6 +52,23 @@ TEST_F(Dropping, ALockedTrackKeepsThePartOnThePointer) {
   EXPECT_TRUE(status().ends_with(LangStr(52001))) << status();
   command(IDM_LET_GO);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(Dropping, EscapeAtTheQuestionKeepsThePartOnThePointer) {
+  track("C", {{3000, 4000}, {9000, 4000}});
+  checkOnline();
+  click({6000, 3000}), point({5500, 4000});
+  prefs.userClass = 0;  // it asks
+  script::click(window, pixelOf(5500, 4000));
+  script::pressKey(window, platform::VK_ESCAPE);  // waits in the queue while the question is open
+  std::thread person([] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    platform::latchKeyPress(platform::VK_ESCAPE);
+  });
+  script::settle();
+  person.join();
+  EXPECT_GT(AltGetDepth(), 0);
+  EXPECT_TRUE(isRouted("C"));
 }
 
 TEST_F(Dropping, PartsSwapTheirStoredPlacesWhereverTheyHang) {

@@ -15,6 +15,7 @@
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/record_names.h"
+#include "zibdb/core/files/left_out.h"
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/files/record_stream.h"
 #include "zibdb/core/files/report_unit.h"
@@ -94,6 +95,7 @@ class BoardWriter {
   /// Writes the records `first` to `last` through the kind's table.
   void writeRange(int kind, int first, int last) {
     for (int id = first; id <= last; id++) {
+      if (leftOut_.holds(kind, id)) continue;
       KindGet(kind, id, record_.get());
       write(kind, record_.get());
     }
@@ -103,6 +105,7 @@ class BoardWriter {
   int mode_;
   bool old_;
   OldUnits units_;
+  const LeftOut leftOut_;
   Scratch<DbSym> record_, oldRecord_;
 };
 
@@ -138,6 +141,7 @@ void BoardWriter::write(int kind, void* record) {
     noteReportUnit(*static_cast<DbReport*>(record));
   // While an edit is open the repair has not done it, and such a file would never load.
   if (kind == kKindConnection) cutFromLostPins(*static_cast<DbConn*>(record));
+  leftOut_.renumber(kind, record);
   forEachName(kind, record, old_, [&](NameField field) {
     char text[kMaxNameLength + 1];
     NameLoad(field.get(), kMaxNameLength, text);
@@ -155,6 +159,10 @@ void BoardWriter::writeHeader() {
   dbView header = boardHeader();
   if (header.drillSymbolCount > kMaxDrillSymbols) ComErrInt(21976, header.drillSymbolCount);
   if (kWhole & 1 << mode_) header.fullSaveMarker = kFullSaveMarker;
+  const int components = leftOut_.countOf(kKindComponent);
+  header.componentCount -= int16_t(components);
+  header.freeViaComponentCount -= int16_t(components);
+  header.footprintCount -= int16_t(leftOut_.countOf(kKindFootprint));
   header.pendingScale = 0;  // between the editor and the board in memory, as the marks are
   header.marks &= ~(kMarkScaledUp | kMarkScaledDown);
   header.flags &= ~kBoardReadOnly;  // protects the file that was marked, and this is another one
@@ -172,7 +180,8 @@ void BoardWriter::writeNotes() {
 void BoardWriter::writeAttributes() {
   DbAttr attribute;
   AttrSearch(0, 0, 0, 0);
-  while (AttrNext(&attribute)) write(kKindAttribute, &attribute);
+  while (AttrNext(&attribute))
+    if (!leftOut_.holds(attribute.majorKind, attribute.majorId)) write(kKindAttribute, &attribute);
 }
 
 void BoardWriter::writePinMap() {
@@ -180,7 +189,7 @@ void BoardWriter::writePinMap() {
   DbSym& footprint = *record_;
   for (int i = 1; i <= activeDb->header.componentCount; i++) {
     const DbComp& component = *CompGetPtr(i);
-    if (component.footprint == 0) continue;
+    if (component.footprint == 0 || leftOut_.holds(kKindComponent, i)) continue;
     SymGet(component.footprint, &footprint);
     for (int pad = 1; pad <= footprint.padCount; pad++)
       if (PinMapGet(component.uid, footprint.pad[pad].pinName, &entry)) write(kKindPinMap, &entry);

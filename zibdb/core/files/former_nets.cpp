@@ -31,6 +31,9 @@ void FormerNets::noteUpdate(int component) {
 
 void FormerNets::readFile() {
   MzLevTableInit();
+  std::map<Pad, int> formerNet;
+  for (int id = 1; id <= connections_; ++id)
+    eachEnd(*ConnGetPtr(id), [&](Pad pad) { formerNet[pad] = ConnGetPtr(id)->net; });
   for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
     netsOfFile_.insert(connection.net);
@@ -38,17 +41,23 @@ void FormerNets::readFile() {
     copperOfFile_.add(connection, connection.net);
     eachEnd(connection, [&](Pad pad) {
       netInFile_[pad] = connection.net;
-      if (hasMoved(pad)) copperOfFile_.add(pad, connection.net);
+      if (!updated_.contains(pad)) copperOfFile_.add(pad, connection.net);
     });
+  }
+  const auto netIn = [](const std::map<Pad, int>& nets, Pad pad) {
+    const auto net = nets.find(pad);
+    return net != nets.end() ? net->second : 0;
+  };
+  for (const auto& [pad, before] : updated_) {
+    const int net = netIn(netInFile_, pad);
+    if (hasMoved(pad) || net != netIn(formerNet, pad)) copperOfFile_.add(pad, net);
   }
 }
 
-/// Or has another pad, or was not there.
+/// Or has another shape.
 bool FormerNets::hasMoved(Pad pad) const {
-  const auto before = updated_.find(pad);
-  if (before == updated_.end()) return true;
-  const PlacedPad now(*CompGetPtr(pad.first), pad.second);
-  return now.at != before->second.at || now.padstack != before->second.padstack;
+  const PlacedPad &before = updated_.at(pad), now(*CompGetPtr(pad.first), pad.second);
+  return now.at != before.at || now.padstack != before.padstack;
 }
 
 FormerNets::Net FormerNets::formerNet(int net) const {

@@ -29,7 +29,7 @@ class FormerNets {
   enum class Fate { kUntouched, kReplaced, kCut };
 
   void readFile();
-  bool hasMoved(Pad pad) const;
+  bool hasMoved(Pad updated) const;
   Net formerNet(int net) const;
   Fate fateOf(int net, const Net& former, CopperClaim& leavers) const;
   void cut(const Net& former, const CopperClaim& leavers);

@@ -160,6 +160,17 @@ void keepCluster(const OverlayEntry& entry, void* component) {
   clusterOf(component) = CompGetPtr(entry.view.id)->cluster;
 }
 
+/// A new drawing gets a name of its own; one that Undo brings back has had its name before.
+void putAgain(int kind, int id, void* record) {
+  int32_t name, given;  // the first field of both kinds
+  std::memcpy(&name, record, sizeof name);
+  KindPut(kind, id, record);
+  std::memcpy(&given, record, sizeof given);
+  if (given == name) return;
+  std::memcpy(record, &name, sizeof name);
+  KindPut(kind, id, record);
+}
+
 void store(OverlayEntry& entry, const DeletedCutter& deleted) {
   const int kind = entry.view.kind;
   const bool created = entry.isCreated();
@@ -174,7 +185,10 @@ void store(OverlayEntry& entry, const DeletedCutter& deleted) {
   if (!entry.gone) {
     const bool stands = deleted.cut(kind, record.get());
     if (kind == kKindComponent && !created) keepCluster(entry, record.get());
-    if (stands) {
+    const bool returns = created && (entry.view.flags & kAltUndone);
+    if (stands && returns && (kind == kKindObstacle || kind == kKindText)) {
+      putAgain(kind, entry.view.id, record.get());
+    } else if (stands) {
       KindPut(kind, entry.view.id, record.get());
     } else if (hasIds(kind)) {
       deleteRecords(kind, {entry.view.id});

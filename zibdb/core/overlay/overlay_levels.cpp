@@ -1,4 +1,6 @@
 // Opening, merging, discarding and committing levels of the overlay, and undo.
+#include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "zibdb/base.h"
@@ -54,6 +56,20 @@ void becomeUndo(Overlay& overlay) {
   overlay.undo = std::exchange(overlay.edit, {});
   overlay.pendingAfterUndo = 0;
   overlay.levels.clear();
+}
+
+/// Whether the tables hold already all that the edit would put there.
+bool changesNothing(Overlay& overlay) {
+  return std::ranges::all_of(overlay.edit, [](const OverlayEntry& entry) {
+    constexpr int kMaking = int{kAltCreated} | kAltDeleted | kAltExists;
+    if (entry.view.flags & kMaking || entry.gone || !entry.stored) return false;
+    const int kind = entry.view.kind, length = lengthOfRecord(kind, entry.record);
+    const auto isAlike = [&](const RecordCopy& other) {
+      return other && lengthOfRecord(kind, other.get()) == length &&
+             std::memcmp(other.get(), entry.record, length) == 0;
+    };
+    return isAlike(entry.stored) && isAlike(storedRecord(kind, entry.view.id, entry.record));
+  });
 }
 
 void commitOutermost(Overlay& overlay) {
@@ -117,7 +133,8 @@ void AltPop(int commit) {
 
 void AltPopKeepingUndo(int commit) {
   Overlay& overlay = overlayFor(5255213, 13);
-  const bool isUnused = overlay.depth() == 1 && overlay.edit.size() == 0;
+  const bool isUnused =
+      overlay.depth() == 1 && (commit ? changesNothing(overlay) : overlay.edit.size() == 0);
   if (isUnused) overlay.written = true;
   AltPop(commit && !isUnused);
 }

@@ -10,6 +10,7 @@
 #include "support/board.h"
 #include "support/windows.h"
 #include "zibdb.h"
+#include "zibdb/properties.h"
 
 namespace script = platform::script;
 
@@ -88,6 +89,27 @@ TEST_F(Units, ConversionThereAndBackKeepsEveryRecord) {
     EXPECT_EQ(header().connectionCount, first.connectionCount);
     EXPECT_EQ(header().obstacleCount, first.obstacleCount);
     EXPECT_EQ(header().textCount, first.textCount);
+  }
+}
+
+TEST_F(Units, GridsAndHeightsSurviveOtherWorkspaces) {
+  FullBoard board;
+  ConvertToMetric(0, kTypical);
+  changeHeader([](dbView& h) { h.placementGridX = 5000, h.routingGrid = 1250; });  // tenths of µm
+  DbAttr height{};
+  height.key = kAttrPartField, height.majorKind = kKindComponent;
+  height.majorId = int16_t(board.u1), height.minorId = int16_t(SymAttrInt("COMPHEIGHT"));
+  height.name = NameCreate("2.540");
+  AttrPut(&height);
+  for (const int workspace : {kVeryLarge, kTypical, kVerySmall}) {
+    SCOPED_TRACE(workspace);
+    ConvertToEnglish(1, workspace);
+    EXPECT_EQ(header().placementGridX % 2, 0);
+    AttrGet(kAttrPartField, kKindComponent, board.u1, height.minorId, &height);
+    EXPECT_STREQ(NameStr(height.name), "100.000") << "mils";
+    ConvertToMetric(0, kTypical);
+    EXPECT_EQ(header().placementGridX, 5000);
+    EXPECT_EQ(header().routingGrid, 1250);
   }
 }
 

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/outside_file.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -54,6 +55,16 @@ struct BoardMerge : testing::Test {
 };
 
 }  // namespace
+
+TEST_F(BoardMerge, TakesATechnologyWithItsUnits) {
+  writeDesign("design.ZIB", 2);
+  Board board;
+  const int line = board.obstacle({{0, 0}, {60'000, 0}});
+  convertToUnit({1.0 / 254'000, 10, true});
+  ASSERT_EQ(DbLoad("design.ZIB", 0x13F9), 1);
+  EXPECT_TRUE(isSameUnit(unitOf(header()), {1.0 / 60'000, 60, false}));
+  EXPECT_EQ(ObsGetPtr(line)->corner[1].x - ObsGetPtr(line)->corner[0].x, 60'000);
+}
 
 TEST_F(BoardMerge, ChangesNothingWhenTheFileIsDamaged) {
   writeTwoParts("board.ZIB");

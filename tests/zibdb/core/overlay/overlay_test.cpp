@@ -96,6 +96,44 @@ TEST(Overlay, OnlyAnEmptyLevelEndsTheUndo) {
   EXPECT_EQ(CompGetPtr(id)->x, 100);
 }
 
+TEST(EditLevels, WithoutAChangeCostNoUndo) {
+  Board board;
+  const int id = board.component("U1", {100, 0});
+  AltPush();
+  moveTo(id, 200);
+  AltPop(1);
+  {
+    EditLevel edit;
+    moveTo(id, 300), moveTo(id, 200);
+    edit.keep();
+  }
+  undo();
+  EXPECT_EQ(CompGetPtr(id)->x, 100);
+}
+
+TEST(Overlay, WhatComesBackHasItsNameThoughAnotherHasItToo) {
+  Board board;
+  for (const int x : {0, 5000}) {
+    ObsGetPtr(board.obstacle({{x, 0}, {x, 1000}}))->name = NameCreate("TWIN");
+    DbText text;
+    TextGet(board.text("Twin", {x, 0}), &text);
+    text.name = NameCreate("TWIN");
+    TextPut(boardHeader().textCount, &text);
+  }
+  AltPush();
+  board.markDeleted(kKindObstacle, 1);
+  board.markDeleted(kKindText, 1);
+  AltPop(1);
+  undo();
+  ASSERT_EQ(boardHeader().obstacleCount, 2);
+  DbText text;
+  for (const int id : {1, 2}) {
+    EXPECT_STREQ(NameStr(ObsGetPtr(id)->name), "TWIN");
+    TextGet(id, &text);
+    EXPECT_STREQ(NameStr(text.name), "TWIN");
+  }
+}
+
 TEST(Overlay, BelongsToItsDatabase) {
   Board board("board");
   const int id = board.component("U1", {100, 0});
