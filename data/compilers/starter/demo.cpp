@@ -24,6 +24,7 @@ class Demo {
     if (what == "title") return title(line);
     if (what == "outline") return shape(line, kObsBoardOutline, 0, 10 * kUnitsPerMil, kNoNet);
     if (what == "part") return part(line);
+    if (what == "locked") return lock(line);
     if (what == "net") return net(line);
     if (what == "track") return track(line);
     if (what == "via") return via(line);
@@ -64,6 +65,15 @@ class Demo {
     record.rotation = int16_t(line.number() * 60);
     if (!line.done()) record.value = NameCreate(line.rest().c_str());
     CompPut(CompCreate(), &record);
+  }
+
+  static void lock(Line& line) {
+    while (!line.done()) {
+      const std::string name = line.word();
+      const int component = CompFind(name.c_str());
+      if (component == 0) line.fail("there is no part " + name);
+      CompGetPtr(component)->flags |= kCompLocked;
+    }
   }
 
   static Pin pin(Line& line) {

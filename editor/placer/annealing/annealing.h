@@ -29,6 +29,7 @@ struct Schedule {
   int cooling = 0;  ///< percent
   int64_t trialsPerStep = 0;
   int mostColdSteps = 20;
+  int64_t coldest = 0;  ///< below it no change matters: from there it falls to 0
 };
 
 /// `trial(temperature)` tries one change. `total()` counts the score anew, once before the first
@@ -52,6 +53,7 @@ bool anneal(const Schedule& schedule, Trial trial, Total total) {
     }
     before = after;
     temperature = cooled(temperature, coefficient);
+    if (temperature < schedule.coldest) temperature = 0;
   }
   return true;
 }

@@ -26,7 +26,9 @@ class Bubbles {
       bubbles_.push_back({cluster.members, cluster.side(), {}});
     for (int id = 1; id < int(model.nets.size()); ++id) gatherPins(id);
     for (const PlComp& part : std::span(model.parts).subspan(1))
-      if (!part.movable && overlap(part.box, model.board)) fixed_.push_back(part.box);
+      for (const PlRoom& room : part.rooms)
+        if (!part.movable && overlap(part.box, model.board))
+          fixed_.push_back(shifted(room.box, part.at));
   }
 
   void SimAnnBubble(int moves, int cooling) {

@@ -16,7 +16,7 @@
 
 namespace {
 
-enum Text { kPercentDone = 60605 };
+enum Text { kPercentDone = 60605, kNoAttempts = 52783 };
 
 constexpr int kFineSteps = 3, kFineOverlapWeight = 100;
 constexpr int kSelectionTemperature = 10, kSelectionColdSteps = 5;
@@ -43,9 +43,14 @@ struct Window {
 
 class Annealer {
  public:
-  Annealer(PlacerModel& model, bool isSelection, bool quickLengths)
+  struct Attempt {
+    int number, count;
+  };
+  Annealer(PlacerModel& model, bool isSelection, bool quickLengths, Attempt attempt)
       : model_(model),
         isSelection_(isSelection),
+        quickLengths_(quickLengths),
+        attempt_(attempt),
         scores_(model),
         lengths_(model, quickLengths),
         isMisfit_(model.parts.size()),
@@ -66,20 +71,34 @@ class Annealer {
     }
   }
 
-  void SimAnnComp(int moves, int cooling) {
+  struct Result {
+    bool isClean;  ///< no part lies on another
+    int64_t cost;
+    bool isBetterThan(const Result& other) const {
+      return isClean != other.isClean ? isClean : cost < other.cost;
+    }
+  };
+  Result SimAnnComp(int moves, int cooling) {
     Schedule schedule{kSelectionTemperature * model_.scoreDivisor, cooling,
                       int64_t{moves} * std::ssize(model_.goals)};
     if (isSelection_) {
       schedule.mostColdSteps = kSelectionColdSteps;
     } else {
       const Totals start = plScoreTotals();
-      schedule.temperature = start.nets + start.overlap;
+      // Four times what a part adds to the whole is enough for it to go anywhere.
+      const int64_t share = (start.nets + start.overlap) / std::ssize(model_.goals);
+      schedule.temperature = std::min(4 * share, start.nets + start.overlap);
+      schedule.coldest = model_.scoreDivisor / 8;
     }
     expectSteps(schedule);
-    if (!run(schedule)) return;
+    const bool isCold = run(schedule);
     isFine_ = true;
     schedule.temperature = 0;
-    if (run(schedule)) PlaceCaps(model_, scores_);
+    if (isCold && run(schedule) && moves > 0) SettleParts(model_, scores_, quickLengths_);
+    const Totals end = plScoreTotals();
+    const bool isClean = std::ranges::all_of(
+        model_.goals, [&](int id) { return scores_.standsFree(model_.parts[id]); });
+    return {isClean, end.nets + end.overlap * overlapWeight() + end.spread};
   }
 
  private:
@@ -92,6 +111,7 @@ class Annealer {
         schedule, [this](int64_t temperature) { trial(temperature); },
         [this] {
           showProgress();
+          adaptReach();
           const Totals now = plScoreTotals();
           return now.nets + now.overlap * overlapWeight() + now.spread;
         });
@@ -100,14 +120,23 @@ class Annealer {
   void expectSteps(const Schedule& schedule) {
     const double coefficient = plCoolCoef(schedule.cooling);
     expectedSteps_ = 2 * schedule.mostColdSteps;
-    for (int64_t left = schedule.temperature; left > 0; left = cooled(left, coefficient))
+    for (int64_t left = schedule.temperature; left > schedule.coldest;
+         left = cooled(left, coefficient))
       ++expectedSteps_;
   }
 
   void showProgress() {
-    const int percent = std::min(100 * steps_++ / expectedSteps_, 100);
+    const int done = std::min(100 * steps_++ / expectedSteps_, 100);
+    const int percent = (100 * attempt_.number + done) / attempt_.count;
     if (!isSelection_ && std::exchange(shownPercent_, percent) != percent && host::isWatched())
       host::status(messageText(kPercentDone, percent).c_str());
+  }
+
+  void adaptReach() {
+    constexpr double kWorthwhile = 0.3;
+    if (trials_ > 0)
+      reach_ = std::min(reach_ * (1 - kWorthwhile + double(kept_) / double(trials_)), span_);
+    trials_ = kept_ = 0;
   }
 
   int overlapWeight() const { return isFine_ ? kFineOverlapWeight : 1; }
@@ -143,8 +172,20 @@ class Annealer {
             along(model_.gridY, part.at.y, &Extents::yMin, &Extents::yMax)};
   }
 
+  /// Half of the jumps go less and less far while it cools, so that enough of them are worth it.
   Point plRandomPos(const PlComp& part) const {
-    const Window window = isFine_ ? windowOf(part) : windows_[part.id];
+    Window window = isFine_ ? windowOf(part) : windows_[part.id];
+    if (!isFine_ && plRandom() % 2) {
+      const auto near = [&](GridAxis::Lines& lines, const GridAxis& grid, int at) {
+        const int line = rounded(at / grid.pitch()),
+                  reach = std::max(int(reach_ / grid.pitch()), 2);
+        const int first = std::clamp(line - reach, lines.first, lines.first + lines.count - 1);
+        const int last = std::clamp(line + reach, first, lines.first + lines.count - 1);
+        lines = {first, last - first + 1};
+      };
+      near(window.columns, model_.gridX, part.at.x);
+      near(window.rows, model_.gridY, part.at.y);
+    }
     return {model_.gridX.randomOf(window.columns), model_.gridY.randomOf(window.rows)};
   }
 
@@ -159,6 +200,7 @@ class Annealer {
   }
 
   void tryMove(PlComp& part, int64_t temperature) {
+    ++trials_;
     const Point from = part.at;
     int64_t allowed = drawTolerance(temperature) + ScoreCompOverlap(part) * overlapWeight() +
                       scores_.ScoreCompGroup(part);
@@ -170,6 +212,7 @@ class Annealer {
     NetLenCache::Move move[] = {{part.id, from}};
     if (!lengths_.plScoreMoveNets(move, allowed) || !(staysMisfit || model_.plCompFits(part)))
       return part.plMoveComp(from);
+    ++kept_;
     lengths_.keep();
     isMisfit_[part.id] = staysMisfit;
     scores_.settle(part);
@@ -196,26 +239,62 @@ class Annealer {
   }
 
   PlacerModel& model_;
-  const bool isSelection_;
+  const bool isSelection_, quickLengths_;
+  const Attempt attempt_;
   PartScores scores_;
   NetLenCache lengths_;
   std::vector<Extents> clusterBoxes_;  ///< by cluster: where its pads 1 may go
   std::vector<uint8_t> isMisfit_;      ///< by part
   std::vector<Window> windows_;        ///< by part, while it is not fine
+  const double span_ = double(std::max(widthOf(model_.board), heightOf(model_.board)));
+  double reach_ = span_;           ///< of a jump, either way
+  int64_t trials_ = 0, kept_ = 0;  ///< since the last step
   bool isFine_ = false;
   int steps_ = 0, expectedSteps_ = 1, shownPercent_ = -1;
 };
 
 }  // namespace
 
+namespace {
+
+/// Few parts are placed in no time, and chance weighs more: the best of several attempts stays. A
+/// quarter of them will do when one has left nothing on anything else.
+int attemptsFor(const PlacerModel& model) {
+  constexpr int kMostAttempts = 12, kPartsInAll = 160;
+  return std::clamp(kPartsInAll / int(model.goals.size()), 1, kMostAttempts);
+}
+
+}  // namespace
+
 int PlaceComponents(const Selection& selection, int moves, int cooling, int state) {
+  // Nothing would take them away again from where they start together.
+  if (moves <= 0 && !selection.empty()) {
+    host::tell(messageText(kNoAttempts).c_str());
+    return 0;
+  }
   PlacerModel model(selection);
   if (model.goals.empty()) return model.parts.size() > 1;
   GroupComponents(model);
   for (const int id : model.goals) model.moveToGroup(model.parts[id]);
-  Annealer annealer(model, !selection.empty(), state & kPlacePassQuickLengths);
-  if (selection.empty()) annealer.initCompPlace();
-  annealer.SimAnnComp(moves, cooling);
+  const bool isSelection = !selection.empty();
+  const int attempts = isSelection || moves <= 0 ? 1 : attemptsFor(model);
+  std::vector<Point> best;
+  Annealer::Result bestResult{false, INT64_MAX};
+  for (int i = 0; i < (bestResult.isClean ? attempts / 4 : attempts) && !host::interrupted(); ++i) {
+    if (i > 0 && i == attempts / 3) model.dropMargins();
+    Annealer annealer(model, isSelection, state & kPlacePassQuickLengths, {i, attempts});
+    if (!isSelection) annealer.initCompPlace();
+    const Annealer::Result result = annealer.SimAnnComp(moves, cooling);
+    if (!result.isBetterThan(bestResult)) continue;
+    bestResult = result;
+    best.clear();
+    for (const PlComp& part : model.parts) best.push_back(part.at);
+  }
+  for (size_t id = 1; id < best.size(); ++id) model.parts[id].plMoveComp(best[id]);
+  if (!host::interrupted()) {
+    PartScores scores(model);
+    PlaceCaps(model, scores);
+  }
   for (const int id : model.goals) model.PutCompInform(model.parts[id]);
   return 1;
 }

@@ -4,6 +4,7 @@
 
 #include "editor/placer/parts/footprint_class.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {
@@ -45,6 +46,96 @@ Extents coreOf(const ClosedShape& shape) {
   return {};
 }
 
+// --------------------------------------------------------------------- where a component is
+
+struct Body {
+  Extents whole, slice;  ///< of an outline that fills its box both are the same
+  uint32_t layers;
+  int height = 0;
+};
+
+constexpr uint32_t layersOf(int layer) { return layer ? 1u << layer : ~0u; }
+
+/// What the shape covers between two heights, from side to side.
+Extents sliceOf(const ClosedShape& shape, int bottom, int top) {
+  Extents slice;
+  const auto add = [&](double x, int y) { slice.add({rounded(x), y}); };
+  for (size_t i = 1; i < shape.corners.size(); ++i) {
+    Point a = shape.corners[i - 1], b = shape.corners[i];
+    if (a.y > b.y) std::swap(a, b);
+    for (const Point p : {a, b})
+      if (p.y >= bottom && p.y <= top) add(p.x, p.y);
+    for (const int y : {bottom, top})
+      if (a.y < y && y < b.y) add(a.x + (double(b.x) - a.x) * (double(y) - a.y) / (b.y - a.y), y);
+  }
+  return slice;
+}
+
+/// One that leaves much of its box free, as a slanted one does, in slices.
+void addOutline(const PlOutline& outline, std::vector<Body>& bodies) {
+  constexpr int kSlices = 6;
+  constexpr double kFullEnough = 0.85;
+  const uint32_t layers = layersOf(outline.layer);
+  double area = 0;
+  for (size_t i = 1; i < outline.corners.size(); ++i) {
+    const Point a = outline.corners[i - 1], b = outline.corners[i];
+    area += (double(a.x) * b.y - double(b.x) * a.y) / 2;
+  }
+  if (outline.isBox || std::abs(area) > kFullEnough * areaOf(outline.box))
+    return bodies.push_back({outline.box, outline.box, layers, outline.value});
+  const auto heightAt = [&](int slice) {
+    return outline.box.yMin + int(heightOf(outline.box) * slice / kSlices);
+  };
+  for (int i = 0; i < kSlices; ++i) {
+    const Extents slice = sliceOf(outline, heightAt(i), heightAt(i + 1));
+    if (slice.xMin <= slice.xMax) bodies.push_back({outline.box, slice, layers, outline.value});
+  }
+}
+
+/// Pads in a row are one body.
+void addPads(const DbComp& component, std::vector<Body>& bodies) {
+  constexpr double kWorthJoining = 2.2;
+  const size_t outlines = bodies.size();
+  for (int pin = padCountOf(component); pin >= 1; --pin) {
+    const PlacedPad pad(component, pin);
+    Extents box;
+    uint32_t layers = 0;
+    for (const int layer : routingLayers) {
+      const std::optional<Figure> figure = pad.figure(layer);
+      if (!figure) continue;
+      const Extents copper = figure->extents();
+      const auto covers = [&](const Body& body) {
+        return (body.layers & layersOf(layer)) && holds(body.whole, copper);
+      };
+      if (std::any_of(bodies.begin(), bodies.begin() + outlines, covers)) continue;
+      layers |= layersOf(layer);
+      extend(box, copper);
+    }
+    if (layers == 0) continue;
+    const auto joins = [&](const Body& body) {
+      Extents both = body.whole;
+      extend(both, box);
+      return body.layers == layers &&
+             areaOf(both) <= kWorthJoining * (areaOf(body.whole) + areaOf(box));
+    };
+    const auto row = std::find_if(bodies.begin() + outlines, bodies.end(), joins);
+    if (row == bodies.end()) {
+      bodies.push_back({box, box, layers});
+    } else {
+      extend(row->whole, box);
+      row->slice = row->whole;
+    }
+  }
+}
+
+std::vector<Body> bodiesOf(int id, const DbComp& component) {
+  std::vector<Body> bodies;
+  for (const PlOutline& outline : outlinesOf(id, component))
+    if (outline.kind == kObsPlacementOutline) addOutline(outline, bodies);
+  addPads(component, bodies);
+  return bodies;
+}
+
 /// Its pad 1; without pads its middle.
 Point referencePoint(const DbComp& component) {
   return styleOf(component).pads > 0 ? padPlace(component, 1) : centreOf(boxOf(component));
@@ -53,8 +144,15 @@ Point referencePoint(const DbComp& component) {
 }  // namespace
 
 bool AreaObs::rules(const PlComp& part) const {
-  return (part.layer == 0 || outline.layer == 0 || outline.layer == part.layer) &&
+  return (part.layers & layers()) &&
          areaApplies(outline.kind, outline.value, part.height, part.group);
+}
+
+bool AreaObs::isBrokenBy(const PlComp& part) const {
+  if (!isBrokenBy(part.box)) return false;
+  return std::ranges::any_of(part.rooms, [&](const PlRoom& room) {
+    return (room.layers & layers()) && isBrokenBy(shifted(room.box, part.at));
+  });
 }
 
 GridAxis::Lines GridAxis::linesBetween(int low, int high) const {
@@ -110,27 +208,24 @@ PlComp PlacerModel::partOf(int id) const {
   part.at = toUnits(referencePoint(component));
   part.group = component.group;
   part.role = component.flags & kCompMemory ? kCompMemory : component.flags & kCompDecoupler;
-  part.layer = padLayersOf(component.footprint).only;
   part.nets = wiring.netsOf(id);
 
-  Extents body = boxOf(component);
-  if (body.xMin > body.xMax) body.add({component.x, component.y});
-  for (const PlOutline& outline : outlinesOf(id, component)) {
-    if (outline.kind != kObsPlacementOutline) continue;
-    body.add({outline.box.xMin, outline.box.yMin});
-    body.add({outline.box.xMax, outline.box.yMax});
-    part.height = std::max(part.height, outline.value);
-    const bool isAlone = part.layer == PadLayers::kNone || part.layer == outline.layer;
-    part.layer = isAlone ? outline.layer : PadLayers::kSeveral;
-  }
-  body = toUnits(body);
   const int percent = style.isSurfaceMount() || style.is(kClassGridArray) ? 6 : 3;
   const auto marginOf = [&](int64_t length) {
     return std::max(clamped(length * percent / 100), 1);  // the division has cut off up to one
   };
-  part.margin = {marginOf(widthOf(body)), marginOf(heightOf(body))};
-  part.box = grown(body, part.margin.x, part.margin.y);
-  part.area = widthOf(part.box) * heightOf(part.box);
+  part.box = {part.at.x, part.at.y, part.at.x, part.at.y};
+  for (const Body& body : bodiesOf(id, component)) {
+    const Extents whole = toUnits(body.whole), slice = toUnits(body.slice);
+    const Point margin{marginOf(widthOf(whole)), marginOf(heightOf(whole))};
+    const Extents box = grown(slice, margin.x, margin.y);
+    part.rooms.push_back({shifted(box, {-part.at.x, -part.at.y}), margin, body.layers});
+    part.layers |= body.layers;
+    part.area += widthOf(box) * heightOf(box);
+    part.height = std::max(part.height, body.height);
+    if (part.rooms.size() == 1) part.box = box;
+    extend(part.box, box);
+  }
   return part;
 }
 
@@ -180,13 +275,18 @@ int64_t PlacerModel::plNetLength(const PlNet& net, bool quickly) const {
 
 bool PlacerModel::plCompFits(const PlComp& part) const {
   if (!holds(board, part.box)) return false;
-  const Extents box{part.box.xMin * unit, part.box.yMin * unit, part.box.xMax * unit,
-                    part.box.yMax * unit};
+  const auto toBase = [&](const Extents& box) {
+    return Extents{box.xMin * unit, box.yMin * unit, box.xMax * unit, box.yMax * unit};
+  };
+  const Extents whole = toBase(part.box);
   return std::ranges::none_of(areas, [&](const AreaObs& area) {
     const PlOutline& outline = area.outline;
-    if (outline.isKeepIn())
-      return !holds(area.core, box) && area.rules(part) && !outline.holds(box);
-    return overlap(outline.box, box) && area.rules(part) && outline.meets(box);
+    if (outline.isKeepIn() ? holds(area.core, whole) : !overlap(outline.box, whole)) return false;
+    return area.rules(part) && std::ranges::any_of(part.rooms, [&](const PlRoom& room) {
+             const Extents box = toBase(shifted(room.box, part.at));
+             return (room.layers & area.layers()) &&
+                    (outline.isKeepIn() ? !outline.holds(box) : outline.meets(box));
+           });
   });
 }
 
@@ -207,6 +307,15 @@ void PlacerModel::moveToGroup(PlComp& part) const {
     return;
   }
   part.plMoveComp(moved(part.at, wayBetween(toUnits(Point{component.x, component.y}), origin)));
+}
+
+void PlacerModel::dropMargins() {
+  for (PlComp& part : parts) {
+    if (part.rooms.empty()) continue;
+    for (PlRoom& room : part.rooms) room = {grown(room.body(), 1, 1), {1, 1}, room.layers};
+    part.box = shifted(part.rooms[0].box, part.at);
+    for (const PlRoom& room : part.rooms) extend(part.box, shifted(room.box, part.at));
+  }
 }
 
 void PlacerModel::PutCompInform(const PlComp& part) const {

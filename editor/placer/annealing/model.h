@@ -1,4 +1,4 @@
-// The board as the annealers see it: a box for each component, and the pins of each net.
+// The board as the annealers see it: boxes for each component, and the pins of each net.
 //
 // A phase builds a model from the open edit, moves its parts, and writes back those that it has
 // settled. Lengths are placement units: about a mil, more on large boards.
@@ -14,29 +14,36 @@
 
 constexpr int kMostClusters = 32;
 
+/// Where a component has its body: one of its placement outlines, a slice of a slanted one, or pads
+/// that no outline covers. All else that is drawn takes no room.
+struct PlRoom {
+  Extents box;  ///< from the part's `at`, with a margin for tracks
+  Point margin;
+  uint32_t layers = ~0u;  ///< a bit for each
+
+  Extents body() const { return grown(box, -margin.x, -margin.y); }
+};
+
 /// A component.
 struct PlComp {
   int id = 0;
   Point at;     ///< its pad 1; without pads its middle
-  Extents box;  ///< its body, and a margin for tracks
-  Point margin;
+  Extents box;  ///< around its rooms
+  std::vector<PlRoom> rooms;
   bool movable = false;
   int cluster = 0;  ///< 1 to kMostClusters, 0 none
   int group = 0;
-  int role = 0;   ///< kCompMemory, kCompDecoupler or 0
-  int layer = 0;  ///< of its pads and outlines, as PadLayers::only
+  int role = 0;         ///< kCompMemory, kCompDecoupler or 0
+  uint32_t layers = 0;  ///< of its rooms
   int height = 0;
   int64_t area = 0;
   std::vector<int> nets;
 
-  Extents body() const { return grown(box, -margin.x, -margin.y); }
   void plMoveComp(Point place) {
     box = shifted(box, wayBetween(at, place));
     at = place;
   }
-  bool sharesSideWith(const PlComp& other) const {
-    return layer == 0 || other.layer == 0 || layer == other.layer;
-  }
+  bool sharesSideWith(const PlComp& other) const { return layers & other.layers; }
 };
 
 struct PlNet {
@@ -56,16 +63,18 @@ struct AreaObs {
   Extents box;        ///< in placement units
   Extents core;       ///< of a keep-in: a box that it holds, so that its edges are seldom needed
 
-  /// Whether its layer is the part's, and its height limit or group concerns the part.
+  /// Whether its layer is one of the part's, and its height limit or group concerns the part.
   bool rules(const PlComp& part) const;
+  uint32_t layers() const { return outline.layer ? 1u << outline.layer : ~0u; }
   /// A keep-in or keep-out for components or for a group.
   bool isRuleArea() const {
     return outline.kind != kObsBoardOutline && outline.kind != kObsCopperArea;
   }
-  /// By its box alone.
+  // By its box alone.
   bool isBrokenBy(const Extents& other) const {
     return outline.isKeepIn() ? !holds(box, other) : overlap(box, other);
   }
+  bool isBrokenBy(const PlComp& part) const;
 };
 
 /// The placement grid along one axis. Its lines need not fall on whole units.
@@ -108,6 +117,9 @@ class PlacerModel {
 
   /// Moves it to where its group belongs; without such a place or a cluster, to the board's middle.
   void moveToGroup(PlComp& part) const;
+
+  /// Leaves no room for tracks between the parts, where there is none to spare.
+  void dropMargins();
 
   /// Writes its place into the open edit. It is placed then, and in no cluster.
   void PutCompInform(const PlComp& part) const;

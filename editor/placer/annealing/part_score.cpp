@@ -4,13 +4,26 @@ namespace {
 
 constexpr int kSquaresPerPart = 3;  ///< the grid is asked far more often than it is changed
 
-/// For two parts whose boxes overlap. To lie on one that cannot give way is a broken rule, or a
+/// For two parts that share room. To lie on one that cannot give way is a broken rule, or a
 /// test point would be covered sooner than the margin of a neighbour be touched.
 int64_t overlapScore(const PlComp& a, const PlComp& b) {
   constexpr int64_t kPerArea = 100, kPerCoveredArea = 1000;
-  const int64_t covered = a.movable && b.movable ? 0 : plBoxOverlap(a.body(), b.body());
-  return kPerArea * plBoxOverlap(a.box, b.box) +
-         (covered > 0 ? kBrokenRule + kPerCoveredArea * covered : 0);
+  if (!a.sharesSideWith(b)) return 0;
+  const bool isOneFixed = !a.movable || !b.movable;
+  if (!isOneFixed && a.rooms.size() == 1 && b.rooms.size() == 1)
+    return kPerArea * plBoxOverlap(a.box, b.box);
+  const Point way = wayBetween(a.at, b.at);
+  int64_t shared = 0, covered = 0;
+  for (const PlRoom& mine : a.rooms) {
+    for (const PlRoom& other : b.rooms) {
+      const int64_t both =
+          mine.layers & other.layers ? plBoxOverlap(mine.box, shifted(other.box, way)) : 0;
+      if (both == 0) continue;
+      shared += both;
+      if (isOneFixed) covered += plBoxOverlap(mine.body(), shifted(other.body(), way));
+    }
+  }
+  return kPerArea * shared + (covered > 0 ? kBrokenRule + kPerCoveredArea * covered : 0);
 }
 
 }  // namespace
@@ -48,9 +61,8 @@ int64_t PartScores::crowding(const PlComp& part) const {
   met_.clear();
   metBy_ = {part.id, part.at};
   grid_.visitOverlapping(part.box, [&](int id, const Extents&) {
-    const PlComp& other = model_.parts[id];
-    if (id != part.id && part.sharesSideWith(other))
-      met_.push_back({id, overlapScore(part, other)});
+    if (id == part.id) return;
+    if (const int64_t score = overlapScore(part, model_.parts[id])) met_.push_back({id, score});
   });
   return withAreas(part, met_);
 }
@@ -59,12 +71,24 @@ int64_t PartScores::withAreas(const PlComp& part, std::span<const Overlap> overl
   int64_t score = 0;
   for (const Overlap& overlap : overlaps) score += overlap.score;
   for (const AreaObs* area : ruleAreas_) {
-    const bool isBroken = area->isBrokenBy(part.box);
+    const bool isBroken = area->isBrokenBy(part);
     if (isBroken == area->outline.isKeepIn() || !area->rules(part)) continue;
     if (isBroken) return score + kBrokenRule;
     score -= kBrokenRule;
   }
   return score;
+}
+
+bool PartScores::standsFree(const PlComp& part) const {
+  return std::ranges::none_of(overlaps_[part.id], [&](const Overlap& met) {
+    const PlComp& other = model_.parts[met.part];
+    const Point way = wayBetween(part.at, other.at);
+    return std::ranges::any_of(part.rooms, [&](const PlRoom& mine) {
+      return std::ranges::any_of(other.rooms, [&](const PlRoom& its) {
+        return (mine.layers & its.layers) && overlap(mine.body(), shifted(its.body(), way));
+      });
+    });
+  });
 }
 
 int64_t PartScores::ScoreCompGroup(const PlComp& part) const {

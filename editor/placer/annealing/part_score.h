@@ -20,6 +20,8 @@ class PartScores {
   int64_t crowding(const PlComp& part) const;
   /// The same where it has settled. That is known without a search.
   int64_t settledCrowding(const PlComp& part) const { return withAreas(part, overlaps_[part.id]); }
+  /// Whether no other part has its body where it has settled. Margins may meet.
+  bool standsFree(const PlComp& part) const;
   /// For its distances from the rest of its group.
   int64_t ScoreCompGroup(const PlComp& part) const;
 
@@ -41,6 +43,9 @@ class PartScores {
   std::vector<const AreaObs*> ruleAreas_;
   std::map<int, std::vector<int>> groups_;
 };
+
+/// Lets each movable part look for the place that is best for it.
+void SettleParts(PlacerModel& model, PartScores& scores, bool quickly);
 
 /// Sets each decoupling capacitor beside a chip that it serves, one to a chip.
 void PlaceCaps(PlacerModel& model, PartScores& scores);

@@ -156,7 +156,10 @@ std::string verdict() {
 void reportBatchTime(const std::string& faults) {
   const auto taken = std::chrono::steady_clock::now() - batch.start;
   const int64_t seconds = std::chrono::duration_cast<std::chrono::seconds>(taken).count();
-  tell(messageText(kTimeTaken, seconds / 3600, seconds / 60 % 60, seconds % 60) + faults);
+  std::string text = messageText(kTimeTaken, seconds / 3600, seconds / 60 % 60, seconds % 60);
+  tell(text += faults);
+  std::ranges::replace(text, '\n', ' ');
+  UStatusTextHold(text.c_str());
 }
 
 void finish() {

@@ -38,14 +38,15 @@ struct DensityMap {
 
 DensityMap map;
 
-/// The layers that the routing strategy uses.
+/// The layers that the routing strategy uses and that can be routed.
 struct RoutingLayers {
   RoutingLayers() {
     DbSf strategy;
     SfGet(&strategy);
     for (int layer = 1; layer <= strategy.layerCount; ++layer) {
       widestTrackSpacing = std::max(widestTrackSpacing, LevGetPtr(layer)->trackToTrack);
-      if (strategy.layerUse[layer]) used.push_back(layer);
+      if (strategy.layerUse[layer] && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper))
+        used.push_back(layer);
     }
   }
   /// Layer 0 is that of tracks still to be routed: they will need room somewhere.

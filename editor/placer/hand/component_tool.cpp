@@ -1,5 +1,6 @@
 #include "editor/placer/hand/component_tool.h"
 
+#include "editor/base/lookups.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
@@ -62,18 +63,18 @@ int hold(int picked) {
   return 1;
 }
 
-void drop() {
+void drop(bool mayOverlap = false) {
   isAsPicked = false;
   hidePicked();
-  if (UpRestartDrag()) return;
+  if (UpRestartDrag(mayOverlap)) return;
   if (!Mode.choice) CompToolChoice(IDM_DRAG_INIT);
   showPicked();
 }
 
 template <class Change>
-int changeAndDrop(Change change) {
+int changeAndDrop(Change change, bool mayOverlap = false) {
   if (!holdsAny()) return UMessage(LangStr(kNoComponentPicked)), 1;
-  redrawAround(hidePicked, change, drop);
+  redrawAround(hidePicked, change, [=] { drop(mayOverlap); });
   return 1;
 }
 
@@ -313,7 +314,10 @@ constexpr Action kWhilePicked[] = {
     {cmd::kOppositeSide, [](int) { return changePicked([] { UpMirror(); }); }},
     {cmd::kChangeFootprint, [](int) { return changePicked(UpChangeFootprint); }},
     {cmd::kPlaceSelection, [](int) { return changeAndDrop(UpPlaceSelected); }},
-    {cmd::kPlaceInMatrix, [](int) { return changeAndDrop(placeInMatrix); }},
+    {cmd::kPlaceInMatrix,
+     [](int) {
+       return changeAndDrop(placeInMatrix, placementStrategy().options & kMatrixMayOverlap);
+     }},
     {cmd::kPack, [](int) { return changeAndDrop(UpPackSelected); }},
     {cmd::kNewItem, addCompInit},
     {cmd::kDelete, deletePicked},

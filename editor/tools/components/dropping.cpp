@@ -105,25 +105,25 @@ int UpRipUpClear(int firstNew) {
   return 0;
 }
 
-int UpNonPlaceChanges() {
+int UpNonPlaceChanges(bool mayOverlap) {
   EditLevel trial;
   UcConnAltRepair();
   if (Ui->kind == kRouteWindow && !changesPadCount() && !deletesAnything()) {
-    if (!prefs.allowDrcErrors && !allStandFree()) return refuse(kDoesNotFit), 0;
+    if (!mayOverlap && !prefs.allowDrcErrors && !allStandFree()) return refuse(kDoesNotFit), 0;
     if (!UpRipUpClear()) return 0;
   }
   trial.keep();
   return 1;
 }
 
-int UpRestartDrag() {
+int UpRestartDrag(bool mayOverlap) {
   if (AltGetDepth() > 0) {
     hideEdit();
     const PictureHold hold;
     USetCursor(kCursorBusy);
     if (Ui->kind == kPlaceWindow) {
       UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
-    } else if (!UpNonPlaceChanges()) {
+    } else if (!UpNonPlaceChanges(mayOverlap)) {
       discardSteps();
       UrObjInvalidate();
       UrObjValidate(0);

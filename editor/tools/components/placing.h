@@ -50,9 +50,11 @@ int CompSingleLayer(int component);
 // ---------------------------------------------------------------- putting down
 
 /// Commits the edit and ends the mode: 1. With 0 the checks refuse, and all stays picked.
-int UpRestartDrag();
-int UpNonPlaceChanges();    ///< those checks, and the repair of connections; 1 when they pass
-void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
+/// With `mayOverlap` placement outlines do not count.
+int UpRestartDrag(bool mayOverlap = false);
+int UpNonPlaceChanges(
+    bool mayOverlap = false);  ///< those checks, and the repair of connections; 1 when they pass
+void returnToFormerTool();     ///< after a routing tool has lent a via to the component tool
 /// Unroutes the tracks that are in the way of the open edit. 0, after saying why, when something
 /// must stay as it is or the person wants to keep them. `firstNew` as for settleEdit.
 int UpRipUpClear(int firstNew = INT_MAX);

@@ -134,6 +134,36 @@ TEST(Annealing, HeedsAreasOnThePartsSideOnlyAndLeavesFreeVias) {
   EXPECT_EQ(originOf(via), inMils(2010, 1010));
 }
 
+/// A locked part whose one pad lies in a corner of the board, and something that covers all of it.
+TEST(Annealing, WhatIsDrawnOrLiesOnTheOtherSideTakesNoRoom) {
+  constexpr int kSilkscreen = 23;
+  const struct {
+    int kind, layer, padstack;
+  } covers[] = {{kObsComponentOutline, kSilkscreen, PartsBoard::kThrough},
+                {kObsPlacementOutline, 2, PartsBoard::kOnTop}};
+  for (const auto& cover : covers) {
+    PartsBoard board(3000, 2000, 50);
+    board.heap(9, PartsBoard::kOnTop);
+    const int id = board.component("COVER", inMils(100, 100)).pad({0, 0}, cover.padstack);
+    board.area(cover.kind, {0, 0}, {2800, 1800}, 8 * kMil, cover.layer, -id);
+    lock(id, inMils(100, 100));
+    anneal();
+    EXPECT_EQ(CheckPlace(1), 0) << cover.kind;
+  }
+}
+
+/// Four clips that hold something in their middle.
+TEST(Annealing, BetweenTheOutlinesOfAPartThereIsRoom) {
+  PartsBoard board(3000, 2000, 50);
+  board.heap(9);
+  const int clips = board.component("F1", inMils(1500, 1000)).pad({-1400, -900});
+  for (const Point corner : {Point{-1450, -950}, {1250, -950}, {-1450, 750}, {1250, 750}})
+    board.area(kObsPlacementOutline, corner, moved(corner, {200, 200}), 0, 0, -clips);
+  lock(clips, inMils(1500, 1000));
+  anneal();
+  EXPECT_EQ(CheckPlace(1), 0);
+}
+
 TEST(Annealing, PutsOneCapacitorBesideEachChip) {
   PartsBoard board(9000, 9000);
   std::vector<int> chips, capacitors;

@@ -9,6 +9,7 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "support/conflicts.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
 #include "support/stored_board.h"
@@ -114,6 +115,23 @@ TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
   EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0);
   command(cmd::kUndo);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(Placing, AMatrixOverATrackMakesNoShort) {
+  open([](PartsBoard& board) {
+    const int r1 = board.part("R1", {300, 1000}), r2 = board.part("R2", {2600, 1000});
+    board.part("R3", {300, 300});
+    DbConn& track = *ConnGetPtr(board.connect({r1, 2}, {r2, 1}, "A"));
+    track.corner[0].layer = 1, track.corner[0].width = 10 * kMil;
+    board.obstacle({inMils(1300, 850), inMils(1700, 1150)}, 0, kObsGrid);
+  });
+  ASSERT_EQ(matrices().size(), 1u);
+  command(cmd::kOnlineChecks);
+  ASSERT_EQ(conflictsOfBoard(), Conflicts{});
+  command(kComponentTool), click({300, 300}), command(cmd::kPlaceInMatrix);
+  EXPECT_EQ(AltGetDepth(), 0);
+  EXPECT_NE(milsOf(CompFind("R3")), (Point{300, 300}));
+  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
 }
 
 TEST_F(Placing, ABoardThatIsTooSmallGetsMarkersAndABadPhaseAMessage) {
