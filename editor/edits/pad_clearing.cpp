@@ -130,7 +130,8 @@ std::string copperAtPad(const EditedConnections& connections, Pin pin, int net) 
     const ObstacleShape& shape = obstacleShape(id, component);
     const Pin tied{component, shape.tiedPin};
     const bool isOfNet = shape.tiedPin != 0 ? tied != pin && pins.contains(tied) : shape.net == net;
-    if (isOfNet && room.holdsObstacle(shape)) return messageText(kArea, NameStr(ObsGetPtr(id)->name));
+    if (isOfNet && room.holdsObstacle(shape))
+      return messageText(kArea, NameStr(ObsGetPtr(id)->name));
   }
   return {};
 }

@@ -20,6 +20,6 @@ struct FreeViaMatrix {
 };
 
 /// Puts new free vias into the open edit, all over the rectangle or, with the id of a copper area,
-/// over what of it lies in that; none beside the board. They get the ids after the board's last component and have no
-/// connections yet. How many; 0 after Escape, or without a pitch.
+/// over what of it lies in that; none beside the board. They get the ids after the board's last
+/// component and have no connections yet. How many; 0 after Escape, or without a pitch.
 int MzFrViaMatrix(Point corner, Point opposite, int copperArea, const FreeViaMatrix& settings);

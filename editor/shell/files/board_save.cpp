@@ -24,6 +24,7 @@
 namespace {
 
 enum Text {
+  kWasReadOnly = 21999,
   kSaved = 31920,
   kOfferToSave = 31921,
   kChangedByOthers = 31924,
@@ -98,10 +99,11 @@ int saveWhole(const std::string& name, SaveMode mode, bool oldForm, int checks) 
     report(withFileFault(LangStr(kSaveFailed)));
     return 0;
   }
+  if (boardHeader().flags & kBoardReadOnly) report(LangStr(kWasReadOnly));
   nameBoard(path);
   knowBoardFile();
-  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });  // nor is the new file
-  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));     // backups go there
+  changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
+  platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));  // backups go there
   boardIsSaved(path);
   writePath(SaveFilename, path);
   UStatusTextHold(LangStr(kSaved));

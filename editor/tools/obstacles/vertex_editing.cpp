@@ -60,7 +60,8 @@ int uaEnd() {
   return 1;
 }
 
-/// What has too few corners, or has not changed, is dropped. The block tool takes its outline from the open edit.
+/// What has too few corners, or has not changed, is dropped. The block tool takes its outline from
+/// the open edit.
 int obsVertexCommit() {
   hideEdit();
   mergeSteps();

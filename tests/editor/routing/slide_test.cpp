@@ -156,10 +156,13 @@ TEST(SegmentDrag, LeavesTheOtherHalfOfAStraightRunAsItIs) {
       at = moved(at, {(int(random() % 13) - 6) * kGrid, (int(random() % 13) - 6) * kGrid});
       moves += drag.splitFindPath(stepTo(at, run & 4));
       const auto segments = segmentsOf(drag.shape().route);
-      EXPECT_TRUE(std::ranges::any_of(segments, [&](const DbCrn& one) {
-        return placeOf(one) == placeOf(from) && placeOf((&one)[1]) == path[other + 1] &&
-               one.layer == from.layer && one.width == from.width;
-      })) << textOf(path) << " segment " << held << textOf({at}) << ": "
+      EXPECT_TRUE(std::ranges::any_of(segments,
+                                      [&](const DbCrn& one) {
+                                        return placeOf(one) == placeOf(from) &&
+                                               placeOf((&one)[1]) == path[other + 1] &&
+                                               one.layer == from.layer && one.width == from.width;
+                                      }))
+          << textOf(path) << " segment " << held << textOf({at}) << ": "
           << textOf(pathOf(drag.shape().route));
     }
   }

@@ -32,7 +32,7 @@
 namespace {
 
 constexpr int kUsualBackups = 5;
-enum Text { kSavedMessage = 21938, kReadOnly = 21999 };
+constexpr int kSavedMessage = 21938;  ///< text
 
 /// Save modes that write a kind, as bits.
 constexpr int kReportsAlone = 3;
@@ -241,8 +241,7 @@ int DbSave(const char* path, int mode) {
   if (mode < 0 || mode > 7) ComErrInt(21980, mode);
   if (mode >= 4 && mode <= 6) ComErrInt(21945, mode);
   const DbBlock& board = requireDb(21901, mode);
-  const bool isReadOnly = board.header.flags & kBoardReadOnly;
-  if (isReadOnly && platform::fileExists(path) &&
+  if (board.header.flags & kBoardReadOnly && platform::fileExists(path) &&
       platform::fullName(path) == platform::fullName(board.name)) {
     noteFileFault(path, "the board is marked read-only");
     LogStrStr("This file is marked read-only:", path);
@@ -250,7 +249,6 @@ int DbSave(const char* path, int mode) {
   }
   if (!saveBoard(path, mode)) return 0;
   if (mode == 0) logSaved(path);
-  if (isReadOnly && kWhole & 1 << mode) UMessage(LangStr(kReadOnly));
   return 1;
 }
 

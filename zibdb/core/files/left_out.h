@@ -1,5 +1,5 @@
-// What lies in the tables and belongs in no file: a component that still hangs on the pointer (it is
-// there only to have its id), and the copies of footprints that no component has any more, which
+// What lies in the tables and belongs in no file: a component that still hangs on the pointer (it
+// is there only to have its id), and the copies of footprints that no component has any more, which
 // stay in memory for Undo.
 #pragma once
 

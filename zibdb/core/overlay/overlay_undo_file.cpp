@@ -51,6 +51,7 @@ void keepView(const dbView& now, dbView& restored) {
 bool loadBoard(const std::string& path) {
   DbBlock& before = *activeDb;
   const int id = before.id;
+  const int16_t fileMark = before.header.flags & kBoardReadOnly;  // saving leaves it out
   if (DbLoadExtended(path.c_str(), 0) != 1) {
     SetActiveDatabase(id);
     return false;
@@ -64,6 +65,7 @@ bool loadBoard(const std::string& path) {
   DeleteActiveDatabase();
   SetActiveDatabase(id);
   activeDb->header.modified = 1;
+  activeDb->header.flags |= fileMark;
   activeDb->overlay->undo.clear();
   return true;
 }

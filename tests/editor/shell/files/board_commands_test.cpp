@@ -48,21 +48,6 @@ void draw() {
   ObsPut(id, &line);
 }
 
-/// As some tool has marked it.
-void markReadOnly(const std::string& path) {
-  fs::rename(path, "unmarked");
-  const auto record = std::make_unique<char[]>(kMaxRecordSize);
-  ASSERT_EQ(DbFileOpen("unmarked", 'r'), 1);
-  ASSERT_EQ(DbFileOpen(path.c_str(), 'w'), 1);
-  for (int kind = 0; kind != kKindFileEnd;) {
-    DbRead(&kind, record.get());
-    if (kind == kKindHeader) reinterpret_cast<dbView*>(record.get())->flags |= kBoardReadOnly;
-    ASSERT_EQ(DbWrite(kind, record.get()), 1);
-  }
-  DbFileClose('r');
-  ASSERT_EQ(DbFileClose('w'), 1);
-}
-
 /// Another program does.
 void saveMeanwhile(const char* path, int components) {
   const DatabaseVisit visit;
@@ -115,6 +100,10 @@ TEST(BoardCommands, BoardMarkedAsReadOnlyIsSavedUnderAnotherName) {
   markReadOnly("board.zib");
   const std::string before = contentOf("board.zib");
   startEditor("board.zib");
+  // The undo file is nobody's new board, and what it brings back is still from the marked one.
+  AltPushUndoFile(0), draw(), AltPopUndoFile();
+  EXPECT_EQ(lastBox(), "");
+  send(cmd::kUndo);
   draw();
   send(cmd::kSave);
   EXPECT_NE(lastBox().find("save it in another place"), std::string::npos) << lastBox();
