@@ -228,7 +228,7 @@ void followCopper() {
 /// A key, a pick or a track may have made another layer current.
 void followLayer() {
   if (Mode.busy || !isBoardLoaded() || !UiView || !UiView->surface) return;
-  if (UiView->paintedLayer >= 0 && UiView->paintedLayer != Ui->layer) RepaintCommand(cmd::kRedraw);
+  if (UiView->paintedLayer >= 0 && UiView->paintedLayer != Ui->layer) WinGraph(cmd::kRedraw);
 }
 
 int idle(int) {
