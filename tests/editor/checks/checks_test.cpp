@@ -69,11 +69,13 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   board.padstack(kBigPad, kShapeRound, 1000, 1000, 3);
   board.padstack(kBigPad, kShapeRound, 500, 500, 4);
   pad({80, 80}, kBigPad);
+  DbObs& looseVia = *ObsGetPtr(board.obstacle({{80 * kGrid, 60 * kGrid}}));
+  looseVia.flags = kObsLooseTrack, looseVia.corner[0].via = kBigPad;
   route({{10, 10}, {15, 10, 2, kVia}, {20, 10, 1, kVia}, {25, 10}});
   const int upright = route({{40, 10}, {40, 15, 2, kVia}, {40, 20, 1, kVia}, {40, 25}});
   command(cmd::kCheckSpacing);
   EXPECT_EQ(markersOf(kErrJumperSegment), 1);
-  EXPECT_EQ(markersOf(kErrPlaneClearance), 1);
+  EXPECT_EQ(markersOf(kErrPlaneClearance), 2);
 
   DbAttr plane;
   AttrGet(kAttrNetPlane, kKindNet, latestConn(upright).net, 3, &plane);
