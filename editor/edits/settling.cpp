@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "editor/base/preferences.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/refusal.h"
@@ -210,6 +211,7 @@ Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
 }
 
 void settleOrRefuse(int field) {
+  if (prefs.allowDrcErrors) return;
   constexpr int kDoesNotFit = 52001;  // message
   const auto mayRip = [] { return UAskOkCancel("Rip-up routes to clear space?") != 0; };
   switch (settleEdit(mayRip)) {

@@ -19,7 +19,7 @@ enum class Settled { kYes, kNoRoom, kDeclined };
 Settled settleEdit(const std::function<bool()>& mayRip, int firstNew = INT_MAX);
 
 /// For what is stored without being held first, in a sheet: it refuses (refusal.h) what has no room
-/// with the focus on `field`.
+/// with the focus on `field`, unless errors are allowed.
 void settleOrRefuse(int field);
 
 /// Whether the component of an entry is new, or has other pads than the board's, or elsewhere.

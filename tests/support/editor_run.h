@@ -6,6 +6,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <string>
 #include <thread>
 
@@ -36,6 +37,21 @@ inline void saveBoard(const std::string& path, int components = 1) {
   for (int i = 1; i <= components; ++i)
     board.component(("U" + std::to_string(i)).c_str(), {i * 3000, 2000}).pad({100, 0});
   ASSERT_EQ(DbSave(path.c_str(), 0), 1);
+}
+
+/// As some tool marks a board.
+inline void markReadOnly(const std::string& path) {
+  std::filesystem::rename(path, "unmarked");
+  const auto record = std::make_unique<char[]>(kMaxRecordSize);
+  ASSERT_EQ(DbFileOpen("unmarked", 'r'), 1);
+  ASSERT_EQ(DbFileOpen(path.c_str(), 'w'), 1);
+  for (int kind = 0; kind != kKindFileEnd;) {
+    DbRead(&kind, record.get());
+    if (kind == kKindHeader) reinterpret_cast<dbView*>(record.get())->flags |= kBoardReadOnly;
+    ASSERT_EQ(DbWrite(kind, record.get()), 1);
+  }
+  DbFileClose('r');
+  ASSERT_EQ(DbFileClose('w'), 1);
 }
 
 inline std::string contentOf(const std::string& path) {

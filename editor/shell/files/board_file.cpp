@@ -103,6 +103,7 @@ bool isUntitled() { return CurrentBoardName == untitledName(); }
 
 void knowBoardFile() { knowBoardFile(platform::fileStamp(CurrentBoardName)); }
 void knowBoardFile(const std::string& stamp) { knownStamp = stamp; }
+const std::string& knownBoardFile() { return knownStamp; }
 
 bool holdsOthersWork(const std::string& path) {
   const std::string stamp = platform::fileStamp(path);

@@ -26,6 +26,7 @@ bool isUntitled();
 void knowBoardFile();
 /// The same of a file that was read from then on.
 void knowBoardFile(const std::string& stamp);
+const std::string& knownBoardFile();
 bool holdsOthersWork(const std::string& path);  ///< that file is the board's, and was changed
 
 bool hasEnding(const std::string& path, const char* extension);   ///< in any case, with its point

@@ -156,6 +156,13 @@ int loadGivenStrategy() {
   return 0;
 }
 
+/// No copy of a board that is marked as read-only has that mark.
+void protectMarkedFile() {
+  dbView marked;
+  if (!platform::fileExists(CurrentBoardName) || !DbLoadHeader(CurrentBoardName, &marked)) return;
+  changeHeader([&](dbView& header) { header.flags |= marked.flags & kBoardReadOnly; });
+}
+
 int openGivenBoard(const std::string& path) {
   // After a fault the board comes from a backup. It gets its own name back, and is not saved under
   // that one yet.
@@ -170,6 +177,7 @@ int openGivenBoard(const std::string& path) {
   if (isRecovered) {
     knowBoardFile();
     takeUpRescue(path, true);
+    protectMarkedFile();
   }
   if (!loadGivenStrategy()) return 0;
   showNewBoard();

@@ -22,13 +22,14 @@ struct Note {
   std::string work;  ///< the name of the board
   std::string copy;
   std::string stamp;  ///< of the copy: backups move on to other names
+  std::string known;  ///< stamp of the board's own file as that editor knew it
   int process = 0;    ///< that has made it; while it runs nothing is lost
 };
 
 /// What the open board has come from, until it is saved.
 struct Taken {
   std::string rescue;  ///< goes then
-  std::vector<std::string> notes;
+  std::vector<Note> notes;
 } taken;
 
 std::string fileName(const std::string& path) { return path.substr(folderOf(path).size()); }
@@ -78,7 +79,8 @@ std::vector<Note> notesIn(const std::vector<std::string>& places) {
       Note note;
       note.file = folder + name;
       std::istringstream lines(text);
-      for (std::string* line : {&note.work, &note.copy, &note.stamp}) std::getline(lines, *line);
+      for (std::string* line : {&note.work, &note.copy, &note.stamp, &note.known})
+        std::getline(lines, *line);
       lines >> note.process;
       notes.push_back(std::move(note));
     }
@@ -92,11 +94,10 @@ std::vector<Note> notesOf(const std::string& work) {
   return notes;
 }
 
-std::vector<std::string> notesAbout(const std::string& copy) {
-  std::vector<std::string> files;
-  for (const Note& note : notesIn(placesBeside(folderOf(copy))))
-    if (copyNow(note) == copy) files.push_back(note.file);
-  return files;
+std::vector<Note> notesAbout(const std::string& copy) {
+  std::vector<Note> notes = notesIn(placesBeside(folderOf(copy)));
+  std::erase_if(notes, [&](const Note& note) { return copyNow(note) != copy; });
+  return notes;
 }
 
 }  // namespace
@@ -130,8 +131,8 @@ void noteCopy(const std::string& work, const std::string& copy) {
     const platform::File note = platform::openOwnFile(folder + name, "w");
     if (!note) continue;
     const std::string lines =
-        work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + process;
-    std::fputs((lines + "\n").c_str(), note.get());
+        work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + knownBoardFile() + "\n";
+    std::fputs((lines + process + "\n").c_str(), note.get());
     return;
   }
 }
@@ -142,7 +143,7 @@ void forgetCopies(const std::string& work) {
 }
 
 void dismissCopy(const std::string& copy) {
-  for (const std::string& note : notesAbout(copy)) platform::removeFile(note);
+  for (const Note& note : notesAbout(copy)) platform::removeFile(note.file);
 }
 
 std::vector<std::string> newerCopies(const std::string& work) {
@@ -163,7 +164,7 @@ void tellOfRescues(const std::string& work) {
       work == kFootprintWork
           ? "a footprint was saved. File > Library manager offers to go on with it."
       : hasFile(work) ? "this board was saved. Newer work lies in" + newer
-                      : "a new board was saved. Open it to go on:" + newer;
+                      : "a new board was saved. Open it to go on, or delete it:" + newer;
   UMessage(("The editor ended before " + what).c_str());
 }
 
@@ -173,12 +174,13 @@ void takeUpRescue(const std::string& copy, bool isRestart) {
   taken.notes = notesAbout(copy);
   const bool isRescue = !taken.notes.empty() && fileName(copy).starts_with(kRescue);
   if (isRestart || isRescue) taken.rescue = copy;
+  if (isRestart && isRescue) knowBoardFile(taken.notes.front().known);
 }
 
 void boardIsSaved(const std::string& board) {
   for (const Note& note : notesOf(board))
     if (!platform::isAtWork(note.process)) platform::removeFile(note.file);
   const Taken done = std::exchange(taken, {});
-  for (const std::string& note : done.notes) platform::removeFile(note);
+  for (const Note& note : done.notes) platform::removeFile(note.file);
   if (!done.rescue.empty() && done.rescue != board) platform::removeFile(done.rescue);
 }

@@ -114,7 +114,7 @@ void onActivate(bool activated) {
 intptr_t onClose() {
   if (LibManIsOpen() && !LibManClose()) return 0;
   if (FileMaybeSave(1) != 1) return 0;
-  forgetCopies(CurrentBoardName);
+  if (!hasSwitch('b')) forgetCopies(CurrentBoardName);  // a batch may have failed to save
   stopTimer(ApplicWindow, kFrameTimer);
   destroyWindow(ApplicWindow);
   return 0;

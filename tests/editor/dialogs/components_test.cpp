@@ -308,6 +308,10 @@ TEST_F(Components, WithOnlineChecksATypedPlaceMakesRoomForThePart) {
   properties("set 57429 1800, set 57432 1600, " + kOk + ", " + kCancel);
   EXPECT_EQ(part("R2").x, boardHeader().datumX + mils(1800)) << lastBox();
   EXPECT_EQ(conflictsOfBoard(), known);
+
+  prefs.allowDrcErrors = 1;
+  properties("set 57429 1000, " + kOk + ", " + kCancel);
+  EXPECT_EQ(part("R2").x, boardHeader().datumX + mils(1000)) << "errors are allowed";
 }
 
 TEST_F(Components, APolarArrayCountsOnPastNamesThatAreTaken) {

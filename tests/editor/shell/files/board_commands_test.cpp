@@ -48,21 +48,6 @@ void draw() {
   ObsPut(id, &line);
 }
 
-/// As some tool has marked it.
-void markReadOnly(const std::string& path) {
-  fs::rename(path, "unmarked");
-  const auto record = std::make_unique<char[]>(kMaxRecordSize);
-  ASSERT_EQ(DbFileOpen("unmarked", 'r'), 1);
-  ASSERT_EQ(DbFileOpen(path.c_str(), 'w'), 1);
-  for (int kind = 0; kind != kKindFileEnd;) {
-    DbRead(&kind, record.get());
-    if (kind == kKindHeader) reinterpret_cast<dbView*>(record.get())->flags |= kBoardReadOnly;
-    ASSERT_EQ(DbWrite(kind, record.get()), 1);
-  }
-  DbFileClose('r');
-  ASSERT_EQ(DbFileClose('w'), 1);
-}
-
 /// Another program does.
 void saveMeanwhile(const char* path, int components) {
   const DatabaseVisit visit;

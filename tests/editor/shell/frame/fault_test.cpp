@@ -215,6 +215,50 @@ TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   EXPECT_EQ(componentsIn("board.zib"), 2);
 }
 
+TEST(Fault, WhatABatchCouldNotSaveIsToldOf) {
+  saveBoard("board.zib", 1), saveBoard("others.zib", 2);
+  inChild([] {
+    startEditor("-b board.zib");
+    setBoardModified(true);
+    fs::copy_file("others.zib", "board.zib", fs::copy_options::overwrite_existing);
+    send(cmd::kExit);
+    std::_Exit(0);
+  });
+  EXPECT_EQ(componentsIn("board.zib"), 2);
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
+  const std::string told = toldAtStart("board.zib");
+  EXPECT_NE(told.find(here("Backup0.zib")), std::string::npos) << told;
+}
+
+TEST(Fault, ARestartedEditorStillKnowsWhatItMustNotReplace) {
+  const auto end = [](const char* board, const std::function<void()>& before) {
+    inChild([&] {
+      startEditor(board);
+      setBoardModified(true);
+      before();
+      saveOpenWork();
+      std::_Exit(0);
+    });
+  };
+  saveBoard("board.zib", 1), saveBoard("others.zib", 2);
+  end("board.zib",
+      [] { fs::copy_file("others.zib", "board.zib", fs::copy_options::overwrite_existing); });
+  saveBoard("marked.zib"), markReadOnly("marked.zib");
+  end("marked.zib", [] {});
+  for (const auto& [rescue, board] :
+       {std::pair{"Backup0", "board.zib"}, {"Backup0-2", "marked.zib"}}) {
+    SCOPED_TRACE(board);
+    const std::string before = contentOf(board);
+    const ChildResult run = inChild([&] {
+      startEditor(std::string("-E ") + rescue + " " + board);
+      platform::script::answer(platform::Answer::Cancel), send(cmd::kSave);
+      std::_Exit(int(platform::script::boxes().size()));
+    });
+    EXPECT_EQ(run.status, 1) << "boxes";
+    EXPECT_TRUE(contentOf(board) == before);
+  }
+}
+
 TEST(Fault, AFileSizeLimitOnlyFailsTheSave) {
   saveBoard("board.zib");
   const ChildResult run = inChild([&] {
