@@ -54,6 +54,18 @@ TEST_F(Checks, AnArcIsMeasuredAlongItsCurve) {
   EXPECT_EQ(markersOf(kErrTrackSpacing), 1);
 }
 
+TEST_F(Checks, LooseTracksTouchOnlyThoseOfTheirNet) {
+  const int across = board.obstacle({{20 * kGrid, 30 * kGrid}, {40 * kGrid, 30 * kGrid}});
+  const int upright = board.obstacle({{30 * kGrid, 30 * kGrid}, {30 * kGrid, 50 * kGrid}});
+  for (const int id : {across, upright}) ObsGetPtr(id)->flags = kObsLooseTrack;
+  command(cmd::kCheckSpacing);
+  EXPECT_EQ(markersOf(kErrObstacleSpacing), 0);
+  ObsGetPtr(across)->net = int16_t(Board::net("A"));
+  ObsGetPtr(upright)->net = int16_t(Board::net("B"));
+  command(cmd::kCheckSpacing);
+  EXPECT_GT(markersOf(kErrObstacleSpacing), 0);
+}
+
 TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   while (boardHeader().layerCount < 4) LevCreate();
   for (const auto& [layer, flags] : {std::pair<int, int>{2, kLayerJumper | kLayerNoVerticalJumpers},
