@@ -23,7 +23,7 @@ class Clearing : public CopperVisitor {
   /// `pins` are cleared one after the other, in their order.
   Clearing(const std::set<PinName>& pins, const PinName& pin, Pad pad)
       : pins_(pins), pin_(pin), pad_(pad), net_(netOfPad(pad.first, pad.second)) {
-    touching_.add(pad), near_.add(pad);
+    touching_.add(pad), near_.add(pad, net_);
   }
 
   /// What it did, line by line.
@@ -54,7 +54,7 @@ class Clearing : public CopperVisitor {
     for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
       const Pad other{component, pin};
       const int net = netOfPad(component, pin);
-      if ((net_ != 0 && net_ == net) || !near_.meetsPad(other)) continue;
+      if ((net_ != 0 && net_ == net) || !near_.meetsPad(other, net)) continue;
       if (record.freeVia & kFreeViaOrTestPoint) {
         vias_.push_back(component);
         if (net != 0) cutNets_.insert(NameStr(NetGetPtr(net)->name));

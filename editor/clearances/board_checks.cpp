@@ -75,6 +75,11 @@ void checkPlaneClearance(const Check& check) {
     for (int i = 0; i < connection.cornerCount; ++i)
       report(connection.corner[i].via, placeOf(connection.corner[i]), Party::connection(id, i));
   });
+  for (const UrObjEntry& entry : check.scope.drawings()) {
+    if (entry.kind != kObstacleEntry || !isLooseCopper(*ObsGetPtr(entry.id))) continue;
+    for (const DbCrn& corner : RouteCorners(*ObsGetPtr(entry.id)))
+      report(corner.via, placeOf(corner), Party::obstacle(entry.id));
+  }
 }
 
 // ---------------------------------------------------------------------------- changes of layer

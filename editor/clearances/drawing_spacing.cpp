@@ -23,8 +23,7 @@ std::vector<Drawing> drawingsOf(const Check& check) {
   for (const UrObjEntry& entry : check.scope.drawings()) {
     if (entry.kind == kObstacleEntry) {
       const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
-      if (isAmong(copper, shape.kind) && isRoutingLayer(shape.layer) &&
-          !shape.edges.empty())
+      if (isAmong(copper, shape.kind) && isRoutingLayer(shape.layer) && !shape.edges.empty())
         all.push_back({entry, shape.layer, shape.box, &shape, shape.start, {}});
       continue;
     }
@@ -50,7 +49,7 @@ bool obstaclesClash(const Drawing& a, const Drawing& b, Violation& found) {
   found.first = Party::obstacle(a.entry.id);
   found.second = Party::obstacle(b.entry.id);
   // What a net has left hangs together.
-  const bool areLoose = a.shape->isLoose && b.shape->isLoose;
+  const bool areLoose = a.shape->isLoose && b.shape->isLoose && a.shape->net == b.shape->net;
   for (const Edge& own : a.shape->edges) {
     if (!areWithin(own.box, b.box, found.required)) continue;
     for (const Edge& other : b.shape->edges) {

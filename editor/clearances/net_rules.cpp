@@ -34,13 +34,10 @@ bool canBeJumper(const DbConn& connection, int i) {
 bool hasUsualVia(int layerA, int layerB) {
   const dbView& header = boardHeader();
   const int vias = std::min(header.viaPadstackCount, header.padstackCount);
-  const auto joins = [&](int via) {
-    return ThruIsDefined(via, layerA) && ThruIsDefined(via, layerB);
-  };
-  int usual = 0;
-  for (int via = 1; via <= vias && usual == 0; ++via)
-    if ((via == 1 || (header.flags & kBoardAllVias)) && joins(via)) usual = via;
-  return usual != 0;
+  const int usual = header.flags & kBoardAllVias ? vias : std::min(vias, 1);
+  for (int via = 1; via <= usual; ++via)
+    if (ThruIsDefined(via, layerA) && ThruIsDefined(via, layerB)) return true;
+  return false;
 }
 
 bool suitsCorner(int net, int via, int layerIn, int layerOut) {

@@ -79,10 +79,11 @@ void snapCursor() {
   const bool held = Ui->flags & kWinCursorHeld;
   Ui->snappedX = held ? Ui->mouseX : snap(Ui->mouseX, header.datumX, Ui->gridX);
   Ui->snappedY = held ? Ui->mouseY : snap(Ui->mouseY, header.datumY, Ui->gridY);
-  Ui->relativeX = Ui->snappedX - header.datumX;
-  Ui->relativeY = Ui->snappedY - header.datumY;
-  Ui->movedX += Ui->snappedX - formerX;
-  Ui->movedY += Ui->snappedY - formerY;
+  // From one end of the world to the other it is further than a length can be.
+  Ui->relativeX = clamped(int64_t{Ui->snappedX} - header.datumX);
+  Ui->relativeY = clamped(int64_t{Ui->snappedY} - header.datumY);
+  Ui->movedX = clamped(int64_t{Ui->movedX} + Ui->snappedX - formerX);
+  Ui->movedY = clamped(int64_t{Ui->movedY} + Ui->snappedY - formerY);
 }
 
 /// The picked objects come along from here on, drawn in full.

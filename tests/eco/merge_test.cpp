@@ -142,6 +142,30 @@ TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
   EXPECT_GE(leastGapAround("c5"), 7.99);
 }
 
+TEST(Merge, AChangedPadKeepsTheSpacingOfItsNet) {
+  constexpr int kMil = 60;
+  loadDemo();
+  const int part = CompFind("C5");
+  for (const int pad : {1, 2}) {
+    DbAttr rule;
+    AttrGet(kAttrNetSpacing, kKindNet, ConnGetPtr(ConnFind(part, pad, 0))->net, 1, &rule);
+    rule.minorKind = kKindLayer, rule.value = 25 * kMil;
+    AttrPut(&rule);
+  }
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  const ScratchSym head;
+  DbComp other = *CompGetPtr(part);
+  other.footprint =
+      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
+  CompPut(part, &other);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_GE(leastGapAround("C5"), 24.99);
+}
+
 TEST(Merge, AFootprintThatTheDesignerChoseAmongThePartsOwnStays) {
   loadDemo();
   const int part = CompFind("C5");

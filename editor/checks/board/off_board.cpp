@@ -33,8 +33,8 @@ void checkCopperOffBoard() {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const DbComp& via = latestComp(id);
     if (!(via.freeVia & kFreeViaOrTestPoint) || !outlines.leaveOut({via.x, via.y})) continue;
-    addMarker({kErrViaSpacing, {via.x, via.y}, 0, Party::pad(via, 1),
-               Party::obstacle(outlines.first())},
-              kMarkerOfCheck);
+    addMarker(
+        {kErrViaSpacing, {via.x, via.y}, 0, Party::pad(via, 1), Party::obstacle(outlines.first())},
+        kMarkerOfCheck);
   }
 }

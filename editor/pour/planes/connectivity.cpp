@@ -213,6 +213,10 @@ void GeoConnSubnets(DbConn* edited) {
 void GeoSubnetsConsolidate() { GeoMinconBuild(); }
 
 bool GeoConnPlaneDone(const DbConn* connection) {
+  const bool holdsOnlyPin =  // of its net: there is nothing to join
+      (connection->fromComp == 0) != (connection->toComp == 0) && !hasTrack(*connection) &&
+      !hasVia(*connection);
+  if (holdsOnlyPin) return true;
   return connection->fromComp && connection->fromPin && connection->toComp && connection->toPin &&
          prefs.connectThruPours == 1 && connection->flags & kConnThroughPlane;
 }

@@ -54,6 +54,18 @@ TEST_F(Checks, AnArcIsMeasuredAlongItsCurve) {
   EXPECT_EQ(markersOf(kErrTrackSpacing), 1);
 }
 
+TEST_F(Checks, LooseTracksTouchOnlyThoseOfTheirNet) {
+  const int across = board.obstacle({{20 * kGrid, 30 * kGrid}, {40 * kGrid, 30 * kGrid}});
+  const int upright = board.obstacle({{30 * kGrid, 30 * kGrid}, {30 * kGrid, 50 * kGrid}});
+  for (const int id : {across, upright}) ObsGetPtr(id)->flags = kObsLooseTrack;
+  command(cmd::kCheckSpacing);
+  EXPECT_EQ(markersOf(kErrObstacleSpacing), 0);
+  ObsGetPtr(across)->net = int16_t(Board::net("A"));
+  ObsGetPtr(upright)->net = int16_t(Board::net("B"));
+  command(cmd::kCheckSpacing);
+  EXPECT_GT(markersOf(kErrObstacleSpacing), 0);
+}
+
 TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   while (boardHeader().layerCount < 4) LevCreate();
   for (const auto& [layer, flags] : {std::pair<int, int>{2, kLayerJumper | kLayerNoVerticalJumpers},
@@ -69,11 +81,13 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   board.padstack(kBigPad, kShapeRound, 1000, 1000, 3);
   board.padstack(kBigPad, kShapeRound, 500, 500, 4);
   pad({80, 80}, kBigPad);
+  DbObs& looseVia = *ObsGetPtr(board.obstacle({{80 * kGrid, 60 * kGrid}}));
+  looseVia.flags = kObsLooseTrack, looseVia.corner[0].via = kBigPad;
   route({{10, 10}, {15, 10, 2, kVia}, {20, 10, 1, kVia}, {25, 10}});
   const int upright = route({{40, 10}, {40, 15, 2, kVia}, {40, 20, 1, kVia}, {40, 25}});
   command(cmd::kCheckSpacing);
   EXPECT_EQ(markersOf(kErrJumperSegment), 1);
-  EXPECT_EQ(markersOf(kErrPlaneClearance), 1);
+  EXPECT_EQ(markersOf(kErrPlaneClearance), 2);
 
   DbAttr plane;
   AttrGet(kAttrNetPlane, kKindNet, latestConn(upright).net, 3, &plane);

@@ -35,8 +35,7 @@ TEST_F(Checks, TuningLengthensShortNetsAndLayerSixteenDoesNot) {
 
 TEST_F(Checks, TuningLeavesLockedTracksAndProtectedConnectionsAlone) {
   const int locked = route({{10, 20}, {60, 20}}), held = route({{10, 40}, {60, 40}});
-  for (const int id : {locked, held})
-    changeNet(id, [](DbNet& net) { net.minLength = 80 * kGrid; });
+  for (const int id : {locked, held}) changeNet(id, [](DbNet& net) { net.minLength = 80 * kGrid; });
   lock(locked);
   ConnGetPtr(held)->flags |= kConnNoShove | kConnNoRipUp;
   command(cmd::kTuneLengths);

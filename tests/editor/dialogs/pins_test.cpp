@@ -1,5 +1,6 @@
 // Pins that change their nets, with the pin tool and from the nets sheet.
 #include "editor/edits/connection_corners.h"
+#include "editor/sheets/statistics/statistics.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/exact_distances.h"
 
@@ -135,6 +136,7 @@ TEST_F(Pins, AnAreaAndAPadThatTouchItAreAskedAboutToo) {
 }
 
 TEST_F(Pins, BuildANetOneByOneAndAreAskedAboutWhenItsLastGoes) {
+  const int unrouted = countOpenConnections();
   open(kNetSheet);
   run(cmd::kNewItem, "set 57505 NEW, " + kOk);
   ASSERT_NE(NetFind("NEW"), 0);
@@ -142,6 +144,7 @@ TEST_F(Pins, BuildANetOneByOneAndAreAskedAboutWhenItsLastGoes) {
   movePin("R2", 2, "set 64606 NEW, " + kOk);
   EXPECT_EQ(lastBox(), "Net L1 will have no pins. Continue?");
   EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});
+  EXPECT_EQ(countOpenConnections(), unrouted) << "a single pin needs no track";
   command(cmd::kMinimiseConnections), command(cmd::kSave), command(cmd::kClose);
   script::files({here("demo.ZIB")}), command(cmd::kOpen);
   EXPECT_EQ(pinsOf("NEW"), std::set<std::string>{"R2.2"});

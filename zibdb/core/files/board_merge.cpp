@@ -616,9 +616,12 @@ int Merge::viaToUpdate(const DbComp& record) {
       if (const DbComp& via = *CompGetPtr(id); via.freeVia & kFreeViaOrTestPoint)
         formerVias_->insert({{via.x, via.y}, id});
   }
-  const auto [first, last] = formerVias_->equal_range({record.x, record.y});
-  for (auto via = first; via != last; ++via) {
-    const int id = via->second;
+  constexpr int kRounding = 2;  // where the file has another unit or datum
+  const auto first = formerVias_->lower_bound({record.x - kRounding, -kNoCoordinate});
+  for (auto via = first; via != formerVias_->end(); ++via) {
+    const auto [place, id] = *via;
+    if (place.first > record.x + kRounding) break;
+    if (std::abs(place.second - record.y) > kRounding) continue;
     if ((CompGetPtr(id)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) continue;
     formerVias_->erase(via);  // it stands for one of the file
     formerNets_->noteUpdate(id);

@@ -12,6 +12,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/character_keys.h"
 #include "editor/shell/menus/menu_table.h"
+#include "editor/views/views.h"
 #include "support/editor_run.h"
 #include "support/windows.h"
 #include "zibdb/corners.h"
@@ -70,6 +71,18 @@ class OnEveryBoard : public testing::TestWithParam<const char*> {
 };
 
 }  // namespace
+
+TEST_P(OnEveryBoard, ThePointerGoesFromOneEndOfTheWorldToTheOther) {
+  constexpr int kEnd = 0x3FFFFFFF, kWidth = kEnd / 4;
+  const platform::Rect view = platform::clientRect(activeWindow());
+  for (const int end : {-kEnd, kEnd}) {
+    ZoomToKeepCursor(end, end, kWidth, kWidth);
+    platform::script::moveMouse(activeWindow(), {end < 0 ? 1 : view.right - 2, 9});
+    platform::script::settle();
+  }
+  EXPECT_GT(Ui->snappedX, kEnd);
+  expectLife();
+}
 
 TEST_P(OnEveryBoard, EveryCommandLeavesTheEditorRunningAndNeverStaysSilent) {
   for (const int command : allCommands()) {

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/outside_file.h"
+#include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
 
 namespace {
@@ -212,6 +213,26 @@ TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
     EXPECT_EQ(header().obstacleCount, 2);
     EXPECT_EQ(header().textCount, 3);
     EXPECT_EQ(header().componentCount, 3);
+  }
+}
+
+TEST_F(BoardMerge, KnowsAFreeViaThatRoundingHasMoved) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  FrViaSetupDatabase();
+  const int id = FrViaCreate();
+  DbComp via;
+  DbDefault(kKindComponent, &via, id);
+  via.name = NameCreate("FV1"), via.freeVia = kFreeVia;
+  via.footprint = int16_t(FrViaPadstackFootprint(1)), via.x = 50000, via.y = 60000;
+  FrViaPut(id, &via);
+  ASSERT_EQ(DbSave("vias.ZIB", 0), 1);
+  for (const int by : {0, 1, -2}) {
+    DbComp moved = *CompGetPtr(id);
+    moved.x += by, moved.y -= by;
+    CompPut(id, &moved);
+    ASSERT_EQ(DbLoadExtended("vias.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 3) << by;
   }
 }
 
