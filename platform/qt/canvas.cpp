@@ -30,9 +30,10 @@ bool translateButton(Window& window, const QMouseEvent& event, int step, Point a
 
 bool translate(Window& window, QWidget* at, QEvent* event) {
   auto place = [&] {
-    const QPointF here = static_cast<QMouseEvent*>(event)->position();
-    return fromWidget(
-        at == window.canvas || !window.canvas ? here : at->mapTo(window.canvas.data(), here));
+    // In the place within the widget the toolkit rounds to its own pixels.
+    const QPointF inWindow = static_cast<QMouseEvent*>(event)->scenePosition();
+    const QWidget* const area = window.canvas ? window.canvas.data() : at;
+    return fromWidget(area->mapFrom(area->window(), inWindow));
   };
   switch (event->type()) {
     case QEvent::MouseMove: {

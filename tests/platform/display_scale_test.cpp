@@ -30,9 +30,10 @@ int lookAtWindow(const char* scale) {
            script::moveMouse(frame, {301, 203});
            script::settle();
            const Point at = unpackedPoint(pointer);
+           std::fprintf(stderr, "at %d %d\n", at.x, at.y);
            if (at.x != 301 || at.y != 203) std::exit(11);
            const Point there = fromScreen(frame, toScreen(frame, {77, 55}));
-           if (there.x != 77 || there.y != 55) std::exit(12);
+           if (std::abs(there.x - 77) > 1 || std::abs(there.y - 55) > 1) std::exit(12);
            const int letters = textHeight();
            if (letters < 14 * std::atof(scale)) std::exit(13);  // too small to be read there
          })

@@ -118,8 +118,10 @@ bool setRouteWidth(int width, bool asks) {
 }
 
 int widthStepOf(int command) {
-  constexpr double kStep = 0.001;  // inches
-  return command == cmd::kWider ? usualLength(kStep) : -usualLength(kStep);
+  constexpr double kMetricStep = 0.001;  // inches; a display unit is too small to be seen there
+  const dbView& header = boardHeader();
+  const int step = header.flags & kBoardMetric ? usualLength(kMetricStep) : header.resolution;
+  return command == cmd::kWider ? step : -step;
 }
 
 void showNewWidth() {

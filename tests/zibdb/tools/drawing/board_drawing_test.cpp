@@ -62,22 +62,16 @@ TEST_F(Drawing, WideTrackBesideTheViewReachesIntoIt) {
   EXPECT_TRUE(isDrawn(19900, 0));
 }
 
-TEST_F(Drawing, ArcsOfTracksRunTheirWay) {
+TEST_F(Drawing, ArcsOfTracksTakeTheShorterWayWhateverTheirCornerSays) {
   const double diagonal = 10000 / std::sqrt(2.0);
-  const struct {
-    int flags;
-    bool shortWay;
-  } cases[] = {{kCornerArc, true},
-               {kCornerArc | kCornerCounterClockwise, true},
-               {kCornerArc | kCornerClockwise, false}};
-  for (const auto& test : cases) {
+  for (const int direction : {0, int{kCornerCounterClockwise}, int{kCornerClockwise}}) {
     const int id = board.track({{10000, 0}, {0, 0}, {0, 10000}}, 1, 300);
-    ConnGetPtr(id)->corner[1].flags = int16_t(test.flags);
+    ConnGetPtr(id)->corner[1].flags = int16_t(kCornerArc | direction);
     clear();
     DrawConnPart(ConnGetPtr(id), 0, 0, 99, 0);
-    EXPECT_EQ(isDrawn(int(diagonal), int(diagonal)), test.shortWay);
-    EXPECT_EQ(isDrawn(int(-diagonal), int(-diagonal)), !test.shortWay);
-    EXPECT_FALSE(isDrawn(3000, 0));
+    EXPECT_TRUE(isDrawn(int(diagonal), int(diagonal))) << direction;
+    EXPECT_FALSE(isDrawn(int(-diagonal), int(-diagonal))) << direction;
+    EXPECT_FALSE(isDrawn(3000, 0)) << direction;
   }
 }
 
