@@ -21,6 +21,19 @@ TEST_P(EveryTool, Pins) {
   work({{kPinTool, kPinTool, kGateSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
 }
 
+TEST_P(EveryTool, NetsOfPins) {
+  constexpr int kDialogs = 60;
+  for (int i = 0; i < kDialogs; ++i) {
+    const std::string net = NameStr(NetGetPtr(1 + i * 7 % boardHeader().netCount)->name);
+    platform::script::dialog("set 64606 " + net + ", click 31340, click 31342");
+  }
+  work({.tools = {kPinTool},
+        .commands = {kProperties, kProperties, kMinimiseConnections},
+        .changesNets = true,
+        .keepsSpacings = true});
+  EXPECT_GT(undone, 0);
+}
+
 TEST_P(EveryTool, TextsAndObstacles) {
   work({{kTextTool, kObstacleTool, kNewObstacle},
         {kRotate, kMirror, kOppositeLayer, kFollowPointer, kNewItem, kDelete, kFinish, kArc,
