@@ -1,6 +1,8 @@
 // Every editing tool under random clicks, drags, keys and commands.
 #include "support/random_work.h"
 
+#include "editor/edits/net_membership.h"
+
 namespace {
 
 using namespace cmd;
@@ -14,6 +16,13 @@ TEST_P(EveryTool, Components) {
                      kProperties, kSwap},
         .keepsSpacings = true});
   EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, PartsGoAfterTheirNetsWereMinimised) {
+  work({.tools = {kComponentTool}, .commands = {kMinimiseConnections, kDelete}, .judge = [] {
+          for (int net = 1; AltGetDepth() == 0 && net <= boardHeader().netCount; ++net)
+            EXPECT_LE(NetCheck(net), 1) << "in pieces: " << NameStr(NetGetPtr(net)->name);
+        }});
 }
 
 TEST_P(EveryTool, Pins) {
