@@ -32,11 +32,13 @@ struct Changes {
   }
 
   bool hasChanged(const AltView& entry) const {
-    if ((entry.flags & kAltDeleted) || !KindIdValid(kKindConnection, entry.id)) return false;
+    if (entry.flags & kAltDeleted) return false;
     const DbConn& connection = latestConn(entry.id);
     return connection.cornerCount > 0 &&
-           (entry.id >= firstNew || !ConnCmp(ConnGetPtr(entry.id), &connection));
+           (isNew(entry.id) || !ConnCmp(ConnGetPtr(entry.id), &connection));
   }
+  /// Copied, or made by the edit when it traced a net anew.
+  bool isNew(int track) const { return track >= firstNew || !KindIdValid(kKindConnection, track); }
 
   bool has(const UrObjEntry& object) const {
     switch (object.kind) {
@@ -88,8 +90,8 @@ class ChangedTracks final : public Judged {
     return {changes_.tracks.begin(), changes_.tracks.end()};
   }
   CornerSpan judgedSpan(int id, const DbConn& connection) const override {
-    return id >= changes_.firstNew ? Judged::judgedSpan(id, connection)
-                                   : changedSpan(connection, *ConnGetPtr(id), false);
+    return changes_.isNew(id) ? Judged::judgedSpan(id, connection)
+                              : changedSpan(connection, *ConnGetPtr(id), false);
   }
 
  private:

@@ -18,11 +18,18 @@ TEST_P(EveryTool, Components) {
   EXPECT_GT(undone, 0);
 }
 
-TEST_P(EveryTool, PartsGoAfterTheirNetsWereMinimised) {
-  work({.tools = {kComponentTool}, .commands = {kMinimiseConnections, kDelete}, .judge = [] {
-          for (int net = 1; AltGetDepth() == 0 && net <= boardHeader().netCount; ++net)
-            EXPECT_LE(NetCheck(net), 1) << "in pieces: " << NameStr(NetGetPtr(net)->name);
-        }});
+TEST_P(EveryTool, PartsMoveAndGoAfterTheirNetsWereMinimised) {
+  const auto netsAreWhole = [] {
+    for (int net = 1; AltGetDepth() == 0 && net <= boardHeader().netCount; ++net)
+      EXPECT_LE(NetCheck(net), 1) << "in pieces: " << NameStr(NetGetPtr(net)->name);
+  };
+  work({.tools = {kComponentTool},
+        .commands = {kMinimiseConnections, kRotate},
+        .judge = netsAreWhole,
+        .keepsSpacings = true});
+  work({.tools = {kComponentTool},
+        .commands = {kMinimiseConnections, kDelete},
+        .judge = netsAreWhole});
 }
 
 TEST_P(EveryTool, Pins) {
