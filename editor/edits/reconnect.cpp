@@ -280,7 +280,8 @@ Reconnection UrRecon(HeldSpan& held, int duplicate, int loadNet) {
   connReduce(goal.get());
   if (unroutedLength(*old) < unroutedLength(*goal))
     return refused("UrRecon: FAIL (longer connection)");
-  if (ConnCmp(ConnGetPtr(held.connIndex), goal.get()))
+  const bool isNew = !KindIdValid(kKindConnection, held.connIndex);
+  if (ConnCmp(isNew ? old.get() : ConnGetPtr(held.connIndex), goal.get()))
     return refused("UrRecon: FAIL (didn't change conn)");
   putGoal(held, *goal);
   return keepNetWhole(held, *goal, *old);

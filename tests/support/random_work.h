@@ -114,6 +114,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     tell(" " + std::to_string(command));
     send(command);
     platform::script::settle();
+    while (Mode.busy) Mode.busy();  // a batch
+    platform::script::settle();
     return command;
   }
 
@@ -190,11 +192,12 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     const std::set<std::string> pins = pinsInNets();
     const bool wasRepairDue = isRepairDue();
     const bool wasInMode = Mode.choice != nullptr;
+    const bool wasChecked = Ui->kind == kRouteWindow;
     const int command = step();
     // A due repair traces all nets anew, also when Undo reads a file. That is no edit of this step.
     const bool repairs = wasRepairDue && (!isRepairDue() || command == cmd::kMinimiseConnections);
     if (!trade.changesNets && command != cmd::kUndo) expectPins(pins, command == cmd::kDelete);
-    if (trade.keepsSpacings && AltGetDepth() == 0) expectNoNewConflicts();
+    if (trade.keepsSpacings && AltGetDepth() == 0) expectNoNewConflicts(wasChecked);
     if (trade.judge) {
       SCOPED_TRACE(story_);
       trade.judge();
@@ -205,9 +208,11 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       return;
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
+    // Each pass of a batch is an edit; another kind of window may trace the open connections anew.
+    const bool isSeveral = command == cmd::kAutoPlaceBoard || command == cmd::kPlaceMode;
     const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
     const bool tidies = wasInMode && std::ranges::count(trade.tidying, command);
-    if (isEdit && !repairs && !tidies && (!Mode.choice || any(2))) expectOneUndo(now);
+    if (isEdit && !isSeveral && !repairs && !tidies && (!Mode.choice || any(2))) expectOneUndo(now);
     earlier_.assign(1, {});
   }
 
@@ -220,13 +225,13 @@ class RandomWork : public testing::TestWithParam<Workplace> {
 
   /// One may come only without checks, where the person was asked about it, or with an Undo of its
   /// cure.
-  void expectNoNewConflicts() {
+  void expectNoNewConflicts(bool wasChecked) {
     const auto& boxes = platform::script::boxes();
     const bool wasAsked = std::any_of(boxes.begin() + boxesSeen_, boxes.end(), [](const auto& box) {
       return box.buttons == platform::Buttons::YesNo;
     });
     boxesSeen_ = boxes.size();
-    const bool isExcused = wasAsked || Ui->kind != kRouteWindow;
+    const bool isExcused = wasAsked || !wasChecked;
     for (const auto& [net, other] : conflictsOfBoard())
       EXPECT_TRUE(!known_.insert({net, other}).second || isExcused)
           << net << " and " << other << ", " << story_;

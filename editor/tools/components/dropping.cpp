@@ -68,10 +68,10 @@ bool agreesToRipUp() {
   return !objects;
 }
 
-bool deletesAnything() {
+/// Connections may also go because their net was traced anew, and the parts must still fit.
+bool deletesParts() {
   const auto isDeleted = [](const AltView& entry) { return (entry.flags & kAltDeleted) != 0; };
-  return std::ranges::any_of(editEntries(kKindComponent), isDeleted) ||
-         std::ranges::any_of(editEntries(kKindConnection), isDeleted);
+  return std::ranges::any_of(editEntries(kKindComponent), isDeleted);
 }
 
 /// Errors are allowed, so they are marked: for that the router's map must know the edit.
@@ -108,7 +108,7 @@ int UpRipUpClear(int firstNew) {
 int UpNonPlaceChanges(bool mayOverlap) {
   EditLevel trial;
   UcConnAltRepair();
-  if (Ui->kind == kRouteWindow && !changesPadCount() && !deletesAnything()) {
+  if (Ui->kind == kRouteWindow && !changesPadCount() && !deletesParts()) {
     if (!mayOverlap && !prefs.allowDrcErrors && !allStandFree()) return refuse(kDoesNotFit), 0;
     if (!UpRipUpClear()) return 0;
   }

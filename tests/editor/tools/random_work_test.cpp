@@ -1,6 +1,8 @@
 // Every editing tool under random clicks, drags, keys and commands.
 #include "support/random_work.h"
 
+#include "editor/edits/net_membership.h"
+
 namespace {
 
 using namespace cmd;
@@ -16,9 +18,29 @@ TEST_P(EveryTool, Components) {
   EXPECT_GT(undone, 0);
 }
 
+TEST_P(EveryTool, PartsGoAfterTheirNetsWereMinimised) {
+  work({.tools = {kComponentTool}, .commands = {kMinimiseConnections, kDelete}, .judge = [] {
+          for (int net = 1; AltGetDepth() == 0 && net <= boardHeader().netCount; ++net)
+            EXPECT_LE(NetCheck(net), 1) << "in pieces: " << NameStr(NetGetPtr(net)->name);
+        }});
+}
+
 TEST_P(EveryTool, Pins) {
   prefs.allowCompEdits = 1;
   work({{kPinTool, kPinTool, kGateSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
+}
+
+TEST_P(EveryTool, NetsOfPins) {
+  constexpr int kDialogs = 60;
+  for (int i = 0; i < kDialogs; ++i) {
+    const std::string net = NameStr(NetGetPtr(1 + i * 7 % boardHeader().netCount)->name);
+    platform::script::dialog("set 64606 " + net + ", click 31340, click 31342");
+  }
+  work({.tools = {kPinTool},
+        .commands = {kProperties, kProperties, kMinimiseConnections},
+        .changesNets = true,
+        .keepsSpacings = true});
+  EXPECT_GT(undone, 0);
 }
 
 TEST_P(EveryTool, TextsAndObstacles) {
