@@ -227,7 +227,7 @@ void followCopper() {
 
 /// A key, a pick or a track may have made another layer current.
 void followLayer() {
-  if (Mode.busy || !isBoardLoaded() || !UiView || !UiView->surface) return;
+  if (Mode.busy || !isBoardLoaded() || !UiView) return;
   if (UiView->paintedLayer >= 0 && UiView->paintedLayer != Ui->layer) WinGraph(cmd::kRedraw);
 }
 

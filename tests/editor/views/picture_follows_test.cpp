@@ -1,0 +1,76 @@
+// The picture follows what a person does: no key has to paint it anew.
+#include "editor/base/preferences.h"
+#include "editor/views/graphic_view.h"
+#include "platform/keys.h"
+#include "support/person.h"
+
+using namespace person;
+
+namespace {
+
+class PictureFollows : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::copy_file(platform::installationFolder() + "/demo.ZIB", "b.ZIB");
+    startEditor("b");
+    prefs.autoPan = 0;
+    rest();
+  }
+  ~PictureFollows() override { script::end(); }
+
+  static std::vector<uint32_t> pixels() {
+    eraseCrosshair();
+    const platform::Surface& surface = platform::surfaceOf(activeWindow());
+    std::vector<uint32_t> all;
+    for (int y = 0; y < surface.height(); ++y)
+      for (int x = 0; x < surface.width(); ++x) all.push_back(surface.pixelAt(x, y));
+    return all;
+  }
+
+  /// Once the editor has nothing left to do, painting it anew changes nothing.
+  static void expectTruePicture(const char* after) {
+    send(IDM_IDLE), rest();
+    const std::vector<uint32_t> seen = pixels();
+    choose(cmd::kRedraw);
+    EXPECT_TRUE(seen == pixels()) << after;
+  }
+};
+
+}  // namespace
+
+TEST_F(PictureFollows, ALayerThatAKeyMakesCurrent) {
+  for (const int key : {'2', '1', '2'}) {
+    press(key);
+    expectTruePicture("a layer's key");
+  }
+}
+
+TEST_F(PictureFollows, EscapeAfterADraggedBox) {
+  for (const int tool : {kTextTool, kObstacleTool, kComponentTool, kPinTool, kErrorTool}) {
+    choose(tool);
+    const platform::Rect view = platform::clientRect(activeWindow());
+    script::moveMouse(activeWindow(), {20, 20});
+    script::pressButton(activeWindow(), {20, 20});
+    script::moveMouse(activeWindow(), {view.right / 5, view.bottom / 5});
+    script::releaseButton(activeWindow(), {view.right / 5, view.bottom / 5}), rest();
+    press(platform::VK_ESCAPE);
+    EXPECT_FALSE(Ui->dragBoxShown) << tool;
+  }
+}
+
+TEST_F(PictureFollows, TheViewStaysWhenACommandForTheWholeBoardIsUndone) {
+  choose(cmd::kAutoRefreshAll);
+  choose(cmd::kZoomIn), choose(cmd::kZoomIn);
+  const int width = boardHeader().viewWidth, centre = boardHeader().viewCentreX;
+  choose(cmd::kUndo);
+  EXPECT_EQ(boardHeader().viewWidth, width);
+  EXPECT_EQ(boardHeader().viewCentreX, centre);
+}
+
+TEST_F(PictureFollows, TracksStayInSightWhenNoPlacementWaits) {
+  choose(cmd::kAutoPlaceBoard);
+  if (Ui->kind == kPlaceWindow) choose(cmd::kPlaceMode);
+  const int kind = Ui->kind;
+  choose(cmd::kAutoPlaceBoard);
+  EXPECT_EQ(Ui->kind, kind) << "a window that hides the tracks, and nothing was placed";
+}
