@@ -1,7 +1,9 @@
 // The options of the interactive placement commands, and the order in which components are renamed.
+#include "editor/base/lookups.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/placer/phases.h"
-#include "editor/tools/common/session.h"
+#include "editor/placer/placer.h"
+#include "zibdb.h"
 
 namespace {
 
@@ -21,13 +23,17 @@ constexpr dialogs::FlagBox kFastLengthsBox[] = {{kFastLengths, kStateFastLengths
                            kGeneralBoxes[] = {{kMatrixOption, kMatrixMayOverlap},
                                               {kSwapOption, kNoSwapAfterMatrix, true}};
 
-struct Order {
-  int button;
-  uint8_t primary, secondary;
-};
-constexpr Order kOrders[] = {{57854, 8, 1}, {57856, 8, 2}, {57846, 4, 1}, {57848, 4, 2},
-                             {57850, 1, 8}, {57842, 1, 4}, {57852, 2, 8}, {57844, 2, 4}};
-constexpr Order kUsualOrder = kOrders[1];
+constexpr int order(int primary, int secondary) { return primary | secondary << 8; }
+
+constexpr dialogs::Option kOrders[] = {{57854, order(kRenameRightwards, kRenameUpwards)},
+                                       {57856, order(kRenameRightwards, kRenameDownwards)},
+                                       {57846, order(kRenameLeftwards, kRenameUpwards)},
+                                       {57848, order(kRenameLeftwards, kRenameDownwards)},
+                                       {57850, order(kRenameUpwards, kRenameRightwards)},
+                                       {57842, order(kRenameUpwards, kRenameLeftwards)},
+                                       {57852, order(kRenameDownwards, kRenameRightwards)},
+                                       {57844, order(kRenameDownwards, kRenameLeftwards)}};
+constexpr int kUsualOrder = order(kRenameRightwards, kRenameDownwards);
 
 }  // namespace
 
@@ -52,21 +58,13 @@ void PsOptionsDialog() {
 
 void RenameDirDialog() {
   const DbPs shown = placementStrategy();
-  const Order now = shown.primaryDir || shown.secondaryDir
-                        ? Order{0, shown.primaryDir, shown.secondaryDir}
-                        : kUsualOrder;
+  const int now = order(shown.primaryDir, shown.secondaryDir);
   dialogs::Form form(kRenameTitle);
-  form.column([&] {
-    for (const Order& order : kOrders)
-      form.radio(order.button, order.primary == now.primary && order.secondary == now.secondary, 1,
-                 ud::kTwoInRow);
-  });
+  form.column([&] { form.radios(kOrders, now != 0 ? now : kUsualOrder, 1, ud::kTwoInRow); });
   form.run([&] {
-    Order chosen = kUsualOrder;
-    for (const Order& order : kOrders)
-      if (form.isChecked(order.button)) chosen = order;
+    const int chosen = form.chosen(kOrders).value_or(kUsualOrder);
     DbPs record = placementStrategy();
-    record.primaryDir = chosen.primary, record.secondaryDir = chosen.secondary;
+    record.primaryDir = chosen, record.secondaryDir = chosen >> 8;
     PsPut(&record);
   });
 }
