@@ -40,7 +40,22 @@ void CopperClaim::add(const DbConn& route, int net) {
       add(layer, trackFigure(route, i), kTrackClass, net);
 }
 
+void CopperClaim::add(const ObstacleShape& drawn, int net) {
+  eachCopperLayer([&](int layer) {
+    for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer))
+      add(layer, edge.figure, drawn.objClass(), net);
+  });
+  if (isFilledKind(drawn.kind)) areas_.emplace_back(drawn, net);
+}
+
+/// All of the figure, or its edges meet.
+bool CopperClaim::covers(const ObstacleShape& drawn, const Figure& figure) {
+  return drawn.holds({rounded(figure.spot[0].x), rounded(figure.spot[0].y)});
+}
+
 bool CopperClaim::meets(int layer, const Figure& figure, ObjClass kind, int net) const {
+  for (const auto& [area, own] : areas_)
+    if ((own == 0 || own != net) && area.isOn(layer) && covers(area, figure)) return true;
   const std::vector<Piece>& copper = copper_[layer];
   if (copper.empty()) return false;
   const Extents box = figure.extents();
@@ -70,15 +85,13 @@ bool CopperClaim::meetsPad(Pad other, int net) const {
   return false;
 }
 
-bool CopperClaim::meets(const DbObs& placed) const {
-  const ObstacleShape shape = shapeOf(placed);
+bool CopperClaim::meets(const ObstacleShape& drawn, int net) const {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-    if (placed.layer != 0 && placed.layer != layer) continue;
-    for (const ObstacleShape::Edge& edge : shape.edges)
-      if (meets(layer, edge.figure, kTrackClass, 0)) return true;
-    if (!isFilledKind(placed.kind)) continue;
+    for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer))
+      if (meets(layer, edge.figure, drawn.objClass(), net)) return true;
+    if (!isFilledKind(drawn.kind) || !drawn.isOn(layer)) continue;
     for (const Piece& own : copper_[layer])
-      if (shape.holds({rounded(own.figure.spot[0].x), rounded(own.figure.spot[0].y)})) return true;
+      if ((own.net == 0 || own.net != net) && covers(drawn, own.figure)) return true;
   }
   return false;
 }

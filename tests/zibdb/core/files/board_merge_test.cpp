@@ -104,14 +104,14 @@ TEST_F(BoardMerge, GivesViasAPadstackThatTheBoardHasForVias) {
   {
     OutsideFile file("five.ZIB");
     file.ground(5).footprint("TWO", {{0, 0, 0, 4, 0, 0}, {0, 3000, 0, 5, 0, 0}});
-    file.component("X1", 1, 200000, 300000).component("X2", 1, 260000, 300000).net("X");
+    file.component("X1", 1, 200000, 400000).component("X2", 1, 260000, 400000).net("X");
     DbConn route = {};
     route.fromComp = route.fromPin = route.toPin = route.net = 1;
     route.toComp = 2;
     route.cornerCount = 3;
-    route.corner[0] = {200000, 300000, 600, 0, 1, 0, 0, 0};
-    route.corner[1] = {230000, 300000, 600, 5, 2, 0, 0, 0};
-    route.corner[2] = {260000, 300000, 0, 0, 0, 0, 0, 0};
+    route.corner[0] = {200000, 400000, 600, 0, 1, 0, 0, 0};
+    route.corner[1] = {230000, 400000, 600, 5, 2, 0, 0, 0};
+    route.corner[2] = {260000, 400000, 0, 0, 0, 0, 0, 0};
     file.add(kKindConnection, &route);
   }
   writeTwoParts("board.ZIB");
