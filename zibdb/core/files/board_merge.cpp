@@ -180,7 +180,10 @@ class Merge {
     reportMerge("Loading merge file %s", path_);
     const int due = activeDb->header.flags & kBoardBackAnnotationDue;
     activeDb->header.strategyEntry = 0;
-    if (flags_ & kLoadComponents) activeDb->header.flags |= kPendingReconnect | kPendingConnections;
+    if (flags_ & kLoadComponents) {
+      const int drawing = version_.flags & (kPendingOutlines | kPendingNames);
+      activeDb->header.flags |= drawing | kPendingReconnect | kPendingConnections;
+    }
     if (flags_ & kLoadColorRules)
       while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
 
@@ -276,6 +279,7 @@ class Merge {
     std::string name;
   };
   std::vector<ViaPadstack> viaPadstacks_;  ///< of the file, as pads may need them
+  std::set<int> onOtherVias_;              ///< the file's footprints of free vias that it lacks
   std::string lastViaName_[2];             ///< of free vias, of test points
 };
 
@@ -507,7 +511,9 @@ void Merge::footprint(DbSym& record) {
   const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
     int16_t& padstack = record.pad[i].padstack;
-    padstack = int16_t(forVias && !padstacks_[padstack] ? 1 : padstackOfPad(padstack));
+    const bool isOther = forVias && !padstacks_[padstack];
+    if (isOther) onOtherVias_.insert(position);
+    padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
   }
   int id = record.original ? 0 : SymFind(file_->name(0));
   record.original = 0;
@@ -581,11 +587,13 @@ void Merge::component(DbComp& record) {
     record.flags &= ~kCompBottom;
     if (*ownFootprint->second) record.flags |= kCompBottom;
   }
+  const int fileFootprint = record.footprint;
   mapIds(kKindFootprint, footprints_, kKindComponent, &record);
   mapIds(kKindPackage, packages_, kKindComponent, &record);
   completeComponent(*file_);
   record.x += dx_;
   record.y += dy_;
+  if (onOtherVias_.contains(fileFootprint)) formerNets_->noteOtherVia({record.x, record.y});
   const int fileHead = record.cluster;
   record.cluster = 0;
   record.uid = 0;
@@ -708,6 +716,7 @@ void Merge::connection(DbConn& record) {
     const int padstack = padstacks_[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
     corner.via = uint8_t(forVias ? padstack : 1);
+    if (!forVias) formerNets_->noteOtherVia(placeOf(corner));
   }
   if (record.net != 0) storeRecord(*file_, kKindConnection);
 }

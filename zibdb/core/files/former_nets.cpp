@@ -40,6 +40,10 @@ std::array<int, 5> drawingOf(const DbObs& drawn) {
   return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
 }
 
+void report(const CopperClearing& clearing) {
+  for (const std::string& line : clearing.lines()) reportMerge("%s", line.c_str());
+}
+
 }  // namespace
 
 FormerNets::FormerNets()
@@ -139,9 +143,49 @@ void FormerNets::claimRoom() {
   });
 }
 
+/// They may be too large for their places among the file's own copper.
+void FormerNets::clearOtherVias() {
+  if (otherVias_.empty()) return;
+  CopperClearing others("other copper of the file", "Other copper of the file");
+  const auto isOther = [&](Point at) { return otherVias_.contains({at.x, at.y}); };
+  std::vector<Pad> vias;
+  eachPad([&](Pad pad) {
+    const DbComp& part = *CompGetPtr(pad.first);
+    if (!isOfFile(pad.first)) return;
+    if (isFreeVia(pad.first) && isOther({part.x, part.y}))
+      vias.push_back(pad);
+    else
+      others.add(pad, netNow(pad));
+  });
+  const ScratchConn route;
+  std::vector<int> routes;
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+    ConnGet(id, route.get());
+    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) {
+      if (corner.via == 0 || !isOther(placeOf(corner))) continue;
+      corner.via = 0;
+      if (routes.empty() || routes.back() != id) routes.push_back(id);
+    }
+    others.add(*route, route->net);
+  }
+  for (const Pad& via : vias) {
+    if (others.clear(via, netNow(via)))
+      goneVias_.insert(via.first);
+    else
+      others.add(via, netNow(via));
+  }
+  for (const int id : routes) {
+    others.clear(id, CopperClearing::kVias);
+    others.add(*ConnGetPtr(id), ConnGetPtr(id)->net);
+  }
+  report(others);
+}
+
 void FormerNets::clearFile() {
+  clearOtherVias();
   eachPad([&](Pad pad) {
     if (!isFreeVia(pad.first) || originOf(pad) != Origin::kFile) return;
+    if (goneVias_.contains(pad.first)) return;
     if (stays_.clear(pad, netNow(pad)))
       goneVias_.insert(pad.first);
     else
@@ -263,7 +307,6 @@ void FormerNets::giveWay() {
   }
   deleteRecords(kKindConnection, replaced);
   traceAnew(cutNets);
-  for (const CopperClearing* clearing : {&stays_, &comes_})
-    for (const std::string& line : clearing->lines()) reportMerge("%s", line.c_str());
+  report(stays_), report(comes_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
 }

@@ -23,6 +23,8 @@ class FormerNets {
   void noteUpdate(int component);  ///< before the file's record takes its place
   /// The file has this drawing of the board itself; `isNew`: the board had not.
   void noteDrawing(const DbObs& drawn, bool isNew);
+  /// A via of the file that has a padstack of the board there.
+  void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
   void giveWay();  ///< once the file's parts are in their places
 
  private:
@@ -46,6 +48,7 @@ class FormerNets {
   template <class Visit>
   void eachDrawing(Visit visit) const;
   void claimRoom();
+  void clearOtherVias();
   void clearFile();
   void clearBoard();
 
@@ -58,6 +61,7 @@ class FormerNets {
   std::map<int, Point> updatedParts_;   ///< with their former places
   std::map<Pad, PlacedPad> updated_;
   std::map<Drawing, bool> drawnByFile_;
+  std::set<std::pair<int, int>> otherVias_;
   std::map<Pad, int> netInFile_, netOnBoard_;
   std::set<int> netsOfFile_, routedByFile_;
   CopperClearing stays_{"copper of the board", "Copper of the board"};

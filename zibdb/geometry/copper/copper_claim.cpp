@@ -13,6 +13,10 @@ void eachCopperLayer(Visit visit) {
     if (!(LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused))) visit(layer);
 }
 
+void unroute(DbConn& connection, int from, int end) {
+  for (int i = from; i < end; ++i) connection.corner[i].layer = 0;
+}
+
 }  // namespace
 
 void CopperClaim::add(Pad pad, int net) {
@@ -106,27 +110,31 @@ bool CopperClaim::meetsRoute(RouteCorners route) const {
 }
 
 bool CopperClaim::cutFrom(DbConn& connection) const {
-  bool isCut = false;
-  DbCrn* const corner = connection.corner;
-  std::set<int> lostVias;
-  for (int i = 0; i < connection.cornerCount; ++i) {
-    if (corner[i].via == 0 || !meetsVia(placeOf(corner[i]), corner[i].via, connection.net))
+  bool isCut = cutViasFrom(connection);
+  for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
+    end = nextCorner(connection, i);
+    const int layer = connection.corner[i].layer;
+    if (layer == 0 || !meets(layer, trackFigure(connection, i), kTrackClass, connection.net))
       continue;
-    corner[i].via = 0;
-    lostVias.insert(i);
+    unroute(connection, i, end);
     isCut = true;
+  }
+  return isCut;
+}
+
+bool CopperClaim::cutViasFrom(DbConn& connection) const {
+  std::set<int> lost;
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    DbCrn& corner = connection.corner[i];
+    if (corner.via == 0 || !meetsVia(placeOf(corner), corner.via, connection.net)) continue;
+    corner.via = 0;
+    lost.insert(i);
   }
   for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
     end = nextCorner(connection, i);
     // A track goes with its via, or the connection would count as routed across the break.
-    const bool isBroken =
-        lostVias.contains(i) || (end == connection.cornerCount - 1 && lostVias.contains(end));
-    const int layer = corner[i].layer;
-    if (!isBroken &&
-        (layer == 0 || !meets(layer, trackFigure(connection, i), kTrackClass, connection.net)))
-      continue;
-    for (int k = i; k < end; ++k) corner[k].layer = 0;
-    isCut = true;
+    if (lost.contains(i) || (end == connection.cornerCount - 1 && lost.contains(end)))
+      unroute(connection, i, end);
   }
-  return isCut;
+  return !lost.empty();
 }

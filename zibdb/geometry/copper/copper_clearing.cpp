@@ -35,10 +35,10 @@ void CopperClearing::add(const ObstacleShape& drawn, int net) {
   touching_.add(drawn, net), near_.add(drawn, net);
 }
 
-bool CopperClearing::clear(int connection) {
+bool CopperClearing::clear(int connection, What what) {
   const ScratchConn route;
   ConnGet(connection, route.get());
-  if (!near_.cutFrom(*route)) return false;
+  if (!(what == kAll ? near_.cutFrom(*route) : near_.cutViasFrom(*route))) return false;
   ConnPut(connection, route.get());
   cutNets_.insert(NameStr(NetGetPtr(route->net)->name));
   return true;

@@ -32,6 +32,7 @@ class CopperClaim {
 
   /// Unroutes the segments and takes away the vias that meet it; whether there were any.
   bool cutFrom(DbConn& connection) const;
+  bool cutViasFrom(DbConn& connection) const;  ///< the same for vias, with the tracks at them
 
  private:
   struct Piece {

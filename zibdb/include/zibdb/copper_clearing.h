@@ -27,8 +27,9 @@ class CopperClearing {
   const CopperClaim& touching() const { return touching_; }
   const CopperClaim& near() const { return near_; }
 
-  bool clear(int connection);    ///< whether any of it had to go
-  bool clear(Pad pad, int net);  ///< whether it is a free via that has to go
+  enum What { kAll, kVias };
+  bool clear(int connection, What what = kAll);  ///< whether any of it had to go
+  bool clear(Pad pad, int net);                  ///< whether it is a free via that has to go
   void warn(const std::string& what, Point at);
 
   const std::vector<int>& freeVias() const { return vias_; }  ///< that the caller has to delete
