@@ -2,6 +2,7 @@
 // and every command has an answer.
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <regex>
