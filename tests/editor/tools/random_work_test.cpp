@@ -29,7 +29,8 @@ TEST_P(EveryTool, PartsMoveAndGoAfterTheirNetsWereMinimised) {
         .keepsSpacings = true});
   work({.tools = {kComponentTool},
         .commands = {kMinimiseConnections, kDelete},
-        .judge = netsAreWhole});
+        .judge = netsAreWhole,
+        .keepsSpacings = true});
 }
 
 TEST_P(EveryTool, Pins) {
@@ -45,6 +46,25 @@ TEST_P(EveryTool, NetsOfPins) {
   }
   work({.tools = {kPinTool},
         .commands = {kProperties, kProperties, kMinimiseConnections},
+        .changesNets = true,
+        .keepsSpacings = true});
+  EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, NetsOfFreeVias) {
+  const platform::Rect view = platform::clientRect(activeWindow());
+  send(kViaArray), platform::script::settle();
+  platform::script::pressButton(activeWindow(), {view.right / 4, view.bottom / 4});
+  platform::script::releaseButton(activeWindow(), {view.right * 3 / 4, view.bottom * 3 / 4});
+  platform::script::settle();
+  send(IDM_LET_GO);
+  constexpr int kDialogs = 60;
+  for (int i = 0; i < kDialogs; ++i) {
+    const std::string net = NameStr(NetGetPtr(1 + i * 7 % boardHeader().netCount)->name);
+    platform::script::dialog("set 57083 " + net + ", click 31340, click 31342");
+  }
+  work({.tools = {kPickFreeVias},
+        .commands = {kProperties, kProperties, kNewItem},
         .changesNets = true,
         .keepsSpacings = true});
   EXPECT_GT(undone, 0);
