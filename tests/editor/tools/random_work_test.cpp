@@ -35,7 +35,9 @@ TEST_P(EveryTool, PartsMoveAndGoAfterTheirNetsWereMinimised) {
 
 TEST_P(EveryTool, Pins) {
   prefs.allowCompEdits = 1;
-  work({{kPinTool, kPinTool, kGateSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
+  work({.tools = {kPinTool, kPinTool, kGateSwapTool},
+        .commands = {kRotate, kFollowPointer, kNewItem, kProperties},
+        .keepsSpacings = true});
 }
 
 TEST_P(EveryTool, NetsOfPins) {
