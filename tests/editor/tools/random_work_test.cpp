@@ -55,9 +55,11 @@ TEST_P(EveryTool, NetsOfPins) {
 
 TEST_P(EveryTool, NetsOfFreeVias) {
   const platform::Rect view = platform::clientRect(activeWindow());
-  send(kViaArray), platform::script::settle();
+  send(kZoomAll), send(kViaArray), platform::script::settle();
   platform::script::pressButton(activeWindow(), {view.right / 4, view.bottom / 4});
-  platform::script::releaseButton(activeWindow(), {view.right * 3 / 4, view.bottom * 3 / 4});
+  const platform::Point end{view.right * 3 / 4, view.bottom * 3 / 4};
+  platform::script::moveMouse(activeWindow(), end);
+  platform::script::releaseButton(activeWindow(), end);
   platform::script::settle();
   send(IDM_LET_GO);
   constexpr int kDialogs = 60;
@@ -66,9 +68,10 @@ TEST_P(EveryTool, NetsOfFreeVias) {
     platform::script::dialog("set 57083 " + net + ", click 31340, click 31342");
   }
   work({.tools = {kPickFreeVias},
-        .commands = {kProperties, kProperties, kNewItem},
+        .commands = {kProperties, kProperties, kFollowPointer},
         .changesNets = true,
-        .keepsSpacings = true});
+        .keepsSpacings = true},
+       12);
   EXPECT_GT(undone, 0);
 }
 
