@@ -35,9 +35,12 @@ void CopperClaim::add(const DbConn& route, int net) {
         add(layer, via.figure(placeOf(corner)), kViaClass, net);
     });
   }
-  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i))
-    if (const int layer = route.corner[i].layer)
-      add(layer, trackFigure(route, i), kTrackClass, net);
+  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i)) {
+    const int layer = route.corner[i].layer;
+    if (layer == 0) continue;
+    add(layer, trackFigure(route, i), kTrackClass, net);
+    for (const Figure& line : teardropsOf(route, i)) add(layer, line, kTrackClass, net);
+  }
 }
 
 bool CopperClaim::meets(int layer, const Figure& figure, ObjClass kind, int net) const {
@@ -109,8 +112,11 @@ bool CopperClaim::cutFrom(DbConn& connection) const {
     const bool isBroken =
         lostVias.contains(i) || (end == connection.cornerCount - 1 && lostVias.contains(end));
     const int layer = corner[i].layer;
-    if (!isBroken &&
-        (layer == 0 || !meets(layer, trackFigure(connection, i), kTrackClass, connection.net)))
+    const auto meetsClaim = [&](const Figure& figure) {
+      return meets(layer, figure, kTrackClass, connection.net);
+    };
+    if (!isBroken && (layer == 0 || !(meetsClaim(trackFigure(connection, i)) ||
+                                      std::ranges::any_of(teardropsOf(connection, i), meetsClaim))))
       continue;
     for (int k = i; k < end; ++k) corner[k].layer = 0;
     isCut = true;
