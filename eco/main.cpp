@@ -13,6 +13,7 @@
 #include "platform/process.h"
 #include "zibdb.h"
 #include "zibdb/component_names.h"
+#include "zibdb/copper_clearing.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
 

@@ -154,8 +154,7 @@ void PolarDialog::initPolarDialog() {
   form_.group(kWhere, [&] {
     fields({kCentreX, kCentreY, kRadius, kAngle, kFirstX, kFirstY});
     form_.combo(kAnchor, ud::kDropDownList, Form::kListWidth, texts_.of[kAnchor]);
-    for (const Option& anchor : kAnchors)
-      UDAddListString(kAnchor, LangStr(anchor.id), anchor.value);
+    for (const Option& anchor : kAnchors) form_.addEntry(kAnchor, LangStr(anchor.id), anchor.value);
   });
   form_.group(kMembers, [&] {
     form_.edit(kCount, Form::kValueWidth, texts_.of[kCount]);

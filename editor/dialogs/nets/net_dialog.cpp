@@ -140,7 +140,8 @@ void describe(Form& form, const NetEdit& edit) {
       form.box(box, net.flags, edit.enable(box.flag == kNetShare ? kShareColumn : kRoutingColumn),
                kThreeInRow);
   });
-  form.scrollEdit(kWeight, kWeightUnits, net.weight, kHighestWeight, edit.enable(kWeightColumn));
+  form.scrollEdit(kWeight, net.weight, edit.enable(kWeightColumn),
+                  {.most = kHighestWeight, .legend = kWeightUnits});
   form.column([&] {
     form.numberEdit(kGroup, net.group, edit.enable(kRoutingColumn));
     form.lengthEdit(kMinWidth, net.minWidth, edit.enable(kWidthsColumn));

@@ -128,8 +128,9 @@ void storeTestPoints(const Form& form) {
                     {"TEST_PT_PITCH", prefs.testPtPitch}});
 }
 
-void deleteTestPoints() {
-  if (!UAskYesNo("Are you sure you want to delete test points ?")) return;
+/// False when the person keeps them.
+bool deleteTestPoints() {
+  if (!UAskYesNo("Are you sure you want to delete test points ?")) return false;
   letGoEverywhere();
   tpClearAll();
   UrObjInvalidate();
@@ -137,7 +138,7 @@ void deleteTestPoints() {
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   WinRedrawAll();
   UMessage("Test points have been deleted.");
-  UDCancel();
+  return true;
 }
 
 // ---------------------------------------------------------------- clean-up
@@ -173,7 +174,7 @@ int UiDrcOptions() {
   Form form(kChecksDialog);
   form.group(kChecks, [&] {
     describe(form, kCheckSwitches, kTwoInRow);
-    for (const FlagBox& box : kRuleBoxes) form.box(box, drcRulesInForce, 1, kTwoInRow);
+    form.boxes(kRuleBoxes, drcRulesInForce, 1, kTwoInRow);
     describeAllAndNone(form, [&form](bool checked) {
       for (const Switch& one : kCheckSwitches) form.check(one.id, checked);
       for (const FlagBox& box : kRuleBoxes) form.check(box.id, checked);
@@ -193,7 +194,9 @@ int UiTestPointOptions() {
   form.box(kUnderComponents, header.testUnderParts);
   form.box(kPinsAsTestPoints, header.testPinsThrough);
   form.lengthEdit(kPitch, header.testPitch);
-  form.button(kDeleteTestPoints, deleteTestPoints);
+  form.button(kDeleteTestPoints, [&form] {
+    if (deleteTestPoints()) form.cancel();
+  });
   return form.run([&] { storeTestPoints(form); });
 }
 
@@ -203,7 +206,7 @@ int UiCleanupOptions() {
   const int shown = isSet ? int{prefs.dfmFlags} : int{kUsualCleanUp};
   Form form(kCleanUpDialog);
   form.group(kPasses, [&] {
-    for (const FlagBox& box : kPassBoxes) form.box(box, shown, 1, kTwoInRow);
+    form.boxes(kPassBoxes, shown, 1, kTwoInRow);
     describeAllAndNone(form, [&form](bool checked) {
       for (const FlagBox& box : kPassBoxes) form.check(box.id, checked);
       storeCleanUp(form);

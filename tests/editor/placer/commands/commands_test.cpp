@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "editor/base/lookups.h"
 #include "editor/placer/parts/wiring.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/matrix.h"
@@ -309,4 +310,16 @@ TEST_F(Placing, APickedPartDropsIntoAMatrix) {
   EXPECT_EQ(milsOf(1), moved({1000, 800}, shift));
   command(cmd::kUndo);
   EXPECT_EQ(milsOf(1), moved({2500, 1500}, shift));
+}
+
+TEST_F(Placing, TheOptionsTakeOnlyPercentages) {
+  open([](PartsBoard& board) { board.part("R1", {2500, 1500}); });
+  script::dialog("set 57888 101, click 31340, set 57888 40, set 57820 1, set 57825 0, click 31340");
+  command(cmd::kPlaceOptionsDialog);
+  EXPECT_EQ(placementStrategy().percent1[0], 40);
+  EXPECT_EQ(placementStrategy().options & 0x300, 0x300);
+  script::dialog("click 57842, click 31340");
+  command(cmd::kRenameOrder);
+  const DbPs strategy = placementStrategy();
+  EXPECT_EQ(std::pair(+strategy.primaryDir, +strategy.secondaryDir), std::pair(1, 4));
 }
