@@ -87,7 +87,8 @@ class Annealer {
       const Totals start = plScoreTotals();
       // Four times what a part adds to the whole is enough for it to go anywhere.
       const int64_t share = (start.nets + start.overlap) / std::ssize(model_.goals);
-      schedule.temperature = std::min(4 * share, start.nets + start.overlap);
+      const auto covered = kPerArea * int64_t(areaOf(model_.board));  // a larger part has no place
+      schedule.temperature = std::min({4 * share, start.nets + start.overlap, covered});
       schedule.coldest = model_.scoreDivisor / 8;
     }
     expectSteps(schedule);
