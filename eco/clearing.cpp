@@ -2,78 +2,53 @@
 
 #include "zibdb.h"
 #include "zibdb/copper.h"
-#include "zibdb/copper_claim.h"
-#include "zibdb/scratch.h"
+#include "zibdb/copper_clearing.h"
 
 namespace {
-
-std::string withNet(const PinName& pin, int net) {
-  return pin.text() + " of " + (net != 0 ? NameStr(NetGetPtr(net)->name) : "no net");
-}
-
-/// From the datum, as the editor shows it.
-std::string textOf(Point place) {
-  const std::string x = UiUnitsFromBase(place.x - boardHeader().datumX);
-  return x + ", " + UiUnitsFromBase(place.y - boardHeader().datumY);
-}
 
 /// Goes over the board's copper for the sake of one pin.
 class Clearing : public CopperVisitor {
  public:
   /// `pins` are cleared one after the other, in their order.
   Clearing(const std::set<PinName>& pins, const PinName& pin, Pad pad)
-      : pins_(pins), pin_(pin), pad_(pad), net_(netOfPad(pad.first, pad.second)) {
-    touching_.add(pad), near_.add(pad, net_);
+      : pins_(pins),
+        pin_(pin),
+        pad_(pad),
+        net_(netOfPad(pad.first, pad.second)),
+        clearing_(pin.text(), withNet(pad, net_)) {
+    clearing_.add(pad, net_);
   }
 
-  /// What it did, line by line.
   std::vector<std::string> finish() {
-    deleteRecords(kKindComponent, vias_);
-    std::vector<std::string> lines;
-    for (const std::string& name : cutNets_)
-      lines.push_back("Net " + name + " is unrouted where it came too near " + pin_.text());
-    lines.insert(lines.end(), warnings_.begin(), warnings_.end());
-    return lines;
+    deleteRecords(kKindComponent, clearing_.freeVias());
+    return clearing_.lines();
   }
 
   void route(const RoutedCopper& route) override {
     if (route.net == net_) return;
-    if (!route.connection) {
-      if (touching_.meetsRoute(route.corners)) refuse(*ObsGetPtr(route.id));
-      return;
-    }
-    const ScratchConn connection;
-    ConnCpy(connection.get(), route.connection);
-    if (!near_.cutFrom(*connection)) return;
-    ConnPut(route.id, connection.get());
-    cutNets_.insert(NameStr(NetGetPtr(connection->net)->name));
+    if (route.connection)
+      clearing_.clear(route.id);
+    else if (clearing_.touching().meetsRoute(route.corners))
+      refuse(*ObsGetPtr(route.id));
   }
 
   void pads(int component, const DbComp& record) override {
     if (component == pad_.first) return;
     for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
-      const Pad other{component, pin};
       const int net = netOfPad(component, pin);
-      if ((net_ != 0 && net_ == net) || !near_.meetsPad(other, net)) continue;
-      if (record.freeVia & kFreeViaOrTestPoint) {
-        vias_.push_back(component);
-        if (net != 0) cutNets_.insert(NameStr(NetGetPtr(net)->name));
-        continue;
-      }
-      const PinName name = pinNameOf(component, pin);
-      if (name < pin_ && pins_.contains(name)) continue;  // it has told of this already
-      warn((touching_.meetsPad(other) ? " touches " : " is too near ") + withNet(name, net));
+      if (clearing_.near().meetsPad({component, pin}, net) && !hasToldOf(component, pin))
+        clearing_.clear({component, pin}, net);
     }
   }
 
   void obstacle(const DbObs& drawn, int, int component) override {
     if (component != 0) return;
     if (drawn.kind == kObsBoardOutline) {
-      if (reachesOver(drawn)) warn(" reaches over the board's outline");
+      if (reachesOver(drawn)) clearing_.warn(" reaches over the board's outline", placed().at);
       return;
     }
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-    if (drawnNet != net_ && touching_.meets(drawn)) refuse(drawn);
+    if (drawnNet != net_ && clearing_.touching().meets(shapeOf(drawn))) refuse(drawn);
   }
 
   void text(const DbText&, int, int) override {}
@@ -86,17 +61,20 @@ class Clearing : public CopperVisitor {
                        "\" of " + owner + "; move or delete that first");
   }
 
-  void warn(const std::string& what) {
-    const PlacedPad placed(*CompGetPtr(pad_.first), pad_.second);
-    warnings_.push_back(kWarning + withNet(pin_, net_) + what + " at " + textOf(placed.at));
+  /// It was a pin's turn before.
+  bool hasToldOf(int component, int pad) const {
+    const PinName name = pinNameOf(component, pad);
+    return name < pin_ && pins_.contains(name);
   }
+
+  PlacedPad placed() const { return {*CompGetPtr(pad_.first), pad_.second}; }
 
   /// Parts that wait beside the board do not.
   bool reachesOver(const DbObs& outline) const {
     const ObstacleShape shape = shapeOf(outline);
     const DbComp& part = *CompGetPtr(pad_.first);
     const auto isOutside = [&](int pin) { return shape.excludes(PlacedPad(part, pin).at); };
-    if (touching_.meets(outline)) return true;
+    if (clearing_.touching().meets(shape)) return true;
     if (!isOutside(pad_.second)) return false;
     for (int pin = padCountOf(part); pin > 0; --pin)
       if (!isOutside(pin)) return true;
@@ -107,10 +85,7 @@ class Clearing : public CopperVisitor {
   const PinName& pin_;
   const Pad pad_;
   const int net_;
-  CopperClaim touching_{CopperClaim::kTouching}, near_{CopperClaim::kTooNear};
-  std::set<std::string> cutNets_;
-  std::vector<int> vias_;
-  std::vector<std::string> warnings_;
+  CopperClearing clearing_;
 };
 
 }  // namespace

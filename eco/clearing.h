@@ -3,8 +3,6 @@
 
 #include "eco/netlist.h"
 
-constexpr char kWarning[] = "Warning: ";  ///< begins a line that the designer must act on
-
 /// Takes up the tracks and vias, free ones too, of other nets that come too near these pins; what
 /// it did, line by line. Copper that the designer has drawn is not ours to cut: if it touches one,
 /// this refuses. Pads that meet other parts or the board's outline are a matter of placing, and get

@@ -13,6 +13,7 @@
 #include "platform/process.h"
 #include "zibdb.h"
 #include "zibdb/component_names.h"
+#include "zibdb/copper_clearing.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
 
@@ -76,6 +77,7 @@ std::vector<std::string> merge(const Files& files) {
   CompAutoSpread();
   for (const std::string& part : newParts)
     if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
+  drawSettings.teardrops = true;  // the films have them, unless a person switches them off
   for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();

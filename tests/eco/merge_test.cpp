@@ -218,8 +218,8 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
   DbComp part = *CompGetPtr(CompFind("C1"));
   part.footprint = int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
   CompPut(CompFind("C1"), &part);
-  DbSymPad pad;
-  SymGetPadIdx(CompFind("C1"), 1, &pad);
+  DbSymPad pad, other;
+  SymGetPadIdx(CompFind("C1"), 1, &pad), SymGetPadIdx(CompFind("C1"), 2, &other);
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
 
   loadDemo(), FrViaSetupDatabase();
@@ -229,6 +229,9 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
   record.name = NameCreate("FV1"), record.freeVia = kFreeVia;
   record.footprint = int16_t(FrViaPadstackFootprint(1)), record.x = pad.x, record.y = pad.y;
   FrViaPut(via, &record);
+  const int loose = FrViaCreate();
+  record.name = NameCreate("FV2"), record.x = other.x, record.y = other.y;
+  FrViaPut(loose, &record);
   DbSymPad ground;
   SymGetPadIdx(CompFind("U1"), 3, &ground);
   addRoute({CompFind("U1"), 3}, {via, 1}, {{{ground.x, ground.y}, 0}, {{pad.x, pad.y}, 0}}, "GND");
@@ -240,6 +243,7 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
   ASSERT_EQ(merge(), 0) << contentOf("said");
   EXPECT_NE(contentOf("said").find("C1.1 of XTAL1 touches H1.1 of no net at "), std::string::npos)
       << contentOf("said");
+  EXPECT_NE(contentOf("b.ECO").find("The free via of no net at "), std::string::npos);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   for (int id = 1; id <= header().componentCount; ++id) EXPECT_FALSE(FrViaIsFreeVia(id, kFreeVia));
 }

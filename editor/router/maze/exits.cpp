@@ -330,7 +330,7 @@ class Seeder {
   bool seedConnCorner(int id, const DbConn& run, int index, bool fromStart, int& cost) const {
     const DbCrn* const segment = &run.corner[fromStart ? index - 1 : index];
     const DbCrn& corner = run.corner[index];
-    if (!carriesCopper(segment->layer)) return false;
+    if (!carriesTracks(segment->layer)) return false;
     const Cell cell = cellOf(placeOf(corner));
     if (!innerCells().holds(cell) || !isRouted(segment->layer) || isArc(corner)) return true;
     const Cell a = cellOf(placeOf(segment[0])), b = cellOf(placeOf(segment[1]));

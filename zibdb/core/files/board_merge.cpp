@@ -24,6 +24,7 @@
 #include "zibdb/core/files/former_nets.h"
 #include "zibdb/core/files/merge_report.h"
 #include "zibdb/core/files/report_unit.h"
+#include "zibdb/core/files/rounding.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
@@ -59,27 +60,63 @@ class FileIds {
   std::vector<int16_t> map_;
 };
 
-/// Where the board's own obstacles or texts begin. Most of what a file brings begins elsewhere, so
-/// it has no double and need not be compared with all of them.
-template <class Record>
+/// Things of the board itself by their places. Rounding may have moved those of a file a little.
 class Places {
  public:
-  bool isTaken(const Record& record, const OwnedTable<Record>& records) {
-    if (record.owner != 0) return true;  // only the board has many
-    if (taken_.empty())
-      for (int id = records.first(0); id != 0; id = records.next(id)) take(*records.at(id));
-    return taken_.contains(placeOf(record));
+  void add(Point at, int id) { ids_.insert({{at.x, at.y}, id}); }
+
+  /// One near that place that matches, 0 none.
+  template <class Matches>
+  int find(Point at, Matches matches) const {
+    const auto place = near(at, matches);
+    return place != ids_.end() ? place->second : 0;
   }
-  void take(const Record& record) {
-    if (record.owner == 0) taken_.insert(placeOf(record));
+  /// The same, and it is not found again.
+  template <class Matches>
+  int take(Point at, Matches matches) {
+    const auto place = near(at, matches);
+    if (place == ids_.end()) return 0;
+    const int id = place->second;
+    ids_.erase(place);
+    return id;
   }
 
  private:
-  static std::pair<int, int> placeOf(const DbObs& o) { return {o.corner[0].x, o.corner[0].y}; }
-  static std::pair<int, int> placeOf(const DbText& text) { return {text.x, text.y}; }
+  using Ids = std::multimap<std::pair<int, int>, int>;
 
-  std::set<std::pair<int, int>> taken_;
+  template <class Matches>
+  Ids::const_iterator near(Point at, Matches matches) const {
+    const int reach = roundingOfFiles();
+    auto place = ids_.lower_bound({at.x - reach, -kNoCoordinate});
+    for (; place != ids_.end() && place->first.first <= at.x + reach; ++place)
+      if (std::abs(place->first.second - at.y) <= reach && matches(place->second)) return place;
+    return ids_.end();
+  }
+
+  Ids ids_;
 };
+
+/// Makes `length` the other one when only rounding lies between them.
+void snap(int32_t& length, int32_t other) {
+  if (isSameLength(length, other)) length = other;
+}
+
+/// The place in the board's drawing where the file's stands, and its size.
+void snap(DbObs& record, const DbObs& other) {
+  snap(record.width, other.width), snap(record.fillPitch, other.fillPitch);
+  snap(record.clearance, other.clearance);
+  for (int i = 0; i < std::min(record.cornerCount, other.cornerCount); i++) {
+    DbCrn& corner = record.corner[i];
+    snap(corner.x, other.corner[i].x), snap(corner.y, other.corner[i].y);
+    snap(corner.width, other.corner[i].width);
+  }
+}
+
+void snap(DbText& record, const DbText& other) {
+  snap(record.x, other.x), snap(record.y, other.y);
+  snap(record.height, other.height), snap(record.strokeWidth, other.strokeWidth);
+  snap(record.radius, other.radius);
+}
 
 /// How many footprints and mirrored padstacks a board gets with the components of a file. Every
 /// component but a free via gets a copy of its footprint; the copies that the file has go back to
@@ -114,17 +151,6 @@ class ComponentNeeds {
   std::set<int> mirrored_;
 };
 
-/// Of a footprint, or minus a component.
-void deleteDrawing(int owner) {
-  const auto idsOf = [owner](const auto& records) {
-    std::vector<int> ids;
-    for (int id = records.first(owner); id != 0; id = records.next(id)) ids.push_back(id);
-    return ids;
-  };
-  deleteRecords(kKindObstacle, idsOf(activeDb->obstacles->records));
-  deleteRecords(kKindText, idsOf(activeDb->texts->records));
-}
-
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -154,7 +180,10 @@ class Merge {
     reportMerge("Loading merge file %s", path_);
     const int due = activeDb->header.flags & kBoardBackAnnotationDue;
     activeDb->header.strategyEntry = 0;
-    if (flags_ & kLoadComponents) activeDb->header.flags |= kPendingReconnect | kPendingConnections;
+    if (flags_ & kLoadComponents) {
+      const int drawing = version_.flags & (kPendingOutlines | kPendingNames);
+      activeDb->header.flags |= drawing | kPendingReconnect | kPendingConnections;
+    }
     if (flags_ & kLoadColorRules)
       while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
 
@@ -205,6 +234,9 @@ class Merge {
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
+  int obstacleThere(const DbObs& record);
+  bool isTextThere(const DbText& record);
+  void deleteDrawingOf(int owner);
   bool isSeenFromBelow(int owner) const;
   void colorRule(DbColor& record);
   void attribute(DbAttr& record);
@@ -235,9 +267,8 @@ class Merge {
   std::set<int> withoutDrawing_;  ///< components that the file has on a footprint itself
   std::vector<PartNames> formerNames_;
   std::optional<FormerNets> formerNets_;
-  std::optional<std::multimap<std::pair<int, int>, int>> formerVias_;  ///< free ones by place
-  Places<DbObs> obstaclePlaces_;
-  Places<DbText> textPlaces_;
+  std::optional<Places> formerVias_;  ///< free ones
+  std::optional<Places> obstaclePlaces_, textPlaces_;
   std::vector<int> newLayers_;
   struct Cluster {
     int component, fileHead;
@@ -248,6 +279,7 @@ class Merge {
     std::string name;
   };
   std::vector<ViaPadstack> viaPadstacks_;  ///< of the file, as pads may need them
+  std::set<int> onOtherVias_;              ///< the file's footprints of free vias that it lacks
   std::string lastViaName_[2];             ///< of free vias, of test points
 };
 
@@ -479,7 +511,9 @@ void Merge::footprint(DbSym& record) {
   const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
     int16_t& padstack = record.pad[i].padstack;
-    padstack = int16_t(forVias && !padstacks_[padstack] ? 1 : padstackOfPad(padstack));
+    const bool isOther = forVias && !padstacks_[padstack];
+    if (isOther) onOtherVias_.insert(position);
+    padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
   }
   int id = record.original ? 0 : SymFind(file_->name(0));
   record.original = 0;
@@ -492,7 +526,7 @@ void Merge::footprint(DbSym& record) {
     const ScratchSym board;
     SymGetHeader(id, board.get());
     record.uid = board->uid;
-    deleteDrawing(id);  // that of the file comes with it
+    deleteDrawingOf(id);  // that of the file comes with it
   } else {
     id = SymCreate();
   }
@@ -518,6 +552,18 @@ int Merge::counterpartOfCopy(const DbSym& record) const {
   return 0;
 }
 
+/// Of a footprint, or minus a component.
+void Merge::deleteDrawingOf(int owner) {
+  const auto idsOf = [owner](const auto& records) {
+    std::vector<int> ids;
+    for (int id = records.first(owner); id != 0; id = records.next(id)) ids.push_back(id);
+    return ids;
+  };
+  deleteRecords(kKindObstacle, idsOf(activeDb->obstacles->records));
+  deleteRecords(kKindText, idsOf(activeDb->texts->records));
+  obstaclePlaces_.reset(), textPlaces_.reset();  // the others have new ids
+}
+
 void Merge::package(DbPack& record) {
   completePackage(*file_);
   int id = PackFind(file_->name(0));
@@ -541,11 +587,13 @@ void Merge::component(DbComp& record) {
     record.flags &= ~kCompBottom;
     if (*ownFootprint->second) record.flags |= kCompBottom;
   }
+  const int fileFootprint = record.footprint;
   mapIds(kKindFootprint, footprints_, kKindComponent, &record);
   mapIds(kKindPackage, packages_, kKindComponent, &record);
   completeComponent(*file_);
   record.x += dx_;
   record.y += dy_;
+  if (onOtherVias_.contains(fileFootprint)) formerNets_->noteOtherVia({record.x, record.y});
   const int fileHead = record.cluster;
   record.cluster = 0;
   record.uid = 0;
@@ -590,7 +638,7 @@ int Merge::componentToUpdate(DbComp& record) {
     record.uid = board.uid;
     formerNets_->noteUpdate(id);
     formerNames_.emplace_back(id);
-    deleteDrawing(-id);
+    deleteDrawingOf(-id);
     reportMerge("Component %s copied, existing comp updated", name.c_str());
     return id;
   }
@@ -614,20 +662,14 @@ int Merge::viaToUpdate(const DbComp& record) {
     formerVias_.emplace();
     for (int id = 1; id <= activeDb->header.componentCount; id++)
       if (const DbComp& via = *CompGetPtr(id); via.freeVia & kFreeViaOrTestPoint)
-        formerVias_->insert({{via.x, via.y}, id});
+        formerVias_->add({via.x, via.y}, id);
   }
-  constexpr int kRounding = 2;  // where the file has another unit or datum
-  const auto first = formerVias_->lower_bound({record.x - kRounding, -kNoCoordinate});
-  for (auto via = first; via != formerVias_->end(); ++via) {
-    const auto [place, id] = *via;
-    if (place.first > record.x + kRounding) break;
-    if (std::abs(place.second - record.y) > kRounding) continue;
-    if ((CompGetPtr(id)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) continue;
-    formerVias_->erase(via);  // it stands for one of the file
-    formerNets_->noteUpdate(id);
-    return id;
-  }
-  return 0;
+  // It stands for one of the file.
+  const int id = formerVias_->take({record.x, record.y}, [&](int via) {
+    return ((CompGetPtr(via)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) == 0;
+  });
+  if (id != 0) formerNets_->noteUpdate(id);
+  return id;
 }
 
 void Merge::joinClusters() {
@@ -674,6 +716,7 @@ void Merge::connection(DbConn& record) {
     const int padstack = padstacks_[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
     corner.via = uint8_t(forVias ? padstack : 1);
+    if (!forVias) formerNets_->noteOtherVia(placeOf(corner));
   }
   if (record.net != 0) storeRecord(*file_, kKindConnection);
 }
@@ -706,13 +749,29 @@ void Merge::obstacle(DbObs& record) {
   }
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsPourOption40) record.kind = kObsCopperPour;
-  if (obstaclePlaces_.isTaken(record, activeDb->obstacles->records) &&
-      ObsFindSame(1, 0, &record, 0))
-    return;
+  const int same = obstacleThere(record);
+  if (record.owner == 0) formerNets_->noteDrawing(same ? *ObsGetPtr(same) : record, same == 0);
+  if (same != 0) return;
   record.uid = 0;
   record.name = -1;
-  ObsPut(ObsCreate(), &record);
-  obstaclePlaces_.take(record);
+  const int id = ObsCreate();
+  ObsPut(id, &record);
+  if (record.owner == 0) obstaclePlaces_->add(placeOf(record.corner[0]), id);
+}
+
+int Merge::obstacleThere(const DbObs& record) {
+  if (record.owner != 0) return ObsFindSame(1, 0, &record, 0);
+  if (!obstaclePlaces_) {
+    obstaclePlaces_.emplace();
+    for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id))
+      obstaclePlaces_->add(placeOf(ObsGetPtr(id)->corner[0]), id);
+  }
+  const ScratchObs snapped;
+  return obstaclePlaces_->find(placeOf(record.corner[0]), [&](int id) {
+    std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
+    snap(*snapped, *ObsGetPtr(id));
+    return ObsFindSame(id, 0, snapped.get(), 0) == id;
+  });
 }
 
 void Merge::text(DbText& record) {
@@ -722,13 +781,27 @@ void Merge::text(DbText& record) {
     record.y += dy_;
   }
   if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
-  if (textPlaces_.isTaken(record, activeDb->texts->records) &&
-      (TextFindSame(1, 0, &record, 0) || isFreeTextThere(record)))
-    return;
+  if (isTextThere(record)) return;
   record.uid = 0;
   record.name = -1;
-  TextPut(TextCreate(), &record);
-  textPlaces_.take(record);
+  const int id = TextCreate();
+  TextPut(id, &record);
+  if (record.owner == 0) textPlaces_->add({record.x, record.y}, id);
+}
+
+bool Merge::isTextThere(const DbText& record) {
+  if (record.owner != 0) return TextFindSame(1, 0, &record, 0) || isFreeTextThere(record);
+  DbText other;
+  if (!textPlaces_) {
+    textPlaces_.emplace();
+    for (int id = TextBoardFirst(); id != 0; id = TextNext(id))
+      TextGet(id, &other), textPlaces_->add({other.x, other.y}, id);
+  }
+  return textPlaces_->find({record.x, record.y}, [&](int id) {
+    DbText snapped = record;
+    TextGet(id, &other), snap(snapped, other);
+    return TextFindSame(id, 0, &snapped, 0) == id || isFreeTextThere(snapped);
+  }) != 0;
 }
 
 void Merge::colorRule(DbColor& record) {

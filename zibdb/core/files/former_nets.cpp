@@ -4,6 +4,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/merge_report.h"
+#include "zibdb/core/files/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/geometry.h"
@@ -19,46 +20,197 @@ void eachEnd(const DbConn& connection, Visit visit) {
   if (connection.toComp != 0) visit(Pad{connection.toComp, connection.toPin});
 }
 
+/// Of what lies on the board.
+template <class Visit>
+void eachPad(Visit visit) {
+  for (int id = 1; id <= activeDb->header.componentCount; ++id) {
+    const DbComp& component = *CompGetPtr(id);
+    if (component.flags & kCompNotPlaced) continue;
+    for (int pin = 1; pin <= padCountOf(component); ++pin) visit(Pad{id, pin});
+  }
+}
+
+int netIn(const std::map<Pad, int>& nets, Pad pad) {
+  const auto net = nets.find(pad);
+  return net != nets.end() ? net->second : 0;
+}
+
+/// Enough to know it again.
+std::array<int, 5> drawingOf(const DbObs& drawn) {
+  return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
+}
+
+void report(const CopperClearing& clearing) {
+  for (const std::string& line : clearing.lines()) reportMerge("%s", line.c_str());
+}
+
 }  // namespace
 
-FormerNets::FormerNets() : connections_(activeDb->header.connectionCount) {}
+FormerNets::FormerNets()
+    : connections_(activeDb->header.connectionCount),
+      components_(activeDb->header.componentCount) {}
 
 void FormerNets::noteUpdate(int component) {
   const DbComp& record = *CompGetPtr(component);
+  updatedParts_[component] = {record.x, record.y};
   for (int pin = 1; pin <= padCountOf(record); ++pin)
     updated_.emplace(Pad{component, pin}, PlacedPad(record, pin));
 }
 
-void FormerNets::readFile() {
-  MzLevTableInit();
-  std::map<Pad, int> formerNet;
-  for (int id = 1; id <= connections_; ++id)
-    eachEnd(*ConnGetPtr(id), [&](Pad pad) { formerNet[pad] = ConnGetPtr(id)->net; });
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+void FormerNets::noteDrawing(const DbObs& drawn, bool isNew) {
+  if (isAmong(kDrawnCopper, drawn.kind)) drawnByFile_.emplace(drawingOf(drawn), isNew);
+}
+
+/// A library says nothing of them.
+bool FormerNets::fileHasNets() const { return activeDb->header.connectionCount > connections_; }
+
+void FormerNets::readNets() {
+  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
+    std::map<Pad, int>& nets = id <= connections_ ? netOnBoard_ : netInFile_;
+    eachEnd(connection, [&](Pad pad) { nets[pad] = connection.net; });
+    if (id <= connections_) continue;
     netsOfFile_.insert(connection.net);
     if (hasTrack(connection)) routedByFile_.insert(connection.net);
-    copperOfFile_.add(connection, connection.net);
-    eachEnd(connection, [&](Pad pad) {
-      netInFile_[pad] = connection.net;
-      if (!updated_.contains(pad)) copperOfFile_.add(pad, connection.net);
-    });
   }
-  const auto netIn = [](const std::map<Pad, int>& nets, Pad pad) {
-    const auto net = nets.find(pad);
-    return net != nets.end() ? net->second : 0;
-  };
-  for (const auto& [pad, before] : updated_) {
-    const int net = netIn(netInFile_, pad);
-    if (hasMoved(pad) || net != netIn(formerNet, pad)) copperOfFile_.add(pad, net);
-  }
+}
+
+// ----------------------------------------------------------------- what is whose, and what is new
+
+bool FormerNets::isOfFile(int component) const {
+  return component > components_ || updatedParts_.contains(component);
 }
 
 /// Or has another shape.
 bool FormerNets::hasMoved(Pad pad) const {
   const PlacedPad &before = updated_.at(pad), now(*CompGetPtr(pad.first), pad.second);
-  return now.at != before.at || now.padstack != before.padstack;
+  return !isSamePlace(now.at, before.at) || now.padstack != before.padstack;
 }
+
+int FormerNets::netNow(Pad pad) const {
+  return netIn(isOfFile(pad.first) && fileHasNets() ? netInFile_ : netOnBoard_, pad);
+}
+
+FormerNets::Origin FormerNets::originOf(Pad pad) const {
+  if (!isOfFile(pad.first)) return Origin::kBoard;
+  const bool isAsBefore =
+      updated_.contains(pad) && !hasMoved(pad) && netNow(pad) == netIn(netOnBoard_, pad);
+  return isAsBefore ? Origin::kBoth : Origin::kFile;
+}
+
+FormerNets::Origin FormerNets::originOf(const DbObs& drawn, int component) const {
+  if (component != 0) {
+    if (!isOfFile(component)) return Origin::kBoard;
+    const auto before = updatedParts_.find(component);
+    const DbComp& now = *CompGetPtr(component);
+    return before != updatedParts_.end() && isSamePlace(before->second, {now.x, now.y})
+               ? Origin::kBoth
+               : Origin::kFile;
+  }
+  const auto inFile = drawnByFile_.find(drawingOf(drawn));
+  if (inFile == drawnByFile_.end()) return Origin::kBoard;
+  return inFile->second ? Origin::kFile : Origin::kBoth;
+}
+
+// ------------------------------------------------------------------- copper that keeps off another
+
+/// Drawn copper in its places.
+template <class Visit>
+void FormerNets::eachDrawing(Visit visit) const {
+  const auto isCopper = [](const DbObs& drawn) {
+    return isAmong(kDrawnCopper, drawn.kind) && isRoutingLayer(drawn.layer);
+  };
+  const ScratchObs placed;
+  for (const auto& [id, component] : placedObstacles(isCopper)) {
+    if (component != 0 && CompGetPtr(component)->flags & kCompNotPlaced) continue;
+    const DbObs& drawn = *ObsGetPtr(id);
+    const int pin = tiedPinOf(drawn), net = pin ? netNow({component, pin}) : drawn.net;
+    placeObstacle(drawn, component, placed.get());
+    visit(originOf(drawn, component), shapeOf(*placed), std::max(net, 0), drawn);
+  }
+}
+
+void FormerNets::claimRoom() {
+  eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs&) {
+    if (origin == Origin::kBoard) stays_.add(shape, net);
+    if (origin == Origin::kFile) comes_.add(shape, net);
+  });
+  eachPad([&](Pad pad) {
+    const Origin origin = originOf(pad);
+    if (isFreeVia(pad.first)) return;
+    if (origin == Origin::kBoard) stays_.add(pad, netNow(pad));
+    if (origin == Origin::kFile) comes_.add(pad, netNow(pad));
+  });
+}
+
+/// They may be too large for their places among the file's own copper.
+void FormerNets::clearOtherVias() {
+  if (otherVias_.empty()) return;
+  CopperClearing others("other copper of the file", "Other copper of the file");
+  const auto isOther = [&](Point at) { return otherVias_.contains({at.x, at.y}); };
+  std::vector<Pad> vias;
+  eachPad([&](Pad pad) {
+    const DbComp& part = *CompGetPtr(pad.first);
+    if (!isOfFile(pad.first)) return;
+    if (isFreeVia(pad.first) && isOther({part.x, part.y}))
+      vias.push_back(pad);
+    else
+      others.add(pad, netNow(pad));
+  });
+  const ScratchConn route;
+  std::vector<int> routes;
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+    ConnGet(id, route.get());
+    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) {
+      if (corner.via == 0 || !isOther(placeOf(corner))) continue;
+      corner.via = 0;
+      if (routes.empty() || routes.back() != id) routes.push_back(id);
+    }
+    others.add(*route, route->net);
+  }
+  for (const Pad& via : vias) {
+    if (others.clear(via, netNow(via)))
+      goneVias_.insert(via.first);
+    else
+      others.add(via, netNow(via));
+  }
+  for (const int id : routes) {
+    others.clear(id, CopperClearing::kVias);
+    others.add(*ConnGetPtr(id), ConnGetPtr(id)->net);
+  }
+  report(others);
+}
+
+void FormerNets::clearFile() {
+  clearOtherVias();
+  eachPad([&](Pad pad) {
+    if (!isFreeVia(pad.first) || originOf(pad) != Origin::kFile) return;
+    if (goneVias_.contains(pad.first)) return;
+    if (stays_.clear(pad, netNow(pad)))
+      goneVias_.insert(pad.first);
+    else
+      comes_.add(pad, netNow(pad));
+  });
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+    stays_.clear(id);
+    comes_.add(*ConnGetPtr(id), ConnGetPtr(id)->net);
+  }
+}
+
+/// Less its nets.
+void FormerNets::clearBoard() {
+  eachPad([&](Pad pad) {
+    const int net = netNow(pad);
+    if (originOf(pad) != Origin::kBoard || (isFreeVia(pad.first) && net != 0)) return;
+    if (comes_.clear(pad, net)) goneVias_.insert(pad.first);
+  });
+  eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs& drawn) {
+    if (origin != Origin::kBoard || !comes_.touching().meets(shape, net)) return;
+    comes_.warn(std::string(" touches the copper \"") + NameStr(drawn.name) + "\"", shape.start);
+  });
+}
+
+// ------------------------------------------------------------------------------------------- nets
 
 FormerNets::Net FormerNets::formerNet(int net) const {
   Net former;
@@ -83,13 +235,10 @@ FormerNets::Fate FormerNets::fateOf(int net, const Net& former, CopperClaim& lea
       continue;
     }
     isConcerned = true;
-    const auto now = netInFile_.find(pad);
-    const bool stays = now != netInFile_.end() && now->second == net;
+    const bool stays = netNow(pad) == net;
     keepsPins |= stays;
-    const DbComp& part = *CompGetPtr(pad.first);
     if (!stays)
-      reportMerge("Pin %s.%s taken out of net %s", NameStr(part.name),
-                  NameStr(SymGetPadPtr(part.footprint, pad.second)->pinName),
+      reportMerge("Pin %s taken out of net %s", nameOfPad(pad).c_str(),
                   NameStr(NetGetPtr(net)->name));
     if (!stays || hasMoved(pad)) leavers.add(pad, before->second);
   }
@@ -100,26 +249,23 @@ FormerNets::Fate FormerNets::fateOf(int net, const Net& former, CopperClaim& lea
 
 /// Sets aside what stays.
 void FormerNets::cut(const Net& former, const CopperClaim& leavers) {
-  std::set<int> vias;
-  for (const Pad& via : former.vias) {
-    const int net = ConnGetPtr(former.connections[0])->net;
-    if (leavers.meetsPad(via) || copperOfFile_.meetsPad(via, net)) vias.insert(via.first);
-  }
+  for (const Pad& via : former.vias)
+    if (leavers.meetsPad(via)) goneVias_.insert(via.first);
   const ScratchConn connection;
   for (const int id : former.connections) {
     ConnGet(id, connection.get());
     if (leavers.has({connection->fromComp, connection->fromPin}) ||
-        vias.contains(connection->fromComp))
+        goneVias_.contains(connection->fromComp))
       connection->fromComp = connection->fromPin = 0;
-    if (leavers.has({connection->toComp, connection->toPin}) || vias.contains(connection->toComp))
+    if (leavers.has({connection->toComp, connection->toPin}) ||
+        goneVias_.contains(connection->toComp))
       connection->toComp = connection->toPin = 0;
     DbConn& rest = *connection;
     rest.flags &= ~kConnThroughPlane;
-    leavers.cutFrom(rest), copperOfFile_.cutFrom(rest);
+    leavers.cutFrom(rest);
     const bool hasEnds = rest.fromComp != 0 && rest.toComp != 0;
     if (hasEnds || hasTrack(rest) || hasVia(rest)) saveConnCopy(&rest);
   }
-  goneVias_.merge(vias);
 }
 
 /// What was set aside of these nets, with the connections of the file.
@@ -139,21 +285,28 @@ void FormerNets::traceAnew(const std::vector<int>& nets) const {
 }
 
 void FormerNets::giveWay() {
-  // A library, or a file without nets, says nothing of them.
-  if (updated_.empty() || activeDb->header.connectionCount == connections_) return;
-  readFile();
+  MzLevTableInit();
+  readNets();
+  claimRoom(), clearFile(), clearBoard();
   std::vector<int> replaced, cutNets;
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     const Net former = formerNet(net);
     CopperClaim leavers(CopperClaim::kTouching);
-    const Fate fate = fateOf(net, former, leavers);
-    if (fate == Fate::kUntouched) continue;
-    if (fate == Fate::kCut) cut(former, leavers), cutNets.push_back(net);
-    if (fate == Fate::kReplaced)
+    const bool isInFile = fileHasNets() && !updated_.empty();
+    const Fate fate = isInFile ? fateOf(net, former, leavers) : Fate::kUntouched;
+    if (fate == Fate::kReplaced) {
       for (const Pad& via : former.vias) goneVias_.insert(via.first);
-    replaced.insert(replaced.end(), former.connections.begin(), former.connections.end());
+    } else {
+      for (const Pad& via : former.vias)
+        if (comes_.clear(via, net)) goneVias_.insert(via.first);
+      for (const int id : former.connections) comes_.clear(id);
+    }
+    if (fate == Fate::kCut) cut(former, leavers), cutNets.push_back(net);
+    if (fate != Fate::kUntouched)
+      replaced.insert(replaced.end(), former.connections.begin(), former.connections.end());
   }
   deleteRecords(kKindConnection, replaced);
   traceAnew(cutNets);
+  report(stays_), report(comes_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
 }

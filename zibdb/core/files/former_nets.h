@@ -1,23 +1,31 @@
-// What becomes of a board's nets when a file updates its parts.
+// What becomes of a board's copper when a file brings parts, tracks and drawings.
 //
 // The connections of both are in the table then. A pin that the file has on another net, or on
 // none, leaves its own with its copper. Where the file has all parts of a net and has routed it,
-// its copper takes the place of the former; of other nets the former stays, less what comes too
-// near to that of the file. Nets that the file does not speak of are not touched.
+// its copper takes the place of the former; of other nets the former stays.
+//
+// No two nets may meet after that. Tracks and vias of the board give way to what the file brings or
+// moves, and those of the file to the parts and drawings that only the board has. What both have
+// stands as the file has it.
 #pragma once
 
+#include <array>
 #include <map>
 #include <set>
 #include <vector>
 
-#include "zibdb/copper_claim.h"
+#include "zibdb/copper_clearing.h"
 
 class FormerNets {
  public:
   FormerNets();
 
   void noteUpdate(int component);  ///< before the file's record takes its place
-  void giveWay();                  ///< once the file's parts are in their places
+  /// The file has this drawing of the board itself; `isNew`: the board had not.
+  void noteDrawing(const DbObs& drawn, bool isNew);
+  /// A via of the file that has a padstack of the board there.
+  void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
+  void giveWay();  ///< once the file's parts are in their places
 
  private:
   struct Net {
@@ -27,18 +35,36 @@ class FormerNets {
     bool isRouted = false;
   };
   enum class Fate { kUntouched, kReplaced, kCut };
+  enum class Origin { kBoard, kBoth, kFile };  ///< kFile: it was not there before, or elsewhere
+  using Drawing = std::array<int, 5>;
 
-  void readFile();
+  bool fileHasNets() const;
+  void readNets();
+  bool isOfFile(int component) const;
   bool hasMoved(Pad updated) const;
+  int netNow(Pad pad) const;
+  Origin originOf(Pad pad) const;
+  Origin originOf(const DbObs& drawn, int component) const;
+  template <class Visit>
+  void eachDrawing(Visit visit) const;
+  void claimRoom();
+  void clearOtherVias();
+  void clearFile();
+  void clearBoard();
+
   Net formerNet(int net) const;
   Fate fateOf(int net, const Net& former, CopperClaim& leavers) const;
   void cut(const Net& former, const CopperClaim& leavers);
   void traceAnew(const std::vector<int>& nets) const;
 
-  const int connections_;  ///< those of the board come first
+  const int connections_, components_;  ///< those of the board come first
+  std::map<int, Point> updatedParts_;   ///< with their former places
   std::map<Pad, PlacedPad> updated_;
-  std::map<Pad, int> netInFile_;
+  std::map<Drawing, bool> drawnByFile_;
+  std::set<std::pair<int, int>> otherVias_;
+  std::map<Pad, int> netInFile_, netOnBoard_;
   std::set<int> netsOfFile_, routedByFile_;
-  CopperClaim copperOfFile_{CopperClaim::kTooNear};
+  CopperClearing stays_{"copper of the board", "Copper of the board"};
+  CopperClearing comes_{"copper of the file", "Copper of the file"};
   std::set<int> goneVias_;
 };

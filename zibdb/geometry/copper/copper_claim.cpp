@@ -13,6 +13,10 @@ void eachCopperLayer(Visit visit) {
     if (!(LevGetPtr(layer)->flags & (kLayerDocument | kLayerDrill | kLayerUnused))) visit(layer);
 }
 
+void unroute(DbConn& connection, int from, int end) {
+  for (int i = from; i < end; ++i) connection.corner[i].layer = 0;
+}
+
 }  // namespace
 
 void CopperClaim::add(Pad pad, int net) {
@@ -35,12 +39,30 @@ void CopperClaim::add(const DbConn& route, int net) {
         add(layer, via.figure(placeOf(corner)), kViaClass, net);
     });
   }
-  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i))
-    if (const int layer = route.corner[i].layer)
-      add(layer, trackFigure(route, i), kTrackClass, net);
+  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i)) {
+    const int layer = route.corner[i].layer;
+    if (layer == 0) continue;
+    add(layer, trackFigure(route, i), kTrackClass, net);
+    for (const Figure& line : teardropsOf(route, i)) add(layer, line, kTrackClass, net);
+  }
+}
+
+void CopperClaim::add(const ObstacleShape& drawn, int net) {
+  eachCopperLayer([&](int layer) {
+    for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer))
+      add(layer, edge.figure, drawn.objClass(), net);
+  });
+  if (isFilledKind(drawn.kind)) areas_.emplace_back(drawn, net);
+}
+
+/// All of the figure, or its edges meet.
+bool CopperClaim::covers(const ObstacleShape& drawn, const Figure& figure) {
+  return drawn.holds({rounded(figure.spot[0].x), rounded(figure.spot[0].y)});
 }
 
 bool CopperClaim::meets(int layer, const Figure& figure, ObjClass kind, int net) const {
+  for (const auto& [area, own] : areas_)
+    if ((own == 0 || own != net) && area.isOn(layer) && covers(area, figure)) return true;
   const std::vector<Piece>& copper = copper_[layer];
   if (copper.empty()) return false;
   const Extents box = figure.extents();
@@ -70,15 +92,13 @@ bool CopperClaim::meetsPad(Pad other, int net) const {
   return false;
 }
 
-bool CopperClaim::meets(const DbObs& placed) const {
-  const ObstacleShape shape = shapeOf(placed);
+bool CopperClaim::meets(const ObstacleShape& drawn, int net) const {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-    if (placed.layer != 0 && placed.layer != layer) continue;
-    for (const ObstacleShape::Edge& edge : shape.edges)
-      if (meets(layer, edge.figure, kTrackClass, 0)) return true;
-    if (!isFilledKind(placed.kind)) continue;
+    for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer))
+      if (meets(layer, edge.figure, drawn.objClass(), net)) return true;
+    if (!isFilledKind(drawn.kind) || !drawn.isOn(layer)) continue;
     for (const Piece& own : copper_[layer])
-      if (shape.holds({rounded(own.figure.spot[0].x), rounded(own.figure.spot[0].y)})) return true;
+      if ((own.net == 0 || own.net != net) && covers(drawn, own.figure)) return true;
   }
   return false;
 }
@@ -93,27 +113,35 @@ bool CopperClaim::meetsRoute(RouteCorners route) const {
 }
 
 bool CopperClaim::cutFrom(DbConn& connection) const {
-  bool isCut = false;
-  DbCrn* const corner = connection.corner;
-  std::set<int> lostVias;
-  for (int i = 0; i < connection.cornerCount; ++i) {
-    if (corner[i].via == 0 || !meetsVia(placeOf(corner[i]), corner[i].via, connection.net))
+  bool isCut = cutViasFrom(connection);
+  for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
+    end = nextCorner(connection, i);
+    const int layer = connection.corner[i].layer;
+    const auto meetsClaim = [&](const Figure& figure) {
+      return meets(layer, figure, kTrackClass, connection.net);
+    };
+    if (layer == 0 || !(meetsClaim(trackFigure(connection, i)) ||
+                        std::ranges::any_of(teardropsOf(connection, i), meetsClaim)))
       continue;
-    corner[i].via = 0;
-    lostVias.insert(i);
+    unroute(connection, i, end);
     isCut = true;
+  }
+  return isCut;
+}
+
+bool CopperClaim::cutViasFrom(DbConn& connection) const {
+  std::set<int> lost;
+  for (int i = 0; i < connection.cornerCount; ++i) {
+    DbCrn& corner = connection.corner[i];
+    if (corner.via == 0 || !meetsVia(placeOf(corner), corner.via, connection.net)) continue;
+    corner.via = 0;
+    lost.insert(i);
   }
   for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
     end = nextCorner(connection, i);
     // A track goes with its via, or the connection would count as routed across the break.
-    const bool isBroken =
-        lostVias.contains(i) || (end == connection.cornerCount - 1 && lostVias.contains(end));
-    const int layer = corner[i].layer;
-    if (!isBroken &&
-        (layer == 0 || !meets(layer, trackFigure(connection, i), kTrackClass, connection.net)))
-      continue;
-    for (int k = i; k < end; ++k) corner[k].layer = 0;
-    isCut = true;
+    if (lost.contains(i) || (end == connection.cornerCount - 1 && lost.contains(end)))
+      unroute(connection, i, end);
   }
-  return isCut;
+  return !lost.empty();
 }

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "zibdb/drawn_copper.h"
 #include "zibdb/routed_copper.h"
 
 using Pad = std::pair<int, int>;  ///< component and pad
@@ -21,15 +22,17 @@ class CopperClaim {
   void add(Pad pad, int net = 0);  ///< where it lies now
   void add(Pad pad, const PlacedPad& placed, int net = 0);
   void add(const DbConn& route, int net);
+  void add(const ObstacleShape& drawn, int net);
 
   bool has(Pad pad) const { return pads_.contains(pad); }
   bool meetsVia(Point at, int padstack, int net = 0) const;
   bool meetsPad(Pad other, int net = 0) const;
-  bool meets(const DbObs& placed) const;
+  bool meets(const ObstacleShape& drawn, int net = 0) const;
   bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
 
   /// Unroutes the segments and takes away the vias that meet it; whether there were any.
   bool cutFrom(DbConn& connection) const;
+  bool cutViasFrom(DbConn& connection) const;  ///< the same for vias, with the tracks at them
 
  private:
   struct Piece {
@@ -42,8 +45,10 @@ class CopperClaim {
     copper_[layer].push_back({figure, figure.extents(), kind, net});
   }
   bool meets(int layer, const Figure& figure, ObjClass kind, int net) const;
+  static bool covers(const ObstacleShape& drawn, const Figure& figure);
 
   const Reach reach_;
   std::set<Pad> pads_;
   std::vector<Piece> copper_[kMaxLayers + 1];
+  std::vector<std::pair<ObstacleShape, int>> areas_;  ///< with their nets
 };

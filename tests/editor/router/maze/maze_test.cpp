@@ -368,6 +368,11 @@ TEST_F(Router, WindowsCoverTheBoardRowByRowFromTheMiddle) {
   EXPECT_EQ(visited, (std::vector<Point>{
                          {-1, 0}, {1, 0}, {0, 1}, {-1, 1}, {1, 1}, {0, -1}, {-1, -1}, {1, -1}}));
 
+  unrouted({0, 0}, {10, 10});
+  changeHeader([](dbView& header) { header.xMin = header.yMin = -1000 * kStep; });
+  while (nextWindow())
+    ASSERT_LE(std::abs(boardHeader().currentWindowX), 2 * kStep) << "no connection is near";
+
   UrState.strategy.overlapX = UrState.strategy.overlapY = kSide;
   int windows = 0;
   while (nextWindow()) ASSERT_LT(++windows, 1000) << "windows that overlap wholly still move on";

@@ -7,8 +7,10 @@
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/outside_file.h"
+#include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -104,14 +106,14 @@ TEST_F(BoardMerge, GivesViasAPadstackThatTheBoardHasForVias) {
   {
     OutsideFile file("five.ZIB");
     file.ground(5).footprint("TWO", {{0, 0, 0, 4, 0, 0}, {0, 3000, 0, 5, 0, 0}});
-    file.component("X1", 1, 200000, 300000).component("X2", 1, 260000, 300000).net("X");
+    file.component("X1", 1, 200000, 400000).component("X2", 1, 260000, 400000).net("X");
     DbConn route = {};
     route.fromComp = route.fromPin = route.toPin = route.net = 1;
     route.toComp = 2;
     route.cornerCount = 3;
-    route.corner[0] = {200000, 300000, 600, 0, 1, 0, 0, 0};
-    route.corner[1] = {230000, 300000, 600, 5, 2, 0, 0, 0};
-    route.corner[2] = {260000, 300000, 0, 0, 0, 0, 0, 0};
+    route.corner[0] = {200000, 400000, 600, 0, 1, 0, 0, 0};
+    route.corner[1] = {230000, 400000, 600, 5, 2, 0, 0, 0};
+    route.corner[2] = {260000, 400000, 0, 0, 0, 0, 0, 0};
     file.add(kKindConnection, &route);
   }
   writeTwoParts("board.ZIB");
@@ -216,7 +218,53 @@ TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
   }
 }
 
-TEST_F(BoardMerge, KnowsAFreeViaThatRoundingHasMoved) {
+TEST_F(BoardMerge, PutsNoTwoNetsTogetherUntold) {
+  enum Layer { kTop = 1, kBottom };
+  const struct {
+    const char *what, *told;
+    Point from;  ///< where X1 stands; X2 stands above the board's track
+    Layer layer;
+    bool boardStays, fileStays;
+  } cases[] = {
+      {"on the other side", "", {230000, 270000}, kBottom, true, true},
+      {"a track over a track", "Net N1 is unrouted", {230000, 270000}, kTop, false, true},
+      {"a track over a pad", "Net X is unrouted", {203000, 270000}, kBottom, true, false},
+      {"a pad on a track", "Net N1 is unrouted", {230000, 300000}, kBottom, false, true},
+      {"a pad on a pad", "touches U2.1 of N1 at ", {257000, 300000}, kBottom, false, false},
+  };
+  for (const auto& [what, told, from, layer, boardStays, fileStays] : cases) {
+    SCOPED_TRACE(what);
+    {
+      OutsideFile file("over.ZIB");
+      file.ground().footprint("ONE", {{0, 0, 0, 1, 0, 0}}).net("X");
+      file.component("X1", 1, from.x, from.y).component("X2", 1, from.x, 330000);
+      DbConn route = {};
+      route.fromComp = route.fromPin = route.toPin = route.net = 1, route.toComp = 2;
+      route.cornerCount = 2;
+      route.corner[0] = {from.x, from.y, 480, 0, uint8_t(layer), 0, 0, 0};
+      route.corner[1] = {from.x, 330000, 0, 0, 0, 0, 0, 0};
+      file.add(kKindConnection, &route);
+    }
+    writeTwoParts("board.ZIB");
+    ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+    ScratchConn route;
+    ConnGet(1, route.get());
+    route->corner[0].layer = kTop, route->corner[0].width = 480;
+    ConnPut(1, route.get());
+    for (int times = 1; times <= 2; times++) {
+      ASSERT_EQ(DbLoadExtended("over.ZIB", 4), 1);
+      const auto isRouted = [](const char* net) {
+        const int id = ConnNetFirst(NetFind(net));
+        return ConnNetNext(id) == 0 && hasTrack(*ConnGetPtr(id));
+      };
+      EXPECT_EQ(isRouted("N1"), boardStays);
+      EXPECT_EQ(isRouted("X"), fileStays);
+      EXPECT_TRUE(times == 2 || reportText().find(told) != std::string::npos) << reportText();
+    }
+  }
+}
+
+TEST_F(BoardMerge, KnowsWhatRoundingHasMoved) {
   writeTwoParts("board.ZIB");
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
   FrViaSetupDatabase();
@@ -226,13 +274,31 @@ TEST_F(BoardMerge, KnowsAFreeViaThatRoundingHasMoved) {
   via.name = NameCreate("FV1"), via.freeVia = kFreeVia;
   via.footprint = int16_t(FrViaPadstackFootprint(1)), via.x = 50000, via.y = 60000;
   FrViaPut(id, &via);
-  ASSERT_EQ(DbSave("vias.ZIB", 0), 1);
+  const int line = ObsCreate(), title = TextCreate();
+  const ScratchObs drawn;
+  DbDefault(kKindObstacle, drawn.get(), line);
+  drawn->cornerCount = 2, drawn->width = 600;
+  moveTo(drawn->corner[0], {50000, 60000}), moveTo(drawn->corner[1], {70000, 60000});
+  ObsPut(line, drawn.get());
+  DbText text;
+  DbDefault(kKindText, &text, title);
+  text.type = kTextFree, text.x = 50000, text.y = 70000, text.height = 3000;
+  std::strcpy(text.text, "REV A");
+  TextPut(title, &text);
+  ASSERT_EQ(DbSave("own.ZIB", 0), 1);
+  const dbView before = header();
   for (const int by : {0, 1, -2}) {
     DbComp moved = *CompGetPtr(id);
     moved.x += by, moved.y -= by;
     CompPut(id, &moved);
-    ASSERT_EQ(DbLoadExtended("vias.ZIB", 4), 1);
-    EXPECT_EQ(header().componentCount, 3) << by;
+    drawn->corner[1].x += by, drawn->width -= by;
+    ObsPut(line, drawn.get());
+    text.x += by, text.height -= by;
+    TextPut(title, &text);
+    ASSERT_EQ(DbLoadExtended("own.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, before.componentCount) << by;
+    EXPECT_EQ(header().obstacleCount, before.obstacleCount) << by;
+    EXPECT_EQ(header().textCount, before.textCount) << by;
   }
 }
 

@@ -1,0 +1,74 @@
+#include "zibdb/copper_clearing.h"
+
+#include "zibdb.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// From the datum, as the editor shows it.
+std::string textOf(Point place) {
+  const std::string x = UiUnitsFromBase(place.x - boardHeader().datumX);
+  return x + ", " + UiUnitsFromBase(place.y - boardHeader().datumY);
+}
+
+Point placeOf(Pad pad) { return PlacedPad(*CompGetPtr(pad.first), pad.second).at; }
+
+}  // namespace
+
+std::string nameOfPad(Pad pad) {
+  const DbComp& part = *CompGetPtr(pad.first);
+  return NameStr(part.name) + std::string(".") +
+         NameStr(SymGetPadPtr(part.footprint, pad.second)->pinName);
+}
+
+std::string withNet(Pad pad, int net) {
+  return nameOfPad(pad) + " of " + (net != 0 ? NameStr(NetGetPtr(net)->name) : "no net");
+}
+
+void CopperClearing::add(Pad pad, int net) { touching_.add(pad, net), near_.add(pad, net); }
+
+void CopperClearing::add(const DbConn& route, int net) {
+  touching_.add(route, net), near_.add(route, net);
+}
+
+void CopperClearing::add(const ObstacleShape& drawn, int net) {
+  touching_.add(drawn, net), near_.add(drawn, net);
+}
+
+bool CopperClearing::clear(int connection, What what) {
+  const ScratchConn route;
+  ConnGet(connection, route.get());
+  if (!(what == kAll ? near_.cutFrom(*route) : near_.cutViasFrom(*route))) return false;
+  ConnPut(connection, route.get());
+  cutNets_.insert(NameStr(NetGetPtr(route->net)->name));
+  return true;
+}
+
+bool CopperClearing::clear(Pad pad, int net) {
+  if (!near_.meetsPad(pad, net)) return false;
+  if (!(CompGetPtr(pad.first)->freeVia & kFreeViaOrTestPoint)) {
+    warn((touching_.meetsPad(pad, net) ? " touches " : " is too near ") + withNet(pad, net),
+         placeOf(pad));
+    return false;
+  }
+  vias_.push_back(pad.first);
+  if (net != 0)
+    cutNets_.insert(NameStr(NetGetPtr(net)->name));
+  else
+    looseVias_.push_back(textOf(placeOf(pad)));
+  return true;
+}
+
+void CopperClearing::warn(const std::string& what, Point at) {
+  warnings_.push_back(kWarning + fullName_ + what + " at " + textOf(at));
+}
+
+std::vector<std::string> CopperClearing::lines() const {
+  std::vector<std::string> lines;
+  for (const std::string& net : cutNets_)
+    lines.push_back("Net " + net + " is unrouted where it came too near " + name_);
+  for (const std::string& place : looseVias_)
+    lines.push_back("The free via of no net at " + place + " is taken up, too near " + name_);
+  lines.insert(lines.end(), warnings_.begin(), warnings_.end());
+  return lines;
+}

@@ -1,0 +1,47 @@
+// Copper comes to lie on a board, and what is there gives way.
+//
+// Tracks and vias, free ones too, are taken up where they are too near to the newcomer. Pads of
+// other parts stay: that they meet is a matter of placing, and gets a warning. All that happens is
+// told.
+#pragma once
+
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "zibdb/copper_claim.h"
+
+constexpr char kWarning[] = "Warning: ";  ///< begins a line that the designer must act on
+
+class CopperClearing {
+ public:
+  /// The newcomer's name, short and in full. MzLevTable must be the board's.
+  CopperClearing(std::string name, std::string fullName)
+      : name_(std::move(name)), fullName_(std::move(fullName)) {}
+
+  void add(Pad pad, int net);
+  void add(const DbConn& route, int net);
+  void add(const ObstacleShape& drawn, int net);
+
+  const CopperClaim& touching() const { return touching_; }
+  const CopperClaim& near() const { return near_; }
+
+  enum What { kAll, kVias };
+  bool clear(int connection, What what = kAll);  ///< whether any of it had to go
+  bool clear(Pad pad, int net);                  ///< whether it is a free via that has to go
+  void warn(const std::string& what, Point at);
+
+  const std::vector<int>& freeVias() const { return vias_; }  ///< that the caller has to delete
+  std::vector<std::string> lines() const;                     ///< what was done
+
+ private:
+  const std::string name_, fullName_;
+  CopperClaim touching_{CopperClaim::kTouching}, near_{CopperClaim::kTooNear};
+  std::set<std::string> cutNets_;
+  std::vector<int> vias_;
+  std::vector<std::string> looseVias_, warnings_;
+};
+
+std::string nameOfPad(Pad pad);  ///< "U1.3"
+std::string withNet(Pad pad, int net);
