@@ -16,3 +16,5 @@ int DensityCommand(int command);  ///< kind handler of the density window
 void UpStartBatch();
 bool hasPlacePassWaiting();  ///< else a batch only says so
 int SelectCriteriaDialog();
+void PsOptionsDialog();  ///< of the commands that place by hand
+void RenameDirDialog();  ///< in which order components are renamed

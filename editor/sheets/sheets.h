@@ -31,8 +31,6 @@ void EditSheetFree();          ///< the rows of the current sheet
 int EditWindowCreate(WinBlock* block, int minimised);
 int QueryWindowCreate(WinBlock* block, int minimised);
 
-void UiFindDialog();
-void UiLayerDialog();
 /// Makes an object the selected one of every window. 0 for kind 0 or id 0.
 int SendProbe(int kind, int id, int subIndex, int broadcast);
 extern "C" int UProbe(int kind, int id, int subIndex, int broadcast);

@@ -30,8 +30,6 @@ int NetSelectDialog();  ///< puts the nets that match into the open edit; 1 when
 int ErrorSelectArea(int inArea);  ///< deletes markers, all or those in the drag box; 1 when any
 /// The middle of the box around the pads; without pads nothing is written.
 void symPadCenter(int* x, int* y, const DbSym* footprint);
-void RenameDirDialog();
-void PsOptionsDialog();
 const char* ConnToolModeText();  ///< for the window's caption
 
 void TotalLengthInvalidate();  ///< the status line sums up the connections anew

@@ -32,6 +32,8 @@ void DrawAltLast();           ///< erases the stored version of the newest entry
 
 void ZoomToKeepCursor(int x, int y, int width, int height);  ///< all 0: the whole board
 int ZoomCommand(int command);
+void UiFindDialog();   ///< takes the pointer to a component, a pin or a place
+void UiLayerDialog();  ///< makes a layer the current one
 int MapWindowCenter();  ///< the routing map covers what is visible; 0: its grid has changed
 
 /// The crosshair over the whole view.

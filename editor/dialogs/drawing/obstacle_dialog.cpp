@@ -296,7 +296,7 @@ void describeKindList(Form& form, std::optional<int> kind, int enabled) {
   for (const Option& option : kKinds)
     if (option.value == kind) shown = LangStr(option.id);
   form.combo(kKindList, ud::kDropDownList | ud::kSorted, Form::kListWidth, shown, enabled);
-  for (const Option& option : kKinds) UDAddListString(kKindList, LangStr(option.id), option.value);
+  for (const Option& option : kKinds) form.addEntry(kKindList, LangStr(option.id), option.value);
 }
 
 }  // namespace dialogs

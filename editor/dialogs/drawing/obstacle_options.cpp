@@ -43,7 +43,7 @@ void initPourDialog(Form& form, const ObstacleEdit& edit) {
   const DbObs& shown = edit.record();
   const int fill = shown.fill == kFillDefault ? int{kFillSolid} : shown.fill;
   const bool needsPitch = shown.fillPitch < 1 && fill != kFillSolid;
-  form.group(kFillDialog, [&] { form.radios(kFills, fill, edit.count(), kThreeInRow); });
+  form.radioGroup(kFillDialog, kFills, fill, edit.count(), kThreeInRow);
   form.lengthEdit(kPitch, needsPitch ? boardHeader().routingGrid : shown.fillPitch, edit.count());
   form.numberEdit(kAngle, shown.fillAngle, edit.count(), kSameRow);
 }

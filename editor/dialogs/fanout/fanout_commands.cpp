@@ -18,7 +18,6 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/settings/options.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -295,7 +294,7 @@ int UiFanoutOptions() {
     const int via = before.via <= boardHeader().viaPadstackCount ? before.via : 1;
     form.lengthEdit(kDistance, before.distance);
     form.combo(kVia, ud::kDropDown | ud::kSorted, Form::kListWidth, NameStr(ThruGetPtr(via)->name));
-    UDFillPadstacks(kVia, kFreeVia);
+    form.addPadstacks(kVia, kFreeVia);
   });
   form.box(kOnlyThatVia, before.onlyThatVia);
   for (const int event :

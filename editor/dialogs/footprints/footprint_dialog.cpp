@@ -250,11 +250,10 @@ void FootprintDialog::describeProperties(Form& form) const {
   form.combo(kPadstack, ud::kDropDown, 64, padstacks_.textOfLocal(padstack),
              enable(kPadstackColumn));
   for (int index = 0; index < padstacks_.count(); ++index)
-    UDAddListString(kPadstack, padstacks_.text(index).c_str(), index);
+    form.addEntry(kPadstack, padstacks_.text(index), index);
 
   const int exits = enable(kExitColumn);
-  form.group(
-      kExits, [&] { form.radios(kExitOptions, shown_.flags & kExitFlags, exits); }, exits);
+  form.radioGroup(kExits, kExitOptions, shown_.flags & kExitFlags, exits);
   const auto describeOptions = [&] {
     for (const FlagBox& box : kPadBoxes)
       form.box(box, shown_.flags, box.id == kViasUnder ? enable(kViasColumn) : exits);

@@ -2,7 +2,6 @@
 #include "editor/dialogs/footprints/padstack_fields.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/shell/settings/options.h"
 #include "zibdb.h"
 
 namespace dialogs {
@@ -19,11 +18,11 @@ bool agrees(const FlagChange& wish, int flags) {
 }
 
 /// None selected means all.
-std::vector<int> selectedLayers() {
+std::vector<int> selectedLayers(const Form& form) {
   std::vector<int> all, selected;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     all.push_back(layer);
-    if (UDIsListSelected(kLayers, layer)) selected.push_back(layer);
+    if (form.isChosen(kLayers, layer)) selected.push_back(layer);
   }
   return selected.empty() ? all : selected;
 }
@@ -32,7 +31,7 @@ void markMatches(const Form& form) {
   const PadWish wish(form);
   const FlagChange flags = form.flags(kPadstackBoxes), padFlags = form.flags(kNotInForceBox);
   const std::string pattern = form.text(kPattern);
-  const std::vector<int> layers = selectedLayers();
+  const std::vector<int> layers = selectedLayers(form);
   for (int id = 1; id <= boardHeader().padstackCount; ++id) {
     DbThru padstack;
     AltGet(kKindPadstack, id, &padstack);
@@ -58,12 +57,12 @@ int UeThruSelect() {
   Form form(kDialog, "Select Padstacks");
   form.edit(kPattern, 20, "");
   form.column([&] {
-    for (const FlagBox& box : kPadstackBoxes) form.box(box, 0, kUndecided);
+    form.boxes(kPadstackBoxes, 0, kUndecided);
     form.box(kNotInForceBox[0], 0, kUndecided);
   });
-  form.column([&] { UDAddListbox(ud::kMultipleSelection, kLayers, 25, 6, kNewRow, 1); }, kSameRow);
-  UDFillLayers(kLayers, 0);
-  form.group(kShapeGroup, [&] { form.radios(kShapes, -1, 1, kFourInRow); });
+  form.column([&] { form.listBox(kLayers, 25, 6); }, kSameRow);
+  form.addLayers(kLayers);
+  form.radioGroup(kShapeGroup, kShapes, -1, 1, kFourInRow);
   form.column([&] {
     for (const int field : {kPadWidth, kPadHeight, kPadOffsetX, kPadOffsetY})
       form.edit(field, Form::kValueWidth, "", 1, kTwoInRow);

@@ -1,8 +1,6 @@
 // Describing and running a form.
 #include "editor/dialogs/forms/form.h"
 
-#include <vector>
-
 #include "editor/base/lookups.h"
 #include "editor/edits/names.h"
 #include "editor/sheets/sheets.h"
@@ -63,12 +61,12 @@ void Form::labelledEdit(int id, Text label, int width, Text text, int enabled, i
   fields_[id] = {.enabled = enabled != 0, .control = id + 1, .shown = enabled == 1 ? text : ""};
 }
 
-void Form::lengthEdit(int id, int value, int enabled, int row) {
-  labelledLength(id, LangStr(id), value, enabled, row);
+void Form::lengthEdit(int id, int value, int enabled, int row, int width) {
+  labelledLength(id, LangStr(id), value, enabled, row, width);
 }
 
-void Form::labelledLength(int id, Text label, int value, int enabled, int row) {
-  labelledEdit(id, label, kValueWidth, UiUnitsFromBase(value), enabled, row);
+void Form::labelledLength(int id, Text label, int value, int enabled, int row, int width) {
+  labelledEdit(id, label, width, UiUnitsFromBase(value), enabled, row);
   fields_[id].exact = value;
 }
 
@@ -80,28 +78,50 @@ void Form::rotationEdit(int id, int value, int enabled, int row) {
   edit(id, kValueWidth, rotationText(value), enabled, row);
 }
 
-void Form::scrollEdit(int id, int unitsId, int value, int maximum, int enabled) {
-  const std::string units = LangStr(unitsId);
-  UDAddScrollEdit(0, id, kNewRow, units.c_str(), 3, value, 0, maximum, enabled);
+void Form::scrollEdit(int id, int value, int enabled, Slider slider) {
+  const std::string legend = slider.legend ? LangStr(slider.legend) : "";
+  UDAddScrollEdit(0, id, kNewRow, legend.c_str(), slider.width, value, slider.least, slider.most,
+                  enabled);
   fields_[id] = {.enabled = enabled != 0,
                  .control = id + 3,
                  .shown = enabled == 1 ? std::to_string(value) : ""};
 }
 
 void Form::combo(int id, int kind, int width, Text text, int enabled) {
-  UDAddComboId(kind | ud::kLabelBeside, id, width, kListLines, kNewRow, enabled);
+  labelledCombo(id, LangStr(id), kind, width, text, enabled);
+}
+
+void Form::labelledCombo(int id, Text label, int kind, int width, Text text, int enabled) {
+  kind = kind & kLabelAbove ? kind & ~kLabelAbove : kind | ud::kLabelBeside;
+  UDAddComboText(kind, id, label.c_str(), width, kListLines, kNewRow, enabled);
   fields_[id] = {enabled != 0, id + 1, true, enabled == 1 ? text : ""};
 }
 
 void Form::layerList(int id, std::optional<int> layer, int enabled) {
   combo(id, ud::kDropDownList, kListWidth, layer ? layerName(*layer) : "", enabled);
-  UDFillLayers(id, 1);
+  addLayers(id, true);
 }
 
 void Form::netCombo(int id, Text text, int enabled) {
   combo(id, ud::kDropDown | ud::kSorted, kListWidth, text, enabled);
-  UDFillNets(id);
+  addNets(id);
 }
+
+void Form::listBox(int id, int width, int lines, int enabled) {
+  UDAddListbox(ud::kMultipleSelection, id, width, lines, kNewRow, enabled);
+  fields_[id] = {.enabled = enabled != 0, .control = id + 1};
+}
+
+void Form::addEntry(int list, Text text, int value, bool chosen) {
+  UDAddListString(list, text.c_str(), value);
+  if (chosen) fields_.at(list).chosen.push_back(value);
+}
+
+void Form::addLayers(int list, bool withGlobal) { UDFillLayers(list, withGlobal); }
+
+void Form::addNets(int list) { UDFillNets(list); }
+
+void Form::addPadstacks(int list, int kinds) { UDFillPadstacks(list, kinds); }
 
 void Form::box(int id, bool checked, int enabled, int row) {
   UDAddButton(ud::kCheckBox, id, row, checked, enabled);
@@ -112,6 +132,10 @@ void Form::box(FlagBox flagBox, int flags, int enabled, int row) {
   box(flagBox.id, ((flags & flagBox.flag) != 0) != flagBox.inverted, enabled, row);
 }
 
+void Form::boxes(std::span<const FlagBox> boxes, int flags, int enabled, int row) {
+  for (const FlagBox& one : boxes) box(one, flags, enabled, row);
+}
+
 void Form::radio(int id, bool checked, int enabled, int row) {
   UDAddButton(ud::kRadioButton, id, row, checked, enabled);
   fields_[id] = {enabled != 0};
@@ -119,6 +143,12 @@ void Form::radio(int id, bool checked, int enabled, int row) {
 
 void Form::radios(std::span<const Option> options, int value, int enabled, int row) {
   for (const Option& option : options) radio(option.id, option.value == value, enabled, row);
+}
+
+void Form::radioGroup(int labelId, std::span<const Option> options, int value, int enabled,
+                      int row) {
+  group(
+      labelId, [&] { radios(options, value, enabled, row); }, enabled);
 }
 
 void Form::button(int id, Work pressed, bool enabled, int row) {
@@ -143,12 +173,19 @@ bool Form::run(const Work& accept) {
   return UDRun() != 0;
 }
 
+void Form::pressOk() { UDPressOK(); }
+
+void Form::cancel() { UDCancel(); }
+
 int Form::callback(int reason) { return openForms[UDGetUserValue()]->hear(reason); }
 
 int Form::hear(int reason) {
   if (reason == ud::kStart) {
-    for (auto& [id, field] : fields_)
+    for (auto& [id, field] : fields_) {
       if (field.isCombo) show(id, std::string(field.shown));
+      for (const int value : field.chosen)
+        platform::setEntrySelected(UDWindow(), field.control, entryWith(field, value), true);
+    }
   }
   const auto handler = handlers_.find(reason);
   if (handler == handlers_.end()) return 0;

@@ -18,6 +18,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "editor/edits/refusal.h"
 #include "zibdb/tools.h"
@@ -40,6 +41,13 @@ struct FlagBox {
   bool inverted = false;  ///< checked while the flag is clear
 };
 
+/// The number of a field with a scroll bar.
+struct Slider {
+  int least = 0, most = 100;
+  int legend = 0;  ///< a message over the bar
+  int width = 3;   ///< of the field, in letters
+};
+
 /// What such boxes ask of a record's flags.
 struct FlagChange {
   int set = 0, clear = 0;
@@ -59,6 +67,7 @@ class Form {
   using Text = const std::string&;
 
   static constexpr int kValueWidth = 10, kListWidth = 24;  ///< letters
+  static constexpr int kLabelAbove = 0x04000000;           ///< with the kind of a combo box
 
   explicit Form(int titleId, Text title = {});  ///< the id is also that of its help
   ~Form();
@@ -76,21 +85,33 @@ class Form {
 
   void edit(int id, int width, Text text, int enabled = 1, int row = kNewRow);
   void labelledEdit(int id, Text label, int width, Text text, int enabled = 1, int row = kNewRow);
-  void lengthEdit(int id, int value, int enabled = 1, int row = kNewRow);
-  void labelledLength(int id, Text label, int value, int enabled = 1, int row = kNewRow);
+  void lengthEdit(int id, int value, int enabled = 1, int row = kNewRow, int width = kValueWidth);
+  void labelledLength(int id, Text label, int value, int enabled = 1, int row = kNewRow,
+                      int width = kValueWidth);
   void numberEdit(int id, int value, int enabled = 1, int row = kNewRow);
   void rotationEdit(int id, int value, int enabled = 1, int row = kNewRow);
-  void scrollEdit(int id, int unitsId, int value, int maximum, int enabled);
+  void scrollEdit(int id, int value, int enabled = 1, Slider slider = {});
 
-  /// The caller adds the entries (UDAddListString).
+  /// The caller adds the entries. `kind` is that of the kit: ud::kDropDownList and others.
   void combo(int id, int kind, int width, Text text, int enabled = 1);
+  void labelledCombo(int id, Text label, int kind, int width, Text text, int enabled = 1);
   void layerList(int id, std::optional<int> layer, int enabled = 1);  ///< with the global layer
   void netCombo(int id, Text text, int enabled = 1);
+  void listBox(int id, int width, int lines, int enabled = 1);  ///< any number can be chosen
+
+  /// `chosen`: from the start, in a list box.
+  void addEntry(int list, Text text, int value = 0, bool chosen = false);
+  void addLayers(int list, bool withGlobal = false);
+  void addNets(int list);
+  void addPadstacks(int list, int kinds);  ///< kFreeVia, kTestPoint
 
   void box(int id, bool checked, int enabled = 1, int row = kNewRow);
   void box(FlagBox box, int flags, int enabled = 1, int row = kNewRow);
+  void boxes(std::span<const FlagBox> boxes, int flags, int enabled = 1, int row = kNewRow);
   void radio(int id, bool checked, int enabled = 1, int row = kNewRow);
   void radios(std::span<const Option> options, int value, int enabled = 1, int row = kNewRow);
+  void radioGroup(int labelId, std::span<const Option> options, int value, int enabled = 1,
+                  int row = kNewRow);  ///< `row`: of the buttons
   void button(int id, Work pressed, bool enabled = true, int row = kNewRow);
   void rename(int id, Text text);  ///< a button, after something of the board
 
@@ -99,6 +120,8 @@ class Form {
 
   /// True when it was closed with OK, which `accept` did not refuse.
   bool run(const Work& accept);
+  void pressOk();  ///< once the work that calls it is done
+  void cancel();
 
   // ---------------------------------------------------------------- while it runs
 
@@ -124,6 +147,7 @@ class Form {
   std::optional<int> number(int id, int low, int high, Text complaint = {}) const;
   std::optional<int> rotation(int id, int message) const;  ///< only when touched
   std::optional<int> listValue(int id) const;
+  bool isChosen(int list, int value) const;  ///< the entry of a list box with that value
 
   bool isChecked(int id) const;  ///< also when greyed
   std::optional<bool> decision(int id) const;
@@ -137,11 +161,13 @@ class Form {
     bool isCombo = false;
     std::string shown = {};
     std::optional<int> exact = {};  ///< the length that `shown` stands for
+    std::vector<int> chosen = {};   ///< entries of a list box, by their values
   };
 
   static int callback(int reason);
   int hear(int reason);
   const Field* usable(int id) const;
+  int entryWith(const Field& list, int value) const;  ///< -1 for none
 
   std::map<int, Field> fields_;
   std::map<int, Work> handlers_;

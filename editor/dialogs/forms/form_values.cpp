@@ -104,6 +104,18 @@ std::optional<int> Form::listValue(int id) const {
   return UDGetComboValue(id);
 }
 
+int Form::entryWith(const Field& list, int value) const {
+  int entry = platform::entryCount(UDWindow(), list.control) - 1;
+  while (entry >= 0 && platform::entryData(UDWindow(), list.control, entry) != value) --entry;
+  return entry;
+}
+
+bool Form::isChosen(int list, int value) const {
+  const Field& field = fields_.at(list);
+  const int entry = entryWith(field, value);
+  return entry >= 0 && platform::isEntrySelected(UDWindow(), field.control, entry);
+}
+
 bool Form::isChecked(int id) const { return fields_.contains(id) && UDIsButtonChecked(id) == 1; }
 
 std::optional<bool> Form::decision(int id) const {

@@ -6,7 +6,6 @@
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/routing/routing.h"
-#include "editor/shell/settings/options.h"
 #include "editor/views/probed_objects.h"
 #include "zibdb.h"
 
@@ -43,7 +42,7 @@ bool netAllows(int net, int padstack, int kind) {
 
 void describeViaList(Form& form, int kind, const std::string& text) {
   form.combo(kViaFootprint, ud::kDropDown | ud::kSorted, Form::kListWidth, text);
-  UDFillPadstacks(kViaFootprint, kind);
+  form.addPadstacks(kViaFootprint, kind);
 }
 
 std::string frViaDefaultNet(int kind) {

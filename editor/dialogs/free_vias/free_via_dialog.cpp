@@ -53,12 +53,12 @@ const Wording& wordingFor(const ComponentEdit& edit) {
 }
 
 /// With the vias of that kind that can serve those of the open edit.
-void frViaFillFootprints(int combo, int kind) {
+void frViaFillFootprints(Form& form, int kind) {
   for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
     const bool isTestPoint = ThruGetPtr(via)->flags & kPadstackTestPoint;
     if (isTestPoint == (kind == kTestPoint) && isDefinedAnywhere(via) &&
         frViaPadstackValid(via, kind))
-      UDAddListString(combo, NameStr(ThruGetPtr(via)->name), via);
+      form.addEntry(kViaFootprint, NameStr(ThruGetPtr(via)->name), via);
   }
 }
 
@@ -100,7 +100,7 @@ void FreeViaDialog::describe() {
     const bool proposes = edit_.hasNew() && shown.footprint == 0;
     form_.combo(kViaFootprint, ud::kDropDown | ud::kSorted, Form::kListWidth,
                 proposes ? frViaDefaultFootprint(wording_.kind) : footprintBefore_);
-    frViaFillFootprints(kViaFootprint, wording_.kind);
+    frViaFillFootprints(form_, wording_.kind);
     form_.netCombo(kViaNet, netBefore_ != 0  ? netName(netBefore_)
                             : edit_.hasNew() ? frViaDefaultNet(wording_.kind)
                                              : "");

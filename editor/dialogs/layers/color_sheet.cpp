@@ -217,7 +217,7 @@ void addRule() {
       form.radio(one.text, one.rule == kRuleLayer, 1, kThreeInRow);
   });
   form.combo(kLayer, ud::kDropDown, Form::kListWidth, "-");
-  UDFillLayers(kLayer, 1);
+  form.addLayers(kLayer, true);
   form.beginAt({kLayer});
   DbColor rule;
   if (!form.run([&] { rule = readRule(form); }))

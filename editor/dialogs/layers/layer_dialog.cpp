@@ -137,8 +137,7 @@ int UeLevel() {
   Form form(kTitle);
   edit.count() == 1 ? describeNames(form, edit) : form.note(messageText(kSoMany, edit.count()));
   const int typed = edit.enable(kTypeColumn);
-  form.group(
-      kType, [&] { form.radios(kTypes, layer.flags & kTypeFlags, typed, kTwoInRow); }, typed);
+  form.radioGroup(kType, kTypes, layer.flags & kTypeFlags, typed, kTwoInRow);
   if (edit.enable(kMirrorColumn) == 1) {
     form.group(kOppositeSide, [&] {
       form.edit(kMirror, 20, layer.pairedLayer ? layerName(layer.pairedLayer) : "-");

@@ -6,6 +6,7 @@
 #include "editor/shell/frame/windows.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {
@@ -77,8 +78,7 @@ void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit&
 
 void dropWidthsWithoutSignals(int net, AttributeEdit& attributes) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper)
-      attributes.putNetRule(kAttrNetWidth, net, layer, 0);
+    if (!carriesTracks(layer)) attributes.putNetRule(kAttrNetWidth, net, layer, 0);
 }
 
 /// They take their flags from the net when they are stored; what is unrouted takes its width.
@@ -140,7 +140,8 @@ void describe(Form& form, const NetEdit& edit) {
       form.box(box, net.flags, edit.enable(box.flag == kNetShare ? kShareColumn : kRoutingColumn),
                kThreeInRow);
   });
-  form.scrollEdit(kWeight, kWeightUnits, net.weight, kHighestWeight, edit.enable(kWeightColumn));
+  form.scrollEdit(kWeight, net.weight, edit.enable(kWeightColumn),
+                  {.most = kHighestWeight, .legend = kWeightUnits});
   form.column([&] {
     form.numberEdit(kGroup, net.group, edit.enable(kRoutingColumn));
     form.lengthEdit(kMinWidth, net.minWidth, edit.enable(kWidthsColumn));

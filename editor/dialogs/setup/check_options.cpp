@@ -12,6 +12,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/numbers.h"
 
 namespace dialogs {
@@ -95,7 +96,7 @@ bool hasOnlyTestPointVia() {
   for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
     int layers = 0;
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      layers += !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) && ThruIsDefined(via, layer);
+      layers += carriesTracks(layer) && ThruIsDefined(via, layer);
     vias += layers > 1;
     testPoints += layers > 1 && (ThruGetPtr(via)->flags & kPadstackTestPoint);
   }
@@ -128,8 +129,9 @@ void storeTestPoints(const Form& form) {
                     {"TEST_PT_PITCH", prefs.testPtPitch}});
 }
 
-void deleteTestPoints() {
-  if (!UAskYesNo("Are you sure you want to delete test points ?")) return;
+/// False when the person keeps them.
+bool deleteTestPoints() {
+  if (!UAskYesNo("Are you sure you want to delete test points ?")) return false;
   letGoEverywhere();
   tpClearAll();
   UrObjInvalidate();
@@ -137,7 +139,7 @@ void deleteTestPoints() {
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   WinRedrawAll();
   UMessage("Test points have been deleted.");
-  UDCancel();
+  return true;
 }
 
 // ---------------------------------------------------------------- clean-up
@@ -173,7 +175,7 @@ int UiDrcOptions() {
   Form form(kChecksDialog);
   form.group(kChecks, [&] {
     describe(form, kCheckSwitches, kTwoInRow);
-    for (const FlagBox& box : kRuleBoxes) form.box(box, drcRulesInForce, 1, kTwoInRow);
+    form.boxes(kRuleBoxes, drcRulesInForce, 1, kTwoInRow);
     describeAllAndNone(form, [&form](bool checked) {
       for (const Switch& one : kCheckSwitches) form.check(one.id, checked);
       for (const FlagBox& box : kRuleBoxes) form.check(box.id, checked);
@@ -193,7 +195,9 @@ int UiTestPointOptions() {
   form.box(kUnderComponents, header.testUnderParts);
   form.box(kPinsAsTestPoints, header.testPinsThrough);
   form.lengthEdit(kPitch, header.testPitch);
-  form.button(kDeleteTestPoints, deleteTestPoints);
+  form.button(kDeleteTestPoints, [&form] {
+    if (deleteTestPoints()) form.cancel();
+  });
   return form.run([&] { storeTestPoints(form); });
 }
 
@@ -203,7 +207,7 @@ int UiCleanupOptions() {
   const int shown = isSet ? int{prefs.dfmFlags} : int{kUsualCleanUp};
   Form form(kCleanUpDialog);
   form.group(kPasses, [&] {
-    for (const FlagBox& box : kPassBoxes) form.box(box, shown, 1, kTwoInRow);
+    form.boxes(kPassBoxes, shown, 1, kTwoInRow);
     describeAllAndNone(form, [&form](bool checked) {
       for (const FlagBox& box : kPassBoxes) form.check(box.id, checked);
       storeCleanUp(form);

@@ -110,7 +110,7 @@ void PrintDialog::describeLayout(const OutputJob& job) {
   });
   form_.edit(kMultiplier, 2, std::to_string(job.multiplier));
   form_.edit(kDivisor, 2, std::to_string(job.divisor), 1, kSameRow);
-  form_.group(kRotationGroup, [&] { form_.radios(kRotations, job.rotation, 1, kFourInRow); });
+  form_.radioGroup(kRotationGroup, kRotations, job.rotation, 1, kFourInRow);
 }
 
 void PrintDialog::follow() {

@@ -68,7 +68,7 @@ void describeByHand(Form& form) {
   if (std::ranges::none_of(kAngleModes, [](auto& mode) { return prefs.*mode.isOn; }))
     prefs.anyAngleRouting = 1;
   form.box(kSnap, prefs.snapToGridRouting);
-  form.group(kGestures, [&] { form.radios(kGestureOptions, prefs.routingGesture); });
+  form.radioGroup(kGestures, kGestureOptions, prefs.routingGesture);
   const auto describeAngles = [&] {
     for (const auto& mode : kAngleModes) form.radio(mode.id, prefs.*mode.isOn, 1, kTwoInRow);
   };
@@ -139,7 +139,7 @@ int UiRouteOptions() {
   Form form(kTitle);
   form.group(kTool, [&] { describeTools(form, strategy.routeMode); });
   form.group(kRouter, [&] {
-    for (const FlagBox& box : kHeaderBoxes) form.box(box, boardHeader().flags, 1, kTwoInRow);
+    form.boxes(kHeaderBoxes, boardHeader().flags, 1, kTwoInRow);
     form.box(kChamfer, strategy.flags & kChamferShown, 1, kTwoInRow);
   });
   form.group(kByHandGroup, [&] { describeByHand(form); });

@@ -1,13 +1,15 @@
 // The dialogs of an output job and of the Gerber settings.
 #include <cstring>
 
-#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
+#include "editor/dialogs/forms/form.h"
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/settings.h"
+
+using namespace dialogs;
 
 namespace {
 
@@ -32,76 +34,55 @@ enum JobControl {
 };
 constexpr int kLargestScale = 10;
 
-std::vector<DbReport>* edited = nullptr;
+constexpr FlagBox kFlagBoxes[] = {{kEnabled, kJobEnabled}, {kMirrored, kJobMirrored}};
 
-std::string textOf(int id) {
-  char text[256];
-  UDGetText(id, text, sizeof text);
-  return text;
+/// An empty field leaves each of several jobs its own shift.
+void takeShift(const Form& form, int field, bool isOne, int& shift, int16_t& flags) {
+  const std::optional<int> given = form.length(field, kNoLength);
+  if (given) flags &= ~kJobNotShifted;
+  shift = given.value_or(isOne ? 0 : shift);
 }
 
-int refuse(int id, int message) {
-  UMessage(LangStr(message));
-  UDSetFocus(id);
-  return 0;
-}
-
-void takeFlag(DbReport& job, int id, int flag) {
-  const int state = UDIsButtonChecked(id);
-  if (state != 2) job.flags = int16_t(state ? job.flags | flag : job.flags & ~flag);
-}
-
-/// An empty field leaves each of several jobs its own value.
-int takeShared(DbReport& job) {
-  int multiplier, divisor;
-  if (!UDGetInt(kMultiplier, &multiplier, 1, kLargestScale) ||
-      !UDGetInt(kDivisor, &divisor, 1, kLargestScale))
-    return 0;
-  if (multiplier != ud::kNoValue) job.scaleNumerator = int16_t(multiplier);
-  if (divisor != ud::kNoValue) job.scaleDenominator = int16_t(divisor);
-  for (const auto& [id, shift] : {std::pair{kShiftX, &job.shiftX}, {kShiftY, &job.shiftY}}) {
-    const std::string text = textOf(id);
-    if (text.empty() && edited->size() == 1) *shift = 0;
-    if (text.empty()) continue;
-    if (text != UiUnitsFromBase(*shift)) *shift = UiUnitsToBase(text.c_str(), 1);
-    if (*shift == kNoCoordinate) return refuse(id, kNoLength);
-    job.flags &= ~kJobNotShifted;
-  }
+void takeShared(const Form& form, bool isOne, DbReport& job) {
+  job.scaleNumerator = form.number(kMultiplier, 1, kLargestScale).value_or(job.scaleNumerator);
+  job.scaleDenominator = form.number(kDivisor, 1, kLargestScale).value_or(job.scaleDenominator);
+  takeShift(form, kShiftX, isOne, job.shiftX, job.flags);
+  takeShift(form, kShiftY, isOne, job.shiftY, job.flags);
   if (job.shiftX == 0 && job.shiftY == 0) job.flags |= kJobNotShifted;
-  if (UDGetListSel(kDevice)) job.device = NameCreate(kDevices[UDGetComboValue(kDevice)]);
-  if (UDGetListSel(kRotation)) job.rotation = int16_t(UDGetComboValue(kRotation));
-  takeFlag(job, kEnabled, kJobEnabled);
-  takeFlag(job, kMirrored, kJobMirrored);
-  if (const int state = UDIsButtonChecked(kOutline); state != 2) setOutlineShown(job, state);
-  return 1;
+  if (const auto device = form.listValue(kDevice)) job.device = NameCreate(kDevices[*device]);
+  job.rotation = form.listValue(kRotation).value_or(job.rotation);
+  form.flags(kFlagBoxes).applyTo(job.flags);
+  if (const auto outline = form.decision(kOutline)) setOutlineShown(job, *outline);
 }
 
-int takeOwn(DbReport& job) {
-  const std::string file = textOf(kFile);
-  if (file.empty() || file.find_first_of("/\\") != std::string::npos) return refuse(kFile, kNoName);
+void takeOwn(const Form& form, DbReport& job) {
+  const std::string file = form.text(kFile);
+  if (file.empty() || file.find_first_of("/\\") != std::string::npos) refuse(kFile, kNoName);
   job.file = NameCreate(file.c_str());
-  job.title = NameCreate(textOf(kHeading).c_str());
+  job.title = NameCreate(form.text(kHeading).c_str());
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    setLayerShown(job, layer, UDIsListSelected(kLayers, layer));
-  return 1;
+    setLayerShown(job, layer, form.isChosen(kLayers, layer));
 }
 
-void showChoices(const DbReport& job) {
-  UDSetEntry(kDevice, NameStr(job.device));
-  UDSetEntry(kRotation, std::to_string(job.rotation).c_str());
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    UDSetListSelected(kLayers, layer, showsLayer(job, layer));
-}
-
-int jobCallback(int reason) {
-  const bool isOne = edited->size() == 1;
-  if (reason == ud::kStart && isOne) showChoices(edited->front());
-  if (reason != ud::kOk) return 0;
-  std::vector<DbReport> jobs = *edited;
-  for (DbReport& job : jobs)
-    if ((isOne && !takeOwn(job)) || !takeShared(job)) return 0;
-  *edited = std::move(jobs);
-  return 1;
+void describePlacing(Form& form, const DbReport& job, int count) {
+  const bool isOne = count == 1, isShifted = !(job.flags & kJobNotShifted);
+  const auto list = [&](int id, const std::string& text) {
+    form.combo(id, ud::kDropDownList | Form::kLabelAbove, 22, isOne ? text : "");
+  };
+  form.boxes(kFlagBoxes, job.flags, count);
+  list(kDevice, NameStr(job.device));
+  for (int i = 0; i < int(std::size(kDevices)); ++i) form.addEntry(kDevice, kDevices[i], i);
+  list(kRotation, std::to_string(job.rotation));
+  for (const int degrees : {0, 90, 180, 270})
+    form.addEntry(kRotation, std::to_string(degrees), degrees);
+  form.column([&] {
+    constexpr int kWidth = 9;
+    form.edit(kMultiplier, kWidth, std::to_string(job.scaleNumerator), count);
+    form.edit(kDivisor, kWidth, std::to_string(job.scaleDenominator), count);
+    for (const auto& [field, shift] : {std::pair{kShiftX, job.shiftX}, {kShiftY, job.shiftY}})
+      isShifted ? form.lengthEdit(field, shift, count, kNewRow, kWidth)
+                : form.edit(field, kWidth, "", count);
+  });
 }
 
 // ---------------------------------------------------------------- Gerber settings
@@ -143,75 +124,61 @@ bool saveGerberSettings() {
   return saved;
 }
 
-int gerberCallback(int reason) {
-  if (reason != ud::kOk) return 0;
-  int most;
-  if (!UDGetInt(kMostApertures, &most, 10, kMaxDcodes)) return 0;
-  const std::string sign = textOf(kEndOfBlock);
+void acceptGerber(const Form& form) {
+  const std::optional<int> most = form.number(kMostApertures, 10, kMaxDcodes);
+  const std::string sign = form.text(kEndOfBlock);
   if (sign.size() != 1 || !std::ispunct(uint8_t(sign[0])) || std::strchr("-+.;", sign[0]))
-    return refuse(kEndOfBlock, kNoSign);
-  if (most != ud::kNoValue) prefs.maxApertures = most;
+    refuse(kEndOfBlock, kNoSign);
+  prefs.maxApertures = most.value_or(prefs.maxApertures);
   reportSettings.endOfBlock = sign[0];
-  reportSettings.precision = UDIsButtonChecked(kFine) ? 3.4 : 2.3;
-  for (const Switch& one : kSwitches) *one.value = UDIsButtonChecked(one.id);
+  reportSettings.precision = form.isChecked(kFine) ? 3.4 : 2.3;
+  for (const Switch& one : kSwitches) *one.value = form.isChecked(one.id);
   if (!saveGerberSettings()) UMessage(LangStr(kNotSaved));
-  return 1;
-}
-
-void addSwitch(const Switch& one) {
-  UDAddButton(ud::kCheckBox, one.id, ud::kNewRow, *one.value, 1);
 }
 
 }  // namespace
 
 bool editJobs(std::vector<DbReport>& jobs) {
-  if (jobs.empty() || !UDCreate(jobCallback, kJobTitle, nullptr)) return false;
-  const Meanwhile<std::vector<DbReport>*> editing(edited, &jobs);
+  if (jobs.empty()) return false;
   const DbReport& job = jobs[0];
-  const int count = int(jobs.size()), isOne = count == 1;
-  UDAddEdit(0, kFile, ud::kNewRow, 24, NameStr(job.file), -1, isOne);
-  UDAddEdit(0, kHeading, ud::kNewRow, 24, NameStr(job.title), -1, isOne);
-
-  UDBeginGroup(0, ud::kNewRow, 1);
-  UDAddListbox(ud::kMultipleSelection, kLayers, 18, 12, ud::kNewRow, isOne);
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    UDAddListString(kLayers, NameStr(LevGetPtr(layer)->name), layer);
-  UDAddButton(ud::kCheckBox, kOutline, ud::kNewRow, showsOutline(job), count);
-  UDEndGroup();
-
-  UDBeginGroup(0, ud::kSameRow, 1);
-  UDAddButton(ud::kCheckBox, kEnabled, ud::kNewRow, job.flags & kJobEnabled, count);
-  UDAddButton(ud::kCheckBox, kMirrored, ud::kNewRow, job.flags & kJobMirrored, count);
-  UDAddComboId(ud::kDropDownList, kDevice, 22, 6, ud::kNewRow, 1);
-  for (int i = 0; i < int(std::size(kDevices)); ++i) UDAddListString(kDevice, kDevices[i], i);
-  UDAddComboId(ud::kDropDownList, kRotation, 22, 6, ud::kNewRow, 1);
-  for (const int degrees : {0, 90, 180, 270})
-    UDAddListString(kRotation, std::to_string(degrees).c_str(), degrees);
-  UDBeginGroup(0, ud::kNewRow, 1);
-  UDAddEdit(0, kMultiplier, ud::kNewRow, 9, "", job.scaleNumerator, count);
-  UDAddEdit(0, kDivisor, ud::kNewRow, 9, "", job.scaleDenominator, count);
-  const bool isShifted = !(job.flags & kJobNotShifted);
-  UDAddEdit(0, kShiftX, ud::kNewRow, 9, isShifted ? UiUnitsFromBase(job.shiftX) : "", -1, count);
-  UDAddEdit(0, kShiftY, ud::kNewRow, 9, isShifted ? UiUnitsFromBase(job.shiftY) : "", -1, count);
-  UDEndGroup();
-  UDEndGroup();
-  return UDRun();
+  const int count = int(jobs.size());
+  const bool isOne = count == 1;
+  Form form(kJobTitle);
+  form.edit(kFile, 24, NameStr(job.file), isOne);
+  form.edit(kHeading, 24, NameStr(job.title), isOne);
+  form.column([&] {
+    form.listBox(kLayers, 18, 12, isOne);
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+      form.addEntry(kLayers, NameStr(LevGetPtr(layer)->name), layer,
+                    isOne && showsLayer(job, layer));
+    form.box(kOutline, showsOutline(job), count);
+  });
+  form.column([&] { describePlacing(form, job, count); }, kSameRow);
+  return form.run([&] {
+    std::vector<DbReport> changed = jobs;
+    for (DbReport& one : changed) {
+      if (isOne) takeOwn(form, one);
+      takeShared(form, isOne, one);
+    }
+    jobs = std::move(changed);
+  });
 }
 
 void PPGerberPrefDialog() {
-  if (!UDCreate(gerberCallback, kGerberTitle, nullptr)) return;
+  constexpr size_t kOfBothForms = std::size(kSwitches) - 1;
   const bool isFine = reportSettings.precision == 3.4;
-  UDBeginGroup(kPrecision, ud::kNewRow, 1);
-  UDAddButton(ud::kRadioButton, kCoarse, ud::kNewRow, !isFine, 1);
-  UDAddButton(ud::kRadioButton, kFine, ud::kSameRow, isFine, 1);
-  UDEndGroup();
-  for (const Switch& one : std::span(kSwitches).first(std::size(kSwitches) - 1)) addSwitch(one);
-  UDAddEdit(0, kMostApertures, ud::kNewRow, 5, "",
-            prefs.maxApertures > 0 ? prefs.maxApertures : 999, 1);
-  UDBeginGroup(kStandardOnly, ud::kNewRow, 1);
-  addSwitch(std::end(kSwitches)[-1]);
-  const char sign[] = {reportSettings.endOfBlock ? reportSettings.endOfBlock : '*', '\0'};
-  UDAddEdit(0, kEndOfBlock, ud::kNewRow, 2, sign, -1, 1);
-  UDEndGroup();
-  UDRun();
+  Form form(kGerberTitle);
+  const auto addSwitch = [&form](const Switch& one) { form.box(one.id, *one.value); };
+  form.group(kPrecision, [&] {
+    form.radio(kCoarse, !isFine);
+    form.radio(kFine, isFine, 1, kSameRow);
+  });
+  std::ranges::for_each(std::span(kSwitches).first(kOfBothForms), addSwitch);
+  form.edit(kMostApertures, 5, std::to_string(prefs.maxApertures > 0 ? prefs.maxApertures : 999));
+  form.group(kStandardOnly, [&] {
+    addSwitch(kSwitches[kOfBothForms]);
+    form.edit(kEndOfBlock, 2,
+              std::string(1, reportSettings.endOfBlock ? reportSettings.endOfBlock : '*'));
+  });
+  form.run([&] { acceptGerber(form); });
 }

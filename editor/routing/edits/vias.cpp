@@ -114,7 +114,7 @@ int chooseVia(const std::vector<int>& vias) {
   const int shown = std::ranges::count(vias, currentVia) ? currentVia : vias[0];
   form.combo(kViaList, ud::kDropDownList, dialogs::Form::kListWidth,
              NameStr(ThruGetPtr(shown)->name));
-  for (const int via : vias) UDAddListString(kViaList, NameStr(ThruGetPtr(via)->name), via);
+  for (const int via : vias) form.addEntry(kViaList, NameStr(ThruGetPtr(via)->name), via);
   int chosen = shown;
   return form.run([&] { chosen = form.listValue(kViaList).value_or(shown); }) ? chosen : 0;
 }

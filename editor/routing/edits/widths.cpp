@@ -100,7 +100,7 @@ bool askForWidthAndScope() {
       {kSegment, kSegment}, {kConnection, kConnection}, {kNet, kNet}};
   dialogs::Form form(kTrackWidth);
   form.lengthEdit(kWidth, lastWidth != 0 ? lastWidth : MzGoal.routeWidth);
-  form.group(kScope, [&] { form.radios(kScopes, lastScope); });
+  form.radioGroup(kScope, kScopes, lastScope);
   return form.run([&] {
     const int width = typedWidth(form), scope = form.chosen(kScopes).value_or(kSegment);
     if (!checkRouteWidth(layersIn(scope), width, true)) throw dialogs::Refusal{kWidth};

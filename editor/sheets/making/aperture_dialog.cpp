@@ -5,7 +5,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/output/devices/apertures.h"
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -43,7 +43,6 @@ enum : int {
 }
 
 enum ColumnNumber { kNumberColumn, kFirstColumn, kSecondColumn, kShapeColumn };
-constexpr int kFieldWidth = 10;
 
 struct Shape {
   int button;
@@ -79,138 +78,121 @@ struct Entered {
 
 class ApertureDialog {
  public:
-  void describe() const {
-    UDBeginGroup(0, ud::kNewRow, 1);
-    if (count_ == 1)
-      UDAddEdit(0, msg::kNumber, ud::kNewRow, kFieldWidth, "", first_.number, uses(kNumberColumn));
-    UDAddEdit(0, msg::kWidth, ud::kNewRow, kFieldWidth, "", -1, uses(kFirstColumn));
-    UDAddEdit(0, msg::kHeight, ud::kNewRow, kFieldWidth, "", -1, uses(kSecondColumn));
-    UDAddEdit(0, msg::kOuter, ud::kNewRow, kFieldWidth, "", -1, uses(kFirstColumn));
-    UDAddEdit(0, msg::kInner, ud::kNewRow, kFieldWidth, "", -1, uses(kSecondColumn));
-    UDEndGroup();
-    UDBeginGroup(msg::kShapeGroup, ud::kNewRow, uses(kShapeColumn) > 0);
-    for (const Shape& shape : kShapes)
-      UDAddButton(ud::kRadioButton, shape.button, ud::kTwoInRow, isOfShape(first_, shape),
-                  uses(kShapeColumn));
-    UDEndGroup();
-  }
-
-  void react(int reason) const {
-    if (reason == ud::kStart || std::ranges::count(kShapes, reason, &Shape::button)) showSizes();
-  }
-
-  bool accept() const {
-    Entered entered{.number = {}, .width = {}, .height = {}, .shape = shape()};
-    if (!readNumber(entered.number) || !readSizes(entered)) return false;
-    std::vector<DbDcode> changed;
-    for (const AltView& entry : entries_)
-      if (!change(changed.emplace_back(apertureOf(entry.id)), entered)) return false;
-    for (size_t i = 0; i < changed.size(); ++i)
-      putInEdit(kKindDcode, entries_[i].id, &changed[i], 0);
-    return true;
+  bool run() {
+    describe();
+    form_.on(ud::kStart, [this] { showSizes(); });
+    for (const Shape& shape : kShapes) form_.on(shape.button, [this] { showSizes(); });
+    return form_.run([this] { accept(); });
   }
 
  private:
-  int uses(int column) const {
-    return entries_[0].flags & kAltCreated ? 1 : usesOf(column, count_);
+  int enabled(int column) const {
+    return entries_[0].flags & kAltCreated ? 1 : enabledFor(column, entries_.size());
+  }
+
+  void describe() {
+    form_.column([this] {
+      if (isOne_) form_.numberEdit(msg::kNumber, first_.number, enabled(kNumberColumn));
+      for (const auto& [field, column] : {std::pair{msg::kWidth, kFirstColumn},
+                                          {msg::kHeight, kSecondColumn},
+                                          {msg::kOuter, kFirstColumn},
+                                          {msg::kInner, kSecondColumn}})
+        form_.edit(field, Form::kValueWidth, "", enabled(column));
+    });
+    const int shapes = enabled(kShapeColumn);
+    const auto describeShapes = [&] {
+      for (const Shape& shape : kShapes)
+        form_.radio(shape.button, isOfShape(first_, shape), shapes, ud::kTwoInRow);
+    };
+    form_.group(msg::kShapeGroup, describeShapes, shapes);
   }
 
   /// The chosen one; where none can be chosen, that of the only aperture.
   const Shape* shape() const {
     for (const Shape& shape : kShapes)
-      if (uses(kShapeColumn) ? UDIsButtonChecked(shape.button) == 1
-                             : count_ == 1 && isOfShape(first_, shape))
+      if (enabled(kShapeColumn) ? form_.isChecked(shape.button)
+                                : isOne_ && isOfShape(first_, shape))
         return &shape;
     return nullptr;
   }
 
-  void show(int field, bool applies, bool usable, int size) const {
-    UDSetEntry(field, applies && count_ == 1 ? std::string(BaseToStr(size)).c_str() : "");
-    UDEnable(field, applies && usable ? 0 : ud::kGreyed);
+  void showSize(int field, int size, bool applies, bool usable) {
+    applies&& isOne_ ? form_.showLength(field, size) : form_.show(field, "");
+    form_.enable(field, applies && usable);
   }
 
-  ApertureSizes shownSizes() const {
-    DbDcode shown = first_;
-    shown.shape = shape() ? shape()->shape : kShapeOblong;
-    return sizesOf(shown);
-  }
-
-  void showSizes() const {
+  void showSizes() {
     const Shape* const chosen = shape();
-    const ApertureSizes sizes = shownSizes();
-    const bool ring = chosen && chosen->isRing();
-    show(msg::kWidth, !ring, uses(kFirstColumn), sizes.first);
-    show(msg::kHeight, !ring, uses(kSecondColumn) && !(chosen && chosen->hasOneSize()),
-         sizes.second);
-    show(msg::kOuter, ring, uses(kFirstColumn), sizes.first);
-    show(msg::kInner, ring, uses(kSecondColumn) && ring && chosen->shape == kShapeThermal,
-         sizes.second);
+    const bool isRing = chosen && chosen->isRing();
+    DbDcode shown = first_;
+    shown.shape = chosen ? chosen->shape : kShapeOblong;
+    const ApertureSizes sizes = sizesOf(shown);
+    const bool first = enabled(kFirstColumn), second = enabled(kSecondColumn);
+    showSize(msg::kWidth, sizes.first, !isRing, first);
+    showSize(msg::kHeight, sizes.second, !isRing, second && !(chosen && chosen->hasOneSize()));
+    showSize(msg::kOuter, sizes.first, isRing, first);
+    showSize(msg::kInner, sizes.second, isRing, second && shown.shape == kShapeThermal);
   }
 
-  bool readNumber(std::optional<int>& number) const {
-    const std::string typed = count_ == 1 ? typedIn(msg::kNumber) : "";
-    if (typed.empty()) return true;
-    const long value =
-        std::strtol(typed.c_str() + (typed[0] == 'D' || typed[0] == 'd'), nullptr, 10);
-    if (value < kFirstDcode) return refuseField(msg::kNumber, LangStr(msg::kNumberTooLow));
-    if (value > highestAllowedDcode())
-      return refuseField(msg::kNumber, messageText(msg::kNumberTooHigh, highestAllowedDcode()));
+  std::optional<int> typedNumber() const {
+    const std::string typed = form_.text(msg::kNumber);
+    if (typed.empty()) return {};
+    const bool hasLetter = typed[0] == 'D' || typed[0] == 'd';
+    const long number = std::strtol(typed.c_str() + hasLetter, nullptr, 10);
+    if (number < kFirstDcode) refuse(msg::kNumber, msg::kNumberTooLow);
+    if (number > highestAllowedDcode())
+      refuse(msg::kNumber, msg::kNumberTooHigh, highestAllowedDcode());
     for (int id = 1; id <= recordCount(kKindDcode); ++id)
-      if (id != entries_[0].id && apertureOf(id).number == value)
-        return refuseField(msg::kNumber, LangStr(msg::kNumberTaken));
-    number = static_cast<int>(value);
-    return true;
+      if (id != entries_[0].id && apertureOf(id).number == number)
+        refuse(msg::kNumber, msg::kNumberTaken);
+    return number;
   }
 
-  /// The text that a field began with stands for the exact size, of which it may be a rounding.
-  bool readSize(int field, int unreadable, std::optional<int>& size) const {
-    if (!readControl(length(field, unreadable), {}, size)) return false;
-    const ApertureSizes sizes = shownSizes();
-    const int exact = field == msg::kWidth || field == msg::kOuter ? sizes.first : sizes.second;
-    if (size && count_ == 1 && typedIn(field) == BaseToStr(exact)) size = exact;
-    return true;
-  }
-
-  bool readSizes(Entered& entered) const {
-    const Shape* const shape = entered.shape;
-    if (!shape || !shape->isRing()) {
-      if (!readSize(msg::kWidth, msg::kBadWidth, entered.width)) return false;
-      return (shape && shape->hasOneSize()) ||
-             readSize(msg::kHeight, msg::kBadHeight, entered.height);
+  Entered read() const {
+    Entered entered{.number = typedNumber(), .width = {}, .height = {}, .shape = shape()};
+    if (!entered.shape || !entered.shape->isRing()) {
+      entered.width = form_.size(msg::kWidth, msg::kBadWidth);
+      entered.height = form_.size(msg::kHeight, msg::kBadHeight);
+      return entered;
     }
-    if (!readSize(msg::kOuter, msg::kBadOuter, entered.width)) return false;
-    if (shape->shape == kShapeThermal) return readSize(msg::kInner, msg::kBadInner, entered.height);
-    if (entered.width) entered.height = std::max(*entered.width - annularRing(), 0);
-    return true;
+    entered.width = form_.size(msg::kOuter, msg::kBadOuter);
+    entered.height = form_.size(msg::kInner, msg::kBadInner);
+    if (entered.shape->shape == kShapeAnnulus && entered.width)
+      entered.height = std::max(*entered.width - annularRing(), 0);
+    return entered;
   }
 
-  static bool change(DbDcode& aperture, const Entered& entered) {
+  static void change(DbDcode& aperture, const Entered& entered) {
     if (entered.shape) aperture.kind = entered.shape->kind, aperture.shape = entered.shape->shape;
-    aperture.number = static_cast<int16_t>(entered.number.value_or(aperture.number));
+    aperture.number = entered.number.value_or(aperture.number);
     aperture.width = entered.width.value_or(aperture.width);
     aperture.height = entered.height.value_or(aperture.height);
-    if (aperture.width == 0) return refuseField(msg::kWidth, LangStr(msg::kNoWidth));
+    if (aperture.width == 0) refuse(msg::kWidth, msg::kNoWidth);
     if (aperture.shape == kShapeThermal && entered.height && aperture.height >= aperture.width)
-      return refuseField(msg::kInner, LangStr(msg::kInnerTooLarge));
-    if (aperture.shape != kShapeRound && aperture.shape != kShapeSquare) return true;
+      refuse(msg::kInner, msg::kInnerTooLarge);
+    if (aperture.shape != kShapeRound && aperture.shape != kShapeSquare) return;
     if (entered.height && aperture.height != aperture.width)
-      return refuseField(msg::kHeight, LangStr(msg::kOneSizeOnly));
+      refuse(msg::kHeight, msg::kOneSizeOnly);
     aperture.height = aperture.width;
-    return true;
+  }
+
+  void accept() const {
+    const Entered entered = read();
+    std::vector<DbDcode> changed;
+    for (const AltView& entry : entries_)
+      change(changed.emplace_back(apertureOf(entry.id)), entered);
+    for (size_t i = 0; i < changed.size(); ++i)
+      putInEdit(kKindDcode, entries_[i].id, &changed[i], 0);
   }
 
   const std::vector<AltView> entries_ = editEntries(kKindDcode);
-  const int count_ = static_cast<int>(entries_.size());
+  const bool isOne_ = entries_.size() == 1;
   const DbDcode first_ = apertureOf(entries_[0].id);
+  Form form_{msg::kTitle};
 };
 
 }  // namespace
 
 int highestAllowedDcode() { return std::clamp(prefs.maxApertures, kFirstDcode, kLastDcode); }
 
-bool runApertureDialog() {
-  const ApertureDialog dialog;
-  return runDialog(
-      msg::kTitle, [&] { dialog.describe(); }, [&] { return dialog.accept(); },
-      [&](int reason) { dialog.react(reason); });
-}
+bool runApertureDialog() { return ApertureDialog().run(); }

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "editor/output/output.h"
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
@@ -51,64 +51,56 @@ constexpr Column kColumns[] = {
     {msg::kPlating, Align::Left, [](Row row) { return noteText(drillOf(row).plating); }},
 };
 
-/// `symbol` stays 0 when nothing is typed.
-bool readSymbol(Row row, int& symbol) {
-  const std::string typed = typedIn(msg::kSymbolField);
-  if (typed.empty()) return true;
-  symbol = std::toupper(static_cast<uint8_t>(typed[0]));
+/// 0 when nothing is typed.
+int typedSymbol(const Form& form, Row row) {
+  const std::string typed = form.text(msg::kSymbolField);
+  if (typed.empty()) return 0;
+  int symbol = std::toupper(static_cast<uint8_t>(typed[0]));
   if (std::isdigit(symbol) || symbol == '-') {
     const long figure = std::strtol(typed.c_str(), nullptr, 10);
     if (figure < 1 || figure > kFigures)
-      return refuseField(msg::kSymbolField,
-                         filledText("Please enter a symbol number between 1 and %d", {kFigures}));
+      refuse(msg::kSymbolField,
+             filledText("Please enter a symbol number between 1 and %d", {kFigures}));
     symbol = static_cast<int>(figure) + kBeforeFigures;
   } else if (typed.size() > 1 || symbol < 'A' || symbol > 'Z') {
-    return refuseField(msg::kSymbolField,
-                       "Please enter a symbol number or a single character from 'A' to 'Z'");
+    refuse(msg::kSymbolField, "Please enter a symbol number or a single character from 'A' to 'Z'");
   }
   for (int other = 1; other <= entryCount(); ++other)
     if (other != row.id && drillOf({other}).symbol == symbol)
-      return refuseField(msg::kSymbolField, "Symbol already used");
-  return true;
+      refuse(msg::kSymbolField, "Symbol already used");
+  return symbol;
 }
 
 /// For several rows the field begins empty, so only '-' clears their texts.
-int noteAfter(int field, int uses, int before) {
-  const std::string typed = typedIn(field);
-  if (uses == 0 || (uses > 1 && typed.empty())) return before;
+int noteAfter(const Form& form, int field, int enabled, int before) {
+  const std::string typed = form.text(field);
+  if (enabled == 0 || (enabled > 1 && typed.empty())) return before;
   return typed.empty() || typed == "-" ? 0 : NameCreate(typed.c_str());
 }
 
 void properties() {
   constexpr int kSymbolWidth = 4, kNoteWidth = 16;
   const std::vector<Row> rows = selectedRows();
-  const int count = static_cast<int>(rows.size());
-  const bool hasSymbol = usesOf(kSymbolColumn, count) == 1;
-  const int tolerances = usesOf(kToleranceColumn, count), platings = usesOf(kPlatingColumn, count);
-  const auto describe = [&] {
-    const DrillSymbol first = drillOf(rows[0]);
-    if (hasSymbol)
-      UDAddEdit(0, msg::kSymbolField, ud::kNewRow, kSymbolWidth, symbolText(rows[0]).c_str(), -1,
-                1);
-    UDAddEdit(0, msg::kToleranceField, ud::kNewRow, kNoteWidth, nameText(first.tolerance).c_str(),
-              -1, tolerances);
-    UDAddEdit(0, msg::kPlatingField, ud::kNewRow, kNoteWidth, nameText(first.plating).c_str(), -1,
-              platings);
-  };
+  const int tolerances = enabledFor(kToleranceColumn, rows.size()),
+            platings = enabledFor(kPlatingColumn, rows.size());
+  const DrillSymbol first = drillOf(rows[0]);
+  Form form(msg::kTitle);
+  if (enabledFor(kSymbolColumn, rows.size()) == 1)
+    form.edit(msg::kSymbolField, kSymbolWidth, symbolText(rows[0]));
+  form.edit(msg::kToleranceField, kNoteWidth, nameText(first.tolerance), tolerances);
+  form.edit(msg::kPlatingField, kNoteWidth, nameText(first.plating), platings);
   const auto accept = [&] {
-    int symbol = 0;
-    if (hasSymbol && !readSymbol(rows[0], symbol)) return false;
+    const int symbol = typedSymbol(form, rows[0]);
     for (const Row row : rows) {
       DrillSymbol drill = drillOf(row);
       if (symbol) drill.symbol = static_cast<uint8_t>(symbol);
-      drill.tolerance = noteAfter(msg::kToleranceField, tolerances, drill.tolerance);
-      drill.plating = noteAfter(msg::kPlatingField, platings, drill.plating);
+      drill.tolerance = noteAfter(form, msg::kToleranceField, tolerances, drill.tolerance);
+      drill.plating = noteAfter(form, msg::kPlatingField, platings, drill.plating);
       changeHeader([&](dbView& header) { header.drillSymbol[row.id] = drill; });
     }
     markModified();
-    return true;
   };
-  if (!runDialog(msg::kTitle, describe, accept)) return;
+  if (!form.run(accept)) return;
   const BusyCursor busy;
   GeoDrdUpdate();
   WinRedrawAll();

@@ -1,8 +1,8 @@
 // Properties, New and Delete for padstacks, and the copy of one layer's pads to another.
 //
 // A loaded padstack's key2 tells what is meant: 0 all of it, a layer, or -1 the marked layers.
+#include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/sheets/fields.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
@@ -13,6 +13,8 @@
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
+
+using dialogs::Form, dialogs::refuse;
 
 namespace {
 
@@ -138,32 +140,27 @@ void copyEnlarged(const DbThruLev& from, DbThruLev& to, int growth) {
   to.shape = hasSize ? from.shape : uint8_t{kShapeNone};
 }
 
-bool copyChosenLayer() {
-  const int from = UDGetComboValue(msg::kFrom), to = UDGetComboValue(msg::kTo);
-  if (from < 1) return refuseField(msg::kFrom, LangStr(msg::kNoFrom));
-  if (to < 1) return refuseField(msg::kTo, LangStr(msg::kNoTo));
-  const std::string typed = typedIn(msg::kGrowth);
-  if (typed.empty()) return refuseField(msg::kGrowth, LangStr(msg::kNoGrowth));
-  const int growth = UiUnitsToBase(typed.c_str(), 1);
-  if (growth == kNoCoordinate) return refuseField(msg::kGrowth, LangStr(msg::kBadGrowth));
+void copyChosenLayer(const Form& form) {
+  const int from = form.listValue(msg::kFrom).value_or(0),
+            to = form.listValue(msg::kTo).value_or(0);
+  if (from < 1) refuse(msg::kFrom, msg::kNoFrom);
+  if (to < 1) refuse(msg::kTo, msg::kNoTo);
+  const std::optional<int> growth = form.length(msg::kGrowth, msg::kBadGrowth);
+  if (!growth) refuse(msg::kGrowth, msg::kNoGrowth);
   for (const AltView& entry : editEntries(kKindPadstack))
-    copyEnlarged(recordOf(entry).level[from], recordOf(entry).level[to], growth);
-  return true;
+    copyEnlarged(recordOf(entry).level[from], recordOf(entry).level[to], *growth);
 }
 
 void copyPadLayer() {
-  constexpr int kListWidth = 20, kLines = 10, kFieldWidth = 12;
+  constexpr int kListWidth = 20, kFieldWidth = 12;
   if (!loadFor(Doing::Properties, msg::kNoneSelected)) return;
-  const auto describe = [] {
-    for (const int list : {msg::kFrom, msg::kTo})
-      UDAddComboId(ud::kDropDownList, list, kListWidth, kLines, ud::kNewRow, 1);
-    UDAddEdit(0, msg::kGrowth, ud::kNewRow, kFieldWidth, "", -1, 1);
-  };
-  const auto fill = [](int reason) {
-    if (reason == ud::kStart)
-      for (const int list : {msg::kFrom, msg::kTo}) UDFillLayers(list, 0);
-  };
-  if (!runDialog(msg::kCopyTitle, describe, copyChosenLayer, fill)) return cancelEdit();
+  Form form(msg::kCopyTitle);
+  for (const int list : {msg::kFrom, msg::kTo}) {
+    form.combo(list, ud::kDropDownList | Form::kLabelAbove, kListWidth, "");
+    form.addLayers(list);
+  }
+  form.edit(msg::kGrowth, kFieldWidth, "");
+  if (!form.run([&] { copyChosenLayer(form); })) return cancelEdit();
   clearLayerMarks();
   commitProperties(kKindPadstack);
 }

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "editor/base/paths.h"
-#include "editor/sheets/fields.h"
+#include "editor/dialogs/forms/form.h"
 #include "editor/sheets/file_name.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
@@ -16,6 +16,8 @@
 #include "zibdb/database_visit.h"
 #include "zibdb/message_format.h"
 #include "zibdb/settings.h"
+
+using dialogs::Form, dialogs::refuse;
 
 namespace {
 
@@ -85,8 +87,6 @@ class Library {
   int id_ = 0;
 };
 
-bool refuse(const std::string& why) { return UMessage(why.c_str()), false; }
-
 // ---------------------------------------------------------------- the list of libraries
 
 struct KnownLibrary {
@@ -124,71 +124,65 @@ void ThruLibProfileWrite(const std::string& path) {
 
 // ---------------------------------------------------------------- choosing one
 
-bool isLibrary(const std::string& name) {
-  if (foundFile(name).empty()) return refuse("Cannot find library file.");
+/// Refuses what is none.
+void checkLibrary(const std::string& name) {
+  if (foundFile(name).empty()) refuse(0, "Cannot find library file.");
   const Library library(foundFile(name));
-  if (!library) return refuse("Failed to load library file.");
-  return library.count(kKindConnection) == 0 || refuse("Cannot save padstacks into a board file.");
+  if (!library) refuse(0, "Failed to load library file.");
+  if (library.count(kKindConnection) != 0) refuse(0, "Cannot save padstacks into a board file.");
 }
 
-bool createLibrary(const std::string& path) {
+void createLibrary(const std::string& path) {
   const std::string pattern =
       foundFile(boardHeader().flags & kBoardMetric ? "template.met" : "template.imp");
-  if (pattern.empty()) return refuse("Cannot find template file.");
+  if (pattern.empty()) refuse(0, "Cannot find template file.");
   const Library library(pattern);
-  if (!library) return refuse("Failed to load template file.");
+  if (!library) refuse(0, "Failed to load template file.");
   library.with([] {
     for (int id = recordCount(kKindFootprint); id >= 1; --id) SymDelete(id);
     for (int id = recordCount(kKindPadstack); id > boardHeader().viaPadstackCount; --id)
       ThruDelete(id);
   });
-  return library.save(path) || refuse("Failed to create new padstack library file.");
+  if (!library.save(path)) refuse(0, "Failed to create new padstack library file.");
 }
 
-void listLibraries() {
-  const std::vector<KnownLibrary> libraries = listedLibraries();
-  for (const KnownLibrary& library : libraries) {
-    const std::string path = foundFile(library.path);
-    if (path.empty()) continue;
-    UDAddListString(msg::kList, path.c_str(), 0);
-    if (&library == &libraries.front()) UDSetEntry(msg::kList, path.c_str());
-  }
-}
-
-/// Empty when there is none.
+/// Empty when the person cancels.
 std::string libraryByButton(int button) {
   const bool creates = button == msg::kCreate;
   const std::string path = askFile(creates ? FileUse::Save : FileUse::Open, "*.llb",
                                    creates ? "Create New Padstack Library" : "Add Padstack Library",
                                    "Library|*.llb", ".llb");
-  if (path.empty() || !(creates ? createLibrary(path) : isLibrary(path))) return "";
+  if (path.empty()) return "";
+  creates ? createLibrary(path) : checkLibrary(path);
   ThruLibProfileWrite(path);
   return path;
 }
 
 std::string ThruLibChoose() {
-  constexpr int kWidth = 68, kLines = 10;
+  constexpr int kWidth = 68;
+  const std::vector<KnownLibrary> libraries = listedLibraries();
+  const std::string newest = libraries.empty() ? "" : foundFile(libraries[0].path);
   std::string chosen;
-  const auto describe = [] {
-    UDAddComboId(ud::kDropDownList, msg::kList, kWidth, kLines, ud::kNewRow, 1);
-    UDAddButton(ud::kPushButton, msg::kCreate, ud::kNewRow, 0, 1);
-    UDAddButton(ud::kPushButton, msg::kAdd, ud::kSameRow, 0, 1);
-  };
-  const auto accept = [&] {
-    if (!chosen.empty()) return true;
-    char listed[kPathSize] = "";
-    UDGetComboText(msg::kList, listed, sizeof listed);
-    if (!*listed) return refuse("Please select a library.");
-    if (isLibrary(listed)) chosen = listed;
-    return !chosen.empty();
-  };
-  const auto react = [&](int reason) {
-    if (reason == ud::kStart) listLibraries();
-    if (reason != msg::kCreate && reason != msg::kAdd) return;
-    chosen = libraryByButton(reason);
-    if (!chosen.empty()) UDPressOK();
-  };
-  return runDialog(msg::kChooseTitle, describe, accept, react) ? chosen : "";
+  Form form(msg::kChooseTitle);
+  form.combo(msg::kList, ud::kDropDownList | Form::kLabelAbove, kWidth, newest);
+  for (const KnownLibrary& library : libraries)
+    if (const std::string path = foundFile(library.path); !path.empty())
+      form.addEntry(msg::kList, path);
+  for (const int button : {msg::kCreate, msg::kAdd}) {
+    const auto choose = [&, button] {
+      chosen = libraryByButton(button);
+      if (!chosen.empty()) form.pressOk();
+    };
+    form.button(button, choose, true, button == msg::kCreate ? ud::kNewRow : ud::kSameRow);
+  }
+  const bool accepted = form.run([&] {
+    if (!chosen.empty()) return;
+    const std::string listed = form.text(msg::kList);
+    if (listed.empty()) refuse(0, "Please select a library.");
+    checkLibrary(listed);
+    chosen = listed;
+  });
+  return accepted ? chosen : "";
 }
 
 // ---------------------------------------------------------------- names
@@ -207,17 +201,15 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
   std::string proposal = own.substr(0, kLongest - 2) + "_1";
   proposal.resize(kLongest + 1);
   while (isTaken(proposal.c_str())) NameIncr(proposal.data(), kLongest);
-  const auto describe = [&] {
-    addHeadline("A Padstack named " + own + " already exists in the Padstack Library.");
-    UDAddEdit(0, msg::kNameField, ud::kNewRow, kWidth, proposal.c_str(), -1, 1);
-  };
-  return runDialog(msg::kRenameTitle, describe, [&] {
-    const std::string typed = typedIn(msg::kNameField);
-    if (typed.empty()) return false;
+  Form form(msg::kRenameTitle);
+  form.note("A Padstack named " + own + " already exists in the Padstack Library.");
+  form.edit(msg::kNameField, kWidth, proposal.c_str());
+  return form.run([&] {
+    const std::string typed = form.text(msg::kNameField);
+    if (typed.empty()) throw edits::Refusal{};
     if (typed != own && isTaken(typed))
-      return refuse("This is also a duplicate.  Please try another name.");
+      refuse(0, "This is also a duplicate.  Please try another name.");
     names[id] = typed;
-    return true;
   });
 }
 

@@ -1,6 +1,6 @@
 // The sheet of electrical packages, each with its pins. They come and go with the schematic.
-#include "editor/sheets/fields.h"
 #include "editor/sheets/records/part_selection.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
@@ -79,88 +79,77 @@ constexpr Column kColumns[] = {
 
 // ---------------------------------------------------------------- the dialog
 
-NumberIn typeOf(DbPackPin& pin, int) { return pin.pinType; }
+constexpr Option kTypeButtons[] = {{msg::kSourceButton, kSource},
+                                   {msg::kTerminatorButton, kTerminator},
+                                   {msg::kLoadButton, kLoad},
+                                   {msg::kUntypedButton, kUntyped}};
+constexpr FlagBox kWithinBox[] = {{msg::kWithinBox, kWithinComponent}};
 
-constexpr Field<DbPackPin> kPinFields[] = {
-    {kGateGroup, number(msg::kGateGroupField, 0, 100),
-     [](DbPackPin& pin, int) -> NumberIn { return pin.gateGroup; }},
-    {kPinGroup, number(msg::kPinGroupField, 0, 5000),
-     [](DbPackPin& pin, int) -> NumberIn { return pin.pinGroup; }},
-    {kPinType, group(msg::kTypeGroup)},
-    {kPinType, radio(msg::kSourceButton, kSource, kPinTypes), typeOf},
-    {kPinType, radio(msg::kTerminatorButton, kTerminator, kPinTypes), typeOf},
-    {kPinType, radio(msg::kLoadButton, kLoad, kPinTypes), typeOf},
-    {kPinType, radio(msg::kUntypedButton, kUntyped, kPinTypes), typeOf},
-    {kPinType, kGroupEnd},
-};
+/// `first`: the pin whose values are shown.
+void describe(Form& form, const PartSelection& chosen, Row first) {
+  const int rows = chosen.count();
+  const auto enabled = [=](int column) { return enabledFor(column, rows); };
+  const std::string name = nameOf(kKindPackage, first.id);
+  const DbPackPin pin = pinIn(first);
+  form.note(rows == 1 ? messageText(msg::kOnePin, name, first.sub)
+                      : messageText(msg::kManyPins, chosen.parts));
+  form.column([&] {
+    if (chosen.records == 1) form.edit(msg::kNameField, kNameWidth, name, enabled(kPackageName));
+    form.edit(msg::kGateField, kNameWidth, nameText(pin.gateName), enabled(kGateName));
+    if (rows == 1) form.edit(msg::kPinField, kNameWidth, nameText(pin.pinName), enabled(kPinName));
+  });
+  form.column([&] {
+    form.edit(msg::kGateGroupField, kNumberWidth, std::to_string(pin.gateGroup),
+              enabled(kGateGroup));
+    form.edit(msg::kPinGroupField, kNumberWidth, std::to_string(pin.pinGroup), enabled(kPinGroup));
+  });
+  const int types = enabled(kPinType);
+  form.radioGroup(msg::kTypeGroup, kTypeButtons, pin.pinType & kPinTypes, types, ud::kTwoInRow);
+  const ScratchPack head;
+  PackGetHeader(first.id, head.get());
+  form.boxes(kWithinBox, head->flags, rows);
+}
 
-class PackageDialog {
- public:
-  void describe() const {
-    const int rows = chosen_.count();
-    const std::string name = nameOf(kKindPackage, first_.id);
-    addHeadline(rows == 1 ? messageText(msg::kOnePin, name, first_.sub)
-                          : messageText(msg::kManyPins, chosen_.parts));
-    UDBeginGroup(0, ud::kNewRow, 1);
-    if (chosen_.records == 1) addName(msg::kNameField, name, usesOf(kPackageName, rows));
-    addName(msg::kGateField, nameText(pin_.gateName), usesOf(kGateName, rows));
-    if (rows == 1) addName(msg::kPinField, nameText(pin_.pinName), usesOf(kPinName, rows));
-    UDEndGroup();
-    fields_.add();
-    const ScratchPack head;
-    PackGetHeader(first_.id, head.get());
-    UDAddButton(ud::kCheckBox, msg::kWithinBox, ud::kNewRow, head->flags & kWithinComponent, rows);
-  }
+/// Nothing when it is left as it is.
+std::optional<int> typedName(const Form& form, int field) {
+  const std::string name = form.text(field);
+  return name.empty() ? std::optional<int>() : NameCreate(name.c_str());
+}
 
-  bool accept() {
-    const std::string name = chosen_.records == 1 ? typedIn(msg::kNameField) : "";
-    const int named = PackFind(name.c_str());
-    if (!name.empty() && named != 0 && named != first_.id)
-      return refuseField(msg::kNameField, LangStr(msg::kNameTaken));
-    if (!fields_.read()) return false;
-    const int gate = nameIn(msg::kGateField),
-              pin = chosen_.count() == 1 ? nameIn(msg::kPinField) : 0;
-    const int within = isColumnSelected(kPinType) ? UDIsButtonChecked(msg::kWithinBox) : -1;
-    const ScratchPack package;
-    const std::vector<Row>& rows = chosen_.rows;
-    AltPush();
-    for (auto row = rows.begin(); row != rows.end();) {
-      const int id = row->id;
-      AltGet(kKindPackage, id, package.get());
-      if (!name.empty()) package->name = NameCreate(name.c_str());
-      if (within == 0 || within == 1)
-        package->flags = int16_t((package->flags & ~kWithinComponent) | within);
-      for (; row != rows.end() && row->id == id; ++row)
-        if (row->sub != 0) change(package->pin[row->sub], gate, pin);
-      AltPut(kKindPackage, id, 0, package.get());
+void change(const Form& form, const std::vector<Row>& rows) {
+  const int named = PackFind(form.text(msg::kNameField).c_str());
+  if (named != 0 && named != rows[0].id) refuse(msg::kNameField, msg::kNameTaken);
+  const auto gateGroup = form.number(msg::kGateGroupField, 0, 100),
+             pinGroup = form.number(msg::kPinGroupField, 0, 5000), type = form.chosen(kTypeButtons),
+             name = typedName(form, msg::kNameField), gate = typedName(form, msg::kGateField),
+             pinName = typedName(form, msg::kPinField);
+  const ScratchPack package;
+  AltPush();
+  for (auto row = rows.begin(); row != rows.end();) {
+    const int id = row->id;
+    AltGet(kKindPackage, id, package.get());
+    package->name = name.value_or(package->name);
+    if (isColumnSelected(kPinType)) form.flags(kWithinBox).applyTo(package->flags);
+    for (; row != rows.end() && row->id == id; ++row) {
+      if (row->sub == 0) continue;
+      DbPackPin& pin = package->pin[row->sub];
+      pin.gateName = gate.value_or(pin.gateName);
+      pin.pinName = pinName.value_or(pin.pinName);
+      pin.gateGroup = gateGroup.value_or(pin.gateGroup);
+      pin.pinGroup = pinGroup.value_or(pin.pinGroup);
+      if (type) pin.pinType = (pin.pinType & ~kPinTypes) | *type;
     }
-    commitEdit();
-    return true;
+    AltPut(kKindPackage, id, 0, package.get());
   }
-
- private:
-  static void addName(int id, const std::string& name, int uses) {
-    UDAddEdit(0, id, ud::kNewRow, kNameWidth, name.c_str(), -1, uses);
-  }
-
-  static int nameIn(int id) { return typedIn(id).empty() ? 0 : NameCreate(typedIn(id).c_str()); }
-
-  void change(DbPackPin& pin, int gateName, int pinName) const {
-    if (gateName) pin.gateName = gateName;
-    if (pinName) pin.pinName = pinName;
-    fields_.apply(pin, 0);
-  }
-
-  const PartSelection chosen_{kKindPackage};
-  const Row first_{chosen_.rows[0].id, std::max(chosen_.rows[0].sub, 1)};
-  DbPackPin pin_ = pinIn(first_);
-  Fields<DbPackPin> fields_{kPinFields, pin_, 0, chosen_.count()};
-};
+  commitEdit();
+}
 
 void packDialog() {
-  PackageDialog dialog;
-  runProperties(
-      msg::kTitle, [&] { dialog.describe(); }, [&] { return dialog.accept(); });
+  const PartSelection chosen(kKindPackage);
+  const Row first{chosen.rows[0].id, std::max(chosen.rows[0].sub, 1)};
+  Form form(msg::kTitle);
+  describe(form, chosen, first);
+  runProperties(form, [&] { change(form, chosen.rows); });
 }
 
 // ---------------------------------------------------------------- the sheet

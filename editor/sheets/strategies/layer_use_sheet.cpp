@@ -1,8 +1,9 @@
 // The sheet of how each routing strategy uses the routing layers.
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -64,42 +65,42 @@ constexpr Column kColumns[] = {
      kSubRowsOnly},
 };
 
-template <auto values>
-NumberIn ofLayer(DbSf& strategy, int layer) {
-  return (strategy.*values)[layer];
-}
+struct Percentage {
+  int column, field, legend;
+  uint8_t (DbSf::*ofLayer)[31];
+};
 
-constexpr Field<DbSf> kFields[] = {
-    {1, check(msg::kEnabledBox, 1), ofLayer<&DbSf::layerUse>},
-    {2, percent(msg::kCostField, msg::kCostLegend), ofLayer<&DbSf::layerCost>},
-    {3, percent(msg::kDirectionField, msg::kDirectionLegend), ofLayer<&DbSf::layerDirection>},
-    {4, percent(msg::kBetweenField, msg::kBetweenLegend), ofLayer<&DbSf::layerBottleneck>},
+constexpr Percentage kPercentages[] = {
+    {2, msg::kCostField, msg::kCostLegend, &DbSf::layerCost},
+    {3, msg::kDirectionField, msg::kDirectionLegend, &DbSf::layerDirection},
+    {4, msg::kBetweenField, msg::kBetweenLegend, &DbSf::layerBottleneck},
 };
 
 void properties() {
   const std::vector<Row> rows = selectedParts();
   const Row first = rows.empty() ? Row{} : rows[0];
-  DbSf strategy = strategyOf(first);
-  Fields<DbSf> fields(kFields, strategy, first.sub, static_cast<int>(rows.size()));
-  const auto describe = [&] {
-    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, strategyName(first),
-                                               nameOf(kKindLayer, first.sub))
-                                 : filledText("%d Selections", {rows.size()}));
-    fields.add();
-  };
-  const auto accept = [&] {
-    if (!fields.read()) return false;
-    AltPush();
-    for (const Row row : rows) {
-      strategy = strategyOf(row);
-      fields.apply(strategy, row.sub);
-      AltPut(kKindRoutingStrategy, row.id, 0, &strategy);
-      markModified();
+  const DbSf shown = strategyOf(first);
+  Form form(msg::kTitle);
+  form.note(rows.size() == 1
+                ? messageText(msg::kOneLayer, strategyName(first), nameOf(kKindLayer, first.sub))
+                : filledText("%d Selections", {rows.size()}));
+  form.box(msg::kEnabledBox, shown.layerUse[first.sub], enabledFor(1, rows.size()));
+  form.column([&] {
+    for (const Percentage& one : kPercentages)
+      form.scrollEdit(one.field, (shown.*one.ofLayer)[first.sub],
+                      enabledFor(one.column, rows.size()),
+                      {.legend = one.legend, .width = kNumberWidth});
+  });
+  const auto change = [&](DbSf& strategy, Row row) {
+    uint8_t& isUsed = strategy.layerUse[row.sub];
+    isUsed = form.decision(msg::kEnabledBox).value_or(isUsed);
+    for (const Percentage& one : kPercentages) {
+      uint8_t& value = (strategy.*one.ofLayer)[row.sub];
+      value = form.number(one.field, 0, 100).value_or(value);
     }
-    commitEdit();
-    return true;
   };
-  if (runProperties(msg::kTitle, describe, accept)) enterRoutingAgain(true);
+  if (runProperties(form, [&] { commitStrategies(changedStrategies(rows, change)); }))
+    enterRoutingAgain(true);
 }
 
 void report(bool) {
@@ -115,7 +116,7 @@ std::vector<Row> rows() {
   for (int entry = 0; entry < kListedStrategies; ++entry) {
     rows.push_back({entry, 0, kGroupHead});
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper)) rows.push_back({entry, layer});
+      if (carriesTracks(layer)) rows.push_back({entry, layer});
   }
   if (rows.size() == kListedStrategies) Ui->pendingMessage = msg::kNoLayer;
   return rows;

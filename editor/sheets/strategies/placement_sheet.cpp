@@ -1,5 +1,5 @@
 // The sheet of the passes that place a board.
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -64,7 +64,7 @@ enum Phase {
   kMemory = 512
 };
 enum State { kEnabled = 1, kDone = 2, kFastLengths = 4, kSecondOption = 8 };
-constexpr int kPasses = 12, kRecord = 1, kPhaseColumn = 2;
+constexpr int kPasses = 12, kRecord = 1;
 
 DbPs strategy() {
   DbPs record;
@@ -109,58 +109,62 @@ constexpr Column kColumns[] = {
      [](Row row) { return textOfFirstBit(strategy().state[row.sub], kOptions); }},
 };
 
-NumberIn stateOf(DbPs& record, int pass) { return record.state[pass]; }
-NumberIn phaseOf(DbPs& record, int pass) { return record.phase[pass]; }
+constexpr FlagBox kStatusBoxes[] = {{msg::kEnabledBox, kEnabled}, {msg::kDoneBox, kDone}};
+constexpr Option kOperations[] = {{msg::kMakeClustersButton, kMakeClusters},
+                                  {msg::kPlaceClustersButton, kPlaceClusters},
+                                  {msg::kPlaceButton, kAnneal},
+                                  {msg::kSwapButton, kSwapParts},
+                                  {msg::kPackButton, kPack},
+                                  {msg::kSwapPinsButton, kSwapPins}};
+constexpr FlagBox kOptionBoxes[] = {{msg::kFastBox, kFastLengths},
+                                    {msg::kSecondOptionBox, kSecondOption}};
+constexpr int kFewestClusters = 10, kMostClusters = 32;
 
-constexpr Field<DbPs> kFields[] = {
-    {1, check(msg::kEnabledBox, kEnabled), stateOf},
-    {1, check(msg::kDoneBox, kDone), stateOf},
-    {2, group(msg::kOperationGroup)},
-    {2, radio(msg::kMakeClustersButton, kMakeClusters, -1), phaseOf},
-    {2, radio(msg::kPlaceClustersButton, kPlaceClusters, -1), phaseOf},
-    {2, radio(msg::kPlaceButton, kAnneal, -1), phaseOf},
-    {2, radio(msg::kSwapButton, kSwapParts, -1), phaseOf},
-    {2, radio(msg::kPackButton, kPack, -1), phaseOf},
-    {2, radio(msg::kSwapPinsButton, kSwapPins, -1), phaseOf},
-    {2, kGroupEnd},
-    {6, group(msg::kOptionGroup)},
-    {6, check(msg::kFastBox, kFastLengths), stateOf},
-    {6, check(msg::kSecondOptionBox, kSecondOption), stateOf},
-    {6, kGroupEnd},
-    {3, percent(msg::kIterationsField),
-     [](DbPs& s, int pass) -> NumberIn { return s.percent1[pass]; }},
-    {4, percent(msg::kAttemptsField),
-     [](DbPs& s, int pass) -> NumberIn { return s.percent2[pass]; }},
-    {5,
-     {.kind = Control::Slider, .id = msg::kClustersField, .most = 32, .leastOnSlider = 10},
-     [](DbPs& s, int pass) -> NumberIn { return s.clusterCount[pass]; }},
-};
+void describe(Form& form, const DbPs& shown, int pass, size_t count) {
+  const auto enabled = [=](int column) { return enabledFor(column, count); };
+  const int state = shown.state[pass], operations = enabled(2), options = enabled(6);
+  form.note(count == 1 ? messageText(msg::kOnePass, pass) : messageText(msg::kManyPasses, count));
+  form.boxes(kStatusBoxes, state, enabled(1), ud::kTwoInRow);
+  form.radioGroup(msg::kOperationGroup, kOperations, shown.phase[pass], operations, ud::kTwoInRow);
+  form.group(
+      msg::kOptionGroup, [&] { form.boxes(kOptionBoxes, state, options, ud::kTwoInRow); }, options);
+  form.column([&] {
+    form.scrollEdit(msg::kIterationsField, shown.percent1[pass], enabled(3),
+                    {.width = kNumberWidth});
+    form.scrollEdit(msg::kAttemptsField, shown.percent2[pass], enabled(4), {.width = kNumberWidth});
+    form.scrollEdit(msg::kClustersField, std::max<int>(shown.clusterCount[pass], kFewestClusters),
+                    enabled(5),
+                    {.least = kFewestClusters, .most = kMostClusters, .width = kNumberWidth});
+  });
+}
+
+void change(const Form& form, DbPs& record, int pass) {
+  const auto first = form.number(msg::kIterationsField, 0, 100),
+             second = form.number(msg::kAttemptsField, 0, 100),
+             clusters = form.number(msg::kClustersField, 0, kMostClusters);
+  record.phase[pass] = form.chosen(kOperations).value_or(record.phase[pass]);
+  if (record.phase[pass] == kMakeClusters && clusters == 0)
+    refuse(msg::kClustersField, msg::kNoClusters);
+  form.flags(kStatusBoxes).applyTo(record.state[pass]);
+  form.flags(kOptionBoxes).applyTo(record.state[pass]);
+  record.percent1[pass] = first.value_or(record.percent1[pass]);
+  record.percent2[pass] = second.value_or(record.percent2[pass]);
+  record.clusterCount[pass] = clusters.value_or(record.clusterCount[pass]);
+}
 
 void properties() {
   const std::vector<Row> rows = selectedRows();
-  const int count = static_cast<int>(rows.size());
-  DbPs record = strategy();
-  Fields<DbPs> fields(kFields, record, rows[0].sub, count);
-  const auto describe = [&] {
-    addHeadline(count == 1 ? messageText(msg::kOnePass, rows[0].sub)
-                           : messageText(msg::kManyPasses, count));
-    fields.add();
-  };
-  runProperties(msg::kTitle, describe, [&] {
-    if (!fields.read()) return false;
-    if (count == 1 && isColumnSelected(kPhaseColumn) && !fields.anyRadioChosen())
-      return UMessage(LangStr(msg::kNoOperation)), false;
-    record = strategy();
-    for (const Row row : rows) {
-      fields.apply(record, row.sub);
-      if (record.phase[row.sub] == kMakeClusters && fields.entered(msg::kClustersField) == 0)
-        return refuseField(msg::kClustersField, LangStr(msg::kNoClusters));
-    }
+  const bool needsOperation = enabledFor(2, rows.size()) == 1;
+  Form form(msg::kTitle);
+  describe(form, strategy(), rows[0].sub, rows.size());
+  runProperties(form, [&] {
+    DbPs record = strategy();
+    for (const Row row : rows) change(form, record, row.sub);
+    if (needsOperation && !form.chosen(kOperations)) refuse(0, msg::kNoOperation);
     AltPush();
     AltPut(kKindPlacementStrategy, kRecord, 0, &record);
     commitEdit();
     markModified();
-    return true;
   });
 }
 

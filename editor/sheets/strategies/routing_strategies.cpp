@@ -4,6 +4,7 @@
 
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
+#include "editor/sheets/sheets.h"
 #include "editor/sheets/window/text_window.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
@@ -24,6 +25,21 @@ std::vector<Row> selectedParts() {
   std::vector<Row> rows = selectedRows();
   std::erase_if(rows, [](Row row) { return row.sub == 0; });
   return rows;
+}
+
+std::map<int, DbSf> changedStrategies(const std::vector<Row>& rows,
+                                      const std::function<void(DbSf&, Row)>& change) {
+  std::map<int, DbSf> strategies;
+  for (const Row row : rows)
+    change(strategies.try_emplace(row.id, strategyOf(row)).first->second, row);
+  return strategies;
+}
+
+void commitStrategies(const std::map<int, DbSf>& strategies) {
+  AltPush();
+  for (const auto& [id, strategy] : strategies) AltPut(kKindRoutingStrategy, id, 0, &strategy);
+  commitEdit();
+  markModified();
 }
 
 void enterRoutingAgain(bool alsoDesign) {

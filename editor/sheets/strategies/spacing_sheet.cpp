@@ -1,5 +1,5 @@
 // The sheet of the spacings on each layer.
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/dispatch/modes.h"
@@ -45,11 +45,6 @@ std::string shown(Row row) {
   return lengthText(LevGetPtr(row.id)->*spacing);
 }
 
-template <int32_t DbLev::*spacing>
-NumberIn edited(DbLev& layer, int) {
-  return layer.*spacing;
-}
-
 constexpr Column kColumns[] = {
     {msg::kName, Align::Left, [](Row row) { return nameOf(kKindLayer, row.id); }},
     {msg::kTrackToTrack, Align::Centre, shown<&DbLev::trackToTrack>},
@@ -60,36 +55,55 @@ constexpr Column kColumns[] = {
     {msg::kPadToPad, Align::Centre, shown<&DbLev::padToPad>},
 };
 
-constexpr Field<DbLev> kFields[] = {
-    {1, length(msg::kTrackToTrackField, msg::kBadTrackToTrack), edited<&DbLev::trackToTrack>},
-    {2, length(msg::kTrackToViaField, msg::kBadTrackToVia), edited<&DbLev::trackToVia>},
-    {3, length(msg::kTrackToPadField, msg::kBadTrackToPad), edited<&DbLev::trackToPad>},
-    {4, length(msg::kViaToViaField, msg::kBadViaToVia), edited<&DbLev::viaToVia>},
-    {5, length(msg::kViaToPadField, msg::kBadViaToPad), edited<&DbLev::padToVia>},
-    {6, length(msg::kPadToPadField, msg::kBadPadToPad), edited<&DbLev::padToPad>},
+struct SpacingField {
+  int column, id, complaint;
+  int32_t DbLev::*spacing;
 };
+
+constexpr SpacingField kFields[] = {
+    {1, msg::kTrackToTrackField, msg::kBadTrackToTrack, &DbLev::trackToTrack},
+    {2, msg::kTrackToViaField, msg::kBadTrackToVia, &DbLev::trackToVia},
+    {3, msg::kTrackToPadField, msg::kBadTrackToPad, &DbLev::trackToPad},
+    {4, msg::kViaToViaField, msg::kBadViaToVia, &DbLev::viaToVia},
+    {5, msg::kViaToPadField, msg::kBadViaToPad, &DbLev::padToVia},
+    {6, msg::kPadToPadField, msg::kBadPadToPad, &DbLev::padToPad},
+};
+
+/// One for each field. Of every one that is no length the person is told.
+std::vector<std::optional<int>> typedSpacings(const Form& form) {
+  std::vector<std::optional<int>> spacings;
+  int unreadable = 0;
+  for (const SpacingField& field : kFields)
+    if (!edits::attempt([&] { spacings.push_back(form.size(field.id, field.complaint)); }))
+      unreadable = field.id;
+  if (unreadable) throw edits::Refusal{unreadable};
+  return spacings;
+}
+
+void changeLayers(const std::vector<Row>& rows, const std::vector<std::optional<int>>& spacings) {
+  AltPush();
+  for (const Row row : rows) {
+    DbLev layer;
+    AltGet(kKindLayer, row.id, &layer);
+    for (size_t i = 0; i < spacings.size(); ++i)
+      if (spacings[i]) layer.*kFields[i].spacing = *spacings[i];
+    AltPut(kKindLayer, row.id, 0, &layer);
+  }
+  commitEdit();
+}
 
 void properties() {
   const std::vector<Row> rows = selectedRows();
   UEndCommand();
-  DbLev layer = *LevGetPtr(rows[0].id);
-  Fields<DbLev> fields(kFields, layer, 0, static_cast<int>(rows.size()));
-  const auto describe = [&] {
-    addHeadline(rows.size() == 1 ? messageText(msg::kOneLayer, nameText(layer.name))
-                                 : messageText(msg::kManyLayers, rows.size()));
-    fields.add();
-  };
-  runProperties(msg::kTitle, describe, [&] {
-    if (!fields.read()) return false;
-    AltPush();
-    for (const Row row : rows) {
-      AltGet(kKindLayer, row.id, &layer);
-      fields.apply(layer, 0);
-      AltPut(kKindLayer, row.id, 0, &layer);
-    }
-    commitEdit();
-    return true;
+  const DbLev first = *LevGetPtr(rows[0].id);
+  Form form(msg::kTitle);
+  form.note(rows.size() == 1 ? messageText(msg::kOneLayer, nameText(first.name))
+                             : messageText(msg::kManyLayers, rows.size()));
+  form.column([&] {
+    for (const SpacingField& field : kFields)
+      form.lengthEdit(field.id, first.*field.spacing, enabledFor(field.column, rows.size()));
   });
+  runProperties(form, [&] { changeLayers(rows, typedSpacings(form)); });
 }
 
 std::vector<Row> rows() {

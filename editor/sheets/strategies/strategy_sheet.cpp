@@ -1,7 +1,7 @@
 // The sheet of routing strategies: how each moves its window over the board.
 #include <cstdio>
 
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "editor/shell/dispatch/modes.h"
@@ -60,7 +60,7 @@ enum : int {
 }
 
 enum Direction { kUp = 1, kDown = 2, kLeft = 4, kRight = 8, kWholeBoard = 16, kDirections = 31 };
-enum Diagonals { kNoDiagonals = 0, kSome = 1, kChamfers = 2, kRetiredFlags = 0x30 };
+enum Diagonals { kSome = 1, kChamfers = 2, kRetiredFlags = 0x30 };
 constexpr int kAllColumns = 31, kLeastWindow = 50, kMostWindow = 500;
 
 bool isEnlarged(Row row) { return fatMap && row.id == 0; }
@@ -111,91 +111,90 @@ constexpr Column kColumns[] = {
     {msg::kDiagonal, Align::Centre, diagonals},
 };
 
-NumberIn flagsOf(DbSf& strategy, int) { return strategy.flags; }
-NumberIn pathOf(DbSf& strategy, int) { return strategy.startDirection; }
+constexpr int path(int first, int then) { return first | then << 8; }
 
-constexpr Field<DbSf> pathButton(int id, int first, int then) {
-  return {3, radio(id, first | then << 8, kDirections | kDirections << 8), pathOf};
+constexpr Option kDiagonals[] = {
+    {msg::kOffButton, 0}, {msg::kOnButton, kSome}, {msg::kMostButton, kSome | kChamfers}};
+constexpr Option kPaths[] = {
+    {msg::kUpLeft, path(kUp, kLeft)},         {msg::kUpRight, path(kUp, kRight)},
+    {msg::kDownLeft, path(kDown, kLeft)},     {msg::kDownRight, path(kDown, kRight)},
+    {msg::kRightUp, path(kRight, kUp)},       {msg::kRightDown, path(kRight, kDown)},
+    {msg::kLeftUp, path(kLeft, kUp)},         {msg::kLeftDown, path(kLeft, kDown)},
+    {msg::kWholeButton, path(kWholeBoard, 0)}};
+
+/// What is shown for an enlarged window is only near what was meant: left as it is, it changes
+/// nothing.
+int16_t windowSize(std::optional<int> given, Row row, int16_t size, short& saved) {
+  if (!given || !isEnlarged(row)) return given.value_or(size);
+  if (*given == asMeant(size)) return size;
+  saved = *given;
+  return std::min(*given * 7 / 5, kMostWindow);
 }
 
-constexpr Field<DbSf> kFields[] = {
-    {4, group(msg::kDiagonalGroup)},
-    {4, radio(msg::kOffButton, kNoDiagonals, kSome | kChamfers), flagsOf},
-    {4, radio(msg::kOnButton, kSome, kSome | kChamfers), flagsOf},
-    {4, radio(msg::kMostButton, kSome | kChamfers, kSome | kChamfers), flagsOf},
-    {4, kGroupEnd},
-    {3, group(msg::kPathGroup)},
-    pathButton(msg::kUpLeft, kUp, kLeft),
-    pathButton(msg::kUpRight, kUp, kRight),
-    pathButton(msg::kDownLeft, kDown, kLeft),
-    pathButton(msg::kDownRight, kDown, kRight),
-    pathButton(msg::kRightUp, kRight, kUp),
-    pathButton(msg::kRightDown, kRight, kDown),
-    pathButton(msg::kLeftUp, kLeft, kUp),
-    pathButton(msg::kLeftDown, kLeft, kDown),
-    pathButton(msg::kWholeButton, kWholeBoard, 0),
-    {3, kGroupEnd},
-    {1, group(msg::kWindowGroup)},
-    {1, number(msg::kWidth, kLeastWindow, kMostWindow),
-     [](DbSf& s, int) -> NumberIn { return s.mapWidth; }},
-    {1, number(msg::kHeight, kLeastWindow, kMostWindow),
-     [](DbSf& s, int) -> NumberIn { return s.mapHeight; }},
-    {1, kGroupEnd},
-    {2, groupBeside(msg::kOverlapGroup)},
-    {2, number(msg::kOverlapX, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[0]; }},
-    {2, number(msg::kOverlapY, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[1]; }},
-    {2, kGroupEnd},
-};
-
-/// What is shown is only near what was meant: left as it is, it changes nothing.
-int16_t enlarged(std::optional<int> typed, int16_t size, short& saved) {
-  if (!typed || *typed == asMeant(size)) return size;
-  saved = static_cast<short>(*typed);
-  return static_cast<int16_t>(std::min(*typed * 7 / 5, kMostWindow));
-}
-
-void change(Row row, const Fields<DbSf>& fields, const std::string& name) {
-  DbSf strategy = strategyOf(row);
-  if (!name.empty()) std::snprintf(strategy.name, sizeof strategy.name, "%.31s", name.c_str());
-  fields.apply(strategy, 0);
-  if (isEnlarged(row)) {
-    const DbSf before = strategyOf(row);
-    strategy.mapWidth = enlarged(fields.entered(msg::kWidth), before.mapWidth, fatMapSaved[0]);
-    strategy.mapHeight = enlarged(fields.entered(msg::kHeight), before.mapHeight, fatMapSaved[1]);
-  }
-  strategy.overlapX = int16_t(strategy.mapWidth * strategy.reserved200[0] / 100);
-  strategy.overlapY = int16_t(strategy.mapHeight * strategy.reserved200[1] / 100);
+void change(const Form& form, Row row, DbSf& strategy) {
+  if (const std::string name = form.text(msg::kNameField); !name.empty())
+    std::snprintf(strategy.name, sizeof strategy.name, "%.31s", name.c_str());
+  const auto width = form.number(msg::kWidth, kLeastWindow, kMostWindow),
+             height = form.number(msg::kHeight, kLeastWindow, kMostWindow),
+             overlapX = form.number(msg::kOverlapX, 1, 100),
+             overlapY = form.number(msg::kOverlapY, 1, 100);
+  strategy.mapWidth = windowSize(width, row, strategy.mapWidth, fatMapSaved[0]);
+  strategy.mapHeight = windowSize(height, row, strategy.mapHeight, fatMapSaved[1]);
+  uint8_t(&overlap)[2] = strategy.reserved200;
+  overlap[0] = overlapX.value_or(overlap[0]), overlap[1] = overlapY.value_or(overlap[1]);
+  strategy.overlapX = strategy.mapWidth * overlap[0] / 100;
+  strategy.overlapY = strategy.mapHeight * overlap[1] / 100;
+  if (const auto chosen = form.chosen(kDiagonals))
+    strategy.flags = (strategy.flags & ~(kSome | kChamfers)) | *chosen;
   strategy.flags &= ~kRetiredFlags;
-  strategy.startDirection[0] &= kDirections;
-  AltPut(kKindRoutingStrategy, row.id, 0, &strategy);
+  uint8_t(&directions)[2] = strategy.startDirection;
+  if (const auto chosen = form.chosen(kPaths)) {
+    directions[0] = *chosen & kDirections;
+    directions[1] = (directions[1] & ~kDirections) | *chosen >> 8;
+  }
+  directions[0] &= kDirections;
+}
+
+void describeNumbers(Form& form, int group, std::initializer_list<std::pair<int, int>> numbers,
+                     int enabled, int row) {
+  const auto describe = [&] {
+    for (const auto& [field, value] : numbers)
+      form.edit(field, kNumberWidth, std::to_string(value), enabled);
+  };
+  form.group(
+      group, [&] { form.column(describe); }, enabled, row);
 }
 
 void properties() {
-  constexpr int kNameWidth = 24;
+  constexpr int kNameWidth = 24, kPathColumn = 3, kDiagonalColumn = 4;
   const std::vector<Row> rows = selectedRows();
-  const int count = static_cast<int>(rows.size());
-  const bool hasName = count == 1 && (Ui->columnMask & kAllColumns) == kAllColumns;
+  const size_t count = rows.size();
   UEndCommand();
   DbSf first = shown(rows[0]);
   if (first.startDirection[0] == kWholeBoard) first.startDirection[1] = 0;
-  Fields<DbSf> fields(kFields, first, 0, count);
-  const auto describe = [&] {
-    if (hasName)
-      UDAddEdit(0, msg::kNameField, ud::kNewRow, kNameWidth, strategyName(rows[0]).c_str(), -1, 1);
-    else
-      addHeadline(count == 1 ? messageText(msg::kOneSweep, strategyName(rows[0]))
-                             : messageText(msg::kManySweeps, count));
-    fields.add();
-  };
-  const auto accept = [&] {
-    if (!fields.read()) return false;
-    AltPush();
-    for (const Row row : rows) change(row, fields, hasName ? typedIn(msg::kNameField) : "");
-    commitEdit();
-    markModified();
-    return true;
-  };
-  if (runProperties(msg::kTitle, describe, accept)) enterRoutingAgain(false);
+  Form form(msg::kTitle);
+  if (count == 1 && (Ui->columnMask & kAllColumns) == kAllColumns)
+    form.edit(msg::kNameField, kNameWidth, strategyName(rows[0]));
+  else
+    form.note(count == 1 ? messageText(msg::kOneSweep, strategyName(rows[0]))
+                         : messageText(msg::kManySweeps, count));
+  const int diagonals = enabledFor(kDiagonalColumn, count), paths = enabledFor(kPathColumn, count);
+  form.radioGroup(msg::kDiagonalGroup, kDiagonals, first.flags & (kSome | kChamfers), diagonals,
+                  ud::kTwoInRow);
+  const int shownPath =
+      path(first.startDirection[0] & kDirections, first.startDirection[1] & kDirections);
+  form.radioGroup(msg::kPathGroup, kPaths, shownPath, paths, ud::kTwoInRow);
+  describeNumbers(form, msg::kWindowGroup,
+                  {{msg::kWidth, first.mapWidth}, {msg::kHeight, first.mapHeight}},
+                  enabledFor(1, count), ud::kNewRow);
+  describeNumbers(form, msg::kOverlapGroup,
+                  {{msg::kOverlapX, first.reserved200[0]}, {msg::kOverlapY, first.reserved200[1]}},
+                  enabledFor(2, count), ud::kSameRow);
+  const bool accepted = runProperties(form, [&] {
+    commitStrategies(
+        changedStrategies(rows, [&](DbSf& strategy, Row row) { change(form, row, strategy); }));
+  });
+  if (accepted) enterRoutingAgain(false);
 }
 
 void report(bool) {

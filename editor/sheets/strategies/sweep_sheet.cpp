@@ -1,6 +1,6 @@
 // The sheet of the autorouter's sweeps, each with its passes. Its edits cannot be undone.
 #include "editor/router/router_state.h"
-#include "editor/sheets/fields.h"
+#include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "zibdb.h"
@@ -104,58 +104,64 @@ constexpr Column kColumns[] = {
     {msg::kOptions, Align::Centre, options, kSubRowsOnly},
 };
 
-template <auto values>
-NumberIn ofPass(DbSf& strategy, int pass) {
-  return (strategy.*values)[pass];
-}
-constexpr auto wordOf = ofPass<&DbSf::passWord>;
+constexpr FlagBox kStatusBoxes[] = {{msg::kEnabledBox, kPassEnabled}, {msg::kDoneBox, kPassDone}};
+constexpr Option kTypes[] = {
+    {msg::kHeuristicButton, kPassHeuristic}, {msg::kFanoutButton, kPassFanout},
+    {msg::kMazeButton, kPassMaze},           {msg::kFewerViasButton, kPassReduceVias},
+    {msg::kCleanUpButton, kPassCleanUp},     {msg::kRipButton, kPassCheckAndRip}};
+constexpr FlagBox kOptionBoxes[] = {{msg::kPartialBox, kPassBeyondWindow},
+                                    {msg::kFastBox, kPassFast}};
 
-constexpr Field<DbSf> kFields[] = {
-    {1, check(msg::kEnabledBox, kPassEnabled), wordOf},
-    {1, check(msg::kDoneBox, kPassDone), wordOf},
-    {6, group(msg::kTypeGroup)},
-    {6, radio(msg::kHeuristicButton, kPassHeuristic, kPassTypes), wordOf},
-    {6, radio(msg::kFanoutButton, kPassFanout, kPassTypes), wordOf},
-    {6, radio(msg::kMazeButton, kPassMaze, kPassTypes), wordOf},
-    {6, radio(msg::kFewerViasButton, kPassReduceVias, kPassTypes), wordOf},
-    {6, radio(msg::kCleanUpButton, kPassCleanUp, kPassTypes), wordOf},
-    {6, radio(msg::kRipButton, kPassCheckAndRip, kPassTypes), wordOf},
-    {6, kGroupEnd},
-    {6, group(msg::kOptionGroup)},
-    {6, check(msg::kPartialBox, kPassBeyondWindow), wordOf},
-    {6, check(msg::kFastBox, kPassFast), wordOf},
-    {6, kGroupEnd},
-    {2, percent(msg::kViaCostField), ofPass<&DbSf::viaCost>},
-    {3, percent(msg::kHopCostField), ofPass<&DbSf::hopCost>},
-    {4, percent(msg::kLimitField), ofPass<&DbSf::searchLimit>},
-    {5, percent(msg::kAttemptsField), ofPass<&DbSf::iterate>},
+struct Percentage {
+  int column, field;
+  uint8_t (DbSf::*ofPass)[5];
 };
+constexpr Percentage kPercentages[] = {{2, msg::kViaCostField, &DbSf::viaCost},
+                                       {3, msg::kHopCostField, &DbSf::hopCost},
+                                       {4, msg::kLimitField, &DbSf::searchLimit},
+                                       {5, msg::kAttemptsField, &DbSf::iterate}};
 
 std::string describe(const std::vector<Row>& rows, int one, int many) {
   return rows.size() == 1 ? messageText(one, strategyName(rows[0]), rows[0].sub)
                           : messageText(many, rows.size());
 }
 
+void change(const Form& form, DbSf& strategy, int pass) {
+  int16_t& word = strategy.passWord[pass];
+  form.flags(kStatusBoxes).applyTo(word);
+  form.flags(kOptionBoxes).applyTo(word);
+  if (const auto type = form.chosen(kTypes)) word = (word & ~kPassTypes) | *type;
+  for (const Percentage& one : kPercentages) {
+    uint8_t& value = (strategy.*one.ofPass)[pass];
+    value = form.number(one.field, 0, 100).value_or(value);
+  }
+}
+
 void properties() {
+  constexpr int kStatusColumn = 1, kOptionColumn = 6;
   const std::vector<Row> rows = selectedParts();
+  const auto enabled = [&](int column) { return enabledFor(column, rows.size()); };
   const Row first = rows.empty() ? Row{} : rows[0];
-  DbSf strategy = strategyOf(first);
-  Fields<DbSf> fields(kFields, strategy, first.sub, static_cast<int>(rows.size()));
-  const auto show = [&] {
-    addHeadline(describe(rows, msg::kOnePass, msg::kManyPasses));
-    fields.add();
-  };
-  const auto accept = [&] {
-    if (!fields.read()) return false;
-    for (const Row row : rows) {
-      strategy = strategyOf(row);
-      fields.apply(strategy, row.sub);
-      KindPut(kKindRoutingStrategy, row.id, &strategy);
-      markModified();
-    }
-    return true;
-  };
-  if (runProperties(msg::kTitle, show, accept)) enterRoutingAgain(false);
+  const DbSf shown = strategyOf(first);
+  const int word = shown.passWord[first.sub], options = enabled(kOptionColumn);
+  Form form(msg::kTitle);
+  form.note(describe(rows, msg::kOnePass, msg::kManyPasses));
+  form.boxes(kStatusBoxes, word, enabled(kStatusColumn), ud::kTwoInRow);
+  form.radioGroup(msg::kTypeGroup, kTypes, word & kPassTypes, options, ud::kTwoInRow);
+  form.group(
+      msg::kOptionGroup, [&] { form.boxes(kOptionBoxes, word, options, ud::kTwoInRow); }, options);
+  form.column([&] {
+    for (const Percentage& one : kPercentages)
+      form.scrollEdit(one.field, (shown.*one.ofPass)[first.sub], enabled(one.column),
+                      {.width = kNumberWidth});
+  });
+  const bool accepted = runProperties(form, [&] {
+    auto strategies =
+        changedStrategies(rows, [&](DbSf& strategy, Row row) { change(form, strategy, row.sub); });
+    for (auto& [id, strategy] : strategies) KindPut(kKindRoutingStrategy, id, &strategy);
+    markModified();
+  });
+  if (accepted) enterRoutingAgain(false);
 }
 
 void report(bool) {

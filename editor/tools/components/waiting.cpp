@@ -1,6 +1,7 @@
 // Picking among the components that wait to be placed.
 #include <span>
 
+#include "editor/dialogs/forms/form.h"
 #include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
@@ -26,35 +27,14 @@ constexpr size_t kMostButtons = 30;
 
 // ---------------------------------------------------------------- the dialog
 
-struct Choice {
-  std::span<const int> candidates;
-  int chosen = 0;
-};
-Choice choice;
-
-int onChoice(int reason) {
-  if (reason != ud::kOk) return 1;
-  const bool byName = choice.candidates.size() > kMostButtons;
-  if (byName) {
-    char name[256];
-    UDGetText(kNameField, name, sizeof name);
-    choice.chosen = CompFind(name);
-  }
-  for (int i = 0; !byName && i < int(choice.candidates.size()); ++i)
-    if (UDIsButtonChecked(kFirstChoice + i)) choice.chosen = choice.candidates[i];
-  if (choice.chosen == 0) UMessage(LangStr(byName ? kNoSuchComponent : kChooseOne));
-  return choice.chosen != 0;
-}
-
-void addChoiceButtons(int proposal) {
+void addButtons(dialogs::Form& form, std::span<const int> candidates, int proposal) {
   constexpr int kMostInOneColumn = 10, kMostInTwoColumns = 19, kColumnWidth = 20;
-  const int count = int(choice.candidates.size());
+  const int count = int(candidates.size());
   const int row = count <= kMostInOneColumn    ? ud::kNewRow
                   : count <= kMostInTwoColumns ? ud::kTwoInRow
                                                : ud::kThreeInRow;
-  UDBeginGroup(kChoiceGroup, ud::kNewRow, 1);
   for (int i = 0; i < count; ++i) {
-    const DbComp& component = *CompGetPtr(choice.candidates[i]);
+    const DbComp& component = *CompGetPtr(candidates[i]);
     std::string text = filledText("%s.%d ", {NameStr(component.name), padCountOf(component)});
     if (row != ud::kNewRow) {
       text.resize(std::max<size_t>(text.size(), kColumnWidth), ' ');
@@ -63,10 +43,9 @@ void addChoiceButtons(int proposal) {
       SymGetHeader(component.footprint, head.get());
       text += NameStr(head->name);
     }
-    UDAddButton(ud::kRadioButton, kFirstChoice + i, row, choice.candidates[i] == proposal, 1);
-    UDSetText(kFirstChoice + i, kFirstChoice + i, text.c_str());
+    form.radio(kFirstChoice + i, candidates[i] == proposal, 1, row);
+    form.rename(kFirstChoice + i, text);
   }
-  UDEndGroup();
 }
 
 // ---------------------------------------------------------------- taking one
@@ -131,17 +110,25 @@ void take(int id, bool toPointer) {
 
 }  // namespace
 
-int initPickDialog(int proposal, int count, const int* candidates) {
+int initPickDialog(int proposal, int count, const int* list) {
   constexpr int kNameWidth = 20;
-  choice = {{candidates, size_t(count)}, 0};
-  if (!UDCreate(onChoice, kChoiceTitle, nullptr)) return 0;
-  if (choice.candidates.size() > kMostButtons) {
-    UDAddItem(ud::kLeftText, kCountLine, messageText(kSoManyWait, count).c_str(), ud::kNewRow, 1);
-    UDAddEdit(0, kNameField, ud::kNewRow, kNameWidth, NameStr(CompGetPtr(proposal)->name), -1, 1);
+  const std::span candidates(list, size_t(count));
+  const bool byName = candidates.size() > kMostButtons;
+  dialogs::Form form(kChoiceTitle);
+  if (byName) {
+    form.label(kCountLine, messageText(kSoManyWait, count));
+    form.edit(kNameField, kNameWidth, NameStr(CompGetPtr(proposal)->name));
   } else {
-    addChoiceButtons(proposal);
+    form.group(kChoiceGroup, [&] { addButtons(form, candidates, proposal); });
   }
-  return UDRun() ? choice.chosen : 0;
+  int chosen = 0;
+  const auto take = [&] {
+    if (byName) chosen = CompFind(form.text(kNameField).c_str());
+    for (int i = 0; !byName && i < count; ++i)
+      if (form.isChecked(kFirstChoice + i)) chosen = candidates[i];
+    if (chosen == 0) dialogs::refuse(0, byName ? kNoSuchComponent : kChooseOne);
+  };
+  return form.run(take) ? chosen : 0;
 }
 
 int UpPickNext(int command) {

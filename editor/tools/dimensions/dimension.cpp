@@ -2,9 +2,8 @@
 
 #include <cstring>
 
+#include "editor/dialogs/forms/form.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/settings/length_field.h"
-#include "editor/shell/settings/options.h"
 #include "editor/shell/settings/settings_section.h"
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"
@@ -85,43 +84,27 @@ enum Text {
   kTitle = 62061,
   kNoSuchLayer = 62066,
 };
-LengthField widthField, heightField;
 
-int typedLayer() {
-  char text[256];
-  UDGetComboText(kLayerBox, text, sizeof text);
-  if (!*text || !std::strcmp(text, "-")) return Ui->layer;
-  if (!text[std::strspn(text, "0123456789")]) return std::strlen(text) < 3 ? std::atoi(text) : -1;
-  return LevFind(text) != 0 ? LevFind(text) : -1;
+int typedLayer(const dialogs::Form& form) {
+  const std::string text = form.text(kLayerBox);
+  if (text.empty() || text == "-") return Ui->layer;
+  const bool isNumber = text.find_first_not_of("0123456789") == std::string::npos;
+  const int layer = !isNumber ? LevFind(text.c_str()) : text.size() < 3 ? std::stoi(text) : -1;
+  if (layer < !isNumber || layer > boardHeader().layerCount)
+    dialogs::refuse(kLayerBox, kNoSuchLayer);
+  return layer;
 }
 
-int onSettings(int reason) {
-  const auto complain = [](int message, int field) {
-    return UMessage(LangStr(message)), UDSetFocus(field), 0;
-  };
-  if (reason == ud::kStart) {
-    UDFillLayers(kLayerBox, 0);
-    if (Ui->layer != 0) UDSetEntry(kLayerBox, NameStr(LevGetPtr(Ui->layer)->name));
-  }
-  if (reason != ud::kOk) return 1;
-  const int layer = typedLayer();
-  if (layer < 0 || layer > boardHeader().layerCount) return complain(kNoSuchLayer, kLayerBox);
-  if (!widthField.read()) return complain(kBadWidth, kWidthField);
-  if (!heightField.read()) return complain(kBadHeight, kHeightField);
+void takeSettings(const dialogs::Form& form) {
+  const int layer = typedLayer(form),
+            width = form.length(kWidthField, kBadWidth).value_or(lineWidth()),
+            height = form.length(kHeightField, kBadHeight).value_or(textHeight());
   WinSetLayer(layer);
-  prefs.absoluteDimension = UDIsButtonChecked(kAbsolute);
-  prefs.openArrowDimension = UDIsButtonChecked(kOpenArrow);
-  prefs.includeUnitsDimension = UDIsButtonChecked(kWithUnits);
-  prefs.lineWidthDimension = widthField.x() * boardHeader().baseUnitInches;
-  prefs.textHeightDimension = heightField.x() * boardHeader().baseUnitInches;
-  return 1;
-}
-
-void addChoice(int group, int first, int second, bool isFirst) {
-  UDBeginGroup(group, ud::kNewRow, 1);
-  UDAddButton(ud::kRadioButton, first, ud::kNewRow, isFirst, 1);
-  UDAddButton(ud::kRadioButton, second, ud::kSameRow, !isFirst, 1);
-  UDEndGroup();
+  prefs.absoluteDimension = form.isChecked(kAbsolute);
+  prefs.openArrowDimension = form.isChecked(kOpenArrow);
+  prefs.includeUnitsDimension = form.isChecked(kWithUnits);
+  prefs.lineWidthDimension = width * boardHeader().baseUnitInches;
+  prefs.textHeightDimension = height * boardHeader().baseUnitInches;
 }
 
 }  // namespace
@@ -179,17 +162,23 @@ void dimSaveModes() {
 }
 
 bool dimPropertiesDialog() {
-  constexpr int kWidth = 12, kLines = 6;
-  widthField = {kWidthField, lineWidth()};
-  heightField = {kHeightField, textHeight()};
-  if (!UDCreate(onSettings, kTitle, nullptr)) return false;
-  addChoice(kModeGroup, kRelative, kAbsolute, !prefs.absoluteDimension);
-  addChoice(kArrowGroup, kOpenArrow, kClosedArrow, prefs.openArrowDimension);
-  UDAddButton(ud::kCheckBox, kWithUnits, ud::kNewRow, prefs.includeUnitsDimension, 1);
-  for (const LengthField* field : {&widthField, &heightField})
-    UDAddEdit(0, field->id(), ud::kNewRow, kWidth, field->shown().c_str(), -1, 1);
-  UDAddComboId(ud::kDropDown, kLayerBox, kWidth, kLines, ud::kNewRow, 1);
-  if (!UDRun()) return false;
+  constexpr int kWidth = 12;
+  dialogs::Form form(kTitle);
+  const auto choice = [&form](int group, int first, int second, bool isFirst) {
+    form.group(group, [&] {
+      form.radio(first, isFirst);
+      form.radio(second, !isFirst, 1, ud::kSameRow);
+    });
+  };
+  choice(kModeGroup, kRelative, kAbsolute, !prefs.absoluteDimension);
+  choice(kArrowGroup, kOpenArrow, kClosedArrow, prefs.openArrowDimension);
+  form.box(kWithUnits, prefs.includeUnitsDimension);
+  form.lengthEdit(kWidthField, lineWidth(), 1, ud::kNewRow, kWidth);
+  form.lengthEdit(kHeightField, textHeight(), 1, ud::kNewRow, kWidth);
+  form.combo(kLayerBox, ud::kDropDown | dialogs::Form::kLabelAbove, kWidth,
+             Ui->layer != 0 ? NameStr(LevGetPtr(Ui->layer)->name) : "");
+  form.addLayers(kLayerBox);
+  if (!form.run([&] { takeSettings(form); })) return false;
   dimSaveModes();
   savePreference("OPEN_ARROW_DIMENSION", prefs.openArrowDimension);
   savePreference("INCLUDE_UNITS_DIMENSION", prefs.includeUnitsDimension);

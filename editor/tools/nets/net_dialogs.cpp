@@ -2,8 +2,8 @@
 
 #include <set>
 
+#include "editor/dialogs/forms/form.h"
 #include "editor/sheets/words.h"
-#include "editor/shell/settings/options.h"
 #include "editor/tools/common/session.h"
 
 using namespace tools;
@@ -25,25 +25,9 @@ constexpr int kMostCheckBoxes = 90;
 
 // ---------------------------------------------------------------- vias
 
-std::vector<bool> allowed;  ///< by padstack
-
-bool usesList() { return boardHeader().viaPadstackCount > kMostCheckBoxes; }
-
 std::string viaLabel(int padstack) {
   return filledText(isTestPoint(padstack) ? "%s   (Test point)" : "%s   ",
                     {nameText(ThruGetPtr(padstack)->name)});
-}
-
-int onVias(int reason) {
-  for (int via = 1; via < int(allowed.size()); ++via) {
-    if (reason == ud::kOk)
-      allowed[via] =
-          usesList() ? UDIsListSelected(kViaList, via) : UDIsButtonChecked(kFirstVia + via);
-    if (reason != ud::kStart || !usesList()) continue;
-    UDAddListString(kViaList, viaLabel(via).c_str(), via);
-    UDSetListSelected(kViaList, via, allowed[via]);
-  }
-  return 1;
 }
 
 /// Puts `via` in the place of the selected nets' others of its sort; how many.
@@ -90,37 +74,20 @@ void offerReplacement(int via) {
           .c_str());
 }
 
-// ---------------------------------------------------------------- names
-
-std::string netName;
-
-int onName(int reason) {
-  if (reason == ud::kStart) UDFillNets(kNameBox), UDSetEntry(kNameBox, netName.c_str());
-  if (reason != ud::kOk) return 1;
-  char text[256];
-  UDGetComboText(kNameBox, text, sizeof text);
-  netName = text;
-  if (netName.empty()) UDSetFocus(kNameBox);
-  return !netName.empty();
-}
-
-int onSelection(int reason) {
-  if (reason != ud::kOk) return 1;
-  char pattern[256];
-  int group;
-  UDGetText(kPattern, pattern, sizeof pattern);
-  if (!UDGetInt(kGroup, &group, 0, 100)) return UDSetFocus(kGroup), 0;
+/// Puts those that match into the open edit.
+void selectNets(const dialogs::Form& form) {
+  const std::string pattern = form.text(kPattern);
+  const std::optional<int> group = form.number(kGroup, 0, 100);
   bool found = false;
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     const DbNet net = *NetGetPtr(id);
-    if ((*pattern && !LstrWildMatch(NameStr(net.name), pattern)) ||
-        (group != ud::kNoValue && net.group != group))
+    if ((!pattern.empty() && !LstrWildMatch(NameStr(net.name), pattern.c_str())) ||
+        net.group != group.value_or(net.group))
       continue;
     AltPut(kKindNet, id, 0, &net);
     found = true;
   }
-  if (!found) UMessage(LangStr(kNoMatch));
-  return found;
+  if (!found) dialogs::refuse(0, kNoMatch);
 }
 
 }  // namespace
@@ -134,18 +101,27 @@ std::vector<int> freeViasOfSelectedNets() {
 
 bool netViaDialog() {
   constexpr int kWidth = 40, kLines = 16;
-  if (!UDCreate(onVias, kViaTitle, nullptr)) return false;
-  allowed.assign(boardHeader().viaPadstackCount + 1, false);
-  if (usesList()) UDAddListbox(ud::kMultipleSelection, kViaList, kWidth, kLines, ud::kNewRow, 1);
-  for (int via = 1; via < int(allowed.size()); ++via) {
-    allowed[via] = isInViaList(AltGetFirst(kKindNet), via);
-    if (usesList()) continue;
-    UDAddButton(ud::kCheckBox, kFirstVia + via, ud::kThreeInRow, allowed[via], 1);
-    UDSetText(kFirstVia + via, kFirstVia + via, viaLabel(via).c_str());
+  const int vias = boardHeader().viaPadstackCount;
+  const bool usesList = vias > kMostCheckBoxes;
+  dialogs::Form form(kViaTitle);
+  if (usesList) form.listBox(kViaList, kWidth, kLines);
+  for (int via = 1; via <= vias; ++via) {
+    const bool isListed = isInViaList(AltGetFirst(kKindNet), via);
+    if (usesList) {
+      form.addEntry(kViaList, viaLabel(via), via, isListed);
+    } else {
+      form.box(kFirstVia + via, isListed, 1, ud::kThreeInRow);
+      form.rename(kFirstVia + via, viaLabel(via));
+    }
   }
-  if (!UDRun()) return false;
+  std::vector<bool> allowed(vias + 1);
+  const bool accepted = form.run([&] {
+    for (int via = 1; via <= vias; ++via)
+      allowed[via] = usesList ? form.isChosen(kViaList, via) : form.isChecked(kFirstVia + via);
+  });
+  if (!accepted) return false;
   int entry = newRecordId(kKindAttribute);
-  for (int via = 1; via < int(allowed.size()); ++via) {
+  for (int via = 1; via <= vias; ++via) {
     for (const AltView& net : editEntries(kKindNet)) {
       const DbAttr rule{kAttrNetVia, kKindNet, kKindPadstack,        0, net.id, int16_t(via),
                         0,           0,        allowed[via] ? 1 : 0, {}};
@@ -157,18 +133,23 @@ bool netViaDialog() {
 }
 
 std::string askNetName(const std::string& label, const std::string& proposal) {
-  constexpr int kWidth = 30, kLines = 6;
-  netName = proposal;
-  if (!UDCreate(onName, kNameTitle, nullptr)) return "";
-  UDAddComboText(ud::kSorted | ud::kDropDown, kNameBox,
-                 label.empty() ? LangStr(kNameBox) : label.c_str(), kWidth, kLines, ud::kNewRow, 1);
-  return UDRun() ? netName : "";
+  constexpr int kWidth = 30;
+  dialogs::Form form(kNameTitle);
+  form.labelledCombo(kNameBox, label.empty() ? LangStr(kNameBox) : label,
+                     ud::kSorted | ud::kDropDown | dialogs::Form::kLabelAbove, kWidth, proposal);
+  form.addNets(kNameBox);
+  std::string name;
+  const auto take = [&] {
+    name = form.text(kNameBox);
+    if (name.empty()) throw dialogs::Refusal{kNameBox};
+  };
+  return form.run(take) ? name : "";
 }
 
 int NetSelectDialog() {
-  constexpr int kPatternWidth = 24, kGroupWidth = 10;
-  if (!UDCreate(onSelection, kSelectTitle, nullptr)) return 0;
-  UDAddEdit(0, kPattern, ud::kNewRow, kPatternWidth, "", -1, 1);
-  UDAddEdit(0, kGroup, ud::kNewRow, kGroupWidth, "", -1, 1);
-  return UDRun() != 0;
+  constexpr int kPatternWidth = 24;
+  dialogs::Form form(kSelectTitle);
+  form.edit(kPattern, kPatternWidth, "");
+  form.edit(kGroup, dialogs::Form::kValueWidth, "");
+  return form.run([&] { selectNets(form); });
 }

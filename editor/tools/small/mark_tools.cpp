@@ -1,11 +1,11 @@
 // The tools that put one mark somewhere: the drill chart, the datum, and in a library the origin
 // and the insertion point of the footprint.
+#include "editor/dialogs/forms/form.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
-#include "editor/shell/settings/length_field.h"
 #include "editor/tools/common/session.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/forget_undo.h"
@@ -46,21 +46,6 @@ int markCommand(int event) {
 
 // ---------------------------------------------------------------- drill chart
 
-LengthField symbolSize, lineWidth;
-
-bool isPositive(LengthField& field, int complaint) {
-  const bool isLength = field.read();
-  if (isLength && field.x() > 0) return true;
-  UMessage(LangStr(complaint + isLength));
-  UDSetFocus(field.id());
-  return false;
-}
-
-int onChartSettings(int reason) {
-  return reason != ud::kOk ||
-         (isPositive(symbolSize, kBadSymbolSize) && isPositive(lineWidth, kBadLineWidth));
-}
-
 template <class Change>
 int changeChart(Change change) {
   const BusyCursor busy;
@@ -70,16 +55,24 @@ int changeChart(Change change) {
   return 1;
 }
 
+/// `complaint`: it is no length; the next message: it is not above 0.
+int typedSize(const dialogs::Form& form, int field, int complaint, int before) {
+  const int size = form.length(field, complaint).value_or(before);
+  if (size <= 0) dialogs::refuse(field, complaint + 1);
+  return size;
+}
+
 int editChartSettings() {
-  constexpr int kWidth = 10;
-  symbolSize = {kSymbolSize, boardHeader().drillSymbolSize};
-  lineWidth = {kLineWidth, boardHeader().drillSymbolLineWidth};
-  if (!UDCreate(onChartSettings, kChartTitle, nullptr)) return 1;
-  for (const LengthField* field : {&symbolSize, &lineWidth})
-    UDAddEdit(0, field->id(), ud::kNewRow, kWidth, field->shown().c_str(), -1, 1);
-  if (!UDRun()) return 1;
-  return changeChart([](dbView& header) {
-    header.drillSymbolSize = symbolSize.x(), header.drillSymbolLineWidth = lineWidth.x();
+  dialogs::Form form(kChartTitle);
+  form.lengthEdit(kSymbolSize, boardHeader().drillSymbolSize);
+  form.lengthEdit(kLineWidth, boardHeader().drillSymbolLineWidth);
+  int symbol = 0, line = 0;
+  const bool accepted = form.run([&] {
+    symbol = typedSize(form, kSymbolSize, kBadSymbolSize, boardHeader().drillSymbolSize);
+    line = typedSize(form, kLineWidth, kBadLineWidth, boardHeader().drillSymbolLineWidth);
+  });
+  return !accepted || changeChart([=](dbView& header) {
+    header.drillSymbolSize = symbol, header.drillSymbolLineWidth = line;
   });
 }
 

@@ -1,5 +1,4 @@
-// Error markers, measuring, the datum, the drill chart and the options of placing.
-#include "editor/placer/phases.h"
+// Error markers, measuring, the datum and the drill chart.
 #include "tests/editor/tools/at_work.h"
 
 namespace {
@@ -10,11 +9,6 @@ class SmallTools : public AtWork {
     DbError marker{};
     marker.x = at.x, marker.y = at.y, marker.type = 1;
     DbErrorPut(DbErrorCreate(), &marker);
-  }
-  static DbPs strategy() {
-    DbPs record;
-    PsGet(&record);
-    return record;
   }
 };
 
@@ -81,16 +75,6 @@ TEST_F(SmallTools, TheDrillChartIsPlacedAndSized) {
   command(cmd::kDrillChartSettings);
   EXPECT_EQ(script::boxes().back().text, LangStr(62277));
   EXPECT_EQ((Point{header().drillSymbolSize, header().drillSymbolLineWidth}), (Point{size, 1200}));
-}
-
-TEST_F(SmallTools, ThePlacementOptionsTakeOnlyPercentages) {
-  script::dialog("set 57888 101, " + kOk + ", set 57888 40, set 57820 1, set 57825 0, " + kOk);
-  PsOptionsDialog();
-  EXPECT_EQ(strategy().percent1[0], 40);
-  EXPECT_EQ(strategy().options & 0x300, 0x300);
-  script::dialog("click 57842, " + kOk);
-  RenameDirDialog();
-  EXPECT_EQ(std::pair(+strategy().primaryDir, +strategy().secondaryDir), std::pair(1, 4));
 }
 
 }  // namespace

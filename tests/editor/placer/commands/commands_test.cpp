@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "editor/base/lookups.h"
 #include "editor/placer/parts/wiring.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/matrix.h"
@@ -60,13 +61,13 @@ class Placing : public testing::Test {
     script::settle();
   }
 
-  static void runBatch(std::initializer_list<int16_t> phases) {
+  static void runBatch(std::initializer_list<int16_t> phases, int16_t attempts = 30) {
     DbPs strategy;
     PsGet(&strategy);
     for (int pass = 1; const int16_t phase : phases) {
       strategy.phase[pass] = phase;
       strategy.state[pass] = kPlacePassOn;
-      strategy.percent1[pass] = strategy.percent2[pass] = 30;
+      strategy.percent1[pass] = 30, strategy.percent2[pass] = attempts;
       ++pass;
     }
     PsPut(&strategy);
@@ -99,6 +100,27 @@ TEST_F(Placing, TheBatchRunsItsPassesAndUndoTakesTheLastBackWhole) {
   EXPECT_NE(originOf(5), heap);
   command(cmd::kUndo);
   for (int id = 1; id <= 9; ++id) EXPECT_EQ(originOf(id), heap);
+}
+
+TEST_F(Placing, WithoutAttemptsAllPartsStayAndAMessageNamesTheSetting) {
+  open([](PartsBoard& board) {
+    for (int i = 1; i <= 5; ++i) board.part("R" + std::to_string(i), {500 * i, 1000});
+  });
+  const auto expectAllStayed = [](const char* what) {
+    for (int i = 1; i <= 5; ++i) EXPECT_EQ(milsOf(i), (Point{500 * i, 1000})) << what;
+    const auto namesIt = [](const script::ShownBox& box) {
+      return box.text.find("column Attempts") != std::string::npos;
+    };
+    EXPECT_EQ(std::ranges::count_if(script::boxes(), namesIt), 1) << what;
+  };
+  runBatch({kPhasePlaceComponents}, 0);
+  expectAllStayed("Place > Board");
+
+  script::begin();
+  command(kComponentTool);
+  drag({100, 100}, {2900, 1900});
+  command(cmd::kAutoPlaceSelection);  // pass 0 makes none unless it is told to
+  expectAllStayed("Place > Selection");
 }
 
 TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
@@ -309,4 +331,16 @@ TEST_F(Placing, APickedPartDropsIntoAMatrix) {
   EXPECT_EQ(milsOf(1), moved({1000, 800}, shift));
   command(cmd::kUndo);
   EXPECT_EQ(milsOf(1), moved({2500, 1500}, shift));
+}
+
+TEST_F(Placing, TheOptionsTakeOnlyPercentages) {
+  open([](PartsBoard& board) { board.part("R1", {2500, 1500}); });
+  script::dialog("set 57888 101, click 31340, set 57888 40, set 57820 1, set 57825 0, click 31340");
+  command(cmd::kPlaceOptionsDialog);
+  EXPECT_EQ(placementStrategy().percent1[0], 40);
+  EXPECT_EQ(placementStrategy().options & 0x300, 0x300);
+  script::dialog("click 57842, click 31340");
+  command(cmd::kRenameOrder);
+  const DbPs strategy = placementStrategy();
+  EXPECT_EQ(std::pair(+strategy.primaryDir, +strategy.secondaryDir), std::pair(1, 4));
 }

@@ -2,14 +2,14 @@
 // other makes a layer the current one.
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
-#include "editor/sheets/fields.h"
+#include "editor/dialogs/forms/form.h"
+#include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/settings/options.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
 #include "platform/windows.h"
@@ -22,8 +22,6 @@ namespace {
 namespace msg {
 enum : int {
   kLayerField = 51858,
-  kFirstHint = 57701,
-  kSecondHint = 57703,
   kLayerTitle = 57704,
   kNameField = 57705,
   kWhatToType = 57739,
@@ -139,16 +137,15 @@ void UiFindDialog() {
   constexpr int kWidth = 24;
   if (std::exchange(markIsShown, false)) WinRedraw(0);  // a paint may have taken it off already
   std::optional<Point> found;
-  const auto describe = [] {
-    UDAddItem(ud::kCentredText, msg::kFirstHint, LangStr(msg::kWhatToType), ud::kNewRow, 1);
-    UDAddItem(ud::kCentredText, msg::kSecondHint, LangStr(msg::kWildCards), ud::kNewRow, 1);
-    UDAddEdit(0, msg::kNameField, ud::kNewRow, kWidth, "", -1, 1);
-  };
+  dialogs::Form form(msg::kFindTitle);
+  form.note(LangStr(msg::kWhatToType));
+  form.note(LangStr(msg::kWildCards));
+  form.edit(msg::kNameField, kWidth, "");
   const auto findEndDialog = [&] {
-    found = placeNamed(typedIn(msg::kNameField));
-    return found || refuseField(msg::kNameField, LangStr(msg::kNotFound));
+    found = placeNamed(form.text(msg::kNameField));
+    if (!found) dialogs::refuse(msg::kNameField, msg::kNotFound);
   };
-  if (!runDialog(msg::kFindTitle, describe, findEndDialog) || !Ui) return;
+  if (!form.run(findEndDialog) || !Ui) return;
   platform::updateWindow(Ui->block->window);
   bringIntoView(*found);
   moveCursorTo(*found);
@@ -156,17 +153,10 @@ void UiFindDialog() {
 }
 
 void UiLayerDialog() {
-  constexpr int kWidth = 28, kLines = 10;
-  const auto describe = [] {
-    UDAddComboId(ud::kDropDownList, msg::kLayerField, kWidth, kLines, ud::kNewRow, 1);
-  };
-  const auto accept = [] {
-    UPostCommand(cmd::kFirstLayer + std::max(UDGetComboValue(msg::kLayerField), 0));
-    return true;
-  };
-  runDialog(msg::kLayerTitle, describe, accept, [](int reason) {
-    if (reason != ud::kStart) return;
-    UDFillLayers(msg::kLayerField, 0);
-    if (Ui->layer != 0) UDSetEntry(msg::kLayerField, nameOf(kKindLayer, Ui->layer).c_str());
-  });
+  constexpr int kWidth = 28;
+  dialogs::Form form(msg::kLayerTitle);
+  form.combo(msg::kLayerField, ud::kDropDownList | dialogs::Form::kLabelAbove, kWidth,
+             nameOf(kKindLayer, Ui->layer));
+  form.addLayers(msg::kLayerField);
+  form.run([&] { UPostCommand(cmd::kFirstLayer + form.listValue(msg::kLayerField).value_or(0)); });
 }

@@ -1,0 +1,70 @@
+// The options of the interactive placement commands, and the order in which components are renamed.
+#include "editor/base/lookups.h"
+#include "editor/dialogs/forms/form.h"
+#include "editor/placer/phases.h"
+#include "editor/placer/placer.h"
+#include "zibdb.h"
+
+namespace {
+
+enum Text {
+  kOptionsTitle = 57805,
+  kGeneralGroup = 57810,
+  kMatrixOption = 57820,
+  kSwapOption = 57825,
+  kRenameTitle = 57830,
+  kPlacingGroup = 57860,
+  kFastLengths = 57875,
+  kMoves = 57880,
+  kCooling = 57885,
+};
+constexpr int kStateFastLengths = 0x4;
+constexpr dialogs::FlagBox kFastLengthsBox[] = {{kFastLengths, kStateFastLengths}},
+                           kGeneralBoxes[] = {{kMatrixOption, kMatrixMayOverlap},
+                                              {kSwapOption, kNoSwapAfterMatrix, true}};
+
+constexpr int order(int primary, int secondary) { return primary | secondary << 8; }
+
+constexpr dialogs::Option kOrders[] = {{57854, order(kRenameRightwards, kRenameUpwards)},
+                                       {57856, order(kRenameRightwards, kRenameDownwards)},
+                                       {57846, order(kRenameLeftwards, kRenameUpwards)},
+                                       {57848, order(kRenameLeftwards, kRenameDownwards)},
+                                       {57850, order(kRenameUpwards, kRenameRightwards)},
+                                       {57842, order(kRenameUpwards, kRenameLeftwards)},
+                                       {57852, order(kRenameDownwards, kRenameRightwards)},
+                                       {57844, order(kRenameDownwards, kRenameLeftwards)}};
+constexpr int kUsualOrder = order(kRenameRightwards, kRenameDownwards);
+
+}  // namespace
+
+void PsOptionsDialog() {
+  const DbPs shown = placementStrategy();
+  dialogs::Form form(kOptionsTitle);
+  form.group(kGeneralGroup, [&] { form.boxes(kGeneralBoxes, shown.options); });
+  form.group(kPlacingGroup, [&] {
+    form.boxes(kFastLengthsBox, shown.state[0]);
+    form.scrollEdit(kCooling, shown.percent1[0]);
+    form.scrollEdit(kMoves, shown.percent2[0]);
+  });
+  form.run([&] {
+    DbPs record = placementStrategy();
+    record.percent1[0] = form.number(kCooling, 0, 100).value_or(record.percent1[0]);
+    record.percent2[0] = form.number(kMoves, 0, 100).value_or(record.percent2[0]);
+    form.flags(kFastLengthsBox).applyTo(record.state[0]);
+    form.flags(kGeneralBoxes).applyTo(record.options);
+    PsPut(&record);
+  });
+}
+
+void RenameDirDialog() {
+  const DbPs shown = placementStrategy();
+  const int now = order(shown.primaryDir, shown.secondaryDir);
+  dialogs::Form form(kRenameTitle);
+  form.column([&] { form.radios(kOrders, now != 0 ? now : kUsualOrder, 1, ud::kTwoInRow); });
+  form.run([&] {
+    const int chosen = form.chosen(kOrders).value_or(kUsualOrder);
+    DbPs record = placementStrategy();
+    record.primaryDir = chosen, record.secondaryDir = chosen >> 8;
+    PsPut(&record);
+  });
+}
