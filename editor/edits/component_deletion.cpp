@@ -51,7 +51,6 @@ class Deletion {
 
   void run() {
     markDeleted();
-    restoreRoutes();
     EditedConnections connections;
     loosenRoutes(connections);
     for (const int component : components_) leaveNets(connections, component);
@@ -60,7 +59,6 @@ class Deletion {
 
  private:
   void markDeleted() const;
-  static void restoreRoutes();
   void loosenRoutes(EditedConnections& connections);
   static void leaveNets(EditedConnections& connections, int component);
   void checkAltConns(EditedConnections& connections);
@@ -80,13 +78,6 @@ void Deletion::markDeleted() const {
     putInEdit(kKindComponent, id, &component, kAltDeleted);
     drawing.remove(-id);
   }
-}
-
-/// A drag may have pulled them along.
-void Deletion::restoreRoutes() {
-  for (const AltView& entry : editEntries(kKindConnection))
-    if (!(entry.flags & (kAltCreated | kAltDeleted)))
-      putInEdit(kKindConnection, entry.id, ConnGetPtr(entry.id), 0);
 }
 
 void Deletion::loosenRoutes(EditedConnections& connections) {

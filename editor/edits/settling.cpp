@@ -127,7 +127,8 @@ class TracksInTheWay final : public Judged {
 
 /// Where it was before the edit, and where it is.
 struct Stand {
-  explicit Stand(int id) : now(latestComp(id)), was(*CompGetPtr(id)) {
+  explicit Stand(int id)
+      : now(latestComp(id)), was(KindIdValid(kKindComponent, id) ? *CompGetPtr(id) : now) {
     const int entry = AltGetObj(kKindComponent, id);
     isNew = (entry != 0 && isNewRecord(AltLoadPtr(entry)->view)) ||
             AltGetObj(kKindFootprint, now.footprint) != 0;

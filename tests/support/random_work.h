@@ -208,11 +208,13 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       return;
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
-    // Each pass of a batch is an edit; another kind of window may trace the open connections anew.
-    const bool isSeveral = command == cmd::kAutoPlaceBoard || command == cmd::kPlaceMode;
     const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
     const bool tidies = wasInMode && std::ranges::count(trade.tidying, command);
-    if (isEdit && !isSeveral && !repairs && !tidies && (!Mode.choice || any(2))) expectOneUndo(now);
+    const bool onlyLooks = command == cmd::kPlaceMode || command == cmd::kOnlineChecks;
+    if (onlyLooks && !wasInMode && !repairs) {
+      EXPECT_EQ(now.changesSince(earlier_.front()), "") << "by looking, " << story_;
+    }
+    if (isEdit && !repairs && !tidies && (!Mode.choice || any(2))) expectOneUndo(now);
     earlier_.assign(1, {});
   }
 

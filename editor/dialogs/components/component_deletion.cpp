@@ -42,6 +42,14 @@ void ask(const std::vector<AltView>& entries) {
   if (connected > 0) confirm(0, messageText(kSoManyConnected, connected));
 }
 
+/// They go from where the board has them. What a drag or a command has made of them since, of their
+/// tracks and of their nets, goes along.
+void takeAsStored(const std::vector<int>& components) {
+  while (AltGetDepth() > 0) AltPopKeepingUndo(0);
+  AltPush();
+  for (const int id : components) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
+}
+
 }  // namespace
 
 }  // namespace dialogs
@@ -54,7 +62,9 @@ int UcCompDelete(int asks) {
     if (asks && !goesUnasked(entries)) ask(entries);
     const BusyCursor busy;
     std::vector<int> components;
-    for (const AltView& entry : entries) components.push_back(entry.id);
+    for (const AltView& entry : entries)
+      if (KindIdValid(kKindComponent, entry.id)) components.push_back(entry.id);
+    takeAsStored(components);
     deleteComponents(components);
   });
   if (!isDone) {

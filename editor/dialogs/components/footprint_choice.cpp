@@ -7,6 +7,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
+#include "editor/edits/settling.h"
+#include "editor/router/router_state.h"
 #include "zibdb.h"
 
 namespace dialogs {
@@ -49,6 +51,7 @@ void changeTo(const RecordEdit<DbComp>& edit, int footprint) {
     any = true;
   });
   if (any) UcConnAltRepair();
+  if (any && UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(0);
   step.keep();
 }
 

@@ -2,7 +2,6 @@
 // place, the count with the angles.
 #include <map>
 
-#include "editor/base/meanwhile.h"
 #include "editor/dialogs/components/footprint_field.h"
 #include "editor/dialogs/components/polar_array.h"
 #include "editor/dialogs/forms/record_edit.h"
@@ -290,21 +289,6 @@ bool PolarDialog::polarArrayDialog() {
   return footprint_.finish(form_.run([&] { polarEndDialog(); }));
 }
 
-/// As the component tool drops what it holds, but where the person has said, whatever stands there.
-void dropMembers() {
-  const bool isChecking = Ui->kind == kRouteWindow;
-  UBroadcastCommand(IDM_ALT_NOTIFY);
-  {
-    const Meanwhile plain(Ui->kind, isChecking ? int{kDesignWindow} : Ui->kind);
-    const Meanwhile unchecked(Ui->DRCEnabled, 0);
-    UpRestartDrag();
-  }
-  if (isChecking) UrObjInvalidate();
-  enableUndo();
-  UiRouteCommand(Ui->tool);  // it holds nothing now, and asks for a pick again
-  WinRedraw(0);
-}
-
 }  // namespace
 
 }  // namespace dialogs
@@ -315,16 +299,12 @@ int UiPolarArray() {
   if (pickedComponent() == 0) UiRouteCommand(IDM_LET_GO);  // whatever else a tool holds
   const bool hasOwnLevel = AltGetDepth() == 0;
   if (hasOwnLevel) AltPush();
-  if (!PolarDialog().polarArrayDialog()) {
-    if (hasOwnLevel) AltPopKeepingUndo(0);
-    return 0;
-  }
-  if (hasOwnLevel) {
-    commitEdit();
-    if (Ui->kind == kRouteWindow) UrObjInvalidate();
-    WinRedraw(0);
-  } else {
-    dropMembers();
-  }
-  return 1;
+  AltPush();  // it goes when the members have no room
+  if (PolarDialog().polarArrayDialog() && UpRestartDrag()) return 1;
+  while (AltGetDepth() > 1) AltPop(0);
+  if (hasOwnLevel)
+    AltPopKeepingUndo(0);
+  else
+    UiRouteCommand(IDM_EXPOSE);  // what was picked stays so
+  return 0;
 }

@@ -240,10 +240,7 @@ int makeRoom(int) {
 
 int changeCluster(int command) {
   if (addedCompId() != 0) return refuse(kNotWhileAdding), 1;
-  return changePicked([=] {
-    command == cmd::kMakeCluster ? UpPickCluster() : UpClusterBreak();
-    changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
-  });
+  return changePicked([=] { command == cmd::kMakeCluster ? UpPickCluster() : UpClusterBreak(); });
 }
 
 int deletePicked(int) {

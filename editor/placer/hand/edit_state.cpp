@@ -70,10 +70,7 @@ int UpInit() {
 void UpClose() {
   const int cursor = USetCursor(kCursorBusy);
   forgetAll();
-  if (boardHeader().loaded) {
-    changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
-    if (AltGetDepth() == 0) DbRepair();
-  }
+  if (boardHeader().loaded && AltGetDepth() == 0) DbRepair();
   USetCursor(cursor);
 }
 

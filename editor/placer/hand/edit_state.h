@@ -25,7 +25,7 @@ struct PlaceEditState {
 inline PlaceEditState placeEdit;
 
 int UpInit();    ///< 1 when the state exists or could be built
-void UpClose();  ///< also brings connections up to date with what was placed
+void UpClose();  ///< also does the repairs that edits have left for later
 /// Selects the components of the open edit and the members of their clusters, and counts them.
 void UpSelectionBuild();
 /// After the picked components have changed: selection and pairs anew, the marked nets reconnected.

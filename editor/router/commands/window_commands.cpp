@@ -15,6 +15,7 @@
 #include "editor/views/views.h"
 #include "platform/messages.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ std::vector<int> layersToRoute() {
     DbSf strategy;
     SfGet(&strategy);
     for (int layer = 1; layer <= strategy.layerCount; ++layer)
-      if (strategy.layerUse[layer] && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) &&
+      if (strategy.layerUse[layer] && carriesTracks(layer) &&
           std::ranges::find(layers, layer) == layers.end())
         layers.push_back(layer);
   }

@@ -3,6 +3,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -115,7 +116,7 @@ std::vector<Row> rows() {
   for (int entry = 0; entry < kListedStrategies; ++entry) {
     rows.push_back({entry, 0, kGroupHead});
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper)) rows.push_back({entry, layer});
+      if (carriesTracks(layer)) rows.push_back({entry, layer});
   }
   if (rows.size() == kListedStrategies) Ui->pendingMessage = msg::kNoLayer;
   return rows;

@@ -59,7 +59,22 @@ int reconnectEdit() {
   return count;
 }
 
+bool isChanged(const AltView& entry) {
+  return entry.flags & (kAltCreated | kAltDeleted) ||
+         !ConnCmp(ConnGetPtr(entry.id), &latestConn(entry.id));
+}
+
 }  // namespace
+
+void tools::reconnectChangedNets() {
+  const PictureHold hold;
+  std::set<int> nets;
+  for (const AltView& entry : editEntries(kKindConnection))
+    if (isChanged(entry)) nets.insert(latestConn(entry.id).net);
+  for (const int net : nets)
+    if (mayReconnect(net) && !(NetGetPtr(net)->reconnection & kReconnectNone))
+      reconnectNetInEdit(net);
+}
 
 int UpReconnNets() {
   const BusyCursor busy;

@@ -153,6 +153,7 @@ void commitToolEdit() {
   if (AltGetDepth() == 0) return;
   if (AltGetMax() == 0) return cancelToolEdit();
   mergeSteps();
+  if (Ui && Ui->kind == kPlaceWindow) reconnectChangedNets();
   pourMarkersRefresh(1);
   ObsAltInvalidatePours();
   commitEdit();

@@ -57,6 +57,8 @@ int trackPointer(int cursor);       ///< what IDM_MOUSE_MOVE asks at least; 1
 void savePreference(const char* key, int value);
 void checkMenuItem(int command, bool checked);
 int minimiseConnections();  ///< the command, in whichever kind the window is; 1
+/// Joins anew, within the edit, the nets of the connections that it has changed.
+void reconnectChangedNets();
 
 constexpr int kSeparator = 0;
 constexpr int checkedIf(bool checked, int command) { return checked ? -command : command; }

@@ -20,13 +20,6 @@ namespace {
 
 constexpr int kDoesNotFit = 52001;  ///< message
 
-bool changesPadCount() {
-  return std::ranges::any_of(editEntries(kKindFootprint), [](const AltView& entry) {
-    return KindIdValid(kKindFootprint, entry.id) &&
-           recordOf<DbSym>(entry).padCount != SymPads(entry.id);
-  });
-}
-
 /// By the outlines for placing.
 bool allStandFree() {
   PlTreeClose();  // the tree is made anew, from the edit
@@ -68,10 +61,16 @@ bool agreesToRipUp() {
   return !objects;
 }
 
+/// Then nothing comes nearer to anything, and what has no room for another reason may go, too.
 /// Connections may also go because their net was traced anew, and the parts must still fit.
-bool deletesParts() {
+bool deletesPartsOrPads() {
   const auto isDeleted = [](const AltView& entry) { return (entry.flags & kAltDeleted) != 0; };
-  return std::ranges::any_of(editEntries(kKindComponent), isDeleted);
+  const auto losesPads = [](const AltView& entry) {
+    return KindIdValid(kKindFootprint, entry.id) &&
+           recordOf<DbSym>(entry).padCount < SymPads(entry.id);
+  };
+  return std::ranges::any_of(editEntries(kKindComponent), isDeleted) ||
+         std::ranges::any_of(editEntries(kKindFootprint), losesPads);
 }
 
 /// Errors are allowed, so they are marked: for that the router's map must know the edit.
@@ -108,7 +107,7 @@ int UpRipUpClear(int firstNew) {
 int UpNonPlaceChanges(bool mayOverlap) {
   EditLevel trial;
   UcConnAltRepair();
-  if (Ui->kind == kRouteWindow && !changesPadCount() && !deletesParts()) {
+  if (Ui->kind == kRouteWindow && !deletesPartsOrPads()) {
     if (!mayOverlap && !prefs.allowDrcErrors && !allStandFree()) return refuse(kDoesNotFit), 0;
     if (!UpRipUpClear()) return 0;
   }

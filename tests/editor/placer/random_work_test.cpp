@@ -35,7 +35,7 @@ TEST_P(PlacingByCommand, MovesPartsToWhereTheyFit) {
 
 TEST_P(PlacingByCommand, MovesThemInBatches) {
   work({.tools = {kComponentTool},
-        .commands = {kAutoPlaceBoard, kPlaceMode, kOppositeSide, kLock, kMakeCluster},
+        .commands = {kAutoPlaceBoard, kPlaceMode, kPlaceMode, kOppositeSide, kLock, kMakeCluster},
         .keepsSpacings = true});
 }
 

@@ -25,6 +25,13 @@ class Dropping : public AtWork {
     return std::ranges::all_of(segmentsOf(trackOf(net)), [](const DbCrn& c) { return c.layer; });
   }
 
+  static int connectionBetween(int a, int b) {
+    int id = ConnCompFirst(a);
+    while (id != 0 && ConnGetPtr(id)->fromComp != b && ConnGetPtr(id)->toComp != b)
+      id = ConnCompNext(a, id);
+    return id;
+  }
+
   void checkOnline() {
     start(kComponentTool), command(cmd::kOnlineChecks), command(kComponentTool);
   }
@@ -79,6 +86,64 @@ TEST_F(Dropping, PartsSwapTheirStoredPlacesWhereverTheyHang) {
   EXPECT_EQ(AltGetDepth(), 0);
   EXPECT_EQ(originOf(r1), (Point{8000, 1500}));
   EXPECT_EQ(originOf(r2), (Point{3000, 3500}));
+}
+
+/// U2 becomes the first of two that face each other on the track of C.
+class PolarArrays : public Dropping {
+ protected:
+  void make() {
+    click({6000, 3000});
+    const auto set = [](int field, int length) {
+      return "set " + std::to_string(field) + " " + UiUnitsFromBase(length) + ", ";
+    };
+    script::dialog(set(59415, 6000) + set(59418, 4000) + set(59427, 1000) +
+                   "set 59430 0, set 59433 2, " + kOk);
+    command(cmd::kPolarArray);
+  }
+};
+
+TEST_F(PolarArrays, UnrouteWhatIsInTheirWay) {
+  track("C", {{3000, 4000}, {9000, 4000}});
+  checkOnline();
+  const Conflicts known = conflictsOfBoard();
+  const int parts = boardHeader().componentCount;
+  const StoredBoard before;
+  make();
+  EXPECT_EQ(AltGetDepth(), 0);
+  EXPECT_EQ(boardHeader().componentCount, parts + 1) << status();
+  EXPECT_FALSE(isRouted("C"));
+  EXPECT_EQ(conflictsOfBoard(), known);
+  expectUndoTo(before);
+}
+
+TEST_F(PolarArrays, AreNotMadeWhereTheyHaveNoRoom) {
+  track("C", {{3000, 4000}, {9000, 4000}}, true);
+  checkOnline();
+  const StoredBoard before;
+  make();
+  EXPECT_TRUE(status().ends_with(LangStr(52001))) << status();
+  EXPECT_EQ(AltGetFirst(kKindComponent), u2) << "it stays on the pointer";
+  command(IDM_LET_GO);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+/// The place window joins the nets of what it has moved anew.
+TEST_F(Dropping, PlaceModeChangesNothingButWithAnEdit) {
+  const int u3 = board.component("U3", {9000, 3000}).pad({0, 0});
+  board.connect({u1, 1}, {u3, 1}, "A");  // the shorter way leads by U2
+  start(kComponentTool);
+  const StoredBoard before;
+  command(cmd::kPlaceMode), command(cmd::kPlaceMode);
+  EXPECT_EQ(StoredBoard().changesSince(before), "") << "by looking";
+
+  command(cmd::kPlaceMode), command(kComponentTool);
+  click({6000, 3000}), click({6000, 3500});
+  const StoredBoard after;
+  EXPECT_EQ(originOf(u2), (Point{6000, 3500}));
+  EXPECT_EQ(connectionBetween(u1, u3), 0) << "the ratsnest is that of the new places";
+  command(cmd::kPlaceMode);
+  EXPECT_EQ(StoredBoard().changesSince(after), "");
+  expectUndoTo(before);
 }
 
 }  // namespace

@@ -29,12 +29,15 @@ TEST_P(EveryTool, PartsMoveAndGoAfterTheirNetsWereMinimised) {
         .keepsSpacings = true});
   work({.tools = {kComponentTool},
         .commands = {kMinimiseConnections, kDelete},
-        .judge = netsAreWhole});
+        .judge = netsAreWhole,
+        .keepsSpacings = true});
 }
 
 TEST_P(EveryTool, Pins) {
   prefs.allowCompEdits = 1;
-  work({{kPinTool, kPinTool, kGateSwapTool}, {kRotate, kFollowPointer, kNewItem, kProperties}});
+  work({.tools = {kPinTool, kPinTool, kGateSwapTool},
+        .commands = {kRotate, kFollowPointer, kNewItem, kProperties},
+        .keepsSpacings = true});
 }
 
 TEST_P(EveryTool, NetsOfPins) {
@@ -47,6 +50,28 @@ TEST_P(EveryTool, NetsOfPins) {
         .commands = {kProperties, kProperties, kMinimiseConnections},
         .changesNets = true,
         .keepsSpacings = true});
+  EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, NetsOfFreeVias) {
+  const platform::Rect view = platform::clientRect(activeWindow());
+  send(kZoomAll), send(kViaArray), platform::script::settle();
+  platform::script::pressButton(activeWindow(), {view.right / 4, view.bottom / 4});
+  const platform::Point end{view.right * 3 / 4, view.bottom * 3 / 4};
+  platform::script::moveMouse(activeWindow(), end);
+  platform::script::releaseButton(activeWindow(), end);
+  platform::script::settle();
+  send(IDM_LET_GO);
+  constexpr int kDialogs = 60;
+  for (int i = 0; i < kDialogs; ++i) {
+    const std::string net = NameStr(NetGetPtr(1 + i * 7 % boardHeader().netCount)->name);
+    platform::script::dialog("set 57083 " + net + ", click 31340, click 31342");
+  }
+  work({.tools = {kPickFreeVias},
+        .commands = {kProperties, kProperties, kFollowPointer},
+        .changesNets = true,
+        .keepsSpacings = true},
+       12);
   EXPECT_GT(undone, 0);
 }
 
