@@ -2,27 +2,25 @@
 #pragma once
 
 #include "editor/dialogs/forms/form.h"
+#include "messages/dialogs.h"
 
 namespace dialogs {
 
-enum PadstackField {
-  kNonPlatedBox = 56906,
-  kShapeGroup = 56910,
-  kPadHeight = 56920,
-  kPadWidth = 56924,
-  kPadOffsetX = 56928,
-  kPadOffsetY = 56932,
-};
+constexpr FlagBox kPadstackBoxes[] = {
+    {texts::padstack_fields::kNonPlatedBox, kPadstackNonPlated},
+    {texts::padstack_fields::kIsTestPoint, kPadstackTestPoint},
+    {texts::padstack_fields::kLargeThermal, kPadstackLargeThermal},
+    {texts::padstack_fields::kDirectToPlanes, kPadstackDirectToPlane}};
+constexpr FlagBox kNotInForceBox[] = {{texts::padstack_fields::kNotConnected, kPadNotInForce}};
 
-constexpr FlagBox kPadstackBoxes[] = {{kNonPlatedBox, kPadstackNonPlated},
-                                      {56904, kPadstackTestPoint},
-                                      {56908, kPadstackLargeThermal},
-                                      {56909, kPadstackDirectToPlane}};
-constexpr FlagBox kNotInForceBox[] = {{56948, kPadNotInForce}};
-
-constexpr Option kShapes[] = {
-    {56911, kShapeRound}, {56913, kShapeOblong},  {56912, kShapeSquare},  {56915, kShapeRectangle},
-    {56914, kShapeOval},  {56916, kShapeThermal}, {56917, kShapeAnnulus}, {56918, kShapeNone}};
+constexpr Option kShapes[] = {{texts::padstack_fields::kRound, kShapeRound},
+                              {texts::padstack_fields::kOblong, kShapeOblong},
+                              {texts::padstack_fields::kSquare, kShapeSquare},
+                              {texts::padstack_fields::kRectangle, kShapeRectangle},
+                              {texts::padstack_fields::kOval, kShapeOval},
+                              {texts::padstack_fields::kThermal, kShapeThermal},
+                              {texts::padstack_fields::kAnnulus, kShapeAnnulus},
+                              {texts::padstack_fields::kNoShape, kShapeNone}};
 
 /// A pad as people measure it; records hold how far its edges lie from its centre.
 struct PadSize {
@@ -40,10 +38,10 @@ struct PadWish {
 
   explicit PadWish(const Form& form)
       : shape(form.chosen(kShapes)),
-        width(form.length(kPadWidth, 56981)),
-        height(form.length(kPadHeight, 56982)),
-        x(form.length(kPadOffsetX, 56983)),
-        y(form.length(kPadOffsetY, 56984)) {}
+        width(form.length(texts::padstack_fields::kPadWidth, texts::padstack_fields::kNoWidth)),
+        height(form.length(texts::padstack_fields::kPadHeight, texts::padstack_fields::kNoHeight)),
+        x(form.length(texts::padstack_fields::kPadOffsetX, texts::padstack_fields::kNoOffsetX)),
+        y(form.length(texts::padstack_fields::kPadOffsetY, texts::padstack_fields::kNoOffsetY)) {}
 
   bool isMetBy(const DbThruLev& pad) const {
     const PadSize size = sizeOf(pad);

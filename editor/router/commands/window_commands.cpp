@@ -13,10 +13,13 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "platform/messages.h"
 #include "zibdb.h"
 
 namespace {
+
+using namespace texts::router;
 
 struct Loan {
   bool isOpen = false;

@@ -14,11 +14,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kNoNetChosen = 34197, kNoExternalRouter = 34199, kNoComponentsPicked = 54002 };
+using namespace texts::auto_menu;
+using texts::shared::kNoComponentsSelected;
 
 struct Relay {
   int item;
@@ -181,7 +184,7 @@ void placePickedComponents(int command) {
   if (AltGetDepth() > 0 && AltGetFirst(kKindComponent))
     sendToFrame(command);
   else
-    UMessage(LangStr(kNoComponentsPicked));
+    UMessage(LangStr(kNoComponentsSelected));
 }
 
 void checkVisibleArea(int all) {
