@@ -77,6 +77,7 @@ std::vector<std::string> merge(const Files& files) {
   CompAutoSpread();
   for (const std::string& part : newParts)
     if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
+  drawSettings.teardrops = true;  // the films have them, unless a person switches them off
   for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();

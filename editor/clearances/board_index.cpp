@@ -141,8 +141,11 @@ void BoardIndex::reload(int id, const DbConn* connection) {
   const int last = connection->cornerCount - 1;
   for (int i = 0; i <= last; i = nextCorner(*connection, i)) {
     const DbCrn& corner = connection->corner[i];
-    if (i < last && corner.layer)
-      addPart(object, trackBox(*connection, i), layersOf(corner.layer), i);
+    if (i < last && corner.layer) {
+      Extents box = trackBox(*connection, i);
+      for (const Figure& line : teardropsOf(*connection, i)) extend(box, line.extents());
+      addPart(object, box, layersOf(corner.layer), i);
+    }
     if (!corner.via) continue;
     addStack(object, i, [&](int layer) -> std::optional<Extents> {
       const ViaShape via = viaShape(corner.via, layer);

@@ -325,6 +325,7 @@ void SpanCheck::checkConnConn(const UrObjEntry& entry) {
 /// What lies wholly on the wrong side of an outline comes near none of its edges.
 bool SpanCheck::checkInside(const ObstacleShape& shape, int layer, Party party) {
   for (const CopperPiece& piece : pieces_) {
+    if (piece.teardrop) continue;  // its track tells
     const DbCrn& corner = connection_.corner[piece.corner];
     if (shape.kind == (piece.isVia() ? kObsTrackKeepOut : kObsViaKeepOut)) continue;
     if (piece.isVia() ? !viaShape(corner.via, layer) : piece.layer != layer) continue;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "zibdb/corners.h"
+#include "zibdb/layer_table.h"
 
 // ------------------------------------------------------------------------------------ corners
 
@@ -29,11 +30,6 @@ void eraseCorners(DbConn& connection, int first, int count = 1);
 /// A corner without via or flags at `place`, whose segment is like that of `model`.
 inline DbCrn cornerLike(const DbCrn& model, Point place) {
   return {place.x, place.y, model.width, 0, model.layer, 0, model.subnet, 0};
-}
-
-/// Whether a segment on that layer is copper that the router may work on; not for layer 0.
-inline bool carriesTracks(int layer) {
-  return layer != 0 && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
 }
 
 inline int lastCorner(const DbConn& connection) { return connection.cornerCount - 1; }

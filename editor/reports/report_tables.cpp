@@ -162,7 +162,7 @@ ReportRows netLengthRows() {
 ReportRows layerLengthRows() {
   ReportRows rows;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper) continue;
+    if (!carriesTracks(layer)) continue;
     double length = 0;
     for (int net = 1; net <= boardHeader().netCount; ++net) length += NetRoutedLength(net, layer);
     rows.push_back({nameText(LevGetPtr(layer)->name), sumText(length)});

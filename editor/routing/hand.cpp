@@ -7,6 +7,7 @@
 #include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/base/meanwhile.h"
+#include "editor/base/no_change.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
 #include "editor/edits/connection_corners.h"
@@ -149,6 +150,7 @@ void holdSegmentAt(int corner) {
 }
 
 void reverseHeld() {
+  const NoChange sameTrack;
   const ScratchConn reversed;
   ConnGet(MzGoal.connIndex, reversed.get());
   ConnReverse(reversed.get());

@@ -59,8 +59,7 @@ class Listing : public CopperVisitor {
   }
 
   void obstacle(const DbObs& record, int id, int component) override {
-    const bool isOnCopper =
-        record.layer == 0 || !(LevGetPtr(record.layer)->flags & kLayerNoRoutedCopper);
+    const bool isOnCopper = record.layer == 0 || carriesTracks(record.layer);
     if (record.kind == kObsComponentOutline && !isOnCopper) return;
     if (component ? box.overlaps(*CompGetPtr(component)) : box.overlaps(record))
       obstacles.push_back({kObstacleEntry, kOccupies, int16_t(id), record.net, int16_t(component)});

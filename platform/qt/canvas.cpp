@@ -102,9 +102,8 @@ void Canvas::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
   QRect covered;
   if (window->surface) {
-    QImage image = shownPixels(window->surface->impl());
+    const QImage image = pixelsOnDisplay(window->surface->impl());
     covered = toWidget(Rect{0, 0, image.width(), image.height()});
-    image.setDevicePixelRatio(pixelRatio());
     painter.drawImage(0, 0, image);  // no more than the event's region
   }
   for (const QRect& part : event->region().subtracted(covered))

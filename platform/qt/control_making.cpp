@@ -96,16 +96,17 @@ class DrawnEntries : public QStyledItemDelegate {
          option.state & QStyle::State_Selected);
   }
   QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
-    const QSize usual = QStyledItemDelegate::sizeHint(option, index);
+    const QSize usual = fromWidget(QStyledItemDelegate::sizeHint(option, index));
     MeasureItem item{id_, 0, usual.width(), usual.height()};
     sendMessage(window_, WM_MEASUREITEM, id_, reinterpret_cast<intptr_t>(&item));
-    return {item.width, item.height};
+    return widgetPixelsOf({0, 0, item.width, item.height}).size();
   }
   void draw(QPainter& painter, const QRect& area, int entry, intptr_t data, bool selected) const {
-    Surface surface(area.width(), area.height());
+    const QSize size = fromWidget(area.size());
+    Surface surface(size.width(), size.height());
     DrawItem item{id_, entry, data, selected, &surface};
     sendMessage(window_, WM_DRAWITEM, id_, reinterpret_cast<intptr_t>(&item));
-    painter.drawImage(area.topLeft(), shownPixels(surface.impl()));
+    painter.drawImage(area.topLeft(), pixelsOnDisplay(surface.impl()));
   }
 
  private:

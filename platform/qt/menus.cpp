@@ -143,15 +143,16 @@ class DrawnEntry : public QWidget {
   QSize sizeHint() const override {
     MeasureItem item{id(), data_, 0, 0};
     sendMessage(menu_.window(), WM_MEASUREITEM, 0, reinterpret_cast<intptr_t>(&item));
-    return {item.width, item.height};
+    return widgetPixelsOf({0, 0, item.width, item.height}).size();
   }
 
  protected:
   void paintEvent(QPaintEvent*) override {
-    Surface surface(width(), height(), menuColours().background);
+    const QSize pixels = fromWidget(size());
+    Surface surface(pixels.width(), pixels.height(), menuColours().background);
     DrawItem item{id(), -1, data_, menu_.activeAction() == action_, &surface};
     sendMessage(menu_.window(), WM_DRAWITEM, 0, reinterpret_cast<intptr_t>(&item));
-    QPainter(this).drawImage(0, 0, shownPixels(surface.impl()));
+    QPainter(this).drawImage(0, 0, pixelsOnDisplay(surface.impl()));
   }
 
  private:

@@ -6,6 +6,7 @@
 
 #include "platform/qt/application.h"
 #include "platform/qt/lines.h"
+#include "platform/qt/pixels.h"
 #include "platform/qt/polygons.h"
 #include "platform/qt/rim.h"
 #include "platform/qt/surface_impl.h"
@@ -181,6 +182,14 @@ void Surface::Impl::hatchPaper(const QPolygon& shape) {
 QImage shownPixels(const Surface::Impl& s) {
   return QImage(reinterpret_cast<const uchar*>(s.pixels.data()), s.width, s.height, s.width * 4,
                 QImage::Format_RGB32);
+}
+
+QImage pixelsOnDisplay(const Surface::Impl& s) {
+  // Of read-only pixels the toolkit would make a copy before it takes the ratio.
+  auto* const pixels = const_cast<uchar*>(reinterpret_cast<const uchar*>(s.pixels.data()));
+  QImage image(pixels, s.width, s.height, s.width * 4, QImage::Format_RGB32);
+  image.setDevicePixelRatio(pixelRatio());
+  return image;
 }
 
 void Surface::Impl::row(int y, int left, int right, Colour colour) {

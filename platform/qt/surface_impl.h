@@ -90,6 +90,8 @@ struct Surface::Impl {
 
 /// A QImage over the same pixels, which may be read while somebody draws.
 QImage shownPixels(const Surface::Impl&);
+/// The same for a widget: its pixels are those of the display.
+QImage pixelsOnDisplay(const Surface::Impl&);
 
 QFont toQt(const Font&);        ///< for a surface
 QFont widgetFont(const Font&);  ///< the same size for the letters of a widget

@@ -7,6 +7,7 @@
 #include <set>
 #include <tuple>
 
+#include "zibdb/layer_table.h"
 #include "zibdb/scratch.h"
 
 void definePadstack(int id, int radius, int layer) {
@@ -157,7 +158,7 @@ std::vector<int> layersOf(int padstack) {
   for (int layer = 1; layer <= header.layerCount; ++layer) {
     DbThruLev shape;
     ThruGetLev(padstack, layer, &shape);
-    const bool hasTracks = !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
+    const bool hasTracks = carriesTracks(layer);
     if (hasTracks && shape.shape != kShapeNone) layers.push_back(layer);
   }
   return layers;

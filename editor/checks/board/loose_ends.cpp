@@ -55,12 +55,12 @@ std::vector<LooseEnd> looseEndsOf(const DbConn& connection) {
   return ends;
 }
 
-/// A track is met by its centre line.
+/// A track is met by its centre line, so its teardrops do not count.
 EndContact contactAt(const DbConn& connection, const LooseEnd& end) {
   static std::vector<CopperPiece> pieces;
   const Extents box = boxAround(end.at, end.at);
   const Figure point = Figure::disc(end.at);
-  copperPieces(connection, 0, lastCorner(connection), pieces, &box);
+  copperPieces(RouteCorners(connection), 0, lastCorner(connection), pieces, &box);
   EndContact best = kNothingThere;
   for (const CopperPiece& piece : pieces) {
     for (const int layer : routingLayers) {

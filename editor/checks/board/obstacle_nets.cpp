@@ -26,8 +26,9 @@ std::vector<Copper> copperOn(const DbConn& connection, int layer) {
     const DbCrn& corner = connection.corner[i];
     const ViaShape via = corner.via ? viaShape(corner.via, layer) : ViaShape{};
     if (via) copper.push_back({via.figure(placeOf(corner)), placeOf(corner)});
-    if (corner.layer == layer && i + 1 < connection.cornerCount)
-      copper.push_back({trackFigure(connection, i), placeOf(corner)});
+    if (corner.layer != layer || i + 1 >= connection.cornerCount) continue;
+    copper.push_back({trackFigure(connection, i), placeOf(corner)});
+    for (const Figure& line : teardropsOf(connection, i)) copper.push_back({line, placeOf(corner)});
   }
   return copper;
 }

@@ -7,6 +7,7 @@
 #include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {
@@ -53,8 +54,7 @@ void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit&
 
 void dropWidthsWithoutSignals(int net, AttributeEdit& attributes) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper)
-      attributes.putNetRule(kAttrNetWidth, net, layer, 0);
+    if (!carriesTracks(layer)) attributes.putNetRule(kAttrNetWidth, net, layer, 0);
 }
 
 /// They take their flags from the net when they are stored; what is unrouted takes its width.

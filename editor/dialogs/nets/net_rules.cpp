@@ -7,6 +7,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 
 namespace dialogs {
 
@@ -56,12 +57,12 @@ template <class Matches>
 std::vector<int> layersWhere(Matches matches) {
   std::vector<int> layers;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (matches(LevGetPtr(layer)->flags)) layers.push_back(layer);
+    if (matches(layer)) layers.push_back(layer);
   return layers;
 }
 
 std::vector<int> planeLayers() {
-  return layersWhere([](int flags) { return flags & kLayerPlane; });
+  return layersWhere([](int layer) { return LevGetPtr(layer)->flags & kLayerPlane; });
 }
 
 // ---------------------------------------------------------------- values by layer
@@ -143,9 +144,7 @@ std::optional<int> readLength(const Form& form, int field) {
 
 }  // namespace
 
-std::vector<int> signalLayers() {
-  return layersWhere([](int flags) { return !(flags & kLayerNoRoutedCopper); });
-}
+std::vector<int> signalLayers() { return layersWhere(carriesTracks); }
 
 bool runNetLengthsDialog() {
   const NetEdit edit = netsOfEdit(kLengthsDialog);

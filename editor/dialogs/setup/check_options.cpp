@@ -13,6 +13,7 @@
 #include "editor/views/views.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/numbers.h"
 
 namespace dialogs {
@@ -80,7 +81,7 @@ bool hasOnlyTestPointVia() {
   for (int via = 1; via <= boardHeader().viaPadstackCount; ++via) {
     int layers = 0;
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      layers += !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) && ThruIsDefined(via, layer);
+      layers += carriesTracks(layer) && ThruIsDefined(via, layer);
     vias += layers > 1;
     testPoints += layers > 1 && (ThruGetPtr(via)->flags & kPadstackTestPoint);
   }

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "editor/base/preferences.h"
 #include "editor/output/artwork/pen.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
@@ -195,11 +194,12 @@ void Walk::tracks(const RoutedCopper& route, int layer) {
 }
 
 void Walk::teardrops(const DbConn& connection, int layer) {
-  for (int i = 0; i < connection.cornerCount; ++i) {
-    for (const int backward : {0, 1}) {
-      const DbObs* drop = DbTearDrop(&connection, i, backward);
-      const auto pen = drop && drop->layer == layer ? penFor(kRuleConnection, layer) : std::nullopt;
-      if (pen) pen->outline(*drop, drop->width);
+  const std::optional<Pen> pen = penFor(kRuleConnection, layer);
+  for (int i = 0; pen && i + 1 < connection.cornerCount; ++i) {
+    if (connection.corner[i].layer != layer) continue;
+    for (const Figure& line : teardropsOf(connection, i)) {
+      const auto end = [&](int k) { return Point{int(line.spot[k].x), int(line.spot[k].y)}; };
+      pen->line(end(0), end(1), connection.corner[i].width);
     }
   }
 }
@@ -210,11 +210,10 @@ void Walk::walkLayer(int layer) {
   std::optional<Thermals> thermals;
   if (isPlane(layer)) thermals.emplace(layer);
   lands(layer);
-  const bool hasTeardrops = prefs.teardropsOn && boardHeader().flags & kBoardTeardrops;
   for (const RoutedCopper& route : routes_) {
     tracks(route, layer);
     vias(route.corners, layer);
-    if (hasTeardrops && route.connection) teardrops(*route.connection, layer);
+    if (route.connection && hasTeardrops()) teardrops(*route.connection, layer);
   }
 }
 

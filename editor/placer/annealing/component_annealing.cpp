@@ -88,14 +88,15 @@ class Annealer {
       const Totals start = plScoreTotals();
       // Four times what a part adds to the whole is enough for it to go anywhere.
       const int64_t share = (start.nets + start.overlap) / std::ssize(model_.goals);
-      schedule.temperature = std::min(4 * share, start.nets + start.overlap);
+      const auto covered = kPerArea * int64_t(areaOf(model_.board));  // a larger part has no place
+      schedule.temperature = std::min({4 * share, start.nets + start.overlap, covered});
       schedule.coldest = model_.scoreDivisor / 8;
     }
     expectSteps(schedule);
     const bool isCold = run(schedule);
     isFine_ = true;
     schedule.temperature = 0;
-    if (isCold && run(schedule) && moves > 0) SettleParts(model_, scores_, quickLengths_);
+    if (isCold && run(schedule)) SettleParts(model_, scores_, quickLengths_);
     const Totals end = plScoreTotals();
     const bool isClean = std::ranges::all_of(
         model_.goals, [&](int id) { return scores_.standsFree(model_.parts[id]); });
@@ -268,8 +269,8 @@ int attemptsFor(const PlacerModel& model) {
 }  // namespace
 
 int PlaceComponents(const Selection& selection, int moves, int cooling, int state) {
-  // Nothing would take them away again from where they start together.
-  if (moves <= 0 && !selection.empty()) {
+  // Nothing would take them away again from where chance has put them.
+  if (moves <= 0) {
     host::tell(messageText(kNoAttempts).c_str());
     return 0;
   }
@@ -278,7 +279,7 @@ int PlaceComponents(const Selection& selection, int moves, int cooling, int stat
   GroupComponents(model);
   for (const int id : model.goals) model.moveToGroup(model.parts[id]);
   const bool isSelection = !selection.empty();
-  const int attempts = isSelection || moves <= 0 ? 1 : attemptsFor(model);
+  const int attempts = isSelection ? 1 : attemptsFor(model);
   std::vector<Point> best;
   Annealer::Result bestResult{false, INT64_MAX};
   for (int i = 0; i < (bestResult.isClean ? attempts / 4 : attempts) && !host::interrupted(); ++i) {

@@ -7,7 +7,7 @@ constexpr int kSquaresPerPart = 3;  ///< the grid is asked far more often than i
 /// For two parts that share room. To lie on one that cannot give way is a broken rule, or a
 /// test point would be covered sooner than the margin of a neighbour be touched.
 int64_t overlapScore(const PlComp& a, const PlComp& b) {
-  constexpr int64_t kPerArea = 100, kPerCoveredArea = 1000;
+  constexpr int64_t kPerCoveredArea = 1000;
   if (!a.sharesSideWith(b)) return 0;
   const bool isOneFixed = !a.movable || !b.movable;
   if (!isOneFixed && a.rooms.size() == 1 && b.rooms.size() == 1)

@@ -7,6 +7,7 @@
 #include "editor/placer/annealing/model.h"
 
 constexpr int64_t kBrokenRule = 100000;
+constexpr int64_t kPerArea = 100;  ///< for what two parts share
 
 /// A part may be moved on trial and scored; the others meet it at its new place after `settle`.
 class PartScores {

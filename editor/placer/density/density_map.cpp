@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/numbers.h"
 
 namespace {
@@ -45,8 +46,7 @@ struct RoutingLayers {
     SfGet(&strategy);
     for (int layer = 1; layer <= strategy.layerCount; ++layer) {
       widestTrackSpacing = std::max(widestTrackSpacing, LevGetPtr(layer)->trackToTrack);
-      if (strategy.layerUse[layer] && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper))
-        used.push_back(layer);
+      if (strategy.layerUse[layer] && carriesTracks(layer)) used.push_back(layer);
     }
   }
   /// Layer 0 is that of tracks still to be routed: they will need room somewhere.

@@ -79,13 +79,19 @@ bool coverOutside(const Draft& draft, const Curve& curve, Spans& covered) {
 
 /// `owner`: the keep-off whose border this is, null for the zone's outline.
 void layBorder(Draft& draft, const Curve& curve, const KeepOff* owner, Spans& covered) {
+  constexpr size_t kFew = 16;
   draft.step();
   covered.clear();
+  size_t many = kFew;  // in a heap of shapes a few of them mostly hide all of it
   const bool isHidden = draft.keepOffGrid.any(curve.box(), [&](int i) {
     const KeepOff& keepOff = draft.keepOffs[i];
     // Only the border of a tight bend runs through its own inside.
     if (&keepOff == owner && !keepOff.region.shape().core.isArc()) return false;
-    return keepOff.region.cover(curve, covered);
+    if (keepOff.region.cover(curve, covered)) return true;
+    if (covered.size() < many) return false;
+    const bool isWhole = join(covered);
+    many = 2 * covered.size() + kFew;
+    return isWhole;
   });
   if (isHidden || (owner && coverOutside(draft, curve, covered))) return;
   invert(covered);

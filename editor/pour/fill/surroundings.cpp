@@ -1,6 +1,5 @@
 #include "editor/pour/fill/surroundings.h"
 
-#include "editor/base/preferences.h"
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
@@ -183,23 +182,22 @@ class Gatherer : CopperVisitor {
       piece.sort = Neighbour::kTrack;
       addBands(piece, curves_, units_.length(corner.width) / 2);
     }
-    if (!isLoose && route.net != net_ && prefs.teardropsOn && boardHeader().flags & kBoardTeardrops)
-      addTeardrops(route.id, *route.connection);
+    if (!isLoose && route.net != net_ && hasTeardrops()) addTeardrops(route.id, *route.connection);
   }
 
   /// They reach into the corners between a pad and its track, where the fill would lie.
   void addTeardrops(int id, const DbConn& connection) {
-    for (int i = 0; i < connection.cornerCount; ++i) {
-      for (const int backward : {0, 1}) {
-        const DbObs* drop = DbTearDrop(&connection, i, backward);
-        if (!drop || !isOnLayer(drop->layer)) continue;
-        const auto corner = [&](int k) {
-          return units_.place(drop->corner[k].x, drop->corner[k].y);
+    for (int i = 0; i + 1 < connection.cornerCount; ++i) {
+      if (!isOnLayer(connection.corner[i].layer)) continue;
+      curves_.clear();
+      for (const Figure& line : teardropsOf(connection, i)) {
+        const auto end = [&](int k) {
+          return units_.place(int(line.spot[k].x), int(line.spot[k].y));
         };
-        addBands(partOf(kKindConnection, id, i - backward, std::max<int>(connection.net, 0)),
-                 {Curve::line(corner(0), corner(1)), Curve::line(corner(1), corner(2))},
-                 units_.length(drop->width) / 2);
+        curves_.push_back(Curve::line(end(0), end(1)));
       }
+      addBands(partOf(kKindConnection, id, i, std::max<int>(connection.net, 0)), curves_,
+               units_.length(connection.corner[i].width) / 2);
     }
   }
 

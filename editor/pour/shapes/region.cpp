@@ -238,6 +238,19 @@ bool Region::meets(const Curve& curve) const {
   return !covered.empty();
 }
 
+bool join(Spans& spans) {
+  std::ranges::sort(spans, {}, &Span::from);
+  size_t count = 0;
+  for (const Span& span : spans) {
+    if (count > 0 && span.from <= spans[count - 1].to)
+      spans[count - 1].to = std::max(spans[count - 1].to, span.to);
+    else
+      spans[count++] = span;
+  }
+  spans.resize(count);
+  return count == 1 && spans[0].from <= 0 && spans[0].to >= 1;
+}
+
 void invert(Spans& spans) {
   std::ranges::sort(spans, {}, &Span::from);
   size_t count = 0;

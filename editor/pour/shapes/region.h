@@ -84,6 +84,8 @@ class Region {
   std::vector<Curve> border_;
 };
 
+/// Makes one of stretches that overlap or meet. True when they are the whole curve.
+bool join(Spans& spans);
 /// Turns stretches, which may overlap, into those that they leave free.
 void invert(Spans& spans);
 

@@ -129,14 +129,15 @@ void rewindSweep() {
   writeStrategy();
 }
 
-/// A batch begins in the middle of the view, or of the board when the view is beside it.
+/// A batch begins in the middle of the view, or of the connections when the view is beside them.
 void autoBoard() {
   OutStr("autoBoard: Initiating AUTO BOARD");
   DbCalcMinMax();
-  changeHeader([](dbView& header) {
+  const Extents area = areaToRoute();
+  changeHeader([&](dbView& header) {
     Point centre{header.viewCentreX, header.viewCentreY};
-    if (!isInside(centre, {header.xMin, header.yMin, header.xMax, header.yMax}))
-      centre = {middle(header.xMin, header.xMax), middle(header.yMin, header.yMax)};
+    if (!isInside(centre, area))
+      centre = {middle(area.xMin, area.xMax), middle(area.yMin, area.yMax)};
     header.lastSweep = 0;
     header.firstWindowX = header.currentWindowX = centre.x;
     header.firstWindowY = header.currentWindowY = centre.y;
@@ -239,6 +240,13 @@ void autoResume() {
   if (takeUpSweep()) startSweepRun();
 }
 
+/// The next window that holds any; false after the last.
+bool moveToConnections() {
+  while (nextWindow())
+    if (hasConnections(currentWindow()) || host::interrupted()) return true;
+  return false;
+}
+
 void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : autoResume(); }
 
 }  // namespace
@@ -266,7 +274,7 @@ void moveToNextWindow() {
   const bool isOverfull = !UrObjValid;  // nothing was routed in it
   if (isOverfull && halveWindows())
     rewindSweep();
-  else if (!hasPassToTake() || !nextWindow())
+  else if (!hasPassToTake() || !moveToConnections())
     return nextSweep();
   if (boardHeader().modified &&
       MzGoal.routedCount != std::exchange(batch.routedAtBackup, MzGoal.routedCount)) {

@@ -16,6 +16,7 @@
 #include "messages/router.h"
 #include "platform/messages.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ std::vector<int> layersToRoute() {
     DbSf strategy;
     SfGet(&strategy);
     for (int layer = 1; layer <= strategy.layerCount; ++layer)
-      if (strategy.layerUse[layer] && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) &&
+      if (strategy.layerUse[layer] && carriesTracks(layer) &&
           std::ranges::find(layers, layer) == layers.end())
         layers.push_back(layer);
   }

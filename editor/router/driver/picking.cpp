@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "editor/base/lookups.h"
+#include "editor/base/no_change.h"
 #include "editor/base/preferences.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
@@ -59,6 +60,7 @@ class SegmentPick {
   }
 
   void hold() {
+    const NoChange sameTrack;  // it may be stored from its other end
     MzGoal.connIndex = MzGoal.objIndex = 0;
     if (least_ >= pickRadius()) return;
     const ScratchConn reduced;

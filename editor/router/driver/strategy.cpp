@@ -6,6 +6,8 @@
 
 #include "editor/router/maze/maze.h"
 #include "zibdb.h"
+#include "zibdb/boxes.h"
+#include "zibdb/corners.h"
 
 namespace {
 
@@ -61,10 +63,9 @@ Extents innerBoxOf(const Extents& map) {
           clamped(map.yMax - margin)};
 }
 
-/// One step, unless the window reaches the edge of the board on that side already.
-bool stepWindow(Point& centre, int direction) {
+/// One step, unless the window reaches the edge of `board` on that side already.
+bool stepWindow(Point& centre, int direction, const Extents& board) {
   constexpr int kShortestStep = 12;
-  const dbView& board = boardHeader();
   const DbSf& strategy = UrState.strategy;
   const Extents inner = innerBoxOf(mapAround(centre, strategy));
   const bool hasMore = direction == kSweepLeft    ? inner.xMin > board.xMin
@@ -90,9 +91,10 @@ uint8_t oppositeOf(int direction) {
 /// `axis` 0 is the first direction's, 1 the second's.
 bool stepAlong(int axis, Point& centre) {
   const dbView& header = boardHeader();
+  const Extents area = areaToRoute();
   uint8_t& direction = UrState.strategy.currentDirection[axis];
   for (int leg = 0; leg < 2; ++leg) {
-    if (stepWindow(centre, direction)) return true;
+    if (stepWindow(centre, direction, area)) return true;
     if (isVertical(direction))
       centre.y = header.firstWindowY;
     else
@@ -141,6 +143,33 @@ int placeMap(Point centre) {
   UrState.mapBox = mapAround(centre, strategy);
   UrState.innerBox = innerBoxOf(UrState.mapBox);
   return mzGridInit();
+}
+
+Extents areaToRoute() {
+  const dbView& header = boardHeader();
+  if (header.connectionCount == 0) return boxOf(header);
+  Extents joined;
+  for (int id = 1; id <= header.connectionCount; ++id) extend(joined, *ConnGetPtr(id));
+  const WindowSize size = windowOf(UrState.strategy);
+  joined = grown(joined, int64_t{size.width} * header.routingGrid,
+                 int64_t{size.height} * header.routingGrid);
+  return {std::max(joined.xMin, header.xMin), std::max(joined.yMin, header.yMin),
+          std::min(joined.xMax, header.xMax), std::min(joined.yMax, header.yMax)};
+}
+
+bool hasConnections(Point centre) {
+  const Extents map = mapAround(centre, UrState.strategy);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    if (!areWithin(connection, map)) continue;
+    const std::span corners = cornersOf(connection);
+    for (size_t i = 1; i < corners.size(); ++i)
+      if (areWithin(boxAround(placeOf(corners[i - 1]), placeOf(corners[i])), map) &&
+          DistSegRect(corners[i - 1].x, corners[i - 1].y, corners[i].x, corners[i].y, map.xMin,
+                      map.yMin, map.xMax, map.yMax) == 0)
+        return true;
+  }
+  return false;
 }
 
 bool nextWindow() {

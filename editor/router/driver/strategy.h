@@ -25,6 +25,12 @@ bool halveWindows();
 /// Lays the map around that point. 0 when its grid or its place has changed.
 int placeMap(Point centre);
 
-/// Moves the header's current window on: along the first direction to the edge of the board, from
+/// The board as far as a window's width from its connections: what lies beyond, often by mistake,
+/// gives a sweep nothing to do.
+Extents areaToRoute();
+/// Whether any meets the map around that point.
+bool hasConnections(Point centre);
+
+/// Moves the header's current window on: along the first direction to the edge of that area, from
 /// the first window to the other edge, and so in one row after the other. False after the last.
 bool nextWindow();

@@ -57,6 +57,7 @@ class Probe {
   Blocker segHitsConn(int layer, const DbConn& other) const;
   bool hitsVia(int layer, const DbConn& other, int corner) const;
   bool hitsTrack(int layer, const DbConn& other, int corner) const;
+  bool hitsTeardrops(int layer, const DbConn& other) const;
   Blocker segHitsObs(int layer, const UrObjEntry& entry) const;
   Blocker segHitsText(int layer, const UrObjEntry& entry) const;
 
@@ -112,6 +113,19 @@ bool Probe::hitsTrack(int layer, const DbConn& other, int corner) const {
   return isTooCloseTo(trackFigure(other, corner), box, room) && isAhead(from, to);
 }
 
+bool Probe::hitsTeardrops(int layer, const DbConn& other) const {
+  const int room = spacing(layer, kTrackClass, other.net);
+  for (int i = 0; i + 1 < other.cornerCount; ++i) {
+    const DbCrn &from = other.corner[i], &to = other.corner[i + 1];
+    const int reach = extra_ + room + 2 * from.width;
+    if (from.layer != layer || !areWithin(line_, boxAround(placeOf(from), placeOf(to)), reach))
+      continue;
+    for (const Figure& line : teardropsOf(other, i))
+      if (!isBehind(line.extents()) && isTooCloseTo(line, line.extents(), room)) return true;
+  }
+  return false;
+}
+
 Blocker Probe::segHitsConn(int layer, const DbConn& other) const {
   const auto blocker = [&](bool atArc) {
     return atArc || (other.flags & kConnNoShove) ? kFixed : kMovable;
@@ -132,7 +146,7 @@ Blocker Probe::segHitsConn(int layer, const DbConn& other) const {
     if (other.corner[i].layer != layer || isFarOff(other.corner[i], other.corner[i + 1])) continue;
     if (hitsTrack(layer, other, i)) return blocker(startsArc(other, i));
   }
-  return kNoBlocker;
+  return hasTeardrops() && hitsTeardrops(layer, other) ? blocker(false) : kNoBlocker;
 }
 
 Blocker Probe::segHitsObs(int layer, const UrObjEntry& entry) const {
@@ -233,7 +247,10 @@ void MapGatherConn(const DbConn* connection, int first, int last, ObjList& list)
       continue;
     }
     const int margin = MzLevTable[piece.layer].rowMax[kTrackClass] + corner->width / 2;
-    if (startsArc(*connection, piece.corner))
+    if (piece.teardrop)
+      ObjMapGatherBox({piece.box.xMin, piece.box.yMin}, {piece.box.xMax, piece.box.yMax},
+                      piece.layer, margin, list);
+    else if (startsArc(*connection, piece.corner))
       ObjMapGatherArc(connArcGet(*connection, piece.corner), piece.layer, margin, list);
     else
       ObjMapGatherSeg(placeOf(corner[0]), placeOf(corner[1]), piece.layer, margin, list);

@@ -46,6 +46,25 @@ bool mayHaveVia(Cell cell, int via) {
   return via != 0 && !(ViaCellGet(cell, via) & (kViaAtPad | kViaFailed));
 }
 
+/// The other connections of the display list that end there, as the open edit has them.
+std::vector<int> othersAt(Pin pin, int net) {
+  std::vector<int> ids;
+  for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
+    const DbConn& other = latestConn(id);
+    if ((pinAt(other, true) == pin || pinAt(other, false) == pin) && id != MzGoal.connIndex &&
+        UrObjFindConn(id) != 0)
+      ids.push_back(id);
+  }
+  std::ranges::sort(ids);
+  return ids;
+}
+
+/// While a person routes, a ripped track goes back to its own pads.
+bool mayEndElsewhere(int net) {
+  const bool isInteractiveHop = MzGoal.inHop && boardHeader().strategyEntry == 0;
+  return !(NetGetPtr(net)->flags & kNetNoReconnection) && !isInteractiveHop;
+}
+
 /// A pad on one layer, and the track that is to leave it.
 struct PadSite {
   Pin pin;
@@ -267,7 +286,7 @@ class Seeder {
     if (std::ranges::find(onTheWay_, pin) != onTheWay_.end()) return;
     if (!padExitSeed(pin) || depth < 1) return;
     onTheWay_.push_back(pin);
-    for (const int id : connectionsAt(pin)) {
+    for (const int id : othersAt(pin, connection_.net)) {
       if (std::ranges::find(followed_, id) != followed_.end()) continue;
       followed_.push_back(id);
       const DbConn& other = latestConn(id);
@@ -276,19 +295,6 @@ class Seeder {
       followed_.pop_back();
     }
     onTheWay_.pop_back();
-  }
-
-  /// The other connections of the display list that end there, as the open edit has them.
-  std::vector<int> connectionsAt(Pin pin) const {
-    std::vector<int> ids;
-    for (int id = ConnNetFirst(connection_.net); id != 0; id = ConnNetNext(id)) {
-      const DbConn& other = latestConn(id);
-      if ((pinAt(other, true) == pin || pinAt(other, false) == pin) && id != MzGoal.connIndex &&
-          UrObjFindConn(id) != 0)
-        ids.push_back(id);
-    }
-    std::ranges::sort(ids);
-    return ids;
   }
 
   // ------------------------------------------------------------------------ copper that is there
@@ -324,7 +330,7 @@ class Seeder {
   bool seedConnCorner(int id, const DbConn& run, int index, bool fromStart, int& cost) const {
     const DbCrn* const segment = &run.corner[fromStart ? index - 1 : index];
     const DbCrn& corner = run.corner[index];
-    if (!carriesCopper(segment->layer)) return false;
+    if (!carriesTracks(segment->layer)) return false;
     const Cell cell = cellOf(placeOf(corner));
     if (!innerCells().holds(cell) || !isRouted(segment->layer) || isArc(corner)) return true;
     const Cell a = cellOf(placeOf(segment[0])), b = cellOf(placeOf(segment[1]));
@@ -392,6 +398,11 @@ int waysOutOf(int component, int pin, int layer) {
   return ways | (kOrthogonal & ~padNeighbourDirs(component, pin, layer));
 }
 
+bool hasSharedEnd(const DbConn& goal, bool atStart) {
+  return goal.net > 0 && mayEndElsewhere(goal.net) &&
+         !othersAt(pinAt(goal, atStart), goal.net).empty();
+}
+
 int seedExits() { return seedEnds(false); }
 
 int seedEnds(bool forced) {
@@ -404,8 +415,7 @@ int seedEnds(bool forced) {
   Seeder source(kSourceSide, connection), target(kTargetSide, connection);
   source.seedEnd();
   target.seedEnd();
-  const bool isInteractiveHop = MzGoal.inHop && boardHeader().strategyEntry == 0;
-  if (!(NetGetPtr(net)->flags & kNetNoReconnection) && !isInteractiveHop) {
+  if (mayEndElsewhere(net)) {
     source.shareEndPad();
     target.shareEndPad();
   }

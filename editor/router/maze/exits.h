@@ -33,6 +33,9 @@ struct Exit {
 /// long side where they have no neighbour, as the last pin of a row is.
 int waysOutOf(int component, int pin, int layer);
 
+/// Whether the goal may end at other pads and tracks instead, that are joined to its own pad.
+bool hasSharedEnd(const DbConn& goal, bool atStart);
+
 /// seedExits; `forced`: also where the way out of a pad lies under another net's track.
 int seedEnds(bool forced);
 bool hasCoveredExits();  ///< the last seeding has left such a way out

@@ -78,8 +78,19 @@ void remapDifference(int entry, const DbConn& before, const DbConn& after) {
       MapConnRange(&after, entry, i, i + 1, 0);
 }
 
+void mapTeardrops(const DbConn& connection, int entry, int from, int to, MarkMode mode) {
+  if (!hasTeardrops()) return;
+  for (int i = from; i < to; ++i) {
+    for (const Figure& line : teardropsOf(connection, i)) {
+      const auto end = [&](int k) { return Point{int(line.spot[k].x), int(line.spot[k].y)}; };
+      ObjMapMarkSeg(entry, end(0), end(1), connection.corner[i].layer, int(line.radius), mode);
+    }
+  }
+}
+
 bool isPlainRoute(const DbConn& connection) {
-  return connection.cornerCount >= 2 && connection.fromComp != 0 && connection.toComp != 0 &&
+  return !hasTeardrops() && connection.cornerCount >= 2 && connection.fromComp != 0 &&
+         connection.toComp != 0 &&
          std::ranges::none_of(cornersOf(connection), [](const DbCrn& c) { return isArc(c); });
 }
 
@@ -114,6 +125,7 @@ void MapConnRange(const DbConn* connection, int entry, int from, int to, int era
   if (from == 0) mapFreeEnd(connection->fromComp, connection->fromPin, corner[0], entry, held);
   if (to == last) mapFreeEnd(connection->toComp, connection->toPin, corner[last], entry, held);
   mapCorners(entry, *connection, from, to, held, loose);
+  mapTeardrops(*connection, entry, from, to, loose);
 }
 
 void replaceConnection(int entry, const DbConn* connection) {

@@ -171,7 +171,7 @@ void MapPad(const DbSymPad* pad, int rotation, int entry, int erase) {
 
 void MapObstacle(int entry, const DbObs* obstacle, int erase) {
   if (!hasMap() || obstacle->cornerCount < 1) return;
-  if (obstacle->layer != 0 && !carriesCopper(obstacle->layer)) return;
+  if (obstacle->layer != 0 && !carriesTracks(obstacle->layer)) return;
   UrObj(entry).net = int16_t(netOf(*obstacle, UrObj(entry).sub));
   if (isLooseCopper(*obstacle)) {
     const RouteCorners corners(*obstacle);

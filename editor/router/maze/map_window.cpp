@@ -18,7 +18,7 @@ constexpr int kSmallestGrid = 2;  ///< a cell is half of it
 void numberLayers() {
   const dbView& header = boardHeader();
   for (int layer = 1; layer <= header.layerCount; ++layer) {
-    if (!carriesCopper(layer)) continue;
+    if (!carriesTracks(layer)) continue;
     maze.copperLayers.push_back(layer);
     if (!UrState.strategy.layerUse[layer]) continue;
     maze.routedLayers.push_back(layer);
@@ -47,11 +47,6 @@ void bringTo(int side, const CellBox& box, Cell& end, Cell other) {
 }
 
 }  // namespace
-
-bool carriesCopper(int layer) {
-  return layer >= 1 && layer <= boardHeader().layerCount &&
-         !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
-}
 
 int mzInit(int allocate) {
   SfGet(&UrState.strategy);
@@ -98,7 +93,7 @@ int MapCalcEstimatedMem(const DbSf* strategy) {
   const dbView& header = boardHeader();
   int bytes = header.viaPadstackCount;
   for (int layer = 1; layer <= header.layerCount; ++layer)
-    if (carriesCopper(layer))
+    if (carriesTracks(layer))
       bytes += kBytesOfCopperLayer + (strategy->layerUse[layer] ? kBytesOfRoutedLayer : 0);
   return strategy->mapWidth * strategy->mapHeight * bytes + kBesidesTheMap;
 }

@@ -76,7 +76,6 @@ inline Maze maze;
 inline bool isRouted(int layer) { return maze.planeOf[layer] != 0; }
 /// Routed, and allowed for the net that was prepared.
 inline bool isOpenToNet(int layer) { return isRouted(layer) && MzGoal.layerEnable[layer]; }
-bool carriesCopper(int layer);
 
 constexpr int codeOf(uint8_t status) { return status & kCellCodeMask; }
 constexpr bool isHopCell(uint8_t status) { return (status & kCellCopperMask) == kCellRippable; }

@@ -107,7 +107,11 @@ void MapNetObjects(int net) {
   }
 }
 
-bool isClosedToNet(int layer) { return layer != 0 && !MzGoal.layerEnable[layer]; }
+/// A pad that lies only on a layer closed to its net. What shares it may still be reached: the
+/// connection then leads there, past the pad.
+bool isDeadEnd(const DbConn& connection, bool atStart, int layer) {
+  return layer != 0 && !MzGoal.layerEnable[layer] && !hasSharedEnd(connection, atStart);
+}
 
 }  // namespace
 
@@ -124,8 +128,8 @@ int PrepConn(DbConn* connection) {
   PrepNet(connection->net);
   const int entry = MzGoal.objIndex, first = MzGoal.crn1Index, last = MzGoal.crn2Index;
   OutFormat("PrepConn: obj#%d, conn#%d, corners %d-%d", entry, MzGoal.connIndex, first, last);
-  if (connection->cornerCount == 2 &&
-      (isClosedToNet(MzGoal.srcLayer) || isClosedToNet(MzGoal.tgtLayer)))
+  if (connection->cornerCount == 2 && (isDeadEnd(*connection, true, MzGoal.srcLayer) ||
+                                       isDeadEnd(*connection, false, MzGoal.tgtLayer)))
     return 0;
   CostLimitInit();
 

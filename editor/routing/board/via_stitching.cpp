@@ -18,6 +18,7 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/components/placing.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -31,8 +32,7 @@ bool isUsableVia(int footprint) {
   if (!(head.flags & kFootprintFreeVia) || head.padCount < 1) return false;
   const int padstack = SymGetThru(footprint, 1);
   for (int layer = 1; padstack != 0 && layer <= boardHeader().layerCount; ++layer)
-    if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) && ThruIsDefined(padstack, layer))
-      return true;
+    if (carriesTracks(layer) && ThruIsDefined(padstack, layer)) return true;
   return false;
 }
 

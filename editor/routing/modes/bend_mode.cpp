@@ -1,6 +1,7 @@
 // A new bend in an unrouted segment, which follows the pointer until a click.
 #include <optional>
 
+#include "editor/base/no_change.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
@@ -17,6 +18,7 @@ std::optional<Point> popupPoint;  ///< where the pointer was when the popup open
 
 /// In the table, like the reversal: neither is anything to undo. The same segment stays held.
 void dropRepeatedPoints() {
+  const NoChange sameTrack;
   const ScratchConn route;
   ConnGet(MzGoal.connIndex, route.get());
   int held = MzGoal.crn1Index;

@@ -8,6 +8,7 @@
 #include "editor/sheets/sheets.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -138,7 +139,7 @@ void queryNet(int id) {
   if (net.group) addMessage(msg::kGroup, net.group);
   addFlags(id, net);
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper) && !(net.routeLayers >> (layer - 1) & 1))
+    if (carriesTracks(layer) && !(net.routeLayers >> (layer - 1) & 1))
       addMessage(msg::kNotOnLayer, nameOf(kKindLayer, layer));
   for (const DbAttr& attribute : attributesOf(0, kKindNet, id)) addAttribute(attribute);
   QueryAddLine("");

@@ -8,6 +8,7 @@
 #include "editor/tools/tools.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -30,7 +31,7 @@ std::string routing(Row row) {
   const DbNet& net = netOf(row);
   int layers = 0;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper)) layers |= 1 << (layer - 1);
+    if (carriesTracks(layer)) layers |= 1 << (layer - 1);
   const int allowed = net.flags & kNetNotSelectable ? 0 : net.routeLayers & layers;
   if (allowed != 0 && allowed != layers) return "**";
   if (!(net.flags & kNetPlaneLayers)) return yesOrNo(allowed);

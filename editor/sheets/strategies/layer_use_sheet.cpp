@@ -5,6 +5,7 @@
 #include "messages/base.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -93,7 +94,7 @@ std::vector<Row> rows() {
   for (int entry = 0; entry < kListedStrategies; ++entry) {
     rows.push_back({entry, 0, kGroupHead});
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-      if (!(LevGetPtr(layer)->flags & kLayerNoRoutedCopper)) rows.push_back({entry, layer});
+      if (carriesTracks(layer)) rows.push_back({entry, layer});
   }
   if (rows.size() == kListedStrategies) Ui->pendingMessage = msg::kNoRoutingLayer;
   return rows;

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "editor/base/no_change.h"
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -213,8 +214,10 @@ int showSheetOfTool(int command) {
   return 1;
 }
 
-/// The layer's rules change as one step, so that one Undo brings it back.
+/// The layer's rules change as one step, so that one Undo brings it back. Who looks at other layers
+/// has changed nothing that must be saved.
 int toggleLayer(int) {
+  const NoChange onlyLooking;
   const int layer = Ui->layer;
   const bool hide = UiView && UiView->drawn[layer];
   SetLevelVisibility(!hide);

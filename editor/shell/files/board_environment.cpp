@@ -16,6 +16,7 @@
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/font_check.h"
+#include "zibdb/layer_table.h"
 
 int BoardDb = 0;
 int gridDoubled = 0;
@@ -42,10 +43,7 @@ bool isMapReady() { return UrState.allocated && UrState.mapValid && UrState.push
 int smallestClearance(int layers) {
   int smallest = INT_MAX;
   for (int layer = 1; layer <= layers; ++layer) {
-    DbLev record;
-    LevGet(layer, &record);
-    if (record.flags & kLayerNoRoutedCopper) continue;
-    smallest = std::min(smallest, int{record.trackToTrack});
+    if (carriesTracks(layer)) smallest = std::min(smallest, int{LevGetPtr(layer)->trackToTrack});
   }
   return smallest;
 }

@@ -163,10 +163,6 @@ int InitFrame(int showState) {
   if (!hasSwitch('b') && !hasSwitch('l')) tellOfRescues(kFootprintWork);
 
   enterPreferredModes();
-  if (Ui) {
-    Ui->tool = kComponentTool;
-    Ui->dragInitialised = true;
-  }
   if (hasSwitch('b') && !hasSwitch('p')) startBatchRouting();
   if (hasSwitch('p') && Ui) UpInit();  // which starts the batch
   return 1;

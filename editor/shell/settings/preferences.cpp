@@ -169,6 +169,7 @@ void LoadPreferences() {
     chooseRoutingAngle();
     chooseDimensionSnap();
   }
+  drawSettings.teardrops = prefs.teardropsOn;
   trueWidthFromFile();
 }
 

@@ -9,6 +9,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
+#include "zibdb/layer_table.h"
 
 using namespace tools;
 
@@ -253,8 +254,7 @@ int CompPickVisible(const DbComp* component) {
   for (int pad = component->footprint != 0 ? SymPads(component->footprint) : 0; pad >= 1; --pad) {
     const int padstack = SymGetThru(component->footprint, pad);
     for (int layer = 1; padstack != 0 && layer <= boardHeader().layerCount; ++layer) {
-      if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper || !ThruIsDefined(padstack, layer))
-        continue;
+      if (!carriesTracks(layer) || !ThruIsDefined(padstack, layer)) continue;
       if (LevelIsVisible(layer, 1)) return 1;
       hasCopper = true;
     }

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/pour/poured_copper.h"
 #include "editor/router/maze/object_map.h"
@@ -119,6 +120,17 @@ class OneCopper : public testing::Test {
     expect("arc", moved(centre, {kReach * 707 / 1000, kReach * 707 / 1000}), layer);
   }
 
+  /// From a pad of 50 to another, 16 wide: it is widened where it leaves them.
+  int addTeardrops(Point at, int layer) {
+    const int from = board.component("DROP1", at).pad({0, 0});
+    const int to = board.component("DROP2", moved(at, {200 * kMil, 0})).pad({0, 0});
+    const int id = board.connect({from, 1}, {to, 1}, "DROPS");
+    DbConn& track = *ConnGetPtr(id);
+    track.corner[0].layer = uint8_t(layer), track.corner[0].width = 16 * kMil;
+    changeHeader([](dbView& header) { header.flags |= kBoardTeardrops; });
+    return id;
+  }
+
   void addLooseCopper() {
     const Point at = place(), start = place();
     DbObs& via = *ObsGetPtr(board.obstacle({at}));
@@ -208,6 +220,9 @@ TEST_F(OneCopper, IsSeenByChecksRouterPoursAndFilms) {
   addPart("pad");
   addPart("free via", kFreeVia);
   addRoutes();
+  const Point pad = place();
+  addTeardrops(pad, 1);
+  expect("teardrop", moved(pad, inMils(26, 12)), 1);  // beside the pad and its track
   addLooseCopper();
   const int part = board.component("PART", place());
   addDrawing("line", kObsTrack);
@@ -252,6 +267,23 @@ TEST_F(OneCopper, IsSeenByChecksRouterPoursAndFilms) {
       if (probe.layer != layer) continue;
       EXPECT_EQ(covers(strokes, probe.at), !probe.isCopper) << "pours: " << probe.what;
     }
+  }
+}
+
+/// A track ends 14 from a pad and from its track, and 3 from the teardrop between them.
+TEST_F(OneCopper, ATrackKeepsOffTeardropsWhileTheyAreOn) {
+  const Point pad = inMils(1000, 1000);
+  addTeardrops(pad, 1);
+  const Point end = moved(pad, inMils(33, 22));
+  const int id = board.track({end, moved(end, {0, 500 * kMil})}, 1, 10 * kMil);
+  const auto passes = [&](int connection) {
+    const IndexedBoard index;
+    return CheckConnSpan({index}, connection, ConnGetPtr(connection), 0, 1) != 0;
+  };
+  for (const bool isOn : {true, false}) {
+    drawSettings.teardrops = isOn;
+    EXPECT_EQ(passes(id), !isOn);
+    EXPECT_EQ(passes(ConnFind(CompFind("DROP1"), 1, 0)), !isOn) << "seen from the other side";
   }
 }
 

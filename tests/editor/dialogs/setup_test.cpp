@@ -273,9 +273,13 @@ TEST_F(Settings, JumpersNeedTheirLayerAndAreOneUndo) {
 }
 
 TEST_F(Settings, APrintGoesToItsFileBesideTheBoard) {
+  const std::string folder = platform::workingFolder();
+  std::filesystem::create_directory("elsewhere");
   for (const std::string asOnScreen : {"0", "1"}) {
+    platform::changeWorkingFolder(folder + "/elsewhere");
     run(cmd::kPrint,
         "set 31903 " + asOnScreen + ", set 31902 1, set 31907 page" + asOnScreen + ".pdf, " + kOk);
+    platform::changeWorkingFolder(folder);
     EXPECT_TRUE(contentOf("page" + asOnScreen + ".pdf").starts_with("%PDF")) << lastBox();
   }
 }

@@ -45,6 +45,17 @@ TEST_F(PictureFollows, ALayerThatAKeyMakesCurrent) {
   }
 }
 
+TEST_F(PictureFollows, APlotThatFillsThePoursAnew) {
+  const DbComp& part = *CompGetPtr(CompFind("R2"));
+  DbSymPad pad;
+  SymGetPadIdx(CompFind("R2"), 1, &pad);
+  const Point from = inMils({pad.x, pad.y});
+  choose(kComponentTool), click(from), click({from.x + 100, from.y + 100}), rest();
+  ASSERT_NE(inMils({part.x, part.y}), from) << "it was not moved";
+  choose(cmd::kRunPostProcess);
+  expectTruePicture("a run of the post process");
+}
+
 TEST_F(PictureFollows, EscapeAfterADraggedBox) {
   for (const int tool : {kTextTool, kObstacleTool, kComponentTool, kPinTool, kErrorTool}) {
     choose(tool);

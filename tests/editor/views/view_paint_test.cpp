@@ -155,6 +155,18 @@ TEST_F(ViewPaint, PrintLeavesTheViewAsItWas) {
   EXPECT_TRUE(picture() == before);
 }
 
+TEST_F(ViewPaint, APrintBeginsWithThePours) {
+  static std::vector<int> kinds;
+  board.obstacle({{1000, 1000}, {9000, 1000}}, 0, kObsTrack, 1);
+  board.obstacle({{500, 500}, {9500, 500}, {9500, 4500}, {500, 500}}, 0, kObsCopperPour, 1);
+  open();
+  drawHooks.drawObstacle = [](const DbObs* obstacle, int) { kinds.push_back(obstacle->kind); };
+  ScreenPrint(1, "page.pdf");
+  drawHooks.drawObstacle = DrawObsFill;
+  EXPECT_EQ(kinds, (std::vector<int>{kObsCopperPour, kObsTrack, kObsBoardOutline}))
+      << "ink covers what lies below";
+}
+
 TEST_F(ViewPaint, WindowThatRefusesToOpenIsGone) {
   open();
   auto* block = new WinBlock;

@@ -7,6 +7,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/extents.h"
 #include "zibdb/geometry.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -142,7 +143,7 @@ const std::array<int, kMaxViaPadstacks + 1>& viaSizes() {
   for (int via = 1; via <= header.viaPadstackCount; ++via) {
     sizes[via] = 0;
     for (int layer = 1; layer <= header.layerCount; ++layer) {
-      if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper) continue;
+      if (!carriesTracks(layer)) continue;
       sizes[via] = std::max(sizes[via], 2 * ThruGetLevPtr(via, layer)->left);
     }
   }

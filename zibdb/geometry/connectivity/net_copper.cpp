@@ -8,6 +8,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/corners.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/overlay.h"
 
 int lowestLayer(LayerMask layers) { return layers == 0 ? 0 : std::countr_zero(layers) + 1; }
@@ -16,7 +17,7 @@ LayerMask ThruRoutingExtent(int padstack, int* halfSize) {
   LayerMask layers = 0;
   int width = 0, height = 0;
   for (int layer = 1; layer <= activeDb->header.layerCount && padstack > 0; ++layer) {
-    if (LevGetPtr(layer)->flags & kLayerNoRoutedCopper) continue;
+    if (!carriesTracks(layer)) continue;
     DbThruLev shape;
     ThruGetLev(padstack, layer, &shape);
     if (shape.shape == kShapeNone) continue;

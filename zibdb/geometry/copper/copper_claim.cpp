@@ -39,9 +39,12 @@ void CopperClaim::add(const DbConn& route, int net) {
         add(layer, via.figure(placeOf(corner)), kViaClass, net);
     });
   }
-  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i))
-    if (const int layer = route.corner[i].layer)
-      add(layer, trackFigure(route, i), kTrackClass, net);
+  for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i)) {
+    const int layer = route.corner[i].layer;
+    if (layer == 0) continue;
+    add(layer, trackFigure(route, i), kTrackClass, net);
+    for (const Figure& line : teardropsOf(route, i)) add(layer, line, kTrackClass, net);
+  }
 }
 
 void CopperClaim::add(const ObstacleShape& drawn, int net) {
@@ -114,7 +117,11 @@ bool CopperClaim::cutFrom(DbConn& connection) const {
   for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
     end = nextCorner(connection, i);
     const int layer = connection.corner[i].layer;
-    if (layer == 0 || !meets(layer, trackFigure(connection, i), kTrackClass, connection.net))
+    const auto meetsClaim = [&](const Figure& figure) {
+      return meets(layer, figure, kTrackClass, connection.net);
+    };
+    if (layer == 0 || !(meetsClaim(trackFigure(connection, i)) ||
+                        std::ranges::any_of(teardropsOf(connection, i), meetsClaim)))
       continue;
     unroute(connection, i, end);
     isCut = true;

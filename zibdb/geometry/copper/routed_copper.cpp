@@ -53,6 +53,36 @@ double trackLength(RouteCorners corners, int i) {
   return radius * (sweep > 0 ? sweep : sweep + 2 * std::numbers::pi);
 }
 
+bool hasTeardrops() { return drawSettings.teardrops && boardHeader().flags & kBoardTeardrops; }
+
+std::vector<Figure> teardropsOf(const DbConn& connection, int i) {
+  std::vector<Figure> lines;
+  if (connection.corner[i].layer == 0 || !hasTeardrops()) return lines;
+  for (const bool atEnd : {false, true}) {
+    const DbObs* const drop = DbTearDrop(&connection, atEnd ? i + 1 : i, atEnd);
+    for (int k = 0; drop && k + 1 < drop->cornerCount; ++k)
+      lines.push_back(
+          Figure::line(placeOf(drop->corner[k]), placeOf(drop->corner[k + 1]), drop->width & ~1));
+  }
+  return lines;
+}
+
+void copperPieces(const DbConn& connection, int first, int last, std::vector<CopperPiece>& pieces,
+                  const Extents* near) {
+  copperPieces(RouteCorners(connection), first, last, pieces, near);
+  if (!hasTeardrops()) return;
+  for (int i = first; i < last; ++i) {
+    const int layer = connection.corner[i].layer;
+    if (layer == 0 || !isRoutingLayer(layer)) continue;
+    int number = 0;
+    for (const Figure& line : teardropsOf(connection, i)) {
+      ++number;
+      const Extents box = line.extents();
+      if (!near || areWithin(box, *near)) pieces.push_back({box, i, layer, number});
+    }
+  }
+}
+
 void copperPieces(RouteCorners corners, int first, int last, std::vector<CopperPiece>& pieces,
                   const Extents* near) {
   pieces.clear();
@@ -71,18 +101,20 @@ void copperPieces(RouteCorners corners, int first, int last, std::vector<CopperP
   }
 }
 
-Extents copperBox(RouteCorners corners) {
+Extents copperBox(const DbConn& connection) {
   static std::vector<CopperPiece> pieces;
-  copperPieces(corners, 0, corners.last(), pieces);
+  copperPieces(connection, 0, connection.cornerCount - 1, pieces);
   Extents box;
   for (const CopperPiece& piece : pieces) extend(box, piece.box);
   return box;
 }
 
-std::optional<Figure> pieceFigure(RouteCorners corners, const CopperPiece& piece, int layer) {
-  if (piece.layer == layer) return trackFigure(corners, piece.corner);
+std::optional<Figure> pieceFigure(const DbConn& connection, const CopperPiece& piece, int layer) {
+  if (piece.teardrop && piece.layer == layer)
+    return teardropsOf(connection, piece.corner)[size_t(piece.teardrop) - 1];
+  if (piece.layer == layer) return trackFigure(connection, piece.corner);
   if (!piece.isVia()) return std::nullopt;
-  const DbCrn& corner = corners[piece.corner];
+  const DbCrn& corner = connection.corner[piece.corner];
   const ViaShape via = viaShape(corner.via, layer);
   if (!via) return std::nullopt;
   return via.figure(placeOf(corner));

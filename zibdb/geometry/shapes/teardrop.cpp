@@ -3,6 +3,7 @@
 
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
@@ -83,6 +84,7 @@ DbObs* DbTearDrop(const DbConn* connection, int corner, int backward) {
     return nullptr;
   }
 
+  if (isArc(from) || isArc(to)) return nullptr;  // the other corner is not where the track goes
   const Point way = wayBetween({from.x, from.y}, {to.x, to.y});
   const int angle = DbCalcAngle(way.x, way.y);
   Reach reach;

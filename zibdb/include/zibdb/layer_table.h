@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "zibdb/records.h"
+#include "zibdb/drawing_tables.h"
 
 /// Obstacles and texts count as tracks, free vias as vias.
 enum ObjClass : int { kTrackClass = 0, kPadClass = 1, kViaClass = 2 };
@@ -30,7 +30,13 @@ void MzLevTableInit();    ///< from the active board and its current strategy
 void MzLevTableUpdate();  ///< after a change of colours or layers; nothing before the first Init
 void refreshSpacings();   ///< the same after a change of clearances
 
-/// Layer 0 is one too.
+/// Whether tracks may lie on it; not for layer 0. Only planes, drawings, drills and unused layers
+/// have none.
+inline bool carriesTracks(int layer) {
+  return layer != 0 && !(LevGetPtr(layer)->flags & kLayerNoRoutedCopper);
+}
+
+/// The same as the table remembers it, where layer 0 is one too.
 inline bool isRoutingLayer(int layer) {
   return !(MzLevTable[layer].levFlags & kLayerNoRoutedCopper);
 }

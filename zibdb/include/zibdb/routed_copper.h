@@ -52,11 +52,20 @@ Figure trackFigure(RouteCorners corners, int i);
 Extents trackBox(RouteCorners corners, int i);
 double trackLength(RouteCorners corners, int i);
 
-/// A via, or a segment or arc on a routing layer.
+/// Whether tracks are widened where they meet pads and vias: the board asks for it, and the person
+/// has not switched it off.
+bool hasTeardrops();
+
+/// The lines that widen the segment from corner `i` at its ends: none on a board without teardrops,
+/// else two for each.
+std::vector<Figure> teardropsOf(const DbConn& connection, int i);
+
+/// A via, a segment or arc on a routing layer, or a line of its teardrops.
 struct CopperPiece {
   Extents box;
   int corner;
-  int layer;  ///< 0: the via
+  int layer;         ///< 0: the via
+  int teardrop = 0;  ///< which line of teardropsOf, from 1; 0: none
 
   bool isVia() const { return layer == 0; }
   ObjClass objClass() const { return isVia() ? kViaClass : kTrackClass; }
@@ -64,12 +73,15 @@ struct CopperPiece {
 
 /// Makes `pieces` the copper of corners `first` to `last`, vias first. With `near` only what meets
 /// that box.
+void copperPieces(const DbConn& connection, int first, int last, std::vector<CopperPiece>& pieces,
+                  const Extents* near = nullptr);
+/// The same without teardrops, which loose copper never has.
 void copperPieces(RouteCorners corners, int first, int last, std::vector<CopperPiece>& pieces,
                   const Extents* near = nullptr);
-Extents copperBox(RouteCorners corners);  ///< empty without copper
+Extents copperBox(const DbConn& connection);  ///< empty without copper
 
 /// The piece where it has copper on the layer.
-std::optional<Figure> pieceFigure(RouteCorners corners, const CopperPiece& piece, int layer);
+std::optional<Figure> pieceFigure(const DbConn& connection, const CopperPiece& piece, int layer);
 
 // --------------------------------------------------------------------------------------- pads
 

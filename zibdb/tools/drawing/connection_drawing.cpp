@@ -132,7 +132,7 @@ class ConnPainter {
 };
 
 void drawTeardrops(const DbConn& connection, int first, int last, int mode) {
-  if (!drawSettings.teardrops || !(boardHeader().flags & kBoardTeardrops)) return;
+  if (!hasTeardrops()) return;
   for (int i = first; i <= last; ++i) {
     for (const int backward : {0, 1})
       if (const DbObs* drop = DbTearDrop(&connection, i, backward)) DrawObsOutline(drop, mode);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <set>
 
 #include "editor/placer/annealing/net_lengths.h"
@@ -47,7 +48,13 @@ TEST(Annealing, TurnsAHeapIntoAShortPlacementWithoutOverlaps) {
   board.heap(40);
   lock(1, inMils(200, 200));
   lock(20, inMils(3500, 3500));
-  runPhase([] { PlaceComponents({}, 0, 0, 0); });
+  std::minstd_rand random(3);
+  for (int id = 1; id <= 40; ++id) {
+    if (id == 1 || id == 20) continue;
+    changeComponent(id, [&](DbComp& c) {
+      c.x = (200 + int(random() % 3300)) * kMil, c.y = (200 + int(random() % 3300)) * kMil;
+    });
+  }
   const int64_t byChance = ratsnestLength();
 
   runPhase([] { ClusterAssign({}, 20, 50, 10); });

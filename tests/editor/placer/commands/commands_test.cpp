@@ -61,13 +61,13 @@ class Placing : public testing::Test {
     script::settle();
   }
 
-  static void runBatch(std::initializer_list<int16_t> phases) {
+  static void runBatch(std::initializer_list<int16_t> phases, int16_t attempts = 30) {
     DbPs strategy;
     PsGet(&strategy);
     for (int pass = 1; const int16_t phase : phases) {
       strategy.phase[pass] = phase;
       strategy.state[pass] = kPlacePassOn;
-      strategy.percent1[pass] = strategy.percent2[pass] = 30;
+      strategy.percent1[pass] = 30, strategy.percent2[pass] = attempts;
       ++pass;
     }
     PsPut(&strategy);
@@ -100,6 +100,27 @@ TEST_F(Placing, TheBatchRunsItsPassesAndUndoTakesTheLastBackWhole) {
   EXPECT_NE(originOf(5), heap);
   command(cmd::kUndo);
   for (int id = 1; id <= 9; ++id) EXPECT_EQ(originOf(id), heap);
+}
+
+TEST_F(Placing, WithoutAttemptsAllPartsStayAndAMessageNamesTheSetting) {
+  open([](PartsBoard& board) {
+    for (int i = 1; i <= 5; ++i) board.part("R" + std::to_string(i), {500 * i, 1000});
+  });
+  const auto expectAllStayed = [](const char* what) {
+    for (int i = 1; i <= 5; ++i) EXPECT_EQ(milsOf(i), (Point{500 * i, 1000})) << what;
+    const auto namesIt = [](const script::ShownBox& box) {
+      return box.text.find("column Attempts") != std::string::npos;
+    };
+    EXPECT_EQ(std::ranges::count_if(script::boxes(), namesIt), 1) << what;
+  };
+  runBatch({kPhasePlaceComponents}, 0);
+  expectAllStayed("Place > Board");
+
+  script::begin();
+  command(kComponentTool);
+  drag({100, 100}, {2900, 1900});
+  command(cmd::kAutoPlaceSelection);  // pass 0 makes none unless it is told to
+  expectAllStayed("Place > Selection");
 }
 
 TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {

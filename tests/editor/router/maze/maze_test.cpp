@@ -153,6 +153,20 @@ TEST_F(Router, GivesUpOnAWalledInPadAndLeavesTheCopper) {
   EXPECT_EQ(places(wall), before);
 }
 
+TEST_F(Router, PassesAPadOnAClosedLayerByOnItsWayToTheRestOfTheNet) {
+  definePadstack(kBigPad, 1200, 2);
+  const PadOf left = pad({30, 50}), below = pad({50, 50}, kBigPad), right = pad({70, 50});
+  const int first = route(left, below, {{30, 50, 0}, {50, 50}}, "N");
+  const int second = route(below, right, {{50, 50, 0}, {70, 50}}, "N");
+  NetGetPtr(ConnGetPtr(first)->net)->routeLayers = 1;
+  mapForRouting();
+  EXPECT_EQ(attempt(first).result, kRouted);
+  EXPECT_EQ(places(first), places({{30, 50}, {70, 50}}));
+  MzGoal.connIndex = second;
+  MzGoal.objIndex = UrObjFindConn(second);
+  EXPECT_FALSE(startConn()) << "nothing else hangs on that pad";
+}
+
 TEST_F(Router, LeavesAFinePitchPartThatStandsAtAnAngle) {
   board.padstack(kBigPad, kShapeRectangle, 2000, 300, 1);
   PlacedPart part = board.component("U1", place({50.13, 50.29}));
@@ -353,6 +367,11 @@ TEST_F(Router, WindowsCoverTheBoardRowByRowFromTheMiddle) {
     visited.push_back({boardHeader().currentWindowX / kStep, boardHeader().currentWindowY / kStep});
   EXPECT_EQ(visited, (std::vector<Point>{
                          {-1, 0}, {1, 0}, {0, 1}, {-1, 1}, {1, 1}, {0, -1}, {-1, -1}, {1, -1}}));
+
+  unrouted({0, 0}, {10, 10});
+  changeHeader([](dbView& header) { header.xMin = header.yMin = -1000 * kStep; });
+  while (nextWindow())
+    ASSERT_LE(std::abs(boardHeader().currentWindowX), 2 * kStep) << "no connection is near";
 
   UrState.strategy.overlapX = UrState.strategy.overlapY = kSide;
   int windows = 0;

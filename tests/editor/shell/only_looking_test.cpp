@@ -1,0 +1,63 @@
+// Who has only looked at a board, printed or plotted it, is not asked to save it.
+#include "editor/base/preferences.h"
+#include "platform/keys.h"
+#include "support/person.h"
+
+using namespace person;
+
+namespace {
+
+class OnlyLooking : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::copy_file(platform::installationFolder() + "/demo.ZIB", "b.ZIB");
+    startEditor("b");
+    prefs.autoPan = 0;
+    rest();
+  }
+  ~OnlyLooking() override { script::end(); }
+
+  static void expectNoChange(const std::string& after) {
+    EXPECT_FALSE(boardHeader().modified) << after;
+    changeHeader([](dbView& header) { header.modified = 0; });
+  }
+  static void look(int command) {
+    choose(command), expectNoChange("command " + std::to_string(command));
+  }
+  static Point padOf(const char* part) {
+    DbSymPad pad;
+    SymGetPadIdx(CompFind(part), 1, &pad);
+    return inMils({pad.x, pad.y});
+  }
+};
+
+}  // namespace
+
+TEST_F(OnlyLooking, AtTheBoard) {
+  expectNoChange("opening");
+  for (const int command : std::initializer_list<int>{
+           cmd::kZoomIn, cmd::kPanUp, cmd::kZoomAll, cmd::kFirstLayer + 2, cmd::kLayerVisibility,
+           cmd::kLayerVisibility, cmd::kOnlineChecks, cmd::kOnlineChecks, cmd::kGreyView,
+           cmd::kPrint, cmd::kReports, cmd::kRunPostProcess, cmd::kBackup})
+    look(command);
+}
+
+TEST_F(OnlyLooking, AtItsSheets) {
+  for (int kind = kLayerSheet; kind <= kDrillSheet; kind += 2) {
+    look(kind), look(cmd::kSelectAll);
+    press(platform::VK_ESCAPE);
+    platform::sendMessage(activeWindow(), platform::WM_CLOSE), rest();
+    expectNoChange(std::string("closing ") + LangStr(kind));
+  }
+}
+
+// Also in the first window after all were closed.
+TEST_F(OnlyLooking, AtWhatIsPickedAndLetGo) {
+  for (const int before : {int{kDesignWindow}, int{cmd::kCloseAll}}) {
+    for (const int tool : {kComponentTool, kConnectionTool, kRouteTool}) {
+      choose(before), choose(kDesignWindow), choose(tool);
+      click(padOf("D1")), press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+      expectNoChange(LangStr(tool));
+    }
+  }
+}
