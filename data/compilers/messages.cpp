@@ -12,12 +12,12 @@
 #include <iostream>
 #include <iterator>
 #include <map>
-#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
-#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/menus/key_names.h"
 #include "zibdb/message_file.h"
 
 namespace {
@@ -145,44 +145,59 @@ void readSource(const std::filesystem::path& path, Messages& messages, Header& h
   }
 }
 
-/// The key that a menu text gives its command: "Zoom in|I", "Save|^S" (Ctrl), "Find|+F" (Alt).
-std::optional<CharacterKey> keyOf(int command, const std::string& text) {
-  const size_t bar = text.find('|');
-  if (bar == std::string::npos) return {};
-  const std::string key = text.substr(bar + 1);
-  if (key.size() == 1) return CharacterKey{key[0], kPlainKey, command};
-  if (key.size() == 2 && key[0] == '^') return CharacterKey{key[1], kCtrlKey, command};
-  if (key.size() == 2 && key[0] == '+') return CharacterKey{key[1], kAltKey, command};
-  return {};
-}
+// ---------------------------------------------------------------- commands
 
-/// The letter after '&' or '|', which opens a window together with Shift.
-CharacterKey windowKeyOf(int command, const std::string& text) {
-  const size_t mark = text.find_first_of("|&");
+struct Command {
+  const char* name;
+  int number;
+  std::string_view keys;
+  int texts;  ///< its name in menus, and its line of help
+};
+constexpr Command kCommands[] = {
+#define MENU(name, number, enabled) {#name, number, "", 1},
+#define POPUP MENU
+#define COMMAND(name, number, keys, ...) {#name, number, keys, 2},
+#define TOOL COMMAND
+#define SHEET COMMAND
+#define WINDOW(name, keys, ...) {#name, ::name, keys, 2},
+#define EVENT(name, number, keys, answer) {#name, number, keys, *keys ? 2 : 0},
+#define NOTICE(name, number, answer) {#name, number, "", 0},
+#include "editor/shell/command_table.h"
+};
+
+/// The letter after '&' in the text of a command.
+int markedLetter(const Messages& messages, const Command& command) {
+  const std::string& text = messages.at(command.number).text;
+  const size_t mark = text.find('&');
   if (mark == std::string::npos || mark + 1 == text.size())
-    throw std::runtime_error("window " + std::to_string(command) + " has no letter for its key");
-  return {text[mark + 1], kShiftKey, command};
+    throw std::runtime_error(std::string(command.name) + " marks no letter for its key");
+  return std::toupper(static_cast<unsigned char>(text[mark + 1]));
 }
 
-/// A key must not mean two commands.
-void checkKeys(const Messages& messages) {
-  std::vector<CharacterKey> keys(std::begin(kCharacterKeys), std::end(kCharacterKeys));
-  for (const auto& [id, message] : messages)
-    if (const auto key = keyOf(id, message.text)) keys.push_back(*key);
-  for (const int window : kWindowsWithKeys)
-    if (const auto message = messages.find(window); message != messages.end())
-      keys.push_back(windowKeyOf(window, message->second.text));
-
-  std::map<std::pair<int, int>, int> commandOf;
-  for (const CharacterKey& key : keys) {
-    const int upper = std::toupper(static_cast<unsigned char>(key.key));
-    const auto [entry, isNew] = commandOf.try_emplace({upper, key.modifiers}, key.command);
-    if (!isNew && entry->second != key.command)
-      throw std::runtime_error("commands " + std::to_string(entry->second) + " and " +
-                               std::to_string(key.command) + " have the same key " +
-                               std::string(1, key.key));
+/// Every command has its texts, and no number and no key means two of them.
+void checkCommands(const Messages& messages) {
+  std::map<int, const char*> byNumber;
+  std::map<std::pair<int, int>, const char*> byKey;
+  const auto take = [](auto& owners, const auto& what, const char* name, const char* kind) {
+    const auto [owner, isFree] = owners.try_emplace(what, name);
+    if (!isFree) throw std::runtime_error(std::string(owner->second) + " and " + name + kind);
+  };
+  for (const Command& command : kCommands) {
+    if (command.number == kNoTool) continue;
+    take(byNumber, command.number, command.name, " have the same number");
+    const int texts[] = {command.number, UMenuHelpId(command.number)};
+    for (int i = 0; i < command.texts; ++i)
+      if (!messages.contains(texts[i]))
+        throw std::runtime_error(std::string(command.name) + " has no text " +
+                                 std::to_string(texts[i]));
+    for (Key key : keysNamed(command.keys)) {
+      if (key.key == kMarkedLetter) key.key = markedLetter(messages, command);
+      take(byKey, std::pair(key.key, key.modifiers), command.name, " have the same key");
+    }
   }
 }
+
+// ---------------------------------------------------------------- the file
 
 template <class Value>
 void put(std::string& block, size_t offset, const Value& value) {
@@ -234,7 +249,7 @@ int main(int count, char** arguments) try {
     readSource(source, messages, header);
     header.write(headers / source.filename().replace_extension(".h"));
   }
-  checkKeys(messages);
+  checkCommands(messages);
   const std::string content = messageFile(messages);
   std::ofstream output(arguments[1], std::ios::binary);
   if (!output.write(content.data(), std::streamsize(content.size())).flush())

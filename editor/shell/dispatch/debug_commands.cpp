@@ -1,8 +1,7 @@
 // The menu for debugging: where the output goes, and what the router tells.
-#include <iterator>
-
 #include "editor/router/switches.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/actions.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
@@ -103,26 +102,17 @@ void chooseSwitches() {
   UDRun();
 }
 
+void nothing() {}
+
+constexpr Action kActions[] = {
+#define DEBUG(...) asAct<__VA_ARGS__>
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
+};
+
 }  // namespace
 
 int DebugMenuCommand(int command) {
-  if (command >= cmd::kOutputOff && command <= cmd::kOutputToNewFile && command % 2 == 0) {
-    chooseDevice(command);
-    return 1;
-  }
-  switch (command) {
-    case cmd::kDebugOutput:
-      toggleOutput();
-      return 1;
-    case cmd::kRouterSwitches:
-      chooseSwitches();
-      return 1;
-    case cmd::kReserved1:
-      return 1;
-    case cmd::kResetActiveTime:
-      resetActiveTime();
-      return 1;
-    default:
-      return 0;
-  }
+  const Act act = actOn(kActions, command);
+  return act ? act(command) : 0;
 }

@@ -9,7 +9,7 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/menus/key_names.h"
 #include "editor/shell/menus/menus.h"
 #include "messages/shell.h"
 #include "platform/keys.h"
@@ -34,46 +34,13 @@ std::vector<Accelerator>& tableOr(int code) {
   return *table;
 }
 
-constexpr int F(int number) { return VK_F1 + number - 1; }
-
-constexpr Accelerator kKeys[] = {
-    {F(1), 0, cmd::kHelpContents},
-    {F(2), 0, cmd::kHelpCursor},
-    {F(3), 0, cmd::kSelectAll},
-    {F(4), 0, IDM_DEFAULT},
-    {F(5), 0, cmd::kRedraw},
-    {F(6), 0, IDM_ALIVE},
-    {F(7), 0, IDM_MODE},
-    {F(8), 0, IDM_EXTEND},
-    {F(12), 0, cmd::kSaveAs},
-    {VK_APPS, 0, IDM_CONTEXT_MENU},
-    {VK_EXECUTE, 0, IDM_DEFAULT},
-    {VK_HELP, 0, cmd::kHelpContents},
-    {VK_PRIOR, 0, cmd::kPanUp},
-    {VK_NEXT, 0, cmd::kPanDown},
-    {VK_INSERT, 0, cmd::kNewItem},
-    {VK_DELETE, 0, cmd::kDelete},
-    {VK_PRINT, 0, cmd::kPrintKey},
-    {VK_CANCEL, 0, IDM_LET_GO},
-    {VK_CLEAR, 0, IDM_LET_GO},
-    {F(1), kWithShift, cmd::kHelpCursor},
-    {F(4), kWithShift, cmd::kTile},
-    {F(5), kWithShift, cmd::kCascade},
-    {F(10), kWithShift, IDM_CONTEXT_MENU},
-    {VK_PRIOR, kWithShift, cmd::kPanRight},
-    {VK_NEXT, kWithShift, cmd::kPanLeft},
-    {VK_PRINT, kWithShift, cmd::kPrintKey},
-    {VK_BACK, kWithShift, cmd::kUndo},
-    {VK_BACK, kWithAlt, cmd::kUndo},
-    {VK_HOME, kWithShift, cmd::kZoomAll},
-    {VK_HOME, 0, cmd::kRedraw},
-    {VK_BACK, 0, cmd::kRedrawClear},
-    {VK_OEM_PERIOD, 0, cmd::kGreyView},
+struct CommandKeys {
+  int command;
+  std::string_view keys;
 };
-
-constexpr Accelerator kDebugKeys[] = {
-    {F(3), kWithAlt, cmd::kExitAtOnce},
-    {F(3), kWithCtrl, cmd::kExitAtOnce},
+constexpr CommandKeys kKeys[] = {
+#define ROW(name, number, keys, enabled, answer) {number, keys},
+#include "editor/shell/command_table.h"
 };
 
 /// A key as the table has it: by its character when it gives one.
@@ -83,12 +50,11 @@ Accelerator asStored(const Accelerator& pressed) {
   return {pressed.key, pressed.modifiers | kVirtualKey, pressed.command};
 }
 
-template <size_t N>
-void addAll(const Accelerator (&keys)[N]) {
-  for (const Accelerator& pressed : keys) {
-    const Accelerator key = asStored(pressed);
-    UAccelAdd(key.key, key.modifiers, key.command);
-  }
+void add(const Key& key, int command) {
+  if (key.key == kMarkedLetter)
+    UMenuMnemonicAccel(command, key.modifiers);
+  else
+    UAccelAdd(key.key, key.modifiers, command);
 }
 
 // ---------------------------------------------------------------- names
@@ -178,11 +144,11 @@ void UMenuMnemonicAccel(int command, int modifiers) {
     UAccelAdd(std::toupper(static_cast<unsigned char>(mark[1])), modifiers, command);
 }
 
-void addFixedAccelerators() {
-  for (const CharacterKey& key : kCharacterKeys) UAccelAdd(key.key, key.modifiers, key.command);
-  addAll(kKeys);
-  if (DebugEnabled) addAll(kDebugKeys);
-  for (const int window : kWindowsWithKeys) UMenuMnemonicAccel(window, kCharacter | kWithShift);
+void addCommandKeys() {
+  for (const auto& [command, keys] : kKeys) {
+    if (command == cmd::kExitAtOnce && !DebugEnabled) continue;
+    for (const Key& key : keysNamed(keys)) add(key, command);
+  }
 }
 
 std::string keyNameOf(int command) {
