@@ -6,21 +6,19 @@
 
 namespace dialogs {
 
-constexpr FlagBox kPadstackBoxes[] = {
-    {texts::padstack_fields::kNonPlatedBox, kPadstackNonPlated},
-    {texts::padstack_fields::kIsTestPoint, kPadstackTestPoint},
-    {texts::padstack_fields::kLargeThermal, kPadstackLargeThermal},
-    {texts::padstack_fields::kDirectToPlanes, kPadstackDirectToPlane}};
-constexpr FlagBox kNotInForceBox[] = {{texts::padstack_fields::kNotConnected, kPadNotInForce}};
+namespace padstack = texts::padstack_fields;
 
-constexpr Option kShapes[] = {{texts::padstack_fields::kRound, kShapeRound},
-                              {texts::padstack_fields::kOblong, kShapeOblong},
-                              {texts::padstack_fields::kSquare, kShapeSquare},
-                              {texts::padstack_fields::kRectangle, kShapeRectangle},
-                              {texts::padstack_fields::kOval, kShapeOval},
-                              {texts::padstack_fields::kThermal, kShapeThermal},
-                              {texts::padstack_fields::kAnnulus, kShapeAnnulus},
-                              {texts::padstack_fields::kNoShape, kShapeNone}};
+constexpr FlagBox kPadstackBoxes[] = {{padstack::kNonPlatedBox, kPadstackNonPlated},
+                                      {padstack::kIsTestPoint, kPadstackTestPoint},
+                                      {padstack::kLargeThermal, kPadstackLargeThermal},
+                                      {padstack::kDirectToPlanes, kPadstackDirectToPlane}};
+constexpr FlagBox kNotInForceBox[] = {{padstack::kNotConnected, kPadNotInForce}};
+
+constexpr Option kShapes[] = {
+    {padstack::kRound, kShapeRound},     {padstack::kOblong, kShapeOblong},
+    {padstack::kSquare, kShapeSquare},   {padstack::kRectangle, kShapeRectangle},
+    {padstack::kOval, kShapeOval},       {padstack::kThermal, kShapeThermal},
+    {padstack::kAnnulus, kShapeAnnulus}, {padstack::kNoShape, kShapeNone}};
 
 /// A pad as people measure it; records hold how far its edges lie from its centre.
 struct PadSize {
@@ -38,10 +36,10 @@ struct PadWish {
 
   explicit PadWish(const Form& form)
       : shape(form.chosen(kShapes)),
-        width(form.length(texts::padstack_fields::kPadWidth, texts::padstack_fields::kNoWidth)),
-        height(form.length(texts::padstack_fields::kPadHeight, texts::padstack_fields::kNoHeight)),
-        x(form.length(texts::padstack_fields::kPadOffsetX, texts::padstack_fields::kNoOffsetX)),
-        y(form.length(texts::padstack_fields::kPadOffsetY, texts::padstack_fields::kNoOffsetY)) {}
+        width(form.length(padstack::kPadWidth, padstack::kNoWidth)),
+        height(form.length(padstack::kPadHeight, padstack::kNoHeight)),
+        x(form.length(padstack::kPadOffsetX, padstack::kNoOffsetX)),
+        y(form.length(padstack::kPadOffsetY, padstack::kNoOffsetY)) {}
 
   bool isMetBy(const DbThruLev& pad) const {
     const PadSize size = sizeOf(pad);
