@@ -25,10 +25,13 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 
 namespace {
+
+using texts::router::kTextNoPass;
 
 struct Run {
   int lastPass = 0;       ///< that was begun, for repeating it

@@ -8,11 +8,14 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/canvas.h"
 
 namespace {
+
+using texts::router::kTextNoMap;
 
 /// What the enabled passes of the strategy need.
 void notePassNeeds() {

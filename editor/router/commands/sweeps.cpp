@@ -25,10 +25,15 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::router;
+using texts::shared::kNoBoard;
 
 /// The board carries the person's own grid, as files must.
 class AsInFiles {
@@ -318,7 +323,7 @@ void routeViewConn() {
 
 int autoCommand(int command) {
   if (!boardHeader().loaded) {
-    UStatusBeep(LangStr(kTextNoBoard));
+    UStatusBeep(LangStr(kNoBoard));
     return 0;
   }
   UStatusSetPrefix("");

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/component_names.h"
@@ -24,7 +25,7 @@
 
 namespace {
 
-constexpr int kUnitsDifferMessage = 65179;
+using namespace texts::database;
 
 /// What an object of one database becomes in another one.
 class Passage {

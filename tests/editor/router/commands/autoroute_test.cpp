@@ -12,6 +12,7 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
 #include "zibdb/message_format.h"
@@ -167,7 +168,7 @@ TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
   changeHeader([](dbView& header) { header.routingGrid = 1; });
   send(cmd::kAutoRouteBoard);
   work();
-  EXPECT_EQ(script::boxes().back().text, LangStr(53208));
+  EXPECT_EQ(script::boxes().back().text, LangStr(texts::router::kTextNoMap));
   EXPECT_EQ(unrouted(), all);
 }
 
