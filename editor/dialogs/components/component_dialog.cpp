@@ -52,9 +52,9 @@ enum Id {
 constexpr FlagBox kFlagBoxes[] = {{kFixed, kCompFixed},
                                   {kLocked, kCompLocked},
                                   {57455, kCompKey},
-                                  {57457, kCompHold1000},
+                                  {57457, kCompMark1},
                                   {kRoutingEnabled, kCompNotSelectable, true},
-                                  {57453, kCompHold8000}};
+                                  {57453, kCompMark2}};
 
 std::string nameOrNothing(int name) { return name != 0 ? NameStr(name) : ""; }
 

@@ -105,7 +105,7 @@ constexpr Column kColumns[] = {
      }},
     {msg::kOverlap, Align::Centre,
      [](Row row) {
-       return filledText("%4d,%4d", {shown(row).reserved200[0], shown(row).reserved200[1]});
+       return filledText("%4d,%4d", {shown(row).overlapPercent[0], shown(row).overlapPercent[1]});
      }},
     {msg::kPath, Align::Centre, path},
     {msg::kDiagonal, Align::Centre, diagonals},
@@ -142,8 +142,10 @@ constexpr Field<DbSf> kFields[] = {
      [](DbSf& s, int) -> NumberIn { return s.mapHeight; }},
     {1, kGroupEnd},
     {2, groupBeside(msg::kOverlapGroup)},
-    {2, number(msg::kOverlapX, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[0]; }},
-    {2, number(msg::kOverlapY, 1, 100), [](DbSf& s, int) -> NumberIn { return s.reserved200[1]; }},
+    {2, number(msg::kOverlapX, 1, 100),
+     [](DbSf& s, int) -> NumberIn { return s.overlapPercent[0]; }},
+    {2, number(msg::kOverlapY, 1, 100),
+     [](DbSf& s, int) -> NumberIn { return s.overlapPercent[1]; }},
     {2, kGroupEnd},
 };
 
@@ -163,8 +165,8 @@ void change(Row row, const Fields<DbSf>& fields, const std::string& name) {
     strategy.mapWidth = enlarged(fields.entered(msg::kWidth), before.mapWidth, fatMapSaved[0]);
     strategy.mapHeight = enlarged(fields.entered(msg::kHeight), before.mapHeight, fatMapSaved[1]);
   }
-  strategy.overlapX = int16_t(strategy.mapWidth * strategy.reserved200[0] / 100);
-  strategy.overlapY = int16_t(strategy.mapHeight * strategy.reserved200[1] / 100);
+  strategy.overlapX = int16_t(strategy.mapWidth * strategy.overlapPercent[0] / 100);
+  strategy.overlapY = int16_t(strategy.mapHeight * strategy.overlapPercent[1] / 100);
   strategy.flags &= ~kRetiredFlags;
   strategy.startDirection[0] &= kDirections;
   AltPut(kKindRoutingStrategy, row.id, 0, &strategy);

@@ -67,7 +67,7 @@ std::string title(Row row) {
 }
 
 std::string status(Row row) {
-  const int word = strategyOf(row).passWord[row.sub];
+  const int word = strategyOf(row).passFlags[row.sub];
   return word & kPassDone ? LangStr(msg::kIsDone) : yesOrNo(word & kPassEnabled);
 }
 
@@ -90,7 +90,7 @@ std::string options(Row row) {
   };
   std::string text;
   for (const BitText& word : kWords)
-    if (strategyOf(row).passWord[row.sub] & word.bit) text += LangStr(word.message);
+    if (strategyOf(row).passFlags[row.sub] & word.bit) text += LangStr(word.message);
   return text;
 }
 
@@ -108,7 +108,7 @@ template <auto values>
 NumberIn ofPass(DbSf& strategy, int pass) {
   return (strategy.*values)[pass];
 }
-constexpr auto wordOf = ofPass<&DbSf::passWord>;
+constexpr auto wordOf = ofPass<&DbSf::passFlags>;
 
 constexpr Field<DbSf> kFields[] = {
     {1, check(msg::kEnabledBox, kPassEnabled), wordOf},
