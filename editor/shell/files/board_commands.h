@@ -31,6 +31,7 @@ void BackAnnotate();  ///< hands the saved board to the schematic program and cl
 
 // Messages from other programs.
 int PartnerMessage(int type, const char* file);
+void openWrittenMeanwhile();  ///< a board that they wrote while something was held here
 int ZorvaProbe(int number, const char* object);
 void FindSchematicWindow();    ///< places the frame beside the schematic tool
 extern char pendingNetlist[];  ///< the file that the last message named, for command 30084

@@ -25,6 +25,8 @@ using namespace texts::board_file;
 
 constexpr char kProduct[] = "Vantry";
 
+constexpr int16_t kGivenUp = 2;  ///< in place of the 1 that every change writes
+
 std::string knownStamp;  ///< of the board's file when it was read or written here
 
 bool gridRestorePending = false;
@@ -83,6 +85,12 @@ bool isBoardModified() {
 void setBoardModified(bool modified) {
   changeHeader([&](dbView& header) { header.modified = modified; });
 }
+
+void giveUpChanges() {
+  if (isBoardModified()) changeHeader([](dbView& header) { header.modified = kGivenUp; });
+}
+
+bool areChangesGivenUp() { return isBoardModified() && boardHeader().modified == kGivenUp; }
 
 void nameBoard(const std::string& path) {
   if (path != CurrentBoardName) forgetCopies(CurrentBoardName);

@@ -14,6 +14,8 @@
 
 bool isBoardModified();
 void setBoardModified(bool modified);
+void giveUpChanges();  ///< those so far are not worth a rescue, though one may still save them
+bool areChangesGivenUp();
 
 /// What it is called, here and in the frame's title.
 void nameBoard(const std::string& path);

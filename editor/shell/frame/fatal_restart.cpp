@@ -140,8 +140,8 @@ void prepareForFaults() {
 
 void saveOpenWork() {
   abandonWork(BoardDb);
-  const dbView header = boardHeader();
-  if (header.loaded && header.modified)
+  if (areChangesGivenUp()) forgetCopies(CurrentBoardName);
+  if (isBoardModified() && !areChangesGivenUp())
     saveBoard();
   else
     keepFootprintCopy(saveApart<saveFootprintCopy>);

@@ -9,6 +9,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/frame.h"
@@ -121,6 +122,14 @@ intptr_t onClose() {
   return 0;
 }
 
+/// The desktop asks. Who answers No to saving wants no rescue either.
+intptr_t onSessionEnd() {
+  if (LibManIsOpen() && !LibManClose()) return 0;
+  if (FileMaybeSave(0) != 1) return 0;
+  giveUpChanges();
+  return 1;
+}
+
 void onDestroy() {
   if (Ui) UiRouteCommand(IDM_LET_GO);
   Ui = nullptr;
@@ -173,7 +182,7 @@ Answered answerLife(int message, intptr_t wParam) {
       onDestroy();
       return 0;
     case WM_QUERYENDSESSION:
-      return (!LibManIsOpen() || LibManClose()) && FileMaybeSave(0);
+      return onSessionEnd();
     case WM_ENDSESSION:
       if (!wParam) return {};  // the session goes on after all
       saveOpenWork();
@@ -340,6 +349,7 @@ void helpOnPicked(int context) {
 }
 
 void readProgramMessages() {
+  openWrittenMeanwhile();
   while (!fromPrograms.empty()) {
     const ProgramMessage told = std::move(fromPrograms.front());
     fromPrograms.pop_front();

@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <utility>
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
@@ -42,8 +43,12 @@ bool agreesToOpen(const std::string& board) {
   return !isBoardModified() || UAskYesNo(messageText(kThisBoardMerged, board).c_str());
 }
 
+std::string writtenMeanwhile;  ///< while the board was busy
+
 void openWritten(const std::string& board) {
-  if (isBoardBusy() || hasSwitch('b') || !agreesToOpen(board)) return;
+  if (hasSwitch('b')) return;
+  if (isBoardBusy()) return void(writtenMeanwhile = board);
+  if (!agreesToOpen(board)) return;
   writePath(LoadFilename, board);
   *StratFilename = *SaveFilename = '\0';
   Flags['l' - 'a'] = 0;
@@ -136,6 +141,13 @@ int PartnerMessage(int type, const char* file) {
     openWritten(file);
   }
   return 1;
+}
+
+void openWrittenMeanwhile() {
+  if (writtenMeanwhile.empty() || LibManIsOpen() || isBoardBusy()) return;
+  const std::string board = std::exchange(writtenMeanwhile, {});
+  const bool isOpen = board == CurrentBoardName;
+  if (isOpen ? holdsOthersWork(board) : platform::fileExists(board)) openWritten(board);
 }
 
 int ZorvaProbe(int type, const char* object) {

@@ -291,6 +291,25 @@ TEST(Fault, InARunThatMustEndStartsNothing) {
   EXPECT_TRUE(fs::exists("Backup0.zib"));
 }
 
+TEST(Fault, WhoWantsNothingSavedAtALogoutGetsNoRescue) {
+  saveBoard("board.zib");
+  for (const bool worksOn : {false, true}) {  // another program may have stopped the logout
+    const ChildResult run = inChild([&] {
+      startEditor("board.zib");
+      setBoardModified(true);
+      platform::script::answer(platform::Answer::No);
+      EXPECT_EQ(platform::sendMessage(ApplicWindow, platform::WM_QUERYENDSESSION), 1);
+      EXPECT_TRUE(isBoardModified());
+      DbComp part = *CompGetPtr(1);
+      part.x += 1000;
+      if (worksOn) CompPut(1, &part);
+      platform::sendMessage(ApplicWindow, platform::WM_ENDSESSION, 1);
+    });
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(fs::exists("Backup0.zib"), worksOn);
+  }
+}
+
 TEST(Fault, EndFromOutsideSavesWhatIsOpen) {
   saveBoard("board.zib");
   const ChildResult run = inChild([&] {

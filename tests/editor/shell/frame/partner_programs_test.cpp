@@ -63,6 +63,33 @@ TEST(PartnerPrograms, TheOpenBoardTakesUpWhatWasMergedIntoIt) {
   EXPECT_EQ(script::boxes().size(), 2u);
 }
 
+TEST(PartnerPrograms, WhatTheyWroteWaitsForAFreeHand) {
+  saveBoard("board.zib", 1);
+  startEditor("board.zib");
+  const auto mergeWhileHolding = [](int components) {
+    AltPush();
+    {
+      const DatabaseVisit visit;
+      saveBoard("board.zib", components);
+    }
+    PartnerMessage(kBoardWritten, here("board.zib").c_str());
+    readProgramMessages();
+    EXPECT_NE(header().componentCount, components);
+    AltPop(0);
+  };
+  mergeWhileHolding(2);
+  readProgramMessages();
+  EXPECT_EQ(header().componentCount, 2);
+
+  mergeWhileHolding(3);
+  script::answer(platform::Answer::Yes);  // the board replaces the merged one
+  EXPECT_EQ(FileSave(0, 0, 0), 1);
+  const size_t boxes = script::boxes().size();
+  readProgramMessages();
+  EXPECT_EQ(header().componentCount, 2);
+  EXPECT_EQ(script::boxes().size(), boxes);
+}
+
 TEST(PartnerPrograms, AnEditorWithoutABoardOpensWhatTheyWrote) {
   saveBoard("merged.zib", 2);
   startEditor("");
