@@ -26,9 +26,9 @@ using texts::component_fields::kNoY;
 constexpr FlagBox kFlagBoxes[] = {{kFixed, kCompFixed},
                                   {kLocked, kCompLocked},
                                   {kKeyComponent, kCompKey},
-                                  {kMark1, kCompHold1000},
+                                  {kMark1, kCompMark1},
                                   {kRoutingEnabled, kCompNotSelectable, true},
-                                  {kMark2, kCompHold8000}};
+                                  {kMark2, kCompMark2}};
 
 std::string nameOrNothing(int name) { return name != 0 ? NameStr(name) : ""; }
 

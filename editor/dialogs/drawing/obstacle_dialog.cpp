@@ -27,9 +27,9 @@ enum : int { kWidthLabel = 62533, kGroupLabel = 62585, kHeightLabel = 62595, kSi
 
 enum Column { kSizeColumn = 0x02, kKindColumn = 0x04, kLayerColumn = 0x08, kWholeRow = 0x3F };
 
-constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsPourOption20},
-                                  {kSeedPinsOnly, kObsPourOption40},
-                                  {kOutlineIsTrack, kObsPourOption4000}};
+constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsIsolatesOwn},
+                                  {kSeedPinsOnly, kObsFromSeedsOnly},
+                                  {kOutlineIsTrack, kObsEndsAtOutline}};
 
 constexpr int kHighestGroup = 100;
 

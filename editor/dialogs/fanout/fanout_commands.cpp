@@ -250,7 +250,7 @@ bool forEachRequest(Visit visit) {
     DbSf strategy;
     KindGet(kKindRoutingStrategy, entry, &strategy);
     for (int pass = 1; pass <= kLastPass; ++pass) {
-      int16_t& word = strategy.passWord[pass];
+      int16_t& word = strategy.passFlags[pass];
       if ((word & (kPassFanout | kPassEnabled | kPassDone)) != (kPassFanout | kPassEnabled))
         continue;
       any = true;

@@ -28,7 +28,7 @@ constexpr struct {
                    {kCurves, &Preferences::curveRouting}};
 
 constexpr FlagBox kHeaderBoxes[] = {
-    {kOffGrid, kBoardOption1, true}, {kPushParts, kBoardOption80}, {kAllVias, kBoardAllVias}};
+    {kOffGrid, kBoardShoveOnGrid, true}, {kPushParts, kBoardPushParts}, {kAllVias, kBoardAllVias}};
 constexpr int kChamferShown = 0x02, kChamferFlags = 0x03;  ///< of a strategy
 
 void describeTools(Form& form, int shoveMode) {

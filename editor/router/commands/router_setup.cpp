@@ -22,7 +22,7 @@ void notePassNeeds() {
   const DbSf& strategy = UrState.strategy;
   if (strategy.usedLayers <= 0) return;
   for (int pass = boardHeader().strategyEntry == 0 ? 0 : 1; pass <= kLastPass; ++pass) {
-    const int word = strategy.passWord[pass];
+    const int word = strategy.passFlags[pass];
     if (!(word & kPassEnabled)) continue;
     UrState.routerReady = true;
     if (fatMap || !(word & (kPassMaze | kPassCleanUp | kPassReduceVias))) continue;

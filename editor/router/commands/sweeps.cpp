@@ -61,7 +61,7 @@ Batch batch;
 void setBatchSwitch(bool on) { Flags['b' - 'a'] = on; }
 
 bool hasPassWith(bool (*isWanted)(int word)) {
-  return std::ranges::any_of(std::span(UrState.strategy.passWord).subspan(1), isWanted);
+  return std::ranges::any_of(std::span(UrState.strategy.passFlags).subspan(1), isWanted);
 }
 
 /// Makes the first entry current for which that holds; false, with entry 0, when there is none.
@@ -290,7 +290,7 @@ void nextSweep() {
   OutFormat("nextSweep: completed Sweep %d", sweep);
   showStatistics();
   readStrategy();
-  for (int16_t& word : std::span(UrState.strategy.passWord).subspan(1))
+  for (int16_t& word : std::span(UrState.strategy.passFlags).subspan(1))
     if (word & kPassEnabled) word |= kPassDone;
   writeStrategy();
   if (boardHeader().saveEachSweep) {

@@ -21,7 +21,7 @@ using texts::shared::kNoComponentsSelected;
 }  // namespace msg
 
 constexpr int kAllButName = 126;  ///< columns
-constexpr int kHeld = kCompLocked | kCompFixed | kCompKey | kCompHold1000 | kCompHold8000;
+constexpr int kHeld = kCompLocked | kCompFixed | kCompKey | kCompMark1 | kCompMark2;
 
 /// One without a footprint is only the place for a new one.
 DbComp shown(Row row) {

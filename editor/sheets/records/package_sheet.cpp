@@ -87,7 +87,8 @@ std::optional<int> typedName(const Form& form, int field) {
 }
 
 void change(const Form& form, const std::vector<Row>& rows) {
-  const int named = PackFind(form.text(msg::kNameField).c_str());
+  const std::string typed = form.text(msg::kNameField);
+  const int named = typed.empty() ? 0 : PackFind(typed.c_str());
   if (named != 0 && named != rows[0].id) refuse(msg::kNameField, msg::kNameTaken);
   const auto gateGroup = form.number(msg::kGateGroupField, 0, 100),
              pinGroup = form.number(msg::kPinGroupField, 0, 5000), type = form.chosen(kTypeButtons),

@@ -59,7 +59,7 @@ constexpr Column kColumns[] = {
      }},
     {msg::kOverlap, Align::Centre,
      [](Row row) {
-       return filledText("%4d,%4d", {shown(row).reserved200[0], shown(row).reserved200[1]});
+       return filledText("%4d,%4d", {shown(row).overlapPercent[0], shown(row).overlapPercent[1]});
      }},
     {msg::kPath, Align::Centre, path},
     {msg::kDiagonal, Align::Centre, diagonals},
@@ -94,7 +94,7 @@ void change(const Form& form, Row row, DbSf& strategy) {
              overlapY = form.number(msg::kOverlapY, 1, 100);
   strategy.mapWidth = windowSize(width, row, strategy.mapWidth, fatMapSaved[0]);
   strategy.mapHeight = windowSize(height, row, strategy.mapHeight, fatMapSaved[1]);
-  uint8_t(&overlap)[2] = strategy.reserved200;
+  uint8_t(&overlap)[2] = strategy.overlapPercent;
   overlap[0] = overlapX.value_or(overlap[0]), overlap[1] = overlapY.value_or(overlap[1]);
   strategy.overlapX = strategy.mapWidth * overlap[0] / 100;
   strategy.overlapY = strategy.mapHeight * overlap[1] / 100;
@@ -141,9 +141,10 @@ void properties() {
   describeNumbers(form, msg::kWindowGroup,
                   {{msg::kWidth, first.mapWidth}, {msg::kHeight, first.mapHeight}},
                   enabledFor(1, count), ud::kNewRow);
-  describeNumbers(form, msg::kOverlapGroup,
-                  {{msg::kOverlapX, first.reserved200[0]}, {msg::kOverlapY, first.reserved200[1]}},
-                  enabledFor(2, count), ud::kSameRow);
+  describeNumbers(
+      form, msg::kOverlapGroup,
+      {{msg::kOverlapX, first.overlapPercent[0]}, {msg::kOverlapY, first.overlapPercent[1]}},
+      enabledFor(2, count), ud::kSameRow);
   const bool accepted = runProperties(form, [&] {
     commitStrategies(
         changedStrategies(rows, [&](DbSf& strategy, Row row) { change(form, row, strategy); }));

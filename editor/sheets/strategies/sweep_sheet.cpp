@@ -25,7 +25,7 @@ std::string title(Row row) {
 }
 
 std::string status(Row row) {
-  const int word = strategyOf(row).passWord[row.sub];
+  const int word = strategyOf(row).passFlags[row.sub];
   return word & kPassDone ? LangStr(msg::kIsDone) : yesOrNo(word & kPassEnabled);
 }
 
@@ -48,7 +48,7 @@ std::string options(Row row) {
   };
   std::string text;
   for (const BitText& word : kWords)
-    if (strategyOf(row).passWord[row.sub] & word.bit) text += LangStr(word.message);
+    if (strategyOf(row).passFlags[row.sub] & word.bit) text += LangStr(word.message);
   return text;
 }
 
@@ -85,7 +85,7 @@ std::string describe(const std::vector<Row>& rows, int one, int many) {
 }
 
 void change(const Form& form, DbSf& strategy, int pass) {
-  int16_t& word = strategy.passWord[pass];
+  int16_t& word = strategy.passFlags[pass];
   form.flags(kStatusBoxes).applyTo(word);
   form.flags(kOptionBoxes).applyTo(word);
   if (const auto type = form.chosen(kTypes)) word = (word & ~kPassTypes) | *type;
@@ -101,7 +101,7 @@ void properties() {
   const auto enabled = [&](int column) { return enabledFor(column, rows.size()); };
   const Row first = rows.empty() ? Row{} : rows[0];
   const DbSf shown = strategyOf(first);
-  const int word = shown.passWord[first.sub], options = enabled(kOptionColumn);
+  const int word = shown.passFlags[first.sub], options = enabled(kOptionColumn);
   Form form(msg::kTitle);
   form.note(describe(rows, msg::kOnePass, msg::kManyPasses));
   form.boxes(kStatusBoxes, word, enabled(kStatusColumn), ud::kTwoInRow);

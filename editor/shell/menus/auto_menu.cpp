@@ -61,7 +61,7 @@ void forgetDonePasses() {
     selectStrategy(entry);
     DbSf strategy;
     SfGet(&strategy);
-    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passWord[pass] &= ~kPassDone;
+    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passFlags[pass] &= ~kPassDone;
     SfPut(&strategy);
   }
   selectStrategy(0);

@@ -134,7 +134,7 @@ int onPass(int reason) {
 void beginPassAnew() {
   constexpr int kSet = 0x1000 | 0x10 | 0x2;
   constexpr int kCleared = 0x2000 | 0x800 | 0x400 | 0x200 | 0x100 | 0x80 | 0x40 | 0x4 | 0x1;
-  strategy.passWord[0] = static_cast<int16_t>((strategy.passWord[0] | kSet) & ~kCleared);
+  strategy.passFlags[0] = static_cast<int16_t>((strategy.passFlags[0] | kSet) & ~kCleared);
   EditLevel edit;
   edit.put(kKindRoutingStrategy, 0, &strategy);
   UBroadcastCommand(IDM_ALT_NOTIFY);

@@ -75,9 +75,9 @@ int typedLayer(const dialogs::Form& form) {
   const std::string text = form.text(kLayerBox);
   if (text.empty() || text == "-") return Ui->layer;
   const bool isNumber = text.find_first_not_of("0123456789") == std::string::npos;
-  const int layer = !isNumber ? LevFind(text.c_str()) : text.size() < 3 ? std::stoi(text) : -1;
-  if (layer < !isNumber || layer > boardHeader().layerCount)
-    dialogs::refuse(kLayerBox, kNoSuchLayer);
+  const int named = isNumber ? 0 : LevFind(text.c_str());
+  const int layer = isNumber && text.size() < 3 ? std::stoi(text) : named != 0 ? named : -1;
+  if (layer < 0 || layer > boardHeader().layerCount) dialogs::refuse(kLayerBox, kNoSuchLayer);
   return layer;
 }
 

@@ -152,7 +152,7 @@ TEST_F(Records, OnlyCopperCarriesANet) {
   EXPECT_EQ(lastBox(), "This kind cannot carry a net: Via keep-out.");
   EXPECT_EQ(ObsGetPtr(id)->net, NetFind("VCC"));
   EXPECT_EQ(ObsGetPtr(id)->pourOrder, 3);
-  EXPECT_TRUE(ObsGetPtr(id)->flags & kObsPourOption20);
+  EXPECT_TRUE(ObsGetPtr(id)->flags & kObsIsolatesOwn);
 }
 
 TEST_F(Records, AttachedDrawingStaysWhereItLies) {

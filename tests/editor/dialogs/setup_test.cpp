@@ -177,13 +177,13 @@ TEST_F(Settings, OneComponentIsFannedOutByAClickOnItsPad) {
 TEST_F(Settings, AStrategyAsksForTheFanOutOnce) {
   DbSf strategy;
   KindGet(kKindRoutingStrategy, 3, &strategy);
-  strategy.passWord[2] = kPassFanout | kPassEnabled;
+  strategy.passFlags[2] = kPassFanout | kPassEnabled;
   KindPut(kKindRoutingStrategy, 3, &strategy);
   const int before = fanOutsAt("U1");
   EXPECT_EQ(UiFanoutSweeps(), 1);
   EXPECT_GT(fanOutsAt("U1"), before);
   KindGet(kKindRoutingStrategy, 3, &strategy);
-  EXPECT_TRUE(strategy.passWord[2] & kPassDone);
+  EXPECT_TRUE(strategy.passFlags[2] & kPassDone);
 }
 
 TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {

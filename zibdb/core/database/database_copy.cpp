@@ -189,7 +189,7 @@ int copyFootprintAlone(int id, const Passage& passage) {
 void convert(DbObs& obstacle, const Passage& passage) {
   passage.convert(obstacle.width, obstacle.fillPitch, obstacle.clearance);
   if (obstacle.net > 0) obstacle.net = kNoNet;
-  obstacle.reserved42 = 0;
+  obstacle.trackFlags = 0;
   for (int i = 0; i < obstacle.cornerCount; i++)
     passage.convert(obstacle.corner[i].x, obstacle.corner[i].y);
 }

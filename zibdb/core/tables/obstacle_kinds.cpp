@@ -46,7 +46,7 @@ bool sameObstacle(const DbObs& a, const DbObs& b) {
   return a.cornerCount == b.cornerCount && a.layer == b.layer && a.kind == b.kind &&
          a.width == b.width && a.fillPitch == b.fillPitch && a.fill == b.fill &&
          a.fillAngle == b.fillAngle && ((a.flags ^ b.flags) & kComparedFlags) == 0 &&
-         a.net == b.net && a.reserved42 == b.reserved42 && a.clearance == b.clearance &&
+         a.net == b.net && a.trackFlags == b.trackFlags && a.clearance == b.clearance &&
          a.pourOrder == b.pourOrder && sameCorners(a, b);
 }
 
