@@ -2,7 +2,7 @@
 // grid.
 //
 // A drag begins with the left button or the space bar and ends with its release. Another button
-// breaks it off.
+// and Escape break it off.
 #include <cstdlib>
 #include <utility>
 
@@ -295,6 +295,10 @@ int sendKeyCommand(int key, uint32_t keyData) {
   if (command == 0) return 0;
   if (command == IDM_NULL) return 1;
   if (LibManIsOpen() && LibManFrameFilter(ApplicWindow, platform::WM_COMMAND, command, 0)) return 1;
+  if (command == IDM_LET_GO && mouse.drag != Drag::None) {
+    MouseEndDrag(false);
+    return 1;
+  }
   const bool isUsed = FrameCommand(command) || WinGraph(command);
   if (command == IDM_LET_GO && Ui && UiView && Ui->dragBoxShown) DragBoxToggle();
   if (isUsed) return 1;

@@ -80,6 +80,15 @@ TEST_F(ViewMouse, ClicksAndDragsBecomeCommands) {
             }),
             (Commands{IDM_START_DRAG, IDM_LET_GO}))
       << "another button breaks the drag off";
+  EXPECT_EQ(commandsOf([&] {
+              script::pressButton(window, {300, 200});
+              script::moveMouse(window, {400, 300});
+              script::pressKey(window, VK_ESCAPE);
+              script::moveMouse(window, {500, 400});
+              script::releaseButton(window, {500, 400});
+            }),
+            (Commands{IDM_START_DRAG, IDM_MOUSE_DRAG, IDM_LET_GO}))
+      << "and so does Escape";
 }
 
 TEST_F(ViewMouse, BoxThatNobodyTookStaysUntilTheNextPress) {
