@@ -1,11 +1,16 @@
-// Makes the message file from its sources: compile_messages OUTPUT SOURCE...
+// Makes the message file from its sources, and for each of them a header with the names of its
+// texts: compile_messages OUTPUT HEADER_FOLDER SOURCE...
 //
-// A line of a source is a number, one blank and the text; an empty line or one that begins with
-// '#' says nothing. In a text, \n, \t and \\ stand for a line feed, a tab and a backslash, and \s
-// for a blank at the end. Sources are UTF-8, texts become Latin-1.
+// A line of a source is a number, one blank, the text's name with a colon and a blank if it has
+// one, and the text. A line "[net_dialog]" begins the names that a program finds in the namespace
+// texts::net_dialog. An empty line or one that begins with '#' says nothing. In a text, \n, \t and
+// \\ stand for a line feed, a tab and a backslash, and \s for a blank at the end. Sources are
+// UTF-8, texts become Latin-1.
 #include <cctype>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <iterator>
 #include <map>
 #include <set>
 #include <stdexcept>
@@ -68,26 +73,73 @@ std::string unescaped(const std::string& text) {
   return result;
 }
 
-void addLine(const std::string& line, const std::string& place, Messages& messages) {
+/// The names of one source: texts::SECTION::NAME.
+class Header {
+ public:
+  void begin(const std::string& section) {
+    end();
+    content_ += "\nnamespace texts::" + section + " {\n";
+    isInSection_ = true;
+  }
+
+  void add(const std::string& name, int id) {
+    if (!isInSection_) throw std::runtime_error("a name before the first [section]");
+    content_ += "constexpr int " + name + " = " + std::to_string(id) + ";\n";
+  }
+
+  /// Leaves a file alone that says the same already, so that a new wording compiles nothing anew.
+  void write(const std::filesystem::path& path) {
+    end();
+    std::ifstream old(path);
+    if (std::string(std::istreambuf_iterator<char>(old), {}) == content_) return;
+    if (!(std::ofstream(path) << content_).flush())
+      throw std::runtime_error(path.string() + ": cannot be written");
+  }
+
+ private:
+  void end() {
+    if (isInSection_) content_ += "}\n";
+    isInSection_ = false;
+  }
+
+  std::string content_ = "// Made from data/messages/.\n#pragma once\n";
+  bool isInSection_ = false;
+};
+
+/// Takes the name off the front of "kNoWidth: The width is not a length.", if there is one.
+std::string takeName(std::string& text) {
+  const size_t end = text.find(": ");
+  if (end == std::string::npos || text[0] != 'k' || !std::isupper(text[1])) return {};
+  const std::string name = text.substr(0, end);
+  text.erase(0, end + 2);
+  return name;
+}
+
+void addLine(const std::string& line, const std::string& place, Messages& messages,
+             Header& header) {
   if (line.empty() || line[0] == '#') return;
+  if (line.front() == '[' && line.back() == ']')
+    return header.begin(line.substr(1, line.size() - 2));
   size_t digits = 0;
   const int id = std::stoi(line, &digits);
   if (id < 1 || id > 0xFFFF) throw std::runtime_error("a number outside 1 to 65535");
   if (digits >= line.size() || line[digits] != ' ') throw std::runtime_error("no text");
-  const std::string text = unescaped(latin1(line.substr(digits + 1)));
+  std::string text = line.substr(digits + 1);
+  if (const std::string name = takeName(text); !name.empty()) header.add(name, id);
+  text = unescaped(latin1(text));
   if (text.size() > kLongestText) throw std::runtime_error("a text of more than 255 characters");
   const auto [entry, isNew] = messages.try_emplace(id, Message{text, place});
   if (!isNew) throw std::runtime_error("number also given in " + entry->second.place);
 }
 
-void readSource(const std::string& name, Messages& messages) {
-  std::ifstream file(name);
-  if (!file) throw std::runtime_error(name + ": cannot be read");
+void readSource(const std::filesystem::path& path, Messages& messages, Header& header) {
+  std::ifstream file(path);
+  if (!file) throw std::runtime_error(path.string() + ": cannot be read");
   std::string line;
   for (int number = 1; std::getline(file, line); ++number) {
-    const std::string place = name + ":" + std::to_string(number);
+    const std::string place = path.string() + ":" + std::to_string(number);
     try {
-      addLine(line, place, messages);
+      addLine(line, place, messages, header);
     } catch (const std::exception& fault) {
       throw std::runtime_error(place + ": " + fault.what());
     }
@@ -208,11 +260,15 @@ std::string messageFile(const Messages& messages) {
 }  // namespace
 
 int main(int count, char** arguments) try {
-  if (count < 3) throw std::runtime_error("usage: compile_messages OUTPUT SOURCE...");
+  if (count < 4) throw std::runtime_error("usage: compile_messages OUTPUT HEADER_FOLDER SOURCE...");
+  const std::filesystem::path headers = arguments[2];
   Messages messages;
-  for (int i = 2; i < count; ++i) {
-    readSource(arguments[i], messages);
-    if (std::string_view(arguments[i]).ends_with(kSourceOfCommands)) checkTexts(messages);
+  for (int i = 3; i < count; ++i) {
+    const std::filesystem::path source = arguments[i];
+    Header header;
+    readSource(source, messages, header);
+    header.write(headers / source.filename().replace_extension(".h"));
+    if (source.filename() == kSourceOfCommands) checkTexts(messages);
   }
   checkKeys(messages);
   const std::string content = messageFile(messages);

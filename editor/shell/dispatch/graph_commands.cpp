@@ -25,11 +25,12 @@
 #include "editor/tools/common/session.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kPlacing = 52700 };
+using namespace texts::dispatch;
 
 enum GridPair { kPlacementGrid, kDetailGrid };
 

@@ -7,12 +7,14 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
+using namespace texts::board_backup;
+
 void backUpNow() {
-  constexpr int kBackupFailed = 31905;
   if (!backUp()) UMessage(LangStr(kBackupFailed));
 }
 

@@ -11,12 +11,15 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/key_names.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/shell.h"
 #include "platform/keys.h"
 #include "zibdb.h"
 
 using namespace platform;
 
 namespace {
+
+using namespace texts::accelerators;
 
 struct Accelerator {
   int key;
@@ -61,9 +64,9 @@ struct KeyName {
   int message;
 };
 constexpr KeyName kKeyNames[] = {
-    {VK_TAB, 32250},   {VK_ESCAPE, 32251}, {VK_INSERT, 32252},
-    {VK_PRIOR, 32253}, {VK_DELETE, 32254}, {VK_NEXT, 32255},
-    {VK_HOME, 32256},  {VK_BACK, 32257},   {VK_RETURN, 32258},
+    {VK_TAB, kTabKey},      {VK_ESCAPE, kEscapeKey}, {VK_INSERT, kInsertKey},
+    {VK_PRIOR, kPageUpKey}, {VK_DELETE, kDeleteKey}, {VK_NEXT, kPageDownKey},
+    {VK_HOME, kHomeKey},    {VK_BACK, kBackKey},     {VK_RETURN, kEnterKey},
 };
 
 std::string nameOf(const Accelerator& key) {
@@ -78,7 +81,7 @@ std::string nameOf(const Accelerator& key) {
 std::string nameWithModifiers(const Accelerator& key) {
   constexpr struct {
     int modifier, message;
-  } kModifiers[] = {{kWithCtrl, 32224}, {kWithAlt, 32246}, {kWithShift, 32248}};
+  } kModifiers[] = {{kWithCtrl, kCtrl}, {kWithAlt, kAlt}, {kWithShift, kShift}};
   const std::string name = nameOf(key);
   if (name.empty()) return {};
   std::string text;
@@ -182,7 +185,6 @@ std::string helpOn(int command) {
 // ---------------------------------------------------------------- from a key to its command
 
 int UKeyToCommand(int virtualKey, uint32_t keyData) {
-  constexpr int kNoCommand = 32201;  ///< message
   constexpr int kPerCtrl = 10, kPerShift = 20;
   if (keyData & kKeyReleased) ComErrInt(32287, virtualKey);
   if (keyData & kKeyWasDown) return 0;

@@ -14,11 +14,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kNoNetChosen = 34197, kNoExternalRouter = 34199, kNoComponentsPicked = 54002 };
+using namespace texts::auto_menu;
+using texts::shared::kNoComponentsSelected;
 
 /// Some items work with the tools and the box of the design window. To a sheet, the commands that
 /// they are made of would mean its selected rows.
@@ -58,7 +61,7 @@ void forgetDonePasses() {
     selectStrategy(entry);
     DbSf strategy;
     SfGet(&strategy);
-    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passWord[pass] &= ~kPassDone;
+    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passFlags[pass] &= ~kPassDone;
     SfPut(&strategy);
   }
   selectStrategy(0);
@@ -173,7 +176,7 @@ void withPickedComponents(int command) {
   if (AltGetDepth() > 0 && AltGetFirst(kKindComponent))
     sendToFrame(command);
   else
-    UMessage(LangStr(kNoComponentsPicked));
+    UMessage(LangStr(kNoComponentsSelected));
 }
 void placePicked() { withPickedComponents(cmd::kPlaceSelection); }
 void placePickedInMatrix() { withPickedComponents(cmd::kPlaceInMatrix); }

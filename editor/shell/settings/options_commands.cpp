@@ -10,11 +10,12 @@
 #include "editor/shell/settings/settings_dialogs.h"
 #include "editor/shell/settings/units.h"
 #include "editor/tools/tools.h"
+#include "messages/base.h"
 #include "zibdb.h"
 
 namespace {
 
-constexpr int kNeedsBoardWindow = 50338;  ///< message
+using namespace texts::shared;
 
 int refuse() {
   UStatusBeep(LangStr(kNeedsBoardWindow));
