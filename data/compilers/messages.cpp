@@ -160,12 +160,12 @@ constexpr Command kCommands[] = {
 #define TOOL COMMAND
 #define SHEET COMMAND
 #define WINDOW(name, keys, ...) {name, keys, 2},
-#define EVENT(name, number, keys, answer) {number, keys, *keys ? 2 : 0},
+#define EVENT(name, number, keys, answer) {number, keys, 0},
 #define NOTICE(name, number, answer) {number, "", 0},
 #include "editor/shell/command_table.h"
 };
 
-/// The text of commands; other sources need not tell them all.
+/// With this one among the sources, all commands must have their texts.
 constexpr std::string_view kSourceOfCommands = "editor.txt";
 
 void checkTexts(const Messages& messages) {
@@ -263,13 +263,15 @@ int main(int count, char** arguments) try {
   if (count < 4) throw std::runtime_error("usage: compile_messages OUTPUT HEADER_FOLDER SOURCE...");
   const std::filesystem::path headers = arguments[2];
   Messages messages;
+  bool tellsCommands = false;
   for (int i = 3; i < count; ++i) {
     const std::filesystem::path source = arguments[i];
     Header header;
     readSource(source, messages, header);
     header.write(headers / source.filename().replace_extension(".h"));
-    if (source.filename() == kSourceOfCommands) checkTexts(messages);
+    tellsCommands |= source.filename() == kSourceOfCommands;
   }
+  if (tellsCommands) checkTexts(messages);
   checkKeys(messages);
   const std::string content = messageFile(messages);
   std::ofstream output(arguments[1], std::ios::binary);
