@@ -165,9 +165,6 @@ constexpr Command kCommands[] = {
 #include "editor/shell/command_table.h"
 };
 
-/// With this one among the sources, all commands must have their texts.
-constexpr std::string_view kSourceOfCommands = "editor.txt";
-
 void checkTexts(const Messages& messages) {
   std::set<int> numbers;
   for (const auto& [number, keys, texts] : kCommands) {
@@ -263,15 +260,13 @@ int main(int count, char** arguments) try {
   if (count < 4) throw std::runtime_error("usage: compile_messages OUTPUT HEADER_FOLDER SOURCE...");
   const std::filesystem::path headers = arguments[2];
   Messages messages;
-  bool tellsCommands = false;
   for (int i = 3; i < count; ++i) {
     const std::filesystem::path source = arguments[i];
     Header header;
     readSource(source, messages, header);
     header.write(headers / source.filename().replace_extension(".h"));
-    tellsCommands |= source.filename() == kSourceOfCommands;
   }
-  if (tellsCommands) checkTexts(messages);
+  if (messages.contains(cmd::kFilePopup)) checkTexts(messages);  // tests have no menus
   checkKeys(messages);
   const std::string content = messageFile(messages);
   std::ofstream output(arguments[1], std::ios::binary);
