@@ -7,6 +7,7 @@
 #include "zibdb.h"
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
+#include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -188,26 +189,16 @@ int Merge::createNet(const std::string& name, const Net& net) {
   return id;
 }
 
-/// The trace drops the links that copper makes needless, and finds better ones for the rest.
 void Merge::linkPins(const std::string& name, const Net& net) {
   const auto present = board_.nets.find(name);
   const bool isNew = present == board_.nets.end();
-  const ScratchConn link;
-  DbDefault(kKindConnection, link.get(), 0);
-  link->net = int16_t(isNew ? createNet(name, net) : present->second.id);
-  link->cornerCount = 2;
-  link->toComp = 0;
+  std::vector<std::pair<int, int>> pads;
   for (const PinName& pin : net.pins) {
     const int component = board_.parts.at(pin.part).id, pad = padNamed(component, pin);
     if (pad == 0) throw MergeRefused("the footprint of " + pin.part + " has no pin " + pin.pin);
-    DbSymPad place;
-    SymGetPadIdx(component, pad, &place);
-    link->fromComp = std::exchange(link->toComp, int16_t(component));
-    link->fromPin = std::exchange(link->toPin, int16_t(pad));
-    link->corner[0] = std::exchange(
-        link->corner[1], {place.x, place.y, NetGetPtr(link->net)->connWidth, 0, 0, 0, 0, 0});
-    if (link->fromComp != 0) saveConnCopy(link.get());
+    pads.emplace_back(component, pad);
   }
+  saveLinks(isNew ? createNet(name, net) : present->second.id, pads);
   lines_.push_back("Net " + name + (isNew ? " added" : " changed"));
 }
 

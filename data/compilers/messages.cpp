@@ -1,19 +1,23 @@
-// Makes the message file from its sources: compile_messages OUTPUT SOURCE...
+// Makes the message file from its sources, and for each of them a header with the names of its
+// texts: compile_messages OUTPUT HEADER_FOLDER SOURCE...
 //
-// A line of a source is a number, one blank and the text; an empty line or one that begins with
-// '#' says nothing. In a text, \n, \t and \\ stand for a line feed, a tab and a backslash, and \s
-// for a blank at the end. Sources are UTF-8, texts become Latin-1.
+// A line of a source is a number, one blank, the text's name with a colon and a blank if it has
+// one, and the text. A line "[net_dialog]" begins the names that a program finds in the namespace
+// texts::net_dialog. An empty line or one that begins with '#' says nothing. In a text, \n, \t and
+// \\ stand for a line feed, a tab and a backslash, and \s for a blank at the end. Sources are
+// UTF-8, texts become Latin-1.
 #include <cctype>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 #include <map>
-#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
-#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/menus/key_names.h"
 #include "zibdb/message_file.h"
 
 namespace {
@@ -68,70 +72,132 @@ std::string unescaped(const std::string& text) {
   return result;
 }
 
-void addLine(const std::string& line, const std::string& place, Messages& messages) {
+/// The names of one source: texts::SECTION::NAME.
+class Header {
+ public:
+  void begin(const std::string& section) {
+    end();
+    content_ += "\nnamespace texts::" + section + " {\n";
+    isInSection_ = true;
+  }
+
+  void add(const std::string& name, int id) {
+    if (!isInSection_) throw std::runtime_error("a name before the first [section]");
+    content_ += "constexpr int " + name + " = " + std::to_string(id) + ";\n";
+  }
+
+  /// Leaves a file alone that says the same already, so that a new wording compiles nothing anew.
+  void write(const std::filesystem::path& path) {
+    end();
+    std::ifstream old(path);
+    if (std::string(std::istreambuf_iterator<char>(old), {}) == content_) return;
+    if (!(std::ofstream(path) << content_).flush())
+      throw std::runtime_error(path.string() + ": cannot be written");
+  }
+
+ private:
+  void end() {
+    if (isInSection_) content_ += "}\n";
+    isInSection_ = false;
+  }
+
+  std::string content_ = "// Made from data/messages/.\n#pragma once\n";
+  bool isInSection_ = false;
+};
+
+/// Takes the name off the front of "kNoWidth: The width is not a length.", if there is one.
+std::string takeName(std::string& text) {
+  const size_t end = text.find(": ");
+  if (end == std::string::npos || text[0] != 'k' || !std::isupper(text[1])) return {};
+  const std::string name = text.substr(0, end);
+  text.erase(0, end + 2);
+  return name;
+}
+
+void addLine(const std::string& line, const std::string& place, Messages& messages,
+             Header& header) {
   if (line.empty() || line[0] == '#') return;
+  if (line.front() == '[' && line.back() == ']')
+    return header.begin(line.substr(1, line.size() - 2));
   size_t digits = 0;
   const int id = std::stoi(line, &digits);
   if (id < 1 || id > 0xFFFF) throw std::runtime_error("a number outside 1 to 65535");
   if (digits >= line.size() || line[digits] != ' ') throw std::runtime_error("no text");
-  const std::string text = unescaped(latin1(line.substr(digits + 1)));
+  std::string text = line.substr(digits + 1);
+  if (const std::string name = takeName(text); !name.empty()) header.add(name, id);
+  text = unescaped(latin1(text));
   if (text.size() > kLongestText) throw std::runtime_error("a text of more than 255 characters");
   const auto [entry, isNew] = messages.try_emplace(id, Message{text, place});
   if (!isNew) throw std::runtime_error("number also given in " + entry->second.place);
 }
 
-void readSource(const std::string& name, Messages& messages) {
-  std::ifstream file(name);
-  if (!file) throw std::runtime_error(name + ": cannot be read");
+void readSource(const std::filesystem::path& path, Messages& messages, Header& header) {
+  std::ifstream file(path);
+  if (!file) throw std::runtime_error(path.string() + ": cannot be read");
   std::string line;
   for (int number = 1; std::getline(file, line); ++number) {
-    const std::string place = name + ":" + std::to_string(number);
+    const std::string place = path.string() + ":" + std::to_string(number);
     try {
-      addLine(line, place, messages);
+      addLine(line, place, messages, header);
     } catch (const std::exception& fault) {
       throw std::runtime_error(place + ": " + fault.what());
     }
   }
 }
 
-/// The key that a menu text gives its command: "Zoom in|I", "Save|^S" (Ctrl), "Find|+F" (Alt).
-std::optional<CharacterKey> keyOf(int command, const std::string& text) {
-  const size_t bar = text.find('|');
-  if (bar == std::string::npos) return {};
-  const std::string key = text.substr(bar + 1);
-  if (key.size() == 1) return CharacterKey{key[0], kPlainKey, command};
-  if (key.size() == 2 && key[0] == '^') return CharacterKey{key[1], kCtrlKey, command};
-  if (key.size() == 2 && key[0] == '+') return CharacterKey{key[1], kAltKey, command};
-  return {};
-}
+// ---------------------------------------------------------------- commands
 
-/// The letter after '&' or '|', which opens a window together with Shift.
-CharacterKey windowKeyOf(int command, const std::string& text) {
-  const size_t mark = text.find_first_of("|&");
+struct Command {
+  const char* name;
+  int number;
+  std::string_view keys;
+  int texts;  ///< its name in menus, and its line of help
+};
+constexpr Command kCommands[] = {
+#define MENU(name, number, enabled) {#name, number, "", 1},
+#define POPUP MENU
+#define COMMAND(name, number, keys, ...) {#name, number, keys, 2},
+#define TOOL COMMAND
+#define SHEET COMMAND
+#define WINDOW(name, keys, ...) {#name, ::name, keys, 2},
+#define EVENT(name, number, keys, answer) {#name, number, keys, *keys ? 2 : 0},
+#define NOTICE(name, number, answer) {#name, number, "", 0},
+#include "editor/shell/command_table.h"
+};
+
+/// The letter after '&' in the text of a command.
+int markedLetter(const Messages& messages, const Command& command) {
+  const std::string& text = messages.at(command.number).text;
+  const size_t mark = text.find('&');
   if (mark == std::string::npos || mark + 1 == text.size())
-    throw std::runtime_error("window " + std::to_string(command) + " has no letter for its key");
-  return {text[mark + 1], kShiftKey, command};
+    throw std::runtime_error(std::string(command.name) + " marks no letter for its key");
+  return std::toupper(static_cast<unsigned char>(text[mark + 1]));
 }
 
-/// A key must not mean two commands.
-void checkKeys(const Messages& messages) {
-  std::vector<CharacterKey> keys(std::begin(kCharacterKeys), std::end(kCharacterKeys));
-  for (const auto& [id, message] : messages)
-    if (const auto key = keyOf(id, message.text)) keys.push_back(*key);
-  for (const int window : kWindowsWithKeys)
-    if (const auto message = messages.find(window); message != messages.end())
-      keys.push_back(windowKeyOf(window, message->second.text));
-
-  std::map<std::pair<int, int>, int> commandOf;
-  for (const CharacterKey& key : keys) {
-    const int upper = std::toupper(static_cast<unsigned char>(key.key));
-    const auto [entry, isNew] = commandOf.try_emplace({upper, key.modifiers}, key.command);
-    if (!isNew && entry->second != key.command)
-      throw std::runtime_error("commands " + std::to_string(entry->second) + " and " +
-                               std::to_string(key.command) + " have the same key " +
-                               std::string(1, key.key));
+/// Every command has its texts, and no number and no key means two of them.
+void checkCommands(const Messages& messages) {
+  std::map<int, const char*> byNumber;
+  std::map<std::pair<int, int>, const char*> byKey;
+  const auto take = [](auto& owners, const auto& what, const char* name, const char* kind) {
+    const auto [owner, isFree] = owners.try_emplace(what, name);
+    if (!isFree) throw std::runtime_error(std::string(owner->second) + " and " + name + kind);
+  };
+  for (const Command& command : kCommands) {
+    if (command.number == kNoTool) continue;
+    take(byNumber, command.number, command.name, " have the same number");
+    const int texts[] = {command.number, UMenuHelpId(command.number)};
+    for (int i = 0; i < command.texts; ++i)
+      if (!messages.contains(texts[i]))
+        throw std::runtime_error(std::string(command.name) + " has no text " +
+                                 std::to_string(texts[i]));
+    for (Key key : keysNamed(command.keys)) {
+      if (key.key == kMarkedLetter) key.key = markedLetter(messages, command);
+      take(byKey, std::pair(key.key, key.modifiers), command.name, " have the same key");
+    }
   }
 }
+
+// ---------------------------------------------------------------- the file
 
 template <class Value>
 void put(std::string& block, size_t offset, const Value& value) {
@@ -174,10 +240,16 @@ std::string messageFile(const Messages& messages) {
 }  // namespace
 
 int main(int count, char** arguments) try {
-  if (count < 3) throw std::runtime_error("usage: compile_messages OUTPUT SOURCE...");
+  if (count < 4) throw std::runtime_error("usage: compile_messages OUTPUT HEADER_FOLDER SOURCE...");
+  const std::filesystem::path headers = arguments[2];
   Messages messages;
-  for (int i = 2; i < count; ++i) readSource(arguments[i], messages);
-  checkKeys(messages);
+  for (int i = 3; i < count; ++i) {
+    const std::filesystem::path source = arguments[i];
+    Header header;
+    readSource(source, messages, header);
+    header.write(headers / source.filename().replace_extension(".h"));
+  }
+  checkCommands(messages);
   const std::string content = messageFile(messages);
   std::ofstream output(arguments[1], std::ios::binary);
   if (!output.write(content.data(), std::streamsize(content.size())).flush())

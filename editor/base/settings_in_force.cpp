@@ -22,14 +22,15 @@ enum Slot {
 FanoutSettings fanoutSettings() {
   const dbView& header = boardHeader();
   const auto on = [&](Slot slot) { return header.fanout[slot] != 0; };
-  return {.plane = {on(kPlaneOn), on(kPlaneLock), on(kPlaneShare), header.fanout1040 != 0},
-          .signal = {on(kSignalOn), on(kSignalLock), on(kSignalShare), header.fanout1042 != 0},
+  return {.plane = {on(kPlaneOn), on(kPlaneLock), on(kPlaneShare), header.planeFanoutFreeVias != 0},
+          .signal = {on(kSignalOn), on(kSignalLock), on(kSignalShare),
+                     header.signalFanoutFreeVias != 0},
           .disablePlaneNets = on(kPlaneDisable),
           .inside = on(kInside),
           .outside = on(kOutside),
           .distance = header.fanoutDistance,
-          .via = header.fanout1044,
-          .onlyThatVia = header.fanout1045 != 0};
+          .via = header.fanoutVia,
+          .onlyThatVia = header.fanoutOnlyThatVia != 0};
 }
 
 void storeFanoutSettings(const FanoutSettings& settings) {
@@ -37,16 +38,16 @@ void storeFanoutSettings(const FanoutSettings& settings) {
     header.fanout[kPlaneOn] = settings.plane.on;
     header.fanout[kPlaneLock] = settings.plane.lock;
     header.fanout[kPlaneShare] = settings.plane.shareVias;
-    header.fanout1040 = settings.plane.freeVias;
+    header.planeFanoutFreeVias = settings.plane.freeVias;
     header.fanout[kPlaneDisable] = settings.disablePlaneNets;
     header.fanout[kSignalOn] = settings.signal.on;
     header.fanout[kSignalLock] = settings.signal.lock;
     header.fanout[kSignalShare] = settings.signal.shareVias;
-    header.fanout1042 = settings.signal.freeVias;
+    header.signalFanoutFreeVias = settings.signal.freeVias;
     header.fanout[kInside] = settings.inside;
     header.fanout[kOutside] = settings.outside;
     header.fanoutDistance = settings.distance;
-    header.fanout1044 = uint8_t(settings.via);
-    header.fanout1045 = settings.onlyThatVia;
+    header.fanoutVia = uint8_t(settings.via);
+    header.fanoutOnlyThatVia = settings.onlyThatVia;
   });
 }

@@ -1,6 +1,7 @@
 #include "editor/edits/attribute_edit.h"
 
 #include "editor/edits/refusal.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
@@ -9,8 +10,9 @@ namespace edits {
 
 namespace {
 
+using namespace texts::edits;
+
 constexpr int kPinItself = 23;  ///< minor kind of a pin's former name
-constexpr int kTooManyAtOnce = 57496;
 
 uint64_t identity(int key, int majorKind, int majorId, int minorId) {
   return uint64_t(key) << 40 | uint64_t(majorKind) << 32 | uint64_t(uint16_t(majorId)) << 16 |

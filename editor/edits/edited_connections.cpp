@@ -7,6 +7,7 @@
 #include "editor/base/lookups.h"
 #include "editor/clearances/object_list.h"
 #include "editor/edits/refusal.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/latest.h"
@@ -36,7 +37,7 @@ namespace edits {
 
 namespace {
 
-constexpr int kNoRoomForConnections = 57498;
+using namespace texts::edits;
 
 /// On a connection that stays: the edit has changed more than its ends' places, so that a repair
 /// must not begin again from the stored one. On a deleted one: it is only cut off.

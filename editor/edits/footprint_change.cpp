@@ -6,6 +6,8 @@
 #include "editor/base/lookups.h"
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
+#include "messages/base.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/mirror.h"
@@ -15,14 +17,8 @@ namespace edits {
 
 namespace {
 
-enum Text {
-  kPinMissing = 57470,
-  kMorePads = 57471,
-  kFewerPads = 57472,
-  kNoRoomForComponents = 57494,
-  kNoRoomForFootprints = 57495,
-  kNoRoomForPadstacks = 57499,
-};
+using namespace texts::edits;
+using texts::shared::kNoRoomForPadstacks;
 
 /// Fills `copy` as the footprint's copy for the component of that name.
 void makeCopy(DbSym& copy, int footprint, int componentName) {

@@ -2,12 +2,13 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 
 namespace edits {
 
 namespace {
-constexpr int kNoViaFootprint = 57476;
+using namespace texts::edits;
 }
 
 int FootprintChange::takeName(std::string name) {

@@ -8,6 +8,7 @@
 #include "editor/edits/names.h"
 #include "editor/edits/pad_clearing.h"
 #include "editor/edits/refusal.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/extents.h"
@@ -18,14 +19,9 @@ namespace edits {
 
 namespace {
 
-using enum EditedConnections::State;
+using namespace texts::edits;
 
-enum Text {
-  kKeepsOnePin = 64683,
-  kKeepsNoPin = 64684,
-  kNetFallsApart = 64689,
-  kCopperAtPad = 64690,
-};
+using enum EditedConnections::State;
 
 /// Fewer corners leave no copper once the last segment is unrouted.
 constexpr int kCornersWorthKeeping = 4;

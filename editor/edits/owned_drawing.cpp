@@ -4,6 +4,7 @@
 
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
@@ -12,7 +13,8 @@ namespace edits {
 
 namespace {
 
-constexpr int kNoRoomForDrawing = 57497;
+using namespace texts::edits;
+
 constexpr int kNamedAfterUid = -1;
 
 int ownerOf(int kind, const void* record) {

@@ -6,6 +6,7 @@
 
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/names.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/message_format.h"
@@ -16,7 +17,7 @@ namespace edits {
 
 namespace {
 
-enum Text { kVia = 64692, kPad = 64693, kArea = 64694 };
+using namespace texts::edits;
 
 /// A pour leaves room around the pads of other nets.
 bool isCopper(const DbObs& obstacle) {

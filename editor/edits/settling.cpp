@@ -8,11 +8,14 @@
 #include "editor/clearances/clearances.h"
 #include "editor/edits/refusal.h"
 #include "editor/edits/ripping.h"
+#include "messages/base.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {
+
+using texts::shared::kNoRoomHere;
 
 bool isNewRecord(const AltView& entry) {
   return (entry.flags & (kAltCreated | kAltExists)) || !KindIdValid(entry.kind, entry.id);
@@ -215,13 +218,12 @@ Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
 
 void settleOrRefuse(int field) {
   if (prefs.allowDrcErrors) return;
-  constexpr int kDoesNotFit = 52001;  // message
   const auto mayRip = [] { return UAskOkCancel("Rip-up routes to clear space?") != 0; };
   switch (settleEdit(mayRip)) {
     case Settled::kYes:
       return;
     case Settled::kNoRoom:
-      edits::refuse(field, kDoesNotFit);
+      edits::refuse(field, kNoRoomHere);
     case Settled::kDeclined:
       throw edits::Refusal{field};
   }

@@ -20,7 +20,7 @@
 namespace pour {
 namespace {
 
-constexpr int kFormingFlags = kObsCircle | kObsPourOption20 | kObsPourOption40 | kObsPourOption4000;
+constexpr int kFormingFlags = kObsCircle | kObsIsolatesOwn | kObsFromSeedsOnly | kObsEndsAtOutline;
 constexpr int kArcFlags = kCornerArc | kCornerClockwise | kCornerCounterClockwise;
 
 struct Store {

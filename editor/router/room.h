@@ -17,7 +17,7 @@
 #include "zibdb.h"
 #include "zibdb/copper.h"
 
-inline bool isFastPass() { return passWord() & kPassFast; }
+inline bool isFastPass() { return passFlags() & kPassFast; }
 inline bool diagonalsAllowed() { return UrState.strategy.flags & kStrategyDiagonals; }
 inline bool isJumperLayer(int layer) {
   return layer && (MzLevTable[layer].levFlags & kLayerJumper);

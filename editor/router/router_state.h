@@ -13,7 +13,7 @@ struct Cell {
   friend bool operator==(const Cell&, const Cell&) = default;
 };
 
-/// What a pass of a strategy does (DbSf::passWord).
+/// What a pass of a strategy does (DbSf::passFlags).
 enum PassFlag : int {
   kPassHeuristic = 0x0001,  ///< memory-array patterns in place of the maze
   kPassMaze = 0x0002,
@@ -143,4 +143,4 @@ inline Extents routableArea() {
 inline DbConn curConn;
 
 /// The word of the pass that is running.
-inline int passWord() { return UrState.strategy.passWord[MzGoal.passIndex]; }
+inline int passFlags() { return UrState.strategy.passFlags[MzGoal.passIndex]; }

@@ -25,6 +25,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/color_rules.h"
@@ -34,7 +35,7 @@
 
 namespace {
 
-enum Text { kSegmentIsLocked = 53015 };
+using namespace texts::held_connection;
 
 struct StyleSwitch {
   int command;

@@ -16,13 +16,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text { kDesignPrompt = 51001, kSegmentPrompt, kRoutePrompt = 53001 };
+using namespace texts::route_tool;
 
 int probedConnection = 0;
 

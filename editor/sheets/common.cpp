@@ -13,6 +13,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/probed_objects.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
@@ -21,9 +22,7 @@
 
 namespace {
 
-namespace msg {
-enum : int { kYes = 30061, kNo = 30062, kChooseCommand = 30068 };
-}
+namespace msg = texts::sheets;
 
 int nameIdOf(int kind, int id) {
   const Scratch<DbSym> record;  // room for every kind; all begin with their name

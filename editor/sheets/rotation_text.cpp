@@ -6,18 +6,13 @@
 
 #include "editor/base/lookups.h"
 #include "editor/sheets/sheets.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
 
 namespace {
 
-enum Fault {
-  kNone = 0,
-  kBadCharacter = 50835,
-  kTooManyDegrees = 50886,
-  kTooManyMinutes = 50887,
-  kMinutesBeyondTurn = 50888,
-};
+using namespace texts::rotation_text;
 
 constexpr int kPerDegree = 60;
 constexpr size_t kMostDigits = 19, kLongestText = 255;
@@ -56,7 +51,8 @@ double minutesOfFraction(const std::string& digits, bool whole) {
   return whole ? double(scaled / unit) : double(scaled) / double(unit);
 }
 
-Fault read(const char* text, bool wholeMinutes, double& rotation) {
+/// The message that refuses the text, or 0.
+int read(const char* text, bool wholeMinutes, double& rotation) {
   Typed typed;
   if (!scan(text, typed)) return kBadCharacter;
   const auto first = double(numberOf(typed.first));
@@ -72,14 +68,14 @@ Fault read(const char* text, bool wholeMinutes, double& rotation) {
     if (rotation > kFullTurn) return kTooManyDegrees;
   }
   if (typed.minus) rotation = -rotation;
-  return kNone;
+  return 0;
 }
 
 template <class Rotation>
 int parse(const char* text, Rotation* rotation) {
   OutFormat("ParseRotation:1 string=%s", text);
   double value = 0;
-  if (const Fault fault = read(text, std::is_integral_v<Rotation>, value)) {
+  if (const int fault = read(text, std::is_integral_v<Rotation>, value)) {
     UMessage(LangStr(fault));
     return 0;
   }

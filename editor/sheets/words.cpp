@@ -3,6 +3,7 @@
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/views/probed_objects.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
@@ -15,9 +16,7 @@ std::vector<int> chain(int first, auto next) {
   return ids;
 }
 
-namespace msg {
-enum : int { kComponentGone = 55480 };
-}
+namespace msg = texts::sheets;
 
 }  // namespace
 

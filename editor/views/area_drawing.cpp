@@ -166,7 +166,7 @@ int DrawObsAsConn(const DbObs& obstacle, int mode) {
   ScratchConn connection;
   DbDefault(kKindConnection, connection.get(), 0);
   connection->net = static_cast<int16_t>(net);
-  connection->flags = obstacle.reserved42;
+  connection->flags = obstacle.trackFlags;
   connection->cornerCount = obstacle.cornerCount;
   std::copy_n(obstacle.corner, obstacle.cornerCount, connection->corner);
   if (mode == kDrawGhost) {

@@ -10,6 +10,8 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/copper.h"
@@ -17,13 +19,8 @@
 
 namespace {
 
-enum Text {
-  kNoBoard = 10051,
-  kLoading = 65301,
-  kMapNotBuilt = 65305,
-  kListNotBuilt = 65306,
-  kNoMap = 65307,
-};
+using namespace texts::display_list;
+using texts::shared::kNoBoard;
 
 constexpr int kOccupies = 3;  ///< flags of everything but connections
 

@@ -12,6 +12,8 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/views.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/lengths.h"
@@ -20,16 +22,9 @@
 namespace {
 
 namespace msg {
-enum : int {
-  kLayerField = 51858,
-  kLayerTitle = 57704,
-  kNameField = 57705,
-  kWhatToType = 57739,
-  kWildCards = 57749,
-  kFindTitle = 57759,
-  kNotFound = 57765
-};
-}
+using namespace texts::find_dialog;
+using texts::shared::kLayerLabel;
+}  // namespace msg
 
 bool markIsShown = false;
 
@@ -155,8 +150,8 @@ void UiFindDialog() {
 void UiLayerDialog() {
   constexpr int kWidth = 28;
   dialogs::Form form(msg::kLayerTitle);
-  form.combo(msg::kLayerField, ud::kDropDownList | dialogs::Form::kLabelAbove, kWidth,
+  form.combo(msg::kLayerLabel, ud::kDropDownList | dialogs::Form::kLabelAbove, kWidth,
              nameOf(kKindLayer, Ui->layer));
-  form.addLayers(msg::kLayerField);
-  form.run([&] { UPostCommand(cmd::kFirstLayer + form.listValue(msg::kLayerField).value_or(0)); });
+  form.addLayers(msg::kLayerLabel);
+  form.run([&] { UPostCommand(cmd::kFirstLayer + form.listValue(msg::kLayerLabel).value_or(0)); });
 }

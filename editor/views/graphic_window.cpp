@@ -17,6 +17,7 @@
 #include "editor/shell/settings/options.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "platform/keys.h"
 #include "zibdb.h"
 
@@ -26,8 +27,9 @@ WindowId currentGraphicWindow = nullptr;
 
 namespace {
 
-constexpr int kMovesAfterChange = 3;   ///< without the crosshair
-constexpr int kWindowRefused = 34298;  ///< message
+using namespace texts::views;
+
+constexpr int kMovesAfterChange = 3;  ///< without the crosshair
 constexpr int kExpertClass = 2;
 
 WindowId lastActivated = nullptr;

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
-#include "editor/base/shared_texts.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -17,6 +16,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
 #include "platform/keys.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
@@ -240,7 +240,7 @@ void doubleClickLetGo(intptr_t keys) {
   if (mouse.drag != Drag::None) MouseEndDrag(false);
   if (!Ui) return;
   if (keys & kModifiers)
-    UStatusBeep(LangStr(shared_text::kNoUseHere));
+    UStatusBeep(LangStr(texts::shared::kNoUseHere));
   else
     WinGraph(IDM_MODE);
 }
@@ -298,7 +298,7 @@ int sendKeyCommand(int key, uint32_t keyData) {
   const bool isUsed = FrameCommand(command) || WinGraph(command);
   if (command == IDM_LET_GO && Ui && UiView && Ui->dragBoxShown) DragBoxToggle();
   if (isUsed) return 1;
-  if (!(keyData & platform::kKeyWithAlt)) UStatusBeep(LangStr(shared_text::kNoUseHere));
+  if (!(keyData & platform::kKeyWithAlt)) UStatusBeep(LangStr(texts::shared::kNoUseHere));
   return 1;
 }
 

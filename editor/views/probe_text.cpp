@@ -12,20 +12,13 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 
 namespace {
 
-enum DebugText {
-  kNoPadstack = 57134,
-  kNoLayer = 57135,
-  kNoComponent = 57151,
-  kNoPin = 57153,
-  kNoFootprint = 57154,
-  kNoPad = 57156,
-  kNothingFound = 57188,
-};
+using namespace texts::probe_text;
 
 void explain(int message, const std::string& name) {
   if (!DebugMode) return;

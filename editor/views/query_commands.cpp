@@ -11,22 +11,13 @@
 #include "editor/tools/tools.h"
 #include "editor/views/probed_objects.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text {
-  kNothingProbed = 57101,
-  kCannotBeEdited = 57102,
-  kPrompt = 57103,
-  kNameField = 57110,
-  kFindTitle = 57168,
-  kNameMissing = 57171,
-  kNotFound = 57172,
-  kNoNext = 57192,
-  kNoPrevious = 57193,
-};
+using namespace texts::query_commands;
 
 // ---------------------------------------------------------------- commands of the object's kind
 

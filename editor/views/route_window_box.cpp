@@ -11,12 +11,13 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 
 namespace {
 
-enum Text { kBoxTooSmall = 32517, kMapTooLarge = 32519 };
+using namespace texts::route_window_box;
 
 constexpr int kSpareCells = 24;  ///< what the map is larger than the view, both ways
 constexpr int kFewestCells = 4, kMostCells = 500;

@@ -18,6 +18,7 @@
 #include "editor/views/toolbar_fields.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "platform/desktop.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
@@ -28,7 +29,9 @@ WindowId toolbarWindow = nullptr;
 
 namespace {
 
-enum Text { kZoomsHere = 34902, kNeedsBoardWindow = 34903, kMapHint = 34909, kToolbarHelp = 35908 };
+using namespace texts::toolbar;
+
+constexpr int kToolbarHelp = 35908;
 
 constexpr Colour kInk = rgb(0, 0, 0);
 constexpr Colour kShade = rgb(128, 128, 128);

@@ -163,6 +163,13 @@ int ToolbarSetState(int command, int state) {
   return 1;
 }
 
+std::vector<int> toolbarCommands() {
+  std::vector<int> commands;
+  for (const Button& button : kButtons)
+    if (button.command != 0) commands.push_back(button.command);
+  return commands;
+}
+
 bool isButtonDown(int command) {
   const int index = buttonOf(command);
   return index != 0 && states[index].enabled && states[index].down;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/menus.h"
 #include "platform/windows.h"
@@ -18,6 +19,7 @@ void drawButtons();
 void showButtonChanges();        ///< at once from now on
 int buttonAt(int x);             ///< its number, 0 when there is none
 bool isButtonDown(int command);  ///< and can be pressed
+std::vector<int> toolbarCommands();
 
 struct ToolbarButton {
   int command;

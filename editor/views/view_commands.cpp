@@ -76,14 +76,10 @@ int repaint(int command) {
 
 int toggleGrey(int command) { return Ui->kind == kDensityWindow ? 1 : repaint(command); }
 
-constexpr Action kCommands[] = {
-    {IDM_ALIVE, flash},           {IDM_IDLE, stepBusyMode},       {cmd::kPanUp, scrollPage},
-    {cmd::kPanDown, scrollPage},  {cmd::kPanRight, scrollPage},   {cmd::kPanLeft, scrollPage},
-    {cmd::kZoomIn, zoom},         {cmd::kZoomOut, zoom},          {cmd::kZoomPrevious, zoom},
-    {cmd::kZoomAll, zoom},        {cmd::kZoomWindow, zoom},       {cmd::kPanOrWindow, zoom},
-    {cmd::kPanToCursor, zoom},    {cmd::kRouteBox, moveRouteBox}, {cmd::kRedrawClear, clearView},
-    {cmd::kGreyView, toggleGrey}, {cmd::kPrintKey, repaint},      {cmd::kRedraw, repaint},
-    {cmd::kDrawGrid, repaint},    {cmd::kDrawAll, repaint},       {cmd::kFirstLayer, repaint},
+constexpr Action kActions[] = {
+#define VIEW(...) asAct<__VA_ARGS__>
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
 };
 
 bool isLayerCommand(int command) {
@@ -106,8 +102,7 @@ int WinGraph(int command) {
   trace(command);
   UserActive = 1;
   if (RecorderActive) RecorderMenu(command);
-  for (const Action& action : kCommands)
-    if (action.command == command) return action.act(command);
+  if (const Act act = actOn(kActions, command)) return act(command);
   if (UiRouteCommand(command)) return 1;
   return Ui && isLayerCommand(command) ? showLayer(command) : 0;
 }

@@ -8,18 +8,12 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text {
-  kPushes = 34991,
-  kJumps = 34992,
-  kKeepsAway = 34993,
-  kSegments = 34994,
-  kVertices = 34995,
-  kRipsUp = 34986,
-};
+using namespace texts::window_caption;
 
 std::string menuText(int command) {
   std::string text = LangStr(command);

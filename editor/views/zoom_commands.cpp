@@ -10,12 +10,15 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "editor/views/zoom_modes.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 
 namespace {
 
-enum Text { kNoBoard = 32503, kUnknownCommand = 32585 };
+using namespace texts::views;
+
+constexpr int kUnknownCommand = 32585;
 
 /// A centre that is out of reach shows the whole board.
 void centreOn(int64_t x, int64_t y) {

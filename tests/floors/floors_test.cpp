@@ -1,10 +1,14 @@
-// Nothing includes upwards: docs/architecture.md shows the floors.
+// What only the sources can tell: nothing includes upwards (docs/architecture.md shows the floors),
+// and every command has an answer.
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <regex>
+#include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -18,7 +22,7 @@ constexpr Room kRooms[] = {
     {"platform/", 0},
     {"zibdb", 1},
     {"editor/base/", 2},
-    {"editor/shell/commands.h", 2},  // nothing but numbers
+    {"editor/shell/command", 2},  // nothing but the numbers of commands
     {"editor/pour/", 3},
     {"editor/clearances/", 4},
     {"editor/edits/", 5},
@@ -58,6 +62,23 @@ std::string upwardIncludes(const std::filesystem::path& file, const std::string&
   return found;
 }
 
+/// All that is named in the sources of the editor.
+std::set<std::string> wordsOfEditor(const std::filesystem::path& root) {
+  std::set<std::string> words;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(root / "editor")) {
+    if (entry.path().extension() != ".cpp") continue;
+    std::ifstream source(entry.path());
+    std::string word;
+    for (char letter; source.get(letter);) {
+      if (std::isalnum(static_cast<unsigned char>(letter)) || letter == '_')
+        word += letter;
+      else
+        words.insert(std::exchange(word, {}));
+    }
+  }
+  return words;
+}
+
 }  // namespace
 
 TEST(Floors, NothingIncludesUpwards) {
@@ -74,4 +95,19 @@ TEST(Floors, NothingIncludesUpwards) {
   }
   EXPECT_GT(files, 0);
   EXPECT_EQ(upwards, "");
+}
+
+TEST(Commands, ThatAreLeftToTheActiveWindowAreKnownToOne) {
+  const std::filesystem::path root = SOURCE_ROOT;
+  const std::set<std::string> words = wordsOfEditor(root);
+  const std::regex row(R"(^ *[A-Z]+\((\w+), .*ACTIVE_WINDOW)");
+  std::ifstream table(root / "editor/shell/command_table.h");
+  int rows = 0;
+  for (std::string line; std::getline(table, line);) {
+    std::smatch command;
+    if (!std::regex_search(line, command, row)) continue;
+    EXPECT_TRUE(words.contains(command[1])) << command[1];
+    ++rows;
+  }
+  EXPECT_GT(rows, 0);
 }

@@ -44,7 +44,7 @@ class MappedBoard : public testing::Test {
     SfGet(&strategy);
     strategy.flags = 0;
     strategy.mapWidth = strategy.mapHeight = kSide;
-    strategy.passWord[0] = kPassEnabled | kPassMaze;
+    strategy.passFlags[0] = kPassEnabled | kPassMaze;
     strategy.viaCost[0] = strategy.hopCost[0] = strategy.iterate[0] = 50;
     strategy.searchLimit[0] = 100;
     for (const int layer : {1, 2}) {

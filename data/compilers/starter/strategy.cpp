@@ -36,7 +36,7 @@ void readPass(Line& line, DbSf& sweep) {
   int word = kEnabled | kBeyondWindow;
   std::istringstream kinds(line.word());
   for (std::string kind; std::getline(kinds, kind, '+');) word |= meaningOf(kind, kPassKinds, line);
-  sweep.passWord[pass] = int16_t(word);
+  sweep.passFlags[pass] = int16_t(word);
   if (line.done()) return;
   for (uint8_t* byPass : {sweep.viaCost, sweep.hopCost, sweep.searchLimit, sweep.iterate})
     byPass[pass] = percent(line);
@@ -85,7 +85,7 @@ void makeRoutingStrategy(const std::string& source) {
     if (what == "sweep") {
       select(upTo(kLastSweep, line));
       std::snprintf(sweep.name, sizeof sweep.name, "%s", line.rest().c_str());
-      for (int pass = 1; pass <= kLastPass; ++pass) sweep.passWord[pass] &= ~kEnabled;
+      for (int pass = 1; pass <= kLastPass; ++pass) sweep.passFlags[pass] &= ~kEnabled;
     } else {
       readSetting(what, line, sweep);
     }

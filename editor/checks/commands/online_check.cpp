@@ -15,13 +15,14 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-constexpr int kErrorAt = 61250;  ///< message
+using namespace texts::online_check;
 
 /// The last check's markers have the ids after `base`.
 struct {

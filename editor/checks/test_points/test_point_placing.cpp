@@ -9,13 +9,14 @@
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/free_vias/free_vias.h"
+#include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {
 
-enum Text { kNoPadstack = 61222, kNoNetNeedsOne = 61224, kPlacing = 61234 };
+using namespace texts::test_point_placing;
 
 /// Keeps what `change` puts into the edit if all those connections are clean afterwards.
 bool tryEdit(const std::function<std::vector<int>()>& change) {

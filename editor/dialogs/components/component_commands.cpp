@@ -1,7 +1,6 @@
 // What a sheet or the query window does with its selected components.
 #include <algorithm>
 
-#include "editor/base/shared_texts.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
@@ -15,6 +14,8 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/mirror.h"
@@ -24,17 +25,11 @@ namespace dialogs {
 
 namespace {
 
-enum Text {
-  kNoRoomForPadstacks = 57499,
-  kOneMirrored = 64406,
-  kSoManyMirrored = 64407,
-  kNothingSelected = 64437,
-  kMirrorOne = 64493,
-  kMirrorSoMany = 64494,
-};
+using namespace texts::component_commands;
+using texts::shared::kNoRoomForPadstacks;
 
 void cancel() {
-  UStatusText(LangStr(shared_text::kCancelled));
+  UStatusText(LangStr(texts::shared::kCancelled));
   AltPop(0);
 }
 
@@ -108,12 +103,12 @@ struct Command {
 };
 
 constexpr Command kCommands[] = {
-    {IDM_DEFAULT, shared_text::kEditing, editProperties},
-    {cmd::kProperties, shared_text::kEditing, editProperties},
-    {cmd::kOppositeSide, shared_text::kEditing, compMirrorSelected},
-    {cmd::kChangeFootprint, shared_text::kEditing, changeFootprint},
-    {cmd::kNewItem, shared_text::kAdding, copySelected},
-    {cmd::kDelete, shared_text::kDeleting, deleteSelected},
+    {IDM_DEFAULT, texts::shared::kEditing, editProperties},
+    {cmd::kProperties, texts::shared::kEditing, editProperties},
+    {cmd::kOppositeSide, texts::shared::kEditing, compMirrorSelected},
+    {cmd::kChangeFootprint, texts::shared::kEditing, changeFootprint},
+    {cmd::kNewItem, texts::shared::kAdding, copySelected},
+    {cmd::kDelete, texts::shared::kDeleting, deleteSelected},
 };
 
 void run(const Command& command) {

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "editor/base/meanwhile.h"
-#include "editor/base/shared_texts.h"
 #include "editor/clearances/object_list.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -16,6 +15,8 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/scratch.h"
@@ -24,7 +25,7 @@ namespace dialogs {
 
 namespace {
 
-enum Text { kSoManyConnected = 64432, kDeleteOne = 64481, kDeleteMany = 64482 };
+using namespace texts::component_deletion;
 
 bool goesUnasked(const std::vector<AltView>& entries) {
   const auto allAre = [&](int kinds) {
@@ -68,7 +69,7 @@ int UcCompDelete(int asks) {
     deleteComponents(components);
   });
   if (!isDone) {
-    if (commits) AltPop(0), UStatusText(LangStr(shared_text::kCancelled));
+    if (commits) AltPop(0), UStatusText(LangStr(texts::shared::kCancelled));
     return 0;
   }
   if (LibManUsesOwnDb() || (Ui && Ui->kind == kPlaceWindow))

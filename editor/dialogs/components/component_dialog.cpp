@@ -9,6 +9,7 @@
 #include "editor/edits/settling.h"
 #include "editor/router/router_state.h"
 #include "editor/views/views.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/properties.h"
@@ -18,43 +19,16 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kDialog = 57401,
-  kReference = 57407,
-  kPackage = 57410,
-  kPartType = 57413,
-  kValue = 57416,
-  kBrowse = 57419,
-  kFootprint = 57422,
-  kPlace = 57425,
-  kX = 57428,
-  kY = 57431,
-  kRotation = 57434,
-  kGroup = 57437,
-  kCluster = 57440,
-  kFlags = 57443,
-  kRoutingEnabled = 57445,
-  kFixed = 57447,
-  kLocked = 57449,
-
-  kNoSuchPackage = 57474,
-  kNoRotation = 57485,
-  kNoSuchCluster = 57486,
-  kNameTaken = 57487,
-  kIsFixed = 57488,
-  kIsLocked = 57489,
-  kNewTitle = 57490,
-  kEditTitle = 57491,
-  kSoMany = 57492,
-  kNameIs = 57493,
-};
+using namespace texts::component_dialog;
+using texts::component_fields::kNoX;
+using texts::component_fields::kNoY;
 
 constexpr FlagBox kFlagBoxes[] = {{kFixed, kCompFixed},
                                   {kLocked, kCompLocked},
-                                  {57455, kCompKey},
-                                  {57457, kCompHold1000},
+                                  {kKeyComponent, kCompKey},
+                                  {kMark1, kCompMark1},
                                   {kRoutingEnabled, kCompNotSelectable, true},
-                                  {57453, kCompHold8000}};
+                                  {kMark2, kCompMark2}};
 
 std::string nameOrNothing(int name) { return name != 0 ? NameStr(name) : ""; }
 

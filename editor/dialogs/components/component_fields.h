@@ -16,7 +16,6 @@ enum ComponentColumn {
   kWholeComponent = 0x7E,
 };
 
-enum ComponentText { kNoX = 57483, kNoY = 57484 };
 constexpr int kHighestComponentGroup = 32000;
 
 /// A new component rules the form, and is first pulled into sight.

@@ -9,13 +9,14 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/settling.h"
 #include "editor/router/router_state.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id { kTitle = 64410, kNothingSelected = 64412, kNoneInCommon = 64418, kChoices = 64480 };
+using namespace texts::footprint_choice;
 
 constexpr int kFirstButton = 64491;
 constexpr int kMostChoices = 80, kMostInColumn = 20;  ///< what a screen has room for

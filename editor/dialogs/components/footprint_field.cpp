@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "editor/dialogs/forms/record_edit.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/database_visit.h"
@@ -12,14 +13,7 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kReplaceDialog = 57405,
-  kReplaceGroup = 57463,
-  kReplace = 57465,
-  kRevise = 57467,
-  kNotOnBoard = 57475,
-  kNoRoom = 57477,
-};
+using namespace texts::footprint_field;
 
 constexpr int kShownFootprint = 1;  ///< of the browser's database
 

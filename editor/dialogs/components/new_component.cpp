@@ -1,7 +1,6 @@
 // New components: copies, and those that begin with nothing but a name.
 #include "editor/dialogs/components/new_component.h"
 
-#include "editor/base/shared_texts.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
@@ -12,13 +11,15 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/components/placing.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Text { kMade = 64402 };
+using namespace texts::new_component;
 
 struct Model {
   int id = 0;
@@ -86,7 +87,7 @@ void dropCopy(int id, int wasModified) {
   CompDelete(id);
   changeHeader([&](dbView& header) { header.modified = int16_t(wasModified); });
   Ui->probed = {};
-  UStatusText(LangStr(shared_text::kCancelled));
+  UStatusText(LangStr(texts::shared::kCancelled));
 }
 
 }  // namespace

@@ -12,56 +12,21 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kBrowse = 57419,
-  kFootprint = 57422,
-  kTitle = 59402,
-  kWhere = 59404,
-  kMembers = 59405,
-  kTurning = 59406,
-  kFirstName = 59408,
-  kGroup = 59411,
-  kCentreX = 59414,
-  kCentreY = 59417,
-  kFirstX = 59420,
-  kFirstY = 59423,
-  kRadius = 59426,
-  kAngle = 59429,
-  kCount = 59432,
-  kByTotal = 59435,
-  kTotal = 59438,
-  kByStep = 59441,
-  kStep = 59444,
-  kStartRotation = 59447,
-  kRotationStep = 59450,
-  kRotationOffset = 59453,
-  kAnchor = 59456,
-  kAtOrigin = 59473,
-
-  kNoRadius = 59460,
-  kNeedsAngle = 59461,
-  kNoCentreX = 59462,
-  kNoCentreY = 59463,
-  kNoFirstX = 59464,
-  kNoFirstY = 59465,
-  kNeedsCount = 59466,
-  kMoreThanTurn = 59467,
-  kNameTaken = 59468,
-  kNeedsName = 59469,
-  kGroupRange = 59470,
-  kNoSuchFootprint = 59471,
-};
+using namespace texts::polar_dialog;
+using texts::component_dialog::kBrowse;
+using texts::component_dialog::kFootprint;
 
 constexpr Option kAnchors[] = {{kAtOrigin, int(Anchor::Origin)},
-                               {59472, int(Anchor::PadCentre)},
-                               {59459, int(Anchor::FirstPad)},
-                               {59474, int(Anchor::Insertion)}};
+                               {kMiddleOfPads, int(Anchor::PadCentre)},
+                               {kFirstPad, int(Anchor::FirstPad)},
+                               {kInsertionPoint, int(Anchor::Insertion)}};
 constexpr int kHighestGroup = 100;
 constexpr double kDegree = 60;
 

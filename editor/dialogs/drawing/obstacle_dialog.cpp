@@ -5,6 +5,8 @@
 #include "editor/dialogs/drawing/obstacle_fields.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/dialogs.h"
+#include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/lengths.h"
@@ -15,49 +17,19 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kTitle = 62501,
-  kIsolateOwn = 62503,
-  kSeedPinsOnly = 62506,
-  kWidthLabel = 62533,
-  kClearance = 62539,
-  kNet = 62542,
-  kPourOptions = 62544,
-  kAttach = 62546,
-  kAttachToPin = 62548,
-  kPourGroup = 62583,
-  kGroupLabel = 62585,
-  kPourOrder = 62590,
-  kHeightLabel = 62595,
-  kSize = 62598,
-  kOutlineIsTrack = 62600,
+using namespace texts::obstacle_dialog;
+using namespace texts::obstacle_kinds;
+using texts::obstacle_fields::kKindList;
+using texts::obstacle_fields::kObstacleLayer;
+using texts::obstacle_fields::kObstacleName;
 
-  kSoMany = 54362,
-  kNameIs = 54387,
-  kLeavesPin = 57604,
-  kNotOnGlobalLayer = 57605,
-  kNoClearance = 57609,
-  kNoGroup = 57621,
-  kMatrixStays = 57634,
-  kNoHeight = 57637,
-  kTrackNeedsWidth = 57642,
-  kDrawingNeedsWidth = 57643,
-  kGroupRange = 57663,
-  kNoOutlineInLibrary = 57678,
-  kPinNeedsCopper = 57680,
-  kNetNeedsCopper = 57681,
-  kHasNoFill = 57692,
-  kNoWidth = 57694,
-  kNameTaken = 57697,
-  kNoSuchNet = 57699,
-  kClearanceBelowLayer = 62576,
-};
+enum : int { kWidthLabel = 62533, kGroupLabel = 62585, kHeightLabel = 62595, kSize = 62598 };
 
 enum Column { kSizeColumn = 0x02, kKindColumn = 0x04, kLayerColumn = 0x08, kWholeRow = 0x3F };
 
-constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsPourOption20},
-                                  {kSeedPinsOnly, kObsPourOption40},
-                                  {kOutlineIsTrack, kObsPourOption4000}};
+constexpr FlagBox kPourBoxes[] = {{kIsolateOwn, kObsIsolatesOwn},
+                                  {kSeedPinsOnly, kObsFromSeedsOnly},
+                                  {kOutlineIsTrack, kObsEndsAtOutline}};
 
 constexpr int kHighestGroup = 100;
 
@@ -289,9 +261,11 @@ void ObstacleDialog::endObsDialog() {
 
 void describeKindList(Form& form, std::optional<int> kind, int enabled) {
   // Messages, and the kinds that they name.
-  constexpr Option kKinds[] = {{62511, 0},  {62512, 1},  {62525, 18}, {62527, 17}, {62513, 4},
-                               {62518, 7},  {62521, 10}, {62522, 11}, {62519, 8},  {62520, 9},
-                               {62524, 13}, {62523, 14}, {62516, 5},  {62592, 20}, {62514, 3}};
+  constexpr Option kKinds[] = {
+      {kFreeTrack, 0},    {kCopperArea, 1},    {kCopperPour, 18},       {kPourCutOut, 17},
+      {kBoardOutline, 4}, {kDrawing, 7},       {kPlacementOutline, 10}, {kInsertionOutline, 11},
+      {kHeightKeepIn, 8}, {kHeightKeepOut, 9}, {kGroupKeepIn, 13},      {kGroupKeepOut, 14},
+      {kRouteKeepOut, 5}, {kTrackKeepOut, 20}, {kViaKeepOut, 3}};
   std::string shown;
   for (const Option& option : kKinds)
     if (option.value == kind) shown = LangStr(option.id);

@@ -8,8 +8,6 @@ namespace dialogs {
 
 using ObstacleEdit = RecordEdit<DbObs>;
 
-enum ObstacleField { kKindList = 62510, kObstacleName = 62530, kObstacleLayer = 62536 };
-
 /// With the kinds that a person can give; another one shows no entry.
 void describeKindList(Form& form, std::optional<int> kind, int enabled = 1);
 

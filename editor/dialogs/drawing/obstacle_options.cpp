@@ -4,36 +4,20 @@
 #include "editor/dialogs/drawing/obstacle_fields.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kFillDialog = 62550,
-  kPitch = 62555,
-  kAngle = 62558,
-  kAttachDialog = 62560,
-  kComponent = 62565,
-  kPinDialog = 62568,
-  kNotTied = 62571,
-  kTied = 62574,
-  kPin = 62577,
-  kSelectDialog = 62587,
-
-  kNoneMatches = 57611,
-  kNoPitch = 57682,
-  kAngleRange = 57683,
-  kNoSuchComponent = 57685,
-  kPinNeedsComponent = 57686,
-  kPinNeedsName = 57687,
-  kNoSuchPin = 57688,
-  kLosesNet = 57689,
-};
+using namespace texts::obstacle_options;
+using texts::obstacle_fields::kKindList;
+using texts::obstacle_fields::kObstacleLayer;
+using texts::obstacle_fields::kObstacleName;
 
 constexpr Option kFills[] = {
-    {62552, kFillHatched}, {62553, kFillCrossHatched}, {62554, kFillSolid}};
+    {kLines, kFillHatched}, {kCrossHatched, kFillCrossHatched}, {kSolid, kFillSolid}};
 constexpr int kSteepestAngle = 180;
 constexpr int kLibraryComponent = 1;  ///< shows the footprint that is being edited
 

@@ -8,59 +8,23 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kX = 51805,
-  kContent = 51807,
-  kMirrored = 51808,
-  kPlace = 51810,
-  kAttachDialog = 51813,
-  kY = 51815,
-  kOfBoard = 51823,
-  kString = 51828,
-  kOfComponent = 51833,
-  kStroke = 51838,
-  kHeight = 51848,
-  kComponent = 51853,
-  kLayer = 51858,
-  kTitle = 51861,
-  kRotation = 51868,
-  kAttach = 51875,
-  kLetterRotation = 51878,
-  kRadius = 51888,
-  kLetterWidth = 51898,
-  kSelectDialog = 62586,
-
-  kNoneMatches = 51811,
-  kNoSuchComponent = 51826,
-  kNoHeight = 51834,
-  kNoX = 51835,
-  kNoY = 51836,
-  kNoStroke = 51839,
-  kNoRotation = 51841,
-  kNoLetterRotation = 51842,
-  kNeedsOwner = 51843,
-  kLetterWidthRange = 51844,
-  kNoRadius = 51849,
-  kFollowsPointer = 51856,
-  kNoString = 51859,
-  kNameIs = 51860,
-  kSoMany = 51862,
-  kStandsAt = 51874,
-  kNoComponentNamed = 51879,
-};
+using namespace texts::text_dialog;
+using texts::shared::kLayerLabel;
 
 /// A field is offered with any of its columns.
 enum Columns { kLooks = 0x02, kTypes = 0x06, kLayers = 0x0A, kOwners = 0x12 };
 
-constexpr Option kTypeOptions[] = {{51827, kTextFree},      {51837, kTextAttribute},
-                                   {51857, kTextReference}, {51867, kTextPackage},
-                                   {51877, kTextValue},     {51887, kTextFootprint}};
+constexpr Option kTypeOptions[] = {{kFreeText, kTextFree},       {kAttribute, kTextAttribute},
+                                   {kReference, kTextReference}, {kPackage, kTextPackage},
+                                   {kValue, kTextValue},         {kFootprint, kTextFootprint}};
 constexpr FlagBox kMirroredBox[] = {{kMirrored, kTextMirrored}};
 constexpr int kWidestLetters = 1000;  ///< percent
 
@@ -267,7 +231,7 @@ void TextDialog::changeLooks(DbText& text) const {
   const auto width = form_.number(kLetterWidth, 1, kWidestLetters, LangStr(kLetterWidthRange));
   text.widthPercent = int16_t(width.value_or(text.widthPercent));
   form_.flags(kMirroredBox).applyTo(text.flags);
-  text.layer = uint8_t(form_.listValue(kLayer).value_or(text.layer));
+  text.layer = uint8_t(form_.listValue(kLayerLabel).value_or(text.layer));
 }
 
 void TextDialog::accept() {
@@ -289,7 +253,7 @@ bool TextDialog::run() {
   if (edit_.count() == 1 && (shown.flags & kTextDimension)) form_.note("(Dimension Text)");
   describePlace(shown);
   form_.column([&] { describeLooks(shown); });
-  form_.layerList(kLayer, shown.layer, edit_.enableAny(kLayers));
+  form_.layerList(kLayerLabel, shown.layer, edit_.enableAny(kLayers));
   form_.box(kMirroredBox[0], shown.flags, edit_.enableAny(kLooks), kSameRow);
   if (!LibManUsesOwnDb())
     form_.button(
@@ -307,11 +271,11 @@ int UeTextSelect() {
   using namespace dialogs;
   Form form(kSelectDialog);
   form.edit(kString, 20, "");
-  form.layerList(kLayer, {});
+  form.layerList(kLayerLabel, {});
   form.column([&] { form.radios(kTypeOptions, kTextAnyType, 1, kThreeInRow); });
   return form.run([&] {
     const std::string pattern = form.text(kString);
-    const auto type = form.chosen(kTypeOptions), layer = form.listValue(kLayer);
+    const auto type = form.chosen(kTypeOptions), layer = form.listValue(kLayerLabel);
     const auto matches = [&](int, const DbText& text) {
       return fitsPattern(text.text, pattern) && type.value_or(text.type) == text.type &&
              layer.value_or(text.layer) == text.layer;

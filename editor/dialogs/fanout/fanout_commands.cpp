@@ -19,6 +19,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/scratch.h"
@@ -27,30 +28,18 @@ namespace dialogs {
 
 namespace {
 
+using namespace texts::fanout;
+
 // ---------------------------------------------------------------- options
-
-enum Id {
-  kTitle = 61301,
-  kDisablePlaneNets = 61319,
-  kDirections = 61350,
-  kInside = 61356,
-  kOutside = 61359,
-  kVia = 61363,
-  kOnlyThatVia = 61367,
-  kDistance = 61376,
-
-  kNothingToDo = 61390,
-  kNoDistance = 61391,
-  kNegativeDistance = 61392,
-  kNeedsDistance = 61393,
-};
 
 /// The boxes for one class of nets.
 struct NetBoxes {
   int group, on, lock, share, free;
 };
-constexpr NetBoxes kPlaneBoxes{61310, 61313, 61316, 61322, 61325};
-constexpr NetBoxes kSignalBoxes{61330, 61333, 61336, 61339, 61345};
+constexpr NetBoxes kPlaneBoxes{kPlaneNets, kFanOutPlanePins, kLockPlaneFanout, kSharePlaneVias,
+                               kFreePlaneVias};
+constexpr NetBoxes kSignalBoxes{kSignalNets, kFanOutSignalPins, kLockSignalFanout, kShareSignalVias,
+                                kFreeSignalVias};
 
 /// A board that allows no direction has never had settings.
 FanoutSettings completedSettings() {
@@ -261,7 +250,7 @@ bool forEachRequest(Visit visit) {
     DbSf strategy;
     KindGet(kKindRoutingStrategy, entry, &strategy);
     for (int pass = 1; pass <= kLastPass; ++pass) {
-      int16_t& word = strategy.passWord[pass];
+      int16_t& word = strategy.passFlags[pass];
       if ((word & (kPassFanout | kPassEnabled | kPassDone)) != (kPassFanout | kPassEnabled))
         continue;
       any = true;

@@ -9,6 +9,7 @@
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
@@ -17,43 +18,9 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kDialog = 55801,
-  kOptions = 55830,
-  kViasUnder = 55832,
-  kForcedThermal = 55836,
-  kInsertX = 55840,
-  kInsertY = 55845,
-  kPadX = 55850,
-  kPadY = 55855,
-  kPadstack = 55860,
-  kInsertionPoint = 55864,
-  kExits = 55865,
-  kName = 55890,
-  kPinName = 55895,
-
-  kGetsPad = 55838,
-  kCopyOf = 55841,
-  kOnePad = 55843,
-  kFromOriginOf = 55848,
-  kTooManyPads = 55851,
-  kPadIsAt = 55853,
-  kNewPadTitle = 55854,
-  kPadTitle = 55856,
-  kNoSuchPadstack = 55869,
-  kNeedsName = 55871,
-  kNameTaken = 55873,
-  kPinNameTaken = 55876,
-  kSoManyFootprints = 55877,
-  kFootprintIs = 55888,
-  kNeedsPinName = 55889,
-  kNewTitle = 55892,
-  kFootprintTitle = 55893,
-  kSoManyPads = 55896,
-  kFootprintAndPin = 55899,
-  kNoX = 57483,
-  kNoY = 57484,
-};
+using namespace texts::footprint_dialog;
+using texts::component_fields::kNoX;
+using texts::component_fields::kNoY;
 
 enum Column {
   kNameColumn = 0x01,
@@ -69,9 +36,10 @@ enum Column {
 enum class Mode { NewPad, NewFootprint, Footprints, Origins, WholePad, Pads };
 
 constexpr int kExitFlags = kPadAnyDirection | kPadLongEnd;
-constexpr Option kExitOptions[] = {{55870, 0}, {55875, kPadAnyDirection}, {55880, kPadLongEnd}};
+constexpr Option kExitOptions[] = {
+    {kStandardExits, 0}, {kAnyDirection, kPadAnyDirection}, {kLongEnds, kPadLongEnd}};
 constexpr FlagBox kPadBoxes[] = {{kViasUnder, kPadViasUnder},
-                                 {55834, kPadPreferredThermal},
+                                 {kPreferredThermal, kPadPreferredThermal},
                                  {kForcedThermal, kPadForcedThermal}};
 
 std::vector<int> padsMeant(const AltView& entry, const DbSym& footprint) {

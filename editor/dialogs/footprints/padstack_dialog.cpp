@@ -3,39 +3,17 @@
 #include "editor/dialogs/footprints/padstack_fields.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kDialog = 56902,
-  kName = 56940,
-  kLayerName = 56944,
-  kRotation = 56964,
-
-  kNegativeHeight = 56931,
-  kNegativeWidth = 56933,
-  kNewLayerTitle = 56934,
-  kSoManyPadstacks = 56935,
-  kLayerTitle = 56936,
-  kMustBeCentred = 56938,
-  kMustBeEven = 56939,
-  kPadstackAndLayer = 56941,
-  kSoManyLayers = 56942,
-  kPadstackIs = 56946,
-  kOffsetYTooLarge = 56951,
-  kNoViaShape = 56955,
-  kOffsetXTooLarge = 56956,
-  kNameTaken = 56957,
-  kViasArePlated = 56958,
-  kTwinName = 56960,
-  kNoRotation = 56966,
-  kNeedsSize = 56977,
-  kNewTitle = 56992,
-  kPadstackTitle = 56993,
-};
+using namespace texts::padstack_dialog;
+using namespace texts::padstack_fields;
+using texts::shared::kJumperPadstackName;
 
 enum Column {
   kShapeColumn = 0x02,
@@ -130,7 +108,7 @@ void thruTwinSync() {
   bool hasJumpers = false;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     hasJumpers |= (LevGetPtr(layer)->flags & kLayerJumper) != 0;
-  const int twin = hasJumpers ? ThruFind(LangStr(kTwinName)) : 0;
+  const int twin = hasJumpers ? ThruFind(LangStr(kJumperPadstackName)) : 0;
   if (isVia(twin)) return;
   const int from = AltGetObj(kKindPadstack, kFirstVia) ? kFirstVia : twin;
   const int to = from == twin ? kFirstVia : twin;

@@ -2,27 +2,23 @@
 #pragma once
 
 #include "editor/dialogs/forms/form.h"
+#include "messages/dialogs.h"
 
 namespace dialogs {
 
-enum PadstackField {
-  kNonPlatedBox = 56906,
-  kShapeGroup = 56910,
-  kPadHeight = 56920,
-  kPadWidth = 56924,
-  kPadOffsetX = 56928,
-  kPadOffsetY = 56932,
-};
+namespace padstack = texts::padstack_fields;
 
-constexpr FlagBox kPadstackBoxes[] = {{kNonPlatedBox, kPadstackNonPlated},
-                                      {56904, kPadstackTestPoint},
-                                      {56908, kPadstackLargeThermal},
-                                      {56909, kPadstackDirectToPlane}};
-constexpr FlagBox kNotInForceBox[] = {{56948, kPadNotInForce}};
+constexpr FlagBox kPadstackBoxes[] = {{padstack::kNonPlatedBox, kPadstackNonPlated},
+                                      {padstack::kIsTestPoint, kPadstackTestPoint},
+                                      {padstack::kLargeThermal, kPadstackLargeThermal},
+                                      {padstack::kDirectToPlanes, kPadstackDirectToPlane}};
+constexpr FlagBox kNotInForceBox[] = {{padstack::kNotConnected, kPadNotInForce}};
 
 constexpr Option kShapes[] = {
-    {56911, kShapeRound}, {56913, kShapeOblong},  {56912, kShapeSquare},  {56915, kShapeRectangle},
-    {56914, kShapeOval},  {56916, kShapeThermal}, {56917, kShapeAnnulus}, {56918, kShapeNone}};
+    {padstack::kRound, kShapeRound},     {padstack::kOblong, kShapeOblong},
+    {padstack::kSquare, kShapeSquare},   {padstack::kRectangle, kShapeRectangle},
+    {padstack::kOval, kShapeOval},       {padstack::kThermal, kShapeThermal},
+    {padstack::kAnnulus, kShapeAnnulus}, {padstack::kNoShape, kShapeNone}};
 
 /// A pad as people measure it; records hold how far its edges lie from its centre.
 struct PadSize {
@@ -40,10 +36,10 @@ struct PadWish {
 
   explicit PadWish(const Form& form)
       : shape(form.chosen(kShapes)),
-        width(form.length(kPadWidth, 56981)),
-        height(form.length(kPadHeight, 56982)),
-        x(form.length(kPadOffsetX, 56983)),
-        y(form.length(kPadOffsetY, 56984)) {}
+        width(form.length(padstack::kPadWidth, padstack::kNoWidth)),
+        height(form.length(padstack::kPadHeight, padstack::kNoHeight)),
+        x(form.length(padstack::kPadOffsetX, padstack::kNoOffsetX)),
+        y(form.length(padstack::kPadOffsetY, padstack::kNoOffsetY)) {}
 
   bool isMetBy(const DbThruLev& pad) const {
     const PadSize size = sizeOf(pad);

@@ -2,13 +2,15 @@
 #include "editor/dialogs/footprints/padstack_fields.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id { kPattern = 56950, kDialog = 56952, kLayers = 56970 };
+using namespace texts::padstack_fields;
+using namespace texts::padstack_selection;
 
 constexpr int kUndecided = 2;  ///< as `enabled`
 constexpr int kMarkedLayers = -1;

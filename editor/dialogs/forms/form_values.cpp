@@ -3,6 +3,7 @@
 
 #include "editor/dialogs/forms/form.h"
 #include "editor/sheets/sheets.h"
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
 
@@ -10,7 +11,8 @@ namespace dialogs {
 
 namespace {
 
-constexpr int kOutOfRange = 31158;  ///< message
+using namespace texts::dialog_kit;
+
 constexpr int kUndecided = 2;
 
 constexpr int kLongestLength = 1 << 28;  ///< sums of a few still fit an int

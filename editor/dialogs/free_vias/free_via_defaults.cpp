@@ -7,11 +7,14 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/routing/routing.h"
 #include "editor/views/probed_objects.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
+
+using namespace texts::free_via_defaults;
 
 int netOfVia(int component, int kinds = kFreeViaOrTestPoint) {
   const bool isVia = KindIdValid(kKindComponent, component) && FrViaIsFreeVia(component, kinds);

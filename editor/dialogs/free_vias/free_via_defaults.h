@@ -8,7 +8,6 @@
 
 namespace dialogs {
 
-enum FreeViaField { kViaFootprint = 57012, kViaGroup = 57062, kViaNet = 57082 };
 constexpr int kHighestViaGroup = 100;
 
 /// An editable list, of the board's vias of that kind.

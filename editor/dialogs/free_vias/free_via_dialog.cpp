@@ -11,21 +11,19 @@
 #include "editor/edits/settling.h"
 #include "editor/router/router_state.h"
 #include "editor/routing/routing.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kWithoutLocked = 57052,
-  kBrowse = 57418,
-  kPlace = 57426,
-  kX = 57438,
-  kY = 57442,
-  kLocked = 57448,
-  kGroup = 57478,
-};
+using namespace texts::free_via_dialog;
+using texts::component_fields::kNoX;
+using texts::component_fields::kNoY;
+using texts::free_via_defaults::kViaFootprint;
+using texts::free_via_defaults::kViaGroup;
+using texts::free_via_defaults::kViaNet;
 
 /// What the dialogs say of the two kinds.
 struct Wording {
@@ -33,10 +31,11 @@ struct Wording {
   int dialog, selectDialog;
   const char *title, *one, *many, *sentence;
 };
-constexpr Wording kOfFreeVias{kFreeVia,      64634,       64622,      "Free Via",
-                              "Free Via %s", "free vias", "Free vias"};
-constexpr Wording kOfTestPoints{kTestPoint,      64638,         64628,        "Test Point",
-                                "Test Point %s", "test points", "Test points"};
+constexpr Wording kOfFreeVias{kFreeVia,      kFreeViaTitle, kSelectViasTitle, "Free Via",
+                              "Free Via %s", "free vias",   "Free vias"};
+constexpr Wording kOfTestPoints{kTestPoint,   kTestPointTitle, kSelectTestPointsTitle,
+                                "Test Point", "Test Point %s", "test points",
+                                "Test points"};
 
 constexpr FlagBox kLockedBox[] = {{kLocked, kCompLocked}};
 

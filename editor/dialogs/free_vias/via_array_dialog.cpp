@@ -6,21 +6,17 @@
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/setup/stored_preferences.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kLock = 57458,
-  kPeripheryOnly = 57468,
-  kTitle = 64618,
-  kPitchX = 64658,
-  kPitchY = 64662,
-  kTolerance = 64666,
-  kSpacing = 64672,
-};
+using namespace texts::via_array_dialog;
+using texts::free_via_defaults::kViaFootprint;
+using texts::free_via_defaults::kViaGroup;
+using texts::free_via_defaults::kViaNet;
 
 // Inches.
 constexpr double kUsualPitch = 0.1, kPeripheryPitch = 0.01;

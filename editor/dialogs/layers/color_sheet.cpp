@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "editor/base/grid_doubling.h"
-#include "editor/base/shared_texts.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/sheets/sheet.h"
@@ -15,6 +14,8 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/layer_table.h"
@@ -23,27 +24,7 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kSubjects = 55105,
-  kLayer = 55110,
-  kNewRuleDialog = 55181,
-
-  kAdded = 55102,
-  kDeleted = 55103,
-  kSoManyChanged = 55104,
-  kRuleHeading = 55115,
-  kNothingSelected = 55116,
-  kColourHeading = 55118,
-  kSoMany = 55145,
-  kUnknownRule = 55175,
-  kPrompt = 55183,
-  kNoSubject = 55185,
-  kNoSuchLayer = 55186,
-  kRuleExists = 55187,
-  kLayerRange = 55188,
-  kTooManyRules = 55189,
-  kTakesNoLayer = 55190,
-};
+using namespace texts::color_sheet;
 
 /// What a rule can colour. The text is also the id of its radio button.
 struct Subject {
@@ -55,20 +36,20 @@ struct Subject {
 
 // clang-format off
 constexpr Subject kSubjectList[] = {
-    {55112, kRuleLayer},        {55154, kRuleConnection},   {55132, kRulePad},
-    {55114, kRuleVia},          {55156, kRuleFreeVia},      {55150, kRuleHighlight},
-    {55122, kRuleError},        {55120, kRuleDefault, 0, false},
-    {55126, kRuleGrid, 0, false}, {55124, kRuleTarget, 0, false}, {55152, kRuleRouteWindow, 0, false},
-    {51625, kRuleObstacle, 4},  {51615, kRuleObstacle, 0},  {51620, kRuleObstacle, 1},
-    {55180, kRuleObstacle, 18}, {55125, kRuleObstacle, 17}, {51650, kRuleObstacle, 7},
-    {51635, kRuleObstacle, 2},  {51665, kRuleObstacle, 10}, {51670, kRuleObstacle, 11},
-    {51675, kRuleObstacle, 12}, {51630, kRuleObstacle, 3},  {51690, kRuleObstacle, 20},
-    {51640, kRuleObstacle, 5},  {51655, kRuleObstacle, 8},  {51660, kRuleObstacle, 9},
-    {51698, kRuleObstacle, 13}, {51693, kRuleObstacle, 14},
-    {51623, kRuleText, kTextFree},      {51680, kRuleText, kTextReference},
-    {51688, kRuleText, kTextValue},     {51682, kRuleText, kTextFootprint},
-    {51684, kRuleText, kTextPackage},   {51686, kRuleText, kTextPinName, false},
-    {51633, kRuleText, kTextAttribute}, {51643, kRuleText, kTextCustom}};
+    {kWholeLayer, kRuleLayer},        {kConnections, kRuleConnection},   {kPads, kRulePad},
+    {kVias, kRuleVia},          {kFreeVias, kRuleFreeVia},      {kHighlight, kRuleHighlight},
+    {kErrorMarkers, kRuleError},        {kBackground, kRuleDefault, 0, false},
+    {kGrid, kRuleGrid, 0, false}, {kDatumAndTargets, kRuleTarget, 0, false}, {kRoutingBox, kRuleRouteWindow, 0, false},
+    {kBoardOutline, kRuleObstacle, 4},  {kFreeTracks, kRuleObstacle, 0},  {kCopperAreas, kRuleObstacle, 1},
+    {kCopperPours, kRuleObstacle, 18}, {kPourCutOuts, kRuleObstacle, 17}, {kDrawings, kRuleObstacle, 7},
+    {kOpenLines, kRuleObstacle, 2},  {kPlacementOutlines, kRuleObstacle, 10}, {kInsertionOutlines, kRuleObstacle, 11},
+    {kPlacementMatrix, kRuleObstacle, 12}, {kViaKeepOuts, kRuleObstacle, 3},  {kTrackKeepOuts, kRuleObstacle, 20},
+    {kRouteKeepOuts, kRuleObstacle, 5},  {kHeightKeepIns, kRuleObstacle, 8},  {kHeightKeepOuts, kRuleObstacle, 9},
+    {kGroupKeepIns, kRuleObstacle, 13}, {kGroupKeepOuts, kRuleObstacle, 14},
+    {kFreeTexts, kRuleText, kTextFree},      {kReferences, kRuleText, kTextReference},
+    {kValues, kRuleText, kTextValue},     {kFootprintNames, kRuleText, kTextFootprint},
+    {kPackageNames, kRuleText, kTextPackage},   {kPinNames, kRuleText, kTextPinName, false},
+    {kAttributeTexts, kRuleText, kTextAttribute}, {kCustomTexts, kRuleText, kTextCustom}};
 // clang-format on
 
 constexpr uint32_t kPalette[] = {0x000000, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF, 0xFF00FF,
@@ -153,9 +134,9 @@ void chooseColour() {
   uint32_t colour = rows.size() == 1 ? ruleAt(rows[0].id).value & kRgb : 0;
   uint32_t custom[kColours];
   std::ranges::copy(kPalette, custom);
-  if (!UDColor(&colour, custom)) return UStatusText(LangStr(shared_text::kCancelled));
+  if (!UDColor(&colour, custom)) return UStatusText(LangStr(texts::shared::kCancelled));
   recolour([&](uint32_t) { return colour & kRgb; });
-  commit(LangStr(shared_text::kChanged));
+  commit(LangStr(texts::shared::kChanged));
 }
 
 void takeFromPalette(int index) {
@@ -210,7 +191,7 @@ DbColor readRule(const Form& form) {
 void addRule() {
   if (recordCount(kKindColorRule) >= kMaxColorRules)
     return UMessage(messageText(kTooManyRules, kMaxColorRules).c_str());
-  UStatusTextHold(LangStr(shared_text::kAdding));
+  UStatusTextHold(LangStr(texts::shared::kAdding));
   Form form(kNewRuleDialog);
   form.group(kSubjects, [&] {
     for (const Subject& one : kSubjectList)
@@ -221,7 +202,7 @@ void addRule() {
   form.beginAt({kLayer});
   DbColor rule;
   if (!form.run([&] { rule = readRule(form); }))
-    return UStatusText(LangStr(shared_text::kCancelled));
+    return UStatusText(LangStr(texts::shared::kCancelled));
   AltPush();
   putInEdit(kKindColorRule, newRecordId(kKindColorRule), &rule, kAltCreated);
   commit(LangStr(kAdded));

@@ -7,31 +7,23 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kTitle = 57204,
-  kLengthLabel = 57217,
-  kNoJumperLayer = 57247,
-  kPrefix = 57262,
-  kDirections = 57266,
-  kHowMany = 57291,
-  kEmptyIsUnused = 57292,
-  kNoLength = 57297,
-  kFootprintLabel = 62150,
-};
+using namespace texts::jumper_dialog;
 
 constexpr int kLengths = 5;
 constexpr int lengthField(int i) { return 62100 + 4 * i; }
-constexpr int footprintField(int i) { return 62150 + 4 * i; }
+constexpr int footprintField(int i) { return kFootprintLabel + 4 * i; }
 
 constexpr int kDirectionFlags = kLayerNoVerticalJumpers | kLayerNoHorizontalJumpers;
-constexpr Option kDirectionOptions[] = {
-    {57278, 0}, {57270, kLayerNoVerticalJumpers}, {57274, kLayerNoHorizontalJumpers}};
+constexpr Option kDirectionOptions[] = {{kBothDirections, 0},
+                                        {kHorizontal, kLayerNoVerticalJumpers},
+                                        {kVertical, kLayerNoHorizontalJumpers}};
 
 bool isJumperLayer(int layer) {
   DbLev record;

@@ -5,6 +5,7 @@
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/layers/jumper_dialog.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 
@@ -12,34 +13,13 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kTitle = 57200,
-  kOppositeSide = 57208,
-  kName = 57212,
-  kNickname = 57216,
-  kLibraryName = 57220,
-  kMirror = 57224,
-  kType = 57228,
-  kRoutingType = 57232,
-  kJumperType = 57244,
-  kJumpers = 57256,
-
-  kMirrorTaken = 57223,
-  kNoSuchLayer = 57229,
-  kHasTracks = 57253,
-  kSoMany = 57263,
-  kNameTaken = 57271,
-  kNicknameTaken = 57273,
-  kNameIs = 57287,
-  kNicknameIs = 57289,
-  kLibraryNameIs = 57293,
-};
+using namespace texts::layer_dialog;
 
 enum Column { kNicknameColumn = 0x04, kTypeColumn = 0x08, kMirrorColumn = 0x10, kWholeRow = 0x1F };
 
-constexpr Option kTypes[] = {{kRoutingType, kLayerRouting}, {57236, kLayerPlane},
-                             {57252, kLayerUnused},         {57240, kLayerDocument},
-                             {57248, kLayerDrill},          {kJumperType, kLayerJumper}};
+constexpr Option kTypes[] = {{kRoutingType, kLayerRouting}, {kPlaneType, kLayerPlane},
+                             {kUnusedType, kLayerUnused},   {kDocumentType, kLayerDocument},
+                             {kDrillType, kLayerDrill},     {kJumperType, kLayerJumper}};
 constexpr int kTypeFlags = 0x3F;
 constexpr int kStrategies = 9;
 

@@ -4,6 +4,7 @@
 #include "editor/edits/edited_connections.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/layer_table.h"
@@ -13,41 +14,16 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kDialog = 57502,
-  kName = 57504,
-  kSwitches = 57508,
-  kWeight = 57515,
-  kLayers = 57533,
-  kGroup = 57540,
-  kReconnection = 57543,
-  kLengths = 57544,
-  kWidthsByLayer = 57548,
-  kSpacings = 57549,
-  kMinWidth = 57570,
-  kWidth = 57580,
-  kWeightUnits = 57582,
-  kMaxWidth = 57585,
-
-  kMinAboveMax = 57541,
-  kNameTaken = 57542,
-  kWidthOutside = 57545,
-  kMaxBelowLayer = 57547,
-  kMinAboveLayer = 57551,
-  kNewTitle = 57553,
-  kSoMany = 57554,
-  kNameIs = 57556,
-  kEditTitle = 57564,
-  kNoMinWidth = 57571,
-  kNoWidth = 57572,
-  kNoMaxWidth = 57573,
-};
+using namespace texts::net_dialog;
 
 constexpr int kHighestGroup = 100, kHighestWeight = 100;
 
-constexpr FlagBox kSwitchBoxes[] = {{57512, kNetNotSelectable, true}, {57520, kNetShare, true},
-                                    {57526, kNetHighlighted},         {57510, kNetNoRipUp, true},
-                                    {57522, kNetNoShove, true},       {57528, kNetTestPoint}};
+constexpr FlagBox kSwitchBoxes[] = {{kRoutingEnabled, kNetNotSelectable, true},
+                                    {kMayShareCopper, kNetShare, true},
+                                    {kHighlighted, kNetHighlighted},
+                                    {kMayBeRippedUp, kNetNoRipUp, true},
+                                    {kMayBeShoved, kNetNoShove, true},
+                                    {kNeedsTestPoint, kNetTestPoint}};
 
 struct Widths {
   std::optional<int> least, usual, most;

@@ -5,12 +5,15 @@
 #include "editor/base/preferences.h"
 #include "editor/dialogs/nets/net_columns.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
 
 namespace dialogs {
 
 namespace {
+
+using namespace texts::net_rules;
 
 constexpr int kAnyColumn = -1;
 
@@ -22,11 +25,10 @@ NetEdit netsOfEdit(int code) {
 
 // ---------------------------------------------------------------- reconnection
 
-enum ReconnectionId { kReconnectionDialog = 57530, kNotDynamic = 57569 };
-
-constexpr Option kReconnections[] = {{57532, kReconnectNone},       {57534, kReconnectVertical},
-                                     {57536, kReconnectHorizontal}, {57561, kReconnectMinimum},
-                                     {57563, kReconnectStandard},   {57567, kReconnectEcl}};
+constexpr Option kReconnections[] = {
+    {kNoReconnection, kReconnectNone},   {kVertical, kReconnectVertical},
+    {kHorizontal, kReconnectHorizontal}, {kMinimum, kReconnectMinimum},
+    {kStandard, kReconnectStandard},     {kHighSpeed, kReconnectEcl}};
 constexpr FlagBox kNotDynamicBox[] = {{kNotDynamic, kReconnectNotDynamic}};
 
 void describeReconnections(Form& form, int reconnection, int enabled) {
@@ -47,8 +49,6 @@ void describeReconnections(Form& form, int reconnection, int enabled) {
 }
 
 // ---------------------------------------------------------------- layers
-
-enum LayersId { kLayersDialog = 57597, kRoutingLayers = 57506, kPlanes = 57516 };
 
 constexpr int layerField(int layer) { return 57599 + 2 * layer; }
 constexpr int planeBox(int layer) { return 57600 + 2 * layer; }
@@ -74,13 +74,11 @@ struct ByLayer {
   int (*usual)(const DbNet&, int layer);  ///< what holds without a rule
 };
 
-constexpr ByLayer kWidthsByLayer{57588, kAttrNetWidth, 57592,
+constexpr ByLayer kWidthsByLayer{kWidthsDialog, kAttrNetWidth, kNoWidth,
                                  [](const DbNet& net, int) { return net.connWidth; }};
-constexpr ByLayer kSpacingsByLayer{57589, kAttrNetSpacing, 57583, [](const DbNet&, int layer) {
-                                     return LevGetPtr(layer)->trackToTrack;
-                                   }};
-
-enum ByLayerText { kBelowMinimum = 57523, kAboveMaximum = 57524, kDashIsUsual = 57590 };
+constexpr ByLayer kSpacingsByLayer{
+    kSpacingsDialog, kAttrNetSpacing, kNoSpacing,
+    [](const DbNet&, int layer) { return LevGetPtr(layer)->trackToTrack; }};
 
 /// Widens a net's range for a width on one layer, after one question each way.
 class RangeWidener {
@@ -137,14 +135,6 @@ bool runByLayer(const ByLayer& rule) {
 }
 
 // ---------------------------------------------------------------- lengths
-
-enum LengthsId {
-  kLengthsDialog = 57546,
-  kLengthGroup = 57538,
-  kMinLength = 57550,
-  kMaxLength = 57552,
-  kNoLength = 57557,
-};
 
 std::optional<int> readLength(const Form& form, int field) {
   const std::optional<int> length = form.length(field, kNoLength);

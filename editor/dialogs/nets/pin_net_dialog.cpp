@@ -2,7 +2,6 @@
 // one.
 #include <sstream>
 
-#include "editor/base/shared_texts.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/net_membership.h"
@@ -12,33 +11,15 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kKeepCut = 56460,
-  kPins = 64600,
-  kNet = 64605,
-  kWhatToDo = 64610,
-  kAdd = 64615,
-  kRemove = 64620,
-  kKeepRoutes = 64630,
-  kTitle = 64632,
-
-  kHowToList = 64627,
-  kPinIs = 64635,
-  kNetIs = 64636,
-  kNothingSelected = 64637,
-  kNotInNet = 64663,
-  kInOtherNet = 64667,
-  kInSeveralNets = 64669,
-  kNoSuchNet = 64686,
-  kFlaggedInPackage = 64687,
-  kNoSuchPin = 64688,
-};
+using namespace texts::pin_net_dialog;
 
 constexpr int kPackagePinFlag = 0x10;
 
@@ -174,12 +155,12 @@ void editPinNet() {
     AltPopKeepingUndo(0);
     return UStatusBeep(LangStr(kNothingSelected));
   }
-  UStatusTextHold(LangStr(shared_text::kEditing));
+  UStatusTextHold(LangStr(texts::shared::kEditing));
   if (!UePinNet()) {
-    UStatusText(LangStr(shared_text::kCancelled));
+    UStatusText(LangStr(texts::shared::kCancelled));
     return AltPop(0);
   }
-  UStatusText(LangStr(shared_text::kChanged));
+  UStatusText(LangStr(texts::shared::kChanged));
   commitEdit();
   WinRedraw(0);
   PlTreeClose();

@@ -11,6 +11,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/numbers.h"
@@ -19,23 +20,7 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kChecksDialog = 63101,
-  kTestPointDialog = 63103,
-  kCleanUpDialog = 63105,
-  kChecks = 63146,
-  kViasAsTestPoints = 63150,
-  kUnderComponents = 63153,
-  kPinsAsTestPoints = 63156,
-  kPitch = 63159,
-  kDeleteTestPoints = 63162,
-  kPlacementSpacing = 63190,
-  kWindowOnly = 63200,
-  kAll = 63202,
-  kNone = 63204,
-  kPasses = 63250,
-  kUnused = 63252,
-};
+using namespace texts::check_options;
 
 /// A check box for a preference that is on or off.
 struct Switch {
@@ -60,14 +45,14 @@ void describeAllAndNone(Form& form, const std::function<void(bool)>& checkAll) {
 // ---------------------------------------------------------------- design checks
 
 constexpr Switch kCheckSwitches[] = {{kPlacementSpacing, &Preferences::doPlaceSpaceCheck},
-                                     {63192, &Preferences::doRouteSpaceCheck},
-                                     {63208, &Preferences::doCopperPourCheck}};
+                                     {kRoutingSpacing, &Preferences::doRouteSpaceCheck},
+                                     {kCopperPours, &Preferences::doCopperPourCheck}};
 constexpr Switch kWindowSwitch[] = {{kWindowOnly, &Preferences::checkWindowOnly}};
-constexpr FlagBox kRuleBoxes[] = {{63143, kDrcNetRules},     {63128, kDrcObstacles},
-                                  {63254, kDrcViaLocations}, {63125, kDrcOffGridVias},
-                                  {63140, kDrcPadExits},     {63131, kDrcPlanes},
-                                  {63134, kDrcTestPoints}};
-constexpr FlagBox kDetailBox[] = {{63206, kDrcWithoutDetail, true}};
+constexpr FlagBox kRuleBoxes[] = {
+    {kNetRules, kDrcNetRules},       {kObstacles, kDrcObstacles}, {kViaLocations, kDrcViaLocations},
+    {kOffGridVias, kDrcOffGridVias}, {kPadExits, kDrcPadExits},   {kPlaneConnections, kDrcPlanes},
+    {kTestPoints, kDrcTestPoints}};
+constexpr FlagBox kDetailBox[] = {{kDrawings, kDrcWithoutDetail, true}};
 
 void storeChecks(const Form& form) {
   const int rules = form.flags(kRuleBoxes).set | form.flags(kDetailBox).set;
@@ -144,13 +129,14 @@ bool deleteTestPoints() {
 
 // ---------------------------------------------------------------- clean-up
 
-constexpr FlagBox kPassBoxes[] = {{63170, kCleanRightAngles}, {63179, kCleanAcuteAngles},
-                                  {63173, kCleanVertices},    {63176, kCleanSharedTracks},
-                                  {63154, kCleanSharedVias},  {63188, kCleanExits}};
-constexpr FlagBox kHeldCornersBox[] = {{63182, kCleanHeldCorners}};
-constexpr Switch kUnusedSwitches[] = {{63164, &Preferences::removeUnusedPadstacks},
-                                      {63166, &Preferences::removeUnusedFootprints},
-                                      {63168, &Preferences::removeUnusedNets}};
+constexpr FlagBox kPassBoxes[] = {
+    {kMitreRightAngles, kCleanRightAngles}, {kRemoveAcuteAngles, kCleanAcuteAngles},
+    {kRemoveCorners, kCleanVertices},       {kShareTracks, kCleanSharedTracks},
+    {kShareVias, kCleanSharedVias},         {kImproveExits, kCleanExits}};
+constexpr FlagBox kHeldCornersBox[] = {{kLockedCornersToo, kCleanHeldCorners}};
+constexpr Switch kUnusedSwitches[] = {{kPadstacks, &Preferences::removeUnusedPadstacks},
+                                      {kFootprints, &Preferences::removeUnusedFootprints},
+                                      {kNets, &Preferences::removeUnusedNets}};
 
 void storeCleanUp(const Form& form) {
   cleanUpInForce &= ~kCleanMultiPass;

@@ -6,6 +6,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/output/output.h"
 #include "editor/views/views.h"
+#include "messages/dialogs.h"
 #include "platform/files.h"
 #include "zibdb.h"
 
@@ -13,34 +14,10 @@ namespace dialogs {
 
 namespace {
 
-enum Id {
-  kLayout = 7280,
-  kOffsetX = 7285,
-  kOffsetY = 7290,
-  kAutomatic = 7295,
-  kRotationGroup = 7355,
-  kMultiplier = 7370,
-  kDivisor = 7372,
-  kMirror = 7375,
-  kPrint = 31901,
-  kToFile = 31902,
-  kScreenPrint = 31903,
-  kInColour = 31904,
-  kFile = 31906,
-  kJobTitle = 31908,
-  kTitle = 31922,
-  kOutput = 31923,
-  kDxf = 31925,
-  kHollowPads = 31935,
+using namespace texts::print_dialog;
 
-  kScaleRange = 63220,
-  kNoOffsetX = 63222,
-  kNoOffsetY = 63224,
-  kNoDxfUnits = 63226,
-  kNeedsFile = 63228,
-};
-
-constexpr Option kRotations[] = {{7360, 0}, {7362, 90}, {7364, 180}, {7366, 270}};
+constexpr Option kRotations[] = {
+    {kTurned0, 0}, {kTurned90, 90}, {kTurned180, 180}, {kTurned270, 270}};
 constexpr int kLargestScale = 10;
 constexpr int kFirstDxfUnit = 2, kLastDxfUnit = 4;
 

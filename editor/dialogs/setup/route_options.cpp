@@ -7,44 +7,28 @@
 #include "editor/dialogs/setup/stored_preferences.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
 
 namespace {
 
-enum Id {
-  kTool = 61100,
-  kByHand = 61101,
-  kShoving = 61103,
-  kSegments = 61104,
-  kSteering = 61113,
-  kRouter = 61130,
-  kAllVias = 61132,
-  kOffGrid = 61134,
-  kByHandGroup = 61136,
-  kSnap = 61138,
-  kAngles = 61140,
-  kChamfer = 61152,
-  kGestures = 61154,
-  kSuggestVias = 61170,
-  kPushParts = 61172,
-  kTitle = 61189,
-};
+using namespace texts::route_options;
 
-constexpr Option kShoveModes[] = {{61110, 2}, {61111, 1}, {61112, 0}};
-constexpr Option kGestureOptions[] = {{61156, 0}, {61158, 1}, {61160, 2}};
+constexpr Option kShoveModes[] = {{kPush, 2}, {kJump, 1}, {kKeepAway, 0}};
+constexpr Option kGestureOptions[] = {{kNever, 0}, {kAtFreeCorners, 1}, {kAlways, 2}};
 
 constexpr struct {
   int id;
   int Preferences::*isOn;
-} kAngleModes[] = {{61142, &Preferences::anyAngleRouting},
-                   {61144, &Preferences::degree135Routing},
-                   {61146, &Preferences::degree90Routing},
-                   {61166, &Preferences::curveRouting}};
+} kAngleModes[] = {{kAnyAngle, &Preferences::anyAngleRouting},
+                   {kDegrees135, &Preferences::degree135Routing},
+                   {kDegrees90, &Preferences::degree90Routing},
+                   {kCurves, &Preferences::curveRouting}};
 
 constexpr FlagBox kHeaderBoxes[] = {
-    {kOffGrid, kBoardOption1, true}, {kPushParts, kBoardOption80}, {kAllVias, kBoardAllVias}};
+    {kOffGrid, kBoardShoveOnGrid, true}, {kPushParts, kBoardPushParts}, {kAllVias, kBoardAllVias}};
 constexpr int kChamferShown = 0x02, kChamferFlags = 0x03;  ///< of a strategy
 
 void describeTools(Form& form, int shoveMode) {

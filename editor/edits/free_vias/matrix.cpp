@@ -50,7 +50,7 @@ Stitcher::Stitcher(const Extents& box, int copperArea, const FreeViaMatrix& sett
   if (copperArea > 0) {
     const DbObs& area = *ObsGetPtr(copperArea);
     area_ = obstacleShape(copperArea, std::max(-area.owner, 0));
-    rim_ = area.flags & kObsPourOption4000 ? 0 : area.width / 2;
+    rim_ = area.flags & kObsEndsAtOutline ? 0 : area.width / 2;
   }
   for (const AltView& entry : editEntries(kKindComponent)) {
     const DbComp& via = latestComp(entry.id);

@@ -6,6 +6,7 @@
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/settings.h"
 
@@ -13,25 +14,10 @@ using namespace dialogs;
 
 namespace {
 
+using namespace texts::job_dialog;
+
 // ---------------------------------------------------------------- a job
 
-enum JobControl {
-  kJobTitle = 45010,
-  kFile = 45012,
-  kHeading = 45014,
-  kDevice = 45016,
-  kLayers = 45018,
-  kEnabled = 45020,
-  kOutline = 45021,
-  kMirrored = 45022,
-  kMultiplier = 45024,
-  kDivisor = 45026,
-  kRotation = 45028,
-  kShiftX = 45030,
-  kShiftY = 45032,
-  kNoLength = 45034,
-  kNoName = 45035,
-};
 constexpr int kLargestScale = 10;
 
 constexpr FlagBox kFlagBoxes[] = {{kEnabled, kJobEnabled}, {kMirrored, kJobMirrored}};
@@ -87,30 +73,18 @@ void describePlacing(Form& form, const DbReport& job, int count) {
 
 // ---------------------------------------------------------------- Gerber settings
 
-enum GerberControl {
-  kGerberTitle = 45040,
-  kPrecision = 45042,
-  kCoarse = 45043,
-  kFine = 45044,
-  kMostApertures = 45046,
-  kEndOfBlock = 45048,
-  kStandardOnly = 45050,
-  kNoSign = 45051,
-  kNotSaved = 45052,
-};
-
 struct Switch {
   int id;
   const char *section, *key;
   int* value;
 };
 const Switch kSwitches[] = {
-    {45054, "PREFERENCES", "EXTENDED_GERBER", &prefs.extendedGerber},
-    {45055, "PREFERENCES", "RETAIN_D_CODES", &prefs.retainDCodes},
-    {45056, "PREFERENCES", "CREATE_DRILL_FILES", &prefs.createDrillFiles},
-    {45057, "PREFERENCES", "OVERWRITE_EXISTING_FILES", &prefs.overwriteExistingFiles},
-    {45058, "GERBER", "CRLF", &reportSettings.crlf},
-    {45059, "GERBER", "INCREMENTAL",
+    {kNewJobsExtended, "PREFERENCES", "EXTENDED_GERBER", &prefs.extendedGerber},
+    {kKeepDCodes, "PREFERENCES", "RETAIN_D_CODES", &prefs.retainDCodes},
+    {kWithDrillTapes, "PREFERENCES", "CREATE_DRILL_FILES", &prefs.createDrillFiles},
+    {kReplaceFiles, "PREFERENCES", "OVERWRITE_EXISTING_FILES", &prefs.overwriteExistingFiles},
+    {kCarriageReturns, "GERBER", "CRLF", &reportSettings.crlf},
+    {kIncremental, "GERBER", "INCREMENTAL",
      &reportSettings.incremental},  // the last: of the standard form
 };
 

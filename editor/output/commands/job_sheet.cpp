@@ -9,19 +9,14 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-enum Text {
-  kPrompt = 45001,
-  kOne = 45002,
-  kMany = 45003,
-  kNoneSelected = 45004,
-  kTableFull = 45005
-};
+using namespace texts::job_sheet;
 
 DbReport jobOf(Row row) {
   DbReport job;

@@ -9,12 +9,13 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 
 namespace {
 
-constexpr int kPreviewShown = 45006;  ///< message
+using namespace texts::plot_preview;
 
 /// Under the job's own rules: the global layer, but for the lines of what is not routed.
 constexpr DbColor kBackdrop[] = {{kRuleDefault, 0, 0, {}, 0},

@@ -12,11 +12,12 @@
 #include "editor/placer/annealing/annealing.h"
 #include "editor/placer/annealing/net_lengths.h"
 #include "editor/placer/annealing/part_score.h"
+#include "messages/placer.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-enum Text { kPercentDone = 60605, kNoAttempts = 52783 };
+using namespace texts::component_annealing;
 
 constexpr int kFineSteps = 3, kFineOverlapWeight = 100;
 constexpr int kSelectionTemperature = 10, kSelectionColdSteps = 5;

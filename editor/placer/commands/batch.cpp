@@ -17,23 +17,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/tools.h"
+#include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-enum Text {
-  kStarting = 52701,
-  kStopped = 52702,
-  kSaving = 52722,
-  kNotSaved = 52724,
-  kTimeTaken = 52730,
-  kStillInConflict = 52732,
-  kNoOutline = 52734,
-  kNoPass = 52781,
-  kUnknownPhase = 52788,
-};
+using namespace texts::placement_batch;
 
 constexpr int kLastPass = 11;
 
@@ -56,21 +47,23 @@ struct Phase {
 };
 
 constexpr Phase kPhases[] = {
-    {kPhaseAssignClusters, 52751, true,
+    {kPhaseAssignClusters, kFormingClusters, true,
      [](Pass p) {
        const int clusters = p.strategy.clusterCount[p.number];
        if (clusters > 0) ClusterAssign({}, p.moves(), p.cooling(), clusters);
      }},
-    {kPhasePlaceClusters, 52752, true, [](Pass p) { ClusterPlace({}, p.moves(), p.cooling()); }},
-    {kPhasePlaceComponents, 52754, true,
+    {kPhasePlaceClusters, kPlacingClusters, true,
+     [](Pass p) { ClusterPlace({}, p.moves(), p.cooling()); }},
+    {kPhasePlaceComponents, kPlacingComponents, true,
      [](Pass p) { PlaceComponents({}, p.moves(), p.cooling(), p.state()); }},
-    {kPhaseSwapComponents, 52756, false, [](Pass p) { SwapComponents({}, p.state()); }},
-    {kPhasePack, 52759, true, [](Pass) { PackComponents({}); }},
-    {kPhaseClassify, 52753, false, [](Pass) { PlClassify(); }},
-    {kPhaseSwapPins, 52757, false, [](Pass) { SwapPins({}); }},
-    {kPhaseRename, 52769, false,
+    {kPhaseSwapComponents, kSwappingComponents, false,
+     [](Pass p) { SwapComponents({}, p.state()); }},
+    {kPhasePack, kPackingComponents, true, [](Pass) { PackComponents({}); }},
+    {kPhaseClassify, kClassifyingFootprints, false, [](Pass) { PlClassify(); }},
+    {kPhaseSwapPins, kSwappingPins, false, [](Pass) { SwapPins({}); }},
+    {kPhaseRename, kRenamingComponents, false,
      [](Pass p) { RenameComponents(p.strategy.primaryDir, p.strategy.secondaryDir); }},
-    {kPhasePlaceMemories, 52758, true, [](Pass p) { MemoryPlace({}, p.state()); }},
+    {kPhasePlaceMemories, kPlacingMemories, true, [](Pass p) { MemoryPlace({}, p.state()); }},
 };
 
 const Phase* phaseOf(Pass pass) {

@@ -11,6 +11,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
+#include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-enum Text { kClickPartner = 52103, kPartnerIsFixed = 52141, kPartnerIsLocked = 52142 };
+using namespace texts::component_swap;
 
 std::vector<int> pickedComponents() {
   std::vector<int> ids;

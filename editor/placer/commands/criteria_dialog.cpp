@@ -10,30 +10,14 @@
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text {
-  kReference = 57001,
-  kFootprint = 57011,
-  kFewestPins = 57021,
-  kMounting = 57025,
-  kMostPins = 57031,
-  kTopSmd = 57035,
-  kOnlyUnplaced = 57041,
-  kBottomSmd = 57045,
-  kNotLocked = 57051,
-  kTopThrough = 57055,
-  kTitle = 57059,
-  kJumperTitle = 57060,
-  kGroup = 57061,
-  kBottomThrough = 57065,
-  kNotFixed = 57071,
-  kNoneChosen = 57083,
-};
+using namespace texts::criteria_dialog;
 
 constexpr int kBoxes[] = {kTopSmd,       kBottomSmd, kTopThrough, kBottomThrough,
                           kOnlyUnplaced, kNotLocked, kNotFixed};

@@ -19,6 +19,7 @@
 #include "editor/shell/scopes.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -26,7 +27,7 @@
 
 namespace {
 
-enum Text { kPrompt = 52901, kFinishFirst = 52918, kGuessed = 52972, kNoMatrix = 52976 };
+using namespace texts::matrix_tool;
 
 struct Held {
   int id;

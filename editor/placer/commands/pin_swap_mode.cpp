@@ -12,22 +12,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
+#include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text {
-  kClickPartner = 57307,
-  kSamePin = 57370,
-  kNoPackage = 57371,
-  kOtherGateGroup = 57372,
-  kPinsDoNotMatch = 57373,
-  kAskWithoutPackage = 57378,
-  kAskUnlikePins = 57379,
-  kAskOtherPackage = 57381,
-};
+using namespace texts::pin_swap_mode;
 
 using Trades = std::vector<PinTrade>;  ///< none: refused
 

@@ -3,21 +3,13 @@
 #include "editor/dialogs/forms/form.h"
 #include "editor/placer/phases.h"
 #include "editor/placer/placer.h"
+#include "messages/placer.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text {
-  kOptionsTitle = 57805,
-  kGeneralGroup = 57810,
-  kMatrixOption = 57820,
-  kSwapOption = 57825,
-  kRenameTitle = 57830,
-  kPlacingGroup = 57860,
-  kFastLengths = 57875,
-  kMoves = 57880,
-  kCooling = 57885,
-};
+using namespace texts::placement_options;
+
 constexpr int kStateFastLengths = 0x4;
 constexpr dialogs::FlagBox kFastLengthsBox[] = {{kFastLengths, kStateFastLengths}},
                            kGeneralBoxes[] = {{kMatrixOption, kMatrixMayOverlap},
@@ -25,14 +17,14 @@ constexpr dialogs::FlagBox kFastLengthsBox[] = {{kFastLengths, kStateFastLengths
 
 constexpr int order(int primary, int secondary) { return primary | secondary << 8; }
 
-constexpr dialogs::Option kOrders[] = {{57854, order(kRenameRightwards, kRenameUpwards)},
-                                       {57856, order(kRenameRightwards, kRenameDownwards)},
-                                       {57846, order(kRenameLeftwards, kRenameUpwards)},
-                                       {57848, order(kRenameLeftwards, kRenameDownwards)},
-                                       {57850, order(kRenameUpwards, kRenameRightwards)},
-                                       {57842, order(kRenameUpwards, kRenameLeftwards)},
-                                       {57852, order(kRenameDownwards, kRenameRightwards)},
-                                       {57844, order(kRenameDownwards, kRenameLeftwards)}};
+constexpr dialogs::Option kOrders[] = {{kRightThenUp, order(kRenameRightwards, kRenameUpwards)},
+                                       {kRightThenDown, order(kRenameRightwards, kRenameDownwards)},
+                                       {kLeftThenUp, order(kRenameLeftwards, kRenameUpwards)},
+                                       {kLeftThenDown, order(kRenameLeftwards, kRenameDownwards)},
+                                       {kUpThenRight, order(kRenameUpwards, kRenameRightwards)},
+                                       {kUpThenLeft, order(kRenameUpwards, kRenameLeftwards)},
+                                       {kDownThenRight, order(kRenameDownwards, kRenameRightwards)},
+                                       {kDownThenLeft, order(kRenameDownwards, kRenameLeftwards)}};
 constexpr int kUsualOrder = order(kRenameRightwards, kRenameDownwards);
 
 }  // namespace

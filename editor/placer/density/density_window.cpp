@@ -12,11 +12,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "messages/placer.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
 
 namespace {
+
+using namespace texts::density_window;
 
 constexpr int kFlags = kWinNoConnections | kWinNoRouting | kWinNoComponents;
 
@@ -194,7 +197,6 @@ int upShutdown() {
 
 /// There is nothing to edit here.
 void setCommandStates() {
-  constexpr int kPrompt = 56801;
   constexpr int kTools[] = {
       cmd::kOnlineChecks, cmd::kPlaceMode,  cmd::kComponentEdits, kPlainPathTool, kViaPathTool,
       kSteerTool,         kManualShoveTool, kRouteTool,           kDatumTool,     kDrillChartTool,

@@ -10,19 +10,16 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
+#include "messages/base.h"
+#include "messages/placer.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kPickPrompt = 52101,
-  kDropPrompt = 52102,
-  kRestPrompt = 52119,
-  kNotWhileAdding = 52106,
-  kNoRoomCleared = 52108,
-  kCopyDoesNotFit = 52110,
-};
+using namespace texts::component_tool;
+using texts::tools::kNoComponentPicked;
 
 bool justDropped = false;  ///< the online check of the drop stays for one letting go
 
@@ -128,7 +125,7 @@ int addCompInit(int) {
   isAsPicked = false;
   if (!routerIsReady() || !UpInit()) return 1;
   UStatusSetPrefix("");
-  UStatusTextHold(LangStr(shared_text::kAdding));
+  UStatusTextHold(LangStr(texts::shared::kAdding));
   hidePicked();
   {
     const PictureHold held;
@@ -246,7 +243,7 @@ int changeCluster(int command) {
 int deletePicked(int) {
   if (addedCompId() != 0) return cancel(0);
   hidePicked();
-  UStatusTextHold(LangStr(shared_text::kDeleting));
+  UStatusTextHold(LangStr(texts::shared::kDeleting));
   bool deleted;
   {
     const PictureHold held;

@@ -146,7 +146,7 @@ void RenameComponents(int primaryDir, int secondaryDir, const Selection& selecti
     if (prefix.empty()) continue;
     Group& group = groups[prefix];
     ++group.size;
-    if (component.freeVia & kFreeViaOrTestPoint || component.flags & kCompHold8000 ||
+    if (component.freeVia & kFreeViaOrTestPoint || component.flags & kCompMark2 ||
         !std::ranges::binary_search(selected.ids, id)) {
       group.highestKept = std::max(group.highestKept, number);
     } else {

@@ -54,8 +54,8 @@ struct Draft : Lists {
   std::vector<int> tied;  ///< own pads and vias that have a ring
   std::vector<Touch> touches;
 
-  bool isolatesOwnTracks() const { return zone.flags & kObsPourOption20; }
-  bool growsFromSeedsOnly() const { return zone.flags & kObsPourOption40; }
+  bool isolatesOwnTracks() const { return zone.flags & kObsIsolatesOwn; }
+  bool growsFromSeedsOnly() const { return zone.flags & kObsFromSeedsOnly; }
   bool isOwn(const Neighbour& other) const {
     return net != 0 && other.net == net && !other.isNoConnect;
   }

@@ -56,7 +56,7 @@ void keepOffNeighbours(Draft& draft) {
   }
 }
 
-bool endsAtOutline(const Draft& draft) { return draft.zone.flags & kObsPourOption4000; }
+bool endsAtOutline(const Draft& draft) { return draft.zone.flags & kObsEndsAtOutline; }
 
 /// The copper ends at the outline, not half a stroke beyond: the outline becomes a keep-off too.
 void GeoOffsetOutlineLoad(Draft& draft) {

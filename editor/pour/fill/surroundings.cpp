@@ -244,7 +244,7 @@ class Gatherer : CopperVisitor {
     if (obstacle.kind != kObsPourFill) {
       piece.sort = Neighbour::kZoneEdge;
       piece.clearance = std::max(clearance, 0.0);
-      const bool endsAtOutline = obstacle.flags & kObsPourOption4000;
+      const bool endsAtOutline = obstacle.flags & kObsEndsAtOutline;
       addBands(piece, curves, endsAtOutline ? 0 : strokeWidthOf(obstacle, units_) / 2);
     }
     if (curves.size() < 2) return;

@@ -17,12 +17,16 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using texts::router::kTextClickComponent;
+using texts::router::kTextNoComponent;
 
 /// Leaves out all connections but those for which that holds. How many are left in.
 template <class Chosen>

@@ -25,10 +25,13 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 
 namespace {
+
+using texts::router::kTextNoPass;
 
 struct Run {
   int lastPass = 0;       ///< that was begun, for repeating it
@@ -69,7 +72,7 @@ bool isTakenNow(int word) {
 /// The first after that one which this run has to do; 0 when there is none.
 int passAfter(int pass) {
   while (++pass <= kLastPass)
-    if (isTakenNow(UrState.strategy.passWord[pass])) return pass;
+    if (isTakenNow(UrState.strategy.passFlags[pass])) return pass;
   return 0;
 }
 
@@ -138,7 +141,7 @@ void attemptConnection() {
 }
 
 void beginConnection() {
-  if (passWord() & kPassHeuristic && MzGoal.routeMode != kModeWholeBoard) {
+  if (passFlags() & kPassHeuristic && MzGoal.routeMode != kModeWholeBoard) {
     if (!heurAttempt()) return;
     run.mapFresh = false;
     UMenuSetState(cmd::kUndo, kMenuEnabled);
@@ -173,14 +176,14 @@ void cleanUp() {
 
 /// One step of the pass. False when it is over.
 bool stepPass() {
-  if (passWord() & kPassCheckAndRip) {
+  if (passFlags() & kPassCheckAndRip) {
     checkAndRip();
-  } else if (passWord() & kPassCheckAll) {
+  } else if (passFlags() & kPassCheckAll) {
     CheckAllObjects({.scope = routingWindow,
                      .mode = kCheckReport,
                      .rules = kDrcSpacing,
                      .reportsAll = isOn(kRtReportAll) != 0});
-  } else if (passWord() & kPassCleanUp) {
+  } else if (passFlags() & kPassCleanUp) {
     cleanUp();
   } else if (run.newPass || MzGoal.nextObjIndex != 0) {
     RouteFindNext();
@@ -247,7 +250,7 @@ bool routeStart() {
 }
 
 bool routeRestartPass() {
-  if (run.lastPass == 0 || !(UrState.strategy.passWord[run.lastPass] & kPassEnabled)) {
+  if (run.lastPass == 0 || !(UrState.strategy.passFlags[run.lastPass] & kPassEnabled)) {
     UMessage(LangStr(kTextNoPass));
     return false;
   }
@@ -343,8 +346,8 @@ void routeOneConn() {
   run.mapFresh = false;
   if (MzGoal.passIndex != 0) PrepCost(0);
 
-  if (passWord() & kPassHeuristic) return void(heurAttempt());
-  if (passWord() & kPassCheckAndRip) {
+  if (passFlags() & kPassHeuristic) return void(heurAttempt());
+  if (passFlags() & kPassCheckAndRip) {
     UrObjConnFlagsSet(kEntryUnselected);
     UrObjFlagsClear(MzGoal.objIndex, kEntryUnselected);
     checkAndRip();

@@ -8,18 +8,21 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/canvas.h"
 
 namespace {
 
+using texts::router::kTextNoMap;
+
 /// What the enabled passes of the strategy need.
 void notePassNeeds() {
   const DbSf& strategy = UrState.strategy;
   if (strategy.usedLayers <= 0) return;
   for (int pass = boardHeader().strategyEntry == 0 ? 0 : 1; pass <= kLastPass; ++pass) {
-    const int word = strategy.passWord[pass];
+    const int word = strategy.passFlags[pass];
     if (!(word & kPassEnabled)) continue;
     UrState.routerReady = true;
     if (fatMap || !(word & (kPassMaze | kPassCleanUp | kPassReduceVias))) continue;

@@ -4,23 +4,6 @@
 
 #include <string>
 
-enum RouterText {
-  kTextNoBoard = 10051,
-  kTextAllSweepsDone = 50101,
-  kTextNoSweepOn = 50102,
-  kTextClickComponent = 53144,
-  kTextNoComponent = 53145,
-  kTextNoMap = 53208,
-  kTextNoLayer = 53210,
-  kTextNoOutline = 53211,
-  kTextNoVia = 53212,
-  kTextStopped = 53213,
-  kTextNotSaved = 53214,
-  kTextSweepStarts = 53215,
-  kTextSavingSweep = 53522,
-  kTextNoPass = 53541,
-};
-
 // route_loop.cpp
 
 /// Starts with the first pass, in the goal's `routeMode` and the present window. False, with a

@@ -6,19 +6,13 @@
 #include "editor/router/driver/latches.h"
 #include "editor/router/switches.h"
 #include "editor/shell/frame/status.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-enum Text {
-  kNoneRouted = 53511,
-  kRoutedInHours = 53513,
-  kRoutedInMinutes = 53515,
-  kRoutedInSeconds = 53517,
-  kNoConnections = 53519,
-  kComplete = 53521,
-};
+using namespace texts::router_statistics;
 
 std::chrono::steady_clock::time_point startTick;
 

@@ -19,6 +19,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
@@ -26,12 +27,7 @@
 
 namespace {
 
-enum Text {
-  kGlobalLayer = 53616,
-  kLayerNotRouted = 53617,
-  kNoRoutingLayer = 53618,
-  kNotForNet = 53619
-};
+using namespace texts::steering;
 
 struct Steering {
   int layer = 0;  ///< chosen with a layer's key, 0 any

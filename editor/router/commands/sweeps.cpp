@@ -25,10 +25,15 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::router;
+using texts::shared::kNoBoard;
 
 /// The board carries the person's own grid, as files must.
 class AsInFiles {
@@ -56,7 +61,7 @@ Batch batch;
 void setBatchSwitch(bool on) { Flags['b' - 'a'] = on; }
 
 bool hasPassWith(bool (*isWanted)(int word)) {
-  return std::ranges::any_of(std::span(UrState.strategy.passWord).subspan(1), isWanted);
+  return std::ranges::any_of(std::span(UrState.strategy.passFlags).subspan(1), isWanted);
 }
 
 /// Makes the first entry current for which that holds; false, with entry 0, when there is none.
@@ -285,7 +290,7 @@ void nextSweep() {
   OutFormat("nextSweep: completed Sweep %d", sweep);
   showStatistics();
   readStrategy();
-  for (int16_t& word : std::span(UrState.strategy.passWord).subspan(1))
+  for (int16_t& word : std::span(UrState.strategy.passFlags).subspan(1))
     if (word & kPassEnabled) word |= kPassDone;
   writeStrategy();
   if (boardHeader().saveEachSweep) {
@@ -318,7 +323,7 @@ void routeViewConn() {
 
 int autoCommand(int command) {
   if (!boardHeader().loaded) {
-    UStatusBeep(LangStr(kTextNoBoard));
+    UStatusBeep(LangStr(kNoBoard));
     return 0;
   }
   UStatusSetPrefix("");

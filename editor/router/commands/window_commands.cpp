@@ -13,11 +13,14 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "platform/messages.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
 
 namespace {
+
+using namespace texts::router;
 
 struct Loan {
   bool isOpen = false;

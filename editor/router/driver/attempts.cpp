@@ -44,7 +44,7 @@ std::optional<TriedPath> trade;
 int iteratePercent() { return UrState.strategy.iterate[MzGoal.passIndex]; }
 
 ShoveLevel chooseShoveLevel(bool secondChance) {
-  if (passWord() & kPassFast) return kShoveNone;
+  if (passFlags() & kPassFast) return kShoveNone;
   if (secondChance) return kShoveSecondChance;
   const int layers = LevRoutingCount();
   if (layers <= 4 || MzGoal.routeMode == kModeWholeBoard) return kShoveDeep;
@@ -170,7 +170,7 @@ bool startConn(bool secondChance) {
   if (!UrState.mapValid || MzGoal.objIndex == 0) return false;
   MazeReset(0, 1);
   const bool isAlone = MzGoal.routeMode == kModeOneConnection;
-  int16_t& word = UrState.strategy.passWord[MzGoal.passIndex];
+  int16_t& word = UrState.strategy.passFlags[MzGoal.passIndex];
   word &= ~kPassNearest;
   if (secondChance && !(word & kPassReduceVias)) word |= kPassNearest;
 
@@ -199,7 +199,7 @@ bool startConn(bool secondChance) {
 AttemptResult oneAttempt() {
   if (!UrState.mapValid || MzGoal.objIndex == 0) return kStopRun;
   const Meanwhile<bool> fast(UrState.fastMode,
-                             (passWord() & kPassFast) && MzGoal.routeMode != kModeOneConnection);
+                             (passFlags() & kPassFast) && MzGoal.routeMode != kModeOneConnection);
   if (--attempts.budget < 0) MzGoal.pathCost = kGivenUp;
   MzGoal.ripFail = takeKeptPath();
   if (MzGoal.ripFail) return install();
@@ -224,17 +224,17 @@ AttemptResult oneAttempt() {
 
 bool passGivesSecondChance() {
   return MzGoal.routeMode != kModeOneConnection && MzGoal.routeMode != kModeSteering &&
-         iteratePercent() > kIterateForSecondChance && !(passWord() & kPassFast);
+         iteratePercent() > kIterateForSecondChance && !(passFlags() & kPassFast);
 }
 
 bool installNearest() {
-  if (!(passWord() & kPassNearest)) return false;
+  if (!(passFlags() & kPassNearest)) return false;
   const Meanwhile<int> partial(MzGoal.nearestFlag, 1);
   return nearestRestore(&curConn) && InstallPath();
 }
 
 void giveUpConnection() {
-  if (passWord() & (kPassCleanUp | kPassReduceVias)) {
+  if (passFlags() & (kPassCleanUp | kPassReduceVias)) {
     AltGet(kKindConnection, MzGoal.connIndex, &curConn);
     mapConnection(&curConn, MzGoal.objIndex);
     MzGoal.hopCount = 0;

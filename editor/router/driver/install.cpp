@@ -127,7 +127,7 @@ bool processPath(bool partial, int mayStayOpen) {
   }
   if (host::interrupted()) return false;
   if (!ShovePath(&curConn)) {
-    if (!partial && ((passWord() & kPassNearest) || MzGoal.routeMode == kModeSteering))
+    if (!partial && ((passFlags() & kPassNearest) || MzGoal.routeMode == kModeSteering))
       Nearest(&curConn);
     OutStr("InstallPath: ShovePath FAILED");
     return false;

@@ -42,11 +42,12 @@ bool connInWindow(const DbConn& connection) {
   const auto isIn = [](const DbCrn& corner) { return isInside(placeOf(corner), UrState.innerBox); };
   const auto isViaIn = [&](const DbCrn& corner) { return corner.via && isIn(corner); };
   const auto isGapIn = [](const DbCrn& corner) { return corner.layer == 0 && mzSegInMap(&corner); };
-  const bool hasWork = passWord() & kPassReduceVias
+  const bool hasWork = passFlags() & kPassReduceVias
                            ? std::ranges::any_of(span, isViaIn)
-                           : (passWord() & kPassCleanUp) ||
+                           : (passFlags() & kPassCleanUp) ||
                                  std::ranges::any_of(span.first(span.size() - 1), isGapIn);
-  return hasWork && ((passWord() & kPassBeyondWindow) || (isIn(span.front()) && isIn(span.back())));
+  return hasWork &&
+         ((passFlags() & kPassBeyondWindow) || (isIn(span.front()) && isIn(span.back())));
 }
 
 /// The corners of the window (1, 3, 7, 9 as on a telephone's keys) that a line between two places

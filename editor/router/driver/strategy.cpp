@@ -124,7 +124,7 @@ void readStrategy() {
 void writeStrategy() {
   const int16_t modified = boardHeader().modified;
   DbSf strategy = UrState.strategy;
-  for (int16_t& word : strategy.passWord) word &= ~kPassNearest;
+  for (int16_t& word : strategy.passFlags) word &= ~kPassNearest;
   SfPut(&strategy);
   changeHeader([&](dbView& header) { header.modified = modified; });
 }

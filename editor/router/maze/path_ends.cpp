@@ -52,7 +52,7 @@ bool pathEndOnPad(DbConn& path, Side side) {
     return pathSpliceConn(path, MzGoal.connIndex, -MzGoal.crn1Index, 0);
   if (side == kTargetSide && MzGoal.crn2Index < MzGoal.crnCount && end == MzGoal.tgtPoint)
     return pathSpliceConn(path, MzGoal.connIndex, MzGoal.crn2Index, 0);
-  return passWord() & kPassHeuristic;
+  return passFlags() & kPassHeuristic;
 }
 
 /// Finishes the path's last corner.

@@ -95,5 +95,5 @@ Check trialCheck(bool ownNetPasses) {
   return {.scope = routingWindow,
           .mode = kCheckMap,
           .ownNetPasses = ownNetPasses,
-          .changesOnly = isOn(kTestNoInstallCheck) && (passWord() & kPassFast)};
+          .changesOnly = isOn(kTestNoInstallCheck) && (passFlags() & kPassFast)};
 }

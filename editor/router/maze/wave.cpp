@@ -293,6 +293,6 @@ bool isWaveEmpty() { return waves.queue.isEmpty(); }
 int mzExpand(int steps) {
   MzGoal.meetDir1 = MzGoal.meetDir2 = 0;
   if (!UrState.mapValid) return 0;
-  const bool isFast = (passWord() & kPassFast) || MzGoal.limitAttempts;
+  const bool isFast = (passFlags() & kPassFast) || MzGoal.limitAttempts;
   return isFast ? WaveRun<true>(steps) : WaveRun<false>(steps);
 }

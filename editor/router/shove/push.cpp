@@ -15,7 +15,7 @@ bool moveAside(Shove& shove, const Sweep& sweep, int index) {
     case kConnectionEntry:
       return PushConn(shove, sweep, index);
     case kPadEntry:
-      return shove.compPushEnabled && !shove.aligning && (boardHeader().flags & kBoardOption80) &&
+      return shove.compPushEnabled && !shove.aligning && (boardHeader().flags & kBoardPushParts) &&
              pushComponent(shove, sweep, index);
     default:
       return false;

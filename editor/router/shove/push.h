@@ -56,7 +56,7 @@ struct Shove {
   /// Whether little is tried once something has failed.
   static bool givesUpEarly() { return MzGoal.limitAttempts || isOn(kRtAlwaysRip); }
   /// Whether the board wants no corner off the grid.
-  static bool keepsToGrid() { return boardHeader().flags & kBoardOption1; }
+  static bool keepsToGrid() { return boardHeader().flags & kBoardShoveOnGrid; }
 };
 
 /// A level of the edit and its marks in the map; both are taken back unless it is kept.

@@ -153,7 +153,7 @@ bool Placer::growByForce(StitchPoint& point) {
   shove_.ripFallback = MzGoal.ripFail;
   bool placed = grow(point, Effort::kPush);
   shove_.ripFallback = false;
-  if (!placed && (boardHeader().flags & kBoardOption80)) {
+  if (!placed && (boardHeader().flags & kBoardPushParts)) {
     shove_.compPushEnabled = true;
     placed = grow(point, Effort::kPush);
     shove_.compPushEnabled = false;

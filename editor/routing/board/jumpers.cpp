@@ -13,6 +13,8 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
+#include "messages/base.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
@@ -21,7 +23,8 @@
 
 namespace {
 
-enum Text { kProgress = 64023, kResult = 64024, kJumperPadstackName = 56960 };
+using namespace texts::jumpers;
+using texts::shared::kJumperPadstackName;
 
 constexpr int kJumperLengths = 5;
 

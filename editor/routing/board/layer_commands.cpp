@@ -14,21 +14,13 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
+#include "messages/routing.h"
 #include "platform/windows.h"
 #include "zibdb/busy_cursor.h"
 
 namespace {
 
-enum Text {
-  kTwoLayersStay = 64003,
-  kDeletedOne = 64006,
-  kDeletedMany = 64007,
-  kUnrouted = 64068,
-  kNoLayerSelected = 64078,
-  kAdded = 64079,
-  kDeleteOne = 64093,
-  kDeleteMany = 64094,
-};
+using namespace texts::layer_commands;
 
 constexpr int kFewestLayers = 2;
 constexpr int kEveryColumn = 0x1F;

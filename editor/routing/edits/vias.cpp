@@ -10,31 +10,21 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/views/views.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text {
-  kViaChoice = 56355,
-  kViasThatFit = 56358,
-  kViaNotAdded = 53045,
-  kTestPointNotOnLayer = 56381,
-  kNoCorner = 56382,
-  kOutsideMap = 56383,
-  kTestPointRefused = 56384,
-  kViaRefused = 56385,
-  kNoLayerChange = 56387,
-  kNoViaFits = 56388,
-  kViaList = 56390,
-};
+using namespace texts::via_edits;
+
 enum FreeViaKind { kNotFree = 0, kAsFreeVia = 1, kAsTestPoint = 2 };
 
 int currentVia = 1;
 
 bool refuse(const char* text) { return UStatusBeep(text), false; }
-bool refuse(Text message) { return refuse(LangStr(message)); }
+bool refuse(int message) { return refuse(LangStr(message)); }
 
 bool isPlainVia(int padstack) {
   return padstack >= 1 && padstack <= boardHeader().viaPadstackCount &&

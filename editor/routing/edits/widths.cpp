@@ -10,6 +10,7 @@
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/lengths.h"
@@ -17,16 +18,7 @@
 
 namespace {
 
-enum Text {
-  kTrackWidth = 56315,
-  kWidth = 56320,
-  kScope = 56325,
-  kSegment = 56330,
-  kConnection = 56335,
-  kNet = 56340,
-  kOutsideLimits = 56371,
-  kNoLength = 56374,
-};
+using namespace texts::width_edits;
 
 bool stepsAsk = true;  ///< until the first step has been taken
 int lastWidth = 0;

@@ -18,13 +18,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text { kNoPathYet = 56201, kNoWay = 56202, kOutsideBox = 56203, kOffViaGrid = 56260 };
+using namespace texts::manual_mode;
 
 struct ManualRoute {
   CornerRules rules;

@@ -7,6 +7,7 @@
 #include "editor/router/maze/search.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-enum Text { kCornerIsLocked = 56232 };
+using namespace texts::manual_mode;
 
 constexpr int kFixedOrder = kReconnectNone | kReconnectEcl;
 

@@ -15,12 +15,13 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Text { kNotDropped = 53402 };
+using namespace texts::drag_mode;
 
 constexpr int kMostShoveRetries = 2;
 

@@ -18,11 +18,12 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kSegmentRefused = 56102 };
+using namespace texts::split_mode;
 
 /// The goal's corner pair stays that of `stored` for as long as the mode runs.
 struct SplitMode {

@@ -6,41 +6,14 @@
 #include "editor/base/preferences.h"
 #include "editor/output/devices/apertures.h"
 #include "editor/sheets/sheet_dialog.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kTitle = 62410,
-  kNumber = 62420,
-  kWidth = 62422,
-  kHeight = 62424,
-  kShapeGroup = 62426,
-  kDraw = 62430,
-  kRound = 62432,
-  kSquare = 62434,
-  kRectangle = 62436,
-  kOblong = 62438,
-  kInnerTooLarge = 62439,
-  kThermal = 62440,
-  kOval = 62442,
-  kAnnular = 62444,
-  kBadInner = 62453,
-  kBadOuter = 62454,
-  kNumberTooLow = 62461,
-  kBadWidth = 62462,
-  kBadHeight = 62463,
-  kNoWidth = 62464,
-  kOneSizeOnly = 62465,
-  kNumberTaken = 62466,
-  kNumberTooHigh = 62487,
-  kOuter = 62490,
-  kInner = 62493
-};
-}
+namespace msg = texts::aperture_dialog;
 
 enum ColumnNumber { kNumberColumn, kFirstColumn, kSecondColumn, kShapeColumn };
 

@@ -12,23 +12,14 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/lengths.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kPrompt = 62401,
-  kNoneSelected = 62402,
-  kTableFull = 62403,
-  kCode = 62411,
-  kFirst = 62412,
-  kSecond = 62414,
-  kShape = 62416
-};
-}
+namespace msg = texts::aperture_sheet;
 
 std::string shapeText(Row row) {
   constexpr const char* kWords[] = {"undefined", "ROUND", "SQUARE",         "OBLONG",

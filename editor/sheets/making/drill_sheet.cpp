@@ -9,26 +9,14 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kPrompt = 62301,
-  kNoneSelected = 62302,
-  kTitle = 62310,
-  kSize = 62311,
-  kSymbol = 62312,
-  kTolerance = 62314,
-  kPlating = 62316,
-  kSymbolField = 62350,
-  kToleranceField = 62354,
-  kPlatingField = 62358
-};
-}
+namespace msg = texts::drill_sheet;
 
 enum ColumnNumber { kSizeColumn, kSymbolColumn, kToleranceColumn, kPlatingColumn };
 constexpr int kBeforeFigures = 127, kFigures = 20;

@@ -1,11 +1,11 @@
 // How every edit that begins in a sheet or in the query window ends.
-#include "editor/base/shared_texts.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -29,7 +29,7 @@ void commitProperties(int kind) {
   if (probed.kind == kind) SendProbe(kind, probed.id, keepsPart ? probed.pin : 0, 0);
   SheetRefreshFlag = 0;
   WinRedraw(0);
-  UStatusText(LangStr(shared_text::kChanged));
+  UStatusText(LangStr(texts::shared::kChanged));
 }
 
 void markModified() {

@@ -5,6 +5,7 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
@@ -12,23 +13,7 @@
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNoObstacle = 64701,
-  kObstacleAdded = 64702,
-  kNothingToCopy = 64703,
-  kObstacleDeleted = 64706,
-  kObstaclesDeleted = 64707,
-  kAskObstacle = 64793,
-  kAskObstacles = 64794,
-  kNoText = 64801,
-  kTextAdded = 64802,
-  kTextDeleted = 64806,
-  kTextsDeleted = 64807,
-  kAskText = 64893,
-  kAskTexts = 64894
-};
-}
+namespace msg = texts::drawing_commands;
 
 /// In what the two differ.
 struct Drawn {

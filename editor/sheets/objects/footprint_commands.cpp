@@ -13,6 +13,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
@@ -20,20 +21,7 @@
 
 namespace {
 
-namespace msg {
-enum : int {
-  kAdded = 64202,
-  kPadAdded = 64203,
-  kAsk = 64207,
-  kAskPad = 64230,
-  kNothingToEdit = 64237,
-  kInUse = 64248,
-  kDeleted = 64282,
-  kPadDeleted = 64283,
-  kNothingToDelete = 64287,
-  kNoPadstack = 64288
-};
-}
+namespace msg = texts::footprint_commands;
 
 void touch(int kind, int id, int flags = 0) {
   const Scratch<DbSym> record;

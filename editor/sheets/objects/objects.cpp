@@ -1,18 +1,17 @@
 #include "editor/sheets/objects/objects.h"
 
-#include "editor/base/shared_texts.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/base.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int { kNoRoom = 64290 };
-}
+namespace msg = texts::objects;
 
 int capacityOf(int kind) {
   switch (kind) {
@@ -40,7 +39,7 @@ bool loadFor(Doing doing, int otherwise) {
 
 void cancelEdit() {
   discardEdits();
-  UStatusText(LangStr(shared_text::kCancelled));
+  UStatusText(LangStr(texts::shared::kCancelled));
 }
 
 bool hasRoomFor(int kind, int count) {

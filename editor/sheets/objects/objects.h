@@ -8,14 +8,14 @@
 #include <string>
 #include <vector>
 
-#include "editor/base/shared_texts.h"
 #include "editor/sheets/sheet.h"
+#include "messages/base.h"
 #include "zibdb/edit_level.h"
 
 enum class Doing {
-  Properties = shared_text::kEditing,
-  Adding = shared_text::kAdding,
-  Deleting = shared_text::kDeleting
+  Properties = texts::shared::kEditing,
+  Adding = texts::shared::kAdding,
+  Deleting = texts::shared::kDeleting
 };
 
 /// Has the window load its selection. When it does not, the message `otherwise` beeps, unless 0.

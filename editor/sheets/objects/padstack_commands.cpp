@@ -10,6 +10,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
@@ -18,26 +19,7 @@ using dialogs::Form, dialogs::refuse;
 
 namespace {
 
-namespace msg {
-enum : int {
-  kCopyTitle = 64105,
-  kAsk = 64107,
-  kNoFrom = 64116,
-  kNoTo = 64117,
-  kNoGrowth = 64118,
-  kBadGrowth = 64119,
-  kNoneSelected = 64137,
-  kNoViaCopy = 64140,
-  kInUse = 64148,
-  kNoViaDeletion = 64149,
-  kDeleted = 64182,
-  kDeletedByLayer = 64183,
-  kNothingToDelete = 64187,
-  kFrom = 64190,
-  kTo = 64193,
-  kGrowth = 64196
-};
-}
+namespace msg = texts::padstack_commands;
 
 DbThru& recordOf(const AltView& entry) {
   return *static_cast<DbThru*>(AltLoadPtr(entry.index)->record);

@@ -11,6 +11,7 @@
 #include "editor/sheets/file_name.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
+#include "messages/sheets.h"
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
@@ -21,17 +22,7 @@ using dialogs::Form, dialogs::refuse;
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNameField = 64108,
-  kChooseTitle = 64120,
-  kList = 64122,
-  kCreate = 64125,
-  kAdd = 64128,
-  kRenameTitle = 64150,
-  kLibraryFull = 64152
-};
-}
+namespace msg = texts::padstack_library;
 
 constexpr const char* kSection = "PADSTACK_LIB";
 

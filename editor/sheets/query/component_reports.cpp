@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "editor/sheets/query/query.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/properties.h"
@@ -9,55 +10,7 @@
 
 namespace {
 
-namespace msg {
-enum : int {
-  kFormerPin = 52806,
-  kPadstack = 52812,
-  kPinPlace = 52813,
-  kFootprintPad = 52819,
-  kOnNet = 52828,
-  kGate = 52831,
-  kPin = 52832,
-  kField = 52834,
-  kSource = 52835,
-  kLoad = 52836,
-  kTerminator = 52837,
-  kFootprint = 52842,
-  kBottom = 52844,
-  kCluster = 52848,
-  kGroup = 52849,
-  kAlternate = 52850,
-  kWas = 52852,
-  kPinWas = 52853,
-  kNotConnected = 52856,
-  kNoHeight = 52858,
-  kPackage = 52862,
-  kNoPackage = 52863,
-  kTooManyNets = 52865,
-  kObstacle = 52873,
-  kFixed = 52876,
-  kLocked = 52877,
-  kKey = 52882,
-  kNotPlaced = 52883,
-  kDecoupler = 52884,
-  kOrigin = 52885,
-  kRotation = 52886,
-  kMemory = 52887,
-  kText = 52893,
-  kHeight = 52895,
-  kInsertion = 52898,
-  kWidth = 56418,
-  kCorner = 56419,
-  kVia = 56420,
-  kCornerIsLocked = 56421,
-  kCornerIsLatched = 56422,
-  kDisabled = 56425,
-  kFreeTo = 56427,
-  kNet = 56431,
-  kFreeFrom = 56444,
-  kBetween = 56446
-};
-}
+namespace msg = texts::component_reports;
 
 const char* roleOf(int component) {
   return byRole(component, "Free via ", "Test point ", "Component ");

@@ -1,66 +1,19 @@
 // The reports on obstacles, texts, output entries and error markers.
 #include "editor/clearances/markers.h"
 #include "editor/sheets/query/query.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 namespace msg {
-enum : int {
-  kMarkedObstacle = 50611,
-  kMarkedText = 50613,
-  kWidth = 50632,
-  kObstacleOf = 50650,
-  kOfFootprint = 50651,
-  kOfBoard = 50658,
-  kAnyNet = 50661,
-  kWithoutNet = 50662,
-  kObjectNumber = 50671,
-  kConnectionCorner = 50673,
-  kLayer = 50910,
-  kNet = 50915,
-  kObstacle = 50916,
-  kText = 50917,
-  kTextOnAll = 50920,
-  kTextOf = 50921,
-  kTextOfFootprint = 50922,
-  kSays = 50926,
-  kTextOfBoard = 50928,
-  kObstacleOnAll = 50950,
-  kCorner = 50971,
-  kLocation = 50998,
-  kInBatch = 63001,
-  kNotInBatch = 63002,
-  kTitle = 63003,
-  kFile = 63004,
-  kGerber = 63005,
-  kScale = 63006,
-  kNotShifted = 63007,
-  kShifted = 63008,
-  kIsMirrored = 63009,
-  kNotMirrored = 63010,
-  kRotation = 63011,
-  kTextGone = 63014,
-  kDevice = 63015,
-  kConnectionGone = 63041,
-  kObstacleGone = 63042,
-  kTooHigh = 63046,
-  kHighAsThat = 63048,
-  kKeepOutHeight = 63051,
-  kKeepInHeight = 63053,
-  kComponentGroup = 63055,
-  kInGroupKeepOut = 63056,
-  kOutOfGroupKeepIn = 63057,
-  kOnlyObject = 63071,
-  kNoHeight = 63091,
-  kObstacleCorner = 63094,
-  kOutOfKeepIn = 63095,
-  kInKeepOut = 63096,
-  kHeight = 63097,
-  kGroup = 63098
-};
-}
+using namespace texts::drawing_reports;
+using texts::reports::kLayer;
+using texts::reports::kNet;
+using texts::reports::kObstacle;
+using texts::reports::kText;
+}  // namespace msg
 
 bool hasHeight(int height) {
   constexpr double kLeastInches = 0.0019;

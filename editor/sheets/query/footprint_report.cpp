@@ -1,44 +1,18 @@
 // The reports on a footprint and on one of its pads.
 #include "editor/placer/placer.h"
 #include "editor/sheets/query/query.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 namespace msg {
-enum : int {
-  kInsertion = 50600,
-  kExitRule = 50601,
-  kUsualExit = 50602,
-  kAnyDirection = 50603,
-  kLongEnd = 50604,
-  kNoViasUnder = 50606,
-  kViasUnder = 50607,
-  kOnOneLayer = 50608,
-  kPadTitle = 50633,
-  kFromOrigin = 50634,
-  kPadUnused = 50636,
-  kPads = 50672,
-  kSip = 50674,
-  kDip = 50675,
-  kDiscrete = 50676,
-  kQil = 50677,
-  kQuad = 50678,
-  kGridArray = 50679,
-  kNoCopper = 50680,
-  kSurfaceMounted = 50681,
-  kUnused = 50683,
-  kPadstack = 50911,
-  kFootprint = 50912,
-  kObstacle = 50916,
-  kText = 50917,
-  kOnePad = 50938,
-  kPadWas = 50939,
-  kWas = 50949,
-  kPadWithoutCopper = 50951
-};
-}
+using namespace texts::footprint_report;
+using texts::reports::kObstacle;
+using texts::reports::kPadstack;
+using texts::reports::kText;
+}  // namespace msg
 
 /// Those that are not for documentation only.
 std::vector<int> layersOf(const DbSymPad& pad) {

@@ -6,39 +6,17 @@
 #include "editor/checks/checks.h"
 #include "editor/sheets/query/query.h"
 #include "editor/sheets/sheets.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
 
 namespace {
 
 namespace msg {
-enum : int {
-  kPinCount = 50648,
-  kPinList = 50698,
-  kWas = 50906,
-  kNotOnLayer = 50907,
-  kWidth = 50908,
-  kSpacing = 50909,
-  kNet = 50915,
-  kObstacle = 50916,
-  kPlane = 50936,
-  kDisabled = 50955,
-  kNoRipUp = 50956,
-  kNoShove = 50957,
-  kNoSharing = 50958,
-  kNoReconnection = 50959,
-  kLooseEnds = 50960,
-  kOneConnection = 50972,
-  kConnections = 50973,
-  kRouted = 50974,
-  kUnrouted = 50975,
-  kOneVia = 50976,
-  kVias = 50977,
-  kNoConnections = 50978,
-  kField = 63034,
-  kGroup = 63049
-};
-}
+using namespace texts::net_report;
+using texts::reports::kNet;
+using texts::reports::kObstacle;
+}  // namespace msg
 
 // ---------------------------------------------------------------- pins
 

@@ -16,6 +16,8 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/probed_objects.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/sheets.h"
 #include "platform/boxes.h"
 #include "platform/keys.h"
 #include "platform/printing.h"
@@ -26,15 +28,9 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int {
-  kNothingNamed = 33219,
-  kCannotRead = 33241,
-  kNotPrinted = 33243,
-  kCannotWrite = 33245,
-  kTitle = 33251,
-  kListingTitle = 33287
-};
-}
+using namespace texts::query_window;
+using texts::shared::kCannotWrite;
+}  // namespace msg
 
 constexpr size_t kLongestText = 7999;
 constexpr int kMargin = 4;  ///< pixels left of the text

@@ -8,36 +8,14 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/views/probed_objects.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kIsPadstack = 33261,
-  kIsFootprint = 33263,
-  kIsLayer = 33270,
-  kIsPackage = 33273,
-  kIsPin = 33274,
-  kIsNet = 33275,
-  kIsObstacle = 33276,
-  kIsText = 33277,
-  kIsComponent = 33278,
-  kIsPadstackLayer = 33279,
-  kIsPad = 33281,
-  kLacksVia = 50605,
-  kFreeFrom = 50624,
-  kBetween = 50626,
-  kFreeTo = 50627,
-  kOfNet = 50628,
-  kUsedByComponent = 50919,
-  kLengths = 50952,
-  kVias = 50953,
-  kOneVia = 50954
-};
-}
+namespace msg = texts::reports;
 
 std::string statusText(const ProbedObject& object) {
   const int id = object.id, part = object.pin;

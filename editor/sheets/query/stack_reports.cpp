@@ -2,61 +2,17 @@
 #include <set>
 
 #include "editor/sheets/query/query.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 namespace msg {
-enum : int {
-  kNotInForce = 50610,
-  kRotation = 50612,
-  kLayerWas = 50641,
-  kPadstackOnLayer = 50643,
-  kPadstackWas = 50647,
-  kKey = 50663,
-  kShape = 50667,
-  kOffsetX = 50668,
-  kOffsetY = 50669,
-  kOpposite = 50691,
-  kNoOpposite = 50692,
-  kJumperLength = 50693,
-  kHasVia = 50696,
-  kHasPadstack = 50697,
-  kOnePin = 50900,
-  kPins = 50901,
-  kOneGate = 50902,
-  kGates = 50903,
-  kHasTypes = 50904,
-  kSwapsWithin = 50905,
-  kLayer = 50910,
-  kPadstack = 50911,
-  kPackage = 50913,
-  kUsedByFootprint = 50918,
-  kNickname = 50932,
-  kUnused = 50943,
-  kPadstackUnused = 50946,
-  kPackageWas = 50947,
-  kLibraryName = 50969,
-  kRouting = 50970,
-  kPackageUnused = 50979,
-  kNoPad = 50980,
-  kRound = 50981,
-  kSquare = 50982,
-  kOblong = 50983,
-  kRectangle = 50984,
-  kOval = 50985,
-  kThermal = 50986,
-  kAnnular = 50987,
-  kPlane = 50988,
-  kWidth = 50990,
-  kHeight = 50991,
-  kDocument = 50992,
-  kJumperLayer = 50993,
-  kDrill = 50994,
-  kType = 50996
-};
-}
+using namespace texts::stack_reports;
+using texts::reports::kLayer;
+using texts::reports::kPadstack;
+}  // namespace msg
 
 constexpr int kShapes[] = {msg::kNoPad,     msg::kRound, msg::kSquare,  msg::kOblong,
                            msg::kRectangle, msg::kOval,  msg::kThermal, msg::kAnnular};

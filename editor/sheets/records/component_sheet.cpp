@@ -7,6 +7,8 @@
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
+#include "messages/base.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -14,25 +16,12 @@
 namespace {
 
 namespace msg {
-enum : int {
-  kPrompt = 54001,
-  kNoneFound = 54002,
-  kReference = 54012,
-  kEnabled = 54013,
-  kFootprint = 54014,
-  kPackage = 54015,
-  kRotation = 54016,
-  kLocation = 54017,
-  kHeld = 54018,
-  kClustered = 54043,
-  kOne = 54052,
-  kMany = 54053,
-  kNotPlaced = 54069
-};
-}
+using namespace texts::component_sheet;
+using texts::shared::kNoComponentsSelected;
+}  // namespace msg
 
 constexpr int kAllButName = 126;  ///< columns
-constexpr int kHeld = kCompLocked | kCompFixed | kCompKey | kCompHold1000 | kCompHold8000;
+constexpr int kHeld = kCompLocked | kCompFixed | kCompKey | kCompMark1 | kCompMark2;
 
 /// One without a footprint is only the place for a new one.
 DbComp shown(Row row) {
@@ -150,7 +139,7 @@ const SheetSpec kComponents{
     .follow = follow,
     .followedColumns = kAllButName,
     .followsEdit = true,
-    .choose = [] { chooseByDialog(SelectCriteriaDialog, msg::kNoneFound); },
+    .choose = [] { chooseByDialog(SelectCriteriaDialog, msg::kNoComponentsSelected); },
     .load = load,
     .refresh = refresh,
     .actions = kActions,

@@ -5,6 +5,7 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -12,30 +13,7 @@
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNoObstacleFound = 54301,
-  kObstaclePrompt = 54302,
-  kObstacleName = 54312,
-  kObstacleLayer = 54314,
-  kWidth = 54316,
-  kObstacleType = 54318,
-  kCorners = 54322,
-  kObstacleUses = 54326,
-  kOneObstacle = 54352,
-  kManyObstacles = 54353,
-  kNoTextFound = 55701,
-  kTextName = 55711,
-  kString = 55712,
-  kOwner = 55713,
-  kTextLayer = 55714,
-  kTextType = 55715,
-  kTextUses = 55716,
-  kTextPrompt = 55732,
-  kOneText = 55752,
-  kManyTexts = 55753
-};
-}
+namespace msg = texts::drawing_sheets;
 
 constexpr int kAllColumns = 63;
 

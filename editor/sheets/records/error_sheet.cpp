@@ -5,33 +5,13 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kPrompt = 55401,
-  kNoneSelected = 55402,
-  kOnlyOne = 55405,
-  kLocation = 55411,
-  kType = 55412,
-  kText = 55413,
-  kObjects = 55414,
-  kTextGone = 55415,
-  kDeleted = 55417,
-  kFreeFrom = 55424,
-  kBetween = 55426,
-  kFreeTo = 55427,
-  kOfNet = 55428,
-  kObstacle = 55446,
-  kOne = 55452,
-  kMany = 55453,
-  kConnectionGone = 55481,
-  kObstacleGone = 55482
-};
-}
+namespace msg = texts::error_sheet;
 
 constexpr int kOfOnlineCheck = 0x04;  ///< a marker's flag: it is not listed
 

@@ -6,6 +6,7 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
@@ -14,29 +15,7 @@
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNoneFound = 55901,
-  kPrompt = 55902,
-  kName = 55912,
-  kPadstack = 55914,
-  kExit = 55916,
-  kX = 55918,
-  kY = 55920,
-  kInsertion = 55921,
-  kViasUnder = 55922,
-  kOnePlace = 55932,
-  kUsualExit = 55941,
-  kAnyDirection = 55942,
-  kLongEnd = 55943,
-  kMany = 55951,
-  kOnePad = 55952,
-  kManyPads = 55953,
-  kOne = 55954,
-  kFootprintRow = 55956,
-  kPadRow = 55957
-};
-}
+namespace msg = texts::footprint_sheet;
 
 constexpr int kAllButName = 126, kPlaceColumns = 0b0110000, kOtherPadColumns = 0b1001101;
 

@@ -3,30 +3,13 @@
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kPrompt = 55602,
-  kName = 55621,
-  kNickname = 55622,
-  kOpposite = 55623,
-  kType = 55624,
-  kKey = 55625,
-  kRouting = 55641,
-  kPlane = 55642,
-  kDocument = 55643,
-  kJumperLayer = 55644,
-  kDrill = 55645,
-  kUnused = 55646,
-  kNoType = 55647,
-  kOne = 55652,
-  kMany = 55653
-};
-}
+namespace msg = texts::layer_sheet;
 
 constexpr BitText kTypes[] = {
     {kLayerRouting, msg::kRouting},    {kLayerPlane, msg::kPlane}, {kLayerDocument, msg::kDocument},

@@ -6,29 +6,14 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNoWithPlane = 54206,
-  kYesWithPlane = 54207,
-  kPrompt = 54232,
-  kVertical = 54241,
-  kNone = 54244,
-  kHorizontal = 54246,
-  kMinimum = 54247,
-  kStandard = 54248,
-  kMaximum = 54249,
-  kOne = 54252,
-  kMany = 54253,
-  kHighSpeed = 54268,
-  kNoneFound = 54278
-};
-}
+namespace msg = texts::net_sheet;
 
 constexpr int kAllColumns = 127;
 

@@ -6,44 +6,14 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNoneSelected = 55301,
-  kNameField = 55310,
-  kName = 55312,
-  kGate = 55314,
-  kPin = 55316,
-  kGateGroup = 55318,
-  kGateField = 55320,
-  kNameTaken = 55321,
-  kPinGroup = 55322,
-  kType = 55328,
-  kPinField = 55330,
-  kWithinBox = 55340,
-  kPinGroupField = 55350,
-  kPackageRow = 55353,
-  kPinRow = 55355,
-  kTitle = 55359,
-  kOnePin = 55360,
-  kManyPins = 55362,
-  kIsSource = 55371,
-  kIsTerminator = 55373,
-  kIsLoad = 55372,
-  kIsUntyped = 55374,
-  kUntypedButton = 55375,
-  kGateGroupField = 55380,
-  kTypeGroup = 55390,
-  kSourceButton = 55395,
-  kTerminatorButton = 55399,
-  kLoadButton = 55397
-};
-}
+namespace msg = texts::package_sheet;
 
 enum ColumnNumber { kPackageName, kGateName, kPinName, kGateGroup, kPinGroup, kPinType };
 enum PinType { kUntyped = 0, kSource = 1, kLoad = 2, kTerminator = 4, kPinTypes = 0x0F };
@@ -117,7 +87,8 @@ std::optional<int> typedName(const Form& form, int field) {
 }
 
 void change(const Form& form, const std::vector<Row>& rows) {
-  const int named = PackFind(form.text(msg::kNameField).c_str());
+  const std::string typed = form.text(msg::kNameField);
+  const int named = typed.empty() ? 0 : PackFind(typed.c_str());
   if (named != 0 && named != rows[0].id) refuse(msg::kNameField, msg::kNameTaken);
   const auto gateGroup = form.number(msg::kGateGroupField, 0, 100),
              pinGroup = form.number(msg::kPinGroupField, 0, 5000), type = form.chosen(kTypeButtons),

@@ -7,35 +7,14 @@
 #include "editor/sheets/words.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kPrompt = 55001,
-  kNoneFound = 55002,
-  kName = 55012,
-  kShape = 55013,
-  kWidth = 55014,
-  kHeight = 55015,
-  kOffsetX = 55017,
-  kOffsetY = 55018,
-  kNoPad = 55022,
-  kRound = 55024,
-  kSquare = 55026,
-  kOblong = 55028,
-  kRectangle = 55031,
-  kOval = 55032,
-  kThermal = 55033,
-  kAnnular = 55034,
-  kOneLayer = 55052,
-  kManyLayers = 55053,
-  kOne = 55054
-};
-}
+namespace msg = texts::padstack_sheet;
 
 constexpr int kAllColumns = 63;
 

@@ -9,55 +9,14 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kStatistic = 54602,
-  kEnabled = 54603,
-  kTotal = 54604,
-  kPlaced = 54621,
-  kPlacedShare = 54622,
-  kOffBoard = 54623,
-  kLayers = 54624,
-  kNotPlaced = 54625,
-  kClustered = 54627,
-  kPrompt = 54632,
-  kStale = 54633,
-  kTestPoints = 54639,
-  kArea = 54660,
-  kPins = 54662,
-  kEquivalent = 54664,
-  kCentimetresEach = 54665,
-  kInchesEach = 54666,
-  kSegments = 54668,
-  kPadstacks = 54670,
-  kFootprints = 54672,
-  kComponents = 54674,
-  kNets = 54676,
-  kConnections = 54678,
-  kObstacles = 54680,
-  kErrors = 54681,
-  kRouted = 54682,
-  kRoutedShare = 54684,
-  kUnrouted = 54685,
-  kUnroutedShare = 54686,
-  kPartial = 54687,
-  kPartialShare = 54688,
-  kTime = 54689,
-  kDirectLength = 54690,
-  kRoutedLength = 54691,
-  kUnroutedLength = 54692,
-  kViaCount = 54693,
-  kViasEach = 54695,
-  kInches = 54696,
-  kCentimetres = 54697
-};
-}
+namespace msg = texts::statistics_sheet;
 
 Statistics statistics;
 bool stale = true;

@@ -2,6 +2,8 @@
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
+#include "messages/base.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
@@ -9,33 +11,9 @@
 namespace {
 
 namespace msg {
-enum : int {
-  kNoLayer = 30072,
-  kEnabledBox = 54810,
-  kCostField = 54820,
-  kName = 54822,
-  kEnabled = 54823,
-  kCost = 54824,
-  kDirection = 54825,
-  kNoneSelected = 54826,
-  kBetween = 54827,
-  kDirectionField = 54830,
-  kWindowRow = 54831,
-  kSweepRow = 54832,
-  kBetweenField = 54840,
-  kPrompt = 54849,
-  kEither = 54861,
-  kHorizontal = 54863,
-  kVertical = 54865,
-  kOne = 54867,
-  kMany = 54868,
-  kTitle = 54871,
-  kOneLayer = 54872,
-  kCostLegend = 54879,
-  kDirectionLegend = 54889,
-  kBetweenLegend = 54899
-};
-}
+using namespace texts::layer_use_sheet;
+using texts::shared::kNoRoutingLayer;
+}  // namespace msg
 
 constexpr int kNoPreference = 50;
 
@@ -118,7 +96,7 @@ std::vector<Row> rows() {
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
       if (carriesTracks(layer)) rows.push_back({entry, layer});
   }
-  if (rows.size() == kListedStrategies) Ui->pendingMessage = msg::kNoLayer;
+  if (rows.size() == kListedStrategies) Ui->pendingMessage = msg::kNoRoutingLayer;
   return rows;
 }
 

@@ -1,58 +1,14 @@
 // The sheet of the passes that place a board.
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kOptionGroup = 55296,
-  kOperationGroup = 55298,
-  kPrompt = 55501,
-  kNoneSelected = 55502,
-  kPass = 55510,
-  kStatus = 55511,
-  kOperation = 55512,
-  kIterations = 55513,
-  kAttempts = 55514,
-  kClusters = 55515,
-  kOption = 55516,
-  kSwapsPins = 55517,
-  kPlacesMemory = 55519,
-  kNoOperation = 55523,
-  kNoClusters = 55525,
-  kPassRow = 55531,
-  kIsDone = 55533,
-  kIsFast = 55535,
-  kHasSecondOption = 55537,
-  kTitle = 55539,
-  kOnePass = 55540,
-  kManyPasses = 55541,
-  kMakesClusters = 55543,
-  kPlacesClusters = 55544,
-  kPlacesParts = 55545,
-  kSwapsParts = 55547,
-  kPacks = 55548,
-  kEnabledBox = 55550,
-  kDoneBox = 55552,
-  kMakeClustersButton = 55554,
-  kPlaceClustersButton = 55556,
-  kPlaceButton = 55558,
-  kSwapButton = 55562,
-  kPackButton = 55564,
-  kSwapPinsButton = 55568,
-  kSecondOptionBox = 55570,
-  kFastBox = 55572,
-  kOne = 55578,
-  kMany = 55579,
-  kAttemptsField = 55580,
-  kIterationsField = 55585,
-  kClustersField = 55590
-};
-}
+namespace msg = texts::placement_sheet;
 
 enum Phase {
   kMakeClusters = 1,

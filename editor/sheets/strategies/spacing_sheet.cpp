@@ -3,42 +3,17 @@
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/shell/dispatch/modes.h"
+#include "messages/base.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
 namespace msg {
-enum : int {
-  kNoLayer = 30072,
-  kTrackToTrackField = 54510,
-  kTrackToViaField = 54515,
-  kTrackToPadField = 54520,
-  kViaToViaField = 54525,
-  kViaToPadField = 54530,
-  kNoneSelected = 54531,
-  kPrompt = 54532,
-  kPadToPadField = 54535,
-  kManyLayers = 54540,
-  kTitle = 54541,
-  kOneLayer = 54542,
-  kName = 54550,
-  kTrackToTrack = 54551,
-  kTrackToVia = 54552,
-  kTrackToPad = 54553,
-  kViaToVia = 54554,
-  kViaToPad = 54555,
-  kPadToPad = 54556,
-  kBadTrackToTrack = 54571,
-  kBadTrackToVia = 54572,
-  kBadTrackToPad = 54573,
-  kBadViaToVia = 54574,
-  kBadViaToPad = 54575,
-  kBadPadToPad = 54576,
-  kOne = 54598,
-  kMany = 54599
-};
-}
+using namespace texts::spacing_sheet;
+using texts::shared::kNoRoutingLayer;
+}  // namespace msg
 
 template <int32_t DbLev::*spacing>
 std::string shown(Row row) {
@@ -109,7 +84,7 @@ void properties() {
 std::vector<Row> rows() {
   std::vector<Row> rows = rowsUpTo(boardHeader().layerCount);
   std::erase_if(rows, [](Row row) { return LevGetPtr(row.id)->flags & kLayerDocument; });
-  if (rows.empty()) Ui->pendingMessage = msg::kNoLayer;
+  if (rows.empty()) Ui->pendingMessage = msg::kNoRoutingLayer;
   return rows;
 }
 

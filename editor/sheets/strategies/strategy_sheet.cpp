@@ -5,59 +5,13 @@
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "editor/shell/dispatch/modes.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-namespace msg {
-enum : int {
-  kNameField = 54700,
-  kName = 54701,
-  kWindow = 54702,
-  kOverlap = 54703,
-  kPath = 54704,
-  kDiagonal = 54707,
-  kOn = 54711,
-  kOff = 54713,
-  kUpLeft = 54714,
-  kOneSweep = 54715,
-  kDownLeft = 54716,
-  kManySweeps = 54717,
-  kLeftUp = 54718,
-  kTitle = 54719,
-  kLeftDown = 54720,
-  kWholeButton = 54722,
-  kUpRight = 54730,
-  kDownRight = 54732,
-  kRightUp = 54734,
-  kRightDown = 54736,
-  kPathGroup = 54738,
-  kOne = 54739,
-  kWindowGroup = 54740,
-  kWidth = 54742,
-  kHeight = 54744,
-  kOverlapGroup = 54746,
-  kOverlapX = 54748,
-  kOverlapY = 54750,
-  kDiagonalGroup = 54752,
-  kOffButton = 54754,
-  kOnButton = 54756,
-  kMostButton = 54758,
-  kThenUp = 54761,
-  kDown = 54762,
-  kThenLeft = 54763,
-  kThenRight = 54764,
-  kWhole = 54765,
-  kUp = 54771,
-  kThenDown = 54772,
-  kLeft = 54773,
-  kRight = 54774,
-  kMany = 54779,
-  kPrompt = 54783,
-  kNoneSelected = 54784
-};
-}
+namespace msg = texts::strategy_sheet;
 
 enum Direction { kUp = 1, kDown = 2, kLeft = 4, kRight = 8, kWholeBoard = 16, kDirections = 31 };
 enum Diagonals { kSome = 1, kChamfers = 2, kRetiredFlags = 0x30 };
@@ -105,7 +59,7 @@ constexpr Column kColumns[] = {
      }},
     {msg::kOverlap, Align::Centre,
      [](Row row) {
-       return filledText("%4d,%4d", {shown(row).reserved200[0], shown(row).reserved200[1]});
+       return filledText("%4d,%4d", {shown(row).overlapPercent[0], shown(row).overlapPercent[1]});
      }},
     {msg::kPath, Align::Centre, path},
     {msg::kDiagonal, Align::Centre, diagonals},
@@ -140,7 +94,7 @@ void change(const Form& form, Row row, DbSf& strategy) {
              overlapY = form.number(msg::kOverlapY, 1, 100);
   strategy.mapWidth = windowSize(width, row, strategy.mapWidth, fatMapSaved[0]);
   strategy.mapHeight = windowSize(height, row, strategy.mapHeight, fatMapSaved[1]);
-  uint8_t(&overlap)[2] = strategy.reserved200;
+  uint8_t(&overlap)[2] = strategy.overlapPercent;
   overlap[0] = overlapX.value_or(overlap[0]), overlap[1] = overlapY.value_or(overlap[1]);
   strategy.overlapX = strategy.mapWidth * overlap[0] / 100;
   strategy.overlapY = strategy.mapHeight * overlap[1] / 100;
@@ -187,9 +141,10 @@ void properties() {
   describeNumbers(form, msg::kWindowGroup,
                   {{msg::kWidth, first.mapWidth}, {msg::kHeight, first.mapHeight}},
                   enabledFor(1, count), ud::kNewRow);
-  describeNumbers(form, msg::kOverlapGroup,
-                  {{msg::kOverlapX, first.reserved200[0]}, {msg::kOverlapY, first.reserved200[1]}},
-                  enabledFor(2, count), ud::kSameRow);
+  describeNumbers(
+      form, msg::kOverlapGroup,
+      {{msg::kOverlapX, first.overlapPercent[0]}, {msg::kOverlapY, first.overlapPercent[1]}},
+      enabledFor(2, count), ud::kSameRow);
   const bool accepted = runProperties(form, [&] {
     commitStrategies(
         changedStrategies(rows, [&](DbSf& strategy, Row row) { change(form, row, strategy); }));

@@ -3,58 +3,16 @@
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
 namespace msg {
-enum : int {
-  kPrompt = 54401,
-  kNoneSelected = 54402,
-  kName = 54410,
-  kStatus = 54411,
-  kViaCost = 54412,
-  kHopCost = 54413,
-  kLimit = 54414,
-  kAttempts = 54415,
-  kOptions = 54416,
-  kWindowRow = 54429,
-  kSweepRow = 54430,
-  kPassRow = 54431,
-  kOne = 54432,
-  kMany = 54433,
-  kIsDone = 54434,
-  kTitle = 54439,
-  kOnePass = 54440,
-  kManyPasses = 54441,
-  kHeuristic = 54445,
-  kFanout = 54448,
-  kMaze = 54452,
-  kCleanUp = 54456,
-  kCheckAll = 54457,
-  kCheckAndRip = 54459,
-  kFewerVias = 54460,
-  kPartial = 54464,
-  kFast = 54469,
-  kViaCostField = 55210,
-  kLimitField = 55220,
-  kAttemptsField = 55230,
-  kHopCostField = 55240,
-  kEnabledBox = 55250,
-  kHeuristicButton = 55255,
-  kMazeButton = 55260,
-  kCleanUpButton = 55265,
-  kFanoutButton = 55270,
-  kFewerViasButton = 55275,
-  kFastBox = 55280,
-  kPartialBox = 55285,
-  kRipButton = 55290,
-  kTypeGroup = 55295,
-  kOptionGroup = 55296,
-  kDoneBox = 55297
-};
-}
+using namespace texts::sweep_sheet;
+using texts::placement_sheet::kOptionGroup;
+}  // namespace msg
 
 constexpr int kListedPasses = 3;
 constexpr int kPassTypes = kPassHeuristic | kPassMaze | kPassCleanUp | kPassCheckAndRip |
@@ -67,7 +25,7 @@ std::string title(Row row) {
 }
 
 std::string status(Row row) {
-  const int word = strategyOf(row).passWord[row.sub];
+  const int word = strategyOf(row).passFlags[row.sub];
   return word & kPassDone ? LangStr(msg::kIsDone) : yesOrNo(word & kPassEnabled);
 }
 
@@ -90,7 +48,7 @@ std::string options(Row row) {
   };
   std::string text;
   for (const BitText& word : kWords)
-    if (strategyOf(row).passWord[row.sub] & word.bit) text += LangStr(word.message);
+    if (strategyOf(row).passFlags[row.sub] & word.bit) text += LangStr(word.message);
   return text;
 }
 
@@ -127,7 +85,7 @@ std::string describe(const std::vector<Row>& rows, int one, int many) {
 }
 
 void change(const Form& form, DbSf& strategy, int pass) {
-  int16_t& word = strategy.passWord[pass];
+  int16_t& word = strategy.passFlags[pass];
   form.flags(kStatusBoxes).applyTo(word);
   form.flags(kOptionBoxes).applyTo(word);
   if (const auto type = form.chosen(kTypes)) word = (word & ~kPassTypes) | *type;
@@ -143,7 +101,7 @@ void properties() {
   const auto enabled = [&](int column) { return enabledFor(column, rows.size()); };
   const Row first = rows.empty() ? Row{} : rows[0];
   const DbSf shown = strategyOf(first);
-  const int word = shown.passWord[first.sub], options = enabled(kOptionColumn);
+  const int word = shown.passFlags[first.sub], options = enabled(kOptionColumn);
   Form form(msg::kTitle);
   form.note(describe(rows, msg::kOnePass, msg::kManyPasses));
   form.boxes(kStatusBoxes, word, enabled(kStatusColumn), ud::kTwoInRow);

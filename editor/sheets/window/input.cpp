@@ -11,6 +11,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/sheets.h"
 #include "platform/keys.h"
 #include "platform/pointer.h"
 #include "zibdb.h"
@@ -19,9 +20,7 @@ using namespace platform;
 
 namespace {
 
-namespace msg {
-enum : int { kNoSecondButtonWithKey = 38304, kNoDoubleClickWithKey = 38305 };
-}
+namespace msg = texts::sheets;
 
 /// There is one at most: it holds the mouse.
 struct Drag {

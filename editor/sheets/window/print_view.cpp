@@ -5,6 +5,8 @@
 
 #include "editor/sheets/file_name.h"
 #include "editor/sheets/window/grid.h"
+#include "messages/base.h"
+#include "messages/sheets.h"
 #include "platform/printing.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -15,8 +17,9 @@ using namespace platform;
 namespace {
 
 namespace msg {
-enum : int { kCannotWrite = 33245, kNoPrinter = 34562, kPrinterRefuses = 34563 };
-}
+using namespace texts::print_view;
+using texts::shared::kCannotWrite;
+}  // namespace msg
 
 constexpr int kLinesAbove = 3;  ///< the headings
 constexpr int kLinesPerInch = 6;

@@ -17,6 +17,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
@@ -24,9 +25,7 @@ using namespace platform;
 
 namespace {
 
-namespace msg {
-enum : int { kNothingToPrint = 34510, kPrompt = 34543, kRefused = 34544 };
-}
+namespace msg = texts::sheet_window;
 
 constexpr int kExpertClass = 2;
 

@@ -1,12 +1,12 @@
 #include "editor/sheets/window/text_window.h"
 
 #include "editor/base/preferences.h"
-#include "editor/base/shared_texts.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/base.h"
 #include "zibdb.h"
 
 using namespace platform;
@@ -42,4 +42,4 @@ bool frameTakes(int command) {
   return FrameCommand(command);
 }
 
-void beepUnusedKey() { UStatusBeep(LangStr(shared_text::kNoUseHere)); }
+void beepUnusedKey() { UStatusBeep(LangStr(texts::shared::kNoUseHere)); }

@@ -3,11 +3,31 @@
 
 #include <algorithm>
 #include <iterator>
+#include <type_traits>
 
+using Act = int (*)(int command);  ///< 1 when the command has been dealt with
 struct Action {
   int command;
-  int (*act)(int command);  ///< 1 when the command has been dealt with
+  Act act = nullptr;
 };
+
+template <size_t N>
+Act actOn(const Action (&actions)[N], int command) {
+  const auto found = std::ranges::find(actions, command, &Action::command);
+  return found == std::end(actions) ? nullptr : found->act;
+}
+
+/// Any function of command_table.h: one that tells nothing has dealt with the command.
+template <auto function>
+int asAct([[maybe_unused]] int command) {
+  if constexpr (std::is_invocable_r_v<int, decltype(function), int>)
+    return function(command);
+  else if constexpr (std::is_invocable_v<decltype(function), int>)
+    function(command);
+  else
+    function();
+  return 1;
+}
 
 template <size_t N>
 bool isOneOf(const int (&numbers)[N], int number) {

@@ -1,16 +1,18 @@
 // The menu for debugging: where the output goes, and what the router tells.
-#include <iterator>
-
 #include "editor/router/switches.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/actions.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/board_settings.h"
 #include "editor/shell/settings/settings_dialogs.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
+
+using namespace texts::debug_commands;
 
 int deviceInMenu = cmd::kOutputOff;
 
@@ -57,31 +59,30 @@ struct Switch {
   int* word;
   int bit;
 };
-constexpr int kTitle = 50201;
 const Switch kSwitches[] = {
-    {50204, &routerSwitches.trace, 1},
-    {50208, &routerSwitches.waveTrace, 1},
-    {50236, &routerSwitches.skipCheck, 1},
-    {50232, &routerSwitches.testOptions, 1},
-    {50284, &routerSwitches.rtTestFlags, 0x1},
-    {50212, &routerSwitches.rtTestFlags, 0x2},
-    {50288, &routerSwitches.rtTestFlags, 0x1000},
-    {50292, &routerSwitches.rtTestFlags, 0x2000},
-    {50224, &routerSwitches.rtFlags, 0x1},
-    {50220, &routerSwitches.rtFlags, 0x2},
-    {50252, &routerSwitches.rtFlags, 0x4},
-    {50260, &routerSwitches.rtFlags, 0x8},
-    {50264, &routerSwitches.rtFlags, 0x10},
-    {50256, &routerSwitches.rtFlags, 0x20},
-    {50272, &routerSwitches.rtFlags, 0x40},
-    {50216, &routerSwitches.rtFlags, 0x80},
-    {50268, &routerSwitches.rtFlags, 0x100},
-    {50276, &routerSwitches.rtFlags, 0x200},
-    {50280, &routerSwitches.rtFlags, 0x400},
-    {50228, &routerSwitches.rtFlags, 0x800},
-    {50240, &routerSwitches.rtFlags, 0x1000},
-    {50244, &routerSwitches.rtFlags, 0x2000},
-    {50248, &routerSwitches.rtFlags, 0x4000},
+    {kTraceRouter, &routerSwitches.trace, 1},
+    {kTraceWave, &routerSwitches.waveTrace, 1},
+    {kAcceptUnchecked, &routerSwitches.skipCheck, 1},
+    {kLogTestOptions, &routerSwitches.testOptions, 1},
+    {kInstallUnchecked, &routerSwitches.rtTestFlags, 0x1},
+    {kTestSwitch2, &routerSwitches.rtTestFlags, 0x2},
+    {kSpareOption1, &routerSwitches.rtTestFlags, 0x1000},
+    {kSpareOption2, &routerSwitches.rtTestFlags, 0x2000},
+    {kNoStraightening, &routerSwitches.rtFlags, 0x1},
+    {kPauseSteering, &routerSwitches.rtFlags, 0x2},
+    {kSpareSwitch4, &routerSwitches.rtFlags, 0x4},
+    {kLogForEachRoute, &routerSwitches.rtFlags, 0x8},
+    {kShowRipUpPaths, &routerSwitches.rtFlags, 0x10},
+    {kNoJumpsRoundPads, &routerSwitches.rtFlags, 0x20},
+    {kReportViolations, &routerSwitches.rtFlags, 0x40},
+    {kSpareSwitch80, &routerSwitches.rtFlags, 0x80},
+    {kTestMap, &routerSwitches.rtFlags, 0x100},
+    {kNoExitAdjusting, &routerSwitches.rtFlags, 0x200},
+    {kSpareSwitch400, &routerSwitches.rtFlags, 0x400},
+    {kNoCleanUp, &routerSwitches.rtFlags, 0x800},
+    {kRipUpOnly, &routerSwitches.rtFlags, 0x1000},
+    {kNoRetries, &routerSwitches.rtFlags, 0x2000},
+    {kTwoAttemptsOnly, &routerSwitches.rtFlags, 0x4000},
 };
 
 int onSwitches(int reason) {
@@ -101,26 +102,17 @@ void chooseSwitches() {
   UDRun();
 }
 
+void nothing() {}
+
+constexpr Action kActions[] = {
+#define DEBUG(...) asAct<__VA_ARGS__>
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
+};
+
 }  // namespace
 
 int DebugMenuCommand(int command) {
-  if (command >= cmd::kOutputOff && command <= cmd::kOutputToNewFile && command % 2 == 0) {
-    chooseDevice(command);
-    return 1;
-  }
-  switch (command) {
-    case cmd::kDebugOutput:
-      toggleOutput();
-      return 1;
-    case cmd::kRouterSwitches:
-      chooseSwitches();
-      return 1;
-    case cmd::kReserved1:
-      return 1;
-    case cmd::kResetActiveTime:
-      resetActiveTime();
-      return 1;
-    default:
-      return 0;
-  }
+  const Act act = actOn(kActions, command);
+  return act ? act(command) : 0;
 }

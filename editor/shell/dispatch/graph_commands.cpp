@@ -25,11 +25,12 @@
 #include "editor/tools/common/session.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kPlacing = 52700 };
+using namespace texts::dispatch;
 
 enum GridPair { kPlacementGrid, kDetailGrid };
 
@@ -46,50 +47,16 @@ void resetPicking() {
 
 // ---------------------------------------------------------------- choosing a tool
 
-constexpr int kPlainTools[] = {kNoTool,        kDimensionTool, kMatrixTool,     kRouteTool,
-                               kPlainPathTool, kViaPathTool,   kSteerTool,      kManualShoveTool,
-                               kTextTool,      kObstacleTool,  kConnectionTool, kErrorTool,
-                               kMeasureTool};
-constexpr int kPickingTools[] = {kDatumTool, kDrillChartTool, kComponentTool,
-                                 kPinTool,   kGateSwapTool,   kBlockTool};
+void selectPickingTool(int tool) {
+  resetPicking();
+  selectTool(tool);
+}
 
-// ---------------------------------------------------------------- commands made of others
-
-constexpr int kKeep = -1;  ///< what is picked stays as it is
-
-/// Done from left to right; 0 and kKeep leave a column out.
-struct Shortcut {
-  int command;
-  int first;   ///< routed before all else, usually a tool
-  int pick;    ///< 0 everything, 1 free vias, 2 test points, 4 jumpers
-  int window;  ///< opened
-  int then;    ///< routed last
-};
-
-constexpr Shortcut kShortcuts[] = {
-    {cmd::kPickPins, kPinTool, kKeep, 0, 0},
-    {cmd::kSelectByCriteria, kComponentTool, 0, 0, cmd::kSelectAll},
-    {cmd::kSelectGroup, kComponentTool, 0, 0, cmd::kSelectAll},
-    {cmd::kEditGroup, 0, 0, 0, cmd::kProperties},
-    {cmd::kPickTexts, kTextTool, kKeep, 0, 0},
-    {cmd::kNewText, kTextTool, kKeep, 0, cmd::kNewItem},
-    {cmd::kPickObstacles, kObstacleTool, kKeep, 0, 0},
-    {cmd::kNewObstacle, kObstacleTool, kKeep, 0, cmd::kNewItem},
-    {cmd::kShowComponents, 0, 0, kComponentSheet, cmd::kSelectAll},
-    {cmd::kShowErrors, kErrorTool, kKeep, kErrorSheet, 0},
-    {cmd::kNewFreeVia, kComponentTool, 1, 0, cmd::kNewItem},
-    {cmd::kPickFreeVias, kComponentTool, 1, 0, 0},
-    {cmd::kNewTestPoint, kComponentTool, 2, 0, cmd::kNewItem},
-    {cmd::kPickTestPoints, kComponentTool, 2, 0, 0},
-    {cmd::kPickJumpers, kComponentTool, 4, 0, 0},
-    {cmd::kNewJumper, kComponentTool, 4, 0, cmd::kNewItem},
-    {cmd::kSelectNetRows, 0, kKeep, kNetSheet, cmd::kSelectAll},
-    {cmd::kZoomInHere, 0, kKeep, 0, cmd::kZoomIn},
-    {cmd::kPickComponents, kComponentTool, 0, 0, 0},
-    {cmd::kMeasure, kMeasureTool, kKeep, 0, 0},
-    {cmd::kNewMeasurement, kMeasureTool, kKeep, 0, 0},
-    {cmd::kMarkBlock, kBlockTool, kKeep, 0, 0},
-};
+/// Once the datum or the drill chart has its place, the former tool comes back.
+void placeMark(int tool) {
+  toolBeforeMark = Ui->tool;
+  selectPickingTool(tool);
+}
 
 /// Vias, test points and jumpers are picked on the vias' grid, with the component tool's button up.
 void pickOnly(int what) {
@@ -99,13 +66,48 @@ void pickOnly(int what) {
   ToolbarSetState(kComponentTool, kMenuUnchecked);
 }
 
-void run(const Shortcut& shortcut) {
-  if (shortcut.first) UiRouteCommand(shortcut.first);
-  if (shortcut.window) UWindowCreate(shortcut.window, 0, 0);
+/// The commands of `then` are for what has become current.
+void goOn(int then) {
+  if (then && Ui) UiRouteCommand(then);
+}
+
+template <int tool, int then = 0>
+void useTool() {
+  UiRouteCommand(tool);
+  goOn(then);
+}
+
+constexpr int kEverything = 0;
+
+/// With the component tool: everything, kFreeVia, kTestPoint or kJumper.
+template <int what, int then = 0>
+void pick() {
+  UiRouteCommand(kComponentTool);
   if (!Ui) return;
-  if (shortcut.pick == 0) resetPicking();
-  if (shortcut.pick > 0) pickOnly(shortcut.pick);
-  if (shortcut.then) UiRouteCommand(shortcut.then);
+  if (what == kEverything)
+    resetPicking();
+  else
+    pickOnly(what);
+  goOn(then);
+}
+
+// ---------------------------------------------------------------- opening a sheet
+
+void listComponents() {
+  UWindowCreate(kComponentSheet, 0, 0);
+  if (!Ui) return;
+  resetPicking();
+  goOn(cmd::kSelectAll);
+}
+
+void listErrors() {
+  UiRouteCommand(kErrorTool);
+  UWindowCreate(kErrorSheet, 0, 0);
+}
+
+void selectNets() {
+  UWindowCreate(kNetSheet, 0, 0);
+  goOn(cmd::kSelectAll);
 }
 
 // ---------------------------------------------------------------- single commands
@@ -153,6 +155,14 @@ int placeBatch(int) {
   UpStartBatch();
   return 1;
 }
+
+void editGroup() {
+  resetPicking();
+  UiRouteCommand(cmd::kProperties);
+}
+
+void zoomInHere() { UiRouteCommand(cmd::kZoomIn); }
+void deleteTestPoints() { frViaTouchAll(kTestPoint); }
 
 int renameSelected(int) {
   UiRouteCommand(IDM_LET_GO);
@@ -250,53 +260,9 @@ int toggleFollowing(int) {
 }
 
 constexpr Action kActions[] = {
-    {IDM_MOUSE_MOVE, moveMouse},
-    {IDM_MOUSE_DRAG, dragMouse},
-    {IDM_MODE, switchMode},
-    {IDM_INIT, setCommandStates},
-    {IDM_GRID_CHANGED, followGrid},
-    {IDM_ALT_NOTIFY, showEdit},
-    {IDM_PROBE_NOTIFY, just<UiDoProbe>},
-    {IDM_CONTEXT_MENU, openPopupMenu},
-    {cmd::kPolarArray, just<UiPolarArray>},
-    {cmd::kFanoutBoard, just<UiFanoutBoard>},
-    {cmd::kFanoutWindow, just<UiFanoutArea>},
-    {cmd::kFanoutComponent, just<UiFanoutComponent>},
-    {cmd::kAutoplace, placeBatch},
-    {cmd::kCheckPlacement, with<checkCommand>},
-    {cmd::kCheckSpacing, with<checkCommand>},
-    {cmd::kCheckRules, with<checkCommand>},
-    {cmd::kCheckConnections, with<checkCommand>},
-    {cmd::kCheckWindow, with<checkCommand>},
-    {cmd::kCheckWindowSpacing, with<checkCommand>},
-    {cmd::kCheckWindowConnections, with<checkCommand>},
-    {cmd::kCleanUp, with<checkCommand>},
-    {cmd::kPlaceTestPoints, with<checkCommand>},
-    {cmd::kTuneLengths, with<checkCommand>},
-    {cmd::kRenameComponents, renameSelected},
-    {cmd::kFind, just<UiFindDialog>},
-    {cmd::kProperties, editProperties},
-    {cmd::kConvertToJumpers, with<LevObjCommand>},
-    {cmd::kDeleteAllJumpers, with<LevObjCommand>},
-    {cmd::kUndo, just<UiGraphUndo>},
-    {cmd::kChooseCurrentLayer, just<UiLayerDialog>},
-    {cmd::kChooseLayer, just<UiLayerDialog>},
-    {cmd::kMinimiseConnections, editConnections},
-    {cmd::kShowNet, editConnections},
-    {cmd::kFollowPointer, toggleFollowing},
-    {cmd::kOnlineChecks, just<toggleOnlineChecks>},
-    {cmd::kPlaceMode, just<togglePlaceKind>},
-    {cmd::kLayerVisibility, toggleLayer},
-    {cmd::kQueueForPlacement, chooseComponents},
-    {cmd::kWider, stepWidth},
-    {cmd::kNarrower, stepWidth},
-    {cmd::kDefaultRouting, routeInStyle},
-    {cmd::kStartSegmentEditing, routeInStyle},
-    {cmd::kViaArray, just<frViaMatrixCommand>},
-    {cmd::kStitchWithVias, just<UcFrViaStitch>},
-    {cmd::kDeleteAllTestPoints, [](int) { return frViaTouchAll(2), 1; }},
-    {cmd::kSelectTexts, showSheetOfTool},
-    {cmd::kSelectObstacles, showSheetOfTool},
+#define BOARD(...) __VA_OPT__(asAct<__VA_ARGS__>)
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
 };
 
 /// Letting go without having dragged is a click for the tools that hold what they pick.
@@ -305,27 +271,6 @@ bool isClick(int command) {
     return false;
   if (Ui->tool == kPinTool) return Ui->kind == kLibraryWindow || prefs.allowCompEdits;
   return Ui->tool == kComponentTool || Ui->tool == kObstacleTool || Ui->tool == kTextTool;
-}
-
-int actOn(int command) {
-  if (isOneOf(kPickingTools, command)) {
-    if (command == kDatumTool || command == kDrillChartTool) toolBeforeMark = Ui->tool;
-    resetPicking();
-    selectTool(command);
-    return 1;
-  }
-  if (isOneOf(kPlainTools, command)) {
-    selectTool(command);
-    return 1;
-  }
-  for (const Action& action : kActions)
-    if (action.command == command) return action.act(command);
-  for (const Shortcut& shortcut : kShortcuts) {
-    if (shortcut.command != command) continue;
-    run(shortcut);
-    return 1;
-  }
-  return UiWindowEvent(command);
 }
 
 }  // namespace
@@ -345,7 +290,8 @@ int UiGraphCommand(int command) {
   if (Mode.choice && Mode.choice(command) == 1) return 1;
   if (!Ui) return 0;
   if (command == IDM_ALLOC) HighlightLastClear();
-  const int result = actOn(command) != 0;
+  const Act act = actOn(kActions, command);
+  const int result = (act ? act(command) : UiWindowEvent(command)) != 0;
   return command == IDM_LET_GO ? 1 : result;
 }
 

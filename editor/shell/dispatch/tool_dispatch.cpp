@@ -18,13 +18,14 @@
 #include "editor/shell/scopes.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 int toolBeforeMark = 0;
 
 namespace {
 
-constexpr int kChooseTool = 56002;  ///< message
+using namespace texts::dispatch;
 
 struct ToolEntry {
   int tool;

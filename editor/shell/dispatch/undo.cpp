@@ -13,11 +13,12 @@
 #include "editor/shell/scopes.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kNothingToUndo = 50501, kNothingToUndoInView = 56092 };
+using namespace texts::dispatch;
 
 /// Pours that the open edit touches lose their fill. Whether there was one.
 bool dropTouchedFills() {

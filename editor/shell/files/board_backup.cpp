@@ -10,6 +10,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/footprint_copy.h"
 #include "editor/shell/scopes.h"
+#include "messages/shell.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "zibdb.h"
@@ -20,8 +21,9 @@ uint32_t LastTick = 0;
 
 namespace {
 
-constexpr int kAutomaticBackup = 34185;  ///< message
-constexpr int64_t kMinute = 60'000;      ///< milliseconds
+using namespace texts::board_backup;
+
+constexpr int64_t kMinute = 60'000;  ///< milliseconds
 
 int64_t sinceLastBackup = 0;  ///< milliseconds of active editing
 

@@ -7,12 +7,14 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
+using namespace texts::board_backup;
+
 void backUpNow() {
-  constexpr int kBackupFailed = 31905;
   if (!backUp()) UMessage(LangStr(kBackupFailed));
 }
 
@@ -46,21 +48,15 @@ void close() {
     closeBoard();
 }
 
-constexpr Action kCommands[] = {
-    {cmd::kBackup, just<backUpNow>},
-    {cmd::kOpen, just<open>},
-    {cmd::kSaveAs, just<saveAs>},
-    {cmd::kLoadOther, just<LoadIntoBoard>},
-    {cmd::kSaveStrategy, just<FileSaveSilent>},
-    {cmd::kNew, just<startNew>},
-    {cmd::kSave, just<save>},
-    {cmd::kClose, just<close>},
+constexpr Action kActions[] = {
+#define FILES(...) asAct<__VA_ARGS__>
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
 };
 
 }  // namespace
 
 int FileDispatch(int command) {
-  for (const Action& action : kCommands)
-    if (action.command == command) return action.act(command);
+  if (const Act act = actOn(kActions, command)) return act(command);
   ComErrInt(31999, command);
 }

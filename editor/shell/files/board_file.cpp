@@ -8,6 +8,7 @@
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/shell.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
@@ -20,7 +21,7 @@ std::string DefaultBoardExt = ".ZIB";
 
 namespace {
 
-enum Text { kUntitledTitle = 31916, kUntitledName = 31917 };
+using namespace texts::board_file;
 
 constexpr char kProduct[] = "Vantry";
 

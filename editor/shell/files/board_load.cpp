@@ -9,6 +9,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/file_fault.h"
@@ -16,7 +17,8 @@
 
 namespace {
 
-enum Text { kLoadTitle = 31952, kMergeFailed = 31983 };
+using namespace texts::board_load;
+
 enum LoadMode { kStrategies = 1, kColours = 2, kReports = 3, kDesign = 4, kDesignRenamed = 5 };
 
 int fail(const std::string& text) {

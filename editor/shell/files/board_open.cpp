@@ -19,6 +19,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "messages/shell.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
@@ -28,15 +29,7 @@
 
 namespace {
 
-enum Text {
-  kOpenFailed = 31930,
-  kOpenTitle = 31950,
-  kNewTitle = 31951,
-  kNetlistTitle = 31965,
-  kDefaultMissing = 31972,
-  kStartFailed = 31981,
-  kStrategyFailed = 31986,
-};
+using namespace texts::board_open;
 
 constexpr char kDefaultBoard[] = "DEFAULT.ZIB";
 

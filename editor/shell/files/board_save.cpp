@@ -13,6 +13,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
+#include "messages/shell.h"
 #include "platform/boxes.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
@@ -23,18 +24,7 @@
 
 namespace {
 
-enum Text {
-  kWasReadOnly = 21999,
-  kSaved = 31920,
-  kOfferToSave = 31921,
-  kChangedByOthers = 31924,
-  kSaveTitle = 31927,
-  kNothingToSave = 31933,
-  kSaveFailed = 31944,
-  kNoStrategy = 31959,
-  kStrategyFailed = 31961,
-  kOfferBackAnnotation = 31966,
-};
+using namespace texts::board_save;
 
 enum SaveMode {
   kEverything = 0,

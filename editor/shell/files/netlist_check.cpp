@@ -10,6 +10,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/shell.h"
 #include "platform/files.h"
 #include "platform/messages.h"
 #include "platform/process.h"
@@ -19,17 +20,9 @@
 
 namespace {
 
-enum Text {
-  kBackupFailed = 31905,
-  kSchematicMissing = 31941,
-  kSchematicTitle = 31942,
-  kNoSchematicUpdater = 31943,
-  kLookForNetlist = 31963,
-  kNetlistTitle = 31965,
-  kForgetNetlist = 31969,
-  kOfferUpdate = 31970,
-  kMergeFailed = 31984,
-};
+using namespace texts::netlist_check;
+using texts::board_backup::kBackupFailed;
+using texts::board_open::kNetlistTitle;
 
 /// Clocks that disagree about summer time differ by whole hours.
 bool isSameTime(time_t a, time_t b) {

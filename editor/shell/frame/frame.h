@@ -37,6 +37,11 @@ void WinAreaToVisible();  ///< without a drag box, the visible area counts as on
 inline void sendToFrame(int command) {
   platform::sendMessage(ApplicWindow, platform::WM_COMMAND, command);
 }
+/// What a command does that only leads to another one.
+template <int command>
+void leadsTo() {
+  sendToFrame(command);
+}
 inline void postToFrame(int command) {
   platform::postMessage(ApplicWindow, platform::WM_COMMAND, command);
 }

@@ -19,6 +19,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "platform/ipc.h"
 #include "platform/keys.h"
 #include "zibdb.h"
@@ -27,10 +28,11 @@ void* editorInstance = nullptr;
 
 namespace {
 
+using namespace texts::frame;
+
 constexpr char kTitle[] = "Vantry";
 constexpr platform::Colour kWorkspace = platform::rgb(128, 128, 128);
 constexpr int kTimerPeriod = 30'000;  ///< milliseconds
-constexpr int kLogIsLarge = 34127;    ///< message
 constexpr int kShowMinimised[] = {2, 6, 7};
 
 bool libraryHeld = false;

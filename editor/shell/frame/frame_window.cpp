@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "editor/base/preferences.h"
-#include "editor/base/shared_texts.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
@@ -20,6 +19,8 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/shell.h"
 #include "platform/faults.h"
 #include "platform/ipc.h"
 #include "platform/keys.h"
@@ -37,7 +38,7 @@ int helpPickMode = 0;
 
 namespace {
 
-enum Text { kNoMenuItem = 34129, kNoUseInWindow = 34195, kNoUseWithTool = 34196 };
+using namespace texts::frame;
 
 constexpr int kAreaHelp = 34108;  ///< help context
 
@@ -313,7 +314,7 @@ int doKeyDown(int virtualKey, uint32_t keyData) {
   if (command == 0) return 0;
   if (command == IDM_NULL) return 1;
   if (LibManIsOpen() && LibManFrameFilter(ApplicWindow, WM_COMMAND, command, 0)) return 1;
-  if (!offerCommand(command)) UStatusBeep(LangStr(shared_text::kNoUseHere));
+  if (!offerCommand(command)) UStatusBeep(LangStr(texts::shared::kNoUseHere));
   return 1;
 }
 

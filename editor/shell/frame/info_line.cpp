@@ -12,12 +12,15 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/shell.h"
 #include "platform/clock.h"
 #include "zibdb.h"
 
 using namespace platform;
 
 namespace {
+
+using namespace texts::info_line;
 
 constexpr Colour kGrey = rgb(0xC0, 0xC0, 0xC0);
 constexpr Colour kShade = rgb(0x7F, 0x7F, 0x7F);
@@ -26,8 +29,6 @@ constexpr Colour kGreen = rgb(0, 0x7F, 0);
 constexpr Colour kBarInk = kGrey ^ kGreen;  ///< inverts: a green bar with the text in grey
 constexpr int kBevel = 2;
 constexpr int kHoldTime = 1500;  ///< milliseconds
-
-enum Text { kNoWindow = 33901, kStarting = 33902, kReady = 33903 };
 
 struct Progress {
   int total = 0;  ///< 0: there is no bar

@@ -75,13 +75,8 @@ constexpr Named kMessages[] = {
 };
 
 constexpr Named kCommands[] = {
-    NAMED(IDM_PROBE_REQUEST), NAMED(IDM_START_DRAG), NAMED(IDM_MOUSE_MOVE),   NAMED(IDM_MOUSE_DRAG),
-    NAMED(IDM_END_DRAG),      NAMED(IDM_SELECT),     NAMED(IDM_EXTEND),       NAMED(IDM_LET_GO),
-    NAMED(IDM_MODE),          NAMED(IDM_INIT),       NAMED(IDM_ALLOC),        NAMED(IDM_DEALLOC),
-    NAMED(IDM_CLOSE),         NAMED(IDM_EXPOSE),     NAMED(IDM_DEFAULT),      NAMED(IDM_SYNC),
-    NAMED(IDM_ALIVE),         NAMED(IDM_RELEASE),    NAMED(IDM_GRID_CHANGED), NAMED(IDM_LOAD_ALT),
-    NAMED(IDM_ALT_NOTIFY),    NAMED(IDM_IDLE),       NAMED(IDM_DRAG_INIT),    NAMED(IDM_NULL),
-    NAMED(IDM_PROBE_NOTIFY),  NAMED(IDM_MOD_TOOL),   NAMED(IDM_INCR),         NAMED(IDM_DECR),
+#define EVENT(name, number, ...) {number, #name},
+#include "editor/shell/command_table.h"
 };
 #undef NAMED
 

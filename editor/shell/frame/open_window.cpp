@@ -8,11 +8,14 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 using namespace platform;
 
 namespace {
+
+using namespace texts::frame;
 
 bool answersFor(int open, int wanted) {
   return open == wanted || (isDesignKind(open) && isDesignKind(wanted));
@@ -75,7 +78,6 @@ void* windowOfKind(int kind) {
 }
 
 int UWindowCreate(int kind, int minimised, int another) {
-  constexpr int kCannotOpen = 34862;  ///< message
   if (WindowId const open = another ? nullptr : windowOfKind(kind)) {
     bringToFront(open);
     return 1;

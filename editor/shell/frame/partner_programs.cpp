@@ -10,6 +10,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "platform/files.h"
 #include "platform/outside_windows.h"
 #include "zibdb.h"
@@ -20,7 +21,7 @@ char pendingNetlist[kPathSize] = "";
 
 namespace {
 
-enum Text { kNoSchematicProgram = 31456, kOtherBoardMerged = 31967, kThisBoardMerged = 31968 };
+using namespace texts::partner_programs;
 
 // ---------------------------------------------------------------- files
 

@@ -13,22 +13,13 @@
 #include "editor/tools/tools.h"
 #include "editor/views/toolbar_fields.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
-enum Text {
-  kPinOf = 56644,
-  kMoved = 56645,
-  kLengthChange = 56672,
-  kTotalLength = 56673,
-  kMemory = 56681,
-  kStrategy = 56682,
-  kPass = 56684,
-  kRouted = 56686,
-  kRemaining = 56687,
-};
+using namespace texts::status_fields;
 
 /// As a person would say it: "840 KB", "12 MB", "2.1 GB".
 std::string sizeText(double bytes) {

@@ -6,12 +6,13 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/shell/settings/settings_dialogs.h"
+#include "messages/shell.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 
 namespace {
 
-constexpr int kNothingChosen = 34890;  ///< message
+using namespace texts::window_pickers;
 
 enum Needs { kAnyDatabase, kBoard };  ///< kBoard: greyed while a library's footprint is edited
 
@@ -22,28 +23,28 @@ struct Choice {
 };
 
 constexpr Choice kSheets[] = {
-    {34892, kApertureSheet},
-    {34810, kComponentSheet},
-    {34894, kDrillSheet},
-    {34820, kErrorSheet},
-    {34806, kFootprintSheet, kAnyDatabase},
-    {34802, kLayerSheet},
-    {34812, kNetSheet},
-    {34814, kObstacleSheet, kAnyDatabase},
-    {34808, kPackageSheet},
-    {34818, kPostProcessSheet},
-    {34800, kStatisticsWindow},
-    {34816, kTextSheet, kAnyDatabase},
-    {34804, kPadstackSheet, kAnyDatabase},
+    {kApertures, kApertureSheet},
+    {kComponents, kComponentSheet},
+    {kDrills, kDrillSheet},
+    {kErrors, kErrorSheet},
+    {kFootprints, kFootprintSheet, kAnyDatabase},
+    {kLayers, kLayerSheet},
+    {kNets, kNetSheet},
+    {kObstacles, kObstacleSheet, kAnyDatabase},
+    {kPackages, kPackageSheet},
+    {kPostProcess, kPostProcessSheet},
+    {kStatistics, kStatisticsWindow},
+    {kTexts, kTextSheet, kAnyDatabase},
+    {kPadstacks, kPadstackSheet, kAnyDatabase},
 };
 constexpr Choice kViews[] = {
-    {34840, kDensityWindow, kAnyDatabase},
-    {34838, kDesignWindow},
-    {34842, kLibraryWindow, kAnyDatabase},
+    {kDensityView, kDensityWindow, kAnyDatabase},
+    {kDesignView, kDesignWindow},
+    {kLibraryView, kLibraryWindow, kAnyDatabase},
 };
 constexpr Choice kStrategies[] = {
-    {34826, kColorSheet}, {34836, kPlaceStrategySheet}, {34832, kStrategyLayerSheet},
-    {34830, kSweepSheet}, {34834, kSpacingSheet},       {34828, kRouteStrategySheet},
+    {kColours, kColorSheet}, {kPlacement, kPlaceStrategySheet}, {kLayerUse, kStrategyLayerSheet},
+    {kSweeps, kSweepSheet},  {kSpacing, kSpacingSheet},         {kRouting, kRouteStrategySheet},
 };
 
 struct Picker {
@@ -88,6 +89,6 @@ bool openView(int kind) {
 
 }  // namespace
 
-void SheetPicker() { run({34864, 34860, kSheets, openSheet}); }
-void WindowPicker() { run({34870, 0, kViews, openView}); }
-void StrategyPicker() { run({34868, 0, kStrategies, openSheet}); }
+void SheetPicker() { run({kSheetsTitle, kShow, kSheets, openSheet}); }
+void WindowPicker() { run({kWindowsTitle, 0, kViews, openView}); }
+void StrategyPicker() { run({kStrategiesTitle, 0, kStrategies, openSheet}); }

@@ -26,8 +26,6 @@ constexpr char kReallyClose[] = "Close Library Manager?";
 constexpr int kWidth = 36 * 8;  ///< 36 letters, in pixels
 /// Messages, sent once the frame has its layout.
 constexpr int kPlaceBeside = platform::WM_USER, kOfferRescued = platform::WM_USER + 1;
-constexpr int kGreyed[] = {cmd::kReports, cmd::kWindowPicker,
-                           cmd::kStrategyPicker};  ///< while the manager is open
 
 /// Its controls for a client area of that size, in pixels.
 std::vector<platform::Control> layout(int width, int height) {
@@ -162,7 +160,7 @@ void follow(bool footprint) {
 
 int filterCommand(int command, intptr_t lParam) {
   switch (command) {
-    case 1:
+    case cmd::kRetiredFileCommand:
     case cmd::kNetlistArrived:
       UMessage(kDenied);
       return 1;
@@ -189,7 +187,7 @@ int filterCommand(int command, intptr_t lParam) {
       return 1;
     default:
       // What the menus show greyed has its keys all the same.
-      if (std::ranges::count(kBoardCommands, command) == 0) return 0;
+      if (!isForBoardsOnly(command)) return 0;
       UBeep();
       return 1;
   }
@@ -214,7 +212,6 @@ int CreateLibraryManager() {
     return 0;
   }
   relist({}, "");
-  for (const int command : kGreyed) UMenuSetState(command, kMenuGreyed);
   platform::showWindow(manager->window);
   for (const int message : {kPlaceBeside, kOfferRescued})
     platform::postMessage(manager->window, message);
@@ -234,7 +231,6 @@ int LibManClose() {
   // What ends now must not find the manager open.
   const std::unique_ptr<Manager> closing = std::move(manager);
   closing->scratch.close();
-  for (const int command : kGreyed) UMenuSetState(command, kMenuEnabled);
   forgetProbed();
   UStatusSetPrefix("");
   if (WindowId const view = viewIsGoing ? nullptr : windowOfKind(kLibraryWindow))

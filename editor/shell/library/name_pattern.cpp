@@ -3,14 +3,16 @@
 #include <string>
 
 #include "editor/shell/settings/options.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
-enum Control { kTitle = 50362, kExplanation = 50303, kPattern = 50301 };
-constexpr int kExplanationText = 50352;  ///< message
+using namespace texts::name_pattern;
+
+constexpr int kExplanation = 50303;
 constexpr int kLongestPattern = 31;
 char pattern[kLongestPattern + 1] = "";
 

@@ -9,14 +9,17 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/menus/key_names.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/shell.h"
 #include "platform/keys.h"
 #include "zibdb.h"
 
 using namespace platform;
 
 namespace {
+
+using namespace texts::accelerators;
 
 struct Accelerator {
   int key;
@@ -31,46 +34,13 @@ std::vector<Accelerator>& tableOr(int code) {
   return *table;
 }
 
-constexpr int F(int number) { return VK_F1 + number - 1; }
-
-constexpr Accelerator kKeys[] = {
-    {F(1), 0, cmd::kHelpContents},
-    {F(2), 0, cmd::kHelpCursor},
-    {F(3), 0, cmd::kSelectAll},
-    {F(4), 0, IDM_DEFAULT},
-    {F(5), 0, cmd::kRedraw},
-    {F(6), 0, IDM_ALIVE},
-    {F(7), 0, IDM_MODE},
-    {F(8), 0, IDM_EXTEND},
-    {F(12), 0, cmd::kSaveAs},
-    {VK_APPS, 0, IDM_CONTEXT_MENU},
-    {VK_EXECUTE, 0, IDM_DEFAULT},
-    {VK_HELP, 0, cmd::kHelpContents},
-    {VK_PRIOR, 0, cmd::kPanUp},
-    {VK_NEXT, 0, cmd::kPanDown},
-    {VK_INSERT, 0, cmd::kNewItem},
-    {VK_DELETE, 0, cmd::kDelete},
-    {VK_PRINT, 0, cmd::kPrintKey},
-    {VK_CANCEL, 0, IDM_LET_GO},
-    {VK_CLEAR, 0, IDM_LET_GO},
-    {F(1), kWithShift, cmd::kHelpCursor},
-    {F(4), kWithShift, cmd::kTile},
-    {F(5), kWithShift, cmd::kCascade},
-    {F(10), kWithShift, IDM_CONTEXT_MENU},
-    {VK_PRIOR, kWithShift, cmd::kPanRight},
-    {VK_NEXT, kWithShift, cmd::kPanLeft},
-    {VK_PRINT, kWithShift, cmd::kPrintKey},
-    {VK_BACK, kWithShift, cmd::kUndo},
-    {VK_BACK, kWithAlt, cmd::kUndo},
-    {VK_HOME, kWithShift, cmd::kZoomAll},
-    {VK_HOME, 0, cmd::kRedraw},
-    {VK_BACK, 0, cmd::kRedrawClear},
-    {VK_OEM_PERIOD, 0, cmd::kGreyView},
+struct CommandKeys {
+  int command;
+  std::string_view keys;
 };
-
-constexpr Accelerator kDebugKeys[] = {
-    {F(3), kWithAlt, cmd::kExitAtOnce},
-    {F(3), kWithCtrl, cmd::kExitAtOnce},
+constexpr CommandKeys kKeys[] = {
+#define ROW(name, number, keys, enabled, answer) {number, keys},
+#include "editor/shell/command_table.h"
 };
 
 /// A key as the table has it: by its character when it gives one.
@@ -80,12 +50,11 @@ Accelerator asStored(const Accelerator& pressed) {
   return {pressed.key, pressed.modifiers | kVirtualKey, pressed.command};
 }
 
-template <size_t N>
-void addAll(const Accelerator (&keys)[N]) {
-  for (const Accelerator& pressed : keys) {
-    const Accelerator key = asStored(pressed);
-    UAccelAdd(key.key, key.modifiers, key.command);
-  }
+void add(const Key& key, int command) {
+  if (key.key == kMarkedLetter)
+    UMenuMnemonicAccel(command, key.modifiers);
+  else
+    UAccelAdd(key.key, key.modifiers, command);
 }
 
 // ---------------------------------------------------------------- names
@@ -95,9 +64,9 @@ struct KeyName {
   int message;
 };
 constexpr KeyName kKeyNames[] = {
-    {VK_TAB, 32250},   {VK_ESCAPE, 32251}, {VK_INSERT, 32252},
-    {VK_PRIOR, 32253}, {VK_DELETE, 32254}, {VK_NEXT, 32255},
-    {VK_HOME, 32256},  {VK_BACK, 32257},   {VK_RETURN, 32258},
+    {VK_TAB, kTabKey},      {VK_ESCAPE, kEscapeKey}, {VK_INSERT, kInsertKey},
+    {VK_PRIOR, kPageUpKey}, {VK_DELETE, kDeleteKey}, {VK_NEXT, kPageDownKey},
+    {VK_HOME, kHomeKey},    {VK_BACK, kBackKey},     {VK_RETURN, kEnterKey},
 };
 
 std::string nameOf(const Accelerator& key) {
@@ -112,7 +81,7 @@ std::string nameOf(const Accelerator& key) {
 std::string nameWithModifiers(const Accelerator& key) {
   constexpr struct {
     int modifier, message;
-  } kModifiers[] = {{kWithCtrl, 32224}, {kWithAlt, 32246}, {kWithShift, 32248}};
+  } kModifiers[] = {{kWithCtrl, kCtrl}, {kWithAlt, kAlt}, {kWithShift, kShift}};
   const std::string name = nameOf(key);
   if (name.empty()) return {};
   std::string text;
@@ -175,11 +144,11 @@ void UMenuMnemonicAccel(int command, int modifiers) {
     UAccelAdd(std::toupper(static_cast<unsigned char>(mark[1])), modifiers, command);
 }
 
-void addFixedAccelerators() {
-  for (const CharacterKey& key : kCharacterKeys) UAccelAdd(key.key, key.modifiers, key.command);
-  addAll(kKeys);
-  if (DebugEnabled) addAll(kDebugKeys);
-  for (const int window : kWindowsWithKeys) UMenuMnemonicAccel(window, kCharacter | kWithShift);
+void addCommandKeys() {
+  for (const auto& [command, keys] : kKeys) {
+    if (command == cmd::kExitAtOnce && !DebugEnabled) continue;
+    for (const Key& key : keysNamed(keys)) add(key, command);
+  }
 }
 
 std::string keyNameOf(int command) {
@@ -216,7 +185,6 @@ std::string helpOn(int command) {
 // ---------------------------------------------------------------- from a key to its command
 
 int UKeyToCommand(int virtualKey, uint32_t keyData) {
-  constexpr int kNoCommand = 32201;  ///< message
   constexpr int kPerCtrl = 10, kPerShift = 20;
   if (keyData & kKeyReleased) ComErrInt(32287, virtualKey);
   if (keyData & kKeyWasDown) return 0;

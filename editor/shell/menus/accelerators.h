@@ -19,7 +19,7 @@ void AccelInit();                                     ///< an empty table
 void UAccelAdd(int key, int modifiers, int command);  ///< fatal when the key has another command
 int UAccelFind(int modifiers, int key);               ///< 0: no command
 void UMenuMnemonicAccel(int command, int modifiers);  ///< the key marked in the command's text
-void addFixedAccelerators();                          ///< those that no menu text tells
+void addCommandKeys();                                ///< those of command_table.h
 
 std::string keyNameOf(int command);  ///< "Ctrl+Z"; empty when no key of it has a name
 

@@ -14,43 +14,17 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Text { kNoNetChosen = 34197, kNoExternalRouter = 34199, kNoComponentsPicked = 54002 };
+using namespace texts::auto_menu;
+using texts::shared::kNoComponentsSelected;
 
-struct Relay {
-  int item;
-  int command;
-};
-constexpr Relay kRelays[] = {
-    {cmd::kAutoMinimise, cmd::kMinimiseConnections},
-    {cmd::kAutoPlaceBoard, cmd::kAutoplace},
-    {cmd::kAutoTestPoints, cmd::kPlaceTestPoints},
-    {cmd::kAutoPolarArray, cmd::kPolarArray},
-    {cmd::kAutoPlaceSelection, cmd::kPlaceSelection},
-    {cmd::kMoveDatum, kDatumTool},
-    {cmd::kMoveDrillChart, kDrillChartTool},
-    {cmd::kAutoFanoutBoard, cmd::kFanoutBoard},
-    {cmd::kAutoFanoutWindow, cmd::kFanoutWindow},
-    {cmd::kAutoFanoutComponent, cmd::kFanoutComponent},
-    {cmd::kAutoRouteBoard, cmd::kRouteBoard},
-    {cmd::kAutoRouteWindow, cmd::kRouteWindow},
-    {cmd::kAutoResume, cmd::kRouteResume},
-    {cmd::kAutoRepeatPass, cmd::kRepeatPass},
-    {cmd::kAutoCleanUp, cmd::kCleanUp},
-    {cmd::kAutoRename, cmd::kRenameComponents},
-    {cmd::kAutoPostProcess, cmd::kPlot},
-};
-
-/// These work with the tools and the box of the design window. To a sheet, the commands that they
-/// are made of would mean its selected rows.
-constexpr int kForDesignWindow[] = {cmd::kAutoMinimise,         cmd::kAutoSpreadAll,
-                                    cmd::kAutoUnrouteBoard,     cmd::kAutoUnrouteWindow,
-                                    cmd::kAutoUnrouteNet,       cmd::kAutoConnectionsBoard,
-                                    cmd::kAutoConnectionsWindow};
-
+/// Some items work with the tools and the box of the design window. To a sheet, the commands that
+/// they are made of would mean its selected rows.
 bool bringDesignWindow() {
   if (!Ui || !isDesignKind(Ui->kind)) {
     UWindowCreate(kDesignWindow, 0, 0);
@@ -59,6 +33,11 @@ bool bringDesignWindow() {
       platform::sendMessage(Ui->block->window, platform::WM_COMMAND, IDM_ALLOC);
   }
   return Ui && isDesignKind(Ui->kind);
+}
+
+template <auto act>
+void inDesign() {
+  if (bringDesignWindow()) act();
 }
 
 /// With nets selected in their sheet, what the item does to those; else 0.
@@ -82,7 +61,7 @@ void forgetDonePasses() {
     selectStrategy(entry);
     DbSf strategy;
     SfGet(&strategy);
-    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passWord[pass] &= ~kPassDone;
+    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passFlags[pass] &= ~kPassDone;
     SfPut(&strategy);
   }
   selectStrategy(0);
@@ -106,7 +85,7 @@ void boxWholeBoard() {
   setDragBox(header.xMin, header.yMin, header.xMax, header.yMax);
 }
 
-void selectEverything() {
+void spreadEverything() {
   boxWholeBoard();
   UiRouteCommand(IDM_LET_GO);
   if (!Ui || (Ui->kind == kRouteWindow && !UrObjValidate(0))) return;
@@ -161,8 +140,9 @@ void clearPickedRoutes() {
   sendToFrame(cmd::kRedraw);
 }
 
-void routeArea(int mode) {
-  compRouteStep = mode;
+template <CompRouteStep step>
+void routePicked() {
+  compRouteStep = step;
   sendToFrame(cmd::kRouteComponent);
 }
 
@@ -177,24 +157,58 @@ void reconnectNets() {
   WinRedrawAll();
 }
 
-void placePickedComponents(int command) {
+void refreshCopper() {
+  sendToFrame(cmd::kRebuildRouting);
+  WinRedrawAll();
+}
+
+void showStatistics() {
+  UWindowCreate(kStatisticsWindow, 0, 0);
+  sendToFrame(cmd::kRecalculate);
+}
+
+template <int command>
+void tellAll() {
+  UBroadcastCommand(command);
+}
+
+void withPickedComponents(int command) {
   if (AltGetDepth() > 0 && AltGetFirst(kKindComponent))
     sendToFrame(command);
   else
-    UMessage(LangStr(kNoComponentsPicked));
+    UMessage(LangStr(kNoComponentsSelected));
+}
+void placePicked() { withPickedComponents(cmd::kPlaceSelection); }
+void placePickedInMatrix() { withPickedComponents(cmd::kPlaceInMatrix); }
+
+void checkBoard() {
+  ErrorSelectArea(0);
+  sendToFrame(cmd::kCheckConnections);
 }
 
-void checkVisibleArea(int all) {
-  if (all) WinAreaToVisible();
-  ErrorSelectArea(all);
-  sendToFrame(all ? cmd::kCheckWindowConnections : cmd::kCheckConnections);
-  if (all) sendToFrame(cmd::kRedraw);
+void checkVisibleArea() {
+  WinAreaToVisible();
+  ErrorSelectArea(1);
+  sendToFrame(cmd::kCheckWindowConnections);
+  sendToFrame(cmd::kRedraw);
 }
 
 void spreadSelected() {
   UpSpreadSelected();
   sendToFrame(cmd::kRedraw);
 }
+
+void startExternalRouter(int item) {
+  if (!runKest(item)) UStatusBeep(LangStr(kNoExternalRouter));
+}
+
+void stopWork() { UStopRequest(1); }
+
+constexpr Action kActions[] = {
+#define AUTO(...) asAct<__VA_ARGS__>
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
+};
 
 }  // namespace
 
@@ -211,58 +225,5 @@ void WinAreaToVisible() {
 
 void FrameMenuRelay(int item) {
   if (const int command = commandForSelectedNets(item)) return sendToFrame(command);
-  if (isOneOf(kForDesignWindow, item) && !bringDesignWindow()) return;
-  for (const Relay& relay : kRelays)
-    if (relay.item == item) return sendToFrame(relay.command);
-  switch (item) {
-    case cmd::kAutoRefreshAll:
-      return reconnectNets();
-    case cmd::kAutoRefreshCopper:
-      sendToFrame(cmd::kRebuildRouting);
-      return WinRedrawAll();
-    case cmd::kAutoStatistics:
-      UWindowCreate(kStatisticsWindow, 0, 0);
-      return sendToFrame(cmd::kRecalculate);
-    case cmd::kAutoSelection:
-      UBroadcastCommand(cmd::kSelectRelatedRows);
-      return;
-    case cmd::kAutoAddToSelection:
-      UBroadcastCommand(cmd::kAddRelatedRows);
-      return;
-    case cmd::kAutoPlaceSelected:
-    case cmd::kAutoPlaceComponents:
-      return placePickedComponents(cmd::kPlaceSelection);
-    case cmd::kAutoMatrix:
-      return placePickedComponents(cmd::kPlaceInMatrix);
-    case cmd::kAutoSpreadAll:
-      return selectEverything();
-    case cmd::kAutoSpreadSelection:
-    case cmd::kAutoSpreadSelected:
-      return spreadSelected();
-    case cmd::kExternalRouter:
-      if (!runKest(item)) UStatusBeep(LangStr(kNoExternalRouter));
-      return;
-    case cmd::kAutoRouteComponent:
-      return routeArea(kRouteComponent);
-    case cmd::kAutoUnrouteComponent:
-      return routeArea(kUnrouteComponent);
-    case cmd::kStopWork:
-      return UStopRequest(1);
-    case cmd::kAutoUnrouteBoard:
-      return clearAllRoutes();
-    case cmd::kAutoUnrouteWindow:
-      return clearVisibleRoutes();
-    case cmd::kAutoUnrouteNet:
-      return clearPickedRoutes();
-    case cmd::kCheckDesign:
-      return UiVerifyBoardDesign();
-    case cmd::kAutoConnectionsBoard:
-      return checkVisibleArea(0);
-    case cmd::kAutoConnectionsWindow:
-      return checkVisibleArea(1);
-    case cmd::kBackAnnotate:
-      return RptBackAnnotate();
-    default:
-      return;
-  }
+  if (const Act act = actOn(kActions, item)) act(item);
 }

@@ -2,9 +2,4 @@
 // command that does it.
 #pragma once
 
-#include "editor/shell/commands.h"
-
-constexpr bool isAutoMenuCommand(int command) {
-  return command >= cmd::kAutoRefreshAll && command <= cmd::kAutoPostProcess;
-}
 void FrameMenuRelay(int command);

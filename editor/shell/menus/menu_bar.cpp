@@ -19,7 +19,7 @@ constexpr int kExpert = 3;       ///< user class
 constexpr int kNoPopup = 30999;  ///< what is added to it is in no menu
 
 MenuId bar = nullptr;
-std::vector<OwnItem> items;
+std::vector<BarItem> items;
 
 unsigned changes = 0;
 bool stale = true;        ///< the active window is to be asked for its states
@@ -46,7 +46,7 @@ void addBarItem(MenuId menu, const MenuLine& line) {
   if (line.id == cmd::kDesignTree && !hasDesignTree()) return;
   addCommand(menu, line.id);
   UMenuSetState(line.id, kMenuEnabled);  // its button, too
-  if (line.enabled) items.push_back({menu, line.id, line.enabled});
+  if (line.enabled) items.push_back({menu, line});
 }
 
 MenuId barPopup(int popup, int code) {
@@ -55,34 +55,13 @@ MenuId barPopup(int popup, int code) {
   return menu;
 }
 
-void addBarMenu(const BarMenu& menu) {
-  fillMenu(addPopup(bar, menu.id, commandText(menu.id).name), menu.lines, addBarItem);
+void addBarMenu(int menu) {
+  fillMenu(addPopup(bar, menu, commandText(menu).name), linesOf(menu), addBarItem);
 }
 
-const BarMenu& lastMenu(int userClass) { return userClass == kExpert ? kExpertMenu : kHelpMenu; }
+int lastMenu(int userClass) { return userClass == kExpert ? cmd::kExpertPopup : cmd::kHelpPopup; }
 
 // ---------------------------------------------------------------- how the menus begin
-
-constexpr int kButtons[] = {cmd::kOnlineChecks,
-                            cmd::kPlaceMode,
-                            cmd::kComponentEdits,
-                            kPlainPathTool,
-                            kManualShoveTool,
-                            kRouteTool,
-                            cmd::kColors,
-                            cmd::kQueryButton,
-                            cmd::kLibraryManager,
-                            cmd::kFind,
-                            cmd::kProperties,
-                            cmd::kNewItem,
-                            cmd::kDelete,
-                            cmd::kSegmentEditing,
-                            kConnectionTool,
-                            kComponentTool,
-                            kPinTool,
-                            kTextTool,
-                            kObstacleTool,
-                            kErrorTool};
 
 struct PreferenceMark {
   int command;
@@ -103,8 +82,6 @@ constexpr PreferenceMark kPreferenceMarks[] = {
 };
 
 void setFirstStates() {
-  for (const int button : kButtons) UMenuSetState(button, kMenuEnabled);
-  UMenuSetState(cmd::kRepeat, kMenuGreyed);
   UMenuSetState(cmd::kNewFree, kMenuGreyed);
   for (const PreferenceMark& mark : kPreferenceMarks) {
     const bool isSet = prefs.*mark.preference != 0;
@@ -123,21 +100,8 @@ CommandText commandText(int command) {
   return {text.substr(0, end), keyNameOf(command)};
 }
 
-/// The next number, unless that is another command.
-int UMenuHelpId(int command) {
-  constexpr struct {
-    int command, help;
-  } kElsewhere[] = {{cmd::kClose, 30145},
-                    {cmd::kPrint, 30144},
-                    {cmd::kExternalRouter, 29675},
-                    {cmd::kHelpCursor, 30799}};
-  for (const auto& entry : kElsewhere)
-    if (entry.command == command) return entry.help;
-  return command + 1;
-}
-
 MenuId menuBar() { return bar; }
-const std::vector<OwnItem>& ownItems() { return items; }
+const std::vector<BarItem>& conditionalItems() { return items; }
 unsigned menuChanges() { return changes; }
 
 void addCommand(MenuId menu, int command) {
@@ -153,16 +117,13 @@ void fillMenu(MenuId menu, std::span<const MenuLine> lines, AddItem add) {
       case MenuLine::Popup:
         popup = addPopup(menu, line.id, commandText(line.id).name);
         break;
-      case MenuLine::End:
+      case MenuLine::EndPopup:
         popup = menu;
         break;
-      case MenuLine::Break:
-        popup = menu;
-        [[fallthrough]];
       case MenuLine::Separator:
         addSeparator(popup);
         break;
-      case MenuLine::Item:
+      default:
         add(popup, line);
         break;
     }
@@ -171,9 +132,11 @@ void fillMenu(MenuId menu, std::span<const MenuLine> lines, AddItem add) {
 
 void* UMenuInit(void* frame) {
   AccelInit();
-  addFixedAccelerators();
+  addCommandKeys();
   bar = createMenu();
-  for (const BarMenu* menu : kMenuBar) addBarMenu(*menu);
+  for (const int menu : {cmd::kFilePopup, cmd::kEditPopup, cmd::kViewPopup, cmd::kToolPopup,
+                         cmd::kOptionsPopup, cmd::kAutoPopup, cmd::kWindowPopup})
+    addBarMenu(menu);
   addBarMenu(lastMenu(prefs.userClass));
   setFirstStates();
   setMenuBar(frame, bar);
@@ -199,7 +162,7 @@ void UMenuAddItem(int level, int popup, int command) {
   if (level == kExpert && prefs.userClass != kExpert) return;
   const MenuId menu = barPopup(popup, 32219);
   if (hasItem(menu, command)) return;
-  addBarItem(menu, {MenuLine::Item, command});
+  addBarItem(menu, {MenuLine::Also, command});
   windowItems.push_back({popup, command});
 }
 

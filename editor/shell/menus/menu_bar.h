@@ -19,13 +19,11 @@ platform::MenuId menuBar();
 
 unsigned menuChanges();  ///< grows with every state that is set
 
-/// An item that is greyed where it stands, not wherever its command stands.
-struct OwnItem {
+struct BarItem {
   platform::MenuId popup;
-  int command;
-  Condition enabled;
+  MenuLine line;
 };
-const std::vector<OwnItem>& ownItems();
+const std::vector<BarItem>& conditionalItems();  ///< those that cannot always be used
 
 void addCommand(platform::MenuId menu, int command);  ///< greyed when nothing is behind it
 

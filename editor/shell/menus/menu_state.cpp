@@ -9,6 +9,7 @@
 #include "editor/shell/menus/menu_bar.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/tools.h"
+#include "editor/views/views.h"
 #include "zibdb.h"
 
 namespace {
@@ -98,6 +99,7 @@ Situation lookAround() {
   now.copiesRoutes = Mode.choice == UrCopyRoutesChoice;
   now.holdsTrack = isRoutingTool(now.tool) && holdsConnection();
   now.editsLibrary = LibManIsOpen();
+  now.worksOnFootprint = LibManUsesOwnDb();
   now.editsPins = now.editsLibrary || prefs.allowCompEdits;
   lookAtEdit(now);
 
@@ -119,9 +121,12 @@ void UpdateMenuState() {
   static unsigned changesThen = 0;
   const Situation now = lookAround();
   if (now == shown && menuChanges() == changesThen) return;
-  for (const CommandState& state : kCommandStates) UMenuEnable(state.command, state.enabled(now));
-  for (const OwnItem& item : ownItems())
-    platform::enableItem(item.popup, item.command, item.enabled(now) && !isReserved(item.command));
+  for (const auto& [popup, line] : conditionalItems()) {
+    const bool enabled = line.enabled(now);
+    platform::enableItem(popup, line.id, enabled);
+    if (line.kind == MenuLine::Command)
+      ToolbarSetState(line.id, enabled ? kMenuEnabled : kMenuGreyed);
+  }
   UMenuLibManState();
   shown = now;
   changesThen = menuChanges();
@@ -131,7 +136,8 @@ void UMenuLibManState() {
   static bool restricted = false;  // what is free again gets its own state from its window
   const bool isOpen = LibManIsOpen();
   if (!isOpen && !restricted) return;
-  for (const int command : kBoardCommands) UMenuEnable(command, !isOpen);
+  for (const MenuLine& line : kMenuLines)
+    if (line.enabled == boardsOnly) UMenuEnable(line.id, !isOpen);
   if (restricted != isOpen) UMenuInvalidate();
   restricted = isOpen;
 }

@@ -1,4 +1,4 @@
-// What is in the menus, and when it can be used.
+// What is in the menus, and when it can be used, as command_table.h tells it.
 #pragma once
 
 #include <span>
@@ -13,9 +13,10 @@ struct Situation {
   bool isDesign = false;    ///< the same, but not the library
   bool hasMode = false;     ///< a tool waits for points, or something runs
   bool copiesRoutes = false;
-  bool holdsTrack = false;  ///< a routing tool has one
-  bool editsLibrary = false;
-  bool editsPins = false;  ///< pins of footprints may be changed
+  bool holdsTrack = false;        ///< a routing tool has one
+  bool editsLibrary = false;      ///< its manager is open,
+  bool worksOnFootprint = false;  ///< and its footprint is what the windows show
+  bool editsPins = false;         ///< pins of footprints may be changed
 
   // The open edit.
   bool edits = false;            ///< it holds something,
@@ -37,31 +38,17 @@ struct Situation {
 
 using Condition = bool (*)(const Situation&);
 
-/// The lines of a popup follow it, up to the next popup, an End, or a Break: a separator after it.
+/// A row of command_table.h. What a menu holds follows it, up to the next menu; what a popup holds,
+/// up to its end or the next popup.
 struct MenuLine {
-  enum Kind { Item, Separator, Popup, End, Break } kind;
+  enum Kind { Menu, Popup, EndPopup, Separator, Command, Also } kind;
   int id = 0;
-  Condition enabled = nullptr;  ///< without one, nobody looks at it while the editor is idle
+  Condition enabled = nullptr;  ///< without one it can always be used
 };
+extern const std::span<const MenuLine> kMenuLines;  ///< and behind the menus all other commands
+std::span<const MenuLine> linesOf(int menu);
 
-struct BarMenu {
-  int id;
-  std::span<const MenuLine> lines;
-};
-
-extern const std::span<const BarMenu* const> kMenuBar;  ///< without its last menu,
-extern const BarMenu kToolMenu;
-extern const BarMenu kHelpMenu;    ///< which is this
-extern const BarMenu kExpertMenu;  ///< or for experts this
-
-/// Commands outside the tool menu that depend on the situation.
-struct CommandState {
-  int command;
-  Condition enabled;
-};
-extern const std::span<const CommandState> kCommandStates;
-
-/// Commands, popups and buttons that work on boards only, not on the footprints of a library.
-extern const std::span<const int> kBoardCommands;
-
+/// For commands, popups and buttons that do not work on the footprints of a library.
+bool boardsOnly(const Situation&);
+bool isForBoardsOnly(int command);
 bool isReserved(int command);  ///< an item without effect, which is always greyed

@@ -20,7 +20,6 @@ void UMenuAddSeparator(int level, int popup);
 
 int UKeyToCommand(int virtualKey, uint32_t keyData);  ///< 0 when the key has no command
 const char* UHotkeyText(int command);                 ///< " (Hotkey is Ctrl+Z)" or nothing
-int UMenuHelpId(int command);  ///< message: its line of help, also the hint of its button
 
 // Popup menus: begin, add, track. The chosen command arrives later.
 void UMenuBeginPopup();

@@ -10,11 +10,12 @@
 #include "editor/shell/settings/settings_dialogs.h"
 #include "editor/shell/settings/units.h"
 #include "editor/tools/tools.h"
+#include "messages/base.h"
 #include "zibdb.h"
 
 namespace {
 
-constexpr int kNeedsBoardWindow = 50338;  ///< message
+using namespace texts::shared;
 
 int refuse() {
   UStatusBeep(LangStr(kNeedsBoardWindow));
@@ -34,51 +35,22 @@ int runInBoardWindow(int command) {
   return 1;
 }
 
-int chooseRoutingPass(int) {
+void chooseRoutingPass() {
   if (RoutingPassDialog()) WinRedrawAll();
-  return 1;
 }
 
-/// All but the first end what the current tool is doing.
-constexpr Action kOptions[] = {
-    {cmd::kPolarArray, runInBoardWindow},
-    {cmd::kAutoplace, runInBoardWindow},
-    {cmd::kRouteBoard, runInBoardWindow},
-    {cmd::kRouteResume, runInBoardWindow},
-    {cmd::kSystemSettings, just<SystemSettingsDialog>},
-    {cmd::kDisplayUnits, just<DisplayUnitsDialog>},
-    {cmd::kBackupSettings, just<BackupDialog>},
-    {cmd::kRoutingCosts, chooseRoutingPass},
-    {cmd::kPlaceOptionsDialog, just<PsOptionsDialog>},
-    {cmd::kSheetPicker, just<SheetPicker>},
-    {cmd::kWindowPicker, just<WindowPicker>},
-    {cmd::kStrategyPicker, just<StrategyPicker>},
-    {cmd::kThermalDistances, just<DistanceDialog>},
+constexpr Action kActions[] = {
+#define OPTIONS(...) asAct<__VA_ARGS__>
+#define DESIGN(...) runInBoardWindow
+#define ROW(name, number, keys, enabled, answer) {number, answer},
+#include "editor/shell/command_table.h"
 };
-
-constexpr int kForBoardWindows[] = {cmd::kCheckPlacement,     cmd::kRenameComponents,
-                                    cmd::kConvertToJumpers,   cmd::kCleanUp,
-                                    cmd::kTuneLengths,        cmd::kCheckSpacing,
-                                    cmd::kRouteWindow,        cmd::kRouteComponent,
-                                    cmd::kCheckWindow,        cmd::kRepeatPass,
-                                    cmd::kCheckWindowSpacing, cmd::kCheckRules,
-                                    cmd::kCheckConnections,   cmd::kCheckWindowConnections,
-                                    cmd::kPlaceTestPoints,    cmd::kViaArray,
-                                    cmd::kStitchWithVias,     cmd::kFanoutBoard,
-                                    cmd::kFanoutWindow,       cmd::kFanoutComponent,
-                                    cmd::kDeleteAllJumpers,   cmd::kDeleteAllTestPoints};
-
-int (*actionOf(int command))(int) {
-  for (const Action& option : kOptions)
-    if (option.command == command) return option.act;
-  return isOneOf(kForBoardWindows, command) ? runInBoardWindow : nullptr;
-}
 
 }  // namespace
 
 int UiOptionsCommand(int command) {
-  int (*const act)(int) = actionOf(command);
+  const Act act = actOn(kActions, command);
   if (!act) return DebugEnabled ? DebugMenuCommand(command) : 0;
-  if (command != cmd::kPolarArray) UiRouteCommand(IDM_LET_GO);
+  if (command != cmd::kPolarArray) UiRouteCommand(IDM_LET_GO);  // it may be for what is held
   return act(command);
 }

@@ -9,35 +9,15 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/length_field.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/settings.h"
 
 namespace {
 
-enum Control {
-  kTitle = 34700,
-  kDisplayGroup = 61502,
-  kPourGroup = 61512,
-  kPoursShown = 61514,
-  kFastPour = 61516,
-  kSkeletonPour = 61517,
-  kConnectThroughPours = 61518,
-  kCheckGroup = 61520,
-  kOnlineCheck = 61522,
-  kComponentEdits = 61524,
-  kAllowErrors = 61526,
-  kReconnect = 61528,
-  kOtherGroup = 61530,
-  kBeginner = 61532,
-  kTrueWidth = 61536,
-  kClassGroup = 34710,
-  kClass0 = 34712,
-  kClass2 = 34716,
-  kClass3 = 34718,
-  kSaveDefaults = 34726,
-};
-constexpr int kSaved = 34774;  ///< message
+using namespace texts::preference_dialog;
+
 constexpr int kUsualClass = 2;
 
 /// A check box that is one preference, or its opposite.
@@ -48,11 +28,11 @@ struct Box {
   bool isOpposite = false;
 };
 constexpr Box kDisplayBoxes[] = {
-    {61538, &Preferences::fullScreenCursor, "FULLSCREENCURSOR"},
-    {61504, &Preferences::autoPan, "AUTOPAN"},
-    {61506, &Preferences::translucent, "TRANSLUCENT", true},
-    {61508, &Preferences::hollowPads, "HOLLOWPADS"},
-    {61510, &Preferences::tdEffects, "TDEFFECTS"},
+    {kFullScreenCursor, &Preferences::fullScreenCursor, "FULLSCREENCURSOR"},
+    {kScrollAtEdge, &Preferences::autoPan, "AUTOPAN"},
+    {kTranslucent, &Preferences::translucent, "TRANSLUCENT", true},
+    {kHollowPads, &Preferences::hollowPads, "HOLLOWPADS"},
+    {kHeightByShading, &Preferences::tdEffects, "TDEFFECTS"},
 };
 constexpr Box kPourBoxes[] = {
     {kPoursShown, &Preferences::disableCopperPour, "DISABLE_COPPER_POUR", true},
@@ -62,8 +42,8 @@ constexpr Box kPourBoxes[] = {
 };
 constexpr Box kErrorBoxes[] = {{kAllowErrors, &Preferences::allowDrcErrors, "ALLOW_DRC_ERRORS"}};
 constexpr Box kOtherBoxes[] = {
-    {61534, &Preferences::autoTool, "AUTOTOOL"},
-    {61540, &Preferences::moveFreeVias, "MOVE_FREE_VIAS"},
+    {kToolByClick, &Preferences::autoTool, "AUTOTOOL"},
+    {kMoveFreeVias, &Preferences::moveFreeVias, "MOVE_FREE_VIAS"},
 };
 
 template <class Act>

@@ -11,21 +11,26 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/board_settings.h"
 #include "editor/shell/settings/length_field.h"
+#include "messages/sheets.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 
 namespace {
 
-// ---------------------------------------------------------------- thermal pads
+using namespace texts::settings_dialogs;
+using namespace texts::sweep_sheet;
 
-enum DistanceControl { kDistanceTitle = 24200, kSmallPads = 24210, kLargePads = 24230 };
+// ---------------------------------------------------------------- thermal pads
 
 struct Distance {
   int id;
   int refusal;  ///< message
 };
-constexpr Distance kDistances[] = {{24213, 24250}, {24216, 24252}, {24219, 24254},
-                                   {24233, 24256}, {24236, 24258}, {24239, 24260}};
+constexpr Distance kDistances[] = {
+    {kSmallInnerGap, kBadSmallInnerGap}, {kSmallOuterGap, kBadSmallOuterGap},
+    {kSmallSpokes, kBadSmallSpokes},     {kLargeInnerGap, kBadLargeInnerGap},
+    {kLargeOuterGap, kBadLargeOuterGap}, {kLargeSpokes, kBadLargeSpokes}};
 constexpr int kDistanceCount = std::size(kDistances);
 std::array<LengthField, kDistanceCount> distances;
 
@@ -50,13 +55,6 @@ void addDistances(int group, int first, int end) {
 
 // ---------------------------------------------------------------- backups
 
-enum BackupControl {
-  kBackupTitle = 50307,
-  kMinutes = 50317,
-  kBackupsKept = 50327,
-  kEachSweep = 50337,
-  kFolder = 50346,
-};
 constexpr int kMostBackups = 1000;  ///< and minutes between two
 constexpr int kUsualBackups = 5;
 
@@ -111,16 +109,14 @@ void storeBackups() {
 
 // ---------------------------------------------------------------- the first routing pass
 
-enum PassControl { kPassTitle = 54117 };
-
 struct Percentage {
   int id;
   uint8_t (DbSf::*ofPass)[5];
 };
-constexpr Percentage kPercentages[] = {{55210, &DbSf::viaCost},
-                                       {55240, &DbSf::hopCost},
-                                       {55220, &DbSf::searchLimit},
-                                       {55230, &DbSf::iterate}};
+constexpr Percentage kPercentages[] = {{kViaCostField, &DbSf::viaCost},
+                                       {kHopCostField, &DbSf::hopCost},
+                                       {kLimitField, &DbSf::searchLimit},
+                                       {kAttemptsField, &DbSf::iterate}};
 DbSf strategy;
 
 int onPass(int reason) {
@@ -138,7 +134,7 @@ int onPass(int reason) {
 void beginPassAnew() {
   constexpr int kSet = 0x1000 | 0x10 | 0x2;
   constexpr int kCleared = 0x2000 | 0x800 | 0x400 | 0x200 | 0x100 | 0x80 | 0x40 | 0x4 | 0x1;
-  strategy.passWord[0] = static_cast<int16_t>((strategy.passWord[0] | kSet) & ~kCleared);
+  strategy.passFlags[0] = static_cast<int16_t>((strategy.passFlags[0] | kSet) & ~kCleared);
   EditLevel edit;
   edit.put(kKindRoutingStrategy, 0, &strategy);
   UBroadcastCommand(IDM_ALT_NOTIFY);

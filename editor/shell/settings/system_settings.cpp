@@ -15,26 +15,16 @@
 #include "editor/shell/settings/length_field.h"
 #include "editor/shell/settings/settings_dialogs.h"
 #include "editor/shell/settings/units.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
-enum Control {
-  kTitle = 50306,
-  kUnitGroup = 57905,
-  kResolution = 61416,
-  kGridGroup = 50315,
-  kVisibleGrid = 50370,
-  kDetailGrid = 50390,
-  kPlacementGrid = 50380,
-  kRoutingGrid = 50320,
-  kViaGrid = 50330,
-  kRotationGroup = 50305,
-  kRotationStep = 50375,
-  kRotationGrid = 50365,
-  kWorkspace = 57982,
-};
-constexpr int kBadResolution = 57972;  ///< message
+using namespace texts::system_settings;
+using texts::unit_dialogs::kBadResolution;
+using texts::unit_dialogs::kDisplayTitle;
+
+constexpr int kResolution = 61416;
 
 enum Grid { kVisible, kDetail, kPlacement, kRouting, kVia, kGrids };
 
@@ -43,8 +33,11 @@ struct GridRule {
   int badText;    ///< messages
   int largeText;  ///< asks whether more than an inch is meant; 0 does not ask
 };
-constexpr GridRule kRules[kGrids] = {
-    {0, 50331, 0}, {0, 50334, 0}, {0, 50332, 0}, {1, 50321, 50367}, {0, 50351, 50356}};
+constexpr GridRule kRules[kGrids] = {{0, kBadVisibleGrid, 0},
+                                     {0, kBadDetailGrid, 0},
+                                     {0, kBadPlacementGrid, 0},
+                                     {1, kBadRoutingGrid, kLargeRoutingGrid},
+                                     {0, kBadViaGrid, kLargeViaGrid}};
 /// In which order they are checked.
 constexpr Grid kCheckOrder[] = {kRouting, kVia, kVisible, kPlacement, kDetail};
 
@@ -232,7 +225,7 @@ void addRotation(int id, int rotation) {
 
 void describe() {
   constexpr int kResolutionWidth = 10, kGridWidth = 8;
-  UDBeginGroup(kUnitGroup, ud::kNewRow, 1);
+  UDBeginGroup(kDisplayTitle, ud::kNewRow, 1);
   addUnitButtons();
   UDAddEditText(0, kResolution, "&Display Resolution:", ud::kNewRow, kResolutionWidth,
                 settings.resolution.shown().c_str(), 1);

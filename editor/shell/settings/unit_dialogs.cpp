@@ -10,9 +10,12 @@
 #include "editor/shell/scopes.h"
 #include "editor/shell/settings/board_settings.h"
 #include "editor/shell/settings/units.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
+
+using namespace texts::unit_dialogs;
 
 // ---------------------------------------------------------------- the display unit
 
@@ -22,18 +25,11 @@ struct UnitButton {
   int id;
   int unit;
 };
-constexpr UnitButton kUnitButtons[] = {{57930, kMils},
-                                       {57925, kInches},
-                                       {57940, kMicrons},
-                                       {57935, kMillimetres},
-                                       {57920, kCentimetres}};
-
-enum DisplayControl {
-  kDisplayTitle = 57905,
-  kResolution = 57960,
-  kConvert = 57980,
-};
-enum Text { kNoUnit = 57924, kBadResolution = 57972 };
+constexpr UnitButton kUnitButtons[] = {{kMilsButton, kMils},
+                                       {kInchesButton, kInches},
+                                       {kMicronsButton, kMicrons},
+                                       {kMillimetresButton, kMillimetres},
+                                       {kCentimetresButton, kCentimetres}};
 
 struct DisplayChoice {
   int unit;
@@ -91,12 +87,7 @@ void storeDisplay() {
 
 // ---------------------------------------------------------------- the workspace
 
-enum WorkspaceControl {
-  kWorkspaceTitle = 61302,
-  kCurrentGroup = 61304,
-  kCurrentSize = 61314,
-  kSizesGroup = 61318,
-};
+constexpr int kCurrentSize = 61314;
 
 struct Size {
   int label;
@@ -111,13 +102,13 @@ constexpr double kLargestCoordinate = 16'777'216;
 constexpr double kLargestFine = 80'000'000;
 constexpr Size kSizes[] = {
     // by Workspace
-    {61312, " Very Large:", 61406, 61414, kLargestCoordinate * 0.001 / kInch,
+    {61312, " Very Large:", kSide16000mm, kSide280inches, kLargestCoordinate * 0.001 / kInch,
      kLargestCoordinate / 60000, "The current workspace size is 16000 X 16000 mm.",
      "The current workspace size is 280 X 280 inches."},
-    {61410, " Typical:   ", 61404, 61412, kLargestCoordinate * 0.1 * 0.001 / kInch,
+    {61410, " Typical:   ", kSide1600mm, kSide70inches, kLargestCoordinate * 0.1 * 0.001 / kInch,
      kLargestCoordinate / 240000, "The current workspace size is 1600 X 1600 mm.",
      "The current workspace size is 70 X 70 inches."},
-    {61408, " Very Small:", 61402, 61400, kLargestFine * 0.01 * 0.001 / kInch,
+    {61408, " Very Small:", kSide160mm, kSide17inches, kLargestFine * 0.01 * 0.001 / kInch,
      kLargestFine / 960000, "The current workspace size is 160 X 160 mm.",
      "The current workspace size is 17 X 17 inches."},
 };

@@ -15,13 +15,14 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/forget_undo.h"
 #include "zibdb/lengths.h"
 
 namespace {
 
-constexpr int kNotBackedUp = 57990;  ///< message
+using namespace texts::unit_dialogs;
 
 /// The base units of inches or of metres, by Workspace.
 struct UnitSystem {

@@ -5,13 +5,14 @@
 #include "editor/edits/reconnect.h"
 #include "editor/tools/block/block.h"
 #include "editor/tools/obstacles/outlines.h"
+#include "messages/tools.h"
 #include "zibdb/busy_cursor.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text { kMarkPrompt = 59121, kHeldPrompt = 59124 };
+using namespace texts::block_tool;
 
 bool hasChanged = false;
 Point last;

@@ -1,6 +1,7 @@
 #include "editor/tools/common/holding.h"
 
 #include "editor/shell/frame/windows.h"
+#include "messages/base.h"
 
 namespace tools {
 namespace {
@@ -24,7 +25,7 @@ int editHeld(const Holder& tool) {
     if (accepted && !isNew(AltLoadPtr(1)->view)) Ui->dragInitialised = false;
   });
   if (!accepted && !isFollowing()) tool.handler(IDM_LET_GO);
-  UStatusText(LangStr(accepted ? shared_text::kChanged : shared_text::kCancelled));
+  UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   return 1;
 }
 

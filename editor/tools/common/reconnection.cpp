@@ -8,13 +8,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 #include "zibdb/busy_cursor.h"
 
 using namespace tools;
 
 namespace {
 
-constexpr int kNetsReconnected = 50344;  ///< message
+using namespace texts::tools;
 
 bool mayReconnect(int net) {
   return KindIdValid(kKindNet, net) && !(NetGetPtr(net)->flags & kNetNotSelectable);

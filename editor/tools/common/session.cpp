@@ -10,9 +10,12 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/settings_section.h"
+#include "messages/tools.h"
 
 namespace tools {
 namespace {
+
+using namespace texts::tools;
 
 /// Erasing has left holes in what lay below the edit, and others keep lists of the old board.
 void afterEdit() {
@@ -76,7 +79,6 @@ bool hasFootprintToEdit() {
 }
 
 bool hasRoomFor(int kind, int count) {
-  constexpr int kTableFull = 51200;  // message
   if (newRecordId(kind) - 1 + count <= limitOf(kind)) return true;
   refuse(kTableFull);
   return false;

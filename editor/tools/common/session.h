@@ -10,7 +10,6 @@
 #include "editor/base/distance.h"
 #include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
-#include "editor/base/shared_texts.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/modes.h"
@@ -18,6 +17,7 @@
 #include "editor/tools/common/ghost.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/corners.h"
@@ -30,8 +30,6 @@
 namespace tools {
 
 using edits::changeSelected, edits::isSelected, edits::recordOf;
-
-constexpr int kNoComponentPicked = 52104;  ///< message
 
 // ---------------------------------------------------------------- pointer and window
 

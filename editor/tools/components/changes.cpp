@@ -6,6 +6,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 #include "zibdb/lengths.h"
 #include "zibdb/mirror.h"
 #include "zibdb/placed_pads.h"
@@ -14,7 +15,8 @@ using namespace tools;
 
 namespace {
 
-constexpr int kNoRoomForPadstacks = 52109;  ///< message
+using namespace texts::component_edits;
+using texts::tools::kNoComponentPicked;
 
 bool isVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
 

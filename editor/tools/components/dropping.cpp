@@ -10,6 +10,7 @@
 #include "editor/router/router.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/tools/common/session.h"
+#include "messages/base.h"
 #include "platform/keys.h"
 #include "platform/messages.h"
 #include "platform/windows.h"
@@ -18,7 +19,7 @@ using namespace tools;
 
 namespace {
 
-constexpr int kDoesNotFit = 52001;  ///< message
+using texts::shared::kNoRoomHere;
 
 /// By the outlines for placing.
 bool allStandFree() {
@@ -97,7 +98,7 @@ int UpRipUpClear(int firstNew) {
     case Settled::kYes:
       return 1;
     case Settled::kNoRoom:
-      return refuse(kDoesNotFit), 0;
+      return refuse(kNoRoomHere), 0;
     case Settled::kDeclined:
       return Ui->dragInitialised = true, 0;
   }
@@ -108,7 +109,7 @@ int UpNonPlaceChanges(bool mayOverlap) {
   EditLevel trial;
   UcConnAltRepair();
   if (Ui->kind == kRouteWindow && !deletesPartsOrPads()) {
-    if (!mayOverlap && !prefs.allowDrcErrors && !allStandFree()) return refuse(kDoesNotFit), 0;
+    if (!mayOverlap && !prefs.allowDrcErrors && !allStandFree()) return refuse(kNoRoomHere), 0;
     if (!UpRipUpClear()) return 0;
   }
   trial.keep();

@@ -8,13 +8,14 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 #include "zibdb/layer_table.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text { kIsFixed = 52571, kIsLocked = 52572 };
+using namespace texts::component_edits;
 
 bool isBlockTool() { return Ui->tool == kBlockTool; }
 bool isComponentTool() { return Ui->tool == kComponentTool; }

@@ -7,22 +7,15 @@
 #include "editor/sheets/sheets.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/components/picking.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kChoiceTitle = 52510,
-  kSoManyWait = 52519,
-  kChooseOne = 52551,
-  kNoSuchComponent = 52552,
-  kCountLine = 52560,
-  kNameField = 52561,
-  kNoneWaits = 52564,
-  kChoiceGroup = 52568,
-  kFirstChoice = 52570,
-};
+using namespace texts::waiting_components;
+
+enum : int { kCountLine = 52560, kFirstChoice = 52570 };
 constexpr size_t kMostButtons = 30;
 
 // ---------------------------------------------------------------- the dialog

@@ -7,10 +7,13 @@
 #include "editor/shell/settings/settings_section.h"
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
+
+using namespace texts::dimension;
 
 constexpr int kHalfTurn = kFullTurn / 2;
 constexpr int kNew = int{kAltCreated} | kAltPicked;
@@ -68,30 +71,13 @@ void putLine(const std::string& name, const std::vector<Point>& corners, Point o
 
 // ---------------------------------------------------------------- settings
 
-enum Text {
-  kHeightField = 62011,
-  kWidthField = 62021,
-  kLayerBox = 62031,
-  kBadHeight = 62034,
-  kBadWidth = 62039,
-  kModeGroup = 62040,
-  kRelative = 62042,
-  kAbsolute = 62044,
-  kArrowGroup = 62050,
-  kOpenArrow = 62056,
-  kClosedArrow = 62058,
-  kWithUnits = 62060,
-  kTitle = 62061,
-  kNoSuchLayer = 62066,
-};
-
 int typedLayer(const dialogs::Form& form) {
   const std::string text = form.text(kLayerBox);
   if (text.empty() || text == "-") return Ui->layer;
   const bool isNumber = text.find_first_not_of("0123456789") == std::string::npos;
-  const int layer = !isNumber ? LevFind(text.c_str()) : text.size() < 3 ? std::stoi(text) : -1;
-  if (layer < !isNumber || layer > boardHeader().layerCount)
-    dialogs::refuse(kLayerBox, kNoSuchLayer);
+  const int named = isNumber ? 0 : LevFind(text.c_str());
+  const int layer = isNumber && text.size() < 3 ? std::stoi(text) : named != 0 ? named : -1;
+  if (layer < 0 || layer > boardHeader().layerCount) dialogs::refuse(kLayerBox, kNoSuchLayer);
   return layer;
 }
 

@@ -3,12 +3,13 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/dimensions/snapping.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text { kStartPrompt = 62001, kEndPrompt = 62002, kHeldPrompt = 62003 };
+using namespace texts::dimension_tool;
 
 struct Placing {
   std::string name;

@@ -11,6 +11,7 @@
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/nets/net_dialogs.h"
+#include "messages/tools.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/lengths.h"
 
@@ -18,16 +19,8 @@ using namespace tools;
 
 namespace {
 
-enum Text {
-  kFirstPrompt = 63301,
-  kNextPinPrompt = 63304,
-  kFirstCaption = 63310,
-  kSamePin = 63321,
-  kAskJoin = 63324,
-  kAskOther = 63326,
-  kAskSplit = 63368,
-  kSideOf = 63371
-};
+using namespace texts::connection_tool;
+
 enum Task { kAdding, kDeletingOne, kDisconnecting };
 Task task = kAdding;
 

@@ -11,28 +11,17 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/nets/net_dialogs.h"
+#include "messages/base.h"
+#include "messages/tools.h"
 #include "zibdb/lengths.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kCreated = 64512,
-  kDeletedOne = 64516,
-  kDeletedMany = 64517,
-  kNoneSelected = 64518,
-  kAskDeleteOne = 64523,
-  kAskDeleteMany = 64524,
-  kLocked = 64526,
-  kUnlocked = 64528,
-  kUnrouted = 64538,
-  kUnroutedUnlocked = 64539,
-  kCornersRemoved = 64564,
-  kCollapsed = 64574,
-  kUnroutedPartial = 64578,
-  kWidthsChanged = 64579,
-};
+using namespace texts::net_commands;
+using texts::net_dialogs::kViasAssigned;
+
 constexpr int kFirstColour = 30460;  ///< command; each colour has two
 constexpr uint32_t kPalette[] = {0x000000, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF, 0xFF00FF,
                                  0xFFFF00, 0xFFFFFF, 0x7F7F7F, 0x00007F, 0x007F00, 0x7F0000,
@@ -50,7 +39,7 @@ int finish(const std::string& report) {
   return 1;
 }
 
-int cancel() { return cancelToolEdit(), UStatusText(LangStr(shared_text::kCancelled)), 1; }
+int cancel() { return cancelToolEdit(), UStatusText(LangStr(texts::shared::kCancelled)), 1; }
 
 /// Sums what `change` counts over the connections of the selected nets.
 template <class Change>

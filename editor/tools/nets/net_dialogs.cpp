@@ -5,22 +5,15 @@
 #include "editor/dialogs/forms/form.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kNameTitle = 63309,
-  kNameBox = 63340,
-  kPattern = 64501,
-  kSelectTitle = 64559,
-  kGroup = 64561,
-  kViaTitle = 64571,
-  kViaList = 64572,
-  kNoMatch = 64583,
-  kFirstVia = 64590,
-};
+using namespace texts::net_dialogs;
+
+constexpr int kFirstVia = 64590;
 constexpr int kMostCheckBoxes = 90;
 
 // ---------------------------------------------------------------- vias

@@ -6,8 +6,6 @@
 
 #include "zibdb/records.h"
 
-constexpr int kViasAssigned = 64511;  ///< message
-
 /// Which vias the nets of the open edit may use; it offers to replace those that they have.
 bool netViaDialog();
 std::string askNetName(const std::string& label,

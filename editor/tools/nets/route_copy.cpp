@@ -13,12 +13,13 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-constexpr int kPrompt = 61001;  ///< message
+using namespace texts::route_copy;
 
 struct Copy {
   std::vector<DbCrn> corners;

@@ -6,6 +6,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/tools/common/new_corner.h"
 #include "editor/views/toolbar_fields.h"
+#include "messages/tools.h"
 
 namespace tools {
 
@@ -181,7 +182,7 @@ bool closeSquarely(Outline& o) {
 
 namespace {
 
-enum Text { kCornerOf = 51329, kLength = 51341, kSegmentMoves = 51367, kExtent = 51390 };
+using namespace texts::held_outline;
 
 std::string inUnits(int length) { return UiUnitsFromBase(length); }
 

@@ -5,21 +5,14 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/obstacles/outlines.h"
+#include "messages/tools.h"
 #include "zibdb/lengths.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kPickPrompt = 51401,
-  kDropPrompt = 51403,
-  kCopperNeedsLayer = 51404,
-  kTrackNeedsLayer = 51405,
-  kDrawPrompt = 51406,
-  kWouldBeHidden = 51407,
-  kNewAndOld = 51417,
-};
+using namespace texts::obstacle_tool;
 
 // ---------------------------------------------------------------- whole obstacles
 

@@ -4,13 +4,14 @@
 #include "editor/shell/settings/options.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/obstacles/outlines.h"
+#include "messages/tools.h"
 #include "zibdb/canvas.h"
 #include "zibdb/exact_distances.h"
 
 namespace tools {
 namespace {
 
-constexpr int kObstaclePrefix = 51556;  ///< message
+using namespace texts::obstacle_tool;
 
 /// Calls act(id, component, placed) for every place at which an obstacle can be picked.
 template <class Act>

@@ -4,22 +4,15 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/obstacles/held_outline.h"
+#include "messages/base.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kCannotClose = 51301,
-  kNoCornerInSegment = 51302,
-  kNoCornerInArc = 51303,
-  kNoCornerInCircle = 51304,
-  kCannotExchange = 51305,
-  kCannotDelete = 51306,
-  kPrompt = 51307,
-  kNoCornerInNew = 51309,
-  kWouldBeHidden = 51310,
-};
+using namespace texts::vertex_editing;
+
 constexpr int kCommands[] = {cmd::kFinish, cmd::kArc, cmd::kEditSegment, cmd::kExchangeEnds};
 
 enum class Dragging { Corner, Arc, Segment };
@@ -207,7 +200,7 @@ int editProperties() {
     EditLevel step;
     const bool accepted = UeObs();
     if (accepted) step.keep();
-    UStatusText(LangStr(accepted ? shared_text::kChanged : shared_text::kCancelled));
+    UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   }
   return mouseMove();
 }

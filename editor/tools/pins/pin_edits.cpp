@@ -6,13 +6,14 @@
 #include "editor/edits/edited_connections.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 #include "zibdb/exact_distances.h"
 
 using namespace tools;
 
 namespace {
 
-constexpr int kTooManyPads = 52674;  ///< message
+using namespace texts::pin_tool;
 
 template <class Change>
 void changeFootprint(int component, Change change) {

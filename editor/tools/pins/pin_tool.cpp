@@ -8,21 +8,13 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/pins/pin_edits.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text {
-  kPickToCopy = 52600,
-  kGatePrompt = 52601,
-  kPinPrompt = 52602,
-  kNoFootprintEdits = 52605,
-  kHeldPrompt = 52606,
-  kMovingPrompt = 52607,
-  kOverlaps = 52645,
-  kPinPrefix = 52673,
-};
+using namespace texts::pin_tool;
 
 bool isGateTool() { return Ui->tool == kGateSwapTool; }
 bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }

@@ -2,12 +2,13 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text { kPickPrompt = 51201, kNonePicked = 51203, kHeldPrompt = 51204, kNoMarkers = 51205 };
+using namespace texts::error_tool;
 
 DbError take(int id) {
   const DbError marker = markerOf(id);

@@ -7,6 +7,8 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
+#include "messages/base.h"
+#include "messages/tools.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/forget_undo.h"
 
@@ -14,18 +16,7 @@ using namespace tools;
 
 namespace {
 
-enum Text {
-  kDatumPrompt = 51901,
-  kOriginPrompt = 51902,
-  kInsertionPrompt = 51903,
-  kOriginStays = 51982,
-  kChartPrompt = 62201,
-  kChartTitle = 62220,
-  kSymbolSize = 62222,
-  kLineWidth = 62224,
-  kBadSymbolSize = 62272,  ///< and the next: not above 0
-  kBadLineWidth = 62276,
-};
+using namespace texts::mark_tools;
 
 int markCommand(int event) {
   switch (event) {
@@ -33,7 +24,7 @@ int markCommand(int event) {
       return trackPointer(kCursorCommand);
     case IDM_END_DRAG:
     case IDM_EXTEND:
-      return refuse(shared_text::kNoUseHere), 1;
+      return refuse(texts::shared::kNoUseHere), 1;
     case IDM_LET_GO: {
       const int former = std::exchange(toolBeforeMark, 0);
       const bool isUsable = former != kNoTool && former != kDatumTool && former != kDrillChartTool;

@@ -1,11 +1,12 @@
 // Measuring along a chain of points. Nothing of it reaches the board.
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
 
-constexpr int kPrompt = 62101;  ///< message
+using namespace texts::measure_tool;
 
 std::vector<Point> chain;  ///< the last point follows the pointer
 int lastLeg = 0, total = 0;

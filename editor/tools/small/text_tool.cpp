@@ -6,13 +6,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
 #include "editor/tools/common/holding.h"
+#include "messages/tools.h"
 #include "zibdb/lengths.h"
 
 using namespace tools;
 
 namespace {
 
-enum Text { kPickPrompt = 51701, kDropPrompt = 51703, kTextPrefix = 51790 };
+using namespace texts::text_tool;
 
 int placerOf(const DbText& text) {
   return text.owner <= 0 ? -text.owner : CompSymNext(0, text.owner);

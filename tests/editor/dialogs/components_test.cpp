@@ -2,6 +2,8 @@
 #include "editor/checks/checks.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
+#include "messages/base.h"
+#include "messages/dialogs.h"
 #include "support/conflicts.h"
 #include "support/stored_board.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
@@ -75,11 +77,11 @@ TEST_F(Components, AWrongFieldIsNamedAndChangesNothing) {
   const struct {
     const char* step;
     int message;
-  } cases[] = {{"set 57429 far", 57483},
-               {"set 57432 99999999", 57484},
-               {"set 57435 400", 57485},
-               {"set 57441 NONE", 57486},
-               {"set 57408 u2", 57487}};
+  } cases[] = {{"set 57429 far", texts::component_fields::kNoX},
+               {"set 57432 99999999", texts::component_fields::kNoY},
+               {"set 57435 400", texts::component_dialog::kNoRotation},
+               {"set 57441 NONE", texts::component_dialog::kNoSuchCluster},
+               {"set 57408 u2", texts::component_dialog::kNameTaken}};
   selectComponents({"U1"});
   const auto before = board();
   for (const auto& one : cases) {
@@ -304,7 +306,7 @@ TEST_F(Components, WithOnlineChecksATypedPlaceMakesRoomForThePart) {
   const Conflicts known = conflictsOfBoard();
   selectComponents({"R2"});
   properties("set 57429 1000, " + kOk + ", " + kCancel);
-  EXPECT_EQ(lastBox(), LangStr(52001));
+  EXPECT_EQ(lastBox(), LangStr(texts::shared::kNoRoomHere));
   properties("set 57429 1800, set 57432 1600, " + kOk + ", " + kCancel);
   EXPECT_EQ(part("R2").x, boardHeader().datumX + mils(1800)) << lastBox();
   EXPECT_EQ(conflictsOfBoard(), known);

@@ -2,6 +2,7 @@
 #include "editor/base/lookups.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/dialogs.h"
 #include "platform/dialogs.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 
@@ -75,11 +76,11 @@ TEST_F(Records, AWidthByLayerGoesWithCancelAndWithUndo) {
   select(kNetSheet, NetFind, {"RX"});
   const auto before = board();
   setWidth(kCancel);
-  EXPECT_EQ(lastBox(), LangStr(57523));
+  EXPECT_EQ(lastBox(), LangStr(texts::net_rules::kBelowMinimum));
   EXPECT_EQ(changesSince(before), "");
 
   setWidth("set 57571 3, " + kOk + ", set 57571 2, " + kOk);
-  EXPECT_EQ(lastBox(), messageText(57551, UiUnitsFromBase(mils(2))));
+  EXPECT_EQ(lastBox(), messageText(texts::net_dialog::kMinAboveLayer, UiUnitsFromBase(mils(2))));
   EXPECT_EQ(NetGetPtr(NetFind("RX"))->minWidth, mils(2));
   EXPECT_TRUE(NetGetPtr(NetFind("RX"))->flags & kNetLayerWidths);
   command(cmd::kUndo);
@@ -137,7 +138,7 @@ TEST_F(Records, ALayerSwitchesItsRoutingInAllStrategiesUntilUndo) {
 
   WinSetLayer(1);
   properties("click 57236, " + kOk + ", " + kCancel);
-  EXPECT_EQ(lastBox(), LangStr(57253));
+  EXPECT_EQ(lastBox(), LangStr(texts::layer_dialog::kHasTracks));
 }
 
 // ---------------------------------------------------------------- drawing
@@ -151,7 +152,7 @@ TEST_F(Records, OnlyCopperCarriesANet) {
   EXPECT_EQ(lastBox(), "This kind cannot carry a net: Via keep-out.");
   EXPECT_EQ(ObsGetPtr(id)->net, NetFind("VCC"));
   EXPECT_EQ(ObsGetPtr(id)->pourOrder, 3);
-  EXPECT_TRUE(ObsGetPtr(id)->flags & kObsPourOption20);
+  EXPECT_TRUE(ObsGetPtr(id)->flags & kObsIsolatesOwn);
 }
 
 TEST_F(Records, AttachedDrawingStaysWhereItLies) {
@@ -217,7 +218,7 @@ TEST_F(Records, APadIsGivenByItsSizeAndOffset) {
   selectRows({{id, 1}}, -1);
   properties("click 56913, set 56925 600, set 56921 200, set 56929 301, " + kOk +
              ", set 56929 300, " + kOk);
-  EXPECT_EQ(lastBox(), LangStr(56956));
+  EXPECT_EQ(lastBox(), LangStr(texts::padstack_dialog::kOffsetXTooLarge));
   EXPECT_EQ(ThruGetPtr(id)->level[1].left, 0);
   EXPECT_EQ(ThruGetPtr(id)->level[1].right, mils(600));
 
@@ -229,7 +230,7 @@ TEST_F(Records, APadIsGivenByItsSizeAndOffset) {
 
   load(kKindPadstack, 1);
   through(UeThru, "click 56915, " + kOk + ", " + kCancel);
-  EXPECT_EQ(lastBox(), LangStr(56955));
+  EXPECT_EQ(lastBox(), LangStr(texts::padstack_dialog::kNoViaShape));
 }
 
 TEST_F(Records, ANewPadGoesOnWhereTheRowEnds) {
@@ -237,7 +238,7 @@ TEST_F(Records, ANewPadGoesOnWhereTheRowEnds) {
   load(kKindFootprint, id, 3, kAltCreated);
   through(UeSym, "see 55896, set 55896 2, " + kOk + ", set 55896 tab, " + kOk);
   EXPECT_EQ(script::seen().back(), "4");
-  EXPECT_EQ(lastBox(), LangStr(55876));
+  EXPECT_EQ(lastBox(), LangStr(texts::footprint_dialog::kPinNameTaken));
   ASSERT_EQ(SymPads(id), 4);
   const auto pad = [&](int number) { return *SymGetPadPtr(id, number); };
   EXPECT_STREQ(NameStr(pad(4).pinName), "TAB");
@@ -246,7 +247,7 @@ TEST_F(Records, ANewPadGoesOnWhereTheRowEnds) {
 
   load(kKindFootprint, id, 2);
   through(UeSym, "set 55851 far, " + kOk + ", set 55851 10, choose 55861 1, set 55832 1, " + kOk);
-  EXPECT_EQ(lastBox(), LangStr(57483));
+  EXPECT_EQ(lastBox(), LangStr(texts::component_fields::kNoX));
   EXPECT_EQ(pad(2).x, mils(10));
   EXPECT_EQ(pad(2).padstack, boardHeader().viaPadstackCount + 1);
   EXPECT_EQ(pad(2).flags, kPadViasUnder);
@@ -269,22 +270,25 @@ TEST_F(Records, WhatIsWrongIsNamedAndChangesNothing) {
     const char* steps;
     int message;
   } cases[] = {
-      {kNetSheet, rx, "set 57505 gnd", 57542},
-      {kNetSheet, rx, "set 57571 900", 57541},
-      {kNetSheet, rx, "set 57581 900", 57545},
-      {kNetSheet, rx, "set 57586 wide", 57573},
-      {kLayerSheet, top, "set 57213 bottom", 57271},
-      {kLayerSheet, top, "set 57217 bot", 57273},
-      {kLayerSheet, top, "set 57225 sstop", 57223},
-      {kObstacleSheet, thePour, "set 62599 -1", 57694},
-      {kObstacleSheet, thePour, "set 62540 near", 57609},
-      {kObstacleSheet, thePour, "set 62537 Global Layer", 57605},
-      {kTextSheet, theTitle, "set 51849 0", 51834},
-      {kTextSheet, theTitle, "set 51899 1001", 51844},
-      {kTextSheet, theTitle, "click 51837, click 51827", 51859},
-      {kPadstackSheet, aPad, "click 56911, set 56925 60, set 56921 50", 56939},
-      {kPadstackSheet, aPad, "click 56915, set 56925 0", 56977},
-      {kFootprintSheet, named(SymFind, "TO220_U2"), "set 55891 c0603", 55873},
+      {kNetSheet, rx, "set 57505 gnd", texts::net_dialog::kNameTaken},
+      {kNetSheet, rx, "set 57571 900", texts::net_dialog::kMinAboveMax},
+      {kNetSheet, rx, "set 57581 900", texts::net_dialog::kWidthOutside},
+      {kNetSheet, rx, "set 57586 wide", texts::net_dialog::kNoMaxWidth},
+      {kLayerSheet, top, "set 57213 bottom", texts::layer_dialog::kNameTaken},
+      {kLayerSheet, top, "set 57217 bot", texts::layer_dialog::kNicknameTaken},
+      {kLayerSheet, top, "set 57225 sstop", texts::layer_dialog::kMirrorTaken},
+      {kObstacleSheet, thePour, "set 62599 -1", texts::obstacle_dialog::kNoWidth},
+      {kObstacleSheet, thePour, "set 62540 near", texts::obstacle_dialog::kNoClearance},
+      {kObstacleSheet, thePour, "set 62537 Global Layer",
+       texts::obstacle_dialog::kNotOnGlobalLayer},
+      {kTextSheet, theTitle, "set 51849 0", texts::text_dialog::kNoHeight},
+      {kTextSheet, theTitle, "set 51899 1001", texts::text_dialog::kLetterWidthRange},
+      {kTextSheet, theTitle, "click 51837, click 51827", texts::text_dialog::kNoString},
+      {kPadstackSheet, aPad, "click 56911, set 56925 60, set 56921 50",
+       texts::padstack_dialog::kMustBeEven},
+      {kPadstackSheet, aPad, "click 56915, set 56925 0", texts::padstack_dialog::kNeedsSize},
+      {kFootprintSheet, named(SymFind, "TO220_U2"), "set 55891 c0603",
+       texts::footprint_dialog::kNameTaken},
   };
   const auto before = board();
   for (const auto& one : cases) {
@@ -305,7 +309,7 @@ TEST_F(Records, ANewNetKeepsWhatItsSmallerDialogsSay) {
   script::dialog("set 57602 30, " + kOk);
   script::dialog("set 57601 0, " + kOk);
   command(cmd::kNewItem);
-  EXPECT_EQ(lastBox(), LangStr(57557));
+  EXPECT_EQ(lastBox(), LangStr(texts::net_rules::kNoLength));
   ASSERT_NE(NetFind("SPARE"), 0);
   const DbNet net = *NetGetPtr(NetFind("SPARE"));
   EXPECT_EQ(net.reconnection, kReconnectNone | kReconnectNotDynamic);
@@ -348,7 +352,7 @@ TEST_F(Records, TheFillOfAPourGoesWithCancelOfItsDialog) {
     command(cmd::kProperties);
   };
   hatch(kCancel);
-  EXPECT_EQ(lastBox(), LangStr(57683));
+  EXPECT_EQ(lastBox(), LangStr(texts::obstacle_options::kAngleRange));
   EXPECT_NE(ObsGetPtr(pour())->fill, kFillCrossHatched);
   hatch(kOk);
   EXPECT_EQ(ObsGetPtr(pour())->fill, kFillCrossHatched);

@@ -2,6 +2,7 @@
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/settings/settings_section.h"
+#include "messages/dialogs.h"
 #include "platform/reader.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/color_rules.h"
@@ -41,7 +42,7 @@ TEST_F(Settings, ColourRulesAreAddedRecolouredHiddenAndDeleted) {
   open(kColorSheet);
   const auto before = rules();
   run(cmd::kNewItem, "click 55120, set 55111 top, " + kOk + ", click 51660, " + kOk);
-  EXPECT_EQ(lastBox(), LangStr(55190));
+  EXPECT_EQ(lastBox(), LangStr(texts::color_sheet::kTakesNoLayer));
   DbColor added{};
   added.rule = kRuleObstacle, added.kind = kObsComponentKeepOut, added.layer = 1;
   const auto onAdded = [&](int id) {
@@ -137,7 +138,7 @@ TEST_F(Settings, ADrawingAlwaysGoesToAFile) {
       "set 7371 11, " +
           kOk + ", click 31901, see 31907, " + kCancel);
   EXPECT_EQ(script::seen(), (std::vector<std::string>{"./plots/demo.dxf", "./plots/demo.prn"}));
-  EXPECT_EQ(lastBox(), LangStr(63220));
+  EXPECT_EQ(lastBox(), LangStr(texts::print_dialog::kScaleRange));
   run(cmd::kPrint, "click 31925, " + kOk);
   EXPECT_TRUE(contentOf("demo.dxf").find("ENTITIES") != std::string::npos);
 }
@@ -176,13 +177,13 @@ TEST_F(Settings, OneComponentIsFannedOutByAClickOnItsPad) {
 TEST_F(Settings, AStrategyAsksForTheFanOutOnce) {
   DbSf strategy;
   KindGet(kKindRoutingStrategy, 3, &strategy);
-  strategy.passWord[2] = kPassFanout | kPassEnabled;
+  strategy.passFlags[2] = kPassFanout | kPassEnabled;
   KindPut(kKindRoutingStrategy, 3, &strategy);
   const int before = fanOutsAt("U1");
   EXPECT_EQ(UiFanoutSweeps(), 1);
   EXPECT_GT(fanOutsAt("U1"), before);
   KindGet(kKindRoutingStrategy, 3, &strategy);
-  EXPECT_TRUE(strategy.passWord[2] & kPassDone);
+  EXPECT_TRUE(strategy.passFlags[2] & kPassDone);
 }
 
 TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {
@@ -222,21 +223,22 @@ TEST_F(Settings, WhatIsWrongIsNamedAndNotStored) {
   } cases[] = {
       {cmd::kTestPointSettings, "set 63160 1002", "Pitch must be between 0 and 1000 mils"},
       {cmd::kTestPointSettings, "set 63160 wide", "Cannot convert pitch"},
-      {cmd::kFanoutSettings, "set 61313 0, set 61333 0", LangStr(61390)},
+      {cmd::kFanoutSettings, "set 61313 0, set 61333 0", LangStr(texts::fanout::kNothingToDo)},
       {cmd::kFanoutSettings, "set 61356 0, set 61359 0",
        "At least one fanout direction must be checked."},
-      {cmd::kFanoutSettings, "set 61377 -5", LangStr(61392)},
+      {cmd::kFanoutSettings, "set 61377 -5", LangStr(texts::fanout::kNegativeDistance)},
       {cmd::kFanoutSettings, "set 61364 nothing", "Can't find selected via."},
       {cmd::kViaArraySettings, "set 57013 C0603", "Please select a free via padstack."},
       {cmd::kViaArraySettings, "set 57083 nothing", "Cannot find net \"nothing\""},
       {cmd::kViaArraySettings, "set 64673 -1", "Spacing to copper edge cannot be negative"},
-      {cmd::kNewColorRule, "set 55111 99", LangStr(55188)},
-      {cmd::kNewColorRule, "set 55111 0", LangStr(55186)},
-      {cmd::kNewColorRule, "set 55111 top", LangStr(55187)},
-      {cmd::kPrint, "set 7295 0, set 7286 left", LangStr(63222)},
-      {cmd::kPolarArray, "set 59409 u1", LangStr(59468)},
-      {cmd::kPolarArray, "set 57423 nothing", LangStr(59471)},
-      {cmd::kPolarArray, "click 59441, set 59433 5, set 59445 90", LangStr(59467)},
+      {cmd::kNewColorRule, "set 55111 99", LangStr(texts::color_sheet::kLayerRange)},
+      {cmd::kNewColorRule, "set 55111 0", LangStr(texts::color_sheet::kNoSuchLayer)},
+      {cmd::kNewColorRule, "set 55111 top", LangStr(texts::color_sheet::kRuleExists)},
+      {cmd::kPrint, "set 7295 0, set 7286 left", LangStr(texts::print_dialog::kNoOffsetX)},
+      {cmd::kPolarArray, "set 59409 u1", LangStr(texts::polar_dialog::kNameTaken)},
+      {cmd::kPolarArray, "set 57423 nothing", LangStr(texts::polar_dialog::kNoSuchFootprint)},
+      {cmd::kPolarArray, "click 59441, set 59433 5, set 59445 90",
+       LangStr(texts::polar_dialog::kMoreThanTurn)},
   };
   const auto before = board();
   for (const auto& one : cases) {
@@ -263,7 +265,7 @@ TEST_F(Settings, JumpersNeedTheirLayerAndAreOneUndo) {
   run(cmd::kJumperSettings, "set 62105 300, " + kCancel);
   EXPECT_EQ(changesSince(before), "");
   run(cmd::kJumperSettings, "set 62105 far, " + kOk + ", set 62105 300, set 62155 w3, " + kOk);
-  EXPECT_EQ(lastBox(), LangStr(57297));
+  EXPECT_EQ(lastBox(), LangStr(texts::jumper_dialog::kNoLength));
   run(cmd::kJumperSettings, "see 62105, see 62155, " + kCancel);
   EXPECT_EQ(script::seen(), (std::vector<std::string>{UiUnitsFromBase(mils(300)), "W3"}));
   command(cmd::kUndo);

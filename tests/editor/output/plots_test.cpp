@@ -510,9 +510,13 @@ TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   send(cmd::kPostProcessSettings);
   script::settle();
   selectRows({{1}}, -1);
-  script::dialog("set 45025 2, set 45031 100, click 31340");
+  const std::string layers = cellText(0, 3), bottom = " " + nameOf(kKindLayer, 2);
+  ASSERT_EQ(layers.find(bottom), std::string::npos);
+  script::dialog("set 45025 2, set 45031 100, choose 45019 2, click 31340");
   send(cmd::kProperties);
   script::settle();
+  EXPECT_EQ(cellText(0, 3).size(), layers.size() + bottom.size()) << cellText(0, 3);
+  EXPECT_NE(cellText(0, 3).find(bottom), std::string::npos);
   EXPECT_EQ(cellText(0, 5), "2:1");
   EXPECT_EQ(cellText(0, 6), "100,0");
   selectRows({{1}}, -1);

@@ -178,7 +178,7 @@ TEST_F(Pours, EscapeCostsNoCopperArea) {
 }
 
 TEST_F(Pours, OwnCopperIsTiedFloodedOrIsolatedAsThePourAsks) {
-  constexpr int kOwnTracks = kObsPourOption20, kSeeds = kObsPourOption40;
+  constexpr int kOwnTracks = kObsIsolatesOwn, kSeeds = kObsFromSeedsOnly;
   const int pour = rectangle(mils(-200, -200), mils(400, 200), "GND");
   groundPad(mils(0, 0), kSquare);
   const int seed = groundPad(mils(300, 0));
@@ -212,7 +212,7 @@ TEST_F(Pours, CopperEndsAtCutOutsAndWhereTheOutlineIsItsEdge) {
   EXPECT_FALSE(covers(strokesOf(pour), mils(107, 100)));
   EXPECT_TRUE(covers(strokesOf(pour), mils(103, 100)));
   EXPECT_TRUE(covers(strokesOf(pour), mils(-3, 100)));
-  change(pour, [](DbObs& zone) { zone.flags |= kObsPourOption4000; });
+  change(pour, [](DbObs& zone) { zone.flags |= kObsEndsAtOutline; });
   EXPECT_FALSE(covers(strokesOf(pour), mils(-1, 100)));
   EXPECT_TRUE(covers(strokesOf(pour), mils(1, 100)));
 }

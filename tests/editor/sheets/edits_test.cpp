@@ -2,6 +2,7 @@
 
 #include "editor/output/devices/apertures.h"
 #include "editor/sheets/strategies/routing_strategies.h"
+#include "messages/sheets.h"
 #include "platform/files.h"
 #include "sheet_session.h"
 #include "zibdb/scratch.h"
@@ -344,7 +345,7 @@ TEST_F(SheetEdits, DeletedErrorMarkersAreCountedInTheStatusLine) {
   click(kHeading, 0);
   choose(cmd::kDelete);
   EXPECT_EQ(header().errorCount, 0);
-  EXPECT_EQ(std::string(Ui->block->status), messageText(55417, 3));
+  EXPECT_EQ(std::string(Ui->block->status), messageText(texts::error_sheet::kDeleted, 3));
 }
 
 TEST_F(SheetEdits, ANewPadstackLibraryIsOfferedTheNextTimeAndABoardIsNone) {

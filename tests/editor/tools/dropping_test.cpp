@@ -3,6 +3,7 @@
 
 #include "at_work.h"
 #include "editor/base/preferences.h"
+#include "messages/base.h"
 #include "platform/keys.h"
 #include "support/conflicts.h"
 
@@ -56,7 +57,7 @@ TEST_F(Dropping, ALockedTrackKeepsThePartOnThePointer) {
   const StoredBoard before;
   click({6000, 3000}), click({5500, 4000});
   EXPECT_GT(AltGetDepth(), 0);
-  EXPECT_TRUE(status().ends_with(LangStr(52001))) << status();
+  EXPECT_TRUE(status().ends_with(LangStr(texts::shared::kNoRoomHere))) << status();
   command(IDM_LET_GO);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
@@ -121,7 +122,7 @@ TEST_F(PolarArrays, AreNotMadeWhereTheyHaveNoRoom) {
   checkOnline();
   const StoredBoard before;
   make();
-  EXPECT_TRUE(status().ends_with(LangStr(52001))) << status();
+  EXPECT_TRUE(status().ends_with(LangStr(texts::shared::kNoRoomHere))) << status();
   EXPECT_EQ(AltGetFirst(kKindComponent), u2) << "it stays on the pointer";
   command(IDM_LET_GO);
   EXPECT_EQ(StoredBoard().changesSince(before), "");

@@ -4,6 +4,7 @@
 
 #include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
+#include "messages/views.h"
 #include "support/design_view.h"
 
 using namespace platform;
@@ -146,14 +147,14 @@ TEST_F(DisplayList, IsMadeForABoxDraggedInTheRouteWindowOnly) {
   command(cmd::kOnlineChecks);
   EXPECT_FALSE(UrObjValid);
   UrClose();
-  expectRefusal(65307);
+  expectRefusal(texts::display_list::kNoMap);
 }
 
 TEST_F(DisplayList, EscapeLeavesItToBeMadeAgain) {
   board.component("U1", {2000, 2000}).pad({0, 0});
   openRouteWindow();
   UStopRequest(1);
-  expectRefusal(65306);
+  expectRefusal(texts::display_list::kListNotBuilt);
   EXPECT_TRUE(AskInterrupt()) << "it is for whoever began the work to forget it";
   UClearKeyStates();
   EXPECT_EQ(UrObjValidate(0), 1);
@@ -177,7 +178,7 @@ TEST_F(DisplayList, TheMapIsLoadedOnceAndAgainOnRequestOrAfterAFailure) {
   UrState.mapValid = false;
   UStopRequest(1);
   EXPECT_EQ(UrObjValidate(0), 0);
-  EXPECT_STREQ(Ui->block->status, LangStr(65305));
+  EXPECT_STREQ(Ui->block->status, LangStr(texts::display_list::kMapNotBuilt));
   UClearKeyStates();
   EXPECT_EQ(UrObjValidate(0), 1);
   EXPECT_TRUE(isMapped());
@@ -192,7 +193,7 @@ TEST_F(DisplayList, Holds16379Objects) {
 
   board.text("ONE TOO MANY", {1000, 1000});
   UrObjInvalidate();
-  expectRefusal(65306);
+  expectRefusal(texts::display_list::kListNotBuilt);
   EXPECT_EQ(UrObjLast(), 0);
 
   ZoomTo(kFar, kFar, 12000, 6000);

@@ -2,6 +2,7 @@
 
 #include "editor/sheets/sheets.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "support/editor_run.h"
 #include "support/windows.h"
 
@@ -134,7 +135,7 @@ TEST_F(Probe, StepsToTheNeighboursAndTellsWhereTheyEnd) {
   expectProbed(kKindComponent, kParts, 0);
   next();
   expectProbed(kKindComponent, kParts, 0);
-  EXPECT_NE(status().find(LangStr(57192)), std::string::npos) << status();
+  EXPECT_NE(status().find(LangStr(texts::query_commands::kNoNext)), std::string::npos) << status();
 
   Ui->probed = {.kind = kKindComponent, .id = 1, .pin = kPads - 1};
   next();
@@ -146,7 +147,8 @@ TEST_F(Probe, StepsToTheNeighboursAndTellsWhereTheyEnd) {
 
   Ui->probed = {.kind = kKindComponent, .id = 1};
   previous();
-  EXPECT_NE(status().find(LangStr(57193)), std::string::npos) << status();
+  EXPECT_NE(status().find(LangStr(texts::query_commands::kNoPrevious)), std::string::npos)
+      << status();
 }
 
 TEST_F(Probe, ProbedObjectComesIntoTheEditWithItsPart) {

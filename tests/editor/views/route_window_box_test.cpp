@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/router/router.h"
+#include "messages/views.h"
 #include "platform/keys.h"
 #include "support/design_view.h"
 #include "zibdb/color_rules.h"
@@ -109,12 +110,12 @@ TEST_F(RouteWindowBox, TakesTheSizeOfADraggedBoxIfItCan) {
   };
   beginMode();
   drag(pixelOf(1000, 1000), pixelOf(1300, 3000));
-  expectRefused(32517);
+  expectRefused(texts::route_window_box::kBoxTooSmall);
 
   ZoomTo(5000, 2500, 120000, 60000);
   script::settle();
   drag({100, 100}, {900, 400});
-  expectRefused(32519);
+  expectRefused(texts::route_window_box::kMapTooLarge);
 
   command(cmd::kZoomPrevious);
   Ui->gridX = Ui->gridY = 100;

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/component_names.h"
@@ -24,7 +25,7 @@
 
 namespace {
 
-constexpr int kUnitsDifferMessage = 65179;
+using namespace texts::database;
 
 /// What an object of one database becomes in another one.
 class Passage {
@@ -188,7 +189,7 @@ int copyFootprintAlone(int id, const Passage& passage) {
 void convert(DbObs& obstacle, const Passage& passage) {
   passage.convert(obstacle.width, obstacle.fillPitch, obstacle.clearance);
   if (obstacle.net > 0) obstacle.net = kNoNet;
-  obstacle.reserved42 = 0;
+  obstacle.trackFlags = 0;
   for (int i = 0; i < obstacle.cornerCount; i++)
     passage.convert(obstacle.corner[i].x, obstacle.corner[i].y);
 }

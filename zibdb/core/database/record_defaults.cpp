@@ -47,7 +47,7 @@ dbView defaultHeader() {
   constexpr int16_t kFanout[10] = {1, 1, 1, 0, 1, 0, 1, 1, 1, 0};
   std::memcpy(h.fanout, kFanout, sizeof kFanout);
   h.fanoutDistance = 6000;
-  h.fanout1044 = 1;
+  h.fanoutVia = 1;
   h.testPitch = 6000;
   return h;
 }
@@ -66,7 +66,7 @@ void defaultStrategy(DbSf& s, int row) {
   std::snprintf(s.name, sizeof s.name, "Sweep %d", row);
   s.flags = 3;
   constexpr int16_t kPassWords[] = {0x1012, 1, 0x12, 0x12, 0};
-  std::memcpy(s.passWord, kPassWords, sizeof kPassWords);
+  std::memcpy(s.passFlags, kPassWords, sizeof kPassWords);
   for (auto* costs : {&s.viaCost, &s.hopCost, &s.searchLimit, &s.iterate}) fill(*costs, 50);
   s.viaCost[4] = s.hopCost[4] = s.searchLimit[4] = 100;
   s.layerCount = s.usedLayers = 2;
@@ -80,7 +80,7 @@ void defaultStrategy(DbSf& s, int row) {
   s.mapHeight = 120;
   s.overlapX = 42;
   s.overlapY = 31;
-  fill(s.reserved200, 26);
+  fill(s.overlapPercent, 26);
   constexpr uint8_t kReserved204[] = {0, 0, 0, 0, 255, 255, 255, 0};
   constexpr uint8_t kReserved216[] = {255, 0, 255, 0, 255, 255, 255, 0, 255, 255, 255, 0};
   std::memcpy(s.reserved204, kReserved204, sizeof kReserved204);

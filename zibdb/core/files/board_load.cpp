@@ -181,7 +181,7 @@ void storeConnection(BoardFile& file) {
 
 void storeObstacle(BoardFile& file) {
   auto& obstacle = file.record<DbObs>();
-  if (obstacle.flags & kObsPourOption40) obstacle.kind = kObsCopperPour;
+  if (obstacle.flags & kObsFromSeedsOnly) obstacle.kind = kObsCopperPour;
   file.createNames(&obstacle);
   ObsPut(ObsCreate(), &obstacle);
 }

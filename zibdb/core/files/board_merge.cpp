@@ -377,10 +377,10 @@ void Merge::header(const dbView& from) {
   board.translucent = from.translucent;
   std::memcpy(board.fanout, from.fanout, sizeof board.fanout);
   board.fanoutDistance = rounded(from.fanoutDistance * factor_);
-  board.fanout1040 = from.fanout1040;
-  board.fanout1042 = from.fanout1042;
-  board.fanout1044 = from.fanout1044;
-  board.fanout1045 = from.fanout1045;
+  board.planeFanoutFreeVias = from.planeFanoutFreeVias;
+  board.signalFanoutFreeVias = from.signalFanoutFreeVias;
+  board.fanoutVia = from.fanoutVia;
+  board.fanoutOnlyThatVia = from.fanoutOnlyThatVia;
   DbPut(&board);
 }
 
@@ -748,7 +748,7 @@ void Merge::obstacle(DbObs& record) {
     if (corner.y != kNoCoordinate) corner.y += dy_;
   }
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
-  if (record.flags & kObsPourOption40) record.kind = kObsCopperPour;
+  if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   const int same = obstacleThere(record);
   if (record.owner == 0) formerNets_->noteDrawing(same ? *ObsGetPtr(same) : record, same == 0);
   if (same != 0) return;

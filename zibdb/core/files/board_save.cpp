@@ -7,6 +7,7 @@
 #include <cstring>
 #include <string>
 
+#include "messages/library.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb/backups.h"
@@ -31,8 +32,9 @@
 
 namespace {
 
+using namespace texts::database;
+
 constexpr int kUsualBackups = 5;
-constexpr int kSavedMessage = 21938;  ///< text
 
 /// Save modes that write a kind, as bits.
 constexpr int kReportsAlone = 3;

@@ -8,6 +8,7 @@
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/geometry.h"
+#include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -268,12 +269,17 @@ void FormerNets::cut(const Net& former, const CopperClaim& leavers) {
   }
 }
 
-/// What was set aside of these nets, with the connections of the file.
+/// What was set aside of these nets, with the connections of the file. Pins of both are joined.
 void FormerNets::traceAnew(const std::vector<int>& nets) const {
   if (nets.empty()) return;
   ConnRepair();  // files from outside need not lead from pad to pad
+  std::map<int, std::set<Pad>> pins;
+  for (const std::map<Pad, int>* known : {&netOnBoard_, &netInFile_})
+    for (const auto& [pad, net] : *known)
+      if (netNow(pad) == net && !isFreeVia(pad.first)) pins[net].insert(pad);
   std::vector<int> ids;
   for (const int net : nets) {
+    saveLinks(net, {pins[net].begin(), pins[net].end()});
     for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
       saveConnCopy(ConnGetPtr(id));
       ids.push_back(id);
@@ -292,8 +298,7 @@ void FormerNets::giveWay() {
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     const Net former = formerNet(net);
     CopperClaim leavers(CopperClaim::kTouching);
-    const bool isInFile = fileHasNets() && !updated_.empty();
-    const Fate fate = isInFile ? fateOf(net, former, leavers) : Fate::kUntouched;
+    const Fate fate = fileHasNets() ? fateOf(net, former, leavers) : Fate::kUntouched;
     if (fate == Fate::kReplaced) {
       for (const Pad& via : former.vias) goneVias_.insert(via.first);
     } else {

@@ -40,7 +40,7 @@ struct OldObsHead {
   int32_t name;
   uint8_t sameAsNow[28];  ///< uid to fill pitch
   uint8_t layer, kind, fill, fillAngle;
-  int16_t flags, net, owner, reserved42;
+  int16_t flags, net, owner, trackFlags;
   uint16_t clearance;
   int16_t cornerCount;
 };
@@ -199,7 +199,7 @@ void toOld(const DbObs& now, const OldUnits& units, void* old) {
   head.flags = now.flags;
   head.net = now.net;
   head.owner = now.owner;
-  head.reserved42 = now.reserved42;
+  head.trackFlags = now.trackFlags;
   head.clearance = counted(now.clearance, units.width);
   head.cornerCount = now.cornerCount;
   store(old, 0, head);
@@ -224,7 +224,7 @@ void fromOld(const void* old, const OldUnits& units, DbObs& now) {
   now.flags = head.flags;
   now.net = head.net;
   now.owner = head.owner;
-  now.reserved42 = head.reserved42;
+  now.trackFlags = head.trackFlags;
   now.pourOrder = 0;
   now.cornerCount = head.cornerCount;
   now.clearance = widthOf(head.clearance, units.width);

@@ -6,16 +6,18 @@
 #include <ctime>
 #include <string>
 
+#include "messages/library.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb/base.h"
 
 namespace {
 
+using namespace texts::database;
+
 constexpr char kLogName[] = "vantry.log";
 constexpr int64_t kLogLimit = 150000;
 constexpr size_t kLongestLine = 255;
-constexpr int kNewLogMessage = 21082;
 
 /// "Mon Jan 05 14:03:59 ", in English whatever the locale.
 std::string timeStamp() {

@@ -1,5 +1,6 @@
 #include "zibdb/core/tables/component_table.h"
 
+#include "messages/library.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/footprint_table.h"
@@ -9,6 +10,8 @@
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::database;
 
 using Components = RecordTable<DbComp>;
 
@@ -65,7 +68,7 @@ void CompClose() { clearTable(); }
 
 int CompCreate() {
   Components& table = components();
-  if (table.count() >= kMaxComponents) UFatalError(21412, LangStr(21412));
+  if (table.count() >= kMaxComponents) UFatalError(21412, LangStr(kTooManyComponents));
   const int id = table.append();
   table.store(id, DbComp{});
   countFreeVias();

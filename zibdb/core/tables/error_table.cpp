@@ -3,10 +3,15 @@
 #include <algorithm>
 #include <cstring>
 
+#include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/color_table.h"
 #include "zibdb/marker_types.h"
+
+namespace texts::marker_types {
+constexpr int kErrOtherRule = kErrDesignRule;  // people read the same
+}
 
 namespace {
 
@@ -19,7 +24,7 @@ struct ErrorType {
 // clang-format off
 constexpr ErrorType kTypes[] = {
     {},
-#define ROW(name, number, message, isSpacing) {number, message, isSpacing},
+#define ROW(name, number, isSpacing) {number, texts::marker_types::name, isSpacing},
     MARKER_TYPES(ROW)
 #undef ROW
 };

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/message_format.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr int kRepairedMessage = 21360;
+using namespace texts::database;
 
 struct JumperLayer {
   int layer;

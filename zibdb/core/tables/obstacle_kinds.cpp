@@ -2,24 +2,32 @@
 #include <cstring>
 #include <string>
 
+#include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/core/tables/color_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 
 namespace {
 
-constexpr int kKindNames[] = {21535, 21536, 21537, 21538, 21539, 21540, 21541, 21542,
-                              21543, 21544, 21545, 21546, 21547, 21548, 21549, 21550,
-                              21551, 21553, 21554, 21555, 21557, 21556};
-constexpr int kOtherKindName = 21558;
+using namespace texts::obstacle_kinds;
+
+constexpr int kKindNames[] = {
+    kNameOfFreeTrack,    kNameOfCopperArea,    kNameOfOpenLine,         kNameOfViaKeepOut,
+    kNameOfBoardOutline, kNameOfRouteKeepOut,  kNameOfHiddenLine,       kNameOfDrawing,
+    kNameOfHeightKeepIn, kNameOfHeightKeepOut, kNameOfPlacementOutline, kNameOfInsertionOutline,
+    kNameOfMatrix,       kNameOfGroupKeepIn,   kNameOfGroupKeepOut,     kNameOfRegion,
+    kNameOfBoundary,     kNameOfPourCutOut,    kNameOfCopperPour,       kNameOfSolidCopper,
+    kNameOfTrackKeepOut, kNameOfSelection};
 
 /// Messages by which a kind is read back, in the order in which they are tried.
 constexpr struct {
   int message;
   int kind;
-} kParsedKinds[] = {{62511, 0},  {62512, 1},  {62525, 18}, {62527, 17}, {62513, 4},  {62518, 7},
-                    {62521, 10}, {62522, 11}, {62519, 8},  {62520, 9},  {62524, 13}, {62523, 14},
-                    {62516, 5},  {62592, 20}, {62514, 3},  {62528, 21}};
+} kParsedKinds[] = {
+    {kFreeTrack, 0},    {kCopperArea, 1},    {kCopperPour, 18},       {kPourCutOut, 17},
+    {kBoardOutline, 4}, {kDrawing, 7},       {kPlacementOutline, 10}, {kInsertionOutline, 11},
+    {kHeightKeepIn, 8}, {kHeightKeepOut, 9}, {kGroupKeepIn, 13},      {kGroupKeepOut, 14},
+    {kRouteKeepOut, 5}, {kTrackKeepOut, 20}, {kViaKeepOut, 3},        {kSelection, 21}};
 
 constexpr int kComparedFlags = 0x0F86;
 
@@ -38,7 +46,7 @@ bool sameObstacle(const DbObs& a, const DbObs& b) {
   return a.cornerCount == b.cornerCount && a.layer == b.layer && a.kind == b.kind &&
          a.width == b.width && a.fillPitch == b.fillPitch && a.fill == b.fill &&
          a.fillAngle == b.fillAngle && ((a.flags ^ b.flags) & kComparedFlags) == 0 &&
-         a.net == b.net && a.reserved42 == b.reserved42 && a.clearance == b.clearance &&
+         a.net == b.net && a.trackFlags == b.trackFlags && a.clearance == b.clearance &&
          a.pourOrder == b.pourOrder && sameCorners(a, b);
 }
 

@@ -1,6 +1,7 @@
 // What texts say on a component, where they stand on the board, and how they are coloured.
 #include <cstdio>
 
+#include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/core/tables/color_table.h"
 #include "zibdb/core/tables/component_table.h"
@@ -12,13 +13,7 @@
 
 namespace {
 
-enum Placeholder : int {
-  kReferenceMessage = 551,
-  kNoFootprintMessage = 552,
-  kNoPackageMessage = 553,
-  kNoPackageOnBoardMessage = 554,
-};
-constexpr int kFirstTypeName = 21671;
+using namespace texts::text_content;
 
 void setText(DbText* text, const char* words) {
   std::snprintf(text->text, sizeof text->text, "%s", words);

@@ -1,13 +1,16 @@
 // Connections that are set aside while their net's pins change, and then traced to the new ones.
 #include <cstring>
 #include <memory>
+#include <utility>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/aftermath.h"
+#include "zibdb/database.h"
 #include "zibdb/extents.h"
 #include "zibdb/geometry.h"
 #include "zibdb/geometry/connectivity/trace_writer.h"
+#include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -60,6 +63,23 @@ int saveConnCopy(const DbConn* connection) {
   saved.push_back(std::make_unique_for_overwrite<std::byte[]>(size));
   std::memcpy(saved.back().get(), connection, size);
   return 0;
+}
+
+void saveLinks(int net, const std::vector<std::pair<int, int>>& pads) {
+  const ScratchConn link;
+  DbDefault(kKindConnection, link.get(), 0);
+  link->net = int16_t(net);
+  link->cornerCount = 2;
+  link->toComp = 0;
+  for (const auto& [component, pad] : pads) {
+    DbSymPad place;
+    SymGetPadIdx(component, pad, &place);
+    link->fromComp = std::exchange(link->toComp, int16_t(component));
+    link->fromPin = std::exchange(link->toPin, int16_t(pad));
+    link->corner[0] = std::exchange(link->corner[1],
+                                    {place.x, place.y, NetGetPtr(net)->connWidth, 0, 0, 0, 0, 0});
+    if (link->fromComp != 0) saveConnCopy(link.get());
+  }
 }
 
 void freeSavedConns() { saved.clear(); }

@@ -26,8 +26,8 @@ class EditLevel {
   EditLevel(const EditLevel&) = delete;
   EditLevel& operator=(const EditLevel&) = delete;
 
-  /// Merges the level into the enclosing one; the outermost goes to the tables. One in which
-  /// nothing was put, kept or not, leaves the last edit to be undone.
+  /// Merges the level into the enclosing one; the outermost goes to the tables. One that changes
+  /// nothing, whatever was put in it, leaves the last edit to be undone.
   void keep() {
     AltPopKeepingUndo(1);
     open_ = false;

@@ -19,8 +19,8 @@ struct AltEntry {
 
 // Levels.
 int AltPush();            ///< the new depth
-void AltPop(int commit);  ///< 0 discards
-/// The same, but an outermost level that holds nothing leaves the last edit to be undone.
+void AltPop(int commit);  ///< 0 discards; an outermost level without entries forgets the last edit
+/// The same, but an outermost level that changes nothing leaves the last edit to be undone.
 void AltPopKeepingUndo(int commit);
 void AltPopNoWithUndo();  ///< the outermost level becomes the undo buffer, the tables stay
 /// Opens what takes the last edit back as a level, for the caller to commit: 1. With 0 there is

@@ -78,14 +78,14 @@ struct DrillSymbol {
 
 /// Options and pending work; DbRepair works the pending bits off.
 enum HeaderFlag : int16_t {
-  kBoardOption1 = 0x0001,
+  kBoardShoveOnGrid = 0x0001,
   kBoardReadOnly = 0x0002,
   kBoardBackAnnotationDue = 0x0004,
   kBoardAllVias = 0x0008,
   kPendingReconnect = 0x0010,
   kPendingConnections = 0x0020,
   kBoardMetric = 0x0040,
-  kBoardOption80 = 0x0080,
+  kBoardPushParts = 0x0080,
   kPendingJumpers = 0x0100,
   kPendingNames = 0x0200,
   kPendingOutlines = 0x0400,
@@ -183,8 +183,8 @@ struct dbView {
   int16_t fanout[10];
   int32_t fanoutDistance;
   int16_t freeViaComponentCount;
-  int16_t fanout1040, fanout1042;
-  uint8_t fanout1044, fanout1045;
+  int16_t planeFanoutFreeVias, signalFanoutFreeVias;
+  uint8_t fanoutVia, fanoutOnlyThatVia;
   int16_t testConvertVias;
   int16_t testUnderParts;
   int32_t testPitch;
@@ -204,8 +204,8 @@ static_assert(offsetof(dbView, fanoutDistance) == 1034 && offsetof(dbView, testP
 struct DbSf {
   char name[32];
   int16_t flags;
-  int16_t passWord[5];  ///< 0x1000 enabled, 0x2000 done
-  uint8_t viaCost[5];   ///< percentages
+  int16_t passFlags[5];  ///< kPassEnabled and what lies around it in router_state.h
+  uint8_t viaCost[5];    ///< percentages
   uint8_t hopCost[5];
   uint8_t searchLimit[5];
   uint8_t iterate[5];
@@ -216,8 +216,8 @@ struct DbSf {
   uint8_t layerCost[31];
   uint8_t layerBottleneck[31];
   int16_t mapWidth, mapHeight;  ///< window in grid squares, at most 500
-  int16_t overlapX, overlapY;
-  uint8_t reserved200[2];
+  int16_t overlapX, overlapY;   ///< of two windows, in grid squares
+  uint8_t overlapPercent[2];    ///< the same, of the window
   int16_t routeMode;
   uint8_t reserved204[8];
   uint8_t startDirection[2];
@@ -230,9 +230,9 @@ static_assert(offsetof(DbSf, mapWidth) == 192 && offsetof(DbSf, startDirection) 
 /// The placement strategy: entry 0 for the interactive commands, 1 to 11 the batch passes.
 struct DbPs {
   int16_t phase[12];
-  int16_t state[12];  ///< 0x1 on, 0x2 done, 0x4 and 0x8 options
-  int16_t percent1[12];
-  int16_t percent2[12];
+  int16_t state[12];     ///< 0x1 on, 0x2 done, 0x4 and 0x8 options
+  int16_t percent1[12];  ///< how slowly it cools
+  int16_t percent2[12];  ///< how many moves it tries
   int16_t clusterCount[12];
   uint8_t reserved120[16];
   uint8_t primaryDir;
@@ -414,9 +414,9 @@ enum ComponentFlag : int16_t {
   kCompBottom = 0x0200,
   kCompMemory = 0x0400,
   kCompDecoupler = 0x0800,
-  kCompHold1000 = 0x1000,
+  kCompMark1 = 0x1000,
   kCompCopied = 0x4000,
-  kCompHold8000 = int16_t(0x8000),
+  kCompMark2 = int16_t(0x8000),  ///< keeps its name when parts are renamed
 };
 
 enum FreeViaFlag : int16_t {
@@ -574,12 +574,12 @@ enum ObstacleFlag : int16_t {
   kObsArcs = 0x0002,
   kObsCircle = 0x0004,  ///< corner 1 is the centre, corners 0 and 2 lie on the circle
   kObsWithComponent = 0x0010,
-  kObsPourOption20 = 0x0020,
-  kObsPourOption40 = 0x0040,
+  kObsIsolatesOwn = 0x0020,    ///< a pour keeps off the tracks of its own net, too
+  kObsFromSeedsOnly = 0x0040,  ///< a pour fills only what its seeds reach
   kObsLooseTrack = 0x0200,
   kObsNotInExtents = 0x0800,
   kObsDimension = 0x2000,
-  kObsPourOption4000 = 0x4000,
+  kObsEndsAtOutline = 0x4000,  ///< a pour: not half its line's width beyond
 };
 
 enum ObstacleFill : uint8_t {
@@ -601,10 +601,10 @@ struct DbObs {
   uint8_t kind;   ///< ObstacleKind
   uint8_t fill;   ///< ObstacleFill
   uint8_t fillAngle;
-  int16_t flags;  ///< ObstacleFlag
-  int16_t net;    ///< kNoNet; -k: tied to pad k of the owner's footprint
-  int16_t owner;  ///< above 0 a footprint, below 0 minus a component, 0 the board
-  int16_t reserved42;
+  int16_t flags;       ///< ObstacleFlag
+  int16_t net;         ///< kNoNet; -k: tied to pad k of the owner's footprint
+  int16_t owner;       ///< above 0 a footprint, below 0 minus a component, 0 the board
+  int16_t trackFlags;  ///< ConnectionFlag, of loose copper
   int16_t pourOrder;
   int16_t cornerCount;  ///< 1 to 1000, 1001 when closed
   int32_t clearance;
@@ -691,9 +691,9 @@ struct DbReport {
   int32_t shiftX, shiftY;
   int16_t rotation;
   int16_t scaleNumerator, scaleDenominator;
-  uint8_t reserved34[32];
-  int16_t layerCount;  ///< at most 64
-  DbColor layer[65];   ///< what it shows; entry 0 unused
+  uint8_t reserved34[32];  ///< ends in the shift's unit (report_unit.h)
+  int16_t layerCount;      ///< at most 64
+  DbColor layer[65];       ///< what it shows; entry 0 unused
 };
 static_assert(sizeof(DbReport) == 848 && offsetof(DbReport, layer) == 68);
 

@@ -1,4 +1,5 @@
 // What this program is, and which one of its versions.
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "zibdb/base.h"
 #include "zibdb/database.h"
@@ -7,10 +8,9 @@
 
 namespace {
 
-using platform::ControlKind;
+using namespace texts::about_box;
 
-constexpr int kFirstLine = 28673;  // these two are messages
-constexpr int kSecondLine = 28674;
+using platform::ControlKind;
 
 const platform::DialogSpec kAboutBox = {
     .title = "About Vantry",

@@ -1,11 +1,12 @@
 // Asks for one line of text.
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/tools.h"
 
 namespace {
 
-constexpr int kTitle = 32831;
-constexpr int kEditLabel = 32833;
+using namespace texts::ask_string;
+
 constexpr int kAnswerSize = 256;
 
 char* answer = nullptr;  ///< the caller's buffer while the dialog runs

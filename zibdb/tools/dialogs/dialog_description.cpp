@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/dialog_rows.h"
@@ -11,12 +12,12 @@
 
 namespace {
 
+using namespace texts::dialog_kit;
+
 constexpr size_t kMostDialogs = 5;
 constexpr size_t kDeepestGroup = 32;
 constexpr size_t kLongestText = 255;
 constexpr int kFullRow = 100;  ///< more than any row has: the next entry of N in a row begins one
-
-constexpr int kTooManyDialogs = 31307;
 
 std::vector<std::unique_ptr<Dialog>> dialogs;
 Dialog* current = nullptr;

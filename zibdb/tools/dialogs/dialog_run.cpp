@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "messages/library.h"
 #include "platform/desktop.h"
 #include "zibdb/base.h"
 #include "zibdb/tools/dialogs/dialog_kit.h"
@@ -14,9 +15,7 @@ int UDApplyOkText = 0;
 
 namespace {
 
-enum StandardButton { kOkButton = 31340, kCancelButton = 31342, kHelpButton = 31344 };
-constexpr int kAcceptText = 31346;
-constexpr int kApplyText = 31348;
+using namespace texts::dialog_kit;
 
 constexpr int kChecked = platform::WM_USER;  ///< all that came of the callback's own doing is past
 

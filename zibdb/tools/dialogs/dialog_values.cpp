@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/message_format.h"
@@ -11,8 +12,7 @@
 
 namespace {
 
-constexpr int kNumberText = 31136;
-constexpr int kOutOfRange = 31158;
+using namespace texts::dialog_kit;
 
 Dialog& needDialog(int code) {
   if (!currentDialog()) ComErrVoid(code);

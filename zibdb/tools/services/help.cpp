@@ -7,6 +7,7 @@
 #include <sstream>
 #include <string>
 
+#include "messages/library.h"
 #include "platform/files.h"
 #include "platform/reader.h"
 #include "platform/windows.h"
@@ -16,8 +17,9 @@
 
 namespace {
 
+using namespace texts::services;
+
 constexpr const char* kTitle = "Vantry Help";
-constexpr int kNoHelpFile = 38025;
 
 /// The help file's text. A person who is told that it is missing may put it in its place.
 bool readHelp(std::string& text) {

@@ -1,6 +1,7 @@
 // The other programs of the suite: starting them, and telling them about files and objects.
 #include <string>
 
+#include "messages/library.h"
 #include "platform/files.h"
 #include "platform/ipc.h"
 #include "platform/process.h"
@@ -12,8 +13,7 @@
 
 namespace {
 
-constexpr int kProgramNotFound = 31734;
-constexpr int kProgramNotStarted = 31735;
+using namespace texts::services;
 
 constexpr int kSelectObject = 4;  ///< the probe's text names what to select
 

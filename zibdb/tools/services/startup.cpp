@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "messages/library.h"
 #include "platform/faults.h"
 #include "platform/files.h"
 #include "platform/process.h"
@@ -21,8 +22,9 @@ LibraryState library;
 
 namespace {
 
+using namespace texts::services;
+
 constexpr int kFatalStatus = 6;
-constexpr int kHeapsCannotStart = 32950;
 constexpr char kMainProgram[] = "ZORVA.EXE";
 
 /// "Error code 5214.012 (text)"

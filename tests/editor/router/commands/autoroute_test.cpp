@@ -12,6 +12,7 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
 #include "zibdb/message_format.h"
@@ -129,7 +130,7 @@ TEST_F(Autoroute, OneUndoTakesBackAWholeRunAlsoAStoppedOne) {
 TEST_F(Autoroute, SaysThatNoSweepIsSwitchedOnAndLosesNoUndo) {
   send(cmd::kAutoRouteBoard);
   work();
-  changeSweeps([](DbSf& sweep) { std::ranges::fill(sweep.passWord, 0); });
+  changeSweeps([](DbSf& sweep) { std::ranges::fill(sweep.passFlags, 0); });
   send(cmd::kAutoRouteBoard);
   work();
   EXPECT_TRUE(tells("standard.sf")) << script::boxes().back().text;
@@ -155,7 +156,7 @@ TEST_F(Autoroute, TakesSmallerWindowsWhereOneHoldsTooMuch) {
     TextPut(id, &text);
   }
   changeSweeps([](DbSf& sweep) {
-    if (boardHeader().strategyEntry > 1) std::ranges::fill(sweep.passWord, 0);
+    if (boardHeader().strategyEntry > 1) std::ranges::fill(sweep.passFlags, 0);
   });
   send(cmd::kAutoRouteBoard);
   work();
@@ -167,7 +168,7 @@ TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
   changeHeader([](dbView& header) { header.routingGrid = 1; });
   send(cmd::kAutoRouteBoard);
   work();
-  EXPECT_EQ(script::boxes().back().text, LangStr(53208));
+  EXPECT_EQ(script::boxes().back().text, LangStr(texts::router::kTextNoMap));
   EXPECT_EQ(unrouted(), all);
 }
 
@@ -250,8 +251,8 @@ TEST_F(Autoroute, AFastSweepIsCheckedAndFinishedByTheNext) {
   send(cmd::kAutoUnrouteBoard);
   changeSweeps([](DbSf& sweep) {
     const int entry = boardHeader().strategyEntry;
-    std::ranges::fill(sweep.passWord, 0);
-    if (entry == 1) sweep.passWord[1] = kPassEnabled | kPassMaze | kPassFast;
+    std::ranges::fill(sweep.passFlags, 0);
+    if (entry == 1) sweep.passFlags[1] = kPassEnabled | kPassMaze | kPassFast;
   });
   send(cmd::kAutoRouteBoard);
   work();
@@ -260,8 +261,8 @@ TEST_F(Autoroute, AFastSweepIsCheckedAndFinishedByTheNext) {
 
   changeSweeps([](DbSf& sweep) {
     if (boardHeader().strategyEntry != 2) return;
-    sweep.passWord[1] = kPassEnabled | kPassCheckAndRip;
-    sweep.passWord[2] = kPassEnabled | kPassMaze;
+    sweep.passFlags[1] = kPassEnabled | kPassCheckAndRip;
+    sweep.passFlags[2] = kPassEnabled | kPassMaze;
   });
   send(cmd::kAutoResume);
   work();
@@ -395,7 +396,7 @@ TEST(Batch, RoutesSavesAndEnds) {
   changeHeader([](dbView& header) { header.strategyEntry = 1; });
   DbSf sweep;
   SfGet(&sweep);
-  EXPECT_TRUE(sweep.passWord[1] & kPassDone);
+  EXPECT_TRUE(sweep.passFlags[1] & kPassDone);
   EXPECT_TRUE(std::filesystem::exists("SWEEP1.ZIB"));
 
   const std::string first = contentOf("out.ZIB");
@@ -415,7 +416,7 @@ TEST(Batch, WithSwitchWItEndsAfterTheLastSweepAndSavesNothing) {
 TEST(Batch, FailsWithoutAPassToRun) {
   copyDemo();
   changeDemo("bare.ZIB", [] {
-    changeSweeps([](DbSf& sweep) { std::ranges::fill(sweep.passWord, 0); });
+    changeSweeps([](DbSf& sweep) { std::ranges::fill(sweep.passFlags, 0); });
     DbPs placement;
     PsGet(&placement);
     std::ranges::fill(placement.state, 0);

@@ -215,7 +215,7 @@ TEST_F(Shoving, TwoHopsOverOneConnectionRipBothSegments) {
 
 TEST_F(Shoving, AComponentMovesOnlyWhereTheBoardAllowsIt) {
   changeHeader([](dbView& header) {
-    header.flags |= kBoardOption80;
+    header.flags |= kBoardPushParts;
     header.placementGridX = kGrid;
   });
   lock(route({{29, 20}, {29, 40}}));

@@ -10,7 +10,7 @@
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
-#include "editor/shell/menus/character_keys.h"
+#include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menu_table.h"
 #include "editor/views/views.h"
 #include "support/editor_run.h"
@@ -22,15 +22,15 @@ namespace {
 /// These end the editor, or start other programs.
 const std::set<int> kLeftOut = {cmd::kExit, cmd::kExitAtOnce, cmd::kDesignNotes};
 
+/// Those in menus, and those that have a key.
 std::set<int> allCommands() {
   std::set<int> commands;
-  const auto collect = [&](const BarMenu& menu) {
-    for (const MenuLine& line : menu.lines)
-      if (line.kind == MenuLine::Item && !kLeftOut.contains(line.id)) commands.insert(line.id);
-  };
-  for (const BarMenu* menu : kMenuBar) collect(*menu);
-  for (const BarMenu* menu : {&kToolMenu, &kHelpMenu, &kExpertMenu}) collect(*menu);
-  for (const CharacterKey& key : kCharacterKeys) commands.insert(key.command);
+  bool inMenu = true;
+  for (const MenuLine& line : kMenuLines) {
+    if (line.kind == MenuLine::Menu) inMenu = line.id != 0;
+    if (line.kind != MenuLine::Command || kLeftOut.contains(line.id)) continue;
+    if (inMenu || !keyNameOf(line.id).empty()) commands.insert(line.id);
+  }
   return commands;
 }
 

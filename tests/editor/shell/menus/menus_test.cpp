@@ -25,24 +25,7 @@ class Menus : public testing::Test {
   TestWindow window{kDesignWindow};
 };
 
-void expectTexts(const BarMenu& menu) {
-  char text[256];
-  for (const MenuLine& line : menu.lines) {
-    if (line.id == 0) continue;
-    EXPECT_TRUE(LangTest(line.id, 255, text)) << line.id;
-    if (line.kind == MenuLine::Item) {
-      EXPECT_TRUE(LangTest(UMenuHelpId(line.id), 255, text)) << "help on " << line.id;
-    }
-  }
-}
-
 }  // namespace
-
-TEST_F(Menus, TellWhatEveryCommandDoes) {
-  for (const BarMenu* menu : kMenuBar) expectTexts(*menu);
-  expectTexts(kHelpMenu);
-  expectTexts(kExpertMenu);
-}
 
 TEST_F(Menus, GiveNoLetterToTwoItems) {
   std::map<std::pair<int, int>, int> owners;  // by menu and letter
@@ -52,16 +35,17 @@ TEST_F(Menus, GiveNoLetterToTwoItems) {
     const auto [owner, isFree] = owners.insert({{menu, std::tolower(mark[1])}, id});
     EXPECT_TRUE(isFree) << id << " has the letter of " << owner->second;
   };
-  std::vector<const BarMenu*> menus{&kHelpMenu, &kExpertMenu};
-  menus.insert(menus.end(), kMenuBar.begin(), kMenuBar.end());
-  for (const BarMenu* menu : menus) {
-    take(0, menu->id);
-    int popup = menu->id;
-    for (const MenuLine& line : menu->lines) {
-      if (line.kind != MenuLine::Item && line.kind != MenuLine::Separator) popup = menu->id;
-      if (line.id != 0) take(popup, line.id);
-      if (line.kind == MenuLine::Popup) popup = line.id;
+  int menu = 0, popup = 0;
+  for (const MenuLine& line : kMenuLines) {
+    if (line.kind == MenuLine::Menu) {
+      popup = menu = line.id;
+      if (menu == cmd::kSheetsButton) break;
+      take(0, menu);
+      continue;
     }
+    if (line.kind == MenuLine::Popup || line.kind == MenuLine::EndPopup) popup = menu;
+    if (line.id != 0) take(popup, line.id);
+    if (line.kind == MenuLine::Popup) popup = line.id;
   }
 }
 

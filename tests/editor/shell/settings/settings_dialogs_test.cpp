@@ -62,7 +62,7 @@ TEST_F(SettingsDialogs, RoutingPassBeginsAnewAndCanBeUndone) {
   KindGet(kKindRoutingStrategy, 0, &after);
   EXPECT_EQ(after.viaCost[0], 7);
   EXPECT_EQ(after.hopCost[0], before.hopCost[0]) << "an empty field changes nothing";
-  EXPECT_EQ(after.passWord[0] & 0x3FFF, 0x1012);
+  EXPECT_EQ(after.passFlags[0] & 0x3FFF, 0x1012);
   if (AltUndo(0)) AltPop(1);
   KindGet(kKindRoutingStrategy, 0, &after);
   EXPECT_EQ(after.viaCost[0], before.viaCost[0]);

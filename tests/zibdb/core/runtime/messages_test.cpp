@@ -12,11 +12,12 @@
 
 namespace {
 
-/// Runs the compiler that makes the message file; what it complains of, "" when all is well.
+/// Runs the compiler that makes the message file and "texts.h"; what it complains of, "" when all
+/// is well.
 std::string compile(const std::string& source) {
   std::ofstream("texts.txt") << source;
   const std::string compiler = platform::programFolder() + "/compile_messages";
-  const int status = std::system((compiler + " test.ctl texts.txt 2>faults.txt").c_str());
+  const int status = std::system((compiler + " test.ctl . texts.txt 2>faults.txt").c_str());
   std::string faults;
   platform::readFile("faults.txt", faults);
   EXPECT_EQ(status == 0, faults.empty());
@@ -49,6 +50,25 @@ TEST(Messages, AreAllReadBack) {
   EXPECT_EQ(textOf(65001), "missing");
   EXPECT_EQ(std::string(LangCache(33130)), texts[33130].substr(0, 20));
   EXPECT_EQ(fatalError([] { LangStr(8); }), "Error code 0038.721 (8)");
+}
+
+TEST(Messages, GiveTheirNamesToAHeaderThatANewWordingLeavesAlone) {
+  ASSERT_EQ(compile("[net_dialog]\n57571 kNoWidth: That is no width.\n57572 Note: none\n"), "");
+  std::string header;
+  platform::readFile("texts.h", header);
+  EXPECT_TRUE(
+      header.ends_with("\nnamespace texts::net_dialog {\nconstexpr int kNoWidth = 57571;\n}\n"))
+      << header;
+  ASSERT_EQ(LangInit("test.ctl"), 1);
+  EXPECT_EQ(textOf(57571), "That is no width.");
+  EXPECT_EQ(textOf(57572), "Note: none");
+
+  const std::filesystem::file_time_type longAgo{};
+  std::filesystem::last_write_time("texts.h", longAgo);
+  ASSERT_EQ(compile("[net_dialog]\n57571 kNoWidth: Give a width.\n57572 Note: none\n"), "");
+  EXPECT_EQ(std::filesystem::last_write_time("texts.h"), longAgo);
+
+  EXPECT_NE(compile("57571 kNoWidth: That is no width.\n").find("texts.txt:1"), std::string::npos);
 }
 
 TEST(Messages, OfADamagedFileNeverComeFromOutsideTheirBlock) {
