@@ -7,6 +7,7 @@
 #include <string>
 
 #include "editor/shell/settings/settings_dialogs.h"
+#include "editor/shell/settings/unit_dialogs.h"
 #include "support/board.h"
 #include "support/windows.h"
 #include "zibdb.h"
@@ -176,6 +177,21 @@ TEST_F(Units, UnitThatWasTriedIsForgottenOnCancel) {
     SystemSettingsDialog();
     EXPECT_EQ(header().displayUnit, 1) << way;
   }
+}
+
+TEST_F(Units, BoardIsConvertedToTheDisplayUnitWhenAsked) {
+  Board board;
+  script::dialog("set 57961 none, click 31340, set 57961 5 mils, click 57935, click 31340");
+  DisplayUnitsDialog();
+  EXPECT_EQ(script::boxes().size(), 1u) << "no length";
+  EXPECT_EQ(header().displayUnit, 4);
+  EXPECT_EQ(header().displayResolution, 300);
+  EXPECT_FALSE(header().flags & kBoardMetric);
+
+  script::dialog("set 57980 1, click 31340");
+  DisplayUnitsDialog();
+  EXPECT_TRUE(header().flags & kBoardMetric);
+  EXPECT_EQ(script::faults(), std::vector<std::string>{});
 }
 
 TEST_F(Units, GridsThatCannotBeAreRefused) {
