@@ -12,6 +12,7 @@
 #include <iostream>
 #include <iterator>
 #include <map>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -148,53 +149,69 @@ void readSource(const std::filesystem::path& path, Messages& messages, Header& h
 // ---------------------------------------------------------------- commands
 
 struct Command {
-  const char* name;
   int number;
   std::string_view keys;
   int texts;  ///< its name in menus, and its line of help
 };
 constexpr Command kCommands[] = {
-#define MENU(name, number, enabled) {#name, number, "", 1},
+#define MENU(name, number, enabled) {number, "", 1},
 #define POPUP MENU
-#define COMMAND(name, number, keys, ...) {#name, number, keys, 2},
+#define COMMAND(name, number, keys, ...) {number, keys, 2},
 #define TOOL COMMAND
 #define SHEET COMMAND
-#define WINDOW(name, keys, ...) {#name, ::name, keys, 2},
-#define EVENT(name, number, keys, answer) {#name, number, keys, *keys ? 2 : 0},
-#define NOTICE(name, number, answer) {#name, number, "", 0},
+#define WINDOW(name, keys, ...) {name, keys, 2},
+#define EVENT(name, number, keys, answer) {number, keys, 0},
+#define NOTICE(name, number, answer) {number, "", 0},
 #include "editor/shell/command_table.h"
 };
 
-/// The letter after '&' in the text of a command.
-int markedLetter(const Messages& messages, const Command& command) {
-  const std::string& text = messages.at(command.number).text;
+void checkTexts(const Messages& messages) {
+  std::set<int> numbers;
+  for (const auto& [number, keys, texts] : kCommands) {
+    const std::string command = "command " + std::to_string(number);
+    if (!numbers.insert(number).second) throw std::runtime_error(command + " has two rows");
+    const int wanted[] = {number, UMenuHelpId(number)};
+    for (int i = 0; i < texts && number != kNoTool; ++i)
+      if (!messages.contains(wanted[i]))
+        throw std::runtime_error(command + " has no text " + std::to_string(wanted[i]));
+  }
+}
+
+/// The letter after '&' in the text of a command, 0 without a text.
+int markedLetter(const Messages& messages, int command) {
+  const auto message = messages.find(command);
+  if (message == messages.end()) return 0;
+  const std::string& text = message->second.text;
   const size_t mark = text.find('&');
   if (mark == std::string::npos || mark + 1 == text.size())
-    throw std::runtime_error(std::string(command.name) + " marks no letter for its key");
+    throw std::runtime_error("command " + std::to_string(command) + " marks no letter for its key");
   return std::toupper(static_cast<unsigned char>(text[mark + 1]));
 }
 
-/// Every command has its texts, and no number and no key means two of them.
-void checkCommands(const Messages& messages) {
-  std::map<int, const char*> byNumber;
-  std::map<std::pair<int, int>, const char*> byKey;
-  const auto take = [](auto& owners, const auto& what, const char* name, const char* kind) {
-    const auto [owner, isFree] = owners.try_emplace(what, name);
-    if (!isFree) throw std::runtime_error(std::string(owner->second) + " and " + name + kind);
+/// The key that a text itself gives its command: "Zoom in|I", "Save|^S" (Ctrl), "Find|+F" (Alt).
+std::vector<Key> keysInText(const std::string& text) {
+  const std::string key = text.substr(std::min(text.find('|'), text.size()));
+  if (key.size() == 2) return {keyNamed(key.substr(1))};
+  if (key.size() != 3 || (key[1] != '^' && key[1] != '+')) return {};
+  return {keyNamed((key[1] == '^' ? "Ctrl+" : "Alt+") + key.substr(2))};
+}
+
+/// A key must not mean two commands.
+void checkKeys(const Messages& messages) {
+  std::map<std::pair<int, int>, int> commandOf;
+  const auto take = [&](const Key& key, int command) {
+    const auto [owner, isNew] = commandOf.try_emplace({key.key, key.modifiers}, command);
+    if (!isNew && owner->second != command)
+      throw std::runtime_error("commands " + std::to_string(owner->second) + " and " +
+                               std::to_string(command) + " have the same key");
   };
-  for (const Command& command : kCommands) {
-    if (command.number == kNoTool) continue;
-    take(byNumber, command.number, command.name, " have the same number");
-    const int texts[] = {command.number, UMenuHelpId(command.number)};
-    for (int i = 0; i < command.texts; ++i)
-      if (!messages.contains(texts[i]))
-        throw std::runtime_error(std::string(command.name) + " has no text " +
-                                 std::to_string(texts[i]));
+  for (const Command& command : kCommands)
     for (Key key : keysNamed(command.keys)) {
-      if (key.key == kMarkedLetter) key.key = markedLetter(messages, command);
-      take(byKey, std::pair(key.key, key.modifiers), command.name, " have the same key");
+      if (key.key == kMarkedLetter) key.key = markedLetter(messages, command.number);
+      if (key.key != 0) take(key, command.number);
     }
-  }
+  for (const auto& [id, message] : messages)
+    for (const Key& key : keysInText(message.text)) take(key, id);
 }
 
 // ---------------------------------------------------------------- the file
@@ -249,8 +266,8 @@ int main(int count, char** arguments) try {
     readSource(source, messages, header);
     header.write(headers / source.filename().replace_extension(".h"));
   }
-  const bool hasMenus = messages.contains(kCommands[0].number);  // those of a test have none
-  if (hasMenus) checkCommands(messages);
+  if (messages.contains(cmd::kFilePopup)) checkTexts(messages);  // tests have no menus
+  checkKeys(messages);
   const std::string content = messageFile(messages);
   std::ofstream output(arguments[1], std::ios::binary);
   if (!output.write(content.data(), std::streamsize(content.size())).flush())

@@ -17,7 +17,8 @@ class DesignView : public testing::Test {
     board.obstacle({{0, 0}, {10000, 0}, {10000, 5000}, {0, 5000}}, 0, kObsBoardOutline, 0);
     DbCalcMinMax();
     changeHeader([&](dbView& header) {
-      header.routingGrid = 100;  // also the smallest view
+      header.routingGrid = 100;                             // also the smallest view
+      header.placementGridX = header.placementGridY = 100;  // of a new window's tool
     });
   }
 
@@ -32,6 +33,7 @@ class DesignView : public testing::Test {
     frame.bottom += kHeight - client.height();
     platform::moveWindow(window, {0, 0, frame.width(), frame.height()});
     platform::script::settle();
+    Ui->tool = kNoTool;
     command(cmd::kZoomAll);
   }
 

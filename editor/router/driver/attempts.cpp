@@ -1,5 +1,8 @@
 #include "editor/router/driver/attempts.h"
 
+#include <optional>
+#include <utility>
+
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
 #include "editor/clearances/clearances.h"
@@ -30,6 +33,13 @@ struct Attempts {
   Glance ghost;
 };
 Attempts attempts;
+
+struct TriedPath {
+  DbConn path{};
+  RouteGoal goal;
+};
+/// The first that would fit if a connection that it rips up might stay open.
+std::optional<TriedPath> trade;
 
 int iteratePercent() { return UrState.strategy.iterate[MzGoal.passIndex]; }
 
@@ -106,12 +116,35 @@ bool takeKeptPath() {
   return true;
 }
 
+/// In the late sweeps a connection that finds no way may take the room of one that is complete: a
+/// later pass often finds another way for that one.
+bool mayTrade() {
+  constexpr int kFirstSweepOfTrades = 4;
+  return MzGoal.routeMode == kModeSweep && boardHeader().strategyEntry >= kFirstSweepOfTrades &&
+         hasGap(*ConnGetPtr(MzGoal.connIndex));
+}
+
+AttemptResult tradeOrGiveUp() {
+  if (!trade) return kAttemptsUsedUp;
+  const RouteGoal goal = std::exchange(MzGoal, trade->goal);
+  ConnCpy(&curConn, &trade->path);
+  trade.reset();
+  MazeReset(0, 0);
+  if (InstallPath(1)) return kRouted;
+  MzGoal = goal;
+  return host::interrupted() ? kStopRun : kAttemptsUsedUp;
+}
+
 AttemptResult install() {
   if (attempts.ghost.isDue()) showGhost(curConn);
   const int cost = MzGoal.pathCost;
+  static TriedPath tried;
+  ConnCpy(&tried.path, &curConn);
+  tried.goal = MzGoal;
   OutStr("oneAttempt: Before InstallPath");
   if (InstallPath()) return kRouted;
   if (host::interrupted()) return kStopRun;
+  if (hasStoppedAtHop() && !trade && mayTrade()) trade = tried;
   MzGoal.pathCost = cost;
   MazeReset(0, 0);
   return kTryAgain;
@@ -155,6 +188,7 @@ bool startConn(bool secondChance) {
   nearestReset();
   attempts.samePathRun = attempts.samePathTotal = attempts.prevPath.cornerCount = 0;
   attempts.forcesExits = false;
+  trade.reset();
   attempts.budget = MzGoal.iterateLimit;
   if (MzGoal.limitAttempts) attempts.budget = std::min(attempts.budget, kAttemptsWhenLimited);
   hideSpan(curConn);
@@ -170,10 +204,10 @@ AttemptResult oneAttempt() {
   MzGoal.ripFail = takeKeptPath();
   if (MzGoal.ripFail) return install();
   if (DebugMode) ConnOut(&curConn, "UrRoute: retrying", 1);
-  if (MzGoal.pathCost == kGivenUp) return kAttemptsUsedUp;
+  if (MzGoal.pathCost == kGivenUp) return tradeOrGiveUp();
 
   WaveReset();
-  if (!seedEnds(attempts.forcesExits)) return kAttemptsUsedUp;
+  if (!seedEnds(attempts.forcesExits)) return tradeOrGiveUp();
   if (!mzExpand(kToTheEnd) || !PathFind(&curConn)) {
     if (hasCoveredExits() && !host::interrupted()) {  // a pad that tracks have walled in
       attempts.forcesExits = true;

@@ -23,6 +23,8 @@ namespace {
 
 using host::Hand;
 
+bool stoppedAtHop = false;
+
 /// Changes the goal's connection as the open edit has it; `change` tells whether it did.
 template <class Change>
 void changeGoalConnection(Change change) {
@@ -70,16 +72,18 @@ class MazeLentToHops {
   MazeLentToHops& operator=(const MazeLentToHops&) = delete;
 };
 
-bool routeHops(bool partial) {
+bool routeHops(bool partial, int mayStayOpen) {
   if (!UrState.hopEnabled || MzGoal.hopCount == 0) return true;
   int entry = MzGoal.hopCount;
   {
     const MazeLentToHops lent;
-    while (entry > 0 && HopAttempt(entry, partial) && !host::interrupted()) --entry;
+    while (entry > 0 && (HopAttempt(entry, partial) || mayStayOpen-- > 0) && !host::interrupted())
+      --entry;
   }
   PrepNet(UrObj(MzGoal.objIndex).net);
   if (entry == 0) return true;
   OutStr("InstallPath: Hop Failed");
+  stoppedAtHop = true;
   hopFail(entry);
   return false;
 }
@@ -96,12 +100,14 @@ bool ripHops() {
 
 /// A path may end at the window's edge and leave the rest to a later window. That will do for what
 /// was unrouted, but not for a connection that was complete before it was ripped or laid anew.
-bool leavesCompleteOnesComplete() {
+/// `mayStayOpen` of those are allowed when the goal's has become complete in their stead.
+bool leavesCompleteOnesComplete(int mayStayOpen) {
   if (MzGoal.routeMode == kModeSteering || isOn(kRtAlwaysRip)) return true;
-  return std::ranges::none_of(mappedConnectionsOfEdit(), [](const AltView& entry) {
+  const auto opened = std::ranges::count_if(mappedConnectionsOfEdit(), [](const AltView& entry) {
     const DbConn& edited = latestConn(entry.id);
     return hasGap(edited) && !hasGap(*ConnGetPtr(entry.id)) && !isPlaneNet(edited.net);
   });
+  return opened == 0 || (opened <= mayStayOpen && !hasGap(latestConn(MzGoal.connIndex)));
 }
 
 bool tidyUp() {
@@ -111,7 +117,7 @@ bool tidyUp() {
   return true;
 }
 
-bool processPath(bool partial) {
+bool processPath(bool partial, int mayStayOpen) {
   if (partial) {
     AltGet(kKindConnection, MzGoal.connIndex, &curConn);
     connSplitAtWindow(&curConn, MzGoal.crn1Index);
@@ -131,8 +137,8 @@ bool processPath(bool partial) {
     OutStr("processPath: initial altCheck failure");
     return false;
   }
-  if (!routeHops(partial) || host::interrupted()) return false;
-  if (!partial && !isUnchecked && !leavesCompleteOnesComplete()) return false;
+  if (!routeHops(partial, mayStayOpen) || host::interrupted()) return false;
+  if (!partial && !isUnchecked && !leavesCompleteOnesComplete(mayStayOpen)) return false;
   if (!partial && !toolKeepsLatches()) changeGoalConnection(unlatch);
   if (!tidyUp()) return false;
   if (!isUnchecked && !passesCheck()) {
@@ -209,7 +215,7 @@ void keepInstallation(EditLevel& level) {
   ViaReset();
 }
 
-int InstallPath() {
+int InstallPath(int mayStayOpen) {
   const bool partial = isPartial();
   if (partial) {
     if (MzGoal.passIndex != 0) PrepCost(0);
@@ -220,12 +226,13 @@ int InstallPath() {
   WaveReset();
 
   bool installed;
+  stoppedAtHop = false;
   {
     EditLevel level;
     installed = ripHops();
     if (isOn(kRtAlwaysRip)) MzGoal.ripFail = 1;
     if (partial) changeGoalConnection(latchDrawnParts);
-    installed = installed && processPath(partial);
+    installed = installed && processPath(partial, mayStayOpen);
     MzGoal.ripFail = 0;
     if (partial || toolKeepsLatches())
       changeGoalConnection([&](DbConn& connection) {
@@ -240,6 +247,8 @@ int InstallPath() {
   OutStr("InstallPath: Finished");
   return installed;
 }
+
+bool hasStoppedAtHop() { return stoppedAtHop; }
 
 int urInstallManualPath(int drcKind) {
   EditLevel level;

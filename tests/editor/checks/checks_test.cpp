@@ -156,7 +156,6 @@ TEST_F(Checks, APartThatIsDraggedOntoAnotherMarksBothUntilItLeaves) {
   markersAt(40);
   platform::script::click(window, pixelOf(40));
   platform::script::settle();
-  command(cmd::kFollowPointer);
   EXPECT_EQ(markersAt(45), 0u);
   EXPECT_EQ(markersAt(63), 2u);
   EXPECT_EQ(markersAt(50), 0u);

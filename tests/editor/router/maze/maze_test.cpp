@@ -337,6 +337,20 @@ TEST_F(Router, ACompleteConnectionIsNotReplacedByOneWithAGap) {
   EXPECT_TRUE(isRouted(id));
 }
 
+TEST_F(Router, OnlyALateSweepOpensOneConnectionToCompleteAnother) {
+  strategy.layerUse[2] = 0;
+  const int level = route({{6, 60}, {114, 60}}), upright = unrouted({60, 6}, {60, 114});
+  mapForRouting();
+  for (const int sweep : {3, 4}) {
+    MzGoal.routeMode = kModeSweep;
+    changeHeader([sweep](dbView& header) { header.strategyEntry = uint8_t(sweep); });
+    EXPECT_EQ(attempt(upright).result == kRouted, sweep == 4);
+    EXPECT_EQ(isRouted(upright), sweep == 4);
+    EXPECT_EQ(isRouted(level), sweep == 3);
+  }
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(Router, RanksWeightyThenShortAndSkipsWhatIsDone) {
   const int far = unrouted({20, 20}, {90, 60}), weighty = unrouted({20, 30}, {95, 80});
   route({{20, 90}, {40, 90}});

@@ -91,6 +91,8 @@ TEST(Messages, OfADamagedFileNeverComeFromOutsideTheirBlock) {
 TEST(Messages, AreRefusedByTheirCompilerWhenTheyClash) {
   EXPECT_NE(compile("5 five\n6 six\n5 again\n").find("texts.txt:1"), std::string::npos);
   EXPECT_NE(compile("30100 &File\n").find("has no text"), std::string::npos);
+  EXPECT_NE(compile("30302 Zoom in|I\n30400 Invert|I\n").find("30302 and 30400"),
+            std::string::npos);
   std::string tooMuch;
   for (int id = 1; id < 600; ++id) tooMuch += std::to_string(id) + std::string(250, ' ') + "\n";
   EXPECT_NE(compile(tooMuch).find("more texts"), std::string::npos);
