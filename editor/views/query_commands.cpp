@@ -1,5 +1,6 @@
 // The commands of the query window, which describes the probed object: steps to its neighbours,
 // finds another by name, and has the object edited by the commands of its own kind.
+#include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
@@ -96,21 +97,15 @@ int step(int (*move)(), int noneThere) {
 
 // ---------------------------------------------------------------- finding by name
 
-int findChosen(int reason) {
-  if (reason != ud::kOk) return 1;
-  char name[256];
-  UDGetText(kNameField, name, sizeof name);
-  if (!*name) return UMessage(LangStr(kNameMissing)), 0;
-  if (UiProbeString(name, 0, 1)) return 1;
-  UMessage(LangStr(kNotFound));
-  return 0;
-}
-
 int QueryFind() {
   constexpr int kLetters = 32;
-  if (!UDCreate(findChosen, kFindTitle, nullptr)) return 1;
-  UDAddEdit(0, kNameField, ud::kNewRow, kLetters, "", -1, 1);
-  UDRun();
+  dialogs::Form form(kFindTitle);
+  form.edit(kNameField, kLetters, "");
+  form.run([&] {
+    const std::string name = form.text(kNameField);
+    if (name.empty()) dialogs::refuse(kNameField, kNameMissing);
+    if (!UiProbeString(name.c_str(), 0, 1)) dialogs::refuse(kNameField, kNotFound);
+  });
   return 1;
 }
 

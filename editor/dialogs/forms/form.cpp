@@ -2,9 +2,9 @@
 #include "editor/dialogs/forms/form.h"
 
 #include "editor/base/lookups.h"
+#include "editor/dialogs/forms/dialog_lists.h"
 #include "editor/edits/names.h"
-#include "editor/sheets/sheets.h"
-#include "editor/shell/settings/options.h"
+#include "editor/shell/settings/units.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/dialog_rows.h"
@@ -16,6 +16,13 @@ namespace {
 constexpr int kListLines = 10;
 
 std::vector<Form*> openForms;  ///< a dialog's user value is its place here
+
+std::string gridText(Point grid) {
+  char x[64], y[64];
+  FormatGridValue(grid.x, x);
+  FormatGridValue(grid.y, y);
+  return grid.x == grid.y ? x : std::string(x) + "," + y;
+}
 
 }  // namespace
 
@@ -67,7 +74,14 @@ void Form::lengthEdit(int id, int value, int enabled, int row, int width) {
 
 void Form::labelledLength(int id, Text label, int value, int enabled, int row, int width) {
   labelledEdit(id, label, width, UiUnitsFromBase(value), enabled, row);
-  fields_[id].exact = value;
+  fields_[id].exact = {value, value};
+}
+
+void Form::gridEdit(int id, Point grid) {
+  constexpr int kWidth = 8;
+  edit(id, kWidth, gridText(grid));
+  fields_[id].exact = grid;
+  fields_[id].isGrid = true;
 }
 
 void Form::numberEdit(int id, int value, int enabled, int row) {
@@ -230,7 +244,24 @@ void Form::showRotation(int id, int value) { show(id, rotationText(value)); }
 
 void Form::showLength(int id, int value) {
   show(id, UiUnitsFromBase(value));
-  fields_.at(id).exact = value;
+  fields_.at(id).exact = {value, value};
+}
+
+void Form::showGrid(int id, Point grid) {
+  show(id, gridText(grid));
+  fields_.at(id).exact = grid;
+}
+
+void Form::changeUnit(const Work& change) {
+  std::map<int, Point> kept;
+  for (const auto& [id, field] : fields_)
+    if (field.exact && !field.shown.empty()) kept[id] = lengths(id).value_or(*field.exact);
+  change();
+  for (const auto& [id, value] : kept)
+    if (fields_.at(id).isGrid)
+      showGrid(id, value);
+    else
+      showLength(id, value.x);
 }
 
 }  // namespace dialogs

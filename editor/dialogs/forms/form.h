@@ -21,6 +21,7 @@
 #include <vector>
 
 #include "editor/edits/refusal.h"
+#include "zibdb/numbers.h"
 #include "zibdb/tools.h"
 
 namespace dialogs {
@@ -88,6 +89,7 @@ class Form {
   void lengthEdit(int id, int value, int enabled = 1, int row = kNewRow, int width = kValueWidth);
   void labelledLength(int id, Text label, int value, int enabled = 1, int row = kNewRow,
                       int width = kValueWidth);
+  void gridEdit(int id, Point grid);  ///< "100,50", or one length for both
   void numberEdit(int id, int value, int enabled = 1, int row = kNewRow);
   void rotationEdit(int id, int value, int enabled = 1, int row = kNewRow);
   void scrollEdit(int id, int value, int enabled = 1, Slider slider = {});
@@ -129,6 +131,9 @@ class Form {
   void check(int id, bool checked);
   void show(int id, Text text);  ///< as if it had begun with that
   void showLength(int id, int value);
+  void showGrid(int id, Point grid);
+  /// The lengths stay what they are, and are shown in the unit that `change` gives the board.
+  void changeUnit(const Work& change);
   void showRotation(int id, int value);
   void type(int id, Text text);  ///< as if the person had
 
@@ -144,6 +149,7 @@ class Form {
   std::optional<int> size(int id, int message) const;  ///< a length that is not negative
   /// Shown from `origin`; given as on the board, beyond whose range it refuses.
   std::optional<int> coordinate(int id, int message, int origin) const;
+  std::optional<Point> grid(int id, Text complaint) const;
   std::optional<int> number(int id, int low, int high, Text complaint = {}) const;
   std::optional<int> rotation(int id, int message) const;  ///< only when touched
   std::optional<int> listValue(int id) const;
@@ -160,13 +166,15 @@ class Form {
     int control = 0;  ///< that holds its text
     bool isCombo = false;
     std::string shown = {};
-    std::optional<int> exact = {};  ///< the length that `shown` stands for
-    std::vector<int> chosen = {};   ///< entries of a list box, by their values
+    std::optional<Point> exact = {};  ///< what `shown` stands for: a length is its x and its y
+    bool isGrid = false;
+    std::vector<int> chosen = {};  ///< entries of a list box, by their values
   };
 
   static int callback(int reason);
   int hear(int reason);
   const Field* usable(int id) const;
+  std::optional<Point> lengths(int id) const;         ///< nothing for what cannot be read
   int entryWith(const Field& list, int value) const;  ///< -1 for none
 
   std::map<int, Field> fields_;

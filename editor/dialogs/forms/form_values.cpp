@@ -18,6 +18,11 @@ constexpr int kUndecided = 2;
 constexpr int kLongestLength = 1 << 28;  ///< sums of a few still fit an int
 constexpr int kFarthestInInches = 0x3FFFFFF, kFarthestInMetres = 0x55FFFFF;
 
+std::optional<int> lengthIn(const std::string& text) {
+  const int value = UiUnitsToBase(text.c_str(), 0);
+  return std::abs(value) > kLongestLength ? std::nullopt : std::optional(value);
+}
+
 }  // namespace
 
 const Form::Field* Form::usable(int id) const {
@@ -48,13 +53,28 @@ std::optional<std::string> Form::typed(int id) const {
   return text(id);
 }
 
-std::optional<int> Form::length(int id, Text complaint) const {
+std::optional<Point> Form::lengths(int id) const {
+  const Field* field = usable(id);
+  if (!field) return {};
+  if (!isTouched(id) && field->exact) return field->exact;
   const std::string given = text(id);
-  if (given.empty()) return {};
-  if (!isTouched(id) && usable(id)->exact) return usable(id)->exact;
-  const int value = UiUnitsToBase(given.c_str(), 0);
-  if (std::abs(value) > kLongestLength) refuse(id, complaint);
+  const size_t comma = field->isGrid ? given.find(',') : given.npos;
+  const std::optional<int> x = lengthIn(given.substr(0, comma));
+  const std::optional<int> y = comma == given.npos ? x : lengthIn(given.substr(comma + 1));
+  if (!x || !y) return {};
+  return Point{*x, *y};
+}
+
+std::optional<Point> Form::grid(int id, Text complaint) const {
+  if (text(id).empty()) return {};
+  const std::optional<Point> value = lengths(id);
+  if (!value) refuse(id, complaint);
   return value;
+}
+
+std::optional<int> Form::length(int id, Text complaint) const {
+  const std::optional<Point> value = grid(id, complaint);
+  return value ? std::optional(value->x) : std::nullopt;
 }
 
 std::optional<int> Form::length(int id, int message) const { return length(id, LangStr(message)); }

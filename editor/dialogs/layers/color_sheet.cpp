@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/base/grid_doubling.h"
+#include "editor/dialogs/forms/dialog_lists.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/sheets/sheet.h"
@@ -13,7 +14,6 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
-#include "editor/shell/settings/options.h"
 #include "messages/base.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"

@@ -9,7 +9,6 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/settings/options.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"

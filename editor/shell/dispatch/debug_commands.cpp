@@ -1,4 +1,5 @@
 // The menu for debugging: where the output goes, and what the router tells.
+#include "editor/dialogs/forms/form.h"
 #include "editor/router/switches.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
@@ -85,21 +86,14 @@ const Switch kSwitches[] = {
     {kTwoAttemptsOnly, &routerSwitches.rtFlags, 0x4000},
 };
 
-int onSwitches(int reason) {
-  if (reason != ud::kOk) return 1;
-  for (const Switch& known : kSwitches) {
-    *known.word &= ~known.bit;
-    if (UDIsButtonChecked(known.id) == 1) *known.word |= known.bit;
-  }
-  DebugSync(DebugMode, DebugEnabled);
-  return 1;
-}
-
 void chooseSwitches() {
-  if (!UDCreate(onSwitches, kTitle, nullptr)) return;
-  for (const Switch& known : kSwitches)
-    UDAddButton(ud::kCheckBox, known.id, ud::kThreeInRow, (*known.word & known.bit) != 0, 1);
-  UDRun();
+  dialogs::Form form(kTitle);
+  for (const auto& [id, word, bit] : kSwitches) form.box({id, bit}, *word, 1, ud::kThreeInRow);
+  form.run([&] {
+    for (const auto& [id, word, bit] : kSwitches)
+      *word = form.isChecked(id) ? *word | bit : *word & ~bit;
+    DebugSync(DebugMode, DebugEnabled);
+  });
 }
 
 void nothing() {}

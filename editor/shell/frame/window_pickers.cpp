@@ -1,6 +1,8 @@
 // Dialogs that open a window: a sheet, a view of the board, a sheet of strategies.
+#include <algorithm>
 #include <span>
 
+#include "editor/dialogs/forms/form.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
@@ -53,27 +55,21 @@ struct Picker {
   std::span<const Choice> choices;
   bool (*open)(int window);
 };
-const Picker* picker = nullptr;
 
 bool isOffered(const Choice& choice) { return choice.needs == kAnyDatabase || !LibManUsesOwnDb(); }
 
-int onPicker(int reason) {
-  if (reason != ud::kOk) return 1;
-  for (const Choice& choice : picker->choices)
-    if (isOffered(choice) && UDIsButtonChecked(choice.button) == 1)
-      return picker->open(choice.window);
-  UMessage(LangStr(kNothingChosen));
-  return 0;
-}
-
-void run(const Picker& chosen) {
-  picker = &chosen;
-  if (!UDCreate(onPicker, chosen.title, nullptr)) return;
-  UDBeginGroup(chosen.group, ud::kNewRow, 1);
-  for (const Choice& choice : chosen.choices)
-    UDAddButton(ud::kRadioButton, choice.button, ud::kTwoInRow, 0, isOffered(choice));
-  UDEndGroup();
-  UDRun();
+void run(const Picker& picker) {
+  dialogs::Form form(picker.title);
+  form.group(picker.group, [&] {
+    for (const Choice& choice : picker.choices)
+      form.radio(choice.button, false, isOffered(choice), ud::kTwoInRow);
+  });
+  form.run([&] {
+    const auto chosen = std::ranges::find_if(
+        picker.choices, [&](const Choice& choice) { return form.isChecked(choice.button); });
+    if (chosen == picker.choices.end()) dialogs::refuse(0, kNothingChosen);
+    if (!picker.open(chosen->window)) throw dialogs::Refusal{};
+  });
 }
 
 bool openSheet(int kind) {

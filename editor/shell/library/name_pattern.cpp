@@ -2,6 +2,7 @@
 #include <cstring>
 #include <string>
 
+#include "editor/dialogs/forms/form.h"
 #include "editor/shell/settings/options.h"
 #include "messages/shell.h"
 #include "zibdb.h"
@@ -13,17 +14,7 @@ namespace {
 using namespace texts::name_pattern;
 
 constexpr int kExplanation = 50303;
-constexpr int kLongestPattern = 31;
-char pattern[kLongestPattern + 1] = "";
-
-int onPattern(int reason) {
-  if (reason != ud::kOk) return 1;
-  char typed[kLongestPattern + 1];
-  UDGetText(kPattern, typed, sizeof typed);
-  if (!*typed) return 0;
-  std::strcpy(pattern, typed);
-  return 1;
-}
+std::string pattern;  ///< the one that was asked for last
 
 template <class Record>
 void touch(int kind, int id) {
@@ -35,16 +26,20 @@ void touch(int kind, int id) {
 }  // namespace
 
 int NamePatternAsk() {
-  constexpr int kWidth = 16;
-  if (!UDCreate(onPattern, kTitle, nullptr)) return 0;
-  UDAddItem(ud::kLeftText, kExplanation, LangStr(kExplanationText), ud::kNewRow, 1);
-  UDAddEdit(0, kPattern, ud::kNewRow, kWidth, pattern, -1, 1);
-  return UDRun() != 0;
+  constexpr int kWidth = 16, kLongest = 31;
+  dialogs::Form form(kTitle);
+  form.label(kExplanation, LangStr(kExplanationText));
+  form.edit(kPattern, kWidth, pattern);
+  return form.run([&] {
+    const std::string typed = form.wholeText(kPattern).substr(0, kLongest);
+    if (typed.empty()) throw dialogs::Refusal{kPattern};
+    pattern = typed;
+  });
 }
 
 int NamePatternMatch(const char* name, int strict) {
-  if (!strict) return LstrWildMatch(name, pattern);
-  const char* wanted = pattern;
+  if (!strict) return LstrWildMatch(name, pattern.c_str());
+  const char* wanted = pattern.c_str();
   for (; *name; ++name, ++wanted)
     if (!*wanted || (*wanted != '?' && *wanted != *name)) return 0;
   return wanted[std::strspn(wanted, "?")] == '\0';

@@ -1,4 +1,4 @@
-// Settings of board and editor, units, the command recorder, and aids of the dialogs.
+// The Options menu, the command recorder, the last messages, and names that belong together.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,6 @@ int RecorderOpen(const char* file);
 void RecorderMenu(int command);
 void RecorderClose();
 extern int RecorderActive;
-
-int UDColor(uint32_t* color, uint32_t* custom);
-int UDFillLayers(int id, int withGlobal);
-int UDFillNets(int id);
-int UDFillPadstacks(int id, int flags);
 
 void MsgHistoryAdd(void* window, int message, intptr_t wParam, intptr_t lParam);
 void MsgHistoryDump();

@@ -9,7 +9,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/settings/options.h"
 #include "editor/shell/settings/settings_dialogs.h"
-#include "editor/shell/settings/units.h"
+#include "editor/shell/settings/unit_dialogs.h"
 #include "editor/tools/tools.h"
 #include "messages/base.h"
 #include "zibdb.h"

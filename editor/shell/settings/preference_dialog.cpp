@@ -2,12 +2,12 @@
 #include <string>
 
 #include "editor/base/preferences.h"
+#include "editor/dialogs/forms/form.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
-#include "editor/shell/settings/length_field.h"
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "platform/windows.h"
@@ -17,6 +17,7 @@
 namespace {
 
 using namespace texts::preference_dialog;
+using dialogs::Form;
 
 constexpr int kUsualClass = 2;
 
@@ -40,7 +41,7 @@ constexpr Box kPourBoxes[] = {
     {kSkeletonPour, &Preferences::skeletonPour, "SKELETONPOUR"},
     {kConnectThroughPours, &Preferences::connectThruPours, "CONNECT_THRU_POURS"},
 };
-constexpr Box kErrorBoxes[] = {{kAllowErrors, &Preferences::allowDrcErrors, "ALLOW_DRC_ERRORS"}};
+constexpr Box kErrorBox = {kAllowErrors, &Preferences::allowDrcErrors, "ALLOW_DRC_ERRORS"};
 constexpr Box kOtherBoxes[] = {
     {kToolByClick, &Preferences::autoTool, "AUTOTOOL"},
     {kMoveFreeVias, &Preferences::moveFreeVias, "MOVE_FREE_VIAS"},
@@ -50,56 +51,49 @@ template <class Act>
 void forEachBox(Act act) {
   for (const Box& box : kDisplayBoxes) act(box);
   for (const Box& box : kPourBoxes) act(box);
-  for (const Box& box : kErrorBoxes) act(box);
+  act(kErrorBox);
   for (const Box& box : kOtherBoxes) act(box);
 }
 
-LengthField trueWidth;
+constexpr dialogs::Option kClasses[] = {{kClass0, 0}, {kClass2, kUsualClass}, {kClass3, 3}};
 
-bool isChecked(int id) { return UDIsButtonChecked(id) == 1; }
-
-void enable(int id, bool enabled) { UDEnable(id, enabled ? 1 : int{ud::kGreyed}); }
-
-void greyWhatDepends() {
-  const bool pours = isChecked(kPoursShown);
-  enable(kFastPour, pours);
-  enable(kSkeletonPour, pours);
-  enable(kConnectThroughPours, pours && !isChecked(kFastPour));
-  const bool checks = !isChecked(kReconnect);
-  enable(kOnlineCheck, checks);
-  enable(kAllowErrors, checks && isChecked(kOnlineCheck));
+void greyWhatDepends(Form& form) {
+  const bool pours = form.isChecked(kPoursShown);
+  form.enable(kFastPour, pours);
+  form.enable(kSkeletonPour, pours);
+  form.enable(kConnectThroughPours, pours && !form.isChecked(kFastPour));
+  const bool checks = !form.isChecked(kReconnect);
+  form.enable(kOnlineCheck, checks);
+  form.enable(kAllowErrors, checks && form.isChecked(kOnlineCheck));
 }
 
 /// The modes of the design window and the right to edit components change through their commands.
-void switchModes() {
-  const bool checks = isChecked(kOnlineCheck) != (prefs.activateOnLineDrc != 0);
-  const bool reconnect = isChecked(kReconnect) != (prefs.instantaneousReconnMode != 0);
-  const bool reconnectLast = isChecked(kReconnect);
+void switchModes(const Form& form) {
+  const bool checks = form.isChecked(kOnlineCheck) != (prefs.activateOnLineDrc != 0);
+  const bool reconnect = form.isChecked(kReconnect) != (prefs.instantaneousReconnMode != 0);
+  const bool reconnectLast = form.isChecked(kReconnect);
   if (reconnect && !reconnectLast) UiRouteCommand(cmd::kPlaceMode);
   if (checks) UiRouteCommand(cmd::kOnlineChecks);
   if (reconnect && reconnectLast) UiRouteCommand(cmd::kPlaceMode);
-  if (isChecked(kComponentEdits) != (prefs.allowCompEdits != 0)) sendToFrame(cmd::kComponentEdits);
+  if (form.isChecked(kComponentEdits) != (prefs.allowCompEdits != 0))
+    sendToFrame(cmd::kComponentEdits);
 }
 
-int chosenClass() {
-  if (!DebugEnabled) return isChecked(kBeginner) ? 0 : kUsualClass;
-  if (isChecked(kClass0)) return 0;
-  return isChecked(kClass2) ? kUsualClass : 3;
+int chosenClass(const Form& form) {
+  if (!DebugEnabled) return form.isChecked(kBeginner) ? 0 : kUsualClass;
+  return form.chosen(kClasses).value_or(3);
 }
 
-/// False when a field cannot be read: the person stays there.
-bool collect(Preferences& values) {
-  if (!trueWidth.read() || trueWidth.x() < 0) {
-    UMessage("Bad minimum true width");
-    UDSetFocus(kTrueWidth);
-    return false;
-  }
-  switchModes();
-  values = prefs;
-  forEachBox([&](const Box& box) { values.*box.value = isChecked(box.id) != box.isOpposite; });
-  values.minTrueWidth = trueWidth.x();
-  values.userClass = chosenClass();
-  return true;
+Preferences collect(const Form& form) {
+  constexpr char kBadWidth[] = "Bad minimum true width";
+  const int trueWidth = form.length(kTrueWidth, kBadWidth).value_or(prefs.minTrueWidth);
+  if (trueWidth < 0) dialogs::refuse(kTrueWidth, kBadWidth);
+  switchModes(form);
+  Preferences values = prefs;
+  forEachBox([&](const Box& box) { values.*box.value = form.isChecked(box.id) != box.isOpposite; });
+  values.minTrueWidth = trueWidth;
+  values.userClass = chosenClass(form);
+  return values;
 }
 
 bool drawsAlike(const Preferences& a, const Preferences& b) {
@@ -123,75 +117,49 @@ void putInForce(const Preferences& values) {
   if (Ui) UpdateWindowCaption();
 }
 
-int onDialog(int reason) {
-  Preferences values;
-  switch (reason) {
-    case ud::kCancel:
-      return 1;
-    case ud::kOk:
-      if (!collect(values)) return 0;
-      putInForce(values);
-      return 1;
-    case kSaveDefaults:
-      if (collect(values)) PrefSave(values);
-      return 0;
-    case kOnlineCheck:
-      if (isChecked(kOnlineCheck)) UDSetButtonState(kReconnect, 0);
-      break;
-    default:
-      break;
-  }
-  greyWhatDepends();
-  return 0;
+void addBox(Form& form, const Box& box) {
+  form.box(box.id, (prefs.*box.value != 0) != box.isOpposite);
 }
 
-void addBox(const Box& box) {
-  UDAddButton(ud::kCheckBox, box.id, ud::kNewRow, (prefs.*box.value != 0) != box.isOpposite, 1);
-}
-
-void addChecks() {
-  UDBeginGroup(kCheckGroup, ud::kNewRow, 1);
-  UDAddButton(ud::kCheckBox, kOnlineCheck, ud::kNewRow, prefs.activateOnLineDrc, 1);
-  addBox(kErrorBoxes[0]);
-  UDAddButton(ud::kCheckBox, kReconnect, ud::kNewRow, prefs.instantaneousReconnMode, 1);
-  UDAddButton(ud::kCheckBox, kComponentEdits, ud::kNewRow, prefs.allowCompEdits, 1);
-  UDEndGroup();
-}
-
-void addClasses() {
-  UDBeginGroup(kClassGroup, ud::kSameRow, 1);
-  UDAddButton(ud::kRadioButton, kClass0, ud::kNewRow, prefs.userClass == 0, 1);
-  UDAddButton(ud::kRadioButton, kClass2, ud::kNewRow, prefs.userClass == kUsualClass, 1);
-  UDAddButton(ud::kRadioButton, kClass3, ud::kNewRow, prefs.userClass == 3, 1);
-  UDEndGroup();
-}
-
-void addOthers() {
+void describe(Form& form) {
   constexpr int kWidth = 8;
-  UDBeginGroup(kOtherGroup, ud::kSameRow, 1);
-  UDAddButton(ud::kCheckBox, kBeginner, ud::kNewRow, prefs.userClass == 0, !DebugEnabled);
-  for (const Box& box : kOtherBoxes) addBox(box);
-  UDAddEdit(0, kTrueWidth, ud::kNewRow, kWidth, trueWidth.shown().c_str(), -1, 1);
-  UDEndGroup();
+  form.group(kDisplayGroup, [&] {
+    for (const Box& box : kDisplayBoxes) addBox(form, box);
+  });
+  const auto pours = [&] {
+    for (const Box& box : kPourBoxes) addBox(form, box);
+  };
+  form.group(kPourGroup, pours, 1, ud::kSameRow);
+  form.group(kCheckGroup, [&] {
+    form.box(kOnlineCheck, prefs.activateOnLineDrc);
+    addBox(form, kErrorBox);
+    form.box(kReconnect, prefs.instantaneousReconnMode);
+    form.box(kComponentEdits, prefs.allowCompEdits);
+  });
+  const auto classes = [&] { form.radios(kClasses, prefs.userClass); };
+  if (DebugEnabled) form.group(kClassGroup, classes, 1, ud::kSameRow);
+  const auto others = [&] {
+    form.box(kBeginner, prefs.userClass == 0, !DebugEnabled);
+    for (const Box& box : kOtherBoxes) addBox(form, box);
+    form.lengthEdit(kTrueWidth, prefs.minTrueWidth, 1, ud::kNewRow, kWidth);
+  };
+  form.group(kOtherGroup, others, 1, ud::kSameRow);
+  form.button(kSaveDefaults, [&form] { PrefSave(collect(form)); });
 }
 
 }  // namespace
 
 void PrefDialog() {
   trueWidthAfterScaling();
-  trueWidth = LengthField(kTrueWidth, prefs.minTrueWidth);
-  if (!UDCreate(onDialog, kTitle, nullptr)) return;
-  UDBeginGroup(kDisplayGroup, ud::kNewRow, 1);
-  for (const Box& box : kDisplayBoxes) addBox(box);
-  UDEndGroup();
-  UDBeginGroup(kPourGroup, ud::kSameRow, 1);
-  for (const Box& box : kPourBoxes) addBox(box);
-  UDEndGroup();
-  addChecks();
-  if (DebugEnabled) addClasses();
-  addOthers();
-  UDAddButton(ud::kPushButton, kSaveDefaults, ud::kNewRow, 0, 1);
-  UDRun();
+  Form form(kTitle);
+  describe(form);
+  for (const int id : {int{ud::kStart}, kPoursShown, kFastPour, kReconnect})
+    form.on(id, [&] { greyWhatDepends(form); });
+  form.on(kOnlineCheck, [&] {
+    if (form.isChecked(kOnlineCheck)) form.check(kReconnect, false);
+    greyWhatDepends(form);
+  });
+  form.run([&] { putInForce(collect(form)); });
 }
 
 void PrefSave(const Preferences& values) {

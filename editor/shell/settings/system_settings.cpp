@@ -1,8 +1,9 @@
 // The dialog for the units, grids and rotation steps of a board.
+#include <algorithm>
 #include <array>
-#include <cstring>
-#include <string>
 
+#include "editor/base/lookups.h"
+#include "editor/dialogs/forms/form.h"
 #include "editor/output/output.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -11,138 +12,92 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
 #include "editor/shell/settings/board_settings.h"
-#include "editor/shell/settings/length_field.h"
 #include "editor/shell/settings/settings_dialogs.h"
-#include "editor/shell/settings/units.h"
+#include "editor/shell/settings/unit_dialogs.h"
 #include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
 
 using namespace texts::system_settings;
+using dialogs::Form, dialogs::refuse;
 using texts::unit_dialogs::kBadResolution;
 using texts::unit_dialogs::kDisplayTitle;
 
 constexpr int kResolution = 61416;
 
-enum Grid { kVisible, kDetail, kPlacement, kRouting, kVia, kGrids };
-
-struct GridRule {
-  int smallest;
-  int badText;    ///< messages
-  int largeText;  ///< asks whether more than an inch is meant; 0 does not ask
-};
-constexpr GridRule kRules[kGrids] = {{0, kBadVisibleGrid, 0},
-                                     {0, kBadDetailGrid, 0},
-                                     {0, kBadPlacementGrid, 0},
-                                     {1, kBadRoutingGrid, kLargeRoutingGrid},
-                                     {0, kBadViaGrid, kLargeViaGrid}};
-/// In which order they are checked.
-constexpr Grid kCheckOrder[] = {kRouting, kVia, kVisible, kPlacement, kDetail};
-
-struct Settings {
-  int unitBefore = 0;
-  std::array<LengthField, kGrids> grid;
-  LengthField resolution;
-  int rotationStep = 0, rotationGrid = 0;
-};
-Settings settings;
-
-// ---------------------------------------------------------------- fields and header
-
-void takeHeader() {
-  const dbView h = boardHeader();
-  settings.grid = {LengthField(kVisibleGrid, h.visibleGridX, h.visibleGridY),
-                   LengthField(kDetailGrid, h.detailGridX, h.detailGridY),
-                   LengthField(kPlacementGrid, h.placementGridX, h.placementGridY),
-                   LengthField(kRoutingGrid, h.routingGrid, h.routingGrid),
-                   LengthField(kViaGrid, h.viaGrid, h.viaGrid)};
-  settings.resolution = LengthField(kResolution, h.displayResolution);
-  settings.rotationStep = h.rotationStep ? int{h.rotationStep} : kQuarterTurn;
-  settings.rotationGrid = h.rotationGrid ? int{h.rotationGrid} : 1;
-}
-
 void setUnit(int unit) {
   changeHeader([&](dbView& header) { header.displayUnit = static_cast<uint8_t>(unit); });
 }
 
-void showLengths() {
-  for (LengthField& field : settings.grid) field.show();
-  settings.resolution.show();
+/// As the dialog shows them.
+dbView settingsNow() {
+  dbView header = boardHeader();
+  if (header.rotationStep == 0) header.rotationStep = kQuarterTurn;
+  if (header.rotationGrid == 0) header.rotationGrid = 1;
+  return header;
 }
 
-/// What has been typed keeps its length.
-void showIn(int unit) {
-  for (LengthField& field : settings.grid) field.read();
-  settings.resolution.read();
-  setUnit(unit);
-  showLengths();
+struct GridField {
+  int id;
+  Point grid;
+};
+
+std::array<GridField, 5> gridFields(const dbView& h) {
+  return {{{kVisibleGrid, {h.visibleGridX, h.visibleGridY}},
+           {kDetailGrid, {h.detailGridX, h.detailGridY}},
+           {kPlacementGrid, {h.placementGridX, h.placementGridY}},
+           {kRoutingGrid, {h.routingGrid, h.routingGrid}},
+           {kViaGrid, {h.viaGrid, h.viaGrid}}}};
 }
 
-void convertWorkspace() {
-  WorkspaceDialog();
-  takeHeader();
-  showLengths();
+// ---------------------------------------------------------------- what was entered
+
+Point gridIn(const Form& form, int id, int complaint, Point now, int smallest = 0) {
+  const Point grid = form.grid(id, LangStr(complaint)).value_or(now);
+  if (std::min(grid.x, grid.y) < smallest) refuse(id, complaint);
+  return grid;
 }
 
-// ---------------------------------------------------------------- what can be wrong
-
-bool refuse(const char* text, int field) {
-  UMessage(text);
-  UDSetFocus(field);
-  return false;
-}
-
-bool isGridGood(Grid which, const dbView& header) {
-  LengthField& field = settings.grid[which];
-  const GridRule& rule = kRules[which];
-  if (!field.read() || field.x() < rule.smallest || field.y() < rule.smallest)
-    return refuse(LangStr(rule.badText), field.id());
-  if (!rule.largeText) return true;
-  if (field.x() * header.baseUnitInches > 1 && !UAskOkCancel(LangStr(rule.largeText))) {
-    UDSetFocus(field.id());
-    return false;
-  }
-  const bool mustBeEven = header.flags & kBoardMetric && header.resolution == 1;
-  if (mustBeEven && field.x() % 2 != 0)
-    return refuse("The large metric workspace requires that you use even numbered grid.",
-                  field.id());
-  return true;
-}
-
-bool readRotation(int id, int& rotation) {
-  char typed[64];
-  UDGetText(id, typed, sizeof typed);
-  return ParseRotation(typed, &rotation) || (UDSetFocus(id), false);
-}
-
-bool isAllGood() {
+/// Of a grid for copper, which is as wide as it is high.
+int copperGridIn(const Form& form, int id, int complaint, int now, int smallest, int tooLarge) {
   const dbView header = boardHeader();
-  if (!settings.resolution.read() || settings.resolution.x() <= 0)
-    return refuse(LangStr(kBadResolution), kResolution);
-  for (const Grid grid : kCheckOrder)
-    if (!isGridGood(grid, header)) return false;
-  return readRotation(kRotationStep, settings.rotationStep) &&
-         readRotation(kRotationGrid, settings.rotationGrid);
+  const int grid = gridIn(form, id, complaint, {now, now}, smallest).x;
+  if (grid * header.baseUnitInches > 1) dialogs::confirm(id, LangStr(tooLarge));
+  const bool mustBeEven = header.flags & kBoardMetric && header.resolution == 1;
+  if (mustBeEven && grid % 2 != 0)
+    refuse(id, "The large metric workspace requires that you use even numbered grid.");
+  return grid;
 }
 
-// ---------------------------------------------------------------- the dialog
+int16_t rotationIn(const Form& form, int id, int16_t now) {
+  int rotation = now;
+  const bool isGood = !form.isTouched(id) || ParseRotation(form.text(id).c_str(), &rotation);
+  if (!isGood) throw dialogs::Refusal{id};
+  return static_cast<int16_t>(rotation);
+}
 
-dbView withSettings(dbView h) {
-  const auto& grid = settings.grid;
-  h.displayResolution = settings.resolution.x();
-  h.visibleGridX = grid[kVisible].x();
-  h.visibleGridY = grid[kVisible].y();
-  h.detailGridX = grid[kDetail].x();
-  h.detailGridY = grid[kDetail].y();
-  h.placementGridX = grid[kPlacement].x();
-  h.placementGridY = grid[kPlacement].y();
-  h.routingGrid = grid[kRouting].x();
-  h.viaGrid = grid[kVia].x();
-  h.rotationStep = static_cast<int16_t>(settings.rotationStep);
-  h.rotationGrid = static_cast<int16_t>(settings.rotationGrid);
+dbView settingsIn(const Form& form) {
+  dbView h = settingsNow();
+  h.displayResolution = form.length(kResolution, kBadResolution).value_or(h.displayResolution);
+  if (h.displayResolution <= 0) refuse(kResolution, kBadResolution);
+  h.routingGrid =
+      copperGridIn(form, kRoutingGrid, kBadRoutingGrid, h.routingGrid, 1, kLargeRoutingGrid);
+  h.viaGrid = copperGridIn(form, kViaGrid, kBadViaGrid, h.viaGrid, 0, kLargeViaGrid);
+  const Point visible =
+      gridIn(form, kVisibleGrid, kBadVisibleGrid, {h.visibleGridX, h.visibleGridY});
+  h.visibleGridX = visible.x, h.visibleGridY = visible.y;
+  const Point placement =
+      gridIn(form, kPlacementGrid, kBadPlacementGrid, {h.placementGridX, h.placementGridY});
+  h.placementGridX = placement.x, h.placementGridY = placement.y;
+  const Point detail = gridIn(form, kDetailGrid, kBadDetailGrid, {h.detailGridX, h.detailGridY});
+  h.detailGridX = detail.x, h.detailGridY = detail.y;
+  h.rotationStep = rotationIn(form, kRotationStep, h.rotationStep);
+  h.rotationGrid = rotationIn(form, kRotationGrid, h.rotationGrid);
   return h;
 }
+
+// ---------------------------------------------------------------- what changes
 
 bool sameGrids(const dbView& a, const dbView& b) {
   return a.routingGrid == b.routingGrid && a.viaGrid == b.viaGrid &&
@@ -150,38 +105,24 @@ bool sameGrids(const dbView& a, const dbView& b) {
          a.detailGridX == b.detailGridX && a.detailGridY == b.detailGridY;
 }
 
-void markForRepair() {
-  dbView header = boardHeader();
-  header.flags |= kPendingConnections;
-  DbPut(&header);
-}
-
-void apply() {
+void apply(const dbView& header) {
   const WaitCursor wait;
-  const int unit = boardHeader().displayUnit;
-  setUnit(settings.unitBefore);  // so that another unit counts as a change, too
   const dbView before = boardHeader();
-  dbView header = withSettings(before);
-  header.displayUnit = static_cast<uint8_t>(unit);
   storeSettings(header);
+  const bool isOtherUnit = header.displayUnit != before.displayUnit;
 
   if (AltGetDepth() == 0) DbRepair();
-  if (Ui && (Ui->kind == kPlaceWindow || Ui->kind == kLibraryWindow)) markForRepair();
-  if (unit != settings.unitBefore) GeoDrdUpdate();
+  if (Ui && (Ui->kind == kPlaceWindow || Ui->kind == kLibraryWindow))
+    changeHeader([](dbView& pending) { pending.flags |= kPendingConnections; });
+  if (isOtherUnit) GeoDrdUpdate();
   if (!sameGrids(before, header)) UBroadcastCommand(IDM_GRID_CHANGED);
-  if (unit != settings.unitBefore || before.visibleGridX != header.visibleGridX ||
+  if (isOtherUnit || before.visibleGridX != header.visibleGridX ||
       before.visibleGridY != header.visibleGridY)
     WinRedrawAll();
   UiUpdateStatus();
 }
 
-int onDialog(int reason) {
-  if (reason == ud::kCancel) setUnit(settings.unitBefore);
-  if (reason == ud::kOk) return isAllGood();
-  if (reason == kWorkspace) convertWorkspace();
-  if (const int unit = unitOfButton(reason)) showIn(unit);
-  return 0;
-}
+// ---------------------------------------------------------------- the dialog
 
 /// The grid that the current tool works on.
 int fieldOfTool() {
@@ -211,33 +152,32 @@ int fieldOfTool() {
   }
 }
 
-void addLength(const LengthField& field, int width) {
-  UDAddEdit(0, field.id(), ud::kNewRow, width, field.shown().c_str(), -1, 1);
+void convertWorkspace(Form& form) {
+  WorkspaceDialog();
+  const dbView now = boardHeader();
+  form.showLength(kResolution, now.displayResolution);
+  for (const auto& [id, grid] : gridFields(now)) form.showGrid(id, grid);
 }
 
-void addRotation(int id, int rotation) {
-  constexpr int kWidth = 15;
-  char text[64];
-  FormatRotation(text, rotation);
-  UDAddEdit(0, id, ud::kNewRow, kWidth, text, -1, 1);
-}
-
-void describe() {
-  constexpr int kResolutionWidth = 10, kGridWidth = 8;
-  UDBeginGroup(kDisplayTitle, ud::kNewRow, 1);
-  addUnitButtons();
-  UDAddEditText(0, kResolution, "&Display Resolution:", ud::kNewRow, kResolutionWidth,
-                settings.resolution.shown().c_str(), 1);
-  UDEndGroup();
-  UDBeginGroup(kGridGroup, ud::kSameRow, 1);
-  for (const LengthField& field : settings.grid) addLength(field, kGridWidth);
-  UDEndGroup();
-  UDBeginGroup(kRotationGroup, ud::kNewRow, 1);
-  addRotation(kRotationStep, settings.rotationStep);
-  addRotation(kRotationGrid, settings.rotationGrid);
-  UDEndGroup();
-  UDAddButton(ud::kPushButton, kWorkspace, ud::kNewRow, 0, 1);
-  if (const int field = fieldOfTool()) UDSetFocus(field);
+void describe(Form& form) {
+  constexpr int kRotationWidth = 15;
+  const dbView now = settingsNow();
+  form.group(kDisplayTitle, [&] {
+    form.radios(kDisplayUnits, now.displayUnit);
+    form.labelledLength(kResolution, "&Display Resolution:", now.displayResolution);
+  });
+  const auto grids = [&] {
+    for (const auto& [id, grid] : gridFields(now)) form.gridEdit(id, grid);
+  };
+  form.group(kGridGroup, grids, 1, ud::kSameRow);
+  form.group(kRotationGroup, [&] {
+    form.edit(kRotationStep, kRotationWidth, rotationText(now.rotationStep));
+    form.edit(kRotationGrid, kRotationWidth, rotationText(now.rotationGrid));
+  });
+  form.button(kWorkspace, [&form] { convertWorkspace(form); });
+  for (const dialogs::Option& unit : kDisplayUnits)
+    form.on(unit.id, [&form, &unit] { form.changeUnit([&] { setUnit(unit.value); }); });
+  form.beginAt({fieldOfTool()});
 }
 
 }  // namespace
@@ -245,9 +185,11 @@ void describe() {
 void SystemSettingsDialog() {
   const NormalGrid normal;
   chooseReadableUnit();
-  settings.unitBefore = boardHeader().displayUnit;
-  takeHeader();
-  if (!UDCreate(onDialog, kTitle, nullptr)) return;
-  describe();
-  if (UDRun()) apply();
+  const int unitBefore = boardHeader().displayUnit;
+  Form form(kTitle);
+  describe(form);
+  dbView settings;
+  const bool isAccepted = form.run([&] { settings = settingsIn(form); });
+  setUnit(unitBefore);  // for good, or so that another one counts as a change
+  if (isAccepted) apply(settings);
 }

@@ -1,8 +1,10 @@
-// The dialogs that choose how lengths are shown, and how a board stores them.
+#include "editor/shell/settings/unit_dialogs.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <iterator>
+#include <optional>
 #include <string>
 
 #include "editor/output/output.h"
@@ -16,28 +18,17 @@
 namespace {
 
 using namespace texts::unit_dialogs;
+using dialogs::Form;
 
 // ---------------------------------------------------------------- the display unit
 
 enum DisplayUnit { kMils = 1, kInches, kCentimetres, kMillimetres, kMicrons };
 
-struct UnitButton {
-  int id;
-  int unit;
-};
-constexpr UnitButton kUnitButtons[] = {{kMilsButton, kMils},
-                                       {kInchesButton, kInches},
-                                       {kMicronsButton, kMicrons},
-                                       {kMillimetresButton, kMillimetres},
-                                       {kCentimetresButton, kCentimetres}};
-
 struct DisplayChoice {
   int unit;
   int resolution;
-  std::string shown;  ///< the resolution as it was
   bool converts;
 };
-DisplayChoice display;
 
 /// In inches or centimetres, whatever the display unit.
 std::string resolutionText() {
@@ -52,33 +43,18 @@ std::string resolutionText() {
   return std::string(text, end) + (isMetric ? "cm" : "\"");
 }
 
-bool readResolution() {
-  char typed[64];
-  UDGetText(kResolution, typed, sizeof typed);
-  if (typed == display.shown) return true;
-  const int resolution = UiUnitsToBase(typed, 0);
-  if (resolution <= 0 || resolution == kNoCoordinate) {
-    UMessage(LangStr(kBadResolution));
-    UDSetFocus(kResolution);
-    return false;
+DisplayChoice displayIn(const Form& form) {
+  int resolution = boardHeader().displayResolution;
+  if (form.isTouched(kResolution)) {
+    resolution = form.length(kResolution, kBadResolution).value_or(0);
+    if (resolution <= 0) dialogs::refuse(kResolution, kBadResolution);
   }
-  display.resolution = resolution;
-  return true;
+  const std::optional<int> unit = form.chosen(kDisplayUnits);
+  if (!unit) dialogs::refuse(0, kNoUnit);
+  return {*unit, resolution, form.isChecked(kConvert)};
 }
 
-int onDisplayDialog(int reason) {
-  if (reason != ud::kOk) return 1;
-  if (!readResolution()) return 0;
-  display.unit = checkedUnit();
-  if (display.unit == 0) {
-    UMessage(LangStr(kNoUnit));
-    return 0;
-  }
-  display.converts = UDIsButtonChecked(kConvert) == 1;
-  return 1;
-}
-
-void storeDisplay() {
+void store(const DisplayChoice& display) {
   dbView header = boardHeader();
   header.displayUnit = static_cast<uint8_t>(display.unit);
   header.displayResolution = display.resolution;
@@ -133,7 +109,6 @@ struct WorkspaceChoice {
   bool isMetric;
   int workspace;
 };
-WorkspaceChoice wanted;
 
 bool isMetricBoard() {
   const dbView header = boardHeader();
@@ -151,22 +126,18 @@ double boardReach() {
   return isEmpty ? 0 : reach * header.baseUnitInches;
 }
 
-bool WorkspaceFits() {
+bool WorkspaceFits(WorkspaceChoice wanted) {
   const Size& size = kSizes[wanted.workspace];
   return boardReach() <= (wanted.isMetric ? size.largestMetric : size.largestEnglish);
 }
 
-int onWorkspaceDialog(int reason) {
-  if (reason != ud::kOk) return 1;
-  if (!UAskOkCancel(kWorkspaceWarning)) return 0;
-  for (int i = 0; i < static_cast<int>(std::size(kSizes)); ++i) {
-    if (UDIsButtonChecked(kSizes[i].metricButton) == 1) wanted = {true, i};
-    if (UDIsButtonChecked(kSizes[i].englishButton) == 1) wanted = {false, i};
-  }
-  return 1;
-}
-
 }  // namespace
+
+const dialogs::Option kDisplayUnits[5] = {{kMilsButton, kMils},
+                                          {kInchesButton, kInches},
+                                          {kMicronsButton, kMicrons},
+                                          {kMillimetresButton, kMillimetres},
+                                          {kCentimetresButton, kCentimetres}};
 
 void chooseReadableUnit() {
   dbView header = boardHeader();
@@ -175,71 +146,55 @@ void chooseReadableUnit() {
   DbPut(&header);
 }
 
-void addUnitButtons() {
-  const dbView header = boardHeader();
-  for (const UnitButton& button : kUnitButtons)
-    UDAddButton(ud::kRadioButton, button.id, ud::kNewRow, header.displayUnit == button.unit, 1);
-}
-
-int checkedUnit() {
-  for (const UnitButton& button : kUnitButtons)
-    if (UDIsButtonChecked(button.id) == 1) return button.unit;
-  return 0;
-}
-
-int unitOfButton(int id) {
-  for (const UnitButton& button : kUnitButtons)
-    if (button.id == id) return button.unit;
-  return 0;
-}
-
 void DisplayUnitsDialog() {
   constexpr int kWidth = 12;
   chooseReadableUnit();
-  const dbView header = boardHeader();
-  display = {header.displayUnit, header.displayResolution, resolutionText(), false};
-  if (!UDCreate(onDisplayDialog, kDisplayTitle, nullptr)) return;
-  UDBeginGroup(0, ud::kNewRow, 1);
-  addUnitButtons();
-  UDEndGroup();
-  UDAddSpace(ud::kNewRow);
-  UDAddEdit(0, kResolution, ud::kNewRow, kWidth, display.shown.c_str(), -1, 1);
-  UDAddSpace(ud::kNewRow);
-  UDAddButton(ud::kCheckBox, kConvert, ud::kNewRow, 0, 1);
-  if (!UDRun()) return;
+  DisplayChoice display;
+  Form form(kDisplayTitle);
+  form.column([&] { form.radios(kDisplayUnits, boardHeader().displayUnit); });
+  form.space();
+  form.edit(kResolution, kWidth, resolutionText());
+  form.space();
+  form.box(kConvert, false);
+  if (!form.run([&] { display = displayIn(form); })) return;
 
   if (display.converts) {
     if (!UAskYesNo("This will convert the internal base units.  Continue?\n"
                    "Note: Answer NO if translating to another PCB system."))
       return;
-    storeDisplay();
+    store(display);
     convertBoard(display.unit > kInches, WorkspaceClass());
     return;
   }
   const WaitCursor wait;
-  storeDisplay();
+  store(display);
   GeoDrdUpdate();
   WinRedrawAll();
 }
 
 void WorkspaceDialog() {
-  wanted = {isMetricBoard(), WorkspaceClass()};
-  if (!UDCreate(onWorkspaceDialog, kWorkspaceTitle, nullptr)) return;
-  const Size& now = kSizes[wanted.workspace];
-  UDBeginGroup(kCurrentGroup, ud::kNewRow, 1);
-  UDAddItem(ud::kLeftText, kCurrentSize, wanted.isMetric ? now.metricSize : now.englishSize,
-            ud::kNewRow, 1);
-  UDEndGroup();
-  UDBeginGroup(kSizesGroup, ud::kNewRow, 1);
-  for (int i = kVerySmall; i >= kVeryLarge; --i) {
-    const Size& size = kSizes[i];
-    const bool isNow = i == wanted.workspace;
-    UDAddItem(ud::kLeftText, size.label, size.text, ud::kNewRow, 1);
-    UDAddButton(ud::kRadioButton, size.metricButton, ud::kSameRow, isNow && wanted.isMetric, 1);
-    UDAddButton(ud::kRadioButton, size.englishButton, ud::kSameRow, isNow && !wanted.isMetric, 1);
-  }
-  UDEndGroup();
-  if (!UDRun()) return;
-  if (!WorkspaceFits()) return UMessage(kTooSmall);
+  const WorkspaceChoice now = {isMetricBoard(), WorkspaceClass()};
+  const Size& size = kSizes[now.workspace];
+  Form form(kWorkspaceTitle);
+  form.group(kCurrentGroup,
+             [&] { form.label(kCurrentSize, now.isMetric ? size.metricSize : size.englishSize); });
+  form.group(kSizesGroup, [&] {
+    for (int i = kVerySmall; i >= kVeryLarge; --i) {
+      const bool isNow = i == now.workspace;
+      form.label(kSizes[i].label, kSizes[i].text);
+      form.radio(kSizes[i].metricButton, isNow && now.isMetric, 1, ud::kSameRow);
+      form.radio(kSizes[i].englishButton, isNow && !now.isMetric, 1, ud::kSameRow);
+    }
+  });
+  WorkspaceChoice wanted = now;
+  const bool isChosen = form.run([&] {
+    dialogs::confirm(0, kWorkspaceWarning);
+    for (int i = kVeryLarge; i <= kVerySmall; ++i) {
+      if (form.isChecked(kSizes[i].metricButton)) wanted = {true, i};
+      if (form.isChecked(kSizes[i].englishButton)) wanted = {false, i};
+    }
+  });
+  if (!isChosen) return;
+  if (!WorkspaceFits(wanted)) return UMessage(kTooSmall);
   convertBoard(wanted.isMetric, wanted.workspace);
 }

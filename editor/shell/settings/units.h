@@ -16,12 +16,3 @@ int ConvertToMetric(int isMetric, int workspace);
 int convertBoard(bool toMetric, int workspace);
 
 void FormatGridValue(int value, char* text);  ///< with the twelfths that grids have: "8 1/3"
-
-void DisplayUnitsDialog();
-void WorkspaceDialog();
-
-// The five choices of a display unit in the current dialog.
-void chooseReadableUnit();  ///< a board that has none of the five gets one
-void addUnitButtons();
-int checkedUnit();         ///< 0 for none
-int unitOfButton(int id);  ///< 0 for any other control

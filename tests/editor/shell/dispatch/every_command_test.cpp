@@ -208,6 +208,13 @@ TEST_F(MenuItems, LeaveTheGridOfTheToolInTheToolbar) {
   expectUpToDate();
 }
 
+TEST_F(MenuItems, OpenTheWindowThatIsPicked) {
+  platform::script::dialog("click 31340, click 34812, click 31340");
+  choose(cmd::kSheetPicker);
+  EXPECT_EQ(platform::script::boxes().size(), 1u) << "none was picked at first";
+  EXPECT_EQ(Ui->kind, kNetSheet);
+}
+
 TEST_F(MenuItems, AddAnOutputJob) {
   selectRow(kPostProcessSheet, 1);
   const int jobs = boardHeader().reportCount;

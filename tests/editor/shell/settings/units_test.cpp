@@ -7,6 +7,7 @@
 #include <string>
 
 #include "editor/shell/settings/settings_dialogs.h"
+#include "editor/shell/settings/unit_dialogs.h"
 #include "support/board.h"
 #include "support/windows.h"
 #include "zibdb.h"
@@ -158,10 +159,39 @@ TEST_F(Units, GridThatIsSetMakesTheBoardModified) {
 
 TEST_F(Units, WhatWasTypedKeepsItsLengthInAnotherUnit) {
   Board board;
-  script::dialog("set 50321 100, click 57935, see 50321, click 31340");
+  script::dialog(
+      "set 50321 100, set 50381 100\\,50, click 57935, see 50321, see 50381, click 31340");
   SystemSettingsDialog();
-  EXPECT_EQ(script::seen(), std::vector<std::string>{"2.54"});
+  EXPECT_EQ(script::seen(), (std::vector<std::string>{"2.54", "2.54,1.27"}));
   EXPECT_EQ(header().routingGrid, 6000);
+  EXPECT_EQ(header().placementGridX, 6000);
+  EXPECT_EQ(header().placementGridY, 3000);
+}
+
+TEST_F(Units, UnitThatWasTriedIsForgottenOnCancel) {
+  Board board;
+  script::dialog("click 57930, click 31340");
+  SystemSettingsDialog();
+  for (const char* way : {"click 31342", "focus 50321, click 31342", "key Escape"}) {
+    script::dialog(std::string("click 57935, ") + way);
+    SystemSettingsDialog();
+    EXPECT_EQ(header().displayUnit, 1) << way;
+  }
+}
+
+TEST_F(Units, BoardIsConvertedToTheDisplayUnitWhenAsked) {
+  Board board;
+  script::dialog("set 57961 none, click 31340, set 57961 5 mils, click 57935, click 31340");
+  DisplayUnitsDialog();
+  EXPECT_EQ(script::boxes().size(), 1u) << "no length";
+  EXPECT_EQ(header().displayUnit, 4);
+  EXPECT_EQ(header().displayResolution, 300);
+  EXPECT_FALSE(header().flags & kBoardMetric);
+
+  script::dialog("set 57980 1, click 31340");
+  DisplayUnitsDialog();
+  EXPECT_TRUE(header().flags & kBoardMetric);
+  EXPECT_EQ(script::faults(), std::vector<std::string>{});
 }
 
 TEST_F(Units, GridsThatCannotBeAreRefused) {

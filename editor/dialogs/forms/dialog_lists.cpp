@@ -1,5 +1,5 @@
-// What many dialogs of the editor share: lists of what the board has, and the choice of a colour.
-#include "editor/shell/settings/options.h"
+#include "editor/dialogs/forms/dialog_lists.h"
+
 #include "platform/boxes.h"
 #include "zibdb.h"
 
