@@ -8,7 +8,6 @@
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"

@@ -10,6 +10,7 @@
 
 #include "bench/support/timing.h"
 #include "editor/sheets/sheet.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/windows.h"

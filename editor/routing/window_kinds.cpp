@@ -6,6 +6,7 @@
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"

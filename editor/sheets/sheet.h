@@ -16,8 +16,9 @@
 #include <string>
 #include <vector>
 
+#include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "zibdb/views.h"
 
 // ---------------------------------------------------------------- rows and columns

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "editor/placer/placer.h"
+#include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/probed_objects.h"

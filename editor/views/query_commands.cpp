@@ -4,6 +4,7 @@
 #include "editor/routing/routing.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"

@@ -10,7 +10,7 @@
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"

@@ -5,8 +5,9 @@
 
 #include "editor/router/driver/strategy.h"
 #include "editor/router/router.h"
+#include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"

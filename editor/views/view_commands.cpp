@@ -1,8 +1,10 @@
 // The commands of a graphic window. It serves those of the view itself; all others go to its kind.
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/settings/options.h"

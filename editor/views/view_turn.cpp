@@ -1,6 +1,7 @@
 // What painting and panning have in common: a view gets its turn with all that it needs.
 #include "editor/base/preferences.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"

@@ -3,7 +3,7 @@
 
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"

@@ -2,7 +2,8 @@
 
 #include <utility>
 
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/status.h"
 #include "editor/tools/tools.h"
 #include "editor/views/graphic_view.h"

@@ -7,6 +7,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/pour/pour.h"
 #include "editor/sheets/statistics/statistics.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"

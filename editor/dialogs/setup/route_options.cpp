@@ -6,7 +6,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/setup/stored_preferences.h"
 #include "editor/sheets/sheets.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
 

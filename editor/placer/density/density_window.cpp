@@ -6,7 +6,6 @@
 #include "editor/placer/density/density_map.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"

@@ -5,6 +5,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "editor/shell/dispatch/modes.h"
+#include "editor/shell/files/board_environment.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"

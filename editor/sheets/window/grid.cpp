@@ -6,7 +6,7 @@
 #include <ranges>
 
 #include "editor/sheets/sheets.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
 
 using namespace platform;
 

@@ -2,7 +2,8 @@
 #include <cstdlib>
 
 #include "editor/sheets/window/grid.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 
 using namespace platform;
 

@@ -2,9 +2,12 @@
 // reconnection (place).
 #include "editor/base/preferences.h"
 #include "editor/router/router.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/views.h"

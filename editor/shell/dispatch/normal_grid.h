@@ -1,8 +1,8 @@
 // The routing grid as the person has set it.
 #pragma once
 
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_environment.h"
 
 /// The grid may be doubled for the design checks; while this lives it is not.
 class NormalGrid {

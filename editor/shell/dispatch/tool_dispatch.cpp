@@ -10,6 +10,8 @@
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"
 #include "editor/routing/routing.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"

@@ -4,6 +4,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/output/output.h"
 #include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/views/views.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"

@@ -1,4 +1,6 @@
 // What the windows keep across a change of the board, and the routing grid's temporary doubling.
+#include "editor/shell/files/board_environment.h"
+
 #include <algorithm>
 #include <climits>
 #include <utility>
@@ -7,8 +9,9 @@
 #include "editor/output/output.h"
 #include "editor/router/router.h"
 #include "editor/sheets/sheets.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"

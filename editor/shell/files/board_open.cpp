@@ -11,7 +11,7 @@
 #include "editor/router/router.h"
 #include "editor/sheets/query/query.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"

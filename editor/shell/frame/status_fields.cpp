@@ -6,9 +6,9 @@
 #include <optional>
 #include <string>
 
+#include "editor/base/grid_doubling.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/tools/tools.h"
 #include "editor/views/toolbar_fields.h"

@@ -7,6 +7,7 @@
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/outside.h"

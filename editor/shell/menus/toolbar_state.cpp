@@ -1,8 +1,8 @@
 // The buttons of the toolbar while a graphic window is the active one.
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/graph_commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/toolbar_parts.h"
 #include "zibdb.h"

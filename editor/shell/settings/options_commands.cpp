@@ -3,6 +3,7 @@
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"

@@ -3,7 +3,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"

@@ -4,7 +4,7 @@
 #include "editor/edits/connection_corners.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
 #include "zibdb/lengths.h"

@@ -3,6 +3,8 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/placer/placer.h"
 #include "editor/routing/routing.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"

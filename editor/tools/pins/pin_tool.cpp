@@ -4,7 +4,7 @@
 #include "editor/edits/edited_connections.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/words.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/pins/pin_edits.h"

@@ -9,6 +9,7 @@
 #include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "support/copper.h"

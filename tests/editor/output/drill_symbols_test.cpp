@@ -3,7 +3,8 @@
 #include <set>
 
 #include "editor/output/output.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_environment.h"
 #include "support/design_view.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/scratch.h"

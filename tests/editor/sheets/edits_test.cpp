@@ -2,6 +2,7 @@
 
 #include "editor/output/devices/apertures.h"
 #include "editor/sheets/strategies/routing_strategies.h"
+#include "editor/shell/files/board_environment.h"
 #include "messages/sheets.h"
 #include "platform/files.h"
 #include "sheet_session.h"

@@ -2,7 +2,7 @@
 #include <regex>
 
 #include "editor/sheets/sheet.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
 #include "editor/shell/library/library_manager_parts.h"
 #include "support/person.h"
 #include "zibdb/corners.h"

@@ -4,7 +4,7 @@
 
 #include "editor/edits/edited_connections.h"
 #include "editor/router/driver/latches.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
 #include "editor/shell/library/library_manager_parts.h"
 #include "support/person.h"
 #include "zibdb/corners.h"

@@ -1,6 +1,7 @@
 // A small board in the design window, and a person who works on it with mouse and menu.
 #pragma once
 
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/status.h"
 #include "editor/tools/tools.h"
 #include "support/design_view.h"

@@ -4,6 +4,7 @@
 
 #include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
+#include "editor/shell/files/board_environment.h"
 #include "messages/views.h"
 #include "support/design_view.h"
 

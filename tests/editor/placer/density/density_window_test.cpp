@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "editor/shell/dispatch/command_routing.h"
 #include "platform/keys.h"
 #include "support/design_view.h"
 

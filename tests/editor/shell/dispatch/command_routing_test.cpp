@@ -1,3 +1,5 @@
+#include "editor/shell/dispatch/command_routing.h"
+
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -5,7 +7,7 @@
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"

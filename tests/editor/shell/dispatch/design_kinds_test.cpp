@@ -3,6 +3,8 @@
 #include <filesystem>
 
 #include "editor/base/preferences.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/graph_commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "support/editor_run.h"

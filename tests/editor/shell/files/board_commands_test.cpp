@@ -8,7 +8,8 @@
 
 #include "editor/sheets/query/query.h"
 #include "editor/sheets/sheets.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/own_files.h"
 #include "support/editor_run.h"

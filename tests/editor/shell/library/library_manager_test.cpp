@@ -10,7 +10,8 @@
 #include <string>
 
 #include "editor/base/preferences.h"
-#include "editor/shell/dispatch/view_kinds.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/fatal_restart.h"
 #include "editor/shell/frame/windows.h"

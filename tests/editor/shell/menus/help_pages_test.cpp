@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "platform/reader.h"
 #include "support/editor_run.h"
