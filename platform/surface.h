@@ -92,7 +92,6 @@ class Surface {
 
   void fill(const Rect&, Colour);  ///< copies, whatever the state says
   void picture(int x, int y, const Picture&);
-  void copy(const Surface& from, const Rect& part, Point to);  ///< under the raster operation
 
   void clip(const Rect&);  ///< nothing outside is drawn until unclip
   void unclip();

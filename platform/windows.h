@@ -91,7 +91,6 @@ void restoreWindow(WindowId);
 bool isVisible(WindowId);
 bool isMinimised(WindowId);
 bool isMaximised(WindowId);
-void enableWindow(WindowId, bool enabled);
 void flashWindow(WindowId);
 
 // ---------------------------------------------------------------- focus, mouse, cursor

@@ -179,11 +179,6 @@ void Surface::Impl::hatchPaper(const QPolygon& shape) {
   p.restore();
 }
 
-QImage shownPixels(const Surface::Impl& s) {
-  return QImage(reinterpret_cast<const uchar*>(s.pixels.data()), s.width, s.height, s.width * 4,
-                QImage::Format_RGB32);
-}
-
 QImage pixelsOnDisplay(const Surface::Impl& s) {
   // Of read-only pixels the toolkit would make a copy before it takes the ratio.
   auto* const pixels = const_cast<uchar*>(reinterpret_cast<const uchar*>(s.pixels.data()));
@@ -410,11 +405,6 @@ void Surface::fill(const Rect& area, Colour colour) {
   s.touch(area);
 }
 
-void Surface::copy(const Surface& from, const Rect& part, Point to) {
-  impl_->painter().drawImage(toQt(to), shownPixels(*from.impl_), toQt(part));
-  impl_->touch({to.x, to.y, to.x + part.width(), to.y + part.height()});
-}
-
 // ---------------------------------------------------------------- state
 
 Surface::Surface(int width, int height, Colour fill)
@@ -500,7 +490,10 @@ Colour Surface::pixelAt(int x, int y) const {
 }
 
 bool Surface::save(const std::string& file) const {
-  return shownPixels(*impl_).save(fromFileName(file));
+  const Impl& s = *impl_;
+  const QImage image(reinterpret_cast<const uchar*>(s.pixels.data()), s.width, s.height,
+                     s.width * 4, QImage::Format_RGB32);
+  return image.save(fromFileName(file));
 }
 
 }  // namespace platform

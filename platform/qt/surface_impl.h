@@ -88,9 +88,7 @@ struct Surface::Impl {
   bool limitsAreRect = true;
 };
 
-/// A QImage over the same pixels, which may be read while somebody draws.
-QImage shownPixels(const Surface::Impl&);
-/// The same for a widget: its pixels are those of the display.
+/// A QImage over the same pixels for a widget: its pixels are those of the display.
 QImage pixelsOnDisplay(const Surface::Impl&);
 
 QFont toQt(const Font&);        ///< for a surface

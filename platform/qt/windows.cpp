@@ -453,10 +453,6 @@ bool isMaximised(WindowId id) {
   return window && window->outer->isMaximized();
 }
 
-void enableWindow(WindowId id, bool enabled) {
-  if (const WindowPtr window = findWindow(id)) window->outer->setEnabled(enabled);
-}
-
 void flashWindow(WindowId id) {
   if (const WindowPtr window = findWindow(id)) QApplication::alert(window->outer->window());
 }

@@ -172,7 +172,6 @@ int AltUndo(int gridDoubled) {
 
 void AltSetRevert() { overlayFor(5255204, 5).revert = true; }
 void AltClearRevert() { overlayFor(5255205, 6).revert = false; }
-int AltGetRevert() { return overlayFor(5255206, 7).revert; }
 
 void altShiftKind(ShiftRecord shift, int kind, int dx, int dy, double factor) {
   Overlay& overlay = overlayFor(5255207, 8);

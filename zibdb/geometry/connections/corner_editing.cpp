@@ -61,14 +61,3 @@ int ConnCmp(const DbConn* a, const DbConn* b) {
   }
   return 1;
 }
-
-void ArcConnAdd(DbConn* connection, int k) {
-  if (k < 0 || k + 2 >= connection->cornerCount) ComErrInt(5240030, k);
-  DbCrn* const corner = connection->corner + k;
-  const ArcFit arc = arcThrough(placeOf(corner[0]), placeOf(corner[1]), placeOf(corner[2]));
-  if (arc.direction == 0) return;  // the three lie on a line
-  moveTo(corner[1], arc.centre);
-  corner[1].flags &= ~kCornerArcCentre;
-  corner[1].flags |= int16_t(kCornerArc | arc.direction);
-  connection->flags |= kConnArc;
-}

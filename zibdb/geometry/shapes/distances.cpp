@@ -149,8 +149,3 @@ int DistRectRect(int ax1, int ay1, int ax2, int ay2, int bx1, int by1, int bx2, 
   return std::min({edge(ax1, ay1, ax2, ay1), edge(ax2, ay1, ax2, ay2), edge(ax1, ay2, ax2, ay2),
                    edge(ax1, ay1, ax1, ay2)});
 }
-
-int distBetweenRects(int ax1, int ay1, int ax2, int ay2, int bx1, int by1, int bx2, int by2) {
-  return std::min(DistRectRect(ax1, ay1, ax2, ay2, bx1, by1, bx2, by2),
-                  DistRectRect(bx1, by1, bx2, by2, ax1, ay1, ax2, ay2));
-}

@@ -174,10 +174,3 @@ int DistRectPad(int component, int pin, int layer, int x1, int y1, int x2, int y
         return DistSegRect(core.xMin, core.yMin, core.xMax, core.yMax, x1, y1, x2, y2);
       });
 }
-
-int distBetweenRectAndPad(int component, int pin, int layer, int x1, int y1, int x2, int y2) {
-  const int distance = DistRectPad(component, pin, layer, x1, y1, x2, y2);
-  if (distance == kNoPad) return distance;
-  const Point at = padOf(component, pin, layer, kRectCodes).at;
-  return DistPointRect(at.x, at.y, x1, y1, x2, y2) == 0 ? 0 : distance;
-}

@@ -32,14 +32,10 @@ int DistSegSeg(int ax1, int ay1, int ax2, int ay2, int bx1, int by1, int bx2, in
 int DistSegRect(int sx1, int sy1, int sx2, int sy2, int rx1, int ry1, int rx2, int ry2);
 /// From the edges of A to B: above 0 also when A holds B whole.
 int DistRectRect(int ax1, int ay1, int ax2, int ay2, int bx1, int by1, int bx2, int by2);
-/// 0 also when one rectangle holds the other whole.
-int distBetweenRects(int ax1, int ay1, int ax2, int ay2, int bx1, int by1, int bx2, int by2);
 /// No pad on the layer: 134217727.
 int DistPntPad(int component, int pin, int layer, int px, int py);
 int DistSegPad(int component, int pin, int layer, int x1, int y1, int x2, int y2);
 int DistRectPad(int component, int pin, int layer, int x1, int y1, int x2, int y2);
-/// 0 also when the rectangle holds the pad whole.
-int distBetweenRectAndPad(int component, int pin, int layer, int x1, int y1, int x2, int y2);
 int DistPointArc(int px, int py, const GeoArc* arc);
 int DistSegArc(int x1, int y1, int x2, int y2, const GeoArc* arc);
 int DistRectArc(int x1, int y1, int x2, int y2, const GeoArc* arc);
@@ -106,8 +102,6 @@ void ConnOut(const DbConn* connection, const char* title, int full);
 void ConnOneRepair(DbConn* connection);
 void ConnRepair();
 void rotateRoute(DbConn* connection, int x, int y, int angle, int lastCorner);
-/// Makes corners k to k + 2 an arc through corner k + 1, which becomes its centre.
-void ArcConnAdd(DbConn* connection, int k);
 DbObs* DbTearDrop(const DbConn* connection, int corner, int backward);  ///< null: none fits
 
 // Rebuilding connections from copper.

@@ -29,7 +29,6 @@ void AltPopNoWithUndo();  ///< the outermost level becomes the undo buffer, the 
 int AltUndo(int gridDoubled);
 void AltSetRevert();  ///< the next outermost AltPush takes the last edit back first
 void AltClearRevert();
-int AltGetRevert();
 
 // Around work that writes the tables directly: the whole board is what AltUndo restores.
 void AltPushUndoFile(int gridDoubled);

@@ -411,8 +411,11 @@ TEST(Overlay, RevertsTheLastEditBeforeTheNext) {
   AltSetRevert();
   AltPush();
   EXPECT_EQ(component(id).x, 100);
+  moveTo(id, 300);
+  AltPop(1);
+  AltPush();
+  EXPECT_EQ(component(id).x, 300) << "once only";
   AltPop(0);
-  EXPECT_EQ(AltGetRevert(), 0);
 }
 
 TEST(EditLevels, EndWithTheirScope) {

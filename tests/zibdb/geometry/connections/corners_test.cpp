@@ -70,14 +70,6 @@ TEST(Corners, TurnRoundWithTheirSegments) {
   EXPECT_EQ(c->corner[1].flags, before.corner[1].flags);
 }
 
-TEST(Corners, BecomeAnArc) {
-  const auto c = route({at(100, 0), at(0, 100), at(-100, 0)});
-  ArcConnAdd(c.get(), 0);
-  EXPECT_EQ(places(*c), (Way{{100, 0}, {0, 0}, {-100, 0}}));
-  EXPECT_EQ(c->corner[1].flags, kCornerArc | kCornerCounterClockwise);
-  EXPECT_TRUE(c->flags & kConnArc);
-}
-
 TEST(Reduction, KeepsTheRouteAndDropsWhatItDoesNotNeed) {
   Board board;
   struct {

@@ -91,8 +91,7 @@ TEST(Distances, AreExactWhereTheyCanBe) {
 TEST(Distances, TellAHeldRectangleByTheOrder) {
   EXPECT_EQ(DistRectRect(0, 0, 100, 100, 40, 30, 60, 60), 30);
   EXPECT_EQ(DistRectRect(40, 30, 60, 60, 0, 0, 100, 100), 0);
-  EXPECT_EQ(distBetweenRects(0, 0, 100, 100, 40, 30, 60, 60), 0);
-  EXPECT_EQ(distBetweenRects(0, 0, 10, 10, 13, 14, 20, 20), 5);
+  EXPECT_EQ(DistRectRect(0, 0, 10, 10, 13, 14, 20, 20), 5);
 }
 
 }  // namespace

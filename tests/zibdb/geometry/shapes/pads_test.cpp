@@ -53,12 +53,12 @@ TEST(Pads, AreMeasuredByTheirShape) {
   }
 }
 
-TEST(Pads, InsideARectangleTouchIt) {
+TEST(Pads, AreMeasuredFromTheEdgesOfARectangle) {
   Board board;
   const int u1 = board.component("U1", {0, 0}).pad({0, 0});
   shapePad({500, 500, 500, 500, 0, kShapeSquare, 0, 0});
-  EXPECT_EQ(distBetweenRectAndPad(u1, 1, 1, -2000, -2000, 2000, 2000), 0);
-  EXPECT_EQ(distBetweenRectAndPad(u1, 1, 1, 800, -2000, 2000, 2000), 300);
+  EXPECT_EQ(DistRectPad(u1, 1, 1, -2000, -2000, 2000, 2000), 1500) << "held whole";
+  EXPECT_EQ(DistRectPad(u1, 1, 1, 800, -2000, 2000, 2000), 300);
 }
 
 TEST(TearDrops, FitTheirPads) {
