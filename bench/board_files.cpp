@@ -2,6 +2,7 @@
 //
 //   bench_board_files [FOLDER]   the boards of a folder, then a made one and its double
 #include <cstdio>
+#include <filesystem>
 #include <string>
 
 #include "bench/support/timing.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr char kFile[] = "bench_board_files.ZIB";
+constexpr char kFile[] = "made.ZIB";
 constexpr int kPads = 8, kPinsOfNet = 5, kPitch = 24000, kColumns = 90;
 
 /// Components of eight pins in rows; nets join neighbours, every other one by tracks.
@@ -69,11 +70,13 @@ Times measure(const std::string& path) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  const std::string folder = count > 1 ? platform::fullName(arguments[1]) : "";
+  std::filesystem::current_path(platform::privateFolder());  // the log goes with it
   DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "Board files");
   Flags['b' - 'a'] = 1;
-  if (count > 1)
-    for (const std::string& name : platform::filesIn(arguments[1]))
-      if (name.ends_with(".ZIB")) measure(std::string(arguments[1]) + '/' + name);
+  if (!folder.empty())
+    for (const std::string& name : platform::filesIn(folder))
+      if (name.ends_with(".ZIB")) measure(folder + '/' + name);
 
   makeBoard(16000);
   const Times one = measure(kFile);
@@ -81,5 +84,4 @@ int main(int count, char** arguments) {
   const Times two = measure(kFile);
   std::printf("Twice the board: open %.2f, save %.2f, open again %.2f times as long\n",
               two.first / one.first, two.save / one.save, two.second / one.second);
-  platform::removeFile(kFile);
 }

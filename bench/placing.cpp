@@ -4,12 +4,14 @@
 
 #include <cmath>
 #include <cstdio>
+#include <filesystem>
 
 #include "bench/support/timing.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
+#include "platform/files.h"
 #include "platform/script.h"
 #include "support/parts.h"
 
@@ -50,6 +52,7 @@ bool measure(int parts, double seconds) {
 int main() {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  std::filesystem::current_path(platform::privateFolder());  // backups and passes go with it
   platform::script::begin();
   ParseArgs("-e");
   if (!InitFrame(1)) return 1;

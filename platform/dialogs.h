@@ -119,7 +119,6 @@ void enableControl(WindowId dialog, int id, bool enabled);
 bool isControlEnabled(WindowId dialog, int id);
 void showControl(WindowId dialog, int id, bool shown = true);
 void focusControl(WindowId dialog, int id);  ///< with all text of an edit field selected
-int focusedControl(WindowId dialog);
 void setControlFont(WindowId dialog, int id, const Font&);
 WindowId controlWindow(WindowId dialog, int id);  ///< of a Canvas
 

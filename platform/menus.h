@@ -36,7 +36,6 @@ bool checkItem(MenuId, int id, bool checked);
 bool isItemEnabled(MenuId, int id);
 bool isItemChecked(MenuId, int id);
 std::string itemText(MenuId, int id);
-bool setItemText(MenuId, int id, std::string_view text);
 int itemCount(MenuId);  ///< with separators, without what its popups hold
 
 /// Shows a popup with its top left corner there, or at the pointer, until it closes. The window

@@ -24,8 +24,7 @@ class PrintJob {
   ~PrintJob();  ///< a job that was not finished prints nothing more
 
   int dotsPerInch() const;
-  int copies() const;  ///< the printer makes them itself
-  Surface& page();     ///< the current one, its size in dots
+  Surface& page();  ///< the current one, its size in dots
   bool nextPage();
   bool finish();  ///< false: the printer or the file refused
 

@@ -102,13 +102,4 @@ bool changeProfile(std::string_view file, std::string_view section,
   return content == before || replaceFile(file, content);  // spares the disk
 }
 
-bool setProfileValue(std::string_view file, std::string_view section, std::string_view key,
-                     std::string_view value) {
-  return changeProfile(file, section, {{std::string(key), std::string(value)}});
-}
-
-bool removeProfileValue(std::string_view file, std::string_view section, std::string_view key) {
-  return fileExists(file) && changeProfile(file, section, {{std::string(key), {}}});
-}
-
 }  // namespace platform

@@ -31,9 +31,4 @@ struct ProfileChange {
 bool changeProfile(std::string_view file, std::string_view section,
                    const std::vector<ProfileChange>& changes);
 
-/// Adds or replaces an entry. False when the file cannot be written: then it is as it was.
-bool setProfileValue(std::string_view file, std::string_view section, std::string_view key,
-                     std::string_view value);
-bool removeProfileValue(std::string_view file, std::string_view section, std::string_view key);
-
 }  // namespace platform

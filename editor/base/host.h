@@ -36,7 +36,6 @@ class Progress {
 void showEdit();  ///< the open edit has changed: its former state is erased, the new one drawn
 void redraw();    ///< the board has changed: the current window is painted anew
 void tellOtherWindows();  ///< that the open edit is about to be kept
-void post(int command);   ///< to the current window, when the engine has returned
 
 /// The person takes the open edit with what is too close in it: it has markers now.
 bool takesErrors();

@@ -136,11 +136,6 @@ void focusControl(WindowId dialog, int id) {
   if (edit) edit->selectAll();
 }
 
-int focusedControl(WindowId dialog) {
-  const WindowPtr window = findWindow(dialog);
-  return window ? controlIdOf(window->outer->focusWidget()) : 0;
-}
-
 void setControlFont(WindowId dialog, int id, const Font& font) {
   if (QWidget* widget = widgetOf(dialog, id)) widget->setFont(widgetFont(font));
 }

@@ -284,12 +284,6 @@ std::string itemText(MenuId id, int item) {
   return action ? toLatin(action->text()) : "";
 }
 
-bool setItemText(MenuId id, int item, std::string_view text) {
-  QAction* action = itemOf(id, item);
-  if (action) action->setText(fromLatin(text));
-  return action != nullptr;
-}
-
 int itemCount(MenuId id) {
   const Menu* menu = menuOf(id);
   return menu ? int(menu->actions().size()) : 0;

@@ -85,7 +85,6 @@ PrintJob::~PrintJob() {
 }
 
 int PrintJob::dotsPerInch() const { return impl_->printer.resolution(); }
-int PrintJob::copies() const { return impl_->printer.copyCount(); }
 Surface& PrintJob::page() { return *impl_->page; }
 
 bool PrintJob::nextPage() {

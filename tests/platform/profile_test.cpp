@@ -29,11 +29,10 @@ TEST(Profile, FindsTheFirstOfAName) {
 
 TEST(Profile, KeepsEveryOtherLine) {
   std::ofstream(kFile) << "# mine\r\n[One]\r\n  a = 1 \r\n; note\r\n\r\n[Two]\r\nb=2";
-  platform::setProfileValue(kFile, "one", "A", "5");
-  platform::setProfileValue(kFile, "ONE", "new", "x");
-  platform::setProfileValue(kFile, "three", "c", "3");
-  platform::removeProfileValue(kFile, "two", "B");
-  platform::removeProfileValue(kFile, "two", "none");
+  platform::changeProfile(kFile, "one", {{"A", "5"}});
+  platform::changeProfile(kFile, "ONE", {{"new", "x"}});
+  platform::changeProfile(kFile, "three", {{"c", "3"}});
+  platform::changeProfile(kFile, "two", {{"B", {}}, {"none", {}}});
   EXPECT_EQ(text(), "# mine\r\n[One]\r\nA=5\r\n; note\r\nnew=x\r\n\r\n[Two]\r\n[three]\r\nc=3\r\n");
 }
 
@@ -44,8 +43,8 @@ TEST(Profile, ChangesOfOneSectionComeTogether) {
 }
 
 TEST(Profile, SurvivesAnUnwritableFile) {
-  EXPECT_FALSE(platform::setProfileValue("/dev/full", "a", "b", "c"));
-  EXPECT_FALSE(platform::setProfileValue("none/settings.ini", "a", "b", "c"));
+  EXPECT_FALSE(platform::changeProfile("/dev/full", "a", {{"b", "c"}}));
+  EXPECT_FALSE(platform::changeProfile("none/settings.ini", "a", {{"b", "c"}}));
 }
 
 }  // namespace

@@ -123,11 +123,6 @@ bool ignoreEachOther(const PlOutline& mine, int group, const PlOutline& other) {
 
 }  // namespace
 
-ClosedShape ClosedShape::of(const Extents& box) {
-  const auto ring = ringOf(box);
-  return {box, {ring.begin(), ring.end()}, true};
-}
-
 bool ClosedShape::holds(Point p) const { return ringHolds(corners, p); }
 bool ClosedShape::holds(const ClosedShape& inner) const {
   return shapeHolds(*this, inner.corners, inner.box);

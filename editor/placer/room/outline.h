@@ -14,7 +14,6 @@ struct ClosedShape {
   std::vector<Point> corners;  ///< the last one is the first again
   bool isBox = false;          ///< it fills its box
 
-  static ClosedShape of(const Extents& box);
   bool holds(Point p) const;  ///< its edge counts
   bool holds(const ClosedShape& inner) const;
   bool meets(const ClosedShape& other) const;

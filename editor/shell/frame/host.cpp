@@ -55,10 +55,6 @@ void tellOtherWindows() {
   if (ApplicWindow) UBroadcastCommand(IDM_ALT_NOTIFY);
 }
 
-void post(int command) {
-  if (Ui) UPostCommand(command);
-}
-
 bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true); }
 
 Hand hand() {

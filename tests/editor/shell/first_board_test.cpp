@@ -7,6 +7,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/library/library_manager_parts.h"
 #include "support/person.h"
+#include "zibdb/boxes.h"
 #include "zibdb/corners.h"
 
 using namespace person;
@@ -75,6 +76,9 @@ void drawFootprint() {
   press(platform::VK_INSERT), click({200, 0});
   drawBox({-75, -75}, {275, 75});
   changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
+  drawBox({-100, -100}, {300, 100});
+  changeObstacleAt({100, 100},
+                   set(kObstacleKind, "Placement outline") + set(kObstacleLayer, "ASYTOP"));
   script::dialog("click 1");
   pressInManager(library_manager::kSave);
   choose(cmd::kClose);
@@ -122,6 +126,10 @@ void place() {
   choose(cmd::kAutoPlaceBoard);
   ASSERT_EQ(pin("J1", 1), first);
   ASSERT_LT(pin("D1", 1).x, light.x) << "it has come nearer";
+  const Extents room = grown({pin("S1", 1).x, pin("S1", 1).y, pin("S1", 2).x, pin("S1", 2).y}, 100);
+  for (const char* part : {"J1", "R1", "D1"})
+    for (const int number : {1, 2})
+      ASSERT_FALSE(isInside(pin(part, number), room)) << part << " stands on the switch";
 }
 
 void route() {
