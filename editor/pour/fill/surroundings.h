@@ -1,5 +1,6 @@
 // What lies on a layer around a pour: placed on the board, in pour units, with its nets.
-// Nothing else of the filling looks at the board's tables.
+// Nothing else of the filling looks at the board's tables: what is left out here, neither the fill
+// nor its check keeps off.
 #pragma once
 
 #include <functional>

@@ -80,6 +80,13 @@ TEST_F(Sheets, TheCornerSelectsWhatCanBeSelectedAndThenNothing) {
   EXPECT_EQ(selection(), Texts());
 }
 
+TEST_F(Sheets, RowsAreChosenByAPatternOfTheirNames) {
+  for (const char* name : {"DIP8", "DIP9", "SO8"}) package(name, 1);
+  openSheet(kPackageSheet);
+  edit("click 31340, set 50302 DIP?, click 31340", cmd::kFind);
+  EXPECT_EQ(selection(), (Texts{"Package DIP8", "Pad 1", "Package DIP9", "Pad 1"}));
+}
+
 TEST_F(Sheets, EachOpensWhollyInSightAndWithItsOwnMenuAndPrompt) {
   open();
   const platform::Rect area = platform::windowRect(ClientWindow);

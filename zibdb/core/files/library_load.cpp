@@ -25,7 +25,6 @@ constexpr char kLastPadstackLibrary[] = "padstack.llb";
 
 // Marks of drawing that comes from a component, while it is gathered.
 constexpr int16_t kObsFromComponent = 0x1000;
-constexpr uint8_t kTextFromComponent = 0x80;
 
 bool sameText(const char* a, const char* b) { return strcasecmp(a, b) == 0; }
 

@@ -633,6 +633,7 @@ enum TextFlag : uint8_t {
   kTextWithComponent = 0x08,
   kTextDimension = 0x20,
   kTextNotInExtents = 0x40,
+  kTextFromComponent = 0x80,  ///< only while a library is loaded
 };
 
 struct DbText {

@@ -28,6 +28,8 @@ struct PadLook {
         reach{shape.left, shape.bottom, shape.right, shape.top},
         angle(normalisedAngle(rotation + shape.angle)) {}
 
+  int width() const { return reach[0] + reach[2]; }
+  bool isCircle() const { return width() == reach[1] + reach[3]; }
   bool isSquareOn() const { return angle % kQuarterTurn == 0; }
   /// How far it reaches on the board: 0 left, 1 down, 2 right, 3 up.
   int turnedReach(int side) const { return reach[(side - angle / kQuarterTurn) & 3]; }
@@ -110,17 +112,17 @@ void drawAnnulus(Surface& surface, const PadLook& pad, uint32_t color, int mode)
   surface.ellipse(box.left, box.top, box.right, box.bottom);
 }
 
+int fillFor(int mode) { return mode != kDrawGhost && !drawSettings.hollowPads; }
+
 void drawRound(Surface& surface, const PadLook& pad) {
   const platform::Rect box = pad.box();
-  const int width = pad.reach[0] + pad.reach[2], height = pad.reach[1] + pad.reach[3];
-  if (width != height) return surface.ellipse(box.left, box.top, box.right, box.bottom);
-  DrawDisc(surface, box.centre(), width / UiView->scaleX);
+  if (pad.isCircle()) return DrawDisc(surface, box.centre(), pad.width() / UiView->scaleX);
+  surface.ellipse(box.left, box.top, box.right, box.bottom);
 }
 
 void drawCopper(Surface& surface, const PadLook& pad, int shape, const DbThru& padstack,
                 uint32_t color, int mode) {
-  const int fill = mode != kDrawGhost && !drawSettings.hollowPads;
-  SelectPenBrush(kPenSolid, 0, color, fill, mode);
+  SelectPenBrush(kPenSolid, 0, color, fillFor(mode), mode);
   switch (shape) {
     case kShapeRound:
       return drawRound(surface, pad);
@@ -239,6 +241,9 @@ void DrawPadShape(int component, int padIndex, const DbSymPad* record, const DbC
   if (drill) {
     drawHooks.drawDrill(pad.x, pad.y, level.left, padstack->flags & kPadstackNonPlated, color,
                         mode);
+  } else if (owner->freeVia & kFreeVia && shape == kShapeRound && pad.isCircle()) {
+    SelectPenBrush(kPenSolid, 0, color, fillFor(mode), mode);
+    drawRoundVia(*surface, pad.box().centre(), pad.width() / UiView->scaleX);
   } else {
     drawCopper(*surface, pad, shape, *padstack, color, mode);
   }

@@ -56,6 +56,10 @@ void drawThermal(Surface& surface, int x, int y, int half, const DbThru& padstac
 
 }  // namespace
 
+void drawRoundVia(Surface& surface, platform::Point centre, int diameter) {
+  DrawDisc(surface, centre, diameter);
+}
+
 void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight) {
   Surface* surface = canvas();
   if (!surface) return;
@@ -89,6 +93,6 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   } else if (isSymbol) {
     drawHooks.drawDrill(x, y, half, 0, color, mode);
   } else {
-    DrawDisc(*surface, pixelOf(x, y), 2 * half / UiView->scaleX);
+    drawRoundVia(*surface, pixelOf(x, y), 2 * half / UiView->scaleX);
   }
 }

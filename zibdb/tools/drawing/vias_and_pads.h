@@ -14,6 +14,9 @@ void onShownLayers(int padstack, Draw draw) {
   if (UiView->shownHoles != 0 && UiView->shownHoles != below) draw(UiView->shownHoles);
 }
 
+/// The copper of a round via, a free one too. Pen and brush are set.
+void drawRoundVia(platform::Surface& surface, platform::Point centre, int diameter);
+
 int holeLayer();  ///< the layer "DRL", 0 when there is none
 
 constexpr double kDirectDotInches = 0.0025;  ///< half the dot of a pad that is one with its plane
