@@ -142,6 +142,16 @@ TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
   EXPECT_GE(leastGapAround("c5"), 7.99);
 }
 
+/// The part has the other one's footprint there.
+void saveNetlistWithFootprintOf(const char* reference, int part) {
+  const ScratchSym head;
+  DbComp changed = *CompGetPtr(part);
+  changed.footprint =
+      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind(reference))->footprint, head.get()));
+  CompPut(part, &changed);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+}
+
 TEST(Merge, AChangedPadKeepsTheSpacingOfItsNet) {
   constexpr int kMil = 60;
   loadDemo();
@@ -153,12 +163,7 @@ TEST(Merge, AChangedPadKeepsTheSpacingOfItsNet) {
     AttrPut(&rule);
   }
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
-  const ScratchSym head;
-  DbComp other = *CompGetPtr(part);
-  other.footprint =
-      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
-  CompPut(part, &other);
-  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  saveNetlistWithFootprintOf("D1", part);
 
   ASSERT_EQ(merge(), 0) << contentOf("said");
 
@@ -178,11 +183,7 @@ TEST(Merge, AFootprintThatTheDesignerChoseAmongThePartsOwnStays) {
   const std::string chosen = NameStr(head->name);
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   loadDemo();
-  DbComp other = *CompGetPtr(part);
-  other.footprint =
-      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
-  CompPut(part, &other);
-  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  saveNetlistWithFootprintOf("D1", part);
 
   ASSERT_EQ(merge(), 0) << contentOf("said");
   EXPECT_NE(contentOf("b.ECO").find("C5 keeps the footprint " + chosen), std::string::npos)

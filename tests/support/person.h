@@ -2,6 +2,7 @@
 // the board counts in.
 #pragma once
 
+#include "editor/base/preferences.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager.h"
@@ -99,5 +100,17 @@ inline void chooseMillimetres() {
 }
 
 inline std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }
+
+/// An editor with the demo, whose view only the person moves.
+class AtTheDemo : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::copy_file(platform::installationFolder() + "/demo.ZIB", "b.ZIB");
+    startEditor("b");
+    prefs.autoPan = 0;
+    rest();
+  }
+  ~AtTheDemo() override { script::end(); }
+};
 
 }  // namespace person

@@ -1,5 +1,4 @@
 // Who has only looked at a board, printed or plotted it, is not asked to save it.
-#include "editor/base/preferences.h"
 #include "platform/keys.h"
 #include "support/person.h"
 
@@ -7,16 +6,8 @@ using namespace person;
 
 namespace {
 
-class OnlyLooking : public testing::Test {
+class OnlyLooking : public AtTheDemo {
  protected:
-  void SetUp() override {
-    std::filesystem::copy_file(platform::installationFolder() + "/demo.ZIB", "b.ZIB");
-    startEditor("b");
-    prefs.autoPan = 0;
-    rest();
-  }
-  ~OnlyLooking() override { script::end(); }
-
   static void expectNoChange(const std::string& after) {
     EXPECT_FALSE(boardHeader().modified) << after;
     changeHeader([](dbView& header) { header.modified = 0; });

@@ -1,5 +1,4 @@
 // The picture follows what a person does: no key has to paint it anew.
-#include "editor/base/preferences.h"
 #include "editor/views/graphic_view.h"
 #include "platform/keys.h"
 #include "support/person.h"
@@ -8,16 +7,8 @@ using namespace person;
 
 namespace {
 
-class PictureFollows : public testing::Test {
+class PictureFollows : public AtTheDemo {
  protected:
-  void SetUp() override {
-    std::filesystem::copy_file(platform::installationFolder() + "/demo.ZIB", "b.ZIB");
-    startEditor("b");
-    prefs.autoPan = 0;
-    rest();
-  }
-  ~PictureFollows() override { script::end(); }
-
   static std::vector<uint32_t> pixels() {
     eraseCrosshair();
     const platform::Surface& surface = platform::surfaceOf(activeWindow());
