@@ -63,7 +63,7 @@ void FormerNets::noteDrawing(const DbObs& drawn, bool isNew) {
 }
 
 /// A library says nothing of them.
-bool FormerNets::fileHasNets() const { return activeDb->header.connectionCount > connections_; }
+bool FormerNets::fileHasNets() const { return !netsOfFile_.empty(); }
 
 void FormerNets::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
