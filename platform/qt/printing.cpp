@@ -38,6 +38,8 @@ bool choosePrinter(WindowId owner, QPrinter& printer) {
   if (!hasDisplay()) return false;
   const WindowPtr window = findWindow(owner);
   const ModalLoop loop;
+  // Without a name the dialog would propose one in the home folder.
+  printer.setOutputFileName(fromFileName(resolved(toFileName(printer.docName()) + ".pdf")));
   QPrintDialog dialog(&printer, window ? window->outer->window() : nullptr);
   dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
   return dialog.exec() == QDialog::Accepted;
