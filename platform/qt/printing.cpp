@@ -1,5 +1,6 @@
 #include "platform/printing.h"
 
+#include <QDir>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -39,7 +40,8 @@ bool choosePrinter(WindowId owner, QPrinter& printer) {
   const WindowPtr window = findWindow(owner);
   const ModalLoop loop;
   // Without a name the dialog would propose one in the home folder.
-  printer.setOutputFileName(fromFileName(resolved(toFileName(printer.docName()) + ".pdf")));
+  const QString name = printer.docName().replace('/', '-') + ".pdf";
+  printer.setOutputFileName(QDir::current().absoluteFilePath(name));
   QPrintDialog dialog(&printer, window ? window->outer->window() : nullptr);
   dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
   return dialog.exec() == QDialog::Accepted;
