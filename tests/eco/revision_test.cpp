@@ -241,10 +241,12 @@ class RevisionOfNets : public AtABoard, public testing::WithParamInterface<NewNe
     constexpr const char* kNetName = "set 57505 ";
     for (const auto& [what, net] : GetParam().steps) {
       const size_t point = what.find('.');
-      if (point == what.npos)
+      if (point == what.npos) {
         edit(kNetSheet, NetFind, what, kNetName + net);
-      else
+      } else {
         putIntoNet(what.substr(0, point), std::stoi(what.substr(point + 1)), net);
+        choose(cmd::kMinimiseConnections);  // as merges do
+      }
     }
   }
 };
