@@ -6,6 +6,7 @@
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -178,6 +179,7 @@ PlacerModel::PlacerModel(const Selection& selection)
       gridY(placementStep().y, unit),
       board(toUnits(plBoardExtents())),
       parts(1) {
+  MzLevTableInit();  // tells on which layers pads are copper
   PlClassify();
   compTableInit(selection);
   InitNetNode();
