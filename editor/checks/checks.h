@@ -12,6 +12,10 @@ int checkDesignRules();  ///< those of drcRulesInForce; 0 when one of them could
 void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
 void checkPlacementAll(int mode);
 
+/// Marks what breaks a spacing or a rule of its net, in place of what earlier checks have marked.
+/// How many places there are.
+int checkCopperAnew();
+
 /// One of the three checks of the routing window; 0 when it could not run, or not wholly.
 int designCheckCommand(int command);
 

@@ -220,6 +220,21 @@ int checkDesignRules() {
   return isComplete;
 }
 
+int checkCopperAnew() {
+  const BusyCursor busy;
+  int others = 0;
+  {
+    const IndexedBoard board;
+    CheckClearErrors(board, 0);
+    others = boardHeader().errorCount;
+    CheckAllNetRules(markingCheck(board));
+    checkSpacing(board);
+    checkCopperOffBoard();
+  }
+  showBoard();
+  return boardHeader().errorCount - others;
+}
+
 void checkConnsAll() {
   const BusyCursor busy;
   {

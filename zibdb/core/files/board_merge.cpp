@@ -284,6 +284,7 @@ class Merge {
   void technology(const dbView& from);
   void strategy(DbSf& record);
   void layer(DbLev& record);
+  void warnOfUnused(int layer);
   void pairNewLayers();
   void padstack(DbThru& record);
   int createPadstack(const DbThru& record, const char* name);
@@ -338,6 +339,8 @@ class Merge {
   std::optional<Places> obstaclePlaces_, textPlaces_;
   std::set<int> drawnByFile_;  ///< obstacles of the board itself
   std::vector<int> newLayers_;
+  std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
+  std::set<int> cameFromFile_;  ///< components
   struct Cluster {
     int component, fileHead;
   };
@@ -502,6 +505,7 @@ void Merge::layer(DbLev& record) {
     if (!(flags_ & kLoadLayerWidths)) return;
     DbLev board;
     LevGet(match, &board);
+    if (board.flags & kLayerUnused && !(record.flags & kLayerUnused)) onlyOfFile_.insert(match);
     std::memcpy(&board.padToPad, &record.padToPad,
                 offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
     return LevPut(match, &board);
@@ -514,6 +518,13 @@ void Merge::layer(DbLev& record) {
   LevPut(created, &record);
   layers_.set(position, created);
   newLayers_.push_back(created);
+}
+
+/// The copper is there as soon as somebody takes the layer into use.
+void Merge::warnOfUnused(int layer) {
+  if (onlyOfFile_.erase(layer) == 0) return;
+  reportMerge("Warning: The file has copper on the layer %s, which this board does not use",
+              NameStr(LevGetPtr(layer)->name));
 }
 
 /// The pair of a new layer may come after it in the file.
@@ -673,6 +684,7 @@ void Merge::component(DbComp& record) {
     withoutDrawing_.insert(id);
   if (hasOwnFootprint) isOnBottom_[id] = isOnBottom;
   components_.set(file_->position(kKindComponent), id);
+  cameFromFile_.insert(id);
   if (fileHead) clusters_.push_back({id, fileHead});
 }
 
@@ -703,7 +715,8 @@ int Merge::componentToUpdate(DbComp& record) {
   const DbComp& board = *CompGetPtr(id);
   const auto pads = [](int footprint) { return footprint ? SymPads(footprint) : 0; };
   const bool fits = pads(board.footprint) == pads(record.footprint);
-  if (fits && !(flags_ & kLoadRenamed)) {
+  const bool isTaken = cameFromFile_.contains(id);  // the file has the name twice
+  if (fits && !isTaken && !(flags_ & kLoadRenamed)) {
     record.uid = board.uid;
     formerNets_->noteUpdate(id);
     formerNames_.emplace_back(id);
@@ -712,7 +725,7 @@ int Merge::componentToUpdate(DbComp& record) {
     return id;
   }
 
-  if (!(flags_ & kLoadRenamed))
+  if (!fits && !(flags_ & kLoadRenamed))
     reportMerge("Unable to update existing component %s -- number of pins does not match.",
                 name.c_str());
   std::strcpy(free, name.c_str());
@@ -800,6 +813,7 @@ void Merge::connection(DbConn& record) {
     DbCrn& corner = record.corner[i];
     corner.x += dx_;
     corner.y += dy_;
+    warnOfUnused(corner.layer);
     if (corner.via == 0) continue;
     const int padstack = padstacks_[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
@@ -837,6 +851,8 @@ void Merge::obstacle(DbObs& record) {
   }
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
+  if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
+    warnOfUnused(record.layer);
   int there = obstacleThere(record);
   const bool isNew = there == 0;
   if (isNew) there = giveNetOf(record);
