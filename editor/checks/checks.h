@@ -45,6 +45,8 @@ enum OnlineCheck : int {
 /// markers the board has then; 0 when no check ran. `ownNetPasses`: as in Check.
 int drcAfterEdit(int altOnly, int mode, bool ownNetPasses = false);
 
+void drcTellOfNew(int count);  ///< what an edit that was just stored has put too close together
+
 void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 
 int deleteConnMarkers(int connection);  ///< 1 when it had none

@@ -1,11 +1,10 @@
 #include "editor/edits/settling.h"
 
 #include <algorithm>
-#include <set>
 
 #include "editor/base/preferences.h"
-#include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/judged_objects.h"
 #include "editor/edits/refusal.h"
 #include "editor/edits/ripping.h"
 #include "messages/base.h"
@@ -23,7 +22,7 @@ bool isNewRecord(const AltView& entry) {
 }
 
 /// What the open edit has changed.
-struct Changes {
+struct Changes : CopperObjects {
   explicit Changes(int firstNew) : firstNew(firstNew) {
     for (const AltView& entry : editEntries(kKindComponent))
       if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) parts.insert(entry.id);
@@ -44,44 +43,7 @@ struct Changes {
   /// Copied, or made by the edit when it traced a net anew.
   bool isNew(int track) const { return track >= firstNew || !KindIdValid(kKindConnection, track); }
 
-  bool has(const UrObjEntry& object) const {
-    switch (object.kind) {
-      case kPadEntry:
-        return parts.contains(object.id);
-      case kObstacleEntry:
-        return parts.contains(object.sub) || obstacles.contains(object.id);
-      case kTextEntry:
-        return parts.contains(object.sub) || texts.contains(object.id);
-      default:
-        return false;
-    }
-  }
-
   const int firstNew;
-  std::set<int> parts, obstacles, texts, tracks;
-};
-
-/// The board, of which some connections are judged.
-class Judged : public CheckScope {
- public:
-  explicit Judged(const IndexedBoard& board) : board_(board) {}
-
-  bool isWholeBoard() const override { return true; }
-  std::vector<UrObjEntry> pads() const override { return board_.pads(); }
-  std::vector<UrObjEntry> drawings() const override { return board_.drawings(); }
-  void gatherNearSpan(const DbConn& connection, int first, int last,
-                      MzGatherList& list) const override {
-    board_.gatherNearSpan(connection, first, last, list);
-  }
-  void gatherNearBox(const Extents& box, int objClass, int layer,
-                     MzGatherList& list) const override {
-    board_.gatherNearBox(box, objClass, layer, list);
-  }
-  uint8_t* marks(int connection) const override { return board_.marks(connection); }
-  void replace(int id, const DbConn& changed) const override { board_.replace(id, changed); }
-
- protected:
-  const IndexedBoard& board_;
 };
 
 /// The tracks that the edit has changed, where it has, against everything.
@@ -168,7 +130,6 @@ class AroundPart final : public Judged {
       return other != 0 && (other == part_ || (!others_ && standAsBefore(stand_, Stand(other))));
     });
   }
-  std::vector<int> connections() const override { return {}; }
 
  private:
   const int part_;
