@@ -66,27 +66,30 @@ bool prepare(bool keepsTails) {
   return PrepConn(&curConn);
 }
 
-void failOneCell2(Cell cell, int layer) {
-  closeCells({cell, cell}, layer, cellCodes(kCellSeed, kCellTooTight));
+bool failOneCell2(Cell cell, int layer) {
+  return closeCells({cell, cell}, layer, cellCodes(kCellSeed, kCellTooTight));
 }
 
-/// The inner segments of a path that keeps coming back.
-void failPathCells() {
+/// Closes the inner segments of a path. False when they have no cell left to close.
+bool failPathCells() {
+  bool hasClosed = false;
   const int last = lastCorner(curConn);
   const int first = curConn.corner[0].layer ? 2 : 1;
   const int end = curConn.corner[last - 1].layer ? last - 2 : last - 1;
   for (int i = first; i < end; ++i) {
     const Cell to = cellOf(placeOf(curConn.corner[i + 1]));
     for (Cell cell = cellOf(placeOf(curConn.corner[i]));;) {
-      failOneCell2(cell, curConn.corner[i].layer);
+      hasClosed |= failOneCell2(cell, curConn.corner[i].layer);
       if (cell == to) break;
       cell = {cell.x + std::clamp(to.x - cell.x, -2, 2), cell.y + std::clamp(to.y - cell.y, -2, 2)};
     }
   }
+  return hasClosed;
 }
 
-/// A path that failed without closing any cell is found again. That costs no attempt, but leads to
-/// harder measures each time. Whether it is to be installed once more.
+/// A path that failed without closing any cell is found again. That costs no attempt: what it runs
+/// through is closed, and where nothing is left of that, both its exits are. Whether it is to be
+/// installed.
 bool isWorthInstalling() {
   if (!ConnCmp(&curConn, &attempts.prevPath)) {
     attempts.samePathRun = 0;
@@ -100,8 +103,8 @@ bool isWorthInstalling() {
     MzGoal.pathCost = kGivenUp;
     return false;
   }
-  if (attempts.samePathRun != 2) return true;
-  failPathCells();
+  if (attempts.samePathRun == 3) return true;
+  if (!failPathCells()) closeExitsOf(curConn);
   MazeReset(0, 0);
   return false;
 }
