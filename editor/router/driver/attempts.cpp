@@ -66,30 +66,27 @@ bool prepare(bool keepsTails) {
   return PrepConn(&curConn);
 }
 
-bool failOneCell2(Cell cell, int layer) {
-  return closeCells({cell, cell}, layer, cellCodes(kCellSeed, kCellTooTight));
+void failOneCell2(Cell cell, int layer) {
+  closeCells({cell, cell}, layer, cellCodes(kCellSeed, kCellTooTight));
 }
 
-/// Closes the inner segments of a path. False when they have no cell left to close.
-bool failPathCells() {
-  bool hasClosed = false;
+/// The inner segments of a path that has come back.
+void failPathCells() {
   const int last = lastCorner(curConn);
   const int first = curConn.corner[0].layer ? 2 : 1;
   const int end = curConn.corner[last - 1].layer ? last - 2 : last - 1;
   for (int i = first; i < end; ++i) {
     const Cell to = cellOf(placeOf(curConn.corner[i + 1]));
     for (Cell cell = cellOf(placeOf(curConn.corner[i]));;) {
-      hasClosed |= failOneCell2(cell, curConn.corner[i].layer);
+      failOneCell2(cell, curConn.corner[i].layer);
       if (cell == to) break;
       cell = {cell.x + std::clamp(to.x - cell.x, -2, 2), cell.y + std::clamp(to.y - cell.y, -2, 2)};
     }
   }
-  return hasClosed;
 }
 
-/// A path that failed without closing any cell is found again. That costs no attempt: what it runs
-/// through is closed, and where nothing is left of that, both its exits are. Whether it is to be
-/// installed.
+/// A path that failed without closing any cell, as in the stub at a pad, is found again. That costs
+/// no attempt, but its cells and both its exits are closed. Whether it is to be installed.
 bool isWorthInstalling() {
   if (!ConnCmp(&curConn, &attempts.prevPath)) {
     attempts.samePathRun = 0;
@@ -104,7 +101,8 @@ bool isWorthInstalling() {
     return false;
   }
   if (attempts.samePathRun == 3) return true;
-  if (!failPathCells()) closeExitsOf(curConn);
+  failPathCells();
+  closeExitsOf(curConn);
   MazeReset(0, 0);
   return false;
 }

@@ -58,8 +58,7 @@ constexpr uint32_t cellCodes(Codes... codes) {
 
 /// Closes cells to later waves with `code`. Those with a code in `spared` stay, and so do obstacles
 /// and the border. Any cells and any layer will do: what is not in the maze is passed over.
-/// Whether any had not been closed so before.
-bool closeCells(const CellBox& cells, int layer, uint32_t spared, CellCode code = kCellFailed);
+void closeCells(const CellBox& cells, int layer, uint32_t spared, CellCode code = kCellFailed);
 
 /// Takes the marks of the waves away. `dropGuards`: and what was closed. `dropNet`: the own net's
 /// copper becomes another's, and failed cells open.

@@ -89,21 +89,17 @@ void MazeCellSet(Cell cell, int layer, uint8_t value) {
   if (!maze.cells.empty()) maze.set(checkedIndex(cell, layer), value);
 }
 
-bool closeCells(const CellBox& cells, int layer, uint32_t spared, CellCode code) {
-  if (!maze.has(layer)) return false;
-  bool hasClosed = false;
+void closeCells(const CellBox& cells, int layer, uint32_t spared, CellCode code) {
+  if (!maze.has(layer)) return;
   spared |= cellCodes(kCellObstacle, kCellOffMap);
   const CellBox box = cells.within(innerCells());
   for (int y = box.low.y; y <= box.high.y; ++y) {
     for (int x = box.low.x; x <= box.high.x; ++x) {
       const int index = maze.indexOf({x, y}, layer);
       const uint8_t status = maze.cells[index];
-      if (codeOf(status) == code || (spared >> codeOf(status) & 1)) continue;
-      maze.set(index, withMark(status, code));
-      hasClosed = true;
+      if (!(spared >> codeOf(status) & 1)) maze.set(index, withMark(status, code));
     }
   }
-  return hasClosed;
 }
 
 void MazeClear() {
