@@ -86,7 +86,8 @@ void failPathCells() {
 }
 
 /// A path that failed without closing any cell, as in the stub at a pad, is found again. That costs
-/// no attempt, but its cells and both its exits are closed. Whether it is to be installed.
+/// no attempt, but its cells and both its exits are closed; should it come all the same, harder
+/// measures follow. Whether it is to be installed.
 bool isWorthInstalling() {
   if (!ConnCmp(&curConn, &attempts.prevPath)) {
     attempts.samePathRun = 0;

@@ -281,6 +281,7 @@ TEST_F(Router, OnlyTheGapBetweenTwoNarrowPadsIsClosed) {
   board.padstack(kBigPad, kShapeRectangle, 6000, 400, 1);
   pad({50, 52}, kBigPad);
   pad({47.5, 50.5});
+  unrouted({20, 20}, {30, 20});
   map();
   const Figure wide = *Figure::pad(1, 1, 1), small = *Figure::pad(2, 1, 1);
   int closed = 0;
@@ -299,7 +300,7 @@ TEST_F(Router, OnlyTheGapBetweenTwoNarrowPadsIsClosed) {
 TEST_F(Router, AClosedSideIsGuardedOnlyWhereThePadLies) {
   board.padstack(kBigPad, kShapeRectangle, 1200, 2600, 1);
   PlacedPart part = board.component("U1", place({50.1, 50.1}));
-  for (int pin = 0; pin < 4; ++pin) part.pad({4000 * pin, 0}, kBigPad);
+  for (int pin = 0; pin < 8; ++pin) part.pad({4000 * pin, 0}, kBigPad);
   const int id = route({part, 2}, pad({30, 30}), {{54.1, 50.1, 0}, {30, 30}}, "N");
   mapForRouting();
   MzGoal.connIndex = id;
@@ -317,10 +318,11 @@ TEST_F(Router, AClosedSideIsGuardedOnlyWhereThePadLies) {
   EXPECT_GT(guards, 0);
 }
 
-TEST_F(Router, APadIsLeftAnotherWayWhenTheFirstIsTooTight) {
-  strategy.layerUse[2] = 0;
-  const int id = unrouted({50.3, 50.3}, {90, 50});
-  lock(route({{50.8, 51}, {70, 51}}));
+TEST_F(Router, APadIsLeftOnAnotherLayerWhereItsFirstWayOutIsTooTight) {
+  definePadstack(kBigPad, kWidth / 4);
+  const int id =
+      route(pad({50.05, 50.35}, kBigPad), pad({80, 50}), {{50.05, 50.35, 0}, {80, 50}}, "N");
+  lock(route({{49.1, 44}, {49.1, 54}}));
   mapForRouting();
   EXPECT_EQ(attempt(id).result, kRouted);
   EXPECT_EQ(faults(), "");
