@@ -7,6 +7,7 @@
 #include "zibdb.h"
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
+#include "zibdb/net_renaming.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
@@ -18,7 +19,7 @@ class Merge {
 
   Merged run() {
     requireNothingPending();
-    renameNets();
+    adoptNetNames();
     compareParts();
     for (const auto& [name, net] : board_.nets) {
       if (isChanged(name)) setCopperAside(name, net);
@@ -35,7 +36,7 @@ class Merge {
 
  private:
   void requireNothingPending() const;
-  void renameNets();
+  void adoptNetNames();
   void compareParts();
   bool isChanged(const std::string& net) const;
   void setCopperAside(const std::string& name, const Net& net);
@@ -61,20 +62,20 @@ void Merge::requireNothingPending() const {
     throw MergeRefused("parts were renamed or swapped on the board; back annotate them first");
 }
 
-void Merge::renameNets() {
-  std::map<std::set<PinName>, std::string> vanishing;
-  for (const auto& [name, net] : board_.nets)
-    if (!wanted_.nets.contains(name) && !net.pins.empty()) vanishing[net.pins] = name;
-  for (const auto& [name, net] : wanted_.nets) {
-    const auto same = vanishing.find(net.pins);
-    if (board_.nets.contains(name) || same == vanishing.end()) continue;
-    auto renamed = board_.nets.extract(same->second);
-    renamed.key() = name;
-    renamed.mapped().rules.name = NameCreate(name.c_str());
-    NetPut(renamed.mapped().id, &renamed.mapped().rules);
-    board_.nets.insert(std::move(renamed));
-    lines_.push_back("Net " + same->second + " is now " + name);
-  }
+PinsOfNets pinsOf(const Netlist& netlist) {
+  PinsOfNets nets;
+  for (const auto& [name, net] : netlist.nets)
+    for (const PinName& pin : net.pins)
+      nets[name].insert(pin.part + "\n" + pin.pin + "\n" + std::to_string(pin.repeat));
+  return nets;
+}
+
+void Merge::adoptNetNames() {
+  const auto names = renamedNets(pinsOf(board_), pinsOf(wanted_));
+  if (names.empty()) return;
+  renameNets(names);
+  board_ = readNetlist();
+  for (const auto& [before, now] : names) lines_.push_back("Net " + before + " is now " + now);
 }
 
 /// A part on no net is the designer's own: a mounting hole, a logo.
@@ -94,57 +95,66 @@ void Merge::compareParts() {
   }
 }
 
+bool hasCopper(const Net& net) {
+  for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id))
+    if (hasTrack(*ConnGetPtr(id)) || hasVia(*ConnGetPtr(id))) return true;
+  return false;
+}
+
 bool Merge::isChanged(const std::string& name) const {
   const auto present = board_.nets.find(name), wanted = wanted_.nets.find(name);
   if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
   const std::set<PinName>&has = present->second.pins, &wants = wanted->second.pins;
-  // One pin needs no connection; one that has a track on the board keeps that.
-  const auto mustLeave = [&](const PinName& pin) {
+  const auto isElsewhere = [&](const PinName& pin) {
     return !wanted_.parts.contains(pin.part) || replaced_.contains(pin.part) ||
            std::ranges::any_of(wanted_.nets, [&](const auto& other) {
              return other.first != name && other.second.pins.contains(pin);
            });
   };
-  if (has.size() <= 1 && wants.size() <= 1 && std::ranges::none_of(has, mustLeave)) return false;
+  // Netlists need not have the pin of a net that has no other. What is drawn from it stays.
+  if (wants.empty() && has.size() == 1 && hasCopper(present->second) && !isElsewhere(*has.begin()))
+    return false;
   return has != wants ||
          std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
 }
 
+/// Less what touches a pad that leaves. When no pin stays in the net, none of it does.
 void Merge::setCopperAside(const std::string& name, const Net& net) {
   const auto wanted = wanted_.nets.find(name);
-  for (const PinName& pin : net.pins)
-    if (wanted == wanted_.nets.end() || !wanted->second.pins.contains(pin))
-      changedPins_.insert(pin);
+  const auto stays = [&](const PinName& pin) {
+    return wanted != wanted_.nets.end() && wanted->second.pins.contains(pin);
+  };
+  const bool keepsPins = std::ranges::any_of(net.pins, stays);
+  CopperClaim leavers(CopperClaim::kTouching);
+  for (const PinName& pin : net.pins) {
+    if (!stays(pin)) changedPins_.insert(pin);
+    if (stays(pin) && !replaced_.contains(pin.part)) continue;
+    const int component = board_.parts.at(pin.part).id;
+    leavers.add({component, padNamed(component, pin)});
+  }
   std::vector<int> connections;
   for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
-  if (wanted != wanted_.nets.end()) {
-    CopperClaim leavers(CopperClaim::kTouching);
-    for (const PinName& pin : net.pins) {
-      if (wanted->second.pins.contains(pin) && !replaced_.contains(pin.part)) continue;
-      const int component = board_.parts.at(pin.part).id;
-      leavers.add({component, padNamed(component, pin)});
+  for (const int id : connections) {
+    for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
+      if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
+      const Point at{CompGetPtr(end)->x, CompGetPtr(end)->y};
+      if (keepsPins && !leavers.meetsVia(at, FrViaGetPinPadstack(end))) continue;
+      leavers.add({end, 1});
+      goneParts_.push_back(end);
     }
-    for (const int id : connections) {
-      for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
-        if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
-        if (!leavers.meetsVia({CompGetPtr(end)->x, CompGetPtr(end)->y}, FrViaGetPinPadstack(end)))
-          continue;
-        leavers.add({end, 1});
-        goneParts_.push_back(end);
-      }
-    }
-    const ScratchConn connection;
-    for (const int id : connections) {
-      ConnGet(id, connection.get());
-      if (leavers.has({connection->fromComp, connection->fromPin}))
-        connection->fromComp = connection->fromPin = 0;
-      if (leavers.has({connection->toComp, connection->toPin}))
-        connection->toComp = connection->toPin = 0;
-      leavers.cutFrom(*connection);
-      connection->flags &= ~kConnThroughPlane;
-      const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
-      if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
-    }
+  }
+  const ScratchConn connection;
+  for (const int id : connections) {
+    if (!keepsPins) break;
+    ConnGet(id, connection.get());
+    if (leavers.has({connection->fromComp, connection->fromPin}))
+      connection->fromComp = connection->fromPin = 0;
+    if (leavers.has({connection->toComp, connection->toPin}))
+      connection->toComp = connection->toPin = 0;
+    leavers.cutFrom(*connection);
+    connection->flags &= ~kConnThroughPlane;
+    const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
+    if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
   }
   deleteRecords(kKindConnection, connections);
 }

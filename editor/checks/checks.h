@@ -12,6 +12,10 @@ int checkDesignRules();  ///< those of drcRulesInForce; 0 when one of them could
 void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
 void checkPlacementAll(int mode);
 
+/// Marks what breaks a spacing or a rule of its net, in place of what earlier checks have marked.
+/// How many places there are.
+int checkCopperAnew();
+
 /// One of the three checks of the routing window; 0 when it could not run, or not wholly.
 int designCheckCommand(int command);
 
@@ -40,6 +44,8 @@ enum OnlineCheck : int {
 /// Checks the open edit; unless `altOnly` also the connections near its components. How many
 /// markers the board has then; 0 when no check ran. `ownNetPasses`: as in Check.
 int drcAfterEdit(int altOnly, int mode, bool ownNetPasses = false);
+
+void drcTellOfNew(int count);  ///< what an edit that was just stored has put too close together
 
 void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 

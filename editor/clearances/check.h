@@ -68,6 +68,7 @@ struct Check {
   bool ownNetPasses = false;    ///< its vias may be as near as they like
   bool changesOnly = false;     ///< CheckAlt leaves it at the changed spans
   int markerFlags = kMarkerOfCheck;
+  std::vector<Violation>* list = nullptr;  ///< gets them in kCheckReport; the board no markers
 
   mutable int errorCount = 0;  ///< what it has marked or counted
 

@@ -41,6 +41,7 @@ Stored store(const Violation& found, int flags) {
 bool addMarker(const Violation& found, int flags) { return store(found, flags) == kStored; }
 
 void CheckAddError(const Check& check, const Violation& found) {
+  if (check.mode == kCheckReport && check.list) return check.list->push_back(found);
   if (check.mode != kCheckReport || store(found, check.markerFlags) != kKnownAlready)
     ++check.errorCount;
 }

@@ -66,10 +66,38 @@ inline std::vector<Piece> copperOfAll(Conflicts& faults) {
       for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
         if (const auto shape = carriesTracks(layer) ? Figure::pad(id, pin, layer) : std::nullopt)
           all.push_back({netOf[{id, pin}], layer, *shape, true});
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+    const DbObs& drawn = *ObsGetPtr(id);
+    if (drawn.owner != 0 || !isAmong(kDrawnCopper, drawn.kind) || isLooseCopper(drawn)) continue;
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+      for (const ObstacleShape::Edge& edge : shapeOf(drawn).edges)
+        if (carriesTracks(layer) && edge.isOn(layer))
+          all.push_back({std::max<int>(drawn.net, 0), layer, edge.figure});
+  }
   return all;
 }
 
 }  // namespace conflicts
+
+/// The same as the error markers tell it.
+inline Conflicts markedConflicts() {
+  std::map<int, int> partOf;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) partOf[CompGetPtr(id)->uid] = id;
+  const auto netOf = [&](int kind, int id, int detail) {
+    if (kind == kKindConnection) return std::max<int>(ConnGetPtr(id)->net, 0);
+    if (kind == kKindObstacle) return std::max<int>(ObsGetPtr(id)->net, 0);
+    return kind == kKindComponent ? netOfPad(partOf[id], detail) : 0;
+  };
+  Conflicts marked;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (ErrorIsSpacing(marker.type))
+      marked.insert(std::minmax(netOf(marker.kind1, marker.object1, marker.detail1),
+                                netOf(marker.kind2, marker.object2, marker.detail2)));
+  }
+  return marked;
+}
 
 /// Nets whose copper is closer than the least spacing of its layer, and open joints that count as
 /// routed. Pads are not measured against pads.

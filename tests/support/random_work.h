@@ -16,20 +16,29 @@
 #include <random>
 
 #include "editor/base/preferences.h"
+#include "editor/sheets/sheet.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
 #include "support/conflicts.h"
 #include "support/editor_run.h"
 #include "support/stored_board.h"
 
+/// What a person does to any record in its sheet.
+struct SheetEdit {
+  int sheet, kind, command;
+  std::string steps;  ///< in the dialog that opens; a # becomes an even number below 200
+};
+
 struct Trade {
   std::vector<int> tools;     ///< commands; each run begins with one of them
   std::vector<int> commands;  ///< given between the clicks, beside Escape, Undo and the zooms
   bool changesNets = false;   ///< else only cmd::kDelete may take pins out, and nothing adds any
   std::function<void()> judge = {};  ///< what else must hold after every step
-  /// With online checks no step brings copper of two nets too close, or opens a joint, unasked.
+  /// With online checks no step brings copper of two nets too close, or opens a joint, unless it
+  /// asks or marks the place.
   bool keepsSpacings = false;
   std::vector<int> tidying = {};  ///< commands whose changes to a running mode join its last edit
+  std::vector<SheetEdit> sheets = {};
 };
 
 struct Workplace {
@@ -159,10 +168,29 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     return pixel;
   }
 
+  int inSheet(const SheetEdit& edit) {
+    if (AltGetDepth() > 0) return give(IDM_LET_GO);
+    give(edit.sheet);
+    const int count = recordCount(edit.kind);
+    if (count > 0) {
+      const int row = 1 + any(count);
+      std::string steps = edit.steps;
+      for (size_t at; (at = steps.find('#')) != steps.npos;)
+        steps.replace(at, 1, std::to_string(2 * any(100)));
+      tell(" row " + std::to_string(row) + " " + steps);
+      selectRows({{row, kWholeRecord}}, -1);
+      platform::script::dialog(steps);
+      give(edit.command);
+    }
+    give(kDesignWindow);
+    return edit.command;
+  }
+
   /// The command that was given, 0 for the mouse.
   int anyStep(const Trade& trade) {
     using namespace platform;
     constexpr int kAlways[] = {IDM_LET_GO, cmd::kUndo, cmd::kZoomIn, cmd::kZoomAll, cmd::kRedraw};
+    if (!trade.sheets.empty() && any(2)) return inSheet(trade.sheets[any(trade.sheets.size())]);
     const int what = any(16);
     if (what == 0) return give(kAlways[any(std::size(kAlways))]);
     if (what < 6 && !trade.commands.empty())
@@ -225,8 +253,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       EXPECT_TRUE(mayLose || now.contains(pin)) << pin << " is lost, " << story_;
   }
 
-  /// One may come only without checks, where the person was asked about it, or with an Undo of its
-  /// cure.
+  /// One may come only without checks, where the person was asked about it or sees a marker, or
+  /// with an Undo of its cure.
   void expectNoNewConflicts(bool wasChecked) {
     const auto& boxes = platform::script::boxes();
     const bool wasAsked = std::any_of(boxes.begin() + boxesSeen_, boxes.end(), [](const auto& box) {
@@ -234,9 +262,10 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     });
     boxesSeen_ = boxes.size();
     const bool isExcused = wasAsked || !wasChecked;
-    for (const auto& [net, other] : conflictsOfBoard())
-      EXPECT_TRUE(!known_.insert({net, other}).second || isExcused)
-          << net << " and " << other << ", " << story_;
+    const Conflicts marked = markedConflicts();
+    for (const auto& conflict : conflictsOfBoard())
+      EXPECT_TRUE(!known_.insert(conflict).second || isExcused || marked.contains(conflict))
+          << conflict.first << " and " << conflict.second << ", " << story_;
   }
 
   void expectOneUndo(const StoredBoard& after) {

@@ -220,6 +220,22 @@ int checkDesignRules() {
   return isComplete;
 }
 
+int checkCopperAnew() {
+  const BusyCursor busy;
+  int found = 0;
+  {
+    const IndexedBoard board;
+    CheckClearErrors(board, 0);
+    const int others = boardHeader().errorCount;
+    CheckAllNetRules(markingCheck(board));
+    checkSpacing(board);
+    checkCopperOffBoard();
+    found = boardHeader().errorCount - others;
+  }
+  showBoard();  // the pours are filled then, and mark what they don't reach
+  return found;
+}
+
 void checkConnsAll() {
   const BusyCursor busy;
   {

@@ -7,7 +7,6 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
-#include "editor/router/router_state.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -74,7 +73,7 @@ void compMirrorSelected() {
       MirrorComp(id, 1);
     }
     UcConnAltRepair();
-    if (UrState.routeWindowMap) settleOrRefuse(0);
+    if (areChecksOnline()) settleOrRefuse(0);
   });
   if (!isDone) return cancel();
   const std::string report = about(kOneMirrored, kSoManyMirrored);

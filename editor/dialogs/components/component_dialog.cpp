@@ -7,7 +7,7 @@
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/settling.h"
-#include "editor/router/router_state.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
@@ -213,7 +213,7 @@ void ComponentDialog::placeEndDialog() {
   footprint_.refreshCopies(change);
   if (hasMoved_ || wish.footprint != 0) {
     UcConnAltRepair();
-    if (UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(kX);
+    if (areChecksOnline() && !Ui->graphic) settleOrRefuse(kX);
   }
   step.keep();
   if (wish.cluster) CompRecalc();

@@ -8,7 +8,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/settling.h"
-#include "editor/router/router_state.h"
+#include "editor/shell/frame/windows.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
 
@@ -52,7 +52,7 @@ void changeTo(const RecordEdit<DbComp>& edit, int footprint) {
     any = true;
   });
   if (any) UcConnAltRepair();
-  if (any && UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(0);
+  if (any && areChecksOnline() && !Ui->graphic) settleOrRefuse(0);
   step.keep();
 }
 

@@ -9,8 +9,8 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
 #include "editor/edits/settling.h"
-#include "editor/router/router_state.h"
 #include "editor/routing/routing.h"
+#include "editor/shell/frame/windows.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
 
@@ -177,7 +177,7 @@ void FreeViaDialog::accept() {
   footprint_.refreshCopies(change);
   if (hasMoved_ || footprint != 0) {
     UcConnAltRepair();
-    if (UrState.routeWindowMap && !Ui->graphic) settleOrRefuse(0);
+    if (areChecksOnline() && !Ui->graphic) settleOrRefuse(0);
   }
   step.keep();
 }

@@ -1,4 +1,6 @@
 // How every edit that begins in a sheet or in the query window ends.
+#include "editor/checks/checks.h"
+#include "editor/edits/new_conflicts.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
@@ -13,7 +15,11 @@
 void commitEdit() {
   const BusyCursor busy;
   UBroadcastCommand(IDM_ALT_NOTIFY);
-  AltPopKeepingUndo(1);
+  const auto store = [] { AltPopKeepingUndo(1); };
+  if (AltGetDepth() == 1 && areChecksOnline())
+    drcTellOfNew(storeAndMark(store));
+  else
+    store();
   // A minimised window has heard nothing of it.
   if (void* const design = windowOfKind(kDesignWindow); design && platform::isMinimised(design))
     UrObjInvalidate();

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/shell/commands.h"
@@ -13,6 +14,7 @@
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
 namespace {
@@ -84,21 +86,33 @@ int mergeBoard(const std::string& path) {
   return 1;
 }
 
+/// Two boards may be in each other's way, and the file brings rules for copper that is there.
+void tellOfConflicts() {
+  if (const int places = checkCopperAnew()) UMessage(messageText(kConflicts, places).c_str());
+}
+
 struct LoadedType {
   const char* ending;
   int (*load)(const std::string& path);  ///< 1 when the board has changed
+  void (*tell)() = nullptr;              ///< once it is on the screen
 };
 constexpr LoadedType kTypes[] = {
-    {".SF", loadStrategy}, {".COL", loadColours}, {".APP", loadApertures}, {".PPS", loadReports},
-    {".ZIB", mergeBoard},  {".TPL", mergeBoard},  {".TCH", mergeBoard},
+    {".SF", loadStrategy},
+    {".COL", loadColours},
+    {".APP", loadApertures},
+    {".PPS", loadReports},
+    {".ZIB", mergeBoard, tellOfConflicts},
+    {".TPL", mergeBoard, tellOfConflicts},
+    {".TCH", mergeBoard, tellOfConflicts},
 };
 
-int loadByType(const std::string& path) {
+const LoadedType* typeOf(const std::string& path) {
   for (const LoadedType& type : kTypes)
-    if (hasEnding(path, type.ending)) return type.load(path);
-  return fail(
+    if (hasEnding(path, type.ending)) return &type;
+  fail(
       "Please choose a file name with extention\n*.sf, *.tpl, *.tch, *.zib, *.pps, *.col, or "
       "*.app.");
+  return nullptr;
 }
 
 }  // namespace
@@ -113,11 +127,13 @@ void LoadIntoBoard() {
   if (path.empty()) return;
   const bool wasModified = isBoardModified();
   checkEnvironment();  // what is loaded takes the place of the board's own grid and map
-  const int changed = loadByType(path);
+  const LoadedType* const type = typeOf(path);
+  const bool changed = type && type->load(path);
   if (changed) forgetEnvironment();
   restoreEnvironment();
   trueWidthOnNewBoard();
   UBroadcastCommand(IDM_GRID_CHANGED);
   setBoardModified(wasModified || changed);
   WinRedrawAll();
+  if (changed && type->tell) type->tell();
 }

@@ -56,6 +56,12 @@ bool passesBy(int command, const WinRecord& record) {
 
 }  // namespace
 
+bool areChecksOnline() {
+  bool any = false;
+  forEachWindow([&](WindowId, const WinBlock& block) { any |= block.record.kind == kRouteWindow; });
+  return any;
+}
+
 void WinRedraw(int rebuildView) {
   if (!Ui) ComErrInt(31817, 0);
   if (!Ui->block) ComErrInt(31818, 0);

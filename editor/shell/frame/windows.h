@@ -9,6 +9,7 @@ extern "C" int UWindowCreate(int kind, int minimised, int another);
 int WinOpenDefaultSet(int another);
 /// Null when none is open. The design window answers for all its kinds.
 void* windowOfKind(int kind);
+bool areChecksOnline();  ///< whether a window works with them, whichever is current
 
 void WinRedraw(int rebuild);  ///< the current window
 void WinRedrawAll();          ///< rebuilds every window

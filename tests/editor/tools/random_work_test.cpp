@@ -76,10 +76,31 @@ TEST_P(EveryTool, NetsOfFreeVias) {
 }
 
 TEST_P(EveryTool, TextsAndObstacles) {
-  work({{kTextTool, kObstacleTool, kNewObstacle},
-        {kRotate, kMirror, kOppositeLayer, kFollowPointer, kNewItem, kDelete, kFinish, kArc,
-         kEditSegment, kExchangeEnds, kFirstLayer + 1}},
+  work({.tools = {kTextTool, kObstacleTool, kNewObstacle},
+        .commands = {kRotate, kMirror, kOppositeLayer, kFollowPointer, kNewItem, kDelete, kFinish,
+                     kArc, kEditSegment, kExchangeEnds, kFirstLayer + 1},
+        .keepsSpacings = true},
        9);
+  EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, Sheets) {
+  const std::string ok = "click 31340, click 31340, click 31342";
+  work({.tools = {kComponentTool, kObstacleTool, kPickFreeVias},
+        .commands = {kFollowPointer, kNewItem},
+        .changesNets = true,
+        .keepsSpacings = true,
+        .sheets = {
+            {kComponentSheet, kKindComponent, kNewItem, ok},
+            {kComponentSheet, kKindComponent, kProperties, "set 57429 #0, set 57432 #0, " + ok},
+            {kComponentSheet, kKindComponent, kOppositeSide, ok},
+            {kObstacleSheet, kKindObstacle, kProperties, "set 62599 #, " + ok},
+            {kObstacleSheet, kKindObstacle, kProperties,
+             "set 62511 Copper area, set 62537 TOP, " + ok},
+            {kTextSheet, kKindText, kProperties, "set 51849 #, " + ok},
+            {kPadstackSheet, kKindPadstack, kProperties,
+             "click 56911, set 56925 #, set 56921 #, " + ok},
+            {kSpacingSheet, kKindLayer, kProperties, "set 54516 #, " + ok}}});
   EXPECT_GT(undone, 0);
 }
 

@@ -65,12 +65,10 @@ void moveToOrigin(int limit, int step) {
   const dbView& h = header();
   int64_t x = way(h.xMin, h.datumX), y = way(h.yMin, h.datumY);
   const auto far = [&](int64_t shift) { return shift >= limit / 256 || shift <= -(limit / 256); };
-  if (h.xMin < 0 || h.yMin < 0) {
-    if (h.xMin + x < 0) x = int64_t{limit / 512} - h.xMin;
-    if (h.yMin + y < 0) y = int64_t{limit / 512} - h.yMin;
-  } else if (!far(x) && !far(y)) {
-    return;
-  }
+  if (h.xMin >= 0 && h.yMin >= 0 && !far(x) && !far(y)) return;
+  // A coarse grid may lead below the origin. The next repair would move the board back again.
+  if (h.xMin + x < 0) x = int64_t{limit / 512} - h.xMin;
+  if (h.yMin + y < 0) y = int64_t{limit / 512} - h.yMin;
   DbScale(1.0, int(x), int(y));
 }
 

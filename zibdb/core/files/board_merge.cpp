@@ -32,6 +32,7 @@
 #include "zibdb/files.h"
 #include "zibdb/forget_undo.h"
 #include "zibdb/lengths.h"
+#include "zibdb/net_renaming.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
@@ -151,6 +152,50 @@ class ComponentNeeds {
   std::set<int> mirrored_;
 };
 
+std::string pinOf(const std::string& part, int pin) { return part + "\n" + std::to_string(pin); }
+
+bool isViaOrTestPoint(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
+
+/// The file's parts and nets by name.
+class NetsOfFile {
+ public:
+  void note(int kind, const BoardFile& file) {
+    if (kind == kKindComponent)
+      parts_.push_back(isViaOrTestPoint(file.record<DbComp>()) ? "" : file.name(0));
+    if (kind == kKindNet) nets_.push_back(file.name(0));
+    if (kind == kKindConnection) noteConnection(file.record<DbConn>());
+  }
+  std::set<std::string> parts() const { return {parts_.begin(), parts_.end()}; }
+  std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
+  const PinsOfNets& pins() const { return pins_; }
+
+ private:
+  void noteConnection(const DbConn& connection) {
+    const size_t net = connection.net;
+    if (connection.net <= 0 || net >= nets_.size()) return;
+    for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
+                                    std::pair{connection.toComp, connection.toPin}})
+      if (part > 0 && size_t(part) < parts_.size() && !parts_[part].empty())
+        pins_[nets_[net]].insert(pinOf(parts_[part], pin));
+  }
+
+  std::vector<std::string> parts_{""}, nets_{""};  ///< by position
+  PinsOfNets pins_;
+};
+
+PinsOfNets pinsOfBoard() {
+  PinsOfNets nets;
+  for (int id = 1; id <= activeDb->header.connectionCount; id++) {
+    const DbConn& connection = *ConnGetPtr(id);
+    for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
+                                    std::pair{connection.toComp, connection.toPin}})
+      if (connection.net > 0 && part > 0 && !isViaOrTestPoint(*CompGetPtr(part)))
+        nets[NameStr(NetGetPtr(connection.net)->name)].insert(
+            pinOf(NameStr(CompGetPtr(part)->name), pin));
+  }
+  return nets;
+}
+
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -169,6 +214,15 @@ bool isFreeTextThere(const DbText& text) {
   return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
+/// Whether the board's drawing is the file's, were that of this net.
+bool isSameDrawing(int id, const DbObs& record, int net) {
+  const ScratchObs snapped;
+  std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
+  snap(*snapped, *ObsGetPtr(id));
+  snapped->net = int16_t(net);
+  return ObsFindSame(id, 0, snapped.get(), 0) == id;
+}
+
 class Merge {
  public:
   Merge(const char* path, int flags) : path_(path), flags_(flags) {}
@@ -178,11 +232,15 @@ class Merge {
     forgetUndo();
     formerNets_.emplace();
     reportMerge("Loading merge file %s", path_);
+    if (updates()) renameFormerNets();
+    const int formerParts = activeDb->header.componentCount;
     const int due = activeDb->header.flags & kBoardBackAnnotationDue;
     activeDb->header.strategyEntry = 0;
+    constexpr int kRepair = kPendingReconnect | kPendingConnections;
+    const int pending = activeDb->header.flags & kRepair;
     if (flags_ & kLoadComponents) {
       const int drawing = version_.flags & (kPendingOutlines | kPendingNames);
-      activeDb->header.flags |= drawing | kPendingReconnect | kPendingConnections;
+      activeDb->header.flags |= drawing | kRepair;
     }
     if (flags_ & kLoadColorRules)
       while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
@@ -202,7 +260,9 @@ class Merge {
       normaliseBoard(version_, flags_);
       for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
       for (const PartNames& names : formerNames_) names.restore();
-      if (!(activeDb->header.marks & kMarkLibrary)) formerNets_->giveWay();
+      if (updates()) tellWhatStays(formerParts);
+      if (!(activeDb->header.marks & kMarkLibrary) && !formerNets_->giveWay())
+        activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
     }
     DbRepair();
     dbView& header = activeDb->header;
@@ -211,7 +271,12 @@ class Merge {
   }
 
  private:
+  bool updates() const {
+    return flags_ & kLoadComponents && flags_ & kLoadNets && !(flags_ & kLoadRenamed);
+  }
   void check();
+  void renameFormerNets() const;
+  void tellWhatStays(int formerParts) const;
   void checkRoom(const FileContents& contents, const ComponentNeeds& needs) const;
   void store(int kind);
 
@@ -219,6 +284,7 @@ class Merge {
   void technology(const dbView& from);
   void strategy(DbSf& record);
   void layer(DbLev& record);
+  void warnOfUnused(int layer);
   void pairNewLayers();
   void padstack(DbThru& record);
   int createPadstack(const DbThru& record, const char* name);
@@ -235,6 +301,7 @@ class Merge {
   void obstacle(DbObs& record);
   void text(DbText& record);
   int obstacleThere(const DbObs& record);
+  int giveNetOf(const DbObs& record) const;
   bool isTextThere(const DbText& record);
   void deleteDrawingOf(int owner);
   bool isSeenFromBelow(int owner) const;
@@ -257,6 +324,7 @@ class Merge {
   int flags_;
   BoardFile* file_ = nullptr;
   dbView version_ = {};  ///< the file's header
+  NetsOfFile netsOfFile_;
   double factor_ = 1;    ///< from the file's base units to the board's
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
@@ -269,7 +337,10 @@ class Merge {
   std::optional<FormerNets> formerNets_;
   std::optional<Places> formerVias_;  ///< free ones
   std::optional<Places> obstaclePlaces_, textPlaces_;
+  std::set<int> drawnByFile_;  ///< obstacles of the board itself
   std::vector<int> newLayers_;
+  std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
+  std::set<int> cameFromFile_;  ///< components
   struct Cluster {
     int component, fileHead;
   };
@@ -289,7 +360,8 @@ void Merge::check() {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
   BoardFile file(path_);
   ComponentNeeds needs;
-  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) needs.note(kind, file);
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
+    needs.note(kind, file), netsOfFile_.note(kind, file);
   if (file.hasHeader()) version_ = file.header();
   checkRoom(file.contents(), needs);
   if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
@@ -433,6 +505,7 @@ void Merge::layer(DbLev& record) {
     if (!(flags_ & kLoadLayerWidths)) return;
     DbLev board;
     LevGet(match, &board);
+    if (board.flags & kLayerUnused && !(record.flags & kLayerUnused)) onlyOfFile_.insert(match);
     std::memcpy(&board.padToPad, &record.padToPad,
                 offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
     return LevPut(match, &board);
@@ -445,6 +518,13 @@ void Merge::layer(DbLev& record) {
   LevPut(created, &record);
   layers_.set(position, created);
   newLayers_.push_back(created);
+}
+
+/// The copper is there as soon as somebody takes the layer into use.
+void Merge::warnOfUnused(int layer) {
+  if (onlyOfFile_.erase(layer) == 0) return;
+  reportMerge("Warning: The file has copper on the layer %s, which this board does not use",
+              NameStr(LevGetPtr(layer)->name));
 }
 
 /// The pair of a new layer may come after it in the file.
@@ -604,6 +684,7 @@ void Merge::component(DbComp& record) {
     withoutDrawing_.insert(id);
   if (hasOwnFootprint) isOnBottom_[id] = isOnBottom;
   components_.set(file_->position(kKindComponent), id);
+  cameFromFile_.insert(id);
   if (fileHead) clusters_.push_back({id, fileHead});
 }
 
@@ -634,7 +715,8 @@ int Merge::componentToUpdate(DbComp& record) {
   const DbComp& board = *CompGetPtr(id);
   const auto pads = [](int footprint) { return footprint ? SymPads(footprint) : 0; };
   const bool fits = pads(board.footprint) == pads(record.footprint);
-  if (fits && !(flags_ & kLoadRenamed)) {
+  const bool isTaken = cameFromFile_.contains(id);  // the file has the name twice
+  if (fits && !isTaken && !(flags_ & kLoadRenamed)) {
     record.uid = board.uid;
     formerNets_->noteUpdate(id);
     formerNames_.emplace_back(id);
@@ -643,7 +725,7 @@ int Merge::componentToUpdate(DbComp& record) {
     return id;
   }
 
-  if (!(flags_ & kLoadRenamed))
+  if (!fits && !(flags_ & kLoadRenamed))
     reportMerge("Unable to update existing component %s -- number of pins does not match.",
                 name.c_str());
   std::strcpy(free, name.c_str());
@@ -683,6 +765,25 @@ void Merge::joinClusters() {
 
 // ------------------------------------------------------------------------ nets and drawing
 
+void Merge::renameFormerNets() const {
+  const auto names = renamedNets(pinsOfBoard(), netsOfFile_.pins());
+  renameNets(names);
+  for (const auto& [before, now] : names)
+    reportMerge("Net %s is now %s", before.c_str(), now.c_str());
+}
+
+/// A merge deletes neither parts nor nets.
+void Merge::tellWhatStays(int formerParts) const {
+  const std::set<std::string> parts = netsOfFile_.parts(), nets = netsOfFile_.nets();
+  for (int id = 1; id <= formerParts; id++)
+    if (const DbComp& part = *CompGetPtr(id);
+        !isViaOrTestPoint(part) && !parts.contains(NameStr(part.name)))
+      reportMerge("Component %s is not in the file and stays", NameStr(part.name));
+  for (int id = 1; id <= activeDb->header.netCount; id++)
+    if (const char* name = NameStr(NetGetPtr(id)->name); !nets.contains(name))
+      reportMerge("Net %s is not in the file and stays", name);
+}
+
 void Merge::net(DbNet& record) {
   file_->createNames(&record);
   if (record.routeLayers != -1) {
@@ -712,6 +813,7 @@ void Merge::connection(DbConn& record) {
     DbCrn& corner = record.corner[i];
     corner.x += dx_;
     corner.y += dy_;
+    warnOfUnused(corner.layer);
     if (corner.via == 0) continue;
     const int padstack = padstacks_[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
@@ -749,14 +851,23 @@ void Merge::obstacle(DbObs& record) {
   }
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
-  const int same = obstacleThere(record);
-  if (record.owner == 0) formerNets_->noteDrawing(same ? *ObsGetPtr(same) : record, same == 0);
-  if (same != 0) return;
+  if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
+    warnOfUnused(record.layer);
+  int there = obstacleThere(record);
+  const bool isNew = there == 0;
+  if (isNew) there = giveNetOf(record);
+  if (record.owner == 0) {
+    formerNets_->noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
+    drawnByFile_.insert(there);
+  }
+  if (there != 0) return;
   record.uid = 0;
   record.name = -1;
   const int id = ObsCreate();
   ObsPut(id, &record);
-  if (record.owner == 0) obstaclePlaces_->add(placeOf(record.corner[0]), id);
+  if (record.owner != 0) return;
+  obstaclePlaces_->add(placeOf(record.corner[0]), id);
+  drawnByFile_.insert(id);
 }
 
 int Merge::obstacleThere(const DbObs& record) {
@@ -766,12 +877,23 @@ int Merge::obstacleThere(const DbObs& record) {
     for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id))
       obstaclePlaces_->add(placeOf(ObsGetPtr(id)->corner[0]), id);
   }
-  const ScratchObs snapped;
-  return obstaclePlaces_->find(placeOf(record.corner[0]), [&](int id) {
-    std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
-    snap(*snapped, *ObsGetPtr(id));
-    return ObsFindSame(id, 0, snapped.get(), 0) == id;
+  return obstaclePlaces_->find(placeOf(record.corner[0]),
+                               [&](int id) { return isSameDrawing(id, record, record.net); });
+}
+
+/// To a pour, say, that the board has on another net: beside it the new one had no room. 0 if there
+/// is none.
+int Merge::giveNetOf(const DbObs& record) const {
+  if (record.owner != 0) return 0;
+  const int id = obstaclePlaces_->find(placeOf(record.corner[0]), [&](int other) {
+    return !drawnByFile_.contains(other) && isSameDrawing(other, record, ObsGetPtr(other)->net);
   });
+  if (id == 0) return 0;
+  const ScratchObs drawn;
+  ObsGet(id, drawn.get());
+  drawn->net = record.net;
+  ObsPut(id, drawn.get());
+  return id;
 }
 
 void Merge::text(DbText& record) {

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr ObstacleKinds kNetCopper = kDrawnCopper | kindSet(kObsCopperPour);
+
 bool isFreeVia(int component) { return CompGetPtr(component)->freeVia & kFreeViaOrTestPoint; }
 
 template <class Visit>
@@ -41,6 +43,27 @@ std::array<int, 5> drawingOf(const DbObs& drawn) {
   return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
 }
 
+/// Ends and corners, the same whichever way the connection leads.
+std::vector<int> courseOf(int connection) {
+  const ScratchConn route;
+  ConnGet(connection, route.get());
+  ConnOneRepair(route.get());
+  const auto course = [&] {
+    const DbConn& c = *route;
+    std::vector<int> numbers{c.fromComp, c.fromPin, c.toComp, c.toPin};
+    for (int i = 0; i < c.cornerCount; ++i) {
+      const DbCrn& corner = c.corner[i];
+      const int layer = i + 1 < c.cornerCount ? corner.layer : 0;
+      numbers.insert(numbers.end(), {corner.x, corner.y, corner.via, corner.flags, layer,
+                                     layer ? corner.width : 0});
+    }
+    return numbers;
+  };
+  const std::vector<int> there = course();
+  ConnReverse(route.get());
+  return std::min(there, course());
+}
+
 void report(const CopperClearing& clearing) {
   for (const std::string& line : clearing.lines()) reportMerge("%s", line.c_str());
 }
@@ -59,11 +82,11 @@ void FormerNets::noteUpdate(int component) {
 }
 
 void FormerNets::noteDrawing(const DbObs& drawn, bool isNew) {
-  if (isAmong(kDrawnCopper, drawn.kind)) drawnByFile_.emplace(drawingOf(drawn), isNew);
+  if (isAmong(kNetCopper, drawn.kind)) drawnByFile_.emplace(drawingOf(drawn), isNew);
 }
 
 /// A library says nothing of them.
-bool FormerNets::fileHasNets() const { return activeDb->header.connectionCount > connections_; }
+bool FormerNets::fileHasNets() const { return !netsOfFile_.empty(); }
 
 void FormerNets::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
@@ -74,6 +97,25 @@ void FormerNets::readNets() {
     netsOfFile_.insert(connection.net);
     if (hasTrack(connection)) routedByFile_.insert(connection.net);
   }
+}
+
+/// The board's own connections of such a net stay.
+void FormerNets::dropWhatIsAlike() {
+  std::map<int, std::multiset<std::vector<int>>> board, file;
+  std::set<int> movedNets;
+  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    (id <= connections_ ? board : file)[connection.net].insert(courseOf(id));
+    eachEnd(connection, [&](Pad pad) {
+      if (updated_.contains(pad) && hasMoved(pad)) movedNets.insert(connection.net);
+    });
+  }
+  for (const auto& [net, courses] : file)
+    if (courses == board[net] && !movedNets.contains(net)) alike_.insert(net);
+  std::vector<int> copies;
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id)
+    if (alike_.contains(ConnGetPtr(id)->net)) copies.push_back(id);
+  deleteRecords(kKindConnection, copies);
 }
 
 // ----------------------------------------------------------------- what is whose, and what is new
@@ -160,10 +202,12 @@ void FormerNets::clearOtherVias() {
   });
   const ScratchConn route;
   std::vector<int> routes;
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     ConnGet(id, route.get());
+    const bool isAlike = alike_.contains(route->net);
+    if (id <= connections_ && !isAlike) continue;
     for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) {
-      if (corner.via == 0 || !isOther(placeOf(corner))) continue;
+      if (isAlike || corner.via == 0 || !isOther(placeOf(corner))) continue;
       corner.via = 0;
       if (routes.empty() || routes.back() != id) routes.push_back(id);
     }
@@ -290,12 +334,35 @@ void FormerNets::traceAnew(const std::vector<int>& nets) const {
   ReconnFreeSaved();
 }
 
-void FormerNets::giveWay() {
+/// Of nets that have lost their last pin, as the file has it: such copper joins nothing and only
+/// keeps the others away.
+void FormerNets::deleteCopperWithoutPins() const {
+  std::set<int> had, has;
+  for (const std::map<Pad, int>* known : {&netOnBoard_, &netInFile_})
+    for (const auto& [pad, net] : *known)
+      if (!isFreeVia(pad.first)) had.insert(net), has.insert(netNow(pad));
+  std::vector<int> ids;
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
+    const DbObs& drawn = *ObsGetPtr(id);
+    if (!isAmong(kNetCopper, drawn.kind) || !had.contains(drawn.net) || has.contains(drawn.net) ||
+        drawnByFile_.contains(drawingOf(drawn)))
+      continue;
+    reportMerge("Copper \"%s\" is taken up: its net %s has no pin any more", NameStr(drawn.name),
+                NameStr(NetGetPtr(drawn.net)->name));
+    ids.push_back(id);
+  }
+  deleteRecords(kKindObstacle, ids);
+}
+
+bool FormerNets::giveWay() {
   MzLevTableInit();
-  readNets();
+  readNets(), dropWhatIsAlike();
+  const bool bringsNets = activeDb->header.connectionCount > connections_;
+  bool isCut = false;
   claimRoom(), clearFile(), clearBoard();
   std::vector<int> replaced, cutNets;
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
+    if (alike_.contains(net)) continue;
     const Net former = formerNet(net);
     CopperClaim leavers(CopperClaim::kTouching);
     const Fate fate = fileHasNets() ? fateOf(net, former, leavers) : Fate::kUntouched;
@@ -304,7 +371,7 @@ void FormerNets::giveWay() {
     } else {
       for (const Pad& via : former.vias)
         if (comes_.clear(via, net)) goneVias_.insert(via.first);
-      for (const int id : former.connections) comes_.clear(id);
+      for (const int id : former.connections) isCut |= comes_.clear(id);
     }
     if (fate == Fate::kCut) cut(former, leavers), cutNets.push_back(net);
     if (fate != Fate::kUntouched)
@@ -312,6 +379,8 @@ void FormerNets::giveWay() {
   }
   deleteRecords(kKindConnection, replaced);
   traceAnew(cutNets);
+  if (fileHasNets()) deleteCopperWithoutPins();
   report(stays_), report(comes_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
+  return bringsNets || isCut || !replaced.empty() || !goneVias_.empty();
 }

@@ -6,7 +6,7 @@
 //
 // No two nets may meet after that. Tracks and vias of the board give way to what the file brings or
 // moves, and those of the file to the parts and drawings that only the board has. What both have
-// stands as the file has it.
+// stands as the file has it, and a net that both have alike stays untouched.
 #pragma once
 
 #include <array>
@@ -25,7 +25,8 @@ class FormerNets {
   void noteDrawing(const DbObs& drawn, bool isNew);
   /// A via of the file that has a padstack of the board there.
   void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
-  void giveWay();  ///< once the file's parts are in their places
+  /// Once the file's parts are in their places. False when all connections are as they were.
+  bool giveWay();
 
  private:
   struct Net {
@@ -40,6 +41,7 @@ class FormerNets {
 
   bool fileHasNets() const;
   void readNets();
+  void dropWhatIsAlike();
   bool isOfFile(int component) const;
   bool hasMoved(Pad updated) const;
   int netNow(Pad pad) const;
@@ -56,6 +58,7 @@ class FormerNets {
   Fate fateOf(int net, const Net& former, CopperClaim& leavers) const;
   void cut(const Net& former, const CopperClaim& leavers);
   void traceAnew(const std::vector<int>& nets) const;
+  void deleteCopperWithoutPins() const;
 
   const int connections_, components_;  ///< those of the board come first
   std::map<int, Point> updatedParts_;   ///< with their former places
@@ -64,6 +67,7 @@ class FormerNets {
   std::set<std::pair<int, int>> otherVias_;
   std::map<Pad, int> netInFile_, netOnBoard_;
   std::set<int> netsOfFile_, routedByFile_;
+  std::set<int> alike_;  ///< nets
   CopperClearing stays_{"copper of the board", "Copper of the board"};
   CopperClearing comes_{"copper of the file", "Copper of the file"};
   std::set<int> goneVias_;

@@ -3,11 +3,13 @@
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/core/tables/component_table.h"
 #include "zibdb/core/tables/connection_table.h"
+#include "zibdb/core/tables/error_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
+#include "zibdb/last_edit.h"
 
 namespace {
 
-constexpr int kRecordedKinds[] = {kKindComponent, kKindConnection, kKindObstacle};
+constexpr int kRecordedKinds[] = {kKindComponent, kKindConnection, kKindObstacle, kKindError};
 constexpr int kPendingCopper = kPendingConnections | kPendingNetSegments | kPendingReconnect;
 
 void record(bool on) {
@@ -15,12 +17,14 @@ void record(bool on) {
   activeDb->components->records.noteAs(on ? kKindComponent : 0);
   activeDb->connections->records.noteAs(on ? kKindConnection : 0);
   activeDb->obstacles->records.noteAs(on ? kKindObstacle : 0);
+  activeDb->errors->records.noteAs(on ? kKindError : 0);
 }
 
 const void* stored(int kind, int id) {
   if (kind == kKindComponent) return activeDb->components->records.at(id);
   if (kind == kKindConnection) return activeDb->connections->records.at(id);
-  return activeDb->obstacles->records.at(id);
+  if (kind == kKindObstacle) return activeDb->obstacles->records.at(id);
+  return activeDb->errors->records.at(id);
 }
 
 /// The undo buffer's entry for a record, made from its present state if there is none.
@@ -33,7 +37,7 @@ OverlayEntry* entryFor(int kind, int id) {
   OverlayEntry& entry = overlay.undo.add(kind, id);
   entry.view.depth = 1;
   entry.hold(copyOfRecord(kind, now ? now : &kBlank));
-  overlay.pendingAfterUndo |= activeDb->header.flags & kPendingCopper;
+  if (kind != kKindError) overlay.pendingAfterUndo |= activeDb->header.flags & kPendingCopper;
   return &entry;
 }
 
@@ -51,8 +55,9 @@ void settle(EntryList& undo) {
   // Or what came and went would use up the ids, one retrace after the other.
   if (!anyVoid) return;
   undo.removeIf([](const OverlayEntry& entry) {
+    const int kind = entry.view.kind;
     return entry.isVoid() &&
-           (entry.view.kind == kKindConnection || entry.view.kind == kKindObstacle);
+           (kind == kKindConnection || kind == kKindObstacle || kind == kKindError);
   });
 }
 
@@ -99,4 +104,9 @@ void noteEdit(Overlay& overlay) {
       if (!entry.isCreated() && KindIdValid(kind, entry.view.id)) noteChange(kind, entry.view.id);
     }
   }
+}
+
+void joinLastEdit(const std::function<void()>& write) {
+  const Aftermath joined;
+  write();
 }

@@ -3,12 +3,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -160,6 +162,16 @@ std::vector<AltView> editEntries(int kind) {
   std::vector<AltView> views;
   for (const int number : overlay.edit.ofKind(kind)) views.push_back(overlay.edit.at(number).view);
   return views;
+}
+
+void withEditHidden(const std::function<void()>& look) {
+  Overlay& overlay = overlayFor(5255223, 23);
+  struct Hidden {
+    Overlay& overlay;
+    EntryList edit = std::exchange(overlay.edit, {});
+    ~Hidden() { overlay.edit = std::move(edit); }
+  } const hidden{overlay};
+  look();
 }
 
 int newRecordId(int kind) {

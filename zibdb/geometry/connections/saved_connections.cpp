@@ -1,4 +1,5 @@
 // Connections that are set aside while their net's pins change, and then traced to the new ones.
+#include <algorithm>
 #include <cstring>
 #include <memory>
 #include <utility>
@@ -39,6 +40,9 @@ void restoreNet(int net, const std::vector<const DbConn*>& copies, ViaCheck viaC
     if (trace.stays[i] || !isTraced) storeCopy(*copies[i], tables);
   }
   if (!isTraced) return;
+  const auto onlyPin = std::ranges::find_if(copies, [](auto copy) { return holdsOnePin(*copy); });
+  if (trace.routes.empty() && trace.copper.pads.size() == 1 && onlyPin != copies.end())
+    storeCopy(**onlyPin, tables);
   TraceWriter writer(trace, tables);
   for (const Route& route : trace.routes) writer.add(route);
   if (trace.isLoose()) writer.addObstacles();
@@ -80,6 +84,11 @@ void saveLinks(int net, const std::vector<std::pair<int, int>>& pads) {
                                     {place.x, place.y, NetGetPtr(net)->connWidth, 0, 0, 0, 0, 0});
     if (link->fromComp != 0) saveConnCopy(link.get());
   }
+  if (pads.size() != 1) return;
+  link->fromComp = std::exchange(link->toComp, int16_t(0));  // its only pin has a free end
+  link->fromPin = std::exchange(link->toPin, int16_t(0));
+  link->corner[0] = link->corner[1];
+  saveConnCopy(link.get());
 }
 
 void freeSavedConns() { saved.clear(); }

@@ -45,6 +45,11 @@ std::vector<PinPair> joinedBy(const std::vector<const DbConn*>& others, const Ne
 
 }  // namespace
 
+bool holdsOnePin(const DbConn& connection) {
+  return (connection.fromComp == 0) != (connection.toComp == 0) && !hasTrack(connection) &&
+         !hasVia(connection);
+}
+
 bool NetTrace::freesVias() const {
   return std::any_of(routes.begin(), routes.end(), [](const Route& r) { return r.freesVia; });
 }

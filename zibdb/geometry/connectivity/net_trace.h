@@ -8,6 +8,9 @@
 #include "zibdb/geometry/connectivity/net_copper.h"
 #include "zibdb/records.h"
 
+/// A net that has just begun, or has lost all other pins: there is nothing to connect.
+bool holdsOnePin(const DbConn& connection);
+
 struct NetTrace {
   NetCopper copper;
   std::vector<bool> stays;    ///< by given connection: it is not touched

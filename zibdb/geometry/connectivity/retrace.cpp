@@ -13,13 +13,6 @@
 
 namespace {
 
-/// A net that has just begun, or has lost all other pins: there is nothing to connect.
-bool holdOnePin(const std::vector<OldConnection>& connections) {
-  if (connections.size() != 1) return false;
-  const DbConn& only = *connections.front().record;
-  return (only.fromComp == 0) != (only.toComp == 0) && !hasTrack(only) && !hasVia(only);
-}
-
 /// Traces the connections that `collect` gives. Free vias that come of it are pins of the net:
 /// it is then traced with them.
 template <class Store, class Collect>
@@ -27,7 +20,7 @@ void retrace(int net, Collect&& collect) {
   for (int freed = 1; freed > 0;) {
     std::vector<const DbConn*> others;  // of the net, but left alone
     const std::vector<OldConnection> old = collect(others);
-    if (old.empty() || holdOnePin(old)) return;
+    if (old.empty() || (old.size() == 1 && holdsOnePin(*old.front().record))) return;
     for (const auto& [id, record] : old) writeTrace("Original", id, *record);
     Store store;
     freed = replaceConnections(old, traceNet(net, recordsOf(old), ViaCheck::kOn, others), store);

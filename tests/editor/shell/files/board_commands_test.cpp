@@ -12,6 +12,7 @@
 #include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/own_files.h"
+#include "support/copper.h"
 #include "support/editor_run.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
@@ -367,6 +368,33 @@ TEST(BoardCommands, DamagedFileLeavesTheOpenBoardAndTheFile) {
   EXPECT_EQ(script::boxes().size(), 1u);
   send(cmd::kSave);
   EXPECT_EQ(contentOf("damaged.zib"), "no board");
+}
+
+/// The same two tracks, in a file whose maker keeps them further apart.
+TEST(BoardCommands, MergedBoardTellsWhatBreaksItsRules) {
+  {
+    Board board;
+    for (const int y : {90000, 92000}) {
+      const int from = board.component(("A" + std::to_string(y)).c_str(), {90000, y}).pad({0, 0});
+      const int to = board.component(("B" + std::to_string(y)).c_str(), {150000, y}).pad({0, 0});
+      addRoute({from, 1}, {to, 1}, {{{90000, y}}, {{150000, y}, 0}}, y == 90000 ? "N1" : "N2");
+    }
+    ASSERT_EQ(DbSave("board.zib", 0), 1);
+    DbLev layer;
+    LevGet(1, &layer);
+    layer.trackToTrack = 5000;
+    LevPut(1, &layer);
+    ASSERT_EQ(DbSave("coarse.zib", 0), 1);
+  }
+  startEditor("board.zib");
+  for (const bool isCoarse : {false, true, true}) {
+    script::answer(Answer::No), script::files({here(isCoarse ? "coarse.zib" : "board.zib")});
+    send(cmd::kLoadOther);
+    const int marked = header().errorCount;
+    EXPECT_EQ(marked > 0, isCoarse);
+    EXPECT_EQ(lastBox().ends_with("marked: " + std::to_string(marked)), isCoarse) << lastBox();
+    EXPECT_EQ(header().connectionCount, 2);
+  }
 }
 
 TEST(BoardCommands, NewBoardComesFromATemplateWithoutItsLinks) {

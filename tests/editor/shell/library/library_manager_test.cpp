@@ -20,6 +20,7 @@
 #include "platform/own_files.h"
 #include "support/board.h"
 #include "support/child.h"
+#include "support/displays.h"
 #include "support/editor_run.h"
 #include "support/windows.h"
 #include "zibdb.h"
@@ -199,6 +200,17 @@ TEST_F(LibraryManager, RenamedFootprintReplacesAnotherOnlyWhenThePersonSaysSo) {
   EXPECT_EQ(padsOf("DIP8"), 2);
   command(cmd::kSave);
   EXPECT_EQ(padsOf("SOT23"), 2);
+  const int chosen = platform::selectedEntry(LibManWindow(), kFootprints);
+  EXPECT_EQ(platform::entryText(LibManWindow(), kFootprints, chosen), "SOT23");
+  LibManClose();
+}
+
+TEST_F(LibraryManager, CoversNoSheetThatOpensBesideIt) {
+  open();
+  choose("DIP8");
+  script::pressKey(activeWindow(), 'F', script::kShift), script::settle();
+  EXPECT_GE(platform::windowRect(windowOfKind(kFootprintSheet)).left,
+            platform::windowRect(LibManWindow()).right);
   LibManClose();
 }
 
@@ -386,4 +398,15 @@ TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
   ASSERT_TRUE(activeWindow());
   EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kDesignWindow);
   EXPECT_EQ(textsIn("parts.llb"), 0);
+}
+
+TEST(LibraryManagerOnAnotherDisplay, HasRoomForItsLargerLetters) {
+  useTwoDisplays();
+  saveBoard("b.zib");
+  startEditor("b.zib");
+  send(cmd::kLibraryManager), script::settle();
+  const int width = platform::windowRect(LibManWindow()).width();
+  platform::moveWindow(ApplicWindow, {2100, 100, 3300, 900}), script::settle();
+  EXPECT_EQ(platform::windowRect(LibManWindow()).width(), 2 * width);
+  script::end();
 }

@@ -80,3 +80,21 @@ TEST(BoardShift, MakesCoarserWhatIsTooLargeAndFinerWhatHasAnOddGrid) {
   DbShift();
   EXPECT_EQ(header().routingGrid, 3002);
 }
+
+TEST(BoardShift, MovesABoardOnlyOnceWhateverItsGrids) {
+  for (const Point corner : {Point{400000, 1270000}, {-400000, 1270000}, {2000000, 300000}}) {
+    Board board;
+    board.obstacle({corner, moved(corner, {5000, 0}), moved(corner, {5000, 4000})}, 0,
+                   kObsBoardOutline);
+    dbView h = header();
+    h.placementGridX = h.placementGridY = 399000;
+    h.datumX = -2756000, h.datumY = 1426000;
+    DbPut(&h);
+
+    DbShift();
+    const Point datum = {header().datumX, header().datumY};
+    DbShift();
+
+    EXPECT_EQ((Point{header().datumX, header().datumY}), datum) << corner.x;
+  }
+}

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/outside_file.h"
+#include "support/stored_board.h"
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
@@ -261,6 +262,55 @@ TEST_F(BoardMerge, PutsNoTwoNetsTogetherUntold) {
       EXPECT_EQ(isRouted("X"), fileStays);
       EXPECT_TRUE(times == 2 || reportText().find(told) != std::string::npos) << reportText();
     }
+  }
+}
+
+/// The file exchanges the pins of U2. X1 is on the board alone, so N1 is kept and cut.
+TEST_F(BoardMerge, PutsPinsIntoTheNetsOfTheFileHoweverManyConnectionsGo) {
+  const auto write = [](const char* path, int pinOfU2, bool withX1) {
+    OutsideFile file(path);
+    file.ground().footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component("U1", 1, 200000, 300000).component("U2", 1, 260000, 300000);
+    if (withX1) file.component("X1", 1, 320000, 300000);
+    file.net("N1").net("N2").connection(1, 1, 2, pinOfU2, 1);
+    if (withX1) file.connection(2, pinOfU2, 3, 1, 1);
+    file.connection(1, 2, 2, 3 - pinOfU2, 2);
+  };
+  write("board.ZIB", 1, true), write("exchanged.ZIB", 2, false);
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbLoadExtended("exchanged.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(),
+            (std::set<std::string>{"U1.1 N1", "U2.2 N1", "X1.1 N1", "U1.2 N2", "U2.1 N2"}));
+}
+
+TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
+  {
+    OutsideFile file("names.ZIB");
+    file.ground().footprint("ONE", {{0, 0, 0, 1, 0, 0}});
+    file.component("REF", 1, 200000, 300000).component("REF", 1, 260000, 300000);
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbLoadExtended("names.ZIB", 4), 1);
+  EXPECT_EQ(header().componentCount, 4);
+  EXPECT_NE(CompFind("REF000"), 0);
+}
+
+TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardDoesNotUse) {
+  for (const bool isUsed : {true, false}) {
+    writeTwoParts("board.ZIB");
+    ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+    ScratchConn route;
+    ConnGet(1, route.get());
+    route->corner[0].layer = 2, route->corner[0].width = 480;
+    ConnPut(1, route.get());
+    ASSERT_EQ(DbSave("routed.ZIB", 0), 1);
+    DbLev layer;
+    LevGet(2, &layer);
+    if (!isUsed) layer.flags = kLayerUnused;
+    LevPut(2, &layer);
+    ASSERT_EQ(DbLoadExtended("routed.ZIB", 4), 1);
+    EXPECT_EQ(reportText().find("on the layer BOT") == std::string::npos, isUsed);
   }
 }
 

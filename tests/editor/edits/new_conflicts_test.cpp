@@ -1,0 +1,122 @@
+// With online checks on, an edit that asks nobody for room tells what it has put too close
+// together.
+#include "editor/edits/new_conflicts.h"
+
+#include "editor/sheets/sheet.h"
+#include "support/person.h"
+#include "support/stored_board.h"
+#include "zibdb/copper.h"
+
+using namespace person;
+
+namespace {
+
+class NewConflicts : public AtTheDemo {
+ protected:
+  void SetUp() override {
+    AtTheDemo::SetUp();
+    prefs.userClass = 1;  // a beep in place of a box that stays for a while
+    if (Ui->kind != kRouteWindow) choose(cmd::kOnlineChecks);
+    choose(cmd::kZoomAll);
+    for (int id = 1; id <= boardHeader().connectionCount; ++id)
+      for (const DbCrn& from : segmentsOf(*ConnGetPtr(id)))
+        if (const Point end = placeOf((&from)[1]);
+            from.layer != 0 && lengthOf(placeOf(from), end) > lengthOf(placeOf(track), trackEnd))
+          track = from, trackEnd = end;
+  }
+  static int64_t lengthOf(Point a, Point b) { return std::abs(a.x - b.x) + std::abs(a.y - b.y); }
+  Point onTrack() const { return inMils(midpointOf(placeOf(track), trackEnd)); }
+
+  template <class Edit>
+  void expectToBeTold(Edit edit) {
+    const StoredBoard before;
+    const int markers = boardHeader().errorCount;
+    edit();
+    EXPECT_GT(boardHeader().errorCount, markers);
+    choose(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+    EXPECT_EQ(boardHeader().errorCount, markers) << "Undo takes them along";
+    choose(cmd::kUndo);
+    EXPECT_GT(boardHeader().errorCount, markers) << "and brings them back";
+  }
+
+  /// Opening a sheet sorts its table: ids count from then on.
+  template <class RowOf>
+  static void inSheet(int sheet, RowOf row, int command, const std::string& steps) {
+    choose(sheet), selectRows({row()}, -1);
+    script::dialog(steps), choose(command);
+  }
+
+  DbCrn track{};  ///< the longest segment of the board
+  Point trackEnd{};
+};
+
+TEST_F(NewConflicts, OfDrawnCopperAreMarkedUntilTheyAreCured) {
+  const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
+  choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
+  expectToBeTold([&] { drawBox(from, to); });
+
+  const int markers = boardHeader().errorCount;
+  ASSERT_GT(markers, 0);
+  const auto change = [](const std::string& fields) {
+    inSheet(
+        kObstacleSheet,
+        [] {
+          return Row{boardHeader().obstacleCount, kWholeRecord};
+        },
+        cmd::kProperties, fields + kOk);
+  };
+  change(set(kObstacleWidth, "1"));
+  EXPECT_EQ(boardHeader().errorCount, markers) << "it was there before";
+  change(set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
+  EXPECT_EQ(boardHeader().errorCount, 0);
+}
+
+TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
+  expectToBeTold([&] {
+    inSheet(
+        kPadstackSheet,
+        [] {
+          return Row{CompGetPinPadstack(CompFind("R2"), 1), 1};
+        },
+        cmd::kProperties, "click 56911, set 56925 200, set 56921 200, " + kOk);
+  });
+}
+
+TEST_F(NewConflicts, OfAPartThatIsCopiedToTheDatumAreMarked) {
+  const DbComp& model = *CompGetPtr(CompFind("R2"));
+  const Point at = moved(midpointOf(placeOf(track), trackEnd),
+                         wayBetween(PlacedPad(model, 1).at, {model.x, model.y}));
+  changeHeader([&](dbView& header) { header.datumX = at.x, header.datumY = at.y; });
+  expectToBeTold([&] {
+    inSheet(
+        kComponentSheet,
+        [] {
+          return Row{CompFind("R2"), kWholeRecord};
+        },
+        cmd::kNewItem, kOk);
+  });
+}
+
+TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
+  choose(kComponentTool),
+      click(inMils({CompGetPtr(CompFind("R2"))->x, CompGetPtr(CompFind("R2"))->y}));
+  choose(cmd::kLock), choose(IDM_LET_GO);
+  const StoredBoard before;
+  inSheet(
+      kPadstackSheet,
+      [] {
+        return Row{boardHeader().viaPadstackCount + 1, 1};
+      },
+      cmd::kProperties, kOk);
+  inSheet(
+      kComponentSheet,
+      [] {
+        return Row{1, kWholeRecord};
+      },
+      cmd::kProperties, kOk);
+  EXPECT_EQ(boardHeader().errorCount, 0);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+}  // namespace

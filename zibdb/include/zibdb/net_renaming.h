@@ -1,0 +1,16 @@
+// A newer design may call a net by another name. The board's net then goes on under that one, with
+// its tracks, pours and rules.
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+
+using PinsOfNets = std::map<std::string, std::set<std::string>>;  ///< by the nets' names
+
+/// The new names by the old ones. A net is renamed when none of its pins stays under its name and
+/// most of them are together under another, which no net of the board keeps.
+std::map<std::string, std::string> renamedNets(const PinsOfNets& board, const PinsOfNets& design);
+
+/// Of the active board; all at once, so that nets can exchange their names.
+void renameNets(const std::map<std::string, std::string>& names);
