@@ -235,11 +235,11 @@ void selectEntry(WindowId dialog, int id, int entry) {
   const QSignalBlocker quiet(entries.list);
   entries.list->clearSelection();
   entries.list->setCurrentRow(entry);
-  if (QListWidgetItem* item = entries.list->item(entry)) {
-    item->setSelected(true);
-    entries.list->scrollToItem(item);
-    if (entries.field) entries.field->setText(item->text());
-  }
+  QListWidgetItem* item = entries.list->item(entry);
+  if (entries.field) entries.field->setText(item ? item->text() : "");
+  if (!item) return;
+  item->setSelected(true);
+  entries.list->scrollToItem(item);
 }
 
 bool isEntrySelected(WindowId dialog, int id, int entry) {

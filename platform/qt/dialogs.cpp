@@ -59,18 +59,20 @@ std::map<WindowId, intptr_t> results;  ///< of dialogs that have ended
 
 void makeControls(Window& window, const DialogSpec& spec) {
   QWidget* previous = nullptr;
-  QLabel* label = nullptr;
+  std::vector<QLabel*> labels;  // before the next field
   for (Control control : spec.controls) {
     control.place = toPixels(control.place, spec.font);
     QWidget* widget = makeControl(window, window.outer, control);
     if (control.kind == ControlKind::Static) {
-      label = qobject_cast<QLabel*>(widget);
-      if (label) label->setBuddy(label);  // without one it would show its '&'
+      if (auto* label = qobject_cast<QLabel*>(widget)) {
+        label->setBuddy(label);  // without one it would show its '&'
+        labels.push_back(label);
+      }
       continue;
     }
-    // The letter of a label leads to what follows it.
-    if (label && widget->focusPolicy() != Qt::NoFocus)
-      std::exchange(label, nullptr)->setBuddy(widget);
+    // The letter of a label leads to what follows it. A field may have several, one at a time.
+    if (widget->focusPolicy() != Qt::NoFocus)
+      for (QLabel* label : std::exchange(labels, {})) label->setBuddy(widget);
     if (previous) QWidget::setTabOrder(previous, widget);
     previous = widget;
   }

@@ -1,5 +1,6 @@
 #include "platform/printing.h"
 
+#include <QDir>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -38,6 +39,9 @@ bool choosePrinter(WindowId owner, QPrinter& printer) {
   if (!hasDisplay()) return false;
   const WindowPtr window = findWindow(owner);
   const ModalLoop loop;
+  // Without a name the dialog would propose one in the home folder.
+  const QString name = printer.docName().replace('/', '-') + ".pdf";
+  printer.setOutputFileName(QDir::current().absoluteFilePath(name));
   QPrintDialog dialog(&printer, window ? window->outer->window() : nullptr);
   dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
   return dialog.exec() == QDialog::Accepted;

@@ -93,9 +93,17 @@ void writeOutside(const std::string& path, const Origin& origin) {
   file.add(kKindText, &text, {"title"});
 }
 
-class Revision : public testing::TestWithParam<Origin> {
+const std::string kDemo = platform::installationFolder() + "/demo.ZIB";
+
+class AtABoard : public testing::Test {
  protected:
-  ~Revision() override { script::end(); }
+  ~AtABoard() override { script::end(); }
+
+  static void begin() {
+    startEditor("raw");
+    prefs.autoPan = 0, prefs.userClass = 1;
+    rest();
+  }
 
   static void rest() {
     script::settle();
@@ -106,17 +114,19 @@ class Revision : public testing::TestWithParam<Origin> {
   static void open(const std::string& name) { script::files({here(name)}), choose(cmd::kOpen); }
   static void saveAs(const std::string& name) { script::files({here(name)}), choose(cmd::kSaveAs); }
 
-  static void revise(const Change& change) {
+  static void putIntoNet(const std::string& part, int pin, const std::string& net) {
     choose(kPinTool);
     DbSymPad pad;
-    SymGetPadIdx(CompFind(change.part), 1, &pad);
+    SymGetPadIdx(CompFind(part.c_str()), pin, &pad);
     ViewDcPrepare(1);
     script::click(activeWindow(), {ViewPixelX(pad.x), ViewPixelY(pad.y)}), rest();
-    script::dialog("set 64606 " + std::string(change.net) + ", " + kOk), choose(cmd::kProperties);
+    script::dialog("set 64606 " + net + ", " + kOk), choose(cmd::kProperties);
     choose(IDM_LET_GO);
-    choose(kComponentSheet), selectRows({{CompFind(change.other)}}, -1);
-    script::dialog("set 57423 " + std::string(change.footprint) + ", " + kOk);
-    choose(cmd::kProperties);
+  }
+  static void edit(int sheet, int (*find)(const char*), const std::string& name,
+                   const std::string& steps) {
+    choose(sheet), selectRows({{find(name.c_str())}}, -1);  // the sheet has sorted them
+    script::dialog(steps + ", " + kOk), choose(cmd::kProperties);
     platform::sendMessage(activeWindow(), platform::WM_CLOSE), rest();
   }
 
@@ -157,27 +167,33 @@ class Revision : public testing::TestWithParam<Origin> {
     }
     return all;
   }
-  static std::vector<int> counts() {
-    const dbView& h = boardHeader();
-    return {h.componentCount, h.netCount, h.connectionCount, h.obstacleCount, h.textCount};
+  /// What a check of the whole board tells: errors, and connections that are not routed.
+  static std::string verdict() {
+    script::dialog(kOk), choose(cmd::kCheckDesign);
+    return script::boxes().back().text;
   }
   static int shorts() {
     constexpr int kTrackSpacing = 2, kViaSpacing = 3;
-    script::dialog(kOk), choose(cmd::kCheckDesign);
+    verdict();
     return markersOf(kTrackSpacing) + markersOf(kViaSpacing);
+  }
+};
+
+class Revision : public AtABoard, public testing::WithParamInterface<Origin> {
+ protected:
+  static void revise(const Change& change) {
+    putIntoNet(change.part, 1, change.net);
+    edit(kComponentSheet, CompFind, change.other, "set 57423 " + std::string(change.footprint));
   }
 };
 
 TEST_P(Revision, GoesOnAndBackByBothRoads) {
   const Origin& origin = GetParam();
-  const std::string demo = platform::installationFolder() + "/demo.ZIB";
   if (std::string_view(origin.name) == "Demo")
-    std::filesystem::copy_file(demo, "raw.ZIB");
+    std::filesystem::copy_file(kDemo, "raw.ZIB");
   else
     writeOutside("raw.ZIB", origin);
-  startEditor("raw");
-  prefs.autoPan = 0, prefs.userClass = 1;
-  rest();
+  begin();
   ASSERT_EQ(shorts(), 0);
   const std::set<std::string> before = design();
   revise(origin.change);
@@ -195,10 +211,10 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
       merge(file);
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(shorts(), 0) << file;
-      const std::vector<int> once = counts();
+      const StoredBoard once;
       merge(file);
       EXPECT_EQ(design(), wanted) << file;
-      EXPECT_EQ(counts(), once) << file;
+      EXPECT_EQ(StoredBoard().changesSince(once), "") << file;
     }
   }
 }
@@ -211,5 +227,63 @@ INSTANTIATE_TEST_SUITE_P(Of, Revision,
                                                 kOutsideChange},
                                          Origin{"Metric", true, true, kOutsideChange}),
                          [](const auto& test) { return test.param.name; });
+
+struct NewNets {
+  const char* name;
+  std::vector<std::pair<std::string, std::string>> steps;  ///< a pin or a net, and its net then
+};
+
+void PrintTo(const NewNets& nets, std::ostream* out) { *out << nets.name; }
+
+class RevisionOfNets : public AtABoard, public testing::WithParamInterface<NewNets> {
+ protected:
+  static void revise() {
+    constexpr const char* kNetName = "set 57505 ";
+    for (const auto& [what, net] : GetParam().steps) {
+      const size_t point = what.find('.');
+      if (point == what.npos) {
+        edit(kNetSheet, NetFind, what, kNetName + net);
+      } else {
+        putIntoNet(what.substr(0, point), std::stoi(what.substr(point + 1)), net);
+        choose(cmd::kMinimiseConnections);  // as merges do
+      }
+    }
+  }
+};
+
+TEST_P(RevisionOfNets, ReachesEveryPinAndLeavesTheBoardAsWellConnected) {
+  std::filesystem::copy_file(kDemo, "raw.ZIB");
+  begin();
+  const StoredBoard before;
+  revise();
+  ASSERT_TRUE(GetParam().steps.empty() || StoredBoard() != before);
+  const std::set<std::string> pins = pinsInNets();
+  const std::string judged = verdict();
+  saveAs("new.ZIB");
+  for (const auto merge : {mergeBoard, mergeNetlist}) {
+    open("raw.ZIB"), saveAs("own.ZIB");
+    merge("new.ZIB");
+    EXPECT_EQ(pinsInNets(), pins);
+    EXPECT_EQ(verdict(), judged);
+    const StoredBoard once;
+    if (GetParam().steps.empty()) {
+      EXPECT_EQ(once.changesSince(before), "");
+    }
+    merge("new.ZIB");
+    EXPECT_EQ(StoredBoard().changesSince(once), "");
+  }
+}
+
+// Q1 joins U3.15 and R2.1, L1 joins R2.2 and D2.1. GND has a pour.
+INSTANTIATE_TEST_SUITE_P(
+    Of, RevisionOfNets,
+    testing::Values(NewNets{"Nothing", {}},
+                    NewNets{"TwoPinsExchanged", {{"R2.1", "L1"}, {"R2.2", "Q1"}}},
+                    NewNets{"APinThatHasNoNet", {{"C3.1", "-"}, {"R2.2", "-"}}},
+                    NewNets{"TwoNetsJoined", {{"U1.14", "DATA"}, {"U3.12", "DATA"}}},
+                    NewNets{"ANetWithAnotherName", {{"C3.1", "GND"}, {"GND", "EARTH"}}},
+                    NewNets{"NamesThatGoRound",
+                            {{"VCC", "X"}, {"DATA", "VCC"}, {"RESET", "DATA"}, {"X", "RESET"}}}),
+    [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "platform/script.h"
 #include "platform/windows.h"
 #include "support/child.h"
+#include "support/displays.h"
 
 using namespace platform;
 
@@ -44,4 +45,26 @@ int lookAtWindow(const char* scale) {
 
 TEST(DisplayScale, SurfacesAndThePointerCountTheDisplaysOwnPixels) {
   for (const char* scale : {"1", "1.5", "2"}) EXPECT_EQ(lookAtWindow(scale), 0) << scale;
+}
+
+TEST(DisplayScale, AWindowThatIsMovedGetsThePixelsOfItsNewDisplay) {
+  const ChildResult run = inChild([] {
+    useTwoDisplays();
+    Point pointer;
+    const WindowId frame =
+        createFrame({.place = {100, 100, 700, 500},
+                     .procedure = [&](WindowId id, int message, intptr_t wParam, intptr_t lParam) {
+                       if (message == WM_MOUSEMOVE) pointer = unpackedPoint(lParam);
+                       return defaultProcedure(id, message, wParam, lParam);
+                     }});
+    const WindowId child = createChild(frame, {.place = {0, 0, 300, 200}});
+    showWindow(frame), showWindow(child), script::settle();
+    const int width = surfaceOf(frame).width(), letters = textHeight();
+    moveWindow(frame, {2100, 100, 2700, 500}), script::settle();
+    if (surfaceOf(frame).width() != 2 * width || surfaceOf(child).width() != 600) std::exit(10);
+    if (textHeight() != 2 * letters) std::exit(11);
+    script::moveMouse(frame, {901, 203}), script::settle();
+    if (pointer != Point{901, 203}) std::exit(12);
+  });
+  EXPECT_EQ(run.status, 0);
 }

@@ -166,7 +166,7 @@ int FootprintDialog::title() const {
 
 void FootprintDialog::describeFootprints(Form& form) const {
   if (mode_ == Mode::NewFootprint) {
-    form.note(messageText(kCopyOf, name_));
+    form.note(messageText(kNewFootprint, name_));
     form.edit(kName, 20, freeName(SymFind, name_));
   } else if (edit_.count() > 1) {
     form.note(messageText(kSoManyFootprints, edit_.count()));

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cctype>
 #include <ranges>
+#include <utility>
 
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
@@ -142,7 +143,11 @@ void fitColumns(EditGrid& grid, int first, int end, int step) {
 
 void measure(EditGrid& grid) {
   const Rect client = clientRect(grid.window);
-  grid.charWidth = std::max(averageLetterWidth(), 1);
+  // The letters of another display are larger or smaller.
+  const int letter = std::max(averageLetterWidth(), 1),
+            before = std::exchange(grid.charWidth, letter);
+  for (GridColumn& column : grid.columns)
+    column.width = (column.width * letter + before - 1) / before;
   grid.rowHeight = textHeight() + 2;
   grid.clientWidth = client.width();
   grid.visibleLines = client.height() / grid.rowHeight;

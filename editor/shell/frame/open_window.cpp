@@ -8,6 +8,7 @@
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "zibdb.h"
@@ -86,7 +87,10 @@ int UWindowCreate(int kind, int minimised, int another) {
   auto block = newBlock(kind);
   if (minimised) block->keep = true;
   const std::string title = block->title;
-  if (createWindow(block.release(), minimised)) return 1;
+  if (createWindow(block.release(), minimised)) {
+    if (WindowId const opened = windowOfKind(kind)) LibManMoveBeside(opened);
+    return 1;
+  }
   char text[600];
   std::snprintf(text, sizeof text, LangStr(kCannotOpen), title.c_str());
   UMessage(text);

@@ -7,7 +7,6 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/library/library_manager_parts.h"
 #include "editor/shell/menus/menu_table.h"
@@ -232,12 +231,24 @@ int LibManClose() {
   const std::unique_ptr<Manager> closing = std::move(manager);
   closing->scratch.close();
   forgetProbed();
-  UStatusSetPrefix("");
   if (WindowId const view = viewIsGoing ? nullptr : windowOfKind(kLibraryWindow))
     platform::destroyWindow(view);
   platform::destroyWindow(closing->window);
   WinRedrawAll();
   return 1;
+}
+
+void LibManMoveBeside(void* window) {
+  if (!manager || !platform::isVisible(manager->window) || platform::isMinimised(window) ||
+      platform::isMaximised(window))
+    return;
+  platform::Rect place = platform::windowRect(window);
+  const platform::Point corner = platform::fromScreen(ClientWindow, {place.left, place.top});
+  const int right = platform::clientRect(ClientWindow).right;
+  if (corner.x >= kWidth || right <= 2 * kWidth) return;
+  const int left = kWidth + corner.x;
+  platform::moveWindow(
+      window, {left, corner.y, std::min(left + place.width(), right), corner.y + place.height()});
 }
 
 int LibManFrameFilter(void*, int message, intptr_t wParam, intptr_t lParam) {

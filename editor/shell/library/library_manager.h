@@ -8,7 +8,8 @@
 
 /// The width that the manager takes at the left of the client area, 0 when it cannot open.
 int CreateLibraryManager();
-void* LibManWindow();  ///< null while it is closed
+void* LibManWindow();                 ///< null while it is closed
+void LibManMoveBeside(void* window);  ///< a new window of the frame, which it would cover
 
 /// Sees every message of the frame first. 1: nobody else gets it.
 int LibManFrameFilter(void* window, int message, intptr_t wParam, intptr_t lParam);

@@ -44,6 +44,13 @@ std::string currentPath() {
 
 // ---------------------------------------------------------------- the edited footprint
 
+/// Before what its window prompts, whichever is the current one.
+void showName() {
+  platform::WindowId const view = windowOfKind(kLibraryWindow);
+  const ScopedWindow named(view ? WinBlockOf(view) : nullptr);
+  UStatusSetPrefix(manager->footprint.c_str());
+}
+
 /// The edited footprint is another one now.
 void showFootprint() {
   dropCopy();
@@ -51,7 +58,7 @@ void showFootprint() {
   forgetProbed();
   DbCalcMinMax();
   forgetChanges();
-  UStatusSetPrefix(manager->footprint.c_str());
+  showName();
   WinRedrawAll();
   postToFrame(cmd::kZoomAll);
 }
@@ -112,6 +119,15 @@ FootprintPlace placeOf(int entry) {
           manager->libraries[static_cast<size_t>(library)]};
 }
 
+void chooseEdited() {
+  int entry = platform::entryCount(manager->window, kFootprints) - 1;
+  const auto isEdited = [](const FootprintPlace& place) {
+    return place.name == manager->footprint && place.library == currentPath();
+  };
+  while (entry >= 0 && !isEdited(placeOf(entry))) --entry;
+  platform::selectEntry(manager->window, kFootprints, entry);
+}
+
 // ---------------------------------------------------------------- saving
 
 bool hasFootprintToSave() {
@@ -126,7 +142,7 @@ void savedTo(const std::string& library) {
   useDatabase(true);
   forgetChanges();
   manager->footprint = editedName();
-  UStatusSetPrefix(manager->footprint.c_str());
+  showName();
   relistWith(library, library);
 }
 
@@ -195,6 +211,7 @@ void scanFootprints() {
   platform::clearEntries(manager->window, kFootprints);
   for (const ListedFootprint& footprint : found)
     platform::addEntry(manager->window, kFootprints, footprint.name, footprint.library);
+  chooseEdited();
   UStatusText("All footprints scanned.");
 }
 

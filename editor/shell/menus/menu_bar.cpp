@@ -147,6 +147,7 @@ void* UMenuInit(void* frame) {
 void UMenuSetUserClass(int userClass) {
   removeItem(bar, cmd::kHelpPopup);
   removeItem(bar, cmd::kExpertPopup);
+  std::erase_if(items, [](const BarItem& item) { return !hasItem(bar, item.line.id); });
   addBarMenu(lastMenu(userClass));
   UMenuSetState(cmd::kSaveStrategy, kMenuEnabled);
   UMenuSetState(cmd::kRepeatPass, kMenuEnabled);

@@ -93,7 +93,7 @@ void refuse(int message) { UStatusBeep(LangStr(message)); }
 
 int trackPointer(int cursor) {
   USetCursor(cursor);
-  if (Mode.choice && !isFollowing()) Ui->movedX = Ui->movedY = 0;  // what rests has not moved
+  if (!Mode.choice || !isFollowing()) Ui->movedX = Ui->movedY = 0;  // nothing moves
   UiUpdateStatus();
   return 1;
 }

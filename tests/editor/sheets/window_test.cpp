@@ -7,6 +7,8 @@
 #include "platform/menus.h"
 #include "platform/pointer.h"
 #include "sheet_session.h"
+#include "support/displays.h"
+#include "support/editor_run.h"
 #include "zibdb/edit_level.h"
 
 namespace script = platform::script;
@@ -313,4 +315,17 @@ TEST_F(Sheets, RotationsAreReadAndWritten) {
   EXPECT_EQ(rotationText(21599), "359 59'");
   changeHeader([](dbView& header) { header.rotationStep = 60, header.rotationGrid = 120; });
   EXPECT_EQ(NextRotation(21500), 21600);
+}
+
+TEST(SheetOnAnotherDisplay, HasRoomForItsLargerLetters) {
+  useTwoDisplays();
+  saveBoard("b.zib");
+  startEditor("b.zib");
+  send(kComponentSheet), script::settle();
+  const EditGrid& grid = *gridOf(Ui->block);
+  const int width = grid.tableWidth(), letter = grid.charWidth;
+  platform::moveWindow(ApplicWindow, {2100, 100, 3300, 900}), script::settle();
+  ASSERT_GT(grid.charWidth, letter);
+  EXPECT_GE(grid.tableWidth() * letter, width * grid.charWidth);
+  script::end();
 }

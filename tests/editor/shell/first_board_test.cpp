@@ -9,6 +9,7 @@
 #include "support/person.h"
 #include "zibdb/boxes.h"
 #include "zibdb/corners.h"
+#include "zibdb/lengths.h"
 
 using namespace person;
 
@@ -73,7 +74,9 @@ void drawFootprint() {
   pointAt({100, 0});
   ASSERT_EQ(platform::focusWindow(), activeWindow()) << "keys go where the pointer is";
   press('O');
-  press(platform::VK_INSERT), click({200, 0});
+  press(platform::VK_INSERT), pointAt({200, 0});
+  ASSERT_EQ(Ui->movedX, lengthOfInches(0.1)) << "since it was added";
+  click({200, 0});
   drawBox({-75, -75}, {275, 75});
   changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
   drawBox({-100, -100}, {300, 100});

@@ -199,6 +199,17 @@ TEST_F(LibraryManager, RenamedFootprintReplacesAnotherOnlyWhenThePersonSaysSo) {
   EXPECT_EQ(padsOf("DIP8"), 2);
   command(cmd::kSave);
   EXPECT_EQ(padsOf("SOT23"), 2);
+  const int chosen = platform::selectedEntry(LibManWindow(), kFootprints);
+  EXPECT_EQ(platform::entryText(LibManWindow(), kFootprints, chosen), "SOT23");
+  LibManClose();
+}
+
+TEST_F(LibraryManager, CoversNoSheetThatOpensBesideIt) {
+  open();
+  choose("DIP8");
+  script::pressKey(activeWindow(), 'F', script::kShift), script::settle();
+  EXPECT_GE(platform::windowRect(windowOfKind(kFootprintSheet)).left,
+            platform::windowRect(LibManWindow()).right);
   LibManClose();
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "editor/edits/names.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "platform/reader.h"
@@ -37,6 +38,53 @@ TEST(HelpPages, AreThereForEveryLinkToolAndWindow) {
     EXPECT_TRUE(pages.contains(tool)) << "tool " << tool;
   for (int kind = kStatisticsWindow; kind <= kPlaceWindow; ++kind)
     EXPECT_TRUE(!handlerOfKind(kind) || pages.contains(kind)) << "window " << kind;
+}
+
+struct CommandKeys {
+  int command;
+  std::string_view keys;
+};
+constexpr CommandKeys kCommandKeys[] = {
+#define ROW(name, number, keys, enabled, answer) {number, keys},
+#include "editor/shell/command_table.h"
+};
+
+/// The keys in bold on their page, in capitals without blanks. A heading's Shift holds for those
+/// below it.
+std::set<std::string> keysOnPage() {
+  const std::string help = contentOf(installationFolder() + "/vantry.hlp");
+  const size_t page = help.find("\n# Keys\n");
+  std::istringstream lines(help.substr(page, help.find("\n@", page) - page));
+  const std::regex bold(R"(\*\*(\\\*|.+?)\*\*)");
+  std::set<std::string> keys;
+  std::string held;
+  for (std::string line; std::getline(lines, line);) {
+    if (line.starts_with("**")) held = line.find("with Shift") != std::string::npos ? "SHIFT+" : "";
+    if (!line.starts_with("* ")) continue;
+    for (std::sregex_iterator at(line.begin(), line.end(), bold), end; at != end; ++at) {
+      std::string key = held + edits::upperCase((*at)[1]);
+      std::erase_if(key, [](char letter) { return letter == ' ' || letter == '\\'; });
+      keys.insert(key);
+    }
+  }
+  return keys;
+}
+
+TEST(HelpPages, TellOfEveryKeyThatACommandHas) {
+  // Keys that only other keyboards have, and a way out for those who debug.
+  std::set<std::string> keys, untold{"CANCEL", "CLEAR",       "HELP",   "EXECUTE", "LINEFEED",
+                                     "PRINT",  "SHIFT+PRINT", "ALT+F3", "CTRL+F3"};
+  for (const auto& [command, names] : kCommandKeys) {
+    std::istringstream each{std::string(names)};
+    for (std::string key; each >> key;) {
+      const std::string text = LangStr(command);
+      if (key.ends_with('&')) key.back() = text[text.find('&') + 1];
+      if (!untold.contains(edits::upperCase(key))) keys.insert(edits::upperCase(key));
+    }
+  }
+  // These are the mouse's and the layers'.
+  keys.insert({"SPACE", "ARROWS", "+", "0", "1", "9"});
+  EXPECT_EQ(keysOnPage(), keys);
 }
 
 TEST(HelpPages, AClickInHelpModeTellsOfToolOrSheetAndDoesNothingElse) {

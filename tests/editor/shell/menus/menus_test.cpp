@@ -106,12 +106,15 @@ TEST_F(Menus, HoldWhatTheActiveWindowAddsOnceAndOnlyWhileItIsActive) {
 }
 
 TEST_F(Menus, ExpertsGetTheirOwnInPlaceOfTheHelp) {
+  const size_t conditional = conditionalItems().size();
   UMenuSetUserClass(3);
+  EXPECT_GT(conditionalItems().size(), conditional);
   EXPECT_TRUE(hasItem(menuBar(), cmd::kDebugOutput));
   EXPECT_FALSE(hasItem(menuBar(), cmd::kHelpContents));
   UMenuSetUserClass(1);
   EXPECT_TRUE(hasItem(menuBar(), cmd::kHelpContents));
   EXPECT_FALSE(hasItem(menuBar(), cmd::kDebugOutput));
+  EXPECT_EQ(conditionalItems().size(), conditional);
 }
 
 TEST_F(Menus, APopupHandsItsChoiceToTheActiveWindow) {

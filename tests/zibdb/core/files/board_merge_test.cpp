@@ -265,22 +265,22 @@ TEST_F(BoardMerge, PutsNoTwoNetsTogetherUntold) {
   }
 }
 
-/// X1 is on the board alone, so N1 is kept and cut, while N2 goes as a whole.
+/// The file exchanges the pins of U2. X1 is on the board alone, so N1 is kept and cut.
 TEST_F(BoardMerge, PutsPinsIntoTheNetsOfTheFileHoweverManyConnectionsGo) {
-  const auto write = [](const char* path, int pinOfN1, bool withX1) {
+  const auto write = [](const char* path, int pinOfU2, bool withX1) {
     OutsideFile file(path);
     file.ground().footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
     file.component("U1", 1, 200000, 300000).component("U2", 1, 260000, 300000);
     if (withX1) file.component("X1", 1, 320000, 300000);
-    file.net("N1").net("N2").connection(1, pinOfN1, 2, pinOfN1, 1);
-    if (withX1) file.connection(2, pinOfN1, 3, 1, 1);
-    file.connection(1, 3 - pinOfN1, 2, 3 - pinOfN1, 2);
+    file.net("N1").net("N2").connection(1, 1, 2, pinOfU2, 1);
+    if (withX1) file.connection(2, pinOfU2, 3, 1, 1);
+    file.connection(1, 2, 2, 3 - pinOfU2, 2);
   };
   write("board.ZIB", 1, true), write("exchanged.ZIB", 2, false);
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
   ASSERT_EQ(DbLoadExtended("exchanged.ZIB", 4), 1);
   EXPECT_EQ(pinsInNets(),
-            (std::set<std::string>{"U1.1 N2", "U2.1 N2", "U1.2 N1", "U2.2 N1", "X1.1 N1"}));
+            (std::set<std::string>{"U1.1 N1", "U2.2 N1", "X1.1 N1", "U1.2 N2", "U2.1 N2"}));
 }
 
 TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
