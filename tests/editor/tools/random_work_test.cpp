@@ -110,6 +110,8 @@ TEST_P(EveryTool, NewPartsAndTheirTracks) {
   constexpr int kDialogs = 100;
   for (int i = 0; i < kDialogs; ++i)
     platform::script::dialog("set 57423 C0603, click 31340, click 31342");
+  send(kComponentTool), send(kNewComponent);  // the footprint comes from the library, and stays
+  platform::script::settle(), send(IDM_LET_GO);
   work({.tools = {kComponentTool, kConnectionTool, kDefaultRouting},
         .commands = {kNewComponent, kNewComponent, kAddConnection, kNewObstacle},
         .changesNets = true,
