@@ -195,9 +195,7 @@ void BoardIndex::addObstacle(int id, int component) {
 void BoardIndex::text(const DbText&, int id, int component) {
   const DbText text = placedText(id, component);
   if (text.xMin > text.xMax) return;
-  const Extents box =
-      boxAround({text.xMin, text.yMin}, {text.xMax, text.yMax}, text.strokeWidth / 2);
-  addPart(addObject(kTextEntry, id, component, 0), box, layersOf(text.layer));
+  addPart(addObject(kTextEntry, id, component, 0), textBlock(text).extents(), layersOf(text.layer));
 }
 
 void BoardIndex::gather(const Extents& box, int layer, MzGatherList& list) {

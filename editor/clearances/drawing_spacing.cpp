@@ -29,8 +29,7 @@ std::vector<Drawing> drawingsOf(const Check& check) {
     }
     const DbText text = placedText(entry.id, entry.sub);
     if (!isRoutingLayer(text.layer) || text.xMin > text.xMax) continue;
-    Figure block = Figure::rectangle({text.xMin, text.yMin}, {text.xMax, text.yMax});
-    block.radius = text.strokeWidth / 2;
+    const Figure block = textBlock(text);
     all.push_back({entry, text.layer, block.extents(), nullptr, {text.x, text.y}, block});
   }
   return all;

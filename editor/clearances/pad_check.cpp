@@ -148,8 +148,8 @@ bool PadCheck::hitsText(const UrObjEntry& entry, Violation& found) const {
   const DbText text = placedText(entry.id, entry.sub);
   if (text.layer != 0 && text.layer != layer_) return false;
   found.second = Party::text(entry.id);
-  return isTooCloseTo(Figure::rectangle({text.xMin, text.yMin}, {text.xMax, text.yMax}),
-                      {text.xMin, text.yMin, text.xMax, text.yMax}, spacing(kTrackClass, 0), found);
+  const Figure block = textBlock(text);
+  return isTooCloseTo(block, block.extents(), spacing(kTrackClass, 0), found);
 }
 
 }  // namespace

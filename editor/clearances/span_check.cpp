@@ -357,8 +357,8 @@ void SpanCheck::checkConnObs(const UrObjEntry& entry) {
 
 void SpanCheck::checkConnText(const UrObjEntry& entry) {
   const DbText text = placedText(entry.id, entry.sub);
-  const Extents box{text.xMin, text.yMin, text.xMax, text.yMax};
-  const Figure figure = Figure::rectangle({box.xMin, box.yMin}, {box.xMax, box.yMax});
+  const Figure figure = textBlock(text);
+  const Extents box = figure.extents();
   for (const int layer : routingLayers) {
     if (text.layer != 0 && text.layer != layer) continue;
     if (!measureAll({figure, box, layer, kTrackClass, 0, Party::text(entry.id)})) return;

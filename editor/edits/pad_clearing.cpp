@@ -20,10 +20,7 @@ namespace {
 using namespace texts::edits;
 
 /// A pour leaves room around the pads of other nets.
-bool isCopper(const DbObs& obstacle) {
-  return obstacle.kind == kObsCopperArea || obstacle.kind == kObsSolidCopper ||
-         obstacle.kind == kObsTrack;
-}
+bool isCopper(const DbObs& obstacle) { return isAmong(kDrawnCopper, obstacle.kind); }
 
 /// The room around a pad that the copper of one net must leave free.
 class PadRoom {
@@ -89,7 +86,11 @@ bool unrouteWithin(const PadRoom& room, DbConn& connection) {
   std::vector<int> starts;  // of the segments and arcs that go
   for (int i = 0, end; i < lastCorner(connection); i = end) {
     end = nextCorner(connection, i);
-    if (room.holdsTrack(trackFigure(connection, i), corner[i].layer) || isInRoom(corner[i]) ||
+    const auto isTrackInRoom = [&](const Figure& track) {
+      return room.holdsTrack(track, corner[i].layer);
+    };
+    if (isTrackInRoom(trackFigure(connection, i)) ||
+        std::ranges::any_of(teardropsOf(connection, i), isTrackInRoom) || isInRoom(corner[i]) ||
         isInRoom(corner[end]))
       starts.push_back(i);
   }

@@ -19,6 +19,11 @@ namespace {
 /// On a plane these take away all that they enclose.
 bool isVoid(int kind) { return isFilledKind(kind) || kind == kObsPourFill; }
 
+bool isRing(const DbObs& obstacle) {
+  return isAmong(kCopperLines | kOldLines, obstacle.kind) && obstacle.cornerCount > 2 &&
+         placeOf(obstacle.corner[0]) == placeOf(obstacle.corner[obstacle.cornerCount - 1]);
+}
+
 bool encloses(const std::vector<Spot>& polygon, Spot p) {
   bool inside = false;
   for (size_t i = 0; i < polygon.size(); ++i) {
@@ -61,7 +66,7 @@ class Walk : CopperVisitor {
   void teardrops(const DbConn& connection, int layer);
   void plot(const DbObs& placed);
   void obstacleInPlane(const Pen&, const DbObs& obstacle);
-  void cautionInVoid(Point joint, int layer);
+  void cautionIfCutOff(Point joint, int layer);
   void boardEdge(int layer);
 
   // Drawings are plotted as they come. Pads and routes are kept, for one layer after the other.
@@ -81,7 +86,12 @@ class Walk : CopperVisitor {
   };
   std::vector<Land> lands_;
   std::vector<RoutedCopper> routes_;
-  std::vector<std::vector<Spot>> areasInPlane_;
+  /// Drawn on the plane: an area, or a closed line, which has the plane on both its sides.
+  struct Gap {
+    std::vector<Spot> outline;
+    bool isArea, hasJointInside = false, hasJointOutside = false;
+  };
+  std::vector<Gap> gapsInPlane_;
   Artwork artwork_;
 };
 
@@ -147,15 +157,17 @@ void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) 
   }
 }
 
-/// The board counts such a pin or via as joined, and the film has no copper there.
-void Walk::cautionInVoid(Point joint, int layer) {
-  const auto holds = [&](const std::vector<Spot>& area) { return encloses(area, spotOf(joint)); };
-  if (layer != planeFilm_ || !artwork_.cautions.empty() ||
-      std::ranges::none_of(areasInPlane_, holds))
+/// The board counts such a pin or via as joined to its plane, and on the film it is not.
+void Walk::cautionIfCutOff(Point joint, int layer) {
+  if (layer != planeFilm_ || !artwork_.cautions.empty()) return;
+  for (Gap& gap : gapsInPlane_) {
+    (encloses(gap.outline, spotOf(joint)) ? gap.hasJointInside : gap.hasJointOutside) = true;
+    if (!gap.hasJointInside || !(gap.isArea || gap.hasJointOutside)) continue;
+    artwork_.cautions.push_back(
+        (gap.isArea ? "A copper area" : "A closed line") + std::string(" is a gap in the plane ") +
+        NameStr(LevGetPtr(layer)->name) + ", and cuts off a pin or via that should join it.");
     return;
-  artwork_.cautions.push_back(std::string("A copper area is a gap in the plane ") +
-                              NameStr(LevGetPtr(layer)->name) +
-                              ", and cuts off a pin or via that should join it.");
+  }
 }
 
 void Walk::pads(int component, const DbComp& record) {
@@ -168,7 +180,7 @@ void Walk::lands(int layer) {
   if (!pen) return;
   for (const auto& [component, pin, land] : lands_) {
     const bool joins = isPlane(layer) && GeoThermPin(component, pin, layer);
-    if (joins) cautionInVoid(land.at, layer);
+    if (joins) cautionIfCutOff(land.at, layer);
     pad(*pen, land.at, land.padstack, land.rotation, joins);
   }
 }
@@ -177,7 +189,7 @@ void Walk::vias(RouteCorners corners, int layer) {
   for (const DbCrn& corner : corners) {
     if (corner.via == 0) continue;
     const bool joins = isPlane(layer) && GeoThermVia(corner.via, corner.x, corner.y);
-    if (joins) cautionInVoid(placeOf(corner), layer);
+    if (joins) cautionIfCutOff(placeOf(corner), layer);
     if (const auto pen = penFor(kRuleVia, layer)) pad(*pen, placeOf(corner), corner.via, 0, joins);
   }
 }
@@ -222,7 +234,8 @@ void Walk::walkLayer(int layer) {
 /// A gap without width would part nothing.
 void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) {
   if (isVoid(obstacle.kind)) pen.inside(obstacle);
-  if (obstacle.kind == kObsCopperArea) areasInPlane_.push_back(polygonOf(obstacle));
+  const bool isArea = obstacle.kind == kObsCopperArea;
+  if (isArea || isRing(obstacle)) gapsInPlane_.push_back({polygonOf(obstacle), isArea});
   const bool parts = obstacle.kind == kObsCopperPour && obstacle.width == 0;
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
 }

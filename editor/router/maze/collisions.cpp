@@ -166,7 +166,7 @@ Blocker Probe::segHitsObs(int layer, const UrObjEntry& entry) const {
 Blocker Probe::segHitsText(int layer, const UrObjEntry& entry) const {
   const DbText text = placedText(entry.id, entry.sub);
   if (text.layer != 0 && text.layer != layer) return kNoBlocker;
-  return isBehind({text.xMin, text.yMin, text.xMax, text.yMax}) ? kNoBlocker : kFixed;
+  return isBehind(textBlock(text).extents()) ? kNoBlocker : kFixed;
 }
 
 Blocker Probe::hitsOn(int layer, const UrObjEntry& entry) const {

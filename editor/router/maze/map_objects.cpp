@@ -190,8 +190,8 @@ void MapObstacle(int entry, const DbObs* obstacle, int erase) {
 void MapText(int entry, const DbText* text, int erase) {
   if (!hasMap()) return;
   UrObj(entry).net = -1;
-  ObjMapMarkBox(entry, {text->xMin, text->yMin}, {text->xMax, text->yMax}, text->layer, 0,
-                fixedOrErased(erase));
+  ObjMapMarkBox(entry, {text->xMin, text->yMin}, {text->xMax, text->yMax}, text->layer,
+                text->strokeWidth / 2, fixedOrErased(erase));
 }
 
 void mapPlacedObstacle(int entry, DbObs* obstacle, const DbComp* owner, int erase) {

@@ -12,6 +12,7 @@
 #include "editor/shell/menus/menu_table.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "platform/desktop.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
 
@@ -22,48 +23,51 @@ namespace {
 
 constexpr char kDenied[] = "Inter-tool request denied in library manager.";
 constexpr char kReallyClose[] = "Close Library Manager?";
-constexpr int kWidth = 36 * 8;  ///< 36 letters, in pixels
 /// Messages, sent once the frame has its layout.
 constexpr int kPlaceBeside = platform::WM_USER, kOfferRescued = platform::WM_USER + 1;
+
+int widthOfManager() { return platform::scaledToDesktop(36 * 8); }  ///< 36 letters
 
 /// Its controls for a client area of that size, in pixels.
 std::vector<platform::Control> layout(int width, int height) {
   using enum platform::ControlKind;
   constexpr unsigned kStop = platform::kTabStop, kPush = platform::kPushButton | kStop;
-  constexpr int kGap = 8, kCaption = 20, kButton = 26, kRow = kButton + 6;
-  const int left = 2 * kGap, right = width - 2 * kGap, middle = width / 2;
+  const int gap = platform::scaledToDesktop(8), caption = platform::scaledToDesktop(20),
+            between = platform::scaledToDesktop(6), buttonHeight = platform::scaledToDesktop(26),
+            row = buttonHeight + between;
+  const int left = 2 * gap, right = width - 2 * gap, middle = width / 2;
   const int parting = height * 2 / 5;  // libraries above, footprints below
-  const int addRow = parting - kGap - kRow;
-  const int lastRow = height - kGap - kRow, saveRow = lastRow - kRow, newRow = saveRow - kRow;
+  const int addRow = parting - gap - row;
+  const int lastRow = height - gap - row, saveRow = lastRow - row, newRow = saveRow - row;
   const auto button = [&](int id, int from, int to, int top, const char* text) {
-    return platform::Control{Button, kPush, {from, top, to, top + kButton}, id, text};
+    return platform::Control{Button, kPush, {from, top, to, top + buttonHeight}, id, text};
   };
   return {
       {Button,
        platform::kGroupFrame,
-       {kGap, kGap, width - kGap, parting},
+       {gap, gap, width - gap, parting},
        kLibrariesFrame,
        "Libraries"},
       {ListBox,
        platform::kExtendedSelection | kStop,
-       {left, kGap + kCaption, right, addRow - kGap},
+       {left, gap + caption, right, addRow - gap},
        kLibraries,
        ""},
-      button(kAdd, left, middle - 3, addRow, "Add..."),
-      button(kRemove, middle + 3, right, addRow, "Remove"),
+      button(kAdd, left, middle - between / 2, addRow, "Add..."),
+      button(kRemove, middle + between / 2, right, addRow, "Remove"),
       {Button,
        platform::kGroupFrame,
-       {kGap, parting + kGap, width - kGap, height - kGap},
+       {gap, parting + gap, width - gap, height - gap},
        kFootprintsFrame,
        "Footprints"},
       {ComboBox,
        platform::kSimpleCombo | kStop,
-       {left, parting + kGap + kCaption, right, newRow - kGap},
+       {left, parting + gap + caption, right, newRow - gap},
        kFootprints,
        ""},
       button(kCreate, left, right, newRow, "Create New Footprint..."),
-      button(kSave, left, middle - 3, saveRow, "Save"),
-      button(kSaveAs, middle + 3, right, saveRow, "Save As..."),
+      button(kSave, left, middle - between / 2, saveRow, "Save"),
+      button(kSaveAs, middle + between / 2, right, saveRow, "Save As..."),
       button(kDelete, left, right, lastRow, "Delete Footprint"),
   };
 }
@@ -88,7 +92,7 @@ void onControl(int id, platform::Notice notice) {
 platform::Rect managerPlace() {
   const platform::Rect client = platform::clientRect(ClientWindow);
   const platform::Point corner = platform::toScreen(ClientWindow, {0, 0});
-  return {corner.x, corner.y, corner.x + kWidth, corner.y + client.bottom};
+  return {corner.x, corner.y, corner.x + widthOfManager(), corner.y + client.bottom};
 }
 
 /// The manager and the library window share that area.
@@ -97,7 +101,7 @@ void placeBeside() {
   WindowId const view = windowOfKind(kLibraryWindow);
   if (!view || platform::isMinimised(view) || platform::isMaximised(view)) return;
   const platform::Rect client = platform::clientRect(ClientWindow);
-  platform::moveWindow(view, {kWidth, 0, client.right, client.bottom});
+  platform::moveWindow(view, {widthOfManager(), 0, client.right, client.bottom});
 }
 
 void closeOnRequest() {
@@ -117,6 +121,7 @@ intptr_t LibraryManagerProc(WindowId window, int message, intptr_t wParam, intpt
       closeOnRequest();
       return 0;
     case kPlaceBeside:
+    case platform::WM_FONTCHANGE:
       placeBeside();
       return 0;
     case kOfferRescued:
@@ -195,7 +200,7 @@ int filterCommand(int command, intptr_t lParam) {
 }  // namespace
 
 int CreateLibraryManager() {
-  if (manager) return kWidth;
+  if (manager) return widthOfManager();
   endTool();
   char path[kPathSize];
   if (!SwFindFile(kEnglishTemplate, path)) {
@@ -214,7 +219,7 @@ int CreateLibraryManager() {
   platform::showWindow(manager->window);
   for (const int message : {kPlaceBeside, kOfferRescued})
     platform::postMessage(manager->window, message);
-  return kWidth;
+  return widthOfManager();
 }
 
 void* LibManWindow() { return manager ? manager->window : nullptr; }
@@ -245,8 +250,8 @@ void LibManMoveBeside(void* window) {
   platform::Rect place = platform::windowRect(window);
   const platform::Point corner = platform::fromScreen(ClientWindow, {place.left, place.top});
   const int right = platform::clientRect(ClientWindow).right;
-  if (corner.x >= kWidth || right <= 2 * kWidth) return;
-  const int left = kWidth + corner.x;
+  if (corner.x >= widthOfManager() || right <= 2 * widthOfManager()) return;
+  const int left = widthOfManager() + corner.x;
   platform::moveWindow(
       window, {left, corner.y, std::min(left + place.width(), right), corner.y + place.height()});
 }

@@ -288,4 +288,27 @@ TEST_F(OneCopper, ATrackKeepsOffTeardropsWhileTheyAreOn) {
   }
 }
 
+/// The strokes of a bold text are 40 wide. A track and a pad keep 8 from their edges, or are too
+/// near.
+TEST_F(OneCopper, TracksAndPadsKeepOffTheWidthOfATextsStrokes) {
+  DbText text;
+  const int id = board.text("I", inMils(1000, 1000));
+  TextGet(id, &text);
+  text.layer = 1, text.height = 200 * kMil, text.strokeWidth = 40 * kMil;
+  TextPut(id, &text);
+  TextGet(id, &text);
+  for (const int room : {7, 8}) {
+    const int track = board.track(
+        {{text.xMax + (25 + room) * kMil, text.yMin}, {text.xMax + (25 + room) * kMil, text.yMax}},
+        1, 10 * kMil);
+    const Point beside{text.xMin - (45 + room) * kMil, text.yMin};
+    const int part = board.component(room == 7 ? "NEAR" : "FAR", beside).pad({0, 0});
+    const IndexedBoard index;
+    EXPECT_EQ(CheckConnSpan({index}, track, ConnGetPtr(track), 0, 1), room == 8);
+    EXPECT_EQ(CheckCompPads({index}, part, CompGetPtr(part), 0), room == 8);
+    ConnGetPtr(track)->corner[0].layer = 0;
+    CompGetPtr(part)->x -= 500 * kMil;
+  }
+}
+
 }  // namespace

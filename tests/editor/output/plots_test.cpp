@@ -286,6 +286,25 @@ TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
                            {800, 800, false, "the window's edge"}});
 }
 
+/// One around all of them is the plane's own edge.
+TEST_F(Plots, AClosedLineInAPlaneIsToldWhenItPartsThePinsThatJoinIt) {
+  open("four_layers.tpl");
+  const int plane = LevFind("GND"), pad = padstack(plane, kShapeRound, 30, 30, 20);
+  frame(20, 20, 980, 980, kObsBoardOutline, 0);
+  frame(40, 40, 960, 960, kObsTrack, plane);
+  join(part(at(200, 200), pad), part(at(800, 200), pad), "GND");
+  givePlane(plane, "GND");
+  send(cmd::kRunPostProcess);
+  ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+
+  frame(100, 100, 300, 300, kObsComponentOutline, plane);
+  send(cmd::kRunPostProcess);
+
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find("A closed line is a gap in the plane GND"),
+            std::string::npos);
+}
+
 TEST_F(Plots, APourKeepsOffAllThatTheFilmShows) {
   open("DEFAULT.ZIB");
   changeHeader([](dbView& header) { header.flags |= kBoardTeardrops; });

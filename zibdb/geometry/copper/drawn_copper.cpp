@@ -137,6 +137,12 @@ DbText placedText(int id, int component) {
   return text;
 }
 
+Figure textBlock(const DbText& placed) {
+  Figure block = Figure::rectangle({placed.xMin, placed.yMin}, {placed.xMax, placed.yMax});
+  block.radius = placed.strokeWidth / 2;
+  return block;
+}
+
 void placeObstacle(const DbObs& record, int component, DbObs* placed) {
   ObsCpy(placed, &record);
   if (component == 0) return;

@@ -9,6 +9,7 @@
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
+#include "zibdb/placed_pads.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ Reach reachOfVia(int via, int layer, int angle) {
   DbThruLev shape;
   ThruGetLevIgnore(via, layer, &shape);
   const bool fits = shape.shape == kShapeRound || shape.shape == kShapeAnnulus ||
-                    (shape.shape == kShapeSquare && isSquareOn(angle + shape.angle));
+                    (shape.shape == kShapeSquare && isSquareOn(angle - shape.angle));
   return fits ? Reach{shape.left, 2 * shape.left} : Reach{};
 }
 
@@ -35,10 +36,16 @@ Reach reachOfPad(int component, int pin, int layer, int angle) {
   DbSymPad pad;
   PadRect box;
   CompPadLoc(component, pin, layer, &pad, &box);
+  if (box.angle != 0) {  // what stands around a turned pad is wider than the pad: go along with it
+    DbThruLev shape;
+    ThruGetLev(pad.padstack, layer, &shape);
+    padExtents({pad.x, pad.y}, shape, -shape.angle).storeIn(box);
+    angle = normalisedAngle(angle - box.angle);
+  }
   const int width = box.xMax - box.xMin, height = box.yMax - box.yMin;
   switch (box.shape) {
     case kShapeSquare:
-      if (!isSquareOn(angle + box.angle)) return {};
+      if (!isSquareOn(angle)) return {};
       [[fallthrough]];
     case kShapeRound:
     case kShapeAnnulus:
@@ -46,7 +53,7 @@ Reach reachOfPad(int component, int pin, int layer, int angle) {
     case kShapeOblong:
     case kShapeRectangle:
     case kShapeOval:
-      if (!isSquareOn(angle + box.angle)) return {};
+      if (!isSquareOn(angle)) return {};
       break;
     default:
       return {};

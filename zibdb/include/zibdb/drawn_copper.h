@@ -60,6 +60,9 @@ void forgetObstacleShapes();
 /// The same for a text, with what it shows there and the box of that.
 DbText placedText(int id, int component);
 
+/// All that a text may cover: the box of its strokes, which has not their width, and that.
+Figure textBlock(const DbText& placed);
+
 /// An obstacle or text at one of its places: those of a footprint have one in each component.
 struct Placed {
   int id, component;

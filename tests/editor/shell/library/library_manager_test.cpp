@@ -20,6 +20,7 @@
 #include "platform/own_files.h"
 #include "support/board.h"
 #include "support/child.h"
+#include "support/displays.h"
 #include "support/editor_run.h"
 #include "support/windows.h"
 #include "zibdb.h"
@@ -397,4 +398,15 @@ TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
   ASSERT_TRUE(activeWindow());
   EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kDesignWindow);
   EXPECT_EQ(textsIn("parts.llb"), 0);
+}
+
+TEST(LibraryManagerOnAnotherDisplay, HasRoomForItsLargerLetters) {
+  useTwoDisplays();
+  saveBoard("b.zib");
+  startEditor("b.zib");
+  send(cmd::kLibraryManager), script::settle();
+  const int width = platform::windowRect(LibManWindow()).width();
+  platform::moveWindow(ApplicWindow, {2100, 100, 3300, 900}), script::settle();
+  EXPECT_EQ(platform::windowRect(LibManWindow()).width(), 2 * width);
+  script::end();
 }

@@ -5,6 +5,7 @@
 
 #include "support/board.h"
 #include "zibdb.h"
+#include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -94,6 +95,37 @@ TEST(TearDrops, FitTheirPads) {
     EXPECT_EQ(drop->width, 60);
   }
   EXPECT_EQ(DbTearDrop(track.get(), 0, 1), nullptr);
+}
+
+/// A long pad between others has no room for more than its own width.
+TEST(TearDrops, AreNoWiderThanTheirTurnedPads) {
+  Board board;
+  const int u1 = board.component("U1", {0, 0}).pad({0, 0});
+  const int u2 = board.component("U2", {9000, 0}).pad({0, 0});
+  const int id = board.connect({u1, 1}, {u2, 1});
+  shapePad({500, 100, 500, 100, 0, kShapeRectangle, 0, 0});
+  const struct {
+    int degrees, width;
+    Point end;
+    bool fits;
+  } cases[] = {
+      {45, 60, {4000, 4000}, true}, {45, 68, {4000, 4000}, false}, {45, 60, {-4000, 4000}, true},
+      {30, 60, {6928, 4000}, true}, {30, 60, {4000, 6928}, false}, {30, 68, {6928, 4000}, false},
+  };
+  for (const auto& c : cases) {
+    turn(u1, c.degrees * 60);
+    DbConn& track = *ConnGetPtr(id);
+    track.corner[0].layer = 1, track.corner[0].width = c.width;
+    track.corner[1].x = c.end.x, track.corner[1].y = c.end.y;
+    const DbObs* drop = DbTearDrop(&track, 0, 0);
+    ASSERT_EQ(drop != nullptr, c.fits) << c.width << " to " << c.end.x << "," << c.end.y;
+    if (!drop) continue;
+    const Figure pad = *Figure::pad(u1, 1, 1);
+    for (const int wing : {0, 2}) {
+      const Point tip{drop->corner[wing].x, drop->corner[wing].y};
+      EXPECT_EQ(gap(pad, Figure::disc(tip, 0)), 0) << "beside the pad at " << c.degrees;
+    }
+  }
 }
 
 }  // namespace
