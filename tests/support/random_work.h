@@ -187,6 +187,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
         steps.replace(at, 1, std::to_string(2 * any(100)));
       tell(" row " + std::to_string(row) + " " + steps);
       selectRows({{row, kWholeRecord}}, -1);
+      platform::script::begin();  // steps that no dialog wanted are for no other
+      boxesSeen_ = 0;
       platform::script::dialog(steps);
       give(edit.command);
     }
