@@ -88,6 +88,14 @@ std::vector<std::string> selectedLibraries() {
   return selected;
 }
 
+/// A library of the suite that was changed gave way to the person's own copy.
+int libraryAt(const std::string& path) {
+  const std::vector<std::string>& listed = manager->libraries;
+  auto found = std::find(listed.begin(), listed.end(), path);
+  if (found == listed.end()) found = std::find(listed.begin(), listed.end(), ownLibrary(path));
+  return found == listed.end() ? kNoLibrary : static_cast<int>(found - listed.begin());
+}
+
 bool isListed(const std::string& path) {
   return std::any_of(manager->libraries.begin(), manager->libraries.end(),
                      [&](const std::string& known) { return platform::sameName(known, path); });
@@ -182,14 +190,13 @@ void endTool() {
 void relist(const std::vector<std::string>& selected, const std::string& current) {
   manager->libraries = boundLibraries();
   if (manager->libraries.size() > kMostLibraries) manager->libraries.resize(kMostLibraries);
-  manager->current = kNoLibrary;
   platform::clearEntries(manager->window, kLibraries);
   for (const std::string& path : manager->libraries) {
     const int entry = platform::addEntry(manager->window, kLibraries, libraryTitle(path));
     if (std::find(selected.begin(), selected.end(), path) != selected.end())
       platform::setEntrySelected(manager->window, kLibraries, entry, true);
-    if (path == current) manager->current = entry;
   }
+  manager->current = libraryAt(current);
   scanFootprints();
 }
 
@@ -261,8 +268,7 @@ void openFootprint(int entry) {
     if (emptyScratch(kEnglishTemplate)) showFootprint();
     return;
   }
-  const auto found = std::find(manager->libraries.begin(), manager->libraries.end(), path);
-  manager->current = static_cast<int>(found - manager->libraries.begin());
+  manager->current = libraryAt(path);
   manager->footprint = name;
   showFootprint();
 }

@@ -270,9 +270,11 @@ TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
   open();
   choose("DIP8");
   editFootprint();
+  choose("SOT23");  // and saves the other one
+  editFootprint();
   command(cmd::kSave);
   EXPECT_TRUE(contentOf(shipped) == before);
-  EXPECT_EQ(textsIn((platform::personalFolder() + "/shipped.llb").c_str()), 1);
+  EXPECT_EQ(textsIn((platform::personalFolder() + "/shipped.llb").c_str()), 2);
   EXPECT_EQ(platform::entryCount(LibManWindow(), kLibraries), 1);
   choose("DIP8");
   EXPECT_EQ(boardHeader().textCount, 1);
