@@ -259,7 +259,7 @@ void removeLibraries() {
 
 void openFootprint(int entry) {
   const auto [name, path] = placeOf(entry);
-  if (!offerToSave()) return;
+  if (!offerToSave()) return chooseEdited();
   const BusyCursor busy;
   if (!manager->scratch.loadFrom(path.c_str(), name.c_str())) {
     UMessage("Failed to load footprint.");
@@ -270,6 +270,7 @@ void openFootprint(int entry) {
   }
   manager->current = libraryAt(path);
   manager->footprint = name;
+  chooseEdited();  // saving the former one has listed all anew
   showFootprint();
 }
 

@@ -271,6 +271,9 @@ TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
   choose("DIP8");
   editFootprint();
   choose("SOT23");  // and saves the other one
+  EXPECT_EQ(platform::entryText(LibManWindow(), kFootprints,
+                                platform::selectedEntry(LibManWindow(), kFootprints)),
+            "SOT23");
   editFootprint();
   command(cmd::kSave);
   EXPECT_TRUE(contentOf(shipped) == before);
