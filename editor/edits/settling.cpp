@@ -11,10 +11,11 @@
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
-using texts::shared::kNoRoomHere;
+using texts::shared::kNoRoomHere, texts::shared::kTooClose;
 
 bool isNewRecord(const AltView& entry) {
   return (entry.flags & (kAltCreated | kAltExists)) || !KindIdValid(entry.kind, entry.id);
@@ -112,10 +113,12 @@ bool standAsBefore(const Stand& a, const Stand& b) {
              normalisedAngle(a.was.rotation - b.was.rotation);
 }
 
-/// What a part has come nearer to: not its own pads, nor what has moved along with it.
+/// What a part has come nearer to: not its own pads, nor what has moved along with it, unless all
+/// `others` count.
 class AroundPart final : public Judged {
  public:
-  AroundPart(const IndexedBoard& board, int part) : Judged(board), part_(part), stand_(part) {}
+  AroundPart(const IndexedBoard& board, int part, bool others = false)
+      : Judged(board), part_(part), stand_(part), others_(others) {}
 
   void gatherNearBox(const Extents& box, int objClass, int layer,
                      MzGatherList& list) const override {
@@ -124,13 +127,14 @@ class AroundPart final : public Judged {
       const int other = object.kind == kPadEntry          ? object.id
                         : object.kind != kConnectionEntry ? object.sub
                                                           : 0;
-      return other != 0 && (other == part_ || standAsBefore(stand_, Stand(other)));
+      return other != 0 && (other == part_ || (!others_ && standAsBefore(stand_, Stand(other))));
     });
   }
 
  private:
   const int part_;
   const Stand stand_;
+  const bool others_;
 };
 
 bool partsFit(const IndexedBoard& board, const Changes& changes) {
@@ -141,8 +145,7 @@ bool partsFit(const IndexedBoard& board, const Changes& changes) {
   });
 }
 
-/// Of these, nothing is unrouted.
-void markExcluded(const CheckScope& scope) {
+void ripUp(const CheckScope& scope) {
   for (const int id : scope.connections()) {
     const DbConn& connection = latestConn(id);
     const bool isExcluded =
@@ -150,6 +153,7 @@ void markExcluded(const CheckScope& scope) {
         (connection.net > 0 && (NetGetPtr(connection.net)->flags & kNetNotSelectable));
     if (isExcluded) *scope.marks(id) |= kEntryExcluded;
   }
+  CheckConns({scope}, 1);
 }
 
 }  // namespace
@@ -170,11 +174,40 @@ Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
   const auto allPass = [&] { return connectionsPass({changed}) && connectionsPass({others}); };
   if (allPass()) return Settled::kYes;
   if (!mayRip()) return Settled::kDeclined;
-  for (const Judged* scope : std::initializer_list<const Judged*>{&changed, &others}) {
-    markExcluded(*scope);
-    CheckConns({*scope}, 1);
-  }
+  ripUp(changed);
+  ripUp(others);
   return allPass() ? Settled::kYes : Settled::kNoRoom;
+}
+
+void clearWayOfMovedParts() {
+  const IndexedBoard board;
+  Changes changes(INT_MAX);
+  std::erase_if(changes.parts, [](int id) { return latestComp(id).cluster != 0; });
+  ripUp(ChangedTracks(board, changes));
+  ripUp(TracksInTheWay(board, changes));
+}
+
+std::string tellsCrowded(const std::vector<int>& parts) {
+  constexpr int kMostNames = 20;
+  const IndexedBoard board;
+  const auto tracksPass = [&](std::set<int> ids) {
+    Changes changes(INT_MAX);
+    changes.parts = std::move(ids);
+    return connectionsPass({TracksInTheWay(board, changes)});
+  };
+  const bool allPass = tracksPass({parts.begin(), parts.end()});
+  std::string names;
+  int count = 0;
+  for (const int id : parts) {
+    const DbComp& part = latestComp(id);
+    if (part.cluster != 0) continue;
+    const AroundPart others(board, id, true);
+    if (CheckCompPads({others, kCheckCount}, id, &part, 0) && (allPass || tracksPass({id})))
+      continue;
+    if (++count <= kMostNames) names += (count > 1 ? ", " : "") + std::string(NameStr(part.name));
+  }
+  if (count > kMostNames) names += ", ...";
+  return count == 0 ? "" : messageText(kTooClose, names);
 }
 
 void settleOrRefuse(int field) {

@@ -8,6 +8,8 @@
 
 #include <climits>
 #include <functional>
+#include <string>
+#include <vector>
 
 struct AltView;
 
@@ -17,6 +19,13 @@ enum class Settled { kYes, kNoRoom, kDeclined };
 /// changed, also when the edit has them as they are stored. It needs no routing window, and leaves
 /// the router's list and map behind: they must be made anew.
 Settled settleEdit(const std::function<bool()>& mayRip, int firstNew = INT_MAX);
+
+/// For a placement that is kept whatever it meets: tracks in the way of the parts that the edit has
+/// moved are unrouted; not for those of clusters, which have yet to be placed.
+void clearWayOfMovedParts();
+/// Names those of the parts that are too close to a track, or to a pad or drawing that is not their
+/// own. Empty when there is none.
+std::string tellsCrowded(const std::vector<int>& parts);
 
 /// For what is stored without being held first, in a sheet: it refuses (refusal.h) what has no room
 /// with the focus on `field`, unless errors are allowed.

@@ -222,17 +222,18 @@ int checkDesignRules() {
 
 int checkCopperAnew() {
   const BusyCursor busy;
-  int others = 0;
+  int found = 0;
   {
     const IndexedBoard board;
     CheckClearErrors(board, 0);
-    others = boardHeader().errorCount;
+    const int others = boardHeader().errorCount;
     CheckAllNetRules(markingCheck(board));
     checkSpacing(board);
     checkCopperOffBoard();
+    found = boardHeader().errorCount - others;
   }
-  showBoard();
-  return boardHeader().errorCount - others;
+  showBoard();  // the pours are filled then, and mark what they don't reach
+  return found;
 }
 
 void checkConnsAll() {

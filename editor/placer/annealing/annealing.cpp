@@ -4,6 +4,9 @@
 #include <cmath>
 #include <vector>
 
+#include "messages/placer.h"
+#include "zibdb.h"
+
 namespace {
 
 constexpr int kHighestDraw = 32767;
@@ -49,4 +52,9 @@ double plCoolCoef(int percent) {
 int64_t cooled(int64_t temperature, double coefficient) {
   return std::max<int64_t>(std::min(int64_t(double(temperature) * coefficient), temperature - 1),
                            0);
+}
+
+bool makesAttempts(int moves) {
+  if (moves <= 0) host::tell(LangStr(texts::annealing::kNoAttempts));
+  return moves > 0;
 }

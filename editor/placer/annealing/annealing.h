@@ -24,6 +24,10 @@ int64_t drawTolerance(int64_t temperature);
 double plCoolCoef(int percent);
 int64_t cooled(int64_t temperature, double coefficient);
 
+/// False for a pass that makes none, after telling where to set them: it must leave all parts where
+/// they are, as nothing would take them away again from where chance puts them.
+bool makesAttempts(int moves);
+
 struct Schedule {
   int64_t temperature = 0;
   int cooling = 0;  ///< percent

@@ -163,6 +163,7 @@ void BubblePlace(PlacerModel& model, int moves, int cooling) {
 }
 
 int ClusterPlace(const Selection& selection, int moves, int cooling) {
+  if (!makesAttempts(moves)) return 0;
   PlacerModel model(selection);
   if (std::ranges::any_of(model.parts, &PlComp::cluster)) BubblePlace(model, moves, cooling);
   return model.parts.size() > 1;

@@ -133,6 +133,7 @@ class Assignment {
 
 int ClusterAssign(const Selection& selection, int moves, int cooling, int clusterCount) {
   constexpr int kBubbleMoves = 5;
+  if (!makesAttempts(moves)) return 0;
   PlacerModel model(selection);
   if (model.parts.size() == 1) return 0;
   GroupComponents(model);

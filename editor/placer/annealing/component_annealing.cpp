@@ -269,11 +269,7 @@ int attemptsFor(const PlacerModel& model) {
 }  // namespace
 
 int PlaceComponents(const Selection& selection, int moves, int cooling, int state) {
-  // Nothing would take them away again from where chance has put them.
-  if (moves <= 0) {
-    host::tell(messageText(kNoAttempts).c_str());
-    return 0;
-  }
+  if (!makesAttempts(moves)) return 0;
   PlacerModel model(selection);
   if (model.goals.empty()) return model.parts.size() > 1;
   GroupComponents(model);

@@ -6,6 +6,7 @@
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -136,6 +137,12 @@ std::vector<Body> bodiesOf(int id, const DbComp& component) {
   return bodies;
 }
 
+int spacingToVias() {
+  int widest = 0;
+  for (const int layer : routingLayers) widest = std::max(widest, LevGetPtr(layer)->padToVia);
+  return widest;
+}
+
 /// Its pad 1; without pads its middle.
 Point referencePoint(const DbComp& component) {
   return styleOf(component).pads > 0 ? padPlace(component, 1) : centreOf(boxOf(component));
@@ -172,6 +179,7 @@ PlacerModel::PlacerModel(const Selection& selection)
       gridY(placementStep().y, unit),
       board(toUnits(plBoardExtents())),
       parts(1) {
+  MzLevTableInit();  // tells on which layers pads are copper
   PlClassify();
   compTableInit(selection);
   InitNetNode();
@@ -225,6 +233,14 @@ PlComp PlacerModel::partOf(int id) const {
     part.height = std::max(part.height, body.height);
     if (part.rooms.size() == 1) part.box = box;
     extend(part.box, box);
+  }
+
+  part.isFreeVia = component.freeVia & kFreeVia;
+  std::vector<Body> pads;
+  addPads(component, pads);
+  for (const Body& pad : pads) {
+    const Extents box = toUnits(grown(pad.whole, spacingToVias(), spacingToVias()));
+    part.pads.push_back({shifted(box, {-part.at.x, -part.at.y}), {}, pad.layers});
   }
   return part;
 }

@@ -30,6 +30,8 @@ struct PlComp {
   Point at;     ///< its pad 1; without pads its middle
   Extents box;  ///< around its rooms
   std::vector<PlRoom> rooms;
+  std::vector<PlRoom> pads;  ///< with the spacing to vias, whether an outline covers them or not
+  bool isFreeVia = false;
   bool movable = false;
   int cluster = 0;  ///< 1 to kMostClusters, 0 none
   int group = 0;
@@ -44,6 +46,10 @@ struct PlComp {
     at = place;
   }
   bool sharesSideWith(const PlComp& other) const { return layers & other.layers; }
+  /// What may not lie on the other: a via may be under a body, but not under a pad.
+  const std::vector<PlRoom>& roomsBeside(const PlComp& other) const {
+    return other.isFreeVia ? pads : rooms;
+  }
 };
 
 struct PlNet {

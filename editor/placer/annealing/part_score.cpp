@@ -14,8 +14,8 @@ int64_t overlapScore(const PlComp& a, const PlComp& b) {
     return kPerArea * plBoxOverlap(a.box, b.box);
   const Point way = wayBetween(a.at, b.at);
   int64_t shared = 0, covered = 0;
-  for (const PlRoom& mine : a.rooms) {
-    for (const PlRoom& other : b.rooms) {
+  for (const PlRoom& mine : a.roomsBeside(b)) {
+    for (const PlRoom& other : b.roomsBeside(a)) {
       const int64_t both =
           mine.layers & other.layers ? plBoxOverlap(mine.box, shifted(other.box, way)) : 0;
       if (both == 0) continue;
@@ -83,8 +83,8 @@ bool PartScores::standsFree(const PlComp& part) const {
   return std::ranges::none_of(overlaps_[part.id], [&](const Overlap& met) {
     const PlComp& other = model_.parts[met.part];
     const Point way = wayBetween(part.at, other.at);
-    return std::ranges::any_of(part.rooms, [&](const PlRoom& mine) {
-      return std::ranges::any_of(other.rooms, [&](const PlRoom& its) {
+    return std::ranges::any_of(part.roomsBeside(other), [&](const PlRoom& mine) {
+      return std::ranges::any_of(other.roomsBeside(part), [&](const PlRoom& its) {
         return (mine.layers & its.layers) && overlap(mine.body(), shifted(its.body(), way));
       });
     });

@@ -2,11 +2,13 @@
 // own. A batch that was stopped goes on with the first pass that is not done.
 #include <chrono>
 #include <cstring>
+#include <set>
 #include <string>
 
 #include "editor/base/lookups.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
+#include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"
 #include "editor/shell/commands.h"
@@ -17,6 +19,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/tools.h"
+#include "editor/views/views.h"
 #include "messages/placer.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -74,6 +77,7 @@ const Phase* phaseOf(Pass pass) {
 struct Batch {
   std::chrono::steady_clock::time_point start;
   bool hasMoved = false;
+  std::set<int> movedParts = {};  ///< their uids
 } batch;
 
 /// 0 when there is none.
@@ -135,12 +139,21 @@ bool refusesUnknownPhase(const DbPs& strategy) {
   return false;
 }
 
+std::vector<int> movedParts() {
+  std::vector<int> ids;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (batch.movedParts.contains(CompGetPtr(id)->uid)) ids.push_back(id);
+  return ids;
+}
+
 /// No phase promises that all fits, so what does not is marked and told.
 std::string verdict() {
   if (!batch.hasMoved) return {};
   std::string text;
   PlaceErrorsDelete();
   if (const int count = CheckPlace(1)) text += "\n" + messageText(kStillInConflict, count);
+  if (const std::string crowded = tellsCrowded(movedParts()); !crowded.empty())
+    text += "\n" + crowded;
   if (boardOutlines([](int kind) { return kind == kObsBoardOutline; }).empty())
     text += "\n" + messageText(kNoOutline);
   return text;
@@ -167,6 +180,16 @@ void finish() {
   if (isSaved || hasSwitch('b')) endUnattended(isSaved);
 }
 
+/// Tracks stay neither on the parts that have moved nor in their way.
+void unrouteForMovedParts() {
+  unrouteMovedParts();
+  CompRecalc();
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (hasMovedPads(entry)) batch.movedParts.insert(latestComp(entry.id).uid);
+  clearWayOfMovedParts();
+  UrObjInvalidate();
+}
+
 /// False when Escape has ended it: it keeps what it has reached, and stays pending.
 bool runPlacePass(DbPs& strategy, int number) {
   const Phase& phase = *phaseOf({strategy, number});
@@ -181,8 +204,7 @@ bool runPlacePass(DbPs& strategy, int number) {
     strategy.state[number] |= kPlacePassDone;
     PsPut(&strategy);
   }
-  unrouteMovedParts();
-  CompRecalc();
+  phase.movesComponents ? unrouteForMovedParts() : CompRecalc();
   AltInvalidatePours(1);
   UBroadcastCommand(IDM_ALT_NOTIFY);
   step.keep();

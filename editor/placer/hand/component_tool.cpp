@@ -115,7 +115,7 @@ bool testForLocked() {
 /// The copy on the pointer is put down, and is the model of the next.
 bool keepAddedAsModel() {
   const FollowedId id(kKindComponent, addedCompId());
-  if (Ui->kind != kPlaceWindow && !UpNonPlaceChanges()) return false;
+  if (!settlePlacement()) return false;
   commitToolEdit();
   AltPush();
   if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));

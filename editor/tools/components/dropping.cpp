@@ -116,14 +116,25 @@ int UpNonPlaceChanges(bool mayOverlap) {
   return 1;
 }
 
+bool settlePlacement(bool mayOverlap) {
+  if (Ui->kind != kPlaceWindow) return UpNonPlaceChanges(mayOverlap);
+  UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
+  if (!Ui->DRCEnabled || prefs.allowDrcErrors) return true;
+  clearWayOfMovedParts();
+  std::vector<int> moved;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) moved.push_back(entry.id);
+  if (const std::string crowded = tellsCrowded(moved); !crowded.empty())
+    UStatusBeep(crowded.c_str());
+  return true;
+}
+
 int UpRestartDrag(bool mayOverlap) {
   if (AltGetDepth() > 0) {
     hideEdit();
     const PictureHold hold;
     USetCursor(kCursorBusy);
-    if (Ui->kind == kPlaceWindow) {
-      UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
-    } else if (!UpNonPlaceChanges(mayOverlap)) {
+    if (!settlePlacement(mayOverlap)) {
       discardSteps();
       UrObjInvalidate();
       UrObjValidate(0);

@@ -54,7 +54,9 @@ int CompSingleLayer(int component);
 int UpRestartDrag(bool mayOverlap = false);
 int UpNonPlaceChanges(
     bool mayOverlap = false);  ///< those checks, and the repair of connections; 1 when they pass
-void returnToFormerTool();     ///< after a routing tool has lent a via to the component tool
+/// The same, but in the place window nothing refuses: what cannot be unrouted is told.
+bool settlePlacement(bool mayOverlap = false);
+void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
 /// Unroutes the tracks that are in the way of the open edit. 0, after saying why, when something
 /// must stay as it is or the person wants to keep them. `firstNew` as for settleEdit.
 int UpRipUpClear(int firstNew = INT_MAX);

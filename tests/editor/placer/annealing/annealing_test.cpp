@@ -104,6 +104,21 @@ TEST(Annealing, ToCoverALockedTestPointIsWorseThanToCrowdANeighbour) {
   EXPECT_GT(scores.crowding(model.parts[covers]), scores.crowding(model.parts[crowds]));
 }
 
+TEST(Annealing, AFreeViaMayBeUnderABodyButNotUnderAPad) {
+  PartsBoard board(4000, 2000);
+  const int part = board.part("U1", {500, 500}, 7, 2);
+  PlacedPart via = board.component("~FV1", {});
+  via.pad({0, 0}, PartsBoard::kThrough);
+  changeComponent(via, [](DbComp& record) { record.freeVia = kFreeVia; });
+  for (const auto& [at, isFree] : {std::pair{Point{800, 650}, true}, {Point{800, 500}, false}}) {
+    lock(via, inMils(at.x, at.y));
+    const PlacerModel model({});
+    const PartScores scores(model);
+    EXPECT_EQ(scores.crowding(model.parts[part]) == 0, isFree) << at.y;
+    EXPECT_EQ(scores.standsFree(model.parts[part]), isFree) << at.y;
+  }
+}
+
 TEST(Annealing, NetsThatWereNotMeasuredAreJudgedAsIfTheyWere) {
   PartsBoard board(3000, 3000);
   board.heap(12);

@@ -68,6 +68,7 @@ class Placing : public testing::Test {
       strategy.phase[pass] = phase;
       strategy.state[pass] = kPlacePassOn;
       strategy.percent1[pass] = 30, strategy.percent2[pass] = attempts;
+      strategy.clusterCount[pass] = 10;
       ++pass;
     }
     PsPut(&strategy);
@@ -113,10 +114,12 @@ TEST_F(Placing, WithoutAttemptsAllPartsStayAndAMessageNamesTheSetting) {
     };
     EXPECT_EQ(std::ranges::count_if(script::boxes(), namesIt), 1) << what;
   };
-  runBatch({kPhasePlaceComponents}, 0);
-  expectAllStayed("Place > Board");
-
-  script::begin();
+  for (const PlacePhase phase :
+       {kPhasePlaceComponents, kPhaseAssignClusters, kPhasePlaceClusters}) {
+    runBatch({phase}, 0);
+    expectAllStayed("Place > Board");
+    script::begin();
+  }
   command(kComponentTool);
   drag({100, 100}, {2900, 1900});
   command(cmd::kAutoPlaceSelection);  // pass 0 makes none unless it is told to
@@ -137,6 +140,50 @@ TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
   EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0);
   command(cmd::kUndo);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(Placing, TheBatchUnroutesWhatLiesUnderTheNewPlacesOrNamesWhoIsTooClose) {
+  // There is only one row to stand in, and the track runs along it.
+  open(
+      [](PartsBoard& board) {
+        const int r1 = board.part("R1", {100, 50}), r2 = board.part("R2", {2800, 50});
+        for (const int id : {r1, r2})
+          changeComponent(id, [](DbComp& part) { part.flags |= kCompLocked; });
+        board.part("U1", {1500, -1000}, 7);
+        DbConn& track = *ConnGetPtr(board.connect({r1, 2}, {r2, 1}, "A"));
+        track.corner[0].layer = 1, track.corner[0].width = 10 * kMil;
+      },
+      {3000, 100});
+  const StoredBoard before;
+  runBatch({kPhasePlaceComponents});
+  EXPECT_EQ(milsOf(CompFind("U1")).y, milsOf(CompFind("R1")).y);
+  EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0);
+  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
+  EXPECT_EQ(script::boxes().back().text.find("U1"), std::string::npos);
+  command(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+
+  for (DbCrn& corner : std::span(ConnGetPtr(1)->corner, 2)) corner.flags |= kCornerLocked;
+  runBatch({kPhasePlaceComponents});
+  EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 1);
+  EXPECT_NE(script::boxes().back().text.find("had to stay (a pad, an outline, a locked track): U1"),
+            std::string::npos);
+}
+
+TEST_F(Placing, APartPutDownOnAnUnseenTrackMakesNoShort) {
+  open([](PartsBoard& board) {
+    const int r1 = board.part("R1", {300, 1000}), r2 = board.part("R2", {2600, 1000});
+    board.part("R3", {300, 300});
+    DbConn& track = *ConnGetPtr(board.connect({r1, 2}, {r2, 1}, "A"));
+    track.corner[0].layer = 1, track.corner[0].width = 10 * kMil;
+  });
+  command(cmd::kOnlineChecks), command(cmd::kPlaceMode);
+  command(cmd::kZoomAll), command(kComponentTool);
+  const Point from = milsOf(3), onTrack = moved(from, {1200, 700});
+  click(from), click(onTrack);
+  EXPECT_EQ(AltGetDepth(), 0);
+  EXPECT_EQ(milsOf(3), onTrack);
+  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
 }
 
 TEST_F(Placing, AMatrixOverATrackMakesNoShort) {
