@@ -24,6 +24,7 @@
 #include "editor/views/views.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb.h"
 #include "zibdb/bound_libraries.h"
 #include "zibdb/database_visit.h"
@@ -149,9 +150,20 @@ void savedTo(const std::string& library) {
   dropCopy();
   useDatabase(true);
   forgetChanges();
+  manager->known = platform::fileStamp(library);
   manager->footprint = editedName();
   showName();
   relistWith(library, library);
+}
+
+/// A colleague may have saved the same footprint since it was opened here.
+bool mayOverwrite(const std::string& name, const std::string& library) {
+  if (name != manager->footprint) return mayReplace(name, library);
+  const std::string question = "Another program has written the library\n'" + library +
+                               "'\nsince '" + name + "' was opened here. Replace '" + name +
+                               "' there?";
+  const bool isCopy = library != currentPath();  // made for the person a moment ago
+  return isCopy || platform::fileStamp(library) == manager->known || UAskYesNo(question.c_str());
 }
 
 void closeSheets() {
@@ -261,6 +273,7 @@ void openFootprint(int entry) {
   const auto [name, path] = placeOf(entry);
   if (!offerToSave()) return chooseEdited();
   const BusyCursor busy;
+  manager->known = platform::fileStamp(path);
   if (!manager->scratch.loadFrom(path.c_str(), name.c_str())) {
     UMessage("Failed to load footprint.");
     manager->footprint.clear();
@@ -300,6 +313,7 @@ void deleteSelected() {
   if (!UAskYesNo(question.c_str())) return;
   const std::string changed = changeableLibrary(manager->window, path);
   if (changed.empty() || !deleteFootprint(name, changed)) return;
+  if (path == currentPath()) manager->known = platform::fileStamp(changed);
   const bool isEdited = path == currentPath() && name == manager->footprint;
   relistWith(changed, isEdited ? "" : currentPath());
   if (!isEdited) return;
@@ -330,7 +344,7 @@ bool save() {
   if (manager->current == kNoLibrary) return saveAs();
   const std::string library = changeableLibrary(manager->window, currentPath());
   const std::string name = editedName();
-  if (library.empty() || (name != manager->footprint && !mayReplace(name, library)) ||
+  if (library.empty() || !mayOverwrite(name, library) ||
       !storeFootprint(manager->scratch.database(), manager->footprint, library))
     return false;
   savedTo(library);
