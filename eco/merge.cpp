@@ -95,12 +95,6 @@ void Merge::compareParts() {
   }
 }
 
-bool hasCopper(const Net& net) {
-  for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id))
-    if (hasTrack(*ConnGetPtr(id)) || hasVia(*ConnGetPtr(id))) return true;
-  return false;
-}
-
 bool Merge::isChanged(const std::string& name) const {
   const auto present = board_.nets.find(name), wanted = wanted_.nets.find(name);
   if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
@@ -111,9 +105,8 @@ bool Merge::isChanged(const std::string& name) const {
              return other.first != name && other.second.pins.contains(pin);
            });
   };
-  // Netlists need not have the pin of a net that has no other. What is drawn from it stays.
-  if (wants.empty() && has.size() == 1 && hasCopper(present->second) && !isElsewhere(*has.begin()))
-    return false;
+  // Netlists need not have the only pin of a net. On the board it may have a track.
+  if (wants.empty() && has.size() == 1 && !isElsewhere(*has.begin())) return false;
   return has != wants ||
          std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
 }

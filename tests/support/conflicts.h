@@ -23,7 +23,7 @@ namespace conflicts {
 struct Piece {
   int net, layer;
   Figure figure;
-  bool isPad = false;
+  int part = 0;  ///< whose pad it is
   Extents box = figure.extents();
 };
 
@@ -65,7 +65,7 @@ inline std::vector<Piece> copperOfAll(Conflicts& faults) {
     for (int pin = 1; pin <= SymPads(CompGetPtr(id)->footprint); ++pin)
       for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
         if (const auto shape = carriesTracks(layer) ? Figure::pad(id, pin, layer) : std::nullopt)
-          all.push_back({netOf[{id, pin}], layer, *shape, true});
+          all.push_back({netOf[{id, pin}], layer, *shape, id});
   for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
     const DbObs& drawn = *ObsGetPtr(id);
     if (drawn.owner != 0 || !isAmong(kDrawnCopper, drawn.kind) || isLooseCopper(drawn)) continue;
@@ -73,6 +73,13 @@ inline std::vector<Piece> copperOfAll(Conflicts& faults) {
       for (const ObstacleShape::Edge& edge : shapeOf(drawn).edges)
         if (carriesTracks(layer) && edge.isOn(layer))
           all.push_back({std::max<int>(drawn.net, 0), layer, edge.figure});
+  }
+  DbText text;
+  for (int id = 1; id <= boardHeader().textCount; ++id) {
+    TextGet(id, &text);
+    if (text.owner == 0 && text.xMin <= text.xMax && carriesTracks(text.layer))
+      all.push_back(
+          {0, text.layer, Figure::rectangle({text.xMin, text.yMin}, {text.xMax, text.yMax})});
   }
   return all;
 }
@@ -100,7 +107,7 @@ inline Conflicts markedConflicts() {
 }
 
 /// Nets whose copper is closer than the least spacing of its layer, and open joints that count as
-/// routed. Pads are not measured against pads.
+/// routed. The pads of one part stand as its maker wants them.
 inline Conflicts conflictsOfBoard() {
   Conflicts faults;
   std::vector<conflicts::Piece> all = conflicts::copperOfAll(faults);
@@ -112,8 +119,9 @@ inline Conflicts conflictsOfBoard() {
         {rules.trackToTrack, rules.trackToPad, rules.trackToVia, rules.viaToVia, rules.padToVia});
     for (const conflicts::Piece& b : std::span(all).subspan(i + 1)) {
       if (b.box.xMin > int64_t{a.box.xMax} + least) break;
-      if (a.layer == b.layer && a.net != b.net && !(a.isPad && b.isPad) &&
-          areWithin(a.box, b.box, least) && gap(a.figure, b.figure) < least - 2)
+      const int room = a.part && b.part ? std::min(rules.padToPad, least) : least;
+      if (a.layer == b.layer && a.net != b.net && !(a.part && a.part == b.part) &&
+          areWithin(a.box, b.box, room) && gap(a.figure, b.figure) < room - 2)
         faults.insert(std::minmax(a.net, b.net));
     }
   }

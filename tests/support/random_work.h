@@ -8,7 +8,9 @@
 //   TEST_P(Tracks, AreRoutedByHand) { work({{cmd::kDefaultRouting}, {cmd::kAddVia, cmd::kFinish}});
 //   } INSTANTIATE_TEST_SUITE_P(AtRandom, Tracks, everyWorkplace(), nameOfWorkplace);
 //
-// WORK_SEED and WORK_RUNS in the environment give other and longer work; WORK_ALOUD prints it.
+// WORK_SEED and WORK_RUNS in the environment give other and longer work, WORK_BOARD another board
+// (a path; also a template, which is an empty one), WORK_METRIC a workspace in millimetres;
+// WORK_ALOUD prints it.
 #pragma once
 
 #include <functional>
@@ -26,7 +28,8 @@
 /// What a person does to any record in its sheet.
 struct SheetEdit {
   int sheet, kind, command;
-  std::string steps;  ///< in the dialog that opens; a # becomes an even number below 200
+  std::string steps;       ///< in the dialog that opens; a # becomes an even number below 200
+  int sub = kWholeRecord;  ///< of the row, where a record has several
 };
 
 struct Trade {
@@ -72,6 +75,11 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     platform::script::settle();
     if (Ui->kind != GetParam().windowKind)
       give(GetParam().windowKind == kPlaceWindow ? cmd::kPlaceMode : cmd::kOnlineChecks);
+    if (std::getenv("WORK_METRIC")) {
+      platform::script::dialog("click 57982, click 31340");
+      platform::script::dialog("click 61404, click 31340");
+      give(cmd::kSystemSettings);
+    }
     ASSERT_EQ(Ui->kind, GetParam().windowKind);
   }
   void TearDown() override { platform::script::end(); }
@@ -102,6 +110,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   }
 
   static std::string boardFile() {
+    if (const char* const other = std::getenv("WORK_BOARD")) return other;
     if (!GetParam().practiceBoard) return platform::installationFolder() + "/demo.ZIB";
     std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe");
     for (; folder.has_relative_path(); folder = folder.parent_path())
@@ -178,7 +187,9 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       for (size_t at; (at = steps.find('#')) != steps.npos;)
         steps.replace(at, 1, std::to_string(2 * any(100)));
       tell(" row " + std::to_string(row) + " " + steps);
-      selectRows({{row, kWholeRecord}}, -1);
+      selectRows({{row, edit.sub}}, -1);
+      platform::script::begin();  // steps that no dialog wanted are for no other
+      boxesSeen_ = 0;
       platform::script::dialog(steps);
       give(edit.command);
     }

@@ -18,10 +18,12 @@ class StoredBoard {
     for (int id = 1; id <= boardHeader().netCount; ++id)
       lines_.push_back({kKindNet, numberOf(NetGetPtr(id)->name), NetGetPtr(id)->reconnection});
     for (int id = 1; id <= boardHeader().connectionCount; ++id) addConnection(*ConnGetPtr(id));
-    for (int id = 1; id <= boardHeader().obstacleCount; ++id) addObstacle(*ObsGetPtr(id));
+    for (int id = 1; id <= boardHeader().obstacleCount; ++id)
+      if (!isLeftBehind(ObsGetPtr(id)->owner)) addObstacle(*ObsGetPtr(id));
     DbText t;
     for (int id = 1; id <= boardHeader().textCount; ++id) {
       TextGet(id, &t);
+      if (isLeftBehind(t.owner)) continue;
       const Point at = counted({t.x, t.y}, t.owner);
       lines_.push_back({kKindText, at.x, at.y, t.rotation, t.layer, t.height});
     }
@@ -52,6 +54,14 @@ class StoredBoard {
   /// From the datum: a repair may shift the board and its datum alike.
   static Point counted(Point p, int owner = 0) {
     return owner != 0 ? p : wayBetween({boardHeader().datumX, boardHeader().datumY}, p);
+  }
+
+  /// The own footprint of a part that was undone goes with the next save.
+  static bool isLeftBehind(int owner) {
+    if (owner <= 0 || CompSymNext(0, owner) != 0) return false;
+    const ScratchSym footprint;
+    SymGet(owner, footprint.get());
+    return footprint->original != 0;
   }
 
   void addComponent(const DbComp& c) {

@@ -16,10 +16,11 @@ bool beginWindow();       ///< maps it and begins its first pass; false when it 
 // sweeps.cpp
 
 bool isBatchRunning();
-bool hasSweepSwitchedOn();   ///< done or not
-bool hasSweepsDue();         ///< switched on, and not done
-void refuseBatch(int text);  ///< tells why; an unattended program then ends with a failure
-void moveToNextWindow();     ///< or ends the sweep
+bool hasSweepSwitchedOn();     ///< done or not
+bool hasSweepsDue();           ///< switched on, and not done
+void refuseBatch(int text);    ///< tells why; an unattended program then ends with a failure
+void endBatchEarly(int text);  ///< the same, but what there is of a result is saved before
+void moveToNextWindow();       ///< or ends the sweep
 void nextSweep();
 void stopBatch();  ///< before its end; Resume goes on from here
 

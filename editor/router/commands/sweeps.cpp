@@ -152,7 +152,7 @@ void complain(const std::string& text) {
 }
 
 /// The file tells nothing of the screen that the batch ran on, nor of how long it took.
-void saveResult(bool succeeded) {
+bool saveResult() {
   const AsInFiles plain;
   changeHeader([](dbView& header) {
     header.viewLeft = clamped(int64_t{header.viewCentreX} - header.viewWidth / 2);
@@ -162,11 +162,9 @@ void saveResult(bool succeeded) {
     header.activeMilliseconds = 0;
   });
   if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
-  if (!DbSave(SaveFilename, 0)) {
-    complain(messageText(kTextNotSaved, SaveFilename));
-    succeeded = false;
-  }
-  if (!succeeded) exitStatus = EXIT_FAILURE;
+  if (DbSave(SaveFilename, 0)) return true;
+  complain(messageText(kTextNotSaved, SaveFilename));
+  return false;
 }
 
 void beginBatch() {
@@ -192,7 +190,7 @@ void leaveBatch() {
 
 /// With switch k the program ends here, and with w after a success. Else questions are asked again.
 void conclude(bool succeeded) {
-  if (hasSwitch('k')) saveResult(succeeded);
+  if (hasSwitch('k') && !succeeded) exitStatus = EXIT_FAILURE;
   if (!hasSwitch('k') && !(hasSwitch('w') && succeeded)) return setBatchSwitch(false);
   changeHeader([](dbView& header) {
     header.modified = 0;  // or the exit would save again, over the board that was routed
@@ -204,7 +202,9 @@ void finishBatch() {
   OutStr("autoResume: Completed batch mode");
   leaveBatch();
   const std::string result = stateOfBoard();
-  conclude(true);
+  const bool isKept = !hasSwitch('k') || saveResult();
+  conclude(isKept);
+  if (!isKept) return;
   if (hasSwitch('b')) {
     std::printf("%s\n", result.c_str());
     std::fflush(stdout);  // the program may end without it
@@ -217,7 +217,7 @@ void finishBatch() {
 bool takeUpSweep() {
   if (!UrAlloc()) {
     leaveBatch();
-    refuseBatch(kTextNoMap);
+    endBatchEarly(kTextNoMap);
     return false;
   }
   moveMapTo(currentWindow());
@@ -261,10 +261,15 @@ void refuseBatch(int text) {
   if (hasSwitch('b')) conclude(false);
 }
 
+void endBatchEarly(int text) {
+  if (hasSwitch('k')) saveResult();
+  refuseBatch(text);
+}
+
 void stopBatch() {
   const bool isUnattended = hasSwitch('k');
   leaveBatch();
-  if (isUnattended) return refuseBatch(kTextStopped);
+  if (isUnattended) return endBatchEarly(kTextStopped);
   setBatchSwitch(false);
   if (MzGoal.routeMode == kModeSweep && !hasSwitch('w')) showStatistics();
 }

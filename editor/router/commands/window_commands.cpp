@@ -104,7 +104,7 @@ void routeBoard(int command) {
   const bool isFannedOut = UiFanoutSweeps();
   if (isFannedOut && borrowWindow()) return void(autoCommand(command));
   offerUndoOfRun();
-  if (isFannedOut || hasSwitch('b')) refuseBatch(isFannedOut ? kTextNoMap : kTextStopped);
+  if (isFannedOut || hasSwitch('b')) endBatchEarly(isFannedOut ? kTextNoMap : kTextStopped);
 }
 
 void routeArea(int command) {

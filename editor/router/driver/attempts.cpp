@@ -70,7 +70,7 @@ void failOneCell2(Cell cell, int layer) {
   closeCells({cell, cell}, layer, cellCodes(kCellSeed, kCellTooTight));
 }
 
-/// The inner segments of a path that keeps coming back.
+/// The inner segments of a path that has come back.
 void failPathCells() {
   const int last = lastCorner(curConn);
   const int first = curConn.corner[0].layer ? 2 : 1;
@@ -85,8 +85,9 @@ void failPathCells() {
   }
 }
 
-/// A path that failed without closing any cell is found again. That costs no attempt, but leads to
-/// harder measures each time. Whether it is to be installed once more.
+/// A path that failed without closing any cell, as in the stub at a pad, is found again. That costs
+/// no attempt, but its cells and both its exits are closed; should it come all the same, harder
+/// measures follow. Whether it is to be installed.
 bool isWorthInstalling() {
   if (!ConnCmp(&curConn, &attempts.prevPath)) {
     attempts.samePathRun = 0;
@@ -100,8 +101,9 @@ bool isWorthInstalling() {
     MzGoal.pathCost = kGivenUp;
     return false;
   }
-  if (attempts.samePathRun != 2) return true;
+  if (attempts.samePathRun == 3) return true;
   failPathCells();
+  closeExitsOf(curConn);
   MazeReset(0, 0);
   return false;
 }

@@ -26,7 +26,7 @@ enum TileFlag : uint8_t {
 
 /// A gap between two pads that is open to the narrowest net, but not to all.
 struct NarrowPass {
-  Cell from, to;  ///< the centres of the pads
+  Cell from, to;  ///< where the pads are nearest to each other
   int layer;
   int width;
   int16_t net[2];

@@ -1,5 +1,6 @@
 // What the wave should know about the room around pads before the shove finds it out the hard way:
 // gaps that no track fits through, channels that cost more, and where no via can stand.
+#include <cmath>
 #include <optional>
 
 #include "editor/base/host.h"
@@ -62,6 +63,46 @@ void forCellsBetween(Cell from, Cell to, Visit visit) {
   }
 }
 
+struct Link {
+  Figure::Spot from, to;
+};
+
+/// The shortest way from one pad to the other; the middle one where their sides face each other.
+Link linkBetween(const Figure& a, const Figure& b) {
+  constexpr double kSameLength = 1;
+  double least = HUGE_VAL;
+  Link sum;
+  int count = 0;
+  const auto add = [&](double length, Link link) {
+    if (length > least + kSameLength) return;
+    if (length < least - kSameLength) sum = {}, count = 0;
+    least = std::min(least, length);
+    sum = {{sum.from.x + link.from.x, sum.from.y + link.from.y},
+           {sum.to.x + link.to.x, sum.to.y + link.to.y}};
+    ++count;
+  };
+  const auto spotsOf = [](const Figure& pad) { return pad.core == Figure::kArea ? 4 : 2; };
+  const auto addFeet = [&](const Figure& cornered, const Figure& sided, bool isReversed) {
+    for (int i = 0; i < spotsOf(cornered); ++i) {
+      for (int k = 0; k < spotsOf(sided); ++k) {
+        const Figure::Spot corner = cornered.spot[i], start = sided.spot[k];
+        const Figure::Spot end = sided.spot[(k + 1) % spotsOf(sided)];
+        const double dx = end.x - start.x, dy = end.y - start.y, squared = dx * dx + dy * dy;
+        const double along = (corner.x - start.x) * dx + (corner.y - start.y) * dy;
+        const double share = squared > 0 ? std::clamp(along / squared, 0.0, 1.0) : 0;
+        const Figure::Spot foot{start.x + share * dx, start.y + share * dy};
+        add(std::hypot(foot.x - corner.x, foot.y - corner.y),
+            isReversed ? Link{foot, corner} : Link{corner, foot});
+      }
+    }
+  };
+  addFeet(a, b, false);
+  addFeet(b, a, true);
+  return {{sum.from.x / count, sum.from.y / count}, {sum.to.x / count, sum.to.y / count}};
+}
+
+Cell nearestCell(Figure::Spot spot) { return nearestCell(Point{rounded(spot.x), rounded(spot.y)}); }
+
 /// Pads of one net stay open to each other, unless they stand in a row.
 void closeGapsBeside(int index, const PadOnLayer& pad, int layer, GapsNeeded needed,
                      ObjList& near) {
@@ -72,7 +113,8 @@ void closeGapsBeside(int index, const PadOnLayer& pad, int layer, GapsNeeded nee
     if (!neighbour) continue;
     const int width = truncated(gap(pad.figure, neighbour->figure)) + 1;
     const int16_t net = UrObj(index).net, otherNet = UrObj(other).net;
-    const Cell from = nearestCell(pad.centre), to = nearestCell(neighbour->centre);
+    const Link link = linkBetween(pad.figure, neighbour->figure);
+    const Cell from = nearestCell(link.from), to = nearestCell(link.to);
     const bool isInRow = pad.centre.x == neighbour->centre.x || pad.centre.y == neighbour->centre.y;
     if (width >= needed.narrowest) {
       if (width < needed.widest)

@@ -77,6 +77,13 @@ bool pathAttachEnd(DbConn& path, Side side) {
 
 }  // namespace
 
+void closeExitsOf(const DbConn& path) {
+  for (const int end : {0, lastCorner(path)}) {
+    const Cell seed = cellOf(placeOf(path.corner[end]));
+    closeCells({seed, seed}, path.corner[std::max(end - 1, 0)].layer, cellCodes(kCellTooTight));
+  }
+}
+
 int pathAttachEnds(DbConn* path) {
   if (path->cornerCount < 2) return 0;
   const ScratchConn whole;

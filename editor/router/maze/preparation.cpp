@@ -81,15 +81,21 @@ void PadExitZone(int component, int pin) {
     CompPadLoc(component, pin, layer, &pad, &box);
     if (box.shape == kShapeNone || box.angle != 0) continue;
     const int exits = waysOutOf(component, pin, layer);
-    CellBox guarded{cellOf({box.xMin, box.yMin}), cellOf({box.xMax, box.yMax})};
+    CellBox guarded{cellOf({HalfGridRoundUp(box.xMin), HalfGridRoundUp(box.yMin)}),
+                    cellOf({box.xMax, box.yMax})};  // whose points the pad covers
     // On a large pad the track may turn: its centre line may well end at a row of pins.
     const CellBox core = CellBox{centre, centre}.grown(kStraightOnLargePad);
     if (guarded.grown(-2).holds(core.low) && guarded.grown(-2).holds(core.high)) guarded = core;
     const auto [low, high] = guarded;
-    if (!(exits & kUp)) guardFreeCells({{low.x, centre.y + 1}, {high.x, centre.y + 1}}, layer);
-    if (!(exits & kDown)) guardFreeCells({{low.x, centre.y - 1}, {high.x, centre.y - 1}}, layer);
-    if (!(exits & kRight)) guardFreeCells({{centre.x + 1, low.y}, {centre.x + 1, high.y}}, layer);
-    if (!(exits & kLeft)) guardFreeCells({{centre.x - 1, low.y}, {centre.x - 1, high.y}}, layer);
+    const struct {
+      int way;
+      CellBox cells;
+    } sides[] = {{kUp, {{low.x, centre.y + 1}, {high.x, centre.y + 1}}},
+                 {kDown, {{low.x, centre.y - 1}, {high.x, centre.y - 1}}},
+                 {kRight, {{centre.x + 1, low.y}, {centre.x + 1, high.y}}},
+                 {kLeft, {{centre.x - 1, low.y}, {centre.x - 1, high.y}}}};
+    for (const auto& [way, cells] : sides)
+      if (!(exits & way)) guardFreeCells(cells.within(guarded), layer);
   }
 }
 

@@ -28,5 +28,8 @@ bool isWaveEmpty();
 /// their cost and the tracks that they cross. 0 when there is no such path.
 int PathFind(DbConn* path);
 
+/// Closes the cells where the path begins and ends: a path that comes back has failed beyond them.
+void closeExitsOf(const DbConn& path);
+
 /// Leads both ends into their pads, or on along the copper that they have reached. 0: unchanged.
 int pathAttachEnds(DbConn* path);

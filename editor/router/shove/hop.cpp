@@ -74,14 +74,6 @@ bool runWaves() {
   return met;
 }
 
-/// A path that comes back has failed where the wave does not go: beyond one of its ends.
-void closeSeedsOf(const DbConn& path) {
-  for (const int end : {0, lastCorner(path)}) {
-    const Cell seed = cellOf(placeOf(path.corner[end]));
-    closeCells({seed, seed}, path.corner[std::max(end - 1, 0)].layer, cellCodes(kCellTooTight));
-  }
-}
-
 bool routeGap(bool partial, bool restricted) {
   DbConn before;
   for (int attempt = 1; attempt <= (restricted ? kTriesWhenRestricted : kTries); ++attempt) {
@@ -91,7 +83,7 @@ bool routeGap(bool partial, bool restricted) {
     if (PathFind(&curConn)) {
       if (isOn(kRtShowHops) && host::isWatched()) DrawConnGhost(1, &curConn);
       if (attempt > 1 && ConnCmp(&before, &curConn)) {
-        closeSeedsOf(curConn);
+        closeExitsOf(curConn);
         MazeResetAgain(0, 0);
         continue;
       }

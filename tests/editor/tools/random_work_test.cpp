@@ -99,9 +99,23 @@ TEST_P(EveryTool, Sheets) {
              "set 62511 Copper area, set 62537 TOP, " + ok},
             {kTextSheet, kKindText, kProperties, "set 51849 #, " + ok},
             {kPadstackSheet, kKindPadstack, kProperties,
-             "click 56911, set 56925 #, set 56921 #, " + ok},
+             "click 56911, set 56925 #, set 56921 #, " + ok, 1},
+            {kFootprintSheet, kKindFootprint, kProperties, "set 55851 #, " + ok},
+            {kNetSheet, kKindNet, kProperties, "set 57581 #, " + ok},
             {kSpacingSheet, kKindLayer, kProperties, "set 54516 #, " + ok}}});
   EXPECT_GT(undone, 0);
+}
+
+TEST_P(EveryTool, NewPartsAndTheirTracks) {
+  constexpr int kDialogs = 100;
+  for (int i = 0; i < kDialogs; ++i)
+    platform::script::dialog("set 57423 C0603, click 31340, click 31342");
+  send(kComponentTool), send(kNewComponent);  // the footprint comes from the library, and stays
+  platform::script::settle(), send(IDM_LET_GO);
+  work({.tools = {kComponentTool, kConnectionTool, kDefaultRouting},
+        .commands = {kNewComponent, kNewComponent, kAddConnection, kNewObstacle},
+        .changesNets = true,
+        .keepsSpacings = true});
 }
 
 TEST_P(EveryTool, Blocks) {

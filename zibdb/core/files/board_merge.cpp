@@ -855,7 +855,7 @@ void Merge::obstacle(DbObs& record) {
     warnOfUnused(record.layer);
   int there = obstacleThere(record);
   const bool isNew = there == 0;
-  if (isNew) there = giveNetOf(record);
+  if (isNew && updates()) there = giveNetOf(record);
   if (record.owner == 0) {
     formerNets_->noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
     drawnByFile_.insert(there);

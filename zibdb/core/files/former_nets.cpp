@@ -8,6 +8,7 @@
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/geometry.h"
+#include "zibdb/same_copper.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
@@ -41,27 +42,6 @@ int netIn(const std::map<Pad, int>& nets, Pad pad) {
 /// Enough to know it again.
 std::array<int, 5> drawingOf(const DbObs& drawn) {
   return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
-}
-
-/// Ends and corners, the same whichever way the connection leads.
-std::vector<int> courseOf(int connection) {
-  const ScratchConn route;
-  ConnGet(connection, route.get());
-  ConnOneRepair(route.get());
-  const auto course = [&] {
-    const DbConn& c = *route;
-    std::vector<int> numbers{c.fromComp, c.fromPin, c.toComp, c.toPin};
-    for (int i = 0; i < c.cornerCount; ++i) {
-      const DbCrn& corner = c.corner[i];
-      const int layer = i + 1 < c.cornerCount ? corner.layer : 0;
-      numbers.insert(numbers.end(), {corner.x, corner.y, corner.via, corner.flags, layer,
-                                     layer ? corner.width : 0});
-    }
-    return numbers;
-  };
-  const std::vector<int> there = course();
-  ConnReverse(route.get());
-  return std::min(there, course());
 }
 
 void report(const CopperClearing& clearing) {
@@ -101,17 +81,18 @@ void FormerNets::readNets() {
 
 /// The board's own connections of such a net stay.
 void FormerNets::dropWhatIsAlike() {
-  std::map<int, std::multiset<std::vector<int>>> board, file;
+  std::map<int, std::vector<int>> board, file;
   std::set<int> movedNets;
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    (id <= connections_ ? board : file)[connection.net].insert(courseOf(id));
+    (id <= connections_ ? board : file)[connection.net].push_back(id);
     eachEnd(connection, [&](Pad pad) {
       if (updated_.contains(pad) && hasMoved(pad)) movedNets.insert(connection.net);
     });
   }
-  for (const auto& [net, courses] : file)
-    if (courses == board[net] && !movedNets.contains(net)) alike_.insert(net);
+  for (const auto& [net, connections] : file)
+    if (!movedNets.contains(net) && haveSameCopper(net, board[net], connections))
+      alike_.insert(net);
   std::vector<int> copies;
   for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id)
     if (alike_.contains(ConnGetPtr(id)->net)) copies.push_back(id);

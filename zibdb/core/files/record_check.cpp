@@ -14,6 +14,7 @@ namespace {
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
 constexpr int32_t kWidestSpacing = 1 << 26;
 constexpr int kStrategyMaximum = 100;  ///< percent
+constexpr int kLargestWindow = 500;    ///< of a strategy, in squares of the grid
 constexpr int kLastTextType = 8;
 constexpr int kFirstDcode = 10;
 constexpr int kMaxWidthPercent = 1000;
@@ -120,18 +121,28 @@ void checkHeader(dbView& header, FileContents& contents) {
 
 void checkStrategy(DbSf& strategy, const FileContents& contents) {
   terminate(strategy.name);
-  for (uint8_t* table : {strategy.layerDirection, strategy.layerCost})
+  for (uint8_t* table : {strategy.layerDirection, strategy.layerCost, strategy.layerBottleneck})
     for (int layer = contents.layerCount + 1; layer <= kMaxLayers; layer++)
       table[layer] = std::min<uint8_t>(table[layer], kStrategyMaximum);  // not checked by puts
-  const auto valid = [](const auto& table, int last) {
-    return std::all_of(table + 1, table + last + 1,
+  const auto valid = [](const auto& table, int first, int last) {
+    return std::all_of(table + first, table + last + 1,
                        [](uint8_t percent) { return percent <= kStrategyMaximum; });
   };
-  require(valid(strategy.viaCost, 4) && valid(strategy.hopCost, 4) &&
-              valid(strategy.searchLimit, 4) &&
-              valid(strategy.layerDirection, contents.layerCount) &&
-              valid(strategy.layerCost, contents.layerCount),
-          "a routing strategy holds an impossible percentage");
+  bool isPossible = true;
+  for (const auto* ofPasses :
+       {&strategy.viaCost, &strategy.hopCost, &strategy.searchLimit, &strategy.iterate})
+    isPossible &= valid(*ofPasses, 0, 4);
+  for (const auto* ofLayers :
+       {&strategy.layerDirection, &strategy.layerCost, &strategy.layerBottleneck})
+    isPossible &= valid(*ofLayers, 1, contents.layerCount);
+  require(isPossible, "a routing strategy holds an impossible percentage");
+
+  const auto isWindow = [](int least, auto... squares) {
+    return ((squares >= least && squares <= kLargestWindow) && ...);
+  };
+  require(isWindow(1, strategy.mapWidth, strategy.mapHeight) &&
+              isWindow(0, strategy.overlapX, strategy.overlapY),
+          "a routing strategy holds an impossible window");
 }
 
 void checkPlacement(const DbPs& strategy) {

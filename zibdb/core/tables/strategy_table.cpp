@@ -21,6 +21,8 @@ void limitWindow(int16_t& size) {
   if (size < 1 || size > kMaxWindow) size = kMaxWindow;
 }
 
+void limitOverlap(int16_t& squares) { squares = std::clamp<int16_t>(squares, 0, kMaxWindow); }
+
 /// But for what SfGet derives, and the size of the map, which every route window adjusts.
 bool choosesAlike(DbSf a, const DbSf& b, int layers) {
   a.mapWidth = b.mapWidth, a.mapHeight = b.mapHeight;
@@ -56,12 +58,16 @@ void SfPut(DbSf* strategy) {
   if (db.header.strategyEntry >= kRoutingStrategies) ComErrInt(5250032, db.header.strategyEntry);
   limitWindow(strategy->mapWidth);
   limitWindow(strategy->mapHeight);
-  checkPercentages(strategy->viaCost + 1, 4, 5250044);
-  checkPercentages(strategy->searchLimit + 1, 4, 5250046);
-  checkPercentages(strategy->hopCost + 1, 4, 5250048);
+  limitOverlap(strategy->overlapX);
+  limitOverlap(strategy->overlapY);
+  checkPercentages(strategy->viaCost, 5, 5250044);
+  checkPercentages(strategy->searchLimit, 5, 5250046);
+  checkPercentages(strategy->hopCost, 5, 5250048);
+  checkPercentages(strategy->iterate, 5, 5250050);
   const int layers = std::clamp<int>(db.header.layerCount, 0, kMaxLayers);
   checkPercentages(strategy->layerCost + 1, layers, 5250052);
   checkPercentages(strategy->layerDirection + 1, layers, 5250054);
+  checkPercentages(strategy->layerBottleneck + 1, layers, 5250058);
   const int length = int(strnlen(strategy->name, sizeof strategy->name));
   if (length == sizeof strategy->name) ComErrInt(5250056, length);
   if (strategy->flags & 2) strategy->flags |= 1;

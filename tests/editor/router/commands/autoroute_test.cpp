@@ -427,6 +427,16 @@ TEST(Batch, FailsWithoutAPassToRun) {
   for (const char* switches : {"-b -k", "-p -k"}) {
     EXPECT_NE(runBatch("bare.ZIB out.ZIB", switches, ""), 0) << switches;
     EXPECT_NE(contentOf("said"), "") << switches;
+    EXPECT_FALSE(std::filesystem::exists("out.ZIB")) << "nothing was done";
+  }
+}
+
+TEST(Batch, ClaimsNoResultThatItCannotSave) {
+  copyDemo();
+  for (const char* switches : {"-b -k", "-p -k"}) {
+    EXPECT_NE(runBatch("demo.ZIB missing/out.ZIB", switches), 0) << switches;
+    EXPECT_EQ(contentOf("told"), "") << switches;
+    EXPECT_NE(contentOf("said").find("missing/out.ZIB"), std::string::npos) << contentOf("said");
   }
 }
 
@@ -444,12 +454,9 @@ TEST(Batch, SaysWhyABoardCannotBeRouted) {
   copyDemo();
   for (const auto& [cause, spoil] : cases) {
     changeDemo("bad.ZIB", spoil);
-    ASSERT_TRUE(DbLoad("bad.ZIB", kLoadAll));
-    const int before = unrouted();
     EXPECT_NE(runBatch("bad.ZIB out.ZIB"), 0) << cause;
     EXPECT_NE(contentOf("said").find(cause), std::string::npos) << contentOf("said");
-    ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
-    EXPECT_EQ(unrouted(), before);
+    EXPECT_FALSE(std::filesystem::exists("out.ZIB"));
   }
 }
 

@@ -277,6 +277,57 @@ TEST_F(Router, AWideTrackIsNotLedBetweenPadsThatOnlyAThinOnePasses) {
   for (const Point corner : places(thin)) EXPECT_EQ(corner.y, 44 * kGrid);
 }
 
+TEST_F(Router, OnlyTheGapBetweenTwoNarrowPadsIsClosed) {
+  board.padstack(kBigPad, kShapeRectangle, 6000, 400, 1);
+  pad({50, 52}, kBigPad);
+  pad({47.5, 50.5});
+  unrouted({20, 20}, {30, 20});
+  map();
+  const Figure wide = *Figure::pad(1, 1, 1), small = *Figure::pad(2, 1, 1);
+  int closed = 0;
+  for (int y = 90; y <= 110; ++y) {
+    for (int x = 80; x <= 120; ++x) {
+      const Figure cell = Figure::disc(pointOf({x, y}));
+      const double toWide = gap(cell, wide), toSmall = gap(cell, small);
+      if (MazeCellGet({x, y}, 1) == kCellFree || toWide == 0 || toSmall < kGrid / 2) continue;
+      EXPECT_LT(toWide + toSmall, 2 * kClearance + kWidth) << x << ", " << y;
+      ++closed;
+    }
+  }
+  EXPECT_GT(closed, 0);
+}
+
+TEST_F(Router, AClosedSideIsGuardedOnlyWhereThePadLies) {
+  board.padstack(kBigPad, kShapeRectangle, 1200, 2600, 1);
+  PlacedPart part = board.component("U1", place({50.1, 50.1}));
+  for (int pin = 0; pin < 8; ++pin) part.pad({4000 * pin, 0}, kBigPad);
+  const int id = route({part, 2}, pad({30, 30}), {{54.1, 50.1, 0}, {30, 30}}, "N");
+  mapForRouting();
+  MzGoal.connIndex = id;
+  MzGoal.objIndex = UrObjFindConn(id);
+  ASSERT_TRUE(startConn());
+  const Figure copper = *Figure::pad(part, 2, 1);
+  int guards = 0;
+  for (int y = 90; y <= 110; ++y) {
+    for (int x = 100; x <= 116; ++x) {
+      if ((MazeCellGet({x, y}, 1) & kCellCodeMask) != kCellFailed) continue;
+      EXPECT_EQ(gap(Figure::disc(pointOf({x, y})), copper), 0) << x << ", " << y;
+      ++guards;
+    }
+  }
+  EXPECT_GT(guards, 0);
+}
+
+TEST_F(Router, APadIsLeftOnAnotherLayerWhereItsFirstWayOutIsTooTight) {
+  definePadstack(kBigPad, kWidth / 4);
+  const int id =
+      route(pad({50.05, 50.35}, kBigPad), pad({80, 50}), {{50.05, 50.35, 0}, {80, 50}}, "N");
+  lock(route({{49.1, 44}, {49.1, 54}}));
+  mapForRouting();
+  EXPECT_EQ(attempt(id).result, kRouted);
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(Router, TheLastPinOfARowIsLeftSideways) {
   strategy.layerUse[2] = 0;
   board.padstack(kBigPad, kShapeRectangle, 300, 2000, 1);

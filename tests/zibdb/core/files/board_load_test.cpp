@@ -175,6 +175,27 @@ TEST(BoardLoad, RefusesADamagedFileWithOneMessageAndKeepsWhatWasOpen) {
   EXPECT_EQ(header().componentCount, 1);
 }
 
+TEST(BoardLoad, RefusesAStrategyThatItsSheetWouldNotTake) {
+  void (*const changes[])(DbSf&) = {
+      [](DbSf& s) { s.viaCost[0] = 178; },         [](DbSf& s) { s.iterate[2] = 178; },
+      [](DbSf& s) { s.layerBottleneck[2] = 178; }, [](DbSf& s) { s.mapWidth = 0x40B4; },
+      [](DbSf& s) { s.overlapY = -30; },
+  };
+  Board open("open");
+  for (const auto change : changes) {
+    for (const int mode : {0, 1}) {  // as a board, and for its strategies
+      {
+        OutsideFile file("strategy.sf");
+        DbSf strategy;
+        DbDefault(kKindRoutingStrategy, &strategy, 0);
+        change(strategy);
+        file.ground().add(kKindRoutingStrategy, &strategy);
+      }
+      EXPECT_EQ(DbLoadExtended("strategy.sf", mode), 0);
+    }
+  }
+}
+
 TEST(BoardLoad, LosesNoMemoryHoweverManyBoardsAreOpened) {
   writeTwoParts("two.ZIB");
   int64_t used = 0;
