@@ -40,7 +40,9 @@ struct Trade {
   /// With online checks no step brings copper of two nets too close, or opens a joint, unless it
   /// asks or marks the place.
   bool keepsSpacings = false;
-  std::vector<int> tidying = {};  ///< commands whose changes to a running mode join its last edit
+  /// Commands whose changes to a running mode join its last edit, or which store what rests there
+  /// before an edit of their own.
+  std::vector<int> tidying = {};
   std::vector<SheetEdit> sheets = {};
 };
 

@@ -115,7 +115,8 @@ TEST_P(EveryTool, NewPartsAndTheirTracks) {
   work({.tools = {kComponentTool, kConnectionTool, kDefaultRouting},
         .commands = {kNewComponent, kNewComponent, kAddConnection, kNewObstacle},
         .changesNets = true,
-        .keepsSpacings = true});
+        .keepsSpacings = true,
+        .tidying = {IDM_LET_GO}});
 }
 
 TEST_P(EveryTool, Blocks) {
