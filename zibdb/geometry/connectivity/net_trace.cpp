@@ -46,8 +46,10 @@ std::vector<PinPair> joinedBy(const std::vector<const DbConn*>& others, const Ne
 }  // namespace
 
 bool holdsOnePin(const DbConn& connection) {
-  return (connection.fromComp == 0) != (connection.toComp == 0) && !hasTrack(connection) &&
-         !hasVia(connection);
+  const bool leadsToItself = connection.fromComp != 0 && connection.fromComp == connection.toComp &&
+                             connection.fromPin == connection.toPin;
+  return ((connection.fromComp == 0) != (connection.toComp == 0) || leadsToItself) &&
+         !hasTrack(connection) && !hasVia(connection);
 }
 
 bool NetTrace::freesVias() const {
