@@ -6,6 +6,7 @@
 
 #include "platform/files.h"
 #include "support/board.h"
+#include "support/copper.h"
 #include "support/outside_file.h"
 #include "support/stored_board.h"
 #include "zibdb/corners.h"
@@ -313,6 +314,26 @@ TEST_F(BoardMerge, PutsPinsIntoTheNetsOfTheFileHoweverManyConnectionsGo) {
   ASSERT_EQ(DbLoadExtended("exchanged.ZIB", 4), 1);
   EXPECT_EQ(pinsInNets(),
             (std::set<std::string>{"U1.1 N1", "U2.2 N1", "X1.1 N1", "U1.2 N2", "U2.1 N2"}));
+}
+
+/// Its parts had been deleted.
+TEST_F(BoardMerge, OfANetThatOnlyHasAFreeViaChangesNothingAgain) {
+  constexpr Point kPlace{300000, 300000};
+  writeTwoParts("file.ZIB");
+  ASSERT_EQ(DbLoad("file.ZIB", kLoadAll), 1);
+  deleteRecords(kKindComponent, {1, 2});
+  FrViaSetupDatabase();
+  const int id = FrViaCreate();
+  DbComp via;
+  DbDefault(kKindComponent, &via, id);
+  via.freeVia = kFreeVia, via.footprint = int16_t(FrViaPadstackFootprint(1));
+  via.x = kPlace.x, via.y = kPlace.y;
+  FrViaPut(id, &via);
+  addRoute({id, 1}, {0, 0}, {{kPlace, 0}, {{kPlace.x + 9000, kPlace.y}, 0}}, "N1");
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  const StoredBoard once;
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  EXPECT_EQ(StoredBoard().changesSince(once), "");
 }
 
 TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
