@@ -22,6 +22,7 @@
 #include "editor/views/views.h"
 #include "messages/placer.h"
 #include "zibdb.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
@@ -150,6 +151,7 @@ std::vector<int> movedParts() {
 std::string verdict() {
   if (!batch.hasMoved) return {};
   std::string text;
+  if (batch.movedParts.empty()) text += "\n" + messageText(kNoneMoved);
   PlaceErrorsDelete();
   if (const int count = CheckPlace(1)) text += "\n" + messageText(kStillInConflict, count);
   if (const std::string crowded = tellsCrowded(movedParts()); !crowded.empty())
@@ -211,11 +213,13 @@ bool runPlacePass(DbPs& strategy, int number) {
   return isDone;
 }
 
-void showResult() {
+void showResult(bool hasChanged) {
   PlTreeClose();
-  UMenuSetState(cmd::kUndo, kMenuEnabled);
-  changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
-  DbRepair();
+  if (hasChanged) {  // or the repair would have no step of Undo to join
+    UMenuSetState(cmd::kUndo, kMenuEnabled);
+    changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
+    DbRepair();
+  }
   TotalLengthInvalidate();
   PairInit();
   WinRedraw(0);
@@ -237,8 +241,9 @@ void autoBusy() {
   if (refusesUnknownPhase(strategy)) return;
   const int number = firstPendingPass(strategy);
   if (number == 0) return finish();
+  const unsigned before = DbCopperChanges();
   const bool isDone = runPlacePass(strategy, number);
-  showResult();
+  showResult(DbCopperChanges() != before);
   if (boardHeader().saveEachSweep) saveAfterPass(number);
   // Not left to the next step: the paint before it forgets Escape, and the pass would begin anew.
   if (!isDone || AskInterrupt()) stop();
