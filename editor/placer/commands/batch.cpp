@@ -22,7 +22,6 @@
 #include "editor/views/views.h"
 #include "messages/placer.h"
 #include "zibdb.h"
-#include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
@@ -213,13 +212,11 @@ bool runPlacePass(DbPs& strategy, int number) {
   return isDone;
 }
 
-void showResult(bool hasChanged) {
+void showResult() {
   PlTreeClose();
-  if (hasChanged) {  // or the repair would have no step of Undo to join
-    UMenuSetState(cmd::kUndo, kMenuEnabled);
-    changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
-    DbRepair();
-  }
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+  changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
+  DbRepair();
   TotalLengthInvalidate();
   PairInit();
   WinRedraw(0);
@@ -241,9 +238,8 @@ void autoBusy() {
   if (refusesUnknownPhase(strategy)) return;
   const int number = firstPendingPass(strategy);
   if (number == 0) return finish();
-  const unsigned before = DbCopperChanges();
   const bool isDone = runPlacePass(strategy, number);
-  showResult(DbCopperChanges() != before);
+  showResult();
   if (boardHeader().saveEachSweep) saveAfterPass(number);
   // Not left to the next step: the paint before it forgets Escape, and the pass would begin anew.
   if (!isDone || AskInterrupt()) stop();
