@@ -61,6 +61,7 @@ void linkTo(const std::string& netlist) {
 }
 
 std::vector<std::string> merge(const Files& files) {
+  const std::string before = platform::fileStamp(files.output);
   loadSuiteFont();  // texts are measured as they are stored
   load(files.netlist);
   const Netlist netlist = readNetlist();
@@ -81,6 +82,8 @@ std::vector<std::string> merge(const Files& files) {
   for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();
+  if (platform::fileStamp(files.output) != before)
+    throw MergeRefused("meanwhile another program has written " + files.output);
   save(files.output);
   if (lines.empty()) lines.push_back("The board already was as the netlist says");
   return lines;

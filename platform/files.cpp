@@ -293,6 +293,11 @@ bool canWrite(std::string_view name) {
   return faccessat(AT_FDCWD, resolved(name).c_str(), W_OK, AT_EACCESS) == 0;
 }
 
+bool isSameFile(std::string_view a, std::string_view b) {
+  std::error_code ignored;
+  return fs::equivalent(withExactEnd(a), withExactEnd(b), ignored);
+}
+
 std::string personalFolder() {
   const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
   if (data && *data) return std::string(data) + "/vantry";

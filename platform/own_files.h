@@ -25,6 +25,9 @@ std::string nameToWrite(std::string_view name);
 
 bool canWrite(std::string_view name);
 
+/// One file, also by a link or on another way to its folder.
+bool isSameFile(std::string_view a, std::string_view b);
+
 /// Another text once something else has been written into the file; "" when there is none. Times
 /// would not do: servers round them, and copies get new ones.
 std::string fileStamp(std::string_view name);

@@ -2,7 +2,10 @@
 // docs/pours.md tells how they are made.
 #pragma once
 
-#include "zibdb/records.h"
+#include <span>
+#include <vector>
+
+#include "zibdb/numbers.h"
 
 // ----------------------------------------------------------------------------------- fills
 
@@ -46,6 +49,15 @@ void* GeoThermInitOneLev(int layer);  ///< the thermals of a plane layer, null: 
 void GeoThermFree();
 bool GeoThermPin(int component, int pad, int layer, int* net = nullptr, int* subnet = nullptr);
 bool GeoThermVia(int padstack, int x, int y);
+
+/// A pin or via on a plane whose film is made, and in which piece of the plane it has come to lie.
+struct PlaneJoint {
+  int layer;
+  Point at;
+  int piece;
+};
+/// The connections that count as complete, but are not where planes are in such pieces.
+std::vector<int> GeoConnsParted(std::span<const PlaneJoint> joints);
 
 // --------------------------------------------------------------------------------- subnets
 

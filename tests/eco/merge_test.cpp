@@ -1,6 +1,8 @@
 // The merge program as the editor starts it.
+#include <sys/stat.h>
 #include <sys/wait.h>
 
+#include <future>
 #include <map>
 #include <set>
 
@@ -294,6 +296,23 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
       EXPECT_NE(contentOf(file).find(cause), std::string::npos) << cause;
     EXPECT_TRUE(contentOf("b.ZIB") == before) << cause;
   }
+}
+
+// The designer saves while the merge is at work: it waits for the rest of its netlist.
+TEST(Merge, ReplacesNothingThatWasSavedMeanwhile) {
+  saveRoutedDemo();
+  const std::string netlist = contentOf("b.ZIB");
+  ASSERT_EQ(mkfifo("n.ZNL", 0600), 0);
+  std::future<int> status = std::async(std::launch::async, merge);
+  {
+    std::ofstream pipe("n.ZNL", std::ios::binary);  // once the merge reads
+    saveBoard("b.ZIB");
+    pipe << netlist;
+  }
+  EXPECT_EQ(status.get(), 1);
+  EXPECT_NE(contentOf("said").find("another program has written"), std::string::npos);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(header().componentCount, 1);
 }
 
 TEST(Merge, ItsReportReplacesNoBoard) {

@@ -119,8 +119,9 @@ inline Conflicts conflictsOfBoard() {
         {rules.trackToTrack, rules.trackToPad, rules.trackToVia, rules.viaToVia, rules.padToVia});
     for (const conflicts::Piece& b : std::span(all).subspan(i + 1)) {
       if (b.box.xMin > int64_t{a.box.xMax} + least) break;
+      const int room = a.part && b.part ? std::min(rules.padToPad, least) : least;
       if (a.layer == b.layer && a.net != b.net && !(a.part && a.part == b.part) &&
-          areWithin(a.box, b.box, least) && gap(a.figure, b.figure) < least - 2)
+          areWithin(a.box, b.box, room) && gap(a.figure, b.figure) < room - 2)
         faults.insert(std::minmax(a.net, b.net));
     }
   }

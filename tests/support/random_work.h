@@ -28,7 +28,8 @@
 /// What a person does to any record in its sheet.
 struct SheetEdit {
   int sheet, kind, command;
-  std::string steps;  ///< in the dialog that opens; a # becomes an even number below 200
+  std::string steps;       ///< in the dialog that opens; a # becomes an even number below 200
+  int sub = kWholeRecord;  ///< of the row, where a record has several
 };
 
 struct Trade {
@@ -186,7 +187,9 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       for (size_t at; (at = steps.find('#')) != steps.npos;)
         steps.replace(at, 1, std::to_string(2 * any(100)));
       tell(" row " + std::to_string(row) + " " + steps);
-      selectRows({{row, kWholeRecord}}, -1);
+      selectRows({{row, edit.sub}}, -1);
+      platform::script::begin();  // steps that no dialog wanted are for no other
+      boxesSeen_ = 0;
       platform::script::dialog(steps);
       give(edit.command);
     }

@@ -1,5 +1,7 @@
 // Connections of one net share what copper they can: a via where two stand close together, and one
 // track where two leave a pin side by side.
+#include <utility>
+
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/clearances/board_index.h"
 #include "zibdb.h"
@@ -13,11 +15,25 @@ constexpr int kNearInRadii = 2, kFarInRadii = 5;
 
 bool isOrdinaryVia(const DbCrn& corner) { return corner.via && !hasTestPoint(corner); }
 
-/// Its tracks run on to the new place from the old one; not back to where one has just come from.
+/// To the corner before or after it: the track changes layers there.
+bool slideVia(Track& track, Route draft, int corner, int to) {
+  DbCrn &here = draft.corner[corner], &goal = draft.corner[to];
+  const DbCrn& before = draft.corner[corner - 1];
+  if (to == 0 || to == draft.last() || goal.via || staysPut(goal)) return false;
+  if (here.layer == 0 || before.layer == 0) return false;
+  const DbCrn longer = to < corner ? here : before;
+  DbCrn& between = draft.corner[std::min(corner, to)];
+  between.layer = longer.layer, between.width = longer.width;
+  goal.via = std::exchange(here.via, 0);
+  return track.accept(draft);
+}
+
+/// Its tracks run on to the new place from the old one.
 bool moveVia(Track& track, int corner, Point to) {
   Route draft = track.route();
   const Point from = draft.at(corner);
-  if (draft.at(corner - 1) == to || draft.at(corner + 1) == to) return false;
+  for (const int beside : {corner - 1, corner + 1})
+    if (draft.at(beside) == to) return slideVia(track, draft, corner, beside);
   if (draft.corner[corner].layer && !draft.split(corner, from)) return false;
   if (draft.corner[corner - 1].layer && !draft.split(corner++ - 1, from)) return false;
   draft.move(corner, to);

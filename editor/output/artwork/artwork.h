@@ -10,7 +10,7 @@
 #include <variant>
 #include <vector>
 
-#include "zibdb/records.h"
+#include "editor/pour/pour.h"
 
 /// Why something cannot be written truly. Nothing is written then; the text is for the person.
 struct Refusal : std::runtime_error {
@@ -64,8 +64,8 @@ struct Artwork {
   std::vector<Mark> marks;
   /// A plane: the marks are what is taken out of the copper inside `outline`.
   bool isNegative = false;
-  std::vector<Spot> outline;          ///< empty when the board has none
-  std::vector<std::string> cautions;  ///< what is drawn as the board says, and may not be meant
+  std::vector<Spot> outline;       ///< empty when the board has none
+  std::vector<PlaneJoint> joints;  ///< the pins and vias that join it
 
   Box box() const;  ///< around the centre lines of all marks
 };

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "editor/output/artwork/pen.h"
+#include "editor/output/artwork/plane_pieces.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
@@ -18,20 +19,6 @@ namespace {
 
 /// On a plane these take away all that they enclose.
 bool isVoid(int kind) { return isFilledKind(kind) || kind == kObsPourFill; }
-
-bool isRing(const DbObs& obstacle) {
-  return isAmong(kCopperLines | kOldLines, obstacle.kind) && obstacle.cornerCount > 2 &&
-         placeOf(obstacle.corner[0]) == placeOf(obstacle.corner[obstacle.cornerCount - 1]);
-}
-
-bool encloses(const std::vector<Spot>& polygon, Spot p) {
-  bool inside = false;
-  for (size_t i = 0; i < polygon.size(); ++i) {
-    const Spot a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-    inside ^= (a.y < p.y) != (b.y < p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y);
-  }
-  return inside;
-}
 
 /// The thermals of a plane layer, while it is walked.
 struct Thermals {
@@ -58,15 +45,14 @@ class Walk : CopperVisitor {
   std::vector<int> layersShown();
 
   void walkLayer(int layer);
-  void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane) const;
-  void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins) const;
+  void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane);
+  void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins);
   void lands(int layer);
   void vias(RouteCorners corners, int layer);
   void tracks(const RoutedCopper& route, int layer);
   void teardrops(const DbConn& connection, int layer);
   void plot(const DbObs& placed);
   void obstacleInPlane(const Pen&, const DbObs& obstacle);
-  void cautionIfCutOff(Point joint, int layer);
   void boardEdge(int layer);
 
   // Drawings are plotted as they come. Pads and routes are kept, for one layer after the other.
@@ -86,12 +72,7 @@ class Walk : CopperVisitor {
   };
   std::vector<Land> lands_;
   std::vector<RoutedCopper> routes_;
-  /// Drawn on the plane: an area, or a closed line, which has the plane on both its sides.
-  struct Gap {
-    std::vector<Spot> outline;
-    bool isArea, hasJointInside = false, hasJointOutside = false;
-  };
-  std::vector<Gap> gapsInPlane_;
+  std::vector<Joint> joints_;  ///< of the plane that is made from this plot
   Artwork artwork_;
 };
 
@@ -116,15 +97,16 @@ std::optional<Pen> Walk::penFor(int rule, int layer, int kind) {
 
 // ---------------------------------------------------------------- pads, vias and tracks
 
-void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rotation,
-                      bool joins) const {
+void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rotation, bool joins) {
   const DbThruLev& shape = padstack.level[pen.layer];
   const std::optional<DbThruLev> hole = holeOf(padstack);
-  if (joins && padstack.flags & kPadstackDirectToPlane) return;
   if (joins) {
     const DbThruLev& inner = hole ? *hole : shape;
-    const int size = 2 * std::max({inner.left, inner.bottom, inner.right, inner.top});
-    return pen.relief(at, size, padstack, rotation + shape.angle);
+    const int size = std::max({inner.left, inner.bottom, inner.right, inner.top});
+    joints_.push_back({at, size});
+    if (!(padstack.flags & kPadstackDirectToPlane))
+      pen.relief(at, 2 * size, padstack, rotation + shape.angle);
+    return;
   }
   if (shape.shape != kShapeNone) {
     DbThruLev solid = shape;
@@ -140,7 +122,7 @@ void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rota
   if (!isCovered) pen.pad(at, free, rotation);
 }
 
-void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) const {
+void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) {
   const DbThru& padstack = *ThruGetPtr(id);
   if (isPlane(pen.layer)) return padInPlane(pen, at, padstack, rotation, joinsPlane);
   const DbThruLev& shape = padstack.level[pen.layer];
@@ -157,19 +139,6 @@ void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) 
   }
 }
 
-/// The board counts such a pin or via as joined to its plane, and on the film it is not.
-void Walk::cautionIfCutOff(Point joint, int layer) {
-  if (layer != planeFilm_ || !artwork_.cautions.empty()) return;
-  for (Gap& gap : gapsInPlane_) {
-    (encloses(gap.outline, spotOf(joint)) ? gap.hasJointInside : gap.hasJointOutside) = true;
-    if (!gap.hasJointInside || !(gap.isArea || gap.hasJointOutside)) continue;
-    artwork_.cautions.push_back(
-        (gap.isArea ? "A copper area" : "A closed line") + std::string(" is a gap in the plane ") +
-        NameStr(LevGetPtr(layer)->name) + ", and cuts off a pin or via that should join it.");
-    return;
-  }
-}
-
 void Walk::pads(int component, const DbComp& record) {
   for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin)
     if (const PlacedPad pad(record, pin); pad) lands_.push_back({component, pin, pad});
@@ -180,7 +149,6 @@ void Walk::lands(int layer) {
   if (!pen) return;
   for (const auto& [component, pin, land] : lands_) {
     const bool joins = isPlane(layer) && GeoThermPin(component, pin, layer);
-    if (joins) cautionIfCutOff(land.at, layer);
     pad(*pen, land.at, land.padstack, land.rotation, joins);
   }
 }
@@ -189,7 +157,6 @@ void Walk::vias(RouteCorners corners, int layer) {
   for (const DbCrn& corner : corners) {
     if (corner.via == 0) continue;
     const bool joins = isPlane(layer) && GeoThermVia(corner.via, corner.x, corner.y);
-    if (joins) cautionIfCutOff(placeOf(corner), layer);
     if (const auto pen = penFor(kRuleVia, layer)) pad(*pen, placeOf(corner), corner.via, 0, joins);
   }
 }
@@ -234,8 +201,6 @@ void Walk::walkLayer(int layer) {
 /// A gap without width would part nothing.
 void Walk::obstacleInPlane(const Pen& pen, const DbObs& obstacle) {
   if (isVoid(obstacle.kind)) pen.inside(obstacle);
-  const bool isArea = obstacle.kind == kObsCopperArea;
-  if (isArea || isRing(obstacle)) gapsInPlane_.push_back({polygonOf(obstacle), isArea});
   const bool parts = obstacle.kind == kObsCopperPour && obstacle.width == 0;
   pen.outline(obstacle, parts ? LevGetPtr(pen.layer)->trackToTrack : obstacle.width);
 }
@@ -313,6 +278,11 @@ Artwork Walk::run() {
   }
   eachCopper({}, *this);
   for (const int layer : layers) walkLayer(layer);
+  if (planeFilm_ != 0) {
+    const std::vector<int> pieces = piecesOf(artwork_, joints_);
+    for (size_t i = 0; i < joints_.size(); ++i)
+      artwork_.joints.push_back({planeFilm_, joints_[i].at, pieces[i]});
+  }
   return std::move(artwork_);
 }
 

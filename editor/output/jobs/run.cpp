@@ -7,6 +7,7 @@
 
 #include "editor/base/host.h"
 #include "editor/base/no_change.h"
+#include "editor/edits/names.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/devices/devices.h"
 #include "editor/output/drill/drill_tape.h"
@@ -33,7 +34,7 @@ struct Run {
   Apertures apertures{prefs.retainDCodes != 0};
   bool usesApertures = false;
   std::vector<Print> prints;
-  std::string cautions;  ///< line by line
+  std::vector<PlaneJoint> joints;  ///< of the planes
 };
 std::optional<Run> run;  ///< from PPRunStart on, unless something was refused
 
@@ -48,7 +49,7 @@ void process(const DbReport& job) {
   try {
     const art::Planes planes = isGerber ? art::Planes::kAlone : art::Planes::kMingled;
     art::Artwork artwork = placed(artworkOf(rulesOf(job), planes), art::placementOf(job));
-    for (const std::string& caution : artwork.cautions) run->cautions += caution + "\n";
+    run->joints.insert(run->joints.end(), artwork.joints.begin(), artwork.joints.end());
     if (isDevice(kPrint)) {
       run->prints.push_back({std::move(artwork), {title, (job.flags & kJobNotShifted) != 0}});
       return;
@@ -91,6 +92,26 @@ void print() {
   if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
 }
 
+/// A line on each net that counts as complete, but whose planes are in pieces on the films.
+std::string partedNets() {
+  std::map<int, std::vector<const DbConn*>> partedIn;
+  for (const int id : GeoConnsParted(run->joints))
+    partedIn[ConnGetPtr(id)->net].push_back(ConnGetPtr(id));
+  const auto pinOf = [](int component, int pad) {
+    return NameStr(CompGetPtr(component)->name) + (" pin " + edits::compPadPinName(component, pad));
+  };
+  std::string text;
+  for (const auto& [net, parted] : partedIn) {
+    const DbConn& first = *parted[0];
+    text += filledText("Gaps in its plane part the net %s: nothing joins %s and %s",
+                       {NameStr(NetGetPtr(net)->name), pinOf(first.fromComp, first.fromPin),
+                        pinOf(first.toComp, first.toPin)});
+    text += parted.size() > 1 ? filledText(", and %d more", {parted.size() - 1}) : "";
+    text += ".\n";
+  }
+  return text;
+}
+
 /// A line on the layers that no job shows, not even one that is switched off.
 std::string forgottenLayers() {
   std::string names;
@@ -129,7 +150,7 @@ void finish() {
   if (prefs.createDrillFiles) addDrillTapes(run->files);
   if (!writeOutput(run->files)) return;
   step.keep();
-  if (run->usesApertures) tellWhatIsLeftOut(run->cautions + forgottenLayers());
+  if (run->usesApertures) tellWhatIsLeftOut(partedNets() + forgottenLayers());
   print();
 }
 

@@ -117,8 +117,11 @@ int partnerAtPointer() {
   int best = 0;
   std::pair<int, int> bestRank;  // the current layer first, then all layers; then the nearest
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    const Extents box = boxOf(latestComp(id));
-    if (latestComp(id).cluster != 0 || !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
+    const DbComp component = latestComp(id);
+    const Extents box = boxOf(component);
+    const bool isVia = component.freeVia & kFreeViaOrTestPoint;  // it has no other side
+    if (isVia || component.cluster != 0 ||
+        !holds(box, {pointer.x, pointer.y, pointer.x, pointer.y}))
       continue;
     const int layer = CompSingleLayer(id);
     const Point centre = centreOf(box);
@@ -155,6 +158,6 @@ void swapComp() {
   drawAllSwapChoices(picked[0], kDrawHighlight);
   USetCursor(kCursorArrow);
   Mode.choice = swapDrag;
-  Ui->dragInitialised = false;
+  Ui->dragInitialised = true;  // or letting go would count as a click
   UStatusPrompt(kClickPartner);
 }

@@ -190,6 +190,22 @@ int GeoMinconBuild() {
   return 0;
 }
 
+std::vector<int> GeoConnsParted(std::span<const PlaneJoint> joints) {
+  if (joints.empty()) return {};
+  const auto joinedWith = [](std::span<const PlaneJoint> pieces) {
+    setPlanePieces(pieces);
+    build();
+    std::vector<int> joined;
+    for (int id = 1; id <= boardHeader().connectionCount; ++id)
+      if (ConnGetPtr(id)->flags & kConnThroughPlane) joined.push_back(id);
+    return joined;
+  };
+  const std::vector<int> inPieces = joinedWith(joints), asWhole = joinedWith({});
+  std::vector<int> parted;
+  std::ranges::set_difference(asWhole, inPieces, std::back_inserter(parted));
+  return parted;
+}
+
 bool GeoFollowBoard() {
   freeSpareMemory();
   if (isEditOpen()) return false;

@@ -1,7 +1,9 @@
 #include "editor/pour/planes/planes.h"
 
 #include <array>
+#include <map>
 #include <set>
+#include <tuple>
 
 #include "editor/pour/fill/surroundings.h"
 #include "editor/pour/planes/subnets.h"
@@ -37,6 +39,12 @@ struct Plane {
 
 std::array<Plane, kMaxLayers + 1> planes;
 std::optional<Units> zoneUnits;
+
+/// Nothing while each plane and zone counts as one piece.
+struct Pieces {
+  std::map<std::tuple<int, int, int>, int> at;  ///< by layer and place
+  std::map<std::pair<int, int>, int> subnets;   ///< by the subnet of the whole, and piece
+} pieces;
 
 const Plane& planeOn(int layer) { return planes[layer >= 1 && layer <= kMaxLayers ? layer : 0]; }
 
@@ -97,6 +105,14 @@ std::optional<int> GeoPadShapeSize(int padstack, int layer) {
   return std::max({pad.left, pad.bottom, pad.right, pad.top});
 }
 
+int subnetAt(int layer, Point at, int ofWhole) {
+  const auto piece = pieces.at.find({layer, at.x, at.y});
+  if (piece == pieces.at.end()) return ofWhole;
+  int& subnet = pieces.subnets[{ofWhole, piece->second}];
+  if (subnet == 0) subnet = GeoSubnetNew();
+  return subnet;
+}
+
 /// Visits layer and subnet of every plane or zone of the net that the pad lies in.
 template <class Visit>
 void eachPlaneAt(Point at, int padstack, int net, uint32_t layers, Visit&& visit) {
@@ -106,7 +122,7 @@ void eachPlaneAt(Point at, int padstack, int net, uint32_t layers, Visit&& visit
     const std::optional<int> size = GeoPadShapeSize(padstack, layer);
     if (!size) continue;
     const Copper copper = GeoPlaneZoneAt(planes[layer], at, *size);
-    if (copper.net == net) visit(layer, copper.subnet);
+    if (copper.net == net) visit(layer, subnetAt(layer, at, copper.subnet));
   }
 }
 
@@ -127,6 +143,7 @@ Way follow(const DbConn& connection, bool forward, int net) {
 
 std::vector<std::string> GeoPlaneMark() {
   planes = {};
+  pieces.subnets.clear();
   std::vector<std::string> complaints;
   bool anyNet = false;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
@@ -139,6 +156,11 @@ std::vector<std::string> GeoPlaneMark() {
   }
   if (anyNet) GeoPlaneZonesMake();
   return complaints;
+}
+
+void setPlanePieces(std::span<const PlaneJoint> joints) {
+  pieces = {};
+  for (const auto& [layer, at, piece] : joints) pieces.at[{layer, at.x, at.y}] = piece;
 }
 
 int GeoPadPlaneAlias(int subnet, Point at, int padstack, int net) {

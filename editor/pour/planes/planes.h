@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "editor/pour/pour.h"
 #include "zibdb/routed_copper.h"
 
 namespace pour {
@@ -12,6 +13,9 @@ namespace pour {
 /// Finds the planes and their zones, and gives each a subnet. The result is what is wrong with
 /// them.
 std::vector<std::string> GeoPlaneMark();
+
+/// From the next GeoPlaneMark on a plane joins only what lies in one of its pieces.
+void setPlanePieces(std::span<const PlaneJoint> joints);
 
 /// Joins the subnet with every plane and zone of the net that a pad at that place lies in.
 int GeoPadPlaneAlias(int subnet, Point at, int padstack, int net);

@@ -234,10 +234,28 @@ void cleanNeighbourConn(int index, int neighbour) {
   if (a.changed && updateAlt(a) && !isStored) updateAlt(b);
 }
 
+bool haveViasNearlyOne(const DbConn& a, const DbConn& b) {
+  for (const DbCrn& own : cornersOf(a)) {
+    const auto isNearlyOne = [&](const DbCrn& other) {
+      return other.via && placeOf(own) != placeOf(other) && viasAreClose(own, other);
+    };
+    if (own.via && std::ranges::any_of(cornersOf(b), isNearlyOne)) return true;
+  }
+  return false;
+}
+
+/// Later sweeps and the clean-up at their end mend what a sweep leaves.
+bool isLastChance() {
+  return MzGoal.routeMode != kModeSweep && MzGoal.routeMode != kModeWholeBoard;
+}
+
 void cleanNeighbour(int index, int neighbour) {
-  const UrObjEntry& other = UrObj(neighbour);
-  if (other.kind == kConnectionEntry && other.net == UrObj(index).net && neighbour != index)
-    cleanNeighbourConn(index, neighbour);
+  const UrObjEntry &own = UrObj(index), &other = UrObj(neighbour);
+  if (other.kind != kConnectionEntry || other.net != own.net || neighbour == index) return;
+  cleanNeighbourConn(index, neighbour);
+  // Where a via has to stay, for a third connection shares it, the neighbour's can go there.
+  if (isLastChance() && haveViasNearlyOne(latestConn(own.id), latestConn(other.id)))
+    cleanNeighbourConn(neighbour, index);
 }
 
 void cleanAround(const AltView& entry) {

@@ -9,13 +9,14 @@
 #include "editor/shell/frame/windows.h"
 #include "messages/shell.h"
 #include "zibdb.h"
+#include "zibdb/file_fault.h"
 
 namespace {
 
 using namespace texts::board_backup;
 
 void backUpNow() {
-  if (!backUp()) UMessage(LangStr(kBackupFailed));
+  if (!backUp()) UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
 }
 
 /// The grid of the new board is as its file has it; online checks may need it doubled.

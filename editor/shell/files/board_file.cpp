@@ -116,7 +116,7 @@ const std::string& knownBoardFile() { return knownStamp; }
 
 bool holdsOthersWork(const std::string& path) {
   const std::string stamp = platform::fileStamp(path);
-  return platform::nameToWrite(path) == CurrentBoardName && !stamp.empty() && stamp != knownStamp;
+  return platform::isSameFile(path, CurrentBoardName) && !stamp.empty() && stamp != knownStamp;
 }
 
 bool hasEnding(const std::string& path, const char* extension) {

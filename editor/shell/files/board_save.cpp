@@ -265,11 +265,22 @@ std::string boardFile() {
   return path;
 }
 
+/// The copies that the editor makes are no place for work: later ones take their names.
+bool isCopy(const std::string& path) {
+  constexpr std::string_view kCopy = "BACKUP", kEnding = ".ZIB";
+  const std::string name = path.substr(path.rfind('/') + 1);
+  if (name.size() <= kCopy.size() + kEnding.size() || !hasEnding(name, kEnding.data()))
+    return false;
+  return platform::sameName(name.substr(0, kCopy.size()), kCopy) &&
+         name.find_first_not_of("0123456789-", kCopy.size()) == name.size() - kEnding.size();
+}
+
 /// The chosen file and its form, from 1; 0 when nothing was chosen. In a batch run that is the
 /// board's own file, unless an untitled board would replace one that it never came from.
 int askWhere(std::span<const FileForm> forms, std::string& path) {
   path = boardFile();
   if (hasSwitch('b')) return !isUntitled() || !platform::fileExists(path);
+  if (isCopy(path) && workOfOpenCopy().starts_with('/')) path = workOfOpenCopy();
   std::string filters;
   for (const FileForm& form : forms) filters += form.filter;
   const std::string kept = SaveFilename;
@@ -302,7 +313,8 @@ int saveInBatch(bool isEnding) {
 }  // namespace
 
 int FileSave(int checks, int oldForm, int ask) {
-  if (ask || isUntitled() || !isBoardLoaded()) return askAndSave(kSaveForms, checks);
+  if (ask || isUntitled() || !isBoardLoaded() || isCopy(CurrentBoardName))
+    return askAndSave(kSaveForms, checks);
   return saveIn(oldForm ? Form::OldBoard : Form::Board, boardFile(), checks);
 }
 

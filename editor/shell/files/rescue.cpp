@@ -90,7 +90,9 @@ std::vector<Note> notesIn(const std::vector<std::string>& places) {
 
 std::vector<Note> notesOf(const std::string& work) {
   std::vector<Note> notes = notesIn(notePlaces(work));
-  std::erase_if(notes, [&](const Note& note) { return note.work != work; });
+  std::erase_if(notes, [&](const Note& note) {
+    return note.work != work && !(hasFile(work) && platform::isSameFile(note.work, work));
+  });
   return notes;
 }
 
@@ -128,12 +130,13 @@ void noteCopy(const std::string& work, const std::string& copy) {
   const std::string name = "." + fileName(work) + "-" + process + std::string(kNoteEnd);
   for (const std::string& folder : notePlaces(work)) {
     if (folder == ownFolder()) platform::makeFolder(folder);
-    const platform::File note = platform::openOwnFile(folder + name, "w");
+    platform::File note = platform::openOwnFile(folder + name, "w");
     if (!note) continue;
     const std::string lines =
         work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + knownBoardFile() + "\n";
     std::fputs((lines + process + "\n").c_str(), note.get());
-    return;
+    if (std::fclose(note.release()) == 0) return;  // a full disk is told of only now
+    platform::removeFile(folder + name);
   }
 }
 
@@ -176,6 +179,8 @@ void takeUpRescue(const std::string& copy, bool isRestart) {
   if (isRestart || isRescue) taken.rescue = copy;
   if (isRestart && isRescue) knowBoardFile(taken.notes.front().known);
 }
+
+std::string workOfOpenCopy() { return taken.notes.empty() ? "" : taken.notes.front().work; }
 
 void boardIsSaved(const std::string& board) {
   for (const Note& note : notesOf(board))

@@ -27,4 +27,5 @@ void tellOfRescues(const std::string& work);
 /// The board that is open now has come from that file; "": from none. After a restart that is a
 /// rescue, and it goes with the first save.
 void takeUpRescue(const std::string& copy, bool isRestart = false);
+std::string workOfOpenCopy();  ///< the board that it is newer than, "" when it is no such copy
 void boardIsSaved(const std::string& board);

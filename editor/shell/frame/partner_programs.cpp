@@ -14,6 +14,7 @@
 #include "messages/shell.h"
 #include "platform/files.h"
 #include "platform/outside_windows.h"
+#include "platform/own_files.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
@@ -132,6 +133,7 @@ void maximiseViews() {
 int PartnerMessage(int type, const char* file) {
   if (type != kNetlistWritten && type != kBoardWritten) return 0;
   if (!platform::fileExists(file) || std::strlen(file) >= kPathSize) return 0;
+  if (platform::isSameFile(file, CurrentBoardName)) file = CurrentBoardName;
   const bool isOther = type == kBoardWritten && std::string_view(file) != CurrentBoardName;
   if (LibManIsOpen() && isOther) return 1;          // nobody at work on a footprint waits for it
   if (type == kNetlistWritten || LibManIsOpen()) {  // the library manager refuses this command

@@ -182,6 +182,9 @@ int filterCommand(int command, intptr_t lParam) {
       return 1;
     case cmd::kOpen:
     case cmd::kNew:
+      if (!LibManClose()) return 1;
+      postToFrame(kDesignWindow);  // all others are minimised, and the person may choose no file
+      return 0;
     case cmd::kExit:
     case cmd::kCloseAll:
       return !LibManClose();  // the frame goes on when the person does

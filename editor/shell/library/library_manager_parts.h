@@ -34,6 +34,7 @@ struct Manager {
   std::vector<std::string> libraries;  ///< full paths, as the list shows them
   int current = kNoLibrary;            ///< where the footprint came from
   std::string footprint;               ///< its name there
+  std::string known;                   ///< stamp of that library as this manager knows it
   std::string copy;                    ///< of it as it is now; empty while there is none
 };
 extern std::unique_ptr<Manager> manager;  ///< null while it is closed

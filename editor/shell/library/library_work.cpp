@@ -24,6 +24,7 @@
 #include "editor/views/views.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "zibdb.h"
 #include "zibdb/bound_libraries.h"
 #include "zibdb/database_visit.h"
@@ -88,6 +89,14 @@ std::vector<std::string> selectedLibraries() {
   return selected;
 }
 
+/// A library of the suite that was changed gave way to the person's own copy.
+int libraryAt(const std::string& path) {
+  const std::vector<std::string>& listed = manager->libraries;
+  auto found = std::find(listed.begin(), listed.end(), path);
+  if (found == listed.end()) found = std::find(listed.begin(), listed.end(), ownLibrary(path));
+  return found == listed.end() ? kNoLibrary : static_cast<int>(found - listed.begin());
+}
+
 bool isListed(const std::string& path) {
   return std::any_of(manager->libraries.begin(), manager->libraries.end(),
                      [&](const std::string& known) { return platform::sameName(known, path); });
@@ -141,9 +150,20 @@ void savedTo(const std::string& library) {
   dropCopy();
   useDatabase(true);
   forgetChanges();
+  manager->known = platform::fileStamp(library);
   manager->footprint = editedName();
   showName();
   relistWith(library, library);
+}
+
+/// A colleague may have saved the same footprint since it was opened here.
+bool mayOverwrite(const std::string& name, const std::string& library) {
+  if (name != manager->footprint) return mayReplace(name, library);
+  const std::string question = "Another program has written the library\n'" + library +
+                               "'\nsince '" + name + "' was opened here. Replace '" + name +
+                               "' there?";
+  const bool isCopy = library != currentPath();  // made for the person a moment ago
+  return isCopy || platform::fileStamp(library) == manager->known || UAskYesNo(question.c_str());
 }
 
 void closeSheets() {
@@ -182,14 +202,13 @@ void endTool() {
 void relist(const std::vector<std::string>& selected, const std::string& current) {
   manager->libraries = boundLibraries();
   if (manager->libraries.size() > kMostLibraries) manager->libraries.resize(kMostLibraries);
-  manager->current = kNoLibrary;
   platform::clearEntries(manager->window, kLibraries);
   for (const std::string& path : manager->libraries) {
     const int entry = platform::addEntry(manager->window, kLibraries, libraryTitle(path));
     if (std::find(selected.begin(), selected.end(), path) != selected.end())
       platform::setEntrySelected(manager->window, kLibraries, entry, true);
-    if (path == current) manager->current = entry;
   }
+  manager->current = libraryAt(current);
   scanFootprints();
 }
 
@@ -252,8 +271,9 @@ void removeLibraries() {
 
 void openFootprint(int entry) {
   const auto [name, path] = placeOf(entry);
-  if (!offerToSave()) return;
+  if (!offerToSave()) return chooseEdited();
   const BusyCursor busy;
+  manager->known = platform::fileStamp(path);
   if (!manager->scratch.loadFrom(path.c_str(), name.c_str())) {
     UMessage("Failed to load footprint.");
     manager->footprint.clear();
@@ -261,9 +281,9 @@ void openFootprint(int entry) {
     if (emptyScratch(kEnglishTemplate)) showFootprint();
     return;
   }
-  const auto found = std::find(manager->libraries.begin(), manager->libraries.end(), path);
-  manager->current = static_cast<int>(found - manager->libraries.begin());
+  manager->current = libraryAt(path);
   manager->footprint = name;
+  chooseEdited();  // saving the former one has listed all anew
   showFootprint();
 }
 
@@ -293,6 +313,7 @@ void deleteSelected() {
   if (!UAskYesNo(question.c_str())) return;
   const std::string changed = changeableLibrary(manager->window, path);
   if (changed.empty() || !deleteFootprint(name, changed)) return;
+  if (path == currentPath()) manager->known = platform::fileStamp(changed);
   const bool isEdited = path == currentPath() && name == manager->footprint;
   relistWith(changed, isEdited ? "" : currentPath());
   if (!isEdited) return;
@@ -323,7 +344,7 @@ bool save() {
   if (manager->current == kNoLibrary) return saveAs();
   const std::string library = changeableLibrary(manager->window, currentPath());
   const std::string name = editedName();
-  if (library.empty() || (name != manager->footprint && !mayReplace(name, library)) ||
+  if (library.empty() || !mayOverwrite(name, library) ||
       !storeFootprint(manager->scratch.database(), manager->footprint, library))
     return false;
   savedTo(library);

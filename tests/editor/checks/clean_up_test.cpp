@@ -108,6 +108,18 @@ TEST_F(Checks, CleanUpAddsNoSpecksAndNoSpurs) {
   EXPECT_TRUE(std::ranges::is_sorted(places(twoVias), {}, &Point::x));
 }
 
+/// The track of the one leads on, or comes, over the other.
+TEST_F(Checks, CleanUpSharesAViaThatStandsOnTheOthersTrack) {
+  const PadOf hub = pad({10, 20});
+  route(hub, pad({50, 20}), {{10, 20, 2}, {30, 20, 1, kVia}, {50, 20}}, "N");
+  route(hub, pad({30, 40}), {{10, 20, 2}, {30, 20, 2}, {30, 21, 1, kVia}, {30, 40}}, "N");
+  prefs.dfmFlags = kCleanSharedVias;
+  cleanUp();
+  const std::vector<ViaPlace> vias = copperOf(latestConn(1).net).vias;
+  for (const ViaPlace& via : vias) EXPECT_EQ(via.at, vias.front().at);
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(Checks, CleanUpLeavesAViaThatAnOpenConnectionWaitsAt) {
   const PadOf hub = pad({10, 20});
   route(hub, pad({50, 20}), {{10, 20}, {30, 20, 2, kVia}, {50, 20}}, "N");

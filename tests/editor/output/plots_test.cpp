@@ -264,7 +264,9 @@ TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
   frame(100, 400, 600, 700, kObsCopperPour, plane, Board::net("VCC"));
   frame(700, 100, 900, 300, kObsCopperArea, plane);
   join(part(at(200, 550), pad), part(at(200, 200), pad), "VCC");
-  join(part(at(450, 550), pad), part(at(800, 200), pad), "GND");
+  const int cutOff = part(at(800, 200), pad);
+  join(part(at(450, 550), pad), cutOff, "GND");
+  join(cutOff, part(at(500, 200), pad), "GND");
   givePlane(plane, "GND");
   changeJobs([](DbReport& job) {
     job.layer[++job.layerCount] = {kRuleObstacle, kObsAnyKind, kEveryLayer, {}, kColorHidden};
@@ -273,7 +275,7 @@ TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
   send(cmd::kRunPostProcess);
 
   ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_NE(script::boxes()[0].text.find("gap in the plane GND"), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("part the net GND"), std::string::npos);
   expectFilm("b-GND.GBR", {{350, 400, false, "the pour's lower edge"},
                            {100, 650, false, "its closing edge"},
                            {350, 450, true, "the pour"},
@@ -286,23 +288,72 @@ TEST_F(Plots, APlaneIsPartedByItsPoursWhateverTheJobHides) {
                            {800, 800, false, "the window's edge"}});
 }
 
-/// One around all of them is the plane's own edge.
-TEST_F(Plots, AClosedLineInAPlaneIsToldWhenItPartsThePinsThatJoinIt) {
+/// Nothing of it parts the plane alone, but for the closed line.
+TEST_F(Plots, APlaneInPiecesIsToldWhenItPartsANetThatCountsAsComplete) {
   open("four_layers.tpl");
   const int plane = LevFind("GND"), pad = padstack(plane, kShapeRound, 30, 30, 20);
+  const int foreign = padstack(plane, kShapeRound, 55, 55, 20);
   frame(20, 20, 980, 980, kObsBoardOutline, 0);
   frame(40, 40, 960, 960, kObsTrack, plane);
-  join(part(at(200, 200), pad), part(at(800, 200), pad), "GND");
+  const int own = part(at(200, 200), pad), other = part(at(800, 200), pad);
+  join(own, other, "GND");
   givePlane(plane, "GND");
-  send(cmd::kRunPostProcess);
-  ASSERT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
-
-  frame(100, 100, 300, 300, kObsComponentOutline, plane);
-  send(cmd::kRunPostProcess);
-
-  ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_NE(script::boxes()[0].text.find("A closed line is a gap in the plane GND"),
-            std::string::npos);
+  const auto line = [&](std::vector<DbCrn> corners) {
+    obstacle(corners, kObsComponentOutline, plane, 10 * mil);
+  };
+  const auto ring = [&](int count) {  // of foreign pins whose clearances touch
+    for (int i = 0; i < count; ++i) {
+      const double angle = 2 * std::numbers::pi * i / 8;
+      part(at(200 + rounded(140 * std::cos(angle)), 200 + rounded(140 * std::sin(angle))), foreign);
+    }
+  };
+  const auto cutSpokes = [&](int count) {
+    const std::pair<int, int> ways[] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
+    for (const auto& [x, y] : std::span(ways).first(count))
+      line({corner(200 + 55 * x, 200 + 20 * y), corner(200 + 20 * x, 200 + 55 * y)});
+  };
+  const struct {
+    const char* name;
+    std::function<void()> draw;
+    bool parts;
+  } cases[] = {
+      {"a line around both", [] {}, false},
+      {"a line around one", [&] { frame(100, 100, 300, 300, kObsComponentOutline, plane); }, true},
+      {"half a gap",
+       [&] {
+         line({corner(500, 30), corner(500, 500)});
+       },
+       false},
+      {"two halves",
+       [&] {
+         line({corner(500, 30), corner(500, 500)});
+         line({corner(450, 495), corner(500, 495), corner(550, 970)});
+       },
+       true},
+      {"a ring with a way out", [&] { ring(7); }, false},
+      {"a closed ring", [&] { ring(8); }, true},
+      {"a pin with one spoke left", [&] { cutSpokes(3); }, false},
+      {"a pin without any", [&] { cutSpokes(4); }, true},
+      {"an area over the pin", [&] { frame(150, 150, 250, 250, kObsCopperArea, plane); }, true},
+      {"an area, and a track that makes up for it",
+       [&] {
+         frame(150, 150, 250, 250, kObsCopperArea, plane);
+         addRoute({own, 1}, {other, 1}, {{at(200, 200), 1}, {at(800, 200), 1}}, "GND");
+       },
+       false},
+  };
+  for (const auto& [name, draw, parts] : cases) {
+    const size_t told = script::boxes().size();
+    const dbView before = header();
+    draw();
+    send(cmd::kRunPostProcess);
+    EXPECT_EQ(script::boxes().size() - told, parts ? 1u : 0u) << name;
+    const std::string text = parts ? script::boxes().back().text : "part the net GND";
+    EXPECT_NE(text.find("part the net GND"), std::string::npos) << name << text;
+    while (header().obstacleCount > before.obstacleCount) ObsDelete(header().obstacleCount);
+    while (header().connectionCount > before.connectionCount) ConnDelete(header().connectionCount);
+    while (header().componentCount > before.componentCount) CompDelete(header().componentCount);
+  }
 }
 
 TEST_F(Plots, APourKeepsOffAllThatTheFilmShows) {

@@ -99,7 +99,7 @@ TEST_P(EveryTool, Sheets) {
              "set 62511 Copper area, set 62537 TOP, " + ok},
             {kTextSheet, kKindText, kProperties, "set 51849 #, " + ok},
             {kPadstackSheet, kKindPadstack, kProperties,
-             "click 56911, set 56925 #, set 56921 #, " + ok},
+             "click 56911, set 56925 #, set 56921 #, " + ok, 1},
             {kFootprintSheet, kKindFootprint, kProperties, "set 55851 #, " + ok},
             {kNetSheet, kKindNet, kProperties, "set 57581 #, " + ok},
             {kSpacingSheet, kKindLayer, kProperties, "set 54516 #, " + ok}}});

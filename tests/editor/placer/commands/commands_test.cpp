@@ -318,6 +318,12 @@ TEST_F(Placing, TwoPartsTradePlaceSideAndRotationInOneEdit) {
   command(kComponentTool);
   click(milsOf(1));
   command(cmd::kSwap);
+  script::moveMouse(activeWindow(), pixelOf(milsOf(2))), script::settle();
+  while (isEditing()) command(IDM_LET_GO);
+  EXPECT_EQ(std::pair(stand(1), stand(2)), std::pair(first, second));
+
+  click(milsOf(1));
+  command(cmd::kSwap);
   click(milsOf(2));
   EXPECT_FALSE(isEditing());
   EXPECT_EQ(std::pair(stand(1), stand(2)), std::pair(second, first));

@@ -189,6 +189,32 @@ TEST_F(Tidying, CrowdedViasBecomeOneWhicheverConnectionIsTheNewOne) {
   }
 }
 
+/// Neither can be mended by moving one via at a time and asking for a clean connection.
+TEST_F(Tidying, CrowdedViasBecomeOneThoughMoreThanTwoAreInvolved) {
+  const PadOf left = pad({20, 20}), right = pad({60, 20});
+  const int both =
+      route(left, right, {{20, 20}, {20, 30, 2, kVia}, {60, 30, 1, kVia}, {60, 20}}, "A");
+  route(left, pad({10, 31}), {{20, 20}, {20, 31, 2, kVia}, {10, 31}}, "A");
+  route(right, pad({70, 31}), {{60, 20}, {60, 31, 2, kVia}, {70, 31}}, "A");
+  const PadOf hub = pad({40, 60});
+  const int shared = route(hub, pad({60, 70}), {{40, 60}, {40, 70, 2, kVia}, {60, 70}}, "B");
+  route(hub, pad({60, 80}), {{40, 60}, {40, 70, 2, kVia}, {50, 70, 2}, {60, 80}}, "B");
+  route(hub, pad({20, 71}), {{40, 60}, {40, 71, 2, kVia}, {20, 71}}, "B");
+  map();
+  touch(both);
+  touch(shared);
+
+  CleanAlt();
+
+  std::set<std::pair<int, int>> places;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    for (const DbCrn& corner : cornersOf(latestConn(id)))
+      if (corner.via) places.emplace(corner.x, corner.y);
+  }
+  EXPECT_EQ(places.size(), 3u);
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(Tidying, NetsThatShareAPinAreNotJoined) {
   const PadOf hub = pad({20, 20});
   const int a = route(hub, pad({50, 30}), {{20, 20}, {30, 20}, {30, 30}, {50, 30}}, "A");

@@ -215,6 +215,17 @@ TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   EXPECT_EQ(componentsIn("board.zib"), 2);
 }
 
+// The next backups would take its name.
+TEST(Fault, ABackupIsOpenedButNotWorkedIn) {
+  saveBoard("board.zib", 1), saveBoard("BACKUP1.ZIB", 2);
+  const std::string backup = contentOf("BACKUP1.ZIB");
+  startEditor("backup1");
+  setBoardModified(true);
+  platform::script::files({here("board.zib")}), send(cmd::kSave);
+  EXPECT_TRUE(contentOf("BACKUP1.ZIB") == backup);
+  EXPECT_EQ(componentsIn("board.zib"), 2);
+}
+
 TEST(Fault, WhatABatchCouldNotSaveIsToldOf) {
   saveBoard("board.zib", 1), saveBoard("others.zib", 2);
   inChild([] {

@@ -44,14 +44,17 @@ TEST(PartnerPrograms, BoardTheyWroteIsOpenedWhenThePersonWantsIt) {
 TEST(PartnerPrograms, TheOpenBoardTakesUpWhatWasMergedIntoIt) {
   saveBoard("board.zib", 1);
   startEditor("board.zib");
-  const auto merge = [](int components) {
+  std::filesystem::create_symlink("board.zib", "link.zib");
+  const auto merge = [](int components, const char* name = "board.zib") {
     {
       const DatabaseVisit visit;
       saveBoard("board.zib", components);
     }
-    PartnerMessage(kBoardWritten, here("board.zib").c_str());
+    PartnerMessage(kBoardWritten, here(name).c_str());
     return int{header().componentCount};
   };
+  EXPECT_EQ(merge(4, "link.zib"), 4);
+  EXPECT_EQ(LoadFilename, here("board.zib"));
   EXPECT_EQ(merge(2), 2);
   EXPECT_TRUE(script::boxes().empty());
 

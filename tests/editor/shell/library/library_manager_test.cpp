@@ -132,6 +132,28 @@ TEST_F(LibraryManager, SaveWritesTheLibraryAndNeverTheBoard) {
   EXPECT_TRUE(CompFind("U1"));
 }
 
+TEST_F(LibraryManager, SaveReplacesNoColleaguesWorkUnasked) {
+  open();
+  choose("DIP8");
+  editFootprint();
+  {
+    const DatabaseVisit visit;
+    makeLibrary("parts.llb", 1);
+  }
+  const std::string theirs = contentOf("parts.llb");
+  script::answer(platform::Answer::No);
+  command(cmd::kSave);
+  EXPECT_NE(lastBox().find("Another program"), std::string::npos) << lastBox();
+  EXPECT_TRUE(contentOf("parts.llb") == theirs);
+
+  command(cmd::kSave);  // and Yes
+  const size_t boxes = script::boxes().size();
+  editFootprint();
+  command(cmd::kSave);
+  EXPECT_EQ(script::boxes().size(), boxes) << "its own work is no other's";
+  EXPECT_EQ(textsIn("parts.llb"), 2);
+}
+
 TEST_F(LibraryManager, KeysOpenNoSheetThatTheMenusGrey) {
   open();
   choose("DIP8");
@@ -270,9 +292,14 @@ TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
   open();
   choose("DIP8");
   editFootprint();
+  choose("SOT23");  // and saves the other one
+  EXPECT_EQ(platform::entryText(LibManWindow(), kFootprints,
+                                platform::selectedEntry(LibManWindow(), kFootprints)),
+            "SOT23");
+  editFootprint();
   command(cmd::kSave);
   EXPECT_TRUE(contentOf(shipped) == before);
-  EXPECT_EQ(textsIn((platform::personalFolder() + "/shipped.llb").c_str()), 1);
+  EXPECT_EQ(textsIn((platform::personalFolder() + "/shipped.llb").c_str()), 2);
   EXPECT_EQ(platform::entryCount(LibManWindow(), kLibraries), 1);
   choose("DIP8");
   EXPECT_EQ(boardHeader().textCount, 1);

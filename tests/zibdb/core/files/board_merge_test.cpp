@@ -11,6 +11,7 @@
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
+#include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -89,7 +90,38 @@ TEST_F(BoardMerge, ChangesNothingWhenTheFileIsDamaged) {
     EXPECT_EQ(header().modified, before.modified);
     EXPECT_EQ(header().netCount, before.netCount);
   }
+  std::string report;
+  ASSERT_TRUE(platform::readFile("merge.txt", report));
+  EXPECT_EQ(report.find("Complete"), report.npos) << report;
   EXPECT_EQ(DbSave("board.ZIB", 0), 1);
+}
+
+TEST_F(BoardMerge, GivesPartsTheValuesOfTheFile) {
+  const auto saveWithValue = [](const char* value, const char* path) {
+    DbAttr field = {};
+    AttrGet(kAttrPartField, kKindComponent, CompFind("U1"), SymAttrInt("VALUE"), &field);
+    field.minorKind = kDesign;
+    field.name = *value ? NameCreate(value) : 0;
+    AttrPut(&field);
+    DbComp part = *CompGetPtr(CompFind("U1"));
+    part.value = field.name;
+    CompPut(CompFind("U1"), &part);
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  writeTwoParts("plain.ZIB");
+  ASSERT_EQ(DbLoad("plain.ZIB", kLoadAll), 1);
+  saveWithValue("", "none.ZIB");
+  saveWithValue("10k", "10k.ZIB");
+  saveWithValue("22k", "22k.ZIB");
+  for (const std::string value : {"10k", "", "22k"}) {
+    ASSERT_EQ(DbLoadExtended(((value.empty() ? "none" : value) + ".ZIB").c_str(), 4), 1);
+    EXPECT_EQ(NameStr(CompGetPtr(CompFind("U1"))->value), value);
+    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+    const int merged = GetActiveDatabase();
+    ASSERT_EQ(DbLoad("merged.ZIB", kLoadAll), 1);
+    EXPECT_EQ(NameStr(CompGetPtr(CompFind("U1"))->value), value) << "loaded again";
+    SetActiveDatabase(merged);
+  }
 }
 
 TEST_F(BoardMerge, KeepsTheEditedMark) {
