@@ -176,10 +176,10 @@ TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
 }
 
 TEST_F(Autoroute, LockedViasStayAlsoWhereTheRouteNeedsNone) {
-  send(kNetSheet);
+  const auto choose = [](int command) { send(command), script::settle(); };
+  choose(kNetSheet);
   selectRows({{NetFind("GND"), kWholeRecord}}, -1);
-  send(cmd::kLock);
-  send(kDesignWindow);
+  choose(cmd::kLock), choose(kDesignWindow);
   const auto lockedVias = [] {
     std::set<std::pair<int, int>> places;
     for (int id = 1; id <= boardHeader().connectionCount; ++id)
@@ -457,6 +457,17 @@ TEST(Batch, ClaimsNoResultThatItCannotSave) {
     EXPECT_NE(runBatch("demo.ZIB missing/out.ZIB", switches), 0) << switches;
     EXPECT_EQ(contentOf("told"), "") << switches;
     EXPECT_NE(contentOf("said").find("missing/out.ZIB"), std::string::npos) << contentOf("said");
+  }
+}
+
+TEST(Batch, NeverWritesTheBoardOverItsStrategy) {
+  copyDemo();
+  const std::string strategy = contentOf(installationFolder() + "/standard.sf");
+  std::ofstream("own.sf", std::ios::binary) << strategy;
+  for (const char* switches : {"-b -k", "-p -k"}) {
+    EXPECT_NE(runBatch("demo.ZIB own.sf", switches, ""), 0) << "the result's file was forgotten";
+    EXPECT_NE(contentOf("said").find("own.sf"), std::string::npos) << contentOf("said");
+    EXPECT_TRUE(contentOf("own.sf") == strategy) << switches;
   }
 }
 
