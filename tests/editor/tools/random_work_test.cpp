@@ -106,6 +106,8 @@ TEST_P(EveryTool, Sheets) {
             {kNetSheet, kKindNet, kForceWidths, ok},
             {kNetSheet, kKindNet, kAssignVias, "set 64592 1, " + ok},
             {kComponentSheet, kKindComponent, kChangeFootprint, "set 57423 C0805, " + ok},
+            {kPadstackSheet, kKindPadstack, kCopyPadstackLayer,
+             "choose 64191 1, choose 64194 2, set 64197 #, " + ok, 1},
             {kSpacingSheet, kKindLayer, kProperties, "set 54516 #, " + ok}}});
   EXPECT_GT(undone, 0);
 }
