@@ -247,7 +247,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     }
     const StoredBoard now;
     if (AltGetDepth() > 0) {
-      if (now != earlier_.back()) earlier_.push_back(now);
+      if (wasRouting) earlier_.clear();  // who leaves a route for another tool tidies its net
+      if (earlier_.empty() || now != earlier_.back()) earlier_.push_back(now);
       return;
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
