@@ -49,7 +49,7 @@ void step(const char* what, double limit, const std::function<void()>& before,
 
 void measure(WindowId window) {
   const Rect client = clientRect(window);
-  const Point middle{client.width() / 2, client.height() / 2};
+  const platform::Point middle{client.width() / 2, client.height() / 2};
   const auto all = [] { WinGraph(cmd::kZoomAll); };
   const auto close = [&] {
     WinGraph(cmd::kZoomAll);

@@ -13,6 +13,18 @@
 
 namespace {
 
+/// The nets have the schematic's names now, and a back annotation must not tell of others.
+void forgetFormerNetNames() {
+  std::vector<DbAttr> names;
+  DbAttr name;
+  AttrSearch(kAttrFormerName, kKindNet, 0, 0);
+  while (AttrNext(&name)) names.push_back(name);
+  for (DbAttr& former : names) {
+    former.name = former.value = 0;
+    AttrPut(&former);
+  }
+}
+
 class Merge {
  public:
   explicit Merge(const Netlist& wanted) : wanted_(wanted), board_(readNetlist()) {}
@@ -31,6 +43,7 @@ class Merge {
     ReconnRestoreSaved();
     ReconnFreeSaved();
     removeWhatIsGone();
+    forgetFormerNetNames();
     return {std::move(lines_), std::move(changedPins_), std::move(newParts_)};
   }
 
@@ -64,9 +77,11 @@ void Merge::requireNothingPending() const {
 
 PinsOfNets pinsOf(const Netlist& netlist) {
   PinsOfNets nets;
-  for (const auto& [name, net] : netlist.nets)
+  for (const auto& [name, net] : netlist.nets) {
+    std::set<std::string>& pins = nets[name];
     for (const PinName& pin : net.pins)
-      nets[name].insert(pin.part + "\n" + pin.pin + "\n" + std::to_string(pin.repeat));
+      pins.insert(pin.part + "\n" + pin.pin + "\n" + std::to_string(pin.repeat));
+  }
   return nets;
 }
 

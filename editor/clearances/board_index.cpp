@@ -24,7 +24,7 @@ bool isSameBox(const Extents& a, const Extents& b) {
 
 class BoardIndex : CopperVisitor {
  public:
-  BoardIndex();
+  explicit BoardIndex(const Extents* near);
 
   void reload(int id, const DbConn* connection);
 
@@ -59,6 +59,9 @@ class BoardIndex : CopperVisitor {
   void addPart(int object, const Extents& box, Layers layers, int corner = 0);
   template <class BoxOnLayer>
   void addStack(int object, int corner, BoxOnLayer boxOn);
+  bool isFar(const Extents& box) const { return near_ && !areWithin(*near_, box); }
+  bool isFar(const RoutedCopper& route) const;
+  int reachOf(int padstack);
   void notePinNet(int component, int pin, int net);
   void addObstacle(int id, int component);
 
@@ -67,6 +70,9 @@ class BoardIndex : CopperVisitor {
   void obstacle(const DbObs&, int id, int component) override { addObstacle(id, component); }
   void text(const DbText& record, int id, int component) override;
 
+  std::optional<Extents> near_;  ///< what does not meet it is left out
+  std::vector<int> reaches_;     ///< how far the pads of a padstack reach at most, -1 not known yet
+  int widestVia_ = 0;
   std::vector<Object> objects_;
   std::vector<Part> parts_;
   int firstFreePart_ = -1;
@@ -76,7 +82,12 @@ class BoardIndex : CopperVisitor {
   unsigned gathers_ = 0;
 };
 
-BoardIndex::BoardIndex() {
+BoardIndex::BoardIndex(const Extents* near) {
+  if (near) {
+    near_ = grown(*near, std::ranges::max(MzLevTable[0].rowMax) + 1);
+    for (int via = 1; via <= boardHeader().viaPadstackCount; ++via)
+      widestVia_ = std::max(widestVia_, reachOf(via));
+  }
   pinNets_.resize(boardHeader().componentCount + 1);
   eachCopper({.state = CopperQuery::kEdited,
               .unplaced = true,
@@ -102,6 +113,7 @@ int BoardIndex::objectOf(int connection) {
 }
 
 void BoardIndex::addPart(int object, const Extents& box, Layers layers, int corner) {
+  if (isFar(box)) return;
   int number = firstFreePart_;
   if (number < 0) {
     number = int(parts_.size());
@@ -167,12 +179,35 @@ void BoardIndex::route(const RoutedCopper& route) {
   if (!route.connection) return addObstacle(route.id, 0);
   notePinNet(route.connection->fromComp, route.connection->fromPin, route.net);
   notePinNet(route.connection->toComp, route.connection->toPin, route.net);
-  reload(route.id, route.connection);
+  if (!isFar(route)) reload(route.id, route.connection);
+}
+
+/// Its record's box may be older than the edit, or than the size of its vias.
+bool BoardIndex::isFar(const RoutedCopper& route) const {
+  if (!near_) return false;
+  Extents box;
+  box.addCorners(route.corners.data(), int(route.corners.size()));
+  int width = widestVia_;
+  for (const DbCrn& corner : route.corners) width = std::max(width, corner.width);
+  return isFar(grown(box, width));
+}
+
+int BoardIndex::reachOf(int padstack) {
+  if (size_t(padstack) >= reaches_.size()) reaches_.resize(padstack + 1, -1);
+  int& reach = reaches_[padstack];
+  if (reach >= 0) return reach;
+  reach = 0;
+  for (const int layer : routingLayers) {
+    const DbThruLev& pad = *ThruGetLevPtr(padstack, layer);
+    reach = std::max(reach, 2 * std::max({pad.left, pad.bottom, pad.right, pad.top}));
+  }
+  return reach;
 }
 
 void BoardIndex::pads(int component, const DbComp& record) {
   for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
     const PlacedPad pad(record, pin);
+    if (near_ && (!pad || isFar(boxAround(pad.at, pad.at, reachOf(pad.padstack))))) continue;
     const int object = addObject(kPadEntry, component, pin, pinNet(component, pin));
     addStack(object, 0, [&](int layer) -> std::optional<Extents> {
       const std::optional<Figure> figure = pad.figure(layer);
@@ -219,10 +254,10 @@ BoardIndex& builtIndex() {
 
 }  // namespace
 
-void MzQTreeInit() {
+void MzQTreeInit(const Extents* near) {
   forgetObstacleShapes();
   MzLevTableInit();
-  theIndex = std::make_unique<BoardIndex>();
+  theIndex = std::make_unique<BoardIndex>(near);
   qtreeBuilt = true;
 }
 

@@ -10,14 +10,15 @@
 
 inline bool qtreeBuilt = false;
 
-void MzQTreeInit();   ///< replaces one that is there
+/// Replaces one that is there. With `near` only for what may be too close to something in that box.
+void MzQTreeInit(const Extents* near = nullptr);
 void MzQTreeClose();  ///< also without a tree
 
 /// The whole board, with its index for a scope. One that is built already is used, and stays.
 class IndexedBoard final : public CheckScope {
  public:
-  IndexedBoard() {
-    if (own_) MzQTreeInit();
+  explicit IndexedBoard(const Extents* near = nullptr) {
+    if (own_) MzQTreeInit(near);
   }
   ~IndexedBoard() {
     if (own_) MzQTreeClose();

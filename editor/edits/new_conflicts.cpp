@@ -90,7 +90,8 @@ class EditedCopper {
  public:
   EditedCopper();
 
-  bool isEmpty() const { return !anyAdded_; }
+  /// Whether it neither adds any copper nor takes from what may be marked.
+  bool isEmpty() const { return !anyAdded_ && (!anyTaken_ || boardHeader().errorCount == 0); }
   CopperObjects before() const;  ///< as the tables have them while the edit is open
   CopperObjects now() const;     ///< and when it is stored
 
@@ -116,7 +117,7 @@ class EditedCopper {
   FollowedIds pinOwners_{kKindComponent};  ///< of pads that change their net
   std::vector<int> pinOwnersBefore_, pins_;
   bool isEverything_ = false;  ///< a rule for the whole board has changed
-  bool anyAdded_ = false;
+  bool anyAdded_ = false, anyTaken_ = false;
 };
 
 EditedCopper::EditedCopper() {
@@ -149,7 +150,7 @@ EditedCopper::EditedCopper() {
 void EditedCopper::note(const AltView& entry) {
   OfKind& kind = of(entry.kind);
   const bool wasThere = !isNew(entry) && KindIdValid(entry.kind, entry.id);
-  if (wasThere) kind.before.push_back(entry.id);
+  if (wasThere) kind.before.push_back(entry.id), anyTaken_ = true;
   if (isDeleted(entry)) return;
   anyAdded_ = true;
   isCreated(entry) ? void(++kind.created) : kind.followed.ids.push_back(entry.id);
@@ -251,6 +252,40 @@ CopperObjects EditedCopper::spread(const Ids& ids, const std::vector<int>& pinOw
 }
 
 // ---------------------------------------------------------------- what is too close to it
+
+/// The box around all copper of some objects.
+struct Whereabouts : CopperVisitor {
+  explicit Whereabouts(const CopperObjects& objects) : objects(objects) {
+    forgetObstacleShapes();
+    eachCopper({.unplaced = true, .layers = copperLayers()}, *this);
+  }
+
+  void route(const RoutedCopper& route) override {
+    if (!route.connection)
+      obstacle({}, route.id, 0);
+    else if (objects.tracks.contains(route.id))
+      extend(box, copperBox(*route.connection));
+  }
+  void pads(int component, const DbComp& record) override {
+    for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
+      if (!objects.has({kPadEntry, 0, int16_t(component), 0, int16_t(pin)})) continue;
+      const PlacedPad pad(record, pin);
+      for (const int layer : routingLayers)
+        if (const std::optional<Figure> figure = pad.figure(layer)) extend(box, figure->extents());
+    }
+  }
+  void obstacle(const DbObs&, int id, int component) override {
+    if (objects.has({kObstacleEntry, 0, int16_t(id), 0, int16_t(component)}))
+      extend(box, obstacleShape(id, component).box);
+  }
+  void text(const DbText&, int id, int component) override {
+    if (objects.has({kTextEntry, 0, int16_t(id), 0, int16_t(component)}))
+      extend(box, textBlock(placedText(id, component)).extents());
+  }
+
+  const CopperObjects& objects;
+  Extents box;
+};
 
 /// What lies around some objects, against these alone.
 class Around final : public Judged {
@@ -360,7 +395,8 @@ void dropDoubles(Conflicts& conflicts) {
 Conflicts conflictsOf(const CopperObjects& objects) {
   if (objects.isEmpty()) return {};
   std::vector<Violation> found;
-  const IndexedBoard board;
+  const Extents place = Whereabouts(objects).box;
+  const IndexedBoard board(&place);
   const Around around(board, objects);
   const auto checkOf = [&](const CheckScope& scope) {
     return Check{.scope = scope, .mode = kCheckReport, .rules = spacingOnly(), .list = &found};
@@ -414,43 +450,41 @@ void cancelOut(std::vector<Violation>& before, std::vector<Violation>& now) {
 }
 
 using Place = std::tuple<int, int, int, int>;  ///< of a marker, with its type and layer
+using AtPlaces = std::map<Place, std::vector<Violation>>;
 
-void deleteOnlineMarkers(const std::set<Place>& places) {
-  for (int id = places.empty() ? 0 : boardHeader().errorCount; id >= 1; --id) {
-    DbError marker;
-    DbErrorGet(id, &marker);
-    if ((marker.flags & kMarkerOnline) &&
-        places.contains({marker.x, marker.y, marker.type, marker.layer}))
+/// One marker for each. Markers do not follow the ids of their objects, so only where several are
+/// at one place do these tell which is meant.
+void deleteOnlineMarkers(AtPlaces cured) {
+  for (const bool namesBoth : {true, false}) {
+    for (int id = cured.empty() ? 0 : boardHeader().errorCount; id >= 1; --id) {
+      DbError marker;
+      DbErrorGet(id, &marker);
+      const auto here = cured.find({marker.x, marker.y, marker.type, marker.layer});
+      if (!(marker.flags & kMarkerOnline) || here == cured.end()) continue;
+      const auto meant = std::ranges::find_if(here->second, [&](const Violation& one) {
+        return !namesBoth || (one.first.id == marker.object1 && one.second.id == marker.object2);
+      });
+      if (meant == here->second.end()) continue;
+      here->second.erase(meant);
       DbErrorDelete(id);
+    }
   }
-}
-
-std::set<Place> markedPlaces() {
-  std::set<Place> places;
-  for (int id = 1; id <= boardHeader().errorCount; ++id) {
-    DbError marker;
-    DbErrorGet(id, &marker);
-    places.insert({marker.x, marker.y, marker.type, marker.layer});
-  }
-  return places;
 }
 
 int mark(Conflicts& before, Conflicts& now) {
-  std::set<Place> cured;
+  AtPlaces cured;
   std::vector<Violation> fresh;
   for (auto& [who, conflicts] : now) {
     cancelOut(before[who], conflicts);
     fresh.insert(fresh.end(), conflicts.begin(), conflicts.end());
   }
   for (const auto& [who, conflicts] : before)
-    for (const Violation& one : conflicts) cured.insert({one.at.x, one.at.y, one.type, one.layer});
+    for (const Violation& one : conflicts)
+      cured[{one.at.x, one.at.y, one.type, one.layer}].push_back(one);
   if (fresh.empty() && (cured.empty() || boardHeader().errorCount == 0)) return 0;
   joinLastEdit([&] {
-    deleteOnlineMarkers(cured);
-    std::set<Place> marked = markedPlaces();
-    for (const Violation& one : fresh)
-      if (marked.insert({one.at.x, one.at.y, one.type, one.layer}).second)
-        addMarker(one, kMarkerOfCheck | kMarkerOnline);
+    deleteOnlineMarkers(std::move(cured));
+    for (const Violation& one : fresh) addMarker(one, kMarkerOfCheck | kMarkerOnline);
   });
   return int(fresh.size());
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "editor/edits/connection_corners.h"
@@ -15,7 +16,8 @@
 
 enum JointFault { kNoVia = -1, kBesideItsPad = -2 };
 
-/// Two nets that are too close, or a net and a JointFault.
+/// Two nets that are too close, or a net and a JointFault. A net is known by its name, since a
+/// sheet that opens sorts the nets.
 using Conflicts = std::set<std::pair<int, int>>;
 
 namespace conflicts {
@@ -27,6 +29,16 @@ struct Piece {
   Extents box = figure.extents();
 };
 
+inline int nameOf(int net) {
+  constexpr size_t kNumbers = 1000003;
+  const char* const name = net > 0 ? NameStr(NetGetPtr(net)->name) : "";
+  return net > 0 ? 1 + int(std::hash<std::string>()(name) % kNumbers) : 0;
+}
+
+inline std::pair<int, int> between(int netA, int netB) {
+  return std::minmax({nameOf(netA), nameOf(netB)});
+}
+
 inline bool reachesPad(int component, int pin, int layer) {
   return component == 0 || layer == 0 || hasShapeOn(CompGetPinPadstack(component, pin), layer);
 }
@@ -36,12 +48,12 @@ inline void addConnection(const DbConn& route, std::vector<Piece>& all, Conflict
   if (last < 1) return;
   if (!reachesPad(route.fromComp, route.fromPin, route.corner[0].layer) ||
       !reachesPad(route.toComp, route.toPin, route.corner[last - 1].layer))
-    faults.insert({route.net, kBesideItsPad});
+    faults.insert({nameOf(route.net), kBesideItsPad});
   for (int i = 0; i < last; ++i) {
     const DbCrn &from = route.corner[i], &to = route.corner[i + 1];
     const int before = i > 0 ? route.corner[i - 1].layer : 0;
     if (before && from.layer && before != from.layer && !from.via)
-      faults.insert({route.net, kNoVia});
+      faults.insert({nameOf(route.net), kNoVia});
     for (int layer = 1; from.via && layer <= boardHeader().layerCount; ++layer)
       if (carriesTracks(layer) && ThruIsDefined(from.via, layer))
         all.push_back({route.net, layer,
@@ -86,11 +98,12 @@ inline std::vector<Piece> copperOfAll(Conflicts& faults) {
 
 }  // namespace conflicts
 
-/// The same as the error markers tell it.
+/// The same as the error markers tell it. They do not follow the ids of their objects.
 inline Conflicts markedConflicts() {
   std::map<int, int> partOf;
   for (int id = 1; id <= boardHeader().componentCount; ++id) partOf[CompGetPtr(id)->uid] = id;
   const auto netOf = [&](int kind, int id, int detail) {
+    if (kind != kKindComponent && !KindIdValid(kind, id)) return 0;
     if (kind == kKindConnection) return std::max<int>(ConnGetPtr(id)->net, 0);
     if (kind == kKindObstacle) return std::max<int>(ObsGetPtr(id)->net, 0);
     return kind == kKindComponent ? netOfPad(partOf[id], detail) : 0;
@@ -100,8 +113,8 @@ inline Conflicts markedConflicts() {
     DbError marker;
     DbErrorGet(id, &marker);
     if (ErrorIsSpacing(marker.type))
-      marked.insert(std::minmax(netOf(marker.kind1, marker.object1, marker.detail1),
-                                netOf(marker.kind2, marker.object2, marker.detail2)));
+      marked.insert(conflicts::between(netOf(marker.kind1, marker.object1, marker.detail1),
+                                       netOf(marker.kind2, marker.object2, marker.detail2)));
   }
   return marked;
 }
@@ -122,7 +135,7 @@ inline Conflicts conflictsOfBoard() {
       const int room = a.part && b.part ? std::min(rules.padToPad, least) : least;
       if (a.layer == b.layer && a.net != b.net && !(a.part && a.part == b.part) &&
           areWithin(a.box, b.box, room) && gap(a.figure, b.figure) < room - 2)
-        faults.insert(std::minmax(a.net, b.net));
+        faults.insert(conflicts::between(a.net, b.net));
     }
   }
   return faults;

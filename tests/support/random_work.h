@@ -284,7 +284,8 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     give(cmd::kUndo);
     const StoredBoard back;
     if (back != earlier_.back()) {
-      EXPECT_EQ(back.changesSince(earlier_.front()), "") << story_;
+      EXPECT_EQ(back.changesSince(earlier_.front()), "")
+          << story_ << "\nwhere the edit was" << after.changesSince(earlier_.front());
     }
     ++undone;
     if (isInMode) return;

@@ -72,6 +72,22 @@ TEST_F(NewConflicts, OfDrawnCopperAreMarkedUntilTheyAreCured) {
   EXPECT_EQ(boardHeader().errorCount, 0);
 }
 
+TEST_F(NewConflicts, OfSeveralAtOnePlaceAreMarkedAndCuredOneByOne) {
+  const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
+  choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
+  drawBox(from, to);
+  const int ofOne = boardHeader().errorCount;
+  drawBox(from, to);
+  EXPECT_GT(boardHeader().errorCount, ofOne);
+  inSheet(
+      kObstacleSheet,
+      [] {
+        return Row{boardHeader().obstacleCount, kWholeRecord};
+      },
+      cmd::kDelete, kOk);
+  EXPECT_EQ(boardHeader().errorCount, ofOne) << "those of the first stay";
+}
+
 TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
   expectToBeTold([&] {
     inSheet(

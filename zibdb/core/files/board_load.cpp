@@ -389,8 +389,10 @@ int DbLoadExtended(const char* path, int mode) {
   if (mode > 5) ComErrInt(21845, mode);
   if (mode < 4) return DbLoad(path, kMergeFlags[mode]);
 
-  const MergeReport report(mode == 4 ? "Starting" : "Starting (copy all comps)");
-  return DbLoad(path, kMergeFlags[mode]);
+  MergeReport report(mode == 4 ? "Starting" : "Starting (copy all comps)");
+  const int merged = DbLoad(path, kMergeFlags[mode]);
+  if (!merged) report.refuse(lastFileFault());
+  return merged;
 }
 
 int DbLoadNew(const char* path) {

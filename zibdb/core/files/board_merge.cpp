@@ -34,6 +34,7 @@
 #include "zibdb/lengths.h"
 #include "zibdb/net_renaming.h"
 #include "zibdb/numbers.h"
+#include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
 
@@ -41,6 +42,7 @@ namespace {
 
 constexpr int kMaxId = 32767;
 constexpr char kRenameSuffix[] = "000";
+constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
 
 /// The next name to try. The longest ones are cut first, so that their number can grow.
 void countOn(char* name) {
@@ -183,8 +185,29 @@ class NetsOfFile {
   PinsOfNets pins_;
 };
 
+/// The fields that the file's parts bring from the schematic.
+class FieldsOfFile {
+ public:
+  void note(int kind, const BoardFile& file) {
+    if (kind != kKindAttribute) return;
+    const auto& field = file.record<DbAttr>();
+    if (field.key == kAttrPartField && field.majorKind == kKindComponent)
+      texts_[{field.majorId, field.minorId}] = file.name(0);
+  }
+  /// The name id of its text, 0 none.
+  int of(int position, const char* property) const {
+    const auto text = texts_.find({position, SymAttrInt(property)});
+    return text != texts_.end() ? NameCreate(text->second.c_str()) : 0;
+  }
+
+ private:
+  std::map<std::pair<int, int>, std::string> texts_;  ///< by the part's position and their number
+};
+
+/// Those without pins, too.
 PinsOfNets pinsOfBoard() {
   PinsOfNets nets;
+  for (int id = 1; id <= activeDb->header.netCount; id++) nets[NameStr(NetGetPtr(id)->name)];
   for (int id = 1; id <= activeDb->header.connectionCount; id++) {
     const DbConn& connection = *ConnGetPtr(id);
     for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
@@ -294,6 +317,7 @@ class Merge {
   void package(DbPack& record);
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
+  void updateFields(int id, int value) const;
   int viaToUpdate(const DbComp& record);
   void joinClusters();
   void net(DbNet& record);
@@ -325,6 +349,7 @@ class Merge {
   BoardFile* file_ = nullptr;
   dbView version_ = {};  ///< the file's header
   NetsOfFile netsOfFile_;
+  FieldsOfFile fieldsOfFile_;
   double factor_ = 1;    ///< from the file's base units to the board's
   int dx_ = 0, dy_ = 0;  ///< from the file's origin to the board's
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
@@ -361,7 +386,7 @@ void Merge::check() {
   BoardFile file(path_);
   ComponentNeeds needs;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
-    needs.note(kind, file), netsOfFile_.note(kind, file);
+    needs.note(kind, file), netsOfFile_.note(kind, file), fieldsOfFile_.note(kind, file);
   if (file.hasHeader()) version_ = file.header();
   checkRoom(file.contents(), needs);
   if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
@@ -677,8 +702,13 @@ void Merge::component(DbComp& record) {
   const int fileHead = record.cluster;
   record.cluster = 0;
   record.uid = 0;
+  if (const int value = fieldsOfFile_.of(file_->position(kKindComponent), kValue))
+    record.value = value;
   int id = componentToUpdate(record);
-  if (id == 0) id = CompCreate();
+  if (id != 0)
+    updateFields(id, record.value);
+  else
+    id = CompCreate();
   CompPut(id, &record);
   if (record.footprint && !hasOwnFootprint && !(record.freeVia & kFreeViaOrTestPoint))
     withoutDrawing_.insert(id);
@@ -735,6 +765,18 @@ int Merge::componentToUpdate(DbComp& record) {
   record.name = NameCreate(free);
   reportMerge("Component %s copied and renamed to %s", name.c_str(), free);
   return 0;
+}
+
+/// Loading gives a part the value and height of its fields, and the board's are out of date.
+void Merge::updateFields(int id, int value) const {
+  for (const char* const property : {kValue, kHeight}) {
+    DbAttr field;
+    if (!AttrGet(kAttrPartField, kKindComponent, id, SymAttrInt(property), &field)) continue;
+    field.name =
+        property == kValue ? value : fieldsOfFile_.of(file_->position(kKindComponent), property);
+    if (field.name == 0) field.value = 0;
+    AttrPut(&field);
+  }
 }
 
 /// A free via has no name that anybody knows: it is the same when it stands in the same place.

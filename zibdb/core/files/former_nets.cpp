@@ -268,7 +268,7 @@ FormerNets::Fate FormerNets::fateOf(int net, const Net& former, CopperClaim& lea
                   NameStr(NetGetPtr(net)->name));
     if (!stays || hasMoved(pad)) leavers.add(pad, before->second);
   }
-  if (!isConcerned || former.parts.empty()) return Fate::kUntouched;
+  if (!isConcerned) return Fate::kUntouched;
   const bool isAsInFile = isKnown && (routedByFile_.contains(net) || !former.isRouted);
   return !keepsPins || isAsInFile ? Fate::kReplaced : Fate::kCut;
 }

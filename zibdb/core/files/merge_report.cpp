@@ -21,7 +21,7 @@ MergeReport::MergeReport(const char* firstLine) {
 }
 
 MergeReport::~MergeReport() {
-  reportMerge("Complete");
+  reportMerge("%s", end_.c_str());
   const bool written = report != nullptr;
   report.reset();
   if (written && !hasSwitch('b')) RunNotepad(kReportFile);

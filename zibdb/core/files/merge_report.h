@@ -1,6 +1,8 @@
 // "merge.txt": what the merge of a design did, line by line.
 #pragma once
 
+#include <string>
+
 /// The report is open while this lives; then the person gets to see it.
 class MergeReport {
  public:
@@ -8,6 +10,11 @@ class MergeReport {
   ~MergeReport();
   MergeReport(const MergeReport&) = delete;
   MergeReport& operator=(const MergeReport&) = delete;
+
+  void refuse(const std::string& fault) { end_ = "Nothing was merged. " + fault; }
+
+ private:
+  std::string end_ = "Complete";
 };
 
 /// Adds a line to the log and to the report, when one is open.

@@ -18,6 +18,21 @@ size_t countCommon(const std::set<std::string>& a, const std::set<std::string>& 
   return size_t(std::ranges::count_if(a, [&](const std::string& pin) { return b.contains(pin); }));
 }
 
+/// Nets without pins that bear a new name get the one that has become free, for no two nets may
+/// share a name.
+void exchangeWithEmptyNets(const PinsOfNets& board, std::map<std::string, std::string>& names) {
+  const auto renamed = names;
+  for (const auto& [before, now] : renamed) {
+    if (!board.contains(now) || !pinsOf(board, now).empty()) continue;
+    std::string free = before;
+    const auto takesIt = [&](const auto& other) { return other.second == free; };
+    for (auto taker = std::ranges::find_if(names, takesIt); taker != names.end();
+         taker = std::ranges::find_if(names, takesIt))
+      free = taker->first;
+    names[now] = free;
+  }
+}
+
 }  // namespace
 
 std::map<std::string, std::string> renamedNets(const PinsOfNets& board, const PinsOfNets& design) {
@@ -32,12 +47,14 @@ std::map<std::string, std::string> renamedNets(const PinsOfNets& board, const Pi
   std::map<std::string, Former> formerOf;  // by new name
   for (const auto& [name, pins] : board) {
     std::map<std::string, size_t> shares;
+    size_t pinsNow = 0;
     for (const std::string& pin : pins)
-      if (const auto now = netOfPin.find(pin); now != netOfPin.end()) ++shares[now->second];
+      if (const auto now = netOfPin.find(pin); now != netOfPin.end())
+        ++shares[now->second], ++pinsNow;
     if (shares.contains(name)) continue;
     for (const auto& [other, share] : shares) {
       const bool goesOn =
-          2 * share > pins.size() && countCommon(pinsOf(board, other), pinsOf(design, other)) == 0;
+          2 * share > pinsNow && countCommon(pinsOf(board, other), pinsOf(design, other)) == 0;
       if (goesOn && share > formerOf[other].pins) formerOf[other] = {name, share};
     }
   }
@@ -45,6 +62,7 @@ std::map<std::string, std::string> renamedNets(const PinsOfNets& board, const Pi
   std::map<std::string, std::string> names;
   for (const auto& [name, former] : formerOf)
     if (former.pins > 0) names[former.name] = name;
+  exchangeWithEmptyNets(board, names);
   // Who gives a name away must have got another.
   while (std::erase_if(names, [&](const auto& renamed) {
     return board.contains(renamed.second) && !names.contains(renamed.second);

@@ -9,7 +9,8 @@
 using PinsOfNets = std::map<std::string, std::set<std::string>>;  ///< by the nets' names
 
 /// The new names by the old ones. A net is renamed when none of its pins stays under its name and
-/// most of them are together under another, which no net of the board keeps.
+/// most of those that the design still has are together under another, which no pin of the board
+/// keeps. A net without pins that bears it gets the name that has become free.
 std::map<std::string, std::string> renamedNets(const PinsOfNets& board, const PinsOfNets& design);
 
 /// Of the active board; all at once, so that nets can exchange their names.

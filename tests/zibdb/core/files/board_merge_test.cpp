@@ -6,11 +6,13 @@
 
 #include "platform/files.h"
 #include "support/board.h"
+#include "support/copper.h"
 #include "support/outside_file.h"
 #include "support/stored_board.h"
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
+#include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -89,7 +91,38 @@ TEST_F(BoardMerge, ChangesNothingWhenTheFileIsDamaged) {
     EXPECT_EQ(header().modified, before.modified);
     EXPECT_EQ(header().netCount, before.netCount);
   }
+  std::string report;
+  ASSERT_TRUE(platform::readFile("merge.txt", report));
+  EXPECT_EQ(report.find("Complete"), report.npos) << report;
   EXPECT_EQ(DbSave("board.ZIB", 0), 1);
+}
+
+TEST_F(BoardMerge, GivesPartsTheValuesOfTheFile) {
+  const auto saveWithValue = [](const char* value, const char* path) {
+    DbAttr field = {};
+    AttrGet(kAttrPartField, kKindComponent, CompFind("U1"), SymAttrInt("VALUE"), &field);
+    field.minorKind = kDesign;
+    field.name = *value ? NameCreate(value) : 0;
+    AttrPut(&field);
+    DbComp part = *CompGetPtr(CompFind("U1"));
+    part.value = field.name;
+    CompPut(CompFind("U1"), &part);
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  writeTwoParts("plain.ZIB");
+  ASSERT_EQ(DbLoad("plain.ZIB", kLoadAll), 1);
+  saveWithValue("", "none.ZIB");
+  saveWithValue("10k", "10k.ZIB");
+  saveWithValue("22k", "22k.ZIB");
+  for (const std::string value : {"10k", "", "22k"}) {
+    ASSERT_EQ(DbLoadExtended(((value.empty() ? "none" : value) + ".ZIB").c_str(), 4), 1);
+    EXPECT_EQ(NameStr(CompGetPtr(CompFind("U1"))->value), value);
+    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+    const int merged = GetActiveDatabase();
+    ASSERT_EQ(DbLoad("merged.ZIB", kLoadAll), 1);
+    EXPECT_EQ(NameStr(CompGetPtr(CompFind("U1"))->value), value) << "loaded again";
+    SetActiveDatabase(merged);
+  }
 }
 
 TEST_F(BoardMerge, KeepsTheEditedMark) {
@@ -281,6 +314,26 @@ TEST_F(BoardMerge, PutsPinsIntoTheNetsOfTheFileHoweverManyConnectionsGo) {
   ASSERT_EQ(DbLoadExtended("exchanged.ZIB", 4), 1);
   EXPECT_EQ(pinsInNets(),
             (std::set<std::string>{"U1.1 N1", "U2.2 N1", "X1.1 N1", "U1.2 N2", "U2.1 N2"}));
+}
+
+/// Its parts had been deleted.
+TEST_F(BoardMerge, OfANetThatOnlyHasAFreeViaChangesNothingAgain) {
+  constexpr Point kPlace{300000, 300000};
+  writeTwoParts("file.ZIB");
+  ASSERT_EQ(DbLoad("file.ZIB", kLoadAll), 1);
+  deleteRecords(kKindComponent, {1, 2});
+  FrViaSetupDatabase();
+  const int id = FrViaCreate();
+  DbComp via;
+  DbDefault(kKindComponent, &via, id);
+  via.freeVia = kFreeVia, via.footprint = int16_t(FrViaPadstackFootprint(1));
+  via.x = kPlace.x, via.y = kPlace.y;
+  FrViaPut(id, &via);
+  addRoute({id, 1}, {0, 0}, {{kPlace, 0}, {{kPlace.x + 9000, kPlace.y}, 0}}, "N1");
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  const StoredBoard once;
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  EXPECT_EQ(StoredBoard().changesSince(once), "");
 }
 
 TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
