@@ -46,6 +46,11 @@ inline bool isFixedSegment(const DbConn& connection, int index) {
          (index > 0 && isArc(corner[-1]));
 }
 
+/// Whether its via stays also where the route goes on on the same layer.
+inline bool keepsVia(const DbCrn& corner) {
+  return (corner.flags & kCornerLocked) || hasTestPoint(corner);
+}
+
 void unrouteConnection(DbConn& connection);  ///< only its two ends stay
 
 /// Exchanges x and y of every corner.

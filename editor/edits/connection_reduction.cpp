@@ -142,6 +142,7 @@ bool mendVias(DbConn& connection) {
     if (before == 0 || after == 0 || hasTestPoint(corner)) continue;
     if (before != after && hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))
       continue;
+    if (before == after && keepsVia(corner)) continue;
     const int via = before == after ? 0 : viaPick(before, after);
     if (via == corner.via || (via == 0 && before != after)) continue;
     corner.via = uint8_t(via);
@@ -224,7 +225,7 @@ int ViaAssignConn(DbConn* connection, int from, int to) {
     } else if (i == last) {
       if (!hasPadOn(connection->toComp, connection->toPin, before)) return 0;
     } else if (before == after) {
-      if (!hasTestPoint(corner)) corner.via = 0;
+      if (!keepsVia(corner)) corner.via = 0;
     } else if (before != 0 && !(hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))) {
       corner.via = uint8_t(viaPick(before, after));
       if (corner.via == 0) return 0;

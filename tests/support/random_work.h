@@ -18,6 +18,7 @@
 #include <random>
 
 #include "editor/base/preferences.h"
+#include "editor/routing/hand.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/windows.h"
@@ -40,7 +41,9 @@ struct Trade {
   /// With online checks no step brings copper of two nets too close, or opens a joint, unless it
   /// asks or marks the place.
   bool keepsSpacings = false;
-  std::vector<int> tidying = {};  ///< commands whose changes to a running mode join its last edit
+  /// Commands whose changes to a running mode join its last edit, or which store what rests there
+  /// before an edit of their own.
+  std::vector<int> tidying = {};
   std::vector<SheetEdit> sheets = {};
 };
 
@@ -231,6 +234,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     const std::set<std::string> pins = pinsInNets();
     const bool wasRepairDue = isRepairDue();
     const bool wasInMode = Mode.choice != nullptr;
+    const bool wasRouting = holdsConnection();  // also by a click that its tool had no use for
     const bool wasChecked = Ui->kind == kRouteWindow;
     const int command = step();
     // A due repair traces all nets anew, also when Undo reads a file. That is no edit of this step.
@@ -243,12 +247,14 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     }
     const StoredBoard now;
     if (AltGetDepth() > 0) {
-      if (now != earlier_.back()) earlier_.push_back(now);
+      if (wasRouting) earlier_.clear();  // who leaves a route for another tool tidies its net
+      if (earlier_.empty() || now != earlier_.back()) earlier_.push_back(now);
       return;
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
     const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
-    const bool tidies = wasInMode && std::ranges::count(trade.tidying, command);
+    const bool tidies = (wasRouting && command == IDM_LET_GO) ||
+                        (wasInMode && std::ranges::count(trade.tidying, command));
     const bool onlyLooks = command == cmd::kPlaceMode || command == cmd::kOnlineChecks;
     if (onlyLooks && !wasInMode && !repairs) {
       EXPECT_EQ(now.changesSince(earlier_.front()), "") << "by looking, " << story_;

@@ -77,11 +77,17 @@ class StoredBoard {
     lines_.push_back(std::move(line));
   }
 
-  /// By segments and vias: which way it runs is nothing that a person sees.
+  /// By segments and vias: which way it runs, and where it bends by nothing, nobody sees. A pick
+  /// drops such corners.
   void addConnection(const DbConn& connection) {
     const int net = connection.net != 0 ? numberOf(NetGetPtr(connection.net)->name) : 0;
-    for (const DbCrn& c : segmentsOf(connection)) {
-      const Point a = counted(placeOf(c)), b = counted(placeOf((&c)[1]));
+    const auto segments = segmentsOf(connection);
+    for (size_t i = 0; i < segments.size();) {
+      const DbCrn& c = segments[i];
+      const DbCrn* end = &c + 1;
+      while (++i < segments.size() && goesStraightOn(c, *end)) ++end;
+      const Point a = counted(placeOf(c)), b = counted(placeOf(*end));
+      if (a == b && c.layer != 0) continue;
       const std::pair from{a.x, a.y}, to{b.x, b.y};
       const auto [low, high] = std::minmax(from, to);
       lines_.push_back({kKindConnection, net, low.first, low.second, high.first, high.second,
@@ -90,6 +96,16 @@ class StoredBoard {
     for (const DbCrn& c : cornersOf(connection))
       if (const Point at = counted(placeOf(c)); c.via != 0)
         lines_.push_back({kKindConnection, net, at.x, at.y, c.via});
+  }
+
+  /// From the segment that begins at `a` into the one that begins at `b`.
+  static bool goesStraightOn(const DbCrn& a, const DbCrn& b) {
+    const Point way = wayBetween(placeOf(a), placeOf(b)),
+                next = wayBetween(placeOf(b), placeOf((&b)[1]));
+    const int64_t across = int64_t{way.x} * next.y - int64_t{way.y} * next.x;
+    const int64_t along = int64_t{way.x} * next.x + int64_t{way.y} * next.y;
+    const bool isAlike = a.layer != 0 && a.layer == b.layer && a.width == b.width && b.via == 0;
+    return isAlike && across == 0 && along >= 0 && !isArc(b) && !isArc((&b)[1]);
   }
 
   void addObstacle(const DbObs& obstacle) {

@@ -150,6 +150,7 @@ std::vector<int> movedParts() {
 std::string verdict() {
   if (!batch.hasMoved) return {};
   std::string text;
+  if (batch.movedParts.empty()) text += "\n" + messageText(kNoneMoved);
   PlaceErrorsDelete();
   if (const int count = CheckPlace(1)) text += "\n" + messageText(kStillInConflict, count);
   if (const std::string crowded = tellsCrowded(movedParts()); !crowded.empty())

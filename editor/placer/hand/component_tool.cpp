@@ -61,18 +61,18 @@ int hold(int picked) {
   return 1;
 }
 
-void drop(bool mayOverlap = false) {
+void drop(Chosen places = Chosen::kByHand) {
   isAsPicked = false;
   hidePicked();
-  if (UpRestartDrag(mayOverlap)) return;
+  if (UpRestartDrag(places)) return;
   if (!Mode.choice) CompToolChoice(IDM_DRAG_INIT);
   showPicked();
 }
 
 template <class Change>
-int changeAndDrop(Change change, bool mayOverlap = false) {
+int changeAndDrop(Change change, Chosen places = Chosen::kByHand) {
   if (!holdsAny()) return UMessage(LangStr(kNoComponentPicked)), 1;
-  redrawAround(hidePicked, change, [=] { drop(mayOverlap); });
+  redrawAround(hidePicked, change, [=] { drop(places); });
   return 1;
 }
 
@@ -308,12 +308,14 @@ constexpr Action kWhilePicked[] = {
     {cmd::kRotateAboutCorner, [](int) { return changePicked([] { UpRotate(0); }); }},
     {cmd::kOppositeSide, [](int) { return changePicked([] { UpMirror(); }); }},
     {cmd::kChangeFootprint, [](int) { return changePicked(UpChangeFootprint); }},
-    {cmd::kPlaceSelection, [](int) { return changeAndDrop(UpPlaceSelected); }},
+    {cmd::kPlaceSelection, [](int) { return changeAndDrop(UpPlaceSelected, Chosen::kByPlacer); }},
     {cmd::kPlaceInMatrix,
      [](int) {
-       return changeAndDrop(placeInMatrix, placementStrategy().options & kMatrixMayOverlap);
+       const bool mayOverlap = placementStrategy().options & kMatrixMayOverlap;
+       return changeAndDrop(placeInMatrix,
+                            mayOverlap ? Chosen::kByPlacerOverlapping : Chosen::kByPlacer);
      }},
-    {cmd::kPack, [](int) { return changeAndDrop(UpPackSelected); }},
+    {cmd::kPack, [](int) { return changeAndDrop(UpPackSelected, Chosen::kByPlacer); }},
     {cmd::kNewItem, addCompInit},
     {cmd::kDelete, deletePicked},
     {cmd::kMinimiseConnections, reconnectPicked},

@@ -57,7 +57,7 @@ void showStatistics() {
   const std::string work = workDone(), state = stateOfBoard();
   LogStr(work.c_str());
   LogStr(state.c_str());
-  UStatusText(state.c_str());
+  UStatusTextHold(state.c_str());  // "Sweep 1 begins" may still be held
   if (!hasSwitch('b')) UMessage((work + '\n' + state).c_str());
 }
 

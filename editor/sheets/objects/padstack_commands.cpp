@@ -1,6 +1,8 @@
 // Properties, New and Delete for padstacks, and the copy of one layer's pads to another.
 //
 // A loaded padstack's key2 tells what is meant: 0 all of it, a layer, or -1 the marked layers.
+#include <set>
+
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/sheets/objects/objects.h"
@@ -9,10 +11,14 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/views/views.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/corners.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
+#include "zibdb/scratch.h"
 
 using dialogs::Form, dialogs::refuse;
 
@@ -51,6 +57,44 @@ Loaded takeLoaded() {
   return loaded;
 }
 
+/// The padstacks that the edit takes off a layer.
+std::set<int> padstacksThatLoseALayer() {
+  std::set<int> ids;
+  for (const AltView& entry : editEntries(kKindPadstack)) {
+    if (!KindIdValid(kKindPadstack, entry.id)) continue;
+    for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+      if (recordOf(entry).level[layer].shape == kShapeNone && hasShapeOn(entry.id, layer))
+        ids.insert(entry.id);
+  }
+  return ids;
+}
+
+/// Tracks that end where their pad has gone are open there, within the same Undo.
+void openEndsAt(const std::set<int>& padstacks) {
+  const auto endsThere = [&](int component, int pin) {
+    return component > 0 && pin > 0 && padstacks.contains(CompGetPinPadstack(component, pin));
+  };
+  const ScratchConn route;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& stored = *ConnGetPtr(id);
+    if (!endsThere(stored.fromComp, stored.fromPin) && !endsThere(stored.toComp, stored.toPin))
+      continue;
+    ConnGet(id, route.get());
+    checkConnEndpoints(route.get());
+    if (route->cornerCount != stored.cornerCount) ConnPut(id, route.get());
+  }
+}
+
+void commitPads() {
+  clearLayerMarks();
+  const std::set<int> reduced = padstacksThatLoseALayer();
+  commitProperties(kKindPadstack);
+  if (reduced.empty()) return;
+  joinLastEdit([&] { openEndsAt(reduced); });
+  UrObjInvalidate();
+  WinRedrawAll();
+}
+
 void updateFreeVias() {
   if (!(boardHeader().marks & kMarkLibrary)) FrViaSetupDatabase();
 }
@@ -58,8 +102,7 @@ void updateFreeVias() {
 void edit() {
   if (!loadFor(Doing::Properties, msg::kNoneSelected)) return;
   if (UeThru() != 1) return cancelEdit();
-  clearLayerMarks();
-  commitProperties(kKindPadstack);
+  commitPads();
   updateFreeVias();
 }
 
@@ -142,8 +185,7 @@ void copyPadLayer() {
   }
   form.edit(msg::kGrowth, kFieldWidth, "");
   if (!form.run([&] { copyChosenLayer(form); })) return cancelEdit();
-  clearLayerMarks();
-  commitProperties(kKindPadstack);
+  commitPads();
 }
 
 void saveInLibrary() {

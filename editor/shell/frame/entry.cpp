@@ -36,6 +36,9 @@ bool wouldWaitUnseen() {
   return !isBatch && !std::getenv("QT_QPA_PLATFORM") && !platform::hasDisplay();
 }
 
+/// The second file gets the board. Whoever has left it out has put the strategy in its place.
+bool wouldReplaceStrategy() { return hasSwitch('k') && hasEnding(SaveFilename, ".SF"); }
+
 }  // namespace
 
 int runMessageLoop() {
@@ -59,6 +62,10 @@ extern "C" int EditorEntry(void* instance, void* previous, const char* commandLi
   ParseArgs(commandLine);
   if (wouldWaitUnseen()) {
     std::fputs("vantry: there is no display; without one it runs batches only (-b, -p)\n", stderr);
+    return EXIT_FAILURE;
+  }
+  if (wouldReplaceStrategy()) {
+    std::fprintf(stderr, "vantry: the board would be written over the strategy %s\n", SaveFilename);
     return EXIT_FAILURE;
   }
   prepareForFaults();

@@ -55,22 +55,26 @@ int blockCancel() {
   return 1;
 }
 
-/// In the way of nothing that must stay, with online checks. Otherwise the block is still held.
-bool putDown() {
+/// In the way of nothing that must stay, with online checks. Otherwise the block is still held. One
+/// that is deleted needs no room.
+bool putDown(bool isDeleted) {
   EditLevel step;
   UStatusText("Restoring connections to database");
   const std::set<int> torn = BlockRevert();
-  if (Ui->kind == kRouteWindow && !UpRipUpClear()) return false;
+  if (Ui->kind == kRouteWindow && !isDeleted && !UpRipUpClear()) return false;
   UStatusText("Restoring final connectivity");  // by new connections, which no check knows
   for (const int net : torn) reconnectTorn(net);
   step.keep();
   return true;
 }
 
-int blockFinish() {
+int blockFinish(bool isDeleted = false) {
   const BusyCursor busy;
   hideBlock();
-  if (!putDown()) return UrObjInvalidate(), showBlock(), 1;
+  if (!putDown(isDeleted)) {
+    Ui->dragInitialised = true;  // from the pointer it can be dropped
+    return UrObjInvalidate(), showBlock(), 1;
+  }
   AltInvalidatePours(0);
   commitToolEdit();
   blockCancel();
@@ -114,7 +118,7 @@ int BlockToolChoice(int command) {
     case cmd::kLock:
       return hasChanged = changeBlock(command == cmd::kRotate ? blockTurn : blockLock);
     case cmd::kDelete:
-      return blockDelete(), blockFinish();
+      return blockDelete(), blockFinish(true);
     default:
       return command == IDM_END_DRAG;
   }

@@ -116,10 +116,15 @@ int UpNonPlaceChanges(bool mayOverlap) {
   return 1;
 }
 
-bool settlePlacement(bool mayOverlap) {
-  if (Ui->kind != kPlaceWindow) return UpNonPlaceChanges(mayOverlap);
-  UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
-  if (!Ui->DRCEnabled || prefs.allowDrcErrors) return true;
+bool settlePlacement(Chosen places) {
+  const bool isPlacing = Ui->kind == kPlaceWindow;
+  if (isPlacing)
+    UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
+  else if (!UpNonPlaceChanges(places == Chosen::kByPlacerOverlapping))
+    return false;
+  const bool isLeftToPerson = places == Chosen::kByHand && !(isPlacing && Ui->DRCEnabled);
+  if (!(isPlacing || Ui->kind == kDesignWindow) || isLeftToPerson || prefs.allowDrcErrors)
+    return true;
   clearWayOfMovedParts();
   std::vector<int> moved;
   for (const AltView& entry : editEntries(kKindComponent))
@@ -129,12 +134,12 @@ bool settlePlacement(bool mayOverlap) {
   return true;
 }
 
-int UpRestartDrag(bool mayOverlap) {
+int UpRestartDrag(Chosen places) {
   if (AltGetDepth() > 0) {
     hideEdit();
     const PictureHold hold;
     USetCursor(kCursorBusy);
-    if (!settlePlacement(mayOverlap)) {
+    if (!settlePlacement(places)) {
       discardSteps();
       UrObjInvalidate();
       UrObjValidate(0);

@@ -49,13 +49,19 @@ int CompSingleLayer(int component);
 
 // ---------------------------------------------------------------- putting down
 
+/// Who has chosen the places.
+enum class Chosen {
+  kByHand,
+  kByPlacer,
+  kByPlacerOverlapping,  ///< placement outlines do not count
+};
+
 /// Commits the edit and ends the mode: 1. With 0 the checks refuse, and all stays picked.
-/// With `mayOverlap` placement outlines do not count.
-int UpRestartDrag(bool mayOverlap = false);
-int UpNonPlaceChanges(
-    bool mayOverlap = false);  ///< those checks, and the repair of connections; 1 when they pass
-/// The same, but in the place window nothing refuses: what cannot be unrouted is told.
-bool settlePlacement(bool mayOverlap = false);
+int UpRestartDrag(Chosen places = Chosen::kByHand);
+int UpNonPlaceChanges(bool mayOverlap = false);  ///< those checks, and connections are repaired
+/// The same, but in the place window nothing refuses: what cannot be unrouted is told. So it is for
+/// the placer's places where online checks are off.
+bool settlePlacement(Chosen places = Chosen::kByHand);
 void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
 /// Unroutes the tracks that are in the way of the open edit. 0, after saying why, when something
 /// must stay as it is or the person wants to keep them. `firstNew` as for settleEdit.

@@ -3,6 +3,7 @@
 #include "editor/edits/new_conflicts.h"
 
 #include "editor/sheets/sheet.h"
+#include "support/conflicts.h"
 #include "support/person.h"
 #include "support/stored_board.h"
 #include "zibdb/copper.h"
@@ -97,6 +98,22 @@ TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
         },
         cmd::kProperties, "click 56911, set 56925 200, set 56921 200, " + kOk);
   });
+}
+
+TEST_F(NewConflicts, APadThatLeavesItsLayerOpensItsTracks) {
+  const StoredBoard before;
+  const Conflicts known = conflictsOfBoard();
+  inSheet(
+      kPadstackSheet,
+      [] {
+        return Row{CompGetPinPadstack(CompFind("R2"), 1), 1};
+      },
+      cmd::kCopyPadstackLayer, "choose 64191 2, choose 64194 1, set 64197 0, " + kOk);
+  EXPECT_FALSE(hasShapeOn(CompGetPinPadstack(CompFind("R2"), 1), 1));
+  EXPECT_EQ(conflictsOfBoard(), known);
+  EXPECT_NE(StoredBoard().changesSince(before), "");
+  choose(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
 TEST_F(NewConflicts, OfAPartThatIsCopiedToTheDatumAreMarked) {

@@ -36,7 +36,8 @@ TEST_P(PlacingByCommand, MovesPartsToWhereTheyFit) {
 TEST_P(PlacingByCommand, MovesThemInBatches) {
   work({.tools = {kComponentTool},
         .commands = {kAutoPlaceBoard, kPlaceMode, kPlaceMode, kOppositeSide, kLock, kMakeCluster},
-        .keepsSpacings = true});
+        .keepsSpacings = true,
+        .tidying = {kAutoPlaceBoard}});
 }
 
 INSTANTIATE_TEST_SUITE_P(AtRandom, PlacingByCommand, everyWorkplace(), nameOfWorkplace);

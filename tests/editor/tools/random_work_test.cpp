@@ -102,6 +102,12 @@ TEST_P(EveryTool, Sheets) {
              "click 56911, set 56925 #, set 56921 #, " + ok, 1},
             {kFootprintSheet, kKindFootprint, kProperties, "set 55851 #, " + ok},
             {kNetSheet, kKindNet, kProperties, "set 57581 #, " + ok},
+            {kNetSheet, kKindNet, kProperties, "set 57586 200, set 57571 #, " + ok},
+            {kNetSheet, kKindNet, kForceWidths, ok},
+            {kNetSheet, kKindNet, kAssignVias, "set 64592 1, " + ok},
+            {kComponentSheet, kKindComponent, kChangeFootprint, "set 57423 C0805, " + ok},
+            {kPadstackSheet, kKindPadstack, kCopyPadstackLayer,
+             "choose 64191 1, choose 64194 2, set 64197 #, " + ok, 1},
             {kSpacingSheet, kKindLayer, kProperties, "set 54516 #, " + ok}}});
   EXPECT_GT(undone, 0);
 }

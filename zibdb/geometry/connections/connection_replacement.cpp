@@ -35,6 +35,14 @@ struct Changes {
   std::vector<const Route*> made;
 };
 
+/// A net's only pin has nowhere to go, but stays in its net.
+void keepOnlyPin(const std::vector<OldConnection>& old, Changes& changes) {
+  const auto holder =
+      std::ranges::find_if(old, [](const OldConnection& one) { return holdsOnePin(*one.record); });
+  if (holder != old.end() && std::erase(changes.gone, holder->id) > 0)
+    changes.unchanged.push_back(holder->id);
+}
+
 Changes compare(const std::vector<OldConnection>& old, const NetTrace& trace) {
   Changes changes;
   std::multimap<Form, int> ids;
@@ -53,6 +61,7 @@ Changes compare(const std::vector<OldConnection>& old, const NetTrace& trace) {
     }
   }
   for (const auto& [form, id] : ids) changes.gone.push_back(id);
+  if (trace.routes.empty() && trace.copper.pads.size() == 1) keepOnlyPin(old, changes);
   return changes;
 }
 

@@ -46,8 +46,14 @@ std::vector<PinPair> joinedBy(const std::vector<const DbConn*>& others, const Ne
 }  // namespace
 
 bool holdsOnePin(const DbConn& connection) {
-  return (connection.fromComp == 0) != (connection.toComp == 0) && !hasTrack(connection) &&
-         !hasVia(connection);
+  if (hasVia(connection)) return false;
+  if ((connection.fromComp == 0) != (connection.toComp == 0)) return !hasTrack(connection);
+  const auto isAtStart = [&](const DbCrn& corner) {
+    return placeOf(corner) == placeOf(connection.corner[0]);
+  };
+  return connection.fromComp != 0 && connection.fromComp == connection.toComp &&
+         connection.fromPin == connection.toPin &&
+         std::ranges::all_of(cornersOf(connection), isAtStart);
 }
 
 bool NetTrace::freesVias() const {

@@ -195,12 +195,15 @@ TEST_F(Placing, AMatrixOverATrackMakesNoShort) {
     board.obstacle({inMils(1300, 850), inMils(1700, 1150)}, 0, kObsGrid);
   });
   ASSERT_EQ(matrices().size(), 1u);
-  command(cmd::kOnlineChecks);
   ASSERT_EQ(conflictsOfBoard(), Conflicts{});
-  command(kComponentTool), click({300, 300}), command(cmd::kPlaceInMatrix);
-  EXPECT_EQ(AltGetDepth(), 0);
-  EXPECT_NE(milsOf(CompFind("R3")), (Point{300, 300}));
-  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
+  for (const bool withChecks : {false, true}) {
+    if (withChecks) command(cmd::kOnlineChecks);
+    command(kComponentTool), click({300, 300}), command(cmd::kPlaceInMatrix);
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_NE(milsOf(CompFind("R3")), (Point{300, 300}));
+    EXPECT_EQ(conflictsOfBoard(), Conflicts{}) << withChecks;
+    command(cmd::kUndo);
+  }
 }
 
 TEST_F(Placing, ABoardThatIsTooSmallGetsMarkersAndABadPhaseAMessage) {

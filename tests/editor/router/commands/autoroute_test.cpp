@@ -8,6 +8,7 @@
 #include "editor/router/driver/picking.h"
 #include "editor/router/router.h"
 #include "editor/router/switches.h"
+#include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
@@ -172,6 +173,25 @@ TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
   work();
   EXPECT_EQ(script::boxes().back().text, LangStr(texts::router::kTextNoMap));
   EXPECT_EQ(unrouted(), all);
+}
+
+TEST_F(Autoroute, LockedViasStayAlsoWhereTheRouteNeedsNone) {
+  const auto choose = [](int command) { send(command), script::settle(); };
+  choose(kNetSheet);
+  selectRows({{NetFind("GND"), kWholeRecord}}, -1);
+  choose(cmd::kLock), choose(kDesignWindow);
+  const auto lockedVias = [] {
+    std::set<std::pair<int, int>> places;
+    for (int id = 1; id <= boardHeader().connectionCount; ++id)
+      for (const DbCrn& c : cornersOf(*ConnGetPtr(id)))
+        if (c.via != 0 && (c.flags & kCornerLocked)) places.emplace(c.x, c.y);
+    return places;
+  };
+  const auto before = lockedVias();
+  ASSERT_FALSE(before.empty());
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_TRUE(std::ranges::includes(lockedVias(), before));
 }
 
 TEST_F(Autoroute, TakesOnlyThePickedComponent) {
@@ -437,6 +457,17 @@ TEST(Batch, ClaimsNoResultThatItCannotSave) {
     EXPECT_NE(runBatch("demo.ZIB missing/out.ZIB", switches), 0) << switches;
     EXPECT_EQ(contentOf("told"), "") << switches;
     EXPECT_NE(contentOf("said").find("missing/out.ZIB"), std::string::npos) << contentOf("said");
+  }
+}
+
+TEST(Batch, NeverWritesTheBoardOverItsStrategy) {
+  copyDemo();
+  const std::string strategy = contentOf(installationFolder() + "/standard.sf");
+  std::ofstream("own.sf", std::ios::binary) << strategy;
+  for (const char* switches : {"-b -k", "-p -k"}) {
+    EXPECT_NE(runBatch("demo.ZIB own.sf", switches, ""), 0) << "the result's file was forgotten";
+    EXPECT_NE(contentOf("said").find("own.sf"), std::string::npos) << contentOf("said");
+    EXPECT_TRUE(contentOf("own.sf") == strategy) << switches;
   }
 }
 

@@ -32,3 +32,16 @@ TEST(AllNets, MakeObstaclesOfTracksWhoseComponentsAreGone) {
   EXPECT_EQ(activeDb->header.connectionCount, 0);
   EXPECT_EQ(copperOfObstacles().tracks.size(), 2u);
 }
+
+/// What is left of a track to a part that was deleted.
+TEST(OnlyPins, StayInTheirNetsWhenTheseAreTraced) {
+  for (const int connections : {1, 2}) {
+    Board board;
+    const int u1 = board.component("U1", {0, 0}).pad({0, 0});
+    for (int i = 0; i < connections; ++i)
+      ConnGetPtr(board.connect({u1, 1}, {u1, 1}, "A"))->corner[0].layer = 1;
+    TraceNetReconn(NetFind("A"));
+    ASSERT_EQ(boardHeader().connectionCount, 1);
+    EXPECT_EQ(ConnGetPtr(1)->fromComp, u1);
+  }
+}
