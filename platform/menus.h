@@ -12,6 +12,10 @@
 
 namespace platform {
 
+/// Posts what a menu would. Dialogs work on what the program holds, and a command may end that: it
+/// waits as long as one stands before the window.
+void postCommand(WindowId, int command);
+
 using MenuId = void*;  ///< as a WindowId
 
 enum MenuSelection { kMenuItem = 0, kMenuPopup = 0x10, kMenuClosed = 0xFFFF };

@@ -33,6 +33,10 @@ void keyReleased(int key);
 
 // ---------------------------------------------------------------- painting
 
+/// A view takes up what it needs some time after it was opened or rebuilt, which ends what has been
+/// begun by then. So the active one does it now, before a person begins anything.
+void takeUpWaitingView();
+
 /// Has `work` done in the window's view, on the board, with nothing over the drawing meanwhile.
 /// False when the window has no view.
 bool giveTurn(platform::WindowId window, void (*work)(platform::WindowId window));

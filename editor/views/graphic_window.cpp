@@ -355,7 +355,15 @@ void reloadSheets() {
 
 }  // namespace
 
+void takeUpWaitingView() {
+  WindowId const window = AltGetDepth() == 0 && isBoardLoaded() ? activeWindow() : nullptr;
+  const WinBlock* block = window ? WinBlockOf(window) : nullptr;
+  if (!block || !block->record.graphic || block->view.allocated || isMinimised(window)) return;
+  sendMessage(window, WM_COMMAND, IDM_ALLOC);
+}
+
 intptr_t GraphicWindowProc(WindowId window, int message, intptr_t wParam, intptr_t lParam) {
+  if (isInput(message)) takeUpWaitingView();
   if (printSurface || !WinBlockOf(window)) return defaultProcedure(window, message, wParam, lParam);
   MsgHistoryAdd(window, message, wParam, lParam);
   WinMakeCurrent(window);

@@ -80,7 +80,7 @@ class Menu : public QMenu {
       action->setCheckable(entry.active);
       action->setChecked(entry.active);
       connect(action, &QAction::triggered, this,
-              [this, command = entry.command] { enqueue(window(), WM_COMMAND, command); });
+              [this, command = entry.command] { postCommand(window(), command); });
       listed_.push_back(action);
     }
   }
@@ -128,7 +128,7 @@ void reportChoice(Menu& menu, QAction* action) {
   QObject::connect(action, &QAction::triggered, &menu, [&menu, action] {
     // The toolkit has changed the mark; that is the program's to do.
     if (action->isCheckable()) action->setChecked(!action->isChecked());
-    if (!menu.top()->tracked) enqueue(menu.window(), WM_COMMAND, action->data().toInt());
+    if (!menu.top()->tracked) postCommand(menu.window(), action->data().toInt());
   });
 }
 
@@ -307,7 +307,7 @@ void trackPopup(MenuId id, WindowId window, Point at) {
     if (action) chosen = action->data().toInt();
     if (alive) menu->tracked = false;
   }
-  if (chosen) postMessage(window, WM_COMMAND, chosen);
+  if (chosen) postCommand(window, chosen);
 }
 
 void trackPopup(MenuId id, WindowId window) { trackPopup(id, window, mousePosition()); }
@@ -323,7 +323,7 @@ bool openMenuByLetter(WindowId frame, char letter) {
     if (text[mark + 1].toUpper() != QChar::fromLatin1(letter).toUpper()) continue;
     if (script::isRunning()) {
       const int chosen = script::takeMenuChoice();
-      if (chosen) postMessage(frame, WM_COMMAND, chosen);
+      if (chosen) postCommand(frame, chosen);
     } else {
       shell->menuBar()->setActiveAction(action);
     }

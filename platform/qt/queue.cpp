@@ -9,6 +9,7 @@
 #include <deque>
 
 #include "platform/clock.h"
+#include "platform/menus.h"
 #include "platform/qt/application.h"
 #include "platform/qt/child_frames.h"
 #include "platform/qt/window.h"
@@ -47,6 +48,10 @@ bool isUncertain(const Message& m) {
   return splitsRepeats && isRelease(m) && ticks() - m.time < kDoubt;
 }
 
+struct Waiting : Message {
+  bool isLater = false;  ///< see postCommand
+};
+
 struct Timer {
   WindowId window;
   int id;
@@ -63,7 +68,7 @@ struct Watch {
 /// Delivers messages while the toolkit runs a loop of its own, and keeps the timers.
 class Queue : public QObject {
  public:
-  std::deque<Message> waiting;
+  std::deque<Waiting> waiting;
   std::deque<Timer> timers;
   std::vector<Watch> watches;
   Message current;
@@ -73,21 +78,21 @@ class Queue : public QObject {
   int exitCode = 0;
 
   bool hasWork() {
-    dropVain();
-    return !waiting.empty() || quitting || toPaint() != nullptr;
+    const auto first = next();
+    return first != waiting.end() || quitting || toPaint() != nullptr;
   }
 
   bool hasMessage() { return hasWork() || std::ranges::any_of(timers, &Timer::due); }
 
   bool take(Message& message) {
-    dropVain();
-    if (!waiting.empty() && isUncertain(waiting.front())) {
-      doubt_.start(1, this);
-      return false;
-    }
-    if (!waiting.empty()) {
-      message = waiting.front();
-      waiting.pop_front();
+    const auto first = next();
+    if (first != waiting.end()) {
+      if (isUncertain(*first)) {
+        doubt_.start(1, this);
+        return false;
+      }
+      message = *first;
+      waiting.erase(first);
       return true;
     }
     message = {nullptr, WM_QUIT, exitCode, 0, ticks(), 0};
@@ -132,13 +137,15 @@ class Queue : public QObject {
   }
 
  private:
-  /// What nobody can receive any more must not look like work.
-  void dropVain() {
-    while (!waiting.empty()) {
-      const WindowPtr window = findWindow(waiting.front().window);
-      if (window && !(isInput(waiting.front().number) && isBlocked(*window))) return;
-      waiting.pop_front();
+  /// The first that can be delivered now. What nobody can receive any more must not look like work.
+  std::deque<Waiting>::iterator next() {
+    for (auto m = waiting.begin(); m != waiting.end();) {
+      const WindowPtr window = findWindow(m->window);
+      const bool blocked = window && (isInput(m->number) || m->isLater) && isBlocked(*window);
+      if (window && !blocked) return m;
+      m = window && m->isLater ? std::next(m) : waiting.erase(m);
     }
+    return waiting.end();
   }
 
   WindowPtr toPaint() {
@@ -185,17 +192,17 @@ void enqueue(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
 }
 
 void enqueueInput(WindowId window, int number, intptr_t wParam, intptr_t lParam, int held) {
-  std::deque<Message>& waiting = queue().waiting;
+  std::deque<Waiting>& waiting = queue().waiting;
   const Message message{window, number, wParam, lParam, ticks(), held};
   if (number == WM_MOUSEMOVE && !waiting.empty() && waiting.back().number == number &&
       waiting.back().window == window) {
-    waiting.back() = message;
+    waiting.back() = {message};
     return;
   }
   if (number == WM_SIZE)
     std::erase_if(waiting,
                   [&](const Message& m) { return m.window == window && m.number == number; });
-  waiting.push_back(message);
+  waiting.push_back({message});
   queue().wake();
 }
 
@@ -206,7 +213,12 @@ bool withdrawRelease(WindowId window, int virtualKey) {
 }
 
 void postMessage(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
-  queue().waiting.push_back({window, number, wParam, lParam, ticks(), heldNow()});
+  queue().waiting.push_back({{window, number, wParam, lParam, ticks(), heldNow()}});
+  queue().wake();
+}
+
+void postCommand(WindowId window, int command) {
+  queue().waiting.push_back({{window, WM_COMMAND, command, 0, ticks(), heldNow()}, true});
   queue().wake();
 }
 
@@ -288,7 +300,7 @@ bool messageWaiting() {
 bool takeMessage(Message& message, WindowId window, int first, int last) {
   showDrawings();
   listenToToolkit();
-  std::deque<Message>& waiting = queue().waiting;
+  std::deque<Waiting>& waiting = queue().waiting;
   for (auto m = waiting.begin(); m != waiting.end(); ++m) {
     if (m->window != window || m->number < first || m->number > last || isUncertain(*m)) continue;
     message = *m;

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
 #include "platform/clock.h"
 #include "platform/dialogs.h"
 #include "platform/keys.h"
+#include "platform/menus.h"
 #include "platform/script.h"
 
 using namespace platform;
@@ -117,6 +119,24 @@ TEST(Queue, DialogsKeepDeliveringToEveryWindow) {
   ASSERT_GE(frame.heard.size(), 4u);
   frame.heard.resize(4);
   EXPECT_EQ(frame.heard, (Heard{"command 2", "command 3", "command 4", "paint"}));
+}
+
+TEST(Queue, ACommandWaitsForTheDialogBeforeItsWindow) {
+  script::begin();
+  Listener frame;
+  postCommand(frame.window, 1);
+  postMessage(frame.window, WM_COMMAND, 2);
+  const DialogSpec question{.title = "Question", .place = {0, 0, 100, 50}, .controls = {}};
+  runDialog(frame.window, question, [&](WindowId dialog, int message, intptr_t, intptr_t) {
+    if (message == WM_CLOSE) {
+      EXPECT_EQ(std::ranges::count(frame.heard, "command 1"), 0);
+      endDialog(dialog, 1);
+    }
+    return intptr_t(0);
+  });
+  EXPECT_EQ(std::ranges::count(frame.heard, "command 2"), 1);
+  script::settle();
+  EXPECT_EQ(std::ranges::count(frame.heard, "command 1"), 1);
 }
 
 TEST(Queue, MessagesToAClosedWindowVanish) {

@@ -53,7 +53,7 @@ void handOver() {
 int UpInit() {
   if (placeEdit.exists) return 1;
   USetCursor(kCursorBusy);
-  while (AltGetDepth() > 0) AltPopKeepingUndo(1);
+  while (AltGetDepth() > 0 && !UDIsOpen()) AltPopKeepingUndo(1);  // a dialog still works on it
   forgetAll();
   if (isPlacingKind() && DrawInit() != 1) return 0;
   Ui->gridX = boardHeader().placementGridX;

@@ -3,6 +3,7 @@
 // Commands reach it as WM_COMMAND. What neither it nor the options take goes to the active window.
 #pragma once
 
+#include "platform/menus.h"
 #include "platform/windows.h"
 
 extern void* ApplicWindow;  ///< the frame; null before it opens and after it has shut down
@@ -42,9 +43,7 @@ template <int command>
 void leadsTo() {
   sendToFrame(command);
 }
-inline void postToFrame(int command) {
-  platform::postMessage(ApplicWindow, platform::WM_COMMAND, command);
-}
+inline void postToFrame(int command) { platform::postCommand(ApplicWindow, command); }
 
 inline void* activeWindow() { return platform::activeChildFrame(ClientWindow); }
 

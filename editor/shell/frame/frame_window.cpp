@@ -21,6 +21,7 @@
 #include "editor/shell/menus/menu_bar.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
+#include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "messages/base.h"
 #include "messages/shell.h"
@@ -29,6 +30,7 @@
 #include "platform/keys.h"
 #include "platform/menus.h"
 #include "zibdb.h"
+#include "zibdb/database_visit.h"
 
 using namespace platform;
 
@@ -54,6 +56,7 @@ std::deque<ProgramMessage> fromPrograms;
 /// Frame and options first, then the active window.
 int offerCommand(int command) {
   stopRunFor(command);
+  takeUpWaitingView();
   if (FrameCommand(command)) return 1;
   void* const child = activeWindow();
   return child && sendMessage(child, WM_COMMAND, command) != 0;
@@ -124,9 +127,14 @@ intptr_t onClose() {
   return 0;
 }
 
-/// The desktop asks. Who answers No to saving wants no rescue either.
+/// The desktop asks. Who answers No to saving wants no rescue either. Under a dialog the library
+/// manager stays, for the session may go on after all; its footprint is rescued at the end.
 intptr_t onSessionEnd() {
-  if (LibManIsOpen() && !LibManClose()) return 0;
+  std::optional<DatabaseVisit> toBoard;
+  if (UDIsOpen())
+    toBoard.emplace(), activateIfOpen(BoardDb);
+  else if (LibManIsOpen() && !LibManClose())
+    return 0;
   if (FileMaybeSave(0) != 1) return 0;
   giveUpChanges();
   return 1;

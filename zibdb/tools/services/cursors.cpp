@@ -2,6 +2,7 @@
 #include <iterator>
 #include <utility>
 
+#include "platform/menus.h"
 #include "platform/windows.h"
 #include "zibdb/base.h"
 #include "zibdb/tools.h"
@@ -28,5 +29,5 @@ int USetCursor(int number) {
 void UPostCommand(int id) {
   void* window = Ui && Ui->block && Ui->block->window ? Ui->block->window : library.ownerWindow;
   if (!window) ComErrVoid(31857);
-  platform::postMessage(window, platform::WM_COMMAND, id);
+  platform::postCommand(window, id);
 }

@@ -427,6 +427,18 @@ TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
   EXPECT_EQ(textsIn("parts.llb"), 0);
 }
 
+// The desktop asks at any time, and another program may stop the logout.
+TEST_F(LibraryManager, ADialogGoesOnAfterALogoutThatWasStopped) {
+  open();
+  script::dialog("set 1020 sop8, click 1");
+  press(kCreate);
+  platform::postMessage(ApplicWindow, platform::WM_QUERYENDSESSION);
+  script::dialog("set 51829 Hello, click 31340");
+  command(cmd::kNewText);
+  EXPECT_TRUE(LibManIsOpen());
+  EXPECT_GT(AltGetDepth(), 0) << "the text in the hand";
+}
+
 TEST(LibraryManagerOnAnotherDisplay, HasRoomForItsLargerLetters) {
   useTwoDisplays();
   saveBoard("b.zib");
