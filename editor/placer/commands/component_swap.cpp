@@ -21,6 +21,8 @@ namespace {
 
 using namespace texts::component_swap;
 
+bool wasFollowing = false;  ///< what is picked, when the command was given
+
 std::vector<int> pickedComponents() {
   std::vector<int> ids;
   for (const AltView& entry : editEntries(kKindComponent))
@@ -58,6 +60,7 @@ void swapAndDrop(int a, int b) {
   if (!UpRestartDrag()) {
     while (AltGetDepth() > 1) AltPop(0);
     PlTreeClose();
+    Ui->dragInitialised = wasFollowing;  // Escape would keep what rests
     CompToolChoice(IDM_DRAG_INIT);
     eraseDragLines(kDragShow);
   }
@@ -153,6 +156,7 @@ void swapComp() {
   const std::vector<int> picked = pickedComponents();
   if (picked.empty()) return UBeep();
   eraseDragLines(kDragHide);
+  wasFollowing = Ui->dragInitialised;
   if (picked.size() == 2) return swapAndDrop(picked[1], picked[0]);
   if (picked.size() > 2) return swapAndDrop(picked[0], picked[0]);  // only a pair trades places
   drawAllSwapChoices(picked[0], kDrawHighlight);
