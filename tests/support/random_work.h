@@ -181,7 +181,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   }
 
   int inSheet(const SheetEdit& edit) {
-    if (AltGetDepth() > 0) return give(IDM_LET_GO);
+    if (AltGetDepth() > 0 || holdsConnection()) return give(IDM_LET_GO);
     give(edit.sheet);
     const int count = recordCount(edit.kind);
     if (count > 0) {
