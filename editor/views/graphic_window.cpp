@@ -358,8 +358,10 @@ void reloadSheets() {
 void takeUpWaitingView() {
   WindowId const window = AltGetDepth() == 0 && isBoardLoaded() ? activeWindow() : nullptr;
   const WinBlock* block = window ? WinBlockOf(window) : nullptr;
-  if (!block || !block->record.graphic || block->view.allocated || isMinimised(window)) return;
-  sendMessage(window, WM_COMMAND, IDM_ALLOC);
+  if (!block || !block->record.graphic || isMinimised(window)) return;
+  const bool hasItsBoard =
+      !LibManIsOpen() || LibManUsesOwnDb() == (block->record.kind == kLibraryWindow);
+  if (!block->view.allocated || !hasItsBoard) sendMessage(window, WM_COMMAND, IDM_ALLOC);
 }
 
 intptr_t GraphicWindowProc(WindowId window, int message, intptr_t wParam, intptr_t lParam) {

@@ -88,7 +88,16 @@ bool keepsLooseEnds(int id, const Route& changed) {
   });
 }
 
-/// Reducing a route takes away the vias that join nothing, also where the person has locked them.
+/// Reducing a route leaves the vias that the person has locked, also where they join nothing.
+void dropIdleVias(Route& draft) {
+  for (int i = 1; i < draft.last(); ++i) {
+    DbCrn& corner = draft.corner[i];
+    const int layer = corner.layer;
+    if (layer != 0 && draft.corner[i - 1].layer == layer && !hasTestPoint(corner)) corner.via = 0;
+  }
+}
+
+/// It takes away those at latched corners, which stay as well.
 void putBackHeldVias(const DbConn& before, Route& draft) {
   for (const DbCrn& was : cornersOf(before)) {
     if (!was.via || !staysPut(was)) continue;
@@ -180,6 +189,7 @@ void Track::reverse() {
 
 bool Track::accept(Route draft, Demand demand) {
   if (isReversed_) ConnReverse(&draft);
+  if (cleanUpInForce & kCleanHeldCorners) dropIdleVias(draft);
   connReduce(&draft);
   putBackHeldVias(latestConn(id_), draft);
   if (draft.runsAs(latestConn(id_)) || specksOf(draft) > specksOf(route_)) return false;

@@ -427,6 +427,17 @@ TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
   EXPECT_EQ(textsIn("parts.llb"), 0);
 }
 
+TEST_F(LibraryManager, ACommandRightAfterAChangeOfWindowsWorksOnTheirBoard) {
+  for (const int kind : {kDesignWindow, kLibraryWindow})
+    ASSERT_EQ(UWindowCreate(kind, 0, 0), 1), script::settle();
+  choose("DIP8");
+  ASSERT_EQ(UWindowCreate(kDesignWindow, 0, 0), 1);
+  script::dialog("click 31340");
+  command(cmd::kProperties);
+  EXPECT_EQ(script::dialogs().size(), 1u);
+  EXPECT_EQ(GetActiveDatabase(), BoardDb);
+}
+
 // The desktop asks at any time, and another program may stop the logout.
 TEST_F(LibraryManager, ADialogGoesOnAfterALogoutThatWasStopped) {
   open();

@@ -27,12 +27,12 @@ void nameLayer(int layer, const char* name) {
 
 class Keys : public testing::Test {
  protected:
-  /// What reaches the window when a key is pressed.
+  /// What reaches the window when a key is pressed, but for the frame's own words to a new one.
   std::vector<int> press(int key, int modifiers = script::kNone) {
     window.commands.clear();
     script::pressKey(ApplicWindow, key, modifiers);
     script::settle();
-    std::erase(window.commands, int{IDM_INIT});
+    std::erase_if(window.commands, [](int c) { return c == IDM_INIT || c == IDM_ALLOC; });
     return window.commands;
   }
 
