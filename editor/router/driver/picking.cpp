@@ -59,10 +59,13 @@ class SegmentPick {
     }
   }
 
+  /// 0 when none is near enough.
+  int connection() const { return least_ < pickRadius() ? id_ : 0; }
+
   void hold() {
     const NoChange sameTrack;  // it may be stored from its other end
     MzGoal.connIndex = MzGoal.objIndex = 0;
-    if (least_ >= pickRadius()) return;
+    if (connection() == 0) return;
     const ScratchConn reduced;
     ConnGet(id_, reduced.get());
     const int corners = reduced->cornerCount;
@@ -85,6 +88,15 @@ class SegmentPick {
   int id_ = 0, entry_ = 0, segment_ = 0;
   bool isExcluded_ = false;
 };
+
+SegmentPick pickOnBoard(Point place, int layer) {
+  SegmentPick pick(place, layer);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const int net = ConnGetPtr(id)->net;
+    pick.offer(id, 0, net > 0 && (NetGetPtr(net)->flags & kNetNotSelectable));
+  }
+  return pick;
+}
 
 bool isInWindow(const DbCrn& corner) {
   return !UrState.routeWindowMap || isInside(placeOf(corner), UrState.innerBox);
@@ -192,14 +204,9 @@ void grabNearestConn(int x, int y, int layer) {
   pick.hold();
 }
 
-void grabNearestConnAll(int x, int y, int layer) {
-  SegmentPick pick({x, y}, layer);
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const int net = ConnGetPtr(id)->net;
-    pick.offer(id, 0, net > 0 && (NetGetPtr(net)->flags & kNetNotSelectable));
-  }
-  pick.hold();
-}
+void grabNearestConnAll(int x, int y, int layer) { pickOnBoard({x, y}, layer).hold(); }
+
+int nearestConnection(Point place, int layer) { return pickOnBoard(place, layer).connection(); }
 
 int pickEnd(int x, int y) {
   if (MzGoal.connIndex == 0) return 0;

@@ -6,7 +6,6 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
 #include "editor/router/driver/picking.h"
-#include "editor/router/router_state.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
@@ -279,8 +278,7 @@ bool split(const DbConn& gone, const std::array<std::vector<int>, 2>& sides) {
 }
 
 void ConnToolDelete() {
-  grabNearestConnAll(Ui->mouseX, Ui->mouseY, Ui->layer);
-  const int id = std::exchange(MzGoal.connIndex, 0);
+  const int id = nearestConnection(pointer(), Ui->layer);
   if (id == 0) return UBeep();
   const ScratchConn gone;
   ConnGet(id, gone.get());

@@ -66,6 +66,16 @@ TEST_F(Connections, ASplitNeedsTwoNames) {
   expectUndoTo(before);
 }
 
+TEST_F(Connections, ADeletedTrackComesBackWithItsLoop) {
+  const Point knot{3000, 2500};
+  route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});
+  start(kConnectionTool), command(cmd::kDeleteConnection);
+  const StoredBoard before;
+  click({4500, 2500});
+  EXPECT_EQ(header().connectionCount, 1);
+  expectUndoTo(before);
+}
+
 TEST_F(Connections, TheyPassADisconnectedPinBy) {
   lengthenA();
   start(kConnectionTool), command(cmd::kDisconnectPin);
