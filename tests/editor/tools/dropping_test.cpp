@@ -89,14 +89,14 @@ TEST_F(Dropping, PartsSwapTheirStoredPlacesWhereverTheyHang) {
   EXPECT_EQ(originOf(r2), (Point{3000, 3500}));
 }
 
-/// R1 stands off the grid, and its second pad would come to lie on the track.
+/// R1 hangs beside its place, and its second pad would come to lie on the track.
 TEST_F(Dropping, EscapeAfterASwapWithoutRoomMovesNothing) {
   track("C", {{3000, 4000}, {9000, 4000}}, true);
-  board.component("R1", {3050, 2900}).pad({0, 0}).pad({0, 500});
+  board.component("R1", {3000, 2900}).pad({0, 0}).pad({0, 500});
   board.component("R2", {8000, 3500}).pad({0, 0});
   checkOnline();
   const StoredBoard before;
-  click({3050, 2900}), command(cmd::kSwap), click({8000, 3500});
+  click({3000, 2900}), point({4500, 2700}), command(cmd::kSwap), click({8000, 3500});
   EXPECT_GT(AltGetDepth(), 0);
   EXPECT_TRUE(status().ends_with(LangStr(texts::shared::kNoRoomHere))) << status();
   command(IDM_LET_GO);
