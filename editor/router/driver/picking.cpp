@@ -12,6 +12,7 @@
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -34,6 +35,14 @@ bool isShown(int layer) { return MzLevTable[layer].colorVisible && LevelIsVisibl
 
 bool isJoinedByPlane(const DbConn& connection) {
   return prefs.connectThruPours && (connection.flags & kConnThroughPlane);
+}
+
+/// It stays when corners go that say nothing, but not when a loop goes.
+double lengthOfCopper(const DbConn& connection) {
+  double length = 0;
+  for (int i = 0; i < lastCorner(connection); i = nextCorner(connection, i))
+    if (connection.corner[i].layer != 0) length += trackLength(connection, i);
+  return length;
 }
 
 void holdSegment(int i) {
@@ -63,14 +72,16 @@ class SegmentPick {
   int connection() const { return least_ < pickRadius() ? id_ : 0; }
 
   void hold() {
-    const NoChange sameTrack;  // it may be stored from its other end
+    const NoChange sameCopper;  // it may be stored from its other end
     MzGoal.connIndex = MzGoal.objIndex = 0;
     if (connection() == 0) return;
     const ScratchConn reduced;
     ConnGet(id_, reduced.get());
     const int corners = reduced->cornerCount;
+    const double length = lengthOfCopper(*reduced);
     connReduce(reduced.get());
-    if (reduced->cornerCount != corners && reduced->cornerCount >= 2) {
+    const bool isSameTrack = std::abs(lengthOfCopper(*reduced) - length) < 1;
+    if (isSameTrack && reduced->cornerCount != corners && reduced->cornerCount >= 2) {
       ConnPut(id_, reduced.get());
       least_ = INT_MAX, segment_ = 0;
       offer(id_, entry_, isExcluded_);

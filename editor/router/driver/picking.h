@@ -7,7 +7,7 @@
 /// when none is within a hundredth of the view. Segments on `layer` are preferred.
 void grabNearestConn(int x, int y, int layer);     ///< of the display list
 void grabNearestConnAll(int x, int y, int layer);  ///< of the board; `objIndex` is 0
-/// The one that this would hold, which stays as it is: routing begins with a tidy track.
+/// The one that this would hold, which stays as it is: routing begins without idle corners.
 int nearestConnection(Point place, int layer);
 
 /// That turning, with `routeWidth` and `pickFlag`. 0 when the segment is not in the routing area.

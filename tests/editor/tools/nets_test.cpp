@@ -1,4 +1,5 @@
 // The connection tool, copied routes, and the commands for whole nets.
+#include "editor/router/router_state.h"
 #include "editor/sheets/sheet.h"
 #include "tests/editor/tools/at_work.h"
 
@@ -66,11 +67,17 @@ TEST_F(Connections, ASplitNeedsTwoNames) {
   expectUndoTo(before);
 }
 
-TEST_F(Connections, ADeletedTrackComesBackWithItsLoop) {
+TEST_F(Connections, ALoopStaysWhenItsTrackIsPickedOrDeletedAndUndone) {
   const Point knot{3000, 2500};
   route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});
-  start(kConnectionTool), command(cmd::kDeleteConnection);
+  start(kRouteTool);
   const StoredBoard before;
+  click({4500, 2500});
+  EXPECT_NE(MzGoal.connIndex, 0);
+  command(IDM_LET_GO);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+
+  command(kConnectionTool), command(cmd::kDeleteConnection);
   click({4500, 2500});
   EXPECT_EQ(header().connectionCount, 1);
   expectUndoTo(before);
