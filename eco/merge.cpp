@@ -8,6 +8,7 @@
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
 #include "zibdb/net_renaming.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
@@ -186,6 +187,7 @@ void Merge::changeParts() {
     if (updatePart(present->second, wanted, wanted_))
       lines_.push_back("Part " + reference + " updated");
   }
+  if (!completeParts()) throw MergeRefused("the board has no room for more footprints");
 }
 
 int Merge::createNet(const std::string& name, const Net& net) {
