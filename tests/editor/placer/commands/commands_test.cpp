@@ -129,6 +129,20 @@ TEST_F(Placing, WithoutAttemptsAllPartsStayAndAMessageNamesTheSetting) {
   expectAllStayed("Place > Selection");
 }
 
+TEST_F(Placing, WhatCannotBeDoneLeavesThePartOnThePointer) {
+  open([](PartsBoard& board) { board.part("R1", {500, 500}); });
+  const StoredBoard before;
+  command(kComponentTool);
+  for (const int placing : {cmd::kPlaceInMatrix, cmd::kPlaceSelection}) {  // no matrix, no attempts
+    click(milsOf(1));
+    script::moveMouse(activeWindow(), pixelOf({1500, 900})), script::settle();
+    command(placing);
+    EXPECT_TRUE(isEditing()) << placing;
+    command(IDM_LET_GO);
+    EXPECT_EQ(StoredBoard().changesSince(before), "") << placing;
+  }
+}
+
 TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
   open([](PartsBoard& board) {
     const int r1 = board.part("R1", {300, 300}), r2 = board.part("R2", {2600, 1700});
