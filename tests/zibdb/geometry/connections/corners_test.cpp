@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "support/board.h"
 #include "support/child.h"
+#include "support/copper.h"
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/scratch.h"
@@ -177,6 +177,13 @@ TEST_F(Repair, MovesTheWholeRouteWithBothEnds) {
   place(u1, {300000, 0});
   place(u2, {306000, 30000});
   EXPECT_EQ(repaired(), (Way{{300000, 0}, {306000, 6000}, {306000, 30000}}));
+}
+
+TEST_F(Repair, LeavesTheTrackThatAPadOnlyHoldsByUnroutedPieces) {
+  const int loop = addRoute({u1, 1}, {u1, 1}, {{{}, 0}, {{40000, 0}, 1}, {{60000, 0}, 0}, {{}}});
+  place(u1, {0, -3000});
+  ConnRepair();
+  EXPECT_EQ(places(*ConnGetPtr(loop)), (Way{{0, -3000}, {40000, 0}, {60000, 0}, {0, -3000}}));
 }
 
 TEST_F(Repair, TurnsTheRouteOfATurnedComponent) {
