@@ -219,6 +219,22 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
   }
 }
 
+TEST_F(AtABoard, AFootprintOfTheNetlistReachesAPartThatHasBeenOnAnother) {
+  const auto give = [](const char* footprint) {
+    edit(kComponentSheet, CompFind, "C1", "set 57423 " + std::string(footprint));
+  };
+  std::filesystem::copy_file(kDemo, "raw.ZIB");
+  begin();
+  give("LED5"), saveAs("new.ZIB");
+  for (const bool byHand : {true, false}) {
+    open("raw.ZIB"), saveAs("own.ZIB"), give("SMA");
+    byHand ? give("C0603") : mergeBoard("raw.ZIB");
+    ASSERT_TRUE(design().contains("C1 on C0603"));
+    mergeNetlist("new.ZIB");
+    EXPECT_TRUE(design().contains("C1 on LED5")) << contentOf("own.ECO");
+  }
+}
+
 constexpr Change kOutsideChange{"R2", "B", "R3", "WIDE"}, kChangeBelow{"R2", "B", "R5", "WIDE"};
 INSTANTIATE_TEST_SUITE_P(Of, Revision,
                          testing::Values(Origin{"Demo", false, false, {"R2", "GND", "C1", "SMA"}},
