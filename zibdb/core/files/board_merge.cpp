@@ -25,6 +25,7 @@
 #include "zibdb/core/files/merge_report.h"
 #include "zibdb/core/files/report_unit.h"
 #include "zibdb/core/files/rounding.h"
+#include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
@@ -314,6 +315,7 @@ class Merge {
   int padstackOfPad(int id);
   void footprint(DbSym& record);
   int counterpartOfCopy(const DbSym& record) const;
+  int footprintToUpdate(const DbSym& record) const;
   void package(DbPack& record);
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
@@ -620,13 +622,9 @@ void Merge::footprint(DbSym& record) {
     if (isOther) onOtherVias_.insert(position);
     padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
   }
-  int id = record.original ? 0 : SymFind(file_->name(0));
+  int id = footprintToUpdate(record);
   record.original = 0;
   record.uid = 0;
-  // Parts may stand on the board's own one, others of the file on a namesake: their pins must
-  // not vanish.
-  if (id != 0 && SymPads(id) != record.padCount && (CompSymNext(0, id) || merged_.contains(id)))
-    id = 0;
   if (id != 0) {
     const ScratchSym board;
     SymGetHeader(id, board.get());
@@ -638,6 +636,20 @@ void Merge::footprint(DbSym& record) {
   SymPut(id, &record);
   footprints_.set(position, id);
   merged_.insert(id);
+}
+
+/// The board's namesake, 0 none. Parts that stand on one with other pads would lose pins, so the
+/// file's comes beside it, and is found there by the next merge.
+int Merge::footprintToUpdate(const DbSym& record) const {
+  RecordTable<DbSym>& footprints = activeDb->footprints->records;
+  int unused = 0;
+  for (int id = 0; (id = footprints.findInAnyCase(file_->name(0), id)) != 0;) {
+    const DbSym& board = *footprints.at(id);
+    if (board.original != 0 || merged_.contains(id)) continue;
+    if (board.padCount == record.padCount) return id;
+    if (unused == 0 && !CompSymNext(0, id)) unused = id;
+  }
+  return record.original ? 0 : unused;
 }
 
 /// A component's own copy goes back to the footprint that it was made from: the one that came

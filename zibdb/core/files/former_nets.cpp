@@ -79,7 +79,7 @@ void FormerNets::readNets() {
   }
 }
 
-/// The board's own connections of such a net stay.
+/// The board's own connections and vias of such a net stay.
 void FormerNets::dropWhatIsAlike() {
   std::map<int, std::vector<int>> board, file;
   std::set<int> movedNets;
@@ -94,8 +94,13 @@ void FormerNets::dropWhatIsAlike() {
     if (!movedNets.contains(net) && haveSameCopper(net, board[net], connections))
       alike_.insert(net);
   std::vector<int> copies;
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id)
-    if (alike_.contains(ConnGetPtr(id)->net)) copies.push_back(id);
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+    if (!alike_.contains(ConnGetPtr(id)->net)) continue;
+    copies.push_back(id);
+    eachEnd(*ConnGetPtr(id), [this](Pad pad) {
+      if (isFreeVia(pad.first) && pad.first > components_) goneVias_.insert(pad.first);
+    });
+  }
   deleteRecords(kKindConnection, copies);
 }
 

@@ -69,11 +69,33 @@ CopperPad PadReader::padAt(Pin pin) {
           isFreeVia, pad.padstack,   component->rotation};
 }
 
+namespace {
+
+bool isTestPoint(int padstack) { return (ThruGetPtr(padstack)->flags & kPadstackTestPoint) != 0; }
+
+/// A hole is drilled once.
+void dropViasInFreeVias(NetCopper& copper) {
+  const auto placeOfVia = [](const CopperVia& via) { return std::pair(via.at.x, via.at.y); };
+  for (const CopperPad& pad : copper.pads) {
+    if (!pad.isFreeVia) continue;
+    const auto isInIt = [&](const CopperVia& via) {
+      return (via.layers & ~pad.layers) == 0 &&
+             (isTestPoint(pad.padstack) || !isTestPoint(via.padstack));
+    };
+    const auto there =
+        std::ranges::equal_range(copper.vias, std::pair(pad.at.x, pad.at.y), {}, placeOfVia);
+    copper.vias.erase(std::remove_if(there.begin(), there.end(), isInIt), there.end());
+  }
+}
+
+}  // namespace
+
 void CopperCollector::finish() {
   std::sort(pins_.begin(), pins_.end());
   pins_.erase(std::unique(pins_.begin(), pins_.end()), pins_.end());
   for (const Pin pin : pins_) copper_.pads.push_back(reader.padAt(pin));
   mergeEqualCopper(copper_);
+  dropViasInFreeVias(copper_);
 }
 
 void CopperCollector::addVia(const DbCrn& corner) {
@@ -124,13 +146,9 @@ bool standsFor(const CopperVia& via, const CopperVia& other) {
          (other.layers != 0 || via.padstack == other.padstack);
 }
 
-bool isTestPoint(const CopperVia& via) {
-  return (ThruGetPtr(via.padstack)->flags & kPadstackTestPoint) != 0;
-}
-
 void mergeEqualVias(std::vector<CopperVia>& vias) {
   const auto rank = [](const CopperVia& via) {  // what may stand for others comes first
-    return std::tuple(via.at.x, via.at.y, -std::popcount(via.layers), !isTestPoint(via),
+    return std::tuple(via.at.x, via.at.y, -std::popcount(via.layers), !isTestPoint(via.padstack),
                       via.padstack, via.flags);
   };
   std::sort(vias.begin(), vias.end(),
