@@ -315,6 +315,7 @@ class Merge {
   int padstackOfPad(int id);
   void footprint(DbSym& record);
   int counterpartOfCopy(const DbSym& record) const;
+  int footprintOfVias(const DbSym& record) const;
   int footprintToUpdate(const DbSym& record) const;
   void package(DbPack& record);
   void component(DbComp& record);
@@ -622,6 +623,7 @@ void Merge::footprint(DbSym& record) {
     if (isOther) onOtherVias_.insert(position);
     padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
   }
+  if (const int own = forVias ? footprintOfVias(record) : 0) return footprints_.set(position, own);
   int id = footprintToUpdate(record);
   record.original = 0;
   record.uid = 0;
@@ -636,6 +638,17 @@ void Merge::footprint(DbSym& record) {
   SymPut(id, &record);
   footprints_.set(position, id);
   merged_.insert(id);
+}
+
+/// The board has one for each of its via padstacks, which bears the padstack's name.
+int Merge::footprintOfVias(const DbSym& record) const {
+  for (int id = 1; id <= activeDb->header.footprintCount; id++) {
+    const DbSym& board = *activeDb->footprints->records.at(id);
+    if ((board.flags ^ record.flags) & kFootprintFreeViaOrTestPoint || board.original != 0)
+      continue;
+    if (board.padCount == 1 && board.pad[1].padstack == record.pad[1].padstack) return id;
+  }
+  return 0;
 }
 
 /// The board's namesake, 0 none. Parts that stand on one with other pads would lose pins, so the
