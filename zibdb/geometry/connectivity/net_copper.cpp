@@ -170,8 +170,8 @@ void mergeEqualVias(std::vector<CopperVia>& vias) {
 
 bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
 
-/// Routed connections of chained nets are kept, and those between pads that lie on each other,
-/// which have no copper to trace.
+/// Routed connections of chained nets are kept, and of those between pads that lie on each other,
+/// which have no copper to trace, one for each pair.
 bool isKept(const DbConn& connection, const NetCopper& copper, PadReader& reader) {
   if (connection.cornerCount < 2) return false;
   const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
@@ -183,7 +183,10 @@ bool isKept(const DbConn& connection, const NetCopper& copper, PadReader& reader
     return false;
   }
   const CopperPad a = reader.padAt(from), b = reader.padAt(to);
-  return a.at == b.at && (a.layers & b.layers);
+  if (a.at != b.at || !(a.layers & b.layers)) return false;
+  return std::ranges::none_of(copper.kept, [&](const PinPair& pair) {
+    return pair == PinPair(from, to) || pair == PinPair(to, from);
+  });
 }
 
 }  // namespace
