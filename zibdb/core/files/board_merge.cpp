@@ -58,6 +58,7 @@ class FileIds {
   FileIds() : map_(kMaxId + 1) {}
   int operator[](int id) const { return id >= 0 && id <= kMaxId ? map_[id] : 0; }
   void set(int id, int boardId) { map_[id] = int16_t(boardId); }
+  bool holds(int boardId) const { return boardId > 0 && std::ranges::count(map_, boardId) != 0; }
   const int16_t* map() const { return map_.data(); }
 
  private:
@@ -220,6 +221,11 @@ PinsOfNets pinsOfBoard() {
   return nets;
 }
 
+void removeRule(DbAttr rule) {
+  rule.name = rule.value = 0;
+  AttrPut(&rule);
+}
+
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -236,15 +242,6 @@ bool isFreeTextThere(const DbText& text) {
            ((other.flags ^ text.flags) & kTextMirrored) == 0;
   };
   return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
-}
-
-/// Whether the board's drawing is the file's, were that of this net.
-bool isSameDrawing(int id, const DbObs& record, int net) {
-  const ScratchObs snapped;
-  std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
-  snap(*snapped, *ObsGetPtr(id));
-  snapped->net = int16_t(net);
-  return ObsFindSame(id, 0, snapped.get(), 0) == id;
 }
 
 class Merge {
@@ -277,6 +274,8 @@ class Merge {
     }
     pairNewLayers();
     joinClusters();
+    if (bringsOutline_ && ObsCheckBoardOutline() != 0)
+      reportMerge("Warning: The file has another board outline: only one of them may stay");
     activeDb->header.strategyEntry = 0;
     LogStrStr("Loaded file ", path_);
     if (flags_ & kLoadComponents) {
@@ -324,9 +323,12 @@ class Merge {
   int viaToUpdate(const DbComp& record);
   void joinClusters();
   void net(DbNet& record);
+  void dropRulesOf(int net) const;
+  void givePlane(int layer) const;
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
+  bool isSameDrawing(int id, const DbObs& record, int net) const;
   int obstacleThere(const DbObs& record);
   int giveNetOf(const DbObs& record) const;
   bool isTextThere(const DbText& record);
@@ -366,6 +368,7 @@ class Merge {
   std::optional<Places> formerVias_;  ///< free ones
   std::optional<Places> obstaclePlaces_, textPlaces_;
   std::set<int> drawnByFile_;  ///< obstacles of the board itself
+  bool bringsOutline_ = false;
   std::vector<int> newLayers_;
   std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
   std::set<int> cameFromFile_;  ///< components
@@ -863,6 +866,7 @@ void Merge::net(DbNet& record) {
   record.uid = 0;
   if (id != 0) {
     record.uid = NetGetPtr(id)->uid;
+    if (updates()) dropRulesOf(id);
     reportMerge("Net %s merged into existing net", file_->name(0));
   } else {
     id = NetCreate();
@@ -870,6 +874,31 @@ void Merge::net(DbNet& record) {
   }
   NetPut(id, &record);
   nets_.set(file_->position(kKindNet), id);
+}
+
+/// Those of the file hold, and it may have none.
+void Merge::dropRulesOf(int net) const {
+  std::vector<DbAttr> rules;
+  for (const int key : {kAttrNetVia, kAttrNetPlane, kAttrNetSpacing, kAttrNetWidth}) {
+    const FileIds& known = key == kAttrNetVia ? padstacks_ : layers_;
+    AttrSearch(key, kKindNet, net, 0);
+    for (DbAttr rule; AttrNext(&rule);)
+      if (known.holds(rule.minorId)) rules.push_back(rule);
+  }
+  for (const DbAttr& rule : rules) removeRule(rule);
+}
+
+/// To a net of the file: a plane has one net.
+void Merge::givePlane(int layer) const {
+  std::vector<DbAttr> former;
+  AttrSearch(kAttrNetPlane, kKindNet, 0, layer);
+  for (DbAttr plane; AttrNext(&plane);)
+    if (!nets_.holds(plane.majorId)) former.push_back(plane);
+  for (const DbAttr& plane : former) {
+    const std::string net = NameStr(NetGetPtr(plane.majorId)->name);
+    reportMerge("Net %s leaves the plane %s", net.c_str(), NameStr(LevGetPtr(layer)->name));
+    removeRule(plane);
+  }
 }
 
 void Merge::connection(DbConn& record) {
@@ -933,8 +962,19 @@ void Merge::obstacle(DbObs& record) {
   const int id = ObsCreate();
   ObsPut(id, &record);
   if (record.owner != 0) return;
+  bringsOutline_ |= record.kind == kObsBoardOutline;
   obstaclePlaces_->add(placeOf(record.corner[0]), id);
   drawnByFile_.insert(id);
+}
+
+/// Whether the board's drawing is the file's, were that of this net.
+bool Merge::isSameDrawing(int id, const DbObs& record, int net) const {
+  const ScratchObs snapped;
+  std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
+  snap(*snapped, *ObsGetPtr(id));
+  snapped->net = int16_t(net);
+  if (file_->isOld()) snapped->pourOrder = ObsGetPtr(id)->pourOrder;  // the old form has none
+  return ObsFindSame(id, 0, snapped.get(), 0) == id;
 }
 
 int Merge::obstacleThere(const DbObs& record) {
@@ -1025,8 +1065,13 @@ void Merge::attribute(DbAttr& record) {
     id = int16_t((*ids)[id]);
     return id != 0;
   };
-  if (mapped(record.majorKind, record.majorId) && mapped(record.minorKind, record.minorId))
-    storeRecord(*file_, kKindAttribute);
+  if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
+    return;
+  if (record.key == kAttrNetPlane && record.value != 0) {
+    warnOfUnused(record.minorId);
+    if (updates()) givePlane(record.minorId);
+  }
+  storeRecord(*file_, kKindAttribute);
 }
 
 }  // namespace
