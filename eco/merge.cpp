@@ -8,6 +8,7 @@
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
 #include "zibdb/net_renaming.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
@@ -168,6 +169,7 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
 }
 
 void Merge::changeParts() {
+  std::vector<int> settling;
   for (const auto& [reference, wanted] : wanted_.parts) {
     const auto present = board_.parts.find(reference);
     if (present == board_.parts.end()) {
@@ -179,6 +181,7 @@ void Merge::changeParts() {
     if (replaced_.contains(reference)) {
       const int id = present->second.id;
       replaceFootprint(id, wanted, wanted_);
+      settling.push_back(id);
       for (int pad = SymPads(CompGetPtr(id)->footprint); pad > 0; --pad)
         changedPins_.insert(pinNameOf(id, pad));
       lines_.push_back("Part " + reference + " has the footprint " + wanted.footprintName + " now");
@@ -186,6 +189,9 @@ void Merge::changeParts() {
     if (updatePart(present->second, wanted, wanted_))
       lines_.push_back("Part " + reference + " updated");
   }
+  // Their pads must be in their places before the nets are traced.
+  if (!settleOnFootprints(settling))
+    throw MergeRefused("the board has no room for the new footprints");
 }
 
 int Merge::createNet(const std::string& name, const Net& net) {

@@ -23,6 +23,7 @@
 #include "zibdb/files.h"
 #include "zibdb/mirror.h"
 #include "zibdb/numbers.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
@@ -206,11 +207,10 @@ void giveOwnFootprint(int id) {
   if (bottom) MirrorComp(id, 0);
 }
 
-void giveOwnFootprints() {
-  const std::vector<int> without = componentsWithoutOwnFootprint();
-  if (activeDb->header.footprintCount + int(without.size()) > kMaxFootprints)
+void giveOwnFootprints(const std::vector<int>& components) {
+  if (activeDb->header.footprintCount + int(components.size()) > kMaxFootprints)
     throw BadFile{"it has too many components"};
-  for (const int component : without) giveOwnFootprint(component);
+  for (const int component : components) giveOwnFootprint(component);
 }
 
 // -------------------------------------------------------------------------------- properties
@@ -385,6 +385,16 @@ void giveFootprintDrawing(const std::vector<int>& components) {
   shareOut<Texts>(users);
 }
 
+bool settleOnFootprints(const std::vector<int>& components) {
+  try {
+    giveFootprintDrawing(components);
+    giveOwnFootprints(components);
+  } catch (const BadFile&) {
+    return false;
+  }
+  return true;
+}
+
 void deleteFreeVias() {
   deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
   deleteWhere(kKindFootprint, activeDb->header.footprintCount, isViaFootprint);
@@ -396,7 +406,7 @@ void normaliseBoard(const dbView& version, int flags) {
     mirrorInsertionPoints();
   }
   if (!(flags & kLoadMerge)) giveFootprintDrawing(everyComponent());
-  giveOwnFootprints();
+  giveOwnFootprints(componentsWithoutOwnFootprint());
   takeValues();
   markValueTexts();
   renewComponents();
