@@ -103,6 +103,31 @@ TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
   }
 }
 
+/// Its pads change their places when it is mirrored, and tracks follow pads that have moved.
+TEST(Merge, ANewFootprintOnTheBottomMovesNoTrack) {
+  loadDemo();
+  const int part = CompFind("C5");
+  MirrorComp(part, 0);
+  ConnRepair();
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  std::map<std::string, CopperImage> before;
+  for (const auto& [net, pins] : netsOfBoard()) before[net] = copperFromDatum(net.c_str());
+  const ScratchSym head;
+  DbComp other = *CompGetPtr(part);
+  other.footprint =
+      int16_t(SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get()));
+  CompPut(part, &other);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  EXPECT_NE(contentOf("b.ECO").find("Part C5 has the footprint"), std::string::npos);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  for (const auto& [net, copper] : before)
+    EXPECT_TRUE(holdsAll(copper, copperFromDatum(net.c_str()))) << net;
+}
+
 /// The least gap from a pad of the part to a track of another net, in mils.
 double leastGapAround(const char* reference) {
   const int part = CompFind(reference);

@@ -343,6 +343,7 @@ void FormerNets::deleteCopperWithoutPins() const {
 bool FormerNets::giveWay() {
   MzLevTableInit();
   readNets(), dropWhatIsAlike();
+  const size_t copiedVias = goneVias_.size();
   const bool bringsNets = activeDb->header.connectionCount > connections_;
   bool isCut = false;
   claimRoom(), clearFile(), clearBoard();
@@ -368,5 +369,5 @@ bool FormerNets::giveWay() {
   if (fileHasNets()) deleteCopperWithoutPins();
   report(stays_), report(comes_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
-  return bringsNets || isCut || !replaced.empty() || !goneVias_.empty();
+  return bringsNets || isCut || !replaced.empty() || goneVias_.size() > copiedVias;
 }
