@@ -11,6 +11,7 @@
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -109,6 +110,20 @@ TEST(Merge, ANewFootprintOnTheBottomMovesNoTrack) {
   const int part = CompFind("C5");
   MirrorComp(part, 0);
   ConnRepair();
+  const ScratchConn route;
+  for (int id = ConnCompFirst(part); id != 0; id = ConnCompNext(part, id)) {
+    ConnGet(id, route.get());
+    route->corner[1] = route->corner[route->cornerCount - 1];
+    route->corner[0].layer = 0, route->cornerCount = 2;
+    ConnPut(id, route.get());
+  }
+  for (const int pin : {1, 2}) {  // a way to nowhere, which only hangs on its pad
+    DbSymPad pad;
+    SymGetPadIdx(part, pin, &pad);
+    const auto up = [&](int way) { return Point{pad.x, pad.y + (pin == 1 ? -way : way)}; };
+    addRoute({part, pin}, {part, pin}, {{up(0), 2}, {up(9000), 2}, {up(18000), 0}, {up(0)}},
+             NameStr(NetGetPtr(netOfPad(part, pin))->name));
+  }
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   std::map<std::string, CopperImage> before;

@@ -25,6 +25,7 @@
 #include "zibdb/core/files/merge_report.h"
 #include "zibdb/core/files/report_unit.h"
 #include "zibdb/core/files/rounding.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
@@ -259,10 +260,7 @@ class Merge {
     activeDb->header.strategyEntry = 0;
     constexpr int kRepair = kPendingReconnect | kPendingConnections;
     const int pending = activeDb->header.flags & kRepair;
-    if (flags_ & kLoadComponents) {
-      const int drawing = version_.flags & (kPendingOutlines | kPendingNames);
-      activeDb->header.flags |= drawing | kRepair;
-    }
+    if (flags_ & kLoadComponents) activeDb->header.flags |= kRepair;
     if (flags_ & kLoadColorRules)
       while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
 
@@ -283,6 +281,7 @@ class Merge {
       normaliseBoard(version_, flags_);
       for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
       for (const PartNames& names : formerNames_) names.restore();
+      completeDrawing();
       if (updates()) tellWhatStays(formerParts);
       if (!(activeDb->header.marks & kMarkLibrary) && !formerNets_->giveWay())
         activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
@@ -321,6 +320,7 @@ class Merge {
   int componentToUpdate(DbComp& record);
   void updateFields(int id, int value) const;
   int viaToUpdate(const DbComp& record);
+  void completeDrawing() const;
   void joinClusters();
   void net(DbNet& record);
   void dropRulesOf(int net) const;
@@ -822,6 +822,15 @@ int Merge::viaToUpdate(const DbComp& record) {
   });
   if (id != 0) formerNets_->noteUpdate(id);
   return id;
+}
+
+/// Files that the suite never saved may leave that to it.
+void Merge::completeDrawing() const {
+  const Aftermath completing(Aftermath::kStays);
+  for (const int id : cameFromFile_)
+    if (version_.flags & kPendingOutlines) completeOutline(id);
+  for (const int id : cameFromFile_)
+    if (version_.flags & kPendingNames) completeName(id);
 }
 
 void Merge::joinClusters() {

@@ -440,6 +440,31 @@ TEST_F(BoardMerge, KnowsThePoursOfOldFilesAndTellsOfASecondOutline) {
   EXPECT_NE(reportText().find("another board outline"), std::string::npos);
 }
 
+/// Of which the file lies on the stub.
+TEST_F(BoardMerge, KeepsTheOnlyPinOfANetAndThePartsOfTheBoardAlone) {
+  const auto write = [](const char* path, const char* part, int x) {
+    OutsideFile file(path);
+    file.ground(1, kPendingOutlines | kPendingNames);
+    file.footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component(part, 1, x, 300000).net("N1").connection(1, 1, 1, 1, 1);
+  };
+  write("board.ZIB", "U1", 200000), write("file.ZIB", "X1", 212000);
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  deleteRecords(kKindText, {1});  // nobody wants to read U1
+  ASSERT_EQ(TextCompFirst(1), 0);
+  DbSymPad pad;
+  SymGetPadIdx(1, 1, &pad);
+  deleteRecords(kKindConnection, {1});
+  addRoute(
+      {1, 1}, {1, 1},
+      {{{pad.x, pad.y}}, {{pad.x + 12000, pad.y}}, {{pad.x + 14000, pad.y}, 0}, {{pad.x, pad.y}}},
+      "N2");
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 N2", "X1.1 N1"}));
+  EXPECT_EQ(TextCompFirst(1), 0);
+  EXPECT_NE(TextCompFirst(2), 0);
+}
+
 TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
   {
     OutsideFile file("names.ZIB");
