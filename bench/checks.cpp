@@ -17,6 +17,7 @@
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/sheets/statistics/statistics.h"
+#include "editor/shell/files/board_environment.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
@@ -167,8 +168,7 @@ double measure(const std::string& name, const Options& options) {
 
 int main(int count, char** arguments) {
   DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench");
-  char font[512];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
+  loadStrokeFont();
   Options options;
   double checking = 0;
   for (int i = 1; i < count; ++i) {

@@ -110,9 +110,6 @@ void measure(const char* what, int nth, int command, const std::string& steps = 
 }  // namespace
 
 int main() {
-  if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  char font[kPathSize];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
   openFrame();
   makeBoard();
   const dbView& header = boardHeader();

@@ -9,6 +9,7 @@
 
 #include "bench/support/large_board.h"
 #include "bench/support/timing.h"
+#include "editor/shell/files/board_environment.h"
 #include "tests/support/picture.h"
 
 namespace {
@@ -73,7 +74,6 @@ int measure() {
 
 int main(int count, char** argument) {
   if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  char font[kPathSize];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
+  loadStrokeFont();
   return count >= 3 ? drawFile(count, argument) : measure();
 }

@@ -7,6 +7,7 @@
 
 #include "bench/support/editor_frame.h"
 #include "bench/support/large_board.h"
+#include "bench/support/row_edit.h"
 #include "bench/support/timing.h"
 #include "editor/edits/edit_entries.h"
 #include "editor/sheets/sheet.h"
@@ -26,10 +27,7 @@ namespace {
 
 template <class Act>
 void step(const char* what, Act act) {
-  const double time = 1000 * secondsOf([&] {
-                        act();
-                        script::settle();
-                      });
+  const double time = 1000 * secondsUntilSettled(act);
   std::printf("  %-36s %7.1f ms\n", what, time);
   std::fflush(stdout);
 }
@@ -40,32 +38,15 @@ void pointAt(::Point at, int command) {
   WinGraph(command);
 }
 
-/// The rows are changed as a dialog changes them, and stored as it stores them.
 template <class Record, class Change>
 void inSheet(const char* what, int sheet, int kind, std::vector<Row> rows, Change change) {
   sendToFrame(sheet);
   script::settle();
   selectRows(rows, -1);
-  step(what, [&] {
-    UiRouteCommand(IDM_LOAD_ALT);
-    for (const AltView& entry : editEntries(kind)) {
-      const Scratch<Record> record;
-      AltView view;
-      AltLoad(AltGetObj(kind, entry.id), &view, record.get());
-      change(*record);
-      AltStore(&view, record.get());
-    }
-    commitProperties(kind);
-  });
+  step(what, [&] { editRows<Record>(kind, change); });
   step("  Undo", [] { sendMessage(activeWindow(), WM_COMMAND, cmd::kUndo); });
   destroyWindow(activeWindow());
   script::settle();
-}
-
-std::vector<Row> all(int kind, int sub = kWholeRecord) {
-  std::vector<Row> rows = rowsUpTo(recordCount(kind));
-  for (Row& row : rows) row.sub = sub;
-  return rows;
 }
 
 void enlarge(DbThru& padstack) {
@@ -103,15 +84,15 @@ void measure() {
   inSheet<DbComp>("move a part in its sheet", kComponentSheet, kKindComponent,
                   {{boardHeader().componentCount / 2, kWholeRecord}},
                   [](DbComp& part) { part.x += 300; });
-  inSheet<DbComp>("move all parts", kComponentSheet, kKindComponent, all(kKindComponent),
+  inSheet<DbComp>("move all parts", kComponentSheet, kKindComponent, rowsOfAll(kKindComponent),
                   [](DbComp& part) { part.x += 300; });
   inSheet<DbThru>("a larger pad", kPadstackSheet, kKindPadstack, {{CompGetPinPadstack(1, 1), 1}},
                   enlarge);
   inSheet<DbThru>("a larger via", kPadstackSheet, kKindPadstack, {{1, 1}}, enlarge);
-  inSheet<DbObs>("all outlines", kObstacleSheet, kKindObstacle, all(kKindObstacle),
+  inSheet<DbObs>("all outlines", kObstacleSheet, kKindObstacle, rowsOfAll(kKindObstacle),
                  [](DbObs& drawn) { drawn.width += 6; });
   if (boardHeader().textCount > 0)
-    inSheet<DbText>("all texts", kTextSheet, kKindText, all(kKindText),
+    inSheet<DbText>("all texts", kTextSheet, kKindText, rowsOfAll(kKindText),
                     [](DbText& text) { text.x += 6; });
   while (activeWindow() && Ui) destroyWindow(activeWindow()), script::settle();
 }
@@ -119,9 +100,6 @@ void measure() {
 }  // namespace
 
 int main(int count, char** argument) {
-  if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  char font[kPathSize];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
   openFrame();
   for (int i = 1; i < count; ++i) {
     if (!DbLoadExtended(argument[i], 0)) return 1;

@@ -8,6 +8,7 @@
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/markers.h"
 #include "editor/dialogs/fanout/dispersion.h"
+#include "editor/shell/files/board_environment.h"
 #include "zibdb.h"
 
 namespace {
@@ -36,8 +37,7 @@ int fanOutBoard() {
 
 int main(int count, char** arguments) {
   DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench");
-  char font[512];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
+  loadStrokeFont();
   std::filesystem::path folder;
   int allFailed = 0;
   for (int i = 1; i < count; ++i) {

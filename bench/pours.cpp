@@ -117,9 +117,6 @@ void measureLargeBoard(int scale) {
 }  // namespace
 
 int main(int count, char** argument) {
-  if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  char font[kPathSize];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
   openFrame();
   if (count > 1) {
     double seconds = 0;

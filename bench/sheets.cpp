@@ -8,13 +8,10 @@
 #include <memory>
 #include <string>
 
-#include "bench/support/timing.h"
-#include "editor/sheets/sheet.h"
-#include "editor/shell/files/board_environment.h"
+#include "bench/support/editor_frame.h"
+#include "bench/support/row_edit.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/windows.h"
-#include "editor/shell/menus/menus.h"
 #include "platform/script.h"
 #include "zibdb.h"
 
@@ -82,57 +79,50 @@ bool allInTime = true;
 
 template <class Act>
 void step(const char* what, double limit, Act act) {
-  const double time = 1000 * secondsOf([&] {
-                        act();
-                        script::settle();
-                      });
+  const double time = 1000 * secondsUntilSettled(act);
   allInTime &= time <= limit;
   std::printf("  %s %7.1f ms%s", what, time, time <= limit ? "" : " TOO SLOW");
 }
 
-void measure(int kind, int records) {
-  std::printf("%-12s", LangStr(kind));
-  step("open", kind == kStatisticsWindow ? 500 : 100, [&] { sendToFrame(kind); });
+/// Opens the window, scrolls it and leaves it open.
+void look(int window) {
+  std::printf("%-12s", LangStr(window));
+  step("open", window == kStatisticsWindow ? 500 : 100, [&] { sendToFrame(window); });
   step("scroll", 16, [] { sendMessage(activeWindow(), WM_VSCROLL, kPageDown); });
-  if (records) {
-    std::vector<Row> all = rowsUpTo(recordCount(records));
-    for (Row& row : all) row.sub = kWholeRecord;
-    step("edit all", 1000, [&] {
-      selectRows(all, -1);
-      UiRouteCommand(IDM_LOAD_ALT);
-      commitProperties(records);
-    });
-    step("undo", 1000, [] { sendMessage(activeWindow(), WM_COMMAND, cmd::kUndo); });
-  }
+}
+
+void leave() {
   std::printf("\n");
   destroyWindow(activeWindow());
 }
 
+template <class Record, class Change>
+void measure(int sheet, int kind, Change change) {
+  look(sheet);
+  selectRows(rowsOfAll(kind), -1);
+  step("edit all", 1000, [&] { editRows<Record>(kind, change); });
+  step("undo", 1000, [] { sendMessage(activeWindow(), WM_COMMAND, cmd::kUndo); });
+  leave();
+}
+
+void measureStatistics() { look(kStatisticsWindow), leave(); }
+
 }  // namespace
 
 int main(int count, char** argument) {
-  script::begin();
-  DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench");
-  loadStrokeFont();
+  openFrame();
   makeBoard();
-  ApplicWindow = createFrame({.place = {0, 0, 1600, 1000}, .procedure = FrameWndProc});
-  UMenuInit(ApplicWindow);
-  ClientWindow = createClientArea(ApplicWindow, {.procedure = ClientWndProc}, cmd::kWindowPopup,
-                                  cmd::kFirstWindowInMenu);
-  showWindow(ApplicWindow);
-  showWindow(ClientWindow);
-  script::settle();
-  measure(kLayerSheet, kKindLayer);
-  measure(kComponentSheet, kKindComponent);
-  measure(kNetSheet, kKindNet);
-  measure(kFootprintSheet, kKindFootprint);
-  measure(kTextSheet, kKindText);
-  measure(kObstacleSheet, kKindObstacle);
-  measure(kStatisticsWindow, 0);
+  measure<DbLev>(kLayerSheet, kKindLayer, [](DbLev& layer) { layer.padToPad += 6; });
+  measure<DbComp>(kComponentSheet, kKindComponent, [](DbComp& part) { part.x += 300; });
+  measure<DbNet>(kNetSheet, kKindNet, [](DbNet& net) { net.minWidth += 6; });
+  measure<DbSym>(kFootprintSheet, kKindFootprint, [](DbSym& footprint) { footprint.insertX += 6; });
+  measure<DbText>(kTextSheet, kKindText, [](DbText& text) { text.x += 300; });
+  measure<DbObs>(kObstacleSheet, kKindObstacle, [](DbObs& drawn) { drawn.width += 6; });
+  measureStatistics();
   for (int i = 1; i < count; ++i) {
     if (!DbLoadExtended(argument[i], 0)) return 1;
     std::printf("%s\n", argument[i]);
-    measure(kStatisticsWindow, 0);
+    measureStatistics();
   }
   return allInTime ? 0 : 1;
 }

@@ -24,10 +24,7 @@ namespace {
 
 template <class Act>
 void step(const char* what, Act act) {
-  const double time = 1000 * secondsOf([&] {
-                        act();
-                        script::settle();
-                      });
+  const double time = 1000 * secondsUntilSettled(act);
   std::printf("  %-28s %7.1f ms  (%d records held)\n", what, time, AltGetMax());
 }
 
@@ -144,11 +141,8 @@ void stitch(::Point corner, int places) {
 }  // namespace
 
 int main() {
-  if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  char font[kPathSize];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
-  makeLargeBoard();
   openFrame();
+  makeLargeBoard();
   UWindowCreate(kDesignWindow, 0, 1);
   script::settle();
   step("component tool", [] { WinGraph(cmd::kZoomAll), WinGraph(kComponentTool); });

@@ -112,9 +112,6 @@ int measureBoard() {
 }  // namespace
 
 int main(int count, char** argument) {
-  if (!DllInit(kLibraryVersion, nullptr, nullptr, nullptr, "bench")) return 1;
-  char font[kPathSize];
-  if (SwFindFile("Vantry.fnt", font)) FontInit(font);
   openFrame();
   for (const bool shining : {true, false}) {
     prefs.translucent = shining;

@@ -12,6 +12,16 @@ constexpr int kLongestLoop = 10;  ///< corners
 
 bool isFixed(const DbCrn& corner) { return isHeld(corner) || isArc(corner); }
 
+/// Whether no other pin hangs on the connection. Then its dead ends, loops and vias are all that it
+/// is there for, and stay.
+bool isStub(const DbConn& connection) {
+  const bool fromNone = connection.fromComp == 0 && connection.fromPin == 0;
+  const bool toNone = connection.toComp == 0 && connection.toPin == 0;
+  const bool leadsToItself =
+      connection.fromComp == connection.toComp && connection.fromPin == connection.toPin;
+  return fromNone != toNone || (leadsToItself && connection.fromComp != 0);
+}
+
 /// The layer of the segment that leaves corner `index`; 0 where there is none.
 int layerFrom(const DbConn& connection, int index) {
   return index >= 0 && index < lastCorner(connection) ? connection.corner[index].layer : 0;
@@ -84,6 +94,7 @@ bool onOneLine(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
 }
 
 bool mergeCollinear(DbConn& connection, bool beforeChanges) {
+  const bool keepsAll = isStub(connection);
   bool changed = false;
   for (int i = 0; i + 2 <= lastCorner(connection); ++i) {
     const DbCrn &a = connection.corner[i], &b = connection.corner[i + 1];
@@ -92,6 +103,7 @@ bool mergeCollinear(DbConn& connection, bool beforeChanges) {
     const bool goesOnAlike = (c.layer == 0 || c.layer == a.layer) && c.width == a.width;
     if (i + 2 < lastCorner(connection) && !goesOnAlike && !beforeChanges) continue;
     if (isFixed(a) || isFixed(b) || isArc(c) || hasTestPoint(b)) continue;
+    if (keepsAll && a.layer != 0 && (b.via || turnsBack(a, b, c))) continue;
     eraseCorners(connection, i + 1);
     changed = true;
     --i;
@@ -117,6 +129,7 @@ int endOfLoop(const DbConn& connection, int i) {
 }
 
 bool cutSmallLoops(DbConn& connection) {
+  if (isStub(connection)) return false;
   bool changed = false;
   for (int i = 0; i < lastCorner(connection) && connection.cornerCount >= 3; ++i) {
     if (isFixed(connection.corner[i]) || (i == 0 && connection.corner[0].layer == 0)) continue;
@@ -135,6 +148,7 @@ bool cutSmallLoops(DbConn& connection) {
 }
 
 bool mendVias(DbConn& connection) {
+  const bool keepsAll = isStub(connection);
   bool changed = false;
   for (int i = 1; i < lastCorner(connection); ++i) {
     DbCrn& corner = connection.corner[i];
@@ -142,7 +156,7 @@ bool mendVias(DbConn& connection) {
     if (before == 0 || after == 0 || hasTestPoint(corner)) continue;
     if (before != after && hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))
       continue;
-    if (before == after && keepsVia(corner)) continue;
+    if (before == after && (keepsAll || keepsVia(corner))) continue;
     const int via = before == after ? 0 : viaPick(before, after);
     if (via == corner.via || (via == 0 && before != after)) continue;
     corner.via = uint8_t(via);

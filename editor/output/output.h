@@ -15,6 +15,9 @@ void PPRowsSetLev();              ///< jobs that are about to be saved name thei
 void bindToLayer(DbReport& job);  ///< a job that was loaded shows this board's layer of that name
 void DoPlots(int mode);
 void DrillTapeRun();
+/// A line on each plane that cannot be made, and on each net that its planes' films would part,
+/// though it counts as complete. Pours must have been refilled.
+std::string faultsOfPlanes();
 
 int GerberAppRead(const char* path, int ask);  ///< 1 when the apertures are in the D-codes
 int GerberAppWrite(const char* path);

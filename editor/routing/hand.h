@@ -137,5 +137,5 @@ int widthStepOf(int command);
 void showNewWidth();
 bool setRouteWidth(int width,
                    bool asks);  ///< false when the net's rules, and the person, refuse it
-void routeWidthDialog();
+bool routeWidthDialog();
 void changeTrackWidth();

@@ -18,6 +18,7 @@
 #include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/layer_table.h"
 
 namespace dialogs {
@@ -236,6 +237,7 @@ void loadRules() {
   if (path.empty()) return;
   AltPushUndoFile(gridDoubled);
   const bool isLoaded = DbLoadExtended(path.c_str(), kColourFileMode);
+  if (isLoaded) noteRuleChange();  // also when it has no layers, there is something to undo
   AltPopUndoFile();
   if (isLoaded) {
     markModified();

@@ -79,6 +79,7 @@ void changeType(int type, int id, DbLev& layer, AttributeEdit& attributes) {
   if ((layer.flags & kTypeFlags) == type) return;
   if (type & (kLayerPlane | kLayerDrill | kLayerUnused) && hasTracks(id))
     refuse(kRoutingType, kHasTracks);
+  if (type == kLayerJumper && hasTracks(id)) confirm(kRoutingType, LangStr(kOnlyWires));
   if (type != kLayerPlane) releasePlane(id, attributes);
   if ((type ^ layer.flags) & kLayerRouting) switchRouting(id, type == kLayerRouting);
   FlagChange{type, kTypeFlags}.applyTo(layer.flags);

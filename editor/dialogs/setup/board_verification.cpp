@@ -5,6 +5,7 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/commands.h"
@@ -63,12 +64,15 @@ bool refillPours() {
   return true;
 }
 
-/// They get no markers, but a board that has some cannot be made.
-std::string remarkOnOpenConnections() {
+/// What gets no markers, though a board that has it cannot be made.
+std::string remarks() {
   const int open = countOpenConnections();
-  if (open == 0) return {};
-  if (open == 1) return "\n\nOne connection is not routed yet.";
-  return filledText("\n\n%d connections are not routed yet.", {open});
+  std::string text;
+  if (open == 1) text = "One connection is not routed yet.\n";
+  if (open > 1) text = filledText("%d connections are not routed yet.\n", {open});
+  text += faultsOfPlanes();
+  if (!text.empty()) text.pop_back();
+  return text.empty() ? text : "\n\n" + text;
 }
 
 std::string verdict(int markers, bool isComplete) {
@@ -92,5 +96,5 @@ void UiVerifyBoardDesign() {
   bool isComplete = runChecks();
   if (!refillPours() && prefs.doCopperPourCheck) isComplete = false;
   WinRedrawAll();
-  UMessage((verdict(boardHeader().errorCount, isComplete) + remarkOnOpenConnections()).c_str());
+  UMessage((verdict(boardHeader().errorCount, isComplete) + remarks()).c_str());
 }

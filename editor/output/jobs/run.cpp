@@ -7,11 +7,11 @@
 
 #include "editor/base/host.h"
 #include "editor/base/no_change.h"
-#include "editor/edits/names.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/devices/devices.h"
 #include "editor/output/drill/drill_tape.h"
 #include "editor/output/jobs/jobs.h"
+#include "editor/output/jobs/parted_nets.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
 #include "platform/printing.h"
@@ -92,26 +92,6 @@ void print() {
   if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
 }
 
-/// A line on each net that counts as complete, but whose planes are in pieces on the films.
-std::string partedNets() {
-  std::map<int, std::vector<const DbConn*>> partedIn;
-  for (const int id : GeoConnsParted(run->joints))
-    partedIn[ConnGetPtr(id)->net].push_back(ConnGetPtr(id));
-  const auto pinOf = [](int component, int pad) {
-    return NameStr(CompGetPtr(component)->name) + (" pin " + edits::compPadPinName(component, pad));
-  };
-  std::string text;
-  for (const auto& [net, parted] : partedIn) {
-    const DbConn& first = *parted[0];
-    text += filledText("Gaps in its plane part the net %s: nothing joins %s and %s",
-                       {NameStr(NetGetPtr(net)->name), pinOf(first.fromComp, first.fromPin),
-                        pinOf(first.toComp, first.toPin)});
-    text += parted.size() > 1 ? filledText(", and %d more", {parted.size() - 1}) : "";
-    text += ".\n";
-  }
-  return text;
-}
-
 /// A line on the layers that no job shows, not even one that is switched off.
 std::string forgottenLayers() {
   std::string names;
@@ -150,7 +130,7 @@ void finish() {
   if (prefs.createDrillFiles) addDrillTapes(run->files);
   if (!writeOutput(run->files)) return;
   step.keep();
-  if (run->usesApertures) tellWhatIsLeftOut(partedNets() + forgottenLayers());
+  if (run->usesApertures) tellWhatIsLeftOut(partedNets(run->joints) + forgottenLayers());
   print();
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "editor/base/lookups.h"
+#include "editor/base/no_change.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/edits/settling.h"
@@ -22,7 +23,9 @@
 #include "editor/views/views.h"
 #include "messages/placer.h"
 #include "zibdb.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -150,9 +153,16 @@ std::vector<int> movedParts() {
 std::string verdict() {
   if (!batch.hasMoved) return {};
   std::string text;
-  if (batch.movedParts.empty()) text += "\n" + messageText(kNoneMoved);
-  PlaceErrorsDelete();
-  if (const int count = CheckPlace(1)) text += "\n" + messageText(kStillInConflict, count);
+  int count = 0;
+  const auto mark = [&] { PlaceErrorsDelete(), count = CheckPlace(1); };
+  if (batch.movedParts.empty()) {
+    text += "\n" + messageText(kNoneMoved);
+    const NoChange onlyMarkers;
+    mark();
+  } else {
+    joinLastEdit(mark);
+  }
+  if (count > 0) text += "\n" + messageText(kStillInConflict, count);
   if (const std::string crowded = tellsCrowded(movedParts()); !crowded.empty())
     text += "\n" + crowded;
   if (boardOutlines([](int kind) { return kind == kObsBoardOutline; }).empty())
@@ -191,8 +201,12 @@ void unrouteForMovedParts() {
   UrObjInvalidate();
 }
 
-/// False when Escape has ended it: it keeps what it has reached, and stays pending.
-bool runPlacePass(DbPs& strategy, int number) {
+struct Outcome {
+  bool isDone;  ///< else Escape has ended it: it keeps what it has reached, and stays pending
+  bool hasChanged;
+};
+
+Outcome runPlacePass(DbPs& strategy, int number) {
   const Phase& phase = *phaseOf({strategy, number});
   UStatusTextHold(LangStr(phase.text));
   EditLevel step;
@@ -202,24 +216,24 @@ bool runPlacePass(DbPs& strategy, int number) {
   batch.hasMoved |= phase.movesComponents;
   const bool isDone = !AskInterrupt();
   if (isDone) {
+    const NoChange onlyTicked;
     strategy.state[number] |= kPlacePassDone;
     PsPut(&strategy);
   }
   phase.movesComponents ? unrouteForMovedParts() : CompRecalc();
   AltInvalidatePours(1);
   UBroadcastCommand(IDM_ALT_NOTIFY);
+  const unsigned before = DbCopperChanges();
   step.keep();
-  return isDone;
+  return {isDone, DbCopperChanges() != before};
 }
 
-void showResult() {
-  PlTreeClose();
+/// Joins all nets anew, in the same step of Undo.
+void reconnectNets() {
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   changeHeader([](dbView& header) { header.flags |= kPendingReconnect | kPendingConnections; });
   DbRepair();
   TotalLengthInvalidate();
-  PairInit();
-  WinRedraw(0);
 }
 
 void saveAfterPass(int number) {
@@ -238,8 +252,11 @@ void autoBusy() {
   if (refusesUnknownPhase(strategy)) return;
   const int number = firstPendingPass(strategy);
   if (number == 0) return finish();
-  const bool isDone = runPlacePass(strategy, number);
-  showResult();
+  const auto [isDone, hasChanged] = runPlacePass(strategy, number);
+  PlTreeClose();
+  if (hasChanged) reconnectNets();
+  PairInit();
+  WinRedraw(0);
   if (boardHeader().saveEachSweep) saveAfterPass(number);
   // Not left to the next step: the paint before it forgets Escape, and the pass would begin anew.
   if (!isDone || AskInterrupt()) stop();

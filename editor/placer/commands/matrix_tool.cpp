@@ -328,11 +328,11 @@ int MatrixTool(int event) {
   }
 }
 
-void placeInMatrix() {
+bool placeInMatrix() {
   std::vector<MatrixLines> matrices;
   for (const Held& matrix : storedMatrices())
     if (matrix.lines.hasCells()) matrices.push_back(matrix.lines);
-  if (matrices.empty()) return UMessage(LangStr(kNoMatrix));
+  if (matrices.empty()) return UMessage(LangStr(kNoMatrix)), false;
 
   const WaitCursor wait;
   UpSelectionBuild();
@@ -344,4 +344,5 @@ void placeInMatrix() {
   PsGet(&strategy);
   PlMatrix(components, matrices, strategy.options & kMatrixMayOverlap);
   CompRecalc();
+  return true;
 }

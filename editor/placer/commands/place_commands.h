@@ -4,7 +4,7 @@
 /// Exchanges the places of the two picked components; with one, asks for the other.
 void swapComp();
 /// Drops the picked components into the cells of the board's matrices, and ends the edit.
-void placeInMatrix();
+bool placeInMatrix();  ///< false after telling that there is none
 /// The mode in which the picked pin, or its gate, waits for a partner. It begins with IDM_EXPOSE.
 int UpSwap(int command);
 

@@ -69,11 +69,18 @@ void drop(Chosen places = Chosen::kByHand) {
   showPicked();
 }
 
+/// What `change` has not done, as it says, leaves all on the pointer.
 template <class Change>
 int changeAndDrop(Change change, Chosen places = Chosen::kByHand) {
   if (!holdsAny()) return UMessage(LangStr(kNoComponentPicked)), 1;
-  redrawAround(hidePicked, change, [=] { drop(places); });
+  bool isDone = false;
+  redrawAround(
+      hidePicked, [&] { isDone = change(); }, [&] { isDone ? drop(places) : showPicked(); });
   return 1;
+}
+
+int setFlag(int command) {
+  return changeAndDrop([=] { return UpSetSelFlag(command), true; });
 }
 
 void forgetLastEdit() {
@@ -300,8 +307,8 @@ constexpr Action kWhilePicked[] = {
     {cmd::kFollowPointer, toggleFollowing},
     {cmd::kMakeRoom, makeRoom},
     {cmd::kSwap, [](int) { return addedCompId() ? refuse(kNotWhileAdding) : swapComp(), 1; }},
-    {cmd::kFix, [](int command) { return changeAndDrop([=] { UpSetSelFlag(command); }); }},
-    {cmd::kLock, [](int command) { return changeAndDrop([=] { UpSetSelFlag(command); }); }},
+    {cmd::kFix, setFlag},
+    {cmd::kLock, setFlag},
     {cmd::kMakeCluster, changeCluster},
     {cmd::kBreakCluster, changeCluster},
     {cmd::kRotate, [](int) { return changePicked([] { UpRotate(1); }); }},
@@ -315,7 +322,8 @@ constexpr Action kWhilePicked[] = {
        return changeAndDrop(placeInMatrix,
                             mayOverlap ? Chosen::kByPlacerOverlapping : Chosen::kByPlacer);
      }},
-    {cmd::kPack, [](int) { return changeAndDrop(UpPackSelected, Chosen::kByPlacer); }},
+    {cmd::kPack,
+     [](int) { return changeAndDrop([] { return UpPackSelected(), true; }, Chosen::kByPlacer); }},
     {cmd::kNewItem, addCompInit},
     {cmd::kDelete, deletePicked},
     {cmd::kMinimiseConnections, reconnectPicked},

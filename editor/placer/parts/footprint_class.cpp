@@ -5,6 +5,7 @@
 #include <map>
 #include <utility>
 
+#include "editor/base/no_change.h"
 #include "editor/placer/phases.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
@@ -137,6 +138,7 @@ void ClassifySym(int id) {
 }
 
 void PlClassify() {
+  const NoChange onlyDerived;
   for (int id = 1; id <= boardHeader().footprintCount; ++id) ClassifySym(id);
 }
 

@@ -23,6 +23,7 @@ constexpr size_t kLongestName = 255;
 
 struct Member {
   int id;
+  int number;
   Extents box;
   bool isOnBottom;
 };
@@ -90,7 +91,8 @@ void sortForReading(Group& group, int primary, int secondary) {
     const int64_t across = along(secondary, centre) - along(secondary, {all.xMin, all.yMin});
     const int sense = senseOf(secondary, member.isOnBottom);
     return std::tuple{member.isOnBottom, sense * (across / stripWidth),
-                      senseOf(primary, member.isOnBottom) * along(primary, centre), sense * across};
+                      senseOf(primary, member.isOnBottom) * along(primary, centre), sense * across,
+                      member.number};
   });
 }
 
@@ -99,8 +101,7 @@ void renameGroup(const std::string& prefix, Group& group, int primary, int secon
   sortForReading(group, primary, secondary);
   int number = group.highestKept;
   for (const Member& member : group.renumbered) {
-    if (++number != parseName(nameOf(member.id)).second)
-      renameComp(member.id, prefix + std::to_string(number));
+    if (++number != member.number) renameComp(member.id, prefix + std::to_string(number));
   }
 }
 
@@ -121,6 +122,12 @@ void uniqueCompNames() {
   }
 }
 
+bool hasNewNames() {
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (latestComp(id).name != CompGetPtr(id)->name) return true;
+  return false;
+}
+
 bool isDirection(int code) {
   return code == kRenameUpwards || code == kRenameDownwards || code == kRenameLeftwards ||
          code == kRenameRightwards;
@@ -133,12 +140,6 @@ void RenameComponents(int primaryDir, int secondaryDir, const Selection& selecti
     primaryDir = kRenameRightwards;
     secondaryDir = kRenameDownwards;
   }
-  FollowedIds selected(kKindComponent);
-  for (int id = 1; id <= boardHeader().componentCount; ++id)
-    if (isSelected(selection, id)) selected.ids.push_back(id);
-  CompSort(0);
-  std::ranges::sort(selected.ids);
-
   std::map<std::string, Group> groups;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const DbComp& component = latestComp(id);
@@ -147,17 +148,18 @@ void RenameComponents(int primaryDir, int secondaryDir, const Selection& selecti
     Group& group = groups[prefix];
     ++group.size;
     if (component.freeVia & kFreeViaOrTestPoint || component.flags & kCompMark2 ||
-        !std::ranges::binary_search(selected.ids, id)) {
+        !isSelected(selection, id)) {
       group.highestKept = std::max(group.highestKept, number);
     } else {
       group.renumbered.push_back(
-          {id, boxOf(component), padLayersOf(component.footprint).isOnBottom()});
+          {id, number, boxOf(component), padLayersOf(component.footprint).isOnBottom()});
     }
   }
 
   EditLevel step;
   for (auto& [prefix, group] : groups) renameGroup(prefix, group, primaryDir, secondaryDir);
   uniqueCompNames();
+  const bool isChanged = hasNewNames();
   step.keep();
-  CompSort(0);
+  if (isChanged) CompSort(0);
 }

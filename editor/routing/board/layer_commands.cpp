@@ -72,6 +72,7 @@ void editLayers() {
   if (!loadFor(Doing::Properties, kNoLayerSelected)) return;
   if (UeLevel()) {
     commitProperties(kKindLayer);
+    DbRepair();  // at once, as part of this edit: a new jumper layer loses its tracks
     rebuildDesignWindow();
   } else {
     cancelEdit();

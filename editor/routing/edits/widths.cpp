@@ -132,10 +132,10 @@ int UrWidthStep(int step) {
   return 1;
 }
 
-void routeWidthDialog() {
+bool routeWidthDialog() {
   dialogs::Form form(kTrackWidth);
   form.lengthEdit(kWidth, MzGoal.routeWidth);
-  form.run([&] {
+  return form.run([&] {
     if (!setRouteWidth(typedWidth(form), true)) throw dialogs::Refusal{kWidth};
   });
 }

@@ -234,12 +234,12 @@ void splitSetWidth() {
 }
 
 void changeWidth(int command) {
+  bool isGiven = false;
   if (command == cmd::kChangeWidth)
-    routeWidthDialog();
+    isGiven = routeWidthDialog();
   else
     UrWidthStep(widthStepOf(command));
-  if (mode && (command == cmd::kChangeWidth || MzGoal.routeWidth != mode->savedWidth) && resume())
-    splitSetWidth();
+  if (mode && (isGiven || MzGoal.routeWidth != mode->savedWidth) && resume()) splitSetWidth();
 }
 
 /// The stored segment goes to that layer, with the vias that it needs there.

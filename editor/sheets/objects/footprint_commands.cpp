@@ -68,12 +68,14 @@ void loadDrawing(const AltView& entry) {
     for (const int id : textsOf(entry.id)) touch(kKindText, id);
 }
 
+/// Or gives them other padstacks.
 bool movesPads(const AltView& entry) {
   if (!KindIdValid(kKindFootprint, entry.id)) return false;
   const auto& footprint = *static_cast<const DbSym*>(AltLoadPtr(entry.index)->record);
   for (int pad = std::min<int>(footprint.padCount, SymPads(entry.id)); pad >= 1; --pad) {
     const DbSymPad& stored = *SymGetPadPtr(entry.id, pad);
-    if (stored.x != footprint.pad[pad].x || stored.y != footprint.pad[pad].y) return true;
+    const DbSymPad& now = footprint.pad[pad];
+    if (stored.x != now.x || stored.y != now.y || stored.padstack != now.padstack) return true;
   }
   return false;
 }

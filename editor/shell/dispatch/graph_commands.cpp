@@ -27,6 +27,7 @@
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "zibdb.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -179,13 +180,12 @@ int editProperties(int command) {
   if (AltGetDepth() > 0 || Ui->kind == kLibraryWindow || Ui->layer == 0 ||
       Ui->tool == kDimensionTool)
     return UiWindowEvent(command);
-  DbLev layer;
-  LevGet(Ui->layer, &layer);
-  AltPush();
-  AltPut(kKindLayer, Ui->layer, 0, &layer);
-  const int accepted = UeLevel();
-  if (accepted) UBroadcastCommand(IDM_ALT_NOTIFY);
-  AltPop(accepted);
+  EditLevel step;
+  step.put(kKindLayer, Ui->layer, LevGetPtr(Ui->layer));
+  if (!UeLevel()) return 1;
+  UBroadcastCommand(IDM_ALT_NOTIFY);
+  step.keep();
+  DbRepair();  // at once, as part of this edit: a new jumper layer loses its tracks
   return 1;
 }
 

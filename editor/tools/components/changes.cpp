@@ -151,11 +151,11 @@ void UpSetSelFlag(int command) {
   });
 }
 
-void UpPlaceSelected() {
+bool UpPlaceSelected() {
   UpSelectionBuild();
   const DbPs strategy = placementStrategy();
-  PlaceComponents(placeEdit.selection, strategy.percent2[0], strategy.percent1[0],
-                  strategy.state[0]);
+  return PlaceComponents(placeEdit.selection, strategy.percent2[0], strategy.percent1[0],
+                         strategy.state[0]) != 0;
 }
 
 void UpPackSelected() {

@@ -36,7 +36,7 @@ void UpMirror(std::span<const int> leftOut = {});
 void UpChangeFootprint();
 void UpSetSelFlag(int command);  ///< cmd::kFix or cmd::kLock
 void UpSpreadSelected();
-void UpPlaceSelected();
+bool UpPlaceSelected();  ///< false after telling that it makes no attempts
 void UpPackSelected();
 void UpRenameSelected();
 

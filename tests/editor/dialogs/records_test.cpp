@@ -141,6 +141,23 @@ TEST_F(Records, ALayerSwitchesItsRoutingInAllStrategiesUntilUndo) {
   EXPECT_EQ(lastBox(), LangStr(texts::layer_dialog::kHasTracks));
 }
 
+TEST_F(Records, ANewJumperLayerLosesItsTracksAtOnceAndUntilUndo) {
+  const auto before = board();
+  WinSetLayer(LevFind("BOTTOM"));
+  script::answer(platform::Answer::Cancel);
+  properties("click 57244, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(texts::layer_dialog::kOnlyWires));
+  EXPECT_EQ(changesSince(before), "");
+
+  properties("click 57244, " + kOk);
+  const auto after = board();
+  EXPECT_NE(after, before);
+  command(cmd::kZoomAll);
+  EXPECT_EQ(changesSince(after), "") << "by looking";
+  command(cmd::kUndo), command(cmd::kZoomAll);
+  EXPECT_EQ(changesSince(before), "");
+}
+
 // ---------------------------------------------------------------- drawing
 
 TEST_F(Records, OnlyCopperCarriesANet) {

@@ -116,6 +116,19 @@ TEST_F(NewConflicts, APadThatLeavesItsLayerOpensItsTracks) {
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
+TEST_F(NewConflicts, APadWithAnotherPadstackOpensItsTracksOnOtherLayers) {
+  constexpr int kPadstackOfPad = 55861;
+  const StoredBoard before;
+  const Conflicts known = conflictsOfBoard();
+  const auto pad = [] { return Row{CompGetPtr(CompFind("J3"))->footprint, 4}; };
+  ASSERT_TRUE(hasShapeOn(CompGetPinPadstack(CompFind("J3"), 4), 2));
+  inSheet(kFootprintSheet, pad, cmd::kProperties, set(kPadstackOfPad, "S39X57") + kOk);
+  EXPECT_FALSE(hasShapeOn(CompGetPinPadstack(CompFind("J3"), 4), 2));
+  EXPECT_EQ(conflictsOfBoard(), known);
+  choose(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
 TEST_F(NewConflicts, OfAPartThatIsCopiedToTheDatumAreMarked) {
   const DbComp& model = *CompGetPtr(CompFind("R2"));
   const Point at = moved(midpointOf(placeOf(track), trackEnd),

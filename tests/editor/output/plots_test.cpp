@@ -350,6 +350,10 @@ TEST_F(Plots, APlaneInPiecesIsToldWhenItPartsANetThatCountsAsComplete) {
     EXPECT_EQ(script::boxes().size() - told, parts ? 1u : 0u) << name;
     const std::string text = parts ? script::boxes().back().text : "part the net GND";
     EXPECT_NE(text.find("part the net GND"), std::string::npos) << name << text;
+    script::dialog("click 31340");
+    send(cmd::kCheckDesign);
+    const std::string verdict = script::boxes().back().text;
+    EXPECT_EQ(verdict.find("part the net GND") != std::string::npos, parts) << name << verdict;
     while (header().obstacleCount > before.obstacleCount) ObsDelete(header().obstacleCount);
     while (header().connectionCount > before.connectionCount) ConnDelete(header().connectionCount);
     while (header().componentCount > before.componentCount) CompDelete(header().componentCount);

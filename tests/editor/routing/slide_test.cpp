@@ -287,6 +287,17 @@ TEST_F(SplitMode, WidensTheSegmentWhereItHasBeenDragged) {
   EXPECT_EQ(ConnGetPtr(route)->corner[1].width, kTrackWidth + 10);
 }
 
+TEST_F(SplitMode, GoesOnWhenNoWidthIsGiven) {
+  open();
+  grip();
+  point({4000, 2500});
+  platform::script::dialog("click 31342");
+  command(cmd::kChangeWidth);
+  EXPECT_TRUE(isEditing());
+  EXPECT_EQ(stored(), textOf(before));
+  command(IDM_LET_GO);
+}
+
 TEST_F(SplitMode, SlidesFromTheOtherEndAfterAnExchange) {
   open();
   grip();

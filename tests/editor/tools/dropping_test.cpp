@@ -103,6 +103,46 @@ TEST_F(Dropping, EscapeAfterASwapWithoutRoomMovesNothing) {
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
+/// All that hangs on a net's only pin is such a track. It runs out, and back over itself.
+TEST_F(Dropping, TheOnlyPinOfANetTakesItsStubAlong) {
+  const Point place{3000, 3500};
+  const int part = board.component("R1", place).pad({0, 0});
+  const int stub = board.connect({part, 1}, {part, 1}, "S");
+  const auto around = [&](const Places& ways) {
+    Places places;
+    for (const Point way : ways) places.push_back(moved(place, way));
+    return places;
+  };
+  const auto copper = [&] {
+    std::set<std::pair<std::pair<int, int>, std::pair<int, int>>> pieces;
+    for (int id = ConnNetFirst(NetFind("S")); id != 0; id = ConnNetNext(id)) {
+      for (const DbCrn& corner : segmentsOf(*ConnGetPtr(id))) {
+        if (corner.layer == 0) continue;
+        const Point a = wayBetween(originOf(part), placeOf(corner)),
+                    b = wayBetween(originOf(part), placeOf((&corner)[1]));
+        pieces.insert(std::minmax(std::pair{a.x, a.y}, std::pair{b.x, b.y}));
+      }
+    }
+    return pieces;
+  };
+  start(kComponentTool);
+  for (const int otherWindow : {0, +cmd::kOnlineChecks, +cmd::kPlaceMode}) {
+    if (otherWindow) command(otherWindow), command(kComponentTool);
+    for (const Places& ways :
+         {Places{{}, {0, -600}, {}}, Places{{}, {0, -600}, {300, -900}, {0, -600}, {}},
+          Places{{}, {0, -600}, {600, -600}, {600, -300}, {}}}) {
+      route(stub, around(ways));
+      const StoredBoard before;
+      const auto whole = copper();
+      click(place), click({3700, 3900});
+      EXPECT_EQ(originOf(part), (Point{3700, 3900})) << status();
+      EXPECT_EQ(copper(), whole) << "of " << ways.size() << " corners, in window " << Ui->kind;
+      expectUndoTo(before);
+    }
+    if (otherWindow) command(otherWindow), command(kComponentTool);
+  }
+}
+
 /// U2 becomes the first of two that face each other on the track of C.
 class PolarArrays : public Dropping {
  protected:

@@ -209,10 +209,11 @@ void giveOwnFootprint(int id) {
   if (bottom) MirrorComp(id, 0);
 }
 
-void giveOwnFootprints(const std::vector<int>& components) {
-  if (activeDb->header.footprintCount + int(components.size()) > kMaxFootprints)
+void giveOwnFootprints() {
+  const std::vector<int> without = componentsWithoutOwnFootprint();
+  if (activeDb->header.footprintCount + int(without.size()) > kMaxFootprints)
     throw BadFile{"it has too many components"};
-  for (const int component : components) giveOwnFootprint(component);
+  for (const int component : without) giveOwnFootprint(component);
 }
 
 // -------------------------------------------------------------------------------- properties
@@ -387,14 +388,12 @@ void giveFootprintDrawing(const std::vector<int>& components) {
   shareOut<Texts>(users);
 }
 
-bool settleOnFootprints(const std::vector<int>& components) {
-  try {
-    giveFootprintDrawing(components);
-    giveOwnFootprints(components);
-  } catch (const BadFile&) {
-    return false;
-  }
+bool completeParts() try {
+  giveFootprintDrawing(componentsWithoutOwnFootprint());
+  giveOwnFootprints();
   return true;
+} catch (const BadFile&) {
+  return false;
 }
 
 void deleteFreeVias() {
@@ -408,7 +407,7 @@ void normaliseBoard(const dbView& version, int flags) {
     mirrorInsertionPoints();
   }
   if (!(flags & kLoadMerge)) giveFootprintDrawing(everyComponent());
-  giveOwnFootprints(componentsWithoutOwnFootprint());
+  giveOwnFootprints();
   takeValues();
   markValueTexts();
   renewComponents();

@@ -77,12 +77,21 @@ class EntryList {
   std::array<std::vector<int>, kOverlayKinds> byId_;
 };
 
-/// The board as it was before work that wrote the tables directly, in a file.
+/// The board as it was before work that wrote the tables directly, in a file. When that work has
+/// changed nothing, the last edit can still be undone.
 struct UndoFile {
   int brackets = 0;       ///< open AltPushUndoFile calls
   bool saved = false;     ///< by the open bracket
   bool inForce = false;   ///< the next undo takes the file
   bool outdated = false;  ///< by the open edit, unless that is discarded
+
+  /// When the open bracket began, beside what it has saved.
+  struct Before {
+    unsigned changes = 0;  ///< DbCopperChanges
+    EntryList undo;
+    int pendingAfterUndo = 0;
+    bool inForce = false;
+  } before = {};
 };
 
 struct Overlay {

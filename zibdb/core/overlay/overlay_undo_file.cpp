@@ -3,12 +3,15 @@
 #include <utility>
 
 #include "platform/files.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 
 namespace {
+
+constexpr char kBefore[] = "~undo.zib", kAfter[] = "~undo2.zib", kOfOpenBracket[] = "~undo3.zib";
 
 std::string undoPath(const char* name) {
   const std::string folder = platform::privateFolder() + "/undo" + std::to_string(activeDb->id);
@@ -76,31 +79,44 @@ void forgetUndoFile(Overlay& overlay) {
   overlay.file.outdated = false;
   if (!overlay.file.inForce) return;
   overlay.file.inForce = false;
-  platform::removeFile(undoPath("~undo.zib"));
+  platform::removeFile(undoPath(kBefore));
 }
 
 void AltPushUndoFile(int gridDoubled) {
-  UndoFile& file = requireDb(5255210, 10).overlay->file;
+  Overlay& overlay = *requireDb(5255210, 10).overlay;
+  UndoFile& file = overlay.file;
   if (++file.brackets > 1) return;
   const HalvedGrid grid(gridDoubled != 0);
-  file.saved = saveBoard(undoPath("~undo.zib"));
-  file.inForce = file.outdated = false;
+  file.saved = saveBoard(undoPath(kOfOpenBracket));
+  file.before = {DbCopperChanges(), std::exchange(overlay.undo, {}),
+                 std::exchange(overlay.pendingAfterUndo, 0), std::exchange(file.inForce, false)};
+  file.outdated = false;
 }
 
 int AltPopUndoFile() {
-  UndoFile& file = requireDb(5255211, 11).overlay->file;
-  if (--file.brackets <= 0) {
-    file.saved = false;
+  Overlay& overlay = *requireDb(5255211, 11).overlay;
+  UndoFile& file = overlay.file;
+  if (--file.brackets > 0) return file.brackets;
+  UndoFile::Before before = std::exchange(file.before, {});
+  if (before.changes == DbCopperChanges()) {
+    platform::removeFile(undoPath(kOfOpenBracket));
+    overlay.undo = std::move(before.undo);
+    overlay.pendingAfterUndo = before.pendingAfterUndo;
+    file.inForce = before.inForce;
+  } else {
+    platform::removeFile(undoPath(kBefore));
+    if (file.saved) platform::renameFile(undoPath(kOfOpenBracket), undoPath(kBefore));
     file.inForce = true;
   }
+  file.saved = false;
   return file.brackets;
 }
 
 void restoreUndoFile(bool gridDoubled) {
-  const std::string before = undoPath("~undo.zib");
+  const std::string before = undoPath(kBefore);
   if (!platform::fileExists(before)) return;
   const HalvedGrid grid(gridDoubled);
-  const std::string now = undoPath("~undo2.zib");
+  const std::string now = undoPath(kAfter);
   UndoFile& file = activeDb->overlay->file;
   file.saved = true;  // so that edits of the save's own repairs leave the file alone
   const bool isKept = saveBoard(now);

@@ -6,6 +6,7 @@
 #include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
@@ -75,6 +76,7 @@ void logRepaired(int connections, int layer) {
 }  // namespace
 
 void LevJumperRepair() {
+  const Aftermath aftermath;
   const dbView& header = requireDb(21380, __LINE__).header;
   if (DebugMode) OutStr("LevJumperRepair: starting");
   int repaired = 0;

@@ -1,8 +1,6 @@
-// A part stands on a copy of its footprint, which is mirrored on the bottom, and owns its drawing.
+// A part never stands on a footprint of the board itself: it has a copy of its own, mirrored when it
+// lies below. Until then its pads are not where the board will have them.
 #pragma once
 
-#include <vector>
-
-/// Gives that to components that stand on a footprint of the board itself, as every load does.
-/// False when the board has no room for it.
-bool settleOnFootprints(const std::vector<int>& components);
+/// Gives parts their copies, and what those draw, as loading does. False: the board has no room.
+bool completeParts();

@@ -61,9 +61,8 @@ class Placing : public testing::Test {
     script::settle();
   }
 
-  static void runBatch(std::initializer_list<int16_t> phases, int16_t attempts = 30) {
-    DbPs strategy;
-    PsGet(&strategy);
+  static void choosePasses(std::initializer_list<int16_t> phases, int16_t attempts = 30) {
+    DbPs strategy{};
     for (int pass = 1; const int16_t phase : phases) {
       strategy.phase[pass] = phase;
       strategy.state[pass] = kPlacePassOn;
@@ -72,6 +71,10 @@ class Placing : public testing::Test {
       ++pass;
     }
     PsPut(&strategy);
+  }
+
+  static void runBatch(std::initializer_list<int16_t> phases, int16_t attempts = 30) {
+    choosePasses(phases, attempts);
     command(cmd::kAutoPlaceBoard);
     while (Mode.busy) Mode.busy();
   }
@@ -126,6 +129,20 @@ TEST_F(Placing, WithoutAttemptsAllPartsStayAndAMessageNamesTheSetting) {
   expectAllStayed("Place > Selection");
 }
 
+TEST_F(Placing, WhatCannotBeDoneLeavesThePartOnThePointer) {
+  open([](PartsBoard& board) { board.part("R1", {500, 500}); });
+  const StoredBoard before;
+  command(kComponentTool);
+  for (const int placing : {cmd::kPlaceInMatrix, cmd::kPlaceSelection}) {  // no matrix, no attempts
+    click(milsOf(1));
+    script::moveMouse(activeWindow(), pixelOf({1500, 900})), script::settle();
+    command(placing);
+    EXPECT_TRUE(isEditing()) << placing;
+    command(IDM_LET_GO);
+    EXPECT_EQ(StoredBoard().changesSince(before), "") << placing;
+  }
+}
+
 TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
   open([](PartsBoard& board) {
     const int r1 = board.part("R1", {300, 300}), r2 = board.part("R2", {2600, 1700});
@@ -140,6 +157,41 @@ TEST_F(Placing, TheBatchUnroutesThePartsThatItMovesInTheSameStep) {
   EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0);
   command(cmd::kUndo);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+TEST_F(Placing, APassThatChangesNothingLeavesTheBoardAndTheLastEditAlone) {
+  open([](PartsBoard& board) {
+    const int r3 = board.part("R3", {2500, 300}), r2 = board.part("R2", {1500, 300});
+    const int r1 = board.part("R1", {500, 300});
+    board.connect({r1, 1}, {r3, 1}, "A"), board.connect({r3, 1}, {r2, 1}, "A");  // not the shortest
+    for (const int id : {r1, r2, r3})
+      changeComponent(id, [](DbComp& part) { part.flags |= kCompLocked; });
+    board.part("U1", {1500, 1500}, 7, 2);
+  });
+  PlClassify();
+  const StoredBoard beforeEdit;
+  const Point from = milsOf(CompFind("U1"));
+  command(kComponentTool), click(from), click(moved(from, {-300, 0}));
+  ASSERT_NE(StoredBoard(), beforeEdit);
+  CompGetPtr(CompFind("U1"))->flags |= kCompLocked;
+  const auto file = [] {
+    choosePasses({});
+    EXPECT_EQ(DbSave("now.ZIB", 0), 1);
+    return contentOf("now.ZIB");
+  };
+  const std::string before = file();
+  for (const PlacePhase phase :
+       {kPhasePlaceClusters, kPhasePlaceComponents, kPhaseSwapComponents, kPhasePack,
+        kPhaseClassify, kPhaseSwapPins, kPhaseRename, kPhasePlaceMemories}) {
+    choosePasses({int16_t(phase)});
+    changeHeader([](dbView& header) { header.modified = 0; });
+    command(cmd::kAutoPlaceBoard);
+    while (Mode.busy) Mode.busy();
+    EXPECT_EQ(boardHeader().modified, 0) << phase;
+    EXPECT_TRUE(file() == before) << phase;
+  }
+  command(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(beforeEdit), "");
 }
 
 TEST_F(Placing, TheBatchUnroutesWhatLiesUnderTheNewPlacesOrNamesWhoIsTooClose) {

@@ -451,6 +451,24 @@ TEST(Overlay, RefusesWrongCalls) {
 
 }  // namespace
 
+TEST(UndoFile, LeavesTheLastEditToBeUndoneWhenNothingHasChanged) {
+  Board board;
+  board.component("U1", {6000, 6000}).pad({0, 0});
+  AltPushUndoFile(0);
+  board.component("U2", {60000, 6000}).pad({0, 0});
+  AltPopUndoFile();
+  const auto doNothing = [] { AltPushUndoFile(0), AltPush(), AltPop(0), AltPopUndoFile(); };
+  doNothing();
+  EXPECT_EQ(AltUndo(0), 0);
+  EXPECT_EQ(activeDb->header.componentCount, 1);
+
+  AltPush(), moveTo(1, 12000), AltPop(1);
+  doNothing();
+  EXPECT_EQ(AltUndo(0), 1);
+  AltPop(1);
+  EXPECT_EQ(CompGetPtr(1)->x, 6000);
+}
+
 TEST(UndoFile, OutlivesTheRepairsOfTheBoardThatItReplaces) {
   Board board;
   const int u1 = board.component("U1", {6000, 6000}).pad({0, 0});
