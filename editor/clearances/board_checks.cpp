@@ -55,33 +55,6 @@ std::vector<Violation> tightPlanesOf(int padstack) {
   return found;
 }
 
-void checkPlaneClearance(const Check& check) {
-  if (layersWith(kLayerPlane).empty()) return;
-  std::vector<std::vector<Violation>> tight(1);  // by padstack
-  for (int id = 1; id <= boardHeader().padstackCount; ++id) tight.push_back(tightPlanesOf(id));
-  const auto report = [&](int padstack, Point at, Party party) {
-    for (Violation found : tight[padstack]) {
-      found.at = at;
-      found.first = party;
-      CheckAddError(check, found);
-    }
-  };
-  for (const UrObjEntry& entry : check.scope.pads()) {
-    const DbComp& component = latestComp(entry.id);
-    const PlacedPad pad(component, entry.sub);
-    report(pad.padstack, pad.at, Party::pad(component, entry.sub));
-  }
-  forEachConnection(check, [&](int id, const DbConn& connection) {
-    for (int i = 0; i < connection.cornerCount; ++i)
-      report(connection.corner[i].via, placeOf(connection.corner[i]), Party::connection(id, i));
-  });
-  for (const UrObjEntry& entry : check.scope.drawings()) {
-    if (entry.kind != kObstacleEntry || !isLooseCopper(*ObsGetPtr(entry.id))) continue;
-    for (const DbCrn& corner : RouteCorners(*ObsGetPtr(entry.id)))
-      report(corner.via, placeOf(corner), Party::obstacle(entry.id));
-  }
-}
-
 // ---------------------------------------------------------------------------- changes of layer
 
 /// A board without a drill layer has no holes to ask for.
@@ -149,6 +122,33 @@ void checkFreeViaHoles(const Check& check) {
 }
 
 }  // namespace
+
+void checkPlaneClearance(const Check& check) {
+  if (layersWith(kLayerPlane).empty()) return;
+  std::vector<std::vector<Violation>> tight(1);  // by padstack
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) tight.push_back(tightPlanesOf(id));
+  const auto report = [&](int padstack, Point at, Party party) {
+    for (Violation found : tight[padstack]) {
+      found.at = at;
+      found.first = party;
+      CheckAddError(check, found);
+    }
+  };
+  for (const UrObjEntry& entry : check.scope.pads()) {
+    const DbComp& component = latestComp(entry.id);
+    const PlacedPad pad(component, entry.sub);
+    report(pad.padstack, pad.at, Party::pad(component, entry.sub));
+  }
+  forEachConnection(check, [&](int id, const DbConn& connection) {
+    for (int i = 0; i < connection.cornerCount; ++i)
+      report(connection.corner[i].via, placeOf(connection.corner[i]), Party::connection(id, i));
+  });
+  for (const UrObjEntry& entry : check.scope.drawings()) {
+    if (entry.kind != kObstacleEntry || !isLooseCopper(*ObsGetPtr(entry.id))) continue;
+    for (const DbCrn& corner : RouteCorners(*ObsGetPtr(entry.id)))
+      report(corner.via, placeOf(corner), Party::obstacle(entry.id));
+  }
+}
 
 void CheckAllObjects(const Check& check) {
   const std::vector<int> connections = check.scope.connections();

@@ -53,6 +53,7 @@ int CheckAltQuiet(const CheckScope&, int variant);
 // ------------------------------------------------------ all that the scope has; in kCheckReport
 
 void CheckAllObjects(const Check&);  ///< spacing, net rules, and clearances in planes
+void checkPlaneClearance(const Check&);
 void CheckPadExits(const Check&);
 void CheckViaLocations(const Check&);
 void CheckLayerChanges(const Check&);

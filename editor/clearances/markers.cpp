@@ -54,11 +54,12 @@ bool violation(const Check& check, const Violation& found, const Extents& spot) 
 }
 
 void CheckClearErrors(const CheckScope& scope, int all) {
-  // Downwards, since the last marker takes the id of one that is deleted.
-  for (int id = boardHeader().errorCount; id >= 1; --id) {
+  std::vector<int> outdated;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
     DbError marker;
     DbErrorGet(id, &marker);
     if (all != 1 && !(marker.flags & kMarkerOfCheck)) continue;
-    if (scope.mayChangeAt({marker.x, marker.y})) DbErrorDelete(id);
+    if (scope.mayChangeAt({marker.x, marker.y})) outdated.push_back(id);
   }
+  deleteRecords(kKindError, outdated);
 }

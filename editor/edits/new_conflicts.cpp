@@ -92,6 +92,10 @@ class EditedCopper {
 
   /// Whether it neither adds any copper nor takes from what may be marked.
   bool isEmpty() const { return !anyAdded_ && (!anyTaken_ || boardHeader().errorCount == 0); }
+  /// Whether holes may have come nearer to planes that were there.
+  bool changesHoles() const {
+    return isEverything_ || !of(kKindPadstack).before.empty() || !of(kKindFootprint).before.empty();
+  }
   CopperObjects before() const;  ///< as the tables have them while the edit is open
   CopperObjects now() const;     ///< and when it is stored
 
@@ -104,7 +108,7 @@ class EditedCopper {
   };
   using Ids = std::map<int, std::vector<int>>;
 
-  OfKind& of(int kind) {
+  OfKind& of(int kind) const {
     return *std::ranges::find(kinds_, kind, [](const auto& one) { return one->kind; })->get();
   }
   void note(const AltView& entry);
@@ -360,6 +364,27 @@ void Around::addNeighbours(const Extents& box, int objClass, int layer, bool ofD
   }
 }
 
+/// The objects alone.
+class Own final : public Judged {
+ public:
+  Own(const IndexedBoard& board, const CopperObjects& objects, const Around& around)
+      : Judged(board), objects_(objects), around_(around) {}
+
+  std::vector<int> connections() const override {
+    return {objects_.tracks.begin(), objects_.tracks.end()};
+  }
+  std::vector<UrObjEntry> pads() const override { return around_.ownPads; }
+  std::vector<UrObjEntry> drawings() const override {
+    std::vector<UrObjEntry> own = around_.drawings();
+    std::erase_if(own, [&](const UrObjEntry& object) { return !objects_.has(object); });
+    return own;
+  }
+
+ private:
+  const CopperObjects& objects_;
+  const Around& around_;
+};
+
 /// An object as it is known before and after an edit.
 using Who = std::tuple<int, int, int>;
 
@@ -392,7 +417,19 @@ void dropDoubles(Conflicts& conflicts) {
   });
 }
 
-Conflicts conflictsOf(const CopperObjects& objects) {
+/// How near a hole is to a plane is up to its padstack: another one of a kind that the board has is
+/// no news, unless it touches the plane.
+void findTightPlanes(const Check& check, bool changesHoles) {
+  std::vector<Violation>& found = *check.list;
+  const size_t first = found.size();
+  checkPlaneClearance(check);
+  if (changesHoles) return;
+  found.erase(std::remove_if(found.begin() + first, found.end(),
+                             [](const Violation& one) { return one.actual > 0; }),
+              found.end());
+}
+
+Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
   if (objects.isEmpty()) return {};
   std::vector<Violation> found;
   const Extents place = Whereabouts(objects).box;
@@ -425,6 +462,7 @@ Conflicts conflictsOf(const CopperObjects& objects) {
   found.erase(std::remove_if(found.begin() + beforeDrawings, found.end(),
                              [&](const Violation& one) { return !isOwnDrawing(one); }),
               found.end());
+  findTightPlanes(checkOf(Own(board, objects, around)), changesHoles);
 
   Conflicts conflicts;
   for (const Violation& one : found)
@@ -456,6 +494,7 @@ using AtPlaces = std::map<Place, std::vector<Violation>>;
 /// at one place do these tell which is meant.
 void deleteOnlineMarkers(AtPlaces cured) {
   for (const bool namesBoth : {true, false}) {
+    std::vector<int> outdated;
     for (int id = cured.empty() ? 0 : boardHeader().errorCount; id >= 1; --id) {
       DbError marker;
       DbErrorGet(id, &marker);
@@ -466,8 +505,9 @@ void deleteOnlineMarkers(AtPlaces cured) {
       });
       if (meant == here->second.end()) continue;
       here->second.erase(meant);
-      DbErrorDelete(id);
+      outdated.push_back(id);
     }
+    deleteRecords(kKindError, outdated);
   }
 }
 
@@ -495,8 +535,8 @@ int storeAndMark(const std::function<void()>& store) {
   const EditedCopper edited;
   if (edited.isEmpty()) return store(), 0;
   Conflicts before;
-  withEditHidden([&] { before = conflictsOf(edited.before()); });
+  withEditHidden([&] { before = conflictsOf(edited.before(), edited.changesHoles()); });
   store();
-  Conflicts now = conflictsOf(edited.now());
+  Conflicts now = conflictsOf(edited.now(), edited.changesHoles());
   return mark(before, now);
 }

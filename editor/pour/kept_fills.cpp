@@ -14,6 +14,7 @@
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
@@ -165,8 +166,9 @@ FillAnswer GeoRefillOne(const DbObs& zone, bool marksPads) {
     refuse(zone, filling);
     return {};
   }
-  auto fill = std::make_shared<const KeptFill>(KeptFill{
-      std::move(recipe), Units(), isEditOpen(), std::move(filling.strokes), filling.contacts});
+  auto fill = std::make_shared<const KeptFill>(
+      KeptFill{std::move(recipe), Units(), isEditOpen(), numberOfLastEdit(),
+               std::move(filling.strokes), filling.contacts});
   if (zone.uid == 0) return {fill};
   store.fills.push_back(fill);
   if (!fill->contacts.empty()) GeoSubnetsSetDirty(true);
@@ -230,6 +232,11 @@ void GeoFillsFreeAll() {
 
 int GeoFillFree(int uid) {
   return freeIf([uid](const KeptFill& fill) { return fill.recipe.uid == uid; });
+}
+
+bool GeoFillsFreeNewest() {
+  return freeIf(
+      [edit = numberOfLastEdit()](const KeptFill& fill) { return fill.madeAfter == edit; });
 }
 
 bool GeoFillsFreeComp(int component) {

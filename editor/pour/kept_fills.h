@@ -19,8 +19,9 @@ struct Recipe {
 
 struct KeptFill {
   Recipe recipe;
-  Units units;       ///< as they were when it was made
-  bool sawOpenEdit;  ///< its pads but not its tracks: such a fill does not outlast the edit
+  Units units;         ///< as they were when it was made
+  bool sawOpenEdit;    ///< its pads but not its tracks: such a fill does not outlast the edit
+  unsigned madeAfter;  ///< numberOfLastEdit
   std::vector<Stroke> strokes;
   std::vector<Contact> contacts;
 };

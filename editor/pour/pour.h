@@ -27,6 +27,7 @@ int GeoRefillAll();  ///< 1: some fill was refused or interrupted
 void GeoRefillIfNeeded();
 void GeoFillsFreeAll();      ///< also builds the subnets anew
 void GeoForgetComplaints();  ///< another board: what is wrong with it is told afresh
+bool GeoFillsFreeNewest();   ///< those that were made since the last edit, which is undone
 bool GeoFillsFreeComp(int component);
 int GeoFillFree(int uid);  ///< 1 when there was a fill
 int GeoFillFreeIfChanged(const DbObs* edited);

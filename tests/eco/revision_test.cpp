@@ -209,9 +209,9 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
     open("raw.ZIB"), saveAs("own.ZIB");
     for (const auto& [file, wanted] : {std::pair{"new.ZIB", after}, {"raw.ZIB", before}}) {
       merge(file);
+      const StoredBoard once;  // without the markers of a check
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(shorts(), 0) << file;
-      const StoredBoard once;
       merge(file);
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(StoredBoard().changesSince(once), "") << file;
@@ -279,9 +279,9 @@ TEST_P(RevisionOfNets, ReachesEveryPinAndLeavesTheBoardAsWellConnected) {
   for (const auto merge : {mergeBoard, mergeNetlist}) {
     open("raw.ZIB"), saveAs("own.ZIB");
     merge("new.ZIB");
+    const StoredBoard once;
     EXPECT_EQ(pinsInNets(), pins);
     EXPECT_EQ(verdict(), judged);
-    const StoredBoard once;
     if (GetParam().steps.empty()) {
       EXPECT_EQ(once.changesSince(before), "");
     }

@@ -103,7 +103,7 @@ inline Conflicts markedConflicts() {
   std::map<int, int> partOf;
   for (int id = 1; id <= boardHeader().componentCount; ++id) partOf[CompGetPtr(id)->uid] = id;
   const auto netOf = [&](int kind, int id, int detail) {
-    if (kind != kKindComponent && !KindIdValid(kind, id)) return 0;
+    if (kind == 0 || (kind != kKindComponent && !KindIdValid(kind, id))) return 0;
     if (kind == kKindConnection) return std::max<int>(ConnGetPtr(id)->net, 0);
     if (kind == kKindObstacle) return std::max<int>(ObsGetPtr(id)->net, 0);
     return kind == kKindComponent ? netOfPad(partOf[id], detail) : 0;

@@ -8,6 +8,7 @@
 
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 /// All that a person would miss: lines of numbers, each beginning with the kind of its record.
@@ -27,6 +28,7 @@ class StoredBoard {
       const Point at = counted({t.x, t.y}, t.owner);
       lines_.push_back({kKindText, at.x, at.y, t.rotation, t.layer, t.height});
     }
+    for (int id = 1; id <= boardHeader().errorCount; ++id) addMarker(id);
     std::ranges::sort(lines_);
   }
 
@@ -115,6 +117,17 @@ class StoredBoard {
       line.insert(line.end(), {at.x, at.y});
     }
     lines_.push_back(std::move(line));
+  }
+
+  /// Without what it names: markers do not follow the ids of their objects. Those of unreached pads
+  /// tell of a pour as it was filled last, which may have been before other edits.
+  void addMarker(int id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    if (marker.type == kErrPadNotPoured) return;
+    const Point at = counted({marker.x, marker.y});
+    lines_.push_back(
+        {kKindError, at.x, at.y, marker.type, marker.layer, marker.actual, marker.required});
   }
 
   std::vector<Line> lines_;

@@ -31,7 +31,7 @@ bool dropTouchedFills() {
 /// Lets every window show what the open edit changes, and makes it so.
 void showAndCommit() {
   if (Ui->kind == kRouteWindow && Ui->tool == kManualShoveTool) UrObjInvalidate();
-  const bool hasDropped = dropTouchedFills();
+  const bool hasSeenEdit = GeoFillsFreeNewest(), hasDropped = dropTouchedFills() || hasSeenEdit;
   UiRouteCommand(IDM_ALT_NOTIFY);
   UBroadcastCommand(IDM_ALT_NOTIFY);
   AltPop(1);

@@ -4,9 +4,11 @@
 
 #include "editor/sheets/sheet.h"
 #include "support/conflicts.h"
+#include "support/markers.h"
 #include "support/person.h"
 #include "support/stored_board.h"
 #include "zibdb/copper.h"
+#include "zibdb/marker_types.h"
 
 using namespace person;
 
@@ -97,6 +99,31 @@ TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
           return Row{CompGetPinPadstack(CompFind("R2"), 1), 1};
         },
         cmd::kProperties, "click 56911, set 56925 200, set 56921 200, " + kOk);
+  });
+}
+
+TEST_F(NewConflicts, OfHolesWithThePlaneAroundThemAreMarked) {
+  inSheet(
+      kLayerSheet,
+      [] {
+        return Row{LevFind("GND"), kWholeRecord};
+      },
+      cmd::kProperties, "click 57236, " + kOk);
+  inSheet(
+      kNetSheet,
+      [] {
+        return Row{NetFind("GND"), kWholeRecord};
+      },
+      cmd::kNetLayers, "click 57606, " + kOk);
+  ASSERT_EQ(markersOf(kErrPlaneClearance), 0);
+  expectToBeTold([&] {
+    inSheet(
+        kPadstackSheet,
+        [] {
+          return Row{CompGetPinPadstack(CompFind("J2"), 1), LevFind("GND")};
+        },
+        cmd::kProperties, "click 56918, " + kOk);
+    EXPECT_GT(markersOf(kErrPlaneClearance), 0);
   });
 }
 

@@ -1,7 +1,9 @@
 // Pours and planes as the design window shows them.
 #include "poured_board.h"
 #include "support/design_view.h"
+#include "support/markers.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/marker_types.h"
 
 using platform::script::boxes;
 
@@ -135,6 +137,38 @@ TEST_F(PoursInView, TheRatsnestFollowsAMoveAndItsUndo) {
   command(cmd::kUndo);
   idle();
   EXPECT_FALSE(showsLine());
+}
+
+TEST_F(PoursInView, UndoFillsAgainWhatWasFilledAfterTheEdit) {
+  board.padstack(1, kShapeRound, 200, 200);
+  changeHeader([](dbView& header) {
+    header.thermalSpoke = 120;
+    header.placementGridX = header.placementGridY = 100;
+  });
+  prefs.autoPan = 0;
+  const int a = board.component("U1", {3000, 2500}).pad({0, 0});
+  board.connect({a, 1}, {board.component("U2", {8000, 2500}).pad({0, 0}), 1}, "GND");
+  board.track({{2200, 1700}, {3800, 1700}, {3800, 3300}, {2200, 3300}, {2200, 1700}});
+  change(pour, [](DbObs& zone) { zone.net = int16_t(Board::net("GND")); });
+  open();
+  Ui->dragInitialised = true;
+  command(kComponentTool);
+  idle();
+  ASSERT_EQ(markersOf(kErrPadNotPoured), 1) << "a track runs around U1";
+  for (const Point p : {Point{3000, 2500}, {5500, 2500}}) {
+    platform::script::moveMouse(window, pixelOf(p.x, p.y));
+    platform::script::settle();
+    platform::script::click(window, pixelOf(p.x, p.y));
+    platform::script::settle();
+  }
+  platform::sendMessage(ApplicWindow, platform::WM_COMMAND, cmd::kAutoRefreshCopper);
+  platform::script::settle();
+  ASSERT_EQ(markersOf(kErrPadNotPoured), 0) << "it has left";
+  for (const int marked : {1, 0}) {
+    command(cmd::kUndo);
+    EXPECT_EQ(markersOf(kErrPadNotPoured), marked);
+    EXPECT_EQ(at(5500, 3000) == kBlue, marked == 1) << "the pour has closed there";
+  }
 }
 
 TEST_F(PoursInView, APlaneShowsThermalsWhileItIsTheCurrentLayer) {

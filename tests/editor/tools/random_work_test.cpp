@@ -33,6 +33,16 @@ TEST_P(EveryTool, PartsMoveAndGoAfterTheirNetsWereMinimised) {
         .keepsSpacings = true});
 }
 
+TEST_P(EveryTool, PartsWhoseTracksAreCleanedUp) {
+  constexpr int kDialogs = 60;
+  for (int i = 0; i < kDialogs; ++i) platform::script::dialog("click 31340");
+  work({.tools = {kComponentTool, kStartSegmentEditing},
+        .commands = {kCleanUp, kRotate, kUnrouteTrack},
+        .keepsSpacings = true,
+        .tidying = {kCleanUp}});
+  EXPECT_GT(undone, 0);
+}
+
 TEST_P(EveryTool, Pins) {
   prefs.allowCompEdits = 1;
   work({.tools = {kPinTool, kPinTool, kGateSwapTool},

@@ -153,6 +153,8 @@ void deleteRecords(int kind, const std::vector<int>& ids) {
       return renumberReferences(kind, db.obstacles->records.remove(ids));
     case kKindText:
       return renumberReferences(kind, db.texts->records.remove(ids));
+    case kKindError:
+      return renumberReferences(kind, db.errors->records.remove(ids, Gap::kFillWithLast));
   }
   std::vector<int> descending = ids;
   std::sort(descending.begin(), descending.end(), std::greater<>());

@@ -110,3 +110,5 @@ void joinLastEdit(const std::function<void()>& write) {
   const Aftermath joined;
   write();
 }
+
+unsigned numberOfLastEdit() { return requireDb(5255214, 14).overlay->lastEdit; }

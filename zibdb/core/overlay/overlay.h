@@ -107,6 +107,7 @@ struct Overlay {
   int aftermaths = 0;        ///< how many live (aftermath.h)
   bool recording = false;    ///< the innermost is undone with the edit
   bool noted = false;        ///< the tables have changed under it
+  unsigned lastEdit = 0;     ///< its number
   int pendingAfterUndo = 0;  ///< repairs that Undo takes back, and that are due again then
 
   int depth() const { return int(levels.size()); }

@@ -55,6 +55,7 @@ void becomeUndo(Overlay& overlay) {
   }
   overlay.undo = std::exchange(overlay.edit, {});
   overlay.pendingAfterUndo = 0;
+  ++overlay.lastEdit;
   overlay.levels.clear();
 }
 

@@ -221,16 +221,15 @@ EndMove fromEndMove(const DbConn& connection, bool routed) {
   return move;
 }
 
-/// A pad may hold copper that lies elsewhere, by unrouted pieces there and back.
-bool leadsToOtherCopper(const DbConn& connection) {
+/// Copper that touches no pad is led to the nearest one and back, and stays where it is.
+bool hangsOnOnePad(const DbConn& connection) {
   const bool isLoop =
       connection.fromComp == connection.toComp && connection.fromPin == connection.toPin;
   return isLoop && std::ranges::count(segmentsOf(connection), 0, &DbCrn::layer) != 0;
 }
 
 /// Whether both ends went the same way, so that the whole route can.
-bool moveTogether(const DbConn& connection, const EndMove& from, const EndMove& to) {
-  if (leadsToOtherCopper(connection)) return false;
+bool moveTogether(const EndMove& from, const EndMove& to) {
   return (from.by == to.by && from.by != Point{}) || (from.turn == to.turn && from.turn != 0);
 }
 
@@ -322,7 +321,7 @@ void ConnOneRepair(DbConn* connection) {
   ConnReverse(connection);
 
   KeptCorners kept(*connection);
-  if (routed && moveTogether(*connection, from, to)) {
+  if (routed && moveTogether(from, to) && !hangsOnOnePad(*connection)) {
     moveWhole(*connection, from, to);
   } else {
     for (const EndMove& move : {from, to}) {

@@ -10,3 +10,6 @@ void withEditHidden(const std::function<void()>& look);
 /// Markers, connections, components and obstacles that this writes to the tables go with the Undo
 /// of the last edit.
 void joinLastEdit(const std::function<void()>& write);
+
+/// Of what Undo takes back next. Each edit of a board has its own, and so has each Undo.
+unsigned numberOfLastEdit();

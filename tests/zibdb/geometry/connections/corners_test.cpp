@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "support/board.h"
 #include "support/child.h"
-#include "support/copper.h"
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/scratch.h"
@@ -179,11 +179,17 @@ TEST_F(Repair, MovesTheWholeRouteWithBothEnds) {
   EXPECT_EQ(repaired(), (Way{{300000, 0}, {306000, 6000}, {306000, 30000}}));
 }
 
-TEST_F(Repair, LeavesTheTrackThatAPadOnlyHoldsByUnroutedPieces) {
-  const int loop = addRoute({u1, 1}, {u1, 1}, {{{}, 0}, {{40000, 0}, 1}, {{60000, 0}, 0}, {{}}});
-  place(u1, {0, -3000});
-  ConnRepair();
-  EXPECT_EQ(places(*ConnGetPtr(loop)), (Way{{0, -3000}, {40000, 0}, {60000, 0}, {0, -3000}}));
+/// Nothing but links hold it on the pad.
+TEST_F(Repair, LeavesCopperThatTouchesNoPadWhereItIs) {
+  ScratchConn connection;
+  ConnGet(id, connection.get());
+  connection->toComp = connection->fromComp, connection->toPin = connection->fromPin;
+  connection->cornerCount = 4;
+  connection->corner[0] = at(0, 0, 0), connection->corner[1] = at(9000, 9000);
+  connection->corner[2] = at(9000, 30000, 0), connection->corner[3] = at(0, 0, 0);
+  ConnPutChecked(id, connection.get());
+  place(u1, {-1000, 500});
+  EXPECT_EQ(repaired(), (Way{{-1000, 500}, {9000, 9000}, {9000, 30000}, {-1000, 500}}));
 }
 
 TEST_F(Repair, TurnsTheRouteOfATurnedComponent) {
