@@ -17,6 +17,7 @@
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/tables/color_table.h"
+#include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/report_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
@@ -177,9 +178,10 @@ void shareOut(const std::vector<std::vector<int>>& users) {
 // ---------------------------------------------------------------- footprints of components
 
 /// An earlier copy for the same component that nothing uses any more, else a new one.
-int placeForCopy(const char* name, int original) {
-  const int id = SymFind(name);
-  return id != 0 && originalOf(id) == original && !CompSymNext(0, id) ? id : SymCreate();
+int placeForCopy(const char* name) {
+  for (int id = 0; (id = activeDb->footprints->records.findInAnyCase(name, id)) != 0;)
+    if (originalOf(id) != 0 && !CompSymNext(0, id)) return id;
+  return SymCreate();
 }
 
 void giveOwnFootprint(int id) {
@@ -196,7 +198,7 @@ void giveOwnFootprint(int id) {
   footprint->name = NameCreate(name.c_str());
   footprint->uid = 0;
   footprint->original = int16_t(original);
-  component.footprint = int16_t(placeForCopy(name.c_str(), original));
+  component.footprint = int16_t(placeForCopy(name.c_str()));
   SymPut(component.footprint, footprint.get());
 
   if (bottom) {  // it is still as seen from above

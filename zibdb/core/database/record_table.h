@@ -196,11 +196,11 @@ class RecordTable {
     return found != ids->end() && found->first == value ? found->second : 0;
   }
 
-  /// The first record whose name reads like `text` but for the case of letters.
+  /// The first record above `after` whose name reads like `text` but for the case of letters.
   /// (A copy of the text, since looking at names may overwrite shared text buffers.)
-  int findInAnyCase(const std::string& text) {
+  int findInAnyCase(const std::string& text, int after = 0) {
     const int hash = hashInAnyCase(text.c_str());
-    int id = find(Key::kNameInAnyCase, hash);
+    int id = find(Key::kNameInAnyCase, hash, after);
     while (id != 0 && !readsLike(at(id)->name, text.c_str())) {
       id = find(Key::kNameInAnyCase, hash, id);
     }

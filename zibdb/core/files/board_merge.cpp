@@ -25,6 +25,8 @@
 #include "zibdb/core/files/merge_report.h"
 #include "zibdb/core/files/report_unit.h"
 #include "zibdb/core/files/rounding.h"
+#include "zibdb/core/overlay/aftermath.h"
+#include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
@@ -57,6 +59,7 @@ class FileIds {
   FileIds() : map_(kMaxId + 1) {}
   int operator[](int id) const { return id >= 0 && id <= kMaxId ? map_[id] : 0; }
   void set(int id, int boardId) { map_[id] = int16_t(boardId); }
+  bool holds(int boardId) const { return boardId > 0 && std::ranges::count(map_, boardId) != 0; }
   const int16_t* map() const { return map_.data(); }
 
  private:
@@ -219,6 +222,11 @@ PinsOfNets pinsOfBoard() {
   return nets;
 }
 
+void removeRule(DbAttr rule) {
+  rule.name = rule.value = 0;
+  AttrPut(&rule);
+}
+
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -237,15 +245,6 @@ bool isFreeTextThere(const DbText& text) {
   return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
 }
 
-/// Whether the board's drawing is the file's, were that of this net.
-bool isSameDrawing(int id, const DbObs& record, int net) {
-  const ScratchObs snapped;
-  std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
-  snap(*snapped, *ObsGetPtr(id));
-  snapped->net = int16_t(net);
-  return ObsFindSame(id, 0, snapped.get(), 0) == id;
-}
-
 class Merge {
  public:
   Merge(const char* path, int flags) : path_(path), flags_(flags) {}
@@ -261,10 +260,7 @@ class Merge {
     activeDb->header.strategyEntry = 0;
     constexpr int kRepair = kPendingReconnect | kPendingConnections;
     const int pending = activeDb->header.flags & kRepair;
-    if (flags_ & kLoadComponents) {
-      const int drawing = version_.flags & (kPendingOutlines | kPendingNames);
-      activeDb->header.flags |= drawing | kRepair;
-    }
+    if (flags_ & kLoadComponents) activeDb->header.flags |= kRepair;
     if (flags_ & kLoadColorRules)
       while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
 
@@ -276,6 +272,8 @@ class Merge {
     }
     pairNewLayers();
     joinClusters();
+    if (bringsOutline_ && ObsCheckBoardOutline() != 0)
+      reportMerge("Warning: The file has another board outline: only one of them may stay");
     activeDb->header.strategyEntry = 0;
     LogStrStr("Loaded file ", path_);
     if (flags_ & kLoadComponents) {
@@ -283,6 +281,7 @@ class Merge {
       normaliseBoard(version_, flags_);
       for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
       for (const PartNames& names : formerNames_) names.restore();
+      completeDrawing();
       if (updates()) tellWhatStays(formerParts);
       if (!(activeDb->header.marks & kMarkLibrary) && !formerNets_->giveWay())
         activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
@@ -314,16 +313,22 @@ class Merge {
   int padstackOfPad(int id);
   void footprint(DbSym& record);
   int counterpartOfCopy(const DbSym& record) const;
+  int footprintOfVias(const DbSym& record) const;
+  int footprintToUpdate(const DbSym& record) const;
   void package(DbPack& record);
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
   void updateFields(int id, int value) const;
   int viaToUpdate(const DbComp& record);
+  void completeDrawing() const;
   void joinClusters();
   void net(DbNet& record);
+  void dropRulesOf(int net) const;
+  void givePlane(int layer) const;
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
+  bool isSameDrawing(int id, const DbObs& record, int net) const;
   int obstacleThere(const DbObs& record);
   int giveNetOf(const DbObs& record) const;
   bool isTextThere(const DbText& record);
@@ -363,6 +368,7 @@ class Merge {
   std::optional<Places> formerVias_;  ///< free ones
   std::optional<Places> obstaclePlaces_, textPlaces_;
   std::set<int> drawnByFile_;  ///< obstacles of the board itself
+  bool bringsOutline_ = false;
   std::vector<int> newLayers_;
   std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
   std::set<int> cameFromFile_;  ///< components
@@ -620,13 +626,10 @@ void Merge::footprint(DbSym& record) {
     if (isOther) onOtherVias_.insert(position);
     padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
   }
-  int id = record.original ? 0 : SymFind(file_->name(0));
+  if (const int own = forVias ? footprintOfVias(record) : 0) return footprints_.set(position, own);
+  int id = footprintToUpdate(record);
   record.original = 0;
   record.uid = 0;
-  // Parts may stand on the board's own one, others of the file on a namesake: their pins must
-  // not vanish.
-  if (id != 0 && SymPads(id) != record.padCount && (CompSymNext(0, id) || merged_.contains(id)))
-    id = 0;
   if (id != 0) {
     const ScratchSym board;
     SymGetHeader(id, board.get());
@@ -638,6 +641,31 @@ void Merge::footprint(DbSym& record) {
   SymPut(id, &record);
   footprints_.set(position, id);
   merged_.insert(id);
+}
+
+/// The board has one for each of its via padstacks, which bears the padstack's name.
+int Merge::footprintOfVias(const DbSym& record) const {
+  for (int id = 1; id <= activeDb->header.footprintCount; id++) {
+    const DbSym& board = *activeDb->footprints->records.at(id);
+    if ((board.flags ^ record.flags) & kFootprintFreeViaOrTestPoint || board.original != 0)
+      continue;
+    if (board.padCount == 1 && board.pad[1].padstack == record.pad[1].padstack) return id;
+  }
+  return 0;
+}
+
+/// The board's namesake, 0 none. Parts that stand on one with other pads would lose pins, so the
+/// file's comes beside it, and is found there by the next merge.
+int Merge::footprintToUpdate(const DbSym& record) const {
+  RecordTable<DbSym>& footprints = activeDb->footprints->records;
+  int unused = 0;
+  for (int id = 0; (id = footprints.findInAnyCase(file_->name(0), id)) != 0;) {
+    const DbSym& board = *footprints.at(id);
+    if (board.original != 0 || merged_.contains(id)) continue;
+    if (board.padCount == record.padCount) return id;
+    if (unused == 0 && !CompSymNext(0, id)) unused = id;
+  }
+  return record.original ? 0 : unused;
 }
 
 /// A component's own copy goes back to the footprint that it was made from: the one that came
@@ -796,6 +824,15 @@ int Merge::viaToUpdate(const DbComp& record) {
   return id;
 }
 
+/// Files that the suite never saved may leave that to it.
+void Merge::completeDrawing() const {
+  const Aftermath completing(Aftermath::kStays);
+  for (const int id : cameFromFile_)
+    if (version_.flags & kPendingOutlines) completeOutline(id);
+  for (const int id : cameFromFile_)
+    if (version_.flags & kPendingNames) completeName(id);
+}
+
 void Merge::joinClusters() {
   for (const Cluster& cluster : clusters_) {
     DbComp record;
@@ -838,6 +875,7 @@ void Merge::net(DbNet& record) {
   record.uid = 0;
   if (id != 0) {
     record.uid = NetGetPtr(id)->uid;
+    if (updates()) dropRulesOf(id);
     reportMerge("Net %s merged into existing net", file_->name(0));
   } else {
     id = NetCreate();
@@ -845,6 +883,31 @@ void Merge::net(DbNet& record) {
   }
   NetPut(id, &record);
   nets_.set(file_->position(kKindNet), id);
+}
+
+/// Those of the file hold, and it may have none.
+void Merge::dropRulesOf(int net) const {
+  std::vector<DbAttr> rules;
+  for (const int key : {kAttrNetVia, kAttrNetPlane, kAttrNetSpacing, kAttrNetWidth}) {
+    const FileIds& known = key == kAttrNetVia ? padstacks_ : layers_;
+    AttrSearch(key, kKindNet, net, 0);
+    for (DbAttr rule; AttrNext(&rule);)
+      if (known.holds(rule.minorId)) rules.push_back(rule);
+  }
+  for (const DbAttr& rule : rules) removeRule(rule);
+}
+
+/// To a net of the file: a plane has one net.
+void Merge::givePlane(int layer) const {
+  std::vector<DbAttr> former;
+  AttrSearch(kAttrNetPlane, kKindNet, 0, layer);
+  for (DbAttr plane; AttrNext(&plane);)
+    if (!nets_.holds(plane.majorId)) former.push_back(plane);
+  for (const DbAttr& plane : former) {
+    const std::string net = NameStr(NetGetPtr(plane.majorId)->name);
+    reportMerge("Net %s leaves the plane %s", net.c_str(), NameStr(LevGetPtr(layer)->name));
+    removeRule(plane);
+  }
 }
 
 void Merge::connection(DbConn& record) {
@@ -908,8 +971,19 @@ void Merge::obstacle(DbObs& record) {
   const int id = ObsCreate();
   ObsPut(id, &record);
   if (record.owner != 0) return;
+  bringsOutline_ |= record.kind == kObsBoardOutline;
   obstaclePlaces_->add(placeOf(record.corner[0]), id);
   drawnByFile_.insert(id);
+}
+
+/// Whether the board's drawing is the file's, were that of this net.
+bool Merge::isSameDrawing(int id, const DbObs& record, int net) const {
+  const ScratchObs snapped;
+  std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
+  snap(*snapped, *ObsGetPtr(id));
+  snapped->net = int16_t(net);
+  if (file_->isOld()) snapped->pourOrder = ObsGetPtr(id)->pourOrder;  // the old form has none
+  return ObsFindSame(id, 0, snapped.get(), 0) == id;
 }
 
 int Merge::obstacleThere(const DbObs& record) {
@@ -1000,8 +1074,13 @@ void Merge::attribute(DbAttr& record) {
     id = int16_t((*ids)[id]);
     return id != 0;
   };
-  if (mapped(record.majorKind, record.majorId) && mapped(record.minorKind, record.minorId))
-    storeRecord(*file_, kKindAttribute);
+  if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
+    return;
+  if (record.key == kAttrNetPlane && record.value != 0) {
+    warnOfUnused(record.minorId);
+    if (updates()) givePlane(record.minorId);
+  }
+  storeRecord(*file_, kKindAttribute);
 }
 
 }  // namespace

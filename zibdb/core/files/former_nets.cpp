@@ -79,7 +79,7 @@ void FormerNets::readNets() {
   }
 }
 
-/// The board's own connections of such a net stay.
+/// The board's own connections and vias of such a net stay.
 void FormerNets::dropWhatIsAlike() {
   std::map<int, std::vector<int>> board, file;
   std::set<int> movedNets;
@@ -94,8 +94,13 @@ void FormerNets::dropWhatIsAlike() {
     if (!movedNets.contains(net) && haveSameCopper(net, board[net], connections))
       alike_.insert(net);
   std::vector<int> copies;
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id)
-    if (alike_.contains(ConnGetPtr(id)->net)) copies.push_back(id);
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
+    if (!alike_.contains(ConnGetPtr(id)->net)) continue;
+    copies.push_back(id);
+    eachEnd(*ConnGetPtr(id), [this](Pad pad) {
+      if (isFreeVia(pad.first) && pad.first > components_) goneVias_.insert(pad.first);
+    });
+  }
   deleteRecords(kKindConnection, copies);
 }
 
@@ -338,6 +343,7 @@ void FormerNets::deleteCopperWithoutPins() const {
 bool FormerNets::giveWay() {
   MzLevTableInit();
   readNets(), dropWhatIsAlike();
+  const size_t copiedVias = goneVias_.size();
   const bool bringsNets = activeDb->header.connectionCount > connections_;
   bool isCut = false;
   claimRoom(), clearFile(), clearBoard();
@@ -363,5 +369,5 @@ bool FormerNets::giveWay() {
   if (fileHasNets()) deleteCopperWithoutPins();
   report(stays_), report(comes_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
-  return bringsNets || isCut || !replaced.empty() || !goneVias_.empty();
+  return bringsNets || isCut || !replaced.empty() || goneVias_.size() > copiedVias;
 }

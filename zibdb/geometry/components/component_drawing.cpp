@@ -111,23 +111,27 @@ void createName(int component, const DbObs& outline) {
 
 }  // namespace
 
+void completeOutline(int component) {
+  if (activeDb->header.obstacleCount >= kMaxObstacles) return;
+  if (wantsDrawing(*CompGetPtr(component)) && !outlineOf(component)) createOutline(component);
+}
+
+void completeName(int component) {
+  if (activeDb->header.textCount >= kMaxTexts || TextCompFirst(component) != 0) return;
+  CompCopyTextsToAlt(component);
+  const DbObs* outline = outlineOf(component);
+  if (TextCompFirst(component) == 0 && outline && wantsDrawing(*CompGetPtr(component)))
+    createName(component, *outline);
+}
+
 void CompCreateOutlines() {
   const dbView& header = requireDb(5230222, 475).header;
-  for (int id = 1; id <= header.componentCount && header.obstacleCount < kMaxObstacles; ++id) {
-    if (wantsDrawing(*CompGetPtr(id)) && !outlineOf(id)) createOutline(id);
-  }
+  for (int id = 1; id <= header.componentCount; ++id) completeOutline(id);
 }
 
 void CompCreateNames() {
   const dbView& header = requireDb(5230231, 587).header;
-  for (int id = 1; id <= header.componentCount && header.textCount < kMaxTexts; ++id) {
-    if (TextCompFirst(id) != 0) continue;
-    CompCopyTextsToAlt(id);
-    const DbObs* outline = outlineOf(id);
-    if (TextCompFirst(id) == 0 && outline && wantsDrawing(*CompGetPtr(id))) {
-      createName(id, *outline);
-    }
-  }
+  for (int id = 1; id <= header.componentCount; ++id) completeName(id);
 }
 
 void CompCreateName(int component) {

@@ -221,6 +221,14 @@ EndMove fromEndMove(const DbConn& connection, bool routed) {
   return move;
 }
 
+/// Copper that touches no pad is led to the nearest one and back, and stays where it is.
+bool hangsOnOnePad(const DbConn& connection) {
+  const bool isLoop =
+      connection.fromComp == connection.toComp && connection.fromPin == connection.toPin;
+  return isLoop && connection.corner[0].layer == 0 &&
+         connection.corner[connection.cornerCount - 2].layer == 0;
+}
+
 /// Whether both ends went the same way, so that the whole route can.
 bool moveTogether(const EndMove& from, const EndMove& to) {
   return (from.by == to.by && from.by != Point{}) || (from.turn == to.turn && from.turn != 0);
@@ -314,7 +322,7 @@ void ConnOneRepair(DbConn* connection) {
   ConnReverse(connection);
 
   KeptCorners kept(*connection);
-  if (routed && moveTogether(from, to)) {
+  if (routed && moveTogether(from, to) && !hangsOnOnePad(*connection)) {
     moveWhole(*connection, from, to);
   } else {
     for (const EndMove& move : {from, to}) {

@@ -69,11 +69,33 @@ CopperPad PadReader::padAt(Pin pin) {
           isFreeVia, pad.padstack,   component->rotation};
 }
 
+namespace {
+
+bool isTestPoint(int padstack) { return (ThruGetPtr(padstack)->flags & kPadstackTestPoint) != 0; }
+
+/// A hole is drilled once.
+void dropViasInFreeVias(NetCopper& copper) {
+  const auto placeOfVia = [](const CopperVia& via) { return std::pair(via.at.x, via.at.y); };
+  for (const CopperPad& pad : copper.pads) {
+    if (!pad.isFreeVia) continue;
+    const auto isInIt = [&](const CopperVia& via) {
+      return (via.layers & ~pad.layers) == 0 &&
+             (isTestPoint(pad.padstack) || !isTestPoint(via.padstack));
+    };
+    const auto there =
+        std::ranges::equal_range(copper.vias, std::pair(pad.at.x, pad.at.y), {}, placeOfVia);
+    copper.vias.erase(std::remove_if(there.begin(), there.end(), isInIt), there.end());
+  }
+}
+
+}  // namespace
+
 void CopperCollector::finish() {
   std::sort(pins_.begin(), pins_.end());
   pins_.erase(std::unique(pins_.begin(), pins_.end()), pins_.end());
   for (const Pin pin : pins_) copper_.pads.push_back(reader.padAt(pin));
   mergeEqualCopper(copper_);
+  dropViasInFreeVias(copper_);
 }
 
 void CopperCollector::addVia(const DbCrn& corner) {
@@ -124,13 +146,9 @@ bool standsFor(const CopperVia& via, const CopperVia& other) {
          (other.layers != 0 || via.padstack == other.padstack);
 }
 
-bool isTestPoint(const CopperVia& via) {
-  return (ThruGetPtr(via.padstack)->flags & kPadstackTestPoint) != 0;
-}
-
 void mergeEqualVias(std::vector<CopperVia>& vias) {
   const auto rank = [](const CopperVia& via) {  // what may stand for others comes first
-    return std::tuple(via.at.x, via.at.y, -std::popcount(via.layers), !isTestPoint(via),
+    return std::tuple(via.at.x, via.at.y, -std::popcount(via.layers), !isTestPoint(via.padstack),
                       via.padstack, via.flags);
   };
   std::sort(vias.begin(), vias.end(),
@@ -152,8 +170,8 @@ void mergeEqualVias(std::vector<CopperVia>& vias) {
 
 bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
 
-/// Routed connections of chained nets are kept, and those between pads that lie on each other,
-/// which have no copper to trace.
+/// Routed connections of chained nets are kept, and of those between pads that lie on each other,
+/// which have no copper to trace, one for each pair.
 bool isKept(const DbConn& connection, const NetCopper& copper, PadReader& reader) {
   if (connection.cornerCount < 2) return false;
   const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
@@ -165,7 +183,10 @@ bool isKept(const DbConn& connection, const NetCopper& copper, PadReader& reader
     return false;
   }
   const CopperPad a = reader.padAt(from), b = reader.padAt(to);
-  return a.at == b.at && (a.layers & b.layers);
+  if (a.at != b.at || !(a.layers & b.layers)) return false;
+  return std::ranges::none_of(copper.kept, [&](const PinPair& pair) {
+    return pair == PinPair(from, to) || pair == PinPair(to, from);
+  });
 }
 
 }  // namespace

@@ -39,6 +39,10 @@ bool CopperClearing::clear(int connection, What what) {
   const ScratchConn route;
   ConnGet(connection, route.get());
   if (!(what == kAll ? near_.cutFrom(*route) : near_.cutViasFrom(*route))) return false;
+  if (!hasTrack(*route) && !hasVia(*route)) {  // a link leads straight to the other end
+    route->corner[1] = route->corner[route->cornerCount - 1];
+    route->cornerCount = 2;
+  }
   ConnPut(connection, route.get());
   cutNets_.insert(NameStr(NetGetPtr(route->net)->name));
   return true;

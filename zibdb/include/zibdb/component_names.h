@@ -25,5 +25,9 @@ class PartNames {
 
 void CompCreateName(int component);  ///< into its outline
 
+// For a component that shows none.
+void completeOutline(int component);
+void completeName(int component);
+
 /// Gives a component the names that a part of another database shows itself.
 void DbCopyNames(int source, int part, int target, int component);

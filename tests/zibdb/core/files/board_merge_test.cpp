@@ -336,6 +336,135 @@ TEST_F(BoardMerge, OfANetThatOnlyHasAFreeViaChangesNothingAgain) {
   EXPECT_EQ(StoredBoard().changesSince(once), "");
 }
 
+/// The board has its via as a free one, and no corner on the straight way.
+TEST_F(BoardMerge, KnowsCopperThatIsSaidOtherwise) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  DbSymPad from, to;
+  SymGetPadIdx(1, 2, &from), SymGetPadIdx(2, 1, &to);
+  const auto route = [&](const std::vector<Bend>& between) {
+    std::vector<Bend> corners{{{from.x, from.y}}};
+    corners.insert(corners.end(), between.begin(), between.end());
+    corners.push_back({{to.x, to.y}});
+    deleteRecords(kKindConnection, {1});
+    addRoute({1, 2}, {2, 1}, corners);
+  };
+  const Bend via{{from.x + 9000, from.y}, 1, 1}, corner{{from.x + 20000, from.y}};
+  const Bend knee{{to.x, from.y}};
+  route({via, corner, knee});
+  ASSERT_EQ(DbSave("file.ZIB", 0), 1);
+  route({via, knee});
+  TraceNetReconn(1);
+  ASSERT_EQ(header().componentCount, 3);
+  const StoredBoard before;
+  const size_t corners = cornersOf(*ConnGetPtr(1)).size() + cornersOf(*ConnGetPtr(2)).size();
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+  EXPECT_EQ(cornersOf(*ConnGetPtr(1)).size() + cornersOf(*ConnGetPtr(2)).size(), corners);
+  ASSERT_EQ(DbSave("own.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 0), 1);  // and the other way round
+  route({via, corner, knee});
+  const StoredBoard withVia;
+  ASSERT_EQ(DbLoadExtended("own.ZIB", 4), 1);
+  EXPECT_EQ(StoredBoard().changesSince(withVia), "");
+}
+
+TEST_F(BoardMerge, FindsFootprintsAgainThatCouldNotTakeTheirNamesakesPlace) {
+  {
+    OutsideFile file("names.ZIB");
+    file.ground();
+    file.footprint("TWO", {{0, 0, 0, 1, 0, 0}});
+    file.footprint("TWO", {{0, 0, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component("X1", 1, 320000, 300000).component("X2", 2, 380000, 300000);
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  DbThru via;
+  ThruGet(1, &via);
+  via.name = NameCreate("OTHER");
+  ThruPut(1, &via);
+  FrViaSetupDatabase();
+  ASSERT_EQ(DbSave("via.ZIB", 0), 1);  // with the footprint of such vias
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  for (const char* file : {"names.ZIB", "via.ZIB"}) {
+    ASSERT_EQ(DbLoadExtended(file, 4), 1);
+    const int once = header().footprintCount;
+    ASSERT_EQ(DbLoadExtended(file, 4), 1);
+    EXPECT_EQ(header().footprintCount, once) << file;
+  }
+}
+
+TEST_F(BoardMerge, GivesAPlaneToTheNetThatTheFileNames) {
+  const auto write = [](const char* path, std::initializer_list<const char*> nets, int owner) {
+    OutsideFile file(path);
+    file.ground();
+    for (const char* net : nets) file.net(net);
+    DbAttr plane = {};
+    plane.key = kAttrNetPlane, plane.majorKind = kKindNet, plane.minorKind = kKindLayer;
+    plane.majorId = int16_t(owner), plane.minorId = 2, plane.value = 1;
+    file.add(kKindAttribute, &plane, {""});
+  };
+  write("board.ZIB", {"GND", "VCC"}, 1);
+  write("both.ZIB", {"GND", "VCC"}, 2), write("one.ZIB", {"VCC"}, 1);
+  for (const char* file : {"both.ZIB", "one.ZIB"}) {
+    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+    ASSERT_EQ(DbLoadExtended(file, 4), 1);
+    DbAttr plane;
+    EXPECT_EQ(AttrGet(kAttrNetPlane, kKindNet, NetFind("GND"), 2, &plane), 0) << file;
+    EXPECT_NE(AttrGet(kAttrNetPlane, kKindNet, NetFind("VCC"), 2, &plane), 0) << file;
+  }
+  EXPECT_NE(reportText().find("Net GND leaves the plane BOT"), std::string::npos);
+}
+
+TEST_F(BoardMerge, KnowsThePoursOfOldFilesAndTellsOfASecondOutline) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  const ScratchObs drawn;
+  for (const int kind : {kObsCopperPour, kObsBoardOutline}) {
+    const int id = ObsCreate();
+    DbDefault(kKindObstacle, drawn.get(), id);
+    drawn->kind = int16_t(kind), drawn->net = kind == kObsCopperPour ? 1 : kNoNet;
+    drawn->layer = kind == kObsCopperPour, drawn->pourOrder = 3, drawn->cornerCount = 4;
+    const Point corners[] = {
+        {100000, 100000}, {400000, 100000}, {400000, 400000}, {100000, 400000}};
+    for (int i = 0; i < 4; i++) moveTo(drawn->corner[i], corners[i]);
+    ObsPut(id, drawn.get());
+  }
+  ASSERT_EQ(DbSave("old.ZIB", 7), 1);
+  ASSERT_EQ(DbLoadExtended("old.ZIB", 4), 1);
+  EXPECT_EQ(header().obstacleCount, 2);
+  EXPECT_EQ(reportText().find("outline"), std::string::npos);
+  drawn->corner[1].x += 30000;
+  ObsPut(2, drawn.get());
+  ASSERT_EQ(DbLoadExtended("old.ZIB", 4), 1);
+  EXPECT_NE(reportText().find("another board outline"), std::string::npos);
+}
+
+/// Of which the file lies on the stub.
+TEST_F(BoardMerge, KeepsTheOnlyPinOfANetAndThePartsOfTheBoardAlone) {
+  const auto write = [](const char* path, const char* part, int x) {
+    OutsideFile file(path);
+    file.ground(1, kPendingOutlines | kPendingNames);
+    file.footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component(part, 1, x, 300000).net("N1").connection(1, 1, 1, 1, 1);
+  };
+  write("board.ZIB", "U1", 200000), write("file.ZIB", "X1", 212000);
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  deleteRecords(kKindText, {1});  // nobody wants to read U1
+  ASSERT_EQ(TextCompFirst(1), 0);
+  DbSymPad pad;
+  SymGetPadIdx(1, 1, &pad);
+  deleteRecords(kKindConnection, {1});
+  addRoute(
+      {1, 1}, {1, 1},
+      {{{pad.x, pad.y}}, {{pad.x + 12000, pad.y}}, {{pad.x + 14000, pad.y}, 0}, {{pad.x, pad.y}}},
+      "N2");
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 N2", "X1.1 N1"}));
+  EXPECT_EQ(TextCompFirst(1), 0);
+  EXPECT_NE(TextCompFirst(2), 0);
+}
+
 TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
   {
     OutsideFile file("names.ZIB");

@@ -179,6 +179,19 @@ TEST_F(Repair, MovesTheWholeRouteWithBothEnds) {
   EXPECT_EQ(repaired(), (Way{{300000, 0}, {306000, 6000}, {306000, 30000}}));
 }
 
+/// Nothing but links hold it on the pad.
+TEST_F(Repair, LeavesCopperThatTouchesNoPadWhereItIs) {
+  ScratchConn connection;
+  ConnGet(id, connection.get());
+  connection->toComp = connection->fromComp, connection->toPin = connection->fromPin;
+  connection->cornerCount = 4;
+  connection->corner[0] = at(0, 0, 0), connection->corner[1] = at(9000, 9000);
+  connection->corner[2] = at(9000, 30000, 0), connection->corner[3] = at(0, 0, 0);
+  ConnPutChecked(id, connection.get());
+  place(u1, {-1000, 500});
+  EXPECT_EQ(repaired(), (Way{{-1000, 500}, {9000, 9000}, {9000, 30000}, {-1000, 500}}));
+}
+
 TEST_F(Repair, TurnsTheRouteOfATurnedComponent) {
   AltPush();
   for (const int component : {u1, u2}) {

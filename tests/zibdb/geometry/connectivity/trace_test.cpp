@@ -6,6 +6,7 @@
 
 #include "support/board.h"
 #include "support/copper.h"
+#include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
@@ -179,6 +180,20 @@ TEST_F(Tracing, AViaThatConnectsNothingStandsOnItsOwn) {
     EXPECT_TRUE(between(a, {freeVia, 1}));
     EXPECT_TRUE(between(b, {freeVia, 1}));
   }
+}
+
+TEST_F(Tracing, NoHoleIsDrilledTwiceAndNoPadsAreTiedTwice) {
+  const PadOf a = pin("A", {0, 0}), b = pin("B", {30000, 0}), onB = pin("C", {30000, 0});
+  addRoute(a, b, {{{0, 0}}, {{10000, 0}, 1, kVia}, {{30000, 0}}});
+  trace();
+  const PadOf freeVia{CompFind("~FV1"), 1};
+  addRoute(a, b, {{{0, 0}}, {{10000, 0}, 1, kVia}, {{30000, 0}}});
+  addRoute(a, freeVia, {{{0, 0}, 0}, {{10000, 0}, 0, kVia}});
+  for (int i = 0; i < 2; ++i) addRoute(b, onB, {{{30000, 0}, 1}, {{30000, 0}}});
+  trace();
+  EXPECT_EQ(CompFind("~FV2"), 0);
+  EXPECT_EQ(connectionsOf(net()).size(), 3u);
+  for (const int id : connectionsOf(net())) EXPECT_FALSE(hasVia(*ConnGetPtr(id)));
 }
 
 TEST_F(Tracing, ArcsKeepTheirBulgeInEitherDirection) {
