@@ -28,8 +28,8 @@ class Clearing : public CopperVisitor {
     if (route.net == net_) return;
     if (route.connection)
       clearing_.clear(route.id);
-    else if (clearing_.touching().meetsRoute(route.corners))
-      refuse(*ObsGetPtr(route.id));
+    else if (clearing_.near().meetsRoute(route.corners))
+      tellOf(*ObsGetPtr(route.id), clearing_.touching().meetsRoute(route.corners));
   }
 
   void pads(int component, const DbComp& record) override {
@@ -48,17 +48,23 @@ class Clearing : public CopperVisitor {
       return;
     }
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-    if (drawnNet != net_ && clearing_.touching().meets(shapeOf(drawn))) refuse(drawn);
+    const ObstacleShape shape = shapeOf(drawn);
+    if (drawnNet != net_ && clearing_.near().meets(shape, drawnNet))
+      tellOf(drawn, clearing_.touching().meets(shape));
   }
 
   void text(const DbText&, int, int) override {}
 
  private:
-  [[noreturn]] void refuse(const DbObs& copper) const {
+  void tellOf(const DbObs& drawn, bool isTouched) {
     const std::string owner =
-        copper.net > 0 ? std::string("the net ") + NameStr(NetGetPtr(copper.net)->name) : "no net";
-    throw MergeRefused("pin " + pin_.text() + " would touch the copper \"" + NameStr(copper.name) +
-                       "\" of " + owner + "; move or delete that first");
+        drawn.net > 0 ? std::string("the net ") + NameStr(NetGetPtr(drawn.net)->name) : "no net";
+    const std::string copper =
+        std::string("the copper \"") + NameStr(drawn.name) + "\" of " + owner;
+    if (isTouched)
+      throw MergeRefused("pin " + pin_.text() + " would touch " + copper +
+                         "; move or delete that first");
+    clearing_.warn(" is too near " + copper, placed().at);
   }
 
   /// It was a pin's turn before.

@@ -281,7 +281,7 @@ TEST(Merge, AConnectionThatLosesItsViaIsNoLongerRouted) {
   EXPECT_EQ(std::ranges::count(segmentsOf(cut), 0, &DbCrn::layer), 1);
 }
 
-TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
+TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfPartsAndDrawnCopper) {
   loadDemo();
   const ScratchSym head;
   DbComp part = *CompGetPtr(CompFind("C1"));
@@ -289,6 +289,7 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
   CompPut(CompFind("C1"), &part);
   DbSymPad pad, other;
   SymGetPadIdx(CompFind("C1"), 1, &pad), SymGetPadIdx(CompFind("C1"), 2, &other);
+  const int padsTop = Figure::pad(CompFind("C1"), 1, 1)->extents().yMax;
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
 
   loadDemo(), FrViaSetupDatabase();
@@ -307,10 +308,20 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfOtherParts) {
   part = *CompGetPtr(CompFind("H1"));
   part.x = pad.x, part.y = pad.y;
   CompPut(CompFind("H1"), &part);
+  const ScratchObs shield;  // 4 mil above the pads
+  DbDefault(kKindObstacle, shield.get(), 1);
+  shield->name = NameCreate("shield"), shield->kind = kObsTrack, shield->layer = 1;
+  shield->net = kNoNet, shield->width = 120, shield->cornerCount = 2;
+  moveTo(shield->corner[0], {pad.x, padsTop + 300}),
+      moveTo(shield->corner[1], {other.x, padsTop + 300});
+  ObsPut(ObsCreate(), shield.get());
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
 
   ASSERT_EQ(merge(), 0) << contentOf("said");
   EXPECT_NE(contentOf("said").find("C1.1 of XTAL1 touches H1.1 of no net at "), std::string::npos)
+      << contentOf("said");
+  EXPECT_NE(contentOf("said").find("is too near the copper \"shield\" of no net at "),
+            std::string::npos)
       << contentOf("said");
   EXPECT_NE(contentOf("b.ECO").find("The free via of no net at "), std::string::npos);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
