@@ -209,9 +209,9 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
     open("raw.ZIB"), saveAs("own.ZIB");
     for (const auto& [file, wanted] : {std::pair{"new.ZIB", after}, {"raw.ZIB", before}}) {
       merge(file);
+      const StoredBoard once;  // before a check marks anything
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(shorts(), 0) << file;
-      const StoredBoard once;
       merge(file);
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(StoredBoard().changesSince(once), "") << file;

@@ -222,9 +222,9 @@ PinsOfNets pinsOfBoard() {
   return nets;
 }
 
-void removeRule(DbAttr rule) {
-  rule.name = rule.value = 0;
-  AttrPut(&rule);
+void removeAttribute(DbAttr attribute) {
+  attribute.name = attribute.value = 0;
+  AttrPut(&attribute);
 }
 
 void setSide(int component, bool isOnBottom) {
@@ -319,6 +319,7 @@ class Merge {
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
   void updateFields(int id, int value) const;
+  void forgetAlternate(int id, int footprint) const;
   int viaToUpdate(const DbComp& record);
   void completeDrawing() const;
   void joinClusters();
@@ -734,7 +735,7 @@ void Merge::component(DbComp& record) {
     record.value = value;
   int id = componentToUpdate(record);
   if (id != 0)
-    updateFields(id, record.value);
+    updateFields(id, record.value), forgetAlternate(id, record.footprint);
   else
     id = CompCreate();
   CompPut(id, &record);
@@ -805,6 +806,19 @@ void Merge::updateFields(int id, int value) const {
     if (field.name == 0) field.value = 0;
     AttrPut(&field);
   }
+}
+
+/// The footprint that a part gets from the file would pass for one that the designer has chosen.
+void Merge::forgetAlternate(int id, int footprint) const {
+  const ScratchSym head;
+  if (footprint == 0 || SymGetOriginalHeader(CompGetPtr(id)->footprint, head.get()) == footprint)
+    return;
+  SymGetHeader(footprint, head.get());
+  std::vector<DbAttr> alternates;
+  AttrSearch(kAttrFootprint, kKindComponent, id, 0);
+  for (DbAttr alternate; AttrNext(&alternate);)
+    if (alternate.name == head->name) alternates.push_back(alternate);
+  for (const DbAttr& alternate : alternates) removeAttribute(alternate);
 }
 
 /// A free via has no name that anybody knows: it is the same when it stands in the same place.
@@ -894,7 +908,7 @@ void Merge::dropRulesOf(int net) const {
     for (DbAttr rule; AttrNext(&rule);)
       if (known.holds(rule.minorId)) rules.push_back(rule);
   }
-  for (const DbAttr& rule : rules) removeRule(rule);
+  for (const DbAttr& rule : rules) removeAttribute(rule);
 }
 
 /// To a net of the file: a plane has one net.
@@ -906,7 +920,7 @@ void Merge::givePlane(int layer) const {
   for (const DbAttr& plane : former) {
     const std::string net = NameStr(NetGetPtr(plane.majorId)->name);
     reportMerge("Net %s leaves the plane %s", net.c_str(), NameStr(LevGetPtr(layer)->name));
-    removeRule(plane);
+    removeAttribute(plane);
   }
 }
 
