@@ -1,4 +1,5 @@
 // Brings connections back onto the pads of the components that the open edit has changed.
+#include <set>
 #include <utility>
 
 #include "editor/base/host.h"
@@ -6,6 +7,7 @@
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edit_entries.h"
 #include "editor/edits/edited_connections.h"
+#include "editor/edits/settling.h"
 #include "editor/shell/commands.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -20,6 +22,11 @@ constexpr int kAltConnectionsIn = 0x80;  ///< of a component's entry
 struct Repair {
   bool fromStored;  ///< a drag begins each step again from the route that the board has
   bool tidy = true;
+  std::set<int> parts = {};  ///< those that are not as the board has them
+
+  bool concerns(const DbConn& connection) const {
+    return parts.contains(connection.fromComp) || parts.contains(connection.toComp);
+  }
 };
 
 bool symPadsShrunk(const DbComp& component) {
@@ -34,6 +41,7 @@ Repair bringConnectionsIn() {
     AltLoad(entry.index, &entry, &component);
     if (entry.flags & (int{kAltMoved} | kAltDeleted)) repair.fromStored = false;
     if (entry.flags & kAltDeleted || symPadsShrunk(component)) repair.tidy = false;
+    if (entry.flags & kAltDeleted || hasMovedPads(entry)) repair.parts.insert(entry.id);
     if (entry.flags & kAltConnectionsIn) continue;
     for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id))
       bringIntoEdit(id);
@@ -76,6 +84,10 @@ void UcConnAltRepair() {
       continue;
     }
     const bool isAsStored = !(entry.flags & (kAltCreated | kAltLoaded | kAltExists));
+    if (isAsStored && !repair.concerns(*ConnGetPtr(entry.id))) {
+      AltStore(&entry, ConnGetPtr(entry.id));
+      continue;
+    }
     if (repair.fromStored && isAsStored) {
       ConnGet(entry.id, connection.get());
     } else {
