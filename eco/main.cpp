@@ -75,7 +75,6 @@ std::vector<std::string> merge(const Files& files) {
   const std::string merged = platform::privateFolder() + "/merged.zib";
   save(merged);
   load(merged);
-  CompAutoSpread();
   for (const std::string& part : newParts)
     if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
   drawSettings.teardrops = true;  // the films have them, unless a person switches them off

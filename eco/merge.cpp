@@ -8,6 +8,7 @@
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
 #include "zibdb/net_renaming.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
@@ -27,16 +28,18 @@ void forgetFormerNetNames() {
 
 class Merge {
  public:
-  explicit Merge(const Netlist& wanted) : wanted_(wanted), board_(readNetlist()) {}
+  explicit Merge(const Netlist& wanted) : wanted_(wanted) {}
 
   Merged run() {
     requireNothingPending();
+    addParts();
+    board_ = readNetlist();
     adoptNetNames();
     compareParts();
     for (const auto& [name, net] : board_.nets) {
       if (isChanged(name)) setCopperAside(name, net);
     }
-    changeParts();
+    updateParts();
     for (const auto& [name, net] : wanted_.nets) {
       if (isChanged(name)) linkPins(name, net);
     }
@@ -49,11 +52,12 @@ class Merge {
 
  private:
   void requireNothingPending() const;
+  void addParts();
   void adoptNetNames();
   void compareParts();
   bool isChanged(const std::string& net) const;
   void setCopperAside(const std::string& name, const Net& net);
-  void changeParts();
+  void updateParts();
   int createNet(const std::string& name, const Net& net);
   void linkPins(const std::string& name, const Net& net);
   void removeWhatIsGone();
@@ -73,6 +77,25 @@ void Merge::requireNothingPending() const {
   AttrSearch(kAttrFormerName, kKindComponent, 0, 0);
   if (AttrNext(&attribute))
     throw MergeRefused("parts were renamed or swapped on the board; back annotate them first");
+}
+
+/// Pads must lie where the board will have them before copper is led to them.
+void giveFootprints() {
+  if (!completeParts()) throw MergeRefused("the board has no room for more footprints");
+}
+
+/// New parts find their places beside the board at once, lest tracks that they cover join them.
+void Merge::addParts() {
+  const Netlist present = readNetlist();
+  for (const auto& [reference, wanted] : wanted_.parts) {
+    if (present.parts.contains(reference)) continue;
+    addPart(reference, wanted, wanted_);
+    newParts_.push_back(reference);
+    lines_.push_back("Part " + reference + " added");
+  }
+  giveFootprints();
+  CompAutoSpread();
+  ConnRepair();
 }
 
 PinsOfNets pinsOf(const Netlist& netlist) {
@@ -167,25 +190,18 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
   deleteRecords(kKindConnection, connections);
 }
 
-void Merge::changeParts() {
+void Merge::updateParts() {
   for (const auto& [reference, wanted] : wanted_.parts) {
-    const auto present = board_.parts.find(reference);
-    if (present == board_.parts.end()) {
-      board_.parts[reference].id = addPart(reference, wanted, wanted_);
-      newParts_.push_back(reference);
-      lines_.push_back("Part " + reference + " added");
-      continue;
-    }
+    const Part& present = board_.parts.at(reference);
     if (replaced_.contains(reference)) {
-      const int id = present->second.id;
-      replaceFootprint(id, wanted, wanted_);
-      for (int pad = SymPads(CompGetPtr(id)->footprint); pad > 0; --pad)
-        changedPins_.insert(pinNameOf(id, pad));
+      replaceFootprint(present.id, wanted, wanted_);
+      for (int pad = SymPads(CompGetPtr(present.id)->footprint); pad > 0; --pad)
+        changedPins_.insert(pinNameOf(present.id, pad));
       lines_.push_back("Part " + reference + " has the footprint " + wanted.footprintName + " now");
     }
-    if (updatePart(present->second, wanted, wanted_))
-      lines_.push_back("Part " + reference + " updated");
+    if (updatePart(present, wanted, wanted_)) lines_.push_back("Part " + reference + " updated");
   }
+  giveFootprints();
 }
 
 int Merge::createNet(const std::string& name, const Net& net) {

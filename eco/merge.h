@@ -12,7 +12,5 @@ struct Merged {
   std::vector<std::string> newParts;
 };
 
-/// Changes the active database. After a MergeRefused the database is of
-/// no use. New parts stand on the originals of their footprints, as in a file from outside: loading
-/// the board gives each its own copy.
+/// Changes the active database. After a MergeRefused the database is of no use.
 Merged mergeNetlist(const Netlist& wanted);

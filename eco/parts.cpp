@@ -116,7 +116,7 @@ void replaceFootprint(int id, const Part& wanted, const Netlist& from) {
   for (const int own : texts) {
     DbText text;
     TextGet(own, &text);
-    // On a footprint of the board all is as seen from above, until loading gives the part its copy.
+    // On a footprint of the board all is as seen from above, until the part has its copy.
     if (component.flags & kCompBottom) MirrorText(&text, text.x);
     if (text.type != kTextReference || showsReference(component.footprint, text.layer)) continue;
     names.push_back(own);

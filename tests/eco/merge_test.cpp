@@ -11,6 +11,8 @@
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
+#include "zibdb/own_footprints.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -171,6 +173,70 @@ TEST(Merge, AChangedPadKeepsTheSpacingOfItsNet) {
 
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   EXPECT_GE(leastGapAround("C5"), 24.99);
+}
+
+TEST(Merge, AFootprintThatChangesBelowTheBoardMovesNoTrack) {
+  loadDemo();
+  const ScratchSym head;
+  DbComp part = *CompGetPtr(CompFind("C5"));
+  part.footprint = int16_t(SymGetOriginalHeader(part.footprint, head.get()));
+  part.flags |= kCompBottom, part.uid = 0, part.x = header().xMax + 40000;
+  for (const char* name : {"B1", "B2"}) {
+    part.name = NameCreate(name), part.y += 60000;
+    CompPut(CompCreate(), &part);
+  }
+  ASSERT_TRUE(completeParts());
+  const PadOf from{CompFind("B1"), 1}, to{CompFind("B2"), 1};
+  const Point a = PlacedPad(*CompGetPtr(from.component), 1).at;
+  const auto beside = [&](int x, int y) { return Point{a.x + x, a.y + y}; };
+  addRoute(from, to,
+           {{a, 2}, {beside(20000, 20000), 2}, {beside(20000, 40000), 2}, {beside(0, 60000)}},
+           "BELOW");
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  const CopperImage before = copperFromDatum("BELOW");
+  saveNetlistWithFootprintOf("D1", from.component);
+  saveNetlistWithFootprintOf("D1", to.component);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  EXPECT_NE(contentOf("b.ECO").find("Part B2 has the footprint"), std::string::npos);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_TRUE(holdsAll(before, copperFromDatum("BELOW")));
+  EXPECT_FALSE(copperFromDatum("BELOW").tracks.empty());
+}
+
+TEST(Merge, ANewPartTakesNoTrackAlongFromWhereItIsBorn) {
+  loadDemo();
+  const CopperImage reset = copperOf(NetFind("RESET"));
+  const TrackPiece track = *std::ranges::max_element(
+      reset.tracks, {}, [](const TrackPiece& piece) { return std::abs(piece.b.x - piece.a.x); });
+  const Point middle{(track.a.x + track.b.x) / 2, (track.a.y + track.b.y) / 2};
+  const DbSymPad& pad = *SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1);
+  changeHeader([&](dbView& h) {
+    h.datumX = middle.x - pad.x, h.datumY = middle.y - pad.y;
+    h.viewLeft = h.xMin, h.viewRight = h.xMin + 60 * 60000;  // tracks follow as far as one sees
+  });
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  const CopperImage before = copperFromDatum("RESET");
+  const DbConn& route = *ConnGetPtr(ConnNetFirst(NetFind("RESET")));
+  const std::string member = NameStr(CompGetPtr(route.fromComp)->name);
+  const int pin = route.fromPin;
+  const ScratchSym head;
+  for (const char* name : {"R10", "R11", "R12"}) {
+    DbComp part = *CompGetPtr(CompFind("R1"));
+    part.footprint = int16_t(SymGetOriginalHeader(part.footprint, head.get()));
+    part.name = NameCreate(name), part.uid = 0;
+    CompPut(CompCreate(), &part);
+    link("RESET", name, 1, member.c_str(), pin);
+  }
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  const CopperImage after = copperFromDatum("RESET");
+  EXPECT_TRUE(holdsAll(before, after));
+  EXPECT_TRUE(holdsAll(after, before));
 }
 
 TEST(Merge, AFootprintThatTheDesignerChoseAmongThePartsOwnStays) {

@@ -23,6 +23,7 @@
 #include "zibdb/files.h"
 #include "zibdb/mirror.h"
 #include "zibdb/numbers.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
@@ -383,6 +384,14 @@ void giveFootprintDrawing(const std::vector<int>& components) {
   for (const int id : components) users[CompGetPtr(id)->footprint].push_back(id);
   shareOut<Obstacles>(users);
   shareOut<Texts>(users);
+}
+
+bool completeParts() try {
+  giveFootprintDrawing(componentsWithoutOwnFootprint());
+  giveOwnFootprints();
+  return true;
+} catch (const BadFile&) {
+  return false;
 }
 
 void deleteFreeVias() {
