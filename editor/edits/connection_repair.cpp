@@ -11,6 +11,7 @@
 #include "editor/shell/commands.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 #include "zibdb/scratch.h"
 
 namespace edits {
@@ -24,10 +25,14 @@ struct Repair {
   bool tidy = true;
   std::set<int> parts = {};  ///< those that are not as the board has them
 
-  bool concerns(const DbConn& connection) const {
-    return parts.contains(connection.fromComp) || parts.contains(connection.toComp);
+  /// Else neither end has gone to another place or pin.
+  bool concerns(const DbConn& now, const DbConn& stored) const {
+    return parts.contains(now.fromComp) || parts.contains(now.toComp) ||
+           fromPin(now) != fromPin(stored) || toPin(now) != toPin(stored);
   }
 };
+
+bool isDragging() { return Ui && Ui->tool == kComponentTool; }
 
 bool symPadsShrunk(const DbComp& component) {
   return KindIdValid(kKindFootprint, component.footprint) &&
@@ -35,7 +40,7 @@ bool symPadsShrunk(const DbComp& component) {
 }
 
 Repair bringConnectionsIn() {
-  Repair repair{.fromStored = Ui && Ui->tool == kComponentTool};
+  Repair repair{.fromStored = isDragging()};
   for (AltView entry : editEntries(kKindComponent)) {
     DbComp component;
     AltLoad(entry.index, &entry, &component);
@@ -84,8 +89,8 @@ void UcConnAltRepair() {
       continue;
     }
     const bool isAsStored = !(entry.flags & (kAltCreated | kAltLoaded | kAltExists));
-    if (isAsStored && !repair.concerns(*ConnGetPtr(entry.id))) {
-      AltStore(&entry, ConnGetPtr(entry.id));
+    if (isAsStored && !repair.concerns(latestConn(entry.id), *ConnGetPtr(entry.id))) {
+      if (isDragging()) AltStore(&entry, ConnGetPtr(entry.id));  // it may be back where it was
       continue;
     }
     if (repair.fromStored && isAsStored) {
