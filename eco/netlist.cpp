@@ -1,6 +1,7 @@
 #include "eco/netlist.h"
 
 #include "zibdb.h"
+#include "zibdb/listed_footprints.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -22,7 +23,7 @@ Part partOf(int id) {
   AttrSearch(0, kKindComponent, id, 0);
   while (AttrNext(&attribute)) {
     if (attribute.key == kAttrPartField) part.fields[attribute.minorId] = NameStr(attribute.name);
-    if (attribute.key != kAttrFootprint) continue;
+    if (attribute.key != kAttrFootprint || isFormer(attribute)) continue;
     part.alternates.insert(NameStr(attribute.name));
     if (attribute.minorKind == kKindFootprint && KindIdValid(kKindFootprint, attribute.minorId))
       part.alternates.insert(footprintName(attribute.minorId));

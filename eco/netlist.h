@@ -28,7 +28,7 @@ struct Part {
   std::string partType, value;
   int footprint = 0;  ///< the original of its own copy
   std::string footprintName;
-  std::set<std::string> alternates;  ///< footprints that it may use instead
+  std::set<std::string> alternates;  ///< footprints that the schematic allows, too
   int package = 0;
   std::map<int, std::string> fields;  ///< from the schematic, by number
 };

@@ -10,6 +10,7 @@
 #include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/listed_footprints.h"
 #include "zibdb/mirror.h"
 #include "zibdb/scratch.h"
 
@@ -151,6 +152,7 @@ void FootprintChange::listAsAlternative(int component, int name) {
     if (alternative.name != 0) continue;
     alternative.minorKind = kDesign;
     alternative.name = name;
+    markAsFormer(alternative);
     return attributes.put(alternative);
   }
 }

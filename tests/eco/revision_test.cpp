@@ -209,13 +209,29 @@ TEST_P(Revision, GoesOnAndBackByBothRoads) {
     open("raw.ZIB"), saveAs("own.ZIB");
     for (const auto& [file, wanted] : {std::pair{"new.ZIB", after}, {"raw.ZIB", before}}) {
       merge(file);
-      const StoredBoard once;  // before a check marks anything
+      const StoredBoard once;  // without the markers of a check
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(shorts(), 0) << file;
       merge(file);
       EXPECT_EQ(design(), wanted) << file;
       EXPECT_EQ(StoredBoard().changesSince(once), "") << file;
     }
+  }
+}
+
+TEST_F(AtABoard, AFootprintOfTheNetlistReachesAPartThatHasBeenOnAnother) {
+  const auto give = [](const char* footprint) {
+    edit(kComponentSheet, CompFind, "C1", "set 57423 " + std::string(footprint));
+  };
+  std::filesystem::copy_file(kDemo, "raw.ZIB");
+  begin();
+  give("LED5"), saveAs("new.ZIB");
+  for (const bool byHand : {true, false}) {
+    open("raw.ZIB"), saveAs("own.ZIB"), give("SMA");
+    byHand ? give("C0603") : mergeBoard("raw.ZIB");
+    ASSERT_TRUE(design().contains("C1 on C0603"));
+    mergeNetlist("new.ZIB");
+    EXPECT_TRUE(design().contains("C1 on LED5")) << contentOf("own.ECO");
   }
 }
 
@@ -263,9 +279,9 @@ TEST_P(RevisionOfNets, ReachesEveryPinAndLeavesTheBoardAsWellConnected) {
   for (const auto merge : {mergeBoard, mergeNetlist}) {
     open("raw.ZIB"), saveAs("own.ZIB");
     merge("new.ZIB");
+    const StoredBoard once;
     EXPECT_EQ(pinsInNets(), pins);
     EXPECT_EQ(verdict(), judged);
-    const StoredBoard once;
     if (GetParam().steps.empty()) {
       EXPECT_EQ(once.changesSince(before), "");
     }

@@ -11,12 +11,21 @@
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/edit_level.h"
+
+namespace {
+
+bool areConflictsTold() {
+  return areChecksOnline() || (doChecksWaitForPlacing() && editEntries(kKindComponent).empty());
+}
+
+}  // namespace
 
 void commitEdit() {
   const BusyCursor busy;
   UBroadcastCommand(IDM_ALT_NOTIFY);
   const auto store = [] { AltPopKeepingUndo(1); };
-  if (AltGetDepth() == 1 && areChecksOnline())
+  if (AltGetDepth() == 1 && areConflictsTold())
     drcTellOfNew(storeAndMark(store));
   else
     store();

@@ -62,6 +62,14 @@ bool areChecksOnline() {
   return any;
 }
 
+bool doChecksWaitForPlacing() {
+  bool any = false;
+  forEachWindow([&](WindowId, const WinBlock& block) {
+    any |= block.record.kind == kPlaceWindow && block.record.DRCEnabled;
+  });
+  return any;
+}
+
 void WinRedraw(int rebuildView) {
   if (!Ui) ComErrInt(31817, 0);
   if (!Ui->block) ComErrInt(31818, 0);

@@ -75,6 +75,14 @@ TEST_F(NewConflicts, OfDrawnCopperAreMarkedUntilTheyAreCured) {
   EXPECT_EQ(boardHeader().errorCount, 0);
 }
 
+TEST_F(NewConflicts, AreToldWhileThePlaceModeLasts) {
+  const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
+  choose(cmd::kPlaceMode);
+  ASSERT_EQ(Ui->kind, kPlaceWindow);
+  choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
+  expectToBeTold([&] { drawBox(from, to); });
+}
+
 TEST_F(NewConflicts, OfSeveralAtOnePlaceAreMarkedAndCuredOneByOne) {
   const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
   choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);

@@ -225,8 +225,7 @@ EndMove fromEndMove(const DbConn& connection, bool routed) {
 bool hangsOnOnePad(const DbConn& connection) {
   const bool isLoop =
       connection.fromComp == connection.toComp && connection.fromPin == connection.toPin;
-  return isLoop && connection.corner[0].layer == 0 &&
-         connection.corner[connection.cornerCount - 2].layer == 0;
+  return isLoop && std::ranges::count(segmentsOf(connection), 0, &DbCrn::layer) != 0;
 }
 
 /// Whether both ends went the same way, so that the whole route can.
