@@ -319,7 +319,6 @@ class Merge {
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
   void updateFields(int id, int value) const;
-  void forgetAlternate(int id, int footprint) const;
   int viaToUpdate(const DbComp& record);
   void completeDrawing() const;
   void joinClusters();
@@ -735,7 +734,7 @@ void Merge::component(DbComp& record) {
     record.value = value;
   int id = componentToUpdate(record);
   if (id != 0)
-    updateFields(id, record.value), forgetAlternate(id, record.footprint);
+    updateFields(id, record.value);
   else
     id = CompCreate();
   CompPut(id, &record);
@@ -806,19 +805,6 @@ void Merge::updateFields(int id, int value) const {
     if (field.name == 0) field.value = 0;
     AttrPut(&field);
   }
-}
-
-/// The footprint that a part gets from the file would pass for one that the designer has chosen.
-void Merge::forgetAlternate(int id, int footprint) const {
-  const ScratchSym head;
-  if (footprint == 0 || SymGetOriginalHeader(CompGetPtr(id)->footprint, head.get()) == footprint)
-    return;
-  SymGetHeader(footprint, head.get());
-  std::vector<DbAttr> alternates;
-  AttrSearch(kAttrFootprint, kKindComponent, id, 0);
-  for (DbAttr alternate; AttrNext(&alternate);)
-    if (alternate.name == head->name) alternates.push_back(alternate);
-  for (const DbAttr& alternate : alternates) removeAttribute(alternate);
 }
 
 /// A free via has no name that anybody knows: it is the same when it stands in the same place.

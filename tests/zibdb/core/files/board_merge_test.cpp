@@ -465,25 +465,6 @@ TEST_F(BoardMerge, KeepsTheOnlyPinOfANetAndThePartsOfTheBoardAlone) {
   EXPECT_NE(TextCompFirst(2), 0);
 }
 
-/// A netlist could not change it any more.
-TEST_F(BoardMerge, AFootprintOfTheFileIsNoChoiceOfTheDesigner) {
-  const auto write = [](const char* path, int footprint) {
-    OutsideFile file(path);
-    file.ground().footprint("ONE", {{0, 0, 0, 1, 0, 0}}).footprint("OTHER", {{0, 9, 0, 1, 0, 0}});
-    file.component("U1", footprint, 200000, 300000);
-  };
-  write("board.ZIB", 1), write("file.ZIB", 2);
-  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
-  DbAttr left = {};
-  left.key = kAttrFootprint, left.majorKind = kKindComponent, left.minorKind = kDesign;
-  left.majorId = 1;
-  for (const char* name : {"OTHER", "THIRD"})
-    left.minorId++, left.name = NameCreate(name), AttrPut(&left);
-  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
-  EXPECT_EQ(AttrGet(kAttrFootprint, kKindComponent, 1, 1, &left), 0);
-  EXPECT_NE(AttrGet(kAttrFootprint, kKindComponent, 1, 2, &left), 0);
-}
-
 TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
   {
     OutsideFile file("names.ZIB");
