@@ -1,4 +1,5 @@
 // Brings connections back onto the pads of the components that the open edit has changed.
+#include <set>
 #include <utility>
 
 #include "editor/base/host.h"
@@ -6,9 +7,11 @@
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edit_entries.h"
 #include "editor/edits/edited_connections.h"
+#include "editor/edits/settling.h"
 #include "editor/shell/commands.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 #include "zibdb/scratch.h"
 
 namespace edits {
@@ -20,7 +23,16 @@ constexpr int kAltConnectionsIn = 0x80;  ///< of a component's entry
 struct Repair {
   bool fromStored;  ///< a drag begins each step again from the route that the board has
   bool tidy = true;
+  std::set<int> parts = {};  ///< those that are not as the board has them
+
+  /// Else neither end has gone to another place or pin.
+  bool concerns(const DbConn& now, const DbConn& stored) const {
+    return parts.contains(now.fromComp) || parts.contains(now.toComp) ||
+           fromPin(now) != fromPin(stored) || toPin(now) != toPin(stored);
+  }
 };
+
+bool isDragging() { return Ui && Ui->tool == kComponentTool; }
 
 bool symPadsShrunk(const DbComp& component) {
   return KindIdValid(kKindFootprint, component.footprint) &&
@@ -28,12 +40,13 @@ bool symPadsShrunk(const DbComp& component) {
 }
 
 Repair bringConnectionsIn() {
-  Repair repair{.fromStored = Ui && Ui->tool == kComponentTool};
+  Repair repair{.fromStored = isDragging()};
   for (AltView entry : editEntries(kKindComponent)) {
     DbComp component;
     AltLoad(entry.index, &entry, &component);
     if (entry.flags & (int{kAltMoved} | kAltDeleted)) repair.fromStored = false;
     if (entry.flags & kAltDeleted || symPadsShrunk(component)) repair.tidy = false;
+    if (entry.flags & kAltDeleted || hasMovedPads(entry)) repair.parts.insert(entry.id);
     if (entry.flags & kAltConnectionsIn) continue;
     for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id))
       bringIntoEdit(id);
@@ -76,6 +89,10 @@ void UcConnAltRepair() {
       continue;
     }
     const bool isAsStored = !(entry.flags & (kAltCreated | kAltLoaded | kAltExists));
+    if (isAsStored && !repair.concerns(latestConn(entry.id), *ConnGetPtr(entry.id))) {
+      if (isDragging()) AltStore(&entry, ConnGetPtr(entry.id));  // it may be back where it was
+      continue;
+    }
     if (repair.fromStored && isAsStored) {
       ConnGet(entry.id, connection.get());
     } else {

@@ -75,6 +75,25 @@ TEST_F(Components, FourQuarterTurnsBringAllBackAndAViaNeverTurns) {
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
+TEST_F(Components, TracksStayAsTheyAreWhileTheirPartDoes) {
+  const Point knot{3000, 2500};
+  route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});
+  start(kComponentTool);
+  for (const int otherWindow : {0, +cmd::kOnlineChecks, +cmd::kPlaceMode}) {
+    if (otherWindow) command(otherWindow), command(kComponentTool);
+    const StoredBoard before;
+    click({2000, 2000}), click({2000, 2000});
+    click({2000, 2000}), turnFourTimes(), click({2000, 2000});
+    EXPECT_EQ(StoredBoard().changesSince(before), "") << Ui->kind;
+    const Places track = placesOf(ConnGetPtr(1));
+    click({2000, 2000}), command(cmd::kLock);
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(placesOf(ConnGetPtr(1)), track) << Ui->kind;
+    expectUndoTo(before);
+    if (otherWindow) command(otherWindow), command(kComponentTool);
+  }
+}
+
 TEST_F(Components, AClusterTurnsInPlace) {
   start(kComponentTool);
   box({1000, 1000}, {7000, 3500});

@@ -222,9 +222,9 @@ PinsOfNets pinsOfBoard() {
   return nets;
 }
 
-void removeRule(DbAttr rule) {
-  rule.name = rule.value = 0;
-  AttrPut(&rule);
+void removeAttribute(DbAttr attribute) {
+  attribute.name = attribute.value = 0;
+  AttrPut(&attribute);
 }
 
 void setSide(int component, bool isOnBottom) {
@@ -894,7 +894,7 @@ void Merge::dropRulesOf(int net) const {
     for (DbAttr rule; AttrNext(&rule);)
       if (known.holds(rule.minorId)) rules.push_back(rule);
   }
-  for (const DbAttr& rule : rules) removeRule(rule);
+  for (const DbAttr& rule : rules) removeAttribute(rule);
 }
 
 /// To a net of the file: a plane has one net.
@@ -906,7 +906,7 @@ void Merge::givePlane(int layer) const {
   for (const DbAttr& plane : former) {
     const std::string net = NameStr(NetGetPtr(plane.majorId)->name);
     reportMerge("Net %s leaves the plane %s", net.c_str(), NameStr(LevGetPtr(layer)->name));
-    removeRule(plane);
+    removeAttribute(plane);
   }
 }
 
