@@ -1083,6 +1083,12 @@ void Merge::attribute(DbAttr& record) {
   if (record.key == kAttrNetPlane && record.value != 0) {
     warnOfUnused(record.minorId);
     if (updates()) givePlane(record.minorId, record.majorId);
+    DbAttr owner;
+    AttrSearch(kAttrNetPlane, kKindNet, 0, record.minorId);
+    if (AttrNext(&owner) && owner.majorId != record.majorId)  // a copy takes nothing away
+      return reportMerge("Warning: The plane %s stays with its net and is not given to %s",
+                         NameStr(LevGetPtr(record.minorId)->name),
+                         NameStr(NetGetPtr(record.majorId)->name));
   }
   storeRecord(*file_, kKindAttribute);
 }
