@@ -324,7 +324,7 @@ class Merge {
   void joinClusters();
   void net(DbNet& record);
   void dropRulesOf(int net) const;
-  void givePlane(int layer) const;
+  void givePlane(int layer, int net) const;
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
@@ -371,6 +371,7 @@ class Merge {
   bool bringsOutline_ = false;
   std::vector<int> newLayers_;
   std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
+  std::set<int> unusedInFile_;  ///< layers
   std::set<int> cameFromFile_;  ///< components
   struct Cluster {
     int component, fileHead;
@@ -533,6 +534,7 @@ void Merge::layer(DbLev& record) {
   if (match == 0) match = LevNickFind(file_->name(1));
   if (match != 0) {
     layers_.set(position, match);
+    if (record.flags & kLayerUnused) unusedInFile_.insert(match);
     if (!(flags_ & kLoadLayerWidths)) return;
     DbLev board;
     LevGet(match, &board);
@@ -885,27 +887,29 @@ void Merge::net(DbNet& record) {
   nets_.set(file_->position(kKindNet), id);
 }
 
-/// Those of the file hold, and it may have none.
+/// Those of the file hold, and it may have none. It says nothing of layers that it does not use.
 void Merge::dropRulesOf(int net) const {
   std::vector<DbAttr> rules;
-  for (const int key : {kAttrNetVia, kAttrNetPlane, kAttrNetSpacing, kAttrNetWidth}) {
+  for (const int key : {kAttrNetVia, kAttrNetSpacing, kAttrNetWidth}) {
     const FileIds& known = key == kAttrNetVia ? padstacks_ : layers_;
     AttrSearch(key, kKindNet, net, 0);
     for (DbAttr rule; AttrNext(&rule);)
-      if (known.holds(rule.minorId)) rules.push_back(rule);
+      if (known.holds(rule.minorId) &&
+          (key == kAttrNetVia || !unusedInFile_.contains(rule.minorId)))
+        rules.push_back(rule);
   }
   for (const DbAttr& rule : rules) removeAttribute(rule);
 }
 
-/// To a net of the file: a plane has one net.
-void Merge::givePlane(int layer) const {
+/// A plane has one net.
+void Merge::givePlane(int layer, int net) const {
   std::vector<DbAttr> former;
   AttrSearch(kAttrNetPlane, kKindNet, 0, layer);
   for (DbAttr plane; AttrNext(&plane);)
-    if (!nets_.holds(plane.majorId)) former.push_back(plane);
+    if (plane.majorId != net) former.push_back(plane);
   for (const DbAttr& plane : former) {
-    const std::string net = NameStr(NetGetPtr(plane.majorId)->name);
-    reportMerge("Net %s leaves the plane %s", net.c_str(), NameStr(LevGetPtr(layer)->name));
+    const std::string name = NameStr(NetGetPtr(plane.majorId)->name);
+    reportMerge("Net %s leaves the plane %s", name.c_str(), NameStr(LevGetPtr(layer)->name));
     removeAttribute(plane);
   }
 }
@@ -1078,7 +1082,13 @@ void Merge::attribute(DbAttr& record) {
     return;
   if (record.key == kAttrNetPlane && record.value != 0) {
     warnOfUnused(record.minorId);
-    if (updates()) givePlane(record.minorId);
+    if (updates()) givePlane(record.minorId, record.majorId);
+    DbAttr owner;
+    AttrSearch(kAttrNetPlane, kKindNet, 0, record.minorId);
+    if (AttrNext(&owner) && owner.majorId != record.majorId)  // a copy takes nothing away
+      return reportMerge("Warning: The plane %s stays with its net and is not given to %s",
+                         NameStr(LevGetPtr(record.minorId)->name),
+                         NameStr(NetGetPtr(record.majorId)->name));
   }
   storeRecord(*file_, kKindAttribute);
 }
