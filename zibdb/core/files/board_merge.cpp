@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/component_names.h"
@@ -222,11 +223,6 @@ PinsOfNets pinsOfBoard() {
   return nets;
 }
 
-void removeAttribute(DbAttr attribute) {
-  attribute.name = attribute.value = 0;
-  AttrPut(&attribute);
-}
-
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -324,7 +320,7 @@ class Merge {
   void joinClusters();
   void net(DbNet& record);
   void dropRulesOf(int net) const;
-  void givePlane(int layer, int net) const;
+  bool givePlane(int layer, int net) const;
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
@@ -889,29 +885,28 @@ void Merge::net(DbNet& record) {
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.
 void Merge::dropRulesOf(int net) const {
-  std::vector<DbAttr> rules;
-  for (const int key : {kAttrNetVia, kAttrNetSpacing, kAttrNetWidth}) {
-    const FileIds& known = key == kAttrNetVia ? padstacks_ : layers_;
-    AttrSearch(key, kKindNet, net, 0);
-    for (DbAttr rule; AttrNext(&rule);)
-      if (known.holds(rule.minorId) &&
-          (key == kAttrNetVia || !unusedInFile_.contains(rule.minorId)))
-        rules.push_back(rule);
-  }
-  for (const DbAttr& rule : rules) removeAttribute(rule);
+  for (const DbAttr& rule : attributesOf(kAttrNetVia, kKindNet, net))
+    if (padstacks_.holds(rule.minorId)) removeAttribute(rule);
+  for (const int key : {kAttrNetSpacing, kAttrNetWidth})
+    for (const DbAttr& rule : attributesOf(key, kKindNet, net))
+      if (layers_.holds(rule.minorId) && !unusedInFile_.contains(rule.minorId))
+        removeAttribute(rule);
 }
 
-/// A plane has one net.
-void Merge::givePlane(int layer, int net) const {
-  std::vector<DbAttr> former;
-  AttrSearch(kAttrNetPlane, kKindNet, 0, layer);
-  for (DbAttr plane; AttrNext(&plane);)
-    if (plane.majorId != net) former.push_back(plane);
-  for (const DbAttr& plane : former) {
-    const std::string name = NameStr(NetGetPtr(plane.majorId)->name);
-    reportMerge("Net %s leaves the plane %s", name.c_str(), NameStr(LevGetPtr(layer)->name));
+/// A plane has one net, and a copy takes it from none. False: it stays with that.
+bool Merge::givePlane(int layer, int net) const {
+  for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, 0, layer)) {
+    if (plane.majorId == net) continue;
+    if (!updates()) {
+      reportMerge("Warning: The plane %s stays with its net and is not given to %s",
+                  NameStr(LevGetPtr(layer)->name), NameStr(NetGetPtr(net)->name));
+      return false;
+    }
+    reportMerge("Net %s leaves the plane %s", NameStr(NetGetPtr(plane.majorId)->name),
+                NameStr(LevGetPtr(layer)->name));
     removeAttribute(plane);
   }
+  return true;
 }
 
 void Merge::connection(DbConn& record) {
@@ -1082,13 +1077,7 @@ void Merge::attribute(DbAttr& record) {
     return;
   if (record.key == kAttrNetPlane && record.value != 0) {
     warnOfUnused(record.minorId);
-    if (updates()) givePlane(record.minorId, record.majorId);
-    DbAttr owner;
-    AttrSearch(kAttrNetPlane, kKindNet, 0, record.minorId);
-    if (AttrNext(&owner) && owner.majorId != record.majorId)  // a copy takes nothing away
-      return reportMerge("Warning: The plane %s stays with its net and is not given to %s",
-                         NameStr(LevGetPtr(record.minorId)->name),
-                         NameStr(NetGetPtr(record.majorId)->name));
+    if (!givePlane(record.minorId, record.majorId)) return;
   }
   storeRecord(*file_, kKindAttribute);
 }
