@@ -302,7 +302,7 @@ class Merge {
   void technology(const dbView& from);
   void strategy(DbSf& record);
   void layer(DbLev& record);
-  void warnOfUnused(int layer);
+  void warnOfOtherUse(int layer);
   void pairNewLayers();
   void padstack(DbThru& record);
   int createPadstack(const DbThru& record, const char* name);
@@ -366,9 +366,9 @@ class Merge {
   std::set<int> drawnByFile_;  ///< obstacles of the board itself
   bool bringsOutline_ = false;
   std::vector<int> newLayers_;
-  std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
-  std::set<int> unusedInFile_;  ///< layers
-  std::set<int> cameFromFile_;  ///< components
+  std::set<int> usedOtherwise_;  ///< layers that the file uses, with or without a plane
+  std::set<int> unusedInFile_;   ///< layers
+  std::set<int> cameFromFile_;   ///< components
   struct Cluster {
     int component, fileHead;
   };
@@ -534,7 +534,8 @@ void Merge::layer(DbLev& record) {
     if (!(flags_ & kLoadLayerWidths)) return;
     DbLev board;
     LevGet(match, &board);
-    if (board.flags & kLayerUnused && !(record.flags & kLayerUnused)) onlyOfFile_.insert(match);
+    const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
+    if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(match);
     std::memcpy(&board.padToPad, &record.padToPad,
                 offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
     return LevPut(match, &board);
@@ -549,11 +550,14 @@ void Merge::layer(DbLev& record) {
   newLayers_.push_back(created);
 }
 
-/// The copper is there as soon as somebody takes the layer into use.
-void Merge::warnOfUnused(int layer) {
-  if (onlyOfFile_.erase(layer) == 0) return;
-  reportMerge("Warning: The file has copper on the layer %s, which this board does not use",
-              NameStr(LevGetPtr(layer)->name));
+/// The copper joins what it did in the file as soon as somebody gives the layer its type there.
+void Merge::warnOfOtherUse(int layer) {
+  if (usedOtherwise_.erase(layer) == 0) return;
+  const DbLev& board = *LevGetPtr(layer);
+  reportMerge("Warning: The file has copper on the layer %s, which %s", NameStr(board.name),
+              board.flags & kLayerUnused  ? "this board does not use"
+              : board.flags & kLayerPlane ? "is a plane on this board"
+                                          : "is no plane on this board");
 }
 
 /// The pair of a new layer may come after it in the file.
@@ -917,7 +921,7 @@ void Merge::connection(DbConn& record) {
     DbCrn& corner = record.corner[i];
     corner.x += dx_;
     corner.y += dy_;
-    warnOfUnused(corner.layer);
+    warnOfOtherUse(corner.layer);
     if (corner.via == 0) continue;
     const int padstack = padstacks_[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
@@ -956,7 +960,7 @@ void Merge::obstacle(DbObs& record) {
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
-    warnOfUnused(record.layer);
+    warnOfOtherUse(record.layer);
   int there = obstacleThere(record);
   const bool isNew = there == 0;
   if (isNew && updates()) there = giveNetOf(record);
@@ -1076,7 +1080,7 @@ void Merge::attribute(DbAttr& record) {
   if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
     return;
   if (record.key == kAttrNetPlane && record.value != 0) {
-    warnOfUnused(record.minorId);
+    warnOfOtherUse(record.minorId);
     if (!givePlane(record.minorId, record.majorId)) return;
   }
   storeRecord(*file_, kKindAttribute);
