@@ -5,6 +5,7 @@
 
 #include "eco/parts.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
 #include "zibdb/net_renaming.h"
@@ -16,14 +17,7 @@ namespace {
 
 /// The nets have the schematic's names now, and a back annotation must not tell of others.
 void forgetFormerNetNames() {
-  std::vector<DbAttr> names;
-  DbAttr name;
-  AttrSearch(kAttrFormerName, kKindNet, 0, 0);
-  while (AttrNext(&name)) names.push_back(name);
-  for (DbAttr& former : names) {
-    former.name = former.value = 0;
-    AttrPut(&former);
-  }
+  for (const DbAttr& name : attributesOf(kAttrFormerName, kKindNet, 0)) removeAttribute(name);
 }
 
 class Merge {

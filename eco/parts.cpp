@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/component_names.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/scratch.h"
@@ -46,19 +47,12 @@ int packageOnBoard(const Part& wanted, const Netlist& from) {
 
 /// It is the part's footprint now, and would pass for one that the designer has chosen.
 void forgetAlternate(int component, const std::string& footprint) {
-  std::vector<DbAttr> stale;
-  DbAttr alternate;
-  AttrSearch(kAttrFootprint, kKindComponent, component, 0);
-  while (AttrNext(&alternate)) {
+  for (const DbAttr& alternate : attributesOf(kAttrFootprint, kKindComponent, component)) {
     const bool hasId =
         alternate.minorKind == kKindFootprint && KindIdValid(kKindFootprint, alternate.minorId);
     const std::string name =
         hasId ? footprintName(alternate.minorId) : std::string(NameStr(alternate.name));
-    if (compareIgnoringCase(name.c_str(), footprint.c_str()) == 0) stale.push_back(alternate);
-  }
-  for (DbAttr& one : stale) {
-    one.name = one.value = 0;
-    AttrPut(&one);
+    if (compareIgnoringCase(name.c_str(), footprint.c_str()) == 0) removeAttribute(alternate);
   }
 }
 

@@ -2,13 +2,6 @@
 
 #include "zibdb.h"
 
-std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId) {
-  std::vector<DbAttr> found;
-  AttrSearch(key, kind, id, minorId);
-  for (DbAttr attribute; AttrNext(&attribute);) found.push_back(attribute);
-  return found;
-}
-
 std::vector<int> connectionsOfNet(int net) {
   std::vector<int> ids;
   for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) ids.push_back(id);

@@ -8,7 +8,6 @@
 #include "zibdb/lengths.h"
 #include "zibdb/records.h"
 
-std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);  ///< 0 matches all
 std::vector<int> connectionsOfNet(int net);
 DbError markerOf(int id);
 DbPs placementStrategy();

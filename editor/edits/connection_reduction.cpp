@@ -4,6 +4,7 @@
 
 #include "editor/base/via_pick.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/edited_connections.h"
 #include "zibdb.h"
 
 namespace {
@@ -15,11 +16,8 @@ bool isFixed(const DbCrn& corner) { return isHeld(corner) || isArc(corner); }
 /// Whether no other pin hangs on the connection. Then its dead ends, loops and vias are all that it
 /// is there for, and stay.
 bool isStub(const DbConn& connection) {
-  const bool fromNone = connection.fromComp == 0 && connection.fromPin == 0;
-  const bool toNone = connection.toComp == 0 && connection.toPin == 0;
-  const bool leadsToItself =
-      connection.fromComp == connection.toComp && connection.fromPin == connection.toPin;
-  return fromNone != toNone || (leadsToItself && connection.fromComp != 0);
+  const edits::Pin from = edits::fromPin(connection), to = edits::toPin(connection), none{};
+  return from == to ? from != none : from == none || to == none;
 }
 
 /// The layer of the segment that leaves corner `index`; 0 where there is none.

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/base/lookups.h"
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
 #include "messages/base.h"
 #include "messages/edits.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/listed_footprints.h"
 #include "zibdb/mirror.h"

@@ -4,10 +4,10 @@
 // the net now, naming the pin that had it first.
 #include <algorithm>
 
-#include "editor/base/lookups.h"
 #include "editor/reports/report_tables.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 
 namespace {
 
@@ -57,10 +57,7 @@ ReportRows renamings() {
 
 void forgetRenamings() {
   for (const int kind : {kKindComponent, kKindNet}) {
-    for (DbAttr former : formerNames(kind)) {
-      former.name = former.value = 0;
-      AttrPut(&former);
-    }
+    for (const DbAttr& former : formerNames(kind)) removeAttribute(former);
   }
   changeHeader([](dbView& header) { header.flags &= ~kBoardBackAnnotationDue; });
 }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <set>
 
-#include "editor/base/lookups.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/component_edits.h"
@@ -11,6 +10,7 @@
 #include "editor/shell/frame/windows.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 
 namespace dialogs {
 

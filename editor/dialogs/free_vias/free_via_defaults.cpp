@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "editor/base/lookups.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/routing/routing.h"
 #include "editor/views/probed_objects.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 
 namespace dialogs {
 

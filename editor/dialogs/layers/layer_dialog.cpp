@@ -1,12 +1,12 @@
 // The names, the type and the opposite side of layers.
 #include <algorithm>
 
-#include "editor/base/lookups.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/layers/jumper_dialog.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/corners.h"
 
 namespace dialogs {

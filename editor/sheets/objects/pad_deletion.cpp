@@ -7,6 +7,7 @@
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/scratch.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "editor/sheets/query/query.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/properties.h"
 #include "zibdb/scratch.h"

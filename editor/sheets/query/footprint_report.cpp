@@ -3,6 +3,7 @@
 #include "editor/sheets/query/query.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/scratch.h"
 
 namespace {

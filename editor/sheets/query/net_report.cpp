@@ -8,6 +8,7 @@
 #include "editor/sheets/sheets.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/layer_table.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <set>
 
-#include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/footprint_change.h"
@@ -16,6 +15,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "support/editor_run.h"
+#include "zibdb/attributes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"

@@ -1,10 +1,10 @@
 // The dialogs for nets, pins, layers, drawing, padstacks and footprints.
-#include "editor/base/lookups.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/shell/library/library_manager.h"
 #include "messages/dialogs.h"
 #include "platform/dialogs.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
+#include "zibdb/attributes.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "messages/sheets.h"
 #include "platform/files.h"
 #include "sheet_session.h"
+#include "zibdb/attributes.h"
 #include "zibdb/scratch.h"
 
 namespace script = platform::script;

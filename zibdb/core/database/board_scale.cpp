@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/header.h"
@@ -250,14 +251,10 @@ void headerShift(int dx, int dy, double factor) {
 void attrShift(double factor) {
   const Step step{0, 0, factor};
   if (step.isIdle()) return;
-  std::vector<DbAttr> lengths;
-  DbAttr attribute;
-  AttrSearch(0, 0, 0, 0);
-  while (AttrNext(&attribute))
-    if (holdsLength(attribute)) lengths.push_back(attribute);
-  for (DbAttr& length : lengths) {
-    apply(step, length);
-    attrStore(&length);
+  for (DbAttr& attribute : attributesOf(0, 0, 0)) {
+    if (!holdsLength(attribute)) continue;
+    apply(step, attribute);
+    attrStore(&attribute);
   }
   applyToOverlay<DbAttr>(kKindAttribute, step);
 }

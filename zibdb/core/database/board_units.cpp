@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
@@ -35,10 +36,7 @@ int convertedGrid(int grid, const BoardUnit& before, const BoardUnit& after) {
 /// They are texts, in a unit that may be another one now.
 void convertHeightProperties(double factor) {
   if (factor == 1) return;
-  std::vector<DbAttr> heights;
-  AttrSearch(kAttrPartField, kKindComponent, 0, SymAttrInt("COMPHEIGHT"));
-  for (DbAttr attribute; AttrNext(&attribute);) heights.push_back(attribute);
-  for (DbAttr& height : heights) {
+  for (DbAttr& height : attributesOf(kAttrPartField, kKindComponent, 0, SymAttrInt("COMPHEIGHT"))) {
     char text[32];
     std::snprintf(text, sizeof text, "%.3f", std::atof(NameStr(height.name)) * factor);
     height.name = NameCreate(text);

@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/component_names.h"
@@ -222,11 +223,6 @@ PinsOfNets pinsOfBoard() {
   return nets;
 }
 
-void removeAttribute(DbAttr attribute) {
-  attribute.name = attribute.value = 0;
-  AttrPut(&attribute);
-}
-
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -306,7 +302,7 @@ class Merge {
   void technology(const dbView& from);
   void strategy(DbSf& record);
   void layer(DbLev& record);
-  void warnOfUnused(int layer);
+  void warnOfOtherUse(int layer);
   void pairNewLayers();
   void padstack(DbThru& record);
   int createPadstack(const DbThru& record, const char* name);
@@ -324,7 +320,7 @@ class Merge {
   void joinClusters();
   void net(DbNet& record);
   void dropRulesOf(int net) const;
-  void givePlane(int layer, int net) const;
+  bool givePlane(int layer, int net) const;
   void connection(DbConn& record);
   void obstacle(DbObs& record);
   void text(DbText& record);
@@ -370,9 +366,9 @@ class Merge {
   std::set<int> drawnByFile_;  ///< obstacles of the board itself
   bool bringsOutline_ = false;
   std::vector<int> newLayers_;
-  std::set<int> onlyOfFile_;    ///< layers that the board has, but does not use
-  std::set<int> unusedInFile_;  ///< layers
-  std::set<int> cameFromFile_;  ///< components
+  std::set<int> usedOtherwise_;  ///< layers that the file uses, with or without a plane
+  std::set<int> unusedInFile_;   ///< layers
+  std::set<int> cameFromFile_;   ///< components
   struct Cluster {
     int component, fileHead;
   };
@@ -538,7 +534,8 @@ void Merge::layer(DbLev& record) {
     if (!(flags_ & kLoadLayerWidths)) return;
     DbLev board;
     LevGet(match, &board);
-    if (board.flags & kLayerUnused && !(record.flags & kLayerUnused)) onlyOfFile_.insert(match);
+    const bool isOther = (board.flags ^ record.flags) & (kLayerUnused | kLayerPlane);
+    if (isOther && !(record.flags & kLayerUnused)) usedOtherwise_.insert(match);
     std::memcpy(&board.padToPad, &record.padToPad,
                 offsetof(DbLev, size8) - offsetof(DbLev, padToPad));
     return LevPut(match, &board);
@@ -553,11 +550,14 @@ void Merge::layer(DbLev& record) {
   newLayers_.push_back(created);
 }
 
-/// The copper is there as soon as somebody takes the layer into use.
-void Merge::warnOfUnused(int layer) {
-  if (onlyOfFile_.erase(layer) == 0) return;
-  reportMerge("Warning: The file has copper on the layer %s, which this board does not use",
-              NameStr(LevGetPtr(layer)->name));
+/// The copper joins what it did in the file as soon as somebody gives the layer its type there.
+void Merge::warnOfOtherUse(int layer) {
+  if (usedOtherwise_.erase(layer) == 0) return;
+  const DbLev& board = *LevGetPtr(layer);
+  reportMerge("Warning: The file has copper on the layer %s, which %s", NameStr(board.name),
+              board.flags & kLayerUnused  ? "this board does not use"
+              : board.flags & kLayerPlane ? "is a plane on this board"
+                                          : "is no plane on this board");
 }
 
 /// The pair of a new layer may come after it in the file.
@@ -889,29 +889,28 @@ void Merge::net(DbNet& record) {
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.
 void Merge::dropRulesOf(int net) const {
-  std::vector<DbAttr> rules;
-  for (const int key : {kAttrNetVia, kAttrNetSpacing, kAttrNetWidth}) {
-    const FileIds& known = key == kAttrNetVia ? padstacks_ : layers_;
-    AttrSearch(key, kKindNet, net, 0);
-    for (DbAttr rule; AttrNext(&rule);)
-      if (known.holds(rule.minorId) &&
-          (key == kAttrNetVia || !unusedInFile_.contains(rule.minorId)))
-        rules.push_back(rule);
-  }
-  for (const DbAttr& rule : rules) removeAttribute(rule);
+  for (const DbAttr& rule : attributesOf(kAttrNetVia, kKindNet, net))
+    if (padstacks_.holds(rule.minorId)) removeAttribute(rule);
+  for (const int key : {kAttrNetSpacing, kAttrNetWidth})
+    for (const DbAttr& rule : attributesOf(key, kKindNet, net))
+      if (layers_.holds(rule.minorId) && !unusedInFile_.contains(rule.minorId))
+        removeAttribute(rule);
 }
 
-/// A plane has one net.
-void Merge::givePlane(int layer, int net) const {
-  std::vector<DbAttr> former;
-  AttrSearch(kAttrNetPlane, kKindNet, 0, layer);
-  for (DbAttr plane; AttrNext(&plane);)
-    if (plane.majorId != net) former.push_back(plane);
-  for (const DbAttr& plane : former) {
-    const std::string name = NameStr(NetGetPtr(plane.majorId)->name);
-    reportMerge("Net %s leaves the plane %s", name.c_str(), NameStr(LevGetPtr(layer)->name));
+/// A plane has one net, and a copy takes it from none. False: it stays with that.
+bool Merge::givePlane(int layer, int net) const {
+  for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, 0, layer)) {
+    if (plane.majorId == net) continue;
+    if (!updates()) {
+      reportMerge("Warning: The plane %s stays with its net and is not given to %s",
+                  NameStr(LevGetPtr(layer)->name), NameStr(NetGetPtr(net)->name));
+      return false;
+    }
+    reportMerge("Net %s leaves the plane %s", NameStr(NetGetPtr(plane.majorId)->name),
+                NameStr(LevGetPtr(layer)->name));
     removeAttribute(plane);
   }
+  return true;
 }
 
 void Merge::connection(DbConn& record) {
@@ -922,7 +921,7 @@ void Merge::connection(DbConn& record) {
     DbCrn& corner = record.corner[i];
     corner.x += dx_;
     corner.y += dy_;
-    warnOfUnused(corner.layer);
+    warnOfOtherUse(corner.layer);
     if (corner.via == 0) continue;
     const int padstack = padstacks_[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
@@ -961,7 +960,7 @@ void Merge::obstacle(DbObs& record) {
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
-    warnOfUnused(record.layer);
+    warnOfOtherUse(record.layer);
   int there = obstacleThere(record);
   const bool isNew = there == 0;
   if (isNew && updates()) there = giveNetOf(record);
@@ -1081,14 +1080,8 @@ void Merge::attribute(DbAttr& record) {
   if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
     return;
   if (record.key == kAttrNetPlane && record.value != 0) {
-    warnOfUnused(record.minorId);
-    if (updates()) givePlane(record.minorId, record.majorId);
-    DbAttr owner;
-    AttrSearch(kAttrNetPlane, kKindNet, 0, record.minorId);
-    if (AttrNext(&owner) && owner.majorId != record.majorId)  // a copy takes nothing away
-      return reportMerge("Warning: The plane %s stays with its net and is not given to %s",
-                         NameStr(LevGetPtr(record.minorId)->name),
-                         NameStr(NetGetPtr(record.majorId)->name));
+    warnOfOtherUse(record.minorId);
+    if (!givePlane(record.minorId, record.majorId)) return;
   }
   storeRecord(*file_, kKindAttribute);
 }

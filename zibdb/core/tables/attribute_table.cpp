@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/copper_changes.h"
@@ -217,6 +218,18 @@ int AttrNext(DbAttr* attribute) {
   const DbAttr* next = requireDb(5223206, 212).attributes->next();
   *attribute = next ? *next : DbAttr{};
   return next != nullptr;
+}
+
+std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId) {
+  std::vector<DbAttr> found;
+  AttrSearch(key, kind, id, minorId);
+  for (DbAttr attribute; AttrNext(&attribute);) found.push_back(attribute);
+  return found;
+}
+
+void removeAttribute(DbAttr attribute) {
+  attribute.name = attribute.value = 0;
+  AttrPut(&attribute);
 }
 
 void AttrRenumber(int kind, const int16_t* map, int count) {

@@ -478,21 +478,44 @@ TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
   EXPECT_NE(CompFind("REF000"), 0);
 }
 
-TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardDoesNotUse) {
-  for (const bool isUsed : {true, false}) {
-    writeTwoParts("board.ZIB");
-    ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
-    ScratchConn route;
-    ConnGet(1, route.get());
-    route->corner[0].layer = 2, route->corner[0].width = 480;
-    ConnPut(1, route.get());
-    ASSERT_EQ(DbSave("routed.ZIB", 0), 1);
+TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardUsesOtherwise) {
+  const struct {
+    LayerFlag inFile, onBoard;
+    const char* told;
+  } cases[] = {
+      {kLayerRouting, kLayerRouting, ""},
+      {kLayerRouting, kLayerUnused, "the layer BOT, which this board does not use"},
+      {kLayerRouting, kLayerPlane, "the layer BOT, which is a plane on this board"},
+      {kLayerPlane, kLayerPlane, ""},
+      {kLayerPlane, kLayerRouting, "the layer BOT, which is no plane on this board"},
+  };
+  const auto useLayer = [](LayerFlag type) {
     DbLev layer;
     LevGet(2, &layer);
-    if (!isUsed) layer.flags = kLayerUnused;
+    layer.flags = type;
     LevPut(2, &layer);
-    ASSERT_EQ(DbLoadExtended("routed.ZIB", 4), 1);
-    EXPECT_EQ(reportText().find("on the layer BOT") == std::string::npos, isUsed);
+  };
+  for (const auto& [inFile, onBoard, told] : cases) {
+    writeTwoParts("board.ZIB");
+    ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+    useLayer(inFile);
+    if (inFile == kLayerPlane) {
+      DbAttr plane;
+      AttrGet(kAttrNetPlane, kKindNet, 1, 2, &plane);
+      plane.minorKind = kKindLayer, plane.value = 1;
+      AttrPut(&plane);
+    } else {
+      ScratchConn route;
+      ConnGet(1, route.get());
+      route->corner[0].layer = 2, route->corner[0].width = 480;
+      ConnPut(1, route.get());
+    }
+    ASSERT_EQ(DbSave("file.ZIB", 0), 1);
+    useLayer(onBoard);
+    ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+    const std::string report = reportText();
+    EXPECT_NE(report.find(told), std::string::npos) << report;
+    EXPECT_EQ(report.find("Warning") == std::string::npos, !*told) << report;
   }
 }
 

@@ -1,0 +1,9 @@
+// Attributes by what they are about. The table may change while one goes through those found.
+#pragma once
+
+#include <vector>
+
+#include "zibdb/records.h"
+
+std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);  ///< 0 matches all
+void removeAttribute(DbAttr attribute);
