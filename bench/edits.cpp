@@ -32,10 +32,11 @@ void step(const char* what, Act act) {
   std::fflush(stdout);
 }
 
-void pointAt(::Point at, int command) {
-  Ui->mouseX = Ui->snappedX = at.x;
-  Ui->mouseY = Ui->snappedY = at.y;
-  WinGraph(command);
+void click(::Point at) {
+  ViewDcPrepare(1);
+  const platform::Point pixel{ViewPixelX(at.x), ViewPixelY(at.y)};
+  script::moveMouse(activeWindow(), pixel), script::settle();
+  script::click(activeWindow(), pixel);
 }
 
 template <class Record, class Change>
@@ -73,12 +74,10 @@ void measure() {
     ZoomToKeepCursor(at.x, at.y, 120000, 120000);
     WinGraph(kComponentTool);
     Ui->dragInitialised = true;
-    step("pick a part", [&] { pointAt(at, IDM_SELECT); });
-    step("put it down again", [&] {
-      pointAt({at.x + 100, at.y}, IDM_MOUSE_MOVE);
-      WinGraph(IDM_SELECT);
-    });
-    std::printf("    depth %d\n", AltGetDepth());
+    step("pick a part", [&] { click(at); });
+    const int before = CompGetPtr(part)->x;
+    step("put it down beside", [&] { click({at.x + 3000, at.y}); });
+    if (CompGetPtr(part)->x == before) std::puts("    it has not moved");
     if (AltGetDepth() > 0) WinGraph(IDM_LET_GO), WinGraph(IDM_LET_GO);
   }
   inSheet<DbComp>("move a part in its sheet", kComponentSheet, kKindComponent,

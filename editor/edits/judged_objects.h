@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/clearances/board_index.h"
+#include "zibdb/copper.h"
 
 /// Copper by its ids. Whatever belongs to a part counts with it.
 struct CopperObjects {
@@ -28,6 +29,9 @@ struct CopperObjects {
     }
   }
 };
+
+/// Around all that they have, but for records that the open edit has created.
+Extents copperBoxOf(const CopperObjects& objects, CopperQuery::State state = CopperQuery::kStored);
 
 /// The board, of which some objects are judged.
 class Judged : public CheckScope {

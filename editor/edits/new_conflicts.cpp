@@ -257,40 +257,6 @@ CopperObjects EditedCopper::spread(const Ids& ids, const std::vector<int>& pinOw
 
 // ---------------------------------------------------------------- what is too close to it
 
-/// The box around all copper of some objects.
-struct Whereabouts : CopperVisitor {
-  explicit Whereabouts(const CopperObjects& objects) : objects(objects) {
-    forgetObstacleShapes();
-    eachCopper({.unplaced = true, .layers = copperLayers()}, *this);
-  }
-
-  void route(const RoutedCopper& route) override {
-    if (!route.connection)
-      obstacle({}, route.id, 0);
-    else if (objects.tracks.contains(route.id))
-      extend(box, copperBox(*route.connection));
-  }
-  void pads(int component, const DbComp& record) override {
-    for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
-      if (!objects.has({kPadEntry, 0, int16_t(component), 0, int16_t(pin)})) continue;
-      const PlacedPad pad(record, pin);
-      for (const int layer : routingLayers)
-        if (const std::optional<Figure> figure = pad.figure(layer)) extend(box, figure->extents());
-    }
-  }
-  void obstacle(const DbObs&, int id, int component) override {
-    if (objects.has({kObstacleEntry, 0, int16_t(id), 0, int16_t(component)}))
-      extend(box, obstacleShape(id, component).box);
-  }
-  void text(const DbText&, int id, int component) override {
-    if (objects.has({kTextEntry, 0, int16_t(id), 0, int16_t(component)}))
-      extend(box, textBlock(placedText(id, component)).extents());
-  }
-
-  const CopperObjects& objects;
-  Extents box;
-};
-
 /// What lies around some objects, against these alone.
 class Around final : public Judged {
  public:
@@ -432,7 +398,7 @@ void findTightPlanes(const Check& check, bool changesHoles) {
 Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
   if (objects.isEmpty()) return {};
   std::vector<Violation> found;
-  const Extents place = Whereabouts(objects).box;
+  const Extents place = copperBoxOf(objects);
   const IndexedBoard board(&place);
   const Around around(board, objects);
   const auto checkOf = [&](const CheckScope& scope) {

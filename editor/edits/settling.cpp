@@ -43,6 +43,15 @@ struct Changes : CopperObjects {
   /// Copied, or made by the edit when it traced a net anew.
   bool isNew(int track) const { return track >= firstNew || !KindIdValid(kKindConnection, track); }
 
+  /// Whether any of them is not in the tables yet.
+  bool hasCreated() const {
+    const auto isCreated = [](int kind, const std::set<int>& ids) {
+      return std::ranges::any_of(ids, [=](int id) { return !KindIdValid(kind, id); });
+    };
+    return isCreated(kKindComponent, parts) || isCreated(kKindObstacle, obstacles) ||
+           isCreated(kKindText, texts) || isCreated(kKindConnection, tracks);
+  }
+
   const int firstNew;
 };
 
@@ -166,8 +175,10 @@ bool hasMovedPads(const AltView& entry) {
 }
 
 Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
-  const IndexedBoard board;
   const Changes changes(firstNew);
+  if (changes.isEmpty()) return Settled::kYes;
+  const Extents place = copperBoxOf(changes, CopperQuery::kEdited);
+  const IndexedBoard board(changes.hasCreated() ? nullptr : &place);
   if (!partsFit(board, changes)) return Settled::kNoRoom;
   const ChangedTracks changed(board, changes);
   const TracksInTheWay others(board, changes);
