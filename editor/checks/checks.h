@@ -2,6 +2,9 @@
 // of tracks. What they find becomes error markers. docs/checks.md is the guide.
 #pragma once
 
+#include <array>
+#include <set>
+
 #include "zibdb/records.h"
 
 // ----------------------------------------------------------------------------------- commands
@@ -12,9 +15,13 @@ int checkDesignRules();  ///< those of drcRulesInForce; 0 when one of them could
 void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
 void checkPlacementAll(int mode);
 
-/// Marks what breaks a spacing or a rule of its net, in place of what earlier checks have marked.
-/// How many places there are.
-int checkCopperAnew();
+/// Where copper breaks a spacing or a rule of its net: the place from the datum, the marker's type
+/// and layer, and the distances.
+using KnownConflicts = std::set<std::array<int, 6>>;
+KnownConflicts unmarkedConflicts();
+
+/// Marks the others, in place of what earlier checks have marked. How many there are.
+int checkCopperAnew(const KnownConflicts& known);
 
 /// One of the three checks of the routing window; 0 when it could not run, or not wholly.
 int designCheckCommand(int command);

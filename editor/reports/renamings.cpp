@@ -24,8 +24,22 @@ std::string firstNameOf(int component) {
   return nameText(isRenamed ? former.name : CompGetPtr(component)->name);
 }
 
+/// Whose pin it was. An attribute that is written again keeps the id of the part that it named
+/// first.
+int partOf(const DbAttr& swap) {
+  const int kept = swap.word ? CompFindUID(swap.word) : swap.majorId;
+  const std::string name = nameText(swap.name);
+  const auto isNamed = [&](int id) {
+    return id != 0 && (nameText(CompGetPtr(id)->name) == name || firstNameOf(id) == name);
+  };
+  if (isNamed(kept)) return kept;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (isNamed(id)) return id;
+  return kept;
+}
+
 std::string firstPinOf(const DbAttr& swap) {
-  const int named = swap.word ? CompFindUID(swap.word) : swap.majorId;
+  const int named = partOf(swap);
   if (named == 0)
     return nameText(swap.name) + "." + padName(CompGetPtr(swap.majorId)->footprint, swap.value);
   return firstNameOf(named) + "." + padName(CompGetPtr(named)->footprint, swap.value);

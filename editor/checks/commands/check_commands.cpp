@@ -1,8 +1,10 @@
 // The commands that check or tidy the board: which checks they run, in which order, and what the
 // windows show of it. Each runs to its end in one go.
+#include <algorithm>
 #include <numeric>
 
 #include "editor/base/host.h"
+#include "editor/base/lookups.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/board/board_checks.h"
 #include "editor/checks/board/loose_ends.h"
@@ -100,6 +102,24 @@ bool run(const RuleCheck& check, const CheckScope& scope) {
 }
 
 void checkSpacing(const CheckScope& scope) { CheckAllObjects(markingCheck(scope, spacingOnly())); }
+
+/// Those that had no marker: the ids of theirs.
+std::vector<int> markConflicts(const CheckScope& board) {
+  const int others = boardHeader().errorCount;
+  CheckAllNetRules(markingCheck(board));
+  checkSpacing(board);
+  checkCopperOffBoard();
+  std::vector<int> ids(boardHeader().errorCount - others);
+  std::iota(ids.begin(), ids.end(), others + 1);
+  return ids;
+}
+
+KnownConflicts::value_type conflictAt(int marker) {
+  const DbError one = markerOf(marker);
+  const dbView& header = boardHeader();
+  return {one.x - header.datumX, one.y - header.datumY, one.type, one.layer, one.actual,
+          one.required};
+}
 
 // ------------------------------------------------------------------------- the routing window
 
@@ -220,20 +240,30 @@ int checkDesignRules() {
   return isComplete;
 }
 
-int checkCopperAnew() {
+KnownConflicts unmarkedConflicts() {
   const BusyCursor busy;
-  int found = 0;
+  const std::vector<int> unmarked = markConflicts(IndexedBoard());
+  KnownConflicts conflicts;
+  for (const int id : unmarked) conflicts.insert(conflictAt(id));
+  deleteRecords(kKindError, unmarked);
+  for (int id = 1; id <= boardHeader().errorCount; ++id) conflicts.erase(conflictAt(id));
+  return conflicts;
+}
+
+int checkCopperAnew(const KnownConflicts& known) {
+  const BusyCursor busy;
+  std::vector<int> found;
   {
     const IndexedBoard board;
     CheckClearErrors(board, 0);
-    const int others = boardHeader().errorCount;
-    CheckAllNetRules(markingCheck(board));
-    checkSpacing(board);
-    checkCopperOffBoard();
-    found = boardHeader().errorCount - others;
+    found = markConflicts(board);
   }
+  std::vector<int> old;
+  std::ranges::copy_if(found, std::back_inserter(old),
+                       [&](int id) { return known.contains(conflictAt(id)); });
+  deleteRecords(kKindError, old);
   showBoard();  // the pours are filled then, and mark what they don't reach
-  return found;
+  return int(found.size() - old.size());
 }
 
 void checkConnsAll() {

@@ -86,24 +86,13 @@ int mergeBoard(const std::string& path) {
   return 1;
 }
 
-/// Two boards may be in each other's way, and the file brings rules for copper that is there.
-void tellOfConflicts() {
-  if (const int places = checkCopperAnew()) UMessage(messageText(kConflicts, places).c_str());
-}
-
 struct LoadedType {
   const char* ending;
   int (*load)(const std::string& path);  ///< 1 when the board has changed
-  void (*tell)() = nullptr;              ///< once it is on the screen
 };
 constexpr LoadedType kTypes[] = {
-    {".SF", loadStrategy},
-    {".COL", loadColours},
-    {".APP", loadApertures},
-    {".PPS", loadReports},
-    {".ZIB", mergeBoard, tellOfConflicts},
-    {".TPL", mergeBoard, tellOfConflicts},
-    {".TCH", mergeBoard, tellOfConflicts},
+    {".SF", loadStrategy}, {".COL", loadColours}, {".APP", loadApertures}, {".PPS", loadReports},
+    {".ZIB", mergeBoard},  {".TPL", mergeBoard},  {".TCH", mergeBoard},
 };
 
 const LoadedType* typeOf(const std::string& path) {
@@ -126,8 +115,11 @@ void LoadIntoBoard() {
                 ".SF");
   if (path.empty()) return;
   const bool wasModified = isBoardModified();
-  checkEnvironment();  // what is loaded takes the place of the board's own grid and map
   const LoadedType* const type = typeOf(path);
+  // Two boards may be in each other's way, and the file brings rules for copper that is there.
+  const bool bringsConflicts = type && type->load == mergeBoard;
+  const KnownConflicts known = bringsConflicts ? unmarkedConflicts() : KnownConflicts();
+  checkEnvironment();  // what is loaded takes the place of the board's own grid and map
   const bool changed = type && type->load(path);
   if (changed) forgetEnvironment();
   restoreEnvironment();
@@ -135,5 +127,6 @@ void LoadIntoBoard() {
   UBroadcastCommand(IDM_GRID_CHANGED);
   setBoardModified(wasModified || changed);
   WinRedrawAll();
-  if (changed && type->tell) type->tell();
+  if (!changed || !bringsConflicts) return;
+  if (const int places = checkCopperAnew(known)) UMessage(messageText(kConflicts, places).c_str());
 }

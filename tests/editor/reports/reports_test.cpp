@@ -79,4 +79,18 @@ TEST(BackAnnotation, NamesFirstAndPresentThenForgets) {
   EXPECT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
 }
 
+TEST(BackAnnotation, FollowsPinsThatAreSwappedAgain) {
+  openDemo();
+  for (const auto& [a, b] : {std::pair{"R2", "R3"}, {"R3", "R4"}}) {
+    EditLevel step;
+    const PinTrade trade[] = {{{CompFind(a), 1}, {CompFind(b), 1}}};
+    updateConnections(trade);
+    step.keep();
+  }
+  script::answer(platform::Answer::Yes);
+  script::answer(platform::Answer::No);  // to saving
+  send(cmd::kBackAnnotate);
+  EXPECT_EQ(contentOf("b.SWP"), "PIN R3.1 R2.1\nPIN R4.1 R3.1\nPIN R2.1 R4.1\n");
+}
+
 }  // namespace

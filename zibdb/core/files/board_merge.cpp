@@ -315,6 +315,7 @@ class Merge {
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
   void updateFields(int id, int value) const;
+  void dropSwapsOf(int component) const;
   int viaToUpdate(const DbComp& record);
   void completeDrawing() const;
   void joinClusters();
@@ -736,7 +737,7 @@ void Merge::component(DbComp& record) {
     record.value = value;
   int id = componentToUpdate(record);
   if (id != 0)
-    updateFields(id, record.value);
+    updateFields(id, record.value), dropSwapsOf(id);
   else
     id = CompCreate();
   CompPut(id, &record);
@@ -807,6 +808,13 @@ void Merge::updateFields(int id, int value) const {
     if (field.name == 0) field.value = 0;
     AttrPut(&field);
   }
+}
+
+/// Its pins are in the nets of the file now, which also tells what the schematic does not know yet.
+void Merge::dropSwapsOf(int component) const {
+  if (!updates() || netsOfFile_.pins().empty()) return;
+  for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, component))
+    if (former.minorId != 0) removeAttribute(former);
 }
 
 /// A free via has no name that anybody knows: it is the same when it stands in the same place.
@@ -1062,6 +1070,9 @@ void Merge::attribute(DbAttr& record) {
     case kAttrNetWidth:
     case 20:
       break;
+    case kAttrFormerName:  // of a pin: it was swapped
+      if (updates() && record.majorKind == kKindComponent && record.minorId != 0) break;
+      return;
     default:
       return;
   }

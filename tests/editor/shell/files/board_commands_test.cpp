@@ -370,14 +370,15 @@ TEST(BoardCommands, DamagedFileLeavesTheOpenBoardAndTheFile) {
   EXPECT_EQ(contentOf("damaged.zib"), "no board");
 }
 
-/// The same two tracks, in a file whose maker keeps them further apart.
+/// The same tracks, in a file whose maker keeps them further apart. Two were too close before.
 TEST(BoardCommands, MergedBoardTellsWhatBreaksItsRules) {
   {
     Board board;
-    for (const int y : {90000, 92000}) {
-      const int from = board.component(("A" + std::to_string(y)).c_str(), {90000, y}).pad({0, 0});
-      const int to = board.component(("B" + std::to_string(y)).c_str(), {150000, y}).pad({0, 0});
-      addRoute({from, 1}, {to, 1}, {{{90000, y}}, {{150000, y}, 0}}, y == 90000 ? "N1" : "N2");
+    for (const int y : {90000, 92000, 190000, 190900}) {
+      const std::string name = std::to_string(y);
+      const int from = board.component(("A" + name).c_str(), {90000, y}).pad({0, 0});
+      const int to = board.component(("B" + name).c_str(), {150000, y}).pad({0, 0});
+      addRoute({from, 1}, {to, 1}, {{{90000, y}}, {{150000, y}, 0}}, ("N" + name).c_str());
     }
     ASSERT_EQ(DbSave("board.zib", 0), 1);
     DbLev layer;
@@ -393,7 +394,7 @@ TEST(BoardCommands, MergedBoardTellsWhatBreaksItsRules) {
     const int marked = header().errorCount;
     EXPECT_EQ(marked > 0, isCoarse);
     EXPECT_EQ(lastBox().ends_with("marked: " + std::to_string(marked)), isCoarse) << lastBox();
-    EXPECT_EQ(header().connectionCount, 2);
+    EXPECT_EQ(header().connectionCount, 4);
   }
 }
 

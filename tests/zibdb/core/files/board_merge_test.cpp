@@ -519,6 +519,22 @@ TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardUsesOtherwise) {
   }
 }
 
+TEST_F(BoardMerge, TellsBackAnnotationOfTheSwapsThatTheFileHas) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  DbAttr swap;
+  AttrGet(kAttrFormerName, kKindComponent, 1, 2, &swap);
+  swap.name = NameCreate("U2"), swap.value = 1, swap.word = CompGetPtr(2)->uid;
+  AttrPut(&swap);
+  ASSERT_EQ(DbSave("swapped.ZIB", 0), 1);
+  for (const std::string file : {"board.ZIB", "swapped.ZIB", "swapped.ZIB", "board.ZIB"}) {
+    ASSERT_EQ(DbLoadExtended(file.c_str(), 4), 1);
+    const bool isSwapped = AttrGet(kAttrFormerName, kKindComponent, 1, 2, &swap);
+    EXPECT_EQ(isSwapped, file == "swapped.ZIB");
+    EXPECT_EQ(std::string(NameStr(swap.name)), isSwapped ? "U2" : "");
+  }
+}
+
 TEST_F(BoardMerge, KnowsWhatRoundingHasMoved) {
   writeTwoParts("board.ZIB");
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
