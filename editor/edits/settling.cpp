@@ -190,15 +190,16 @@ Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
   return allPass() ? Settled::kYes : Settled::kNoRoom;
 }
 
-void clearWayOfMovedParts() {
+void clearWayOfMovedParts(bool withClusters) {
   const IndexedBoard board;
   Changes changes(INT_MAX);
-  std::erase_if(changes.parts, [](int id) { return latestComp(id).cluster != 0; });
+  if (!withClusters)
+    std::erase_if(changes.parts, [](int id) { return latestComp(id).cluster != 0; });
   ripUp(ChangedTracks(board, changes));
   ripUp(TracksInTheWay(board, changes));
 }
 
-std::string tellsCrowded(const std::vector<int>& parts) {
+std::string tellsCrowded(const std::vector<int>& parts, bool withClusters) {
   constexpr int kMostNames = 20;
   const IndexedBoard board;
   const auto tracksPass = [&](std::set<int> ids) {
@@ -211,7 +212,7 @@ std::string tellsCrowded(const std::vector<int>& parts) {
   int count = 0;
   for (const int id : parts) {
     const DbComp& part = latestComp(id);
-    if (part.cluster != 0) continue;
+    if (part.cluster != 0 && !withClusters) continue;
     const AroundPart others(board, id, true);
     if (CheckCompPads({others, kCheckCount}, id, &part, 0) && (allPass || tracksPass({id})))
       continue;

@@ -21,11 +21,12 @@ enum class Settled { kYes, kNoRoom, kDeclined };
 Settled settleEdit(const std::function<bool()>& mayRip, int firstNew = INT_MAX);
 
 /// For a placement that is kept whatever it meets: tracks in the way of the parts that the edit has
-/// moved are unrouted; not for those of clusters, which have yet to be placed.
-void clearWayOfMovedParts();
+/// moved are unrouted. Clusters only count where they are put down: in a batch they have yet to be
+/// placed.
+void clearWayOfMovedParts(bool withClusters = false);
 /// Names those of the parts that are too close to a track, or to a pad or drawing that is not their
 /// own. Empty when there is none.
-std::string tellsCrowded(const std::vector<int>& parts);
+std::string tellsCrowded(const std::vector<int>& parts, bool withClusters = false);
 
 /// For what is stored without being held first, in a sheet: it refuses (refusal.h) what has no room
 /// with the focus on `field`, unless errors are allowed.

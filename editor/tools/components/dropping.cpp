@@ -125,11 +125,12 @@ bool settlePlacement(Chosen places) {
   const bool isLeftToPerson = places == Chosen::kByHand && !(isPlacing && Ui->DRCEnabled);
   if (!(isPlacing || Ui->kind == kDesignWindow) || isLeftToPerson || prefs.allowDrcErrors)
     return true;
-  clearWayOfMovedParts();
+  const bool withClusters = places != Chosen::kByHand;  // as the rest of a matrix is
+  clearWayOfMovedParts(withClusters);
   std::vector<int> moved;
   for (const AltView& entry : editEntries(kKindComponent))
     if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) moved.push_back(entry.id);
-  if (const std::string crowded = tellsCrowded(moved); !crowded.empty())
+  if (const std::string crowded = tellsCrowded(moved, withClusters); !crowded.empty())
     UStatusBeep(crowded.c_str());
   return true;
 }

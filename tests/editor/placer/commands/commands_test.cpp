@@ -248,14 +248,30 @@ TEST_F(Placing, AMatrixOverATrackMakesNoShort) {
   });
   ASSERT_EQ(matrices().size(), 1u);
   ASSERT_EQ(conflictsOfBoard(), Conflicts{});
+  const Point place = milsOf(CompFind("R3"));
   for (const bool withChecks : {false, true}) {
     if (withChecks) command(cmd::kOnlineChecks);
-    command(kComponentTool), click({300, 300}), command(cmd::kPlaceInMatrix);
+    command(kComponentTool), click(place), command(cmd::kPlaceInMatrix);
     EXPECT_EQ(AltGetDepth(), 0);
-    EXPECT_NE(milsOf(CompFind("R3")), (Point{300, 300}));
+    EXPECT_NE(milsOf(CompFind("R3")), place);
     EXPECT_EQ(conflictsOfBoard(), Conflicts{}) << withChecks;
     command(cmd::kUndo);
   }
+}
+
+TEST_F(Placing, WhatFindsNoCellOfAMatrixMakesNoShortEither) {
+  open([](PartsBoard& board) {
+    const int r1 = board.part("R1", {300, 1000}), r2 = board.part("R2", {2600, 1000});
+    board.part("R3", {300, 300}), board.part("R4", {1325, 1080}, 4);
+    DbConn& track = *ConnGetPtr(board.connect({r1, 2}, {r2, 1}, "A"));
+    track.corner[0].layer = 1, track.corner[0].width = 10 * kMil;
+    board.obstacle({inMils(1300, 1000), inMils(1700, 1300)}, 0, kObsGrid);
+  });
+  ASSERT_EQ(conflictsOfBoard(), Conflicts{});
+  command(kComponentTool), click(milsOf(CompFind("R3"))), command(cmd::kPlaceInMatrix);
+  EXPECT_NE(CompGetPtr(CompFind("R3"))->cluster, 0);
+  EXPECT_EQ(ConnGetPtr(1)->corner[0].layer, 0) << "it lies on the track";
+  EXPECT_EQ(conflictsOfBoard(), Conflicts{});
 }
 
 TEST_F(Placing, ABoardThatIsTooSmallGetsMarkersAndABadPhaseAMessage) {
