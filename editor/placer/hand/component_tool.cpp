@@ -123,7 +123,7 @@ bool testForLocked() {
 bool keepAddedAsModel() {
   const FollowedId id(kKindComponent, addedCompId());
   if (!settlePlacement()) return false;
-  commitToolEdit();
+  commitToolEdit(true);
   AltPush();
   if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));
   return true;

@@ -11,21 +11,13 @@
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
-#include "zibdb/edit_level.h"
 
-namespace {
-
-bool areConflictsTold() {
-  return areChecksOnline() || (doChecksWaitForPlacing() && editEntries(kKindComponent).empty());
-}
-
-}  // namespace
-
-void commitEdit() {
+void commitEdit(bool dropsParts) {
   const BusyCursor busy;
   UBroadcastCommand(IDM_ALT_NOTIFY);
   const auto store = [] { AltPopKeepingUndo(1); };
-  if (AltGetDepth() == 1 && areConflictsTold())
+  const bool mayStandAnywhere = dropsParts && Ui && Ui->kind == kPlaceWindow;
+  if (AltGetDepth() == 1 && areChecksOnline() && !mayStandAnywhere)
     drcTellOfNew(storeAndMark(store));
   else
     store();

@@ -58,14 +58,9 @@ bool passesBy(int command, const WinRecord& record) {
 
 bool areChecksOnline() {
   bool any = false;
-  forEachWindow([&](WindowId, const WinBlock& block) { any |= block.record.kind == kRouteWindow; });
-  return any;
-}
-
-bool doChecksWaitForPlacing() {
-  bool any = false;
   forEachWindow([&](WindowId, const WinBlock& block) {
-    any |= block.record.kind == kPlaceWindow && block.record.DRCEnabled;
+    const WinRecord& window = block.record;
+    any |= window.kind == kRouteWindow || (window.kind == kPlaceWindow && window.DRCEnabled);
   });
   return any;
 }

@@ -9,9 +9,8 @@ extern "C" int UWindowCreate(int kind, int minimised, int another);
 int WinOpenDefaultSet(int another);
 /// Null when none is open. The design window answers for all its kinds.
 void* windowOfKind(int kind);
-bool areChecksOnline();  ///< whether a window works with them, whichever is current
-/// Whether they are on, but a window is in the place kind, where parts may stand as they like.
-bool doChecksWaitForPlacing();
+/// Whether a window works with them, whichever is current. The place mode leaves them on.
+bool areChecksOnline();
 
 void WinRedraw(int rebuild);  ///< the current window
 void WinRedrawAll();          ///< rebuilds every window

@@ -151,7 +151,7 @@ void discardSteps() {
   while (AltGetDepth() > 1) AltPop(0);
 }
 
-void commitToolEdit() {
+void commitToolEdit(bool dropsParts) {
   hideEdit();
   if (AltGetDepth() == 0) return;
   if (AltGetMax() == 0) return cancelToolEdit();
@@ -159,7 +159,7 @@ void commitToolEdit() {
   if (Ui && Ui->kind == kPlaceWindow) reconnectChangedNets();
   pourMarkersRefresh(1);
   ObsAltInvalidatePours();
-  commitEdit();
+  commitEdit(dropsParts);
   afterEdit();
 }
 

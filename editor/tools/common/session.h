@@ -73,7 +73,7 @@ void mergeSteps();    ///< levels above the first go into it,
 void discardSteps();  ///< or are dropped
 
 /// These two leave no level open, and the window is painted anew. An empty edit is no step to undo.
-void commitToolEdit();
+void commitToolEdit(bool dropsParts = false);
 void cancelToolEdit();
 /// Ends the mode: the window's tool starts anew, and the next pick will follow the pointer.
 void becomeIdle();

@@ -150,7 +150,7 @@ int UpRestartDrag(Chosen places) {
     AltInvalidatePours(1);
     changeSelected<DbComp>(
         kKindComponent, [](DbComp& component, const AltView&) { component.flags |= kCompMarked; });
-    commitToolEdit();
+    commitToolEdit(true);
     returnToFormerTool();
   }
   placeEdit.pickCount = 0;

@@ -83,6 +83,25 @@ TEST_F(NewConflicts, AreToldWhileThePlaceModeLasts) {
   expectToBeTold([&] { drawBox(from, to); });
 }
 
+TEST_F(NewConflicts, OfAPartThatGoesToATypedPlaceAreAvoidedAlsoInThePlaceMode) {
+  constexpr int kX = 57429, kY = 57432;
+  choose(cmd::kPlaceMode);
+  const StoredBoard before;
+  const Conflicts known = conflictsOfBoard();
+  const Point at = onTrack();
+  inSheet(
+      kComponentSheet,
+      [] {
+        return Row{CompFind("R2"), kWholeRecord};
+      },
+      cmd::kProperties, set(kX, std::to_string(at.x)) + set(kY, std::to_string(at.y)) + kOk);
+  const DbComp& part = *CompGetPtr(CompFind("R2"));
+  EXPECT_EQ(inMils({part.x, part.y}), at);
+  EXPECT_EQ(conflictsOfBoard(), known);
+  choose(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
 TEST_F(NewConflicts, OfSeveralAtOnePlaceAreMarkedAndCuredOneByOne) {
   const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
   choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
@@ -108,6 +127,24 @@ TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
         },
         cmd::kProperties, "click 56911, set 56925 200, set 56921 200, " + kOk);
   });
+}
+
+TEST_F(NewConflicts, StayMarkedWhenARunAfterThemIsUndone) {
+  inSheet(
+      kPadstackSheet,
+      [] {
+        return Row{CompGetPinPadstack(CompFind("R2"), 1), 1};
+      },
+      cmd::kProperties, "click 56911, set 56925 200, set 56921 200, " + kOk);
+  choose(kDesignWindow);
+  const StoredBoard before;
+  const int markers = boardHeader().errorCount;
+  ASSERT_GT(markers, 0);
+  choose(cmd::kAutoRouteBoard);
+  ASSERT_NE(StoredBoard().changesSince(before), "");
+  choose(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+  EXPECT_EQ(boardHeader().errorCount, markers);
 }
 
 TEST_F(NewConflicts, OfHolesWithThePlaneAroundThemAreMarked) {

@@ -33,7 +33,7 @@ namespace {
 
 constexpr int kDrawingLimit = 31800;  ///< leaves room for the person's own
 constexpr int kMaxHeight = 1 << 29;
-constexpr uint8_t kCheckMarker = 0x4;
+constexpr uint8_t kOnlineMarker = 0x4;
 
 constexpr char kObstacleWarning[] =
     "Warning: Near database obstacle limit.  Some obstacles may not appear in database.  "
@@ -328,11 +328,11 @@ void renewComponents() {
   }
 }
 
-void deleteCheckMarkers() {
+void deleteOnlineMarkers() {
   deleteWhere(kKindError, activeDb->header.errorCount, [](int id) {
     DbError marker;
     DbErrorGet(id, &marker);
-    return marker.flags & kCheckMarker;
+    return marker.flags & kOnlineMarker;
   });
 }
 
@@ -413,7 +413,7 @@ void normaliseBoard(const dbView& version, int flags) {
   renewComponents();
   settleSides();
   takeHeights();
-  deleteCheckMarkers();
+  if (!(flags & kLoadOwnCopy)) deleteOnlineMarkers();
   if (version.versionMajor < 8) returnFreeViaFootprints();
   if (activeDb->header.marks & kMarkLibrary) deleteFreeVias();
   completeReports();

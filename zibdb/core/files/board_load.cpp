@@ -338,6 +338,12 @@ void loadBoard(const char* path, int flags) {
   activeDb->header.flags = int16_t((activeDb->header.flags & ~kBoardBackAnnotationDue) | due);
 }
 
+int loadNewBoard(const char* path, int flags) {
+  const int loaded = loadIntoNewDatabase(path, [&] { loadBoard(path, flags); });
+  if (loaded) deleteClosedDatabases();
+  return loaded;
+}
+
 /// Reads padstacks and footprints, and components when asked, up to the first net.
 void loadLibrary(const char* path, bool withComponents) {
   BoardFile file(path);
@@ -361,13 +367,11 @@ void storeRecord(BoardFile& file, int kind) { storedKind(kind)->store(file); }
 
 // ------------------------------------------------------------------------------ the calls
 
+int loadOwnCopy(const char* path) { return loadNewBoard(path, kLoadAll | kLoadOwnCopy); }
+
 int DbLoad(const char* path, int flags) {
   flags &= 0xFFFF;
-  if (!(flags & kLoadMerge)) {
-    const int loaded = loadIntoNewDatabase(path, [&] { loadBoard(path, flags); });
-    if (loaded) deleteClosedDatabases();
-    return loaded;
-  }
+  if (!(flags & kLoadMerge)) return loadNewBoard(path, flags);
   try {
     mergeFile(path, flags);
     return 1;

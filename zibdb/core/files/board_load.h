@@ -20,6 +20,11 @@ void completeFootprint(BoardFile& file);
 void completePackage(BoardFile& file);
 void completeComponent(BoardFile& file);
 
+/// Beside the LoadFlags: the board is one that this process has put aside, and stays as it is.
+constexpr int kLoadOwnCopy = 0x10000;
+/// Loads such a board into a new database.
+int loadOwnCopy(const char* path);
+
 /// Merges the file into the active database. Nothing has changed when it throws.
 void mergeFile(const char* path, int flags);
 

@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
@@ -55,7 +56,7 @@ bool loadBoard(const std::string& path) {
   DbBlock& before = *activeDb;
   const int id = before.id;
   const int16_t fileMark = before.header.flags & kBoardReadOnly;  // saving leaves it out
-  if (DbLoadExtended(path.c_str(), 0) != 1) {
+  if (loadOwnCopy(path.c_str()) != 1) {
     SetActiveDatabase(id);
     return false;
   }

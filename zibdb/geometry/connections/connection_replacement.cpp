@@ -30,6 +30,23 @@ Form formOf(Pin from, Pin to, std::span<const DbCrn> corner) {
   return std::min(ahead, back);
 }
 
+enum class Corners { kAll, kBends };
+
+Form formOf(const DbConn& connection, Corners which) {
+  const auto corners = cornersOf(connection);
+  if (which == Corners::kAll) return formOf(fromPin(connection), toPin(connection), corners);
+  std::vector<DbCrn> bends(corners.begin(), corners.end());
+  dropStraightCorners(bends);
+  return formOf(fromPin(connection), toPin(connection), bends);
+}
+
+Form formOf(const Route& route, Corners which) {
+  if (which == Corners::kAll) return formOf(route.from, route.to, route.corners);
+  std::vector<DbCrn> bends = route.corners;
+  dropStraightCorners(bends);
+  return formOf(route.from, route.to, bends);
+}
+
 struct Changes {
   std::vector<int> unchanged, gone;  ///< ids
   std::vector<const Route*> made;
@@ -43,16 +60,15 @@ void keepOnlyPin(const std::vector<OldConnection>& old, Changes& changes) {
     changes.unchanged.push_back(holder->id);
 }
 
-Changes compare(const std::vector<OldConnection>& old, const NetTrace& trace) {
+Changes compare(const std::vector<OldConnection>& old, const NetTrace& trace, Corners which) {
   Changes changes;
   std::multimap<Form, int> ids;
   for (size_t i = 0; i < old.size(); ++i) {
     if (trace.stays[i]) continue;
-    const DbConn& record = *old[i].record;
-    ids.emplace(formOf(fromPin(record), toPin(record), cornersOf(record)), old[i].id);
+    ids.emplace(formOf(*old[i].record, which), old[i].id);
   }
   for (const Route& route : trace.routes) {
-    const auto same = ids.find(formOf(route.from, route.to, route.corners));
+    const auto same = ids.find(formOf(route, which));
     if (same == ids.end()) {
       changes.made.push_back(&route);
     } else {
@@ -63,6 +79,14 @@ Changes compare(const std::vector<OldConnection>& old, const NetTrace& trace) {
   for (const auto& [form, id] : ids) changes.gone.push_back(id);
   if (trace.routes.empty() && trace.copper.pads.size() == 1) keepOnlyPin(old, changes);
   return changes;
+}
+
+/// Nothing changes where the net would only get other corners that bend nothing.
+Changes changesBy(const NetTrace& trace, const std::vector<OldConnection>& old) {
+  Changes changes = compare(old, trace, Corners::kAll);
+  if (changes.made.empty() || changes.made.size() != changes.gone.size()) return changes;
+  Changes ofBends = compare(old, trace, Corners::kBends);
+  return ofBends.made.empty() ? ofBends : changes;
 }
 
 /// False when the tables cannot take what would replace the old connections.
@@ -77,7 +101,7 @@ bool hasRoom(const NetTrace& trace, const Changes& changes, const ConnectionStor
 int replaceConnections(const std::vector<OldConnection>& old, const NetTrace& trace,
                        ConnectionStore& store) {
   if (!trace.complete) return kNotReplaced;
-  const Changes changes = compare(old, trace);
+  const Changes changes = changesBy(trace, old);
   if (!hasRoom(trace, changes, store)) return kNotReplaced;
 
   TraceWriter writer(trace, store);

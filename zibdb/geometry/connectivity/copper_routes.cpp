@@ -138,24 +138,6 @@ void RouteMaker::putWay(int way, int joint, std::vector<DbCrn>& corners) const {
 
 // --------------------------------------------------------------------------------- whole routes
 
-/// Leaves out corners in the middle of straight tracks.
-void dropStraightCorners(std::vector<DbCrn>& corners) {
-  const auto goesStraight = [](const DbCrn& before, const DbCrn& here, const DbCrn& after) {
-    const double inX = double(here.x) - before.x, inY = double(here.y) - before.y;
-    const double outX = double(after.x) - here.x, outY = double(after.y) - here.y;
-    return here.via == 0 && !isArc(before) && !isArc(here) && !isArc(after) &&
-           before.layer == here.layer && before.width == here.width && before.flags == here.flags &&
-           inX * outY == inY * outX && inX * outX + inY * outY > 0;
-  };
-  size_t last = 0;
-  for (size_t i = 1; i < corners.size(); ++i) {
-    const bool isMiddle = i + 1 < corners.size();
-    if (isMiddle && goesStraight(corners[last], corners[i], corners[i + 1])) continue;
-    corners[++last] = corners[i];
-  }
-  corners.resize(last + 1);
-}
-
 bool RouteMaker::isInTree(int way) const {
   const auto& [a, b] = graph_.ways[way].joint;
   return graph_.joints[a].way == way || graph_.joints[b].way == way;
@@ -252,6 +234,23 @@ bool RouteMaker::makeAll() {
 }
 
 }  // namespace
+
+void dropStraightCorners(std::vector<DbCrn>& corners) {
+  const auto goesStraight = [](const DbCrn& before, const DbCrn& here, const DbCrn& after) {
+    const double inX = double(here.x) - before.x, inY = double(here.y) - before.y;
+    const double outX = double(after.x) - here.x, outY = double(after.y) - here.y;
+    return here.via == 0 && !isArc(before) && !isArc(here) && !isArc(after) &&
+           before.layer == here.layer && before.width == here.width && before.flags == here.flags &&
+           inX * outY == inY * outX && inX * outX + inY * outY > 0;
+  };
+  size_t last = 0;
+  for (size_t i = 1; i < corners.size(); ++i) {
+    const bool isMiddle = i + 1 < corners.size();
+    if (isMiddle && goesStraight(corners[last], corners[i], corners[i + 1])) continue;
+    corners[++last] = corners[i];
+  }
+  corners.resize(last + 1);
+}
 
 std::optional<std::vector<Route>> routesOver(const CopperGraph& graph) {
   RouteMaker maker(graph);

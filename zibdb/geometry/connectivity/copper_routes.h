@@ -14,3 +14,6 @@ struct Route {
 
 /// Connections that hold all copper of the graph; nothing when one would have too many corners.
 std::optional<std::vector<Route>> routesOver(const CopperGraph& graph);
+
+/// Leaves out corners in the middle of straight tracks.
+void dropStraightCorners(std::vector<DbCrn>& corners);
