@@ -623,8 +623,10 @@ void Merge::footprint(DbSym& record) {
   completeFootprint(*file_);
   sides_.note(position, record);
   if (record.original > position && record.original < std::ssize(padCounts_) &&
-      padCounts_[record.original] == record.padCount)
-    return earlyCopies_.emplace_back(position, record.original), void();
+      padCounts_[record.original] == record.padCount) {
+    earlyCopies_.emplace_back(position, record.original);
+    return;
+  }
   if (record.original) copies_[position] = sides_.isFromBelow(position, record.original);
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return footprints_.set(position, match);
