@@ -24,18 +24,13 @@ std::string firstNameOf(int component) {
   return nameText(isRenamed ? former.name : CompGetPtr(component)->name);
 }
 
-/// Whose pin it was. An attribute that is written again keeps the id of the part that it named
-/// first.
+/// Whose pin it was. One that a merged board has brought only tells the name.
 int partOf(const DbAttr& swap) {
-  const int kept = swap.word ? CompFindUID(swap.word) : swap.majorId;
+  if (swap.word) return CompFindUID(swap.word);
   const std::string name = nameText(swap.name);
-  const auto isNamed = [&](int id) {
-    return id != 0 && (nameText(CompGetPtr(id)->name) == name || firstNameOf(id) == name);
-  };
-  if (isNamed(kept)) return kept;
   for (int id = 1; id <= boardHeader().componentCount; ++id)
-    if (isNamed(id)) return id;
-  return kept;
+    if (nameText(CompGetPtr(id)->name) == name || firstNameOf(id) == name) return id;
+  return swap.majorId;
 }
 
 std::string firstPinOf(const DbAttr& swap) {

@@ -87,10 +87,21 @@ TEST(BackAnnotation, FollowsPinsThatAreSwappedAgain) {
     updateConnections(trade);
     step.keep();
   }
+  const int r2 = CompFind("R2"), r4 = CompFind("R4");  // and change names
+  for (const int id : {r2, r4}) {
+    DbComp part = *CompGetPtr(id);
+    DbAttr former;
+    AttrGet(kAttrFormerName, kKindComponent, id, 0, &former);
+    former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
+    AttrPut(&former);
+    part.name = NameCreate(id == r2 ? "R4" : "R2");
+    CompPut(id, &part);
+  }
   script::answer(platform::Answer::Yes);
   script::answer(platform::Answer::No);  // to saving
   send(cmd::kBackAnnotate);
-  EXPECT_EQ(contentOf("b.SWP"), "PIN R3.1 R2.1\nPIN R4.1 R3.1\nPIN R2.1 R4.1\n");
+  EXPECT_EQ(contentOf("b.SWP"),
+            "PIN R3.1 R2.1\nPIN R4.1 R3.1\nPIN R2.1 R4.1\nCOMP R2 R4\nCOMP R4 R2\n");
 }
 
 }  // namespace

@@ -264,6 +264,7 @@ class Merge {
     file_ = &file;
     for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
       if (kind != kKindLayer) pairNewLayers();
+      if (kind != kKindFootprint) matchEarlyCopies();
       store(kind);
     }
     pairNewLayers();
@@ -308,6 +309,7 @@ class Merge {
   int createPadstack(const DbThru& record, const char* name);
   int padstackOfPad(int id);
   void footprint(DbSym& record);
+  void matchEarlyCopies();
   int counterpartOfCopy(const DbSym& record) const;
   int footprintOfVias(const DbSym& record) const;
   int footprintToUpdate(const DbSym& record) const;
@@ -357,6 +359,8 @@ class Merge {
   FileIds layers_, padstacks_, footprints_, packages_, components_, nets_;
   std::set<int> merged_;  ///< footprints of the board that came from the file
   FootprintSides sides_;
+  std::vector<int16_t> padCounts_;                ///< of the file's footprints by position
+  std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
   std::map<int, std::optional<bool>> copies_;  ///< the file's by position: whether seen from below
   std::map<int, bool> isOnBottom_;             ///< components that the file has on such copies
   std::set<int> withoutDrawing_;  ///< components that the file has on a footprint itself
@@ -393,6 +397,7 @@ void Merge::check() {
     needs.note(kind, file), netsOfFile_.note(kind, file), fieldsOfFile_.note(kind, file);
   if (file.hasHeader()) version_ = file.header();
   checkRoom(file.contents(), needs);
+  padCounts_ = file.contents().padCount;
   if (!(flags_ & kLoadTechnology) || !file.hasHeader()) return;
   const dbView& h = activeDb->header;
   const double factor = h.baseUnitInches / version_.baseUnitInches;
@@ -616,8 +621,13 @@ int Merge::padstackOfPad(int id) {
 void Merge::footprint(DbSym& record) {
   const int position = file_->position(kKindFootprint);
   completeFootprint(*file_);
-  const std::optional<bool> isFromBelow = sides_.note(position, record);
-  if (record.original) copies_[position] = isFromBelow;
+  sides_.note(position, record);
+  if (record.original > position && record.original < std::ssize(padCounts_) &&
+      padCounts_[record.original] == record.padCount) {
+    earlyCopies_.emplace_back(position, record.original);
+    return;
+  }
+  if (record.original) copies_[position] = sides_.isFromBelow(position, record.original);
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return footprints_.set(position, match);
   if (record.original) copies_[position] = false;  // there is no other side to it
@@ -644,6 +654,15 @@ void Merge::footprint(DbSym& record) {
   SymPut(id, &record);
   footprints_.set(position, id);
   merged_.insert(id);
+}
+
+/// A part that gets another footprint keeps the place of its copy, so the original may come later.
+void Merge::matchEarlyCopies() {
+  for (const auto& [copy, original] : earlyCopies_) {
+    copies_[copy] = sides_.isFromBelow(copy, original);
+    footprints_.set(copy, footprints_[original]);
+  }
+  earlyCopies_.clear();
 }
 
 /// The board has one for each of its via padstacks, which bears the padstack's name.

@@ -17,12 +17,14 @@ class FootprintSides {
     for (int i = 1; i <= kMaxLayers; i++)
       if (record.level[i].shape != kShapeNone) layers |= 1u << i;
   }
-  /// Of a copy, whether it is its original as seen from below; nothing where both look the same.
-  std::optional<bool> note(int position, const DbSym& record) {
+  void note(int position, const DbSym& record) {
     pads_.resize(position + 1);
     pads_[position].assign(record.pad + 1, record.pad + 1 + record.padCount);
-    if (record.original <= 0 || record.original >= position) return {};
-    const std::vector<DbSymPad>&copy = pads_[position], &original = pads_[record.original];
+  }
+  /// Whether a copy is its original as seen from below; nothing where both look the same.
+  std::optional<bool> isFromBelow(int copyId, int originalId) const {
+    if (originalId <= 0 || originalId >= std::ssize(pads_)) return {};
+    const std::vector<DbSymPad>&copy = pads_[copyId], &original = pads_[originalId];
     for (size_t i = 0; i < std::min(copy.size(), original.size()); i++) {
       if (layersOf(copy[i]) != layersOf(original[i])) return true;
       if (copy[i].x != 0 && std::abs(copy[i].x) == std::abs(original[i].x))

@@ -39,7 +39,8 @@ void AttributeTable::put(const DbAttr& attribute) {
     return;
   }
   DbAttr& stored = entries_[found->second].attribute;
-  if (!isPresent(stored)) {
+  // The id that a former name comes with belongs to that name.
+  if (!isPresent(stored) || attribute.key == kAttrFormerName) {
     --minorReferences_[stored.minorKind];
     ++minorReferences_[attribute.minorKind];
     stored = attribute;

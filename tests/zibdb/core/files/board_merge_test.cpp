@@ -394,6 +394,34 @@ TEST_F(BoardMerge, FindsFootprintsAgainThatCouldNotTakeTheirNamesakesPlace) {
   }
 }
 
+/// The part's own copy keeps its place before it.
+TEST_F(BoardMerge, GivesPartsAFootprintThatCameWithALaterRevision) {
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  ASSERT_EQ(DbSave("own.ZIB", 0), 1);
+  const ScratchSym footprint, original;
+  const int copy = CompGetPtr(1)->footprint;
+  SymGet(copy, footprint.get()), SymGetOriginalHeader(copy, original.get());
+  const std::string revised = std::string(NameStr(original->name)) + "_REV1";
+  footprint->pad[2].x += 1000;
+  const int later = SymCreate();
+  footprint->name = NameCreate(revised.c_str()), footprint->original = 0;
+  SymPut(later, footprint.get());
+  footprint->name = NameCreate((revised + "_U1").c_str()), footprint->original = int16_t(later);
+  SymPut(copy, footprint.get());
+  ASSERT_EQ(DbSave("revised.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("own.ZIB", 0), 1);
+  int once = 0;
+  for (int times = 1; times <= 2; times++) {
+    ASSERT_EQ(DbLoadExtended("revised.ZIB", 4), 1);
+    SymGetOriginalHeader(CompGetPtr(1)->footprint, original.get());
+    EXPECT_EQ(NameStr(original->name), revised);
+    EXPECT_EQ(SymGetPadPtr(CompGetPtr(1)->footprint, 2)->x, footprint->pad[2].x);
+    if (times == 1) once = header().footprintCount;
+    EXPECT_EQ(header().footprintCount, once);
+  }
+}
+
 TEST_F(BoardMerge, GivesAPlaneToTheNetThatTheFileNames) {
   const auto write = [](const char* path, std::initializer_list<const char*> nets, int owner) {
     OutsideFile file(path);
