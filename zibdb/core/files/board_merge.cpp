@@ -269,6 +269,7 @@ class Merge {
     }
     pairNewLayers();
     joinClusters();
+    if (updates()) dropNamesOfOthers();
     if (bringsOutline_ && ObsCheckBoardOutline() != 0)
       reportMerge("Warning: The file has another board outline: only one of them may stay");
     activeDb->header.strategyEntry = 0;
@@ -317,7 +318,8 @@ class Merge {
   void component(DbComp& record);
   int componentToUpdate(DbComp& record);
   void updateFields(int id, int value) const;
-  void dropSwapsOf(int component) const;
+  void dropFormerNamesOf(int component) const;
+  void dropNamesOfOthers() const;
   int viaToUpdate(const DbComp& record);
   void completeDrawing() const;
   void joinClusters();
@@ -371,9 +373,10 @@ class Merge {
   std::set<int> drawnByFile_;  ///< obstacles of the board itself
   bool bringsOutline_ = false;
   std::vector<int> newLayers_;
-  std::set<int> usedOtherwise_;  ///< layers that the file uses, with or without a plane
-  std::set<int> unusedInFile_;   ///< layers
-  std::set<int> cameFromFile_;   ///< components
+  std::set<int> usedOtherwise_;      ///< layers that the file uses, with or without a plane
+  std::set<int> unusedInFile_;       ///< layers
+  std::set<int> cameFromFile_;       ///< components
+  std::map<int32_t, int32_t> uids_;  ///< of the file's components, and what they are here
   struct Cluster {
     int component, fileHead;
   };
@@ -751,12 +754,12 @@ void Merge::component(DbComp& record) {
   if (onOtherVias_.contains(fileFootprint)) formerNets_->noteOtherVia({record.x, record.y});
   const int fileHead = record.cluster;
   record.cluster = 0;
-  record.uid = 0;
+  const int32_t uidInFile = std::exchange(record.uid, 0);
   if (const int value = fieldsOfFile_.of(file_->position(kKindComponent), kValue))
     record.value = value;
   int id = componentToUpdate(record);
   if (id != 0)
-    updateFields(id, record.value), dropSwapsOf(id);
+    updateFields(id, record.value), dropFormerNamesOf(id);
   else
     id = CompCreate();
   CompPut(id, &record);
@@ -764,6 +767,7 @@ void Merge::component(DbComp& record) {
     withoutDrawing_.insert(id);
   if (hasOwnFootprint) isOnBottom_[id] = isOnBottom;
   components_.set(file_->position(kKindComponent), id);
+  if (uidInFile != 0) uids_[uidInFile] = CompGetPtr(id)->uid;
   cameFromFile_.insert(id);
   if (fileHead) clusters_.push_back({id, fileHead});
 }
@@ -829,11 +833,24 @@ void Merge::updateFields(int id, int value) const {
   }
 }
 
-/// Its pins are in the nets of the file now, which also tells what the schematic does not know yet.
-void Merge::dropSwapsOf(int component) const {
+/// It has the name and the nets of the file now, which also tells what the schematic does not know
+/// yet.
+void Merge::dropFormerNamesOf(int component) const {
   if (!updates() || netsOfFile_.pins().empty()) return;
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, component))
-    if (former.minorId != 0) removeAttribute(former);
+    removeAttribute(former);
+}
+
+/// A part was never called what another one is called, both on the board and in the schematic.
+void Merge::dropNamesOfOthers() const {
+  const auto isOfOther = [](const DbAttr& former) {
+    const int other = former.minorId == 0 ? CompFind(NameStr(former.name)) : 0;
+    DbAttr ofOther;
+    return other != 0 && !AttrGet(kAttrFormerName, kKindComponent, other, 0, &ofOther);
+  };
+  for (bool goesOn = true; std::exchange(goesOn, false);)
+    for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))
+      if (isOfOther(former)) removeAttribute(former), goesOn = true;
 }
 
 /// A free via has no name that anybody knows: it is the same when it stands in the same place.
@@ -1089,13 +1106,14 @@ void Merge::attribute(DbAttr& record) {
     case kAttrNetWidth:
     case 20:
       break;
-    case kAttrFormerName:  // of a pin: it was swapped
-      if (updates() && record.majorKind == kKindComponent && record.minorId != 0) break;
-      return;
+    case kAttrFormerName:  // of a part, or of a pin that was swapped
+      if (!updates() || record.majorKind != kKindComponent) return;
+      break;
     default:
       return;
   }
-  record.word = 0;
+  const auto part = uids_.find(record.word);
+  record.word = record.key == kAttrFormerName && part != uids_.end() ? part->second : 0;
   const auto mapped = [this](int kind, int16_t& id) {
     const FileIds* ids = kind == kKindLayer       ? &layers_
                          : kind == kKindPadstack  ? &padstacks_
