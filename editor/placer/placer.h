@@ -2,8 +2,6 @@
 #pragma once
 
 #include "editor/placer/commands/place_commands.h"
-#include "editor/placer/hand/component_tool.h"
-#include "editor/placer/hand/edit_state.h"
 #include "editor/placer/parts/pairs.h"
 #include "editor/placer/parts/reconnection.h"
 #include "editor/placer/phases.h"

@@ -35,7 +35,7 @@ constexpr Room kRooms[] = {
     {"editor/output/commands/", 7},
     {"editor/placer/commands/", 7},
     {"editor/placer/density/", 7},
-    {"editor/placer/hand/", 7},
+    {"editor/tools/components/", 7},
     {"editor/placer/placer.h", 7},  // what the editor asks of all its rooms
     {"editor/router/commands/", 7},
     {"eco/", 7},

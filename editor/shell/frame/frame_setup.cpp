@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "editor/base/preferences.h"
-#include "editor/placer/hand/edit_state.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
@@ -18,6 +17,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/options.h"
+#include "editor/tools/components/edit_state.h"
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "platform/ipc.h"

@@ -1,12 +1,14 @@
 // Components on the pointer: picking them into an edit, changing them there, and putting them down.
 //
 // A pick opens the edit. Its component entries are the selection, unless they are deleted or only
-// context. placeEdit (placer/hand/edit_state.h) counts them and knows where their drag began.
+// context. placeEdit (edit_state.h) counts them and knows where their drag began.
 #pragma once
 
 #include <span>
 
 #include "editor/edits/edit_entries.h"
+#include "editor/tools/components/component_tool.h"
+#include "editor/tools/components/edit_state.h"
 #include "zibdb/numbers.h"
 
 // ---------------------------------------------------------------- picking; 1 when something was

@@ -1,4 +1,4 @@
-#include "editor/placer/hand/edit_state.h"
+#include "editor/tools/components/edit_state.h"
 
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"

@@ -1,4 +1,4 @@
-#include "editor/placer/hand/component_tool.h"
+#include "editor/tools/components/component_tool.h"
 
 #include "editor/base/lookups.h"
 #include "editor/checks/checks.h"
