@@ -8,7 +8,7 @@
 #include "zibdb/config.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/files/merge_report.h"
+#include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/tables/strategy_table.h"
 #include "zibdb/database.h"
 #include "zibdb/database_visit.h"

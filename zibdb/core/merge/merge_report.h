@@ -3,6 +3,8 @@
 
 #include <string>
 
+class FileScope;
+
 /// The report is open while this lives; then the person gets to see it.
 class MergeReport {
  public:
@@ -19,3 +21,6 @@ class MergeReport {
 
 /// Adds a line to the log and to the report, when one is open.
 void reportMerge(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+/// A merge deletes neither parts nor nets: names those that only the board has.
+void reportWhatStays(const FileScope& file, int formerParts);

@@ -1,4 +1,4 @@
-#include "zibdb/core/files/merge_report.h"
+#include "zibdb/core/merge/merge_report.h"
 
 #include <cstdarg>
 #include <cstdio>
@@ -6,7 +6,11 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb/base.h"
+#include "zibdb/board_tables.h"
 #include "zibdb/config.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/file_scope.h"
+#include "zibdb/database.h"
 #include "zibdb/tools.h"
 
 namespace {
@@ -35,4 +39,15 @@ void reportMerge(const char* format, ...) {
   va_end(arguments);
   if (report) std::fprintf(report.get(), "%s\n", line);
   LogStrStr("Merge file: ", line);
+}
+
+void reportWhatStays(const FileScope& file, int formerParts) {
+  const std::set<std::string> parts = file.parts(), nets = file.nets();
+  for (int id = 1; id <= formerParts; id++)
+    if (const DbComp& part = *CompGetPtr(id);
+        !isViaOrTestPoint(part) && !parts.contains(NameStr(part.name)))
+      reportMerge("Component %s is not in the file and stays", NameStr(part.name));
+  for (int id = 1; id <= activeDb->header.netCount; id++)
+    if (const char* name = NameStr(NetGetPtr(id)->name); !nets.contains(name))
+      reportMerge("Net %s is not in the file and stays", name);
 }

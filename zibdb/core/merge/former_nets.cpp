@@ -1,10 +1,10 @@
-#include "zibdb/core/files/former_nets.h"
+#include "zibdb/core/merge/former_nets.h"
 
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/files/merge_report.h"
-#include "zibdb/core/files/rounding.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/merge/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/geometry.h"

@@ -1,0 +1,135 @@
+// Merging a board file into the open board.
+//
+// The file is read twice: first only to learn what it speaks for, so that a damaged one changes
+// nothing. Then each record updates its namesake or becomes a new one, and what it refers to
+// follows the maps from the file's ids to the board's. Last, copper gives way (former_nets.h).
+#include "zibdb/base.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
+#include "zibdb/core/files/report_unit.h"
+#include "zibdb/core/merge/drawings.h"
+#include "zibdb/core/merge/file_scope.h"
+#include "zibdb/core/merge/footprints.h"
+#include "zibdb/core/merge/layers.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/merge/merging.h"
+#include "zibdb/core/merge/nets.h"
+#include "zibdb/core/merge/parts.h"
+#include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/forget_undo.h"
+#include "zibdb/lengths.h"
+
+namespace {
+
+class Merge {
+ public:
+  Merge(const FileScope& scope, int flags) : merge_(scope, flags) {}
+
+  void run(const char* path);
+
+ private:
+  void readRecords(const char* path);
+  void store(BoardFile& file, int kind);
+
+  Merging merge_;
+  LayerMerge layers_{merge_};
+  DrawingMerge drawings_{merge_, layers_};
+  FootprintMerge footprints_{merge_, drawings_};
+  PartMerge parts_{merge_, footprints_, drawings_};
+  NetMerge nets_{merge_, layers_, parts_};
+};
+
+constexpr int kRepair = kPendingReconnect | kPendingConnections;
+
+void Merge::run(const char* path) {
+  reportMerge("Loading merge file %s", path);
+  if (merge_.updates()) nets_.renameFormerNets();
+  const int formerParts = activeDb->header.componentCount;
+  const int due = activeDb->header.flags & kBoardBackAnnotationDue;
+  const int pending = activeDb->header.flags & kRepair;
+  if (merge_.flags & kLoadComponents) activeDb->header.flags |= kRepair;
+  if (merge_.flags & kLoadColorRules)
+    while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
+  readRecords(path);
+  if (merge_.flags & kLoadComponents) {
+    parts_.finish();
+    if (merge_.updates()) reportWhatStays(merge_.scope, formerParts);
+    if (!(activeDb->header.marks & kMarkLibrary) && !merge_.formerNets.giveWay())
+      activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
+  }
+  DbRepair();
+  dbView& header = activeDb->header;
+  header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
+  header.modified = 1;
+}
+
+void Merge::readRecords(const char* path) {
+  activeDb->header.strategyEntry = 0;
+  BoardFile file(path);
+  merge_.file = &file;
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
+    if (kind != kKindLayer) layers_.pairNewLayers();
+    if (kind != kKindFootprint) footprints_.matchEarlyCopies();
+    store(file, kind);
+  }
+  layers_.pairNewLayers();
+  parts_.joinClusters();
+  if (merge_.updates()) parts_.dropNamesOfOthers();
+  if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
+    reportMerge("Warning: The file has another board outline: only one of them may stay");
+  activeDb->header.strategyEntry = 0;
+  LogStrStr("Loaded file ", path);
+}
+
+void Merge::store(BoardFile& file, int kind) {
+  const auto wants = [this](int flag) { return (merge_.flags & flag) != 0; };
+  if (merge_.factor != 1) scaleRecord(kind, &file.record<std::byte>(), merge_.factor);
+  switch (kind) {
+    case kKindHeader:
+      return layers_.header(file.header());
+    case kKindRoutingStrategy:
+      return wants(kLoadStrategies) ? layers_.strategy(file.record<DbSf>()) : void();
+    case kKindLayer:
+      return layers_.layer(file.record<DbLev>());
+    case kKindPadstack:
+      return wants(kLoadPadstacks) ? footprints_.padstack(file.record<DbThru>()) : void();
+    case kKindFootprint:
+      return wants(kLoadComponents) ? footprints_.footprint(file.record<DbSym>()) : void();
+    case kKindPackage:
+      return wants(kLoadComponents) ? footprints_.package(file.record<DbPack>()) : void();
+    case kKindComponent:
+      return wants(kLoadComponents) ? parts_.component(file.record<DbComp>()) : void();
+    case kKindNet:
+      return wants(kLoadNets) ? nets_.net(file.record<DbNet>()) : void();
+    case kKindConnection:
+      return wants(kLoadNets) ? nets_.connection(file.record<DbConn>()) : void();
+    case kKindObstacle:
+      return wants(kLoadObstacles) ? drawings_.obstacle(file.record<DbObs>()) : void();
+    case kKindText:
+      return wants(kLoadTexts) ? drawings_.text(file.record<DbText>()) : void();
+    case kKindColorRule:
+      return wants(kLoadColorRules) ? layers_.colorRule(file.record<DbColor>()) : void();
+    case kKindAttribute:
+      if (wants(kLoadOthers) || (wants(kLoadComponents) && wants(kLoadNets)))
+        nets_.attribute(file.record<DbAttr>());
+      return;
+    case kKindReport:
+      shiftInBoardUnits(file.record<DbReport>());
+      return wants(kLoadReports) ? storeRecord(file, kind) : void();
+    case kKindPlacementStrategy:
+      return wants(kLoadStrategies) ? storeRecord(file, kind) : void();
+    case kKindUnknown:
+      return storeRecord(file, kind);
+    default:
+      return wants(kLoadOthers) ? storeRecord(file, kind) : void();
+  }
+}
+
+}  // namespace
+
+void mergeFile(const char* path, int flags) {
+  const FileScope scope(path, flags);
+  forgetUndo();
+  Merge(scope, flags).run(path);
+}

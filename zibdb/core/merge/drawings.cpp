@@ -1,0 +1,178 @@
+#include "zibdb/core/merge/drawings.h"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "zibdb/base.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/tables/obstacle_table.h"
+#include "zibdb/core/tables/text_table.h"
+#include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// Makes `length` the other one when only rounding lies between them.
+void snap(int32_t& length, int32_t other) {
+  if (isSameLength(length, other)) length = other;
+}
+
+/// The place in the board's drawing where the file's stands, and its size.
+void snap(DbObs& record, const DbObs& other) {
+  snap(record.width, other.width), snap(record.fillPitch, other.fillPitch);
+  snap(record.clearance, other.clearance);
+  for (int i = 0; i < std::min(record.cornerCount, other.cornerCount); i++) {
+    DbCrn& corner = record.corner[i];
+    snap(corner.x, other.corner[i].x), snap(corner.y, other.corner[i].y);
+    snap(corner.width, other.corner[i].width);
+  }
+}
+
+void snap(DbText& record, const DbText& other) {
+  snap(record.x, other.x), snap(record.y, other.y);
+  snap(record.height, other.height), snap(record.strokeWidth, other.strokeWidth);
+  snap(record.radius, other.radius);
+}
+
+/// TextFindSame leaves free texts out.
+bool isFreeTextThere(const DbText& text) {
+  const auto isSame = [&](int, const DbText& other) {
+    return other.type == text.type && other.layer == text.layer && other.x == text.x &&
+           other.y == text.y && other.rotation == text.rotation && other.height == text.height &&
+           other.strokeWidth == text.strokeWidth && !std::strcmp(other.text, text.text) &&
+           ((other.flags ^ text.flags) & kTextMirrored) == 0;
+  };
+  return text.type == kTextFree && activeDb->texts->records.findOwned(text.owner, 1, isSame) != 0;
+}
+
+}  // namespace
+
+void DrawingMerge::deleteOf(int owner) {
+  const auto idsOf = [owner](const auto& records) {
+    std::vector<int> ids;
+    for (int id = records.first(owner); id != 0; id = records.next(id)) ids.push_back(id);
+    return ids;
+  };
+  deleteRecords(kKindObstacle, idsOf(activeDb->obstacles->records));
+  deleteRecords(kKindText, idsOf(activeDb->texts->records));
+  obstaclePlaces_.reset(), textPlaces_.reset();  // the others have new ids
+}
+
+/// False when the owner or the layer has no counterpart: the thing has no place then.
+template <class Drawing>
+bool DrawingMerge::mapPlace(int kind, Drawing& record) const {
+  const int owner = record.owner, layer = record.layer;
+  mapIds(kKindFootprint, merge_.footprints, kind, &record);
+  if (owner < 0) mapIds(kKindComponent, merge_.components, kind, &record);
+  mapIds(kKindLayer, merge_.layers, kind, &record);
+  return (owner == 0) == (record.owner == 0) && (layer == 0) == (record.layer == 0);
+}
+
+/// Normalising mirrors components on the bottom with all they own. On a footprint of its own, one
+/// has that as it is seen from below already.
+bool DrawingMerge::isSeenFromBelow(int owner) const {
+  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom &&
+         !merge_.withoutDrawing.contains(-owner);
+}
+
+void DrawingMerge::obstacle(DbObs& record) {
+  if (record.flags & kObsNotInExtents || !mapPlace(kKindObstacle, record)) return;
+  if (record.net > 0) record.net = int16_t(merge_.nets[record.net]);
+  if (record.net == 0) record.net = kNoNet;
+  for (int i = 0; i < record.cornerCount; i++) {
+    DbCrn& corner = record.corner[i];
+    corner.layer = uint8_t(merge_.layers[corner.layer]);
+    if (record.owner != 0) continue;
+    if (corner.x != kNoCoordinate) corner.x += merge_.dx;
+    if (corner.y != kNoCoordinate) corner.y += merge_.dy;
+  }
+  if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
+  if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
+  if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
+    layersOfFile_.warnOfOtherUse(record.layer);
+  int there = obstacleThere(record);
+  const bool isNew = there == 0;
+  if (isNew && merge_.updates()) there = giveNetOf(record);
+  if (record.owner == 0) {
+    merge_.formerNets.noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
+    drawnByFile_.insert(there);
+  }
+  if (there != 0) return;
+  record.uid = 0;
+  record.name = -1;
+  const int id = ObsCreate();
+  ObsPut(id, &record);
+  if (record.owner != 0) return;
+  bringsOutline_ |= record.kind == kObsBoardOutline;
+  obstaclePlaces_->add(placeOf(record.corner[0]), id);
+  drawnByFile_.insert(id);
+}
+
+/// Whether the board's drawing is the file's, were that of this net.
+bool DrawingMerge::isSameDrawing(int id, const DbObs& record, int net) const {
+  const ScratchObs snapped;
+  std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
+  snap(*snapped, *ObsGetPtr(id));
+  snapped->net = int16_t(net);
+  if (merge_.file->isOld()) snapped->pourOrder = ObsGetPtr(id)->pourOrder;  // the old form has none
+  return ObsFindSame(id, 0, snapped.get(), 0) == id;
+}
+
+int DrawingMerge::obstacleThere(const DbObs& record) {
+  if (record.owner != 0) return ObsFindSame(1, 0, &record, 0);
+  if (!obstaclePlaces_) {
+    obstaclePlaces_.emplace();
+    for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id))
+      obstaclePlaces_->add(placeOf(ObsGetPtr(id)->corner[0]), id);
+  }
+  return obstaclePlaces_->find(placeOf(record.corner[0]),
+                               [&](int id) { return isSameDrawing(id, record, record.net); });
+}
+
+/// To a pour, say, that the board has on another net: beside it the new one had no room. 0 if there
+/// is none.
+int DrawingMerge::giveNetOf(const DbObs& record) const {
+  if (record.owner != 0) return 0;
+  const int id = obstaclePlaces_->find(placeOf(record.corner[0]), [&](int other) {
+    return !drawnByFile_.contains(other) && isSameDrawing(other, record, ObsGetPtr(other)->net);
+  });
+  if (id == 0) return 0;
+  const ScratchObs drawn;
+  ObsGet(id, drawn.get());
+  drawn->net = record.net;
+  ObsPut(id, drawn.get());
+  return id;
+}
+
+void DrawingMerge::text(DbText& record) {
+  if (record.flags & kTextNotInExtents || !mapPlace(kKindText, record)) return;
+  if (record.owner == 0) {
+    record.x += merge_.dx;
+    record.y += merge_.dy;
+  }
+  if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
+  if (isTextThere(record)) return;
+  record.uid = 0;
+  record.name = -1;
+  const int id = TextCreate();
+  TextPut(id, &record);
+  if (record.owner == 0) textPlaces_->add({record.x, record.y}, id);
+}
+
+bool DrawingMerge::isTextThere(const DbText& record) {
+  if (record.owner != 0) return TextFindSame(1, 0, &record, 0) || isFreeTextThere(record);
+  DbText other;
+  if (!textPlaces_) {
+    textPlaces_.emplace();
+    for (int id = TextBoardFirst(); id != 0; id = TextNext(id))
+      TextGet(id, &other), textPlaces_->add({other.x, other.y}, id);
+  }
+  return textPlaces_->find({record.x, record.y}, [&](int id) {
+    DbText snapped = record;
+    TextGet(id, &other), snap(snapped, other);
+    return TextFindSame(id, 0, &snapped, 0) == id || isFreeTextThere(snapped);
+  }) != 0;
+}

@@ -1,0 +1,36 @@
+// The file's obstacles and texts. What the board has already, but for rounding, comes no second
+// time.
+#pragma once
+
+#include <optional>
+#include <set>
+
+#include "zibdb/core/merge/layers.h"
+#include "zibdb/core/merge/merging.h"
+#include "zibdb/core/merge/places.h"
+
+class DrawingMerge {
+ public:
+  DrawingMerge(Merging& merge, LayerMerge& layers) : merge_(merge), layersOfFile_(layers) {}
+
+  void obstacle(DbObs& record);
+  void text(DbText& record);
+  /// What a footprint, or minus a component, has drawn: that of the file takes its place.
+  void deleteOf(int owner);
+  bool bringsOutline() const { return bringsOutline_; }  ///< of a board
+
+ private:
+  template <class Drawing>
+  bool mapPlace(int kind, Drawing& record) const;
+  bool isSeenFromBelow(int owner) const;
+  bool isSameDrawing(int id, const DbObs& record, int net) const;
+  int obstacleThere(const DbObs& record);
+  int giveNetOf(const DbObs& record) const;
+  bool isTextThere(const DbText& record);
+
+  Merging& merge_;
+  LayerMerge& layersOfFile_;
+  std::optional<Places> obstaclePlaces_, textPlaces_;  ///< of the board itself
+  std::set<int> drawnByFile_;                          ///< obstacles of the board itself
+  bool bringsOutline_ = false;
+};

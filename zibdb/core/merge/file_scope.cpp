@@ -1,0 +1,112 @@
+#include "zibdb/core/merge/file_scope.h"
+
+#include <cstdlib>
+
+#include "zibdb/attributes.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/header.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
+#include "zibdb/database.h"
+#include "zibdb/files.h"
+#include "zibdb/properties.h"
+
+namespace {
+
+/// How many footprints and mirrored padstacks a board gets with the components of a file. Every
+/// component but a free via gets a copy of its footprint; the copies that the file has go back to
+/// their originals.
+class ComponentNeeds {
+ public:
+  void note(int kind, const BoardFile& file) {
+    if (kind == kKindFootprint) noteFootprint(file.record<DbSym>(), file.contents().padCount);
+    if (kind == kKindComponent) noteComponent(file.record<DbComp>());
+  }
+  int footprints() const { return footprints_; }
+  int mirroredPadstacks() const { return int(mirrored_.size()); }
+
+ private:
+  void noteFootprint(const DbSym& footprint, const std::vector<int16_t>& padCounts) {
+    const size_t original = footprint.original;
+    const bool goesBack =
+        original > 0 && original < padCounts.size() && padCounts[original] == footprint.padCount;
+    if (!goesBack) footprints_++;
+    std::set<int>& used = padstacksOf_.emplace_back();
+    for (int i = 1; i <= footprint.padCount; i++) used.insert(footprint.pad[i].padstack);
+  }
+  void noteComponent(const DbComp& component) {
+    if (component.footprint == 0 || component.freeVia & kFreeViaOrTestPoint) return;
+    footprints_++;
+    const std::set<int>& padstacks = padstacksOf_[component.footprint];
+    if (component.flags & kCompBottom) mirrored_.insert(padstacks.begin(), padstacks.end());
+  }
+
+  int footprints_ = 0;
+  std::vector<std::set<int>> padstacksOf_{1};  ///< by footprint
+  std::set<int> mirrored_;
+};
+
+void checkRoom(const FileContents& contents, const ComponentNeeds& needs, int flags) {
+  const auto require = [=](int flag, int kind, int more) {
+    if (flags & flag && recordCount(kind) + more > recordLimit(kind))
+      throw BadFile{"the board has no room for all that it holds"};
+  };
+  require(kLoadPadstacks, kKindPadstack, contents.count[kKindPadstack] + needs.mirroredPadstacks());
+  require(kLoadComponents, kKindFootprint,
+          needs.footprints() + int(componentsWithoutOwnFootprint().size()));
+  for (const int kind : {kKindPackage, kKindComponent})
+    require(kLoadComponents, kind, contents.count[kind]);
+  for (const int kind : {kKindNet, kKindConnection}) require(kLoadNets, kind, contents.count[kind]);
+  require(kLoadObstacles, kKindObstacle, contents.count[kKindObstacle]);
+  require(kLoadTexts, kKindText, contents.count[kKindText]);
+}
+
+void checkUnits(const dbView& version) {
+  const dbView& h = activeDb->header;
+  const double factor = h.baseUnitInches / version.baseUnitInches;
+  if (h.resolution * factor < 1) throw BadFile{"its units are too large for this board"};
+  for (const int side : {int{h.xMin}, int{h.yMin}, int{h.xMax}, int{h.yMax}})
+    if (std::abs(side) != kNoCoordinate && std::abs(side * factor) > kFarthest)
+      throw BadFile{"its units are too small for this board"};
+}
+
+}  // namespace
+
+std::string pinOf(const std::string& part, int pin) { return part + "\n" + std::to_string(pin); }
+
+FileScope::FileScope(const char* path, int flags) {
+  if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
+  BoardFile file(path);
+  ComponentNeeds needs;
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
+    needs.note(kind, file), note(kind, file);
+  if (file.hasHeader()) version_ = file.header();
+  checkRoom(file.contents(), needs, flags);
+  padCounts_ = file.contents().padCount;
+  if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
+}
+
+void FileScope::note(int kind, const BoardFile& file) {
+  if (kind == kKindComponent)
+    parts_.push_back(isViaOrTestPoint(file.record<DbComp>()) ? "" : file.name(0));
+  if (kind == kKindNet) nets_.push_back(file.name(0));
+  if (kind == kKindConnection) notePins(file.record<DbConn>());
+  if (kind != kKindAttribute) return;
+  const auto& field = file.record<DbAttr>();
+  if (field.key == kAttrPartField && field.majorKind == kKindComponent)
+    fields_[{field.majorId, field.minorId}] = file.name(0);
+}
+
+void FileScope::notePins(const DbConn& connection) {
+  const size_t net = connection.net;
+  if (connection.net <= 0 || net >= nets_.size()) return;
+  for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
+                                  std::pair{connection.toComp, connection.toPin}})
+    if (part > 0 && size_t(part) < parts_.size() && !parts_[part].empty())
+      pins_[nets_[net]].insert(pinOf(parts_[part], pin));
+}
+
+int FileScope::fieldOf(int position, const char* property) const {
+  const auto text = fields_.find({position, SymAttrInt(property)});
+  return text != fields_.end() ? NameCreate(text->second.c_str()) : 0;
+}

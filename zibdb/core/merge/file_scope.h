@@ -1,0 +1,44 @@
+// What a file that is merged speaks for: its parts, its nets and their pins.
+//
+// It is read to its end before anything changes, so a damaged file leaves the board as it is.
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "zibdb/core/files/board_file.h"
+#include "zibdb/net_renaming.h"
+
+class FileScope {
+ public:
+  /// Throws BadFile when it can not be merged into the active board with these flags.
+  FileScope(const char* path, int flags);
+
+  const dbView& version() const { return version_; }  ///< the file's header
+  std::set<std::string> parts() const { return {parts_.begin(), parts_.end()}; }
+  std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
+  const PinsOfNets& pins() const { return pins_; }
+  /// Of its footprints, by position.
+  const std::vector<int16_t>& padCounts() const { return padCounts_; }
+  /// What the schematic says of the part at that position: the name id of the text, 0 none.
+  int fieldOf(int position, const char* property) const;
+
+ private:
+  void note(int kind, const BoardFile& file);
+  void notePins(const DbConn& connection);
+
+  dbView version_ = {};
+  std::vector<std::string> parts_{""}, nets_{""};  ///< by position
+  PinsOfNets pins_;
+  std::vector<int16_t> padCounts_;
+  std::map<std::pair<int, int>, std::string> fields_;  ///< by the part's position and their number
+};
+
+/// As PinsOfNets has it.
+std::string pinOf(const std::string& part, int pin);
+inline bool isViaOrTestPoint(const DbComp& component) {
+  return component.freeVia & kFreeViaOrTestPoint;
+}

@@ -1,0 +1,152 @@
+#include "zibdb/core/merge/footprints.h"
+
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
+#include "zibdb/core/tables/footprint_table.h"
+#include "zibdb/database.h"
+#include "zibdb/scratch.h"
+
+void FootprintMerge::padstack(DbThru& record) {
+  const int position = merge_.file->position(kKindPadstack);
+  const bool forVias = position <= merge_.scope.version().viaPadstackCount;
+  sides_.notePadstack(record);
+  if (forVias) viaPadstacks_.push_back({record, merge_.file->name(0)});
+  if (const int match = ThruFind(merge_.file->name(0))) {
+    DbThru board;
+    ThruGet(match, &board);
+    merge_.file->createNames(&board);
+    board.flags = record.flags;
+    for (int i = 1; i <= kMaxLayers; i++)
+      if (merge_.layers[i]) board.level[merge_.layers[i]] = record.level[i];
+    ThruPut(match, &board);
+    merge_.padstacks.set(position, match);
+  } else if (!forVias) {
+    merge_.padstacks.set(position, createPadstack(record, merge_.file->name(0)));
+  }
+}
+
+int FootprintMerge::createPadstack(const DbThru& record, const char* name) {
+  DbThru board = {};
+  board.name = NameCreate(name);
+  board.flags = record.flags;
+  for (int i = 1; i <= kMaxLayers; i++)
+    if (merge_.layers[i]) board.level[merge_.layers[i]] = record.level[i];
+  const int id = ThruCreate();
+  ThruPut(id, &board);
+  return id;
+}
+
+/// A via padstack that the board lacks becomes an ordinary one as soon as a pad needs it.
+int FootprintMerge::padstackOfPad(int id) {
+  if (merge_.padstacks[id] == 0 && id <= int(viaPadstacks_.size())) {
+    const ViaPadstack& via = viaPadstacks_[id - 1];
+    merge_.padstacks.set(id, createPadstack(via.record, via.name.c_str()));
+  }
+  return merge_.padstacks[id] ? merge_.padstacks[id] : 1;
+}
+
+void FootprintMerge::footprint(DbSym& record) {
+  const int position = merge_.file->position(kKindFootprint);
+  completeFootprint(*merge_.file);
+  sides_.note(position, record);
+  const std::vector<int16_t>& padCounts = merge_.scope.padCounts();
+  if (record.original > position && record.original < std::ssize(padCounts) &&
+      padCounts[record.original] == record.padCount) {
+    earlyCopies_.emplace_back(position, record.original);
+    return;
+  }
+  if (record.original) copies_[position] = sides_.isFromBelow(position, record.original);
+  if (const int match = record.original ? counterpartOfCopy(record) : 0)
+    return merge_.footprints.set(position, match);
+  if (record.original) copies_[position] = false;  // there is no other side to it
+
+  const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
+  for (int i = 1; i <= record.padCount; i++) {
+    int16_t& padstack = record.pad[i].padstack;
+    const bool isOther = forVias && !merge_.padstacks[padstack];
+    if (isOther) onOtherVias_.insert(position);
+    padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
+  }
+  if (const int own = forVias ? footprintOfVias(record) : 0)
+    return merge_.footprints.set(position, own);
+  int id = footprintToUpdate(record);
+  record.original = 0;
+  record.uid = 0;
+  if (id != 0) {
+    const ScratchSym board;
+    SymGetHeader(id, board.get());
+    record.uid = board->uid;
+    drawings_.deleteOf(id);  // that of the file comes with it
+  } else {
+    id = SymCreate();
+  }
+  SymPut(id, &record);
+  merge_.footprints.set(position, id);
+  merged_.insert(id);
+}
+
+/// A part that gets another footprint keeps the place of its copy, so the original may come later.
+void FootprintMerge::matchEarlyCopies() {
+  for (const auto& [copy, original] : earlyCopies_) {
+    copies_[copy] = sides_.isFromBelow(copy, original);
+    merge_.footprints.set(copy, merge_.footprints[original]);
+  }
+  earlyCopies_.clear();
+}
+
+/// The board has one for each of its via padstacks, which bears the padstack's name.
+int FootprintMerge::footprintOfVias(const DbSym& record) const {
+  for (int id = 1; id <= activeDb->header.footprintCount; id++) {
+    const DbSym& board = *activeDb->footprints->records.at(id);
+    if ((board.flags ^ record.flags) & kFootprintFreeViaOrTestPoint || board.original != 0)
+      continue;
+    if (board.padCount == 1 && board.pad[1].padstack == record.pad[1].padstack) return id;
+  }
+  return 0;
+}
+
+/// The board's namesake, 0 none. Parts that stand on one with other pads would lose pins, so the
+/// file's comes beside it, and is found there by the next merge.
+int FootprintMerge::footprintToUpdate(const DbSym& record) const {
+  RecordTable<DbSym>& footprints = activeDb->footprints->records;
+  int unused = 0;
+  for (int id = 0; (id = footprints.findInAnyCase(merge_.file->name(0), id)) != 0;) {
+    const DbSym& board = *footprints.at(id);
+    if (board.original != 0 || merged_.contains(id)) continue;
+    if (board.padCount == record.padCount) return id;
+    if (unused == 0 && !CompSymNext(0, id)) unused = id;
+  }
+  return record.original ? 0 : unused;
+}
+
+/// A component's own copy goes back to the footprint that it was made from: the one that came
+/// with the file, else one of the board that bears the first part of its name.
+int FootprintMerge::counterpartOfCopy(const DbSym& record) const {
+  const int original = merge_.footprints[record.original];
+  if (original && SymPads(original) == record.padCount) return original;
+  std::string name = merge_.file->name(0);
+  for (size_t cut = name.rfind('_'); cut != std::string::npos; cut = name.rfind('_')) {
+    name.resize(cut);
+    const int match = SymFind(name.c_str());
+    if (match == 0 || SymPads(match) != record.padCount) continue;
+    const ScratchSym head;
+    SymGetHeader(match, head.get());
+    if (head->original == 0) return match;
+  }
+  return 0;
+}
+
+void FootprintMerge::package(DbPack& record) {
+  completePackage(*merge_.file);
+  int id = PackFind(merge_.file->name(0));
+  record.uid = 0;
+  if (id != 0) {
+    DbPack board;
+    PackGetHeader(id, &board);
+    record.uid = board.uid;
+  } else {
+    id = PackCreate();
+  }
+  PackPut(id, &record);
+  merge_.packages.set(merge_.file->position(kKindPackage), id);
+}

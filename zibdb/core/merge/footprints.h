@@ -1,0 +1,55 @@
+// The file's padstacks, footprints and packages.
+//
+// In a file every part stands on a copy of its footprint. Such copies are taken back to what they
+// were made from, and parts get new ones once all is merged.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "zibdb/core/merge/drawings.h"
+#include "zibdb/core/merge/footprint_sides.h"
+#include "zibdb/core/merge/merging.h"
+
+class FootprintMerge {
+ public:
+  FootprintMerge(Merging& merge, DrawingMerge& drawings) : merge_(merge), drawings_(drawings) {}
+
+  void padstack(DbThru& record);
+  void footprint(DbSym& record);
+  void matchEarlyCopies();  ///< once the file has no more footprints
+  void package(DbPack& record);
+
+  /// Of the file's footprints, by position: nothing when it is no copy, else whether it is its
+  /// original as seen from below, if that can be told.
+  const std::optional<bool>* copy(int position) const {
+    const auto copy = copies_.find(position);
+    return copy != copies_.end() ? &copy->second : nullptr;
+  }
+  /// Free vias of the file on it get a padstack of the board.
+  bool isOnOtherVia(int position) const { return onOtherVias_.contains(position); }
+
+ private:
+  int createPadstack(const DbThru& record, const char* name);
+  int padstackOfPad(int id);
+  int counterpartOfCopy(const DbSym& record) const;
+  int footprintOfVias(const DbSym& record) const;
+  int footprintToUpdate(const DbSym& record) const;
+
+  Merging& merge_;
+  DrawingMerge& drawings_;
+  struct ViaPadstack {
+    DbThru record;
+    std::string name;
+  };
+  std::vector<ViaPadstack> viaPadstacks_;  ///< of the file, as pads may need them
+  std::set<int> merged_;                   ///< footprints of the board that came from the file
+  FootprintSides sides_;
+  std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
+  std::map<int, std::optional<bool>> copies_;     ///< the file's by position
+  std::set<int> onOtherVias_;                     ///< footprints of free vias that the board lacks
+};

@@ -1,0 +1,53 @@
+// What the rooms of a merge share: the file that is being read, and where its things are on the
+// board.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <set>
+#include <vector>
+
+#include "zibdb/board_tables.h"
+#include "zibdb/core/files/board_file.h"
+#include "zibdb/core/merge/file_scope.h"
+#include "zibdb/core/merge/former_nets.h"
+#include "zibdb/database.h"
+#include "zibdb/files.h"
+
+/// From the file's ids to the board's; 0 for what has no counterpart.
+class FileIds {
+ public:
+  static constexpr int kMaxId = 32767;
+
+  FileIds() : map_(kMaxId + 1) {}
+  int operator[](int id) const { return id >= 0 && id <= kMaxId ? map_[id] : 0; }
+  void set(int id, int boardId) { map_[id] = int16_t(boardId); }
+  bool holds(int boardId) const { return boardId > 0 && std::ranges::count(map_, boardId) != 0; }
+  const int16_t* map() const { return map_.data(); }
+
+ private:
+  std::vector<int16_t> map_;
+};
+
+struct Merging {
+  Merging(const FileScope& ofFile, int loadFlags) : scope(ofFile), flags(loadFlags) {}
+
+  /// Parts and nets of the board take the place and the pins that the file has.
+  bool updates() const {
+    return flags & kLoadComponents && flags & kLoadNets && !(flags & kLoadRenamed);
+  }
+
+  const FileScope& scope;
+  const int flags;
+  BoardFile* file = nullptr;  ///< at the record that is being merged
+  FormerNets formerNets;
+  double factor = 1;   ///< from the file's base units to the board's
+  int dx = 0, dy = 0;  ///< from the file's origin to the board's
+  FileIds layers, padstacks, footprints, packages, components, nets;
+  std::set<int> withoutDrawing;  ///< components that the file has on a footprint itself
+};
+
+/// Makes the ids of one kind in a record of the file those of the board.
+inline void mapIds(int kind, const FileIds& ids, int recordKind, void* record) {
+  KindRenumberRefs(kind, ids.map(), FileIds::kMaxId, recordKind, record);
+}

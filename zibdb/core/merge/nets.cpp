@@ -1,0 +1,139 @@
+#include "zibdb/core/merge/nets.h"
+
+#include <utility>
+
+#include "zibdb/attributes.h"
+#include "zibdb/base.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/database.h"
+
+namespace {
+
+/// Those without pins, too.
+PinsOfNets pinsOfBoard() {
+  PinsOfNets nets;
+  for (int id = 1; id <= activeDb->header.netCount; id++) nets[NameStr(NetGetPtr(id)->name)];
+  for (int id = 1; id <= activeDb->header.connectionCount; id++) {
+    const DbConn& connection = *ConnGetPtr(id);
+    for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
+                                    std::pair{connection.toComp, connection.toPin}})
+      if (connection.net > 0 && part > 0 && !isViaOrTestPoint(*CompGetPtr(part)))
+        nets[NameStr(NetGetPtr(connection.net)->name)].insert(
+            pinOf(NameStr(CompGetPtr(part)->name), pin));
+  }
+  return nets;
+}
+
+}  // namespace
+
+void NetMerge::renameFormerNets() const {
+  const auto names = renamedNets(pinsOfBoard(), merge_.scope.pins());
+  renameNets(names);
+  for (const auto& [before, now] : names)
+    reportMerge("Net %s is now %s", before.c_str(), now.c_str());
+}
+
+void NetMerge::net(DbNet& record) {
+  merge_.file->createNames(&record);
+  if (record.routeLayers != -1) {
+    uint32_t mask = 0;
+    for (int i = 1; i <= kMaxLayers; i++)
+      if (uint32_t(record.routeLayers) >> (i - 1) & 1 && merge_.layers[i])
+        mask |= 1u << (merge_.layers[i] - 1);
+    record.routeLayers = int32_t(mask);
+  }
+  int id = NetFind(merge_.file->name(0));
+  record.uid = 0;
+  if (id != 0) {
+    record.uid = NetGetPtr(id)->uid;
+    if (merge_.updates()) dropRulesOf(id);
+    reportMerge("Net %s merged into existing net", merge_.file->name(0));
+  } else {
+    id = NetCreate();
+    reportMerge("Net %s copied and added", merge_.file->name(0));
+  }
+  NetPut(id, &record);
+  merge_.nets.set(merge_.file->position(kKindNet), id);
+}
+
+/// Those of the file hold, and it may have none. It says nothing of layers that it does not use.
+void NetMerge::dropRulesOf(int net) const {
+  for (const DbAttr& rule : attributesOf(kAttrNetVia, kKindNet, net))
+    if (merge_.padstacks.holds(rule.minorId)) removeAttribute(rule);
+  for (const int key : {kAttrNetSpacing, kAttrNetWidth})
+    for (const DbAttr& rule : attributesOf(key, kKindNet, net))
+      if (merge_.layers.holds(rule.minorId) && !layersOfFile_.isUnusedInFile(rule.minorId))
+        removeAttribute(rule);
+}
+
+/// A plane has one net, and a copy takes it from none. False: it stays with that.
+bool NetMerge::givePlane(int layer, int net) const {
+  for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, 0, layer)) {
+    if (plane.majorId == net) continue;
+    if (!merge_.updates()) {
+      reportMerge("Warning: The plane %s stays with its net and is not given to %s",
+                  NameStr(LevGetPtr(layer)->name), NameStr(NetGetPtr(net)->name));
+      return false;
+    }
+    reportMerge("Net %s leaves the plane %s", NameStr(NetGetPtr(plane.majorId)->name),
+                NameStr(LevGetPtr(layer)->name));
+    removeAttribute(plane);
+  }
+  return true;
+}
+
+void NetMerge::connection(DbConn& record) {
+  mapIds(kKindNet, merge_.nets, kKindConnection, &record);
+  mapIds(kKindComponent, merge_.components, kKindConnection, &record);
+  mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
+  for (int i = 0; i < record.cornerCount; i++) {
+    DbCrn& corner = record.corner[i];
+    corner.x += merge_.dx;
+    corner.y += merge_.dy;
+    layersOfFile_.warnOfOtherUse(corner.layer);
+    if (corner.via == 0) continue;
+    const int padstack = merge_.padstacks[corner.via];
+    const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
+    corner.via = uint8_t(forVias ? padstack : 1);
+    if (!forVias) merge_.formerNets.noteOtherVia(placeOf(corner));
+  }
+  if (record.net != 0) storeRecord(*merge_.file, kKindConnection);
+}
+
+void NetMerge::attribute(DbAttr& record) {
+  switch (record.key) {
+    case kAttrJumperLength:
+    case kAttrNetVia:
+    case kAttrNetPlane:
+    case kAttrNetSpacing:
+    case kAttrNetWidth:
+    case 20:
+      break;
+    case kAttrFormerName:  // of a part, or of a pin that was swapped
+      if (!merge_.updates() || record.majorKind != kKindComponent) return;
+      break;
+    default:
+      return;
+  }
+  record.word = record.key == kAttrFormerName ? partsOfFile_.uidOf(record.word) : 0;
+  const auto mapped = [this](int kind, int16_t& id) {
+    const FileIds* ids = kind == kKindLayer       ? &merge_.layers
+                         : kind == kKindPadstack  ? &merge_.padstacks
+                         : kind == kKindFootprint ? &merge_.footprints
+                         : kind == kKindComponent ? &merge_.components
+                         : kind == kKindNet       ? &merge_.nets
+                                                  : nullptr;
+    if (!ids || id == 0) return true;
+    id = int16_t((*ids)[id]);
+    return id != 0;
+  };
+  if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
+    return;
+  if (record.key == kAttrNetPlane && record.value != 0) {
+    layersOfFile_.warnOfOtherUse(record.minorId);
+    if (!givePlane(record.minorId, record.majorId)) return;
+  }
+  storeRecord(*merge_.file, kKindAttribute);
+}

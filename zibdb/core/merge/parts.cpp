@@ -1,0 +1,199 @@
+#include "zibdb/core/merge/parts.h"
+
+#include <cstring>
+#include <utility>
+
+#include "zibdb/attributes.h"
+#include "zibdb/core/database/name_table.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/board_load.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/overlay/aftermath.h"
+#include "zibdb/database.h"
+#include "zibdb/properties.h"
+
+namespace {
+
+constexpr char kRenameSuffix[] = "000";
+constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
+
+/// The next name to try. The longest ones are cut first, so that their number can grow.
+void countOn(char* name) {
+  constexpr size_t kRoomForNumber = 8;
+  if (std::strlen(name) == kMaxNameLength) name[kMaxNameLength - kRoomForNumber] = '\0';
+  NameIncr(name, kMaxNameLength);
+}
+
+void setSide(int component, bool isOnBottom) {
+  DbComp record = *CompGetPtr(component);
+  if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
+  record.flags ^= kCompBottom;
+  CompPut(component, &record);
+}
+
+}  // namespace
+
+void PartMerge::component(DbComp& record) {
+  const std::optional<bool>* const ownFootprint = footprintsOfFile_.copy(record.footprint);
+  const bool isOnBottom = record.flags & kCompBottom;
+  if (ownFootprint && *ownFootprint) {  // normalising mirrors what is on the bottom
+    record.flags &= ~kCompBottom;
+    if (**ownFootprint) record.flags |= kCompBottom;
+  }
+  const int fileFootprint = record.footprint;
+  mapIds(kKindFootprint, merge_.footprints, kKindComponent, &record);
+  mapIds(kKindPackage, merge_.packages, kKindComponent, &record);
+  completeComponent(*merge_.file);
+  record.x += merge_.dx;
+  record.y += merge_.dy;
+  if (footprintsOfFile_.isOnOtherVia(fileFootprint))
+    merge_.formerNets.noteOtherVia({record.x, record.y});
+  const int fileHead = record.cluster;
+  record.cluster = 0;
+  const int32_t uidInFile = std::exchange(record.uid, 0);
+  if (const int value = merge_.scope.fieldOf(merge_.file->position(kKindComponent), kValue))
+    record.value = value;
+  int id = componentToUpdate(record);
+  if (id != 0)
+    updateFields(id, record.value), dropFormerNamesOf(id);
+  else
+    id = CompCreate();
+  CompPut(id, &record);
+  if (record.footprint && !ownFootprint && !(record.freeVia & kFreeViaOrTestPoint))
+    merge_.withoutDrawing.insert(id);
+  if (ownFootprint) isOnBottom_[id] = isOnBottom;
+  merge_.components.set(merge_.file->position(kKindComponent), id);
+  if (uidInFile != 0) uids_[uidInFile] = CompGetPtr(id)->uid;
+  cameFromFile_.insert(id);
+  if (fileHead) clusters_.push_back({id, fileHead});
+}
+
+/// The board's component that `record` replaces; else 0, and the record has a free name.
+int PartMerge::componentToUpdate(DbComp& record) {
+  if (record.freeVia & kFreeViaOrTestPoint)
+    if (const int same = viaToUpdate(record)) {
+      record.uid = CompGetPtr(same)->uid;
+      record.name = CompGetPtr(same)->name;
+      return same;
+    }
+  const std::string name = merge_.file->name(0);
+  const int id = CompFind(name.c_str());
+  if (id == 0) {
+    reportMerge("Component %s copied and added", name.c_str());
+    return 0;
+  }
+  char free[kMaxNameLength + 1];
+  if (record.freeVia & kFreeViaOrTestPoint) {
+    std::string& last = lastViaName_[record.freeVia & kTestPoint ? 1 : 0];
+    std::strcpy(free, last.empty() ? name.c_str() : last.c_str());
+    while (CompFind(free)) countOn(free);
+    last = free;
+    record.name = NameCreate(free);
+    return 0;
+  }
+
+  const DbComp& board = *CompGetPtr(id);
+  const auto pads = [](int footprint) { return footprint ? SymPads(footprint) : 0; };
+  const bool fits = pads(board.footprint) == pads(record.footprint);
+  const bool isTaken = cameFromFile_.contains(id);  // the file has the name twice
+  if (fits && !isTaken && !(merge_.flags & kLoadRenamed)) {
+    record.uid = board.uid;
+    merge_.formerNets.noteUpdate(id);
+    formerNames_.emplace_back(id);
+    drawings_.deleteOf(-id);
+    reportMerge("Component %s copied, existing comp updated", name.c_str());
+    return id;
+  }
+
+  if (!fits && !(merge_.flags & kLoadRenamed))
+    reportMerge("Unable to update existing component %s -- number of pins does not match.",
+                name.c_str());
+  std::strcpy(free, name.c_str());
+  while (CompFind(free) && std::strlen(free) + sizeof kRenameSuffix <= sizeof free)
+    std::strcat(free, kRenameSuffix);
+  while (CompFind(free)) countOn(free);
+  record.name = NameCreate(free);
+  reportMerge("Component %s copied and renamed to %s", name.c_str(), free);
+  return 0;
+}
+
+/// Loading gives a part the value and height of its fields, and the board's are out of date.
+void PartMerge::updateFields(int id, int value) const {
+  for (const char* const property : {kValue, kHeight}) {
+    DbAttr field;
+    if (!AttrGet(kAttrPartField, kKindComponent, id, SymAttrInt(property), &field)) continue;
+    field.name = property == kValue
+                     ? value
+                     : merge_.scope.fieldOf(merge_.file->position(kKindComponent), property);
+    if (field.name == 0) field.value = 0;
+    AttrPut(&field);
+  }
+}
+
+/// It has the name and the nets of the file now, which also tells what the schematic does not know
+/// yet.
+void PartMerge::dropFormerNamesOf(int component) const {
+  if (!merge_.updates() || merge_.scope.pins().empty()) return;
+  for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, component))
+    removeAttribute(former);
+}
+
+/// A part was never called what another one is called, both on the board and in the schematic.
+void PartMerge::dropNamesOfOthers() const {
+  const auto isOfOther = [](const DbAttr& former) {
+    const int other = former.minorId == 0 ? CompFind(NameStr(former.name)) : 0;
+    DbAttr ofOther;
+    return other != 0 && !AttrGet(kAttrFormerName, kKindComponent, other, 0, &ofOther);
+  };
+  for (bool goesOn = true; std::exchange(goesOn, false);)
+    for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))
+      if (isOfOther(former)) removeAttribute(former), goesOn = true;
+}
+
+/// A free via has no name that anybody knows: it is the same when it stands in the same place.
+int PartMerge::viaToUpdate(const DbComp& record) {
+  if (merge_.flags & kLoadRenamed) return 0;
+  if (!formerVias_) {
+    formerVias_.emplace();
+    for (int id = 1; id <= activeDb->header.componentCount; id++)
+      if (const DbComp& via = *CompGetPtr(id); via.freeVia & kFreeViaOrTestPoint)
+        formerVias_->add({via.x, via.y}, id);
+  }
+  // It stands for one of the file.
+  const int id = formerVias_->take({record.x, record.y}, [&](int via) {
+    return ((CompGetPtr(via)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) == 0;
+  });
+  if (id != 0) merge_.formerNets.noteUpdate(id);
+  return id;
+}
+
+/// Files that the suite never saved may leave that to it.
+void PartMerge::completeDrawing() const {
+  const Aftermath completing(Aftermath::kStays);
+  for (const int id : cameFromFile_)
+    if (merge_.scope.version().flags & kPendingOutlines) completeOutline(id);
+  for (const int id : cameFromFile_)
+    if (merge_.scope.version().flags & kPendingNames) completeName(id);
+}
+
+void PartMerge::joinClusters() {
+  for (const Cluster& cluster : clusters_) {
+    DbComp record;
+    CompGet(cluster.component, &record);
+    record.cluster = int16_t(merge_.components[cluster.fileHead]);
+    CompPut(cluster.component, &record);
+  }
+}
+
+void PartMerge::finish() {
+  giveFootprintDrawing({merge_.withoutDrawing.begin(), merge_.withoutDrawing.end()});
+  normaliseBoard(merge_.scope.version(), merge_.flags);
+  for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
+  for (const PartNames& names : formerNames_) names.restore();
+  completeDrawing();
+}
+
+int32_t PartMerge::uidOf(int32_t uidInFile) const {
+  const auto part = uids_.find(uidInFile);
+  return part != uids_.end() ? part->second : 0;
+}

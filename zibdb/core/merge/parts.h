@@ -1,0 +1,49 @@
+// The file's components: each updates its namesake, or the free via in its place, or is new.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "zibdb/component_names.h"
+#include "zibdb/core/merge/footprints.h"
+#include "zibdb/core/merge/merging.h"
+#include "zibdb/core/merge/places.h"
+
+class PartMerge {
+ public:
+  PartMerge(Merging& merge, const FootprintMerge& footprints, DrawingMerge& drawings)
+      : merge_(merge), footprintsOfFile_(footprints), drawings_(drawings) {}
+
+  void component(DbComp& record);
+  void joinClusters();             ///< once the file has no more components
+  void dropNamesOfOthers() const;  ///< the same
+  /// Once all records are merged: gives parts what they own.
+  void finish();
+
+  /// What the file's id of a component is here; 0 none.
+  int32_t uidOf(int32_t uidInFile) const;
+
+ private:
+  int componentToUpdate(DbComp& record);
+  int viaToUpdate(const DbComp& record);
+  void updateFields(int id, int value) const;
+  void dropFormerNamesOf(int component) const;
+  void completeDrawing() const;
+
+  Merging& merge_;
+  const FootprintMerge& footprintsOfFile_;
+  DrawingMerge& drawings_;
+  std::set<int> cameFromFile_;
+  std::map<int, bool> isOnBottom_;  ///< those that the file has on copies of footprints
+  std::vector<PartNames> formerNames_;
+  std::map<int32_t, int32_t> uids_;  ///< by those of the file
+  struct Cluster {
+    int component, fileHead;
+  };
+  std::vector<Cluster> clusters_;
+  std::optional<Places> formerVias_;  ///< free ones
+  std::string lastViaName_[2];        ///< of free vias, of test points
+};
