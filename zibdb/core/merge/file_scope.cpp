@@ -73,6 +73,7 @@ void checkUnits(const dbView& version) {
 }  // namespace
 
 std::string pinOf(const std::string& part, int pin) { return part + "\n" + std::to_string(pin); }
+std::string partOfPin(const std::string& pin) { return pin.substr(0, pin.find('\n')); }
 
 FileScope::FileScope(const char* path, int flags) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};

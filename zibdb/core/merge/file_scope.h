@@ -39,6 +39,7 @@ class FileScope {
 
 /// As PinsOfNets has it.
 std::string pinOf(const std::string& part, int pin);
+std::string partOfPin(const std::string& pin);
 inline bool isViaOrTestPoint(const DbComp& component) {
   return component.freeVia & kFreeViaOrTestPoint;
 }

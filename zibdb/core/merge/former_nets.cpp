@@ -44,6 +44,12 @@ std::array<int, 5> drawingOf(const DbObs& drawn) {
   return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
 }
 
+void takeOut(const RouteParts& parts, DbConn& route) {
+  for (const int i : parts.vias) route.corner[i].via = 0;
+  for (const int i : parts.tracks)
+    for (int k = i, end = nextCorner(route, i); k < end; ++k) route.corner[k].layer = 0;
+}
+
 void report(const CopperClearing& clearing) {
   for (const std::string& line : clearing.lines()) reportMerge("%s", line.c_str());
 }
@@ -66,42 +72,87 @@ void FormerNets::noteDrawing(const DbObs& drawn, bool isNew) {
 }
 
 /// A library says nothing of them.
-bool FormerNets::fileHasNets() const { return !netsOfFile_.empty(); }
+bool FormerNets::fileHasNets() const { return !netInFile_.empty(); }
 
 void FormerNets::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    std::map<Pad, int>& nets = id <= connections_ ? netOnBoard_ : netInFile_;
-    eachEnd(connection, [&](Pad pad) { nets[pad] = connection.net; });
-    if (id <= connections_) continue;
-    netsOfFile_.insert(connection.net);
-    if (hasTrack(connection)) routedByFile_.insert(connection.net);
+    const bool isOfBoard = id <= connections_;
+    eachEnd(connection, [&](Pad pad) {
+      (isOfBoard ? netOnBoard_ : netInFile_)[pad] = connection.net;
+      if (isOfBoard && !isFreeVia(pad.first) && !isOfFile(pad.first))
+        shared_.insert(connection.net);
+    });
+    if (!isOfBoard && hasTrack(connection)) routedByFile_.insert(connection.net);
   }
 }
 
-/// The board's own connections and vias of such a net stay.
-void FormerNets::dropWhatIsAlike() {
-  std::map<int, std::vector<int>> board, file;
-  std::set<int> movedNets;
-  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
-    const DbConn& connection = *ConnGetPtr(id);
-    (id <= connections_ ? board : file)[connection.net].push_back(id);
-    eachEnd(connection, [&](Pad pad) {
-      if (updated_.contains(pad) && hasMoved(pad)) movedNets.insert(connection.net);
-    });
-  }
-  for (const auto& [net, connections] : file)
-    if (!movedNets.contains(net) && haveSameCopper(net, board[net], connections))
-      alike_.insert(net);
+/// What both have stays as the board has it.
+void FormerNets::dropWhatIsThere() {
+  std::map<int, std::vector<int>> ofFile;
+  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id)
+    ofFile[ConnGetPtr(id)->net].push_back(id);
   std::vector<int> copies;
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
-    if (!alike_.contains(ConnGetPtr(id)->net)) continue;
-    copies.push_back(id);
+  for (const auto& [net, connections] : ofFile) {
+    const Net former = formerNet(net);
+    const CopperThere& there = there_[net] = copperThere(former);
+    const bool isShared = shared_.contains(net);
+    if (!isShared && !former.hasLeavers && haveSameCopper(net, former.connections, connections))
+      alike_.insert(net);
+    for (const int id : connections) {
+      if (alike_.contains(net) || (isShared && !reduceToNew(id, there)))
+        copies.push_back(id);
+      else
+        changedByFile_.insert(net);
+    }
+  }
+  for (const int id : copies)
     eachEnd(*ConnGetPtr(id), [this](Pad pad) {
       if (isFreeVia(pad.first) && pad.first > components_) goneVias_.insert(pad.first);
     });
-  }
   deleteRecords(kKindConnection, copies);
+}
+
+/// Less what leaves with its pins.
+CopperThere FormerNets::copperThere(const Net& former) const {
+  CopperThere there;
+  const ScratchConn route;
+  for (const int id : former.connections) {
+    ConnGet(id, route.get());
+    former.leavers.cutFrom(*route);
+    there.add(*route);
+  }
+  for (const std::set<Pad>* pads : {&former.parts, &former.vias})
+    for (const Pad& pad : *pads) {
+      if (isOfFile(pad.first) && !isFreeVia(pad.first)) continue;
+      const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
+      there.add(placed.at, placed.padstack);
+    }
+  return there;
+}
+
+/// Leaves a connection of the file what the net does not have yet. False: that is nothing.
+bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
+  const ScratchConn route;
+  ConnGet(connection, route.get());
+  ConnOneRepair(route.get());
+  takeOut(there.partsOf(*route), *route);
+  bool isNew = hasTrack(*route) || hasVia(*route);
+  const auto check = [&](int16_t& component, int16_t& pin) {
+    const Pad pad{component, pin};
+    if (component == 0 || netIn(netOnBoard_, pad) == route->net) return;
+    const PlacedPad placed(*CompGetPtr(component), pin);
+    if (!isFreeVia(component) || component <= components_ ||
+        !there.hasVia(placed.at, placed.padstack)) {
+      isNew = true;
+    } else {
+      goneVias_.insert(component);
+      component = pin = 0;
+    }
+  };
+  check(route->fromComp, route->fromPin), check(route->toComp, route->toPin);
+  if (isNew) ConnPut(connection, route.get());
+  return isNew;
 }
 
 // ----------------------------------------------------------------- what is whose, and what is new
@@ -116,8 +167,13 @@ bool FormerNets::hasMoved(Pad pad) const {
   return !isSamePlace(now.at, before.at) || now.padstack != before.padstack;
 }
 
+/// A pin that the file has in no net stays in a shared one: there it may be the only one of the
+/// file.
 int FormerNets::netNow(Pad pad) const {
-  return netIn(isOfFile(pad.first) && fileHasNets() ? netInFile_ : netOnBoard_, pad);
+  const int onBoard = netIn(netOnBoard_, pad);
+  if (!isOfFile(pad.first) || !fileHasNets()) return onBoard;
+  const int inFile = netIn(netInFile_, pad);
+  return inFile == 0 && shared_.contains(onBoard) ? onBoard : inFile;
 }
 
 FormerNets::Origin FormerNets::originOf(Pad pad) const {
@@ -190,10 +246,10 @@ void FormerNets::clearOtherVias() {
   std::vector<int> routes;
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     ConnGet(id, route.get());
-    const bool isAlike = alike_.contains(route->net);
-    if (id <= connections_ && !isAlike) continue;
+    const bool isOfBoard = id <= connections_;
+    if (isOfBoard && !alike_.contains(route->net) && !shared_.contains(route->net)) continue;
     for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) {
-      if (isAlike || corner.via == 0 || !isOther(placeOf(corner))) continue;
+      if (isOfBoard || corner.via == 0 || !isOther(placeOf(corner))) continue;
       corner.via = 0;
       if (routes.empty() || routes.back() != id) routes.push_back(id);
     }
@@ -206,7 +262,7 @@ void FormerNets::clearOtherVias() {
       others.add(via, netNow(via));
   }
   for (const int id : routes) {
-    others.clear(id, CopperClearing::kVias);
+    others.clearVias(id);
     others.add(*ConnGetPtr(id), ConnGetPtr(id)->net);
   }
   report(others);
@@ -216,15 +272,21 @@ void FormerNets::clearFile() {
   clearOtherVias();
   eachPad([&](Pad pad) {
     if (!isFreeVia(pad.first) || originOf(pad) != Origin::kFile) return;
-    if (goneVias_.contains(pad.first)) return;
-    if (stays_.clear(pad, netNow(pad)))
+    const int net = netNow(pad);
+    const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
+    if (goneVias_.contains(pad.first) || there_[net].hasVia(placed.at, placed.padstack)) return;
+    if (stays_.clear(pad, net))
       goneVias_.insert(pad.first);
     else
-      comes_.add(pad, netNow(pad));
+      comes_.add(pad, net);
   });
+  const ScratchConn route;
   for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
-    stays_.clear(id);
-    comes_.add(*ConnGetPtr(id), ConnGetPtr(id)->net);
+    const CopperThere& there = there_[ConnGetPtr(id)->net];
+    stays_.clear(id, there.partsOf(*ConnGetPtr(id)));
+    ConnGet(id, route.get());
+    takeOut(there.partsOf(*route), *route);
+    comes_.add(*route, route->net);
   }
 }
 
@@ -254,32 +316,31 @@ FormerNets::Net FormerNets::formerNet(int net) const {
       (isOnlyHere ? former.vias : former.parts).insert(pad);
     });
   }
+  for (const Pad& pad : former.parts) {
+    const auto before = updated_.find(pad);
+    const bool stays = before == updated_.end() || netNow(pad) == net;
+    former.keepsPins |= stays;
+    if (before == updated_.end() || (stays && !hasMoved(pad))) continue;
+    former.leavers.add(pad, before->second);
+    former.hasLeavers = true;
+  }
   return former;
 }
 
-FormerNets::Fate FormerNets::fateOf(int net, const Net& former, CopperClaim& leavers) const {
-  bool keepsPins = false, isKnown = true, isConcerned = netsOfFile_.contains(net);
-  for (const Pad& pad : former.parts) {
-    const auto before = updated_.find(pad);
-    if (before == updated_.end()) {
-      keepsPins = true, isKnown = false;
-      continue;
-    }
-    isConcerned = true;
-    const bool stays = netNow(pad) == net;
-    keepsPins |= stays;
-    if (!stays)
+FormerNets::Fate FormerNets::fateOf(int net, const Net& former) const {
+  for (const Pad& pad : former.parts)
+    if (updated_.contains(pad) && netNow(pad) != net)
       reportMerge("Pin %s taken out of net %s", nameOfPad(pad).c_str(),
                   NameStr(NetGetPtr(net)->name));
-    if (!stays || hasMoved(pad)) leavers.add(pad, before->second);
-  }
-  if (!isConcerned) return Fate::kUntouched;
-  const bool isAsInFile = isKnown && (routedByFile_.contains(net) || !former.isRouted);
-  return !keepsPins || isAsInFile ? Fate::kReplaced : Fate::kCut;
+  if (!former.hasLeavers && !changedByFile_.contains(net)) return Fate::kUntouched;
+  const bool isAsInFile =
+      !shared_.contains(net) && (routedByFile_.contains(net) || !former.isRouted);
+  return !former.keepsPins || isAsInFile ? Fate::kReplaced : Fate::kCut;
 }
 
 /// Sets aside what stays.
-void FormerNets::cut(const Net& former, const CopperClaim& leavers) {
+void FormerNets::cut(const Net& former) {
+  const CopperClaim& leavers = former.leavers;
   for (const Pad& via : former.vias)
     if (leavers.meetsPad(via)) goneVias_.insert(via.first);
   const ScratchConn connection;
@@ -342,7 +403,7 @@ void FormerNets::deleteCopperWithoutPins() const {
 
 bool FormerNets::giveWay() {
   MzLevTableInit();
-  readNets(), dropWhatIsAlike();
+  readNets(), dropWhatIsThere();
   const size_t copiedVias = goneVias_.size();
   const bool bringsNets = activeDb->header.connectionCount > connections_;
   bool isCut = false;
@@ -351,8 +412,7 @@ bool FormerNets::giveWay() {
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     if (alike_.contains(net)) continue;
     const Net former = formerNet(net);
-    CopperClaim leavers(CopperClaim::kTouching);
-    const Fate fate = fileHasNets() ? fateOf(net, former, leavers) : Fate::kUntouched;
+    const Fate fate = fileHasNets() ? fateOf(net, former) : Fate::kUntouched;
     if (fate == Fate::kReplaced) {
       for (const Pad& via : former.vias) goneVias_.insert(via.first);
     } else {
@@ -360,7 +420,7 @@ bool FormerNets::giveWay() {
         if (comes_.clear(via, net)) goneVias_.insert(via.first);
       for (const int id : former.connections) isCut |= comes_.clear(id);
     }
-    if (fate == Fate::kCut) cut(former, leavers), cutNets.push_back(net);
+    if (fate == Fate::kCut) cut(former), cutNets.push_back(net);
     if (fate != Fate::kUntouched)
       replaced.insert(replaced.end(), former.connections.begin(), former.connections.end());
   }

@@ -1,12 +1,16 @@
 // What becomes of a board's copper when a file brings parts, tracks and drawings.
 //
-// The connections of both are in the table then. A pin that the file has on another net, or on
-// none, leaves its own with its copper. Where the file has all parts of a net and has routed it,
-// its copper takes the place of the former; of other nets the former stays.
+// The connections of both are in the table then. A pin that the file has on another net leaves its
+// own with its copper. Where the file has all parts of a net, so does one that it has on none; and
+// when the file has routed the net, its copper takes the place of the former.
+//
+// A net that goes on at parts which the file lacks is shared: the file can not show all of it. The
+// pins and the copper of the board stay then, and the file only adds what is new.
 //
 // No two nets may meet after that. Tracks and vias of the board give way to what the file brings or
 // moves, and those of the file to the parts and drawings that only the board has. What both have
-// stands as the file has it, and a net that both have alike stays untouched.
+// stands as the file has it and pushes nothing away, and a net that both have alike stays
+// untouched.
 #pragma once
 
 #include <array>
@@ -15,6 +19,7 @@
 #include <vector>
 
 #include "zibdb/copper_clearing.h"
+#include "zibdb/core/merge/copper_there.h"
 
 class FormerNets {
  public:
@@ -29,11 +34,13 @@ class FormerNets {
   bool giveWay();
 
  private:
+  /// As the board has it.
   struct Net {
     std::vector<int> connections;
-    std::set<Pad> parts;  ///< their pins
-    std::set<Pad> vias;   ///< free ones that the file has not
-    bool isRouted = false;
+    std::set<Pad> parts;                          ///< their pins
+    std::set<Pad> vias;                           ///< free ones that the file has not
+    CopperClaim leavers{CopperClaim::kTouching};  ///< pins that leave it or move, where they were
+    bool hasLeavers = false, keepsPins = false, isRouted = false;
   };
   enum class Fate { kUntouched, kReplaced, kCut };
   enum class Origin { kBoard, kBoth, kFile };  ///< kFile: it was not there before, or elsewhere
@@ -41,7 +48,9 @@ class FormerNets {
 
   bool fileHasNets() const;
   void readNets();
-  void dropWhatIsAlike();
+  void dropWhatIsThere();
+  CopperThere copperThere(const Net& former) const;
+  bool reduceToNew(int connection, const CopperThere& there);
   bool isOfFile(int component) const;
   bool hasMoved(Pad updated) const;
   int netNow(Pad pad) const;
@@ -55,8 +64,8 @@ class FormerNets {
   void clearBoard();
 
   Net formerNet(int net) const;
-  Fate fateOf(int net, const Net& former, CopperClaim& leavers) const;
-  void cut(const Net& former, const CopperClaim& leavers);
+  Fate fateOf(int net, const Net& former) const;
+  void cut(const Net& former);
   void traceAnew(const std::vector<int>& nets) const;
   void deleteCopperWithoutPins() const;
 
@@ -66,8 +75,9 @@ class FormerNets {
   std::map<Drawing, bool> drawnByFile_;
   std::set<std::pair<int, int>> otherVias_;
   std::map<Pad, int> netInFile_, netOnBoard_;
-  std::set<int> netsOfFile_, routedByFile_;
-  std::set<int> alike_;  ///< nets
+  std::set<int> shared_, alike_, routedByFile_;  ///< nets
+  std::set<int> changedByFile_;                  ///< nets to which it brings something new
+  std::map<int, CopperThere> there_;             ///< by net, where the file has that, too
   CopperClearing stays_{"copper of the board", "Copper of the board"};
   CopperClearing comes_{"copper of the file", "Copper of the file"};
   std::set<int> goneVias_;

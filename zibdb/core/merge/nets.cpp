@@ -29,7 +29,13 @@ PinsOfNets pinsOfBoard() {
 }  // namespace
 
 void NetMerge::renameFormerNets() const {
-  const auto names = renamedNets(pinsOfBoard(), merge_.scope.pins());
+  const PinsOfNets board = pinsOfBoard();
+  PinsOfNets wanted = merge_.scope.pins();
+  const std::set<std::string> parts = merge_.scope.parts();
+  for (const auto& [net, pins] : board)  // those that the file lacks stay
+    for (const std::string& pin : pins)
+      if (!parts.contains(partOfPin(pin))) wanted[net].insert(pin);
+  const auto names = renamedNets(board, wanted);
   renameNets(names);
   for (const auto& [before, now] : names)
     reportMerge("Net %s is now %s", before.c_str(), now.c_str());

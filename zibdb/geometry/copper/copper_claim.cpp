@@ -112,16 +112,17 @@ bool CopperClaim::meetsRoute(RouteCorners route) const {
   return false;
 }
 
-bool CopperClaim::cutFrom(DbConn& connection) const {
-  bool isCut = cutViasFrom(connection);
+bool CopperClaim::cutFrom(DbConn& connection, const RouteParts& except) const {
+  bool isCut = cutViasFrom(connection, except);
   for (int i = 0, end; i + 1 < connection.cornerCount; i = end) {
     end = nextCorner(connection, i);
     const int layer = connection.corner[i].layer;
     const auto meetsClaim = [&](const Figure& figure) {
       return meets(layer, figure, kTrackClass, connection.net);
     };
-    if (layer == 0 || !(meetsClaim(trackFigure(connection, i)) ||
-                        std::ranges::any_of(teardropsOf(connection, i), meetsClaim)))
+    if (layer == 0 || except.tracks.contains(i) ||
+        !(meetsClaim(trackFigure(connection, i)) ||
+          std::ranges::any_of(teardropsOf(connection, i), meetsClaim)))
       continue;
     unroute(connection, i, end);
     isCut = true;
@@ -129,11 +130,13 @@ bool CopperClaim::cutFrom(DbConn& connection) const {
   return isCut;
 }
 
-bool CopperClaim::cutViasFrom(DbConn& connection) const {
+bool CopperClaim::cutViasFrom(DbConn& connection, const RouteParts& except) const {
   std::set<int> lost;
   for (int i = 0; i < connection.cornerCount; ++i) {
     DbCrn& corner = connection.corner[i];
-    if (corner.via == 0 || !meetsVia(placeOf(corner), corner.via, connection.net)) continue;
+    if (corner.via == 0 || except.vias.contains(i) ||
+        !meetsVia(placeOf(corner), corner.via, connection.net))
+      continue;
     corner.via = 0;
     lost.insert(i);
   }

@@ -35,17 +35,29 @@ void CopperClearing::add(const ObstacleShape& drawn, int net) {
   touching_.add(drawn, net), near_.add(drawn, net);
 }
 
-bool CopperClearing::clear(int connection, What what) {
+bool CopperClearing::clear(int connection, const RouteParts& except) {
   const ScratchConn route;
   ConnGet(connection, route.get());
-  if (!(what == kAll ? near_.cutFrom(*route) : near_.cutViasFrom(*route))) return false;
-  if (!hasTrack(*route) && !hasVia(*route)) {  // a link leads straight to the other end
-    route->corner[1] = route->corner[route->cornerCount - 1];
-    route->cornerCount = 2;
-  }
-  ConnPut(connection, route.get());
-  cutNets_.insert(NameStr(NetGetPtr(route->net)->name));
+  if (!near_.cutFrom(*route, except)) return false;
+  putRest(connection, *route);
   return true;
+}
+
+bool CopperClearing::clearVias(int connection) {
+  const ScratchConn route;
+  ConnGet(connection, route.get());
+  if (!near_.cutViasFrom(*route)) return false;
+  putRest(connection, *route);
+  return true;
+}
+
+void CopperClearing::putRest(int connection, DbConn& route) {
+  if (!hasTrack(route) && !hasVia(route)) {  // a link leads straight to the other end
+    route.corner[1] = route.corner[route.cornerCount - 1];
+    route.cornerCount = 2;
+  }
+  ConnPut(connection, &route);
+  cutNets_.insert(NameStr(NetGetPtr(route.net)->name));
 }
 
 bool CopperClearing::clear(Pad pad, int net) {

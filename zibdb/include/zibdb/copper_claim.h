@@ -10,6 +10,11 @@
 
 using Pad = std::pair<int, int>;  ///< component and pad
 
+/// Some vias and segments of a route, by the corners where they stand or begin.
+struct RouteParts {
+  std::set<int> vias, tracks;
+};
+
 class CopperClaim {
  public:
   /// What is in its way: copper that touches it, or also that within the spacing. For that
@@ -31,8 +36,9 @@ class CopperClaim {
   bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
 
   /// Unroutes the segments and takes away the vias that meet it; whether there were any.
-  bool cutFrom(DbConn& connection) const;
-  bool cutViasFrom(DbConn& connection) const;  ///< the same for vias, with the tracks at them
+  bool cutFrom(DbConn& connection, const RouteParts& except = {}) const;
+  /// The same for vias, with the tracks at them.
+  bool cutViasFrom(DbConn& connection, const RouteParts& except = {}) const;
 
  private:
   struct Piece {

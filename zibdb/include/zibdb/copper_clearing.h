@@ -27,15 +27,18 @@ class CopperClearing {
   const CopperClaim& touching() const { return touching_; }
   const CopperClaim& near() const { return near_; }
 
-  enum What { kAll, kVias };
-  bool clear(int connection, What what = kAll);  ///< whether any of it had to go
-  bool clear(Pad pad, int net);                  ///< whether it is a free via that has to go
+  // Whether any of a connection had to go.
+  bool clear(int connection, const RouteParts& except = {});
+  bool clearVias(int connection);
+  bool clear(Pad pad, int net);  ///< whether it is a free via that has to go
   void warn(const std::string& what, Point at);
 
   const std::vector<int>& freeVias() const { return vias_; }  ///< that the caller has to delete
   std::vector<std::string> lines() const;                     ///< what was done
 
  private:
+  void putRest(int connection, DbConn& route);
+
   const std::string name_, fullName_;
   CopperClaim touching_{CopperClaim::kTouching}, near_{CopperClaim::kTooNear};
   std::set<std::string> cutNets_;

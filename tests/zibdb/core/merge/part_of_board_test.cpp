@@ -1,0 +1,110 @@
+// Somebody gets a part of a board and gives it back: the file knows U1, U2 and the free vias, but
+// neither X1 nor X2.
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "support/board.h"
+#include "support/copper.h"
+#include "support/stored_board.h"
+
+namespace {
+
+enum Part : int16_t { kU1 = 1, kU2, kVia, kX1, kX2 };
+constexpr Point kPlaces[] = {
+    {}, {100000, 100000}, {200000, 100000}, {150000, 130000}, {150000, 100000}, {250000, 100000}};
+
+/// Every part has pads 1 and 2, one above the other.
+Point padAt(PadOf pad) {
+  const Point at = kPlaces[pad.component];
+  return {at.x, at.y + (pad.pad - 1) * 30000};
+}
+
+struct Track {
+  const char* net;
+  PadOf from, to;
+  std::vector<Bend> between = {};
+  int layer = 1;
+};
+using Tracks = std::vector<Track>;
+
+void write(const char* path, std::vector<Part> parts, const Tracks& tracks) {
+  Board board;
+  definePadstack(1, 600);
+  FrViaSetupDatabase();
+  for (const Part part : parts) {
+    const std::string name = (part < kX1 ? "U" : "X") + std::to_string(part);
+    if (part != kVia) {
+      board.component(name.c_str(), kPlaces[part]).pad({0, 0}).pad({0, 30000});
+      continue;
+    }
+    DbComp via;
+    DbDefault(kKindComponent, &via, FrViaCreate());
+    via.name = NameCreate("FV1"), via.freeVia = kFreeVia;
+    via.footprint = int16_t(FrViaPadstackFootprint(1));
+    via.x = kPlaces[kVia].x, via.y = kPlaces[kVia].y;
+    FrViaPut(kVia, &via);
+  }
+  for (const Track& track : tracks) {
+    std::vector<Bend> corners{{padAt(track.from), track.layer}};
+    corners.insert(corners.end(), track.between.begin(), track.between.end());
+    corners.push_back({padAt(track.to), 0});
+    addRoute(track.from, track.to, corners, track.net);
+  }
+  ASSERT_EQ(DbSave(path, 0), 1);
+}
+
+struct PartOfABoard : testing::Test {
+  void SetUp() override { Flags['b' - 'a'] = 1; }  // nobody is shown the report
+  void TearDown() override { Flags['b' - 'a'] = 0; }
+
+  static void open(const Tracks& tracks) {
+    write("board.ZIB", {kU1, kU2, kVia, kX1, kX2}, tracks);
+    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  }
+  static void merge(const Tracks& tracks) {
+    const int board = GetActiveDatabase();
+    write("part.ZIB", {kU1, kU2, kVia}, tracks);
+    SetActiveDatabase(board);
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  }
+};
+
+}  // namespace
+
+TEST_F(PartOfABoard, ComesBackAsItWent) {
+  const Track both{"BOTH", {kU1, 1}, {kU2, 1}, {{{150000, 80000}}}};
+  const Track toX2{"BOTH", {kU2, 1}, {kX2, 1}};
+  const struct {
+    const char* what;
+    Tracks board, file;
+  } cases[] = {
+      {"a pin that is alone in the file", {both, {"N", {kU1, 2}, {kX1, 2}}}, {both}},
+      {"tracks of others that meet in a free via",
+       {both, {"N", {kX1, 2}, {kVia, 1}}, {"N", {kVia, 1}, {kX2, 2}}},
+       {both}},
+      {"a track of others that has always been too near",
+       {both, toX2, {"N", {kX1, 2}, {kX2, 2}, {{{150000, 80500}}}}},
+       {both}},
+      {"another side from a pad of X1 on",
+       {{"N", {kU1, 1}, {kX1, 1}}, {"N", {kX1, 1}, {kU2, 1}, {}, 2}},
+       {{"N", {kU1, 1}, {kU2, 1}, {{padAt({kX1, 1}), 2, 1}}}}},
+  };
+  for (const auto& [what, board, file] : cases) {
+    SCOPED_TRACE(what);
+    open(board);
+    const StoredBoard before;
+    const auto pins = pinsInNets();
+    merge(file);
+    EXPECT_EQ(pinsInNets(), pins);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
+/// U1.1 and U2.1 go into a net of their own.
+TEST_F(PartOfABoard, TakesNoPinsOfOthersAlongIntoANewNet) {
+  open({{"VCC", {kU1, 1}, {kU2, 1}}, {"VCC", {kU2, 1}, {kX1, 1}}, {"VCC", {kX1, 1}, {kX2, 1}}});
+  merge({{"RAW", {kU1, 1}, {kU2, 1}}});
+  EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 RAW", "U2.1 RAW", "X4.1 VCC", "X5.1 VCC"}));
+}

@@ -1,0 +1,37 @@
+// The copper that a net has on the board before a file brings its own.
+//
+// A part of a board comes back with the tracks that it left with. They are not new, so nothing
+// gives way to them. Some of them look otherwise in the file: where its board lacked a part, there
+// may be a via in the place of the pad.
+#pragma once
+
+#include <vector>
+
+#include "zibdb/copper_claim.h"
+
+class CopperThere {
+ public:
+  void add(const DbConn& route);
+  void add(Point at, int padstack) { vias_.push_back({at, padstack}); }  ///< of a via or a pad
+
+  /// Whether there is a via, or a pad that joins the same layers.
+  bool hasVia(Point at, int padstack) const;
+  /// What of that route is there as well.
+  RouteParts partsOf(RouteCorners route) const;
+
+ private:
+  struct Track {
+    Point a, b, centre;  ///< the centre of an arc, else `a`
+    int layer, width;
+  };
+  struct Via {
+    Point at;
+    int padstack;
+  };
+
+  static Track trackOf(RouteCorners route, int i);
+  bool holds(const Track& track) const;
+
+  std::vector<Track> tracks_;
+  std::vector<Via> vias_;
+};
