@@ -1,4 +1,4 @@
-// A person who clicks, drags and gives commands at random, in the whole editor, on a real board.
+// A person who clicks, drags and gives commands at random, in the whole editor, on a routed board.
 //
 // Whatever is done, the editor lives, one Undo gives the board before the last edit, pins stay in
 // their nets, letting go leaves no level open, and what is saved loads again. A tool or a mode
@@ -24,6 +24,7 @@
 #include "editor/shell/frame/windows.h"
 #include "support/conflicts.h"
 #include "support/editor_run.h"
+#include "support/routed_board.h"
 #include "support/stored_board.h"
 
 /// What a person does to any record in its sheet.
@@ -49,17 +50,15 @@ struct Trade {
 
 struct Workplace {
   const char* name;
-  const char* practiceBoard;  ///< null: the demo board
+  bool isFromOutside;  ///< else the demo board
   int windowKind;
 };
 
 inline auto everyWorkplace() {
-  constexpr const char* kPractice = "4L-0128-routed.ZIB";
-  return testing::Values(Workplace{"Demo", nullptr, kDesignWindow},
-                         Workplace{"DemoWithChecks", nullptr, kRouteWindow},
-                         Workplace{"DemoPlacing", nullptr, kPlaceWindow},
-                         Workplace{"Practice", kPractice, kDesignWindow},
-                         Workplace{"PracticeWithChecks", kPractice, kRouteWindow});
+  return testing::Values(
+      Workplace{"Demo", false, kDesignWindow}, Workplace{"DemoWithChecks", false, kRouteWindow},
+      Workplace{"DemoPlacing", false, kPlaceWindow}, Workplace{"Outside", true, kDesignWindow},
+      Workplace{"OutsideWithChecks", true, kRouteWindow});
 }
 inline std::string nameOfWorkplace(const testing::TestParamInfo<Workplace>& info) {
   return info.param.name;
@@ -69,9 +68,7 @@ inline void PrintTo(const Workplace& place, std::ostream* out) { *out << place.n
 class RandomWork : public testing::TestWithParam<Workplace> {
  protected:
   void SetUp() override {
-    const std::string source = boardFile();
-    if (source.empty()) GTEST_SKIP() << "there are no practice boards beside the project";
-    std::ofstream("worked.ZIB", std::ios::binary) << contentOf(source);
+    makeBoard("worked.ZIB");
     startEditor("worked");
     prefs.userClass = 1;  // a beep in place of a box that stays for a while
     prefs.autoPan = 0;
@@ -112,14 +109,15 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     return std::getenv(variable) ? std::atoi(std::getenv(variable)) : otherwise;
   }
 
-  static std::string boardFile() {
-    if (const char* const other = std::getenv("WORK_BOARD")) return other;
-    if (!GetParam().practiceBoard) return platform::installationFolder() + "/demo.ZIB";
-    std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe");
-    for (; folder.has_relative_path(); folder = folder.parent_path())
-      if (const auto file = folder / "shared/boards" / GetParam().practiceBoard; exists(file))
-        return file;
-    return "";
+  static void makeBoard(const std::string& path) {
+    const char* const other = std::getenv("WORK_BOARD");
+    if (GetParam().isFromOutside && !other) {
+      const RoutedBoard board;
+      ASSERT_EQ(DbSave(path.c_str(), 0), 1);
+    } else {
+      std::ofstream(path, std::ios::binary)
+          << contentOf(other ? other : platform::installationFolder() + "/demo.ZIB");
+    }
   }
 
   // ---------------------------------------------------------------- the person
