@@ -112,8 +112,8 @@ Pin nearestPin(const std::vector<int>& ids, Pin pin) {
 }  // namespace
 
 void leaveNet(EditedConnections& connections, Pin pin, int net, Leaving how) {
-  const std::string copper = copperAtPad(connections, pin, net);
-  if (!copper.empty()) confirm(0, messageText(kCopperAtPad, copper, netName(net)));
+  if (const std::string question = copperAtPad(connections, pin, net); !question.empty())
+    confirm(0, question);
   takeOutOfNet(connections, pin, net, how);
 }
 

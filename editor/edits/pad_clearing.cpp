@@ -117,6 +117,9 @@ void clearPad(EditedConnections& connections, Pin pin, int net) {
 
 std::string copperAtPad(const EditedConnections& connections, Pin pin, int net) {
   const PadRoom room(pin, net);
+  const auto question = [&](const std::string& copper) {
+    return messageText(kCopperAtPad, copper, netName(net));
+  };
   std::set<Pin> pins;
   for (const int id : connections.of(net))
     pins.insert({fromPin(connections.get(id)), toPin(connections.get(id))});
@@ -124,16 +127,17 @@ std::string copperAtPad(const EditedConnections& connections, Pin pin, int net) 
     if (other == pin || other.component == 0) continue;
     const PlacedPad pad(latestComp(other.component), other.pad);
     const std::string component = componentName(other.component);
-    if (pad.isFreeVia && room.holdsVia(pad.at, pad.padstack)) return messageText(kVia, component);
+    if (pad.isFreeVia && room.holdsVia(pad.at, pad.padstack))
+      return question(messageText(kVia, component));
     if (!pad.isFreeVia && room.meetsPad(pad))
-      return messageText(kPad, component, compPadPinName(other.component, other.pad));
+      return question(messageText(kPad, component, compPadPinName(other.component, other.pad)));
   }
   for (const auto [id, component] : placedObstacles(isCopper)) {
     const ObstacleShape& shape = obstacleShape(id, component);
     const Pin tied{component, shape.tiedPin};
     const bool isOfNet = shape.tiedPin != 0 ? tied != pin && pins.contains(tied) : shape.net == net;
     if (isOfNet && room.holdsObstacle(shape))
-      return messageText(kArea, NameStr(ObsGetPtr(id)->name));
+      return question(messageText(kArea, NameStr(ObsGetPtr(id)->name)));
   }
   return {};
 }

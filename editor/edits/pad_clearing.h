@@ -11,8 +11,8 @@ namespace edits {
 /// pass over it.
 void clearPad(EditedConnections& connections, Pin pin, int net);
 
-/// What no unrouting takes away: a free via or an area of the net that is too near the pad, or
-/// another pad that touches it. In words; empty for nothing.
+/// Asks whether what no unrouting takes away may stay: a free via or an area of the net that is too
+/// near the pad, or another pad that touches it. Empty for nothing.
 std::string copperAtPad(const EditedConnections& connections, Pin pin, int net);
 
 }  // namespace edits

@@ -57,7 +57,7 @@ void swapAndDrop(int a, int b) {
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
   PlTreeMapAlt(0);
   Ui->dragInitialised = false;  // nothing is to follow the pointer
-  if (!UpRestartDrag()) {
+  if (!UpRestartDrag(Chosen::kByPlacer)) {
     while (AltGetDepth() > 1) AltPop(0);
     PlTreeClose();
     Ui->dragInitialised = wasFollowing;  // Escape would keep what rests

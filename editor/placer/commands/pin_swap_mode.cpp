@@ -130,6 +130,11 @@ Trades pinTrades(ComponentPin a, ComponentPin b) {
   return agreed ? Trades{{a, b}} : Trades{};
 }
 
+bool mayLeaveCopper(const Trades& trades) {
+  const std::string question = copperLeftBy(trades);
+  return question.empty() || UAskOkCancel(question.c_str());
+}
+
 void endMode() {
   while (AltGetDepth() > 0) AltPopKeepingUndo(0);
   PlTreeClose();
@@ -143,7 +148,7 @@ void endMode() {
 
 void doSwap(ComponentPin picked, ComponentPin partner) {
   const Trades trades = swapsGates() ? gateTrades(picked, partner) : pinTrades(picked, partner);
-  if (!trades.empty()) {
+  if (!trades.empty() && mayLeaveCopper(trades)) {
     hideChoices(picked);
     putInEdit(kKindComponent, partner.component, &latestComp(partner.component), 0);
     updateConnections(trades);

@@ -1,7 +1,9 @@
 #include "editor/placer/parts/pin_exchange.h"
 
 #include <map>
+#include <set>
 
+#include "editor/edits/pad_clearing.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/parts/former_names.h"
 #include "editor/placer/room/outline.h"
@@ -13,6 +15,8 @@
 namespace {
 
 using PinsByName = std::map<int, int>;
+
+edits::Pin asEnd(ComponentPin pin) { return {pin.component, pin.pin}; }
 
 /// Nothing when two have one name, or one has no pad.
 std::optional<PinsByName> pinsOfGate(ComponentPin member) {
@@ -42,6 +46,23 @@ void moveEnd(DbConn& connection, bool isStart, ComponentPin to) {
   connection.corner[isStart ? 0 : last - 1].layer = 0;
 }
 
+struct Left {
+  edits::Pin pin;
+  int net;
+};
+
+std::vector<Left> netsLeftBy(std::span<const PinTrade> trades,
+                             const edits::EditedConnections& connections) {
+  std::vector<Left> left;
+  for (const auto& [a, b] : trades) {
+    const int netOfA = connections.netAt(asEnd(a)), netOfB = connections.netAt(asEnd(b));
+    if (netOfA == netOfB) continue;
+    if (netOfA > 0) left.push_back({asEnd(a), netOfA});
+    if (netOfB > 0) left.push_back({asEnd(b), netOfB});
+  }
+  return left;
+}
+
 }  // namespace
 
 DbPackPin packagePin(ComponentPin pin) {
@@ -66,7 +87,15 @@ std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b) {
   return trades;
 }
 
-std::vector<int> updateConnections(std::span<const PinTrade> trades) {
+std::string copperLeftBy(std::span<const PinTrade> trades) {
+  const edits::EditedConnections connections;
+  for (const auto& [pin, net] : netsLeftBy(trades, connections))
+    if (std::string question = copperAtPad(connections, pin, net); !question.empty())
+      return question;
+  return {};
+}
+
+void updateConnections(std::span<const PinTrade> trades) {
   std::map<ComponentPin, ComponentPin> goesTo;
   for (const auto& [a, b] : trades) {
     goesTo[a] = b;
@@ -76,20 +105,20 @@ std::vector<int> updateConnections(std::span<const PinTrade> trades) {
     putFormerName(wasB, a.component, a.pin);
   }
 
-  std::vector<int> changed;
+  edits::EditedConnections connections;
+  const std::vector<Left> left = netsLeftBy(trades, connections);
+  std::set<int> changing;
+  for (const auto& [pin, partner] : goesTo)
+    for (const int id : connections.at(asEnd(pin))) changing.insert(id);
   const ScratchConn connection;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const auto* now = static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
-    if (!now) continue;
-    const auto from = goesTo.find({now->fromComp, now->fromPin});
-    const auto to = goesTo.find({now->toComp, now->toPin});
-    if (from == goesTo.end() && to == goesTo.end()) continue;
-    ConnCpy(connection.get(), now);
+  for (const int id : changing) {
+    ConnCpy(connection.get(), &connections.get(id));
+    const auto from = goesTo.find({connection->fromComp, connection->fromPin});
+    const auto to = goesTo.find({connection->toComp, connection->toPin});
     if (from != goesTo.end()) moveEnd(*connection, true, from->second);
     if (to != goesTo.end()) moveEnd(*connection, false, to->second);
     ConnCalcMinMax(connection.get());
-    putInEdit(kKindConnection, id, connection.get(), 0);
-    changed.push_back(id);
+    connections.put(id, *connection, connections.stateOf(id));
   }
-  return changed;
+  for (const auto& [pin, net] : left) clearPad(connections, pin, net);
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "zibdb/records.h"
@@ -26,6 +27,10 @@ bool areInterchangeable(const DbPackPin& a, const DbPackPin& b);
 /// to one, or one has no pad.
 std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b);
 
-/// In the open edit, connections change pins and lose the track at those ends; back annotation is
-/// told. No pin may occur twice. Returns the connections.
-std::vector<int> updateConnections(std::span<const PinTrade> trades);
+/// Asks whether copper of a pin's former net that no unrouting takes away may stay on its pad.
+/// Empty for none.
+std::string copperLeftBy(std::span<const PinTrade> trades);
+
+/// In the open edit, connections change pins and lose the track at those ends; so does what else of
+/// a pin's former net is too near to it. Back annotation is told. No pin may occur twice.
+void updateConnections(std::span<const PinTrade> trades);

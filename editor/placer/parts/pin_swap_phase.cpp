@@ -27,12 +27,12 @@ class SegTable {
     }
   }
 
-  /// Exchanges the lines of two pins when that takes crossings away.
-  bool improveBy(int p, int q) {
-    const int before = segCrossings(p, q);
+  /// Exchanges the lines of two pins when that takes crossings away, and leaves no short.
+  bool improveBy(const PinTrade& trade) {
+    const int p = trade.a.pin, q = trade.b.pin, before = segCrossings(p, q);
     if (before == 0) return false;
     segSwapPins(p, q);
-    if (segCrossings(p, q) < before) return true;
+    if (segCrossings(p, q) < before && copperLeftBy({&trade, 1}).empty()) return true;
     segSwapPins(p, q);
     return false;
   }
@@ -89,8 +89,9 @@ bool swapCompPins(int id, const Wiring& wiring) {
   bool swapped = false;
   for (int p = int(pins.size()) - 1; p > 1; --p) {
     for (int q = p - 1; q >= 1; --q) {
-      if (!areInterchangeable(pins[p], pins[q]) || !lines.improveBy(p, q)) continue;
-      updateConnections({{PinTrade{{id, p}, {id, q}}}});
+      const PinTrade trade{{id, p}, {id, q}};
+      if (!areInterchangeable(pins[p], pins[q]) || !lines.improveBy(trade)) continue;
+      updateConnections({&trade, 1});
       swapped = true;
     }
   }

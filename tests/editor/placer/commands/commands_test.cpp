@@ -11,6 +11,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "support/conflicts.h"
+#include "support/copper.h"
 #include "support/editor_run.h"
 #include "support/parts.h"
 #include "support/stored_board.h"
@@ -440,6 +441,53 @@ TEST_F(Placing, AGateSwapsWithItsEqualInOneEdit) {
   command(cmd::kUndo);
   EXPECT_EQ(nets(1, 1), before);
   EXPECT_EQ(nets(2, 3), std::pair(0, 0));
+}
+
+TEST_F(Placing, ASwapLeavesNoShortWithOnlineChecksOrWithout) {
+  open([](PartsBoard& board) {
+    for (const int x : {500, 2000}) {
+      const std::string n = std::to_string(x);
+      const int gate = board.part("U" + n, {x, 500}, 4), other = board.part("V" + n, {x, 1500});
+      addRoute({gate, 1}, {other, 1}, {{inMils(x, 500)}, {inMils(x + 5, 505)}, {inMils(x, 1500)}},
+               n.c_str());
+    }
+    givePackage({1, 3}, 4);
+  });
+  ASSERT_EQ(conflictsOfBoard(), Conflicts());
+  for (const int window : {kDesignWindow, kRouteWindow}) {
+    if (Ui->kind != window) command(cmd::kOnlineChecks);
+    ASSERT_EQ(Ui->kind, window);
+    for (const int tool : {kPinTool, kGateSwapTool, kComponentTool}) {
+      const StoredBoard before;
+      command(tool);
+      click(milsOf(1));
+      command(cmd::kSwap);
+      click(milsOf(3));
+      EXPECT_NE(StoredBoard(), before) << tool;
+      EXPECT_EQ(conflictsOfBoard(), Conflicts()) << tool;
+      command(cmd::kUndo);
+      EXPECT_EQ(StoredBoard().changesSince(before), "") << tool;
+    }
+  }
+}
+
+TEST_F(Placing, ASwapAsksAboutCopperThatWouldBeAShort) {
+  open([](PartsBoard& board) {
+    board.part("U1", {500, 500}, 4), board.part("U2", {2000, 1200}, 4);
+    board.connect({1, 1}, {2, 1}, "A");
+    ObsGetPtr(board.area(kObsCopperArea, {400, 400}, {520, 520}, 0, 1))->net =
+        int16_t(Board::net("A"));
+  });
+  command(kPinTool);
+  const StoredBoard before;
+  script::answer(platform::Answer::Ok);
+  script::answer(platform::Answer::Cancel);
+  click(milsOf(1));
+  command(cmd::kSwap);
+  click(moved(milsOf(1), {200, 0}));
+  ASSERT_EQ(script::boxes().size(), 2);
+  EXPECT_NE(script::boxes()[1].text.find("stays on the pad"), std::string::npos);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
 TEST_F(Placing, APickedPartDropsIntoAMatrix) {
