@@ -54,6 +54,9 @@ int CheckAltQuiet(const CheckScope&, int variant);
 
 void CheckAllObjects(const Check&);  ///< spacing, net rules, and clearances in planes
 void checkPlaneClearance(const Check&);
+/// Tracks and vias that lie outside the board's outline, too far from it for the spacing check to
+/// meet it.
+void checkCopperOffBoard(const Check&);
 void CheckPadExits(const Check&);
 void CheckViaLocations(const Check&);
 void CheckLayerChanges(const Check&);

@@ -428,7 +428,9 @@ Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
   found.erase(std::remove_if(found.begin() + beforeDrawings, found.end(),
                              [&](const Violation& one) { return !isOwnDrawing(one); }),
               found.end());
-  findTightPlanes(checkOf(Own(board, objects, around)), changesHoles);
+  const Own own(board, objects, around);
+  findTightPlanes(checkOf(own), changesHoles);
+  checkCopperOffBoard(checkOf(own));
 
   Conflicts conflicts;
   for (const Violation& one : found)

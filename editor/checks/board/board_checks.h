@@ -1,14 +1,10 @@
-// The checks of drawn copper, of copper that is astray, and of the silkscreen.
+// The checks of drawn copper and of the silkscreen.
 #pragma once
 
 #include <span>
 
 /// Copper obstacles that have a net must touch a connection of it, and none of another.
 void checkObstacleNets(std::span<const int> obstacles);
-
-/// Marks tracks and vias that lie outside the board's outline, too far from it for the spacing
-/// check to meet it.
-void checkCopperOffBoard();
 
 /// Marks each silkscreen object that lies on a pad or via of its side. False, and a box, when a
 /// layer is missing.

@@ -101,14 +101,17 @@ bool run(const RuleCheck& check, const CheckScope& scope) {
   return true;
 }
 
-void checkSpacing(const CheckScope& scope) { CheckAllObjects(markingCheck(scope, spacingOnly())); }
+void checkSpacing(const CheckScope& scope) {
+  const Check check = markingCheck(scope, spacingOnly());
+  CheckAllObjects(check);
+  if (scope.isWholeBoard()) checkCopperOffBoard(check);
+}
 
 /// Those that had no marker: the ids of theirs.
 std::vector<int> markConflicts(const CheckScope& board) {
   const int others = boardHeader().errorCount;
   CheckAllNetRules(markingCheck(board));
   checkSpacing(board);
-  checkCopperOffBoard();
   std::vector<int> ids(boardHeader().errorCount - others);
   std::iota(ids.begin(), ids.end(), others + 1);
   return ids;
@@ -220,7 +223,6 @@ void checkSpacingAll() {
   {
     const IndexedBoard board;
     checkSpacing(board);
-    checkCopperOffBoard();
   }
   showBoard();
 }

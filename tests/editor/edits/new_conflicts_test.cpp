@@ -216,6 +216,17 @@ TEST_F(NewConflicts, OfAPartThatIsCopiedToTheDatumAreMarked) {
   });
 }
 
+/// What is unrouted where the track crosses the rim leaves its rest behind, far from everything.
+TEST_F(NewConflicts, OfTracksThatAPartTakesOffTheBoardAreMarked) {
+  const auto pad = [](const char* part) {
+    return inMils(PlacedPad(latestComp(CompFind(part)), 1).at);
+  };
+  choose(kComponentTool);
+  click(pad("R9")), click({300, 850});
+  expectToBeTold([&] { click(pad("U3")), click(moved(pad("U3"), {525, 0})); });
+  EXPECT_EQ(markersOf(kErrTrackSpacing), 1);
+}
+
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
   choose(kComponentTool),
       click(inMils({CompGetPtr(CompFind("R2"))->x, CompGetPtr(CompFind("R2"))->y}));
