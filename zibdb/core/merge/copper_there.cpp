@@ -11,18 +11,58 @@
 namespace {
 
 /// Tracing bends tracks by so much to where others meet them.
-int reachOfBends() { return std::max(roundingOfFiles(), lengthOfInches(0.0002)); }
-
-/// Whoever takes parts out straightens small steps of the tracks that stay. That is well within
-/// their copper.
-int reachWithin(int width) {
-  return std::max(reachOfBends(), std::min(width / 4, lengthOfInches(0.002)));
-}
-
 bool areNear(Point a, Point b) {
   const Point way = wayBetween(a, b);
-  return std::hypot(double(way.x), double(way.y)) <= reachOfBends();
+  return std::hypot(double(way.x), double(way.y)) <=
+         std::max(roundingOfFiles(), lengthOfInches(0.0002));
 }
+
+/// A straight way, and how much of it lies within the copper of tracks.
+class Way {
+ public:
+  Way(Point from, Point to)
+      : from_(from), length_(std::hypot(double(to.x) - from.x, double(to.y) - from.y)) {
+    if (length_ > 0) x_ = (double(to.x) - from.x) / length_, y_ = (double(to.y) - from.y) / length_;
+  }
+
+  void cover(Point a, Point b, double reach) {
+    const Way track(a, b);
+    coverNear(a, reach), coverNear(b, reach);
+    // Beside the track: from where the way comes within its reach to where it leaves that.
+    const double lean = x_ * track.y_ - y_ * track.x_, along = x_ * track.x_ + y_ * track.y_;
+    double first = 0, last = length_;
+    const auto clip = [&](double start, double slope, double low, double high) {
+      if (slope == 0) return void(last = start >= low && start <= high ? last : -1);
+      const double one = (low - start) / slope, other = (high - start) / slope;
+      first = std::max(first, std::min(one, other)), last = std::min(last, std::max(one, other));
+    };
+    const double dx = double(from_.x) - a.x, dy = double(from_.y) - a.y;
+    clip(dx * track.y_ - dy * track.x_, lean, -reach, reach);
+    clip(dx * track.x_ + dy * track.y_, along, 0, track.length_);
+    if (first <= last) covered_.emplace_back(first, last);
+  }
+
+  bool isCovered() {
+    std::ranges::sort(covered_);
+    double end = 0;
+    for (const auto& [first, last] : covered_)
+      if (first <= end + 1) end = std::max(end, last);
+    return end + 1 >= length_;
+  }
+
+ private:
+  void coverNear(Point p, double reach) {
+    const double dx = double(p.x) - from_.x, dy = double(p.y) - from_.y;
+    const double along = dx * x_ + dy * y_, aside = dx * y_ - dy * x_;
+    if (std::abs(aside) > reach) return;
+    const double half = std::sqrt(reach * reach - aside * aside);
+    covered_.emplace_back(along - half, along + half);
+  }
+
+  Point from_;
+  double length_, x_ = 1, y_ = 0;
+  std::vector<std::pair<double, double>> covered_;
+};
 
 /// Whether the one has copper wherever the other has.
 bool standsFor(int padstack, int other) {
@@ -51,42 +91,28 @@ bool CopperThere::hasVia(Point at, int padstack) const {
   });
 }
 
-/// Tracks in one line may hold it together, wherever they have their ends.
-bool CopperThere::holds(const Track& track) const {
-  const Point way = wayBetween(track.a, track.b);
-  const double length = std::hypot(double(way.x), double(way.y)), reach = reachWithin(track.width);
-  const bool isArc = track.centre != track.a;
-  std::vector<std::pair<double, double>> held;
+bool CopperThere::holds(const Track& track, int reach) const {
+  Way way(track.a, track.b);
   for (const Track& other : tracks_) {
     if (other.layer != track.layer || other.width + roundingOfFiles() < track.width) continue;
-    if (isArc != (other.centre != other.a)) continue;
-    if (isArc) {
-      const bool isSame = areNear(other.a, track.a) && areNear(other.b, track.b);
-      const bool isTurned = areNear(other.a, track.b) && areNear(other.b, track.a);
-      if (areNear(other.centre, track.centre) && (isSame || isTurned)) return true;
+    if (isArc(track) != isArc(other)) continue;
+    if (!isArc(track)) {
+      way.cover(other.a, other.b, std::min(other.width / 2, reach));
       continue;
     }
-    double along[2];
-    bool isInLine = length > 0;
-    for (const bool isEnd : {false, true}) {
-      const Point p = wayBetween(track.a, isEnd ? other.b : other.a);
-      along[isEnd] = (double(p.x) * way.x + double(p.y) * way.y) / length;
-      isInLine &= std::abs(double(p.x) * way.y - double(p.y) * way.x) <= reach * length;
-    }
-    if (isInLine) held.push_back(std::minmax(along[0], along[1]));
+    const bool isSame = areNear(other.a, track.a) && areNear(other.b, track.b);
+    const bool isTurned = areNear(other.a, track.b) && areNear(other.b, track.a);
+    if (areNear(other.centre, track.centre) && (isSame || isTurned)) return true;
   }
-  std::ranges::sort(held);
-  double end = 0;
-  for (const auto& [from, to] : held)
-    if (from <= end + reach) end = std::max(end, to);
-  return end + reach >= length;
+  return !isArc(track) && way.isCovered();
 }
 
-RouteParts CopperThere::partsOf(RouteCorners route) const {
+RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
+  const int reach = lengthOfInches(inches);
   RouteParts parts;
   for (int i = 0; i <= route.last(); ++i)
     if (route[i].via != 0 && hasVia(placeOf(route[i]), route[i].via)) parts.vias.insert(i);
   for (int i = 0; i < route.last(); i = nextCorner(route, i))
-    if (route[i].layer != 0 && holds(trackOf(route, i))) parts.tracks.insert(i);
+    if (route[i].layer != 0 && holds(trackOf(route, i), reach)) parts.tracks.insert(i);
   return parts;
 }

@@ -16,8 +16,9 @@ class CopperThere {
 
   /// Whether there is a via, or a pad that joins the same layers.
   bool hasVia(Point at, int padstack) const;
-  /// What of that route is there as well.
-  RouteParts partsOf(RouteCorners route) const;
+  /// What of that route is there as well. Whoever takes parts out of a board straightens small
+  /// steps of the tracks that stay, so these may lie aside by so much, within the copper.
+  RouteParts partsOf(RouteCorners route, double inches = 0.002) const;
 
  private:
   struct Track {
@@ -30,7 +31,8 @@ class CopperThere {
   };
 
   static Track trackOf(RouteCorners route, int i);
-  bool holds(const Track& track) const;
+  static bool isArc(const Track& track) { return track.centre != track.a; }
+  bool holds(const Track& track, int reach) const;
 
   std::vector<Track> tracks_;
   std::vector<Via> vias_;

@@ -74,6 +74,7 @@ void checkUnits(const dbView& version) {
 
 std::string pinOf(const std::string& part, int pin) { return part + "\n" + std::to_string(pin); }
 std::string partOfPin(const std::string& pin) { return pin.substr(0, pin.find('\n')); }
+int numberOfPin(const std::string& pin) { return std::stoi(pin.substr(pin.find('\n'))); }
 
 FileScope::FileScope(const char* path, int flags) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
@@ -88,14 +89,18 @@ FileScope::FileScope(const char* path, int flags) {
 }
 
 void FileScope::note(int kind, const BoardFile& file) {
-  if (kind == kKindComponent)
+  if (kind == kKindComponent) {
     parts_.push_back(isViaOrTestPoint(file.record<DbComp>()) ? "" : file.name(0));
+    if (const int32_t uid = file.record<DbComp>().uid) partsByUid_[uid] = parts_.back();
+  }
   if (kind == kKindNet) nets_.push_back(file.name(0));
   if (kind == kKindConnection) notePins(file.record<DbConn>());
   if (kind != kKindAttribute) return;
   const auto& field = file.record<DbAttr>();
   if (field.key == kAttrPartField && field.majorKind == kKindComponent)
     fields_[{field.majorId, field.minorId}] = file.name(0);
+  if (field.key == kAttrFormerName && field.majorKind == kKindComponent && field.minorId != 0)
+    noteFormerPin(field, file.name(0));
 }
 
 void FileScope::notePins(const DbConn& connection) {
@@ -105,6 +110,13 @@ void FileScope::notePins(const DbConn& connection) {
                                   std::pair{connection.toComp, connection.toPin}})
     if (part > 0 && size_t(part) < parts_.size() && !parts_[part].empty())
       pins_[nets_[net]].insert(pinOf(parts_[part], pin));
+}
+
+void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
+  if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
+  const auto part = partsByUid_.find(former.word);
+  formerPins_[pinOf(parts_[former.majorId], former.minorId)] =
+      pinOf(former.word != 0 && part != partsByUid_.end() ? part->second : name, former.value);
 }
 
 int FileScope::fieldOf(int position, const char* property) const {

@@ -12,6 +12,8 @@
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/net_renaming.h"
 
+using FormerPins = std::map<std::string, std::string>;  ///< by pin, which one had its net first
+
 class FileScope {
  public:
   /// Throws BadFile when it can not be merged into the active board with these flags.
@@ -21,6 +23,8 @@ class FileScope {
   std::set<std::string> parts() const { return {parts_.begin(), parts_.end()}; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }
+  /// Of pins that were swapped.
+  const FormerPins& formerPins() const { return formerPins_; }
   /// Of its footprints, by position.
   const std::vector<int16_t>& padCounts() const { return padCounts_; }
   /// What the schematic says of the part at that position: the name id of the text, 0 none.
@@ -29,10 +33,13 @@ class FileScope {
  private:
   void note(int kind, const BoardFile& file);
   void notePins(const DbConn& connection);
+  void noteFormerPin(const DbAttr& former, const std::string& name);
 
   dbView version_ = {};
   std::vector<std::string> parts_{""}, nets_{""};  ///< by position
+  std::map<int32_t, std::string> partsByUid_;
   PinsOfNets pins_;
+  FormerPins formerPins_;
   std::vector<int16_t> padCounts_;
   std::map<std::pair<int, int>, std::string> fields_;  ///< by the part's position and their number
 };
@@ -40,6 +47,7 @@ class FileScope {
 /// As PinsOfNets has it.
 std::string pinOf(const std::string& part, int pin);
 std::string partOfPin(const std::string& pin);
+int numberOfPin(const std::string& pin);
 inline bool isViaOrTestPoint(const DbComp& component) {
   return component.freeVia & kFreeViaOrTestPoint;
 }

@@ -56,8 +56,9 @@ void report(const CopperClearing& clearing) {
 
 }  // namespace
 
-FormerNets::FormerNets()
-    : connections_(activeDb->header.connectionCount),
+FormerNets::FormerNets(const SharedSwaps& swaps)
+    : swaps_(swaps),
+      connections_(activeDb->header.connectionCount),
       components_(activeDb->header.componentCount) {}
 
 void FormerNets::noteUpdate(int component) {
@@ -78,87 +79,54 @@ void FormerNets::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
     const bool isOfBoard = id <= connections_;
+    bool isOutdated = false;
     eachEnd(connection, [&](Pad pad) {
-      (isOfBoard ? netOnBoard_ : netInFile_)[pad] = connection.net;
-      if (isOfBoard && !isFreeVia(pad.first) && !isOfFile(pad.first))
-        shared_.insert(connection.net);
+      if (isOfBoard) {
+        netOnBoard_[pad] = connection.net;
+        if (!isFreeVia(pad.first) && !speaksFor(pad)) shared_.insert(connection.net);
+      } else if (speaksFor(pad)) {
+        netInFile_[pad] = connection.net;
+      } else {
+        isOutdated |= netIn(netOnBoard_, pad) != connection.net;
+      }
     });
-    if (!isOfBoard && hasTrack(connection)) routedByFile_.insert(connection.net);
+    if (isOutdated) gone_.push_back(id);
+    if (isOfBoard || isOutdated) continue;
+    FileNet& net = fileNets_[connection.net];
+    net.connections.push_back(id);
+    net.copper.add(connection);
+    net.isRouted |= hasTrack(connection);
   }
 }
 
-/// What both have stays as the board has it.
-void FormerNets::dropWhatIsThere() {
-  std::map<int, std::vector<int>> ofFile;
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id)
-    ofFile[ConnGetPtr(id)->net].push_back(id);
-  std::vector<int> copies;
-  for (const auto& [net, connections] : ofFile) {
+/// The board's own connections and vias of such a net stay.
+void FormerNets::setAlikeAside() {
+  for (auto& [net, file] : fileNets_) {
     const Net former = formerNet(net);
-    const CopperThere& there = there_[net] = copperThere(former);
-    const bool isShared = shared_.contains(net);
-    if (!isShared && !former.hasLeavers && haveSameCopper(net, former.connections, connections))
-      alike_.insert(net);
-    for (const int id : connections) {
-      if (alike_.contains(net) || (isShared && !reduceToNew(id, there)))
-        copies.push_back(id);
-      else
-        changedByFile_.insert(net);
+    if (shared_.contains(net) || former.hasLeavers ||
+        !haveSameCopper(net, former.connections, file.connections)) {
+      file.there = copperThere(former);
+      continue;
     }
+    alike_.insert(net);
+    gone_.insert(gone_.end(), file.connections.begin(), file.connections.end());
+    for (const int id : file.connections)
+      eachEnd(*ConnGetPtr(id), [this](Pad pad) {
+        if (isFreeVia(pad.first) && pad.first > components_) copiedVias_.insert(pad.first);
+      });
   }
-  for (const int id : copies)
-    eachEnd(*ConnGetPtr(id), [this](Pad pad) {
-      if (isFreeVia(pad.first) && pad.first > components_) goneVias_.insert(pad.first);
-    });
-  deleteRecords(kKindConnection, copies);
-}
-
-/// Less what leaves with its pins.
-CopperThere FormerNets::copperThere(const Net& former) const {
-  CopperThere there;
-  const ScratchConn route;
-  for (const int id : former.connections) {
-    ConnGet(id, route.get());
-    former.leavers.cutFrom(*route);
-    there.add(*route);
-  }
-  for (const std::set<Pad>* pads : {&former.parts, &former.vias})
-    for (const Pad& pad : *pads) {
-      if (isOfFile(pad.first) && !isFreeVia(pad.first)) continue;
-      const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
-      there.add(placed.at, placed.padstack);
-    }
-  return there;
-}
-
-/// Leaves a connection of the file what the net does not have yet. False: that is nothing.
-bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
-  const ScratchConn route;
-  ConnGet(connection, route.get());
-  ConnOneRepair(route.get());
-  takeOut(there.partsOf(*route), *route);
-  bool isNew = hasTrack(*route) || hasVia(*route);
-  const auto check = [&](int16_t& component, int16_t& pin) {
-    const Pad pad{component, pin};
-    if (component == 0 || netIn(netOnBoard_, pad) == route->net) return;
-    const PlacedPad placed(*CompGetPtr(component), pin);
-    if (!isFreeVia(component) || component <= components_ ||
-        !there.hasVia(placed.at, placed.padstack)) {
-      isNew = true;
-    } else {
-      goneVias_.insert(component);
-      component = pin = 0;
-    }
-  };
-  check(route->fromComp, route->fromPin), check(route->toComp, route->toPin);
-  if (isNew) ConnPut(connection, route.get());
-  return isNew;
+  std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
 }
 
 // ----------------------------------------------------------------- what is whose, and what is new
 
 bool FormerNets::isOfFile(int component) const {
   return component > components_ || updatedParts_.contains(component);
+}
+
+/// Whether the file tells in which net that pad is.
+bool FormerNets::speaksFor(Pad pad) const {
+  return isOfFile(pad.first) && !swaps_.keepsNet(pad.first, pad.second);
 }
 
 /// Or has another shape.
@@ -171,7 +139,7 @@ bool FormerNets::hasMoved(Pad pad) const {
 /// file.
 int FormerNets::netNow(Pad pad) const {
   const int onBoard = netIn(netOnBoard_, pad);
-  if (!isOfFile(pad.first) || !fileHasNets()) return onBoard;
+  if (!speaksFor(pad) || !fileHasNets()) return onBoard;
   const int inFile = netIn(netInFile_, pad);
   return inFile == 0 && shared_.contains(onBoard) ? onBoard : inFile;
 }
@@ -215,6 +183,13 @@ void FormerNets::eachDrawing(Visit visit) const {
   }
 }
 
+/// Its connections that the board has not alike.
+template <class Visit>
+void FormerNets::eachOfFile(Visit visit) const {
+  for (const auto& [net, file] : fileNets_)
+    for (const int id : file.connections) visit(id, file);
+}
+
 void FormerNets::claimRoom() {
   eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs&) {
     if (origin == Origin::kBoard) stays_.add(shape, net);
@@ -223,7 +198,7 @@ void FormerNets::claimRoom() {
   eachPad([&](Pad pad) {
     const Origin origin = originOf(pad);
     if (isFreeVia(pad.first)) return;
-    if (origin == Origin::kBoard) stays_.add(pad, netNow(pad));
+    if (origin == Origin::kBoard || !speaksFor(pad)) stays_.add(pad, netNow(pad));
     if (origin == Origin::kFile) comes_.add(pad, netNow(pad));
   });
 }
@@ -242,19 +217,20 @@ void FormerNets::clearOtherVias() {
     else
       others.add(pad, netNow(pad));
   });
+  for (int id = 1; id <= connections_; ++id)
+    if (const DbConn& route = *ConnGetPtr(id); alike_.contains(route.net))
+      others.add(route, route.net);
   const ScratchConn route;
   std::vector<int> routes;
-  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
+  eachOfFile([&](int id, const FileNet&) {
     ConnGet(id, route.get());
-    const bool isOfBoard = id <= connections_;
-    if (isOfBoard && !alike_.contains(route->net) && !shared_.contains(route->net)) continue;
     for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount))) {
-      if (isOfBoard || corner.via == 0 || !isOther(placeOf(corner))) continue;
+      if (corner.via == 0 || !isOther(placeOf(corner))) continue;
       corner.via = 0;
       if (routes.empty() || routes.back() != id) routes.push_back(id);
     }
     others.add(*route, route->net);
-  }
+  });
   for (const Pad& via : vias) {
     if (others.clear(via, netNow(via)))
       goneVias_.insert(via.first);
@@ -274,20 +250,22 @@ void FormerNets::clearFile() {
     if (!isFreeVia(pad.first) || originOf(pad) != Origin::kFile) return;
     const int net = netNow(pad);
     const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
-    if (goneVias_.contains(pad.first) || there_[net].hasVia(placed.at, placed.padstack)) return;
+    const auto file = fileNets_.find(net);
+    const bool isThere =
+        file != fileNets_.end() && file->second.there.hasVia(placed.at, placed.padstack);
+    if (isThere || goneVias_.contains(pad.first) || copiedVias_.contains(pad.first)) return;
     if (stays_.clear(pad, net))
       goneVias_.insert(pad.first);
     else
       comes_.add(pad, net);
   });
   const ScratchConn route;
-  for (int id = connections_ + 1; id <= activeDb->header.connectionCount; ++id) {
-    const CopperThere& there = there_[ConnGetPtr(id)->net];
-    stays_.clear(id, there.partsOf(*ConnGetPtr(id)));
+  eachOfFile([&](int id, const FileNet& file) {
+    stays_.clear(id, file.there.partsOf(*ConnGetPtr(id)));
     ConnGet(id, route.get());
-    takeOut(there.partsOf(*route), *route);
+    takeOut(file.there.partsOf(*route), *route);
     comes_.add(*route, route->net);
-  }
+  });
 }
 
 /// Less its nets.
@@ -316,6 +294,7 @@ FormerNets::Net FormerNets::formerNet(int net) const {
       (isOnlyHere ? former.vias : former.parts).insert(pad);
     });
   }
+  if (!fileHasNets()) return former;
   for (const Pad& pad : former.parts) {
     const auto before = updated_.find(pad);
     const bool stays = before == updated_.end() || netNow(pad) == net;
@@ -327,15 +306,102 @@ FormerNets::Net FormerNets::formerNet(int net) const {
   return former;
 }
 
-FormerNets::Fate FormerNets::fateOf(int net, const Net& former) const {
-  for (const Pad& pad : former.parts)
-    if (updated_.contains(pad) && netNow(pad) != net)
-      reportMerge("Pin %s taken out of net %s", nameOfPad(pad).c_str(),
-                  NameStr(NetGetPtr(net)->name));
-  if (!former.hasLeavers && !changedByFile_.contains(net)) return Fate::kUntouched;
-  const bool isAsInFile =
-      !shared_.contains(net) && (routedByFile_.contains(net) || !former.isRouted);
-  return !former.keepsPins || isAsInFile ? Fate::kReplaced : Fate::kCut;
+/// Where the file has them in other nets, or in none.
+void FormerNets::reportPins(int net, const Net& former) const {
+  for (const Pad& pad : former.parts) {
+    if (!updated_.contains(pad) || isFreeVia(pad.first)) continue;
+    const std::string pin = nameOfPad(pad);
+    const char* const name = NameStr(NetGetPtr(net)->name);
+    if (netNow(pad) != net)
+      reportMerge("Pin %s taken out of net %s", pin.c_str(), name);
+    else if (swaps_.keepsNet(pad.first, pad.second))
+      reportMerge("Pin %s stays in net %s, swapped with a part that the file lacks", pin.c_str(),
+                  name);
+    else if (fileNets_.contains(net) && !netInFile_.contains(pad))
+      reportMerge("Pin %s stays in net %s, which goes on at parts that the file lacks", pin.c_str(),
+                  name);
+  }
+}
+
+/// Less what leaves with its pins.
+CopperThere FormerNets::copperThere(const Net& former) const {
+  CopperThere there;
+  const ScratchConn route;
+  for (const int id : former.connections) {
+    ConnGet(id, route.get());
+    former.leavers.cutFrom(*route);
+    there.add(*route);
+  }
+  for (const std::set<Pad>* pads : {&former.parts, &former.vias})
+    for (const Pad& pad : *pads) {
+      if (isFreeVia(pad.first) ? goneVias_.contains(pad.first) : isOfFile(pad.first)) continue;
+      const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
+      there.add(placed.at, placed.padstack);
+    }
+  return there;
+}
+
+/// Whether the file has all of the net, and says where its copper lies.
+bool FormerNets::isReplaced(int net, const Net& former) const {
+  const auto file = fileNets_.find(net);
+  const bool isInFile = file != fileNets_.end();
+  if (shared_.contains(net) || (!isInFile && !former.hasLeavers)) return false;
+  return !former.keepsPins || !former.isRouted || (isInFile && file->second.isRouted);
+}
+
+/// What the file has as well stands, however near it is.
+bool FormerNets::clearNet(int net, const Net& former) {
+  const auto found = fileNets_.find(net);
+  const CopperThere inFile = found != fileNets_.end() ? found->second.copper : CopperThere();
+  for (const Pad& via : former.vias) {
+    const PlacedPad placed(*CompGetPtr(via.first), via.second);
+    if (!inFile.hasVia(placed.at, placed.padstack) && comes_.clear(via, net))
+      goneVias_.insert(via.first);
+  }
+  bool isCut = false;
+  for (const int id : former.connections)
+    isCut |= comes_.clear(id, inFile.partsOf(*ConnGetPtr(id)));
+  return isCut;
+}
+
+/// Whether the file has anything of the net that the board has not. Only that stays of its own
+/// connections where the net is shared.
+bool FormerNets::bringsNew(int net, const Net& former) {
+  const auto file = fileNets_.find(net);
+  if (file == fileNets_.end() || !shared_.contains(net)) return file != fileNets_.end();
+  const CopperThere there = copperThere(former);
+  bool isNew = false;
+  for (const int id : file->second.connections) {
+    if (reduceToNew(id, there))
+      isNew = true;
+    else
+      gone_.push_back(id);
+  }
+  return isNew;
+}
+
+/// Leaves a connection of the file what the net does not have yet. False: that is nothing.
+bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
+  const ScratchConn route;
+  ConnGet(connection, route.get());
+  ConnOneRepair(route.get());
+  constexpr double kNothingNewInches = 0.005;  // what the net has there joins all that this would
+  takeOut(there.partsOf(*route, kNothingNewInches), *route);
+  bool isNew = hasTrack(*route) || hasVia(*route);
+  const auto check = [&](int16_t& component, int16_t& pin) {
+    if (component == 0 || netIn(netOnBoard_, {component, pin}) == route->net) return;
+    const PlacedPad placed(*CompGetPtr(component), pin);
+    if (isFreeVia(component) && component > components_ &&
+        there.hasVia(placed.at, placed.padstack)) {
+      copiedVias_.insert(component);
+      component = pin = 0;
+    } else {
+      isNew = true;
+    }
+  };
+  check(route->fromComp, route->fromPin), check(route->toComp, route->toPin);
+  if (isNew) ConnPut(connection, route.get());
+  return isNew;
 }
 
 /// Sets aside what stays.
@@ -403,31 +469,30 @@ void FormerNets::deleteCopperWithoutPins() const {
 
 bool FormerNets::giveWay() {
   MzLevTableInit();
-  readNets(), dropWhatIsThere();
-  const size_t copiedVias = goneVias_.size();
-  const bool bringsNets = activeDb->header.connectionCount > connections_;
-  bool isCut = false;
+  readNets(), setAlikeAside();
   claimRoom(), clearFile(), clearBoard();
-  std::vector<int> replaced, cutNets;
+  bool isChanged = false;
+  std::vector<int> cutNets;
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     if (alike_.contains(net)) continue;
     const Net former = formerNet(net);
-    const Fate fate = fileHasNets() ? fateOf(net, former) : Fate::kUntouched;
-    if (fate == Fate::kReplaced) {
+    if (fileHasNets()) reportPins(net, former);
+    if (isReplaced(net, former)) {
       for (const Pad& via : former.vias) goneVias_.insert(via.first);
     } else {
-      for (const Pad& via : former.vias)
-        if (comes_.clear(via, net)) goneVias_.insert(via.first);
-      for (const int id : former.connections) isCut |= comes_.clear(id);
+      isChanged |= clearNet(net, former);
+      if (!bringsNew(net, former) && !former.hasLeavers) continue;
+      cut(former), cutNets.push_back(net);
     }
-    if (fate == Fate::kCut) cut(former), cutNets.push_back(net);
-    if (fate != Fate::kUntouched)
-      replaced.insert(replaced.end(), former.connections.begin(), former.connections.end());
+    isChanged = true;
+    gone_.insert(gone_.end(), former.connections.begin(), former.connections.end());
   }
-  deleteRecords(kKindConnection, replaced);
+  deleteRecords(kKindConnection, gone_);
   traceAnew(cutNets);
   if (fileHasNets()) deleteCopperWithoutPins();
   report(stays_), report(comes_);
+  isChanged |= !goneVias_.empty();
+  goneVias_.merge(copiedVias_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
-  return bringsNets || isCut || !replaced.empty() || goneVias_.size() > copiedVias;
+  return isChanged;
 }

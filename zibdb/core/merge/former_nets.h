@@ -20,10 +20,11 @@
 
 #include "zibdb/copper_clearing.h"
 #include "zibdb/core/merge/copper_there.h"
+#include "zibdb/core/merge/swaps.h"
 
 class FormerNets {
  public:
-  FormerNets();
+  explicit FormerNets(const SharedSwaps& swaps);
 
   void noteUpdate(int component);  ///< before the file's record takes its place
   /// The file has this drawing of the board itself; `isNew`: the board had not.
@@ -42,16 +43,21 @@ class FormerNets {
     CopperClaim leavers{CopperClaim::kTouching};  ///< pins that leave it or move, where they were
     bool hasLeavers = false, keepsPins = false, isRouted = false;
   };
-  enum class Fate { kUntouched, kReplaced, kCut };
+  struct FileNet {
+    std::vector<int> connections;
+    CopperThere copper, there;  ///< the file's own, and the board's before anything gives way
+    bool isRouted = false;
+  };
   enum class Origin { kBoard, kBoth, kFile };  ///< kFile: it was not there before, or elsewhere
   using Drawing = std::array<int, 5>;
 
   bool fileHasNets() const;
   void readNets();
-  void dropWhatIsThere();
-  CopperThere copperThere(const Net& former) const;
-  bool reduceToNew(int connection, const CopperThere& there);
+  void setAlikeAside();
+  template <class Visit>
+  void eachOfFile(Visit visit) const;
   bool isOfFile(int component) const;
+  bool speaksFor(Pad pad) const;
   bool hasMoved(Pad updated) const;
   int netNow(Pad pad) const;
   Origin originOf(Pad pad) const;
@@ -64,21 +70,27 @@ class FormerNets {
   void clearBoard();
 
   Net formerNet(int net) const;
-  Fate fateOf(int net, const Net& former) const;
+  CopperThere copperThere(const Net& former) const;
+  void reportPins(int net, const Net& former) const;
+  bool isReplaced(int net, const Net& former) const;
+  bool clearNet(int net, const Net& former);
+  bool bringsNew(int net, const Net& former);
+  bool reduceToNew(int connection, const CopperThere& there);
   void cut(const Net& former);
   void traceAnew(const std::vector<int>& nets) const;
   void deleteCopperWithoutPins() const;
 
+  const SharedSwaps& swaps_;
   const int connections_, components_;  ///< those of the board come first
   std::map<int, Point> updatedParts_;   ///< with their former places
   std::map<Pad, PlacedPad> updated_;
   std::map<Drawing, bool> drawnByFile_;
   std::set<std::pair<int, int>> otherVias_;
   std::map<Pad, int> netInFile_, netOnBoard_;
-  std::set<int> shared_, alike_, routedByFile_;  ///< nets
-  std::set<int> changedByFile_;                  ///< nets to which it brings something new
-  std::map<int, CopperThere> there_;             ///< by net, where the file has that, too
+  std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
+  std::set<int> shared_, alike_;     ///< nets
   CopperClearing stays_{"copper of the board", "Copper of the board"};
   CopperClearing comes_{"copper of the file", "Copper of the file"};
-  std::set<int> goneVias_;
+  std::vector<int> gone_;                ///< connections
+  std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise
 };

@@ -11,6 +11,7 @@
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/core/merge/former_nets.h"
+#include "zibdb/core/merge/swaps.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 
@@ -40,7 +41,8 @@ struct Merging {
   const FileScope& scope;
   const int flags;
   BoardFile* file = nullptr;  ///< at the record that is being merged
-  FormerNets formerNets;
+  const SharedSwaps swaps = updates() ? SharedSwaps(scope) : SharedSwaps();
+  FormerNets formerNets{swaps};
   double factor = 1;   ///< from the file's base units to the board's
   int dx = 0, dy = 0;  ///< from the file's origin to the board's
   FileIds layers, padstacks, footprints, packages, components, nets;

@@ -54,6 +54,8 @@ void PartMerge::component(DbComp& record) {
   if (const int value = merge_.scope.fieldOf(merge_.file->position(kKindComponent), kValue))
     record.value = value;
   int id = componentToUpdate(record);
+  const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
+  if (formerHead) formerHeads_[id] = formerHead;
   if (id != 0)
     updateFields(id, record.value), dropFormerNamesOf(id);
   else
@@ -65,7 +67,7 @@ void PartMerge::component(DbComp& record) {
   merge_.components.set(merge_.file->position(kKindComponent), id);
   if (uidInFile != 0) uids_[uidInFile] = CompGetPtr(id)->uid;
   cameFromFile_.insert(id);
-  if (fileHead) clusters_.push_back({id, fileHead});
+  if (fileHead || formerHead) clusters_.push_back({id, fileHead});
 }
 
 /// The board's component that `record` replaces; else 0, and the record has a free name.
@@ -135,7 +137,7 @@ void PartMerge::updateFields(int id, int value) const {
 void PartMerge::dropFormerNamesOf(int component) const {
   if (!merge_.updates() || merge_.scope.pins().empty()) return;
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, component))
-    removeAttribute(former);
+    if (!merge_.swaps.holds(component, former.minorId)) removeAttribute(former);
 }
 
 /// A part was never called what another one is called, both on the board and in the schematic.
@@ -176,11 +178,21 @@ void PartMerge::completeDrawing() const {
     if (merge_.scope.version().flags & kPendingNames) completeName(id);
 }
 
+/// Those that go on at parts which the file lacks stay together, whoever heads the rest there.
 void PartMerge::joinClusters() {
+  std::set<int> shared;  // by head
+  for (int id = 1; id <= activeDb->header.componentCount; id++)
+    if (!cameFromFile_.contains(id)) shared.insert(CompGetPtr(id)->cluster);
+  const auto formerHeadOf = [this](int component) {
+    const auto head = formerHeads_.find(component);
+    return head != formerHeads_.end() ? head->second : 0;
+  };
   for (const Cluster& cluster : clusters_) {
+    const int head = merge_.components[cluster.fileHead], former = formerHeadOf(cluster.component);
+    const bool isSame = former != 0 && (head == 0 || formerHeadOf(head) == former);
     DbComp record;
     CompGet(cluster.component, &record);
-    record.cluster = int16_t(merge_.components[cluster.fileHead]);
+    record.cluster = int16_t(isSame && shared.contains(former) ? former : head);
     CompPut(cluster.component, &record);
   }
 }

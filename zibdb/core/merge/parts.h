@@ -44,6 +44,7 @@ class PartMerge {
     int component, fileHead;
   };
   std::vector<Cluster> clusters_;
+  std::map<int, int> formerHeads_;    ///< by component
   std::optional<Places> formerVias_;  ///< free ones
   std::string lastViaName_[2];        ///< of free vias, of test points
 };

@@ -8,6 +8,7 @@
 #include "support/board.h"
 #include "support/copper.h"
 #include "support/stored_board.h"
+#include "zibdb/attributes.h"
 
 namespace {
 
@@ -29,7 +30,18 @@ struct Track {
 };
 using Tracks = std::vector<Track>;
 
-void write(const char* path, std::vector<Part> parts, const Tracks& tracks) {
+/// The net of the pin was first at pin 2 of that part.
+void addHalfOfSwap(Part part, const char* other, int uid) {
+  DbAttr former{};
+  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = part;
+  former.minorKind = 23, former.minorId = former.value = 2;  // a pin
+  former.name = NameCreate(other), former.word = uid;
+  AttrPut(&former);
+}
+
+/// With `isSwapped`, pin 2 of U1 and of X1 have changed places.
+void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
+           bool isSwapped = false) {
   Board board;
   definePadstack(1, 600);
   FrViaSetupDatabase();
@@ -52,6 +64,12 @@ void write(const char* path, std::vector<Part> parts, const Tracks& tracks) {
     corners.push_back({padAt(track.to), 0});
     addRoute(track.from, track.to, corners, track.net);
   }
+  if (isSwapped) {
+    constexpr int kUidOfX1 = 1000;
+    const bool hasX1 = header().componentCount >= kX1;
+    if (hasX1) addHalfOfSwap(kX1, "U1", CompGetPtr(kU1)->uid);
+    addHalfOfSwap(kU1, "X4", hasX1 ? CompGetPtr(kX1)->uid : kUidOfX1);
+  }
   ASSERT_EQ(DbSave(path, 0), 1);
 }
 
@@ -59,13 +77,13 @@ struct PartOfABoard : testing::Test {
   void SetUp() override { Flags['b' - 'a'] = 1; }  // nobody is shown the report
   void TearDown() override { Flags['b' - 'a'] = 0; }
 
-  static void open(const Tracks& tracks) {
-    write("board.ZIB", {kU1, kU2, kVia, kX1, kX2}, tracks);
+  static void open(const Tracks& tracks, bool isSwapped = false) {
+    write("board.ZIB", {kU1, kU2, kVia, kX1, kX2}, tracks, isSwapped);
     ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
   }
-  static void merge(const Tracks& tracks) {
+  static void merge(const Tracks& tracks, bool isSwapped = false) {
     const int board = GetActiveDatabase();
-    write("part.ZIB", {kU1, kU2, kVia}, tracks);
+    write("part.ZIB", {kU1, kU2, kVia}, tracks, isSwapped);
     SetActiveDatabase(board);
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
   }
@@ -107,4 +125,44 @@ TEST_F(PartOfABoard, TakesNoPinsOfOthersAlongIntoANewNet) {
   open({{"VCC", {kU1, 1}, {kU2, 1}}, {"VCC", {kU2, 1}, {kX1, 1}}, {"VCC", {kX1, 1}, {kX2, 1}}});
   merge({{"RAW", {kU1, 1}, {kU2, 1}}});
   EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 RAW", "U2.1 RAW", "X4.1 VCC", "X5.1 VCC"}));
+}
+
+/// Whether it is older than the file or newer: X1 has the other half.
+TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
+  const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
+      after{{"A", {kU2, 1}, {kX1, 2}}, {"B", {kU2, 2}, {kU1, 2}}};
+  for (const bool isOnBoard : {false, true})
+    for (const bool isInFile : {false, true}) {
+      SCOPED_TRACE(std::to_string(isOnBoard) + std::to_string(isInFile));
+      open(isOnBoard ? after : before, isOnBoard);
+      const StoredBoard copper;
+      const auto pins = pinsInNets();
+      merge({isInFile ? after[1] : before[0]}, isInFile);
+      EXPECT_EQ(pinsInNets(), pins);
+      EXPECT_EQ(StoredBoard().changesSince(copper), "");
+      const auto halves = attributesOf(kAttrFormerName, kKindComponent, 0);
+      ASSERT_EQ(halves.size(), isOnBoard ? 2u : 0u);
+      for (const DbAttr& half : halves)
+        EXPECT_EQ(half.word, CompGetPtr(half.majorId == kU1 ? kX1 : kU1)->uid);
+    }
+}
+
+/// In the copy they got another head when X1 was deleted.
+TEST_F(PartOfABoard, StaysInTheClusterOfOthers) {
+  const auto join = [](std::initializer_list<Part> parts, Part head) {
+    for (const Part part : parts) {
+      DbComp record = *CompGetPtr(part);
+      record.cluster = head;
+      CompPut(part, &record);
+    }
+  };
+  const Tracks tracks{{"N", {kU1, 1}, {kU2, 1}}};
+  write("part.ZIB", {kU1, kU2}, tracks);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  join({kU1, kU2}, kU1);
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  open(tracks);
+  join({kU1, kU2, kX1}, kX1);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  for (const Part part : {kU1, kU2, kX1}) EXPECT_EQ(CompGetPtr(part)->cluster, kX1);
 }
