@@ -8,6 +8,7 @@
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -40,15 +41,20 @@ DbThruLev shapeOn(int padstack, int layer) {
 // ------------------------------------------------------------------------- clearance in planes
 
 /// The planes that come too close to a padstack's hole: violations that lack only place and object.
+/// What the film takes out of a plane there is the padstack's shape, and the room that a pad needs
+/// around the hole.
 std::vector<Violation> tightPlanesOf(int padstack) {
   std::vector<Violation> found;
+  const std::optional<DbThruLev> drilled = holeOf(*ThruGetPtr(padstack));
   for (const int drillLayer : layersWith(kLayerDrill)) {
     const int hole = shapeOn(padstack, drillLayer).left;
     if (hole == 0) continue;
     for (const int plane : layersWith(kLayerPlane)) {
       const DbThruLev shape = shapeOn(padstack, plane);
-      const int ring = std::min({shape.left, shape.bottom, shape.right, shape.top}) - hole;
-      const int needed = LevGetPtr(plane)->trackToPad;
+      const DbLev& rules = *LevGetPtr(plane);
+      const int free = std::max(std::min({shape.left, shape.bottom, shape.right, shape.top}),
+                                drilled ? drilled->left + rules.padToPad : 0);
+      const int ring = free - hole, needed = rules.trackToPad;
       if (ring < needed) found.push_back({kErrPlaneClearance, {}, plane, {}, {}, ring, needed});
     }
   }
@@ -127,8 +133,9 @@ void checkPlaneClearance(const Check& check) {
   if (layersWith(kLayerPlane).empty()) return;
   std::vector<std::vector<Violation>> tight(1);  // by padstack
   for (int id = 1; id <= boardHeader().padstackCount; ++id) tight.push_back(tightPlanesOf(id));
-  const auto report = [&](int padstack, Point at, Party party) {
+  const auto report = [&](int padstack, Point at, int net, Party party) {
     for (Violation found : tight[padstack]) {
+      if (GeoPadPlaneMask(at.x, at.y, padstack, net, GeoLevBit(found.layer))) continue;
       found.at = at;
       found.first = party;
       CheckAddError(check, found);
@@ -137,16 +144,17 @@ void checkPlaneClearance(const Check& check) {
   for (const UrObjEntry& entry : check.scope.pads()) {
     const DbComp& component = latestComp(entry.id);
     const PlacedPad pad(component, entry.sub);
-    report(pad.padstack, pad.at, Party::pad(component, entry.sub));
+    report(pad.padstack, pad.at, entry.net, Party::pad(component, entry.sub));
   }
   forEachConnection(check, [&](int id, const DbConn& connection) {
     for (int i = 0; i < connection.cornerCount; ++i)
-      report(connection.corner[i].via, placeOf(connection.corner[i]), Party::connection(id, i));
+      report(connection.corner[i].via, placeOf(connection.corner[i]), connection.net,
+             Party::connection(id, i));
   });
   for (const UrObjEntry& entry : check.scope.drawings()) {
     if (entry.kind != kObstacleEntry || !isLooseCopper(*ObsGetPtr(entry.id))) continue;
     for (const DbCrn& corner : RouteCorners(*ObsGetPtr(entry.id)))
-      report(corner.via, placeOf(corner), Party::obstacle(entry.id));
+      report(corner.via, placeOf(corner), entry.net, Party::obstacle(entry.id));
   }
 }
 

@@ -73,7 +73,7 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
                                      {4, kLayerDrill}}) {
     DbLev record = *LevGetPtr(layer);
     record.flags = int16_t(flags);
-    record.trackToPad = kClearance;
+    record.trackToPad = record.padToPad = kClearance;
     LevPut(layer, &record);
   }
   for (const int padstack : {kVia, kSmallPad})
@@ -87,6 +87,9 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   const int upright = route({{40, 10}, {40, 15, 2, kVia}, {40, 20, 1, kVia}, {40, 25}});
   command(cmd::kCheckSpacing);
   EXPECT_EQ(markersOf(kErrJumperSegment), 1);
+  EXPECT_EQ(markersOf(kErrPlaneClearance), 0);
+  LevGetPtr(3)->padToPad = kClearance / 2;  // the film keeps that around every hole
+  command(cmd::kCheckSpacing);
   EXPECT_EQ(markersOf(kErrPlaneClearance), 2);
 
   DbAttr plane;
@@ -95,6 +98,11 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   AttrPut(&plane);
   command(cmd::kCheckRules);
   EXPECT_EQ(markersOf(kErrPlaneNotReached), 2);
+
+  looseVia.net = latestConn(upright).net;  // it joins the plane now
+  DbErrorInit();
+  command(cmd::kCheckSpacing);
+  EXPECT_EQ(markersOf(kErrPlaneClearance), 1);
 }
 
 TEST_F(Checks, UnroutingIsOneUndoThatACheckOfTheWindowLeavesAlone) {

@@ -148,6 +148,7 @@ TEST_F(NewConflicts, StayMarkedWhenARunAfterThemIsUndone) {
 }
 
 TEST_F(NewConflicts, OfHolesWithThePlaneAroundThemAreMarked) {
+  constexpr int kPadToPad = 54536;  // the film keeps that around every hole
   inSheet(
       kLayerSheet,
       [] {
@@ -160,6 +161,12 @@ TEST_F(NewConflicts, OfHolesWithThePlaneAroundThemAreMarked) {
         return Row{NetFind("GND"), kWholeRecord};
       },
       cmd::kNetLayers, "click 57606, " + kOk);
+  inSheet(
+      kSpacingSheet,
+      [] {
+        return Row{LevFind("GND"), kWholeRecord};
+      },
+      cmd::kProperties, set(kPadToPad, "5") + kOk);
   ASSERT_EQ(markersOf(kErrPlaneClearance), 0);
   expectToBeTold([&] {
     inSheet(
