@@ -1,5 +1,5 @@
 // A person at the editor's menus, keys, mouse and dialogs. Places are mils from the datum, whatever
-// the board counts in.
+// the board counts in, unless `mil` says otherwise.
 #pragma once
 
 #include "editor/base/preferences.h"
@@ -19,6 +19,7 @@ inline const std::string kOk = "click 31340";
 
 enum Field {
   kFootprintName = 1020,
+  kMetric = 1025,
   kReference = 57408,
   kFootprint = 57423,
   kObstacleKind = 62511,
@@ -49,14 +50,16 @@ inline void pressInManager(int button) {
   rest();
 }
 
+inline double mil = 0.001;  ///< inches
+
 inline Point onBoard(Point mils) {
-  return {boardHeader().datumX + lengthOfInches(mils.x / 1000.0),
-          boardHeader().datumY + lengthOfInches(mils.y / 1000.0)};
+  return {boardHeader().datumX + lengthOfInches(mils.x * mil),
+          boardHeader().datumY + lengthOfInches(mils.y * mil)};
 }
 inline Point inMils(Point at) {
-  const double mil = 0.001 / boardHeader().baseUnitInches;
-  return {rounded((at.x - boardHeader().datumX) / mil),
-          rounded((at.y - boardHeader().datumY) / mil)};
+  const double length = mil / boardHeader().baseUnitInches;
+  return {rounded((at.x - boardHeader().datumX) / length),
+          rounded((at.y - boardHeader().datumY) / length)};
 }
 
 inline platform::Point pixelOf(Point place) {
@@ -90,13 +93,6 @@ inline void changeObstacleAt(Point place, const std::string& fields) {
   pointAt(place);
   script::doubleClick(activeWindow(), pixelOf(place)), rest();
   press(platform::VK_ESCAPE);
-}
-
-/// The workspace of a board that is made in millimetres.
-inline void chooseMillimetres() {
-  script::dialog("click 57982, click 57935, " + kOk);
-  script::dialog("click 61404, " + kOk);
-  choose(cmd::kSystemSettings);
 }
 
 inline std::string lastBox() { return script::boxes().empty() ? "" : script::boxes().back().text; }

@@ -25,22 +25,23 @@ void open(const char* name) {
   if (!DbLoad((target + '/' + name).c_str(), kLoadAll)) std::exit(1);
 }
 
-std::string technology() { return sources + "/technology.txt"; }
+/// A tenth of a micrometre: inches are whole numbers of it, too.
+constexpr BoardUnit kMetric = {1.0 / 254'000, 10, true};
 
-void newBoardWithStrategies(int copperLayers) {
-  newBoard(technology(), copperLayers);
+void newBoardWithStrategies(int copperLayers, const BoardUnit& unit = kInches) {
+  newBoard(sources, copperLayers, unit);
   makeRoutingStrategy(sources + "/strategy.txt");
   makePlacementStrategy(sources + "/placement.txt");
 }
 
-void makeTemplate(const char* name, int copperLayers) {
-  newBoardWithStrategies(copperLayers);
+void makeTemplate(const char* name, int copperLayers, const BoardUnit& unit = kInches) {
+  newBoardWithStrategies(copperLayers, unit);
   save(name);
 }
 
 /// What the footprints stand on, by itself.
 void makePadstackLibrary(const char* name) {
-  newBoard(technology(), 2);
+  newBoard(sources, 2);
   makeFootprints(sources + "/footprints.txt");
   dbView header;
   for (DbGet(&header); header.footprintCount > 0; DbGet(&header)) SymDelete(header.footprintCount);
@@ -48,25 +49,9 @@ void makePadstackLibrary(const char* name) {
 }
 
 /// What a footprint is drawn on. Its pads begin with the first padstack that is no via.
-void newFootprintBoard() {
-  newBoardWithStrategies(2);
+void makeFootprintTemplate(const char* name, const BoardUnit& unit) {
+  newBoardWithStrategies(2, unit);
   padstack("PIN", millimetres(1.7), millimetres(1.7), millimetres(1.0), false);
-}
-
-void makeEnglishTemplate(const char* name) {
-  newFootprintBoard();
-  save(name);
-}
-
-void makeMetricTemplate(const char* name) {
-  newFootprintBoard();
-  constexpr int kMillimetre = 1'000'000;
-  convertToUnit({1 / 25.4 / kMillimetre, kMillimetre / 1000, true});
-  changeHeader([](dbView& header) {
-    header.routingGrid = header.detailGridX = header.detailGridY = kMillimetre / 2;
-    header.placementGridX = header.placementGridY = kMillimetre;
-    header.displayUnit = 4;
-  });
   save(name);
 }
 
@@ -85,12 +70,15 @@ int main(int count, char** arguments) {
   makeTemplate("DEFAULT.ZIB", 2);
   makeTemplate("two_layers.tpl", 2);
   makeTemplate("four_layers.tpl", 4);
-  makeEnglishTemplate("template.imp");
-  makeMetricTemplate("template.met");
+  makeTemplate("two_layers_mm.tpl", 2, kMetric);
+  makeTemplate("four_layers_mm.tpl", 4, kMetric);
+  constexpr double kNanometre = 1 / 25.4e6;
+  makeFootprintTemplate("template.imp", kInches);
+  makeFootprintTemplate("template.met", {kNanometre, 1000, true});
   newBoardWithStrategies(4);
   save("standard.sf", kStrategiesOnly);
 
-  newBoard(technology(), 2);
+  newBoard(sources, 2);
   makeFootprints(sources + "/footprints.txt");
   save("footprints.llb");
   makePadstackLibrary("padstack.llb");

@@ -8,7 +8,7 @@
 void makePlacementStrategy(const std::string& source) {
   constexpr int kLastPass = 11, kOn = 1;
   const std::map<std::string, int16_t> phases{{"clusters", 1},  {"bubbles", 2}, {"anneal", 4},
-                                              {"pack", 32},     {"pins", 128},  {"rename", 256},
+                                              {"pack", 32},     {"pins", 128},  {"swap", 16},
                                               {"memories", 512}};
   DbPs strategy;
   PsGet(&strategy);

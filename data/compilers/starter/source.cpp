@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
 #include "platform/files.h"
+#include "zibdb/lengths.h"
 
 Line::Line(std::string file, int number, std::string text)
     : file_(std::move(file)), number_(number), words_(std::move(text)) {}
@@ -63,6 +63,6 @@ std::vector<Line> readSource(const std::string& path) {
   return lines;
 }
 
-int mils(double length) { return int(std::lround(length * kUnitsPerMil)); }
+int mils(double length) { return lengthOfInches(length / 1000); }
 
-int millimetres(double length) { return mils(length / 0.0254); }
+int millimetres(double length) { return lengthOfInches(length / 25.4); }

@@ -28,7 +28,8 @@ class Line {
 
 std::vector<Line> readSource(const std::string& path);
 
-constexpr int kUnitsPerMil = 60;
+constexpr int kUnitsPerMil = 60;  ///< on boards in inches
 
+/// In base units of the active board.
 int mils(double length);
 int millimetres(double length);

@@ -4,9 +4,12 @@
 #include <string>
 
 #include "source.h"
+#include "zibdb/lengths.h"
 
-/// Makes a new active board with the layers, vias and colours of the source.
-void newBoard(const std::string& technology, int copperLayers);
+constexpr BoardUnit kInches = {1.0 / 60000, kUnitsPerMil, false};
+
+/// Makes a new active board with the layers, colours and sizes of the sources.
+void newBoard(const std::string& sources, int copperLayers, const BoardUnit& = kInches);
 
 /// Gives the active board the sweeps of the source, with every layer switched on.
 void makeRoutingStrategy(const std::string& source);

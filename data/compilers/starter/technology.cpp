@@ -1,15 +1,42 @@
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 
 #include "source.h"
 #include "starter.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
-constexpr int kMaskMargin = 4 * kUnitsPerMil;
-constexpr int kHoleToPlane = 10 * kUnitsPerMil;
+/// The next number is mils, on a metric board millimetres.
+int length(Line& line) {
+  const double number = line.number();
+  return boardHeader().flags & kBoardMetric ? millimetres(number) : mils(number);
+}
+
+using TakeSizes = void (*)(dbView&, Line&);
+const std::map<std::string, TakeSizes> kHeaderSizes = {
+    {"routing_grid", [](dbView& h, Line& line) { h.routingGrid = length(line); }},
+    {"detail_grid", [](dbView& h, Line& line) { h.detailGridX = h.detailGridY = length(line); }},
+    {"placement_grid",
+     [](dbView& h, Line& line) { h.placementGridX = h.placementGridY = length(line); }},
+    {"thermals",
+     [](dbView& h, Line& line) {
+       h.thermalGapA = length(line), h.thermalGapB = length(line), h.thermalSpoke = length(line);
+     }},
+    {"large_thermals",
+     [](dbView& h, Line& line) {
+       h.largeThermalGapA = length(line), h.largeThermalGapB = length(line);
+       h.largeThermalSpoke = length(line);
+     }},
+    {"drill_symbols",
+     [](dbView& h, Line& line) {
+       h.drillSymbolSize = length(line), h.drillSymbolLineWidth = length(line);
+     }},
+    {"fan_out", [](dbView& h, Line& line) { h.fanoutDistance = length(line); }},
+};
 
 int layerType(Line& line) {
   const std::string type = line.word();
@@ -61,10 +88,11 @@ DbThruLev shape(int width, int height, bool square) {
 
 static DbThru padstackRecord(const std::string& name, int width, int height, int hole,
                              bool square) {
+  const int maskMargin = usualLength(0.004), holeToPlane = usualLength(0.010);
   DbThru record = {};
   record.name = NameCreate(name.c_str());
   const DbThruLev copper = shape(width, height, square);
-  const DbThruLev opening = shape(width + 2 * kMaskMargin, height + 2 * kMaskMargin, square);
+  const DbThruLev opening = shape(width + 2 * maskMargin, height + 2 * maskMargin, square);
   record.level[kTop] = copper;
   record.level[kMaskTop] = opening;
   if (hole == 0) {
@@ -73,7 +101,7 @@ static DbThru padstackRecord(const std::string& name, int width, int height, int
   }
   std::fill(record.level + kTop, record.level + kLastCopper + 1, copper);
   // In a plane the shape is what is left free of copper, and a via's narrow ring is too little.
-  if (const int clear = hole + 2 * kHoleToPlane; clear > std::min(width, height))
+  if (const int clear = hole + 2 * holeToPlane; clear > std::min(width, height))
     record.level[kGroundPlane] = record.level[kPowerPlane] = roundShape(clear);
   record.level[kMaskBottom] = opening;
   record.level[kDrill] = record.level[kDrillDrawing] = roundShape(hole);
@@ -95,8 +123,9 @@ int padstack(const std::string& name, int width, int height, int hole, bool squa
   return id;
 }
 
-void newBoard(const std::string& technology, int copperLayers) {
-  std::vector<Line> lines = readSource(technology);
+void newBoard(const std::string& sources, int copperLayers, const BoardUnit& unit) {
+  std::vector<Line> lines = readSource(sources + (unit.isMetric ? "/metric.txt" : "/inches.txt"));
+  for (Line& line : readSource(sources + "/technology.txt")) lines.push_back(std::move(line));
   const auto isVia = [](const Line& line) { return line.isAbout("via"); };
 
   CreateDatabase("starter");
@@ -104,9 +133,12 @@ void newBoard(const std::string& technology, int copperLayers) {
   header.viaPadstackCount = int16_t(std::count_if(lines.begin(), lines.end(), isVia));
   DbPut(&header);
   DbInit();
+  convertToUnit(unit);
   changeHeader([](dbView& made) {
-    made.detailGridX = made.detailGridY = made.routingGrid;
-    made.drillChartY = mils(-300);  // it hangs below the board
+    constexpr int kMillimetres = 4;
+    if (made.flags & kBoardMetric) made.displayUnit = kMillimetres;
+    made.drillChartY = usualLength(-0.3);  // it hangs below the board
+    made.saveEachSweep = 0;                // those boards would fill the folder of the first one
   });
   DbColorDefaults();
   for (int layer = 1; layer <= header.layerCount; layer++) {
@@ -137,15 +169,17 @@ void newBoard(const std::string& technology, int copperLayers) {
     } else if (what == "routing_box") {
       setColor(kRuleRouteWindow, kEveryLayer, color(line));
     } else if (what == "spacing") {
-      const int spacing = mils(line.number());
+      const int spacing = length(line);
       for (int layer = 1; layer <= kLastCopper; layer++) setSpacing(layer, spacing);
     } else if (what == "hole_spacing") {
-      setSpacing(kDrill, mils(line.number()));
+      setSpacing(kDrill, length(line));
     } else if (what == "via") {
       const std::string name = line.word();
-      const int size = mils(line.number()), hole = mils(line.number());
+      const int size = length(line), hole = length(line);
       DbThru record = padstackRecord(name, size, size, hole, false);
       ThruPut(++via, &record);
+    } else if (const auto sizes = kHeaderSizes.find(what); sizes != kHeaderSizes.end()) {
+      changeHeader([&](dbView& made) { sizes->second(made, line); });
     } else {
       line.fail("'" + what + "' is unknown");
     }

@@ -1,5 +1,6 @@
 // "A first board" of the README and the help, step by step: with the shipped templates, libraries
-// and settings, and by menu, key, mouse and dialog alone. It is made in mils, and in millimetres.
+// and settings, and by menu, key, mouse and dialog alone. It is made in mils, and from the metric
+// template with a millimetre for every 40 of them.
 #include <regex>
 
 #include "editor/edits/edited_connections.h"
@@ -24,9 +25,10 @@ bool holds(const std::string& text, const std::string& part) {
   return text.find(part) != std::string::npos;
 }
 
-Point pin(const char* component, int pad) {
-  return inMils(placeOf(edits::Pin{CompFind(component), pad}));
+Point padOf(const char* component, int pad) {
+  return placeOf(edits::Pin{CompFind(component), pad});
 }
+Point pin(const char* component, int pad) { return inMils(padOf(component, pad)); }
 
 int unrouted() {
   int count = 0;
@@ -40,22 +42,31 @@ std::string verdictOfCheck() {
   return lastBox();
 }
 
-/// In tenths of a mil, as a plot has a pad there.
-std::string flashAt(Point place) {
-  return "X" + std::to_string(place.x * 10) + "Y" + std::to_string(place.y * 10) + "D03*";
+/// As a plot has it, in ten-thousandths of an inch.
+std::string onFilm(Point place) {
+  const auto figure = [](int length) {
+    return std::to_string(rounded(length * boardHeader().baseUnitInches * 10000));
+  };
+  return "X" + figure(place.x - boardHeader().datumX) + "Y" +
+         figure(place.y - boardHeader().datumY);
 }
 
 // ---------------------------------------------------------------- the steps
 
-void beginFromTemplate() {
-  script::files({platform::installationFolder() + "/two_layers.tpl"});
+void begin(const char* boardTemplate) {
+  script::files({platform::installationFolder() + "/" + boardTemplate});
   choose(cmd::kNew);
   script::files({here("light.ZIB")});
   press('S', script::kCtrl);
   ASSERT_TRUE(platform::fileExists("light.ZIB"));
 }
 
-void stayInMils() {}
+void beginInMils() { begin("two_layers.tpl"); }
+
+void beginInMillimetres() {
+  mil = 0.025 / 25.4;
+  begin("two_layers_mm.tpl");
+}
 
 void drawOutline() {
   drawBox({0, 0}, {2000, 1500});
@@ -67,15 +78,17 @@ void drawOutline() {
 }
 
 void drawFootprint() {
+  const std::string unit = boardHeader().flags & kBoardMetric ? click(kMetric) : "";
   choose(cmd::kLibraryManager);
-  script::dialog(set(kFootprintName, "SWITCH") + "click 1");
+  script::dialog(set(kFootprintName, "SWITCH") + unit + "click 1");
   pressInManager(library_manager::kCreate);
   platform::raiseWindow(LibManWindow()), rest();  // as a click on its button has done
   pointAt({100, 0});
   ASSERT_EQ(platform::focusWindow(), activeWindow()) << "keys go where the pointer is";
   press('O');
   press(platform::VK_INSERT), pointAt({200, 0});
-  ASSERT_EQ(Ui->movedX, lengthOfInches(0.1)) << "since it was added";
+  ASSERT_EQ(Ui->movedX, lengthOfInches(200 * mil) - boardHeader().placementGridX)
+      << "since it was added, beside the first";
   click({200, 0});
   drawBox({-75, -75}, {275, 75});
   changeObstacleAt({100, 75}, set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
@@ -182,8 +195,13 @@ void plot() {
     EXPECT_EQ(contentOf("said"), "") << layer;
   }
   for (const char* file : {"light-TOP.GBR", "light-BOTTOM.GBR", "light-SMBOT.GBR"})
-    EXPECT_TRUE(holds(contentOf(file), flashAt(pin("S1", 2)))) << file;
-  EXPECT_TRUE(holds(contentOf("light-BOTTOM.GBR"), "X19250Y14250")) << "the corner of the pour";
+    EXPECT_TRUE(holds(contentOf(file), onFilm(padOf("S1", 2)) + "D03*")) << file;
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
+    const DbObs& drawn = *ObsGetPtr(id);
+    EXPECT_TRUE(drawn.kind != kObsCopperPour ||
+                holds(contentOf("light-BOTTOM.GBR"), onFilm(placeOf(drawn.corner[2]))))
+        << "the corner of the pour";
+  }
 }
 
 void report() {
@@ -204,9 +222,9 @@ TEST_P(FirstBoard, GoesFromATemplateToThePlots) {
     std::filesystem::copy(platform::installationFolder() + "/" + file, file);
   startEditor("demo.ZIB");
   rest();
-  for (const auto step : {beginFromTemplate, GetParam() ? chooseMillimetres : stayInMils,
-                          drawOutline, drawFootprint, addParts, connectPins, place, route,
-                          pourGround, makeAndMendAnError, saveCloseAndOpen, plot, report}) {
+  for (const auto step : {GetParam() ? beginInMillimetres : beginInMils, drawOutline, drawFootprint,
+                          addParts, connectPins, place, route, pourGround, makeAndMendAnError,
+                          saveCloseAndOpen, plot, report}) {
     ASSERT_NO_FATAL_FAILURE(step());
     ASSERT_EQ(script::faults(), std::vector<std::string>{});
   }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <fstream>
 #include <sstream>
 #include <vector>
@@ -65,6 +66,27 @@ TEST(StarterData, KeepsPlanesAwayFromTheHolesOfViasAndPins) {
         const int needed = hole.left > 0 ? hole.left + kSpacing : 0;
         EXPECT_GE(std::min(opening.left, opening.top), needed) << name << ", padstack " << id;
       }
+    }
+    DbDestroy();
+  }
+}
+
+TEST(StarterData, HasMetricTemplatesOfRoundSizes) {
+  for (const char* name : {"two_layers_mm.tpl", "four_layers_mm.tpl", "template.met"}) {
+    ASSERT_EQ(DbLoad(installed(name).c_str(), kLoadAll), 1) << name;
+    const dbView& h = boardHeader();
+    std::vector<int> sizes = {h.routingGrid,      h.detailGridX,      h.placementGridX,
+                              h.thermalGapA,      h.thermalGapB,      h.thermalSpoke,
+                              h.largeThermalGapA, h.largeThermalGapB, h.largeThermalSpoke,
+                              h.fanoutDistance,   h.drillSymbolSize,  h.drillSymbolLineWidth};
+    for (int layer = 1; layer <= h.layerCount; ++layer) {
+      if (LevGetPtr(layer)->flags & kLayerRouting) sizes.push_back(LevGetPtr(layer)->trackToTrack);
+      for (int id = 1; id <= h.padstackCount; ++id)
+        sizes.push_back(2 * ThruGetPtr(id)->level[layer].left);
+    }
+    for (const int size : sizes) {
+      const double steps = size * h.baseUnitInches * 25.4 / 0.05;
+      EXPECT_NEAR(steps, std::round(steps), 1e-4) << name << ": " << steps * 0.05 << " mm";
     }
     DbDestroy();
   }
