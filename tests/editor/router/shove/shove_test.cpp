@@ -46,6 +46,9 @@ struct Pack {
   int shoveLevel, tracks;
   bool moves;
 };
+void PrintTo(const Pack& pack, std::ostream* out) {
+  *out << pack.tracks << " tracks at level " << pack.shoveLevel;
+}
 class PackedTracks : public Shoving, public testing::WithParamInterface<Pack> {};
 INSTANTIATE_TEST_SUITE_P(Levels, PackedTracks,
                          testing::Values(Pack{100, 5, true}, Pack{100, 6, false},

@@ -24,6 +24,11 @@ enum class Style {
   kOblique,
 };
 
+void PrintTo(Style style, std::ostream* out) {
+  constexpr const char* kNames[] = {"unrouted", "clean", "wild", "oblique"};
+  *out << kNames[int(style)];
+}
+
 class RandomNet {
  public:
   RandomNet(int seed, Style style, int mostPins = 8) : random_(seed), style_(style) {

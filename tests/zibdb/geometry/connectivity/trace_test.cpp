@@ -224,6 +224,8 @@ struct Meeting {
   bool joined;
 };
 
+void PrintTo(const Meeting& meeting, std::ostream* out) { *out << meeting.what; }
+
 class Junctions : public Tracing, public ::testing::WithParamInterface<Meeting> {};
 
 TEST_P(Junctions, JoinWhatMeets) {
