@@ -113,8 +113,8 @@ void ComponentDialog::describeNames(const DbComp& shown) {
     form_.edit(kPartType, 24, nameOrNothing(shown.partType), whole);
   }
   form_.edit(kValue, 24, nameOrNothing(shown.value), whole);
-  const std::string footprint = shown.footprint != 0 ? footprintName_.value_or("") : "-";
-  form_.edit(kFootprint, 24, footprint, footprintName_ && edit_.enable(kFootprintColumn));
+  form_.edit(kFootprint, 24, footprintName_.value_or(""),
+             footprintName_ && edit_.enable(kFootprintColumn));
 }
 
 void ComponentDialog::describePlace(const DbComp& shown) {
@@ -132,7 +132,7 @@ void ComponentDialog::readFootprint(Wish& wish) {
   wish.footprint = footprint_.UcSymBrowseResult();
   wish.isChecked = wish.footprint != 0;
   const bool hasNone = edit_.record().footprint == 0;
-  const bool isOther = namesOtherFootprint(form_, kFootprint, hasNone ? "-" : *footprintName_);
+  const bool isOther = namesOtherFootprint(form_, kFootprint, *footprintName_);
   if (!wish.isChecked && (isOther || (hasNone && edit_.hasNew())))
     wish.footprint = footprint_.named("A footprint name must be specified.");
 }
