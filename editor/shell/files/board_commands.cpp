@@ -6,17 +6,24 @@
 #include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
+#include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "messages/shell.h"
+#include "platform/files.h"
 #include "zibdb.h"
+#include "zibdb/backups.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
 using namespace texts::board_backup;
 
 void backUpNow() {
-  if (!backUp()) UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
+  if (backUp())
+    UStatusTextHold(messageText(kBackedUp, platform::fullName(backupName(1))).c_str());
+  else
+    UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
 }
 
 /// The grid of the new board is as its file has it; online checks may need it doubled.

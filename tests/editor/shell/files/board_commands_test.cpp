@@ -143,6 +143,7 @@ TEST(BoardCommands, BackupHasTheModeOfTheBoardAsItIsNamedNow) {
   fs::permissions("public.zib", fs::perms(0644));
   send(cmd::kBackup);
   EXPECT_EQ(fs::status("BACKUP1.ZIB").permissions(), fs::perms(0644));
+  EXPECT_NE(std::string(Ui->block->status).find(here("BACKUP1.ZIB")), std::string::npos);
 }
 
 TEST(BoardCommands, EveryBoardIsSavedWithAnEnding) {
