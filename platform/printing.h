@@ -1,6 +1,7 @@
 // Printing: one job, page by page, each page a Surface.
 //
-// Paper has no colours to combine with: every raster operation copies there.
+// Paper has no colours to combine with: every raster operation copies there. What is white or
+// nearly so is made for dark windows, and is black on it.
 #pragma once
 
 #include <memory>
@@ -10,6 +11,9 @@
 #include "platform/windows.h"
 
 namespace platform {
+
+/// For what covers much of a page: the same hue, so pale that all else can be read on it.
+Colour paleInk(Colour colour);
 
 std::string usualPrinter();  ///< its name; empty when there is none
 

@@ -58,6 +58,8 @@ void PPCloseOutput();
 void PrintMgrInit(const OutputJob* job);
 void PrintMgrEnd();
 
+void tellWritten(const std::string& path, const std::string& others = "");  ///< in the status line
+
 void ColorSetSwap();  ///< the display's own colours while a file is written
 void ColorSetRestore();
 bool isPreviewing();

@@ -2,11 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/output/output.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "platform/files.h"
 #include "platform/printing.h"
 #include "zibdb.h"
 
@@ -85,11 +87,30 @@ void PrintWindow() {
   UClearKeyStates();
 }
 
+/// While one lives, pours leave what lies on them to be seen.
+class PalePours {
+ public:
+  PalePours() {
+    for (int layer = 0; layer <= kMaxLayers; ++layer) {
+      const ColorEntry own = before_[layer];
+      pours().set(layer, {own.shown, platform::paleInk(paletteRgb(own.color))});
+    }
+  }
+  ~PalePours() { pours() = before_; }
+  PalePours(const PalePours&) = delete;
+  PalePours& operator=(const PalePours&) = delete;
+
+ private:
+  static ColorRow& pours() { return UiView->colors.obstacle(kObsCopperPour); }
+  const ColorRow before_ = pours();
+};
+
 bool printOn(platform::PrintJob& job) {
   const BusyCursor busy;
   if (!UiView->surface) ViewDcPrepare(1);
   const Meanwhile<bool> covering(drawSettings.translucent, false);
   const PageView page(job.page());
+  const PalePours pours;
   PrintWindow();
   return job.finish();
 }
@@ -102,6 +123,9 @@ void ScreenPrint(int toFile, const char* file) {
   const std::unique_ptr<platform::PrintJob> job =
       platform::PrintJob::begin(ApplicWindow, "Screen Print", true, toFile ? file : "", &cancelled);
   if (cancelled) return;
-  if (!job || !printOn(*job)) UMessage("Failed to start print job.");
+  if (!job || !printOn(*job))
+    UMessage("Failed to start print job.");
+  else if (toFile)
+    tellWritten(platform::fullName(file));
   if (job) WinRedrawAll();
 }

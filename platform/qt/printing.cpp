@@ -55,6 +55,15 @@ std::string scriptedDocument() {
 
 }  // namespace
 
+Colour paleInk(Colour colour) {
+  const uint8_t parts[] = {uint8_t(colour), uint8_t(colour >> 8), uint8_t(colour >> 16)};
+  const auto range = std::ranges::minmax(parts);
+  const auto pale = [&](int part) {
+    return kLightInk - 1 + (0x100 - kLightInk) * (part - range.min) / std::max<int>(range.max, 1);
+  };
+  return rgb(pale(parts[0]), pale(parts[1]), pale(parts[2]));
+}
+
 std::string usualPrinter() {
   application();
   if (!script::isRunning()) return QPrinterInfo::defaultPrinterName().toStdString();

@@ -11,6 +11,8 @@
 
 namespace platform {
 
+constexpr int kLightInk = 0xC0;  ///< no part of what counts as white on paper is darker
+
 struct Surface::Impl {
   Impl(int width, int height, Colour fill);
   Impl(QPainter& paper, int width, int height);
@@ -22,11 +24,15 @@ struct Surface::Impl {
   QPainter* paper = nullptr;
   double dotsPerPixel = 1;  ///< on paper, where hatches and thin lines must stay visible
 
-  /// What is white or nearly so is made for dark windows; on paper it is black.
+  /// On paper white is black, and yellow dark enough to be seen.
   Colour ink(Colour colour) const {
-    constexpr Colour kLight = 0xC0;
-    const Colour darkest = std::min({colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF});
-    return paper && darkest >= kLight ? 0 : colour;
+    constexpr int kShade = 0x60, kBright = 0xC0;
+    const int red = colour & 0xFF, green = colour >> 8 & 0xFF, blue = colour >> 16 & 0xFF;
+    const int darkest = std::min({red, green, blue});
+    if (!paper) return colour;
+    if (darkest >= kLightInk) return 0;
+    const bool isFaint = darkest < kShade && (3 * red + 6 * green + blue) / 10 >= kBright;
+    return isFaint ? rgb(red / 2, green / 2, blue / 2) : colour;
   }
 
   Rop rop = Rop::Copy;

@@ -54,6 +54,7 @@ struct Mark {
   std::variant<Flash, Stroke, Arc, Area> shape;
   int layer = 0;
   uint32_t color = 0;
+  bool isFill = false;  ///< of a pour or copper area
 };
 
 struct Box {

@@ -158,12 +158,14 @@ void Pen::fill(const DbObs& obstacle) const {
   const Meanwhile<const Pen*> filling(fillPen, this);
   GeoSetFillLineCb(fillLine);
   GeoSetFillArcCb(fillArc);
+  const size_t first = artwork.marks.size();
   int interrupted = 0;
   GeoPlotModeOn();
   const int failed = obstacle.kind == kObsCopperPour ? drawfillzone(copy.get(), &interrupted)
                                                      : drawfillarea(copy.get(), &interrupted);
   GeoPlotModeOff();
   if (failed) throw Refusal(std::string("\"") + NameStr(obstacle.name) + "\" could not be filled");
+  for (Mark& mark : std::span(artwork.marks).subspan(first)) mark.isFill = true;
 }
 
 void Pen::text(DbText text) const {

@@ -7,6 +7,7 @@
 #include "editor/output/output.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
+#include "messages/output.h"
 #include "platform/printing.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
@@ -14,7 +15,13 @@
 namespace {
 
 std::optional<OutputFiles> drawing;  ///< from DxfInit to PPCloseOutput
-std::unique_ptr<platform::PrintJob> printing;
+
+struct Print {
+  std::unique_ptr<platform::PrintJob> job;
+  std::string file;  ///< empty: it goes to a printer
+  bool isWhole = true;
+};
+std::optional<Print> printing;  ///< from PrintMgrInit to PrintMgrEnd
 
 /// The board's colour rules, as far as the window draws their layers.
 std::vector<DbColor> rulesOfWindow() {
@@ -72,16 +79,21 @@ void PrintMgrInit(const OutputJob* job) {
     if (job->toFile) requireOtherThanBoard(pathOf(*job));
     const art::Artwork artwork = artworkFor(*job);
     bool cancelled = false;
-    printing = platform::PrintJob::begin(ApplicWindow, job->title, true,
-                                         job->toFile ? pathOf(*job) : "", &cancelled);
+    const std::string file = job->toFile ? pathOf(*job) : "";
+    auto print = platform::PrintJob::begin(ApplicWindow, job->title, true, file, &cancelled);
     if (cancelled) return;
-    if (!printing) throw Refusal("Failed to start print job.");
-    printArtwork(artwork, {job->title, job->automaticPlacement, job->inColor, job->hollowPads},
-                 *printing);
+    if (!print) throw Refusal("Failed to start print job.");
+    const PrintLook look{job->title, job->automaticPlacement, job->inColor, job->hollowPads};
+    const bool isWhole = printArtwork(artwork, look, *print);
+    printing = {std::move(print), file, isWhole};
   });
 }
 
 void PrintMgrEnd() {
-  if (printing && !printing->finish()) UMessage("The printer or the file did not take the print.");
+  if (!printing) return;
+  const Print print = std::move(*printing);
   printing.reset();
+  if (!print.job->finish()) return UMessage("The printer or the file did not take the print.");
+  if (!print.file.empty()) tellWritten(print.file);
+  if (!print.isWhole) UMessage(LangStr(texts::paper::kCutOff));
 }

@@ -86,7 +86,9 @@ class DxfWriter {
 
   void header(const Box& box) {
     pair(0, "SECTION"), pair(2, "HEADER");
+    constexpr const char* kInches = "1";
     pair(9, "$ACADVER"), pair(1, "AC1009");
+    pair(9, "$INSUNITS"), pair(70, kInches);
     pair(9, "$EXTMIN"), spot(0, box.low);
     pair(9, "$EXTMAX"), spot(0, box.high);
     pair(0, "ENDSEC");

@@ -25,7 +25,13 @@ class Printer {
 
   void draw(const Mark& mark) {
     ink_ = look_.inColor && mark.color != kWhite ? mark.color : kBlack;
+    if (mark.isFill) ink_ = platform::paleInk(ink_);
     std::visit(*this, mark.shape);
+  }
+
+  bool holds(const Box& box) const {
+    const platform::Point low = dotOf(box.low), high = dotOf(box.high);
+    return low.x >= 0 && high.y >= 0 && high.x <= page_.width() && low.y <= page_.height();
   }
 
   void operator()(const Flash& flash) {
@@ -111,11 +117,14 @@ class Printer {
 
 }  // namespace
 
-void printArtwork(const Artwork& artwork, const PrintLook& look, platform::PrintJob& job) {
+bool printArtwork(const Artwork& artwork, const PrintLook& look, platform::PrintJob& job) {
   Printer printer(job, look, artwork.box());
-  for (const Mark& mark : artwork.marks) printer.draw(mark);
+  for (const bool fills : {true, false})
+    for (const Mark& mark : artwork.marks)
+      if (mark.isFill == fills) printer.draw(mark);
   const int line = job.dotsPerInch() / 6;
   job.page().textColour(kBlack);
   job.page().background(kWhite, false);
   job.page().text(line, line, plainTitle(artwork, look.title), {.height = line});
+  return printer.holds(artwork.box());
 }

@@ -14,6 +14,7 @@
 #include "editor/output/jobs/parted_nets.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
+#include "messages/output.h"
 #include "platform/printing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -84,12 +85,13 @@ void print() {
   const auto job =
       platform::PrintJob::begin(UMessageOwner(nullptr), "Plots", !hasSwitch('b'), "", &cancelled);
   if (cancelled) return;
-  bool good = job != nullptr;
+  bool good = job != nullptr, isWhole = true;
   for (const Print& page : run->prints) {
     good = good && (&page == run->prints.data() || job->nextPage());
-    if (good) printArtwork(page.artwork, page.look, *job);
+    if (good) isWhole &= printArtwork(page.artwork, page.look, *job);
   }
   if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
+  if (!isWhole) host::tell(LangStr(texts::paper::kCutOff));
 }
 
 /// A line on the layers that no job shows, not even one that is switched off.
@@ -168,8 +170,12 @@ bool writeOutput(const OutputFiles& files) {
     return false;
   files.write();
   for (const std::string& path : paths) LogStrStr("Wrote ", path.c_str());
-  host::status(("Wrote " + paths[0] + others + ".").c_str());
+  tellWritten(paths[0], others);
   return true;
+}
+
+void tellWritten(const std::string& path, const std::string& others) {
+  host::status(("Wrote " + path + others + ".").c_str());
 }
 
 void PPSetDefaults() {

@@ -521,11 +521,27 @@ TEST_F(Plots, APrintIsToScale) {
   EXPECT_NEAR(ink.xMax - ink.xMin, 320, 2);
   EXPECT_NEAR(ink.yMax - ink.yMin, 220, 2);
 
+  const int pour = page.at(page.width / 2 - 125, page.height / 2 + 80);
+  EXPECT_TRUE(pour > 128 && pour < 255) << "what lies on it must be seen, and itself as well";
+
   const std::string board = contentOf("b.ZIB");
   const OutputJob misnamed{.title = "", .file = "b.ZIB", .toFile = true};
   PrintMgrInit(&misnamed);
   PrintMgrEnd();
   EXPECT_TRUE(contentOf("b.ZIB") == board);
+}
+
+TEST_F(Plots, APrintTellsWhereItIsAndWhatIsCutOff) {
+  open("demo.ZIB");
+  const auto print = [](const std::string& scale) {
+    script::begin();
+    script::dialog("set 31902 1, set 31907 b.pdf, set 7371 " + scale + ", click 31340");
+    send(cmd::kPrint);
+    EXPECT_NE(std::string(Ui->block->status).find(here("b.pdf")), std::string::npos);
+    return script::boxes().size();
+  };
+  EXPECT_EQ(print("2"), 0u);
+  EXPECT_EQ(print("3"), 1u) << "9.6 inches on 8.3";
 }
 
 TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
