@@ -43,12 +43,15 @@ class Clearing : public CopperVisitor {
 
   void obstacle(const DbObs& drawn, int, int component) override {
     if (component != 0) return;
+    const ObstacleShape shape = shapeOf(drawn);
     if (drawn.kind == kObsBoardOutline) {
-      if (reachesOver(drawn)) clearing_.warn(" reaches over the board's outline", placed().at);
+      if (reachesOver(shape))
+        clearing_.warn(" reaches over the board's outline", placed().at);
+      else if (clearing_.near().meets(shape) && !shape.excludes(placed().at))
+        clearing_.warn(" is too near the board's outline", placed().at);
       return;
     }
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
-    const ObstacleShape shape = shapeOf(drawn);
     if (drawnNet != net_ && clearing_.near().meets(shape, drawnNet))
       tellOf(drawn, clearing_.touching().meets(shape));
   }
@@ -76,11 +79,10 @@ class Clearing : public CopperVisitor {
   PlacedPad placed() const { return {*CompGetPtr(pad_.first), pad_.second}; }
 
   /// Parts that wait beside the board do not.
-  bool reachesOver(const DbObs& outline) const {
-    const ObstacleShape shape = shapeOf(outline);
+  bool reachesOver(const ObstacleShape& outline) const {
     const DbComp& part = *CompGetPtr(pad_.first);
-    const auto isOutside = [&](int pin) { return shape.excludes(PlacedPad(part, pin).at); };
-    if (clearing_.touching().meets(shape)) return true;
+    const auto isOutside = [&](int pin) { return outline.excludes(PlacedPad(part, pin).at); };
+    if (clearing_.touching().meets(outline)) return true;
     if (!isOutside(pad_.second)) return false;
     for (int pin = padCountOf(part); pin > 0; --pin)
       if (!isOutside(pin)) return true;
@@ -93,6 +95,25 @@ class Clearing : public CopperVisitor {
   const int net_;
   CopperClearing clearing_;
 };
+
+/// Where it holds some of that copper. One for vias lets tracks pass, and one for tracks vias.
+std::optional<Point> copperIn(const ObstacleShape& keepOut, RouteCorners corners) {
+  std::vector<CopperPiece> pieces;
+  copperPieces(corners, 0, corners.last(), pieces, &keepOut.box);
+  for (const CopperPiece& piece : pieces) {
+    const int from = piece.corner, to = piece.isVia() ? from : nextCorner(corners, from);
+    if (keepOut.kind == (piece.isVia() ? kObsTrackKeepOut : kObsViaKeepOut)) continue;
+    if (!piece.isVia() && !keepOut.isOn(piece.layer)) continue;
+    for (const int end : {from, to})
+      if (keepOut.holds(placeOf(corners[end]))) return placeOf(corners[end]);
+    const Figure copper = piece.isVia()
+                              ? Figure::disc(placeOf(corners[from]), viaReach(corners[from].via))
+                              : trackFigure(corners, from);
+    for (const ObstacleShape::Edge& edge : keepOut.edges)
+      if (gap(edge.figure, copper) == 0) return edge.middle;
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -107,6 +128,26 @@ std::vector<std::string> clearPins(const std::set<PinName>& pins) {
     Clearing clearing(pins, pin, {component, pad});
     eachCopper({.kinds = kInTheWay}, clearing);
     std::ranges::move(clearing.finish(), std::back_inserter(lines));
+  }
+  return lines;
+}
+
+std::vector<std::string> copperInKeepOutsOf(const std::set<std::string>& parts) {
+  std::vector<std::string> lines;
+  const auto isKeepOut = [](const DbObs& obstacle) { return isAmong(kKeepOuts, obstacle.kind); };
+  for (const auto& [id, component] : placedObstacles(isKeepOut)) {
+    const std::string part = component != 0 ? NameStr(CompGetPtr(component)->name) : "";
+    if (!parts.contains(part)) continue;
+    const ObstacleShape& keepOut = obstacleShape(id, component);
+    CopperClearing told(part, "A keep-out of " + part);
+    std::set<int> nets;
+    eachRoute([&](const RoutedCopper& route) {
+      const std::optional<Point> at = copperIn(keepOut, route.corners);
+      if (!at || !nets.insert(route.net).second) return;
+      const char* net = route.net != 0 ? NameStr(NetGetPtr(route.net)->name) : "no net";
+      told.warn(std::string(" lies over copper of ") + net, *at);
+    });
+    std::ranges::move(told.lines(), std::back_inserter(lines));
   }
   return lines;
 }

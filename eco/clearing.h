@@ -8,3 +8,6 @@
 /// this refuses. Pads that meet other parts or the board's outline are a matter of placing, and get
 /// a warning.
 std::vector<std::string> clearPins(const std::set<PinName>& pins);
+
+/// Tracks stay where a new footprint of these parts wants none; a line for each net.
+std::vector<std::string> copperInKeepOutsOf(const std::set<std::string>& parts);

@@ -3,19 +3,24 @@
 //
 // "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
 // When it refuses, the board is untouched, no editor is told, and the exit status is 1.
+#include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "eco/clearing.h"
 #include "eco/merge.h"
 #include "platform/faults.h"
 #include "platform/own_files.h"
 #include "platform/process.h"
+#include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/component_names.h"
 #include "zibdb/copper_clearing.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
+#include "zibdb/strange_argument.h"
 
 namespace {
 
@@ -60,7 +65,14 @@ void linkTo(const std::string& netlist) {
   AttrPut(&link);
 }
 
-std::vector<std::string> merge(const Files& files) {
+bool writeReport(const Files& files, const std::vector<std::string>& lines) {
+  platform::SafeWriter report(files.report);
+  report.write("Netlist " + files.netlist + "\nBoard " + files.board + "\n\n");
+  for (const std::string& line : lines) report.write(line + "\n");
+  return report.commit();
+}
+
+void merge(const Files& files) {
   const std::string before = platform::fileStamp(files.output);
   loadSuiteFont();  // texts are measured as they are stored
   load(files.netlist);
@@ -69,7 +81,7 @@ std::vector<std::string> merge(const Files& files) {
   if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
     throw MergeRefused("the board is marked read-only");
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
-  auto [lines, changedPins, newParts] = mergeNetlist(netlist);
+  auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
   linkTo(files.netlist);
 
   const std::string merged = platform::privateFolder() + "/merged.zib";
@@ -78,24 +90,21 @@ std::vector<std::string> merge(const Files& files) {
   for (const std::string& part : newParts)
     if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
   drawSettings.teardrops = true;  // the films have them, unless a person switches them off
-  for (const std::string& line : clearPins(changedPins)) lines.push_back(line);
+  std::ranges::move(clearPins(changedPins), std::back_inserter(lines));
+  std::ranges::move(copperInKeepOutsOf(otherFootprints), std::back_inserter(lines));
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();
+  if (lines.empty()) lines.push_back("The board already was as the netlist says");
+
+  const platform::WritersTurn turn(files.output);
   if (platform::fileStamp(files.output) != before)
     throw MergeRefused("meanwhile another program has written " + files.output);
+  // First, for a board that has changed without a word of it is no success.
+  if (!writeReport(files, lines))
+    throw MergeRefused("the report " + files.report + ": " + std::strerror(errno));
   save(files.output);
-  if (lines.empty()) lines.push_back("The board already was as the netlist says");
-  return lines;
-}
-
-void writeReport(const Files& files, const std::vector<std::string>& lines) {
-  platform::SafeWriter report(files.report);
-  report.write("Netlist " + files.netlist + "\nBoard " + files.board + "\n\n");
-  for (const std::string& line : lines) {
-    report.write(line + "\n");
+  for (const std::string& line : lines)
     if (line.starts_with(kWarning)) std::fprintf(stderr, "%s\n", line.c_str());
-  }
-  if (!report.commit()) UMessage(("The report " + files.report + " cannot be written.").c_str());
 }
 
 /// One of the others, or any file that is no text.
@@ -114,12 +123,16 @@ bool isBoardFile(const std::string& name, const Files& files) {
 }  // namespace
 
 void EcoMain() {
+  constexpr char kSwitches[] = "abdfksz";
+  constexpr int kMostFiles = 4;
+  const std::string strange = strangeArgument(kSwitches, kMostFiles);
+  if (!strange.empty()) fail("ostrel: " + strange);
   if (!*ArgumentText(3)) fail("usage: ostrel [-B] BOARD REPORT NETLIST [OUTPUT]");
   const Files files = filesOfCommandLine();
   if (isBoardFile(files.report, files))
     fail("The report " + files.report + " would replace a board or a netlist.");
   try {
-    writeReport(files, merge(files));
+    merge(files);
   } catch (const MergeRefused& refusal) {
     const std::string text = std::string("The netlist was not merged: ") + refusal.what() + ".";
     writeReport(files, {text});

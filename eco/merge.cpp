@@ -41,7 +41,7 @@ class Merge {
     ReconnFreeSaved();
     removeWhatIsGone();
     forgetFormerNetNames();
-    return {std::move(lines_), std::move(changedPins_), std::move(newParts_)};
+    return {std::move(lines_), std::move(changedPins_), std::move(newParts_), std::move(replaced_)};
   }
 
  private:
@@ -123,6 +123,8 @@ void Merge::compareParts() {
     } else if (ConnCompFirst(part.id) != 0) {
       goneParts_.push_back(part.id);
       lines_.push_back("Part " + reference + " removed");
+    } else if (!(CompGetPtr(part.id)->flags & kCompCopied)) {  // not made on the board
+      lines_.push_back("Part " + reference + " stays: it is not in the netlist, but on no net");
     }
   }
 }
@@ -240,7 +242,8 @@ void Merge::removeWhatIsGone() {
     for (int id = 1; id <= boardHeader().obstacleCount; ++id)
       ownsCopper |= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == net.id;
     if (ownsCopper)
-      throw MergeRefused("the net " + name + " is not in the netlist, but has a plane or a pour");
+      throw MergeRefused("the net " + name + " is not in the netlist, but has a plane or a pour; " +
+                         "give that another net in the editor, or delete it");
     nets.push_back(net.id);
     lines_.push_back("Net " + name + " removed");
   }

@@ -10,6 +10,7 @@ struct Merged {
   std::vector<std::string> lines;  ///< what was done
   std::set<PinName> changedPins;   ///< they have left a net or have another pad now
   std::vector<std::string> newParts;
+  std::set<std::string> otherFootprints;  ///< parts that have another one now
 };
 
 /// Changes the active database. After a MergeRefused the database is of no use.

@@ -23,7 +23,7 @@ struct ShownBox {
   Answer answer;
 };
 
-/// Answers the next box that has none yet; later boxes get Ok or Yes.
+/// Answers the next box that has none yet; at later ones the person presses Enter.
 void answer(Answer);
 const std::vector<ShownBox>& boxes();
 

@@ -41,9 +41,11 @@ class Question {
   ModalLoop loop_;
 };
 
+bool isYesOrNo(Buttons buttons) { return buttons == Buttons::YesNo || buttons == Buttons::NoYes; }
+
 Answer wayOut(Buttons buttons) {
   if (buttons == Buttons::Ok) return Answer::Ok;
-  return buttons == Buttons::YesNo ? Answer::No : Answer::Cancel;
+  return isYesOrNo(buttons) ? Answer::No : Answer::Cancel;
 }
 
 QMessageBox::StandardButtons buttonsOf(Buttons buttons) {
@@ -51,6 +53,7 @@ QMessageBox::StandardButtons buttonsOf(Buttons buttons) {
     case Buttons::OkCancel:
       return QMessageBox::Ok | QMessageBox::Cancel;
     case Buttons::YesNo:
+    case Buttons::NoYes:
       return QMessageBox::Yes | QMessageBox::No;
     case Buttons::YesNoCancel:
       return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
@@ -86,7 +89,8 @@ Answer showBox(WindowId owner, Icon icon, Buttons buttons, const std::string& ca
                   question.over);
   box.setTextFormat(Qt::PlainText);
   // The way out of Yes and No is No; the toolkit knows none.
-  if (buttons == Buttons::YesNo) box.setEscapeButton(QMessageBox::No);
+  if (isYesOrNo(buttons)) box.setEscapeButton(QMessageBox::No);
+  if (buttons == Buttons::NoYes) box.setDefaultButton(QMessageBox::No);
   switch (box.exec()) {
     case QMessageBox::Ok:
       return Answer::Ok;

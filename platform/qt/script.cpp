@@ -268,8 +268,10 @@ class Driver : public QObject {
 bool isRunning() { return state().running; }
 
 Answer answerBox(Icon icon, Buttons buttons, const std::string& caption, const std::string& text) {
-  const bool isQuestion = buttons == Buttons::YesNo || buttons == Buttons::YesNoCancel;
-  const Answer answer = takeFirst(state().answers).value_or(isQuestion ? Answer::Yes : Answer::Ok);
+  const Answer enter = buttons == Buttons::NoYes                                      ? Answer::No
+                       : buttons == Buttons::YesNo || buttons == Buttons::YesNoCancel ? Answer::Yes
+                                                                                      : Answer::Ok;
+  const Answer answer = takeFirst(state().answers).value_or(enter);
   state().boxes.push_back({icon, buttons, caption, text, answer});
   return answer;
 }

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "editor/shell/frame/message_loop.h"
+#include "platform/writers_turn.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
@@ -328,6 +329,46 @@ TEST(Merge, AChangedPadTakesUpFreeViasAndTellsOfPartsAndDrawnCopper) {
   for (int id = 1; id <= header().componentCount; ++id) EXPECT_FALSE(FrViaIsFreeVia(id, kFreeVia));
 }
 
+/// On all layers, as part of that footprint or of the board (0).
+void drawBox(int kind, int owner, const Extents& box) {
+  const ScratchObs drawn;
+  DbDefault(kKindObstacle, drawn.get(), 1);
+  drawn->kind = int16_t(kind), drawn->owner = int16_t(owner), drawn->net = kNoNet;
+  drawn->layer = 0, drawn->cornerCount = 0;
+  for (const Point corner :
+       {Point{box.xMin, box.yMin}, Point{box.xMax, box.yMin}, Point{box.xMax, box.yMax},
+        Point{box.xMin, box.yMax}, Point{box.xMin, box.yMin}})
+    moveTo(drawn->corner[drawn->cornerCount++], corner);
+  ObsPut(ObsCreate(), drawn.get());
+}
+
+TEST(Merge, TellsWhatThePersonHasToLookAt) {
+  constexpr int kMil = 60;
+  loadDemo();
+  CompDelete(CompFind("H1"));
+  const int part = CompFind("C5");
+  saveNetlistWithFootprintOf("D1", part);
+  Extents pads = Figure::pad(part, 1, 1)->extents();
+  extend(pads, Figure::pad(part, 2, 1)->extents());
+
+  loadDemo();
+  const ScratchSym head;
+  const int footprint = SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get());
+  drawBox(kObsRouteKeepOut, footprint, boxAround({0, 0}, {0, 0}, 1000 * kMil));
+  int outline = ObsBoardFirst();
+  while (ObsGetPtr(outline)->kind != kObsBoardOutline) outline = ObsNext(outline);
+  deleteRecords(kKindObstacle, {outline});
+  drawBox(kObsBoardOutline, 0, grown(pads, 4 * kMil));
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  const std::string report = contentOf("b.ECO");
+  for (const char* told : {"Part H1 stays", "Warning: A keep-out of C5 lies over copper of ",
+                           "Warning: C5.1 of AREF is too near the board's outline at "})
+    EXPECT_NE(report.find(told), report.npos) << told << " is missing in\n" << report;
+}
+
 TEST(Merge, RefusesToPutAPinUnderCopperDrawnForItsFormerNet) {
   loadDemo();
   DbSymPad pad;
@@ -360,7 +401,7 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"on two nets", [] { link("VIN", "J1", 1, "U1", 29); }},
       {"two parts are named", [] { CompGetPtr(2)->name = CompGetPtr(1)->name; }},
-      {"has a plane or a pour", [] { NetDelete(NetFind("GND")); }},
+      {"give that another net", [] { NetDelete(NetFind("GND")); }},
       {"has no pin",
        [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},
       {"n.ZNL: ", nullptr},
@@ -390,6 +431,35 @@ TEST(Merge, ReplacesNothingThatWasSavedMeanwhile) {
   EXPECT_NE(contentOf("said").find("another program has written"), std::string::npos);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   EXPECT_EQ(header().componentCount, 1);
+}
+
+// It waits for its turn with a whole board in hand, and what is there then is not what it has read.
+TEST(Merge, LooksAgainWhenItsTurnComes) {
+  saveRoutedDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  std::future<int> status;
+  {
+    const platform::WritersTurn turn("b.ZIB");
+    status = std::async(std::launch::async, merge);
+    EXPECT_EQ(status.wait_for(std::chrono::seconds(2)), std::future_status::timeout);
+    saveBoard("b.ZIB");
+  }
+  EXPECT_EQ(status.get(), 1);
+  EXPECT_NE(contentOf("b.ECO").find("another program has written"), std::string::npos);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(header().componentCount, 1);
+}
+
+TEST(Merge, ChangesNoBoardWithoutAReport) {
+  saveRoutedDemo();
+  const std::string before = contentOf("b.ZIB");
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  std::filesystem::create_directory("b.ECO");
+  EXPECT_EQ(merge(), 1);
+  EXPECT_NE(contentOf("said").find("b.ECO: Is a directory"), std::string::npos)
+      << contentOf("said");
+  EXPECT_TRUE(contentOf("b.ZIB") == before);
 }
 
 TEST(Merge, ItsReportReplacesNoBoard) {

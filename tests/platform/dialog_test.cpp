@@ -225,7 +225,8 @@ TEST_F(Dialogs, BoxesAreRecordedAndAnswered) {
   script::answer(Answer::No);
   EXPECT_EQ(showBox(nullptr, Icon::Question, Buttons::YesNo, "Vantry", "Save?"), Answer::No);
   EXPECT_EQ(showBox(nullptr, Icon::Question, Buttons::YesNo, "Vantry", "Sure?"), Answer::Yes);
-  ASSERT_EQ(script::boxes().size(), 2u);
+  EXPECT_EQ(showBox(nullptr, Icon::Question, Buttons::NoYes, "Vantry", "Lose it?"), Answer::No);
+  ASSERT_EQ(script::boxes().size(), 3u);
   EXPECT_EQ(script::boxes()[0].text, "Save?");
   script::files({"/tmp/a b.zib"}, 2);
   EXPECT_EQ(askFileToSave(nullptr, {}).names, (Texts{"/tmp/a b.zib"}));

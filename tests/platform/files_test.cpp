@@ -4,10 +4,14 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
+#include <future>
+
+#include "platform/writers_turn.h"
 
 namespace fs = std::filesystem;
 
@@ -115,6 +119,29 @@ TEST_F(Files, ThatMayNotBeWrittenStayAsTheyAre) {
   EXPECT_FALSE(committed);
   EXPECT_EQ(text("/DATA/Vantry.Ini"), "old");
   EXPECT_EQ(entries("/DATA"), 1u);
+}
+
+TEST_F(Files, AreReplacedInTurnsThatEndWithTheirProcess) {
+  fs::create_symlink(folder + "/DATA/Vantry.Ini", folder + "/link");
+  int lines[2];
+  ASSERT_EQ(pipe(lines), 0);
+  const pid_t other = fork();
+  if (other == 0) {
+    const platform::WritersTurn turn(folder + "/DATA/Vantry.Ini");
+    (void)!write(lines[1], "x", 1);
+    pause();
+  }
+  char begun;
+  ASSERT_EQ(read(lines[0], &begun, 1), 1);
+  auto own = std::async(std::launch::async, [&] {
+    const platform::WritersTurn turn(folder + "/link");
+    return text("/DATA/Vantry.Ini");
+  });
+  EXPECT_EQ(own.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+  put("/DATA/Vantry.Ini", "the other's");
+  kill(other, SIGKILL);
+  EXPECT_EQ(own.get(), "the other's");
+  waitpid(other, nullptr, 0);
 }
 
 TEST(Folders, AreFoundFromWhereTheLibraryLies) {

@@ -22,9 +22,11 @@
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
 #include "messages/placer.h"
+#include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 
@@ -102,8 +104,8 @@ void tell(const std::string& text) {
 
 bool save(const char* path) {
   const Writing writing;
-  if (DbSave(path, 0)) return true;
-  tell(messageText(kNotSaved, path));
+  if (saveUnasked(path)) return true;
+  tell(withFileFault(messageText(kNotSaved, path)));
   return false;
 }
 
@@ -114,6 +116,8 @@ void endMode() {
 }
 
 void leaveBatchMode() { Flags['b' - 'a'] = Flags['p' - 'a'] = 0; }
+
+bool isUnattended() { return hasSwitch('k') && (hasSwitch('b') || !platform::hasDisplay()); }
 
 /// With nobody there, the editor ends; the board that was loaded stays as it is in its file.
 void endUnattended(bool succeeded) {
@@ -136,7 +140,7 @@ bool refusesUnknownPhase(const DbPs& strategy) {
     if (!pass.isPending() || phaseOf(pass)) continue;
     endMode();
     tell(messageText(kUnknownPhase, number, strategy.phase[number]));
-    hasSwitch('k') && hasSwitch('b') ? endUnattended(false) : stop();
+    isUnattended() ? endUnattended(false) : stop();
     return true;
   }
   return false;
@@ -188,7 +192,7 @@ void finish() {
   if (!hasSwitch('k')) return leaveBatchMode();
   if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
   const bool isSaved = save(SaveFilename);
-  if (isSaved || hasSwitch('b')) endUnattended(isSaved);
+  if (isSaved || isUnattended()) endUnattended(isSaved);
 }
 
 /// Tracks stay neither on the parts that have moved nor in their way.

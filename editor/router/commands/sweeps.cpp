@@ -20,14 +20,16 @@
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
-#include "editor/shell/files/board_commands.h"
+#include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "messages/base.h"
 #include "messages/router.h"
+#include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -162,8 +164,8 @@ bool saveResult() {
     header.activeMilliseconds = 0;
   });
   if (!*SaveFilename) std::strcpy(SaveFilename, LoadFilename);
-  if (DbSave(SaveFilename, 0)) return true;
-  complain(messageText(kTextNotSaved, SaveFilename));
+  if (saveUnasked(SaveFilename)) return true;
+  complain(withFileFault(messageText(kTextNotSaved, SaveFilename)));
   return false;
 }
 
@@ -188,10 +190,12 @@ void leaveBatch() {
   offerUndoOfRun();
 }
 
-/// With switch k the program ends here, and with w after a success. Else questions are asked again.
+/// With switch k the program ends here, and with w after a success or where nobody could go on.
+/// Else questions are asked again.
 void conclude(bool succeeded) {
-  if (hasSwitch('k') && !succeeded) exitStatus = EXIT_FAILURE;
-  if (!hasSwitch('k') && !(hasSwitch('w') && succeeded)) return setBatchSwitch(false);
+  const bool ends = hasSwitch('k') || (hasSwitch('w') && (succeeded || !platform::hasDisplay()));
+  if (!ends) return setBatchSwitch(false);
+  if (!succeeded) exitStatus = EXIT_FAILURE;
   changeHeader([](dbView& header) {
     header.modified = 0;  // or the exit would save again, over the board that was routed
   });
@@ -303,7 +307,7 @@ void nextSweep() {
     UStatusTextHold(messageText(kTextSavingSweep, name).c_str());
     const AsInFiles plain;
     const int16_t modified = boardHeader().modified;
-    if (!DbSave(name.c_str(), 0)) complain(messageText(kTextNotSaved, name));
+    if (!DbSave(name.c_str(), 0)) complain(withFileFault(messageText(kTextNotSaved, name)));
     changeHeader([&](dbView& header) { header.modified = modified; });
   }
   Mode = {routeChoice, resumeAtIdle};

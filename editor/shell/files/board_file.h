@@ -72,6 +72,11 @@ class Writing {
 
 // ---------------------------------------------------------------- commands
 
+/// What a batch has made of the board. A file that somebody else has written meanwhile stays as it
+/// is, and the board is kept as a rescue: false.
+bool saveUnasked(const std::string& path);
+std::string keepBoard();  ///< as it is now, as a rescue: its name, or ""
+
 void OpenBoard();
 void NewBoard();       ///< from a template, with the parts and nets of a netlist when one is chosen
 void LoadIntoBoard();  ///< strategies, colours, apertures, output jobs or another board

@@ -17,6 +17,7 @@
 #include "platform/boxes.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
+#include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
@@ -81,17 +82,33 @@ int writeBoard(const std::string& path, SaveMode mode, bool oldForm) {
   return oldForm ? DbSaveV70(path.c_str(), mode) : DbSave(path.c_str(), mode);
 }
 
+/// Has `write` make the file anew, unless somebody else was first.
+template <class Write>
+bool replaceFile(const std::string& path, Write write) {
+  const platform::WritersTurn turn(path);
+  if (holdsOthersWork(path)) {
+    noteFileFault(path, "another program has written it meanwhile");
+    return false;
+  }
+  if (!write()) return false;
+  if (platform::isSameFile(path, CurrentBoardName)) knowBoardFile();
+  return true;
+}
+
 int saveWhole(const std::string& name, SaveMode mode, bool oldForm, int checks) {
   const std::string path = platform::nameToWrite(name);
   const bool wasModified = isBoardModified();
-  if (!writeBoard(path, mode, oldForm)) {
+  const auto write = [&] {
+    if (!writeBoard(path, mode, oldForm)) return false;
+    nameBoard(path);
+    return true;
+  };
+  if (!replaceFile(path, write)) {
     *SaveFilename = '\0';
     report(withFileFault(LangStr(kSaveFailed)));
     return 0;
   }
   if (boardHeader().flags & kBoardReadOnly) report(LangStr(kWasReadOnly));
-  nameBoard(path);
-  knowBoardFile();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   platform::changeWorkingFolder(path.substr(0, path.rfind('/') + 1));  // backups go there
   boardIsSaved(path);
@@ -146,12 +163,12 @@ std::string writeLibrary(const std::string& path) {
 
 /// 1 when that saves all that is open: a library.
 int saveLibrary(const std::string& path) {
-  if (const std::string fault = writeLibrary(path); !fault.empty()) {
-    report(fault);
+  std::string fault;
+  if (!replaceFile(path, [&] { return (fault = writeLibrary(path)).empty(); })) {
+    report(fault.empty() ? withFileFault(LangStr(kSaveFailed)) : fault);
     return 0;
   }
   UStatusTextHold(LangStr(kSaved));
-  if (path == CurrentBoardName) knowBoardFile();
   if (!hasEnding(LoadFilename, ".llb")) return 0;
   setBoardModified(false);
   return 1;
@@ -221,9 +238,11 @@ platform::Answer askYesNoCancel(const std::string& text) {
 /// Another editor or a merge has written the board's file. In a batch run nobody can tell which of
 /// the two counts, so both are kept.
 platform::Answer askToReplace(const std::string& path) {
-  if (!hasSwitch('b')) return askYesNoCancel(messageText(kChangedByOthers, path));
-  writeRescue(path, [](const char* free) { return writeBoard(free, kEverything, false) == 1; });
-  return platform::Answer::Cancel;
+  if (hasSwitch('b')) return keepBoard(), platform::Answer::Cancel;
+  const std::string seen = platform::fileStamp(path);
+  const platform::Answer answer = askYesNoCancel(messageText(kChangedByOthers, path));
+  if (answer == platform::Answer::Yes) knowBoardFile(seen);
+  return answer;
 }
 
 /// 1 when the whole board was saved.
@@ -319,6 +338,17 @@ int FileSave(int checks, int oldForm, int ask) {
 }
 
 int FileSaveAs(int, int) { return askAndSave(kSaveAsForms, 1); }
+
+std::string keepBoard() {
+  return writeRescue(CurrentBoardName,
+                     [](const char* free) { return writeBoard(free, kEverything, false) == 1; });
+}
+
+bool saveUnasked(const std::string& path) {
+  if (replaceFile(path, [&] { return DbSave(path.c_str(), kEverything); })) return true;
+  if (holdsOthersWork(path)) keepBoard();
+  return false;
+}
 
 void FileSaveSilent() {
   saveStrategy(*StratFilename ? StratFilename : withEnding(LoadFilename, ".SF"));

@@ -7,11 +7,13 @@
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
 #include "editor/views/views.h"
 #include "messages/shell.h"
+#include "platform/boxes.h"
 #include "platform/files.h"
 #include "platform/outside_windows.h"
 #include "platform/own_files.h"
@@ -33,15 +35,20 @@ bool isBoardBusy() {
   return header.loaded && (AltGetDepth() > 0 || header.strategyEntry != 0);
 }
 
+/// The person may be typing when the question comes, so Enter changes nothing.
+bool agrees(const std::string& question) {
+  return platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::NoYes,
+                           "Vantry", question) == platform::Answer::Yes;
+}
+
 /// The board that is open takes up what was merged into it; any other only when the person wants
 /// to.
 bool agreesToOpen(const std::string& board) {
   const bool isOther = board != CurrentBoardName;
   if (isOther && isUntitled() && !isBoardModified()) return true;
   if (isOther)
-    return UAskYesNo(messageText(kOtherBoardMerged, board, CurrentBoardName).c_str()) &&
-           FileMaybeSave(0) == 1;
-  return !isBoardModified() || UAskYesNo(messageText(kThisBoardMerged, board).c_str());
+    return agrees(messageText(kOtherBoardMerged, board, CurrentBoardName)) && FileMaybeSave(0) == 1;
+  return !isBoardModified() || agrees(messageText(kThisBoardMerged, board));
 }
 
 std::string writtenMeanwhile;  ///< while the board was busy
@@ -50,11 +57,17 @@ void openWritten(const std::string& board) {
   if (hasSwitch('b')) return;
   if (isBoardBusy()) return void(writtenMeanwhile = board);
   if (!agreesToOpen(board)) return;
+  const bool losesChanges = board == CurrentBoardName && isBoardModified();
+  const std::string kept = losesChanges ? keepBoard() : "";
+  if (losesChanges && kept.empty()) return UMessage(LangStr(kNotKept));
   writePath(LoadFilename, board);
   *StratFilename = *SaveFilename = '\0';
   Flags['l' - 'a'] = 0;
   LoadStartupBoard();
   ZoomToKeepCursor(0, 0, 0, 0);
+  if (!losesChanges) return;
+  noteCopy(board, kept);  // the note went with the former board
+  UMessage(messageText(kKept, kept).c_str());
 }
 
 // ---------------------------------------------------------------- objects

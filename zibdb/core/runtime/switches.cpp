@@ -6,6 +6,7 @@
 #include "platform/process.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
+#include "zibdb/strange_argument.h"
 
 uint8_t Flags[26];
 char LoadFilename[kArgumentSize];
@@ -80,4 +81,12 @@ void ParseClose() {
 
 const char* ArgumentText(int number) {
   return number >= 1 && number <= kArgumentCount ? kArguments[number - 1] : "";
+}
+
+std::string strangeArgument(std::string_view switches, int files) {
+  for (char letter = 'a'; letter <= 'z'; ++letter)
+    if (hasSwitch(letter) && switches.find(letter) == switches.npos)
+      return std::string("there is no switch -") + letter;
+  const std::string file = ArgumentText(files + 1);
+  return file.empty() ? "" : "there is no use for a further file, " + file;
 }

@@ -59,11 +59,16 @@ TEST(PartnerPrograms, TheOpenBoardTakesUpWhatWasMergedIntoIt) {
   EXPECT_TRUE(script::boxes().empty());
 
   setBoardModified(true);
-  script::answer(platform::Answer::No);
-  EXPECT_EQ(merge(3), 2);
+  EXPECT_EQ(merge(3), 2) << "who is typing has pressed Enter";
   EXPECT_TRUE(isBoardModified());
+  script::answer(platform::Answer::Yes);
   EXPECT_EQ(merge(3), 3);
-  EXPECT_EQ(script::boxes().size(), 2u);
+  ASSERT_EQ(script::boxes().size(), 3u);
+  const std::string& told = script::boxes().back().text;
+  EXPECT_NE(told.find(here("Backup0.zib")), told.npos) << told;
+
+  script::files({here("Backup0.zib")}), send(cmd::kOpen);
+  EXPECT_EQ(header().componentCount, 2);
 }
 
 TEST(PartnerPrograms, WhatTheyWroteWaitsForAFreeHand) {
@@ -118,6 +123,7 @@ TEST(PartnerPrograms, ReachARunningEditorThroughItsSocket) {
   saveBoard("merged.zib", 2);
   const ChildResult run = inChild([] {
     startEditor("board.zib");
+    script::answer(platform::Answer::Yes);
     inChild([] { BroadcastAtom(kBoardWritten, here("merged.zib").c_str()); });
     Mode.busy = [] {
       if (header().componentCount == 2) std::_Exit(7);

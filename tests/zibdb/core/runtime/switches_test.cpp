@@ -3,6 +3,7 @@
 #include <string>
 
 #include "zibdb.h"
+#include "zibdb/strange_argument.h"
 
 namespace {
 
@@ -37,6 +38,17 @@ TEST(CommandLine, IsTakenApart) {
     EXPECT_EQ(LoadFilename, row.arguments[0]);
     EXPECT_EQ(SaveFilename, row.arguments[1]);
     EXPECT_EQ(StratFilename, row.arguments[2]);
+  }
+}
+
+TEST(CommandLine, TellsWhatAProgramCannotFollow) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"-b -K a.zib b.zib", ""}, {"-b -x a.zib", "-x"}, {"a.zib b.zib c.sf", "c.sf"}};
+  for (const auto& [line, cause] : cases) {
+    ParseArgs(line);
+    const std::string strange = strangeArgument("bk", 2);
+    EXPECT_EQ(strange.empty(), !*cause) << strange;
+    EXPECT_TRUE(strange.ends_with(cause)) << strange;
   }
 }
 

@@ -1,0 +1,37 @@
+#include "platform/writers_turn.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "platform/own_files.h"
+
+namespace platform {
+namespace {
+
+std::string folderBehindLinks(std::string_view name) {
+  std::error_code ignored;
+  return std::filesystem::weakly_canonical(nameToWrite(name), ignored).parent_path().string();
+}
+
+}  // namespace
+
+WritersTurn::WritersTurn(std::string_view name)
+    : folder_(open(folderBehindLinks(name).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+  constexpr std::chrono::milliseconds kPatience{10'000}, kPause{5};
+  const auto end = std::chrono::steady_clock::now() + kPatience;
+  while (folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK &&
+         std::chrono::steady_clock::now() < end)
+    std::this_thread::sleep_for(kPause);
+}
+
+WritersTurn::~WritersTurn() {
+  if (folder_ >= 0) close(folder_);
+}
+
+}  // namespace platform
