@@ -12,6 +12,7 @@
 #include "platform/process.h"
 #include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/strange_argument.h"
 
 int exitStatus = 0;
 
@@ -30,10 +31,12 @@ void runBusySteps() {
   }
 }
 
-/// Windows may be unseen on purpose, and a batch needs none.
+/// Windows may be unseen on purpose, and a batch that ends by itself needs none.
 bool wouldWaitUnseen() {
-  const bool isBatch = hasSwitch('b') || hasSwitch('p') || hasSwitch('v') || hasSwitch('w');
-  return !isBatch && !std::getenv("QT_QPA_PLATFORM") && !platform::hasDisplay();
+  const bool places = hasSwitch('p'), routes = hasSwitch('b') || hasSwitch('w');
+  const bool ends =
+      hasSwitch('v') || (hasSwitch('k') ? places || routes : hasSwitch('w') && !places);
+  return !ends && !std::getenv("QT_QPA_PLATFORM") && !platform::hasDisplay();
 }
 
 /// The second file gets the board. Whoever has left it out has put the strategy in its place.
@@ -60,8 +63,17 @@ extern "C" int EditorEntry(void* instance, void* previous, const char* commandLi
   editorInstance = instance;
   if (launcherPath.empty()) launcherPath = platform::findProgram("vantry");
   ParseArgs(commandLine);
+  constexpr char kSwitches[] = "abcdefghiklnpsvwz";
+  constexpr int kMostFiles = 3;
+  if (const std::string strange = strangeArgument(kSwitches, kMostFiles); !strange.empty()) {
+    std::fprintf(stderr, "vantry: %s\n", strange.c_str());
+    return EXIT_FAILURE;
+  }
   if (wouldWaitUnseen()) {
-    std::fputs("vantry: there is no display; without one it runs batches only (-b, -p)\n", stderr);
+    std::fputs(
+        "vantry: there is no display; without one it runs only what ends by itself (-b -k, -p "
+        "-k)\n",
+        stderr);
     return EXIT_FAILURE;
   }
   if (wouldReplaceStrategy()) {

@@ -15,9 +15,19 @@ int statusOf(const std::string& arguments) {
 
 TEST(Launcher, SaysWhyARunFails) {
   saveBoard("board.zib");
+  std::filesystem::copy(platform::installationFolder() + "/standard.sf", ".");
   const std::pair<const char*, const char*> cases[] = {
-      {"--help", "usage"},   {"--version", "usage"},      {"-v -b missing", "not found"},
-      {"-b -k", "No board"}, {"board.zib", "no display"},
+      {"--help", "usage"},
+      {"--version", "usage"},
+      {"-v -b missing", "not found"},
+      {"-b -k", "No board"},
+      {"board.zib", "no display"},
+      {"-b board.zib", "no display"},
+      {"-p board.zib", "no display"},
+      {"-w board.zib", "Nothing was routed"},
+      {"-b -k board.zib missing/out.zib standard.sf", "missing/out.zib: No such file"},
+      {"-b -k -q board.zib", "no switch -q"},
+      {"-b -k board.zib out.zib a.sf b.sf", "b.sf"},
   };
   for (const auto& [arguments, cause] : cases) {
     EXPECT_NE(statusOf(arguments), 0) << arguments;
