@@ -137,6 +137,7 @@ void newBoard(const std::string& sources, int copperLayers, const BoardUnit& uni
   changeHeader([](dbView& made) {
     constexpr int kMillimetres = 4;
     if (made.flags & kBoardMetric) made.displayUnit = kMillimetres;
+    made.displayResolution = made.resolution;
     made.drillChartY = usualLength(-0.3);  // it hangs below the board
     made.saveEachSweep = 0;                // those boards would fill the folder of the first one
   });
