@@ -295,7 +295,7 @@ TEST_F(Settings, HelpTellsOfTheDialogThatIsOpen) {
                {kDesignWindow, cmd::kCheckDesign, "Check design"},
                {kDesignWindow, cmd::kAutoCleanUp, "Clean up design"},
                {kDesignWindow, cmd::kPolarArray, "Polar array"},
-               {kDesignWindow, cmd::kNewColorRule, "Colour rule"},
+               {kDesignWindow, cmd::kNewColorRule, "Color rule"},
                {kDesignWindow, cmd::kPrint, "Print"},
                {kComponentSheet, cmd::kProperties, "Component"},
                {kNetSheet, cmd::kProperties, "Net"},
@@ -326,7 +326,7 @@ TEST_F(Settings, UnknownColourRulesAreShownByNumberAndAFullTableTakesNoMore) {
   for (int row = 0; row < rowCount(); ++row) shown.insert(cellText(row, 0));
   EXPECT_TRUE(shown.contains("Rule 5, kind 30"));
   command(cmd::kNewItem);
-  EXPECT_EQ(lastBox(), "A board can hold 100 colour rules.");
+  EXPECT_EQ(lastBox(), "A board can hold 100 color rules.");
 }
 
 }  // namespace
