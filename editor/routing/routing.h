@@ -11,6 +11,7 @@ int UrDesignWinCommand(int command);
 
 int UrWidthStep(int step);  ///< 1 when the width that is routed with has changed
 int LevObjCommand(int command);
+void editLoadedLayers();  ///< the dialog for those of the open edit, which ends with it
 void frViaTouchAll(int kind);
 void frViaMatrixCommand();
 void UcFrViaStitch();

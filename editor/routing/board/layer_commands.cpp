@@ -69,15 +69,7 @@ void rebuildDesignWindow() {
 }
 
 void editLayers() {
-  if (!loadFor(Doing::Properties, kNoLayerSelected)) return;
-  if (UeLevel()) {
-    commitProperties(kKindLayer);
-    DbRepair();  // at once, as part of this edit: a new jumper layer loses its tracks
-    rebuildDesignWindow();
-  } else {
-    cancelEdit();
-  }
-  UStatusClearMenuHelp();
+  if (loadFor(Doing::Properties, kNoLayerSelected)) editLoadedLayers();
 }
 
 void copyLayer() {
@@ -187,5 +179,16 @@ constexpr Action kActions[] = {
 };
 
 }  // namespace
+
+void editLoadedLayers() {
+  if (UeLevel()) {
+    commitProperties(kKindLayer);
+    DbRepair();  // at once, as part of this edit: a new jumper layer loses its tracks
+    rebuildDesignWindow();
+  } else {
+    cancelEdit();
+  }
+  UStatusClearMenuHelp();
+}
 
 int LevObjCommand(int command) { return runObjectCommand(kActions, command); }

@@ -180,13 +180,9 @@ int editProperties(int command) {
   if (AltGetDepth() > 0 || Ui->kind == kLibraryWindow || Ui->layer == 0 ||
       Ui->tool == kDimensionTool)
     return UiWindowEvent(command);
-  EditLevel step;
-  step.put(kKindLayer, Ui->layer, LevGetPtr(Ui->layer));
-  if (!UeLevel()) return 1;
-  UBroadcastCommand(IDM_ALT_NOTIFY);
-  step.keep();
-  DbRepair();  // at once, as part of this edit: a new jumper layer loses its tracks
-  return 1;
+  AltPush();
+  putInEdit(kKindLayer, Ui->layer, LevGetPtr(Ui->layer), 0);
+  return editLoadedLayers(), 1;
 }
 
 /// Not for windows without connections.

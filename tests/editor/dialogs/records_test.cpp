@@ -3,6 +3,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "messages/dialogs.h"
 #include "platform/dialogs.h"
+#include "support/conflicts.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/attributes.h"
 
@@ -139,6 +140,17 @@ TEST_F(Records, ALayerSwitchesItsRoutingInAllStrategiesUntilUndo) {
   WinSetLayer(1);
   properties("click 57236, " + kOk + ", " + kCancel);
   EXPECT_EQ(lastBox(), LangStr(texts::layer_dialog::kHasTracks));
+}
+
+TEST_F(Records, ATrackOnALayerThatHasJustBecomeOneForTracksKeepsClearOfPads) {
+  if (Ui->kind != kRouteWindow) command(cmd::kOnlineChecks);
+  const int layer = LevFind("GND");
+  command(cmd::kZoomAll), command(kRouteTool), command(cmd::kFirstLayer + layer);
+  properties("click 57232, " + kOk);
+  const Conflicts before = conflictsOfBoard();
+  click(padOf("J4", 1)), command(cmd::kFirstLayer + layer);
+  click({mils(2950), mils(2000)}), command(IDM_LET_GO);
+  EXPECT_EQ(conflictsOfBoard(), before);
 }
 
 TEST_F(Records, ANewJumperLayerLosesItsTracksAtOnceAndUntilUndo) {
