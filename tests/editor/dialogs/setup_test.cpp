@@ -198,6 +198,19 @@ TEST_F(Settings, AFanOutWithoutRoomLeavesMarkersUntilItSucceeds) {
   EXPECT_TRUE(allEndOnTheirPads());
 }
 
+TEST_F(Settings, AFanOutThatOnlyLeavesMarkersIsWhatIsUndone) {
+  selectComponents({"R9"});
+  properties("set 57429 1000, " + kOk);
+  const int place = part("R9").x;
+  run(cmd::kFanoutSettings, "set 61377 1, " + kOk);
+  UWindowCreate(kDesignWindow, 0, 0);
+  command(cmd::kAutoFanoutComponent), click(padOf("C5", 1)), command(IDM_LET_GO);
+  ASSERT_EQ(recordCount(kKindError), 1);
+  command(cmd::kUndo);
+  EXPECT_EQ(recordCount(kKindError), 0);
+  EXPECT_EQ(part("R9").x, place);
+}
+
 TEST_F(Settings, AFanOutOfTheBoardIsOneUndoWithThePlaneNetsThatItDisables) {
   WinSetLayer(LevFind("SSBOT"));
   properties("click 57236, " + kOk);

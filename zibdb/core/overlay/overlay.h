@@ -88,6 +88,7 @@ struct UndoFile {
   /// When the open bracket began, beside what it has saved.
   struct Before {
     unsigned changes = 0;  ///< DbCopperChanges
+    std::string markers = {};
     EntryList undo;
     int pendingAfterUndo = 0;
     bool inForce = false;

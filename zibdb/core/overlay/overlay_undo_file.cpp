@@ -8,6 +8,7 @@
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
 
 namespace {
@@ -35,6 +36,17 @@ class HalvedGrid {
  private:
   const bool doubled_;
 };
+
+/// Work may leave nothing but them; and the last edit knows them by their ids.
+std::string bytesOfMarkers() {
+  std::string bytes;
+  DbError marker;
+  for (int id = 1; id <= activeDb->header.errorCount; ++id) {
+    DbErrorGet(id, &marker);
+    bytes.append(reinterpret_cast<const char*>(&marker), sizeof marker);
+  }
+  return bytes;
+}
 
 bool saveBoard(const std::string& path) {
   if (DbSave(path.c_str(), 0) == 1) return true;
@@ -89,7 +101,7 @@ void AltPushUndoFile(int gridDoubled) {
   if (++file.brackets > 1) return;
   const HalvedGrid grid(gridDoubled != 0);
   file.saved = saveBoard(undoPath(kOfOpenBracket));
-  file.before = {DbCopperChanges(), std::exchange(overlay.undo, {}),
+  file.before = {DbCopperChanges(), bytesOfMarkers(), std::exchange(overlay.undo, {}),
                  std::exchange(overlay.pendingAfterUndo, 0), std::exchange(file.inForce, false)};
   file.outdated = false;
 }
@@ -99,7 +111,7 @@ int AltPopUndoFile() {
   UndoFile& file = overlay.file;
   if (--file.brackets > 0) return file.brackets;
   UndoFile::Before before = std::exchange(file.before, {});
-  if (before.changes == DbCopperChanges()) {
+  if (before.changes == DbCopperChanges() && before.markers == bytesOfMarkers()) {
     platform::removeFile(undoPath(kOfOpenBracket));
     overlay.undo = std::move(before.undo);
     overlay.pendingAfterUndo = before.pendingAfterUndo;

@@ -10,6 +10,7 @@
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -467,6 +468,29 @@ TEST(UndoFile, LeavesTheLastEditToBeUndoneWhenNothingHasChanged) {
   EXPECT_EQ(AltUndo(0), 1);
   AltPop(1);
   EXPECT_EQ(CompGetPtr(1)->x, 6000);
+}
+
+TEST(UndoFile, BringsMarkersBackWhenNothingElseHasChanged) {
+  Board board;
+  const auto mark = [](int id, int x) {
+    DbError marker{};
+    marker.x = x, marker.type = kErrPlacement;
+    DbErrorPut(id, &marker);
+  };
+  for (const int x : {10, 20}) mark(DbErrorCreate(), x);
+  AltPush();
+  DbError moved;
+  DbErrorGet(2, &moved), moved.x = 30;
+  AltPut(kKindError, 2, 0, &moved);
+  AltPop(1);
+
+  AltPushUndoFile(0);
+  DbErrorDelete(1);
+  AltPopUndoFile();
+  EXPECT_EQ(AltUndo(0), 0) << "the edit knows its marker by an id that is gone";
+  ASSERT_EQ(activeDb->header.errorCount, 2);
+  DbErrorGet(2, &moved);
+  EXPECT_EQ(moved.x, 30);
 }
 
 TEST(UndoFile, OutlivesTheRepairsOfTheBoardThatItReplaces) {
