@@ -227,7 +227,7 @@ void TextDialog::changeLooks(DbText& text) const {
   text.rotation = int16_t(form_.rotation(kRotation, kNoRotation).value_or(text.rotation));
   text.charAngle =
       int16_t(form_.rotation(kLetterRotation, kNoLetterRotation).value_or(text.charAngle));
-  text.radius = form_.length(kRadius, kNoRadius).value_or(text.radius);
+  text.radius = form_.size(kRadius, kNoRadius).value_or(text.radius);
   const auto width = form_.number(kLetterWidth, 1, kWidestLetters, LangStr(kLetterWidthRange));
   text.widthPercent = int16_t(width.value_or(text.widthPercent));
   form_.flags(kMirroredBox).applyTo(text.flags);

@@ -122,14 +122,22 @@ void chooseRoutingAngle() {
     prefs.degree135Routing = 1;
 }
 
+constexpr double kDimensionLine = 0.01, kDimensionText = 0.075;  ///< inches
+
+/// A file may hold what no record can.
+void chooseDimensionSizes() {
+  if (prefs.lineWidthDimension < 0) prefs.lineWidthDimension = kDimensionLine;
+  if (prefs.textHeightDimension <= 0) prefs.textHeightDimension = kDimensionText;
+}
+
 /// A dimension snaps to something. Without a choice all that concerns dimensions begins anew.
 void chooseDimensionSnap() {
   if (prefs.snapToGridlessDimension || prefs.snapToGridDimension || prefs.snapToBrdoutDimension ||
       prefs.snapToPadDimension)
     return;
   prefs.snapToGridDimension = prefs.snapToGridMeasure = 1;
-  prefs.lineWidthDimension = 0.01;
-  prefs.textHeightDimension = 0.075;
+  prefs.lineWidthDimension = kDimensionLine;
+  prefs.textHeightDimension = kDimensionText;
   prefs.openArrowDimension = prefs.relativeDimension = 1;
   prefs.absoluteDimension = prefs.includeUnitsDimension = 0;
   for (const char* key :
@@ -169,6 +177,7 @@ void LoadPreferences() {
     chooseRoutingAngle();
     chooseDimensionSnap();
   }
+  chooseDimensionSizes();
   drawSettings.teardrops = prefs.teardropsOn;
   trueWidthFromFile();
 }

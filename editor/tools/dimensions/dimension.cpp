@@ -83,8 +83,9 @@ int typedLayer(const dialogs::Form& form) {
 
 void takeSettings(const dialogs::Form& form) {
   const int layer = typedLayer(form),
-            width = form.length(kWidthField, kBadWidth).value_or(lineWidth()),
-            height = form.length(kHeightField, kBadHeight).value_or(textHeight());
+            width = form.size(kWidthField, kBadWidth).value_or(lineWidth()),
+            height = form.size(kHeightField, kBadHeight).value_or(textHeight());
+  if (height == 0 && form.isTouched(kHeightField)) dialogs::refuse(kHeightField, kBadHeight);
   WinSetLayer(layer);
   prefs.absoluteDimension = form.isChecked(kAbsolute);
   prefs.openArrowDimension = form.isChecked(kOpenArrow);

@@ -311,6 +311,7 @@ TEST_F(Records, WhatIsWrongIsNamedAndChangesNothing) {
       {kObstacleSheet, thePour, "set 62537 Global Layer",
        texts::obstacle_dialog::kNotOnGlobalLayer},
       {kTextSheet, theTitle, "set 51849 0", texts::text_dialog::kNoHeight},
+      {kTextSheet, theTitle, "set 51889 -500", texts::text_dialog::kNoRadius},
       {kTextSheet, theTitle, "set 51899 1001", texts::text_dialog::kLetterWidthRange},
       {kTextSheet, theTitle, "click 51837, click 51827", texts::text_dialog::kNoString},
       {kPadstackSheet, aPad, "click 56911, set 56925 60, set 56921 50",

@@ -224,6 +224,17 @@ TEST_F(Dimensions, OneIsSevenRecordsAndOneUndo) {
   expectUndoTo(placed);
 }
 
+TEST_F(Dimensions, TheirSizesAreLengthsThatCanBeDrawn) {
+  start(kDimensionTool);
+  const double line = prefs.lineWidthDimension, text = prefs.textHeightDimension;
+  for (const char* const steps : {"set 62022 -5, ", "set 62012 -5, ", "set 62012 0, "}) {
+    script::dialog(steps + kOk + ", " + kCancel);
+    command(cmd::kProperties);
+    EXPECT_EQ(std::pair(prefs.lineWidthDimension, prefs.textHeightDimension), std::pair(line, text))
+        << steps;
+  }
+}
+
 TEST_F(Dimensions, APickedOneIsDrawnAnewFromItsFarEnd) {
   start(kDimensionTool);
   clicks({{1000, 4000}, {9000, 4000}, {1000, 4000}, {500, 4000}});

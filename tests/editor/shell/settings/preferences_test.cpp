@@ -63,6 +63,14 @@ TEST(EditorPreferences, GiveDimensionsSomethingToSnapTo) {
   EXPECT_EQ(written("TEXT_HEIGHT_DIMENSION"), "0.075000");
 }
 
+TEST(EditorPreferences, IgnoreSizesThatNoDimensionCanHave) {
+  loadFrom(
+      "[PREFERENCES]\nSNAPTO_PAD_DIMENSION=1\nLINE_WIDTH_DIMENSION=-0.005\n"
+      "TEXT_HEIGHT_DIMENSION=-0.1\n");
+  EXPECT_DOUBLE_EQ(prefs.lineWidthDimension, 0.01);
+  EXPECT_DOUBLE_EQ(prefs.textHeightDimension, 0.075);
+}
+
 TEST(EditorPreferences, KeepTheTrueWidthWhateverTheBoardsUnit) {
   loadFrom("[PREFERENCES]\nMINTRUEWIDTH=8\n");
   Board board;
