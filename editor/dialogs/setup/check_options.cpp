@@ -55,7 +55,9 @@ constexpr FlagBox kRuleBoxes[] = {
 constexpr FlagBox kDetailBox[] = {{kDrawings, kDrcWithoutDetail, true}};
 
 void storeChecks(const Form& form) {
-  const int rules = form.flags(kRuleBoxes).set | form.flags(kDetailBox).set;
+  int rules = drcRulesInForce;  // with those that have no box
+  form.flags(kRuleBoxes).applyTo(rules);
+  form.flags(kDetailBox).applyTo(rules);
   const bool changesTree = (rules ^ drcRulesInForce) & kDrcWithoutDetail;
   drcRulesInForce = prefs.drcRules = rules;
   if (changesTree) {
@@ -157,17 +159,16 @@ void storeCleanUp(const Form& form) {
 using namespace dialogs;
 
 int UiDrcOptions() {
-  drcRulesInForce = prefs.drcRules;
   Form form(kChecksDialog);
   form.group(kChecks, [&] {
     describe(form, kCheckSwitches, kTwoInRow);
-    form.boxes(kRuleBoxes, drcRulesInForce, 1, kTwoInRow);
+    form.boxes(kRuleBoxes, prefs.drcRules, 1, kTwoInRow);
     describeAllAndNone(form, [&form](bool checked) {
       for (const Switch& one : kCheckSwitches) form.check(one.id, checked);
       for (const FlagBox& box : kRuleBoxes) form.check(box.id, checked);
     });
   });
-  form.box(kDetailBox[0], drcRulesInForce);
+  form.box(kDetailBox[0], prefs.drcRules);
   describe(form, kWindowSwitch, kNewRow);
   for (const int event : {int{ud::kStart}, int{kWindowOnly}})
     form.on(event, [&] { form.enable(kPlacementSpacing, !form.isChecked(kWindowOnly)); });

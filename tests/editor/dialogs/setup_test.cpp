@@ -127,9 +127,19 @@ TEST_F(Settings, AViaArrayIsCheckedAndStoredInInches) {
 
 TEST_F(Settings, VerificationRunsTheChosenChecksAndCountsTheMarkers) {
   run(cmd::kCheckDesign, "click 63204, set 63140 1, " + kOk);
-  EXPECT_EQ(drcRulesInForce, kDrcPadExits);
+  EXPECT_EQ(drcRulesInForce & (kDrcPadExits | kDrcNetRules | kDrcPlanes), kDrcPadExits);
   EXPECT_EQ(stored("DO_ROUTE_SPACE_CHECK"), 0);
   EXPECT_TRUE(lastBox().starts_with("Verify Board Design: "));
+}
+
+TEST_F(Settings, WhoOpensTheChecksSwitchesOffOnlyWhatTheyUntick) {
+  const int before = drcRulesInForce;
+  run(cmd::kCheckDesign, "click 63204, " + kCancel);
+  EXPECT_EQ(drcRulesInForce, before);
+  for (const char* button : {"click 63202, ", "click 63204, "}) {
+    run(cmd::kCheckDesign, button + kOk);
+    EXPECT_TRUE(drcRulesInForce & kDrcSilkInHoles) << "it has no box";
+  }
 }
 
 TEST_F(Settings, ADrawingAlwaysGoesToAFile) {

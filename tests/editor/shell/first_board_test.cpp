@@ -146,6 +146,9 @@ void place() {
   for (const char* part : {"J1", "R1", "D1"})
     for (const int number : {1, 2})
       ASSERT_FALSE(isInside(pin(part, number), room)) << part << " stands on the switch";
+
+  choose(cmd::kPickTexts);
+  click({350, 760}), click({350, 260});
 }
 
 void route() {
