@@ -30,13 +30,8 @@ struct Widths {
 };
 
 Widths readWidths(const Form& form) {
-  const Widths widths{form.size(kMinWidth, kNoMinWidth), form.size(kWidth, kNoWidth),
-                      form.size(kMaxWidth, kNoMaxWidth)};
-  const int least = widths.least.value_or(INT_MIN), most = widths.most.value_or(INT_MAX);
-  if (least > most) refuse(kMinWidth, kMinAboveMax);
-  if (widths.usual && (*widths.usual < least || *widths.usual > most))
-    refuse(kWidth, kWidthOutside);
-  return widths;
+  return {form.size(kMinWidth, kNoMinWidth), form.size(kWidth, kNoWidth),
+          form.size(kMaxWidth, kNoMaxWidth)};
 }
 
 void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit& attributes) {
@@ -50,6 +45,10 @@ void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit&
   net.minWidth = widths.least.value_or(net.minWidth);
   net.connWidth = widths.usual.value_or(net.connWidth);
   net.maxWidth = widths.most.value_or(net.maxWidth);
+  // Of several nets each has its own range, which the fields do not show.
+  if ((widths.least || widths.most) && net.minWidth > net.maxWidth) refuse(kMinWidth, kMinAboveMax);
+  if (widths.usual && (net.connWidth < net.minWidth || net.connWidth > net.maxWidth))
+    refuse(kWidth, kWidthOutside);
 }
 
 void dropWidthsWithoutSignals(int net, AttributeEdit& attributes) {

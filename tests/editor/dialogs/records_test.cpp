@@ -67,6 +67,20 @@ TEST_F(Records, SeveralNetsKeepWhatIsLeftOpen) {
   EXPECT_TRUE(ConnGetPtr(ConnNetFirst(NetFind("RX")))->flags & kConnNotSelectable);
 }
 
+TEST_F(Records, SeveralNetsRefuseAWidthThatOneOfThemCannotTake) {
+  const int most = NetGetPtr(NetFind("RX"))->maxWidth;
+  const auto width = [](const char* net) { return NetGetPtr(NetFind(net))->connWidth; };
+  select(kNetSheet, NetFind, {"TX", "RX"});
+  const auto before = board();
+  const std::string tooWide = UiUnitsFromBase(most + mils(1));
+  properties("set 57581 " + tooWide + ", " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(texts::net_dialog::kWidthOutside));
+  EXPECT_EQ(changesSince(before), "");
+  properties("set 57581 " + tooWide + ", set 57586 " + tooWide + ", " + kOk);
+  EXPECT_EQ(width("RX"), most + mils(1));
+  EXPECT_EQ(width("TX"), width("RX"));
+}
+
 TEST_F(Records, AWidthByLayerGoesWithCancelAndWithUndo) {
   const auto setWidth = [](const std::string& end) {
     select(kNetSheet, NetFind, {"RX"});
