@@ -210,7 +210,9 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
   if (wish.net || isOtherNow) obsNetAllowed(obstacle);
   if (wish.size && hasGroup(obstacle.kind) == hasGroup(kind())) obstacle.width = *wish.size;
 
+  const bool becomesOutline = obstacle.kind == kObsBoardOutline && kindBefore != kObsBoardOutline;
   obstacle.layer = uint8_t(wish.layer.value_or(obstacle.layer));
+  if (becomesOutline && !form_.isTouched(kObstacleLayer)) obstacle.layer = 0;  // of the whole board
   if (wish.layer == 0 && isCopper(obstacle.kind) && (isOtherNow || layerBefore != 0))
     refuse(kObstacleLayer, kNotOnGlobalLayer);
   if (obstacle.kind == kObsCopperPour) {

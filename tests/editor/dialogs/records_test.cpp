@@ -198,6 +198,20 @@ TEST_F(Records, OnlyCopperCarriesANet) {
   EXPECT_TRUE(ObsGetPtr(id)->flags & kObsIsolatesOwn);
 }
 
+TEST_F(Records, WhatBecomesTheOutlineOfTheBoardHoldsOnAllLayers) {
+  open(kObstacleSheet);
+  const int id = pour();
+  for (const auto& [alsoChosen, layer] :
+       {std::pair{"", 0}, {"set 62537 SSTOP, ", LevFind("SSTOP")}}) {
+    ASSERT_NE(ObsGetPtr(id)->layer, layer);
+    selectRows({{id}}, -1);
+    properties(std::string("set 62511 Board outline, set 62543 -, ") + alsoChosen + kOk);
+    EXPECT_EQ(ObsGetPtr(id)->kind, kObsBoardOutline) << lastBox();
+    EXPECT_EQ(ObsGetPtr(id)->layer, layer);
+    command(cmd::kUndo);
+  }
+}
+
 TEST_F(Records, AttachedDrawingStaysWhereItLies) {
   const int id = pour(), owner = CompFind("U3");  // which is turned
   const Point corner = placeOf(ObsGetPtr(id)->corner[1]);
