@@ -112,13 +112,15 @@ int ObsToolChoice(int command) {
 
 // ---------------------------------------------------------------- new obstacles
 
-/// New obstacles are like the one that was edited last. Null when there is none.
+/// New obstacles are like the one that the person edited last. What came along with a part is not
+/// theirs. Null when there is none.
 const DbObs* obsTemplateUpdate() {
   constexpr int kNeverModels[] = {kObsBoardOutline, 6, kObsGrid, kObsPourFill, kObsAnyKind};
   static int uid = 0;
   if (const int id = AltGetLast(kKindObstacle)) {
     const DbObs& last = *ObsGetPtr(id);
-    if (!isOneOf(kNeverModels, last.kind) && !(last.flags & (kObsDimension | kObsNotInExtents)))
+    if (last.owner == drawingOwner() && !isOneOf(kNeverModels, last.kind) &&
+        !(last.flags & (kObsDimension | kObsNotInExtents)))
       uid = last.uid;
   }
   const int id = uid != 0 ? ObsFindUID(uid) : 0;
@@ -135,14 +137,15 @@ void describeNew(DbObs& obstacle) {
   obstacle.owner = drawingOwner();
   if (Ui->layer > boardHeader().layerCount) Ui->layer = 1;
   obstacle.layer = uint8_t(Ui->layer);
-  if (const DbObs* model = obsTemplateUpdate()) {
+  const DbObs* const model = obsTemplateUpdate();
+  if (!hasOutline()) {
+    obstacle.kind = kObsBoardOutline, obstacle.layer = 0;
+    obstacle.width = lengthOfInches(kOutlineWidth);
+  } else if (model) {
     obstacle.width = model->width, obstacle.fillPitch = model->fillPitch;
     obstacle.kind = model->kind, obstacle.fill = model->fill, obstacle.fillAngle = model->fillAngle;
     if (model->kind == kObsCopperPour) obstacle.clearance = model->clearance;
     if (model->net > 0) obstacle.net = model->net;
-  } else if (!hasOutline()) {
-    obstacle.kind = kObsBoardOutline, obstacle.layer = 0;
-    obstacle.width = lengthOfInches(kOutlineWidth);
   }
   std::string name = NameStr(obstacle.name);
   obstacle.name = freeName(name, ObsFind);

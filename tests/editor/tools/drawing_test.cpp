@@ -34,6 +34,10 @@ TEST_F(Outlines, TheFirstIsTheBoardsAndTheNextAFreeTrack) {
   command(cmd::kNewObstacle), clicks({{3000, 2500}, {4000, 2500}}), command(IDM_LET_GO);
   ASSERT_EQ(header().obstacleCount, 2);
   EXPECT_EQ(ObsGetPtr(2)->kind, kObsTrack);
+  ObsDelete(1);
+  command(cmd::kNewObstacle);
+  clicks({{3000, 1000}, {5000, 1000}, {5000, 2500}}), command(IDM_LET_GO);
+  EXPECT_EQ(ObsGetPtr(2)->kind, kObsBoardOutline) << "the board has none, whatever came before";
 }
 
 TEST_F(Outlines, LookingAtOneLeavesTheLastEditToBeUndone) {

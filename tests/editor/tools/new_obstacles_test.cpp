@@ -1,0 +1,29 @@
+#include "support/person.h"
+
+using namespace person;
+
+namespace {
+
+class NewObstacles : public AtTheDemo {
+ protected:
+  static void addPart(const std::string& name, Point at) {
+    script::dialog(set(kReference, name) + set(kFootprint, "DIP8") + kOk);
+    choose(cmd::kPickComponents), pointAt(at), press(platform::VK_INSERT), click(at);
+    ASSERT_NE(CompFind(name.c_str()), 0) << lastBox();
+  }
+  static int kindOfBox(Point from, Point to) {
+    drawBox(from, to), press(platform::VK_ESCAPE);
+    return ObsGetPtr(boardHeader().obstacleCount)->kind;
+  }
+};
+
+TEST_F(NewObstacles, AreNotLikeThoseThatComeWithAPart) {
+  script::files({platform::installationFolder() + "/two_layers.tpl"});
+  choose(cmd::kNew);
+  addPart("U1", {500, 500});
+  EXPECT_EQ(kindOfBox({0, 0}, {2000, 1500}), kObsBoardOutline);
+  addPart("U2", {1000, 500});
+  EXPECT_EQ(kindOfBox({1400, 200}, {1800, 600}), kObsTrack);
+}
+
+}  // namespace
