@@ -7,6 +7,7 @@
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
+#include "zibdb/holes.h"
 
 namespace {
 
@@ -64,10 +65,14 @@ class Way {
   std::vector<std::pair<double, double>> covered_;
 };
 
-/// Whether the one has copper wherever the other has.
+/// Whether the one joins all that the other joins there. No place is drilled twice.
 bool standsFor(int padstack, int other) {
-  for (int layer = 1; padstack != other && layer <= boardHeader().layerCount; ++layer)
-    if (hasShapeOn(other, layer) && !hasShapeOn(padstack, layer)) return false;
+  constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
+  if (padstack == other || holeOf(*ThruGetPtr(padstack))) return true;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (!(LevGetPtr(layer)->flags & kNoCopper) && hasShapeOn(other, layer) &&
+        !hasShapeOn(padstack, layer))
+      return false;
   return true;
 }
 
