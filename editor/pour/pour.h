@@ -70,7 +70,7 @@ void GeoConnSubnets(DbConn* edited);
 int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();
 int GeoPinSubnet(int component, int pin);         ///< 0 when the pin is on none
-bool GeoConnPlaneDone(const DbConn* connection);  ///< a plane joins its pins, or it has only one
+bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined otherwise, or it has one
 void GeoPadSpanInit();
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either
 bool GeoViaMeetsPad(int padstack, int otherPadstack, int layer);

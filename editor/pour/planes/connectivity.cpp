@@ -6,6 +6,7 @@
 // changed, and builds again.
 #include <array>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "editor/base/preferences.h"
@@ -14,10 +15,12 @@
 #include "editor/pour/kept_fills.h"
 #include "editor/pour/planes/planes.h"
 #include "editor/pour/planes/subnets.h"
+#include "editor/pour/planes/touching.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/corners.h"
+#include "zibdb/wire_links.h"
 
 namespace pour {
 namespace {
@@ -28,10 +31,14 @@ int drillLayer = 0;
 
 using Ends = std::array<int, 4>;  ///< component and pin, twice
 
+/// A batch of the router joins by a track what only touches: its result must not depend on who has
+/// looked at the board before.
+bool isRouting() { return boardHeader().strategyEntry != 0 || hasSwitch('b'); }
+
 /// Of the last build.
 struct Built {
-  unsigned changes = 0;  ///< of the board
-  bool sawOpenEdit = false;
+  unsigned changes = 0;        ///< of the board
+  bool isProvisional = false;  ///< there was an open edit, or the router was at work
   std::vector<Ends> flagged;
 } built;
 
@@ -96,7 +103,7 @@ void number(DbConn& connection, int start, int end) {
   if (!liesAtPad(connection.corner[0], connection.fromComp, connection.fromPin)) start = 0;
   if (!liesAtPad(connection.corner[last], connection.toComp, connection.toPin)) end = 0;
   const int forward = reachFromStart(connection), backward = reachFromEnd(connection);
-  if (forward == last) start = end = GeoSubnetAlias(start, end);
+  if (forward == last || isWireLink(connection)) start = end = GeoSubnetAlias(start, end);
   for (int i = 0; i <= last; ++i)
     assign(connection.corner[i], i >= backward ? end : i <= forward ? start : 0);
 }
@@ -142,6 +149,17 @@ void joinThrough(const KeptFill& fill) {
   }
 }
 
+/// Those with a connection whose pins nothing joins yet.
+std::set<int> openNets() {
+  std::set<int> nets;
+  eachConnection([&](const DbConn& connection) {
+    const int start = GeoPinSubnet(connection.fromComp, connection.fromPin);
+    const int end = GeoPinSubnet(connection.toComp, connection.toPin);
+    if (connection.net > 0 && start != 0 && end != 0 && start != end) nets.insert(connection.net);
+  });
+  return nets;
+}
+
 std::vector<Ends> flaggedConnections() {
   std::vector<Ends> flagged;
   eachConnection([&](const DbConn& c) {
@@ -166,6 +184,7 @@ std::vector<std::string> build() {
   for (const FillPtr& fill : keptFills()) {
     if (fill->recipe.net <= boardHeader().netCount) joinThrough(*fill);
   }
+  if (!isRouting()) joinTouchingCopper(openNets());
   eachConnection(flagIfJoined);
   return complaints;
 }
@@ -179,9 +198,9 @@ int GeoMinconBuild() {
   const std::vector<Ends> stored = flaggedConnections();
   const std::vector<std::string> complaints = build();
   const Built before =
-      std::exchange(built, {DbCopperChanges(), isEditOpen(), flaggedConnections()});
+      std::exchange(built, {DbCopperChanges(), isEditOpen() || isRouting(), flaggedConnections()});
   // An edit is drawn with the flags that it has stored, or with those that it found.
-  if (built.changes != before.changes || before.sawOpenEdit) {
+  if (built.changes != before.changes || before.isProvisional) {
     followed.picturesAreStale |= built.flagged != stored || built.flagged != before.flagged;
     followed.picturesAreStale |= hasThermalsAtHand();
   }
@@ -211,7 +230,7 @@ bool GeoFollowBoard() {
   if (isEditOpen()) return false;
   const unsigned changes = DbCopperChanges();
   const bool lostFills = dropOutdatedFills(std::exchange(followed.changes, changes) != changes);
-  if (lostFills || built.changes != changes || built.sawOpenEdit) GeoMinconBuild();
+  if (lostFills || built.changes != changes || built.isProvisional) GeoMinconBuild();
   return std::exchange(followed.picturesAreStale, false) || lostFills;
 }
 
@@ -232,7 +251,7 @@ bool GeoConnPlaneDone(const DbConn* connection) {
   const bool holdsOnlyPin =  // of its net: there is nothing to join
       (connection->fromComp == 0) != (connection->toComp == 0) && !hasTrack(*connection) &&
       !hasVia(*connection);
-  if (holdsOnlyPin) return true;
+  if (holdsOnlyPin || isWireLink(*connection)) return true;
   return connection->fromComp && connection->fromPin && connection->toComp && connection->toPin &&
          prefs.connectThruPours == 1 && connection->flags & kConnThroughPlane;
 }

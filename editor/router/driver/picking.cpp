@@ -33,10 +33,6 @@ bool isInView(const DbConn& connection) { return areWithin(connection, visibleAr
 
 bool isShown(int layer) { return MzLevTable[layer].colorVisible && LevelIsVisible(layer, 0); }
 
-bool isJoinedByPlane(const DbConn& connection) {
-  return prefs.connectThruPours && (connection.flags & kConnThroughPlane);
-}
-
 /// It stays when corners go that say nothing, but not when a loop goes.
 double lengthOfCopper(const DbConn& connection) {
   double length = 0;
@@ -58,7 +54,7 @@ class SegmentPick {
   void offer(int id, int entry, bool isExcluded) {
     const DbConn& connection = *ConnGetPtr(id);
     if (!isPickable(connection)) return;
-    const bool takesGaps = !isExcluded && !isJoinedByPlane(connection);
+    const bool takesGaps = !isExcluded && !GeoConnPlaneDone(&connection);
     for (int i = 0; i < lastCorner(connection); ++i) {
       const int layer = connection.corner[i].layer;
       const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
@@ -165,7 +161,7 @@ bool holdNextWithWork() {
   for (int step = 0; step < count; ++step) {
     const int id = (UrState.lastUnrouted + step) % count + 1;
     const DbConn& connection = *ConnGetPtr(id);
-    if ((connection.flags & kConnNotSelectable) || isJoinedByPlane(connection)) continue;
+    if ((connection.flags & kConnNotSelectable) || GeoConnPlaneDone(&connection)) continue;
     const int segment = segmentWithWork(connection);
     if (segment < 0) continue;
     MzGoal.connIndex = UrState.lastUnrouted = id;

@@ -8,9 +8,9 @@
 #include <tuple>
 #include <utility>
 
-#include "editor/base/preferences.h"
 #include "editor/clearances/markers.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"
@@ -93,8 +93,8 @@ bool rankEdgeFix(const DbConn& connection) {
 }
 
 bool isTaken(const DbConn& connection) {
-  if (connection.fromComp == 0 || connection.toComp == 0) return false;
-  if (prefs.connectThruPours && (connection.flags & kConnThroughPlane)) return false;
+  if (connection.fromComp == 0 || connection.toComp == 0 || GeoConnPlaneDone(&connection))
+    return false;
   MzGoal.ripBack = 1;
   return ConnEndsInMap(&connection) && connInWindow(connection) && !rankEdgeFix(connection);
 }

@@ -36,20 +36,7 @@ bool changesLayerWithoutVia(const DbConn& connection) {
   return false;
 }
 
-/// The wire of a jumper: from one of its two pads straight to the other.
-bool isJumperWire(const DbConn& c) {
-  return c.fromComp > 0 && c.fromComp == c.toComp && c.fromPin + c.toPin == 3 &&
-         padsOf(c.fromComp) == 2 &&
-         (c.corner[0].x == c.corner[1].x || c.corner[0].y == c.corner[1].y);
-}
-
-bool hasJumperLayer() {
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
-    if (LevGetPtr(layer)->flags & kLayerJumper) return true;
-  return false;
-}
-
-void calcLengths(Statistics& statistics, const DbConn& connection, bool hasJumpers) {
+void calcLengths(Statistics& statistics, const DbConn& connection) {
   const bool enabled = isEnabled(connection);
   const DbCrn* const corner = connection.corner;
   const int last = std::max(connection.cornerCount - 1, 0);
@@ -63,7 +50,6 @@ void calcLengths(Statistics& statistics, const DbConn& connection, bool hasJumpe
   add(statistics, enabled, &Tally::segments, routed);
   const bool isUnrouted = routed == 0 && last > 0;
   const bool isComplete = (routed > 0 && routed == last && !changesLayerWithoutVia(connection)) ||
-                          (isUnrouted && hasJumpers && isJumperWire(connection)) ||
                           GeoConnPlaneDone(&connection);
   add(statistics, enabled,
       isComplete   ? &Tally::complete
@@ -73,11 +59,10 @@ void calcLengths(Statistics& statistics, const DbConn& connection, bool hasJumpe
 }
 
 bool countLengths(Statistics& statistics) {
-  const bool hasJumpers = hasJumperLayer();
   GeoPadSpanInit();
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     if (host::interrupted()) return false;
-    calcLengths(statistics, *ConnGetPtr(id), hasJumpers);
+    calcLengths(statistics, *ConnGetPtr(id));
   }
   for (int net = 1; net <= boardHeader().netCount; ++net)
     add(statistics, isNetEnabled(net), &Tally::routedLength, NetRoutedLength(net, 0));
@@ -163,12 +148,11 @@ void bringUpToDate() {
 }  // namespace
 
 int countOpenConnections() {
-  const bool hasJumpers = hasJumperLayer();
   int open = 0;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
     open += !std::ranges::all_of(segmentsOf(connection), &DbCrn::layer) &&
-            !GeoConnPlaneDone(&connection) && !(hasJumpers && isJumperWire(connection));
+            !GeoConnPlaneDone(&connection);
   }
   return open;
 }

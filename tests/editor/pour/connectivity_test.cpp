@@ -1,5 +1,6 @@
 // Which pins planes and pours join, and how that follows the board.
 #include "poured_board.h"
+#include "support/copper.h"
 
 namespace {
 
@@ -60,6 +61,30 @@ TEST_F(Pours, TwoNetsOnOnePlaneAreToldOnce) {
   ASSERT_EQ(platform::script::boxes().size(), 1u);
   for (const char* name : {"'GND'", "'VCC'"})
     EXPECT_NE(platform::script::boxes()[0].text.find(name), std::string::npos);
+}
+
+/// Also where a part that was moved or deleted has left its tracks.
+TEST_F(Pours, PinsThatCopperJoinsAreDoneWhereverItsTracksWereMeantToEnd) {
+  const int a = pad(mils(0, 0)), b = pad(mils(200, 0));
+  const auto lead = [](PadOf from, PadOf to, Point trackEnd, Point toPlace) {
+    const Point start = PlacedPad(*CompGetPtr(from.component), 1).at;
+    return addRoute(from, to, {{start, 1, 0, 8 * kMil}, {trackEnd, 0}, {toPlace}}, "GND");
+  };
+  const int line = lead({a, 1}, {b, 1}, mils(200, 0), mils(200, 0));
+  for (const int step : {15, 15, -15}) {
+    movePart(b, mils(0, step));
+    ConnGetPtr(line)->corner[2].y += step * kMil;
+    GeoFollowBoard();
+    const bool liesOnTrack = ConnGetPtr(line)->corner[2].y < 25 * kMil;
+    EXPECT_EQ(GeoConnPlaneDone(ConnGetPtr(line)), liesOnTrack) << step;
+  }
+
+  const int c = pad(mils(0, 500)), d = pad(mils(300, 500));
+  const int there = lead({c, 1}, {d, 1}, mils(100, 500), mils(300, 500));
+  EXPECT_FALSE((GeoFollowBoard(), GeoConnPlaneDone(ConnGetPtr(there))));
+  const int back = lead({d, 1}, {c, 1}, mils(100, 500), mils(0, 500));
+  GeoFollowBoard();
+  for (const int id : {there, back}) EXPECT_TRUE(GeoConnPlaneDone(ConnGetPtr(id)));
 }
 
 class PouredPins : public Pours {

@@ -1,5 +1,6 @@
 // Via stitching, the commands for layers, and jumpers: all from the menu.
 #include "../sheets/sheet_session.h"
+#include "editor/sheets/statistics/statistics.h"
 #include "support/copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
@@ -249,6 +250,23 @@ TEST_F(BoardCommands, TracksBecomeJumpersOrGetAMarker) {
   EXPECT_EQ(recordCount(kKindComponent), 2);
   ASSERT_EQ(recordCount(kKindConnection), 1);
   EXPECT_EQ(ConnGetPtr(1)->fromComp + ConnGetPtr(1)->toComp, 1 + 2);
+}
+
+TEST_F(BoardCommands, AWireLinkJoinsItsNetForEverybody) {
+  setUpJumpers();
+  route(
+      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{9000, 1000}, 0}});
+  open();
+  choose(cmd::kConvertToJumpers);
+  ASSERT_EQ(recordCount(kKindConnection), 3);
+  EXPECT_EQ(countOpenConnections(), 0);
+  choose(cmd::kAutoRefreshAll);
+  ASSERT_EQ(recordCount(kKindConnection), 3);
+  EXPECT_EQ(ConnGetPtr(2)->fromComp, ConnGetPtr(2)->toComp);
+  EXPECT_EQ(countOpenConnections(), 0);
+  choose(kRouteTool);
+  choose(cmd::kNextConnection);
+  EXPECT_EQ(lastBox(), "All enabled nets are fully routed.");
 }
 
 TEST_F(BoardCommands, JumpersKeepToTheirLayersDirectionAndAreUndoneAtOnce) {

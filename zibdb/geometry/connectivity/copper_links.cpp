@@ -61,8 +61,9 @@ Linker::Linker(CopperGraph& graph)
       if (contact.kind == Contact::kPad) jointOfPad[contact.index] = int(i);
     }
   }
-  for (const auto& [from, to] : graph.copper.joinedElsewhere) {
-    groups_.join(jointOfPad[graph.copper.padOf(from)], jointOfPad[graph.copper.padOf(to)]);
+  for (const auto* pairs : {&graph.copper.kept, &graph.copper.joinedElsewhere}) {
+    for (const auto& [from, to] : *pairs)
+      groups_.join(jointOfPad[graph.copper.padOf(from)], jointOfPad[graph.copper.padOf(to)]);
   }
   for (size_t i = 0; i < graph.joints.size(); ++i) {
     if (graph.joints[i].pad != kNone) hasPad_[groups_.groupOf(int(i))] = true;

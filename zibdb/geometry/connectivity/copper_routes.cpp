@@ -252,6 +252,15 @@ void dropStraightCorners(std::vector<DbCrn>& corners) {
   corners.resize(last + 1);
 }
 
+Route linkBetween(const NetCopper& copper, int pad, int other) {
+  const CopperPad &from = copper.pads[pad], &to = copper.pads[other];
+  DbCrn start{}, end{};
+  moveTo(start, from.at);
+  moveTo(end, to.at);
+  start.width = copper.net.connWidth;
+  return {from.pin, to.pin, {start, end}};
+}
+
 std::optional<std::vector<Route>> routesOver(const CopperGraph& graph) {
   RouteMaker maker(graph);
   if (!maker.makeAll()) return {};

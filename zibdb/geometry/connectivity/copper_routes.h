@@ -12,6 +12,9 @@ struct Route {
   bool freesVia = false;  ///< one of its vias is to become a free via
 };
 
+/// An unrouted connection between two pads.
+Route linkBetween(const NetCopper& copper, int pad, int other);
+
 /// Connections that hold all copper of the graph; nothing when one would have too many corners.
 std::optional<std::vector<Route>> routesOver(const CopperGraph& graph);
 

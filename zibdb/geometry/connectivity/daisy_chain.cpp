@@ -233,14 +233,8 @@ void Chainer::joinNearestOf(int roles) {
 std::vector<Route> Chainer::links() const {
   std::vector<Route> routes;
   for (int pin = 0; pin < int(pins_.size()); ++pin) {
-    for (const int other : pins_[pin].linked) {
-      if (other < pin) continue;
-      DbCrn start{}, end{};
-      moveTo(start, copper_.pads[pin].at);
-      moveTo(end, copper_.pads[other].at);
-      start.width = copper_.net.connWidth;
-      routes.push_back({copper_.pads[pin].pin, copper_.pads[other].pin, {start, end}});
-    }
+    for (const int other : pins_[pin].linked)
+      if (other >= pin) routes.push_back(linkBetween(copper_, pin, other));
   }
   return routes;
 }

@@ -10,6 +10,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/overlay.h"
+#include "zibdb/wire_links.h"
 
 int lowestLayer(LayerMask layers) { return layers == 0 ? 0 : std::countr_zero(layers) + 1; }
 
@@ -65,11 +66,21 @@ CopperPad PadReader::padAt(Pin pin) {
   DbSymPad pad;
   SymGetPadFromAlt(component, pin.pad, &pad);
   const bool isFreeVia = (component->freeVia & kFreeViaOrTestPoint) != 0;
-  return {pin,       {pad.x, pad.y}, layersOf(pad.padstack),
-          isFreeVia, pad.padstack,   component->rotation};
+  return {pin,
+          {pad.x, pad.y},
+          layersOf(pad.padstack),
+          isFreeVia,
+          pad.padstack,
+          component->rotation,
+          (component->freeVia & kJumper) != 0};
 }
 
 namespace {
+
+bool isAmong(const std::vector<PinPair>& pairs, Pin a, Pin b) {
+  return std::ranges::any_of(
+      pairs, [&](const PinPair& pair) { return pair == PinPair(a, b) || pair == PinPair(b, a); });
+}
 
 bool isTestPoint(int padstack) { return (ThruGetPtr(padstack)->flags & kPadstackTestPoint) != 0; }
 
@@ -88,6 +99,17 @@ void dropViasInFreeVias(NetCopper& copper) {
   }
 }
 
+/// A jumper joins its pads whatever has become of their connection.
+void findWires(NetCopper& copper) {
+  for (size_t i = 1; i < copper.pads.size(); ++i) {
+    const CopperPad &pad = copper.pads[i - 1], &other = copper.pads[i];
+    if (pad.isOfJumper && pad.pin.component == other.pin.component &&
+        !isAmong(copper.kept, pad.pin, other.pin))
+      copper.wires.emplace_back(pad.pin, other.pin);
+  }
+  copper.kept.insert(copper.kept.end(), copper.wires.begin(), copper.wires.end());
+}
+
 }  // namespace
 
 void CopperCollector::finish() {
@@ -96,6 +118,7 @@ void CopperCollector::finish() {
   for (const Pin pin : pins_) copper_.pads.push_back(reader.padAt(pin));
   mergeEqualCopper(copper_);
   dropViasInFreeVias(copper_);
+  findWires(copper_);
 }
 
 void CopperCollector::addVia(const DbCrn& corner) {
@@ -170,23 +193,22 @@ void mergeEqualVias(std::vector<CopperVia>& vias) {
 
 bool isPin(Pin pin) { return pin.component > 0 && pin.pad > 0; }
 
-/// Routed connections of chained nets are kept, and of those between pads that lie on each other,
-/// which have no copper to trace, one for each pair.
+/// Routed connections of chained nets are kept. Of the wires of jumpers and of connections between
+/// pads that lie on each other, which have no copper to trace, one is for each pair.
 bool isKept(const DbConn& connection, const NetCopper& copper, PadReader& reader) {
   if (connection.cornerCount < 2) return false;
-  const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
-  if (isDirect && connection.corner[0].layer == 0) return false;
-  if (copper.isChained()) return true;
   const Pin from = fromPin(connection), to = toPin(connection);
+  const bool isDirect = connection.cornerCount == 2 && !hasVia(connection);
+  if (isDirect && connection.corner[0].layer == 0)
+    return isWireLink(connection) && !isAmong(copper.kept, from, to);
+  if (copper.isChained()) return true;
   if (!isDirect || placeOf(connection.corner[0]) != placeOf(connection.corner[1]) || !isPin(from) ||
       !isPin(to) || from == to) {
     return false;
   }
   const CopperPad a = reader.padAt(from), b = reader.padAt(to);
   if (a.at != b.at || !(a.layers & b.layers)) return false;
-  return std::ranges::none_of(copper.kept, [&](const PinPair& pair) {
-    return pair == PinPair(from, to) || pair == PinPair(to, from);
-  });
+  return !isAmong(copper.kept, from, to);
 }
 
 }  // namespace

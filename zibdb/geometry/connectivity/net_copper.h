@@ -33,7 +33,8 @@ struct CopperPad {
   LayerMask layers;
   bool isFreeVia;
   int padstack;
-  int turn;  ///< of its component
+  int turn;         ///< of its component
+  bool isOfJumper;  ///< whose wire joins its two pads
 };
 
 struct CopperVia {
@@ -64,6 +65,7 @@ struct NetCopper {
   std::vector<CopperTrack> tracks;
   std::vector<PinPair> planes;           ///< pins that are joined through a plane
   std::vector<PinPair> kept;             ///< pins that connections join which stay as they are
+  std::vector<PinPair> wires;            ///< those of `kept` whose connection has been lost
   std::vector<PinPair> joinedElsewhere;  ///< by connections that are not being traced
 
   int padOf(Pin pin) const;  ///< -1: none

@@ -66,6 +66,11 @@ void NetTrace::takeRoutes(const CopperGraph& graph) {
   if (complete) routes = std::move(*found);
 }
 
+void NetTrace::addWires() {
+  for (const auto& [from, to] : copper.wires)
+    routes.push_back(linkBetween(copper, copper.padOf(from), copper.padOf(to)));
+}
+
 NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaCheck viaCheck,
                   const std::vector<const DbConn*>& others) {
   NetTrace trace;
@@ -82,6 +87,7 @@ NetTrace traceNet(int net, const std::vector<const DbConn*>& connections, ViaChe
     linkCopper(graph);
     trace.takeRoutes(graph);
   }
+  trace.addWires();
   if (viaCheck == ViaCheck::kOn) {
     for (Route& route : trace.routes) route.freesVia = markFreeVias(route.corners);
   }

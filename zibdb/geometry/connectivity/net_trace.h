@@ -18,6 +18,7 @@ struct NetTrace {
   bool complete = false;      ///< else there is copper that connections cannot express
 
   void takeRoutes(const CopperGraph& graph);
+  void addWires();  ///< of jumpers, where they have been lost
 
   /// Without pads there is nothing to connect: the copper becomes obstacles.
   bool isLoose() const { return copper.pads.empty(); }

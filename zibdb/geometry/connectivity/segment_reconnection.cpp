@@ -24,6 +24,7 @@ bool chain(NetTrace& trace, const std::vector<OldConnection>& old) {
   CopperGraph graph(trace.copper);
   chainCopper(graph);
   trace.takeRoutes(graph);
+  trace.addWires();
   TableStore tables;
   return replaceConnections(old, trace, tables) != kNotReplaced;
 }

@@ -409,6 +409,34 @@ TEST_F(Tracing, PinsJoinedThroughAPlaneStayMarked) {
   EXPECT_TRUE(between(b, d)->flags & kConnThroughPlane);
 }
 
+/// By each road from copper to connections.
+class JumperTracing : public Tracing, public testing::WithParamInterface<void (*)(int)> {};
+
+TEST_P(JumperTracing, TheWireStaysAndJoinsItsPinsAlsoWhenItWasLost) {
+  const PadOf a = pin("A", {0, 3000}), b = pin("B", {60000, 3000});
+  const int jumper = board.component("W1", {0, 0}).pad({0, 0}, kPad).pad({60000, 0}, kPad);
+  DbComp record = *CompGetPtr(jumper);
+  record.freeVia = kJumper;
+  CompPut(jumper, &record);
+  addRoute(a, {jumper, 1}, {{{0, 3000}}, {{0, 0}}});
+  addRoute(b, {jumper, 2}, {{{60000, 3000}}, {{60000, 0}}});
+  const int wire = board.connect({jumper, 1}, {jumper, 2});
+  for (const bool isLost : {false, true}) {
+    if (isLost) {
+      ConnDelete(wire);
+      board.connect(a, b);  // as it was led by others
+    }
+    GetParam()(net());
+    EXPECT_EQ(connectionsOf(net()).size(), 3u);
+    const DbConn* link = between({jumper, 1}, {jumper, 2});
+    ASSERT_TRUE(link);
+    EXPECT_EQ(placesOf(link).size(), 2u);
+    EXPECT_FALSE(between(a, b));
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, JumperTracing, testing::Values(TraceNetReconn, ReconnNet));
+
 TEST_F(Tracing, WritesWhatItDoesWhenAsked) {
   const PadOf a = pin("A", {0, 0}), b = pin("B", {60000, 0}), c = pin("C", {0, 600});
   board.connect(a, b);

@@ -1,0 +1,11 @@
+// Copper that touches joins its pins, wherever their tracks were meant to end.
+#pragma once
+
+#include <set>
+
+namespace pour {
+
+/// Joins the subnets of pins that pads, vias and tracks of these nets lead between.
+void joinTouchingCopper(const std::set<int>& nets);
+
+}  // namespace pour
