@@ -6,7 +6,7 @@
 #include "zibdb.h"
 
 bool runProperties(Form& form, const Form::Work& accept) {
-  UStatusTextHold(LangStr(texts::shared::kEditing));
+  UStatusAnnounce(LangStr(texts::shared::kEditing));
   const bool accepted = form.run(accept);
   if (accepted && Ui) WinRedraw(0);
   UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));

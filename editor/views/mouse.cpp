@@ -137,6 +137,8 @@ void finishBox() {
   order(Ui->pressX, Ui->releaseX);
   order(Ui->pressY, Ui->releaseY);
   if (UiRouteCommand(IDM_END_DRAG) == 0 && Ui && !Ui->dragBoxShown) DragBoxToggle();
+  const bool isEmpty = AltGetDepth() == 0 && !Mode.choice;
+  if (Ui && isEmpty) Ui->dragInitialised = true;  // only what a box has caught rests
 }
 
 void extendSelection() {

@@ -87,12 +87,12 @@ Point mousePosition() {
 void setMousePosition(Point to) {
   application();
   const bool moves = toWidget(to) != QCursor::pos();
-  QCursor::setPos(toWidget(to));
-  if (moves) return;
-  // The desktop says nothing about a pointer that stays, but what lies under it may be new.
   const WindowPtr window =
       grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(toWidget(to)));
-  if (!window || !window->canvas) return;
+  if (window) withdrawMoves(window->id);  // they tell of where it was before
+  QCursor::setPos(toWidget(to));
+  // The desktop says nothing about a pointer that stays, but what lies under it may be new.
+  if (moves || !window || !window->canvas) return;
   const Point p = fromScreen(window->id, to);
   enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));
 }

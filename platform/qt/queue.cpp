@@ -212,6 +212,11 @@ bool withdrawRelease(WindowId window, int virtualKey) {
   });
 }
 
+void withdrawMoves(WindowId window) {
+  std::erase_if(queue().waiting,
+                [&](const Message& m) { return m.window == window && m.number == WM_MOUSEMOVE; });
+}
+
 void postMessage(WindowId window, int number, intptr_t wParam, intptr_t lParam) {
   queue().waiting.push_back({{window, number, wParam, lParam, ticks(), heldNow()}});
   queue().wake();

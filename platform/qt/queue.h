@@ -32,6 +32,7 @@ bool isListening();
 /// only when both arrive together. So a release waits a moment, and this takes it back. False when
 /// it has been delivered.
 bool withdrawRelease(WindowId, int virtualKey);
+void withdrawMoves(WindowId);  ///< of the mouse
 
 const Message& currentMessage();
 bool queueIsEmpty();  ///< as messageWaiting, but without asking the toolkit

@@ -1,8 +1,9 @@
 // A person who clicks, drags and gives commands at random, in the whole editor, on a routed board.
 //
-// Whatever is done, the editor lives, one Undo gives the board before the last edit, pins stay in
-// their nets, letting go leaves no level open, and what is saved loads again. A tool or a mode
-// joins by describing itself as a Trade, in the test program of its own subsystem:
+// Whatever is done, the editor lives, one Undo gives the board before the last edit, what changes
+// nothing costs no Undo, pins stay in their nets, letting go leaves no level open, and what is saved
+// loads again. A tool or a mode joins by describing itself as a Trade, in the test program of its
+// own subsystem:
 //
 //   class Tracks : public RandomWork {};
 //   TEST_P(Tracks, AreRoutedByHand) { work({{cmd::kDefaultRouting}, {cmd::kAddVia, cmd::kFinish}});
@@ -26,6 +27,7 @@
 #include "support/editor_run.h"
 #include "support/routed_board.h"
 #include "support/stored_board.h"
+#include "zibdb/last_edit.h"
 
 /// What a person does to any record in its sheet.
 struct SheetEdit {
@@ -93,6 +95,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
       story_ = "run " + std::to_string(run) + ":";
       give(cmd::kZoomAll), give(trade.tools[run % trade.tools.size()]);
       earlier_.assign(1, {});
+      lastEdit_ = numberOfLastEdit();
       for (int step = 0; step < kSteps && !HasFailure(); ++step)
         watch(trade, [&] { return anyStep(trade); });
       for (int again = 0; again < 3; ++again)  // a zoom, an outline, the block that it becomes
@@ -245,9 +248,16 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     }
     const StoredBoard now;
     if (AltGetDepth() > 0) {
-      if (wasRouting) earlier_.clear();  // who leaves a route for another tool tidies its net
+      if (wasRouting) {  // who leaves a route for another tool tidies its net
+        earlier_.clear();
+        lastEdit_ = numberOfLastEdit();
+      }
       if (earlier_.empty() || now != earlier_.back()) earlier_.push_back(now);
       return;
+    }
+    // A sheet changes what StoredBoard does not tell: the rules of a layer, the via of a net.
+    if (now == earlier_.front() && command != cmd::kUndo && trade.sheets.empty()) {
+      EXPECT_EQ(numberOfLastEdit(), lastEdit_) << "an Undo for no change, " << story_;
     }
     // Undo ends a mode, so only half of the edits that leave one running are taken back.
     const bool isEdit = now != earlier_.front() && command != cmd::kUndo && earlier_.size() <= 2;
@@ -259,6 +269,7 @@ class RandomWork : public testing::TestWithParam<Workplace> {
     }
     if (isEdit && !repairs && !tidies && (!Mode.choice || any(2))) expectOneUndo(now);
     earlier_.assign(1, {});
+    lastEdit_ = numberOfLastEdit();
   }
 
   void expectPins(const std::set<std::string>& before, bool mayLose) {
@@ -315,4 +326,5 @@ class RandomWork : public testing::TestWithParam<Workplace> {
   std::string story_;  ///< of the run, for the report of a failure
   /// The board when no edit was open last, and as copies have changed it during the open one.
   std::vector<StoredBoard> earlier_;
+  unsigned lastEdit_ = 0;  ///< when no edit was open last
 };

@@ -115,7 +115,7 @@ void run(const Command& command) {
   if (!Ui || LibManUsesOwnDb()) return;
   const bool isLoaded = UiRouteCommand(IDM_LOAD_ALT);
   if (!isLoaded && command.id != cmd::kNewItem) return UStatusBeep(LangStr(kNothingSelected));
-  UStatusTextHold(LangStr(command.status));
+  UStatusAnnounce(LangStr(command.status));
   command.run();
   UStatusClearMenuHelp();
 }

@@ -98,6 +98,7 @@ class ComponentDialog {
   Form form_{kDialog, LangStr(edit_.hasNew() ? kNewTitle : kEditTitle)};
   FootprintField footprint_{form_, kFootprint};
   bool hasMoved_ = false;  ///< any of them, in this OK
+  bool isPlaced_ = false;  ///< by that, or by what was typed for a new one: it is not dragged on
 };
 
 // ---------------------------------------------------------------- what it shows
@@ -216,6 +217,7 @@ void ComponentDialog::placeEndDialog() {
     if (areChecksOnline() && !Ui->graphic) settleOrRefuse(kX);
   }
   step.keep();
+  isPlaced_ = edit_.hasNew() ? form_.isTouched(kX) || form_.isTouched(kY) : hasMoved_;
   if (wish.cluster) CompRecalc();
 }
 
@@ -242,7 +244,7 @@ void ComponentDialog::initPlaceDialog() {
 bool ComponentDialog::run() {
   initPlaceDialog();
   if (!footprint_.finish(form_.run([&] { placeEndDialog(); }))) return false;
-  edit_.finish(hasMoved_ && !edit_.hasNew());
+  edit_.finish(isPlaced_);
   return true;
 }
 

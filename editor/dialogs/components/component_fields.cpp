@@ -27,7 +27,8 @@ void ComponentEdit::finish(bool wasPlaced) const {
   if (!Ui) return;
   if (wasPlaced) Ui->dragInitialised = false;
   if (Ui->graphic) DrawAlt(kDrawErase);  // the tool draws it where it goes on or ends
-  if (Ui->graphic && !Ui->dragInitialised) UPostCommand(IDM_LET_GO);  // a sheet keeps its rows
+  const bool isDone = Ui->graphic && !Ui->dragInitialised;  // a sheet keeps its rows
+  if (isDone && !hasNew()) UPostCommand(IDM_LET_GO);  // what is new is put down by who adds it
 }
 
 bool namesOtherFootprint(const Form& form, int field, const std::string& shown) {

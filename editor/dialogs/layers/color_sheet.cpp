@@ -192,7 +192,7 @@ DbColor readRule(const Form& form) {
 void addRule() {
   if (recordCount(kKindColorRule) >= kMaxColorRules)
     return UMessage(messageText(kTooManyRules, kMaxColorRules).c_str());
-  UStatusTextHold(LangStr(texts::shared::kAdding));
+  UStatusAnnounce(LangStr(texts::shared::kAdding));
   Form form(kNewRuleDialog);
   form.group(kSubjects, [&] {
     for (const Subject& one : kSubjectList)

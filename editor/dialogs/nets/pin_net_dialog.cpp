@@ -156,7 +156,7 @@ void editPinNet() {
     AltPopKeepingUndo(0);
     return UStatusBeep(LangStr(kNothingSelected));
   }
-  UStatusTextHold(LangStr(texts::shared::kEditing));
+  UStatusAnnounce(LangStr(texts::shared::kEditing));
   if (!UePinNet()) {
     UStatusText(LangStr(texts::shared::kCancelled));
     return AltPop(0);

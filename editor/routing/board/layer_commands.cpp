@@ -44,7 +44,7 @@ bool loadLayers() {
   return false;
 }
 
-void announce(Doing doing) { UStatusTextHold(LangStr(static_cast<int>(doing))); }
+void announce(Doing doing) { UStatusAnnounce(LangStr(static_cast<int>(doing))); }
 
 /// Every table has changed with the number of layers: no Undo can take that back.
 void afterLayerCountChanged() {

@@ -12,12 +12,11 @@
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 
-void commitEdit(bool dropsParts) {
+void commitEdit(bool marksConflicts) {
   const BusyCursor busy;
   UBroadcastCommand(IDM_ALT_NOTIFY);
   const auto store = [] { AltPopKeepingUndo(1); };
-  const bool mayStandAnywhere = dropsParts && Ui && Ui->kind == kPlaceWindow;
-  if (AltGetDepth() == 1 && areChecksOnline() && !mayStandAnywhere)
+  if (AltGetDepth() == 1 && marksConflicts && areChecksOnline())
     drcTellOfNew(storeAndMark(store));
   else
     store();

@@ -31,7 +31,7 @@ int capacityOf(int kind) {
 bool loadFor(Doing doing, int otherwise) {
   const bool loaded = UiRouteCommand(IDM_LOAD_ALT) && AltGetDepth() > 0;
   if (loaded || !otherwise)
-    UStatusTextHold(LangStr(static_cast<int>(doing)));
+    UStatusAnnounce(LangStr(static_cast<int>(doing)));
   else
     UStatusBeep(LangStr(otherwise));
   return loaded;

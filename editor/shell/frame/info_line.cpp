@@ -198,10 +198,14 @@ void UStatusText(const char* text) {
   repaintNow();
 }
 
-void UStatusTextHold(const char* text) {
-  line.heldAt -= kHoldTime;  // what is to be held comes at once, even after a beep
+void UStatusAnnounce(const char* text) {
+  line.heldAt -= kHoldTime;  // at once, even after a beep
   line.beepedAt -= kHoldTime;
   UStatusText(text);
+}
+
+void UStatusTextHold(const char* text) {
+  UStatusAnnounce(text);
   line.heldAt = milliseconds();
 }
 

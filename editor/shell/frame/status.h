@@ -8,6 +8,7 @@
 int StatusInit();                        ///< makes the line, or puts it where it belongs
 void UStatusText(const char* text);      ///< after the window's prefix, unless a text is being held
 void UStatusTextHold(const char* text);  ///< stays for 1.5 seconds
+void UStatusAnnounce(const char* text);  ///< what begins now; whatever is said next takes its place
 void UStatusBeep(const char* text);      ///< the same, with a beep or a small box
 void UStatusPrompt(int messageId);
 void UStatusSetPrefix(const char* text);

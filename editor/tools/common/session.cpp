@@ -151,15 +151,15 @@ void discardSteps() {
   while (AltGetDepth() > 1) AltPop(0);
 }
 
-void commitToolEdit(bool dropsParts) {
+void commitToolEdit(bool marksConflicts) {
   hideEdit();
   if (AltGetDepth() == 0) return;
-  if (AltGetMax() == 0) return cancelToolEdit();
+  if (editChangesNothing()) return cancelToolEdit();
   mergeSteps();
   if (Ui && Ui->kind == kPlaceWindow) reconnectChangedNets();
   pourMarkersRefresh(1);
   ObsAltInvalidatePours();
-  commitEdit(dropsParts);
+  commitEdit(marksConflicts);
   afterEdit();
 }
 

@@ -24,8 +24,6 @@ using texts::tools::kNoComponentPicked;
 
 bool justDropped = false;  ///< the online check of the drop stays for one letting go
 
-bool isAsPicked = false;  ///< nothing but the pick itself has moved what is held
-
 bool holdsAny() { return AltGetDepth() > 0 && !editEntries(kKindComponent).empty(); }
 bool holdsVias() { return AltGetDepth() > 0 && CompAnyInAlt(kFreeViaOrTestPoint); }
 
@@ -36,20 +34,25 @@ void showPicked() {
 
 void promptHolding() { UStatusPrompt(isFollowing() ? kDropPrompt : kRestPrompt); }
 
-template <class Change>
-int changePicked(Change change) {
-  isAsPicked = false;
-  redrawAround(hidePicked, change, showPicked);
+template <class Work>
+int workOnPicked(Work work) {
+  redrawAround(hidePicked, work, showPicked);
   if (Mode.choice == CompToolChoice) promptHolding();
   return 1;
+}
+
+template <class Change>
+int changePicked(Change change) {
+  return workOnPicked([&] { beginChange(), change(); });
 }
 
 void onlineCheck(int altOnly, int mode) {
   if (prefs.allowDrcErrors) drcAfterEdit(altOnly, mode);
 }
 
+/// Free vias come along when a part that follows the pointer is moved.
 void addConnections() {
-  if (Ui->kind != kPlaceWindow) AltAddCompConns(1);
+  if (Ui->kind != kPlaceWindow) AltAddCompConns(!isFollowing() || !editChangesNothing());
 }
 
 /// After a pick, which may have failed.
@@ -62,25 +65,26 @@ int hold(int picked) {
 }
 
 void drop(Chosen places = Chosen::kByHand) {
-  isAsPicked = false;
   hidePicked();
   if (UpRestartDrag(places)) return;
   if (!Mode.choice) CompToolChoice(IDM_DRAG_INIT);
   showPicked();
 }
 
-/// What `change` has not done, as it says, leaves all on the pointer.
-template <class Change>
-int changeAndDrop(Change change, Chosen places = Chosen::kByHand) {
+/// What the placer has not done, as it says, leaves all on the pointer.
+int placeAndDrop(bool (*place)(), Chosen places = Chosen::kByPlacer) {
   if (!holdsAny()) return UMessage(LangStr(kNoComponentPicked)), 1;
   bool isDone = false;
   redrawAround(
-      hidePicked, [&] { isDone = change(); }, [&] { isDone ? drop(places) : showPicked(); });
+      hidePicked, [&] { beginChange(), isDone = place(); },
+      [&] { isDone ? drop(places) : showPicked(); });
   return 1;
 }
 
 int setFlag(int command) {
-  return changeAndDrop([=] { return UpSetSelFlag(command), true; });
+  hidePicked();
+  UpSetSelFlag(command);
+  return drop(), 1;
 }
 
 void forgetLastEdit() {
@@ -100,7 +104,6 @@ void deleteAdded() {
 }
 
 int cancel(int) {
-  isAsPicked = false;
   hidePicked();
   addedCompId() != 0 ? deleteAdded() : cancelToolEdit();
   placeEdit.pickCount = 0;
@@ -122,18 +125,16 @@ bool testForLocked() {
 /// The copy on the pointer is put down, and is the model of the next.
 bool keepAddedAsModel() {
   const FollowedId id(kKindComponent, addedCompId());
-  if (!settlePlacement()) return false;
-  commitToolEdit(true);
+  if (!putDown()) return false;
   AltPush();
   if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));
   return true;
 }
 
 int addCompInit(int) {
-  isAsPicked = false;
   if (!routerIsReady() || !UpInit()) return 1;
   UStatusSetPrefix("");
-  UStatusTextHold(LangStr(texts::shared::kAdding));
+  UStatusAnnounce(LangStr(texts::shared::kAdding));
   hidePicked();
   {
     const PictureHold held;
@@ -141,14 +142,15 @@ int addCompInit(int) {
       refuse(kCopyDoesNotFit);
     } else {
       Ui->dragInitialised = true;
+      if (holdsAny()) beginChange();  // the copy of a locked part is free
       if (!UcCompCopy()) return cancel(0);
       if (testForLocked()) return UpRestartDrag() ? 1 : cancel(0);
       startCompDrag();
       CompToolChoice(IDM_DRAG_INIT);
     }
   }
-  WinRedraw(0);  // the model is back in its place
-  showPicked();
+  WinRedraw(0);                           // the model is back in its place
+  isFollowing() ? showPicked() : drop();  // the place may have been typed
   return 1;
 }
 
@@ -162,20 +164,20 @@ int beginHolding(int) {
 }
 
 int movePicked(int) {
-  if (isFollowing() && snapped() != placeEdit.dragLast) isAsPicked = false, showPicked();
+  if (isFollowing() && snapped() != placeEdit.dragLast) showPicked();
   if (!isFollowing() && Ui->kind != kPlaceWindow) placeEdit.dragLast = snapped();
   return trackPointer(kCursorCommand);
 }
 
 /// A resting selection begins to follow from here, not from where the pointer was last seen.
 int toggleFollowing(int) {
-  return changePicked([] {
+  return workOnPicked([] {
     Ui->dragInitialised = !Ui->dragInitialised;
     UpStartDrag();
   });
 }
 
-/// A part that is picked to follow the pointer jumps onto the grid; for this command it must not.
+/// For one command that does not move it. Its free vias are not meant.
 bool pickInPlace() {
   Ui->dragInitialised = false;
   if (!UpPick()) return Ui->dragInitialised = true, false;
@@ -185,38 +187,29 @@ bool pickInPlace() {
   return true;
 }
 
-/// The first click of a double click has picked the part. A lock is not asked about twice.
-bool wasOnlyClicked() {
-  return isAsPicked && isFollowing() &&
-         !(CompGetPtr(AltGetFirst(kKindComponent))->flags & kCompLocked);
-}
-
 Point placeOfFirst() {
   const DbComp& first = latestComp(AltGetFirst(kKindComponent));
   return {first.x, first.y};
 }
 
-/// A place that was typed stays: the part rests there.
+/// A place that was typed stays: the part rests there. One that was only clicked, as the first
+/// click of a double click does it, is let go after the dialog.
 int editProperties(int) {
-  if (wasOnlyClicked()) {
-    cancel(0);
-    isAsPicked = pickInPlace();
-    if (!isAsPicked) return 1;
-  }
-  const bool isOnlyForThis = isAsPicked;
+  const bool wasOnlyClicked = isFollowing() && editChangesNothing();
+  if (wasOnlyClicked) Ui->dragInitialised = false;
   bool accepted = false;
-  changePicked([&] {
+  workOnPicked([&] {
     const Point before = placeOfFirst();
     accepted = UeComp();
     if (holdsAny() && placeOfFirst() != before) Ui->dragInitialised = false;
     UpStartDrag();
   });
-  return accepted || !isOnlyForThis ? 1 : cancel(0);
+  return accepted || !wasOnlyClicked ? 1 : cancel(0);
 }
 
 int pickMore(int) {
   if (addedCompId() != 0) return 1;
-  return changePicked([] {
+  return workOnPicked([] {
     UpPick();
     addConnections();
     showSelectionSummary();
@@ -251,7 +244,7 @@ int changeCluster(int command) {
 int deletePicked(int) {
   if (addedCompId() != 0) return cancel(0);
   hidePicked();
-  UStatusTextHold(LangStr(texts::shared::kDeleting));
+  UStatusAnnounce(LangStr(texts::shared::kDeleting));
   bool deleted;
   {
     const PictureHold held;
@@ -265,11 +258,11 @@ int deletePicked(int) {
 }
 
 int toggleAllPairs(int) {
-  return changePicked([] { placeEdit.allPairs = !placeEdit.allPairs; });
+  return workOnPicked([] { placeEdit.allPairs = !placeEdit.allPairs; });
 }
 
 int reconnectPicked(int) {
-  return Ui->kind == kPlaceWindow ? toggleAllPairs(0) : changePicked(UpReconnNets);
+  return Ui->kind == kPlaceWindow ? toggleAllPairs(0) : workOnPicked(UpReconnNets);
 }
 
 int flipSelectionToLayer(int layer) {
@@ -314,16 +307,15 @@ constexpr Action kWhilePicked[] = {
     {cmd::kRotate, [](int) { return changePicked([] { UpRotate(1); }); }},
     {cmd::kRotateAboutCorner, [](int) { return changePicked([] { UpRotate(0); }); }},
     {cmd::kOppositeSide, [](int) { return changePicked([] { UpMirror(); }); }},
-    {cmd::kChangeFootprint, [](int) { return changePicked(UpChangeFootprint); }},
-    {cmd::kPlaceSelection, [](int) { return changeAndDrop(UpPlaceSelected, Chosen::kByPlacer); }},
+    {cmd::kChangeFootprint, [](int) { return workOnPicked(UpChangeFootprint); }},
+    {cmd::kPlaceSelection, [](int) { return placeAndDrop(UpPlaceSelected); }},
     {cmd::kPlaceInMatrix,
      [](int) {
        const bool mayOverlap = placementStrategy().options & kMatrixMayOverlap;
-       return changeAndDrop(placeInMatrix,
-                            mayOverlap ? Chosen::kByPlacerOverlapping : Chosen::kByPlacer);
+       return placeAndDrop(placeInMatrix,
+                           mayOverlap ? Chosen::kByPlacerOverlapping : Chosen::kByPlacer);
      }},
-    {cmd::kPack,
-     [](int) { return changeAndDrop([] { return UpPackSelected(), true; }, Chosen::kByPlacer); }},
+    {cmd::kPack, [](int) { return placeAndDrop([] { return UpPackSelected(), true; }); }},
     {cmd::kNewItem, addCompInit},
     {cmd::kDelete, deletePicked},
     {cmd::kMinimiseConnections, reconnectPicked},
@@ -350,7 +342,6 @@ int pickAnew(int) {
   if (!routerIsReady()) return 0;
   const int picked = pick();
   if (picked) onlineCheck(0, kOnlineErase);
-  isAsPicked = picked && pick == UpPick && isFollowing();
   return hold(picked);
 }
 
@@ -359,9 +350,9 @@ int pickAndPassOn(int command) {
   if (!holdsAny() && Ui->inCommand) return UMessage(LangStr(kNoComponentPicked)), 1;
   constexpr int kMoving[] = {cmd::kRotate, cmd::kOppositeSide, cmd::kMakeCluster};
   const bool inPlace = !holdsAny() && !isOneOf(kMoving, command);
-  isAsPicked = inPlace && pickInPlace();
-  if (isAsPicked || (!inPlace && hold(holdsAny() || UpPick()))) CompToolChoice(command);
-  return 1;
+  if (!(inPlace ? pickInPlace() : hold(holdsAny() || UpPick()))) return 1;
+  CompToolChoice(command);
+  return inPlace && holdsAny() && editChangesNothing() ? cancel(0) : 1;
 }
 
 int pickNext(int command) {

@@ -30,9 +30,24 @@ Point onToolGrid(Point p) {
   return {nearest(p.x, Ui->gridX), nearest(p.y, Ui->gridY)};
 }
 
+/// What was clicked stays where it is until this step.
+void joinGrid() {
+  if (!std::exchange(placeEdit.joinsGrid, false)) return;
+  const auto rest = [](int value, int grid) { return grid > 0 ? value % grid : 0; };
+  changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView& entry) {
+    if (component.cluster != 0)
+      moveComponent(component, wayBetween({component.x, component.y}, placeEdit.dragLast));
+    else if (entry.flags & kAltJustPicked)
+      moveComponent(component, {-rest(component.x, Ui->gridX), -rest(component.y, Ui->gridY)});
+  });
+  placeEdit.dragOrigin = placeEdit.dragLast;
+  refreshPairs();
+}
+
 /// Lets the components catch up with the pointer; how far they went.
 Point follow() {
   const Point step = wayBetween(onToolGrid(placeEdit.dragLast), onToolGrid(snapped()));
+  if (isFollowing() && step != Point{}) beginChange(), joinGrid();
   placeEdit.dragLast = snapped();
   if (!isFollowing()) {
     placeEdit.dragOrigin = moved(placeEdit.dragOrigin, step);
@@ -78,10 +93,9 @@ class ViaCompany {
     if (!*wanted_) return;
     for (int other = ConnCompFirst(id); other != 0; other = ConnCompNext(id, other))
       addConnectionToEdit(other);
-    DbComp via = *CompGetPtr(id);
-    if (!isFullyRouted(connection) || (via.flags & kCompLocked && !unlocks())) return;
-    via.flags &= ~kCompLocked;
-    pickRecord(kKindComponent, id, &via, 0);
+    const DbComp& via = *CompGetPtr(id);
+    if (isFullyRouted(connection) && (!(via.flags & kCompLocked) || unlocks()))
+      pickRecord(kKindComponent, id, &via, 0);
   }
 
   bool unlocks() {
@@ -100,6 +114,7 @@ class ViaCompany {
 void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();
   placeEdit.dragOrigin = placeEdit.dragLast = snapped();
+  placeEdit.joinsGrid = false;
   Ui->movedX = Ui->movedY = 0;
   refreshPairs();
   USetCursor(kCursorCommand);
@@ -118,11 +133,18 @@ void AltAddCompConns(int withVias) {
   for (const AltView& entry : editEntries(kKindComponent)) {
     if (entry.flags & kAltPushedAside || !KindIdValid(kKindComponent, entry.id)) continue;
     for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id)) {
-      if (AltGetObj(kKindConnection, id)) continue;
-      addConnectionToEdit(id);
-      if (offersVias) vias.offerEndsOf(*ConnGetPtr(id));
+      const bool isHeld = AltGetObj(kKindConnection, id) != 0;
+      if (!isHeld) addConnectionToEdit(id);
+      if (offersVias && (!isHeld || isFollowing())) vias.offerEndsOf(*ConnGetPtr(id));
     }
   }
+}
+
+void beginChange() {
+  if (!editChangesNothing()) return;
+  if (isFollowing() && Ui->kind != kPlaceWindow) AltAddCompConns(1);
+  changeSelected<DbComp>(
+      kKindComponent, [](DbComp& component, const AltView&) { component.flags &= ~kCompLocked; });
 }
 
 void drawRemainder(int mode) {

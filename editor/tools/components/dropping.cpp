@@ -1,5 +1,4 @@
-// Putting picked components down. In the route window they must have room there; tracks that are
-// in their way are ripped up, unless the person objects in time.
+// Putting picked components down, and who may stand where.
 #include <thread>
 
 #include "editor/checks/checks.h"
@@ -20,6 +19,31 @@ using namespace tools;
 namespace {
 
 using texts::shared::kNoRoomHere;
+
+/// What awaits parts where they are put down.
+struct Ground {
+  bool mustBeFree = false;      ///< tracks make way if the person lets them; all else refuses
+  bool keepsOutlines = false;   ///< no outline for placing may lie on another
+  bool isCleared = false;       ///< tracks make way; what must stay is told
+  bool withClusters = false;    ///< when it is cleared
+  bool marksConflicts = false;  ///< if online checks are on anywhere
+};
+
+Ground groundFor(Chosen places) {
+  const bool isByPlacer = places != Chosen::kByHand, isStrict = !prefs.allowDrcErrors;
+  switch (Ui->kind) {
+    case kRouteWindow:
+      return {.mustBeFree = true,
+              .keepsOutlines = isStrict && places != Chosen::kByPlacerOverlapping,
+              .marksConflicts = true};
+    case kPlaceWindow:
+      return {.isCleared = isStrict && (isByPlacer || Ui->DRCEnabled), .withClusters = isByPlacer};
+    case kDesignWindow:
+      return {.isCleared = isStrict && isByPlacer, .withClusters = true, .marksConflicts = true};
+    default:
+      return {.marksConflicts = true};
+  }
+}
 
 /// By the outlines for placing.
 bool allStandFree() {
@@ -84,6 +108,28 @@ void markErrors() {
   drcAfterEdit(0, kOnlineRenew);
 }
 
+void clearGround(bool withClusters) {
+  clearWayOfMovedParts(withClusters);
+  std::vector<int> moved;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) moved.push_back(entry.id);
+  if (const std::string crowded = tellsCrowded(moved, withClusters); !crowded.empty())
+    UStatusBeep(crowded.c_str());
+}
+
+/// False, after saying why, when the parts may not stand there.
+bool UpNonPlaceChanges(const Ground& ground) {
+  EditLevel trial;
+  UcConnAltRepair();  // also where it is unseen: sheets and files must find them on their pads
+  if (ground.mustBeFree && !deletesPartsOrPads()) {
+    if (ground.keepsOutlines && !allStandFree()) return refuse(kNoRoomHere), false;
+    if (!UpRipUpClear()) return false;
+  }
+  if (ground.isCleared) clearGround(ground.withClusters);
+  trial.keep();
+  return true;
+}
+
 }  // namespace
 
 void returnToFormerTool() {
@@ -92,66 +138,49 @@ void returnToFormerTool() {
   Ui->toolFlags = 0;
 }
 
-int UpRipUpClear(int firstNew) {
-  if (prefs.allowDrcErrors) return markErrors(), 1;
-  switch (settleEdit(agreesToRipUp, firstNew)) {
+bool UpRipUpClear() {
+  if (prefs.allowDrcErrors) return markErrors(), true;
+  switch (settleEdit(agreesToRipUp)) {
     case Settled::kYes:
-      return 1;
+      return true;
     case Settled::kNoRoom:
-      return refuse(kNoRoomHere), 0;
+      return refuse(kNoRoomHere), false;
     case Settled::kDeclined:
-      return Ui->dragInitialised = true, 0;
+      return Ui->dragInitialised = true, false;
   }
-  return 0;
+  return false;
 }
 
-int UpNonPlaceChanges(bool mayOverlap) {
-  EditLevel trial;
-  UcConnAltRepair();
-  if (Ui->kind == kRouteWindow && !deletesPartsOrPads()) {
-    if (!mayOverlap && !prefs.allowDrcErrors && !allStandFree()) return refuse(kNoRoomHere), 0;
-    if (!UpRipUpClear()) return 0;
-  }
-  trial.keep();
-  return 1;
-}
-
-bool settlePlacement(Chosen places) {
-  const bool isPlacing = Ui->kind == kPlaceWindow;
-  if (isPlacing)
-    UcConnAltRepair();  // unseen here, but sheets and files must find them on their pads
-  else if (!UpNonPlaceChanges(places == Chosen::kByPlacerOverlapping))
-    return false;
-  const bool isLeftToPerson = places == Chosen::kByHand && !(isPlacing && Ui->DRCEnabled);
-  if (!(isPlacing || Ui->kind == kDesignWindow) || isLeftToPerson || prefs.allowDrcErrors)
-    return true;
-  const bool withClusters = places != Chosen::kByHand;  // as the rest of a matrix is
-  clearWayOfMovedParts(withClusters);
-  std::vector<int> moved;
+bool putDown(Chosen places) {
+  hideEdit();
+  const PictureHold hold;
+  FollowedIds parts(kKindComponent);
   for (const AltView& entry : editEntries(kKindComponent))
-    if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) moved.push_back(entry.id);
-  if (const std::string crowded = tellsCrowded(moved, withClusters); !crowded.empty())
-    UStatusBeep(crowded.c_str());
-  return true;
-}
-
-int UpRestartDrag(Chosen places) {
-  if (AltGetDepth() > 0) {
-    hideEdit();
-    const PictureHold hold;
+    if (isSelected(entry)) parts.ids.push_back(entry.id);
+  if (!editChangesNothing()) {
     USetCursor(kCursorBusy);
-    if (!settlePlacement(places)) {
+    const Ground ground = groundFor(places);
+    if (!UpNonPlaceChanges(ground)) {
       discardSteps();
       UrObjInvalidate();
       UrObjValidate(0);
       PlTreeClose();
       USetCursor(kCursorCommand);
-      return 0;
+      return false;
     }
     AltInvalidatePours(1);
-    changeSelected<DbComp>(
-        kKindComponent, [](DbComp& component, const AltView&) { component.flags |= kCompMarked; });
-    commitToolEdit(true);
+    commitToolEdit(ground.marksConflicts);
+  } else {
+    cancelToolEdit();
+  }
+  for (const int id : parts.ids)
+    if (id != 0) CompGetPtr(id)->flags |= kCompMarked;  // it is not offered again: no edit
+  return true;
+}
+
+int UpRestartDrag(Chosen places) {
+  if (AltGetDepth() > 0) {
+    if (!putDown(places)) return 0;
     returnToFormerTool();
   }
   placeEdit.pickCount = 0;

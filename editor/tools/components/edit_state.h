@@ -18,6 +18,8 @@ struct PlaceEditState {
   Point dragLast;    ///< where the picked components have followed it to
   PairList dragPairs{};
 
+  bool joinsGrid = false;  ///< with its first step: a part goes onto the grid, a cluster to there
+
   bool linesDrawn = false;     ///< `dragPairs` are on the screen
   bool ratsnestShown = false;  ///< that of the whole board
   bool allPairs = true;        ///< a drag shows whole nets, not only what leaves the selection

@@ -106,8 +106,8 @@ bool isVisibleForPick(const DbComp& component) {
   return (isBlockTool() && prefs.blockSelectInvisible) || CompPickVisible(&component);
 }
 
-/// Asks about a lock, and takes it off the copy.
-bool mayMove(DbComp& component) {
+/// Asks about a lock. The first change takes it off.
+bool mayMove(const DbComp& component) {
   const std::string name = NameStr(component.name);
   const bool isVia = component.freeVia & kFreeViaOrTestPoint;
   if (component.flags & kCompFixed) {
@@ -118,9 +118,7 @@ bool mayMove(DbComp& component) {
   const char* const sort = component.freeVia & kTestPoint ? "Test point" : "Free via";
   const std::string question = isVia ? filledText("%s %s is locked.  Override?", {sort, name})
                                      : messageText(kIsLocked, name);
-  if (!UAskOkCancel(question.c_str())) return false;
-  component.flags &= ~kCompLocked;
-  return true;
+  return UAskOkCancel(question.c_str()) != 0;
 }
 
 /// The tool's mode and grid follow what is picked.
@@ -133,22 +131,11 @@ void adaptMode(const DbComp& picked) {
   if (sort != 0) Ui->gridX = Ui->gridY = header.viaGrid != 0 ? header.viaGrid : header.routingGrid;
 }
 
-void moveOriginTo(DbComp& component, Point place) {
-  moveComponent(component, wayBetween({component.x, component.y}, place));
-}
-
-void snapOrigin(DbComp& component) {
-  const auto rest = [](int value, int grid) { return grid > 0 ? value % grid : 0; };
-  moveComponent(component, {-rest(component.x, Ui->gridX), -rest(component.y, Ui->gridY)});
-}
-
 void pickMembers(int head, bool overridesLocks) {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    DbComp member = *CompGetPtr(id);
+    const DbComp& member = *CompGetPtr(id);
     if (member.cluster != head || AltGetObj(kKindComponent, id)) continue;
     if (member.flags & (kCompLocked | kCompFixed) && !overridesLocks) continue;
-    member.flags &= ~kCompLocked;
-    if (isFollowing()) moveOriginTo(member, snapped());
     pickRecord(kKindComponent, id, &member, 0);
   }
 }
@@ -204,22 +191,18 @@ int UpPick() {
   if (hit.component == 0) return 0;
   WinSetLayer(hit.layer);
   probe(hit);
-  DbComp component = *CompGetPtr(hit.component);
-  const bool wasLocked = component.flags & kCompLocked;
+  const DbComp component = *CompGetPtr(hit.component);
   if (isComponentTool() && !mayMove(component)) return 0;
 
   openEdit();
   if (prefs.autoTool) adaptMode(component);
-  const bool movesCluster = isComponentTool() && component.cluster != 0;
-  if (movesCluster && isFollowing())
-    moveOriginTo(component, snapped());
-  else if (isComponentTool() && isFollowing())
-    snapOrigin(component);
   putInEdit(kKindComponent, hit.component, &component, kAltPicked | kAltJustPicked);
   AltLoadPtr(AltGetObj(kKindComponent, hit.component))->view.key2 = int16_t(hit.pad);
   if (isComponentTool()) DrawAltLast();
-  if (movesCluster) pickMembers(hit.component, wasLocked);
+  if (isComponentTool() && component.cluster != 0)
+    pickMembers(hit.component, component.flags & kCompLocked);
   UpStartDrag();
+  placeEdit.joinsGrid = isComponentTool() && isFollowing();
   return 1;
 }
 
@@ -229,12 +212,11 @@ int UpPickArea() {
   const Extents box = dragBox();
   std::optional<bool> unlocks;
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    DbComp component = *CompGetPtr(id);
+    const DbComp& component = *CompGetPtr(id);
     if (!isInBox(component, box)) continue;
     if (component.flags & kCompLocked) {
       if (!unlocks) unlocks = UAskOkCancel(lockedQuestion()) != 0;
       if (!*unlocks) continue;
-      component.flags &= ~kCompLocked;
     }
     pickRecord(kKindComponent, id, &component);
   }

@@ -1,7 +1,8 @@
 // Components on the pointer: picking them into an edit, changing them there, and putting them down.
 //
-// A pick opens the edit. Its component entries are the selection, unless they are deleted or only
-// context. placeEdit (edit_state.h) counts them and knows where their drag began.
+// A pick opens the edit and changes nothing in it: who puts down, locks or leaves a part that was
+// only clicked finds it where it was. Its component entries are the selection, unless they are
+// deleted or only context. placeEdit (edit_state.h) counts them and knows where their drag began.
 #pragma once
 
 #include <span>
@@ -33,6 +34,9 @@ void PlaceRatsnestToggle(int drawMode);
 
 // ---------------------------------------------------------------- changing what is picked
 
+/// Comes before whatever moves or turns it. Until then all is as the board has it, a lock that the
+/// person has overridden too, and free vias that will come along are not in it yet.
+void beginChange();
 void UpRotate(int aboutCentre);
 void UpMirror(std::span<const int> leftOut = {});
 void UpChangeFootprint();
@@ -58,13 +62,11 @@ enum class Chosen {
   kByPlacerOverlapping,  ///< placement outlines do not count
 };
 
-/// Commits the edit and ends the mode: 1. With 0 the checks refuse, and all stays picked.
-int UpRestartDrag(Chosen places = Chosen::kByHand);
-int UpNonPlaceChanges(bool mayOverlap = false);  ///< those checks, and connections are repaired
-/// The same, but in the place window nothing refuses: what cannot be unrouted is told. So it is for
-/// the placer's places where online checks are off.
-bool settlePlacement(Chosen places = Chosen::kByHand);
+/// Stores the edit. False, after saying why, when its parts may not stand there; then all stays
+/// picked.
+bool putDown(Chosen places = Chosen::kByHand);
+int UpRestartDrag(Chosen places = Chosen::kByHand);  ///< the same, and ends the mode
 void returnToFormerTool();  ///< after a routing tool has lent a via to the component tool
-/// Unroutes the tracks that are in the way of the open edit. 0, after saying why, when something
-/// must stay as it is or the person wants to keep them. `firstNew` as for settleEdit.
-int UpRipUpClear(int firstNew = INT_MAX);
+/// Unroutes the tracks that are in the way of the open edit. False, after saying why, when
+/// something must stay as it is or the person wants to keep them.
+bool UpRipUpClear();

@@ -88,7 +88,9 @@ void regroup(int formerHead) {
 void stopWaiting(int id) {
   DbComp component = *CompGetPtr(id);
   const int head = std::exchange(component.cluster, 0);
+  const bool wasPlaced = !(component.flags & kCompNotPlaced);
   component.flags &= ~(kCompChosen | kCompNotPlaced | kCompNext);
+  if (wasPlaced && head == 0) return CompPut(id, &component);  // that it waited is nothing to undo
   AltPush();
   AltPut(kKindComponent, id, 0, &component);
   commitToolEdit();

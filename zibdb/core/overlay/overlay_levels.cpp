@@ -7,6 +7,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/core/tables/component_table.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -57,20 +58,6 @@ void becomeUndo(Overlay& overlay) {
   overlay.pendingAfterUndo = 0;
   ++overlay.lastEdit;
   overlay.levels.clear();
-}
-
-/// Whether the tables hold already all that the edit would put there.
-bool changesNothing(Overlay& overlay) {
-  return std::ranges::all_of(overlay.edit, [](const OverlayEntry& entry) {
-    constexpr int kMaking = int{kAltCreated} | kAltDeleted | kAltExists;
-    if (entry.view.flags & kMaking || entry.gone || !entry.stored) return false;
-    const int kind = entry.view.kind, length = lengthOfRecord(kind, entry.record);
-    const auto isAlike = [&](const RecordCopy& other) {
-      return other && lengthOfRecord(kind, other.get()) == length &&
-             std::memcmp(other.get(), entry.record, length) == 0;
-    };
-    return isAlike(entry.stored) && isAlike(storedRecord(kind, entry.view.id, entry.record));
-  });
 }
 
 void commitOutermost(Overlay& overlay) {
@@ -135,7 +122,7 @@ void AltPop(int commit) {
 void AltPopKeepingUndo(int commit) {
   Overlay& overlay = overlayFor(5255213, 13);
   const bool isUnused =
-      overlay.depth() == 1 && (commit ? changesNothing(overlay) : overlay.edit.size() == 0);
+      overlay.depth() == 1 && (commit ? editChangesNothing() : overlay.edit.size() == 0);
   if (isUnused) overlay.written = true;
   AltPop(commit && !isUnused);
 }

@@ -56,6 +56,9 @@ class EditLevel {
   bool open_ = true;
 };
 
+/// Whether the tables hold already all that the open edit would put there.
+bool editChangesNothing();
+
 /// The open edit's entries of one kind, in the order of their making.
 std::vector<AltView> editEntries(int kind);
 

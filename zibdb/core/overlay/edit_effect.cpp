@@ -1,0 +1,63 @@
+// Whether the open edit makes a difference. One that makes none is no step to undo, and the last
+// edit stays what Undo takes back.
+//
+// What counts is what a person has made. Subnets and marks follow from the board; and copper or
+// drawing that is deleted and made again just as it was has only changed its number, which nobody
+// but the tables knows.
+#include <cstring>
+#include <map>
+#include <string>
+
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/overlay/overlay.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+/// The record without what nobody has made.
+std::string essenceOf(int kind, const void* record) {
+  const Scratch<DbSym> essence;
+  const int length = lengthOfRecord(kind, record);
+  std::memcpy(essence.get(), record, length);
+  if (kind == kKindConnection) {
+    auto& route = *reinterpret_cast<DbConn*>(essence.get());
+    std::memset(&route, 0, offsetof(DbConn, fromComp));  // extents
+    route.flags &= ~(kConnThroughPlane | kConnVisited | kConnTested);
+    for (int i = 0; i < route.cornerCount; ++i) route.corner[i].subnet = 0;
+    DbCrn& end = route.corner[std::max(route.cornerCount - 1, 0)];
+    end.layer = 0, end.width = 0;  // no segment begins there
+  } else if (kind == kKindObstacle) {
+    std::memset(essence.get(), 0, offsetof(DbObs, width));  // name, unique id and extents
+  } else if (kind == kKindText) {
+    std::memset(essence.get(), 0, offsetof(DbText, strokeWidth));
+  }
+  return {reinterpret_cast<const char*>(essence.get()), size_t(length)};
+}
+
+/// Others refer to records of other kinds by their numbers.
+bool isKnownByItself(int kind) {
+  return kind != kKindConnection && kind != kKindObstacle && kind != kKindText;
+}
+
+}  // namespace
+
+bool editChangesNothing() {
+  std::map<std::pair<int, std::string>, int> balance;  ///< of what comes and what goes
+  for (const OverlayEntry& entry : requireDb(5255224, 24).overlay->edit) {
+    const int kind = entry.view.kind;
+    if (entry.isVoid()) continue;
+    const bool isNew = entry.isCreated() || !entry.stored, isDeleted = entry.isDeleted();
+    if (entry.gone || entry.view.flags & kAltExists) return false;
+    if (isKnownByItself(kind) && (isNew || isDeleted)) return false;
+    const RecordCopy now = isNew ? nullptr : storedRecord(kind, entry.view.id, entry.record);
+    const std::string before = isNew ? "" : essenceOf(kind, entry.stored.get()),
+                      after = isDeleted ? "" : essenceOf(kind, entry.record);
+    if (!isNew && (!now || essenceOf(kind, now.get()) != before)) return false;  // written already
+    if (before == after) continue;
+    if (isKnownByItself(kind)) return false;
+    if (!isNew) --balance[{kind, before}];
+    if (!isDeleted) ++balance[{kind, after}];
+  }
+  return std::ranges::all_of(balance, [](const auto& record) { return record.second == 0; });
+}
