@@ -1,6 +1,7 @@
 // Which pins planes and pours join, and how that follows the board.
 #include "poured_board.h"
 #include "support/copper.h"
+#include "zibdb/copper.h"
 
 namespace {
 
