@@ -262,6 +262,12 @@ TEST_F(Windows, PointerThatStaysMakesAMoveAllTheSame) {
   script::settle();
   ASSERT_EQ(count(WM_MOUSEMOVE, view), 1);
   EXPECT_EQ(mousePosition(), middle);
+
+  script::moveMouse(view, {5, 5});
+  events.clear();
+  setMousePosition(middle);
+  script::settle();
+  EXPECT_EQ(count(WM_MOUSEMOVE, view), 1) << "where it was before is no news any more";
 }
 
 TEST_F(Windows, LosingTheMouseIsTold) {

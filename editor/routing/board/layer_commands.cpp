@@ -91,7 +91,7 @@ void copyLayer() {
   afterLayerCountChanged();
   SendProbe(kKindLayer, id, 0, 0);
   UStatusClearMenuHelp();
-  UStatusText(messageText(kAdded, NameStr(layer.name)).c_str());
+  UStatusTextHold(messageText(kAdded, NameStr(layer.name)).c_str());
 }
 
 void deleteLayers() {
@@ -113,7 +113,7 @@ void deleteLayers() {
   commitDeletion();
   afterLayerCountChanged();
   SendProbe(kKindLayer, std::clamp(probed, 1, int{boardHeader().layerCount}), 0, 0);
-  UStatusText(text(kDeletedOne, kDeletedMany).c_str());
+  UStatusTextHold(text(kDeletedOne, kDeletedMany).c_str());
 }
 
 /// How many segments it has unrouted. Both halves of an arc go by the corner where it begins.

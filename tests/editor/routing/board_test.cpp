@@ -188,6 +188,7 @@ TEST_F(BoardCommands, LayersAreCopiedAndDeletedButTwoStay) {
   choose(cmd::kNewItem);
   ASSERT_EQ(boardHeader().layerCount, count + 1);
   EXPECT_EQ(cell(count, 0), "TOP2");
+  EXPECT_STREQ(Ui->block->status, "Added layer TOP2.");
   EXPECT_NE(LevGetPtr(count + 1)->uid, LevGetPtr(1)->uid);
   EXPECT_TRUE(ThruIsDefined(1, count + 1));
 

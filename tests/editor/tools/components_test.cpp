@@ -46,6 +46,17 @@ TEST_F(Components, FindPutsOneExactlyWhereItWasTold) {
   EXPECT_EQ(Ui->gridX, grid);
 }
 
+TEST_F(Components, FindPutsThePointerThereAlsoWhenTheViewShifts) {
+  changeHeader([](dbView& header) { header.displayUnit = 6, header.displayPerBase = 0; });
+  start(kComponentTool);
+  command(cmd::kZoomIn), command(IDM_LET_GO), command(cmd::kZoomIn), command(IDM_LET_GO);
+  for (const auto& [text, x] : {std::pair{"9217\\,4611", 9217}, std::pair{"213\\,107", 213}}) {
+    script::dialog("set 57706 " + std::string(text) + ", " + kOk);
+    UiFindDialog(), script::settle();
+    EXPECT_EQ(Ui->relativeX, x);
+  }
+}
+
 TEST_F(Components, ADeletedOneComesBackAlsoAfterASave) {
   start(kComponentTool);
   const StoredBoard before;

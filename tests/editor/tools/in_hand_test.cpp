@@ -1,4 +1,4 @@
-// Who has changed nothing finds the edit before it under Undo, whatever was in hand.
+// What is in a person's hand stays as it is until it is moved, turned or changed.
 #include "platform/keys.h"
 #include "support/person.h"
 #include "support/stored_board.h"
@@ -74,9 +74,15 @@ constexpr Act kActs[] = {
      [] { pickTrack(cmd::kStartSegmentEditing), click(someTrack()), press(platform::VK_ESCAPE); }},
 };
 
-class Unchanged : public AtTheDemo {};
+class InHand : public AtTheDemo {
+ protected:
+  static Point placeOf(const char* part) {
+    const DbComp& c = *CompGetPtr(CompFind(part));
+    return inMils({c.x, c.y});
+  }
+};
 
-TEST_F(Unchanged, LeavesTheLastEditToBeUndone) {
+TEST_F(InHand, WhatIsNotChangedLeavesTheLastEditToBeUndone) {
   for (const int window : {0, +cmd::kOnlineChecks, +cmd::kPlaceMode}) {
     if (window) choose(window);
     choose(kComponentTool), click(padOf("R2"));
@@ -91,6 +97,50 @@ TEST_F(Unchanged, LeavesTheLastEditToBeUndone) {
     }
     if (window) choose(window);
   }
+}
+
+TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {
+  const Point place = placeOf("R9");
+  const int grid = inMils({boardHeader().datumX + boardHeader().placementGridX, 0}).x;
+  ASSERT_NE(place.x % grid, 0);
+  const StoredBoard before;
+  pickPart(), press('L');
+  EXPECT_EQ(placeOf("R9"), place);
+  EXPECT_TRUE(CompGetPtr(CompFind("R9"))->flags & kCompLocked);
+  choose(cmd::kUndo);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+
+  pickPart(), click({padOf("R9").x + 2 * grid, padOf("R9").y});
+  EXPECT_EQ(placeOf("R9").x % grid, 0);
+}
+
+TEST_F(InHand, ALockGivesWayToAMoveAlone) {
+  const auto isLocked = [] { return (CompGetPtr(CompFind("R9"))->flags & kCompLocked) != 0; };
+  pickPart(), press('L');
+  pickPart(), press(platform::VK_ESCAPE);
+  ASSERT_EQ(lastBox().find("R9") == std::string::npos, false) << "it asks before it picks";
+  EXPECT_TRUE(isLocked());
+  pickPart(), click(padOf("R9"));
+  EXPECT_TRUE(isLocked());
+  pickPart(), click({padOf("R9").x + 100, padOf("R9").y});
+  EXPECT_FALSE(isLocked());
+}
+
+TEST_F(InHand, ANewPartStandsWhereItWasTold) {
+  script::dialog(set(kReference, "R99") + set(kFootprint, "C0603") + "set 57429 2000, " +
+                 "set 57432 1000, " + kOk);
+  pointAt({1500, 1500}), choose(cmd::kNewComponent);
+  EXPECT_EQ(AltGetDepth(), 0);
+  click({500, 1500}), press(platform::VK_ESCAPE);
+  EXPECT_EQ(placeOf("R99"), (Point{2000, 1000}));
+}
+
+TEST_F(InHand, APartFollowsThePointerAlsoAfterABoxAroundNothing) {
+  choose(kComponentTool), drag({20, 1700}, {60, 1760});
+  ASSERT_EQ(AltGetDepth(), 0);
+  const Point to{padOf("R9").x + 200, padOf("R9").y};
+  click(padOf("R9")), click(to);
+  EXPECT_NEAR(padOf("R9").x, to.x, 25);
 }
 
 }  // namespace
