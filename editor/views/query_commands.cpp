@@ -51,7 +51,7 @@ int QueryObjCommand(int command) {
   const KindHandler handler = handlerOfObject(Ui->probed);
   const int result = handler ? handler(command) : 0;
   if (command == cmd::kProperties || command == cmd::kNewItem || command == cmd::kDelete)
-    while (AltGetDepth() > 0) AltPop(result == 1);
+    while (AltGetDepth() > 0) AltPopKeepingUndo(result == 1);
   return result;
 }
 
@@ -178,7 +178,7 @@ int QueryLoadAlt() {
   AltPush();
   if (loadObject(object)) return 1;
   UStatusBeep(LangStr(kCannotBeEdited));
-  AltPop(1);
+  AltPopKeepingUndo(0);
   return 0;
 }
 

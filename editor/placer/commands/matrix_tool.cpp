@@ -86,7 +86,7 @@ void begin(ChoiceHandler mode) {
 int end(bool commits) {
   showGhost(false);
   if (commits) UBroadcastCommand(IDM_ALT_NOTIFY);
-  AltPop(commits);
+  AltPopKeepingUndo(commits);
   if (commits) UMenuSetState(cmd::kUndo, kMenuEnabled);
   work = {};
   Mode.choice = nullptr;

@@ -126,8 +126,16 @@ bool UpNonPlaceChanges(const Ground& ground) {
     if (!UpRipUpClear()) return false;
   }
   if (ground.isCleared) clearGround(ground.withClusters);
+  AltInvalidatePours(1);
   trial.keep();
   return true;
+}
+
+std::vector<int> heldParts() {
+  std::vector<int> ids;
+  for (const AltView& entry : editEntries(kKindComponent))
+    if (isSelected(entry)) ids.push_back(entry.id);
+  return ids;
 }
 
 }  // namespace
@@ -154,27 +162,20 @@ bool UpRipUpClear() {
 bool putDown(Chosen places) {
   hideEdit();
   const PictureHold hold;
-  FollowedIds parts(kKindComponent);
-  for (const AltView& entry : editEntries(kKindComponent))
-    if (isSelected(entry)) parts.ids.push_back(entry.id);
-  if (!editChangesNothing()) {
-    USetCursor(kCursorBusy);
-    const Ground ground = groundFor(places);
-    if (!UpNonPlaceChanges(ground)) {
-      discardSteps();
-      UrObjInvalidate();
-      UrObjValidate(0);
-      PlTreeClose();
-      USetCursor(kCursorCommand);
-      return false;
-    }
-    AltInvalidatePours(1);
-    commitToolEdit(ground.marksConflicts);
-  } else {
-    cancelToolEdit();
+  USetCursor(kCursorBusy);
+  const Ground ground = groundFor(places);
+  if (!editChangesNothing() && !UpNonPlaceChanges(ground)) {
+    discardSteps();
+    UrObjInvalidate();
+    UrObjValidate(0);
+    PlTreeClose();
+    USetCursor(kCursorCommand);
+    return false;
   }
+  const FollowedIds parts(kKindComponent, heldParts());
+  commitToolEdit(ground.marksConflicts);
   for (const int id : parts.ids)
-    if (id != 0) CompGetPtr(id)->flags |= kCompMarked;  // it is not offered again: no edit
+    if (id != 0) CompGetPtr(id)->flags |= kCompMarked;  // not offered again, which is no edit
   return true;
 }
 
