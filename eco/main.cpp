@@ -126,7 +126,7 @@ void EcoMain() {
   constexpr char kSwitches[] = "abdfksz";
   constexpr int kMostFiles = 4;
   const std::string strange = strangeArgument(kSwitches, kMostFiles);
-  if (!strange.empty()) fail("ostrel: " + strange);
+  if (!strange.empty()) fail(strange);
   if (!*ArgumentText(3)) fail("usage: ostrel [-B] BOARD REPORT NETLIST [OUTPUT]");
   const Files files = filesOfCommandLine();
   if (isBoardFile(files.report, files))
