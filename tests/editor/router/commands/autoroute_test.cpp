@@ -408,6 +408,7 @@ void changeDemo(const std::string& name, void (*change)()) {
 
 TEST(Batch, RoutesSavesAndEnds) {
   copyDemo();
+  changeDemo("demo.ZIB", [] { changeHeader([](dbView& header) { header.saveEachSweep = 1; }); });
   ASSERT_EQ(runBatch("demo.ZIB out.ZIB"), 0) << contentOf("said");
   EXPECT_NE(contentOf("told").find("(100%)"), std::string::npos) << contentOf("told");
   ASSERT_TRUE(DbLoad("demo.ZIB", kLoadAll));
