@@ -112,11 +112,25 @@ bool CopperThere::holds(const Track& track, int reach) const {
   return !isArc(track) && way.isCovered();
 }
 
+/// Two pads may lie on each other, on either side of the board.
+bool CopperThere::joins(Point at, int layer, int other) const {
+  const auto isOn = [&](int wanted) {
+    return std::ranges::any_of(vias_, [&](const Via& via) {
+      return areNear(via.at, at) && hasShapeOn(via.padstack, wanted);
+    });
+  };
+  return layer != 0 && other != 0 && layer != other && isOn(layer) && isOn(other);
+}
+
 RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
   const int reach = lengthOfInches(inches);
   RouteParts parts;
-  for (int i = 0; i <= route.last(); ++i)
-    if (route[i].via != 0 && hasVia(placeOf(route[i]), route[i].via)) parts.vias.insert(i);
+  for (int i = 0; i <= route.last(); ++i) {
+    const Point at = placeOf(route[i]);
+    if (route[i].via == 0) continue;
+    const int before = i > 0 ? route[i - 1].layer : 0;
+    if (hasVia(at, route[i].via) || joins(at, before, route[i].layer)) parts.vias.insert(i);
+  }
   for (int i = 0; i < route.last(); i = nextCorner(route, i))
     if (route[i].layer != 0 && holds(trackOf(route, i), reach)) parts.tracks.insert(i);
   return parts;

@@ -30,6 +30,7 @@ class CopperThere {
     int padstack;
   };
 
+  bool joins(Point at, int layer, int other) const;
   static Track trackOf(RouteCorners route, int i);
   static bool isArc(const Track& track) { return track.centre != track.a; }
   bool holds(const Track& track, int reach) const;

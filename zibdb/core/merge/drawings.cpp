@@ -97,7 +97,7 @@ void DrawingMerge::obstacle(DbObs& record) {
   const bool isNew = there == 0;
   if (isNew && merge_.updates()) there = giveNetOf(record);
   if (record.owner == 0) {
-    merge_.formerNets.noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
+    merge_.origins.noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
     drawnByFile_.insert(there);
   }
   if (there != 0) return;

@@ -16,14 +16,6 @@ namespace {
 
 constexpr ObstacleKinds kNetCopper = kDrawnCopper | kindSet(kObsCopperPour);
 
-bool isFreeVia(int component) { return CompGetPtr(component)->freeVia & kFreeViaOrTestPoint; }
-
-template <class Visit>
-void eachEnd(const DbConn& connection, Visit visit) {
-  if (connection.fromComp != 0) visit(Pad{connection.fromComp, connection.fromPin});
-  if (connection.toComp != 0) visit(Pad{connection.toComp, connection.toPin});
-}
-
 /// Of what lies on the board.
 template <class Visit>
 void eachPad(Visit visit) {
@@ -32,16 +24,6 @@ void eachPad(Visit visit) {
     if (component.flags & kCompNotPlaced) continue;
     for (int pin = 1; pin <= padCountOf(component); ++pin) visit(Pad{id, pin});
   }
-}
-
-int netIn(const std::map<Pad, int>& nets, Pad pad) {
-  const auto net = nets.find(pad);
-  return net != nets.end() ? net->second : 0;
-}
-
-/// Enough to know it again.
-std::array<int, 5> drawingOf(const DbObs& drawn) {
-  return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
 }
 
 void takeOut(const RouteParts& parts, DbConn& route) {
@@ -56,42 +38,19 @@ void report(const CopperClearing& clearing) {
 
 }  // namespace
 
-FormerNets::FormerNets(const SharedSwaps& swaps)
-    : swaps_(swaps),
-      connections_(activeDb->header.connectionCount),
-      components_(activeDb->header.componentCount) {}
-
-void FormerNets::noteUpdate(int component) {
-  const DbComp& record = *CompGetPtr(component);
-  updatedParts_[component] = {record.x, record.y};
-  for (int pin = 1; pin <= padCountOf(record); ++pin)
-    updated_.emplace(Pad{component, pin}, PlacedPad(record, pin));
-}
-
-void FormerNets::noteDrawing(const DbObs& drawn, bool isNew) {
-  if (isAmong(kNetCopper, drawn.kind)) drawnByFile_.emplace(drawingOf(drawn), isNew);
-}
-
-/// A library says nothing of them.
-bool FormerNets::fileHasNets() const { return !netInFile_.empty(); }
-
 void FormerNets::readNets() {
+  origins_.readNets();
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
+    if (origins_.isFormer(id)) continue;
     const DbConn& connection = *ConnGetPtr(id);
-    const bool isOfBoard = id <= connections_;
-    bool isOutdated = false;
+    bool isOutdated = false;  // it leads to a pin that has been swapped since
     eachEnd(connection, [&](Pad pad) {
-      if (isOfBoard) {
-        netOnBoard_[pad] = connection.net;
-        if (!isFreeVia(pad.first) && !speaksFor(pad)) shared_.insert(connection.net);
-      } else if (speaksFor(pad)) {
-        netInFile_[pad] = connection.net;
-      } else {
-        isOutdated |= netIn(netOnBoard_, pad) != connection.net;
-      }
+      isOutdated |= !origins_.speaksFor(pad) && origins_.netNow(pad) != connection.net;
     });
-    if (isOutdated) gone_.push_back(id);
-    if (isOfBoard || isOutdated) continue;
+    if (isOutdated) {
+      gone_.push_back(id);
+      continue;
+    }
     FileNet& net = fileNets_[connection.net];
     net.connections.push_back(id);
     net.copper.add(connection);
@@ -103,7 +62,7 @@ void FormerNets::readNets() {
 void FormerNets::setAlikeAside() {
   for (auto& [net, file] : fileNets_) {
     const Net former = formerNet(net);
-    if (shared_.contains(net) || former.hasLeavers ||
+    if (origins_.isShared(net) || former.hasLeavers ||
         !haveSameCopper(net, former.connections, file.connections)) {
       file.there = copperThere(former);
       continue;
@@ -112,57 +71,10 @@ void FormerNets::setAlikeAside() {
     gone_.insert(gone_.end(), file.connections.begin(), file.connections.end());
     for (const int id : file.connections)
       eachEnd(*ConnGetPtr(id), [this](Pad pad) {
-        if (isFreeVia(pad.first) && pad.first > components_) copiedVias_.insert(pad.first);
+        if (isFreeVia(pad.first) && origins_.isNewPart(pad.first)) copiedVias_.insert(pad.first);
       });
   }
   std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
-}
-
-// ----------------------------------------------------------------- what is whose, and what is new
-
-bool FormerNets::isOfFile(int component) const {
-  return component > components_ || updatedParts_.contains(component);
-}
-
-/// Whether the file tells in which net that pad is.
-bool FormerNets::speaksFor(Pad pad) const {
-  return isOfFile(pad.first) && !swaps_.keepsNet(pad.first, pad.second);
-}
-
-/// Or has another shape.
-bool FormerNets::hasMoved(Pad pad) const {
-  const PlacedPad &before = updated_.at(pad), now(*CompGetPtr(pad.first), pad.second);
-  return !isSamePlace(now.at, before.at) || now.padstack != before.padstack;
-}
-
-/// A pin that the file has in no net stays in a shared one: there it may be the only one of the
-/// file.
-int FormerNets::netNow(Pad pad) const {
-  const int onBoard = netIn(netOnBoard_, pad);
-  if (!speaksFor(pad) || !fileHasNets()) return onBoard;
-  const int inFile = netIn(netInFile_, pad);
-  return inFile == 0 && shared_.contains(onBoard) ? onBoard : inFile;
-}
-
-FormerNets::Origin FormerNets::originOf(Pad pad) const {
-  if (!isOfFile(pad.first)) return Origin::kBoard;
-  const bool isAsBefore =
-      updated_.contains(pad) && !hasMoved(pad) && netNow(pad) == netIn(netOnBoard_, pad);
-  return isAsBefore ? Origin::kBoth : Origin::kFile;
-}
-
-FormerNets::Origin FormerNets::originOf(const DbObs& drawn, int component) const {
-  if (component != 0) {
-    if (!isOfFile(component)) return Origin::kBoard;
-    const auto before = updatedParts_.find(component);
-    const DbComp& now = *CompGetPtr(component);
-    return before != updatedParts_.end() && isSamePlace(before->second, {now.x, now.y})
-               ? Origin::kBoth
-               : Origin::kFile;
-  }
-  const auto inFile = drawnByFile_.find(drawingOf(drawn));
-  if (inFile == drawnByFile_.end()) return Origin::kBoard;
-  return inFile->second ? Origin::kFile : Origin::kBoth;
 }
 
 // ------------------------------------------------------------------- copper that keeps off another
@@ -177,9 +89,9 @@ void FormerNets::eachDrawing(Visit visit) const {
   for (const auto& [id, component] : placedObstacles(isCopper)) {
     if (component != 0 && CompGetPtr(component)->flags & kCompNotPlaced) continue;
     const DbObs& drawn = *ObsGetPtr(id);
-    const int pin = tiedPinOf(drawn), net = pin ? netNow({component, pin}) : drawn.net;
+    const int pin = tiedPinOf(drawn), net = pin ? origins_.netNow({component, pin}) : drawn.net;
     placeObstacle(drawn, component, placed.get());
-    visit(originOf(drawn, component), shapeOf(*placed), std::max(net, 0), drawn);
+    visit(origins_.of(drawn, component), shapeOf(*placed), std::max(net, 0), drawn);
   }
 }
 
@@ -196,10 +108,10 @@ void FormerNets::claimRoom() {
     if (origin == Origin::kFile) comes_.add(shape, net);
   });
   eachPad([&](Pad pad) {
-    const Origin origin = originOf(pad);
+    const Origin origin = origins_.of(pad);
     if (isFreeVia(pad.first)) return;
-    if (origin == Origin::kBoard || !speaksFor(pad)) stays_.add(pad, netNow(pad));
-    if (origin == Origin::kFile) comes_.add(pad, netNow(pad));
+    if (origin == Origin::kBoard || !origins_.speaksFor(pad)) stays_.add(pad, origins_.netNow(pad));
+    if (origin == Origin::kFile) comes_.add(pad, origins_.netNow(pad));
   });
 }
 
@@ -211,13 +123,13 @@ void FormerNets::clearOtherVias() {
   std::vector<Pad> vias;
   eachPad([&](Pad pad) {
     const DbComp& part = *CompGetPtr(pad.first);
-    if (!isOfFile(pad.first)) return;
+    if (!origins_.isOfFile(pad.first)) return;
     if (isFreeVia(pad.first) && isOther({part.x, part.y}))
       vias.push_back(pad);
     else
-      others.add(pad, netNow(pad));
+      others.add(pad, origins_.netNow(pad));
   });
-  for (int id = 1; id <= connections_; ++id)
+  for (int id = 1; origins_.isFormer(id); ++id)
     if (const DbConn& route = *ConnGetPtr(id); alike_.contains(route.net))
       others.add(route, route.net);
   const ScratchConn route;
@@ -232,10 +144,10 @@ void FormerNets::clearOtherVias() {
     others.add(*route, route->net);
   });
   for (const Pad& via : vias) {
-    if (others.clear(via, netNow(via)))
+    if (others.clear(via, origins_.netNow(via)))
       goneVias_.insert(via.first);
     else
-      others.add(via, netNow(via));
+      others.add(via, origins_.netNow(via));
   }
   for (const int id : routes) {
     others.clearVias(id);
@@ -247,8 +159,8 @@ void FormerNets::clearOtherVias() {
 void FormerNets::clearFile() {
   clearOtherVias();
   eachPad([&](Pad pad) {
-    if (!isFreeVia(pad.first) || originOf(pad) != Origin::kFile) return;
-    const int net = netNow(pad);
+    if (!isFreeVia(pad.first) || origins_.of(pad) != Origin::kFile) return;
+    const int net = origins_.netNow(pad);
     const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
     const auto file = fileNets_.find(net);
     const bool isThere =
@@ -271,8 +183,8 @@ void FormerNets::clearFile() {
 /// Less its nets.
 void FormerNets::clearBoard() {
   eachPad([&](Pad pad) {
-    const int net = netNow(pad);
-    if (originOf(pad) != Origin::kBoard || (isFreeVia(pad.first) && net != 0)) return;
+    const int net = origins_.netNow(pad);
+    if (origins_.of(pad) != Origin::kBoard || (isFreeVia(pad.first) && net != 0)) return;
     if (comes_.clear(pad, net)) goneVias_.insert(pad.first);
   });
   eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs& drawn) {
@@ -286,21 +198,21 @@ void FormerNets::clearBoard() {
 FormerNets::Net FormerNets::formerNet(int net) const {
   Net former;
   for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
-    if (id > connections_) continue;
+    if (!origins_.isFormer(id)) continue;
     former.connections.push_back(id);
     former.isRouted |= hasTrack(*ConnGetPtr(id));
     eachEnd(*ConnGetPtr(id), [&](Pad pad) {
-      const bool isOnlyHere = isFreeVia(pad.first) && !updated_.contains(pad);
+      const bool isOnlyHere = isFreeVia(pad.first) && !origins_.formerPlace(pad);
       (isOnlyHere ? former.vias : former.parts).insert(pad);
     });
   }
-  if (!fileHasNets()) return former;
+  if (!origins_.hasNetsOfFile()) return former;
   for (const Pad& pad : former.parts) {
-    const auto before = updated_.find(pad);
-    const bool stays = before == updated_.end() || netNow(pad) == net;
+    const PlacedPad* const before = origins_.formerPlace(pad);
+    const bool stays = !before || origins_.netNow(pad) == net;
     former.keepsPins |= stays;
-    if (before == updated_.end() || (stays && !hasMoved(pad))) continue;
-    former.leavers.add(pad, before->second);
+    if (!before || (stays && !origins_.hasMoved(pad))) continue;
+    former.leavers.add(pad, *before);
     former.hasLeavers = true;
   }
   return former;
@@ -309,15 +221,15 @@ FormerNets::Net FormerNets::formerNet(int net) const {
 /// Where the file has them in other nets, or in none.
 void FormerNets::reportPins(int net, const Net& former) const {
   for (const Pad& pad : former.parts) {
-    if (!updated_.contains(pad) || isFreeVia(pad.first)) continue;
+    if (!origins_.formerPlace(pad) || isFreeVia(pad.first)) continue;
     const std::string pin = nameOfPad(pad);
     const char* const name = NameStr(NetGetPtr(net)->name);
-    if (netNow(pad) != net)
+    if (origins_.netNow(pad) != net)
       reportMerge("Pin %s taken out of net %s", pin.c_str(), name);
-    else if (swaps_.keepsNet(pad.first, pad.second))
+    else if (!origins_.speaksFor(pad))
       reportMerge("Pin %s stays in net %s, swapped with a part that the file lacks", pin.c_str(),
                   name);
-    else if (fileNets_.contains(net) && !netInFile_.contains(pad))
+    else if (fileNets_.contains(net) && !origins_.isNetInFile(pad))
       reportMerge("Pin %s stays in net %s, which goes on at parts that the file lacks", pin.c_str(),
                   name);
   }
@@ -334,7 +246,8 @@ CopperThere FormerNets::copperThere(const Net& former) const {
   }
   for (const std::set<Pad>* pads : {&former.parts, &former.vias})
     for (const Pad& pad : *pads) {
-      if (isFreeVia(pad.first) ? goneVias_.contains(pad.first) : isOfFile(pad.first)) continue;
+      if (isFreeVia(pad.first) ? goneVias_.contains(pad.first) : origins_.isOfFile(pad.first))
+        continue;
       const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
       there.add(placed.at, placed.padstack);
     }
@@ -345,7 +258,7 @@ CopperThere FormerNets::copperThere(const Net& former) const {
 bool FormerNets::isReplaced(int net, const Net& former) const {
   const auto file = fileNets_.find(net);
   const bool isInFile = file != fileNets_.end();
-  if (shared_.contains(net) || (!isInFile && !former.hasLeavers)) return false;
+  if (origins_.isShared(net) || (!isInFile && !former.hasLeavers)) return false;
   return !former.keepsPins || !former.isRouted || (isInFile && file->second.isRouted);
 }
 
@@ -368,7 +281,7 @@ bool FormerNets::clearNet(int net, const Net& former) {
 /// connections where the net is shared.
 bool FormerNets::bringsNew(int net, const Net& former) {
   const auto file = fileNets_.find(net);
-  if (file == fileNets_.end() || !shared_.contains(net)) return file != fileNets_.end();
+  if (file == fileNets_.end() || !origins_.isShared(net)) return file != fileNets_.end();
   const CopperThere there = copperThere(former);
   bool isNew = false;
   for (const int id : file->second.connections) {
@@ -389,9 +302,9 @@ bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
   takeOut(there.partsOf(*route, kNothingNewInches), *route);
   bool isNew = hasTrack(*route) || hasVia(*route);
   const auto check = [&](int16_t& component, int16_t& pin) {
-    if (component == 0 || netIn(netOnBoard_, {component, pin}) == route->net) return;
+    if (component == 0 || origins_.netBefore({component, pin}) == route->net) return;
     const PlacedPad placed(*CompGetPtr(component), pin);
-    if (isFreeVia(component) && component > components_ &&
+    if (isFreeVia(component) && origins_.isNewPart(component) &&
         there.hasVia(placed.at, placed.padstack)) {
       copiedVias_.insert(component);
       component = pin = 0;
@@ -431,9 +344,9 @@ void FormerNets::traceAnew(const std::vector<int>& nets) const {
   if (nets.empty()) return;
   ConnRepair();  // files from outside need not lead from pad to pad
   std::map<int, std::set<Pad>> pins;
-  for (const std::map<Pad, int>* known : {&netOnBoard_, &netInFile_})
-    for (const auto& [pad, net] : *known)
-      if (netNow(pad) == net && !isFreeVia(pad.first)) pins[net].insert(pad);
+  origins_.eachPinInNets([&](Pad pad, int net) {
+    if (origins_.netNow(pad) == net && !isFreeVia(pad.first)) pins[net].insert(pad);
+  });
   std::vector<int> ids;
   for (const int net : nets) {
     saveLinks(net, {pins[net].begin(), pins[net].end()});
@@ -451,14 +364,14 @@ void FormerNets::traceAnew(const std::vector<int>& nets) const {
 /// keeps the others away.
 void FormerNets::deleteCopperWithoutPins() const {
   std::set<int> had, has;
-  for (const std::map<Pad, int>* known : {&netOnBoard_, &netInFile_})
-    for (const auto& [pad, net] : *known)
-      if (!isFreeVia(pad.first)) had.insert(net), has.insert(netNow(pad));
+  origins_.eachPinInNets([&](Pad pad, int net) {
+    if (!isFreeVia(pad.first)) had.insert(net), has.insert(origins_.netNow(pad));
+  });
   std::vector<int> ids;
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs& drawn = *ObsGetPtr(id);
     if (!isAmong(kNetCopper, drawn.kind) || !had.contains(drawn.net) || has.contains(drawn.net) ||
-        drawnByFile_.contains(drawingOf(drawn)))
+        origins_.isInFile(drawn))
       continue;
     reportMerge("Copper \"%s\" is taken up: its net %s has no pin any more", NameStr(drawn.name),
                 NameStr(NetGetPtr(drawn.net)->name));
@@ -476,7 +389,7 @@ bool FormerNets::giveWay() {
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     if (alike_.contains(net)) continue;
     const Net former = formerNet(net);
-    if (fileHasNets()) reportPins(net, former);
+    if (origins_.hasNetsOfFile()) reportPins(net, former);
     if (isReplaced(net, former)) {
       for (const Pad& via : former.vias) goneVias_.insert(via.first);
     } else {
@@ -489,7 +402,7 @@ bool FormerNets::giveWay() {
   }
   deleteRecords(kKindConnection, gone_);
   traceAnew(cutNets);
-  if (fileHasNets()) deleteCopperWithoutPins();
+  if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
   report(stays_), report(comes_);
   isChanged |= !goneVias_.empty();
   goneVias_.merge(copiedVias_);

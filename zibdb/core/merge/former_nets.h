@@ -13,22 +13,18 @@
 // untouched.
 #pragma once
 
-#include <array>
 #include <map>
 #include <set>
 #include <vector>
 
 #include "zibdb/copper_clearing.h"
 #include "zibdb/core/merge/copper_there.h"
-#include "zibdb/core/merge/swaps.h"
+#include "zibdb/core/merge/origins.h"
 
 class FormerNets {
  public:
-  explicit FormerNets(const SharedSwaps& swaps);
+  explicit FormerNets(Origins& origins) : origins_(origins) {}
 
-  void noteUpdate(int component);  ///< before the file's record takes its place
-  /// The file has this drawing of the board itself; `isNew`: the board had not.
-  void noteDrawing(const DbObs& drawn, bool isNew);
   /// A via of the file that has a padstack of the board there.
   void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
   /// Once the file's parts are in their places. False when all connections are as they were.
@@ -48,20 +44,11 @@ class FormerNets {
     CopperThere copper, there;  ///< the file's own, and the board's before anything gives way
     bool isRouted = false;
   };
-  enum class Origin { kBoard, kBoth, kFile };  ///< kFile: it was not there before, or elsewhere
-  using Drawing = std::array<int, 5>;
 
-  bool fileHasNets() const;
   void readNets();
   void setAlikeAside();
   template <class Visit>
   void eachOfFile(Visit visit) const;
-  bool isOfFile(int component) const;
-  bool speaksFor(Pad pad) const;
-  bool hasMoved(Pad updated) const;
-  int netNow(Pad pad) const;
-  Origin originOf(Pad pad) const;
-  Origin originOf(const DbObs& drawn, int component) const;
   template <class Visit>
   void eachDrawing(Visit visit) const;
   void claimRoom();
@@ -80,15 +67,10 @@ class FormerNets {
   void traceAnew(const std::vector<int>& nets) const;
   void deleteCopperWithoutPins() const;
 
-  const SharedSwaps& swaps_;
-  const int connections_, components_;  ///< those of the board come first
-  std::map<int, Point> updatedParts_;   ///< with their former places
-  std::map<Pad, PlacedPad> updated_;
-  std::map<Drawing, bool> drawnByFile_;
+  Origins& origins_;
   std::set<std::pair<int, int>> otherVias_;
-  std::map<Pad, int> netInFile_, netOnBoard_;
   std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
-  std::set<int> shared_, alike_;     ///< nets
+  std::set<int> alike_;              ///< nets
   CopperClearing stays_{"copper of the board", "Copper of the board"};
   CopperClearing comes_{"copper of the file", "Copper of the file"};
   std::vector<int> gone_;                ///< connections

@@ -11,6 +11,7 @@
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/core/merge/former_nets.h"
+#include "zibdb/core/merge/origins.h"
 #include "zibdb/core/merge/swaps.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
@@ -42,7 +43,8 @@ struct Merging {
   const int flags;
   BoardFile* file = nullptr;  ///< at the record that is being merged
   const SharedSwaps swaps = updates() ? SharedSwaps(scope) : SharedSwaps();
-  FormerNets formerNets{swaps};
+  Origins origins{swaps};
+  FormerNets formerNets{origins};
   double factor = 1;   ///< from the file's base units to the board's
   int dx = 0, dy = 0;  ///< from the file's origin to the board's
   FileIds layers, padstacks, footprints, packages, components, nets;

@@ -7,6 +7,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/tables/net_table.h"
 #include "zibdb/database.h"
 
 namespace {
@@ -50,7 +51,7 @@ void NetMerge::net(DbNet& record) {
         mask |= 1u << (merge_.layers[i] - 1);
     record.routeLayers = int32_t(mask);
   }
-  int id = NetFind(merge_.file->name(0));
+  int id = namesakeOf(merge_.file->name(0));
   record.uid = 0;
   if (id != 0) {
     record.uid = NetGetPtr(id)->uid;
@@ -62,6 +63,15 @@ void NetMerge::net(DbNet& record) {
   }
   NetPut(id, &record);
   merge_.nets.set(merge_.file->position(kKindNet), id);
+}
+
+/// A board from outside may have two nets of one name: they pair off with the file's in their
+/// order.
+int NetMerge::namesakeOf(const char* name) const {
+  const int first = NetFind(name);
+  int id = first;
+  while (merge_.nets.holds(id)) id = activeDb->nets->records.find(Key::kName, NameFind(name), id);
+  return id != 0 ? id : first;
 }
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.

@@ -17,6 +17,7 @@ class NetMerge {
   void attribute(DbAttr& record);
 
  private:
+  int namesakeOf(const char* name) const;
   void dropRulesOf(int net) const;
   bool givePlane(int layer, int net) const;
 

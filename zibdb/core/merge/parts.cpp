@@ -100,7 +100,7 @@ int PartMerge::componentToUpdate(DbComp& record) {
   const bool isTaken = cameFromFile_.contains(id);  // the file has the name twice
   if (fits && !isTaken && !(merge_.flags & kLoadRenamed)) {
     record.uid = board.uid;
-    merge_.formerNets.noteUpdate(id);
+    merge_.origins.noteUpdate(id);
     formerNames_.emplace_back(id);
     drawings_.deleteOf(-id);
     reportMerge("Component %s copied, existing comp updated", name.c_str());
@@ -165,7 +165,7 @@ int PartMerge::viaToUpdate(const DbComp& record) {
   const int id = formerVias_->take({record.x, record.y}, [&](int via) {
     return ((CompGetPtr(via)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) == 0;
   });
-  if (id != 0) merge_.formerNets.noteUpdate(id);
+  if (id != 0) merge_.origins.noteUpdate(id);
   return id;
 }
 

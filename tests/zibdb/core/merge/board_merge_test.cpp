@@ -506,6 +506,19 @@ TEST_F(BoardMerge, KeepsAllPartsThatBearOneName) {
   EXPECT_NE(CompFind("REF000"), 0);
 }
 
+TEST_F(BoardMerge, KeepsNetsApartThatBearOneName) {
+  {
+    OutsideFile file("names.ZIB");
+    file.ground().footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component("U1", 1, 200000, 300000).component("U2", 1, 260000, 300000);
+    file.net("N").net("N").connection(1, 1, 2, 1, 1).connection(1, 2, 2, 2, 2);
+  }
+  ASSERT_EQ(DbLoadExtended("names.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("names.ZIB", 4), 1);
+  EXPECT_EQ(connectionsOf(1).size(), 1u);
+  EXPECT_EQ(connectionsOf(2).size(), 1u);
+}
+
 TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardUsesOtherwise) {
   const struct {
     LayerFlag inFile, onBoard;

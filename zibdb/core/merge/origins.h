@@ -1,0 +1,84 @@
+// What of a merged board is its own and what came with the file, and in which nets the pins are
+// now.
+//
+// A pin is in the net that the file has it in. A net that goes on at pins for which the file does
+// not speak is *shared*: the file can not show all of it, so a pin that it has in no net stays
+// there.
+#pragma once
+
+#include <array>
+#include <map>
+#include <set>
+#include <utility>
+
+#include "zibdb/board_tables.h"
+#include "zibdb/copper_claim.h"
+#include "zibdb/core/merge/swaps.h"
+
+enum class Origin { kBoard, kBoth, kFile };  ///< kFile: it was not there before, or elsewhere
+
+class Origins {
+ public:
+  explicit Origins(const SharedSwaps& swaps);
+
+  // While the file is being read.
+  void noteUpdate(int component);  ///< before the file's record takes its place
+  /// The file has this drawing of the board itself; `isNew`: the board had not.
+  void noteDrawing(const DbObs& drawn, bool isNew);
+
+  /// Once all connections are in the table.
+  void readNets();
+  /// A library has none.
+  bool hasNetsOfFile() const { return !inFile_.empty(); }
+
+  bool isFormer(int connection) const { return connection <= connections_; }
+  bool isNewPart(int component) const { return component > components_; }
+  bool isOfFile(int component) const;
+  bool isInFile(const DbObs& drawn) const { return drawnByFile_.contains(drawingOf(drawn)); }
+  Origin of(Pad pad) const;
+  Origin of(const DbObs& drawn, int component) const;
+
+  bool speaksFor(Pad pad) const;  ///< whether the file tells in which net it is
+  bool isShared(int net) const { return shared_.contains(net); }
+  int netNow(Pad pad) const;
+  int netBefore(Pad pad) const { return netIn(onBoard_, pad); }
+  bool isNetInFile(Pad pad) const { return inFile_.contains(pad); }
+  template <class Visit>
+  void eachPinInNets(Visit visit) const {  ///< with a net that it was in
+    for (const std::map<Pad, int>* known : {&onBoard_, &inFile_})
+      for (const auto& [pad, net] : *known) visit(pad, net);
+  }
+
+  /// Where a pad of the board was before the file's part took its place; null for others.
+  const PlacedPad* formerPlace(Pad pad) const;
+  bool hasMoved(Pad pad) const;  ///< or has another shape; for those with a former place
+
+ private:
+  using Drawing = std::array<int, 5>;  ///< enough to know it again
+
+  static Drawing drawingOf(const DbObs& drawn) {
+    return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
+  }
+  static int netIn(const std::map<Pad, int>& nets, Pad pad) {
+    const auto net = nets.find(pad);
+    return net != nets.end() ? net->second : 0;
+  }
+
+  const SharedSwaps& swaps_;
+  const int connections_, components_;  ///< those of the board come first
+  std::map<int, Point> updatedParts_;   ///< with their former places
+  std::map<Pad, PlacedPad> updatedPads_;
+  std::map<Drawing, bool> drawnByFile_;
+  std::map<Pad, int> inFile_, onBoard_;  ///< nets of pins
+  std::set<int> shared_;
+};
+
+inline bool isFreeVia(int component) {
+  return CompGetPtr(component)->freeVia & kFreeViaOrTestPoint;
+}
+
+template <class Visit>
+void eachEnd(const DbConn& connection, Visit visit) {
+  if (connection.fromComp != 0) visit(Pad{connection.fromComp, connection.fromPin});
+  if (connection.toComp != 0) visit(Pad{connection.toComp, connection.toPin});
+}
