@@ -521,14 +521,27 @@ TEST_F(Plots, APrintIsToScale) {
   EXPECT_NEAR(ink.xMax - ink.xMin, 320, 2);
   EXPECT_NEAR(ink.yMax - ink.yMin, 220, 2);
 
-  const int pour = page.at(page.width / 2 - 125, page.height / 2 + 80);
-  EXPECT_TRUE(pour > 128 && pour < 255) << "what lies on it must be seen, and itself as well";
-
   const std::string board = contentOf("b.ZIB");
   const OutputJob misnamed{.title = "", .file = "b.ZIB", .toFile = true};
   PrintMgrInit(&misnamed);
   PrintMgrEnd();
   EXPECT_TRUE(contentOf("b.ZIB") == board);
+}
+
+TEST_F(Plots, APrintShowsWhatLiesOnAPour) {
+  constexpr int kDark = 100, kWhite = 250;
+  open("demo.ZIB");
+  for (const std::string look : {"31903 0", "31904 1", "31903 1"}) {  // then in color, as on screen
+    script::dialog("set 31902 1, set 31907 b.pdf, set " + look + ", click 31340");
+    send(cmd::kPrint);
+    const Picture page("b.pdf", 50);
+    const auto count = [&](int least, int most) {
+      return std::ranges::count_if(
+          page.grey, [=](char dot) { return uint8_t(dot) >= least && uint8_t(dot) < most; });
+    };
+    EXPECT_GT(count(0, kDark), 0) << look;
+    EXPECT_LT(2 * count(0, kDark), count(kDark, kWhite)) << look;
+  }
 }
 
 TEST_F(Plots, APrintTellsWhereItIsAndWhatIsCutOff) {
