@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "zibdb/base.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
@@ -130,7 +131,10 @@ void dropLostFollowedIds() {
 
 void AltRenumber(int kind, const int16_t* map, int count) {
   Overlay& overlay = *requireDb(5255208, 9).overlay;
-  if (overlay.edit.size() == 0 && overlay.undo.size() == 0 && followed.empty()) return;
+  UndoFile::Before& kept = overlay.file.before;
+  if (overlay.edit.size() == 0 && overlay.undo.size() == 0 && kept.undo.size() == 0 &&
+      followed.empty())
+    return;
   std::vector<int16_t> to = sameIds();
   bool anyDeleted = false;
   const int left = recordCount(kind);
@@ -145,5 +149,6 @@ void AltRenumber(int kind, const int16_t* map, int count) {
   }
   moveFollowedIds(kind, to);
   follow(overlay.undo, kind, to);
+  if (kept.changes == DbCopperChanges()) follow(kept.undo, kind, to);  // it may yet be undone
   follow(overlay.edit, kind, std::move(to));
 }

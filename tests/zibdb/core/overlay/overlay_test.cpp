@@ -470,6 +470,29 @@ TEST(UndoFile, LeavesTheLastEditToBeUndoneWhenNothingHasChanged) {
   EXPECT_EQ(CompGetPtr(1)->x, 6000);
 }
 
+TEST(UndoFile, LeavesTheLastEditItsTextAlsoWhenTheirTableIsSorted) {
+  Board board;
+  DbText text;
+  for (const char* name : {"B", "A"}) {
+    TextGet(board.text(name, {0, 0}), &text);
+    text.name = NameCreate(name);
+    TextPut(header().textCount, &text);
+  }
+  TextGet(1, &text), text.x = 500;
+  AltPush(), AltPut(kKindText, 1, 0, &text), AltPop(1);
+
+  AltPushUndoFile(0);
+  ASSERT_EQ(TextSort(1), 2) << "as when their sheet opens during a run";
+  AltPopUndoFile();
+  ASSERT_EQ(AltUndo(0), 1);
+  AltPop(1);
+  for (const int id : {1, 2}) {
+    TextGet(id, &text);
+    EXPECT_STREQ(text.text, id == 1 ? "A" : "B");
+    EXPECT_EQ(text.x, 0);
+  }
+}
+
 TEST(UndoFile, BringsMarkersBackWhenNothingElseHasChanged) {
   Board board;
   const auto mark = [](int id, int x) {
