@@ -63,6 +63,10 @@ bool latchDrawnParts(DbConn& connection) {
 
 bool passesCheck(int whole = 0) { return CheckAlt(trialCheck(true), whole); }
 
+/// When all is tidied, connections of one net share the vias that would be too near to each other.
+/// But a wire between two vias cannot give way, and their holes would overlap.
+bool passesLastCheck() { return CheckAlt(trialCheck(!UrState.anyLayerFlag8), 0); }
+
 /// While the ripped connections are routed again the maze is theirs.
 class MazeLentToHops {
  public:
@@ -141,7 +145,7 @@ bool processPath(bool partial, int mayStayOpen) {
   if (!partial && !isUnchecked && !leavesCompleteOnesComplete(mayStayOpen)) return false;
   if (!partial && !toolKeepsLatches()) changeGoalConnection(unlatch);
   if (!tidyUp()) return false;
-  if (!isUnchecked && !passesCheck()) {
+  if (!isUnchecked && !passesLastCheck()) {
     OutStr("processPath: final altCheck failure");
     return false;
   }
