@@ -250,6 +250,15 @@ TEST_F(SplitMode, StoresAtTheClickAsOneStepToUndo) {
   EXPECT_EQ(stored(), textOf(before));
 }
 
+TEST_F(SplitMode, SlidesAlsoWhereNewTracksAreLaidInCurves) {
+  open();
+  command(cmd::kStartSegmentEditing);
+  command(cmd::kCurves);
+  grip();
+  click({4000, 2500});
+  EXPECT_EQ(stored(), textOf({{1000, 1000}, {2500, 2500}, {5500, 2500}, {7000, 1000}}));
+}
+
 TEST_F(SplitMode, LeavesNoTraceWhenLetGoAfterARepaint) {
   open();
   grip();
