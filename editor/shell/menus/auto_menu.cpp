@@ -8,6 +8,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/command_routing.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/outside.h"
@@ -203,7 +204,10 @@ void startExternalRouter(int item) {
   if (!runKest(item)) UStatusBeep(LangStr(kNoExternalRouter));
 }
 
-void stopWork() { UStopRequest(1); }
+/// With nothing at work the request would wait, and stop the next painting.
+void stopWork() {
+  if (Mode.busy) UStopRequest(1);
+}
 
 constexpr Action kActions[] = {
 #define AUTO(...) asAct<__VA_ARGS__>

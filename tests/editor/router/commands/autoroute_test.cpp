@@ -2,6 +2,7 @@
 #include <sys/wait.h>
 
 #include "editor/base/settings_in_force.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/driver/latches.h"
@@ -17,7 +18,9 @@
 #include "editor/views/views.h"
 #include "messages/router.h"
 #include "support/editor_run.h"
+#include "support/windows.h"
 #include "zibdb/corners.h"
+#include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 
 using namespace platform;
@@ -229,6 +232,46 @@ TEST_F(Autoroute, TheWindowIsRoutedAndItsPourFilledAnew) {
   EXPECT_NE(told.find(filledText("%d of %d", {complete, count})), std::string::npos) << told;
   EXPECT_LT(count - complete, 3);
   EXPECT_EQ(markersOfACheck(), "");
+}
+
+TEST_F(Autoroute, WhatComesAfterTheLastSweepIsRoutedAsItTells) {
+  send(cmd::kAutoRouteBoard);
+  work();
+  unrouteConnection(*ConnGetPtr(open));
+  UrObjInvalidate();
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_EQ(unrouted(), 1);
+  EXPECT_TRUE(tells("Visible area"));
+  send(cmd::kAutoRouteWindow);
+  work();
+  EXPECT_EQ(unrouted(), 0);
+}
+
+TEST_F(Autoroute, AStopWithNothingAtWorkStopsNoPainting) {
+  const auto picture = [] { return send(cmd::kRedrawClear), pictureOf(activeWindow()); };
+  const auto before = picture();
+  send(cmd::kStopWork);
+  EXPECT_EQ(picture(), before);
+}
+
+TEST_F(Autoroute, BesideWiresTheHolesOfANetKeepTheirSpacing) {
+  DbLev layer = *LevGetPtr(2);
+  layer.flags = kLayerJumper;
+  LevPut(2, &layer);
+  changeHeader([](dbView& header) { header.flags &= ~kPendingJumpers; });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_LT(unrouted(), 5);
+  const int spacing = LevGetPtr(LevFind("DRL"))->viaToVia;
+  std::vector<Hole> vias = boardHoles();
+  std::erase_if(vias, [](const Hole& hole) { return !hole.isVia; });
+  for (size_t i = 0; i < vias.size(); ++i) {
+    for (const Hole& other : std::span(vias).first(i)) {
+      EXPECT_GE(DistPointPoint(vias[i].from.x, vias[i].from.y, other.from.x, other.from.y),
+                vias[i].halfSize + other.halfSize + spacing);
+    }
+  }
 }
 
 TEST_F(Autoroute, UnroutesAComponentOrAllAndRoutesAgain) {
