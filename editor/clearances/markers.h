@@ -17,6 +17,7 @@ struct Party {
   static Party connection(int id, int corner = 0) { return {kKindConnection, id, corner}; }
   static Party obstacle(int id, int edge = 0) { return {kKindObstacle, id, edge}; }
   static Party text(int id) { return {kKindText, id, 0}; }
+  friend auto operator<=>(const Party&, const Party&) = default;
 };
 
 struct Violation {
@@ -27,6 +28,7 @@ struct Violation {
   int actual = 0;  ///< a distance is negative where the two overlap
   int required = 0;
   int text = 0;  ///< name id
+  friend bool operator==(const Violation&, const Violation&) = default;
 };
 
 /// Stores a marker, and nothing else. False when there is one like it, or no room.

@@ -20,6 +20,7 @@ class PadCheck {
   bool run(bool withConnections);
 
  private:
+  void note(Violation found);
   int spacing(int otherClass, int otherNet) const {
     return objSpacing(layer_, pad_.objClass(), net_, otherClass, otherNet);
   }
@@ -43,6 +44,7 @@ class PadCheck {
   int layer_ = 0;  ///< at hand, and the pad there
   Figure figure_;
   Extents box_;
+  std::vector<Violation> found_;
 };
 
 bool PadCheck::run(bool withConnections) {
@@ -65,10 +67,24 @@ bool PadCheck::run(bool withConnections) {
       if (!isHit) continue;
       if (!check_.isRecording()) return false;
       passed = false;
-      if (entry.kind != kBoardEdgeEntry) CheckAddError(check_, found);
+      if (entry.kind != kBoardEdgeEntry) note(found);
     }
   }
+  for (const Violation& found : found_) CheckAddError(check_, found);
   return passed;
+}
+
+/// Two objects are reported once, whatever layers they meet on, and alike from both sides.
+void PadCheck::note(Violation found) {
+  if (found.second.kind == kKindComponent && found.second < found.first)
+    std::swap(found.first, found.second);
+  const auto known = std::ranges::find_if(found_, [&](const Violation& other) {
+    return other.first == found.first && other.second == found.second && other.type == found.type;
+  });
+  if (known == found_.end()) return found_.push_back(found);
+  if (known->actual <= found.actual) found = *known;
+  *known = found;
+  known->layer = 0;
 }
 
 bool PadCheck::isTooCloseTo(const Figure& other, const Extents& box, int spacing,

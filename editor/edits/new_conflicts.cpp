@@ -433,8 +433,10 @@ Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
   checkCopperOffBoard(checkOf(own));
 
   Conflicts conflicts;
-  for (const Violation& one : found)
-    conflicts[{whoIs(one.first), whoIs(one.second), one.layer}].push_back(one);
+  for (const Violation& one : found) {
+    std::vector<Violation>& alike = conflicts[{whoIs(one.first), whoIs(one.second), one.layer}];
+    if (!std::ranges::count(alike, one)) alike.push_back(one);
+  }
   dropDoubles(conflicts);
   return conflicts;
 }

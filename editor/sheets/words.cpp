@@ -81,6 +81,18 @@ int markedObstacle(int object) {
   return KindIdValid(kKindObstacle, object) ? object : ObsFindUID(object);
 }
 
+std::string obstacleInWords(int id) {
+  const DbObs& obstacle = *ObsGetPtr(id);
+  const std::string kind = messageText(ObsKindName(obstacle.kind));
+  if (obstacle.owner < 0)
+    return messageText(msg::kObstacleOfPart, kind, nameOf(kKindComponent, -obstacle.owner));
+  if (obstacle.owner > 0)
+    return messageText(msg::kObstacleOfFootprint, kind, nameOf(kKindFootprint, obstacle.owner));
+  const std::string name = nameOf(kKindObstacle, id);
+  const bool isNamed = name != std::to_string(obstacle.uid);
+  return isNamed ? messageText(msg::kNamedObstacle, kind, name) : kind;
+}
+
 std::string markedPinText(int object, int pin) {
   const int component = CompFindUID(object);
   if (component == 0)

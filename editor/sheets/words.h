@@ -24,7 +24,8 @@ std::vector<int> netsAtPin(int component, int pin);
 /// "U1.3" to "R2.1", with these messages for a free beginning, the word between and a free end.
 std::string endsText(const DbConn& connection, int freeFrom, int between, int freeTo);
 int markedKind(int kind);  ///< the RecordKind of a marker's object; old files number them otherwise
-int markedObstacle(int object);  ///< by its index, or else its unique id; 0: gone
+int markedObstacle(int object);       ///< by its index, or else its unique id; 0: gone
+std::string obstacleInWords(int id);  ///< what it is, and whose or its name
 /// The component that an error marker names by its unique id, with pin and nets, or by its index.
 std::string markedPinText(int object, int pin);
 

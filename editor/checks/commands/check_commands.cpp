@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "editor/base/grid_doubling.h"
 #include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/base/settings_in_force.h"
@@ -183,6 +184,13 @@ void changeCopper() {
   showNewCopper();
 }
 
+/// With the markers of nets that have got none, which may be all that it leaves.
+void placeTestPoints() {
+  AltPushUndoFile(gridDoubled);
+  tpAutoAdd();
+  AltPopUndoFile();
+}
+
 struct Removal {
   const int& isWanted;
   int (*remove)();
@@ -212,7 +220,7 @@ constexpr BoardCommand kBoardCommands[] = {
     {cmd::kCheckConnections, always<checkConnsAll>},
     {cmd::kCheckPlacement, always<[] { checkPlacementAll(1); }>},
     {cmd::kCleanUp, always<dfmCleanupAll>, true},
-    {cmd::kPlaceTestPoints, always<changeCopper<tpAutoAdd>>, true},
+    {cmd::kPlaceTestPoints, always<changeCopper<placeTestPoints>>, true},
     {cmd::kTuneLengths, always<changeCopper<NetLengthTune>>, true},
 };
 

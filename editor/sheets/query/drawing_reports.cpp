@@ -66,8 +66,7 @@ void addMarkedObstacle(int id, int corner) {
   if (id == 0) return addMessage(msg::kObstacleGone);
   const ScratchObs obstacle;
   ObsGet(id, obstacle.get());
-  addMessage(msg::kMarkedObstacle, nameText(obstacle->name),
-             messageText(ObsKindName(obstacle->kind)));
+  addMessage(msg::kMarkedObstacle, nameText(obstacle->name), obstacleInWords(id));
   if (obstacle->owner < 0) {
     DbComp owner;
     AltGet(kKindComponent, -obstacle->owner, &owner);

@@ -27,7 +27,7 @@ std::string objectText(int kind, int id, int part) {
                                               : messageText(msg::kConnectionGone);
     case kKindObstacle:
       id = markedObstacle(id);
-      return messageText(id ? msg::kObstacle : msg::kObstacleGone, nameOf(kKindObstacle, id));
+      return id ? obstacleInWords(id) : messageText(msg::kObstacleGone);
     case kKindText:
       return messageText(KindIdValid(kKindText, id) ? msg::kText : msg::kTextGone,
                          nameOf(kKindText, id));

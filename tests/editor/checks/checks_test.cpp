@@ -112,7 +112,7 @@ TEST_F(Checks, UnroutingIsOneUndoThatACheckOfTheWindowLeavesAlone) {
   command(cmd::kCheckConnections);
   EXPECT_FALSE(isRouted(across) || isRouted(above));
   command(cmd::kCheckWindowSpacing);
-  EXPECT_EQ(markersOf(kErrPadSpacing), 4);  // each of two pads, on two layers
+  EXPECT_EQ(markersOf(kErrPadSpacing), 1);  // of two pads that meet on two layers
   EXPECT_EQ(Ui->kind, kDesignWindow);
   command(cmd::kUndo);
   EXPECT_TRUE(isRouted(across) && isRouted(above));

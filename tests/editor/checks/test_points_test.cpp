@@ -65,6 +65,19 @@ TEST_F(TestPoints, TakeAViaFirstThenACornerThenAPlaceOnASegment) {
   EXPECT_EQ(markersOf(kErrNoTestPoint), 1);
 }
 
+TEST_F(TestPoints, ThatFindNoPlaceAreMarkedUntilUndo) {
+  probed({{10, 20}, {11, 20}});  // too short
+  for (const int placed : {0, 1}) {
+    command(cmd::kPlaceTestPoints);
+    EXPECT_EQ(count(), placed);
+    EXPECT_EQ(markersOf(kErrNoTestPoint), 1);
+    command(cmd::kUndo);
+    EXPECT_EQ(count(), 0);
+    EXPECT_EQ(markersOf(kErrNoTestPoint), 0);
+    if (placed == 0) probed({{10, 50}, {40, 50}});
+  }
+}
+
 TEST_F(TestPoints, AreDeletedInOneEditAndLeaveTheViasThatAreNeeded) {
   changeHeader([](dbView& header) { header.testConvertVias = 1; });
   probed({{10, 20}, {25, 20, 2, kVia}, {40, 20}});

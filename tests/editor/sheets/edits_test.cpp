@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "sheet_session.h"
 #include "zibdb/attributes.h"
+#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace script = platform::script;
@@ -335,6 +336,23 @@ TEST_F(SheetEdits, AFootprintMadeFromNothingIsEditedAndDeleted) {
   EXPECT_EQ(selection()[0], title()[0]);
   choose(cmd::kDelete);
   EXPECT_EQ(header().footprintCount, made - 1) << lastBox();
+}
+
+TEST_F(SheetEdits, AMarkerTellsWhoseTheObstacleIs) {
+  const int u1 = part("U1", 2);
+  const std::initializer_list<Point> box = {{0, 0}, {900, 0}, {900, 900}, {0, 900}};
+  for (const int owner : {0, -u1, int{CompGetPtr(u1)->footprint}}) {
+    DbError marker{};
+    marker.type = kErrPlacement, marker.x = boardHeader().errorCount, marker.kind1 = kKindObstacle;
+    marker.object1 = board.obstacle(box, owner, owner ? kObsPlacementOutline : kObsBoardOutline);
+    ObsGetPtr(marker.object1)->name =
+        NameCreate(std::to_string(ObsGetPtr(marker.object1)->uid).c_str());
+    DbErrorPut(DbErrorCreate(), &marker);
+  }
+  openSheet(kErrorSheet);
+  EXPECT_EQ(cell(0, 2), "Board outline");
+  EXPECT_EQ(cell(1, 2), "Placement outline of component \"U1\"");
+  EXPECT_EQ(cell(2, 2), "Placement outline of footprint \"U1\"");
 }
 
 TEST_F(SheetEdits, DeletedErrorMarkersAreCountedInTheStatusLine) {
