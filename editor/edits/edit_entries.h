@@ -12,7 +12,6 @@ enum ToolEntryFlag : int16_t {
   kAltPicked = 0x0004,
   kAltSegmentGrabbed = 0x0008,  ///< of an outline: not a corner
   kAltMoved = 0x0020,
-  kAltPushedAside = 0x0080,  ///< by a check
   kAltUndrawn = 0x0200,
   kAltContext = 0x1000,  ///< carried along, not selected
   kAltJustPicked = 0x2000,

@@ -238,6 +238,7 @@ PolarArray PolarDialog::polarReadAll() {
 void PolarDialog::polarEndDialog() {
   const PolarArray array = polarReadAll();
   EditLevel step;
+  if (picked_ != 0) beginChange();
   FootprintChange change(kFootprint);
   footprint_.refreshCopies(change);
   polarArrayCreate(array, picked_, change);

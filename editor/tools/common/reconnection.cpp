@@ -36,9 +36,7 @@ int reconnectBoard() {
 }
 
 std::set<int> netsOfEdit() {
-  const auto counts = [](const AltView& entry) {
-    return !(entry.flags & (int{kAltDeleted} | kAltPushedAside));
-  };
+  const auto counts = [](const AltView& entry) { return !(entry.flags & kAltDeleted); };
   std::set<int> nets;
   for (const AltView& entry : editEntries(kKindNet))
     if (counts(entry)) nets.insert(entry.id);

@@ -131,7 +131,7 @@ void AltAddCompConns(int withVias) {
   const PictureHold hold;
   ViaCompany vias;
   for (const AltView& entry : editEntries(kKindComponent)) {
-    if (entry.flags & kAltPushedAside || !KindIdValid(kKindComponent, entry.id)) continue;
+    if (!KindIdValid(kKindComponent, entry.id)) continue;
     for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id)) {
       const bool isHeld = AltGetObj(kKindConnection, id) != 0;
       if (!isHeld) addConnectionToEdit(id);

@@ -86,6 +86,20 @@ TEST_F(Components, FourQuarterTurnsBringAllBackAndAViaNeverTurns) {
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
+TEST_F(Components, FreeViasComeAlongWithAMoveAlone) {
+  const int via = board.component("V1", {6000, 3600}).pad({0, 0});
+  change(via, [](DbComp& c) { c.freeVia = kFreeVia; });
+  route(board.connect({u2, 1}, {via, 1}, "V"), {{6000, 3000}, {6000, 3600}});
+  start(kComponentTool);
+  click({6000, 3000}), command(cmd::kLock);
+  EXPECT_TRUE(CompGetPtr(u2)->flags & kCompLocked);
+  EXPECT_FALSE(CompGetPtr(via)->flags & kCompLocked);
+  click({6000, 3000}), click({6500, 3500});
+  EXPECT_EQ(originOf(via), (Point{6500, 4100}));
+  click({6500, 3500}), command(cmd::kDelete);
+  EXPECT_EQ(header().componentCount, 2);
+}
+
 TEST_F(Components, TracksStayAsTheyAreWhileTheirPartDoes) {
   const Point knot{3000, 2500};
   route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});
@@ -111,6 +125,8 @@ TEST_F(Components, AClusterTurnsInPlace) {
   command(cmd::kMakeCluster), command(IDM_SELECT);
   ASSERT_EQ(CompGetPtr(u2)->cluster, u1);
   const StoredBoard before;
+  click(originOf(u1)), click(originOf(u1));
+  EXPECT_EQ(StoredBoard().changesSince(before), "") << "it goes to the pointer when that moves";
   click(originOf(u1), script::kShift);
   command(cmd::kRotate);
   EXPECT_EQ(static_cast<const DbComp*>(AltGetPtr(kKindComponent, u2))->rotation, kQuarterTurn);
