@@ -46,7 +46,10 @@ void changeWidths(const Widths& widths, int id, DbNet& net, const AttributeEdit&
   net.connWidth = widths.usual.value_or(net.connWidth);
   net.maxWidth = widths.most.value_or(net.maxWidth);
   // Of several nets each has its own range, which the fields do not show.
-  if ((widths.least || widths.most) && net.minWidth > net.maxWidth) refuse(kMinWidth, kMinAboveMax);
+  if (widths.least || widths.most) {
+    if (net.minWidth > net.maxWidth) refuse(kMinWidth, kMinAboveMax);
+    if (!widths.usual) net.connWidth = std::clamp(net.connWidth, net.minWidth, net.maxWidth);
+  }
   if (widths.usual && (net.connWidth < net.minWidth || net.connWidth > net.maxWidth))
     refuse(kWidth, kWidthOutside);
 }
@@ -86,8 +89,9 @@ void apply(const Form& form, const NetEdit& edit) {
     net.weight = uint8_t(weight.value_or(net.weight));
     changeWidths(widths, entry.id, net, attributes);
     if (net.flags & kNetLayerWidths) dropWidthsWithoutSignals(entry.id, attributes);
-    if (net.flags != before.flags || net.connWidth != before.connWidth || form.typed(kWidth))
-      renewConnections(entry.id, widths.usual.value_or(0));
+    const bool hasNewWidth = net.connWidth != before.connWidth;
+    if (net.flags != before.flags || hasNewWidth || form.typed(kWidth))
+      renewConnections(entry.id, hasNewWidth ? net.connWidth : widths.usual.value_or(0));
   });
 }
 

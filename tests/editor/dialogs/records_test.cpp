@@ -79,6 +79,12 @@ TEST_F(Records, SeveralNetsRefuseAWidthThatOneOfThemCannotTake) {
   properties("set 57581 " + tooWide + ", set 57586 " + tooWide + ", " + kOk);
   EXPECT_EQ(width("RX"), most + mils(1));
   EXPECT_EQ(width("TX"), width("RX"));
+
+  const auto first = [] { return ConnGetPtr(ConnNetFirst(NetFind("RX")))->corner; };
+  first()->layer = 0, first()->width = width("RX");
+  properties(std::string("set 57586 ") + UiUnitsFromBase(most) + ", " + kOk);
+  EXPECT_EQ(width("RX"), most);
+  EXPECT_EQ(first()->width, most) << "it is not routed yet";
 }
 
 TEST_F(Records, AWidthByLayerGoesWithCancelAndWithUndo) {
