@@ -18,7 +18,7 @@ bool areNear(Point a, Point b) {
          std::max(roundingOfFiles(), lengthOfInches(0.0002));
 }
 
-/// A straight way, and how much of it lies within the copper of tracks.
+/// A straight way, and how much of it lies within other copper.
 class Way {
  public:
   Way(Point from, Point to)
@@ -108,6 +108,11 @@ bool CopperThere::holds(const Track& track, int reach) const {
     const bool isSame = areNear(other.a, track.a) && areNear(other.b, track.b);
     const bool isTurned = areNear(other.a, track.b) && areNear(other.b, track.a);
     if (areNear(other.centre, track.centre) && (isSame || isTurned)) return true;
+  }
+  for (const Via& via : vias_) {  // a way may be shorter within the pad of a part
+    const DbThruLev& shape = ThruGetPtr(via.padstack)->level[track.layer];
+    const int within = std::min({shape.left, shape.right, shape.bottom, shape.top});
+    if (shape.shape != kShapeNone) way.cover(via.at, via.at, within);
   }
   return !isArc(track) && way.isCovered();
 }
