@@ -8,6 +8,7 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QShortcut>
 #include <QTreeView>
 #include <cstdio>
 
@@ -131,9 +132,17 @@ void arrangeColumns(QFileDialog& dialog) {
     list->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
 }
 
+/// The toolkit would remove a folder with all its boards after one question.
+void takeAwayDelete(QFileDialog& dialog) {
+  for (QShortcut* key : dialog.findChildren<QShortcut*>())
+    if (key->key() == QKeySequence(QKeySequence::Delete)) key->setEnabled(false);
+  if (auto* entry = dialog.findChild<QAction*>("qt_delete_action")) entry->setVisible(false);
+}
+
 void prepare(QFileDialog& dialog, const FileQuestion& question) {
   dialog.setOption(QFileDialog::DontUseNativeDialog);
   arrangeColumns(dialog);
+  takeAwayDelete(dialog);
   dialog.setNameFilters(filtersOf(question.types));
   const std::string ending = question.ending.substr(question.ending.starts_with('.') ? 1 : 0);
   dialog.setDefaultSuffix(fromLatin(ending));
