@@ -179,10 +179,18 @@ void merge() {
   letItWork();
 }
 
-constexpr Station kAll[] = {{"look", look},     {"sheets", sheets}, {"settings", settings},
-                            {"checks", checks}, {"router", router}, {"placer", placer},
-                            {"output", output}, {"tools", tools},   {"hand", routingByHand},
-                            {"merge", merge}};
+/// File > Save as, and the name of a library.
+void library() {
+  constexpr int kLibraryType = 3;
+  script::files({here("saved.llb")}, kLibraryType);
+  send(kSaveAs);
+  letItWork();
+}
+
+constexpr Station kAll[] = {{"look", look},     {"sheets", sheets},  {"settings", settings},
+                            {"checks", checks}, {"router", router},  {"placer", placer},
+                            {"output", output}, {"tools", tools},    {"hand", routingByHand},
+                            {"merge", merge},   {"library", library}};
 
 }  // namespace
 

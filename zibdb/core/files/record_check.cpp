@@ -153,8 +153,11 @@ void checkPlacement(const DbPs& strategy) {
             "the placement strategy holds an impossible value");
 }
 
-void checkLayer(DbLev& layer) {
-  if (layer.pairedLayer > kMaxLayers) layer.pairedLayer = 0;
+void checkLayer(DbLev& layer, const FileContents& contents) {
+  const int position = contents.count[kKindLayer] - 1;
+  require(position > contents.layerCount || layer.pairedLayer <= contents.layerCount,
+          "a layer has a mirror layer that does not exist");
+  if (layer.pairedLayer > kMaxLayers) layer.pairedLayer = 0;  // for when there are more layers
   boundSpacings(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia,
                 layer.padToVia, layer.trackToVia, layer.spacing7, layer.size8);
 }
@@ -351,7 +354,7 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
       checkPlacement(any);
       break;
     case kKindLayer:
-      checkLayer(any);
+      checkLayer(any, contents);
       break;
     case kKindPadstack:
       checkPadstack(any, contents);

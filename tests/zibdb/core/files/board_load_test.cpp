@@ -155,6 +155,18 @@ TEST(BoardLoad, RefusesADamagedFileWithOneMessageAndKeepsWhatWasOpen) {
          f.ground().add(kKindComponent, &component, {"U1", "", "", "one too many"});
        },
        "names"},
+      {"g.ZIB",
+       [](OutsideFile& f) {
+         const dbView header = OutsideFile::header(2);
+         f.add(kKindHeader, &header);
+         for (int i = 0; i <= 1; i++) {
+           DbLev layer;
+           DbDefault(kKindLayer, &layer, i);
+           layer.pairedLayer = uint8_t(3 * i);
+           f.add(kKindLayer, &layer, {"TOP", "TOP", "TOP"});
+         }
+       },
+       "mirror layer"},
   };
   Board open("open");
   open.component("U1", {1000, 2000});
