@@ -82,11 +82,15 @@ void makeLike(int handle, const struct stat& model, mode_t mode) {
   fchmod(handle, mode);
 }
 
-/// A write beyond the size that files may have fails; by default it would end the process.
-[[maybe_unused]] const bool kSurvivesLimit = [] {
-  struct sigaction action = {};
-  sigaction(SIGXFSZ, nullptr, &action);
-  if (action.sa_handler == SIG_DFL) std::signal(SIGXFSZ, [](int) {});
+/// A write that cannot be fails; by default it would end the process. Files may have a largest
+/// size, and whoever reads our output may have gone, as when a remote line drops.
+[[maybe_unused]] const bool kSurvivesWrites = [] {
+  for (const int signal : {SIGXFSZ, SIGPIPE}) {
+    struct sigaction action = {};
+    sigaction(signal, nullptr, &action);
+    // No SIG_IGN: programs that we start would inherit it.
+    if (action.sa_handler == SIG_DFL) std::signal(signal, [](int) {});
+  }
   return true;
 }();
 

@@ -149,25 +149,25 @@ void dismissCopy(const std::string& copy) {
   for (const Note& note : notesAbout(copy)) platform::removeFile(note.file);
 }
 
-std::vector<std::string> newerCopies(const std::string& work) {
+std::vector<std::string> unsavedCopies(const std::string& work) {
   std::vector<std::string> copies;
-  const int64_t saved = hasFile(work) ? platform::fileTime(work) : 0;
+  const std::string saved = hasFile(work) ? platform::fileStamp(work) : "";
   for (const Note& note : notesOf(work)) {
     const std::string copy = platform::isAtWork(note.process) ? "" : copyNow(note);
-    if (!copy.empty() && platform::fileTime(copy) >= saved) copies.push_back(copy);
+    if (!copy.empty() && note.stamp != saved) copies.push_back(copy);
   }
   return copies;
 }
 
 void tellOfRescues(const std::string& work) {
-  std::string newer;
-  for (const std::string& copy : newerCopies(work)) newer += "\n" + copy;
-  if (newer.empty()) return;
+  std::string copies;
+  for (const std::string& copy : unsavedCopies(work)) copies += "\n" + copy;
+  if (copies.empty()) return;
   const std::string what =
       work == kFootprintWork
           ? "a footprint was saved. File > Library manager offers to go on with it."
-      : hasFile(work) ? "this board was saved. Newer work lies in" + newer
-                      : "a new board was saved. Open it to go on, or delete it:" + newer;
+      : hasFile(work) ? "this board was saved. What it held then lies in" + copies
+                      : "a new board was saved. Open it to go on, or delete it:" + copies;
   UMessage(("The editor ended before " + what).c_str());
 }
 

@@ -20,12 +20,13 @@ void forgetCopies(const std::string& work);  ///< of this process: nobody will m
 
 void dismissCopy(const std::string& copy);  ///< the person has been asked about it
 
-/// Left by an editor that has ended, and newer than the work's own file.
-std::vector<std::string> newerCopies(const std::string& work);
+/// Left by an editor that has ended, and not what the work's own file holds. Clocks are set back
+/// and archives bring times of elsewhere, so which of the two is newer nobody knows.
+std::vector<std::string> unsavedCopies(const std::string& work);
 void tellOfRescues(const std::string& work);
 
 /// The board that is open now has come from that file; "": from none. After a restart that is a
 /// rescue, and it goes with the first save.
 void takeUpRescue(const std::string& copy, bool isRestart = false);
-std::string workOfOpenCopy();  ///< the board that it is newer than, "" when it is no such copy
+std::string workOfOpenCopy();  ///< the board that it is a copy of, "" when it is no such copy
 void boardIsSaved(const std::string& board);

@@ -358,7 +358,7 @@ void dropCopy() {
 }
 
 void offerRescued() {
-  for (const std::string& copy : newerCopies(kFootprintWork)) {
+  for (const std::string& copy : unsavedCopies(kFootprintWork)) {
     const std::string question =
         "The editor ended before a footprint was saved. It lies in the library\n" + copy +
         "\n\nDo you want to go on with it?";

@@ -205,6 +205,20 @@ TEST(Fault, AfterAKillTheNextEditorTellsOfTheBackup) {
   EXPECT_NE(told.find(here("BACKUP3.ZIB")), std::string::npos) << told;
 }
 
+// A clock that was set back, or an archive from another time zone.
+TEST(Fault, ALaterTimeOfTheBoardHidesNoRescue) {
+  saveBoard("board.zib", 1);
+  toldAtStart("board.zib", [] {
+    CompDelete(1), setBoardModified(true);
+    saveOpenWork();
+  });
+  fs::last_write_time("board.zib", fs::file_time_type::clock::now() + 24h);
+  const std::string told = toldAtStart("board.zib");
+  EXPECT_NE(told.find(here("Backup0.zib")), std::string::npos) << told;
+  fs::copy_file("Backup0.zib", "board.zib", fs::copy_options::overwrite_existing);
+  EXPECT_EQ(toldAtStart("board.zib"), "") << "the board holds what was rescued";
+}
+
 TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   saveBoard("board.zib", 1);
   saveBoard("Backup0.zib", 2);
@@ -319,6 +333,23 @@ TEST(Fault, WhoWantsNothingSavedAtALogoutGetsNoRescue) {
     EXPECT_EQ(run.status, 0);
     EXPECT_EQ(fs::exists("Backup0.zib"), worksOn);
   }
+}
+
+// The remote line drops: whatever the editor says then, nobody reads it any more.
+TEST(Fault, EndWithItsOutputClosedSavesWhatIsOpen) {
+  saveBoard("board.zib");
+  const ChildResult run = inChild([] {
+    int ends[2];
+    if (pipe(ends) != 0 || dup2(ends[1], STDERR_FILENO) < 0) return;
+    close(ends[0]);
+    startEditor("board.zib");
+    setBoardModified(true);
+    std::fputs("The connection broke\n", stderr);
+    raise(SIGHUP);
+    for (;; pause()) AskInterrupt();
+  });
+  EXPECT_EQ(run.status, 128 + SIGHUP);
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
 }
 
 TEST(Fault, EndFromOutsideSavesWhatIsOpen) {
