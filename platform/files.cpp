@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -119,29 +120,54 @@ void syncFolder(const std::string& folder) {
   close(handle);
 }
 
+constexpr char kPrivate[] = "/vantry-";
+constexpr char kOwned[] = "owned";  ///< a file in each private folder
+
+std::vector<std::string> temporaryFolders() {
+  const char* chosen = std::getenv("TMPDIR");
+  return {chosen ? chosen : "/tmp", "/tmp"};
+}
+
 /// Made on first use. A forked child leaves its parent's folder alone.
+///
+/// It is locked as long as its process lives, or a copy of that. Whatever ends them, the system
+/// takes the lock away, so what is marked and not locked belongs to nobody any more.
 class PrivateFolder {
  public:
   PrivateFolder() {
-    const char* chosen = std::getenv("TMPDIR");
-    for (const char* parent : {chosen ? chosen : "/tmp", "/tmp", "."}) {
-      path = std::string(parent) + "/vantry-XXXXXX";
+    std::vector<std::string> parents = temporaryFolders();
+    parents.emplace_back(".");
+    for (const std::string& parent : parents) {
+      path = parent + kPrivate + "XXXXXX";
       if (mkdtemp(path.data())) break;
     }
     path = fs::absolute(path).string();
+    lock_ = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (flock(lock_, LOCK_EX) != 0) return;
+    close(openat(lock_, kOwned, O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
   }
-  ~PrivateFolder() { remove(); }
-
-  void remove() const {
+  ~PrivateFolder() {
     std::error_code ignored;
     if (getpid() == owner_) fs::remove_all(path, ignored);
+    close(lock_);
   }
+  PrivateFolder(const PrivateFolder&) = delete;
+  PrivateFolder& operator=(const PrivateFolder&) = delete;
 
   std::string path;
 
  private:
   pid_t owner_ = getpid();
+  int lock_ = -1;
 };
+
+/// Others may have made anything of such a name.
+bool isAbandoned(int folder) {
+  struct stat status;
+  return fstat(folder, &status) == 0 && status.st_uid == geteuid() &&
+         faccessat(folder, kOwned, F_OK, AT_SYMLINK_NOFOLLOW) == 0 &&
+         flock(folder, LOCK_EX | LOCK_NB) == 0;
+}
 
 std::unique_ptr<PrivateFolder> ownFolder;
 
@@ -376,5 +402,21 @@ std::string privateFolder() {
 }
 
 void removePrivateFolder() { ownFolder.reset(); }
+
+void removeAbandonedFolders() {
+  for (const std::string& parent : temporaryFolders()) {
+    std::error_code error;
+    for (fs::directory_iterator entry(parent, error), end; !error && entry != end;
+         entry.increment(error)) {
+      const std::string path = entry->path().string();
+      if (!path.starts_with(parent + kPrivate)) continue;
+      const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+      if (folder < 0) continue;
+      std::error_code ignored;
+      if (isAbandoned(folder)) fs::remove_all(path, ignored);
+      close(folder);
+    }
+  }
+}
 
 }  // namespace platform

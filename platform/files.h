@@ -77,4 +77,7 @@ bool changeWorkingFolder(std::string_view name);
 /// For an end by _Exit, which runs nothing that could remove it.
 void removePrivateFolder();
 
+/// Those of processes that were killed.
+void removeAbandonedFolders();
+
 }  // namespace platform

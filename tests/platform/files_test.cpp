@@ -144,6 +144,40 @@ TEST_F(Files, AreReplacedInTurnsThatEndWithTheirProcess) {
   waitpid(other, nullptr, 0);
 }
 
+TEST(Folders, OfKilledProcessesAreSweptAndNothingElse) {
+  const std::string here = fs::current_path();
+  setenv("TMPDIR", here.c_str(), 1);
+  const auto start = [](const std::string& note) {
+    const pid_t child = fork();
+    if (child != 0) return child;
+    platform::removePrivateFolder();  // the one that it has of this process
+    std::ofstream(platform::privateFolder() + "/work") << "work";
+    std::ofstream(note + ".new") << platform::privateFolder();
+    fs::rename(note + ".new", note);
+    for (;;) pause();
+  };
+  const auto folderIn = [](const std::string& note) {
+    std::string folder;
+    while (!platform::readFile(note, folder)) usleep(1000);
+    return folder;
+  };
+  const pid_t killed = start("killed"), alive = start("alive");
+  const std::string left = folderIn("killed"), used = folderIn("alive");
+  ASSERT_EQ(fs::path(left).parent_path(), here);
+  fs::create_directories("vantry-others");
+  fs::create_directory("precious"), fs::create_directory_symlink("../precious", left + "/link");
+  std::ofstream("precious/owned") << "mine";
+  fs::create_directory_symlink("precious", "vantry-link");
+  kill(killed, SIGKILL), waitpid(killed, nullptr, 0);
+
+  platform::removeAbandonedFolders();
+  EXPECT_FALSE(fs::exists(left));
+  EXPECT_TRUE(fs::exists(used + "/work"));
+  EXPECT_TRUE(fs::exists("vantry-others"));
+  EXPECT_TRUE(fs::exists("vantry-link/owned"));
+  kill(alive, SIGKILL), waitpid(alive, nullptr, 0);
+}
+
 TEST(Folders, AreFoundFromWhereTheLibraryLies) {
   unsetenv("VANTRY_DATA");
   EXPECT_EQ(platform::installationFolder(),

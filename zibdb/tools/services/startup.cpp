@@ -61,6 +61,7 @@ int DllInit(int version, void*, void* ownerWindow, FatalCallback fatal, const ch
   }
   library.ownerWindow = ownerWindow;
   library.fatal = fatal;
+  platform::removeAbandonedFolders();
   return 1;
 }
 
