@@ -396,8 +396,12 @@ bool completeParts() try {
   return false;
 }
 
-void deleteFreeVias() {
+static void deleteFreeViaComponents() {
   deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
+}
+
+void deleteFreeVias() {
+  deleteFreeViaComponents();
   deleteWhere(kKindFootprint, activeDb->header.footprintCount, isViaFootprint);
 }
 
@@ -415,7 +419,7 @@ void normaliseBoard(const dbView& version, int flags) {
   takeHeights();
   if (!(flags & kLoadOwnCopy)) deleteOnlineMarkers();
   if (version.versionMajor < 8) returnFreeViaFootprints();
-  if (activeDb->header.marks & kMarkLibrary) deleteFreeVias();
+  if (activeDb->header.marks & kMarkLibrary) deleteFreeViaComponents();  // its footprints stay
   completeReports();
   DbFixUIDs();
 }

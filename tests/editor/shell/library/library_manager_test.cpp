@@ -132,6 +132,20 @@ TEST_F(LibraryManager, SaveWritesTheLibraryAndNeverTheBoard) {
   EXPECT_TRUE(CompFind("U1"));
 }
 
+TEST_F(LibraryManager, SavesKeepTheFootprintsOfVias) {
+  const std::string via = NameStr(ThruGetPtr(1)->name);
+  open();
+  for (const char* footprint : {"DIP8", "SOT23", via.c_str()}) {
+    choose(footprint);
+    editFootprint();
+    command(cmd::kSave);
+  }
+  EXPECT_EQ(textsIn("parts.llb"), 3);
+  choose(via.c_str());
+  EXPECT_EQ(boardHeader().textCount, 1);
+  LibManClose();
+}
+
 TEST_F(LibraryManager, SaveReplacesNoColleaguesWorkUnasked) {
   open();
   choose("DIP8");
