@@ -169,7 +169,7 @@ QWidget* makeScrollBar(QWidget* parent, const Control& control, const Report& re
 
 QWidget* make(Window& window, QWidget* parent, const Control& control) {
   const Report report = [window = window.id, id = control.id](Notice notice, intptr_t detail) {
-    enqueue(window, WM_COMMAND, (id & 0xFFFF) | notice << 16, detail);
+    enqueueNotice(window, id, notice, detail);
   };
   const unsigned kind = control.style & kKindBits;
   switch (control.kind) {

@@ -49,8 +49,23 @@ bool isUncertain(const Message& m) {
 }
 
 struct Waiting : Message {
-  bool isLater = false;  ///< see postCommand
+  bool isLater = false;   ///< see postCommand
+  bool isNotice = false;  ///< see enqueueNotice
 };
+
+enum class Turn { Now, Later, Never };
+
+/// No input reaches a window that a dialog stands before. Of its controls the person may have used
+/// one more before that dialog was there: a press has come too late then, and what has changed in
+/// them is told of when the dialog has gone.
+Turn turnOf(const Waiting& m) {
+  const WindowPtr window = findWindow(m.window);
+  if (!window) return Turn::Never;
+  if (!(isInput(m.number) || m.isLater || m.isNotice) || !isBlocked(*window)) return Turn::Now;
+  const Notice notice = noticeOf(m.wParam);
+  const bool isPress = notice == kClicked || notice == kDoubleClicked || notice == kListOpened;
+  return m.isLater || (m.isNotice && !isPress) ? Turn::Later : Turn::Never;
+}
 
 struct Timer {
   WindowId window;
@@ -140,10 +155,9 @@ class Queue : public QObject {
   /// The first that can be delivered now. What nobody can receive any more must not look like work.
   std::deque<Waiting>::iterator next() {
     for (auto m = waiting.begin(); m != waiting.end();) {
-      const WindowPtr window = findWindow(m->window);
-      const bool blocked = window && (isInput(m->number) || m->isLater) && isBlocked(*window);
-      if (window && !blocked) return m;
-      m = window && m->isLater ? std::next(m) : waiting.erase(m);
+      const Turn turn = turnOf(*m);
+      if (turn == Turn::Now) return m;
+      m = turn == Turn::Later ? std::next(m) : waiting.erase(m);
     }
     return waiting.end();
   }
@@ -203,6 +217,13 @@ void enqueueInput(WindowId window, int number, intptr_t wParam, intptr_t lParam,
     std::erase_if(waiting,
                   [&](const Message& m) { return m.window == window && m.number == number; });
   waiting.push_back({message});
+  queue().wake();
+}
+
+void enqueueNotice(WindowId window, int control, Notice notice, intptr_t detail) {
+  const intptr_t wParam = (control & 0xFFFF) | notice << 16;
+  queue().waiting.push_back(
+      {{window, WM_COMMAND, wParam, detail, ticks(), heldNow()}, false, true});
   queue().wake();
 }
 
@@ -269,7 +290,10 @@ ModalLoop::ModalLoop() {
   ++queue().modalLoops;
   queue().wake();
 }
-ModalLoop::~ModalLoop() { --queue().modalLoops; }
+ModalLoop::~ModalLoop() {
+  --queue().modalLoops;
+  queue().wake();  // for what has waited behind it
+}
 
 void listenToToolkit(bool wait) {
   Queue& q = queue();

@@ -3,6 +3,7 @@
 
 #include <Qt>
 
+#include "platform/dialogs.h"
 #include "platform/messages.h"
 
 namespace platform {
@@ -11,6 +12,8 @@ namespace platform {
 /// between; a new size replaces an older one. `held` is the MouseState that came with the event.
 void enqueue(WindowId, int number, intptr_t wParam = 0, intptr_t lParam = 0);
 void enqueueInput(WindowId, int number, intptr_t wParam, intptr_t lParam, int held);
+/// What a person did to a control of the window.
+void enqueueNotice(WindowId, int control, Notice, intptr_t detail);
 
 /// Something to deliver exists that is not in the queue: a paint or a timer.
 void wakeQueue();

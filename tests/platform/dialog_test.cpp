@@ -196,6 +196,27 @@ TEST_F(Dialogs, NestFiveDeepAndStillDeliver) {
   destroyWindow(frame);
 }
 
+// The second letter and a press came before the dialog that the first letter opens.
+TEST_F(Dialogs, HearNothingWhileAnotherOneIsInFront) {
+  also = [&](WindowId dialog, int message, intptr_t, intptr_t) -> intptr_t {
+    if (message != WM_COMMAND || heard.size() > 1) return 0;
+    clickControl(dialog, kLocked);
+    script::dialog("click 2");
+    const auto hearInFront = [&](WindowId front, int number, intptr_t, intptr_t) -> intptr_t {
+      if (number == WM_COMMAND) heard.push_back("front"), endDialog(front, 1);
+      return 0;
+    };
+    runDialog(dialog,
+              {.place = {0, 0, 100, 600},
+               .controls = {control(ControlKind::Button, kPushButton, kCancel)}},
+              hearInFront);
+    return 0;
+  };
+  EXPECT_EQ(run("set 11 R1, click 1"), kOk);
+  EXPECT_EQ(heard,
+            (Texts{"11 edited", "front", "11 edited", "11 left", "11 left for 1", "1 clicked"}));
+}
+
 TEST_F(Dialogs, WaitForWorkThatOnlyLooksForKeys) {
   also = [&](WindowId, int message, intptr_t wParam, intptr_t) -> intptr_t {
     if (message != WM_COMMAND || controlOf(wParam) != kLocked) return 0;
