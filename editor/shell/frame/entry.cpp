@@ -1,9 +1,8 @@
-// Where the launcher enters the editor, and the one message loop.
+// Where the launcher enters the editor.
+
 #include <cstdio>
 #include <cstdlib>
 
-#include "editor/shell/commands.h"
-#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/fatal_restart.h"
@@ -20,17 +19,6 @@ namespace {
 
 constexpr int kNotStarted = 1;  ///< exit status
 
-/// Background work goes on back to back for as long as nothing waits, and never with a message in
-/// the queue.
-void runBusySteps() {
-  while (Mode.busy && !platform::messageWaiting()) {
-    void* const child = activeWindow();
-    if (!child) ComErrInt(31257, 0);
-    platform::sendMessage(child, platform::WM_COMMAND, IDM_IDLE);
-    UserActive = 1;
-  }
-}
-
 /// Windows may be unseen on purpose, and a batch that ends by itself needs none.
 bool wouldWaitUnseen() {
   const bool places = hasSwitch('p'), routes = hasSwitch('b') || hasSwitch('w');
@@ -43,20 +31,6 @@ bool wouldWaitUnseen() {
 bool wouldReplaceStrategy() { return hasSwitch('k') && hasEnding(SaveFilename, ".SF"); }
 
 }  // namespace
-
-int runMessageLoop() {
-  platform::Message message;
-  while (platform::getMessage(message)) {
-    platform::dispatchMessage(message);
-    if (!platform::messageWaiting()) {
-      readProgramMessages();
-      sendToFrame(IDM_IDLE);
-    }
-    runBusySteps();
-    UClearKeyStates();
-  }
-  return static_cast<int>(message.wParam);
-}
 
 extern "C" int EditorEntry(void* instance, void* previous, const char* commandLine, int showState) {
   if (previous) return 0;

@@ -21,10 +21,9 @@
 #include "zibdb/copper_changes.h"
 #include "zibdb/layer_table.h"
 
-namespace dialogs {
-
 namespace {
 
+using namespace dialogs;
 using namespace texts::color_sheet;
 
 /// What a rule can colour. The text is also the id of its radio button.
@@ -308,10 +307,7 @@ const SheetSpec kSheet{.kind = kKindColorRule,
 
 }  // namespace
 
-}  // namespace dialogs
-
 int ColorViewProc(int command) {
-  using namespace dialogs;
   if (command >= paletteCommand(0) && command < paletteCommand(kColours)) {
     takeFromPalette((command - paletteCommand(0)) / 2);
     return 1;
