@@ -13,6 +13,7 @@
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
 #include "zibdb/scratch.h"
+#include "zibdb/via_look.h"
 
 namespace art {
 namespace {
@@ -45,7 +46,7 @@ class Walk : CopperVisitor {
   std::vector<int> layersShown();
 
   void walkLayer(int layer);
-  void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane);
+  void pad(const Pen&, Point at, int padstack, int rotation, bool joinsPlane, bool isVia);
   void padInPlane(const Pen&, Point at, const DbThru& padstack, int rotation, bool joins);
   void lands(int layer);
   void vias(RouteCorners corners, int layer);
@@ -122,7 +123,7 @@ void Walk::padInPlane(const Pen& pen, Point at, const DbThru& padstack, int rota
   if (!isCovered) pen.pad(at, free, rotation);
 }
 
-void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) {
+void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane, bool isVia) {
   const DbThru& padstack = *ThruGetPtr(id);
   if (isPlane(pen.layer)) return padInPlane(pen, at, padstack, rotation, joinsPlane);
   const DbThruLev& shape = padstack.level[pen.layer];
@@ -134,6 +135,8 @@ void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane) 
     const int size = 2 * holeOf(padstack).value_or(shape).left;
     if (!(padstack.flags & kPadstackDirectToPlane))
       pen.relief(at, size, padstack, rotation + shape.angle);
+  } else if (isVia && isRoundVia(shape)) {
+    drawRoundVia(pen, at, 2 * shape.left);
   } else if (shape.shape != kShapeNone) {
     pen.pad(at, shape, rotation);
   }
@@ -149,7 +152,7 @@ void Walk::lands(int layer) {
   if (!pen) return;
   for (const auto& [component, pin, land] : lands_) {
     const bool joins = isPlane(layer) && GeoThermPin(component, pin, layer);
-    pad(*pen, land.at, land.padstack, land.rotation, joins);
+    pad(*pen, land.at, land.padstack, land.rotation, joins, land.isFreeVia);
   }
 }
 
@@ -157,7 +160,8 @@ void Walk::vias(RouteCorners corners, int layer) {
   for (const DbCrn& corner : corners) {
     if (corner.via == 0) continue;
     const bool joins = isPlane(layer) && GeoThermVia(corner.via, corner.x, corner.y);
-    if (const auto pen = penFor(kRuleVia, layer)) pad(*pen, placeOf(corner), corner.via, 0, joins);
+    if (const auto pen = penFor(kRuleVia, layer))
+      pad(*pen, placeOf(corner), corner.via, 0, joins, true);
   }
 }
 

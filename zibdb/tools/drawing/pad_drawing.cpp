@@ -65,9 +65,9 @@ void drawOblong(Surface& surface, const PadLook& pad, uint32_t color, int mode) 
   const Point centre{(right - left) / 2, (up - down) / 2};
   const int half = std::abs(width - height) / 2;
   const Point along = width > height ? Point{half, 0} : Point{0, half};
-  SelectPen(kPenSolid, std::min(width, height) / UiView->scaleX, color, mode);
-  drawLine(surface, pad.pixel({centre.x - along.x, centre.y - along.y}),
-           pad.pixel({centre.x + along.x, centre.y + along.y}));
+  ViewPen{surface, color, mode}.line(pad.onBoard({centre.x - along.x, centre.y - along.y}),
+                                     pad.onBoard({centre.x + along.x, centre.y + along.y}),
+                                     std::min(width, height));
 }
 
 /// Four arcs; the gaps lie at 45 degrees from the pad's own directions.
@@ -241,9 +241,9 @@ void DrawPadShape(int component, int padIndex, const DbSymPad* record, const DbC
   if (drill) {
     drawHooks.drawDrill(pad.x, pad.y, level.left, padstack->flags & kPadstackNonPlated, color,
                         mode);
-  } else if (owner->freeVia & kFreeVia && shape == kShapeRound && pad.isCircle()) {
+  } else if (owner->freeVia & kFreeVia && shape == kShapeRound && isRoundVia(level)) {
     SelectPenBrush(kPenSolid, 0, color, fillFor(mode), mode);
-    drawRoundVia(*surface, pad.box().centre(), pad.width() / UiView->scaleX);
+    drawRoundVia(ViewPen{*surface, color, mode}, {pad.x, pad.y}, pad.width());
   } else {
     drawCopper(*surface, pad, shape, *padstack, color, mode);
   }

@@ -1,7 +1,7 @@
-#include "zibdb/plane_drawing.h"
 // A via on one layer.
 #include "zibdb/base.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/plane_drawing.h"
 #include "zibdb/tools/drawing/vias_and_pads.h"
 
 namespace {
@@ -56,10 +56,6 @@ void drawThermal(Surface& surface, int x, int y, int half, const DbThru& padstac
 
 }  // namespace
 
-void drawRoundVia(Surface& surface, platform::Point centre, int diameter) {
-  DrawDisc(surface, centre, diameter);
-}
-
 void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight) {
   Surface* surface = canvas();
   if (!surface) return;
@@ -93,6 +89,6 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   } else if (isSymbol) {
     drawHooks.drawDrill(x, y, half, 0, color, mode);
   } else {
-    drawRoundVia(*surface, pixelOf(x, y), 2 * half / UiView->scaleX);
+    drawRoundVia(ViewPen{*surface, color, mode}, {x, y}, 2 * half);
   }
 }

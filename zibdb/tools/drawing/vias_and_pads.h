@@ -3,6 +3,7 @@
 
 #include "zibdb/canvas.h"
 #include "zibdb/relief.h"
+#include "zibdb/via_look.h"
 
 /// Calls draw(layer) for the layer whose copper shows beyond the current one's, if there is one,
 /// then for the current layer, and last for the holes, which would be hidden as an underlay.
@@ -14,8 +15,20 @@ void onShownLayers(int padstack, Draw draw) {
   if (UiView->shownHoles != 0 && UiView->shownHoles != below) draw(UiView->shownHoles);
 }
 
-/// The copper of a round via, a free one too. Pen and brush are set.
-void drawRoundVia(platform::Surface& surface, platform::Point centre, int diameter);
+/// Draws on a window what is told in base units. The brush for discs is set.
+struct ViewPen {
+  platform::Surface& surface;
+  uint32_t color;
+  int mode;
+
+  void disc(Point at, int diameter) const {
+    DrawDisc(surface, pixelOf(at.x, at.y), diameter / UiView->scaleX);
+  }
+  void line(Point from, Point to, int width) const {
+    SelectPen(kPenSolid, width / UiView->scaleX, color, mode);
+    drawLine(surface, pixelOf(from.x, from.y), pixelOf(to.x, to.y));
+  }
+};
 
 int holeLayer();  ///< the layer "DRL", 0 when there is none
 
