@@ -1,9 +1,8 @@
 // Silkscreen that lies on a pad or via. Its lines count without their width, texts as their boxes.
 #include "editor/base/box_grid.h"
 #include "editor/base/host.h"
-#include "editor/checks/board/board_checks.h"
+#include "editor/checks/design_checks.h"
 #include "editor/checks/segment_meeting.h"
-#include "editor/clearances/markers.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/scratch.h"
@@ -149,15 +148,14 @@ constexpr Side kSides[] = {
 
 }  // namespace
 
-bool checkSilkInHoles() {
+void checkSilkInHoles(const Check&) {
   for (const Side& side : kSides) {
     const int named = LevFind(side.copper), silk = LevFind(side.silk);
     const int copper = named ? named : LevNickFind(side.nickname);
     if (copper == 0 || silk == 0) {
       host::tell(copper == 0 ? side.withoutCopper : side.withoutSilk);
-      return false;
+      throw CannotCheck();
     }
     checkSilkSide(copper, silk);
   }
-  return true;
 }

@@ -11,6 +11,7 @@
 #include "editor/checks/board/loose_ends.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/clean_up/clean_up.h"
+#include "editor/checks/design_checks.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/test_points/test_points.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -32,9 +33,9 @@
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
-namespace {
-
 // ------------------------------------------------------------------------- the list of checks
+
+void checkTestPoints(const Check&) { tpCheckAll(); }
 
 void checkObstacles(const Check& check) {
   std::vector<int> ids;
@@ -50,45 +51,30 @@ void checkObstacles(const Check& check) {
   checkLooseEnds(check.scope);
 }
 
-bool isNetIn(const CheckScope& scope, int net) {
-  if (scope.isWholeBoard()) return true;
-  return !(NetGetPtr(net)->flags & kNetNotSelectable) &&
-         std::ranges::any_of(latestConnectionsOfNet(net), [&](int id) { return scope.marks(id); });
-}
-
 void checkPlanes(const Check& check) {
   const auto isPlane = [](const MzLevEntry& layer) { return layer.levFlags & kLayerPlane; };
   if (std::ranges::any_of(MzLevTable, isPlane)) GeoFillsFreeAll();  // reads anew whose they are
+  const auto isInScope = [&](int net) {
+    if (check.scope.isWholeBoard()) return true;
+    return !(NetGetPtr(net)->flags & kNetNotSelectable) &&
+           std::ranges::any_of(latestConnectionsOfNet(net),
+                               [&](int id) { return check.scope.marks(id); });
+  };
   for (int net = 1; net <= boardHeader().netCount; ++net)
-    if (isNetIn(check.scope, net)) NetCheckDispersion(net);
+    if (isInScope(net)) NetCheckDispersion(net);
 }
 
-/// Whether it could be done wholly.
-using Job = bool (*)();
+namespace {
 
-template <auto job>
-bool always() {
-  job();
-  return true;
-}
-
-/// A check of all that its scope has.
 struct RuleCheck {
   DrcRule rule;
   const char* status;
-  void (*run)(const Check&) = nullptr;
-  Job runAnywhere = nullptr;  ///< one that knows no scope
+  void (*run)(const Check&);  ///< all that its scope has
 };
 constexpr RuleCheck kChecks[] = {
-    {kDrcTestPoints, "Checking Test Points", nullptr, always<tpCheckAll>},
-    {kDrcOffGridVias, "Checking Off-Grid Vias", CheckOffGridVias},
-    {kDrcViaLocations, "Checking Via Locations", CheckViaLocations},
-    {kDrcPadExits, "Checking Pad Exits", CheckPadExits},
-    {kDrcNetRules, "Checking Net Rules", CheckAllNetRules},
-    {kDrcNetRules, "Checking Matched Lengths", nullptr, always<netLengthCheck>},
-    {kDrcSilkInHoles, "Checking Silk In Holes", nullptr, checkSilkInHoles},
-    {kDrcObstacles, "Checking Obstacles", checkObstacles},
-    {kDrcPlanes, "Checking Connections to Plane", checkPlanes},
+#define ROW(rule, status, function) {rule, status, function},
+    DESIGN_CHECKS(ROW)
+#undef ROW
 };
 
 Check markingCheck(const CheckScope& scope, int rules = drcRulesInForce) {
@@ -96,10 +82,12 @@ Check markingCheck(const CheckScope& scope, int rules = drcRulesInForce) {
       .scope = scope, .mode = kCheckReport, .rules = rules, .reportsAll = isOn(kRtReportAll) != 0};
 }
 
-bool run(const RuleCheck& check, const CheckScope& scope) {
-  if (!check.run) return check.runAnywhere();
+/// Whether it could be done wholly.
+bool run(const RuleCheck& check, const CheckScope& scope) try {
   check.run(markingCheck(scope));
   return true;
+} catch (const CannotCheck&) {
+  return false;
 }
 
 void checkSpacing(const CheckScope& scope) {
@@ -207,6 +195,15 @@ void removeUnused() {
     host::refuse(
         filledText("Removed %d unused %s%s", {count, removal.what, count == 1 ? "" : "s"}).c_str());
   }
+}
+
+/// Whether it could be done wholly.
+using Job = bool (*)();
+
+template <auto job>
+bool always() {
+  job();
+  return true;
 }
 
 struct BoardCommand {

@@ -5,8 +5,6 @@
 #include <map>
 #include <vector>
 
-void netLengthCheck();  ///< least, greatest and matched lengths of all nets
-
 /// Marks the pins that do not reach the net's plane; 1 when there are none.
 int NetCheckDispersion(int net);
 

@@ -5,9 +5,9 @@
 #include <tuple>
 
 #include "editor/checks/checks.h"
+#include "editor/checks/design_checks.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/trial.h"
-#include "editor/clearances/markers.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/lengths.h"
@@ -129,7 +129,8 @@ std::map<int, LengthRange> lengthsToKeep() {
   return ranges;
 }
 
-void netLengthCheck() {
+/// Least, greatest and matched lengths of all nets.
+void checkNetLengths(const Check&) {
   for (int net = 1; net <= boardHeader().netCount; ++net) {
     const int least = NetGetPtr(net)->minLength, most = NetGetPtr(net)->maxLength;
     if (least < 1 && most < 1) continue;

@@ -2,6 +2,7 @@
 #include "editor/base/preferences.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
+#include "editor/checks/design_checks.h"
 #include "editor/clearances/board_index.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -49,9 +50,10 @@ constexpr Switch kCheckSwitches[] = {{kPlacementSpacing, &Preferences::doPlaceSp
                                      {kCopperPours, &Preferences::doCopperPourCheck}};
 constexpr Switch kWindowSwitch[] = {{kWindowOnly, &Preferences::checkWindowOnly}};
 constexpr FlagBox kRuleBoxes[] = {
-    {kNetRules, kDrcNetRules},       {kObstacles, kDrcObstacles}, {kViaLocations, kDrcViaLocations},
-    {kOffGridVias, kDrcOffGridVias}, {kPadExits, kDrcPadExits},   {kPlaneConnections, kDrcPlanes},
-    {kTestPoints, kDrcTestPoints}};
+#define BOX(rule, text) {text, rule},
+    TICKED_RULES(BOX)
+#undef BOX
+};
 constexpr FlagBox kDetailBox[] = {{kDrawings, kDrcWithoutDetail, true}};
 
 void storeChecks(const Form& form) {
