@@ -4,6 +4,7 @@
 #include "editor/reports/reports.h"
 #include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
+#include "editor/router/router_state.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
@@ -57,13 +58,12 @@ void selectStrategy(int entry) {
 
 /// Every pass that was done is to be done again. Entry 0 also has the interactive one.
 void forgetDonePasses() {
-  constexpr int kStrategies = 9;
-  constexpr int kPassDone = 0x2000;
-  for (int entry = 0; entry < kStrategies; ++entry) {
+  for (int entry = 0; entry <= kLastSweep; ++entry) {
     selectStrategy(entry);
     DbSf strategy;
     SfGet(&strategy);
-    for (int pass = entry == 0 ? 0 : 1; pass < 5; ++pass) strategy.passFlags[pass] &= ~kPassDone;
+    for (int pass = entry == 0 ? 0 : 1; pass <= kLastPass; ++pass)
+      strategy.passFlags[pass] &= ~kPassDone;
     SfPut(&strategy);
   }
   selectStrategy(0);

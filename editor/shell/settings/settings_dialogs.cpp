@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/dialogs/forms/form.h"
+#include "editor/router/router_state.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
@@ -50,8 +51,9 @@ constexpr Percentage kPercentages[] = {{kViaCostField, &DbSf::viaCost},
 
 /// The pass begins anew, enabled, without its special ways.
 void beginPassAnew(DbSf& strategy) {
-  constexpr int kSet = 0x1000 | 0x10 | 0x2;
-  constexpr int kCleared = 0x2000 | 0x800 | 0x400 | 0x200 | 0x100 | 0x80 | 0x40 | 0x4 | 0x1;
+  constexpr int kSet = kPassEnabled | kPassBeyondWindow | kPassMaze;
+  constexpr int kCleared = kPassDone | kPassFanout | kPassFast | kPassReduceVias | kPassCheckAll |
+                           kPassCheckAndRip | kPassCleanUp | kPassNearest | kPassHeuristic;
   strategy.passFlags[0] = static_cast<int16_t>((strategy.passFlags[0] | kSet) & ~kCleared);
   EditLevel edit;
   edit.put(kKindRoutingStrategy, 0, &strategy);

@@ -109,7 +109,8 @@ struct Obstacles {
   static void remove(int id) { ObsDelete(id); }
   static int findSame(int first, const DbObs* record) { return ObsFindSame(first, 0, record, 0); }
   static bool upgrade(DbObs& record) {
-    if (record.kind != 2 && record.kind != 6) return false;
+    constexpr int kFormerLine = 6;
+    if (record.kind != kObsOpenLine && record.kind != kFormerLine) return false;
     record.kind = record.owner ? kObsComponentOutline : kObsTrack;
     return true;
   }
@@ -351,20 +352,22 @@ void returnFreeViaFootprints() {
 }
 
 void completeReports() {
-  constexpr DbColor kPadHoles = {.rule = kRuleObstacle,
-                                 .kind = 20,
-                                 .layer = kEveryLayer,
-                                 .reserved = {},
-                                 .value = kColorHidden};
-  const auto isPadHoles = [](const DbColor& e) { return e.rule == kRuleObstacle && e.kind == 20; };
+  constexpr DbColor kTrackKeepOuts = {.rule = kRuleObstacle,
+                                      .kind = kObsTrackKeepOut,
+                                      .layer = kEveryLayer,
+                                      .reserved = {},
+                                      .value = kColorHidden};
+  const auto isTrackKeepOuts = [](const DbColor& e) {
+    return e.rule == kRuleObstacle && e.kind == kObsTrackKeepOut;
+  };
   DbReport report;
   for (int i = 1; i <= activeDb->header.reportCount; i++) {
     DbReportGet(i, &report);
     const DbColor *first = report.layer + 1, *end = first + report.layerCount;
     if (first == end || report.layerCount >= kMaxReportLayers ||
-        std::any_of(first, end, isPadHoles))
+        std::any_of(first, end, isTrackKeepOuts))
       continue;
-    report.layer[++report.layerCount] = kPadHoles;
+    report.layer[++report.layerCount] = kTrackKeepOuts;
     DbReportPut(i, &report);
   }
 }

@@ -1,5 +1,5 @@
-// One way to the records of every kind: the undo overlay, the files and the debug output know
-// a record by its kind number.
+// One way to the records of every kind: the undo overlay and the files know a record by
+// its kind number.
 #include <array>
 #include <cstring>
 #include <type_traits>
@@ -22,7 +22,6 @@ struct KindCalls {
   void (*remove)(int id) = nullptr;
   void (*get)(int id, void* record) = nullptr;
   int (*put)(int id, void* record) = nullptr;  ///< 0: the table dropped the record
-  void (*dump)(const void* record, const char* prefix) = nullptr;
 };
 
 template <auto Call>
@@ -52,27 +51,10 @@ struct OfAnyKind<Call, Result (*)(int, Record*)> {
   }
 };
 
-template <auto Call, class Record>
-struct OfAnyKind<Call, void (*)(const Record*, const char*)> {
-  static void dump(const void* record, const char* prefix) {
-    Call(static_cast<const Record*>(record), prefix);
-  }
-};
-
-template <auto Call, class Record>
-struct OfAnyKind<Call, void (*)(const Record*, const char*, int)> {
-  static void dump(const void* record, const char* prefix) {
-    constexpr int kWithCorners = 1;
-    Call(static_cast<const Record*>(record), prefix, kWithCorners);
-  }
-};
-
 template <auto Call>
 constexpr auto getBy = OfAnyKind<Call>::get;
 template <auto Call>
 constexpr auto putBy = OfAnyKind<Call>::put;
-template <auto Call>
-constexpr auto dumpBy = OfAnyKind<Call>::dump;
 
 /// Makes another routing strategy the current one for a while.
 class CurrentStrategy {
@@ -154,54 +136,36 @@ void deletePackage(int id) {
   ComErrInt(5227048, id);
 }
 
-template <class Record, const char* kKindName>
-void dumpNamed(const void* record, const char* prefix) {
-  OutFormat("%s: %s %s", prefix, kKindName, NameStr(static_cast<const Record*>(record)->name));
-}
-
-constexpr char kLayer[] = "Layer", kThru[] = "Thru", kFootprint[] = "FP", kNet[] = "Net";
-
-void dumpStrategy(const void*, const char* prefix) { OutFormat("%s: SF-KIND", prefix); }
-
-void dumpPlacement(const void*, const char* prefix) { OutFormat("%s: PS-KIND", prefix); }
-
-void dumpAttribute(const void* record, const char* prefix) {
-  const auto& a = *static_cast<const DbAttr*>(record);
-  OutFormat("%s: key=%d, major=%d:%d minor=%d:%d, \"%s\" %ld", prefix, a.key, a.majorKind,
-            a.majorId, a.minorKind, a.minorId, NameStr(a.name), long{a.value});
-}
-
 constexpr KindCalls kCalls[] = {
-    {kKindRoutingStrategy, nullptr, nullptr, nullptr, getStrategy, putStrategy, dumpStrategy},
-    {kKindPlacementStrategy, nullptr, nullptr, nullptr, getPlacement, putPlacement, dumpPlacement},
+    {kKindRoutingStrategy, nullptr, nullptr, nullptr, getStrategy, putStrategy},
+    {kKindPlacementStrategy, nullptr, nullptr, nullptr, getPlacement, putPlacement},
     {kKindLayer, &dbView::layerCount, createBy<LevCreate>, removeBy<LevDelete>, getBy<LevGet>,
-     putBy<LevPut>, dumpNamed<DbLev, kLayer>},
+     putBy<LevPut>},
     {kKindPadstack, &dbView::padstackCount, createBy<ThruCreate>, removeBy<ThruDelete>,
-     getBy<ThruGet>, putBy<ThruPut>, dumpNamed<DbThru, kThru>},
+     getBy<ThruGet>, putBy<ThruPut>},
     {kKindFootprint, &dbView::footprintCount, createBy<SymCreate>, removeBy<SymDelete>,
-     getBy<SymGet>, putBy<SymPut>, dumpNamed<DbSym, kFootprint>},
-    {kKindPackage, &dbView::packageCount, nullptr, deletePackage, getBy<PackGet>, putBy<PackPut>,
-     dumpBy<PackOut>},
+     getBy<SymGet>, putBy<SymPut>},
+    {kKindPackage, &dbView::packageCount, nullptr, deletePackage, getBy<PackGet>, putBy<PackPut>},
     {kKindComponent, &dbView::componentCount, createBy<CompCreate>, removeBy<CompDelete>,
-     getBy<CompGet>, putBy<CompPut>, dumpBy<CompOut>},
+     getBy<CompGet>, putBy<CompPut>},
     {kKindNet, &dbView::netCount, createBy<NetCreate>, removeBy<NetDelete>, getBy<NetGet>,
-     putBy<NetPut>, dumpNamed<DbNet, kNet>},
+     putBy<NetPut>},
     {kKindConnection, &dbView::connectionCount, createBy<ConnCreate>, removeBy<ConnDelete>,
-     getBy<ConnGet>, putConnection, dumpBy<ConnOut>},
+     getBy<ConnGet>, putConnection},
     {kKindObstacle, &dbView::obstacleCount, createBy<ObsCreate>, removeBy<ObsDelete>, getBy<ObsGet>,
-     putBy<ObsPut>, dumpBy<ObsOut>},
+     putBy<ObsPut>},
     {kKindText, &dbView::textCount, createBy<TextCreate>, removeBy<TextDelete>, getBy<TextGet>,
-     putBy<TextPut>, dumpBy<TextOut>},
+     putBy<TextPut>},
     {kKindNote, &dbView::noteCount},
     {kKindColorRule, &dbView::colorRuleCount, createBy<DbColorCreate>, removeBy<DbColorDelete>,
-     getBy<DbColorGet>, putBy<DbColorPut>, dumpBy<DbColorOut>},
-    {kKindAttribute, nullptr, nullptr, nullptr, getAttribute, putAttribute, dumpAttribute},
+     getBy<DbColorGet>, putBy<DbColorPut>},
+    {kKindAttribute, nullptr, nullptr, nullptr, getAttribute, putAttribute},
     {kKindReport, &dbView::reportCount, createBy<DbReportCreate>, removeBy<DbReportDelete>,
-     getBy<DbReportGet>, putBy<DbReportPut>, dumpBy<DbReportOut>},
+     getBy<DbReportGet>, putBy<DbReportPut>},
     {kKindError, &dbView::errorCount, createBy<DbErrorCreate>, removeBy<DbErrorDelete>,
-     getBy<DbErrorGet>, putBy<DbErrorPut>, dumpBy<DbErrorOut>},
+     getBy<DbErrorGet>, putBy<DbErrorPut>},
     {kKindDcode, &dbView::dcodeCount, createBy<DbDcodeCreate>, removeBy<DbDcodeDelete>,
-     getBy<DbDcodeGet>, putBy<DbDcodePut>, dumpBy<DbDcodeOut>},
+     getBy<DbDcodeGet>, putBy<DbDcodePut>},
     {kKindPinMap, nullptr, nullptr, nullptr, getPinMap, putPinMap},
 };
 
@@ -242,12 +206,6 @@ int KindPut(int kind, int id, void* record) {
   const auto put = callsOf(kind).put;
   if (!put) ComErrInt(5220059, kind);
   return put(id, record);
-}
-
-void KindDump(int kind, const void* record, const char* prefix) {
-  const auto dump = callsOf(kind).dump;
-  if (!dump) ComErrInt(5220079, kind);
-  dump(record, prefix);
 }
 
 int recordCount(int kind) {

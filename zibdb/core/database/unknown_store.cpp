@@ -1,7 +1,6 @@
 #include "zibdb/core/database/unknown_store.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstring>
 
 #include "zibdb/core/database/open_database.h"
@@ -41,8 +40,6 @@ void UnknownKeep(const void* record) {
   unknownRecords(901)[placeOf(record)].assign(bytes, bytes + head.length);
 }
 
-int UnknownRemove(const void* record) { return int(unknownRecords(902).erase(placeOf(record))); }
-
 int UnknownFirst(UnknownCursor* cursor, void* record, int length) {
   const Records& records = unknownRecords(903);
   return copyOut(records, records.begin(), *cursor, record, length);
@@ -52,19 +49,4 @@ int UnknownNext(UnknownCursor* cursor, void* record, int length) {
   const Records& records = unknownRecords(904);
   const UnknownStore::Place last(cursor->tag, cursor->key);
   return copyOut(records, records.upper_bound(last), *cursor, record, length);
-}
-
-int UnknownFirstOfTag(UnknownCursor* cursor, int tag, void* record, int length) {
-  const Records& records = unknownRecords(905);
-  const auto first = records.lower_bound({int16_t(tag), INT_MIN});
-  const bool found = first != records.end() && first->first.first == tag;
-  return copyOut(records, found ? first : records.end(), *cursor, record, length);
-}
-
-int UnknownNextOfTag(UnknownCursor* cursor, void* record, int length) {
-  const Records& records = unknownRecords(906);
-  const UnknownStore::Place last(cursor->tag, cursor->key);
-  const auto next = records.upper_bound(last);
-  const bool found = next != records.end() && next->first.first == cursor->tag;
-  return copyOut(records, found ? next : records.end(), *cursor, record, length);
 }

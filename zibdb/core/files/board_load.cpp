@@ -381,13 +381,17 @@ int DbLoad(const char* path, int flags) {
 }
 
 int DbLoadExtended(const char* path, int mode) {
+  constexpr int kDesign = kLoadMerge | kLoadLayerWidths | kLoadTechnology | kLoadComponents |
+                          kLoadNets | kLoadObstacles | kLoadTexts | kLoadPadstacks |
+                          kLoadLayersByName;
+  static_assert(kDesign == 0x13F9);
   constexpr int kMergeFlags[] = {
       kLoadAll,
       kLoadMerge | kLoadStrategies | kLoadColorRules,
       kLoadMerge | kLoadLayersByName | kLoadColorRules,
       kLoadMerge | kLoadReports,
-      0x13F9,  // a design
-      0x93F9,  // a design, its components renamed
+      kDesign,
+      kDesign | kLoadRenamed,
   };
   if (mode < 0 || mode > 7) ComErrInt(21880, mode);
   if (mode > 5) ComErrInt(21845, mode);

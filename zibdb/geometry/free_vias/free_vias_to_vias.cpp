@@ -23,8 +23,6 @@
 
 namespace {
 
-bool keepConnections = false;
-
 /// The direct unrouted link between the ends of a connection.
 void reduceToEnds(DbConn& connection) {
   DbCrn* const corner = connection.corner;
@@ -76,7 +74,7 @@ class FreeViaConversion {
       std::optional<Meeting> meeting = meetingAt(freeVia, connections_, waiting_);
       if (!meeting) continue;
       meeting->joint.flags |= int16_t(jointFlags_);
-      keepConnections ? joinInPlace(*meeting) : join(*meeting);
+      join(*meeting);
       remove(freeVia);
       nets_.insert(meeting->net);
       ++converted;
@@ -122,36 +120,6 @@ class FreeViaConversion {
       put(id, *way);
       ConnCpy(way.get(), first.get());
     }
-  }
-
-  void joinInPlace(const Meeting& meeting) {
-    const NewVia& joint = meeting.joint;
-    const int firstId = meeting.legs[0];
-    const ScratchConn toFirst, fromFirst, way, next;
-    copyTo(meeting.freeVia, firstId, *toFirst);
-    reduceToEnds(*toFirst);
-    copyFrom(meeting.freeVia, firstId, *fromFirst);
-    reduceToEnds(*fromFirst);
-
-    copyTo(meeting.freeVia, firstId, *way);
-    copyFrom(meeting.freeVia, meeting.legs.size() > 1 ? meeting.legs[1] : firstId, *next);
-    reduceToEnds(*next);
-    append(*way, *next, joint);
-    put(firstId, *way);
-    for (size_t i = 1; i < meeting.legs.size(); ++i) {
-      ConnCpy(way.get(), toFirst.get());
-      copyFrom(meeting.freeVia, meeting.legs[i], *next);
-      append(*way, *next, joint);
-      put(meeting.legs[i], *way);
-    }
-    for (const int id : meeting.loops) {
-      ConnCpy(way.get(), toFirst.get());
-      copyFrom(meeting.freeVia, id, *next);
-      append(*way, *next, joint);
-      append(*way, *fromFirst, joint);
-      put(id, *way);
-    }
-    for (const int id : meeting.doubles) connections_.remove(id);
   }
 
   void put(int id, DbConn& way, int latched = 0) {
@@ -229,8 +197,6 @@ std::vector<int> freeViasAlong(int start, int kindMask) {
 }
 
 }  // namespace
-
-void FrViaSetInPlace(int on) { keepConnections = on != 0; }
 
 int FrViaConvertFreeToConn(int freeVia, int kindMask, int jointFlags, int reconnectNets) {
   const int count = requireDb(5230254, 530).header.freeViaComponentCount;

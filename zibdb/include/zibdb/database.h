@@ -71,7 +71,6 @@ int KindCreate(int kind);  ///< an id, 0 when the table is full
 void KindDelete(int kind, int id);
 void KindGet(int kind, int id, void* record);  ///< attributes, pin maps: by the keys in it
 int KindPut(int kind, int id, void* record);   ///< 0: the table dropped it, `id` is gone
-void KindDump(int kind, const void* record, const char* prefix);
 int KindIdValid(int kind, int id);
 int recordCount(int kind);  ///< 0 for kinds whose records have no ids
 
@@ -87,12 +86,9 @@ struct UnknownCursor {
   int key;
 };
 
-void UnknownKeep(const void* record);   ///< replaces one of the same tag and key
-int UnknownRemove(const void* record);  ///< 1 when there was one
+void UnknownKeep(const void* record);  ///< replaces one of the same tag and key
 int UnknownFirst(UnknownCursor* cursor, void* record, int length);  ///< bytes copied, 0: end
 int UnknownNext(UnknownCursor* cursor, void* record, int length);
-int UnknownFirstOfTag(UnknownCursor* cursor, int tag, void* record, int length);
-int UnknownNextOfTag(UnknownCursor* cursor, void* record, int length);
 
 // ----------------------------------------------------------------------------------- names
 

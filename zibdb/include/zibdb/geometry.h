@@ -185,6 +185,3 @@ int FrViaConvertCompleteConnToConn(int connection, int kindMask, int jointFlags,
 int FrViaConvertFreeToConn(int freeVia, int kindMask, int jointFlags, int reconnect);
 int FrViaConvertNetFreeToConn(int net, int kindMask, int jointFlags, int reconnect);
 int FrViaConvertAllFreeToConn(int kindMask, int jointFlags, int reconnect);
-/// Connections that meet at a free via then all stay when it becomes a via, each with an unrouted
-/// link for the other's half.
-void FrViaSetInPlace(int on);

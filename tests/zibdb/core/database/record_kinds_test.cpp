@@ -122,22 +122,10 @@ TEST(UnknownRecords, KeepTheirOrderInFilesToo) {
     UnknownKeep(&record);
   };
   keep(41, 3, 1);
-  for (const int key : {7, 0, -5, 100}) keep(40, key, 1);
+  for (const int key : {7, 0, -5}) keep(40, key, 1);
   keep(40, 0, 2);
-  const Unknown gone{{40, sizeof(Unknown), 100, 0}, 0};
-  EXPECT_EQ(UnknownRemove(&gone), 1);
-  EXPECT_EQ(UnknownRemove(&gone), 0);
   const Kept expected{{-5, 1}, {0, 2}, {7, 1}, {3, 1}};
   EXPECT_EQ(keptRecords(), expected);
-
-  Kept ofTag;
-  UnknownCursor cursor;
-  Unknown record;
-  for (int length = UnknownFirstOfTag(&cursor, 40, &record, sizeof record); length != 0;
-       length = UnknownNextOfTag(&cursor, &record, sizeof record)) {
-    ofTag.emplace_back(record.key, record.content);
-  }
-  EXPECT_EQ(ofTag, (Kept{{-5, 1}, {0, 2}, {7, 1}}));
 
   ASSERT_TRUE(DbSave("unknown.zib", 0));
   ASSERT_TRUE(DbLoadExtended("unknown.zib", 0));

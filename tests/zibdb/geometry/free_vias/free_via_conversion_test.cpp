@@ -140,46 +140,39 @@ TEST_F(FreeViaConversion, BringsADeadEndBackToItsStart) {
 /// A star of free vias, some of them dead ends, a ring and two tracks that run alike.
 TEST_F(FreeViaConversion, LosesNoCopperWhereManyMeet) {
   const PadOf c{board.component("C", {40000, 50000}).pad({0, 0}), 1};
-  for (const bool inPlace : {false, true}) {
-    PadOf via[5];
-    const Point at[5] = {
-        {40000, 0}, {40000, 20000}, {60000, 20000}, {20000, 20000}, {60000, 40000}};
-    for (int i = 0; i < 5; ++i) {
-      DbComp record;
-      via[i] = {FrViaCreate(), 1};
-      DbDefault(kKindComponent, &record, via[i].component);
-      record.freeVia = kFreeVia;
-      record.footprint = int16_t(FrViaPadstackFootprint(1));
-      record.x = at[i].x, record.y = at[i].y;
-      FrViaPut(via[i].component, &record);
-    }
-    addRoute(via[1], via[2], {{at[1], 2}, {at[2]}});
-    addRoute(via[1], via[3], {{at[1], 1}, {at[3]}});
-    addRoute(a, via[0], {{{0, 0}}, {at[0]}});
-    addRoute(via[0], a, {{at[0]}, {{0, 0}}});
-    addRoute(b, via[0], {{{90000, 0}}, {at[0]}});
-    addRoute(via[0], via[1], {{at[0], 2}, {at[1]}});
-    addRoute(via[1], c, {{at[1], 1}, {{40000, 50000}}});
-    addRoute(via[2], via[2], {{at[2], 1}, {{70000, 20000}}, {{70000, 30000}}, {at[2]}});
-    addRoute(via[2], via[4], {{at[2], 0}, {at[4]}});
-    const CopperImage before = copperOf(1);
-
-    FrViaSetInPlace(inPlace);
-    EXPECT_EQ(FrViaConvertAllFreeToConn(3, 0, 0), 5);
-    FrViaSetInPlace(0);
-
-    const CopperImage after = copperOf(1);
-    EXPECT_TRUE(holdsAll(after, before));
-    EXPECT_TRUE(holdsAll(before, {after.tracks, {}}));
-    for (const Point place : at) {
-      EXPECT_TRUE(
-          std::ranges::any_of(after.vias, [&](const ViaPlace& v) { return v.at == place; }));
-    }
-    EXPECT_EQ(groupsByCorners(1, true).count, 1);
-    EXPECT_EQ(FrViaGetCount(0, 3), 0);
-    EXPECT_EQ(connections(), inPlace ? 8 : 4);
-    while (connections() > 0) ConnDelete(1);
+  PadOf via[5];
+  const Point at[5] = {{40000, 0}, {40000, 20000}, {60000, 20000}, {20000, 20000}, {60000, 40000}};
+  for (int i = 0; i < 5; ++i) {
+    DbComp record;
+    via[i] = {FrViaCreate(), 1};
+    DbDefault(kKindComponent, &record, via[i].component);
+    record.freeVia = kFreeVia;
+    record.footprint = int16_t(FrViaPadstackFootprint(1));
+    record.x = at[i].x, record.y = at[i].y;
+    FrViaPut(via[i].component, &record);
   }
+  addRoute(via[1], via[2], {{at[1], 2}, {at[2]}});
+  addRoute(via[1], via[3], {{at[1], 1}, {at[3]}});
+  addRoute(a, via[0], {{{0, 0}}, {at[0]}});
+  addRoute(via[0], a, {{at[0]}, {{0, 0}}});
+  addRoute(b, via[0], {{{90000, 0}}, {at[0]}});
+  addRoute(via[0], via[1], {{at[0], 2}, {at[1]}});
+  addRoute(via[1], c, {{at[1], 1}, {{40000, 50000}}});
+  addRoute(via[2], via[2], {{at[2], 1}, {{70000, 20000}}, {{70000, 30000}}, {at[2]}});
+  addRoute(via[2], via[4], {{at[2], 0}, {at[4]}});
+  const CopperImage before = copperOf(1);
+
+  EXPECT_EQ(FrViaConvertAllFreeToConn(3, 0, 0), 5);
+
+  const CopperImage after = copperOf(1);
+  EXPECT_TRUE(holdsAll(after, before));
+  EXPECT_TRUE(holdsAll(before, {after.tracks, {}}));
+  for (const Point place : at) {
+    EXPECT_TRUE(std::ranges::any_of(after.vias, [&](const ViaPlace& v) { return v.at == place; }));
+  }
+  EXPECT_EQ(groupsByCorners(1, true).count, 1);
+  EXPECT_EQ(FrViaGetCount(0, 3), 0);
+  EXPECT_EQ(connections(), 4);
 }
 
 TEST_F(FreeViaConversion, LeavesWhatWouldBeTooLong) {
