@@ -36,6 +36,9 @@ class Progress {
 void showEdit();  ///< the open edit has changed: its former state is erased, the new one drawn
 void redraw();    ///< the board has changed: the current window is painted anew
 void tellOtherWindows();  ///< that the open edit is about to be kept
+bool checksEdits();       ///< online checks are on: what a new edit puts too close is marked
+/// An edit was stored, with so many places too close that were not.
+void tellStored(int conflicts);
 
 /// The person takes the open edit with what is too close in it: it has markers now.
 bool takesErrors();

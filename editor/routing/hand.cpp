@@ -369,7 +369,7 @@ void commitHandEdit(EditLevel& level) {
   host::tellOtherWindows();
   const FollowedId held(kKindConnection, MzGoal.connIndex);
   const int connections = boardHeader().connectionCount;
-  level.keep();
+  level.keep();  // past the gate: the step was judged before, and the router's map knows it
   MzGoal.connIndex = held;
   if (renumbers || connections != boardHeader().connectionCount) UrObjInvalidate();
   UMenuSetState(cmd::kUndo, kMenuEnabled);

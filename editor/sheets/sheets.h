@@ -45,10 +45,7 @@ int TextObjCommand(int command);
 
 /// Set after a Properties edit was committed: the probe that follows leaves selections as they are.
 inline int SheetRefreshFlag = 0;
-/// Tells the other windows of the open edit, commits it and enables Undo. While online checks are
-/// on it also marks and tells what has come too close.
-void commitEdit(bool marksConflicts = true);
-/// The same at the end of Properties: probes the object again, repaints and says "Changed".
+/// commitEdit at the end of Properties: probes the object again, repaints and says "Changed".
 void commitProperties(int kind);
 void markModified();  ///< after a change of the header or a strategy, which no table notices
 

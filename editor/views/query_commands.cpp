@@ -46,7 +46,8 @@ KindHandler handlerOfObject(const ProbedObject& object) {
   }
 }
 
-/// Editing ends with the command: what it has left open is kept when it says so.
+/// Editing ends with the command. One that is done has been through the gate; what it has left open
+/// is kept when it says so.
 int QueryObjCommand(int command) {
   const KindHandler handler = handlerOfObject(Ui->probed);
   const int result = handler ? handler(command) : 0;

@@ -130,7 +130,7 @@ void ripFailingConnections(const CheckScope& scope) {
   if (AltGetMax() == 0) return;
   host::showEdit();
   UBroadcastCommand(IDM_ALT_NOTIFY);
-  step.keep();
+  step.keep();  // past the gate: this only takes copper up
   GeoFillsFreeAll();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
 }

@@ -6,6 +6,7 @@
 #include "editor/clearances/object_list.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/net_membership.h"

@@ -3,6 +3,7 @@
 
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/sheets/sheets.h"

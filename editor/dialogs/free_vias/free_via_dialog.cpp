@@ -207,7 +207,7 @@ bool markMatches(Matches matches) {
     if (component.flags != CompGetPtr(id)->flags) step.put(kKindComponent, id, &component);
     any |= isMatch;
   }
-  if (any) step.keep();
+  if (any) step.keep();  // past the gate: a selection moves nothing
   return any;
 }
 

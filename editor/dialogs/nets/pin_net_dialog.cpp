@@ -4,6 +4,7 @@
 
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/net_membership.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/sheets.h"

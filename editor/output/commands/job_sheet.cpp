@@ -1,4 +1,5 @@
 // The post-process sheet: a row for each output job.
+#include "editor/edits/commit.h"
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
@@ -72,9 +73,9 @@ void properties() {
   const std::vector<Row> selected = selectedRows();
   for (const Row row : selected) jobs.push_back(jobOf(row));
   if (!editJobs(jobs)) return;
-  EditLevel step;
-  for (size_t i = 0; i < jobs.size(); ++i) step.put(kKindReport, selected[i].id, &jobs[i]);
-  step.keep();
+  AltPush();
+  for (size_t i = 0; i < jobs.size(); ++i) putInEdit(kKindReport, selected[i].id, &jobs[i], 0);
+  commitEdit();
   WinRedraw(0);
 }
 
@@ -84,9 +85,9 @@ int newJob(int) {
   const std::vector<Row> selected = selectedRows();
   std::vector<DbReport> jobs{selected.empty() ? jobForLayer(1) : jobOf(selected[0])};
   if (!editJobs(jobs)) return 1;
-  EditLevel step;
-  step.put(kKindReport, newRecordId(kKindReport), jobs.data(), kAltCreated);
-  step.keep();
+  AltPush();
+  putInEdit(kKindReport, newRecordId(kKindReport), jobs.data(), kAltCreated);
+  commitEdit();
   WinRedraw(1);
   return 1;
 }
@@ -95,7 +96,7 @@ int deleteJobs(int) {
   if (!loadSelected(kKindReport, BeforeLoading::EndMode))
     return UStatusBeep(LangStr(kNoneSelected)), 1;
   AltSetFlag(kAltDeleted);
-  AltPop(1);
+  commitEdit();
   WinRedraw(1);
   return 1;
 }

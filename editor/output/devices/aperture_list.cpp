@@ -200,6 +200,6 @@ int GerberAppRead(const char* path, int ask) {
     aperture.flags = apertureOf(known->second).flags;
     step.put(kKindDcode, known->second, &aperture);
   }
-  step.keep();
+  step.keep();  // past the gate, as those of a run
   return 1;
 }

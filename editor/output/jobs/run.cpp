@@ -131,7 +131,7 @@ void finish() {
   }
   if (prefs.createDrillFiles) addDrillTapes(run->files);
   if (!writeOutput(run->files)) return;
-  step.keep();
+  step.keep();  // past the gate: apertures are no part of the board
   if (run->usesApertures) tellWhatIsLeftOut(partedNets(run->joints) + forgottenLayers());
   print();
 }

@@ -228,7 +228,7 @@ Outcome runPlacePass(DbPs& strategy, int number) {
   AltInvalidatePours(1);
   UBroadcastCommand(IDM_ALT_NOTIFY);
   const unsigned before = DbCopperChanges();
-  step.keep();
+  step.keep();  // past the gate: the batch marks all conflicts at its end
   return {isDone, DbCopperChanges() != before};
 }
 

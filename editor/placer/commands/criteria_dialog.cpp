@@ -6,6 +6,7 @@
 
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
@@ -84,17 +85,16 @@ std::set<int> choose(const Criteria& criteria) {
 
 /// The chosen ones are free to move afterwards.
 void markForPlacing(const std::set<int>& ids) {
-  EditLevel step;
+  AltPush();
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     DbComp component = *CompGetPtr(id);
     const int before = component.flags;
     component.flags = int16_t(
         ids.contains(id) ? (before & ~(kCompLocked | kCompFixed | kCompMarked)) | kCompChosen
                          : (before & ~kCompChosen) | kCompMarked);
-    if (component.flags != before) step.put(kKindComponent, id, &component);
+    if (component.flags != before) putInEdit(kKindComponent, id, &component, 0);
   }
-  step.keep();
-  UMenuSetState(cmd::kUndo, kMenuEnabled);
+  commitEdit();
 }
 
 void describe(dialogs::Form& form) {

@@ -5,6 +5,7 @@
 // and is shown as a ghost. Each move makes them anew from what they were when the step began.
 #include <utility>
 
+#include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
@@ -85,9 +86,7 @@ void begin(ChoiceHandler mode) {
 
 int end(bool commits) {
   showGhost(false);
-  if (commits) UBroadcastCommand(IDM_ALT_NOTIFY);
-  AltPopKeepingUndo(commits);
-  if (commits) UMenuSetState(cmd::kUndo, kMenuEnabled);
+  commits ? commitEdit() : AltPopKeepingUndo(0);
   work = {};
   Mode.choice = nullptr;
   Ui->dragInitialised = true;

@@ -4,6 +4,7 @@
 
 #include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/routing/board/jumpers.h"
 #include "editor/routing/routing.h"

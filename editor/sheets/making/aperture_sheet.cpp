@@ -1,6 +1,7 @@
 // The sheet of the apertures with which a board is plotted.
 #include <set>
 
+#include "editor/edits/commit.h"
 #include "editor/output/devices/apertures.h"
 #include "editor/output/output.h"
 #include "editor/sheets/file_name.h"

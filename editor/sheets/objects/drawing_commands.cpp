@@ -1,5 +1,6 @@
 // Properties, New and Delete for texts and for obstacles.
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"

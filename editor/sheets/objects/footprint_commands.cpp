@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/placer/placer.h"
 #include "editor/sheets/objects/objects.h"

@@ -1,5 +1,6 @@
 #include "editor/sheets/objects/objects.h"
 
+#include "editor/edits/commit.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/status.h"

@@ -5,6 +5,7 @@
 
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"

@@ -8,6 +8,7 @@
 #include "editor/dialogs/forms/dialog_lists.h"
 #include "editor/dialogs/forms/record_edit.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"

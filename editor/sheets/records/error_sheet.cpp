@@ -1,4 +1,5 @@
 // The sheet of the markers that the design checks have left.
+#include "editor/edits/commit.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"

@@ -1,5 +1,6 @@
 // The sheet of nets.
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"

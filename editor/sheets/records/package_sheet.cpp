@@ -1,4 +1,5 @@
 // The sheet of electrical packages, each with its pins. They come and go with the schematic.
+#include "editor/edits/commit.h"
 #include "editor/sheets/records/part_selection.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"

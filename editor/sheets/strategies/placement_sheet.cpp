@@ -1,4 +1,5 @@
 // The sheet of the passes that place a board.
+#include "editor/edits/commit.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "messages/sheets.h"

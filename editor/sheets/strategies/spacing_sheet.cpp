@@ -1,4 +1,5 @@
 // The sheet of the spacings on each layer.
+#include "editor/edits/commit.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"

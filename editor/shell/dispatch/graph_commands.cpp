@@ -235,7 +235,7 @@ int toggleLayer(int) {
     record.value = hide ? record.value | kColorHidden : record.value & ~kColorHidden;
     AltPut(kKindColorRule, rule, 0, &record);
   }
-  AltPop(1);
+  AltPop(1);  // past the gate: colours are no copper, and only this window shows them
   MzLevTableUpdate();
   WinRedraw(0);
   UMenuSetState(cmd::kUndo, kMenuEnabled);

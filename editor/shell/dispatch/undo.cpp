@@ -34,7 +34,7 @@ void showAndCommit() {
   const bool hasSeenEdit = GeoFillsFreeNewest(), hasDropped = dropTouchedFills() || hasSeenEdit;
   UiRouteCommand(IDM_ALT_NOTIFY);
   UBroadcastCommand(IDM_ALT_NOTIFY);
-  AltPop(1);
+  AltPop(1);  // past the gate: what Undo brings back has its markers already
   if (Ui->kind == kPlaceWindow) {
     PlTreeClose();
     PairUpdate();

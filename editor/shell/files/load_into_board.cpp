@@ -66,7 +66,7 @@ int loadReports(const std::string& path) {
     if (id > former) bindToLayer(report);
     putInEdit(kKindReport, id, &report, id > former ? kAltExists : kAltDeleted);
   }
-  edit.keep();
+  edit.keep();  // past the gate: the caller tells all windows that a file was read
   return 1;
 }
 

@@ -7,6 +7,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "platform/windows.h"
 #include "zibdb.h"
@@ -53,6 +54,16 @@ void redraw() {
 
 void tellOtherWindows() {
   if (ApplicWindow) UBroadcastCommand(IDM_ALT_NOTIFY);
+}
+
+bool checksEdits() { return areChecksOnline(); }
+
+void tellStored(int conflicts) {
+  drcTellOfNew(conflicts);
+  // A minimised window has heard nothing of it.
+  if (void* const design = windowOfKind(kDesignWindow); design && platform::isMinimised(design))
+    UrObjInvalidate();
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
 }
 
 bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true); }

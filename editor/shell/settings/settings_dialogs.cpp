@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/commit.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
@@ -55,11 +56,9 @@ void beginPassAnew(DbSf& strategy) {
   constexpr int kCleared = kPassDone | kPassFanout | kPassFast | kPassReduceVias | kPassCheckAll |
                            kPassCheckAndRip | kPassCleanUp | kPassNearest | kPassHeuristic;
   strategy.passFlags[0] = static_cast<int16_t>((strategy.passFlags[0] | kSet) & ~kCleared);
-  EditLevel edit;
-  edit.put(kKindRoutingStrategy, 0, &strategy);
-  UBroadcastCommand(IDM_ALT_NOTIFY);
-  edit.keep();
-  UMenuEnable(cmd::kUndo, 1);
+  AltPush();
+  putInEdit(kKindRoutingStrategy, 0, &strategy, 0);
+  commitEdit();
 }
 
 }  // namespace

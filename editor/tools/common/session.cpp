@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "editor/edits/commit.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/routing/routing.h"
