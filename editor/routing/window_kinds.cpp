@@ -1,8 +1,8 @@
 // What the design window does in its plain kind and in its route kind, where the router's list and
 // map follow the view. The rest is the current tool's.
 #include "editor/placer/placer.h"
-#include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
+#include "editor/router/router_commands.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"

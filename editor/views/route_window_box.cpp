@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/router/driver/strategy.h"
 #include "editor/router/router.h"
+#include "editor/router/strategy.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_environment.h"

@@ -50,13 +50,21 @@ int floorOf(std::string_view path) {
   return found ? found->floor : -1;
 }
 
+/// The router's rooms are its own. Others include the headers beside them.
+bool isPastTheDoor(const std::string& header, const std::string& from) {
+  constexpr std::string_view kHouse = "editor/router/";
+  return header.starts_with(kHouse) && header.find('/', kHouse.size()) != header.npos &&
+         !from.starts_with(kHouse);
+}
+
 std::string upwardIncludes(const std::filesystem::path& file, const std::string& name) {
   static const std::regex include(R"re(^\s*#include "([^"]+)")re");
   std::string found, line;
   std::ifstream source(file);
   for (int number = 1; std::getline(source, line); ++number) {
     std::smatch header;
-    if (std::regex_search(line, header, include) && floorOf(header.str(1)) > floorOf(name))
+    if (std::regex_search(line, header, include) &&
+        (floorOf(header.str(1)) > floorOf(name) || isPastTheDoor(header.str(1), name)))
       found += name + ':' + std::to_string(number) + ": " + line + '\n';
   }
   return found;
@@ -81,7 +89,7 @@ std::set<std::string> wordsOfEditor(const std::filesystem::path& root) {
 
 }  // namespace
 
-TEST(Floors, NothingIncludesUpwards) {
+TEST(Floors, NothingIncludesUpwardsOrPastTheRoutersDoor) {
   const std::filesystem::path root = SOURCE_ROOT;
   std::string upwards;
   int files = 0;

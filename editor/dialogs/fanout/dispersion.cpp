@@ -7,7 +7,7 @@
 #include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/names.h"
-#include "editor/router/fanout/fanout.h"
+#include "editor/router/fanout.h"
 #include "editor/router/room.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"

@@ -1,7 +1,7 @@
 // For debugging: what the maze, the object map and the table of via sites hold, a pixel a cell.
-#include "editor/router/commands/router_commands.h"
 #include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
+#include "editor/router/router_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/views/views.h"
 #include "zibdb.h"

@@ -1,9 +1,9 @@
 // The router's set-up, which the design window takes up and gives back, and each sweep anew.
 #include "editor/placer/placer.h"
 #include "editor/router/commands/run.h"
-#include "editor/router/driver/strategy.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/router.h"
+#include "editor/router/strategy.h"
 #include "editor/router/switches.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_environment.h"

@@ -12,11 +12,11 @@
 
 #include "editor/base/host.h"
 #include "editor/checks/checks.h"
-#include "editor/router/commands/router_commands.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
-#include "editor/router/driver/strategy.h"
 #include "editor/router/router.h"
+#include "editor/router/router_commands.h"
+#include "editor/router/strategy.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"

@@ -1,4 +1,4 @@
-#include "editor/router/driver/install.h"
+#include "editor/router/install.h"
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"

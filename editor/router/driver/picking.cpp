@@ -1,4 +1,4 @@
-#include "editor/router/driver/picking.h"
+#include "editor/router/picking.h"
 
 #include <cstdlib>
 #include <optional>

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/base/host.h"
+#include "editor/router/router.h"
 #include "editor/router/router_state.h"
 #include "zibdb.h"
 

@@ -19,4 +19,3 @@ void hideSpan(const DbConn& connection);  ///< the goal's, while it is being rou
 void showSpan(const DbConn& connection);
 
 void showGhost(const DbConn& path);  ///< thin and straightened, in place of the one before
-void hideGhost();

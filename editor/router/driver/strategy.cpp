@@ -1,10 +1,11 @@
-#include "editor/router/driver/strategy.h"
+#include "editor/router/strategy.h"
 
 #include <cstring>
 #include <span>
 #include <utility>
 
 #include "editor/router/maze/maze.h"
+#include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/corners.h"

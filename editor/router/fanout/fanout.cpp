@@ -5,7 +5,7 @@
 // the neighbours' vias, the last takes any spot on the via grid. Each try is worked out in a frame
 // in which the way out is +x. A pad that stands at an angle among others has no such way out: its
 // via goes onto the pad's own axis.
-#include "editor/router/fanout/fanout.h"
+#include "editor/router/fanout.h"
 
 #include <map>
 

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "editor/edits/connection_corners.h"
-#include "editor/router/fanout/fanout.h"
+#include "editor/router/fanout.h"
 #include "editor/router/room.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "editor/base/lookups.h"
 #include "editor/router/maze/cost_tables.h"
+#include "editor/router/router.h"
 #include "zibdb.h"
 
 namespace {

@@ -17,6 +17,3 @@ int viaCost(int viaType);
 
 void ViaPickInit(
     int net);  ///< what viaPick answers, by that net's list of vias; 0 for nets without one
-
-/// Sets the goal's `layerEnable`, and the vias to pick from, for the net.
-void PrepNet(int net);

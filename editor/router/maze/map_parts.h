@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editor/clearances/object_list.h"
-#include "editor/router/maze/mapping.h"
+#include "editor/router/mapping.h"
 #include "editor/router/maze/maze_memory.h"
 #include "editor/router/maze/object_map.h"
 #include "zibdb/copper.h"

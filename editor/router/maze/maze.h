@@ -42,8 +42,6 @@ enum ViaSiteBits : uint8_t {
 /// is set up already; 0, and nothing is, when the map cannot be had.
 int mzInit(int allocate);
 void mzClose();
-int mzGridInit();  ///< takes up the header's grid; 0 when that or the map's place has changed
-int MapCalcEstimatedMem(const DbSf* strategy);  ///< bytes for a map of its size
 
 // Without a maze (UrState.pushEnabled) cells read as free and nothing is written. The cell must be
 // one of allCells(), and the layer a routed one.

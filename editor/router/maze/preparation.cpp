@@ -9,6 +9,7 @@
 #include "editor/router/maze/map_parts.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/maze/span_ends.h"
+#include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"

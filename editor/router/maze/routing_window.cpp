@@ -1,8 +1,8 @@
-#include "editor/router/maze/routing_window.h"
+#include "editor/router/routing_window.h"
 
 #include "editor/edits/connection_corners.h"
+#include "editor/router/mapping.h"
 #include "editor/router/maze/collisions.h"
-#include "editor/router/maze/mapping.h"
 #include "editor/router/maze/maze.h"
 #include "editor/router/switches.h"
 #include "zibdb.h"

@@ -15,7 +15,6 @@ int PrepConn(DbConn* connection);
 /// The first step of that alone: span and ends into the goal. 0 when nothing lies in the window.
 int ConnEndsInMap(const DbConn* connection);
 
-void WaveReset();
 int seedExits();  ///< starts a wave at each end; 0 for a connection without a net
 
 constexpr int kToTheEnd = 200000000;

@@ -10,6 +10,7 @@
 #include "editor/base/host.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/search.h"
+#include "editor/router/router.h"
 #include "editor/router/switches.h"
 #include "zibdb.h"
 

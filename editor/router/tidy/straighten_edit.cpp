@@ -1,6 +1,7 @@
 // Straightens the connections of the open edit, three times over: one that has moved may have made
 // room for another.
 #include "editor/router/room.h"
+#include "editor/router/router.h"
 #include "editor/router/tidy/route_ends.h"
 #include "editor/router/tidy/straightener.h"
 #include "editor/router/tidy/tidy.h"

@@ -7,8 +7,5 @@
 /// Shortens, smooths and chamfers every connection of the open edit where the rules allow; 1.
 int StraightenAlt();
 
-/// The same for a copy of the connection with that display-list index; the board stays as it is.
-void straightenConnCopy(int objIndex, DbConn* connection);
-
 /// Lets the connections of the open edit share copper with their neighbours of the same net; 1.
 int CleanAlt();

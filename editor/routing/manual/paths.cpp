@@ -1,8 +1,8 @@
 #include "editor/routing/manual/paths.h"
 
 #include "editor/edits/connection_corners.h"
-#include "editor/router/driver/picking.h"
-#include "editor/router/maze/search.h"
+#include "editor/router/picking.h"
+#include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/scratch.h"

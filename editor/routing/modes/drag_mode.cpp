@@ -8,7 +8,7 @@
 #include "editor/base/preferences.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
-#include "editor/router/maze/costs.h"
+#include "editor/router/router.h"
 #include "editor/routing/end_vias.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "editor/base/preferences.h"
-#include "editor/router/commands/router_commands.h"
+#include "editor/router/router_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/view_kinds.h"

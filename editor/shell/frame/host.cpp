@@ -2,7 +2,7 @@
 
 #include "editor/checks/checks.h"
 #include "editor/clearances/object_list.h"
-#include "editor/router/maze/mapping.h"
+#include "editor/router/mapping.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"

@@ -2,8 +2,8 @@
 
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/reports/reports.h"
-#include "editor/router/commands/router_commands.h"
 #include "editor/router/router.h"
+#include "editor/router/router_commands.h"
 #include "editor/router/router_state.h"
 #include "editor/routing/hand.h"
 #include "editor/shell/commands.h"

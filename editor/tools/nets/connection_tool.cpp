@@ -5,7 +5,7 @@
 
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
-#include "editor/router/driver/picking.h"
+#include "editor/router/picking.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"

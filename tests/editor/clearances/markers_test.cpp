@@ -4,7 +4,7 @@
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
-#include "editor/router/maze/routing_window.h"
+#include "editor/router/routing_window.h"
 #include "platform/files.h"
 #include "support/mapped_board.h"
 #include "zibdb/copper.h"

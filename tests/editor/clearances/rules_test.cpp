@@ -9,7 +9,7 @@
 #include "editor/edits/free_vias/free_vias.h"
 #include "editor/edits/net_membership.h"
 #include "editor/edits/ripping.h"
-#include "editor/router/maze/routing_window.h"
+#include "editor/router/routing_window.h"
 #include "support/mapped_board.h"
 #include "support/markers.h"
 #include "zibdb/copper.h"

@@ -1,4 +1,4 @@
-#include "editor/router/fanout/fanout.h"
+#include "editor/router/fanout.h"
 
 #include "editor/base/settings_in_force.h"
 #include "editor/router/router.h"

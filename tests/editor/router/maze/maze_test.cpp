@@ -2,14 +2,14 @@
 #include <random>
 
 #include "editor/router/driver/attempts.h"
-#include "editor/router/driver/install.h"
 #include "editor/router/driver/ranking.h"
-#include "editor/router/driver/strategy.h"
+#include "editor/router/install.h"
 #include "editor/router/maze/costs.h"
 #include "editor/router/maze/object_map.h"
-#include "editor/router/maze/routing_window.h"
 #include "editor/router/maze/search.h"
+#include "editor/router/routing_window.h"
 #include "editor/router/shove/shove.h"
+#include "editor/router/strategy.h"
 #include "support/mapped_board.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"

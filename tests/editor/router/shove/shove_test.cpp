@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "editor/router/maze/routing_window.h"
+#include "editor/router/routing_window.h"
 #include "editor/router/shove/push.h"
 #include "editor/router/tidy/tidy.h"
 #include "platform/keys.h"
