@@ -10,11 +10,11 @@ namespace {
 class Clearing : public CopperVisitor {
  public:
   /// `pins` are cleared one after the other, in their order.
-  Clearing(const std::set<PinName>& pins, const PinName& pin, Pad pad)
+  Clearing(const std::set<PinName>& pins, const PinName& pin, Pin pad)
       : pins_(pins),
         pin_(pin),
         pad_(pad),
-        net_(netOfPad(pad.first, pad.second)),
+        net_(netOfPad(pad.component, pad.pad)),
         clearing_(pin.text(), withNet(pad, net_)) {
     clearing_.add(pad, net_);
   }
@@ -33,7 +33,7 @@ class Clearing : public CopperVisitor {
   }
 
   void pads(int component, const DbComp& record) override {
-    if (component == pad_.first) return;
+    if (component == pad_.component) return;
     for (int pin = 1, pins = padCountOf(record); pin <= pins; ++pin) {
       const int net = netOfPad(component, pin);
       if (clearing_.near().meetsPad({component, pin}, net) && !hasToldOf(component, pin))
@@ -76,14 +76,14 @@ class Clearing : public CopperVisitor {
     return name < pin_ && pins_.contains(name);
   }
 
-  PlacedPad placed() const { return {*CompGetPtr(pad_.first), pad_.second}; }
+  PlacedPad placed() const { return {*CompGetPtr(pad_.component), pad_.pad}; }
 
   /// Parts that wait beside the board do not.
   bool reachesOver(const ObstacleShape& outline) const {
-    const DbComp& part = *CompGetPtr(pad_.first);
+    const DbComp& part = *CompGetPtr(pad_.component);
     const auto isOutside = [&](int pin) { return outline.excludes(PlacedPad(part, pin).at); };
     if (clearing_.touching().meets(outline)) return true;
-    if (!isOutside(pad_.second)) return false;
+    if (!isOutside(pad_.pad)) return false;
     for (int pin = padCountOf(part); pin > 0; --pin)
       if (!isOutside(pin)) return true;
     return false;
@@ -91,7 +91,7 @@ class Clearing : public CopperVisitor {
 
   const std::set<PinName>& pins_;
   const PinName& pin_;
-  const Pad pad_;
+  const Pin pad_;
   const int net_;
   CopperClearing clearing_;
 };

@@ -222,13 +222,13 @@ int Merge::createNet(const std::string& name, const Net& net) {
 void Merge::linkPins(const std::string& name, const Net& net) {
   const auto present = board_.nets.find(name);
   const bool isNew = present == board_.nets.end();
-  std::vector<std::pair<int, int>> pads;
+  std::vector<Pin> pins;
   for (const PinName& pin : net.pins) {
     const int component = board_.parts.at(pin.part).id, pad = padNamed(component, pin);
     if (pad == 0) throw MergeRefused("the footprint of " + pin.part + " has no pin " + pin.pin);
-    pads.emplace_back(component, pad);
+    pins.push_back({component, pad});
   }
-  saveLinks(isNew ? createNet(name, net) : present->second.id, pads);
+  saveLinks(isNew ? createNet(name, net) : present->second.id, pins);
   lines_.push_back("Net " + name + (isNew ? " added" : " changed"));
 }
 

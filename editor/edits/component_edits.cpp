@@ -45,10 +45,8 @@ void unrouteMovedParts() {
       AltGet(kKindConnection, id, connection.get());
       if (connection->cornerCount < 2) continue;
       unrouteConnection(*connection);
-      if (connection->fromComp != 0)
-        moveTo(connection->corner[0], edits::placeOf(edits::fromPin(*connection)));
-      if (connection->toComp != 0)
-        moveTo(connection->corner[1], edits::placeOf(edits::toPin(*connection)));
+      if (connection->fromComp != 0) moveTo(connection->corner[0], placeOf(fromPin(*connection)));
+      if (connection->toComp != 0) moveTo(connection->corner[1], placeOf(toPin(*connection)));
       putInEdit(kKindConnection, id, connection.get(), 0);
     }
   }

@@ -16,7 +16,7 @@ bool isFixed(const DbCrn& corner) { return isHeld(corner) || isArc(corner); }
 /// Whether no other pin hangs on the connection. Then its dead ends, loops and vias are all that it
 /// is there for, and stay.
 bool isStub(const DbConn& connection) {
-  const edits::Pin from = edits::fromPin(connection), to = edits::toPin(connection), none{};
+  const Pin from = fromPin(connection), to = toPin(connection), none{};
   return from == to ? from != none : from == none || to == none;
 }
 

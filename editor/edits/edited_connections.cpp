@@ -33,6 +33,12 @@ void addConnectionToEdit(int id) {
   host::hideOriginal();
 }
 
+Point placeOf(Pin pin) {
+  DbSymPad pad;
+  SymGetPadFromAlt(static_cast<DbComp*>(AltGetPtr(kKindComponent, pin.component)), pin.pad, &pad);
+  return {pad.x, pad.y};
+}
+
 namespace edits {
 
 namespace {
@@ -65,12 +71,6 @@ std::vector<int> merged(const Index& index, int key, const std::vector<int>& sto
 }
 
 }  // namespace
-
-Point placeOf(Pin pin) {
-  DbSymPad pad;
-  SymGetPadFromAlt(static_cast<DbComp*>(AltGetPtr(kKindComponent, pin.component)), pin.pad, &pad);
-  return {pad.x, pad.y};
-}
 
 std::vector<Pin> pinsOfNet(int net) {
   std::set<Pin> pins;

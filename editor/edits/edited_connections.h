@@ -5,31 +5,21 @@
 #include <vector>
 
 #include "zibdb/corners.h"
+#include "zibdb/pin.h"
 
 /// The connections that the net has in the open edit.
 std::vector<int> latestConnectionsOfNet(int net);
 
 void addConnectionToEdit(int id);  ///< unchanged, unless it is there; it leaves the screen
 
+Point placeOf(Pin pin);  ///< in the open edit
+
 namespace edits {
 
-struct Pin {
-  int component = 0;  ///< 0: a free end
-  int pad = 0;
-  friend auto operator<=>(const Pin&, const Pin&) = default;
-};
-
-inline Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
-inline Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
-inline void setToPin(DbConn& connection, Pin pin) {
-  connection.toComp = int16_t(pin.component);
-  connection.toPin = int16_t(pin.pad);
-}
 inline bool hasFreeEnd(const DbConn& connection) {
   return connection.fromComp == 0 || connection.toComp == 0;
 }
 
-Point placeOf(Pin pin);
 std::vector<Pin> pinsOfNet(int net);            ///< rising, without free ends
 void turnTowards(DbConn& connection, Pin pin);  ///< so that it is the `to` end
 

@@ -223,8 +223,8 @@ void UcConnAddPin(int component, int pin, int net) {
 }
 
 int NetCheck(int net) {
-  const std::vector<edits::Pin> pins = edits::pinsOfNet(net);
-  const auto numberOf = [&](edits::Pin pin) {
+  const std::vector<Pin> pins = edits::pinsOfNet(net);
+  const auto numberOf = [&](Pin pin) {
     return int(std::ranges::lower_bound(pins, pin) - pins.begin());
   };
   DisjointSets groups(int(pins.size()));
@@ -232,8 +232,7 @@ int NetCheck(int net) {
   for (const int id : latestConnectionsOfNet(net)) {
     const DbConn& connection = latestConn(id);
     if (!edits::hasFreeEnd(connection))
-      count -=
-          groups.join(numberOf(edits::fromPin(connection)), numberOf(edits::toPin(connection)));
+      count -= groups.join(numberOf(fromPin(connection)), numberOf(toPin(connection)));
   }
   return count;
 }

@@ -13,12 +13,12 @@
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/last_edit.h"
+#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 
 namespace {
 
 using edits::recordOf;
-using Pin = std::pair<int, int>;  ///< component and pad
 
 // ---------------------------------------------------------------- what makes a difference
 
@@ -174,7 +174,7 @@ void EditedCopper::notePins() {
   std::map<Pin, int> nets;  // of all that the edit's connections touch, as it leaves them
   const auto eachEnd = [](const DbConn& route, auto visit) {
     for (const Pin& pin : {Pin{route.fromComp, route.fromPin}, Pin{route.toComp, route.toPin}})
-      if (KindIdValid(kKindComponent, pin.first)) visit(pin);
+      if (KindIdValid(kKindComponent, pin.component)) visit(pin);
   };
   for (const AltView& entry : editEntries(kKindConnection)) {
     if (!isNew(entry) && KindIdValid(kKindConnection, entry.id))

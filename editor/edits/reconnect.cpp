@@ -13,13 +13,10 @@
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace {
-
-using Pin = std::pair<int, int>;  ///< component and pad, or 0 and a node
-Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
-Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
 
 bool inRouteWindow() { return Ui && Ui->kind == kRouteWindow; }
 
@@ -126,7 +123,7 @@ struct Aim {
 
 int64_t blocksToPad(Pin pin, Point point) {
   DbSymPad pad;
-  SymGetPadFromAlt(CompGetPtr(pin.first), pin.second, &pad);
+  SymGetPadFromAlt(CompGetPtr(pin.component), pin.pad, &pad);
   return std::abs(int64_t{pad.x} - point.x) + std::abs(int64_t{pad.y} - point.y);
 }
 
@@ -212,7 +209,7 @@ void calcBestEndpoint(const HeldSpan& held, const Aim& aim, DbConn& path, Point 
   eraseCorners(path, firstCut, lastCorner(path) - firstCut);
   path.corner[firstCut - 1].layer = 0;
   const Pin oldAim = toPin(path);
-  std::tie(path.toComp, path.toPin) = aim.pin;
+  setToPin(path, aim.pin);
   moveTo(path.corner[firstCut], aim.place);
   path.corner[firstCut].via = 0;
   if (verifySplitChain(held, path, fromPin(path), oldAim))

@@ -12,13 +12,13 @@
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
+#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 using std::to_string;
-using Pin = std::pair<int, int>;  ///< component and pad
 
 /// R2 before R10.
 ReportRows sorted(ReportRows rows) {

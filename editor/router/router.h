@@ -5,6 +5,7 @@
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/free_vias/free_vias.h"
+#include "editor/router/cells.h"
 #include "editor/router/mapping.h"
 #include "editor/router/router_state.h"
 #include "editor/router/routing_window.h"

@@ -8,6 +8,7 @@
 
 #include "editor/edits/connection_corners.h"
 #include "editor/router/room.h"
+#include "editor/router/router.h"
 #include "support/copper.h"
 #include "zibdb/exact_distances.h"
 

@@ -24,19 +24,19 @@ using namespace texts::pin_swap_mode;
 using Trades = std::vector<PinTrade>;  ///< none: refused
 
 bool swapsGates() { return Ui->tool == kGateSwapTool; }
-int packageOf(ComponentPin pin) { return latestComp(pin.component).package; }
+int packageOf(Pin pin) { return latestComp(pin.component).package; }
 
 /// Component 0 when the edit holds none.
-ComponentPin pickedPin() {
-  ComponentPin picked;
+Pin pickedPin() {
+  Pin picked;
   for (const AltView& entry : editEntries(kKindComponent))
     if (entry.flags & kAltPicked && entry.key2 > 0) picked = {entry.id, entry.key2};
   return picked;
 }
 
 /// With the picked pin itself.
-std::set<ComponentPin> choicesFor(ComponentPin picked) {
-  std::set<ComponentPin> choices{picked};
+std::set<Pin> choicesFor(Pin picked) {
+  std::set<Pin> choices{picked};
   const DbPackPin mine = packagePin(picked);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     const DbComp& other = latestComp(id);
@@ -54,14 +54,14 @@ std::set<ComponentPin> choicesFor(ComponentPin picked) {
 }
 
 /// A line between two of them is drawn for the first only.
-void drawPinConns(ComponentPin pin, const std::set<ComponentPin>& choices, int mode) {
-  const auto isDrawnHere = [&](ComponentPin from, ComponentPin to) {
-    const ComponentPin other = from == pin ? to : from;
+void drawPinConns(Pin pin, const std::set<Pin>& choices, int mode) {
+  const auto isDrawnHere = [&](Pin from, Pin to) {
+    const Pin other = from == pin ? to : from;
     return (from == pin || to == pin) && !(other < pin && choices.contains(other));
   };
   if (Ui->kind == kPlaceWindow) {
     const Scratch<PairList> list;
-    PairPinCollect(pin.component, pin.pin, list.get());
+    PairPinCollect(pin.component, pin.pad, list.get());
     const auto end =
         std::remove_if(list->pair, list->pair + list->count, [&](const RatsnestPair& p) {
           return !isDrawnHere({p.fromComp, p.fromPin}, {p.toComp, p.toPin});
@@ -76,31 +76,31 @@ void drawPinConns(ComponentPin pin, const std::set<ComponentPin>& choices, int m
   }
 }
 
-void drawAllChoices(ComponentPin picked, int mode) {
-  const std::set<ComponentPin> choices = choicesFor(picked);
-  for (const ComponentPin pin : choices) {
-    DrawCompPad(pin.component, &latestComp(pin.component), pin.pin, mode, 0);
+void drawAllChoices(Pin picked, int mode) {
+  const std::set<Pin> choices = choicesFor(picked);
+  for (const Pin pin : choices) {
+    DrawCompPad(pin.component, &latestComp(pin.component), pin.pad, mode, 0);
     drawPinConns(pin, choices, mode);
   }
   PairLinesFree();
 }
 
-void hideChoices(ComponentPin picked) {
+void hideChoices(Pin picked) {
   drawAllChoices(picked, kDrawErase);
   drawAllChoices(picked, kDrawNormal);
 }
 
 /// The pad nearest to the pointer; pin 0 when there is none.
-ComponentPin pickSwap() {
-  ComponentPin nearest{partnerAtPointer(), 0};
+Pin pickSwap() {
+  Pin nearest{partnerAtPointer(), 0};
   if (nearest.component == 0) return nearest;
   const DbComp& component = latestComp(nearest.component);
   for (int pin = styleOf(component).pads, least = INT_MAX; pin >= 1; --pin) {
     const Point at = padPlace(component, pin);
     const int distance = DistPointPoint(at.x, at.y, Ui->mouseX, Ui->mouseY);
-    if (distance < least) least = distance, nearest.pin = pin;
+    if (distance < least) least = distance, nearest.pad = pin;
   }
-  if (nearest.pin == 0) UBeep();
+  if (nearest.pad == 0) UBeep();
   return nearest;
 }
 
@@ -109,7 +109,7 @@ Trades refused(int message) {
   return {};
 }
 
-Trades gateTrades(ComponentPin a, ComponentPin b) {
+Trades gateTrades(Pin a, Pin b) {
   if (packageOf(a) == 0 || packageOf(b) == 0) return refused(kNoPackage);
   const DbPackPin mine = packagePin(a), its = packagePin(b);
   if (a.component == b.component && mine.gateName == its.gateName) return refused(kSamePin);
@@ -120,7 +120,7 @@ Trades gateTrades(ComponentPin a, ComponentPin b) {
   return agreed ? *trades : Trades{};
 }
 
-Trades pinTrades(ComponentPin a, ComponentPin b) {
+Trades pinTrades(Pin a, Pin b) {
   if (a == b) return refused(kSamePin);
   const bool areEqual =
       a.component == b.component && areInterchangeable(packagePin(a), packagePin(b));
@@ -146,7 +146,7 @@ void endMode() {
   WinRedraw(0);
 }
 
-void doSwap(ComponentPin picked, ComponentPin partner) {
+void doSwap(Pin picked, Pin partner) {
   const Trades trades = swapsGates() ? gateTrades(picked, partner) : pinTrades(picked, partner);
   if (!trades.empty() && mayLeaveCopper(trades)) {
     hideChoices(picked);
@@ -160,7 +160,7 @@ void doSwap(ComponentPin picked, ComponentPin partner) {
 }  // namespace
 
 int UpSwap(int command) {
-  const ComponentPin picked = pickedPin();
+  const Pin picked = pickedPin();
   if (picked.component == 0) return 0;
   switch (command) {
     case IDM_EXPOSE:
@@ -174,7 +174,7 @@ int UpSwap(int command) {
       return 1;
     case IDM_SELECT:
     case IDM_EXTEND:
-      if (const ComponentPin partner = pickSwap(); partner.pin != 0) doSwap(picked, partner);
+      if (const Pin partner = pickSwap(); partner.pad != 0) doSwap(picked, partner);
       return 1;
     case IDM_LET_GO:
       endMode();

@@ -16,10 +16,10 @@ namespace {
 
 using PinsByName = std::map<int, int>;
 
-edits::Pin asEnd(ComponentPin pin) { return {pin.component, pin.pin}; }
+Pin asEnd(Pin pin) { return {pin.component, pin.pad}; }
 
 /// Nothing when two have one name, or one has no pad.
-std::optional<PinsByName> pinsOfGate(ComponentPin member) {
+std::optional<PinsByName> pinsOfGate(Pin member) {
   const DbComp& component = latestComp(member.component);
   const int gate = packagePin(member).gateName, pads = styleOf(component).pads;
   PinsByName pins;
@@ -32,22 +32,22 @@ std::optional<PinsByName> pinsOfGate(ComponentPin member) {
 }
 
 /// The track up to the next corner stays behind as a ratsnest line.
-void moveEnd(DbConn& connection, bool isStart, ComponentPin to) {
+void moveEnd(DbConn& connection, bool isStart, Pin to) {
   (isStart ? connection.fromComp : connection.toComp) = int16_t(to.component);
-  (isStart ? connection.fromPin : connection.toPin) = int16_t(to.pin);
+  (isStart ? connection.fromPin : connection.toPin) = int16_t(to.pad);
   if (connection.cornerCount < 2) return;
   const int neighbour = isStart ? 1 : connection.cornerCount - 2;
   if (isArcCentre(connection.corner, neighbour, connection.cornerCount))
     ConnCrnDelete(&connection, neighbour, 1);
   const int last = connection.cornerCount - 1;
   DbCrn& end = connection.corner[isStart ? 0 : last];
-  moveTo(end, padPlace(latestComp(to.component), to.pin));
+  moveTo(end, padPlace(latestComp(to.component), to.pad));
   end.via = 0;
   connection.corner[isStart ? 0 : last - 1].layer = 0;
 }
 
 struct Left {
-  edits::Pin pin;
+  Pin pin;
   int net;
 };
 
@@ -65,10 +65,10 @@ std::vector<Left> netsLeftBy(std::span<const PinTrade> trades,
 
 }  // namespace
 
-DbPackPin packagePin(ComponentPin pin) {
+DbPackPin packagePin(Pin pin) {
   DbPackPin record{};
   const int package = latestComp(pin.component).package;
-  if (KindIdValid(kKindPackage, package)) PackGetPad(package, pin.pin, &record);
+  if (KindIdValid(kKindPackage, package)) PackGetPad(package, pin.pad, &record);
   return record;
 }
 
@@ -76,7 +76,7 @@ bool areInterchangeable(const DbPackPin& a, const DbPackPin& b) {
   return a.pinGroup != 0 && a.pinGroup == b.pinGroup && a.gateName == b.gateName;
 }
 
-std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b) {
+std::optional<std::vector<PinTrade>> mapGate(Pin a, Pin b) {
   const std::optional<PinsByName> mine = pinsOfGate(a), theirs = pinsOfGate(b);
   if (!mine || !theirs || mine->size() != theirs->size()) return {};
   std::vector<PinTrade> trades;
@@ -96,13 +96,13 @@ std::string copperLeftBy(std::span<const PinTrade> trades) {
 }
 
 void updateConnections(std::span<const PinTrade> trades) {
-  std::map<ComponentPin, ComponentPin> goesTo;
+  std::map<Pin, Pin> goesTo;
   for (const auto& [a, b] : trades) {
     goesTo[a] = b;
     goesTo[b] = a;
-    const DbAttr wasA = formerName(a.component, a.pin), wasB = formerName(b.component, b.pin);
-    putFormerName(wasA, b.component, b.pin);
-    putFormerName(wasB, a.component, a.pin);
+    const DbAttr wasA = formerName(a.component, a.pad), wasB = formerName(b.component, b.pad);
+    putFormerName(wasA, b.component, b.pad);
+    putFormerName(wasB, a.component, a.pad);
   }
 
   edits::EditedConnections connections;

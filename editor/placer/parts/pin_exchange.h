@@ -6,26 +6,22 @@
 #include <string>
 #include <vector>
 
+#include "zibdb/pin.h"
 #include "zibdb/records.h"
 
-struct ComponentPin {
-  int component = 0, pin = 0;
-  friend auto operator<=>(const ComponentPin&, const ComponentPin&) = default;
-};
-
 struct PinTrade {
-  ComponentPin a, b;
+  Pin a, b;
 };
 
 /// Zeros when the component has no package, or that no such pin.
-DbPackPin packagePin(ComponentPin pin);
+DbPackPin packagePin(Pin pin);
 
 /// Two pins of one gate that do the same.
 bool areInterchangeable(const DbPackPin& a, const DbPackPin& b);
 
 /// The pins of the gates of `a` and `b`, paired by their names; nothing when they do not match one
 /// to one, or one has no pad.
-std::optional<std::vector<PinTrade>> mapGate(ComponentPin a, ComponentPin b);
+std::optional<std::vector<PinTrade>> mapGate(Pin a, Pin b);
 
 /// Asks whether copper of a pin's former net that no unrouting takes away may stay on its pad.
 /// Empty for none.

@@ -29,7 +29,7 @@ class SegTable {
 
   /// Exchanges the lines of two pins when that takes crossings away, and leaves no short.
   bool improveBy(const PinTrade& trade) {
-    const int p = trade.a.pin, q = trade.b.pin, before = segCrossings(p, q);
+    const int p = trade.a.pad, q = trade.b.pad, before = segCrossings(p, q);
     if (before == 0) return false;
     segSwapPins(p, q);
     if (segCrossings(p, q) < before && copperLeftBy({&trade, 1}).empty()) return true;
@@ -40,7 +40,7 @@ class SegTable {
  private:
   struct Line {
     int pin;
-    ComponentPin other;
+    Pin other;
     Point from, to;
   };
 

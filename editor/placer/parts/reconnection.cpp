@@ -32,7 +32,7 @@ int64_t treeLength(int* x, int* y, int count, Distance distance) {
   return length;
 }
 
-struct Pin {
+struct TreePin {
   int16_t component, pin;
   Point at;
   int partner = -1;  ///< the other end of a pair that stays
@@ -46,15 +46,15 @@ class PairTree {
  public:
   explicit PairTree(int net) : net_(int16_t(net)), metric_(reconnMetric(net)) {}
 
-  void addStaying(Pin from, Pin to) {
+  void addStaying(TreePin from, TreePin to) {
     from.partner = int(pins_.size()) + 1;
     to.partner = int(pins_.size());
     pins_.insert(pins_.end(), {from, to});
   }
 
-  void add(const Pin& pin) {
+  void add(const TreePin& pin) {
     if (pin.component == 0 && pin.pin == 0) return;
-    if (std::ranges::find(pins_, pin.at, &Pin::at) == pins_.end()) pins_.push_back(pin);
+    if (std::ranges::find(pins_, pin.at, &TreePin::at) == pins_.end()) pins_.push_back(pin);
   }
 
   std::vector<RatsnestPair> grow() {
@@ -67,14 +67,14 @@ class PairTree {
 
  private:
   void take(int number, int from) {
-    Pin& to = pins_[number];
+    TreePin& to = pins_[number];
     to.inTree = true;
     if (from >= 0 && pins_[from].at != to.at) {
-      const Pin& a = pins_[from];
+      const TreePin& a = pins_[from];
       pairs_.push_back(
           {a.component, to.component, a.pin, to.pin, a.at.x, to.at.x, a.at.y, to.at.y, net_, 0});
     }
-    for (Pin& pin : pins_) {
+    for (TreePin& pin : pins_) {
       const int64_t distance =
           reconnDist(metric_, int64_t{pin.at.x} - to.at.x, int64_t{pin.at.y} - to.at.y);
       if (!pin.inTree && distance < pin.distance) pin.distance = distance, pin.nearest = number;
@@ -90,12 +90,12 @@ class PairTree {
 
   int16_t net_;
   Metric metric_;
-  std::vector<Pin> pins_;
+  std::vector<TreePin> pins_;
   std::vector<RatsnestPair> pairs_;
 };
 
-Pin fromEnd(const RatsnestPair& p) { return {p.fromComp, p.fromPin, {p.fromX, p.fromY}}; }
-Pin toEnd(const RatsnestPair& p) { return {p.toComp, p.toPin, {p.toX, p.toY}}; }
+TreePin fromEnd(const RatsnestPair& p) { return {p.fromComp, p.fromPin, {p.fromX, p.fromY}}; }
+TreePin toEnd(const RatsnestPair& p) { return {p.toComp, p.toPin, {p.toX, p.toY}}; }
 
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/message_format.h"
+#include "zibdb/pin.h"
 
 namespace pour {
 namespace {
@@ -210,16 +211,15 @@ uint32_t GeoPadPlaneMask(int x, int y, int padstack, int net, uint32_t layers, i
 }
 
 bool GeoPinReachesPlane(int component, int pin, int net) {
-  using Pin = std::pair<int, int>;
   std::vector<Pin> open{{component, pin}};
   std::set<Pin> seen{open[0]};
   while (!open.empty()) {
     const Pin here = open.back();
     open.pop_back();
-    const std::optional<PlacedPad> pad = placedPad(here.first, here.second);
+    const std::optional<PlacedPad> pad = placedPad(here.component, here.pad);
     if (!pad) continue;
     if (GeoPadPlaneMask(pad->at.x, pad->at.y, pad->padstack, net, kAllLayers)) return true;
-    for (int id = 0; (id = ConnFind(here.first, here.second, id)) != 0;) {
+    for (int id = 0; (id = ConnFind(here.component, here.pad, id)) != 0;) {
       const DbConn& connection = *ConnGetPtr(id);
       const Pin from{connection.fromComp, connection.fromPin};
       const Pin to{connection.toComp, connection.toPin};

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kPinTypeOfThermals = 0x10;
 
-struct Pin {
+struct PlanePin {
   enum State { kThermal, kCandidate, kOffPlane, kJoinedElsewhere };
 
   int component, pad, net;
@@ -41,7 +41,7 @@ class Thermals {
     linkRings();
     std::vector<bool> done(pins_.size());
     for (int first = int(pins_.size()) - 1; first >= 0; --first) {
-      std::vector<Pin*> ring;
+      std::vector<PlanePin*> ring;
       for (int i = first; !done[i]; i = pins_[i].next) done[i] = true, ring.push_back(&pins_[i]);
       choose(ring);
     }
@@ -49,9 +49,9 @@ class Thermals {
 
   bool hasNets() const { return hasNets_; }
   bool covers(int layer) const { return layers_ & GeoLevBit(layer); }
-  const std::vector<Pin>& pins() const { return pins_; }
+  const std::vector<PlanePin>& pins() const { return pins_; }
 
-  const Pin* find(int component, int pad) const {
+  const PlanePin* find(int component, int pad) const {
     const auto found = index_.find({component, pad});
     return found != index_.end() ? &pins_[found->second] : nullptr;
   }
@@ -88,7 +88,7 @@ class Thermals {
     if (!pad) return kNoPin;
     const auto [slot, isNew] = index_.emplace(std::pair{component, number}, int(pins_.size()));
     if (!isNew) return slot->second;
-    Pin& pin = pins_.emplace_back(Pin{component, number, net, slot->second});
+    PlanePin& pin = pins_.emplace_back(PlanePin{component, number, net, slot->second});
     const uint32_t planes =
         GeoPadPlaneMask(pad->at.x, pad->at.y, pad->padstack, net, layers_, &pin.planeSubnet);
     if (planes == 0) return slot->second;
@@ -97,18 +97,18 @@ class Thermals {
       insists |= planes & GeoLevBit(layer) &&
                  ThruGetPtr(pad->padstack)->level[layer].shape == kShapeThermal;
     }
-    pin.state = insists ? Pin::kThermal : Pin::kCandidate;
+    pin.state = insists ? PlanePin::kThermal : PlanePin::kCandidate;
     pin.isPreferred = pad->flags & kPadPreferredThermal;
     return slot->second;
   }
 
-  void creditVias(Pin& pin, const DbConn& connection, bool forward) const {
+  void creditVias(PlanePin& pin, const DbConn& connection, bool forward) const {
     const int last = connection.cornerCount - 1;
     for (int step = 0; step <= last; ++step) {
       const int i = forward ? step : last - step;
       const DbCrn& corner = connection.corner[i];
       if (const auto via = vias_.find({corner.x, corner.y, corner.via}); via != vias_.end()) {
-        if (pin.state != Pin::kThermal) pin.state = Pin::kJoinedElsewhere;
+        if (pin.state != PlanePin::kThermal) pin.state = PlanePin::kJoinedElsewhere;
         pin.viaSubnets.push_back(via->second);
       }
       if (step < last && connection.corner[forward ? i : i - 1].layer == 0) {
@@ -126,23 +126,23 @@ class Thermals {
   }
 
   /// The lower, the better the pin serves as its ring's way into the plane.
-  static int rankOf(const Pin* pin) {
-    if (pin->state == Pin::kThermal || pin->state == Pin::kJoinedElsewhere) return 0;
-    if (pin->state == Pin::kOffPlane) return 5;
+  static int rankOf(const PlanePin* pin) {
+    if (pin->state == PlanePin::kThermal || pin->state == PlanePin::kJoinedElsewhere) return 0;
+    if (pin->state == PlanePin::kOffPlane) return 5;
     if (pin->isPreferred) return 1;
     if (CompGetPackPin(pin->component, pin->pad) & kPinTypeOfThermals) return 2;
     return pin->hasBrokenTrack ? 3 : 4;
   }
 
-  static void choose(const std::vector<Pin*>& ring) {
+  static void choose(const std::vector<PlanePin*>& ring) {
     if (ring.empty()) return;
-    Pin* best = std::ranges::min(ring, {}, rankOf);
-    if (best->state == Pin::kCandidate) best->state = Pin::kThermal;
+    PlanePin* best = std::ranges::min(ring, {}, rankOf);
+    if (best->state == PlanePin::kCandidate) best->state = PlanePin::kThermal;
   }
 
   uint32_t layers_;
   bool hasNets_ = false;
-  std::vector<Pin> pins_;
+  std::vector<PlanePin> pins_;
   std::map<std::pair<int, int>, int> index_;
   std::vector<std::pair<int, int>> links_;
   std::map<std::tuple<int, int, int>, int> vias_;  ///< those in a plane, and its subnet
@@ -156,9 +156,9 @@ bool hasThermalsAtHand() { return thermals.has_value(); }
 
 void joinThermalPins(int layer) {
   const Thermals chosen(GeoLevBit(layer));
-  for (const Pin& pin : chosen.pins()) {
+  for (const PlanePin& pin : chosen.pins()) {
     const int own = GeoPinSubnetMake(pin.component, pin.pad);
-    if (pin.state == Pin::kThermal) GeoSubnetAlias(own, pin.planeSubnet);
+    if (pin.state == PlanePin::kThermal) GeoSubnetAlias(own, pin.planeSubnet);
     for (const int via : pin.viaSubnets) GeoSubnetAlias(own, via);
   }
 }
@@ -180,10 +180,10 @@ void* GeoThermInitOneLev(int layer) {
 void GeoThermFree() { thermals.reset(); }
 
 bool GeoThermPin(int component, int pad, int layer, int* net, int* subnet) {
-  const pour::Pin* pin = thermals ? thermals->find(component, pad) : nullptr;
+  const pour::PlanePin* pin = thermals ? thermals->find(component, pad) : nullptr;
   if (net) *net = pin ? pin->net : 0;
   if (subnet) *subnet = pin ? GeoPinSubnet(component, pad) : 0;
-  return pin && thermals->covers(layer) && pin->state == pour::Pin::kThermal;
+  return pin && thermals->covers(layer) && pin->state == pour::PlanePin::kThermal;
 }
 
 bool GeoThermVia(int padstack, int x, int y) {

@@ -9,11 +9,10 @@
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/pin.h"
 
 namespace pour {
 namespace {
-
-using Pin = std::pair<int, int>;  ///< component and pad
 
 /// Of one net, on each layer that carries tracks.
 class NetCopper {
@@ -44,9 +43,9 @@ class NetCopper {
 };
 
 void NetCopper::addPad(Pin pin) {
-  if (pin.first <= 0 || pin.second <= 0 || pieceOfPad_.contains(pin)) return;
+  if (pin.component <= 0 || pin.pad <= 0 || pieceOfPad_.contains(pin)) return;
   const int piece = pieceOfPad_[pin] = pieces_++;
-  const std::optional<PlacedPad> pad = placedPad(pin.first, pin.second);
+  const std::optional<PlacedPad> pad = placedPad(pin.component, pin.pad);
   for (int layer = 1; pad && layer <= boardHeader().layerCount; ++layer)
     if (carriesTracks(layer))
       if (const std::optional<Figure> figure = pad->figure(layer)) add(piece, layer, *figure);
@@ -92,7 +91,7 @@ void NetCopper::joinPins() {
   std::map<int, int> subnetOfGroup;
   for (const auto& [pin, piece] : pieceOfPad_) {
     int& subnet = subnetOfGroup[joined.groupOf(piece)];
-    subnet = GeoSubnetAlias(subnet, GeoPinSubnetMake(pin.first, pin.second));
+    subnet = GeoSubnetAlias(subnet, GeoPinSubnetMake(pin.component, pin.pad));
   }
 }
 

@@ -1,4 +1,5 @@
 // For debugging: what the maze, the object map and the table of via sites hold, a pixel a cell.
+#include "editor/router/maze/maze.h"
 #include "editor/router/maze/object_map.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"

@@ -2,6 +2,7 @@
 #include "editor/placer/placer.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/maze/costs.h"
+#include "editor/router/maze/maze.h"
 #include "editor/router/router.h"
 #include "editor/router/strategy.h"
 #include "editor/router/switches.h"

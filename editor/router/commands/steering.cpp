@@ -8,6 +8,8 @@
 #include "editor/router/driver/progress_picture.h"
 #include "editor/router/install.h"
 #include "editor/router/maze/costs.h"
+#include "editor/router/maze/maze.h"
+#include "editor/router/maze/search.h"
 #include "editor/router/maze/wave.h"
 #include "editor/router/picking.h"
 #include "editor/router/router.h"

@@ -13,6 +13,8 @@
 #include "editor/router/fanout.h"
 #include "editor/router/install.h"
 #include "editor/router/maze/exits.h"
+#include "editor/router/maze/maze.h"
+#include "editor/router/maze/search.h"
 #include "editor/router/router.h"
 #include "editor/router/switches.h"
 #include "zibdb.h"

@@ -11,6 +11,7 @@
 #include "editor/clearances/markers.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
+#include "editor/router/maze/search.h"
 #include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/layer_table.h"

@@ -1,3 +1,5 @@
+#include "editor/router/maze/costs.h"
+
 #include "editor/base/lookups.h"
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/router.h"

@@ -16,20 +16,15 @@
 #include "editor/router/maze/wave.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/pin.h"
 
 namespace {
 
 std::vector<Exit> exits;
 bool forcesExits = false, someExitIsCovered = false;
 
-struct Pin {
-  int component, pin;
-  friend bool operator==(const Pin&, const Pin&) = default;
-};
-
 Pin pinAt(const DbConn& connection, bool atStart) {
-  return atStart ? Pin{connection.fromComp, connection.fromPin}
-                 : Pin{connection.toComp, connection.toPin};
+  return atStart ? fromPin(connection) : toPin(connection);
 }
 
 void exitRecordAdd(Exit exit, Cell cell, int layer) {
@@ -93,7 +88,7 @@ class Seeder {
     const int outermost = isSource_ ? 0 : connection_.cornerCount - 1;
     const int layer = isSource_ ? MzGoal.srcLayer : MzGoal.tgtLayer;
     const Pin pin = pinAt(connection_, isSource_);
-    Exit exit{Exit::kRoutedCorner,         side_, pin.component, pin.pin, MzGoal.connIndex,
+    Exit exit{Exit::kRoutedCorner,         side_, pin.component, pin.pad, MzGoal.connIndex,
               isSource_ ? -corner : corner};
     if (const int windowSide = isSource_ ? MzGoal.srcSide : MzGoal.tgtSide) {
       exit.kind = layer == 0 ? Exit::kWindowEdge : Exit::kWindowCrossing;
@@ -180,12 +175,12 @@ class Seeder {
     return seedCell(cell, layer, cost, fewVias);
   }
 
-  Exit padExit(Exit::Kind kind, Pin pin) const { return {kind, side_, pin.component, pin.pin}; }
+  Exit padExit(Exit::Kind kind, Pin pin) const { return {kind, side_, pin.component, pin.pad}; }
 
   // ------------------------------------------------------------------------------------- pads
 
   bool padExitSeed(Pin pin) const {
-    const int entry = pin.component != 0 ? UrObjFindPad(pin.component, pin.pin) : 0;
+    const int entry = pin.component != 0 ? UrObjFindPad(pin.component, pin.pad) : 0;
     DbSymPad pad;
     if (entry == 0 || !padOfEntry(UrObj(entry), latestComp(pin.component), &pad)) return false;
     const Point centre{pad.x, pad.y};
@@ -193,7 +188,7 @@ class Seeder {
     for (const int layer : maze.routedLayers) {
       if (!MzGoal.layerEnable[layer] || (LevGetPtr(layer)->flags & kLayerJumper)) continue;
       PadRect box;
-      CompPadLoc(pin.component, pin.pin, layer, &pad, &box);
+      CompPadLoc(pin.component, pin.pad, layer, &pad, &box);
       if (box.shape == kShapeNone || (box.flags & kPadNotInForce)) continue;
       const int halfWidth = widthOnLayer(connection_.net, layer, MzGoal.routeWidth) / 2;
       const PadSite site{pin, centre, layer, halfWidth};
@@ -203,7 +198,7 @@ class Seeder {
       } else if (isOnHalfGrid(centre)) {
         seedAndRecord(padExit(Exit::kPadCentre, pin), cellOf(centre), layer, 0, true);
       } else {
-        const int allowed = waysOutOf(pin.component, pin.pin, layer);
+        const int allowed = waysOutOf(pin.component, pin.pad, layer);
         for (const Cell way : {Cell{1, 0}, Cell{-1, 0}, Cell{0, 1}, Cell{0, -1}})
           if (allowed & exitDirection(way.x, way.y)) padOffSeed(site, box, way);
       }
@@ -254,7 +249,7 @@ class Seeder {
   void rotPadSeed(const PadSite& site, const DbThruLev& shape, int angle) const {
     const int reach[] = {shape.right, shape.top, shape.left, shape.bottom};
     const bool hasRule = latestComp(site.pin.component).rotation % kQuarterTurn == 0;
-    const int allowed = hasRule ? padExitDirs(site.pin.component, site.pin.pin, site.layer) : 0xFF;
+    const int allowed = hasRule ? padExitDirs(site.pin.component, site.pin.pad, site.layer) : 0xFF;
     for (int side = 0; side < 4; ++side) {
       const double dx = DbCos(angle + side * kQuarterTurn), dy = DbSin(angle + side * kQuarterTurn);
       if (allowed & exitDirection(dx > 0 ? 1 : -1, dy > 0 ? 1 : -1))
@@ -339,7 +334,7 @@ class Seeder {
         cost + (int64_t{step.h} * std::abs(a.x - b.x) + int64_t{step.v} * std::abs(a.y - b.y)) / 2);
     if (cost > kDearestStep) return false;
     const Pin pin = pinAt(run, fromStart);
-    seedCorner({Exit::kRoutedCorner, side_, pin.component, pin.pin, id, fromStart ? -index : index},
+    seedCorner({Exit::kRoutedCorner, side_, pin.component, pin.pad, id, fromStart ? -index : index},
                cell, corner.via, segment->layer, false);
     return true;
   }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/router/maze/cost_tables.h"
+#include "editor/router/maze/maze.h"
 #include "editor/router/maze/maze_memory.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/router.h"

@@ -7,6 +7,7 @@
 #include "editor/router/maze/cost_tables.h"
 #include "editor/router/maze/exits.h"
 #include "editor/router/maze/map_parts.h"
+#include "editor/router/maze/maze.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/maze/span_ends.h"
 #include "editor/router/router.h"

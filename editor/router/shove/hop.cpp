@@ -1,6 +1,8 @@
 // A hop: the path crosses a track of another net. That segment is ripped up before the path is
 // installed, and the gap is routed again afterwards, by a wave that may not hop in its turn.
 #include "editor/base/host.h"
+#include "editor/router/maze/maze.h"
+#include "editor/router/maze/search.h"
 #include "editor/router/router.h"
 #include "editor/router/shove/push.h"
 #include "editor/router/shove/shove.h"

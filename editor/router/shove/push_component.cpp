@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kMostPads = 20;
 
-struct Pin {
+struct PushedPin {
   int number;
   int index;    ///< in the display list
   int advance;  ///< how far it lies in the direction of the push
@@ -21,8 +21,8 @@ bool mayBePushed(int id, const DbComp& component) {
 }
 
 /// The nearest to the pusher first; empty when some lie outside the window.
-std::vector<Pin> pinsInOrder(int id, const DbComp& component, const Sweep& sweep) {
-  std::vector<Pin> pins;
+std::vector<PushedPin> pinsInOrder(int id, const DbComp& component, const Sweep& sweep) {
+  std::vector<PushedPin> pins;
   for (int number = 1; number <= SymPads(component.footprint); ++number) {
     DbSymPad pad;
     SymGetPad(&component, number, &pad);
@@ -30,7 +30,7 @@ std::vector<Pin> pinsInOrder(int id, const DbComp& component, const Sweep& sweep
     if (index == 0) return {};
     pins.push_back({number, index, sweep.plane.flip(Point{pad.x, pad.y}).x * sweep.dir});
   }
-  std::ranges::stable_sort(pins, {}, &Pin::advance);
+  std::ranges::stable_sort(pins, {}, &PushedPin::advance);
   return pins;
 }
 
@@ -75,7 +75,7 @@ bool dragStart(DbConn& route, int index, Point way) {
          replaceCorners(route, 0, 0, {cornerLike(start, to)});
 }
 
-bool dragConnections(int id, const Pin& pin, Point way) {
+bool dragConnections(int id, const PushedPin& pin, Point way) {
   DbConn route;
   for (int connection = ConnCompFirst(id); connection; connection = ConnCompNext(id, connection)) {
     ConnCpy(&route, &latestConn(connection));
@@ -93,7 +93,7 @@ bool dragConnections(int id, const Pin& pin, Point way) {
   return true;
 }
 
-void mapPin(const DbComp& component, const Pin& pin, int erase) {
+void mapPin(const DbComp& component, const PushedPin& pin, int erase) {
   DbSymPad pad;
   SymGetPad(&component, pin.number, &pad);
   MapPad(&pad, component.rotation, pin.index, erase);
@@ -106,8 +106,8 @@ bool pushComponent(Shove& shove, const Sweep& sweep, int padIndex) {
   DbComp before;
   AltGet(kKindComponent, id, &before);
   if ((UrObj(padIndex).flags & kEntryBusy) || !mayBePushed(id, before)) return false;
-  const std::vector<Pin> pins = pinsInOrder(id, before, sweep);
-  const auto hit = std::ranges::find(pins, padIndex, &Pin::index);
+  const std::vector<PushedPin> pins = pinsInOrder(id, before, sweep);
+  const auto hit = std::ranges::find(pins, padIndex, &PushedPin::index);
   if (hit == pins.end() || hit->advance > pins.front().advance) return false;
 
   const int placementGrid = boardHeader().placementGridX;
@@ -126,15 +126,15 @@ bool pushComponent(Shove& shove, const Sweep& sweep, int padIndex) {
   if (!hasRoom) return false;
 
   // The foremost pad goes first. Those that have not moved yet count where they were.
-  for (const Pin& pin : pins) UrObj(pin.index).flags |= kEntryBusy | kEntryShadow;
-  const bool done = std::all_of(pins.rbegin(), pins.rend(), [&](const Pin& pin) {
+  for (const PushedPin& pin : pins) UrObj(pin.index).flags |= kEntryBusy | kEntryShadow;
+  const bool done = std::all_of(pins.rbegin(), pins.rend(), [&](const PushedPin& pin) {
     mapPin(before, pin, 1);
     UrObj(pin.index).flags &= ~kEntryShadow;
     if (!pushForPad(shove, sweep, id, pin.number) || !dragConnections(id, pin, way)) return false;
     mapPin(after, pin, 0);
     return true;
   });
-  for (const Pin& pin : pins) UrObj(pin.index).flags &= ~(kEntryBusy | kEntryShadow);
+  for (const PushedPin& pin : pins) UrObj(pin.index).flags &= ~(kEntryBusy | kEntryShadow);
   if (!done) return false;
   CompMap(id, &before, 1);
   CompMap(id, &after, 0);

@@ -130,14 +130,14 @@ void cutOut(DbConn& part, const DbConn& route, int first, int last) {
 void createJumperConns(const DbConn& route, int id, int corner, int jumper, int linkId) {
   const ScratchConn part;
   cutOut(*part, route, 0, corner);
-  edits::setToPin(*part, {jumper, 1});
+  setToPin(*part, {jumper, 1});
   putInEdit(kKindConnection, id, part.get(), 0);
 
   cutOut(*part, route, corner, corner + 1);
   part->corner[0].layer = 0;
   part->fromComp = int16_t(jumper);
   part->fromPin = 1;
-  edits::setToPin(*part, {jumper, 2});
+  setToPin(*part, {jumper, 2});
   putInEdit(kKindConnection, linkId, part.get(), kAltCreated);
 
   cutOut(*part, route, corner + 1, route.cornerCount - 1);

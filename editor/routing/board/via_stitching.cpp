@@ -117,13 +117,13 @@ bool warnUserTooLarge(const Extents& box, const FreeViaMatrix& settings) {
 /// The pins of a net from left to right, so that the nearest is found without looking at all.
 class PinsOfNet {
  public:
-  void add(dialogs::Pin pin) {
+  void add(Pin pin) {
     const Point place = placeOf(pin);
     byX_.insert({place.x, {place.y, pin}});
   }
 
-  dialogs::Pin nearestTo(Point place) const {
-    dialogs::Pin nearest;
+  Pin nearestTo(Point place) const {
+    Pin nearest;
     int64_t least = INT64_MAX;
     const auto search = [&](auto from, auto end) {
       for (; from != end && std::abs(int64_t{from->first} - place.x) < least; ++from) {
@@ -141,7 +141,7 @@ class PinsOfNet {
  private:
   struct Entry {
     int y;
-    dialogs::Pin pin;
+    Pin pin;
   };
   std::multimap<int, Entry> byX_;
 };
@@ -153,8 +153,8 @@ std::optional<PinsOfNet> pinsOfClosedNet(const dialogs::EditedConnections& conne
     const DbConn& connection = connections.get(id);
     if (dialogs::hasFreeEnd(connection)) return {};
     if (!pins) pins.emplace();
-    pins->add(dialogs::fromPin(connection));
-    pins->add(dialogs::toPin(connection));
+    pins->add(fromPin(connection));
+    pins->add(toPin(connection));
   }
   return pins;
 }
@@ -165,7 +165,7 @@ bool connectNewVias(int net) {
     dialogs::EditedConnections connections;
     std::optional<PinsOfNet> pins;
     for (const AltView& via : editEntries(kKindComponent)) {
-      const dialogs::Pin pin{via.id, 1};
+      const Pin pin{via.id, 1};
       if (!pins) pins = pinsOfClosedNet(connections, net);
       if (pins) {
         addUnrouted(connections, pins->nearestTo(placeOf(pin)), pin, net);

@@ -13,6 +13,7 @@
 #include "messages/tools.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/lengths.h"
+#include "zibdb/pin.h"
 
 using namespace tools;
 
@@ -23,12 +24,6 @@ using namespace texts::connection_tool;
 enum Task { kAdding, kDeletingOne, kDisconnecting };
 Task task = kAdding;
 
-struct Pin {
-  int component = 0, pad = 0;
-  auto operator<=>(const Pin&) const = default;
-};
-Pin fromOf(const DbConn& c) { return {c.fromComp, c.fromPin}; }
-Pin toOf(const DbConn& c) { return {c.toComp, c.toPin}; }
 std::string textOf(Pin pin) { return pin.component != 0 ? pinText(pin.component, pin.pad) : "-"; }
 
 std::string netNameOf(int id) {
@@ -59,7 +54,8 @@ Pin ConnPinAt() {
 
 int ConnPinNet(Pin pin) {
   for (const AltView& entry : editEntries(kKindConnection))
-    if (const DbConn& c = recordOf<DbConn>(entry); fromOf(c) == pin || toOf(c) == pin) return c.net;
+    if (const DbConn& c = recordOf<DbConn>(entry); fromPin(c) == pin || toPin(c) == pin)
+      return c.net;
   const int id = ConnFind(pin.component, pin.pad, 0);
   return id != 0 ? ConnGetPtr(id)->net : 0;
 }
@@ -106,7 +102,7 @@ void forEachConnectionOf(int net, Act act) {
 void joinToNet(Pin pin, int net) {
   Pin anchor;
   forEachConnectionOf(net, [&](const DbConn& c) {
-    if (anchor.component == 0) anchor = c.fromComp != 0 ? fromOf(c) : toOf(c);
+    if (anchor.component == 0) anchor = c.fromComp != 0 ? fromPin(c) : toPin(c);
   });
   if (anchor.component != 0) putLink(anchor, pin, net);
 }
@@ -118,7 +114,7 @@ void drawPin(Pin pin, int mode) {
 void drawWithPins(const DbConn& c, int mode) {
   if (!(Ui->flags & kWinNoConnections))
     DrawConnPart(&c, 0, 0, c.cornerCount - 1, mode == kDrawHighlight);
-  drawPin(fromOf(c), mode), drawPin(toOf(c), mode);
+  drawPin(fromPin(c), mode), drawPin(toPin(c), mode);
 }
 
 /// The net that the person names for `pin`, 0 for none. To a third net the pin is joined.
@@ -242,12 +238,12 @@ std::array<std::vector<int>, 2> sidesWithout(int deleted) {
   };
   DisjointSets groups(2 * int(others.size()) + 2);
   for (const int id : others)
-    groups.join(numberOf(fromOf(*ConnGetPtr(id))), numberOf(toOf(*ConnGetPtr(id))));
-  const int from = groups.groupOf(numberOf(fromOf(gone))),
-            to = groups.groupOf(numberOf(toOf(gone)));
+    groups.join(numberOf(fromPin(*ConnGetPtr(id))), numberOf(toPin(*ConnGetPtr(id))));
+  const int from = groups.groupOf(numberOf(fromPin(gone))),
+            to = groups.groupOf(numberOf(toPin(gone)));
   std::array<std::vector<int>, 2> sides;
   for (const int id : others)
-    if (const int group = groups.groupOf(numberOf(fromOf(*ConnGetPtr(id))));
+    if (const int group = groups.groupOf(numberOf(fromPin(*ConnGetPtr(id))));
         group == from || group == to)
       sides[group != from].push_back(id);
   return sides[0].empty() || sides[1].empty() ? decltype(sides){} : sides;
@@ -258,7 +254,7 @@ bool split(const DbConn& gone, const std::array<std::vector<int>, 2>& sides) {
   int nets[2] = {};
   const ScratchConn connection;
   for (const int side : {0, 1}) {
-    const Pin pin = side == 0 ? fromOf(gone) : toOf(gone);
+    const Pin pin = side == 0 ? fromPin(gone) : toPin(gone);
     const auto drawSide = [&](int mode) {
       for (const int id : sides[side]) drawWithPins(*ConnGetPtr(id), mode);
     };
@@ -284,7 +280,7 @@ void ConnToolDelete() {
   ConnGet(id, gone.get());
   const std::string question =
       filledText("Delete connection from %s to %s, Net %s?",
-                 {textOf(fromOf(*gone)), textOf(toOf(*gone)), netNameOf(gone->net)});
+                 {textOf(fromPin(*gone)), textOf(toPin(*gone)), netNameOf(gone->net)});
   if (!UAskYesNo(question.c_str())) return;
   openEdit();
   if (const auto sides = sidesWithout(id); !sides[0].empty() && !split(*gone, sides))

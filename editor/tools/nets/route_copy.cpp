@@ -15,6 +15,7 @@
 #include "editor/tools/common/new_corner.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
+#include "zibdb/pin.h"
 
 using namespace tools;
 
@@ -114,19 +115,15 @@ void CopyRotate(Copy& copy, Point centre, int angle) {
     moveTo(c, moved(centre, turnedExactly(wayBetween(centre, placeOf(c)), angle)));
 }
 
-struct Pad {
-  int component = 0, pin = 0;
-};
-
-Pad CopyFindPad(Point at, int layer) {
-  Pad pad;
-  return CompPadAtPoint(at.x, at.y, layer, &pad.component, &pad.pin) ? pad : Pad{};
+Pin CopyFindPad(Point at, int layer) {
+  Pin pad;
+  return CompPadAtPoint(at.x, at.y, layer, &pad.component, &pad.pad) ? pad : Pin{};
 }
 
 /// The net that both are in, else 0.
-int CopyNetOfPins(Pad one, Pad other) {
-  const auto netOf = [](Pad pad) {
-    const int id = pad.component != 0 ? ConnFind(pad.component, pad.pin, 0) : 0;
+int CopyNetOfPins(Pin one, Pin other) {
+  const auto netOf = [](Pin pad) {
+    const int id = pad.component != 0 ? ConnFind(pad.component, pad.pad, 0) : 0;
     return id != 0 ? ConnGetPtr(id)->net : 0;
   };
   return netOf(one) == netOf(other) ? netOf(one) : 0;
@@ -146,22 +143,21 @@ bool canBeChecked(std::span<const DbCrn> corners) {
 /// The net of the connection that it has become, 0 for none.
 int place(const Copy& copy) {
   std::vector<DbCrn> corners = copy.corners;
-  const Pad from = CopyFindPad(placeOf(corners[0]), corners[0].layer);
-  const Pad to = copy.isPartial
+  const Pin from = CopyFindPad(placeOf(corners[0]), corners[0].layer);
+  const Pin to = copy.isPartial
                      ? from
                      : CopyFindPad(placeOf(corners.back()), corners[corners.size() - 2].layer);
   const int net = CopyNetOfPins(from, to);
   if (net == 0 || corners.size() >= kMostCornersByInsertion || !canBeChecked(corners) ||
       !hasRoomFor(kKindConnection))
     return 0;
-  const Point way = wayBetween(placeOf(corners[0]), padPlace(from.component, from.pin));
+  const Point way = wayBetween(placeOf(corners[0]), padPlace(from.component, from.pad));
   for (DbCrn& corner : corners) moveTo(corner, moved(placeOf(corner), way));
   if (copy.isPartial) corners.back().layer = 0, corners.push_back(newCorner({}, corners[0].width));
-  moveTo(corners.back(), padPlace(to.component, to.pin));
+  moveTo(corners.back(), padPlace(to.component, to.pad));
   const auto connection = std::make_unique<DbConn>();
   fill(*connection, corners);
-  connection->fromComp = int16_t(from.component), connection->fromPin = int16_t(from.pin);
-  connection->toComp = int16_t(to.component), connection->toPin = int16_t(to.pin);
+  setFromPin(*connection, from), setToPin(*connection, to);
   connection->net = int16_t(net);
   putInEdit(kKindConnection, newRecordId(kKindConnection), connection.get(), kAltCreated);
   return net;

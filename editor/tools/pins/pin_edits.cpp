@@ -87,23 +87,23 @@ void renumberAfter(int component, int pin, int pads) {
 
 }  // namespace
 
-PickedPin pickedPin() {
+Pin pickedPin() {
   const std::vector<AltView> entries = editEntries(kKindComponent);
-  return entries.empty() ? PickedPin{} : PickedPin{entries[0].id, entries[0].key2};
+  return entries.empty() ? Pin{} : Pin{entries[0].id, entries[0].key2};
 }
 
 bool pickedPinIsNew() {
-  return pickedPin().pin > SymPads(latestComp(pickedPin().component).footprint);
+  return pickedPin().pad > SymPads(latestComp(pickedPin().component).footprint);
 }
 
-bool isPourSeed(PickedPin pin) {
+bool isPourSeed(Pin pin) {
   DbAttr mark;
-  return AttrGet(kAttrTestPin, kKindComponent, pin.component, pin.pin, &mark) && mark.value;
+  return AttrGet(kAttrTestPin, kKindComponent, pin.component, pin.pad, &mark) && mark.value;
 }
 
-void putPourSeed(PickedPin pin, bool isSeed) {
+void putPourSeed(Pin pin, bool isSeed) {
   constexpr uint8_t kPinKind = 23;
-  const int16_t component = int16_t(pin.component), pad = int16_t(pin.pin);
+  const int16_t component = int16_t(pin.component), pad = int16_t(pin.pad);
   const int uid = latestComp(component).uid;
   const DbAttr mark{kAttrTestPin, kKindComponent, kPinKind, 0, component, pad, 0, uid, isSeed, {}};
   AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
@@ -116,10 +116,10 @@ void pickPinObstacles() {
 }
 
 void pinMoveToCursor() {
-  const PickedPin picked = pickedPin();
+  const Pin picked = pickedPin();
   Point way;
   changeFootprint(picked.component, [&](DbSym& footprint) {
-    DbSymPad& pad = footprint.pad[picked.pin];
+    DbSymPad& pad = footprint.pad[picked.pad];
     way = wayBetween(placeOfPad(pad), toFrame(snapped(), picked.component));
     pad.x += way.x, pad.y += way.y;
   });
@@ -133,9 +133,9 @@ void pinMoveToCursor() {
 }
 
 void pinRotatePad() {
-  const PickedPin picked = pickedPin();
+  const Pin picked = pickedPin();
   changeFootprint(picked.component, [&](DbSym& footprint) {
-    DbSymPad& pad = footprint.pad[picked.pin];
+    DbSymPad& pad = footprint.pad[picked.pad];
     DbThru stack;
     ThruGet(pad.padstack, &stack);
     for (DbThruLev& s : stack.level)
@@ -156,8 +156,8 @@ void pinRotatePad() {
 }
 
 void pinDelete() {
-  const PickedPin picked = pickedPin();
-  const int pin = picked.pin, pads = padCountOf(latestComp(picked.component));
+  const Pin picked = pickedPin();
+  const int pin = picked.pad, pads = padCountOf(latestComp(picked.component));
   if (const std::vector<int> nets = netsAtPin(picked.component, pin); nets.size() == 1)
     UcConnJoinAtPin(picked.component, pin, nets[0], 0, 1);
   changeFootprint(picked.component, [=](DbSym& footprint) {

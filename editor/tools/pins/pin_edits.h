@@ -3,15 +3,13 @@
 #pragma once
 
 #include "zibdb/numbers.h"
+#include "zibdb/pin.h"
 
-struct PickedPin {
-  int component = 0, pin = 0;
-};
-PickedPin pickedPin();
+Pin pickedPin();
 bool pickedPinIsNew();
 
-bool isPourSeed(PickedPin pin);  ///< as the board has it
-void putPourSeed(PickedPin pin, bool isSeed);
+bool isPourSeed(Pin pin);  ///< as the board has it
+void putPourSeed(Pin pin, bool isSeed);
 
 void pickPinObstacles();
 void pinMoveToCursor();

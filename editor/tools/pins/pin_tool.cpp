@@ -19,18 +19,18 @@ using namespace texts::pin_tool;
 bool isGateTool() { return Ui->tool == kGateSwapTool; }
 bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }
 
-bool isPicked(const PickedPin& picked, int pin) {
+bool isPicked(const Pin& picked, int pin) {
   const int package = latestComp(picked.component).package;
-  if (pin == picked.pin || !isGateTool() || package == 0) return pin == picked.pin;
+  if (pin == picked.pad || !isGateTool() || package == 0) return pin == picked.pad;
   DbPackPin one, other;
   PackGetPad(package, pin, &one);
-  PackGetPad(package, picked.pin, &other);
+  PackGetPad(package, picked.pad, &other);
   return one.gateName == other.gateName;
 }
 
 void drawPinPairs(int mode) {
   if (AltGetDepth() == 0) return;
-  const PickedPin picked = pickedPin();
+  const Pin picked = pickedPin();
   if (picked.component == 0) return;
   const DbComp component = latestComp(picked.component);
   for (int pin = padCountOf(component); pin >= 1; --pin)
@@ -58,11 +58,11 @@ Ghost ghost([] {
 /// A paint leaves out the component that the edit holds; its other pads belong to the picture.
 int showPins() {
   if (PictureHold::isHeld() || ghost.isShown() || AltGetDepth() == 0) return 1;
-  const PickedPin picked = pickedPin();
+  const Pin picked = pickedPin();
   const DbComp component = latestComp(picked.component);
   DrawCompObs(picked.component, &component, kDrawNormal, 0);
   for (int pin = padCountOf(component); pin >= 1; --pin)
-    DrawCompPad(picked.component, &component, pin, pin == picked.pin ? kDrawErase : kDrawNormal, 0);
+    DrawCompPad(picked.component, &component, pin, pin == picked.pad ? kDrawErase : kDrawNormal, 0);
   if (!isMoving()) drawPinPairs(kDrawHighlight);
   return ghost.show(), 1;
 }
@@ -87,15 +87,15 @@ int pinEditRestart(bool checksOverlap) {
   });
 }
 
-void pinStatusPrompt(const PickedPin& picked) {
+void pinStatusPrompt(const Pin& picked) {
   const DbComp& component = latestComp(picked.component);
-  const std::vector<int> nets = netsAtPin(picked.component, picked.pin);
+  const std::vector<int> nets = netsAtPin(picked.component, picked.pad);
   const std::string net = nets.empty()      ? "No net"
                           : nets.size() > 1 ? "Multiple net pin"
                                             : "Net  " + nameText(NetGetPtr(nets[0])->name);
-  const std::string stack = nameText(ThruGetPtr(SymGetThru(component.footprint, picked.pin))->name);
+  const std::string stack = nameText(ThruGetPtr(SymGetThru(component.footprint, picked.pad))->name);
   UStatusSetPrefix(messageText(kPinPrefix, nameText(component.name),
-                               padName(component.footprint, picked.pin), net, stack)
+                               padName(component.footprint, picked.pad), net, stack)
                        .c_str());
 }
 
@@ -103,8 +103,8 @@ int PinToolChoice(int command);
 
 bool pinPick() {
   if (!hasFootprintToEdit() || !UpPick()) return false;
-  const PickedPin picked = pickedPin();
-  if (picked.pin == 0 || (editsFootprint() && !inLibrary() && FrViaIsFreeVia(picked.component, 0)))
+  const Pin picked = pickedPin();
+  if (picked.pad == 0 || (editsFootprint() && !inLibrary() && FrViaIsFreeVia(picked.component, 0)))
     return pinCancel(), false;
   pinStatusPrompt(picked);
   for (int id = ConnCompFirst(picked.component); id != 0; id = ConnCompNext(picked.component, id)) {
@@ -124,9 +124,9 @@ int addPin(int component, int model) {
 }
 
 int pinCopy() {
-  const PickedPin picked = pickedPin();
+  const Pin picked = pickedPin();
   pickedPinIsNew() ? pinEditRestart(true) : pinCancel();
-  return AltGetDepth() > 0 ? 1 : addPin(picked.component, picked.pin);
+  return AltGetDepth() > 0 ? 1 : addPin(picked.component, picked.pad);
 }
 
 int pinTestPointToggle() {
@@ -142,7 +142,7 @@ int pinProperties() {
     const ScratchSym footprint;
     AltGet(kKindFootprint, id, footprint.get());
     AltLoadPtr(AltPut(kKindFootprint, id, 0, footprint.get()))->view.key2 =
-        int16_t(pickedPin().pin);
+        int16_t(pickedPin().pad);
     accepted = UeSym();
     if (accepted) Ui->dragInitialised = false;  // a typed place stays
   });

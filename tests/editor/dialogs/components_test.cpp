@@ -117,7 +117,7 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   command(cmd::kOppositeSide);
   selectComponents({"R2"});
   const auto before = board();
-  const Point pin1 = placeOf(edits::Pin{CompFind("R2"), 1});
+  const Point pin1 = placeOf(Pin{CompFind("R2"), 1});
 
   properties("set 57423 half, " + kOk + ", " + kCancel);
   EXPECT_EQ(lastBox(), "Footprint HALF has no pin 2, which is connected.");
@@ -128,7 +128,7 @@ TEST_F(Components, NetsFollowPinNamesToAnotherFootprintOnTheSameSide) {
   EXPECT_EQ(footprintOf("R2"), "TURNED");
   EXPECT_EQ(pinsOf("Q1"), (std::set<std::string>{"R2.1", "U3.15"}));
   EXPECT_EQ(edits::compPadPinName(CompFind("R2"), 1), "2");
-  EXPECT_EQ(placeOf(edits::Pin{CompFind("R2"), 1}), pin1);
+  EXPECT_EQ(placeOf(Pin{CompFind("R2"), 1}), pin1);
   EXPECT_TRUE(part("R2").flags & kCompBottom);
   EXPECT_TRUE(allEndOnTheirPads());
 

@@ -6,6 +6,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/names.h"
 #include "editor/sheets/sheet.h"
@@ -88,7 +89,7 @@ class DemoDialogs : public testing::Test {
     script::settle();
   }
   static Point padOf(const char* component, int pad) {
-    return placeOf(edits::Pin{CompFind(component), pad});
+    return placeOf(Pin{CompFind(component), pad});
   }
 
   static std::string lastBox() {
@@ -105,7 +106,7 @@ class DemoDialogs : public testing::Test {
   static std::set<std::string> pinsOf(const char* net) {
     std::set<std::string> pins;
     for (int id = ConnNetFirst(NetFind(net)); id != 0; id = ConnNetNext(id))
-      for (const edits::Pin pin : {edits::fromPin(*ConnGetPtr(id)), edits::toPin(*ConnGetPtr(id))})
+      for (const Pin pin : {fromPin(*ConnGetPtr(id)), toPin(*ConnGetPtr(id))})
         if (pin.component != 0)
           pins.insert(edits::componentName(pin.component) + "." +
                       edits::compPadPinName(pin.component, pin.pad));
@@ -115,8 +116,8 @@ class DemoDialogs : public testing::Test {
   static bool allEndOnTheirPads() {
     for (int id = 1; id <= recordCount(kKindConnection); ++id) {
       const DbConn& one = *ConnGetPtr(id);
-      if (one.fromComp && placeOf(one.corner[0]) != placeOf(edits::fromPin(one))) return false;
-      if (one.toComp && placeOf(one.corner[one.cornerCount - 1]) != placeOf(edits::toPin(one)))
+      if (one.fromComp && placeOf(one.corner[0]) != placeOf(fromPin(one))) return false;
+      if (one.toComp && placeOf(one.corner[one.cornerCount - 1]) != placeOf(toPin(one)))
         return false;
     }
     return true;

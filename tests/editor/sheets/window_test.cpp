@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "editor/edits/commit.h"
 #include "editor/shell/menus/menu_bar.h"
 #include "platform/files.h"
 #include "platform/menus.h"

@@ -25,9 +25,7 @@ bool holds(const std::string& text, const std::string& part) {
   return text.find(part) != std::string::npos;
 }
 
-Point padOf(const char* component, int pad) {
-  return placeOf(edits::Pin{CompFind(component), pad});
-}
+Point padOf(const char* component, int pad) { return placeOf(Pin{CompFind(component), pad}); }
 Point pin(const char* component, int pad) { return inMils(padOf(component, pad)); }
 
 int unrouted() {

@@ -22,7 +22,7 @@ void eachPad(Visit visit) {
   for (int id = 1; id <= activeDb->header.componentCount; ++id) {
     const DbComp& component = *CompGetPtr(id);
     if (component.flags & kCompNotPlaced) continue;
-    for (int pin = 1; pin <= padCountOf(component); ++pin) visit(Pad{id, pin});
+    for (int pin = 1; pin <= padCountOf(component); ++pin) visit(Pin{id, pin});
   }
 }
 
@@ -44,7 +44,7 @@ void FormerNets::readNets() {
     if (origins_.isFormer(id)) continue;
     const DbConn& connection = *ConnGetPtr(id);
     bool isOutdated = false;  // it leads to a pin that has been swapped since
-    eachEnd(connection, [&](Pad pad) {
+    eachEnd(connection, [&](Pin pad) {
       isOutdated |= !origins_.speaksFor(pad) && origins_.netNow(pad) != connection.net;
     });
     if (isOutdated) {
@@ -70,8 +70,9 @@ void FormerNets::setAlikeAside() {
     alike_.insert(net);
     gone_.insert(gone_.end(), file.connections.begin(), file.connections.end());
     for (const int id : file.connections)
-      eachEnd(*ConnGetPtr(id), [this](Pad pad) {
-        if (isFreeVia(pad.first) && origins_.isNewPart(pad.first)) copiedVias_.insert(pad.first);
+      eachEnd(*ConnGetPtr(id), [this](Pin pad) {
+        if (isFreeVia(pad.component) && origins_.isNewPart(pad.component))
+          copiedVias_.insert(pad.component);
       });
   }
   std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
@@ -107,9 +108,9 @@ void FormerNets::claimRoom() {
     if (origin == Origin::kBoard) stays_.add(shape, net);
     if (origin == Origin::kFile) comes_.add(shape, net);
   });
-  eachPad([&](Pad pad) {
+  eachPad([&](Pin pad) {
     const Origin origin = origins_.of(pad);
-    if (isFreeVia(pad.first)) return;
+    if (isFreeVia(pad.component)) return;
     if (origin == Origin::kBoard || !origins_.speaksFor(pad)) stays_.add(pad, origins_.netNow(pad));
     if (origin == Origin::kFile) comes_.add(pad, origins_.netNow(pad));
   });
@@ -120,11 +121,11 @@ void FormerNets::clearOtherVias() {
   if (otherVias_.empty()) return;
   CopperClearing others("other copper of the file", "Other copper of the file");
   const auto isOther = [&](Point at) { return otherVias_.contains({at.x, at.y}); };
-  std::vector<Pad> vias;
-  eachPad([&](Pad pad) {
-    const DbComp& part = *CompGetPtr(pad.first);
-    if (!origins_.isOfFile(pad.first)) return;
-    if (isFreeVia(pad.first) && isOther({part.x, part.y}))
+  std::vector<Pin> vias;
+  eachPad([&](Pin pad) {
+    const DbComp& part = *CompGetPtr(pad.component);
+    if (!origins_.isOfFile(pad.component)) return;
+    if (isFreeVia(pad.component) && isOther({part.x, part.y}))
       vias.push_back(pad);
     else
       others.add(pad, origins_.netNow(pad));
@@ -143,9 +144,9 @@ void FormerNets::clearOtherVias() {
     }
     others.add(*route, route->net);
   });
-  for (const Pad& via : vias) {
+  for (const Pin& via : vias) {
     if (others.clear(via, origins_.netNow(via)))
-      goneVias_.insert(via.first);
+      goneVias_.insert(via.component);
     else
       others.add(via, origins_.netNow(via));
   }
@@ -158,16 +159,16 @@ void FormerNets::clearOtherVias() {
 
 void FormerNets::clearFile() {
   clearOtherVias();
-  eachPad([&](Pad pad) {
-    if (!isFreeVia(pad.first) || origins_.of(pad) != Origin::kFile) return;
+  eachPad([&](Pin pad) {
+    if (!isFreeVia(pad.component) || origins_.of(pad) != Origin::kFile) return;
     const int net = origins_.netNow(pad);
-    const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
+    const PlacedPad placed(*CompGetPtr(pad.component), pad.pad);
     const auto file = fileNets_.find(net);
     const bool isThere =
         file != fileNets_.end() && file->second.there.hasVia(placed.at, placed.padstack);
-    if (isThere || goneVias_.contains(pad.first) || copiedVias_.contains(pad.first)) return;
+    if (isThere || goneVias_.contains(pad.component) || copiedVias_.contains(pad.component)) return;
     if (stays_.clear(pad, net))
-      goneVias_.insert(pad.first);
+      goneVias_.insert(pad.component);
     else
       comes_.add(pad, net);
   });
@@ -182,10 +183,10 @@ void FormerNets::clearFile() {
 
 /// Less its nets.
 void FormerNets::clearBoard() {
-  eachPad([&](Pad pad) {
+  eachPad([&](Pin pad) {
     const int net = origins_.netNow(pad);
-    if (origins_.of(pad) != Origin::kBoard || (isFreeVia(pad.first) && net != 0)) return;
-    if (comes_.clear(pad, net)) goneVias_.insert(pad.first);
+    if (origins_.of(pad) != Origin::kBoard || (isFreeVia(pad.component) && net != 0)) return;
+    if (comes_.clear(pad, net)) goneVias_.insert(pad.component);
   });
   eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs& drawn) {
     if (origin != Origin::kBoard || !comes_.touching().meets(shape, net)) return;
@@ -201,13 +202,13 @@ FormerNets::Net FormerNets::formerNet(int net) const {
     if (!origins_.isFormer(id)) continue;
     former.connections.push_back(id);
     former.isRouted |= hasTrack(*ConnGetPtr(id));
-    eachEnd(*ConnGetPtr(id), [&](Pad pad) {
-      const bool isOnlyHere = isFreeVia(pad.first) && !origins_.formerPlace(pad);
+    eachEnd(*ConnGetPtr(id), [&](Pin pad) {
+      const bool isOnlyHere = isFreeVia(pad.component) && !origins_.formerPlace(pad);
       (isOnlyHere ? former.vias : former.parts).insert(pad);
     });
   }
   if (!origins_.hasNetsOfFile()) return former;
-  for (const Pad& pad : former.parts) {
+  for (const Pin& pad : former.parts) {
     const PlacedPad* const before = origins_.formerPlace(pad);
     const bool stays = !before || origins_.netNow(pad) == net;
     former.keepsPins |= stays;
@@ -220,8 +221,8 @@ FormerNets::Net FormerNets::formerNet(int net) const {
 
 /// Where the file has them in other nets, or in none.
 void FormerNets::reportPins(int net, const Net& former) const {
-  for (const Pad& pad : former.parts) {
-    if (!origins_.formerPlace(pad) || isFreeVia(pad.first)) continue;
+  for (const Pin& pad : former.parts) {
+    if (!origins_.formerPlace(pad) || isFreeVia(pad.component)) continue;
     const std::string pin = nameOfPad(pad);
     const char* const name = NameStr(NetGetPtr(net)->name);
     if (origins_.netNow(pad) != net)
@@ -244,11 +245,12 @@ CopperThere FormerNets::copperThere(const Net& former) const {
     former.leavers.cutFrom(*route);
     there.add(*route);
   }
-  for (const std::set<Pad>* pads : {&former.parts, &former.vias})
-    for (const Pad& pad : *pads) {
-      if (isFreeVia(pad.first) ? goneVias_.contains(pad.first) : origins_.isOfFile(pad.first))
+  for (const std::set<Pin>* pads : {&former.parts, &former.vias})
+    for (const Pin& pad : *pads) {
+      if (isFreeVia(pad.component) ? goneVias_.contains(pad.component)
+                                   : origins_.isOfFile(pad.component))
         continue;
-      const PlacedPad placed(*CompGetPtr(pad.first), pad.second);
+      const PlacedPad placed(*CompGetPtr(pad.component), pad.pad);
       there.add(placed.at, placed.padstack);
     }
   return there;
@@ -266,10 +268,10 @@ bool FormerNets::isReplaced(int net, const Net& former) const {
 bool FormerNets::clearNet(int net, const Net& former) {
   const auto found = fileNets_.find(net);
   const CopperThere inFile = found != fileNets_.end() ? found->second.copper : CopperThere();
-  for (const Pad& via : former.vias) {
-    const PlacedPad placed(*CompGetPtr(via.first), via.second);
+  for (const Pin& via : former.vias) {
+    const PlacedPad placed(*CompGetPtr(via.component), via.pad);
     if (!inFile.hasVia(placed.at, placed.padstack) && comes_.clear(via, net))
-      goneVias_.insert(via.first);
+      goneVias_.insert(via.component);
   }
   bool isCut = false;
   for (const int id : former.connections)
@@ -320,8 +322,8 @@ bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
 /// Sets aside what stays.
 void FormerNets::cut(const Net& former) {
   const CopperClaim& leavers = former.leavers;
-  for (const Pad& via : former.vias)
-    if (leavers.meetsPad(via)) goneVias_.insert(via.first);
+  for (const Pin& via : former.vias)
+    if (leavers.meetsPad(via)) goneVias_.insert(via.component);
   const ScratchConn connection;
   for (const int id : former.connections) {
     ConnGet(id, connection.get());
@@ -343,9 +345,9 @@ void FormerNets::cut(const Net& former) {
 void FormerNets::traceAnew(const std::vector<int>& nets) const {
   if (nets.empty()) return;
   ConnRepair();  // files from outside need not lead from pad to pad
-  std::map<int, std::set<Pad>> pins;
-  origins_.eachPinInNets([&](Pad pad, int net) {
-    if (origins_.netNow(pad) == net && !isFreeVia(pad.first)) pins[net].insert(pad);
+  std::map<int, std::set<Pin>> pins;
+  origins_.eachPinInNets([&](Pin pad, int net) {
+    if (origins_.netNow(pad) == net && !isFreeVia(pad.component)) pins[net].insert(pad);
   });
   std::vector<int> ids;
   for (const int net : nets) {
@@ -364,8 +366,8 @@ void FormerNets::traceAnew(const std::vector<int>& nets) const {
 /// keeps the others away.
 void FormerNets::deleteCopperWithoutPins() const {
   std::set<int> had, has;
-  origins_.eachPinInNets([&](Pad pad, int net) {
-    if (!isFreeVia(pad.first)) had.insert(net), has.insert(origins_.netNow(pad));
+  origins_.eachPinInNets([&](Pin pad, int net) {
+    if (!isFreeVia(pad.component)) had.insert(net), has.insert(origins_.netNow(pad));
   });
   std::vector<int> ids;
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
@@ -391,7 +393,7 @@ bool FormerNets::giveWay() {
     const Net former = formerNet(net);
     if (origins_.hasNetsOfFile()) reportPins(net, former);
     if (isReplaced(net, former)) {
-      for (const Pad& via : former.vias) goneVias_.insert(via.first);
+      for (const Pin& via : former.vias) goneVias_.insert(via.component);
     } else {
       isChanged |= clearNet(net, former);
       if (!bringsNew(net, former) && !former.hasLeavers) continue;

@@ -34,8 +34,8 @@ class FormerNets {
   /// As the board has it.
   struct Net {
     std::vector<int> connections;
-    std::set<Pad> parts;                          ///< their pins
-    std::set<Pad> vias;                           ///< free ones that the file has not
+    std::set<Pin> parts;                          ///< their pins
+    std::set<Pin> vias;                           ///< free ones that the file has not
     CopperClaim leavers{CopperClaim::kTouching};  ///< pins that leave it or move, where they were
     bool hasLeavers = false, keepsPins = false, isRouted = false;
   };

@@ -12,7 +12,7 @@ void Origins::noteUpdate(int component) {
   const DbComp& record = *CompGetPtr(component);
   updatedParts_[component] = {record.x, record.y};
   for (int pin = 1; pin <= padCountOf(record); ++pin)
-    updatedPads_.emplace(Pad{component, pin}, PlacedPad(record, pin));
+    updatedPads_.emplace(Pin{component, pin}, PlacedPad(record, pin));
 }
 
 void Origins::noteDrawing(const DbObs& drawn, bool isNew) {
@@ -22,10 +22,10 @@ void Origins::noteDrawing(const DbObs& drawn, bool isNew) {
 void Origins::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    eachEnd(connection, [&](Pad pad) {
+    eachEnd(connection, [&](Pin pad) {
       if (isFormer(id)) {
         onBoard_[pad] = connection.net;
-        if (!isFreeVia(pad.first) && !speaksFor(pad)) shared_.insert(connection.net);
+        if (!isFreeVia(pad.component) && !speaksFor(pad)) shared_.insert(connection.net);
       } else if (speaksFor(pad)) {
         inFile_[pad] = connection.net;
       }
@@ -37,29 +37,29 @@ bool Origins::isOfFile(int component) const {
   return isNewPart(component) || updatedParts_.contains(component);
 }
 
-bool Origins::speaksFor(Pad pad) const {
-  return isOfFile(pad.first) && !swaps_.keepsNet(pad.first, pad.second);
+bool Origins::speaksFor(Pin pad) const {
+  return isOfFile(pad.component) && !swaps_.keepsNet(pad.component, pad.pad);
 }
 
-int Origins::netNow(Pad pad) const {
+int Origins::netNow(Pin pad) const {
   const int before = netBefore(pad);
   if (!speaksFor(pad) || !hasNetsOfFile()) return before;
   const int inFile = netIn(inFile_, pad);
   return inFile == 0 && isShared(before) ? before : inFile;
 }
 
-const PlacedPad* Origins::formerPlace(Pad pad) const {
+const PlacedPad* Origins::formerPlace(Pin pad) const {
   const auto before = updatedPads_.find(pad);
   return before != updatedPads_.end() ? &before->second : nullptr;
 }
 
-bool Origins::hasMoved(Pad pad) const {
-  const PlacedPad &before = updatedPads_.at(pad), now(*CompGetPtr(pad.first), pad.second);
+bool Origins::hasMoved(Pin pad) const {
+  const PlacedPad &before = updatedPads_.at(pad), now(*CompGetPtr(pad.component), pad.pad);
   return !isSamePlace(now.at, before.at) || now.padstack != before.padstack;
 }
 
-Origin Origins::of(Pad pad) const {
-  if (!isOfFile(pad.first)) return Origin::kBoard;
+Origin Origins::of(Pin pad) const {
+  if (!isOfFile(pad.component)) return Origin::kBoard;
   const bool isAsBefore = formerPlace(pad) && !hasMoved(pad) && netNow(pad) == netBefore(pad);
   return isAsBefore ? Origin::kBoth : Origin::kFile;
 }

@@ -35,23 +35,23 @@ class Origins {
   bool isNewPart(int component) const { return component > components_; }
   bool isOfFile(int component) const;
   bool isInFile(const DbObs& drawn) const { return drawnByFile_.contains(drawingOf(drawn)); }
-  Origin of(Pad pad) const;
+  Origin of(Pin pad) const;
   Origin of(const DbObs& drawn, int component) const;
 
-  bool speaksFor(Pad pad) const;  ///< whether the file tells in which net it is
+  bool speaksFor(Pin pad) const;  ///< whether the file tells in which net it is
   bool isShared(int net) const { return shared_.contains(net); }
-  int netNow(Pad pad) const;
-  int netBefore(Pad pad) const { return netIn(onBoard_, pad); }
-  bool isNetInFile(Pad pad) const { return inFile_.contains(pad); }
+  int netNow(Pin pad) const;
+  int netBefore(Pin pad) const { return netIn(onBoard_, pad); }
+  bool isNetInFile(Pin pad) const { return inFile_.contains(pad); }
   template <class Visit>
   void eachPinInNets(Visit visit) const {  ///< with a net that it was in
-    for (const std::map<Pad, int>* known : {&onBoard_, &inFile_})
+    for (const std::map<Pin, int>* known : {&onBoard_, &inFile_})
       for (const auto& [pad, net] : *known) visit(pad, net);
   }
 
   /// Where a pad of the board was before the file's part took its place; null for others.
-  const PlacedPad* formerPlace(Pad pad) const;
-  bool hasMoved(Pad pad) const;  ///< or has another shape; for those with a former place
+  const PlacedPad* formerPlace(Pin pad) const;
+  bool hasMoved(Pin pad) const;  ///< or has another shape; for those with a former place
 
  private:
   using Drawing = std::array<int, 5>;  ///< enough to know it again
@@ -59,7 +59,7 @@ class Origins {
   static Drawing drawingOf(const DbObs& drawn) {
     return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
   }
-  static int netIn(const std::map<Pad, int>& nets, Pad pad) {
+  static int netIn(const std::map<Pin, int>& nets, Pin pad) {
     const auto net = nets.find(pad);
     return net != nets.end() ? net->second : 0;
   }
@@ -67,9 +67,9 @@ class Origins {
   const SharedSwaps& swaps_;
   const int connections_, components_;  ///< those of the board come first
   std::map<int, Point> updatedParts_;   ///< with their former places
-  std::map<Pad, PlacedPad> updatedPads_;
+  std::map<Pin, PlacedPad> updatedPads_;
   std::map<Drawing, bool> drawnByFile_;
-  std::map<Pad, int> inFile_, onBoard_;  ///< nets of pins
+  std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins
   std::set<int> shared_;
 };
 
@@ -79,6 +79,6 @@ inline bool isFreeVia(int component) {
 
 template <class Visit>
 void eachEnd(const DbConn& connection, Visit visit) {
-  if (connection.fromComp != 0) visit(Pad{connection.fromComp, connection.fromPin});
-  if (connection.toComp != 0) visit(Pad{connection.toComp, connection.toPin});
+  if (connection.fromComp != 0) visit(Pin{connection.fromComp, connection.fromPin});
+  if (connection.toComp != 0) visit(Pin{connection.toComp, connection.toPin});
 }

@@ -10,10 +10,6 @@ bool hasConnection(int id) {
   return KindIdValid(kKindConnection, id) || AltGetObj(kKindConnection, id) != 0;
 }
 
-const DbConn& latestConnection(int id) {
-  return *static_cast<const DbConn*>(AltGetPtr(kKindConnection, id));
-}
-
 std::vector<int> latestConnectionsOf(int net) {
   std::vector<int> ids;
   for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
@@ -21,7 +17,7 @@ std::vector<int> latestConnectionsOf(int net) {
   }
   for (const AltView& entry : editEntries(kKindConnection)) {
     if (entry.flags & kAltDeleted) continue;
-    if (latestConnection(entry.id).net == net) ids.push_back(entry.id);
+    if (latestConn(entry.id).net == net) ids.push_back(entry.id);
   }
   std::ranges::sort(ids);
   return ids;
@@ -54,19 +50,19 @@ void LiveConnections::put(int id, const DbConn& record) {
 void LiveConnections::remove(int id) {
   leave(id);
   const ScratchConn record;
-  ConnCpy(record.get(), &latestConnection(id));
+  ConnCpy(record.get(), &latestConn(id));
   putInEdit(kKindConnection, id, record.get(), kAltDeleted);
 }
 
 void LiveConnections::enter(int id) {
-  const DbConn& connection = latestConnection(id);
+  const DbConn& connection = latestConn(id);
   edited_[connection.fromComp].insert(id);
   edited_[connection.toComp].insert(id);
 }
 
 void LiveConnections::leave(int id) {
   if (AltGetObj(kKindConnection, id) == 0) return;
-  const DbConn& connection = latestConnection(id);
+  const DbConn& connection = latestConn(id);
   edited_[connection.fromComp].erase(id);
   edited_[connection.toComp].erase(id);
 }

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 
 bool hasConnection(int id);  ///< the board or the open edit
-const DbConn& latestConnection(int id);
 std::vector<int> latestConnectionsOf(int net);
 
 /// Finds connections by their ends. While it is in use, all changes must go through it.

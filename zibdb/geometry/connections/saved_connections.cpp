@@ -69,13 +69,13 @@ int saveConnCopy(const DbConn* connection) {
   return 0;
 }
 
-void saveLinks(int net, const std::vector<std::pair<int, int>>& pads) {
+void saveLinks(int net, const std::vector<Pin>& pins) {
   const ScratchConn link;
   DbDefault(kKindConnection, link.get(), 0);
   link->net = int16_t(net);
   link->cornerCount = 2;
   link->toComp = 0;
-  for (const auto& [component, pad] : pads) {
+  for (const auto& [component, pad] : pins) {
     DbSymPad place;
     SymGetPadIdx(component, pad, &place);
     link->fromComp = std::exchange(link->toComp, int16_t(component));
@@ -84,7 +84,7 @@ void saveLinks(int net, const std::vector<std::pair<int, int>>& pads) {
                                     {place.x, place.y, NetGetPtr(net)->connWidth, 0, 0, 0, 0, 0});
     if (link->fromComp != 0) saveConnCopy(link.get());
   }
-  if (pads.size() != 1) return;
+  if (pins.size() != 1) return;
   link->fromComp = std::exchange(link->toComp, int16_t(0));  // its only pin has a free end
   link->fromPin = std::exchange(link->toPin, int16_t(0));
   link->corner[0] = link->corner[1];

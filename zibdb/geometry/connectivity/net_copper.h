@@ -11,6 +11,7 @@
 
 #include "zibdb/corners.h"
 #include "zibdb/numbers.h"
+#include "zibdb/pin.h"
 #include "zibdb/records.h"
 
 using LayerMask = uint32_t;  ///< bit L - 1: layer L
@@ -18,14 +19,7 @@ using LayerMask = uint32_t;  ///< bit L - 1: layer L
 constexpr LayerMask layerBit(int layer) { return layer > 0 ? 1u << (layer - 1) : 0; }
 int lowestLayer(LayerMask layers);  ///< 0 without any
 
-struct Pin {
-  int16_t component, pad;
-  friend auto operator<=>(const Pin&, const Pin&) = default;
-};
 using PinPair = std::pair<Pin, Pin>;
-
-inline Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
-inline Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
 
 struct CopperPad {
   Pin pin;

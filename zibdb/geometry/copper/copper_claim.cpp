@@ -19,11 +19,11 @@ void unroute(DbConn& connection, int from, int end) {
 
 }  // namespace
 
-void CopperClaim::add(Pad pad, int net) {
-  add(pad, PlacedPad(*CompGetPtr(pad.first), pad.second), net);
+void CopperClaim::add(Pin pad, int net) {
+  add(pad, PlacedPad(*CompGetPtr(pad.component), pad.pad), net);
 }
 
-void CopperClaim::add(Pad pad, const PlacedPad& placed, int net) {
+void CopperClaim::add(Pin pad, const PlacedPad& placed, int net) {
   if (!pads_.insert(pad).second) return;
   eachCopperLayer([&](int layer) {
     if (const auto figure = placed.figure(layer)) add(layer, *figure, placed.objClass(), net);
@@ -83,8 +83,8 @@ bool CopperClaim::meetsVia(Point at, int padstack, int net) const {
   return false;
 }
 
-bool CopperClaim::meetsPad(Pad other, int net) const {
-  const PlacedPad placed(*CompGetPtr(other.first), other.second);
+bool CopperClaim::meetsPad(Pin other, int net) const {
+  const PlacedPad placed(*CompGetPtr(other.component), other.pad);
   for (int layer = 1; placed && layer <= boardHeader().layerCount; ++layer) {
     const auto figure = placed.figure(layer);
     if (figure && meets(layer, *figure, placed.objClass(), net)) return true;

@@ -11,21 +11,21 @@ std::string textOf(Point place) {
   return x + ", " + UiUnitsFromBase(place.y - boardHeader().datumY);
 }
 
-Point placeOf(Pad pad) { return PlacedPad(*CompGetPtr(pad.first), pad.second).at; }
+Point placeOf(Pin pad) { return PlacedPad(*CompGetPtr(pad.component), pad.pad).at; }
 
 }  // namespace
 
-std::string nameOfPad(Pad pad) {
-  const DbComp& part = *CompGetPtr(pad.first);
+std::string nameOfPad(Pin pad) {
+  const DbComp& part = *CompGetPtr(pad.component);
   return NameStr(part.name) + std::string(".") +
-         NameStr(SymGetPadPtr(part.footprint, pad.second)->pinName);
+         NameStr(SymGetPadPtr(part.footprint, pad.pad)->pinName);
 }
 
-std::string withNet(Pad pad, int net) {
+std::string withNet(Pin pad, int net) {
   return nameOfPad(pad) + " of " + (net != 0 ? NameStr(NetGetPtr(net)->name) : "no net");
 }
 
-void CopperClearing::add(Pad pad, int net) { touching_.add(pad, net), near_.add(pad, net); }
+void CopperClearing::add(Pin pad, int net) { touching_.add(pad, net), near_.add(pad, net); }
 
 void CopperClearing::add(const DbConn& route, int net) {
   touching_.add(route, net), near_.add(route, net);
@@ -60,14 +60,14 @@ void CopperClearing::putRest(int connection, DbConn& route) {
   cutNets_.insert(NameStr(NetGetPtr(route.net)->name));
 }
 
-bool CopperClearing::clear(Pad pad, int net) {
+bool CopperClearing::clear(Pin pad, int net) {
   if (!near_.meetsPad(pad, net)) return false;
-  if (!(CompGetPtr(pad.first)->freeVia & kFreeViaOrTestPoint)) {
+  if (!(CompGetPtr(pad.component)->freeVia & kFreeViaOrTestPoint)) {
     warn((touching_.meetsPad(pad, net) ? " touches " : " is too near ") + withNet(pad, net),
          placeOf(pad));
     return false;
   }
-  vias_.push_back(pad.first);
+  vias_.push_back(pad.component);
   if (net != 0)
     cutNets_.insert(NameStr(NetGetPtr(net)->name));
   else

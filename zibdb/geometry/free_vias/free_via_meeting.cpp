@@ -60,7 +60,7 @@ void setDoublesAside(Meeting& meeting) {
 /// Brings the leg that all others are joined with to the front: one from a pad if there is any.
 void chooseFirst(Meeting& meeting, const std::set<int>& waiting) {
   std::vector<int>& legs = meeting.legs;
-  const auto endOf = [&](int id) { return farEnd(latestConnection(id), meeting.freeVia); };
+  const auto endOf = [&](int id) { return farEnd(latestConn(id), meeting.freeVia); };
   auto first = std::ranges::find_if(legs, [&](int id) { return isRealPad(endOf(id), waiting); });
   if (first == legs.end()) {
     first = std::ranges::find_if(legs, [&](int id) { return endOf(id) > 0; });
@@ -70,10 +70,10 @@ void chooseFirst(Meeting& meeting, const std::set<int>& waiting) {
 
 /// Connections have a limited number of corners, and none may run from net node to net node.
 bool canBeJoined(const Meeting& meeting) {
-  const DbConn& first = latestConnection(meeting.legs[0]);
+  const DbConn& first = latestConn(meeting.legs[0]);
   if (farEnd(first, meeting.freeVia) == 0) return false;
   const auto segments = [](int id) {
-    const DbConn& connection = latestConnection(id);
+    const DbConn& connection = latestConn(id);
     return isPoint(connection) ? 0 : connection.cornerCount - 1;
   };
   int shared = segments(meeting.legs[0]);
@@ -107,12 +107,12 @@ bool isPoint(const DbConn& connection) {
 }
 
 void copyFrom(int freeVia, int id, DbConn& way) {
-  ConnCpy(&way, &latestConnection(id));
+  ConnCpy(&way, &latestConn(id));
   if (way.fromComp != freeVia) ConnReverse(&way);
 }
 
 void copyTo(int freeVia, int id, DbConn& way) {
-  ConnCpy(&way, &latestConnection(id));
+  ConnCpy(&way, &latestConn(id));
   if (way.toComp != freeVia) ConnReverse(&way);
 }
 
@@ -128,7 +128,7 @@ std::optional<Meeting> meetingAt(int freeVia, const LiveConnections& connections
   meeting.joint.padstack = uint8_t(padstack);
   if (via.flags & kCompLocked) meeting.joint.flags = kCornerLocked;
   for (const int id : connections.at(freeVia)) {
-    (isLoop(latestConnection(id)) ? meeting.loops : meeting.legs).push_back(id);
+    (isLoop(latestConn(id)) ? meeting.loops : meeting.legs).push_back(id);
   }
   if (meeting.legs.empty() || !meetProperly(meeting)) return {};
   setDoublesAside(meeting);

@@ -68,7 +68,7 @@ class FreeViaConversion {
       next.pop_front();
       if (waiting_.erase(freeVia) == 0) continue;
       for (const int id : connections_.at(freeVia)) {
-        const int neighbour = farEnd(latestConnection(id), freeVia);
+        const int neighbour = farEnd(latestConn(id), freeVia);
         if (waiting_.contains(neighbour)) next.push_front(neighbour);
       }
       std::optional<Meeting> meeting = meetingAt(freeVia, connections_, waiting_);
@@ -87,7 +87,7 @@ class FreeViaConversion {
  private:
   bool leadsToPad(int freeVia) const {
     return std::ranges::any_of(connections_.at(freeVia), [&](int id) {
-      return isRealPad(farEnd(latestConnection(id), freeVia), waiting_);
+      return isRealPad(farEnd(latestConn(id), freeVia), waiting_);
     });
   }
 
@@ -146,7 +146,7 @@ class FreeViaConversion {
 void reconnect(int net) {
   for (const int id : latestConnectionsOf(net)) {
     if (AltGetObj(kKindConnection, id) == 0) {
-      putInEdit(kKindConnection, id, &latestConnection(id), 0);
+      putInEdit(kKindConnection, id, &latestConn(id), 0);
     }
   }
   EditLevel step;
@@ -178,7 +178,7 @@ std::vector<int> freeViasAlong(int start, int kindMask) {
   std::set<int> seen{start};
   std::vector<int> next{start};
   while (!next.empty()) {
-    const DbConn& connection = latestConnection(next.back());
+    const DbConn& connection = latestConn(next.back());
     const bool isStart = next.back() == start;
     next.pop_back();
     const bool isRouted = !hasUnroutedSegment(connection);
@@ -218,7 +218,7 @@ int FrViaConvertNetFreeToConn(int net, int kindMask, int jointFlags, int reconne
   if (net < 1 || net > nets) ComErrInt(5230116, net);
   std::set<int> freeVias;
   for (const int id : latestConnectionsOf(net)) {
-    const DbConn& connection = latestConnection(id);
+    const DbConn& connection = latestConn(id);
     for (const int component : {connection.fromComp, connection.toComp}) {
       if (FrViaIsFreeVia(component, kindMask)) freeVias.insert(component);
     }

@@ -15,6 +15,7 @@
 #include "zibdb/geometry.h"
 #include "zibdb/geometry/connections/live_connections.h"
 #include "zibdb/geometry/free_vias/free_via_state.h"
+#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
 
@@ -44,10 +45,6 @@ class FreeViaNames {
   int freeVia_ = 0, testPoint_ = 0;
 };
 
-struct End {
-  int component, pin;
-};
-
 class ViaConversion {
  public:
   /// `kind`: 2 test points, 3 all vias, else ordinary ones. With a mask only vias at corners
@@ -57,15 +54,15 @@ class ViaConversion {
   /// How many vias it had to convert; -1: it has no via at all.
   int convert(int id) {
     const ScratchConn connection;
-    ConnCpy(connection.get(), &latestConnection(id));
+    ConnCpy(connection.get(), &latestConn(id));
     const std::vector<int> vias = viasToConvert(*connection);
     if (vias.empty()) return hasVia(*connection) ? 0 : -1;
     if (!hasRoomFor(int(vias.size()))) return 0;
 
     int start = 0;
-    End from{connection->fromComp, connection->fromPin};
+    Pin from{connection->fromComp, connection->fromPin};
     for (const int via : vias) {
-      const End to{freeViaFor(*connection, connection->corner[via]), 1};
+      const Pin to{freeViaFor(*connection, connection->corner[via]), 1};
       connection->corner[via].via = 0;
       connection->corner[via].flags &= ~kCornerFreeVia;
       putPiece(id, *connection, start, via, from, to);
@@ -125,11 +122,10 @@ class ViaConversion {
   }
 
   /// Stores what lies between two corners as a connection of its own.
-  void putPiece(int id, const DbConn& whole, int first, int last, End from, End to) {
+  void putPiece(int id, const DbConn& whole, int first, int last, Pin from, Pin to) {
     const ScratchConn piece;
     std::memcpy(piece.get(), &whole, connectionSize(0));
-    piece->fromComp = int16_t(from.component), piece->fromPin = int16_t(from.pin);
-    piece->toComp = int16_t(to.component), piece->toPin = int16_t(to.pin);
+    setFromPin(*piece, from), setToPin(*piece, to);
     std::copy(whole.corner + first, whole.corner + last + 1, piece->corner);
     piece->cornerCount = int16_t(last - first + 1);
     if (first == last) {  // a via in a pad: the two are joined where they are

@@ -6,9 +6,8 @@
 #include <vector>
 
 #include "zibdb/drawn_copper.h"
+#include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
-
-using Pad = std::pair<int, int>;  ///< component and pad
 
 /// Some vias and segments of a route, by the corners where they stand or begin.
 struct RouteParts {
@@ -24,14 +23,14 @@ class CopperClaim {
   explicit CopperClaim(Reach reach) : reach_(reach) {}
 
   // Copper of this net is not in the way; with 0, that of any net is.
-  void add(Pad pad, int net = 0);  ///< where it lies now
-  void add(Pad pad, const PlacedPad& placed, int net = 0);
+  void add(Pin pad, int net = 0);  ///< where it lies now
+  void add(Pin pad, const PlacedPad& placed, int net = 0);
   void add(const DbConn& route, int net);
   void add(const ObstacleShape& drawn, int net);
 
-  bool has(Pad pad) const { return pads_.contains(pad); }
+  bool has(Pin pad) const { return pads_.contains(pad); }
   bool meetsVia(Point at, int padstack, int net = 0) const;
-  bool meetsPad(Pad other, int net = 0) const;
+  bool meetsPad(Pin other, int net = 0) const;
   bool meets(const ObstacleShape& drawn, int net = 0) const;
   bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
 
@@ -54,7 +53,7 @@ class CopperClaim {
   static bool covers(const ObstacleShape& drawn, const Figure& figure);
 
   const Reach reach_;
-  std::set<Pad> pads_;
+  std::set<Pin> pads_;
   std::vector<Piece> copper_[kMaxLayers + 1];
   std::vector<std::pair<ObstacleShape, int>> areas_;  ///< with their nets
 };

@@ -20,7 +20,7 @@ class CopperClearing {
   CopperClearing(std::string name, std::string fullName)
       : name_(std::move(name)), fullName_(std::move(fullName)) {}
 
-  void add(Pad pad, int net);
+  void add(Pin pad, int net);
   void add(const DbConn& route, int net);
   void add(const ObstacleShape& drawn, int net);
 
@@ -30,7 +30,7 @@ class CopperClearing {
   // Whether any of a connection had to go.
   bool clear(int connection, const RouteParts& except = {});
   bool clearVias(int connection);
-  bool clear(Pad pad, int net);  ///< whether it is a free via that has to go
+  bool clear(Pin pad, int net);  ///< whether it is a free via that has to go
   void warn(const std::string& what, Point at);
 
   const std::vector<int>& freeVias() const { return vias_; }  ///< that the caller has to delete
@@ -46,5 +46,5 @@ class CopperClearing {
   std::vector<std::string> looseVias_, warnings_;
 };
 
-std::string nameOfPad(Pad pad);  ///< "U1.3"
-std::string withNet(Pad pad, int net);
+std::string nameOfPad(Pin pad);  ///< "U1.3"
+std::string withNet(Pin pad, int net);

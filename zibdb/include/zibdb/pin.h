@@ -1,0 +1,21 @@
+// A pin: a pad of a component, as connections name their ends.
+#pragma once
+
+#include <compare>
+
+#include "zibdb/records.h"
+
+struct Pin {
+  int component = 0;  ///< 0: a free end, or a node of the net
+  int pad = 0;
+  friend auto operator<=>(const Pin&, const Pin&) = default;
+};
+
+inline Pin fromPin(const DbConn& connection) { return {connection.fromComp, connection.fromPin}; }
+inline Pin toPin(const DbConn& connection) { return {connection.toComp, connection.toPin}; }
+inline void setFromPin(DbConn& connection, Pin pin) {
+  connection.fromComp = int16_t(pin.component), connection.fromPin = int16_t(pin.pad);
+}
+inline void setToPin(DbConn& connection, Pin pin) {
+  connection.toComp = int16_t(pin.component), connection.toPin = int16_t(pin.pad);
+}
