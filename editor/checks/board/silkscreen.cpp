@@ -154,7 +154,9 @@ void checkSilkInHoles(const Check&) {
     const int copper = named ? named : LevNickFind(side.nickname);
     if (copper == 0 || silk == 0) {
       host::tell(copper == 0 ? side.withoutCopper : side.withoutSilk);
-      throw CannotCheck();
+      const auto hasSilk = [](const Side& left) { return LevFind(left.silk) != 0; };
+      if (std::any_of(&side, std::end(kSides), hasSilk)) throw CannotCheck();
+      return;  // there is none to look at
     }
     checkSilkSide(copper, silk);
   }

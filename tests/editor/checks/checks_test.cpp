@@ -211,13 +211,18 @@ TEST_F(Checks, TheVerdictTellsOfOpenConnectionsAndOfChecksThatCouldNotRun) {
   route({{10, 10}, {20, 10}});
   EXPECT_EQ(verify(), "Verify Board Design: No errors found.");
   drcRulesInForce |= kDrcSilkInHoles;
-  const int silk = LevFind("SSTOP");
-  DbLev renamed = *LevGetPtr(silk);
-  renamed.name = NameCreate("LEGEND");
-  LevPut(silk, &renamed);
+  const auto rename = [](const char* layer, const char* name) {
+    const int id = LevFind(layer);
+    DbLev renamed = *LevGetPtr(id);
+    renamed.name = NameCreate(name);
+    LevPut(id, &renamed);
+  };
+  rename("SSTOP", "LEGEND");
   EXPECT_EQ(verify(), "Board Design Check: Check not complete.");
   changeNet(1, [](DbNet& net) { net.maxLength = kGrid; });
   EXPECT_EQ(verify(), "Verify Board Design: One error found. Check not complete.");
+  rename("SSBOT", "LEGEND2");
+  EXPECT_EQ(verify(), "Verify Board Design: One error found.") << "there is no silkscreen at all";
   drcRulesInForce &= ~kDrcSilkInHoles;
   unrouted({10, 30}, {20, 30});
   route({{10, 40}, {15, 40, 0}, {20, 40}});
