@@ -93,6 +93,13 @@ void onActivate(WindowId window, bool gains) {
   if (builtGrid()) UMenuRefresh();
 }
 
+/// An icon answers no key, so the topmost of the other windows takes over.
+void putAway(WindowId window) {
+  minimiseWindow(window);
+  for (WindowId const other : childrenOf(ClientWindow))
+    if (!isMinimised(other)) return activateChildFrame(other);
+}
+
 void onDestroy(WindowId window) {
   const std::unique_ptr<WinBlock> block(WinBlockOf(window));
   const std::unique_ptr<EditGrid> grid(gridOf(block.get()));
@@ -120,7 +127,7 @@ intptr_t SpreadsheetProc(WindowId window, int message, intptr_t wParam, intptr_t
   if (const auto answer = onHelpOrMenu(window, message, wParam, lParam)) return *answer;
   if (message == WM_CLOSE) {
     const bool stays = block->keep && prefs.userClass < kExpertClass;
-    stays ? minimiseWindow(window) : destroyWindow(window);
+    stays ? putAway(window) : destroyWindow(window);
     return 1;
   }
   if (message == WM_DESTROY) {
