@@ -132,6 +132,7 @@ Outcome fanOut(const std::vector<int>& components) {
   MzFrViaUpdate();
   MzQTreeClose();
   UStatusSetPrefix("");
+  UStatusText("");
   UrObjInvalidate();
   ViewRepaintAll();
   return {isComplete, dispersion.hasPlaneErrors()};
