@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "editor/shell/settings/settings_section.h"
+#include "editor/tools/dimensions/dimension.h"
 #include "zibdb.h"
 
 Preferences prefs;
@@ -121,8 +122,6 @@ void chooseRoutingAngle() {
   if (!prefs.anyAngleRouting && !prefs.degree90Routing && !prefs.curveRouting)
     prefs.degree135Routing = 1;
 }
-
-constexpr double kDimensionLine = 0.01, kDimensionText = 0.075;  ///< inches
 
 /// A file may hold what no record can.
 void chooseDimensionSizes() {

@@ -18,8 +18,12 @@ using namespace texts::dimension;
 constexpr int kHalfTurn = kFullTurn / 2;
 constexpr int kNew = int{kAltCreated} | kAltPicked;
 
-int lineWidth() { return lengthOfInches(prefs.lineWidthDimension); }
-int textHeight() { return lengthOfInches(prefs.textHeightDimension); }
+/// What a person has typed stays as it is.
+int lengthOf(double inches, double atFirst) {
+  return inches == atFirst ? usualLength(inches) : lengthOfInches(inches);
+}
+int lineWidth() { return lengthOf(prefs.lineWidthDimension, kDimensionLine); }
+int textHeight() { return lengthOf(prefs.textHeightDimension, kDimensionText); }
 
 struct Label {
   explicit Label(int value) {

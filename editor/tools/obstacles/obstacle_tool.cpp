@@ -140,7 +140,7 @@ void describeNew(DbObs& obstacle) {
   const DbObs* const model = obsTemplateUpdate();
   if (!hasOutline()) {
     obstacle.kind = kObsBoardOutline, obstacle.layer = 0;
-    obstacle.width = lengthOfInches(kOutlineWidth);
+    obstacle.width = usualLength(kOutlineWidth);
   } else if (model) {
     obstacle.width = model->width, obstacle.fillPitch = model->fillPitch;
     obstacle.kind = model->kind, obstacle.fill = model->fill, obstacle.fillAngle = model->fillAngle;

@@ -150,8 +150,8 @@ std::map<std::string, std::string> films(const std::string& folder) {
 }
 
 TEST(BothWorkspaces, GiveTheSameBoard) {
-  /// Usual sizes are whole 25 micrometres on the one and whole mils on the other.
-  constexpr double kRounding = 13;
+  /// Usual sizes are whole 25 or 50 micrometres on the one and whole mils on the other.
+  constexpr double kRounding = 25;
   for (const char* file : {"demo.ZIB", "footprints.llb"})
     std::filesystem::copy(platform::installationFolder() + "/" + file, file);
   startEditor("demo.ZIB");

@@ -51,9 +51,10 @@ int lengthOfInches(double inches) {
 }
 
 int usualLength(double inches) {
-  constexpr double kUsualStep = 0.025 / 25.4;
+  constexpr double kMillimetre = 1 / 25.4;
+  const double step = (inches < kMillimetre ? 0.025 : 0.05) * kMillimetre;
   const bool isMetric = boardHeader().flags & kBoardMetric;
-  return lengthOfInches(isMetric ? std::round(inches / kUsualStep) * kUsualStep : inches);
+  return lengthOfInches(isMetric ? std::round(inches / step) * step : inches);
 }
 
 void newRecord(int kind, void* record, int id) {

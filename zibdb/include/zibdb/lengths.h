@@ -7,7 +7,7 @@
 #include "zibdb/records.h"
 
 int lengthOfInches(double inches);  ///< rounded
-int usualLength(double inches);     ///< on a metric board the nearest 0.025 mm: 8 mils are 0.2 mm
+int usualLength(double inches);     ///< on a metric board a round one near it: 8 mils are 0.2 mm
 
 /// What people make begins with this: DbDefault, with lengths that are usual on the active board.
 void newRecord(int kind, void* record, int id);
