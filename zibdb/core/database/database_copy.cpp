@@ -57,9 +57,9 @@ class Passage {
   /// Lengths that miss the display grid by rounding alone come back onto it.
   int converted(int length) const {
     if (length == kNoCoordinate) return length;
-    const double exact =
-        byUnit_ != 0 ? length * byUnit_ : double(int64_t{length} * resolution_ / sourceResolution_);
-    const int result = std::clamp(truncated(exact), -kFarthestInFootprint, kFarthestInFootprint);
+    const double factor = byUnit_ != 0 ? byUnit_ : double(resolution_) / sourceResolution_;
+    const int result =
+        std::clamp(rounded(length * factor), -kFarthestInFootprint, kFarthestInFootprint);
     const int rest = result % resolution_;
     if (rest == 1 || rest == -1) return result - rest;
     if (resolution_ > 1 && std::abs(rest) == resolution_ - 1) {

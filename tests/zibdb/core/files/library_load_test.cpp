@@ -4,6 +4,7 @@
 
 #include "support/board.h"
 #include "support/outside_file.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -83,6 +84,26 @@ TEST(DatabaseCopy, ConvertsUnitsAndLayers) {
     EXPECT_EQ(ObsGetPtr(id)->corner[1].x, 1200);
   }
   EXPECT_EQ(layers, "65");
+}
+
+// The pads are 43.5 and 1.7 mm away.
+TEST(DatabaseCopy, AFootprintInMillimetresComesBackFromALibraryInInches) {
+  const BoardUnit metric = {1.0 / 254'000, 10, true};
+  Board source("source");
+  convertToUnit(metric);
+  const int from = GetActiveDatabase();
+  const int original = source.footprint("F", {{435000, -435000}, {17000, -17000}});
+  const Board library("library");
+  const int inches = GetActiveDatabase();
+  const Board again("again");
+  convertToUnit(metric);
+  const int to = GetActiveDatabase();
+
+  const int stored = DbCopyFootprint(from, original, inches, 0);
+  DbSym sym;
+  SymGet(DbCopyFootprint(inches, stored, to, 0), &sym);
+  EXPECT_EQ((Point{sym.pad[1].x, sym.pad[1].y}), (Point{435000, -435000}));
+  EXPECT_EQ((Point{sym.pad[2].x, sym.pad[2].y}), (Point{17000, -17000}));
 }
 
 /// In a saved board the drawing lies with the components; here the only one is on the bottom.
