@@ -5,6 +5,7 @@
 #include <QFrame>
 #include <QGridLayout>
 #include <QMainWindow>
+#include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QScreen>
 #include <QStyle>
@@ -419,7 +420,11 @@ void minimiseWindow(WindowId id) {
   if (!window) return;
   const bool isChild = window->kind == WindowKind::ChildFrame;
   const WindowId active = isChild ? activeChildFrame(window->parent) : nullptr;
+  // The toolkit activates what it minimises, and would give it the size of a maximised one.
+  auto* area = isChild ? qobject_cast<QMdiArea*>(findWindow(window->parent)->outer) : nullptr;
+  if (area) area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
   window->outer->showMinimized();
+  if (area) area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation, false);
   if (active && active != id) activateChildFrame(active);  // the toolkit prefers the minimised one
   adoptSizes(*window);
 }

@@ -129,8 +129,8 @@ void openDensity(int command) {
 }
 
 void openDesign() {
-  if (LibManIsOpen()) {
-    void* const child = activeWindow();
+  void* const child = activeWindow();
+  if (LibManIsOpen() && child != windowOfKind(kDesignWindow)) {
     platform::sendMessage(child, platform::WM_CLOSE);
     if (child && activeWindow() == child) return;
   }

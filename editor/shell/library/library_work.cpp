@@ -61,7 +61,8 @@ void showFootprint() {
   forgetChanges();
   showName();
   WinRedrawAll();
-  postToFrame(cmd::kZoomAll);
+  if (void* const view = windowOfKind(kLibraryWindow))  // a sheet may be in front
+    platform::postMessage(view, platform::WM_COMMAND, cmd::kZoomAll);
 }
 
 /// Empty when the person has deleted it.

@@ -441,6 +441,40 @@ TEST_F(LibraryManager, DatabaseFollowsTheWindowInFront) {
   EXPECT_EQ(textsIn("parts.llb"), 0);
 }
 
+TEST_F(LibraryManager, ViewDesignLeavesTheDesignInFront) {
+  open();
+  UWindowCreate(kDesignWindow, 0, 0), script::settle();
+  command(kDesignWindow);
+  ASSERT_TRUE(activeWindow());
+  EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kDesignWindow);
+  EXPECT_FALSE(platform::isMinimised(activeWindow()));
+  EXPECT_TRUE(LibManIsOpen());
+}
+
+// The design takes the whole frame, and the library window its place.
+TEST_F(LibraryManager, BesideTheSchematicItStillShowsTheFootprint) {
+  UWindowCreate(kDesignWindow, 0, 0), script::settle();
+  command(cmd::kBesideSchematic);
+  open(), script::settle();
+  choose("DIP8");
+  for (int time = 0; time < 2; ++time) {
+    command(cmd::kBesideSchematic);
+    EXPECT_EQ(WinBlockOf(activeWindow())->record.kind, kLibraryWindow);
+    EXPECT_TRUE(platform::isMinimised(windowOfKind(kDesignWindow)));
+    EXPECT_TRUE(SymFind("DIP8"));
+  }
+}
+
+TEST_F(LibraryManager, AnotherFootprintIsChosenWhileASheetIsInFront) {
+  open();
+  choose("DIP8");
+  command(kFootprintSheet);
+  const size_t boxes = script::boxes().size();
+  choose("SOT23");
+  EXPECT_EQ(script::boxes().size(), boxes) << lastBox();
+  EXPECT_TRUE(SymFind("SOT23"));
+}
+
 TEST_F(LibraryManager, ACommandRightAfterAChangeOfWindowsWorksOnTheirBoard) {
   for (const int kind : {kDesignWindow, kLibraryWindow})
     ASSERT_EQ(UWindowCreate(kind, 0, 0), 1), script::settle();
