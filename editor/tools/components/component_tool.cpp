@@ -164,7 +164,7 @@ int beginHolding(int) {
 }
 
 int movePicked(int) {
-  if (isFollowing() && snapped() != placeEdit.dragLast) showPicked();
+  if (isFollowing() && isBehindPointer()) showPicked();
   if (!isFollowing() && Ui->kind != kPlaceWindow) placeEdit.dragLast = snapped();
   return trackPointer(kCursorCommand);
 }

@@ -30,15 +30,18 @@ Point onToolGrid(Point p) {
   return {nearest(p.x, Ui->gridX), nearest(p.y, Ui->gridY)};
 }
 
-/// What was clicked stays where it is until this step.
-void joinGrid() {
-  if (!std::exchange(placeEdit.joinsGrid, false)) return;
+/// With its first step a clicked part goes onto the grid, and a cluster to the pointer.
+Point firstStepOf(const DbComp& component, const AltView& entry) {
   const auto rest = [](int value, int grid) { return grid > 0 ? value % grid : 0; };
-  changeSelected<DbComp>(kKindComponent, [=](DbComp& component, const AltView& entry) {
-    if (component.cluster != 0)
-      moveComponent(component, wayBetween({component.x, component.y}, placeEdit.dragLast));
-    else if (entry.flags & kAltJustPicked)
-      moveComponent(component, {-rest(component.x, Ui->gridX), -rest(component.y, Ui->gridY)});
+  if (component.cluster != 0) return wayBetween({component.x, component.y}, placeEdit.dragLast);
+  if (!(entry.flags & kAltJustPicked)) return {};
+  return {-rest(component.x, Ui->gridX), -rest(component.y, Ui->gridY)};
+}
+
+void leavePlace() {
+  if (!std::exchange(placeEdit.pickedAt, {})) return;
+  changeSelected<DbComp>(kKindComponent, [](DbComp& component, const AltView& entry) {
+    moveComponent(component, firstStepOf(component, entry));
   });
   placeEdit.dragOrigin = placeEdit.dragLast;
   refreshPairs();
@@ -46,9 +49,11 @@ void joinGrid() {
 
 /// Lets the components catch up with the pointer; how far they went.
 Point follow() {
-  const Point step = wayBetween(onToolGrid(placeEdit.dragLast), onToolGrid(snapped()));
-  if (isFollowing() && step != Point{}) beginChange(), joinGrid();
-  placeEdit.dragLast = snapped();
+  const bool goes = isBehindPointer();
+  const Point to = goes ? snapped() : placeEdit.dragLast;
+  const Point step = wayBetween(onToolGrid(placeEdit.dragLast), onToolGrid(to));
+  if (isFollowing() && goes && (placeEdit.pickedAt || step != Point{})) beginChange(), leavePlace();
+  placeEdit.dragLast = to;
   if (!isFollowing()) {
     placeEdit.dragOrigin = moved(placeEdit.dragOrigin, step);
     return {};
@@ -114,10 +119,23 @@ class ViaCompany {
 void UpStartDrag() {
   if (!UpInit()) return cancelToolEdit();
   placeEdit.dragOrigin = placeEdit.dragLast = snapped();
-  placeEdit.joinsGrid = false;
+  placeEdit.pickedAt = {};
   Ui->movedX = Ui->movedY = 0;
   refreshPairs();
   USetCursor(kCursorCommand);
+}
+
+/// What was clicked stays where it is for a hand that only trembles: the next line of the grid may
+/// be a pixel away. Half a grid step is meant.
+bool isBehindPointer() {
+  if (!placeEdit.pickedAt) return snapped() != placeEdit.dragLast;
+  const Point way = wayBetween(*placeEdit.pickedAt, pointer());
+  if (2 * std::abs(int64_t{way.x}) < Ui->gridX && 2 * std::abs(int64_t{way.y}) < Ui->gridY)
+    return false;
+  return snapped() != placeEdit.dragLast ||
+         std::ranges::any_of(editEntries(kKindComponent), [](const AltView& entry) {
+           return isSelected(entry) && firstStepOf(recordOf<DbComp>(entry), entry) != Point{};
+         });
 }
 
 void UpHoldByOrigin() {

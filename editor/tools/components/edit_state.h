@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "editor/placer/phases.h"
@@ -18,7 +19,9 @@ struct PlaceEditState {
   Point dragLast;    ///< where the picked components have followed it to
   PairList dragPairs{};
 
-  bool joinsGrid = false;  ///< with its first step: a part goes onto the grid, a cluster to there
+  /// Where the pointer was at the click that picked a part or cluster, until that has left its
+  /// place.
+  std::optional<Point> pickedAt;
 
   bool linesDrawn = false;     ///< `dragPairs` are on the screen
   bool ratsnestShown = false;  ///< that of the whole board

@@ -202,7 +202,7 @@ int UpPick() {
   if (isComponentTool() && component.cluster != 0)
     pickMembers(hit.component, component.flags & kCompLocked);
   UpStartDrag();
-  placeEdit.joinsGrid = isComponentTool() && isFollowing();
+  if (isComponentTool() && isFollowing()) placeEdit.pickedAt = pointer();
   return 1;
 }
 

@@ -114,6 +114,22 @@ TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {
   EXPECT_EQ(placeOf("R9").x % grid, 0);
 }
 
+// The pads are 61 mils apart, and both lie next to the same point of a grid of 100.
+TEST_F(InHand, APartFollowsAPointerThatStaysNearOnePointOfTheGrid) {
+  const Point place = placeOf("R2"), other = padOf("R2", 2);
+  choose(kComponentTool), click(padOf("R2")), click(other);
+  EXPECT_NE(placeOf("R2"), place);
+}
+
+TEST_F(InHand, APartStaysInAHandThatTremblesOnALineOfTheGrid) {
+  const Point place = placeOf("R2"), pad = padOf("R2");
+  for (const int way : {-10, 10}) {
+    choose(kComponentTool), click(pad), click({pad.x, pad.y + way});
+    EXPECT_EQ(AltGetDepth(), 0);
+    EXPECT_EQ(placeOf("R2"), place) << way;
+  }
+}
+
 TEST_F(InHand, ALockGivesWayToAMoveAlone) {
   const auto isLocked = [] { return (CompGetPtr(CompFind("R9"))->flags & kCompLocked) != 0; };
   pickPart(), press('L');
