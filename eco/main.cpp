@@ -131,6 +131,8 @@ void EcoMain() {
   const Files files = filesOfCommandLine();
   if (isBoardFile(files.report, files))
     fail("The report " + files.report + " would replace a board or a netlist.");
+  if (files.output != files.board && platform::isSameFile(files.output, files.netlist))
+    fail("The merged board would replace the netlist " + files.netlist + ".");
   try {
     merge(files);
   } catch (const MergeRefused& refusal) {

@@ -61,11 +61,13 @@ void saveRoutedDemo() {
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
 }
 
-int merge() {
+int mergeInto(const std::string& output) {
   const std::string program =
       "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel";
-  return WEXITSTATUS(std::system((program + " -B b.ZIB '&FILE' '&PATHn.ZNL' 2>said").c_str()));
+  const std::string files = " -B b.ZIB '&FILE' '&PATHn.ZNL' " + output;
+  return WEXITSTATUS(std::system((program + files + " 2>said").c_str()));
 }
+int merge() { return mergeInto(""); }
 
 TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
   saveRoutedDemo();
@@ -413,6 +415,19 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
     for (const char* file : {"said", "b.ECO", "vantry.log"})
       EXPECT_NE(contentOf(file).find(cause), std::string::npos) << cause;
     EXPECT_TRUE(contentOf("b.ZIB") == before) << cause;
+  }
+}
+
+TEST(Merge, WritesNoBoardOverItsNetlist) {
+  saveRoutedDemo();
+  loadDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const std::string netlist = contentOf("n.ZNL");
+  std::filesystem::create_hard_link("n.ZNL", "link.ZIB");
+  for (const char* output : {"n.ZNL", "link.ZIB"}) {
+    EXPECT_EQ(mergeInto(output), 1) << output;
+    EXPECT_NE(contentOf("said").find("would replace the netlist"), std::string::npos) << output;
+    EXPECT_TRUE(contentOf("n.ZNL") == netlist) << output;
   }
 }
 
