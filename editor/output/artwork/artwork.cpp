@@ -4,11 +4,15 @@
 #include <cmath>
 
 #include "editor/output/jobs/jobs.h"
+#include "messages/output.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
 
 namespace art {
 namespace {
+
+using namespace texts::artwork;
 
 class Mover {
  public:
@@ -98,8 +102,8 @@ Placement placementOf(const DbReport& job) {
 }
 
 Artwork placed(Artwork artwork, const Placement& placement) {
-  if (placement.degrees % 90 != 0) throw Refusal("it is turned by other than quarter turns");
-  if (placement.multiplier < 1 || placement.divisor < 1) throw Refusal("its scale is impossible");
+  if (placement.degrees % 90 != 0) throw Refusal(messageText(kIsTurned));
+  if (placement.multiplier < 1 || placement.divisor < 1) throw Refusal(messageText(kBadScale));
   const Mover mover(placement);
   for (Mark& mark : artwork.marks) std::visit(mover, mark.shape);
   for (Spot& corner : artwork.outline) mover.move(corner);

@@ -8,6 +8,7 @@
 #include "editor/output/artwork/plane_pieces.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/copper.h"
@@ -17,6 +18,8 @@
 
 namespace art {
 namespace {
+
+using namespace texts::board_walk;
 
 /// On a plane these take away all that they enclose.
 bool isVoid(int kind) { return isFilledKind(kind) || kind == kObsPourFill; }
@@ -171,7 +174,7 @@ void Walk::tracks(const RoutedCopper& route, int layer) {
   for (int i = 0; i < corners.last(); i = nextCorner(corners, i)) {
     if (corners[i].layer != layer) continue;
     if (route.connection && isPlane(layer) && planes_ == Planes::kAlone)
-      throw Refusal("a track lies on its plane");
+      throw Refusal(LangStr(kTrackOnPlane));
     if (const auto pen = penFor(kRuleConnection, layer)) pen->track(corners, i);
   }
 }
@@ -189,7 +192,7 @@ void Walk::teardrops(const DbConn& connection, int layer) {
 
 void Walk::walkLayer(int layer) {
   if (isPlane(layer) && !(LevGetPtr(layer)->flags & kLayerPlane) && planes_ == Planes::kAlone)
-    throw Refusal("a net has its layer as a plane, but the layer's type is not plane");
+    throw Refusal(LangStr(kNoPlaneType));
   std::optional<Thermals> thermals;
   if (isPlane(layer)) thermals.emplace(layer);
   lands(layer);
@@ -274,8 +277,7 @@ Artwork Walk::run() {
                     return LevGetPtr(layer)->flags & (kLayerRouting | kLayerPlane);
                   });
   if (std::ranges::any_of(layers, [this](int layer) { return isPlane(layer); })) {
-    if (layers.size() > 1 && planes_ == Planes::kAlone)
-      throw Refusal("it shows a plane together with other layers");
+    if (layers.size() > 1 && planes_ == Planes::kAlone) throw Refusal(LangStr(kPlaneWithOthers));
     artwork_.isNegative = layers.size() == 1;
     if (planes_ == Planes::kAlone) planeFilm_ = layers[0];
     if (artwork_.isNegative) boardEdge(layers[0]);

@@ -5,13 +5,17 @@
 #include "editor/base/meanwhile.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/message_format.h"
 #include "zibdb/relief.h"
 #include "zibdb/scratch.h"
 
 namespace art {
 namespace {
+
+using namespace texts::pen;
 
 constexpr double kPi = std::numbers::pi;
 constexpr double kHairlineInches = 0.001;  ///< what has no width must be drawn all the same
@@ -164,7 +168,7 @@ void Pen::fill(const DbObs& obstacle) const {
   const int failed = obstacle.kind == kObsCopperPour ? drawfillzone(copy.get(), &interrupted)
                                                      : drawfillarea(copy.get(), &interrupted);
   GeoPlotModeOff();
-  if (failed) throw Refusal(std::string("\"") + NameStr(obstacle.name) + "\" could not be filled");
+  if (failed) throw Refusal(messageText(kNotFilled, NameStr(obstacle.name)));
   for (Mark& mark : std::span(artwork.marks).subspan(first)) mark.isFill = true;
 }
 

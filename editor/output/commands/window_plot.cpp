@@ -14,6 +14,8 @@
 
 namespace {
 
+using namespace texts::window_plot;
+
 std::optional<OutputFiles> drawing;  ///< from DxfInit to PPCloseOutput
 
 struct Print {
@@ -82,7 +84,7 @@ void PrintMgrInit(const OutputJob* job) {
     const std::string file = job->toFile ? pathOf(*job) : "";
     auto print = platform::PrintJob::begin(ApplicWindow, job->title, true, file, &cancelled);
     if (cancelled) return;
-    if (!print) throw Refusal("Failed to start print job.");
+    if (!print) throw Refusal(LangStr(kNoPrintJob));
     const PrintLook look{job->title, job->automaticPlacement, job->inColor, job->hollowPads};
     const bool isWhole = printArtwork(artwork, look, *print);
     printing = {std::move(print), file, isWhole};
@@ -93,7 +95,7 @@ void PrintMgrEnd() {
   if (!printing) return;
   const Print print = std::move(*printing);
   printing.reset();
-  if (!print.job->finish()) return UMessage("The printer or the file did not take the print.");
+  if (!print.job->finish()) return UMessage(LangStr(kNotTaken));
   if (!print.file.empty()) tellWritten(print.file);
   if (!print.isWhole) UMessage(LangStr(texts::paper::kCutOff));
 }

@@ -10,6 +10,8 @@
 #include "editor/base/text_file.h"
 #include "editor/output/devices/apertures.h"
 #include "editor/output/output.h"
+#include "messages/base.h"
+#include "messages/output.h"
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -18,6 +20,8 @@
 #include "zibdb/path_buffer.h"
 
 namespace {
+
+using namespace texts::aperture_list;
 
 /// Of two shapes with one word, it is read as the first.
 constexpr struct {
@@ -177,7 +181,8 @@ void GerberFmtWrite() {
   writePath(name, *SaveFilename ? SaveFilename : LoadFilename);
   ComDeleteFileExt(name);
   const std::string path = std::string(name) + ".FMT";
-  if (!writeTextFile(path, apertureListText())) UMessage(("Unable to save " + path + ".").c_str());
+  if (!writeTextFile(path, apertureListText()))
+    UMessage(messageText(texts::shared::kCannotWrite, path).c_str());
 }
 
 int GerberAppRead(const char* path, int ask) {
@@ -185,9 +190,7 @@ int GerberAppRead(const char* path, int ask) {
   if (!platform::readFile(path, content)) return LogStrStr("Cannot read aperture file ", path), 0;
   const ListReader list(content);
   if (list.failed) return 0;
-  if (list.overwrites && ask != 1 &&
-      !UAskOkCancel("This operation will overwrite some existing \"D\" commands.  Continue?"))
-    return 1;
+  if (list.overwrites && ask != 1 && !UAskOkCancel(LangStr(kOverwrites))) return 1;
   EditLevel step;
   int nextId = newRecordId(kKindDcode);
   for (DbDcode aperture : list.apertures) {

@@ -5,8 +5,12 @@
 #include "editor/base/preferences.h"
 #include "editor/output/artwork/artwork.h"
 #include "editor/output/devices/apertures.h"
+#include "messages/output.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
+
+using namespace texts::dcodes;
 
 Apertures::Look Apertures::lookOf(const DbDcode& code) {
   if (code.kind == kApertureDraw || code.shape == kShapeRound)
@@ -38,7 +42,7 @@ const DbDcode& Apertures::find(PadShape shape, double width, double height, bool
   code.number = kFirstDcode;
   while (std::ranges::count(all_, code.number, &DbDcode::number)) ++code.number;
   if (code.number > most || int(all_.size()) >= kMaxDcodes)
-    throw Refusal("it needs more apertures than D" + std::to_string(most));
+    throw Refusal(messageText(kTooMany, most));
   known_.emplace(lookOf(code), all_.size());
   return all_.emplace_back(code);
 }

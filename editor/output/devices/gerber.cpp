@@ -7,12 +7,15 @@
 
 #include "editor/base/preferences.h"
 #include "editor/output/devices/devices.h"
+#include "messages/output.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 
 using namespace art;
 
 namespace {
+
+using namespace texts::gerber;
 
 struct Steps {
   int64_t x = 0, y = 0;
@@ -58,7 +61,7 @@ class GerberWriter {
   Steps stepsOf(Spot p) const {
     const double limit = isFine_ ? 1000 : 100;
     if (!(std::abs(p.x) < limit - 0.001 && std::abs(p.y) < limit - 0.001))
-      throw Refusal("it reaches farther from the datum than its precision can tell");
+      throw Refusal(messageText(kTooFar));
     return {std::llround(p.x * perInch_), std::llround(p.y * perInch_)};
   }
 
@@ -154,7 +157,7 @@ std::string GerberWriter::text(const Artwork& artwork, const std::string& title)
   if (!isExtended_) block("G70"), block(reportSettings.incremental ? "G91" : "G90");
   block("G75"), block("G01");
   if (isFilledFirst) {
-    if (artwork.outline.size() < 3) throw Refusal("its plane needs a board outline");
+    if (artwork.outline.size() < 3) throw Refusal(messageText(kNoOutline));
     region(artwork.outline);
     parameter(body_, "LPC");
   }

@@ -5,11 +5,14 @@
 #include <set>
 
 #include "editor/output/artwork/artwork.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::drill_tape;
 
 bool lacksAnOuterLayer(int padstack) {
   const auto outer = [](const char* nickname, int usual) {
@@ -62,8 +65,7 @@ void addDrillTapes(OutputFiles& files) {
   std::map<std::string, std::vector<Hole>> tapes;
   for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole)].push_back(hole);
   if (undrilled) {
-    throw Refusal(std::string("No drill tape was written: the via \"") +
-                  NameStr(ThruGetPtr(undrilled)->name) + "\" has no hole.");
+    throw Refusal(messageText(kNoHole, NameStr(ThruGetPtr(undrilled)->name)));
   }
   for (const auto& [name, holes] : tapes) files.add(name, textOf(holes));
   files.retire(kPlatedTape);  // an old tape beside the new ones would be drilled too

@@ -7,10 +7,14 @@
 
 #include "editor/base/paths.h"
 #include "editor/output/artwork/artwork.h"
+#include "messages/output.h"
 #include "platform/own_files.h"
 #include "zibdb/config.h"
+#include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::output_files;
 
 /// Written whole, but not yet in its place.
 class Staged {
@@ -56,20 +60,20 @@ std::string fileWord(std::string name) {
 
 void requireOtherThanBoard(const std::string& path) {
   if (platform::sameName(platform::nameToWrite(path), platform::nameToWrite(LoadFilename)))
-    throw Refusal(path + " is the board itself.");
+    throw Refusal(messageText(kIsBoard, path));
 }
 
 void OutputFiles::add(const std::string& name, std::string content) {
   const std::string path = besideBoard(name);
   const std::string file = path.substr(folderOf(path).size());
-  if (file.empty() || file[0] == '.') throw Refusal("\"" + name + "\" is no name for a file.");
+  if (file.empty() || file[0] == '.') throw Refusal(messageText(kNoFileName, name));
   addAt(path, std::move(content));
 }
 
 void OutputFiles::addAt(const std::string& path, std::string content) {
   const auto isSame = [&](const File& file) { return platform::sameName(file.path, path); };
   requireOtherThanBoard(path);
-  if (std::ranges::any_of(files_, isSame)) throw Refusal("Two files would be named " + path + ".");
+  if (std::ranges::any_of(files_, isSame)) throw Refusal(messageText(kSameName, path));
   files_.push_back({path, std::move(content)});
 }
 
@@ -86,7 +90,7 @@ bool OutputFiles::anyExists() const {
 
 void OutputFiles::write() const {
   const auto failure = [](const File& file) {
-    return Refusal("Cannot write " + file.path + ": " + std::strerror(errno) + ".");
+    return Refusal(messageText(kNotWritten, file.path, std::strerror(errno)));
   };
   Staged staged;
   for (const File& file : files_)

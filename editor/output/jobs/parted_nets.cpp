@@ -6,9 +6,12 @@
 #include "editor/edits/names.h"
 #include "editor/output/artwork/board_walk.h"
 #include "editor/output/output.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/message_format.h"
+
+using namespace texts::parted_nets;
 
 std::string partedNets(std::span<const PlaneJoint> joints) {
   std::map<int, std::vector<const DbConn*>> partedIn;
@@ -20,10 +23,9 @@ std::string partedNets(std::span<const PlaneJoint> joints) {
   std::string text;
   for (const auto& [net, parted] : partedIn) {
     const DbConn& first = *parted[0];
-    text += filledText("Gaps in its plane part the net %s: nothing joins %s and %s",
-                       {NameStr(NetGetPtr(net)->name), pinOf(first.fromComp, first.fromPin),
-                        pinOf(first.toComp, first.toPin)});
-    text += parted.size() > 1 ? filledText(", and %d more", {parted.size() - 1}) : "";
+    text += messageText(kParted, NameStr(NetGetPtr(net)->name),
+                        pinOf(first.fromComp, first.fromPin), pinOf(first.toComp, first.toPin));
+    text += parted.size() > 1 ? messageText(kAndMore, parted.size() - 1) : "";
     text += ".\n";
   }
   return text;
@@ -39,8 +41,7 @@ std::string faultsOfPlanes() {
       const art::Artwork film = art::artworkOf({&shown, 1}, art::Planes::kAlone);
       joints.insert(joints.end(), film.joints.begin(), film.joints.end());
     } catch (const Refusal& refusal) {
-      text += filledText("The plane %s cannot be made: %s.\n",
-                         {NameStr(LevGetPtr(layer)->name), refusal.what()});
+      text += messageText(kPlaneFails, NameStr(LevGetPtr(layer)->name), refusal.what());
     }
   }
   return text + partedNets(joints);

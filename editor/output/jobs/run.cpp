@@ -24,6 +24,8 @@ PostProcessScale postProcessScale;
 
 namespace {
 
+using namespace texts::jobs_run;
+
 struct Print {
   art::Artwork artwork;
   PrintLook look;
@@ -55,11 +57,11 @@ void process(const DbReport& job) {
       run->prints.push_back({std::move(artwork), {title, (job.flags & kJobNotShifted) != 0}});
       return;
     }
-    if (!isGerber && !isDevice(kDxf)) throw Refusal("there is no device \"" + device + "\"");
+    if (!isGerber && !isDevice(kDxf)) throw Refusal(messageText(kNoDevice, device));
     const GerberForm form = isDevice(kGerber) ? GerberForm::kStandard : GerberForm::kExtended;
     text = isGerber ? gerberText(artwork, title, form, run->apertures) : dxfText(artwork, title);
   } catch (const Refusal& refusal) {
-    throw Refusal("Nothing was written. " + besideBoard(name) + ": " + refusal.what() + ".");
+    throw Refusal(messageText(kNothingWritten, besideBoard(name), refusal.what()));
   }
   run->usesApertures |= isGerber;
   run->files.add(name, std::move(text));
@@ -90,7 +92,7 @@ void print() {
     good = good && (&page == run->prints.data() || job->nextPage());
     if (good) isWhole &= printArtwork(page.artwork, page.look, *job);
   }
-  if (!good || !job->finish()) throw Refusal("The printer did not take the plots.");
+  if (!good || !job->finish()) throw Refusal(LangStr(kNotPrinted));
   if (!isWhole) host::tell(LangStr(texts::paper::kCutOff));
 }
 
@@ -107,7 +109,7 @@ std::string forgottenLayers() {
     if (isMissing)
       names += (names.empty() ? "" : ", ") + std::string(NameStr(LevGetPtr(layer)->name));
   }
-  return names.empty() ? "" : "No output job shows " + names + ".\n";
+  return names.empty() ? "" : messageText(kNotShown, names);
 }
 
 /// What a board house would not miss until the boards are made.
@@ -116,14 +118,14 @@ void tellWhatIsLeftOut(std::string text) {
   for (int id = 1; id <= boardHeader().componentCount; ++id)
     if (CompGetPtr(id)->flags & kCompNotPlaced) parts.push_back(NameStr(CompGetPtr(id)->name));
   if (!parts.empty()) {
-    text += "Not placed, and so in no plot and no drill tape: " + parts[0] +
-            (parts.size() > 1 ? filledText(" and %d more", {parts.size() - 1}) : "") + ".\n";
+    text += messageText(
+        kNotPlaced, parts[0] + (parts.size() > 1 ? messageText(kAndMore, parts.size() - 1) : ""));
   }
-  if (!text.empty()) host::tell(("The files are written, but not complete.\n\n" + text).c_str());
+  if (!text.empty()) host::tell((LangStr(kNotComplete) + text).c_str());
 }
 
 void finish() {
-  if (run->files.paths().empty() && run->prints.empty()) throw Refusal("No output job is enabled.");
+  if (run->files.paths().empty() && run->prints.empty()) throw Refusal(LangStr(kNoJob));
   EditLevel step;
   if (run->usesApertures) {
     putApertures(step);
@@ -156,17 +158,15 @@ bool unlessRefused(const std::function<void()>& work) {
 
 void refillForOutput() {
   UClearKeyStates();
-  if (GeoRefillAll())
-    throw Refusal("Nothing was written: the copper pours could not all be filled.");
+  if (GeoRefillAll()) throw Refusal(LangStr(kNotPoured));
 }
 
 bool writeOutput(const OutputFiles& files) {
   const std::vector<std::string> paths = files.paths();
   if (paths.empty()) return true;
-  const std::string others =
-      paths.size() > 1 ? filledText(" and %d more files", {paths.size() - 1}) : "";
+  const std::string others = paths.size() > 1 ? messageText(kMoreFiles, paths.size() - 1) : "";
   if (!prefs.overwriteExistingFiles && files.anyExists() &&
-      !UAskYesNo(("Write over " + paths[0] + others + "?").c_str()))
+      !UAskYesNo(messageText(kWriteOver, paths[0] + others).c_str()))
     return false;
   files.write();
   for (const std::string& path : paths) LogStrStr("Wrote ", path.c_str());
@@ -175,7 +175,7 @@ bool writeOutput(const OutputFiles& files) {
 }
 
 void tellWritten(const std::string& path, const std::string& others) {
-  host::status(("Wrote " + path + others + ".").c_str());
+  host::status(messageText(kWrote, path + others).c_str());
 }
 
 void PPSetDefaults() {
@@ -215,7 +215,7 @@ void DrillTapeRun() {
   unlessRefused([] {
     OutputFiles files;
     addDrillTapes(files);
-    if (files.paths().empty()) throw Refusal("The board has no holes.");
+    if (files.paths().empty()) throw Refusal(LangStr(kNoHoles));
     if (writeOutput(files)) tellWhatIsLeftOut("");
   });
 }

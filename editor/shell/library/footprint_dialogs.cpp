@@ -4,11 +4,15 @@
 
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/library/footprint_library.h"
+#include "messages/footprints.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::footprint_dialogs;
 
 enum ControlId {
   kOk = 1,
@@ -33,10 +37,9 @@ std::string readName(WindowId dialog) {
   constexpr size_t kLongest = 100;
   std::string name = platform::controlText(dialog, kName);
   name.erase(0, name.find_first_not_of(" \t"));
-  const char* const fault = name.empty() ? "A footprint name must be entered."
-                            : name.size() > kLongest
-                                ? "Footprint name is limited to 100 characters."
-                                : nullptr;
+  const char* const fault = name.empty()             ? LangStr(kNeedsName)
+                            : name.size() > kLongest ? LangStr(kNameTooLong)
+                                                     : nullptr;
   if (fault) {
     UMessage(fault);
     platform::focusControl(dialog, kName);
@@ -111,8 +114,8 @@ class PlaceDialog {
   }
 
   void browse() {
-    const std::string path =
-        askToOpen("Add Library", "*.llb", "Library|*.llb|Old Library|*.lib|Board|*.zib", ".llb");
+    const std::string path = askToOpen(LangStr(kAddTitle), "*.llb",
+                                       "Library|*.llb|Old Library|*.lib|Board|*.zib", ".llb");
     if (!path.empty()) choose(path);
   }
 
@@ -120,8 +123,7 @@ class PlaceDialog {
     const std::string path = askNewLibrary("*.llb");
     if (path.empty()) return;
     if (std::find(libraries_.begin(), libraries_.end(), path) != libraries_.end())
-      return UMessage(
-          ("Library '" + path + "' is already bound to session. Choose from list").c_str());
+      return UMessage(messageText(kAlreadyBound, path).c_str());
     if (!isOpenElsewhere(path) && createLibrary(database_, path)) choose(path);
   }
 
@@ -130,7 +132,7 @@ class PlaceDialog {
     if (name.empty()) return false;
     const int entry = platform::selectedEntry(dialog_, kLibrary);
     if (entry < 0) {
-      UMessage("You must select a library to save in to.");
+      UMessage(LangStr(kChooseLibrary));
       return false;
     }
     if (isOpenElsewhere(libraries_[entry])) return false;

@@ -4,6 +4,7 @@
 
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/scopes.h"
+#include "messages/footprints.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
@@ -11,10 +12,13 @@
 #include "zibdb/database_visit.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/footprint_preview.h"
+#include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::footprint_library;
 
 bool refuse(const std::string& text) {
   UMessage(text.c_str());
@@ -53,14 +57,12 @@ std::unique_ptr<LibraryFile> openToChange(const std::string& path) {
   if (isOpenElsewhere(path)) return nullptr;
   auto library = std::make_unique<LibraryFile>(path);
   if (!library->database()) {
-    refuse(withFileFault("Unable to open library '" + path + "'"));
+    refuse(withFileFault(messageText(kNotOpened, path)));
     return nullptr;
   }
   constexpr int kNetsOfDesign = 2;
   if (boardHeader().netCount < kNetsOfDesign) return library;
-  refuse(
-      "Cannot modify an existing Vantry design this way.\n Please edit the design "
-      "directly.");
+  refuse(LangStr(kIsDesign));
   return nullptr;
 }
 
@@ -73,10 +75,7 @@ bool isMetric(int database) {
 bool agreeInUnits(int footprint, int library) {
   const bool metric = isMetric(footprint);
   if (metric == isMetric(library)) return true;
-  return UAskYesNo(metric ? "Attempting to save metric part into english database. Proceed with "
-                            "conversion?"
-                          : "Attempting to save english part into metric database. Proceed with "
-                            "conversion?");
+  return UAskYesNo(metric ? LangStr(kMetricIntoEnglish) : LangStr(kEnglishIntoMetric));
 }
 
 void deleteDrawingOf(int owner) {
@@ -158,11 +157,11 @@ std::string copyInNewForm(const std::string& library) {
   const WaitCursor wait;
   LibraryFile old(library);
   if (!old.database()) {
-    refuse("Failed to load original library file '" + library + "'.\n");
+    refuse(messageText(kOriginalNotLoaded, library));
     return "";
   }
   if (old.saveAs(path)) return path;
-  refuse("Failed to create new library file '" + path + "'.\n");
+  refuse(messageText(kNotCreated, path));
   return "";
 }
 
@@ -180,7 +179,7 @@ std::string copyForPerson(const std::string& library) {
   platform::makeFolder(platform::personalFolder());
   platform::SafeWriter copy(own);
   if (copy.write(content) && copy.commit()) return own;
-  return refuse("Unable to save library '" + own + "'"), "";
+  return refuse(messageText(kNotSaved, own)), "";
 }
 
 }  // namespace
@@ -192,7 +191,7 @@ bool storeFootprint(int database, const std::string& former, const std::string& 
   removeFootprint(former);
   removeFootprint(nameOfFirst(database));
   const bool isStored = DbCopyFootprint(database, 1, library->database(), 0) && library->save();
-  return isStored || refuse(withFileFault("Unable to save library '" + path + "'"));
+  return isStored || refuse(withFileFault(messageText(kNotSaved, path)));
 }
 
 bool deleteFootprint(const std::string& name, const std::string& path) {
@@ -200,7 +199,7 @@ bool deleteFootprint(const std::string& name, const std::string& path) {
   const auto library = openToChange(path);
   if (!library) return false;
   removeFootprint(name);
-  return library->save() || refuse(withFileFault("Unable to save library '" + path + "'"));
+  return library->save() || refuse(withFileFault(messageText(kNotSaved, path)));
 }
 
 bool createLibrary(int database, const std::string& path) {
@@ -209,7 +208,7 @@ bool createLibrary(int database, const std::string& path) {
     const DatabaseVisit visit;
     SetActiveDatabase(database);
     if (DbSave(path.c_str(), 0) != 1)
-      return refuse(withFileFault("Failed save library file '" + path + "'."));
+      return refuse(withFileFault(messageText(kFileNotSaved, path)));
   }
   LibraryFile library(path);
   if (library.database()) {
@@ -218,11 +217,11 @@ bool createLibrary(int database, const std::string& path) {
     if (library.save()) return true;
   }
   platform::removeFile(path);
-  return refuse("Failed save library file '" + path + "'.\n");
+  return refuse(messageText(kFileNotSaved, path) + "\n");
 }
 
 bool mayReplace(const std::string& name, const std::string& library) {
-  const std::string question = "Replace existing '" + name + "' in library\n'" + library + "'?";
+  const std::string question = messageText(kReplace, name, library);
   return !hasFootprint(name, library) || UAskYesNo(question.c_str());
 }
 
@@ -252,7 +251,7 @@ std::string changeableLibrary(void* owner, const std::string& library) {
 std::string askNewLibrary(const std::string& offered) {
   const std::string kept = SaveFilename;
   writePath(SaveFilename, offered);
-  const bool isChosen = UAskSaveFile("Create New Library", "Library|*.llb", ".llb") == 1;
+  const bool isChosen = UAskSaveFile(LangStr(kCreateTitle), "Library|*.llb", ".llb") == 1;
   const std::string path = isChosen ? SaveFilename : "";
   writePath(SaveFilename, kept);
   return path;
@@ -260,6 +259,6 @@ std::string askNewLibrary(const std::string& offered) {
 
 bool isOpenElsewhere(const std::string& path) {
   if (!FindDatabaseName(path.c_str())) return false;
-  UMessage("A database is loaded with the same name.");
+  UMessage(LangStr(kOpenElsewhere));
   return true;
 }

@@ -12,6 +12,7 @@
 #include "editor/shell/menus/menu_table.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "messages/footprints.h"
 #include "platform/desktop.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
@@ -21,8 +22,8 @@ using platform::WindowId;
 
 namespace {
 
-constexpr char kDenied[] = "Inter-tool request denied in library manager.";
-constexpr char kReallyClose[] = "Close Library Manager?";
+using namespace texts::library_manager;
+
 /// Messages, sent once the frame has its layout.
 constexpr int kPlaceBeside = platform::WM_USER, kOfferRescued = platform::WM_USER + 1;
 
@@ -105,7 +106,7 @@ void placeBeside() {
 }
 
 void closeOnRequest() {
-  if (!UAskOkCancel(kReallyClose) || !LibManClose()) return;
+  if (!UAskOkCancel(LangStr(kReallyClose)) || !LibManClose()) return;
   postToFrame(kDesignWindow);
 }
 
@@ -166,7 +167,7 @@ int filterCommand(int command, intptr_t lParam) {
   switch (command) {
     case cmd::kRetiredFileCommand:
     case cmd::kNetlistArrived:
-      UMessage(kDenied);
+      UMessage(LangStr(kDenied));
       return 1;
     case cmd::kShowLibraryManager:
       showManager(lParam == 1);
@@ -207,7 +208,7 @@ int CreateLibraryManager() {
   endTool();
   char path[kPathSize];
   if (!SwFindFile(kEnglishTemplate, path)) {
-    UMessage("Failed to find library template.");
+    UMessage(LangStr(kNoTemplate));
     return 0;
   }
   if (!isBoardLoaded()) NewUntitledBoard();  // the manager needs a board to give back
@@ -296,6 +297,6 @@ int LibManDenyRequest() {
   if (!LibManUsesOwnDb()) return 0;
   if (isTelling) return 1;
   const Meanwhile<bool> telling(isTelling, true);
-  UMessage(kDenied);
+  UMessage(LangStr(kDenied));
   return 1;
 }

@@ -22,6 +22,7 @@
 #include "editor/shell/library/library_manager_parts.h"
 #include "editor/shell/scopes.h"
 #include "editor/views/views.h"
+#include "messages/footprints.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
@@ -29,6 +30,7 @@
 #include "zibdb/bound_libraries.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/footprint_list.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace library_manager {
@@ -36,6 +38,8 @@ namespace library_manager {
 std::unique_ptr<Manager> manager;
 
 namespace {
+
+using namespace texts::library_work;
 
 constexpr size_t kMostLibraries = 250;
 
@@ -112,8 +116,7 @@ void relistWith(const std::string& path, const std::string& current) {
   manager->libraries = boundLibraries();
   if (!isListed(path)) {
     if (manager->libraries.size() >= kMostLibraries)
-      UMessage(
-          ("A maximum of " + std::to_string(kMostLibraries) + " libraries is allowed.").c_str());
+      UMessage(messageText(kTooMany, kMostLibraries).c_str());
     else
       bindLibraries({path}, manager->libraries);
     selected.push_back(path);
@@ -143,7 +146,7 @@ void chooseEdited() {
 bool hasFootprintToSave() {
   useDatabase(true);
   if (!manager->footprint.empty() && !editedName().empty()) return true;
-  UMessage("No footprint to save.");
+  UMessage(LangStr(kNothingToSave));
   return false;
 }
 
@@ -160,9 +163,7 @@ void savedTo(const std::string& library) {
 /// A colleague may have saved the same footprint since it was opened here.
 bool mayOverwrite(const std::string& name, const std::string& library) {
   if (name != manager->footprint) return mayReplace(name, library);
-  const std::string question = "Another program has written the library\n'" + library +
-                               "'\nsince '" + name + "' was opened here. Replace '" + name +
-                               "' there?";
+  const std::string question = messageText(kWrittenByOthers, library, name, name);
   const bool isCopy = library != currentPath();  // made for the person a moment ago
   return isCopy || platform::fileStamp(library) == manager->known || UAskYesNo(question.c_str());
 }
@@ -221,7 +222,7 @@ void scanFootprints() {
     const int library = static_cast<int>(i);
     if (!platform::isEntrySelected(manager->window, kLibraries, library)) continue;
     const std::string& path = manager->libraries[i];
-    UStatusText(("Scanning library '" + path + "'...").c_str());
+    UStatusText(messageText(kScanning, path).c_str());
     const DatabaseVisit visit;
     if (!DbLoadFpNames(path.c_str())) continue;
     addFootprints(library, found);
@@ -232,7 +233,7 @@ void scanFootprints() {
   for (const ListedFootprint& footprint : found)
     platform::addEntry(manager->window, kFootprints, footprint.name, footprint.library);
   chooseEdited();
-  UStatusText("All footprints scanned.");
+  UStatusText(LangStr(kScanned));
 }
 
 void addLibraries() {
@@ -241,12 +242,8 @@ void addLibraries() {
   if (added.empty()) return;
   const size_t count = manager->libraries.size() + added.size();
   if (count > kMostLibraries) {
-    char text[160];
-    std::snprintf(text, sizeof text,
-                  "A maximum of %zu libraries is allowed.\nAdding %zu more will exceed the limit "
-                  "by %zu.",
-                  kMostLibraries, added.size(), count - kMostLibraries);
-    return UMessage(text);
+    return UMessage(
+        messageText(kWouldBeTooMany, kMostLibraries, added.size(), count - kMostLibraries).c_str());
   }
   const std::string current = currentPath();
   bindLibraries(added, manager->libraries);
@@ -256,8 +253,8 @@ void addLibraries() {
 void removeLibraries() {
   constexpr size_t kMostNamed = 6;
   const std::vector<std::string> selected = selectedLibraries();
-  if (selected.empty()) return UMessage("You must first select a library.");
-  std::string question = "Are you sure you want to remove the following libraries?\n";
+  if (selected.empty()) return UMessage(LangStr(kChooseLibrary));
+  std::string question = LangStr(kAskRemove);
   for (size_t i = 0; i < std::min(selected.size(), kMostNamed); ++i)
     question += libraryTitle(selected[i]) + "\n";
   if (selected.size() > kMostNamed) question += "...\n";
@@ -276,7 +273,7 @@ void openFootprint(int entry) {
   const BusyCursor busy;
   manager->known = platform::fileStamp(path);
   if (!manager->scratch.loadFrom(path.c_str(), name.c_str())) {
-    UMessage("Failed to load footprint.");
+    UMessage(LangStr(kNotLoaded));
     manager->footprint.clear();
     manager->current = kNoLibrary;
     if (emptyScratch(kEnglishTemplate)) showFootprint();
@@ -309,8 +306,7 @@ void deleteSelected() {
   if (entry < 0) return;
   endTool();
   const auto [name, path] = placeOf(entry);
-  const std::string question =
-      "Are you sure you want to remove '" + name + "' from library\n'" + path + "'?";
+  const std::string question = messageText(kAskDelete, name, path);
   if (!UAskYesNo(question.c_str())) return;
   const std::string changed = changeableLibrary(manager->window, path);
   if (changed.empty() || !deleteFootprint(name, changed)) return;
@@ -360,9 +356,7 @@ void dropCopy() {
 
 void offerRescued() {
   for (const std::string& copy : unsavedCopies(kFootprintWork)) {
-    const std::string question =
-        "The editor ended before a footprint was saved. It lies in the library\n" + copy +
-        "\n\nDo you want to go on with it?";
+    const std::string question = messageText(kGoOn, copy);
     const bool goesOn = UAskYesNo(question.c_str());
     dismissCopy(copy);
     if (!goesOn) continue;
@@ -390,12 +384,12 @@ bool offerToSave() {
   if (manager->footprint.empty()) return forgetChanges(), true;  // only units or grids
   const std::string name = editedName();
   if (name.empty()) {
-    UMessage("No symbol to save.");
+    UMessage(LangStr(kNoSymbol));
     forgetChanges();
     WinRedrawAll();
     return true;
   }
-  if (!UAskYesNo(("Save changes to '" + name + "'?").c_str())) return true;
+  if (!UAskYesNo(messageText(kSaveChanges, name).c_str())) return true;
   if (name == manager->footprint) return save();
   manager->footprint = name;
   return saveAs();
