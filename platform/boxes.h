@@ -14,7 +14,8 @@
 namespace platform {
 
 enum class Icon { Information, Warning, Question, Error };
-enum class Buttons { Ok, OkCancel, YesNo, NoYes, YesNoCancel };  ///< Enter presses the first
+/// Enter presses the first.
+enum class Buttons { Ok, OkCancel, YesNo, NoYes, YesNoCancel, NoYesCancel };
 enum class Answer { Ok, Cancel, Yes, No };
 
 /// Closing the box is Cancel where there is one, else No, else Ok.

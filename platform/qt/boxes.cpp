@@ -57,6 +57,7 @@ QMessageBox::StandardButtons buttonsOf(Buttons buttons) {
     case Buttons::NoYes:
       return QMessageBox::Yes | QMessageBox::No;
     case Buttons::YesNoCancel:
+    case Buttons::NoYesCancel:
       return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
     default:
       return QMessageBox::Ok;
@@ -91,7 +92,8 @@ Answer showBox(WindowId owner, Icon icon, Buttons buttons, const std::string& ca
   box.setTextFormat(Qt::PlainText);
   // The way out of Yes and No is No; the toolkit knows none.
   if (isYesOrNo(buttons)) box.setEscapeButton(QMessageBox::No);
-  if (buttons == Buttons::NoYes) box.setDefaultButton(QMessageBox::No);
+  if (buttons == Buttons::NoYes || buttons == Buttons::NoYesCancel)
+    box.setDefaultButton(QMessageBox::No);
   switch (box.exec()) {
     case QMessageBox::Ok:
       return Answer::Ok;

@@ -268,7 +268,7 @@ class Driver : public QObject {
 bool isRunning() { return state().running; }
 
 Answer answerBox(Icon icon, Buttons buttons, const std::string& caption, const std::string& text) {
-  const Answer enter = buttons == Buttons::NoYes                                      ? Answer::No
+  const Answer enter = buttons == Buttons::NoYes || buttons == Buttons::NoYesCancel   ? Answer::No
                        : buttons == Buttons::YesNo || buttons == Buttons::YesNoCancel ? Answer::Yes
                                                                                       : Answer::Ok;
   const Answer answer = takeFirst(state().answers).value_or(enter);

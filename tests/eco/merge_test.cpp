@@ -456,7 +456,7 @@ TEST(Merge, LooksAgainWhenItsTurnComes) {
   {
     const platform::WritersTurn turn("b.ZIB");
     status = std::async(std::launch::async, merge);
-    EXPECT_EQ(status.wait_for(std::chrono::seconds(2)), std::future_status::timeout);
+    EXPECT_EQ(status.wait_for(std::chrono::seconds(5)), std::future_status::timeout);
     saveBoard("b.ZIB");
   }
   EXPECT_EQ(status.get(), 1);

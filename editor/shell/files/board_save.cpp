@@ -230,9 +230,8 @@ constexpr FileForm kSaveAsForms[] = {
     {"All files|*.*|", Form::Board},
 };
 
-platform::Answer askYesNoCancel(const std::string& text) {
-  return platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::YesNoCancel,
-                           "Vantry", text);
+platform::Answer ask(platform::Buttons buttons, const std::string& text) {
+  return platform::showBox(ApplicWindow, platform::Icon::Question, buttons, "Vantry", text);
 }
 
 /// Another editor or a merge has written the board's file. In a batch run nobody can tell which of
@@ -240,7 +239,9 @@ platform::Answer askYesNoCancel(const std::string& text) {
 platform::Answer askToReplace(const std::string& path) {
   if (hasSwitch('b')) return keepBoard(), platform::Answer::Cancel;
   const std::string seen = platform::fileStamp(path);
-  const platform::Answer answer = askYesNoCancel(messageText(kChangedByOthers, path));
+  // Enter must not throw the others' work away: No saves this board elsewhere.
+  const platform::Answer answer =
+      ask(platform::Buttons::NoYesCancel, messageText(kChangedByOthers, path));
   if (answer == platform::Answer::Yes) knowBoardFile(seen);
   return answer;
 }
@@ -359,7 +360,7 @@ int FileMaybeSave(int mode) {
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);
-  switch (askYesNoCancel(std::string(LoadFilename) + LangStr(kOfferToSave))) {
+  switch (ask(platform::Buttons::YesNoCancel, std::string(LoadFilename) + LangStr(kOfferToSave))) {
     case platform::Answer::Yes:
       return FileSaveAs(0, 0);
     case platform::Answer::No:
