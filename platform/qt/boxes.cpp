@@ -134,17 +134,25 @@ void arrangeColumns(QFileDialog& dialog) {
     list->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
 }
 
-/// The toolkit would remove a folder with all its boards after one question.
-void takeAwayDelete(QFileDialog& dialog) {
+/// The toolkit would remove a folder with all its boards after one question, and move one that a
+/// trembling hand drags onto another. A new folder still gets its name.
+void leaveFilesAlone(QFileDialog& dialog) {
   for (QShortcut* key : dialog.findChildren<QShortcut*>())
     if (key->key() == QKeySequence(QKeySequence::Delete)) key->setEnabled(false);
-  if (auto* entry = dialog.findChild<QAction*>("qt_delete_action")) entry->setVisible(false);
+  for (const char* name : {"qt_delete_action", "qt_rename_action"})
+    if (auto* entry = dialog.findChild<QAction*>(name)) entry->setVisible(false);
+  for (const char* name : {"listView", "treeView"}) {
+    auto* list = dialog.findChild<QAbstractItemView*>(name);
+    if (!list) continue;
+    list->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    list->setDragDropMode(QAbstractItemView::NoDragDrop);
+  }
 }
 
 void prepare(QFileDialog& dialog, const FileQuestion& question) {
   dialog.setOption(QFileDialog::DontUseNativeDialog);
   arrangeColumns(dialog);
-  takeAwayDelete(dialog);
+  leaveFilesAlone(dialog);
   dialog.setNameFilters(filtersOf(question.types));
   const std::string ending = question.ending.substr(question.ending.starts_with('.') ? 1 : 0);
   dialog.setDefaultSuffix(fromLatin(ending));

@@ -17,15 +17,16 @@
 
 namespace {
 
-/// Selects the only entry, presses Del, says Yes to whatever is asked then, and leaves.
-class Deleter : public QObject {
+/// Selects the only entry, tries to remove and to rename it, says Yes to whatever is asked then,
+/// and leaves.
+class Meddler : public QObject {
  public:
-  Deleter() { look(); }
+  Meddler() { look(); }
 
  private:
   void look() {
     // Another timer each time: what is pressed may open a question.
-    QTimer::singleShot(20, this, &Deleter::look);
+    QTimer::singleShot(20, this, &Meddler::look);
     QWidget* const front = QApplication::activeModalWidget();
     if (auto* question = qobject_cast<QMessageBox*>(front))
       question->button(QMessageBox::Yes)->click();
@@ -40,20 +41,25 @@ class Deleter : public QObject {
     hasPressed_ = true;
     list->setFocus();
     list->setCurrentIndex(entry);
-    QKeyEvent key(QEvent::KeyPress, Qt::Key_Delete, {});
-    QCoreApplication::sendEvent(dialog.windowHandle(), &key);
+    for (const auto& [key, text] : {std::pair{Qt::Key_Delete, ""},
+                                    {Qt::Key_F2, ""},
+                                    {Qt::Key_X, "x"},
+                                    {Qt::Key_Return, "\r"}}) {
+      QKeyEvent press(QEvent::KeyPress, key, {}, text);
+      QCoreApplication::sendEvent(dialog.windowHandle(), &press);
+    }
   }
 
   bool hasPressed_ = false;
 };
 
-TEST(FileDialogs, DeleteNoFolder) {
+TEST(FileDialogs, LeaveAFolderAsItIs) {
   setenv("QT_QPA_PLATFORM", "minimal", 1);
   std::filesystem::create_directory("boards");
   std::ofstream("boards/a.zib") << "a";
   platform::screenRect();  // starts the toolkit
   for (const bool opens : {true, false}) {
-    const Deleter person;
+    const Meddler person;
     opens ? platform::askFileToOpen(nullptr, {}) : platform::askFileToSave(nullptr, {});
     EXPECT_TRUE(std::filesystem::exists("boards/a.zib"));
   }
