@@ -60,16 +60,16 @@ class Lands {
     for (size_t i = 0; i < figures_.size(); ++i) grid_.add(figures_[i].extents(), int(i));
   }
 
-  /// One marker at most, for the last of the lands that it lies on.
-  void silkTestObject(const DbObs& silk) const {
+  /// One marker at most, for the last of the scope's lands that it lies on.
+  void silkTestObject(const DbObs& silk, const CheckScope& scope) const {
     Extents box;
     for (int i = 0; i < silk.cornerCount; ++i) box.add(placeOf(silk.corner[i]));
     int last = -1;
     Point at;
     grid_.visit(box, [&](int land, const Extents& landBox) {
       if (land < last) return;
-      if (const std::optional<Point> hit = hitOf(silk, figures_[land], landBox))
-        last = land, at = *hit;
+      const std::optional<Point> hit = hitOf(silk, figures_[land], landBox);
+      if (hit && scope.holds(*hit)) last = land, at = *hit;
     });
     if (last >= 0) addMarker({kErrSilkOverPad, at, silk.layer});
   }
@@ -119,20 +119,20 @@ void textBoxOutline(const DbText& text, DbObs& outline) {
   Extents{text.xMin, text.yMin, text.xMax, text.yMax}.storeIn(outline);
 }
 
-void checkSilkSide(int copperLayer, int silkLayer) {
+void checkSilkSide(int copperLayer, int silkLayer, const CheckScope& scope) {
   const Lands lands(copperLayer);
   const ScratchObs silk;
   for (const auto [id, component] :
        placedObstacles([&](const DbObs& o) { return o.layer == silkLayer; })) {
     ObsGetAbs(id, component, silk.get());
     if (silk->flags & (kObsArcs | kObsCircle)) ObsToPoly(silk.get());
-    if (silk->cornerCount > 0) lands.silkTestObject(*silk);
+    if (silk->cornerCount > 0) lands.silkTestObject(*silk, scope);
   }
   for (const auto [id, component] : placedTexts([&](int layer) { return layer == silkLayer; })) {
     const DbText text = placedText(id, component);
     if (text.owner > 0 || text.xMin > text.xMax) continue;
     textBoxOutline(text, *silk);
-    lands.silkTestObject(*silk);
+    lands.silkTestObject(*silk, scope);
   }
 }
 
@@ -148,7 +148,7 @@ constexpr Side kSides[] = {
 
 }  // namespace
 
-void checkSilkInHoles(const Check&) {
+void checkSilkInHoles(const Check& check) {
   for (const Side& side : kSides) {
     const int named = LevFind(side.copper), silk = LevFind(side.silk);
     const int copper = named ? named : LevNickFind(side.nickname);
@@ -158,6 +158,6 @@ void checkSilkInHoles(const Check&) {
       if (std::any_of(&side, std::end(kSides), hasSilk)) throw CannotCheck();
       return;  // there is none to look at
     }
-    checkSilkSide(copper, silk);
+    checkSilkSide(copper, silk, check.scope);
   }
 }

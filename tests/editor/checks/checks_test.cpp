@@ -187,6 +187,14 @@ TEST_F(Checks, SilkscreenOnAPadGetsOneMarker) {
   drcRulesInForce = kDrcSilkInHoles;
   command(cmd::kCheckRules);
   EXPECT_EQ(markersOf(kErrSilkOverPad), 2);
+
+  DbErrorInit();
+  UrState.mapPinned = true;
+  const Point low = place({27, 10}), high = place({50, 21});
+  UrState.mapBox = {low.x, low.y, high.x, high.y};
+  command(cmd::kCheckWindow);
+  ASSERT_EQ(markersOf(kErrSilkOverPad), 1);  // the line's: the area lies on the other pad
+  EXPECT_GE(markers()[0].x, low.x);
 }
 
 TEST_F(Checks, TheMenusCheckFindsEverySortOfFaultWithTheSettingsAsShipped) {
