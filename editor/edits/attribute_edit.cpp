@@ -69,7 +69,7 @@ void AttributeEdit::putNetRule(int key, int net, int layer, int value) {
   value != 0 ? put(rule) : remove(rule);
 }
 
-void AttributeEdit::putProperty(int component, int number, int text) {
+void AttributeEdit::putSchematicField(int component, int number, int text) {
   DbAttr property = get(kAttrPartField, kKindComponent, component, number);
   property.minorKind = kDesign;
   property.extra = 0;

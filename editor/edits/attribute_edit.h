@@ -21,8 +21,9 @@ class AttributeEdit {
 
   /// A net's rule for a layer; 0 removes it.
   void putNetRule(int key, int net, int layer, int value);
-  /// A component's property, by its number (SymAttrInt).
-  void putProperty(int component, int number, int text);
+  /// What the schematic says about a component, by its number (SymAttrInt). The next netlist takes
+  /// away what it does not have, so a value of the board's own needs a key of its own.
+  void putSchematicField(int component, int number, int text);
   /// Keeps the first name that an object had, for back annotation. `pad`: of that pin.
   void keepFormerName(int kind, int id, int name, int uid, int pad = 0);
 

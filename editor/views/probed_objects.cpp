@@ -73,3 +73,12 @@ bool isThere(const ProbedObject& object) {
     return false;
   return object.uid == 0 || object.uid == identityOf(object.kind, object.id);
 }
+
+int probedNet(int vias) {
+  if (!Ui || !isThere(Ui->probed)) return 0;
+  const ProbedObject& probed = Ui->probed;
+  if (probed.kind == kKindNet) return probed.id;
+  if (probed.kind == kKindConnection) return ConnGetPtr(probed.id)->net;
+  const bool isVia = probed.kind == kKindComponent && FrViaIsFreeVia(probed.id, vias);
+  return isVia ? FrViaGetNetId(probed.id) : 0;
+}

@@ -1,5 +1,6 @@
+#include "editor/checks/board/obstacle_nets.h"
+
 #include "editor/base/box_grid.h"
-#include "editor/checks/board/board_checks.h"
 #include "editor/clearances/markers.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"

@@ -177,7 +177,7 @@ void ComponentDialog::changeNames(const Wish& wish, const AltView& entry, DbComp
   record.package = int16_t(wish.package.value_or(record.package));
   record.partType = wish.partType.value_or(record.partType);
   record.value = wish.value.value_or(record.value);
-  if (wish.value) attributes.putProperty(entry.id, valueNumber_, record.value);
+  if (wish.value) attributes.putSchematicField(entry.id, valueNumber_, record.value);
 }
 
 void ComponentDialog::changePlace(const Wish& wish, DbComp& record) {

@@ -255,7 +255,8 @@ void ObstacleDialog::endObsDialog() {
     }
     change(wish, entry, obstacle);
     if (givesNewHeight(entry, obstacle))
-      attributes.putProperty(-obstacle.owner, heightNumber, createName(heightText(obstacle.width)));
+      attributes.putSchematicField(-obstacle.owner, heightNumber,
+                                   createName(heightText(obstacle.width)));
   });
 }
 

@@ -16,17 +16,10 @@ namespace {
 
 using namespace texts::free_via_defaults;
 
-int netOfVia(int component, int kinds = kFreeViaOrTestPoint) {
-  const bool isVia = KindIdValid(kKindComponent, component) && FrViaIsFreeVia(component, kinds);
+int netOfVia(int component) {
+  const bool isVia =
+      KindIdValid(kKindComponent, component) && FrViaIsFreeVia(component, kFreeViaOrTestPoint);
   return isVia ? FrViaGetNetId(component) : 0;
-}
-
-int probedNet(int kind) {
-  if (!Ui || !isThere(Ui->probed)) return 0;
-  const ProbedObject& probed = Ui->probed;
-  if (probed.kind == kKindNet) return probed.id;
-  if (probed.kind == kKindConnection) return ConnGetPtr(probed.id)->net;
-  return probed.kind == kKindComponent ? netOfVia(probed.id, kind) : 0;
 }
 
 int kindOf(int padstack) {

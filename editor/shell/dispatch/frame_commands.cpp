@@ -65,12 +65,11 @@ void print() {
 // ---------------------------------------------------------------- derived data
 
 void deletePourMarkers() {
-  constexpr int kPourError = 26;
   const dbView header = boardHeader();
   for (int marker = header.errorCount; marker >= 1; --marker) {
     DbError record;
     DbErrorGet(marker, &record);
-    if (record.type == kPourError) DbErrorDelete(marker);
+    if (record.type == kErrPadNotPoured) DbErrorDelete(marker);
   }
 }
 
