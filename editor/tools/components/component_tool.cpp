@@ -87,11 +87,7 @@ int setFlag(int command) {
   return drop(), 1;
 }
 
-void forgetLastEdit() {
-  AltPush();
-  AltPop(0);
-  UMenuSetState(cmd::kUndo, kMenuGreyed);
-}
+int16_t modifiedBeforeAdding = 0;  ///< the header's mark
 
 /// An added component is in its table already, for its drawing to belong to it.
 void deleteAdded() {
@@ -100,7 +96,7 @@ void deleteAdded() {
     if (entry.flags & kAltExists && KindIdValid(kKindComponent, entry.id)) ids.push_back(entry.id);
   cancelToolEdit();
   deleteRecords(kKindComponent, ids);
-  forgetLastEdit();
+  changeHeader([](dbView& header) { header.modified = modifiedBeforeAdding; });
 }
 
 int cancel(int) {
@@ -143,6 +139,7 @@ int addCompInit(int) {
     } else {
       Ui->dragInitialised = true;
       if (holdsAny()) beginChange();  // the copy of a locked part is free
+      modifiedBeforeAdding = boardHeader().modified;
       if (!UcCompCopy()) return cancel(0);
       if (testForLocked()) return UpRestartDrag() ? 1 : cancel(0);
       startCompDrag();

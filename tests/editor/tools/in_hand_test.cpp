@@ -1,4 +1,5 @@
 // What is in a person's hand stays as it is until it is moved, turned or changed.
+#include "editor/shell/files/board_file.h"
 #include "platform/keys.h"
 #include "support/person.h"
 #include "support/stored_board.h"
@@ -43,6 +44,14 @@ void pickText() {
 }
 void pickTrack(int tool) { choose(tool), click(someTrack()); }
 
+/// It hangs on the pointer then.
+void add(int command, const std::string& inDialog = "") {
+  if (!inDialog.empty()) script::dialog(inDialog);
+  choose(command);
+  ASSERT_GT(AltGetDepth(), 0) << lastBox();
+  pointAt({1500, 1500});
+}
+
 struct Act {
   const char* name;
   void (*act)();
@@ -72,6 +81,19 @@ constexpr Act kActs[] = {
      [] { choose(kRouteTool), pointAt(someTrack()), press('F'), press(platform::VK_ESCAPE); }},
     {"a track is slid nowhere",
      [] { pickTrack(cmd::kStartSegmentEditing), click(someTrack()), press(platform::VK_ESCAPE); }},
+    {"a new part, then Escape",
+     [] {
+       choose(kComponentTool);
+       add(cmd::kNewComponent, set(kReference, "R99") + set(kFootprint, "C0603") + kOk);
+       press(platform::VK_ESCAPE);
+     }},
+    {"a copy of a part, then Escape",
+     [] { pickPart(), add(cmd::kCopyPicked), press(platform::VK_ESCAPE); }},
+    {"a copy of a part, then Delete",
+     [] { pickPart(), add(cmd::kCopyPicked), choose(cmd::kDelete); }},
+    {"a new free via, then Escape", [] { add(cmd::kNewFreeVia, kOk), press(platform::VK_ESCAPE); }},
+    {"a new text, then Escape",
+     [] { add(cmd::kNewText, "set 51829 HELLO, " + kOk), press(platform::VK_ESCAPE); }},
 };
 
 class InHand : public AtTheDemo {
@@ -85,6 +107,7 @@ class InHand : public AtTheDemo {
 TEST_F(InHand, WhatIsNotChangedLeavesTheLastEditToBeUndone) {
   for (const int window : {0, +cmd::kOnlineChecks, +cmd::kPlaceMode}) {
     if (window) choose(window);
+    const StoredBoard before;
     choose(kComponentTool), click(padOf("R2"));
     click({padOf("R2").x + 100, padOf("R2").y + 100});
     const StoredBoard board;
@@ -95,8 +118,15 @@ TEST_F(InHand, WhatIsNotChangedLeavesTheLastEditToBeUndone) {
       EXPECT_EQ(StoredBoard().changesSince(board), "") << act.name << ", in window " << Ui->kind;
       EXPECT_EQ(numberOfLastEdit(), edit) << act.name << ", in window " << Ui->kind;
     }
+    choose(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
     if (window) choose(window);
   }
+}
+
+TEST_F(InHand, ANewPartThatIsLetGoLeavesNothingToSave) {
+  pickPart(), choose(cmd::kCopyPicked), pointAt({1500, 1500}), press(platform::VK_ESCAPE);
+  EXPECT_FALSE(isBoardModified());
 }
 
 TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {

@@ -81,6 +81,7 @@ void discardOutermost(Overlay& overlay) {
   }
   // An empty level is how callers say that there is nothing to undo any more.
   overlay.undo.clear();
+  ++overlay.lastEdit;
   if (overlay.file.outdated) forgetUndoFile(overlay);
 }
 

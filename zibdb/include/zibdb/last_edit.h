@@ -11,5 +11,6 @@ void withEditHidden(const std::function<void()>& look);
 /// of the last edit.
 void joinLastEdit(const std::function<void()>& write);
 
-/// Of what Undo takes back next. Each edit of a board has its own, and so has each Undo.
+/// Of what Undo takes back next. Each edit of a board has its own, so has each Undo, and so has
+/// having nothing to undo any more.
 unsigned numberOfLastEdit();
