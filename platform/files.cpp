@@ -120,7 +120,7 @@ void syncFolder(const std::string& folder) {
   close(handle);
 }
 
-constexpr char kPrivate[] = "/vantry-";
+constexpr char kPrivate[] = "vantry-";
 constexpr char kOwned[] = "owned";  ///< a file in each private folder
 
 std::vector<std::string> temporaryFolders() {
@@ -138,7 +138,7 @@ class PrivateFolder {
     std::vector<std::string> parents = temporaryFolders();
     parents.emplace_back(".");
     for (const std::string& parent : parents) {
-      path = parent + kPrivate + "XXXXXX";
+      path = parent + "/" + kPrivate + "XXXXXX";
       if (mkdtemp(path.data())) break;
     }
     path = fs::absolute(path).string();
@@ -409,7 +409,7 @@ void removeAbandonedFolders() {
     for (fs::directory_iterator entry(parent, error), end; !error && entry != end;
          entry.increment(error)) {
       const std::string path = entry->path().string();
-      if (!path.starts_with(parent + kPrivate)) continue;
+      if (!entry->path().filename().string().starts_with(kPrivate)) continue;
       const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
       if (folder < 0) continue;
       std::error_code ignored;

@@ -146,7 +146,7 @@ TEST_F(Files, AreReplacedInTurnsThatEndWithTheirProcess) {
 
 TEST(Folders, OfKilledProcessesAreSweptAndNothingElse) {
   const std::string here = fs::current_path();
-  setenv("TMPDIR", here.c_str(), 1);
+  setenv("TMPDIR", (here + "/").c_str(), 1);  // as some desks have it
   const auto start = [](const std::string& note) {
     const pid_t child = fork();
     if (child != 0) return child;
