@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::string_view kNoteEnd = ".rescues";
 constexpr std::string_view kRescue = "Backup0";
+constexpr char kLastPlace[] = "/var/tmp/";
 
 /// What a hidden note tells, a line each.
 struct Note {
@@ -37,7 +38,7 @@ bool hasFile(const std::string& work) { return work.starts_with('/'); }
 std::string ownFolder() { return platform::personalFolder() + "/rescued/"; }
 
 std::vector<std::string> placesBeside(const std::string& folder) {
-  return {folder, ownFolder(), "/var/tmp/"};
+  return {folder, ownFolder(), kLastPlace};
 }
 
 /// Nobody knows in which folder the editor will start next.
@@ -69,6 +70,14 @@ std::string copyNow(const Note& note) {
   return {};
 }
 
+/// A note beside its board goes along when somebody moves or copies the folder.
+void followFolder(Note& note, const std::string& folder) {
+  if (folder == ownFolder() || folder == kLastPlace) return;
+  const std::string former = folderOf(note.work);
+  for (std::string* file : {&note.work, &note.copy})
+    if (folderOf(*file) == former) *file = folder + fileName(*file);
+}
+
 std::vector<Note> notesIn(const std::vector<std::string>& places) {
   std::vector<Note> notes;
   for (const std::string& folder : places) {
@@ -82,6 +91,7 @@ std::vector<Note> notesIn(const std::vector<std::string>& places) {
       for (std::string* line : {&note.work, &note.copy, &note.stamp, &note.known})
         std::getline(lines, *line);
       lines >> note.process;
+      followFolder(note, folder);
       notes.push_back(std::move(note));
     }
   }

@@ -141,14 +141,15 @@ namespace {
 /// What the person is told when the editor starts on that board; then `act` happens.
 std::string toldAtStart(
     const char* board, const std::function<void()>& act = [] {}) {
-  fs::remove("told");
+  const std::string note = here("told");  // the editor goes to the board's folder
+  fs::remove(note);
   inChild([&] {
     startEditor(board);
-    for (const auto& box : platform::script::boxes()) std::ofstream("told") << box.text;
+    for (const auto& box : platform::script::boxes()) std::ofstream(note) << box.text;
     act();
     std::_Exit(0);
   });
-  return fs::exists("told") ? contentOf("told") : "";
+  return fs::exists(note) ? contentOf(note) : "";
 }
 
 }  // namespace
@@ -217,6 +218,18 @@ TEST(Fault, ALaterTimeOfTheBoardHidesNoRescue) {
   EXPECT_NE(told.find(here("Backup0.zib")), std::string::npos) << told;
   fs::copy_file("Backup0.zib", "board.zib", fs::copy_options::overwrite_existing);
   EXPECT_EQ(toldAtStart("board.zib"), "") << "the board holds what was rescued";
+}
+
+TEST(Fault, AFolderThatIsMovedTakesItsRescueAlong) {
+  fs::create_directory("before"), saveBoard("before/board.zib", 1);
+  const std::string moved = here("after");
+  toldAtStart("before/board.zib", [] {
+    CompDelete(1), setBoardModified(true);
+    saveOpenWork();
+  });
+  fs::rename("before", moved);
+  const std::string told = toldAtStart("after/board.zib");
+  EXPECT_NE(told.find(moved + "/Backup0.zib"), std::string::npos) << told;
 }
 
 TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
