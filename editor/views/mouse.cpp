@@ -25,12 +25,14 @@ namespace {
 
 constexpr int kEdge = 7;        ///< pixels; beyond, the view follows the mouse
 constexpr int kPanPause = 700;  ///< milliseconds
+constexpr int kTremble = 3;     ///< pixels that a hand moves while it clicks
 constexpr int kModifiers = platform::kShiftHeld | platform::kCtrlHeld;
 
 enum class Drag { None, Mouse, SpaceBar };
 
 struct MouseState {
   Drag drag = Drag::None;
+  Point pressedAt;    ///< where the drag began, off the grid
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   int pannedAt = 0;
@@ -108,6 +110,7 @@ void dragOn() {
 
 void beginDrag(Drag drag, int command) {
   mouse.drag = drag;
+  mouse.pressedAt = {Ui->mouseX, Ui->mouseY};
   if (Ui->dragBoxShown) DragBoxToggle();  // while its corners are still known
   Ui->pressX = Ui->releaseX = Ui->snappedX;
   Ui->pressY = Ui->releaseY = Ui->snappedY;
@@ -119,9 +122,13 @@ void order(int& low, int& high) {
   if (low > high) std::swap(low, high);
 }
 
+/// Also where a hand that trembles has crossed the middle between two points of the grid.
 bool stayedInPlace() {
-  return std::abs(int64_t{Ui->snappedX} - Ui->pressX) < Ui->gridX &&
-         std::abs(int64_t{Ui->snappedY} - Ui->pressY) < Ui->gridY;
+  const auto [x, y] = mouse.pressedAt;
+  const bool isSamePoint = std::abs(int64_t{Ui->snappedX} - Ui->pressX) < Ui->gridX &&
+                           std::abs(int64_t{Ui->snappedY} - Ui->pressY) < Ui->gridY;
+  return isSamePoint || (std::abs(ViewPixelX(Ui->mouseX) - ViewPixelX(x)) <= kTremble &&
+                         std::abs(ViewPixelY(Ui->mouseY) - ViewPixelY(y)) <= kTremble);
 }
 
 void selectHere() {
@@ -189,7 +196,7 @@ void MouseTrack() {
 
 void MouseEndDrag(bool normally) {
   if (!Ui) return;
-  const bool hadBox = Ui->dragBoxDrawn;  // a hand trembles: what was too small to see is a click
+  const bool hadBox = Ui->dragBoxDrawn;  // what was too small to see is a click
   if (Ui->dragBoxShown) DragBoxToggle();
   Ui->movedX = Ui->movedY = 0;
   if (std::exchange(mouse.drag, Drag::None) == Drag::None) return;
@@ -199,7 +206,7 @@ void MouseEndDrag(bool normally) {
     if (Ui) Ui->dragInitialised = true;
     return;
   }
-  if (!hadBox && (AltGetDepth() == 0 || stayedInPlace())) return selectHere();
+  if (stayedInPlace() || (!hadBox && AltGetDepth() == 0)) return selectHere();
   const bool movesEdit = Mode.choice && AltGetDepth() != 0 && !(Ui->flags & kWinBoxDrag);
   if (movesEdit && (Ui->dragInitialised || !prefs.microsoftStyle)) {
     WinGraph(cmd::kFollowPointer);

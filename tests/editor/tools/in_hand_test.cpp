@@ -160,6 +160,20 @@ TEST_F(InHand, APartStaysInAHandThatTremblesOnALineOfTheGrid) {
   }
 }
 
+TEST_F(InHand, AClickPutsAPartDownThoughTheHandCrossesALineOfTheGrid) {
+  pickPart();
+  platform::Point at = pixelOf({padOf("R9").x + 100, padOf("R9").y});
+  const auto snappedAt = [&](int x) {
+    script::moveMouse(activeWindow(), {x, at.y}), script::settle();
+    return Ui->snappedX;
+  };
+  while (snappedAt(at.x + 1) == snappedAt(at.x)) ++at.x;
+  script::pressButton(activeWindow(), at), ++at.x;
+  script::moveMouse(activeWindow(), at);
+  script::releaseButton(activeWindow(), at), rest();
+  EXPECT_EQ(AltGetDepth(), 0);
+}
+
 TEST_F(InHand, ALockGivesWayToAMoveAlone) {
   const auto isLocked = [] { return (CompGetPtr(CompFind("R9"))->flags & kCompLocked) != 0; };
   pickPart(), press('L');
