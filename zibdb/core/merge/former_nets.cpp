@@ -207,7 +207,6 @@ FormerNets::Net FormerNets::formerNet(int net) const {
       (isOnlyHere ? former.vias : former.parts).insert(pad);
     });
   }
-  if (!origins_.hasNetsOfFile()) return former;
   for (const Pin& pad : former.parts) {
     const PlacedPad* const before = origins_.formerPlace(pad);
     const bool stays = !before || origins_.netNow(pad) == net;
@@ -260,7 +259,8 @@ CopperThere FormerNets::copperThere(const Net& former) const {
 bool FormerNets::isReplaced(int net, const Net& former) const {
   const auto file = fileNets_.find(net);
   const bool isInFile = file != fileNets_.end();
-  if (origins_.isShared(net) || (!isInFile && !former.hasLeavers)) return false;
+  if (!origins_.hasNetsOfFile() || origins_.isShared(net) || (!isInFile && !former.hasLeavers))
+    return false;
   return !former.keepsPins || !former.isRouted || (isInFile && file->second.isRouted);
 }
 

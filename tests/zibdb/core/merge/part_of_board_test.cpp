@@ -147,6 +147,25 @@ TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
     }
 }
 
+/// In the copy U1 was alone, so no net is left there. It is turned about its second pin, onto a
+/// track of C.
+TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
+  write("part.ZIB", {kU1}, {});
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  DbComp turned = *CompGetPtr(kU1);
+  turned.rotation = 2 * kQuarterTurn, turned.y += 60000;
+  CompPut(kU1, &turned);
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  const std::vector<Bend> overU1{
+      {{200000, 160000}}, {{100000, 160000}}, {{100000, 170000}}, {{250000, 170000}}};
+  open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU1, 2}, {kX1, 2}}, {"C", {kU2, 2}, {kX2, 2}, overU1}});
+  const auto pins = pinsInNets();
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), pins);
+  const Point pinOfB = padAt({kU1, 2});
+  EXPECT_FALSE(holdsAll(copperOf(NetFind("A")), {{{pinOfB, pinOfB, 1}}, {}}));
+}
+
 /// In the copy they got another head when X1 was deleted.
 TEST_F(PartOfABoard, StaysInTheClusterOfOthers) {
   const auto join = [](std::initializer_list<Part> parts, Part head) {
