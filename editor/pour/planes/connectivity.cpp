@@ -251,7 +251,10 @@ bool GeoConnPlaneDone(const DbConn* connection) {
   const bool holdsOnlyPin =  // of its net: there is nothing to join
       (connection->fromComp == 0) != (connection->toComp == 0) && !hasTrack(*connection) &&
       !hasVia(*connection);
-  if (holdsOnlyPin || isWireLink(*connection)) return true;
+  const bool joinsPadsOnOneAnother =
+      connection->flags & kConnThroughPlane && connection->cornerCount == 2 &&
+      placeOf(connection->corner[0]) == placeOf(connection->corner[1]);
+  if (holdsOnlyPin || joinsPadsOnOneAnother || isWireLink(*connection)) return true;
   return connection->fromComp && connection->fromPin && connection->toComp && connection->toPin &&
          prefs.connectThruPours == 1 && connection->flags & kConnThroughPlane;
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -126,24 +127,30 @@ void cutOut(DbConn& part, const DbConn& route, int first, int last) {
   ConnCalcMinMax(&part);
 }
 
-/// The route keeps its id as the lead-in. The link gets `linkId`, the lead-out the next.
-void createJumperConns(const DbConn& route, int id, int corner, int jumper, int linkId) {
+/// Where a route leaves the board for a wire, and comes back.
+struct WireEnds {
+  Pin start, end;
+};
+
+/// The route keeps its id as the lead-in. The lead-out gets the new id.
+void createLeads(const DbConn& route, int id, int corner, const WireEnds& wire, int leadOutId) {
   const ScratchConn part;
   cutOut(*part, route, 0, corner);
-  setToPin(*part, {jumper, 1});
+  setToPin(*part, wire.start);
   putInEdit(kKindConnection, id, part.get(), 0);
 
-  cutOut(*part, route, corner, corner + 1);
-  part->corner[0].layer = 0;
-  part->fromComp = int16_t(jumper);
-  part->fromPin = 1;
-  setToPin(*part, {jumper, 2});
-  putInEdit(kKindConnection, linkId, part.get(), kAltCreated);
-
   cutOut(*part, route, corner + 1, route.cornerCount - 1);
-  part->fromComp = int16_t(jumper);
-  part->fromPin = 2;
-  putInEdit(kKindConnection, linkId + 1, part.get(), kAltCreated);
+  setFromPin(*part, wire.end);
+  putInEdit(kKindConnection, leadOutId, part.get(), kAltCreated);
+}
+
+void createLink(const DbConn& route, int corner, const WireEnds& wire, int id) {
+  const ScratchConn link;
+  cutOut(*link, route, corner, corner + 1);
+  link->corner[0].layer = 0;
+  setFromPin(*link, wire.start);
+  setToPin(*link, wire.end);
+  putInEdit(kKindConnection, id, link.get(), kAltCreated);
 }
 
 /// The pads of jumpers have a padstack of their own, which follows the first via.
@@ -175,12 +182,14 @@ class Conversion {
     int connection, corner;
   };
   Place placeNow(const Candidate& candidate) const;
+  std::optional<WireEnds> wireAlong(const Span& span) const;
   bool createComponentJumper(const Candidate& candidate);
   void createErrorMarker(const Candidate& candidate);
   int nextName();
 
   /// By stored connection: the ids of its lead-outs, by the stored corner that they begin at.
   std::map<int, std::map<int, int>> leadOuts_;
+  std::vector<std::pair<Span, int>> jumpers_;  ///< made by this run, from pad 1 to pad 2
   int lastNumber_ = 0;
   int nextMarker_ = newRecordId(kKindError);
 };
@@ -192,6 +201,15 @@ Conversion::Place Conversion::placeNow(const Candidate& candidate) const {
     for (const auto& [first, id] : cut->second)
       if (first <= candidate.corner) place = {id, candidate.corner - first};
   return place;
+}
+
+/// Two routes of a net may share their holes, and then share the wire.
+std::optional<WireEnds> Conversion::wireAlong(const Span& span) const {
+  for (const auto& [own, id] : jumpers_) {
+    if (own.from == span.from && own.to == span.to) return WireEnds{{id, 1}, {id, 2}};
+    if (own.from == span.to && own.to == span.from) return WireEnds{{id, 2}, {id, 1}};
+  }
+  return {};
 }
 
 int Conversion::nextName() {
@@ -209,6 +227,11 @@ bool Conversion::createComponentJumper(const Candidate& candidate) {
   if (!isCandidate(*route, place.corner, candidate.layer) || linkId >= kMaxConnections ||
       id > kMaxComponents)
     return false;
+  if (const auto wire = wireAlong(candidate.span)) {
+    createLeads(*route, place.connection, place.corner, *wire, linkId);
+    leadOuts_[candidate.connection][candidate.corner + 1] = linkId;
+    return true;
+  }
 
   const int footprint = footprintFor(candidate.span, candidate.layer);
   if (footprint == 0) return false;
@@ -224,12 +247,15 @@ bool Conversion::createComponentJumper(const Candidate& candidate) {
     jumper.name = nextName();
     jumper.footprint = int16_t(edits::createFootprintCopy(footprint, jumper.name));
     step.put(kKindComponent, id, &jumper, kAltCreated);
-    createJumperConns(*route, place.connection, place.corner, id, linkId);
+    const WireEnds wire{{id, 1}, {id, 2}};
+    createLink(*route, place.corner, wire, linkId);
+    createLeads(*route, place.connection, place.corner, wire, linkId + 1);
     step.keep();
   } catch (const edits::Refusal&) {  // a table is full
     return false;
   }
   leadOuts_[candidate.connection][candidate.corner + 1] = linkId + 1;
+  jumpers_.push_back({candidate.span, id});
   return true;
 }
 

@@ -19,6 +19,7 @@
 #include "messages/routing.h"
 #include "platform/windows.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/last_edit.h"
 
 namespace {
 
@@ -155,8 +156,9 @@ void convertToJumpers() {
   if (AltGetDepth() == 0) AltPush();
   deleteJumperMarkers();
   createJumpers();
+  const unsigned lastEdit = numberOfLastEdit();
   Ui->graphic ? tools::commitToolEdit() : commitEdit();
-  checkPlacementAll(1);
+  if (numberOfLastEdit() != lastEdit) joinLastEdit([] { checkPlacementAll(1); });
 }
 
 void deleteJumpers() { frViaTouchAll(kJumper); }

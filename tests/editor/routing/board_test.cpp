@@ -270,6 +270,34 @@ TEST_F(BoardCommands, AWireLinkJoinsItsNetForEverybody) {
   EXPECT_EQ(lastBox(), "All enabled nets are fully routed.");
 }
 
+TEST_F(BoardCommands, RoutesThatShareTheirHolesShareTheWire) {
+  setUpJumpers();
+  open();
+  route(
+      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{4000, 1000}, 0}});
+  route(
+      {{{4000, 2000}, 1}, {{3400, 1000}, kJumperLayer, 1}, {{1000, 1000}, 1, 1}, {{500, 2000}, 0}});
+  choose(cmd::kConvertToJumpers);
+  EXPECT_EQ(recordCount(kKindComponent), 4 + 1);
+  EXPECT_EQ(recordCount(kKindConnection), 4 + 1);
+  EXPECT_EQ(countOpenConnections(), 0);
+  choose(cmd::kAutoRefreshAll);
+  EXPECT_EQ(countOpenConnections(), 0);
+}
+
+TEST_F(BoardCommands, WhatAConversionMarksGoesWithItsUndo) {
+  setUpJumpers();
+  open();
+  route(
+      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{900, 1000}, 0}});
+  for (const int part : {1, 2})
+    board.obstacle({{0, 0}, {800, 0}, {800, 800}, {0, 800}}, -part, kObsPlacementOutline, 0);
+  choose(cmd::kConvertToJumpers);
+  EXPECT_GT(boardHeader().errorCount, 0);
+  choose(cmd::kUndo);
+  EXPECT_EQ(boardHeader().errorCount, 0);
+}
+
 TEST_F(BoardCommands, JumpersKeepToTheirLayersDirectionAndAreUndoneAtOnce) {
   setUpJumpers(kLayerNoVerticalJumpers);
   open();
