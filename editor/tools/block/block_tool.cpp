@@ -59,10 +59,10 @@ int blockCancel() {
 /// that is deleted needs no room.
 bool putDown(bool isDeleted) {
   EditLevel step;
-  UStatusText("Restoring connections to database");
+  UStatusText(LangStr(kRestoring));
   const std::set<int> torn = BlockRevert();
   if (Ui->kind == kRouteWindow && !isDeleted && !UpRipUpClear()) return false;
-  UStatusText("Restoring final connectivity");  // by new connections, which no check knows
+  UStatusText(LangStr(kReconnecting));  // by new connections, which no check knows
   for (const int net : torn) reconnectTorn(net);
   step.keep();
   return true;
@@ -78,7 +78,7 @@ int blockFinish(bool isDeleted = false) {
   AltInvalidatePours(0);
   commitToolEdit();
   blockCancel();
-  UStatusText("Operation completed");
+  UStatusText(LangStr(kDone));
   return 1;
 }
 

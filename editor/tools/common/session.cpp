@@ -76,7 +76,7 @@ bool routerIsReady() { return Ui && (Ui->kind != kRouteWindow || UrObjValidate(0
 bool hasFootprintToEdit() {
   if (!inLibrary() || (boardHeader().footprintCount > 0 && boardHeader().componentCount > 0))
     return true;
-  UMessage("No footprint. Please select a footprint or create a new one.");
+  UMessage(LangStr(kNoFootprint));
   return false;
 }
 

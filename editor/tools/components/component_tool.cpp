@@ -14,6 +14,7 @@
 #include "messages/base.h"
 #include "messages/placer.h"
 #include "messages/tools.h"
+#include "zibdb/message_format.h"
 
 using namespace tools;
 
@@ -442,12 +443,11 @@ std::string summaryOf(int id) {
   if (component.footprint != 0) AltGet(kKindFootprint, component.footprint, footprint.get());
   const std::string shape = NameStr(footprint->name);
   if (!(component.freeVia & kFreeViaOrTestPoint))
-    return filledText("Comp \"%s\" Footprint \"%s\" ", {NameStr(component.name), shape});
+    return messageText(kNamedComponent, NameStr(component.name), shape);
   std::string text =
-      filledText(component.freeVia & kFreeVia ? "Free Via \"%s\" " : "Test Point \"%s\" ", {shape});
+      messageText(component.freeVia & kFreeVia ? kNamedFreeVia : kNamedTestPoint, shape);
   const int net = KindIdValid(kKindComponent, id) ? FrViaGetNetId(id) : 0;
-  if (KindIdValid(kKindNet, net))
-    text += filledText(" Net \"%s\"", {NameStr(NetGetPtr(net)->name)});
+  if (KindIdValid(kKindNet, net)) text += messageText(kOnNet, NameStr(NetGetPtr(net)->name));
   return text;
 }
 
@@ -487,13 +487,11 @@ void showSelectionSummary() {
   const std::vector<AltView> entries = editEntries(kKindComponent);
   int sort = kFreeViaOrTestPoint;
   for (const AltView& entry : entries) sort &= recordOf<DbComp>(entry).freeVia;
-  const char* const many = sort & kFreeVia     ? "%d Free Vias"
-                           : sort & kTestPoint ? "%d Test Points"
-                                               : "%d Components";
+  const int many = sort & kFreeVia ? kFreeVias : sort & kTestPoint ? kTestPoints : kComponents;
   const int count = placeEdit.pickCount;
   const std::string text = entries.empty() ? ""
                            : count <= 1    ? summaryOf(entries.front().id)
-                                           : filledText(many, {count});
+                                           : messageText(many, count);
   UStatusSetPrefix(text.c_str());
   UiUpdateStatus();
 }

@@ -8,10 +8,13 @@
 #include "editor/edits/pour_fills.h"
 #include "editor/placer/placer.h"
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
+
+using namespace texts::dragging;
 
 void drawPairs(const PairList& pairs, int mode) {
   DrawPairLines(&pairs, mode);
@@ -92,9 +95,7 @@ class ViaCompany {
  private:
   void offer(int id, const DbConn& connection) {
     if (!FrViaIsFreeVia(id, kFreeViaOrTestPoint) || AltGetObj(kKindComponent, id)) return;
-    if (!wanted_)
-      wanted_ =
-          isFollowing() || UAskYesNo("Include associated free vias and test points in selection?");
+    if (!wanted_) wanted_ = isFollowing() || UAskYesNo(LangStr(kIncludeVias));
     if (!*wanted_) return;
     for (int other = ConnCompFirst(id); other != 0; other = ConnCompNext(id, other))
       addConnectionToEdit(other);
@@ -104,10 +105,7 @@ class ViaCompany {
   }
 
   bool unlocks() {
-    if (!unlocks_)
-      unlocks_ = UAskYesNo(
-          "One or more associated test points or free vias are locked.  Do you want them to be "
-          "unlocked and included in the selection?");
+    if (!unlocks_) unlocks_ = UAskYesNo(LangStr(kUnlockVias));
     return *unlocks_;
   }
 

@@ -10,13 +10,17 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/tools/common/session.h"
 #include "messages/base.h"
+#include "messages/tools.h"
 #include "platform/keys.h"
 #include "platform/messages.h"
 #include "platform/windows.h"
+#include "zibdb/message_format.h"
 
 using namespace tools;
 
 namespace {
+
+using namespace texts::dropping;
 
 using texts::shared::kNoRoomHere;
 
@@ -70,13 +74,13 @@ bool agreesToRipUp() {
   constexpr int kPatience = 3000, kSecond = 1000, kPause = 20;  // milliseconds
   if (prefs.userClass != 0) return true;
   UClearKeyStates();
-  UMessageOpen("Rip-up routes to clear space?", 0);
+  UMessageOpen(LangStr(kRipUp), 0);
   const int start = UGetTicks();
   bool objects = false;
   for (int shown = -1; !objects && UGetTicks() - start <= kPatience;) {
     const int seconds = (kPatience - (UGetTicks() - start)) / kSecond;
     if (std::exchange(shown, seconds) != seconds)
-      UMessageSetText(filledText("Press Esc to abort...\n%ld", {seconds}).c_str());
+      UMessageSetText(messageText(kSecondsLeft, seconds).c_str());
     std::this_thread::sleep_for(std::chrono::milliseconds(kPause));
     objects = AskInterrupt() != 0;
   }

@@ -115,9 +115,10 @@ bool mayMove(const DbComp& component) {
     return false;
   }
   if (!(component.flags & kCompLocked)) return true;
-  const char* const sort = component.freeVia & kTestPoint ? "Test point" : "Free via";
-  const std::string question = isVia ? filledText("%s %s is locked.  Override?", {sort, name})
-                                     : messageText(kIsLocked, name);
+  const char* const sort =
+      component.freeVia & kTestPoint ? LangStr(kTestPointName) : LangStr(kFreeViaName);
+  const std::string question =
+      isVia ? messageText(kViaIsLocked, sort, name) : messageText(kIsLocked, name);
   return UAskOkCancel(question.c_str()) != 0;
 }
 
@@ -159,9 +160,9 @@ bool isInBox(const DbComp& component, const Extents& box) {
 }
 
 const char* lockedQuestion() {
-  if (Ui->toolFlags & kTestPoint) return "One or more test points locked.  Override?";
-  if (Ui->toolFlags & kFreeVia) return "One or more free vias locked.  Override?";
-  return "One or more components locked.  Override?";
+  if (Ui->toolFlags & kTestPoint) return LangStr(kTestPointsLocked);
+  if (Ui->toolFlags & kFreeVia) return LangStr(kFreeViasLocked);
+  return LangStr(kComponentsLocked);
 }
 
 }  // namespace

@@ -53,12 +53,12 @@ std::vector<int> waitingComponents() {
 std::vector<int> candidatesOrRecycled() {
   std::vector<int> ids = waitingComponents();
   if (!ids.empty()) return ids;
-  const char* const sort = Ui->toolFlags & kFreeVia     ? "free vias"
-                           : Ui->toolFlags & kTestPoint ? "test points"
-                                                        : "components";
-  const std::string allPlaced = filledText("All selected %s are placed.", {sort});
+  const int sort = Ui->toolFlags & kFreeVia     ? kFreeVias
+                   : Ui->toolFlags & kTestPoint ? kTestPoints
+                                                : kComponents;
+  const std::string allPlaced = messageText(kAllPlaced, LangStr(sort));
   if (AltGetDepth() > 0) return UMessage(allPlaced.c_str()), ids;
-  if (!UAskOkCancel((allPlaced + "  Recycle?").c_str())) return ids;
+  if (!UAskOkCancel((allPlaced + LangStr(kRecycle)).c_str())) return ids;
   USetCursor(kCursorIdle);
   if (!SelectCriteriaDialog()) return ids;
   ids = waitingComponents();

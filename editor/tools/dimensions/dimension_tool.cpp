@@ -167,7 +167,7 @@ bool pickAtPointer() { return UaPick() || TextToolPick(); }
 int holdPicked(bool picked) {
   if (!picked) {
     dimCancel();
-    return UStatusBeep("Unable to find a dimension object at this location"), 1;
+    return UStatusBeep(LangStr(kNoneHere)), 1;
   }
   UStatusPrompt(kHeldPrompt);
   Mode.choice = DimensionTool;
@@ -229,7 +229,7 @@ int DimensionTool(int event) {
     case cmd::kProperties:
       dimHideTarget();
       dimPropertiesDialog();
-      if (AltGetDepth() > 0) UMessage("Edit will apply to next new dimension object.");
+      if (AltGetDepth() > 0) UMessage(LangStr(kForNextOne));
       return dimModeMenu();
     case IDM_CONTEXT_MENU:
       return showMenu({cmd::kProperties, cmd::kNewItem, cmd::kDelete, kSeparator,

@@ -1,6 +1,7 @@
 // Measuring along a chain of points. Nothing of it reaches the board.
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
+#include "zibdb/message_format.h"
 
 using namespace tools;
 
@@ -19,10 +20,8 @@ Ghost band([] {
 
 int showLengths() {
   const std::string leg = UiUnitsFromBase(lastLeg), sum = UiUnitsFromBase(total);
-  const char* const prompt = chain.empty() ? "Select Start Point:   DIST: 0,  TOTAL: 0   "
-                             : total == 0  ? "Select Next Point:   DIST: 0,  TOTAL: 0   "
-                                           : "Select Next Point:   DIST: %s,  TOTAL: %s   ";
-  UStatusSetPrefix(filledText(prompt, {leg, sum}).c_str());
+  const int prompt = chain.empty() ? kFromStart : total == 0 ? kNothingYet : kMeasured;
+  UStatusSetPrefix(messageText(prompt, leg, sum).c_str());
   return trackPointer(kCursorIdle);
 }
 

@@ -3,10 +3,13 @@
 #include <optional>
 
 #include "editor/tools/common/session.h"
+#include "messages/tools.h"
 
 using namespace tools;
 
 namespace {
+
+using namespace texts::snapping;
 
 bool missesOutline = false;
 std::optional<Point> target;
@@ -56,7 +59,7 @@ void dimSnapPad(Nearest& nearest) {
 void dimSnapOutline(Nearest& nearest) {
   const std::vector<const DbObs*> outlines = boardOutlines();
   if (outlines.empty()) {
-    if (!std::exchange(missesOutline, true)) UMessage("Board outline not found");
+    if (!std::exchange(missesOutline, true)) UMessage(LangStr(kNoOutline));
     return;
   }
   for (const DbCrn& corner : std::span(outlines[0]->corner, outlines[0]->cornerCount))

@@ -164,8 +164,8 @@ void showWork() {
 void startAt(Pin pin, int net) {
   start = pin, startNet = net, bandEnd = pointer();
   showWork();
-  UStatusSetPrefix(
-      (textOf(pin) + "  " + (net != 0 ? "Net: " + netNameOf(net) : "No net name") + " ").c_str());
+  const std::string netText = net != 0 ? messageText(kNetIs, netNameOf(net)) : LangStr(kNoNetName);
+  UStatusSetPrefix((textOf(pin) + "  " + netText + " ").c_str());
   UiUpdateStatus();
 }
 
@@ -269,7 +269,7 @@ bool split(const DbConn& gone, const std::array<std::vector<int>, 2>& sides) {
       putInEdit(kKindConnection, id, connection.get(), 0);
     }
   }
-  if (nets[0] == nets[1]) UMessage("Cannot use the same name for both sides");
+  if (nets[0] == nets[1]) UMessage(LangStr(kSameName));
   return nets[0] != nets[1];
 }
 
@@ -278,9 +278,8 @@ void ConnToolDelete() {
   if (id == 0) return UBeep();
   const ScratchConn gone;
   ConnGet(id, gone.get());
-  const std::string question =
-      filledText("Delete connection from %s to %s, Net %s?",
-                 {textOf(fromPin(*gone)), textOf(toPin(*gone)), netNameOf(gone->net)});
+  const std::string question = messageText(kDeleteConnection, textOf(fromPin(*gone)),
+                                           textOf(toPin(*gone)), netNameOf(gone->net));
   if (!UAskYesNo(question.c_str())) return;
   openEdit();
   if (const auto sides = sidesWithout(id); !sides[0].empty() && !split(*gone, sides))
@@ -294,7 +293,7 @@ void ConnToolDisconnect() {
   const int net = pin.component != 0 ? ConnPinNet(pin) : 0;
   if (net == 0) return;
   UHighlightObject(kKindComponent, pin.component, pin.pad);
-  if (!UAskYesNo(filledText("Disconnect %s from Net %s?", {textOf(pin), netNameOf(net)}).c_str()))
+  if (!UAskYesNo(messageText(kDisconnect, textOf(pin), netNameOf(net)).c_str()))
     return UHighlightObject(0, 0, 0);
   openEdit();
   UcConnJoinAtPin(pin.component, pin.pad, net, 1, 1);
@@ -303,7 +302,7 @@ void ConnToolDisconnect() {
 
 int click() {
   static bool hasWarned = false;
-  const char* const note = "Note: Connection changes will not be back annotated to schematic!";
+  const char* const note = LangStr(kNotAnnotated);
   if (!std::exchange(hasWarned, true)) prefs.userClass == 0 ? UMessage(note) : UStatusBeep(note);
   constexpr void (*kWork[])() = {beginConnection, ConnToolDelete, ConnToolDisconnect};
   kWork[task]();

@@ -143,8 +143,7 @@ void dissolveFreeVias() {
 }
 
 int netUnrouteAll(int) {
-  if (!freeViasOfSelectedNets().empty() && UAskYesNo("Remove attached free vias and test points?"))
-    dissolveFreeVias();
+  if (!freeViasOfSelectedNets().empty() && UAskYesNo(LangStr(kRemoveVias))) dissolveFreeVias();
   return changeConnections(kUnrouted, unroute);
 }
 

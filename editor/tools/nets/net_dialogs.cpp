@@ -6,6 +6,7 @@
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
+#include "zibdb/message_format.h"
 
 using namespace tools;
 
@@ -19,8 +20,8 @@ constexpr int kMostCheckBoxes = 90;
 // ---------------------------------------------------------------- vias
 
 std::string viaLabel(int padstack) {
-  return filledText(isTestPoint(padstack) ? "%s   (Test point)" : "%s   ",
-                    {nameText(ThruGetPtr(padstack)->name)});
+  return messageText(isTestPoint(padstack) ? kTestPointLabel : kViaLabel,
+                     nameText(ThruGetPtr(padstack)->name));
 }
 
 /// Puts `via` in the place of the selected nets' others of its sort; how many.
@@ -53,18 +54,14 @@ void offerReplacement(int via) {
   const int count = netReplaceVias(via);
   if (count == 0) return;
   const std::vector<AltView> nets = editEntries(kKindNet);
-  const std::string sort = isTestPoint(via) ? "test point" : "via",
+  const std::string sort = LangStr(isTestPoint(via) ? kTestPoint : kVia),
                     name = nameText(ThruGetPtr(via)->name);
-  const std::string where =
-      nets.size() == 1 ? "net " + nameText(NetGetPtr(nets[0].id)->name) : "the selected nets";
-  if (!UAskYesNo(filledText("Do you want to replace the existing %ss on %s with %s %s?",
-                            {sort, where, sort, name})
-                     .c_str()))
-    return;
+  const std::string where = nets.size() == 1
+                                ? messageText(kOneNet, nameText(NetGetPtr(nets[0].id)->name))
+                                : LangStr(kSelectedNets);
+  if (!UAskYesNo(messageText(kReplaceVias, sort, where, sort, name).c_str())) return;
   trial.keep();
-  UMessage(
-      filledText("Total of %d %s%s replaced using %s", {count, sort, count == 1 ? "" : "s", name})
-          .c_str());
+  UMessage(messageText(kSoManyReplaced, count, sort, count == 1 ? "" : "s", name).c_str());
 }
 
 /// Puts those that match into the open edit.

@@ -180,7 +180,7 @@ void UrCopyRoutesPlace() {
   openEdit();
   for (const Copy& copy : copies) nets.insert(place(copy));
   nets.erase(0);
-  if (nets.empty()) return cancelToolEdit(), UStatusBeep("Unable to copy tracks at this location.");
+  if (nets.empty()) return cancelToolEdit(), UStatusBeep(LangStr(kNotCopied));
   AltPushUndoFile(gridDoubled);
   commitToolEdit();
   AltPush();
@@ -211,7 +211,7 @@ int UrCopyRoutes() {
         std::ranges::move(copiesOf(id), std::back_inserter(copies));
     }
   }
-  if (copies.empty()) return UStatusBeep("Unable to find valid tracks to copy."), 0;
+  if (copies.empty()) return UStatusBeep(LangStr(kNothingToCopy)), 0;
   UStatusSetPrefix("");
   return UrCopyRoutesChoice(IDM_DRAG_INIT);
 }

@@ -90,9 +90,10 @@ int pinEditRestart(bool checksOverlap) {
 void pinStatusPrompt(const Pin& picked) {
   const DbComp& component = latestComp(picked.component);
   const std::vector<int> nets = netsAtPin(picked.component, picked.pad);
-  const std::string net = nets.empty()      ? "No net"
-                          : nets.size() > 1 ? "Multiple net pin"
-                                            : "Net  " + nameText(NetGetPtr(nets[0])->name);
+  const std::string net = nets.empty() ? LangStr(kNoNet)
+                          : nets.size() > 1
+                              ? LangStr(kManyNets)
+                              : messageText(kOneNet, nameText(NetGetPtr(nets[0])->name));
   const std::string stack = nameText(ThruGetPtr(SymGetThru(component.footprint, picked.pad))->name);
   UStatusSetPrefix(messageText(kPinPrefix, nameText(component.name),
                                padName(component.footprint, picked.pad), net, stack)
@@ -232,7 +233,7 @@ int PinTool(int event) {
     case IDM_DEFAULT:
     case cmd::kProperties:
       UEndCommand();
-      if (Ui->inCommand) return UMessage("Please select a pin."), 1;
+      if (Ui->inCommand) return UMessage(LangStr(kSelectPin)), 1;
       return pinPick() ? PinToolChoice(event) : (UBeep(), 1);
     case IDM_CONTEXT_MENU:
       return showToolMenu(
