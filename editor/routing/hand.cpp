@@ -267,15 +267,14 @@ void showRoutePopup(std::initializer_list<int> commands) {
   UMenuTrackPopup();
 }
 
-const char* whyNotRoutedOn(int layer, int net) {
-  if (layer < 1 || layer > boardHeader().layerCount) return "No layer was specified";
+int whyNotRoutedOn(int layer, int net) {
+  if (layer < 1 || layer > boardHeader().layerCount) return kNoLayer;
   DbSf strategy;
   SfGet(&strategy);
-  if (!strategy.layerUse[layer]) return "Layer is not enabled for routing";
-  if (!carriesTracks(layer)) return "Layer is not a routing layer";
-  if (net > 0 && !(NetGetPtr(net)->routeLayers >> (layer - 1) & 1))
-    return "Net is not enabled on that layer";
-  return nullptr;
+  if (!strategy.layerUse[layer]) return kLayerNotEnabled;
+  if (!carriesTracks(layer)) return kNoRoutingLayer;
+  if (net > 0 && !(NetGetPtr(net)->routeLayers >> (layer - 1) & 1)) return kNetNotOnLayer;
+  return 0;
 }
 
 bool reachesItsPads(const DbConn& route, int first, int last) {

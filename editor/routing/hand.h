@@ -56,8 +56,8 @@ bool styleCommand(int command);  ///< the four styles and snapping; false for an
 /// 0 is a separator and -1 nothing; the snapping switch and the current style get their ticks.
 void showRoutePopup(std::initializer_list<int> commands);
 
-/// Why the net cannot be routed on the layer; null when it can.
-const char* whyNotRoutedOn(int layer, int net);
+/// Why the net cannot be routed on the layer, a message; 0 when it can.
+int whyNotRoutedOn(int layer, int net);
 
 /// Whether the copper between the two corners is on a layer of each pad at which it ends.
 bool reachesItsPads(const DbConn& route, int first, int last);

@@ -44,8 +44,7 @@ void warnOfShort() {
   if (prefs.allowDrcErrors) return;
   const EditLevel trial;
   putHeld(heldConn());
-  if (!CheckAlt(trialCheck(true), 1))
-    UStatusBeep("Connection is shorted. Try \"Allow DRC Errors\" to edit this track.");
+  if (!CheckAlt(trialCheck(true), 1)) UStatusBeep(LangStr(kIsShorted));
 }
 
 /// The layer and the width to go on with are those of the track that leads to the held corner.
@@ -192,7 +191,7 @@ void centreOnHeldSegment() {
 int holdNextUnrouted(int) {
   endRouteEdit();
   findNextUnrouted();
-  if (!holdsConnection()) return UMessage("All enabled nets are fully routed."), 1;
+  if (!holdsConnection()) return UMessage(LangStr(kAllRouted)), 1;
   hasMap() ? routeViewConn() : centreOnHeldSegment();
   Ui->flags |= kWinCentreMark;
   CursorToBoardPoint(boardHeader().viewCentreX, boardHeader().viewCentreY);

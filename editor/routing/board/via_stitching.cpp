@@ -19,9 +19,12 @@
 #include "editor/shell/dispatch/command_routing.h"
 #include "editor/tools/common/holding.h"
 #include "editor/tools/components/placing.h"
+#include "messages/routing.h"
 #include "zibdb/layer_table.h"
 
 namespace {
+
+using namespace texts::via_stitching;
 
 constexpr double kUsualPitch = 0.1;  // inches
 constexpr int kMostPlacesUnasked = 2000;
@@ -48,15 +51,13 @@ int usableVia() {
 std::optional<FreeViaMatrix> frViaMatrixValidate() {
   const int footprint = usableVia();
   if (footprint == 0) {
-    UMessage("Unable to find usable free via.  Please define a free via padstack.");
+    UMessage(LangStr(kNoUsableVia));
     return {};
   }
   int net = NetFind(prefs.frviaNet.c_str());
   if (net == 0) net = NetFind("GND");
   if (net == 0) {
-    UMessage(
-        "Net not defined for free via matrix.  Please use the \"Options --> Free Via Matrix "
-        "Settings...\" dialog to assign a net.");
+    UMessage(LangStr(kNoNet));
     return {};
   }
   prefs.frviaFootprint = NameStr(dialogs::headOf(footprint).name);
@@ -107,9 +108,7 @@ bool warnUserTooLarge(const Extents& box, const FreeViaMatrix& settings) {
   const int64_t columns = (int64_t{box.xMax} - box.xMin) / settings.xPitch;
   const int64_t rows = (int64_t{box.yMax} - box.yMin) / settings.yPitch;
   return rows == 0 || columns <= kMostPlacesUnasked / rows ||
-         UAskOkCancel(
-             "This operation may take a few minutes.  Press OK to continue or Cancel to create a "
-             "smaller area.");
+         UAskOkCancel(LangStr(kMayTakeMinutes));
 }
 
 // ---------------------------------------------------------------- placing
@@ -202,9 +201,7 @@ int pickCopperArea() {
   UStatusSetPrefix("");
   const DbObs* const picked = id != 0 ? ObsGetPtr(id) : nullptr;
   if (picked && picked->kind == kObsCopperArea && picked->net > 0) return id;
-  UStatusBeep(picked && picked->kind == kObsCopperPour
-                  ? "Please use area fill for copper pour."
-                  : "No net attached copper area found at selection point");
+  UStatusBeep(picked && picked->kind == kObsCopperPour ? LangStr(kIsPour) : LangStr(kNoCopperArea));
   return 0;
 }
 
@@ -215,7 +212,7 @@ int frViaMatrixChoice(int command) {
     case IDM_INIT:
       if (Mode.choice == frViaMatrixChoice) return 0;  // the menus ask for their states
       Mode.choice = frViaMatrixChoice;
-      UStatusTextHold("Select Copper Area obstacle or draw area selection box");
+      UStatusTextHold(LangStr(kChooseArea));
       wasInitialised = std::exchange(Ui->dragInitialised, true);
       return 1;
     case IDM_SELECT:

@@ -13,6 +13,7 @@
 #include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -112,9 +113,7 @@ int chooseVia(const std::vector<int>& vias) {
 bool refuseForLackOfTestPoint(int net) {
   bool hasAny = false;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) hasAny |= tpPadstack(layer) != 0;
-  return refuse(!hasAny             ? "No vias are defined as test points."
-                : tpNetHasRule(net) ? "No usable test point defined for this net."
-                                    : "No test point defined for this layer.");
+  return refuse(!hasAny ? kNoTestPoints : tpNetHasRule(net) ? kNoneForNet : kNoneForLayer);
 }
 
 }  // namespace
@@ -131,7 +130,7 @@ bool UrAddVia(bool isFree) {
   if (via < 1 || via > boardHeader().viaPadstackCount) return refuse(kViaNotAdded);
 
   if (route->cornerCount == 2) {
-    if (!isFree) return refuse("Please insert a corner first, or use free via");
+    if (!isFree) return refuse(kCornerFirst);
     if (!insertCorner(*route, 0, placeOf(route->corner[0]))) return false;
     route->corner[0].layer = uint8_t(Ui->layer);
   }
@@ -142,8 +141,8 @@ bool UrAddVia(bool isFree) {
   if (change != 0) k = change;
   if (!isInRoutingArea(placeOf(route->corner[k]))) return refuse(kOutsideMap);
   if (const int layer = route->corner[k - 1].layer; !isDefinedOn(via, layer))
-    return refuse((std::string("Via '") + NameStr(ThruGetPtr(via)->name) +
-                   "' - Undefined on layer '" + NameStr(LevGetPtr(layer)->name) + "'")
+    return refuse(messageText(kUndefinedOnLayer, NameStr(ThruGetPtr(via)->name),
+                              NameStr(LevGetPtr(layer)->name))
                       .c_str());
   return (isDefinedOn(via, route->corner[k].layer) &&
           viaInstall(*route, k, via, isFree ? kAsFreeVia : kNotFree)) ||
@@ -164,8 +163,7 @@ bool AddTestPoint() {
   const Point place = placeOf(route->corner[k]);
   if (!isInRoutingArea(place)) return refuse(kOutsideMap);
   if (!isDefinedOn(padstack, layer)) return refuse(kTestPointNotOnLayer);
-  if (tpOverComp(place.x, place.y, padstack))
-    return refuse("Test points not allowed under components.");
+  if (tpOverComp(place.x, place.y, padstack)) return refuse(kUnderComponent);
   return viaInstall(*route, k, padstack, kAsTestPoint) || refuse(kTestPointRefused);
 }
 

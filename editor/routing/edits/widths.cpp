@@ -14,6 +14,7 @@
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/lengths.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -30,7 +31,7 @@ std::string objectionTo(int width, int layer) {
   if (net < 1) return {};
   if (const int rule = widthOnLayer(net, layer, 0); rule != 0) {
     if (width == rule) return {};
-    return "Width already specified for layer " + std::to_string(layer) + ". Override?";
+    return messageText(kLayerHasWidth, layer);
   }
   const bool isWithin = width >= NetGetPtr(net)->minWidth && width <= NetGetPtr(net)->maxWidth;
   return isWithin ? "" : LangStr(kOutsideLimits);
@@ -117,15 +118,14 @@ int widthStepOf(int command) {
 }
 
 void showNewWidth() {
-  UStatusSetPrefix((std::string("New width: ") + BaseToStr(MzGoal.routeWidth)).c_str());
+  UStatusSetPrefix(messageText(kNewWidth, BaseToStr(MzGoal.routeWidth)).c_str());
   UiUpdateStatus();
 }
 
 int UrWidthStep(int step) {
   if (Ui->tool != kRouteTool && Ui->tool != kManualShoveTool)
-    return UStatusBeep("Please use one of the manual route modes to change width."), 0;
-  if (!holdsConnection())
-    return UStatusBeep("Please select the track whose width you want to change."), 0;
+    return UStatusBeep(LangStr(kNeedsRouteMode)), 0;
+  if (!holdsConnection()) return UStatusBeep(LangStr(kSelectTrack)), 0;
   if (!setRouteWidth(MzGoal.routeWidth + step, stepsAsk)) return 0;
   stepsAsk = false;
   showNewWidth();
@@ -142,8 +142,8 @@ bool routeWidthDialog() {
 
 void changeTrackWidth() {
   if (!askForWidthAndScope() || !readyForStep()) return;
-  const bool isWanted = wouldKeepRules(putWidths) || prefs.allowDrcErrors ||
-                        UAskYesNo("Width change will create errors. Is this Ok?");
+  const bool isWanted =
+      wouldKeepRules(putWidths) || prefs.allowDrcErrors || UAskYesNo(LangStr(kWouldBreakRules));
   if (!isWanted || !readyForStep()) return;
   EditLevel level;
   putWidths();

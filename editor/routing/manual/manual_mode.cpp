@@ -200,7 +200,7 @@ bool mayPlaceVia() {
 }
 
 void setRouteLayer(int layer) {
-  if (const char* reason = whyNotRoutedOn(layer, manual.net)) return UStatusBeep(reason);
+  if (const int reason = whyNotRoutedOn(layer, manual.net)) return UStatusBeep(LangStr(reason));
   WinSetLayer(layer);
   if (!mayPlaceVia()) return;
   if (!readyForStep()) return finishRoute();

@@ -17,11 +17,14 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::segment_mode;
 
 constexpr size_t kMostPassedOver = 100;
 
@@ -68,7 +71,7 @@ bool mayBeStored(const DbConn& route, bool isJoined = true) {
   const bool keepsRules = wouldKeepRules([&] { putHeld(route); });
   if (!holdsConnection()) return false;
   return (keepsRules && isJoined) || !UrState.routeWindowMap || prefs.allowDrcErrors ||
-         UAskYesNo("This operation will create a DRC violation.  Continue?");
+         UAskYesNo(LangStr(kBreaksRules));
 }
 
 void segSetWidth(int command) {
@@ -88,7 +91,7 @@ void segSetWidth(int command) {
 
 /// The run between the vias or gaps on either side of the held segment.
 void segSetLayer(int layer) {
-  if (const char* reason = whyNotRoutedOn(layer, heldConn().net)) return UStatusBeep(reason);
+  if (const int reason = whyNotRoutedOn(layer, heldConn().net)) return UStatusBeep(LangStr(reason));
   const ScratchConn route;
   ConnGet(MzGoal.connIndex, route.get());
   DbCrn* const corner = route->corner;

@@ -19,6 +19,7 @@
 #include "editor/shell/frame/windows.h"
 #include "messages/routing.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
@@ -229,7 +230,7 @@ void splitSetWidth() {
   if (!holdsConnection()) return endMode();
   MzGoal.routeWidth = mode->savedWidth;
   splitAcceptConn(mode->drag->shape());
-  UStatusBeep((std::string("New width: ") + BaseToStr(MzGoal.routeWidth)).c_str());
+  UStatusBeep(messageText(texts::width_edits::kNewWidth, BaseToStr(MzGoal.routeWidth)).c_str());
 }
 
 void changeWidth(int command) {
