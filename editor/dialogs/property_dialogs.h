@@ -39,7 +39,6 @@ int UiFrViaSelectDialog();  ///< in a graphic window it marks the matches and co
 
 int CompObjCommand(int command);  ///< components; 1 when handled
 int ConnObjCommand(int command);  ///< a pin or a connection
-int ColorViewProc(int command);   ///< kind handler of the colour sheet
 
 /// Replaces the open edit by one with a copy of its first component, or with a new component. In a
 /// graphic window it stays open, elsewhere it is committed. 0: there is no copy and no edit.

@@ -1,5 +1,6 @@
 #include "editor/edits/names.h"
 
+#include "messages/base.h"
 #include "zibdb.h"
 #include "zibdb/latest.h"
 
@@ -75,7 +76,7 @@ std::string netName(int net) {
 }
 
 std::string layerName(int layer) {
-  return layer == 0 ? "Global Layer" : NameStr(LevGetPtr(layer)->name);
+  return layer == 0 ? LangStr(texts::shared::kGlobalLayer) : NameStr(LevGetPtr(layer)->name);
 }
 
 }  // namespace edits

@@ -49,8 +49,7 @@ void sortTable(const SheetSpec& spec) {
 void addColumns(EditGrid& grid, const SheetSpec& spec) {
   constexpr int kSampledRows = 64;
   for (const Column& column : spec.columns) {
-    std::string heading =
-        column.heading.literal ? column.heading.literal : LangStr(column.heading.message);
+    std::string heading = LangStr(column.heading);
     if (column.longest) EditPadHeading(heading, column.longest());
     EditAddColumn(grid, heading, column.flags);
   }

@@ -2,7 +2,7 @@
 //
 //   constexpr Column kColumns[] = {
 //       {kNameHeading, Align::Left, [](Row row) { return nameOf(kKindNet, row.id); }},
-//       {"|Color", Align::Centre, colourOfNet, kColourColumn},
+//       {kColourHeading, Align::Centre, colourOfNet, kColourColumn},
 //   };
 //   const SheetSpec kNets{.kind = kKindNet, .columns = kColumns, .prompt = kPrompt};
 //   int NetViewProc(int command) { return sheetCommand(kNets, command); }
@@ -35,14 +35,6 @@ struct Row {
   int flags = 0;  ///< RowFlag
 };
 
-/// A message or a literal text; '|' divides its lines.
-struct Heading {
-  constexpr Heading(int id) : message(id) {}
-  constexpr Heading(const char* text) : literal(text) {}
-  int message = 0;
-  const char* literal = nullptr;
-};
-
 enum class Align { Right, Left, Centre };
 
 enum ColumnFlag : int {
@@ -52,7 +44,7 @@ enum ColumnFlag : int {
 };
 
 struct Column {
-  Heading heading;
+  int heading;  ///< a message; '|' divides its lines
   Align align;
   std::string (*cell)(Row);
   int flags = 0;               ///< ColumnFlag

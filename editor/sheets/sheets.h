@@ -14,6 +14,7 @@ int SymViewProc(int command);
 int PackViewProc(int command);
 int CompViewProc(int command);
 int NetViewProc(int command);
+int ColorViewProc(int command);
 int ObsViewProc(int command);
 int TextViewProc(int command);
 int PsViewProc(int command);

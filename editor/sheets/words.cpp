@@ -100,7 +100,7 @@ std::string markedPinText(int object, int pin) {
                                                : messageText(msg::kComponentGone);
   std::string text = inQuotes(pinText(component, pin));
   for (const int net : netsAtPin(component, pin))
-    text += "   Net " + inQuotes(nameOf(kKindNet, net));
+    text += messageText(texts::reports::kOfNet, nameOf(kKindNet, net));
   return text;
 }
 

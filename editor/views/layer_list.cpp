@@ -2,6 +2,7 @@
 // Choosing a layer makes it the current one, and visible.
 #include <cstdio>
 
+#include "editor/edits/names.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/views/graphic_view.h"
@@ -28,7 +29,7 @@ uint32_t colorOf(int layer) {
 }
 
 std::string entryOf(int layer) {
-  if (layer == 0) return "0 Global Layer";
+  if (layer == 0) return "0 " + edits::layerName(0);
   return std::to_string(layer) + " " + NameStr(LevGetPtr(layer)->name);
 }
 

@@ -1,5 +1,6 @@
 #include "editor/dialogs/forms/dialog_lists.h"
 
+#include "editor/edits/names.h"
 #include "platform/boxes.h"
 #include "zibdb.h"
 
@@ -17,7 +18,7 @@ bool isDefined(int padstack, int layerCount) {
 
 int UDFillLayers(int id, int withGlobal) {
   const dbView header = boardHeader();
-  if (withGlobal) UDAddListString(id, "Global Layer", 0);
+  if (withGlobal) UDAddListString(id, edits::layerName(0).c_str(), 0);
   for (int layer = 1; layer <= header.layerCount; ++layer)
     UDAddListString(id, NameStr(LevGetPtr(layer)->name), layer);
   return 1;

@@ -43,15 +43,17 @@ std::string shiftText(Row row) {
 }
 
 constexpr Column kColumns[] = {
-    {"|File", Align::Left, [](Row row) { return nameText(jobOf(row).file); }},
-    {"|Enabled", Align::Centre, [](Row row) { return yesOrNo(jobOf(row).flags & kJobEnabled); }},
-    {"|Device", Align::Left, [](Row row) { return nameText(jobOf(row).device); }},
-    {"|Layers", Align::Left, layersText},
-    {"|Title", Align::Left, [](Row row) { return nameText(jobOf(row).title); }},
-    {"|Scale", Align::Centre, scaleText},
-    {"|Shift", Align::Centre, shiftText},
-    {"|Rotation", Align::Centre, [](Row row) { return std::to_string(jobOf(row).rotation); }},
-    {"|Mirrored", Align::Centre, [](Row row) { return yesOrNo(jobOf(row).flags & kJobMirrored); }},
+    {kFileHeading, Align::Left, [](Row row) { return nameText(jobOf(row).file); }},
+    {kEnabledHeading, Align::Centre,
+     [](Row row) { return yesOrNo(jobOf(row).flags & kJobEnabled); }},
+    {kDeviceHeading, Align::Left, [](Row row) { return nameText(jobOf(row).device); }},
+    {kLayersHeading, Align::Left, layersText},
+    {kTitleHeading, Align::Left, [](Row row) { return nameText(jobOf(row).title); }},
+    {kScaleHeading, Align::Centre, scaleText},
+    {kShiftHeading, Align::Centre, shiftText},
+    {kRotationHeading, Align::Centre, [](Row row) { return std::to_string(jobOf(row).rotation); }},
+    {kMirroredHeading, Align::Centre,
+     [](Row row) { return yesOrNo(jobOf(row).flags & kJobMirrored); }},
 };
 
 std::vector<Row> rows() {

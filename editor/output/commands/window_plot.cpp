@@ -7,6 +7,7 @@
 #include "editor/output/output.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/frame.h"
+#include "messages/base.h"
 #include "messages/output.h"
 #include "platform/printing.h"
 #include "zibdb.h"
@@ -84,7 +85,7 @@ void PrintMgrInit(const OutputJob* job) {
     const std::string file = job->toFile ? pathOf(*job) : "";
     auto print = platform::PrintJob::begin(ApplicWindow, job->title, true, file, &cancelled);
     if (cancelled) return;
-    if (!print) throw Refusal(LangStr(kNoPrintJob));
+    if (!print) throw Refusal(LangStr(texts::shared::kNoPrintJob));
     const PrintLook look{job->title, job->automaticPlacement, job->inColor, job->hollowPads};
     const bool isWhole = printArtwork(artwork, look, *print);
     printing = {std::move(print), file, isWhole};

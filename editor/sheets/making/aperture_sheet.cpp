@@ -13,22 +13,23 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/base.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/lengths.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
 namespace msg = texts::aperture_sheet;
 
 std::string shapeText(Row row) {
-  constexpr const char* kWords[] = {"undefined", "ROUND", "SQUARE",         "OBLONG",
-                                    "RECT",      "OVAL",  "THERMAL RELIEF", "ANNULAR"};
+  constexpr int kShapes[] = {msg::kNoShape,   msg::kRound, msg::kSquare,  msg::kOblong,
+                             msg::kRectangle, msg::kOval,  msg::kThermal, msg::kAnnular};
   const DbDcode aperture = apertureOf(row.id);
-  return aperture.kind == kApertureDraw
-             ? "DRAW"
-             : kWords[aperture.shape < std::size(kWords) ? aperture.shape : 0];
+  if (aperture.kind == kApertureDraw) return LangStr(msg::kDraw);
+  return LangStr(kShapes[aperture.shape < std::size(kShapes) ? aperture.shape : 0]);
 }
 
 constexpr Column kColumns[] = {
@@ -92,19 +93,19 @@ std::string askList(FileUse use, const char* board, const char* title) {
 }
 
 void readList() {
-  const std::string path = askList(FileUse::Open, LoadFilename, "Input Aperture List");
+  const std::string path = askList(FileUse::Open, LoadFilename, LangStr(msg::kReadTitle));
   if (path.empty()) return;
   if (GerberAppRead(path.c_str(), 0))
     UMenuSetState(cmd::kUndo, kMenuEnabled);
   else
-    UMessage(("Errors reading " + path + ".  See \"VANTRY.LOG\" for details.").c_str());
+    UMessage(messageText(texts::shared::kFaultsInList, path).c_str());
   WinRedraw(1);
 }
 
 void writeList() {
-  const std::string path = askList(FileUse::Save, SaveFilename, "Output Aperture List");
+  const std::string path = askList(FileUse::Save, SaveFilename, LangStr(msg::kWriteTitle));
   if (path.empty() || GerberAppWrite(path.c_str())) return;
-  UMessage(("Unable to save " + path + ".").c_str());
+  UMessage(messageText(texts::shared::kCannotWrite, path).c_str());
 }
 
 void popup() {

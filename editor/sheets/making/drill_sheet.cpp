@@ -47,15 +47,14 @@ int typedSymbol(const Form& form, Row row) {
   if (std::isdigit(symbol) || symbol == '-') {
     const long figure = std::strtol(typed.c_str(), nullptr, 10);
     if (figure < 1 || figure > kFigures)
-      refuse(msg::kSymbolField,
-             filledText("Please enter a symbol number between 1 and %d", {kFigures}));
+      refuse(msg::kSymbolField, messageText(msg::kSymbolRange, kFigures));
     symbol = static_cast<int>(figure) + kBeforeFigures;
   } else if (typed.size() > 1 || symbol < 'A' || symbol > 'Z') {
-    refuse(msg::kSymbolField, "Please enter a symbol number or a single character from 'A' to 'Z'");
+    refuse(msg::kSymbolField, msg::kSymbolForm);
   }
   for (int other = 1; other <= entryCount(); ++other)
     if (other != row.id && drillOf({other}).symbol == symbol)
-      refuse(msg::kSymbolField, "Symbol already used");
+      refuse(msg::kSymbolField, msg::kSymbolTaken);
   return symbol;
 }
 

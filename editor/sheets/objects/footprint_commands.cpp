@@ -214,7 +214,7 @@ void removePad(int footprint, int pad) {
 }
 
 void removeFootprint(int footprint) {
-  if (LibManUsesOwnDb()) return UMessage("Deleting the entire footprint is not allowed here.");
+  if (LibManUsesOwnDb()) return UMessage(LangStr(msg::kNotInLibrary));
   if (CompSymNext(0, footprint)) return refuseUsed(msg::kInUse, kKindFootprint, footprint);
   const std::string name = nameOf(kKindFootprint, footprint);
   if (!UAskOkCancel(messageText(msg::kAsk, name).c_str())) return cancelEdit();

@@ -117,31 +117,31 @@ void ThruLibProfileWrite(const std::string& path) {
 
 /// Refuses what is none.
 void checkLibrary(const std::string& name) {
-  if (foundFile(name).empty()) refuse(0, "Cannot find library file.");
+  if (foundFile(name).empty()) refuse(0, msg::kNoLibrary);
   const Library library(foundFile(name));
-  if (!library) refuse(0, "Failed to load library file.");
-  if (library.count(kKindConnection) != 0) refuse(0, "Cannot save padstacks into a board file.");
+  if (!library) refuse(0, msg::kNotLoaded);
+  if (library.count(kKindConnection) != 0) refuse(0, msg::kIsBoard);
 }
 
 void createLibrary(const std::string& path) {
   const std::string pattern =
       foundFile(boardHeader().flags & kBoardMetric ? "template.met" : "template.imp");
-  if (pattern.empty()) refuse(0, "Cannot find template file.");
+  if (pattern.empty()) refuse(0, msg::kNoTemplate);
   const Library library(pattern);
-  if (!library) refuse(0, "Failed to load template file.");
+  if (!library) refuse(0, msg::kTemplateNotLoaded);
   library.with([] {
     for (int id = recordCount(kKindFootprint); id >= 1; --id) SymDelete(id);
     for (int id = recordCount(kKindPadstack); id > boardHeader().viaPadstackCount; --id)
       ThruDelete(id);
   });
-  if (!library.save(path)) refuse(0, "Failed to create new padstack library file.");
+  if (!library.save(path)) refuse(0, msg::kNotCreated);
 }
 
 /// Empty when the person cancels.
 std::string libraryByButton(int button) {
   const bool creates = button == msg::kCreate;
   const std::string path = askFile(creates ? FileUse::Save : FileUse::Open, "*.llb",
-                                   creates ? "Create New Padstack Library" : "Add Padstack Library",
+                                   creates ? LangStr(msg::kCreateTitle) : LangStr(msg::kAddTitle),
                                    "Library|*.llb", ".llb");
   if (path.empty()) return "";
   creates ? createLibrary(path) : checkLibrary(path);
@@ -169,7 +169,7 @@ std::string ThruLibChoose() {
   const bool accepted = form.run([&] {
     if (!chosen.empty()) return;
     const std::string listed = form.text(msg::kList);
-    if (listed.empty()) refuse(0, "Please select a library.");
+    if (listed.empty()) refuse(0, msg::kChooseLibrary);
     checkLibrary(listed);
     chosen = listed;
   });
@@ -193,13 +193,12 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
   proposal.resize(kLongest + 1);
   while (isTaken(proposal.c_str())) NameIncr(proposal.data(), kLongest);
   Form form(msg::kRenameTitle);
-  form.note("A Padstack named " + own + " already exists in the Padstack Library.");
+  form.note(messageText(msg::kNameTaken, own));
   form.edit(msg::kNameField, kWidth, proposal.c_str());
   return form.run([&] {
     const std::string typed = form.text(msg::kNameField);
     if (typed.empty()) throw edits::Refusal{};
-    if (typed != own && isTaken(typed))
-      refuse(0, "This is also a duplicate.  Please try another name.");
+    if (typed != own && isTaken(typed)) refuse(0, msg::kAlsoTaken);
     names[id] = typed;
   });
 }
@@ -210,9 +209,9 @@ void ThruLibSave(const std::vector<int>& padstacks) {
   const std::string chosen = ThruLibChoose();
   if (chosen.empty()) return;
   const std::string path = foundFile(chosen);
-  if (path.empty()) return UMessage("Failed to find library template.");
+  if (path.empty()) return UMessage(LangStr(msg::kNoLibraryTemplate));
   const Library library(path);
-  if (!library) return UMessage("Failed to load library file.");
+  if (!library) return UMessage(LangStr(msg::kNotLoaded));
   Names names;
   for (const int id : padstacks) names[id] = nameOf(kKindPadstack, id);
   if (library.count(kKindPadstack) + std::ssize(padstacks) > kMaxPadstacks)
@@ -224,6 +223,5 @@ void ThruLibSave(const std::vector<int>& padstacks) {
     padstack.name = NameCreate(name.c_str());
     library.copy(padstack, true);
   }
-  if (!library.save(path))
-    UMessage(("Failed to update '" + path + "'. Possibly write protected.").c_str());
+  if (!library.save(path)) UMessage(messageText(msg::kNotUpdated, path).c_str());
 }

@@ -13,8 +13,8 @@ namespace {
 
 namespace msg = texts::component_reports;
 
-const char* roleOf(int component) {
-  return byRole(component, "Free via ", "Test point ", "Component ");
+std::string inWords(int component, const std::string& name) {
+  return messageText(byRole(component, msg::kFreeVia, msg::kTestPoint, msg::kComponent), name);
 }
 
 /// Pad 0: those that are tied to none.
@@ -83,15 +83,14 @@ void queryCompInfo(int id) {
   };
   const DbComp component = *CompGetPtr(id);
   const bool isPart = !FrViaIsFreeVia(id, kFreeViaOrTestPoint);
-  QueryBegin(roleOf(id) + inQuotes(nameText(component.name)));
+  QueryBegin(inWords(id, inQuotes(nameText(component.name))));
   addPlace(id, component, isPart);
   if (component.package || isPart)
     addMessage(component.package ? msg::kPackage : msg::kNoPackage,
                nameOf(kKindPackage, component.package));
   addMessage(msg::kFootprint, nameOf(kKindFootprint, component.footprint));
-  if (isPart && component.partType)
-    QueryAddLine("Part Name " + inQuotes(nameText(component.partType)));
-  if (isPart && component.value) QueryAddLine("Value " + inQuotes(nameText(component.value)));
+  if (isPart && component.partType) addMessage(msg::kPartName, nameText(component.partType));
+  if (isPart && component.value) addMessage(msg::kValue, nameText(component.value));
   if (component.flags & kCompBottom) addMessage(msg::kBottom);
   if (component.rotation) addMessage(msg::kRotation, rotationText(component.rotation));
   if (component.cluster) addMessage(msg::kCluster, nameOf(kKindComponent, component.cluster));
@@ -125,8 +124,8 @@ void queryCompPinInfo(int id, int pin) {
   DbSymPad pad;
   SymGetPad(&component, pin, &pad);
   const Point place = wayBetween({boardHeader().datumX, boardHeader().datumY}, {pad.x, pad.y});
-  QueryBegin(roleOf(id) + pinText(id, pin));
-  QueryAddLine(roleOf(id) + inQuotes(nameText(component.name)));
+  QueryBegin(inWords(id, pinText(id, pin)));
+  QueryAddLine(inWords(id, inQuotes(nameText(component.name))));
   addMessage(msg::kPinPlace, exactText(place.x), exactText(place.y));
   addMessage(msg::kPadstack, nameOf(kKindPadstack, pad.padstack));
   addMessage(msg::kFootprintPad, nameOf(kKindFootprint, component.footprint),

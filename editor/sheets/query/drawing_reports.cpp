@@ -25,8 +25,8 @@ bool isOfGroup(const DbObs& obstacle) {
 }
 
 std::string componentText(int id) {
-  return byRole(id, "Free via\"", "Test point \"", "Component \"") + nameOf(kKindComponent, id) +
-         '"';
+  return messageText(byRole(id, msg::kOfFreeVia, msg::kOfTestPoint, msg::kOfComponent),
+                     nameOf(kKindComponent, id));
 }
 
 // ---------------------------------------------------------------- obstacles
@@ -47,8 +47,9 @@ std::string ownerText(const DbObs& obstacle) {
   }
   if (pad == 0) return componentText(-owner);
   const std::vector<int> nets = netsAtPin(-owner, pad);
-  return pinText(-owner, pad) +
-         (nets.empty() ? " No Net" : " Net " + inQuotes(nameOf(kKindNet, nets[0])));
+  return pinText(-owner, pad) + (nets.empty()
+                                     ? messageText(msg::kPinWithoutNet)
+                                     : messageText(msg::kPinOnNet, nameOf(kKindNet, nets[0])));
 }
 
 // ---------------------------------------------------------------- error markers
@@ -188,13 +189,11 @@ void queryError(int id) {
   QueryAddLocation(LangStr(msg::kLocation), marker.x, marker.y);
   if (marker.layer) addMessage(msg::kLayer, nameOf(kKindLayer, marker.layer));
   if (ErrorIsSpacing(marker.type) && (marker.actual < 0 || marker.actual < marker.required))
-    QueryAddLine(filledText(
-        marker.actual < 0 ? "Object overlap: %s, spacing: %s" : "Actual distance: %s, spacing: %s",
-        {exactText(std::abs(marker.actual)), exactText(marker.required)}));
+    QueryAddLine(messageText(marker.actual < 0 ? msg::kOverlap : msg::kDistance,
+                             exactText(std::abs(marker.actual)), exactText(marker.required)));
   if (marker.type == kErrNetLength)
-    QueryAddLine(filledText(marker.actual < marker.required ? "Length: %s, shorter than %s"
-                                                            : "Length: %s, longer than %s",
-                            {exactText(marker.actual), exactText(marker.required)}));
+    QueryAddLine(messageText(marker.actual < marker.required ? msg::kTooShort : msg::kTooLong,
+                             exactText(marker.actual), exactText(marker.required)));
   queryErrorObjects(marker);
   if (marker.type != kErrPlacement || marker.kind1 != kKindComponent ||
       marker.kind2 != kKindObstacle || !KindIdValid(kKindObstacle, marker.object2))

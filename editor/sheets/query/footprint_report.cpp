@@ -64,9 +64,7 @@ void querySymPad(int footprint, int number) {
   addMessage(pad.flags & kPadViasUnder ? msg::kViasUnder : msg::kNoViasUnder);
   QueryAddLine("");
   const std::vector<int> users = usersOf(footprint);
-  for (const int user : users)
-    QueryAddLine(byRole(user, "Used by free via ", "Used by test point ", "Used by component ") +
-                 inQuotes(pinText(user, number)));
+  for (const int user : users) addUser(user, number);
   if (users.empty()) addMessage(msg::kPadUnused);
   QueryAddLine("");
   addObstacles(footprint, number);

@@ -15,6 +15,7 @@ namespace {
 
 namespace msg {
 using namespace texts::net_report;
+using texts::reports::kFreeFrom;
 using texts::reports::kNet;
 using texts::reports::kObstacle;
 }  // namespace msg
@@ -51,7 +52,7 @@ int64_t pinNumberKey(std::string_view end) {
 using PinTree = std::set<std::tuple<int64_t, int64_t, std::string>>;
 
 void pinTreeInsert(PinTree& ends, int component, int pin) {
-  const std::string text = component > 0 ? pinText(component, pin) : "Node";
+  const std::string text = component > 0 ? pinText(component, pin) : messageText(msg::kFreeFrom);
   ends.emplace(pinRefKey(text), pinNumberKey(text), text);
 }
 
@@ -81,17 +82,16 @@ void addFlags(int id, const DbNet& net) {
                                 {kNetShare, msg::kNoSharing}};
   constexpr BitText kDerived[] = {{kNetNoReconnection, msg::kNoReconnection},
                                   {kNetLooseEnds, msg::kLooseEnds}};
-  constexpr const char* kReconnections[] = {"No reconnect",         "Vertical reconnect",
-                                            "Horizontal reconnect", "Min Orthogonal reconnect",
-                                            "Standard reconnect",   "Max Orthogonal reconnect",
-                                            "High speed reconnect", "Dynamic reconnect disabled"};
+  constexpr int kReconnections[] = {msg::kNoReconnect,   msg::kVertical,  msg::kHorizontal,
+                                    msg::kMinOrthogonal, msg::kStandard,  msg::kMaxOrthogonal,
+                                    msg::kHighSpeed,     msg::kNotDynamic};
   addLinesOfBits(net.flags, kFlags);
   if (DebugMode) addLinesOfBits(net.flags, kDerived);
   for (size_t bit = 0; bit < std::size(kReconnections); ++bit)
-    if (net.reconnection >> bit & 1) QueryAddLine(kReconnections[bit]);
-  if (net.flags & kNetHighlighted) QueryAddLine("Net Highlighted");
+    if (net.reconnection >> bit & 1) addMessage(kReconnections[bit]);
+  if (net.flags & kNetHighlighted) addMessage(msg::kHighlighted);
   if (net.flags & kNetTestPoint)
-    QueryAddLine(tpNetCheck(id) ? "Net has a test point" : "Net needs a test point");
+    addMessage(tpNetCheck(id) ? msg::kHasTestPoint : msg::kNeedsTestPoint);
 }
 
 void addAttribute(const DbAttr& attribute) {
@@ -111,7 +111,7 @@ void addAttribute(const DbAttr& attribute) {
     case kAttrNetVia: {
       const bool isTestPoint =
           KindIdValid(kKindPadstack, minor) && ThruGetPtr(minor)->flags & kPadstackTestPoint;
-      QueryAddLine((isTestPoint ? "Restricted to test point " : "Restricted to via ") +
+      QueryAddLine(messageText(isTestPoint ? msg::kOnlyTestPoint : msg::kOnlyVia) +
                    inQuotes(nameOf(kKindPadstack, minor)));
     }
   }

@@ -42,9 +42,9 @@ void addSchematicField(int message, int table, const DbAttr& field);
 std::string exactText(int length);  ///< with all the digits of the display precision
 std::string obstacleText(int message, int obstacle);  ///< its kind, then its name
 
-/// One of three words, by what the component is.
-const char* byRole(int component, const char* freeVia, const char* testPoint, const char* other);
-void addUser(int component);  ///< "Used by ..."
+/// One of three messages, by what the component is.
+int byRole(int component, int freeVia, int testPoint, int other);
+void addUser(int component, int pin = 0);  ///< "Used by ..."
 
 struct ConnLengths {
   double routed = 0, unrouted = 0;

@@ -30,6 +30,7 @@ namespace {
 namespace msg {
 using namespace texts::query_window;
 using texts::shared::kCannotWrite;
+using texts::shared::kNoPrintJob;
 }  // namespace msg
 
 constexpr size_t kLongestText = 7999;
@@ -121,9 +122,9 @@ void QuerySaveListing() {
 void QueryPrint() {
   constexpr int kLinesPerInch = 6, kLongestLine = 510;
   bool cancelled = false;
-  const auto job = PrintJob::begin(query.window, "Query", true, "", &cancelled);
+  const auto job = PrintJob::begin(query.window, LangStr(msg::kTitle), true, "", &cancelled);
   if (cancelled) return;
-  if (!job) return UMessage("Failed to start print job.");
+  if (!job) return UMessage(LangStr(msg::kNoPrintJob));
   const Font font{.height = job->dotsPerInch() / kLinesPerInch};
   int y = 0;
   for (const std::string_view line : lines()) {

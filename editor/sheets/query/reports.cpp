@@ -145,16 +145,14 @@ std::string obstacleText(int message, int obstacle) {
                      nameOf(kKindObstacle, obstacle));
 }
 
-const char* byRole(int component, const char* freeVia, const char* testPoint, const char* other) {
+int byRole(int component, int freeVia, int testPoint, int other) {
   if (FrViaIsFreeVia(component, kFreeVia)) return freeVia;
   return FrViaIsFreeVia(component, kTestPoint) ? testPoint : other;
 }
 
-void addUser(int component) {
-  const std::string ordinary = LangStr(msg::kUsedByComponent);
-  const char* const format =
-      byRole(component, "Used by free via \"%s\"", "Used by test point \"%s\"", ordinary.c_str());
-  QueryAddLine(filledText(format, {nameOf(kKindComponent, component)}));
+void addUser(int component, int pin) {
+  addMessage(byRole(component, msg::kUsedByFreeVia, msg::kUsedByTestPoint, msg::kUsedByComponent),
+             pinText(component, pin));
 }
 
 void QueryConnPins(const DbConn& connection, int component) {
@@ -176,8 +174,8 @@ ConnLengths QueryConnLengths(const DbConn& connection, bool summary) {
     lacksVia |= i > 0 && !from.via && from.layer && corner[i - 1].layer &&
                 from.layer != corner[i - 1].layer;
     if (from.layer || placeOf(from) != placeOf(to)) continue;
-    QueryAddLine("Contains zero length unrouted connection.");
-    QueryAddLine("Use Mincon to repair.");
+    addMessage(msg::kZeroLength);
+    addMessage(msg::kUseMincon);
   }
   for (const DbCrn& one : cornersOf(connection)) sums.vias += one.via != 0;
   if (summary)

@@ -46,11 +46,12 @@ void queryThruLayer(int padstack, int layer) {
 }
 
 void addRestrictions(int padstack) {
-  const std::string what = ThruGetPtr(padstack)->flags & kPadstackTestPoint ? "Test point" : "Via";
+  const std::string what =
+      LangStr(ThruGetPtr(padstack)->flags & kPadstackTestPoint ? msg::kTestPoint : msg::kVia);
   const std::vector<DbAttr> restrictions = attributesOf(kAttrNetVia, kKindNet, 0, padstack);
   for (const DbAttr& one : restrictions)
-    QueryAddLine(what + " restricted by Net " + inQuotes(nameOf(kKindNet, one.majorId)));
-  if (restrictions.empty()) QueryAddLine(what + " not net restricted");
+    QueryAddLine(messageText(msg::kRestrictedBy, what) + inQuotes(nameOf(kKindNet, one.majorId)));
+  if (restrictions.empty()) addMessage(msg::kNotRestricted, what);
 }
 
 }  // namespace
@@ -87,10 +88,10 @@ void queryThru(int id, int layer) {
   const DbThru padstack = *ThruGetPtr(id);
   const std::string name = nameText(padstack.name);
   QueryBegin(messageText(msg::kPadstack, name));
-  if (padstack.flags & kPadstackTestPoint) QueryAddLine("Test point");
-  if (padstack.flags & kPadstackNonPlated) QueryAddLine("Non plated");
-  if (padstack.flags & kPadstackLargeThermal) QueryAddLine("Large thermal");
-  if (padstack.flags & kPadstackDirectToPlane) QueryAddLine("Direct connect to plane");
+  if (padstack.flags & kPadstackTestPoint) addMessage(msg::kTestPoint);
+  if (padstack.flags & kPadstackNonPlated) addMessage(msg::kNonPlated);
+  if (padstack.flags & kPadstackLargeThermal) addMessage(msg::kLargeThermal);
+  if (padstack.flags & kPadstackDirectToPlane) addMessage(msg::kDirectToPlane);
   for (layer = 1; layer <= boardHeader().layerCount; ++layer) {
     const DbThruLev& pad = padstack.level[layer];
     QueryAddLine(inQuotes(name + "." + nameOf(kKindLayer, layer)) + " " + shapeText(pad) +

@@ -7,7 +7,6 @@
 #include "editor/base/grid_doubling.h"
 #include "editor/dialogs/forms/dialog_lists.h"
 #include "editor/dialogs/forms/record_edit.h"
-#include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/commit.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
@@ -16,7 +15,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "messages/base.h"
-#include "messages/dialogs.h"
+#include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/copper_changes.h"
@@ -224,14 +223,14 @@ std::string askForFile(char (&name)[kArgumentSize], Ask ask) {
 
 void saveRules() {
   const std::string path = askForFile(
-      SaveFilename, [] { return UAskSaveFile("Output Color Setup", "Color Setup|*.COL", ".COL"); });
+      SaveFilename, [] { return UAskSaveFile(LangStr(kSaveTitle), "Color Setup|*.COL", ".COL"); });
   if (!path.empty() && !DbSave(path.c_str(), kColourFileMode))
-    UMessage(filledText("Unable to save %s.", {path}).c_str());
+    UMessage(messageText(texts::shared::kCannotWrite, path).c_str());
 }
 
 void loadRules() {
   const std::string path = askForFile(LoadFilename, [] {
-    return UAskOpenFile("Input Color Setup", "Color Setup|*.COL|Strategy|*.sf|Board|*.zib|",
+    return UAskOpenFile(LangStr(kLoadTitle), "Color Setup|*.COL|Strategy|*.sf|Board|*.zib|",
                         ".COL");
   });
   if (path.empty()) return;
@@ -244,7 +243,7 @@ void loadRules() {
     enableUndo();
     viewsAreStale = true;
   } else {
-    UMessage(filledText("Unable to load %s.", {path}).c_str());
+    UMessage(messageText(texts::shared::kCannotRead, path).c_str());
   }
   WinRedrawAll();
 }

@@ -28,7 +28,7 @@ DbComp shown(Row row) {
   DbComp component = *CompGetPtr(row.id);
   if (component.footprint != 0) return component;
   DbDefault(kKindComponent, &component, rowCount() + 1);
-  component.name = NameCreate("Add");
+  component.name = NameCreate(LangStr(msg::kPlaceForNew));
   return component;
 }
 

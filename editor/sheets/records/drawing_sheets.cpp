@@ -1,5 +1,6 @@
 // The sheets of texts and of obstacles.
 #include "editor/dialogs/property_dialogs.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
@@ -16,8 +17,6 @@ namespace {
 namespace msg = texts::drawing_sheets;
 
 constexpr int kAllColumns = 63;
-
-std::string layerText(int layer) { return layer ? nameOf(kKindLayer, layer) : "Global Layer"; }
 
 std::string instances(int owner) { return std::to_string(owner > 0 ? usersOf(owner).size() : 1); }
 
@@ -54,7 +53,8 @@ constexpr Column kTextColumns[] = {
     {msg::kString, Align::Centre, [](Row row) { return std::string(textRecord(row.id).text); }},
     {msg::kTextType, Align::Centre,
      [](Row row) { return messageText(TextTypeName(textRecord(row.id).type)); }},
-    {msg::kTextLayer, Align::Centre, [](Row row) { return layerText(textRecord(row.id).layer); }},
+    {msg::kTextLayer, Align::Centre,
+     [](Row row) { return edits::layerName(textRecord(row.id).layer); }},
     {msg::kOwner, Align::Centre, ownerText},
     {msg::kTextUses, Align::Centre, [](Row row) { return instances(textRecord(row.id).owner); },
      kColumnNotSelectable},
@@ -122,7 +122,7 @@ constexpr Column kObstacleColumns[] = {
     {msg::kObstacleType, Align::Centre,
      [](Row row) { return messageText(ObsKindName(ObsGetPtr(row.id)->kind)); }},
     {msg::kObstacleLayer, Align::Centre,
-     [](Row row) { return layerText(ObsGetPtr(row.id)->layer); }},
+     [](Row row) { return edits::layerName(ObsGetPtr(row.id)->layer); }},
     {msg::kCorners, Align::Centre,
      [](Row row) { return std::to_string(ObsGetPtr(row.id)->cornerCount); }, kColumnNotSelectable},
     {msg::kObstacleUses, Align::Centre, [](Row row) { return instances(ObsGetPtr(row.id)->owner); },

@@ -35,7 +35,7 @@ std::string objectText(int kind, int id, int part) {
     case kKindComponent:
       return markedPinText(id, part);
     case kKindNet:
-      return NetFindUID(id) ? "Net " + inQuotes(nameOf(kKindNet, NetFindUID(id))) : "";
+      return NetFindUID(id) ? messageText(msg::kNet, nameOf(kKindNet, NetFindUID(id))) : "";
     default:
       return "";
   }

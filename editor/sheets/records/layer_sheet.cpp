@@ -18,7 +18,7 @@ constexpr BitText kTypes[] = {
 
 std::string opposite(Row row) {
   const int paired = LevGetPtr(row.id)->pairedLayer;
-  return paired ? nameOf(kKindLayer, paired) : "(None)";
+  return paired ? nameOf(kKindLayer, paired) : LangStr(msg::kNoOpposite);
 }
 
 constexpr Column kColumns[] = {

@@ -51,18 +51,20 @@ std::string reconnection(Row row) {
   };
   const int bits = netOf(row).reconnection;
   const std::string rule = textOfFirstBit(bits, kRules);
-  return (rule.empty() ? "???" : rule) + (bits & kReconnectNotDynamic ? " - No Dyn" : "");
+  return (rule.empty() ? "???" : rule) +
+         (bits & kReconnectNotDynamic ? LangStr(msg::kNotDynamic) : "");
 }
 
 constexpr Column kColumns[] = {
-    {"Net|Name                   ", Align::Left, [](Row row) { return nameOf(kKindNet, row.id); }},
-    {"|Color", Align::Centre, [](Row row) { return std::to_string(netOf(row).color); },
+    {msg::kNameHeading, Align::Left, [](Row row) { return nameOf(kKindNet, row.id); }},
+    {msg::kColourHeading, Align::Centre, [](Row row) { return std::to_string(netOf(row).color); },
      kColourColumn},
-    {"Width| Min Con Max ", Align::Centre, widths},
-    {"Routing|Enabled", Align::Centre, routing},
-    {"|Share", Align::Centre, [](Row row) { return yesOrNo(!(netOf(row).flags & kNetShare)); }},
-    {"|Weight", Align::Centre, [](Row row) { return std::to_string(netOf(row).weight); }},
-    {"Reconn      |Rule", Align::Centre, reconnection},
+    {msg::kWidthHeading, Align::Centre, widths},
+    {msg::kEnabledHeading, Align::Centre, routing},
+    {msg::kShareHeading, Align::Centre,
+     [](Row row) { return yesOrNo(!(netOf(row).flags & kNetShare)); }},
+    {msg::kWeightHeading, Align::Centre, [](Row row) { return std::to_string(netOf(row).weight); }},
+    {msg::kRuleHeading, Align::Centre, reconnection},
 };
 
 bool follow(const ProbedObject& object, std::vector<Row>& rows) {

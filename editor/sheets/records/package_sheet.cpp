@@ -150,13 +150,13 @@ void popup() {
 
 void refuseDeleting() {
   UStatusBeep(Ui->selectedCount == 0 ? LangStr(msg::kNoneSelected)
-                                     : "Use the schematic to delete packages");
+                                     : LangStr(msg::kDeletedBySchematic));
 }
 
 constexpr Action kActions[] = {
     {IDM_INIT, just<initMenus>},
     {IDM_CONTEXT_MENU, just<popup>},
-    {cmd::kNewItem, [](int) { return UStatusBeep("Use the schematic to add packages"), 1; }},
+    {cmd::kNewItem, [](int) { return UStatusBeep(LangStr(msg::kAddedBySchematic)), 1; }},
     {cmd::kDelete, just<refuseDeleting>},
 };
 

@@ -23,7 +23,7 @@ const DbThruLev& padIn(Row row) { return ThruGetPtr(row.id)->level[row.sub]; }
 std::string title(Row row) {
   if (row.sub != 0) return "   " + nameOf(kKindLayer, row.sub);
   const bool isTestPoint = ThruGetPtr(row.id)->flags & kPadstackTestPoint;
-  return " " + nameOf(kKindPadstack, row.id) + (isTestPoint ? "  (Test Point)" : "");
+  return " " + nameOf(kKindPadstack, row.id) + (isTestPoint ? LangStr(msg::kIsTestPoint) : "");
 }
 
 std::string shape(Row row) {

@@ -61,7 +61,7 @@ void properties() {
   Form form(msg::kTitle);
   form.note(rows.size() == 1
                 ? messageText(msg::kOneLayer, strategyName(first), nameOf(kKindLayer, first.sub))
-                : filledText("%d Selections", {rows.size()}));
+                : messageText(msg::kSoManySelected, rows.size()));
   form.box(msg::kEnabledBox, shown.layerUse[first.sub], enabledFor(1, rows.size()));
   form.column([&] {
     for (const Percentage& one : kPercentages)

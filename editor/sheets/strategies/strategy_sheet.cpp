@@ -46,7 +46,7 @@ std::string path(Row row) {
 
 std::string diagonals(Row row) {
   const int flags = strategyOf(row).flags;
-  return flags & kChamfers ? "MAX" : LangStr(flags & kSome ? msg::kOn : msg::kOff);
+  return LangStr(flags & kChamfers ? msg::kMostDiagonals : flags & kSome ? msg::kOn : msg::kOff);
 }
 
 constexpr Column kColumns[] = {

@@ -83,22 +83,22 @@ class Printout {
   bool chooseTarget() {
     if (!usualPrinter().empty()) return true;
     if (!UAskOkCancel(LangStr(msg::kNoPrinter))) return false;
-    file_ = askFile(FileUse::Save, windowTitle(owner_) + ".pdf", "Print to file...", "PDF|*.pdf",
-                    ".pdf");
+    file_ = askFile(FileUse::Save, windowTitle(owner_) + ".pdf", LangStr(msg::kFileTitle),
+                    "PDF|*.pdf", ".pdf");
     return !file_.empty();
   }
 
   /// Null after telling why.
   PrintJob* nextPage() {
     if (job_ && !file_.empty()) return job_->nextPage() || tellFailure() ? job_.get() : nullptr;
-    return EditClosePrinter() && FileOpenPrinter("Print View") ? job_.get() : nullptr;
+    return EditClosePrinter() && FileOpenPrinter() ? job_.get() : nullptr;
   }
 
   bool EditClosePrinter() { return !job_ || std::exchange(job_, {})->finish() || tellFailure(); }
 
  private:
-  bool FileOpenPrinter(const char* document) {
-    job_ = PrintJob::begin(owner_, document, false, file_);
+  bool FileOpenPrinter() {
+    job_ = PrintJob::begin(owner_, LangStr(msg::kDocument), false, file_);
     return job_ || tellFailure();
   }
 

@@ -1,7 +1,6 @@
 // The road of a command from the current window to the function that knows its kind.
 #include "editor/shell/dispatch/view_kinds.h"
 
-#include "editor/dialogs/property_dialogs.h"
 #include "editor/output/output.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"

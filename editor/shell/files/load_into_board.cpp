@@ -19,7 +19,7 @@
 
 namespace {
 
-using namespace texts::board_load;
+using namespace texts::load_into_board;
 
 enum LoadMode { kStrategies = 1, kColours = 2, kReports = 3, kDesign = 4, kDesignRenamed = 5 };
 

@@ -3,6 +3,7 @@
 #include "editor/router/router_state.h"
 #include "editor/shell/settings/settings_section.h"
 #include "messages/dialogs.h"
+#include "messages/sheets.h"
 #include "platform/reader.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 

@@ -1,4 +1,4 @@
-#include "messages/dialogs.h"
+#include "messages/sheets.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/color_rules.h"
 
