@@ -19,8 +19,7 @@ int FootprintChange::takeName(std::string name) {
 
 void FootprintChange::becomeStandard(DbComp& record) {
   const std::string name = NameStr(record.name);
-  confirm(field_,
-          filledText("Do you really want to convert free via %s to a standard component?", {name}));
+  confirm(field_, messageText(kAskStandard, name));
   record.freeVia &= ~kFreeViaOrTestPoint;
   const size_t start = name.find_first_not_of('~');
   record.name = takeName(start == std::string::npos ? name : name.substr(start));
@@ -30,7 +29,7 @@ void FootprintChange::becomeVia(DbComp& record, int component, int footprint) {
   const FootprintHead from = headOf(record.footprint), to = headOf(footprint);
   if (to.padCount != 1 || to.original != 0) refuse(field_, kNoViaFootprint, NameStr(to.name));
   if (record.footprint != 0 && !(record.freeVia & kFreeViaOrTestPoint)) {
-    if (from.padCount != 1) refuse(field_, "Can't convert multiple pin component to a free via");
+    if (from.padCount != 1) refuse(field_, kManyPins);
     drawing.remove(-component);
     if (from.original != 0) drawing.remove(record.footprint);
   }

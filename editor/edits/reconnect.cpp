@@ -10,6 +10,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edited_connections.h"
+#include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
@@ -98,10 +99,7 @@ Reconnection duplicateGoal(HeldSpan& held, DbNet net) {
   ScratchConn goal;
   if (!AltGet(kKindConnection, held.connIndex, goal.get())) return kReconnectionRefused;
   static bool noted = false;
-  if (!std::exchange(noted, true)) {
-    host::refuse(
-        "Note: Duplicate connections are locked so that\nthe router will not recombine them later");
-  }
+  if (!std::exchange(noted, true)) host::refuse(LangStr(texts::edits::kDuplicatesAreLocked));
   for (int i = 0; i < goal->cornerCount; ++i) goal->corner[i].flags |= kCornerLocked;
   putGoal(held, *goal);
   openGap(held, *goal);

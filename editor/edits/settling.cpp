@@ -15,7 +15,7 @@
 
 namespace {
 
-using texts::shared::kNoRoomHere, texts::shared::kTooClose;
+using texts::shared::kNoRoomHere, texts::shared::kRipUp, texts::shared::kTooClose;
 
 bool isNewRecord(const AltView& entry) {
   return (entry.flags & (kAltCreated | kAltExists)) || !KindIdValid(entry.kind, entry.id);
@@ -224,7 +224,7 @@ std::string tellsCrowded(const std::vector<int>& parts, bool withClusters) {
 
 void settleOrRefuse(int field) {
   if (prefs.allowDrcErrors) return;
-  const auto mayRip = [] { return UAskOkCancel("Rip-up routes to clear space?") != 0; };
+  const auto mayRip = [] { return UAskOkCancel(LangStr(kRipUp)) != 0; };
   switch (settleEdit(mayRip)) {
     case Settled::kYes:
       return;

@@ -135,7 +135,7 @@ void ComponentDialog::readFootprint(Wish& wish) {
   const bool hasNone = edit_.record().footprint == 0;
   const bool isOther = namesOtherFootprint(form_, kFootprint, *footprintName_);
   if (!wish.isChecked && (isOther || (hasNone && edit_.hasNew())))
-    wish.footprint = footprint_.named("A footprint name must be specified.");
+    wish.footprint = footprint_.named(kNeedsFootprint);
 }
 
 /// "-" is none.

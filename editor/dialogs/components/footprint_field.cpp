@@ -7,6 +7,7 @@
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/database_visit.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {
@@ -90,7 +91,7 @@ class Import {
 };
 
 FootprintPick symReplaceAsk(const std::string& name, bool mayReplace) {
-  Form form(kReplaceDialog, "Replace " + name);
+  Form form(kReplaceDialog, messageText(kReplaceTitle, name));
   form.group(kReplaceGroup, [&] {
     form.radio(kReplace, true, mayReplace);
     form.radio(kRevise, !mayReplace);
@@ -178,7 +179,8 @@ FootprintField::FootprintField(Form& form, int field, bool isForEdit) : form_(fo
 FootprintField::~FootprintField() { closePick(false); }
 
 void FootprintField::browse(const std::string& start) {
-  if (RunLibraryBrowser(start.c_str(), "Select Footprint", UcSymBrowseCallback) && pick.chosen != 0)
+  if (RunLibraryBrowser(start.c_str(), LangStr(kBrowserTitle), UcSymBrowseCallback) &&
+      pick.chosen != 0)
     form_.type(field_, NameStr(headOf(pick.chosen).name));
 }
 
@@ -189,13 +191,12 @@ int FootprintField::UcSymBrowseResult() {
   return pick.chosen;
 }
 
-int FootprintField::named(const std::string& whenMissing) const {
+int FootprintField::named(int whenMissing) const {
   const std::string name = form_.text(field_);
   if (name.empty() || (name.starts_with('-') && SymFind(name.c_str()) == 0))
     refuse(field_, whenMissing);
   const int footprint = findOrLoadFootprint(name);
-  if (footprint == 0)
-    refuse(field_, filledText("Cannot find '%s'. Please use the browser.", {name}));
+  if (footprint == 0) refuse(field_, kNotFound, name);
   return footprint;
 }
 

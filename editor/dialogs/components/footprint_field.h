@@ -23,8 +23,8 @@ class FootprintField {
   /// First on OK: the footprint that was picked, or 0 when the text names another by now.
   int UcSymBrowseResult();
   /// The footprint that the text names, loaded from the libraries if need be. Without a name it
-  /// refuses with `whenMissing`.
-  int named(const std::string& whenMissing) const;
+  /// refuses with the message `whenMissing`.
+  int named(int whenMissing) const;
   /// Renews the copies of a footprint that the pick has replaced; whether it has.
   bool refreshCopies(FootprintChange& change) const;
 

@@ -93,7 +93,7 @@ void ObstacleDialog::initObsDialog() {
   const int whole = edit_.enable(kWholeRow);
   if (edit_.count() > 1) form_.note(messageText(kSoMany, edit_.count()));
   if (edit_.count() == 1 && !whole) form_.note(messageText(kNameIs, NameStr(shown.name)));
-  if (edit_.count() == 1 && (shown.flags & kObsDimension)) form_.note("(Dimension Obstacle)");
+  if (edit_.count() == 1 && (shown.flags & kObsDimension)) form_.note(LangStr(kOfDimension));
   form_.column([&] {
     if (whole == 1) form_.edit(kObstacleName, 20, NameStr(shown.name));
     describeKindList(form_, shownKind(shown.kind), edit_.enable(kKindColumn));
@@ -112,9 +112,9 @@ void ObstacleDialog::initObsDialog() {
 }
 
 void ObstacleDialog::describeSize(const DbObs& shown) {
-  form_.label(kGroupLabel, "&Group");
-  form_.label(kHeightLabel, "Heigh&t", kSameRow);
-  form_.label(kWidthLabel, "&Width", kSameRow);
+  form_.label(kGroupLabel, LangStr(kGroupSize));
+  form_.label(kHeightLabel, LangStr(kHeightSize), kSameRow);
+  form_.label(kWidthLabel, LangStr(kWidthSize), kSameRow);
   constexpr double kUsualWidth = 0.01;  // inches
   const int enabled = edit_.enable(kSizeColumn);
   if (hasGroup(shown.kind)) {
@@ -129,8 +129,8 @@ void ObstacleDialog::describeSize(const DbObs& shown) {
 void ObstacleDialog::describePour(const DbObs& shown) {
   form_.lengthEdit(kClearance, shown.clearance, edit_.count());
   form_.numberEdit(kPourOrder, shown.pourOrder, edit_.count(), kSameRow);
-  form_.note("Note: Use Pin Tool command 'Toggle Copper Pour Seed'");
-  form_.note("to set copper pour seedpoints");
+  form_.note(LangStr(kSeedNote));
+  form_.note(LangStr(kSeedNoteEnd));
   form_.box(kPourBoxes[0], shown.flags, edit_.count());
   form_.box(kPourBoxes[1], shown.flags, edit_.count(), kSameRow);
 }

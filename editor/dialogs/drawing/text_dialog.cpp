@@ -250,7 +250,7 @@ bool TextDialog::run() {
                                : messageText(kNameIs, NameStr(shown.name)));
   form_.group(
       kContent, [&] { describeContent(shown); }, edit_.enableAny(kTypes));
-  if (edit_.count() == 1 && (shown.flags & kTextDimension)) form_.note("(Dimension Text)");
+  if (edit_.count() == 1 && (shown.flags & kTextDimension)) form_.note(LangStr(kOfDimension));
   describePlace(shown);
   form_.column([&] { describeLooks(shown); });
   form_.layerList(kLayerLabel, shown.layer, edit_.enableAny(kLayers));

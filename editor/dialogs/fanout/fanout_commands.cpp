@@ -80,11 +80,10 @@ void followBoxes(Form& form) {
 
 int readVia(const Form& form) {
   const int via = ThruFind(form.text(kVia).c_str());
-  if (via == 0) refuse(kVia, "Can't find selected via.");
-  if (via > boardHeader().viaPadstackCount) refuse(kVia, "Padstack is not a via.");
-  if (ThruGetPtr(via)->flags & kPadstackTestPoint)
-    refuse(kVia, "Please use a padstack that is not defined as a test point.");
-  if (!isDefinedAnywhere(via)) refuse(kVia, "Via is undefined.");
+  if (via == 0) refuse(kVia, kNoSuchVia);
+  if (via > boardHeader().viaPadstackCount) refuse(kVia, kNoVia);
+  if (ThruGetPtr(via)->flags & kPadstackTestPoint) refuse(kVia, kIsTestPoint);
+  if (!isDefinedAnywhere(via)) refuse(kVia, kViaUndefined);
   return via;
 }
 
@@ -93,16 +92,13 @@ FanoutSettings readSettings(const Form& form) {
   settings.plane = readNets(form, kPlaneBoxes);
   settings.signal = readNets(form, kSignalBoxes);
   if (settings.signal.freeVias) {
-    confirm(kSignalBoxes.free,
-            "Using free vias for Signal fanouts may result in decreased router performance because "
-            "free vias can not be shoved or removed during autorouting.  Continue?");
+    confirm(kSignalBoxes.free, LangStr(kFreeViasStay));
   }
   if (!settings.plane.on && !settings.signal.on) refuse(kPlaneBoxes.on, kNothingToDo);
   settings.disablePlaneNets = form.isChecked(kDisablePlaneNets);
   settings.inside = form.isChecked(kInside);
   settings.outside = form.isChecked(kOutside);
-  if (!settings.inside && !settings.outside)
-    refuse(kInside, "At least one fanout direction must be checked.");
+  if (!settings.inside && !settings.outside) refuse(kInside, kNoDirection);
   const std::optional<int> distance = form.length(kDistance, kNoDistance);
   if (!distance) refuse(kDistance, kNeedsDistance);
   if (*distance < 0) refuse(kDistance, kNegativeDistance);
@@ -126,7 +122,7 @@ Outcome fanOut(const std::vector<int>& components) {
   Dispersion dispersion;
   const bool isComplete = dispersion.run(components);
 
-  UStatusSetPrefix("Checking for duplicate free vias");
+  UStatusSetPrefix(LangStr(kLookingForTwins));
   UStatusText("");
   MzQTreeInit();
   MzFrViaUpdate();
@@ -156,8 +152,7 @@ void disablePlaneNets() {
 bool fanOutBoard() {
   const Outcome outcome = fanOut(fanoutRank());
   if (!outcome.isComplete || !fanoutSettings().disablePlaneNets) return outcome.isComplete;
-  outcome.hasPlaneErrors ? UMessage("Cannot disable Power/Ground nets due to errors")
-                         : disablePlaneNets();
+  outcome.hasPlaneErrors ? UMessage(LangStr(kNetsStayEnabled)) : disablePlaneNets();
   return true;
 }
 
@@ -223,7 +218,7 @@ int pickChoice(int command) {
       }
       [[fallthrough]];
     case IDM_INIT:
-      UStatusSetPrefix("Select a component to fanout.");
+      UStatusSetPrefix(LangStr(kSelectComponent));
       UStatusText("");
       return 1;
     case IDM_MOUSE_MOVE:

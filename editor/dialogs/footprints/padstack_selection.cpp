@@ -56,7 +56,7 @@ void markMatches(const Form& form) {
 
 int UeThruSelect() {
   using namespace dialogs;
-  Form form(kDialog, "Select Padstacks");
+  Form form(kDialog);
   form.edit(kPattern, 20, "");
   form.column([&] {
     form.boxes(kPadstackBoxes, 0, kUndecided);

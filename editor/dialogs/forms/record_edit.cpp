@@ -6,6 +6,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/components/placing.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 
 namespace dialogs {
@@ -59,7 +60,7 @@ bool editRename(const Naming& naming, const std::string& wanted, const AltView& 
 
 int netNamed(const std::string& name, int field) {
   const int net = findTyped(NetFind, name);
-  if (net == 0) refuse(field, filledText("Cannot find net \"%s\"", {name}));
+  if (net == 0) refuse(field, texts::record_edit::kNoSuchNet, name);
   return net;
 }
 

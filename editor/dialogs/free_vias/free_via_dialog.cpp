@@ -13,6 +13,7 @@
 #include "editor/shell/frame/windows.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace dialogs {
 
@@ -29,13 +30,12 @@ using texts::free_via_defaults::kViaNet;
 struct Wording {
   int kind;
   int dialog, selectDialog;
-  const char *title, *one, *many, *sentence;
+  int one, many, sentence;
 };
-constexpr Wording kOfFreeVias{kFreeVia,      kFreeViaTitle, kSelectViasTitle, "Free Via",
-                              "Free Via %s", "free vias",   "Free vias"};
-constexpr Wording kOfTestPoints{kTestPoint,   kTestPointTitle, kSelectTestPointsTitle,
-                                "Test Point", "Test Point %s", "test points",
-                                "Test points"};
+constexpr Wording kOfFreeVias{kFreeVia,    kFreeViaTitle, kSelectViasTitle,
+                              kOneFreeVia, kManyFreeVias, kFreeVias};
+constexpr Wording kOfTestPoints{kTestPoint,    kTestPointTitle, kSelectTestPointsTitle,
+                                kOneTestPoint, kManyTestPoints, kTestPoints};
 
 constexpr FlagBox kLockedBox[] = {{kLocked, kCompLocked}};
 
@@ -77,7 +77,7 @@ class FreeViaDialog {
   const Wording& wording_ = wordingFor(edit_);
   const int netBefore_ = commonNet();
   const std::string footprintBefore_ = edit_.commonFootprint().value_or("");
-  Form form_{wording_.dialog, std::string(edit_.hasNew() ? "Add " : "Edit ") + wording_.title};
+  Form form_{wording_.dialog, messageText(edit_.hasNew() ? kAdd : kEdit, LangStr(wording_.dialog))};
   FootprintField footprint_{form_, kViaFootprint};
   bool hasMoved_ = false;
 };
@@ -93,8 +93,8 @@ int FreeViaDialog::commonNet() const {
 
 void FreeViaDialog::describe() {
   const DbComp shown = edit_.record();
-  form_.note(edit_.count() == 1 ? filledText(wording_.one, {NameStr(shown.name)})
-                                : filledText("%d %s", {edit_.count(), wording_.many}));
+  form_.note(edit_.count() == 1 ? messageText(wording_.one, NameStr(shown.name))
+                                : filledText("%d %s", {edit_.count(), LangStr(wording_.many)}));
   form_.column([&] {
     const bool proposes = edit_.hasNew() && shown.footprint == 0;
     form_.combo(kViaFootprint, ud::kDropDown | ud::kSorted, Form::kListWidth,
@@ -119,7 +119,7 @@ int FreeViaDialog::readFootprint() {
   if (const int picked = footprint_.UcSymBrowseResult()) return picked;
   const bool needsOne = edit_.hasNew() && edit_.record().footprint == 0;
   if (!needsOne && !namesOtherFootprint(form_, kViaFootprint, footprintBefore_)) return 0;
-  return footprint_.named("A via or component footprint name must be specified.");
+  return footprint_.named(kNeedsFootprint);
 }
 
 /// 0: they keep theirs.
@@ -127,8 +127,7 @@ int FreeViaDialog::readNet() const {
   const std::string name = form_.text(kViaNet);
   if (name.empty() && edit_.count() > 1 && !edit_.hasNew()) return 0;
   if (netBefore_ != 0 && !form_.isTouched(kViaNet)) return 0;
-  if (name.empty() || name == "-")
-    refuse(kViaNet, std::string(wording_.sentence) + " must be attached to a net");
+  if (name.empty() || name == "-") refuse(kViaNet, kNeedsNet, LangStr(wording_.sentence));
   return netNamed(name, kViaNet);
 }
 
@@ -136,8 +135,7 @@ void FreeViaDialog::checkPadstack(int footprint) const {
   const int via = footprint != 0 ? viaOfFootprint(footprint) : 0;
   if (via == 0) return;
   if (!frViaPadstackValid(via, wording_.kind)) {
-    confirm(kViaFootprint,
-            filledText("One or more %s are invalid or undefined.  Continue?", {wording_.many}));
+    confirm(kViaFootprint, messageText(kUndefined, LangStr(wording_.many)));
   }
   if (wording_.kind == kFreeVia) UrViaSetCurrent(via);
 }
@@ -222,7 +220,7 @@ void select(const Form& form, const Wording& wording) {
            !(excludesLocked && (via.flags & kCompLocked)) && group.value_or(via.group) == via.group;
   };
   if (!(Ui->graphic ? markMatches(matches) : putMatches<DbComp>(kKindComponent, matches)))
-    refuse(kViaFootprint, filledText("No %s meet criteria", {wording.many}));
+    refuse(kViaFootprint, kNoMatch, LangStr(wording.many));
   enableUndo();
 }
 

@@ -8,6 +8,7 @@
 #include "editor/dialogs/setup/stored_preferences.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace dialogs {
 
@@ -26,26 +27,22 @@ double toInches(int length) { return length * boardHeader().baseUnitInches; }
 
 int readFootprint(const Form& form) {
   const std::string name = form.text(kViaFootprint);
-  const auto refuseWith = [](const std::string& text) { refuse(kViaFootprint, text); };
-  if (name.empty()) refuseWith("A padstack name must be specified.");
-  if (name.starts_with('-') && SymFind(name.c_str()) == 0)
-    refuseWith("Please select a valid free via padstack.");
+  if (name.empty()) refuse(kViaFootprint, kNeedsPadstack);
+  if (name.starts_with('-') && SymFind(name.c_str()) == 0) refuse(kViaFootprint, kNoFreeVia);
   const int footprint = findOrLoadFootprint(name);
-  if (footprint == 0) refuseWith(filledText("Cannot find padstack '%s'.", {name}));
-  if (!(headOf(footprint).flags & kFootprintFreeVia))
-    refuseWith("Please select a free via padstack.");
+  if (footprint == 0) refuse(kViaFootprint, kNoPadstack, name);
+  if (!(headOf(footprint).flags & kFootprintFreeVia)) refuse(kViaFootprint, kNotForFreeVias);
   const int via = viaOfFootprint(footprint);
-  if (via == 0) refuseWith("Please select a via padstack.");
-  if (!isDefinedAnywhere(via))
-    refuseWith("Please select a via padstack that is defined on at least one layer.");
+  if (via == 0) refuse(kViaFootprint, kNoVia);
+  if (!isDefinedAnywhere(via)) refuse(kViaFootprint, kUndefined);
   return footprint;
 }
 
 double readPitch(const Form& form, int field, const std::string& axis, double before) {
-  const std::optional<int> pitch = form.length(field, "Cannot convert " + axis + " pitch");
+  const std::optional<int> pitch = form.length(field, messageText(kNoPitch, axis));
   if (!pitch) return before;
   if (*pitch < lengthOfInches(kLeastPitch) || *pitch > lengthOfInches(kMostPitch))
-    refuse(field, axis + " pitch must be between 0.001 and 10.0 inches");
+    refuse(field, kPitchRange, axis);
   return toInches(*pitch);
 }
 
@@ -53,7 +50,7 @@ void accept(const Form& form) {
   Preferences next = prefs;
   next.frviaFootprint = NameStr(headOf(readFootprint(form)).name);
   const std::string net = form.text(kViaNet);
-  if (net.empty() || net == "-") refuse(kViaNet, "A net name must be specified.");
+  if (net.empty() || net == "-") refuse(kViaNet, kNeedsNet);
   next.frviaNet = netName(netNamed(net, kViaNet));
   next.frviaGroup = int16_t(form.number(kViaGroup, 0, kHighestViaGroup).value_or(next.frviaGroup));
   next.frviaLock = form.isChecked(kLock);
@@ -61,12 +58,10 @@ void accept(const Form& form) {
   next.frviaXPitch = readPitch(form, kPitchX, "X", next.frviaXPitch);
   next.frviaYPitch = readPitch(form, kPitchY, "Y", next.frviaYPitch);
 
-  const int spacing =
-      form.length(kSpacing, "Cannot convert spacing").value_or(lengthOfInches(next.frviaSpacing));
-  if (spacing < 0) refuse(kSpacing, "Spacing to copper edge cannot be negative");
-  const std::optional<int> tolerance = form.length(kTolerance, "Cannot convert tolerance");
-  if (tolerance && (*tolerance < 0 || *tolerance > spacing))
-    refuse(kTolerance, "Tolerance cannot be greater than spacing");
+  const int spacing = form.length(kSpacing, kNoSpacing).value_or(lengthOfInches(next.frviaSpacing));
+  if (spacing < 0) refuse(kSpacing, kNegativeSpacing);
+  const std::optional<int> tolerance = form.length(kTolerance, kNoTolerance);
+  if (tolerance && (*tolerance < 0 || *tolerance > spacing)) refuse(kTolerance, kToleranceTooLarge);
   next.frviaSpacing = toInches(spacing);
   if (tolerance) next.frviaTolerance = toInches(*tolerance);
 

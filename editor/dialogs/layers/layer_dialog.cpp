@@ -45,9 +45,7 @@ void changeNickname(const std::string& nickname, int id, DbLev& layer) {
   const int holder = LevNickFind(nickname.c_str());
   if (holder > 0 && holder != id) refuse(kNickname, kNicknameTaken);
   if (createName(nickname) == layer.nickname) return;
-  if (!UAskYesNo("Warning: Layer nicknames are used by Strategies, Post processing, and Revmark.  "
-                 "Are you certain?"))
-    throw Refusal{kNickname};
+  if (!UAskYesNo(LangStr(kNicknameIsUsed))) throw Refusal{kNickname};
   layer.nickname = createName(nickname);
 }
 
@@ -59,9 +57,7 @@ bool hasTracks(int layer) {
 
 void releasePlane(int layer, AttributeEdit& attributes) {
   for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, 0, layer)) {
-    confirm(kRoutingType, filledText("This layer is being used as a plane layer by net \"%s\".\n"
-                                     "If you continue, this connection will be removed.",
-                                     {netName(plane.majorId)}));
+    confirm(kRoutingType, messageText(kIsPlaneOf, netName(plane.majorId)));
     attributes.remove(plane);
   }
 }

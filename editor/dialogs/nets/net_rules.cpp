@@ -138,7 +138,7 @@ bool runByLayer(const ByLayer& rule) {
 
 std::optional<int> readLength(const Form& form, int field) {
   const std::optional<int> length = form.length(field, kNoLength);
-  if (length.value_or(0) < 0) refuse(field, "Value must be 0 or greater");
+  if (length.value_or(0) < 0) refuse(field, kNegative);
   return length;
 }
 

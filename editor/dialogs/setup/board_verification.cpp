@@ -13,6 +13,7 @@
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/dispatch/view_kinds.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/dialogs.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
@@ -21,6 +22,8 @@
 int verifyFromToolbar = 0;
 
 namespace {
+
+using namespace texts::board_verification;
 
 constexpr int kMarkerStays = 0x01;
 
@@ -68,19 +71,19 @@ bool refillPours() {
 std::string remarks() {
   const int open = countOpenConnections();
   std::string text;
-  if (open == 1) text = "One connection is not routed yet.\n";
-  if (open > 1) text = filledText("%d connections are not routed yet.\n", {open});
+  if (open == 1) text = LangStr(kOneOpen);
+  if (open > 1) text = messageText(kManyOpen, open);
   text += faultsOfPlanes();
   if (!text.empty()) text.pop_back();
   return text.empty() ? text : "\n\n" + text;
 }
 
 std::string verdict(int markers, bool isComplete) {
-  if (markers >= kMaxErrors - 1) return "Board Design Check: Too many errors. Check not complete.";
-  if (markers == 0 && !isComplete) return "Board Design Check: Check not complete.";
-  if (markers == 0) return "Verify Board Design: No errors found.";
-  const std::string count = markers == 1 ? "One error" : filledText("%d errors", {markers});
-  return "Verify Board Design: " + count + " found." + (isComplete ? "" : " Check not complete.");
+  if (markers >= kMaxErrors - 1) return LangStr(kTooManyErrors);
+  if (markers == 0 && !isComplete) return LangStr(kNothingYet);
+  if (markers == 0) return LangStr(kNoErrors);
+  const std::string count = markers == 1 ? LangStr(kOneError) : messageText(kErrors, markers);
+  return messageText(kFound, count) + (isComplete ? "" : LangStr(kNotComplete));
 }
 
 }  // namespace

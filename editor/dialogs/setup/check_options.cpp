@@ -94,13 +94,12 @@ bool hasOnlyTestPointVia() {
 
 void storeTestPoints(const Form& form) {
   const dbView before = boardHeader();
-  const int pitch = form.length(kPitch, "Cannot convert pitch").value_or(int{before.testPitch});
+  const int pitch = form.length(kPitch, kNoPitch).value_or(int{before.testPitch});
   if (pitch < 0 || pitch > kWidestPitch / before.baseUnitInches) {
-    refuse(kPitch, before.flags & kBoardMetric ? "Pitch must be between 0 and 25 mm"
-                                               : "Pitch must be between 0 and 1000 mils");
+    refuse(kPitch, before.flags & kBoardMetric ? kPitchInMm : kPitchInMils);
   }
   if (!form.isChecked(kViasAsTestPoints) && hasOnlyTestPointVia())
-    refuse(kViasAsTestPoints, "Need to assign a via that is used only for test points");
+    refuse(kViasAsTestPoints, kNeedsVia);
 
   prefs.testPtViasAllowed = form.isChecked(kViasAsTestPoints);
   prefs.testPtUnderComps = form.isChecked(kUnderComponents);
@@ -120,14 +119,14 @@ void storeTestPoints(const Form& form) {
 
 /// False when the person keeps them.
 bool deleteTestPoints() {
-  if (!UAskYesNo("Are you sure you want to delete test points ?")) return false;
+  if (!UAskYesNo(LangStr(kAskDelete))) return false;
   letGoEverywhere();
   tpClearAll();
   UrObjInvalidate();
   GeoFillsFreeAll();
   UMenuSetState(cmd::kUndo, kMenuEnabled);
   WinRedrawAll();
-  UMessage("Test points have been deleted.");
+  UMessage(LangStr(kDeleted));
   return true;
 }
 

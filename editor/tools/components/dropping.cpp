@@ -21,8 +21,8 @@ using namespace tools;
 namespace {
 
 using namespace texts::dropping;
-
 using texts::shared::kNoRoomHere;
+using texts::shared::kRipUp;
 
 /// What awaits parts where they are put down.
 struct Ground {
