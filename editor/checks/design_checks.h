@@ -5,8 +5,9 @@
 
 // clang-format off
 
-// The rules that a person ticks, and the texts of their boxes: [check_options] in
-// data/messages/dialogs.txt. The boxes stand in this order.
+// All texts of these tables stand under [check_options] in data/messages/dialogs.txt.
+
+// The rules that a person ticks, and the texts of their boxes, which stand in this order.
 #define TICKED_RULES(rule)                \
   rule(kDrcNetRules, kNetRules)           \
   rule(kDrcObstacles, kObstacles)         \
@@ -18,16 +19,16 @@
 
 // What runs while its rule is on, in this order, and what the status line says. The functions are
 // declared here.
-#define DESIGN_CHECKS(check)                                           \
-  check(kDrcTestPoints, "Checking Test Points", checkTestPoints)       \
-  check(kDrcOffGridVias, "Checking Off-Grid Vias", CheckOffGridVias)   \
-  check(kDrcViaLocations, "Checking Via Locations", CheckViaLocations) \
-  check(kDrcPadExits, "Checking Pad Exits", CheckPadExits)             \
-  check(kDrcNetRules, "Checking Net Rules", CheckAllNetRules)          \
-  check(kDrcNetRules, "Checking Matched Lengths", checkNetLengths)     \
-  check(kDrcSilkInHoles, "Checking Silk In Holes", checkSilkInHoles)   \
-  check(kDrcObstacles, "Checking Obstacles", checkObstacles)           \
-  check(kDrcPlanes, "Checking Connections to Plane", checkPlanes)
+#define DESIGN_CHECKS(check)                                        \
+  check(kDrcTestPoints, kCheckingTestPoints, checkTestPoints)       \
+  check(kDrcOffGridVias, kCheckingOffGridVias, CheckOffGridVias)    \
+  check(kDrcViaLocations, kCheckingViaLocations, CheckViaLocations) \
+  check(kDrcPadExits, kCheckingPadExits, CheckPadExits)             \
+  check(kDrcNetRules, kCheckingNetRules, CheckAllNetRules)          \
+  check(kDrcNetRules, kCheckingLengths, checkNetLengths)            \
+  check(kDrcSilkInHoles, kCheckingSilk, checkSilkInHoles)           \
+  check(kDrcObstacles, kCheckingObstacles, checkObstacles)          \
+  check(kDrcPlanes, kCheckingPlanes, checkPlanes)
 
 // clang-format on
 

@@ -6,6 +6,7 @@
 #include "editor/clearances/drawing_spacing.h"
 #include "editor/clearances/net_rules.h"
 #include "editor/pour/pour.h"
+#include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
@@ -13,11 +14,13 @@
 
 namespace {
 
+using namespace texts::board_checks;
+
 /// Not for each object: showing it takes longer than checking one.
-void countDown(const Check& check, const char* format, int done, int total) {
+void countDown(const Check& check, int message, int done, int total) {
   constexpr int kBetweenShowings = 1024;
   if (check.scope.isWholeBoard() && done % kBetweenShowings == 0)
-    host::status(filledText(format, {total - done}).c_str());
+    host::status(messageText(message, total - done).c_str());
 }
 
 template <class Visit>
@@ -161,17 +164,17 @@ void checkPlaneClearance(const Check& check) {
 void CheckAllObjects(const Check& check) {
   const std::vector<int> connections = check.scope.connections();
   for (int i = 0; i < std::ssize(connections); ++i) {
-    countDown(check, "Checking connections - %d", i, int(connections.size()));
+    countDown(check, kCheckingConnections, i, int(connections.size()));
     const DbConn& connection = latestConn(connections[i]);
     CheckConnSpan(check, connections[i], &connection, 0, connection.cornerCount - 1);
   }
   checkNetRulesOfAll(check);
   for (const UrObjEntry& pad : check.scope.pads()) {
     if (pad.sub == 1)
-      countDown(check, "Checking components - %d", pad.id - 1, boardHeader().componentCount);
+      countDown(check, kCheckingComponents, pad.id - 1, boardHeader().componentCount);
     CheckPad(check, pad.id, pad.sub, std::max<int>(pad.net, 0), &latestComp(pad.id), 1);
   }
-  countDown(check, "Checking obstacles - %d", 0, boardHeader().obstacleCount);
+  countDown(check, kCheckingObstacles, 0, boardHeader().obstacleCount);
   checkDrawingSpacing(check);
   checkPlaneClearance(check);
 }

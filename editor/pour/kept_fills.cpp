@@ -13,6 +13,7 @@
 #include "editor/pour/fill/surroundings.h"
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
+#include "messages/pour.h"
 #include "zibdb.h"
 #include "zibdb/last_edit.h"
 #include "zibdb/marker_types.h"
@@ -20,6 +21,8 @@
 
 namespace pour {
 namespace {
+
+using namespace texts::kept_fills;
 
 constexpr int kFormingFlags = kObsCircle | kObsIsolatesOwn | kObsFromSeedsOnly | kObsEndsAtOutline;
 constexpr int kArcFlags = kCornerArc | kCornerClockwise | kCornerCounterClockwise;
@@ -98,7 +101,7 @@ Filling fillWatched(const DbObs& zone) {
   std::optional<host::Activity> activity;
   if (host::isWatched()) {
     hourglass.emplace();
-    activity.emplace(isPour ? "filling copper pours" : "filling copper areas");
+    activity.emplace(LangStr(isPour ? kFillingPours : kFillingAreas));
   }
   return isPour ? GeoPourFill(zone) : GeoAreaFill(zone);
 }

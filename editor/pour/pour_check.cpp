@@ -7,6 +7,7 @@
 #include "editor/pour/fill/surroundings.h"
 #include "editor/pour/kept_fills.h"
 #include "editor/pour/pour.h"
+#include "messages/pour.h"
 #include "zibdb.h"
 #include "zibdb/marker_types.h"
 #include "zibdb/message_format.h"
@@ -14,11 +15,8 @@
 namespace pour {
 namespace {
 
-constexpr char kTooSmall[] =
-    "The copper pour clearance is too small to permit a full DRC\n"
-    "for the copper pour named '%s'.\n";
-constexpr char kNoOutline[] = "cannot DRC check copper pour because the board outline is missing\n";
-constexpr char kUnchecked[] = "The copper pour named '%s' has not been checked.\n";
+using namespace texts::pour_check;
+
 constexpr int kPartOfAFill = 9999;
 constexpr double kToleranceMils = 1, kSmallestClearanceMils = 2, kSamePlaceMils = 0.5;
 
@@ -131,11 +129,11 @@ Verdict checkAll() {
     const DbObs* stored = ObsGetPtr(one.id);
     const std::string name = NameStr(stored->name);
     const double clearance = units.length(stored->clearance);
-    if (!hasOutline && verdict.unchecked.empty()) verdict.unchecked = kNoOutline;
+    if (!hasOutline && verdict.unchecked.empty()) verdict.unchecked = LangStr(kNoOutline);
     if (clearance > 0 && clearance <= units.mils(kSmallestClearanceMils)) {
-      verdict.unchecked += filledText(kTooSmall, {name});
+      verdict.unchecked += messageText(kTooSmall, name);
     } else if (!hasOutline || !one.fill || host::interrupted()) {
-      verdict.unchecked += filledText(kUnchecked, {name});
+      verdict.unchecked += messageText(kUnchecked, name);
     } else {
       verdict.errors += check(one.id, *stored, *one.fill, pours);
     }

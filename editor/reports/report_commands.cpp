@@ -5,11 +5,15 @@
 #include "editor/reports/report_tables.h"
 #include "editor/reports/reports.h"
 #include "editor/shell/files/board_commands.h"
+#include "messages/output.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
 namespace {
+
+using namespace texts::report_commands;
 
 /// "" when the person has changed their mind.
 std::string reportPath() {
@@ -21,23 +25,20 @@ std::string reportPath() {
   writePath(SaveFilename, custom.empty()                    ? usual
                           : custom.find('/') == custom.npos ? besideBoard(custom)
                                                             : custom);
-  const bool isChosen = UAskSaveFile("Write Reports", "Report|*.RPT|All files|*.*", ".RPT");
+  const bool isChosen = UAskSaveFile(LangStr(kFileTitle), "Report|*.RPT|All files|*.*", ".RPT");
   const std::string path = isChosen ? platform::nameToWrite(SaveFilename) : "";
   writePath(SaveFilename, boardsFile);
   return path;
 }
 
 std::string wantedReports() {
-  constexpr const char* kUnits[] = {
-      "", "mils", "inches", "centimetres", "millimetres", "micrometres", "base units"};
-  const dbView& header = boardHeader();
-  const char* unit = header.displayUnit ? kUnits[header.displayUnit] : "the board's own unit";
+  constexpr int kUnits[] = {kOwnUnit,     kMils,        kInches,   kCentimetres,
+                            kMillimetres, kMicrometres, kBaseUnits};  // by DisplayUnit
   std::string text;
   for (const Report& report : allReports())
     if (*report.isWanted) text += reportText(report);
-  if (text.empty())
-    throw Refusal("No report is switched on in the section REPORT_SETTINGS of \"vantry.ini\".");
-  return std::string(LoadFilename) + "\nLengths in " + unit + ", places from the datum.\n\n" + text;
+  if (text.empty()) throw Refusal(LangStr(kNoReport));
+  return LoadFilename + messageText(kLengths, LangStr(kUnits[boardHeader().displayUnit])) + text;
 }
 
 }  // namespace
@@ -50,7 +51,7 @@ void RptGenerate() {
     refillForOutput();
     std::string before;
     if (reportSettings.append && platform::fileExists(path) && !platform::readFile(path, before))
-      throw Refusal("Cannot read " + path + ".");
+      throw Refusal(messageText(kCannotRead, path));
     OutputFiles files;
     files.addAt(path, before + wantedReports());
     writeOutput(files);
@@ -67,7 +68,7 @@ void RptBackAnnotate() {
     for (const auto& row : renamings()) text += row[0] + " " + row[1] + " " + row[2] + "\n";
     if (text.empty()) {
       forgetRenamings();  // those that led back to where they began
-      throw Refusal("Nothing was renamed or swapped since the last back annotation.");
+      throw Refusal(LangStr(kNothingRenamed));
     }
     OutputFiles files;
     files.add("*.SWP", text);

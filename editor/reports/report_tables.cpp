@@ -8,6 +8,7 @@
 #include "editor/checks/checks.h"
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/sheets/words.h"
+#include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
@@ -17,6 +18,8 @@
 #include "zibdb/scratch.h"
 
 namespace {
+
+namespace msg = texts::report_tables;
 
 using std::to_string;
 
@@ -65,16 +68,11 @@ bool isDrilled(const DbComp& part) {
 }
 
 std::vector<std::string> partRow(const DbComp& part, Point at) {
-  const char* side = part.flags & kCompNotPlaced ? "not placed"
-                     : part.flags & kCompBottom  ? "bottom"
-                                                 : "top";
-  return {nameText(part.name),
-          nameText(part.value),
-          footprintName(part),
-          xText(at.x),
-          yText(at.y),
-          rotationText(part.rotation),
-          side};
+  const int side = part.flags & kCompNotPlaced ? msg::kNotPlacedWord
+                   : part.flags & kCompBottom  ? msg::kBottom
+                                               : msg::kTop;
+  return {nameText(part.name), nameText(part.value),        footprintName(part), xText(at.x),
+          yText(at.y),         rotationText(part.rotation), LangStr(side)};
 }
 
 enum Mounting { kAnyMounting, kSurfaceTop, kSurfaceBottom, kDrilledTop, kDrilledBottom };
@@ -193,36 +191,37 @@ ReportRows connectionRows() {
 
 ReportRows statisticsRows() {
   const Tally all = countBoard().all;
-  return {{"Layers", to_string(all.layers)},
-          {"Components", to_string(all.components)},
-          {"Placed", to_string(all.placed)},
-          {"Off the board", to_string(all.offBoard)},
-          {"Not placed", to_string(all.notPlaced)},
-          {"Pins", to_string(all.pins)},
-          {"Nets", to_string(all.nets)},
-          {"Connections", to_string(all.connections)},
-          {"Complete", to_string(all.complete)},
-          {"Partly routed", to_string(all.partial)},
-          {"Unrouted", to_string(all.unrouted)},
-          {"Vias", to_string(all.vias)},
-          {"Test points", to_string(all.testPoints)},
-          {"Routed length", sumText(all.routedLength)},
-          {"Unrouted length", sumText(all.unroutedLength)},
-          {"Error markers", to_string(all.errors)}};
+  return {{LangStr(msg::kLayers), to_string(all.layers)},
+          {LangStr(msg::kComponents), to_string(all.components)},
+          {LangStr(msg::kPlaced), to_string(all.placed)},
+          {LangStr(msg::kOffTheBoard), to_string(all.offBoard)},
+          {LangStr(msg::kNotPlaced), to_string(all.notPlaced)},
+          {LangStr(msg::kPins), to_string(all.pins)},
+          {LangStr(msg::kNets), to_string(all.nets)},
+          {LangStr(msg::kConnections), to_string(all.connections)},
+          {LangStr(msg::kComplete), to_string(all.complete)},
+          {LangStr(msg::kPartlyRouted), to_string(all.partial)},
+          {LangStr(msg::kUnrouted), to_string(all.unrouted)},
+          {LangStr(msg::kVias), to_string(all.vias)},
+          {LangStr(msg::kTestPoints), to_string(all.testPoints)},
+          {LangStr(msg::kRoutedLength), sumText(all.routedLength)},
+          {LangStr(msg::kUnroutedLength), sumText(all.unroutedLength)},
+          {LangStr(msg::kErrorMarkers), to_string(all.errors)}};
 }
 
 // ---------------------------------------------------------------- padstacks and holes
 
 ReportRows padstackRows() {
-  constexpr const char* kShapes[] = {"",          "round", "square",  "oblong",
-                                     "rectangle", "oval",  "thermal", "annulus"};
+  constexpr int kShapes[] = {0,          msg::kRound,   msg::kSquare, msg::kOblong, msg::kRectangle,
+                             msg::kOval, msg::kThermal, msg::kAnnulus};
   ReportRows rows;
   for (int id = 1; id <= boardHeader().padstackCount; ++id) {
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
       const DbThruLev& shape = ThruGetPtr(id)->level[layer];
       if (shape.shape == kShapeNone) continue;
-      rows.push_back({padstackName(id), nameText(LevGetPtr(layer)->name), kShapes[shape.shape],
-                      lengthText(widthOf(shape)), lengthText(heightOf(shape))});
+      rows.push_back({padstackName(id), nameText(LevGetPtr(layer)->name),
+                      LangStr(kShapes[shape.shape]), lengthText(widthOf(shape)),
+                      lengthText(heightOf(shape))});
     }
   }
   return rows;
@@ -233,7 +232,8 @@ ReportRows drillRows() {
   for (const Hole& hole : boardHoles()) ++counts[{hole.halfSize, hole.isPlated}];
   ReportRows rows;
   for (const auto& [kind, count] : counts)
-    rows.push_back({lengthText(2 * kind.first), kind.second ? "yes" : "no", to_string(count)});
+    rows.push_back({lengthText(2 * kind.first), LangStr(kind.second ? msg::kYes : msg::kNo),
+                    to_string(count)});
   return rows;
 }
 
@@ -267,42 +267,52 @@ ReportRows viaRows() {
 }  // namespace
 
 std::span<const Report> allReports() {
-  static const std::vector<std::string> kPart = {"Reference", "Value",    "Footprint", "X",
-                                                 "Y",         "Rotation", "Side"};
-  static const std::vector<std::string> kConnection = {"Net", "From", "To", "Length"};
-  static const std::vector<std::string> kVia = {"Net", "Padstack", "X", "Y"};
+  static const std::vector<int> kPart = {msg::kReference, msg::kValue,    msg::kFootprint, msg::kX,
+                                         msg::kY,         msg::kRotation, msg::kSide};
+  static const std::vector<int> kConnection = {msg::kNet, msg::kFrom, msg::kTo, msg::kLength};
+  static const std::vector<int> kVia = {msg::kNet, msg::kPadstack, msg::kX, msg::kY};
   const int* const on = reportSettings.report;  // in the order of the settings file
   static const Report kReports[] = {
-      {"Statistics", on + 15, {"What", "How much"}, statisticsRows},
-      {"Components", on + 0, kPart, partRows<kAnyMounting>},
-      {"Surface-mount components, top", on + 8, kPart, partRows<kSurfaceTop>},
-      {"Surface-mount components, bottom", on + 2, kPart, partRows<kSurfaceBottom>},
-      {"Through-hole components, top", on + 10, kPart, partRows<kDrilledTop>},
-      {"Through-hole components, bottom", on + 4, kPart, partRows<kDrilledBottom>},
-      {"Insertion points", on + 6, kPart, insertionRows},
-      {"Parts list", on + 9, {"Footprint", "Value", "Count", "References"}, partListRows},
-      {"Netlist", on + 5, {"Net", "Pins"}, pinsByNetRows},
-      {"Nets by pin", on + 16, {"Pin", "Net"}, netsByPinRows},
-      {"Unused pins", on + 11, {"Pin"}, unusedPinRows},
-      {"Net lengths", on + 3, {"Net", "Routed length"}, netLengthRows},
-      {"Track length by layer", on + 1, {"Layer", "Length"}, layerLengthRows},
-      {"Connections", on + 12, kConnection, connectionRows<false>},
-      {"Unrouted connections", on + 14, kConnection, connectionRows<true>},
-      {"Renamed and swapped", on + 13, {"What", "Was", "Is"}, renamings},
-      {"Padstacks", on + 7, {"Padstack", "Layer", "Shape", "Width", "Height"}, padstackRows},
-      {"Drills", &reportSettings.drills, {"Diameter", "Plated", "Holes"}, drillRows},
-      {"Vias", &reportSettings.vias, kVia, viaRows<false>},
-      {"Test points", &reportSettings.testPoints, kVia, viaRows<true>},
+      {msg::kStatistics, on + 15, {msg::kWhat, msg::kHowMuch}, statisticsRows},
+      {msg::kComponents, on + 0, kPart, partRows<kAnyMounting>},
+      {msg::kSurfaceMountComponentsTop, on + 8, kPart, partRows<kSurfaceTop>},
+      {msg::kSurfaceMountComponentsBottom, on + 2, kPart, partRows<kSurfaceBottom>},
+      {msg::kThroughHoleComponentsTop, on + 10, kPart, partRows<kDrilledTop>},
+      {msg::kThroughHoleComponentsBottom, on + 4, kPart, partRows<kDrilledBottom>},
+      {msg::kInsertionPoints, on + 6, kPart, insertionRows},
+      {msg::kPartsList,
+       on + 9,
+       {msg::kFootprint, msg::kValue, msg::kCount, msg::kReferences},
+       partListRows},
+      {msg::kNetlist, on + 5, {msg::kNet, msg::kPins}, pinsByNetRows},
+      {msg::kNetsByPin, on + 16, {msg::kPin, msg::kNet}, netsByPinRows},
+      {msg::kUnusedPins, on + 11, {msg::kPin}, unusedPinRows},
+      {msg::kNetLengths, on + 3, {msg::kNet, msg::kRoutedLength}, netLengthRows},
+      {msg::kTrackLengthByLayer, on + 1, {msg::kLayer, msg::kLength}, layerLengthRows},
+      {msg::kConnections, on + 12, kConnection, connectionRows<false>},
+      {msg::kUnroutedConnections, on + 14, kConnection, connectionRows<true>},
+      {msg::kRenamedAndSwapped, on + 13, {msg::kWhat, msg::kWas, msg::kIs}, renamings},
+      {msg::kPadstacks,
+       on + 7,
+       {msg::kPadstack, msg::kLayer, msg::kShape, msg::kWidth, msg::kHeight},
+       padstackRows},
+      {msg::kDrills,
+       &reportSettings.drills,
+       {msg::kDiameter, msg::kPlated, msg::kHoles},
+       drillRows},
+      {msg::kVias, &reportSettings.vias, kVia, viaRows<false>},
+      {msg::kTestPoints, &reportSettings.testPoints, kVia, viaRows<true>},
   };
   return kReports;
 }
 
 std::string reportText(const Report& report) {
   ReportRows rows = report.rows();
-  std::string text = std::string(report.title) + "\n" +
-                     std::string(std::string_view(report.title).size(), '=') + "\n";
-  if (rows.empty()) return text + "None.\n\n";
-  rows.insert(rows.begin(), report.columns);
+  const std::string title = LangStr(report.title);
+  std::string text = title + "\n" + std::string(title.size(), '=') + "\n";
+  if (rows.empty()) return text + LangStr(msg::kNone) + "\n\n";
+  std::vector<std::string>& headings = *rows.emplace(rows.begin());
+  for (const int column : report.columns) headings.emplace_back(LangStr(column));
   std::vector<size_t> widths(report.columns.size());
   for (const auto& row : rows)
     for (size_t i = 0; i < row.size(); ++i) widths[i] = std::max(widths[i], row[i].size());

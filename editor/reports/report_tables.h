@@ -8,9 +8,9 @@
 using ReportRows = std::vector<std::vector<std::string>>;
 
 struct Report {
-  const char* title;
+  int title;            ///< a message, as the columns are
   const int* isWanted;  ///< its switch in the settings
-  std::vector<std::string> columns;
+  std::vector<int> columns;
   ReportRows (*rows)();
 };
 

@@ -11,13 +11,12 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/hatching.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/scratch.h"
 
 namespace {
-
-constexpr char kFastFillQuestion[] = "Do you want to switch to Fast Fill Copper Pour?";
 
 /// How the obstacle that is being filled is drawn.
 struct Fill {
@@ -114,7 +113,8 @@ void drawBrushed(const DbObs& obstacle, int mode) {
 
 /// The person has given up waiting for a fill, and with it for the rest of the picture.
 void offerFastFill() {
-  if (std::exchange(fill.asked, true) || !UAskYesNo(kFastFillQuestion)) return;
+  if (std::exchange(fill.asked, true) || !UAskYesNo(LangStr(texts::area_drawing::kAskFastFill)))
+    return;
   prefs.fastPour = 1;
   drawSettings.fastPours = true;
   platform::invalidate(UiView->window);

@@ -62,7 +62,7 @@ std::optional<Point> placeNamed(const std::string& text) {
   if (component) return placeOfPad(component, 1);
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!LstrWildMatch(NameStr(CompGetPtr(id)->name), text.c_str())) continue;
-    UMessage("Found a wild card match");
+    UMessage(LangStr(msg::kIsWildCard));
     return placeOfPad(id, 1);
   }
   return {};

@@ -1,6 +1,5 @@
 // The one object that is highlighted: the probed one. Another takes its place, and the former is
 // drawn as it was.
-#include <cstdio>
 #include <string>
 
 #include "editor/placer/placer.h"
@@ -10,11 +9,15 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/probed_objects.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+namespace msg = texts::highlight;
 
 constexpr int kNeverHighlighted = 0x2101;  ///< component flags
 ProbedObject last;                         ///< kind 0: nothing is highlighted
@@ -22,11 +25,8 @@ ProbedObject last;                         ///< kind 0: nothing is highlighted
 bool isLit(int mode) { return mode == kDrawHighlight; }
 
 /// Outside the graphic windows the status line names what is highlighted.
-void nameInPrompt(int mode, const char* format, const char* name) {
-  if (!isLit(mode) || Ui->graphic) return;
-  char text[256];
-  std::snprintf(text, sizeof text, format, name);
-  UStatusSetPrefix(text);
+void nameInPrompt(int mode, int message, const char* name) {
+  if (isLit(mode) && !Ui->graphic) UStatusSetPrefix(messageText(message, name).c_str());
 }
 
 // ---------------------------------------------------------------- the ratsnest
@@ -86,7 +86,7 @@ bool showsConnections() { return Ui->kind == kRouteWindow || Ui->kind == kDesign
 
 void lightComponent(int id, int pin, int mode) {
   if (!isShown(*CompGetPtr(id), kNeverHighlighted)) return;
-  if (pin == 0) nameInPrompt(mode, "Component %s ", NameStr(CompGetPtr(id)->name));
+  if (pin == 0) nameInPrompt(mode, msg::kComponent, NameStr(CompGetPtr(id)->name));
   drawComponent(id, pin, mode);
   if (showsConnections()) drawConnectionsOf(id, pin, mode);
   if (Ui->kind != kPlaceWindow) return;
@@ -105,7 +105,7 @@ bool isTemporary(int footprint) {
 }
 
 void lightPadstack(int id, int, int mode) {
-  nameInPrompt(mode, "Padstack %s ", NameStr(ThruGetPtr(id)->name));
+  nameInPrompt(mode, msg::kPadstack, NameStr(ThruGetPtr(id)->name));
   for (int footprint = 1; footprint <= boardHeader().footprintCount; ++footprint) {
     if (isTemporary(footprint)) continue;
     for (int pad = 1; pad <= SymPads(footprint); ++pad) {
@@ -120,7 +120,7 @@ void lightPadstack(int id, int, int mode) {
 void lightFootprint(int id, int pad, int mode) {
   const ScratchSym head;
   SymGetHeader(id, head.get());
-  nameInPrompt(mode, "Footprint %s ", NameStr(head->name));
+  nameInPrompt(mode, msg::kFootprint, NameStr(head->name));
   if (head->flags & kFootprintTemporary) return;
   for (int user = CompSymNext(0, id); user != 0; user = CompSymNext(user, id))
     if (isShown(*CompGetPtr(user), kNeverHighlighted)) drawComponent(user, pad, mode);
@@ -129,7 +129,7 @@ void lightFootprint(int id, int pad, int mode) {
 void lightPackage(int id, int pin, int mode) {
   const ScratchPack head;
   PackGetHeader(id, head.get());
-  nameInPrompt(mode, "Package %s ", NameStr(head->name));
+  nameInPrompt(mode, msg::kPackage, NameStr(head->name));
   for (int user = 1; user <= boardHeader().componentCount; ++user) {
     const DbComp& component = *CompGetPtr(user);
     if (component.package != id || !isShown(component, kNeverHighlighted)) continue;
@@ -147,7 +147,7 @@ void drawEnds(const DbConn& connection, int mode) {
 }
 
 void lightNet(int id, int, int mode) {
-  nameInPrompt(mode, "Net %s ", NameStr(NetGetPtr(id)->name));
+  nameInPrompt(mode, msg::kNet, NameStr(NetGetPtr(id)->name));
   if (Ui->kind == kPlaceWindow)
     drawPairs(mode, 59069, [id](PairList* list) { PairNetCollect(id, list); });
   for (int connection = ConnNetFirst(id); connection != 0; connection = ConnNetNext(connection)) {
@@ -168,14 +168,14 @@ void lightConnection(int id, int, int mode) {
 // ---------------------------------------------------------------- the rest
 
 void lightObstacle(int id, int, int mode) {
-  nameInPrompt(mode, "Obstacle %s ", NameStr(ObsGetPtr(id)->name));
+  nameInPrompt(mode, msg::kObstacle, NameStr(ObsGetPtr(id)->name));
   ViewDrawObs(ObsGetPtr(id), mode, 1);
 }
 
 void lightText(int id, int, int mode) {
   DbText text;
   TextGet(id, &text);
-  nameInPrompt(mode, "Text %s ", text.text);
+  nameInPrompt(mode, msg::kText, text.text);
   DrawTextObj(&text, mode, 1);
 }
 

@@ -7,6 +7,7 @@
 #include "editor/shell/frame/frame.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/toolbar_parts.h"
+#include "messages/views.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
@@ -99,7 +100,7 @@ void takeChosenLayer() {
   if (entry < 0) return;
   const auto layer = static_cast<int>(entryData(toolbarWindow, kLayerList, entry));
   if (layer < 0 || layer > boardHeader().layerCount) ComErrInt(34983, layer);
-  if (layerColorRule(layer) == 0) return UMessage("Layer color is undefined");
+  if (layerColorRule(layer) == 0) return UMessage(LangStr(texts::layer_list::kNoColour));
   LayerShow(layer);
   postToFrame(cmd::kFirstLayer + layer);
 }

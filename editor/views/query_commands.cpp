@@ -212,7 +212,7 @@ int QueryViewProc(int command) {
     case cmd::kProbePrevious:
       return step(QueryPrevious, kNoPrevious);
     case cmd::kQueryMore:
-      UMessage("Not yet supported");
+      UMessage(LangStr(kNotSupported));
       return 1;
     case cmd::kAfterPaint:
       if (Ui->kind != kPlaceWindow && isThere(Ui->probed)) UiDoProbe();

@@ -8,6 +8,8 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/base.h"
+#include "messages/views.h"
 #include "platform/files.h"
 #include "platform/printing.h"
 #include "zibdb.h"
@@ -120,11 +122,11 @@ bool printOn(platform::PrintJob& job) {
 void ScreenPrint(int toFile, const char* file) {
   if (!Ui || !UiView || !isBoardLoaded()) return;
   bool cancelled = false;
-  const std::unique_ptr<platform::PrintJob> job =
-      platform::PrintJob::begin(ApplicWindow, "Screen Print", true, toFile ? file : "", &cancelled);
+  const std::unique_ptr<platform::PrintJob> job = platform::PrintJob::begin(
+      ApplicWindow, LangStr(texts::screen_print::kDocument), true, toFile ? file : "", &cancelled);
   if (cancelled) return;
   if (!job || !printOn(*job))
-    UMessage("Failed to start print job.");
+    UMessage(LangStr(texts::shared::kNoPrintJob));
   else if (toFile)
     tellWritten(platform::fullName(file));
   if (job) WinRedrawAll();

@@ -26,9 +26,9 @@ std::string toolText(const WinRecord& window) {
   if (window.tool == kNoTool) return "";
   if (window.tool == kConnectionTool) return ConnToolModeText();
   if (window.tool == kComponentTool) {
-    if (window.toolFlags & 1) return "Via Tool";
-    if (window.toolFlags & 2) return "Test Point Tool";
-    if (window.toolFlags & 4) return "Jumper Tool";
+    if (window.toolFlags & 1) return LangStr(kViaTool);
+    if (window.toolFlags & 2) return LangStr(kTestPointTool);
+    if (window.toolFlags & 4) return LangStr(kJumperTool);
   }
   return menuText(window.tool);
 }
@@ -54,7 +54,7 @@ std::string stateText(int tool) {
   std::string text;
   if (tool == kRouteTool) text = routeText();
   if (tool == kManualShoveTool && !reconnects) text = shoveText();
-  return text + (checks ? " (DRC ON)" : reconnects ? " (RECONNECT ON)" : " (DRC OFF)");
+  return text + LangStr(checks ? kChecksOn : reconnects ? kReconnectsOn : kChecksOff);
 }
 
 }  // namespace
@@ -65,6 +65,6 @@ void UpdateWindowCaption() {
   const std::string before = platform::windowTitle(currentGraphicWindow);
   std::string caption = before.substr(0, before.find(' ')) + " - " + toolText(block->record) +
                         stateText(block->record.tool);
-  if (prefs.allowCompEdits && !LibManIsOpen()) caption += " (Comp Edits On)";
+  if (prefs.allowCompEdits && !LibManIsOpen()) caption += LangStr(kEditsOn);
   if (caption != before) platform::setWindowTitle(currentGraphicWindow, caption);
 }

@@ -3,11 +3,14 @@
 #include "editor/base/host.h"
 #include "editor/checks/design_checks.h"
 #include "editor/checks/segment_meeting.h"
+#include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::silkscreen;
 
 using Outline = std::vector<Point>;  ///< a closed one ends with its first point
 
@@ -137,13 +140,12 @@ void checkSilkSide(int copperLayer, int silkLayer, const CheckScope& scope) {
 }
 
 struct Side {
-  const char *copper, *nickname, *withoutCopper, *silk, *withoutSilk;
+  const char *copper, *nickname, *silk;
+  int withoutCopper, withoutSilk;
 };
 constexpr Side kSides[] = {
-    {"TOP", "TOP", "Do not know what the top layer is.", "SSTOP",
-     "Do not know what the top silkscreen is."},
-    {"BOTTOM", "BOT", "Do not know what the bottom layer is.", "SSBOT",
-     "Do not know what the bottom silkscreen is."},
+    {"TOP", "TOP", "SSTOP", kNoTop, kNoTopSilk},
+    {"BOTTOM", "BOT", "SSBOT", kNoBottom, kNoBottomSilk},
 };
 
 }  // namespace
@@ -153,7 +155,7 @@ void checkSilkInHoles(const Check& check) {
     const int named = LevFind(side.copper), silk = LevFind(side.silk);
     const int copper = named ? named : LevNickFind(side.nickname);
     if (copper == 0 || silk == 0) {
-      host::tell(copper == 0 ? side.withoutCopper : side.withoutSilk);
+      host::tell(LangStr(copper == 0 ? side.withoutCopper : side.withoutSilk));
       const auto hasSilk = [](const Side& left) { return LevFind(left.silk) != 0; };
       if (std::any_of(&side, std::end(kSides), hasSilk)) throw CannotCheck();
       return;  // there is none to look at

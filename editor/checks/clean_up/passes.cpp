@@ -11,39 +11,39 @@
 #include "editor/checks/poured_joins.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
+#include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 
 namespace {
 
+using namespace texts::clean_up;
+
 struct Pass {
   CleanUpRule option;
-  const char* status;
+  int status;  ///< a message
   CleanUpPass rule;
   int rounds = 1;
   int level = 1;
 };
 
-constexpr const char *kAcute = "Eliminating acute angles...",
-                     *kShared = "Optimizing shared tracks...";
-
 constexpr Pass kPasses[] = {
-    {kCleanSharedVias, "Optimizing Shared Vias...", sharedViasRule},
+    {kCleanSharedVias, kSharedVias, sharedViasRule},
     {kCleanAcuteAngles, kAcute, diagonalRule},
-    {kCleanExits, "Optimizing pad exits...", padExitPass},
-    {kCleanSharedTracks, kShared, sharedTracksRule},
-    {kCleanVertices, "Optimizing vertices - phase 1...", vertexPhase1Rule},
-    {kCleanVertices, "Optimizing vertices - phase 2...", vertexPhase2Rule, 2},
-    {kCleanVertices, "Optimizing vertices - phase 3...", vertexPhase3Rule, 2},
-    {kCleanExits, "Optimizing via exits...", viaExitRule},
+    {kCleanExits, kPadExits, padExitPass},
+    {kCleanSharedTracks, kSharedTracks, sharedTracksRule},
+    {kCleanVertices, kVertices1, vertexPhase1Rule},
+    {kCleanVertices, kVertices2, vertexPhase2Rule, 2},
+    {kCleanVertices, kVertices3, vertexPhase3Rule, 2},
+    {kCleanExits, kViaExits, viaExitRule},
     {kCleanAcuteAngles, kAcute, acuteRepairRule},
-    {kCleanSharedTracks, kShared, sharedTracksRule},
-    {kCleanSharedTracks, kShared, sharedTracksRule, 1, 2},
-    {kCleanRightAngles, "Eliminating 90 degree corners...", rightCornerRule},
-    {kCleanRightAngles, "Mitering 90 degree corners...", miterRule},
-    {kCleanSharedTracks, kShared, sharedTracksRule},
-    {kCleanSharedTracks, kShared, sharedTracksRule, 1, 2},
+    {kCleanSharedTracks, kSharedTracks, sharedTracksRule},
+    {kCleanSharedTracks, kSharedTracks, sharedTracksRule, 1, 2},
+    {kCleanRightAngles, kRightAngles, rightCornerRule},
+    {kCleanRightAngles, kMitres, miterRule},
+    {kCleanSharedTracks, kSharedTracks, sharedTracksRule},
+    {kCleanSharedTracks, kSharedTracks, sharedTracksRule, 1, 2},
     {kCleanAcuteAngles, kAcute, acuteJunctionRule},
 };
 
@@ -150,7 +150,7 @@ bool cleanNet(int net, const Pass& pass) {
 
 /// The bar stands at `start` and goes on by one for each net.
 void dfmPass(const Pass& pass, host::Progress& progress, int start) {
-  host::status(pass.status);
+  host::status(LangStr(pass.status));
   bool changed = true;
   for (int round = 0; round < pass.rounds && std::exchange(changed, false); ++round) {
     for (int net = 1; net <= boardHeader().netCount; ++net) {

@@ -29,6 +29,8 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "messages/checks.h"
+#include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
@@ -66,13 +68,15 @@ void checkPlanes(const Check& check) {
 
 namespace {
 
+using namespace texts::check_commands;
+
 struct RuleCheck {
   DrcRule rule;
-  const char* status;
+  int status;                 ///< a message
   void (*run)(const Check&);  ///< all that its scope has
 };
 constexpr RuleCheck kChecks[] = {
-#define ROW(rule, status, function) {rule, status, function},
+#define ROW(rule, status, function) {rule, texts::check_options::status, function},
     DESIGN_CHECKS(ROW)
 #undef ROW
 };
@@ -182,18 +186,18 @@ void placeTestPoints() {
 struct Removal {
   const int& isWanted;
   int (*remove)();
-  const char* what;
+  int what;
 };
 
 void removeUnused() {
   for (const Removal& removal :
-       {Removal{prefs.removeUnusedNets, NetRemoveUnused, "net"},
-        Removal{prefs.removeUnusedFootprints, SymRemoveUnused, "footprint"},
-        Removal{prefs.removeUnusedPadstacks, ThruRemoveUnused, "padstack"}}) {
+       {Removal{prefs.removeUnusedNets, NetRemoveUnused, kNetWord},
+        Removal{prefs.removeUnusedFootprints, SymRemoveUnused, kFootprintWord},
+        Removal{prefs.removeUnusedPadstacks, ThruRemoveUnused, kPadstackWord}}) {
     if (!removal.isWanted) continue;
     const int count = removal.remove();
     host::refuse(
-        filledText("Removed %d unused %s%s", {count, removal.what, count == 1 ? "" : "s"}).c_str());
+        messageText(kRemoved, count, LangStr(removal.what), count == 1 ? "" : "s").c_str());
   }
 }
 
@@ -239,7 +243,7 @@ int checkDesignRules() {
     const IndexedBoard board;
     for (const RuleCheck& check : kChecks) {
       if (!(drcRulesInForce & check.rule)) continue;
-      host::status(check.status);
+      host::status(LangStr(check.status));
       isComplete &= run(check, board);
     }
   }

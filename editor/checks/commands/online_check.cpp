@@ -24,8 +24,6 @@ namespace {
 
 using namespace texts::online_check;
 
-constexpr const char* kCreated = "DRC errors created: %d";
-
 /// The last check's markers have the ids after `base`.
 struct {
   int base = -1;  ///< -1: no check yet on this board
@@ -94,15 +92,14 @@ int drcAfterEdit(int altOnly, int mode, bool ownNetPasses) {
   drawLastMarkers(inverted ? kDrawGhost : kDrawNormal);
   last.areShown = true;
   last.created = markerCount() - last.base;
-  const char* const format = inverted ? kCreated : "DRC errors remaining: %d";
-  UStatusTextHold(filledText(format, {last.created}).c_str());
+  UStatusTextHold(messageText(inverted ? kCreated : kRemaining, last.created).c_str());
   return markerCount();
 }
 
 void drcTellOfNew(int count) {
   if (count == 0) return;
   notifyMarkersChanged();
-  UStatusBeep(filledText(kCreated, {count}).c_str());
+  UStatusBeep(messageText(kCreated, count).c_str());
 }
 
 void drcForgetMarkers() { last = {}; }

@@ -8,11 +8,14 @@
 #include "editor/checks/design_checks.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/trial.h"
+#include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/lengths.h"
 
 namespace {
+
+using namespace texts::net_length;
 
 /// A straight piece of track. Those on one line and layer sort together, in their order along it.
 struct Stretch {
@@ -44,7 +47,7 @@ double coveredLength(std::vector<Stretch> stretches) {
   return length;
 }
 
-void netLengthMarker(int net, const char* text, double length, double limit) {
+void netLengthMarker(int net, int message, double length, double limit) {
   const int first = ConnNetFirst(net);
   if (first == 0) return;
   addMarker({.type = kErrNetLength,
@@ -52,15 +55,14 @@ void netLengthMarker(int net, const char* text, double length, double limit) {
              .first = {kKindNet, NetGetPtr(net)->uid, 0},
              .actual = truncated(length),
              .required = truncated(limit),
-             .text = NameCreate(text)});
+             .text = NameCreate(LangStr(message))});
 }
 
 void matchedGroupCheck(const std::vector<int>& nets) {
   const double longest = longestOf(nets);
   for (const int net : nets) {
     const double length = NetRoutedLength(net, 0);
-    if (longest - length >= lengthTolerance())
-      netLengthMarker(net, "Net length is not matched", length, longest);
+    if (longest - length >= lengthTolerance()) netLengthMarker(net, kNotMatched, length, longest);
   }
 }
 
@@ -135,9 +137,8 @@ void checkNetLengths(const Check&) {
     const int least = NetGetPtr(net)->minLength, most = NetGetPtr(net)->maxLength;
     if (least < 1 && most < 1) continue;
     const double length = NetRoutedLength(net, 0);
-    if (length < least) netLengthMarker(net, "Net is shorter than minimum", length, least);
-    if (most >= 1 && length > most)
-      netLengthMarker(net, "Net is longer than maximum", length, most);
+    if (length < least) netLengthMarker(net, kTooShort, length, least);
+    if (most >= 1 && length > most) netLengthMarker(net, kTooLong, length, most);
   }
   for (const auto& [group, nets] : matchedGroups()) matchedGroupCheck(nets);
 }

@@ -35,7 +35,7 @@ bool isJumperLayer(int layer) {
 int firstJumperLayer() {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (isJumperLayer(layer)) return layer;
-  UMessage(LangStr(kNoJumperLayer));
+  UMessage(LangStr(kNeedsJumperLayer));
   return 0;
 }
 

@@ -77,9 +77,7 @@ std::set<int> choose(const Criteria& criteria) {
     ids.insert(id);
     anyFixed |= (CompGetPtr(id)->flags & kCompFixed) != 0;
   }
-  if (anyFixed && !UAskYesNo("Caution: You have selected one or more fixed components.\n"
-                             "This may result in their being moved inadvertently.\nContinue?"))
-    ids.clear();
+  if (anyFixed && !UAskYesNo(LangStr(kAnyFixed))) ids.clear();
   return ids;
 }
 

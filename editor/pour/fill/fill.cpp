@@ -3,25 +3,14 @@
 
 #include "editor/base/host.h"
 #include "editor/pour/fill/draft.h"
+#include "messages/pour.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
 namespace pour {
 namespace {
 
-constexpr char kNoWidth[] = "\nArea Copper Fill Width must be non-zero.\n\n";
-constexpr char kNoClearance[] =
-    "\nZone clearance has not been specified for the zone or the layer\n";
-constexpr char kNoMemory[] = "Out of Memory pouring the zone at( %d ).\n";
-constexpr char kVestigial[] = "Vestigial zone segments found\nbetween(%ld,%ld) and (%ld,%ld)\n";
-constexpr char kDegenerate[] = "Degenerate zone segments found\nnear(%ld,%ld)\n";
-constexpr char kPourConverted[] =
-    "obstacle name is '%s'.\nUntil you can repair it, the obstacle will be\n"
-    "converted into a placement outline.\n";
-constexpr char kAreaConverted[] =
-    "Unable to fill copper area\nbetween (%ld,%ld) and (%ld,%ld)\nobstacle name is '%s'.\n"
-    "Please simplify the outline.\nUntil you can repair it, the obstacle will be\n"
-    "converted into a free track.\n";
+using namespace texts::fill;
 
 constexpr int kSiteOfStrokes = 932;
 constexpr size_t kMostPieces = 8'000'000;  ///< with all that goes with them about 2 GB
@@ -40,21 +29,20 @@ std::string faultOf(const DbObs& zone, const Polygon& outline, const Units& unit
   const Vec start = units.place(zone.corner[0].x, zone.corner[0].y);
   if ((arcs == 0 && lines <= 2) || (lines == 0 && arcs <= 3)) {
     const Curve first = outline.edges().empty() ? Curve{start, start} : outline.edges()[0];
-    return filledText(kVestigial, {units.shown(first.a.x), units.shown(first.a.y),
-                                   units.shown(first.b.x), units.shown(first.b.y)});
+    return messageText(kVestigial, units.shown(first.a.x), units.shown(first.a.y),
+                       units.shown(first.b.x), units.shown(first.b.y));
   }
   const DbCrn& last = zone.corner[zone.cornerCount - 1];
   const std::optional<Vec> place =
       units.place(last.x, last.y) != start ? start : outline.selfCrossing(units.mils(1));
-  return place ? filledText(kDegenerate, {units.shown(place->x), units.shown(place->y)}) : "";
+  return place ? messageText(kDegenerate, units.shown(place->x), units.shown(place->y)) : "";
 }
 
 std::string areaComplaint(const DbObs& area, const Units& units) {
   const Box box = Box{units.place(area.xMin, area.yMin), units.place(area.xMax, area.yMax)}.grown(
       units.mils(kAreaMarginMils));
-  return filledText(kAreaConverted,
-                    {units.shown(box.low.x), units.shown(box.low.y), units.shown(box.high.x),
-                     units.shown(box.high.y), NameStr(area.name)});
+  return messageText(kAreaConverted, units.shown(box.low.x), units.shown(box.low.y),
+                     units.shown(box.high.x), units.shown(box.high.y), NameStr(area.name));
 }
 
 Point whole(Vec p) { return {rounded(p.x), rounded(p.y)}; }
@@ -120,7 +108,7 @@ void areaSteps(Draft& draft) {
 /// Runs the steps on a sound outline, and turns whatever stops them into an outcome.
 Filling fillBy(void (*steps)(Draft&), const DbObs& zone) {
   const Units units;
-  if (strokeWidthOf(zone, units) <= 0) return {Filling::kRefused, kNoWidth};
+  if (strokeWidthOf(zone, units) <= 0) return {Filling::kRefused, LangStr(kNoWidth)};
   try {
     auto outline = std::make_shared<const Polygon>(units.outline(zone));
     if (std::string fault = faultOf(zone, *outline, units); !fault.empty())
@@ -137,10 +125,10 @@ Filling fillBy(void (*steps)(Draft&), const DbObs& zone) {
   } catch (const Interruption&) {
     return {Filling::kInterrupted};
   } catch (const NoClearance&) {
-    return {Filling::kRefused, kNoClearance};
+    return {Filling::kRefused, LangStr(kNoClearance)};
   } catch (const std::bad_alloc&) {
     freeSpareMemory();
-    return {Filling::kOutOfMemory, filledText(kNoMemory, {kSiteOfStrokes})};
+    return {Filling::kOutOfMemory, messageText(kNoMemory, kSiteOfStrokes)};
   }
 }
 
@@ -198,7 +186,7 @@ void GeoCheckClearance(double clearance) {
 Filling GeoPourFill(const DbObs& pour) {
   Filling filling = fillBy(pourSteps, pour);
   if (filling.outcome == Filling::kBadOutline)
-    filling.complaint += filledText(kPourConverted, {NameStr(pour.name)});
+    filling.complaint += messageText(kPourConverted, NameStr(pour.name));
   return filling;
 }
 

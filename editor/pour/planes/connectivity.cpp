@@ -17,6 +17,7 @@
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/planes/touching.h"
 #include "editor/pour/pour.h"
+#include "messages/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/corners.h"
@@ -25,7 +26,7 @@
 namespace pour {
 namespace {
 
-constexpr char kTableFull[] = "Out of Memory allocating subnets at( 1119 ).\n";
+using namespace texts::connectivity;
 
 int drillLayer = 0;
 
@@ -205,7 +206,7 @@ int GeoMinconBuild() {
     followed.picturesAreStale |= hasThermalsAtHand();
   }
   for (const std::string& text : complaints) GeoMessage(text);
-  if (subnetsRanOut()) GeoMessage(kTableFull);
+  if (subnetsRanOut()) GeoMessage(LangStr(kTableFull));
   return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "editor/pour/fill/surroundings.h"
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
+#include "messages/pour.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/message_format.h"
@@ -16,10 +17,8 @@
 namespace pour {
 namespace {
 
-constexpr char kSeveralNets[] = "The plane level '%s' was assigned more than one net:\n'%s'";
-constexpr char kOnlyOneNet[] =
-    "\nOnly one net may be assigned to a plane level.\n"
-    "Assign the other nets to copper pours placed on that level.";
+using namespace texts::planes;
+
 constexpr uint32_t kAllLayers = ~0u;
 
 struct Copper {
@@ -61,9 +60,9 @@ std::vector<int> netsAssignedTo(int layer) {
 
 std::string severalNetsText(int layer, const std::vector<int>& nets) {
   const auto nameOf = [](int net) { return std::string(NameStr(NetGetPtr(net)->name)); };
-  std::string text = filledText(kSeveralNets, {NameStr(LevGetPtr(layer)->name), nameOf(nets[0])});
+  std::string text = messageText(kSeveralNets, NameStr(LevGetPtr(layer)->name), nameOf(nets[0]));
   for (size_t i = 1; i < nets.size(); ++i) text += ", '" + nameOf(nets[i]) + "'";
-  return text + kOnlyOneNet;
+  return text + LangStr(kOnlyOneNet);
 }
 
 void GeoPlaneZonesMake() {

@@ -5,11 +5,14 @@
 #include "editor/router/router_commands.h"
 #include "editor/shell/commands.h"
 #include "editor/views/views.h"
+#include "messages/router.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/layer_table.h"
 
 namespace {
+
+using namespace texts::map_painting;
 
 enum Shade { kEmpty = 0, kOther = 2, kOwn = 9 };  ///< standard colours
 
@@ -38,15 +41,13 @@ void paint(Shade (*shadeOf)(Cell), int first, int step) {
 }
 
 void mapPaint(int command) {
-  if (!UrState.mapValid) return UMessage("Map not valid");
+  if (!UrState.mapValid) return UMessage(LangStr(kNoMap));
   if (command == cmd::kShowMapObjects) return paint(objectShade, 0, 2);
   if (command == cmd::kShowMapCells) {
-    if (!MzLevTable[Ui->layer].routeEnable)
-      return UMessage("Can't paint layers that aren't enabled");
+    if (!MzLevTable[Ui->layer].routeEnable) return UMessage(LangStr(kNotEnabled));
     return paint(mazeShade, 1, 1);
   }
-  if (Ui->layer < 1 || Ui->layer > boardHeader().viaPadstackCount)
-    return UMessage("Can't paint via types that aren't defined");
+  if (Ui->layer < 1 || Ui->layer > boardHeader().viaPadstackCount) return UMessage(LangStr(kNoVia));
   paint(viaShade, 0, 2);
 }
 

@@ -22,6 +22,7 @@
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
 #include "messages/router.h"
+#include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
@@ -203,7 +204,7 @@ int steerChoice(int command) {
       showPopup();
       return 1;
     case cmd::kChangeWidth:
-      UMessage("Please use one of the manual route modes to change width.");
+      UMessage(LangStr(texts::width_edits::kNeedsRouteMode));
       return 1;
     default:
       const int layer = command - cmd::kFirstLayer;

@@ -57,7 +57,7 @@ std::optional<FreeViaMatrix> frViaMatrixValidate() {
   int net = NetFind(prefs.frviaNet.c_str());
   if (net == 0) net = NetFind("GND");
   if (net == 0) {
-    UMessage(LangStr(kNoNet));
+    UMessage(LangStr(kNeedsNet));
     return {};
   }
   prefs.frviaFootprint = NameStr(dialogs::headOf(footprint).name);

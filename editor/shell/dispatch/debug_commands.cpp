@@ -42,7 +42,7 @@ void chooseDevice(int command) {
     check(command, true);
     return setDebugMode(true);
   }
-  if (!works) UStatusBeep("Can't initialize debug device");
+  if (!works) UStatusBeep(LangStr(kNoDevice));
   setDebugMode(false);
 }
 

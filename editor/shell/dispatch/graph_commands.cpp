@@ -28,6 +28,7 @@
 #include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
@@ -309,8 +310,8 @@ int UiWindowEvent(int command) {
 
 void UiShowDragSize() {
   const auto units = [](int value) { return std::string(UiUnitsFromBase(value)); };
-  const std::string text = " [" + units(Ui->relativeX) + ", " + units(Ui->relativeY) +
-                           "]  Width = " + units(std::abs(Ui->snappedX - Ui->pressX)) +
-                           ", Height = " + units(std::abs(Ui->snappedY - Ui->pressY));
-  UStatusText(text.c_str());
+  UStatusText(messageText(texts::dispatch::kDragSize, units(Ui->relativeX), units(Ui->relativeY),
+                          units(std::abs(Ui->snappedX - Ui->pressX)),
+                          units(std::abs(Ui->snappedY - Ui->pressY)))
+                  .c_str());
 }

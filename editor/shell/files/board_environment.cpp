@@ -16,10 +16,12 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "messages/shell.h"
 #include "platform/files.h"
 #include "zibdb.h"
 #include "zibdb/font_check.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/message_format.h"
 
 int BoardDb = 0;
 int gridDoubled = 0;
@@ -27,6 +29,8 @@ int fatMap = 0;
 short fatMapSaved[2] = {};
 
 namespace {
+
+using namespace texts::board_environment;
 
 int savedTool = 0;  ///< while the board changes
 
@@ -101,11 +105,7 @@ void UiCheckBoardOutline() {
   const int twin = ObsCheckBoardOutline();
   if (!twin) return;
   DbObs* const obstacle = ObsGetPtr(twin);
-  const std::string text =
-      std::string("Caution: This database contains at least one duplicate board outline, \"") +
-      NameStr(obstacle->name) +
-      "\".\nThis situation will often cause the router to fail and should be rectified before "
-      "autorouting.";
+  const std::string text = messageText(kTwoOutlines, NameStr(obstacle->name));
   UMessage(text.c_str());
   if (!Ui) return;
   Ui->probed = {.kind = kKindObstacle, .id = twin};

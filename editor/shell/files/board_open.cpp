@@ -258,7 +258,7 @@ int LoadStartupBoard() {
     return 1;
   }
   if (!*LoadFilename && (hasSwitch('v') || (hasSwitch('i') && hasSwitch('k')))) {
-    UMessage("No board was named.");
+    UMessage(LangStr(kNoName));
     return 0;
   }
   if (!*LoadFilename) {
@@ -271,7 +271,7 @@ int LoadStartupBoard() {
   }
   const std::string path = findBoard(LoadFilename);
   if (!path.empty()) return openGivenBoard(path);
-  const std::string fault = std::string("File '") + LoadFilename + "' was not found.";
+  const std::string fault = messageText(kNotFound, LoadFilename);
   LogStr(fault.c_str());  // where a batch run tells why it has failed
   UMessage((fault + "\n").c_str());
   return 0;

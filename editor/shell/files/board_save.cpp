@@ -13,6 +13,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/scopes.h"
+#include "messages/base.h"
 #include "messages/shell.h"
 #include "platform/boxes.h"
 #include "platform/files.h"
@@ -57,9 +58,7 @@ void offerBackAnnotation(bool wasModified) {
   DbPut(&header);
   if (!(header.flags & kBoardBackAnnotationDue)) return;
   if (hasSchematicTool() && hasRenamedComponent()) {
-    report(
-        "Caution: Rename/swap properties are present on the PCB.\n"
-        "Back annotate to your schematic before running Revmark.");
+    report(LangStr(kHasRenames));
     return;
   }
   const std::string schematic = linkedFile(kSchematicLink);
@@ -87,7 +86,7 @@ template <class Write>
 bool replaceFile(const std::string& path, Write write) {
   const platform::WritersTurn turn(path);
   if (holdsOthersWork(path)) {
-    noteFileFault(path, "another program has written it meanwhile");
+    noteFileFault(path, LangStr(kWrittenMeanwhile));
     return false;
   }
   if (!write()) return false;
@@ -135,8 +134,7 @@ std::string scratchName() {
 /// What went wrong, or "".
 std::string saveCopyAsLibrary(const std::string& scratch, const std::string& path) {
   const int board = GetActiveDatabase();
-  if (!DbLoadExtended(scratch.c_str(), 0))
-    return "Unable to reload scratch file: " + scratch + "\n";
+  if (!DbLoadExtended(scratch.c_str(), 0)) return messageText(kScratchNotRead, scratch);
   DbFixupLibrary();
   changeHeader([&](dbView& header) { header.marks |= kMarkLibrary; });
   const int saved = DbSave(path.c_str(), kEverything);
@@ -147,17 +145,16 @@ std::string saveCopyAsLibrary(const std::string& scratch, const std::string& pat
 
 std::string writeLibrary(const std::string& path) {
   const std::string scratch = scratchName();
-  if (scratch.empty()) return "Unable to save scratch file\n";
+  if (scratch.empty()) return LangStr(kNoScratch);
   WaitCursor wait;
   Writing writing;
   if (!DbSave(scratch.c_str(), kEverything)) {
     platform::removeFile(scratch);
-    return "Unable to save scratch file: " + scratch + "\n";
+    return messageText(kScratchNotWritten, scratch);
   }
   const std::string fault = saveCopyAsLibrary(scratch, path);
   if (platform::removeFile(scratch) || !fault.empty()) return fault;
-  report("Scratch file: " + scratch +
-         "\ncould not be deleted.\nYou may have to delete it manually\n");
+  report(messageText(kScratchStays, scratch));
   return {};
 }
 
@@ -192,15 +189,17 @@ void saveStrategy(const std::string& path) {
 
 void savePostProcess(const std::string& path) {
   PPRowsSetLev();
-  if (!savePart(path, kReports)) report(withFileFault("Unable to save " + path + "."));
+  if (!savePart(path, kReports))
+    report(withFileFault(messageText(texts::shared::kCannotWrite, path)));
 }
 
 void saveColours(const std::string& path) {
-  if (!savePart(path, kLayersAndColours)) report(withFileFault("Unable to save " + path + "."));
+  if (!savePart(path, kLayersAndColours))
+    report(withFileFault(messageText(texts::shared::kCannotWrite, path)));
 }
 
 void saveApertures(const std::string& path) {
-  if (!GerberAppWrite(path.c_str())) report("Unable to save " + path + ".");
+  if (!GerberAppWrite(path.c_str())) report(messageText(texts::shared::kCannotWrite, path));
 }
 
 // ---------------------------------------------------------------- where to, and in which form

@@ -10,6 +10,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/scopes.h"
+#include "messages/base.h"
 #include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -36,18 +37,18 @@ int load(const std::string& path, LoadMode mode) {
 }
 
 int loadStrategy(const std::string& path) {
-  if (!load(path, kStrategies)) return failWithCause("Unable to load strategy");
+  if (!load(path, kStrategies)) return failWithCause(LangStr(kNoStrategy));
   writePath(StratFilename, path);
   return 1;
 }
 
 int loadColours(const std::string& path) {
-  return load(path, kColours) || failWithCause("Unable to load " + path + ".");
+  return load(path, kColours) || failWithCause(messageText(texts::shared::kCannotRead, path));
 }
 
 int loadApertures(const std::string& path) {
   return GerberAppRead(path.c_str(), 0) == 1 ||
-         fail("Errors reading " + path + ".  See \"VANTRY.LOG\" for details.");
+         fail(messageText(texts::shared::kFaultsInList, path));
 }
 
 // ---------------------------------------------------------------- output jobs
@@ -57,7 +58,7 @@ int reportCount() { return boardHeader().reportCount; }
 /// The jobs of the file take the place of those that the board had.
 int loadReports(const std::string& path) {
   const int former = reportCount();
-  if (!load(path, kReports)) return failWithCause("Unable to load " + path + ".");
+  if (!load(path, kReports)) return failWithCause(messageText(texts::shared::kCannotRead, path));
   const int all = reportCount();
   EditLevel edit;
   for (int id = 1; id <= all; ++id) {
@@ -73,12 +74,7 @@ int loadReports(const std::string& path) {
 // ---------------------------------------------------------------- boards
 
 int mergeBoard(const std::string& path) {
-  const bool asCopy =
-      hasEnding(path, ".ZIB") &&
-      UAskYesNo(
-          "If any components on the board you're loading have the same reference designator as an "
-          "existing component, do you want to make a copy or update the existing comp?\n"
-          "Answer YES for copy.           Answer NO for update.");
+  const bool asCopy = hasEnding(path, ".ZIB") && UAskYesNo(LangStr(kCopyOrUpdate));
   if (!load(path, asCopy ? kDesignRenamed : kDesign)) return failWithCause(LangStr(kMergeFailed));
   GeoForgetComplaints();
   GeoFillsFreeAll();
@@ -98,9 +94,7 @@ constexpr LoadedType kTypes[] = {
 const LoadedType* typeOf(const std::string& path) {
   for (const LoadedType& type : kTypes)
     if (hasEnding(path, type.ending)) return &type;
-  fail(
-      "Please choose a file name with extention\n*.sf, *.tpl, *.tch, *.zib, *.pps, *.col, or "
-      "*.app.");
+  fail(LangStr(kUnknownType));
   return nullptr;
 }
 

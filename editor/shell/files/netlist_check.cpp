@@ -124,9 +124,7 @@ void BackAnnotate() {
     linkFile(kSchematicLink, schematic);
   }
   if (platform::fileExists(withEnding(schematic, "._SC")))
-    return UMessage(
-        "Schematic is in use.  Use\n\n\"Tools --> Back Annotate from PCB\"\n\n"
-        "from the schematic.");
+    return UMessage(LangStr(kSchematicInUse));
   if (platform::findProgram("DADAVOR").empty()) return UMessage(LangStr(kNoSchematicUpdater));
   const std::string argument = platform::joinArguments({withEnding(CurrentBoardName, "._ax")});
   if (!IpcSpawn("DADAVOR", argument.c_str())) return;

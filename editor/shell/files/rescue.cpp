@@ -7,11 +7,15 @@
 
 #include "editor/base/paths.h"
 #include "editor/shell/files/board_file.h"
+#include "messages/shell.h"
 #include "platform/own_files.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::rescue;
 
 constexpr std::string_view kNoteEnd = ".rescues";
 constexpr std::string_view kRescue = "Backup0";
@@ -173,12 +177,10 @@ void tellOfRescues(const std::string& work) {
   std::string copies;
   for (const std::string& copy : unsavedCopies(work)) copies += "\n" + copy;
   if (copies.empty()) return;
-  const std::string what =
-      work == kFootprintWork
-          ? "a footprint was saved. File > Library manager offers to go on with it."
-      : hasFile(work) ? "this board was saved. What it held then lies in" + copies
-                      : "a new board was saved. Open it to go on, or delete it:" + copies;
-  UMessage(("The editor ended before " + what).c_str());
+  const int what = work == kFootprintWork ? kFootprintLeft
+                   : hasFile(work)        ? kBoardLeft
+                                          : kNewBoardLeft;
+  UMessage(messageText(what, copies).c_str());
 }
 
 void takeUpRescue(const std::string& copy, bool isRestart) {

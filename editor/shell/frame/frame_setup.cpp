@@ -23,6 +23,7 @@
 #include "platform/ipc.h"
 #include "platform/keys.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 void* editorInstance = nullptr;
 
@@ -188,8 +189,6 @@ int NotCompatibleDLL(const char* component, const char* version) {
   if (!number.empty() && std::isalpha(static_cast<unsigned char>(number.back())))
     number.remove_suffix(1);
   if (number == kOwnVersion) return 0;
-  const std::string text = std::string("This version of '") + component + "' :  " + version +
-                           "\n\nis not compatible with the installed version of Vantry.\n";
-  UWarning("Incompatible DLL", text.c_str());
+  UWarning(LangStr(kIncompatibleTitle), messageText(kIncompatible, component, version).c_str());
   return 1;
 }

@@ -5,30 +5,32 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
+#include "messages/shell.h"
 #include "platform/boxes.h"
 #include "platform/files.h"
 #include "platform/outside_library.h"
 #include "platform/process.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
-constexpr char kCaption[] = "Vantry";
+using namespace texts::outside;
 
-constexpr char kSeeHelp[] = " Help > Contents tells how to make a board, and what each tool does.";
+constexpr char kCaption[] = "Vantry";
 
 /// None of them comes with the suite; whoever installs it may add them.
 struct Document {
   int command;
-  const char* name;
+  int name;
   const char* file;     ///< below the installation, or
   const char* setting;  ///< the one that holds its address
 };
 constexpr Document kDocuments[] = {
-    {cmd::kUsersGuide, "user's guide", "manuals/guide.pdf", nullptr},
-    {cmd::kRouterGuide, "router guide", "manuals/reference.pdf", nullptr},
-    {cmd::kHomePage, "home page", nullptr, "HOME_PAGE"},
-    {cmd::kSupport, "support page", nullptr, "SUPPORT_PAGE"},
+    {cmd::kUsersGuide, kUsersGuide, "manuals/guide.pdf", nullptr},
+    {cmd::kRouterGuide, kRouterGuide, "manuals/reference.pdf", nullptr},
+    {cmd::kHomePage, kHomePage, nullptr, "HOME_PAGE"},
+    {cmd::kSupport, kSupportPage, nullptr, "SUPPORT_PAGE"},
 };
 constexpr const char* kTextEditors[] = {"notepad", "gnome-text-editor", "gedit", "kate",
                                         "xed",     "mousepad",          "pluma", "featherpad"};
@@ -58,41 +60,35 @@ bool startTextEditor() {
 
 void OpenWithShell(const char* fileOrAddress) {
   const std::string place = fileOrAddress;
-  if (!isAddress(place) && !platform::fileExists(place))
-    return tell("The specified file was not found.\n\n" + place);
+  if (!isAddress(place) && !platform::fileExists(place)) return tell(LangStr(kNoFile) + place);
   const std::string opener = platform::findProgram("xdg-open");
-  if (opener.empty())
-    return tell("There is no application associated with \nthe given file name extension.\n\n" +
-                place);
-  if (!platform::startProgram(opener, {place})) tell("Unable to open file.\n\n" + place);
+  if (opener.empty()) return tell(LangStr(kNoApplication) + place);
+  if (!platform::startProgram(opener, {place})) tell(LangStr(kNotOpened) + place);
 }
 
 void openDocument(int command) {
   const Document& document = *std::ranges::find(kDocuments, command, &Document::command);
-  const std::string missing = std::string("This installation has no ") + document.name;
+  const std::string missing = messageText(kHasNone, LangStr(document.name));
   if (document.file) {
     const std::string path = platform::installationFolder() + "/" + document.file;
     if (platform::fileExists(path)) return OpenWithShell(path.c_str());
-    return tell("The specified file was not found.\n\n" + missing + " (" + path + ")." + kSeeHelp);
+    return tell(LangStr(kNoFile) + missing + " (" + path + ")." + LangStr(kSeeHelp));
   }
   char address[kPathSize] = "";
   UGetProfileString("VANTRY_GLOBALS", document.setting, address, sizeof address);
   if (isAddress(address)) return OpenWithShell(address);
-  tell(missing + " (" + document.setting + " in vantry.ini)." + kSeeHelp);
+  tell(missing + messageText(kNotInSettings, document.setting) + LangStr(kSeeHelp));
 }
 
 void showManuals() {
   const std::string viewer = platform::findProgram("vantdocs");
   if (!viewer.empty() && platform::startProgram(viewer, {})) return;
-  tell(
-      std::string(
-          "Unable to display manuals\n\nThe suite comes without them and their viewer, vantdocs.") +
-      kSeeHelp);
+  tell(messageText(kNoManuals) + LangStr(kSeeHelp));
 }
 
 void startTutorial() {
   if (!platform::findProgram("vantutor").empty()) return void(IpcSpawn("vantutor", ""));
-  tell(std::string("The suite comes without the tutorial program, vantutor.") + kSeeHelp);
+  tell(messageText(kNoTutorial) + LangStr(kSeeHelp));
 }
 
 void editDesignNotes() {
@@ -101,7 +97,7 @@ void editDesignNotes() {
   if (!platform::changeWorkingFolder(suite + "/Design")) platform::changeWorkingFolder(suite);
   const bool isOpen = startTextEditor();
   platform::changeWorkingFolder(before);
-  if (!isOpen) tell("No text editor was found, such as gedit or kate.");
+  if (!isOpen) tell(LangStr(kNoTextEditor));
 }
 
 int hasDesignTree() { return library("sprigel").isLoaded(); }

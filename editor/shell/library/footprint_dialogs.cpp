@@ -5,6 +5,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/library/footprint_library.h"
 #include "messages/footprints.h"
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "zibdb.h"
@@ -13,6 +14,7 @@
 namespace {
 
 using namespace texts::footprint_dialogs;
+using namespace texts::dialog_kit;
 
 enum ControlId {
   kOk = 1,
@@ -53,24 +55,32 @@ std::string readName(WindowId dialog) {
 
 const platform::DialogSpec& placeLayout() {
   static const platform::DialogSpec spec = {
-      .title = "Save Footprint As...",
+      .title = LangStr(kSaveAsTitle),
       .place = {0, 0, 400, 105},
       .font = platform::DialogFont::Small,
       .centred = true,
       .controls = {
-          {Static, 0, {10, 12, 85, 22}, -1, "&Name of footprint"},
+          {Static, 0, {10, 12, 85, 22}, -1, LangStr(kNameLabel)},
           {Edit, kStop, {90, 10, 390, 23}, kName},
-          {Static, 0, {10, 32, 85, 42}, -1, "Name of &library"},
+          {Static, 0, {10, 32, 85, 42}, -1, LangStr(kLibraryLabel)},
           {ComboBox, platform::kDropDownList | kStop, {90, 30, 390, 43}, kLibrary},
-          {Button, platform::kPushButton | kStop, {90, 52, 145, 68}, kBrowse, "&Browse..."},
+          {Button,
+           platform::kPushButton | kStop,
+           {90, 52, 145, 68},
+           kBrowse,
+           LangStr(kBrowseButton)},
           {Button,
            platform::kPushButton | kStop,
            {150, 52, 270, 68},
            kCreateLibrary,
-           "C&reate New Library..."},
-          {Button, platform::kDefaultButton | kStop, {115, 82, 165, 98}, kOk, "OK"},
-          {Button, platform::kPushButton | kStop, {175, 82, 225, 98}, kCancel, "Cancel"},
-          {Button, platform::kPushButton | kStop, {235, 82, 285, 98}, kHelp, "&Help"},
+           LangStr(kNewLibraryButton)},
+          {Button, platform::kDefaultButton | kStop, {115, 82, 165, 98}, kOk, LangStr(kOkButton)},
+          {Button,
+           platform::kPushButton | kStop,
+           {175, 82, 225, 98},
+           kCancel,
+           LangStr(kCancelButton)},
+          {Button, platform::kPushButton | kStop, {235, 82, 285, 98}, kHelp, LangStr(kHelpButton)},
       }};
   return spec;
 }
@@ -152,29 +162,34 @@ class PlaceDialog {
 // ---------------------------------------------------------------- a new footprint
 
 platform::DialogSpec newLayout(bool hasGenerator) {
-  return {.title = "Create New Footprint",
-          .place = {0, 0, 220, 95},
-          .font = platform::DialogFont::Small,
-          .centred = true,
-          .controls = {
-              {Static, 0, {10, 12, 85, 22}, -1, "Name of &Footprint:"},
-              {Edit, kStop, {90, 10, 210, 23}, kName},
-              {Button,
-               platform::kRadioButton | platform::kGroupStart | kStop,
-               {10, 32, 80, 42},
-               kEnglish,
-               "&English"},
-              {Button, platform::kRadioButton, {90, 32, 160, 42}, kMetric, "&Metric"},
-              {Button,
-               platform::kCheckBox | platform::kGroupStart | kStop |
-                   (hasGenerator ? 0U : unsigned{platform::kGreyed}),
-               {10, 50, 210, 60},
-               kArray,
-               "Use Pad Array Generator"},
-              {Button, platform::kDefaultButton | kStop, {25, 72, 75, 88}, kOk, "OK"},
-              {Button, platform::kPushButton | kStop, {85, 72, 135, 88}, kCancel, "Cancel"},
-              {Button, platform::kPushButton | kStop, {145, 72, 195, 88}, kHelp, "&Help"},
-          }};
+  return {
+      .title = LangStr(kNewTitle),
+      .place = {0, 0, 220, 95},
+      .font = platform::DialogFont::Small,
+      .centred = true,
+      .controls = {
+          {Static, 0, {10, 12, 85, 22}, -1, LangStr(kNewNameLabel)},
+          {Edit, kStop, {90, 10, 210, 23}, kName},
+          {Button,
+           platform::kRadioButton | platform::kGroupStart | kStop,
+           {10, 32, 80, 42},
+           kEnglish,
+           LangStr(kEnglishButton)},
+          {Button, platform::kRadioButton, {90, 32, 160, 42}, kMetric, LangStr(kMetricButton)},
+          {Button,
+           platform::kCheckBox | platform::kGroupStart | kStop |
+               (hasGenerator ? 0U : unsigned{platform::kGreyed}),
+           {10, 50, 210, 60},
+           kArray,
+           LangStr(kArrayBox)},
+          {Button, platform::kDefaultButton | kStop, {25, 72, 75, 88}, kOk, LangStr(kOkButton)},
+          {Button,
+           platform::kPushButton | kStop,
+           {85, 72, 135, 88},
+           kCancel,
+           LangStr(kCancelButton)},
+          {Button, platform::kPushButton | kStop, {145, 72, 195, 88}, kHelp, LangStr(kHelpButton)},
+      }};
 }
 
 int pressed(int message, intptr_t wParam) {

@@ -5,6 +5,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/scopes.h"
 #include "messages/footprints.h"
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
@@ -19,6 +20,7 @@
 namespace {
 
 using namespace texts::footprint_library;
+using namespace texts::dialog_kit;
 
 bool refuse(const std::string& text) {
   UMessage(text.c_str());
@@ -128,24 +130,23 @@ const platform::DialogSpec& conversionLayout() {
   using enum platform::ControlKind;
   constexpr unsigned kStop = platform::kTabStop;
   static const platform::DialogSpec spec = {
-      .title = "Library Conversion Warning",
+      .title = LangStr(kConversionTitle),
       .place = {0, 0, 240, 70},
       .font = platform::DialogFont::Small,
       .centred = true,
       .controls = {
-          {Static,
-           0,
-           {10, 10, 230, 20},
-           -1,
-           "Attempting to save footprint into older version "
-           "library."},
+          {Static, 0, {10, 10, 230, 20}, -1, LangStr(kIsOlder)},
           {Button,
            platform::kDefaultButton | kStop,
            {10, 25, 230, 41},
            kConvert,
-           "&Save modified library with new name"},
-          {Button, platform::kPushButton | kStop, {65, 48, 115, 64}, kCancel, "Cancel"},
-          {Button, platform::kPushButton | kStop, {125, 48, 175, 64}, kHelp, "&Help"},
+           LangStr(kConvertButton)},
+          {Button,
+           platform::kPushButton | kStop,
+           {65, 48, 115, 64},
+           kCancel,
+           LangStr(kCancelButton)},
+          {Button, platform::kPushButton | kStop, {125, 48, 175, 64}, kHelp, LangStr(kHelpButton)},
       }};
   return spec;
 }

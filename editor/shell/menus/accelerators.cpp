@@ -14,6 +14,7 @@
 #include "messages/shell.h"
 #include "platform/keys.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 
 using namespace platform;
 
@@ -164,7 +165,7 @@ const char* UHotkeyText(int command) {
   const std::string name = keyNameOf(command);
   char* const text = MemStr();
   *text = 0;
-  if (!name.empty()) std::snprintf(text, kLongest, " (Hotkey is %s)", name.c_str());
+  if (!name.empty()) std::snprintf(text, kLongest, "%s", messageText(kHotkey, name).c_str());
   return text;
 }
 

@@ -85,7 +85,6 @@ int chosenClass(const Form& form) {
 }
 
 Preferences collect(const Form& form) {
-  constexpr char kBadWidth[] = "Bad minimum true width";
   const int trueWidth = form.length(kTrueWidth, kBadWidth).value_or(prefs.minTrueWidth);
   if (trueWidth < 0) dialogs::refuse(kTrueWidth, kBadWidth);
   switchModes(form);
@@ -177,6 +176,5 @@ void PrefSave(const Preferences& values) {
   forEachBox([&](const Box& box) { write(box.key, values.*box.value); });
   const bool isSaved = changePreferences("PREFERENCES", changes);
   PrefApplyToHeader();
-  UMessage(isSaved ? LangStr(kSaved)
-                   : "The defaults were not saved: \"vantry.ini\" cannot be written.");
+  UMessage(isSaved ? LangStr(kSaved) : LangStr(kNotSaved));
 }

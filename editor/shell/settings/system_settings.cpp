@@ -65,8 +65,7 @@ int copperGridIn(const Form& form, int id, int complaint, int now, int smallest,
   const int grid = gridIn(form, id, complaint, {now, now}, smallest).x;
   if (grid * header.baseUnitInches > 1) dialogs::confirm(id, LangStr(tooLarge));
   const bool mustBeEven = header.flags & kBoardMetric && header.resolution == 1;
-  if (mustBeEven && grid % 2 != 0)
-    refuse(id, "The large metric workspace requires that you use even numbered grid.");
+  if (mustBeEven && grid % 2 != 0) refuse(id, kNeedsEvenGrid);
   return grid;
 }
 
@@ -164,7 +163,7 @@ void describe(Form& form) {
   const dbView now = settingsNow();
   form.group(kDisplayTitle, [&] {
     form.radios(kDisplayUnits, now.displayUnit);
-    form.labelledLength(kResolution, "&Display Resolution:", now.displayResolution);
+    form.labelledLength(kResolution, LangStr(kDisplayResolution), now.displayResolution);
   });
   const auto grids = [&] {
     for (const auto& [id, grid] : gridFields(now)) form.gridEdit(id, grid);

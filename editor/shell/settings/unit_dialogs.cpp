@@ -66,44 +66,23 @@ void store(const DisplayChoice& display) {
 constexpr int kCurrentSize = 61314;
 
 struct Size {
-  int label;
-  const char* text;
+  int label, text;
   int metricButton, englishButton;
   double largestMetric, largestEnglish;  ///< inches
-  const char* metricSize;
-  const char* englishSize;
+  int metricSize, englishSize;
 };
 constexpr double kInch = 25.4;  ///< millimetres
 constexpr double kLargestCoordinate = 16'777'216;
 constexpr double kLargestFine = 80'000'000;
 constexpr Size kSizes[] = {
     // by Workspace
-    {61312, " Very Large:", kSide16000mm, kSide280inches, kLargestCoordinate * 0.001 / kInch,
-     kLargestCoordinate / 60000, "The current workspace size is 16000 X 16000 mm.",
-     "The current workspace size is 280 X 280 inches."},
-    {61410, " Typical:   ", kSide1600mm, kSide70inches, kLargestCoordinate * 0.1 * 0.001 / kInch,
-     kLargestCoordinate / 240000, "The current workspace size is 1600 X 1600 mm.",
-     "The current workspace size is 70 X 70 inches."},
-    {61408, " Very Small:", kSide160mm, kSide17inches, kLargestFine * 0.01 * 0.001 / kInch,
-     kLargestFine / 960000, "The current workspace size is 160 X 160 mm.",
-     "The current workspace size is 17 X 17 inches."},
+    {61312, kVeryLargeLabel, kSide16000mm, kSide280inches, kLargestCoordinate * 0.001 / kInch,
+     kLargestCoordinate / 60000, kIs16000mm, kIs280inches},
+    {61410, kTypicalLabel, kSide1600mm, kSide70inches, kLargestCoordinate * 0.1 * 0.001 / kInch,
+     kLargestCoordinate / 240000, kIs1600mm, kIs70inches},
+    {61408, kVerySmallLabel, kSide160mm, kSide17inches, kLargestFine * 0.01 * 0.001 / kInch,
+     kLargestFine / 960000, kIs160mm, kIs17inches},
 };
-
-constexpr char kWorkspaceWarning[] =
-    "Zorva recommends that database conversions be performed \n"
-    "only at the beginning of a design, before a netlist has \n"
-    "been loaded.  Conversions of the database must be \n"
-    "synchronized with equivalent schematic unit conversions.\n"
-    "This function is intended to be used only for setting up\n"
-    "a design, not performing conversions on an existing design.\n"
-    "It is recommended that you use the display settings function\n"
-    "if you only want to display your design in units other than\n"
-    "those set up in the Workspace Settings Dialog.";
-constexpr char kTooSmall[] =
-    "The existing design will not fit in the requested\n"
-    "workspace.  You may be able to make it fit by \n"
-    "opening the design, Zooming to a full fit, and \n"
-    "moving objects closer to the origin.";
 
 struct WorkspaceChoice {
   bool isMetric;
@@ -159,9 +138,7 @@ void DisplayUnitsDialog() {
   if (!form.run([&] { display = displayIn(form); })) return;
 
   if (display.converts) {
-    if (!UAskYesNo("This will convert the internal base units.  Continue?\n"
-                   "Note: Answer NO if translating to another PCB system."))
-      return;
+    if (!UAskYesNo(LangStr(kConvertUnits))) return;
     store(display);
     convertBoard(display.unit > kInches, WorkspaceClass());
     return;
@@ -176,25 +153,27 @@ void WorkspaceDialog() {
   const WorkspaceChoice now = {isMetricBoard(), WorkspaceClass()};
   const Size& size = kSizes[now.workspace];
   Form form(kWorkspaceTitle);
-  form.group(kCurrentGroup,
-             [&] { form.label(kCurrentSize, now.isMetric ? size.metricSize : size.englishSize); });
+  form.group(kCurrentGroup, [&] {
+    form.label(kCurrentSize, LangStr(now.isMetric ? size.metricSize : size.englishSize));
+  });
   form.group(kSizesGroup, [&] {
     for (int i = kVerySmall; i >= kVeryLarge; --i) {
       const bool isNow = i == now.workspace;
-      form.label(kSizes[i].label, kSizes[i].text);
+      form.label(kSizes[i].label, LangStr(kSizes[i].text));
       form.radio(kSizes[i].metricButton, isNow && now.isMetric, 1, ud::kSameRow);
       form.radio(kSizes[i].englishButton, isNow && !now.isMetric, 1, ud::kSameRow);
     }
   });
   WorkspaceChoice wanted = now;
   const bool isChosen = form.run([&] {
-    dialogs::confirm(0, kWorkspaceWarning);
+    dialogs::confirm(0, messageText(kConversionWarning) + LangStr(kOnlyForSettingUp) +
+                            LangStr(kUseDisplaySettings));
     for (int i = kVeryLarge; i <= kVerySmall; ++i) {
       if (form.isChecked(kSizes[i].metricButton)) wanted = {true, i};
       if (form.isChecked(kSizes[i].englishButton)) wanted = {false, i};
     }
   });
   if (!isChosen) return;
-  if (!WorkspaceFits(wanted)) return UMessage(kTooSmall);
+  if (!WorkspaceFits(wanted)) return UMessage(LangStr(kTooSmall));
   convertBoard(wanted.isMetric, wanted.workspace);
 }

@@ -54,7 +54,7 @@ void offerReplacement(int via) {
   const int count = netReplaceVias(via);
   if (count == 0) return;
   const std::vector<AltView> nets = editEntries(kKindNet);
-  const std::string sort = LangStr(isTestPoint(via) ? kTestPoint : kVia),
+  const std::string sort = LangStr(isTestPoint(via) ? kTestPointWord : kViaWord),
                     name = nameText(ThruGetPtr(via)->name);
   const std::string where = nets.size() == 1
                                 ? messageText(kOneNet, nameText(NetGetPtr(nets[0].id)->name))

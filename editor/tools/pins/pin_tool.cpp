@@ -90,7 +90,7 @@ int pinEditRestart(bool checksOverlap) {
 void pinStatusPrompt(const Pin& picked) {
   const DbComp& component = latestComp(picked.component);
   const std::vector<int> nets = netsAtPin(picked.component, picked.pad);
-  const std::string net = nets.empty() ? LangStr(kNoNet)
+  const std::string net = nets.empty() ? LangStr(kWithoutNet)
                           : nets.size() > 1
                               ? LangStr(kManyNets)
                               : messageText(kOneNet, nameText(NetGetPtr(nets[0])->name));
