@@ -5,8 +5,9 @@
 //
 // To add one: its row, at its place in a menu or behind the menus; its function, in the file of
 // whoever answers it; and its two texts in data/messages/editor.txt, under its number and the next:
-// "Zoom &in", and what it does. The build stops when a text is missing, and when two rows have the
-// same number or key.
+// "Zoom &in", and what it does. No other text of data/messages/ has those numbers, and no other
+// entry of the menu that letter. A key also stands on the page Keys of data/vantry.hlp. The build
+// or a test stops at what is missing, and at what is there twice.
 //
 // Keys are parted by blanks and named in menus/key_names.h; '&' is the letter marked in the text.
 // When a command can be used is told in menus/menu_table.cpp.
@@ -20,6 +21,7 @@
 //   DEBUG(f)       the frame, while debugging               dispatch/debug_commands.cpp
 //   VIEW(f)        the window, if it shows a board          views/view_commands.cpp
 //   BOARD(f)       the same, if its running mode lets it    dispatch/graph_commands.cpp
+//                  (neither is asked while a sheet is in front: then it is FRAME)
 //   DESIGN(f)      the same, but the design window comes to the front for it
 //   ACTIVE_WINDOW  the active sheet, mode or tool: a search for the name finds them
 //   NOBODY         what is kept for its number

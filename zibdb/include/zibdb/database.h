@@ -104,7 +104,7 @@ int getHashValue(const char* text);
 
 // ------------------------------------------------------------------------------ attributes
 
-/// What an attribute says about its major object.
+/// What an attribute says about its major object. To add one, see docs/dialogs.md.
 enum AttrKey : int {
   kAttrFootprint = 1,       ///< of a component; minor id: a footprint it may use instead
   kAttrJumperLength = 2,    ///< of a layer; minor id 1 to 5

@@ -1,5 +1,8 @@
 // How a round via looks, one of a track or a free one: on the screen, in films and on paper alike.
 // Others are drawn as pads are.
+//
+// In a film this is the copper itself, of which pours and checks know the whole disc. So shapes may
+// be added, all in the via's own colour, but nothing can be left free or be of another colour.
 #pragma once
 
 #include "zibdb/geometry.h"
