@@ -100,6 +100,7 @@ void LayerMerge::layer(DbLev& record) {
   LevPut(created, &record);
   merge_.layers.set(position, created);
   newLayers_.push_back(created);
+  reportMerge("Layer %s copied and added", merge_.file->name(0));
 }
 
 /// The copper joins what it did in the file as soon as somebody gives the layer its type there.

@@ -219,6 +219,7 @@ TEST_F(BoardMerge, FindsLayersByNameAndFollowsThemInNetsAndDrawing) {
   EXPECT_EQ(LevGetPtr(extra)->pairedLayer, core);
   EXPECT_EQ(NetGetPtr(NetFind("LIMITED"))->routeLayers, 0x3);
   EXPECT_EQ(ObsGetPtr(1)->layer, extra);
+  EXPECT_NE(reportText().find("Layer EXTRA copied and added"), std::string::npos);
 }
 
 TEST_F(BoardMerge, TakesDrawingThatTheBoardHasAlreadyOnlyOnce) {
