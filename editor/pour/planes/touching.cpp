@@ -8,6 +8,7 @@
 #include "editor/pour/planes/subnets.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/pin.h"
 
@@ -18,6 +19,7 @@ namespace {
 class NetCopper {
  public:
   void add(const DbConn& connection);
+  void add(const ObstacleShape& drawn);
   void joinPins();
 
  private:
@@ -38,6 +40,7 @@ class NetCopper {
 
   std::vector<Shape> shapes_;
   std::map<Pin, int> pieceOfPad_;
+  std::vector<std::pair<ObstacleShape, int>> solids_;  ///< with their pieces
   Extents area_;
   int pieces_ = 0;
 };
@@ -69,6 +72,14 @@ void NetCopper::add(const DbConn& connection) {
   }
 }
 
+void NetCopper::add(const ObstacleShape& drawn) {
+  const int piece = pieces_++;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (carriesTracks(layer))
+      for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer)) add(piece, layer, edge.figure);
+  if (drawn.kind == kObsSolidCopper) solids_.emplace_back(drawn, piece);
+}
+
 DisjointSets NetCopper::groups() const {
   DisjointSets groups(pieces_);
   BoxGrid grid(area_, int(shapes_.size()));
@@ -83,6 +94,12 @@ DisjointSets NetCopper::groups() const {
     });
     grid.add(shape.box, i);
   }
+  for (const auto& [solid, piece] : solids_)
+    for (const Shape& shape : shapes_) {
+      const Figure::Spot& spot = shape.figure.spot[0];
+      if (solid.isOn(shape.layer) && solid.holds({rounded(spot.x), rounded(spot.y)}))
+        groups.join(piece, shape.piece);
+    }
   return groups;
 }
 
@@ -98,11 +115,18 @@ void NetCopper::joinPins() {
 }  // namespace
 
 void joinTouchingCopper(const std::set<int>& nets) {
-  for (const int net : nets) {
-    NetCopper copper;
-    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) copper.add(*ConnGetPtr(id));
-    copper.joinPins();
+  std::map<int, NetCopper> copperOf;
+  for (const int net : nets)
+    for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id))
+      copperOf[net].add(*ConnGetPtr(id));
+  const auto hasNet = [](const DbObs& obstacle) {
+    return isAmong(kDrawnCopper, obstacle.kind) && obstacle.net != 0 && obstacle.net != kNoNet;
+  };
+  for (const auto& [id, component] : placedObstacles(hasNet)) {
+    const auto copper = copperOf.find(netOfObstacle(*ObsGetPtr(id), component));
+    if (copper != copperOf.end()) copper->second.add(obstacleShape(id, component));
   }
+  for (auto& [net, copper] : copperOf) copper.joinPins();
 }
 
 }  // namespace pour

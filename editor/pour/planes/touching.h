@@ -5,7 +5,7 @@
 
 namespace pour {
 
-/// Joins the subnets of pins that pads, vias and tracks of these nets lead between.
+/// Joins the subnets of pins that pads, vias, tracks and drawn copper of these nets lead between.
 void joinTouchingCopper(const std::set<int>& nets);
 
 }  // namespace pour

@@ -88,6 +88,24 @@ TEST_F(Pours, PinsThatCopperJoinsAreDoneWhereverItsTracksWereMeantToEnd) {
   for (const int id : {there, back}) EXPECT_TRUE(GeoConnPlaneDone(ConnGetPtr(id)));
 }
 
+TEST_F(Pours, PinsUnderDrawnCopperOfTheirNetAreDone) {
+  const int a = pad(mils(0, 0)), b = pad(mils(200, 0));
+  const int line = board.connect({a, 1}, {b, 1}, "GND");
+  const auto draw = [&](const char* net, bool isArea) {
+    return isArea ? rectangle(mils(-50, -50), mils(250, 50), net, kObsSolidCopper)
+                  : zone({mils(0, 0), mils(200, 0)}, net, kObsTrack);
+  };
+  for (const bool isArea : {false, true})
+    for (const char* net : {"GND", "VCC"}) {
+      const int copper = draw(net, isArea);
+      GeoFollowBoard();
+      EXPECT_EQ(GeoConnPlaneDone(ConnGetPtr(line)), net[0] == 'G') << isArea;
+      ObsDelete(copper);
+      GeoFollowBoard();
+      EXPECT_FALSE(GeoConnPlaneDone(ConnGetPtr(line)));
+    }
+}
+
 class PouredPins : public Pours {
  protected:
   PouredPins() {
