@@ -107,7 +107,8 @@ class StoredBoard {
     const int64_t across = int64_t{way.x} * next.y - int64_t{way.y} * next.x;
     const int64_t along = int64_t{way.x} * next.x + int64_t{way.y} * next.y;
     const bool isAlike = a.layer != 0 && a.layer == b.layer && a.width == b.width && b.via == 0;
-    return isAlike && across == 0 && along >= 0 && !isArc(b) && !isArc((&b)[1]);
+    const bool isAtArc = isArc(a) || isArc(b) || isArc((&b)[1]);
+    return isAlike && across == 0 && along >= 0 && !isAtArc;
   }
 
   void addObstacle(const DbObs& obstacle) {

@@ -6,6 +6,7 @@
 #include "editor/base/preferences.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/refusal.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
@@ -39,7 +40,7 @@ std::string objectionTo(int width, int layer) {
 
 /// One question at most, about the first of the layers whose rule it breaks.
 bool checkRouteWidth(const std::set<int>& layers, int width, bool asks) {
-  if (width < 1) return false;
+  if (width < 1) return false;  // a step that leaves nothing
   for (const int layer : layers)
     if (const std::string question = objectionTo(width, layer); asks && !question.empty())
       return UAskOkCancel(question.c_str());
@@ -66,9 +67,9 @@ std::set<int> layersIn(int scope) {
 }
 
 int typedWidth(const dialogs::Form& form) {
-  const std::optional<int> width = form.length(kWidth, kNoLength);
-  if (!width) throw dialogs::Refusal{kWidth};
-  return *width;
+  const int width = form.length(kWidth, kNoLength).value_or(0);
+  if (width < 1) edits::refuse(kWidth, kNoLength);
+  return width;
 }
 
 void putWidth(int id, int first, int end) {

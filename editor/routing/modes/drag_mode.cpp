@@ -59,8 +59,8 @@ void paintOblique(const DbConn& route, int k) {
 
 bool manualInitDecision(const DbConn& route, int k) {
   const DbCrn& corner = route.corner[k];
-  const bool laysCurves = routeStyle() == RouteStyle::Curves && !prefs.autoSeg;
-  if (laysCurves || isNearArc(route, k)) return true;
+  const bool laysCurves = routeStyle() == RouteStyle::Curves || isNearArc(route, k);
+  if (laysCurves && !prefs.autoSeg) return true;
   if (corner.via && corner.layer == 0 && k > 0) {
     const int radius = ThruGetLevPtr(corner.via, std::max<int>((&corner)[-1].layer, 1))->left;
     if (DistPointPoint(corner.x, corner.y, pickPoint().x, pickPoint().y) <= radius) return false;

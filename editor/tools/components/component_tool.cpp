@@ -167,11 +167,18 @@ int movePicked(int) {
   return trackPointer(kCursorCommand);
 }
 
+bool wasOnlyClicked() {
+  return editChangesNothing() &&
+         std::ranges::any_of(editEntries(kKindComponent),
+                             [](const AltView& entry) { return entry.flags & kAltJustPicked; });
+}
+
 /// A resting selection begins to follow from here, not from where the pointer was last seen.
 int toggleFollowing(int) {
   return workOnPicked([] {
     Ui->dragInitialised = !Ui->dragInitialised;
     UpStartDrag();
+    if (isFollowing() && wasOnlyClicked()) placeEdit.pickedAt = pointer();
   });
 }
 

@@ -49,6 +49,14 @@ TEST_F(HandEdits, AWidthIsForTheSegmentTheConnectionOrTheNet) {
   EXPECT_EQ(lastQuestion(), "");
 }
 
+TEST_F(HandEdits, AWidthBelowNothingIsRefusedWithAReason) {
+  const int id = route({{10, 10}, {50, 10}});
+  start(cmd::kDefaultRouting);
+  planWidth(-600, kOfSegment), hold({20, 10}), command(cmd::kChangeWidth);
+  EXPECT_EQ(lastQuestion(), "That is no width.");
+  EXPECT_EQ(widthsOf(id), std::vector{kWidth});
+}
+
 TEST_F(HandEdits, TheWidthRuleOfAnyLayerOfTheConnectionIsAskedAbout) {
   const int id = route({{10, 10}, {40, 10, 2, kVia}, {70, 10}});
   const int net = ConnGetPtr(id)->net;

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "editor/base/octant.h"
+#include "editor/edits/connection_corners.h"
 #include "editor/routing/hand.h"
 #include "editor/routing/slide/drag.h"
 #include "support/design_view.h"
@@ -257,6 +258,21 @@ TEST_F(SplitMode, SlidesAlsoWhereNewTracksAreLaidInCurves) {
   grip();
   click({4000, 2500});
   EXPECT_EQ(stored(), textOf({{1000, 1000}, {2500, 2500}, {5500, 2500}, {7000, 1000}}));
+}
+
+TEST_F(SplitMode, SlidesNextToAnArcAndCutsNothing) {
+  DbConn track;
+  ConnGet(route, &track);
+  EXPECT_TRUE(insertCorner(track, 2, {6000, 1000}));  // its centre
+  track.corner[3].flags = kCornerArc;
+  ConnPut(route, &track);
+  open();
+  grip();
+  click({4000, 2500});
+  const DbConn& now = *ConnGetPtr(route);
+  EXPECT_NE(stored(), textOf(pathOf(track)));
+  EXPECT_TRUE(std::ranges::all_of(segmentsOf(now), &DbCrn::layer));
+  EXPECT_EQ(std::ranges::count_if(cornersOf(now), isArc), 1);
 }
 
 TEST_F(SplitMode, LeavesNoTraceWhenLetGoAfterARepaint) {

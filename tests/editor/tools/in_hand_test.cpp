@@ -140,8 +140,13 @@ TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {
   choose(cmd::kUndo);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 
-  pickPart(), click({padOf("R9").x + 2 * grid, padOf("R9").y});
-  EXPECT_EQ(placeOf("R9").x % grid, 0);
+  for (const int timesLaidDown : {0, 1}) {
+    pickPart();
+    for (int i = 0; i < 2 * timesLaidDown; ++i) choose(cmd::kFollowPointer);
+    click({padOf("R9").x + 2 * grid, padOf("R9").y});
+    EXPECT_EQ(placeOf("R9").x % grid, 0) << timesLaidDown;
+    choose(cmd::kUndo);
+  }
 }
 
 // The pads are 61 mils apart, and both lie next to the same point of a grid of 100.
