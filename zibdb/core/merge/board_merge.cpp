@@ -43,7 +43,6 @@ class Merge {
 constexpr int kRepair = kPendingReconnect | kPendingConnections;
 
 void Merge::run(const char* path) {
-  reportMerge("Loading merge file %s", path);
   if (merge_.updates()) nets_.renameFormerNets();
   const int formerParts = activeDb->header.componentCount;
   const int due = activeDb->header.flags & kBoardBackAnnotationDue;
@@ -131,5 +130,7 @@ void Merge::store(BoardFile& file, int kind) {
 void mergeFile(const char* path, int flags) {
   const FileScope scope(path, flags);
   forgetUndo();
+  reportMerge("Loading merge file %s", path);
+  takeNamesOf(scope.renamed());
   Merge(scope, flags).run(path);
 }

@@ -78,6 +78,7 @@ int numberOfPin(const std::string& pin) { return std::stoi(pin.substr(pin.find('
 
 FileScope::FileScope(const char* path, int flags) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
+  if (updatesBoard(flags)) renamed_ = RenamedParts(path);
   BoardFile file(path);
   ComponentNeeds needs;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
@@ -90,7 +91,9 @@ FileScope::FileScope(const char* path, int flags) {
 
 void FileScope::note(int kind, const BoardFile& file) {
   if (kind == kKindComponent) {
-    parts_.push_back(isViaOrTestPoint(file.record<DbComp>()) ? "" : file.name(0));
+    const auto kept = renamed_.kept.find(int(parts_.size()));
+    const std::string name = kept != renamed_.kept.end() ? kept->second : file.name(0);
+    parts_.push_back(isViaOrTestPoint(file.record<DbComp>()) ? "" : name);
     if (const int32_t uid = file.record<DbComp>().uid) partsByUid_[uid] = parts_.back();
   }
   if (kind == kKindNet) nets_.push_back(file.name(0));

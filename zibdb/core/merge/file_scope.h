@@ -10,9 +10,16 @@
 #include <vector>
 
 #include "zibdb/core/files/board_file.h"
+#include "zibdb/core/merge/renamed_parts.h"
+#include "zibdb/files.h"
 #include "zibdb/net_renaming.h"
 
 using FormerPins = std::map<std::string, std::string>;  ///< by pin, which one had its net first
+
+/// Parts and nets of the board take the place and the pins that the file has.
+inline bool updatesBoard(int loadFlags) {
+  return loadFlags & kLoadComponents && loadFlags & kLoadNets && !(loadFlags & kLoadRenamed);
+}
 
 class FileScope {
  public:
@@ -21,6 +28,9 @@ class FileScope {
 
   const dbView& version() const { return version_; }  ///< the file's header
   std::set<std::string> parts() const { return {parts_.begin(), parts_.end()}; }
+  /// What the part at that position is called on the board; "" for free vias.
+  const std::string& part(int position) const { return parts_[position]; }
+  const RenamedParts& renamed() const { return renamed_; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }
   /// Of pins that were swapped.
@@ -36,6 +46,7 @@ class FileScope {
   void noteFormerPin(const DbAttr& former, const std::string& name);
 
   dbView version_ = {};
+  RenamedParts renamed_;
   std::vector<std::string> parts_{""}, nets_{""};  ///< by position
   std::map<int32_t, std::string> partsByUid_;
   PinsOfNets pins_;

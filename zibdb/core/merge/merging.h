@@ -34,10 +34,7 @@ class FileIds {
 struct Merging {
   Merging(const FileScope& ofFile, int loadFlags) : scope(ofFile), flags(loadFlags) {}
 
-  /// Parts and nets of the board take the place and the pins that the file has.
-  bool updates() const {
-    return flags & kLoadComponents && flags & kLoadNets && !(flags & kLoadRenamed);
-  }
+  bool updates() const { return updatesBoard(flags); }
 
   const FileScope& scope;
   const int flags;

@@ -147,7 +147,8 @@ void NetMerge::attribute(DbAttr& record) {
   };
   if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
     return;
-  if (record.key == kAttrFormerName && merge_.swaps.holds(record.majorId, record.minorId)) return;
+  if (record.key == kAttrFormerName && partsOfFile_.keepsFormerName(record.majorId, record.minorId))
+    return;
   if (record.key == kAttrNetPlane && record.value != 0) {
     layersOfFile_.warnOfOtherUse(record.minorId);
     if (!givePlane(record.minorId, record.majorId)) return;

@@ -33,6 +33,21 @@ void setSide(int component, bool isOnBottom) {
 
 }  // namespace
 
+void takeNamesOf(const RenamedParts& file) {
+  std::map<int, const std::string*> names;
+  for (const auto& [before, now] : file.names) {
+    names[CompFind(before.c_str())] = &now;
+    reportMerge("Component %s is now %s", before.c_str(), now.c_str());
+  }
+  for (const auto& [id, name] : names) {
+    DbComp part = *CompGetPtr(id);
+    part.name = NameCreate(name->c_str());
+    CompPut(id, &part);
+  }
+  for (const auto& [position, name] : file.kept)
+    reportMerge("Component %s keeps its name: another one has that of the file", name.c_str());
+}
+
 void PartMerge::component(DbComp& record) {
   const std::optional<bool>* const ownFootprint = footprintsOfFile_.copy(record.footprint);
   const bool isOnBottom = record.flags & kCompBottom;
@@ -56,6 +71,8 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (formerHead) formerHeads_[id] = formerHead;
+  if (merge_.scope.renamed().kept.contains(merge_.file->position(kKindComponent)))
+    keepsName_.insert(id);
   if (id != 0)
     updateFields(id, record.value), dropFormerNamesOf(id);
   else
@@ -78,7 +95,9 @@ int PartMerge::componentToUpdate(DbComp& record) {
       record.name = CompGetPtr(same)->name;
       return same;
     }
-  const std::string name = merge_.file->name(0);
+  const std::string& part = merge_.scope.part(merge_.file->position(kKindComponent));
+  const std::string name = part.empty() ? merge_.file->name(0) : part;
+  record.name = NameCreate(name.c_str());
   const int id = CompFind(name.c_str());
   if (id == 0) {
     reportMerge("Component %s copied and added", name.c_str());
@@ -137,7 +156,7 @@ void PartMerge::updateFields(int id, int value) const {
 void PartMerge::dropFormerNamesOf(int component) const {
   if (!merge_.updates() || merge_.scope.pins().empty()) return;
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, component))
-    if (!merge_.swaps.holds(component, former.minorId)) removeAttribute(former);
+    if (!keepsFormerName(component, former.minorId)) removeAttribute(former);
 }
 
 /// A part was never called what another one is called, both on the board and in the schematic.

@@ -12,6 +12,9 @@
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/places.h"
 
+/// Before anything is merged.
+void takeNamesOf(const RenamedParts& file);
+
 class PartMerge {
  public:
   PartMerge(Merging& merge, const FootprintMerge& footprints, DrawingMerge& drawings)
@@ -23,6 +26,10 @@ class PartMerge {
   /// Once all records are merged: gives parts what they own.
   void finish();
 
+  /// Whether the board knows better what the component, or its pin, was called first.
+  bool keepsFormerName(int component, int pin) const {
+    return pin == 0 ? keepsName_.contains(component) : merge_.swaps.holds(component, pin);
+  }
   /// What the file's id of a component is here; 0 none.
   int32_t uidOf(int32_t uidInFile) const;
 
@@ -36,7 +43,7 @@ class PartMerge {
   Merging& merge_;
   const FootprintMerge& footprintsOfFile_;
   DrawingMerge& drawings_;
-  std::set<int> cameFromFile_;
+  std::set<int> cameFromFile_, keepsName_;
   std::map<int, bool> isOnBottom_;  ///< those that the file has on copies of footprints
   std::vector<PartNames> formerNames_;
   std::map<int32_t, int32_t> uids_;  ///< by those of the file

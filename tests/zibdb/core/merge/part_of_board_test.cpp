@@ -166,6 +166,49 @@ TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
   EXPECT_FALSE(holdsAll(copperOf(NetFind("A")), {{{pinOfB, pinOfB, 1}}, {}}));
 }
 
+/// U1 comes back under another name, which may be that of a part which the file lacks. Or the board
+/// has renamed it since.
+TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
+  const Tracks tracks{{"A", {kU1, 1}, {kU2, 1}}, {"B", {kU1, 2}, {kX1, 2}}};
+  const auto rename = [](const char* name) {
+    DbComp part = *CompGetPtr(kU1);
+    DbAttr former{};
+    former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = kU1;
+    former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
+    AttrPut(&former);
+    part.name = NameCreate(name);
+    CompPut(kU1, &part);
+  };
+  const struct {
+    const char *onBoard, *inFile, *after;
+  } cases[] = {
+      {"", "U9", "U9"}, {"", "X4", "U1"}, {"U9", "", "U1"}, {"U9", "U8", "U8"}, {"U9", "X4", "U9"}};
+  for (const auto& [onBoard, inFile, after] : cases) {
+    SCOPED_TRACE(std::string(onBoard) + ">" + inFile);
+    open(tracks);
+    const int32_t uid = CompGetPtr(kU1)->uid;
+    if (*onBoard) rename(onBoard);
+    const int board = GetActiveDatabase();
+    write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    DbComp part = *CompGetPtr(kU1);
+    part.uid = uid;
+    CompPut(kU1, &part);
+    if (*inFile) rename(inFile);
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      const std::string name = after;
+      EXPECT_EQ(pinsInNets(),
+                (std::set<std::string>{name + ".1 A", "U2.1 A", name + ".2 B", "X4.2 B"}));
+      EXPECT_EQ(header().componentCount, 5);
+      DbAttr former;
+      EXPECT_EQ(AttrGet(kAttrFormerName, kKindComponent, kU1, 0, &former), name != "U1");
+    }
+  }
+}
+
 /// In the copy they got another head when X1 was deleted.
 TEST_F(PartOfABoard, StaysInTheClusterOfOthers) {
   const auto join = [](std::initializer_list<Part> parts, Part head) {

@@ -1,0 +1,59 @@
+#include "zibdb/core/merge/renamed_parts.h"
+
+#include <vector>
+
+#include "zibdb/attributes.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/files/board_file.h"
+#include "zibdb/database.h"
+
+namespace {
+
+struct FilePart {
+  std::string name, firstName;
+  int32_t uid = 0;
+};
+
+std::vector<FilePart> partsOf(const char* path) {
+  std::vector<FilePart> parts(1);  // by position
+  BoardFile file(path);
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
+    if (kind == kKindComponent)
+      parts.push_back({file.name(0), file.name(0), file.record<DbComp>().uid});
+    if (kind != kKindAttribute) continue;
+    const auto& former = file.record<DbAttr>();
+    if (former.key == kAttrFormerName && former.majorKind == kKindComponent &&
+        former.minorId == 0 && former.majorId > 0 && former.majorId < std::ssize(parts))
+      parts[former.majorId].firstName = file.name(0);
+  }
+  return parts;
+}
+
+std::string firstNameOf(int component) {
+  DbAttr former;
+  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
+  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
+}
+
+}  // namespace
+
+RenamedParts::RenamedParts(const char* path) {
+  const std::vector<FilePart> parts = partsOf(path);
+  std::map<std::string, int> positions;  // by the board's names
+  for (int i = 1; i < std::ssize(parts); ++i) {
+    const int id = parts[i].uid != 0 ? CompFindUID(parts[i].uid) : 0;
+    if (id == 0 || CompGetPtr(id)->freeVia & kFreeViaOrTestPoint) continue;
+    const std::string name = NameStr(CompGetPtr(id)->name);
+    if (name != parts[i].name && firstNameOf(id) == parts[i].firstName) positions[name] = i;
+  }
+  // Whoever stays keeps its name from another, which then stays, too.
+  for (bool goesOn = true; goesOn;) {
+    goesOn = std::erase_if(positions, [&](const auto& part) {
+      const std::string& wanted = parts[part.second].name;
+      const bool isTaken = CompFind(wanted.c_str()) != 0 && !positions.contains(wanted);
+      if (isTaken) kept[part.second] = part.first;
+      return isTaken;
+    });
+  }
+  for (const auto& [name, position] : positions) names[name] = parts[position].name;
+}

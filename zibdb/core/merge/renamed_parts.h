@@ -1,0 +1,18 @@
+// Parts that have another name in a file than on the board.
+//
+// Somebody may have renamed them there or here, and both have the others that were given their
+// names since. So a part is known by its first name, which the schematic still has, and by its uid.
+#pragma once
+
+#include <map>
+#include <string>
+
+struct RenamedParts {
+  RenamedParts() = default;
+  explicit RenamedParts(const char* path);
+
+  /// By those of the board: what they are called from now on, as the file has it.
+  std::map<std::string, std::string> names;
+  /// By position in the file: names that stay, for another part of the board has the file's.
+  std::map<int, std::string> kept;
+};
