@@ -1,6 +1,8 @@
 #include "editor/shell/files/rescue.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <set>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -36,6 +38,8 @@ struct Taken {
   std::string rescue;  ///< goes then
   std::vector<Note> notes;
 } taken;
+
+std::set<std::string> toldCopies;
 
 std::string fileName(const std::string& path) { return path.substr(folderOf(path).size()); }
 bool hasFile(const std::string& work) { return work.starts_with('/'); }
@@ -175,7 +179,10 @@ std::vector<std::string> unsavedCopies(const std::string& work) {
 
 void tellOfRescues(const std::string& work) {
   std::string copies;
-  for (const std::string& copy : unsavedCopies(work)) copies += "\n" + copy;
+  for (const std::string& copy : unsavedCopies(work)) {
+    copies += "\n" + copy;
+    toldCopies.insert(copy);
+  }
   if (copies.empty()) return;
   const int what = work == kFootprintWork ? kFootprintLeft
                    : hasFile(work)        ? kBoardLeft
@@ -195,8 +202,13 @@ void takeUpRescue(const std::string& copy, bool isRestart) {
 std::string workOfOpenCopy() { return taken.notes.empty() ? "" : taken.notes.front().work; }
 
 void boardIsSaved(const std::string& board) {
-  for (const Note& note : notesOf(board))
-    if (!platform::isAtWork(note.process)) platform::removeFile(note.file);
+  const std::vector<std::string> unsaved = unsavedCopies(board);
+  for (const Note& note : notesOf(board)) {
+    // Another editor on this board may have ended since it was opened here.
+    const std::string copy = copyNow(note);
+    const bool isUntold = std::ranges::count(unsaved, copy) != 0 && !toldCopies.contains(copy);
+    if (!isUntold && !platform::isAtWork(note.process)) platform::removeFile(note.file);
+  }
   const Taken done = std::exchange(taken, {});
   for (const Note& note : done.notes) platform::removeFile(note.file);
   if (!done.rescue.empty() && done.rescue != board) platform::removeFile(done.rescue);

@@ -232,6 +232,22 @@ TEST(Fault, AFolderThatIsMovedTakesItsRescueAlong) {
   EXPECT_NE(told.find(moved + "/Backup0.zib"), std::string::npos) << told;
 }
 
+TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
+  saveBoard("board.zib", 2);
+  toldAtStart("board.zib", [] {
+    inChild([] {  // the other one
+      CompDelete(1), setBoardModified(true);
+      saveOpenWork();
+      std::_Exit(0);
+    });
+    setBoardModified(true), send(cmd::kSave);
+  });
+  for (const bool isTold : {true, false}) {
+    const std::string told = toldAtStart("board.zib", [] { send(cmd::kSave); });
+    EXPECT_EQ(told.find(here("Backup0.zib")) != std::string::npos, isTold) << told;
+  }
+}
+
 TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   saveBoard("board.zib", 1);
   saveBoard("Backup0.zib", 2);
