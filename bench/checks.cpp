@@ -9,10 +9,10 @@
 #include <string>
 
 #include "bench/support/timing.h"
-#include "editor/base/settings_in_force.h"
 #include "editor/checks/clean_up/clean_up.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"

@@ -4,25 +4,6 @@
 #include <cstdint>
 #include <string>
 
-enum DrcRule : int {
-  kDrcSpacing = 0x001,    ///< alone: only spacing is checked
-  kDrcObstacles = 0x002,  ///< and layer changes
-  kDrcPlanes = 0x004,
-  kDrcOffGridVias = 0x008,
-  kDrcTestPoints = 0x010,
-  kDrcPadExits = 0x020,
-  kDrcNetRules = 0x040,
-  kDrcSilkInHoles = 0x080,
-  kDrcWithoutDetail = 0x100,  ///< obstacles of kind 7 are left out of tree and checks
-  kDrcViaLocations = 0x200,
-};
-inline int drcRulesInForce = ~kDrcWithoutDetail;  ///< DrcRule
-
-/// The rules for a check of nothing but spacing.
-inline int spacingOnly(int rules = drcRulesInForce) {
-  return (rules & kDrcWithoutDetail) | kDrcSpacing;
-}
-
 enum CleanUpRule : int {
   kCleanMultiPass = 0x001,  ///< instead of the others
   kCleanRightAngles = 0x002,

@@ -2,7 +2,7 @@
 // violation.
 #pragma once
 
-#include "editor/base/settings_in_force.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/clearances/markers.h"
 #include "editor/clearances/object_list.h"
 

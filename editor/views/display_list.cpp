@@ -2,7 +2,7 @@
 //
 // Both go stale with every edit and every zoom, and are made anew before the next routing step.
 // Escape, or more objects than the list holds, leaves them stale.
-#include "editor/base/settings_in_force.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"

@@ -1,8 +1,8 @@
 // Silkscreen that lies on a pad or via. Its lines count without their width, texts as their boxes.
 #include "editor/base/box_grid.h"
 #include "editor/base/host.h"
-#include "editor/checks/design_checks.h"
 #include "editor/checks/segment_meeting.h"
+#include "editor/clearances/check.h"
 #include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"

@@ -5,9 +5,9 @@
 #include <tuple>
 
 #include "editor/checks/checks.h"
-#include "editor/checks/design_checks.h"
 #include "editor/checks/nets/net_checks.h"
 #include "editor/checks/trial.h"
+#include "editor/clearances/check.h"
 #include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"

@@ -2,8 +2,8 @@
 #include "editor/base/preferences.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
-#include "editor/checks/design_checks.h"
 #include "editor/clearances/board_index.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/dialogs/setup/stored_preferences.h"
@@ -50,7 +50,7 @@ constexpr Switch kCheckSwitches[] = {{kPlacementSpacing, &Preferences::doPlaceSp
                                      {kCopperPours, &Preferences::doCopperPourCheck}};
 constexpr Switch kWindowSwitch[] = {{kWindowOnly, &Preferences::checkWindowOnly}};
 constexpr FlagBox kRuleBoxes[] = {
-#define BOX(rule, text) {text, rule},
+#define BOX(rule, bit, text) {text, rule},
     TICKED_RULES(BOX)
 #undef BOX
 };

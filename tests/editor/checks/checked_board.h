@@ -1,8 +1,8 @@
 // A small board with an outline in a design window, for the commands that check and tidy.
 #pragma once
 
-#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/views/graphic_view.h"

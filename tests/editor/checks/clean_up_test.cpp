@@ -2,6 +2,7 @@
 #include <random>
 
 #include "checked_board.h"
+#include "editor/base/settings_in_force.h"
 #include "editor/pour/pour.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Which markers the rules leave: each kind of fault once, and a sound neighbour that gets none.
 #include "support/markers.h"
 
-#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/router/routing_window.h"
 #include "platform/files.h"
 #include "support/mapped_board.h"

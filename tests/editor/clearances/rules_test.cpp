@@ -1,11 +1,11 @@
 #include <random>
 #include <set>
 
-#include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/closest_points.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/edits/free_vias/free_vias.h"
 #include "editor/edits/net_membership.h"
 #include "editor/edits/ripping.h"

@@ -1,4 +1,5 @@
 // The dialogs for settings, and the fan-out.
+#include "editor/clearances/design_checks.h"
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/router/router_state.h"
 #include "editor/shell/settings/settings_section.h"

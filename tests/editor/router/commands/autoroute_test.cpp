@@ -1,7 +1,7 @@
 // The router as a person meets it: the demo board, the Autoroute menu, and a batch.
 #include <sys/wait.h>
 
-#include "editor/base/settings_in_force.h"
+#include "editor/clearances/design_checks.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
 #include "editor/router/driver/latches.h"
