@@ -75,8 +75,7 @@ std::vector<int> merged(const Index& index, int key, const std::vector<int>& sto
 std::vector<Pin> pinsOfNet(int net) {
   std::set<Pin> pins;
   for (const int id : latestConnectionsOfNet(net))
-    for (const Pin end : {fromPin(latestConn(id)), toPin(latestConn(id))})
-      if (end.component != 0) pins.insert(end);
+    eachEnd(latestConn(id), [&](Pin end) { pins.insert(end); });
   return {pins.begin(), pins.end()};
 }
 

@@ -29,6 +29,7 @@
 #include "zibdb/color_rules.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -425,12 +426,11 @@ void drawNetHighlight(int net, bool on) {
       DrawConnPart(connection, 0, 0, lastCorner(*connection), on);
     }
     const bool shines = on || (connection->flags & kConnHighlighted);
-    for (const auto& [component, pin] : {std::pair{connection->fromComp, connection->fromPin},
-                                         std::pair{connection->toComp, connection->toPin}}) {
-      if (component == 0) continue;
-      if (!shines) DrawCompPad(component, CompGetPtr(component), pin, kDrawErase, 1);
-      DrawCompPad(component, CompGetPtr(component), pin, shines ? kDrawHighlight : kDrawNormal, 1);
-    }
+    eachEnd(*connection, [shines](Pin end) {
+      const DbComp* const component = CompGetPtr(end.component);
+      if (!shines) DrawCompPad(end.component, component, end.pad, kDrawErase, 1);
+      DrawCompPad(end.component, component, end.pad, shines ? kDrawHighlight : kDrawNormal, 1);
+    });
   }
 }
 

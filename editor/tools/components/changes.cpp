@@ -9,6 +9,7 @@
 #include "messages/tools.h"
 #include "zibdb/lengths.h"
 #include "zibdb/mirror.h"
+#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 
 using namespace tools;
@@ -17,8 +18,6 @@ namespace {
 
 using namespace texts::component_edits;
 using texts::tools::kNoComponentPicked;
-
-bool isVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
 
 bool standsAlone(const DbComp& component) {
   return !(component.flags & kCompNotPlaced) && component.cluster == 0;
@@ -50,7 +49,7 @@ void mirror(int id) {
   CompExtentsFromAlt(id, &component);
   const int offset = centreOf(boxOf(component)).x - component.x;
   const ScratchSym footprint;
-  if (!isVia(component) && component.footprint != 0) {
+  if (!isFreeVia(component) && component.footprint != 0) {
     AltGet(kKindFootprint, component.footprint, footprint.get());
     if (!canMirror(*footprint)) return refuse(kNoRoomForPadstacks);
     MirrorComp(id, 1);
@@ -96,7 +95,7 @@ void UpRotate(int aboutCentre) {
     entry.flags |= kAltTurned;
     const Point origin = turnedAbout({component.x, component.y}, pivot, NextRotation(0));
     component.x = origin.x, component.y = origin.y;
-    component.rotation = isVia(component) ? int16_t{0} : int16_t(rotation);
+    component.rotation = isFreeVia(component) ? int16_t{0} : int16_t(rotation);
     CompExtentsFromAlt(entry.id, &component);
   });
   const Point back = wayBetween(reference(), pivot);

@@ -25,6 +25,7 @@
 #include "zibdb/mirror.h"
 #include "zibdb/numbers.h"
 #include "zibdb/own_footprints.h"
+#include "zibdb/pin.h"
 #include "zibdb/properties.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
@@ -41,8 +42,6 @@ constexpr char kObstacleWarning[] =
 constexpr char kTextWarning[] =
     "Warning: Near database text limit.  Some text may not appear in database.  "
     "Suggestion: Delete either the silkscreen or assembly layer comp text to free up space.";
-
-bool isFreeVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
 
 bool isViaFootprint(int id) {
   const ScratchSym head;

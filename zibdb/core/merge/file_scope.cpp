@@ -9,6 +9,7 @@
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
+#include "zibdb/pin.h"
 #include "zibdb/properties.h"
 
 namespace {
@@ -35,7 +36,7 @@ class ComponentNeeds {
     for (int i = 1; i <= footprint.padCount; i++) used.insert(footprint.pad[i].padstack);
   }
   void noteComponent(const DbComp& component) {
-    if (component.footprint == 0 || component.freeVia & kFreeViaOrTestPoint) return;
+    if (component.footprint == 0 || isFreeVia(component)) return;
     footprints_++;
     const std::set<int>& padstacks = padstacksOf_[component.footprint];
     if (component.flags & kCompBottom) mirrored_.insert(padstacks.begin(), padstacks.end());
@@ -93,7 +94,7 @@ void FileScope::note(int kind, const BoardFile& file) {
   if (kind == kKindComponent) {
     const auto kept = renamed_.kept.find(int(parts_.size()));
     const std::string name = kept != renamed_.kept.end() ? kept->second : file.name(0);
-    parts_.push_back(isViaOrTestPoint(file.record<DbComp>()) ? "" : name);
+    parts_.push_back(isFreeVia(file.record<DbComp>()) ? "" : name);
     if (const int32_t uid = file.record<DbComp>().uid) partsByUid_[uid] = parts_.back();
   }
   if (kind == kKindNet) nets_.push_back(file.name(0));

@@ -59,6 +59,3 @@ class FileScope {
 std::string pinOf(const std::string& part, int pin);
 std::string partOfPin(const std::string& pin);
 int numberOfPin(const std::string& pin);
-inline bool isViaOrTestPoint(const DbComp& component) {
-  return component.freeVia & kFreeViaOrTestPoint;
-}

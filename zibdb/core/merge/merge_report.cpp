@@ -11,6 +11,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/database.h"
+#include "zibdb/pin.h"
 #include "zibdb/tools.h"
 
 namespace {
@@ -45,7 +46,7 @@ void reportWhatStays(const FileScope& file, int formerParts) {
   const std::set<std::string> parts = file.parts(), nets = file.nets();
   for (int id = 1; id <= formerParts; id++)
     if (const DbComp& part = *CompGetPtr(id);
-        !isViaOrTestPoint(part) && !parts.contains(NameStr(part.name)))
+        !isFreeVia(part) && !parts.contains(NameStr(part.name)))
       reportMerge("Component %s is not in the file and stays", NameStr(part.name));
   for (int id = 1; id <= activeDb->header.netCount; id++)
     if (const char* name = NameStr(NetGetPtr(id)->name); !nets.contains(name))

@@ -1,7 +1,5 @@
 #include "zibdb/core/merge/nets.h"
 
-#include <utility>
-
 #include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
@@ -18,11 +16,11 @@ PinsOfNets pinsOfBoard() {
   for (int id = 1; id <= activeDb->header.netCount; id++) nets[NameStr(NetGetPtr(id)->name)];
   for (int id = 1; id <= activeDb->header.connectionCount; id++) {
     const DbConn& connection = *ConnGetPtr(id);
-    for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
-                                    std::pair{connection.toComp, connection.toPin}})
-      if (connection.net > 0 && part > 0 && !isViaOrTestPoint(*CompGetPtr(part)))
+    eachEnd(connection, [&](Pin pin) {
+      if (connection.net > 0 && !isFreeVia(pin.component))
         nets[NameStr(NetGetPtr(connection.net)->name)].insert(
-            pinOf(NameStr(CompGetPtr(part)->name), pin));
+            pinOf(NameStr(CompGetPtr(pin.component)->name), pin.pad));
+    });
   }
   return nets;
 }

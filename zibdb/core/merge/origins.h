@@ -72,13 +72,3 @@ class Origins {
   std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins
   std::set<int> shared_;
 };
-
-inline bool isFreeVia(int component) {
-  return CompGetPtr(component)->freeVia & kFreeViaOrTestPoint;
-}
-
-template <class Visit>
-void eachEnd(const DbConn& connection, Visit visit) {
-  if (connection.fromComp != 0) visit(Pin{connection.fromComp, connection.fromPin});
-  if (connection.toComp != 0) visit(Pin{connection.toComp, connection.toPin});
-}

@@ -78,8 +78,7 @@ void PartMerge::component(DbComp& record) {
   else
     id = CompCreate();
   CompPut(id, &record);
-  if (record.footprint && !ownFootprint && !(record.freeVia & kFreeViaOrTestPoint))
-    merge_.withoutDrawing.insert(id);
+  if (record.footprint && !ownFootprint && !isFreeVia(record)) merge_.withoutDrawing.insert(id);
   if (ownFootprint) isOnBottom_[id] = isOnBottom;
   merge_.components.set(merge_.file->position(kKindComponent), id);
   if (uidInFile != 0) uids_[uidInFile] = CompGetPtr(id)->uid;
@@ -89,7 +88,7 @@ void PartMerge::component(DbComp& record) {
 
 /// The board's component that `record` replaces; else 0, and the record has a free name.
 int PartMerge::componentToUpdate(DbComp& record) {
-  if (record.freeVia & kFreeViaOrTestPoint)
+  if (isFreeVia(record))
     if (const int same = viaToUpdate(record)) {
       record.uid = CompGetPtr(same)->uid;
       record.name = CompGetPtr(same)->name;
@@ -104,7 +103,7 @@ int PartMerge::componentToUpdate(DbComp& record) {
     return 0;
   }
   char free[kMaxNameLength + 1];
-  if (record.freeVia & kFreeViaOrTestPoint) {
+  if (isFreeVia(record)) {
     std::string& last = lastViaName_[record.freeVia & kTestPoint ? 1 : 0];
     std::strcpy(free, last.empty() ? name.c_str() : last.c_str());
     while (CompFind(free)) countOn(free);
@@ -177,8 +176,7 @@ int PartMerge::viaToUpdate(const DbComp& record) {
   if (!formerVias_) {
     formerVias_.emplace();
     for (int id = 1; id <= activeDb->header.componentCount; id++)
-      if (const DbComp& via = *CompGetPtr(id); via.freeVia & kFreeViaOrTestPoint)
-        formerVias_->add({via.x, via.y}, id);
+      if (const DbComp& via = *CompGetPtr(id); isFreeVia(via)) formerVias_->add({via.x, via.y}, id);
   }
   // It stands for one of the file.
   const int id = formerVias_->take({record.x, record.y}, [&](int via) {

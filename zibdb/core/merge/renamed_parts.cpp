@@ -6,6 +6,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/database.h"
+#include "zibdb/pin.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ RenamedParts::RenamedParts(const char* path) {
   std::map<std::string, int> positions;  // by the board's names
   for (int i = 1; i < std::ssize(parts); ++i) {
     const int id = parts[i].uid != 0 ? CompFindUID(parts[i].uid) : 0;
-    if (id == 0 || CompGetPtr(id)->freeVia & kFreeViaOrTestPoint) continue;
+    if (id == 0 || isFreeVia(id)) continue;
     const std::string name = NameStr(CompGetPtr(id)->name);
     if (name != parts[i].name && firstNameOf(id) == parts[i].firstName) positions[name] = i;
   }

@@ -8,6 +8,7 @@
 #include "zibdb/extents.h"
 #include "zibdb/geometry.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/pin.h"
 
 namespace {
 
@@ -174,9 +175,9 @@ int flagsFromShape(const DbConn& record, const DbNet& net) {
   return flags;
 }
 
-bool isFreeVia(int component) {
+bool isAtFreeVia(int component) {
   const DbComp* record = activeDb->components->records.at(component);
-  return record && (record->freeVia & kFreeViaOrTestPoint);
+  return record && isFreeVia(*record);
 }
 
 bool isNotSelectable(int component) {
@@ -229,7 +230,7 @@ void ConnPut(int id, DbConn* record) {
   table.records.store(id, *record);
   table.records.at(id)->flags &= ~kConnThroughPlane;
   table.pins.add(id, *record);
-  if (isFreeVia(record->fromComp) || isFreeVia(record->toComp)) {
+  if (isAtFreeVia(record->fromComp) || isAtFreeVia(record->toComp)) {
     activeDb->header.marks &= ~kMarkFreeViaNetsValid;
   }
 }

@@ -80,8 +80,7 @@ void SegmentList::add(const ReconnItem& item) {
 }
 
 void SegmentList::add(const DbConn& connection) {
-  if (connection.fromComp != 0) add(Pin{connection.fromComp, connection.fromPin});
-  if (connection.toComp != 0) add(Pin{connection.toComp, connection.toPin});
+  eachEnd(connection, [this](Pin pin) { add(pin); });
   std::vector<ViaItem> vias;
   takeApart(
       connection,

@@ -3,7 +3,7 @@
 
 #include <compare>
 
-#include "zibdb/records.h"
+#include "zibdb/board_tables.h"
 
 struct Pin {
   int component = 0;  ///< 0: a free end, or a node of the net
@@ -19,3 +19,13 @@ inline void setFromPin(DbConn& connection, Pin pin) {
 inline void setToPin(DbConn& connection, Pin pin) {
   connection.toComp = int16_t(pin.component), connection.toPin = int16_t(pin.pad);
 }
+
+template <class Visit>
+void eachEnd(const DbConn& connection, Visit visit) {  ///< without free ones
+  if (connection.fromComp != 0) visit(fromPin(connection));
+  if (connection.toComp != 0) visit(toPin(connection));
+}
+
+/// A component that is nothing but a via, or a test point: that is its only pin.
+inline bool isFreeVia(const DbComp& component) { return component.freeVia & kFreeViaOrTestPoint; }
+inline bool isFreeVia(int component) { return isFreeVia(*CompGetPtr(component)); }
