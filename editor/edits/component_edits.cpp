@@ -2,7 +2,7 @@
 
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edited_connections.h"
-#include "editor/edits/settling.h"
+#include "editor/edits/edited_copper.h"
 #include "zibdb.h"
 #include "zibdb/boxes.h"
 #include "zibdb/edit_level.h"
@@ -39,9 +39,8 @@ void CompExtentsFromAlt(int id, DbComp* component) {
 
 void unrouteMovedParts() {
   const ScratchConn connection;
-  for (const AltView& entry : editEntries(kKindComponent)) {
-    if (!hasMovedPads(entry)) continue;
-    for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id)) {
+  for (const int part : changedCopper(kKindComponent)) {
+    for (int id = ConnCompFirst(part); id != 0; id = ConnCompNext(part, id)) {
       AltGet(kKindConnection, id, connection.get());
       if (connection->cornerCount < 2) continue;
       unrouteConnection(*connection);

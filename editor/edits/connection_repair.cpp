@@ -7,7 +7,7 @@
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edit_entries.h"
 #include "editor/edits/edited_connections.h"
-#include "editor/edits/settling.h"
+#include "editor/edits/edited_copper.h"
 #include "editor/shell/commands.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
@@ -41,12 +41,12 @@ bool symPadsShrunk(const DbComp& component) {
 
 Repair bringConnectionsIn() {
   Repair repair{.fromStored = isDragging()};
+  for (const AltView& entry : copperChanges(kKindComponent)) repair.parts.insert(entry.id);
   for (AltView entry : editEntries(kKindComponent)) {
     DbComp component;
     AltLoad(entry.index, &entry, &component);
     if (entry.flags & (int{kAltMoved} | kAltDeleted)) repair.fromStored = false;
     if (entry.flags & kAltDeleted || symPadsShrunk(component)) repair.tidy = false;
-    if (entry.flags & kAltDeleted || hasMovedPads(entry)) repair.parts.insert(entry.id);
     if (entry.flags & kAltConnectionsIn) continue;
     for (int id = ConnCompFirst(entry.id); id != 0; id = ConnCompNext(entry.id, id))
       bringIntoEdit(id);

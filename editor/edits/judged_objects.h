@@ -2,15 +2,15 @@
 #pragma once
 
 #include <set>
-#include <utility>
 
 #include "editor/clearances/board_index.h"
 #include "zibdb/copper.h"
+#include "zibdb/pin.h"
 
 /// Copper by its ids. Whatever belongs to a part counts with it.
 struct CopperObjects {
   std::set<int> parts, obstacles, texts, tracks;
-  std::set<std::pair<int, int>> pads;  ///< component and pin, of parts that do not count as a whole
+  std::set<Pin> pads;  ///< of parts that do not count as a whole
 
   bool isEmpty() const {
     return parts.empty() && obstacles.empty() && texts.empty() && tracks.empty() && pads.empty();

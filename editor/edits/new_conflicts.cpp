@@ -7,216 +7,95 @@
 
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/drawing_spacing.h"
-#include "editor/edits/edit_entries.h"
+#include "editor/edits/edited_copper.h"
 #include "editor/edits/judged_objects.h"
-#include "editor/edits/settling.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/last_edit.h"
-#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 
 namespace {
 
-using edits::recordOf;
-
-// ---------------------------------------------------------------- what makes a difference
-
-using Copper = std::vector<int>;  ///< all that decides where a record has copper, and of which net
-
-Copper copperOf(const DbConn& route) {
-  Copper shape{route.net};
-  const auto corners = cornersOf(route);
-  if (std::ranges::none_of(corners, [](const DbCrn& c) { return c.layer != 0 || c.via != 0; }))
-    return {};
-  for (const DbCrn& c : corners)
-    shape.insert(shape.end(), {c.x, c.y, c.layer, c.layer ? c.width : 0, c.via});
-  return shape;
-}
-
-bool isCopperLayer(int layer) { return layer == 0 || carriesTracks(layer); }
-
-Copper copperOf(const DbObs& drawn) {
-  if (!isAmong(kDrawnCopper, drawn.kind) || !isCopperLayer(drawn.layer)) return {};
-  Copper shape{drawn.kind, drawn.layer, drawn.width, drawn.net, drawn.owner, drawn.flags};
-  for (const DbCrn& c : std::span(drawn.corner, drawn.cornerCount))
-    shape.insert(shape.end(), {c.x, c.y, c.layer, c.via});
-  return shape;
-}
-
-Copper copperOf(const DbText& text) {
-  if (!isCopperLayer(text.layer)) return {};
-  return {text.layer, text.owner, text.strokeWidth, text.x,    text.y,
-          text.xMin,  text.yMin,  text.xMax,        text.yMax, text.rotation};
-}
-
-Copper copperOf(const DbThru& padstack) {
-  Copper shape;
-  for (const DbThruLev& pad : padstack.level)
-    shape.insert(shape.end(), {pad.left, pad.bottom, pad.right, pad.top, pad.shape, pad.angle});
-  return shape;
-}
-
-Copper copperOf(const DbSym& footprint) {
-  Copper shape;
-  for (const DbSymPad& pad : std::span(footprint.pad + 1, footprint.padCount))
-    shape.insert(shape.end(), {pad.x, pad.y, pad.padstack});
-  return shape;
-}
-
-Copper copperOf(const DbLev& layer) {
-  return {layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia,
-          layer.padToVia, layer.trackToVia, layer.flags};
-}
-
-bool isCreated(const AltView& entry) { return entry.flags & kAltCreated; }
-bool isDeleted(const AltView& entry) { return entry.flags & kAltDeleted; }
-
-template <class Record>
-Copper storedCopper(int kind, int id) {
-  if (!KindIdValid(kind, id)) return {};
-  const Scratch<Record> stored;
-  KindGet(kind, id, stored.get());
-  return copperOf(*stored);
-}
-
 // ---------------------------------------------------------------- what the edit has changed
 
-constexpr int kFollowedKinds[] = {kKindPadstack,   kKindFootprint, kKindComponent, kKindNet,
-                                  kKindConnection, kKindObstacle,  kKindText};
-
-/// Reads the open edit, and knows its records also after the commit.
-class EditedCopper {
+/// The copper that the open edit changes. It knows the records also after the commit.
+class FollowedCopper {
  public:
-  EditedCopper();
+  FollowedCopper();
 
   /// Whether it neither adds any copper nor takes from what may be marked.
   bool isEmpty() const { return !anyAdded_ && (!anyTaken_ || boardHeader().errorCount == 0); }
   /// Whether holes may have come nearer to planes that were there.
   bool changesHoles() const {
-    return isEverything_ || !of(kKindPadstack).before.empty() || !of(kKindFootprint).before.empty();
+    return isEverything_ || !kinds_.at(kKindPadstack).before.empty() ||
+           !kinds_.at(kKindFootprint).before.empty();
   }
   CopperObjects before() const;  ///< as the tables have them while the edit is open
   CopperObjects now() const;     ///< and when it is stored
 
  private:
   struct OfKind {
-    explicit OfKind(int kind) : kind(kind), followed(kind) {}
-    int kind, created = 0;
+    explicit OfKind(int kind) : followed(kind) {}
+    int created = 0;
     std::vector<int> before;
     FollowedIds followed;
   };
   using Ids = std::map<int, std::vector<int>>;
 
-  OfKind& of(int kind) const {
-    return *std::ranges::find(kinds_, kind, [](const auto& one) { return one->kind; })->get();
-  }
-  void note(const AltView& entry);
-  template <class Record>
-  void noteChanged(int kind);
-  void notePins();
-  CopperObjects spread(const Ids& ids, const std::vector<int>& pinOwners) const;
+  CopperObjects spread(const Ids& ids, const std::vector<Pin>& pins) const;
 
-  std::vector<std::unique_ptr<OfKind>> kinds_;
-  FollowedIds pinOwners_{kKindComponent};  ///< of pads that change their net
-  std::vector<int> pinOwnersBefore_, pins_;
-  bool isEverything_ = false;  ///< a rule for the whole board has changed
-  bool anyAdded_ = false, anyTaken_ = false;
+  std::map<int, OfKind> kinds_;
+  const std::vector<Pin> pins_ = pinsWithOtherNet();
+  FollowedIds pinOwners_{kKindComponent};
+  const bool isEverything_ = !copperChanges(kKindLayer).empty();  ///< a rule for the whole board
+  bool anyAdded_ = isEverything_ || !pins_.empty(), anyTaken_ = false;
 };
 
-EditedCopper::EditedCopper() {
-  for (const int kind : kFollowedKinds) kinds_.push_back(std::make_unique<OfKind>(kind));
-  for (const AltView& entry : editEntries(kKindComponent))
-    if (isDeleted(entry) || hasMovedPads(entry)) note(entry);
-  noteChanged<DbConn>(kKindConnection);
-  noteChanged<DbObs>(kKindObstacle);
-  noteChanged<DbText>(kKindText);
-  noteChanged<DbThru>(kKindPadstack);
-  noteChanged<DbSym>(kKindFootprint);
-  for (const AltView& entry : editEntries(kKindLayer))
-    isEverything_ |= !isNew(entry) && !isDeleted(entry) &&
-                     copperOf(recordOf<DbLev>(entry)) != storedCopper<DbLev>(kKindLayer, entry.id);
-  for (const AltView& entry : editEntries(kKindAttribute)) {
-    const auto& rule = recordOf<DbAttr>(entry);
-    DbAttr stored;
-    if (rule.key != kAttrNetSpacing || isDeleted(entry)) continue;
-    if (AttrGet(rule.key, rule.majorKind, rule.majorId, rule.minorId, &stored) &&
-        stored.value == rule.value)
-      continue;
-    of(kKindNet).before.push_back(rule.majorId);
-    of(kKindNet).followed.ids.push_back(rule.majorId);
-    anyAdded_ = true;
+FollowedCopper::FollowedCopper() {
+  for (const int kind : {kKindPadstack, kKindFootprint, kKindComponent, kKindNet, kKindConnection,
+                         kKindObstacle, kKindText}) {
+    OfKind& known = kinds_.try_emplace(kind, kind).first->second;
+    if (kind == kKindNet) known.followed.ids = known.before = netsWithOtherSpacing();
+    for (const AltView& entry : copperChanges(kind)) {
+      if (!isNewRecord(entry)) known.before.push_back(entry.id);
+      if (entry.flags & kAltDeleted) continue;
+      if (entry.flags & kAltCreated)
+        ++known.created;
+      else
+        known.followed.ids.push_back(entry.id);
+    }
+    anyTaken_ |= !known.before.empty();
+    anyAdded_ |= known.created > 0 || !known.followed.ids.empty();
   }
-  notePins();
-  anyAdded_ |= isEverything_;
+  for (const Pin& pin : pins_) pinOwners_.ids.push_back(pin.component);
 }
 
-void EditedCopper::note(const AltView& entry) {
-  OfKind& kind = of(entry.kind);
-  const bool wasThere = !isNew(entry) && KindIdValid(entry.kind, entry.id);
-  if (wasThere) kind.before.push_back(entry.id), anyTaken_ = true;
-  if (isDeleted(entry)) return;
-  anyAdded_ = true;
-  isCreated(entry) ? void(++kind.created) : kind.followed.ids.push_back(entry.id);
-}
-
-template <class Record>
-void EditedCopper::noteChanged(int kind) {
-  for (const AltView& entry : editEntries(kind)) {
-    const Copper now = isDeleted(entry) ? Copper{} : copperOf(recordOf<Record>(entry));
-    const Copper before = isNew(entry) ? Copper{} : storedCopper<Record>(kind, entry.id);
-    if (now != before) note(entry);
-  }
-}
-
-/// A pad that changes its net may lie on copper of the old one.
-void EditedCopper::notePins() {
-  std::map<Pin, int> nets;  // of all that the edit's connections touch, as it leaves them
-  const auto eachEnd = [](const DbConn& route, auto visit) {
-    for (const Pin& pin : {Pin{route.fromComp, route.fromPin}, Pin{route.toComp, route.toPin}})
-      if (KindIdValid(kKindComponent, pin.component)) visit(pin);
-  };
-  for (const AltView& entry : editEntries(kKindConnection)) {
-    if (!isNew(entry) && KindIdValid(kKindConnection, entry.id))
-      eachEnd(*ConnGetPtr(entry.id), [&](Pin pin) { nets.try_emplace(pin, 0); });
-    if (isDeleted(entry)) continue;
-    const auto& route = recordOf<DbConn>(entry);
-    eachEnd(route, [&](Pin pin) { nets[pin] = std::max<int>(route.net, 0); });
-  }
-  for (auto& [pin, net] : nets) {
-    const auto [component, pad] = pin;
-    for (int id = ConnFind(component, pad, 0); id != 0 && net == 0;
-         id = ConnFind(component, pad, id))
-      if (!AltGetObj(kKindConnection, id)) net = std::max<int>(ConnGetPtr(id)->net, 0);
-    if (net == netOfPad(component, pad)) continue;
-    pinOwnersBefore_.push_back(component);
-    pins_.push_back(pad);
-    anyAdded_ = true;
-  }
-  pinOwners_.ids = pinOwnersBefore_;
-}
-
-CopperObjects EditedCopper::before() const {
+CopperObjects FollowedCopper::before() const {
   Ids ids;
-  for (const auto& kind : kinds_) ids[kind->kind] = kind->before;
-  return spread(ids, pinOwnersBefore_);
+  for (const auto& [kind, known] : kinds_) ids[kind] = known.before;
+  return spread(ids, pins_);
 }
 
 /// New records got the highest ids.
-CopperObjects EditedCopper::now() const {
+CopperObjects FollowedCopper::now() const {
   Ids ids;
-  for (const auto& kind : kinds_) {
-    std::vector<int>& own = ids[kind->kind] = kind->followed.ids;
+  for (const auto& [kind, known] : kinds_) {
+    std::vector<int>& own = ids[kind] = known.followed.ids;
     std::erase(own, 0);
-    const int count = recordCount(kind->kind);
-    for (int id = std::max(count - kind->created, 0) + 1; id <= count; ++id) own.push_back(id);
+    const int count = recordCount(kind);
+    for (int id = std::max(count - known.created, 0) + 1; id <= count; ++id) own.push_back(id);
   }
-  return spread(ids, pinOwners_.ids);
+  std::vector<Pin> pins = pins_;
+  for (size_t i = 0; i < pins.size(); ++i) pins[i].component = pinOwners_.ids[i];
+  std::erase_if(pins, [](const Pin& pin) { return pin.component == 0; });
+  return spread(ids, pins);
 }
 
 /// Takes in what has copper from the records that have changed.
-CopperObjects EditedCopper::spread(const Ids& ids, const std::vector<int>& pinOwners) const {
+CopperObjects FollowedCopper::spread(const Ids& ids, const std::vector<Pin>& pins) const {
   CopperObjects objects;
+  objects.pads.insert(pins.begin(), pins.end());
   const auto take = [&](int kind, std::set<int>& into) {
     if (isEverything_) {
       for (int id = 1; id <= recordCount(kind); ++id) into.insert(id);
@@ -228,17 +107,14 @@ CopperObjects EditedCopper::spread(const Ids& ids, const std::vector<int>& pinOw
   take(kKindConnection, objects.tracks);
   take(kKindObstacle, objects.obstacles);
   take(kKindText, objects.texts);
-  for (size_t i = 0; i < pins_.size(); ++i)
-    if (pinOwners[i] != 0) objects.pads.insert({pinOwners[i], pins_[i]});
 
   for (const int footprint : ids.at(kKindFootprint))
     for (int id = CompSymNext(0, footprint); id != 0; id = CompSymNext(id, footprint))
       objects.parts.insert(id);
   for (const int net : ids.at(kKindNet)) {
     for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
-      const DbConn& route = *ConnGetPtr(id);
       objects.tracks.insert(id);
-      objects.pads.insert({{route.fromComp, route.fromPin}, {route.toComp, route.toPin}});
+      objects.pads.insert({fromPin(*ConnGetPtr(id)), toPin(*ConnGetPtr(id))});
     }
   }
   const std::vector<int>& padstacks = ids.at(kKindPadstack);
@@ -502,7 +378,7 @@ int mark(Conflicts& before, Conflicts& now) {
 }  // namespace
 
 int storeAndMark(const std::function<void()>& store) {
-  const EditedCopper edited;
+  const FollowedCopper edited;
   if (edited.isEmpty()) return store(), 0;
   Conflicts before;
   withEditHidden([&] { before = conflictsOf(edited.before(), edited.changesHoles()); });

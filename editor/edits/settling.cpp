@@ -4,6 +4,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/edited_copper.h"
 #include "editor/edits/judged_objects.h"
 #include "editor/edits/refusal.h"
 #include "editor/edits/ripping.h"
@@ -17,41 +18,26 @@ namespace {
 
 using texts::shared::kNoRoomHere, texts::shared::kRipUp, texts::shared::kTooClose;
 
-bool isNewRecord(const AltView& entry) {
-  return (entry.flags & (kAltCreated | kAltExists)) || !KindIdValid(entry.kind, entry.id);
-}
-
 /// What the open edit has changed.
 struct Changes : CopperObjects {
   explicit Changes(int firstNew) : firstNew(firstNew) {
-    for (const AltView& entry : editEntries(kKindComponent))
-      if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) parts.insert(entry.id);
-    for (const AltView& entry : editEntries(kKindObstacle))
-      if (!(entry.flags & kAltDeleted)) obstacles.insert(entry.id);
-    for (const AltView& entry : editEntries(kKindText))
-      if (!(entry.flags & kAltDeleted)) texts.insert(entry.id);
+    take(kKindComponent, parts);
+    take(kKindObstacle, obstacles);
+    take(kKindText, texts);
+    take(kKindConnection, tracks);
     for (const AltView& entry : editEntries(kKindConnection))
-      if (hasChanged(entry)) tracks.insert(entry.id);
+      if (entry.id >= firstNew && !(entry.flags & kAltDeleted)) tracks.insert(entry.id);
   }
-
-  bool hasChanged(const AltView& entry) const {
-    if (entry.flags & kAltDeleted) return false;
-    const DbConn& connection = latestConn(entry.id);
-    return connection.cornerCount > 0 &&
-           (isNew(entry.id) || !ConnCmp(ConnGetPtr(entry.id), &connection));
+  void take(int kind, std::set<int>& into) {
+    for (const int id : changedCopper(kind)) {
+      into.insert(id);
+      hasCreated |= !KindIdValid(kind, id);
+    }
   }
   /// Copied, or made by the edit when it traced a net anew.
   bool isNew(int track) const { return track >= firstNew || !KindIdValid(kKindConnection, track); }
 
-  /// Whether any of them is not in the tables yet.
-  bool hasCreated() const {
-    const auto isCreated = [](int kind, const std::set<int>& ids) {
-      return std::ranges::any_of(ids, [=](int id) { return !KindIdValid(kind, id); });
-    };
-    return isCreated(kKindComponent, parts) || isCreated(kKindObstacle, obstacles) ||
-           isCreated(kKindText, texts) || isCreated(kKindConnection, tracks);
-  }
-
+  bool hasCreated = false;  ///< any of them is not in the tables yet
   const int firstNew;
 };
 
@@ -167,18 +153,11 @@ void ripUp(const CheckScope& scope) {
 
 }  // namespace
 
-bool hasMovedPads(const AltView& entry) {
-  if (isNewRecord(entry)) return true;
-  const DbComp &now = latestComp(entry.id), &was = *CompGetPtr(entry.id);
-  return now.x != was.x || now.y != was.y || now.rotation != was.rotation ||
-         now.footprint != was.footprint || AltGetObj(kKindFootprint, now.footprint) != 0;
-}
-
 Settled settleEdit(const std::function<bool()>& mayRip, int firstNew) {
   const Changes changes(firstNew);
   if (changes.isEmpty()) return Settled::kYes;
   const Extents place = copperBoxOf(changes, CopperQuery::kEdited);
-  const IndexedBoard board(changes.hasCreated() ? nullptr : &place);
+  const IndexedBoard board(changes.hasCreated ? nullptr : &place);
   if (!partsFit(board, changes)) return Settled::kNoRoom;
   const ChangedTracks changed(board, changes);
   const TracksInTheWay others(board, changes);

@@ -11,8 +11,6 @@
 #include <string>
 #include <vector>
 
-struct AltView;
-
 enum class Settled { kYes, kNoRoom, kDeclined };
 
 /// `mayRip` is asked before the first track is unrouted. Connections from `firstNew` on count as
@@ -31,6 +29,3 @@ std::string tellsCrowded(const std::vector<int>& parts, bool withClusters = fals
 /// For what is stored without being held first, in a sheet: it refuses (refusal.h) what has no room
 /// with the focus on `field`, unless errors are allowed.
 void settleOrRefuse(int field);
-
-/// Whether the component of an entry is new, or has other pads than the board's, or elsewhere.
-bool hasMovedPads(const AltView& entry);

@@ -8,6 +8,7 @@
 #include "editor/base/lookups.h"
 #include "editor/base/no_change.h"
 #include "editor/edits/component_edits.h"
+#include "editor/edits/edited_copper.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
@@ -199,8 +200,7 @@ void finish() {
 void unrouteForMovedParts() {
   unrouteMovedParts();
   CompRecalc();
-  for (const AltView& entry : editEntries(kKindComponent))
-    if (hasMovedPads(entry)) batch.movedParts.insert(latestComp(entry.id).uid);
+  for (const int id : changedCopper(kKindComponent)) batch.movedParts.insert(latestComp(id).uid);
   clearWayOfMovedParts();
   UrObjInvalidate();
 }

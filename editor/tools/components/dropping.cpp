@@ -3,6 +3,7 @@
 
 #include "editor/checks/checks.h"
 #include "editor/edits/component_edits.h"
+#include "editor/edits/edited_copper.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
@@ -52,10 +53,9 @@ Ground groundFor(Chosen places) {
 /// By the outlines for placing.
 bool allStandFree() {
   PlTreeClose();  // the tree is made anew, from the edit
-  return std::ranges::all_of(editEntries(kKindComponent), [](const AltView& entry) {
-    const DbComp component = recordOf<DbComp>(entry);
-    return entry.flags & kAltDeleted || component.cluster != 0 || !hasMovedPads(entry) ||
-           PlTreeTestComp(entry.id, &component) == 0;
+  return std::ranges::all_of(changedCopper(kKindComponent), [](int id) {
+    const DbComp component = latestComp(id);
+    return component.cluster != 0 || PlTreeTestComp(id, &component) == 0;
   });
 }
 
@@ -114,11 +114,8 @@ void markErrors() {
 
 void clearGround(bool withClusters) {
   clearWayOfMovedParts(withClusters);
-  std::vector<int> moved;
-  for (const AltView& entry : editEntries(kKindComponent))
-    if (!(entry.flags & kAltDeleted) && hasMovedPads(entry)) moved.push_back(entry.id);
-  if (const std::string crowded = tellsCrowded(moved, withClusters); !crowded.empty())
-    UStatusBeep(crowded.c_str());
+  const std::string crowded = tellsCrowded(changedCopper(kKindComponent), withClusters);
+  if (!crowded.empty()) UStatusBeep(crowded.c_str());
 }
 
 /// False, after saying why, when the parts may not stand there.
