@@ -23,10 +23,10 @@ std::vector<UrObjEntry> IndexedBoard::pads() const {
 
 std::vector<UrObjEntry> IndexedBoard::drawings() const {
   std::vector<UrObjEntry> entries;
-  const auto isCopper = [](const DbObs& obstacle) {
-    return isRoutingLayer(obstacle.layer) && isAmong(kDrawnCopper, obstacle.kind);
+  const auto counts = [](const DbObs& obstacle) {
+    return isRoutingLayer(obstacle.layer) && isAmong(kDrawnCopper | kBarriers, obstacle.kind);
   };
-  for (const auto [id, component] : placedObstacles(isCopper)) {
+  for (const auto [id, component] : placedObstacles(counts)) {
     const ObstacleShape& shape = obstacleShape(id, component);
     const int net = shape.tiedPin ? MzQTreePinNet(component, shape.tiedPin) : shape.net;
     entries.push_back({kObstacleEntry, 0, int16_t(id), int16_t(net), int16_t(component)});

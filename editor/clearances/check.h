@@ -26,7 +26,8 @@ class CheckScope {
     return {0, connection.cornerCount - 1};
   }
   virtual std::vector<UrObjEntry> pads() const = 0;
-  /// The obstacles and texts on routing layers; of the obstacles at least those that are copper.
+  /// The obstacles and texts on routing layers; of the obstacles at least those that are copper or
+  /// keep it out.
   virtual std::vector<UrObjEntry> drawings() const = 0;
 
   /// All that may be too close to the copper of corners `first` to `last`.

@@ -54,7 +54,7 @@ class NewConflicts : public AtTheDemo {
   Point trackEnd{};
 };
 
-TEST_F(NewConflicts, OfDrawnCopperAreMarkedUntilTheyAreCured) {
+TEST_F(NewConflicts, OfDrawnCopperAndKeepOutsAreMarkedUntilTheyAreCured) {
   const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
   choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
   expectToBeTold([&] { drawBox(from, to); });
@@ -73,6 +73,9 @@ TEST_F(NewConflicts, OfDrawnCopperAreMarkedUntilTheyAreCured) {
   EXPECT_EQ(boardHeader().errorCount, markers) << "it was there before";
   change(set(kObstacleKind, "Drawing") + set(kObstacleLayer, "SSTOP"));
   EXPECT_EQ(boardHeader().errorCount, 0);
+  const std::string layer = NameStr(LevGetPtr(track.layer)->name);
+  expectToBeTold(
+      [&] { change(set(kObstacleKind, "Route keep-out") + set(kObstacleLayer, layer)); });
 }
 
 TEST_F(NewConflicts, AreToldWhileThePlaceModeLasts) {
