@@ -170,7 +170,7 @@ void GeoPourDrcLog(const char* board) {
 
 void GeoDumpPours() {
   const auto refuse = [](const std::string& file) {
-    host::tell(filledText("unable to create '%s'\n", {file}).c_str());
+    host::tell(messageText(texts::pour_check::kNotCreated, file).c_str());
   };
   std::ofstream list("allpours.txt");
   if (!list) return refuse("allpours.txt");

@@ -1,10 +1,12 @@
-// Each text of data/messages/ that has a name is asked for by a source.
+// What people read stands in data/messages/, and what stands there has a use.
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <regex>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -21,7 +23,57 @@ bool hasWord(const std::string& text, const std::string& word) {
   return false;
 }
 
+/// Calls `visit` with each text in quotes and with what its statement says before it. Neighbours
+/// are one text.
+template <class Visit>
+void eachLiteral(const std::string& source, Visit visit) {
+  std::string statement, literal;
+  for (size_t i = 0; i < source.size(); ++i) {
+    const char letter = source[i];
+    if (letter == '"') {
+      while (source[++i] != '"') {
+        if (source[i] == '\\') literal += source[i++];
+        literal += source[i];
+      }
+    } else if (source.compare(i, 2, "//") == 0) {
+      i = source.find('\n', i);
+    } else if (std::isspace(static_cast<unsigned char>(letter))) {
+      statement += ' ';
+    } else {
+      if (!literal.empty()) visit(std::exchange(literal, {}), statement);
+      if (source.compare(i, 3, "'\"'") == 0) i += 2;
+      if (letter == ';' || letter == '{' || letter == '}')
+        statement.clear();
+      else
+        statement += letter;
+    }
+  }
+}
+
 }  // namespace
+
+TEST(Texts, NoneForPeopleStandsInASource) {
+  const std::regex phrase(R"(\b[a-z]{2,},? [a-z]{2,}\b)");
+  // For developers, for a terminal before there are messages, or compared with another's.
+  const std::regex other(
+      R"(\b((Log|Out|Flash|trace)\w*|refused|f?printf|fputs|UFatalError|invalid_argument|static_assert|starts_with)\(|log <<)");
+  const std::string fileTypes = "|*.";
+  std::string found;
+  for (const char* part : {"editor", "zibdb/tools"})
+    for (const auto& entry :
+         std::filesystem::recursive_directory_iterator(std::filesystem::path(SOURCE_ROOT) / part)) {
+      const std::string name = entry.path().filename().string();
+      // After a fault nothing may be counted on, and the history of messages is for developers.
+      if (!entry.is_regular_file() || name == "fatal_restart.cpp" || name == "message_history.cpp")
+        continue;
+      eachLiteral(contentOf(entry.path()), [&](const std::string& text, const std::string& before) {
+        if (std::regex_search(text, phrase) && text.find(fileTypes) == text.npos &&
+            !std::regex_search(before, other))
+          found += name + ": " + text + '\n';
+      });
+    }
+  EXPECT_EQ(found, "");
+}
 
 TEST(Texts, EachNameIsUsed) {
   const std::filesystem::path root = SOURCE_ROOT;

@@ -61,8 +61,7 @@ std::string lineOf(DbDcode aperture) {
       return filledText(
           "D%-4d %-9s %-3.5f  %-3.5f   TH      0    0.0000      D%-4d    0\n",
           {aperture.number, word, inches(sizes.first), inches(sizes.second), aperture.number});
-  LogStr(
-      filledText("Aperture D%d has no known shape and is not written", {aperture.number}).c_str());
+  LogStr(messageText(kNotWritten, aperture.number).c_str());
   return "";
 }
 
@@ -82,7 +81,7 @@ class ListReader {
       if (line_[0] == '%')
         readUnit(words);
       else if (line_[0] != 'D' || !readAperture(words))
-        fail("Error reading aperture file");
+        fail(kBadLine);
     }
   }
 
@@ -91,9 +90,9 @@ class ListReader {
   bool failed = false, overwrites = false;
 
  private:
-  void fail(const char* why) {
+  void fail(int why) {
     constexpr size_t kLongestLine = 254;
-    LogStr(filledText("%s: line %d", {why, lineNumber_}).c_str());
+    LogStr(messageText(kLine, LangStr(why), lineNumber_).c_str());
     LogStr(line_.substr(0, kLongestLine).c_str());
     failed = true;
   }
@@ -102,8 +101,8 @@ class ListReader {
     std::string unit;
     words >> unit;
     if (platform::sameName(unit.substr(0, sizeof "IMPERIAL" - 1), "IMPERIAL")) return;
-    fail("Error reading aperture file");
-    LogStr("Only IMPERIAL format is supported");
+    fail(kBadLine);
+    LogStr(LangStr(kOnlyImperial));
   }
 
   static bool toBase(double inches, int32_t& size) {
@@ -126,7 +125,7 @@ class ListReader {
     aperture.kind = kApertureFlash;
     for (const auto& known : kShapeWords)
       if (!aperture.shape && platform::sameName(word, known.word)) aperture.shape = known.shape;
-    if (!aperture.shape) fail("Unexpected shape");
+    if (!aperture.shape) fail(kUnknownShape);
     const bool exists = idOfNumber.contains(number);
     overwrites |= exists;
     if (!exists && recordCount(kKindDcode) + ++added_ > kMaxDcodes) return false;
@@ -187,7 +186,7 @@ void GerberFmtWrite() {
 
 int GerberAppRead(const char* path, int ask) {
   std::string content;
-  if (!platform::readFile(path, content)) return LogStrStr("Cannot read aperture file ", path), 0;
+  if (!platform::readFile(path, content)) return LogStr(messageText(kCannotRead, path).c_str()), 0;
   const ListReader list(content);
   if (list.failed) return 0;
   if (list.overwrites && ask != 1 && !UAskOkCancel(LangStr(kOverwrites))) return 1;

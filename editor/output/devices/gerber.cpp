@@ -188,6 +188,5 @@ std::string plainTitle(const Artwork& artwork, const std::string& title) {
     return c < ' ' || c > '~' || c == '*' || c == '%' || c == reportSettings.endOfBlock;
   };
   std::ranges::replace_if(plain, isSign, ' ');
-  return artwork.isNegative ? plain + " (negative: what is drawn is taken out of the plane)"
-                            : plain;
+  return artwork.isNegative ? plain + messageText(kNegative) : plain;
 }

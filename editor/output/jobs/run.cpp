@@ -85,7 +85,7 @@ void print() {
   if (run->prints.empty()) return;
   bool cancelled = false;
   const auto job =
-      platform::PrintJob::begin(UMessageOwner(nullptr), "Plots", !hasSwitch('b'), "", &cancelled);
+      platform::PrintJob::begin(UMessageOwner(nullptr), LangStr(kDocument), !hasSwitch('b'), "", &cancelled);
   if (cancelled) return;
   bool good = job != nullptr, isWhole = true;
   for (const Print& page : run->prints) {

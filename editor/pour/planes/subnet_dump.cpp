@@ -6,6 +6,7 @@
 #include "editor/base/host.h"
 #include "editor/pour/planes/planes.h"
 #include "editor/pour/pour.h"
+#include "messages/pour.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/message_format.h"
@@ -85,5 +86,5 @@ void GeoMinconDump(const char* file) {
     writePlaces(out, "testpoint", "TP", content.testPoints);
     writeSubnets(out, content.pins);
   }
-  if (!(out << '\n').flush()) host::tell("Cannot dump the connection db\n");
+  if (!(out << '\n').flush()) host::tell(LangStr(texts::subnet_dump::kNotWritten));
 }

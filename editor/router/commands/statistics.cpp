@@ -62,7 +62,6 @@ void showStatistics() {
 }
 
 void logTestOptions() {
-  constexpr const char* kTexts[] = {"No Test Options enabled", "Test 1 Option enabled",
-                                    "Test 2 Option enabled", "Test Options 1 & 2 enabled"};
-  LogStr(kTexts[isOn(kTestOption1) + 2 * isOn(kTestOption2)]);
+  constexpr int kTexts[] = {kNoTests, kTest1, kTest2, kTests};
+  LogStr(LangStr(kTexts[isOn(kTestOption1) + 2 * isOn(kTestOption2)]));
 }

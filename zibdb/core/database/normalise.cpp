@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -35,13 +36,6 @@ namespace {
 constexpr int kDrawingLimit = 31800;  ///< leaves room for the person's own
 constexpr int kMaxHeight = 1 << 29;
 constexpr uint8_t kOnlineMarker = 0x4;
-
-constexpr char kObstacleWarning[] =
-    "Warning: Near database obstacle limit.  Some obstacles may not appear in database.  "
-    "Suggestion: Delete either the silkscreen or assembly layer comp detail obs to free up space.";
-constexpr char kTextWarning[] =
-    "Warning: Near database text limit.  Some text may not appear in database.  "
-    "Suggestion: Delete either the silkscreen or assembly layer comp text to free up space.";
 
 bool isViaFootprint(int id) {
   const ScratchSym head;
@@ -100,7 +94,7 @@ void mirrorInsertionPoints() {
 /// Both kinds of drawing are handed out alike.
 struct Obstacles {
   using Record = DbObs;
-  static constexpr const char* kWarning = kObstacleWarning;
+  static constexpr int kWarning = texts::normalise::kManyObstacles;
   static int count() { return activeDb->header.obstacleCount; }
   static void get(int id, DbObs* out) { ObsGet(id, out); }
   static void put(int id, DbObs* record) { ObsPut(id, record); }
@@ -117,7 +111,7 @@ struct Obstacles {
 
 struct Texts {
   using Record = DbText;
-  static constexpr const char* kWarning = kTextWarning;
+  static constexpr int kWarning = texts::normalise::kManyTexts;
   static int count() { return activeDb->header.textCount; }
   static void get(int id, DbText* out) { TextGet(id, out); }
   static void put(int id, DbText* record) { TextPut(id, record); }
@@ -162,7 +156,7 @@ void shareOut(const std::vector<std::vector<int>>& users) {
     }
     for (const int component : users[footprint]) {
       if (Table::count() >= kDrawingLimit) {
-        if (!warned) UWarning("Database", Table::kWarning);
+        if (!warned) UWarning(LangStr(texts::database::kWarningTitle), LangStr(Table::kWarning));
         warned = true;
         break;
       }
@@ -193,8 +187,7 @@ void giveOwnFootprint(int id) {
   std::string name = std::string(NameStr(footprint->name)) + '_' + NameStr(component.name);
   name.resize(std::min(name.size(), size_t{kMaxNameLength}));
   const bool bottom = component.flags & kCompBottom;
-  if (bottom && !canMirror(*footprint))
-    throw BadFile{"it needs more padstacks than a board can have"};
+  if (bottom && !canMirror(*footprint)) throw BadFile{texts::file_faults::kManyPadstacks};
   footprint->name = NameCreate(name.c_str());
   footprint->uid = 0;
   footprint->original = int16_t(original);
@@ -212,7 +205,7 @@ void giveOwnFootprint(int id) {
 void giveOwnFootprints() {
   const std::vector<int> without = componentsWithoutOwnFootprint();
   if (activeDb->header.footprintCount + int(without.size()) > kMaxFootprints)
-    throw BadFile{"it has too many components"};
+    throw BadFile{texts::file_faults::kManyComponents};
   for (const int component : without) giveOwnFootprint(component);
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/record_names.h"
 #include "zibdb/core/files/old_form.h"
@@ -27,8 +28,8 @@ BoardFile::BoardFile(const char* path)
   DbDefault(kKindHeader, header_.get(), 1);
   contents_.layerCount = header_->layerCount;
   contents_.viaPadstackCount = header_->viaPadstackCount;
-  if (!reader_.open(path)) throw BadFile{"it cannot be read"};
-  if (readRecord() != kKindFileTag) throw BadFile{"it is no board file"};
+  if (!reader_.open(path)) throw BadFile{texts::file_faults::kUnreadable};
+  if (readRecord() != kKindFileTag) throw BadFile{texts::file_faults::kNoBoardFile};
 }
 
 int BoardFile::readRecord() {
@@ -48,7 +49,7 @@ int BoardFile::next() {
       continue;
     }
     if (kind_ == kKindFileEnd) return kind_;
-    if (kind_ == kKindFileTag) throw BadFile{"it begins anew in its middle"};
+    if (kind_ == kKindFileTag) throw BadFile{texts::file_faults::kTwoBoards};
     if (kind_ == kKindHeader) old_ = usesOldForm(record<dbView>());
     if (old_ && hasOldForm(kind_)) {
       std::swap(record_, oldRecord_);
@@ -63,9 +64,9 @@ int BoardFile::next() {
 }
 
 void BoardFile::addName(const char* text) {
-  if (nameCount_ == kMaxNames) throw BadFile{"it holds names that belong to nothing"};
+  if (nameCount_ == kMaxNames) throw BadFile{texts::file_faults::kLooseNames};
   nameBytes_ += std::strlen(text);
-  if (nameBytes_ > kMaxNameBytes) throw BadFile{"it holds more names than a board can"};
+  if (nameBytes_ > kMaxNameBytes) throw BadFile{texts::file_faults::kManyNames};
   if (nameCount_ == int(names_.size())) names_.emplace_back();
   names_[nameCount_++] = text;
 }
@@ -92,8 +93,7 @@ void BoardFile::checkNames(int kind) const {
     default:
       return;
   }
-  if (nameCount_ < least || nameCount_ > most)
-    throw BadFile{"a record does not have the names that it needs"};
+  if (nameCount_ < least || nameCount_ > most) throw BadFile{texts::file_faults::kNamesMissing};
 }
 
 /// A record of another version is kept as it is, so only its own frame can be checked.

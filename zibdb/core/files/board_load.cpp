@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstring>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -16,6 +17,7 @@
 #include "zibdb/file_fault.h"
 #include "zibdb/files.h"
 #include "zibdb/geometry.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 #include "zibdb/tools.h"
 
@@ -47,9 +49,9 @@ void emptyCounts(dbView& header) {
 }  // namespace
 
 int refuse(const char* path, const BadFile& fault) {
-  const std::string text = std::string("Cannot load ") + path + ": " + fault.reason;
-  LogStr(text.c_str());
-  noteFileFault(path, fault.reason);
+  const std::string reason = LangStr(fault.reason);
+  LogStr(messageText(texts::file_faults::kCannotLoad, path, reason).c_str());
+  noteFileFault(path, reason);
   return 0;
 }
 
@@ -67,7 +69,7 @@ void openTables(BoardFile& file) {
   header.loaded = 0;
   emptyCounts(header);
   if (dbView checked = header; completeHeader(checked, activeDb->header))
-    throw BadFile{"its header is damaged"};
+    throw BadFile{texts::file_faults::kDamagedHeader};
   DbPut(&header);
   DbInit();
   DbGet(&header);
@@ -280,7 +282,7 @@ void dropLooseReferences() {
 
 /// The steps after the last record that every load into a new database has.
 void finishNewDatabase(const char* path, const BoardFile& file) {
-  if (!activeDb->header.loaded) throw BadFile{"it has no header"};
+  if (!activeDb->header.loaded) throw BadFile{texts::file_faults::kNoHeader};
   dropLooseReferences();
   if (file.revision() == kOldTextsRevision)
     for (int i = 1; i <= activeDb->header.componentCount; i++) CompCopyTextsToAlt(i);
@@ -327,7 +329,7 @@ void loadBoard(const char* path, int flags) {
       continue;
     }
     if (kind == kKindRoutingStrategy && !activeDb->header.loaded) DbInit();
-    if (!activeDb->header.loaded) throw BadFile{"it has no header"};
+    if (!activeDb->header.loaded) throw BadFile{texts::file_faults::kNoHeader};
     const StoredKind* stored = storedKind(kind);
     if (stored && (stored->flag == 0 || stored->flag & flags)) stored->store(file);
   }
@@ -350,7 +352,7 @@ void loadLibrary(const char* path, bool withComponents) {
   const auto isDrawingOrNet = [](int kind) { return kind >= kKindNet && kind <= kKindText; };
   for (int kind = file.next(); kind != kKindFileEnd && !isDrawingOrNet(kind); kind = file.next()) {
     if (kind == kKindHeader) openTables(file);
-    if (!activeDb->header.loaded) throw BadFile{"it has no header"};
+    if (!activeDb->header.loaded) throw BadFile{texts::file_faults::kNoHeader};
     if (kind == kKindPadstack) storePadstack(file);
     if (kind == kKindFootprint) storeFootprint(file);
     if (kind == kKindComponent && withComponents) {
@@ -440,9 +442,8 @@ void DbVerifyDrillSymbols() {
   for (int i = 1; i <= header.drillSymbolCount; i++) {
     bool& taken = used[header.drillSymbol[i].symbol];
     if (taken)
-      return UWarning("Drill Chart Duplicate",
-                      "Warning: At least one drill drawing symbol is used for two different drills."
-                      "  Please check Drill Chart Spreadsheet.");
+      return UWarning(LangStr(texts::board_load::kDrillTitle),
+                      LangStr(texts::board_load::kSymbolUsedTwice));
     taken = true;
   }
 }

@@ -245,7 +245,7 @@ int DbSave(const char* path, int mode) {
   const DbBlock& board = requireDb(21901, mode);
   if (board.header.flags & kBoardReadOnly && platform::fileExists(path) &&
       platform::fullName(path) == platform::fullName(board.name)) {
-    noteFileFault(path, "the board is marked read-only");
+    noteFileFault(path, LangStr(texts::file_faults::kReadOnly));
     LogStrStr("This file is marked read-only:", path);
     return 0;
   }
@@ -259,7 +259,7 @@ int DbSaveV70(const char* path, int mode) {
   int footprints = header.footprintCount;  // there, each free via needs one of its own
   for (int id = 1; id <= header.componentCount; ++id) footprints += FrViaIsFreeVia(id, 0) != 0;
   if (footprints > kMaxFootprints) {
-    noteFileFault(path, "the 7.0 form has no room for so many footprints and free vias");
+    noteFileFault(path, LangStr(texts::file_faults::kOldFormIsFull));
     LogStrStr("Too many footprints for the 7.0 form:", path);
     return 0;
   }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -50,7 +51,7 @@ int loadScratchDatabase(const char* name, const char* path, Fill fill) {
 }
 
 void requireTables() {
-  if (!activeDb->header.loaded) throw BadFile{"it has no header"};
+  if (!activeDb->header.loaded) throw BadFile{texts::file_faults::kNoHeader};
 }
 
 /// Takes the settings, layers and padstacks that any library has. False for other kinds.

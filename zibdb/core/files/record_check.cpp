@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "messages/library.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/tables/attribute_table.h"
 #include "zibdb/core/tables/report_table.h"
@@ -10,6 +11,8 @@
 #include "zibdb/marker_types.h"
 
 namespace {
+
+using namespace texts::file_faults;
 
 constexpr int32_t kLargestGrid = 1 << 21;  ///< the board moves by as much to come onto it
 constexpr int32_t kWidestSpacing = 1 << 26;
@@ -29,7 +32,7 @@ struct AnyRecord {
   }
 };
 
-void require(bool holds, const char* reason) {
+void require(bool holds, int reason) {
   if (!holds) throw BadFile{reason};
 }
 
@@ -68,12 +71,12 @@ void boundExtents(Record& r) {
 }
 
 void requireLayer(int layer, const FileContents& contents) {
-  require(layer <= contents.layerCount, "something lies on a layer that does not exist");
+  require(layer <= contents.layerCount, kNoSuchLayer);
 }
 
 /// An id of `kind`, 0 for none.
 void requireId(int id, int kind, const FileContents& contents) {
-  require(id >= 0 && id <= contents.count[kind], "a record refers to one that does not exist");
+  require(id >= 0 && id <= contents.count[kind], kNoSuchRecord);
 }
 
 /// 0 the board, above 0 a footprint, below 0 minus a component.
@@ -87,21 +90,20 @@ void terminate(char (&text)[n]) {
 }
 
 void checkHeader(dbView& header, FileContents& contents) {
-  require(header.layerCount >= 1 && header.layerCount <= kMaxLayers,
-          "its number of layers is impossible");
+  require(header.layerCount >= 1 && header.layerCount <= kMaxLayers, kLayerCount);
   require(header.viaPadstackCount >= 1 && header.viaPadstackCount <= kMaxViaPadstacks,
-          "its number of via padstacks is impossible");
-  require(header.drillSymbolCount <= kMaxDrillSymbols, "it has too many drill symbols");
-  require(header.routingGrid >= 0 && header.viaGrid >= 0, "its grid is negative");
+          kViaPadstackCount);
+  require(header.drillSymbolCount <= kMaxDrillSymbols, kManyDrillSymbols);
+  require(header.routingGrid >= 0 && header.viaGrid >= 0, kNegativeGrid);
   header.routingGrid = std::min(int{header.routingGrid}, kLargestGrid);
   header.viaGrid = std::min(int{header.viaGrid}, kLargestGrid);
   header.placementGridX = std::min(int{header.placementGridX}, kLargestGrid);
   header.placementGridY = std::min(int{header.placementGridY}, kLargestGrid);
   header.detailGridX = std::min(int{header.detailGridX}, kLargestGrid);
   header.detailGridY = std::min(int{header.detailGridY}, kLargestGrid);
-  require(header.displayUnit <= 6, "its display unit is unknown");
-  require(isPossibleUnit(header.baseUnitInches), "its base unit is impossible");
-  require(std::isfinite(header.displayPerBase), "its display unit is impossible");
+  require(header.displayUnit <= 6, kUnknownDisplayUnit);
+  require(isPossibleUnit(header.baseUnitInches), kBadBaseUnit);
+  require(std::isfinite(header.displayPerBase), kBadDisplayUnit);
   terminate(header.title);
   header.resolution = std::clamp(int{header.resolution}, 1, kFarthest);
   header.displayResolution = near(header.displayResolution);
@@ -135,14 +137,14 @@ void checkStrategy(DbSf& strategy, const FileContents& contents) {
   for (const auto* ofLayers :
        {&strategy.layerDirection, &strategy.layerCost, &strategy.layerBottleneck})
     isPossible &= valid(*ofLayers, 1, contents.layerCount);
-  require(isPossible, "a routing strategy holds an impossible percentage");
+  require(isPossible, kBadPercentage);
 
   const auto isWindow = [](int least, auto... squares) {
     return ((squares >= least && squares <= kLargestWindow) && ...);
   };
   require(isWindow(1, strategy.mapWidth, strategy.mapHeight) &&
               isWindow(0, strategy.overlapX, strategy.overlapY),
-          "a routing strategy holds an impossible window");
+          kBadWindow);
 }
 
 void checkPlacement(const DbPs& strategy) {
@@ -150,13 +152,13 @@ void checkPlacement(const DbPs& strategy) {
     require(strategy.percent1[i] >= 0 && strategy.percent1[i] <= kStrategyMaximum &&
                 strategy.percent2[i] >= 0 && strategy.percent2[i] <= kStrategyMaximum &&
                 strategy.clusterCount[i] >= 0,
-            "the placement strategy holds an impossible value");
+            kBadPlacementStrategy);
 }
 
 void checkLayer(DbLev& layer, const FileContents& contents) {
   const int position = contents.count[kKindLayer] - 1;
   require(position > contents.layerCount || layer.pairedLayer <= contents.layerCount,
-          "a layer has a mirror layer that does not exist");
+          kNoMirrorLayer);
   if (layer.pairedLayer > kMaxLayers) layer.pairedLayer = 0;  // for when there are more layers
   boundSpacings(layer.padToPad, layer.trackToPad, layer.trackToTrack, layer.viaToVia,
                 layer.padToVia, layer.trackToVia, layer.spacing7, layer.size8);
@@ -180,7 +182,7 @@ void checkPadstack(DbThru& padstack, const FileContents& contents) {
     level.flags &= uint8_t(~kPadSelected);
     boundInFootprint(level.left, level.bottom, level.right, level.top, level.extraSize);
     if (isPadShape(level)) continue;
-    require(layer == 0 || layer > contents.layerCount, "a padstack has an impossible shape");
+    require(layer == 0 || layer > contents.layerCount, kBadPadShape);
     level = {};
   }
 }
@@ -193,7 +195,7 @@ void checkFootprint(DbSym& footprint, FileContents& contents) {
     DbSymPad& pad = footprint.pad[i];
     boundInFootprint(pad.x, pad.y);
     require(pad.padstack >= 1 && pad.padstack <= contents.count[kKindPadstack],
-            "a pad has a padstack that does not exist");
+            kPadWithoutPadstack);
     pad.flags &= ~kPadEdited;
   }
   contents.padCount.push_back(footprint.padCount);
@@ -201,7 +203,7 @@ void checkFootprint(DbSym& footprint, FileContents& contents) {
 
 void checkPackage(const DbPack& package) {
   for (int i = 1; i <= package.pinCount; i++)
-    require(package.pin[i].pinType < kReservedPinType, "a pin is of an unknown type");
+    require(package.pin[i].pinType < kReservedPinType, kUnknownPinType);
 }
 
 void checkComponent(DbComp& component, FileContents& contents) {
@@ -216,7 +218,7 @@ void checkComponent(DbComp& component, FileContents& contents) {
   // Each component gets its own copy of its pads: a small file must not ask for all memory.
   constexpr int kMostPlacedPads = 2'000'000;
   contents.placedPads += contents.padCount[component.footprint];
-  require(contents.placedPads <= kMostPlacedPads, "it has too many pads");
+  require(contents.placedPads <= kMostPlacedPads, kManyPads);
 }
 
 void checkNet(DbNet& net) {
@@ -226,15 +228,13 @@ void checkNet(DbNet& net) {
 
 void checkEnd(int component, int pin, const FileContents& contents) {
   requireId(component, kKindComponent, contents);
-  require(component == 0 || (pin >= 1 && pin <= contents.padsOfComponent(component)),
-          "a connection ends at a pin that does not exist");
+  require(component == 0 || (pin >= 1 && pin <= contents.padsOfComponent(component)), kNoSuchPin);
 }
 
 void checkConnection(DbConn& connection, const FileContents& contents) {
   checkEnd(connection.fromComp, connection.fromPin, contents);
   checkEnd(connection.toComp, connection.toPin, contents);
-  require(connection.net >= 1 && connection.net <= contents.count[kKindNet],
-          "a connection belongs to a net that does not exist");
+  require(connection.net >= 1 && connection.net <= contents.count[kKindNet], kNoSuchNet);
   boundExtents(connection);
   for (int i = 0; i < connection.cornerCount; i++) {
     DbCrn& corner = connection.corner[i];
@@ -243,12 +243,12 @@ void checkConnection(DbConn& connection, const FileContents& contents) {
     const bool isLast = i == connection.cornerCount - 1;  // no segment begins there
     if (isLast && corner.layer > contents.layerCount) corner.layer = 0;
     requireLayer(corner.layer, contents);
-    require(corner.via <= contents.viaPadstackCount, "a via has a padstack that is for pads only");
+    require(corner.via <= contents.viaPadstackCount, kPadstackForPadsOnly);
   }
 }
 
 void checkObstacle(DbObs& obstacle, const FileContents& contents) {
-  require(obstacle.cornerCount >= 1, "a shape has no corners");
+  require(obstacle.cornerCount >= 1, kNoCorners);
   requireLayer(obstacle.layer, contents);
   boundSizes(obstacle.width, obstacle.clearance);
   bringNear(obstacle.fillPitch);
@@ -272,24 +272,23 @@ void checkObstacle(DbObs& obstacle, const FileContents& contents) {
   const DbCrn& end = obstacle.corner[obstacle.cornerCount - 1];
   require(obstacle.cornerCount <= kMaxCorners ||
               (ObsIsClosed(&obstacle) && first->x == end.x && first->y == end.y),
-          "a shape has too many corners");
+          kManyCorners);
   require(!(obstacle.flags & kObsCircle) ||
               (obstacle.cornerCount == 3 && first->x == last->x && first->y == last->y),
-          "a circle is not closed");
+          kOpenCircle);
 }
 
 void checkText(DbText& text, const FileContents& contents) {
   terminate(text.text);
-  require(text.type <= kLastTextType, "a text is of an unknown type");
+  require(text.type <= kLastTextType, kUnknownTextType);
   requireLayer(text.layer, contents);
   boundSizes(text.strokeWidth, text.height, text.radius);
   bringNear(text.x, text.y);
   boundExtents(text);
   requireOwner(text.owner, contents);
-  require(text.widthPercent >= 1 && text.widthPercent <= kMaxWidthPercent,
-          "a text has an impossible width");
+  require(text.widthPercent >= 1 && text.widthPercent <= kMaxWidthPercent, kBadTextWidth);
   const auto turn = [](int angle) { return angle >= -kFullTurn && angle < 2 * kFullTurn; };
-  require(turn(text.rotation) && turn(text.charAngle), "a text has an impossible angle");
+  require(turn(text.rotation) && turn(text.charAngle), kBadTextAngle);
 }
 
 /// Whether an attribute's reference leads anywhere. Kinds without tables are the design itself.
@@ -311,7 +310,7 @@ void checkReport(DbReport& report) {
 }
 
 void checkError(DbError& error, const FileContents& contents) {
-  require(error.type >= 1 && error.type < kMarkerTypeEnd, "an error marker is of an unknown type");
+  require(error.type >= 1 && error.type < kMarkerTypeEnd, kUnknownMarkerType);
   requireLayer(error.layer, contents);
   bringNear(error.x, error.y, error.actual, error.required);
   error.text = 0;  // its string is not in the file
@@ -337,14 +336,14 @@ int recordLimit(int kind) {
 }
 
 bool checkRecord(int kind, void* record, FileContents& contents) {
-  require(++contents.count[kind] <= recordLimit(kind), "it holds more than a board can");
+  require(++contents.count[kind] <= recordLimit(kind), kManyRecords);
   const AnyRecord any{record};
   switch (kind) {
     case kKindHeader:
-      require(contents.count[kind] == 1, "it has two headers");
+      require(contents.count[kind] == 1, kTwoHeaders);
       require(std::all_of(contents.count + kKindRoutingStrategy, contents.count + kKindUnknown,
                           [](int count) { return count == 0; }),
-              "its header comes too late");
+              kLateHeader);
       checkHeader(any, contents);
       break;
     case kKindRoutingStrategy:
@@ -390,8 +389,7 @@ bool checkRecord(int kind, void* record, FileContents& contents) {
       break;
     case kKindDcode: {
       DbDcode& dcode = any;
-      require(dcode.number >= kFirstDcode && dcode.number <= kMaxDcodes,
-              "an aperture has an impossible number");
+      require(dcode.number >= kFirstDcode && dcode.number <= kMaxDcodes, kBadApertureNumber);
       bringNear(dcode.width, dcode.height);
       break;
     }

@@ -11,7 +11,7 @@
 
 /// Thrown while a file is read; the loaders turn it into a failed load.
 struct BadFile {
-  std::string reason;
+  int reason;  ///< a message
 };
 
 /// What the file has brought so far. References point back, into it.

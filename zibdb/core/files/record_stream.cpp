@@ -3,6 +3,7 @@
 #include <cstring>
 #include <memory>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/old_form.h"
@@ -164,20 +165,20 @@ int RecordReader::read(int* kindOut, void* record, bool oldForm) {
   return expected;
 }
 
-const char* streamFault(int code) {
+int streamFault(int code) {
   switch (code) {
     case 21186:
     case 21188:
-      return "it ends too early";
+      return texts::file_faults::kTruncated;
     case 21187:
-      return "it holds something that is no record";
+      return texts::file_faults::kNoRecord;
     case 21120:
     case 21124:
-      return "it comes from an unknown version";
+      return texts::file_faults::kUnknownVersion;
     case 21160:
-      return "it holds a damaged text";
+      return texts::file_faults::kDamagedText;
     default:
-      return "a record is not as long as it says";
+      return texts::file_faults::kWrongLength;
   }
 }
 

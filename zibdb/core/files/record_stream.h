@@ -30,8 +30,8 @@ class RecordReader {
   int revision_ = 0;
 };
 
-/// What an error code of `RecordReader::read` means, for people.
-const char* streamFault(int code);
+/// What an error code of `RecordReader::read` means: a message.
+int streamFault(int code);
 
 class RecordWriter {
  public:

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "messages/library.h"
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/header.h"
@@ -50,7 +51,7 @@ class ComponentNeeds {
 void checkRoom(const FileContents& contents, const ComponentNeeds& needs, int flags) {
   const auto require = [=](int flag, int kind, int more) {
     if (flags & flag && recordCount(kind) + more > recordLimit(kind))
-      throw BadFile{"the board has no room for all that it holds"};
+      throw BadFile{texts::file_faults::kNoRoomInBoard};
   };
   require(kLoadPadstacks, kKindPadstack, contents.count[kKindPadstack] + needs.mirroredPadstacks());
   require(kLoadComponents, kKindFootprint,
@@ -65,10 +66,10 @@ void checkRoom(const FileContents& contents, const ComponentNeeds& needs, int fl
 void checkUnits(const dbView& version) {
   const dbView& h = activeDb->header;
   const double factor = h.baseUnitInches / version.baseUnitInches;
-  if (h.resolution * factor < 1) throw BadFile{"its units are too large for this board"};
+  if (h.resolution * factor < 1) throw BadFile{texts::file_faults::kUnitsTooLarge};
   for (const int side : {int{h.xMin}, int{h.yMin}, int{h.xMax}, int{h.yMax}})
     if (std::abs(side) != kNoCoordinate && std::abs(side * factor) > kFarthest)
-      throw BadFile{"its units are too small for this board"};
+      throw BadFile{texts::file_faults::kUnitsTooSmall};
 }
 
 }  // namespace
@@ -78,7 +79,7 @@ std::string partOfPin(const std::string& pin) { return pin.substr(0, pin.find('\
 int numberOfPin(const std::string& pin) { return std::stoi(pin.substr(pin.find('\n'))); }
 
 FileScope::FileScope(const char* path, int flags) {
-  if (!activeDb || !activeDb->header.loaded) throw BadFile{"there is no board to merge it into"};
+  if (!activeDb || !activeDb->header.loaded) throw BadFile{texts::file_faults::kNoBoardToMergeInto};
   if (updatesBoard(flags)) renamed_ = RenamedParts(path);
   BoardFile file(path);
   ComponentNeeds needs;

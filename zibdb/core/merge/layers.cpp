@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstring>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
@@ -16,9 +17,7 @@
 
 void LayerMerge::header(const dbView& from) {
   if (merge_.file->isOld())
-    UWarning("Database",
-             "Note: You are loading an older binary onto a newer design.\n"
-             "You should first open the template you are merging and save it as a new binary.");
+    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
   if (merge_.flags & kLoadTechnology) technology(from);
   dbView board = boardHeader();
   if (!isSameUnit(unitOf(from), unitOf(board)))
@@ -40,13 +39,9 @@ void LayerMerge::technology(const dbView& from) {
   const bool metricFile = from.flags & kBoardMetric;
   const bool metricBoard = activeDb->header.flags & kBoardMetric;
   if (metricFile && !metricBoard)
-    UWarning("Database",
-             "Note: You are loading a metric technology file onto an inch based design.\n"
-             "If this was not intended, reload the board without saving.");
+    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kMetricFile));
   if (metricBoard && !metricFile)
-    UWarning("Database",
-             "Note: You are loading an inch based technology file onto a metric design.\n"
-             "If this was not intended, reload the board without saving.");
+    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kInchFile));
   convertToUnit(unitOf(from));
   dbView board = boardHeader();
   if (from.routingGrid > 0) board.routingGrid = from.routingGrid;

@@ -3,14 +3,18 @@
 #include <string>
 #include <string_view>
 
+#include "messages/library.h"
 #include "platform/boxes.h"
 #include "platform/files.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
+#include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 #include "zibdb/tools.h"
 
 namespace {
+
+using namespace texts::file_questions;
 
 /// A name without a pattern ends the list.
 std::vector<platform::FileType> fileTypes(std::string_view filters) {
@@ -65,7 +69,7 @@ int takeToSave(const platform::FileAnswer& answer, char* name, const char* exten
   if (!take(answer, name)) return 0;
   const std::string chosen = name;
   UReplaceFileExt(name, extension);
-  const std::string question = std::string(name) + "\nexists already. Do you want to replace it?";
+  const std::string question = messageText(kAskReplace, name);
   return chosen == name || !platform::fileExists(name) || UAskYesNo(question.c_str());
 }
 
@@ -85,9 +89,7 @@ bool isTooMany(const std::vector<std::string>& names) {
   size_t length = names[0].rfind('/') + 2;
   for (const std::string& name : names) length += name.size() - name.rfind('/');
   if (length <= kLongestList) return false;
-  const std::string text =
-      "Buffer size of " + std::to_string(kLongestList) + " exceeded.\nSelect a smaller list.";
-  UMessage(text.c_str());
+  UMessage(messageText(kTooMany, kLongestList).c_str());
   return true;
 }
 

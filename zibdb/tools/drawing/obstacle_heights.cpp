@@ -5,6 +5,7 @@
 #include <cstring>
 #include <optional>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/busy_cursor.h"
@@ -12,10 +13,13 @@
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
+#include "zibdb/message_format.h"
 #include "zibdb/overlay.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::obstacle_heights;
 
 using platform::Surface;
 
@@ -89,23 +93,17 @@ void drawLabel(const DbObs& obstacle, const char* content, int mode) {
 void drawHeightLimit(DbObs& outline, int height, int mode) {
   const bool isKeepIn = outline.kind == kObsComponentKeepIn;
   const bool isFlat = height <= fromInches(kFlat);
-  char content[sizeof DbText::text];
-  if (isFlat) {
-    std::snprintf(content, sizeof content, isKeepIn ? "Comp keepin" : "Comp keepout");
-  } else {
-    std::snprintf(content, sizeof content, isKeepIn ? "%s Height keepin" : "%s Height keepout",
-                  BaseToStr(height));
-  }
-  if (mode != kDrawGhost) drawLabel(outline, content, mode);
+  const std::string content =
+      isFlat ? LangStr(isKeepIn ? kKeepIn : kKeepOut)
+             : messageText(isKeepIn ? kHeightKeepIn : kHeightKeepOut, BaseToStr(height));
+  if (mode != kDrawGhost) drawLabel(outline, content.c_str(), mode);
   if (drawSettings.depthEffects && !isFlat) drawSteps(outline, height, isKeepIn, mode);
 }
 
 void drawGroup(const DbObs& outline, int group, int mode) {
   if (!drawSettings.depthEffects || mode == kDrawGhost) return;
-  char content[sizeof DbText::text];
-  std::snprintf(content, sizeof content,
-                outline.kind == kObsGroupKeepIn ? "Group %d keepin" : "Group %d keepout", group);
-  drawLabel(outline, content, mode);
+  const int message = outline.kind == kObsGroupKeepIn ? kGroupKeepIn : kGroupKeepOut;
+  drawLabel(outline, messageText(message, group).c_str(), mode);
 }
 
 bool tellsMore(int kind) {

@@ -1,6 +1,7 @@
 // Texts and error markers.
 #include <cstring>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/canvas.h"
@@ -25,7 +26,8 @@ void drawComponentText(DbText text, int component, int mode, int fromTable) {
   TextRotate(&text, owner.x, owner.y, owner.rotation);
   if (Ui->kind != kLibraryWindow) {
     TextExpand(&text, &owner, fromTable);
-    if (mode == kDrawGhost && isBlank(text.text)) std::strcpy(text.text, "no expansion yet");
+    if (mode == kDrawGhost && isBlank(text.text))
+      std::strcpy(text.text, LangStr(texts::text_drawing::kNotExpanded));
   }
   DrawTextStrokes(&text, mode);
 }

@@ -4,13 +4,18 @@
 #include <cstring>
 #include <memory>
 
+#include "messages/library.h"
 #include "platform/files.h"
+#include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 #include "zibdb/settings.h"
 #include "zibdb/tools.h"
 
 namespace {
+
+using namespace texts::bound_libraries;
 
 constexpr char kSection[] = "LIBRARY";
 
@@ -41,9 +46,9 @@ std::vector<BoundLibrary> entries() {
 bool canBind(const std::string& path, const std::vector<std::string>& listed) {
   const auto isSame = [&](const std::string& known) { return platform::sameName(known, path); };
   if (std::any_of(listed.begin(), listed.end(), isSame)) {
-    UMessage(("Library '" + path + "' is already bound to session.").c_str());
+    UMessage(messageText(kIsBound, path).c_str());
   } else if (FindDatabaseName(path.c_str())) {
-    UMessage("This library is already loaded in the system.");
+    UMessage(LangStr(kIsLoaded));
   } else {
     return true;
   }
@@ -78,7 +83,7 @@ std::vector<std::string> askForLibraries(const std::vector<std::string>& listed)
   const std::string kept = LoadFilename;
   std::strcpy(LoadFilename, "*.llb");
   std::vector<char*> names(kMostChosenFiles + 1);
-  const int count = UAskOpenFiles("Add Library", "Library|*.llb|Old Library|*.lib|Board|*.zib",
+  const int count = UAskOpenFiles(LangStr(kAddTitle), "Library|*.llb|Old Library|*.lib|Board|*.zib",
                                   ".llb", names.data());
   std::strcpy(LoadFilename, kept.c_str());
   std::vector<std::string> chosen(names.begin() + 1, names.begin() + 1 + count);

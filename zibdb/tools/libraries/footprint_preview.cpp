@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "messages/library.h"
 #include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
@@ -92,7 +93,7 @@ bool FootprintPreview::loadTemplate(const char* name) {
     if (!DbLoadExtended(path, 0)) return false;
     database_ = GetActiveDatabase();
   } else {
-    UMessage("Warning: Could not load template.imp.\nUsing defaults.");
+    UMessage(LangStr(texts::footprint_preview::kNoTemplate));
     if (!database_) return false;
     SetActiveDatabase(database_);
   }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/bound_libraries.h"
@@ -17,6 +18,8 @@
 using platform::WindowId;
 
 namespace {
+
+using namespace texts::library_browser;
 
 constexpr size_t kMostLibraries = 100;  ///< with the board
 constexpr int kNoLibrary = -1;
@@ -54,16 +57,28 @@ const platform::DialogSpec& layout() {
       .font = platform::DialogFont::Small,
       .centred = true,
       .controls = {
-          {Button, platform::kGroupFrame, {5, 5, 180, 75}, -1, "&Libraries"},
+          {Button, platform::kGroupFrame, {5, 5, 180, 75}, -1, LangStr(kLibrariesGroup)},
           {ListBox, platform::kExtendedSelection | kStop, {10, 20, 135, 70}, kLibraries},
-          {Button, platform::kPushButton | kStop, {140, 20, 175, 35}, kAdd, "&Add..."},
-          {Button, platform::kPushButton | kStop, {140, 55, 175, 71}, kRemove, "&Remove"},
-          {Button, platform::kGroupFrame, {5, 80, 180, 210}, -1, "&Footprints"},
+          {Button, platform::kPushButton | kStop, {140, 20, 175, 35}, kAdd, LangStr(kAddButton)},
+          {Button,
+           platform::kPushButton | kStop,
+           {140, 55, 175, 71},
+           kRemove,
+           LangStr(kRemoveButton)},
+          {Button, platform::kGroupFrame, {5, 80, 180, 210}, -1, LangStr(kFootprintsGroup)},
           {ComboBox, platform::kSimpleCombo | kStop, {10, 95, 175, 210}, kFootprints},
           {Canvas, 0, {185, 10, 340, 165}, kPicture},
-          {Button, platform::kDefaultButton | kStop, {185, 170, 230, 205}, kOk, "&OK"},
-          {Button, platform::kPushButton | kStop, {240, 170, 285, 205}, kHelp, "&Help"},
-          {Button, platform::kPushButton | kStop, {295, 170, 340, 205}, kCancel, "&Cancel"},
+          {Button, platform::kDefaultButton | kStop, {185, 170, 230, 205}, kOk, LangStr(kOkButton)},
+          {Button,
+           platform::kPushButton | kStop,
+           {240, 170, 285, 205},
+           kHelp,
+           LangStr(kHelpButton)},
+          {Button,
+           platform::kPushButton | kStop,
+           {295, 170, 340, 205},
+           kCancel,
+           LangStr(kCancelButton)},
       }};
   return spec;
 }
@@ -122,7 +137,7 @@ void choose(int entry) {
           : browser->preview.loadFrom(browser->libraries[library].c_str(), name.c_str());
   if (!loaded) {
     showNothing();
-    UMessage("Failed to load footprint.");
+    UMessage(LangStr(kNotLoaded));
     return;
   }
   browser->current = library;
@@ -161,7 +176,7 @@ void addLibraries() {
   std::vector<std::string> added = askForLibraries(browser->libraries);
   const size_t room = kMostLibraries - browser->libraries.size();
   if (added.size() > room) {
-    UMessage("No more than 99 libraries can be bound.");
+    UMessage(LangStr(kNoMoreLibraries));
     added.resize(room);
   }
   if (added.empty()) return;
@@ -175,8 +190,8 @@ void removeLibraries() {
   for (size_t i = 1; i < browser->libraries.size(); ++i)
     if (platform::isEntrySelected(browser->window, kLibraries, static_cast<int>(i)))
       selected.push_back(browser->libraries[i]);
-  if (selected.empty()) return UMessage("You must first select a library.");
-  std::string question = "Are you sure you want to remove the following libraries?\n";
+  if (selected.empty()) return UMessage(LangStr(kChooseLibrary));
+  std::string question = LangStr(kAskRemove);
   for (const std::string& path : selected) question += path + "\n";
   if (!UAskYesNo(question.c_str())) return;
   unbindLibraries(selected);
@@ -188,7 +203,7 @@ void removeLibraries() {
 void begin(WindowId window) {
   browser->window = library.dialog = window;
   char path[kPathSize];
-  if (!SwFindFile("template.imp", path)) return UMessage("Failed to find library template.");
+  if (!SwFindFile("template.imp", path)) return UMessage(LangStr(kNoTemplate));
   listLibraries();
   platform::selectEntry(window, kLibraries, kBoardItself);
   listFootprints();
@@ -199,7 +214,7 @@ void begin(WindowId window) {
 
 /// The callback sees the board, and may keep the browser open.
 void confirm() {
-  if (browser->current == kNoLibrary) return UMessage("No footprint selected.");
+  if (browser->current == kNoLibrary) return UMessage(LangStr(kNoneSelected));
   const int fromBoard = browser->current == kBoardItself;
   const bool taken = browser->chosen(browser->preview.database(), fromBoard, 1);
   taken ? platform::endDialog(browser->window, kOk) : platform::setFocus(browser->window);

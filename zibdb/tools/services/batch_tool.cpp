@@ -2,6 +2,7 @@
 // the handshake with the library, the work, and the word that it is done.
 #include <cstdlib>
 
+#include "messages/library.h"
 #include "platform/windows.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
@@ -44,7 +45,7 @@ void endTool() {
 intptr_t toolProcedure(platform::WindowId window, int message, intptr_t wParam, intptr_t lParam) {
   switch (message) {
     case platform::WM_COMMAND:
-      UMessage("Processing completed");
+      UMessage(LangStr(texts::services::kProcessed));
       platform::destroyWindow(window);
       return 0;
     case platform::WM_DESTROY:

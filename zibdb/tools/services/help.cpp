@@ -19,8 +19,6 @@ namespace {
 
 using namespace texts::services;
 
-constexpr const char* kTitle = "Vantry Help";
-
 /// The help file's text. A person who is told that it is missing may put it in its place.
 bool readHelp(std::string& text) {
   char path[kPathSize];
@@ -91,10 +89,10 @@ constexpr ObjectTopic kObjectTopics[] = {
 }  // namespace
 
 void UHelp(int command, int data) {
-  if (command == kHelpQuit) return platform::closeReader(kTitle);
+  if (command == kHelpQuit) return platform::closeReader(LangStr(kHelpTitle));
   std::string help;
   if (!readHelp(help)) return;
-  platform::showPage(kTitle, topicOf(help, command == kHelpContext ? data : 0),
+  platform::showPage(LangStr(kHelpTitle), topicOf(help, command == kHelpContext ? data : 0),
                      [](const std::string& target) { UHelpContext(std::atoi(target.c_str())); });
 }
 

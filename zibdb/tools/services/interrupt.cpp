@@ -5,6 +5,7 @@
 #include <chrono>
 #include <thread>
 
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "platform/keys.h"
 #include "zibdb/base.h"
@@ -12,6 +13,8 @@
 #include "zibdb/tools/libraries/library_state.h"
 
 namespace {
+
+using namespace texts::interrupt;
 
 constexpr int kEscapeNow = 27;
 
@@ -43,30 +46,30 @@ platform::WindowId waitingBox = nullptr;
 
 platform::DialogSpec busyBox() {
   using platform::ControlKind;
-  return {.title = "Busy",
+  return {.title = LangStr(kBusyTitle),
           .place = {74, 84, 74 + 216, 84 + 52},
           .font = platform::DialogFont::Small,
           .controls = {{ControlKind::Button,
                         platform::kPushButton | platform::kTabStop,
                         {88, 34, 88 + 40, 34 + 16},
                         kCancelButton,
-                        "Cancel"},
+                        LangStr(texts::dialog_kit::kCancelButton)},
                        {ControlKind::Static,
                         platform::kCentredText,
                         {8, 6, 8 + 200, 6 + 20},
                         kWaitingText,
-                        "Working ..."}}};
+                        LangStr(kWorking)}}};
 }
 
 platform::DialogSpec statusBox() {
-  return {.title = "Status",
+  return {.title = LangStr(kStatusTitle),
           .place = {73, 73, 73 + 220, 73 + 46},
           .font = platform::DialogFont::Small,
           .controls = {{platform::ControlKind::Static,
                         platform::kCentredText,
                         {0, 10, 220, 10 + 23},
                         kWaitingText,
-                        "Working..."}}};
+                        LangStr(kWorkingStatus)}}};
 }
 
 intptr_t waitingBoxProcedure(platform::WindowId box, int message, intptr_t wParam,

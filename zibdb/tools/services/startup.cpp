@@ -15,6 +15,7 @@
 #include "zibdb/database.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/message_file.h"
+#include "zibdb/message_format.h"
 #include "zibdb/tools.h"
 #include "zibdb/tools/libraries/library_state.h"
 
@@ -49,7 +50,7 @@ void openMessages() {
 
 int DllInit(int version, void*, void* ownerWindow, FatalCallback fatal, const char* caption) {
   if (library.ownerWindow && library.ownerWindow != ownerWindow) {
-    showErrorBox(ownerWindow, caption, "Database still in use by " + library.caption);
+    showErrorBox(ownerWindow, caption, messageText(kInUseBy, library.caption));
     return 0;
   }
   library.caption = caption;
