@@ -11,6 +11,7 @@
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/attempts.h"
 #include "editor/router/driver/latches.h"
+#include "editor/router/driver/needless_tracks.h"
 #include "editor/router/driver/progress_picture.h"
 #include "editor/router/driver/ranking.h"
 #include "editor/router/maze/costs.h"
@@ -43,8 +44,11 @@ struct Run {
 Run run;
 
 void beginMode() {
-  if (MzGoal.routeMode != kModeOneConnection) keepBoardForUndo();
   UClearKeyStates();
+  if (MzGoal.routeMode != kModeOneConnection) {
+    keepBoardForUndo();
+    notePouredJoins();
+  }
   startRunClock();
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
   run.inSecondChance = false;
@@ -102,7 +106,8 @@ void endRun() {
   if (isBatchRunning()) {
     stopBatch();
   } else if (mode != kModeOneConnection) {
-    if (MzGoal.routedCount > 0) refillPours();
+    takeNeedlessTracks();
+    host::redraw();
     giveWindowBack();
     offerUndoOfRun();
     if (mode == kModeWindow && !hasSwitch('w')) showStatistics();
@@ -202,12 +207,25 @@ void stepWholeBoard() {
   beginConnection();
 }
 
+/// All passes once more, for those connections alone. False when the window holds none.
+bool routeWhatWasCutOff() {
+  std::vector<int> entries;
+  for (const int id : cutOffFromPours())
+    if (const int entry = UrObjFindConn(id)) entries.push_back(entry);
+  if (entries.empty()) return false;
+  UrObjConnFlagsSet(kEntryUnselected);
+  for (const int entry : entries) UrObjFlagsClear(entry, kEntryUnselected);
+  MzGoal.passIndex = 0;
+  return nextPass();
+}
+
 void stepWindow() {
   if (!UrState.mapValid)
     LogStr("Skipped window due to overload");
   else if (stepPass() || (UrState.mapValid && nextPass()))
     return;
   if (host::interrupted()) return;
+  if (UrObjValid && routeWhatWasCutOff()) return;
   if (MzGoal.routeMode == kModeSweep) return moveToNextWindow();
   if (hasSwitch('w')) {
     showStatistics();

@@ -42,6 +42,3 @@ void logTestOptions();
 
 /// The window goes back to the kind and the tool that it had before the run.
 void giveWindowBack();
-
-/// New tracks lie under the old fills, and may have cut what those had joined.
-void refillPours();

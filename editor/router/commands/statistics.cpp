@@ -4,6 +4,7 @@
 #include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
+#include "editor/router/driver/needless_tracks.h"
 #include "editor/router/switches.h"
 #include "editor/shell/frame/status.h"
 #include "messages/router.h"
@@ -31,7 +32,8 @@ std::string workDone() {
 int unroutedCount() {
   int count = 0;
   for (int id = 1; id <= boardHeader().connectionCount; ++id)
-    count += !(ConnGetPtr(id)->flags & kConnNotSelectable) && hasGap(*ConnGetPtr(id));
+    count += !(ConnGetPtr(id)->flags & kConnNotSelectable) && hasGap(*ConnGetPtr(id)) &&
+             !isLeftToPours(id);
   return count;
 }
 
@@ -41,7 +43,7 @@ std::string stateOfBoard() {
     const DbConn& connection = *ConnGetPtr(id);
     if (connection.flags & kConnNotSelectable) continue;
     ++total;
-    complete += !hasGap(connection) || GeoConnPlaneDone(&connection);
+    complete += !hasGap(connection) || GeoConnPlaneDone(&connection) || isLeftToPours(id);
   }
   if (total == 0) return messageText(kNoConnections);
   return messageText(kComplete, complete, total, complete * 100 / total, total - complete);

@@ -14,6 +14,7 @@
 #include "editor/checks/checks.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
+#include "editor/router/driver/needless_tracks.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"
 #include "editor/router/strategy.h"
@@ -184,7 +185,7 @@ void leaveBatch() {
   selectStrategy(0);
   const View& view = batch.view;
   if (batch.hasMovedView) ZoomToKeepCursor(view.centre.x, view.centre.y, view.width, view.height);
-  refillPours();
+  takeNeedlessTracks();
   giveWindowBack();
   WinRedrawAll();
   offerUndoOfRun();

@@ -2,10 +2,8 @@
 // window without a tool, and given back when the run ends.
 #include <utility>
 
-#include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"
@@ -134,12 +132,6 @@ bool disturbsRun(int command) {
 
 void stopRunFor(int command) {
   if (Mode.choice == routeChoice && disturbsRun(command)) UEndCommand();
-}
-
-void refillPours() {
-  GeoFillsFreeAll();
-  GeoRefillIfNeeded();
-  host::redraw();
 }
 
 void giveWindowBack() {

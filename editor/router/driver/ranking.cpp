@@ -11,6 +11,7 @@
 #include "editor/clearances/markers.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
+#include "editor/router/driver/needless_tracks.h"
 #include "editor/router/maze/search.h"
 #include "editor/router/router.h"
 #include "zibdb.h"
@@ -94,7 +95,8 @@ bool rankEdgeFix(const DbConn& connection) {
 }
 
 bool isTaken(const DbConn& connection) {
-  if (connection.fromComp == 0 || connection.toComp == 0 || GeoConnPlaneDone(&connection))
+  if (connection.fromComp == 0 || connection.toComp == 0 || GeoConnPlaneDone(&connection) ||
+      isLeftToPours(MzGoal.connIndex))
     return false;
   MzGoal.ripBack = 1;
   return ConnEndsInMap(&connection) && connInWindow(connection) && !rankEdgeFix(connection);

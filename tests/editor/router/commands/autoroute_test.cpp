@@ -17,7 +17,10 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/views/views.h"
 #include "messages/router.h"
+#include "support/copper.h"
 #include "support/editor_run.h"
+#include "support/parts.h"
+#include "support/stored_board.h"
 #include "support/windows.h"
 #include "zibdb/corners.h"
 #include "zibdb/holes.h"
@@ -36,6 +39,11 @@ int connectionsThat(Which holds) {
   return count;
 }
 int unrouted() { return connectionsThat(hasGap); }
+
+/// What neither tracks nor pours join.
+int left() {
+  return connectionsThat([](const DbConn& c) { return hasGap(c) && !GeoConnPlaneDone(&c); });
+}
 
 std::string markersOfACheck() {
   const IndexedBoard board;
@@ -104,7 +112,7 @@ TEST_F(Autoroute, StopsAtEscapeAndResumesToTheEnd) {
   work([&] { return unrouted() < all / 2; });
   send(cmd::kZoomAll);  // a person may look around meanwhile
   work();
-  EXPECT_EQ(unrouted(), 0);
+  EXPECT_EQ(left(), 0);
   EXPECT_TRUE(tells(
       filledText("%d of %d", {boardHeader().connectionCount, boardHeader().connectionCount})));
   EXPECT_EQ(std::pair(Ui->kind, Ui->tool), std::pair(kind, tool));
@@ -167,7 +175,7 @@ TEST_F(Autoroute, TakesSmallerWindowsWhereOneHoldsTooMuch) {
   send(cmd::kAutoRouteBoard);
   work();
   EXPECT_NE(contentOf("vantry.log").find("overload"), std::string::npos) << "one held it all";
-  EXPECT_LT(unrouted(), 4);
+  EXPECT_LT(left(), 4);
 }
 
 TEST_F(Autoroute, RefusesAGridWithoutRoomForCells) {
@@ -241,11 +249,11 @@ TEST_F(Autoroute, WhatComesAfterTheLastSweepIsRoutedAsItTells) {
   UrObjInvalidate();
   send(cmd::kAutoRouteBoard);
   work();
-  EXPECT_EQ(unrouted(), 1);
+  EXPECT_EQ(left(), 1);
   EXPECT_TRUE(tells("Visible area"));
   send(cmd::kAutoRouteWindow);
   work();
-  EXPECT_EQ(unrouted(), 0);
+  EXPECT_EQ(left(), 0);
 }
 
 TEST_F(Autoroute, AStopWithNothingAtWorkStopsNoPainting) {
@@ -262,7 +270,7 @@ TEST_F(Autoroute, BesideWiresTheHolesOfANetKeepTheirSpacing) {
   changeHeader([](dbView& header) { header.flags &= ~kPendingJumpers; });
   send(cmd::kAutoRouteBoard);
   work();
-  EXPECT_LT(unrouted(), 5);
+  EXPECT_LT(left(), 5);
   const int spacing = LevGetPtr(LevFind("DRL"))->viaToVia;
   std::vector<Hole> vias = boardHoles();
   std::erase_if(vias, [](const Hole& hole) { return !hole.isVia; });
@@ -281,11 +289,13 @@ TEST_F(Autoroute, UnroutesAComponentOrAllAndRoutesAgain) {
   const auto isAtIt = [&](const DbConn& c) {
     return c.fromComp == component || c.toComp == component;
   };
+  const int elsewhere = connectionsThat([&](const DbConn& c) { return hasGap(c) && !isAtIt(c); });
   send(cmd::kAutoUnrouteComponent);
   pointAt(placeOf(ConnGetPtr(open)->corner[0]), IDM_SELECT);
-  EXPECT_EQ(unrouted(), connectionsThat(isAtIt));
+  EXPECT_EQ(unrouted(), connectionsThat(isAtIt) + elsewhere);
   send(cmd::kUndo);
-  EXPECT_EQ(unrouted(), 0);
+  script::settle();
+  EXPECT_EQ(left(), 0);
 
   for (const int command : {cmd::kAutoUnrouteWindow, cmd::kAutoUnrouteBoard}) {
     send(command);
@@ -294,7 +304,7 @@ TEST_F(Autoroute, UnroutesAComponentOrAllAndRoutesAgain) {
   }
   send(cmd::kAutoRouteBoard);
   work();
-  EXPECT_EQ(unrouted(), 0) << "the passes are no longer done";
+  EXPECT_EQ(left(), 0) << "the passes are no longer done";
 }
 
 TEST_F(Autoroute, SweepsWithoutWindowsAndInManySmallOnes) {
@@ -307,7 +317,7 @@ TEST_F(Autoroute, SweepsWithoutWindowsAndInManySmallOnes) {
     });
     send(cmd::kAutoRouteBoard);
     work();
-    EXPECT_EQ(unrouted(), 0) << inWindows;
+    EXPECT_EQ(left(), 0) << inWindows;
     EXPECT_EQ(markersOfACheck(), "") << inWindows;
   }
 }
@@ -331,7 +341,7 @@ TEST_F(Autoroute, AFastSweepIsCheckedAndFinishedByTheNext) {
   });
   send(cmd::kAutoResume);
   work();
-  EXPECT_LT(unrouted(), 4);
+  EXPECT_LT(left(), 4);
   EXPECT_EQ(markersOfACheck(), "");
 }
 
@@ -432,6 +442,90 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
   EXPECT_EQ(markersOfACheck(), "");
 }
 
+// ---------------------------------------------------------------- among pours
+
+constexpr int kLink = 2;  ///< the connection between both sides
+
+/// GND is poured over the top, and has two pads on either side of the way of a signal. Nothing fits
+/// between two pads that stand together.
+void savePouredBoard() {
+  constexpr int kStrategiesAndColours = 1, kWidth = 10 * kMil;
+  PartsBoard board(1000, 600);
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
+    DbLev record = *LevGetPtr(layer);
+    record.flags = layer <= 2 ? kLayerRouting : kLayerUnused;
+    LevPut(layer, &record);
+  }
+  DbLoadExtended((installationFolder() + "/two_layers.tpl").c_str(), kStrategiesAndColours);
+  const auto pad = [&](const char* name, int x, int y) {
+    return PadOf{board.component(name, inMils(x, y)).pad({0, 0}, PartsBoard::kOnTop), 1};
+  };
+  const PadOf a = pad("A", 200, 300), b = pad("B", 265, 300), c = pad("C", 735, 300);
+  addRoute(a, b, {{inMils(200, 300), 1, 0, kWidth}, {inMils(200, 400), 0}, {inMils(265, 300)}},
+           "GND");
+  board.connect(b, c, "GND");
+  board.connect(c, pad("D", 800, 300), "GND");
+  board.connect(pad("E", 500, 60), pad("F", 500, 540), "SIGNAL");
+  const int pour = board.area(kObsCopperPour, {50, 50}, {950, 550}, kWidth, 1);
+  const ScratchObs zone;
+  ObsGet(pour, zone.get());
+  zone->net = int16_t(Board::net("GND"));
+  zone->fill = kFillSolid;
+  zone->clearance = kWidth;
+  ObsPut(pour, zone.get());
+  DbCalcMinMax();
+  ASSERT_EQ(DbSave("poured.ZIB", 0), 1);
+}
+
+/// Only the signal has one and, where that cuts the pour in two, the link.
+void expectNoNeedlessTracks() {
+  GeoRefillAll();
+  EXPECT_EQ(left(), 0);
+  const DbConn &drawn = *ConnGetPtr(1), &bare = *ConnGetPtr(kLink + 1);
+  EXPECT_TRUE(hasGap(drawn) && hasTrack(drawn)) << "it stays as it was";
+  EXPECT_FALSE(hasTrack(bare));
+}
+
+class AmongPours : public Autoroute {
+ protected:
+  void SetUp() override {
+    savePouredBoard();
+    startEditor("poured.ZIB");
+    script::settle();
+    all = unrouted();
+  }
+};
+
+TEST_F(AmongPours, OnlyWhatAPourDoesNotJoinGetsATrack) {
+  const StoredBoard before;
+  ASSERT_EQ(left(), 1) << "the pour joins all of GND";
+  for (const int command :
+       std::initializer_list<int>{cmd::kAutoRouteBoard, cmd::kAutoRouteWindow}) {
+    SCOPED_TRACE(command);
+    send(command);
+    work();
+    expectNoNeedlessTracks();
+    EXPECT_TRUE(command == cmd::kAutoRouteBoard || hasTrack(*ConnGetPtr(kLink)));
+    EXPECT_EQ(markersOfACheck(), "");
+    send(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
+TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
+  send(cmd::kAutoRouteBoard);
+  work([&] { return unrouted() < all; });
+  latchKeyPress(VK_ESCAPE);
+  AskInterrupt();
+  work();
+  GeoRefillAll();
+  EXPECT_LE(left(), 1);
+  EXPECT_LE(connectionsThat([](const DbConn& c) { return !hasGap(c); }), 1);
+  send(cmd::kAutoResume);
+  work();
+  expectNoNeedlessTracks();
+}
+
 // ---------------------------------------------------------------- without a screen
 
 int runBatch(const std::string& files, const std::string& switches = "-b -k",
@@ -457,7 +551,8 @@ TEST(Batch, RoutesSavesAndEnds) {
   ASSERT_TRUE(DbLoad("demo.ZIB", kLoadAll));
   const int grid = boardHeader().routingGrid;
   ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
-  EXPECT_EQ(unrouted(), 0);
+  GeoRefillAll();
+  EXPECT_EQ(left(), 0);
   EXPECT_EQ(int{boardHeader().routingGrid}, grid);
   changeHeader([](dbView& header) { header.strategyEntry = 1; });
   DbSf sweep;
@@ -468,6 +563,14 @@ TEST(Batch, RoutesSavesAndEnds) {
   const std::string first = contentOf("out.ZIB");
   ASSERT_EQ(runBatch("demo.ZIB out.ZIB"), 0);
   EXPECT_TRUE(contentOf("out.ZIB") == first) << "the same board, byte for byte";
+}
+
+TEST(Batch, LeavesToAPourWhatThatJoins) {
+  savePouredBoard();
+  ASSERT_EQ(runBatch("poured.ZIB out.ZIB"), 0) << contentOf("said");
+  EXPECT_NE(contentOf("told").find("(100%)"), std::string::npos) << contentOf("told");
+  ASSERT_TRUE(DbLoad("out.ZIB", kLoadAll));
+  expectNoNeedlessTracks();
 }
 
 TEST(Batch, WithSwitchWItEndsAfterTheLastSweepAndSavesNothing) {

@@ -1,0 +1,20 @@
+// Tracks between pins that a pour joins without them.
+//
+// New tracks cut pours, and where they do shows only when the pours are filled again. What has
+// copper of its own and is joined by a pour is left out of a run until the run has cut it off. A
+// batch routes what has none all the same, or there would be no room left for what comes open at
+// last; when it is over, those tracks go again, but for the few that join something.
+#pragma once
+
+#include <vector>
+
+/// Before a run lays its first track. To do so again in the same run does nothing.
+void notePouredJoins();
+
+bool isLeftToPours(int connection);
+
+/// Fills the pours anew. What they had joined, and join no more, is no longer left to them.
+std::vector<int> cutOffFromPours();
+
+/// When the last track is laid. Fills the pours anew.
+void takeNeedlessTracks();
