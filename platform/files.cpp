@@ -95,6 +95,15 @@ void makeLike(int handle, const struct stat& model, mode_t mode) {
   return true;
 }();
 
+/// Started with its standard files closed, a program would give their numbers to the first files
+/// that it opens, and write its messages into those.
+[[maybe_unused]] const bool kHasStandardFiles = [] {
+  int handle = 0;
+  while (handle <= STDERR_FILENO && handle >= 0) handle = open("/dev/null", O_RDWR);
+  if (handle > STDERR_FILENO) close(handle);
+  return true;
+}();
+
 std::string withExactEnd(std::string_view name) {
   const size_t last = name.find_last_of("/\\") + 1;  // 0 without a folder
   if (last == 0) return std::string(name);

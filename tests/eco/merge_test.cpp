@@ -432,6 +432,16 @@ TEST(Merge, WritesNoBoardOverItsNetlist) {
 }
 
 // The designer saves while the merge is at work: it waits for the rest of its netlist.
+TEST(Merge, GoesWithoutStandardFiles) {
+  loadDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  const std::string program = platform::suiteProgramFolder() + "/ostrel";
+  const std::string merging = "ASAN_OPTIONS=detect_leaks=0 timeout 60 " + program +
+                              " -B b.ZIB '&FILE' '&PATHn.ZNL' <&- >&- 2>&-";
+  EXPECT_EQ(std::system(merging.c_str()), 0);
+}
+
 TEST(Merge, ReplacesNothingThatWasSavedMeanwhile) {
   saveRoutedDemo();
   const std::string netlist = contentOf("b.ZIB");
