@@ -50,7 +50,7 @@ void resetActiveTime() {
   changeHeader([&](dbView& header) { header.activeMilliseconds = 0; });
   AltPush();
   UBroadcastCommand(IDM_ALT_NOTIFY);
-  AltPop(0);
+  AltPopKeepingUndo(0);
 }
 
 // ---------------------------------------------------------------- the router's switches

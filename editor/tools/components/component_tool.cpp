@@ -206,7 +206,8 @@ int editProperties(int) {
   workOnPicked([&] {
     const Point before = placeOfFirst();
     accepted = UeComp();
-    if (holdsAny() && placeOfFirst() != before) Ui->dragInitialised = false;
+    const bool isNew = addedCompId() != 0;  // it comes into sight for its dialog, and follows on
+    if (holdsAny() && !isNew && placeOfFirst() != before) Ui->dragInitialised = false;
     UpStartDrag();
   });
   return accepted || !wasOnlyClicked ? 1 : cancel(0);

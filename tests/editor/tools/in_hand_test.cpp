@@ -91,6 +91,11 @@ constexpr Act kActs[] = {
      [] { pickPart(), add(cmd::kCopyPicked), press(platform::VK_ESCAPE); }},
     {"a copy of a part, then Delete",
      [] { pickPart(), add(cmd::kCopyPicked), choose(cmd::kDelete); }},
+    {"a copy of a part, its dialog is confirmed, then Escape",
+     [] {
+       pickPart(), add(cmd::kCopyPicked);
+       script::dialog(kOk), choose(cmd::kProperties), press(platform::VK_ESCAPE);
+     }},
     {"a new free via, then Escape", [] { add(cmd::kNewFreeVia, kOk), press(platform::VK_ESCAPE); }},
     {"a new text, then Escape",
      [] { add(cmd::kNewText, "set 51829 HELLO, " + kOk), press(platform::VK_ESCAPE); }},
