@@ -399,7 +399,8 @@ int DbLoadExtended(const char* path, int mode) {
   if (mode > 5) ComErrInt(21845, mode);
   if (mode < 4) return DbLoad(path, kMergeFlags[mode]);
 
-  MergeReport report(mode == 4 ? "Starting" : "Starting (copy all comps)");
+  using namespace texts::merge_report;
+  MergeReport report(mode == 4 ? kStarting : kStartingCopies);
   const int merged = DbLoad(path, kMergeFlags[mode]);
   if (!merged) report.refuse(lastFileFault());
   return merged;

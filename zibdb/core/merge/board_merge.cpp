@@ -3,6 +3,7 @@
 // The file is read twice: first only to learn what it speaks for, so that a damaged one changes
 // nothing. Then each record updates its namesake or becomes a new one, and what it refers to
 // follows the maps from the file's ids to the board's. Last, copper gives way (former_nets.h).
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
@@ -19,6 +20,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/forget_undo.h"
 #include "zibdb/lengths.h"
+#include "zibdb/message_format.h"
 
 namespace {
 
@@ -76,7 +78,7 @@ void Merge::readRecords(const char* path) {
   parts_.joinClusters();
   if (merge_.updates()) parts_.dropNamesOfOthers();
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
-    reportMerge("Warning: The file has another board outline: only one of them may stay");
+    reportMerge(LangStr(texts::merge_report::kTwoOutlines));
   activeDb->header.strategyEntry = 0;
   LogStrStr("Loaded file ", path);
 }
@@ -130,7 +132,7 @@ void Merge::store(BoardFile& file, int kind) {
 void mergeFile(const char* path, int flags) {
   const FileScope scope(path, flags);
   forgetUndo();
-  reportMerge("Loading merge file %s", path);
+  reportMerge(messageText(texts::merge_report::kLoading, path));
   takeNamesOf(scope.renamed());
   Merge(scope, flags).run(path);
 }

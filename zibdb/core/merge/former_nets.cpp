@@ -1,5 +1,6 @@
 #include "zibdb/core/merge/former_nets.h"
 
+#include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
@@ -8,11 +9,14 @@
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/geometry.h"
+#include "zibdb/message_format.h"
 #include "zibdb/same_copper.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::former_nets;
 
 constexpr ObstacleKinds kNetCopper = kDrawnCopper | kindSet(kObsCopperPour);
 
@@ -33,7 +37,7 @@ void takeOut(const RouteParts& parts, DbConn& route) {
 }
 
 void report(const CopperClearing& clearing) {
-  for (const std::string& line : clearing.lines()) reportMerge("%s", line.c_str());
+  for (const std::string& line : clearing.lines()) reportMerge(line);
 }
 
 }  // namespace
@@ -225,13 +229,11 @@ void FormerNets::reportPins(int net, const Net& former) const {
     const std::string pin = nameOfPad(pad);
     const char* const name = NameStr(NetGetPtr(net)->name);
     if (origins_.netNow(pad) != net)
-      reportMerge("Pin %s taken out of net %s", pin.c_str(), name);
+      reportMerge(messageText(kPinLeaves, pin, name));
     else if (!origins_.speaksFor(pad))
-      reportMerge("Pin %s stays in net %s, swapped with a part that the file lacks", pin.c_str(),
-                  name);
+      reportMerge(messageText(kSwappedPinStays, pin, name));
     else if (fileNets_.contains(net) && !origins_.isNetInFile(pad))
-      reportMerge("Pin %s stays in net %s, which goes on at parts that the file lacks", pin.c_str(),
-                  name);
+      reportMerge(messageText(kPinOfSharedNetStays, pin, name));
   }
 }
 
@@ -375,8 +377,8 @@ void FormerNets::deleteCopperWithoutPins() const {
     if (!isAmong(kNetCopper, drawn.kind) || !had.contains(drawn.net) || has.contains(drawn.net) ||
         origins_.isInFile(drawn))
       continue;
-    reportMerge("Copper \"%s\" is taken up: its net %s has no pin any more", NameStr(drawn.name),
-                NameStr(NetGetPtr(drawn.net)->name));
+    reportMerge(
+        messageText(kWithoutPins, NameStr(drawn.name), NameStr(NetGetPtr(drawn.net)->name)));
     ids.push_back(id);
   }
   deleteRecords(kKindObstacle, ids);

@@ -12,6 +12,7 @@
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/database.h"
 #include "zibdb/lengths.h"
+#include "zibdb/message_format.h"
 #include "zibdb/numbers.h"
 #include "zibdb/tools.h"
 
@@ -95,17 +96,17 @@ void LayerMerge::layer(DbLev& record) {
   LevPut(created, &record);
   merge_.layers.set(position, created);
   newLayers_.push_back(created);
-  reportMerge("Layer %s copied and added", merge_.file->name(0));
+  reportMerge(messageText(texts::merged_layers::kAdded, merge_.file->name(0)));
 }
 
 /// The copper joins what it did in the file as soon as somebody gives the layer its type there.
 void LayerMerge::warnOfOtherUse(int layer) {
   if (usedOtherwise_.erase(layer) == 0) return;
   const DbLev& board = *LevGetPtr(layer);
-  reportMerge("Warning: The file has copper on the layer %s, which %s", NameStr(board.name),
-              board.flags & kLayerUnused  ? "this board does not use"
-              : board.flags & kLayerPlane ? "is a plane on this board"
-                                          : "is no plane on this board");
+  const int message = board.flags & kLayerUnused  ? texts::merged_layers::kIsUnused
+                      : board.flags & kLayerPlane ? texts::merged_layers::kIsPlane
+                                                  : texts::merged_layers::kIsNoPlane;
+  reportMerge(messageText(message, NameStr(board.name)));
 }
 
 /// The pair of a new layer may come after it in the file.

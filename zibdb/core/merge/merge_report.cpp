@@ -1,8 +1,8 @@
 #include "zibdb/core/merge/merge_report.h"
 
-#include <cstdarg>
 #include <cstdio>
 
+#include "messages/library.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb/base.h"
@@ -11,35 +11,36 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 #include "zibdb/pin.h"
 #include "zibdb/tools.h"
 
 namespace {
+
+using namespace texts::merge_report;
+
 constexpr char kReportFile[] = "merge.txt";
-constexpr int kLineSize = 1024;
 platform::File report;
+
 }  // namespace
 
-MergeReport::MergeReport(const char* firstLine) {
+MergeReport::MergeReport(int firstLine) : end_(LangStr(kComplete)) {
   report = platform::openOwnFile(kReportFile, "w");
-  reportMerge("%s", firstLine);
+  reportMerge(LangStr(firstLine));
 }
 
 MergeReport::~MergeReport() {
-  reportMerge("%s", end_.c_str());
+  reportMerge(end_);
   const bool written = report != nullptr;
   report.reset();
   if (written && !hasSwitch('b')) RunNotepad(kReportFile);
 }
 
-void reportMerge(const char* format, ...) {
-  char line[kLineSize];
-  va_list arguments;
-  va_start(arguments, format);
-  std::vsnprintf(line, sizeof line, format, arguments);
-  va_end(arguments);
-  if (report) std::fprintf(report.get(), "%s\n", line);
-  LogStrStr("Merge file: ", line);
+void MergeReport::refuse(const std::string& fault) { end_ = messageText(kNothingMerged, fault); }
+
+void reportMerge(const std::string& line) {
+  if (report) std::fprintf(report.get(), "%s\n", line.c_str());
+  LogStrStr("Merge file: ", line.c_str());
 }
 
 void reportWhatStays(const FileScope& file, int formerParts) {
@@ -47,8 +48,8 @@ void reportWhatStays(const FileScope& file, int formerParts) {
   for (int id = 1; id <= formerParts; id++)
     if (const DbComp& part = *CompGetPtr(id);
         !isFreeVia(part) && !parts.contains(NameStr(part.name)))
-      reportMerge("Component %s is not in the file and stays", NameStr(part.name));
+      reportMerge(messageText(kPartStays, NameStr(part.name)));
   for (int id = 1; id <= activeDb->header.netCount; id++)
     if (const char* name = NameStr(NetGetPtr(id)->name); !nets.contains(name))
-      reportMerge("Net %s is not in the file and stays", name);
+      reportMerge(messageText(kNetStays, name));
 }

@@ -8,19 +8,19 @@ class FileScope;
 /// The report is open while this lives; then the person gets to see it.
 class MergeReport {
  public:
-  explicit MergeReport(const char* firstLine);
+  explicit MergeReport(int firstLine);  ///< a message
   ~MergeReport();
   MergeReport(const MergeReport&) = delete;
   MergeReport& operator=(const MergeReport&) = delete;
 
-  void refuse(const std::string& fault) { end_ = "Nothing was merged. " + fault; }
+  void refuse(const std::string& fault);
 
  private:
-  std::string end_ = "Complete";
+  std::string end_;
 };
 
 /// Adds a line to the log and to the report, when one is open.
-void reportMerge(const char* format, ...) __attribute__((format(printf, 1, 2)));
+void reportMerge(const std::string& line);
 
 /// A merge deletes neither parts nor nets: names those that only the board has.
 void reportWhatStays(const FileScope& file, int formerParts);

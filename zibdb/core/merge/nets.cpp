@@ -1,5 +1,6 @@
 #include "zibdb/core/merge/nets.h"
 
+#include "messages/library.h"
 #include "zibdb/attributes.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
@@ -7,8 +8,11 @@
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/tables/net_table.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::merged_nets;
 
 /// Those without pins, too.
 PinsOfNets pinsOfBoard() {
@@ -36,8 +40,7 @@ void NetMerge::renameFormerNets() const {
       if (!parts.contains(partOfPin(pin))) wanted[net].insert(pin);
   const auto names = renamedNets(board, wanted);
   renameNets(names);
-  for (const auto& [before, now] : names)
-    reportMerge("Net %s is now %s", before.c_str(), now.c_str());
+  for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));
 }
 
 void NetMerge::net(DbNet& record) {
@@ -54,10 +57,10 @@ void NetMerge::net(DbNet& record) {
   if (id != 0) {
     record.uid = NetGetPtr(id)->uid;
     if (merge_.updates()) dropRulesOf(id);
-    reportMerge("Net %s merged into existing net", merge_.file->name(0));
+    reportMerge(messageText(kMerged, merge_.file->name(0)));
   } else {
     id = NetCreate();
-    reportMerge("Net %s copied and added", merge_.file->name(0));
+    reportMerge(messageText(kAdded, merge_.file->name(0)));
   }
   NetPut(id, &record);
   merge_.nets.set(merge_.file->position(kKindNet), id);
@@ -87,12 +90,12 @@ bool NetMerge::givePlane(int layer, int net) const {
   for (const DbAttr& plane : attributesOf(kAttrNetPlane, kKindNet, 0, layer)) {
     if (plane.majorId == net) continue;
     if (!merge_.updates()) {
-      reportMerge("Warning: The plane %s stays with its net and is not given to %s",
-                  NameStr(LevGetPtr(layer)->name), NameStr(NetGetPtr(net)->name));
+      reportMerge(
+          messageText(kPlaneStays, NameStr(LevGetPtr(layer)->name), NameStr(NetGetPtr(net)->name)));
       return false;
     }
-    reportMerge("Net %s leaves the plane %s", NameStr(NetGetPtr(plane.majorId)->name),
-                NameStr(LevGetPtr(layer)->name));
+    reportMerge(messageText(kLeavesPlane, NameStr(NetGetPtr(plane.majorId)->name),
+                            NameStr(LevGetPtr(layer)->name)));
     removeAttribute(plane);
   }
   return true;

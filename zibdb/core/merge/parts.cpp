@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "messages/library.h"
 #include "zibdb/attributes.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
@@ -10,9 +11,12 @@
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 #include "zibdb/properties.h"
 
 namespace {
+
+using namespace texts::merged_parts;
 
 constexpr char kRenameSuffix[] = "000";
 constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
@@ -37,15 +41,14 @@ void takeNamesOf(const RenamedParts& file) {
   std::map<int, const std::string*> names;
   for (const auto& [before, now] : file.names) {
     names[CompFind(before.c_str())] = &now;
-    reportMerge("Component %s is now %s", before.c_str(), now.c_str());
+    reportMerge(messageText(kRenamed, before, now));
   }
   for (const auto& [id, name] : names) {
     DbComp part = *CompGetPtr(id);
     part.name = NameCreate(name->c_str());
     CompPut(id, &part);
   }
-  for (const auto& [position, name] : file.kept)
-    reportMerge("Component %s keeps its name: another one has that of the file", name.c_str());
+  for (const auto& [position, name] : file.kept) reportMerge(messageText(kKeepsName, name));
 }
 
 void PartMerge::component(DbComp& record) {
@@ -99,7 +102,7 @@ int PartMerge::componentToUpdate(DbComp& record) {
   record.name = NameCreate(name.c_str());
   const int id = CompFind(name.c_str());
   if (id == 0) {
-    reportMerge("Component %s copied and added", name.c_str());
+    reportMerge(messageText(kAdded, name));
     return 0;
   }
   char free[kMaxNameLength + 1];
@@ -121,19 +124,17 @@ int PartMerge::componentToUpdate(DbComp& record) {
     merge_.origins.noteUpdate(id);
     formerNames_.emplace_back(id);
     drawings_.deleteOf(-id);
-    reportMerge("Component %s copied, existing comp updated", name.c_str());
+    reportMerge(messageText(kUpdated, name));
     return id;
   }
 
-  if (!fits && !(merge_.flags & kLoadRenamed))
-    reportMerge("Unable to update existing component %s -- number of pins does not match.",
-                name.c_str());
+  if (!fits && !(merge_.flags & kLoadRenamed)) reportMerge(messageText(kOtherPins, name));
   std::strcpy(free, name.c_str());
   while (CompFind(free) && std::strlen(free) + sizeof kRenameSuffix <= sizeof free)
     std::strcat(free, kRenameSuffix);
   while (CompFind(free)) countOn(free);
   record.name = NameCreate(free);
-  reportMerge("Component %s copied and renamed to %s", name.c_str(), free);
+  reportMerge(messageText(kCopied, name, free));
   return 0;
 }
 
