@@ -1,10 +1,16 @@
 #include "eco/clearing.h"
 
+#include "messages/library.h"
+#include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/copper_clearing.h"
+#include "zibdb/message_format.h"
 
 namespace {
+
+using namespace texts::cleared_pins;
+using texts::copper_clearing::kWithoutNet, texts::copper_clearing::kTooNear;
 
 /// Goes over the board's copper for the sake of one pin.
 class Clearing : public CopperVisitor {
@@ -46,9 +52,9 @@ class Clearing : public CopperVisitor {
     const ObstacleShape shape = shapeOf(drawn);
     if (drawn.kind == kObsBoardOutline) {
       if (reachesOver(shape))
-        clearing_.warn(" reaches over the board's outline", placed().at);
+        clearing_.warn(kReachesOver, LangStr(kOutline), placed().at);
       else if (clearing_.near().meets(shape) && !shape.excludes(placed().at))
-        clearing_.warn(" is too near the board's outline", placed().at);
+        clearing_.warn(kTooNear, LangStr(kOutline), placed().at);
       return;
     }
     const int drawnNet = std::max<int>(drawn.net, 0);  // none, too, when its net has just gone
@@ -60,14 +66,11 @@ class Clearing : public CopperVisitor {
 
  private:
   void tellOf(const DbObs& drawn, bool isTouched) {
-    const std::string owner =
-        drawn.net > 0 ? std::string("the net ") + NameStr(NetGetPtr(drawn.net)->name) : "no net";
-    const std::string copper =
-        std::string("the copper \"") + NameStr(drawn.name) + "\" of " + owner;
-    if (isTouched)
-      throw MergeRefused("pin " + pin_.text() + " would touch " + copper +
-                         "; move or delete that first");
-    clearing_.warn(" is too near " + copper, placed().at);
+    const std::string owner = drawn.net > 0 ? messageText(kNet, NameStr(NetGetPtr(drawn.net)->name))
+                                            : LangStr(kWithoutNet);
+    const std::string copper = messageText(kDrawn, NameStr(drawn.name), owner);
+    if (isTouched) throw MergeRefused(messageText(kWouldTouch, pin_.text(), copper));
+    clearing_.warn(kTooNear, copper, placed().at);
   }
 
   /// It was a pin's turn before.
@@ -139,13 +142,13 @@ std::vector<std::string> copperInKeepOutsOf(const std::set<std::string>& parts) 
     const std::string part = component != 0 ? NameStr(CompGetPtr(component)->name) : "";
     if (!parts.contains(part)) continue;
     const ObstacleShape& keepOut = obstacleShape(id, component);
-    CopperClearing told(part, "A keep-out of " + part);
+    CopperClearing told(part, messageText(kKeepOut, part));
     std::set<int> nets;
     eachRoute([&](const RoutedCopper& route) {
       const std::optional<Point> at = copperIn(keepOut, route.corners);
       if (!at || !nets.insert(route.net).second) return;
-      const char* net = route.net != 0 ? NameStr(NetGetPtr(route.net)->name) : "no net";
-      told.warn(std::string(" lies over copper of ") + net, *at);
+      const char* net = route.net != 0 ? NameStr(NetGetPtr(route.net)->name) : LangStr(kWithoutNet);
+      told.warn(kLiesOver, net, *at);
     });
     std::ranges::move(told.lines(), std::back_inserter(lines));
   }

@@ -11,6 +11,8 @@
 
 #include "eco/clearing.h"
 #include "eco/merge.h"
+#include "messages/library.h"
+#include "messages/netlists.h"
 #include "platform/faults.h"
 #include "platform/own_files.h"
 #include "platform/process.h"
@@ -20,9 +22,12 @@
 #include "zibdb/copper_clearing.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
+#include "zibdb/message_format.h"
 #include "zibdb/strange_argument.h"
 
 namespace {
+
+using namespace texts::ostrel;
 
 struct Files {
   std::string board, report, netlist, output;
@@ -67,7 +72,7 @@ void linkTo(const std::string& netlist) {
 
 bool writeReport(const Files& files, const std::vector<std::string>& lines) {
   platform::SafeWriter report(files.report);
-  report.write("Netlist " + files.netlist + "\nBoard " + files.board + "\n\n");
+  report.write(messageText(kHead, files.netlist, files.board));
   for (const std::string& line : lines) report.write(line + "\n");
   return report.commit();
 }
@@ -79,7 +84,7 @@ void merge(const Files& files) {
   const Netlist netlist = readNetlist();
   load(files.board);
   if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
-    throw MergeRefused("the board is marked read-only");
+    throw MergeRefused(LangStr(texts::file_faults::kReadOnly));
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
   linkTo(files.netlist);
@@ -94,17 +99,18 @@ void merge(const Files& files) {
   std::ranges::move(copperInKeepOutsOf(otherFootprints), std::back_inserter(lines));
   changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
   DbCalcMinMax();
-  if (lines.empty()) lines.push_back("The board already was as the netlist says");
+  if (lines.empty()) lines.push_back(LangStr(kNothingToDo));
 
   const platform::WritersTurn turn(files.output);
   if (platform::fileStamp(files.output) != before)
-    throw MergeRefused("meanwhile another program has written " + files.output);
+    throw MergeRefused(messageText(kChangedMeanwhile, files.output));
   // First, for a board that has changed without a word of it is no success.
   if (!writeReport(files, lines))
-    throw MergeRefused("the report " + files.report + ": " + std::strerror(errno));
+    throw MergeRefused(messageText(kNoReport, files.report, std::strerror(errno)));
   save(files.output);
+  const std::string warning = LangStr(texts::copper_clearing::kWarning);
   for (const std::string& line : lines)
-    if (line.starts_with(kWarning)) std::fprintf(stderr, "%s\n", line.c_str());
+    if (line.starts_with(warning)) std::fprintf(stderr, "%s\n", line.c_str());
 }
 
 /// One of the others, or any file that is no text.
@@ -127,16 +133,15 @@ void EcoMain() {
   constexpr int kMostFiles = 4;
   const std::string strange = strangeArgument(kSwitches, kMostFiles);
   if (!strange.empty()) fail(strange);
-  if (!*ArgumentText(3)) fail("usage: ostrel [-B] BOARD REPORT NETLIST [OUTPUT]");
+  if (!*ArgumentText(3)) fail(LangStr(kUsage));
   const Files files = filesOfCommandLine();
-  if (isBoardFile(files.report, files))
-    fail("The report " + files.report + " would replace a board or a netlist.");
+  if (isBoardFile(files.report, files)) fail(messageText(kReportReplaces, files.report));
   if (files.output != files.board && platform::isSameFile(files.output, files.netlist))
-    fail("The merged board would replace the netlist " + files.netlist + ".");
+    fail(messageText(kBoardReplaces, files.netlist));
   try {
     merge(files);
   } catch (const MergeRefused& refusal) {
-    const std::string text = std::string("The netlist was not merged: ") + refusal.what() + ".";
+    const std::string text = messageText(kNotMerged, refusal.what());
     writeReport(files, {text});
     fail(text);
   }

@@ -4,16 +4,20 @@
 #include <utility>
 
 #include "eco/parts.h"
+#include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
 #include "zibdb/copper_claim.h"
 #include "zibdb/corners.h"
+#include "zibdb/message_format.h"
 #include "zibdb/net_renaming.h"
 #include "zibdb/own_footprints.h"
 #include "zibdb/saved_links.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::netlist_merge;
 
 /// The nets have the schematic's names now, and a back annotation must not tell of others.
 void forgetFormerNetNames() {
@@ -69,13 +73,12 @@ class Merge {
 void Merge::requireNothingPending() const {
   DbAttr attribute;
   AttrSearch(kAttrFormerName, kKindComponent, 0, 0);
-  if (AttrNext(&attribute))
-    throw MergeRefused("parts were renamed or swapped on the board; back annotate them first");
+  if (AttrNext(&attribute)) throw MergeRefused(LangStr(kPending));
 }
 
 /// Pads must lie where the board will have them before copper is led to them.
 void giveFootprints() {
-  if (!completeParts()) throw MergeRefused("the board has no room for more footprints");
+  if (!completeParts()) throw MergeRefused(LangStr(kNoRoomForFootprints));
 }
 
 /// New parts find their places beside the board at once, lest tracks that they cover join them.
@@ -85,7 +88,7 @@ void Merge::addParts() {
     if (present.parts.contains(reference)) continue;
     addPart(reference, wanted, wanted_);
     newParts_.push_back(reference);
-    lines_.push_back("Part " + reference + " added");
+    lines_.push_back(messageText(kPartAdded, reference));
   }
   giveFootprints();
   CompAutoSpread();
@@ -107,7 +110,7 @@ void Merge::adoptNetNames() {
   if (names.empty()) return;
   renameNets(names);
   board_ = readNetlist();
-  for (const auto& [before, now] : names) lines_.push_back("Net " + before + " is now " + now);
+  for (const auto& [before, now] : names) lines_.push_back(messageText(kNetRenamed, before, now));
 }
 
 /// A part on no net is the designer's own: a mounting hole, a logo.
@@ -118,13 +121,12 @@ void Merge::compareParts() {
       if (needsOtherFootprint(part, wanted->second))
         replaced_.insert(reference);
       else if (wanted->second.footprint != 0 && !hasFootprintOf(part, wanted->second))
-        lines_.push_back("Part " + reference + " keeps the footprint " + part.footprintName +
-                         ", which was chosen on the board");
+        lines_.push_back(messageText(kKeepsFootprint, reference, part.footprintName));
     } else if (ConnCompFirst(part.id) != 0) {
       goneParts_.push_back(part.id);
-      lines_.push_back("Part " + reference + " removed");
+      lines_.push_back(messageText(kPartRemoved, reference));
     } else if (!(CompGetPtr(part.id)->flags & kCompCopied)) {  // not made on the board
-      lines_.push_back("Part " + reference + " stays: it is not in the netlist, but on no net");
+      lines_.push_back(messageText(kPartStays, reference));
     }
   }
 }
@@ -193,16 +195,16 @@ void Merge::updateParts() {
       replaceFootprint(present.id, wanted, wanted_);
       for (int pad = SymPads(CompGetPtr(present.id)->footprint); pad > 0; --pad)
         changedPins_.insert(pinNameOf(present.id, pad));
-      lines_.push_back("Part " + reference + " has the footprint " + wanted.footprintName + " now");
+      lines_.push_back(messageText(kOtherFootprint, reference, wanted.footprintName));
     }
-    if (updatePart(present, wanted, wanted_)) lines_.push_back("Part " + reference + " updated");
+    if (updatePart(present, wanted, wanted_))
+      lines_.push_back(messageText(kPartUpdated, reference));
   }
   giveFootprints();
 }
 
 int Merge::createNet(const std::string& name, const Net& net) {
-  if (boardHeader().netCount >= kMaxNets)
-    throw MergeRefused("the board has no room for the net " + name);
+  if (boardHeader().netCount >= kMaxNets) throw MergeRefused(messageText(kNoRoomForNet, name));
   const int id = NetCreate();
   const auto length = [&](int value) {
     return rounded(value * wanted_.baseUnitInches / board_.baseUnitInches);
@@ -225,11 +227,11 @@ void Merge::linkPins(const std::string& name, const Net& net) {
   std::vector<Pin> pins;
   for (const PinName& pin : net.pins) {
     const int component = board_.parts.at(pin.part).id, pad = padNamed(component, pin);
-    if (pad == 0) throw MergeRefused("the footprint of " + pin.part + " has no pin " + pin.pin);
+    if (pad == 0) throw MergeRefused(messageText(kNoSuchPin, pin.part, pin.pin));
     pins.push_back({component, pad});
   }
   saveLinks(isNew ? createNet(name, net) : present->second.id, pins);
-  lines_.push_back("Net " + name + (isNew ? " added" : " changed"));
+  lines_.push_back(messageText(isNew ? kNetAdded : kNetChanged, name));
 }
 
 void Merge::removeWhatIsGone() {
@@ -241,11 +243,9 @@ void Merge::removeWhatIsGone() {
     bool ownsCopper = AttrNext(&plane);
     for (int id = 1; id <= boardHeader().obstacleCount; ++id)
       ownsCopper |= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == net.id;
-    if (ownsCopper)
-      throw MergeRefused("the net " + name + " is not in the netlist, but has a plane or a pour; " +
-                         "give that another net in the editor, or delete it");
+    if (ownsCopper) throw MergeRefused(messageText(kNetOwnsCopper, name));
     nets.push_back(net.id);
-    lines_.push_back("Net " + name + " removed");
+    lines_.push_back(messageText(kNetRemoved, name));
   }
   deleteRecords(kKindNet, nets);
   removeParts(goneParts_);

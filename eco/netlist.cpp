@@ -1,10 +1,14 @@
 #include "eco/netlist.h"
 
+#include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/listed_footprints.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::netlist_merge;
 
 Part partOf(int id) {
   const DbComp& component = *CompGetPtr(id);
@@ -66,12 +70,11 @@ Netlist readNetlist() {
     if (!isPart(id)) continue;
     const std::string reference = NameStr(CompGetPtr(id)->name);
     if (!netlist.parts.emplace(reference, partOf(id)).second)
-      throw MergeRefused("two parts are named " + reference);
+      throw MergeRefused(messageText(kTwoParts, reference));
   }
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     Net& net = netlist.nets[NameStr(NetGetPtr(id)->name)];
-    if (net.id != 0)
-      throw MergeRefused(std::string("two nets are named ") + NameStr(NetGetPtr(id)->name));
+    if (net.id != 0) throw MergeRefused(messageText(kTwoNets, NameStr(NetGetPtr(id)->name)));
     net.id = id;
     net.rules = *NetGetPtr(id);
     for (int number = ConnNetFirst(id); number != 0; number = ConnNetNext(number)) {
@@ -90,9 +93,7 @@ void requireOneNetPerPin(const Netlist& netlist) {
   for (const auto& [name, net] : netlist.nets) {
     for (const PinName& pin : net.pins) {
       const auto [known, isNew] = netOfPin.emplace(pin, name);
-      if (!isNew)
-        throw MergeRefused("pin " + pin.text() + " is on two nets, " + known->second + " and " +
-                           name);
+      if (!isNew) throw MergeRefused(messageText(kPinOnTwoNets, pin.text(), known->second, name));
     }
   }
 }

@@ -2,13 +2,17 @@
 
 #include <algorithm>
 
+#include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
 #include "zibdb/component_names.h"
 #include "zibdb/database_visit.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::netlist_merge;
 
 /// The board's own footprint of that name holds: the designer may have mended it.
 int footprintOnBoard(const Part& wanted, const Netlist& from) {
@@ -78,7 +82,7 @@ bool needsOtherFootprint(const Part& present, const Part& wanted) {
 
 int addPart(const std::string& reference, const Part& wanted, const Netlist& from) {
   if (boardHeader().componentCount >= kMaxComponents)
-    throw MergeRefused("the board has no room for " + reference);
+    throw MergeRefused(messageText(kNoRoomForPart, reference));
   const int id = CompCreate();
   DbComp component;
   DbDefault(kKindComponent, &component, id);
@@ -91,7 +95,7 @@ int addPart(const std::string& reference, const Part& wanted, const Netlist& fro
     component.footprint = int16_t(footprintOnBoard(wanted, from));
   else
     CompFindPart(id, &component);
-  if (component.footprint == 0) throw MergeRefused("there is no footprint for " + reference);
+  if (component.footprint == 0) throw MergeRefused(messageText(kNoFootprint, reference));
   CompPut(id, &component);
   DbCopyNames(from.database, wanted.id, GetActiveDatabase(), id);
   Part blank;

@@ -59,7 +59,7 @@ TEST(Texts, NoneForPeopleStandsInASource) {
       R"(\b((Log|Out|Flash|trace)\w*|refused|f?printf|fputs|UFatalError|invalid_argument|static_assert|starts_with)\(|log <<)");
   const std::string fileTypes = "|*.";
   std::string found;
-  for (const char* part : {"editor", "zibdb/tools"})
+  for (const char* part : {"editor", "eco", "zibdb/core/merge", "zibdb/tools"})
     for (const auto& entry :
          std::filesystem::recursive_directory_iterator(std::filesystem::path(SOURCE_ROOT) / part)) {
       const std::string name = entry.path().filename().string();

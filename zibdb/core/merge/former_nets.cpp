@@ -42,6 +42,11 @@ void report(const CopperClearing& clearing) {
 
 }  // namespace
 
+FormerNets::FormerNets(Origins& origins)
+    : origins_(origins),
+      stays_(LangStr(kOfBoard), LangStr(kOfBoardInFull)),
+      comes_(LangStr(kOfFile), LangStr(kOfFileInFull)) {}
+
 void FormerNets::readNets() {
   origins_.readNets();
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
@@ -123,7 +128,7 @@ void FormerNets::claimRoom() {
 /// They may be too large for their places among the file's own copper.
 void FormerNets::clearOtherVias() {
   if (otherVias_.empty()) return;
-  CopperClearing others("other copper of the file", "Other copper of the file");
+  CopperClearing others(LangStr(kOther), LangStr(kOtherInFull));
   const auto isOther = [&](Point at) { return otherVias_.contains({at.x, at.y}); };
   std::vector<Pin> vias;
   eachPad([&](Pin pad) {
@@ -194,7 +199,8 @@ void FormerNets::clearBoard() {
   });
   eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs& drawn) {
     if (origin != Origin::kBoard || !comes_.touching().meets(shape, net)) return;
-    comes_.warn(std::string(" touches the copper \"") + NameStr(drawn.name) + "\"", shape.start);
+    comes_.warn(texts::copper_clearing::kTouches, messageText(kDrawn, NameStr(drawn.name)),
+                shape.start);
   });
 }
 

@@ -23,7 +23,7 @@
 
 class FormerNets {
  public:
-  explicit FormerNets(Origins& origins) : origins_(origins) {}
+  explicit FormerNets(Origins& origins);
 
   /// A via of the file that has a padstack of the board there.
   void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
@@ -71,8 +71,7 @@ class FormerNets {
   std::set<std::pair<int, int>> otherVias_;
   std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
   std::set<int> alike_;              ///< nets
-  CopperClearing stays_{"copper of the board", "Copper of the board"};
-  CopperClearing comes_{"copper of the file", "Copper of the file"};
+  CopperClearing stays_, comes_;
   std::vector<int> gone_;                ///< connections
   std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise
 };

@@ -1,9 +1,13 @@
 #include "zibdb/copper_clearing.h"
 
+#include "messages/library.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::copper_clearing;
 
 /// From the datum, as the editor shows it.
 std::string textOf(Point place) {
@@ -22,7 +26,8 @@ std::string nameOfPad(Pin pad) {
 }
 
 std::string withNet(Pin pad, int net) {
-  return nameOfPad(pad) + " of " + (net != 0 ? NameStr(NetGetPtr(net)->name) : "no net");
+  return messageText(kPinOfNet, nameOfPad(pad),
+                     net != 0 ? NameStr(NetGetPtr(net)->name) : LangStr(kWithoutNet));
 }
 
 void CopperClearing::add(Pin pad, int net) { touching_.add(pad, net), near_.add(pad, net); }
@@ -63,8 +68,7 @@ void CopperClearing::putRest(int connection, DbConn& route) {
 bool CopperClearing::clear(Pin pad, int net) {
   if (!near_.meetsPad(pad, net)) return false;
   if (!(CompGetPtr(pad.component)->freeVia & kFreeViaOrTestPoint)) {
-    warn((touching_.meetsPad(pad, net) ? " touches " : " is too near ") + withNet(pad, net),
-         placeOf(pad));
+    warn(touching_.meetsPad(pad, net) ? kTouches : kTooNear, withNet(pad, net), placeOf(pad));
     return false;
   }
   vias_.push_back(pad.component);
@@ -75,16 +79,15 @@ bool CopperClearing::clear(Pin pad, int net) {
   return true;
 }
 
-void CopperClearing::warn(const std::string& what, Point at) {
-  warnings_.push_back(kWarning + fullName_ + what + " at " + textOf(at));
+void CopperClearing::warn(int message, const std::string& other, Point at) {
+  warnings_.push_back(messageText(kWarning) + messageText(message, fullName_, other, textOf(at)));
 }
 
 std::vector<std::string> CopperClearing::lines() const {
   std::vector<std::string> lines;
-  for (const std::string& net : cutNets_)
-    lines.push_back("Net " + net + " is unrouted where it came too near " + name_);
+  for (const std::string& net : cutNets_) lines.push_back(messageText(kNetIsCut, net, name_));
   for (const std::string& place : looseVias_)
-    lines.push_back("The free via of no net at " + place + " is taken up, too near " + name_);
+    lines.push_back(messageText(kViaIsGone, place, name_));
   lines.insert(lines.end(), warnings_.begin(), warnings_.end());
   return lines;
 }

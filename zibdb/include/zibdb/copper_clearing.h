@@ -12,8 +12,6 @@
 
 #include "zibdb/copper_claim.h"
 
-constexpr char kWarning[] = "Warning: ";  ///< begins a line that the designer must act on
-
 class CopperClearing {
  public:
   /// The newcomer's name, short and in full. MzLevTable must be the board's.
@@ -31,7 +29,9 @@ class CopperClearing {
   bool clear(int connection, const RouteParts& except = {});
   bool clearVias(int connection);
   bool clear(Pin pad, int net);  ///< whether it is a free via that has to go
-  void warn(const std::string& what, Point at);
+  /// With a message that takes the newcomer, the other and the place. Its line begins with
+  /// texts::copper_clearing::kWarning: the designer must act on it.
+  void warn(int message, const std::string& other, Point at);
 
   const std::vector<int>& freeVias() const { return vias_; }  ///< that the caller has to delete
   std::vector<std::string> lines() const;                     ///< what was done
