@@ -21,13 +21,6 @@ using namespace texts::merged_parts;
 constexpr char kRenameSuffix[] = "000";
 constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
 
-/// The next name to try. The longest ones are cut first, so that their number can grow.
-void countOn(char* name) {
-  constexpr size_t kRoomForNumber = 8;
-  if (std::strlen(name) == kMaxNameLength) name[kMaxNameLength - kRoomForNumber] = '\0';
-  NameIncr(name, kMaxNameLength);
-}
-
 void setSide(int component, bool isOnBottom) {
   DbComp record = *CompGetPtr(component);
   if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
@@ -35,9 +28,19 @@ void setSide(int component, bool isOnBottom) {
   CompPut(component, &record);
 }
 
+/// The schematic still has it, and so does the file.
+void keepFirstName(int component) {
+  DbAttr former;
+  if (AttrGet(kAttrFormerName, kKindComponent, component, 0, &former)) return;
+  former.minorKind = kObjectItself;
+  former.name = CompGetPtr(component)->name, former.word = CompGetPtr(component)->uid;
+  AttrPut(&former);
+}
+
 }  // namespace
 
 void takeNamesOf(const RenamedParts& file) {
+  for (const std::string& name : file.displaced) keepFirstName(CompFind(name.c_str()));
   std::map<int, const std::string*> names;
   for (const auto& [before, now] : file.names) {
     names[CompFind(before.c_str())] = &now;
@@ -164,7 +167,8 @@ void PartMerge::dropNamesOfOthers() const {
   const auto isOfOther = [](const DbAttr& former) {
     const int other = former.minorId == 0 ? CompFind(NameStr(former.name)) : 0;
     DbAttr ofOther;
-    return other != 0 && !AttrGet(kAttrFormerName, kKindComponent, other, 0, &ofOther);
+    if (other == 0 || CompGetPtr(other)->flags & kCompCopied) return false;  // made on the board
+    return !AttrGet(kAttrFormerName, kKindComponent, other, 0, &ofOther);
   };
   for (bool goesOn = true; std::exchange(goesOn, false);)
     for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))

@@ -1,9 +1,12 @@
 #include "zibdb/core/merge/renamed_parts.h"
 
+#include <cstring>
+#include <utility>
 #include <vector>
 
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/name_table.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/database.h"
 #include "zibdb/pin.h"
@@ -36,7 +39,21 @@ std::string firstNameOf(int component) {
   return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
 }
 
+/// The next one that nobody has, neither on the board nor in the file.
+std::string freeName(const std::string& name, const std::set<std::string>& taken) {
+  char next[kMaxNameLength + 1];
+  std::strcpy(next, name.c_str());
+  while (CompFind(next) != 0 || taken.contains(next)) countOn(next);
+  return next;
+}
+
 }  // namespace
+
+void countOn(char* name) {
+  constexpr size_t kRoomForNumber = 8;
+  if (std::strlen(name) == kMaxNameLength) name[kMaxNameLength - kRoomForNumber] = '\0';
+  NameIncr(name, kMaxNameLength);
+}
 
 RenamedParts::RenamedParts(const char* path) {
   const std::vector<FilePart> parts = partsOf(path);
@@ -57,4 +74,15 @@ RenamedParts::RenamedParts(const char* path) {
     });
   }
   for (const auto& [name, position] : positions) names[name] = parts[position].name;
+
+  std::set<std::string> taken;  // by parts that have their names in the file
+  for (int i = 1; i < std::ssize(parts); ++i)
+    if (!kept.contains(i)) taken.insert(parts[i].name);
+  for (auto& [position, name] : kept) {
+    if (!taken.contains(name)) continue;
+    const std::string free = freeName(parts[position].name, taken);
+    taken.insert(free);
+    displaced.insert(name);
+    names[std::exchange(name, free)] = free;
+  }
 }

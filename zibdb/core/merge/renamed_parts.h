@@ -5,6 +5,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 
 struct RenamedParts {
@@ -15,4 +16,10 @@ struct RenamedParts {
   std::map<std::string, std::string> names;
   /// By position in the file: names that stay, for another part of the board has the file's.
   std::map<int, std::string> kept;
+  /// Those of the board that could not stay either, for a new part of the file has them. `names`
+  /// tells the free ones that their parts get.
+  std::set<std::string> displaced;
 };
+
+/// The next name to try. The longest ones are cut first, so that their number can grow.
+void countOn(char* name);

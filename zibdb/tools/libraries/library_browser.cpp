@@ -49,10 +49,11 @@ struct Browser {
 };
 std::unique_ptr<Browser> browser;
 
-const platform::DialogSpec& layout() {
+platform::DialogSpec layout(const char* title) {
   using enum platform::ControlKind;
   constexpr unsigned kStop = platform::kTabStop;
-  static const platform::DialogSpec spec = {
+  return {
+      .title = title,
       .place = {0, 0, 345, 215},
       .font = platform::DialogFont::Small,
       .centred = true,
@@ -80,7 +81,6 @@ const platform::DialogSpec& layout() {
            kCancel,
            LangStr(kCancelButton)},
       }};
-  return spec;
 }
 
 // ---------------------------------------------------------------- the two lists
@@ -266,10 +266,9 @@ int RunLibraryBrowser(const char* footprint, const char* title, FootprintCallbac
   browser->board = GetActiveDatabase();
   browser->chosen = chosen;
   browser->footprint = footprint;
-  platform::DialogSpec spec = layout();
-  spec.title = title;
   void* const outer = library.dialog;
-  const intptr_t result = platform::runDialog(outer ? outer : library.ownerWindow, spec, procedure);
+  const intptr_t result =
+      platform::runDialog(outer ? outer : library.ownerWindow, layout(title), procedure);
   library.dialog = outer;
   LibBrowseUseBoardDb();
   browser.reset();

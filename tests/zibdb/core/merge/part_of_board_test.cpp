@@ -39,6 +39,16 @@ void addHalfOfSwap(Part part, const char* other, int uid) {
   AttrPut(&former);
 }
 
+void renameU1(const char* name) {
+  DbComp part = *CompGetPtr(kU1);
+  DbAttr former{};
+  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = kU1;
+  former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
+  AttrPut(&former);
+  part.name = NameCreate(name);
+  CompPut(kU1, &part);
+}
+
 /// With `isSwapped`, pin 2 of U1 and of X1 have changed places.
 void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
            bool isSwapped = false) {
@@ -170,15 +180,6 @@ TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
 /// has renamed it since.
 TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
   const Tracks tracks{{"A", {kU1, 1}, {kU2, 1}}, {"B", {kU1, 2}, {kX1, 2}}};
-  const auto rename = [](const char* name) {
-    DbComp part = *CompGetPtr(kU1);
-    DbAttr former{};
-    former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = kU1;
-    former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
-    AttrPut(&former);
-    part.name = NameCreate(name);
-    CompPut(kU1, &part);
-  };
   const struct {
     const char *onBoard, *inFile, *after;
   } cases[] = {
@@ -187,14 +188,14 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
     SCOPED_TRACE(std::string(onBoard) + ">" + inFile);
     open(tracks);
     const int32_t uid = CompGetPtr(kU1)->uid;
-    if (*onBoard) rename(onBoard);
+    if (*onBoard) renameU1(onBoard);
     const int board = GetActiveDatabase();
     write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
     ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
     DbComp part = *CompGetPtr(kU1);
     part.uid = uid;
     CompPut(kU1, &part);
-    if (*inFile) rename(inFile);
+    if (*inFile) renameU1(inFile);
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
     for (int time = 1; time <= 2; ++time) {
@@ -206,6 +207,34 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
       DbAttr former;
       EXPECT_EQ(AttrGet(kAttrFormerName, kKindComponent, kU1, 0, &former), name != "U1");
     }
+  }
+}
+
+/// In the file U1 got the name that X4 has on the board, and a new part got the name U1. So both
+/// names are taken.
+TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
+  const Tracks tracks{{"A", {kU1, 1}, {kU2, 1}}, {"B", {kU1, 2}, {kX1, 2}}};
+  open(tracks);
+  const int32_t uid = CompGetPtr(kU1)->uid;
+  const int board = GetActiveDatabase();
+  write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  DbComp part = *CompGetPtr(kU1);
+  part.uid = uid;
+  CompPut(kU1, &part);
+  renameU1("X4");
+  part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
+  CompPut(CompCreate(), &part);
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"X6.1 A", "U2.1 A", "X6.2 B", "X4.2 B"}));
+    EXPECT_EQ(header().componentCount, 6);
+    DbAttr former;
+    ASSERT_TRUE(AttrGet(kAttrFormerName, kKindComponent, CompFind("X6"), 0, &former));
+    EXPECT_STREQ(NameStr(former.name), "U1");
+    EXPECT_EQ(CompGetPtr(CompFind("U1"))->y, part.y);
   }
 }
 

@@ -3,9 +3,11 @@
 #include <filesystem>
 #include <fstream>
 
+#include "messages/library.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/script.h"
+#include "platform/windows.h"
 #include "support/board.h"
 #include "support/child.h"
 #include "support/copper.h"
@@ -50,7 +52,7 @@ int chosen(int database, int fromBoard, int reason) {
   return refusals-- <= 0;
 }
 
-std::string texts() {
+std::string boxTexts() {
   std::string all;
   for (const script::ShownBox& box : script::boxes()) all += box.text + "\n";
   return all;
@@ -124,12 +126,22 @@ TEST_F(LibraryBrowser, ShowsTheWholeFootprintWhereverItsOriginIs) {
   });
 }
 
+/// Which comes from the message file, as those of its buttons do.
+TEST_F(LibraryBrowser, HasTheTitleThatItsCallerGives) {
+  script::dialog("set 1001 local1, click 1");
+  RunLibraryBrowser("", LangStr(texts::library_browser::kNoneSelected), [](int, int, int) {
+    EXPECT_EQ(platform::windowTitle(LibBrowseWindow()), "No footprint selected.");
+    return ++changes;
+  });
+  EXPECT_GT(changes, 0);
+}
+
 TEST_F(LibraryBrowser, StaysOpenWhenTheChoiceIsRefused) {
   bindLibraries({path("smd.llb")}, {});
   refusals = 1;
   EXPECT_EQ(run("click 1, choose 1001 1, click 1, choose 1000 2, choose 1001 2, click 1"), 1);
   EXPECT_EQ(choices, (std::vector<Choice>{{"LOCAL1", 1, "board"}, {"SO8", 0, "board"}}));
-  EXPECT_EQ(texts(), "No footprint selected.\n");
+  EXPECT_EQ(boxTexts(), "No footprint selected.\n");
 }
 
 TEST_F(LibraryBrowser, ConfirmsNothingThatCannotBeLoaded) {
@@ -142,15 +154,16 @@ TEST_F(LibraryBrowser, ConfirmsNothingThatCannotBeLoaded) {
   };
   EXPECT_EQ(RunLibraryBrowser("", "Select Footprint", damageAndRefuse), 0);
   EXPECT_EQ(changes, 1);
-  EXPECT_NE(texts().find("Failed to load footprint.\nNo footprint selected.\n"), std::string::npos)
-      << texts();
+  EXPECT_NE(boxTexts().find("Failed to load footprint.\nNo footprint selected.\n"),
+            std::string::npos)
+      << boxTexts();
 }
 
 TEST_F(LibraryBrowser, BindsAndUnbindsLibraries) {
   bindLibraries({path("smd.llb")}, {});
   script::files({path("smd.llb"), path("th.llb")});
   run("click 1002, see 1000, click 2");
-  EXPECT_EQ(texts(), "Library '" + path("smd.llb") + "' is already bound to session.\n");
+  EXPECT_EQ(boxTexts(), "Library '" + path("smd.llb") + "' is already bound to session.\n");
   EXPECT_EQ(boundLibraries(), (std::vector<std::string>{path("th.llb"), path("smd.llb")}));
   EXPECT_EQ(changes, 1);
 
@@ -162,7 +175,7 @@ TEST_F(LibraryBrowser, BindsAndUnbindsLibraries) {
 
   script::begin();
   run("click 1003, choose 1000 3, click 1003, click 2");  // the board itself cannot be removed
-  EXPECT_EQ(texts(),
+  EXPECT_EQ(boxTexts(),
             "You must first select a library.\n"
             "Are you sure you want to remove the following libraries?\n" +
                 path("smd.llb") + "\n\n");
@@ -173,7 +186,7 @@ TEST_F(LibraryBrowser, LeavesTheBoardAloneWithoutTemplates) {
   const fs::path data = platform::installationFolder();
   fs::remove(data / "template.imp");
   EXPECT_EQ(run("click 1, click 2"), 0);
-  EXPECT_EQ(texts(), "Failed to find library template.\nNo footprint selected.\n");
+  EXPECT_EQ(boxTexts(), "Failed to find library template.\nNo footprint selected.\n");
 
   std::ofstream(data / "template.imp") << "no board";
   EXPECT_EQ(run("choose 1001 1, click 1, click 2"), 0);
