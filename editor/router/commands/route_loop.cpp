@@ -202,7 +202,11 @@ bool stepPass() {
 
 void stepWholeBoard() {
   if (--MzGoal.remainingCount >= 0) findNextUnrouted();
-  if (MzGoal.connIndex == 0) return nextSweep();
+  if (MzGoal.connIndex == 0) {
+    if (cutOffFromPours().empty()) return nextSweep();
+    MzGoal.remainingCount = unroutedCount();
+    return;
+  }
   routeViewConn();
   beginConnection();
 }

@@ -12,6 +12,7 @@
 
 #include "editor/base/host.h"
 #include "editor/checks/checks.h"
+#include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
 #include "editor/router/driver/needless_tracks.h"
@@ -276,6 +277,7 @@ void stopBatch() {
   leaveBatch();
   if (isUnattended) return endBatchEarly(kTextStopped);
   setBatchSwitch(false);
+  GeoSubnetsConsolidate();  // for a person, what only touches is joined
   if (MzGoal.routeMode == kModeSweep && !hasSwitch('w')) showStatistics();
 }
 

@@ -24,6 +24,7 @@ struct Noted {
   FollowedIds bare{kKindConnection};  ///< they had no copper before it
   FollowedIds left{kKindConnection};  ///< to the pours
   unsigned filledAt = 0;              ///< DbCopperChanges
+  int gaps = 0;                       ///< of the board, before the run
 };
 std::optional<Noted> noted;
 
@@ -48,6 +49,12 @@ void refill() {
 bool isOpen(int id) {
   const DbConn& connection = *ConnGetPtr(id);
   return hasGap(connection) && !GeoConnPlaneDone(&connection);
+}
+
+int gapsOfBoard() {
+  int count = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) count += hasGap(*ConnGetPtr(id));
+  return count;
 }
 
 std::vector<int> openConnections() {
@@ -104,6 +111,7 @@ void notePouredJoins() {
   if (nets.empty()) return;
   refill();
   noted->filledAt = DbCopperChanges();
+  noted->gaps = gapsOfBoard();
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
     if (!nets.contains(connection.net) || !hasGap(connection)) continue;
@@ -135,6 +143,7 @@ void takeNeedlessTracks() {
   refill();
   if (!noted || noted->bare.ids.empty()) return noted.reset();
   const std::vector<int> openAnyway = openConnections();
+  const int gapsBefore = noted->gaps;
   Tracks taken = takeTracks(noted->bare.ids);
   noted.reset();
   if (taken.empty()) return;
@@ -144,7 +153,9 @@ void takeNeedlessTracks() {
     refill();
     std::vector<int> open;
     std::ranges::set_difference(openConnections(), openAnyway, std::back_inserter(open));
-    if (open.empty() || taken.empty()) return;
+    if (open.empty() || taken.empty()) break;
     giveBack(taken, open);
   }
+  // What has gone again was not routed.
+  MzGoal.routedCount = std::min(MzGoal.routedCount, std::max(0, gapsBefore - gapsOfBoard()));
 }

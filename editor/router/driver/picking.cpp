@@ -8,6 +8,7 @@
 #include "editor/base/preferences.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
+#include "editor/router/driver/needless_tracks.h"
 #include "editor/router/router.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
@@ -161,7 +162,9 @@ bool holdNextWithWork() {
   for (int step = 0; step < count; ++step) {
     const int id = (UrState.lastUnrouted + step) % count + 1;
     const DbConn& connection = *ConnGetPtr(id);
-    if ((connection.flags & kConnNotSelectable) || GeoConnPlaneDone(&connection)) continue;
+    if ((connection.flags & kConnNotSelectable) || GeoConnPlaneDone(&connection) ||
+        isLeftToPours(id))
+      continue;
     const int segment = segmentWithWork(connection);
     if (segment < 0) continue;
     MzGoal.connIndex = UrState.lastUnrouted = id;

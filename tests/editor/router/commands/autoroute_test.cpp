@@ -8,6 +8,7 @@
 #include "editor/router/picking.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"
+#include "editor/router/strategy.h"
 #include "editor/router/switches.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/commands.h"
@@ -518,10 +519,29 @@ TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
   latchKeyPress(VK_ESCAPE);
   AskInterrupt();
   work();
+  EXPECT_EQ(tells(LangStr(texts::router_statistics::kNoneRouted)), unrouted() == all);
   GeoRefillAll();
   EXPECT_LE(left(), 1);
   EXPECT_LE(connectionsThat([](const DbConn& c) { return !hasGap(c); }), 1);
   send(cmd::kAutoResume);
+  work();
+  expectNoNeedlessTracks();
+}
+
+TEST_F(AmongPours, ASweepOfTheWholeBoardRoutesWhatIsOpenAndWhatItCutsOff) {
+  const ScratchConn link;
+  ConnGet(kLink, link.get());
+  link->corner[2] = link->corner[1];
+  link->corner[1] = link->corner[0];
+  link->corner[1].y += 50 * kMil;
+  link->corner[0].layer = 1;
+  link->cornerCount = 3;
+  ConnPut(kLink, link.get());
+  changeSweeps([](DbSf& sweep) {
+    sweep.startDirection[0] = kSweepWholeBoard;
+    if (boardHeader().strategyEntry > 1) std::ranges::fill(sweep.passFlags, 0);
+  });
+  send(cmd::kAutoRouteBoard);
   work();
   expectNoNeedlessTracks();
 }
