@@ -31,7 +31,9 @@ void setSide(int component, bool isOnBottom) {
 /// The schematic still has it, and so does the file.
 void keepFirstName(int component) {
   DbAttr former;
-  if (AttrGet(kAttrFormerName, kKindComponent, component, 0, &former)) return;
+  if (CompGetPtr(component)->flags & kCompCopied ||  // made on the board
+      AttrGet(kAttrFormerName, kKindComponent, component, 0, &former))
+    return;
   former.minorKind = kObjectItself;
   former.name = CompGetPtr(component)->name, former.word = CompGetPtr(component)->uid;
   AttrPut(&former);

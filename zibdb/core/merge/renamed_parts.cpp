@@ -1,6 +1,8 @@
 #include "zibdb/core/merge/renamed_parts.h"
 
+#include <algorithm>
 #include <cstring>
+#include <limits>
 #include <utility>
 #include <vector>
 
@@ -16,21 +18,37 @@ namespace {
 struct FilePart {
   std::string name, firstName;
   int32_t uid = 0;
+  bool isOfSchematic = true;
 };
 
-std::vector<FilePart> partsOf(const char* path) {
-  std::vector<FilePart> parts(1);  // by position
+struct FileParts {
+  explicit FileParts(const char* path);
+
+  std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
+  /// Of the last net that both have. Uids count down, so whatever has a higher one was there before
+  /// the file and the board went separate ways.
+  int32_t uidOfLastNet = std::numeric_limits<int32_t>::max();
+};
+
+FileParts::FileParts(const char* path) {
   BoardFile file(path);
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
-    if (kind == kKindComponent)
-      parts.push_back({file.name(0), file.name(0), file.record<DbComp>().uid});
+    if (kind == kKindComponent) {
+      const auto& part = file.record<DbComp>();
+      parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied)});
+    }
+    if (kind == kKindNet) {
+      const int32_t uid = file.record<DbNet>().uid;
+      const int net = uid != 0 ? NetFindUID(uid) : 0;
+      if (net != 0 && std::string(NameStr(NetGetPtr(net)->name)) == file.name(0))
+        uidOfLastNet = std::min(uidOfLastNet, uid);
+    }
     if (kind != kKindAttribute) continue;
     const auto& former = file.record<DbAttr>();
     if (former.key == kAttrFormerName && former.majorKind == kKindComponent &&
         former.minorId == 0 && former.majorId > 0 && former.majorId < std::ssize(parts))
       parts[former.majorId].firstName = file.name(0);
   }
-  return parts;
 }
 
 std::string firstNameOf(int component) {
@@ -56,13 +74,17 @@ void countOn(char* name) {
 }
 
 RenamedParts::RenamedParts(const char* path) {
-  const std::vector<FilePart> parts = partsOf(path);
+  const FileParts file(path);
+  const std::vector<FilePart>& parts = file.parts;
   std::map<std::string, int> positions;  // by the board's names
   for (int i = 1; i < std::ssize(parts); ++i) {
     const int id = parts[i].uid != 0 ? CompFindUID(parts[i].uid) : 0;
     if (id == 0 || isFreeVia(id)) continue;
     const std::string name = NameStr(CompGetPtr(id)->name);
-    if (name != parts[i].name && firstNameOf(id) == parts[i].firstName) positions[name] = i;
+    const bool isOfSchematic = parts[i].isOfSchematic || !(CompGetPtr(id)->flags & kCompCopied);
+    const bool isSame =
+        isOfSchematic ? firstNameOf(id) == parts[i].firstName : parts[i].uid > file.uidOfLastNet;
+    if (name != parts[i].name && isSame) positions[name] = i;
   }
   // Whoever stays keeps its name from another, which then stays, too.
   for (bool goesOn = true; goesOn;) {

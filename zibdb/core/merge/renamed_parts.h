@@ -2,6 +2,7 @@
 //
 // Somebody may have renamed them there or here, and both have the others that were given their
 // names since. So a part is known by its first name, which the schematic still has, and by its uid.
+// One that was made on the board is in no schematic; there it must be older than a net of both.
 #pragma once
 
 #include <map>

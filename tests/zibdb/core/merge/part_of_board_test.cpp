@@ -44,7 +44,7 @@ void renameU1(const char* name) {
   DbAttr former{};
   former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = kU1;
   former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
-  AttrPut(&former);
+  if (!(part.flags & kCompCopied)) AttrPut(&former);  // the schematic has it
   part.name = NameCreate(name);
   CompPut(kU1, &part);
 }
@@ -177,24 +177,31 @@ TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
 }
 
 /// U1 comes back under another name, which may be that of a part which the file lacks. Or the board
-/// has renamed it since.
+/// has renamed it since. It may have been made on the board: then no schematic has its first name.
 TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
   const Tracks tracks{{"A", {kU1, 1}, {kU2, 1}}, {"B", {kU1, 2}, {kX1, 2}}};
   const struct {
     const char *onBoard, *inFile, *after;
   } cases[] = {
       {"", "U9", "U9"}, {"", "X4", "U1"}, {"U9", "", "U1"}, {"U9", "U8", "U8"}, {"U9", "X4", "U9"}};
-  for (const auto& [onBoard, inFile, after] : cases) {
-    SCOPED_TRACE(std::string(onBoard) + ">" + inFile);
+  const auto check = [&](const char* onBoard, const char* inFile, const char* after, int made) {
+    SCOPED_TRACE(std::string(onBoard) + ">" + inFile + (made ? ", made on the board" : ""));
     open(tracks);
-    const int32_t uid = CompGetPtr(kU1)->uid;
+    DbComp part = *CompGetPtr(kU1);
+    part.flags |= made;
+    CompPut(kU1, &part);
+    const int32_t uidOfA = NetGetPtr(NetFind("A"))->uid;
     if (*onBoard) renameU1(onBoard);
     const int board = GetActiveDatabase();
     write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
     ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
-    DbComp part = *CompGetPtr(kU1);
-    part.uid = uid;
+    const int32_t uid = part.uid;
+    part = *CompGetPtr(kU1);
+    part.uid = uid, part.flags |= made;
     CompPut(kU1, &part);
+    DbNet net = *NetGetPtr(NetFind("A"));
+    net.uid = uidOfA;
+    NetPut(NetFind("A"), &net);
     if (*inFile) renameU1(inFile);
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
@@ -205,9 +212,11 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
                 (std::set<std::string>{name + ".1 A", "U2.1 A", name + ".2 B", "X4.2 B"}));
       EXPECT_EQ(header().componentCount, 5);
       DbAttr former;
-      EXPECT_EQ(AttrGet(kAttrFormerName, kKindComponent, kU1, 0, &former), name != "U1");
+      EXPECT_EQ(AttrGet(kAttrFormerName, kKindComponent, kU1, 0, &former), name != "U1" && !made);
     }
-  }
+  };
+  for (const auto& [onBoard, inFile, after] : cases)
+    for (const int made : {0, int{kCompCopied}}) check(onBoard, inFile, after, made);
 }
 
 /// In the file U1 got the name that X4 has on the board, and a new part got the name U1. So both
