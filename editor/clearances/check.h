@@ -15,7 +15,7 @@ struct CornerSpan {
 };
 
 /// What there is to check, and the way to what lies near it: the whole board (board_index.h), or
-/// the routing window (router/maze/routing_window.h).
+/// the routing window (router/routing_window.h).
 class CheckScope {
  public:
   virtual bool isWholeBoard() const = 0;
