@@ -23,6 +23,7 @@ SegmentDrag::SegmentDrag(const HeldRoute& held, Point grip, const SlideRules& ru
     start_.segment = connSplitAtWindow(&start_.route, start_.segment);
     wasSplit_ = start_.route.cornerCount != held.route.cornerCount;
   }
+  squareNeighbours(start_, rules.unit);
   pieces_ = SplitPieces::buildSplitPieces(start_, rules);
   if (pieces_) pieces_->startSplitConfig(grip);
 }

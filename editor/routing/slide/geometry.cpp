@@ -1,5 +1,7 @@
 #include "editor/routing/slide/geometry.h"
 
+#include "editor/base/octant.h"
+
 std::optional<int> xOnLine(Point a, Point b, int y) {
   if (a.y == b.y) return std::nullopt;
   return rounded(a.x + (double(y) - a.y) * (double(b.x) - a.x) / (double(b.y) - a.y));
@@ -24,6 +26,22 @@ bool anchorStart(HeldRoute& held) {
 }
 
 bool anchorEnd(HeldRoute& held) { return insertCorner(held.route, held.segment, held.end()); }
+
+void squareNeighbours(HeldRoute& held, int reach) {
+  const Point start = held.start(), end = held.end();
+  for (const int side : {-1, 1}) {
+    const int joint = held.segment + (side > 0), far = joint + side;
+    if (far < 0 || far > lastCorner(held.route)) continue;
+    DbCrn& corner = held.route.corner[joint];
+    const DbCrn& neighbour = held.route.corner[std::min(joint, far)];
+    const Point from = placeOf(held.route.corner[far]), off = wayBetween(from, placeOf(corner));
+    if (neighbour.layer == 0 || isArc(neighbour) || isOctilinear(from, placeOf(corner))) continue;
+    const std::optional<int> x = std::abs(off.x) <= reach ? from.x : xOnLine(start, end, from.y);
+    const std::optional<int> y = std::abs(off.x) <= reach ? yOnLine(start, end, from.x) : from.y;
+    if (x && y && std::abs(corner.x - *x) <= reach && std::abs(corner.y - *y) <= reach)
+      moveTo(corner, {*x, *y});
+  }
+}
 
 void changeHeldRoute(HeldRoute& held, const std::function<void(DbConn&)>& change) {
   const Point centre{middle(held.start().x, held.end().x), middle(held.start().y, held.end().y)};

@@ -61,5 +61,10 @@ bool onSameSide(Point centre, Point a, Point b);
 [[nodiscard]] bool anchorStart(HeldRoute& held);
 [[nodiscard]] bool anchorEnd(HeldRoute& held);
 
+/// Pads on the grid of another unit leave tracks a hair off the square, where no rule for 45
+/// degrees fits. Brings such a neighbour into line: its joint moves along the held segment, by
+/// `reach` at most.
+void squareNeighbours(HeldRoute& held, int reach);
+
 /// Lets `change` add and remove corners; afterwards the same copper is held, under its new index.
 void changeHeldRoute(HeldRoute& held, const std::function<void(DbConn&)>& change);

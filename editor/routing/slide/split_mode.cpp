@@ -181,12 +181,14 @@ void followPointer() {
   const bool isInArea = isInRoutingArea(pointer);
   USetCursor(isInArea ? kCursorCommand : kCursorCross);
   if (isInArea && mode->triedAt != pointer) {
+    const bool isBack = pointer == mode->grip;  // nothing slides then, not even onto the grid
+    if (isBack) beginDrag();
     mode->triedAt = pointer;
-    if (mode->drag->splitFindPath({.pointer = pointer,
-                                   .rules = rulesInForce(),
-                                   .width = MzGoal.routeWidth,
-                                   .slideOnly = mode->slideOnly,
-                                   .isAllowed = wouldBeAccepted})) {
+    if (isBack || mode->drag->splitFindPath({.pointer = pointer,
+                                             .rules = rulesInForce(),
+                                             .width = MzGoal.routeWidth,
+                                             .slideOnly = mode->slideOnly,
+                                             .isAllowed = wouldBeAccepted})) {
       showShape();
       splitStatus();
     }

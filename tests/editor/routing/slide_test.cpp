@@ -133,6 +133,18 @@ TEST(SegmentDrag, KeepsEndsAndAnglesWhereverThePointerGoes) {
   }
 }
 
+/// The pads of a metric footprint lie off an inch grid, and tracks to them a little off the square.
+TEST(SegmentDrag, SlidesADiagonalBetweenTracksAHairOffTheSquare) {
+  Board board;
+  for (const int off : {-3, 0, 3}) {
+    const Path before{{off, 4000}, {0, 2000}, {2000, 0}, {4000, off}};
+    SegmentDrag drag(routeOver(before, 1), {1000, 1000}, stepTo({}).rules, false);
+    EXPECT_TRUE(drag.splitFindPath(stepTo({1500, 1500})));
+    EXPECT_EQ(textOf(pathOf(drag.shape().route)),
+              textOf({{off, 4000}, {off, 3000 - off}, {3000 - off, off}, {4000, off}}));
+  }
+}
+
 /// The other half has a layer or a width of its own.
 TEST(SegmentDrag, LeavesTheOtherHalfOfAStraightRunAsItIs) {
   Board board;
@@ -249,6 +261,19 @@ TEST_F(SplitMode, StoresAtTheClickAsOneStepToUndo) {
   EXPECT_FALSE(isEditing());
   command(cmd::kUndo);
   EXPECT_EQ(stored(), textOf(before));
+}
+
+TEST_F(SplitMode, AnUnsteadyClickBringsNoTrackOntoTheGrid) {
+  const Path offTheGrid{{1030, 4030}, {2030, 5030}, {6030, 5030}, {7030, 4030}};
+  route = lay("C", offTheGrid);
+  open();
+  command(cmd::kStartSegmentEditing);
+  click({3800, 5030});
+  point({3900, 5030});  // the first move only takes the pointer back to the grip
+  for (const Point at : {Point{3830, 5000}, {3800, 5300}, {3830, 5030}}) point(at);
+  click({3830, 5030});
+  EXPECT_FALSE(isEditing());
+  EXPECT_EQ(stored(), textOf(offTheGrid));
 }
 
 TEST_F(SplitMode, SlidesAlsoWhereNewTracksAreLaidInCurves) {
