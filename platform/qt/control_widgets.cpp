@@ -10,8 +10,23 @@
 namespace platform {
 
 namespace {
+
 std::vector<std::function<void()>> delayedLeaves;
-}
+
+/// Fields show nothing as "-". A click into such a one selects it, so that typing takes its place.
+class NothingSelector : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::MouseButtonRelease) return false;
+    auto* field = static_cast<QLineEdit*>(watched);
+    if (field->text() == "-") field->selectAll();
+    return false;
+  }
+};
+
+}  // namespace
 
 // ---------------------------------------------------------------- three states
 
@@ -30,6 +45,7 @@ void ThreeStateBox::setState(int state) {
 EditField::EditField(QWidget* parent, Report report)
     : QLineEdit(parent), report_(std::move(report)) {
   connect(this, &QLineEdit::textEdited, this, [this] { report_(kEdited, 0); });
+  installEventFilter(new NothingSelector(this));
 }
 
 void EditField::focusOutEvent(QFocusEvent* event) {
@@ -56,6 +72,7 @@ ComboBox::ComboBox(QWidget* parent, bool editable, Report report)
   setInsertPolicy(NoInsert);
   if (editable) {
     setCompleter(nullptr);  // it would finish what a person types
+    lineEdit()->installEventFilter(new NothingSelector(this));
     connect(this, &QComboBox::editTextChanged, this, [this] {
       if (lineEdit()->isModified()) report_(kEdited, 0);
     });
