@@ -14,7 +14,8 @@ struct Drawing {
   Extents box;
   const ObstacleShape* shape;  ///< null: a text
   Point anchor;
-  Figure block;  ///< of a text: its box, and half a stroke around it
+  Figure block;      ///< of a text: its box, and half a stroke around it
+  bool isDimension;  ///< of which the lines meet
 };
 
 std::vector<Drawing> drawingsOf(const Check& check) {
@@ -24,13 +25,15 @@ std::vector<Drawing> drawingsOf(const Check& check) {
     if (entry.kind == kObstacleEntry) {
       const ObstacleShape& shape = obstacleShape(entry.id, entry.sub);
       if (isAmong(copper, shape.kind) && isRoutingLayer(shape.layer) && !shape.edges.empty())
-        all.push_back({entry, shape.layer, shape.box, &shape, shape.start, {}});
+        all.push_back(
+            {entry, shape.layer, shape.box, &shape, shape.start, {}, shape.isOfDimension});
       continue;
     }
     const DbText text = placedText(entry.id, entry.sub);
     if (!isRoutingLayer(text.layer) || text.xMin > text.xMax) continue;
     const Figure block = textBlock(text);
-    all.push_back({entry, text.layer, block.extents(), nullptr, {text.x, text.y}, block});
+    all.push_back({entry, text.layer, block.extents(), nullptr, {text.x, text.y}, block,
+                   bool(text.flags & kTextDimension)});
   }
   return all;
 }
@@ -91,6 +94,7 @@ using Clash = bool (*)(const Drawing&, const Drawing&, Violation&);
 
 void report(const Check& check, Clash clash, const Drawing& a, const Drawing& b) {
   if (a.layer && b.layer && a.layer != b.layer) return;
+  if (a.isDimension && b.isDimension) return;
   const int layer = a.layer ? a.layer : b.layer;
   const auto classOf = [](const Drawing& d) { return d.shape ? d.shape->objClass() : kTrackClass; };
   const int spacing = objSpacing(layer, classOf(a), a.entry.net, classOf(b), b.entry.net);

@@ -66,6 +66,17 @@ TEST_F(Checks, LooseTracksTouchOnlyThoseOfTheirNet) {
   EXPECT_GT(markersOf(kErrObstacleSpacing), 0);
 }
 
+TEST_F(Checks, TheLinesOfADimensionTouchOnlyEachOther) {
+  const int across = board.obstacle({{20 * kGrid, 30 * kGrid}, {40 * kGrid, 30 * kGrid}});
+  const int upright = board.obstacle({{20 * kGrid, 20 * kGrid}, {20 * kGrid, 40 * kGrid}});
+  for (const int id : {across, upright}) ObsGetPtr(id)->flags = kObsDimension;
+  command(cmd::kCheckSpacing);
+  EXPECT_EQ(markersOf(kErrObstacleSpacing), 0);
+  board.obstacle({{30 * kGrid, 20 * kGrid}, {30 * kGrid, 40 * kGrid}});
+  command(cmd::kCheckSpacing);
+  EXPECT_GT(markersOf(kErrObstacleSpacing), 0);
+}
+
 TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   while (boardHeader().layerCount < 4) LevCreate();
   for (const auto& [layer, flags] : {std::pair<int, int>{2, kLayerJumper | kLayerNoVerticalJumpers},

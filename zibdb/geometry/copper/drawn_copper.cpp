@@ -85,6 +85,7 @@ ObstacleShape shapeOf(const DbObs& placed) {
   shape.kind = placed.kind;
   shape.layer = placed.layer;
   shape.width = placed.width;
+  shape.isOfDimension = placed.flags & kObsDimension;
   shape.net = std::max(0, int{placed.net});
   shape.tiedPin = tiedPinOf(placed);
   shape.start = placeOf(placed.corner[0]);

@@ -29,7 +29,7 @@ struct ObstacleShape {
 
   int kind = 0, width = 0;
   int layer = 0;  ///< 0 also for a loose via, which has an edge for each layer
-  bool isLoose = false, isVia = false;
+  bool isLoose = false, isVia = false, isOfDimension = false;
   int net = 0;      ///< 0 none
   int tiedPin = 0;  ///< the pin of its component whose net it has, 0 none
   Point start;      ///< its first corner
