@@ -34,6 +34,7 @@ void offerUndoOfRun();  ///< when all that belongs to the run is over
 
 void startRunClock();
 int unroutedCount();         ///< connections that may be routed and have a gap
+int leftCount();             ///< those that nothing joins, not even a pour
 std::string stateOfBoard();  ///< how many connections are complete
 void showStatistics();
 void logTestOptions();

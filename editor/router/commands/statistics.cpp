@@ -27,6 +27,21 @@ std::string workDone() {
   return messageText(kRoutedInSeconds, routed, elapsed.count());
 }
 
+struct Tally {
+  int total = 0, complete = 0;
+};
+
+Tally countConnections() {
+  Tally tally;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    if (connection.flags & kConnNotSelectable) continue;
+    ++tally.total;
+    tally.complete += !hasGap(connection) || GeoConnPlaneDone(&connection) || isLeftToPours(id);
+  }
+  return tally;
+}
+
 }  // namespace
 
 int unroutedCount() {
@@ -37,14 +52,13 @@ int unroutedCount() {
   return count;
 }
 
+int leftCount() {
+  const Tally tally = countConnections();
+  return tally.total - tally.complete;
+}
+
 std::string stateOfBoard() {
-  int total = 0, complete = 0;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const DbConn& connection = *ConnGetPtr(id);
-    if (connection.flags & kConnNotSelectable) continue;
-    ++total;
-    complete += !hasGap(connection) || GeoConnPlaneDone(&connection) || isLeftToPours(id);
-  }
+  const auto [total, complete] = countConnections();
   if (total == 0) return messageText(kNoConnections);
   return messageText(kComplete, complete, total, complete * 100 / total, total - complete);
 }

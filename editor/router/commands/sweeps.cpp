@@ -61,8 +61,12 @@ struct Batch {
 };
 Batch batch;
 
-/// No boxes are shown, and questions answer themselves.
-void setBatchSwitch(bool on) { Flags['b' - 'a'] = on; }
+/// No boxes are shown, and questions answer themselves. What only touches is joined for a person,
+/// and not for a batch.
+void setBatchSwitch(bool on) {
+  Flags['b' - 'a'] = on;
+  if (!on) GeoSubnetsConsolidate();
+}
 
 bool hasPassWith(bool (*isWanted)(int word)) {
   return std::ranges::any_of(std::span(UrState.strategy.passFlags).subspan(1), isWanted);
@@ -207,17 +211,19 @@ void conclude(bool succeeded) {
 void finishBatch() {
   OutStr("autoResume: Completed batch mode");
   leaveBatch();
-  const std::string result = stateOfBoard();
   const bool isKept = !hasSwitch('k') || saveResult();
   conclude(isKept);
   if (!isKept) return;
+  const std::string result = stateOfBoard();
   if (hasSwitch('b')) {
     std::printf("%s\n", result.c_str());
     std::fflush(stdout);  // the program may end without it
     return;
   }
   UStatusTextHold(result.c_str());
-  UMessage((result + "\n\n" + LangStr(kTextAllSweepsDone)).c_str());
+  std::string text = result + "\n\n" + LangStr(kTextAllSweepsDone);
+  if (leftCount() > 0) text += std::string(" ") + LangStr(kTextSweepsAgain);
+  UMessage(text.c_str());
 }
 
 bool takeUpSweep() {
@@ -277,7 +283,6 @@ void stopBatch() {
   leaveBatch();
   if (isUnattended) return endBatchEarly(kTextStopped);
   setBatchSwitch(false);
-  GeoSubnetsConsolidate();  // for a person, what only touches is joined
   if (MzGoal.routeMode == kModeSweep && !hasSwitch('w')) showStatistics();
 }
 

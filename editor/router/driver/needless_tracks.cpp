@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "editor/base/preferences.h"
 #include "editor/checks/trial.h"
 #include "editor/pour/pour.h"
 #include "editor/router/driver/latches.h"
@@ -41,9 +42,9 @@ std::set<int> pouredNets() {
 
 bool isSweep() { return boardHeader().strategyEntry != 0; }
 
+/// Whether the person has them shown or not.
 void refill() {
-  GeoFillsFreeAll();
-  GeoRefillIfNeeded();
+  if (prefs.connectThruPours) GeoRefillAll();
 }
 
 bool isOpen(int id) {

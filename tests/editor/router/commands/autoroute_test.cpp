@@ -1,6 +1,7 @@
 // The router as a person meets it: the demo board, the Autoroute menu, and a batch.
 #include <sys/wait.h>
 
+#include "editor/base/preferences.h"
 #include "editor/clearances/design_checks.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
@@ -500,9 +501,12 @@ class AmongPours : public Autoroute {
 TEST_F(AmongPours, OnlyWhatAPourDoesNotJoinGetsATrack) {
   const StoredBoard before;
   ASSERT_EQ(left(), 1) << "the pour joins all of GND";
-  for (const int command :
-       std::initializer_list<int>{cmd::kAutoRouteBoard, cmd::kAutoRouteWindow}) {
+  for (const auto& [command, isHidden] : {std::pair<int, int>{cmd::kAutoRouteBoard, 0},
+                                          {cmd::kAutoRouteWindow, 0},
+                                          {cmd::kAutoRouteWindow, 1}}) {
     SCOPED_TRACE(command);
+    SCOPED_TRACE(isHidden);
+    prefs.disableCopperPour = isHidden;
     send(command);
     work();
     expectNoNeedlessTracks();
@@ -511,6 +515,22 @@ TEST_F(AmongPours, OnlyWhatAPourDoesNotJoinGetsATrack) {
     send(cmd::kUndo);
     EXPECT_EQ(StoredBoard().changesSince(before), "");
   }
+}
+
+TEST_F(AmongPours, WhatTouchesIsCompleteAlsoWhenABatchHasNotRoutedIt) {
+  changeSweeps([](DbSf& sweep) {
+    std::ranges::fill(sweep.passFlags, 0);
+    sweep.passFlags[1] = kPassEnabled | kPassCleanUp;
+  });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_TRUE(tells(", 1 are left") && tells("standard.sf")) << script::boxes().back().text;
+
+  changeComponent(CompFind("F"), [](DbComp& f) { f.y = CompGetPtr(CompFind("E"))->y + 5 * kMil; });
+  changeSweeps([](DbSf& sweep) { sweep.passFlags[1] &= ~kPassDone; });
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_TRUE(tells(", 0 are left") && !tells("standard.sf")) << script::boxes().back().text;
 }
 
 TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
