@@ -93,8 +93,7 @@ FileScope::FileScope(const char* path, int flags) {
 
 void FileScope::note(int kind, const BoardFile& file) {
   if (kind == kKindComponent) {
-    const auto kept = renamed_.kept.find(int(parts_.size()));
-    const std::string name = kept != renamed_.kept.end() ? kept->second : file.name(0);
+    const std::string name = renamed_.onBoard(int(parts_.size()), file.name(0));
     parts_.push_back(isFreeVia(file.record<DbComp>()) ? "" : name);
     if (const int32_t uid = file.record<DbComp>().uid) partsByUid_[uid] = parts_.back();
   }

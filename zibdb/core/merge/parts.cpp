@@ -18,7 +18,6 @@ namespace {
 
 using namespace texts::merged_parts;
 
-constexpr char kRenameSuffix[] = "000";
 constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
 
 void setSide(int component, bool isOnBottom) {
@@ -29,20 +28,21 @@ void setSide(int component, bool isOnBottom) {
 }
 
 /// The schematic still has it, and so does the file.
-void keepFirstName(int component) {
+void keepFirstName(int component, int name) {
   DbAttr former;
   if (CompGetPtr(component)->flags & kCompCopied ||  // made on the board
       AttrGet(kAttrFormerName, kKindComponent, component, 0, &former))
     return;
   former.minorKind = kObjectItself;
-  former.name = CompGetPtr(component)->name, former.word = CompGetPtr(component)->uid;
+  former.name = name, former.word = CompGetPtr(component)->uid;
   AttrPut(&former);
 }
 
 }  // namespace
 
 void takeNamesOf(const RenamedParts& file) {
-  for (const std::string& name : file.displaced) keepFirstName(CompFind(name.c_str()));
+  for (const std::string& name : file.displaced)
+    keepFirstName(CompFind(name.c_str()), NameCreate(name.c_str()));
   std::map<int, const std::string*> names;
   for (const auto& [before, now] : file.names) {
     names[CompFind(before.c_str())] = &now;
@@ -71,7 +71,7 @@ void PartMerge::component(DbComp& record) {
   record.y += merge_.dy;
   if (footprintsOfFile_.isOnOtherVia(fileFootprint))
     merge_.formerNets.noteOtherVia({record.x, record.y});
-  const int fileHead = record.cluster;
+  const int fileHead = record.cluster, nameInFile = record.name;
   record.cluster = 0;
   const int32_t uidInFile = std::exchange(record.uid, 0);
   if (const int value = merge_.scope.fieldOf(merge_.file->position(kKindComponent), kValue))
@@ -79,16 +79,17 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (formerHead) formerHeads_[id] = formerHead;
-  if (merge_.scope.renamed().kept.contains(merge_.file->position(kKindComponent)))
-    keepsName_.insert(id);
+  const int position = merge_.file->position(kKindComponent);
+  if (merge_.scope.renamed().kept.contains(position)) keepsName_.insert(id);
   if (id != 0)
     updateFields(id, record.value), dropFormerNamesOf(id);
   else
     id = CompCreate();
   CompPut(id, &record);
+  if (merge_.scope.renamed().copies.contains(position)) keepFirstName(id, nameInFile);
   if (record.footprint && !ownFootprint && !isFreeVia(record)) merge_.withoutDrawing.insert(id);
   if (ownFootprint) isOnBottom_[id] = isOnBottom;
-  merge_.components.set(merge_.file->position(kKindComponent), id);
+  merge_.components.set(position, id);
   if (uidInFile != 0) uids_[uidInFile] = CompGetPtr(id)->uid;
   cameFromFile_.insert(id);
   if (fileHead || formerHead) clusters_.push_back({id, fileHead});
@@ -107,7 +108,8 @@ int PartMerge::componentToUpdate(DbComp& record) {
   record.name = NameCreate(name.c_str());
   const int id = CompFind(name.c_str());
   if (id == 0) {
-    reportMerge(messageText(kAdded, name));
+    const std::string inFile = merge_.file->name(0);
+    reportMerge(inFile == name ? messageText(kAdded, name) : messageText(kCopied, inFile, name));
     return 0;
   }
   char free[kMaxNameLength + 1];
@@ -135,9 +137,7 @@ int PartMerge::componentToUpdate(DbComp& record) {
 
   if (!fits && !(merge_.flags & kLoadRenamed)) reportMerge(messageText(kOtherPins, name));
   std::strcpy(free, name.c_str());
-  while (CompFind(free) && std::strlen(free) + sizeof kRenameSuffix <= sizeof free)
-    std::strcat(free, kRenameSuffix);
-  while (CompFind(free)) countOn(free);
+  while (CompFind(free)) nameCopy(free);
   record.name = NameCreate(free);
   reportMerge(messageText(kCopied, name, free));
   return 0;

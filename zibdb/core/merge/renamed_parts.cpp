@@ -10,10 +10,26 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/files/board_file.h"
+#include "zibdb/core/merge/rounding.h"
 #include "zibdb/database.h"
 #include "zibdb/pin.h"
 
 namespace {
+
+std::string firstNameOf(int component) {
+  DbAttr former;
+  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
+  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
+}
+
+bool isMadeOnBoard(int component) { return CompGetPtr(component)->flags & kCompCopied; }
+
+std::map<std::string, int> partsByFirstName() {
+  std::map<std::string, int> parts;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (!isFreeVia(id) && !isMadeOnBoard(id)) parts[firstNameOf(id)] = id;
+  return parts;
+}
 
 struct FilePart {
   std::string name, firstName;
@@ -24,11 +40,28 @@ struct FilePart {
 struct FileParts {
   explicit FileParts(const char* path);
 
+  /// The lowest uid of parts that are none which a merge has made of this one.
+  int32_t lastBefore(const FilePart& part) const { return std::min(lastInBoth, part.uid); }
+  int counterpartOf(const FilePart& part) const;
+  bool isOther(const FilePart& part, int component) const;
+  std::string nameOfCopy(const FilePart& part, const std::set<std::string>& taken) const;
+
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
-  /// Of the last net that both have. Uids count down, so whatever has a higher one was there before
-  /// the file and the board went separate ways.
-  int32_t uidOfLastNet = std::numeric_limits<int32_t>::max();
+  /// Of the last thing that both have. Uids count down, so whatever has a higher one was there
+  /// before the file and the board went separate ways.
+  int32_t lastInBoth = std::numeric_limits<int32_t>::max();
+  const std::map<std::string, int> partsOfSchematic = partsByFirstName();  ///< those on the board
 };
+
+/// A uid alone says little: both may have given it since. Nor does the datum, where copies begin.
+bool isInItsPlace(const DbComp& part, const dbView& header) {
+  const int id = part.uid != 0 ? CompFindUID(part.uid) : 0;
+  if (id == 0) return false;
+  const DbComp& board = *CompGetPtr(id);
+  const Point there = wayBetween({header.datumX, header.datumY}, {part.x, part.y});
+  const Point here = wayBetween({boardHeader().datumX, boardHeader().datumY}, {board.x, board.y});
+  return there != Point{} && isSamePlace(there, here);
+}
 
 FileParts::FileParts(const char* path) {
   BoardFile file(path);
@@ -36,12 +69,13 @@ FileParts::FileParts(const char* path) {
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied)});
+      if (isInItsPlace(part, file.header())) lastInBoth = std::min(lastInBoth, part.uid);
     }
     if (kind == kKindNet) {
       const int32_t uid = file.record<DbNet>().uid;
       const int net = uid != 0 ? NetFindUID(uid) : 0;
       if (net != 0 && std::string(NameStr(NetGetPtr(net)->name)) == file.name(0))
-        uidOfLastNet = std::min(uidOfLastNet, uid);
+        lastInBoth = std::min(lastInBoth, uid);
     }
     if (kind != kKindAttribute) continue;
     const auto& former = file.record<DbAttr>();
@@ -51,10 +85,40 @@ FileParts::FileParts(const char* path) {
   }
 }
 
-std::string firstNameOf(int component) {
-  DbAttr former;
-  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
-  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
+/// What it is on the board, whatever its name is here and there. 0 when only that can tell.
+int FileParts::counterpartOf(const FilePart& part) const {
+  const int id = part.uid != 0 ? CompFindUID(part.uid) : 0;
+  if (id != 0 && !isFreeVia(id)) {
+    const bool isOfSchematic = part.isOfSchematic || !isMadeOnBoard(id);
+    const bool isOld = part.uid >= lastInBoth;
+    if (isOfSchematic ? firstNameOf(id) == part.firstName : isOld) return id;
+    if (isOld) return 0;  // the schematic has got the name of one of them
+  }
+  // One that came back, or that both had from a netlist, has another uid.
+  const auto same = partsOfSchematic.find(part.firstName);
+  const bool hasOne = part.isOfSchematic && part.uid != 0 && same != partsOfSchematic.end();
+  return hasOne ? same->second : 0;
+}
+
+/// Whether the board's part of that name is another one: one of them was renamed, or somebody made
+/// that of the file where the board's was not known. What a merge has brought is younger than both.
+bool FileParts::isOther(const FilePart& part, int component) const {
+  const int32_t uid = CompGetPtr(component)->uid;
+  if (part.uid == 0 || part.uid == uid || counterpartOf(part) == component) return false;
+  if (part.firstName != part.name || firstNameOf(component) != part.name) return true;
+  return !part.isOfSchematic && uid >= (isMadeOnBoard(component) ? lastBefore(part) : lastInBoth);
+}
+
+/// That of the copy which an earlier merge has made, if there is one.
+std::string FileParts::nameOfCopy(const FilePart& part, const std::set<std::string>& taken) const {
+  char next[kMaxNameLength + 1];
+  std::strcpy(next, part.name.c_str());
+  const auto isCopy = [&](int id) {
+    return !part.isOfSchematic && isMadeOnBoard(id) && CompGetPtr(id)->uid < lastBefore(part);
+  };
+  do nameCopy(next);
+  while (taken.contains(next) || (CompFind(next) != 0 && !isCopy(CompFind(next))));
+  return next;
 }
 
 /// The next one that nobody has, neither on the board nor in the file.
@@ -73,18 +137,22 @@ void countOn(char* name) {
   NameIncr(name, kMaxNameLength);
 }
 
+void nameCopy(char* name) {
+  constexpr char kSuffix[] = "000";
+  if (std::strlen(name) + std::strlen(kSuffix) <= kMaxNameLength)
+    std::strcat(name, kSuffix);
+  else
+    countOn(name);
+}
+
 RenamedParts::RenamedParts(const char* path) {
   const FileParts file(path);
   const std::vector<FilePart>& parts = file.parts;
   std::map<std::string, int> positions;  // by the board's names
   for (int i = 1; i < std::ssize(parts); ++i) {
-    const int id = parts[i].uid != 0 ? CompFindUID(parts[i].uid) : 0;
-    if (id == 0 || isFreeVia(id)) continue;
-    const std::string name = NameStr(CompGetPtr(id)->name);
-    const bool isOfSchematic = parts[i].isOfSchematic || !(CompGetPtr(id)->flags & kCompCopied);
-    const bool isSame =
-        isOfSchematic ? firstNameOf(id) == parts[i].firstName : parts[i].uid > file.uidOfLastNet;
-    if (name != parts[i].name && isSame) positions[name] = i;
+    const int id = file.counterpartOf(parts[i]);
+    const std::string name = id != 0 ? NameStr(CompGetPtr(id)->name) : parts[i].name;
+    if (name != parts[i].name) positions[name] = i;
   }
   // Whoever stays keeps its name from another, which then stays, too.
   for (bool goesOn = true; goesOn;) {
@@ -107,4 +175,17 @@ RenamedParts::RenamedParts(const char* path) {
     displaced.insert(name);
     names[std::exchange(name, free)] = free;
   }
+
+  for (int i = 1; i < std::ssize(parts); ++i) {
+    const std::string& name = parts[i].name;
+    const int namesake = kept.contains(i) || names.contains(name) ? 0 : CompFind(name.c_str());
+    if (namesake == 0 || isFreeVia(namesake) || !file.isOther(parts[i], namesake)) continue;
+    taken.insert(copies[i] = file.nameOfCopy(parts[i], taken));
+  }
+}
+
+std::string RenamedParts::onBoard(int position, const char* inFile) const {
+  for (const std::map<int, std::string>* const others : {&kept, &copies})
+    if (const auto name = others->find(position); name != others->end()) return name->second;
+  return inFile;
 }

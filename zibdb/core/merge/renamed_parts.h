@@ -2,7 +2,7 @@
 //
 // Somebody may have renamed them there or here, and both have the others that were given their
 // names since. So a part is known by its first name, which the schematic still has, and by its uid.
-// One that was made on the board is in no schematic; there it must be older than a net of both.
+// One that was made on the board is in no schematic; it must be as old as something that both have.
 #pragma once
 
 #include <map>
@@ -20,7 +20,14 @@ struct RenamedParts {
   /// Those of the board that could not stay either, for a new part of the file has them. `names`
   /// tells the free ones that their parts get.
   std::set<std::string> displaced;
+  /// By position in the file: names that parts get whose own another one has, which the file lacks.
+  std::map<int, std::string> copies;
+
+  /// What the part at that position is called on the board.
+  std::string onBoard(int position, const char* inFile) const;
 };
 
 /// The next name to try. The longest ones are cut first, so that their number can grow.
 void countOn(char* name);
+/// The same for what is copied beside its namesake.
+void nameCopy(char* name);

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
+#include "zibdb/numbers.h"
 
 inline int roundingOfFiles() {
   constexpr int kRounded = 2;

@@ -39,14 +39,14 @@ void addHalfOfSwap(Part part, const char* other, int uid) {
   AttrPut(&former);
 }
 
-void renameU1(const char* name) {
-  DbComp part = *CompGetPtr(kU1);
+void rename(Part id, const char* name) {
+  DbComp part = *CompGetPtr(id);
   DbAttr former{};
-  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = kU1;
+  former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = id;
   former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
   if (!(part.flags & kCompCopied)) AttrPut(&former);  // the schematic has it
   part.name = NameCreate(name);
-  CompPut(kU1, &part);
+  CompPut(id, &part);
 }
 
 /// With `isSwapped`, pin 2 of U1 and of X1 have changed places.
@@ -190,8 +190,7 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
     DbComp part = *CompGetPtr(kU1);
     part.flags |= made;
     CompPut(kU1, &part);
-    const int32_t uidOfA = NetGetPtr(NetFind("A"))->uid;
-    if (*onBoard) renameU1(onBoard);
+    if (*onBoard) rename(kU1, onBoard);
     const int board = GetActiveDatabase();
     write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
     ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
@@ -199,10 +198,7 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
     part = *CompGetPtr(kU1);
     part.uid = uid, part.flags |= made;
     CompPut(kU1, &part);
-    DbNet net = *NetGetPtr(NetFind("A"));
-    net.uid = uidOfA;
-    NetPut(NetFind("A"), &net);
-    if (*inFile) renameU1(inFile);
+    if (*inFile) rename(kU1, inFile);
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
     for (int time = 1; time <= 2; ++time) {
@@ -231,7 +227,7 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
   DbComp part = *CompGetPtr(kU1);
   part.uid = uid;
   CompPut(kU1, &part);
-  renameU1("X4");
+  rename(kU1, "X4");
   part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
   CompPut(CompCreate(), &part);
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
@@ -244,6 +240,38 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
     ASSERT_TRUE(AttrGet(kAttrFormerName, kKindComponent, CompFind("X6"), 0, &former));
     EXPECT_STREQ(NameStr(former.name), "U1");
     EXPECT_EQ(CompGetPtr(CompFind("U1"))->y, part.y);
+  }
+}
+
+/// The file lacks X4, and a new part got its name there. Or U1 was deleted on the board, where X4
+/// got its name, and the file still has U1.
+TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
+  for (const bool isNew : {true, false}) {
+    SCOPED_TRACE(isNew);
+    open({{"N", {kX1, 1}, {kX2, 1}}});
+    const int board = GetActiveDatabase();
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    deleteRecords(kKindConnection, {1}), deleteRecords(kKindComponent, {kX1, kX2});
+    DbComp part = *CompGetPtr(kU1);
+    part.name = NameCreate("X4"), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
+    if (isNew) CompPut(CompCreate(), &part);
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    if (!isNew) rename(kX1, "U1"), deleteRecords(kKindComponent, {kU1});
+    const std::string name = isNew ? "X4" : "U1";
+    const auto pins = pinsInNets();
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(pinsInNets(), pins);
+      EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->x, kPlaces[kX1].x);
+      EXPECT_EQ(header().componentCount, isNew ? 6 : 5);
+      const int copy = CompFind((name + "000").c_str());
+      ASSERT_NE(copy, 0);
+      DbAttr former;  // the schematic has U1
+      EXPECT_EQ(AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former), !isNew);
+      EXPECT_EQ(std::string(NameStr(former.name)), isNew ? "" : "U1");
+    }
   }
 }
 
