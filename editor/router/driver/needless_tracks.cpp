@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "editor/base/host.h"
 #include "editor/base/preferences.h"
 #include "editor/checks/trial.h"
 #include "editor/pour/pour.h"
@@ -103,6 +104,27 @@ void giveBack(Tracks& taken, std::span<const int> open) {
       putBack(taken, [](const DbConn&) { return true; });
 }
 
+void takeNeedless() {
+  refill();
+  if (!noted || noted->bare.ids.empty()) return noted.reset();
+  const std::vector<int> openAnyway = openConnections();
+  const int gapsBefore = noted->gaps;
+  Tracks taken = takeTracks(noted->bare.ids);
+  noted.reset();
+  if (taken.empty()) return;
+  UrObjReset();
+  UrState.mapValid = false;
+  for (;;) {
+    refill();
+    std::vector<int> open;
+    std::ranges::set_difference(openConnections(), openAnyway, std::back_inserter(open));
+    if (open.empty() || taken.empty()) break;
+    giveBack(taken, open);
+  }
+  // What has gone again was not routed.
+  MzGoal.routedCount = std::min(MzGoal.routedCount, std::max(0, gapsBefore - gapsOfBoard()));
+}
+
 }  // namespace
 
 void notePouredJoins() {
@@ -141,22 +163,8 @@ std::vector<int> cutOffFromPours() {
 
 void takeNeedlessTracks() {
   UClearKeyStates();  // an Escape has ended the run, not this; after another one all tracks stay
-  refill();
-  if (!noted || noted->bare.ids.empty()) return noted.reset();
-  const std::vector<int> openAnyway = openConnections();
-  const int gapsBefore = noted->gaps;
-  Tracks taken = takeTracks(noted->bare.ids);
-  noted.reset();
-  if (taken.empty()) return;
-  UrObjReset();
-  UrState.mapValid = false;
-  for (;;) {
-    refill();
-    std::vector<int> open;
-    std::ranges::set_difference(openConnections(), openAnyway, std::back_inserter(open));
-    if (open.empty() || taken.empty()) break;
-    giveBack(taken, open);
-  }
-  // What has gone again was not routed.
-  MzGoal.routedCount = std::min(MzGoal.routedCount, std::max(0, gapsBefore - gapsOfBoard()));
+  takeNeedless();
+  if (!host::interrupted()) return;
+  UClearKeyStates();
+  refill();  // the person is told what is left
 }

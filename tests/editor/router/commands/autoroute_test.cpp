@@ -548,6 +548,16 @@ TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
   expectNoNeedlessTracks();
 }
 
+TEST_F(AmongPours, AnotherEscapeStopsNotTheCountOfWhatIsLeft) {
+  send(cmd::kAutoRouteBoard);
+  work([&] { return unrouted() < all; });
+  UStopRequest(1);  // is found when the pours are filled
+  send(cmd::kStopRouting);
+  UClearKeyStates();
+  GeoRefillAll();
+  EXPECT_TRUE(tells(filledText(", %d are left", {left()}))) << script::boxes().back().text;
+}
+
 TEST_F(AmongPours, ASweepOfTheWholeBoardRoutesWhatIsOpenAndWhatItCutsOff) {
   const ScratchConn link;
   ConnGet(kLink, link.get());
