@@ -42,7 +42,8 @@ const std::vector<std::string>& seen();     ///< what `see` recorded
 const std::vector<std::string>& dialogs();  ///< titles of the dialogs that opened
 const std::vector<std::string>& faults();   ///< steps that could not be done
 
-/// The answer of the next file, colour, font or print question; without one it is cancelled.
+/// The answer of the next file, colour, font or print question; without one it is cancelled. An
+/// empty name takes the one that is offered.
 void files(std::vector<std::string> names, int type = 1);
 void colour(Colour);
 void menuChoice(int id);  ///< of the next menu that opens

@@ -192,7 +192,12 @@ FileAnswer askFileToOpen(WindowId owner, const FileQuestion& question, bool seve
 }
 
 FileAnswer askFileToSave(WindowId owner, const FileQuestion& question) {
-  if (script::isRunning()) return script::takeFiles().value_or(FileAnswer{});
+  if (script::isRunning()) {
+    FileAnswer answer = script::takeFiles().value_or(FileAnswer{});
+    for (std::string& name : answer.names)
+      if (name.empty()) name = question.name;
+    return answer;
+  }
   if (!hasDisplay()) return {};
   const Question around(owner);
   QFileDialog dialog(around.over, fromLatin(question.title));

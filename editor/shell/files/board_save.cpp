@@ -294,12 +294,22 @@ bool isCopy(const std::string& path) {
          name.find_first_not_of("0123456789-", kCopy.size()) == name.size() - kEnding.size();
 }
 
+/// "board-2.zib" beside it, or the next number that is free.
+std::string freeNameLike(const std::string& path) {
+  const size_t end = std::min(path.rfind('.'), path.size());
+  for (int number = 2;; ++number) {
+    const std::string name = path.substr(0, end) + '-' + std::to_string(number) + path.substr(end);
+    if (!platform::fileExists(name)) return name;
+  }
+}
+
 /// The chosen file and its form, from 1; 0 when nothing was chosen. In a batch run that is the
 /// board's own file, unless an untitled board would replace one that it never came from.
 int askWhere(std::span<const FileForm> forms, std::string& path) {
   path = boardFile();
   if (hasSwitch('b')) return !isUntitled() || !platform::fileExists(path);
   if (isCopy(path) && workOfOpenCopy().starts_with('/')) path = workOfOpenCopy();
+  if (holdsOthersWork(path)) path = freeNameLike(path);
   std::string filters;
   for (const FileForm& form : forms) filters += form.filter;
   const std::string kept = SaveFilename;

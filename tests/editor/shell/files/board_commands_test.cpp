@@ -77,17 +77,17 @@ TEST(BoardCommands, WhatOthersHaveWrittenIsReplacedOnlyWhenThePersonSaysSo) {
                         Case{Answer::Cancel, 3, -1, true}}) {
     SCOPED_TRACE(int(c.answer));
     saveMeanwhile("board.zib", 1);
-    fs::remove("mine.zib");
+    fs::remove("board-2.zib");
     setBoardModified(false);
     script::files({here("board.zib")}), send(cmd::kOpen);
     draw();
     saveMeanwhile("board.zib", 3);
     script::answer(c.answer);
-    if (c.answer == Answer::No) script::files({here("mine.zib")});
+    if (c.answer == Answer::No) script::files({""});  // as it is offered
     send(cmd::kSave);
     EXPECT_TRUE(lastBox().find("Another program has written") != std::string::npos) << lastBox();
     EXPECT_EQ(componentsIn("board.zib"), c.inFile);
-    EXPECT_EQ(componentsIn("mine.zib"), c.elsewhere);
+    EXPECT_EQ(componentsIn("board-2.zib"), c.elsewhere);
     EXPECT_EQ(isBoardModified(), c.isStillChanged);
 
     const size_t asked = script::boxes().size();
