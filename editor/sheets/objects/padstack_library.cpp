@@ -13,6 +13,7 @@
 #include "editor/sheets/words.h"
 #include "messages/sheets.h"
 #include "platform/files.h"
+#include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/message_format.h"
@@ -218,10 +219,13 @@ void ThruLibSave(const std::vector<int>& padstacks) {
     return UMessage(messageText(msg::kLibraryFull, kMaxPadstacks).c_str());
   for (const int id : padstacks)
     if (library.hasAnotherOfName(*ThruGetPtr(id)) && !ThruLibRename(library, names, id)) return;
+  const platform::WritersTurn turn(path);
+  const Library now(path);  // another editor may have saved there meanwhile
+  if (!now) return UMessage(LangStr(msg::kNotLoaded));
   for (const auto& [id, name] : names) {
     DbThru padstack = *ThruGetPtr(id);
     padstack.name = NameCreate(name.c_str());
-    library.copy(padstack, true);
+    now.copy(padstack, true);
   }
-  if (!library.save(path)) UMessage(messageText(msg::kNotUpdated, path).c_str());
+  if (!now.save(path)) UMessage(messageText(msg::kNotUpdated, path).c_str());
 }

@@ -9,6 +9,7 @@
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
+#include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/file_fault.h"
@@ -74,9 +75,10 @@ bool isMetric(int database) {
   return boardHeader().flags & kBoardMetric;
 }
 
-bool agreeInUnits(int footprint, int library) {
+bool agreeInUnits(int footprint, const std::string& path) {
+  const LibraryFile library(path);
   const bool metric = isMetric(footprint);
-  if (metric == isMetric(library)) return true;
+  if (!library.database() || metric == isMetric(library.database())) return true;
   return UAskYesNo(metric ? LangStr(kMetricIntoEnglish) : LangStr(kEnglishIntoMetric));
 }
 
@@ -187,8 +189,10 @@ std::string copyForPerson(const std::string& library) {
 
 bool storeFootprint(int database, const std::string& former, const std::string& path) {
   const WaitCursor wait;
+  if (!agreeInUnits(database, path)) return false;
+  const platform::WritersTurn turn(path);  // another editor may be saving its footprint there
   const auto library = openToChange(path);
-  if (!library || !agreeInUnits(database, library->database())) return false;
+  if (!library) return false;
   removeFootprint(former);
   removeFootprint(nameOfFirst(database));
   const bool isStored = DbCopyFootprint(database, 1, library->database(), 0) && library->save();
@@ -197,6 +201,7 @@ bool storeFootprint(int database, const std::string& former, const std::string& 
 
 bool deleteFootprint(const std::string& name, const std::string& path) {
   const WaitCursor wait;
+  const platform::WritersTurn turn(path);
   const auto library = openToChange(path);
   if (!library) return false;
   removeFootprint(name);

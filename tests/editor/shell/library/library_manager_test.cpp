@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <future>
 #include <memory>
 #include <string>
 
@@ -18,6 +19,7 @@
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
+#include "platform/writers_turn.h"
 #include "support/board.h"
 #include "support/child.h"
 #include "support/displays.h"
@@ -165,6 +167,29 @@ TEST_F(LibraryManager, SaveReplacesNoColleaguesWorkUnasked) {
   editFootprint();
   command(cmd::kSave);
   EXPECT_EQ(script::boxes().size(), boxes) << "its own work is no other's";
+  EXPECT_EQ(textsIn("parts.llb"), 2);
+}
+
+/// Their editor has read the library, and is about to replace it.
+TEST_F(LibraryManager, SaveAddsToWhatAColleagueSavesAtTheSameMoment) {
+  open();
+  const std::string before = contentOf("parts.llb");
+  choose("SOT23");
+  editFootprint();
+  command(cmd::kSave);
+  std::filesystem::rename("parts.llb", "theirs.llb");
+  std::ofstream("parts.llb", std::ios::binary) << before;
+  choose("DIP8");
+  editFootprint();
+
+  auto turn = std::make_unique<platform::WritersTurn>("parts.llb");
+  const auto colleague = std::async(std::launch::async, [&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    std::filesystem::rename("theirs.llb", "parts.llb");
+    turn.reset();
+  });
+  command(cmd::kSave);
+  colleague.wait();
   EXPECT_EQ(textsIn("parts.llb"), 2);
 }
 
