@@ -101,12 +101,13 @@ int FileParts::counterpartOf(const FilePart& part) const {
 }
 
 /// Whether the board's part of that name is another one: one of them was renamed, or somebody made
-/// that of the file where the board's was not known. What a merge has brought is younger than both.
+/// one where the other was not known. What a merge has brought is younger than both.
 bool FileParts::isOther(const FilePart& part, int component) const {
   const int32_t uid = CompGetPtr(component)->uid;
   if (part.uid == 0 || part.uid == uid || counterpartOf(part) == component) return false;
   if (part.firstName != part.name || firstNameOf(component) != part.name) return true;
-  return !part.isOfSchematic && uid >= (isMadeOnBoard(component) ? lastBefore(part) : lastInBoth);
+  if (part.isOfSchematic) return isMadeOnBoard(component) && part.uid >= lastInBoth;
+  return uid >= (isMadeOnBoard(component) ? lastBefore(part) : lastInBoth);
 }
 
 /// That of the copy which an earlier merge has made, if there is one.

@@ -244,33 +244,41 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
 }
 
 /// The file lacks X4, and a new part got its name there. Or U1 was deleted on the board, where X4
-/// got its name, and the file still has U1.
+/// or a new part got its name, and the file still has U1.
 TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
-  for (const bool isNew : {true, false}) {
-    SCOPED_TRACE(isNew);
+  enum Taker { kNewInFile, kRenamed, kNewOnBoard };
+  const auto makePart = [](const char* name) {
+    DbComp part = *CompGetPtr(kU2);
+    part.name = NameCreate(name), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
+    CompPut(CompCreate(), &part);
+  };
+  for (const Taker taker : {kNewInFile, kRenamed, kNewOnBoard}) {
+    SCOPED_TRACE(taker);
     open({{"N", {kX1, 1}, {kX2, 1}}});
     const int board = GetActiveDatabase();
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
     deleteRecords(kKindConnection, {1}), deleteRecords(kKindComponent, {kX1, kX2});
-    DbComp part = *CompGetPtr(kU1);
-    part.name = NameCreate("X4"), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
-    if (isNew) CompPut(CompCreate(), &part);
+    if (taker == kNewInFile) makePart("X4");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
-    if (!isNew) rename(kX1, "U1"), deleteRecords(kKindComponent, {kU1});
-    const std::string name = isNew ? "X4" : "U1";
+    if (taker == kRenamed) rename(kX1, "U1");
+    if (taker == kNewOnBoard) makePart("U1");
+    if (taker != kNewInFile) deleteRecords(kKindComponent, {kU1});
+    const std::string name = taker == kNewInFile ? "X4" : "U1";
+    const int32_t uid = CompGetPtr(CompFind(name.c_str()))->uid;
     const auto pins = pinsInNets();
+    const int parts = header().componentCount;
     for (int time = 1; time <= 2; ++time) {
       ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
       EXPECT_EQ(pinsInNets(), pins);
-      EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->x, kPlaces[kX1].x);
-      EXPECT_EQ(header().componentCount, isNew ? 6 : 5);
+      EXPECT_EQ(header().componentCount, parts + 1);
       const int copy = CompFind((name + "000").c_str());
       ASSERT_NE(copy, 0);
+      EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->uid, uid);
       DbAttr former;  // the schematic has U1
-      EXPECT_EQ(AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former), !isNew);
-      EXPECT_EQ(std::string(NameStr(former.name)), isNew ? "" : "U1");
+      const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former);
+      EXPECT_EQ(isRenamed ? NameStr(former.name) : "", taker == kNewInFile ? "" : name);
     }
   }
 }
