@@ -8,6 +8,7 @@
 #include "editor/router/picking.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
 #include "editor/tools/nets/net_dialogs.h"
 #include "messages/tools.h"
@@ -148,6 +149,7 @@ void mergeNet(int from, int into) {
 
 Pin start;
 int startNet = 0;
+std::vector<std::pair<Pin, int>> earlier;  ///< starts with their nets; each next pin has a level
 Point bandEnd;
 Ghost band([] {
   const Point from = padPlace(start.component, start.pad);
@@ -174,13 +176,26 @@ void ConnToolAddPin() {
   if (pin.component == 0 || !hasRoomFor(kKindConnection, 2)) return;
   if (pin == start) return UMessage(LangStr(kSamePin));
   const int other = ConnPinNet(pin);
+  AltPush();
   int net = startNet != 0 ? startNet : other;
   if (net == 0 || (other != 0 && other != net)) net = ConnNetChoose(startNet, other, start);
-  if (net == 0) return;
+  if (net == 0) return AltPop(0);
   mergeNet(startNet, net);
   mergeNet(other, net);
   putLink(start, pin, net);
+  earlier.emplace_back(start, startNet);
   startAt(pin, net);
+}
+
+/// The last pin; the first one ends it all.
+int takeBackPin() {
+  band.hide();
+  if (earlier.empty()) return cancelToolEdit(), becomeIdle(), 1;
+  AltPop(0);
+  const auto [pin, net] = earlier.back();
+  earlier.pop_back();
+  startAt(pin, net);
+  return WinRedraw(0), 1;
 }
 
 void chooseOwnNet() {
@@ -197,6 +212,8 @@ int ConnToolChoice(int command) {
       return changeGhost(band, ConnToolAddPin), 1;
     case cmd::kChooseNet:
       return changeGhost(band, chooseOwnNet), 1;
+    case cmd::kUndo:
+      return takeBackPin();
     case IDM_LET_GO:
       band.hide();
       commitToolEdit();
@@ -217,6 +234,7 @@ void beginConnection() {
   const Pin pin = ConnPinAt();
   if (pin.component == 0) return;
   openEdit();
+  earlier.clear();
   UStatusPrompt(kNextPinPrompt);
   startAt(pin, ConnPinNet(pin));
   Ui->dragInitialised = true;

@@ -192,6 +192,18 @@ int deleteCorner() {
   return uaEnd();
 }
 
+/// The last corner of one that is being drawn; what the board has is left as it was.
+int takeBack() {
+  constexpr int kFirstWithPointer = 2;
+  if (const Outline o; isNew(o.entry) && o.count() > kFirstWithPointer)
+    return dragging == Dragging::Corner && !isCircle(*o.record)
+               ? reshape([](Outline& outline) { return removeCorner(outline), 0; })
+               : reshape([](Outline&) { return kCannotDelete; });
+  hideEdit();
+  cancelToolEdit();
+  return uaEnd();
+}
+
 int editProperties() {
   hideEdit();
   discardSteps();
@@ -267,6 +279,8 @@ int ObsAddChoice(int command) {
       return reshape(doAdd);
     case cmd::kDelete:
       return deleteCorner();
+    case cmd::kUndo:
+      return takeBack();
     default:
       return 0;
   }

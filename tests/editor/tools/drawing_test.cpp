@@ -51,6 +51,22 @@ TEST_F(Outlines, LookingAtOneLeavesTheLastEditToBeUndone) {
   expectUndoTo(before);
 }
 
+TEST_F(Outlines, UndoTakesBackACornerOrWhatWasReshaped) {
+  startOnSquare();
+  const StoredBoard before;
+  clicks({{7000, 500}, {6500, 1000}}), command(cmd::kUndo);
+  EXPECT_EQ(AltGetDepth(), 0);
+  EXPECT_EQ(StoredBoard(), before);
+
+  command(cmd::kNewObstacle);
+  clicks({{3000, 1000}, {5500, 1000}, {5500, 2500}}), command(cmd::kUndo), command(cmd::kUndo);
+  clicks({{5000, 1000}, {5000, 3000}}), command(IDM_LET_GO);
+  EXPECT_EQ(newest(), (Places{{3000, 1000}, {5000, 1000}, {5000, 3000}}));
+  expectUndoTo(before);
+  command(cmd::kNewObstacle), click({3000, 1000}), command(cmd::kUndo);
+  EXPECT_EQ(StoredBoard(), before);
+}
+
 TEST_F(Outlines, FinishClosesAtRightAnglesAlsoAfterAZoom) {
   start(cmd::kNewObstacle);
   const StoredBoard before;

@@ -39,6 +39,19 @@ TEST_F(Connections, ANewNetIsProposedAndUndoneWithThem) {
   expectUndoTo(before);
 }
 
+TEST_F(Connections, UndoTakesBackTheLastPin) {
+  start(kConnectionTool);
+  const StoredBoard before;
+  name("B");
+  clicks({{2400, 2000}, {6000, 3000}, {2800, 2000}}), command(cmd::kUndo), command(IDM_LET_GO);
+  EXPECT_TRUE(pinsInNets().contains("U1.2 A"));
+  EXPECT_TRUE(pinsInNets().contains("U1.3 B")) << "it had joined the two";
+  expectUndoTo(before);
+  clicks({{2400, 2000}, {6000, 3000}}), command(cmd::kUndo), command(cmd::kUndo);
+  EXPECT_EQ(AltGetDepth(), 0);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
 TEST_F(Connections, TwoNetsBecomeOne) {
   start(kConnectionTool);
   name("B");
