@@ -40,16 +40,18 @@ struct FilePart {
 struct FileParts {
   explicit FileParts(const char* path);
 
+  bool isCopy() const { return lastInBoth != kNothing; }  ///< of this board, not another one
   /// The lowest uid of parts that are none which a merge has made of this one.
   int32_t lastBefore(const FilePart& part) const { return std::min(lastInBoth, part.uid); }
   int counterpartOf(const FilePart& part) const;
   bool isOther(const FilePart& part, int component) const;
   std::string nameOfCopy(const FilePart& part, const std::set<std::string>& taken) const;
 
+  static constexpr int32_t kNothing = std::numeric_limits<int32_t>::max();
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
   /// Of the last thing that both have. Uids count down, so whatever has a higher one was there
   /// before the file and the board went separate ways.
-  int32_t lastInBoth = std::numeric_limits<int32_t>::max();
+  int32_t lastInBoth = kNothing;
   const std::map<std::string, int> partsOfSchematic = partsByFirstName();  ///< those on the board
 };
 
@@ -96,7 +98,7 @@ int FileParts::counterpartOf(const FilePart& part) const {
   }
   // One that came back, or that both had from a netlist, has another uid.
   const auto same = partsOfSchematic.find(part.firstName);
-  const bool hasOne = part.isOfSchematic && part.uid != 0 && same != partsOfSchematic.end();
+  const bool hasOne = part.isOfSchematic && isCopy() && same != partsOfSchematic.end();
   return hasOne ? same->second : 0;
 }
 
@@ -104,7 +106,7 @@ int FileParts::counterpartOf(const FilePart& part) const {
 /// one where the other was not known. What a merge has brought is younger than both.
 bool FileParts::isOther(const FilePart& part, int component) const {
   const int32_t uid = CompGetPtr(component)->uid;
-  if (part.uid == 0 || part.uid == uid || counterpartOf(part) == component) return false;
+  if (!isCopy() || part.uid == uid || counterpartOf(part) == component) return false;
   if (part.firstName != part.name || firstNameOf(component) != part.name) return true;
   if (part.isOfSchematic) return isMadeOnBoard(component) && part.uid >= lastInBoth;
   return uid >= (isMadeOnBoard(component) ? lastBefore(part) : lastInBoth);
