@@ -2,6 +2,7 @@
 // batch. It goes on in the editor's idle steps, one attempt, ranking or window at a time.
 #pragma once
 
+#include <chrono>
 #include <string>
 
 // route_loop.cpp
@@ -32,7 +33,8 @@ void offerUndoOfRun();  ///< when all that belongs to the run is over
 
 // statistics.cpp
 
-void startRunClock();
+using RunClock = std::chrono::steady_clock;
+void startRunClock(RunClock::time_point start = RunClock::now());
 int unroutedCount();         ///< connections that may be routed and have a gap
 int leftCount();             ///< those that nothing joins, not even a pour
 std::string stateOfBoard();  ///< how many connections are complete

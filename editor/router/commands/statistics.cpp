@@ -1,6 +1,4 @@
 // What a run has achieved, for the log and for the person.
-#include <chrono>
-
 #include "editor/pour/pour.h"
 #include "editor/router/commands/run.h"
 #include "editor/router/driver/latches.h"
@@ -15,12 +13,12 @@ namespace {
 
 using namespace texts::router_statistics;
 
-std::chrono::steady_clock::time_point startTick;
+RunClock::time_point startTick;
 
 std::string workDone() {
   using namespace std::chrono;
   const int routed = MzGoal.routedCount;
-  const auto elapsed = duration_cast<seconds>(steady_clock::now() - startTick);
+  const auto elapsed = duration_cast<seconds>(RunClock::now() - startTick);
   if (routed < 1) return messageText(kNoneRouted);
   if (elapsed > 2h) return messageText(kRoutedInHours, routed, double(elapsed.count()) / 3600);
   if (elapsed > 2min) return messageText(kRoutedInMinutes, routed, double(elapsed.count()) / 60);
@@ -63,7 +61,7 @@ std::string stateOfBoard() {
   return messageText(kComplete, complete, total, complete * 100 / total, total - complete);
 }
 
-void startRunClock() { startTick = std::chrono::steady_clock::now(); }
+void startRunClock(RunClock::time_point start) { startTick = start; }
 
 void showStatistics() {
   if (routerSwitches.testOptions) {

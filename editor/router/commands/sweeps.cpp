@@ -58,6 +58,8 @@ struct Batch {
   bool hasMovedView = false;
   View view;  ///< as the person had it
   int routedAtBackup = 0;
+  int unroutedBefore = 0;
+  RunClock::time_point start;
 };
 Batch batch;
 
@@ -178,7 +180,9 @@ bool saveResult() {
 void beginBatch() {
   const dbView& header = boardHeader();
   batch = {.isRunning = true,
-           .view = {{header.viewCentreX, header.viewCentreY}, header.viewWidth, header.viewHeight}};
+           .view = {{header.viewCentreX, header.viewCentreY}, header.viewWidth, header.viewHeight},
+           .unroutedBefore = unroutedCount(),
+           .start = RunClock::now()};
   UrState.mapPinned = true;
   setBatchSwitch(true);
 }
@@ -283,7 +287,10 @@ void stopBatch() {
   leaveBatch();
   if (isUnattended) return endBatchEarly(kTextStopped);
   setBatchSwitch(false);
-  if (MzGoal.routeMode == kModeSweep && !hasSwitch('w')) showStatistics();
+  if (MzGoal.routeMode != kModeSweep || hasSwitch('w')) return;
+  startRunClock(batch.start);  // the person has stopped all of it, not just the last sweep
+  MzGoal.routedCount = std::max(0, batch.unroutedBefore - unroutedCount());
+  showStatistics();
 }
 
 void moveToNextWindow() {

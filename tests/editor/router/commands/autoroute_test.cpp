@@ -154,6 +154,16 @@ TEST_F(Autoroute, SaysThatNoSweepIsSwitchedOnAndLosesNoUndo) {
   EXPECT_EQ(unrouted(), all);
 }
 
+TEST_F(Autoroute, AStopInALaterSweepTellsWhatTheWholeRunHasRouted) {
+  send(cmd::kAutoRouteBoard);
+  work([] { return boardHeader().strategyEntry > 1; });
+  latchKeyPress(VK_ESCAPE);
+  AskInterrupt();
+  work();
+  EXPECT_TRUE(tells(filledText("%d connections were routed", {all - unrouted()})))
+      << script::boxes().back().text;
+}
+
 TEST_F(Autoroute, TakesSmallerWindowsWhereOneHoldsTooMuch) {
   constexpr int kRow = 130;  // squared, more than the router's list has room for
   const dbView board = boardHeader();
