@@ -197,10 +197,11 @@ void leaveInstallation() {
   platform::changeWorkingFolder(platform::personalFolder());
 }
 
-/// A new board takes its parts and nets from this netlist, and its name, too.
+/// A new board takes its parts and nets from this netlist, and its name, too, unless that is a board.
 void startFromNetlist(const std::string& netlist) {
   linkFile(kNetlistLink, netlist);
-  nameBoard(withEnding(netlist, DefaultBoardExt.c_str()));
+  const std::string name = withEnding(netlist, DefaultBoardExt.c_str());
+  if (!platform::isSameFile(name, netlist)) nameBoard(name);
   knowBoardFile();  // whether to replace one is asked with the name
   if (FileSave(1, 0, true))
     RunRevmark(netlist.c_str());

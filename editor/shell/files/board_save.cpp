@@ -322,13 +322,23 @@ int askWhere(std::span<const FileForm> forms, std::string& path) {
   return chosen ? type : 0;
 }
 
+/// Another board can be the netlist of this one.
+bool wouldReplaceNetlist(const std::string& path) {
+  return !hasSwitch('b') && platform::isSameFile(path, linkedFile(kNetlistLink)) &&
+         !platform::isSameFile(path, CurrentBoardName);
+}
+
 int askAndSave(std::span<const FileForm> forms, int checks) {
   if (!isBoardLoaded()) {
     report(LangStr(kNothingToSave));
     return 0;
   }
   std::string path;
-  const int chosen = askWhere(forms, path);
+  int chosen = askWhere(forms, path);
+  while (chosen && wouldReplaceNetlist(path)) {
+    report(messageText(kIsNetlist, path));
+    chosen = askWhere(forms, path);
+  }
   return chosen && saveIn(forms[chosen - 1].form, path, checks);
 }
 

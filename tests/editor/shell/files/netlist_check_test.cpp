@@ -84,6 +84,20 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
   }
 }
 
+TEST(Netlist, BoardIsNotReplacedByTheNewOneThatTakesItsNets) {
+  makeLinkedBoard("board.zib", kSchematicLink, "");
+  const std::string before = contentOf("board.zib");
+  startEditor("");
+  for (const std::string& file : {platform::installationFolder() + "/two_layers.tpl",
+                                  here("board.zib"), here("board.zib"), here("new.zib")})
+    script::files({file});
+  saidByProgramsOf([] { send(cmd::kNew); });
+  EXPECT_TRUE(contentOf("board.zib") == before);
+  ASSERT_EQ(script::boxes().size(), 1u);
+  ASSERT_EQ(DbLoadExtended("new.zib", 0), 1);
+  EXPECT_EQ(header().componentCount, 1);
+}
+
 TEST(Netlist, BoardThatCannotBeSavedIsNotHandedOver) {
   writeNetlist("a.znl");
   makeLinkedBoard("board.zib", kNetlistLink, "a.znl");
