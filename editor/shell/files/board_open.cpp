@@ -197,7 +197,7 @@ void leaveInstallation() {
   platform::changeWorkingFolder(platform::personalFolder());
 }
 
-/// A new board takes its parts and nets from this netlist, and its name, too, unless that is a board.
+/// A new board takes its parts and nets from this netlist, and its name unless that is a board.
 void startFromNetlist(const std::string& netlist) {
   linkFile(kNetlistLink, netlist);
   const std::string name = withEnding(netlist, DefaultBoardExt.c_str());
