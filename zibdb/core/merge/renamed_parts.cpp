@@ -31,10 +31,22 @@ std::map<std::string, int> partsByFirstName() {
   return parts;
 }
 
+/// From the datum, in the units of the board that is open.
+Point placeOf(const DbComp& part, const dbView& header) {
+  const double unit = header.baseUnitInches / boardHeader().baseUnitInches;
+  const Point at = wayBetween({header.datumX, header.datumY}, {part.x, part.y});
+  return {rounded(at.x * unit), rounded(at.y * unit)};
+}
+
+bool isAt(Point place, int component) {
+  return isSamePlace(place, placeOf(*CompGetPtr(component), boardHeader()));
+}
+
 struct FilePart {
   std::string name, firstName;
   int32_t uid = 0;
   bool isOfSchematic = true;
+  Point place = {};
 };
 
 struct FileParts {
@@ -56,13 +68,9 @@ struct FileParts {
 };
 
 /// A uid alone says little: both may have given it since. Nor does the datum, where copies begin.
-bool isInItsPlace(const DbComp& part, const dbView& header) {
+bool isInItsPlace(const FilePart& part) {
   const int id = part.uid != 0 ? CompFindUID(part.uid) : 0;
-  if (id == 0) return false;
-  const DbComp& board = *CompGetPtr(id);
-  const Point there = wayBetween({header.datumX, header.datumY}, {part.x, part.y});
-  const Point here = wayBetween({boardHeader().datumX, boardHeader().datumY}, {board.x, board.y});
-  return there != Point{} && isSamePlace(there, here);
+  return id != 0 && part.place != Point{} && isAt(part.place, id);
 }
 
 FileParts::FileParts(const char* path) {
@@ -70,8 +78,9 @@ FileParts::FileParts(const char* path) {
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
-      parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied)});
-      if (isInItsPlace(part, file.header())) lastInBoth = std::min(lastInBoth, part.uid);
+      parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
+                       placeOf(part, file.header())});
+      if (isInItsPlace(parts.back())) lastInBoth = std::min(lastInBoth, part.uid);
     }
     if (kind == kKindNet) {
       const int32_t uid = file.record<DbNet>().uid;
@@ -108,8 +117,10 @@ bool FileParts::isOther(const FilePart& part, int component) const {
   const int32_t uid = CompGetPtr(component)->uid;
   if (!isCopy() || part.uid == uid || counterpartOf(part) == component) return false;
   if (part.firstName != part.name || firstNameOf(component) != part.name) return true;
-  if (part.isOfSchematic) return isMadeOnBoard(component) && part.uid >= lastInBoth;
-  return uid >= (isMadeOnBoard(component) ? lastBefore(part) : lastInBoth);
+  if (!isMadeOnBoard(component)) return !part.isOfSchematic && uid >= lastInBoth;
+  const bool isBack = !part.isOfSchematic && isAt(part.place, component);  // by an earlier merge
+  if (part.uid >= lastInBoth && !isBack) return true;
+  return !part.isOfSchematic && uid >= lastBefore(part);
 }
 
 /// That of the copy which an earlier merge has made, if there is one.

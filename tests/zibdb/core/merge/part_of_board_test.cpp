@@ -246,15 +246,18 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
 /// The file lacks X4, and a new part got its name there. Or U1 was deleted on the board, where X4
 /// or a new part got its name, and the file still has U1.
 TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
-  enum Taker { kNewInFile, kRenamed, kNewOnBoard };
+  enum Taker { kNewInFile, kRenamed, kNewOnBoard, kNewForMade };
   const auto makePart = [](const char* name) {
     DbComp part = *CompGetPtr(kU2);
     part.name = NameCreate(name), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
     CompPut(CompCreate(), &part);
   };
-  for (const Taker taker : {kNewInFile, kRenamed, kNewOnBoard}) {
+  for (const Taker taker : {kNewInFile, kRenamed, kNewOnBoard, kNewForMade}) {
     SCOPED_TRACE(taker);
     open({{"N", {kX1, 1}, {kX2, 1}}});
+    DbComp first = *CompGetPtr(kU1);
+    if (taker == kNewForMade) first.flags |= kCompCopied;
+    CompPut(kU1, &first);
     const int board = GetActiveDatabase();
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
@@ -263,7 +266,7 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
     if (taker == kRenamed) rename(kX1, "U1");
-    if (taker == kNewOnBoard) makePart("U1");
+    if (taker >= kNewOnBoard) makePart("U1");
     if (taker != kNewInFile) deleteRecords(kKindComponent, {kU1});
     const std::string name = taker == kNewInFile ? "X4" : "U1";
     const int32_t uid = CompGetPtr(CompFind(name.c_str()))->uid;
@@ -278,7 +281,8 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
       EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->uid, uid);
       DbAttr former;  // the schematic has U1
       const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former);
-      EXPECT_EQ(isRenamed ? NameStr(former.name) : "", taker == kNewInFile ? "" : name);
+      EXPECT_EQ(isRenamed ? NameStr(former.name) : "",
+                taker == kRenamed || taker == kNewOnBoard ? name : "");
     }
   }
 }
