@@ -114,6 +114,7 @@ constexpr Notice noticeOf(intptr_t wParam) { return static_cast<Notice>(wParam >
 
 bool hasControl(WindowId dialog, int id);
 std::string controlText(WindowId dialog, int id);
+bool isControlTypedIn(WindowId dialog, int id);  ///< an edit field, since its text was set
 void setControlText(WindowId dialog, int id, std::string_view text);
 void enableControl(WindowId dialog, int id, bool enabled);
 bool isControlEnabled(WindowId dialog, int id);

@@ -97,6 +97,11 @@ std::string controlText(WindowId dialog, int id) {
   return entry < 0 ? "" : entryText(dialog, id, entry);
 }
 
+bool isControlTypedIn(WindowId dialog, int id) {
+  const auto* edit = dynamic_cast<const QLineEdit*>(widgetOf(dialog, id));
+  return edit && edit->isModified();
+}
+
 void setControlText(WindowId dialog, int id, std::string_view latin) {
   QWidget* widget = widgetOf(dialog, id);
   if (!widget) return;

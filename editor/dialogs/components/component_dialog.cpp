@@ -217,7 +217,7 @@ void ComponentDialog::placeEndDialog() {
     if (areChecksOnline() && !Ui->graphic) settleOrRefuse(kX);
   }
   step.keep();
-  isPlaced_ = edit_.hasNew() ? form_.isTouched(kX) || form_.isTouched(kY) : hasMoved_;
+  isPlaced_ = edit_.hasNew() ? form_.isTypedIn(kX) || form_.isTypedIn(kY) : hasMoved_;
   if (wish.cluster) CompRecalc();
 }
 

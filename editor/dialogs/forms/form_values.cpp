@@ -48,6 +48,11 @@ bool Form::isTouched(int id) const {
   return field && wholeText(id) != field->shown;
 }
 
+bool Form::isTypedIn(int id) const {
+  const Field* field = usable(id);
+  return field && platform::isControlTypedIn(UDWindow(), field->control);
+}
+
 std::optional<std::string> Form::typed(int id) const {
   if (!isTouched(id) || text(id).empty()) return {};
   return text(id);

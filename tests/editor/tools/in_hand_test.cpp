@@ -197,12 +197,15 @@ TEST_F(InHand, ALockGivesWayToAMoveAlone) {
 }
 
 TEST_F(InHand, ANewPartStandsWhereItWasTold) {
-  script::dialog(set(kReference, "R99") + set(kFootprint, "C0603") + "set 57429 2000, " +
-                 "set 57432 1000, " + kOk);
-  pointAt({1500, 1500}), choose(cmd::kNewComponent);
-  EXPECT_EQ(AltGetDepth(), 0);
-  click({500, 1500}), press(platform::VK_ESCAPE);
-  EXPECT_EQ(placeOf("R99"), (Point{2000, 1000}));
+  for (const Point pointer : {Point{1500, 1500}, Point{2000, 1000}}) {
+    script::dialog(set(kReference, "R99") + set(kFootprint, "C0603") + "set 57429 2000, " +
+                   "set 57432 1000, " + kOk);
+    pointAt(pointer), choose(cmd::kNewComponent);
+    EXPECT_EQ(AltGetDepth(), 0);
+    click({500, 1500}), press(platform::VK_ESCAPE);
+    EXPECT_EQ(placeOf("R99"), (Point{2000, 1000}));
+    press('U');
+  }
 }
 
 TEST_F(InHand, APartFollowsThePointerAlsoAfterABoxAroundNothing) {
