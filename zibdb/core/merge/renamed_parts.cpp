@@ -166,7 +166,13 @@ RenamedParts::RenamedParts(const char* path) {
   for (int i = 1; i < std::ssize(parts); ++i) {
     const int id = file.counterpartOf(parts[i]);
     const std::string name = id != 0 ? NameStr(CompGetPtr(id)->name) : parts[i].name;
-    if (name != parts[i].name) positions[name] = i;
+    if (name == parts[i].name) continue;
+    const std::string& first = parts[i].firstName;
+    const bool isRenamedOnlyHere = parts[i].name == first && firstNameOf(id) == first;
+    if (isRenamedOnlyHere)
+      kept[i] = name;
+    else
+      positions[name] = i;
   }
   // Whoever stays keeps its name from another, which then stays, too.
   for (bool goesOn = true; goesOn;) {

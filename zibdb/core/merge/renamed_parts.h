@@ -15,7 +15,8 @@ struct RenamedParts {
 
   /// By those of the board: what they are called from now on, as the file has it.
   std::map<std::string, std::string> names;
-  /// By position in the file: names that stay, for another part of the board has the file's.
+  /// By position in the file: names that stay, for another part of the board has the file's, or the
+  /// file has never renamed it.
   std::map<int, std::string> kept;
   /// Those of the board that could not stay either, for a new part of the file has them. `names`
   /// tells the free ones that their parts get.

@@ -182,8 +182,7 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
   const Tracks tracks{{"A", {kU1, 1}, {kU2, 1}}, {"B", {kU1, 2}, {kX1, 2}}};
   const struct {
     const char *onBoard, *inFile, *after;
-  } cases[] = {
-      {"", "U9", "U9"}, {"", "X4", "U1"}, {"U9", "", "U1"}, {"U9", "U8", "U8"}, {"U9", "X4", "U9"}};
+  } cases[] = {{"", "U9", "U9"}, {"", "X4", "U1"}, {"U9", "U8", "U8"}, {"U9", "X4", "U9"}};
   const auto check = [&](const char* onBoard, const char* inFile, const char* after, int made) {
     SCOPED_TRACE(std::string(onBoard) + ">" + inFile + (made ? ", made on the board" : ""));
     open(tracks);
@@ -213,6 +212,8 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
   };
   for (const auto& [onBoard, inFile, after] : cases)
     for (const int made : {0, int{kCompCopied}}) check(onBoard, inFile, after, made);
+  check("U9", "", "U9", 0);
+  check("U9", "", "U1", kCompCopied);  // nothing tells who has renamed it
 }
 
 /// In the file U1 got the name that X4 has on the board, and a new part got the name U1. So both
