@@ -141,7 +141,7 @@ class Form {
   std::string wholeText(int id) const;
   std::string text(int id) const;  ///< without blanks around it
   bool isTouched(int id) const;
-  bool isTypedIn(int id) const;  ///< also where the same text stands there again
+  bool isTypedIn(int id) const;                    ///< also where the same text stands there again
   std::optional<std::string> typed(int id) const;  ///< touched, and not empty
 
   /// Each refuses what it cannot read, with that message or text.

@@ -75,7 +75,7 @@ bool aimsAtEndPad(const Path& path) {
 /// It only leads from a corner off the grid onto it: a click that laid no more would seem lost.
 bool isMereJog(Point from, Point to) {
   const Point way = wayBetween(from, to);
-  return std::max(std::abs(way.x), std::abs(way.y)) <= userGrid() / 2;
+  return std::max(std::abs(way.x), std::abs(way.y)) < userGrid();
 }
 
 enum class Bend { Usual, Other };

@@ -60,11 +60,14 @@ TEST_F(Hand, AClickLaysTheFirstLegAndUndoTakesItBack) {
 }
 
 TEST_F(Hand, AClickFromOffTheGridLaysMoreThanTheJogOntoIt) {
-  const int id = unrouted({10.3, 10}, {70, 10});
-  start(cmd::kDefaultRouting);
-  click({14, 10}), click({10, 30});
-  EXPECT_EQ(places(id), places({{10.3, 10}, {10, 10.3}, {10, 30}, {70, 10}}));
-  EXPECT_EQ(layersOf(id), (std::vector{1, 1, 0}));
+  for (const double off : {0.3, 0.7}) {
+    const int id = unrouted({10 + off, 10}, {70, 10});
+    start(cmd::kDefaultRouting);
+    click({14, 10}), click({10, 30});
+    EXPECT_EQ(places(id), places({{10 + off, 10}, {10, 10 + off}, {10, 30}, {70, 10}}));
+    EXPECT_EQ(layersOf(id), (std::vector{1, 1, 0}));
+    command(IDM_LET_GO), ConnDelete(id);
+  }
 }
 
 TEST_F(Hand, ALegBetweenTwoGapsStaysAndUndoGoesBackToItsStart) {
