@@ -33,7 +33,7 @@ Route formerOf(int id, const DbConn& latest) {
 }  // namespace
 
 PouredJoins::PouredJoins() {
-  if (prefs.disableCopperPour || AltGetDepth() > 0 || !hasPours()) return;
+  if (AltGetDepth() > 0 || !hasPours()) return;
   GeoRefillAll();
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn* const connection = ConnGetPtr(id);

@@ -59,12 +59,11 @@ bool runChecks() {
 }
 
 /// Filling marks the pads that a pour does not reach, and tells which pins it joins. The next
-/// painting would do it anyway, but after the verdict. False when a pour stays unfilled.
+/// painting would do it after the verdict, and not at all while pours are hidden. False when a pour
+/// stays unfilled.
 bool refillPours() {
   const BusyCursor busy;
-  if (!prefs.disableCopperPour) return GeoRefillAll() == 0;
-  GeoFillsFreeAll();
-  return true;
+  return GeoRefillAll() == 0;
 }
 
 /// What gets no markers, though a board that has it cannot be made.

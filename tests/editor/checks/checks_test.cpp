@@ -256,7 +256,8 @@ TEST_F(Checks, TheVerdictCountsThePadsThatAPourDoesNotReach) {
       {place({5, 5}), place({100, 5}), place({100, 100}), place({5, 100})}, 0, kObsCopperPour));
   pour.net = int16_t(Board::net("GND"));
   pour.width = kWidth, pour.clearance = kClearance;
-  for (int run = 0; run < 2; ++run) {
+  for (const int isHidden : {0, 0, 1}) {
+    prefs.disableCopperPour = isHidden;
     const std::string verdict = verify();
     EXPECT_EQ(markers().size(), 1u);
     EXPECT_EQ(verdict,

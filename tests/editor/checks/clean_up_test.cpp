@@ -152,6 +152,7 @@ TEST_F(Checks, CleanUpClosesNoGapThatAPourNeeds) {
   };
   openWindow();
   ASSERT_TRUE(isJoined());
+  prefs.disableCopperPour = 1;  // which only hides them
   cleanUp();
   EXPECT_TRUE(isJoined());
   EXPECT_EQ(places(above), places({{2, 40}, {40, 40}, {40, 30}, {78, 30}}));
