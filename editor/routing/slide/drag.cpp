@@ -23,8 +23,9 @@ SegmentDrag::SegmentDrag(const HeldRoute& held, Point grip, const SlideRules& ru
     start_.segment = connSplitAtWindow(&start_.route, start_.segment);
     wasSplit_ = start_.route.cornerCount != held.route.cornerCount;
   }
-  squareNeighbours(start_, rules.unit);
-  pieces_ = SplitPieces::buildSplitPieces(start_, rules);
+  HeldRoute straight = start_;
+  straighten(straight, rules.hair());
+  if (squareOff(straight, rules.hair())) pieces_ = SplitPieces::buildSplitPieces(straight, rules);
   if (pieces_) pieces_->startSplitConfig(grip);
 }
 
@@ -54,12 +55,14 @@ SegmentDrag::Answer SegmentDrag::tryPieces(SplitPieces pieces, const Step& step)
 
 SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
   HeldRoute shape = start_;
-  if (!splitSeg(shape, step.pointer, step.rules, step.width, window_ ? &*window_ : nullptr))
+  if (!squareOff(shape, step.rules.hair()) ||
+      !splitSeg(shape, step.pointer, step.rules, step.width, window_ ? &*window_ : nullptr))
     return kRefused;
   const int first = shape.segment - 1, last = shape.segment + 4;  // from P to N
   changeHeldRoute(shape, [&](DbConn& route) {
     int crossing = 0;
     ConnUnwind(&route, first, last, &crossing);
+    dropHairs(route, first, std::min(last, lastCorner(route)), step.rules.hair());
     connReduce(&route);
   });
   return offer(shape, step);

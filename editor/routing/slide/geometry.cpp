@@ -1,6 +1,55 @@
 #include "editor/routing/slide/geometry.h"
 
-#include "editor/base/octant.h"
+namespace {
+
+/// Where a * x + b * y = c; a and b are 0, 1 or -1.
+struct Line {
+  int64_t a, b, c;
+};
+
+/// The line through `anchor`, in one of the eight directions, that passes `place` within `hair`.
+std::optional<Line> lineFrom(Point anchor, Point place, int hair) {
+  constexpr Line kDirections[] = {{1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, -1, 0}};
+  const Point way = wayBetween(anchor, place);
+  const auto beside = [&](const Line& line) { return std::abs(line.a * way.x + line.b * way.y); };
+  const Line line = *std::ranges::min_element(kDirections, {}, beside);
+  if (anchor == place || beside(line) > hair) return std::nullopt;
+  return Line{line.a, line.b, line.a * anchor.x + line.b * anchor.y};
+}
+
+std::optional<Point> crossing(const Line& p, const Line& q) {
+  const int64_t det = p.a * q.b - q.a * p.b;
+  if (det == 0) return std::nullopt;
+  return Point{clamped((p.c * q.b - q.c * p.b) / det), clamped((p.a * q.c - q.a * p.c) / det)};
+}
+
+/// The joint of the held segment with the one before it, or after it, goes where both are straight.
+void straightenJoint(HeldRoute& held, int side, int hair) {
+  const int joint = held.segment + (side > 0), far = joint + side;
+  if (far < 0 || far > lastCorner(held.route)) return;
+  DbCrn* const corner = held.route.corner;
+  if (corner[std::min(joint, far)].layer == 0 || isArc(corner[joint]) || isArc(corner[far])) return;
+  const Point at = placeOf(corner[joint]);
+  const auto own = lineFrom(side > 0 ? held.start() : held.end(), at, hair),
+             neighbour = lineFrom(placeOf(corner[far]), at, hair);
+  if (!own || !neighbour) return;
+  if (const auto met = crossing(*own, *neighbour)) moveTo(corner[joint], *met);
+}
+
+/// Whether the route would be the same without that corner, but for a hair.
+bool saysNothing(const DbConn& route, int i, int hair) {
+  const DbCrn* const corner = route.corner + i;
+  if (i < 1 || i >= lastCorner(route) || corner->via || corner->layer == 0 ||
+      corner->layer != corner[-1].layer || corner->width != corner[-1].width || isArc(corner[-1]) ||
+      isArc(corner[0]) || isArc(corner[1]))
+    return false;
+  const Point before = placeOf(corner[-1]), at = placeOf(*corner), after = placeOf(corner[1]);
+  const Point way = wayBetween(at, after);
+  const bool isStub = std::max(std::abs(way.x), std::abs(way.y)) <= hair;
+  return isStub || (areInLine(before, at, after, hair) && !onSameSide(at, before, after));
+}
+
+}  // namespace
 
 std::optional<int> xOnLine(Point a, Point b, int y) {
   if (a.y == b.y) return std::nullopt;
@@ -27,20 +76,24 @@ bool anchorStart(HeldRoute& held) {
 
 bool anchorEnd(HeldRoute& held) { return insertCorner(held.route, held.segment, held.end()); }
 
-void squareNeighbours(HeldRoute& held, int reach) {
+void dropHairs(DbConn& route, int first, int last, int hair) {
+  for (int i = last; i >= first; --i)
+    if (saysNothing(route, i, hair)) eraseCorners(route, i);
+}
+
+bool squareOff(HeldRoute& held, int hair) {
   const Point start = held.start(), end = held.end();
-  for (const int side : {-1, 1}) {
-    const int joint = held.segment + (side > 0), far = joint + side;
-    if (far < 0 || far > lastCorner(held.route)) continue;
-    DbCrn& corner = held.route.corner[joint];
-    const DbCrn& neighbour = held.route.corner[std::min(joint, far)];
-    const Point from = placeOf(held.route.corner[far]), off = wayBetween(from, placeOf(corner));
-    if (neighbour.layer == 0 || isArc(neighbour) || isOctilinear(from, placeOf(corner))) continue;
-    const std::optional<int> x = std::abs(off.x) <= reach ? from.x : xOnLine(start, end, from.y);
-    const std::optional<int> y = std::abs(off.x) <= reach ? yOnLine(start, end, from.x) : from.y;
-    if (x && y && std::abs(corner.x - *x) <= reach && std::abs(corner.y - *y) <= reach)
-      moveTo(corner, {*x, *y});
-  }
+  const auto line = lineFrom(start, end, hair);
+  if (!line) return true;
+  const Point met{line->a == 0 ? end.x : clamped(line->c - line->b * end.y),
+                  line->a == 0 ? clamped(line->c) : end.y};
+  return met == end || insertCorner(held.route, held.segment, met);
+}
+
+void straighten(HeldRoute& held, int hair) {
+  changeHeldRoute(
+      held, [&](DbConn& route) { dropHairs(route, held.segment - 1, held.segment + 1, hair); });
+  for (const int side : {-1, 1}) straightenJoint(held, side, 2 * hair);
 }
 
 void changeHeldRoute(HeldRoute& held, const std::function<void(DbConn&)>& change) {

@@ -13,6 +13,10 @@ struct SlideRules {
   int step = 1;             ///< of the pointer, 1 or more
   Point datum{};            ///< where its grid begins
   int unit = 1;             ///< the display unit, 1 or more
+
+  /// What nobody sees. Pads on the grid of another unit, and boards of other programs, leave tracks
+  /// so much off the eight directions, where no rule for 45 degrees fits.
+  int hair() const { return std::max(unit / 3, 1); }
 };
 
 /// A connection, and the segment of it that the person holds.
@@ -47,10 +51,12 @@ inline std::optional<int> yOnLine(Point a, Point b, int x) {
 
 double distanceToSegment(Point p, Point a, Point b);
 
-/// Whether the three lie on one line.
-inline bool areInLine(Point a, Point b, Point c) {
+/// Whether the three lie on one line, `b` at most `hair` beside it.
+inline bool areInLine(Point a, Point b, Point c, int hair = 0) {
   const Point in = wayBetween(a, b), out = wayBetween(b, c);
-  return int64_t{in.x} * out.y == int64_t{in.y} * out.x;
+  const int64_t across = int64_t{in.x} * out.y - int64_t{in.y} * out.x;
+  return across == 0 ||
+         std::abs(double(across)) <= hair * std::hypot(double(c.x) - a.x, double(c.y) - a.y);
 }
 
 /// Whether `a` and `b` lie on the same side of `centre`, in x or in y.
@@ -61,10 +67,14 @@ bool onSameSide(Point centre, Point a, Point b);
 [[nodiscard]] bool anchorStart(HeldRoute& held);
 [[nodiscard]] bool anchorEnd(HeldRoute& held);
 
-/// Pads on the grid of another unit leave tracks a hair off the square, where no rule for 45
-/// degrees fits. Brings such a neighbour into line: its joint moves along the held segment, by
-/// `reach` at most.
-void squareNeighbours(HeldRoute& held, int reach);
+/// Brings the held segment and its neighbours into line: their joints move by little more than
+/// `hair`, and those go that would say nothing then.
+void straighten(HeldRoute& held, int hair);
+/// Where that has not helped, the last hair of the held segment becomes one of its own. False when
+/// the connection is full.
+[[nodiscard]] bool squareOff(HeldRoute& held, int hair);
+/// Takes out the corners from `first` to `last` without which the route would be the same.
+void dropHairs(DbConn& route, int first, int last, int hair);
 
 /// Lets `change` add and remove corners; afterwards the same copper is held, under its new index.
 void changeHeldRoute(HeldRoute& held, const std::function<void(DbConn&)>& change);

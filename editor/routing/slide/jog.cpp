@@ -17,9 +17,24 @@ std::optional<Point> crossing(Point a, Point b, Point c, Point d) {
   return at;
 }
 
+/// Two lines with less than this between them, as the sine of their angle, cross far away.
+constexpr double kShallow = 0.25;
+
+bool isLevel(Point start, Point end) {
+  const Point way = wayBetween(start, end);
+  return std::abs(way.y) <= kShallow * std::abs(way.x);
+}
+
+/// Whether the route goes on at `b` as good as straight.
+bool runsOn(Point a, Point b, Point c) {
+  const Point in = wayBetween(a, b), out = wayBetween(b, c);
+  const double across = double(in.x) * out.y - double(in.y) * out.x;
+  return std::abs(across) <= kShallow * std::hypot(in.x, in.y) * std::hypot(out.x, out.y);
+}
+
 std::optional<SlideFrame> frameFor(Point start, Point end, Point pointer, bool ninety) {
-  SlideFrame frame{.flip = start.x == end.x};
-  if (start.x != end.x && start.y != end.y) {
+  SlideFrame frame{.flip = isLevel({start.y, start.x}, {end.y, end.x})};
+  if (!frame.flip && !isLevel(start, end)) {
     frame.flip = (*yOnLine(start, end, pointer.x) < pointer.y) != (start.y > end.y);
     if (!frame.flip && !ninety) return std::nullopt;
   }
@@ -30,13 +45,13 @@ std::optional<SlideFrame> frameFor(Point start, Point end, Point pointer, bool n
 /// Pads, ends of copper, arcs, the via at the end and what goes on straight stay in place.
 bool anchorEnds(HeldRoute& held) {
   const DbCrn* corner = held.route.corner + held.segment;
-  const auto runsOn = [&](int i) {
-    return areInLine(placeOf(corner[i - 1]), placeOf(corner[i]), placeOf(corner[i + 1]));
+  const auto staysAt = [&](int i) {
+    return runsOn(placeOf(corner[i - 1]), placeOf(corner[i]), placeOf(corner[i + 1]));
   };
   const bool startStays =
-      held.segment == 0 || corner[-1].layer == 0 || isArc(corner[-1]) || runsOn(0);
+      held.segment == 0 || corner[-1].layer == 0 || isArc(corner[-1]) || staysAt(0);
   const bool endStays = held.segment + 1 == lastCorner(held.route) || corner[1].via ||
-                        corner[1].layer != corner[0].layer || isArc(corner[2]) || runsOn(1);
+                        corner[1].layer != corner[0].layer || isArc(corner[2]) || staysAt(1);
   return (!startStays || anchorStart(held)) && (!endStays || anchorEnd(held));
 }
 
@@ -63,13 +78,13 @@ Point clipTarget(Jog& jog, Point target, bool ninety) {
 /// Places S, A and B. `fromPad`: P is the connection's first corner.
 bool calcCoords(Jog& jog, Point target, bool ninety, bool fromPad) {
   const Point oldStart = jog.s;
-  const bool isLevel = jog.s.y == jog.e.y;
+  const bool level = isLevel(jog.s, jog.e);
   jog.a = clipTarget(jog, target, ninety);
   const std::optional<int> oldY = yOnLine(oldStart, jog.e, jog.a.x);
   if (!oldY) return false;
   const Point slide = wayBetween({jog.a.x, *oldY}, jog.a);
 
-  if (jog.p == jog.s && isLevel) {
+  if (jog.p == jog.s && level) {
     jog.s = moved(jog.s, {!ninety && fromPad ? std::abs(slide.y) : 0, slide.y});
   } else {
     const Point along = jog.p == jog.s ? moved(jog.s, {1, 0}) : jog.s;
@@ -78,7 +93,7 @@ bool calcCoords(Jog& jog, Point target, bool ninety, bool fromPad) {
     jog.s = *start;
   }
   // An upright jog meets a diagonal at 45 degrees already.
-  jog.b = moved({jog.a.x, *oldY}, {!ninety && isLevel ? std::abs(slide.y) : 0, 0});
+  jog.b = moved({jog.a.x, *oldY}, {!ninety && level ? std::abs(slide.y) : 0, 0});
   const std::optional<Point> onNext = crossing(jog.a, jog.b, jog.e, jog.n);
   if (onNext && distanceToSegment(*onNext, jog.e, jog.n) < 1) jog.b = *onNext;
   return true;

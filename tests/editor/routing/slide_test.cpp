@@ -145,6 +145,22 @@ TEST(SegmentDrag, SlidesADiagonalBetweenTracksAHairOffTheSquare) {
   }
 }
 
+TEST(SegmentDrag, SlidesBetweenPadsAHairOutOfLine) {
+  Board board;
+  for (const int off : {-3, -1, 1, 3}) {
+    const Path before{{0, 0}, {4000, off}};
+    for (const bool slideOnly : {false, true}) {
+      for (const int aside : {-500, 500}) {
+        SegmentDrag drag(routeOver(before, 0), {2000, 0}, stepTo({}).rules, false);
+        EXPECT_TRUE(drag.splitFindPath(stepTo({2000, aside}, false, slideOnly)));
+        EXPECT_EQ(textOf(pathOf(drag.shape().route)),
+                  slideOnly ? textOf({{0, 0}, {500, aside}, {2000, aside}, {2500, 0}, {4000, off}})
+                            : textOf({{0, 0}, {0, aside}, {4000, aside}, {4000, off}}));
+      }
+    }
+  }
+}
+
 /// The other half has a layer or a width of its own.
 TEST(SegmentDrag, LeavesTheOtherHalfOfAStraightRunAsItIs) {
   Board board;
