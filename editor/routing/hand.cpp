@@ -10,6 +10,7 @@
 #include "editor/base/no_change.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/router/install.h"
@@ -29,6 +30,7 @@
 #include "zibdb/color_rules.h"
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 #include "zibdb/pin.h"
 #include "zibdb/scratch.h"
 
@@ -75,17 +77,56 @@ bool connInView(const DbConn& connection) { return areWithin(connection, visible
 
 int entryOf(int connection) { return UrObjValid ? UrObjFindConn(connection) : 0; }
 
+bool holdsStoredConnection() {
+  return holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount;
+}
+
 bool makesOrDeletes() {
   for (int i = 1; i <= AltGetMax(); ++i)
     if (AltLoadPtr(i)->view.flags & (kAltCreated | kAltDeleted)) return true;
   return false;
 }
 
+/// Where the track of `stored` begins that the edit replaces. A corner that has moved takes along
+/// what branches off there, and a loose end its link.
+int startOfOldTrack(const DbConn& stored, const DbConn& edited, int first, int last) {
+  const auto isGap = [&](int i) { return stored.corner[i].layer == 0; };
+  const int next = first + 1;
+  if (next >= last) return first;
+  if (isGap(last - 1) && stored.corner[last - 1].via) return last - 1;
+  const bool hasMoved = placeOf(stored.corner[next]) != placeOf(edited.corner[next]);
+  return hasMoved && (stored.cornerCount == edited.cornerCount || isGap(first)) ? next : first;
+}
+
+/// Connections that share the old track go along with the edit. The goal's corners say which one
+/// that is: meanwhile they are those of the stored connection.
+int installByHand(int drcKind) {
+  const Meanwhile<int> first(MzGoal.crn1Index, MzGoal.crn1Index);
+  const Meanwhile<int> second(MzGoal.crn2Index, MzGoal.crn2Index);
+  if (holdsStoredConnection()) {
+    const DbConn &stored = heldConn(), &edited = latestConn(MzGoal.connIndex);
+    const CornerSpan changed = changedSpan(edited, stored, false);
+    const int last = changed.last + stored.cornerCount - edited.cornerCount;
+    MzGoal.crn1Index = startOfOldTrack(stored, edited, changed.first, last);
+    MzGoal.crn2Index = std::max(last, MzGoal.crn1Index + 1);
+  }
+  return urInstallManualPath(drcKind);
+}
+
+/// Whether the track that the edit replaces leads up to an unrouted segment that follows it.
+bool changesLooseEnd(const DbConn& changed) {
+  const DbConn& stored = heldConn();
+  const CornerSpan span = changedSpan(changed, stored, false);
+  const int last = span.last + stored.cornerCount - changed.cornerCount;
+  return last > span.first + 1 && stored.corner[last - 1].layer == 0 &&
+         stored.corner[span.first].layer != 0;
+}
+
 bool shoveEdit() {
   const Meanwhile<int> shoving(Ui->tool, kManualShoveTool);
   const Meanwhile<int> hard(MzGoal.shoveLevel, kShoveDeep);
   MzGoal.hopCount = 0;
-  if (urInstallManualPath(1)) return true;
+  if (installByHand(1)) return true;
   const Meanwhile<int> ripping(MzGoal.ripFail, 1);
   return InstallPath();
 }
@@ -115,10 +156,6 @@ std::string routeStatusText(const DbConn& route) {
   if (route.net > 0) text += NameStr(NetGetPtr(route.net)->name);
   text += std::string("\"  Width ") + BaseToStr(MzGoal.routeWidth);
   return text + "  Length " + UiDoubleFromBase(connRoutedLength(route)) + "  ";
-}
-
-bool holdsStoredConnection() {
-  return holdsConnection() && MzGoal.connIndex <= boardHeader().connectionCount;
 }
 
 /// The markers of what was only tried make way for those of what the board has.
@@ -350,7 +387,7 @@ bool installEdit() {
   const bool shoves = Ui->tool != kRouteTool && UrState.routeWindowMap;
   {
     const Meanwhile<int> plain(Ui->tool, kRouteTool);
-    if (urInstallManualPath(!shoves)) return true;
+    if (installByHand(!shoves)) return true;
   }
   if (!shoves) return false;
   if (shoveEdit()) return true;
@@ -384,12 +421,23 @@ int undoInMode() {
 
 bool storeHeld(const DbConn& changed, bool withFollowers) {
   hideBand();
-  EditLevel level;
-  putHeld(changed);
-  if (withFollowers) putNetInLevel(changed.net);
-  if (!installEdit()) return false;
-  commitHandEdit(level);
-  return true;
+  const ScratchConn route;
+  ConnCpy(route.get(), &changed);
+  // At the start of the changed track a loose end takes its followers along.
+  const bool turns = changesLooseEnd(changed);
+  const auto turnRound = [&] {
+    holdSegmentAt(lastCorner(changed) - MzGoal.crn2Index);
+    reverseHeld();
+  };
+  if (turns) turnRound(), ConnReverse(route.get());
+  {
+    EditLevel level;
+    putHeld(*route);
+    if (withFollowers) putNetInLevel(changed.net);
+    if (installEdit()) return commitHandEdit(level), true;
+  }
+  if (turns) turnRound();
+  return false;
 }
 
 // -------------------------------------------------------------------------------------- drawing

@@ -135,7 +135,7 @@ bool isVouchedFor(const DbConn& route) {
 bool storeDragged() {
   const ScratchConn route;
   ConnCpy(route.get(), &drag.lastGoodConn);
-  clearEndVias(*route);
+  clearEndVias(*route, drag.stored);
   connReduce(route.get());
   validateCrnIndexes(*route);
   if (isAlike(*route, drag.stored)) return true;

@@ -144,21 +144,19 @@ void refuse() {
 
 /// Stores the shape as one step to undo, and ends the mode. When it is refused the mode goes on.
 bool splitAcceptConn(HeldRoute shape) {
-  changeHeldRoute(shape, clearEndVias);
+  changeHeldRoute(shape, [](DbConn& route) { clearEndVias(route, mode->stored); });
   simplify(shape);
   const int storedSegment = MzGoal.crn1Index;
-  if (!isAlike(shape.route, mode->stored)) {
-    holdSegmentAt(shape.segment);
-    if (!storeHeld(shape.route, true)) {
-      holdSegmentAt(storedSegment);
-      if (resume()) showShape();
-      refuse();
-      return false;
-    }
+  holdSegmentAt(shape.segment);
+  if (!isAlike(shape.route, mode->stored) && !storeHeld(shape.route, true)) {
+    holdSegmentAt(storedSegment);
+    if (resume()) showShape();
+    refuse();
+    return false;
   }
-  const int connection = MzGoal.connIndex;
+  const int connection = MzGoal.connIndex, segment = MzGoal.crn1Index;
   endMode();
-  SendProbe(kKindConnection, connection, shape.segment, 1);
+  SendProbe(kKindConnection, connection, segment, 1);
   return true;
 }
 
@@ -256,7 +254,7 @@ void swapSeg(int layer) {
   const bool isInMap = liesInRoutingArea(held.route, k, k + 1);
   changeHeldRoute(held, [](DbConn& route) {
     connReduce(&route);
-    clearEndVias(route);
+    clearEndVias(route, mode->stored);
     ConnFixWidth(&route, 1);
   });
   if (!(isInMap ? wouldBeAccepted(held.route) : fitsAsItIs(held.route))) return refuse();

@@ -404,6 +404,38 @@ TEST_F(Hand, UndoDuringASlideEndsOnlyThat) {
   EXPECT_FALSE(holdsConnection());
 }
 
+TEST_F(Hand, ANewCornerLeavesTheTracksBeyondTheNextJointAlone) {
+  const PadOf end = pad({40, 10});
+  const int id = route(pad({10, 40}), end, {{10, 40, 2}, {40, 40, 1, kVia}, {40, 10}}, "N");
+  const int other = route(pad({70, 40}), end, {{70, 40}, {40, 40}, {40, 10}}, "N");
+  start(cmd::kStartSegmentEditing);
+  command(cmd::kAnyAngle), click({25, 40}), click({25, 30});
+  EXPECT_EQ(places(id), places({{10, 40}, {25, 30}, {40, 40}, {40, 10}}));
+  EXPECT_EQ(places(other), places({{70, 40}, {40, 40}, {40, 10}}));
+}
+
+/// A pad that a pour will reach has such a stub, which all connections of the pad share.
+TEST_F(Hand, ALooseEndSlidesForAllConnectionsThatShareIt) {
+  const PadOf from = pad({40, 40});
+  const int id = route(from, pad({70, 10}), {{40, 40}, {40, 30, 0}, {70, 10}}, "N");
+  const int other = route(from, pad({10, 10}), {{40, 40}, {40, 30, 0}, {10, 10}}, "N");
+  start(cmd::kStartSegmentEditing);
+  click({40, 36}), point({41, 36}), click({45, 33});
+  for (const int stub : {id, other})
+    EXPECT_EQ(std::ranges::count(places(stub), place({45, 30})), 1) << stub;
+}
+
+TEST_F(Hand, AViaInAPadStaysWhenItsTrackSlides) {
+  const int id = route(pad({10, 10}), surfacePad({70, 10}, 2),
+                       {{10, 10}, {20, 20}, {60, 20}, {70, 10, 0, kVia}}, "N");
+  start(cmd::kStartSegmentEditing);
+  click({40, 20}), point({41, 20}), click({40, 25});
+  EXPECT_EQ(places(id), places({{10, 10}, {25, 25}, {55, 25}, {70, 10}}));
+  EXPECT_TRUE(std::ranges::any_of(cornersOf(*ConnGetPtr(id)), [](const DbCrn& corner) {
+    return corner.via && placeOf(corner) == place({70, 10});
+  }));
+}
+
 TEST_F(Hand, NoClickMakesAShort) {
   for (int i = 0; i < 6; ++i) unrouted({10, 8.0 + 8 * i}, {90, 48.0 - 8 * i});
   start(cmd::kDefaultRouting, true);
