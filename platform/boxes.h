@@ -31,6 +31,8 @@ struct FileQuestion {
   std::string name = {};  ///< to begin with
   std::vector<FileType> types = {};
   std::string ending = {};  ///< for names without one, with or without its point
+  /// Replaced as the first type without a question: the person is at work on it.
+  std::string own = {};
   /// When another type is chosen (from 1): the name to show instead of the one in the field.
   std::function<std::string(int type, const std::string& name)> typeChosen = {};
 };
@@ -41,7 +43,7 @@ struct FileAnswer {
 };
 
 FileAnswer askFileToOpen(WindowId owner, const FileQuestion&, bool several = false);
-FileAnswer askFileToSave(WindowId owner, const FileQuestion&);  ///< asks before it replaces one
+FileAnswer askFileToSave(WindowId owner, const FileQuestion&);  ///< asks before it replaces another one
 
 /// The custom colours are the person's own to change.
 std::optional<Colour> askColour(WindowId owner, Colour now, Colour (&custom)[16]);

@@ -13,6 +13,7 @@
 #include <cstdio>
 
 #include "platform/files.h"
+#include "platform/own_files.h"
 #include "platform/qt/application.h"
 #include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
@@ -191,6 +192,24 @@ FileAnswer askFileToOpen(WindowId owner, const FileQuestion& question, bool seve
   return ask(dialog, question);
 }
 
+/// A file that exists is replaced after a question, to which Enter answers No.
+class SaveDialog : public QFileDialog {
+ public:
+  SaveDialog(QWidget* over, const FileQuestion& question)
+      : QFileDialog(over, fromLatin(question.title)), own_(question.own) {}
+
+  void accept() override {
+    const QStringList chosen = selectedFiles();
+    const bool isFirstType = nameFilters().indexOf(selectedNameFilter()) <= 0;
+    setOption(DontConfirmOverwrite, isFirstType && !own_.empty() && chosen.size() == 1 &&
+                                        isSameFile(toFileName(chosen[0]), own_));
+    QFileDialog::accept();
+  }
+
+ private:
+  const std::string own_;
+};
+
 FileAnswer askFileToSave(WindowId owner, const FileQuestion& question) {
   if (script::isRunning()) {
     FileAnswer answer = script::takeFiles().value_or(FileAnswer{});
@@ -200,7 +219,7 @@ FileAnswer askFileToSave(WindowId owner, const FileQuestion& question) {
   }
   if (!hasDisplay()) return {};
   const Question around(owner);
-  QFileDialog dialog(around.over, fromLatin(question.title));
+  SaveDialog dialog(around.over, question);
   dialog.setAcceptMode(QFileDialog::AcceptSave);
   dialog.setFileMode(QFileDialog::AnyFile);
   prepare(dialog, question);

@@ -315,8 +315,9 @@ int askWhere(std::span<const FileForm> forms, std::string& path) {
   const std::string kept = SaveFilename;
   writePath(SaveFilename, path);
   int type = 1;
+  const char* const own = isUntitled() || isCopy(CurrentBoardName) ? "" : CurrentBoardName;
   const int chosen =
-      UAskSaveFileHooked(LangStr(kSaveTitle), filters.c_str(), DefaultBoardExt.c_str(), &type);
+      UAskSaveFileHooked(LangStr(kSaveTitle), filters.c_str(), DefaultBoardExt.c_str(), &type, own);
   path = SaveFilename;
   writePath(SaveFilename, kept);
   return chosen ? type : 0;

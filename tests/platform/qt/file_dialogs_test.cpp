@@ -6,6 +6,7 @@
 #include <QFileDialog>
 #include <QKeyEvent>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QTimer>
 #include <QTreeView>
 #include <QWindow>
@@ -52,6 +53,39 @@ class Meddler : public QObject {
 
   bool hasPressed_ = false;
 };
+
+/// Takes the name that is offered, and whatever Enter answers to a question.
+class Hasty : public QObject {
+ public:
+  Hasty() { look(); }
+  int questions = 0;
+
+ private:
+  void look() {
+    QTimer::singleShot(20, this, &Hasty::look);
+    QWidget* const front = QApplication::activeModalWidget();
+    if (auto* question = qobject_cast<QMessageBox*>(front)) {
+      ++questions;
+      question->defaultButton()->click();
+    } else if (auto* dialog = qobject_cast<QFileDialog*>(front)) {
+      questions > 0 ? dialog->reject() : static_cast<QDialog*>(dialog)->accept();
+    }
+  }
+};
+
+TEST(FileDialogs, AskBeforeTheyReplaceAFileThatIsNotThePersonsOwn) {
+  setenv("QT_QPA_PLATFORM", "minimal", 1);
+  std::ofstream("a.zib") << "a";
+  const std::string name = std::filesystem::absolute("a.zib");
+  platform::screenRect();  // starts the toolkit
+  for (const bool isOwn : {true, false}) {
+    const Hasty person;
+    const auto answer = platform::askFileToSave(
+        nullptr, {.name = name, .ending = ".zib", .own = isOwn ? name : ""});
+    EXPECT_EQ(answer.names.size(), isOwn ? 1u : 0u);
+    EXPECT_EQ(person.questions, isOwn ? 0 : 1);
+  }
+}
 
 TEST(FileDialogs, LeaveAFolderAsItIs) {
   setenv("QT_QPA_PLATFORM", "minimal", 1);

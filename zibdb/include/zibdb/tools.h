@@ -157,8 +157,10 @@ void UDSetUserValue(int value);
 
 int UAskOpenFile(const char* title, const char* filters, const char* extension);
 int UAskSaveFile(const char* title, const char* filters, const char* extension);
-/// The name's extension follows the chosen type, whose number from 1 is returned in `type`.
-int UAskSaveFileHooked(const char* title, const char* filters, const char* extension, int* type);
+/// The name's extension follows the chosen type, whose number from 1 is returned in `type`. `own`
+/// is the file that the person is at work on, and replaced without a question.
+int UAskSaveFileHooked(const char* title, const char* filters, const char* extension, int* type,
+                       const char* own = "");
 
 constexpr int kMostChosenFiles = 1024;
 /// How many were chosen; `names` has room for kMostChosenFiles + 1 and begins with entry 1.

@@ -108,11 +108,13 @@ int UAskSaveFile(const char* title, const char* filters, const char* extension) 
   return takeToSave(platform::askFileToSave(owner(), asked), SaveFilename, extension);
 }
 
-int UAskSaveFileHooked(const char* title, const char* filters, const char* extension, int* type) {
+int UAskSaveFileHooked(const char* title, const char* filters, const char* extension, int* type,
+                       const char* own) {
   prepare(SaveFilename, LoadFilename, extension);
   const bool isBackup = compareIgnoringCase(SaveFilename, "BACKUP.ZIB") == 0;
   if (hasSwitch('b') && !isBackup) return 1;
   auto asked = question(title, isBackup ? "" : SaveFilename, filters, extension);
+  asked.own = own;
   asked.typeChosen = [&asked](int chosen, const std::string& name) {
     return renamed(name, asked.types.at(chosen - 1));
   };
