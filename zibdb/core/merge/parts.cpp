@@ -128,6 +128,7 @@ int PartMerge::componentToUpdate(DbComp& record) {
   const bool isTaken = cameFromFile_.contains(id);  // the file has the name twice
   if (fits && !isTaken && !(merge_.flags & kLoadRenamed)) {
     record.uid = board.uid;
+    if (!(board.flags & kCompCopied)) record.flags &= ~kCompCopied;  // the schematic still has it
     merge_.origins.noteUpdate(id);
     formerNames_.emplace_back(id);
     drawings_.deleteOf(-id);

@@ -13,6 +13,7 @@
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/database.h"
 #include "zibdb/pin.h"
+#include "zibdb/routed_copper.h"
 
 namespace {
 
@@ -45,8 +46,9 @@ bool isAt(Point place, int component) {
 struct FilePart {
   std::string name, firstName;
   int32_t uid = 0;
-  bool isOfSchematic = true;
+  bool isOfSchematic = true, isVia = false;
   Point place = {};
+  std::set<std::string> nets = {};
 };
 
 struct FileParts {
@@ -56,11 +58,13 @@ struct FileParts {
   /// The lowest uid of parts that are none which a merge has made of this one.
   int32_t lastBefore(const FilePart& part) const { return std::min(lastInBoth, part.uid); }
   int counterpartOf(const FilePart& part) const;
+  int broughtBefore(const FilePart& part) const;
   bool isOther(const FilePart& part, int component) const;
   std::string nameOfCopy(const FilePart& part, const std::set<std::string>& taken) const;
 
   static constexpr int32_t kNothing = std::numeric_limits<int32_t>::max();
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
+  std::set<std::string> names;
   /// Of the last thing that both have. Uids count down, so whatever has a higher one was there
   /// before the file and the board went separate ways.
   int32_t lastInBoth = kNothing;
@@ -73,16 +77,37 @@ bool isInItsPlace(const FilePart& part) {
   return id != 0 && part.place != Point{} && isAt(part.place, id);
 }
 
+/// Both have some, and none is the same.
+bool hasOtherNets(const FilePart& part, int component) {
+  bool hasNets = false;
+  for (int pin = 1; pin <= padCountOf(*CompGetPtr(component)); ++pin) {
+    const int net = netOfPad(component, pin);
+    if (net > 0 && part.nets.contains(NameStr(NetGetPtr(net)->name))) return false;
+    hasNets |= net > 0;
+  }
+  return hasNets && !part.nets.empty();
+}
+
 FileParts::FileParts(const char* path) {
+  std::vector<std::string> nets(1);  // by position
   BoardFile file(path);
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
-                       placeOf(part, file.header())});
+                       isFreeVia(part), placeOf(part, file.header())});
+      names.insert(file.name(0));
       if (isInItsPlace(parts.back())) lastInBoth = std::min(lastInBoth, part.uid);
     }
+    if (kind == kKindConnection) {
+      const auto& connection = file.record<DbConn>();
+      eachEnd(connection, [&](Pin pad) {
+        const size_t part = pad.component, net = connection.net;
+        if (part < parts.size() && net < nets.size()) parts[part].nets.insert(nets[net]);
+      });
+    }
     if (kind == kKindNet) {
+      nets.push_back(file.name(0));
       const int32_t uid = file.record<DbNet>().uid;
       const int net = uid != 0 ? NetFindUID(uid) : 0;
       if (net != 0 && std::string(NameStr(NetGetPtr(net)->name)) == file.name(0))
@@ -101,25 +126,38 @@ int FileParts::counterpartOf(const FilePart& part) const {
   const int id = part.uid != 0 ? CompFindUID(part.uid) : 0;
   if (id != 0 && !isFreeVia(id)) {
     const bool isOfSchematic = part.isOfSchematic || !isMadeOnBoard(id);
-    const bool isOld = part.uid >= lastInBoth;
-    if (isOfSchematic ? firstNameOf(id) == part.firstName : isOld) return id;
-    if (isOld) return 0;  // the schematic has got the name of one of them
+    if (isOfSchematic ? firstNameOf(id) == part.firstName : part.uid >= lastInBoth) return id;
   }
   // One that came back, or that both had from a netlist, has another uid.
   const auto same = partsOfSchematic.find(part.firstName);
   const bool hasOne = part.isOfSchematic && isCopy() && same != partsOfSchematic.end();
-  return hasOne ? same->second : 0;
+  return hasOne ? same->second : broughtBefore(part);
+}
+
+/// What an earlier merge has made of it and nobody has moved. It may have got another name since.
+int FileParts::broughtBefore(const FilePart& part) const {
+  if (part.isOfSchematic || part.isVia || !isCopy() || part.place == Point{}) return 0;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    if (isFreeVia(id) || !isMadeOnBoard(id) || CompGetPtr(id)->uid >= lastBefore(part)) continue;
+    const std::string name = NameStr(CompGetPtr(id)->name);
+    const bool isFree = name == part.name || !names.contains(name);
+    if (isFree && isAt(part.place, id) && !hasOtherNets(part, id)) return id;
+  }
+  return 0;
 }
 
 /// Whether the board's part of that name is another one: one of them was renamed, or somebody made
 /// one where the other was not known. What a merge has brought is younger than both.
 bool FileParts::isOther(const FilePart& part, int component) const {
   const int32_t uid = CompGetPtr(component)->uid;
-  if (!isCopy() || part.uid == uid || counterpartOf(part) == component) return false;
+  if (!isCopy() || counterpartOf(part) == component) return false;
+  // The next part that somebody makes has it in the copy and on the board; what a merge brings has
+  // another one.
+  if (part.uid == uid)
+    return !part.isOfSchematic && isMadeOnBoard(component) && hasOtherNets(part, component);
   if (part.firstName != part.name || firstNameOf(component) != part.name) return true;
   if (!isMadeOnBoard(component)) return !part.isOfSchematic && uid >= lastInBoth;
-  const bool isBack = !part.isOfSchematic && isAt(part.place, component);  // by an earlier merge
-  if (part.uid >= lastInBoth && !isBack) return true;
+  if (part.uid >= lastInBoth) return true;
   return !part.isOfSchematic && uid >= lastBefore(part);
 }
 

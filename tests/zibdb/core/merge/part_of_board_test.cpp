@@ -42,9 +42,10 @@ void addHalfOfSwap(Part part, const char* other, int uid) {
 void rename(Part id, const char* name) {
   DbComp part = *CompGetPtr(id);
   DbAttr former{};
+  const bool hasFormer = AttrGet(kAttrFormerName, kKindComponent, id, 0, &former);
   former.key = kAttrFormerName, former.majorKind = kKindComponent, former.majorId = id;
   former.minorKind = kObjectItself, former.name = part.name, former.word = part.uid;
-  if (!(part.flags & kCompCopied)) AttrPut(&former);  // the schematic has it
+  if (!hasFormer && !(part.flags & kCompCopied)) AttrPut(&former);  // the schematic has it
   part.name = NameCreate(name);
   CompPut(id, &part);
 }
@@ -244,16 +245,17 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
   }
 }
 
-/// The file lacks X4, and a new part got its name there. Or U1 was deleted on the board, where X4
-/// or a new part got its name, and the file still has U1.
+/// The file lacks X4, and a new part or U1 got its name there. Or U1 was deleted on the board,
+/// where X4 or a new part got its name, and the file still has U1. What came is known again, also
+/// when it gets a better name.
 TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
-  enum Taker { kNewInFile, kRenamed, kNewOnBoard, kNewForMade };
+  enum Taker { kNewInFile, kRenamedInFile, kRenamed, kNewOnBoard, kNewForMade };
   const auto makePart = [](const char* name) {
     DbComp part = *CompGetPtr(kU2);
     part.name = NameCreate(name), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
     CompPut(CompCreate(), &part);
   };
-  for (const Taker taker : {kNewInFile, kRenamed, kNewOnBoard, kNewForMade}) {
+  for (const Taker taker : {kNewInFile, kRenamedInFile, kRenamed, kNewOnBoard, kNewForMade}) {
     SCOPED_TRACE(taker);
     open({{"N", {kX1, 1}, {kX2, 1}}});
     DbComp first = *CompGetPtr(kU1);
@@ -264,28 +266,93 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
     deleteRecords(kKindConnection, {1}), deleteRecords(kKindComponent, {kX1, kX2});
     if (taker == kNewInFile) makePart("X4");
+    if (taker == kRenamedInFile) rename(kU1, "X4");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
     if (taker == kRenamed) rename(kX1, "U1");
     if (taker >= kNewOnBoard) makePart("U1");
     if (taker != kNewInFile) deleteRecords(kKindComponent, {kU1});
-    const std::string name = taker == kNewInFile ? "X4" : "U1";
+    const std::string name = taker <= kRenamedInFile ? "X4" : "U1";
     const int32_t uid = CompGetPtr(CompFind(name.c_str()))->uid;
     const auto pins = pinsInNets();
     const int parts = header().componentCount;
-    for (int time = 1; time <= 2; ++time) {
+    for (const char* const nameOfCopy : {"000", "000", "0001"}) {
+      if (CompFind((name + nameOfCopy).c_str()) == 0 && header().componentCount > parts)
+        rename(Part(CompFind((name + "000").c_str())), (name + nameOfCopy).c_str());
       ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
       EXPECT_EQ(pinsInNets(), pins);
       EXPECT_EQ(header().componentCount, parts + 1);
-      const int copy = CompFind((name + "000").c_str());
+      const int copy = CompFind((name + nameOfCopy).c_str());
       ASSERT_NE(copy, 0);
       EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->uid, uid);
       DbAttr former;  // the schematic has U1
       const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former);
-      EXPECT_EQ(isRenamed ? NameStr(former.name) : "",
-                taker == kRenamed || taker == kNewOnBoard ? name : "");
+      const bool isOfSchematic = taker != kNewInFile && taker != kNewForMade;
+      EXPECT_STREQ(isRenamed ? NameStr(former.name) : "", isOfSchematic ? "U1" : "");
     }
   }
+}
+
+/// Somebody makes an R1 in the file, and somebody else on the board. Both boards give the same
+/// uids. Where a netlist has brought one of them, it is the other one.
+TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
+  const auto make = [](const char* name, int made, Point at, const char* net) {
+    DbComp part = *CompGetPtr(kU2);
+    part.name = NameCreate(name), part.uid = 0, part.x = at.x, part.y = at.y, part.flags |= made;
+    const int id = CompCreate();
+    CompPut(id, &part);
+    addRoute({id, 1}, {kU1, 1}, {{at, 0}, {padAt({kU1, 1})}}, net);
+  };
+  const Point inFile{300000, 100000}, onBoard{350000, 100000};
+  const struct {
+    const char* what;
+    int madeInFile, madeOnBoard;
+    const char *firstInFile, *netOnBoard;
+    bool isSame;
+  } cases[] = {{"with one uid and other nets", kCompCopied, kCompCopied, "", "B", false},
+               {"with two uids", kCompCopied, kCompCopied, "Q1", "A", false},
+               {"the board's from a netlist", kCompCopied, 0, "Q1", "A", true},
+               {"the file's from a netlist", 0, kCompCopied, "Q1", "A", true}};
+  for (const auto& [what, madeInFile, madeOnBoard, firstInFile, netOnBoard, isSame] : cases) {
+    SCOPED_TRACE(what);
+    open({{"A", {kX1, 1}, {kX2, 1}}, {"B", {kX1, 2}, {kX2, 2}}});
+    const int board = GetActiveDatabase();
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    if (*firstInFile) make(firstInFile, kCompCopied, {400000, 100000}, "A");
+    make("R1", madeInFile, inFile, "A");
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    make("R1", madeOnBoard, onBoard, netOnBoard);
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(CompFind("R1000") == 0, isSame);
+      EXPECT_EQ(CompGetPtr(CompFind("R1"))->x, (isSame ? inFile : onBoard).x);
+      const auto pins = pinsInNets();
+      EXPECT_TRUE(pins.contains(std::string("R1.1 ") + netOnBoard));
+      EXPECT_TRUE(isSame || pins.contains("R1000.1 A"));
+    }
+  }
+}
+
+/// They have one uid, and lie where new ones begin.
+TEST_F(PartOfABoard, TellsNewPartsAtTheDatumApart) {
+  const auto make = [](const char* name) {
+    DbComp part = *CompGetPtr(kU2);
+    part.name = NameCreate(name), part.uid = 0, part.flags |= kCompCopied;
+    part.x = header().datumX, part.y = header().datumY;
+    CompPut(CompCreate(), &part);
+  };
+  open({{"N", {kX1, 1}, {kX2, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  make("C1");
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  make("D1");
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_TRUE(CompFind("C1") != 0 && CompFind("D1") != 0);
 }
 
 /// In the copy they got another head when X1 was deleted.
