@@ -113,13 +113,27 @@ int installByHand(int drcKind) {
   return urInstallManualPath(drcKind);
 }
 
-/// Whether the track that the edit replaces leads up to an unrouted segment that follows it.
-bool changesLooseEnd(const DbConn& changed) {
+/// Whether that connection has track between the two places, and from the second on nothing routed.
+bool endsLoose(const DbConn& route, Point before, Point end) {
+  const auto isThere = [&](int a, int b, int beyond) {
+    return placeOf(route.corner[a]) == before && placeOf(route.corner[b]) == end &&
+           route.corner[std::min(a, b)].layer != 0 && route.corner[beyond].layer == 0;
+  };
+  for (int i = 1; i < lastCorner(route); ++i)
+    if (isThere(i - 1, i, i) || isThere(i + 1, i, i - 1)) return true;
+  return false;
+}
+
+/// Whether the net has a loose end where the track that the edit replaces bends last.
+bool movesLooseEnd(const DbConn& changed) {
   const DbConn& stored = heldConn();
   const CornerSpan span = changedSpan(changed, stored, false);
-  const int last = span.last + stored.cornerCount - changed.cornerCount;
-  return last > span.first + 1 && stored.corner[last - 1].layer == 0 &&
-         stored.corner[span.first].layer != 0;
+  const int end = span.last + stored.cornerCount - changed.cornerCount - 1;
+  return end > span.first && stored.corner[span.first].layer != 0 &&
+         std::ranges::any_of(connectionsOfNet(stored.net), [&](int id) {
+           return endsLoose(*ConnGetPtr(id), placeOf(stored.corner[end - 1]),
+                            placeOf(stored.corner[end]));
+         });
 }
 
 bool shoveEdit() {
@@ -423,8 +437,8 @@ bool storeHeld(const DbConn& changed, bool withFollowers) {
   hideBand();
   const ScratchConn route;
   ConnCpy(route.get(), &changed);
-  // At the start of the changed track a loose end takes its followers along.
-  const bool turns = changesLooseEnd(changed);
+  // Only from the start of the changed track on do others that end there go along.
+  const bool turns = movesLooseEnd(changed);
   const auto turnRound = [&] {
     holdSegmentAt(lastCorner(changed) - MzGoal.crn2Index);
     reverseHeld();

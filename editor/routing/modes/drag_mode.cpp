@@ -132,13 +132,21 @@ bool isVouchedFor(const DbConn& route) {
   return liesInRoutingArea(route, first, last);
 }
 
+/// Also where one of them bends by nothing: the next pick would drop such a corner.
+bool isSameTrack(const DbConn& a, const DbConn& b) {
+  const ScratchConn p, q;
+  ConnCpy(p.get(), &a), ConnCpy(q.get(), &b);
+  ConnReduce2(p.get(), 0), ConnReduce2(q.get(), 0);
+  return isAlike(*p, *q);
+}
+
 bool storeDragged() {
   const ScratchConn route;
   ConnCpy(route.get(), &drag.lastGoodConn);
   clearEndVias(*route, drag.stored);
   connReduce(route.get());
   validateCrnIndexes(*route);
-  if (isAlike(*route, drag.stored)) return true;
+  if (isSameTrack(*route, drag.stored)) return true;
   if (isVouchedFor(drag.lastGoodConn) && storeHeld(*route, true)) return true;
   UStatusSetPrefix("");
   UStatusBeep(LangStr(kNotDropped));

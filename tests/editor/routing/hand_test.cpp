@@ -3,6 +3,7 @@
 
 #include "editor/routing/manual/corner_rules.h"
 #include "hand_session.h"
+#include "zibdb/last_edit.h"
 
 namespace {
 
@@ -155,6 +156,16 @@ TEST_F(Hand, ADraggedCornerIsStoredOnlyWhenItIsDropped) {
   EXPECT_EQ(places(id)[1], place({45, 30}));
   command(cmd::kUndo);
   EXPECT_EQ(copper(), before);
+}
+
+TEST_F(Hand, ACornerThatBendsNothingCostsNoUndo) {
+  route({{10, 10}, {70, 10, 2, kVia}, {70, 40}});
+  start(cmd::kStartSegmentEditing);
+  const unsigned edit = numberOfLastEdit();
+  command(cmd::kAnyAngle), click({40, 10}), click({45, 10});
+  EXPECT_EQ(numberOfLastEdit(), edit);
+  click({40, 10}), click({45, 15});
+  EXPECT_NE(numberOfLastEdit(), edit);
 }
 
 TEST_F(Hand, AnUndoneDragLeavesNoHoleInWhatLiesBelow) {
@@ -412,6 +423,18 @@ TEST_F(Hand, ANewCornerLeavesTheTracksBeyondTheNextJointAlone) {
   command(cmd::kAnyAngle), click({25, 40}), click({25, 30});
   EXPECT_EQ(places(id), places({{10, 40}, {25, 30}, {40, 40}, {40, 10}}));
   EXPECT_EQ(places(other), places({{70, 40}, {40, 40}, {40, 10}}));
+}
+
+TEST_F(Hand, ALinkFollowsTheSlidingCornerThatItLeaves) {
+  const PadOf from = pad({10, 10});
+  route(from, pad({70, 10}), {{10, 10}, {20, 20}, {60, 20}, {70, 10}}, "N");
+  const int link = route(from, pad({60, 50}), {{10, 10}, {20, 20}, {60, 20, 0}, {60, 50}}, "N");
+  start(cmd::kStartSegmentEditing);
+  for (const Step grip : {Step{44, 20}, Step{36, 25}}) {
+    click(grip), point({grip.x + 1, grip.y}), click({grip.x, grip.y + 5});
+    const double y = grip.y + 5;
+    EXPECT_EQ(places(link), places({{10, 10}, {y, y}, {80 - y, y}, {60, 50}}));
+  }
 }
 
 /// A pad that a pour will reach has such a stub, which all connections of the pad share.
