@@ -3,6 +3,7 @@
 // Somebody may have renamed them there or here, and both have the others that were given their
 // names since. So a part is known by its first name, which the schematic still has, and by its uid.
 // One that was made on the board is in no schematic; it must be as old as something that both have.
+// What a merge has brought has got another uid, and is known by its name or in its place.
 #pragma once
 
 #include <map>

@@ -245,6 +245,22 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
   }
 }
 
+/// In the file U2 got the name of X4, which the file lacks, and U1 that of U2.
+TEST_F(PartOfABoard, KeepsTheNamesOfAllWhenOneIsTaken) {
+  open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
+  const int board = GetActiveDatabase();
+  const auto pins = pinsInNets();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  deleteRecords(kKindConnection, {1, 2}), deleteRecords(kKindComponent, {kX1, kX2});
+  rename(kU2, "X4"), rename(kU1, "U2");
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), pins);
+  EXPECT_EQ(header().componentCount, 5);
+}
+
 /// The file lacks X4, and a new part or U1 got its name there. Or U1 was deleted on the board,
 /// where X4 or a new part got its name, and the file still has U1. What came is known again, also
 /// when it gets a better name.
@@ -332,6 +348,31 @@ TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
       EXPECT_TRUE(pins.contains(std::string("R1.1 ") + netOnBoard));
       EXPECT_TRUE(isSame || pins.contains("R1000.1 A"));
     }
+  }
+}
+
+/// U1 was deleted on the board. C1 and C2 are new, and lie on each other as on two sides.
+TEST_F(PartOfABoard, BringsWhatTheBoardLacksOnce) {
+  open({{"N", {kX1, 1}, {kX2, 1}}});
+  DbComp part = *CompGetPtr(kU1);
+  part.flags |= kCompCopied;
+  CompPut(kU1, &part);
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  for (const char* const name : {"C1", "C2"}) {
+    part.name = part.value = NameCreate(name), part.uid = 0, part.y = 50000;
+    CompPut(CompCreate(), &part);
+  }
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  deleteRecords(kKindComponent, {kU1});
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 7);
+    for (const char* const name : {"U1", "C1", "C2"}) ASSERT_NE(CompFind(name), 0);
+    for (const char* const name : {"C1", "C2"})
+      EXPECT_STREQ(NameStr(CompGetPtr(CompFind(name))->value), name);
   }
 }
 
