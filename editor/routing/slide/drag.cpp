@@ -17,15 +17,15 @@ void simplify(HeldRoute& held) {
 }
 
 SegmentDrag::SegmentDrag(const HeldRoute& held, Point grip, const SlideRules& rules, bool checked)
-    : start_(held), shape_(held), grip_(grip) {
+    : held_(held), start_(held), shape_(held), grip_(grip) {
   if (checked) {
     window_ = UrState.innerBox;
     start_.segment = connSplitAtWindow(&start_.route, start_.segment);
     wasSplit_ = start_.route.cornerCount != held.route.cornerCount;
   }
   HeldRoute straight = start_;
-  straighten(straight, rules.hair());
-  if (squareOff(straight, rules.hair())) pieces_ = SplitPieces::buildSplitPieces(straight, rules);
+  straighten(straight, rules.hair);
+  if (squareOff(straight, rules.hair)) pieces_ = SplitPieces::buildSplitPieces(straight, rules);
   if (pieces_) pieces_->startSplitConfig(grip);
 }
 
@@ -55,14 +55,14 @@ SegmentDrag::Answer SegmentDrag::tryPieces(SplitPieces pieces, const Step& step)
 
 SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
   HeldRoute shape = start_;
-  if (!squareOff(shape, step.rules.hair()) ||
+  if (!squareOff(shape, step.rules.hair) ||
       !splitSeg(shape, step.pointer, step.rules, step.width, window_ ? &*window_ : nullptr))
     return kRefused;
   const int first = shape.segment - 1, last = shape.segment + 4;  // from P to N
   changeHeldRoute(shape, [&](DbConn& route) {
     int crossing = 0;
     ConnUnwind(&route, first, last, &crossing);
-    dropHairs(route, first, std::min(last, lastCorner(route)), step.rules.hair());
+    dropSquaredOff(route, start_.route, step.rules.hair);
     connReduce(&route);
   });
   return offer(shape, step);
@@ -70,7 +70,7 @@ SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
 
 SegmentDrag::Answer SegmentDrag::offer(const HeldRoute& shape, const Step& step) {
   if (!step.isAllowed(shape.route)) return kRefused;
-  shape_ = shape;
+  shape_ = isSameToTheEye(shape.route, held_.route, step.rules.hair) ? held_ : shape;
   return kNewShape;
 }
 

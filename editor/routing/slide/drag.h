@@ -33,6 +33,7 @@ class SegmentDrag {
   Answer offer(const HeldRoute& shape, const Step& step);
   bool staysInWindow(const HeldRoute& shape) const;
 
+  const HeldRoute held_;
   HeldRoute start_;  ///< with corners on the window's edge
   HeldRoute shape_;
   Point grip_;

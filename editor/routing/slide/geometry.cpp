@@ -36,17 +36,25 @@ void straightenJoint(HeldRoute& held, int side, int hair) {
   if (const auto met = crossing(*own, *neighbour)) moveTo(corner[joint], *met);
 }
 
+bool isPlainCorner(const DbConn& route, int i) {
+  const DbCrn* const corner = route.corner + i;
+  return i >= 1 && i < lastCorner(route) && !corner->via && corner->layer != 0 &&
+         corner->layer == corner[-1].layer && corner->width == corner[-1].width &&
+         !isArc(corner[-1]) && !isArc(corner[0]) && !isArc(corner[1]);
+}
+
+bool beginsStub(const DbConn& route, int i, int hair) {
+  const Point way = wayBetween(placeOf(route.corner[i]), placeOf(route.corner[i + 1]));
+  return std::max(std::abs(way.x), std::abs(way.y)) <= hair;
+}
+
 /// Whether the route would be the same without that corner, but for a hair.
 bool saysNothing(const DbConn& route, int i, int hair) {
+  if (!isPlainCorner(route, i)) return false;
   const DbCrn* const corner = route.corner + i;
-  if (i < 1 || i >= lastCorner(route) || corner->via || corner->layer == 0 ||
-      corner->layer != corner[-1].layer || corner->width != corner[-1].width || isArc(corner[-1]) ||
-      isArc(corner[0]) || isArc(corner[1]))
-    return false;
   const Point before = placeOf(corner[-1]), at = placeOf(*corner), after = placeOf(corner[1]);
-  const Point way = wayBetween(at, after);
-  const bool isStub = std::max(std::abs(way.x), std::abs(way.y)) <= hair;
-  return isStub || (areInLine(before, at, after, hair) && !onSameSide(at, before, after));
+  return beginsStub(route, i, hair) ||
+         (areInLine(before, at, after, hair) && !onSameSide(at, before, after));
 }
 
 }  // namespace
@@ -76,11 +84,6 @@ bool anchorStart(HeldRoute& held) {
 
 bool anchorEnd(HeldRoute& held) { return insertCorner(held.route, held.segment, held.end()); }
 
-void dropHairs(DbConn& route, int first, int last, int hair) {
-  for (int i = last; i >= first; --i)
-    if (saysNothing(route, i, hair)) eraseCorners(route, i);
-}
-
 bool squareOff(HeldRoute& held, int hair) {
   const Point start = held.start(), end = held.end();
   const auto line = lineFrom(start, end, hair);
@@ -90,9 +93,30 @@ bool squareOff(HeldRoute& held, int hair) {
   return met == end || insertCorner(held.route, held.segment, met);
 }
 
+void dropSquaredOff(DbConn& route, const DbConn& before, int hair) {
+  for (int i = lastCorner(route) - 1; i > 0; --i)
+    if (isPlainCorner(route, i) && beginsStub(route, i, hair) &&
+        std::ranges::find(cornersOf(before), placeOf(route.corner[i]), placeOf) ==
+            cornersOf(before).end())
+      eraseCorners(route, i);
+}
+
+bool isSameToTheEye(DbConn a, DbConn b, int hair) {
+  for (DbConn* const route : {&a, &b})
+    for (int i = lastCorner(*route) - 1; i > 0; --i)
+      if (saysNothing(*route, i, hair)) eraseCorners(*route, i);
+  return std::ranges::equal(cornersOf(a), cornersOf(b), [=](const DbCrn& p, const DbCrn& q) {
+    const Point off = wayBetween(placeOf(p), placeOf(q));
+    return std::max(std::abs(off.x), std::abs(off.y)) <= 2 * hair && p.layer == q.layer &&
+           p.width == q.width && p.via == q.via;
+  });
+}
+
 void straighten(HeldRoute& held, int hair) {
-  changeHeldRoute(
-      held, [&](DbConn& route) { dropHairs(route, held.segment - 1, held.segment + 1, hair); });
+  changeHeldRoute(held, [&](DbConn& route) {
+    for (int i = held.segment + 1; i >= held.segment - 1; --i)
+      if (saysNothing(route, i, hair)) eraseCorners(route, i);
+  });
   for (const int side : {-1, 1}) straightenJoint(held, side, 2 * hair);
 }
 

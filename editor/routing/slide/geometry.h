@@ -16,7 +16,7 @@ struct SlideRules {
 
   /// What nobody sees. Pads on the grid of another unit, and boards of other programs, leave tracks
   /// so much off the eight directions, where no rule for 45 degrees fits.
-  int hair() const { return std::max(unit / 3, 1); }
+  int hair = 1;
 };
 
 /// A connection, and the segment of it that the person holds.
@@ -73,8 +73,10 @@ void straighten(HeldRoute& held, int hair);
 /// Where that has not helped, the last hair of the held segment becomes one of its own. False when
 /// the connection is full.
 [[nodiscard]] bool squareOff(HeldRoute& held, int hair);
-/// Takes out the corners from `first` to `last` without which the route would be the same.
-void dropHairs(DbConn& route, int first, int last, int hair);
+/// Takes that out again where it has stayed. The route had the corners of `before`.
+void dropSquaredOff(DbConn& route, const DbConn& before, int hair);
+
+bool isSameToTheEye(DbConn a, DbConn b, int hair);
 
 /// Lets `change` add and remove corners; afterwards the same copper is held, under its new index.
 void changeHeldRoute(HeldRoute& held, const std::function<void(DbConn&)>& change);

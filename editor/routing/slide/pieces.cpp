@@ -26,7 +26,7 @@ std::optional<SplitPieces> SplitPieces::buildSplitPieces(const HeldRoute& held,
     if (!anchorStart(own)) return std::nullopt;
   } else if (corner[-1].layer != 0 && isSlanted(placeOf(corner[-1]), held.start()) &&
              isSlanted(held.start(), held.end()) &&
-             !areInLine(placeOf(corner[-1]), held.start(), held.end(), rules.hair())) {
+             !areInLine(placeOf(corner[-1]), held.start(), held.end(), rules.hair)) {
     if (!pieces.holdCornerBetweenDiagonals()) return std::nullopt;
   }
   const int after = own.segment + 2;
@@ -35,7 +35,7 @@ std::optional<SplitPieces> SplitPieces::buildSplitPieces(const HeldRoute& held,
 
   pieces.classify(rules.ninety);
   const bool isSquaredOff =  // from pad to pad
-      held.route.cornerCount == 3 && lengthOf(held.end(), placeOf(corner[2])) <= rules.hair();
+      held.route.cornerCount == 3 && lengthOf(held.end(), placeOf(corner[2])) <= rules.hair;
   if (held.route.cornerCount == 2 || (held.segment == 0 && isSquaredOff))
     pieces.direction_ = pieces.neighbour_[kPrev] = pieces.neighbour_[kNext] = Direction::kSquare;
   return pieces;
@@ -142,9 +142,9 @@ bool SplitPieces::runsInLine(Side side) const {
 /// something at their joint. It is not in hand: it stays as it is.
 bool SplitPieces::goesOnStraight(Side side) const {
   const Point joint = ends()[side], other = ends()[1 - side], far = farCorner(side);
-  const bool isStub = lengthOf(joint, far) <= rules_.hair();  // as squareOff leaves it
+  const bool isStub = lengthOf(joint, far) <= rules_.hair;  // as squareOff leaves it
   return layerOf(side) != 0 && !isStub && joint != other &&
-         areInLine(other, joint, far, rules_.hair()) && !onSameSide(joint, other, far);
+         areInLine(other, joint, far, rules_.hair) && !onSameSide(joint, other, far);
 }
 
 bool SplitPieces::obliqueNeighbour() const {

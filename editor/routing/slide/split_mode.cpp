@@ -19,6 +19,7 @@
 #include "editor/shell/frame/windows.h"
 #include "messages/routing.h"
 #include "zibdb.h"
+#include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -43,13 +44,21 @@ std::unique_ptr<SplitMode> mode;
 
 int splitChoice(int command);
 
+int hairOfHeld() {
+  constexpr double kInches = 0.0003;
+  constexpr int kPartOfWidth = 20;
+  const int width = heldConn().corner[MzGoal.crn1Index].width;
+  return std::clamp(width / kPartOfWidth, 1, std::max(lengthOfInches(kInches), 1));
+}
+
 SlideRules rulesInForce() {
   const dbView& header = boardHeader();
   return {.ninety = routeStyle() == RouteStyle::Orthogonal,
           .snapToGrid = prefs.snapToGridRouting != 0,
           .step = std::max<int>(Ui->gridX, 1),
           .datum = {header.datumX, header.datumY},
-          .unit = std::max<int>(header.resolution, 1)};
+          .unit = std::max<int>(header.resolution, 1),
+          .hair = hairOfHeld()};
 }
 
 HeldRoute storedRoute() {

@@ -36,7 +36,7 @@ HeldRoute routeOver(const Path& path, int segment) {
 
 SegmentDrag::Step stepTo(Point pointer, bool ninety = false, bool slideOnly = false) {
   return {.pointer = pointer,
-          .rules = {.ninety = ninety, .snapToGrid = true, .step = kGrid, .unit = 10},
+          .rules = {.ninety = ninety, .snapToGrid = true, .step = kGrid, .unit = 10, .hair = 3},
           .width = kTrackWidth,
           .slideOnly = slideOnly,
           .isAllowed = [](const DbConn&) { return true; }};
@@ -149,6 +149,9 @@ TEST(SegmentDrag, SlidesBetweenPadsAHairOutOfLine) {
   Board board;
   for (const int off : {-3, -1, 1, 3}) {
     const Path before{{0, 0}, {4000, off}};
+    SegmentDrag alongside(routeOver(before, 0), {2000, 0}, stepTo({}).rules, false);
+    alongside.splitFindPath(stepTo({2500, 0}));
+    EXPECT_EQ(textOf(pathOf(alongside.shape().route)), textOf(before));
     for (const bool slideOnly : {false, true}) {
       for (const int aside : {-500, 500}) {
         SegmentDrag drag(routeOver(before, 0), {2000, 0}, stepTo({}).rules, false);
