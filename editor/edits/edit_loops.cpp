@@ -158,6 +158,15 @@ void removeConnLoops(DbConn& connection, HeldSpan* held) {
   }
 }
 
+/// Whether it comes back to a place where its track has been: out to a via and back to the same
+/// pad, say. What lies between is no loop that an edit has made, and may be all that holds the via.
+bool returnsToItself(const DbConn& connection) {
+  for (int i = 0; i < lastCorner(connection); ++i)
+    for (int j = i + 1; j <= lastCorner(connection) && connection.corner[j - 1].layer != 0; ++j)
+      if (j > i + 1 && placeOf(connection.corner[i]) == placeOf(connection.corner[j])) return true;
+  return false;
+}
+
 void put(int id, const DbConn& connection) {
   AltPut(kKindConnection, id, UrObjFindConn(id), &connection);
 }
@@ -186,16 +195,19 @@ void removeEditLoops(HeldSpan& held, const Extents& area) {
   for (int id = ConnNetFirst(stored.net); id != 0; id = ConnNetNext(id)) {
     if (id == goal || !areWithin(*ConnGetPtr(id), change->box)) continue;
     ConnGet(id, other.get());
-    if (!follow(area, *other, *change, viaPool)) {
+    const bool returns = returnsToItself(*other);
+    const bool followsOut = follow(area, *other, *change, viaPool);
+    if (!followsOut || returns) {
       ConnReverse(other.get());
-      if (!follow(area, *other, *change, viaPool)) continue;
+      const bool followsBack = follow(area, *other, *change, viaPool);
+      if (!followsOut && !followsBack) continue;
       ConnReverse(other.get());
     }
-    removeConnLoops(*other, nullptr);
+    if (!returns) removeConnLoops(*other, nullptr);
     put(id, *other);
   }
 
   AltGet(kKindConnection, goal, edited.get());
-  removeConnLoops(*edited, &held);
+  if (!returnsToItself(stored)) removeConnLoops(*edited, &held);
   put(goal, *edited);
 }

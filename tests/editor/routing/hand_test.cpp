@@ -425,6 +425,21 @@ TEST_F(Hand, ANewCornerLeavesTheTracksBeyondTheNextJointAlone) {
   EXPECT_EQ(places(other), places({{70, 40}, {40, 40}, {40, 10}}));
 }
 
+/// Such a connection holds copper that leads to no other pad, as vias that stitch a pour do.
+TEST_F(Hand, ATrackToALoneViaAndBackSurvivesANewCornerInWhatItShares) {
+  const PadOf from = pad({10, 10});
+  route(from, pad({70, 40}), {{10, 10}, {40, 10}, {70, 40}}, "N");
+  const int spur =
+      route(from, from, {{10, 10}, {40, 10}, {40, 40, 1, kVia}, {40, 10}, {10, 10}}, "N");
+  start(cmd::kStartSegmentEditing);
+  const auto before = copper();
+  command(cmd::kAnyAngle), click({25, 10}), click({25, 20});
+  EXPECT_EQ(places(spur),
+            places({{10, 10}, {25, 20}, {40, 10}, {40, 40}, {40, 10}, {25, 20}, {10, 10}}));
+  command(cmd::kUndo);
+  EXPECT_EQ(copper(), before);
+}
+
 TEST_F(Hand, ALinkFollowsTheSlidingCornerThatItLeaves) {
   const PadOf from = pad({10, 10});
   route(from, pad({70, 10}), {{10, 10}, {20, 20}, {60, 20}, {70, 10}}, "N");
