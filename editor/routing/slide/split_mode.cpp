@@ -212,12 +212,14 @@ void exchangeEnds() {
   if (mode) mode->slideOnly = slideOnly;
 }
 
-/// On a diagonal it is the segment before that slides, from its other end.
+/// On a diagonal it is the segment before that slides, from its other end, if that is routed.
 void slideFromNowOn() {
   mode->slideOnly = true;
   mode->triedAt.reset();
   const DbCrn* const corner = mode->stored.corner + MzGoal.crn1Index;
-  if (MzGoal.crn1Index == 0 || corner[0].x == corner[1].x || corner[0].y == corner[1].y) return;
+  const Point way = wayBetween(placeOf(corner[0]), placeOf(corner[1]));
+  const bool isSquare = std::min(std::abs(way.x), std::abs(way.y)) <= hairOfHeld();
+  if (MzGoal.crn1Index == 0 || isSquare || corner[-1].layer == 0) return;
   holdSegmentAt(MzGoal.crn1Index - 1);
   exchangeEnds();
 }

@@ -378,6 +378,19 @@ TEST_F(SplitMode, SlidesFromTheOtherEndAfterAnExchange) {
       textOf({{7000, 1000}, {5500, 2500}, {4000, 2500}, {3500, 2000}, {2000, 2000}, {1000, 1000}}));
 }
 
+TEST_F(SplitMode, UnroutesNoDiagonalThatIsToSlideNextToALink) {
+  ConnGetPtr(route)->corner[1].layer = 0;
+  open();
+  command(cmd::kStartSegmentEditing);
+  click({6200, 1800});
+  point({6300, 1800});
+  command(cmd::kEditSegment);
+  point({6500, 1500});
+  click({6500, 1500});
+  EXPECT_FALSE(isEditing());
+  EXPECT_EQ(stored(), textOf(before));
+}
+
 TEST_F(SplitMode, StopsShortOfAnotherNetWithOnlineChecks) {
   open();
   command(cmd::kOnlineChecks);
