@@ -64,7 +64,7 @@ struct FileParts {
 
   static constexpr int32_t kNothing = std::numeric_limits<int32_t>::max();
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
-  std::set<std::string> names;
+  std::map<std::string, Point> places;  ///< by name
   /// Of the last thing that both have. Uids count down, so whatever has a higher one was there
   /// before the file and the board went separate ways.
   int32_t lastInBoth = kNothing;
@@ -96,7 +96,7 @@ FileParts::FileParts(const char* path) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
                        isFreeVia(part), placeOf(part, file.header())});
-      names.insert(file.name(0));
+      places[file.name(0)] = parts.back().place;
       if (isInItsPlace(parts.back())) lastInBoth = std::min(lastInBoth, part.uid);
     }
     if (kind == kKindConnection) {
@@ -140,7 +140,9 @@ int FileParts::broughtBefore(const FilePart& part) const {
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (isFreeVia(id) || !isMadeOnBoard(id) || CompGetPtr(id)->uid >= lastBefore(part)) continue;
     const std::string name = NameStr(CompGetPtr(id)->name);
-    const bool isFree = name == part.name || !names.contains(name);
+    const auto namesake = places.find(name);  // it may lie on this one, as on two sides
+    const bool isFree =
+        name == part.name || namesake == places.end() || namesake->second != part.place;
     if (isFree && isAt(part.place, id) && !hasOtherNets(part, id)) return id;
   }
   return 0;

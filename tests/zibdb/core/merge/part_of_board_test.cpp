@@ -376,6 +376,24 @@ TEST_F(PartOfABoard, BringsWhatTheBoardLacksOnce) {
   }
 }
 
+/// C1 is new in the file. When the board is renumbered, it gets a name that another part has there.
+TEST_F(PartOfABoard, KnowsWhatItBroughtAfterRenumbering) {
+  open({{"N", {kX1, 1}, {kX2, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  DbComp part = *CompGetPtr(kU1);
+  part.name = NameCreate("C1"), part.uid = 0, part.y = 50000, part.flags |= kCompCopied;
+  CompPut(CompCreate(), &part);
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  ASSERT_EQ(header().componentCount, 6);
+  rename(Part(CompFind("U1")), "U7"), rename(Part(CompFind("C1")), "U1");
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(header().componentCount, 6);
+}
+
 /// They have one uid, and lie where new ones begin.
 TEST_F(PartOfABoard, TellsNewPartsAtTheDatumApart) {
   const auto make = [](const char* name) {
