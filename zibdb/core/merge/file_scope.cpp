@@ -119,8 +119,9 @@ void FileScope::notePins(const DbConn& connection) {
 void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
   if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
   const auto part = partsByUid_.find(former.word);
+  const bool isHere = former.word != 0 && part != partsByUid_.end();
   formerPins_[pinOf(parts_[former.majorId], former.minorId)] =
-      pinOf(former.word != 0 && part != partsByUid_.end() ? part->second : name, former.value);
+      pinOf(isHere ? part->second : renamed_.ofSwappedPin({former.word, name}), former.value);
 }
 
 int FileScope::fieldOf(int position, const char* property) const {

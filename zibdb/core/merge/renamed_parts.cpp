@@ -59,12 +59,14 @@ struct FileParts {
   int32_t lastBefore(const FilePart& part) const { return std::min(lastInBoth, part.uid); }
   int counterpartOf(const FilePart& part) const;
   int broughtBefore(const FilePart& part) const;
+  int partOfPin(const PartOfPin& part) const;
   bool isOther(const FilePart& part, int component) const;
   std::string nameOfCopy(const FilePart& part, const std::set<std::string>& taken) const;
 
   static constexpr int32_t kNothing = std::numeric_limits<int32_t>::max();
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
-  std::map<std::string, Point> places;  ///< by name
+  std::map<std::string, Point> places;                     ///< by name
+  std::set<PartOfPin> swapped;                             ///< those that its swapped pins name
   /// Of the last thing that both have. Uids count down, so whatever has a higher one was there
   /// before the file and the board went separate ways.
   int32_t lastInBoth = kNothing;
@@ -115,8 +117,10 @@ FileParts::FileParts(const char* path) {
     }
     if (kind != kKindAttribute) continue;
     const auto& former = file.record<DbAttr>();
-    if (former.key == kAttrFormerName && former.majorKind == kKindComponent &&
-        former.minorId == 0 && former.majorId > 0 && former.majorId < std::ssize(parts))
+    if (former.key != kAttrFormerName || former.majorKind != kKindComponent) continue;
+    if (former.minorId != 0)
+      swapped.insert({former.word, file.name(0)});
+    else if (former.majorId > 0 && former.majorId < std::ssize(parts))
       parts[former.majorId].firstName = file.name(0);
   }
 }
@@ -146,6 +150,13 @@ int FileParts::broughtBefore(const FilePart& part) const {
     if (isFree && isAt(part.place, id) && !hasOtherNets(part, id)) return id;
   }
   return 0;
+}
+
+/// The file may lack it, and only tells what it was called when its pin was swapped.
+int FileParts::partOfPin(const PartOfPin& part) const {
+  const auto& [uid, name] = part;
+  const int id = uid != 0 && uid >= lastInBoth ? CompFindUID(uid) : 0;
+  return id != 0 ? id : counterpartOf({name, name, uid});
 }
 
 /// Whether the board's part of that name is another one: one of them was renamed, or somebody made
@@ -202,6 +213,10 @@ void nameCopy(char* name) {
 RenamedParts::RenamedParts(const char* path) {
   const FileParts file(path);
   const std::vector<FilePart>& parts = file.parts;
+  for (const PartOfPin& part : file.swapped) {
+    const int id = file.partOfPin(part);
+    if (file.isCopy()) swapped[part] = id != 0 ? NameStr(CompGetPtr(id)->name) : "";
+  }
   std::map<std::string, int> positions;  // by the board's names
   for (int i = 1; i < std::ssize(parts); ++i) {
     const int id = file.counterpartOf(parts[i]);
@@ -248,4 +263,9 @@ std::string RenamedParts::onBoard(int position, const char* inFile) const {
   for (const std::map<int, std::string>* const others : {&kept, &copies})
     if (const auto name = others->find(position); name != others->end()) return name->second;
   return inFile;
+}
+
+std::string RenamedParts::ofSwappedPin(const PartOfPin& part) const {
+  const auto name = swapped.find(part);
+  return name != swapped.end() ? name->second : part.second;
 }

@@ -6,9 +6,14 @@
 // What a merge has brought has got another uid, and is known by its name or in its place.
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
+
+/// As a swapped pin names it: its uid, and what it was called then.
+using PartOfPin = std::pair<int32_t, std::string>;
 
 struct RenamedParts {
   RenamedParts() = default;
@@ -24,9 +29,12 @@ struct RenamedParts {
   std::set<std::string> displaced;
   /// By position in the file: names that parts get whose own another one has, which the file lacks.
   std::map<int, std::string> copies;
+  /// What the board calls parts that the file may lack; "" when it has none of them either.
+  std::map<PartOfPin, std::string> swapped;
 
   /// What the part at that position is called on the board.
   std::string onBoard(int position, const char* inFile) const;
+  std::string ofSwappedPin(const PartOfPin& part) const;
 };
 
 /// The next name to try. The longest ones are cut first, so that their number can grow.

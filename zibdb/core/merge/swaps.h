@@ -1,4 +1,5 @@
-// Pins that were swapped with those of parts which the file lacks.
+// Pins that were swapped with those of parts which the file lacks, or whose nets it can not show
+// without such parts.
 //
 // Each pin of a swap has a half of it: which pin had its net first. The file can only have some of
 // the halves then, and the board would be left with the others. So the board keeps all of them, and

@@ -158,6 +158,41 @@ TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
     }
 }
 
+/// The other half was renamed on the board since, as by renumbering.
+TEST_F(PartOfABoard, KnowsTheOtherHalfOfASwapUnderAnotherName) {
+  open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
+  rename(kX1, "X9");
+  const auto pins = pinsInNets();
+  merge({{"B", {kU2, 2}, {kU1, 2}}}, true);
+  EXPECT_EQ(pinsInNets(), pins);
+  for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))
+    EXPECT_EQ(former.minorId, 0) << "half a swap";
+}
+
+/// Pin 2 of U1 and of U2 have changed places. The file has both, but lacks all else of B.
+TEST_F(PartOfABoard, KeepsASwapWhoseNetsTheFileCanNotShow) {
+  const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
+      after{{"A", {kU2, 1}, {kU2, 2}}, {"B", {kU1, 2}, {kX1, 2}}};
+  const auto addHalves = [] {
+    addHalfOfSwap(kU1, "U2", CompGetPtr(kU2)->uid), addHalfOfSwap(kU2, "U1", CompGetPtr(kU1)->uid);
+  };
+  for (const bool isOnBoard : {false, true}) {
+    SCOPED_TRACE(isOnBoard);
+    open(isOnBoard ? after : before);
+    if (isOnBoard) addHalves();
+    const int board = GetActiveDatabase();
+    const auto pins = pinsInNets();
+    write("part.ZIB", {kU1, kU2, kVia}, {isOnBoard ? before[0] : after[0]});
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    if (!isOnBoard) addHalves();
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), pins);
+    EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), isOnBoard ? 2u : 0u);
+  }
+}
+
 /// In the copy U1 was alone, so no net is left there. It is turned about its second pin, onto a
 /// track of C.
 TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
