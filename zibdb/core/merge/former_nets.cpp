@@ -57,6 +57,10 @@ void FormerNets::readNets() {
       isOutdated |= !origins_.speaksFor(pad) && origins_.netNow(pad) != connection.net;
     });
     if (isOutdated) {
+      eachEnd(connection, [&](Pin pad) {
+        if (origins_.speaksFor(pad) && origins_.netBefore(pad) != connection.net)
+          joined_.insert(connection.net);
+      });
       gone_.push_back(id);
       continue;
     }
@@ -71,7 +75,7 @@ void FormerNets::readNets() {
 void FormerNets::setAlikeAside() {
   for (auto& [net, file] : fileNets_) {
     const Net former = formerNet(net);
-    if (origins_.isShared(net) || former.hasLeavers ||
+    if (origins_.isShared(net) || former.hasLeavers || joined_.contains(net) ||
         !haveSameCopper(net, former.connections, file.connections)) {
       file.there = copperThere(former);
       continue;
@@ -267,7 +271,8 @@ CopperThere FormerNets::copperThere(const Net& former) const {
 bool FormerNets::isReplaced(int net, const Net& former) const {
   const auto file = fileNets_.find(net);
   const bool isInFile = file != fileNets_.end();
-  if (!origins_.hasNetsOfFile() || origins_.isShared(net) || (!isInFile && !former.hasLeavers))
+  if (!origins_.hasNetsOfFile() || origins_.isShared(net) || joined_.contains(net) ||
+      (!isInFile && !former.hasLeavers))
     return false;
   return !former.keepsPins || !former.isRouted || (isInFile && file->second.isRouted);
 }
@@ -404,7 +409,7 @@ bool FormerNets::giveWay() {
       for (const Pin& via : former.vias) goneVias_.insert(via.component);
     } else {
       isChanged |= clearNet(net, former);
-      if (!bringsNew(net, former) && !former.hasLeavers) continue;
+      if (!bringsNew(net, former) && !former.hasLeavers && !joined_.contains(net)) continue;
       cut(former), cutNets.push_back(net);
     }
     isChanged = true;

@@ -71,6 +71,7 @@ class FormerNets {
   std::set<std::pair<int, int>> otherVias_;
   std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
   std::set<int> alike_;              ///< nets
+  std::set<int> joined_;             ///< nets with a new pin that the file joins to a swapped one
   CopperClearing stays_, comes_;
   std::vector<int> gone_;                ///< connections
   std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise

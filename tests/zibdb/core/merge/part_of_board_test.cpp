@@ -169,6 +169,17 @@ TEST_F(PartOfABoard, KnowsTheOtherHalfOfASwapUnderAnotherName) {
     EXPECT_EQ(former.minorId, 0) << "half a swap";
 }
 
+/// In the file U2.2 was given to B, where only U1.2 is left. That has come there by a swap.
+TEST_F(PartOfABoard, BringsAPinIntoANetWhereASwapDoesNotStay) {
+  open({{"A", {kX2, 1}, {kU1, 2}}, {"B", {kX1, 2}, {kX2, 2}}});
+  auto pins = pinsInNets();
+  pins.insert("U2.2 B");
+  for (int time = 1; time <= 2; ++time) {
+    merge({{"B", {kU2, 2}, {kU1, 2}}}, true);
+    EXPECT_EQ(pinsInNets(), pins);
+  }
+}
+
 /// Pin 2 of U1 and of U2 have changed places. The file has both, but lacks all else of B.
 TEST_F(PartOfABoard, KeepsASwapWhoseNetsTheFileCanNotShow) {
   const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
