@@ -171,7 +171,8 @@ bool FileParts::isOther(const FilePart& part, int component) const {
   if (part.firstName != part.name || firstNameOf(component) != part.name) return true;
   if (!isMadeOnBoard(component)) return !part.isOfSchematic && uid >= lastInBoth;
   if (part.uid >= lastInBoth) return true;
-  return !part.isOfSchematic && uid >= lastBefore(part);
+  const bool isElsewhere = !isAt(part.place, component) && hasOtherNets(part, component);
+  return !part.isOfSchematic && (uid >= lastBefore(part) || isElsewhere);
 }
 
 /// That of the copy which an earlier merge has made, if there is one.

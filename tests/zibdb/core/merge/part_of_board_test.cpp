@@ -371,11 +371,14 @@ TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
     int madeInFile, madeOnBoard;
     const char *firstInFile, *netOnBoard;
     bool isSame;
+    const char* firstOnBoard = "";
   } cases[] = {{"with one uid and other nets", kCompCopied, kCompCopied, "", "B", false},
+               {"the board's made later", kCompCopied, kCompCopied, "", "B", false, "Q1"},
                {"with two uids", kCompCopied, kCompCopied, "Q1", "A", false},
                {"the board's from a netlist", kCompCopied, 0, "Q1", "A", true},
                {"the file's from a netlist", 0, kCompCopied, "Q1", "A", true}};
-  for (const auto& [what, madeInFile, madeOnBoard, firstInFile, netOnBoard, isSame] : cases) {
+  for (const auto& [what, madeInFile, madeOnBoard, firstInFile, netOnBoard, isSame, firstOnBoard] :
+       cases) {
     SCOPED_TRACE(what);
     open({{"A", {kX1, 1}, {kX2, 1}}, {"B", {kX1, 2}, {kX2, 2}}});
     const int board = GetActiveDatabase();
@@ -385,6 +388,7 @@ TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
     make("R1", madeInFile, inFile, "A");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
+    if (*firstOnBoard) make(firstOnBoard, kCompCopied, {450000, 100000}, "B");
     make("R1", madeOnBoard, onBoard, netOnBoard);
     for (int time = 1; time <= 2; ++time) {
       ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
