@@ -19,6 +19,7 @@
 #include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -86,11 +87,15 @@ int routeGrabAndStart(int decide) {
   return 1;
 }
 
-/// Does the work on the held or picked connection, and lets go of it.
+/// Does the work on the held or picked connection, and lets go of it. Where the work has changed
+/// nothing, the mode that it has interrupted goes on.
 template <class Work>
 int withHeld(Work work) {
   releaseRouteEdit();
+  const unsigned lastEdit = numberOfLastEdit();
   if (grabSomething()) work();
+  const bool hasEdited = numberOfLastEdit() != lastEdit;
+  if (Mode.choice && !hasEdited) return Mode.choice(IDM_EXPOSE), 1;
   if (Mode.choice) Mode.choice(IDM_LET_GO);  // also when the work has deleted what it held
   endRouteEdit();
   return 1;
@@ -124,11 +129,12 @@ int unroute(int command) {
 }
 
 int addVia(int command) {
+  const bool isFree = command == cmd::kAddFreeVia;
+  if (Ui->tool != kRouteTool || !prefs.autoRip) return withHeld([=] { UrAddVia(isFree); });
   releaseRouteEdit();
   if (!grabSomething()) return 1;
   const int connections = boardHeader().connectionCount;
-  UrAddVia(command == cmd::kAddFreeVia);
-  if (Ui->tool != kRouteTool || !prefs.autoRip) return endRouteEdit(), 1;
+  UrAddVia(isFree);
   if (boardHeader().connectionCount > connections) {
     MzGoal.connIndex = boardHeader().connectionCount;
     holdSegmentAt(0);

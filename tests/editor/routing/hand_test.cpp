@@ -261,6 +261,23 @@ TEST_F(Hand, TheRestLeadsToTheNearestPinUntilThatStepIsUndone) {
   EXPECT_EQ(groupsByCorners(NetFind("A"), true).count, 1);
 }
 
+TEST_F(Hand, ARefusedViaOrTestPointLeavesTheRouteRunning) {
+  const PadOf a = pad({10, 10}), b = pad({70, 10}), c = pad({20, 50});
+  const int id = route(a, b, {{10, 10, 0}, {70, 10}}, "A");
+  route(b, c, {{70, 10, 0}, {20, 50}}, "A");
+  for (const double wall : {8.8, 11.2}) lock(route({{wall, 30}, {wall, 46}}));
+  start(kManualShoveTool, true);
+  click({14, 10}), click({10, 40});
+  const int connections = boardHeader().connectionCount;
+  for (const int refused : {cmd::kAddVia, cmd::kAddFreeVia, cmd::kAddTestPoint}) {
+    command(refused);
+    EXPECT_EQ(MzGoal.connIndex, id);
+    EXPECT_EQ(boardHeader().connectionCount, connections) << "the net is tidied at the end only";
+  }
+  click({10, 45}), command(cmd::kUndo);
+  EXPECT_EQ(places(id), places({{10, 10}, {10, 40}, {20, 50}}));
+}
+
 TEST_F(Hand, AJoinTakesNoViaThatItDoesNotNeed) {
   const PadOf a = pad({10, 10}, kBigPad), b = pad({70, 10}, kBigPad);
   route(a, b, {{10, 10}, {44, 10, 2, kVia}, {70, 10}}, "A");

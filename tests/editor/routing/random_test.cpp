@@ -10,7 +10,7 @@ class RoutingByHand : public RandomWork {
     work({.tools = tools,
           .commands = commands,
           .keepsSpacings = true,
-          .tidying = {IDM_LET_GO, cmd::kNextConnection, cmd::kAddTestPoint}});
+          .tidying = {IDM_LET_GO, cmd::kNextConnection}});
   }
 };
 
