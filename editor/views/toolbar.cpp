@@ -2,7 +2,7 @@
 // the mouse does there.
 //
 // A button is a command. Whoever sets a command's state in the menus sets its button's too, and
-// what no frame command is goes to the board's window.
+// what no frame command is goes to the active window, be it a sheet.
 #include <algorithm>
 #include <string>
 
@@ -217,18 +217,7 @@ WindowId activateBoardWindow() {
   return currentGraphicWindow;
 }
 
-void runCommand(const ToolbarButton& button) {
-  if (button.command == cmd::kCheckDesign) verifyFromToolbar = 1;
-  if (!button.needsBoard) activateBoardWindow();
-  if (FrameCommand(button.command) || !toolbarWindow) return;
-  sendMessage(button.needsBoard ? currentGraphicWindow : ApplicWindow, WM_COMMAND, button.command);
-}
-
-/// Keys go on to the board, not to the toolbar.
-void giveFocusBack() {
-  if (toolbarWindow && focusWindow() == toolbarWindow && currentGraphicWindow)
-    setFocus(currentGraphicWindow);
-}
+WindowId windowInFront() { return currentGraphicWindow ? currentGraphicWindow : activeWindow(); }
 
 void askForBoardWindow() {
   UMenuInvalidate();
@@ -236,11 +225,25 @@ void askForBoardWindow() {
   UStatusBeep(LangStr(kNeedsBoardWindow));
 }
 
+void runCommand(const ToolbarButton& button) {
+  if (button.command == cmd::kCheckDesign) verifyFromToolbar = 1;
+  if (button.isForFrame) activateBoardWindow();
+  if (FrameCommand(button.command) || !toolbarWindow) return;
+  WindowId const window = button.isForFrame ? ApplicWindow : windowInFront();
+  const bool isUsed = window && sendMessage(window, WM_COMMAND, button.command);
+  if (!isUsed && !currentGraphicWindow) askForBoardWindow();
+}
+
+/// Keys go on to the window in front, not to the toolbar.
+void giveFocusBack() {
+  if (!toolbarWindow || focusWindow() != toolbarWindow) return;
+  if (WindowId const window = windowInFront()) setFocus(window);
+}
+
 void pressLeftButton(Point at) {
   const int part = partAt(at);
   if (helpPickMode) return helpOnPicked(part > 0 ? toolbarButton(part).command : int{kToolbarHelp});
-  const bool needsBoard = part <= 0 || toolbarButton(part).needsBoard;
-  if (needsBoard && !currentGraphicWindow) return askForBoardWindow();
+  if (part <= 0 && !currentGraphicWindow) return askForBoardWindow();
   if (ToolbarMapMouse(WM_LBUTTONDOWN, at) || part == kNothing) return;
   if (part < 0) {
     if (WindowId const window = activateBoardWindow())

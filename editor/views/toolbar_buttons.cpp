@@ -141,9 +141,9 @@ int buttonAt(int x) {
 }
 
 ToolbarButton toolbarButton(int number) {
-  constexpr int kFirstOfBoard = 4;
+  constexpr int kFirstOfWindow = 4;
   return {kButtons[number].command, states[number].x, states[number].enabled,
-          number >= kFirstOfBoard};
+          number < kFirstOfWindow};
 }
 
 int ToolbarSetState(int command, int state) {

@@ -25,7 +25,7 @@ struct ToolbarButton {
   int command;
   int x;
   bool enabled;
-  bool needsBoard;  ///< it works on the board's window; the others are the frame's
+  bool isForFrame;  ///< the others work on the active window
 };
 ToolbarButton toolbarButton(int number);
 

@@ -273,6 +273,7 @@ bool isClick(int command) {
 }  // namespace
 
 int routeInStyle(int command) {
+  if (!Ui || !Ui->graphic) return 0;
   const bool segments = command == cmd::kSegmentEditing || command == cmd::kStartSegmentEditing;
   if (command != kManualShoveTool) prefs.autoVertex = 0;
   prefs.autoSeg = segments;

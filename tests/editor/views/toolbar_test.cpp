@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "editor/sheets/sheet.h"
 #include "editor/shell/dispatch/modes.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/views/toolbar_parts.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "platform/dialogs.h"
 #include "support/editor_run.h"
 #include "support/windows.h"
@@ -74,6 +77,24 @@ TEST_F(Toolbar, EditUnderAWaitingZoomEndsWithItsWindowOrItsBoard) {
     EXPECT_EQ(letGo, 1);
     EXPECT_EQ(Mode.choice, nullptr);
   }
+}
+
+TEST_F(Toolbar, ButtonsWorkOnTheSheetInFrontOrAskForTheBoard) {
+  const std::string asks = LangStr(texts::toolbar::kNeedsBoardWindow);
+  const int tool = Ui->tool;
+  send(kComponentSheet), script::settle();
+  selectRows({{1}}, -1);
+  const auto answerOf = [](platform::Point button) {
+    script::click(toolbarWindow, button), script::settle();
+    return std::string(Ui->block->status);
+  };
+  EXPECT_NE(answerOf(buttonAfter(2, 5)), asks);
+  EXPECT_EQ(script::dialogs().size(), 1u) << "the properties";
+  EXPECT_EQ(answerOf(buttonAfter(3, 7)), asks) << "zoom in";
+  EXPECT_EQ(focusWindow(), activeWindow()) << "keys go to the sheet";
+  EXPECT_EQ(answerOf(buttonAfter(6, 21)), asks) << "a routing tool";
+  send(kDesignWindow), script::settle();
+  EXPECT_EQ(Ui->tool, tool);
 }
 
 TEST_F(Toolbar, OverviewMapSurvivesALostReleaseAndZoomsToTheBox) {
