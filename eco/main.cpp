@@ -85,6 +85,7 @@ void merge(const Files& files) {
   load(files.board);
   if (boardHeader().flags & kBoardReadOnly && files.output == files.board)
     throw MergeRefused(LangStr(texts::file_faults::kReadOnly));
+  DbBranchUIDs();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
   linkTo(files.netlist);

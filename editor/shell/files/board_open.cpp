@@ -52,6 +52,8 @@ int load(const std::string& path, const char* caller) {
   activateIfOpen(former);  // one that was closed before went with the loading
   if (GetActiveDatabase() != loaded) DeleteActiveDatabase();
   SetActiveDatabase(loaded);
+  const bool isBatch = hasSwitch('b') || hasSwitch('p');  // the same result each time
+  if (!isBatch) DbBranchUIDs();
   boardReplaced();
   knowBoardFile(stamp);
   takeUpRescue(path);

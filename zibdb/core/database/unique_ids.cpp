@@ -1,5 +1,7 @@
 // Unique ids: they stay with a record when its id changes.
 #include <algorithm>
+#include <limits>
+#include <random>
 #include <unordered_set>
 
 #include "zibdb/core/database/open_database.h"
@@ -29,6 +31,13 @@ int DbCreateUID() {
   if (next == 0) --next;
   header.uidCounter = int32_t(next);
   return header.uidCounter;
+}
+
+void DbBranchUIDs() {
+  constexpr int32_t kFarthest = 1 << 18;  // some ten thousand times, and new parts seldom meet
+  constexpr int32_t kLast = std::numeric_limits<int32_t>::min() + 2 * kFarthest;
+  int32_t& counter = requireDb(5200501, 1150).header.uidCounter;
+  if (counter > kLast) counter -= int32_t(std::random_device()() % kFarthest);
 }
 
 void DbLowerUIDCounter() {

@@ -44,14 +44,14 @@ class Merge {
 
 constexpr int kRepair = kPendingReconnect | kPendingConnections;
 
-/// What comes in gets uids that the file has not given: the next merge knows by them what both have
-/// had from the beginning.
+/// What comes in keeps its uid, and the next merge knows it by that.
 void skipUidsOf(const dbView& file) {
   activeDb->header.uidCounter = std::min(activeDb->header.uidCounter, file.uidCounter);
+  DbBranchUIDs();
 }
 
 void Merge::run(const char* path) {
-  skipUidsOf(merge_.scope.version());
+  if (merge_.flags & kLoadComponents) skipUidsOf(merge_.scope.version());
   if (merge_.updates()) nets_.renameFormerNets();
   const int formerParts = activeDb->header.componentCount;
   const int due = activeDb->header.flags & kBoardBackAnnotationDue;

@@ -73,7 +73,7 @@ void PartMerge::component(DbComp& record) {
     merge_.formerNets.noteOtherVia({record.x, record.y});
   const int fileHead = record.cluster, nameInFile = record.name;
   record.cluster = 0;
-  const int32_t uidInFile = std::exchange(record.uid, 0);
+  const int32_t uidInFile = record.uid;
   if (const int value = merge_.scope.fieldOf(merge_.file->position(kKindComponent), kValue))
     record.value = value;
   int id = componentToUpdate(record);
@@ -84,7 +84,7 @@ void PartMerge::component(DbComp& record) {
   if (id != 0)
     updateFields(id, record.value), dropFormerNamesOf(id);
   else
-    id = CompCreate();
+    id = CompCreate(), record.uid = uidOfNewPart(uidInFile);
   CompPut(id, &record);
   if (merge_.scope.renamed().copies.contains(position)) keepFirstName(id, nameInFile);
   if (record.footprint && !ownFootprint && !isFreeVia(record)) merge_.withoutDrawing.insert(id);
@@ -230,7 +230,13 @@ void PartMerge::finish() {
   completeDrawing();
 }
 
+/// The next merge knows it by that.
+int32_t PartMerge::uidOfNewPart(int32_t uidInFile) const {
+  return merge_.updates() && CompFindUID(uidInFile) == 0 ? uidInFile : 0;
+}
+
 int32_t PartMerge::uidOf(int32_t uidInFile) const {
   const auto part = uids_.find(uidInFile);
-  return part != uids_.end() ? part->second : 0;
+  if (part != uids_.end()) return part->second;
+  return merge_.scope.renamed().isCopy ? uidInFile : 0;
 }

@@ -36,6 +36,7 @@ class PartMerge {
  private:
   int componentToUpdate(DbComp& record);
   int viaToUpdate(const DbComp& record);
+  int32_t uidOfNewPart(int32_t uidInFile) const;
   void updateFields(int id, int value) const;
   void dropFormerNamesOf(int component) const;
   void completeDrawing() const;

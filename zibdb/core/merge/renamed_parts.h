@@ -1,9 +1,8 @@
 // Parts that have another name in a file than on the board.
 //
 // Somebody may have renamed them there or here, and both have the others that were given their
-// names since. So a part is known by its first name, which the schematic still has, and by its uid.
-// One that was made on the board is in no schematic; it must be as old as something that both have.
-// What a merge has brought has got another uid, and is known by its name or in its place.
+// names since. So a part is known by its uid, which it has got once and for all, and by its first
+// name, which the schematic still has.
 #pragma once
 
 #include <cstdint>
@@ -19,6 +18,8 @@ struct RenamedParts {
   RenamedParts() = default;
   explicit RenamedParts(const char* path);
 
+  bool isCopy = false;  ///< the file was a copy of this board once, so uids tell what is the same
+
   /// By those of the board: what they are called from now on, as the file has it.
   std::map<std::string, std::string> names;
   /// By position in the file: names that stay, for another part of the board has the file's, or the
@@ -29,13 +30,16 @@ struct RenamedParts {
   std::set<std::string> displaced;
   /// By position in the file: names that parts get whose own another one has, which the file lacks.
   std::map<int, std::string> copies;
-  /// What the board calls parts that the file may lack; "" when it has none of them either.
+  /// What the board calls parts that the file may lack, or goneWith().
   std::map<PartOfPin, std::string> swapped;
 
   /// What the part at that position is called on the board.
   std::string onBoard(int position, const char* inFile) const;
   std::string ofSwappedPin(const PartOfPin& part) const;
 };
+
+/// Stands for a part that is nowhere any more, and whose pin had changed places with another one.
+std::string goneWith(const PartOfPin& part);
 
 /// The next name to try. The longest ones are cut first, so that their number can grow.
 void countOn(char* name);

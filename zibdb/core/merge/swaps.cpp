@@ -1,13 +1,17 @@
 #include "zibdb/core/merge/swaps.h"
 
+#include <algorithm>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/merge_report.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 #include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
 
@@ -17,8 +21,11 @@ FormerPins formerPinsOfBoard() {
   FormerPins pins;
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0)) {
     if (former.minorId == 0) continue;
-    const int part = former.word != 0 ? CompFindUID(former.word) : 0;
-    const char* const name = NameStr(part != 0 ? CompGetPtr(part)->name : former.name);
+    const std::string first = NameStr(former.name);
+    const int byUid = former.word != 0 ? CompFindUID(former.word) : 0;
+    const int part = byUid != 0 ? byUid : CompFind(first.c_str());
+    const std::string name =
+        part != 0 ? NameStr(CompGetPtr(part)->name) : goneWith({former.word, first});
     pins[pinOf(NameStr(CompGetPtr(former.majorId)->name), former.minorId)] =
         pinOf(name, former.value);
   }
@@ -32,14 +39,16 @@ struct SwapsInFile {
     for (const auto& [pin, former] : onBoard) pinsNow[former] = pin;
   }
 
+  using Pins = std::set<std::string>;
+
   bool lacksPartAt(int net) const;
   bool lacks(const std::string& pin) const;
-  bool lacksOneOf(const std::string& pin) const;
+  std::vector<Pins> groups() const;
 
   const std::set<std::string> parts;
   const FormerPins onBoard = formerPinsOfBoard(), &inFile;
   FormerPins pinsNow;  ///< by those that had the net first: which has it on the board
-  std::set<std::string> inNets;
+  Pins inNets;
 };
 
 int netOnBoard(const std::string& pin) {
@@ -57,9 +66,9 @@ bool SwapsInFile::lacksPartAt(int net) const {
   return isLacking;
 }
 
-/// The pin is on the board alone, or the file has it in no net, and may only lack the others there.
+/// Or the file has it in no net, and may only lack the others there.
 bool SwapsInFile::lacks(const std::string& pin) const {
-  if (!parts.contains(partOfPin(pin))) return CompFind(partOfPin(pin).c_str()) != 0;
+  if (!parts.contains(partOfPin(pin))) return true;
   if (inNets.contains(pin)) return false;
   if (lacksPartAt(netOnBoard(pin))) return true;
   const auto former = inFile.find(pin);
@@ -68,32 +77,51 @@ bool SwapsInFile::lacks(const std::string& pin) const {
   return netOnBoard(now != pinsNow.end() ? now->second : first) > 0;
 }
 
-/// Of all that changed places with this one, there or here.
-bool SwapsInFile::lacksOneOf(const std::string& pin) const {
-  std::set<std::string> seen{pin};
-  for (std::vector<std::string> open{pin}; !open.empty();) {
-    const std::string next = open.back();
-    open.pop_back();
-    if (lacks(next)) return true;
-    for (const FormerPins* const halves : {&onBoard, &inFile})
-      if (const auto half = halves->find(next); half != halves->end())
-        if (seen.insert(half->second).second) open.push_back(half->second);
+/// Pins that have changed places with one another, there or here.
+std::vector<SwapsInFile::Pins> SwapsInFile::groups() const {
+  std::map<std::string, Pins> partners;
+  for (const FormerPins* const halves : {&onBoard, &inFile})
+    for (const auto& [pin, former] : *halves)
+      partners[pin].insert(former), partners[former].insert(pin);
+  std::vector<Pins> groups;
+  while (!partners.empty()) {
+    Pins& group = groups.emplace_back();
+    for (std::vector<std::string> open{partners.begin()->first}; !open.empty();) {
+      const std::string pin = open.back();
+      open.pop_back();
+      if (!group.insert(pin).second) continue;
+      const auto others = partners.extract(pin);
+      open.insert(open.end(), others.mapped().begin(), others.mapped().end());
+    }
   }
-  return false;
+  return groups;
+}
+
+std::string nameOf(const std::string& pin) {
+  return partOfPin(pin) + "." + std::to_string(numberOfPin(pin));
 }
 
 }  // namespace
 
 SharedSwaps::SharedSwaps(const FileScope& file) {
   const SwapsInFile swaps(file);
-  const FormerPins &onBoard = swaps.onBoard, &inFile = swaps.inFile;
-  for (const FormerPins* const halves : {&onBoard, &inFile})
-    for (const auto& [pin, former] : *halves) {
-      const int component = CompFind(partOfPin(pin).c_str());
-      if (component == 0 || !swaps.parts.contains(partOfPin(pin)) || !swaps.lacksOneOf(pin))
-        continue;
-      const auto a = onBoard.find(pin), b = inFile.find(pin);
-      const bool isSame = a != onBoard.end() && b != inFile.end() && a->second == b->second;
-      pins_[{component, numberOfPin(pin)}] = !isSame;
+  const auto halfIn = [](const FormerPins& halves, const std::string& pin) {
+    const auto half = halves.find(pin);
+    return half != halves.end() ? half->second : "";
+  };
+  for (const auto& group : swaps.groups()) {
+    if (std::ranges::none_of(group, [&](const auto& pin) { return swaps.lacks(pin); })) continue;
+    for (const std::string& pin : group) {
+      const std::string onBoard = halfIn(swaps.onBoard, pin), inFile = halfIn(swaps.inFile, pin);
+      if (!swaps.parts.contains(partOfPin(pin)) || (onBoard.empty() && inFile.empty())) continue;
+      pins_[pin] = onBoard != inFile;
+      if (CompFind(partOfPin(pin).c_str()) == 0 && swaps.inNets.contains(pin))
+        reportMerge(messageText(texts::merged_swaps::kHasNoNet, nameOf(pin)));
     }
+  }
+}
+
+SharedSwaps::Pins::const_iterator SharedSwaps::find(int component, int pin) const {
+  if (pins_.empty()) return pins_.end();
+  return pins_.find(pinOf(NameStr(CompGetPtr(component)->name), pin));
 }

@@ -3,10 +3,12 @@
 //
 // Each pin of a swap has a half of it: which pin had its net first. The file can only have some of
 // the halves then, and the board would be left with the others. So the board keeps all of them, and
-// where the file knows nothing of the swap, or of its end, also the nets of these pins.
+// where the file knows nothing of the swap, or of its end, also the nets of these pins. A part that
+// the board does not have yet comes without the half, and without the net that it came with.
 #pragma once
 
 #include <map>
+#include <string>
 
 #include "zibdb/core/merge/file_scope.h"
 
@@ -15,12 +17,16 @@ class SharedSwaps {
   SharedSwaps() = default;
   explicit SharedSwaps(const FileScope& file);  ///< before parts of the board are updated
 
-  bool holds(int component, int pin) const { return pins_.contains({component, pin}); }
+  bool holds(int component, int pin) const { return find(component, pin) != pins_.end(); }
   bool keepsNet(int component, int pin) const {
-    const auto found = pins_.find({component, pin});
+    const auto found = find(component, pin);
     return found != pins_.end() && found->second;
   }
 
  private:
-  std::map<std::pair<int, int>, bool> pins_;  ///< whether the file has another half
+  using Pins = std::map<std::string, bool>;  ///< whether the file has another half
+
+  Pins::const_iterator find(int component, int pin) const;
+
+  Pins pins_;
 };

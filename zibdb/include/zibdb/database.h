@@ -51,6 +51,8 @@ int DbCalcAllMinMax();                   ///< with it; 1, or 0 without tables
 void DbCalcAltMinMax(int32_t* extents);  ///< xMin, yMin, xMax, yMax while an edit is open
 
 int DbCreateUID();
+/// Before a board is worked on: copies of it that others work on give other uids from now on.
+void DbBranchUIDs();
 void DbLowerUIDCounter();
 void DbFixUIDs();
 

@@ -7,6 +7,16 @@ using namespace person;
 
 namespace {
 
+void makePart(Point place) {
+  script::dialog(set(kReference, "X70") + set(kFootprint, "DIP8") + kOk);
+  choose(cmd::kNewComponent), click(place), press(platform::VK_ESCAPE);
+}
+
+void merge(const char* file) {
+  script::answer(platform::Answer::No), script::files({here(file)});
+  choose(cmd::kLoadOther);
+}
+
 void deleteAllBut(const std::set<std::string>& parts) {
   choose(kComponentSheet);
   std::vector<Row> rows;
@@ -29,9 +39,26 @@ TEST_F(AtTheDemo, GetsAPartBackThatLeavesTheRestAlone) {
   choose(cmd::kSave);
   script::files({here("b.ZIB")}), choose(cmd::kOpen);
   for (int time = 1; time <= 2; ++time) {
-    script::answer(platform::Answer::No), script::files({here("part.ZIB")});
-    choose(cmd::kLoadOther);
+    merge("part.ZIB");
     EXPECT_EQ(pinsInNets(), pins);
     EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
+TEST_F(AtTheDemo, KeepsTheNewPartsOfBoth) {
+  std::filesystem::copy_file("b.ZIB", "part.ZIB");
+  const Point places[] = {{500, 2600}, {2500, 2600}};
+  makePart(places[0]), choose(cmd::kSave);
+  script::files({here("part.ZIB")}), choose(cmd::kOpen);
+  makePart(places[1]), choose(cmd::kSave);
+  script::files({here("b.ZIB")}), choose(cmd::kOpen);
+  for (int time = 1; time <= 2; ++time) {
+    merge("part.ZIB");
+    for (const auto& [name, place] : {std::pair{"X70", places[0]}, {"X70000", places[1]}}) {
+      ASSERT_NE(CompFind(name), 0);
+      const DbComp& part = *CompGetPtr(CompFind(name));
+      EXPECT_EQ(inMils({part.x, part.y}), place) << name;
+    }
+    EXPECT_EQ(CompFind("X70000000"), 0);
   }
 }

@@ -90,7 +90,11 @@ struct PartOfABoard : testing::Test {
 
   static void open(const Tracks& tracks, bool isSwapped = false) {
     write("board.ZIB", {kU1, kU2, kVia, kX1, kX2}, tracks, isSwapped);
-    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+    openForWork("board.ZIB");
+  }
+  static void openForWork(const char* path) {
+    ASSERT_EQ(DbLoadExtended(path, 0), 1);
+    DbBranchUIDs();
   }
   static void merge(const Tracks& tracks, bool isSwapped = false) {
     const int board = GetActiveDatabase();
@@ -158,6 +162,26 @@ TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
     }
 }
 
+/// X1 was deleted in the file after the swap, and U1 or X1 on the board.
+TEST_F(PartOfABoard, BringsNoHalfOfASwapWhereAPartHasGone) {
+  for (const Part gone : {kU1, kX1}) {
+    SCOPED_TRACE(gone);
+    open({{"A", {kU2, 1}, {kU1, 2}},
+          {"A", {kU2, 1}, {kX2, 1}},
+          {"B", {kU2, 2}, {kX1, 2}},
+          {"B", {kU2, 2}, {kX2, 2}}});
+    deleteRecords(kKindConnection, {gone == kU1 ? 1 : 3});
+    deleteRecords(kKindComponent, {gone});
+    const auto pins = pinsInNets();
+    for (int time = 1; time <= 2; ++time) {
+      merge({{"B", {kU2, 2}, {kU1, 2}}}, true);
+      EXPECT_EQ(pinsInNets(), pins);
+      EXPECT_NE(CompFind("U1"), 0);
+      EXPECT_TRUE(attributesOf(kAttrFormerName, kKindComponent, 0).empty());
+    }
+  }
+}
+
 /// The other half was renamed on the board since, as by renumbering.
 TEST_F(PartOfABoard, KnowsTheOtherHalfOfASwapUnderAnotherName) {
   open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
@@ -194,7 +218,7 @@ TEST_F(PartOfABoard, KeepsASwapWhoseNetsTheFileCanNotShow) {
     const int board = GetActiveDatabase();
     const auto pins = pinsInNets();
     write("part.ZIB", {kU1, kU2, kVia}, {isOnBoard ? before[0] : after[0]});
-    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    openForWork("part.ZIB");
     if (!isOnBoard) addHalves();
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
@@ -208,7 +232,7 @@ TEST_F(PartOfABoard, KeepsASwapWhoseNetsTheFileCanNotShow) {
 /// track of C.
 TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
   write("part.ZIB", {kU1}, {});
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
   DbComp turned = *CompGetPtr(kU1);
   turned.rotation = 2 * kQuarterTurn, turned.y += 60000;
   CompPut(kU1, &turned);
@@ -239,7 +263,7 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
     if (*onBoard) rename(kU1, onBoard);
     const int board = GetActiveDatabase();
     write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
-    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    openForWork("part.ZIB");
     const int32_t uid = part.uid;
     part = *CompGetPtr(kU1);
     part.uid = uid, part.flags |= made;
@@ -271,7 +295,7 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
   const int32_t uid = CompGetPtr(kU1)->uid;
   const int board = GetActiveDatabase();
   write("part.ZIB", {kU1, kU2, kVia}, {tracks[0]});
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
   DbComp part = *CompGetPtr(kU1);
   part.uid = uid;
   CompPut(kU1, &part);
@@ -297,7 +321,7 @@ TEST_F(PartOfABoard, KeepsTheNamesOfAllWhenOneIsTaken) {
   const int board = GetActiveDatabase();
   const auto pins = pinsInNets();
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
   deleteRecords(kKindConnection, {1, 2}), deleteRecords(kKindComponent, {kX1, kX2});
   rename(kU2, "X4"), rename(kU1, "U2");
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
@@ -325,7 +349,7 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
     CompPut(kU1, &first);
     const int board = GetActiveDatabase();
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+    openForWork("part.ZIB");
     deleteRecords(kKindConnection, {1}), deleteRecords(kKindComponent, {kX1, kX2});
     if (taker == kNewInFile) makePart("X4");
     if (taker == kRenamedInFile) rename(kU1, "X4");
@@ -355,48 +379,47 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
   }
 }
 
-/// Somebody makes an R1 in the file, and somebody else on the board. Both boards give the same
-/// uids. Where a netlist has brought one of them, it is the other one.
+/// Somebody makes an R1 in the file, and somebody else on the board. Where a netlist has brought
+/// one of them, and both are in the same nets, it is the other one.
 TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
-  const auto make = [](const char* name, int made, Point at, const char* net) {
+  const auto make = [](int made, Point at, const std::string& net) {
     DbComp part = *CompGetPtr(kU2);
-    part.name = NameCreate(name), part.uid = 0, part.x = at.x, part.y = at.y, part.flags |= made;
+    part.name = NameCreate("R1"), part.uid = 0, part.x = at.x, part.y = at.y, part.flags |= made;
     const int id = CompCreate();
     CompPut(id, &part);
-    addRoute({id, 1}, {kU1, 1}, {{at, 0}, {padAt({kU1, 1})}}, net);
+    if (net.empty()) return;
+    addRoute({id, 1}, {kU1, 1}, {{at, 0}, {padAt({kU1, 1})}}, net.c_str());
   };
   const Point inFile{300000, 100000}, onBoard{350000, 100000};
   const struct {
     const char* what;
     int madeInFile, madeOnBoard;
-    const char *firstInFile, *netOnBoard;
+    std::string netInFile, netOnBoard;
     bool isSame;
-    const char* firstOnBoard = "";
-  } cases[] = {{"with one uid and other nets", kCompCopied, kCompCopied, "", "B", false},
-               {"the board's made later", kCompCopied, kCompCopied, "", "B", false, "Q1"},
-               {"with two uids", kCompCopied, kCompCopied, "Q1", "A", false},
-               {"the board's from a netlist", kCompCopied, 0, "Q1", "A", true},
-               {"the file's from a netlist", 0, kCompCopied, "Q1", "A", true}};
-  for (const auto& [what, madeInFile, madeOnBoard, firstInFile, netOnBoard, isSame, firstOnBoard] :
-       cases) {
+  } cases[] = {{"in two nets", kCompCopied, kCompCopied, "A", "B", false},
+               {"in one net", kCompCopied, kCompCopied, "A", "A", false},
+               {"the file's in none", kCompCopied, kCompCopied, "", "A", false},
+               {"the board's from a netlist", kCompCopied, 0, "A", "A", true},
+               {"the board's from a netlist, in another net", kCompCopied, 0, "A", "B", false},
+               {"the file's from a netlist", 0, kCompCopied, "A", "A", true}};
+  for (const auto& [what, madeInFile, madeOnBoard, netInFile, netOnBoard, isSame] : cases) {
     SCOPED_TRACE(what);
     open({{"A", {kX1, 1}, {kX2, 1}}, {"B", {kX1, 2}, {kX2, 2}}});
     const int board = GetActiveDatabase();
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-    ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
-    if (*firstInFile) make(firstInFile, kCompCopied, {400000, 100000}, "A");
-    make("R1", madeInFile, inFile, "A");
+    openForWork("part.ZIB");
+    make(madeInFile, inFile, netInFile);
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
-    if (*firstOnBoard) make(firstOnBoard, kCompCopied, {450000, 100000}, "B");
-    make("R1", madeOnBoard, onBoard, netOnBoard);
+    make(madeOnBoard, onBoard, netOnBoard);
     for (int time = 1; time <= 2; ++time) {
       ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
       EXPECT_EQ(CompFind("R1000") == 0, isSame);
+      EXPECT_EQ(header().componentCount, isSame ? 6 : 7);
       EXPECT_EQ(CompGetPtr(CompFind("R1"))->x, (isSame ? inFile : onBoard).x);
       const auto pins = pinsInNets();
-      EXPECT_TRUE(pins.contains(std::string("R1.1 ") + netOnBoard));
-      EXPECT_TRUE(isSame || pins.contains("R1000.1 A"));
+      EXPECT_TRUE(pins.contains("R1.1 " + netOnBoard));
+      EXPECT_EQ(pins.contains("R1000.1 " + netInFile), !isSame && !netInFile.empty());
     }
   }
 }
@@ -409,7 +432,7 @@ TEST_F(PartOfABoard, BringsWhatTheBoardLacksOnce) {
   CompPut(kU1, &part);
   const int board = GetActiveDatabase();
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
   for (const char* const name : {"C1", "C2"}) {
     part.name = part.value = NameCreate(name), part.uid = 0, part.y = 50000;
     CompPut(CompCreate(), &part);
@@ -431,7 +454,7 @@ TEST_F(PartOfABoard, KnowsWhatItBroughtAfterRenumbering) {
   open({{"N", {kX1, 1}, {kX2, 1}}});
   const int board = GetActiveDatabase();
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
   DbComp part = *CompGetPtr(kU1);
   part.name = NameCreate("C1"), part.uid = 0, part.y = 50000, part.flags |= kCompCopied;
   CompPut(CompCreate(), &part);
@@ -442,26 +465,6 @@ TEST_F(PartOfABoard, KnowsWhatItBroughtAfterRenumbering) {
   rename(Part(CompFind("U1")), "U7"), rename(Part(CompFind("C1")), "U1");
   ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
   EXPECT_EQ(header().componentCount, 6);
-}
-
-/// They have one uid, and lie where new ones begin.
-TEST_F(PartOfABoard, TellsNewPartsAtTheDatumApart) {
-  const auto make = [](const char* name) {
-    DbComp part = *CompGetPtr(kU2);
-    part.name = NameCreate(name), part.uid = 0, part.flags |= kCompCopied;
-    part.x = header().datumX, part.y = header().datumY;
-    CompPut(CompCreate(), &part);
-  };
-  open({{"N", {kX1, 1}, {kX2, 1}}});
-  const int board = GetActiveDatabase();
-  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
-  make("C1");
-  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-  SetActiveDatabase(board);
-  make("D1");
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-  EXPECT_TRUE(CompFind("C1") != 0 && CompFind("D1") != 0);
 }
 
 /// In the copy they got another head when X1 was deleted.
@@ -475,7 +478,7 @@ TEST_F(PartOfABoard, StaysInTheClusterOfOthers) {
   };
   const Tracks tracks{{"N", {kU1, 1}, {kU2, 1}}};
   write("part.ZIB", {kU1, kU2}, tracks);
-  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
   join({kU1, kU2}, kU1);
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
   open(tracks);
