@@ -251,7 +251,7 @@ void showRouteStatus(const DbConn& shown) {
 bool confirmUnlockSegment() {
   const DbCrn* const corner = heldConn().corner + MzGoal.crn1Index;
   if (!(corner[0].flags & corner[1].flags & kCornerLocked) || corner->layer == 0) return true;
-  if (!UAskOkCancel(LangStr(kSegmentIsLocked))) return false;
+  if (!askAboutClicked(LangStr(kSegmentIsLocked))) return false;
   const ScratchConn unlocked;
   ConnGet(MzGoal.connIndex, unlocked.get());
   for (int i = 0; i < unlocked->cornerCount; ++i) unlocked->corner[i].flags &= ~kCornerLocked;

@@ -3,9 +3,13 @@
 //
 // A drag begins with the left button or the space bar and ends with its release. Another button
 // and Escape break it off.
+#include <chrono>
 #include <cstdlib>
+#include <optional>
+#include <thread>
 #include <utility>
 
+#include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
@@ -18,6 +22,7 @@
 #include "editor/views/views.h"
 #include "messages/base.h"
 #include "platform/keys.h"
+#include "platform/pointer.h"
 #include "zibdb.h"
 #include "zibdb/numbers.h"
 
@@ -32,8 +37,10 @@ enum class Drag { None, Mouse, SpaceBar };
 
 struct MouseState {
   Drag drag = Drag::None;
-  Point pressedAt;    ///< where the drag began, off the grid
-  int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
+  Point pressedAt;  ///< where the drag began, off the grid
+  int pressedWhen = 0;
+  bool isClick = false;  ///< of the button, for which something is being selected
+  int arrowStep = 1;     ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   int pannedAt = 0;
 };
@@ -111,6 +118,7 @@ void dragOn() {
 void beginDrag(Drag drag, int command) {
   mouse.drag = drag;
   mouse.pressedAt = {Ui->mouseX, Ui->mouseY};
+  mouse.pressedWhen = int(platform::messageTime());
   if (Ui->dragBoxShown) DragBoxToggle();  // while its corners are still known
   Ui->pressX = Ui->releaseX = Ui->snappedX;
   Ui->pressY = Ui->releaseY = Ui->snappedY;
@@ -153,7 +161,27 @@ void extendSelection() {
   WinGraph(IDM_EXTEND);
 }
 
+/// Of a double click. It is taken out of the queue.
+std::optional<platform::Message> waitForSecondPress() {
+  constexpr std::chrono::milliseconds kPause(2);
+  constexpr int kPress = platform::WM_LBUTTONDBLCLK;
+  platform::Message press;
+  while (!platform::takeMessage(press, Ui->block->window, kPress, kPress)) {
+    if (UGetTicks() - mouse.pressedWhen > platform::doubleClickTime()) return {};
+    std::this_thread::sleep_for(kPause);
+  }
+  return press;
+}
+
 }  // namespace
+
+bool askAboutClicked(const char* question) {
+  const bool isClick = std::exchange(mouse.isClick, false);
+  const auto second = isClick ? waitForSecondPress() : std::nullopt;
+  if (!UAskOkCancel(question)) return false;
+  if (second) platform::postMessage(second->window, second->number, second->wParam, second->lParam);
+  return true;
+}
 
 // ---------------------------------------------------------------- moving
 
@@ -199,14 +227,18 @@ void MouseEndDrag(bool normally) {
   const bool hadBox = Ui->dragBoxDrawn;  // what was too small to see is a click
   if (Ui->dragBoxShown) DragBoxToggle();
   Ui->movedX = Ui->movedY = 0;
-  if (std::exchange(mouse.drag, Drag::None) == Drag::None) return;
+  const Drag ended = std::exchange(mouse.drag, Drag::None);
+  if (ended == Drag::None) return;
   platform::releaseMouse();
   if (!normally) {
     WinGraph(IDM_LET_GO);
     if (Ui) Ui->dragInitialised = true;
     return;
   }
-  if (stayedInPlace() || (!hadBox && AltGetDepth() == 0)) return selectHere();
+  if (stayedInPlace() || (!hadBox && AltGetDepth() == 0)) {
+    const Meanwhile<bool> clicking(mouse.isClick, ended == Drag::Mouse);
+    return selectHere();
+  }
   const bool movesEdit = Mode.choice && AltGetDepth() != 0 && !(Ui->flags & kWinBoxDrag);
   if (movesEdit && (Ui->dragInitialised || !prefs.microsoftStyle)) {
     WinGraph(cmd::kFollowPointer);

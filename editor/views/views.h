@@ -36,6 +36,10 @@ void UiFindDialog();   ///< takes the pointer to a component, a pin or a place
 void UiLayerDialog();  ///< makes a layer the current one
 int MapWindowCenter();  ///< the routing map covers what is visible; 0: its grid has changed
 
+/// Asks whether to go on with what has been selected. The second press of a double click, which the
+/// box would swallow, comes after a yes.
+bool askAboutClicked(const char* question);
+
 /// The crosshair over the whole view.
 enum CrosshairStep { kCrosshairStart = 0, kCrosshairMove = 1, kCrosshairErase = 2 };
 void FullCursorDraw(int step, int x, int y);

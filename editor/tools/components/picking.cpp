@@ -8,6 +8,7 @@
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
+#include "editor/views/views.h"
 #include "messages/tools.h"
 #include "zibdb/layer_table.h"
 
@@ -119,7 +120,7 @@ bool mayMove(const DbComp& component) {
       component.freeVia & kTestPoint ? LangStr(kTestPointName) : LangStr(kFreeViaName);
   const std::string question =
       isVia ? messageText(kViaIsLocked, sort, name) : messageText(kIsLocked, name);
-  return UAskOkCancel(question.c_str()) != 0;
+  return askAboutClicked(question.c_str());
 }
 
 /// The tool's mode and grid follow what is picked.

@@ -196,6 +196,21 @@ TEST_F(InHand, ALockGivesWayToAMoveAlone) {
   EXPECT_FALSE(isLocked());
 }
 
+TEST_F(InHand, ALockedPartIsDoubleClickedAsAnyOtherAfterAYes) {
+  pickPart(), choose(cmd::kLock);
+  const unsigned edit = numberOfLastEdit();
+  for (const auto& [answer, dialogs] :
+       {std::pair{platform::Answer::Cancel, 0u}, {platform::Answer::Ok, 1u}}) {
+    const size_t asked = script::boxes().size();
+    script::answer(answer);
+    script::doubleClick(activeWindow(), pixelOf(padOf("R9"))), rest();
+    EXPECT_EQ(script::boxes().size(), asked + 1);
+    EXPECT_EQ(script::dialogs().size(), dialogs);
+    EXPECT_EQ(AltGetDepth(), 0);
+  }
+  EXPECT_EQ(numberOfLastEdit(), edit);
+}
+
 TEST_F(InHand, ANewPartStandsWhereItWasTold) {
   for (const Point pointer : {Point{1500, 1500}, Point{2000, 1000}}) {
     script::dialog(set(kReference, "R99") + set(kFootprint, "C0603") + "set 57429 2000, " +
