@@ -58,8 +58,9 @@ void FormerNets::readNets() {
     });
     if (isOutdated) {
       eachEnd(connection, [&](Pin pad) {
-        if (origins_.speaksFor(pad) && origins_.netBefore(pad) != connection.net)
-          joined_.insert(connection.net);
+        const int net = connection.net;
+        if (origins_.speaksFor(pad) && (origins_.netBefore(pad) != net || !origins_.isShared(net)))
+          joined_.insert(net);
       });
       gone_.push_back(id);
       continue;
@@ -105,7 +106,7 @@ void FormerNets::eachDrawing(Visit visit) const {
     const DbObs& drawn = *ObsGetPtr(id);
     const int pin = tiedPinOf(drawn), net = pin ? origins_.netNow({component, pin}) : drawn.net;
     placeObstacle(drawn, component, placed.get());
-    visit(origins_.of(drawn, component), shapeOf(*placed), std::max(net, 0), drawn);
+    visit(drawn, component, shapeOf(*placed), std::max(net, 0));
   }
 }
 
@@ -117,16 +118,21 @@ void FormerNets::eachOfFile(Visit visit) const {
 }
 
 void FormerNets::claimRoom() {
-  eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs&) {
-    if (origin == Origin::kBoard) stays_.add(shape, net);
-    if (origin == Origin::kFile) comes_.add(shape, net);
+  eachDrawing([&](const DbObs& drawn, int component, const ObstacleShape& shape, int net) {
+    if (origins_.isOfFile(drawn, component))
+      comes_.add(shape, net, origins_.formerNet(drawn, component));
+    else
+      stays_.add(shape, net);
   });
   eachPad([&](Pin pad) {
-    const Origin origin = origins_.of(pad);
     if (isFreeVia(pad.component)) return;
-    if (origin == Origin::kBoard || !origins_.speaksFor(pad)) stays_.add(pad, origins_.netNow(pad));
-    if (origin == Origin::kFile) comes_.add(pad, origins_.netNow(pad));
+    const int net = origins_.netNow(pad);
+    if (!origins_.speaksFor(pad)) stays_.add(pad, net);
+    if (origins_.isOfFile(pad.component)) comes_.add(pad, net, origins_.formerNet(pad));
   });
+  for (int id = 1; origins_.isFormer(id); ++id)
+    if (const DbConn& route = *ConnGetPtr(id); fileNets_.contains(route.net))
+      comes_.add(route, route.net, route.net);
 }
 
 /// They may be too large for their places among the file's own copper.
@@ -173,17 +179,19 @@ void FormerNets::clearOtherVias() {
 void FormerNets::clearFile() {
   clearOtherVias();
   eachPad([&](Pin pad) {
-    if (!isFreeVia(pad.component) || origins_.of(pad) != Origin::kFile) return;
+    if (!isFreeVia(pad.component) || !origins_.isOfFile(pad.component)) return;
     const int net = origins_.netNow(pad);
+    const CopperClaim::FormerNet former = origins_.formerNet(pad);
+    if (former == net) return;
     const PlacedPad placed(*CompGetPtr(pad.component), pad.pad);
     const auto file = fileNets_.find(net);
     const bool isThere =
         file != fileNets_.end() && file->second.there.hasVia(placed.at, placed.padstack);
     if (isThere || goneVias_.contains(pad.component) || copiedVias_.contains(pad.component)) return;
-    if (stays_.clear(pad, net))
+    if (stays_.clear(pad, net, former.has_value()))
       goneVias_.insert(pad.component);
     else
-      comes_.add(pad, net);
+      comes_.add(pad, net, former);
   });
   const ScratchConn route;
   eachOfFile([&](int id, const FileNet& file) {
@@ -198,11 +206,11 @@ void FormerNets::clearFile() {
 void FormerNets::clearBoard() {
   eachPad([&](Pin pad) {
     const int net = origins_.netNow(pad);
-    if (origins_.of(pad) != Origin::kBoard || (isFreeVia(pad.component) && net != 0)) return;
+    if (origins_.isOfFile(pad.component) || (isFreeVia(pad.component) && net != 0)) return;
     if (comes_.clear(pad, net)) goneVias_.insert(pad.component);
   });
-  eachDrawing([&](Origin origin, const ObstacleShape& shape, int net, const DbObs& drawn) {
-    if (origin != Origin::kBoard || !comes_.touching().meets(shape, net)) return;
+  eachDrawing([&](const DbObs& drawn, int component, const ObstacleShape& shape, int net) {
+    if (origins_.isOfFile(drawn, component) || !comes_.touching().meets(shape, net)) return;
     comes_.warn(texts::copper_clearing::kTouches, messageText(kDrawn, NameStr(drawn.name)),
                 shape.start);
   });
@@ -386,7 +394,7 @@ void FormerNets::deleteCopperWithoutPins() const {
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs& drawn = *ObsGetPtr(id);
     if (!isAmong(kNetCopper, drawn.kind) || !had.contains(drawn.net) || has.contains(drawn.net) ||
-        origins_.isInFile(drawn))
+        origins_.isOfFile(drawn))
       continue;
     reportMerge(
         messageText(kWithoutPins, NameStr(drawn.name), NameStr(NetGetPtr(drawn.net)->name)));

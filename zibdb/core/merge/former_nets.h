@@ -10,7 +10,8 @@
 // No two nets may meet after that. Tracks and vias of the board give way to what the file brings or
 // moves, and those of the file to the parts and drawings that only the board has. What both have
 // stands as the file has it and pushes nothing away, and a net that both have alike stays
-// untouched.
+// untouched. A pin that changes its net in its place pushes away what touches it and what is near of
+// its former net: all else has always been so near.
 #pragma once
 
 #include <map>
@@ -71,7 +72,7 @@ class FormerNets {
   std::set<std::pair<int, int>> otherVias_;
   std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
   std::set<int> alike_;              ///< nets
-  std::set<int> joined_;             ///< nets with a new pin that the file joins to a swapped one
+  std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
   CopperClearing stays_, comes_;
   std::vector<int> gone_;                ///< connections
   std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise

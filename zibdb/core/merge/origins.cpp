@@ -1,5 +1,7 @@
 #include "zibdb/core/merge/origins.h"
 
+#include <algorithm>
+
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/rounding.h"
 
@@ -10,7 +12,7 @@ Origins::Origins(const SharedSwaps& swaps)
 
 void Origins::noteUpdate(int component) {
   const DbComp& record = *CompGetPtr(component);
-  updatedParts_[component] = {record.x, record.y};
+  updatedParts_[component] = record;
   for (int pin = 1; pin <= padCountOf(record); ++pin)
     updatedPads_.emplace(Pin{component, pin}, PlacedPad(record, pin));
 }
@@ -48,6 +50,11 @@ int Origins::netNow(Pin pad) const {
   return inFile == 0 && isShared(before) ? before : inFile;
 }
 
+CopperClaim::FormerNet Origins::formerNet(Pin pad) const {
+  if (!formerPlace(pad) || hasMoved(pad)) return {};
+  return netBefore(pad);
+}
+
 const PlacedPad* Origins::formerPlace(Pin pad) const {
   const auto before = updatedPads_.find(pad);
   return before != updatedPads_.end() ? &before->second : nullptr;
@@ -58,22 +65,17 @@ bool Origins::hasMoved(Pin pad) const {
   return !isSamePlace(now.at, before.at) || now.padstack != before.padstack;
 }
 
-Origin Origins::of(Pin pad) const {
-  if (!isOfFile(pad.component)) return Origin::kBoard;
-  const bool isAsBefore = formerPlace(pad) && !hasMoved(pad) && netNow(pad) == netBefore(pad);
-  return isAsBefore ? Origin::kBoth : Origin::kFile;
+bool Origins::hasMoved(int component) const {
+  const auto before = updatedParts_.find(component);
+  if (before == updatedParts_.end()) return true;
+  const DbComp &was = before->second, &is = *CompGetPtr(component);
+  return !isSamePlace({was.x, was.y}, {is.x, is.y}) || was.rotation != is.rotation ||
+         (was.flags ^ is.flags) & kCompBottom;
 }
 
-Origin Origins::of(const DbObs& drawn, int component) const {
-  if (component != 0) {
-    if (!isOfFile(component)) return Origin::kBoard;
-    const auto before = updatedParts_.find(component);
-    const DbComp& now = *CompGetPtr(component);
-    return before != updatedParts_.end() && isSamePlace(before->second, {now.x, now.y})
-               ? Origin::kBoth
-               : Origin::kFile;
-  }
-  const auto inFile = drawnByFile_.find(drawingOf(drawn));
-  if (inFile == drawnByFile_.end()) return Origin::kBoard;
-  return inFile->second ? Origin::kFile : Origin::kBoth;
+CopperClaim::FormerNet Origins::formerNet(const DbObs& drawn, int component) const {
+  const int pin = tiedPinOf(drawn);
+  const bool isNew = component != 0 ? hasMoved(component) : drawnByFile_.at(drawingOf(drawn));
+  if (isNew) return {};
+  return pin != 0 ? netBefore({component, pin}) : std::max<int>(drawn.net, 0);
 }

@@ -15,8 +15,6 @@
 #include "zibdb/copper_claim.h"
 #include "zibdb/core/merge/swaps.h"
 
-enum class Origin { kBoard, kBoth, kFile };  ///< kFile: it was not there before, or elsewhere
-
 class Origins {
  public:
   explicit Origins(const SharedSwaps& swaps);
@@ -34,9 +32,9 @@ class Origins {
   bool isFormer(int connection) const { return connection <= connections_; }
   bool isNewPart(int component) const { return component > components_; }
   bool isOfFile(int component) const;
-  bool isInFile(const DbObs& drawn) const { return drawnByFile_.contains(drawingOf(drawn)); }
-  Origin of(Pin pad) const;
-  Origin of(const DbObs& drawn, int component) const;
+  bool isOfFile(const DbObs& drawn, int component = 0) const {
+    return component != 0 ? isOfFile(component) : drawnByFile_.contains(drawingOf(drawn));
+  }
 
   bool speaksFor(Pin pad) const;  ///< whether the file tells in which net it is
   bool isShared(int net) const { return shared_.contains(net); }
@@ -49,6 +47,9 @@ class Origins {
       for (const auto& [pad, net] : *known) visit(pad, net);
   }
 
+  // In which the file's copper was on the board, if it lay there already.
+  CopperClaim::FormerNet formerNet(Pin pad) const;
+  CopperClaim::FormerNet formerNet(const DbObs& drawn, int component) const;
   /// Where a pad of the board was before the file's part took its place; null for others.
   const PlacedPad* formerPlace(Pin pad) const;
   bool hasMoved(Pin pad) const;  ///< or has another shape; for those with a former place
@@ -59,6 +60,7 @@ class Origins {
   static Drawing drawingOf(const DbObs& drawn) {
     return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
   }
+  bool hasMoved(int component) const;
   static int netIn(const std::map<Pin, int>& nets, Pin pad) {
     const auto net = nets.find(pad);
     return net != nets.end() ? net->second : 0;
@@ -66,7 +68,7 @@ class Origins {
 
   const SharedSwaps& swaps_;
   const int connections_, components_;  ///< those of the board come first
-  std::map<int, Point> updatedParts_;   ///< with their former places
+  std::map<int, DbComp> updatedParts_;  ///< as they were
   std::map<Pin, PlacedPad> updatedPads_;
   std::map<Drawing, bool> drawnByFile_;
   std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins

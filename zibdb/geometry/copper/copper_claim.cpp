@@ -4,6 +4,7 @@
 
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/lengths.h"
 
 namespace {
 
@@ -19,40 +20,41 @@ void unroute(DbConn& connection, int from, int end) {
 
 }  // namespace
 
-void CopperClaim::add(Pin pad, int net) {
-  add(pad, PlacedPad(*CompGetPtr(pad.component), pad.pad), net);
+void CopperClaim::add(Pin pad, int net, FormerNet former) {
+  add(pad, PlacedPad(*CompGetPtr(pad.component), pad.pad), net, former);
 }
 
-void CopperClaim::add(Pin pad, const PlacedPad& placed, int net) {
+void CopperClaim::add(Pin pad, const PlacedPad& placed, int net, FormerNet former) {
   if (!pads_.insert(pad).second) return;
   eachCopperLayer([&](int layer) {
-    if (const auto figure = placed.figure(layer)) add(layer, *figure, placed.objClass(), net);
+    if (const auto figure = placed.figure(layer))
+      add(layer, *figure, placed.objClass(), net, former);
   });
 }
 
-void CopperClaim::add(const DbConn& route, int net) {
+void CopperClaim::add(const DbConn& route, int net, FormerNet former) {
   for (int i = 0; i < route.cornerCount; ++i) {
     const DbCrn& corner = route.corner[i];
     if (corner.via == 0) continue;
     eachCopperLayer([&](int layer) {
       if (const ViaShape via = viaShape(corner.via, layer))
-        add(layer, via.figure(placeOf(corner)), kViaClass, net);
+        add(layer, via.figure(placeOf(corner)), kViaClass, net, former);
     });
   }
   for (int i = 0; i + 1 < route.cornerCount; i = nextCorner(route, i)) {
     const int layer = route.corner[i].layer;
     if (layer == 0) continue;
-    add(layer, trackFigure(route, i), kTrackClass, net);
-    for (const Figure& line : teardropsOf(route, i)) add(layer, line, kTrackClass, net);
+    add(layer, trackFigure(route, i), kTrackClass, net, former);
+    for (const Figure& line : teardropsOf(route, i)) add(layer, line, kTrackClass, net, former);
   }
 }
 
-void CopperClaim::add(const ObstacleShape& drawn, int net) {
+void CopperClaim::add(const ObstacleShape& drawn, int net, FormerNet former) {
   eachCopperLayer([&](int layer) {
     for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer))
-      add(layer, edge.figure, drawn.objClass(), net);
+      add(layer, edge.figure, drawn.objClass(), net, former);
   });
-  if (isFilledKind(drawn.kind)) areas_.emplace_back(drawn, net);
+  if (isFilledKind(drawn.kind) && former != net) areas_.emplace_back(drawn, net);
 }
 
 /// All of the figure, or its edges meet.
@@ -68,10 +70,22 @@ bool CopperClaim::meets(int layer, const Figure& figure, ObjClass kind, int net)
   const Extents box = figure.extents();
   const int margin = reach_ == kTooNear ? MzLevTable[layer].rowMax[kind] : 0;
   return std::ranges::any_of(copper, [&](const Piece& own) {
-    if ((own.net != 0 && own.net == net) || !areWithin(own.box, box, margin + 1)) return false;
+    if (!own.keepsOff(net) || !areWithin(own.box, box, margin + 1)) return false;
     const double between = gap(own.figure, figure);
-    return between == 0 || (reach_ == kTooNear &&
-                            isTooClose(between, objSpacing(layer, own.kind, own.net, kind, net)));
+    if (between == 0 || reach_ == kTouching) return between == 0;
+    return (!own.former || (net != 0 && net == own.former)) &&
+           isTooClose(between, objSpacing(layer, own.kind, own.net, kind, net)) &&
+           !hasBeenAsNear(layer, figure, net, own.net, between);
+  });
+}
+
+/// To copper that is in the net `own` now. The tracks of a pad may be a little wider than it.
+bool CopperClaim::hasBeenAsNear(int layer, const Figure& figure, int net, int own,
+                                double between) const {
+  const int hair = lengthOfInches(0.001);
+  return std::ranges::any_of(copper_[layer], [&](const Piece& there) {
+    return there.former && there.former != net && there.net == own &&
+           gap(there.figure, figure) <= between + hair;
   });
 }
 
@@ -98,7 +112,7 @@ bool CopperClaim::meets(const ObstacleShape& drawn, int net) const {
       if (meets(layer, edge.figure, drawn.objClass(), net)) return true;
     if (!isFilledKind(drawn.kind) || !drawn.isOn(layer)) continue;
     for (const Piece& own : copper_[layer])
-      if ((own.net == 0 || own.net != net) && covers(drawn, own.figure)) return true;
+      if (own.keepsOff(net) && covers(drawn, own.figure)) return true;
   }
   return false;
 }

@@ -30,14 +30,16 @@ std::string withNet(Pin pad, int net) {
                      net != 0 ? NameStr(NetGetPtr(net)->name) : LangStr(kWithoutNet));
 }
 
-void CopperClearing::add(Pin pad, int net) { touching_.add(pad, net), near_.add(pad, net); }
-
-void CopperClearing::add(const DbConn& route, int net) {
-  touching_.add(route, net), near_.add(route, net);
+void CopperClearing::add(Pin pad, int net, CopperClaim::FormerNet former) {
+  touching_.add(pad, net, former), near_.add(pad, net, former);
 }
 
-void CopperClearing::add(const ObstacleShape& drawn, int net) {
-  touching_.add(drawn, net), near_.add(drawn, net);
+void CopperClearing::add(const DbConn& route, int net, CopperClaim::FormerNet former) {
+  touching_.add(route, net, former), near_.add(route, net, former);
+}
+
+void CopperClearing::add(const ObstacleShape& drawn, int net, CopperClaim::FormerNet former) {
+  touching_.add(drawn, net, former), near_.add(drawn, net, former);
 }
 
 bool CopperClearing::clear(int connection, const RouteParts& except) {
@@ -65,8 +67,8 @@ void CopperClearing::putRest(int connection, DbConn& route) {
   cutNets_.insert(NameStr(NetGetPtr(route.net)->name));
 }
 
-bool CopperClearing::clear(Pin pad, int net) {
-  if (!near_.meetsPad(pad, net)) return false;
+bool CopperClearing::clear(Pin pad, int net, bool hasStoodThere) {
+  if (!(hasStoodThere ? touching_ : near_).meetsPad(pad, net)) return false;
   if (!(CompGetPtr(pad.component)->freeVia & kFreeViaOrTestPoint)) {
     warn(touching_.meetsPad(pad, net) ? kTouches : kTooNear, withNet(pad, net), placeOf(pad));
     return false;

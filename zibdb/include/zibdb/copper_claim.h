@@ -1,6 +1,7 @@
 // The room that some copper takes, and what must go so that other copper keeps off it.
 #pragma once
 
+#include <optional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -22,11 +23,16 @@ class CopperClaim {
 
   explicit CopperClaim(Reach reach) : reach_(reach) {}
 
+  /// In which net copper was where it lies, or nothing for a newcomer. While it is still in that
+  /// net, nothing is in its way. In another one, what touches it is, and what is near of the former
+  /// net: all else has always been so near. Newcomers of its net may come as near to that.
+  using FormerNet = std::optional<int>;
+
   // Copper of this net is not in the way; with 0, that of any net is.
-  void add(Pin pad, int net = 0);  ///< where it lies now
-  void add(Pin pad, const PlacedPad& placed, int net = 0);
-  void add(const DbConn& route, int net);
-  void add(const ObstacleShape& drawn, int net);
+  void add(Pin pad, int net = 0, FormerNet former = {});  ///< where it lies now
+  void add(Pin pad, const PlacedPad& placed, int net = 0, FormerNet former = {});
+  void add(const DbConn& route, int net, FormerNet former = {});
+  void add(const ObstacleShape& drawn, int net, FormerNet former = {});
 
   bool has(Pin pad) const { return pads_.contains(pad); }
   bool meetsVia(Point at, int padstack, int net = 0) const;
@@ -45,11 +51,15 @@ class CopperClaim {
     Extents box;
     ObjClass kind;
     int net;
+    FormerNet former;
+
+    bool keepsOff(int other) const { return (net == 0 || net != other) && former != net; }
   };
-  void add(int layer, const Figure& figure, ObjClass kind, int net) {
-    copper_[layer].push_back({figure, figure.extents(), kind, net});
+  void add(int layer, const Figure& figure, ObjClass kind, int net, FormerNet former = {}) {
+    copper_[layer].push_back({figure, figure.extents(), kind, net, former});
   }
   bool meets(int layer, const Figure& figure, ObjClass kind, int net) const;
+  bool hasBeenAsNear(int layer, const Figure& figure, int net, int own, double between) const;
   static bool covers(const ObstacleShape& drawn, const Figure& figure);
 
   const Reach reach_;

@@ -18,9 +18,9 @@ class CopperClearing {
   CopperClearing(std::string name, std::string fullName)
       : name_(std::move(name)), fullName_(std::move(fullName)) {}
 
-  void add(Pin pad, int net);
-  void add(const DbConn& route, int net);
-  void add(const ObstacleShape& drawn, int net);
+  void add(Pin pad, int net, CopperClaim::FormerNet former = {});
+  void add(const DbConn& route, int net, CopperClaim::FormerNet former = {});
+  void add(const ObstacleShape& drawn, int net, CopperClaim::FormerNet former = {});
 
   const CopperClaim& touching() const { return touching_; }
   const CopperClaim& near() const { return near_; }
@@ -28,7 +28,8 @@ class CopperClearing {
   // Whether any of a connection had to go.
   bool clear(int connection, const RouteParts& except = {});
   bool clearVias(int connection);
-  bool clear(Pin pad, int net);  ///< whether it is a free via that has to go
+  /// Whether it is a free via that has to go. One that `hasStoodThere` may be near, but not touch.
+  bool clear(Pin pad, int net, bool hasStoodThere = false);
   /// With a message that takes the newcomer, the other and the place. Its line begins with
   /// texts::copper_clearing::kWarning: the designer must act on it.
   void warn(int message, const std::string& other, Point at);

@@ -135,6 +135,72 @@ TEST_F(PartOfABoard, ComesBackAsItWent) {
   }
 }
 
+/// Back in A, U1.2 has a track of that net beside it, at the given distance.
+TEST_F(PartOfABoard, TakesUpNoTrackThatIsAsNearToAPinAsEver) {
+  const Track both{"A", {kU1, 1}, {kU2, 1}, {{{150000, 80000}}}};
+  const Track former{"F", {kU1, 2}, {kX1, 1}, {}, 2}, rest{"F", {kX1, 1}, {kX1, 2}};
+  const struct {
+    const char *what, *net;
+    int gap;
+    bool stays;
+  } cases[] = {{"of others", "N", 30, true},
+               {"of others, over the pin", "N", -30, false},
+               {"of the net that it leaves", "F", 30, false}};
+  for (const auto& [what, net, gap, stays] : cases) {
+    SCOPED_TRACE(what);
+    const Point pin = padAt({kU1, 2});
+    const int above = pin.y + 600 + 240 + gap;
+    const TrackPiece beside{{150000, above}, {pin.x, above}, 1};
+    open({both,
+          former,
+          rest,
+          {net,
+           {kX1, 2},
+           {kX2, 2},
+           {{beside.a}, {beside.b}, {{pin.x, 160000}}, {{250000, 160000}}}}});
+    for (int time = 1; time <= 2; ++time) {
+      merge({both, {"A", {kU1, 1}, {kU1, 2}}});
+      EXPECT_TRUE(pinsInNets().contains("U1.2 A"));
+      EXPECT_EQ(holdsAll(copperOf(NetFind(net)), {{beside}, {}}), stays);
+    }
+  }
+}
+
+/// In the file it belongs to B. X1 is beside it.
+TEST_F(PartOfABoard, TakesUpNoFreeViaThatIsAsNearToAPinAsEver) {
+  const Track a{"A", {kU1, 1}, {kU2, 1}, {{{150000, 80000}}}},
+      b{"B", {kU1, 2}, {kU2, 2}, {{{150000, 180000}}}};
+  open({a, b, {"A", {kU1, 1}, {kVia, 1}}, {"N", {kX1, 1}, {kX2, 1}}});
+  DbComp part = *CompGetPtr(kX1);
+  part.x += 1230;
+  CompPut(kX1, &part);
+  merge({a, b, {"B", {kU1, 2}, {kVia, 1}}});
+  EXPECT_EQ(copperOf(NetFind("B")).vias.size(), 1u);
+}
+
+/// U1.2 has an area of copper, and goes from F into B. The rest of F's track would lie on it.
+TEST_F(PartOfABoard, LeavesNoTrackOnCopperThatAPinTakesAlong) {
+  const auto drawArea = [] {
+    const int id = ObsCreate();
+    const ScratchObs area;
+    DbDefault(kKindObstacle, area.get(), id);
+    area->kind = kObsSolidCopper, area->layer = 1, area->owner = -kU1, area->net = -2;
+    for (const Point at : {Point{0, 25000}, {20000, 25000}, {20000, 35000}, {0, 35000}, {0, 25000}})
+      moveTo(area->corner[area->cornerCount++] = {}, at);
+    ObsPut(id, area.get());
+  };
+  const Track a{"A", {kU1, 1}, {kU2, 1}, {{{150000, 80000}}}};
+  write("part.ZIB", {kU1, kU2, kVia}, {a, {"B", {kU1, 2}, {kU2, 2}, {{{150000, 180000}}}}});
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 0), 1);
+  drawArea();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  open({a, {"F", {kU1, 2}, {kX1, 2}, {{{115000, 130000}}}}, {"B", {kU2, 2}, {kX2, 2}}});
+  drawArea();
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_TRUE(pinsInNets().contains("U1.2 B"));
+  EXPECT_TRUE(copperOf(NetFind("F")).tracks.empty());
+}
+
 /// U1.1 and U2.1 go into a net of their own.
 TEST_F(PartOfABoard, TakesNoPinsOfOthersAlongIntoANewNet) {
   open({{"VCC", {kU1, 1}, {kU2, 1}}, {"VCC", {kU2, 1}, {kX1, 1}}, {"VCC", {kX1, 1}, {kX2, 1}}});
@@ -202,6 +268,15 @@ TEST_F(PartOfABoard, BringsAPinIntoANetWhereASwapDoesNotStay) {
     merge({{"B", {kU2, 2}, {kU1, 2}}}, true);
     EXPECT_EQ(pinsInNets(), pins);
   }
+}
+
+/// There U1.2 joins U2.2 to the rest of A. It has come into B by a swap since.
+TEST_F(PartOfABoard, KeepsAPinThatTheFileJoinsByASwappedOne) {
+  const Track a{"A", {kU1, 1}, {kU2, 1}};
+  open({a, {"A", {kU2, 1}, {kU2, 2}}, {"B", {kU1, 2}, {kX1, 1}}}, true);
+  const auto pins = pinsInNets();
+  merge({a, {"A", {kU1, 1}, {kU1, 2}}, {"A", {kU1, 2}, {kU2, 2}}});
+  EXPECT_EQ(pinsInNets(), pins);
 }
 
 /// Pin 2 of U1 and of U2 have changed places. The file has both, but lacks all else of B.
