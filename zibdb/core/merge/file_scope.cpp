@@ -118,10 +118,14 @@ void FileScope::notePins(const DbConn& connection) {
 
 void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
   if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
-  const auto part = partsByUid_.find(former.word);
-  const bool isHere = former.word != 0 && part != partsByUid_.end();
+  const std::string part = partOfUid(former.word);
   formerPins_[pinOf(parts_[former.majorId], former.minorId)] =
-      pinOf(isHere ? part->second : renamed_.ofSwappedPin({former.word, name}), former.value);
+      pinOf(part.empty() ? renamed_.ofSwappedPin({former.word, name}) : part, former.value);
+}
+
+std::string FileScope::partOfUid(int32_t uidInFile) const {
+  const auto part = partsByUid_.find(uidInFile);
+  return uidInFile != 0 && part != partsByUid_.end() ? part->second : "";
 }
 
 int FileScope::fieldOf(int position, const char* property) const {

@@ -30,6 +30,7 @@ class FileScope {
   std::set<std::string> parts() const { return {parts_.begin(), parts_.end()}; }
   /// What the part at that position is called on the board; "" for free vias.
   const std::string& part(int position) const { return parts_[position]; }
+  std::string partOfUid(int32_t uidInFile) const;  ///< "" when the file lacks it
   const RenamedParts& renamed() const { return renamed_; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }

@@ -52,7 +52,8 @@ void FormerNets::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     if (origins_.isFormer(id)) continue;
     const DbConn& connection = *ConnGetPtr(id);
-    bool isOutdated = false;  // it leads to a pin that has been swapped since
+    // It leads to a pin that has been swapped since.
+    bool isOutdated = !hasTrack(connection) && (!connection.fromComp || !connection.toComp);
     eachEnd(connection, [&](Pin pad) {
       isOutdated |= !origins_.speaksFor(pad) && origins_.netNow(pad) != connection.net;
     });

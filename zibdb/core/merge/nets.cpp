@@ -33,7 +33,9 @@ PinsOfNets pinsOfBoard() {
 
 void NetMerge::renameFormerNets() const {
   const PinsOfNets board = pinsOfBoard();
-  PinsOfNets wanted = merge_.scope.pins();
+  PinsOfNets wanted;
+  for (const auto& [net, pins] : merge_.scope.pins())
+    for (const std::string& pin : pins) wanted[net].insert(merge_.swaps.hereOf(pin));
   const std::set<std::string> parts = merge_.scope.parts();
   for (const auto& [net, pins] : board)  // those that the file lacks stay
     for (const std::string& pin : pins)
@@ -101,9 +103,22 @@ bool NetMerge::givePlane(int layer, int net) const {
   return true;
 }
 
+/// Its track leads to the pin that has the net in the file.
+void NetMerge::followSwaps(DbConn& record) const {
+  const Pin from = merge_.swaps.hereOf(fromPin(record)), to = merge_.swaps.hereOf(toPin(record));
+  if (from == fromPin(record) && to == toPin(record)) return;
+  setFromPin(record, from), setToPin(record, to);
+  if (record.cornerCount > 2) {
+    record.corner[1] = record.corner[record.cornerCount - 1];
+    record.cornerCount = 2;
+  }
+  for (int i = 0; i < record.cornerCount; i++) record.corner[i].layer = record.corner[i].via = 0;
+}
+
 void NetMerge::connection(DbConn& record) {
   mapIds(kKindNet, merge_.nets, kKindConnection, &record);
   mapIds(kKindComponent, merge_.components, kKindConnection, &record);
+  followSwaps(record);
   mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
   for (int i = 0; i < record.cornerCount; i++) {
     DbCrn& corner = record.corner[i];

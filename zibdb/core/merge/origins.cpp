@@ -28,7 +28,7 @@ void Origins::readNets() {
       if (isFormer(id)) {
         onBoard_[pad] = connection.net;
         if (!isFreeVia(pad.component) && !speaksFor(pad)) shared_.insert(connection.net);
-      } else if (speaksFor(pad)) {
+      } else if (speaksFor(pad) || netBefore(pad) == 0) {  // or a swap has brought it there
         inFile_[pad] = connection.net;
       }
     });
@@ -39,14 +39,12 @@ bool Origins::isOfFile(int component) const {
   return isNewPart(component) || updatedParts_.contains(component);
 }
 
-bool Origins::speaksFor(Pin pad) const {
-  return isOfFile(pad.component) && !swaps_.keepsNet(pad.component, pad.pad);
-}
+bool Origins::speaksFor(Pin pad) const { return isOfFile(pad.component) && !swaps_.keepsNet(pad); }
 
 int Origins::netNow(Pin pad) const {
   const int before = netBefore(pad);
-  if (!speaksFor(pad) || !hasNetsOfFile()) return before;
   const int inFile = netIn(inFile_, pad);
+  if (!speaksFor(pad) || !hasNetsOfFile()) return before != 0 ? before : inFile;
   return inFile == 0 && isShared(before) ? before : inFile;
 }
 

@@ -77,13 +77,11 @@ bool isSame(const FilePart& part, int component) {
          isSamePlace(part.place, placeOf(*CompGetPtr(component), boardHeader()));
 }
 
-/// One was made by hand, and a netlist has brought the other one.
-bool standsFor(const FilePart& part, int component) {
-  return part.isOfSchematic == isMadeOnBoard(component) && !part.nets.empty() &&
-         std::ranges::all_of(part.nets, [&](const auto& pin) {
-           const int net = netOfPad(component, pin.first);
-           return net > 0 && pin.second == NameStr(NetGetPtr(net)->name);
-         });
+bool isInSameNets(const FilePart& part, int component) {
+  return !part.nets.empty() && std::ranges::all_of(part.nets, [&](const auto& pin) {
+    const int net = netOfPad(component, pin.first);
+    return net > 0 && pin.second == NameStr(NetGetPtr(net)->name);
+  });
 }
 
 FileParts::FileParts(const char* path) {
@@ -143,13 +141,17 @@ void FileParts::pairOff() {
   pair([&](const FilePart& part) {  // it came back, or both had it from a netlist
     return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
   });
-  pair([](const FilePart& part) {
+  const auto isOfNone = [](const FilePart& part, int id) {  // no schematic has its first name
+    return isMadeOnBoard(id) || !part.isOfSchematic;
+  };
+  pair([&](const FilePart& part) {  // renamed, which the schematic has been told, and moved
     const int id = partOfUid(part.uid);
-    return id != 0 && (isMadeOnBoard(id) || !part.isOfSchematic) ? id : 0;
+    return id != 0 && (isOfNone(part, id) || isInSameNets(part, id)) ? id : 0;
   });
-  pair([&](const FilePart& part) {
+  pair([&](const FilePart& part) {  // made by hand, and a netlist has brought the other one
     const int id = part.isOfSchematic ? CompFind(part.name.c_str()) : ofSchematic(part.name);
-    return id != 0 && !isFreeVia(id) && standsFor(part, id) ? id : 0;
+    const bool isOther = id == 0 || isFreeVia(id) || part.isOfSchematic != isMadeOnBoard(id);
+    return !isOther && isInSameNets(part, id) ? id : 0;
   });
 }
 

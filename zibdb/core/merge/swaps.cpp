@@ -17,68 +17,61 @@
 
 namespace {
 
-FormerPins formerPinsOfBoard() {
+/// Its part may have gone from the board, and come back with the file.
+std::string partOf(const DbAttr& swap, const FileScope& file) {
+  const std::string name = NameStr(swap.name);
+  const int byUid = swap.word != 0 ? CompFindUID(swap.word) : 0;
+  if (const int part = byUid != 0 ? byUid : CompFind(name.c_str()); part != 0)
+    return NameStr(CompGetPtr(part)->name);
+  const std::string inFile = file.renamed().isCopy ? file.partOfUid(swap.word) : "";
+  return inFile.empty() ? goneWith({swap.word, name}) : inFile;
+}
+
+FormerPins formerPinsOfBoard(const FileScope& file) {
   FormerPins pins;
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0)) {
     if (former.minorId == 0) continue;
-    const std::string first = NameStr(former.name);
-    const int byUid = former.word != 0 ? CompFindUID(former.word) : 0;
-    const int part = byUid != 0 ? byUid : CompFind(first.c_str());
-    const std::string name =
-        part != 0 ? NameStr(CompGetPtr(part)->name) : goneWith({former.word, first});
     pins[pinOf(NameStr(CompGetPtr(former.majorId)->name), former.minorId)] =
-        pinOf(name, former.value);
+        pinOf(partOf(former, file), former.value);
   }
   return pins;
 }
 
-/// What the file shows of the pins that changed places.
-struct SwapsInFile {
-  explicit SwapsInFile(const FileScope& file) : parts(file.parts()), inFile(file.formerPins()) {
+using Pins = std::set<std::string>;
+
+const std::string& firstOf(const FormerPins& halves, const std::string& pin) {
+  const auto half = halves.find(pin);
+  return half != halves.end() ? half->second : pin;
+}
+
+/// What the file and the board know of the pins that changed places.
+struct KnownSwaps {
+  explicit KnownSwaps(const FileScope& file)
+      : parts(file.parts()), onBoard(formerPinsOfBoard(file)), inFile(file.formerPins()) {
     for (const auto& [net, pins] : file.pins()) inNets.insert(pins.begin(), pins.end());
     for (const auto& [pin, former] : onBoard) pinsNow[former] = pin;
   }
 
-  using Pins = std::set<std::string>;
-
+  std::vector<Pins> groups() const;
   bool lacksPartAt(int net) const;
   bool lacks(const std::string& pin) const;
-  std::vector<Pins> groups() const;
+  std::string holderOf(const std::string& first) const;
 
   const std::set<std::string> parts;
-  const FormerPins onBoard = formerPinsOfBoard(), &inFile;
+  const FormerPins onBoard, &inFile;
   FormerPins pinsNow;  ///< by those that had the net first: which has it on the board
   Pins inNets;
 };
+
+bool isOnBoard(const std::string& pin) { return CompFind(partOfPin(pin).c_str()) != 0; }
 
 int netOnBoard(const std::string& pin) {
   const int component = CompFind(partOfPin(pin).c_str());
   return component != 0 ? netOfPad(component, numberOfPin(pin)) : 0;
 }
 
-bool SwapsInFile::lacksPartAt(int net) const {
-  bool isLacking = false;
-  for (int id = net > 0 ? ConnNetFirst(net) : 0; id != 0; id = ConnNetNext(id))
-    eachEnd(*ConnGetPtr(id), [&](Pin pad) {
-      isLacking |=
-          !isFreeVia(pad.component) && !parts.contains(NameStr(CompGetPtr(pad.component)->name));
-    });
-  return isLacking;
-}
-
-/// Or the file has it in no net, and may only lack the others there.
-bool SwapsInFile::lacks(const std::string& pin) const {
-  if (!parts.contains(partOfPin(pin))) return true;
-  if (inNets.contains(pin)) return false;
-  if (lacksPartAt(netOnBoard(pin))) return true;
-  const auto former = inFile.find(pin);
-  const std::string& first = former != inFile.end() ? former->second : pin;
-  const auto now = pinsNow.find(first);
-  return netOnBoard(now != pinsNow.end() ? now->second : first) > 0;
-}
-
 /// Pins that have changed places with one another, there or here.
-std::vector<SwapsInFile::Pins> SwapsInFile::groups() const {
+std::vector<Pins> KnownSwaps::groups() const {
   std::map<std::string, Pins> partners;
   for (const FormerPins* const halves : {&onBoard, &inFile})
     for (const auto& [pin, former] : *halves)
@@ -97,31 +90,96 @@ std::vector<SwapsInFile::Pins> SwapsInFile::groups() const {
   return groups;
 }
 
-std::string nameOf(const std::string& pin) {
+bool KnownSwaps::lacksPartAt(int net) const {
+  bool isLacking = false;
+  for (int id = net > 0 ? ConnNetFirst(net) : 0; id != 0; id = ConnNetNext(id))
+    eachEnd(*ConnGetPtr(id), [&](Pin pad) {
+      isLacking |=
+          !isFreeVia(pad.component) && !parts.contains(NameStr(CompGetPtr(pad.component)->name));
+    });
+  return isLacking;
+}
+
+/// Or the file has it in no net, and may only lack the others there.
+bool KnownSwaps::lacks(const std::string& pin) const {
+  if (!parts.contains(partOfPin(pin))) return true;
+  if (inNets.contains(pin)) return false;
+  if (lacksPartAt(netOnBoard(pin))) return true;
+  const std::string& first = firstOf(inFile, pin);
+  const auto now = pinsNow.find(first);
+  return netOnBoard(now != pinsNow.end() ? now->second : first) > 0;
+}
+
+/// The pin that has this one's first net on the board. Where its part was deleted there after a
+/// swap, that is the one at the other end of the swap.
+std::string KnownSwaps::holderOf(const std::string& first) const {
+  if (const auto now = pinsNow.find(first); now != pinsNow.end()) return now->second;
+  std::string holder = first;
+  for (Pins seen; onBoard.contains(holder) && seen.insert(holder).second;)
+    holder = onBoard.at(holder);
+  return isOnBoard(holder) || parts.contains(partOfPin(holder)) ? holder : "";
+}
+
+std::string nameToTell(const std::string& pin) {
   return partOfPin(pin) + "." + std::to_string(numberOfPin(pin));
 }
 
 }  // namespace
 
 SharedSwaps::SharedSwaps(const FileScope& file) {
-  const SwapsInFile swaps(file);
-  const auto halfIn = [](const FormerPins& halves, const std::string& pin) {
-    const auto half = halves.find(pin);
-    return half != halves.end() ? half->second : "";
-  };
-  for (const auto& group : swaps.groups()) {
+  const KnownSwaps swaps(file);
+  for (const Pins& group : swaps.groups()) {
     if (std::ranges::none_of(group, [&](const auto& pin) { return swaps.lacks(pin); })) continue;
+    Pins given;
     for (const std::string& pin : group) {
-      const std::string onBoard = halfIn(swaps.onBoard, pin), inFile = halfIn(swaps.inFile, pin);
-      if (!swaps.parts.contains(partOfPin(pin)) || (onBoard.empty() && inFile.empty())) continue;
-      pins_[pin] = onBoard != inFile;
-      if (CompFind(partOfPin(pin).c_str()) == 0 && swaps.inNets.contains(pin))
-        reportMerge(messageText(texts::merged_swaps::kHasNoNet, nameOf(pin)));
+      if (!swaps.parts.contains(partOfPin(pin))) continue;
+      const bool isSwapped = swaps.onBoard.contains(pin) || swaps.inFile.contains(pin);
+      if (isSwapped) keepsNet_[pin] = firstOf(swaps.onBoard, pin) != firstOf(swaps.inFile, pin);
+      const std::string here = swaps.holderOf(firstOf(swaps.inFile, pin));
+      given.insert(here);
+      if (here != pin) hereOf_[pin] = here;
     }
+    for (const std::string& first : group) {
+      const std::string here = swaps.holderOf(first);
+      const bool comesBack = !here.empty() && !isOnBoard(here);
+      if (here != first && comesBack && isOnBoard(first)) halves_[here] = first;
+    }
+    for (const std::string& pin : group)
+      if (!isOnBoard(pin) && swaps.inNets.contains(pin) && !given.contains(pin))
+        reportMerge(messageText(texts::merged_swaps::kHasNoNet, nameToTell(pin)));
   }
 }
 
-SharedSwaps::Pins::const_iterator SharedSwaps::find(int component, int pin) const {
-  if (pins_.empty()) return pins_.end();
-  return pins_.find(pinOf(NameStr(CompGetPtr(component)->name), pin));
+std::string SharedSwaps::nameOf(Pin pad) const {
+  if (keepsNet_.empty() && hereOf_.empty()) return {};
+  return pinOf(NameStr(CompGetPtr(pad.component)->name), pad.pad);
+}
+
+bool SharedSwaps::keepsNet(Pin pad) const {
+  const auto found = keepsNet_.find(nameOf(pad));
+  return found != keepsNet_.end() && found->second;
+}
+
+std::string SharedSwaps::hereOf(const std::string& pinInFile) const {
+  return firstOf(hereOf_, pinInFile);
+}
+
+Pin SharedSwaps::hereOf(Pin inFile) const {
+  if (hereOf_.empty() || inFile.component == 0) return inFile;
+  const std::string name = nameOf(inFile), here = hereOf(name);
+  if (here == name) return inFile;
+  return here.empty() ? Pin{} : Pin{CompFind(partOfPin(here).c_str()), numberOfPin(here)};
+}
+
+void SharedSwaps::giveHalves() const {
+  constexpr int kPinOfComponent = 23;  // minor kind
+  for (const auto& [pin, first] : halves_) {
+    const int had = CompFind(partOfPin(first).c_str());
+    DbAttr half{};
+    half.key = kAttrFormerName, half.majorKind = kKindComponent, half.minorKind = kPinOfComponent;
+    half.majorId = int16_t(CompFind(partOfPin(pin).c_str())), half.minorId = numberOfPin(pin);
+    half.name = CompGetPtr(had)->name, half.word = CompGetPtr(had)->uid;
+    half.value = numberOfPin(first);
+    AttrPut(&half);
+  }
 }

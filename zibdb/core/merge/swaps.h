@@ -1,32 +1,37 @@
-// Pins that were swapped with those of parts which the file lacks, or whose nets it can not show
-// without such parts.
+// Pins that have changed places, where the file can not show the whole of it: it lacks one of the
+// parts, or all else of a net.
 //
-// Each pin of a swap has a half of it: which pin had its net first. The file can only have some of
-// the halves then, and the board would be left with the others. So the board keeps all of them, and
-// where the file knows nothing of the swap, or of its end, also the nets of these pins. A part that
-// the board does not have yet comes without the half, and without the net that it came with.
+// Each pin of a swap has a half of it: which pin had its net first. The file has only some of the
+// halves then, and the board would be left with the others. So the board keeps its own, with the
+// nets of these pins, and what the file says of a pin holds for that which has its net here. A part
+// that comes back to the board gets the half that had gone with it.
 #pragma once
 
 #include <map>
 #include <string>
+#include <utility>
 
 #include "zibdb/core/merge/file_scope.h"
+#include "zibdb/pin.h"
 
 class SharedSwaps {
  public:
   SharedSwaps() = default;
   explicit SharedSwaps(const FileScope& file);  ///< before parts of the board are updated
 
-  bool holds(int component, int pin) const { return find(component, pin) != pins_.end(); }
-  bool keepsNet(int component, int pin) const {
-    const auto found = find(component, pin);
-    return found != pins_.end() && found->second;
-  }
+  /// Whether the board knows which pin had the net first.
+  bool holds(Pin pad) const { return keepsNet_.contains(nameOf(pad)); }
+  bool keepsNet(Pin pad) const;
+  /// The pin that has the net here which the file gives to that one; a free end where none has.
+  Pin hereOf(Pin inFile) const;
+  std::string hereOf(const std::string& pinInFile) const;  ///< "" where none has
+  /// Once the file's parts are on the board.
+  void giveHalves() const;
 
  private:
-  using Pins = std::map<std::string, bool>;  ///< whether the file has another half
+  std::string nameOf(Pin pad) const;  ///< "" when there are none
 
-  Pins::const_iterator find(int component, int pin) const;
-
-  Pins pins_;
+  std::map<std::string, bool> keepsNet_;  ///< unless the file has the same half
+  FormerPins hereOf_;                     ///< by pins of the file, where it is another one
+  FormerPins halves_;                     ///< of pins that come back
 };

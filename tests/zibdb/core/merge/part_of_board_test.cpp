@@ -248,6 +248,29 @@ TEST_F(PartOfABoard, BringsNoHalfOfASwapWhereAPartHasGone) {
   }
 }
 
+/// It was deleted on the board after the swap, or its neighbour. The file lacks all else of its
+/// net.
+TEST_F(PartOfABoard, GivesAPartThatComesBackItsSwap) {
+  const std::set<std::string> unswapped{"U1.2 A", "X5.1 A", "U2.2 B", "X4.2 B"},
+      swapped{"X4.2 A", "X5.1 A", "U2.2 B", "U1.2 B"};
+  for (const bool isOnBoard : {true, false}) {
+    SCOPED_TRACE(isOnBoard);
+    open({{"A", {kX2, 1}, {isOnBoard ? kX1 : kU1, 2}}}, isOnBoard);
+    deleteRecords(kKindComponent, {isOnBoard ? kU1 : kU2});
+    const int board = GetActiveDatabase();
+    if (isOnBoard)
+      write("part.ZIB", {kU1, kU2, kVia, kX1}, {{"B", {kU2, 2}, {kX1, 2}}});
+    else
+      write("part.ZIB", {kU1, kU2, kVia}, {{"B", {kU2, 2}, {kU1, 2}}}, true);
+    SetActiveDatabase(board);
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(pinsInNets(), isOnBoard ? swapped : unswapped);
+      EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), isOnBoard ? 2u : 0u);
+    }
+  }
+}
+
 /// The other half was renamed on the board since, as by renumbering.
 TEST_F(PartOfABoard, KnowsTheOtherHalfOfASwapUnderAnotherName) {
   open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
@@ -273,7 +296,7 @@ TEST_F(PartOfABoard, BringsAPinIntoANetWhereASwapDoesNotStay) {
 /// There U1.2 joins U2.2 to the rest of A. It has come into B by a swap since.
 TEST_F(PartOfABoard, KeepsAPinThatTheFileJoinsByASwappedOne) {
   const Track a{"A", {kU1, 1}, {kU2, 1}};
-  open({a, {"A", {kU2, 1}, {kU2, 2}}, {"B", {kU1, 2}, {kX1, 1}}}, true);
+  open({a, {"A", {kU2, 1}, {kU2, 2}}, {"A", {kU2, 2}, {kX1, 2}}, {"B", {kU1, 2}, {kX1, 1}}}, true);
   const auto pins = pinsInNets();
   merge({a, {"A", {kU1, 1}, {kU1, 2}}, {"A", {kU1, 2}, {kU2, 2}}});
   EXPECT_EQ(pinsInNets(), pins);
