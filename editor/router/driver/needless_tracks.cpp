@@ -8,6 +8,9 @@
 #include "editor/base/host.h"
 #include "editor/base/preferences.h"
 #include "editor/checks/trial.h"
+#include "editor/clearances/board_index.h"
+#include "editor/clearances/clearances.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/pour/pour.h"
 #include "editor/router/driver/latches.h"
 #include "editor/router/router.h"
@@ -21,9 +24,10 @@ namespace {
 
 using Tracks = std::map<int, Route>;  ///< by connection
 
-/// The open connections of poured nets, while a run lasts.
+/// While a run lasts.
 struct Noted {
-  FollowedIds bare{kKindConnection};  ///< they had no copper before it
+  FollowedIds open{kKindConnection};  ///< the connections of poured nets that had a gap before it
+  std::vector<Route> former;          ///< as they were
   FollowedIds left{kKindConnection};  ///< to the pours
   unsigned filledAt = 0;              ///< DbCopperChanges
   int gaps = 0;                       ///< of the board, before the run
@@ -66,16 +70,19 @@ std::vector<int> openConnections() {
   return ids;
 }
 
-/// From those that are complete, and had none.
-Tracks takeTracks(std::span<const int> ids) {
+/// From connections that are complete. They get back what copper they had.
+Tracks takeTracks(const Noted& noted) {
   Tracks taken;
-  for (const int id : ids) {
+  for (size_t i = 0; i < noted.former.size(); ++i) {
+    const int id = noted.open.ids[i];
     if (id == 0 || isOpen(id)) continue;
-    Route route(*ConnGetPtr(id));
-    if (!hasTrack(route) && !hasVia(route)) continue;
-    taken.emplace(id, route);
-    unrouteConnection(route);
-    ConnPut(id, &route);
+    const Route track(*ConnGetPtr(id));
+    Route former = noted.former[i];
+    if (!hasTrack(former) && !hasVia(former)) unrouteConnection(former = track);
+    if (former.runsAs(track)) continue;
+    unlatch(former);
+    taken.emplace(id, track);
+    ConnPut(id, &former);
   }
   return taken;
 }
@@ -83,38 +90,75 @@ Tracks takeTracks(std::span<const int> ids) {
 /// Whether any track is needed.
 template <class Needed>
 bool putBack(Tracks& taken, Needed isNeeded) {
-  return std::erase_if(taken, [&](const auto& track) {
-           if (!isNeeded(track.second)) return false;
-           Route route = track.second;
-           ConnPut(track.first, &route);
+  return std::erase_if(taken, [&](const auto& entry) {
+           const auto& [id, track] = entry;
+           if (!isNeeded(id, track)) return false;
+           Route route = track;
+           ConnPut(id, &route);
            return true;
          }) > 0;
+}
+
+/// The pins that connections hold together, routed or not.
+class PinGroups {
+ public:
+  PinGroups() {
+    for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+      const DbConn& c = *ConnGetPtr(id);
+      if (!edits::hasFreeEnd(c)) groups_.join(numberOf(fromPin(c)), numberOf(toPin(c)));
+    }
+  }
+
+  bool holdEndsOf(const DbConn& c) {
+    return groups_.groupOf(numberOf(fromPin(c))) == groups_.groupOf(numberOf(toPin(c)));
+  }
+
+ private:
+  int numberOf(Pin pin) { return numbers_.try_emplace(pin, int(numbers_.size())).first->second; }
+
+  std::map<Pin, int> numbers_;
+  DisjointSets groups_{4 * boardHeader().connectionCount};  // there may be pins that none has now
+};
+
+/// Where a connection cannot be as it was: something else has taken the room of its copper or, as
+/// runs also lead tracks to other pads of the net, a pin would be left out.
+bool giveBackMisfits(Tracks& taken) {
+  PinGroups pins;
+  const IndexedBoard board;
+  return putBack(taken, [&](int id, const Route& track) {
+    const Route former(*ConnGetPtr(id));
+    const auto [first, last] = changedSpan(former, track, false);
+    return !pins.holdEndsOf(track) ||
+           !CheckConnSpan({.scope = board, .rules = kDrcSpacing}, id, &former, first, last);
+  });
 }
 
 /// As few as join again what has come open. Where a track did that which only passed by, its whole
 /// net gets its tracks.
 void giveBack(Tracks& taken, std::span<const int> open) {
   DisjointSets subnets(UINT16_MAX + 1);
-  const auto joins = [&](const DbConn& c) {
+  const auto joins = [&](int, const DbConn& c) {
     return subnets.join(GeoPinSubnet(c.fromComp, c.fromPin), GeoPinSubnet(c.toComp, c.toPin));
   };
   std::set<int> nets;
   for (const int id : open) nets.insert(ConnGetPtr(id)->net);
-  putBack(taken, joins) || putBack(taken, [&](const DbConn& c) { return nets.contains(c.net); }) ||
-      putBack(taken, [](const DbConn&) { return true; });
+  putBack(taken, joins) ||
+      putBack(taken, [&](int, const DbConn& c) { return nets.contains(c.net); }) ||
+      putBack(taken, [](int, const DbConn&) { return true; });
 }
 
 void takeNeedless() {
   refill();
-  if (!noted || noted->bare.ids.empty()) return noted.reset();
+  if (!noted || noted->former.empty()) return noted.reset();
   const std::vector<int> openAnyway = openConnections();
   const int gapsBefore = noted->gaps;
-  Tracks taken = takeTracks(noted->bare.ids);
+  Tracks taken = takeTracks(*noted);
   noted.reset();
   if (taken.empty()) return;
   UrObjReset();
   UrState.mapValid = false;
   for (;;) {
+    if (giveBackMisfits(taken)) continue;
     refill();
     std::vector<int> open;
     std::ranges::set_difference(openConnections(), openAnyway, std::back_inserter(open));
@@ -139,7 +183,8 @@ void notePouredJoins() {
     const DbConn& connection = *ConnGetPtr(id);
     if (!nets.contains(connection.net) || !hasGap(connection)) continue;
     const bool isBare = !hasTrack(connection) && !hasVia(connection);
-    if (isBare) noted->bare.ids.push_back(id);
+    noted->open.ids.push_back(id);
+    noted->former.emplace_back(connection);
     if (!isOpen(id) && !(isBare && isSweep())) noted->left.ids.push_back(id);
   }
 }

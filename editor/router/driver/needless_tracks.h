@@ -3,7 +3,8 @@
 // New tracks cut pours, and where they do shows only when the pours are filled again. What has
 // copper of its own and is joined by a pour is left out of a run until the run has cut it off. A
 // batch routes what has none all the same, or there would be no room left for what comes open at
-// last; when it is over, those tracks go again, but for the few that join something.
+// last. When a run is over, whatever pours join has again the copper that it had before, but for
+// the few tracks that are needed.
 #pragma once
 
 #include <vector>

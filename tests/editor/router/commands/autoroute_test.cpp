@@ -2,10 +2,12 @@
 #include <sys/wait.h>
 
 #include "editor/base/preferences.h"
+#include "editor/checks/trial.h"
 #include "editor/clearances/design_checks.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/pour/pour.h"
 #include "editor/router/driver/latches.h"
+#include "editor/router/driver/needless_tracks.h"
 #include "editor/router/picking.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"
@@ -457,6 +459,7 @@ TEST_F(Autoroute, OneConnectionIsPickedSteeredAndFinished) {
 // ---------------------------------------------------------------- among pours
 
 constexpr int kLink = 2;  ///< the connection between both sides
+constexpr int kNoTrack = 0;
 
 /// GND is poured over the top, and has two pads on either side of the way of a signal. Nothing fits
 /// between two pads that stand together.
@@ -487,6 +490,24 @@ void savePouredBoard() {
   ObsPut(pour, zone.get());
   DbCalcMinMax();
   ASSERT_EQ(DbSave("poured.ZIB", 0), 1);
+}
+
+void lead(int id, const char* from, const char* to, std::initializer_list<Bend> corners) {
+  const ScratchConn route;
+  ConnGet(id, route.get());
+  route->fromComp = int16_t(CompFind(from));
+  route->toComp = int16_t(CompFind(to));
+  route->cornerCount = 0;
+  for (const auto& [at, layer, via, width] : corners)
+    route->corner[route->cornerCount++] = {at.x,           at.y, width, uint8_t(via),
+                                           uint8_t(layer), 0,    0,     0};
+  ConnPut(id, route.get());
+}
+
+void leadWithStub(int id, const char* from, const char* to) {
+  const ::Point start = originOf(CompFind(from));
+  lead(id, from, to,
+       {{start}, {moved(start, {0, 50 * kMil}), kNoTrack}, {originOf(CompFind(to)), kNoTrack}});
 }
 
 /// Only the signal has one and, where that cuts the pour in two, the link.
@@ -525,6 +546,42 @@ TEST_F(AmongPours, OnlyWhatAPourDoesNotJoinGetsATrack) {
     send(cmd::kUndo);
     EXPECT_EQ(StoredBoard().changesSince(before), "");
   }
+}
+
+TEST_F(AmongPours, WhatARunCutsOffHasItsFormerCopperAgainWhereOneTrackJoinsAll) {
+  leadWithStub(kLink, "B", "C"), leadWithStub(kLink + 1, "A", "D");
+  GeoRefillAll();
+  ASSERT_EQ(left(), 1) << "the pour joins all of GND";
+  const Route led[] = {Route(*ConnGetPtr(kLink)), Route(*ConnGetPtr(kLink + 1))};
+  const StoredBoard before;
+  for (const int command : {cmd::kAutoRouteBoard, cmd::kAutoRouteWindow}) {
+    SCOPED_TRACE(command);
+    send(command);
+    work();
+    GeoRefillAll();
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(unrouted(), all - 2) << "only the signal, and one of the two that it cuts off";
+    EXPECT_EQ(
+        connectionsThat([&](const DbConn& c) { return led[0].runsAs(c) || led[1].runsAs(c); }), 1);
+    EXPECT_EQ(markersOfACheck(), "");
+    send(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
+/// The router ends a track at any pad that the connection's own pad is joined to.
+TEST_F(AmongPours, NoPinLeavesItsNetWhereARunHasLedTracksToOtherPads) {
+  leadWithStub(kLink, "B", "D"), leadWithStub(kLink + 1, "A", "C");
+  const auto pins = pinsInNets();
+  notePouredJoins();
+  lead(kLink + 2, "E", "F", {{inMils(500, 60)}, {inMils(500, 540)}});
+  lead(kLink, "C", "D", {{inMils(735, 300)}, {inMils(800, 300)}});
+  lead(
+      kLink + 1, "B", "D",
+      {{inMils(265, 300)}, {inMils(400, 300), 2, 1}, {inMils(600, 300), 1, 1}, {inMils(800, 300)}});
+  takeNeedlessTracks();
+  EXPECT_EQ(left(), 0);
+  EXPECT_EQ(pinsInNets(), pins);
 }
 
 TEST_F(AmongPours, WhatTouchesIsCompleteAlsoWhenABatchHasNotRoutedIt) {
@@ -569,14 +626,7 @@ TEST_F(AmongPours, AnotherEscapeStopsNotTheCountOfWhatIsLeft) {
 }
 
 TEST_F(AmongPours, ASweepOfTheWholeBoardRoutesWhatIsOpenAndWhatItCutsOff) {
-  const ScratchConn link;
-  ConnGet(kLink, link.get());
-  link->corner[2] = link->corner[1];
-  link->corner[1] = link->corner[0];
-  link->corner[1].y += 50 * kMil;
-  link->corner[0].layer = 1;
-  link->cornerCount = 3;
-  ConnPut(kLink, link.get());
+  leadWithStub(kLink, "B", "C");
   changeSweeps([](DbSf& sweep) {
     sweep.startDirection[0] = kSweepWholeBoard;
     if (boardHeader().strategyEntry > 1) std::ranges::fill(sweep.passFlags, 0);
