@@ -136,6 +136,12 @@ bool movesLooseEnd(const DbConn& changed) {
          });
 }
 
+/// Whether the track would no longer reach a pad on its layer. A via in the pad would go.
+bool leavesPad(const DbConn& changed) {
+  const auto reaches = [](const DbConn& c) { return reachesItsPads(c, 0, lastCorner(c)); };
+  return reaches(heldConn()) && !reaches(changed);
+}
+
 bool shoveEdit() {
   const Meanwhile<int> shoving(Ui->tool, kManualShoveTool);
   const Meanwhile<int> hard(MzGoal.shoveLevel, kShoveDeep);
@@ -376,6 +382,7 @@ bool stepAccepted() {
 }
 
 bool wouldBeAccepted(const DbConn& changed) {
+  if (leavesPad(changed)) return false;
   const EditLevel trial;
   putHeld(changed);
   return stepAccepted();

@@ -77,7 +77,8 @@ void putNetInLevel(int net);  ///< those of its connections that the edit does n
 /// Whether the open edit keeps the rules, or need not: no online checks, errors are allowed (they
 /// get markers), or the tool will shove.
 bool stepAccepted();
-bool wouldBeAccepted(const DbConn& changed);  ///< the same for a version of the held connection
+/// The same for a version of the held connection, which must also reach the pads that it did.
+bool wouldBeAccepted(const DbConn& changed);
 
 /// Whether the connections that `put` puts would keep the rules without shoving, also where they
 /// leave the routing window. Nothing is stored, and the held connection is ready for a step again.

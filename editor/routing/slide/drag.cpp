@@ -10,6 +10,36 @@ void reduce(HeldRoute& held) {
   changeHeldRoute(held, [](DbConn& route) { connReduce(&route); });
 }
 
+/// Cuts out the loops that the part between the two corners makes with itself. Where it crosses
+/// other track of the connection, what lies between is not in hand.
+void unwind(DbConn& route, int first, int last) {
+  DbConn part = route;
+  eraseCorners(part, last + 1, lastCorner(part) - last);
+  eraseCorners(part, 0, first);
+  int crossing = 0;
+  ConnUnwind(&part, 0, lastCorner(part), &crossing);
+  eraseCorners(route, first, last + 1 - first - part.cornerCount);
+  std::ranges::copy(cornersOf(part), route.corner + first);
+}
+
+/// Whether the vias beyond the segments that move are all there. Where the slid part has come to
+/// lie on other track of the connection, they look like a part of a loop, and may hang on a pour.
+bool keepsOtherVias(const DbConn& shape, const HeldRoute& held) {
+  const DbConn& route = held.route;
+  const bool movesBefore = held.segment > 0 && route.corner[held.segment - 1].layer != 0;
+  const bool movesAfter = route.corner[held.segment + 1].layer != 0;
+  const int first = held.segment - movesBefore, last = held.segment + 1 + movesAfter;
+  const auto isThere = [&](const DbCrn& via) {
+    return std::ranges::any_of(cornersOf(shape), [&](const DbCrn& corner) {
+      return corner.via != 0 && placeOf(corner) == placeOf(via);
+    });
+  };
+  for (int i = 0; i < route.cornerCount; ++i)
+    if (route.corner[i].via != 0 && (i < first || i > last) && !isThere(route.corner[i]))
+      return false;
+  return true;
+}
+
 }  // namespace
 
 void simplify(HeldRoute& held) {
@@ -60,8 +90,7 @@ SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
     return kRefused;
   const int first = shape.segment - 1, last = shape.segment + 4;  // from P to N
   changeHeldRoute(shape, [&](DbConn& route) {
-    int crossing = 0;
-    ConnUnwind(&route, first, last, &crossing);
+    unwind(route, first, last);
     dropSquaredOff(route, start_.route, step.rules.hair);
     connReduce(&route);
   });
@@ -69,7 +98,7 @@ SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
 }
 
 SegmentDrag::Answer SegmentDrag::offer(const HeldRoute& shape, const Step& step) {
-  if (!step.isAllowed(shape.route)) return kRefused;
+  if (!keepsOtherVias(shape.route, held_) || !step.isAllowed(shape.route)) return kRefused;
   shape_ = isSameToTheEye(shape.route, held_.route, step.rules.hair) ? held_ : shape;
   return kNewShape;
 }

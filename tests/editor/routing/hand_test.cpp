@@ -480,6 +480,27 @@ TEST_F(Hand, ALooseEndSlidesForAllConnectionsThatShareIt) {
     EXPECT_EQ(std::ranges::count(places(stub), place({45, 30})), 1) << stub;
 }
 
+/// The vias lead to a pour, say.
+TEST_F(Hand, WhatASlideCrossesOfItsOwnConnectionStays) {
+  const PadOf from = pad({10, 30}), to = pad({10, 20});
+  route(from, to, {{10, 30}, {30, 30, 0, kVia}, {30, 20, 1, kVia}, {10, 20}}, "N");
+  start(cmd::kStartSegmentEditing);
+  for (const double y : {25, 30, 35}) {
+    click({20, 20}), point({20, 24}), click({20, y});
+    EXPECT_EQ(copper().count({30 * kGrid, 30 * kGrid}), 1u) << y;
+    command(cmd::kUndo);
+  }
+}
+
+TEST_F(Hand, ASlidingViaStaysOutOfAPadThatNeedsIt) {
+  const PadOf from = surfacePad({10, 10}, 1);
+  const int id =
+      route(from, pad({50, 40}), {{10, 10}, {20, 10, 2, kVia}, {20, 40, 2}, {50, 40}}, "N");
+  start(cmd::kStartSegmentEditing);
+  click({20, 25}), point({19, 25}), point({14, 25}), click({10, 25});
+  EXPECT_EQ(places(id), places({{10, 10}, {14, 10}, {14, 40}, {50, 40}}));
+}
+
 TEST_F(Hand, AViaInAPadStaysWhenItsTrackSlides) {
   const int id = route(pad({10, 10}), surfacePad({70, 10}, 2),
                        {{10, 10}, {20, 20}, {60, 20}, {70, 10, 0, kVia}}, "N");

@@ -93,11 +93,14 @@ class Reducer {
   int layerBefore(int i) const { return i == 0 ? 0 : corner_[i - 1].layer; }
   static bool isFixed(const DbCrn& corner) { return isHeld(corner) || hasTestPoint(corner); }
 
-  /// An unrouted piece of no length, between tracks on two layers that no via joins.
+  /// An unrouted piece of no length, between tracks on two layers that no via joins, or between a
+  /// track and a pad that is not on its layer.
   bool keepsLayersApart(int i) const {
     const DbCrn &a = corner_[i], &b = corner_[i + 1];
-    if (a.layer != 0 || a.via != 0 || b.via != 0 || isBeforeLast(i)) return false;
-    return layerBefore(i) != 0 && b.layer != 0 && b.layer != layerBefore(i);
+    if (a.layer != 0 || a.via != 0 || b.via != 0 || b.layer == 0 || isBeforeLast(i)) return false;
+    if (i > 0) return layerBefore(i) != 0 && b.layer != layerBefore(i);
+    return connection_.fromComp > 0 &&
+           !hasShapeOn(CompGetPinPadstack(connection_.fromComp, connection_.fromPin), b.layer);
   }
 
   /// Whether the last corner can go although its pad was reached by a piece of no length.

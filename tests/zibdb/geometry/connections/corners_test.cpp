@@ -179,6 +179,16 @@ TEST_F(Repair, MovesTheWholeRouteWithBothEnds) {
   EXPECT_EQ(repaired(), (Way{{300000, 0}, {306000, 6000}, {306000, 30000}}));
 }
 
+TEST_F(Repair, ATrackOnALayerThatItsPadsLackStaysApartFromThem) {
+  ScratchConn connection;
+  ConnGet(id, connection.get());
+  connection->cornerCount = 4;
+  connection->corner[0] = at(0, 0, 0), connection->corner[1] = at(0, 0, 3);
+  connection->corner[2] = at(6000, 30000, 0), connection->corner[3] = at(6000, 30000, 0);
+  ConnReduce2(connection.get(), 0);
+  EXPECT_EQ(connection->cornerCount, 4);
+}
+
 /// Nothing but links hold it on the pad.
 TEST_F(Repair, LeavesCopperThatTouchesNoPadWhereItIs) {
   ScratchConn connection;
