@@ -73,12 +73,14 @@ int partOfUid(int32_t uid) {
 
 /// Its uid alone says little where a board from elsewhere has counted alike.
 bool isSame(const FilePart& part, int component) {
-  return part.firstName == firstNameOf(component) ||
-         isSamePlace(part.place, placeOf(*CompGetPtr(component), boardHeader()));
+  const DbComp& record = *CompGetPtr(component);
+  return part.name == NameStr(record.name) || part.firstName == firstNameOf(component) ||
+         isSamePlace(part.place, placeOf(record, boardHeader()));
 }
 
+/// The file may lack them.
 bool isInSameNets(const FilePart& part, int component) {
-  return !part.nets.empty() && std::ranges::all_of(part.nets, [&](const auto& pin) {
+  return std::ranges::all_of(part.nets, [&](const auto& pin) {
     const int net = netOfPad(component, pin.first);
     return net > 0 && pin.second == NameStr(NetGetPtr(net)->name);
   });
@@ -151,7 +153,7 @@ void FileParts::pairOff() {
   pair([&](const FilePart& part) {  // made by hand, and a netlist has brought the other one
     const int id = part.isOfSchematic ? CompFind(part.name.c_str()) : ofSchematic(part.name);
     const bool isOther = id == 0 || isFreeVia(id) || part.isOfSchematic != isMadeOnBoard(id);
-    return !isOther && isInSameNets(part, id) ? id : 0;
+    return !isOther && !part.nets.empty() && isInSameNets(part, id) ? id : 0;
   });
 }
 

@@ -145,7 +145,7 @@ SharedSwaps::SharedSwaps(const FileScope& file) {
       if (here != first && comesBack && isOnBoard(first)) halves_[here] = first;
     }
     for (const std::string& pin : group)
-      if (!isOnBoard(pin) && swaps.inNets.contains(pin) && !given.contains(pin))
+      if (!isOnBoard(pin) && swaps.parts.contains(partOfPin(pin)) && !given.contains(pin))
         reportMerge(messageText(texts::merged_swaps::kHasNoNet, nameToTell(pin)));
   }
 }
