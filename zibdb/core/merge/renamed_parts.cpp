@@ -71,16 +71,15 @@ int partOfUid(int32_t uid) {
   return id != 0 && !isFreeVia(id) ? id : 0;
 }
 
-/// Its uid alone says little where a board from elsewhere has counted alike.
+/// A board from elsewhere counts its uids alike, and they mean something else there.
 bool isSame(const FilePart& part, int component) {
   const DbComp& record = *CompGetPtr(component);
   return part.name == NameStr(record.name) || part.firstName == firstNameOf(component) ||
          isSamePlace(part.place, placeOf(record, boardHeader()));
 }
 
-/// The file may lack them.
-bool isInSameNets(const FilePart& part, int component) {
-  return std::ranges::all_of(part.nets, [&](const auto& pin) {
+bool isInNetsOf(const FilePart& part, int component) {
+  return !part.nets.empty() && std::ranges::all_of(part.nets, [&](const auto& pin) {
     const int net = netOfPad(component, pin.first);
     return net > 0 && pin.second == NameStr(NetGetPtr(net)->name);
   });
@@ -126,7 +125,7 @@ void FileParts::read(const char* path) {
   }
 }
 
-/// The surest ones first, and each part of the board once.
+/// Each part of the board once.
 void FileParts::pairOff() {
   std::set<int> taken;
   const auto pair = [&](auto find) {
@@ -136,24 +135,14 @@ void FileParts::pairOff() {
       if (id != 0 && taken.insert(id).second) part.onBoard = id;
     }
   };
-  pair([](const FilePart& part) {
-    const int id = partOfUid(part.uid);
-    return id != 0 && isSame(part, id) ? id : 0;
-  });
+  pair([](const FilePart& part) { return partOfUid(part.uid); });
   pair([&](const FilePart& part) {  // it came back, or both had it from a netlist
     return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
-  });
-  const auto isOfNone = [](const FilePart& part, int id) {  // no schematic has its first name
-    return isMadeOnBoard(id) || !part.isOfSchematic;
-  };
-  pair([&](const FilePart& part) {  // renamed, which the schematic has been told, and moved
-    const int id = partOfUid(part.uid);
-    return id != 0 && (isOfNone(part, id) || isInSameNets(part, id)) ? id : 0;
   });
   pair([&](const FilePart& part) {  // made by hand, and a netlist has brought the other one
     const int id = part.isOfSchematic ? CompFind(part.name.c_str()) : ofSchematic(part.name);
     const bool isOther = id == 0 || isFreeVia(id) || part.isOfSchematic != isMadeOnBoard(id);
-    return !isOther && !part.nets.empty() && isInSameNets(part, id) ? id : 0;
+    return !isOther && isInNetsOf(part, id) ? id : 0;
   });
 }
 
@@ -164,8 +153,7 @@ int FileParts::ofSchematic(const std::string& firstName) const {
 
 /// The file may lack it, and only tells what it was called when its pin was swapped.
 std::string FileParts::nameOnBoard(const PartOfPin& part) const {
-  const int byUid = partOfUid(part.first);
-  const int id = byUid != 0 ? byUid : ofSchematic(part.second);
+  const int id = part.first != 0 ? partOfUid(part.first) : ofSchematic(part.second);
   return id != 0 ? NameStr(CompGetPtr(id)->name) : goneWith(part);
 }
 

@@ -17,12 +17,12 @@
 
 namespace {
 
-/// Its part may have gone from the board, and come back with the file.
+/// Its part may have gone from the board, and come back with the file. Another one may have its
+/// name since.
 std::string partOf(const DbAttr& swap, const FileScope& file) {
   const std::string name = NameStr(swap.name);
-  const int byUid = swap.word != 0 ? CompFindUID(swap.word) : 0;
-  if (const int part = byUid != 0 ? byUid : CompFind(name.c_str()); part != 0)
-    return NameStr(CompGetPtr(part)->name);
+  const int part = swap.word != 0 ? CompFindUID(swap.word) : CompFind(name.c_str());
+  if (part != 0) return NameStr(CompGetPtr(part)->name);
   const std::string inFile = file.renamed().isCopy ? file.partOfUid(swap.word) : "";
   return inFile.empty() ? goneWith({swap.word, name}) : inFile;
 }
@@ -168,7 +168,8 @@ Pin SharedSwaps::hereOf(Pin inFile) const {
   if (hereOf_.empty() || inFile.component == 0) return inFile;
   const std::string name = nameOf(inFile), here = hereOf(name);
   if (here == name) return inFile;
-  return here.empty() ? Pin{} : Pin{CompFind(partOfPin(here).c_str()), numberOfPin(here)};
+  const Pin pad{CompFind(partOfPin(here).c_str()), here.empty() ? 0 : numberOfPin(here)};
+  return pad.component != 0 && pad.pad <= padCountOf(*CompGetPtr(pad.component)) ? pad : Pin{};
 }
 
 void SharedSwaps::giveHalves() const {

@@ -75,11 +75,12 @@ void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
     corners.push_back({padAt(track.to), 0});
     addRoute(track.from, track.to, corners, track.net);
   }
+  static int uidOfX1 = 0;  // on the board, which is written first
+  const bool hasX1 = header().componentCount >= kX1;
+  if (hasX1) uidOfX1 = CompGetPtr(kX1)->uid;
   if (isSwapped) {
-    constexpr int kUidOfX1 = 1000;
-    const bool hasX1 = header().componentCount >= kX1;
     if (hasX1) addHalfOfSwap(kX1, "U1", CompGetPtr(kU1)->uid);
-    addHalfOfSwap(kU1, "X4", hasX1 ? CompGetPtr(kX1)->uid : kUidOfX1);
+    addHalfOfSwap(kU1, "X4", uidOfX1);
   }
   ASSERT_EQ(DbSave(path, 0), 1);
 }
