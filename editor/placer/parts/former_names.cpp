@@ -5,7 +5,6 @@
 #include "zibdb/edit_level.h"
 
 DbAttr formerName(int component, int pin) {
-  constexpr int kPinOfComponent = 23;  // minor kind
   DbAttr former{};
   AltGetAttr(kAttrFormerName, kKindComponent, component, pin, &former);
   if (former.name != 0 || former.value != 0) return former;

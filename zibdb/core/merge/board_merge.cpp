@@ -83,7 +83,11 @@ void Merge::readRecords(const char* path) {
   }
   layers_.pairNewLayers();
   parts_.joinClusters();
-  if (merge_.updates()) parts_.dropNamesOfOthers(), merge_.swaps.giveHalves();
+  if (merge_.updates()) {
+    parts_.keepWhatIsTold();
+    parts_.dropNamesOfOthers();
+    merge_.swaps.giveHalves();
+  }
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));
   activeDb->header.strategyEntry = 0;

@@ -27,15 +27,20 @@ void setSide(int component, bool isOnBottom) {
   CompPut(component, &record);
 }
 
-/// The schematic still has it, and so does the file.
-void keepFirstName(int component, int name) {
+void putFirstName(int component, int name) {
   DbAttr former;
-  if (CompGetPtr(component)->flags & kCompCopied ||  // made on the board
-      AttrGet(kAttrFormerName, kKindComponent, component, 0, &former))
-    return;
+  AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
   former.minorKind = kObjectItself;
   former.name = name, former.word = CompGetPtr(component)->uid;
   AttrPut(&former);
+}
+
+/// The schematic still has it, and so does the file.
+void keepFirstName(int component, int name) {
+  DbAttr former;
+  const bool isMadeOnBoard = CompGetPtr(component)->flags & kCompCopied;
+  if (!isMadeOnBoard && !AttrGet(kAttrFormerName, kKindComponent, component, 0, &former))
+    putFirstName(component, name);
 }
 
 }  // namespace
@@ -176,6 +181,18 @@ void PartMerge::dropNamesOfOthers() const {
   for (bool goesOn = true; std::exchange(goesOn, false);)
     for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, 0))
       if (isOfOther(former)) removeAttribute(former), goesOn = true;
+}
+
+/// A renaming that the schematic knows is not told again.
+void PartMerge::keepWhatIsTold() const {
+  for (const auto& [position, name] : merge_.scope.renamed().told) {
+    const int id = merge_.components[position];
+    DbAttr former;
+    if (NameStr(CompGetPtr(id)->name) != name)
+      putFirstName(id, NameCreate(name.c_str()));
+    else if (AttrGet(kAttrFormerName, kKindComponent, id, 0, &former))
+      removeAttribute(former);
+  }
 }
 
 /// A free via has no name that anybody knows: it is the same when it stands in the same place.

@@ -23,6 +23,7 @@ class PartMerge {
   void component(DbComp& record);
   void joinClusters();             ///< once the file has no more components
   void dropNamesOfOthers() const;  ///< the same
+  void keepWhatIsTold() const;     ///< the same
   /// Once all records are merged: gives parts what they own.
   void finish();
 

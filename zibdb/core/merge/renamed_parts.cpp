@@ -196,6 +196,11 @@ RenamedParts::RenamedParts(const char* path) {
   for (int i = 1; i < std::ssize(parts); ++i) {
     const int id = parts[i].onBoard;
     const std::string name = id != 0 ? NameStr(CompGetPtr(id)->name) : parts[i].name;
+    if (id != 0 && parts[i].isOfSchematic && !isMadeOnBoard(id)) {
+      const std::string first = firstNameOf(id), &firstInFile = parts[i].firstName;
+      const bool isToldInFile = firstInFile == parts[i].name && first != name;
+      if (first != firstInFile) told[i] = isToldInFile ? firstInFile : first;
+    }
     if (name == parts[i].name) continue;
     const bool isRenamedOnlyHere = parts[i].name == parts[i].firstName && !isMadeOnBoard(id);
     if (isRenamedOnlyHere)

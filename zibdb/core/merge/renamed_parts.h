@@ -30,6 +30,9 @@ struct RenamedParts {
   std::set<std::string> displaced;
   /// By position in the file: names that parts get whose own another one has, which the file lacks.
   std::map<int, std::string> copies;
+  /// By position in the file: what the schematic calls parts, where only one side knows that it has
+  /// been told a new name.
+  std::map<int, std::string> told;
   /// What the board calls parts that the file may lack, or goneWith().
   std::map<PartOfPin, std::string> swapped;
 

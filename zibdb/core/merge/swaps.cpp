@@ -48,19 +48,21 @@ const std::string& firstOf(const FormerPins& halves, const std::string& pin) {
 struct KnownSwaps {
   explicit KnownSwaps(const FileScope& file)
       : parts(file.parts()), onBoard(formerPinsOfBoard(file)), inFile(file.formerPins()) {
-    for (const auto& [net, pins] : file.pins()) inNets.insert(pins.begin(), pins.end());
+    for (const auto& [net, pins] : file.pins())
+      for (const std::string& pin : pins) netsInFile[pin] = net;
     for (const auto& [pin, former] : onBoard) pinsNow[former] = pin;
   }
 
   std::vector<Pins> groups() const;
   bool lacksPartAt(int net) const;
   bool lacks(const std::string& pin) const;
+  bool isTold(const std::string& pin) const;
   std::string holderOf(const std::string& first) const;
 
   const std::set<std::string> parts;
   const FormerPins onBoard, &inFile;
   FormerPins pinsNow;  ///< by those that had the net first: which has it on the board
-  Pins inNets;
+  std::map<std::string, std::string> netsInFile;  ///< by pin
 };
 
 bool isOnBoard(const std::string& pin) { return CompFind(partOfPin(pin).c_str()) != 0; }
@@ -103,11 +105,19 @@ bool KnownSwaps::lacksPartAt(int net) const {
 /// Or the file has it in no net, and may only lack the others there.
 bool KnownSwaps::lacks(const std::string& pin) const {
   if (!parts.contains(partOfPin(pin))) return true;
-  if (inNets.contains(pin)) return false;
+  if (netsInFile.contains(pin)) return false;
   if (lacksPartAt(netOnBoard(pin))) return true;
   const std::string& first = firstOf(inFile, pin);
   const auto now = pinsNow.find(first);
   return netOnBoard(now != pinsNow.end() ? now->second : first) > 0;
+}
+
+/// The board has the pin where the file has it after the swap, and the schematic knows.
+bool KnownSwaps::isTold(const std::string& pin) const {
+  const int net = netOnBoard(pin);
+  const auto inFile = netsInFile.find(pin);
+  return !onBoard.contains(pin) && net > 0 && inFile != netsInFile.end() &&
+         inFile->second == NameStr(NetGetPtr(net)->name);
 }
 
 /// The pin that has this one's first net on the board. Where its part was deleted there after a
@@ -129,7 +139,11 @@ std::string nameToTell(const std::string& pin) {
 SharedSwaps::SharedSwaps(const FileScope& file) {
   const KnownSwaps swaps(file);
   for (const Pins& group : swaps.groups()) {
-    if (std::ranges::none_of(group, [&](const auto& pin) { return swaps.lacks(pin); })) continue;
+    if (std::ranges::none_of(group, [&](const auto& pin) { return swaps.lacks(pin); })) {
+      if (std::ranges::all_of(group, [&](const auto& pin) { return swaps.isTold(pin); }))
+        for (const std::string& pin : group) keepsNet_[pin] = false;
+      continue;
+    }
     Pins given;
     for (const std::string& pin : group) {
       if (!swaps.parts.contains(partOfPin(pin))) continue;
@@ -173,7 +187,6 @@ Pin SharedSwaps::hereOf(Pin inFile) const {
 }
 
 void SharedSwaps::giveHalves() const {
-  constexpr int kPinOfComponent = 23;  // minor kind
   for (const auto& [pin, first] : halves_) {
     const int had = CompFind(partOfPin(first).c_str());
     DbAttr half{};

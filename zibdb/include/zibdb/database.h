@@ -121,8 +121,8 @@ enum AttrKey : int {
   kAttrTestPin = 25,        ///< of a component; minor id: the pad
   kAttrSchematicLink = 27,  ///< of the design, id 100
 };
-constexpr int kObjectItself = 21;  ///< minor kind of a former name
-constexpr int kDesign = 22;        ///< major kind of attributes of the whole design
+constexpr int kObjectItself = 21, kPinOfComponent = 23;  ///< minor kinds of a former name
+constexpr int kDesign = 22;  ///< major kind of attributes of the whole design
 
 void AttrInit();
 int AttrClose();

@@ -561,28 +561,6 @@ TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardUsesOtherwise) {
   }
 }
 
-TEST_F(BoardMerge, TellsBackAnnotationOfTheNamesAndSwapsThatTheFileHas) {
-  writeTwoParts("board.ZIB");
-  for (const int pin : {0, 2}) {
-    const std::string name = pin == 0 ? "U9" : "U2";
-    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
-    DbAttr former;
-    AttrGet(kAttrFormerName, kKindComponent, 1, pin, &former);
-    former.name = NameCreate(name.c_str()), former.value = 1, former.word = CompGetPtr(2)->uid;
-    AttrPut(&former);
-    ASSERT_EQ(DbSave("changed.ZIB", 0), 1);
-    for (const std::string file : {"board.ZIB", "changed.ZIB", "changed.ZIB", "board.ZIB"}) {
-      ASSERT_EQ(DbLoadExtended(file.c_str(), 4), 1);
-      const bool isThere = AttrGet(kAttrFormerName, kKindComponent, 1, pin, &former);
-      EXPECT_EQ(isThere, file == "changed.ZIB") << pin;
-      EXPECT_EQ(std::string(NameStr(former.name)), isThere ? name : "") << pin;
-      if (isThere) {
-        EXPECT_EQ(former.word, CompGetPtr(2)->uid) << pin;
-      }
-    }
-  }
-}
-
 TEST_F(BoardMerge, KnowsWhatRoundingHasMoved) {
   writeTwoParts("board.ZIB");
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);

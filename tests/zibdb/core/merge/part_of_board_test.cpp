@@ -272,6 +272,32 @@ TEST_F(PartOfABoard, GivesAPartThatComesBackItsSwap) {
   }
 }
 
+/// Of a renamed part and of two pins that were swapped, though the file still has both to tell.
+TEST_F(PartOfABoard, TellsTheSchematicOnce) {
+  const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
+      after{{"A", {kU2, 1}, {kX1, 2}}, {"B", {kU2, 2}, {kU1, 2}}};
+  for (const bool isSwap : {false, true}) {
+    SCOPED_TRACE(isSwap);
+    write("part.ZIB", {kU1, kU2, kVia, kX1, kX2}, isSwap ? after : before, isSwap);
+    openForWork("part.ZIB");
+    if (!isSwap) rename(kU1, "U9");
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    const auto pins = pinsInNets();
+    open(before);
+    for (const size_t toTell : {2, 2, 0, 0}) {
+      if (toTell == 0)
+        for (const DbAttr& told : attributesOf(kAttrFormerName, kKindComponent, 0))
+          removeAttribute(told);
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(pinsInNets(), pins);
+      const auto names = attributesOf(kAttrFormerName, kKindComponent, 0);
+      EXPECT_EQ(names.size(), isSwap ? toTell : toTell / 2);
+      for (const DbAttr& name : names)
+        EXPECT_EQ(name.word, CompGetPtr(isSwap && name.majorId == kU1 ? kX1 : kU1)->uid);
+    }
+  }
+}
+
 /// The other half was renamed on the board since, as by renumbering.
 TEST_F(PartOfABoard, KnowsTheOtherHalfOfASwapUnderAnotherName) {
   open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
