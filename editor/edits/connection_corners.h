@@ -46,10 +46,13 @@ inline bool isFixedSegment(const DbConn& connection, int index) {
          (index > 0 && isArc(corner[-1]));
 }
 
-/// Whether its via stays also where the route goes on on the same layer.
-inline bool keepsVia(const DbCrn& corner) {
-  return (corner.flags & kCornerLocked) || hasTestPoint(corner);
-}
+/// Whether the via at that corner stays also where the route goes on on the same layer: it is
+/// locked, a test point, or joins other copper.
+bool keepsVia(const DbConn& connection, int corner);
+
+/// Whether a via at corners `first` to `last` joins the track to other copper of its net, as to a
+/// pour on another layer. Never while the autorouter runs.
+bool hasJoiningVia(const DbConn& connection, int first, int last);
 
 void unrouteConnection(DbConn& connection);  ///< only its two ends stay
 

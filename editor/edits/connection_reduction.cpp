@@ -31,7 +31,8 @@ std::optional<int> viaForBoth(const DbConn& connection, int i) {
   const int before = layerFrom(connection, i - 1), after = layerFrom(connection, i + 1);
   const bool atEnd = i + 1 == lastCorner(connection);
   if (first == second) return first;
-  if (i > 0 && !atEnd && before == after) return first;
+  if (i > 0 && !atEnd && before == after)
+    return first || !hasJoiningVia(connection, i + 1, i + 1) ? first : second;
   if (first && (after == 0 || hasShapeOn(first, after))) return first;
   if (second && (before == 0 || hasShapeOn(second, before))) return second;
   return std::nullopt;
@@ -102,6 +103,7 @@ bool mergeCollinear(DbConn& connection, bool beforeChanges) {
     if (i + 2 < lastCorner(connection) && !goesOnAlike && !beforeChanges) continue;
     if (isFixed(a) || isFixed(b) || isArc(c) || hasTestPoint(b)) continue;
     if (keepsAll && a.layer != 0 && (b.via || turnsBack(a, b, c))) continue;
+    if (hasJoiningVia(connection, i + 1, i + 1)) continue;
     eraseCorners(connection, i + 1);
     changed = true;
     --i;
@@ -121,6 +123,7 @@ int endOfLoop(const DbConn& connection, int i) {
     if (j == last && (i == 0 || connection.corner[i - 1].layer != start.layer)) continue;
     const auto loop = cornersOf(connection).subspan(i, j - i + 1);
     if (std::ranges::any_of(loop, hasTestPoint)) break;
+    if (hasJoiningVia(connection, i + 1, start.via ? j - 1 : j)) break;
     return j;
   }
   return 0;
@@ -154,7 +157,7 @@ bool mendVias(DbConn& connection) {
     if (before == 0 || after == 0 || hasTestPoint(corner)) continue;
     if (before != after && hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))
       continue;
-    if (before == after && (keepsAll || keepsVia(corner))) continue;
+    if (before == after && (keepsAll || keepsVia(connection, i))) continue;
     const int via = before == after ? 0 : viaPick(before, after);
     if (via == corner.via || (via == 0 && before != after)) continue;
     corner.via = uint8_t(via);
@@ -172,7 +175,8 @@ std::optional<Point> loopCrossing(const DbConn& connection, int a, int b) {
   constexpr int kOnePoint = 1;
   Point at;
   if (IntSegSeg(&at.x, &at.y, p.x, p.y, q.x, q.y, r.x, r.y, s.x, s.y) != kOnePoint ||
-      !IntIsInSeg(at.x, at.y, p.x, p.y, q.x, q.y) || !IntIsInSeg(at.x, at.y, r.x, r.y, s.x, s.y))
+      !IntIsInSeg(at.x, at.y, p.x, p.y, q.x, q.y) || !IntIsInSeg(at.x, at.y, r.x, r.y, s.x, s.y) ||
+      hasJoiningVia(connection, a + 1, b))
     return std::nullopt;
   return at;
 }
@@ -237,7 +241,7 @@ int ViaAssignConn(DbConn* connection, int from, int to) {
     } else if (i == last) {
       if (!hasPadOn(connection->toComp, connection->toPin, before)) return 0;
     } else if (before == after) {
-      if (!keepsVia(corner)) corner.via = 0;
+      if (!keepsVia(*connection, i)) corner.via = 0;
     } else if (before != 0 && !(hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))) {
       corner.via = uint8_t(viaPick(before, after));
       if (corner.via == 0) return 0;

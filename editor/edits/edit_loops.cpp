@@ -148,7 +148,8 @@ void removeConnLoops(DbConn& connection, HeldSpan* held) {
     if (isArc(corner[i])) continue;  // no copper lies at a centre
     for (int j = i + 1; j < connection.cornerCount && corner[j - 1].layer != 0; ++j) {
       if (isArc(corner[j])) continue;
-      if (placeOf(corner[j]) != placeOf(corner[i]) || corner[j - 1].layer != corner[i - 1].layer)
+      if (placeOf(corner[j]) != placeOf(corner[i]) || corner[j - 1].layer != corner[i - 1].layer ||
+          hasJoiningVia(connection, i + 1, j - 1))
         continue;
       if (!corner[j].via) corner[j].via = corner[i].via;
       eraseCorners(connection, i, j - i);

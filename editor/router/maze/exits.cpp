@@ -114,9 +114,11 @@ class Seeder {
   bool keepsTail() const {
     const int last = lastCorner(connection_);
     return isSource_ ? isHeld(connection_.corner[0]) ||
-                           hasLockBetween(connection_, 0, MzGoal.crn1Index + 1)
+                           hasLockBetween(connection_, 0, MzGoal.crn1Index + 1) ||
+                           hasJoiningVia(connection_, 1, MzGoal.crn1Index)
                      : isHeld(connection_.corner[last]) ||
-                           hasLockBetween(connection_, MzGoal.crn2Index - 1, last);
+                           hasLockBetween(connection_, MzGoal.crn2Index - 1, last) ||
+                           hasJoiningVia(connection_, MzGoal.crn2Index, last - 1);
   }
 
   /// While steering only the source has a wave; the target's cells are marks for it to find.

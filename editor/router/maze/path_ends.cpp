@@ -28,7 +28,7 @@ bool pathSpliceConn(DbConn& path, int connection, int corner, int layer) {
   const Point joint = placeOf(rest->corner[corner]);
   if (placeOf(lastOf(path)) != joint && lastLayer(path) != 0 && !extend(path, joint, layer))
     return false;
-  if (rest->corner[corner].layer == lastLayer(path) && !keepsVia(rest->corner[corner]))
+  if (rest->corner[corner].layer == lastLayer(path) && !keepsVia(*rest, corner))
     rest->corner[corner].via = 0;
   if (!replaceCorners(path, lastCorner(path), 1, cornersOf(*rest).subspan(corner))) return false;
   applyLayerWidths(&path);

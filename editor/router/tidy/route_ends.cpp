@@ -212,7 +212,7 @@ bool ExitAdjuster::attemptAdjustExit(Point exit) {
 }
 
 bool dropEndVia(int index, DbConn& route) {
-  if (!startIsFree(route) || hasTestPoint(route.corner[1])) return false;
+  if (!startIsFree(route) || keepsVia(route, 1)) return false;
   DbCrn &pad = route.corner[0], &via = route.corner[1];
   if (!via.via || pad.layer == 0 || !carriesTracks(via.layer) || isJumperLayer(via.layer))
     return false;

@@ -90,7 +90,7 @@ bool Straightener::isUsable(int corner) const {
 
 bool Straightener::mayReplace(const Rewrite& rewrite) const {
   for (int i = rewrite.first + 1; i < rewrite.last; ++i) {
-    if (isHeld(at(i)) || isArc(at(i)) || hasTestPoint(at(i)) || at(i).layer == 0) return false;
+    if (isHeld(at(i)) || isArc(at(i)) || keepsVia(route_, i) || at(i).layer == 0) return false;
   }
   return true;
 }
@@ -117,7 +117,7 @@ bool Straightener::fitVias(const Rewrite& rewrite) {
     const bool stillFits = hasShapeOn(had, before) && hasShapeOn(had, after);
     const int via = before == after ? 0 : stillFits ? had : viaPick(before, after);
     if (before != after && via == 0) return false;
-    if (via != corner.via && (isHeld(corner) || hasTestPoint(corner))) return false;
+    if (via != corner.via && (isHeld(corner) || keepsVia(trial_, i))) return false;
     if (via && via != had && isOnOwnPad(via, placeOf(corner), route_.net)) return false;
     corner.via = uint8_t(via);
   }

@@ -41,7 +41,7 @@ void tidy(DbConn& route, int first) {
   // Where two gaps cross there is no loop, and the copper between them must stay.
   const bool mayUnwind = std::ranges::count(segmentsOf(route), 0, &DbCrn::layer) <= 1;
   if (!mayUnwind || !ConnUnwind(&route, first, lastCorner(route), &crossing))
-    ConnReduce2(&route, 0);
+    ConnReduce2(&route, 0, keepsVia);
   if (std::ranges::none_of(cornersOf(route), isArc)) route.flags &= ~kConnArc;
 }
 

@@ -136,7 +136,7 @@ bool isVouchedFor(const DbConn& route) {
 bool isSameTrack(const DbConn& a, const DbConn& b) {
   const ScratchConn p, q;
   ConnCpy(p.get(), &a), ConnCpy(q.get(), &b);
-  ConnReduce2(p.get(), 0), ConnReduce2(q.get(), 0);
+  ConnReduce2(p.get(), 0, keepsVia), ConnReduce2(q.get(), 0, keepsVia);
   return isAlike(*p, *q);
 }
 

@@ -100,8 +100,6 @@ void segSetLayer(int layer) {
   while (start > 0 && !corner[start].via && corner[start - 1].layer != 0) --start;
   while (end < lastCorner(*route) && !corner[end].via && corner[end].layer != 0) ++end;
   for (int i = start; i < end; ++i) corner[i].layer = uint8_t(layer);
-  if (start > 0 && corner[start - 1].layer == layer) corner[start].via = 0;
-  if (end < lastCorner(*route) && corner[end].layer == layer) corner[end].via = 0;
   PrepNet(route->net);
   const bool isJoined =
       ViaAssignConn(route.get(), start, end) && reachesItsPads(*route, start, end);

@@ -43,7 +43,7 @@ bool keepsOtherVias(const DbConn& shape, const HeldRoute& held) {
 }  // namespace
 
 void simplify(HeldRoute& held) {
-  changeHeldRoute(held, [](DbConn& route) { ConnReduce2(&route, 0); });
+  changeHeldRoute(held, [](DbConn& route) { ConnReduce2(&route, 0, keepsVia); });
 }
 
 SegmentDrag::SegmentDrag(const HeldRoute& held, Point grip, const SlideRules& rules, bool checked)

@@ -512,6 +512,31 @@ TEST_F(Hand, AViaInAPadStaysWhenItsTrackSlides) {
   }));
 }
 
+/// As a fan-out leaves them, to join surface pads with copper on the other side.
+TEST_F(Hand, ViasBetweenTracksOnOneLayerStayWhileTheyLeadToAPour) {
+  const auto fannedOut = [&](double y, const char* net) {
+    return route(surfacePad({10, y}, 1), surfacePad({70, y}, 1),
+                 {{10, y}, {20, y, 0, kVia}, {60, y, 1, kVia}, {70, y}}, net);
+  };
+  const auto viasOf = [](int id) {
+    return std::ranges::count_if(cornersOf(*ConnGetPtr(id)), [](const DbCrn& c) { return c.via; });
+  };
+  const int poured = fannedOut(10, "GND"), bare = fannedOut(40, "N");
+  const int pour = board.obstacle({place({5, 5}), place({75, 5}), place({75, 20}), place({5, 20})},
+                                  0, kObsCopperPour, 2);
+  ObsGetPtr(pour)->net = ConnGetPtr(poured)->net;
+  prefs.connectThruPours = 0;  // the link is there to be routed
+  start(cmd::kDefaultRouting, true);
+  for (const double y : {10, 40}) click({30, y}), click({40, y}), command(cmd::kFinish);
+  EXPECT_EQ(layersOf(bare), std::vector{1});
+  EXPECT_TRUE(isRouted(poured));
+  EXPECT_EQ(viasOf(poured), 2) << "after routing";
+  for (const int layer : {2, 1}) hold({40, 10}), command(cmd::kFirstLayer + layer);
+  EXPECT_EQ(viasOf(poured), 2) << "after changes of layer";
+  command(cmd::kStartSegmentEditing), click({40, 10}), point({41, 10}), click({40, 14});
+  EXPECT_EQ(viasOf(poured), 2) << "after a slide";
+}
+
 TEST_F(Hand, NoClickMakesAShort) {
   for (int i = 0; i < 6; ++i) unrouted({10, 8.0 + 8 * i}, {90, 48.0 - 8 * i});
   start(cmd::kDefaultRouting, true);

@@ -50,6 +50,21 @@ TEST_P(Steering, ALayerKeyTakesThePathThereAndUndoTakesTheStepBack) {
   EXPECT_EQ(copper(), before);
 }
 
+/// The way from pad to pad would be shorter.
+TEST_P(Steering, LeadsOnFromViasThatJoinAPour) {
+  const int stubs = route(surfacePad({10, 46}, 1), surfacePad({70, 46}, 1),
+                          {{10, 46}, {10, 52, 0, kVia}, {70, 52, 1, kVia}, {70, 46}}, "GND");
+  const int pour = board.obstacle(
+      {place({5, 42}), place({75, 42}), place({75, 56}), place({5, 56})}, 0, kObsCopperPour, 2);
+  ObsGetPtr(pour)->net = ConnGetPtr(stubs)->net;
+  prefs.connectThruPours = 0;  // the link is there to be routed
+  start(cmd::kDefaultRouting, true);
+  command(GetParam()), click({30, 52}), wait(), command(cmd::kFinish), wait(), command(IDM_LET_GO);
+  EXPECT_TRUE(isRouted(stubs));
+  for (const double x : {10, 70})
+    EXPECT_EQ(copper().count({rounded(x * kGrid), 52 * kGrid}), 1u) << x;
+}
+
 TEST_P(Steering, LeavesNothingWhenLetGoAfterAZoom) {
   pick();
   const auto before = copper();

@@ -23,7 +23,8 @@ bool lieOnALine(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
 
 class Reducer {
  public:
-  explicit Reducer(DbConn& connection) : connection_(connection), corner_(connection.corner) {}
+  Reducer(DbConn& connection, KeepsVia keepsVia)
+      : connection_(connection), corner_(connection.corner), keepsVia_(keepsVia) {}
 
   /// Of corners at the same point one is enough, with the via that reaches both sides.
   Outcome mergeDoubles() {
@@ -103,6 +104,8 @@ class Reducer {
            !hasShapeOn(CompGetPinPadstack(connection_.fromComp, connection_.fromPin), b.layer);
   }
 
+  bool isKept(int via) const { return keepsVia_ && keepsVia_(connection_, via); }
+
   /// Whether the last corner can go although its pad was reached by a piece of no length.
   bool endsCleanly(int i) const {
     const int arriving = layerBefore(i);
@@ -115,7 +118,8 @@ class Reducer {
     const int via = corner_[i].via, next = corner_[i + 1].via;
     if (via == 0 && next == 0) return 0;
     const int arriving = layerBefore(i), leaving = corner_[i + 1].layer;
-    if (i >= 1 && !isBeforeLast(i) && arriving == leaving) return via;
+    if (i >= 1 && !isBeforeLast(i) && arriving == leaving)
+      return via != 0 || !isKept(i + 1) ? via : next;
     if (via != 0 && (isBeforeLast(i) || leaving == 0 || hasShapeOn(via, leaving))) return via;
     if (next != 0 && (arriving == 0 || hasShapeOn(next, arriving))) return next;
     return kNone;
@@ -148,7 +152,7 @@ class Reducer {
     const bool runsBack = turnsBack(a, b, c);
     if (!runsBack && (a.layer != b.layer || a.width != b.width)) return false;
     if (isHeld(a) || isHeld(b) || isArc(a) || isArc(b) || isArc(c) || hasTestPoint(b)) return false;
-    if (b.via != 0 && a.layer != b.layer) return false;
+    if (b.via != 0 && (a.layer != b.layer || isKept(i + 1))) return false;
     if (runsBack && (a.layer == 0) != (b.layer == 0)) return false;
     if (runsBack && b.layer != 0) a.layer = b.layer;
     ConnCrnDelete(&connection_, i + 1, 1);
@@ -173,6 +177,7 @@ class Reducer {
 
   DbConn& connection_;
   DbCrn* const corner_;
+  const KeepsVia keepsVia_;
 };
 
 }  // namespace
@@ -181,8 +186,8 @@ bool turnsBack(const DbCrn& a, const DbCrn& b, const DbCrn& c) {
   return lieOnALine(a, b, c) && (overlap(a.x, b.x, b.x, c.x) || overlap(a.y, b.y, b.y, c.y));
 }
 
-int ConnReduce2(DbConn* connection, int mode) {
-  Reducer reducer(*connection);
+int ConnReduce2(DbConn* connection, int mode, KeepsVia keepsVia) {
+  Reducer reducer(*connection, keepsVia);
   while (true) {
     const Outcome doubles = reducer.mergeDoubles();
     if (doubles == Outcome::kStartAgain) continue;

@@ -96,7 +96,9 @@ void ConnCrnAdd(DbConn* connection, int after, int count);
 void ConnCrnDelete(DbConn* connection, int index, int count);
 void ConnReverse(DbConn* connection);
 int ConnCmp(const DbConn* a, const DbConn* b);  ///< 1 when they run alike
-int ConnReduce2(DbConn* connection, int mode);
+using KeepsVia = bool (*)(const DbConn&, int corner);
+/// `keepsVia` tells where the via of a straight track stays; without it only test points do.
+int ConnReduce2(DbConn* connection, int mode, KeepsVia keepsVia = nullptr);
 void checkConnEndpoints(DbConn* connection);
 void ConnOut(const DbConn* connection, const char* title, int full);
 void ConnOneRepair(DbConn* connection);
