@@ -44,7 +44,7 @@ struct FilePart {
   int32_t uid = 0;
   bool isOfSchematic = true, isVia = false;
   Point place = {};
-  std::map<int, std::string> nets = {};  ///< by pin
+  std::map<int, std::string> nets = {};  ///< by pin, as the board calls them
   int onBoard = 0;                       ///< which it is there
 };
 
@@ -71,11 +71,14 @@ int partOfUid(int32_t uid) {
   return id != 0 && !isFreeVia(id) ? id : 0;
 }
 
+bool isInPlaceOf(const FilePart& part, int component) {
+  return isSamePlace(part.place, placeOf(*CompGetPtr(component), boardHeader()));
+}
+
 /// A board from elsewhere counts its uids alike, and they mean something else there.
 bool isSame(const FilePart& part, int component) {
-  const DbComp& record = *CompGetPtr(component);
-  return part.name == NameStr(record.name) || part.firstName == firstNameOf(component) ||
-         isSamePlace(part.place, placeOf(record, boardHeader()));
+  return part.name == NameStr(CompGetPtr(component)->name) ||
+         part.firstName == firstNameOf(component) || isInPlaceOf(part, component);
 }
 
 bool isInNetsOf(const FilePart& part, int component) {
@@ -111,9 +114,9 @@ void FileParts::read(const char* path) {
       });
     }
     if (kind == kKindNet) {
-      nets.push_back(file.name(0));
-      if (const int net = NetFindUID(file.record<DbNet>().uid); net != 0)
-        ++(nets.back() == NameStr(NetGetPtr(net)->name) ? sameUids_ : otherUids_);
+      const int net = NetFindUID(file.record<DbNet>().uid);
+      nets.push_back(net != 0 ? NameStr(NetGetPtr(net)->name) : file.name(0));
+      if (net != 0) ++(nets.back() == file.name(0) ? sameUids_ : otherUids_);
     }
     if (kind != kKindAttribute) continue;
     const auto& former = file.record<DbAttr>();
@@ -137,7 +140,8 @@ void FileParts::pairOff() {
   };
   pair([](const FilePart& part) { return partOfUid(part.uid); });
   pair([&](const FilePart& part) {  // it came back, or both had it from a netlist
-    return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
+    const int id = part.isOfSchematic ? ofSchematic(part.firstName) : 0;
+    return id != 0 && (isInPlaceOf(part, id) || isInNetsOf(part, id)) ? id : 0;
   });
   pair([&](const FilePart& part) {  // made by hand, and a netlist has brought the other one
     const int id = part.isOfSchematic ? CompFind(part.name.c_str()) : ofSchematic(part.name);

@@ -460,13 +460,14 @@ TEST_F(PartOfABoard, KeepsTheNamesOfAllWhenOneIsTaken) {
 /// where X4 or a new part got its name, and the file still has U1. What came is known again, also
 /// when it gets a better name.
 TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
-  enum Taker { kNewInFile, kRenamedInFile, kRenamed, kNewOnBoard, kNewForMade };
+  enum Taker { kNewInFile, kRenamedInFile, kRenamed, kRenamedAsTold, kNewOnBoard, kNewForMade };
   const auto makePart = [](const char* name) {
     DbComp part = *CompGetPtr(kU2);
     part.name = NameCreate(name), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
     CompPut(CompCreate(), &part);
   };
-  for (const Taker taker : {kNewInFile, kRenamedInFile, kRenamed, kNewOnBoard, kNewForMade}) {
+  for (const Taker taker :
+       {kNewInFile, kRenamedInFile, kRenamed, kRenamedAsTold, kNewOnBoard, kNewForMade}) {
     SCOPED_TRACE(taker);
     open({{"N", {kX1, 1}, {kX2, 1}}});
     DbComp first = *CompGetPtr(kU1);
@@ -480,7 +481,9 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
     if (taker == kRenamedInFile) rename(kU1, "X4");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
-    if (taker == kRenamed) rename(kX1, "U1");
+    if (taker == kRenamed || taker == kRenamedAsTold) rename(kX1, "U1");
+    if (taker == kRenamedAsTold)
+      removeAttribute(attributesOf(kAttrFormerName, kKindComponent, kX1).front());
     if (taker >= kNewOnBoard) makePart("U1");
     if (taker != kNewInFile) deleteRecords(kKindComponent, {kU1});
     const std::string name = taker <= kRenamedInFile ? "X4" : "U1";
@@ -496,10 +499,10 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
       const int copy = CompFind((name + nameOfCopy).c_str());
       ASSERT_NE(copy, 0);
       EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->uid, uid);
-      DbAttr former;  // the schematic has U1
+      DbAttr former;  // the schematic still has it as U1
       const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former);
-      const bool isOfSchematic = taker != kNewInFile && taker != kNewForMade;
-      EXPECT_STREQ(isRenamed ? NameStr(former.name) : "", isOfSchematic ? "U1" : "");
+      const bool isU1 = taker != kNewInFile && taker != kNewForMade && taker != kRenamedAsTold;
+      EXPECT_STREQ(isRenamed ? NameStr(former.name) : "", isU1 ? "U1" : "");
     }
   }
 }
