@@ -10,6 +10,7 @@
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
+#include "zibdb/latest.h"
 #include "zibdb/pin.h"
 #include "zibdb/properties.h"
 
@@ -91,12 +92,26 @@ FileScope::FileScope(const char* path, int flags) {
   if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
 }
 
+std::set<std::string> FileScope::parts() const {
+  std::set<std::string> parts = partNames();
+  for (const std::string& misfit : misfits_) parts.erase(misfit);
+  return parts;
+}
+
+void FileScope::notePart(const BoardFile& file) {
+  const auto& part = file.record<DbComp>();
+  const std::string name = renamed_.onBoard(int(parts_.size()), file.name(0));
+  parts_.push_back(isFreeVia(part) ? "" : name);
+  if (part.uid != 0) partsByUid_[part.uid] = parts_.back();
+  const int onBoard = isFreeVia(part) ? 0 : renamed_.partCalled(name);
+  const size_t footprint = part.footprint;
+  const std::vector<int16_t>& padCounts = file.contents().padCount;
+  const int pads = footprint < padCounts.size() ? padCounts[footprint] : 0;
+  if (onBoard != 0 && padCountOf(*CompGetPtr(onBoard)) != pads) misfits_.insert(name);
+}
+
 void FileScope::note(int kind, const BoardFile& file) {
-  if (kind == kKindComponent) {
-    const std::string name = renamed_.onBoard(int(parts_.size()), file.name(0));
-    parts_.push_back(isFreeVia(file.record<DbComp>()) ? "" : name);
-    if (const int32_t uid = file.record<DbComp>().uid) partsByUid_[uid] = parts_.back();
-  }
+  if (kind == kKindComponent) notePart(file);
   if (kind == kKindNet) nets_.push_back(file.name(0));
   if (kind == kKindConnection) notePins(file.record<DbConn>());
   if (kind != kKindAttribute) return;
@@ -112,12 +127,14 @@ void FileScope::notePins(const DbConn& connection) {
   if (connection.net <= 0 || net >= nets_.size()) return;
   for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
                                   std::pair{connection.toComp, connection.toPin}})
-    if (part > 0 && size_t(part) < parts_.size() && !parts_[part].empty())
+    if (part > 0 && size_t(part) < parts_.size() && !parts_[part].empty() &&
+        !misfits_.contains(parts_[part]))
       pins_[nets_[net]].insert(pinOf(parts_[part], pin));
 }
 
 void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
   if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
+  if (misfits_.contains(parts_[former.majorId])) return;
   const std::string part = partOfUid(former.word);
   formerPins_[pinOf(parts_[former.majorId], former.minorId)] =
       pinOf(part.empty() ? renamed_.ofSwappedPin({former.word, name}) : part, former.value);

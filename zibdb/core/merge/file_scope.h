@@ -27,7 +27,9 @@ class FileScope {
   FileScope(const char* path, int flags);
 
   const dbView& version() const { return version_; }  ///< the file's header
-  std::set<std::string> parts() const { return {parts_.begin(), parts_.end()}; }
+  std::set<std::string> partNames() const { return {parts_.begin(), parts_.end()}; }
+  /// Without those that can not take the places of their namesakes.
+  std::set<std::string> parts() const;
   /// What the part at that position is called on the board; "" for free vias.
   const std::string& part(int position) const { return parts_[position]; }
   std::string partOfUid(int32_t uidInFile) const;  ///< "" when the file lacks it
@@ -43,12 +45,14 @@ class FileScope {
 
  private:
   void note(int kind, const BoardFile& file);
+  void notePart(const BoardFile& file);
   void notePins(const DbConn& connection);
   void noteFormerPin(const DbAttr& former, const std::string& name);
 
   dbView version_ = {};
   RenamedParts renamed_;
   std::vector<std::string> parts_{""}, nets_{""};  ///< by position
+  std::set<std::string> misfits_;  ///< parts with another number of pins than on the board
   std::map<int32_t, std::string> partsByUid_;
   PinsOfNets pins_;
   FormerPins formerPins_;

@@ -10,8 +10,8 @@
 // No two nets may meet after that. Tracks and vias of the board give way to what the file brings or
 // moves, and those of the file to the parts and drawings that only the board has. What both have
 // stands as the file has it and pushes nothing away, and a net that both have alike stays
-// untouched. A pin that changes its net in its place pushes away what touches it and what is near of
-// its former net: all else has always been so near.
+// untouched. A pin that changes its net in its place pushes away what touches it and what is near
+// of its former net: all else has always been so near.
 #pragma once
 
 #include <map>

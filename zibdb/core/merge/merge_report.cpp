@@ -44,7 +44,7 @@ void reportMerge(const std::string& line) {
 }
 
 void reportWhatStays(const FileScope& file, int formerParts) {
-  const std::set<std::string> parts = file.parts(), nets = file.nets();
+  const std::set<std::string> parts = file.partNames(), nets = file.nets();
   for (int id = 1; id <= formerParts; id++)
     if (const DbComp& part = *CompGetPtr(id);
         !isFreeVia(part) && !parts.contains(NameStr(part.name)))

@@ -249,6 +249,13 @@ std::string RenamedParts::onBoard(int position, const char* inFile) const {
   return inFile;
 }
 
+int RenamedParts::partCalled(const std::string& name) const {
+  const auto renamed =
+      std::ranges::find_if(names, [&](const auto& part) { return part.second == name; });
+  if (renamed != names.end()) return CompFind(renamed->first.c_str());
+  return names.contains(name) ? 0 : CompFind(name.c_str());
+}
+
 std::string RenamedParts::ofSwappedPin(const PartOfPin& part) const {
   const auto name = swapped.find(part);
   return name != swapped.end() ? name->second : part.second;

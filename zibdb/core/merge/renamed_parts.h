@@ -39,6 +39,8 @@ struct RenamedParts {
   /// What the part at that position is called on the board.
   std::string onBoard(int position, const char* inFile) const;
   std::string ofSwappedPin(const PartOfPin& part) const;
+  /// The part of the board that will have that name; 0 none.
+  int partCalled(const std::string& name) const;
 };
 
 /// Stands for a part that is nowhere any more, and whose pin had changed places with another one.

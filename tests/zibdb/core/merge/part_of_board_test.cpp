@@ -209,6 +209,24 @@ TEST_F(PartOfABoard, TakesNoPinsOfOthersAlongIntoANewNet) {
   EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 RAW", "U2.1 RAW", "X4.1 VCC", "X5.1 VCC"}));
 }
 
+/// Its U1 and U2 have fewer pins, so they come beside those of the board.
+TEST_F(PartOfABoard, RenamesNoNetsAfterPartsThatItDoesNotUpdate) {
+  open({{"VCC", {kU1, 1}, {kU2, 1}}});
+  const int board = GetActiveDatabase();
+  {
+    Board other;
+    definePadstack(1, 600);
+    for (const Part part : {kU1, kU2})
+      other.component(part == kU1 ? "U1" : "U2", kPlaces[part]).pad({0, 0});
+    addRoute({kU1, 1}, {kU2, 1}, {{kPlaces[kU1], 0}, {kPlaces[kU2], 0}}, "SIGNAL");
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  }
+  SetActiveDatabase(board);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(),
+            (std::set<std::string>{"U1.1 VCC", "U2.1 VCC", "U1000.1 SIGNAL", "U2000.1 SIGNAL"}));
+}
+
 /// Whether it is older than the file or newer: X1 has the other half.
 TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
   const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
