@@ -5,11 +5,13 @@
 
 #include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
+#include "editor/edits/layer_changes.h"
 #include "editor/edits/net_membership.h"
 #include "editor/edits/owned_drawing.h"
 #include "editor/edits/reconnect.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace edits {
@@ -24,6 +26,26 @@ void dropLooseMiddle(DbConn& connection) {
   while (first < last && connection.corner[first].layer != 0) ++first;
   while (last > first && connection.corner[last].layer != 0) --last;
   if (last > first) ConnCrnDelete(&connection, first + 1, last - first);
+}
+
+/// Where a pad has gone in which the route went on: its tracks have nothing between them.
+std::vector<Point> seamsOf(const DbConn& connection) {
+  std::vector<Point> seams;
+  for (int i = 1; i + 1 < lastCorner(connection); ++i)
+    if (connection.corner[i].layer == 0 &&
+        placeOf(connection.corner[i]) == placeOf(connection.corner[i + 1]))
+      seams.push_back(placeOf(connection.corner[i]));
+  return seams;
+}
+
+/// Unroutes what follows the change of layer there.
+void openAt(Point seam, DbConn& connection) {
+  for (int i = 1; i < lastCorner(connection); ++i) {
+    DbCrn& corner = connection.corner[i];
+    if (placeOf(corner) != seam || !changesLayer(connection, i)) continue;
+    if (startsArc(connection, i)) eraseCorners(connection, i + 1);
+    corner.via = corner.layer = 0;
+  }
 }
 
 /// Lets the router lead an unrouted end to whatever of the net is nearer.
@@ -139,9 +161,12 @@ bool Deletion::settleEnds(EditedConnections& connections, int id) const {
     loosenToEnd(*connection);
     moveTo(connection->corner[lastCorner(*connection)], placeOf(other));
   }
+  const std::vector<Point> seams = seamsOf(*connection);
   int crossing;
   connReduce(connection.get());
   ConnUnwind(connection.get(), 0, lastCorner(*connection), &crossing);
+  for (const Point seam : seams)
+    if (!mayChangeLayerAt(seam, id, *connection)) openAt(seam, *connection);
   dropLooseMiddle(*connection);
   connections.put(id, *connection);
   if (!AltGetObj(kKindNet, connection->net))  // for those who hear of the edit

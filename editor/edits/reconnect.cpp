@@ -10,6 +10,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/edited_connections.h"
+#include "editor/edits/layer_changes.h"
 #include "messages/edits.h"
 #include "zibdb.h"
 #include "zibdb/disjoint_sets.h"
@@ -172,12 +173,20 @@ void settleGap(DbConn& path, int gap) {
   }
 }
 
+/// Whether the layers may be joined where `path` goes on from the loose end.
+bool mayGoOn(const HeldSpan& held, const DbConn& path, Point looseEnd) {
+  const ScratchConn tidy;
+  ConnCpy(tidy.get(), &path);
+  connReduce(tidy.get());
+  return mayChangeLayerAt(looseEnd, held.connIndex, *tidy);
+}
+
 /// Lets `path`, whose last segment is unrouted, end along the track that comes nearest of those
 /// that leave its end pad.
 void followNearestTrack(const HeldSpan& held, DbConn& path, int bestDistance) {
   const int gap = lastCorner(path) - 1;
   const Point looseEnd = placeOf(path.corner[gap]);
-  ScratchConn plain, track;
+  ScratchConn plain, track, attempt;
   ConnCpy(plain.get(), &path);
   for (const auto [id, other] : membersInEdit(path.net)) {
     const bool reversed = toPin(*other) == toPin(path);
@@ -189,15 +198,17 @@ void followNearestTrack(const HeldSpan& held, DbConn& path, int bestDistance) {
     const int taken = cornersToward(*track, looseEnd);
     const int away = taken ? distance(placeOf(track->corner[taken - 1]), looseEnd) : INT_MAX;
     if (away >= bestDistance || gap + 1 + taken > kMostCornersByInsertion) continue;
-    bestDistance = away;
 
     const int gapLayer = track->corner[taken - 1].layer;
     track->cornerCount = int16_t(taken);
     ConnReverse(track.get());
-    ConnCpy(&path, plain.get());
-    if (!replaceCorners(path, gap + 1, 1, cornersOf(*track))) continue;
-    path.corner[gap].layer = uint8_t(gapLayer);
-    settleGap(path, gap);
+    ConnCpy(attempt.get(), plain.get());
+    if (!replaceCorners(*attempt, gap + 1, 1, cornersOf(*track))) continue;
+    attempt->corner[gap].layer = uint8_t(gapLayer);
+    settleGap(*attempt, gap);
+    if (away == 0 && !mayGoOn(held, *attempt, looseEnd)) continue;
+    ConnCpy(&path, attempt.get());
+    bestDistance = away;
   }
 }
 

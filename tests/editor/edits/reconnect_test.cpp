@@ -43,6 +43,23 @@ TEST_F(Reconnecting, TheRestIsAimedAtTheNearestTrack) {
   EXPECT_EQ(latestConn(goal).corner[3].layer, 1);
 }
 
+TEST_F(Reconnecting, ATrackOnAnotherLayerIsJoinedOnlyWhereAViaHasRoom) {
+  const int goal = route(a, b, {{10, 10, 2}, {30, 10, 2}, {30, 25, 0}, {60, 10}}, "N");
+  route(c, b, {{30, 40}, {30, 25}, {60, 25}, {60, 10}}, "N");
+  map();
+  const auto getsJoined = [&] {
+    hold(goal, 2);
+    UrRecon(MzGoal, 0, 1);
+    const bool isJoined = isRouted(goal);
+    EXPECT_EQ(faults(), "");
+    AltPop(0);
+    return isJoined;
+  };
+  EXPECT_TRUE(getsJoined());
+  route({{20, 25}, {28.7, 25}});
+  EXPECT_FALSE(getsJoined());
+}
+
 TEST_F(Reconnecting, ThePinThatWasLeftStaysInTheNet) {
   const int goal = route(a, b, {{10, 10}, {20, 10}, {20, 35, 0}, {60, 10}}, "N");
   route(c, a, {{30, 40, 0}, {10, 10}}, "N");
