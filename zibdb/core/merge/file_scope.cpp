@@ -103,7 +103,8 @@ void FileScope::notePart(const BoardFile& file) {
   const std::string name = renamed_.onBoard(int(parts_.size()), file.name(0));
   parts_.push_back(isFreeVia(part) ? "" : name);
   if (part.uid != 0) partsByUid_[part.uid] = parts_.back();
-  const int onBoard = isFreeVia(part) ? 0 : renamed_.partCalled(name);
+  if (isFreeVia(part) || renamed_.isCopy) return;  // a copy has renamed the same nets
+  const int onBoard = renamed_.partCalled(name);
   const size_t footprint = part.footprint;
   const std::vector<int16_t>& padCounts = file.contents().padCount;
   const int pads = footprint < padCounts.size() ? padCounts[footprint] : 0;

@@ -209,16 +209,16 @@ TEST_F(PartOfABoard, TakesNoPinsOfOthersAlongIntoANewNet) {
   EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 RAW", "U2.1 RAW", "X4.1 VCC", "X5.1 VCC"}));
 }
 
-/// Its U1 and U2 have fewer pins, so they come beside those of the board.
+/// The file is no copy. Its U1 and U2 have fewer pins, so they come beside those of the board.
 TEST_F(PartOfABoard, RenamesNoNetsAfterPartsThatItDoesNotUpdate) {
   open({{"VCC", {kU1, 1}, {kU2, 1}}});
   const int board = GetActiveDatabase();
   {
     Board other;
     definePadstack(1, 600);
-    for (const Part part : {kU1, kU2})
-      other.component(part == kU1 ? "U1" : "U2", kPlaces[part]).pad({0, 0});
-    addRoute({kU1, 1}, {kU2, 1}, {{kPlaces[kU1], 0}, {kPlaces[kU2], 0}}, "SIGNAL");
+    other.component("U2", kPlaces[kU2]).pad({0, 0});
+    other.component("U1", kPlaces[kU1]).pad({0, 0});
+    addRoute({1, 1}, {2, 1}, {{kPlaces[kU2], 0}, {kPlaces[kU1], 0}}, "SIGNAL");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
   }
   SetActiveDatabase(board);
