@@ -103,17 +103,22 @@ void FileScope::notePart(const BoardFile& file) {
   const std::string name = renamed_.onBoard(int(parts_.size()), file.name(0));
   parts_.push_back(isFreeVia(part) ? "" : name);
   if (part.uid != 0) partsByUid_[part.uid] = parts_.back();
-  if (isFreeVia(part) || renamed_.isCopy) return;  // a copy has renamed the same nets
-  const int onBoard = renamed_.partCalled(name);
+  const int onBoard = isFreeVia(part) ? 0 : renamed_.partCalled(name);
   const size_t footprint = part.footprint;
   const std::vector<int16_t>& padCounts = file.contents().padCount;
   const int pads = footprint < padCounts.size() ? padCounts[footprint] : 0;
   if (onBoard != 0 && padCountOf(*CompGetPtr(onBoard)) != pads) misfits_.insert(name);
 }
 
+void FileScope::noteNet(const DbNet& net, const std::string& name) {
+  nets_.push_back(name);
+  const int onBoard = renamed_.isCopy ? NetFindUID(net.uid) : 0;
+  if (onBoard != 0) netsOfBoard_[NameStr(NetGetPtr(onBoard)->name)] = name;
+}
+
 void FileScope::note(int kind, const BoardFile& file) {
   if (kind == kKindComponent) notePart(file);
-  if (kind == kKindNet) nets_.push_back(file.name(0));
+  if (kind == kKindNet) noteNet(file.record<DbNet>(), file.name(0));
   if (kind == kKindConnection) notePins(file.record<DbConn>());
   if (kind != kKindAttribute) return;
   const auto& field = file.record<DbAttr>();
@@ -144,6 +149,11 @@ void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
 std::string FileScope::partOfUid(int32_t uidInFile) const {
   const auto part = partsByUid_.find(uidInFile);
   return uidInFile != 0 && part != partsByUid_.end() ? part->second : "";
+}
+
+std::string FileScope::netOfPinThatStays(const std::string& pin, const std::string& net) const {
+  const auto inFile = netsOfBoard_.find(net);
+  return misfits_.contains(partOfPin(pin)) && inFile != netsOfBoard_.end() ? inFile->second : net;
 }
 
 int FileScope::fieldOf(int position, const char* property) const {

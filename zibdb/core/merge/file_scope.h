@@ -36,6 +36,10 @@ class FileScope {
   const RenamedParts& renamed() const { return renamed_; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }
+  /// For a pin of the board that none of the file's replaces: what its net is called from now on.
+  /// The net may go on at parts that the file lacks, and keeps its name then. But a copy has both
+  /// the net and a part that only fits no longer, and may have renamed the net.
+  std::string netOfPinThatStays(const std::string& pin, const std::string& net) const;
   /// Of pins that were swapped.
   const FormerPins& formerPins() const { return formerPins_; }
   /// Of its footprints, by position.
@@ -46,6 +50,7 @@ class FileScope {
  private:
   void note(int kind, const BoardFile& file);
   void notePart(const BoardFile& file);
+  void noteNet(const DbNet& net, const std::string& name);
   void notePins(const DbConn& connection);
   void noteFormerPin(const DbAttr& former, const std::string& name);
 
@@ -55,6 +60,7 @@ class FileScope {
   std::set<std::string> misfits_;  ///< parts with another number of pins than on the board
   std::map<int32_t, std::string> partsByUid_;
   PinsOfNets pins_;
+  std::map<std::string, std::string> netsOfBoard_;  ///< what a copy calls them
   FormerPins formerPins_;
   std::vector<int16_t> padCounts_;
   std::map<std::pair<int, int>, std::string> fields_;  ///< by the part's position and their number

@@ -37,9 +37,10 @@ void NetMerge::renameFormerNets() const {
   for (const auto& [net, pins] : merge_.scope.pins())
     for (const std::string& pin : pins) wanted[net].insert(merge_.swaps.hereOf(pin));
   const std::set<std::string> parts = merge_.scope.parts();
-  for (const auto& [net, pins] : board)  // those that the file lacks stay
+  for (const auto& [net, pins] : board)
     for (const std::string& pin : pins)
-      if (!parts.contains(partOfPin(pin))) wanted[net].insert(pin);
+      if (!parts.contains(partOfPin(pin)))
+        wanted[merge_.scope.netOfPinThatStays(pin, net)].insert(pin);
   const auto names = renamedNets(board, wanted);
   renameNets(names);
   for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));

@@ -12,6 +12,7 @@
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/database.h"
+#include "zibdb/drawing_tables.h"
 #include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
 
@@ -61,8 +62,11 @@ struct FileParts {
   void read(const char* path);
   void pairOff();
   int ofSchematic(const std::string& firstName) const;
+  void noteUid(int32_t uid, int (*findOnBoard)(int uid));
+  bool isOlderThanCopy(int32_t uid) const { return uid >= lastBeforeCopy_; }
 
   int sameUids_ = 0, otherUids_ = 0;  ///< of nets and parts on the board
+  int32_t lastBeforeCopy_ = std::numeric_limits<int32_t>::max();            ///< uids count down
   const std::map<std::string, int> partsOfSchematic_ = partsByFirstName();  ///< those on the board
 };
 
@@ -97,6 +101,11 @@ FileParts::FileParts(const char* path) {
   if (isCopy) pairOff();
 }
 
+/// Of a record to which a merge gives a new one: who shares it has it from before the copy.
+void FileParts::noteUid(int32_t uid, int (*findOnBoard)(int uid)) {
+  if (findOnBoard(uid) != 0) lastBeforeCopy_ = std::min(lastBeforeCopy_, uid);
+}
+
 void FileParts::read(const char* path) {
   std::vector<std::string> nets(1);  // by position
   BoardFile file(path);
@@ -113,7 +122,10 @@ void FileParts::read(const char* path) {
         if (part < parts.size() && net < nets.size()) parts[part].nets[pad.pad] = nets[net];
       });
     }
+    if (kind == kKindObstacle) noteUid(file.record<DbObs>().uid, ObsFindUID);
+    if (kind == kKindText) noteUid(file.record<DbText>().uid, TextFindUID);
     if (kind == kKindNet) {
+      noteUid(file.record<DbNet>().uid, NetFindUID);
       const int net = NetFindUID(file.record<DbNet>().uid);
       nets.push_back(net != 0 ? NameStr(NetGetPtr(net)->name) : file.name(0));
       if (net != 0) ++(nets.back() == file.name(0) ? sameUids_ : otherUids_);
@@ -128,14 +140,17 @@ void FileParts::read(const char* path) {
   }
 }
 
-/// Each part of the board once.
+/// Each part of the board once. Two that were there before the copy are two, whatever their names.
 void FileParts::pairOff() {
   std::set<int> taken;
   const auto pair = [&](auto find) {
     for (FilePart& part : parts) {
       if (part.onBoard != 0 || part.isVia) continue;
       const int id = find(part);
-      if (id != 0 && taken.insert(id).second) part.onBoard = id;
+      if (id == 0 || taken.contains(id)) continue;
+      const int32_t uid = CompGetPtr(id)->uid;
+      if (uid != part.uid && isOlderThanCopy(uid) && isOlderThanCopy(part.uid)) continue;
+      taken.insert(part.onBoard = id);
     }
   };
   pair([](const FilePart& part) { return partOfUid(part.uid); });

@@ -227,6 +227,58 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterPartsThatItDoesNotUpdate) {
             (std::set<std::string>{"U1.1 VCC", "U2.1 VCC", "U1000.1 SIGNAL", "U2000.1 SIGNAL"}));
 }
 
+/// U1 got another number of pins in the copy, so the board keeps its own. There its pin 1 is in a
+/// new net, and the net that it had may have been renamed.
+TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
+  for (const std::string name : {"VCC", "VDD"}) {
+    SCOPED_TRACE(name);
+    open({{"VCC", {kU1, 1}, {kU2, 1}}});
+    const int board = GetActiveDatabase();
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    openForWork("part.ZIB");
+    deleteRecords(kKindConnection, {1});
+    DbNet net = *NetGetPtr(1);
+    net.name = NameCreate(name.c_str());
+    NetPut(1, &net);
+    DbComp part = *CompGetPtr(kU1);
+    part.footprint = int16_t(FrViaPadstackFootprint(1));  // one pad
+    CompPut(kU1, &part);
+    addRoute({kU1, 1}, {kX1, 1}, {{kPlaces[kU1], 0}, {kPlaces[kX1], 0}}, "SIGNAL");
+    addRoute({kU2, 1}, {kX2, 1}, {{kPlaces[kU2], 0}, {kPlaces[kX2], 0}}, name.c_str());
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 " + name, "U2.1 " + name, "X5.1 " + name,
+                                                   "U1000.1 SIGNAL", "X4.1 SIGNAL"}));
+  }
+}
+
+/// U1 and X1 are in the same nets. X1 was deleted in the copy, and U1 on the board, where X1 got
+/// its name, and the schematic knows.
+TEST_F(PartOfABoard, ReplacesNoTwin) {
+  open({{"A", {kU2, 1}, {kU1, 1}},
+        {"B", {kU2, 2}, {kU1, 2}},
+        {"A", {kU2, 1}, {kX1, 1}},
+        {"B", {kU2, 2}, {kX1, 2}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  deleteRecords(kKindConnection, {3, 4}), deleteRecords(kKindComponent, {kX1});
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  deleteRecords(kKindConnection, {1, 2});
+  rename(kU1, "U9"), rename(kX1, "U1");
+  for (const DbAttr& told : attributesOf(kAttrFormerName, kKindComponent, 0)) removeAttribute(told);
+  deleteRecords(kKindComponent, {kU1});
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 5);
+    EXPECT_EQ(CompGetPtr(CompFind("U1"))->x, kPlaces[kX1].x);
+    ASSERT_NE(CompFind("U1000"), 0);
+    EXPECT_EQ(CompGetPtr(CompFind("U1000"))->x, kPlaces[kU1].x);
+  }
+}
+
 /// Whether it is older than the file or newer: X1 has the other half.
 TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
   const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
