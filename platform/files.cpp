@@ -328,6 +328,11 @@ std::string nameToWrite(std::string_view name) {
   return fs::absolute(withExactEnd(name), ignored).lexically_normal().string();
 }
 
+std::string nameBehindLinks(std::string_view name) {
+  std::error_code ignored;
+  return fs::weakly_canonical(nameToWrite(name), ignored).string();
+}
+
 bool canWrite(std::string_view name) {
   return faccessat(AT_FDCWD, resolved(name).c_str(), W_OK, AT_EACCESS) == 0;
 }

@@ -23,6 +23,9 @@ std::string passingName(std::string_view folder, std::string_view purpose);
 /// As fullName, but the last component stays as it is: a SafeWriter writes just that file.
 std::string nameToWrite(std::string_view name);
 
+/// The file itself, which may have several names.
+std::string nameBehindLinks(std::string_view name);
+
 bool canWrite(std::string_view name);
 
 /// One file, also by a link or on another way to its folder.

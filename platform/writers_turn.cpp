@@ -15,8 +15,7 @@ namespace platform {
 namespace {
 
 std::string folderBehindLinks(std::string_view name) {
-  std::error_code ignored;
-  return std::filesystem::weakly_canonical(nameToWrite(name), ignored).parent_path().string();
+  return std::filesystem::path(nameBehindLinks(name)).parent_path().string();
 }
 
 }  // namespace

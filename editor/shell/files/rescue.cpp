@@ -49,7 +49,12 @@ std::vector<std::string> placesBeside(const std::string& folder) {
   return {folder, ownFolder(), kLastPlace};
 }
 
-/// Nobody knows in which folder the editor will start next.
+/// However it was opened, it has its notes in one place.
+std::string fileOf(const std::string& work) {
+  return hasFile(work) ? platform::nameBehindLinks(work) : work;
+}
+
+/// Of fileOf(). Nobody knows in which folder the editor will start next.
 std::vector<std::string> notePlaces(const std::string& work) {
   std::vector<std::string> places = placesBeside(folderOf(work));
   if (!hasFile(work)) places.erase(places.begin());
@@ -107,7 +112,7 @@ std::vector<Note> notesIn(const std::vector<std::string>& places) {
 }
 
 std::vector<Note> notesOf(const std::string& work) {
-  std::vector<Note> notes = notesIn(notePlaces(work));
+  std::vector<Note> notes = notesIn(notePlaces(fileOf(work)));
   std::erase_if(notes, [&](const Note& note) {
     return note.work != work && !(hasFile(work) && platform::isSameFile(note.work, work));
   });
@@ -125,7 +130,7 @@ std::vector<Note> notesAbout(const std::string& copy) {
 std::string writeRescue(const std::string& work, bool (*write)(const char* path)) {
   const bool isFootprint = work == kFootprintWork;
   const std::string home = isFootprint     ? ownFolder()
-                           : hasFile(work) ? folderOf(work)
+                           : hasFile(work) ? folderOf(fileOf(work))
                                            : platform::workingFolder() + "/";
   for (const std::string& folder : placesBeside(home)) {
     const std::string rescue = claimIn(folder, isFootprint ? ".llb" : ".zib");
@@ -143,7 +148,8 @@ std::string writeRescue(const std::string& work, bool (*write)(const char* path)
   return {};
 }
 
-void noteCopy(const std::string& work, const std::string& copy) {
+void noteCopy(const std::string& nameOfWork, const std::string& copy) {
+  const std::string work = fileOf(nameOfWork);
   const std::string process = std::to_string(platform::processId());
   const std::string name = "." + fileName(work) + "-" + process + std::string(kNoteEnd);
   for (const std::string& folder : notePlaces(work)) {

@@ -232,6 +232,22 @@ TEST(Fault, AFolderThatIsMovedTakesItsRescueAlong) {
   EXPECT_NE(told.find(moved + "/Backup0.zib"), std::string::npos) << told;
 }
 
+TEST(Fault, ABoardThatIsOpenedByALinkTellsOfItsRescue) {
+  fs::create_directory("real"), fs::create_directory("links");
+  for (const bool isEditedByLink : {true, false}) {
+    const std::string name = isEditedByLink ? "a.zib" : "b.zib", file = "real/" + name,
+                      link = "links/" + name;
+    saveBoard(file.c_str(), 1);
+    fs::create_symlink("../" + file, link);
+    toldAtStart((isEditedByLink ? link : file).c_str(), [] {
+      CompDelete(1), setBoardModified(true);
+      saveOpenWork();
+    });
+    const std::string told = toldAtStart((isEditedByLink ? file : link).c_str());
+    EXPECT_NE(told.find(here("real/Backup0")), std::string::npos) << told;
+  }
+}
+
 TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
   saveBoard("board.zib", 2);
   toldAtStart("board.zib", [] {
