@@ -7,6 +7,8 @@
 /// when none is within a hundredth of the view. Segments on `layer` are preferred.
 void grabNearestConn(int x, int y, int layer);     ///< of the display list
 void grabNearestConnAll(int x, int y, int layer);  ///< of the board; `objIndex` is 0
+/// Where an unrouted segment begins on the held track, next to the click, it is held instead.
+void preferUnroutedAt(Point click);
 /// The one that this would hold, which stays as it is: routing begins without idle corners.
 int nearestConnection(Point place, int layer);
 

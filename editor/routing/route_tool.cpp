@@ -58,13 +58,17 @@ void takeLayerAndWidth() {
     MzGoal.routeWidth = widthOnLayer(heldConn().net, Ui->layer, MzGoal.routeWidth);
 }
 
+enum class Aim { Look, Edit, Route };
+
 /// What is held already, else what lies under the pointer; a menu or a key picks nothing.
-bool grabSomething(bool toEdit = true) {
+bool grabSomething(Aim aim = Aim::Edit) {
+  const bool toEdit = aim != Aim::Look;
   if (hasMap() && !UrObjValidate(0)) return false;
   const bool picks = !holdsConnection();
   if (picks) {
     if (Ui->inCommand) return false;
     (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer);
+    if (aim == Aim::Route) preferUnroutedAt(pickPoint());
     if (!holdsConnection()) return false;
     if (prefs.allowDrcErrors) drcAfterEdit(1, kOnlineErase);  // those that the last edit left
     SendProbe(kKindConnection, MzGoal.connIndex, MzGoal.crn1Index, 1);
@@ -79,7 +83,7 @@ bool grabSomething(bool toEdit = true) {
 
 int routeGrabAndStart(int decide) {
   releaseRouteEdit();
-  if (!grabSomething()) return 0;
+  if (!grabSomething(decide ? Aim::Edit : Aim::Route)) return 0;
   takeLayerAndWidth();
   showRouteStatus();
   MzGoal.ripBack = 0;
@@ -115,7 +119,7 @@ int branch(int command) {
 
 int extend(int) {
   endRouteEdit();
-  if (!grabSomething(false)) return segEditInit(1), 0;
+  if (!grabSomething(Aim::Look)) return segEditInit(1), 0;
   showRouteStatus();
   segEditInit(0);
   return 1;
@@ -164,7 +168,7 @@ int routeByItself(int command) {
     return hasMap();
   if (hasArea()) return routeAreaCommand(cmd::kFinish), 1;
   releaseRouteEdit();
-  if (!grabSomething()) return 1;
+  if (!grabSomething(Aim::Route)) return 1;
   MzGoal.ripBack = 0;
   routeOneConn();
   return 1;
@@ -234,7 +238,7 @@ int toggleProbe(int) {
   if (isOtherModeRunning()) UEndCommand();
   endRouteEdit();
   const Meanwhile<bool> picking(Ui->inCommand, false);
-  if (grabSomething(false) && MzGoal.connIndex != probedConnection) {
+  if (grabSomething(Aim::Look) && MzGoal.connIndex != probedConnection) {
     probedConnection = MzGoal.connIndex;
     Ui->flags |= kWinHighlight;
     UiDoProbe();

@@ -1,6 +1,7 @@
 #include "editor/router/picking.h"
 
 #include <cstdlib>
+#include <functional>
 #include <optional>
 
 #include "editor/base/lookups.h"
@@ -50,7 +51,10 @@ void holdSegment(int i) {
 /// Finds the nearest segment of the connections that it is offered; the first of equals.
 class SegmentPick {
  public:
-  SegmentPick(Point place, int layer) : place_(place), layer_(layer) {}
+  using Suits = std::function<bool(const DbConn& connection, int segment)>;
+
+  SegmentPick(Point place, int layer, Suits suits = {})
+      : place_(place), layer_(layer), suits_(std::move(suits)) {}
 
   void offer(int id, int entry, bool isExcluded) {
     const DbConn& connection = *ConnGetPtr(id);
@@ -60,6 +64,7 @@ class SegmentPick {
       const int layer = connection.corner[i].layer;
       const int distance = segDistance(&connection, i, place_, layer_, kOtherLayerPenalty);
       if (distance >= least_ || !isShown(layer) || (layer == 0 && !takesGaps)) continue;
+      if (suits_ && !suits_(connection, i)) continue;
       least_ = distance;
       id_ = id, entry_ = entry, segment_ = i, isExcluded_ = isExcluded;
     }
@@ -92,18 +97,22 @@ class SegmentPick {
  private:
   const Point place_;
   const int layer_;
+  const Suits suits_;  ///< all do without it
   int least_ = INT_MAX;
   int id_ = 0, entry_ = 0, segment_ = 0;
   bool isExcluded_ = false;
 };
 
-SegmentPick pickOnBoard(Point place, int layer) {
-  SegmentPick pick(place, layer);
+void offerAll(SegmentPick& pick) {
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const int net = ConnGetPtr(id)->net;
     pick.offer(id, 0, net > 0 && (NetGetPtr(net)->flags & kNetNotSelectable));
   }
-  return pick;
+}
+
+void offerListed(SegmentPick& pick) {
+  for (const int entry : UrObjConnections())
+    pick.offer(UrObj(entry).id, entry, UrObj(entry).flags & kEntryExcluded);
 }
 
 bool isInWindow(const DbCrn& corner) {
@@ -123,15 +132,18 @@ std::optional<bool> startsAtSecond(const DbCrn& a, const DbCrn& b, Point place) 
   return distanceTo(place, second) < distanceTo(place, first);
 }
 
+bool isNear(Point place, const DbCrn& corner) {
+  const dbView& header = boardHeader();
+  const int viaRadius = header.padstackCount > 0 ? ThruGetLevPtr(1, 1)->left : 0;
+  return distanceTo(place, corner) <= std::max(int{header.routingGrid}, viaRadius);
+}
+
 bool isCornerPicked(const DbConn& connection, Point place) {
   const DbCrn* const corner = &connection.corner[MzGoal.crn1Index];
   if (MzGoal.crn1Index == 0) return true;
   const Cell a = cellOf(placeOf(corner[0])), b = cellOf(placeOf(corner[1]));
   const bool isShort = std::abs(a.x - b.x) < 2 && std::abs(a.y - b.y) < 2;
-  if (corner->via && (corner[-1].layer == 0 || isShort)) return true;
-  const dbView& header = boardHeader();
-  const int viaRadius = header.padstackCount > 0 ? ThruGetLevPtr(1, 1)->left : 0;
-  return distanceTo(place, *corner) <= std::max(int{header.routingGrid}, viaRadius);
+  return (corner->via && (corner[-1].layer == 0 || isShort)) || isNear(place, *corner);
 }
 
 bool lacksPadOn(int component, int pin, int layer) {
@@ -209,14 +221,42 @@ int ptInEndPad(int x, int y, int layer, const DbConn* connection, int end) {
 
 void grabNearestConn(int x, int y, int layer) {
   SegmentPick pick({x, y}, layer);
-  for (const int entry : UrObjConnections())
-    pick.offer(UrObj(entry).id, entry, UrObj(entry).flags & kEntryExcluded);
+  offerListed(pick);
   pick.hold();
 }
 
-void grabNearestConnAll(int x, int y, int layer) { pickOnBoard({x, y}, layer).hold(); }
+void grabNearestConnAll(int x, int y, int layer) {
+  SegmentPick pick({x, y}, layer);
+  offerAll(pick);
+  pick.hold();
+}
 
-int nearestConnection(Point place, int layer) { return pickOnBoard(place, layer).connection(); }
+void preferUnroutedAt(Point click) {
+  if (MzGoal.connIndex == 0) return;
+  const ScratchConn held;
+  ConnGet(MzGoal.connIndex, held.get());
+  if (held->corner[MzGoal.crn1Index].layer == 0) return;
+  const auto isClicked = [&](const DbCrn& end) {
+    return isNear(click, end) && std::ranges::any_of(segmentsOf(*held), [&](const DbCrn& a) {
+             const DbCrn& b = (&a)[1];
+             return a.layer != 0 && IntIsOnSeg(end.x, end.y, a.x, a.y, b.x, b.y);
+           });
+  };
+  const auto beginsThere = [&](const DbConn& other, int i) {
+    const DbCrn &a = other.corner[i], &b = other.corner[i + 1];
+    return other.net == held->net && a.layer == 0 && placeOf(a) != placeOf(b) &&
+           (isClicked(a) || isClicked(b));
+  };
+  SegmentPick links(click, 0, beginsThere);
+  MzGoal.objIndex != 0 ? offerListed(links) : offerAll(links);
+  if (links.connection() != 0) links.hold();
+}
+
+int nearestConnection(Point place, int layer) {
+  SegmentPick pick(place, layer);
+  offerAll(pick);
+  return pick.connection();
+}
 
 int pickEnd(int x, int y) {
   if (MzGoal.connIndex == 0) return 0;

@@ -80,6 +80,32 @@ TEST_F(Hand, ALegBetweenTwoGapsStaysAndUndoGoesBackToItsStart) {
   EXPECT_EQ(places(id), places({{10, 30}, {40, 20}, {50, 20}, {40, 10}, {10, 10}}));
 }
 
+/// Whichever of the connections was made first, and with a corner there or none.
+TEST_F(Hand, AClickWhereALinkBeginsRoutesItAndLeavesTheTrackThere) {
+  const PadOf a = pad({10, 10}), b = pad({70, 10}), c = pad({40, 40});
+  const Way through{{10, 10}, {70, 10}}, bent{{10, 10}, {40, 10}, {50, 20}, {60, 20}, {70, 10}};
+  const Way half{{10, 10}, {40, 10, 0}, {40, 40}},
+      halfWithVia{{10, 10}, {40, 10, 0, kVia}, {40, 40}};
+  const auto lay = [&](const PadOf& end, const Way& way) { route(a, end, way, "N"); };
+  const std::function<void()> boards[] = {
+      [&] { lay(c, half); },
+      [&] { lay(b, through), lay(c, half); },
+      [&] { lay(b, bent), lay(c, half); },
+      [&] { lay(c, half), lay(b, bent); },
+      [&] { lay(b, through), lay(c, halfWithVia); },
+  };
+  start(cmd::kDefaultRouting);
+  for (const auto& build : boards) {
+    build();
+    const int joined = groupsByTouch(NetFind("N")).count;
+    click({40, 10}), click({40, 20}), command(IDM_LET_GO);
+    EXPECT_EQ(groupsByTouch(NetFind("N")).count, joined);
+    click({40, 30}), command(cmd::kFinish), command(IDM_LET_GO);
+    EXPECT_EQ(unroutedPieces(NetFind("N")), 0);
+    while (boardHeader().connectionCount > 0) ConnDelete(1);
+  }
+}
+
 TEST_F(Hand, ALayerKeyMakesAViaAndTheEndPadEndsTheRoute) {
   const int id =
       route(pad({10, 10}, kBigPad), pad({70, 20}, kBigPad), {{10, 10, 0}, {70, 20}}, "A");
