@@ -102,14 +102,15 @@ bool KnownSwaps::lacksPartAt(int net) const {
   return isLacking;
 }
 
-/// Or the file has it in no net, and may only lack the others there.
+/// Or the file has it in no net, and may only lack the others there: it knows not all parts in the
+/// net that the pin has here, or would have after the file's swaps.
 bool KnownSwaps::lacks(const std::string& pin) const {
   if (!parts.contains(partOfPin(pin))) return true;
   if (netsInFile.contains(pin)) return false;
   if (lacksPartAt(netOnBoard(pin))) return true;
   const std::string& first = firstOf(inFile, pin);
   const auto now = pinsNow.find(first);
-  return netOnBoard(now != pinsNow.end() ? now->second : first) > 0;
+  return lacksPartAt(netOnBoard(now != pinsNow.end() ? now->second : first));
 }
 
 /// The board has the pin where the file has it after the swap, and the schematic knows.

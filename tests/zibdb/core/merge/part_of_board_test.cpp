@@ -423,6 +423,20 @@ TEST_F(PartOfABoard, KeepsASwapWhoseNetsTheFileCanNotShow) {
   }
 }
 
+/// A whole copy, where pin 2 of U1 and of X4 have changed places. Then U2.1 left X4.2 alone in A.
+TEST_F(PartOfABoard, IsAllOfItWhereASwappedPinIsInNoNet) {
+  open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
+  const int board = GetActiveDatabase();
+  write("part.ZIB", {kU1, kU2, kVia, kX1, kX2},
+        {{"B", {kU2, 2}, {kU1, 2}}, {"B", {kU2, 2}, {kU2, 1}}}, true);
+  SetActiveDatabase(board);
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.2 B", "U2.1 B", "U2.2 B"}));
+    EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), 2u);
+  }
+}
+
 /// In the copy U1 was alone, so no net is left there. It is turned about its second pin, onto a
 /// track of C.
 TEST_F(PartOfABoard, ThatIsOnePartTiesNoNetsWhereItIsTurned) {
