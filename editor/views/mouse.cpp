@@ -40,7 +40,8 @@ struct MouseState {
   Point pressedAt;  ///< where the drag began, off the grid
   int pressedWhen = 0;
   bool isClick = false;  ///< of the button, for which something is being selected
-  int arrowStep = 1;     ///< grid steps that the next arrow key moves; a held key gets faster
+  int refusals = 0;
+  int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   int pannedAt = 0;
 };
@@ -178,10 +179,12 @@ std::optional<platform::Message> waitForSecondPress() {
 bool askAboutClicked(const char* question) {
   const bool isClick = std::exchange(mouse.isClick, false);
   const auto second = isClick ? waitForSecondPress() : std::nullopt;
-  if (!UAskOkCancel(question)) return false;
+  if (!UAskOkCancel(question)) return ++mouse.refusals, false;
   if (second) platform::postMessage(second->window, second->number, second->wParam, second->lParam);
   return true;
 }
+
+int refusalsOfClicked() { return mouse.refusals; }
 
 // ---------------------------------------------------------------- moving
 

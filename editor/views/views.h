@@ -32,13 +32,14 @@ void DrawAltLast();           ///< erases the stored version of the newest entry
 
 void ZoomToKeepCursor(int x, int y, int width, int height);  ///< all 0: the whole board
 int ZoomCommand(int command);
-void UiFindDialog();   ///< takes the pointer to a component, a pin or a place
-void UiLayerDialog();  ///< makes a layer the current one
+void UiFindDialog();    ///< takes the pointer to a component, a pin or a place
+void UiLayerDialog();   ///< makes a layer the current one
 int MapWindowCenter();  ///< the routing map covers what is visible; 0: its grid has changed
 
 /// Asks whether to go on with what has been selected. The second press of a double click, which the
 /// box would swallow, comes after a yes.
 bool askAboutClicked(const char* question);
+int refusalsOfClicked();  ///< how often the answer was no
 
 /// The crosshair over the whole view.
 enum CrosshairStep { kCrosshairStart = 0, kCrosshairMove = 1, kCrosshairErase = 2 };

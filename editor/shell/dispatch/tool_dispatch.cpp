@@ -1,8 +1,8 @@
 // Which tool gets an event, and how the current tool changes.
 //
 // A click that the current tool has no use for falls through to others: component, route, text,
-// error marker, obstacle. The tool that was current before is current again afterwards, unless a
-// routing tool has taken the click.
+// error marker, obstacle. After a "no" to what one of them asks it goes no further. The tool that
+// was current before is current again afterwards, unless a routing tool has taken the click.
 #include <array>
 #include <utility>
 
@@ -128,7 +128,8 @@ int clickFallsThrough(int event) {
   Tried tried = withoutCandidates();
   int candidate = kComponent;
   Ui->tool = pickingTool();
-  while (!dispatch(event)) {
+  const int refusals = refusalsOfClicked();
+  while (!dispatch(event) && refusalsOfClicked() == refusals) {
     if (Ui != window) return 1;
     tried[candidate] = true;
     const int next = UiNextPickTool(tried, candidate);

@@ -1,4 +1,5 @@
 // What is in a person's hand stays as it is until it is moved, turned or changed.
+#include "editor/routing/hand.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/keys.h"
 #include "support/person.h"
@@ -209,6 +210,15 @@ TEST_F(InHand, ALockedPartIsDoubleClickedAsAnyOtherAfterAYes) {
     EXPECT_EQ(AltGetDepth(), 0);
   }
   EXPECT_EQ(numberOfLastEdit(), edit);
+}
+
+TEST_F(InHand, ANoLeavesAloneWhatLiesBelowTheLockedPart) {
+  pickPart(), choose(cmd::kLock), choose(cmd::kDefaultRouting);
+  click({20, 1700});  // the first click is for the chosen tool only
+  script::answer(platform::Answer::Cancel), click(padOf("R9"));
+  EXPECT_EQ(lastBox(), "R9 is locked.  Override?");
+  EXPECT_FALSE(holdsConnection());
+  EXPECT_EQ(Ui->tool, kRouteTool);
 }
 
 TEST_F(InHand, ANewPartStandsWhereItWasTold) {
