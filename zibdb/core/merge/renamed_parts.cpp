@@ -243,11 +243,14 @@ RenamedParts::RenamedParts(const char* path) {
     if (!kept.contains(i)) taken.insert(parts[i].name);
   for (auto& [position, name] : kept) {
     if (!taken.contains(name)) continue;
-    const std::string free = freeName(parts[position].name, taken, countOn);
+    const std::string& inFile = parts[position].name;
+    const bool isFree = !taken.contains(inFile) && names.contains(inFile);
+    const std::string free = isFree ? inFile : freeName(inFile, taken, countOn);
     taken.insert(free);
     displaced.insert(name);
     names[std::exchange(name, free)] = free;
   }
+  std::erase_if(kept, [&](const auto& part) { return part.second == parts[part.first].name; });
 
   for (int i = 1; i < std::ssize(parts); ++i) {
     const std::string& name = parts[i].name;

@@ -524,6 +524,27 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
   }
 }
 
+/// In the copy U1 became U7, and a new part got its name. On the board U1 and U2 have changed
+/// theirs.
+TEST_F(PartOfABoard, GivesANameBackThatAnotherPartLeaves) {
+  open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  rename(kU1, "U7");
+  DbComp part = *CompGetPtr(kU2);
+  part.name = NameCreate("U1"), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
+  CompPut(CompCreate(), &part);
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  rename(kU1, "U9"), rename(kU2, "U1"), rename(kU1, "U2");
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U7.1 A", "X4.1 A", "U2.1 B", "X4.2 B"}));
+    EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), 1u);  // of U7
+  }
+}
+
 /// In the file U2 got the name of X4, which the file lacks, and U1 that of U2.
 TEST_F(PartOfABoard, KeepsTheNamesOfAllWhenOneIsTaken) {
   open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
