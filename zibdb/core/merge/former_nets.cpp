@@ -369,7 +369,8 @@ void FormerNets::traceAnew(const std::vector<int>& nets) const {
   ConnRepair();  // files from outside need not lead from pad to pad
   std::map<int, std::set<Pin>> pins;
   origins_.eachPinInNets([&](Pin pad, int net) {
-    if (origins_.netNow(pad) == net && !isFreeVia(pad.component)) pins[net].insert(pad);
+    const bool isGone = goneVias_.contains(pad.component) || copiedVias_.contains(pad.component);
+    if (origins_.netNow(pad) == net && !isGone) pins[net].insert(pad);
   });
   std::vector<int> ids;
   for (const int net : nets) {

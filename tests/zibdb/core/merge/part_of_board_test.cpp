@@ -9,6 +9,7 @@
 #include "support/copper.h"
 #include "support/stored_board.h"
 #include "zibdb/attributes.h"
+#include "zibdb/routed_copper.h"
 
 namespace {
 
@@ -177,6 +178,17 @@ TEST_F(PartOfABoard, TakesUpNoFreeViaThatIsAsNearToAPinAsEver) {
   CompPut(kX1, &part);
   merge({a, b, {"B", {kU1, 2}, {kVia, 1}}});
   EXPECT_EQ(copperOf(NetFind("B")).vias.size(), 1u);
+}
+
+/// On the board a link to U1.2 joins it to N, in the file one to U2.1. There U1.2 has left N.
+TEST_F(PartOfABoard, LeavesNoFreeViaWithoutNet) {
+  const Track n{"N", {kU2, 1}, {kX1, 1}}, b{"B", {kU2, 2}, {kX2, 2}};
+  open({n, b, {"N", {kU1, 2}, {kVia, 1}, {}, 0}});
+  for (int time = 1; time <= 2; ++time) {
+    merge({{"N", {kU2, 1}, {kVia, 1}, {}, 0}, {"B", {kU2, 2}, {kU1, 2}}});
+    EXPECT_TRUE(pinsInNets().contains("U1.2 B"));
+    EXPECT_EQ(netOfPad(kVia, 1), NetFind("N"));
+  }
 }
 
 /// U1.2 has an area of copper, and goes from F into B. The rest of F's track would lie on it.
