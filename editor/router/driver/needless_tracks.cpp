@@ -70,9 +70,9 @@ std::vector<int> openConnections() {
   return ids;
 }
 
-/// From connections that are complete. They get back what copper they had.
-Tracks takeTracks(const Noted& noted) {
-  Tracks taken;
+/// What copper the connections had that are complete now.
+Tracks formerTracks(const Noted& noted) {
+  Tracks formers;
   for (size_t i = 0; i < noted.former.size(); ++i) {
     const int id = noted.open.ids[i];
     if (id == 0 || isOpen(id)) continue;
@@ -81,9 +81,21 @@ Tracks takeTracks(const Noted& noted) {
     if (!hasTrack(former) && !hasVia(former)) unrouteConnection(former = track);
     if (former.runsAs(track)) continue;
     unlatch(former);
-    taken.emplace(id, track);
-    ConnPut(id, &former);
+    formers.emplace(id, former);
   }
+  return formers;
+}
+
+/// The result is what it had.
+Route exchangeTrack(int id, Route track) {
+  const Route before(*ConnGetPtr(id));
+  ConnPut(id, &track);
+  return before;
+}
+
+Tracks takeAll(const Tracks& formers) {
+  Tracks taken;
+  for (const auto& [id, former] : formers) taken.emplace(id, exchangeTrack(id, former));
   return taken;
 }
 
@@ -147,23 +159,52 @@ void giveBack(Tracks& taken, std::span<const int> open) {
       putBack(taken, [](int, const DbConn&) { return true; });
 }
 
+std::vector<int> newlyOpen(const std::vector<int>& openAnyway) {
+  std::vector<int> open;
+  std::ranges::set_difference(openConnections(), openAnyway, std::back_inserter(open));
+  return open;
+}
+
+/// The result is whether any track stays away.
+bool giveBackNeeded(Tracks taken, const std::vector<int>& openAnyway) {
+  for (;;) {
+    if (giveBackMisfits(taken)) continue;
+    refill();
+    const std::vector<int> open = newlyOpen(openAnyway);
+    if (open.empty() || taken.empty()) return !taken.empty();
+    giveBack(taken, open);
+  }
+}
+
+/// One by one those that are needed no more since others have come back: a track also joins the
+/// parts of a pour that it passes. The fills at hand tell: where a track goes they can only grow.
+Tracks takeReplaced(const Tracks& formers, const std::vector<int>& openAnyway) {
+  Tracks taken;
+  for (const auto& [id, former] : formers) {
+    if (host::interrupted()) break;
+    if (former.runsAs(*ConnGetPtr(id))) continue;
+    const Route track = exchangeTrack(id, former);
+    GeoMinconBuild();
+    if (newlyOpen(openAnyway).empty())
+      taken.emplace(id, track);
+    else
+      exchangeTrack(id, track);
+  }
+  return taken;
+}
+
 void takeNeedless() {
   refill();
   if (!noted || noted->former.empty()) return noted.reset();
   const std::vector<int> openAnyway = openConnections();
   const int gapsBefore = noted->gaps;
-  Tracks taken = takeTracks(*noted);
+  const Tracks formers = formerTracks(*noted);
   noted.reset();
-  if (taken.empty()) return;
+  if (formers.empty()) return;
   UrObjReset();
   UrState.mapValid = false;
-  for (;;) {
-    if (giveBackMisfits(taken)) continue;
-    refill();
-    std::vector<int> open;
-    std::ranges::set_difference(openConnections(), openAnyway, std::back_inserter(open));
-    if (open.empty() || taken.empty()) break;
-    giveBack(taken, open);
+  giveBackNeeded(takeAll(formers), openAnyway);
+  while (giveBackNeeded(takeReplaced(formers, openAnyway), openAnyway)) {
   }
   // What has gone again was not routed.
   MzGoal.routedCount = std::min(MzGoal.routedCount, std::max(0, gapsBefore - gapsOfBoard()));

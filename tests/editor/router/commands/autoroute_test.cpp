@@ -584,6 +584,29 @@ TEST_F(AmongPours, NoPinLeavesItsNetWhereARunHasLedTracksToOtherPads) {
   EXPECT_EQ(pinsInNets(), pins);
 }
 
+TEST_F(AmongPours, ATrackThatCrossesAPartOfThePourSparesThatPartAnother) {
+  const auto move = [](const char* part, ::Point to) {
+    changeComponent(CompFind(part), [&](DbComp& c) { c.x = to.x, c.y = to.y; });
+    return to;
+  };
+  const ::Point a = inMils(200, 300), b = move("B", inMils(500, 200)), c = inMils(735, 300);
+  const ::Point e = move("E", inMils(400, 60)), f = move("F", inMils(600, 60));
+  notePouredJoins();
+  lead(kLink + 2, "E", "F", {{e}, {inMils(400, 540)}, {inMils(600, 540)}, {f}});  // around B
+  lead(1, "A", "B", {{a}, {inMils(300, 200), 2, 1}, {inMils(450, 200), 1, 1}, {b}});
+  lead(kLink, "A", "C",
+       {{a},
+        {inMils(300, 300), 2, 1},
+        {inMils(450, 300), 1, 1},
+        {inMils(550, 300), 2, 1},
+        {inMils(700, 300), 1, 1},
+        {c}});
+  takeNeedlessTracks();
+  EXPECT_EQ(left(), 0);
+  EXPECT_TRUE(hasGap(*ConnGetPtr(1)));
+  EXPECT_FALSE(hasGap(*ConnGetPtr(kLink)));
+}
+
 TEST_F(AmongPours, WhatTouchesIsCompleteAlsoWhenABatchHasNotRoutedIt) {
   changeSweeps([](DbSf& sweep) {
     std::ranges::fill(sweep.passFlags, 0);
