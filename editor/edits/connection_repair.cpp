@@ -56,20 +56,28 @@ Repair bringConnectionsIn() {
   return repair;
 }
 
-void connEndsNoVia(DbConn& connection) {
+/// Whether the pad is where the connection ends. If it was before the repair, a via in it stays.
+bool isAtPad(Pin pin, const DbCrn& end) {
+  return pin.component != 0 && placeOf(pin) == ::placeOf(end);
+}
+
+void dropViaAtFromEnd(DbConn& connection) {
   if (std::exchange(connection.corner[0].via, 0)) loosenFromEnd(connection);
+}
+void dropViaAtToEnd(DbConn& connection) {
   if (std::exchange(connection.corner[lastCorner(connection)].via, 0)) loosenToEnd(connection);
 }
 
 /// A part that went to the other side leaves its tracks behind: they end beside its pads now.
 void openEndsBesidePads(DbConn& connection) {
-  const auto isBeside = [](Pin pin, int layer) {
-    return pin.component != 0 && layer != 0 &&
+  const auto isBeside = [](Pin pin, int via, int layer) {
+    return pin.component != 0 && layer != 0 && !hasShapeOn(via, layer) &&
            !hasShapeOn(CompGetPinPadstack(pin.component, pin.pad), layer);
   };
-  if (isBeside(fromPin(connection), connection.corner[0].layer)) loosenFromEnd(connection);
-  if (isBeside(toPin(connection), connection.corner[lastCorner(connection) - 1].layer))
-    loosenToEnd(connection);
+  const DbCrn& from = connection.corner[0];
+  if (isBeside(fromPin(connection), from.via, from.layer)) loosenFromEnd(connection);
+  const DbCrn& to = connection.corner[lastCorner(connection)];
+  if (isBeside(toPin(connection), to.via, (&to)[-1].layer)) loosenToEnd(connection);
 }
 
 }  // namespace
@@ -99,13 +107,16 @@ void UcConnAltRepair() {
       AltLoad(entry.index, &entry, connection.get());
     }
     if (connection->cornerCount < 2) continue;
+    const bool fromStays = isAtPad(fromPin(*connection), connection->corner[0]);
+    const bool toStays = isAtPad(toPin(*connection), connection->corner[lastCorner(*connection)]);
     ConnOneRepair(connection.get());
     if (repair.tidy) {
       int crossing;
       connReduce(connection.get());
       ConnUnwind(connection.get(), 0, lastCorner(*connection), &crossing);
     }
-    connEndsNoVia(*connection);
+    if (!fromStays) dropViaAtFromEnd(*connection);
+    if (!toStays) dropViaAtToEnd(*connection);
     openEndsBesidePads(*connection);
     AltStore(&entry, connection.get());
   }

@@ -1,6 +1,7 @@
 // Pins that change their nets, with the pin tool and from the nets sheet.
 #include "editor/edits/connection_corners.h"
 #include "editor/sheets/statistics/statistics.h"
+#include "support/copper.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/exact_distances.h"
 
@@ -57,6 +58,18 @@ TEST_F(Pins, OneChangesItsNetAndLeavesNoCopperOfTheFormerOnItsPad) {
   EXPECT_TRUE(hasTrack(*ConnGetPtr(ConnNetFirst(NetFind("XTAL2"))))) << "the rest is kept";
   command(cmd::kUndo);
   EXPECT_EQ(changesSince(before), "");
+}
+
+TEST_F(Pins, OneThatLeavesTakesNoViaOutOfAnotherPad) {
+  const int id = ConnNetFirst(NetFind("XTAL2"));
+  const ScratchConn track;
+  ConnGet(id, track.get());
+  if (track->toComp == CompFind("Y1")) ConnReverse(track.get());
+  track->corner[lastCorner(*track)].via = 1;
+  ConnPut(id, track.get());
+  movePin("Y1", 1, "set 64606 gnd, " + kOk);
+  EXPECT_EQ(copperOf(NetFind("XTAL2")).vias.size(), 1u);
+  EXPECT_TRUE(allEndOnTheirPads());
 }
 
 TEST_F(Pins, NoneOfANetIsLeftWithItsCopper) {
