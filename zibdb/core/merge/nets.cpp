@@ -34,13 +34,19 @@ PinsOfNets pinsOfBoard() {
 void NetMerge::renameFormerNets() const {
   const PinsOfNets board = pinsOfBoard();
   PinsOfNets wanted;
+  std::set<std::string> told;
   for (const auto& [net, pins] : merge_.scope.pins())
-    for (const std::string& pin : pins) wanted[net].insert(merge_.swaps.hereOf(pin));
+    for (const std::string& pin : pins) {
+      const std::string here = merge_.swaps.hereOf(pin);
+      wanted[net].insert(here), told.insert(here);
+    }
   const std::set<std::string> parts = merge_.scope.parts();
+  const auto stays = [&](const std::string& pin) {
+    return !parts.contains(partOfPin(pin)) || (merge_.swaps.keepsNet(pin) && !told.contains(pin));
+  };
   for (const auto& [net, pins] : board)
     for (const std::string& pin : pins)
-      if (!parts.contains(partOfPin(pin)))
-        wanted[merge_.scope.netOfPinThatStays(pin, net)].insert(pin);
+      if (stays(pin)) wanted[merge_.scope.netOfPinThatStays(pin, net)].insert(pin);
   const auto names = renamedNets(board, wanted);
   renameNets(names);
   for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));

@@ -170,8 +170,8 @@ std::string SharedSwaps::nameOf(Pin pad) const {
   return pinOf(NameStr(CompGetPtr(pad.component)->name), pad.pad);
 }
 
-bool SharedSwaps::keepsNet(Pin pad) const {
-  const auto found = keepsNet_.find(nameOf(pad));
+bool SharedSwaps::keepsNet(const std::string& pin) const {
+  const auto found = keepsNet_.find(pin);
   return found != keepsNet_.end() && found->second;
 }
 

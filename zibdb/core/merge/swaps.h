@@ -21,7 +21,8 @@ class SharedSwaps {
 
   /// Whether the board knows which pin had the net first.
   bool holds(Pin pad) const { return keepsNet_.contains(nameOf(pad)); }
-  bool keepsNet(Pin pad) const;
+  bool keepsNet(Pin pad) const { return keepsNet(nameOf(pad)); }
+  bool keepsNet(const std::string& pin) const;
   /// The pin that has the net here which the file gives to that one; a free end where none has.
   Pin hereOf(Pin inFile) const;
   std::string hereOf(const std::string& pinInFile) const;  ///< "" where none has

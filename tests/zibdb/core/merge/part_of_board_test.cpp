@@ -380,6 +380,15 @@ TEST_F(PartOfABoard, TellsTheSchematicOnce) {
   }
 }
 
+/// U1.2 has come into A by a swap with X4.2, and U2.1 from C, which the file gives it back.
+TEST_F(PartOfABoard, RenamesNoNetInWhichASwappedPinStays) {
+  open({{"A", {kU1, 1}, {kU1, 2}}, {"A", {kU1, 2}, {kU2, 1}}, {"B", {kX1, 2}, {kX2, 1}}}, true);
+  auto pins = pinsInNets();
+  pins.erase("U2.1 A"), pins.insert({"U2.1 C", "U2.2 C"});
+  merge({{"C", {kU2, 1}, {kU2, 2}}});
+  EXPECT_EQ(pinsInNets(), pins);
+}
+
 /// The other half was renamed on the board since, as by renumbering.
 TEST_F(PartOfABoard, KnowsTheOtherHalfOfASwapUnderAnotherName) {
   open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
