@@ -25,6 +25,8 @@ void LayerMerge::header(const dbView& from) {
     merge_.factor = from.baseUnitInches / board.baseUnitInches;
   merge_.dx = clamped(board.datumX - std::llround(from.datumX * merge_.factor));
   merge_.dy = clamped(board.datumY - std::llround(from.datumY * merge_.factor));
+  if (const std::optional<Point>& way = merge_.scope.renamed().way)
+    merge_.dx = way->x, merge_.dy = way->y;
   if (!(merge_.flags & kLoadStrategies) || merge_.file->isOld()) return;
   board.translucent = from.translucent;
   std::memcpy(board.fanout, from.fanout, sizeof board.fanout);

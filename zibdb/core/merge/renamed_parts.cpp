@@ -33,11 +33,51 @@ std::map<std::string, int> partsByFirstName() {
   return parts;
 }
 
-/// From the datum, in the units of the board that is open.
-Point placeOf(const DbComp& part, const dbView& header) {
+Point placeOf(const DbComp& part) { return {part.x, part.y}; }
+
+/// In the units of the board that is open.
+Point scaled(Point at, const dbView& header) {
   const double unit = header.baseUnitInches / boardHeader().baseUnitInches;
-  const Point at = wayBetween({header.datumX, header.datumY}, {part.x, part.y});
   return {rounded(at.x * unit), rounded(at.y * unit)};
+}
+
+/// From the places of a file to those of the board. Both count from their datums, but somebody may
+/// have given one of them another datum since. Then nothing that both have lies as far from there,
+/// and most of it has one other way.
+class WayToBoard {
+ public:
+  void readHeader(const dbView& ofFile) {
+    const dbView& board = boardHeader();
+    ofDatum_ =
+        wayBetween(scaled({ofFile.datumX, ofFile.datumY}, ofFile), {board.datumX, board.datumY});
+  }
+  void notePart(Point inFile, Point onBoard) { ofParts_.push_back(wayBetween(inFile, onBoard)); }
+  void noteDrawing(Point inFile, Point onBoard) {
+    ofDrawings_.push_back(wayBetween(inFile, onBoard));
+  }
+  std::optional<Point> unlikeDatum() const;
+  Point get() const { return unlikeDatum().value_or(ofDatum_); }
+
+ private:
+  Point ofDatum_ = {};
+  std::vector<Point> ofParts_, ofDrawings_;
+};
+
+std::optional<Point> WayToBoard::unlikeDatum() const {
+  if (ofParts_.empty() || ofDrawings_.empty()) return {};  // the parts may have moved together
+  std::vector<Point> ways = ofParts_;
+  ways.insert(ways.end(), ofDrawings_.begin(), ofDrawings_.end());
+  const auto count = [&](Point way) {
+    return std::ranges::count_if(ways, [=](Point other) { return isSamePlace(way, other); });
+  };
+  const auto median = [&](int Point::*side) {
+    const auto middle = ways.begin() + std::ssize(ways) / 2;
+    std::ranges::nth_element(ways, middle, {}, side);
+    return (*middle).*side;
+  };
+  if (count(ofDatum_) > 0) return {};
+  const Point way{median(&Point::x), median(&Point::y)};
+  return 2 * count(way) > std::ssize(ways) ? std::optional(way) : std::nullopt;
 }
 
 struct FilePart {
@@ -54,7 +94,8 @@ struct FileParts {
 
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
   std::set<PartOfPin> swapped;                             ///< those that its swapped pins name
-  bool isCopy = false;                                     ///< of this board, not another one
+  WayToBoard way;
+  bool isCopy = false;  ///< of this board, not another one
 
   std::string nameOnBoard(const PartOfPin& part) const;
 
@@ -63,6 +104,7 @@ struct FileParts {
   void pairOff();
   int ofSchematic(const std::string& firstName) const;
   void noteUid(int32_t uid, int (*findOnBoard)(int uid));
+  void noteObstacle(const DbObs& drawn, const dbView& header);
   bool isOlderThanCopy(int32_t uid) const { return uid >= lastBeforeCopy_; }
 
   int sameUids_ = 0, otherUids_ = 0;  ///< of nets and parts on the board
@@ -76,7 +118,7 @@ int partOfUid(int32_t uid) {
 }
 
 bool isInPlaceOf(const FilePart& part, int component) {
-  return isSamePlace(part.place, placeOf(*CompGetPtr(component), boardHeader()));
+  return isSamePlace(part.place, placeOf(*CompGetPtr(component)));
 }
 
 /// A board from elsewhere counts its uids alike, and they mean something else there.
@@ -96,6 +138,11 @@ FileParts::FileParts(const char* path) {
   read(path);
   for (const FilePart& part : parts)
     if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
+      way.notePart(part.place, placeOf(*CompGetPtr(id)));
+  const Point wayToBoard = way.get();
+  for (FilePart& part : parts) part.place = moved(part.place, wayToBoard);
+  for (const FilePart& part : parts)
+    if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
       ++(isSame(part, id) ? sameUids_ : otherUids_);
   isCopy = sameUids_ > otherUids_;
   if (isCopy) pairOff();
@@ -106,14 +153,22 @@ void FileParts::noteUid(int32_t uid, int (*findOnBoard)(int uid)) {
   if (findOnBoard(uid) != 0) lastBeforeCopy_ = std::min(lastBeforeCopy_, uid);
 }
 
+void FileParts::noteObstacle(const DbObs& drawn, const dbView& header) {
+  noteUid(drawn.uid, ObsFindUID);
+  const bool isOfBoard = drawn.owner == 0 && !(drawn.flags & kObsNotInExtents);
+  if (const int id = isOfBoard ? ObsFindUID(drawn.uid) : 0; id != 0)
+    way.noteDrawing(scaled(placeOf(drawn.corner[0]), header), placeOf(ObsGetPtr(id)->corner[0]));
+}
+
 void FileParts::read(const char* path) {
   std::vector<std::string> nets(1);  // by position
   BoardFile file(path);
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
+    if (kind == kKindHeader) way.readHeader(file.header());
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
-                       isFreeVia(part), placeOf(part, file.header())});
+                       isFreeVia(part), scaled(placeOf(part), file.header())});
     }
     if (kind == kKindConnection) {
       const auto& connection = file.record<DbConn>();
@@ -122,7 +177,7 @@ void FileParts::read(const char* path) {
         if (part < parts.size() && net < nets.size()) parts[part].nets[pad.pad] = nets[net];
       });
     }
-    if (kind == kKindObstacle) noteUid(file.record<DbObs>().uid, ObsFindUID);
+    if (kind == kKindObstacle) noteObstacle(file.record<DbObs>(), file.header());
     if (kind == kKindText) noteUid(file.record<DbText>().uid, TextFindUID);
     if (kind == kKindNet) {
       noteUid(file.record<DbNet>().uid, NetFindUID);
@@ -209,6 +264,7 @@ RenamedParts::RenamedParts(const char* path) {
   const FileParts file(path);
   isCopy = file.isCopy;
   if (!isCopy) return;  // only their names tell
+  way = file.way.unlikeDatum();
   const std::vector<FilePart>& parts = file.parts;
   for (const PartOfPin& part : file.swapped) swapped[part] = file.nameOnBoard(part);
   std::map<std::string, int> positions;  // by the board's names

@@ -7,9 +7,12 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
+
+#include "zibdb/numbers.h"
 
 /// As a swapped pin names it: its uid, and what it was called then.
 using PartOfPin = std::pair<int32_t, std::string>;
@@ -19,6 +22,9 @@ struct RenamedParts {
   explicit RenamedParts(const char* path);
 
   bool isCopy = false;  ///< the file was a copy of this board once, so uids tell what is the same
+  /// From the places of a copy to those of the board, where one of them has got another datum
+  /// since.
+  std::optional<Point> way;
 
   /// By those of the board: what they are called from now on, as the file has it.
   std::map<std::string, std::string> names;

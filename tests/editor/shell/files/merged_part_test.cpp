@@ -36,12 +36,18 @@ TEST_F(AtTheDemo, GetsAPartBackThatLeavesTheRestAlone) {
   const auto pins = pinsInNets();
   script::files({here("part.ZIB")}), choose(cmd::kSaveAs);
   deleteAllBut({"U2", "C6", "C7", "R2", "D2"});
-  choose(cmd::kSave);
-  script::files({here("b.ZIB")}), choose(cmd::kOpen);
-  for (int time = 1; time <= 2; ++time) {
-    merge("part.ZIB");
-    EXPECT_EQ(pinsInNets(), pins);
-    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  for (const bool hasOtherDatum : {false, true}) {
+    SCOPED_TRACE(hasOtherDatum);
+    if (hasOtherDatum) choose(cmd::kMoveDatum), click({500, 300}), press(platform::VK_ESCAPE);
+    choose(cmd::kSave);
+    script::files({here("b.ZIB")}), choose(cmd::kOpen);
+    for (int time = 1; time <= 2; ++time) {
+      merge("part.ZIB");
+      EXPECT_EQ(pinsInNets(), pins);
+      EXPECT_EQ(StoredBoard().changesSince(before), "");
+    }
+    script::answer(platform::Answer::No);  // to saving the board
+    script::files({here("part.ZIB")}), choose(cmd::kOpen);
   }
 }
 
