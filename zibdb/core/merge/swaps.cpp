@@ -92,12 +92,15 @@ std::vector<Pins> KnownSwaps::groups() const {
   return groups;
 }
 
+/// Or the part whose pin a swap has taken out of it here.
 bool KnownSwaps::lacksPartAt(int net) const {
   bool isLacking = false;
   for (int id = net > 0 ? ConnNetFirst(net) : 0; id != 0; id = ConnNetNext(id))
     eachEnd(*ConnGetPtr(id), [&](Pin pad) {
-      isLacking |=
-          !isFreeVia(pad.component) && !parts.contains(NameStr(CompGetPtr(pad.component)->name));
+      if (isFreeVia(pad.component)) return;
+      const std::string pin = pinOf(NameStr(CompGetPtr(pad.component)->name), pad.pad);
+      for (const std::string& one : {pin, firstOf(onBoard, pin)})
+        isLacking |= !parts.contains(partOfPin(one));
     });
   return isLacking;
 }

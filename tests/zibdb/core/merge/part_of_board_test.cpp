@@ -444,6 +444,28 @@ TEST_F(PartOfABoard, KeepsASwapWhoseNetsTheFileCanNotShow) {
   }
 }
 
+/// There pin 2 of U1 and of U2 have changed places, and X4 was deleted. On the board X5.2 has got
+/// its place in B.
+TEST_F(PartOfABoard, KeepsASwapWhoseNetWentOnAtASwappedPin) {
+  const auto swapWith = [](Part part, Part other) {
+    addHalfOfSwap(part, NameStr(CompGetPtr(other)->name), CompGetPtr(other)->uid);
+    addHalfOfSwap(other, NameStr(CompGetPtr(part)->name), CompGetPtr(part)->uid);
+  };
+  open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX2, 2}}, {"C", {kX2, 1}, {kX1, 2}}});
+  swapWith(kX1, kX2);
+  const int board = GetActiveDatabase();
+  const auto pins = pinsInNets();
+  write("part.ZIB", {kU1, kU2, kVia, kX1, kX2},
+        {{"A", {kU2, 1}, {kU2, 2}}, {"B", {kU1, 2}, {kX1, 2}}, {"C", {kX2, 1}, {kX2, 2}}});
+  openForWork("part.ZIB");
+  swapWith(kU1, kU2);
+  deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), pins);
+}
+
 /// A whole copy, where pin 2 of U1 and of X4 have changed places. Then U2.1 left X4.2 alone in A.
 TEST_F(PartOfABoard, IsAllOfItWhereASwappedPinIsInNoNet) {
   open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
