@@ -19,7 +19,8 @@ bool isOrdinaryVia(const DbCrn& corner) { return corner.via && !hasTestPoint(cor
 bool slideVia(Track& track, Route draft, int corner, int to) {
   DbCrn &here = draft.corner[corner], &goal = draft.corner[to];
   const DbCrn& before = draft.corner[corner - 1];
-  if (to == 0 || to == draft.last() || goal.via || staysPut(goal)) return false;
+  if (to == 0 || to == draft.last() || staysPut(goal)) return false;
+  if (goal.via && goal.via != here.via) return false;
   if (here.layer == 0 || before.layer == 0) return false;
   const DbCrn longer = to < corner ? here : before;
   DbCrn& between = draft.corner[std::min(corner, to)];

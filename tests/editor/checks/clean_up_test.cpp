@@ -107,6 +107,7 @@ TEST_F(Checks, CleanUpAddsNoSpecksAndNoSpurs) {
   for (const DbCrn& corner : segmentsOf(latestConn(offByOne)))
     EXPECT_GT(DistPointPoint(corner.x, corner.y, (&corner)[1].x, (&corner)[1].y), 10);
   EXPECT_TRUE(std::ranges::is_sorted(places(twoVias), {}, &Point::x));
+  EXPECT_TRUE(std::ranges::none_of(cornersOf(latestConn(twoVias)), &DbCrn::via));
 }
 
 /// The track of the one leads on, or comes, over the other.
