@@ -6,6 +6,7 @@
 #include "editor/base/meanwhile.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
+#include "editor/checks/trial.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/ripping.h"
 #include "editor/router/commands/run.h"
@@ -166,7 +167,18 @@ void checkAndRip() {
   run.mapFresh = false;
 }
 
+/// Fan-outs have been kept for the tracks that lead on from them. Where those are laid, their vias
+/// may be shared like any others.
+void releaseRoutedFanouts() {
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    if (hasGap(*ConnGetPtr(id))) continue;
+    Route route(*ConnGetPtr(id));
+    if (unlatch(route)) ConnPut(id, &route);
+  }
+}
+
 void cleanUp() {
+  releaseRoutedFanouts();
   {
     const Meanwhile<int> steps(cleanUpInForce, kUsualCleanUp), rules(drcRulesInForce, kDrcSpacing);
     const Meanwhile<uint8_t> quiet(Flags['b' - 'a'], 1);

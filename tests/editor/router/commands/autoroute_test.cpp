@@ -623,6 +623,24 @@ TEST_F(AmongPours, WhatTouchesIsCompleteAlsoWhenABatchHasNotRoutedIt) {
   EXPECT_TRUE(tells(", 0 are left") && !tells("standard.sf")) << script::boxes().back().text;
 }
 
+TEST_F(AmongPours, AViaBesideThatOfARoutedFanOutBecomesOneWithIt) {
+  changeSweeps([](DbSf& sweep) {
+    std::ranges::fill(sweep.passFlags, 0);
+    if (boardHeader().strategyEntry == 1) sweep.passFlags[1] = kPassEnabled | kPassCleanUp;
+  });
+  const auto hold = [](int id, int flag) {
+    for (int i = 0; i < ConnGetPtr(id)->cornerCount; ++i) ConnGetPtr(id)->corner[i].flags |= flag;
+  };
+  const ::Point b = inMils(265, 300), c = inMils(735, 300), d = inMils(800, 300);
+  lead(kLink, "B", "C", {{b}, {inMils(400, 300), 2, 1}, {inMils(600, 300), 1, 1}, {c}});
+  lead(kLink + 1, "D", "C",
+       {{d}, {inMils(800, 400)}, {inMils(620, 400), 2, 1}, {inMils(620, 300), 1, 1}, {c}});
+  hold(kLink, kCornerLatched), hold(kLink + 1, kCornerLocked);
+  send(cmd::kAutoRouteBoard);
+  work();
+  EXPECT_EQ(markersOfACheck(), "");
+}
+
 TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
   send(cmd::kAutoRouteBoard);
   work([&] { return unrouted() < all; });
