@@ -151,9 +151,9 @@ std::string FileScope::partOfUid(int32_t uidInFile) const {
   return uidInFile != 0 && part != partsByUid_.end() ? part->second : "";
 }
 
-std::string FileScope::netOfPinThatStays(const std::string& pin, const std::string& net) const {
+std::string FileScope::netOfPinThatStays(const std::string& net) const {
   const auto inFile = netsOfBoard_.find(net);
-  return misfits_.contains(partOfPin(pin)) && inFile != netsOfBoard_.end() ? inFile->second : net;
+  return inFile != netsOfBoard_.end() ? inFile->second : net;
 }
 
 int FileScope::fieldOf(int position, const char* property) const {

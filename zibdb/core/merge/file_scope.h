@@ -36,10 +36,9 @@ class FileScope {
   const RenamedParts& renamed() const { return renamed_; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }
-  /// For a pin of the board that none of the file's replaces: what its net is called from now on.
-  /// The net may go on at parts that the file lacks, and keeps its name then. But a copy has both
-  /// the net and a part that only fits no longer, and may have renamed the net.
-  std::string netOfPinThatStays(const std::string& pin, const std::string& net) const;
+  /// For a pin of the board that none of the file's replaces: what its net, `net`, is called from
+  /// now on. A copy knows the net by its uid, and may have renamed it, or the board has.
+  std::string netOfPinThatStays(const std::string& net) const;
   /// Of pins that were swapped.
   const FormerPins& formerPins() const { return formerPins_; }
   /// Of its footprints, by position.

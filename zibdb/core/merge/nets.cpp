@@ -46,7 +46,7 @@ void NetMerge::renameFormerNets() const {
   };
   for (const auto& [net, pins] : board)
     for (const std::string& pin : pins)
-      if (stays(pin)) wanted[merge_.scope.netOfPinThatStays(pin, net)].insert(pin);
+      if (stays(pin)) wanted[merge_.scope.netOfPinThatStays(net)].insert(pin);
   const auto names = renamedNets(board, wanted);
   renameNets(names);
   for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));

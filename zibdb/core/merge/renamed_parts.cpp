@@ -210,8 +210,17 @@ void FileParts::pairOff() {
   };
   pair([](const FilePart& part) { return partOfUid(part.uid); });
   pair([&](const FilePart& part) {  // it came back, or both had it from a netlist
-    const int id = part.isOfSchematic ? ofSchematic(part.firstName) : 0;
-    return id != 0 && (isInPlaceOf(part, id) || isInNetsOf(part, id)) ? id : 0;
+    return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
+  });
+  pair([&](const FilePart& part) {  // both had it from a netlist, and the schematic has renamed it
+    std::vector<int> alike;
+    for (const auto& [name, id] : partsOfSchematic_) {
+      const bool areNew = !isOlderThanCopy(part.uid) && !isOlderThanCopy(CompGetPtr(id)->uid);
+      if (!areNew || !part.isOfSchematic || taken.contains(id) || !isInNetsOf(part, id)) continue;
+      if (isInPlaceOf(part, id)) return id;
+      alike.push_back(id);
+    }
+    return alike.size() == 1 ? alike.front() : 0;
   });
   pair([&](const FilePart& part) {  // made by hand, and a netlist has brought the other one
     const int id = part.isOfSchematic ? CompFind(part.name.c_str()) : ofSchematic(part.name);

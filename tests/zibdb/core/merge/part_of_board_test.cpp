@@ -9,6 +9,7 @@
 #include "support/copper.h"
 #include "support/stored_board.h"
 #include "zibdb/attributes.h"
+#include "zibdb/net_renaming.h"
 #include "zibdb/routed_copper.h"
 
 namespace {
@@ -262,6 +263,54 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
     EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 " + name, "U2.1 " + name, "X5.1 " + name,
                                                    "U1000.1 SIGNAL", "X4.1 SIGNAL"}));
+  }
+}
+
+TEST_F(PartOfABoard, RenamesANetAsAWhole) {
+  open({{"VCC", {kU1, 1}, {kU2, 1}}, {"VCC", {kU2, 1}, {kX1, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1, kX2});
+  renameNets({{"VCC", "VDD"}});
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 VDD", "U2.1 VDD", "X4.1 VDD"}));
+}
+
+/// The board and the copy have each got C1 from the schematic. Since then it has got another net
+/// there, or another name on the board, which the schematic knows.
+TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
+  const auto makePart = [] {
+    const int id = CompCreate();
+    DbComp part = *CompGetPtr(kU2);
+    part.name = NameCreate("C1"), part.uid = 0, part.y -= 50000;
+    CompPut(id, &part);
+    addRoute({kX1, 1}, {int16_t(id), 1}, {{kPlaces[kX1], 0}, {{part.x, part.y}, 0}}, "A");
+    return Part(id);
+  };
+  for (const std::string name : {"C1", "C9"}) {
+    SCOPED_TRACE(name);
+    open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
+    const int board = GetActiveDatabase();
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    const int onBoard = makePart();
+    if (name != "C1") {
+      rename(Part(onBoard), name.c_str());
+      removeAttribute(attributesOf(kAttrFormerName, kKindComponent, onBoard).front());
+    }
+    openForWork("part.ZIB");
+    const int inFile = makePart();
+    if (name == "C1")
+      addRoute({kX1, 2}, {int16_t(inFile), 2}, {{padAt({kX1, 2}), 0}, {{0, 0}, 0}}, "B");
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(header().componentCount, 6);
+      EXPECT_TRUE(pinsInNets().contains(name + ".1 A"));
+    }
   }
 }
 
