@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "editor/clearances/object_list.h"
+#include "editor/edits/branches.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/reconnect.h"
 #include "zibdb.h"
@@ -201,8 +202,10 @@ void removeEditLoops(HeldSpan& held, const Extents& area) {
     if (!followsOut || returns) {
       ConnReverse(other.get());
       const bool followsBack = follow(area, *other, *change, viaPool);
-      if (!followsOut && !followsBack) continue;
       ConnReverse(other.get());
+      if (!followsOut && !followsBack &&
+          (returns || !leadBranchOn(id, *other, stored, *edited, area)))
+        continue;
     }
     if (!returns) removeConnLoops(*other, nullptr);
     put(id, *other);

@@ -495,6 +495,25 @@ TEST_F(Hand, ALinkFollowsTheSlidingCornerThatItLeaves) {
   }
 }
 
+TEST_F(Hand, ABranchStaysOnTheTrackThatSlides) {
+  const PadOf from = pad({10, 10}), to = pad({70, 10}), above = pad({40, 50});
+  route(from, to, {{10, 10}, {20, 20}, {60, 20}, {70, 10}}, "N");
+  const int track = route(above, to, {{40, 50}, {40, 20}, {60, 20}, {70, 10}}, "N");
+  const int link = route(above, to, {{40, 50, 0}, {40, 20}, {60, 20}, {70, 10}}, "N");
+  start(cmd::kStartSegmentEditing);
+  const auto slide = [&](double by) { click({30, 20}), point({31, 20}), click({30, 20 + by}); };
+  for (const double by : {5, -5}) {
+    slide(by);
+    for (const int branch : {track, link})
+      EXPECT_EQ(places(branch), places({{40, 50}, {40, 20 + by}, {60 - by, 20 + by}, {70, 10}}));
+    command(cmd::kUndo);
+    EXPECT_EQ(places(track), places({{40, 50}, {40, 20}, {60, 20}, {70, 10}}));
+  }
+  route({{35, 17}, {45, 17}});  // on the way that the track would take
+  slide(-5);
+  EXPECT_EQ(places(track), places({{40, 50}, {40, 20}, {60, 20}, {70, 10}}));
+}
+
 /// A pad that a pour will reach has such a stub, which all connections of the pad share.
 TEST_F(Hand, ALooseEndSlidesForAllConnectionsThatShareIt) {
   const PadOf from = pad({40, 40});
