@@ -162,6 +162,14 @@ TEST_F(Settings, AFanOutThatOnlyLeavesMarkersIsWhatIsUndone) {
   EXPECT_EQ(part("R9").x, place);
 }
 
+int latchedCorners() {
+  int count = 0;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
+      count += (corner.flags & kCornerLatched) != 0;
+  return count;
+}
+
 TEST_F(Settings, AFanOutOfTheBoardIsOneUndoWithThePlaneNetsThatItDisables) {
   WinSetLayer(LevFind("SSBOT"));
   properties("click 57236, " + kOk);
@@ -172,11 +180,14 @@ TEST_F(Settings, AFanOutOfTheBoardIsOneUndoWithThePlaneNetsThatItDisables) {
   command(cmd::kAutoFanoutBoard);
   EXPECT_TRUE(NetGetPtr(NetFind("CLOCK"))->flags & kNetNotSelectable) << lastBox();
   const auto fannedOut = board();
+  const int latched = latchedCorners();
+  EXPECT_GT(latched, 0);
   command(cmd::kUndo);
   EXPECT_EQ(changesSince(before), "");
   EXPECT_EQ(recordCount(kKindError), 0);
   command(cmd::kUndo);
   EXPECT_EQ(changesSince(fannedOut), "");
+  EXPECT_EQ(latchedCorners(), latched);  // the autorouter leaves such a fan-out be
 }
 
 TEST_F(Settings, WhatIsWrongIsNamedAndNotStored) {

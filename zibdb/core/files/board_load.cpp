@@ -174,9 +174,13 @@ void storeNet(BoardFile& file) {
   NetPut(NetCreate(), &file.record<DbNet>());
 }
 
+/// Latches hold for one session.
+void unlatch(DbConn& connection) {
+  for (int i = 0; i < connection.cornerCount; i++) connection.corner[i].flags &= ~kCornerLatched;
+}
+
 void storeConnection(BoardFile& file) {
   auto& connection = file.record<DbConn>();
-  for (int i = 0; i < connection.cornerCount; i++) connection.corner[i].flags &= ~kCornerLatched;
   if (connection.fromComp == 0 && connection.toComp == 0) return;
   ConnPutChecked(ConnCreate(), &connection);
 }
@@ -330,6 +334,7 @@ void loadBoard(const char* path, int flags) {
     }
     if (kind == kKindRoutingStrategy && !activeDb->header.loaded) DbInit();
     if (!activeDb->header.loaded) throw BadFile{texts::file_faults::kNoHeader};
+    if (kind == kKindConnection && !(flags & kLoadOwnCopy)) unlatch(file.record<DbConn>());
     const StoredKind* stored = storedKind(kind);
     if (stored && (stored->flag == 0 || stored->flag & flags)) stored->store(file);
   }
@@ -365,7 +370,10 @@ void loadLibrary(const char* path, bool withComponents) {
 
 }  // namespace
 
-void storeRecord(BoardFile& file, int kind) { storedKind(kind)->store(file); }
+void storeRecord(BoardFile& file, int kind) {
+  if (kind == kKindConnection) unlatch(file.record<DbConn>());
+  storedKind(kind)->store(file);
+}
 
 // ------------------------------------------------------------------------------ the calls
 
