@@ -1,8 +1,9 @@
 // Which tool gets an event, and how the current tool changes.
 //
 // A click that the current tool has no use for falls through to others: component, route, text,
-// error marker, obstacle. After a "no" to what one of them asks it goes no further. The tool that
-// was current before is current again afterwards, unless a routing tool has taken the click.
+// error marker, obstacle. After a "no" to what one of them asks only the current tool gets it, so
+// that a track can start at a locked part. The tool that was current before is current again
+// afterwards, unless a routing tool has taken the click.
 #include <array>
 #include <utility>
 
@@ -129,8 +130,12 @@ int clickFallsThrough(int event) {
   int candidate = kComponent;
   Ui->tool = pickingTool();
   const int refusals = refusalsOfClicked();
-  while (!dispatch(event) && refusalsOfClicked() == refusals) {
+  while (!dispatch(event)) {
     if (Ui != window) return 1;
+    if (refusalsOfClicked() != refusals) {
+      if (std::exchange(Ui->tool, before) != before) dispatch(event);
+      break;
+    }
     tried[candidate] = true;
     const int next = UiNextPickTool(tried, candidate);
     if (next == candidate) {

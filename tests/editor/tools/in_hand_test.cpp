@@ -212,13 +212,17 @@ TEST_F(InHand, ALockedPartIsDoubleClickedAsAnyOtherAfterAYes) {
   EXPECT_EQ(numberOfLastEdit(), edit);
 }
 
-TEST_F(InHand, ANoLeavesAloneWhatLiesBelowTheLockedPart) {
-  pickPart(), choose(cmd::kLock), choose(cmd::kDefaultRouting);
-  click({20, 1700});  // the first click is for the chosen tool only
-  script::answer(platform::Answer::Cancel), click(padOf("R9"));
-  EXPECT_EQ(lastBox(), "R9 is locked.  Override?");
-  EXPECT_FALSE(holdsConnection());
-  EXPECT_EQ(Ui->tool, kRouteTool);
+TEST_F(InHand, AfterANoToALockedPartAClickIsForTheCurrentToolOnly) {
+  pickPart(), choose(cmd::kLock);
+  for (const int tool : {int{cmd::kDefaultRouting}, int{kTextTool}}) {
+    choose(tool);
+    click({20, 1700});  // the first click is for the chosen tool only
+    script::answer(platform::Answer::Cancel), click(padOf("R9"));
+    EXPECT_EQ(lastBox(), "R9 is locked.  Override?");
+    EXPECT_EQ(holdsConnection(), tool != kTextTool);
+    EXPECT_EQ(Ui->tool, tool == kTextTool ? kTextTool : kRouteTool);
+    choose(IDM_LET_GO);
+  }
 }
 
 TEST_F(InHand, ANewPartStandsWhereItWasTold) {
