@@ -225,7 +225,8 @@ void FileParts::pairOff() {
   pair([&](const FilePart& part) {  // made by hand, and a netlist has brought the other one
     const int id = part.isOfSchematic ? CompFind(part.name.c_str()) : ofSchematic(part.name);
     const bool isOther = id == 0 || isFreeVia(id) || part.isOfSchematic != isMadeOnBoard(id);
-    return !isOther && isInNetsOf(part, id) ? id : 0;
+    if (isOther || !isInNetsOf(part, id)) return 0;
+    return isOlderThanCopy(part.isOfSchematic ? part.uid : CompGetPtr(id)->uid) ? 0 : id;
   });
 }
 

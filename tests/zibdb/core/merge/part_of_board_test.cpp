@@ -279,6 +279,28 @@ TEST_F(PartOfABoard, RenamesANetAsAWhole) {
   EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 VDD", "U2.1 VDD", "X4.1 VDD"}));
 }
 
+/// X5 was deleted in the copy, and one made by hand got its name and its net.
+TEST_F(PartOfABoard, ReplacesNoPartByOneOfItsNameAndNet) {
+  open({{"N", {kU1, 1}, {kX1, 1}}, {"N", {kX1, 1}, {kX2, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  deleteRecords(kKindConnection, {2});
+  DbComp part = *CompGetPtr(kX2);
+  deleteRecords(kKindComponent, {kX2});
+  part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
+  const int made = CompCreate();
+  CompPut(made, &part);
+  addRoute({kX1, 1}, {int16_t(made), 1}, {{kPlaces[kX1], 0}, {{part.x, part.y}, 0}}, "N");
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 6);
+    EXPECT_EQ(CompGetPtr(CompFind("X5"))->y, kPlaces[kX2].y);
+  }
+}
+
 /// The board and the copy have each got C1 from the schematic. Since then it has got another net
 /// there, or another name on the board, which the schematic knows.
 TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
