@@ -113,7 +113,14 @@ void FileScope::notePart(const BoardFile& file) {
 void FileScope::noteNet(const DbNet& net, const std::string& name) {
   nets_.push_back(name);
   const int onBoard = renamed_.isCopy ? NetFindUID(net.uid) : 0;
-  if (onBoard != 0) netsOfBoard_[NameStr(NetGetPtr(onBoard)->name)] = name;
+  if (onBoard == 0) return;
+  const std::string here = NameStr(NetGetPtr(onBoard)->name);
+  const int namesake = NetFind(name.c_str());
+  // The board has given the name to a new net since.
+  if (namesake != 0 && NetGetPtr(namesake)->uid < renamed_.lastBeforeCopy &&
+      ConnNetFirst(onBoard) != 0)
+    nets_.back() = here;
+  netsOfBoard_[here] = nets_.back();
 }
 
 void FileScope::note(int kind, const BoardFile& file) {

@@ -34,11 +34,15 @@ class FileScope {
   const std::string& part(int position) const { return parts_[position]; }
   std::string partOfUid(int32_t uidInFile) const;  ///< "" when the file lacks it
   const RenamedParts& renamed() const { return renamed_; }
+  /// What the net at that position is called on the board.
+  const std::string& net(int position) const { return nets_[position]; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }
   /// For a pin of the board that none of the file's replaces: what its net, `net`, is called from
   /// now on. A copy knows the net by its uid, and may have renamed it, or the board has.
   std::string netOfPinThatStays(const std::string& net) const;
+  /// By what they are called there: what a copy calls them.
+  const std::map<std::string, std::string>& netsOfBoard() const { return netsOfBoard_; }
   /// Of pins that were swapped.
   const FormerPins& formerPins() const { return formerPins_; }
   /// Of its footprints, by position.

@@ -19,14 +19,19 @@
 void LayerMerge::header(const dbView& from) {
   if (merge_.file->isOld())
     UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
+  const double formerUnit = boardHeader().baseUnitInches;
   if (merge_.flags & kLoadTechnology) technology(from);
   dbView board = boardHeader();
   if (!isSameUnit(unitOf(from), unitOf(board)))
     merge_.factor = from.baseUnitInches / board.baseUnitInches;
-  merge_.dx = clamped(board.datumX - std::llround(from.datumX * merge_.factor));
-  merge_.dy = clamped(board.datumY - std::llround(from.datumY * merge_.factor));
-  if (const std::optional<Point>& way = merge_.scope.renamed().way)
-    merge_.dx = way->x, merge_.dy = way->y;
+  Point inFile{from.datumX, from.datumY}, onBoard{board.datumX, board.datumY};
+  if (const auto& there = merge_.scope.renamed().there) {
+    const double unit = formerUnit / board.baseUnitInches;
+    inFile = there->inFile;
+    onBoard = {rounded(there->onBoard.x * unit), rounded(there->onBoard.y * unit)};
+  }
+  merge_.dx = clamped(onBoard.x - std::llround(inFile.x * merge_.factor));
+  merge_.dy = clamped(onBoard.y - std::llround(inFile.y * merge_.factor));
   if (!(merge_.flags & kLoadStrategies) || merge_.file->isOld()) return;
   board.translucent = from.translucent;
   std::memcpy(board.fanout, from.fanout, sizeof board.fanout);

@@ -47,7 +47,10 @@ void NetMerge::renameFormerNets() const {
   for (const auto& [net, pins] : board)
     for (const std::string& pin : pins)
       if (stays(pin)) wanted[merge_.scope.netOfPinThatStays(net)].insert(pin);
-  const auto names = renamedNets(board, wanted);
+  auto names = renamedNets(board, wanted);
+  // A copy knows them, wherever some of their pins have gone.
+  for (const auto& [before, now] : merge_.scope.netsOfBoard())
+    if (!board.contains(now) && !names.contains(before)) names[before] = now;
   renameNets(names);
   for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));
 }
@@ -61,15 +64,17 @@ void NetMerge::net(DbNet& record) {
         mask |= 1u << (merge_.layers[i] - 1);
     record.routeLayers = int32_t(mask);
   }
-  int id = namesakeOf(merge_.file->name(0));
+  const std::string& name = merge_.scope.net(merge_.file->position(kKindNet));
+  record.name = NameCreate(name.c_str());
+  int id = namesakeOf(name.c_str());
   record.uid = 0;
   if (id != 0) {
     record.uid = NetGetPtr(id)->uid;
     if (merge_.updates()) dropRulesOf(id);
-    reportMerge(messageText(kMerged, merge_.file->name(0)));
+    reportMerge(messageText(kMerged, name));
   } else {
     id = NetCreate();
-    reportMerge(messageText(kAdded, merge_.file->name(0)));
+    reportMerge(messageText(kAdded, name));
   }
   NetPut(id, &record);
   merge_.nets.set(merge_.file->position(kKindNet), id);

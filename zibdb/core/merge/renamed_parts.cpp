@@ -48,43 +48,50 @@ class WayToBoard {
  public:
   void readHeader(const dbView& ofFile) {
     const dbView& board = boardHeader();
+    ofFile_ = ofFile;
     ofDatum_ =
         wayBetween(scaled({ofFile.datumX, ofFile.datumY}, ofFile), {board.datumX, board.datumY});
   }
-  void notePart(Point inFile, Point onBoard) { ofParts_.push_back(wayBetween(inFile, onBoard)); }
-  void noteDrawing(Point inFile, Point onBoard) {
-    ofDrawings_.push_back(wayBetween(inFile, onBoard));
+  void notePart(Point inFile, Point onBoard) { parts_.push_back({inFile, onBoard}); }
+  void noteDrawing(Point inFile, Point onBoard) { drawings_.push_back({inFile, onBoard}); }
+  /// One that has the way of most, unless the datum has it.
+  std::optional<SamePlace> unlikeDatum() const;
+  Point get() const {
+    const auto place = unlikeDatum();
+    return place ? wayOf(*place) : ofDatum_;
   }
-  std::optional<Point> unlikeDatum() const;
-  Point get() const { return unlikeDatum().value_or(ofDatum_); }
 
  private:
+  Point wayOf(const SamePlace& place) const {
+    return wayBetween(scaled(place.inFile, ofFile_), place.onBoard);
+  }
+
+  dbView ofFile_ = {};
   Point ofDatum_ = {};
-  std::vector<Point> ofParts_, ofDrawings_;
+  std::vector<SamePlace> parts_, drawings_;
 };
 
-std::optional<Point> WayToBoard::unlikeDatum() const {
-  if (ofParts_.empty() || ofDrawings_.empty()) return {};  // the parts may have moved together
-  std::vector<Point> ways = ofParts_;
-  ways.insert(ways.end(), ofDrawings_.begin(), ofDrawings_.end());
-  const auto count = [&](Point way) {
-    return std::ranges::count_if(ways, [=](Point other) { return isSamePlace(way, other); });
+std::optional<SamePlace> WayToBoard::unlikeDatum() const {
+  const auto partsAt = [&](Point way) {
+    return std::ranges::count_if(
+        parts_, [&](const SamePlace& part) { return isSamePlace(wayOf(part), way); });
   };
-  const auto median = [&](int Point::*side) {
-    const auto middle = ways.begin() + std::ssize(ways) / 2;
-    std::ranges::nth_element(ways, middle, {}, side);
-    return (*middle).*side;
+  const auto goWithDatum = [&](const SamePlace& drawing) {
+    return isSamePlace(wayOf(drawing), ofDatum_);
   };
-  if (count(ofDatum_) > 0) return {};
-  const Point way{median(&Point::x), median(&Point::y)};
-  return 2 * count(way) > std::ssize(ways) ? std::optional(way) : std::nullopt;
+  if (partsAt(ofDatum_) > 0 || std::ranges::any_of(drawings_, goWithDatum)) return {};
+  // Parts alone may have moved together.
+  const auto partsAlong = [&](const SamePlace& drawing) { return partsAt(wayOf(drawing)); };
+  const auto there = std::ranges::max_element(drawings_, {}, partsAlong);
+  const bool isKnown = there != drawings_.end() && partsAlong(*there) > 0;
+  return isKnown ? std::optional(*there) : std::nullopt;
 }
 
 struct FilePart {
   std::string name, firstName;
   int32_t uid = 0;
   bool isOfSchematic = true, isVia = false;
-  Point place = {};
+  Point placeInFile = {}, place = {};    ///< the other in the units of the board, and then there
   std::map<int, std::string> nets = {};  ///< by pin, as the board calls them
   int onBoard = 0;                       ///< which it is there
 };
@@ -98,13 +105,14 @@ struct FileParts {
   bool isCopy = false;  ///< of this board, not another one
 
   std::string nameOnBoard(const PartOfPin& part) const;
+  int32_t lastBeforeCopy() const { return lastBeforeCopy_; }
 
  private:
   void read(const char* path);
   void pairOff();
   int ofSchematic(const std::string& firstName) const;
   void noteUid(int32_t uid, int (*findOnBoard)(int uid));
-  void noteObstacle(const DbObs& drawn, const dbView& header);
+  void noteObstacle(const DbObs& drawn);
   bool isOlderThanCopy(int32_t uid) const { return uid >= lastBeforeCopy_; }
 
   int sameUids_ = 0, otherUids_ = 0;  ///< of nets and parts on the board
@@ -138,7 +146,7 @@ FileParts::FileParts(const char* path) {
   read(path);
   for (const FilePart& part : parts)
     if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
-      way.notePart(part.place, placeOf(*CompGetPtr(id)));
+      way.notePart(part.placeInFile, placeOf(*CompGetPtr(id)));
   const Point wayToBoard = way.get();
   for (FilePart& part : parts) part.place = moved(part.place, wayToBoard);
   for (const FilePart& part : parts)
@@ -153,11 +161,11 @@ void FileParts::noteUid(int32_t uid, int (*findOnBoard)(int uid)) {
   if (findOnBoard(uid) != 0) lastBeforeCopy_ = std::min(lastBeforeCopy_, uid);
 }
 
-void FileParts::noteObstacle(const DbObs& drawn, const dbView& header) {
+void FileParts::noteObstacle(const DbObs& drawn) {
   noteUid(drawn.uid, ObsFindUID);
   const bool isOfBoard = drawn.owner == 0 && !(drawn.flags & kObsNotInExtents);
   if (const int id = isOfBoard ? ObsFindUID(drawn.uid) : 0; id != 0)
-    way.noteDrawing(scaled(placeOf(drawn.corner[0]), header), placeOf(ObsGetPtr(id)->corner[0]));
+    way.noteDrawing(placeOf(drawn.corner[0]), placeOf(ObsGetPtr(id)->corner[0]));
 }
 
 void FileParts::read(const char* path) {
@@ -168,7 +176,7 @@ void FileParts::read(const char* path) {
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
-                       isFreeVia(part), scaled(placeOf(part), file.header())});
+                       isFreeVia(part), placeOf(part), scaled(placeOf(part), file.header())});
     }
     if (kind == kKindConnection) {
       const auto& connection = file.record<DbConn>();
@@ -177,7 +185,7 @@ void FileParts::read(const char* path) {
         if (part < parts.size() && net < nets.size()) parts[part].nets[pad.pad] = nets[net];
       });
     }
-    if (kind == kKindObstacle) noteObstacle(file.record<DbObs>(), file.header());
+    if (kind == kKindObstacle) noteObstacle(file.record<DbObs>());
     if (kind == kKindText) noteUid(file.record<DbText>().uid, TextFindUID);
     if (kind == kKindNet) {
       noteUid(file.record<DbNet>().uid, NetFindUID);
@@ -214,6 +222,7 @@ void FileParts::pairOff() {
   });
   pair([&](const FilePart& part) {  // both had it from a netlist, and the schematic has renamed it
     std::vector<int> alike;
+    if (ofSchematic(part.firstName) == 0) return 0;  // nobody has taken its name
     for (const auto& [name, id] : partsOfSchematic_) {
       const bool areNew = !isOlderThanCopy(part.uid) && !isOlderThanCopy(CompGetPtr(id)->uid);
       if (!areNew || !part.isOfSchematic || taken.contains(id) || !isInNetsOf(part, id)) continue;
@@ -274,7 +283,8 @@ RenamedParts::RenamedParts(const char* path) {
   const FileParts file(path);
   isCopy = file.isCopy;
   if (!isCopy) return;  // only their names tell
-  way = file.way.unlikeDatum();
+  lastBeforeCopy = file.lastBeforeCopy();
+  there = file.way.unlikeDatum();
   const std::vector<FilePart>& parts = file.parts;
   for (const PartOfPin& part : file.swapped) swapped[part] = file.nameOnBoard(part);
   std::map<std::string, int> positions;  // by the board's names

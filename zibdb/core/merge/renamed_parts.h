@@ -17,14 +17,19 @@
 /// As a swapped pin names it: its uid, and what it was called then.
 using PartOfPin = std::pair<int32_t, std::string>;
 
+/// What a copy and the board both have, in the units that each had then.
+struct SamePlace {
+  Point inFile, onBoard;
+};
+
 struct RenamedParts {
   RenamedParts() = default;
   explicit RenamedParts(const char* path);
 
   bool isCopy = false;  ///< the file was a copy of this board once, so uids tell what is the same
-  /// From the places of a copy to those of the board, where one of them has got another datum
-  /// since.
-  std::optional<Point> way;
+  int32_t lastBeforeCopy = 0;  ///< uids count down: what has a lower one is newer
+  /// Where one of them has got another datum since: what places count from instead.
+  std::optional<SamePlace> there;
 
   /// By those of the board: what they are called from now on, as the file has it.
   std::map<std::string, std::string> names;

@@ -302,7 +302,7 @@ TEST_F(PartOfABoard, ReplacesNoPartByOneOfItsNameAndNet) {
 }
 
 /// The board and the copy have each got C1 from the schematic. Since then it has got another net
-/// there, or another name on the board, which the schematic knows.
+/// there, or on the board U1 has got its name, and it another one, which the schematic knows.
 TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
   const auto makePart = [] {
     const int id = CompCreate();
@@ -319,8 +319,9 @@ TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     const int onBoard = makePart();
     if (name != "C1") {
-      rename(Part(onBoard), name.c_str());
-      removeAttribute(attributesOf(kAttrFormerName, kKindComponent, onBoard).front());
+      rename(Part(onBoard), name.c_str()), rename(kU1, "C1");
+      for (const DbAttr& told : attributesOf(kAttrFormerName, kKindComponent, 0))
+        removeAttribute(told);
     }
     openForWork("part.ZIB");
     const int inFile = makePart();
@@ -539,7 +540,7 @@ TEST_F(PartOfABoard, KeepsASwapWhoseNetWentOnAtASwappedPin) {
 
 /// A whole copy, where pin 2 of U1 and of X4 have changed places. Then U2.1 left X4.2 alone in A.
 TEST_F(PartOfABoard, IsAllOfItWhereASwappedPinIsInNoNet) {
-  open({{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}});
+  open({{"B", {kU2, 2}, {kX1, 2}}, {"A", {kU2, 1}, {kU1, 2}}});
   const int board = GetActiveDatabase();
   write("part.ZIB", {kU1, kU2, kVia, kX1, kX2},
         {{"B", {kU2, 2}, {kU1, 2}}, {"B", {kU2, 2}, {kU2, 1}}}, true);
@@ -635,6 +636,35 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
     ASSERT_TRUE(AttrGet(kAttrFormerName, kKindComponent, CompFind("X6"), 0, &former));
     EXPECT_STREQ(NameStr(former.name), "U1");
     EXPECT_EQ(CompGetPtr(CompFind("U1"))->y, part.y);
+  }
+}
+
+/// On the board VCC became V5, and X1 and X2 got a new net of the old name. Or that was done in the
+/// copy, which lacks them.
+TEST_F(PartOfABoard, KnowsANetWhoseNameANewOneHas) {
+  const auto renameAndAdd = [](Part a, Part b) {
+    renameNets({{"VCC", "V5"}});
+    addRoute({a, 2}, {b, 2}, {{padAt({a, 2}), 0}, {padAt({b, 2}), 0}}, "VCC");
+  };
+  for (const bool isOnBoard : {true, false}) {
+    SCOPED_TRACE(isOnBoard);
+    open({{"VCC", {kU1, 1}, {kU2, 1}}, {"VCC", {kU2, 1}, {kX1, 1}}});
+    const int board = GetActiveDatabase();
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    if (isOnBoard) renameAndAdd(kX1, kX2);
+    openForWork("part.ZIB");
+    deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1, kX2});
+    if (!isOnBoard) renameAndAdd(kU1, kU2);
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    SetActiveDatabase(board);
+    std::set<std::string> pins{"U1.1 V5", "U2.1 V5", "X4.1 V5"};
+    for (const char* const pin :
+         {isOnBoard ? "X4.2 VCC" : "U1.2 VCC", isOnBoard ? "X5.2 VCC" : "U2.2 VCC"})
+      pins.insert(pin);
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(pinsInNets(), pins);
+    }
   }
 }
 
