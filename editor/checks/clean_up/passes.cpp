@@ -97,15 +97,18 @@ void dropIdleVias(Route& draft) {
   }
 }
 
-/// It takes away those at latched corners, which stay as well.
+/// It takes away those at latched corners, which stay as well, and may leave a held one free.
 void putBackHeldVias(const DbConn& before, Route& draft) {
   for (const DbCrn& was : cornersOf(before)) {
     if (!was.via || !staysPut(was)) continue;
     const auto corners = std::span(draft.corner, draft.cornerCount);
     const auto isThere = [&](const DbCrn& now) { return placeOf(now) == placeOf(was); };
     const auto hasVia = [&](const DbCrn& now) { return isThere(now) && now.via; };
-    const auto now = std::ranges::find_if(corners, isThere);
-    if (now != corners.end() && std::ranges::none_of(corners, hasVia)) now->via = was.via;
+    auto now = std::ranges::find_if(corners, hasVia);
+    if (now == corners.end()) now = std::ranges::find_if(corners, isThere);
+    if (now == corners.end()) continue;
+    if (!now->via) now->via = was.via;
+    now->flags |= was.flags & (kCornerLocked | kCornerLatched);
   }
 }
 

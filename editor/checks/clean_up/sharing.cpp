@@ -49,6 +49,7 @@ bool shareViasWith(const DbCrn& target, Track& other, bool isStrict) {
   for (int j = 1; j < route.last(); ++j) {
     const DbCrn& via = route.corner[j];
     if (!isOrdinaryVia(via) || placeOf(via) == placeOf(target) || staysPut(via)) continue;
+    if (via.via != target.via) continue;  // there would be two holes in one place
     if (isArc(route.corner[j - 1]) || isArc(route.corner[j + 1])) continue;
     const int radius = viaShape(via.via, via.layer      ? via.layer
                                          : target.layer ? target.layer

@@ -10,6 +10,7 @@
 #include "editor/base/preferences.h"
 #include "editor/placer/placer.h"
 #include "editor/router/router.h"
+#include "editor/routing/hand.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/command_routing.h"
@@ -220,7 +221,9 @@ void selectTool(int tool) {
 void UiSetTool(int tool, int refresh) {
   if (!Ui) return;
   const int former = Ui->tool;
-  const bool staysRouting = isRoutingTool(former) && isRoutingTool(tool);
+  // A click may have gone on to another tool, whose mode then runs.
+  const bool isOthersMode = Mode.choice && !holdsConnection();
+  const bool staysRouting = isRoutingTool(former) && isRoutingTool(tool) && !isOthersMode;
   if (refresh && staysRouting) {
     UiToolEvent(IDM_RELEASE);
     Mode.choice = nullptr;

@@ -122,6 +122,23 @@ TEST_F(Checks, CleanUpSharesAViaThatStandsOnTheOthersTrack) {
   EXPECT_EQ(faults(), "");
 }
 
+struct ChecksOfTwoVias : Checks {
+  ChecksOfTwoVias() : Checks(2) { definePadstack(2, 900); }
+};
+
+/// They would be two holes in one place.
+TEST_F(ChecksOfTwoVias, CleanUpPutsNoOtherViaInTheSamePlace) {
+  const PadOf hub = pad({10, 20}, kBigPad);
+  route(hub, pad({50, 20}, kBigPad), {{10, 20}, {30, 20, 2, 1}, {50, 20}}, "N");
+  route(hub, pad({32, 5}, kBigPad),
+        {{10, 20}, {12, 22}, {26, 22}, {28, 20}, {32, 20}, {32, 19, 2, 2}, {32, 5}}, "N");
+  prefs.dfmFlags = kCleanSharedVias;
+  cleanUp();
+  const std::vector<ViaPlace> vias = copperOf(latestConn(1).net).vias;
+  ASSERT_EQ(vias.size(), 2u);
+  EXPECT_NE(vias[0].at, vias[1].at);
+}
+
 TEST_F(Checks, CleanUpLeavesAViaThatAnOpenConnectionWaitsAt) {
   const PadOf hub = pad({10, 20});
   route(hub, pad({50, 20}), {{10, 20}, {30, 20, 2, kVia}, {50, 20}}, "N");

@@ -225,6 +225,18 @@ TEST_F(InHand, AfterANoToALockedPartAClickIsForTheCurrentToolOnly) {
   }
 }
 
+/// A click that the routing tool has no use for picks up the part.
+TEST_F(InHand, ARoutingToolThatIsChosenAgainLetsGoOfAPart) {
+  for (const int tool : {int{kRouteTool}, int{cmd::kDefaultRouting}, int{cmd::kSegmentEditing}}) {
+    SCOPED_TRACE(tool);
+    choose(kRouteTool), click({20, 1700}), press(platform::VK_ESCAPE);
+    click(padOf("R9"));
+    ASSERT_GT(AltGetDepth(), 0);
+    choose(tool);
+    EXPECT_EQ(AltGetDepth(), 0);
+  }
+}
+
 TEST_F(InHand, ANewPartStandsWhereItWasTold) {
   for (const Point pointer : {Point{1500, 1500}, Point{2000, 1000}}) {
     script::dialog(set(kReference, "R99") + set(kFootprint, "C0603") + "set 57429 2000, " +
