@@ -11,6 +11,7 @@
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/merge/way_to_board.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/pin.h"
@@ -35,63 +36,11 @@ std::map<std::string, int> partsByFirstName() {
 
 Point placeOf(const DbComp& part) { return {part.x, part.y}; }
 
-/// In the units of the board that is open.
-Point scaled(Point at, const dbView& header) {
-  const double unit = header.baseUnitInches / boardHeader().baseUnitInches;
-  return {rounded(at.x * unit), rounded(at.y * unit)};
-}
-
-/// From the places of a file to those of the board. Both count from their datums, but somebody may
-/// have given one of them another datum since. Then nothing that both have lies as far from there,
-/// and most of it has one other way.
-class WayToBoard {
- public:
-  void readHeader(const dbView& ofFile) {
-    const dbView& board = boardHeader();
-    ofFile_ = ofFile;
-    ofDatum_ =
-        wayBetween(scaled({ofFile.datumX, ofFile.datumY}, ofFile), {board.datumX, board.datumY});
-  }
-  void notePart(Point inFile, Point onBoard) { parts_.push_back({inFile, onBoard}); }
-  void noteDrawing(Point inFile, Point onBoard) { drawings_.push_back({inFile, onBoard}); }
-  /// One that has the way of most, unless the datum has it.
-  std::optional<SamePlace> unlikeDatum() const;
-  Point get() const {
-    const auto place = unlikeDatum();
-    return place ? wayOf(*place) : ofDatum_;
-  }
-
- private:
-  Point wayOf(const SamePlace& place) const {
-    return wayBetween(scaled(place.inFile, ofFile_), place.onBoard);
-  }
-
-  dbView ofFile_ = {};
-  Point ofDatum_ = {};
-  std::vector<SamePlace> parts_, drawings_;
-};
-
-std::optional<SamePlace> WayToBoard::unlikeDatum() const {
-  const auto partsAt = [&](Point way) {
-    return std::ranges::count_if(
-        parts_, [&](const SamePlace& part) { return isSamePlace(wayOf(part), way); });
-  };
-  const auto goWithDatum = [&](const SamePlace& drawing) {
-    return isSamePlace(wayOf(drawing), ofDatum_);
-  };
-  if (partsAt(ofDatum_) > 0 || std::ranges::any_of(drawings_, goWithDatum)) return {};
-  // Parts alone may have moved together.
-  const auto partsAlong = [&](const SamePlace& drawing) { return partsAt(wayOf(drawing)); };
-  const auto there = std::ranges::max_element(drawings_, {}, partsAlong);
-  const bool isKnown = there != drawings_.end() && partsAlong(*there) > 0;
-  return isKnown ? std::optional(*there) : std::nullopt;
-}
-
 struct FilePart {
   std::string name, firstName;
   int32_t uid = 0;
   bool isOfSchematic = true, isVia = false;
-  Point placeInFile = {}, place = {};    ///< the other in the units of the board, and then there
+  Point placeInFile = {}, place = {};    ///< the other one on the board
   std::map<int, std::string> nets = {};  ///< by pin, as the board calls them
   int onBoard = 0;                       ///< which it is there
 };
@@ -148,7 +97,7 @@ FileParts::FileParts(const char* path) {
     if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
       way.notePart(part.placeInFile, placeOf(*CompGetPtr(id)));
   const Point wayToBoard = way.get();
-  for (FilePart& part : parts) part.place = moved(part.place, wayToBoard);
+  for (FilePart& part : parts) part.place = moved(way.inUnitsOfBoard(part.placeInFile), wayToBoard);
   for (const FilePart& part : parts)
     if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
       ++(isSame(part, id) ? sameUids_ : otherUids_);
@@ -176,7 +125,7 @@ void FileParts::read(const char* path) {
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
-                       isFreeVia(part), placeOf(part), scaled(placeOf(part), file.header())});
+                       isFreeVia(part), placeOf(part)});
     }
     if (kind == kKindConnection) {
       const auto& connection = file.record<DbConn>();

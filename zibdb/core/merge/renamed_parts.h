@@ -12,15 +12,10 @@
 #include <string>
 #include <utility>
 
-#include "zibdb/numbers.h"
+#include "zibdb/core/merge/way_to_board.h"
 
 /// As a swapped pin names it: its uid, and what it was called then.
 using PartOfPin = std::pair<int32_t, std::string>;
-
-/// What a copy and the board both have, in the units that each had then.
-struct SamePlace {
-  Point inFile, onBoard;
-};
 
 struct RenamedParts {
   RenamedParts() = default;
