@@ -32,7 +32,9 @@ PinsOfNets pinsOfBoard() {
 }  // namespace
 
 void NetMerge::renameFormerNets() const {
-  const PinsOfNets board = pinsOfBoard();
+  PinsOfNets board = pinsOfBoard();
+  for (const auto& [net, inFile] : merge_.scope.netsOfBoard())
+    if (net == inFile) board[net].insert('\t' + net);  // as a pin that stays, wherever others go
   PinsOfNets wanted;
   std::set<std::string> told;
   for (const auto& [net, pins] : merge_.scope.pins())
@@ -48,9 +50,10 @@ void NetMerge::renameFormerNets() const {
     for (const std::string& pin : pins)
       if (stays(pin)) wanted[merge_.scope.netOfPinThatStays(net)].insert(pin);
   auto names = renamedNets(board, wanted);
-  // A copy knows them, wherever some of their pins have gone.
+  std::set<std::string> taken;
+  for (const auto& [before, now] : names) taken.insert(now);
   for (const auto& [before, now] : merge_.scope.netsOfBoard())
-    if (!board.contains(now) && !names.contains(before)) names[before] = now;
+    if (!board.contains(now) && !taken.contains(now)) names.try_emplace(before, now);
   renameNets(names);
   for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));
 }

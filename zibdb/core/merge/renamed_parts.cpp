@@ -50,6 +50,7 @@ struct FileParts {
 
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
   std::set<PartOfPin> swapped;                             ///< those that its swapped pins name
+  std::set<std::string> netNames;                          ///< those of the file
   WayToBoard way;
   bool isCopy = false;  ///< of this board, not another one
 
@@ -137,6 +138,7 @@ void FileParts::read(const char* path) {
     if (kind == kKindObstacle) noteObstacle(file.record<DbObs>());
     if (kind == kKindText) noteUid(file.record<DbText>().uid, TextFindUID);
     if (kind == kKindNet) {
+      netNames.insert(file.name(0));
       noteUid(file.record<DbNet>().uid, NetFindUID);
       const int net = NetFindUID(file.record<DbNet>().uid);
       nets.push_back(net != 0 ? NameStr(NetGetPtr(net)->name) : file.name(0));
@@ -232,7 +234,7 @@ RenamedParts::RenamedParts(const char* path) {
   const FileParts file(path);
   isCopy = file.isCopy;
   if (!isCopy) return;  // only their names tell
-  lastBeforeCopy = file.lastBeforeCopy();
+  lastBeforeCopy = file.lastBeforeCopy(), netNames = file.netNames;
   there = file.way.unlikeDatum();
   const std::vector<FilePart>& parts = file.parts;
   for (const PartOfPin& part : file.swapped) swapped[part] = file.nameOnBoard(part);
