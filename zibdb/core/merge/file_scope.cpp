@@ -115,11 +115,7 @@ void FileScope::noteNet(const DbNet& net, const std::string& name) {
   const int onBoard = renamed_.isCopy ? NetFindUID(net.uid) : 0;
   if (onBoard == 0) return;
   const std::string here = NameStr(NetGetPtr(onBoard)->name);
-  const int namesake = NetFind(name.c_str());
-  // The board has given the name to a new net since.
-  if (namesake != 0 && NetGetPtr(namesake)->uid < renamed_.lastBeforeCopy &&
-      ConnNetFirst(onBoard) != 0 && !renamed_.netNames.contains(here))
-    nets_.back() = here;
+  if (renamed_.netsThatKeepNames.contains(name)) nets_.back() = here;
   netsOfBoard_[here] = nets_.back();
 }
 

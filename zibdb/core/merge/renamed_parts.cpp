@@ -50,12 +50,12 @@ struct FileParts {
 
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
   std::set<PartOfPin> swapped;                             ///< those that its swapped pins name
-  std::set<std::string> netNames;                          ///< those of the file
+  std::map<std::string, int> netIds;  ///< by their names there: which they are on the board, or 0
   WayToBoard way;
   bool isCopy = false;  ///< of this board, not another one
 
   std::string nameOnBoard(const PartOfPin& part) const;
-  int32_t lastBeforeCopy() const { return lastBeforeCopy_; }
+  std::set<std::string> netsThatKeepNames() const;
 
  private:
   void read(const char* path);
@@ -138,9 +138,9 @@ void FileParts::read(const char* path) {
     if (kind == kKindObstacle) noteObstacle(file.record<DbObs>());
     if (kind == kKindText) noteUid(file.record<DbText>().uid, TextFindUID);
     if (kind == kKindNet) {
-      netNames.insert(file.name(0));
       noteUid(file.record<DbNet>().uid, NetFindUID);
       const int net = NetFindUID(file.record<DbNet>().uid);
+      netIds[file.name(0)] = net;
       nets.push_back(net != 0 ? NameStr(NetGetPtr(net)->name) : file.name(0));
       if (net != 0) ++(nets.back() == file.name(0) ? sameUids_ : otherUids_);
     }
@@ -195,6 +195,22 @@ int FileParts::ofSchematic(const std::string& firstName) const {
   return part != partsOfSchematic_.end() ? part->second : 0;
 }
 
+/// Those whose names the board has given to new nets since, and those that follow them, for it may
+/// have given their own names on. Not where the file has a new net of such a name, too.
+std::set<std::string> FileParts::netsThatKeepNames() const {
+  std::set<std::string> kept;
+  for (const auto& [net, id] : netIds) {
+    const int namesake = id != 0 && ConnNetFirst(id) != 0 ? NetFind(net.c_str()) : 0;
+    if (namesake == 0 || isOlderThanCopy(NetGetPtr(namesake)->uid)) continue;
+    std::set<std::string> row;
+    auto next = netIds.find(net);
+    while (next != netIds.end() && next->second != 0 && row.insert(next->first).second)
+      next = netIds.find(NameStr(NetGetPtr(next->second)->name));
+    if (next == netIds.end()) kept.merge(row);
+  }
+  return kept;
+}
+
 /// The file may lack it, and only tells what it was called when its pin was swapped.
 std::string FileParts::nameOnBoard(const PartOfPin& part) const {
   const int id = part.first != 0 ? partOfUid(part.first) : ofSchematic(part.second);
@@ -234,7 +250,7 @@ RenamedParts::RenamedParts(const char* path) {
   const FileParts file(path);
   isCopy = file.isCopy;
   if (!isCopy) return;  // only their names tell
-  lastBeforeCopy = file.lastBeforeCopy(), netNames = file.netNames;
+  netsThatKeepNames = file.netsThatKeepNames();
   there = file.way.unlikeDatum();
   const std::vector<FilePart>& parts = file.parts;
   for (const PartOfPin& part : file.swapped) swapped[part] = file.nameOnBoard(part);

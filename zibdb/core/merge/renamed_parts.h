@@ -22,8 +22,7 @@ struct RenamedParts {
   explicit RenamedParts(const char* path);
 
   bool isCopy = false;  ///< the file was a copy of this board once, so uids tell what is the same
-  int32_t lastBeforeCopy = 0;      ///< uids count down: what has a lower one is newer
-  std::set<std::string> netNames;  ///< in the copy
+  std::set<std::string> netsThatKeepNames;  ///< by those of the file: they stay called as here
   /// Where one of them has got another datum since: what places count from instead.
   std::optional<SamePlace> there;
 

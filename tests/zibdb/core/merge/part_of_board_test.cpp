@@ -668,6 +668,24 @@ TEST_F(PartOfABoard, KnowsANetWhoseNameANewOneHas) {
   }
 }
 
+TEST_F(PartOfABoard, KnowsNetsWhoseNamesWerePassedOn) {
+  open({{"A", {kU1, 1}, {kU2, 1}}, {"B", {kU1, 2}, {kU2, 2}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  deleteRecords(kKindComponent, {kX2});
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  renameNets({{"A", "B"}, {"B", "C"}});
+  addRoute({kX2, 1}, {kX2, 2}, {{padAt({kX2, 1}), 0}, {padAt({kX2, 2}), 0}}, "A");
+  const auto pins = pinsInNets();
+  ASSERT_EQ(pins.size(), 6u);
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), pins);
+  }
+}
+
 /// In the copy U1 became U7, and a new part got its name. On the board U1 and U2 have changed
 /// theirs.
 TEST_F(PartOfABoard, GivesANameBackThatAnotherPartLeaves) {
