@@ -8,6 +8,7 @@
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/core/merge/renamed_nets.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 #include "zibdb/latest.h"
@@ -81,7 +82,7 @@ int numberOfPin(const std::string& pin) { return std::stoi(pin.substr(pin.find('
 
 FileScope::FileScope(const char* path, int flags) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{texts::file_faults::kNoBoardToMergeInto};
-  if (updatesBoard(flags)) renamed_ = RenamedParts(path);
+  if (updatesBoard(flags)) noteCopy(CopiedBoard(path));
   BoardFile file(path);
   ComponentNeeds needs;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
@@ -90,6 +91,14 @@ FileScope::FileScope(const char* path, int flags) {
   checkRoom(file.contents(), needs, flags);
   padCounts_ = file.contents().padCount;
   if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
+}
+
+void FileScope::noteCopy(const CopiedBoard& file) {
+  isCopy_ = file.isCopy;
+  if (!isCopy_) return;  // only their names tell
+  there_ = file.way.unlikeDatum();
+  renamed_ = RenamedParts(file);
+  netsThatKeepNames_ = netsThatKeepNames(file);
 }
 
 std::set<std::string> FileScope::parts() const {
@@ -112,10 +121,10 @@ void FileScope::notePart(const BoardFile& file) {
 
 void FileScope::noteNet(const DbNet& net, const std::string& name) {
   nets_.push_back(name);
-  const int onBoard = renamed_.isCopy ? NetFindUID(net.uid) : 0;
+  const int onBoard = isCopy_ ? NetFindUID(net.uid) : 0;
   if (onBoard == 0) return;
   const std::string here = NameStr(NetGetPtr(onBoard)->name);
-  if (renamed_.netsThatKeepNames.contains(name)) nets_.back() = here;
+  if (netsThatKeepNames_.contains(name)) nets_.back() = here;
   netsOfBoard_[here] = nets_.back();
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -33,6 +34,10 @@ class FileScope {
   /// What the part at that position is called on the board; "" for free vias.
   const std::string& part(int position) const { return parts_[position]; }
   std::string partOfUid(int32_t uidInFile) const;  ///< "" when the file lacks it
+  /// It was a copy of this board once, so uids tell what is the same.
+  bool isCopy() const { return isCopy_; }
+  /// What places count from in a copy, where it or the board has got another datum since.
+  const std::optional<SamePlace>& there() const { return there_; }
   const RenamedParts& renamed() const { return renamed_; }
   /// What the net at that position is called on the board.
   const std::string& net(int position) const { return nets_[position]; }
@@ -51,6 +56,7 @@ class FileScope {
   int fieldOf(int position, const char* property) const;
 
  private:
+  void noteCopy(const CopiedBoard& file);
   void note(int kind, const BoardFile& file);
   void notePart(const BoardFile& file);
   void noteNet(const DbNet& net, const std::string& name);
@@ -58,7 +64,10 @@ class FileScope {
   void noteFormerPin(const DbAttr& former, const std::string& name);
 
   dbView version_ = {};
+  bool isCopy_ = false;
+  std::optional<SamePlace> there_;
   RenamedParts renamed_;
+  std::set<std::string> netsThatKeepNames_;        ///< by those of the file
   std::vector<std::string> parts_{""}, nets_{""};  ///< by position
   std::set<std::string> misfits_;  ///< parts with another number of pins than on the board
   std::map<int32_t, std::string> partsByUid_;

@@ -255,5 +255,5 @@ int32_t PartMerge::uidOfNewPart(int32_t uidInFile) const {
 int32_t PartMerge::uidOf(int32_t uidInFile) const {
   const auto part = uids_.find(uidInFile);
   if (part != uids_.end()) return part->second;
-  return merge_.scope.renamed().isCopy ? uidInFile : 0;
+  return merge_.scope.isCopy() ? uidInFile : 0;
 }

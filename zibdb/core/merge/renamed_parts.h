@@ -5,26 +5,15 @@
 // name, which the schematic still has.
 #pragma once
 
-#include <cstdint>
 #include <map>
-#include <optional>
 #include <set>
 #include <string>
-#include <utility>
 
-#include "zibdb/core/merge/way_to_board.h"
-
-/// As a swapped pin names it: its uid, and what it was called then.
-using PartOfPin = std::pair<int32_t, std::string>;
+#include "zibdb/core/merge/copied_board.h"
 
 struct RenamedParts {
   RenamedParts() = default;
-  explicit RenamedParts(const char* path);
-
-  bool isCopy = false;  ///< the file was a copy of this board once, so uids tell what is the same
-  std::set<std::string> netsThatKeepNames;  ///< by those of the file: they stay called as here
-  /// Where one of them has got another datum since: what places count from instead.
-  std::optional<SamePlace> there;
+  explicit RenamedParts(const CopiedBoard& file);
 
   /// By those of the board: what they are called from now on, as the file has it.
   std::map<std::string, std::string> names;

@@ -23,7 +23,7 @@ std::string partOf(const DbAttr& swap, const FileScope& file) {
   const std::string name = NameStr(swap.name);
   const int part = swap.word != 0 ? CompFindUID(swap.word) : CompFind(name.c_str());
   if (part != 0) return NameStr(CompGetPtr(part)->name);
-  const std::string inFile = file.renamed().isCopy ? file.partOfUid(swap.word) : "";
+  const std::string inFile = file.isCopy() ? file.partOfUid(swap.word) : "";
   return inFile.empty() ? goneWith({swap.word, name}) : inFile;
 }
 

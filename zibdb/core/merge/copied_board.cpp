@@ -1,0 +1,103 @@
+#include "zibdb/core/merge/copied_board.h"
+
+#include <algorithm>
+
+#include "zibdb/attributes.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/files/board_file.h"
+#include "zibdb/core/merge/rounding.h"
+#include "zibdb/corners.h"
+#include "zibdb/drawing_tables.h"
+#include "zibdb/pin.h"
+
+namespace {
+
+Point placeOf(const DbComp& part) { return {part.x, part.y}; }
+
+bool isSame(const FilePart& part, int component) {
+  return part.name == NameStr(CompGetPtr(component)->name) ||
+         part.firstName == firstNameOf(component) || isInPlaceOf(part, component);
+}
+
+}  // namespace
+
+std::string firstNameOf(int component) {
+  DbAttr former;
+  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
+  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
+}
+
+int partOfUid(int32_t uid) {
+  const int id = uid != 0 ? CompFindUID(uid) : 0;
+  return id != 0 && !isFreeVia(id) ? id : 0;
+}
+
+bool isInPlaceOf(const FilePart& part, int component) {
+  return isSamePlace(part.place, placeOf(*CompGetPtr(component)));
+}
+
+CopiedBoard::CopiedBoard(const char* path) {
+  read(path);
+  for (const FilePart& part : parts)
+    if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
+      way.notePart(part.placeInFile, placeOf(*CompGetPtr(id)));
+  const Point wayToBoard = way.get();
+  for (FilePart& part : parts) part.place = moved(way.inUnitsOfBoard(part.placeInFile), wayToBoard);
+  for (const FilePart& part : parts)
+    if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
+      ++(isSame(part, id) ? sameUids_ : otherUids_);
+  isCopy = sameUids_ > otherUids_;
+}
+
+void CopiedBoard::read(const char* path) {
+  BoardFile file(path);
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
+    if (kind == kKindHeader) way.readHeader(file.header());
+    if (kind == kKindComponent) {
+      const auto& part = file.record<DbComp>();
+      parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
+                       isFreeVia(part), placeOf(part)});
+    }
+    if (kind == kKindNet) noteNet(file.record<DbNet>(), file.name(0));
+    if (kind == kKindConnection) noteConnection(file.record<DbConn>());
+    if (kind == kKindObstacle) noteObstacle(file.record<DbObs>());
+    if (kind == kKindText) noteUid(file.record<DbText>().uid, TextFindUID);
+    if (kind == kKindAttribute) noteFormerName(file.record<DbAttr>(), file.name(0));
+  }
+}
+
+/// Of a record to which a merge gives a new one: who shares it has it from before the copy.
+void CopiedBoard::noteUid(int32_t uid, int (*findOnBoard)(int uid)) {
+  if (findOnBoard(uid) != 0) lastBeforeCopy_ = std::min(lastBeforeCopy_, uid);
+}
+
+void CopiedBoard::noteNet(const DbNet& net, const std::string& name) {
+  noteUid(net.uid, NetFindUID);
+  const int id = NetFindUID(net.uid);
+  nets.push_back({name, id});
+  if (id != 0) ++(NameStr(NetGetPtr(id)->name) == name ? sameUids_ : otherUids_);
+}
+
+void CopiedBoard::noteConnection(const DbConn& connection) {
+  eachEnd(connection, [&](Pin pad) {
+    const size_t part = pad.component, net = connection.net;
+    if (part >= parts.size() || net >= nets.size()) return;
+    const int id = nets[net].onBoard;
+    parts[part].nets[pad.pad] = id != 0 ? NameStr(NetGetPtr(id)->name) : nets[net].name;
+  });
+}
+
+void CopiedBoard::noteObstacle(const DbObs& drawn) {
+  noteUid(drawn.uid, ObsFindUID);
+  const bool isOfBoard = drawn.owner == 0 && !(drawn.flags & kObsNotInExtents);
+  if (const int id = isOfBoard ? ObsFindUID(drawn.uid) : 0; id != 0)
+    way.noteDrawing(placeOf(drawn.corner[0]), placeOf(ObsGetPtr(id)->corner[0]));
+}
+
+void CopiedBoard::noteFormerName(const DbAttr& former, const std::string& name) {
+  if (former.key != kAttrFormerName || former.majorKind != kKindComponent) return;
+  if (former.minorId != 0)
+    swapped.insert({former.word, name});
+  else if (former.majorId > 0 && former.majorId < std::ssize(parts))
+    parts[former.majorId].firstName = name;
+}
