@@ -239,7 +239,7 @@ int GeoFillFree(int uid) {
 
 bool GeoFillsFreeNewest() {
   return freeIf(
-      [edit = numberOfLastEdit()](const KeptFill& fill) { return fill.madeAfter == edit; });
+      [edit = numberOfLastEdit()](const KeptFill& fill) { return fill.madeAfter >= edit; });
 }
 
 bool GeoFillsFreeComp(int component) {

@@ -13,9 +13,6 @@
 #include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
-namespace {
-
-/// The record without what nobody has made.
 std::string essenceOf(int kind, const void* record) {
   const Scratch<DbSym> essence;
   const int length = lengthOfRecord(kind, record);
@@ -34,6 +31,8 @@ std::string essenceOf(int kind, const void* record) {
   }
   return {reinterpret_cast<const char*>(essence.get()), size_t(length)};
 }
+
+namespace {
 
 /// Others refer to records of other kinds by their numbers.
 bool isKnownByItself(int kind) {

@@ -87,9 +87,10 @@ struct UndoFile {
 
   /// When the open bracket began, beside what it has saved.
   struct Before {
-    unsigned changes = 0;  ///< DbCopperChanges
-    std::string markers = {};
+    unsigned otherChanges = 0;
+    std::string tracksAndMarkers = {};
     EntryList undo;
+    unsigned lastEdit = 0;
     int pendingAfterUndo = 0;
     bool inForce = false;
   } before = {};
@@ -116,6 +117,9 @@ struct Overlay {
 
 /// The table's record, for an attribute the one with the keys in `like`; null when it has none.
 RecordCopy storedRecord(int kind, int id, const void* like);
+
+/// The record without what nobody has made.
+std::string essenceOf(int kind, const void* record);
 
 /// Takes what the edit's deletions will change into the edit.
 void joinDependents(EntryList& edit);

@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "zibdb/base.h"
-#include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/database.h"
@@ -145,10 +144,11 @@ void AltRenumber(int kind, const int16_t* map, int count) {
   }
   if (anyDeleted) {
     overlay.deleted[kind] = true;
-    if (needs(overlay.undo, kind, to)) overlay.undo.clear();
+    for (EntryList* const undo : {&overlay.undo, &kept.undo})
+      if (needs(*undo, kind, to)) undo->clear();
   }
   moveFollowedIds(kind, to);
   follow(overlay.undo, kind, to);
-  if (kept.changes == DbCopperChanges()) follow(kept.undo, kind, to);  // it may yet be undone
+  follow(kept.undo, kind, to);  // it may yet be undone
   follow(overlay.edit, kind, std::move(to));
 }

@@ -7,8 +7,8 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/overlay/overlay.h"
+#include "zibdb/core/tables/connection_table.h"
 #include "zibdb/database.h"
-#include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
 
 namespace {
@@ -37,15 +37,17 @@ class HalvedGrid {
   const bool doubled_;
 };
 
-/// Work may leave nothing but them; and the last edit knows them by their ids.
-std::string bytesOfMarkers() {
-  std::string bytes;
-  DbError marker;
-  for (int id = 1; id <= activeDb->header.errorCount; ++id) {
-    DbErrorGet(id, &marker);
-    bytes.append(reinterpret_cast<const char*>(&marker), sizeof marker);
-  }
-  return bytes;
+/// Of what is not told by its contents: work may leave nothing but markers, or take away all the
+/// tracks that it has laid.
+unsigned otherChanges() { return DbCopperChanges() - activeDb->connections->records.changes(); }
+
+/// In the order of their ids, by which the last edit knows them.
+std::string tracksAndMarkers() {
+  std::string essence;
+  for (const int kind : {kKindConnection, kKindError})
+    for (int id = 1; id <= recordCount(kind); ++id)
+      essence += essenceOf(kind, storedRecord(kind, id, nullptr).get());
+  return essence;
 }
 
 bool saveBoard(const std::string& path) {
@@ -101,8 +103,12 @@ void AltPushUndoFile(int gridDoubled) {
   if (++file.brackets > 1) return;
   const HalvedGrid grid(gridDoubled != 0);
   file.saved = saveBoard(undoPath(kOfOpenBracket));
-  file.before = {DbCopperChanges(), bytesOfMarkers(), std::exchange(overlay.undo, {}),
-                 std::exchange(overlay.pendingAfterUndo, 0), std::exchange(file.inForce, false)};
+  file.before = {otherChanges(),
+                 tracksAndMarkers(),
+                 std::exchange(overlay.undo, {}),
+                 overlay.lastEdit,
+                 std::exchange(overlay.pendingAfterUndo, 0),
+                 std::exchange(file.inForce, false)};
   file.outdated = false;
 }
 
@@ -111,9 +117,10 @@ int AltPopUndoFile() {
   UndoFile& file = overlay.file;
   if (--file.brackets > 0) return file.brackets;
   UndoFile::Before before = std::exchange(file.before, {});
-  if (before.changes == DbCopperChanges() && before.markers == bytesOfMarkers()) {
+  if (before.otherChanges == otherChanges() && before.tracksAndMarkers == tracksAndMarkers()) {
     platform::removeFile(undoPath(kOfOpenBracket));
     overlay.undo = std::move(before.undo);
+    overlay.lastEdit = before.lastEdit;
     overlay.pendingAfterUndo = before.pendingAfterUndo;
     file.inForce = before.inForce;
   } else {

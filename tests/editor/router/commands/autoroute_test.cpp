@@ -28,6 +28,7 @@
 #include "support/windows.h"
 #include "zibdb/corners.h"
 #include "zibdb/holes.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 
 using namespace platform;
@@ -642,12 +643,14 @@ TEST_F(AmongPours, AViaBesideThatOfARoutedFanOutBecomesOneWithIt) {
 }
 
 TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
+  const unsigned edit = numberOfLastEdit();
   send(cmd::kAutoRouteBoard);
   work([&] { return unrouted() < all; });
   latchKeyPress(VK_ESCAPE);
   AskInterrupt();
   work();
   EXPECT_EQ(tells(LangStr(texts::router_statistics::kNoneRouted)), unrouted() == all);
+  EXPECT_EQ(numberOfLastEdit() == edit, unrouted() == all) << "an Undo for what it has changed";
   GeoRefillAll();
   EXPECT_LE(left(), 1);
   EXPECT_LE(connectionsThat([](const DbConn& c) { return !hasGap(c); }), 1);

@@ -10,6 +10,7 @@
 #include "zibdb.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
@@ -470,8 +471,8 @@ TEST(UndoFile, LeavesTheLastEditToBeUndoneWhenNothingHasChanged) {
   EXPECT_EQ(CompGetPtr(1)->x, 6000);
 }
 
-TEST(UndoFile, LeavesTheLastEditItsTextAlsoWhenTheirTableIsSorted) {
-  Board board;
+/// The last edit has moved one of two texts that a sort exchanges.
+void editText(Board& board) {
   DbText text;
   for (const char* name : {"B", "A"}) {
     TextGet(board.text(name, {0, 0}), &text);
@@ -480,17 +481,47 @@ TEST(UndoFile, LeavesTheLastEditItsTextAlsoWhenTheirTableIsSorted) {
   }
   TextGet(1, &text), text.x = 500;
   AltPush(), AltPut(kKindText, 1, 0, &text), AltPop(1);
+}
 
+void expectToUndoTheEditOfTheText() {
+  ASSERT_EQ(AltUndo(0), 1);
+  AltPop(1);
+  DbText first, second;
+  TextGet(1, &first), TextGet(2, &second);
+  EXPECT_STREQ(first.text, "A");
+  EXPECT_STREQ(second.text, "B");
+  EXPECT_EQ(first.x, second.x);
+}
+
+TEST(UndoFile, LeavesTheLastEditItsTextAlsoWhenTheirTableIsSorted) {
+  Board board;
+  editText(board);
   AltPushUndoFile(0);
   ASSERT_EQ(TextSort(1), 2) << "as when their sheet opens during a run";
   AltPopUndoFile();
-  ASSERT_EQ(AltUndo(0), 1);
-  AltPop(1);
-  for (const int id : {1, 2}) {
-    TextGet(id, &text);
-    EXPECT_STREQ(text.text, id == 1 ? "A" : "B");
-    EXPECT_EQ(text.x, 0);
-  }
+  expectToUndoTheEditOfTheText();
+}
+
+TEST(UndoFile, LeavesTheLastEditWhenAllTracksHaveGoneAgain) {
+  Board board;
+  const int u1 = board.component("U1", {6000, 6000}).pad({0, 0});
+  const int u2 = board.component("U2", {60000, 6000}).pad({0, 0});
+  const int route = board.connect({u1, 1}, {u2, 1});
+  editText(board);
+  const unsigned edit = numberOfLastEdit();
+  const auto lead = [&](uint8_t layer) {
+    const ScratchConn connection;
+    ConnGet(route, connection.get());
+    connection->corner[0].layer = layer;
+    AltPush(), AltPut(kKindConnection, route, 0, connection.get()), AltPop(1);
+  };
+  AltPushUndoFile(0);
+  lead(1);
+  ASSERT_EQ(TextSort(1), 2);
+  lead(0);
+  AltPopUndoFile();
+  EXPECT_EQ(numberOfLastEdit(), edit);
+  expectToUndoTheEditOfTheText();
 }
 
 TEST(UndoFile, BringsMarkersBackWhenNothingElseHasChanged) {
