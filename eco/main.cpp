@@ -59,14 +59,14 @@ void save(const std::string& path) {
   if (!DbSave(path.c_str(), 0)) throw MergeRefused(lastFileFault());
 }
 
-/// With its time, or the editor would offer this netlist again and again.
-void linkTo(const std::string& netlist) {
+/// With the time that it had when it was read: the editor offers whatever is written later.
+void linkTo(const std::string& netlist, int time) {
   constexpr size_t kLongestName = 255;
   DbAttr link;
   AttrGet(kAttrBoardLink, kDesign, 0, 0, &link);
   link.minorKind = kDesign;
   link.name = netlist.size() > kLongestName ? 0 : NameCreate(netlist.c_str());
-  link.value = UFileTimestamp(netlist.c_str());
+  link.value = time;
   AttrPut(&link);
 }
 
@@ -80,6 +80,7 @@ bool writeReport(const Files& files, const std::vector<std::string>& lines) {
 void merge(const Files& files) {
   const std::string before = platform::fileStamp(files.output);
   loadSuiteFont();  // texts are measured as they are stored
+  const int time = UFileTimestamp(files.netlist.c_str());
   load(files.netlist);
   const Netlist netlist = readNetlist();
   load(files.board);
@@ -88,7 +89,7 @@ void merge(const Files& files) {
   DbBranchUIDs();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
-  linkTo(files.netlist);
+  linkTo(files.netlist, time);
 
   const std::string merged = platform::privateFolder() + "/merged.zib";
   save(merged);
@@ -103,6 +104,7 @@ void merge(const Files& files) {
   if (lines.empty()) lines.push_back(LangStr(kNothingToDo));
 
   const platform::WritersTurn turn(files.output);
+  if (!hasTurn(turn, files.output)) throw MergeRefused(lastFileFault());
   if (platform::fileStamp(files.output) != before)
     throw MergeRefused(messageText(kChangedMeanwhile, files.output));
   // First, for a board that has changed without a word of it is no success.

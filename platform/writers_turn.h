@@ -2,7 +2,9 @@
 //
 // Who takes it before looking at what the file holds, and keeps it until the new one is in place,
 // replaces nothing unseen. There is one turn at a time in a folder, and it ends with its process,
-// however that ends. Nobody waits for it for ever, nor at all where the system knows no locks.
+// however that ends. Nobody waits for it for ever: to whom it does not come, the file is not theirs
+// to replace. So nothing is asked or told in a turn, where it would last until somebody answers.
+// Where the system knows no locks, everybody has it at once.
 #pragma once
 
 #include <string_view>
@@ -16,8 +18,11 @@ class WritersTurn {
   WritersTurn(const WritersTurn&) = delete;
   WritersTurn& operator=(const WritersTurn&) = delete;
 
+  explicit operator bool() const { return isOurs_; }  ///< false: others are still writing
+
  private:
   int folder_;
+  bool isOurs_ = false;
 };
 
 }  // namespace platform

@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/writers_turn.h"
 #include "support/copper.h"
@@ -473,6 +474,46 @@ TEST(Merge, LooksAgainWhenItsTurnComes) {
   EXPECT_NE(contentOf("b.ECO").find("another program has written"), std::string::npos);
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   EXPECT_EQ(header().componentCount, 1);
+}
+
+// A slow disk, or a process that was stopped.
+TEST(Merge, NeitherItNorTheEditorWritesWhileOthersDo) {
+  saveRoutedDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  startEditor("b.ZIB");
+  const std::string before = contentOf("b.ZIB");
+  {
+    const platform::WritersTurn turn("b.ZIB");
+    std::future<int> status = std::async(std::launch::async, merge);
+    setBoardModified(true);
+    send(cmd::kSave);
+    EXPECT_EQ(status.get(), 1);
+  }
+  EXPECT_NE(contentOf("said").find("another program is writing"), std::string::npos);
+  ASSERT_FALSE(script::boxes().empty());
+  EXPECT_NE(script::boxes().back().text.find("another program is writing"), std::string::npos);
+  EXPECT_TRUE(isBoardModified());
+  EXPECT_TRUE(contentOf("b.ZIB") == before);
+}
+
+TEST(Merge, ANetlistThatIsExportedMeanwhileIsStillOffered) {
+  saveRoutedDemo();
+  const std::string netlist = contentOf("b.ZIB");
+  ASSERT_EQ(mkfifo("n.ZNL", 0600), 0);
+  std::future<int> status = std::async(std::launch::async, merge);
+  {
+    std::ofstream pipe("n.ZNL", std::ios::binary);  // once the merge reads
+    std::ofstream("new.ZNL", std::ios::binary) << netlist;
+    std::filesystem::last_write_time(
+        "new.ZNL", std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+    std::filesystem::rename("new.ZNL", "n.ZNL");
+    pipe << netlist;
+  }
+  EXPECT_EQ(status.get(), 0);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  DbAttr link;
+  ASSERT_TRUE(AttrGet(kAttrBoardLink, kDesign, 0, 0, &link));
+  EXPECT_LT(link.value, platform::fileTime("n.ZNL"));
 }
 
 TEST(Merge, ChangesNoBoardWithoutAReport) {

@@ -16,6 +16,7 @@
 #include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
+#include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 #include "zibdb/settings.h"
 
@@ -204,6 +205,20 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
   });
 }
 
+/// What went wrong, or "".
+std::string saveThere(const Names& names, const std::string& path) {
+  const platform::WritersTurn turn(path);
+  if (!hasTurn(turn, path)) return withFileFault(messageText(msg::kNotUpdated, path));
+  const Library library(path);  // another editor may have saved there meanwhile
+  if (!library) return LangStr(msg::kNotLoaded);
+  for (const auto& [id, name] : names) {
+    DbThru padstack = *ThruGetPtr(id);
+    padstack.name = NameCreate(name.c_str());
+    library.copy(padstack, true);
+  }
+  return library.save(path) ? "" : withFileFault(messageText(msg::kNotUpdated, path));
+}
+
 }  // namespace
 
 void ThruLibSave(const std::vector<int>& padstacks) {
@@ -219,13 +234,6 @@ void ThruLibSave(const std::vector<int>& padstacks) {
     return UMessage(messageText(msg::kLibraryFull, kMaxPadstacks).c_str());
   for (const int id : padstacks)
     if (library.hasAnotherOfName(*ThruGetPtr(id)) && !ThruLibRename(library, names, id)) return;
-  const platform::WritersTurn turn(path);
-  const Library now(path);  // another editor may have saved there meanwhile
-  if (!now) return UMessage(LangStr(msg::kNotLoaded));
-  for (const auto& [id, name] : names) {
-    DbThru padstack = *ThruGetPtr(id);
-    padstack.name = NameCreate(name.c_str());
-    now.copy(padstack, true);
-  }
-  if (!now.save(path)) UMessage(messageText(msg::kNotUpdated, path).c_str());
+  const std::string fault = saveThere(names, path);
+  if (!fault.empty()) UMessage(fault.c_str());
 }

@@ -85,6 +85,7 @@ int writeBoard(const std::string& path, SaveMode mode, bool oldForm) {
 template <class Write>
 bool replaceFile(const std::string& path, Write write) {
   const platform::WritersTurn turn(path);
+  if (!hasTurn(turn, path)) return false;
   if (holdsOthersWork(path)) {
     noteFileFault(path, LangStr(kWrittenMeanwhile));
     return false;
@@ -143,28 +144,29 @@ std::string saveCopyAsLibrary(const std::string& scratch, const std::string& pat
   return saved ? "" : withFileFault(LangStr(kSaveFailed));
 }
 
-std::string writeLibrary(const std::string& path) {
+/// `said` is what the person must know of it, if anything.
+bool writeLibrary(const std::string& path, std::string& said) {
   const std::string scratch = scratchName();
-  if (scratch.empty()) return LangStr(kNoScratch);
+  if (scratch.empty()) return said = LangStr(kNoScratch), false;
   WaitCursor wait;
   Writing writing;
   if (!DbSave(scratch.c_str(), kEverything)) {
     platform::removeFile(scratch);
-    return messageText(kScratchNotWritten, scratch);
+    return said = messageText(kScratchNotWritten, scratch), false;
   }
-  const std::string fault = saveCopyAsLibrary(scratch, path);
-  if (platform::removeFile(scratch) || !fault.empty()) return fault;
-  report(messageText(kScratchStays, scratch));
-  return {};
+  said = saveCopyAsLibrary(scratch, path);
+  const bool isSaved = said.empty();
+  if (!platform::removeFile(scratch) && isSaved) said = messageText(kScratchStays, scratch);
+  return isSaved;
 }
 
 /// 1 when that saves all that is open: a library.
 int saveLibrary(const std::string& path) {
-  std::string fault;
-  if (!replaceFile(path, [&] { return (fault = writeLibrary(path)).empty(); })) {
-    report(fault.empty() ? withFileFault(LangStr(kSaveFailed)) : fault);
-    return 0;
-  }
+  std::string said;
+  const bool isSaved = replaceFile(path, [&] { return writeLibrary(path, said); });
+  if (!isSaved && said.empty()) said = withFileFault(LangStr(kSaveFailed));
+  if (!said.empty()) report(said);
+  if (!isSaved) return 0;
   UStatusTextHold(LangStr(kSaved));
   if (!hasEnding(LoadFilename, ".llb")) return 0;
   setBoardModified(false);

@@ -1,7 +1,5 @@
 #include "editor/shell/library/footprint_library.h"
 
-#include <memory>
-
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/scopes.h"
 #include "messages/footprints.h"
@@ -55,18 +53,18 @@ class LibraryFile {
   int database_ = 0;
 };
 
-/// Null when the file must not be changed this way.
-std::unique_ptr<LibraryFile> openToChange(const std::string& path) {
-  if (isOpenElsewhere(path)) return nullptr;
-  auto library = std::make_unique<LibraryFile>(path);
-  if (!library->database()) {
-    refuse(withFileFault(messageText(kNotOpened, path)));
-    return nullptr;
-  }
+/// Has `change` work on what the file holds now, which another editor may have saved a moment ago.
+/// What went wrong, or "".
+template <class Change>
+std::string changeLibrary(const std::string& path, Change change) {
   constexpr int kNetsOfDesign = 2;
-  if (boardHeader().netCount < kNetsOfDesign) return library;
-  refuse(LangStr(kIsDesign));
-  return nullptr;
+  const platform::WritersTurn turn(path);
+  if (!hasTurn(turn, path)) return withFileFault(messageText(kNotSaved, path));
+  LibraryFile library(path);
+  if (!library.database()) return withFileFault(messageText(kNotOpened, path));
+  if (boardHeader().netCount >= kNetsOfDesign) return LangStr(kIsDesign);
+  return change(library.database()) && library.save() ? ""
+                                                      : withFileFault(messageText(kNotSaved, path));
 }
 
 bool isMetric(int database) {
@@ -189,23 +187,20 @@ std::string copyForPerson(const std::string& library) {
 
 bool storeFootprint(int database, const std::string& former, const std::string& path) {
   const WaitCursor wait;
-  if (!agreeInUnits(database, path)) return false;
-  const platform::WritersTurn turn(path);  // another editor may be saving its footprint there
-  const auto library = openToChange(path);
-  if (!library) return false;
-  removeFootprint(former);
-  removeFootprint(nameOfFirst(database));
-  const bool isStored = DbCopyFootprint(database, 1, library->database(), 0) && library->save();
-  return isStored || refuse(withFileFault(messageText(kNotSaved, path)));
+  if (isOpenElsewhere(path) || !agreeInUnits(database, path)) return false;
+  const std::string fault = changeLibrary(path, [&](int library) {
+    removeFootprint(former);
+    removeFootprint(nameOfFirst(database));
+    return DbCopyFootprint(database, 1, library, 0) != 0;
+  });
+  return fault.empty() || refuse(fault);
 }
 
 bool deleteFootprint(const std::string& name, const std::string& path) {
   const WaitCursor wait;
-  const platform::WritersTurn turn(path);
-  const auto library = openToChange(path);
-  if (!library) return false;
-  removeFootprint(name);
-  return library->save() || refuse(withFileFault(messageText(kNotSaved, path)));
+  if (isOpenElsewhere(path)) return false;
+  const std::string fault = changeLibrary(path, [&](int) { return removeFootprint(name), true; });
+  return fault.empty() || refuse(fault);
 }
 
 bool createLibrary(int database, const std::string& path) {
