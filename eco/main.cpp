@@ -70,11 +70,24 @@ void linkTo(const std::string& netlist, int time) {
   AttrPut(&link);
 }
 
-bool writeReport(const Files& files, const std::vector<std::string>& lines) {
-  platform::SafeWriter report(files.report);
+void write(platform::SafeWriter& report, const Files& files,
+           const std::vector<std::string>& lines) {
   report.write(messageText(kHead, files.netlist, files.board));
   for (const std::string& line : lines) report.write(line + "\n");
-  return report.commit();
+}
+
+/// The merge before it is still what the board shows, so its report stays below.
+void reportRefusal(const Files& files, const std::string& text) {
+  const std::string refusal = LangStr(kNotMerged), rule = LangStr(kLastMerge);
+  std::string former;
+  if (platform::fileExists(files.report)) platform::readFile(files.report, former);
+  const size_t last = former.find(rule);
+  if (former.find(refusal.substr(0, refusal.find('%'))) != std::string::npos)
+    former.erase(0, last == std::string::npos ? last : last + rule.size());
+  platform::SafeWriter report(files.report);
+  write(report, files, {text});
+  if (!former.empty()) report.write(rule + former);
+  report.commit();
 }
 
 void merge(const Files& files) {
@@ -107,10 +120,13 @@ void merge(const Files& files) {
   if (!hasTurn(turn, files.output)) throw MergeRefused(lastFileFault());
   if (platform::fileStamp(files.output) != before)
     throw MergeRefused(messageText(kChangedMeanwhile, files.output));
-  // First, for a board that has changed without a word of it is no success.
-  if (!writeReport(files, lines))
+  // A board that has changed without a word of it is no success, nor is a word without the board.
+  platform::SafeWriter report(files.report);
+  write(report, files, lines);
+  if (!report.settle())
     throw MergeRefused(messageText(kNoReport, files.report, std::strerror(errno)));
   save(files.output);
+  report.commit();
   const std::string warning = LangStr(texts::copper_clearing::kWarning);
   for (const std::string& line : lines)
     if (line.starts_with(warning)) std::fprintf(stderr, "%s\n", line.c_str());
@@ -145,7 +161,7 @@ void EcoMain() {
     merge(files);
   } catch (const MergeRefused& refusal) {
     const std::string text = messageText(kNotMerged, refusal.what());
-    writeReport(files, {text});
+    reportRefusal(files, text);
     fail(text);
   }
   BroadcastAtom(kBoardWritten, files.output.c_str());

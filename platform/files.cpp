@@ -377,14 +377,16 @@ bool SafeWriter::write(const void* bytes, size_t length) {
   return !failed_;
 }
 
-bool SafeWriter::commit() {
-  if (!file_) return false;
+bool SafeWriter::settle() {
+  if (!file_) return isSettled_;
   std::FILE* file = file_.get();
   bool good = !failed_ && std::fflush(file) == 0;
   if (!beside_.empty()) good = good && fsync(fileno(file)) == 0;
-  good = std::fclose(file_.release()) == 0 && good;
-  if (!good || beside_.empty()) return good;
+  return isSettled_ = std::fclose(file_.release()) == 0 && good;
+}
 
+bool SafeWriter::commit() {
+  if (!settle() || beside_.empty()) return isSettled_;
   if (std::rename(beside_.c_str(), target_.c_str()) != 0) return false;
   beside_.clear();
   syncFolder(folderOf(target_));

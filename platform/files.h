@@ -56,6 +56,7 @@ class SafeWriter {
   bool isOpen() const { return file_ != nullptr; }
   bool write(const void* bytes, size_t length);
   bool write(std::string_view text) { return write(text.data(), text.size()); }
+  bool settle();  ///< all is on the disk, and nothing is left to fail but the change of names
   bool commit();  ///< false: the old file is as it was
 
  private:
@@ -63,6 +64,7 @@ class SafeWriter {
   std::string beside_;
   File file_;
   bool failed_ = false;
+  bool isSettled_ = false;
 };
 
 std::string workingFolder();       ///< these five end without a separator

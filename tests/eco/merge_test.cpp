@@ -528,6 +528,24 @@ TEST(Merge, ChangesNoBoardWithoutAReport) {
   EXPECT_TRUE(contentOf("b.ZIB") == before);
 }
 
+TEST(Merge, ARefusalKeepsTheReportOfTheMergeBeforeIt) {
+  saveRoutedDemo();
+  loadDemo();
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  EXPECT_EQ(merge(), 0);
+  const std::string report = contentOf("b.ECO");
+  std::ofstream("n.ZNL") << "no netlist";
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(merge(), 1);
+    const std::string refused = contentOf("b.ECO");
+    const size_t refusal = refused.find("The netlist was not merged");
+    EXPECT_NE(refusal, std::string::npos);
+    EXPECT_EQ(refusal, refused.rfind("The netlist was not merged")) << refused;
+    EXPECT_TRUE(refused.ends_with(report)) << refused;
+  }
+}
+
 TEST(Merge, ItsReportReplacesNoBoard) {
   saveRoutedDemo();
   ASSERT_EQ(DbSave("b.ECO", 0), 1);
