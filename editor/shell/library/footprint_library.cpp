@@ -1,9 +1,11 @@
 #include "editor/shell/library/footprint_library.h"
 
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/frame.h"
 #include "editor/shell/scopes.h"
 #include "messages/footprints.h"
 #include "messages/library.h"
+#include "platform/boxes.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
@@ -63,8 +65,7 @@ std::string changeLibrary(const std::string& path, Change change) {
   LibraryFile library(path);
   if (!library.database()) return withFileFault(messageText(kNotOpened, path));
   if (boardHeader().netCount >= kNetsOfDesign) return LangStr(kIsDesign);
-  return change(library.database()) && library.save() ? ""
-                                                      : withFileFault(messageText(kNotSaved, path));
+  return change(library) ? "" : withFileFault(messageText(kNotSaved, path));
 }
 
 bool isMetric(int database) {
@@ -183,23 +184,41 @@ std::string copyForPerson(const std::string& library) {
   return refuse(messageText(kNotSaved, own)), "";
 }
 
+/// Enter must not throw a colleague's footprint away.
+bool agreesToReplace(const std::string& name, const std::string& path) {
+  return platform::showBox(ApplicWindow, platform::Icon::Question, platform::Buttons::NoYes,
+                           "Vantry", messageText(kWrittenByOthers, path, name, name)) ==
+         platform::Answer::Yes;
+}
+
 }  // namespace
 
-bool storeFootprint(int database, const std::string& former, const std::string& path) {
+bool storeFootprint(int database, const std::string& former, const std::string& path,
+                    std::string& known) {
   const WaitCursor wait;
   if (isOpenElsewhere(path) || !agreeInUnits(database, path)) return false;
-  const std::string fault = changeLibrary(path, [&](int library) {
-    removeFootprint(former);
-    removeFootprint(nameOfFirst(database));
-    return DbCopyFootprint(database, 1, library, 0) != 0;
-  });
-  return fault.empty() || refuse(fault);
+  for (;;) {
+    const std::string seen = platform::fileStamp(path);
+    if (!seen.empty() && seen != known && !agreesToReplace(former, path)) return false;
+    bool isAsSeen = true;
+    const std::string fault = changeLibrary(path, [&](LibraryFile& library) {
+      isAsSeen = platform::fileStamp(path) == seen;
+      if (!isAsSeen) return false;
+      removeFootprint(former);
+      removeFootprint(nameOfFirst(database));
+      if (!DbCopyFootprint(database, 1, library.database(), 0) || !library.save()) return false;
+      known = platform::fileStamp(path);
+      return true;
+    });
+    if (isAsSeen) return fault.empty() || refuse(fault);
+  }
 }
 
 bool deleteFootprint(const std::string& name, const std::string& path) {
   const WaitCursor wait;
   if (isOpenElsewhere(path)) return false;
-  const std::string fault = changeLibrary(path, [&](int) { return removeFootprint(name), true; });
+  const std::string fault = changeLibrary(
+      path, [&](LibraryFile& library) { return removeFootprint(name), library.save(); });
   return fault.empty() || refuse(fault);
 }
 

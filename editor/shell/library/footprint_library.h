@@ -7,8 +7,10 @@
 #include <string>
 
 /// Puts the footprint of that database into the library, in place of one of its name or of the
-/// name `former`.
-bool storeFootprint(int database, const std::string& former, const std::string& library);
+/// name `former`. `known` is the stamp of the library as the person knows it, then that of the new
+/// one: what somebody else has written since is replaced only when the person says so.
+bool storeFootprint(int database, const std::string& former, const std::string& library,
+                    std::string& known);
 bool deleteFootprint(const std::string& name, const std::string& library);
 
 /// A new library without footprints, in the technology of that database.

@@ -150,22 +150,14 @@ bool hasFootprintToSave() {
   return false;
 }
 
-void savedTo(const std::string& library) {
+void savedTo(const std::string& library, const std::string& stamp) {
   dropCopy();
   useDatabase(true);
   forgetChanges();
-  manager->known = platform::fileStamp(library);
+  manager->known = stamp;
   manager->footprint = editedName();
   showName();
   relistWith(library, library);
-}
-
-/// A colleague may have saved the same footprint since it was opened here.
-bool mayOverwrite(const std::string& name, const std::string& library) {
-  if (name != manager->footprint) return mayReplace(name, library);
-  const std::string question = messageText(kWrittenByOthers, library, name, name);
-  const bool isCopy = library != currentPath();  // made for the person a moment ago
-  return isCopy || platform::fileStamp(library) == manager->known || UAskYesNo(question.c_str());
 }
 
 void closeSheets() {
@@ -268,9 +260,11 @@ void removeLibraries() {
 // ---------------------------------------------------------------- footprints
 
 void openFootprint(int entry) {
-  const auto [name, path] = placeOf(entry);
+  const auto [name, listed] = placeOf(entry);
   if (!offerToSave()) return chooseEdited();
   const BusyCursor busy;
+  manager->current = libraryAt(listed);  // that may have made the person's own copy of it
+  const std::string path = currentPath();
   manager->known = platform::fileStamp(path);
   if (!manager->scratch.loadFrom(path.c_str(), name.c_str())) {
     UMessage(LangStr(kNotLoaded));
@@ -279,7 +273,6 @@ void openFootprint(int entry) {
     if (emptyScratch(kEnglishTemplate)) showFootprint();
     return;
   }
-  manager->current = libraryAt(path);
   manager->footprint = name;
   chooseEdited();  // saving the former one has listed all anew
   showFootprint();
@@ -326,11 +319,12 @@ bool saveAs() {
   if (!place) return false;
   const std::string before = editedName();
   if (before != place->name) renameEdited(place->name);
-  if (!storeFootprint(manager->scratch.database(), place->name, place->library)) {
+  std::string known = platform::fileStamp(place->library);  // the person has chosen what goes there
+  if (!storeFootprint(manager->scratch.database(), place->name, place->library, known)) {
     if (before != place->name) renameEdited(before);
     return false;
   }
-  savedTo(place->library);
+  savedTo(place->library, known);
   ViewRepaintAll();
   return true;
 }
@@ -341,10 +335,12 @@ bool save() {
   if (manager->current == kNoLibrary) return saveAs();
   const std::string library = changeableLibrary(manager->window, currentPath());
   const std::string name = editedName();
-  if (library.empty() || !mayOverwrite(name, library) ||
-      !storeFootprint(manager->scratch.database(), manager->footprint, library))
+  if (library.empty() || (name != manager->footprint && !mayReplace(name, library))) return false;
+  const bool isInNewForm = library != ownLibrary(currentPath());  // made for it a moment ago
+  std::string known = isInNewForm ? platform::fileStamp(library) : manager->known;
+  if (!storeFootprint(manager->scratch.database(), manager->footprint, library, known))
     return false;
-  savedTo(library);
+  savedTo(library, known);
   return true;
 }
 

@@ -157,12 +157,12 @@ TEST_F(LibraryManager, SaveReplacesNoColleaguesWorkUnasked) {
     makeLibrary("parts.llb", 1);
   }
   const std::string theirs = contentOf("parts.llb");
-  script::answer(platform::Answer::No);
-  command(cmd::kSave);
+  command(cmd::kSave);  // and Enter
   EXPECT_NE(lastBox().find("Another program"), std::string::npos) << lastBox();
   EXPECT_TRUE(contentOf("parts.llb") == theirs);
 
-  command(cmd::kSave);  // and Yes
+  script::answer(platform::Answer::Yes);
+  command(cmd::kSave);
   const size_t boxes = script::boxes().size();
   editFootprint();
   command(cmd::kSave);
@@ -188,6 +188,7 @@ TEST_F(LibraryManager, SaveAddsToWhatAColleagueSavesAtTheSameMoment) {
     std::filesystem::rename("theirs.llb", "parts.llb");
     turn.reset();
   });
+  script::answer(platform::Answer::Yes);
   command(cmd::kSave);
   colleague.wait();
   EXPECT_EQ(textsIn("parts.llb"), 2);
@@ -342,6 +343,28 @@ TEST_F(LibraryManager, LibraryOfTheSuiteIsChangedInThePersonsOwnFolder) {
   EXPECT_EQ(platform::entryCount(LibManWindow(), kLibraries), 1);
   choose("DIP8");
   EXPECT_EQ(boardHeader().textCount, 1);
+  LibManClose();
+}
+
+// Two editors of one person have opened the library of the suite.
+TEST_F(LibraryManager, ThePersonsOwnCopyOfAnotherEditorIsNotReplacedUnasked) {
+  std::filesystem::copy("parts.llb", platform::installationFolder() + "/shipped.llb");
+  USetProfileString("LIBRARY", here("parts.llb").c_str(), nullptr);
+  bind("shipped.llb");
+  open();
+  choose("DIP8");
+  const std::string own = platform::personalFolder() + "/shipped.llb";
+  std::filesystem::create_directories(platform::personalFolder());
+  {
+    const DatabaseVisit visit;
+    std::filesystem::copy(makeLibrary("theirs.llb", 1), own);
+  }
+  const std::string theirs = contentOf(own);
+  editFootprint();
+  command(cmd::kSave);
+  EXPECT_NE(lastBox().find("Another program"), std::string::npos) << lastBox();
+  EXPECT_TRUE(contentOf(own) == theirs);
+  script::answer(platform::Answer::No);
   LibManClose();
 }
 
