@@ -148,7 +148,8 @@ int PartnerMessage(int type, const char* file) {
   if (!platform::fileExists(file) || std::strlen(file) >= kPathSize) return 0;
   if (platform::isSameFile(file, CurrentBoardName)) file = CurrentBoardName;
   const bool isOther = type == kBoardWritten && std::string_view(file) != CurrentBoardName;
-  if (LibManIsOpen() && isOther) return 1;          // nobody at work on a footprint waits for it
+  if (LibManIsOpen() && isOther) return 1;  // nobody at work on a footprint waits for it
+  if (LibManIsOpen() && type == kBoardWritten) writtenMeanwhile = file;
   if (type == kNetlistWritten || LibManIsOpen()) {  // the library manager refuses this command
     writePath(pendingNetlist, file);
     postToFrame(cmd::kNetlistArrived);

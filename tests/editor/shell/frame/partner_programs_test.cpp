@@ -9,6 +9,8 @@
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/message_loop.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/library/library_manager.h"
 #include "editor/shell/settings/options.h"
 #include "support/child.h"
 #include "support/editor_run.h"
@@ -96,6 +98,22 @@ TEST(PartnerPrograms, WhatTheyWroteWaitsForAFreeHand) {
   readProgramMessages();
   EXPECT_EQ(header().componentCount, 2);
   EXPECT_EQ(script::boxes().size(), boxes);
+}
+
+TEST(PartnerPrograms, WhatTheyWroteWaitsForTheEndOfTheLibraryManager) {
+  saveBoard("board.zib", 1);
+  startEditor("board.zib");
+  ASSERT_EQ(UWindowCreate(kLibraryWindow, 0, 0), 1);
+  {
+    const DatabaseVisit visit;
+    saveBoard("board.zib", 2);
+  }
+  PartnerMessage(kBoardWritten, here("board.zib").c_str());
+  script::settle(), readProgramMessages();
+  EXPECT_TRUE(LibManIsOpen());
+  ASSERT_EQ(LibManClose(), 1);
+  readProgramMessages();
+  EXPECT_EQ(header().componentCount, 2);
 }
 
 TEST(PartnerPrograms, AnEditorWithoutABoardOpensWhatTheyWrote) {
