@@ -131,6 +131,13 @@ std::string scratchName() {
   return {};
 }
 
+/// Whoever gives a part the board's own name has all of the board still to save.
+void partIsSaved(const std::string& path) {
+  if (!platform::isSameFile(path, CurrentBoardName)) return;
+  knowBoardFile();
+  setBoardModified(true);
+}
+
 /// Saves the board of the scratch file as a library of its footprints, in a database of its own.
 /// What went wrong, or "".
 std::string saveCopyAsLibrary(const std::string& scratch, const std::string& path) {
@@ -168,17 +175,19 @@ int saveLibrary(const std::string& path) {
   if (!said.empty()) report(said);
   if (!isSaved) return 0;
   UStatusTextHold(LangStr(kSaved));
-  if (!hasEnding(LoadFilename, ".llb")) return 0;
+  if (!hasEnding(LoadFilename, ".llb")) return partIsSaved(path), 0;
   setBoardModified(false);
   return 1;
 }
 
 // ---------------------------------------------------------------- parts of the board
 
-int savePart(const std::string& path, SaveMode mode) {
+bool savePart(const std::string& path, SaveMode mode) {
   WaitCursor wait;
   Writing writing;
-  return DbSave(path.c_str(), mode);
+  if (!DbSave(path.c_str(), mode)) return false;
+  partIsSaved(path);
+  return true;
 }
 
 void saveStrategy(const std::string& path) {
@@ -201,7 +210,8 @@ void saveColours(const std::string& path) {
 }
 
 void saveApertures(const std::string& path) {
-  if (!GerberAppWrite(path.c_str())) report(messageText(texts::shared::kCannotWrite, path));
+  if (!GerberAppWrite(path.c_str())) return report(messageText(texts::shared::kCannotWrite, path));
+  partIsSaved(path);
 }
 
 // ---------------------------------------------------------------- where to, and in which form

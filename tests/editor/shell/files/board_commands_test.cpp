@@ -254,6 +254,24 @@ TEST(BoardCommands, OnlyAWholeBoardOnTheDiskEndsTheOfferToSave) {
   EXPECT_EQ(DbLoadNew("part.llb"), 1);
 }
 
+TEST(BoardCommands, APartOfTheBoardUnderItsNameLeavesTheWholeToBeSaved) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  for (const int type : {3, 5, 6, 7, 8}) {
+    SCOPED_TRACE(type);
+    setBoardModified(false);
+    script::files({here("board.zib")}, type);
+    send(cmd::kSaveAs);
+    EXPECT_TRUE(isBoardModified());
+    const size_t boxes = script::boxes().size();
+    send(cmd::kSave);
+    EXPECT_EQ(script::boxes().size(), boxes) << script::boxes().back().text;
+    EXPECT_FALSE(isBoardModified());
+  }
+  ASSERT_EQ(DbLoadExtended("board.zib", 0), 1);
+  EXPECT_EQ(header().componentCount, 1);
+}
+
 TEST(BoardCommands, SwitchesAnswerTheOfferToSave) {
   struct Case {
     char letter;
