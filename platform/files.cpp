@@ -12,9 +12,11 @@
 #include <climits>
 #include <csignal>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 
 #include "platform/own_files.h"
+#include "platform/process_mark.h"
 
 namespace platform {
 namespace {
@@ -64,15 +66,21 @@ std::string folderOf(const std::string& path) {
 
 constexpr std::string_view kPassing = ".vantry-";
 
+/// Whether a process on another machine still writes nobody knows, but no write takes a day.
+bool isLeft(const std::string& path, std::string_view owner) {
+  constexpr int64_t kDay = 24 * 60 * 60;  // seconds
+  const Life life = lifeOf(owner);
+  return life == Life::Ended || (life == Life::Unknown && time(nullptr) - fileTime(path) > kDay);
+}
+
 /// Removes what processes that died while they saved have left in the folder.
 void sweep(const std::string& folder) {
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
-    if (!std::string_view(entry->d_name).starts_with(kPassing)) continue;
-    char* end = nullptr;
-    const long process = std::strtol(entry->d_name + kPassing.size(), &end, 10);
-    const bool isDead = process > 0 && kill(pid_t(process), 0) != 0 && errno == ESRCH;
-    if (*end == '-' && isDead) unlinkat(dirfd(entries.get()), entry->d_name, 0);
+    const std::string_view name = entry->d_name;
+    if (name.starts_with(kPassing) &&
+        isLeft(folder + "/" + entry->d_name, name.substr(kPassing.size())))
+      unlinkat(dirfd(entries.get()), entry->d_name, 0);
   }
 }
 
@@ -319,8 +327,7 @@ bool claimFile(std::string_view name, std::string_view like) {
 }
 
 std::string passingName(std::string_view folder, std::string_view purpose) {
-  return std::string(folder).append(kPassing) + std::to_string(getpid()) + "-" +
-         std::string(purpose);
+  return std::string(folder).append(kPassing) + processMark() + "-" + std::string(purpose);
 }
 
 std::string nameToWrite(std::string_view name) {

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 
 #include "platform/files.h"
 
@@ -100,17 +99,6 @@ std::optional<int> statusOfLastProgram() {
   forgetEnded();
   if (!children.empty() && children.back() == lastChild) return std::nullopt;
   return lastStatus;
-}
-
-int processId() { return getpid(); }
-
-bool isAtWork(int process) {
-  const auto program = [](const std::string& id) {
-    std::error_code ignored;
-    return std::filesystem::read_symlink("/proc/" + id + "/exe", ignored);
-  };
-  const std::filesystem::path found = program(std::to_string(process));
-  return process != getpid() && !found.empty() && found == program("self");
 }
 
 size_t argumentLength(std::string_view text) {

@@ -21,10 +21,6 @@ int startProgram(const std::string& path, const std::vector<std::string>& argume
 /// The exit status of the program that was started last; nothing while it runs.
 std::optional<int> statusOfLastProgram();
 
-int processId();
-/// Another process of that number is at work, and it runs the same program as this one.
-bool isAtWork(int process);
-
 /// The length of the argument at the start of `text`. It ends at a blank outside double quotes or
 /// at any control character.
 size_t argumentLength(std::string_view text);

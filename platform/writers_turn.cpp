@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/own_files.h"
+#include "platform/process_mark.h"
 
 namespace platform {
 namespace {
@@ -18,22 +19,53 @@ std::string folderBehindLinks(std::string_view name) {
   return std::filesystem::path(nameBehindLinks(name)).parent_path().string();
 }
 
-bool isTaken(int folder) {
-  return folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+/// Whose sign it is has ended, or it is ours and was left when it could not be removed.
+bool isLeft(const std::string& sign) {
+  std::string owner;
+  return readFile(sign, owner) && (lifeOf(owner) == Life::Ended || owner == processMark());
+}
+
+/// By the clock of the disk, which may be another machine's.
+bool isOld(const std::string& sign) {
+  constexpr int64_t kLongestTurn = 300;  // seconds
+  const std::string now = passingName(sign.substr(0, sign.rfind('/') + 1), "now");
+  if (!claimFile(now, {})) return false;
+  const int64_t age = fileTime(now) - fileTime(sign);
+  removeFile(now);
+  std::string owner;
+  readFile(sign, owner);
+  return age > kLongestTurn && lifeOf(owner) == Life::Unknown;
 }
 
 }  // namespace
 
 WritersTurn::WritersTurn(std::string_view name)
-    : folder_(open(folderBehindLinks(name).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-  constexpr std::chrono::milliseconds kPatience{10'000}, kPause{5};
+    : sign_(folderBehindLinks(name) + "/.vantry.writing"),
+      folder_(open(folderBehindLinks(name).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+  constexpr std::chrono::milliseconds kPatience{10'000}, kPause{10};
   const auto end = std::chrono::steady_clock::now() + kPatience;
-  while (!(isOurs_ = !isTaken(folder_)) && std::chrono::steady_clock::now() < end)
-    std::this_thread::sleep_for(kPause);
+  while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
+  if (!isOurs_ && isOld(sign_) && removeFile(sign_)) take();
 }
 
 WritersTurn::~WritersTurn() {
+  std::string owner;
+  if (hasSign_ && readFile(sign_, owner) && owner == processMark()) removeFile(sign_);
   if (folder_ >= 0) close(folder_);
+}
+
+/// Where no sign can be made, nothing can be written either, and that will tell.
+bool WritersTurn::take() {
+  if (folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return false;
+  const int sign = open(sign_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
+  if (sign < 0 && errno == EEXIST) return isOurs_ = isLeft(sign_) && !removeFile(sign_);
+  if (sign >= 0) {
+    const std::string owner = processMark();
+    const bool isWritten = ::write(sign, owner.data(), owner.size()) == ssize_t(owner.size());
+    hasSign_ = close(sign) == 0 && isWritten;
+    if (!hasSign_) removeFile(sign_);
+  }
+  return isOurs_ = true;
 }
 
 }  // namespace platform

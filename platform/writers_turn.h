@@ -1,12 +1,16 @@
 // The turn to replace a file that somebody else may replace, too.
 //
 // Who takes it before looking at what the file holds, and keeps it until the new one is in place,
-// replaces nothing unseen. There is one turn at a time in a folder, and it ends with its process,
-// however that ends. Nobody waits for it for ever: to whom it does not come, the file is not theirs
-// to replace. So nothing is asked or told in a turn, where it would last until somebody answers.
-// Where the system knows no locks, everybody has it at once.
+// replaces nothing unseen. There is one turn at a time in a folder. Nobody waits for it for ever:
+// to whom it does not come, the file is not theirs to replace. So nothing is asked or told in a
+// turn, where it would last until somebody answers.
+//
+// On one machine a lock of the system tells whose turn it is. That does not reach those who see the
+// folder from another one, so there is a hidden file as well while a turn lasts. What a process
+// leaves there that has ended counts no more; on another machine, once it is some minutes old.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace platform {
@@ -21,7 +25,11 @@ class WritersTurn {
   explicit operator bool() const { return isOurs_; }  ///< false: others are still writing
 
  private:
+  bool take();
+
+  std::string sign_;  ///< the hidden file
   int folder_;
+  bool hasSign_ = false;
   bool isOurs_ = false;
 };
 

@@ -11,6 +11,7 @@
 #include <fstream>
 #include <future>
 
+#include "platform/process_mark.h"
 #include "platform/writers_turn.h"
 
 namespace fs = std::filesystem;
@@ -142,6 +143,31 @@ TEST_F(Files, AreReplacedInTurnsThatEndWithTheirProcess) {
   kill(other, SIGKILL);
   EXPECT_EQ(own.get(), "the other's");
   waitpid(other, nullptr, 0);
+}
+
+/// No lock of the system tells of somebody who sees the folder from elsewhere.
+TEST_F(Files, AreNotReplacedWhileAnotherMachineWrites) {
+  const auto turnAgainst = [&](const std::string& owner, std::chrono::minutes age) {
+    const std::string place = folder + "/" + owner + std::to_string(age.count());
+    const std::string sign = place + "/.vantry.writing";
+    fs::create_directory(place);
+    std::ofstream(sign) << owner;
+    fs::last_write_time(sign, fs::file_time_type::clock::now() - age);
+    return std::async(std::launch::async, [place, sign] {
+      const platform::WritersTurn turn(place + "/board");
+      return std::pair(bool(turn), fs::exists(sign));
+    });
+  };
+  const std::string alive = platform::processMark();
+  std::string dead = alive;
+  dead.back() = dead.back() == '0' ? '1' : '0';  // the number has gone to another process
+  auto works = turnAgainst("elsewhere-1-1", std::chrono::minutes(0));
+  auto hasGone = turnAgainst("elsewhere-1-1", std::chrono::minutes(10));
+  EXPECT_EQ(turnAgainst(dead, std::chrono::minutes(0)).get(), std::pair(true, true));
+  EXPECT_EQ(works.get(), std::pair(false, true));
+  EXPECT_EQ(hasGone.get(), std::pair(true, true));
+  EXPECT_EQ(entries("/elsewhere-1-110"), 0u);
+  EXPECT_EQ(entries("/" + dead + "0"), 0u);
 }
 
 TEST(Folders, OfKilledProcessesAreSweptAndNothingElse) {

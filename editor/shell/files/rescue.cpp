@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <set>
 #include <sstream>
 #include <utility>
@@ -11,7 +12,7 @@
 #include "editor/shell/files/board_file.h"
 #include "messages/shell.h"
 #include "platform/own_files.h"
-#include "platform/process.h"
+#include "platform/process_mark.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
@@ -28,9 +29,9 @@ struct Note {
   std::string file;
   std::string work;  ///< the name of the board
   std::string copy;
-  std::string stamp;  ///< of the copy: backups move on to other names
-  std::string known;  ///< stamp of the board's own file as that editor knew it
-  int process = 0;    ///< that has made it; while it runs nothing is lost
+  std::string stamp;    ///< of the copy: backups move on to other names
+  std::string known;    ///< stamp of the board's own file as that editor knew it
+  std::string process;  ///< mark of the one that has made it; while it runs nothing is lost
 };
 
 /// What the open board has come from, until it is saved.
@@ -101,9 +102,8 @@ std::vector<Note> notesIn(const std::vector<std::string>& places) {
       Note note;
       note.file = folder + name;
       std::istringstream lines(text);
-      for (std::string* line : {&note.work, &note.copy, &note.stamp, &note.known})
+      for (std::string* line : {&note.work, &note.copy, &note.stamp, &note.known, &note.process})
         std::getline(lines, *line);
-      lines >> note.process;
       followFolder(note, folder);
       notes.push_back(std::move(note));
     }
@@ -123,6 +123,15 @@ std::vector<Note> notesAbout(const std::string& copy) {
   std::vector<Note> notes = notesIn(placesBeside(folderOf(copy)));
   std::erase_if(notes, [&](const Note& note) { return copyNow(note) != copy; });
   return notes;
+}
+
+/// Of an editor on another machine only its notes tell, and it makes a new one now and then.
+bool isAtWork(const Note& note) {
+  constexpr int64_t kDay = 24 * 60 * 60;  // seconds
+  const platform::Life life = platform::lifeOf(note.process);
+  if (life == platform::Life::Unknown)
+    return std::time(nullptr) - platform::fileTime(note.file) < kDay;
+  return life == platform::Life::Running && note.process != platform::processMark();
 }
 
 }  // namespace
@@ -150,7 +159,7 @@ std::string writeRescue(const std::string& work, bool (*write)(const char* path)
 
 void noteCopy(const std::string& nameOfWork, const std::string& copy) {
   const std::string work = fileOf(nameOfWork);
-  const std::string process = std::to_string(platform::processId());
+  const std::string process = platform::processMark();
   const std::string name = "." + fileName(work) + "-" + process + std::string(kNoteEnd);
   for (const std::string& folder : notePlaces(work)) {
     if (folder == ownFolder()) platform::makeFolder(folder);
@@ -166,7 +175,7 @@ void noteCopy(const std::string& nameOfWork, const std::string& copy) {
 
 void forgetCopies(const std::string& work) {
   for (const Note& note : notesOf(work))
-    if (note.process == platform::processId()) platform::removeFile(note.file);
+    if (note.process == platform::processMark()) platform::removeFile(note.file);
 }
 
 void dismissCopy(const std::string& copy) {
@@ -177,7 +186,7 @@ std::vector<std::string> unsavedCopies(const std::string& work) {
   std::vector<std::string> copies;
   const std::string saved = hasFile(work) ? platform::fileStamp(work) : "";
   for (const Note& note : notesOf(work)) {
-    const std::string copy = platform::isAtWork(note.process) ? "" : copyNow(note);
+    const std::string copy = isAtWork(note) ? "" : copyNow(note);
     if (!copy.empty() && note.stamp != saved) copies.push_back(copy);
   }
   return copies;
@@ -213,7 +222,7 @@ void boardIsSaved(const std::string& board) {
     // Another editor on this board may have ended since it was opened here.
     const std::string copy = copyNow(note);
     const bool isUntold = std::ranges::count(unsaved, copy) != 0 && !toldCopies.contains(copy);
-    if (!isUntold && !platform::isAtWork(note.process)) platform::removeFile(note.file);
+    if (!isUntold && !isAtWork(note)) platform::removeFile(note.file);
   }
   const Taken done = std::exchange(taken, {});
   for (const Note& note : done.notes) platform::removeFile(note.file);

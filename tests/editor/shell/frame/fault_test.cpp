@@ -264,6 +264,27 @@ TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
   }
 }
 
+// It may be a colleague's, at work on the same share.
+TEST(Fault, AnEditorOnAnotherMachineCountsAsEndedOnlyWhenItsNoteIsOld) {
+  saveBoard("board.zib", 2);
+  toldAtStart("board.zib", [] {
+    CompDelete(1), setBoardModified(true);
+    saveOpenWork();
+  });
+  const std::string note = [] {
+    for (const auto& entry : fs::directory_iterator("."))
+      if (entry.path().extension() == ".rescues") return entry.path().string();
+    return std::string();
+  }();
+  const std::string text = contentOf(note.c_str());
+  const size_t owner = text.rfind('\n', text.size() - 2) + 1;
+  std::ofstream(note) << text.substr(0, owner) + "elsewhere-1-1\n";
+  EXPECT_EQ(toldAtStart("board.zib", [] { setBoardModified(true), send(cmd::kSave); }), "");
+  EXPECT_TRUE(fs::exists(note)) << "what a save leaves";
+  fs::last_write_time(note, fs::file_time_type::clock::now() - 48h);
+  EXPECT_NE(toldAtStart("board.zib").find(here("Backup0.zib")), std::string::npos);
+}
+
 TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   saveBoard("board.zib", 1);
   saveBoard("Backup0.zib", 2);

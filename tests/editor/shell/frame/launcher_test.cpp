@@ -2,6 +2,7 @@
 #include <sys/wait.h>
 
 #include "platform/own_files.h"
+#include "support/child.h"
 #include "support/editor_run.h"
 
 namespace {
@@ -38,11 +39,15 @@ TEST(Launcher, SaysWhyARunFails) {
 TEST(Launcher, WritesTheNameThatItIsGiven) {
   std::filesystem::copy(platform::installationFolder() + "/demo.ZIB", "in.ZIB");
   std::ofstream("Other.zib") << "mine";
-  std::ofstream(".vantry-4194305-0") << "left by a process that was killed";
+  inChild([] { std::ofstream(platform::passingName("", "0")) << "left by a process that ended"; });
+  std::ofstream(".vantry-another_machine-1-1-0") << "being written";
   EXPECT_EQ(statusOf("-b -k in.ZIB other.ZIB"), 0) << contentOf("said");
   EXPECT_EQ(contentOf("Other.zib"), "mine");
   EXPECT_TRUE(std::filesystem::exists("other.ZIB"));
-  EXPECT_FALSE(std::filesystem::exists(".vantry-4194305-0"));
+  int left = 0;
+  for (const auto& entry : std::filesystem::directory_iterator("."))
+    left += entry.path().filename().string().starts_with(".vantry");
+  EXPECT_EQ(left, 1) << "what another machine writes";
 }
 
 TEST(Settings, OfTheSuiteAreChangedInAPersonalCopy) {
