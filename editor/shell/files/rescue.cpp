@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
+#include <filesystem>
 #include <set>
 #include <sstream>
 #include <utility>
@@ -18,10 +19,12 @@
 
 namespace {
 
+namespace fs = std::filesystem;
 using namespace texts::rescue;
 
 constexpr std::string_view kNoteEnd = ".rescues";
 constexpr std::string_view kRescue = "Backup0";
+constexpr std::string_view kBackup = "BACKUP";
 constexpr char kLastPlace[] = "/var/tmp/";
 
 /// What a hidden note tells, a line each.
@@ -74,14 +77,39 @@ std::string claimIn(const std::string& folder, const std::string& ending) {
   return {};
 }
 
+/// Beside the note about a backup: the same once more, for the backups of others push that out.
+std::string twinOf(const std::string& note) { return note + ".copy"; }
+
+void makeTwin(const std::string& copy, const std::string& note) {
+  std::error_code noLink, ignored;
+  platform::removeFile(twinOf(note));
+  if (!fileName(copy).starts_with(kBackup)) return;
+  fs::create_hard_link(copy, twinOf(note), noLink);
+  if (noLink) fs::copy_file(copy, twinOf(note), ignored);
+}
+
+void forget(const Note& note) {
+  platform::removeFile(note.file);
+  platform::removeFile(twinOf(note.file));
+}
+
 /// A backup has moved on when it is no longer what was noted. "" when it has gone.
 std::string copyNow(const Note& note) {
   if (platform::fileStamp(note.copy) == note.stamp) return note.copy;
   const std::string folder = folderOf(note.copy);
   for (const std::string& name : platform::filesIn(folder))
-    if (name.starts_with("BACKUP") && platform::fileStamp(folder + name) == note.stamp)
+    if ((name.starts_with(kBackup) || name.starts_with(kRescue)) &&
+        platform::fileStamp(folder + name) == note.stamp)
       return folder + name;
   return {};
+}
+
+/// Where the person finds it. "" when it has gone.
+std::string copyToOffer(const Note& note) {
+  const std::string copy = copyNow(note), twin = twinOf(note.file);
+  if (!copy.empty() || platform::fileStamp(twin) != note.stamp) return copy;
+  const std::string free = claimIn(folderOf(note.copy), ".zib");
+  return !free.empty() && platform::renameFile(twin, free) ? free : twin;
 }
 
 /// A note beside its board goes along when somebody moves or copies the folder.
@@ -168,26 +196,28 @@ void noteCopy(const std::string& nameOfWork, const std::string& copy) {
     const std::string lines =
         work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + knownBoardFile() + "\n";
     std::fputs((lines + process + "\n").c_str(), note.get());
-    if (std::fclose(note.release()) == 0) return;  // a full disk is told of only now
+    if (std::fclose(note.release()) == 0)  // a full disk is told of only now
+      return makeTwin(copy, folder + name);
     platform::removeFile(folder + name);
   }
 }
 
 void forgetCopies(const std::string& work) {
   for (const Note& note : notesOf(work))
-    if (note.process == platform::processMark()) platform::removeFile(note.file);
+    if (note.process == platform::processMark()) forget(note);
 }
 
 void dismissCopy(const std::string& copy) {
-  for (const Note& note : notesAbout(copy)) platform::removeFile(note.file);
+  for (const Note& note : notesAbout(copy)) forget(note);
 }
 
 std::vector<std::string> unsavedCopies(const std::string& work) {
   std::vector<std::string> copies;
   const std::string saved = hasFile(work) ? platform::fileStamp(work) : "";
   for (const Note& note : notesOf(work)) {
-    const std::string copy = isAtWork(note) ? "" : copyNow(note);
-    if (!copy.empty() && note.stamp != saved) copies.push_back(copy);
+    if (isAtWork(note) || note.stamp == saved) continue;
+    const std::string copy = copyToOffer(note);
+    if (!copy.empty()) copies.push_back(copy);
   }
   return copies;
 }
@@ -222,9 +252,9 @@ void boardIsSaved(const std::string& board) {
     // Another editor on this board may have ended since it was opened here.
     const std::string copy = copyNow(note);
     const bool isUntold = std::ranges::count(unsaved, copy) != 0 && !toldCopies.contains(copy);
-    if (!isUntold && !isAtWork(note)) platform::removeFile(note.file);
+    if (!isUntold && !isAtWork(note)) forget(note);
   }
   const Taken done = std::exchange(taken, {});
-  for (const Note& note : done.notes) platform::removeFile(note.file);
+  for (const Note& note : done.notes) forget(note);
   if (!done.rescue.empty() && done.rescue != board) platform::removeFile(done.rescue);
 }

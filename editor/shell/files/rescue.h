@@ -4,8 +4,8 @@
 // A rescue replaces no file: it is "Backup0.zib", else "Backup0-2.zib" and so on, beside the board
 // or, where that fails, in the person's own folder. A hidden note tells whose copy is where, so
 // that whoever opens that board next is told. What has no file yet is noted in the person's own
-// folder, and told of at the next start. Note and rescue go once whoever was told has saved the
-// work.
+// folder, and told of at the next start. A backup that was noted outlives those that push it out.
+// Note and rescue go once whoever was told has saved the work.
 #pragma once
 
 #include <string>

@@ -285,6 +285,20 @@ TEST(Fault, AnEditorOnAnotherMachineCountsAsEndedOnlyWhenItsNoteIsOld) {
   EXPECT_NE(toldAtStart("board.zib").find(here("Backup0.zib")), std::string::npos);
 }
 
+TEST(Fault, ABackupOfLostWorkIsNotPushedOutByANeighboursBackups) {
+  saveBoard("board.zib", 2), saveBoard("neighbour.zib", 3);
+  toldAtStart("board.zib", [] { CompDelete(1), setBoardModified(true), send(cmd::kBackup); });
+  toldAtStart("neighbour.zib", [] {
+    for (int i = 0; i < 10; ++i) send(cmd::kBackup);
+  });
+  const std::string kept = here("Backup0.zib");
+  EXPECT_NE(toldAtStart("board.zib").find(kept), std::string::npos);
+  EXPECT_EQ(componentsIn(kept.c_str()), 1);
+  toldAtStart("board.zib", [] { setBoardModified(true), send(cmd::kSave); });
+  for (const auto& entry : fs::directory_iterator("."))
+    EXPECT_FALSE(entry.path().filename().string().starts_with(".")) << entry.path();
+}
+
 TEST(Fault, ARescueGoesOnceItsWorkIsSaved) {
   saveBoard("board.zib", 1);
   saveBoard("Backup0.zib", 2);
