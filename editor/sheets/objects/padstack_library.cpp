@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 
 #include "editor/base/paths.h"
 #include "editor/dialogs/forms/form.h"
@@ -12,7 +13,7 @@
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
 #include "messages/sheets.h"
-#include "platform/files.h"
+#include "platform/own_files.h"
 #include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
@@ -205,11 +206,13 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
   });
 }
 
-/// What went wrong, or "".
-std::string saveThere(const Names& names, const std::string& path) {
+/// What went wrong, or "". Nothing when somebody else has saved there since.
+std::optional<std::string> saveThere(const Names& names, const std::string& path,
+                                     const std::string& seen) {
   const platform::WritersTurn turn(path);
   if (!hasTurn(turn, path)) return withFileFault(messageText(msg::kNotUpdated, path));
-  const Library library(path);  // another editor may have saved there meanwhile
+  if (platform::fileStamp(path) != seen) return std::nullopt;
+  const Library library(path);
   if (!library) return LangStr(msg::kNotLoaded);
   for (const auto& [id, name] : names) {
     DbThru padstack = *ThruGetPtr(id);
@@ -219,6 +222,20 @@ std::string saveThere(const Names& names, const std::string& path) {
   return library.save(path) ? "" : withFileFault(messageText(msg::kNotUpdated, path));
 }
 
+/// What to tell the person in the end, if anything. Nothing when it has to begin anew.
+std::optional<std::string> askAndSave(const std::vector<int>& padstacks, const std::string& path) {
+  const std::string seen = platform::fileStamp(path);
+  const Library library(path);
+  if (!library) return LangStr(msg::kNotLoaded);
+  Names names;
+  for (const int id : padstacks) names[id] = nameOf(kKindPadstack, id);
+  if (library.count(kKindPadstack) + std::ssize(padstacks) > kMaxPadstacks)
+    return messageText(msg::kLibraryFull, kMaxPadstacks);
+  for (const int id : padstacks)
+    if (library.hasAnotherOfName(*ThruGetPtr(id)) && !ThruLibRename(library, names, id)) return "";
+  return saveThere(names, path, seen);
+}
+
 }  // namespace
 
 void ThruLibSave(const std::vector<int>& padstacks) {
@@ -226,14 +243,7 @@ void ThruLibSave(const std::vector<int>& padstacks) {
   if (chosen.empty()) return;
   const std::string path = foundFile(chosen);
   if (path.empty()) return UMessage(LangStr(msg::kNoLibraryTemplate));
-  const Library library(path);
-  if (!library) return UMessage(LangStr(msg::kNotLoaded));
-  Names names;
-  for (const int id : padstacks) names[id] = nameOf(kKindPadstack, id);
-  if (library.count(kKindPadstack) + std::ssize(padstacks) > kMaxPadstacks)
-    return UMessage(messageText(msg::kLibraryFull, kMaxPadstacks).c_str());
-  for (const int id : padstacks)
-    if (library.hasAnotherOfName(*ThruGetPtr(id)) && !ThruLibRename(library, names, id)) return;
-  const std::string fault = saveThere(names, path);
-  if (!fault.empty()) UMessage(fault.c_str());
+  std::optional<std::string> told;
+  while (!told) told = askAndSave(padstacks, path);
+  if (!told->empty()) UMessage(told->c_str());
 }

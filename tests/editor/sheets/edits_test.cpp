@@ -1,10 +1,12 @@
 #include <fstream>
+#include <future>
 
 #include "editor/output/devices/apertures.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "editor/shell/files/board_environment.h"
 #include "messages/sheets.h"
 #include "platform/files.h"
+#include "platform/writers_turn.h"
 #include "sheet_session.h"
 #include "zibdb/attributes.h"
 #include "zibdb/marker_types.h"
@@ -306,6 +308,35 @@ TEST_F(SheetEdits, PadstacksThatClashInALibraryGetNamesOfTheirOwn) {
   ASSERT_EQ(GetActiveDatabase(), database);
   ASSERT_TRUE(DbLoadExtended("pads.llb", 0));
   for (const auto& [name, half] : {std::pair{"P", 100}, {"P_2", 200}, {"P_1", 300}}) {
+    ASSERT_NE(ThruFind(name), 0) << name;
+    EXPECT_EQ(ThruGetPtr(ThruFind(name))->level[1].left, half) << name;
+  }
+  DeleteActiveDatabase();
+}
+
+TEST_F(SheetEdits, APadstackThatAColleagueSavesAtTheSameMomentIsNotReplacedUnasked) {
+  {
+    const Board library("library");
+    ASSERT_TRUE(DbSave("pads.llb", 0));
+    padstack("P", 100);
+    ASSERT_TRUE(DbSave("theirs.llb", 0));
+  }
+  board.activate();
+  const int own = padstack("P", 200);
+  openSheet(kPadstackSheet);
+  selectRows({{own, kWholeRecord}}, -1);
+  auto turn = std::make_unique<platform::WritersTurn>("pads.llb");
+  const auto colleague = std::async(std::launch::async, [&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    std::filesystem::rename("theirs.llb", "pads.llb");
+    turn.reset();
+  });
+  script::files({platform::fullName("pads.llb")});
+  script::dialog("click 64128");
+  edit("click 31340", cmd::kSavePadstack);
+  colleague.wait();
+  ASSERT_TRUE(DbLoadExtended("pads.llb", 0));
+  for (const auto& [name, half] : {std::pair{"P", 100}, {"P_1", 200}}) {
     ASSERT_NE(ThruFind(name), 0) << name;
     EXPECT_EQ(ThruGetPtr(ThruFind(name))->level[1].left, half) << name;
   }
