@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -45,7 +46,7 @@ WritersTurn::WritersTurn(std::string_view name)
   constexpr std::chrono::milliseconds kPatience{10'000}, kPause{10};
   const auto end = std::chrono::steady_clock::now() + kPatience;
   while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
-  if (!isOurs_ && isOld(sign_) && removeFile(sign_)) take();
+  if (!isOurs_ && isOld(sign_)) isOurs_ = !removeFile(sign_) || take();
 }
 
 WritersTurn::~WritersTurn() {
@@ -61,6 +62,7 @@ bool WritersTurn::take() {
   if (sign < 0 && errno == EEXIST) return isOurs_ = isLeft(sign_) && !removeFile(sign_);
   if (sign >= 0) {
     const std::string owner = processMark();
+    fchmod(sign, 0644);  // whoever waits must see whose it is
     const bool isWritten = ::write(sign, owner.data(), owner.size()) == ssize_t(owner.size());
     hasSign_ = close(sign) == 0 && isWritten;
     if (!hasSign_) removeFile(sign_);

@@ -172,15 +172,22 @@ bool hasFootprint(const std::string& name, const std::string& path) {
   return library.database() && SymFind(name.c_str());
 }
 
+/// Unless another editor has made it a moment ago, and may have saved there already.
+bool makeCopy(const std::string& own, const std::string& content) {
+  platform::makeFolder(platform::personalFolder());
+  const platform::WritersTurn turn(own);
+  if (platform::fileExists(own)) return true;
+  platform::SafeWriter copy(own);
+  return hasTurn(turn, own) && copy.write(content) && copy.commit();
+}
+
 /// The library itself unless it came with the suite. Its next version would replace that.
 std::string copyForPerson(const std::string& library) {
   const std::string own = ownLibrary(library);
   std::string content;
   if (own == library || platform::fileExists(own) || !platform::readFile(library, content))
     return own;
-  platform::makeFolder(platform::personalFolder());
-  platform::SafeWriter copy(own);
-  if (copy.write(content) && copy.commit()) return own;
+  if (makeCopy(own, content)) return own;
   return refuse(messageText(kNotSaved, own)), "";
 }
 
