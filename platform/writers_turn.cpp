@@ -20,6 +20,10 @@ std::string folderBehindLinks(std::string_view name) {
   return std::filesystem::path(nameBehindLinks(name)).parent_path().string();
 }
 
+bool isLockedByOthers(int folder) {
+  return folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+}
+
 /// Whose sign it is has ended, or it is ours and was left when it could not be removed.
 bool isLeft(const std::string& sign) {
   std::string owner;
@@ -28,14 +32,14 @@ bool isLeft(const std::string& sign) {
 
 /// By the clock of the disk, which may be another machine's.
 bool isOld(const std::string& sign) {
-  constexpr int64_t kLongestTurn = 300;  // seconds
+  constexpr int64_t kLongestTurn = 300, kLongestSigning = 5;  // seconds
   const std::string now = passingName(sign.substr(0, sign.rfind('/') + 1), "now");
   if (!claimFile(now, {})) return false;
   const int64_t age = fileTime(now) - fileTime(sign);
   removeFile(now);
   std::string owner;
-  readFile(sign, owner);
-  return age > kLongestTurn && lifeOf(owner) == Life::Unknown;
+  const bool isUnsigned = readFile(sign, owner) && owner.empty();
+  return age > (isUnsigned ? kLongestSigning : kLongestTurn) && lifeOf(owner) == Life::Unknown;
 }
 
 }  // namespace
@@ -46,7 +50,8 @@ WritersTurn::WritersTurn(std::string_view name)
   constexpr std::chrono::milliseconds kPatience{10'000}, kPause{10};
   const auto end = std::chrono::steady_clock::now() + kPatience;
   while (!take() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(kPause);
-  if (!isOurs_ && isOld(sign_)) isOurs_ = !removeFile(sign_) || take();
+  if (!isOurs_ && !isLockedByOthers(folder_) && isOld(sign_))
+    isOurs_ = !removeFile(sign_) || take();
 }
 
 WritersTurn::~WritersTurn() {
@@ -57,11 +62,11 @@ WritersTurn::~WritersTurn() {
 
 /// Where no sign can be made, nothing can be written either, and that will tell.
 bool WritersTurn::take() {
-  if (folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return false;
+  if (isLockedByOthers(folder_)) return false;
+  const std::string owner = processMark();
   const int sign = open(sign_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
   if (sign < 0 && errno == EEXIST) return isOurs_ = isLeft(sign_) && !removeFile(sign_);
   if (sign >= 0) {
-    const std::string owner = processMark();
     fchmod(sign, 0644);  // whoever waits must see whose it is
     const bool isWritten = ::write(sign, owner.data(), owner.size()) == ssize_t(owner.size());
     hasSign_ = close(sign) == 0 && isWritten;

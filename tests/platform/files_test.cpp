@@ -163,9 +163,11 @@ TEST_F(Files, AreNotReplacedWhileAnotherMachineWrites) {
   dead.back() = dead.back() == '0' ? '1' : '0';  // the number has gone to another process
   auto works = turnAgainst("elsewhere-1-1", std::chrono::minutes(0));
   auto hasGone = turnAgainst("elsewhere-1-1", std::chrono::minutes(10));
+  auto isUnsigned = turnAgainst("", std::chrono::minutes(0));  // killed before it could
   EXPECT_EQ(turnAgainst(dead, std::chrono::minutes(0)).get(), std::pair(true, true));
   EXPECT_EQ(works.get(), std::pair(false, true));
   EXPECT_EQ(hasGone.get(), std::pair(true, true));
+  EXPECT_EQ(isUnsigned.get(), std::pair(true, true));
   EXPECT_EQ(entries("/elsewhere-1-110"), 0u);
   EXPECT_EQ(entries("/" + dead + "0"), 0u);
 }
