@@ -462,11 +462,13 @@ TEST(Merge, ReplacesNothingThatWasSavedMeanwhile) {
 // It waits for its turn with a whole board in hand, and what is there then is not what it has read.
 TEST(Merge, LooksAgainWhenItsTurnComes) {
   saveRoutedDemo();
-  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const std::string netlist = contentOf("b.ZIB");
+  ASSERT_EQ(mkfifo("n.ZNL", 0600), 0);
   std::future<int> status;
   {
     const platform::WritersTurn turn("b.ZIB");
     status = std::async(std::launch::async, merge);
+    std::ofstream("n.ZNL", std::ios::binary) << netlist;  // once the merge reads
     EXPECT_EQ(status.wait_for(std::chrono::seconds(5)), std::future_status::timeout);
     saveBoard("b.ZIB");
   }
