@@ -40,6 +40,25 @@ std::string firstPinOf(const DbAttr& swap) {
   return firstNameOf(named) + "." + padName(CompGetPtr(named)->footprint, swap.value);
 }
 
+/// The schematic knows them from now on. A merge still has to, for a copy may be older.
+void keepAsTold(const std::vector<DbAttr>& formerNames) {
+  std::vector<DbAttr> told;
+  for (const DbAttr& former : formerNames) {
+    const int id = former.majorId, pin = former.minorId;
+    const int part = pin != 0 ? partOf(former) : id;
+    const bool isAsBefore = pin != 0 ? part == id && former.value == pin
+                                     : nameText(former.name) == nameText(CompGetPtr(id)->name);
+    if (isAsBefore) continue;
+    DbAttr first, last;
+    if (!AttrGet(kAttrToldName, kKindComponent, part, former.value, &first)) first = former;
+    AttrGet(kAttrToldName, kKindComponent, id, pin, &last);
+    first.key = kAttrToldName, first.majorId = former.majorId, first.minorId = former.minorId;
+    first.extra = uint8_t(std::min(last.extra + 1, UINT8_MAX));
+    told.push_back(first);
+  }
+  for (const DbAttr& first : told) AttrPut(&first);
+}
+
 }  // namespace
 
 // Every line goes from the schematic's name to the board's, so they hold all at once: two parts may
@@ -65,6 +84,7 @@ ReportRows renamings() {
 }
 
 void forgetRenamings() {
+  keepAsTold(formerNames(kKindComponent));
   for (const int kind : {kKindComponent, kKindNet}) {
     for (const DbAttr& former : formerNames(kind)) removeAttribute(former);
   }

@@ -27,6 +27,12 @@ std::string firstNameOf(int component) {
   return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
 }
 
+ToldName toldNameOf(int component) {
+  DbAttr told;
+  if (!AttrGet(kAttrToldName, kKindComponent, component, 0, &told)) return {};
+  return {NameStr(told.name), told.extra};
+}
+
 int partOfUid(int32_t uid) {
   const int id = uid != 0 ? CompFindUID(uid) : 0;
   return id != 0 && !isFreeVia(id) ? id : 0;
@@ -95,9 +101,12 @@ void CopiedBoard::noteObstacle(const DbObs& drawn) {
 }
 
 void CopiedBoard::noteFormerName(const DbAttr& former, const std::string& name) {
-  if (former.key != kAttrFormerName || former.majorKind != kKindComponent) return;
-  if (former.minorId != 0)
+  const bool isTold = former.key == kAttrToldName;
+  if ((!isTold && former.key != kAttrFormerName) || former.majorKind != kKindComponent) return;
+  if (former.minorId != 0) {
     swapped.insert({former.word, name});
-  else if (former.majorId > 0 && former.majorId < std::ssize(parts))
-    parts[former.majorId].firstName = name;
+  } else if (former.majorId > 0 && former.majorId < std::ssize(parts)) {
+    FilePart& part = parts[former.majorId];
+    isTold ? void(part.told = {name, former.extra}) : void(part.firstName = name);
+  }
 }

@@ -19,12 +19,19 @@
 /// As a swapped pin names it: its uid, and what it was called then.
 using PartOfPin = std::pair<int32_t, std::string>;
 
+/// What a part or a pin was before the schematic was told of another one, and how often it was.
+struct ToldName {
+  std::string first;
+  int times = 0;
+};
+
 struct FilePart {
   std::string name, firstName;
   int32_t uid = 0;
   bool isOfSchematic = true, isVia = false;
   Point placeInFile = {}, place = {};    ///< the other one on the board
   std::map<int, std::string> nets = {};  ///< by pin, as the board calls them
+  ToldName told = {};
 };
 
 struct FileNet {
@@ -59,4 +66,5 @@ struct CopiedBoard {
 int partOfUid(int32_t uid);
 /// What the schematic calls a part of the board.
 std::string firstNameOf(int component);
+ToldName toldNameOf(int component);
 bool isInPlaceOf(const FilePart& part, int component);

@@ -136,8 +136,7 @@ void FileScope::note(int kind, const BoardFile& file) {
   const auto& field = file.record<DbAttr>();
   if (field.key == kAttrPartField && field.majorKind == kKindComponent)
     fields_[{field.majorId, field.minorId}] = file.name(0);
-  if (field.key == kAttrFormerName && field.majorKind == kKindComponent && field.minorId != 0)
-    noteFormerPin(field, file.name(0));
+  if (field.majorKind == kKindComponent && field.minorId != 0) noteFormerPin(field, file.name(0));
 }
 
 void FileScope::notePins(const DbConn& connection) {
@@ -151,11 +150,17 @@ void FileScope::notePins(const DbConn& connection) {
 }
 
 void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
+  if (former.key != kAttrFormerName && former.key != kAttrToldName) return;
   if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
   if (misfits_.contains(parts_[former.majorId])) return;
+  const std::string pin = pinOf(parts_[former.majorId], former.minorId);
   const std::string part = partOfUid(former.word);
-  formerPins_[pinOf(parts_[former.majorId], former.minorId)] =
+  const std::string first =
       pinOf(part.empty() ? renamed_.ofSwappedPin({former.word, name}) : part, former.value);
+  if (former.key == kAttrToldName)
+    toldPins_[pin] = {first, former.extra};
+  else
+    formerPins_[pin] = first;
 }
 
 std::string FileScope::partOfUid(int32_t uidInFile) const {

@@ -16,6 +16,7 @@
 #include "zibdb/net_renaming.h"
 
 using FormerPins = std::map<std::string, std::string>;  ///< by pin, which one had its net first
+using ToldPins = std::map<std::string, ToldName>;       ///< the same before all that was told
 
 /// Parts and nets of the board take the place and the pins that the file has.
 inline bool updatesBoard(int loadFlags) {
@@ -50,6 +51,7 @@ class FileScope {
   const std::map<std::string, std::string>& netsOfBoard() const { return netsOfBoard_; }
   /// Of pins that were swapped.
   const FormerPins& formerPins() const { return formerPins_; }
+  const ToldPins& toldPins() const { return toldPins_; }
   /// Of its footprints, by position.
   const std::vector<int16_t>& padCounts() const { return padCounts_; }
   /// What the schematic says of the part at that position: the name id of the text, 0 none.
@@ -74,6 +76,7 @@ class FileScope {
   PinsOfNets pins_;
   std::map<std::string, std::string> netsOfBoard_;  ///< what a copy calls them
   FormerPins formerPins_;
+  ToldPins toldPins_;
   std::vector<int16_t> padCounts_;
   std::map<std::pair<int, int>, std::string> fields_;  ///< by the part's position and their number
 };

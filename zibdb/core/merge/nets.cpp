@@ -161,10 +161,14 @@ void NetMerge::attribute(DbAttr& record) {
     case kAttrFormerName:  // of a part, or of a pin that was swapped
       if (!merge_.updates() || record.majorKind != kKindComponent) return;
       break;
+    case kAttrToldName:
+      if (!merge_.scope.isCopy()) return;
+      break;
     default:
       return;
   }
-  record.word = record.key == kAttrFormerName ? partsOfFile_.uidOf(record.word) : 0;
+  const bool isFormerName = record.key == kAttrFormerName || record.key == kAttrToldName;
+  record.word = isFormerName ? partsOfFile_.uidOf(record.word) : 0;
   const auto mapped = [this](int kind, int16_t& id) {
     const FileIds* ids = kind == kKindLayer       ? &merge_.layers
                          : kind == kKindPadstack  ? &merge_.padstacks
@@ -178,8 +182,7 @@ void NetMerge::attribute(DbAttr& record) {
   };
   if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
     return;
-  if (record.key == kAttrFormerName && partsOfFile_.keepsFormerName(record.majorId, record.minorId))
-    return;
+  if (isFormerName && partsOfFile_.keepsFormerName(record)) return;
   if (record.key == kAttrNetPlane && record.value != 0) {
     layersOfFile_.warnOfOtherUse(record.minorId);
     if (!givePlane(record.minorId, record.majorId)) return;

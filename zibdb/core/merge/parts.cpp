@@ -167,7 +167,17 @@ void PartMerge::updateFields(int id, int value) const {
 void PartMerge::dropFormerNamesOf(int component) const {
   if (!merge_.updates() || merge_.scope.pins().empty()) return;
   for (const DbAttr& former : attributesOf(kAttrFormerName, kKindComponent, component))
-    if (!keepsFormerName(component, former.minorId)) removeAttribute(former);
+    if (!keepsFormerName(former)) removeAttribute(former);
+}
+
+bool PartMerge::keepsFormerName(const DbAttr& former) const {
+  DbAttr told;
+  const bool isTold = former.key == kAttrToldName;
+  if (isTold && AttrGet(former.key, kKindComponent, former.majorId, former.minorId, &told) &&
+      told.extra > former.extra)
+    return true;
+  return former.minorId == 0 ? !isTold && keepsName_.contains(former.majorId)
+                             : merge_.swaps.holds({former.majorId, former.minorId});
 }
 
 /// A part was never called what another one is called, both on the board and in the schematic.

@@ -28,9 +28,7 @@ class PartMerge {
   void finish();
 
   /// Whether the board knows better what the component, or its pin, was called first.
-  bool keepsFormerName(int component, int pin) const {
-    return pin == 0 ? keepsName_.contains(component) : merge_.swaps.holds({component, pin});
-  }
+  bool keepsFormerName(const DbAttr& former) const;
   /// What the file's id of a component is here; 0 none.
   int32_t uidOf(int32_t uidInFile) const;
 

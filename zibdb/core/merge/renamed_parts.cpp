@@ -16,11 +16,19 @@ namespace {
 
 bool isMadeOnBoard(int component) { return CompGetPtr(component)->flags & kCompCopied; }
 
-std::map<std::string, int> partsByFirstName() {
-  std::map<std::string, int> parts;
+using PartsByName = std::map<std::string, int>;
+
+/// Those that a schematic has, by what it calls them.
+PartsByName partsByFirstName() {
+  PartsByName parts;
   for (int id = 1; id <= boardHeader().componentCount; ++id)
     if (!isFreeVia(id) && !isMadeOnBoard(id)) parts[firstNameOf(id)] = id;
   return parts;
+}
+
+int find(const PartsByName& parts, const std::string& name) {
+  const auto part = parts.find(name);
+  return part != parts.end() ? part->second : 0;
 }
 
 /// Which part of the board is one of the file.
@@ -34,13 +42,21 @@ class Pairs {
  private:
   template <class Find>
   void pair(Find find);
-  int ofSchematic(const std::string& firstName) const;
+  int ofSchematic(const std::string& firstName) const { return find(partsOfSchematic_, firstName); }
+  PartsByName fromOneNetlist() const;
+  bool isNewOfSchematic(const FilePart& part) const {
+    return part.isOfSchematic && !part.isVia && !file_.isOlderThanCopy(part.uid);
+  }
 
   const CopiedBoard& file_;
   std::vector<int> onBoard_;  ///< by position in the file
   std::set<int> taken_;
-  const std::map<std::string, int> partsOfSchematic_ = partsByFirstName();  ///< those on the board
+  const PartsByName partsOfSchematic_ = partsByFirstName();  ///< those on the board
 };
+
+const std::string& toldNameOr(const ToldName& told, const std::string& name) {
+  return told.times != 0 ? told.first : name;
+}
 
 bool isInNetsOf(const FilePart& part, int component) {
   return !part.nets.empty() && std::ranges::all_of(part.nets, [&](const auto& pin) {
@@ -65,6 +81,9 @@ void Pairs::pair(Find find) {
 
 Pairs::Pairs(const CopiedBoard& file) : file_(file), onBoard_(file.parts.size()) {
   pair([](const FilePart& part) { return partOfUid(part.uid); });
+  pair([&, parts = fromOneNetlist()](const FilePart& part) {
+    return isNewOfSchematic(part) ? find(parts, toldNameOr(part.told, part.firstName)) : 0;
+  });
   pair([&](const FilePart& part) {  // it came back, or both had it from a netlist
     return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
   });
@@ -88,9 +107,23 @@ Pairs::Pairs(const CopiedBoard& file) : file_(file), onBoard_(file.parts.size())
   });
 }
 
-int Pairs::ofSchematic(const std::string& firstName) const {
-  const auto part = partsOfSchematic_.find(firstName);
-  return part != partsOfSchematic_.end() ? part->second : 0;
+/// Both have got parts from the schematic since, and only one has told it of other names. These are
+/// those of the board by their first names; none where the other one has got them by the new ones.
+PartsByName Pairs::fromOneNetlist() const {
+  PartsByName parts;
+  for (const auto& [name, id] : partsOfSchematic_)
+    if (!file_.isOlderThanCopy(CompGetPtr(id)->uid)) parts[toldNameOr(toldNameOf(id), name)] = id;
+  int older = 0;
+  for (size_t i = 1; i < file_.parts.size(); ++i) {
+    const FilePart& part = file_.parts[i];
+    if (onBoard_[i] != 0 || !isNewOfSchematic(part)) continue;
+    const auto fits = [&](int id) {
+      return id != 0 && !taken_.contains(id) && (part.nets.empty() || isInNetsOf(part, id));
+    };
+    older += fits(find(parts, toldNameOr(part.told, part.firstName)));
+    older -= fits(ofSchematic(part.firstName));
+  }
+  return older > 0 ? parts : PartsByName();
 }
 
 /// The file may lack it, and only tells what it was called when its pin was swapped.
@@ -136,13 +169,18 @@ RenamedParts::RenamedParts(const CopiedBoard& file) {
   for (int i = 1; i < std::ssize(parts); ++i) {
     const int id = pairs[i];
     const std::string name = id != 0 ? NameStr(CompGetPtr(id)->name) : parts[i].name;
+    bool isRenamedInFile = false;  // and the schematic knows
     if (id != 0 && parts[i].isOfSchematic && !isMadeOnBoard(id)) {
       const std::string first = firstNameOf(id), &firstInFile = parts[i].firstName;
-      const bool isToldInFile = firstInFile == parts[i].name && first != name;
+      const int more = parts[i].told.times - toldNameOf(id).times;
+      const bool isToldInFile =
+          more != 0 ? more > 0 : firstInFile == parts[i].name && first != name;
       if (first != firstInFile) told[i] = isToldInFile ? firstInFile : first;
+      isRenamedInFile = more > 0 && first == name;
     }
     if (name == parts[i].name) continue;
-    const bool isRenamedOnlyHere = parts[i].name == parts[i].firstName && !isMadeOnBoard(id);
+    const bool isRenamedOnlyHere =
+        parts[i].name == parts[i].firstName && !isMadeOnBoard(id) && !isRenamedInFile;
     if (isRenamedOnlyHere)
       kept[i] = name;
     else

@@ -21,6 +21,8 @@ uint64_t identity(int key, int majorKind, int majorId, int minorId) {
 
 uint64_t identity(const DbAttr& a) { return identity(a.key, a.majorKind, a.majorId, a.minorId); }
 
+bool isFormerName(const DbAttr& a) { return a.key == kAttrFormerName || a.key == kAttrToldName; }
+
 }  // namespace
 
 bool holdsLength(const DbAttr& a) {
@@ -40,7 +42,7 @@ void AttributeTable::put(const DbAttr& attribute) {
   }
   DbAttr& stored = entries_[found->second].attribute;
   // The id that a former name comes with belongs to that name.
-  if (!isPresent(stored) || attribute.key == kAttrFormerName) {
+  if (!isPresent(stored) || isFormerName(attribute)) {
     --minorReferences_[stored.minorKind];
     ++minorReferences_[attribute.minorKind];
     stored = attribute;

@@ -120,6 +120,7 @@ enum AttrKey : int {
   kAttrPartField = 19,      ///< of a component; minor id: number of the schematic attribute
   kAttrTestPin = 25,        ///< of a component; minor id: the pad
   kAttrSchematicLink = 27,  ///< of the design, id 100
+  kAttrToldName = 103,      ///< a former name that back annotation has told; extra: how often
 };
 constexpr int kObjectItself = 21, kPinOfComponent = 23;  ///< minor kinds of a former name
 constexpr int kDesign = 22;  ///< major kind of attributes of the whole design

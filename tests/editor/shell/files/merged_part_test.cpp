@@ -1,7 +1,9 @@
 // Somebody gets a part of the board, and it comes back by File > Load settings.
+#include "editor/placer/parts/pin_exchange.h"
 #include "editor/sheets/sheet.h"
 #include "support/person.h"
 #include "support/stored_board.h"
+#include "zibdb/edit_level.h"
 
 using namespace person;
 
@@ -66,5 +68,31 @@ TEST_F(AtTheDemo, KeepsTheNewPartsOfBoth) {
       EXPECT_EQ(inMils({part.x, part.y}), place) << name;
     }
     EXPECT_EQ(CompFind("X70000000"), 0);
+  }
+}
+
+/// Pin 1 of R3 has changed places twice. One copy lacks R4, where the first net of R2 has gone.
+TEST_F(AtTheDemo, KeepsSwapsThatTheSchematicKnows) {
+  choose(cmd::kSave);
+  std::filesystem::copy_file("b.ZIB", "whole.ZIB");
+  script::files({here("part.ZIB")}), choose(cmd::kSaveAs);
+  deleteAllBut({"U1", "U2", "R2", "R3"});
+  choose(cmd::kSave);
+  script::files({here("b.ZIB")}), choose(cmd::kOpen);
+  for (const auto& [a, b] : {std::pair{"R2", "R3"}, {"R3", "R4"}}) {
+    EditLevel step;
+    const PinTrade trade[] = {{{CompFind(a), 1}, {CompFind(b), 1}}};
+    updateConnections(trade);
+    step.keep();
+    for (int question = 1; question <= 2; ++question) script::answer(platform::Answer::Yes);
+    choose(cmd::kBackAnnotate), script::begin();
+  }
+  const auto pins = pinsInNets();
+  const StoredBoard before;
+  for (const char* const copy : {"part.ZIB", "whole.ZIB"}) {
+    SCOPED_TRACE(copy);
+    merge(copy);
+    EXPECT_EQ(pinsInNets(), pins);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
   }
 }

@@ -52,6 +52,15 @@ void rename(Part id, const char* name) {
   CompPut(id, &part);
 }
 
+/// As back annotation does, once.
+void tellTheSchematic() {
+  for (DbAttr former : attributesOf(kAttrFormerName, kKindComponent, 0)) {
+    removeAttribute(former);
+    former.key = kAttrToldName, former.extra = 1;
+    AttrPut(&former);
+  }
+}
+
 /// With `isSwapped`, pin 2 of U1 and of X1 have changed places.
 void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
            bool isSwapped = false) {
@@ -337,6 +346,46 @@ TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
   }
 }
 
+/// The board and the copy have each got C1 and C2 from the schematic. One of them has told it that
+/// they are C9 and C1, and the other one may have got them after that.
+TEST_F(PartOfABoard, KnowsPartsOfTheSchematicByTheirFirstNames) {
+  const auto makeParts = [](const char* onA, const char* onB) {
+    for (const auto& [name, pin] : {std::pair{onA, 1}, {onB, 2}}) {
+      const int id = CompCreate();
+      DbComp part = *CompGetPtr(kU2);
+      part.name = NameCreate(name), part.uid = 0, part.y -= 50000;
+      CompPut(id, &part);
+      addRoute({kX1, pin}, {id, 1}, {{padAt({kX1, pin}), 0}, {{part.x, part.y}, 0}},
+               pin == 1 ? "A" : "B");
+    }
+  };
+  const auto makeAndRename = [&] {
+    makeParts("C1", "C2");
+    rename(Part(CompFind("C1")), "C9"), rename(Part(CompFind("C2")), "C1");
+    tellTheSchematic();
+  };
+  for (const bool isToldOnBoard : {true, false})
+    for (const bool isOlder : {true, false}) {
+      SCOPED_TRACE(std::to_string(isToldOnBoard) + std::to_string(isOlder));
+      const auto makeOthers = [&] { isOlder ? makeParts("C1", "C2") : makeParts("C9", "C1"); };
+      open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
+      const int board = GetActiveDatabase();
+      ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+      isToldOnBoard ? makeAndRename() : makeOthers();
+      openForWork("part.ZIB");
+      isToldOnBoard ? makeOthers() : makeAndRename();
+      ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+      SetActiveDatabase(board);
+      for (int time = 1; time <= 2; ++time) {
+        ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+        EXPECT_EQ(header().componentCount, 7);
+        EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 A", "X4.1 A", "C9.1 A", "U2.1 B",
+                                                       "X4.2 B", "C1.1 B"}));
+        EXPECT_TRUE(attributesOf(kAttrFormerName, kKindComponent, 0).empty());
+      }
+    }
+}
+
 /// U1 and X1 are in the same nets. X1 was deleted in the copy, and U1 on the board, where X1 got
 /// its name, and the schematic knows.
 TEST_F(PartOfABoard, ReplacesNoTwin) {
@@ -381,6 +430,41 @@ TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
       for (const DbAttr& half : halves)
         EXPECT_EQ(half.word, CompGetPtr(half.majorId == kU1 ? kX1 : kU1)->uid);
     }
+}
+
+/// One side has told it, and the other one is older, or a netlist has brought it there, too. The
+/// file may lack X1.
+TEST_F(PartOfABoard, KeepsASwapThatTheSchematicKnows) {
+  enum Side { kOlder, kFromNetlist, kTold };
+  const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
+      after{{"A", {kU2, 1}, {kX1, 2}}, {"B", {kU2, 2}, {kU1, 2}}};
+  const auto save = [&](const char* path, Side side, bool isWhole) {
+    const Tracks& all = side == kOlder ? before : after;
+    if (isWhole)
+      write(path, {kU1, kU2, kVia, kX1, kX2}, all, side == kTold);
+    else
+      write(path, {kU1, kU2, kVia}, {all[side != kOlder]}, side == kTold);
+    openForWork(path);
+    if (side == kTold) tellTheSchematic();
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  for (const Side onBoard : {kOlder, kFromNetlist, kTold})
+    for (const Side inFile : {kOlder, kFromNetlist, kTold})
+      for (const bool isWhole : {true, false}) {
+        if (onBoard != kTold && inFile != kTold) continue;
+        SCOPED_TRACE(std::to_string(onBoard) + std::to_string(inFile) + std::to_string(isWhole));
+        save("board.ZIB", onBoard, true);
+        save("part.ZIB", inFile, isWhole);
+        openForWork("board.ZIB");
+        const bool isSwapped = onBoard != kOlder || isWhole;
+        for (int time = 1; time <= 2; ++time) {
+          ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+          EXPECT_EQ(pinsInNets(),
+                    isSwapped ? (std::set<std::string>{"U1.2 B", "U2.1 A", "U2.2 B", "X4.2 A"})
+                              : (std::set<std::string>{"U1.2 A", "U2.1 A", "U2.2 B", "X4.2 B"}));
+          EXPECT_TRUE(attributesOf(kAttrFormerName, kKindComponent, 0).empty());
+        }
+      }
 }
 
 /// X1 was deleted in the file after the swap, and U1 or X1 on the board.
