@@ -32,6 +32,21 @@ bool isOnOwnPad(int padstack, Point at, int net) {
   return false;
 }
 
+int ownViaAt(Point at, int self) {
+  const int net = UrObj(self).net;
+  ObjList there;
+  for (const int layer : routingLayers) {
+    ObjMapGetBlock(at, layer, there);
+    for (const int index : there) {
+      const UrObjEntry& entry = UrObj(index);
+      if (index == self || entry.kind != kConnectionEntry || net == 0 || entry.net != net) continue;
+      for (const DbCrn& corner : cornersOf(latestConn(entry.id)))
+        if (corner.via && placeOf(corner) == at) return corner.via;
+    }
+  }
+  return 0;
+}
+
 bool viaMayStand(int padstack, Point at, int net) {
   const Cell cell = cellOf(at);
   return allCells().grown(-2).holds(cell) && !(ViaCellGet(cell, padstack) & kViaInObstacle) &&

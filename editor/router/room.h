@@ -35,6 +35,10 @@ bool isOnViaGrid(Point at);
 /// Whether a via would be too near a pad of its own net, which no gather of blockers sees.
 bool isOnOwnPad(int padstack, Point at, int net);
 
+/// The padstack of the via that another connection of its net has exactly there; 0: none. `self` is
+/// its connection's list index.
+int ownViaAt(Point at, int self);
+
 /// Whether nothing that stays where it is forbids the via: the window, keep-outs, its net's pads.
 bool viaMayStand(int padstack, Point at, int net);
 

@@ -156,6 +156,15 @@ bool isWellMade(const DbConn& route, int first, int last) {
   return true;
 }
 
+/// Where its net has a via already, another padstack would be a second hole.
+void takeViasThere(DbConn& route, int first, int last, int self) {
+  for (int i = first; i <= last; ++i) {
+    DbCrn& corner = route.corner[i];
+    if (corner.via == 0 || isHeld(corner) || hasTestPoint(corner)) continue;
+    if (const int there = ownViaAt(placeOf(corner), self)) corner.via = uint8_t(there);
+  }
+}
+
 /// Vias of one net may be one via, but not nearly one.
 bool checkSpanVias(const CleanSlot& slot, int first, int last) {
   const auto span = cornersOf(slot.route).subspan(first, last - first + 1);
@@ -196,6 +205,7 @@ bool updateAlt(CleanSlot& slot) {
 
   const auto [first, last] = changedSpan(route, stored, false);
   if (first >= last) return false;
+  takeViasThere(route, first, last, slot.index);
   if (!isWellMade(route, first, last)) return refused("updateAlt: Oblique segment");
   if (!CheckConnSpan({routingWindow}, UrObj(slot.index).id, &route, first, last) ||
       !checkSpanVias(slot, first, last))

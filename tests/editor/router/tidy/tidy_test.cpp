@@ -215,6 +215,29 @@ TEST_F(Tidying, CrowdedViasBecomeOneThoughMoreThanTwoAreInvolved) {
   EXPECT_EQ(faults(), "");
 }
 
+struct TidyingTwoKindsOfVias : MappedBoard {
+  TidyingTwoKindsOfVias() : MappedBoard(2) {}
+};
+
+TEST_F(TidyingTwoKindsOfVias, AViaThatTheNetHasThereServesWhateverItsPadstack) {
+  const PadOf hub = pad({20, 20});
+  const int old = route(
+      hub, hub,
+      {{20, 20, 2}, {20, 26, 1, kSmallPad}, {20, 32, 2, kSmallPad}, {20, 26, 2}, {20, 20}}, "N");
+  const int added = route(pad({26, 38}), hub, {{26, 38}, {22, 38}, {20, 36}, {20, 20}}, "N");
+  map();
+  AltPut(kKindConnection, added, UrObjFindConn(added), ConnGetPtr(added));
+  CleanAlt();
+  std::map<std::pair<int, int>, int> padstacks;
+  for (const int id : {old, added}) {
+    for (const DbCrn& c : cornersOf(latestConn(id)))
+      if (c.via) {
+        EXPECT_EQ(padstacks.try_emplace({c.x, c.y}, c.via).first->second, c.via);
+      }
+  }
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(Tidying, NetsThatShareAPinAreNotJoined) {
   const PadOf hub = pad({20, 20});
   const int a = route(hub, pad({50, 30}), {{20, 20}, {30, 20}, {30, 30}, {50, 30}}, "A");
