@@ -26,7 +26,8 @@ int checkCopperAnew(const KnownConflicts& known);
 /// One of the three checks of the routing window; 0 when it could not run, or not wholly.
 int designCheckCommand(int command);
 
-void dfmCleanupAll();  ///< asks for its options first, except in a batch
+void dfmCleanupAll();                         ///< asks for its options first, except in a batch
+void cleanUpOnly(std::set<int> connections);  ///< the same, without asking, for these
 int NetLengthTune();
 void tpAutoAdd();
 void tpClearAll();  ///< those that are needed as vias become ordinary ones

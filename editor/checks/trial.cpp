@@ -116,10 +116,11 @@ bool hasZone(int net) {
   return GeoNetOnPlane(net) || !placedObstacles(isItsPour).empty();
 }
 
-bool keepsClearances(int id, const DbConn& changed) {
+bool keepsClearances(int id, const DbConn& changed, bool ownNetPasses) {
   const CornerSpan span = changedSpan(changed, latestConn(id), false);
   const IndexedBoard board;
-  return CheckConnSpan({board}, id, &changed, span.first, span.last);
+  return CheckConnSpan({.scope = board, .ownNetPasses = ownNetPasses}, id, &changed, span.first,
+                       span.last);
 }
 
 bool keepsJoins(int id, const DbConn& changed) {

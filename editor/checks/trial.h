@@ -34,7 +34,8 @@ inline bool isProtected(const DbConn& connection) {
 bool hasZone(int net);
 
 /// Whether the copper that `changed` has and the connection has not keeps all clearances.
-bool keepsClearances(int id, const DbConn& changed);
+/// `ownNetPasses`: as in Check.
+bool keepsClearances(int id, const DbConn& changed, bool ownNetPasses = false);
 
 /// Whether all that the connection joins would stay joined. Beside its two ends that is copper of
 /// its net that it only touches, where the net's connections do not join that anyway.

@@ -23,6 +23,7 @@ class Track {
     kAnyExits,
     kSoundExits,     ///< if it leaves its pads well, it must go on doing so
     kOwnNetSpacing,  ///< its vias keep away from the pads and vias of its own net
+    kOnOwnVia,       ///< where a via goes one of its net stands: what is near is so already
   };
   /// Makes the draft, reduced, its route. False when that is refused or no change.
   bool accept(Route draft, Demand demand = kAnyExits);
@@ -70,5 +71,6 @@ bool vertexPhase3Rule(Track& track, int level);
 bool rightCornerRule(Track& track, int level);
 bool miterRule(Track& track, int level);
 
-/// All passes that cleanUpInForce asks for, as one edit.
-void cleanUpTracks();
+/// All passes that cleanUpInForce asks for, as one edit. No other connections change than these;
+/// without any, all may.
+void cleanUpTracks(std::set<int> connections = {});

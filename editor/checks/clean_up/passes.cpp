@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "editor/base/host.h"
+#include "editor/base/meanwhile.h"
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/board/loose_ends.h"
 #include "editor/checks/checks.h"
@@ -48,6 +49,10 @@ constexpr Pass kPasses[] = {
 };
 
 constexpr int kMostTriesInARow = 5;
+
+std::set<int> scope;  ///< the connections that the clean-up at work may change; empty: all
+
+bool isInScope(int id) { return scope.empty() || scope.contains(id); }
 
 std::map<int, LengthRange> keptLengths;  ///< by net, for the clean-up at work
 
@@ -139,8 +144,14 @@ bool isWanted(const Pass& pass) { return cleanUpInForce & pass.option; }
 
 bool mayChange(int id) { return !isProtected(latestConn(id)) && hasTrack(latestConn(id)); }
 
+bool isNetInScope(int net) {
+  const auto isOfNet = [&](int id) { return latestConn(id).net == net; };
+  return scope.empty() || std::ranges::any_of(scope, isOfNet);
+}
+
 /// Whether it has changed anything.
 bool cleanNet(int net, const Pass& pass) {
+  if (!isNetInScope(net)) return false;
   bool changed = false;
   for (int id = ConnNetFirst(net); id != 0 && !host::interrupted(); id = ConnNetNext(id)) {
     if (!mayChange(id)) continue;
@@ -174,7 +185,8 @@ void runPasses() {
 void unlatchAll() {
   const auto isLatched = [](const DbCrn& corner) { return corner.flags & kCornerLatched; };
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    if (!ConnGetPtr(id) || std::ranges::none_of(cornersOf(latestConn(id)), isLatched)) continue;
+    if (!ConnGetPtr(id) || !isInScope(id)) continue;
+    if (std::ranges::none_of(cornersOf(latestConn(id)), isLatched)) continue;
     Route route(latestConn(id));
     for (int i = 0; i <= route.last(); ++i) route.corner[i].flags &= ~kCornerLatched;
     AltPut(kKindConnection, id, 0, &route);
@@ -191,13 +203,14 @@ void Track::reverse() {
 }
 
 bool Track::accept(Route draft, Demand demand) {
+  if (!isInScope(id_)) return false;
   if (isReversed_) ConnReverse(&draft);
   if (cleanUpInForce & kCleanHeldCorners) dropIdleVias(draft);
   connReduce(&draft);
   putBackHeldVias(latestConn(id_), draft);
   if (draft.runsAs(latestConn(id_)) || specksOf(draft) > specksOf(route_)) return false;
   if (demand == kSoundExits && padExitBad(draft) && !padExitBad(route_)) return false;
-  if (!keepsPadExits(id_, draft) || !keepsClearances(id_, draft)) return false;
+  if (!keepsPadExits(id_, draft) || !keepsClearances(id_, draft, demand == kOnOwnVia)) return false;
   if (!keepsJoins(id_, draft) || !keepsLengthRules(id_, draft)) return false;
   if (!keepsLooseEnds(id_, draft)) return false;
   if (demand == kOwnNetSpacing) {
@@ -227,7 +240,8 @@ std::vector<int> laterConnections(const Track& track) {
   return ids;
 }
 
-void cleanUpTracks() {
+void cleanUpTracks(std::set<int> connections) {
+  const Meanwhile<std::set<int>> only(scope, std::move(connections));
   if (std::ranges::none_of(kPasses, isWanted)) return;
   const IndexedBoard board;
   forgetPadRows();

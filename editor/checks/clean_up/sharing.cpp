@@ -26,7 +26,7 @@ bool slideVia(Track& track, Route draft, int corner, int to) {
   DbCrn& between = draft.corner[std::min(corner, to)];
   between.layer = longer.layer, between.width = longer.width;
   goal.via = std::exchange(here.via, 0);
-  return track.accept(draft);
+  return track.accept(draft, Track::kOnOwnVia);
 }
 
 /// Its tracks run on to the new place from the old one.
@@ -38,7 +38,7 @@ bool moveVia(Track& track, int corner, Point to) {
   if (draft.corner[corner].layer && !draft.split(corner, from)) return false;
   if (draft.corner[corner - 1].layer && !draft.split(corner++ - 1, from)) return false;
   draft.move(corner, to);
-  return track.accept(draft);
+  return track.accept(draft, Track::kOnOwnVia);
 }
 
 /// Brings vias of `other` to the target. The vias of a plane's net and the ends of fan-outs stand

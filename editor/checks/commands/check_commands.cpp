@@ -323,6 +323,11 @@ void dfmCleanupAll() {
   showNewCopper();
 }
 
+void cleanUpOnly(std::set<int> connections) {
+  cleanUpTracks(std::move(connections));
+  showNewCopper();
+}
+
 int checkCommand(int command) {
   const auto found = std::ranges::find(kBoardCommands, command, &BoardCommand::command);
   const bool isOfWindow = command == cmd::kCheckWindow || command == cmd::kCheckWindowSpacing ||

@@ -1,5 +1,7 @@
 // The mode of every automatic run: pass by pass through the strategy, and in each pass through the
 // ranked connections of the window.
+#include <optional>
+#include <set>
 #include <utility>
 
 #include "editor/base/host.h"
@@ -7,6 +9,7 @@
 #include "editor/base/settings_in_force.h"
 #include "editor/checks/checks.h"
 #include "editor/checks/trial.h"
+#include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/ripping.h"
 #include "editor/router/commands/run.h"
@@ -41,14 +44,22 @@ struct Run {
   bool mapFresh = false;  ///< nothing was installed since the window was mapped
   bool inSecondChance = false;
   Glance status;
+  std::optional<FollowedIds> open;  ///< the connections that had a gap before it
 };
 Run run;
+
+void noteOpen() {
+  run.open.emplace(kKindConnection);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    if (hasGap(*ConnGetPtr(id))) run.open->ids.push_back(id);
+}
 
 void beginMode() {
   UClearKeyStates();
   if (MzGoal.routeMode != kModeOneConnection) {
     keepBoardForUndo();
     notePouredJoins();
+    noteOpen();
   }
   startRunClock();
   MzGoal.attemptedCount = MzGoal.routedCount = 0;
@@ -95,6 +106,65 @@ bool nextPass() {
   return run.mapFresh || mapAnew();
 }
 
+// ---------------------------------------------------------------- clean-up
+
+/// Fan-outs have been kept for the tracks that lead on from them. Where those are laid, their vias
+/// may be shared like any others.
+template <class Which>
+void releaseRoutedFanouts(Which isMeant) {
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    if (hasGap(*ConnGetPtr(id)) || !isMeant(id)) continue;
+    Route route(*ConnGetPtr(id));
+    if (unlatch(route)) ConnPut(id, &route);
+  }
+}
+
+template <class Clean>
+void cleanUpBy(Clean clean) {
+  const Meanwhile<int> steps(cleanUpInForce, kUsualCleanUp), rules(drcRulesInForce, kDrcSpacing);
+  const Meanwhile<uint8_t> quiet(Flags['b' - 'a'], 1);
+  const Meanwhile<ModeSlots> undisturbed(Mode, {});
+  const RouteGoal goal = MzGoal;
+  UrObjInvalidate();
+  clean();
+  MzGoal = goal;
+}
+
+void cleanUp() {
+  releaseRoutedFanouts([](int) { return true; });
+  cleanUpBy(dfmCleanupAll);
+  run.mapFresh = UrObjValidate(0);
+}
+
+/// Of those that this run has routed. Vias of one net must keep apart too.
+std::set<int> crowdedConnections() {
+  const IndexedBoard board;
+  std::set<int> crowded;
+  for (const int id : run.open->ids) {
+    if (id == 0 || hasGap(*ConnGetPtr(id))) continue;
+    const DbConn& route = *ConnGetPtr(id);
+    if (!CheckConnSpanEx({board}, id, &route, 0, lastCorner(route), 0, 0)) crowded.insert(id);
+  }
+  return crowded;
+}
+
+/// A batch has a pass that cleans up the whole board. Whether there was anything to do.
+bool cleanUpCrowded() {
+  if (!run.open) return false;
+  bool isAny = false;
+  cleanUpBy([&] {
+    const std::set<int> crowded = crowdedConnections();
+    isAny = !crowded.empty();
+    if (!isAny) return;
+    releaseRoutedFanouts([&](int id) { return crowded.contains(id); });
+    cleanUpOnly(crowded);
+  });
+  run.open.reset();
+  return isAny;
+}
+
+// ---------------------------------------------------------------- the end
+
 void endRun() {
   OutStr("routeChoice: LET-GO");
   releaseConnection();
@@ -108,6 +178,7 @@ void endRun() {
     stopBatch();
   } else if (mode != kModeOneConnection) {
     takeNeedlessTracks();
+    if (cleanUpCrowded()) takeNeedlessTracks();  // the pours are filled anew
     host::redraw();
     giveWindowBack();
     offerUndoOfRun();
@@ -165,30 +236,6 @@ void checkAndRip() {
   host::tellOtherWindows();
   level.keep();
   run.mapFresh = false;
-}
-
-/// Fan-outs have been kept for the tracks that lead on from them. Where those are laid, their vias
-/// may be shared like any others.
-void releaseRoutedFanouts() {
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    if (hasGap(*ConnGetPtr(id))) continue;
-    Route route(*ConnGetPtr(id));
-    if (unlatch(route)) ConnPut(id, &route);
-  }
-}
-
-void cleanUp() {
-  releaseRoutedFanouts();
-  {
-    const Meanwhile<int> steps(cleanUpInForce, kUsualCleanUp), rules(drcRulesInForce, kDrcSpacing);
-    const Meanwhile<uint8_t> quiet(Flags['b' - 'a'], 1);
-    const Meanwhile<ModeSlots> undisturbed(Mode, {});
-    const RouteGoal goal = MzGoal;
-    UrObjInvalidate();
-    dfmCleanupAll();
-    MzGoal = goal;
-  }
-  run.mapFresh = UrObjValidate(0);
 }
 
 /// One step of the pass. False when it is over.

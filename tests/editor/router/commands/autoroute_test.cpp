@@ -642,6 +642,21 @@ TEST_F(AmongPours, AViaBesideThatOfARoutedFanOutBecomesOneWithIt) {
   EXPECT_EQ(markersOfACheck(), "");
 }
 
+TEST_F(AmongPours, ARunInTheWindowLeavesNoViaBesideThatOfAnotherAndMovesNoneThatWasThere) {
+  ObsDelete(boardHeader().obstacleCount);  // the pour
+  const ::Point b = inMils(265, 300), c = inMils(735, 300), d = inMils(800, 300);
+  lead(kLink, "B", "C", {{b}, {inMils(400, 300), 2, 1}, {inMils(600, 300), 1, 1}, {c}});
+  const Route before(*ConnGetPtr(kLink));
+  send(cmd::kAutoRouteWindow);
+  lead(kLink + 1, "D", "C",
+       {{d}, {inMils(800, 400)}, {inMils(620, 400), 2, 1}, {inMils(620, 300), 1, 1}, {c}});
+  UrObjInvalidate();
+  work();
+  EXPECT_EQ(markersOfACheck(), "");
+  EXPECT_FALSE(hasGap(*ConnGetPtr(kLink + 1)));
+  EXPECT_TRUE(before.runsAs(*ConnGetPtr(kLink)));
+}
+
 TEST_F(AmongPours, AStoppedRunLeavesNoneEither) {
   const unsigned edit = numberOfLastEdit();
   send(cmd::kAutoRouteBoard);
