@@ -716,8 +716,8 @@ EVENT(IDM_DEALLOC, 30034, "", ACTIVE_WINDOW)  // give them up
 EVENT(IDM_CLOSE, 30035, "", ACTIVE_WINDOW)  // to a tool that is about to be replaced
 EVENT(IDM_EXPOSE, 30036, "", ACTIVE_WINDOW)  // the window was painted: draw again what lies over it
 EVENT(IDM_DEFAULT, 30038, "LineFeed Enter F4 Execute", ACTIVE_WINDOW)  // a double click
-// The board is about to be saved: write pending edits back.
-EVENT(IDM_SYNC, 30040, "", ACTIVE_WINDOW)
+// The board is about to be saved: store what IDM_LET_GO would, and hold on to what it would drop.
+EVENT(IDM_SYNC, 30040, "", BOARD(storeResting))
 EVENT(IDM_ALIVE, 30042, "F6", FRAME(flashFrame) VIEW(flash))  // flash the caption
 EVENT(IDM_RELEASE, 30044, "", ACTIVE_WINDOW)  // remove what lies over the drawing
 EVENT(IDM_GRID_CHANGED, 30046, "", BOARD(followGrid))

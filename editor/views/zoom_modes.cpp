@@ -63,6 +63,10 @@ int answer(int command, int numerator, int denominator) {
     case IDM_LET_GO:
       endZoomMode();
       return 1;
+    case IDM_SYNC:
+      if (!below.handler) return 1;
+      endZoomMode();
+      return UiRouteCommand(IDM_SYNC);
     default:
       return 0;
   }

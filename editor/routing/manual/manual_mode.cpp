@@ -265,6 +265,9 @@ int manualChoice(int command) {
     case IDM_LET_GO:
       finishRoute();
       return 1;
+    case IDM_SYNC:
+      if (manual.reconnectionsOwed > 0) finishRoute();
+      return 1;
     case IDM_RELEASE:
       hideBand();
       manual.isShown = false;

@@ -233,6 +233,9 @@ int moveChoice(int command) {
     case IDM_LET_GO:
       drag.quickMove ? dropHeld() : drop(false);
       return 1;
+    case IDM_SYNC:
+      if (!drag.quickMove) drop(false);
+      return 1;
     case cmd::kUndo:
       return undoInMode();
     case IDM_RELEASE:

@@ -44,6 +44,7 @@ void fileCommand(int command) { FileDispatch(command); }
 
 /// What goes into the file must know the preferences that concern the library.
 void saveCommand(int command) {
+  storeWhatRests();
   PrefApplyToHeader();
   FileDispatch(command);
 }

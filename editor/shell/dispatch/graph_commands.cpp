@@ -256,19 +256,24 @@ int toggleFollowing(int) {
   return 1;
 }
 
+/// Letting go is a click for the tools that hold what they pick, unless that follows the pointer.
+bool isClickToLetGo() {
+  if (!Mode.choice || Ui->dragInitialised || (Ui->flags & kWinBoxDrag)) return false;
+  if (Ui->tool == kPinTool) return Ui->kind == kLibraryWindow || prefs.allowCompEdits;
+  return Ui->tool == kComponentTool || Ui->tool == kObstacleTool || Ui->tool == kTextTool;
+}
+
+/// Modes that store something else when they are let go answer IDM_SYNC themselves.
+int storeResting(int) {
+  if (isClickToLetGo() && AltGetDepth() > 0 && !editChangesNothing()) Mode.choice(IDM_SELECT);
+  return 1;
+}
+
 constexpr Action kActions[] = {
 #define BOARD(...) __VA_OPT__(asAct<__VA_ARGS__>)
 #define ROW(name, number, keys, enabled, answer) {number, answer},
 #include "editor/shell/command_table.h"
 };
-
-/// Letting go without having dragged is a click for the tools that hold what they pick.
-bool isClick(int command) {
-  if (command != IDM_LET_GO || !Mode.choice || Ui->dragInitialised || (Ui->flags & kWinBoxDrag))
-    return false;
-  if (Ui->tool == kPinTool) return Ui->kind == kLibraryWindow || prefs.allowCompEdits;
-  return Ui->tool == kComponentTool || Ui->tool == kObstacleTool || Ui->tool == kTextTool;
-}
 
 }  // namespace
 
@@ -284,7 +289,7 @@ int routeInStyle(int command) {
 
 int UiGraphCommand(int command) {
   if (!Ui) return 0;
-  if (isClick(command)) Mode.choice(IDM_SELECT);
+  if (command == IDM_LET_GO && isClickToLetGo()) Mode.choice(IDM_SELECT);
   if (Mode.choice && Mode.choice(command) == 1) return 1;
   if (!Ui) return 0;
   if (command == IDM_ALLOC) HighlightLastClear();

@@ -3,7 +3,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
-#include "zibdb/overlay.h"
+#include "zibdb.h"
 
 ModeSlots Mode;
 
@@ -33,6 +33,10 @@ void endModeOf(void* window) {
 }
 
 void UEndCommand() { endModeOf(activeWindow()); }
+
+void storeWhatRests() {
+  if (Mode.choice && !UDIsOpen()) tellMode(activeWindow(), IDM_SYNC);
+}
 
 void UChoiceRefresh() {
   if (Mode.choice) tellMode(activeWindow(), IDM_RELEASE);

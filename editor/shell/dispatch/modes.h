@@ -20,4 +20,6 @@ bool isEditing();  ///< a mode runs, or an edit is open
 
 void UEndCommand();            ///< ends the running mode
 void endModeOf(void* window);  ///< the same from a window that is being left
-void UChoiceRefresh();         ///< has it remove what it drew over the window
+/// Before the board is saved: what letting go would keep is stored. What it would drop stays held.
+void storeWhatRests();
+void UChoiceRefresh();  ///< has it remove what it drew over the window

@@ -7,7 +7,6 @@
 #include "editor/shell/files/board_environment.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
-#include "editor/shell/frame/windows.h"
 #include "messages/shell.h"
 #include "platform/clock.h"
 #include "platform/files.h"
@@ -177,7 +176,6 @@ void restoreEnvironment() {
 }
 
 Writing::Writing() {
-  UBroadcastCommand(IDM_SYNC);
   ColorSetSwap();
   checkEnvironment();
 }

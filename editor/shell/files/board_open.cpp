@@ -219,7 +219,6 @@ void OpenBoard() { askAndOpen(false); }
 
 void NewBoard() {
   letGoEverywhere();
-  UBroadcastCommand(IDM_SYNC);
   const std::string path = askToOpen(LangStr(kNewTitle), templateFolder() + "*.TCH",
                                      "Template|*.tpl;*.tch|Board|*.zib|All files|*.*|", ".TCH");
   if (path.empty()) return;

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
@@ -389,6 +390,7 @@ void FileSaveSilent() {
 
 // Switch w comes first: it turns on switch b, too.
 int FileMaybeSave(int mode) {
+  storeWhatRests();
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "editor/base/paths.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
@@ -75,6 +76,7 @@ int RevmarkCheck(const char* given) {
 }
 
 int RunRevmark(const char* netlist) {
+  storeWhatRests();
   if (!backUp()) {
     UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
     return 0;

@@ -108,6 +108,8 @@ int BlockToolChoice(int command) {
       return hasChanged ? blockFinish() : blockCancel();
     case IDM_LET_GO:
       return hasChanged && !isFollowing() ? blockFinish() : blockCancel();
+    case IDM_SYNC:
+      return !hasChanged || isFollowing() || blockFinish();
     case IDM_EXPOSE:
       return showBlock(), 1;
     case IDM_RELEASE:

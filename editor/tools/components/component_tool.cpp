@@ -301,6 +301,7 @@ constexpr Action kWhilePicked[] = {
     {IDM_SELECT, [](int) { return drop(), justDropped = true, 1; }},
     {IDM_EXTEND, pickMore},
     {IDM_LET_GO, cancel},
+    {IDM_SYNC, [](int) { return addedCompId() != 0 ? cancel(0) : 0; }},  // no file is to have it
     {IDM_DEFAULT, editProperties},
     {cmd::kProperties, editProperties},
     {cmd::kFollowPointer, toggleFollowing},

@@ -218,6 +218,8 @@ int ConnToolChoice(int command) {
       band.hide();
       commitToolEdit();
       return becomeIdle(), 1;
+    case IDM_SYNC:
+      return editChangesNothing() || ConnToolChoice(IDM_LET_GO);
     case IDM_EXPOSE:
       if (!band.isShown()) showWork();
       return band.show(), 1;

@@ -53,22 +53,35 @@ int uaEnd() {
   return 1;
 }
 
-/// What has too few corners, or has not changed, is dropped. The block tool takes its outline from
-/// the open edit.
+/// Leaves out needless corners. Whether the rest makes a shape, and not the one that is stored.
+bool makesNewShape() {
+  Outline o;
+  ObsReduce(o.record.get());
+  o.store();
+  const int least = ObsIsClosed(o.record.get()) && !isCircle(*o.record) ? 4 : 2;
+  return o.count() >= least && !o.isAsStored();
+}
+
+/// The block tool takes its outline from the open edit.
 int obsVertexCommit() {
   hideEdit();
   mergeSteps();
-  {
-    Outline o;
-    ObsReduce(o.record.get());
-    const bool isShape = o.count() >= (ObsIsClosed(o.record.get()) && !isCircle(*o.record) ? 4 : 2);
-    o.store();
-    if (!isShape || o.isAsStored())
-      cancelToolEdit();
-    else if (Ui->tool != kBlockTool)
-      commitToolEdit();
-  }
+  if (!makesNewShape())
+    cancelToolEdit();
+  else if (Ui->tool != kBlockTool)
+    commitToolEdit();
   return uaEnd();
+}
+
+/// As far as it has been drawn, if that is anything yet.
+int storeDrawn() {
+  hideEdit();
+  discardSteps();
+  const auto isWorthStoring = [] {
+    const EditLevel trial;
+    return Ui->tool != kBlockTool && makesNewShape();
+  };
+  return isWorthStoring() ? obsVertexCommit() : mouseMove();
 }
 
 /// Has change(outline) done to level 1; it gives the message that refuses, or 0.
@@ -254,6 +267,8 @@ int ObsAddChoice(int command) {
       return 1;
     case IDM_LET_GO:
       return hideEdit(), discardSteps(), obsVertexCommit();
+    case IDM_SYNC:
+      return storeDrawn();
     case IDM_EXPOSE:
       if (Outline().count() > 0) showEditAs(kDrawGhost);
       return 1;

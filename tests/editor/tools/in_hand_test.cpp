@@ -1,10 +1,12 @@
 // What is in a person's hand stays as it is until it is moved, turned or changed.
 #include "editor/routing/hand.h"
+#include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "platform/keys.h"
 #include "support/person.h"
 #include "support/stored_board.h"
 #include "zibdb/corners.h"
+#include "zibdb/database_visit.h"
 #include "zibdb/last_edit.h"
 
 using namespace person;
@@ -133,6 +135,82 @@ TEST_F(InHand, WhatIsNotChangedLeavesTheLastEditToBeUndone) {
 TEST_F(InHand, ANewPartThatIsLetGoLeavesNothingToSave) {
   pickPart(), choose(cmd::kCopyPicked), pointAt({1500, 1500}), press(platform::VK_ESCAPE);
   EXPECT_FALSE(isBoardModified());
+}
+
+void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2
+
+struct Held {
+  const char* what;
+  void (*take)();
+  bool isKept;  ///< by Escape
+};
+
+constexpr Held kHeld[] = {
+    {"a text that is turned after its dialog",
+     [] { pickText(), script::dialog(kOk), choose(cmd::kProperties), choose(cmd::kRotate); }, true},
+    {"parts that are turned", [] { pickParts(), choose(cmd::kRotate); }, true},
+    {"parts that are turned, below a zoom",
+     [] { pickParts(), choose(cmd::kRotate), choose(cmd::kPanOrWindow); }, true},
+    {"a block that is turned",
+     [] {
+       choose(kBlockTool), drag({600, 750}, {1150, 1150}), choose(cmd::kRotate);
+     },
+     true},
+    {"two sides of an outline",
+     [] {
+       choose(cmd::kNewObstacle), click({100, 1800}), click({200, 1800}), click({200, 1900});
+       pointAt({300, 1900});
+     },
+     true},
+    {"a new connection", [] { choose(kConnectionTool), click(padOf("C1")), click(padOf("Y1", 2)); },
+     true},
+    {"the first corner of an outline",
+     [] {
+       choose(cmd::kNewObstacle), click({100, 1800}), pointAt({200, 1900});
+     },
+     false},
+    {"a part on the pointer",
+     [] {
+       pickPart(), pointAt({1500, 1500});
+     },
+     false},
+    {"a copy on the pointer", [] { pickPart(), add(cmd::kCopyPicked); }, false},
+};
+
+StoredBoard boardIn(const char* file) {
+  const DatabaseVisit visit;
+  EXPECT_EQ(DbLoadExtended(file, 0), 1);
+  const StoredBoard board;
+  DeleteActiveDatabase();
+  return board;
+}
+
+TEST_F(InHand, WhatEscapeWouldKeepIsInTheFileAndNothingElse) {
+  choose(cmd::kSave);
+  for (const Held& held : kHeld) {
+    SCOPED_TRACE(held.what);
+    const StoredBoard before;
+    held.take(), choose(cmd::kSave);
+    EXPECT_FALSE(isBoardModified());
+    const StoredBoard saved = boardIn("b.ZIB");
+    EXPECT_EQ(saved != before, held.isKept) << saved.changesSince(before);
+    press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(saved), "");
+    EXPECT_FALSE(isBoardModified());
+  }
+}
+
+TEST_F(InHand, WhatEscapeWouldKeepIsNotLeftWithoutAQuestion) {
+  for (const Held& held : kHeld) {
+    SCOPED_TRACE(held.what);
+    choose(cmd::kSave);
+    held.take();
+    if (held.isKept) script::answer(platform::Answer::Cancel);
+    const size_t asked = script::boxes().size();
+    EXPECT_EQ(FileMaybeSave(1), !held.isKept);
+    EXPECT_EQ(script::boxes().size(), asked + held.isKept);
+    press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+  }
 }
 
 TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {
