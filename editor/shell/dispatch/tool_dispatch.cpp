@@ -223,7 +223,9 @@ void UiSetTool(int tool, int refresh) {
   const int former = Ui->tool;
   // A click may have gone on to another tool, whose mode then runs.
   const bool isOthersMode = Mode.choice && !holdsConnection();
-  const bool staysRouting = isRoutingTool(former) && isRoutingTool(tool) && !isOthersMode;
+  const bool slidesSegments = tool == kRouteTool && prefs.autoSeg;  // each is picked anew
+  const bool staysRouting =
+      isRoutingTool(former) && isRoutingTool(tool) && !isOthersMode && !slidesSegments;
   if (refresh && staysRouting) {
     UiToolEvent(IDM_RELEASE);
     Mode.choice = nullptr;

@@ -213,6 +213,19 @@ TEST_F(InHand, WhatEscapeWouldKeepIsNotLeftWithoutAQuestion) {
   }
 }
 
+TEST_F(InHand, ATrackIsLetGoWhenSegmentsAreToSlide) {
+  const StoredBoard board;
+  for (const int tool : {int{cmd::kDefaultRouting}, int{kManualShoveTool}, int{kPlainPathTool}}) {
+    SCOPED_TRACE(tool);
+    choose(tool), click(someTrack());
+    ASSERT_TRUE(holdsConnection());
+    choose(cmd::kSegmentEditing);
+    EXPECT_FALSE(holdsConnection());
+    click(someTrack()), click(someTrack()), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(board), "");
+  }
+}
+
 TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {
   const Point place = placeOf("R9");
   const int grid = inMils({boardHeader().datumX + boardHeader().placementGridX, 0}).x;
