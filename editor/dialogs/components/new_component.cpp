@@ -68,6 +68,7 @@ int createCopy(const Model& model) {
 
   copy.name = createName(freeName(CompFind, NameStr(copy.name)));
   copy.uid = 0;
+  copy.cluster = 0;  // only its head can be clicked, and the copy goes elsewhere
   copy.flags |= kCompCopied;
   moveOrigin(copy, Ui->graphic ? Point{Ui->snappedX, Ui->snappedY}
                                : Point{boardHeader().datumX, boardHeader().datumY});

@@ -119,9 +119,14 @@ bool testForLocked() {
   });
 }
 
-/// The copy on the pointer is put down, and is the model of the next.
-bool keepAddedAsModel() {
-  const FollowedId id(kKindComponent, addedCompId());
+/// What the next copy would undo: the copy on the pointer, and changes of what rests.
+bool holdsWork() {
+  return addedCompId() != 0 || (holdsAny() && !isFollowing() && !editChangesNothing());
+}
+
+/// It is put down, and its first part is the model of the next copy.
+bool keepWorkAsModel() {
+  const FollowedId id(kKindComponent, editEntries(kKindComponent).front().id);
   if (!putDown()) return false;
   AltPush();
   if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));
@@ -135,7 +140,7 @@ int addCompInit(int) {
   hidePicked();
   {
     const PictureHold held;
-    if (addedCompId() != 0 && !keepAddedAsModel()) {
+    if (holdsWork() && !keepWorkAsModel()) {
       refuse(kCopyDoesNotFit);
     } else {
       Ui->dragInitialised = true;

@@ -213,6 +213,18 @@ TEST_F(InHand, WhatEscapeWouldKeepIsNotLeftWithoutAQuestion) {
   }
 }
 
+TEST_F(InHand, ACopyIsInNoClusterAndAClusterJustMadeStays) {
+  const auto clusterOf = [](const char* part) { return CompGetPtr(CompFind(part))->cluster; };
+  choose(kComponentTool), click(padOf("Y1")), press('K'), choose(cmd::kCopyPicked);
+  click({2500, 350});
+  EXPECT_EQ(clusterOf("Y2"), 0);
+
+  pickParts(), press('K'), choose(cmd::kCopyPicked), click({2000, 1800});
+  EXPECT_NE(clusterOf("C1"), 0);
+  EXPECT_EQ(clusterOf("C1"), clusterOf("C2"));
+  EXPECT_EQ(clusterOf("C8"), 0);
+}
+
 TEST_F(InHand, ATrackIsLetGoWhenSegmentsAreToSlide) {
   const StoredBoard board;
   for (const int tool : {int{cmd::kDefaultRouting}, int{kManualShoveTool}, int{kPlainPathTool}}) {
