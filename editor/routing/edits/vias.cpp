@@ -58,15 +58,18 @@ int layerChangeNear(const DbConn& route, int k) {
 bool isDefinedOn(int via, int layer) { return layer == 0 || ThruIsDefined(via, layer); }
 
 /// The corner of the edited connection that still has the via, after whatever has made room for it.
-void markFree(Point place, int via) {
+/// False when none has.
+bool markFree(Point place, int via) {
   const ScratchConn route;
   AltGet(kKindConnection, MzGoal.connIndex, route.get());
   DbCrn* nearest = nullptr;
   const auto away = [&](const DbCrn& c) { return DistPointPoint(c.x, c.y, place.x, place.y); };
   for (DbCrn& corner : std::span(route->corner, route->cornerCount))
     if (corner.via == via && (!nearest || away(corner) < away(*nearest))) nearest = &corner;
-  if (nearest) nearest->flags |= kCornerFreeVia;
+  if (!nearest) return false;
+  nearest->flags |= kCornerFreeVia;
   putHeld(*route);
+  return true;
 }
 
 bool viaInstall(DbConn& route, int k, int via, FreeViaKind kind) {
@@ -75,7 +78,10 @@ bool viaInstall(DbConn& route, int k, int via, FreeViaKind kind) {
   putHeld(route);
   if (!(Ui->tool == kRouteTool ? stepAccepted() : installEdit())) return false;
   if (kind != kNotFree) {
-    markFree(placeOf(route.corner[k]), via);
+    if (!markFree(placeOf(route.corner[k]), via)) {
+      UrState.mapValid = false;  // it holds the track that is discarded now
+      return false;
+    }
     FrViaConvertCompleteConnToFree(MzGoal.connIndex, kind, kCornerFreeVia);
   }
   commitHandEdit(level);
@@ -132,6 +138,7 @@ bool UrAddVia(bool isFree) {
   if (route->cornerCount == 2) {
     if (!isFree) return refuse(kCornerFirst);
     if (!insertCorner(*route, 0, placeOf(route->corner[0]))) return false;
+    route->corner[1].flags |= route->corner[0].flags & kCornerLocked;
     route->corner[0].layer = uint8_t(Ui->layer);
   }
   int k = innerCorner(*route);

@@ -238,6 +238,27 @@ TEST_F(InHand, ATrackIsLetGoWhenSegmentsAreToSlide) {
   }
 }
 
+TEST_F(InHand, ALockedTrackStaysLockedWhetherOrNotItGetsAFreeVia) {
+  constexpr Point kStraightTrack{2225, 997};
+  choose(cmd::kDefaultRouting), click(kStraightTrack), press('L');
+  for (const auto& [tool, getsVia] :
+       {std::pair{int{kRouteTool}, true}, {kManualShoveTool, false}}) {
+    SCOPED_TRACE(tool);
+    const int parts = boardHeader().componentCount;
+    const unsigned edit = numberOfLastEdit();
+    choose(tool), pointAt(kStraightTrack);
+    script::click(activeWindow(), pixelOf(kStraightTrack), script::Button::Left, script::kShift);
+    rest(), press('E');
+    EXPECT_EQ(boardHeader().componentCount, parts + getsVia);
+    EXPECT_EQ(numberOfLastEdit(), edit + getsVia);
+    press(platform::VK_ESCAPE);
+    const size_t asked = script::boxes().size();
+    script::answer(platform::Answer::Cancel), click(kStraightTrack);
+    EXPECT_EQ(script::boxes().size(), asked + 1) << "whether to unlock it";
+    if (getsVia) choose(cmd::kUndo);
+  }
+}
+
 TEST_F(InHand, APartOffTheGridIsLockedWhereItStandsAndMovesOntoTheGrid) {
   const Point place = placeOf("R9");
   const int grid = inMils({boardHeader().datumX + boardHeader().placementGridX, 0}).x;
