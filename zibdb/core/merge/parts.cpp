@@ -257,9 +257,9 @@ void PartMerge::finish() {
   completeDrawing();
 }
 
-/// The next merge knows it by that.
+/// The next merge of the copy knows it by that.
 int32_t PartMerge::uidOfNewPart(int32_t uidInFile) const {
-  return merge_.updates() && CompFindUID(uidInFile) == 0 ? uidInFile : 0;
+  return merge_.scope.isCopy() && CompFindUID(uidInFile) == 0 ? uidInFile : 0;
 }
 
 int32_t PartMerge::uidOf(int32_t uidInFile) const {

@@ -520,6 +520,30 @@ TEST_F(BoardMerge, KeepsNetsApartThatBearOneName) {
   EXPECT_EQ(connectionsOf(2).size(), 1u);
 }
 
+/// It counts its uids alike. The second time it has most parts in common with the board.
+TEST_F(BoardMerge, KnowsNoNetsOfAnotherBoardByTheirUids) {
+  const auto write = [](const char* path, const std::string& part, int count,
+                        std::initializer_list<const char*> nets) {
+    Board board;
+    definePadstack(1, 600);
+    for (const char* const net : nets) Board::net(net);
+    for (int i = 1; i <= count; i++)
+      board.component((part + std::to_string(i)).c_str(), {i * 50000, count * 50000}).pad({0, 0});
+    int first = 1;
+    for (const char* const net : nets) board.connect({first, 1}, {first + 1, 1}, net), first += 2;
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  write("board.ZIB", "U", 4, {"VCC", "GND"});
+  write("other.ZIB", "R", 12, {"GND", "VCC"});
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  for (int time = 1; time <= 2; time++) {
+    ASSERT_EQ(DbLoadExtended("other.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(),
+              (std::set<std::string>{"U1.1 VCC", "U2.1 VCC", "U3.1 GND", "U4.1 GND", "R1.1 GND",
+                                     "R2.1 GND", "R3.1 VCC", "R4.1 VCC"}));
+  }
+}
+
 TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardUsesOtherwise) {
   const struct {
     LayerFlag inFile, onBoard;
