@@ -62,7 +62,7 @@ void Merge::run(const char* path) {
   readRecords(path);
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
-    if (merge_.updates()) reportWhatStays(merge_.scope, formerParts);
+    if (merge_.updates()) reportWhatStays(merge_, formerParts);
     if (!(activeDb->header.marks & kMarkLibrary) && !merge_.formerNets.giveWay())
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
   }

@@ -9,6 +9,7 @@
 #include "zibdb/corners.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/pin.h"
+#include "zibdb/routed_copper.h"
 
 namespace {
 
@@ -17,6 +18,11 @@ Point placeOf(const DbComp& part) { return {part.x, part.y}; }
 bool isSame(const FilePart& part, int component) {
   return part.name == NameStr(CompGetPtr(component)->name) ||
          part.firstName == firstNameOf(component) || isInPlaceOf(part, component);
+}
+
+bool isSame(const FileNet& net) {
+  const bool isRenamed = net.common > 0 && net.common >= net.others;
+  return isRenamed || net.name == NameStr(NetGetPtr(net.onBoard)->name);
 }
 
 }  // namespace
@@ -44,15 +50,26 @@ bool isInPlaceOf(const FilePart& part, int component) {
 
 CopiedBoard::CopiedBoard(const char* path) {
   read(path);
+  std::vector<std::pair<const FilePart&, int>> known;  // with their ids on the board
   for (const FilePart& part : parts)
-    if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
-      way.notePart(part.placeInFile, placeOf(*CompGetPtr(id)));
+    if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0) known.emplace_back(part, id);
+  for (const auto& [part, id] : known) way.notePart(part.placeInFile, placeOf(*CompGetPtr(id)));
   const Point wayToBoard = way.get();
   for (FilePart& part : parts) part.place = moved(way.inUnitsOfBoard(part.placeInFile), wayToBoard);
-  for (const FilePart& part : parts)
-    if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0)
-      ++(isSame(part, id) ? sameUids_ : otherUids_);
-  isCopy = sameUids_ > otherUids_;
+
+  int same = 0, other = 0;
+  for (const auto& [part, id] : known) ++(isSame(part, id) ? same : other);
+  for (FileNet& net : nets) {
+    if (net.onBoard == 0) continue;
+    ++(isSame(net) ? same : other);
+    if (!isSame(net) && net.others > 0) net.onBoard = 0;
+  }
+  isCopy = same > other;
+}
+
+bool CopiedBoard::isBrought(const FilePart& part) const {
+  const bool isAgeKnown = lastBeforeCopy_ != std::numeric_limits<int32_t>::max();
+  return isAgeKnown && !isOlderThanCopy(part.uid) && partOfUid(part.uid) != 0;
 }
 
 void CopiedBoard::read(const char* path) {
@@ -81,7 +98,6 @@ void CopiedBoard::noteNet(const DbNet& net, const std::string& name) {
   noteUid(net.uid, NetFindUID);
   const int id = NetFindUID(net.uid);
   nets.push_back({name, id});
-  if (id != 0) ++(NameStr(NetGetPtr(id)->name) == name ? sameUids_ : otherUids_);
 }
 
 void CopiedBoard::noteConnection(const DbConn& connection) {
@@ -89,6 +105,8 @@ void CopiedBoard::noteConnection(const DbConn& connection) {
     const size_t part = pad.component, net = connection.net;
     if (part >= parts.size() || net >= nets.size()) return;
     const int id = nets[net].onBoard;
+    if (const int there = partOfUid(parts[part].uid); there != 0)
+      ++(netOfPad(there, pad.pad) == id ? nets[net].common : nets[net].others);
     parts[part].nets[pad.pad] = id != 0 ? NameStr(NetGetPtr(id)->name) : nets[net].name;
   });
 }

@@ -36,13 +36,16 @@ struct FilePart {
 
 struct FileNet {
   std::string name;
-  int onBoard = 0;  ///< which it is there
+  int onBoard = 0;             ///< which it is there
+  int common = 0, others = 0;  ///< pins of the board that have it there, too, and that have not
 };
 
 struct CopiedBoard {
   explicit CopiedBoard(const char* path);
 
   bool isOlderThanCopy(int32_t uid) const { return uid >= lastBeforeCopy_; }
+  /// The board has it from an earlier merge.
+  bool isBrought(const FilePart& part) const;
 
   bool isCopy = false;                                     ///< of this board, not another one
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
@@ -58,7 +61,6 @@ struct CopiedBoard {
   void noteFormerName(const DbAttr& former, const std::string& name);
   void noteUid(int32_t uid, int (*findOnBoard)(int uid));
 
-  int sameUids_ = 0, otherUids_ = 0;  ///< of nets and parts on the board
   int32_t lastBeforeCopy_ = std::numeric_limits<int32_t>::max();  ///< uids count down
 };
 

@@ -8,7 +8,6 @@
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
-#include "zibdb/core/merge/renamed_nets.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 #include "zibdb/latest.h"
@@ -98,7 +97,11 @@ void FileScope::noteCopy(const CopiedBoard& file) {
   if (!isCopy_) return;  // only their names tell
   there_ = file.way.unlikeDatum();
   renamed_ = RenamedParts(file);
-  netsThatKeepNames_ = netsThatKeepNames(file);
+  for (const FileNet& net : file.nets)
+    if (net.onBoard != 0) netsOfBoard_[NameStr(NetGetPtr(net.onBoard)->name)] = net.name;
+  for (int i = 1; i < std::ssize(file.parts); i++)
+    if (file.isBrought(file.parts[i]))
+      broughtParts_.insert(renamed_.onBoard(i, file.parts[i].name.c_str()));
 }
 
 std::set<std::string> FileScope::parts() const {
@@ -119,18 +122,9 @@ void FileScope::notePart(const BoardFile& file) {
   if (onBoard != 0 && padCountOf(*CompGetPtr(onBoard)) != pads) misfits_.insert(name);
 }
 
-void FileScope::noteNet(const DbNet& net, const std::string& name) {
-  nets_.push_back(name);
-  const int onBoard = isCopy_ ? NetFindUID(net.uid) : 0;
-  if (onBoard == 0) return;
-  const std::string here = NameStr(NetGetPtr(onBoard)->name);
-  if (netsThatKeepNames_.contains(name)) nets_.back() = here;
-  netsOfBoard_[here] = nets_.back();
-}
-
 void FileScope::note(int kind, const BoardFile& file) {
   if (kind == kKindComponent) notePart(file);
-  if (kind == kKindNet) noteNet(file.record<DbNet>(), file.name(0));
+  if (kind == kKindNet) nets_.push_back(file.name(0));
   if (kind == kKindConnection) notePins(file.record<DbConn>());
   if (kind != kKindAttribute) return;
   const auto& field = file.record<DbAttr>();
@@ -168,7 +162,7 @@ std::string FileScope::partOfUid(int32_t uidInFile) const {
   return uidInFile != 0 && part != partsByUid_.end() ? part->second : "";
 }
 
-std::string FileScope::netOfPinThatStays(const std::string& net) const {
+std::string FileScope::netInFile(const std::string& net) const {
   const auto inFile = netsOfBoard_.find(net);
   return inFile != netsOfBoard_.end() ? inFile->second : net;
 }

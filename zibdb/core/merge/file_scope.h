@@ -39,15 +39,14 @@ class FileScope {
   bool isCopy() const { return isCopy_; }
   /// What places count from in a copy, where it or the board has got another datum since.
   const std::optional<SamePlace>& there() const { return there_; }
+  /// Those that are new in a copy, and came to the board by an earlier merge.
+  const std::set<std::string>& broughtParts() const { return broughtParts_; }
   const RenamedParts& renamed() const { return renamed_; }
-  /// What the net at that position is called on the board.
-  const std::string& net(int position) const { return nets_[position]; }
   std::set<std::string> nets() const { return {nets_.begin(), nets_.end()}; }
   const PinsOfNets& pins() const { return pins_; }
-  /// For a pin of the board that none of the file's replaces: what its net, `net`, is called from
-  /// now on. A copy knows the net by its uid, and may have renamed it, or the board has.
-  std::string netOfPinThatStays(const std::string& net) const;
-  /// By what they are called there: what a copy calls them.
+  /// What a copy calls a net of the board.
+  std::string netInFile(const std::string& net) const;
+  /// By what they are called there: the same of all that their uids tell.
   const std::map<std::string, std::string>& netsOfBoard() const { return netsOfBoard_; }
   /// Of pins that were swapped.
   const FormerPins& formerPins() const { return formerPins_; }
@@ -61,7 +60,6 @@ class FileScope {
   void noteCopy(const CopiedBoard& file);
   void note(int kind, const BoardFile& file);
   void notePart(const BoardFile& file);
-  void noteNet(const DbNet& net, const std::string& name);
   void notePins(const DbConn& connection);
   void noteFormerPin(const DbAttr& former, const std::string& name);
 
@@ -69,7 +67,7 @@ class FileScope {
   bool isCopy_ = false;
   std::optional<SamePlace> there_;
   RenamedParts renamed_;
-  std::set<std::string> netsThatKeepNames_;        ///< by those of the file
+  std::set<std::string> broughtParts_;
   std::vector<std::string> parts_{""}, nets_{""};  ///< by position
   std::set<std::string> misfits_;  ///< parts with another number of pins than on the board
   std::map<int32_t, std::string> partsByUid_;

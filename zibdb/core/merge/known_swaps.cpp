@@ -132,7 +132,7 @@ bool KnownSwaps::explains(const FormerPins& board, const FormerPins& file,
     const int net = here.empty() ? 0 : netOnBoard(here);
     const auto inFile = netsInFile_.find(pin);
     if (net <= 0 || inFile == netsInFile_.end()) continue;
-    if (file_.netOfPinThatStays(NameStr(NetGetPtr(net)->name)) != inFile->second) return false;
+    if (file_.netInFile(NameStr(NetGetPtr(net)->name)) != inFile->second) return false;
     isShown = true;
   }
   return isShown;
@@ -169,7 +169,7 @@ bool KnownSwaps::isTold(const std::string& pin) const {
   const int net = netOnBoard(pin);
   const auto inFile = netsInFile_.find(pin);
   return !onBoard.contains(pin) && net > 0 && inFile != netsInFile_.end() &&
-         inFile->second == NameStr(NetGetPtr(net)->name);
+         inFile->second == file_.netInFile(NameStr(NetGetPtr(net)->name));
 }
 
 /// Where its part was deleted there after a swap, that is the one at the other end of the swap.

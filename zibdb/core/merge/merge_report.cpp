@@ -9,7 +9,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/merge/file_scope.h"
+#include "zibdb/core/merge/merging.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 #include "zibdb/pin.h"
@@ -43,13 +43,12 @@ void reportMerge(const std::string& line) {
   LogStrStr("Merge file: ", line.c_str());
 }
 
-void reportWhatStays(const FileScope& file, int formerParts) {
-  const std::set<std::string> parts = file.partNames(), nets = file.nets();
+void reportWhatStays(const Merging& merge, int formerParts) {
+  const std::set<std::string> parts = merge.scope.partNames();
   for (int id = 1; id <= formerParts; id++)
     if (const DbComp& part = *CompGetPtr(id);
         !isFreeVia(part) && !parts.contains(NameStr(part.name)))
       reportMerge(messageText(kPartStays, NameStr(part.name)));
   for (int id = 1; id <= activeDb->header.netCount; id++)
-    if (const char* name = NameStr(NetGetPtr(id)->name); !nets.contains(name))
-      reportMerge(messageText(kNetStays, name));
+    if (!merge.nets.holds(id)) reportMerge(messageText(kNetStays, NameStr(NetGetPtr(id)->name)));
 }

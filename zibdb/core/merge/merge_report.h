@@ -3,7 +3,7 @@
 
 #include <string>
 
-class FileScope;
+struct Merging;
 
 /// The report is open while this lives; then the person gets to see it.
 class MergeReport {
@@ -23,4 +23,4 @@ class MergeReport {
 void reportMerge(const std::string& line);
 
 /// A merge deletes neither parts nor nets: names those that only the board has.
-void reportWhatStays(const FileScope& file, int formerParts);
+void reportWhatStays(const Merging& merge, int formerParts);

@@ -10,52 +10,11 @@
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 
-namespace {
-
 using namespace texts::merged_nets;
 
-/// Those without pins, too.
-PinsOfNets pinsOfBoard() {
-  PinsOfNets nets;
-  for (int id = 1; id <= activeDb->header.netCount; id++) nets[NameStr(NetGetPtr(id)->name)];
-  for (int id = 1; id <= activeDb->header.connectionCount; id++) {
-    const DbConn& connection = *ConnGetPtr(id);
-    eachEnd(connection, [&](Pin pin) {
-      if (connection.net > 0 && !isFreeVia(pin.component))
-        nets[NameStr(NetGetPtr(connection.net)->name)].insert(
-            pinOf(NameStr(CompGetPtr(pin.component)->name), pin.pad));
-    });
-  }
-  return nets;
-}
-
-}  // namespace
-
-void NetMerge::renameFormerNets() const {
-  PinsOfNets board = pinsOfBoard();
-  for (const auto& [net, inFile] : merge_.scope.netsOfBoard())
-    if (net == inFile) board[net].insert('\t' + net);  // as a pin that stays, wherever others go
-  PinsOfNets wanted;
-  std::set<std::string> told;
-  for (const auto& [net, pins] : merge_.scope.pins())
-    for (const std::string& pin : pins) {
-      const std::string here = merge_.swaps.hereOf(pin);
-      wanted[net].insert(here), told.insert(here);
-    }
-  const std::set<std::string> parts = merge_.scope.parts();
-  const auto stays = [&](const std::string& pin) {
-    return !parts.contains(partOfPin(pin)) || (merge_.swaps.keepsNet(pin) && !told.contains(pin));
-  };
-  for (const auto& [net, pins] : board)
-    for (const std::string& pin : pins)
-      if (stays(pin)) wanted[merge_.scope.netOfPinThatStays(net)].insert(pin);
-  auto names = renamedNets(board, wanted);
-  std::set<std::string> taken;
-  for (const auto& [before, now] : names) taken.insert(now);
-  for (const auto& [before, now] : merge_.scope.netsOfBoard())
-    if (!board.contains(now) && !taken.contains(now)) names.try_emplace(before, now);
-  renameNets(names);
-  for (const auto& [before, now] : names) reportMerge(messageText(kRenamed, before, now));
+void NetMerge::renameFormerNets() {
+  names_ = RenamedNets(merge_.scope, merge_.swaps);
+  names_.rename();
 }
 
 void NetMerge::net(DbNet& record) {
@@ -67,7 +26,7 @@ void NetMerge::net(DbNet& record) {
         mask |= 1u << (merge_.layers[i] - 1);
     record.routeLayers = int32_t(mask);
   }
-  const std::string& name = merge_.scope.net(merge_.file->position(kKindNet));
+  const std::string name = names_.onBoard(merge_.file->name(0));
   record.name = NameCreate(name.c_str());
   int id = namesakeOf(name.c_str());
   record.uid = 0;

@@ -4,6 +4,7 @@
 #include "zibdb/core/merge/layers.h"
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/parts.h"
+#include "zibdb/core/merge/renamed_nets.h"
 
 class NetMerge {
  public:
@@ -11,7 +12,7 @@ class NetMerge {
       : merge_(merge), layersOfFile_(layers), partsOfFile_(parts) {}
 
   /// Nets of the board that the file calls by other names get those, before it is read.
-  void renameFormerNets() const;
+  void renameFormerNets();
   void net(DbNet& record);
   void connection(DbConn& record);
   void attribute(DbAttr& record);
@@ -25,4 +26,5 @@ class NetMerge {
   Merging& merge_;
   LayerMerge& layersOfFile_;
   const PartMerge& partsOfFile_;
+  RenamedNets names_;
 };

@@ -1,21 +1,132 @@
 #include "zibdb/core/merge/renamed_nets.h"
 
-#include "zibdb/board_tables.h"
+#include <algorithm>
+#include <cstring>
+#include <set>
+#include <utility>
 
-/// Those whose names the board has given to new nets since, and those that follow them, for it may
-/// have given their own names on. Not where the file has a new net of such a name, too.
-std::set<std::string> netsThatKeepNames(const CopiedBoard& file) {
-  std::map<std::string, int> ids;  // by their names in the copy: which they are on the board, or 0
-  for (size_t i = 1; i < file.nets.size(); ++i) ids[file.nets[i].name] = file.nets[i].onBoard;
-  std::set<std::string> kept;
-  for (const auto& [net, id] : ids) {
-    const int namesake = id != 0 && ConnNetFirst(id) != 0 ? NetFind(net.c_str()) : 0;
-    if (namesake == 0 || file.isOlderThanCopy(NetGetPtr(namesake)->uid)) continue;
-    std::set<std::string> row;
-    auto next = ids.find(net);
-    while (next != ids.end() && next->second != 0 && row.insert(next->first).second)
-      next = ids.find(NameStr(NetGetPtr(next->second)->name));
-    if (next == ids.end()) kept.merge(row);
+#include "messages/library.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/name_table.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/message_format.h"
+#include "zibdb/net_renaming.h"
+#include "zibdb/pin.h"
+
+namespace {
+
+using namespace texts::merged_nets;
+using Names = std::map<std::string, std::string>;  ///< in the file, by those on the board
+
+/// Those without pins, too.
+PinsOfNets pinsOfBoard() {
+  PinsOfNets nets;
+  for (int id = 1; id <= boardHeader().netCount; id++) nets[NameStr(NetGetPtr(id)->name)];
+  for (int id = 1; id <= boardHeader().connectionCount; id++) {
+    const DbConn& connection = *ConnGetPtr(id);
+    eachEnd(connection, [&](Pin pin) {
+      if (connection.net > 0 && !isFreeVia(pin.component))
+        nets[NameStr(NetGetPtr(connection.net)->name)].insert(
+            pinOf(NameStr(CompGetPtr(pin.component)->name), pin.pad));
+    });
   }
-  return kept;
+  return nets;
+}
+
+std::set<std::string> namesIn(const Names& names) {
+  std::set<std::string> inFile;
+  for (const auto& [net, name] : names) inFile.insert(name);
+  return inFile;
+}
+
+/// An earlier merge has brought a net together with parts, and they tell which it is.
+void addBroughtNets(Names& names, const FileScope& file, const PinsOfNets& board) {
+  std::map<std::string, std::string> netsOfPins;
+  for (const auto& [net, pins] : board)
+    for (const std::string& pin : pins)
+      if (!names.contains(net) && file.broughtParts().contains(partOfPin(pin)))
+        netsOfPins[pin] = net;
+  const std::set<std::string> known = namesIn(names);
+  for (const auto& [name, pins] : file.pins()) {
+    if (known.contains(name)) continue;
+    std::map<std::string, int> common;  // by nets of the board
+    for (const std::string& pin : pins)
+      if (const auto net = netsOfPins.find(pin); net != netsOfPins.end()) ++common[net->second];
+    const auto most = std::ranges::max_element(common, {}, &decltype(common)::value_type::second);
+    if (most != common.end()) names.try_emplace(common.contains(name) ? name : most->first, name);
+  }
+}
+
+/// All others are known by their pins. Those in `names` stand on both sides as one that has a pin
+/// of its own, so that none is taken for them.
+void addNetsOfSamePins(Names& names, const FileScope& file, const SharedSwaps& swaps,
+                       const PinsOfNets& pinsOfNets) {
+  PinsOfNets board, design;
+  const auto known = [](const std::string& inFile) { return '\t' + inFile; };
+  for (const std::string& inFile : namesIn(names))
+    for (PinsOfNets* const nets : {&board, &design}) (*nets)[known(inFile)] = {known(inFile)};
+
+  std::set<std::string> told;
+  for (const auto& [net, pins] : file.pins())
+    for (const std::string& pin : pins) {
+      const std::string here = swaps.hereOf(pin);
+      design[design.contains(known(net)) ? known(net) : net].insert(here), told.insert(here);
+    }
+  const std::set<std::string> parts = file.parts();
+  for (const auto& [net, pins] : pinsOfNets) {
+    const auto inFile = names.find(net);
+    const std::string name = inFile != names.end() ? known(inFile->second) : net;
+    board[name].insert(pins.begin(), pins.end());
+    for (const std::string& pin : pins)
+      if (!parts.contains(partOfPin(pin)) || (swaps.keepsNet(pin) && !told.contains(pin)))
+        design[name].insert(pin);
+  }
+  for (const auto& [net, inFile] : renamedNets(board, design))
+    if (!design.contains(known(inFile))) names[net] = inFile;
+}
+
+}  // namespace
+
+RenamedNets::RenamedNets(const FileScope& file, const SharedSwaps& swaps)
+    : names_(file.netsOfBoard()) {
+  const PinsOfNets board = pinsOfBoard();
+  addBroughtNets(names_, file, board);
+  addNetsOfSamePins(names_, file, swaps, board);
+  std::erase_if(names_, [](const auto& net) { return net.first == net.second; });
+  keepNamesOfOthers();
+  leaveNamesTo(file.nets());
+}
+
+/// Whoever stays keeps its name from another, which then stays, too.
+void RenamedNets::keepNamesOfOthers() {
+  const auto isTaken = [&](const auto& net) {
+    const bool stays = NetFind(net.second.c_str()) != 0 && !names_.contains(net.second);
+    if (stays) kept_[net.second] = net.first;
+    return stays;
+  };
+  while (std::erase_if(names_, isTaken)) {
+  }
+}
+
+/// A new net of the file may have the name that one keeps here. That one gets a free name.
+void RenamedNets::leaveNamesTo(std::set<std::string> inFile) {
+  for (auto& [nameInFile, name] : kept_) {
+    if (!inFile.contains(name) || kept_.contains(name)) continue;
+    char free[kMaxNameLength + 1];
+    std::strcpy(free, name.c_str());
+    while (NetFind(free) != 0 || inFile.contains(free)) nameCopy(free);
+    inFile.insert(free);
+    names_[std::exchange(name, free)] = free;
+  }
+}
+
+void RenamedNets::rename() const {
+  renameNets(names_);
+  for (const auto& [before, now] : names_) reportMerge(messageText(kRenamed, before, now));
+  for (const auto& [inFile, name] : kept_) reportMerge(messageText(kNameIsTaken, name, inFile));
+}
+
+const std::string& RenamedNets::onBoard(const std::string& inFile) const {
+  const auto net = kept_.find(inFile);
+  return net != kept_.end() ? net->second : inFile;
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -542,6 +543,25 @@ TEST_F(BoardMerge, KnowsNoNetsOfAnotherBoardByTheirUids) {
               (std::set<std::string>{"U1.1 VCC", "U2.1 VCC", "U3.1 GND", "U4.1 GND", "R1.1 GND",
                                      "R2.1 GND", "R3.1 VCC", "R4.1 VCC"}));
   }
+}
+
+/// Both were made from netlists, and that of the file has one more net in front.
+TEST_F(BoardMerge, RenamesNoNetsWhereOnlyThePartsHaveTheSameUids) {
+  const auto write = [](const char* path, std::map<int, const char*> netsOfParts,
+                        std::initializer_list<int> order) {
+    Board board;
+    definePadstack(1, 600);
+    for (int i = 1; i <= 8; i++)
+      board.component(("U" + std::to_string(i)).c_str(), {i * 50000, 50000}).pad({0, 0});
+    for (const int part : order) board.connect({part, 1}, {part + 1, 1}, netsOfParts[part]);
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  const std::map<int, const char*> nets{{1, "A"}, {3, "B"}, {5, "C"}, {7, "N"}};
+  write("board.ZIB", nets, {1, 3, 5});
+  write("other.ZIB", nets, {7, 1, 3, 5});
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbLoadExtended("other.ZIB", 4), 1);
+  EXPECT_EQ(reportText().find(" is now "), std::string::npos) << reportText();
 }
 
 TEST_F(BoardMerge, WarnsOfCopperOnALayerThatTheBoardUsesOtherwise) {

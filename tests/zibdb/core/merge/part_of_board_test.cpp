@@ -61,6 +61,10 @@ void tellTheSchematic() {
   }
 }
 
+void join(const char* net, PadOf a, PadOf b) {
+  addRoute(a, b, {{padAt(a), 0}, {padAt(b), 0}}, net);
+}
+
 /// With `isSwapped`, pin 2 of U1 and of X1 have changed places.
 void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
            bool isSwapped = false) {
@@ -275,17 +279,22 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
   }
 }
 
+/// Even all nets of the file, and more than it has parts.
 TEST_F(PartOfABoard, RenamesANetAsAWhole) {
-  open({{"VCC", {kU1, 1}, {kU2, 1}}, {"VCC", {kU2, 1}, {kX1, 1}}});
+  open({{"VCC", {kU1, 1}, {kU2, 1}},
+        {"N", {kU1, 2}, {kU2, 2}},
+        {"VCC", {kU2, 1}, {kX1, 1}},
+        {"O", {kX1, 2}, {kX2, 2}}});
   const int board = GetActiveDatabase();
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
   openForWork("part.ZIB");
-  deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1, kX2});
-  renameNets({{"VCC", "VDD"}});
+  deleteRecords(kKindConnection, {3, 4}), deleteRecords(kKindComponent, {kX1, kX2});
+  renameNets({{"VCC", "VDD"}, {"N", "M"}, {"O", "P"}});
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
   SetActiveDatabase(board);
   ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-  EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 VDD", "U2.1 VDD", "X4.1 VDD"}));
+  EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 VDD", "U2.1 VDD", "X4.1 VDD", "U1.2 M",
+                                                 "U2.2 M", "X4.2 P", "X5.2 P"}));
 }
 
 /// X5 was deleted in the copy, and one made by hand got its name and its net.
@@ -768,6 +777,48 @@ TEST_F(PartOfABoard, KnowsNetsWhoseNamesWerePassedOn) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
     EXPECT_EQ(pinsInNets(), pins);
   }
+}
+
+/// The board calls A now B, and has a new A. The copy has a new B.
+TEST_F(PartOfABoard, TiesNoNetsWhoseNamesAreTakenOnBothSides) {
+  open({{"A", {kU1, 1}, {kU2, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  deleteRecords(kKindComponent, {kX1, kX2});
+  join("B", {kU1, 2}, {kU2, 2});
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  renameNets({{"A", "B"}});
+  join("A", {kX1, 2}, {kX2, 2});
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 B000", "U2.1 B000", "U1.2 B", "U2.2 B",
+                                                   "X4.2 A", "X5.2 A"}));
+  }
+}
+
+/// C1 and its net are new in the copy. The board has renamed the net since, and joined X1 to it,
+/// which the copy lacks.
+TEST_F(PartOfABoard, KnowsANetThatItBroughtWithAPart) {
+  open({{"A", {kU1, 1}, {kU2, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  deleteRecords(kKindComponent, {kX1, kX2});
+  DbComp part = *CompGetPtr(kU1);
+  part.name = NameCreate("C1"), part.uid = 0, part.y = 50000, part.flags |= kCompCopied;
+  const int c1 = CompCreate();
+  CompPut(c1, &part);
+  addRoute({kU1, 2}, {c1, 1}, {{padAt({kU1, 2}), 0}, {{part.x, part.y}, 0}}, "N");
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  renameNets({{"N", "M"}});
+  join("M", {kU1, 2}, {kX1, 2});
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(),
+            (std::set<std::string>{"U1.1 A", "U2.1 A", "U1.2 N", "C1.1 N", "X4.2 N"}));
 }
 
 /// In the copy U1 became U7, and a new part got its name. On the board U1 and U2 have changed
