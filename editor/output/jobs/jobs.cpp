@@ -1,6 +1,8 @@
 #include "editor/output/jobs/jobs.h"
 
 #include <algorithm>
+#include <cstring>
+#include <vector>
 
 #include "editor/base/no_change.h"
 #include "editor/base/preferences.h"
@@ -8,7 +10,8 @@
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
-#include "zibdb/holes.h"
+#include "zibdb/drawn_copper.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -44,16 +47,36 @@ uint32_t colorOfLayer(int layer) {
   return rule.value & kWhite ? rule.value & kWhite : kWhite;
 }
 
+bool isDrawnOn(int layer) {
+  return !placedObstacles([layer](const DbObs& o) { return o.layer == layer; }).empty() ||
+         !placedTexts([layer](int other) { return other == layer; }).empty();
+}
+
+bool isSilkscreen(int layer) { return layer == LevFind("SST") || layer == LevFind("SSB"); }
+
 bool isUsed(int layer) {
   if (LevGetPtr(layer)->flags & (kLayerUnused | kLayerDrill)) return false;
-  for (int id = 1; id <= boardHeader().obstacleCount; ++id)
-    if (ObsGetPtr(id)->layer == layer && ObsGetPtr(id)->owner <= 0) return true;
-  for (int id = 1; id <= boardHeader().textCount; ++id) {
-    DbText text;
-    TextGet(id, &text);
-    if (text.layer == layer && text.owner <= 0) return true;
-  }
-  return isMadeFrom(layer);
+  return isMadeFrom(layer) || isDrawnOn(layer);
+}
+
+std::vector<DbReport> jobsOfBoard() {
+  std::vector<DbReport> jobs(boardHeader().reportCount);
+  for (size_t i = 0; i < jobs.size(); ++i) DbReportGet(int(i) + 1, &jobs[i]);
+  return jobs;
+}
+
+/// The default jobs as they were made, while their board is open.
+std::vector<DbReport> made;
+
+bool areAsMade(const std::vector<DbReport>& jobs) {
+  return std::ranges::equal(jobs, made, [](const DbReport& a, const DbReport& b) {
+    return std::memcmp(&a, &b, sizeof a) == 0;
+  });
+}
+
+void addJob(int layer) {
+  DbReport job = jobForLayer(layer);
+  if (const int id = DbReportCreate()) DbReportPut(id, &job);
 }
 
 }  // namespace
@@ -67,7 +90,7 @@ bool isMadeFrom(int layer) {
     for (int pad = footprint ? SymPads(footprint) : 0; pad > 0; --pad)
       if (ThruIsDefined(SymGetThru(footprint, pad), layer)) return true;
   }
-  return false;
+  return isSilkscreen(layer) && isDrawnOn(layer);
 }
 
 bool showsLayer(const DbReport& job, int layer) {
@@ -104,13 +127,20 @@ DbReport jobForLayer(int layer) {
   return job;
 }
 
-void PPRowsReload() {
-  if (!boardHeader().loaded || boardHeader().reportCount > 0) return;
-  const NoChange onlyOutput;
-  for (int i = 1; i <= boardHeader().layerCount + 1; ++i) {
-    const int layer = i <= boardHeader().layerCount ? i : 0;
-    if (layer != 0 && !isUsed(layer)) continue;
-    DbReport job = jobForLayer(layer);
-    if (const int id = DbReportCreate()) DbReportPut(id, &job);
-  }
+bool isShown(int layer) {
+  return std::ranges::any_of(jobsOfBoard(),
+                             [layer](const DbReport& job) { return showsLayer(job, layer); });
 }
+
+void PPRowsReload() {
+  if (!boardHeader().loaded) return;
+  const bool hasNone = boardHeader().reportCount == 0;
+  if (!hasNone && (AltGetDepth() > 0 || !areAsMade(jobsOfBoard()))) return;
+  const NoChange onlyOutput;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (isUsed(layer) && !isShown(layer)) addJob(layer);
+  if (hasNone) addJob(0);
+  made = jobsOfBoard();
+}
+
+void forgetDefaultJobs() { made.clear(); }

@@ -19,8 +19,10 @@ inline std::span<const DbColor> rulesOf(const DbReport& job) {
 /// One layer without the board's outline, or for layer 0 the outline alone.
 DbReport jobForLayer(int layer);
 
-/// Copper, or the mask or paste of some pad: a board cannot be made without its plot.
+/// Copper, the mask or paste of some pad, or a silkscreen with something on it: a board cannot be
+/// made without its plot.
 bool isMadeFrom(int layer);
+bool isShown(int layer);  ///< by some job, even by one that is switched off
 
 bool showsLayer(const DbReport& job, int layer);
 void setLayerShown(DbReport& job, int layer, bool shown);

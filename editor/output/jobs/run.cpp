@@ -84,8 +84,8 @@ void putApertures(EditLevel& step) {
 void print() {
   if (run->prints.empty()) return;
   bool cancelled = false;
-  const auto job =
-      platform::PrintJob::begin(UMessageOwner(nullptr), LangStr(kDocument), !hasSwitch('b'), "", &cancelled);
+  const auto job = platform::PrintJob::begin(UMessageOwner(nullptr), LangStr(kDocument),
+                                             !hasSwitch('b'), "", &cancelled);
   if (cancelled) return;
   bool good = job != nullptr, isWhole = true;
   for (const Print& page : run->prints) {
@@ -96,19 +96,12 @@ void print() {
   if (!isWhole) host::tell(LangStr(texts::paper::kCutOff));
 }
 
-/// A line on the layers that no job shows, not even one that is switched off.
+/// A line on the layers that no job shows.
 std::string forgottenLayers() {
   std::string names;
-  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-    bool isMissing = isMadeFrom(layer);
-    for (int id = 1; isMissing && id <= boardHeader().reportCount; ++id) {
-      DbReport job;
-      DbReportGet(id, &job);
-      isMissing = !showsLayer(job, layer);
-    }
-    if (isMissing)
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (isMadeFrom(layer) && !isShown(layer))
       names += (names.empty() ? "" : ", ") + std::string(NameStr(LevGetPtr(layer)->name));
-  }
   return names.empty() ? "" : messageText(kNotShown, names);
 }
 

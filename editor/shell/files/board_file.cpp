@@ -142,6 +142,7 @@ void boardReplaced() {
   forgetCopies(CurrentBoardName);
   noteBoardDatabase();
   forgetPreview();
+  forgetDefaultJobs();
   forgetEnvironment();
   LastTick = std::max(platform::ticks(), 1u);
 }

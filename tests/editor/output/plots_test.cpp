@@ -14,6 +14,7 @@
 #include "zibdb/color_rules.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/exact_distances.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -589,7 +590,7 @@ TEST_F(Plots, WhatCannotBeWrittenTrulyReplacesNothing) {
 
 TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
   open("demo.ZIB");
-  PPRowsReload();
+  changeJobs([](DbReport& job) { job.flags &= ~kJobNotShifted; });  // a person's own
   const int inner = LevFind("POWER");
   DbLev layer = *LevGetPtr(inner);
   layer.flags = kLayerRouting;
@@ -601,10 +602,38 @@ TEST_F(Plots, SayWhatTheyLeaveOutAndKeepNoOldTape) {
   send(cmd::kRunPostProcess);
 
   ASSERT_EQ(script::boxes().size(), 1u);
-  EXPECT_NE(script::boxes()[0].text.find("shows POWER, SPBOT."), std::string::npos);
+  EXPECT_NE(script::boxes()[0].text.find("shows POWER, SPBOT, SSBOT."), std::string::npos);
   EXPECT_NE(script::boxes()[0].text.find("tape: U1."), std::string::npos);
   EXPECT_TRUE(fs::exists("b-PTH.DRL"));
   EXPECT_FALSE(fs::exists("b-NPTH.DRL"));
+}
+
+TEST_F(Plots, TheDefaultJobsFollowTheLayersInUse) {
+  open("DEFAULT.ZIB");
+  send(cmd::kPostProcessSettings);  // makes the jobs of a board without parts
+  script::settle();
+  const std::string library = platform::installationFolder() + "/footprints.llb";
+  const int id = CompCreate();
+  DbComp dip;
+  DbDefault(kKindComponent, &dip, id);
+  dip.footprint = int16_t(DbLoadSym("DIP8", library.c_str()));
+  dip.x = at(1000, 0).x, dip.y = at(0, 1000).y;
+  CompPut(id, &dip);
+  completeParts();
+
+  send(cmd::kRunPostProcess);
+  for (const char* film : {"b-SMTOP.GBR", "b-SMBOT.GBR", "b-SSTOP.GBR", "b-OUTLINE.GBR"})
+    EXPECT_TRUE(fs::exists(film)) << film;
+  EXPECT_FALSE(fs::exists("b-SSBOT.GBR"));
+
+  MirrorComp(id, 0);
+  send(cmd::kRunPostProcess);
+  EXPECT_TRUE(fs::exists("b-SSBOT.GBR"));
+
+  const int jobs = header().reportCount;
+  DbReportDelete(jobs);
+  send(cmd::kRunPostProcess);
+  EXPECT_EQ(header().reportCount, jobs - 1) << "one that a person has deleted came back";
 }
 
 TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
