@@ -71,4 +71,5 @@ void forgetPreview();  ///< its board has gone
 /// half its size, as padstacks hold it.
 void GeoDrdSymbol(int halfHole, int nonPlated, DbText* text, struct TextStrokes* strokes);
 int DrillLayerFind();  ///< the layer of the drill drawing, 0 for none
-void GeoDrdUpdate();   ///< the drill chart follows the holes
+void GeoDrdCount();    ///< the header's table of hole sizes follows the holes
+void GeoDrdUpdate();   ///< so does the drill chart

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <map>
 
+#include "editor/base/no_change.h"
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/holes.h"
@@ -174,10 +175,17 @@ int DrillLayerFind() {
   return LevLibFind("DRLDWG");
 }
 
+void GeoDrdCount() {
+  const dbView& header = boardHeader();
+  if (!header.loaded || header.marks & kMarkLibrary) return;
+  const NoChange onlyCounted;
+  recount(boardHoles());
+}
+
 void GeoDrdUpdate() {
   const dbView before = boardHeader();
   if (!before.loaded || before.marks & kMarkLibrary || AltGetDepth() > 0) return;
-  recount(boardHoles());
+  GeoDrdCount();
   if (const int layer = DrillLayerFind()) redrawChart(layer);
   changeHeader([&](dbView& header) {
     header.modified = before.modified;

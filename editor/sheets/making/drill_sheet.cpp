@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <utility>
 
 #include "editor/output/output.h"
 #include "editor/sheets/sheet_dialog.h"
@@ -12,6 +13,7 @@
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -93,6 +95,20 @@ void properties() {
   WinRedrawAll();
 }
 
+std::vector<Row> rows() {
+  GeoDrdCount();
+  return rowsUpTo(entryCount());
+}
+
+int64_t fingerprint() {
+  static std::pair<int, unsigned> counted;
+  const std::pair now(GetActiveDatabase(), DbCopperChanges());
+  if (std::exchange(counted, now) != now) GeoDrdCount();
+  int64_t sum = 0;
+  for (int id = entryCount(); id >= 1; --id) sum += int64_t{id} * drillOf({id}).halfHole;
+  return sum;
+}
+
 constexpr Action kActions[] = {
     {cmd::kDrillSymbol, as<cmd::kProperties>},
     {IDM_CONTEXT_MENU, [](int) { return showPopup({cmd::kDrillSymbol}); }},
@@ -100,8 +116,8 @@ constexpr Action kActions[] = {
 
 const SheetSpec kDrills{
     .columns = kColumns,
-    .rows = [] { return rowsUpTo(entryCount()); },
-    .fingerprint = [] { return int64_t{entryCount()}; },
+    .rows = rows,
+    .fingerprint = fingerprint,
     .prompt = msg::kPrompt,
     .properties = properties,
     .nothingSelected = msg::kNoneSelected,

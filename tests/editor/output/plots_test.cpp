@@ -636,6 +636,18 @@ TEST_F(Plots, TheDefaultJobsFollowTheLayersInUse) {
   EXPECT_EQ(header().reportCount, jobs - 1) << "one that a person has deleted came back";
 }
 
+TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {
+  open("DEFAULT.ZIB");
+  part(at(100, 100), padstack(1, kShapeRound, 30, 30, 10));
+  send(kDrillSheet);
+  script::settle();
+  EXPECT_EQ(rowCount(), 1);
+  part(at(300, 100), padstack(1, kShapeRound, 30, 30, 20));
+  send(cmd::kRedraw);
+  script::settle();
+  EXPECT_EQ(rowCount(), 2);
+}
+
 TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   open("demo.ZIB");
   const int rules = header().colorRuleCount;

@@ -186,14 +186,22 @@ TEST_F(SheetEdits, AnEnlargedWindowIsShownAndEnteredAsThePersonMeansIt) {
 }
 
 TEST_F(SheetEdits, DrillSymbolsStayDistinct) {
-  changeHeader([](dbView& header) {
-    header.drillSymbolCount = 2;
-    header.drillSymbol[1] = {0, 600, 0, 1, 'A', 0};
-    header.drillSymbol[2] = {0, 900, 0, 1, 'B', 0};
-  });
+  const int holes = LevFind("DRILL");
+  DbLev layer = *LevGetPtr(holes);
+  layer.flags = kLayerDrill;
+  LevPut(holes, &layer);
+  const auto drill = [&](const char* name, int halfSize) {
+    DbThru padstack{};
+    padstack.name = NameCreate(name);
+    padstack.level[holes] = {halfSize, halfSize, halfSize, halfSize, 0, kShapeRound, 0, 0};
+    const int id = ThruCreate();
+    ThruPut(id, &padstack);
+    board.component(name, {halfSize, 0}).pad({0, 0}, id);
+  };
+  drill("A", 600), drill("B", 900);
   openSheet(kDrillSheet);
   click(1, 0);
-  edit("set 62351 21, click 31340, set 62351 a, click 31340, click 31342", cmd::kDrillSymbol);
+  edit("set 62351 21, click 31340, set 62351 1, click 31340, click 31342", cmd::kDrillSymbol);
   EXPECT_EQ(script::boxes().size(), 2u);
   EXPECT_EQ(lastBox(), "Symbol already used");
 }
