@@ -6,6 +6,7 @@
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
+#include "editor/shell/files/board_file.h"
 #include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/settings.h"
@@ -29,13 +30,23 @@ void takeShift(const Form& form, int field, bool isOne, int& shift, int16_t& fla
   shift = given.value_or(isOne ? 0 : shift);
 }
 
+/// A file that is named after the device before is named after the new one.
+void changeDevice(DbReport& job, const char* device) {
+  const std::string file = NameStr(job.file), before = NameStr(job.device);
+  const bool isNamedAfterOne = hasEnding(file, kGerberEnding) || hasEnding(file, kDxfEnding);
+  job.device = NameCreate(device);
+  if (before == device || std::strcmp(device, kPrint) == 0 || !isNamedAfterOne) return;
+  const bool isDxf = std::strcmp(device, kDxf) == 0;
+  job.file = NameCreate(withEnding(file, isDxf ? kDxfEnding : kGerberEnding).c_str());
+}
+
 void takeShared(const Form& form, bool isOne, DbReport& job) {
   job.scaleNumerator = form.number(kMultiplier, 1, kLargestScale).value_or(job.scaleNumerator);
   job.scaleDenominator = form.number(kDivisor, 1, kLargestScale).value_or(job.scaleDenominator);
   takeShift(form, kShiftX, isOne, job.shiftX, job.flags);
   takeShift(form, kShiftY, isOne, job.shiftY, job.flags);
   if (job.shiftX == 0 && job.shiftY == 0) job.flags |= kJobNotShifted;
-  if (const auto device = form.listValue(kDevice)) job.device = NameCreate(kDevices[*device]);
+  if (const auto device = form.listValue(kDevice)) changeDevice(job, kDevices[*device]);
   job.rotation = form.listValue(kRotation).value_or(job.rotation);
   form.flags(kFlagBoxes).applyTo(job.flags);
   if (const auto outline = form.decision(kOutline)) setOutlineShown(job, *outline);

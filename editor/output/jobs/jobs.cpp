@@ -118,7 +118,7 @@ DbReport jobForLayer(int layer) {
   DbDefault(kKindReport, &job, 0);
   const std::string name =
       layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
-  job.file = NameCreate(("*-" + name + ".GBR").c_str());
+  job.file = NameCreate(("*-" + name + kGerberEnding).c_str());
   job.title = NameCreate(name.c_str());
   job.device = NameCreate(prefs.extendedGerber ? kExtendedGerber : kGerber);
   job.color = layer ? LevGetPtr(layer)->name : 0;

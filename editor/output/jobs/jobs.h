@@ -11,6 +11,7 @@ enum JobFlag : int16_t { kJobEnabled = 1, kJobNotShifted = 2, kJobMirrored = 4 }
 constexpr char kExtendedGerber[] = "EXTENDED GERBER", kGerber[] = "GERBER", kDxf[] = "DXF",
                kPrint[] = "PRINT";
 constexpr const char* kDevices[] = {kExtendedGerber, kGerber, kDxf, kPrint};
+constexpr char kGerberEnding[] = ".GBR", kDxfEnding[] = ".DXF";
 
 inline std::span<const DbColor> rulesOf(const DbReport& job) {
   return {job.layer + 1, size_t(job.layerCount)};

@@ -636,6 +636,28 @@ TEST_F(Plots, TheDefaultJobsFollowTheLayersInUse) {
   EXPECT_EQ(header().reportCount, jobs - 1) << "one that a person has deleted came back";
 }
 
+TEST_F(Plots, AFileIsNamedAfterItsDeviceUnlessItHasANameOfItsOwn) {
+  open("demo.ZIB");
+  send(cmd::kPostProcessSettings);
+  script::settle();
+  struct Case {
+    const char *file, *device, *after;
+  };
+  constexpr Case kCases[] = {
+      {"*-TOP.GBR", "DXF", "*-TOP.DXF"},    {"*-TOP.dxf", "GERBER", "*-TOP.GBR"},
+      {"*-TOP.GBR", "PRINT", "*-TOP.GBR"},  {"*-TOP.GBR", "DXF", "*-TOP.DXF"},
+      {"*-TOP.GTL", "GERBER", "*-TOP.GTL"}, {"*-TOP.DXF", "GERBER", "*-TOP.DXF"},
+      {"top", "EXTENDED GERBER", "top"},
+  };
+  for (const auto& [file, device, after] : kCases) {
+    selectRows({{1}}, -1);
+    script::dialog("set 45013 " + std::string(file) + ", set 45017 " + device + ", click 31340");
+    send(cmd::kProperties);
+    script::settle();
+    EXPECT_EQ(cellText(0, 0), after) << file << " as " << device;
+  }
+}
+
 TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {
   open("DEFAULT.ZIB");
   part(at(100, 100), padstack(1, kShapeRound, 30, 30, 10));
