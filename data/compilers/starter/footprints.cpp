@@ -18,7 +18,8 @@ struct Size {
 
 struct Shape {
   std::string family, name;
-  int pins, pitch, span;
+  int pins;
+  double pitch, span;  ///< millimetres
   Size pad;
   int hole;
   Size body;
@@ -42,8 +43,8 @@ Shape shapeOf(Line& line) {
   s.family = line.word();
   s.name = line.word();
   s.pins = int(line.number());
-  s.pitch = millimetres(line.number());
-  s.span = millimetres(line.number());
+  s.pitch = line.number();
+  s.span = line.number();
   s.pad = size(line);
   s.hole = millimetres(line.number());
   s.body = size(line);
@@ -52,11 +53,11 @@ Shape shapeOf(Line& line) {
 }
 
 /// Pin `i` of `count` in a row that is centred on 0.
-int along(int i, int count, int pitch) { return (2 * i - (count - 1)) * pitch / 2; }
+int along(int i, int count, double pitch) { return millimetres((2 * i - (count - 1)) * pitch / 2); }
 
 std::vector<Pin> pinsOf(const Shape& s, const Line& line) {
   std::vector<Pin> pins;
-  const int half = s.span / 2;
+  const int half = millimetres(s.span / 2);
   if (s.family == "two") {
     const int n = s.pins / 2;
     for (int i = 0; i < n; i++) pins.push_back({{-half, -along(i, n, s.pitch)}, false});
@@ -154,7 +155,7 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
         silk({{i * x, j * (y - c)}, {i * x, j * y}, {i * (x - c), j * y}});
   } else if (s.family != "two") {
     rectangle(id, kSilkTop, kObsComponentOutline, kLineWidth, outside);
-  } else if (s.pins > 2 && body.x < s.span / 2 - s.pad.x / 2 - kSilkGap) {
+  } else if (s.pins > 2 && body.x < millimetres(s.span / 2) - s.pad.x / 2 - kSilkGap) {
     rectangle(id, kSilkTop, kObsComponentOutline, kLineWidth, body);
   } else {
     silk({{-x, y}, {x, y}});

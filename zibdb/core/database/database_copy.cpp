@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,12 +21,47 @@
 #include "zibdb/database_visit.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/files.h"
+#include "zibdb/lengths.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
 
 namespace {
 
 using namespace texts::database;
+
+/// Steps of the lengths that people type, in base units; the halves of sizes are on the fine one.
+struct UsualSteps {
+  double coarse, fine;
+
+  explicit UsualSteps(const BoardUnit& unit) {
+    constexpr double kMillimetre = 1 / 25.4, kMil = 0.001;
+    coarse = (unit.isMetric ? 0.1 * kMillimetre : 5 * kMil) / unit.inches;
+    fine = (unit.isMetric ? 0.005 * kMillimetre : 0.5 * kMil) / unit.inches;
+  }
+};
+
+/// Brings lengths into another unit. One that was typed in that unit has lost up to half a unit on
+/// its way into the source, and a quarter more when it was halved there: it becomes what was typed.
+/// One that is usual in the source's own unit stays what it is, unless the other one is rounder.
+class UnitChange {
+ public:
+  UnitChange(const BoardUnit& from, const BoardUnit& to)
+      : factor_(from.inches / to.inches), from_(from), to_(to) {}
+
+  double operator()(int length) const {
+    constexpr double kExact = 0.01;
+    const double exact = length * factor_, lost = 0.75 * factor_;
+    const double offCoarse = std::remainder(exact, to_.coarse);
+    if (std::abs(offCoarse) <= lost) return exact - offCoarse;
+    const double offFine = std::remainder(exact, to_.fine);
+    const bool isUsual = std::abs(std::remainder(length, from_.fine)) < kExact;
+    return !isUsual && std::abs(offFine) <= lost ? exact - offFine : exact;
+  }
+
+ private:
+  double factor_;
+  UsualSteps from_, to_;
+};
 
 /// What an object of one database becomes in another one.
 class Passage {
@@ -44,7 +80,7 @@ class Passage {
     const double toUnit = to.resolution * to.baseUnitInches;
     if (std::abs(100 * fromUnit / toUnit - 100) > 1) {
       LogStr(LangStr(kUnitsDifferMessage));
-      byUnit_ = from.baseUnitInches / to.baseUnitInches;
+      unitChange_.emplace(unitOf(from), unitOf(to));
     }
     sourceLayer_.resize(targetLayers.size());
     for (size_t i = 1; i < targetLayers.size(); i++)
@@ -57,9 +93,9 @@ class Passage {
   /// Lengths that miss the display grid by rounding alone come back onto it.
   int converted(int length) const {
     if (length == kNoCoordinate) return length;
-    const double factor = byUnit_ != 0 ? byUnit_ : double(resolution_) / sourceResolution_;
-    const int result =
-        std::clamp(rounded(length * factor), -kFarthestInFootprint, kFarthestInFootprint);
+    const double exact =
+        unitChange_ ? (*unitChange_)(length) : double(length) * resolution_ / sourceResolution_;
+    const int result = std::clamp(rounded(exact), -kFarthestInFootprint, kFarthestInFootprint);
     const int rest = result % resolution_;
     if (rest == 1 || rest == -1) return result - rest;
     if (resolution_ > 1 && std::abs(rest) == resolution_ - 1) {
@@ -122,8 +158,8 @@ class Passage {
 
   int source_, target_;
   int resolution_, sourceResolution_;
-  double byUnit_ = 0;             ///< set when the display units differ
-  std::vector<int> sourceLayer_;  ///< by target layer
+  std::optional<UnitChange> unitChange_;  ///< when the display units differ
+  std::vector<int> sourceLayer_;          ///< by target layer
 };
 
 DbThru converted(const DbThru& from, const Passage& passage) {

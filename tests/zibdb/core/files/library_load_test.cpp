@@ -5,6 +5,7 @@
 #include "support/board.h"
 #include "support/outside_file.h"
 #include "zibdb/lengths.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -86,24 +87,44 @@ TEST(DatabaseCopy, ConvertsUnitsAndLayers) {
   EXPECT_EQ(layers, "65");
 }
 
-// The pads are 43.5 and 1.7 mm away.
-TEST(DatabaseCopy, AFootprintInMillimetresComesBackFromALibraryInInches) {
+TEST(DatabaseCopy, LengthsAreWhatWasTypedInEitherUnit) {
   const BoardUnit metric = {1.0 / 254'000, 10, true};
-  Board source("source");
-  convertToUnit(metric);
-  const int from = GetActiveDatabase();
-  const int original = source.footprint("F", {{435000, -435000}, {17000, -17000}});
-  const Board library("library");
+  Board library("library");
   const int inches = GetActiveDatabase();
-  const Board again("again");
+  Board board("board");
   convertToUnit(metric);
-  const int to = GetActiveDatabase();
+  const int millimetres = GetActiveDatabase();
+  /// The footprint with a pad at that distance to both sides; what it has become in the other unit.
+  const auto copied = [](int from, Board& in, int length, int to) {
+    in.activate();
+    const int copy = DbCopyFootprint(from, in.footprint("F", {{length, -length}}), to, 0);
+    SetActiveDatabase(to);
+    const ScratchSym footprint;
+    SymGet(copy, footprint.get());
+    EXPECT_EQ(footprint->pad[1].x, -footprint->pad[1].y);
+    return footprint->pad[1].x;
+  };
 
-  const int stored = DbCopyFootprint(from, original, inches, 0);
-  DbSym sym;
-  SymGet(DbCopyFootprint(inches, stored, to, 0), &sym);
-  EXPECT_EQ((Point{sym.pad[1].x, sym.pad[1].y}), (Point{435000, -435000}));
-  EXPECT_EQ((Point{sym.pad[2].x, sym.pad[2].y}), (Point{17000, -17000}));
+  for (const int typed : {435000, 17000, 6500, 30000, 70000, 2500, 20000, 16000, 3250, 1750})
+    EXPECT_EQ(copied(inches, library, copied(millimetres, board, typed, inches), millimetres),
+              typed);
+
+  constexpr int kMil = 60, kOfMillimetre = 10'000;
+  constexpr std::pair<int, int> kInLibrary[] = {
+      {10 * kMil, 2540},
+      {12 * kMil, 3048},
+      {15 * kMil / 2, 1905},
+      {100 * kMil, 25400},
+      {3779, 16 * kOfMillimetre / 10},  // half of 3.2 mm that were typed there
+      {1234, 5224},                     // nobody's length
+  };
+  for (const auto& [stored, expected] : kInLibrary) {
+    const int shown = copied(inches, library, stored, millimetres);
+    EXPECT_EQ(shown, expected) << stored;
+    if (stored % 30 == 0) {
+      EXPECT_EQ(copied(millimetres, board, shown, inches), stored);
+    }
+  }
 }
 
 /// In a saved board the drawing lies with the components; here the only one is on the bottom.
