@@ -133,8 +133,8 @@ void PrefApplyToHeader();
 void PrefDialog();
 void PrefSave(const Preferences& values);  ///< as defaults, into the file
 
-// `prefs.minTrueWidth` stays the same length whatever the board's unit; the settings file gives it
-// in thousandths of an inch.
-void trueWidthFromFile();  ///< it has just been read
+// `prefs.minTrueWidth` stays the same length whatever the board's unit.
+void trueWidthFromFile(double mils);
+double trueWidthForFile(int width);  ///< in mils
 void trueWidthOnNewBoard();
 void trueWidthAfterScaling();  ///< does nothing unless the header tells of one

@@ -12,6 +12,7 @@
 #include "messages/shell.h"
 #include "platform/windows.h"
 #include "zibdb.h"
+#include "zibdb/message_format.h"
 #include "zibdb/settings.h"
 
 namespace {
@@ -162,8 +163,6 @@ void PrefDialog() {
 }
 
 void PrefSave(const Preferences& values) {
-  constexpr double kMilsPerInch = 1000;
-  const double trueWidthInMils = values.minTrueWidth * boardHeader().baseUnitInches * kMilsPerInch;
   std::vector<platform::ProfileChange> changes;
   const auto write = [&](const char* key, int value) {
     changes.push_back({key, std::to_string(value)});
@@ -172,7 +171,7 @@ void PrefSave(const Preferences& values) {
   write("ACTIVATE_ON_LINE_DRC", prefs.activateOnLineDrc);
   write("INSTANTANEOUS_RECONN_MODE", prefs.instantaneousReconnMode);
   write("USERCLASS", values.userClass);
-  write("MINTRUEWIDTH", static_cast<int>(trueWidthInMils + 0.4999));
+  changes.push_back({"MINTRUEWIDTH", filledText("%g", {trueWidthForFile(values.minTrueWidth)})});
   forEachBox([&](const Box& box) { write(box.key, values.*box.value); });
   const bool isSaved = changePreferences("PREFERENCES", changes);
   PrefApplyToHeader();

@@ -110,7 +110,6 @@ void readNumbers(const SettingsSection& file) {
   readMode(file, "TOOLBAR", kLargestMode, prefs.toolbar);
   if (prefs.toolbar == 0) prefs.toolbar = Preferences{}.toolbar;
   readMode(file, "ROUTINGGESTURE", kLargestGesture, prefs.routingGesture);
-  prefs.minTrueWidth = file.number("MINTRUEWIDTH");
   prefs.maxApertures = file.number("MAX_APERTURES");
   prefs.testPtPitch = file.number("TEST_PT_PITCH");
   prefs.drcRules = file.number("DRC_RULES");
@@ -169,6 +168,7 @@ void LoadPreferences() {
   bool isRead = false;
   {
     const SettingsSection file(kSection);
+    trueWidthFromFile(file.real("MINTRUEWIDTH"));
     isRead = !file.isEmpty();
     if (isRead) read(file);
   }
@@ -178,7 +178,6 @@ void LoadPreferences() {
   }
   chooseDimensionSizes();
   drawSettings.teardrops = prefs.teardropsOn;
-  trueWidthFromFile();
 }
 
 void LoadReportSettings() {

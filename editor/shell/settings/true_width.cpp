@@ -1,22 +1,37 @@
 // The smallest width that is drawn true, on boards of different units.
 #include "editor/base/preferences.h"
 #include "zibdb.h"
+#include "zibdb/numbers.h"
 
 namespace {
 
-constexpr double kFileUnit = 0.001;
-double unitInches = kFileUnit;  ///< in which prefs.minTrueWidth is given now
+constexpr double kMil = 0.001;
+
+double inches = 0;        ///< the width that was chosen
+int inUnits = 0;          ///< the same on this board; prefs.minTrueWidth differs after a new choice
+double unitInches = 1.0;  ///< of this board
+
+void noteChoice() {
+  inUnits = prefs.minTrueWidth;
+  inches = inUnits * unitInches;
+}
 
 }  // namespace
 
-void trueWidthFromFile() { unitInches = kFileUnit; }
+void trueWidthFromFile(double mils) {
+  inUnits = prefs.minTrueWidth;
+  inches = mils * kMil;
+}
+
+double trueWidthForFile(int width) {
+  return (width == inUnits ? inches : width * boardHeader().baseUnitInches) / kMil;
+}
 
 void trueWidthOnNewBoard() {
   constexpr double kRounding = 0.49999;
-  const dbView header = boardHeader();
-  prefs.minTrueWidth =
-      static_cast<int>(prefs.minTrueWidth * unitInches / header.baseUnitInches + kRounding);
-  unitInches = header.baseUnitInches;
+  if (prefs.minTrueWidth != inUnits) noteChoice();
+  unitInches = boardHeader().baseUnitInches;
+  prefs.minTrueWidth = inUnits = truncated(inches / unitInches + kRounding);
   drawSettings.minTrueWidth = prefs.minTrueWidth;
 }
 
@@ -34,5 +49,6 @@ void trueWidthAfterScaling() {
   header.marks &= ~marks;
   DbPut(&header);
   unitInches = header.baseUnitInches;
+  noteChoice();
   drawSettings.minTrueWidth = prefs.minTrueWidth;
 }

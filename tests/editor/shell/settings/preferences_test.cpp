@@ -8,6 +8,7 @@
 #include "support/board.h"
 #include "support/child.h"
 #include "support/windows.h"
+#include "zibdb/lengths.h"
 
 namespace script = platform::script;
 
@@ -79,6 +80,23 @@ TEST(EditorPreferences, KeepTheTrueWidthWhateverTheBoardsUnit) {
   EXPECT_EQ(prefs.minTrueWidth, std::lround(0.008 / header.baseUnitInches));
   PrefSave(prefs);
   EXPECT_EQ(written("MINTRUEWIDTH"), "8");
+}
+
+TEST(EditorPreferences, TheTrueWidthOfAMetricBoardIsTheSameInTheNextSession) {
+  constexpr int kFifthOfMillimetre = 2000;
+  loadFrom("[PREFERENCES]\nMINTRUEWIDTH=8\n");
+  Board inInches("inches");
+  Board board;
+  convertToUnit({1.0 / 254'000, 10, true});
+  trueWidthOnNewBoard();
+  prefs.minTrueWidth = kFifthOfMillimetre;
+  PrefSave(prefs);
+  LoadPreferences();
+  for (Board* const next : {&inInches, &board}) {
+    next->activate();
+    trueWidthOnNewBoard();
+  }
+  EXPECT_EQ(prefs.minTrueWidth, kFifthOfMillimetre);
 }
 
 TEST(EditorPreferences, AreAskedForByNumber) {
