@@ -25,6 +25,9 @@ bool isRouteWindow() { return Ui->kind == kRouteWindow; }
 
 namespace {
 
+/// UiView->paintedLayer when no layer was current in a paint of all.
+constexpr int kEmptied = -1, kOneOverAll = kMaxLayers + 1;
+
 void takePreferences() {
   drawSettings.translucent = prefs.translucent;
   drawSettings.depthEffects = prefs.tdEffects;
@@ -114,10 +117,13 @@ void showGrid() {
   DrawTargetMark(header.datumX, header.datumY, kDrawNormal, kMarkOrigin);
 }
 
+/// In an emptied view, the keys show one layer after the other; over a picture, all is soon painted
+/// anew with this layer on top.
 void showLayer(int layer) {
   beginPass();
   LayerShow(layer);
   PaintAllPasses(layer);
+  if (UiView->paintedLayer >= 0) UiView->paintedLayer = kOneOverAll;
 }
 
 void showGlobalLayer() {
@@ -223,6 +229,7 @@ void PaintBackground() {
   UiView->surface->fill(UiView->surface->area(), UiView->colors.background.color);
   UiView->ready = UiView->colorsLoaded = false;
   UiView->centreMarked = false;
+  UiView->paintedLayer = kEmptied;
   std::fill(std::begin(UiView->drawn), std::end(UiView->drawn), false);
 }
 

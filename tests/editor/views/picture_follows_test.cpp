@@ -30,7 +30,7 @@ class PictureFollows : public AtTheDemo {
 }  // namespace
 
 TEST_F(PictureFollows, ALayerThatAKeyMakesCurrent) {
-  for (const int key : {'2', '1', '2'}) {
+  for (const int key : {'2', '2', '1', '2', '1', '1'}) {
     press(key);
     expectTruePicture("a layer's key");
   }
