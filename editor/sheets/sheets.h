@@ -37,6 +37,7 @@ int SendProbe(int kind, int id, int subIndex, int broadcast);
 extern "C" int UProbe(int kind, int id, int subIndex, int broadcast);
 void setProbedEverywhere(const ProbedObject&);  ///< and tells nobody
 void UiQueryUpdate();
+void QueryFollowBoard();  ///< its report is renewed after the board's copper has changed
 
 // For the selected object; 1 when handled.
 int ThruObjCommand(int command);

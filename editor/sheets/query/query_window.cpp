@@ -1,6 +1,7 @@
 // The query window: a plain text over the frame, in which every name can be clicked.
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "editor/base/text_file.h"
@@ -22,6 +23,8 @@
 #include "platform/keys.h"
 #include "platform/printing.h"
 #include "zibdb.h"
+#include "zibdb/copper_changes.h"
+#include "zibdb/edit_level.h"
 
 using namespace platform;
 
@@ -39,7 +42,8 @@ constexpr int kMargin = 4;  ///< pixels left of the text
 struct Query {
   WindowId window = nullptr;
   std::string text;
-  int top = 0, left = 0;  ///< lines and letters that are scrolled away
+  int top = 0, left = 0;           ///< lines and letters that are scrolled away
+  std::optional<unsigned> copper;  ///< DbCopperChanges when it was reported; none for a listing
   // These outlive the window.
   bool follows = true;  ///< the probed object
   Font font;
@@ -91,6 +95,7 @@ void paint() {
 void show(const std::string& title, std::string text) {
   query.text = std::move(text);
   query.top = query.left = 0;
+  query.copper.reset();
   setWindowTitle(query.window, title);
 }
 
@@ -309,6 +314,18 @@ void QueryBegin(const std::string& title) {
   if (!query.follows) return;
   if (!query.window) UWindowCreate(kQueryWindow, 1, 1);
   show(title, "");
+  query.copper = DbCopperChanges();
+}
+
+void QueryFollowBoard() {
+  if (!query.window || !query.follows || !query.copper || query.copper == DbCopperChanges()) return;
+  if (AltGetDepth() > 0) return;
+  const TextWindowTurn turn(WinBlockOf(query.window));
+  if (!isThere(Ui->probed)) return;
+  const int top = query.top, left = query.left;
+  UiQueryUpdate();
+  query.top = top, query.left = left;
+  QueryRefresh();
 }
 
 void QueryAddLine(const std::string& line) {

@@ -213,6 +213,7 @@ void idle() {
   if (boardHeader().strategyEntry == 0) {
     followCopper();
     followLayer();
+    if (!Mode.busy && isBoardLoaded()) QueryFollowBoard();
     UpdateMenuState();
   }
   if (!Mode.busy) showChangedPrompt();

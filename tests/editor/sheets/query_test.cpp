@@ -44,6 +44,22 @@ TEST_F(Query, ANetListsItsPinsInOrder) {
       has(reportOn(kKindNet, 1), "4 pins\n\nPins:\n\"R2.1\"\n\"R10.1\"\n\"U1.2\"\n\"U1.10\"\n"));
 }
 
+TEST_F(Query, TheReportFollowsWhatAnEditHasMoved) {
+  const int u1 = part("U1", 1);
+  const auto moveTo = [](int id, int x) {
+    DbComp moved = *CompGetPtr(id);
+    moved.x = x;
+    CompPut(id, &moved);
+    platform::sendMessage(ApplicWindow, platform::WM_COMMAND, IDM_IDLE);
+  };
+  EXPECT_TRUE(has(reportOn(kKindComponent, u1), "[16.67,"));
+  moveTo(u1, 6000);
+  EXPECT_TRUE(has(queryText(), "[100,"));
+  QueryCommand(queryWindow(), cmd::kQueryKeep);
+  moveTo(u1, 12000);
+  EXPECT_TRUE(has(queryText(), "[100,"));
+}
+
 TEST_F(Query, FreeEndsAreListedOnce) {
   const int u1 = part("U1", 4);
   for (const int pad : {1, 3}) {
