@@ -379,7 +379,8 @@ std::string keepBoard() {
 }
 
 bool saveUnasked(const std::string& path) {
-  if (replaceFile(path, [&] { return DbSave(path.c_str(), kEverything); })) return true;
+  if (replaceFile(path, [&] { return DbSave(path.c_str(), kEverything); }))
+    return forgetCopies(CurrentBoardName), true;
   if (holdsOthersWork(path)) keepBoard();
   return false;
 }

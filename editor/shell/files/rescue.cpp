@@ -43,7 +43,7 @@ struct Taken {
   std::vector<Note> notes;
 } taken;
 
-std::set<std::string> toldCopies;
+std::set<std::string> toldStamps;  ///< of the copies that the person knows of
 
 std::string fileName(const std::string& path) { return path.substr(folderOf(path).size()); }
 bool hasFile(const std::string& work) { return work.starts_with('/'); }
@@ -153,13 +153,27 @@ std::vector<Note> notesAbout(const std::string& copy) {
   return notes;
 }
 
+bool isOwn(const Note& note) { return note.process == platform::processMark(); }
+
 /// Of an editor on another machine only its notes tell, and it makes a new one now and then.
 bool isAtWork(const Note& note) {
   constexpr int64_t kDay = 24 * 60 * 60;  // seconds
   const platform::Life life = platform::lifeOf(note.process);
   if (life == platform::Life::Unknown)
     return std::time(nullptr) - platform::fileTime(note.file) < kDay;
-  return life == platform::Life::Running && note.process != platform::processMark();
+  return life == platform::Life::Running && !isOwn(note);
+}
+
+/// Of editors that have ended. Their copies are where the person finds them.
+std::vector<Note> unsavedWork(const std::string& work) {
+  const std::string saved = hasFile(work) ? platform::fileStamp(work) : "";
+  std::vector<Note> unsaved;
+  for (Note note : notesOf(work)) {
+    if (isAtWork(note) || note.stamp == saved) continue;
+    note.copy = copyToOffer(note);
+    if (!note.copy.empty()) unsaved.push_back(note);
+  }
+  return unsaved;
 }
 
 }  // namespace
@@ -204,7 +218,7 @@ void noteCopy(const std::string& nameOfWork, const std::string& copy) {
 
 void forgetCopies(const std::string& work) {
   for (const Note& note : notesOf(work))
-    if (note.process == platform::processMark()) forget(note);
+    if (isOwn(note)) forget(note);
 }
 
 void dismissCopy(const std::string& copy) {
@@ -213,20 +227,15 @@ void dismissCopy(const std::string& copy) {
 
 std::vector<std::string> unsavedCopies(const std::string& work) {
   std::vector<std::string> copies;
-  const std::string saved = hasFile(work) ? platform::fileStamp(work) : "";
-  for (const Note& note : notesOf(work)) {
-    if (isAtWork(note) || note.stamp == saved) continue;
-    const std::string copy = copyToOffer(note);
-    if (!copy.empty()) copies.push_back(copy);
-  }
+  for (const Note& note : unsavedWork(work)) copies.push_back(note.copy);
   return copies;
 }
 
 void tellOfRescues(const std::string& work) {
   std::string copies;
-  for (const std::string& copy : unsavedCopies(work)) {
-    copies += "\n" + copy;
-    toldCopies.insert(copy);
+  for (const Note& note : unsavedWork(work)) {
+    copies += "\n" + note.copy;
+    toldStamps.insert(note.stamp);
   }
   if (copies.empty()) return;
   const int what = work == kFootprintWork ? kFootprintLeft
@@ -247,12 +256,12 @@ void takeUpRescue(const std::string& copy, bool isRestart) {
 std::string workOfOpenCopy() { return taken.notes.empty() ? "" : taken.notes.front().work; }
 
 void boardIsSaved(const std::string& board) {
-  const std::vector<std::string> unsaved = unsavedCopies(board);
+  const std::string saved = platform::fileStamp(board);
   for (const Note& note : notesOf(board)) {
     // Another editor on this board may have ended since it was opened here.
-    const std::string copy = copyNow(note);
-    const bool isUntold = std::ranges::count(unsaved, copy) != 0 && !toldCopies.contains(copy);
-    if (!isUntold && !isAtWork(note)) forget(note);
+    const bool isUntold =
+        note.stamp != saved && !toldStamps.contains(note.stamp) && !copyNow(note).empty();
+    if (isOwn(note) || (!isUntold && !isAtWork(note))) forget(note);
   }
   const Taken done = std::exchange(taken, {});
   for (const Note& note : done.notes) forget(note);

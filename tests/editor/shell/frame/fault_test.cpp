@@ -152,6 +152,8 @@ std::string toldAtStart(
   return fs::exists(note) ? contentOf(note) : "";
 }
 
+void workAndBackUp() { CompDelete(1), setBoardModified(true), send(cmd::kBackup); }
+
 }  // namespace
 
 TEST(Fault, TheNextStartTellsOfANewBoardWhereverItIs) {
@@ -262,6 +264,38 @@ TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
     const std::string told = toldAtStart("board.zib", [] { send(cmd::kSave); });
     EXPECT_EQ(told.find(here("Backup0.zib")) != std::string::npos, isTold) << told;
   }
+}
+
+TEST(Fault, WhatHasBeenSavedIsNotToldOfAfterAKill) {
+  saveBoard("board.zib", 9);
+  for (const bool isAsked : {true, false}) {
+    const std::string told = toldAtStart("board.zib", [&] {
+      workAndBackUp();
+      CompDelete(1), setBoardModified(true);
+      isAsked ? send(cmd::kSave) : void(saveUnasked(CurrentBoardName));
+    });
+    EXPECT_EQ(told, "");
+  }
+  EXPECT_EQ(toldAtStart("board.zib", workAndBackUp), "");
+  EXPECT_NE(toldAtStart("board.zib"), "");
+}
+
+// Backups move on to other names, and another editor's takes theirs.
+TEST(Fault, ASaveEndsTheTalkOfJustTheBackupsThatThePersonKnowsOf) {
+  saveBoard("board.zib", 9);
+  toldAtStart("board.zib", workAndBackUp);
+  const std::string first = toldAtStart("board.zib", [] {
+    inChild([] {  // the other one
+      workAndBackUp(), workAndBackUp();
+      std::_Exit(0);
+    });
+    setBoardModified(true), send(cmd::kSave);
+  });
+  EXPECT_NE(first.find(here("BACKUP1.ZIB")), std::string::npos) << first;
+  const std::string second = toldAtStart("board.zib", [] { workAndBackUp(), send(cmd::kSave); });
+  EXPECT_NE(second.find(here("BACKUP1.ZIB")), std::string::npos) << second;
+  EXPECT_EQ(second.find(here("BACKUP3.ZIB")), std::string::npos) << second;
+  EXPECT_EQ(toldAtStart("board.zib"), "");
 }
 
 // It may be a colleague's, at work on the same share.
