@@ -207,11 +207,13 @@ bool sameName(std::string_view a, std::string_view b) {
 
 std::string resolved(std::string_view name) {
   std::string wanted(name);
-  std::replace(wanted.begin(), wanted.end(), '\\', '/');
+  if (entryExists(wanted)) return wanted;  // a '\' can belong to a name
+  std::string path = wanted.substr(0, wanted.rfind('/') + 1);
+  if (!entryExists(path)) path.clear();
+  std::replace(wanted.begin() + ssize_t(path.size()), wanted.end(), '\\', '/');
   if (wanted.empty() || entryExists(wanted)) return wanted;
 
-  std::string path;
-  for (size_t begin = 0; begin < wanted.size();) {
+  for (size_t begin = path.size(); begin < wanted.size();) {
     const size_t end = std::min(wanted.find('/', begin), wanted.size());
     const bool isLast = end == wanted.size();
     std::string component = wanted.substr(begin, end - begin);

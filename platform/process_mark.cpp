@@ -1,5 +1,7 @@
 #include "platform/process_mark.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <array>
@@ -7,11 +9,13 @@
 #include <climits>
 #include <csignal>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <sstream>
+#include <utility>
 
-#include "platform/files.h"
+#include "platform/own_files.h"
 
 namespace platform {
 namespace {
@@ -28,13 +32,17 @@ std::string shortened(const std::string& text) {
   return digits.str();
 }
 
-/// Within a machine, containers may count their processes for themselves.
-std::string machine() {
-  char name[HOST_NAME_MAX + 1] = {};
-  gethostname(name, HOST_NAME_MAX);
-  std::error_code ignored;
-  const std::string count = std::filesystem::read_symlink("/proc/self/ns/pid", ignored).string();
-  return shortened(contentOf("/etc/machine-id") + name + count);
+/// Within a machine, containers may count their processes for themselves. It may get another name
+/// while the process runs, whose mark stays.
+const std::string& machine() {
+  static const std::string machine = [] {
+    char name[HOST_NAME_MAX + 1] = {};
+    gethostname(name, HOST_NAME_MAX);
+    std::error_code ignored;
+    const std::string count = std::filesystem::read_symlink("/proc/self/ns/pid", ignored).string();
+    return shortened(contentOf("/etc/machine-id") + name + count);
+  }();
+  return machine;
 }
 
 /// Another one for each process that ever has this number; "" when the system tells nothing.
@@ -60,11 +68,26 @@ Life lifeOf(std::string_view mark) {
   std::string where, process, start;
   std::getline(parts, where, '-'), std::getline(parts, process, '-'),
       std::getline(parts, start, '-');
+  const bool isNumber = where == mark && where.find_first_not_of("0123456789") == where.npos;
+  if (isNumber && !where.empty()) process = std::exchange(where, machine());  // of older programs
   if (where != machine()) return Life::Unknown;
   const long number = std::strtol(process.c_str(), nullptr, 10);
   if (number <= 0 || (kill(pid_t(number), 0) != 0 && errno == ESRCH)) return Life::Ended;
   const std::string now = startOf(number);
-  return now.empty() || now == start ? Life::Running : Life::Ended;
+  if (now.empty() || now == start) return Life::Running;
+  return start.empty() ? Life::Unknown : Life::Ended;
+}
+
+bool refreshSign(const std::string& file) {
+  return utimensat(AT_FDCWD, resolved(file).c_str(), nullptr, 0) == 0;
+}
+
+int64_t ageOfSign(const std::string& file) {
+  const std::string now = passingName(file.substr(0, file.rfind('/') + 1), "now");
+  const bool hasClock = claimFile(now, {});
+  const int64_t time = hasClock ? fileTime(now) : std::time(nullptr);
+  if (hasClock) removeFile(now);
+  return time - fileTime(file);
 }
 
 }  // namespace platform

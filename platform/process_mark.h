@@ -4,6 +4,7 @@
 // process has gone to another program.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -15,5 +16,11 @@ enum class Life { Running, Ended, Unknown };
 
 /// Of the process whose mark the text begins with. Unknown: on another machine.
 Life lifeOf(std::string_view mark);
+
+/// A file with the mark tells those on other machines more, if its process refreshes it.
+bool refreshSign(const std::string& file);  ///< false when it has gone
+
+/// Seconds since then, by the clock of the disk, which may be another machine's.
+int64_t ageOfSign(const std::string& file);
 
 }  // namespace platform

@@ -30,16 +30,12 @@ bool isLeft(const std::string& sign) {
   return readFile(sign, owner) && (lifeOf(owner) == Life::Ended || owner == processMark());
 }
 
-/// By the clock of the disk, which may be another machine's.
 bool isOld(const std::string& sign) {
-  constexpr int64_t kLongestTurn = 300, kLongestSigning = 5;  // seconds
-  const std::string now = passingName(sign.substr(0, sign.rfind('/') + 1), "now");
-  if (!claimFile(now, {})) return false;
-  const int64_t age = fileTime(now) - fileTime(sign);
-  removeFile(now);
+  constexpr int64_t kLongestTurn = 60, kLongestSigning = 5;  // seconds
   std::string owner;
   const bool isUnsigned = readFile(sign, owner) && owner.empty();
-  return age > (isUnsigned ? kLongestSigning : kLongestTurn) && lifeOf(owner) == Life::Unknown;
+  return lifeOf(owner) == Life::Unknown &&
+         ageOfSign(sign) > (isUnsigned ? kLongestSigning : kLongestTurn);
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 //
 // On one machine a lock of the system tells whose turn it is. That does not reach those who see the
 // folder from another one, so there is a hidden file as well while a turn lasts. What a process
-// leaves there that has ended counts no more; on another machine, once it is some minutes old.
+// leaves there that has ended counts no more; on another machine, once it is a minute old.
 #pragma once
 
 #include <string>

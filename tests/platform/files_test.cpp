@@ -145,6 +145,29 @@ TEST_F(Files, AreReplacedInTurnsThatEndWithTheirProcess) {
   waitpid(other, nullptr, 0);
 }
 
+TEST_F(Files, LieInFoldersWithABackslashToo) {
+  const std::string board = folder + "/a\\b/board";
+  fs::create_directory(folder + "/a\\b");
+  for (const char* content : {"first", "second"}) {
+    const platform::WritersTurn turn(board);
+    EXPECT_TRUE(bool(turn));
+    platform::SafeWriter writer(board);
+    writer.write(content);
+    EXPECT_TRUE(writer.commit());
+  }
+  EXPECT_EQ(text("/a\\b/board"), "second");
+  EXPECT_EQ(entries("/a\\b"), 1u);
+}
+
+TEST(ProcessMark, OfAnOlderProgramIsTheBareNumber) {
+  const pid_t child = fork();
+  if (child == 0) _exit(0);
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(platform::lifeOf(std::to_string(child)), platform::Life::Ended);
+  EXPECT_NE(platform::lifeOf(std::to_string(getpid())), platform::Life::Ended);
+  EXPECT_EQ(platform::lifeOf(""), platform::Life::Unknown);
+}
+
 /// No lock of the system tells of somebody who sees the folder from elsewhere.
 TEST_F(Files, AreNotReplacedWhileAnotherMachineWrites) {
   const auto turnAgainst = [&](const std::string& owner, std::chrono::minutes age) {
