@@ -2,7 +2,10 @@
 // OUTPUT.
 //
 // "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
-// When it refuses, the board is untouched, no editor is told, and the exit status is 1.
+// When it refuses, the board is untouched, no editor is told, and the exit status is 1. It is 1 as
+// well when the report of a merge is lost.
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
@@ -14,6 +17,7 @@
 #include "messages/library.h"
 #include "messages/netlists.h"
 #include "platform/faults.h"
+#include "platform/files.h"
 #include "platform/own_files.h"
 #include "platform/process.h"
 #include "platform/writers_turn.h"
@@ -70,11 +74,29 @@ void linkTo(const std::string& netlist, int time) {
   AttrPut(&link);
 }
 
-void write(platform::SafeWriter& report, const Files& files,
-           const std::vector<std::string>& lines) {
-  report.write(messageText(kHead, files.netlist, files.board));
-  for (const std::string& line : lines) report.write(line + "\n");
-}
+class Report {
+ public:
+  Report(const Files& files, const std::vector<std::string>& lines, const std::string& former = {})
+      : path_(files.report), text_(messageText(kHead, files.netlist, files.board)), writer_(path_) {
+    for (const std::string& line : lines) text_ += line + "\n";
+    text_ += former;
+    writer_.write(text_);
+  }
+
+  bool settle() { return writer_.settle(); }
+  bool commit() { return writer_.commit() || (writer_.settle() && writeInPlace()); }
+
+ private:
+  /// In some folders only its owner may replace a file that all may write to.
+  bool writeInPlace() {
+    const platform::File file = platform::openFile(path_, "r+");
+    return file && std::fputs(text_.c_str(), file.get()) >= 0 && std::fflush(file.get()) == 0 &&
+           ftruncate(fileno(file.get()), off_t(text_.size())) == 0;
+  }
+
+  std::string path_, text_;
+  platform::SafeWriter writer_;
+};
 
 /// The merge before it is still what the board shows, so its report stays below.
 void reportRefusal(const Files& files, const std::string& text) {
@@ -84,13 +106,11 @@ void reportRefusal(const Files& files, const std::string& text) {
   const size_t last = former.find(rule);
   if (former.find(refusal.substr(0, refusal.find('%'))) != std::string::npos)
     former.erase(0, last == std::string::npos ? last : last + rule.size());
-  platform::SafeWriter report(files.report);
-  write(report, files, {text});
-  if (!former.empty()) report.write(rule + former);
-  report.commit();
+  Report(files, {text}, former.empty() ? "" : rule + former).commit();
 }
 
-void merge(const Files& files) {
+/// False when nothing tells of it.
+bool merge(const Files& files) {
   const std::string before = platform::fileStamp(files.output);
   loadSuiteFont();  // texts are measured as they are stored
   const int time = UFileTimestamp(files.netlist.c_str());
@@ -121,15 +141,15 @@ void merge(const Files& files) {
   if (platform::fileStamp(files.output) != before)
     throw MergeRefused(messageText(kChangedMeanwhile, files.output));
   // A board that has changed without a word of it is no success, nor is a word without the board.
-  platform::SafeWriter report(files.report);
-  write(report, files, lines);
+  Report report(files, lines);
   if (!report.settle())
     throw MergeRefused(messageText(kNoReport, files.report, std::strerror(errno)));
   save(files.output);
-  report.commit();
+  const bool isReported = report.commit();
   const std::string warning = LangStr(texts::copper_clearing::kWarning);
   for (const std::string& line : lines)
     if (line.starts_with(warning)) std::fprintf(stderr, "%s\n", line.c_str());
+  return isReported;
 }
 
 /// One of the others, or any file that is no text.
@@ -157,14 +177,16 @@ void EcoMain() {
   if (isBoardFile(files.report, files)) fail(messageText(kReportReplaces, files.report));
   if (files.output != files.board && platform::isSameFile(files.output, files.netlist))
     fail(messageText(kBoardReplaces, files.netlist));
+  bool isReported = false;
   try {
-    merge(files);
+    isReported = merge(files);
   } catch (const MergeRefused& refusal) {
     const std::string text = messageText(kNotMerged, refusal.what());
     reportRefusal(files, text);
     fail(text);
   }
   BroadcastAtom(kBoardWritten, files.output.c_str());
+  if (!isReported) fail(messageText(kReportLost, files.report));
 }
 
 int main(int count, char** arguments) {

@@ -1,6 +1,7 @@
 // The merge program as the editor starts it.
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <future>
 #include <map>
@@ -9,6 +10,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/writers_turn.h"
+#include "support/child.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
 #include "zibdb/corners.h"
@@ -496,6 +498,21 @@ TEST(Merge, NeitherItNorTheEditorWritesWhileOthersDo) {
   EXPECT_NE(script::boxes().back().text.find("another program is writing"), std::string::npos);
   EXPECT_TRUE(isBoardModified());
   EXPECT_TRUE(contentOf("b.ZIB") == before);
+}
+
+// A shared folder, where only its owner may replace a file that all may write to.
+TEST(Merge, WritesIntoAReportThatItMayNotReplace) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the superuser can play two people";
+  saveRoutedDemo();
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  std::ofstream("b.ECO") << std::string(10'000, '#');
+  chmod("b.ECO", 0666), chmod(".", 01777);
+  chmod(platform::privateFolder().c_str(), 0755);  // where it finds its data
+  ASSERT_EQ(chown("b.ZIB", 65534, -1), 0);
+  const ChildResult run = inChild([] { std::_Exit(setuid(65534) == 0 ? merge() : -1); });
+  EXPECT_EQ(run.status, 0) << contentOf("said");
+  EXPECT_NE(contentOf("b.ECO").find("already was"), std::string::npos);
+  EXPECT_EQ(contentOf("b.ECO").find('#'), std::string::npos);
 }
 
 TEST(Merge, ANetlistThatIsExportedMeanwhileIsStillOffered) {
