@@ -152,7 +152,7 @@ double measure(const std::string& name, const Options& options) {
   while (boardHeader().errorCount > 0) DbErrorDelete(boardHeader().errorCount);
   GeoRefillAll();
   const int openBefore = countOpenConnections();
-  const double cleaning = secondsOf(cleanUpTracks);
+  const double cleaning = secondsOf([] { cleanUpTracks(); });
   GeoRefillAll();
   std::printf(
       "%-24s %6d connections, %5d markers: check %.3f s, clean-up %.3f s, open %d, then %d\n",
