@@ -17,6 +17,7 @@ constexpr char kFootprintWork[] = "footprint";
 /// Calls `write` with one free name after the other until it succeeds. That name, or "".
 std::string writeRescue(const std::string& work, bool (*write)(const char* path));
 void noteCopy(const std::string& work, const std::string& copy);  ///< the newest of this process
+void keepNotesFresh();  ///< now and then: so other machines see that this process still runs
 void forgetCopies(const std::string& work);  ///< of this process: nobody will miss them
 
 void dismissCopy(const std::string& copy);  ///< the person has been asked about it

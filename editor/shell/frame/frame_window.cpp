@@ -200,7 +200,9 @@ Answered answerLife(int message, intptr_t wParam) {
       ParseClose();
       return 0;
     case WM_TIMER:
-      wParam == kMergeTimer ? lookAtMerge() : AutoBackupTick();
+      if (wParam == kMergeTimer) return lookAtMerge(), 0;
+      keepNotesFresh();
+      AutoBackupTick();
       return 0;
     case kProgramsWrote:
       while (std::optional<ProgramMessage> told = nextProgramMessage())

@@ -13,6 +13,7 @@
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/fatal_restart.h"
+#include "editor/shell/frame/frame_window.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/own_files.h"
 #include "support/child.h"
@@ -150,6 +151,12 @@ std::string toldAtStart(
     std::_Exit(0);
   });
   return fs::exists(note) ? contentOf(note) : "";
+}
+
+std::string noteHere() {
+  for (const auto& entry : fs::directory_iterator("."))
+    if (entry.path().extension() == ".rescues") return entry.path().string();
+  return {};
 }
 
 void workAndBackUp() { CompDelete(1), setBoardModified(true), send(cmd::kBackup); }
@@ -305,11 +312,7 @@ TEST(Fault, AnEditorOnAnotherMachineCountsAsEndedOnlyWhenItsNoteIsOld) {
     CompDelete(1), setBoardModified(true);
     saveOpenWork();
   });
-  const std::string note = [] {
-    for (const auto& entry : fs::directory_iterator("."))
-      if (entry.path().extension() == ".rescues") return entry.path().string();
-    return std::string();
-  }();
+  const std::string note = noteHere();
   const std::string text = contentOf(note.c_str());
   const size_t owner = text.rfind('\n', text.size() - 2) + 1;
   std::ofstream(note) << text.substr(0, owner) + "elsewhere-1-1\n";
@@ -317,6 +320,50 @@ TEST(Fault, AnEditorOnAnotherMachineCountsAsEndedOnlyWhenItsNoteIsOld) {
   EXPECT_TRUE(fs::exists(note)) << "what a save leaves";
   fs::last_write_time(note, fs::file_time_type::clock::now() - 48h);
   EXPECT_NE(toldAtStart("board.zib").find(here("Backup0.zib")), std::string::npos);
+}
+
+TEST(Fault, ALivingEditorKeepsItsNotesFresh) {
+  saveBoard("board.zib", 2);
+  startEditor("board.zib");
+  workAndBackUp();
+  const fs::file_time_type old = fs::file_time_type::clock::now() - 1h;
+  fs::last_write_time(noteHere(), old);
+  platform::sendMessage(ApplicWindow, platform::WM_TIMER, kFrameTimer);
+  EXPECT_GT(fs::last_write_time(noteHere()), old + 50min);
+}
+
+TEST(Fault, ALongNameHidesNoBackup) {
+  std::string name;
+  for (int i = 0; i < 68; ++i) name += "板";
+  saveBoard("board.zib", 2), fs::rename("board.zib", name + ".zib");
+  toldAtStart((name + ".zib").c_str(), workAndBackUp);
+  EXPECT_NE(toldAtStart((name + ".zib").c_str()).find(here("BACKUP1.ZIB")), std::string::npos);
+}
+
+TEST(Fault, ABackupOnAnotherDiskIsNotPushedOutEither) {
+  const std::string disk = "/dev/shm/vantry-test-" + std::to_string(getpid());
+  fs::create_directory(disk);
+  for (const char* name : {"board.zib", "neighbour.zib"}) {
+    Board board;
+    board.component("U1", {3000, 2000}).pad({100, 0});
+    DbAttr backups = {};
+    backups.key = kAttrBackup, backups.majorKind = kKindHeader, backups.majorId = 1;
+    backups.name = NameCreate(disk.c_str());
+    AttrPut(&backups);
+    ASSERT_EQ(DbSave(name, 0), 1);
+  }
+  toldAtStart("board.zib", workAndBackUp);
+  toldAtStart("neighbour.zib", [] {
+    for (int i = 0; i < 10; ++i) send(cmd::kBackup);
+  });
+  const std::string kept = disk + "/Backup0.zib";
+  for (int start = 0; start < 2; ++start)
+    EXPECT_NE(toldAtStart("board.zib").find(kept), std::string::npos);
+  toldAtStart("board.zib", [] { setBoardModified(true), send(cmd::kSave); });
+  EXPECT_EQ(toldAtStart("board.zib"), "");
+  EXPECT_EQ(componentsIn(kept.c_str()), 0);
+  EXPECT_FALSE(fs::exists(disk + "/Backup0-2.zib"));
+  fs::remove_all(disk);
 }
 
 TEST(Fault, ABackupOfLostWorkIsNotPushedOutByANeighboursBackups) {
