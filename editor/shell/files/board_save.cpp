@@ -391,7 +391,7 @@ void FileSaveSilent() {
 
 // Switch w comes first: it turns on switch b, too.
 int FileMaybeSave(int mode) {
-  storeWhatRests();
+  if (isEditing() && !UDIsOpen()) UEndCommand();
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);

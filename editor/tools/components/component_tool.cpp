@@ -166,6 +166,22 @@ int beginHolding(int) {
   return 1;
 }
 
+/// What rests is stored and stays picked.
+int storePicked(int) {
+  if (addedCompId() != 0 || isFollowing() || editChangesNothing()) return 1;
+  return workOnPicked([] {
+    FollowedIds parts(kKindComponent);
+    for (const AltView& entry : editEntries(kKindComponent))
+      if (isSelected(entry)) parts.ids.push_back(entry.id);
+    if (!putDown()) return;
+    AltPush();
+    for (const int id : parts.ids)
+      if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));
+    addConnections();
+    UpStartDrag();
+  });
+}
+
 int movePicked(int) {
   if (isFollowing() && isBehindPointer()) showPicked();
   if (!isFollowing() && Ui->kind != kPlaceWindow) placeEdit.dragLast = snapped();
@@ -306,7 +322,7 @@ constexpr Action kWhilePicked[] = {
     {IDM_SELECT, [](int) { return drop(), justDropped = true, 1; }},
     {IDM_EXTEND, pickMore},
     {IDM_LET_GO, cancel},
-    {IDM_SYNC, [](int) { return addedCompId() != 0 ? cancel(0) : 0; }},  // no file is to have it
+    {IDM_SYNC, storePicked},
     {IDM_DEFAULT, editProperties},
     {cmd::kProperties, editProperties},
     {cmd::kFollowPointer, toggleFollowing},

@@ -73,17 +73,6 @@ int obsVertexCommit() {
   return uaEnd();
 }
 
-/// As far as it has been drawn, if that is anything yet.
-int storeDrawn() {
-  hideEdit();
-  discardSteps();
-  const auto isWorthStoring = [] {
-    const EditLevel trial;
-    return Ui->tool != kBlockTool && makesNewShape();
-  };
-  return isWorthStoring() ? obsVertexCommit() : mouseMove();
-}
-
 /// Has change(outline) done to level 1; it gives the message that refuses, or 0.
 template <class Change>
 int reshape(Change change) {
@@ -267,8 +256,8 @@ int ObsAddChoice(int command) {
       return 1;
     case IDM_LET_GO:
       return hideEdit(), discardSteps(), obsVertexCommit();
-    case IDM_SYNC:
-      return storeDrawn();
+    case IDM_SYNC:  // it is stored when it has been drawn
+      return 1;
     case IDM_EXPOSE:
       if (Outline().count() > 0) showEditAs(kDrawGhost);
       return 1;

@@ -142,7 +142,8 @@ void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  //
 struct Held {
   const char* what;
   void (*take)();
-  bool isKept;  ///< by Escape
+  bool isKept;               ///< by Escape
+  bool isUnderWork = false;  ///< and not in a file before it is done
 };
 
 constexpr Held kHeld[] = {
@@ -161,7 +162,7 @@ constexpr Held kHeld[] = {
        choose(cmd::kNewObstacle), click({100, 1800}), click({200, 1800}), click({200, 1900});
        pointAt({300, 1900});
      },
-     true},
+     true, true},
     {"a new connection", [] { choose(kConnectionTool), click(padOf("C1")), click(padOf("Y1", 2)); },
      true},
     {"the first corner of an outline",
@@ -185,9 +186,10 @@ StoredBoard boardIn(const char* file) {
   return board;
 }
 
-TEST_F(InHand, WhatEscapeWouldKeepIsInTheFileAndNothingElse) {
+TEST_F(InHand, WhatRestsIsInTheFileAndNothingElse) {
   choose(cmd::kSave);
   for (const Held& held : kHeld) {
+    if (held.isUnderWork) continue;
     SCOPED_TRACE(held.what);
     const StoredBoard before;
     held.take(), choose(cmd::kSave);
@@ -197,6 +199,28 @@ TEST_F(InHand, WhatEscapeWouldKeepIsInTheFileAndNothingElse) {
     press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
     EXPECT_EQ(StoredBoard().changesSince(saved), "");
     EXPECT_FALSE(isBoardModified());
+  }
+}
+
+TEST_F(InHand, TheHandGoesOnAfterASave) {
+  constexpr void (*kWork[])(void (*)()) = {
+      [](void (*meanwhile)()) {
+        pickParts(), choose(cmd::kRotate), meanwhile(), choose(cmd::kRotate);
+      },
+      [](void (*meanwhile)()) {
+        choose(cmd::kNewObstacle), click({100, 1800}), click({200, 1800}), click({200, 1900});
+        pointAt({300, 1900}), meanwhile(), click({300, 1900}), click({100, 2000});
+      },
+      [](void (*meanwhile)()) {
+        pickPart(), add(cmd::kCopyPicked), pointAt({1500, 1500}), meanwhile(), click({2500, 350});
+      },
+  };
+  for (const auto work : kWork) {
+    work([] {}), press(platform::VK_ESCAPE);
+    const StoredBoard undisturbed;
+    choose(cmd::kUndo);
+    work([] { choose(cmd::kSave); }), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(undisturbed), "");
   }
 }
 
