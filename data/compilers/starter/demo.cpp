@@ -145,6 +145,13 @@ class Demo {
     add(to);
   }
 
+  /// Places are written in tenths of a mil, and a pad may lie between two.
+  static Point inLineWith(const DbCrn& pad, Point at) {
+    if (std::abs(at.x - pad.x) <= kSlack) at.x = pad.x;
+    if (std::abs(at.y - pad.y) <= kSlack) at.y = pad.y;
+    return at;
+  }
+
   /// From pad to pad; the name of a layer after a point leads through a via.
   void track(Line& line) {
     const Pin from = pin(line), to = pin(line);
@@ -156,7 +163,8 @@ class Demo {
     last().width = NetGetPtr(net)->connWidth;
     for (;;) {
       last().layer = uint8_t(layerNamed(line));
-      while (line.hasNumberNext()) leadTo(*record, point(line), false);
+      while (line.hasNumberNext())
+        leadTo(*record, inLineWith(cornerAt(from), inLineWith(cornerAt(to), point(line))), false);
       if (line.done()) break;
       last().via = 1;
     }
