@@ -20,12 +20,14 @@ uint8_t symbolNumber(int i) {
   return uint8_t(i < kFigures ? kFirstFigure + i : 'A' + i - kFigures);
 }
 
-/// Sizes keep their symbols and texts.
-void recount(const std::vector<Hole>& holes) {
+/// Sizes keep their symbols and texts, with `keepsUnused` also those that have no hole now.
+void recount(bool keepsUnused) {
   std::map<int, int> counts;
-  for (const Hole& hole : holes) ++counts[hole.halfSize];
+  for (const Hole& hole : boardHoles()) ++counts[hole.halfSize];
   const dbView before = boardHeader();
   const std::span known(before.drillSymbol + 1, before.drillSymbolCount);
+  for (const DrillSymbol& entry : known)
+    if (keepsUnused && counts.size() < kMaxDrillSymbols) counts.try_emplace(int{entry.halfHole}, 0);
   std::vector<DrillSymbol> table;
   for (const auto& [halfSize, count] : counts) {
     if (table.size() == kMaxDrillSymbols) break;
@@ -179,13 +181,13 @@ void GeoDrdCount() {
   const dbView& header = boardHeader();
   if (!header.loaded || header.marks & kMarkLibrary) return;
   const NoChange onlyCounted;
-  recount(boardHoles());
+  recount(true);
 }
 
 void GeoDrdUpdate() {
   const dbView before = boardHeader();
   if (!before.loaded || before.marks & kMarkLibrary || AltGetDepth() > 0) return;
-  GeoDrdCount();
+  recount(false);
   if (const int layer = DrillLayerFind()) redrawChart(layer);
   changeHeader([&](dbView& header) {
     header.modified = before.modified;

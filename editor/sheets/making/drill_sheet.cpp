@@ -26,6 +26,12 @@ constexpr int kBeforeFigures = 127, kFigures = 20;
 int entryCount() { return std::min<int>(boardHeader().drillSymbolCount, kMaxDrillSymbols); }
 DrillSymbol drillOf(Row row) { return boardHeader().drillSymbol[row.id]; }
 
+std::vector<Row> sizesWithHoles() {
+  std::vector<Row> rows = rowsUpTo(entryCount());
+  std::erase_if(rows, [](Row row) { return drillOf(row).holes == 0; });
+  return rows;
+}
+
 std::string symbolText(Row row) {
   const int symbol = drillOf(row).symbol;
   return symbol > kBeforeFigures ? std::to_string(symbol - kBeforeFigures)
@@ -54,8 +60,8 @@ int typedSymbol(const Form& form, Row row) {
   } else if (typed.size() > 1 || symbol < 'A' || symbol > 'Z') {
     refuse(msg::kSymbolField, msg::kSymbolForm);
   }
-  for (int other = 1; other <= entryCount(); ++other)
-    if (other != row.id && drillOf({other}).symbol == symbol)
+  for (const Row other : sizesWithHoles())
+    if (other.id != row.id && drillOf(other).symbol == symbol)
       refuse(msg::kSymbolField, msg::kSymbolTaken);
   return symbol;
 }
@@ -97,7 +103,7 @@ void properties() {
 
 std::vector<Row> rows() {
   GeoDrdCount();
-  return rowsUpTo(entryCount());
+  return sizesWithHoles();
 }
 
 int64_t fingerprint() {
@@ -105,7 +111,7 @@ int64_t fingerprint() {
   const std::pair now(GetActiveDatabase(), DbCopperChanges());
   if (std::exchange(counted, now) != now) GeoDrdCount();
   int64_t sum = 0;
-  for (int id = entryCount(); id >= 1; --id) sum += int64_t{id} * drillOf({id}).halfHole;
+  for (const Row row : sizesWithHoles()) sum += int64_t{row.id} * drillOf(row).halfHole;
   return sum;
 }
 

@@ -44,6 +44,20 @@ class SheetEdits : public SheetSession {
     return id;
   }
 
+  /// A component of one pad around a hole.
+  void drilledPart(const char* name, int halfSize) {
+    const int holes = LevFind("DRILL");
+    DbLev layer = *LevGetPtr(holes);
+    layer.flags = kLayerDrill;
+    LevPut(holes, &layer);
+    DbThru padstack{};
+    padstack.name = NameCreate(name);
+    padstack.level[holes] = {halfSize, halfSize, halfSize, halfSize, 0, kShapeRound, 0, 0};
+    const int id = ThruCreate();
+    ThruPut(id, &padstack);
+    board.component(name, {halfSize, 0}).pad({0, 0}, id);
+  }
+
   static std::string fileText(const char* name) {
     std::string text;
     platform::readFile(name, text);
@@ -186,24 +200,31 @@ TEST_F(SheetEdits, AnEnlargedWindowIsShownAndEnteredAsThePersonMeansIt) {
 }
 
 TEST_F(SheetEdits, DrillSymbolsStayDistinct) {
-  const int holes = LevFind("DRILL");
-  DbLev layer = *LevGetPtr(holes);
-  layer.flags = kLayerDrill;
-  LevPut(holes, &layer);
-  const auto drill = [&](const char* name, int halfSize) {
-    DbThru padstack{};
-    padstack.name = NameCreate(name);
-    padstack.level[holes] = {halfSize, halfSize, halfSize, halfSize, 0, kShapeRound, 0, 0};
-    const int id = ThruCreate();
-    ThruPut(id, &padstack);
-    board.component(name, {halfSize, 0}).pad({0, 0}, id);
-  };
-  drill("A", 600), drill("B", 900);
+  drilledPart("A", 600), drilledPart("B", 900);
   openSheet(kDrillSheet);
   click(1, 0);
   edit("set 62351 21, click 31340, set 62351 1, click 31340, click 31342", cmd::kDrillSymbol);
   EXPECT_EQ(script::boxes().size(), 2u);
   EXPECT_EQ(lastBox(), "Symbol already used");
+}
+
+TEST_F(SheetEdits, ADrillSizeKeepsItsTextsWhileItsHolesAreAway) {
+  drilledPart("A", 600), drilledPart("B", 900);
+  openSheet(kDrillSheet);
+  click(1, 0);
+  edit("set 62351 H, set 62355 0.05, set 62359 PRESSFIT, click 31340", cmd::kDrillSymbol);
+  DbComp part;
+  CompGet(CompFind("B"), &part);
+  CompDelete(CompFind("B"));
+  choose(cmd::kRedraw);
+  EXPECT_EQ(grid().rowCount(), 1);
+  CompPut(CompCreate(), &part);
+  choose(cmd::kRedraw);
+  ASSERT_EQ(grid().rowCount(), 2);
+  const DrillSymbol& entry = boardHeader().drillSymbol[2];
+  EXPECT_EQ(entry.symbol, 'H');
+  EXPECT_STREQ(NameStr(entry.tolerance), "0.05");
+  EXPECT_STREQ(NameStr(entry.plating), "PRESSFIT");
 }
 
 TEST_F(SheetEdits, DeletingAMarkerHidesNoOther) {
