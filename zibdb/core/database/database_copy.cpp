@@ -81,6 +81,7 @@ class Passage {
     if (std::abs(100 * fromUnit / toUnit - 100) > 1) {
       LogStr(LangStr(kUnitsDifferMessage));
       unitChange_.emplace(unitOf(from), unitOf(to));
+      coarserUnit_ = std::max(1.0, from.baseUnitInches / to.baseUnitInches);
     }
     sourceLayer_.resize(targetLayers.size());
     for (size_t i = 1; i < targetLayers.size(); i++)
@@ -90,12 +91,13 @@ class Passage {
   void enterSource() const { SetActiveDatabase(source_); }
   void enterTarget() const { SetActiveDatabase(target_); }
 
-  /// Lengths that miss the display grid by rounding alone come back onto it.
+  /// In the same unit, lengths that miss the display grid by rounding alone come back onto it.
   int converted(int length) const {
     if (length == kNoCoordinate) return length;
     const double exact =
         unitChange_ ? (*unitChange_)(length) : double(length) * resolution_ / sourceResolution_;
     const int result = std::clamp(rounded(exact), -kFarthestInFootprint, kFarthestInFootprint);
+    if (unitChange_) return result;
     const int rest = result % resolution_;
     if (rest == 1 || rest == -1) return result - rest;
     if (resolution_ > 1 && std::abs(rest) == resolution_ - 1) {
@@ -104,6 +106,8 @@ class Passage {
     }
     return result;
   }
+  /// They may have come from the same length, on ways through other units.
+  bool areAsGood(int a, int b) const { return std::abs(double(a) - b) <= coarserUnit_; }
   template <class... Lengths>
   void convert(Lengths&... lengths) const {
     ((lengths = converted(lengths)), ...);
@@ -159,6 +163,7 @@ class Passage {
   int source_, target_;
   int resolution_, sourceResolution_;
   std::optional<UnitChange> unitChange_;  ///< when the display units differ
+  double coarserUnit_ = 0;                ///< then: the longer base unit, in those of the target
   std::vector<int> sourceLayer_;          ///< by target layer
 };
 
@@ -177,6 +182,19 @@ DbThru converted(const DbThru& from, const Passage& passage) {
   return to;
 }
 
+/// `copy` is of the active target.
+bool isAsGood(int id, DbThru copy, const Passage& passage) {
+  constexpr int32_t DbThruLev::*kLengths[] = {&DbThruLev::left, &DbThruLev::bottom,
+                                              &DbThruLev::right, &DbThruLev::top,
+                                              &DbThruLev::extraSize};
+  const DbThru& known = *ThruGetPtr(id);
+  for (int i = 1; i <= passage.targetLayers(); i++)
+    for (const auto length : kLengths)
+      if (passage.areAsGood(copy.level[i].*length, known.level[i].*length))
+        copy.level[i].*length = known.level[i].*length;
+  return ThruCompare(id, &copy);
+}
+
 int copyPadstack(const DbThru& padstack, const Passage& passage, bool overwrite) {
   DbThru copy = converted(padstack, passage);
   passage.renewNames(kKindPadstack, &copy);
@@ -184,7 +202,7 @@ int copyPadstack(const DbThru& padstack, const Passage& passage, bool overwrite)
   std::string candidate = name;
   for (int i = 1;; i++) {
     int id = ThruFind(candidate.c_str());
-    if (id != 0 && ThruCompare(id, &copy)) return id;
+    if (id != 0 && isAsGood(id, copy, passage)) return id;
     if (id == 0 || overwrite) {
       if (id == 0) id = ThruCreate();
       copy.name = NameCreate(candidate.c_str());

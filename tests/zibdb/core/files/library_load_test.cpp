@@ -105,7 +105,8 @@ TEST(DatabaseCopy, LengthsAreWhatWasTypedInEitherUnit) {
     return footprint->pad[1].x;
   };
 
-  for (const int typed : {435000, 17000, 6500, 30000, 70000, 2500, 20000, 16000, 3250, 1750})
+  for (const int typed : {435000, 17000, 6500, 30000, 70000, 2500, 20000, 16000, 3250, 1750, 32000,
+                          48000, 16250, 79000, 95000})
     EXPECT_EQ(copied(inches, library, copied(millimetres, board, typed, inches), millimetres),
               typed);
 
@@ -124,6 +125,31 @@ TEST(DatabaseCopy, LengthsAreWhatWasTypedInEitherUnit) {
     if (stored % 30 == 0) {
       EXPECT_EQ(copied(millimetres, board, shown, inches), stored);
     }
+  }
+}
+
+TEST(DatabaseCopy, APadstackIsNotDoubledByTheRoundingOfUnits) {
+  const Board library("library");
+  const int inches = GetActiveDatabase();
+  const auto padstack = [](int half) {
+    DbThru record{};
+    record.name = NameCreate("PAD");
+    record.level[1] = {half, half, half, half, 0, kShapeRound, 0, 0};
+    return record;
+  };
+  const DbThru stored = padstack(708);  // half of 0.6 mm that were rounded there
+  const Board board("board");
+  convertToUnit({1.0 / 254'000, 10, true});
+  const int millimetres = GetActiveDatabase();
+  struct Case {
+    int known;  ///< on the board
+    const char* taken;
+  };
+  for (const auto& [known, taken] : {Case{2997, "PAD"}, {3000, "PAD"}, {3010, "PAD_1"}}) {
+    DbThru before = padstack(known);
+    const int id = ThruFind("PAD") ? ThruFind("PAD") : ThruCreate();
+    ThruPut(id, &before);
+    EXPECT_EQ(nameOfPadstack(DbCopyThru(inches, &stored, millimetres, 0)), taken) << known;
   }
 }
 
