@@ -8,6 +8,7 @@
 #include "editor/sheets/words.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
+#include "zibdb/forget_undo.h"
 
 namespace {
 
@@ -83,10 +84,11 @@ ReportRows renamings() {
   return rows;
 }
 
+/// An edit that is undone later would take back what the schematic has been told.
 void forgetRenamings() {
   keepAsTold(formerNames(kKindComponent));
   for (const int kind : {kKindComponent, kKindNet}) {
-    for (const DbAttr& former : formerNames(kind)) removeAttribute(former);
+    for (const DbAttr& former : formerNames(kind)) removeAttribute(former), forgetUndo();
   }
   changeHeader([](dbView& header) { header.flags &= ~kBoardBackAnnotationDue; });
 }

@@ -88,6 +88,8 @@ TEST_F(AtTheDemo, KeepsSwapsThatTheSchematicKnows) {
     choose(cmd::kBackAnnotate), script::begin();
   }
   const auto pins = pinsInNets();
+  choose(cmd::kUndo);
+  EXPECT_EQ(pinsInNets(), pins);
   const StoredBoard before;
   for (const char* const copy : {"part.ZIB", "whole.ZIB"}) {
     SCOPED_TRACE(copy);
