@@ -65,13 +65,21 @@ std::vector<DbReport> jobsOfBoard() {
   return jobs;
 }
 
+/// A load, also that of an undo, gives every job a rule for the track keep-outs.
+DbReport asLoaded(DbReport job) {
+  const DbColor keepOuts = {kRuleObstacle, kObsTrackKeepOut, kEveryLayer, {}, kColorHidden};
+  if (!ruleLike(job, keepOuts)) setRule(job, keepOuts);
+  return job;
+}
+
 /// The default jobs as they were made, while their board is open.
 std::vector<DbReport> made;
 
 bool areAsMade(const std::vector<DbReport>& jobs) {
-  return std::ranges::equal(jobs, made, [](const DbReport& a, const DbReport& b) {
-    return std::memcmp(&a, &b, sizeof a) == 0;
-  });
+  return std::ranges::equal(
+      jobs, made,
+      [](const DbReport& a, const DbReport& b) { return std::memcmp(&a, &b, sizeof a) == 0; },
+      asLoaded, asLoaded);
 }
 
 void addJob(int layer) {

@@ -11,6 +11,7 @@
 #include "editor/shell/frame/windows.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
+#include "support/person.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/exact_distances.h"
@@ -656,6 +657,18 @@ TEST_F(Plots, AFileIsNamedAfterItsDeviceUnlessItHasANameOfItsOwn) {
     script::settle();
     EXPECT_EQ(cellText(0, 0), after) << file << " as " << device;
   }
+}
+
+TEST_F(Plots, TheDefaultJobsFollowTheLayersAlsoAfterTheUndoOfAnAutoroute) {
+  open("demo.ZIB");
+  send(cmd::kRunPostProcess);
+  const int jobs = header().reportCount;
+  script::dialog(person::kOk);
+  person::choose(cmd::kRouteBoard);
+  person::choose(cmd::kUndo);
+  MirrorComp(CompFind("R2"), 0);
+  send(cmd::kRunPostProcess);
+  EXPECT_GT(header().reportCount, jobs);
 }
 
 TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {
