@@ -3,14 +3,21 @@
 //
 // What counts is what a person has made. Subnets and marks follow from the board; and copper or
 // drawing that is deleted and made again just as it was has only changed its number, which nobody
-// but the tables knows.
+// but the tables knows. The same goes for the end where a connection begins, and for which of those
+// that meet in a via has it.
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include <map>
+#include <set>
+#include <span>
 #include <string>
+#include <utility>
 
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/geometry.h"
 #include "zibdb/scratch.h"
 
 std::string essenceOf(int kind, const void* record) {
@@ -24,6 +31,8 @@ std::string essenceOf(int kind, const void* record) {
     for (int i = 0; i < route.cornerCount; ++i) route.corner[i].subnet = 0;
     DbCrn& end = route.corner[std::max(route.cornerCount - 1, 0)];
     end.layer = 0, end.width = 0;  // no segment begins there
+    if (std::pair(route.fromComp, route.fromPin) > std::pair(route.toComp, route.toPin))
+      ConnReverse(&route);
   } else if (kind == kKindObstacle) {
     std::memset(essence.get(), 0, offsetof(DbObs, width));  // name, unique id and extents
   } else if (kind == kKindText) {
@@ -39,10 +48,21 @@ bool isKnownByItself(int kind) {
   return kind != kKindConnection && kind != kKindObstacle && kind != kKindText;
 }
 
+using Vias = std::set<std::array<int, 4>>;  ///< net, place and padstack
+
+void moveVias(int kind, std::string& essence, Vias& vias) {
+  if (kind != kKindConnection || essence.empty()) return;
+  auto& route = *reinterpret_cast<DbConn*>(essence.data());
+  for (DbCrn& corner : std::span(route.corner, route.cornerCount))
+    if (const int via = std::exchange(corner.via, 0); via != 0)
+      vias.insert({route.net, corner.x, corner.y, via});
+}
+
 }  // namespace
 
 bool editChangesNothing() {
   std::map<std::pair<int, std::string>, int> balance;  ///< of what comes and what goes
+  Vias viasBefore, viasAfter;
   for (const OverlayEntry& entry : requireDb(5255224, 24).overlay->edit) {
     const int kind = entry.view.kind;
     if (entry.isVoid()) continue;
@@ -50,13 +70,15 @@ bool editChangesNothing() {
     if (entry.gone || entry.view.flags & kAltExists) return false;
     if (isKnownByItself(kind) && (isNew || isDeleted)) return false;
     const RecordCopy now = isNew ? nullptr : storedRecord(kind, entry.view.id, entry.record);
-    const std::string before = isNew ? "" : essenceOf(kind, entry.stored.get()),
-                      after = isDeleted ? "" : essenceOf(kind, entry.record);
+    std::string before = isNew ? "" : essenceOf(kind, entry.stored.get()),
+                after = isDeleted ? "" : essenceOf(kind, entry.record);
     if (!isNew && (!now || essenceOf(kind, now.get()) != before)) return false;  // written already
+    moveVias(kind, before, viasBefore), moveVias(kind, after, viasAfter);
     if (before == after) continue;
     if (isKnownByItself(kind)) return false;
     if (!isNew) --balance[{kind, before}];
     if (!isDeleted) ++balance[{kind, after}];
   }
-  return std::ranges::all_of(balance, [](const auto& record) { return record.second == 0; });
+  return viasBefore == viasAfter &&
+         std::ranges::all_of(balance, [](const auto& record) { return record.second == 0; });
 }
