@@ -252,9 +252,10 @@ class RandomWork : public testing::TestWithParam<Workplace> {
         earlier_.clear();
         lastEdit_ = numberOfLastEdit();
       }
-      // What rested is stored, but the board is never seen without the copy of it.
-      const bool storesOnTheWay = command == cmd::kNewItem && numberOfLastEdit() != lastEdit_;
-      if (storesOnTheWay) earlier_.assign(3, now);
+      // Parts that rested are stored, but the board is never seen without the copy of them.
+      const bool storesOnTheWay =
+          command == cmd::kNewItem && Ui->tool == kComponentTool && numberOfLastEdit() != lastEdit_;
+      if (storesOnTheWay) earlier_.assign(3, now), lastEdit_ = numberOfLastEdit();
       if (earlier_.empty() || now != earlier_.back()) earlier_.push_back(now);
       return;
     }
