@@ -42,7 +42,6 @@ class Pairs {
  private:
   template <class Find>
   void pair(Find find);
-  bool goesByNames() const;
   int ofSchematic(const std::string& firstName) const { return find(partsOfSchematic_, firstName); }
   PartsByName fromOneNetlist() const;
   bool isNewOfSchematic(const FilePart& part) const {
@@ -53,7 +52,6 @@ class Pairs {
   std::vector<int> onBoard_;  ///< by position in the file
   std::set<int> taken_;
   const PartsByName partsOfSchematic_ = partsByFirstName();  ///< those on the board
-  const bool goesByNames_ = goesByNames();
 };
 
 const std::string& toldNameOr(const ToldName& told, const std::string& name) {
@@ -76,31 +74,12 @@ void Pairs::pair(Find find) {
     const int id = find(part);
     if (id == 0 || taken_.contains(id)) continue;
     const int32_t uid = CompGetPtr(id)->uid;
-    if (!goesByNames_ && uid != part.uid && file_.isOlderThanCopy(uid) &&
-        file_.isOlderThanCopy(part.uid))
-      continue;
+    if (uid != part.uid && file_.isOlderThanCopy(uid) && file_.isOlderThanCopy(part.uid)) continue;
     taken_.insert(onBoard_[i] = id);
   }
 }
 
-/// One side has told the schematic new names, and the other has got its netlist, which gives the
-/// nets to those that have the names there.
-bool Pairs::goesByNames() const {
-  int byNames = 0;
-  for (const FilePart& part : file_.parts) {
-    const int same = partOfUid(part.uid);
-    const int namesake = part.isOfSchematic ? ofSchematic(part.firstName) : 0;
-    if (same == 0 || namesake == 0 || same == namesake) continue;
-    if (toldNameOf(same).times != 0 || part.told.times != 0)
-      byNames += isInNetsOf(part, namesake) - isInNetsOf(part, same);
-  }
-  return byNames > 0;
-}
-
 Pairs::Pairs(const CopiedBoard& file) : file_(file), onBoard_(file.parts.size()) {
-  if (goesByNames_)
-    pair(
-        [&](const FilePart& part) { return part.isOfSchematic ? ofSchematic(part.firstName) : 0; });
   pair([](const FilePart& part) { return partOfUid(part.uid); });
   pair([&, parts = fromOneNetlist()](const FilePart& part) {
     return isNewOfSchematic(part) ? find(parts, toldNameOr(part.told, part.firstName)) : 0;

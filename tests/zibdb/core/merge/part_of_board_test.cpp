@@ -441,32 +441,6 @@ TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
     }
 }
 
-/// U1 and U2 have changed names on one side, which has told the schematic. A netlist has then given
-/// the nets of the one to the other on the other side.
-TEST_F(PartOfABoard, KnowsPartsByNamesWhereANetlistHasGivenThemTheNetsOfOthers) {
-  const Tracks before{{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}},
-      after{{"A", {kU2, 1}, {kX1, 1}}, {"B", {kU1, 1}, {kX1, 2}}};
-  const auto save = [&](const char* path, bool isTold) {
-    write(path, {kU1, kU2, kVia, kX1, kX2}, isTold ? before : after);
-    openForWork(path);
-    if (isTold) {
-      rename(kU1, "U"), rename(kU2, "U1"), rename(kU1, "U2");
-      tellTheSchematic();
-    }
-    ASSERT_EQ(DbSave(path, 0), 1);
-  };
-  for (const bool isToldOnBoard : {true, false}) {
-    SCOPED_TRACE(isToldOnBoard);
-    save("board.ZIB", isToldOnBoard), save("copy.ZIB", !isToldOnBoard);
-    openForWork("board.ZIB");
-    for (int time = 1; time <= 2; ++time) {
-      ASSERT_EQ(DbLoadExtended("copy.ZIB", 4), 1);
-      EXPECT_EQ(header().componentCount, 5);
-      EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U2.1 A", "X4.1 A", "U1.1 B", "X4.2 B"}));
-    }
-  }
-}
-
 /// One side has told it, and the other one is older, or a netlist has brought it there, too. The
 /// file may lack X1.
 TEST_F(PartOfABoard, KeepsASwapThatTheSchematicKnows) {
