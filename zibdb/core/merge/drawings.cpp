@@ -95,12 +95,12 @@ void DrawingMerge::obstacle(DbObs& record) {
     layersOfFile_.warnOfOtherUse(record.layer);
   int there = obstacleThere(record);
   const bool isNew = there == 0;
-  if (isNew && merge_.updates()) there = giveNetOf(record);
+  if (isNew && merge_.updates()) there = drawnOnOtherNet(record);
   if (record.owner == 0) {
     merge_.origins.noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
     drawnByFile_.insert(there);
   }
-  if (there != 0) return;
+  if (there != 0) return merge_.updates() ? update(there, record) : void();
   record.uid = 0;
   record.name = -1;
   const int id = ObsCreate();
@@ -111,13 +111,14 @@ void DrawingMerge::obstacle(DbObs& record) {
   drawnByFile_.insert(id);
 }
 
-/// Whether the board's drawing is the file's, were that of this net.
+/// Whether the board's drawing is the file's, were that of this net. The order in which pours give
+/// way to each other tells nothing: who was saved in the old form has lost it.
 bool DrawingMerge::isSameDrawing(int id, const DbObs& record, int net) const {
   const ScratchObs snapped;
   std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
   snap(*snapped, *ObsGetPtr(id));
   snapped->net = int16_t(net);
-  if (merge_.file->isOld()) snapped->pourOrder = ObsGetPtr(id)->pourOrder;  // the old form has none
+  snapped->pourOrder = ObsGetPtr(id)->pourOrder;
   return ObsFindSame(id, 0, snapped.get(), 0) == id;
 }
 
@@ -132,19 +133,22 @@ int DrawingMerge::obstacleThere(const DbObs& record) {
                                [&](int id) { return isSameDrawing(id, record, record.net); });
 }
 
-/// To a pour, say, that the board has on another net: beside it the new one had no room. 0 if there
-/// is none.
-int DrawingMerge::giveNetOf(const DbObs& record) const {
+/// A pour, say, beside which the file's had no room. 0 if there is none.
+int DrawingMerge::drawnOnOtherNet(const DbObs& record) const {
   if (record.owner != 0) return 0;
-  const int id = obstaclePlaces_->find(placeOf(record.corner[0]), [&](int other) {
-    return !drawnByFile_.contains(other) && isSameDrawing(other, record, ObsGetPtr(other)->net);
+  return obstaclePlaces_->find(placeOf(record.corner[0]), [&](int id) {
+    return !drawnByFile_.contains(id) && isSameDrawing(id, record, ObsGetPtr(id)->net);
   });
-  if (id == 0) return 0;
+}
+
+void DrawingMerge::update(int id, const DbObs& record) const {
+  const DbObs& former = *ObsGetPtr(id);
+  const int order = record.pourOrder != 0 ? record.pourOrder : former.pourOrder;
+  if (former.net == record.net && former.pourOrder == order) return;
   const ScratchObs drawn;
   ObsGet(id, drawn.get());
-  drawn->net = record.net;
+  drawn->net = record.net, drawn->pourOrder = int16_t(order);
   ObsPut(id, drawn.get());
-  return id;
 }
 
 void DrawingMerge::text(DbText& record) {

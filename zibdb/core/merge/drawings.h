@@ -25,7 +25,8 @@ class DrawingMerge {
   bool isSeenFromBelow(int owner) const;
   bool isSameDrawing(int id, const DbObs& record, int net) const;
   int obstacleThere(const DbObs& record);
-  int giveNetOf(const DbObs& record) const;
+  int drawnOnOtherNet(const DbObs& record) const;
+  void update(int id, const DbObs& record) const;  ///< it is the same but for net and order
   bool isTextThere(const DbText& record);
 
   Merging& merge_;

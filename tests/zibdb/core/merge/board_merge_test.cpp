@@ -470,6 +470,32 @@ TEST_F(BoardMerge, KnowsThePoursOfOldFilesAndTellsOfASecondOutline) {
   EXPECT_NE(reportText().find("another board outline"), std::string::npos);
 }
 
+/// Which they lose when either side is saved in the old form.
+TEST_F(BoardMerge, GivesPoursTheOrderOfTheFileAndBringsNoneTwice) {
+  const auto orderPour = [](int order) {
+    const ScratchObs pour;
+    ObsGet(1, pour.get());
+    pour->pourOrder = int16_t(order);
+    ObsPut(1, pour.get());
+  };
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+  const ScratchObs drawn;
+  DbDefault(kKindObstacle, drawn.get(), ObsCreate());
+  drawn->kind = kObsCopperPour, drawn->net = 1, drawn->layer = 1, drawn->cornerCount = 3;
+  moveTo(drawn->corner[1], {300000, 0}), moveTo(drawn->corner[2], {300000, 300000});
+  ObsPut(1, drawn.get());
+  const struct { int onBoard, inFile, merged; } cases[] = {{0, 3, 3}, {3, 0, 3}, {3, 4, 4}};
+  for (const auto& [onBoard, inFile, merged] : cases) {
+    orderPour(inFile);
+    ASSERT_EQ(DbSave("file.ZIB", inFile == 0 ? 7 : 0), 1);
+    orderPour(onBoard);
+    ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+    EXPECT_EQ(header().obstacleCount, 1);
+    EXPECT_EQ(ObsGetPtr(1)->pourOrder, merged);
+  }
+}
+
 /// Of which the file lies on the stub.
 TEST_F(BoardMerge, KeepsTheOnlyPinOfANetAndThePartsOfTheBoardAlone) {
   const auto write = [](const char* path, const char* part, int x) {
