@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <utility>
 
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
@@ -66,9 +67,7 @@ std::vector<Pins> groupsOf(std::initializer_list<const FormerPins*> known) {
 /// From before all that was told.
 FormerPins wholeWay(const Pins& group, const FormerPins& halves, const FormerPins& told) {
   FormerPins whole;
-  for (const std::string& pin : group)
-    if (halves.contains(pin) || told.contains(pin))
-      whole[pin] = firstOf(told, firstOf(halves, pin));
+  for (const std::string& pin : group) whole[pin] = firstOf(told, firstOf(halves, pin));
   return whole;
 }
 
@@ -93,11 +92,17 @@ KnownSwaps::KnownSwaps(const FileScope& file)
       file_(file) {
   for (const auto& [net, pins] : file.pins())
     for (const std::string& pin : pins) netsInFile_[pin] = net;
-  if (file.isCopy()) takeToldOnes();
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    lacksParts_ |= !isFreeVia(id) && !parts.contains(NameStr(CompGetPtr(id)->name));
+  FormerPins toldOnBoard, toldInFile;
+  if (file.isCopy()) takeToldOnes(toldOnBoard, toldInFile);
+  for (Pins& group : groupsOf({&onBoard, &inFile})) groups_.push_back({std::move(group)});
+  onBoard.merge(toldOnBoard), inFile.merge(toldInFile);
   now_ = turned(onBoard);
 }
 
-void KnownSwaps::takeToldOnes() {
+/// Out of the others, where the two have not told the same.
+void KnownSwaps::takeToldOnes(FormerPins& ofBoard, FormerPins& ofFile) {
   const ToldPins board = pinsOfBoard(kAttrToldName, file_), &file = file_.toldPins();
   const FormerPins toldByBoard = halvesOf(board), toldByFile = halvesOf(file);
   const auto timesOf = [](const ToldPins& told, const std::string& pin) {
@@ -105,71 +110,41 @@ void KnownSwaps::takeToldOnes() {
     return half != told.end() ? half->second.times : 0;
   };
   for (Pins& group : groupsOf({&onBoard, &inFile, &toldByBoard, &toldByFile})) {
-    const FormerPins here = wholeWay(group, onBoard, toldByBoard),
-                     there = wholeWay(group, inFile, toldByFile);
-    if (explains(onBoard, inFile, group) || !explains(here, there, group)) continue;
     int more = 0;
-    bool isNew = false;
+    bool isSame = true;
     for (const std::string& pin : group) {
       if (!parts.contains(partOfPin(pin))) continue;
       more += timesOf(board, pin) - timesOf(file, pin);
-      const std::string& first = firstOf(there, pin);
-      isNew |= first != firstOf(toldByFile, pin) && first != firstOf(toldByBoard, pin);
+      isSame &= firstOf(toldByBoard, pin) == firstOf(toldByFile, pin);
     }
+    FormerPins here = wholeWay(group, onBoard, toldByBoard),
+               there = wholeWay(group, inFile, toldByFile);
+    if (isSame || explained(here, there, group) < explained(onBoard, inFile, group)) continue;
     for (const std::string& pin : group) onBoard.erase(pin), inFile.erase(pin);
-    onBoard.insert(here.begin(), here.end()), inFile.insert(there.begin(), there.end());
-    if (more > 0 && !isNew) olderInFile_.merge(group);
+    ofBoard.merge(here), ofFile.merge(there);
+    groups_.push_back({std::move(group), more > 0});
   }
 }
 
-/// Whether the file has each pin in the net of the one that has its place on the board.
-bool KnownSwaps::explains(const FormerPins& board, const FormerPins& file,
+bool KnownSwaps::hasNetOf(const std::string& pin, const std::string& onBoard) const {
+  const int net = onBoard.empty() ? 0 : netOnBoard(onBoard);
+  const auto inFile = netsInFile_.find(pin);
+  return net > 0 && inFile != netsInFile_.end() &&
+         inFile->second == file_.netInFile(NameStr(NetGetPtr(net)->name));
+}
+
+/// How many pins the file has in the net of the one that has their place on the board.
+int KnownSwaps::explained(const FormerPins& board, const FormerPins& file,
                           const Pins& group) const {
   const FormerPins now = turned(board);
-  bool isShown = false;
-  for (const std::string& pin : group) {
-    const std::string here = holderOf(firstOf(file, pin), board, now);
-    const int net = here.empty() ? 0 : netOnBoard(here);
-    const auto inFile = netsInFile_.find(pin);
-    if (net <= 0 || inFile == netsInFile_.end()) continue;
-    if (file_.netInFile(NameStr(NetGetPtr(net)->name)) != inFile->second) return false;
-    isShown = true;
-  }
-  return isShown;
+  return int(std::ranges::count_if(group, [&](const std::string& pin) {
+    return hasNetOf(pin, holderOf(firstOf(file, pin), board, now));
+  }));
 }
 
-std::vector<Pins> KnownSwaps::groups() const { return groupsOf({&onBoard, &inFile}); }
-
-/// Or the part whose pin a swap has taken out of it here.
-bool KnownSwaps::lacksPartAt(int net) const {
-  bool isLacking = false;
-  for (int id = net > 0 ? ConnNetFirst(net) : 0; id != 0; id = ConnNetNext(id))
-    eachEnd(*ConnGetPtr(id), [&](Pin pad) {
-      if (isFreeVia(pad.component)) return;
-      const std::string pin = pinOf(NameStr(CompGetPtr(pad.component)->name), pad.pad);
-      for (const std::string& one : {pin, firstOf(onBoard, pin)})
-        isLacking |= !parts.contains(partOfPin(one));
-    });
-  return isLacking;
-}
-
-/// Or the file has it in no net, and may only lack the others there: it knows not all parts in the
-/// net that the pin has here, or would have after the file's swaps.
+/// Or has it in no net, and may only lack the others there.
 bool KnownSwaps::lacks(const std::string& pin) const {
-  if (!parts.contains(partOfPin(pin))) return true;
-  if (netsInFile_.contains(pin)) return false;
-  if (lacksPartAt(netOnBoard(pin))) return true;
-  const std::string& first = firstOf(inFile, pin);
-  const auto now = now_.find(first);
-  return lacksPartAt(netOnBoard(now != now_.end() ? now->second : first));
-}
-
-/// The board has the pin where the file has it after the swap, and the schematic knows.
-bool KnownSwaps::isTold(const std::string& pin) const {
-  const int net = netOnBoard(pin);
-  const auto inFile = netsInFile_.find(pin);
-  return !onBoard.contains(pin) && net > 0 && inFile != netsInFile_.end() &&
-         inFile->second == file_.netInFile(NameStr(NetGetPtr(net)->name));
+  return !parts.contains(partOfPin(pin)) || (lacksParts_ && !netsInFile_.contains(pin));
 }
 
 /// Where its part was deleted there after a swap, that is the one at the other end of the swap.

@@ -1,7 +1,7 @@
 // Which pins have changed places, as the file and the board know it.
 //
-// Where only one of them has told the schematic, its halves lead to where the pins were before, as
-// long as that explains in which nets both have them. A net may have changed since otherwise.
+// Where they have not told the schematic the same, their halves lead to where the pins were before
+// all that. A side may have got a swap by a netlist, though, and the nets show it.
 #pragma once
 
 #include <map>
@@ -16,15 +16,22 @@ using Pins = std::set<std::string>;
 const std::string& firstOf(const FormerPins& halves, const std::string& pin);
 bool isOnBoard(const std::string& pin);
 
+/// Pins that have changed places with one another.
+struct SwappedPins {
+  Pins pins;
+  bool isOlderInFile = false;  ///< the board has told the schematic more of it
+};
+
 class KnownSwaps {
  public:
   explicit KnownSwaps(const FileScope& file);
 
-  std::vector<Pins> groups() const;  ///< pins that have changed places with one another
+  const std::vector<SwappedPins>& groups() const { return groups_; }
   bool lacks(const std::string& pin) const;
-  bool isTold(const std::string& pin) const;
-  /// The board has told the schematic more of it, and the file nothing new.
-  bool isOlderInFile(const std::string& pin) const { return olderInFile_.contains(pin); }
+  /// The board has the pin where the file has it after the swap, and the schematic knows.
+  bool isTold(const std::string& pin) const { return !onBoard.contains(pin) && hasNetOf(pin, pin); }
+  /// Whether it is in the net there that the other one has on the board.
+  bool hasNetOf(const std::string& pinInFile, const std::string& onBoard) const;
   /// The pin that has this one's first net on the board, or would have if it came back; "" none.
   std::string holderOf(const std::string& first) const { return holderOf(first, onBoard, now_); }
 
@@ -34,12 +41,12 @@ class KnownSwaps {
  private:
   std::string holderOf(const std::string& first, const FormerPins& halves,
                        const FormerPins& now) const;
-  void takeToldOnes();
-  bool explains(const FormerPins& board, const FormerPins& file, const Pins& group) const;
-  bool lacksPartAt(int net) const;
+  void takeToldOnes(FormerPins& ofBoard, FormerPins& ofFile);
+  int explained(const FormerPins& board, const FormerPins& file, const Pins& group) const;
 
   const FileScope& file_;
   FormerPins now_;                                 ///< by those that had the net first
   std::map<std::string, std::string> netsInFile_;  ///< by pin
-  Pins olderInFile_;
+  std::vector<SwappedPins> groups_;
+  bool lacksParts_ = false;
 };

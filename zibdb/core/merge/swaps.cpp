@@ -21,11 +21,9 @@ std::string nameToTell(const std::string& pin) {
 
 SharedSwaps::SharedSwaps(const FileScope& file) {
   const KnownSwaps swaps(file);
-  for (const Pins& group : swaps.groups()) {
-    const auto stays = [&](const auto& pin) {
-      return swaps.lacks(pin) || swaps.isOlderInFile(pin);
-    };
-    if (std::ranges::none_of(group, stays)) {
+  for (const auto& [group, isOlderInFile] : swaps.groups()) {
+    const bool isShown = std::ranges::none_of(group, [&](auto& pin) { return swaps.lacks(pin); });
+    if (isShown && !isOlderInFile) {
       if (std::ranges::all_of(group, [&](const auto& pin) { return swaps.isTold(pin); }))
         for (const std::string& pin : group) keepsNet_[pin] = false;
       continue;
@@ -34,8 +32,10 @@ SharedSwaps::SharedSwaps(const FileScope& file) {
     for (const std::string& pin : group) {
       if (!swaps.parts.contains(partOfPin(pin))) continue;
       const bool isSwapped = swaps.onBoard.contains(pin) || swaps.inFile.contains(pin);
-      if (isSwapped) keepsNet_[pin] = firstOf(swaps.onBoard, pin) != firstOf(swaps.inFile, pin);
       const std::string here = swaps.holderOf(firstOf(swaps.inFile, pin));
+      if (isSwapped)
+        keepsNet_.emplace(pin, firstOf(swaps.onBoard, pin) != firstOf(swaps.inFile, pin));
+      if (isShown && !swaps.hasNetOf(pin, here)) keepsNet_[here] = false;
       given.insert(here);
       if (here != pin) hereOf_[pin] = here;
     }

@@ -1,5 +1,5 @@
-// Pins that have changed places, where the file can not show the whole of it: it lacks one of the
-// parts, or all else of a net.
+// Pins that have changed places, where the board keeps them so: the file can not show the whole of
+// it, or the schematic has been told of it since.
 //
 // Each pin of a swap has a half of it: which pin had its net first. The file has only some of the
 // halves then, and the board would be left with the others. So the board keeps its own, with the
