@@ -132,9 +132,12 @@ TEST_F(InHand, WhatIsNotChangedLeavesTheLastEditToBeUndone) {
   }
 }
 
-TEST_F(InHand, ANewPartThatIsLetGoLeavesNothingToSave) {
-  pickPart(), choose(cmd::kCopyPicked), pointAt({1500, 1500}), press(platform::VK_ESCAPE);
-  EXPECT_FALSE(isBoardModified());
+TEST_F(InHand, APartThatIsLetGoLeavesNothingToSaveNorToTellTheSchematic) {
+  for (const int command : {+cmd::kCopyPicked, +cmd::kOppositeSide, +cmd::kRotate}) {
+    pickPart(), choose(command), pointAt({1500, 1500}), press(platform::VK_ESCAPE);
+    EXPECT_FALSE(isBoardModified()) << command;
+    EXPECT_FALSE(boardHeader().flags & kBoardBackAnnotationDue) << command;
+  }
 }
 
 void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2

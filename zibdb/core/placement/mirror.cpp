@@ -126,8 +126,10 @@ int MirrorThru(int padstack) {
   std::strcat(name, kMirroredSuffix);
   mirrored.name = NameCreate(name);
   mirrored.uid = 0;
+  const int16_t modified = activeDb->header.modified;
   const int id = ThruCreate();
   ThruPut(id, &mirrored);
+  activeDb->header.modified = modified;  // until a footprint has it
   return id;
 }
 
@@ -172,5 +174,5 @@ void MirrorComp(int id, int overlay) {
   if (overlay) mirrorEditedDrawing(id);
   mirrorStoredDrawing(kKindObstacle, id, overlay);
   mirrorStoredDrawing(kKindText, id, overlay);
-  activeDb->header.flags |= kBoardBackAnnotationDue;
+  if (!overlay) activeDb->header.flags |= kBoardBackAnnotationDue;  // else the save tells
 }
