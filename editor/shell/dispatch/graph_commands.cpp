@@ -289,6 +289,8 @@ int routeInStyle(int command) {
 
 int UiGraphCommand(int command) {
   if (!Ui) return 0;
+  if (command == IDM_LET_GO && Mode.choice && !Mode.busy)
+    UClearKeyStates();  // this Escape does not interrupt what it begins
   if (command == IDM_LET_GO && isClickToLetGo()) Mode.choice(IDM_SELECT);
   if (Mode.choice && Mode.choice(command) == 1) return 1;
   if (!Ui) return 0;

@@ -2,6 +2,7 @@
 #include "editor/routing/hand.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
+#include "editor/shell/frame/status.h"
 #include "platform/keys.h"
 #include "support/person.h"
 #include "support/stored_board.h"
@@ -238,6 +239,18 @@ TEST_F(InHand, WhatEscapeWouldKeepIsNotLeftWithoutAQuestion) {
     EXPECT_EQ(script::boxes().size(), asked + held.isKept);
     press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
   }
+}
+
+/// Turned, its pads would lie on others.
+void turnWhereNoRoomIs() {
+  choose(kComponentTool), click(padOf("Y1")), choose(cmd::kFollowPointer), choose(cmd::kRotate);
+}
+
+bool says(const char* text) { return std::strstr(Ui->block->status, text) != nullptr; }
+
+TEST_F(InHand, EscapeTellsThatThereIsNoRoom) {
+  choose(cmd::kOnlineChecks), turnWhereNoRoomIs(), press(platform::VK_ESCAPE);
+  EXPECT_TRUE(says("There is no room here.")) << Ui->block->status;
 }
 
 TEST_F(InHand, ACopyIsInNoClusterAndAClusterJustMadeStays) {
