@@ -78,7 +78,10 @@ struct Chart {
 Chart wantedChart() {
   const dbView& header = boardHeader();
   Chart chart;
-  if (header.drillSymbolCount == 0) return chart;
+  std::vector<DrillSymbol> sizes(header.drillSymbol + 1,
+                                 header.drillSymbol + 1 + header.drillSymbolCount);
+  std::erase_if(sizes, [](const DrillSymbol& entry) { return entry.holes == 0; });
+  if (sizes.empty()) return chart;
   const int size = header.drillSymbolSize, width = header.drillSymbolLineWidth;
   constexpr int kColumns[] = {0, 4, 11, 16, 27, 40};  // in symbol sizes
   const auto place = [&](int across, int halfRows) {
@@ -93,17 +96,17 @@ Chart wantedChart() {
   };
   addRow(0, {"SYM", "DIAMETER", "HOLES", "TOLERANCE", "NOTE"});
   const ScratchStrokes strokes;
-  for (int row = 1; row <= header.drillSymbolCount; ++row) {
-    const DrillSymbol& entry = header.drillSymbol[row];
-    addRow(row, {"", UiUnitsFromBase(2 * entry.halfHole), std::to_string(entry.holes),
-                 NameStr(entry.tolerance), NameStr(entry.plating)});
+  int row = 0;
+  for (const DrillSymbol& entry : sizes) {
+    addRow(++row, {"", UiUnitsFromBase(2 * entry.halfHole), std::to_string(entry.holes),
+                   NameStr(entry.tolerance), NameStr(entry.plating)});
     DbText look;
     GeoDrdSymbol(entry.halfHole, 0, &look, strokes.get());
     const Point centre = place(kColumns[1] / 2, 2 * row + 1);
     for (const TextStroke& s : std::span(strokes->stroke, strokes->count))
       chart.lines.push_back({moved(centre, {s.x1, s.y1}), moved(centre, {s.x2, s.y2}), width});
   }
-  const int bottom = 2 * (header.drillSymbolCount + 1), right = std::end(kColumns)[-1];
+  const int bottom = 2 * (row + 1), right = std::end(kColumns)[-1];
   for (const int column : kColumns)
     chart.lines.push_back({place(column, 0), place(column, bottom), width});
   for (int y = 0; y <= bottom; y += 2) chart.lines.push_back({place(0, y), place(right, y), width});
@@ -177,17 +180,17 @@ int DrillLayerFind() {
   return LevLibFind("DRLDWG");
 }
 
-void GeoDrdCount() {
+void GeoDrdCount(bool keepsUnused) {
   const dbView& header = boardHeader();
   if (!header.loaded || header.marks & kMarkLibrary) return;
   const NoChange onlyCounted;
-  recount(true);
+  recount(keepsUnused);
 }
 
 void GeoDrdUpdate() {
   const dbView before = boardHeader();
   if (!before.loaded || before.marks & kMarkLibrary || AltGetDepth() > 0) return;
-  recount(false);
+  recount(true);
   if (const int layer = DrillLayerFind()) redrawChart(layer);
   changeHeader([&](dbView& header) {
     header.modified = before.modified;

@@ -66,6 +66,14 @@ int typedSymbol(const Form& form, Row row) {
   return symbol;
 }
 
+/// A size without holes gets another one when they come back.
+void takeFromUnused(int symbol) {
+  changeHeader([=](dbView& header) {
+    for (DrillSymbol& drill : header.drillSymbol)
+      if (drill.holes == 0 && drill.symbol == symbol) drill.symbol = 0;
+  });
+}
+
 /// For several rows the field begins empty, so only '-' clears their texts.
 int noteAfter(const Form& form, int field, int enabled, int before) {
   const std::string typed = form.text(field);
@@ -86,6 +94,7 @@ void properties() {
   form.edit(msg::kPlatingField, kNoteWidth, nameText(first.plating), platings);
   const auto accept = [&] {
     const int symbol = typedSymbol(form, rows[0]);
+    takeFromUnused(symbol);
     for (const Row row : rows) {
       DrillSymbol drill = drillOf(row);
       if (symbol) drill.symbol = static_cast<uint8_t>(symbol);

@@ -143,6 +143,7 @@ void boardReplaced() {
   noteBoardDatabase();
   forgetPreview();
   forgetDefaultJobs();
+  GeoDrdCount(false);
   forgetEnvironment();
   LastTick = std::max(platform::ticks(), 1u);
 }

@@ -213,18 +213,23 @@ TEST_F(SheetEdits, ADrillSizeKeepsItsTextsWhileItsHolesAreAway) {
   openSheet(kDrillSheet);
   click(1, 0);
   edit("set 62351 H, set 62355 0.05, set 62359 PRESSFIT, click 31340", cmd::kDrillSymbol);
-  DbComp part;
-  CompGet(CompFind("B"), &part);
-  CompDelete(CompFind("B"));
-  choose(cmd::kRedraw);
-  EXPECT_EQ(grid().rowCount(), 1);
-  CompPut(CompCreate(), &part);
-  choose(cmd::kRedraw);
-  ASSERT_EQ(grid().rowCount(), 2);
-  const DrillSymbol& entry = boardHeader().drillSymbol[2];
-  EXPECT_EQ(entry.symbol, 'H');
-  EXPECT_STREQ(NameStr(entry.tolerance), "0.05");
-  EXPECT_STREQ(NameStr(entry.plating), "PRESSFIT");
+  const auto sizes = [] { return std::span(boardHeader().drillSymbol).subspan(1, 2); };
+  const auto editOtherMeanwhile = [&](const std::string& fields) {
+    openSheet(kComponentSheet);
+    click(1, 0), choose(cmd::kDelete);
+    openSheet(kDrillSheet);
+    ASSERT_EQ(grid().rowCount(), 1);
+    click(0, 0), edit(fields + "click 31340", cmd::kDrillSymbol);
+    choose(cmd::kUndo);
+    ASSERT_EQ(grid().rowCount(), 2);
+    EXPECT_STREQ(NameStr(sizes()[1].tolerance), "0.05");
+    EXPECT_STREQ(NameStr(sizes()[1].plating), "PRESSFIT");
+  };
+  editOtherMeanwhile("set 62355 0.1, ");
+  EXPECT_EQ(sizes()[1].symbol, 'H');
+  editOtherMeanwhile("set 62351 H, ");
+  EXPECT_EQ(sizes()[0].symbol, 'H');
+  EXPECT_NE(sizes()[1].symbol, 'H');
 }
 
 TEST_F(SheetEdits, DeletingAMarkerHidesNoOther) {
