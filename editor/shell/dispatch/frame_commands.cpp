@@ -30,9 +30,12 @@
 #include "editor/shell/settings/options.h"
 #include "editor/tools/tools.h"
 #include "editor/views/views.h"
+#include "messages/shell.h"
 #include "zibdb.h"
 
 namespace {
+
+using texts::board_save::kHeldIsInNoFile;
 
 void route(int command) { UiRouteCommand(command); }
 
@@ -44,9 +47,10 @@ void fileCommand(int command) { FileDispatch(command); }
 
 /// What goes into the file must know the preferences that concern the library.
 void saveCommand(int command) {
-  storeWhatRests();
+  const bool isWhole = storeWhatRests();
   PrefApplyToHeader();
   FileDispatch(command);
+  if (!isWhole && command != cmd::kClose) UStatusTextHold(LangStr(kHeldIsInNoFile));
 }
 
 void exitEditor() { platform::sendMessage(ApplicWindow, platform::WM_CLOSE); }

@@ -265,8 +265,9 @@ bool isClickToLetGo() {
 
 /// Modes that store something else when they are let go answer IDM_SYNC themselves.
 int storeResting(int) {
-  if (isClickToLetGo() && AltGetDepth() > 0 && !editChangesNothing()) Mode.choice(IDM_SELECT);
-  return 1;
+  if (!isClickToLetGo() || AltGetDepth() == 0 || editChangesNothing()) return 1;
+  Mode.choice(IDM_SELECT);
+  return Mode.lacksRoom = AltGetDepth() > 0, 1;
 }
 
 constexpr Action kActions[] = {

@@ -34,8 +34,12 @@ void endModeOf(void* window) {
 
 void UEndCommand() { endModeOf(activeWindow()); }
 
-void storeWhatRests() {
-  if (Mode.choice && !UDIsOpen()) tellMode(activeWindow(), IDM_SYNC);
+bool storeWhatRests() {
+  if (!Mode.choice || UDIsOpen()) return true;
+  Mode.lacksRoom = false;
+  tellMode(activeWindow(), IDM_SYNC);
+  if (Mode.lacksRoom && Ui->dragInitialised) tellMode(activeWindow(), cmd::kFollowPointer);
+  return !Mode.lacksRoom;
 }
 
 void UChoiceRefresh() {

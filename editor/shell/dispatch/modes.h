@@ -13,6 +13,7 @@ using BusyHandler = void (*)();
 struct ModeSlots {
   ChoiceHandler choice = nullptr;
   BusyHandler busy = nullptr;
+  bool lacksRoom = false;  ///< it could not store what rests when IDM_SYNC came last
 };
 extern ModeSlots Mode;
 
@@ -21,5 +22,6 @@ bool isEditing();  ///< a mode runs, or an edit is open
 void UEndCommand();            ///< ends the running mode
 void endModeOf(void* window);  ///< the same from a window that is being left
 /// Before the board is saved: what letting go would keep is stored. What it would drop stays held.
-void storeWhatRests();
+/// False when there is no room for what rests: it goes on resting, and is in no file.
+bool storeWhatRests();
 void UChoiceRefresh();  ///< has it remove what it drew over the window

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/command_routing.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/files/rescue.h"
@@ -391,7 +392,13 @@ void FileSaveSilent() {
 
 // Switch w comes first: it turns on switch b, too.
 int FileMaybeSave(int mode) {
-  if (isEditing() && !UDIsOpen()) UEndCommand();
+  if (isEditing() && !UDIsOpen()) {
+    if (!storeWhatRests()) {
+      if (!UAskOkCancel(LangStr(kDropsHeld))) return 0;
+      UiRouteCommand(cmd::kFollowPointer);  // what follows is dropped
+    }
+    UEndCommand();
+  }
   if (!isBoardModified() || hasSwitch('w')) return 1;
   if (hasSwitch('b')) return saveInBatch(mode != 0);
   if (hasSwitch('h')) return FileSaveAs(0, 0);

@@ -109,7 +109,9 @@ int BlockToolChoice(int command) {
     case IDM_LET_GO:
       return hasChanged && !isFollowing() ? blockFinish() : blockCancel();
     case IDM_SYNC:
-      return !hasChanged || isFollowing() || blockFinish();
+      if (!hasChanged || isFollowing()) return 1;
+      blockFinish();
+      return Mode.lacksRoom = AltGetDepth() > 0, 1;
     case IDM_EXPOSE:
       return showBlock(), 1;
     case IDM_RELEASE:

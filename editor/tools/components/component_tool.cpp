@@ -173,7 +173,7 @@ int storePicked(int) {
     FollowedIds parts(kKindComponent);
     for (const AltView& entry : editEntries(kKindComponent))
       if (isSelected(entry)) parts.ids.push_back(entry.id);
-    if (!putDown()) return;
+    if (!putDown()) return void(Mode.lacksRoom = true);
     AltPush();
     for (const int id : parts.ids)
       if (id != 0) AltPut(kKindComponent, id, 0, CompGetPtr(id));

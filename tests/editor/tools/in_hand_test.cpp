@@ -8,6 +8,7 @@
 #include "support/stored_board.h"
 #include "zibdb/corners.h"
 #include "zibdb/database_visit.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/last_edit.h"
 
 using namespace person;
@@ -245,12 +246,33 @@ TEST_F(InHand, WhatEscapeWouldKeepIsNotLeftWithoutAQuestion) {
 void turnWhereNoRoomIs() {
   choose(kComponentTool), click(padOf("Y1")), choose(cmd::kFollowPointer), choose(cmd::kRotate);
 }
+void turnBlockWhereNoRoomIs() {
+  choose(kBlockTool), drag({2050, 500}, {2500, 1100}), choose(cmd::kRotate);
+}
 
 bool says(const char* text) { return std::strstr(Ui->block->status, text) != nullptr; }
 
 TEST_F(InHand, EscapeTellsThatThereIsNoRoom) {
   choose(cmd::kOnlineChecks), turnWhereNoRoomIs(), press(platform::VK_ESCAPE);
   EXPECT_TRUE(says("There is no room here.")) << Ui->block->status;
+}
+
+TEST_F(InHand, WhatHasNoRoomIsNotCalledSavedAndNotDroppedUnasked) {
+  choose(cmd::kOnlineChecks);
+  for (const auto turn : {turnWhereNoRoomIs, turnBlockWhereNoRoomIs}) {
+    const StoredBoard before;
+    turn(), choose(cmd::kSave);
+    EXPECT_TRUE(says("in no file") && !says("Saved")) << Ui->block->status;
+    EXPECT_EQ(boardIn("b.ZIB").changesSince(before), "");
+    const size_t asked = script::boxes().size();
+    script::answer(platform::Answer::Cancel), choose(cmd::kClose);
+    EXPECT_EQ(script::boxes().size(), asked + 1);
+    EXPECT_TRUE(AltGetDepth() > 0 && !editChangesNothing()) << "it is still held";
+    press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+  turnBlockWhereNoRoomIs(), script::answer(platform::Answer::Ok), choose(cmd::kClose);
+  EXPECT_TRUE(isUntitled());
 }
 
 TEST_F(InHand, ACopyIsInNoClusterAndAClusterJustMadeStays) {
