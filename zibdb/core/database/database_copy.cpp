@@ -42,7 +42,8 @@ struct UsualSteps {
 
 /// Brings lengths into another unit. One that was typed in that unit has lost up to half a unit on
 /// its way into the source, and a quarter more when it was halved there: it becomes what was typed.
-/// One that is usual in the source's own unit stays what it is, unless the other one is rounder.
+/// One that is usual in the source's own unit stays what it is, unless the other one is rounder: a
+/// library in inches has 62 mils for 1.575 mm, too.
 class UnitChange {
  public:
   UnitChange(const BoardUnit& from, const BoardUnit& to)
@@ -53,9 +54,9 @@ class UnitChange {
     const double exact = length * factor_, lost = 0.75 * factor_;
     const double offCoarse = std::remainder(exact, to_.coarse);
     if (std::abs(offCoarse) <= lost) return exact - offCoarse;
-    const double offFine = std::remainder(exact, to_.fine);
     const bool isUsual = std::abs(std::remainder(length, from_.fine)) < kExact;
-    return !isUsual && std::abs(offFine) <= lost ? exact - offFine : exact;
+    const double off = std::remainder(exact, isUsual ? to_.coarse / 4 : to_.fine);
+    return std::abs(off) <= (isUsual ? factor_ / 2 : lost) ? exact - off : exact;
   }
 
  private:

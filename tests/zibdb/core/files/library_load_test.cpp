@@ -128,6 +128,27 @@ TEST(DatabaseCopy, LengthsAreWhatWasTypedInEitherUnit) {
   }
 }
 
+TEST(DatabaseCopy, EveryFortiethOfAMillimetreComesBackFromALibraryInInches) {
+  const Board library("library");
+  const int inches = GetActiveDatabase();
+  Board board("board");
+  convertToUnit({1.0 / 254'000, 10, true});
+  const int millimetres = GetActiveDatabase();
+  constexpr int kStep = 250, kCount = 800;
+  const int typed = board.footprint("F", {{0, 0}});
+  const ScratchSym footprint;
+  SymGet(typed, footprint.get());
+  footprint->padCount = kCount;
+  for (int i = 1; i <= kCount; ++i) {
+    footprint->pad[i] = footprint->pad[1];
+    footprint->pad[i].x = i * kStep;
+  }
+  SymPut(typed, footprint.get());
+  const int stored = DbCopyFootprint(millimetres, typed, inches, 0);
+  SymGet(DbCopyFootprint(inches, stored, millimetres, 0), footprint.get());
+  for (int i = 1; i <= kCount; ++i) EXPECT_EQ(footprint->pad[i].x, i * kStep);
+}
+
 TEST(DatabaseCopy, APadstackIsNotDoubledByTheRoundingOfUnits) {
   const Board library("library");
   const int inches = GetActiveDatabase();
