@@ -11,7 +11,6 @@ void PPRunStart();
 void PPProcessRow(int row);
 void PPRunFinish(int mode);
 void PPRowsReload();              ///< default jobs, unless a person has made or changed some
-void forgetDefaultJobs();         ///< their board has gone
 void PPRowsSetLev();              ///< jobs that are about to be saved name their layer
 void bindToLayer(DbReport& job);  ///< a job that was loaded shows this board's layer of that name
 void DoPlots(int mode);

@@ -1,5 +1,6 @@
 // Output jobs travel between boards in files of their own. Boards differ in what lies on which
 // layer, so a job in such a file names the layer that it shows first.
+#include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
@@ -33,6 +34,7 @@ void PPRowsSetLev() {
 }
 
 void bindToLayer(DbReport& job) {
+  makeOwn(job);
   const int layer = LevFind(NameStr(job.color));
   DbColor* const shown = firstLayerRow(job);
   if (layer && shown) shown->layer = static_cast<uint8_t>(layer);

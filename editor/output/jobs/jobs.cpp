@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "editor/base/no_change.h"
@@ -72,14 +75,39 @@ DbReport asLoaded(DbReport job) {
   return job;
 }
 
-/// The default jobs as they were made, while their board is open.
-std::vector<DbReport> made;
+/// The first of the default jobs carries a sum over all of them as they were made, also in a file:
+/// who changes, adds or deletes one leaves a sum that is wrong.
+using Sum = uint64_t;
+
+Sum sumIn(const DbReport& job) {
+  Sum sum;
+  std::memcpy(&sum, job.reserved34, sizeof sum);
+  return sum;
+}
+
+void putSum(DbReport& job, Sum sum) { std::memcpy(job.reserved34, &sum, sizeof sum); }
+
+Sum sumOf(const std::vector<DbReport>& jobs) {
+  Sum sum = 14695981039346656037u;  // FNV-1a
+  const auto add = [&](const void* bytes, size_t count) {
+    for (const uint8_t byte : std::span(static_cast<const uint8_t*>(bytes), count))
+      sum = (sum ^ byte) * 1099511628211u;
+  };
+  for (DbReport job : jobs) {
+    job = asLoaded(job);
+    putSum(job, 0);
+    for (int32_t* const name : {&job.file, &job.color, &job.device, &job.title}) {
+      const std::string text =
+          NameStr(std::exchange(*name, 0));  // its id differs from file to file
+      add(text.c_str(), text.size() + 1);
+    }
+    add(&job, sizeof job);
+  }
+  return sum;
+}
 
 bool areAsMade(const std::vector<DbReport>& jobs) {
-  return std::ranges::equal(
-      jobs, made,
-      [](const DbReport& a, const DbReport& b) { return std::memcmp(&a, &b, sizeof a) == 0; },
-      asLoaded, asLoaded);
+  return !jobs.empty() && sumIn(jobs[0]) == sumOf(jobs);
 }
 
 void addJob(int layer) {
@@ -148,7 +176,9 @@ void PPRowsReload() {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (isUsed(layer) && !isShown(layer)) addJob(layer);
   if (hasNone) addJob(0);
-  made = jobsOfBoard();
+  std::vector<DbReport> jobs = jobsOfBoard();
+  putSum(jobs[0], sumOf(jobs));
+  DbReportPut(1, &jobs[0]);
 }
 
-void forgetDefaultJobs() { made.clear(); }
+void makeOwn(DbReport& job) { putSum(job, 0); }

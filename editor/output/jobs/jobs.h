@@ -17,6 +17,8 @@ inline std::span<const DbColor> rulesOf(const DbReport& job) {
   return {job.layer + 1, size_t(job.layerCount)};
 }
 
+void makeOwn(DbReport& job);  ///< a person has chosen it: it does not count as a default job
+
 /// One layer without the board's outline, or for layer 0 the outline alone.
 DbReport jobForLayer(int layer);
 

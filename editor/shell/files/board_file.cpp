@@ -142,7 +142,6 @@ void boardReplaced() {
   forgetCopies(CurrentBoardName);
   noteBoardDatabase();
   forgetPreview();
-  forgetDefaultJobs();
   GeoDrdCount(false);
   forgetEnvironment();
   LastTick = std::max(platform::ticks(), 1u);

@@ -671,6 +671,39 @@ TEST_F(Plots, TheDefaultJobsFollowTheLayersAlsoAfterTheUndoOfAnAutoroute) {
   EXPECT_GT(header().reportCount, jobs);
 }
 
+/// On the next day a part goes to the bottom, whose silkscreen had been empty.
+TEST_F(Plots, TheDefaultJobsOfAnEarlierSessionFollowTheLayersUnlessSomebodyHasChangedThem) {
+  open("demo.ZIB");
+  send(cmd::kRunPostProcess);
+  send(cmd::kSave);
+  const std::string untouched = contentOf("b.ZIB");
+  const auto edit = [](int command, const char* inDialog) {
+    person::choose(cmd::kPostProcessSettings);
+    selectRows({{header().reportCount}}, -1);
+    if (*inDialog) script::dialog(inDialog);
+    person::choose(command), person::choose(cmd::kSave);
+  };
+  const struct {
+    const char* what;
+    std::function<void()> act;
+    bool follows;
+  } kCases[] = {
+      {"nothing is changed", [] {}, true},
+      {"a job is shifted", [&] { edit(cmd::kProperties, "set 45031 25.4, click 31340"); }, false},
+      {"a job is deleted", [&] { edit(cmd::kDelete, ""); }, false}};
+  for (const auto& [what, dayBefore, follows] : kCases) {
+    std::ofstream("b.ZIB", std::ios::binary) << untouched;
+    const auto reopen = [] { script::files({here("b.ZIB")}), person::choose(cmd::kOpen); };
+    reopen(), dayBefore(), reopen();
+    person::choose(kDesignWindow);
+    MirrorComp(CompFind("R2"), 0);
+    fs::remove("b-SSBOT.GBR");
+    send(cmd::kRunPostProcess);
+    EXPECT_EQ(fs::exists("b-SSBOT.GBR"), follows) << what;
+    script::answer(platform::Answer::No), person::choose(cmd::kClose);
+  }
+}
+
 TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {
   open("DEFAULT.ZIB");
   part(at(100, 100), padstack(1, kShapeRound, 30, 30, 10));

@@ -692,7 +692,7 @@ struct DbReport {
   int32_t shiftX, shiftY;
   int16_t rotation;
   int16_t scaleNumerator, scaleDenominator;
-  uint8_t reserved34[32];  ///< ends in the shift's unit (report_unit.h)
+  uint8_t reserved34[32];  ///< first a sum (jobs.cpp), last the unit of the shift (report_unit.h)
   int16_t layerCount;      ///< at most 64
   DbColor layer[65];       ///< what it shows; entry 0 unused
 };
