@@ -22,6 +22,33 @@ bool moveAside(Shove& shove, const Sweep& sweep, int index) {
   }
 }
 
+/// Whether two connections of one net have a via in one place.
+bool shareVia(int index, int other) {
+  const UrObjEntry &a = UrObj(index), &b = UrObj(other);
+  if (a.kind != kConnectionEntry || b.kind != kConnectionEntry || a.net != b.net) return false;
+  return std::ranges::any_of(cornersOf(latestConn(a.id)), [&](const DbCrn& via) {
+    const auto isThere = [&](const DbCrn& c) { return c.via && placeOf(c) == placeOf(via); };
+    return via.via && std::ranges::any_of(cornersOf(latestConn(b.id)), isThere);
+  });
+}
+
+bool anyShareVia(const ObjList& blockers) {
+  for (size_t i = 1; i < blockers.size(); ++i)
+    for (size_t k = 0; k < i; ++k)
+      if (shareVia(blockers[i], blockers[k])) return true;
+  return false;
+}
+
+/// All of them or, where some share a via, none: it must not come apart. 0, or the one that stays.
+int moveAllAside(Shove& shove, const Sweep& sweep, const ObjList& blockers) {
+  std::optional<Trial> whole;
+  if (anyShareVia(blockers)) whole.emplace();
+  for (const int index : blockers)
+    if (!moveAside(shove, sweep, index)) return index;
+  if (whole) whole->keep();
+  return 0;
+}
+
 /// Scans the band from its near side, a step at a time; its far side stays where it is.
 int sweepBand(Shove& shove, Sweep sweep) {
   if (sweep.y1 > sweep.y2) std::swap(sweep.y1, sweep.y2);
@@ -35,9 +62,7 @@ int sweepBand(Shove& shove, Sweep sweep) {
     Sweep front = sweep;  // as wide as the band was at its start
     front.y1 -= advanced;
     front.y2 += advanced;
-    for (const int index : blockers) {
-      if (!moveAside(shove, front, index)) return index;
-    }
+    if (const int staying = moveAllAside(shove, front, blockers)) return staying;
     sweep.reach -= step;
     if (sweep.reach <= 0) return 0;
     sweep.x += sweep.dir * step;

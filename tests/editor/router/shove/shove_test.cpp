@@ -81,6 +81,32 @@ TEST_F(Shoving, DiagonalsViasAndOpenEndsGiveWay) {
   EXPECT_EQ(faults(), "");
 }
 
+TEST_F(Shoving, AViaOfTwoConnectionsMovesWithBothOrNotAtAll) {
+  const struct {
+    double y;
+    int locked;  ///< which of the two; -1: neither
+  } cases[] = {{20, -1}, {50, 0}, {80, 1}};
+  const int goal = unrouted({10, 10}, {10, 110});
+  std::vector<std::array<int, 2>> pairs;
+  for (const auto& [y, locked] : cases) {
+    const std::string net = "S" + std::to_string(pairs.size());
+    const Way below = {{40, y - 9}, {40, y, 2, kVia}, {60, y}};
+    const Way above = {{40, y + 9}, {40, y, 2, kVia}, {55, y + 15}};
+    pairs.push_back({route(pad(below[0]), pad(below[2]), below, net),
+                     route(pad(above[0]), pad(above[2]), above, net)});
+    if (locked >= 0) lock(pairs.back()[locked]);
+  }
+  map();
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    const auto& [y, locked] = cases[i];
+    EXPECT_EQ(push(goal, {39, y}, +1), locked < 0) << i;
+    for (const int id : pairs[i]) {
+      const auto via = std::ranges::find(cornersOf(latestConn(id)), kVia, &DbCrn::via);
+      EXPECT_EQ(placeOf(*via), place({locked < 0 ? 41.0 : 40.0, y})) << i;
+    }
+  }
+}
+
 TEST_F(Shoving, ATrackJumpsThePadThatStopsIt) {
   const int goal = unrouted({10, 10}, {10, 110});
   const int track = route({{30, 20}, {30, 60}});
