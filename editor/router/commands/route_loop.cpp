@@ -136,15 +136,24 @@ void cleanUp() {
   run.mapFresh = UrObjValidate(0);
 }
 
-/// Of those that this run has routed. Vias of one net must keep apart too.
+/// Whether a via of the connection is too near to another one of its net, or of itself.
+bool crowdsItsNet(int id, const CheckScope& board) {
+  const DbConn& route = *ConnGetPtr(id);
+  std::vector<Violation> found;
+  CheckConnSpanEx({.scope = board, .mode = kCheckReport, .list = &found}, id, &route, 0,
+                  lastCorner(route), 0, 1);
+  return std::ranges::any_of(found, [&](const Violation& violation) {
+    const Party& other = violation.second;
+    return other.kind == kKindConnection && ConnGetPtr(other.id)->net == route.net;
+  });
+}
+
+/// Of those that this run has routed.
 std::set<int> crowdedConnections() {
   const IndexedBoard board;
   std::set<int> crowded;
-  for (const int id : run.open->ids) {
-    if (id == 0 || hasGap(*ConnGetPtr(id))) continue;
-    const DbConn& route = *ConnGetPtr(id);
-    if (!CheckConnSpanEx({board}, id, &route, 0, lastCorner(route), 0, 0)) crowded.insert(id);
-  }
+  for (const int id : run.open->ids)
+    if (id != 0 && !hasGap(*ConnGetPtr(id)) && crowdsItsNet(id, board)) crowded.insert(id);
   return crowded;
 }
 

@@ -29,10 +29,13 @@ constexpr Colour kGreen = rgb(0, 0x7F, 0);
 constexpr Colour kBarInk = kGrey ^ kGreen;  ///< inverts: a green bar with the text in grey
 constexpr int kBevel = 2;
 constexpr int kHoldTime = 1500;  ///< milliseconds
+constexpr int kBarPause = 50;    ///< milliseconds, since short work would take longer to show
 
 struct Progress {
   int total = 0;  ///< 0: there is no bar
   int position = 0;
+  int paintedEdge = 0;
+  int64_t paintedAt = -kBarPause;
 };
 
 struct InfoLine {
@@ -73,7 +76,9 @@ void paintProgress(Surface& surface, const Rect& client) {
   surface.rop(Rop::Xor);
   surface.pen(PenStyle::None, 0, kBarInk);
   surface.brush(BrushKind::Solid, kBarInk);
-  surface.rectangle(inside.left, inside.top, progressEdge(client), inside.bottom);
+  line.progress.paintedEdge = progressEdge(client);
+  line.progress.paintedAt = milliseconds();
+  surface.rectangle(inside.left, inside.top, line.progress.paintedEdge, inside.bottom);
   surface.rop(Rop::Copy);
 }
 
@@ -311,10 +316,10 @@ void UStatusSetPos(int position) {
   if (!line.progress.total) ComErrInt(33975, position);
   if (position < 0 || position > line.progress.total) ComErrInt(33976, position);
   if (!line.window) return;
-  const Rect client = clientRect(line.window);
-  const int before = progressEdge(client);
   line.progress.position = position;
-  if (progressEdge(client) != before) repaintNow();
+  const bool isDue =
+      position == line.progress.total || milliseconds() - line.progress.paintedAt >= kBarPause;
+  if (isDue && progressEdge(clientRect(line.window)) != line.progress.paintedEdge) repaintNow();
 }
 
 void UStatusEndRange() {
