@@ -33,6 +33,9 @@ void Origins::readNets() {
       }
     });
   }
+  if (shared_.empty()) return;
+  for (const auto& [pad, net] : onBoard_)  // the file may lack those that it was with there
+    if (!isFreeVia(pad.component) && !inFile_.contains(pad)) shared_.insert(net);
 }
 
 bool Origins::isOfFile(int component) const {

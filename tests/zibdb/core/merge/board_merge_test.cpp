@@ -318,6 +318,24 @@ TEST_F(BoardMerge, PutsPinsIntoTheNetsOfTheFileHoweverManyConnectionsGo) {
             (std::set<std::string>{"U1.1 N1", "U2.2 N1", "X1.1 N1", "U1.2 N2", "U2.1 N2"}));
 }
 
+/// There it was in N1 with X1, which the file lacks.
+TEST_F(BoardMerge, KeepsAPinThatTheFileCanOnlyShowAlone) {
+  const auto write = [](const char* path, bool isWhole) {
+    OutsideFile file(path);
+    file.ground().footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component("U1", 1, 200000, 300000).component("U2", 1, 260000, 300000);
+    if (isWhole) file.component("X1", 1, 320000, 300000);
+    file.net("N1").net("N2").connection(2, 1, 2, 2, 2);
+    if (isWhole) file.connection(3, 1, 3, 2, 1).connection(1, 1, 2, 1, 2);
+  };
+  write("board.ZIB", true), write("part.ZIB", false);
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  const auto pins = pinsInNets();
+  ASSERT_TRUE(pins.contains("U1.1 N2"));
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_EQ(pinsInNets(), pins);
+}
+
 /// Its parts had been deleted.
 TEST_F(BoardMerge, OfANetThatOnlyHasAFreeViaChangesNothingAgain) {
   constexpr Point kPlace{300000, 300000};
