@@ -357,6 +357,14 @@ int askAndSave(std::span<const FileForm> forms, int checks) {
   return chosen && saveIn(forms[chosen - 1].form, path, checks);
 }
 
+/// Others' work in its file is told of first: Enter would only save it elsewhere.
+int tellAndSave(std::span<const FileForm> forms, int checks) {
+  const std::string path = boardFile();
+  if (isBoardLoaded() && !isUntitled() && holdsOthersWork(path))
+    return saveIn(Form::Board, path, checks);
+  return askAndSave(forms, checks);
+}
+
 /// A batch run comes to its end all the same, and tells that it has failed.
 int saveInBatch(bool isEnding) {
   const int saved = FileSaveAs(0, 0);
@@ -368,7 +376,7 @@ int saveInBatch(bool isEnding) {
 
 int FileSave(int checks, int oldForm, int ask) {
   if (ask || isUntitled() || !isBoardLoaded() || isCopy(CurrentBoardName))
-    return askAndSave(kSaveForms, checks);
+    return tellAndSave(kSaveForms, checks);
   return saveIn(oldForm ? Form::OldBoard : Form::Board, boardFile(), checks);
 }
 
@@ -404,7 +412,7 @@ int FileMaybeSave(int mode) {
   if (hasSwitch('h')) return FileSaveAs(0, 0);
   switch (ask(platform::Buttons::YesNoCancel, std::string(LoadFilename) + LangStr(kOfferToSave))) {
     case platform::Answer::Yes:
-      return FileSaveAs(0, 0);
+      return tellAndSave(kSaveAsForms, 1);
     case platform::Answer::No:
       return 1;
     default:

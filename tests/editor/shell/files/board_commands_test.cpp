@@ -97,6 +97,18 @@ TEST(BoardCommands, WhatOthersHaveWrittenIsReplacedOnlyWhenThePersonSaysSo) {
   }
 }
 
+TEST(BoardCommands, WhoLeavesIsToldOfWhatOthersHaveWritten) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  draw();
+  saveMeanwhile("board.zib", 3);
+  script::answer(Answer::Yes);  // to saving; then Enter, and Enter
+  script::files({""}), send(cmd::kExit);
+  EXPECT_NE(lastBox().find("Another program has written"), std::string::npos) << lastBox();
+  EXPECT_EQ(componentsIn("board.zib"), 3);
+  EXPECT_EQ(componentsIn("board-2.zib"), 1);
+}
+
 TEST(BoardCommands, BoardMarkedAsReadOnlyIsSavedUnderAnotherName) {
   saveBoard("board.zib");
   markReadOnly("board.zib");
