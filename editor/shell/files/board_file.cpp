@@ -115,7 +115,9 @@ const std::string& knownBoardFile() { return knownStamp; }
 
 bool holdsOthersWork(const std::string& path) {
   const std::string stamp = platform::fileStamp(path);
-  return platform::isSameFile(path, CurrentBoardName) && !stamp.empty() && stamp != knownStamp;
+  const std::string& copied = boardOfOpenCopy();
+  return platform::isSameFile(path, copied.empty() ? CurrentBoardName : copied) && !stamp.empty() &&
+         stamp != knownStamp;
 }
 
 bool hasEnding(const std::string& path, const char* extension) {

@@ -29,7 +29,8 @@ void knowBoardFile();
 /// The same of a file that was read from then on.
 void knowBoardFile(const std::string& stamp);
 const std::string& knownBoardFile();
-bool holdsOthersWork(const std::string& path);  ///< that file is the board's, and was changed
+/// That file is the board's, or that of the board which is open as a copy, and was changed.
+bool holdsOthersWork(const std::string& path);
 
 bool hasEnding(const std::string& path, const char* extension);   ///< in any case, with its point
 std::string withEnding(std::string path, const char* extension);  ///< in place of its own

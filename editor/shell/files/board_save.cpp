@@ -291,7 +291,9 @@ int saveIn(Form form, const std::string& path, int checks) {
   return 0;
 }
 
+/// Where it belongs.
 std::string boardFile() {
+  if (!boardOfOpenCopy().empty()) return boardOfOpenCopy();
   char path[kPathSize];
   writePath(path, LoadFilename);
   ComAddFileExt(path, DefaultBoardExt.c_str());
@@ -322,7 +324,6 @@ std::string freeNameLike(const std::string& path) {
 int askWhere(std::span<const FileForm> forms, std::string& path) {
   path = boardFile();
   if (hasSwitch('b')) return !isUntitled() || !platform::fileExists(path);
-  if (isCopy(path) && workOfOpenCopy().starts_with('/')) path = workOfOpenCopy();
   if (holdsOthersWork(path)) path = freeNameLike(path);
   std::string filters;
   for (const FileForm& form : forms) filters += form.filter;

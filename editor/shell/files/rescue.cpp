@@ -20,10 +20,16 @@ using namespace texts::rescue;
 /// What the open board has come from, until it is saved.
 struct Taken {
   std::string rescue;  ///< goes then
+  std::string board;   ///< which that is a copy of
   std::vector<RescueNote> notes;
 } taken;
 
 std::set<std::string> toldStamps;  ///< of the copies that the person knows of
+
+/// A board that has come from a copy is still the one that this was a copy of.
+std::string workBehind(const std::string& name) {
+  return name == CurrentBoardName && !taken.board.empty() ? taken.board : fileOf(name);
+}
 
 /// Of editors that have ended. Their copies are where the person finds them.
 std::vector<RescueNote> unsavedWork(const std::string& work) {
@@ -42,7 +48,7 @@ std::vector<RescueNote> unsavedWork(const std::string& work) {
 std::string writeRescue(const std::string& work, bool (*write)(const char* path)) {
   const bool isFootprint = work == kFootprintWork;
   const std::string home = isFootprint     ? rescueFolder()
-                           : hasFile(work) ? folderOf(fileOf(work))
+                           : hasFile(work) ? folderOf(workBehind(work))
                                            : platform::workingFolder() + "/";
   for (const std::string& folder : placesBeside(home)) {
     const std::string rescue = claimRescue(folder, isFootprint ? ".llb" : ".zib");
@@ -60,10 +66,12 @@ std::string writeRescue(const std::string& work, bool (*write)(const char* path)
   return {};
 }
 
-void noteCopy(const std::string& work, const std::string& copy) { makeNote(fileOf(work), copy); }
+void noteCopy(const std::string& work, const std::string& copy) {
+  makeNote(workBehind(work), copy);
+}
 
 void forgetCopies(const std::string& work) {
-  for (const RescueNote& note : notesOf(work))
+  for (const RescueNote& note : notesOf(workBehind(work)))
     if (isOwn(note)) forget(note);
 }
 
@@ -92,14 +100,17 @@ void tellOfRescues(const std::string& work) {
 
 void takeUpRescue(const std::string& copy, bool isRestart) {
   taken = {};
-  if (copy.empty()) return;
+  if (hasSwitch('b') && !isRestart) return;  // a batch changes the file that it was given
   taken.notes = notesAbout(copy);
-  const bool isNoted = !taken.notes.empty() && isRescue(copy);
-  if (isRestart || isNoted) taken.rescue = copy;
-  if (isRestart && isNoted) knowBoardFile(taken.notes.front().known);
+  if (isRestart || (!taken.notes.empty() && isRescue(copy))) taken.rescue = copy;
+  if (taken.notes.empty()) return;
+  const RescueNote& note = taken.notes.front();
+  const bool hasItsName = isRestart && platform::isSameFile(note.work, CurrentBoardName);
+  if (hasFile(note.work) && !hasItsName) taken.board = note.work;
+  if (hasFile(note.work) || isRestart) knowBoardFile(note.known);
 }
 
-std::string workOfOpenCopy() { return taken.notes.empty() ? "" : taken.notes.front().work; }
+const std::string& boardOfOpenCopy() { return taken.board; }
 
 void boardIsSaved(const std::string& board) {
   const std::string saved = platform::fileStamp(board);

@@ -30,5 +30,6 @@ void tellOfRescues(const std::string& work);
 /// The board that is open now has come from that file; "": from none. After a restart that is a
 /// rescue, and it goes with the first save.
 void takeUpRescue(const std::string& copy, bool isRestart = false);
-std::string workOfOpenCopy();  ///< the board that it is a copy of, "" when it is no such copy
+/// The file that it is a copy of, "" when it is no such copy.
+const std::string& boardOfOpenCopy();
 void boardIsSaved(const std::string& board);

@@ -273,6 +273,19 @@ TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
   }
 }
 
+TEST(Fault, WhoGoesOnWithARescueIsAskedBeforeItReplacesWhatOthersHaveSaved) {
+  saveBoard("board.zib", 9);
+  toldAtStart("board.zib", [] { CompDelete(1), setBoardModified(true), saveOpenWork(); });
+  saveBoard("board.zib", 3);  // a colleague
+  startEditor("board.zib");
+  platform::script::files({here("Backup0.zib")}), send(cmd::kOpen);
+  platform::script::files({""}), send(cmd::kSave);  // Enter, and Enter
+  const std::string asked = platform::script::boxes().back().text;
+  EXPECT_NE(asked.find("has written\n" + here("board.zib")), std::string::npos) << asked;
+  EXPECT_EQ(componentsIn("board.zib"), 3);
+  EXPECT_EQ(componentsIn("board-2.zib"), 8);
+}
+
 TEST(Fault, WhatHasBeenSavedIsNotToldOfAfterAKill) {
   saveBoard("board.zib", 9);
   for (const bool isAsked : {true, false}) {
