@@ -1,5 +1,6 @@
 #include "editor/shell/files/rescue.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <set>
 #include <utility>
@@ -24,7 +25,7 @@ struct Taken {
   std::vector<RescueNote> notes;
 } taken;
 
-std::set<std::string> toldStamps;  ///< of the copies that the person knows of
+std::set<std::string> knownStamps;  ///< of the copies that the person knows of
 
 /// A board that has come from a copy is still the one that this was a copy of.
 std::string workBehind(const std::string& name) {
@@ -41,6 +42,14 @@ std::vector<RescueNote> unsavedWork(const std::string& work) {
     if (!note.copy.empty()) unsaved.push_back(note);
   }
   return unsaved;
+}
+
+/// With a save: whose work it is has gone on, and knew of the copy. What this process has noted is
+/// in the file now. And nothing is lost with a note whose copy somebody has deleted.
+bool maySaveEnd(const RescueNote& note) {
+  if (isAtWork(note)) return false;
+  const bool isKnown = isOwn(note) || knownStamps.contains(note.stamp);
+  return (isMine(note) && isKnown) || copyNow(note).empty();
 }
 
 }  // namespace
@@ -89,7 +98,7 @@ void tellOfRescues(const std::string& work) {
   std::string copies;
   for (const RescueNote& note : unsavedWork(work)) {
     copies += "\n" + note.copy;
-    toldStamps.insert(note.stamp);
+    knownStamps.insert(note.stamp);
   }
   if (copies.empty()) return;
   const int what = work == kFootprintWork ? kFootprintLeft
@@ -102,6 +111,7 @@ void takeUpRescue(const std::string& copy, bool isRestart) {
   taken = {};
   if (hasSwitch('b') && !isRestart) return;  // a batch changes the file that it was given
   taken.notes = notesAbout(copy);
+  for (const RescueNote& note : taken.notes) knownStamps.insert(note.stamp);
   if (isRestart || (!taken.notes.empty() && isRescue(copy))) taken.rescue = copy;
   if (taken.notes.empty()) return;
   const RescueNote& note = taken.notes.front();
@@ -113,14 +123,10 @@ void takeUpRescue(const std::string& copy, bool isRestart) {
 const std::string& boardOfOpenCopy() { return taken.board; }
 
 void boardIsSaved(const std::string& board) {
-  const std::string saved = platform::fileStamp(board);
-  for (const RescueNote& note : notesOf(board)) {
-    // Another editor on this board may have ended since it was opened here.
-    const bool isUntold =
-        note.stamp != saved && !toldStamps.contains(note.stamp) && !copyNow(note).empty();
-    if (isOwn(note) || (!isUntold && !isAtWork(note))) forget(note);
-  }
   const Taken done = std::exchange(taken, {});
-  for (const RescueNote& note : done.notes) forget(note);
-  if (!done.rescue.empty() && done.rescue != board) platform::removeFile(done.rescue);
+  const bool isOurs = std::ranges::all_of(done.notes, maySaveEnd);
+  for (const std::vector<RescueNote>& notes : {notesOf(board), done.notes})
+    for (const RescueNote& note : notes)
+      if (maySaveEnd(note)) forget(note);
+  if (isOurs && !done.rescue.empty() && done.rescue != board) platform::removeFile(done.rescue);
 }

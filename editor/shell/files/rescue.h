@@ -5,7 +5,9 @@
 // or, where that fails, in the person's own folder. A hidden note tells whose copy is where, so
 // that whoever opens that board next is told. What has no file yet is noted in the person's own
 // folder, and told of at the next start. A backup that was noted outlives those that push it out.
-// Note and rescue go once whoever was told has saved the work.
+//
+// A note goes in one way only: whose work it is saves the board, and knows of the copy. A save by
+// anybody else ends nothing.
 #pragma once
 
 #include <string>

@@ -76,7 +76,8 @@ std::vector<RescueNote> notesIn(const std::vector<std::string>& places) {
       RescueNote note;
       note.file = folder + name;
       std::istringstream lines(text);
-      for (std::string* line : {&note.work, &note.copy, &note.stamp, &note.known, &note.process})
+      for (std::string* line :
+           {&note.work, &note.copy, &note.stamp, &note.known, &note.process, &note.person})
         std::getline(lines, *line);
       followFolder(note, folder);
       notes.push_back(std::move(note));
@@ -121,7 +122,7 @@ void makeNote(const std::string& work, const std::string& copy) {
     if (!note) continue;
     const std::string lines =
         work + "\n" + copy + "\n" + platform::fileStamp(copy) + "\n" + knownBoardFile() + "\n";
-    std::fputs((lines + process + "\n").c_str(), note.get());
+    std::fputs((lines + process + "\n" + platform::personalFolder() + "\n").c_str(), note.get());
     if (std::fclose(note.release()) == 0) {  // a full disk is told of only now
       ownNotes.insert(name);
       return makeTwin(copy, name);
@@ -174,6 +175,11 @@ std::string copyToOffer(const RescueNote& note) {
     platform::removeFile(free);
   }
   return copy;
+}
+
+/// Who has the same name on two machines has the same folder there. Older notes tell of nobody.
+bool isMine(const RescueNote& note) {
+  return note.person.empty() || note.person == platform::personalFolder();
 }
 
 bool isOwn(const RescueNote& note) { return note.process == platform::processMark(); }

@@ -14,6 +14,7 @@ struct RescueNote {
   std::string stamp;    ///< of the copy: backups move on to other names
   std::string known;    ///< stamp of the board's own file as that editor knew it
   std::string process;  ///< mark of the one that has made it; while it runs nothing is lost
+  std::string person;   ///< whose work it is
 };
 
 bool hasFile(const std::string& work);
@@ -36,5 +37,6 @@ std::vector<RescueNote> notesAbout(const std::string& copy);
 std::string copyNow(const RescueNote& note);      ///< "" when it has gone
 std::string copyToOffer(const RescueNote& note);  ///< the same, where the person finds it
 
+bool isMine(const RescueNote& note);    ///< of this person, on whatever machine
 bool isOwn(const RescueNote& note);     ///< of this process
 bool isAtWork(const RescueNote& note);  ///< of another one, which still runs

@@ -273,6 +273,34 @@ TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
   }
 }
 
+TEST(Fault, OnlyTheSaveOfWhoseWorkItIsEndsTheTalkOfIt) {
+  const auto startAs = [](const char* person, const std::function<void()>& act) {
+    setenv("XDG_DATA_HOME", here(person).c_str(), 1);
+    return toldAtStart("board.zib", act);
+  };
+  const auto save = [] { setBoardModified(true), send(cmd::kSave); };
+  for (const bool isKilled : {true, false}) {
+    SCOPED_TRACE(isKilled ? "killed" : "ended");
+    saveBoard("board.zib", 9);
+    startAs("anna", [=] {
+      CompDelete(1), workAndBackUp();
+      isKilled ? void(raise(SIGKILL)) : saveOpenWork();
+    });
+    for (int start = 0; start < 2; ++start) {
+      const std::string told = startAs("bert", [=] {
+        save();
+        for (int i = 0; i < 10; ++i) send(cmd::kBackup);
+      });
+      EXPECT_NE(told, "");
+    }
+    const std::string told = startAs("anna", save);
+    EXPECT_NE(told.find(here("Backup0.zib")), std::string::npos) << told;
+    EXPECT_EQ(componentsIn("Backup0.zib"), 7);
+    for (const char* person : {"anna", "bert"}) EXPECT_EQ(startAs(person, [] {}), "");
+    fs::remove("Backup0.zib");
+  }
+}
+
 TEST(Fault, WhoGoesOnWithARescueIsAskedBeforeItReplacesWhatOthersHaveSaved) {
   saveBoard("board.zib", 9);
   toldAtStart("board.zib", [] { CompDelete(1), setBoardModified(true), saveOpenWork(); });
@@ -327,8 +355,9 @@ TEST(Fault, AnEditorOnAnotherMachineCountsAsEndedOnlyWhenItsNoteIsOld) {
   });
   const std::string note = noteHere();
   const std::string text = contentOf(note.c_str());
-  const size_t owner = text.rfind('\n', text.size() - 2) + 1;
-  std::ofstream(note) << text.substr(0, owner) + "elsewhere-1-1\n";
+  const size_t person = text.rfind(platform::personalFolder());
+  const size_t owner = text.rfind('\n', person - 2) + 1;
+  std::ofstream(note) << text.substr(0, owner) + "elsewhere-1-1\n" + text.substr(person);
   EXPECT_EQ(toldAtStart("board.zib", [] { setBoardModified(true), send(cmd::kSave); }), "");
   EXPECT_TRUE(fs::exists(note)) << "what a save leaves";
   fs::last_write_time(note, fs::file_time_type::clock::now() - 48h);
