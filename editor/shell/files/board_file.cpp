@@ -92,7 +92,7 @@ void giveUpChanges() {
 bool areChangesGivenUp() { return isBoardModified() && boardHeader().modified == kGivenUp; }
 
 void nameBoard(const std::string& path) {
-  if (path != CurrentBoardName) forgetCopies(CurrentBoardName);
+  if (path != CurrentBoardName) forgetBackups(CurrentBoardName);
   writePath(LoadFilename, path);
   writePath(CurrentBoardName, path);
   if (path.starts_with('/')) nameActiveDatabase(path);
@@ -141,7 +141,7 @@ void forgetEnvironment() {
 }
 
 void boardReplaced() {
-  forgetCopies(CurrentBoardName);
+  forgetBackups(CurrentBoardName);
   noteBoardDatabase();
   forgetPreview();
   GeoDrdCount(false);

@@ -390,7 +390,7 @@ std::string keepBoard() {
 
 bool saveUnasked(const std::string& path) {
   if (replaceFile(path, [&] { return DbSave(path.c_str(), kEverything); }))
-    return forgetCopies(CurrentBoardName), true;
+    return forgetBackups(CurrentBoardName), true;
   if (holdsOthersWork(path)) keepBoard();
   return false;
 }

@@ -44,11 +44,12 @@ std::vector<RescueNote> unsavedWork(const std::string& work) {
   return unsaved;
 }
 
-/// With a save: whose work it is has gone on, and knew of the copy. What this process has noted is
-/// in the file now. And nothing is lost with a note whose copy somebody has deleted.
+/// With a save: whose work it is has gone on, and knew of the copy. What this process has backed up
+/// is in the file now. And nothing is lost with a note whose copy somebody has deleted.
 bool maySaveEnd(const RescueNote& note) {
   if (isAtWork(note)) return false;
-  const bool isKnown = isOwn(note) || knownStamps.contains(note.stamp);
+  const bool isOwnBackup = isOwn(note) && !isRescue(note.copy);
+  const bool isKnown = isOwnBackup || knownStamps.contains(note.stamp);
   return (isMine(note) && isKnown) || copyNow(note).empty();
 }
 
@@ -76,12 +77,12 @@ std::string writeRescue(const std::string& work, bool (*write)(const char* path)
 }
 
 void noteCopy(const std::string& work, const std::string& copy) {
-  makeNote(workBehind(work), copy);
+  if (makeNote(workBehind(work), copy) && isRescue(copy)) forgetBackups(work);
 }
 
-void forgetCopies(const std::string& work) {
+void forgetBackups(const std::string& work) {
   for (const RescueNote& note : notesOf(workBehind(work)))
-    if (isOwn(note)) forget(note);
+    if (isOwn(note) && !isRescue(note.copy)) forget(note);
 }
 
 void dismissCopy(const std::string& copy) {
@@ -98,7 +99,7 @@ void tellOfRescues(const std::string& work) {
   std::string copies;
   for (const RescueNote& note : unsavedWork(work)) {
     copies += "\n" + note.copy;
-    knownStamps.insert(note.stamp);
+    if (!isOwn(note)) knownStamps.insert(note.stamp);  // the person may come back to it
   }
   if (copies.empty()) return;
   const int what = work == kFootprintWork ? kFootprintLeft

@@ -20,7 +20,7 @@ constexpr char kFootprintWork[] = "footprint";
 std::string writeRescue(const std::string& work, bool (*write)(const char* path));
 void noteCopy(const std::string& work, const std::string& copy);  ///< the newest of this process
 void keepNotesFresh();  ///< now and then: so other machines see that this process still runs
-void forgetCopies(const std::string& work);  ///< of this process: nobody will miss them
+void forgetBackups(const std::string& work);  ///< of this process: nobody will miss them
 
 void dismissCopy(const std::string& copy);  ///< the person has been asked about it
 

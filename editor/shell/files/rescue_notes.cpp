@@ -32,12 +32,14 @@ std::vector<std::string> notePlaces(const std::string& work) {
   return places;
 }
 
-/// The board's name and more must fit into a name of 255 bytes.
-std::string noteName(const std::string& work, const std::string& process) {
+/// The board's name and more must fit into a name of 255 bytes. A process has one note about its
+/// newest backup, and one about each rescue.
+std::string noteName(const std::string& work, const std::string& copy, const std::string& process) {
   constexpr size_t kLongest = 150;
   std::string name = fileName(work);
   if (name.size() > kLongest) name = std::to_string(std::hash<std::string>{}(name));
-  return "." + name + "-" + process + std::string(kNoteEnd);
+  const std::string rescue = isRescue(copy) ? "-" + fileName(copy) : "";
+  return "." + name + "-" + process + rescue + std::string(kNoteEnd);
 }
 
 std::string twinOf(const std::string& note) { return note + ".copy"; }
@@ -113,11 +115,11 @@ std::string claimRescue(const std::string& folder, const std::string& ending) {
 
 bool isRescue(const std::string& file) { return fileName(file).starts_with(kRescue); }
 
-void makeNote(const std::string& work, const std::string& copy) {
+bool makeNote(const std::string& work, const std::string& copy) {
   const std::string process = platform::processMark();
   for (const std::string& folder : notePlaces(work)) {
     if (folder == rescueFolder()) platform::makeFolder(folder);
-    const std::string name = folder + noteName(work, process);
+    const std::string name = folder + noteName(work, copy, process);
     platform::File note = platform::openOwnFile(name, "w");
     if (!note) continue;
     const std::string lines =
@@ -125,10 +127,12 @@ void makeNote(const std::string& work, const std::string& copy) {
     std::fputs((lines + process + "\n" + platform::personalFolder() + "\n").c_str(), note.get());
     if (std::fclose(note.release()) == 0) {  // a full disk is told of only now
       ownNotes.insert(name);
-      return makeTwin(copy, name);
+      makeTwin(copy, name);
+      return true;
     }
     platform::removeFile(name);
   }
+  return false;
 }
 
 void keepNotesFresh() {

@@ -29,7 +29,7 @@ std::vector<std::string> placesBeside(const std::string& folder);
 std::string claimRescue(const std::string& folder, const std::string& ending);
 bool isRescue(const std::string& file);  ///< by its name
 
-void makeNote(const std::string& work, const std::string& copy);
+bool makeNote(const std::string& work, const std::string& copy);
 void forget(const RescueNote& note);
 std::vector<RescueNote> notesOf(const std::string& work);
 std::vector<RescueNote> notesAbout(const std::string& copy);

@@ -140,7 +140,7 @@ void prepareForFaults() {
 
 void saveOpenWork() {
   abandonWork(BoardDb);
-  if (areChangesGivenUp()) forgetCopies(CurrentBoardName);
+  if (areChangesGivenUp()) forgetBackups(CurrentBoardName);
   if (isBoardModified() && !areChangesGivenUp())
     saveBoard();
   else

@@ -121,7 +121,7 @@ void onActivate(bool activated) {
 intptr_t onClose() {
   if (LibManIsOpen() && !LibManClose()) return 0;
   if (FileMaybeSave(1) != 1) return 0;
-  if (!hasSwitch('b')) forgetCopies(CurrentBoardName);  // a batch may have failed to save
+  if (!hasSwitch('b')) forgetBackups(CurrentBoardName);  // a batch may have failed to save
   stopTimer(ApplicWindow, kFrameTimer);
   destroyWindow(ApplicWindow);
   return 0;

@@ -7,7 +7,6 @@
 #include "editor/base/preferences.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/files/board_file.h"
-#include "editor/shell/files/rescue.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/library/library_manager.h"
@@ -58,16 +57,12 @@ void openWritten(const std::string& board) {
   if (isBoardBusy()) return void(writtenMeanwhile = board);
   if (!agreesToOpen(board)) return;
   const bool losesChanges = board == CurrentBoardName && isBoardModified();
-  const std::string kept = losesChanges ? keepBoard() : "";
-  if (losesChanges && kept.empty()) return UMessage(LangStr(kNotKept));
+  if (losesChanges && keepBoard().empty()) return UMessage(LangStr(kNotKept));
   writePath(LoadFilename, board);
   *StratFilename = *SaveFilename = '\0';
   Flags['l' - 'a'] = 0;
-  LoadStartupBoard();
+  LoadStartupBoard();  // tells where they are
   ZoomToKeepCursor(0, 0, 0, 0);
-  if (!losesChanges) return;
-  noteCopy(board, kept);  // the note went with the former board
-  UMessage(messageText(kKept, kept).c_str());
 }
 
 // ---------------------------------------------------------------- objects

@@ -346,8 +346,8 @@ bool save() {
 
 void dropCopy() {
   if (manager->copy.empty()) return;
+  dismissCopy(manager->copy);
   platform::removeFile(std::exchange(manager->copy, {}));
-  forgetCopies(kFootprintWork);
 }
 
 void offerRescued() {

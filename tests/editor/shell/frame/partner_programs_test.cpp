@@ -71,6 +71,27 @@ TEST(PartnerPrograms, TheOpenBoardTakesUpWhatWasMergedIntoIt) {
 
   script::files({here("Backup0.zib")}), send(cmd::kOpen);
   EXPECT_EQ(header().componentCount, 2);
+  script::answer(platform::Answer::Yes), send(cmd::kSave);  // in place of what was merged
+  EXPECT_EQ(CurrentBoardName, here("board.zib"));
+  EXPECT_FALSE(std::filesystem::exists("Backup0.zib"));
+}
+
+TEST(PartnerPrograms, WhatAMergeHasPutAsideIsNamedByTheNextEditorToo) {
+  saveBoard("board.zib", 1), saveBoard("merged.zib", 2);
+  inChild([] {
+    startEditor("board.zib");
+    setBoardModified(true);
+    std::filesystem::rename("merged.zib", "board.zib");
+    script::answer(platform::Answer::Yes);
+    PartnerMessage(kBoardWritten, here("board.zib").c_str());
+    setBoardModified(true), send(cmd::kBackup);
+    script::answer(platform::Answer::No), send(cmd::kExit);  // not to be saved
+    std::_Exit(0);
+  });
+  startEditor("board.zib");
+  ASSERT_EQ(script::boxes().size(), 1u);
+  const std::string& told = script::boxes()[0].text;
+  EXPECT_TRUE(told.ends_with("lies in\n" + here("Backup0.zib"))) << told;
 }
 
 TEST(PartnerPrograms, WhatTheyWroteWaitsForAFreeHand) {
