@@ -1,6 +1,7 @@
 // A straight piece of track between two vias on a jumper layer becomes a component whose two pads
 // stand where the vias stood. Its route falls into three: a lead-in to pin 1, an unrouted link from
-// pin to pin, and a lead-out from pin 2. A piece that no jumper fits gets a marker.
+// pin to pin, and a lead-out from pin 2. A piece that no jumper fits, or whose pads have no room,
+// stays a track and gets a marker.
 #include "editor/routing/board/jumpers.h"
 
 #include <algorithm>
@@ -14,6 +15,8 @@
 #include "editor/edits/footprint_change.h"
 #include "editor/edits/names.h"
 #include "editor/edits/refusal.h"
+#include "editor/routing/board/wire_room.h"
+#include "editor/shell/frame/status.h"
 #include "messages/base.h"
 #include "messages/routing.h"
 #include "zibdb.h"
@@ -28,6 +31,7 @@ using namespace texts::jumpers;
 using texts::shared::kJumperPadstackName;
 
 constexpr int kJumperLengths = 5;
+constexpr int kFirstVia = 1;
 
 /// A straight way along one of the axes.
 struct Span {
@@ -47,6 +51,7 @@ struct Span {
 struct Candidate {
   int connection, corner, layer;
   Span span;
+  int footprint = 0;  ///< 0: none fits there
 };
 
 Span spanAt(const DbConn& route, int corner) {
@@ -98,15 +103,21 @@ Span padsOf(const DbSym& footprint) {
   return {{footprint.pad[1].x, footprint.pad[1].y}, {footprint.pad[2].x, footprint.pad[2].y}};
 }
 
-bool validateJumperSym(const DbSym& footprint, const Span& span) {
-  return footprint.padCount == 2 && padsOf(footprint).isStraight() &&
-         padsOf(footprint).length() == span.length();
+bool validateJumperSym(int footprint, const Span& span) {
+  const ScratchSym shape;
+  AltGet(kKindFootprint, footprint, shape.get());
+  return shape->padCount == 2 && padsOf(*shape).isStraight() &&
+         padsOf(*shape).length() == span.length();
 }
 
 /// Pad 1 on the span's start, pad 2 on its end.
-DbComp jumperOn(const Span& span, const Span& pads) {
+DbComp jumperOn(const Span& span, int footprint) {
+  const ScratchSym shape;
+  AltGet(kKindFootprint, footprint, shape.get());
+  const Span pads = padsOf(*shape);
   DbComp jumper;
   DbDefault(kKindComponent, &jumper, 0);
+  jumper.footprint = int16_t(footprint);
   jumper.rotation = int16_t(normalisedAngle(span.angle() - pads.angle()));
   const Point origin = wayBetween(turned(pads.from, jumper.rotation), span.from);
   jumper.x = origin.x;
@@ -153,15 +164,20 @@ void createLink(const DbConn& route, int corner, const WireEnds& wire, int id) {
   putInEdit(kKindConnection, id, link.get(), kAltCreated);
 }
 
-/// The pads of jumpers have a padstack of their own, which follows the first via.
-void updateJumperPadstack() {
+/// The pads of jumpers may have a padstack of their own, which follows the first via; 0 without it.
+int jumperPadstack() {
   const std::string name = LangStr(kJumperPadstackName);
-  int twin = boardHeader().viaPadstackCount + 1;
-  while (twin <= recordCount(kKindPadstack) && name != NameStr(ThruGetPtr(twin)->name)) ++twin;
-  if (twin > recordCount(kKindPadstack)) return;
+  for (int id = boardHeader().viaPadstackCount + 1; id <= recordCount(kKindPadstack); ++id)
+    if (name == NameStr(ThruGetPtr(id)->name)) return id;
+  return 0;
+}
+
+void updateJumperPadstack() {
+  const int twin = jumperPadstack();
+  if (twin == 0) return;
 
   DbThru padstack;
-  AltGet(kKindPadstack, 1, &padstack);
+  AltGet(kKindPadstack, kFirstVia, &padstack);
   padstack.name = ThruGetPtr(twin)->name;
   padstack.uid = ThruGetPtr(twin)->uid;
   putInEdit(kKindPadstack, twin, &padstack, 0);
@@ -170,6 +186,38 @@ void updateJumperPadstack() {
     int pad = footprint != 0 ? SymPads(footprint) : 0;
     while (pad > 0 && SymGetThru(footprint, pad) != twin) --pad;
     if (pad > 0) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
+  }
+}
+
+/// Finds each a footprint, and loads those that the board has not yet, with their padstacks.
+void chooseFootprints(std::vector<Candidate>& candidates) {
+  for (Candidate& candidate : candidates) {
+    if (!jumperDirectionOk(candidate.span, candidate.layer)) continue;
+    const int footprint = footprintFor(candidate.span, candidate.layer);
+    if (footprint != 0 && validateJumperSym(footprint, candidate.span))
+      candidate.footprint = footprint;
+  }
+}
+
+/// Pads may be larger than the vias that the router has made room for.
+void leaveOutCrowded(std::vector<Candidate>& candidates) {
+  const int twin = jumperPadstack();
+  WireRoom room;
+  for (Candidate& candidate : candidates) {
+    if (candidate.footprint == 0) continue;
+    const DbConn& route = *ConnGetPtr(candidate.connection);
+    const DbComp jumper = jumperOn(candidate.span, candidate.footprint);
+    std::vector<PlacedPad> pads;
+    bool fits = true;
+    for (const int pin : {1, 2}) {
+      PlacedPad& pad = pads.emplace_back(jumper, pin);
+      if (pad.padstack == twin) pad.padstack = kFirstVia;
+      const int via = route.corner[candidate.corner + pin - 1].via;
+      fits = fits && (pad.padstack == via || room.has(pad, route.net));
+    }
+    if (!fits) candidate.footprint = 0;
+    for (const PlacedPad& pad : pads)
+      if (fits) room.take(pad, route.net);
   }
 }
 
@@ -233,17 +281,13 @@ bool Conversion::createComponentJumper(const Candidate& candidate) {
     return true;
   }
 
-  const int footprint = footprintFor(candidate.span, candidate.layer);
+  const int footprint = candidate.footprint;
   if (footprint == 0) return false;
-  const ScratchSym shape;
-  AltGet(kKindFootprint, footprint, shape.get());
-  if (!validateJumperSym(*shape, candidate.span)) return false;
-
   try {
     EditLevel step;
     edits::requireRoomFor(0, 1);
     edits::OwnedDrawing().copy(footprint, -id);
-    DbComp jumper = jumperOn(candidate.span, padsOf(*shape));
+    DbComp jumper = jumperOn(candidate.span, footprint);
     jumper.name = nextName();
     jumper.footprint = int16_t(edits::createFootprintCopy(footprint, jumper.name));
     step.put(kKindComponent, id, &jumper, kAltCreated);
@@ -275,8 +319,11 @@ void Conversion::createErrorMarker(const Candidate& candidate) {
 
 void Conversion::run() {
   int made = 0;
-  std::vector<Candidate> failed;
-  for (const Candidate& candidate : findCandidates()) {
+  std::vector<Candidate> candidates = findCandidates(), failed;
+  chooseFootprints(candidates);
+  updateJumperPadstack();
+  leaveOutCrowded(candidates);
+  for (const Candidate& candidate : candidates) {
     if (jumperDirectionOk(candidate.span, candidate.layer) && createComponentJumper(candidate)) {
       ++made;
     } else {
@@ -286,7 +333,7 @@ void Conversion::run() {
   }
   // Only now is it known in which connection each of them lies.
   for (const Candidate& candidate : failed) createErrorMarker(candidate);
-  host::status(messageText(kResult, made, failed.size()).c_str());
+  UStatusTextHold(messageText(kResult, made, failed.size()).c_str());
 }
 
 }  // namespace
@@ -302,7 +349,6 @@ void deleteJumperMarkers() {
 void createJumpers() {
   const BusyCursor busy;
   EditLevel step;
-  updateJumperPadstack();
   Conversion().run();
   step.keep();
 }

@@ -1,6 +1,7 @@
 // Via stitching, the commands for layers, and jumpers: all from the menu.
 #include "../sheets/sheet_session.h"
 #include "editor/sheets/statistics/statistics.h"
+#include "platform/files.h"
 #include "support/copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
@@ -283,6 +284,58 @@ TEST_F(BoardCommands, RoutesThatShareTheirHolesShareTheWire) {
   EXPECT_EQ(countOpenConnections(), 0);
   choose(cmd::kAutoRefreshAll);
   EXPECT_EQ(countOpenConnections(), 0);
+}
+
+TEST_F(BoardCommands, ATrackWhoseWireHasNoRoomForItsPadsStays) {
+  setUpJumpers();
+  definePadstack(3, 300);
+  changeFootprint(SymFind("SHORT"), [](DbSym& wire) { wire.pad[1].padstack = 3; });
+  open();
+  const auto jump = [&](int y, const char* net) {
+    return route({{{500, y}, 1, 0, 40},
+                  {{1000, y}, kJumperLayer, 1, 40},
+                  {{2800, y}, 1, 1, 40},
+                  {{3400, y}, 0}},
+                 net);
+  };
+  const int besideTrack = jump(1000, "N1"), alone = jump(3000, "N2"), besideWire = jump(4000, "N3");
+  route({{{500, 1800}, 1, 0, 40}, {{3400, 1800}, 0}}, "N4");
+  choose(cmd::kConvertToJumpers);
+  EXPECT_STREQ(Ui->block->status, "1 jumpers made, 2 failed.");
+  EXPECT_EQ(padOf("W1", 1), (Point{1000, 3000}));
+  EXPECT_EQ(layersOf(besideTrack), (std::vector{1, kJumperLayer, 1}));
+  EXPECT_EQ(layersOf(alone), (std::vector{1}));
+  EXPECT_EQ(layersOf(besideWire), (std::vector{1, kJumperLayer, 1}));
+  EXPECT_EQ(jumperMarkers().size(), 2u);
+}
+
+TEST_F(BoardCommands, PadsOfWiresHaveTheViasSizeFromTheFirstConversionOn) {
+  setUpJumpers();
+  {
+    Board library("wires.llb");
+    definePadstack(3, 120);
+    DbThru padstack = *ThruGetPtr(3);
+    padstack.name = NameCreate("JUMPER");
+    ThruPut(3, &padstack);
+    library.footprint("WIRE", {{0, 0}, {3000, 0}});
+    changeFootprint(1, [](DbSym& wire) { wire.pad[1].padstack = wire.pad[2].padstack = 3; });
+    ASSERT_EQ(DbSave("wires.llb", 0), 1);
+  }
+  const std::string path = platform::workingFolder() + "/wires.llb";
+  USetProfileString("LIBRARY", path.c_str(), path.c_str());
+  const DbAttr entry{kAttrJumperLength,  kKindLayer, kDesign, 0, kJumperLayer, 3,
+                     NameCreate("WIRE"), 0,          3000,    {}};
+  AttrPut(&entry);
+  route(
+      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{4000, 1000}, 1, 1}, {{9000, 1000}, 0}});
+  open();
+  for (int run = 1; run <= 2; ++run) {
+    choose(cmd::kConvertToJumpers);
+    ASSERT_NE(CompFind("W1"), 0);
+    const int padstack = CompGetPinPadstack(CompFind("W1"), 1);
+    EXPECT_STREQ(NameStr(ThruGetPtr(padstack)->name), "JUMPER");
+    EXPECT_EQ(ThruGetPtr(padstack)->level[1].left, 60) << "run " << run;
+  }
 }
 
 TEST_F(BoardCommands, WhatAConversionMarksGoesWithItsUndo) {
