@@ -21,6 +21,7 @@ constexpr Option kTypes[] = {{kRoutingType, kLayerRouting}, {kPlaneType, kLayerP
                              {kUnusedType, kLayerUnused},   {kDocumentType, kLayerDocument},
                              {kDrillType, kLayerDrill},     {kJumperType, kLayerJumper}};
 constexpr int kTypeFlags = 0x3F;
+constexpr int kForTracks = kLayerRouting | kLayerJumper;
 constexpr int kStrategies = 9;
 
 using LayerEdit = RecordEdit<DbLev>;
@@ -77,7 +78,7 @@ void changeType(int type, int id, DbLev& layer, AttributeEdit& attributes) {
     refuse(kRoutingType, kHasTracks);
   if (type == kLayerJumper && hasTracks(id)) confirm(kRoutingType, LangStr(kOnlyWires));
   if (type != kLayerPlane) releasePlane(id, attributes);
-  if ((type ^ layer.flags) & kLayerRouting) switchRouting(id, type == kLayerRouting);
+  if ((type | layer.flags) & kForTracks) switchRouting(id, type & kForTracks);
   FlagChange{type, kTypeFlags}.applyTo(layer.flags);
 }
 

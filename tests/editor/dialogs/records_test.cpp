@@ -152,10 +152,15 @@ TEST_F(Records, ALayerSwitchesItsRoutingInAllStrategiesUntilUndo) {
   WinSetLayer(layer);
   properties("click 57232, set 57225 nowhere, " + kOk + ", " + kCancel);
   EXPECT_EQ(strategiesUsing(), before);
+  for (const char* const type : {"click 57232, ", "click 57244, "}) {  // for tracks, for jumpers
+    properties(type + kOk);
+    EXPECT_EQ(strategiesUsing(), 9) << type;
+    command(cmd::kUndo);
+    EXPECT_EQ(strategiesUsing(), before) << type;
+  }
   properties("click 57232, " + kOk);
-  EXPECT_EQ(strategiesUsing(), 9);
-  command(cmd::kUndo);
-  EXPECT_EQ(strategiesUsing(), before);
+  properties("click 57244, " + kOk);
+  EXPECT_EQ(strategiesUsing(), 9) << "from one to the other";
 
   WinSetLayer(1);
   properties("click 57236, " + kOk + ", " + kCancel);
