@@ -100,6 +100,7 @@ SimpleCombo::SimpleCombo(QWidget* parent, Report report) : QWidget(parent) {
     if (notice == kEdited) report(notice, detail);
   });
   list = new QListWidget(this);
+  list->setFocusPolicy(Qt::ClickFocus);  // the field's keys move in it
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins(0, 0, 0, 0);
   column->setSpacing(0);
@@ -107,10 +108,16 @@ SimpleCombo::SimpleCombo(QWidget* parent, Report report) : QWidget(parent) {
   column->addWidget(list);
   setFocusProxy(edit);
   edit->installEventFilter(this);
-  connect(list, &QListWidget::currentRowChanged, this, [this, report](int row) {
-    if (row < 0) return;
-    edit->setText(list->item(row)->text());
+  // An entry is current as soon as the list has the focus, but only a selected one is chosen.
+  connect(list, &QListWidget::itemSelectionChanged, this, [this, report] {
+    const QList<QListWidgetItem*> chosen = list->selectedItems();
+    if (chosen.isEmpty()) return;
+    edit->setText(chosen.first()->text());
     report(kChosen, 0);
+  });
+  connect(edit, &QLineEdit::returnPressed, this, [this] {
+    const QList<QListWidgetItem*> named = list->findItems(edit->text(), Qt::MatchFixedString);
+    if (!named.isEmpty()) list->setCurrentItem(named.first());
   });
   connect(list, &QListWidget::itemDoubleClicked, this, [report] { report(kDoubleClicked, 0); });
 }

@@ -123,6 +123,14 @@ TEST_F(Dialogs, NothingComesAfterTheEnd) {
   EXPECT_EQ(heard, (Texts{"11 left for 2"}));
 }
 
+TEST_F(Dialogs, AnOpenListIsChosenFromByATypedNameAndNotByPassingIt) {
+  run("focus 23, key Tab, key Tab, click 2");
+  EXPECT_EQ(std::ranges::count(heard, "23 chosen"), 0);
+  heard.clear();
+  run("set 23 pad, see 23, key Enter, click 2");
+  EXPECT_EQ(std::ranges::count(heard, "23 chosen"), 1);
+}
+
 TEST_F(Dialogs, ThreeStatesFollowEachOtherAndRadioGroupsEndAtTheirMark) {
   std::vector<int> states;
   also = [&](WindowId dialog, int message, intptr_t wParam, intptr_t) -> intptr_t {
