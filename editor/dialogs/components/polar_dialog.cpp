@@ -175,6 +175,7 @@ void PolarDialog::polarFromFirst() {
 
 void PolarDialog::polarFromRadius() {
   Point way{length(kRadius, kNoRadius), 0};
+  if (way.x < 0) refuse(kRadius, kNoRadius);
   ArcRotate(&way.x, &way.y, RotRound(angle(kAngle)));
   form_.showLength(kFirstX, way.x);
   form_.showLength(kFirstY, way.y);

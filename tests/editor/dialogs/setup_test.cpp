@@ -212,6 +212,7 @@ TEST_F(Settings, WhatIsWrongIsNamedAndNotStored) {
       {cmd::kPrint, "set 7295 0, set 7286 left", LangStr(texts::print_dialog::kNoOffsetX)},
       {cmd::kPolarArray, "set 59409 u1", LangStr(texts::polar_dialog::kNameTaken)},
       {cmd::kPolarArray, "set 57423 nothing", LangStr(texts::polar_dialog::kNoSuchFootprint)},
+      {cmd::kPolarArray, "set 59427 -500", LangStr(texts::polar_dialog::kNoRadius)},
       {cmd::kPolarArray, "click 59441, set 59433 5, set 59445 90",
        LangStr(texts::polar_dialog::kMoreThanTurn)},
   };
