@@ -116,18 +116,21 @@ Trades gateTrades(Pin a, Pin b) {
   if (mine.gateGroup == 0 || mine.gateGroup != its.gateGroup) return refused(kOtherGateGroup);
   const std::optional<Trades> trades = mapGate(a, b);
   if (!trades) return refused(kPinsDoNotMatch);
+  if (!changesNets(*trades)) return refused(kSameNets);
   const bool agreed = packageOf(a) == packageOf(b) || UAskOkCancel(LangStr(kAskOtherPackage));
   return agreed ? *trades : Trades{};
 }
 
 Trades pinTrades(Pin a, Pin b) {
   if (a == b) return refused(kSamePin);
+  const Trades trades{{a, b}};
+  if (!changesNets(trades)) return refused(kSameNets);
   const bool areEqual =
       a.component == b.component && areInterchangeable(packagePin(a), packagePin(b));
   const bool agreed = packageOf(a) == 0 || packageOf(b) == 0
                           ? UAskOkCancel(LangStr(kAskWithoutPackage))
                           : areEqual || UAskYesNo(LangStr(kAskUnlikePins));
-  return agreed ? Trades{{a, b}} : Trades{};
+  return agreed ? trades : Trades{};
 }
 
 bool mayLeaveCopper(const Trades& trades) {

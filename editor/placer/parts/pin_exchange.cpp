@@ -1,5 +1,6 @@
 #include "editor/placer/parts/pin_exchange.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -46,6 +47,12 @@ void moveEnd(DbConn& connection, bool isStart, Pin to) {
   connection.corner[isStart ? 0 : last - 1].layer = 0;
 }
 
+/// Each stays in its net, and keeps its copper.
+bool areInOneNet(const PinTrade& trade, const edits::EditedConnections& connections) {
+  const int net = connections.netAt(asEnd(trade.a));
+  return net >= 0 && net == connections.netAt(asEnd(trade.b));
+}
+
 struct Left {
   Pin pin;
   int net;
@@ -87,6 +94,12 @@ std::optional<std::vector<PinTrade>> mapGate(Pin a, Pin b) {
   return trades;
 }
 
+bool changesNets(std::span<const PinTrade> trades) {
+  const edits::EditedConnections connections;
+  return !std::ranges::all_of(
+      trades, [&](const PinTrade& trade) { return areInOneNet(trade, connections); });
+}
+
 std::string copperLeftBy(std::span<const PinTrade> trades) {
   const edits::EditedConnections connections;
   for (const auto& [pin, net] : netsLeftBy(trades, connections))
@@ -96,16 +109,16 @@ std::string copperLeftBy(std::span<const PinTrade> trades) {
 }
 
 void updateConnections(std::span<const PinTrade> trades) {
+  edits::EditedConnections connections;
   std::map<Pin, Pin> goesTo;
-  for (const auto& [a, b] : trades) {
-    goesTo[a] = b;
-    goesTo[b] = a;
+  for (const PinTrade& trade : trades) {
+    const auto& [a, b] = trade;
+    if (!areInOneNet(trade, connections)) goesTo[a] = b, goesTo[b] = a;
     const DbAttr wasA = formerName(a.component, a.pad), wasB = formerName(b.component, b.pad);
     putFormerName(wasA, b.component, b.pad);
     putFormerName(wasB, a.component, a.pad);
   }
 
-  edits::EditedConnections connections;
   const std::vector<Left> left = netsLeftBy(trades, connections);
   std::set<int> changing;
   for (const auto& [pin, partner] : goesTo)

@@ -32,7 +32,9 @@ class SegTable {
     const int p = trade.a.pad, q = trade.b.pad, before = segCrossings(p, q);
     if (before == 0) return false;
     segSwapPins(p, q);
-    if (segCrossings(p, q) < before && copperLeftBy({&trade, 1}).empty()) return true;
+    if (segCrossings(p, q) < before && changesNets({&trade, 1}) &&
+        copperLeftBy({&trade, 1}).empty())
+      return true;
     segSwapPins(p, q);
     return false;
   }

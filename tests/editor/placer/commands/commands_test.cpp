@@ -471,6 +471,33 @@ TEST_F(Placing, ASwapLeavesNoShortWithOnlineChecksOrWithout) {
   }
 }
 
+TEST_F(Placing, ASwapLeavesThePinsOfOneNetTheirTracks) {
+  open([](PartsBoard& board) {
+    const int gates = board.part("U1", {500, 500}, 4), other = board.part("V1", {500, 1500}, 4);
+    givePackage({gates}, 4);
+    for (const int pin : {1, 3}) {
+      const int x = 400 + 100 * pin;
+      addRoute({gates, pin}, {other, pin}, {{inMils(x, 500)}, {inMils(x, 1500)}}, "GND");
+    }
+    board.connect({gates, 2}, {other, 2}, "A");
+  });
+  const StoredBoard before;
+  const auto swapFirstWithThird = [](int tool) {
+    command(tool);
+    click(milsOf(1));
+    command(cmd::kSwap);
+    click(moved(milsOf(1), {200, 0}));
+    EXPECT_FALSE(isEditing());
+  };
+  swapFirstWithThird(kPinTool);
+  EXPECT_EQ(StoredBoard().changesSince(before), "");
+
+  swapFirstWithThird(kGateSwapTool);
+  for (const int pin : {1, 3}) EXPECT_NE(ConnGetPtr(ConnFind(1, pin, 0))->corner[0].layer, 0);
+  EXPECT_EQ(ConnFind(1, 2, 0), 0);
+  EXPECT_NE(ConnFind(1, 4, 0), 0);
+}
+
 TEST_F(Placing, ASwapAsksAboutCopperThatWouldBeAShort) {
   open([](PartsBoard& board) {
     board.part("U1", {500, 500}, 4), board.part("U2", {2000, 1200}, 4);
