@@ -1,5 +1,7 @@
 // The tools that put one mark somewhere: the drill chart, the datum, and in a library the origin
 // and the insertion point of the footprint.
+#include <cstring>
+
 #include "editor/dialogs/forms/form.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
@@ -41,7 +43,11 @@ int markCommand(int event) {
 template <class Change>
 int changeChart(Change change) {
   const BusyCursor busy;
-  changeHeader([&](dbView& header) { change(header), header.modified = 1; });
+  changeHeader([&](dbView& header) {
+    const dbView before = header;
+    change(header);
+    if (std::memcmp(&header, &before, sizeof header) != 0) header.modified = 1;
+  });
   GeoDrdUpdate();
   ViewRepaintAll();
   return 1;
@@ -83,9 +89,10 @@ int commonGrid() {
 
 /// The board shifts so that the datum lies on all its grids. That cannot be undone.
 int datumSetBoard(Point datum) {
-  changeHeader([=](dbView& header) { header.datumX = datum.x, header.datumY = datum.y; });
   const int grid = commonGrid();
   const Point rest{datum.x % grid, datum.y % grid};
+  if (rest == Point{} && datum == Point{boardHeader().datumX, boardHeader().datumY}) return 1;
+  changeHeader([=](dbView& header) { header.datumX = datum.x, header.datumY = datum.y; });
   const int lift = datum.x < rest.x || datum.y < rest.y ? grid : 0;
   if (rest != Point{}) DbScale(1.0, lift - rest.x, lift - rest.y);
   changeHeader([](dbView& header) { header.modified = 1; });

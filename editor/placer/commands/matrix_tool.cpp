@@ -5,6 +5,7 @@
 // and is shown as a ghost. Each move makes them anew from what they were when the step began.
 #include <utility>
 
+#include "editor/base/still_hand.h"
 #include "editor/edits/commit.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/pour_fills.h"
@@ -40,6 +41,7 @@ struct Work {
   Point dragEnd;
   bool movesColumn = false;  ///< or a row, where one line follows the pointer
   int pickedLine = 0;        ///< where that was; kNoCoordinate for one that is being added
+  std::optional<Point> pickedAt = {};  ///< until what was picked has left its place
   bool copies = false;
   bool isGhostShown = false;
 } work;
@@ -183,7 +185,7 @@ MatrixLines linesOfDragBox() { return {{Ui->pressX, Ui->releaseX}, {Ui->pressY, 
 // ---------------------------------------------------------------- whole matrices
 
 void followWithAll() {
-  const Point way = wayBetween(work.dragEnd, pointer());
+  const Point way = isStill(work.pickedAt) ? Point{} : wayBetween(work.dragEnd, pointer());
   for (auto [id, lines] : work.held) {
     for (int& x : lines.columns) x = clamped(int64_t{x} + way.x);
     for (int& y : lines.rows) y = clamped(int64_t{y} + way.y);
@@ -231,6 +233,7 @@ void takeHeld(ChoiceHandler mode) {
   AltPush();
   for (const Held& matrix : work.held) putInEdit(kKindObstacle, matrix.id, ObsGetPtr(matrix.id), 0);
   DrawAlt(kDrawErase);
+  work.pickedAt = Point{Ui->mouseX, Ui->mouseY};
   begin(mode);
 }
 
@@ -251,7 +254,8 @@ std::vector<int>& pickedKindOf(MatrixLines& lines) {
 
 void followWithLine() {
   MatrixLines lines = work.held[0].lines;
-  pickedKindOf(lines).push_back(work.movesColumn ? pointer().x : pointer().y);
+  const int here = work.movesColumn ? pointer().x : pointer().y;
+  pickedKindOf(lines).push_back(isStill(work.pickedAt) ? work.pickedLine : here);
   put(work.held[0].id, lines);
 }
 
@@ -262,6 +266,7 @@ int editLineChoice(int command) {
       followWithLine();
       return end(true);
     case cmd::kNewItem:  // the picked line stays where it was, and another follows the pointer
+      work.pickedAt.reset();
       pickedKindOf(matrix.lines).push_back(std::exchange(work.pickedLine, kNoCoordinate));
       return anyMode(IDM_MOUSE_MOVE, followWithLine);
     case cmd::kDelete:

@@ -4,6 +4,7 @@
 
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
+#include "editor/base/still_hand.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/router/picking.h"
 #include "editor/router/router.h"
@@ -38,6 +39,7 @@ struct ManualRoute {
   bool isShown = false;             ///< false between a release and the next step
   std::optional<Point> undoCorner;  ///< where the last step began
   std::optional<Point> popupPoint;  ///< where the pointer was when the popup opened
+  std::optional<Point> pickedAt;    ///< of track or via, until a path is to be laid in its place
 };
 ManualRoute manual;
 Path path, attempt;
@@ -84,6 +86,7 @@ bool routeInit(bool keepsPath = false) {
 
 /// False when no path leads there; the last one that did stays.
 bool follow(bool isFinal = false) {
+  manual.pickedAt.reset();
   if (!readyForStep()) return finishRoute(), false;
   manual.hasPath = isPathStillGood();
   if (!manual.isShown) showHeld();
@@ -247,13 +250,14 @@ int manualChoice(int command) {
     case IDM_MOUSE_MOVE:
       if (const auto back = std::exchange(manual.popupPoint, {}))
         CursorToBoardPoint(back->x, back->y);
-      else
+      else if (!isStill(manual.pickedAt))
         follow();
       return 1;
     case IDM_START_DRAG:
     case IDM_MOUSE_DRAG:
       return refuseDragBox();
     case IDM_DEFAULT:
+      if (isStill(manual.pickedAt) && !manual.viaStart) return finishRoute(), 1;
       manual.viaStart ? void(UiRouteCommand(cmd::kChangeVia)) : accept(false);
       return 1;
     case cmd::kFinish: {
@@ -307,7 +311,8 @@ int manualChoice(int command) {
     case cmd::kMinimiseConnections:
       return 1;
     default:
-      if (isRoutingClick(command)) return accept(false), 1;
+      if (isRoutingClick(command))
+        return isStill(manual.pickedAt) ? finishRoute() : accept(false), 1;
       if (const int layer = layerOfCommand(command)) return setRouteLayer(layer), 1;
       if (!styleCommand(command)) return 0;
       takeSnapStep(manual.viaStart);
@@ -341,5 +346,8 @@ void ManualInit() {
   manual.rules = CornerRules(prefs.routingGesture, userGrid());
   manual.viaStart = startsAtVia();
   if (manual.viaStart) reverseToVia();
-  if (routeInit()) follow();
+  const bool isLaid = manual.viaStart || heldConn().corner[MzGoal.crn1Index].layer != 0;
+  if (!routeInit()) return;
+  follow();
+  if (isLaid) manual.pickedAt = pickPoint();
 }

@@ -6,6 +6,7 @@
 #include "editor/base/meanwhile.h"
 #include "editor/base/octant.h"
 #include "editor/base/preferences.h"
+#include "editor/base/still_hand.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/router/router.h"
@@ -28,6 +29,7 @@ constexpr int kMostShoveRetries = 2;
 struct Drag {
   DbConn stored;  ///< as the board had it when the drag began
   DbConn lastGoodConn;
+  std::optional<Point> pickedAt;  ///< until the corner has left its place
   int corner = 0;
   int moveStartCrn = 0;
   int shoveRetries = 0;
@@ -77,6 +79,7 @@ int pinSnap(int pin, int snapped, int pointer) {
 
 Point aim() {
   const DbConn& route = drag.lastGoodConn;
+  if (isStill(drag.pickedAt)) return placeOf(route.corner[drag.corner]);
   for (const int end : {0, lastCorner(route)}) {
     const DbCrn& pin = route.corner[end];
     if (std::abs(drag.corner - end) == 1 && (pin.x % userGrid() != 0 || pin.y % userGrid() != 0))
@@ -189,6 +192,7 @@ void drop(bool mayRetry) {
   holdSegmentAt(drag.moveStartCrn);
   MoveInit(1);
   drag.shoveRetries = retries + 1;
+  drag.pickedAt.reset();
 }
 
 void showPopup() {
@@ -301,6 +305,7 @@ void MoveInit(int decide) {
   if (makesCorner && !insertCorner(route, k, placeOf(route.corner[k]))) return UBeep(), dropHeld();
   drag.corner = k + makesCorner;
   drag.moveStartCrn = k;
+  drag.pickedAt = pickPoint();
   drag.shoveRetries = 0;
   drag.quickMove = true;
   drag.isShown = false;

@@ -5,6 +5,7 @@
 
 #include "editor/base/host.h"
 #include "editor/base/meanwhile.h"
+#include "editor/base/still_hand.h"
 #include "editor/clearances/clearances.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/router/router.h"
@@ -32,8 +33,9 @@ struct SplitMode {
   Extents window;
   std::optional<SegmentDrag> drag;
   Point grip;
-  std::optional<Point> triedAt;  ///< the pointer of the last step
-  int savedWidth = 0;            ///< what a refused width goes back to
+  std::optional<Point> pickedAt;  ///< until the segment has left its place
+  std::optional<Point> triedAt;   ///< the pointer of the last step
+  int savedWidth = 0;             ///< what a refused width goes back to
   bool slideOnly = false;
   bool isShown = false;
   bool selectPending = false;  ///< a click waits to see whether it is half of a double one
@@ -184,7 +186,7 @@ void goOnByHand() {
 void followPointer() {
   if (std::exchange(mode->warpPending, false))
     return CursorToBoardPoint(mode->grip.x, mode->grip.y);
-  const Point pointer = snappedPoint();
+  const Point pointer = isStill(mode->pickedAt) ? mode->grip : snappedPoint();
   const bool isInArea = isInRoutingArea(pointer);
   USetCursor(isInArea ? kCursorCommand : kCursorCross);
   if (isInArea && mode->triedAt != pointer) {
@@ -407,7 +409,7 @@ void SplitInit(int warp) {
   PrepNet(heldConn().net);
 
   mode = std::make_unique<SplitMode>();
-  mode->grip = snappedPoint();
+  mode->pickedAt = mode->grip = snappedPoint();
   mode->savedWidth = MzGoal.routeWidth;
   mode->warpPending = warp != 0;
   beginDrag();

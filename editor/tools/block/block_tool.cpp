@@ -15,7 +15,7 @@ namespace {
 using namespace texts::block_tool;
 
 bool hasChanged = false;
-Point last;
+Follower follower;
 std::optional<int> shownAs;  ///< DrawMode
 
 void hideBlock() {
@@ -94,11 +94,10 @@ int BlockToolChoice(int command) {
   if (AltGetDepth() == 0) return blockCancel(), 0;  // another window has ended the edit
   switch (command) {
     case IDM_DRAG_INIT:
-      return last = snapped(), 1;
+      return follower.begin(), 1;
     case IDM_MOUSE_MOVE:
-      if (isFollowing() && snapped() != last)
-        hasChanged = changeBlock([] { blockShift(wayBetween(last, snapped())); });
-      last = snapped();
+      if (const Point way = follower.step(); way != Point{})
+        hasChanged = changeBlock([=] { blockShift(way); });
       return trackPointer(kCursorCommand);
     case IDM_EXTEND:
       return changeBlock([] {
@@ -135,7 +134,7 @@ int holdBlock(Select select) {
   if (!select()) return UBeep(), blockCancel();
   Mode.choice = BlockToolChoice;
   Ui->dragInitialised = hasChanged = false;
-  last = snapped();
+  follower.begin();
   UStatusPrompt(kHeldPrompt);
   return showBlock(), 1;
 }

@@ -6,13 +6,11 @@
 namespace tools {
 namespace {
 
-Point last;  ///< where the pointer was seen
+Follower follower;
 
 int follow(const Holder& tool) {
   if (PictureHold::isHeld()) return 1;
-  if (isFollowing() && snapped() != last)
-    changeEdit([&] { tool.shift(wayBetween(last, snapped())); });
-  last = snapped();
+  if (const Point way = follower.step(); way != Point{}) changeEdit([&] { tool.shift(way); });
   return trackPointer(kCursorCommand);
 }
 
@@ -76,7 +74,7 @@ int holdingCommand(const Holder& tool, int command) {
   switch (command) {
     case IDM_DRAG_INIT:
       Mode.choice = tool.handler;
-      last = snapped();
+      follower.begin();
       UStatusPrompt(tool.heldPrompt);
       return tool.handler(IDM_EXPOSE);
     case IDM_MOUSE_MOVE:

@@ -10,6 +10,7 @@
 #include "editor/base/distance.h"
 #include "editor/base/lookups.h"
 #include "editor/base/preferences.h"
+#include "editor/base/still_hand.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/actions.h"
 #include "editor/shell/dispatch/modes.h"
@@ -72,8 +73,8 @@ void closeEditIfEmpty();
 void mergeSteps();    ///< levels above the first go into it,
 void discardSteps();  ///< or are dropped
 
-/// These two leave no level open, and the window is painted anew. An edit that changes nothing is no
-/// step to undo. `marksConflicts` as for commitEdit.
+/// These two leave no level open, and the window is painted anew. An edit that changes nothing is
+/// no step to undo. `marksConflicts` as for commitEdit.
 void commitToolEdit(bool marksConflicts = true);
 void cancelToolEdit();
 /// Ends the mode: the window's tool starts anew, and the next pick will follow the pointer.
@@ -107,6 +108,20 @@ inline Point turnedAbout(Point p, Point centre, int angle) {
   return moved(centre, turned(wayBetween(centre, p), angle));
 }
 int rotationStep();  ///< of the board; a quarter turn when it has none
+
+/// How far what is held has to go after the pointer.
+class Follower {
+ public:
+  void begin() { last_ = snapped(), pickedAt_ = pointer(); }
+  Point step() {
+    if (!isFollowing()) begin();
+    return isStill(pickedAt_) ? Point{} : wayBetween(std::exchange(last_, snapped()), snapped());
+  }
+
+ private:
+  Point last_;
+  std::optional<Point> pickedAt_;
+};
 
 /// What is drawn anew lies in the frame of this component and has this owner: both 0 on a board.
 int drawingComponent();

@@ -2,6 +2,7 @@
 // ratsnest of their nets.
 #include <optional>
 
+#include "editor/base/still_hand.h"
 #include "editor/checks/checks.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
@@ -123,13 +124,9 @@ void UpStartDrag() {
   USetCursor(kCursorCommand);
 }
 
-/// What was clicked stays where it is for a hand that only trembles: the next line of the grid may
-/// be a pixel away. Half a grid step is meant.
 bool isBehindPointer() {
   if (!placeEdit.pickedAt) return snapped() != placeEdit.dragLast;
-  const Point way = wayBetween(*placeEdit.pickedAt, pointer());
-  if (2 * std::abs(int64_t{way.x}) < Ui->gridX && 2 * std::abs(int64_t{way.y}) < Ui->gridY)
-    return false;
+  if (isStillAt(*placeEdit.pickedAt)) return false;
   return snapped() != placeEdit.dragLast ||
          std::ranges::any_of(editEntries(kKindComponent), [](const AltView& entry) {
            return isSelected(entry) && firstStepOf(recordOf<DbComp>(entry), entry) != Point{};

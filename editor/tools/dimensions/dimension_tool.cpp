@@ -14,7 +14,8 @@ using namespace texts::dimension_tool;
 struct Placing {
   std::string name;
   Point start;
-  Zone direction = kAnyZone;  ///< of an absolute one, when the person has turned it
+  Zone direction = kAnyZone;      ///< of an absolute one, when the person has turned it
+  std::optional<Point> pickedAt;  ///< until the one that is replaced changes
 };
 Placing placing;
 bool waitsForStart = false;  ///< the next click begins a dimension, whatever lies there
@@ -44,6 +45,7 @@ void hideBand() { hideEdit(), dimHideTarget(); }
 void showBand() { showEditAs(kDrawGhost), dimShowTarget(); }
 
 int rebuild() {
+  placing.pickedAt.reset();
   const auto build = [] {
     discardSteps();
     AltPush();
@@ -129,9 +131,11 @@ int DimensionToolChoice(int command) {
   if (AltGetDepth() == 0) return dimCancel(), 0;
   switch (command) {
     case IDM_MOUSE_MOVE:
-      return rebuild();
-    case IDM_END_DRAG:
+      return isStill(placing.pickedAt) ? trackPointer(kCursorCommand) : rebuild();
     case IDM_SELECT:
+      if (isStill(placing.pickedAt)) return dimCancel();
+      [[fallthrough]];
+    case IDM_END_DRAG:
       return rebuild(), dimInstall();
     case IDM_LET_GO:
       return dimCancel();
@@ -147,6 +151,7 @@ int DimensionToolChoice(int command) {
         return showMenu({cmd::kProperties, cmd::kNewItem, cmd::kDelete});
       return showMenu({cmd::kProperties, cmd::kNewItem, cmd::kDelete, cmd::kRotate});
     case cmd::kRotate:
+      if (!prefs.absoluteDimension) return 1;
       placing.direction =
           placing.direction == kAnyZone ? kBelow : Zone(placing.direction % kBelow + 2);
       return rebuild();
@@ -183,7 +188,9 @@ int click() {
   const Point far = endsOfHeld().back();
   AltSetFlag(kAltDeleted);
   PaintAlt();
-  return begin(far);
+  begin(far);
+  placing.pickedAt = pointer();
+  return 1;
 }
 
 int setMode(int command) {

@@ -1,4 +1,6 @@
 // The obstacle tool: adds obstacles, and moves, turns and copies whole ones.
+#include <cmath>
+
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/shell/frame/windows.h"
@@ -46,8 +48,9 @@ Point referencePoint() {
     for (const DbCrn& corner : std::span(placed->corner, last + !closes))
       box.add(placeOf(corner)), x += corner.x, y += corner.y, ++count;
   }
-  return entries.size() == 1 && count > 0 ? Point{int(x / count), int(y / count)}
-                                          : Point{box.xMin, box.yMin};
+  // Half a unit goes to the even one, or each turn would shift the middle.
+  const auto mean = [&](int64_t sum) { return int(std::nearbyint(double(sum) / double(count))); };
+  return entries.size() == 1 && count > 0 ? Point{mean(x), mean(y)} : Point{box.xMin, box.yMin};
 }
 
 template <class Change>

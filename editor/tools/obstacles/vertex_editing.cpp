@@ -18,14 +18,9 @@ constexpr int kCommands[] = {cmd::kFinish, cmd::kArc, cmd::kEditSegment, cmd::kE
 enum class Dragging { Corner, Arc, Segment };
 Dragging dragging = Dragging::Corner;
 bool cornerWasInserted = false;  ///< and has not been put down: a moving segment does without it
+std::optional<Point> pickedAt;   ///< until what is dragged of a stored outline has left its place
 
-int mouseMove() {
-  USetCursor(kCursorCommand);
-  hideEdit();
-  discardSteps();
-  AltPush();
-  Outline o;
-  if (o.count() == 0) return UiUpdateStatus(), 1;
+void follow(Outline& o) {
   const Point to = toFrame(snapped(), o.entry.turn);
   if (isCircle(*o.record))
     moveTo(o[0], to), moveTo(o[2], to);
@@ -35,6 +30,16 @@ int mouseMove() {
     moveArc(o, to);
   else
     moveCorner(o, to);
+}
+
+int mouseMove() {
+  USetCursor(kCursorCommand);
+  hideEdit();
+  discardSteps();
+  AltPush();
+  Outline o;
+  if (o.count() == 0) return UiUpdateStatus(), 1;
+  if (!isStill(pickedAt)) follow(o);
   o.store();
   showEditAs(kDrawGhost);
   if (dragging == Dragging::Arc || o.holdsCurve())
@@ -92,6 +97,7 @@ int reshape(Change change) {
 int uaSelect() {
   Ui->flags &= ~kWinBoxDrag;
   mouseMove();
+  if (pickedAt && cornerWasInserted) return 1;  // it has not been pulled out of its segment yet
   hideEdit();
   mergeSteps();
   Outline o;
@@ -170,6 +176,7 @@ void endLineForArc(Outline& o) {
 }
 
 int beginArc(Outline& o) {
+  pickedAt.reset();
   if (o.holdsCurve() || dragging == Dragging::Arc) return 0;
   if (dragging == Dragging::Segment && o.held < o.last() && o.duplicate(o.held)) {
     ++o.held;
@@ -225,6 +232,8 @@ int begin() {
   Mode.choice = ObsAddChoice;
   dragging = Dragging::Corner;
   cornerWasInserted = false;
+  pickedAt = pointer();
+  if (isNew(AltLoadPtr(1)->view)) pickedAt.reset();
   UStatusPrompt(kPrompt);
   return reshape([](Outline& o) { return needsCorner(o) ? doAdd(o) : 0; });
 }

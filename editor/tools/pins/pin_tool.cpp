@@ -16,6 +16,8 @@ namespace {
 
 using namespace texts::pin_tool;
 
+std::optional<Point> pickedAt;  ///< until the pad has left its place
+
 bool isGateTool() { return Ui->tool == kGateSwapTool; }
 bool editsFootprint() { return (inLibrary() || prefs.allowCompEdits) && !isGateTool(); }
 
@@ -115,11 +117,13 @@ bool pinPick() {
       addConnectionToEdit(id);
   }
   pickPinObstacles();
+  pickedAt = pointer();
   return PinToolChoice(IDM_DRAG_INIT);
 }
 
 int addPin(int component, int model) {
   if (!pinAppend(component, model)) return 1;
+  pickedAt.reset();
   Ui->dragInitialised = true;
   return PinToolChoice(IDM_DRAG_INIT);
 }
@@ -177,7 +181,8 @@ int PinToolChoice(int command) {
     case IDM_RELEASE:
       return ghost.hide(), 1;
     case IDM_MOUSE_MOVE:
-      if (isMoving()) changePins(pinMoveToCursor);
+      if (!isFollowing()) pickedAt = pointer();
+      if (isMoving() && !isStill(pickedAt)) changePins(pinMoveToCursor);
       return trackPointer(kCursorCommand);
     case IDM_SELECT:
     case IDM_EXTEND:

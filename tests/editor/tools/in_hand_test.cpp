@@ -134,6 +134,90 @@ TEST_F(InHand, WhatIsNotChangedLeavesTheLastEditToBeUndone) {
   }
 }
 
+struct Pick {
+  const char* name;
+  int tool;
+  Point at;
+  int modifiers = script::kNone;
+};
+
+constexpr Pick kPicks[] = {
+    {"a corner of the board", kObstacleTool, {60, 0}},
+    {"a corner of a triangle", kObstacleTool, {229, 1817}},
+    {"a side of it", kObstacleTool, {171, 1815}},
+    {"all of it", kObstacleTool, {215, 1817}, script::kShift},
+    {"a line of a matrix", kMatrixTool, {2013, 1800}},
+    {"a dimension", kDimensionTool, {613, 1713}},
+};
+
+/// All of it lies off the grid in the end.
+void drawThings() {
+  const auto setGrid = [](int mils) {
+    changeHeader([=](dbView& header) {
+      header.placementGridX = header.placementGridY = lengthOfInches(mils * mil);
+      header.detailGridX = header.detailGridY = header.placementGridX;
+    });
+  };
+  constexpr int kFine = 1, kCoarse = 70;
+  setGrid(kFine);
+  prefs.anyAngleRouting = 1;
+  choose(cmd::kFirstLayer + LevFind("SSTOP")), choose(cmd::kNewObstacle);
+  for (const Point corner : {Point{113, 1813}, {229, 1817}, {197, 1913}, {113, 1813}})
+    click(corner);
+  press(platform::VK_ESCAPE);
+  choose(kMatrixTool), drag({2013, 1713}, {2213, 1913}), click({2113, 1813});
+  choose(kDimensionTool), click({113, 1713}), click({613, 1713}), press(platform::VK_ESCAPE);
+  setGrid(kCoarse);
+}
+
+TEST_F(InHand, WhatLiesOffTheGridStaysThereUntilItIsMoved) {
+  constexpr int kTremble = 30;  // less than half a step of the grid, and on one side over its line
+  constexpr void (*kEnds[])(Point) = {
+      [](Point at) { click(at); },
+      [](Point at) {
+        click({at.x - kTremble, at.y});
+      },
+      [](Point at) {
+        click({at.x + kTremble, at.y});
+      },
+      [](Point at) { choose(cmd::kFollowPointer), choose(cmd::kFollowPointer), click(at); },
+      [](Point at) {
+        for (int turn = 0; turn < 4; ++turn) choose(cmd::kRotate);
+        click(at);
+      },
+  };
+  drawThings(), choose(cmd::kSave);
+  const StoredBoard board;
+  const unsigned edit = numberOfLastEdit();
+  for (const Pick& pick : kPicks) {
+    for (const auto& end : kEnds) {
+      SCOPED_TRACE(pick.name + (" " + std::to_string(&end - kEnds)));
+      choose(pick.tool), pointAt(pick.at);
+      script::click(activeWindow(), pixelOf(pick.at), script::Button::Left, pick.modifiers);
+      rest();
+      ASSERT_GT(AltGetDepth(), 0);
+      if (!Ui->dragInitialised) choose(cmd::kFollowPointer);
+      end(pick.at), press(platform::VK_ESCAPE);
+      EXPECT_EQ(StoredBoard().changesSince(board), "");
+      EXPECT_TRUE(numberOfLastEdit() == edit && !isBoardModified());
+    }
+  }
+}
+
+TEST_F(InHand, ATrackThatIsClickedTwiceStays) {
+  const StoredBoard board;
+  const unsigned edit = numberOfLastEdit();
+  for (const int tool :
+       {int{cmd::kDefaultRouting}, int{kManualShoveTool}, int{cmd::kStartSegmentEditing}}) {
+    for (const int style : {cmd::kAngles135, cmd::kAnyAngle}) {
+      choose(tool), choose(style), click(someTrack()), click(someTrack());
+      press(platform::VK_ESCAPE);
+      EXPECT_EQ(StoredBoard().changesSince(board), "") << tool << " " << style;
+      EXPECT_EQ(numberOfLastEdit(), edit) << tool << " " << style;
+    }
+  }
+}
+
 TEST_F(InHand, APartThatIsLetGoLeavesNothingToSaveNorToTellTheSchematic) {
   for (const int command : {+cmd::kCopyPicked, +cmd::kOppositeSide, +cmd::kRotate}) {
     pickPart(), choose(command), pointAt({1500, 1500}), press(platform::VK_ESCAPE);

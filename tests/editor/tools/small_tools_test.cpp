@@ -66,6 +66,19 @@ TEST_F(SmallTools, TheBoardShiftsUntilTheDatumIsOnAllGrids) {
   EXPECT_EQ(Ui->tool, kPinTool);
 }
 
+TEST_F(SmallTools, AMarkThatIsPutWhereItIsLeavesNothingToSaveAndTheLastEditToUndo) {
+  start(kTextTool);
+  const StoredBoard before;
+  clicks({{4000, 800}, {4500, 1300}});
+  command(kDrillChartTool), click({8000, 4000});
+  changeHeader([](dbView& header) { header.modified = 0; });
+  command(kDrillChartTool), click({8000, 4000});
+  script::dialog(kOk), command(cmd::kDrillChartSettings);
+  command(kDatumTool), click({0, 0});
+  EXPECT_FALSE(header().modified);
+  expectUndoTo(before);
+}
+
 TEST_F(SmallTools, TheDrillChartIsPlacedAndSized) {
   start(kDrillChartTool);
   click({8000, 4000});

@@ -3,8 +3,8 @@
 //
 // What counts is what a person has made. Subnets and marks follow from the board; and copper or
 // drawing that is deleted and made again just as it was has only changed its number, which nobody
-// but the tables knows. The same goes for the end where a connection begins, and for which of those
-// that meet in a via has it.
+// but the tables knows. The same goes for the end where a connection or an outline begins, and for
+// which of those that meet in a via has it.
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -16,6 +16,7 @@
 
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/overlay/overlay.h"
+#include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/geometry.h"
 #include "zibdb/scratch.h"
@@ -35,6 +36,14 @@ std::string essenceOf(int kind, const void* record) {
       ConnReverse(&route);
   } else if (kind == kKindObstacle) {
     std::memset(essence.get(), 0, offsetof(DbObs, width));  // name, unique id and extents
+    const auto& outline = *reinterpret_cast<const DbObs*>(essence.get());
+    const ScratchObs other;  // the same the other way round
+    std::memcpy(other.get(), essence.get(), length);
+    std::reverse_copy(outline.corner, outline.corner + outline.cornerCount, other->corner);
+    for (DbCrn& corner : std::span(other->corner, other->cornerCount))
+      corner.flags = turnedRound(corner.flags);
+    if (std::memcmp(other.get(), essence.get(), length) < 0)
+      std::memcpy(essence.get(), other.get(), length);
   } else if (kind == kKindText) {
     std::memset(essence.get(), 0, offsetof(DbText, strokeWidth));
   }
