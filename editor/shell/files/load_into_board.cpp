@@ -1,4 +1,5 @@
 // Command 30108: takes a strategy, colours, apertures, output jobs or another board into this one.
+#include <optional>
 #include <string>
 
 #include "editor/base/preferences.h"
@@ -13,6 +14,7 @@
 #include "messages/base.h"
 #include "messages/shell.h"
 #include "zibdb.h"
+#include "zibdb/ask_with_cancel.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
@@ -74,8 +76,10 @@ int loadReports(const std::string& path) {
 // ---------------------------------------------------------------- boards
 
 int mergeBoard(const std::string& path) {
-  const bool asCopy = hasEnding(path, ".ZIB") && UAskYesNo(LangStr(kCopyOrUpdate));
-  if (!load(path, asCopy ? kDesignRenamed : kDesign)) return failWithCause(LangStr(kMergeFailed));
+  const std::optional<bool> asCopy =
+      hasEnding(path, ".ZIB") ? askWithCancel(LangStr(kCopyOrUpdate)) : false;
+  if (!asCopy) return 0;
+  if (!load(path, *asCopy ? kDesignRenamed : kDesign)) return failWithCause(LangStr(kMergeFailed));
   GeoForgetComplaints();
   GeoFillsFreeAll();
   UMenuSetState(cmd::kUndo, kMenuGreyed);

@@ -1,6 +1,7 @@
 // The work of the library manager: footprints are loaded from the bound libraries into a database
 // of its own, edited there and saved back.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "editor/base/preferences.h"
@@ -27,6 +28,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/ask_with_cancel.h"
 #include "zibdb/bound_libraries.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/footprint_list.h"
@@ -385,7 +387,8 @@ bool offerToSave() {
     WinRedrawAll();
     return true;
   }
-  if (!UAskYesNo(messageText(kSaveChanges, name).c_str())) return true;
+  const std::optional<bool> saves = askWithCancel(messageText(kSaveChanges, name).c_str());
+  if (!saves.value_or(false)) return saves.has_value();
   if (name == manager->footprint) return save();
   manager->footprint = name;
   return saveAs();

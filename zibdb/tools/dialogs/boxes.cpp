@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "platform/windows.h"
+#include "zibdb/ask_with_cancel.h"
 #include "zibdb/config.h"
 #include "zibdb/database_visit.h"
 #include "zibdb/tools.h"
@@ -32,10 +33,11 @@ void tell(Icon icon, const std::string& caption, const char* text) {
   std::fprintf(stderr, "%s: %s\n", caption.c_str(), line.c_str());
 }
 
-int ask(Buttons buttons, Answer yes, const char* question) {
-  if (!hasSwitch('b') && show(Icon::Question, buttons, library.caption, question) != yes) return 0;
-  if (DebugEnabled) OutStr(question);
-  return 1;
+Answer ask(Buttons buttons, Answer yes, const char* question) {
+  const Answer answer =
+      hasSwitch('b') ? yes : show(Icon::Question, buttons, library.caption, question);
+  if (answer == yes && DebugEnabled) OutStr(question);
+  return answer;
 }
 
 }  // namespace
@@ -44,9 +46,16 @@ void UMessage(const char* text) { tell(Icon::Information, library.caption, text)
 
 void UWarning(const char* caption, const char* text) { tell(Icon::Warning, caption, text); }
 
-int UAskOkCancel(const char* text) { return ask(Buttons::OkCancel, Answer::Ok, text); }
+int UAskOkCancel(const char* text) {
+  return ask(Buttons::OkCancel, Answer::Ok, text) == Answer::Ok;
+}
 
-int UAskYesNo(const char* text) { return ask(Buttons::YesNo, Answer::Yes, text); }
+int UAskYesNo(const char* text) { return ask(Buttons::YesNo, Answer::Yes, text) == Answer::Yes; }
+
+std::optional<bool> askWithCancel(const char* question) {
+  const Answer answer = ask(Buttons::YesNoCancel, Answer::Yes, question);
+  return answer == Answer::Cancel ? std::nullopt : std::optional(answer == Answer::Yes);
+}
 
 void* UMessageOwner(void* window) {
   for (void* parent = window; parent; parent = platform::parentOf(parent)) {

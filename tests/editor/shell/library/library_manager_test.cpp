@@ -215,6 +215,8 @@ TEST_F(LibraryManager, FootprintThatCannotBeSavedIsKept) {
   EXPECT_NE(lastBox().find("Unable to open library"), std::string::npos) << lastBox();
 
   EXPECT_EQ(LibManClose(), 0) << "to the question the answer is Yes, and saving fails again";
+  script::answer(platform::Answer::Cancel);
+  EXPECT_EQ(LibManClose(), 0) << "whoever closes the question decides nothing";
   command(cmd::kOpen);
   ASSERT_TRUE(LibManIsOpen());
   EXPECT_EQ(boardHeader().textCount, 1);
