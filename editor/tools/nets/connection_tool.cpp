@@ -14,6 +14,7 @@
 #include "messages/tools.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/lengths.h"
+#include "zibdb/net_renaming.h"
 #include "zibdb/pin.h"
 
 using namespace tools;
@@ -125,7 +126,7 @@ int ConnNetChoose(int first, int second, Pin pin, const std::string& label = "",
     return 0;
   std::string name = first != 0 ? netNameOf(first) : "";
   for (int n = boardHeader().netCount + 1; first == 0 && (name.empty() || findNet(name)); ++n)
-    name = filledText("NET_%d", {n});
+    name = offeredNetName(n);
   name = askNetName(label, name);
   if (name.empty()) return 0;
   const int net = findNet(name);

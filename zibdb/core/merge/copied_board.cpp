@@ -67,9 +67,18 @@ CopiedBoard::CopiedBoard(const char* path) {
   isCopy = same > other;
 }
 
-bool CopiedBoard::isBrought(const FilePart& part) const {
+bool CopiedBoard::isNewerThanCopy(int32_t uid) const {
   const bool isAgeKnown = lastBeforeCopy_ != std::numeric_limits<int32_t>::max();
-  return isAgeKnown && !isOlderThanCopy(part.uid) && partOfUid(part.uid) != 0;
+  return isAgeKnown && !isOlderThanCopy(uid);
+}
+
+bool CopiedBoard::isBrought(const FilePart& part) const {
+  return isNewerThanCopy(part.uid) && partOfUid(part.uid) != 0;
+}
+
+bool CopiedBoard::isMadeTwice(const FileNet& net) const {
+  const int id = NetFind(net.name.c_str());
+  return id != 0 && isNewerThanCopy(net.uid) && isNewerThanCopy(NetGetPtr(id)->uid);
 }
 
 void CopiedBoard::read(const char* path) {
@@ -97,7 +106,7 @@ void CopiedBoard::noteUid(int32_t uid, int (*findOnBoard)(int uid)) {
 void CopiedBoard::noteNet(const DbNet& net, const std::string& name) {
   noteUid(net.uid, NetFindUID);
   const int id = NetFindUID(net.uid);
-  nets.push_back({name, id});
+  nets.push_back({name, net.uid, id});
 }
 
 void CopiedBoard::noteConnection(const DbConn& connection) {

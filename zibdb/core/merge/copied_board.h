@@ -36,6 +36,7 @@ struct FilePart {
 
 struct FileNet {
   std::string name;
+  int32_t uid = 0;
   int onBoard = 0;             ///< which it is there
   int common = 0, others = 0;  ///< pins of the board that have it there, too, and that have not
 };
@@ -46,6 +47,8 @@ struct CopiedBoard {
   bool isOlderThanCopy(int32_t uid) const { return uid >= lastBeforeCopy_; }
   /// The board has it from an earlier merge.
   bool isBrought(const FilePart& part) const;
+  /// Both sides have made one of that name since.
+  bool isMadeTwice(const FileNet& net) const;
 
   bool isCopy = false;                                     ///< of this board, not another one
   std::vector<FilePart> parts = std::vector<FilePart>(1);  ///< by position
@@ -54,6 +57,7 @@ struct CopiedBoard {
   WayToBoard way;
 
  private:
+  bool isNewerThanCopy(int32_t uid) const;
   void read(const char* path);
   void noteNet(const DbNet& net, const std::string& name);
   void noteConnection(const DbConn& connection);

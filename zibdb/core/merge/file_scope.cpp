@@ -98,7 +98,10 @@ void FileScope::noteCopy(const CopiedBoard& file) {
   there_ = file.way.unlikeDatum();
   renamed_ = RenamedParts(file);
   for (const FileNet& net : file.nets)
-    if (net.onBoard != 0) netsOfBoard_[NameStr(NetGetPtr(net.onBoard)->name)] = net.name;
+    if (net.onBoard != 0)
+      netsOfBoard_[NameStr(NetGetPtr(net.onBoard)->name)] = net.name;
+    else if (isOfferedNetName(net.name) && file.isMadeTwice(net))
+      offeredTwice_.insert(net.name);
   for (int i = 1; i < std::ssize(file.parts); i++)
     if (file.isBrought(file.parts[i]))
       broughtParts_.insert(renamed_.onBoard(i, file.parts[i].name.c_str()));

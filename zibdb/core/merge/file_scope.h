@@ -48,6 +48,8 @@ class FileScope {
   std::string netInFile(const std::string& net) const;
   /// By what they are called there: the same of all that their uids tell.
   const std::map<std::string, std::string>& netsOfBoard() const { return netsOfBoard_; }
+  /// Names that a copy and the board have given to nets since, and that nobody has typed.
+  const std::set<std::string>& offeredTwice() const { return offeredTwice_; }
   /// Of pins that were swapped.
   const FormerPins& formerPins() const { return formerPins_; }
   const ToldPins& toldPins() const { return toldPins_; }
@@ -73,6 +75,7 @@ class FileScope {
   std::map<int32_t, std::string> partsByUid_;
   PinsOfNets pins_;
   std::map<std::string, std::string> netsOfBoard_;  ///< what a copy calls them
+  std::set<std::string> offeredTwice_;
   FormerPins formerPins_;
   ToldPins toldPins_;
   std::vector<int16_t> padCounts_;

@@ -8,6 +8,8 @@
 
 namespace {
 
+const std::string kOffered = "NET_";
+
 const std::set<std::string>& pinsOf(const PinsOfNets& nets, const std::string& name) {
   static const std::set<std::string> kNone;
   const auto net = nets.find(name);
@@ -79,4 +81,11 @@ void renameNets(const std::map<std::string, std::string>& names) {
     renamed.back().second.name = NameCreate(now.c_str());
   }
   for (auto& [id, net] : renamed) NetPut(id, &net);
+}
+
+std::string offeredNetName(int number) { return kOffered + std::to_string(number); }
+
+bool isOfferedNetName(const std::string& name) {
+  const bool hasNumber = name.size() > kOffered.size() && name.starts_with(kOffered);
+  return hasNumber && name.find_first_not_of("0123456789", kOffered.size()) == name.npos;
 }

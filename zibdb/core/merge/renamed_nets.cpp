@@ -39,6 +39,13 @@ std::set<std::string> namesIn(const Names& names) {
   return inFile;
 }
 
+std::string freeName(const std::string& like, std::set<std::string>& taken) {
+  char free[kMaxNameLength + 1];
+  std::strcpy(free, like.c_str());
+  while (NetFind(free) != 0 || taken.contains(free)) nameCopy(free);
+  return *taken.insert(free).first;
+}
+
 /// An earlier merge has brought a net together with parts, and they tell which it is.
 void addBroughtNets(Names& names, const FileScope& file, const PinsOfNets& board) {
   std::map<std::string, std::string> netsOfPins;
@@ -55,6 +62,37 @@ void addBroughtNets(Names& names, const FileScope& file, const PinsOfNets& board
     const auto most = std::ranges::max_element(common, {}, &decltype(common)::value_type::second);
     if (most != common.end()) names.try_emplace(common.contains(name) ? name : most->first, name);
   }
+}
+
+/// The editor has offered one name on both sides, and no pin tells that this is one net. Gives the
+/// names of which the file's net is new here; another one an earlier merge has brought. Where the
+/// file has all parts, the board's net loses its pins and can take the file's.
+std::set<std::string> netsOfOthersNames(Names& names, const FileScope& file,
+                                        const SharedSwaps& swaps, const PinsOfNets& board) {
+  std::set<std::string> foreign;
+  const std::set<std::string> parts = file.parts(), inFile = file.nets();
+  const bool isPart = std::ranges::any_of(board, [&](const auto& net) {
+    return std::ranges::any_of(
+        net.second, [&](const std::string& pin) { return !parts.contains(partOfPin(pin)); });
+  });
+  if (!isPart) return foreign;
+  for (const std::string& name : file.offeredTwice()) {
+    const auto here = board.find(name), there = file.pins().find(name);
+    if (here == board.end() || there == file.pins().end()) continue;
+    std::set<std::string> pins;
+    for (const std::string& pin : there->second) pins.insert(swaps.hereOf(pin));
+    const auto isShared = [&](const std::string& pin) { return pins.contains(pin); };
+    if (std::ranges::any_of(here->second, isShared)) continue;
+    const auto brought = std::ranges::find_if(board, [&](const auto& net) {
+      return !names.contains(net.first) && !inFile.contains(net.first) &&
+             std::ranges::any_of(net.second, isShared);
+    });
+    if (brought != board.end())
+      names[brought->first] = name;
+    else
+      foreign.insert(name);
+  }
+  return foreign;
 }
 
 /// All others are known by their pins. Those in `names` stand on both sides as one that has a pin
@@ -91,10 +129,14 @@ RenamedNets::RenamedNets(const FileScope& file, const SharedSwaps& swaps)
     : names_(file.netsOfBoard()) {
   const PinsOfNets board = pinsOfBoard();
   addBroughtNets(names_, file, board);
+  const std::set<std::string> foreign = netsOfOthersNames(names_, file, swaps, board);
   addNetsOfSamePins(names_, file, swaps, board);
   std::erase_if(names_, [](const auto& net) { return net.first == net.second; });
   keepNamesOfOthers();
-  leaveNamesTo(file.nets());
+  std::set<std::string> taken = file.nets();
+  leaveNamesTo(taken);
+  for (const std::string& name : foreign)
+    if (!names_.contains(name) && !kept_.contains(name)) kept_[name] = freeName(name, taken);
 }
 
 /// Whoever stays keeps its name from another, which then stays, too.
@@ -109,13 +151,10 @@ void RenamedNets::keepNamesOfOthers() {
 }
 
 /// A new net of the file may have the name that one keeps here. That one gets a free name.
-void RenamedNets::leaveNamesTo(std::set<std::string> inFile) {
+void RenamedNets::leaveNamesTo(std::set<std::string>& inFile) {
   for (auto& [nameInFile, name] : kept_) {
     if (!inFile.contains(name) || kept_.contains(name)) continue;
-    char free[kMaxNameLength + 1];
-    std::strcpy(free, name.c_str());
-    while (NetFind(free) != 0 || inFile.contains(free)) nameCopy(free);
-    inFile.insert(free);
+    const std::string free = freeName(name, inFile);
     names_[std::exchange(name, free)] = free;
   }
 }

@@ -25,7 +25,7 @@ class RenamedNets {
 
  private:
   void keepNamesOfOthers();
-  void leaveNamesTo(std::set<std::string> inFile);
+  void leaveNamesTo(std::set<std::string>& inFile);
 
   std::map<std::string, std::string> names_;  ///< the new ones, by those of the board
   std::map<std::string, std::string> kept_;   ///< other ones than the file has, by those

@@ -15,3 +15,7 @@ std::map<std::string, std::string> renamedNets(const PinsOfNets& board, const Pi
 
 /// Of the active board; all at once, so that nets can exchange their names.
 void renameNets(const std::map<std::string, std::string>& names);
+
+/// What the editor calls a net unless the person names it.
+std::string offeredNetName(int number);
+bool isOfferedNetName(const std::string& name);

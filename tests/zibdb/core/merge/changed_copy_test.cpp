@@ -1,0 +1,96 @@
+// Two people go on with copies of one board, and one takes in what the other has done.
+#include <gtest/gtest.h>
+
+#include "platform/files.h"
+#include "support/board.h"
+#include "support/copper.h"
+#include "support/stored_board.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+enum Part : int16_t { kU1 = 1, kU2, kX1 };
+constexpr Point kPlaces[] = {{}, {100000, 100000}, {200000, 100000}, {150000, 180000}};
+constexpr const char *kBoard = "board.ZIB", *kCopy = "copy.ZIB";
+
+Point padAt(PadOf pad) {
+  const Point at = kPlaces[pad.component];
+  return {at.x, at.y + (pad.pad - 1) * 20000};
+}
+
+void join(const char* net, PadOf a, PadOf b) {
+  addRoute(a, b, {{padAt(a), 0}, {padAt(b), 0}}, net);
+}
+
+/// A record has room for more corners than the type.
+template <class Change>
+void changePour(Change change) {
+  const ScratchObs pour;
+  ObsGet(1, pour.get());
+  change(*pour);
+  ObsPut(1, pour.get());
+}
+
+struct ChangedCopy : testing::Test {
+  void SetUp() override {
+    Flags['b' - 'a'] = 1;  // nobody is shown the report
+    Board board;
+    definePadstack(1, 600);
+    for (const auto& [part, name] : {std::pair{kU1, "U1"}, {kU2, "U2"}, {kX1, "X1"}})
+      board.component(name, kPlaces[part]).pad({0, 0}).pad({0, 20000}).pad({0, 40000});
+    addRoute({kU1, 1}, {kU2, 1}, {{padAt({kU1, 1})}, {padAt({kU2, 1}), 0}}, "GND");
+    Board::net("VCC");
+    board.text("NOTE", {50000, 50000});
+    board.obstacle({{0, 0}, {90000, 0}, {90000, 90000}, {0, 0}}, 0, kObsCopperPour);
+    changePour([](DbObs& pour) { pour.net = int16_t(NetFind("GND")); });
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+  }
+  void TearDown() override { Flags['b' - 'a'] = 0; }
+
+  static void open(const char* path) {
+    ASSERT_EQ(DbLoadExtended(path, 0), 1);
+    DbBranchUIDs();
+  }
+  template <class Work>
+  static void makeCopy(Work work) {
+    open(kBoard), work();
+    ASSERT_EQ(DbSave(kCopy, 0), 1);
+  }
+  /// What is reported of it.
+  static std::string merge() {
+    std::string report;
+    EXPECT_EQ(DbLoadExtended(kCopy, 4), 1);
+    EXPECT_TRUE(platform::readFile("merge.txt", report));
+    return report;
+  }
+};
+
+}  // namespace
+
+/// The copy lacks X1, to which the board's new net leads.
+TEST_F(ChangedCopy, BringsItsOwnNetUnlessItIsTheSame) {
+  const struct {
+    const char *what, *net;
+    int pin;  ///< of U1, that the board joins to X1
+    const char* ofFile;
+  } cases[] = {{"both got the name offered", "NET_3", 3, "NET_3000"},
+               {"with a pin in common", "NET_3", 2, "NET_3"},
+               {"both typed the name", "SDA", 3, "SDA"}};
+  for (const auto& [what, net, pin, ofFile] : cases) {
+    SCOPED_TRACE(what);
+    makeCopy([&, name = net] {
+      deleteRecords(kKindComponent, {kX1});
+      join(name, {kU1, 2}, {kU2, 2});
+    });
+    open(kBoard);
+    join(net, {kU1, pin}, {kX1, 1});
+    std::set<std::string> pins = pinsInNets();
+    for (const char* const pad : {"U1.2 ", "U2.2 "}) pins.insert(std::string(pad) + ofFile);
+    for (int time = 1; time <= 2; ++time) {
+      const std::string report = merge();
+      EXPECT_EQ(pinsInNets(), pins);
+      const bool isTold = report.find("Net NET_3000 is NET_3 in the file") != report.npos;
+      EXPECT_EQ(isTold, std::string(ofFile) != net) << report;
+    }
+  }
+}
