@@ -2,18 +2,44 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 #include <vector>
 
+#include "messages/library.h"
 #include "zibdb/base.h"
+#include "zibdb/copper_clearing.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+using namespace texts::merged_drawings;
+
+Point startOf(const DbObs& drawn) { return placeOf(drawn.corner[0]); }
+Point startOf(const DbText& text) { return {text.x, text.y}; }
+
+std::string nameOf(const DbObs& drawn) {
+  const std::string kind = LangStr(ObsKindName(drawn.kind));
+  return drawn.net > 0 ? messageText(kOfNet, kind, NameStr(NetGetPtr(drawn.net)->name)) : kind;
+}
+std::string nameOf(const DbText& text) { return messageText(kText, text.text); }
+
+/// Nothing tells which side has changed it since the copy, so nobody's work goes.
+template <class Drawing>
+void reportTwo(const Drawing& ofBoard, const Drawing& ofFile) {
+  const auto layerOf = [](const Drawing& drawn) -> std::string {
+    return NameStr(LevGetPtr(drawn.layer)->name);
+  };
+  reportMerge(messageText(kTwice, nameOf(ofFile), placeText(startOf(ofBoard)), layerOf(ofBoard),
+                          placeText(startOf(ofFile)), layerOf(ofFile)));
+}
 
 /// Makes `length` the other one when only rounding lies between them.
 void snap(int32_t& length, int32_t other) {
@@ -101,6 +127,7 @@ void DrawingMerge::obstacle(DbObs& record) {
     drawnByFile_.insert(there);
   }
   if (there != 0) return merge_.updates() ? update(there, record) : void();
+  if (record.owner == 0 && merge_.scope.isCopy()) keepOther(record);
   record.uid = 0;
   record.name = -1;
   const int id = ObsCreate();
@@ -141,6 +168,16 @@ int DrawingMerge::drawnOnOtherNet(const DbObs& record) const {
   });
 }
 
+/// The board has it otherwise. Both get one net, or they would keep away from each other.
+void DrawingMerge::keepOther(const DbObs& record) const {
+  const int other = record.uid != 0 ? ObsFindUID(record.uid) : 0;
+  if (other == 0 || ObsGetPtr(other)->owner != 0) return;
+  reportTwo(*ObsGetPtr(other), record);
+  if (ObsGetPtr(other)->layer != record.layer || ObsGetPtr(other)->net == record.net) return;
+  merge_.origins.noteDrawing(*ObsGetPtr(other), true);
+  update(other, record);
+}
+
 void DrawingMerge::update(int id, const DbObs& record) const {
   const DbObs& former = *ObsGetPtr(id);
   const int order = record.pourOrder != 0 ? record.pourOrder : former.pourOrder;
@@ -159,6 +196,9 @@ void DrawingMerge::text(DbText& record) {
   }
   if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
   if (isTextThere(record)) return;
+  const int other = record.owner == 0 && merge_.scope.isCopy() ? TextFindUID(record.uid) : 0;
+  DbText ofBoard;
+  if (other != 0 && (TextGet(other, &ofBoard), ofBoard.owner == 0)) reportTwo(ofBoard, record);
   record.uid = 0;
   record.name = -1;
   const int id = TextCreate();

@@ -26,6 +26,7 @@ class DrawingMerge {
   bool isSameDrawing(int id, const DbObs& record, int net) const;
   int obstacleThere(const DbObs& record);
   int drawnOnOtherNet(const DbObs& record) const;
+  void keepOther(const DbObs& record) const;
   void update(int id, const DbObs& record) const;  ///< it is the same but for net and order
   bool isTextThere(const DbText& record);
 

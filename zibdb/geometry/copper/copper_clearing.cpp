@@ -9,15 +9,14 @@ namespace {
 
 using namespace texts::copper_clearing;
 
-/// From the datum, as the editor shows it.
-std::string textOf(Point place) {
-  const std::string x = UiUnitsFromBase(place.x - boardHeader().datumX);
-  return x + ", " + UiUnitsFromBase(place.y - boardHeader().datumY);
-}
-
 Point placeOf(Pin pad) { return PlacedPad(*CompGetPtr(pad.component), pad.pad).at; }
 
 }  // namespace
+
+std::string placeText(Point place) {
+  const std::string x = UiUnitsFromBase(place.x - boardHeader().datumX);
+  return x + ", " + UiUnitsFromBase(place.y - boardHeader().datumY);
+}
 
 std::string nameOfPad(Pin pad) {
   const DbComp& part = *CompGetPtr(pad.component);
@@ -77,12 +76,13 @@ bool CopperClearing::clear(Pin pad, int net, bool hasStoodThere) {
   if (net != 0)
     cutNets_.insert(NameStr(NetGetPtr(net)->name));
   else
-    looseVias_.push_back(textOf(placeOf(pad)));
+    looseVias_.push_back(placeText(placeOf(pad)));
   return true;
 }
 
 void CopperClearing::warn(int message, const std::string& other, Point at) {
-  warnings_.push_back(messageText(kWarning) + messageText(message, fullName_, other, textOf(at)));
+  warnings_.push_back(messageText(kWarning) +
+                      messageText(message, fullName_, other, placeText(at)));
 }
 
 std::vector<std::string> CopperClearing::lines() const {

@@ -49,3 +49,4 @@ class CopperClearing {
 
 std::string nameOfPad(Pin pad);  ///< "U1.3"
 std::string withNet(Pin pad, int net);
+std::string placeText(Point place);  ///< from the datum, as the editor shows it

@@ -94,3 +94,23 @@ TEST_F(ChangedCopy, BringsItsOwnNetUnlessItIsTheSame) {
     }
   }
 }
+
+TEST_F(ChangedCopy, TellsOfDrawingsThatLieThereTwice) {
+  makeCopy([] {
+    DbText note;
+    TextGet(1, &note);
+    note.y += 6000;
+    TextPut(1, &note);
+    changePour([](DbObs& pour) { pour.corner[2].x -= 30000, pour.net = int16_t(NetFind("VCC")); });
+  });
+  open(kBoard);
+  const std::string report = merge();
+  EXPECT_NE(report.find("Text \"NOTE\" is on the board twice"), report.npos) << report;
+  EXPECT_NE(report.find("Copper pour of VCC is on the board twice"), report.npos) << report;
+  ASSERT_EQ(header().textCount, 2);
+  ASSERT_EQ(header().obstacleCount, 2);
+  for (const int pour : {1, 2})
+    EXPECT_EQ(ObsGetPtr(pour)->net, NetFind("VCC")) << "or both are empty";
+  EXPECT_EQ(merge().find("twice"), report.npos);
+  EXPECT_EQ(header().obstacleCount, 2);
+}
