@@ -77,20 +77,49 @@ void FormerNets::readNets() {
 void FormerNets::setAlikeAside() {
   for (auto& [net, file] : fileNets_) {
     const Net former = formerNet(net);
-    if (origins_.isShared(net) || former.hasLeavers || joined_.contains(net) ||
-        !haveSameCopper(net, former.connections, file.connections)) {
-      file.there = copperThere(former);
+    const bool hasItsPins = !origins_.isShared(net) && !former.hasLeavers && !joined_.contains(net);
+    if (hasItsPins && haveSameCopper(net, former.connections, file.connections)) {
+      alike_.insert(net), dropConnections(file);
       continue;
     }
-    alike_.insert(net);
-    gone_.insert(gone_.end(), file.connections.begin(), file.connections.end());
-    for (const int id : file.connections)
-      eachEnd(*ConnGetPtr(id), [this](Pin pad) {
-        if (isFreeVia(pad.component) && origins_.isNewPart(pad.component))
-          copiedVias_.insert(pad.component);
-      });
+    file.there = copperThere(former);
+    if (hasItsPins && isFurther(net, former, file)) dropConnections(file);
   }
   std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
+}
+
+/// Whether the file leaves open what the board has joined, and joins nothing else.
+bool FormerNets::isFurther(int net, const Net& former, const FileNet& file) const {
+  const auto isOpen = [](int id) {
+    return std::ranges::any_of(segmentsOf(*ConnGetPtr(id)),
+                               [](const DbCrn& corner) { return corner.layer == 0; });
+  };
+  const auto open = std::ranges::count_if(former.connections, isOpen);
+  if (open >= std::ranges::count_if(file.connections, isOpen)) return false;
+  bool hasNewPins = false, hasNewCopper = false;
+  const ScratchConn route;
+  for (const int id : file.connections) {
+    ConnGet(id, route.get());
+    eachEnd(*route, [&](Pin pad) {
+      hasNewPins |= !isFreeVia(pad.component) && origins_.netBefore(pad) != net;
+    });
+    takeOut(file.there.partsOf(*route), *route);
+    hasNewCopper |= hasTrack(*route) || hasVia(*route);
+  }
+  if (hasNewPins || (hasNewCopper && open > 0)) return false;
+  if (hasNewCopper) reportMerge(messageText(kKeepsTracks, NameStr(NetGetPtr(net)->name)));
+  return true;
+}
+
+void FormerNets::dropConnections(FileNet& file) {
+  gone_.insert(gone_.end(), file.connections.begin(), file.connections.end());
+  for (const int id : file.connections)
+    eachEnd(*ConnGetPtr(id), [this](Pin pad) {
+      if (isFreeVia(pad.component) && origins_.isNewPart(pad.component))
+        copiedVias_.insert(pad.component);
+    });
+  file.connections.clear();
+  file.isRouted = false;
 }
 
 // ------------------------------------------------------------------- copper that keeps off another
@@ -305,7 +334,8 @@ bool FormerNets::clearNet(int net, const Net& former) {
 /// connections where the net is shared.
 bool FormerNets::bringsNew(int net, const Net& former) {
   const auto file = fileNets_.find(net);
-  if (file == fileNets_.end() || !origins_.isShared(net)) return file != fileNets_.end();
+  const bool hasConnections = file != fileNets_.end() && !file->second.connections.empty();
+  if (!hasConnections || !origins_.isShared(net)) return hasConnections;
   const CopperThere there = copperThere(former);
   bool isNew = false;
   for (const int id : file->second.connections) {

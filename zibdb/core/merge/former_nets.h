@@ -4,6 +4,8 @@
 // own with its copper. Where the file has all parts of a net, so does one that it has on none; and
 // when the file has routed the net, its copper takes the place of the former.
 //
+// A net that the board has joined in full, and the file has not, stays as it is.
+//
 // A net that goes on at parts which the file lacks is shared: the file can not show all of it. The
 // pins and the copper of the board stay then, and the file only adds what is new.
 //
@@ -48,6 +50,8 @@ class FormerNets {
 
   void readNets();
   void setAlikeAside();
+  bool isFurther(int net, const Net& former, const FileNet& file) const;
+  void dropConnections(FileNet& file);
   template <class Visit>
   void eachOfFile(Visit visit) const;
   template <class Visit>

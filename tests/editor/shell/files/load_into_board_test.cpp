@@ -11,6 +11,15 @@ void merge(const char* file, platform::Answer copies = platform::Answer::No) {
   choose(cmd::kLoadOther);
 }
 
+std::multiset<std::string> netsOfOpenConnections() {
+  std::multiset<std::string> nets;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    if (std::ranges::any_of(segmentsOf(*ConnGetPtr(id)),
+                            [](const DbCrn& corner) { return corner.layer == 0; }))
+      nets.insert(NameStr(NetGetPtr(ConnGetPtr(id)->net)->name));
+  return nets;
+}
+
 }  // namespace
 
 TEST_F(AtTheDemo, LoadsNothingWhenTheQuestionIsClosed) {
@@ -23,4 +32,14 @@ TEST_F(AtTheDemo, LoadsNothingWhenTheQuestionIsClosed) {
   EXPECT_EQ(StoredBoard().changesSince(drawn), "");
   choose(cmd::kUndo);
   EXPECT_EQ(StoredBoard().changesSince(before), "");
+}
+
+/// In the copy CLOCK is routed in part, and the router has moved that track.
+TEST_F(AtTheDemo, KeepsWhatWasRoutedSinceTheCopy) {
+  std::filesystem::copy_file("b.ZIB", "copy.ZIB");
+  choose(cmd::kAutoRouteBoard);
+  const std::multiset<std::string> open = netsOfOpenConnections();
+  ASSERT_FALSE(open.contains("CLOCK"));
+  merge("copy.ZIB");
+  EXPECT_EQ(netsOfOpenConnections(), open);
 }

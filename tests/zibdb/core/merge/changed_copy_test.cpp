@@ -39,7 +39,7 @@ struct ChangedCopy : testing::Test {
     for (const auto& [part, name] : {std::pair{kU1, "U1"}, {kU2, "U2"}, {kX1, "X1"}})
       board.component(name, kPlaces[part]).pad({0, 0}).pad({0, 20000}).pad({0, 40000});
     addRoute({kU1, 1}, {kU2, 1}, {{padAt({kU1, 1})}, {padAt({kU2, 1}), 0}}, "GND");
-    Board::net("VCC");
+    join("VCC", {kX1, 2}, {kX1, 3});
     board.text("NOTE", {50000, 50000});
     board.obstacle({{0, 0}, {90000, 0}, {90000, 90000}, {0, 0}}, 0, kObsCopperPour);
     changePour([](DbObs& pour) { pour.net = int16_t(NetFind("GND")); });
@@ -67,23 +67,25 @@ struct ChangedCopy : testing::Test {
 
 }  // namespace
 
-/// The copy lacks X1, to which the board's new net leads.
+/// The copy lacks X1.
 TEST_F(ChangedCopy, BringsItsOwnNetUnlessItIsTheSame) {
   const struct {
     const char *what, *net;
-    int pin;  ///< of U1, that the board joins to X1
+    int pin;  ///< of U1, that the board joins to the other
+    PadOf other;
     const char* ofFile;
-  } cases[] = {{"both got the name offered", "NET_3", 3, "NET_3000"},
-               {"with a pin in common", "NET_3", 2, "NET_3"},
-               {"both typed the name", "SDA", 3, "SDA"}};
-  for (const auto& [what, net, pin, ofFile] : cases) {
+  } cases[] = {{"both got the name offered", "NET_3", 3, {kX1, 1}, "NET_3000"},
+               {"between parts of the copy", "NET_3", 3, {kU2, 3}, "NET_3000"},
+               {"with a pin in common", "NET_3", 2, {kX1, 1}, "NET_3"},
+               {"both typed the name", "SDA", 3, {kX1, 1}, "SDA"}};
+  for (const auto& [what, net, pin, other, ofFile] : cases) {
     SCOPED_TRACE(what);
     makeCopy([&, name = net] {
-      deleteRecords(kKindComponent, {kX1});
+      deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
       join(name, {kU1, 2}, {kU2, 2});
     });
     open(kBoard);
-    join(net, {kU1, pin}, {kX1, 1});
+    join(net, {kU1, pin}, other);
     std::set<std::string> pins = pinsInNets();
     for (const char* const pad : {"U1.2 ", "U2.2 "}) pins.insert(std::string(pad) + ofFile);
     for (int time = 1; time <= 2; ++time) {
@@ -107,10 +109,33 @@ TEST_F(ChangedCopy, TellsOfDrawingsThatLieThereTwice) {
   const std::string report = merge();
   EXPECT_NE(report.find("Text \"NOTE\" is on the board twice"), report.npos) << report;
   EXPECT_NE(report.find("Copper pour of VCC is on the board twice"), report.npos) << report;
+  const std::string layer = NameStr(LevGetPtr(1)->name);
+  EXPECT_NE(report.find(" on " + layer + ", or that of the file at"), report.npos) << report;
   ASSERT_EQ(header().textCount, 2);
   ASSERT_EQ(header().obstacleCount, 2);
   for (const int pour : {1, 2})
     EXPECT_EQ(ObsGetPtr(pour)->net, NetFind("VCC")) << "or both are empty";
   EXPECT_EQ(merge().find("twice"), report.npos);
   EXPECT_EQ(header().obstacleCount, 2);
+}
+
+/// In the copy the way from U2 to X1 is open.
+TEST_F(ChangedCopy, CostsNoFinishedTrack) {
+  for (const bool isChanged : {false, true}) {
+    SCOPED_TRACE(isChanged);
+    makeCopy([&] {
+      join("GND", {kU2, 1}, {kX1, 1});
+      if (!isChanged) return;
+      deleteRecords(kKindConnection, {1});
+      addRoute({kU1, 1}, {kU2, 1}, {{padAt({kU1, 1})}, {{150000, 60000}}, {{}, 0}}, "GND");
+    });
+    open(kBoard);
+    addRoute({kU2, 1}, {kX1, 1}, {{{}}, {{}, 0}}, "GND");
+    const StoredBoard before;
+    for (int time = 1; time <= 2; ++time) {
+      const std::string report = merge();
+      EXPECT_EQ(StoredBoard().changesSince(before), "");
+      EXPECT_EQ(report.find("Net GND keeps the tracks of the board") != report.npos, isChanged);
+    }
+  }
 }
