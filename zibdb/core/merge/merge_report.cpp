@@ -22,10 +22,19 @@ using namespace texts::merge_report;
 constexpr char kReportFile[] = "merge.txt";
 platform::File report;
 
+/// In the working folder or, where that fails, in the person's own. Gives its name.
+std::string openReport() {
+  report = platform::openOwnFile(kReportFile, "w");
+  if (report) return kReportFile;
+  platform::makeFolder(platform::personalFolder());
+  const std::string path = platform::personalFolder() + "/" + kReportFile;
+  report = platform::openOwnFile(path, "w");
+  return path;
+}
+
 }  // namespace
 
-MergeReport::MergeReport(int firstLine) : end_(LangStr(kComplete)) {
-  report = platform::openOwnFile(kReportFile, "w");
+MergeReport::MergeReport(int firstLine) : path_(openReport()), end_(LangStr(kComplete)) {
   reportMerge(LangStr(firstLine));
 }
 
@@ -33,7 +42,7 @@ MergeReport::~MergeReport() {
   reportMerge(end_);
   const bool written = report != nullptr;
   report.reset();
-  if (written && !hasSwitch('b')) RunNotepad(kReportFile);
+  if (written && !hasSwitch('b')) RunNotepad(path_.c_str());
 }
 
 void MergeReport::refuse(const std::string& fault) { end_ = messageText(kNothingMerged, fault); }

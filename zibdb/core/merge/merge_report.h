@@ -16,6 +16,7 @@ class MergeReport {
   void refuse(const std::string& fault);
 
  private:
+  const std::string path_;
   std::string end_;
 };
 

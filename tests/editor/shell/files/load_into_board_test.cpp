@@ -1,4 +1,6 @@
 // File > Load settings with a whole board, and what the person is told of it.
+#include "platform/own_files.h"
+#include "platform/reader.h"
 #include "support/person.h"
 #include "support/stored_board.h"
 
@@ -42,4 +44,12 @@ TEST_F(AtTheDemo, KeepsWhatWasRoutedSinceTheCopy) {
   ASSERT_FALSE(open.contains("CLOCK"));
   merge("copy.ZIB");
   EXPECT_EQ(netsOfOpenConnections(), open);
+}
+
+TEST_F(AtTheDemo, ShowsTheReportWhereTheFolderTakesNone) {
+  std::filesystem::copy_file("b.ZIB", "copy.ZIB");
+  std::filesystem::create_directory("merge.txt");
+  merge("copy.ZIB");
+  const std::string report = platform::personalFolder() + "/merge.txt";
+  EXPECT_NE(platform::readerText(report).find("Complete"), std::string::npos);
 }
