@@ -7,6 +7,7 @@
 #include "editor/dialogs/fanout/dispersion.h"
 #include "editor/router/room.h"
 #include "zibdb.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {
@@ -86,7 +87,8 @@ std::vector<Dispersion::Candidate> Dispersion::candidatesOf(int component) const
     if (connection == 0 || !ThruIsSMT(component, pad)) continue;
     const int net = ConnGetPtr(connection)->net;
     const bool isPlane = isPlaneNet(net);
-    if (NetGetPtr(net)->flags & kNetNotSelectable) continue;
+    const int flags = NetGetPtr(net)->flags;
+    if ((flags & kNetNotSelectable) && !(flags & kNetLeftToPlanes)) continue;
     if (!(isPlane ? settings_.plane : settings_.signal).on) continue;
     const Point at = placeOf(Pin{component, pad});
     const int distance = isPlane ? 0 : DistPointPoint(at.x, at.y, centre.x, centre.y);

@@ -22,7 +22,7 @@
 #include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
-#include "zibdb/scratch.h"
+#include "zibdb/left_to_planes.h"
 
 namespace dialogs {
 
@@ -136,16 +136,11 @@ Outcome fanOut(const std::vector<int>& components) {
 
 /// Their pins have reached the planes: there is nothing left to route.
 void disablePlaneNets() {
-  const ScratchConn connection;
   for (int id = 1; id <= recordCount(kKindNet); ++id) {
     DbNet net = *NetGetPtr(id);
     if (!isPlaneNet(id) || (net.flags & kNetNotSelectable)) continue;
-    net.flags |= kNetNotSelectable;
+    net.flags |= kNetNotSelectable | kNetLeftToPlanes;
     NetPut(id, &net);
-    for (int one = ConnNetFirst(id); one != 0; one = ConnNetNext(one)) {
-      ConnGet(one, connection.get());
-      ConnPut(one, connection.get());
-    }
   }
 }
 

@@ -8,6 +8,7 @@
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/scratch.h"
 
 namespace dialogs {
@@ -85,6 +86,7 @@ void apply(const Form& form, const NetEdit& edit) {
     const DbNet before = net;
     if (name) editRename({NetFind, kName, kNameTaken}, *name, entry, net.name, net.uid, attributes);
     switches.applyTo(net.flags);
+    if ((net.flags ^ before.flags) & kNetNotSelectable) net.flags &= ~kNetLeftToPlanes;
     net.group = uint8_t(group.value_or(net.group));
     net.weight = uint8_t(weight.value_or(net.weight));
     changeWidths(widths, entry.id, net, attributes);

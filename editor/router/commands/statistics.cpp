@@ -7,6 +7,7 @@
 #include "editor/shell/frame/status.h"
 #include "messages/router.h"
 #include "zibdb.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/message_format.h"
 
 namespace {
@@ -33,7 +34,7 @@ Tally countConnections() {
   Tally tally;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    if (connection.flags & kConnNotSelectable) continue;
+    if (hidesGaps(connection)) continue;
     ++tally.total;
     tally.complete += !hasGap(connection) || GeoConnPlaneDone(&connection) || isLeftToPours(id);
   }

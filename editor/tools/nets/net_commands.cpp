@@ -14,6 +14,7 @@
 #include "editor/tools/nets/net_dialogs.h"
 #include "messages/base.h"
 #include "messages/tools.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/lengths.h"
 
 using namespace tools;
@@ -148,8 +149,9 @@ int netUnrouteAll(int) {
 }
 
 int netToggleDisabled(int) {
-  changeSelected<DbNet>(kKindNet,
-                        [](DbNet& net, const AltView&) { net.flags ^= kNetNotSelectable; });
+  changeSelected<DbNet>(kKindNet, [](DbNet& net, const AltView&) {
+    net.flags = int16_t((net.flags ^ kNetNotSelectable) & ~kNetLeftToPlanes);
+  });
   return changeConnections(0, [](DbConn&) { return 1; });  // so that the windows draw them anew
 }
 

@@ -8,6 +8,7 @@
 #include "zibdb/extents.h"
 #include "zibdb/geometry.h"
 #include "zibdb/layer_table.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/pin.h"
 
 namespace {
@@ -185,6 +186,16 @@ bool isNotSelectable(int component) {
   return record && (record->flags & kCompNotSelectable);
 }
 
+/// It or one of its parts, whatever its net says.
+bool isSwitchedOff(const DbConn& record) {
+  return (record.flags & kConnNoSweep) || isNotSelectable(record.fromComp) ||
+         isNotSelectable(record.toComp);
+}
+
+int selectableFlag(const DbConn& record, const DbNet& net) {
+  return (net.flags & kNetNotSelectable) || isSwitchedOff(record) ? kConnNotSelectable : 0;
+}
+
 /// A net without minimum or maximum width takes that of its first track.
 void completeNetWidths(int id, const DbConn& record) {
   for (int i = 0; i < record.cornerCount - 1; ++i) {
@@ -263,11 +274,7 @@ void connSetFlags(DbConn* record) {
   constexpr int kOwnFlags = 0xFF00 | kConnVisited | kConnNoSweep;
   int flags = record->flags & kOwnFlags;
   flags |= flagsFromNet(net) | flagsFromShape(*record, net);
-  if ((net.flags & kNetNotSelectable) || (flags & kConnNoSweep) ||
-      isNotSelectable(record->fromComp) || isNotSelectable(record->toComp)) {
-    flags |= kConnNotSelectable;
-  }
-  record->flags = int16_t(flags);
+  record->flags = int16_t(flags | selectableFlag(*record, net));
 
   if (net.minWidth == 0 || net.maxWidth == 0) completeNetWidths(record->net, *record);
 }
@@ -277,8 +284,16 @@ void ConnNetFlagsUpdate(int net, const DbNet* record) {
   if (!activeDb->nets->records.has(net)) ComErrInt(5239564, net);
   for (int id = table.byNet.first(net); id != 0; id = table.byNet.next(id)) {
     DbConn* connection = table.records.at(id);
-    const int kept = connection->flags & ~(kFlagsFromNet);
+    const int kept = connection->flags & ~(kFlagsFromNet | kConnNotSelectable);
     connection->flags =
-        int16_t(kept | flagsFromNet(*record) | flagsFromShape(*connection, *record));
+        int16_t(kept | flagsFromNet(*record) | flagsFromShape(*connection, *record) |
+                selectableFlag(*connection, *record));
   }
+}
+
+bool hidesGaps(const DbConn& connection) {
+  if (!(connection.flags & kConnNotSelectable)) return false;
+  const DbNet* net = activeDb->nets->records.at(connection.net);  // none yet in an edit
+  const bool isLeftToPlane = net && (net->flags & kNetLeftToPlanes);
+  return !isLeftToPlane || (connection.flags & kConnThroughPlane) || isSwitchedOff(connection);
 }

@@ -3,6 +3,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/connection_table.h"
+#include "zibdb/left_to_planes.h"
 
 namespace {
 
@@ -41,6 +42,9 @@ void deriveSettings(int id, DbNet& net) {
   if (net.reconnection & (kReconnectNone | kReconnectEcl)) flags |= kNetNoReconnection;
   if (hasAttribute(kAttrNetVia, id, header.viaPadstackCount)) flags |= kNetViaList;
   if (hasAttribute(kAttrNetPlane, id, header.layerCount)) flags |= kNetPlaneLayers;
+  if (flags & kNetLeftToPlanes) {
+    flags = flags & kNetPlaneLayers ? flags | kNetNotSelectable : flags & ~kNetNotSelectable;
+  }
   if (takeLayerWidths(id, net)) flags |= kNetLayerWidths;
   if (hasAttribute(kAttrNetSpacing, id, header.layerCount)) flags |= kNetLayerSpacings;
   net.flags = int16_t(flags);

@@ -7,6 +7,7 @@
 #include "zibdb/core/tables/padstack_table.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/overlay.h"
 #include "zibdb/routed_copper.h"
 #include "zibdb/tools/drawing/vias_and_pads.h"
@@ -90,7 +91,7 @@ class ConnPainter {
     if (!colors_.shows(corner.layer)) return false;
     if (corner.layer != 0) return true;
     if (drawSettings.connectThroughPours && connection_.flags & kConnThroughPlane) return false;
-    return erase_ || !(connection_.flags & kConnNotSelectable);
+    return erase_ || !hidesGaps(connection_);
   }
 
   static int penWidth(const DbCrn& corner) {
@@ -201,7 +202,7 @@ void DrawOneConn(const DbConn* record) {
   const ConnColors colors(*record, highlighted, true);
   const auto selectPen = [&](const DbCrn& from) {
     if (!colors.shows(from.layer)) return false;
-    if (from.layer == 0 && record->flags & kConnNotSelectable) return false;
+    if (from.layer == 0 && hidesGaps(*record)) return false;
     SelectPen(kPenSolid, 0, colors[from.layer], kDrawGhost);
     return true;
   };
