@@ -1,5 +1,7 @@
 // Routes a part of the board with the passes of the interactive strategy: what lies in a box, in
 // the window, or at a component. The connections that are left out are marked in the display list.
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "editor/base/host.h"
@@ -21,6 +23,7 @@
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/exact_distances.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -75,13 +78,24 @@ bool selectArea() {
   return true;
 }
 
-int componentAtCursor() {
-  const Point cursor{Ui->snappedX, Ui->snappedY};
+double distanceToPad(const UrObjEntry& pad, Point at) {
+  double least = INFINITY;
+  for (const int layer : routingLayers)
+    if (const auto copper = Figure::pad(pad.id, pad.sub, layer))
+      least = std::min(least, gap(Figure::disc(at), *copper));
+  return least;
+}
+
+/// That of the nearest pad, one on the current layer first.
+int componentAtPointer() {
+  const Point pointer{Ui->mouseX, Ui->mouseY};
   ObjList near;
   for (const int layer : {Ui->layer, 0}) {
-    MapSegCollisions(cursor, cursor, kTrackClass, layer, UrState.grid, near);
-    for (const int entry : near)
-      if (UrObj(entry).kind == kPadEntry) return UrObj(entry).id;
+    MapSegCollisions(pointer, pointer, kTrackClass, layer, UrState.grid, near);
+    std::erase_if(near, [](int entry) { return UrObj(entry).kind != kPadEntry; });
+    const auto nearest = std::ranges::min_element(
+        near, {}, [&](int entry) { return distanceToPad(UrObj(entry), pointer); });
+    if (nearest != near.end()) return UrObj(*nearest).id;
   }
   return 0;
 }
@@ -115,7 +129,7 @@ void endPick() {
 }
 
 void pickComponent() {
-  const int component = UrObjValidate(0) ? componentAtCursor() : 0;
+  const int component = UrObjValidate(0) ? componentAtPointer() : 0;
   if (component == 0) return UStatusBeep(LangStr(kTextNoComponent));
   DbComp record = *CompGetPtr(component);
   if (record.flags & kCompNotSelectable) {

@@ -94,7 +94,7 @@ class Autoroute : public testing::Test {
   }
 
   static void pointAt(::Point place, int event) {
-    Ui->snappedX = place.x, Ui->snappedY = place.y;
+    Ui->mouseX = Ui->snappedX = place.x, Ui->mouseY = Ui->snappedY = place.y;
     UiRouteCommand(event);
   }
 
