@@ -192,6 +192,10 @@ TEST_F(BoardCommands, LayersAreCopiedAndDeletedButTwoStay) {
   EXPECT_STREQ(Ui->block->status, "Added layer TOP2.");
   EXPECT_NE(LevGetPtr(count + 1)->uid, LevGetPtr(1)->uid);
   EXPECT_TRUE(ThruIsDefined(1, count + 1));
+  DbObs copper{};
+  const auto colorOn = [&](int layer) { return copper.layer = uint8_t(layer), ObsColor(&copper); };
+  EXPECT_EQ(colorOn(count + 1), colorOn(1));
+  EXPECT_LT(colorOn(count + 1), kColorHidden) << "it can be seen";
 
   WinBlockOf(window)->record.layer = count + 1;
   click(4, 0);

@@ -113,6 +113,20 @@ void clearLayer(int layer) {
   dropFromReports(layer);
 }
 
+/// A layer without a colour is not shown.
+void copyColors(int from, int to) {
+  const int count = activeDb->header.colorRuleCount;
+  for (int id = 1; id <= count; ++id) {
+    DbColor rule;
+    DbColorGet(id, &rule);
+    if (rule.layer != from) continue;
+    rule.layer = uint8_t(to);
+    if (const int copy = DbColorFind(&rule) ? DbColorFind(&rule) : DbColorCreate())
+      DbColorPut(copy, &rule);
+  }
+  DbColorSort();
+}
+
 /// Takes a layer out of the table; those above it move down.
 IdMap removeLayer(int layer) {
   DbBlock& db = *activeDb;
@@ -145,6 +159,7 @@ void LevUpdate(int from, int to) {
                net.routeLayers = mayUse ? net.routeLayers | bit : net.routeLayers & ~bit;
              });
   changeStrategies([&](uint8_t* byLayer) { byLayer[to] = byLayer[from]; });
+  copyColors(from, to);
 }
 
 int LevDelete(int layer) {
