@@ -53,13 +53,18 @@ bool violation(const Check& check, const Violation& found, const Extents& spot) 
   return check.reportsAll;
 }
 
-void CheckClearErrors(const CheckScope& scope, int all) {
-  std::vector<int> outdated;
+void deleteMarkersThat(const std::function<bool(const DbError&)>& go) {
+  std::vector<int> ids;
   for (int id = 1; id <= boardHeader().errorCount; ++id) {
     DbError marker;
     DbErrorGet(id, &marker);
-    if (all != 1 && !(marker.flags & kMarkerOfCheck)) continue;
-    if (scope.mayChangeAt({marker.x, marker.y})) outdated.push_back(id);
+    if (go(marker)) ids.push_back(id);
   }
-  deleteRecords(kKindError, outdated);
+  if (!ids.empty()) deleteRecords(kKindError, ids);
+}
+
+void CheckClearErrors(const CheckScope& scope, int all) {
+  deleteMarkersThat([&](const DbError& marker) {
+    return (all == 1 || (marker.flags & kMarkerOfCheck)) && scope.mayChangeAt({marker.x, marker.y});
+  });
 }

@@ -1,11 +1,17 @@
 // The markers of broken rules.
 #pragma once
 
+#include <functional>
+
 #include "zibdb/extents.h"
 #include "zibdb/marker_types.h"
 
 /// DbError::flags
-enum MarkerFlag : uint8_t { kMarkerOfCheck = 0x02, kMarkerOnline = 0x04 };
+enum MarkerFlag : uint8_t {
+  kMarkerStays = 0x01,  ///< whatever is checked anew
+  kMarkerOfCheck = 0x02,
+  kMarkerOnline = 0x04,
+};
 
 /// An object as a marker names it.
 struct Party {
@@ -33,3 +39,4 @@ struct Violation {
 
 /// Stores a marker, and nothing else. False when there is one like it, or no room.
 bool addMarker(const Violation& found, int flags = 0);
+void deleteMarkersThat(const std::function<bool(const DbError&)>& go);

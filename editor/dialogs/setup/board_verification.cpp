@@ -4,6 +4,7 @@
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
+#include "editor/clearances/markers.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/output/output.h"
 #include "editor/pour/pour.h"
@@ -24,18 +25,6 @@ int verifyFromToolbar = 0;
 namespace {
 
 using namespace texts::board_verification;
-
-constexpr int kMarkerStays = 0x01;
-
-void deleteMarkers() {
-  std::vector<int> ids;
-  for (int id = 1; id <= boardHeader().errorCount; ++id) {
-    DbError marker;
-    DbErrorGet(id, &marker);
-    if (!(marker.flags & kMarkerStays)) ids.push_back(id);
-  }
-  deleteRecords(kKindError, ids);
-}
 
 /// Whether all of them could run.
 bool runChecks() {
@@ -92,7 +81,7 @@ void UiVerifyBoardDesign() {
   if (!Ui || !isDesignKind(Ui->kind)) UWindowCreate(kDesignWindow, 0, 0);
   if (!Ui || !isDesignKind(Ui->kind)) return;
   UiRouteCommand(IDM_LET_GO);  // markers are deleted outside any edit
-  deleteMarkers();
+  deleteMarkersThat([](const DbError& marker) { return !(marker.flags & kMarkerStays); });
   MzQTreeClose();
   UClearKeyStates();  // an Escape of long ago is not meant for this
   bool isComplete = runChecks();

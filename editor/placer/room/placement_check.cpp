@@ -1,9 +1,9 @@
 // Error markers for components that stand where they may not.
+#include "editor/clearances/markers.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/placer/room/outline.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
-#include "zibdb/marker_types.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -61,11 +61,7 @@ int CheckPlace(int mode, int markerFlags) {
 }
 
 void PlaceErrorsDelete() {
-  std::vector<int> ids;
-  for (int id = 1; id <= boardHeader().errorCount; ++id) {
-    DbError marker;
-    DbErrorGet(id, &marker);
-    if (marker.type >= kErrPlacement && marker.type <= kErrWrongSide) ids.push_back(id);
-  }
-  if (!ids.empty()) deleteRecords(kKindError, ids);
+  deleteMarkersThat([](const DbError& marker) {
+    return marker.type >= kErrPlacement && marker.type <= kErrWrongSide;
+  });
 }

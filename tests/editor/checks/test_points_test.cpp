@@ -1,5 +1,6 @@
 // Test points: which nets lack them, placing them and taking them away.
 #include "checked_board.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -76,6 +77,25 @@ TEST_F(TestPoints, ThatFindNoPlaceAreMarkedUntilUndo) {
     EXPECT_EQ(markersOf(kErrNoTestPoint), 0);
     if (placed == 0) probed({{10, 50}, {40, 50}});
   }
+}
+
+TEST_F(TestPoints, ThatALaterRunPlacesAreNoLongerMissed) {
+  probed({{10, 20}, {11, 20}});  // too short
+  const int id = probed({{10, 50}, {40, 50}});
+  const ScratchConn track;
+  ConnGet(id, track.get());
+  const auto setLayer = [&](int layer) {
+    track->corner[0].layer = uint8_t(layer);
+    ConnPut(id, track.get());
+  };
+  setLayer(0);
+  command(cmd::kPlaceTestPoints);
+  EXPECT_EQ(markersOf(kErrNoTestPoint), 2);
+  setLayer(1);
+  command(cmd::kPlaceTestPoints);
+  EXPECT_EQ(markersOf(kErrNoTestPoint), 1);
+  command(cmd::kUndo);
+  EXPECT_EQ(markersOf(kErrNoTestPoint), 2);
 }
 
 TEST_F(TestPoints, AreDeletedInOneEditAndLeaveTheViasThatAreNeeded) {
