@@ -163,6 +163,12 @@ int bend(int) {
   return 1;
 }
 
+int slide(int) {
+  releaseRouteEdit();
+  if (grabSomething()) SplitInit(1);
+  return 1;
+}
+
 int routeByItself(int command) {
   if (!hasMap() || routeStyle() == RouteStyle::Curves || (command == IDM_DEFAULT && !steers()))
     return hasMap();
@@ -321,6 +327,7 @@ constexpr ToolCommand kCommands[] = {
     {cmd::kAddTestPoint, kRefused, [](int) { return withHeld(AddTestPoint); }},
     {cmd::kChangeWidth, kRefused, [](int) { return withHeld(changeTrackWidth); }},
     {cmd::kBend, kRefused, bend},
+    {cmd::kEditSegment, kRefused, slide},
     {cmd::kExchangeEnds, kRefused, exchangeEnds},
     {cmd::kNextConnection, kRefused, holdNextUnrouted},
     {cmd::kSelectNext, kRefused, holdNextUnrouted},

@@ -282,6 +282,18 @@ TEST_F(SplitMode, StoresAtTheClickAsOneStepToUndo) {
   EXPECT_EQ(stored(), textOf(before));
 }
 
+TEST_F(SplitMode, BeginsWithItsKeyOverASegment) {
+  open();
+  command(cmd::kDefaultRouting);
+  point({3800, 2000});
+  platform::script::pressKey(window, 'S');
+  platform::script::settle();
+  EXPECT_TRUE(isEditing());
+  point({3900, 2000});  // the first move only takes the pointer back to the grip
+  click({4000, 2500});
+  EXPECT_EQ(stored(), textOf({{1000, 1000}, {2500, 2500}, {5500, 2500}, {7000, 1000}}));
+}
+
 TEST_F(SplitMode, AnUnsteadyClickBringsNoTrackOntoTheGrid) {
   const Path offTheGrid{{1030, 4030}, {2030, 5030}, {6030, 5030}, {7030, 4030}};
   route = lay("C", offTheGrid);
