@@ -87,8 +87,8 @@ void CopiedBoard::read(const char* path) {
     if (kind == kKindHeader) way.readHeader(file.header());
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
-      parts.push_back({file.name(0), file.name(0), part.uid, !(part.flags & kCompCopied),
-                       isFreeVia(part), placeOf(part)});
+      parts.push_back({file.name(0), file.name(0), file.name(2), part.uid,
+                       !(part.flags & kCompCopied), isFreeVia(part), placeOf(part)});
     }
     if (kind == kKindNet) noteNet(file.record<DbNet>(), file.name(0));
     if (kind == kKindConnection) noteConnection(file.record<DbConn>());
@@ -130,10 +130,11 @@ void CopiedBoard::noteObstacle(const DbObs& drawn) {
 void CopiedBoard::noteFormerName(const DbAttr& former, const std::string& name) {
   const bool isTold = former.key == kAttrToldName;
   if ((!isTold && former.key != kAttrFormerName) || former.majorKind != kKindComponent) return;
-  if (former.minorId != 0) {
-    swapped.insert({former.word, name});
-  } else if (former.majorId > 0 && former.majorId < std::ssize(parts)) {
-    FilePart& part = parts[former.majorId];
+  if (former.minorId != 0) swapped.insert({former.word, name});
+  if (former.majorId <= 0 || former.majorId >= std::ssize(parts)) return;
+  FilePart& part = parts[former.majorId];
+  if (former.minorId != 0)
+    part.swappedPins.insert(former.minorId);
+  else
     isTold ? void(part.told = {name, former.extra}) : void(part.firstName = name);
-  }
 }

@@ -26,12 +26,13 @@ struct ToldName {
 };
 
 struct FilePart {
-  std::string name, firstName;
+  std::string name, firstName, value;
   int32_t uid = 0;
   bool isOfSchematic = true, isVia = false;
   Point placeInFile = {}, place = {};    ///< the other one on the board
   std::map<int, std::string> nets = {};  ///< by pin, as the board calls them
   ToldName told = {};
+  std::set<int> swappedPins = {};
 };
 
 struct FileNet {

@@ -149,6 +149,7 @@ void FileScope::notePins(const DbConn& connection) {
 void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
   if (former.key != kAttrFormerName && former.key != kAttrToldName) return;
   if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
+  if (parts_[former.majorId].empty()) return;
   if (misfits_.contains(parts_[former.majorId])) return;
   const std::string pin = pinOf(parts_[former.majorId], former.minorId);
   const std::string part = partOfUid(former.word);

@@ -77,10 +77,10 @@ bool NetMerge::givePlane(int layer, int net) const {
   return true;
 }
 
-/// Its track leads to the pin that has the net in the file.
-void NetMerge::followSwaps(DbConn& record) const {
+/// Its track leads to the pin that has the net in the file, or to a part that is left out.
+void NetMerge::followSwaps(DbConn& record, bool isCut) const {
   const Pin from = merge_.swaps.hereOf(fromPin(record)), to = merge_.swaps.hereOf(toPin(record));
-  if (from == fromPin(record) && to == toPin(record)) return;
+  if (from == fromPin(record) && to == toPin(record) && !isCut) return;
   setFromPin(record, from), setToPin(record, to);
   if (record.cornerCount > 2) {
     record.corner[1] = record.corner[record.cornerCount - 1];
@@ -90,9 +90,11 @@ void NetMerge::followSwaps(DbConn& record) const {
 }
 
 void NetMerge::connection(DbConn& record) {
+  const std::set<int>& leftOut = merge_.scope.renamed().leftOut;
+  const bool isCut = leftOut.contains(record.fromComp) || leftOut.contains(record.toComp);
   mapIds(kKindNet, merge_.nets, kKindConnection, &record);
   mapIds(kKindComponent, merge_.components, kKindConnection, &record);
-  followSwaps(record);
+  followSwaps(record, isCut);
   mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
   for (int i = 0; i < record.cornerCount; i++) {
     DbCrn& corner = record.corner[i];

@@ -19,7 +19,7 @@ class NetMerge {
 
  private:
   int namesakeOf(const char* name) const;
-  void followSwaps(DbConn& record) const;
+  void followSwaps(DbConn& record, bool isCut) const;
   void dropRulesOf(int net) const;
   bool givePlane(int layer, int net) const;
 

@@ -48,6 +48,13 @@ void keepFirstName(int component, int name) {
 void takeNamesOf(const RenamedParts& file) {
   for (const std::string& name : file.displaced)
     keepFirstName(CompFind(name.c_str()), NameCreate(name.c_str()));
+  std::map<int, int32_t> uids;
+  for (const auto& [name, uid] : file.uids) uids[CompFind(name.c_str())] = uid;
+  for (const auto& [id, uid] : uids) {
+    DbComp part = *CompGetPtr(id);
+    part.uid = uid;
+    CompPut(id, &part);
+  }
   std::map<int, const std::string*> names;
   for (const auto& [before, now] : file.names) {
     names[CompFind(before.c_str())] = &now;
@@ -62,6 +69,11 @@ void takeNamesOf(const RenamedParts& file) {
 }
 
 void PartMerge::component(DbComp& record) {
+  const int position = merge_.file->position(kKindComponent);
+  if (merge_.scope.renamed().leftOut.contains(position)) {
+    reportMerge(messageText(kLeftOut, merge_.file->name(0)));
+    return;
+  }
   const std::optional<bool>* const ownFootprint = footprintsOfFile_.copy(record.footprint);
   const bool isOnBottom = record.flags & kCompBottom;
   if (ownFootprint && *ownFootprint) {  // normalising mirrors what is on the bottom
@@ -84,7 +96,6 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (formerHead) formerHeads_[id] = formerHead;
-  const int position = merge_.file->position(kKindComponent);
   if (merge_.scope.renamed().kept.contains(position)) keepsName_.insert(id);
   if (id != 0)
     updateFields(id, record.value), dropFormerNamesOf(id);

@@ -38,10 +38,21 @@ class Pairs {
 
   int operator[](int position) const { return onBoard_[position]; }  ///< 0 none
   std::string nameOnBoard(const PartOfPin& part) const;
+  const std::set<int>& leftOut() const { return leftOut_; }
+  /// By parts of the board.
+  const std::map<int, int32_t>& uids() const { return uids_; }
 
  private:
   template <class Find>
   void pair(Find find);
+  int namesakeOf(const FilePart& part) const {
+    return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
+  }
+  bool isRenamedAgain() const;
+  bool isLikeAnother(const FilePart& part) const;
+  bool goesByNames() const;
+  bool isOtherOfThatName(const FilePart& part, int id) const;
+  void leaveOut();
   int ofSchematic(const std::string& firstName) const { return find(partsOfSchematic_, firstName); }
   PartsByName fromOneNetlist() const;
   bool isNewOfSchematic(const FilePart& part) const {
@@ -52,17 +63,41 @@ class Pairs {
   std::vector<int> onBoard_;  ///< by position in the file
   std::set<int> taken_;
   const PartsByName partsOfSchematic_ = partsByFirstName();  ///< those on the board
+  const bool isRenamedAgain_ = isRenamedAgain();
+  const bool goesByNames_ = goesByNames();
+  std::set<int> leftOut_;
+  std::map<int, int32_t> uids_;
 };
 
 const std::string& toldNameOr(const ToldName& told, const std::string& name) {
   return told.times != 0 ? told.first : name;
 }
 
+bool isInNet(int component, int pin, const std::string& name) {
+  const int net = netOfPad(component, pin);
+  return net > 0 && name == NameStr(NetGetPtr(net)->name);
+}
+
 bool isInNetsOf(const FilePart& part, int component) {
   return !part.nets.empty() && std::ranges::all_of(part.nets, [&](const auto& pin) {
-    const int net = netOfPad(component, pin.first);
-    return net > 0 && pin.second == NameStr(NetGetPtr(net)->name);
+    return isInNet(component, pin.first, pin.second);
   });
+}
+
+bool isSwapped(const FilePart& part, int component, int pin) {
+  DbAttr half;
+  return part.swappedPins.contains(pin) ||
+         AttrGet(kAttrFormerName, kKindComponent, component, pin, &half) ||
+         AttrGet(kAttrToldName, kKindComponent, component, pin, &half);
+}
+
+/// As the schematic sees it. Pins that have changed places tell nothing.
+bool isLike(const FilePart& part, int component) {
+  return component != 0 && part.value == NameStr(CompGetPtr(component)->value) &&
+         std::ranges::all_of(part.nets, [&](const auto& pin) {
+           return isInNet(component, pin.first, pin.second) ||
+                  isSwapped(part, component, pin.first);
+         });
 }
 
 /// Each part of the board once. Two that were there before the copy are two, whatever their names.
@@ -74,19 +109,84 @@ void Pairs::pair(Find find) {
     const int id = find(part);
     if (id == 0 || taken_.contains(id)) continue;
     const int32_t uid = CompGetPtr(id)->uid;
-    if (uid != part.uid && file_.isOlderThanCopy(uid) && file_.isOlderThanCopy(part.uid)) continue;
+    if (!goesByNames_ && uid != part.uid && file_.isOlderThanCopy(uid) &&
+        file_.isOlderThanCopy(part.uid))
+      continue;
     taken_.insert(onBoard_[i] = id);
   }
 }
 
+/// The schematic has been told more than once, and one side may have the names from between.
+bool Pairs::isRenamedAgain() const {
+  return std::ranges::any_of(file_.parts, [&](const FilePart& part) {
+    const int same = part.isOfSchematic ? partOfUid(part.uid) : 0;
+    return same != 0 && same != namesakeOf(part) &&
+           std::abs(toldNameOf(same).times - part.told.times) != 1;
+  });
+}
+
+bool Pairs::isLikeAnother(const FilePart& part) const {
+  return std::ranges::any_of(partsOfSchematic_, [&](const auto& other) {
+    return CompGetPtr(other.second)->uid != part.uid && isLike(part, other.second);
+  });
+}
+
+/// One side has told the schematic new names, and the other one has got its netlist. There the
+/// parts that had these names before have got the nets with them.
+bool Pairs::goesByNames() const {
+  int byNames = 0;
+  for (const FilePart& part : file_.parts) {
+    const int same = part.isOfSchematic ? partOfUid(part.uid) : 0, namesake = namesakeOf(part);
+    if (same == 0 || same == namesake || part.nets.empty()) continue;
+    const bool isOther = isLike(part, namesake) || (isRenamedAgain_ && isLikeAnother(part));
+    byNames += isOther - isLike(part, same);
+  }
+  return byNames > 0;
+}
+
+/// A netlist has given it the name, in the place of another one or as a new part.
+bool Pairs::isOtherOfThatName(const FilePart& part, int id) const {
+  const int there = partOfUid(part.uid);
+  if (!part.isOfSchematic || part.isVia) return false;
+  if (there != 0) return goesByNames_ && (id != there || (isRenamedAgain_ && !isLike(part, id)));
+  return id != 0 && !isMadeOnBoard(id) &&
+         (file_.isOlderThanCopy(part.uid) || file_.isOlderThanCopy(CompGetPtr(id)->uid));
+}
+
+/// Such parts are in their places where the names were told: those of the board stay there, and
+/// those of the file come, but not to where another one stays.
+void Pairs::leaveOut() {
+  std::map<int, int> coming;  // positions by parts of the board
+  for (int i = 1; i < std::ssize(onBoard_); ++i) {
+    const FilePart& part = file_.parts[i];
+    const int id = onBoard_[i], there = partOfUid(part.uid);
+    if (!isOtherOfThatName(part, id)) continue;
+    const int more = part.told.times - toldNameOf(there != 0 ? there : id).times;
+    const bool isToldByFile = there != 0 ? more > 0 : more >= 0;
+    if (id != 0 && isToldByFile && !(goesByNames_ && isRenamedAgain_))
+      coming[id] = i;
+    else
+      leftOut_.insert(i);
+  }
+  while (std::erase_if(coming, [&](const auto& part) {
+    const int there = partOfUid(file_.parts[part.second].uid);
+    const bool isTaken = there != 0 && !coming.contains(there);
+    if (isTaken) leftOut_.insert(part.second);
+    return isTaken;
+  })) {
+  }
+  if (goesByNames_)
+    for (const auto& [id, position] : coming) uids_[id] = file_.parts[position].uid;
+}
+
 Pairs::Pairs(const CopiedBoard& file) : file_(file), onBoard_(file.parts.size()) {
+  const auto byFirstName = [&](const FilePart& part) { return namesakeOf(part); };
+  if (goesByNames_) pair(byFirstName);
   pair([](const FilePart& part) { return partOfUid(part.uid); });
   pair([&, parts = fromOneNetlist()](const FilePart& part) {
     return isNewOfSchematic(part) ? find(parts, toldNameOr(part.told, part.firstName)) : 0;
   });
-  pair([&](const FilePart& part) {  // it came back, or both had it from a netlist
-    return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
-  });
+  pair(byFirstName);                // it came back, or both had it from a netlist
   pair([&](const FilePart& part) {  // both had it from a netlist, and the schematic has renamed it
     std::vector<int> alike;
     if (ofSchematic(part.firstName) == 0) return 0;  // nobody has taken its name
@@ -105,6 +205,7 @@ Pairs::Pairs(const CopiedBoard& file) : file_(file), onBoard_(file.parts.size())
     if (isOther || !isInNetsOf(part, id)) return 0;
     return file.isOlderThanCopy(part.isOfSchematic ? part.uid : CompGetPtr(id)->uid) ? 0 : id;
   });
+  leaveOut();
 }
 
 /// Both have got parts from the schematic since, and only one has told it of other names. These are
@@ -164,9 +265,12 @@ void nameCopy(char* name) {
 RenamedParts::RenamedParts(const CopiedBoard& file) {
   const Pairs pairs(file);
   const std::vector<FilePart>& parts = file.parts;
+  leftOut = pairs.leftOut();
+  for (const auto& [id, uid] : pairs.uids()) uids[NameStr(CompGetPtr(id)->name)] = uid;
   for (const PartOfPin& part : file.swapped) swapped[part] = pairs.nameOnBoard(part);
   std::map<std::string, int> positions;  // by the board's names
   for (int i = 1; i < std::ssize(parts); ++i) {
+    if (leftOut.contains(i)) continue;
     const int id = pairs[i];
     const std::string name = id != 0 ? NameStr(CompGetPtr(id)->name) : parts[i].name;
     bool isRenamedInFile = false;  // and the schematic knows
@@ -199,7 +303,7 @@ RenamedParts::RenamedParts(const CopiedBoard& file) {
 
   std::set<std::string> taken;  // by parts that have their names in the file
   for (int i = 1; i < std::ssize(parts); ++i)
-    if (!kept.contains(i)) taken.insert(parts[i].name);
+    if (!kept.contains(i) && !leftOut.contains(i)) taken.insert(parts[i].name);
   for (auto& [position, name] : kept) {
     if (!taken.contains(name)) continue;
     const std::string& inFile = parts[position].name;
@@ -212,6 +316,7 @@ RenamedParts::RenamedParts(const CopiedBoard& file) {
   std::erase_if(kept, [&](const auto& part) { return part.second == parts[part.first].name; });
 
   for (int i = 1; i < std::ssize(parts); ++i) {
+    if (leftOut.contains(i)) continue;
     const std::string& name = parts[i].name;
     const int namesake = kept.contains(i) || names.contains(name) ? 0 : CompFind(name.c_str());
     if (namesake == 0 || parts[i].isVia || isFreeVia(namesake) || pairs[i] == namesake) continue;
@@ -220,6 +325,7 @@ RenamedParts::RenamedParts(const CopiedBoard& file) {
 }
 
 std::string RenamedParts::onBoard(int position, const char* inFile) const {
+  if (leftOut.contains(position)) return {};
   for (const std::map<int, std::string>* const others : {&kept, &copies})
     if (const auto name = others->find(position); name != others->end()) return name->second;
   return inFile;

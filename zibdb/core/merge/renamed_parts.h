@@ -25,13 +25,18 @@ struct RenamedParts {
   std::set<std::string> displaced;
   /// By position in the file: names that parts get whose own another one has, which the file lacks.
   std::map<int, std::string> copies;
+  /// By position in the file: a netlist has given them the names of others there. What the board
+  /// calls so stays as it is.
+  std::set<int> leftOut;
+  /// Of parts of the board that a netlist has given the names of others here: the file's.
+  std::map<std::string, int32_t> uids;
   /// By position in the file: what the schematic calls parts, where only one side knows that it has
   /// been told a new name.
   std::map<int, std::string> told;
   /// What the board calls parts that the file may lack, or goneWith().
   std::map<PartOfPin, std::string> swapped;
 
-  /// What the part at that position is called on the board.
+  /// What the part at that position is called on the board; "" when it is left out.
   std::string onBoard(int position, const char* inFile) const;
   std::string ofSwappedPin(const PartOfPin& part) const;
   /// The part of the board that will have that name; 0 none.

@@ -1,6 +1,7 @@
 // Somebody gets a part of the board, and it comes back by File > Load settings.
 #include "editor/placer/parts/pin_exchange.h"
 #include "editor/sheets/sheet.h"
+#include "platform/files.h"
 #include "support/person.h"
 #include "support/stored_board.h"
 #include "zibdb/edit_level.h"
@@ -94,6 +95,25 @@ TEST_F(AtTheDemo, KeepsSwapsThatTheSchematicKnows) {
   for (const char* const copy : {"part.ZIB", "whole.ZIB"}) {
     SCOPED_TRACE(copy);
     merge(copy);
+    EXPECT_EQ(pinsInNets(), pins);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
+/// The schematic has the new names, and its netlist has given them to other parts there.
+TEST_F(AtTheDemo, LosesNothingToACopyThatGotItsNewNames) {
+  choose(cmd::kSave);
+  std::filesystem::copy_file("b.ZIB", "copy.ZIB");
+  choose(cmd::kRenameComponents);
+  for (int question = 1; question <= 2; ++question) script::answer(platform::Answer::Yes);
+  choose(cmd::kBackAnnotate), script::begin(), choose(cmd::kSave);
+  const std::string merged = "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() +
+                             "/ostrel -B copy.ZIB '&PATHcopy.ECO' '" + here("b.ZIB") + "' 2>said";
+  ASSERT_EQ(std::system(merged.c_str()), 0);
+  const auto pins = pinsInNets();
+  const StoredBoard before;
+  for (int time = 1; time <= 2; ++time) {
+    merge("copy.ZIB");
     EXPECT_EQ(pinsInNets(), pins);
     EXPECT_EQ(StoredBoard().changesSince(before), "");
   }

@@ -441,6 +441,43 @@ TEST_F(PartOfABoard, KeepsBothHalvesOfASwapOrNone) {
     }
 }
 
+/// U1 and U2 have changed names on one side, which has told the schematic. On the other side, its
+/// netlist has given the nets of the one to the other. The file may lack U2.
+TEST_F(PartOfABoard, KeepsPartsWhereTheSchematicWasToldTheirNames) {
+  const Tracks before{{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}},
+      after{{"A", {kU2, 1}, {kX1, 1}}, {"B", {kU1, 1}, {kX1, 2}}};
+  const auto save = [&](const char* path, bool isTold) {
+    write(path, {kU1, kU2, kVia, kX1, kX2}, isTold ? before : after);
+    openForWork(path);
+    if (isTold) {
+      rename(kU1, "U"), rename(kU2, "U1"), rename(kU1, "U2");
+      tellTheSchematic();
+    }
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  for (const bool isToldOnBoard : {true, false})
+    for (const bool isWhole : {true, false}) {
+      SCOPED_TRACE(std::to_string(isToldOnBoard) + std::to_string(isWhole));
+      save("board.ZIB", isToldOnBoard), save("copy.ZIB", !isToldOnBoard);
+      if (!isWhole) {
+        const int part = CompFind("U2");
+        deleteRecords(kKindConnection, {ConnCompFirst(part)});
+        deleteRecords(kKindComponent, {part});
+        ASSERT_EQ(DbSave("copy.ZIB", 0), 1);
+      }
+      openForWork("board.ZIB");
+      const StoredBoard board;
+      for (int time = 1; time <= 2; ++time) {
+        ASSERT_EQ(DbLoadExtended("copy.ZIB", 4), 1);
+        EXPECT_EQ(header().componentCount, 5);
+        EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U2.1 A", "X4.1 A", "U1.1 B", "X4.2 B"}));
+        const bool isInPlace = isToldOnBoard || isWhole;
+        EXPECT_EQ(CompGetPtr(CompFind("U2"))->x, kPlaces[isInPlace ? kU1 : kU2].x);
+        EXPECT_EQ(StoredBoard().changesSince(board).empty(), isToldOnBoard || !isWhole);
+      }
+    }
+}
+
 /// One side has told it, and the other one is older, or a netlist has brought it there, too. The
 /// file may lack X1.
 TEST_F(PartOfABoard, KeepsASwapThatTheSchematicKnows) {
