@@ -36,6 +36,24 @@ void takeOut(const RouteParts& parts, DbConn& route) {
     for (int k = i, end = nextCorner(route, i); k < end; ++k) route.corner[k].layer = 0;
 }
 
+auto openIn(const std::vector<int>& connections) {
+  return std::ranges::count_if(connections, [](int id) {
+    return std::ranges::any_of(segmentsOf(*ConnGetPtr(id)),
+                               [](const DbCrn& corner) { return corner.layer == 0; });
+  });
+}
+
+/// Less what is there; whether anything is left.
+bool readNewCopper(int connection, const CopperThere& there, DbConn& route) {
+  ConnGet(connection, &route);
+  takeOut(there.partsOf(route), route);
+  return hasTrack(route) || hasVia(route);
+}
+
+void reportKept(int net, int message) {
+  reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)));
+}
+
 void report(const CopperClearing& clearing) {
   for (const std::string& line : clearing.lines()) reportMerge(line);
 }
@@ -75,51 +93,89 @@ void FormerNets::readNets() {
 
 /// The board's own connections and vias of such a net stay.
 void FormerNets::setAlikeAside() {
+  std::set<int> dispensable;
   for (auto& [net, file] : fileNets_) {
     const Net former = formerNet(net);
-    const bool hasItsPins = !origins_.isShared(net) && !former.hasLeavers && !joined_.contains(net);
-    if (hasItsPins && haveSameCopper(net, former.connections, file.connections)) {
+    const bool keepsPins = !former.hasLeavers && !joined_.contains(net);
+    if (keepsPins && !origins_.isShared(net) &&
+        haveSameCopper(net, former.connections, file.connections)) {
       alike_.insert(net), dropConnections(file);
       continue;
     }
     file.there = copperThere(former);
-    if (hasItsPins && isFurther(net, former, file)) dropConnections(file);
+    if (!keepsPins || !isAsFar(net, former, file)) continue;
+    if (isFurther(net, former, file))
+      dropConnections(file);
+    else
+      dispensable.insert(net);
   }
   std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
+  keepFinished(dispensable);
 }
 
-/// Whether the file leaves open what the board has joined, and joins nothing else.
-bool FormerNets::isFurther(int net, const Net& former, const FileNet& file) const {
-  const auto isOpen = [](int id) {
-    return std::ranges::any_of(segmentsOf(*ConnGetPtr(id)),
-                               [](const DbCrn& corner) { return corner.layer == 0; });
-  };
-  const auto open = std::ranges::count_if(former.connections, isOpen);
-  if (open >= std::ranges::count_if(file.connections, isOpen)) return false;
-  bool hasNewPins = false, hasNewCopper = false;
-  const ScratchConn route;
-  for (const int id : file.connections) {
-    ConnGet(id, route.get());
-    eachEnd(*route, [&](Pin pad) {
+/// Whether the board has joined all that the file has.
+bool FormerNets::isAsFar(int net, const Net& former, const FileNet& file) const {
+  bool hasNewPins = false;
+  for (const int id : file.connections)
+    eachEnd(*ConnGetPtr(id), [&](Pin pad) {
       hasNewPins |= !isFreeVia(pad.component) && origins_.netBefore(pad) != net;
     });
-    takeOut(file.there.partsOf(*route), *route);
-    hasNewCopper |= hasTrack(*route) || hasVia(*route);
-  }
-  if (hasNewPins || (hasNewCopper && open > 0)) return false;
-  if (hasNewCopper) reportMerge(messageText(kKeepsTracks, NameStr(NetGetPtr(net)->name)));
+  return !hasNewPins &&
+         (origins_.isShared(net) || openIn(former.connections) <= openIn(file.connections));
+}
+
+/// Whether the file leaves open what the board has joined.
+bool FormerNets::isFurther(int net, const Net& former, const FileNet& file) const {
+  const auto open = openIn(former.connections);
+  if (origins_.isShared(net) || open == openIn(file.connections)) return false;
+  const ScratchConn route;
+  const bool hasNewCopper = std::ranges::any_of(
+      file.connections, [&](int id) { return readNewCopper(id, file.there, *route); });
+  if (hasNewCopper && open > 0) return false;
+  if (hasNewCopper) reportKept(net, kKeepsTracks);
   return true;
 }
 
-void FormerNets::dropConnections(FileNet& file) {
-  gone_.insert(gone_.end(), file.connections.begin(), file.connections.end());
-  for (const int id : file.connections)
-    eachEnd(*ConnGetPtr(id), [this](Pin pad) {
-      if (isFreeVia(pad.component) && origins_.isNewPart(pad.component))
-        copiedVias_.insert(pad.component);
-    });
-  file.connections.clear();
-  file.isRouted = false;
+/// What the file has of other nets may lie in the way of copper that stays. Where the board has
+/// joined those as well, it keeps its own tracks of them: else some net would be open again.
+void FormerNets::keepFinished(const std::set<int>& dispensable) {
+  CopperClaim staying(CopperClaim::kTooNear);
+  const auto keep = [&](int net) {
+    const Net former = formerNet(net);
+    if (former.hasLeavers) return;
+    for (const int id : former.connections) staying.add(*ConnGetPtr(id), net);
+  };
+  for (int net = 1; net <= activeDb->header.netCount; ++net) {
+    const auto file = fileNets_.find(net);
+    const bool isInFile = file != fileNets_.end() && !file->second.connections.empty();
+    if (!alike_.contains(net) && (!isInFile || origins_.isShared(net))) keep(net);
+  }
+  const ScratchConn route;
+  std::set<int> kept;
+  for (bool goesOn = true; std::exchange(goesOn, false);)
+    for (const int net : dispensable) {
+      FileNet& file = fileNets_.at(net);
+      const bool isInTheWay = dropConnections(file, [&](int id) {
+        return readNewCopper(id, file.there, *route) && staying.meetsRoute(*route);
+      });
+      if (!isInTheWay) continue;
+      goesOn = true, kept.insert(net);
+      if (!origins_.isShared(net)) dropConnections(file), keep(net);
+    }
+  for (const int net : kept) reportKept(net, kKeepsOutOfTheWay);
+}
+
+/// Whether there were any such.
+bool FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& which) {
+  return std::erase_if(file.connections, [&](int id) {
+           if (!which(id)) return false;
+           gone_.push_back(id);
+           eachEnd(*ConnGetPtr(id), [this](Pin pad) {
+             if (isFreeVia(pad.component) && origins_.isNewPart(pad.component))
+               copiedVias_.insert(pad.component);
+           });
+           return true;
+         }) != 0;
 }
 
 // ------------------------------------------------------------------- copper that keeps off another
@@ -312,7 +368,8 @@ bool FormerNets::isReplaced(int net, const Net& former) const {
   if (!origins_.hasNetsOfFile() || origins_.isShared(net) || joined_.contains(net) ||
       (!isInFile && !former.hasLeavers))
     return false;
-  return !former.keepsPins || !former.isRouted || (isInFile && file->second.isRouted);
+  return !former.keepsPins || !former.isRouted ||
+         (isInFile && file->second.isRouted && !file->second.connections.empty());
 }
 
 /// What the file has as well stands, however near it is.

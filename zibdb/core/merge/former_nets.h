@@ -4,7 +4,8 @@
 // own with its copper. Where the file has all parts of a net, so does one that it has on none; and
 // when the file has routed the net, its copper takes the place of the former.
 //
-// A net that the board has joined in full, and the file has not, stays as it is.
+// A net that the board has joined in full, and the file has not, stays as it is. So does one that
+// both have joined, where the file's tracks are in the way of what stays.
 //
 // A net that goes on at parts which the file lacks is shared: the file can not show all of it. The
 // pins and the copper of the board stay then, and the file only adds what is new.
@@ -16,6 +17,7 @@
 // of its former net: all else has always been so near.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <set>
 #include <vector>
@@ -50,8 +52,11 @@ class FormerNets {
 
   void readNets();
   void setAlikeAside();
+  bool isAsFar(int net, const Net& former, const FileNet& file) const;
   bool isFurther(int net, const Net& former, const FileNet& file) const;
-  void dropConnections(FileNet& file);
+  void keepFinished(const std::set<int>& dispensable);
+  bool dropConnections(
+      FileNet& file, const std::function<bool(int)>& which = [](int) { return true; });
   template <class Visit>
   void eachOfFile(Visit visit) const;
   template <class Visit>

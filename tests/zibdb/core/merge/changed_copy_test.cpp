@@ -139,3 +139,31 @@ TEST_F(ChangedCopy, CostsNoFinishedTrack) {
     }
   }
 }
+
+/// GND has another way since, and SDA crosses the former one, which the copy still has. It may lack
+/// X1, to which GND goes on.
+TEST_F(ChangedCopy, OpensNothingThatWasRoutedSince) {
+  for (const bool isPart : {false, true}) {
+    SCOPED_TRACE(isPart);
+    makeCopy([&] {
+      join("SDA", {kU1, 2}, {kU2, 2});
+      if (isPart) deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
+    });
+    open(kBoard);
+    deleteRecords(kKindConnection, {1});
+    const auto route = [](PadOf a, std::initializer_list<Point> way, PadOf b, const char* net) {
+      std::vector<Bend> corners{{padAt(a)}};
+      for (const Point at : way) corners.push_back({at});
+      corners.push_back({padAt(b), 0});
+      addRoute(a, b, corners, net);
+    };
+    route({kU1, 1}, {{100000, 50000}, {200000, 50000}}, {kU2, 1}, "GND");
+    route({kU1, 2}, {{130000, 80000}, {170000, 80000}}, {kU2, 2}, "SDA");
+    if (isPart) route({kU2, 1}, {{240000, 100000}, {240000, 180000}}, {kX1, 1}, "GND");
+    const StoredBoard before;
+    for (int time = 1; time <= 2; ++time) {
+      EXPECT_NE(merge().find("Net GND keeps the tracks of the board"), std::string::npos);
+      EXPECT_EQ(StoredBoard().changesSince(before), "");
+    }
+  }
+}
