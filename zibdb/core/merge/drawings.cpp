@@ -9,6 +9,7 @@
 #include "zibdb/base.h"
 #include "zibdb/copper_clearing.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/files/old_form.h"
 #include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/core/tables/obstacle_table.h"
@@ -46,14 +47,23 @@ void snap(int32_t& length, int32_t other) {
   if (isSameLength(length, other)) length = other;
 }
 
+/// In the old form it is a whole number of these units.
+void snapClearance(int32_t& clearance, int32_t other) {
+  const int unit = OldUnits(activeDb->header).width;
+  const bool isWhole = clearance % unit == 0 || other % unit == 0;
+  if (isWhole && clearance / unit == other / unit) clearance = other;
+  snap(clearance, other);
+}
+
 /// The place in the board's drawing where the file's stands, and its size.
 void snap(DbObs& record, const DbObs& other) {
   snap(record.width, other.width), snap(record.fillPitch, other.fillPitch);
-  snap(record.clearance, other.clearance);
+  snapClearance(record.clearance, other.clearance);
   for (int i = 0; i < std::min(record.cornerCount, other.cornerCount); i++) {
     DbCrn& corner = record.corner[i];
     snap(corner.x, other.corner[i].x), snap(corner.y, other.corner[i].y);
     snap(corner.width, other.corner[i].width);
+    if (corner.width == 0 || other.corner[i].width == 0) corner.width = other.corner[i].width;
   }
 }
 
@@ -138,8 +148,8 @@ void DrawingMerge::obstacle(DbObs& record) {
   drawnByFile_.insert(id);
 }
 
-/// Whether the board's drawing is the file's, were that of this net. The order in which pours give
-/// way to each other tells nothing: who was saved in the old form has lost it.
+/// Whether the board's drawing is the file's, were that of this net. Who was saved in the old form
+/// has lost the order in which pours give way to each other, and more (snap()).
 bool DrawingMerge::isSameDrawing(int id, const DbObs& record, int net) const {
   const ScratchObs snapped;
   std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));

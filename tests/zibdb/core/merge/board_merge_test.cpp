@@ -501,6 +501,7 @@ TEST_F(BoardMerge, GivesPoursTheOrderOfTheFileAndBringsNoneTwice) {
   const ScratchObs drawn;
   DbDefault(kKindObstacle, drawn.get(), ObsCreate());
   drawn->kind = kObsCopperPour, drawn->net = 1, drawn->layer = 1, drawn->cornerCount = 3;
+  drawn->clearance = 11 * 60 + 30;  // not in whole mils, of which the old form has the number
   moveTo(drawn->corner[1], {300000, 0}), moveTo(drawn->corner[2], {300000, 300000});
   ObsPut(1, drawn.get());
   const struct { int onBoard, inFile, merged; } cases[] = {{0, 3, 3}, {3, 0, 3}, {3, 4, 4}};
