@@ -6,7 +6,7 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -38,6 +38,9 @@ struct Span {
   Point from, to;
 
   bool isStraight() const { return from.x == to.x || from.y == to.y; }
+  bool joinsSameHoles(const Span& other) const {
+    return (from == other.from && to == other.to) || (from == other.to && to == other.from);
+  }
   int64_t length() const {
     return std::abs(int64_t{to.x} - from.x) + std::abs(int64_t{to.y} - from.y);
   }
@@ -49,9 +52,10 @@ struct Span {
 
 /// A segment of a stored connection that ought to be a jumper.
 struct Candidate {
-  int connection, corner, layer;
+  int connection, corner, layer, net;
   Span span;
   int footprint = 0;  ///< 0: none fits there
+  bool isWire = false;
 };
 
 Span spanAt(const DbConn& route, int corner) {
@@ -73,7 +77,7 @@ std::vector<Candidate> findCandidates() {
       const DbConn& route = *ConnGetPtr(id);
       for (int corner = 1; corner < route.cornerCount - 2; ++corner)
         if (isCandidate(route, corner, layer))
-          found.push_back({id, corner, layer, spanAt(route, corner)});
+          found.push_back({id, corner, layer, std::max<int>(route.net, 0), spanAt(route, corner)});
     }
   }
   return found;
@@ -199,27 +203,26 @@ void chooseFootprints(std::vector<Candidate>& candidates) {
   }
 }
 
-/// Pads may be larger than the vias that the router has made room for.
-void leaveOutCrowded(std::vector<Candidate>& candidates) {
-  const int twin = jumperPadstack();
-  WireRoom room;
-  for (Candidate& candidate : candidates) {
-    if (candidate.footprint == 0) continue;
-    const DbConn& route = *ConnGetPtr(candidate.connection);
-    const DbComp jumper = jumperOn(candidate.span, candidate.footprint);
-    std::vector<PlacedPad> pads;
-    bool fits = true;
-    for (const int pin : {1, 2}) {
-      PlacedPad& pad = pads.emplace_back(jumper, pin);
-      if (pad.padstack == twin) pad.padstack = kFirstVia;
-      const int via = route.corner[candidate.corner + pin - 1].via;
-      fits = fits && (pad.padstack == via || room.has(pad, route.net));
-    }
-    if (!fits) candidate.footprint = 0;
-    for (const PlacedPad& pad : pads)
-      if (fits) room.take(pad, route.net);
+/// Pads are measured by the table, which has the padstack of the open edit as long as this lives.
+class PadstackInForce {
+ public:
+  explicit PadstackInForce(int id) : id_(id) {
+    if (id_ == 0) return;
+    stored_ = *ThruGetPtr(id_);
+    DbThru edited;
+    AltGet(kKindPadstack, id_, &edited);
+    ThruPut(id_, &edited);
   }
-}
+  ~PadstackInForce() {
+    if (id_ != 0) ThruPut(id_, &stored_);
+  }
+  PadstackInForce(const PadstackInForce&) = delete;
+  PadstackInForce& operator=(const PadstackInForce&) = delete;
+
+ private:
+  const int id_;
+  DbThru stored_;
+};
 
 class Conversion {
  public:
@@ -230,14 +233,13 @@ class Conversion {
     int connection, corner;
   };
   Place placeNow(const Candidate& candidate) const;
-  std::optional<WireEnds> wireAlong(const Span& span) const;
-  bool createComponentJumper(const Candidate& candidate);
+  bool createComponentJumper(std::span<Candidate> candidates, WireRoom& room);
+  bool tryJumper(std::span<Candidate*> sharing, WireRoom& room, std::vector<int>& changed);
   void createErrorMarker(const Candidate& candidate);
-  int nextName();
+  std::string nextName();
 
   /// By stored connection: the ids of its lead-outs, by the stored corner that they begin at.
   std::map<int, std::map<int, int>> leadOuts_;
-  std::vector<std::pair<Span, int>> jumpers_;  ///< made by this run, from pad 1 to pad 2
   int lastNumber_ = 0;
   int nextMarker_ = newRecordId(kKindError);
 };
@@ -251,56 +253,66 @@ Conversion::Place Conversion::placeNow(const Candidate& candidate) const {
   return place;
 }
 
-/// Two routes of a net may share their holes, and then share the wire.
-std::optional<WireEnds> Conversion::wireAlong(const Span& span) const {
-  for (const auto& [own, id] : jumpers_) {
-    if (own.from == span.from && own.to == span.to) return WireEnds{{id, 1}, {id, 2}};
-    if (own.from == span.to && own.to == span.from) return WireEnds{{id, 2}, {id, 1}};
-  }
-  return {};
-}
-
-int Conversion::nextName() {
+std::string Conversion::nextName() {
   std::string name;
   do name = jumperPrefix + std::to_string(++lastNumber_);
   while (CompFind(name.c_str()) != 0);
-  return edits::createName(name);
+  return name;
 }
 
-bool Conversion::createComponentJumper(const Candidate& candidate) {
-  const Place place = placeNow(candidate);
-  const ScratchConn route;
-  AltGet(kKindConnection, place.connection, route.get());
-  const int linkId = newRecordId(kKindConnection), id = newRecordId(kKindComponent);
-  if (!isCandidate(*route, place.corner, candidate.layer) || linkId >= kMaxConnections ||
-      id > kMaxComponents)
-    return false;
-  if (const auto wire = wireAlong(candidate.span)) {
-    createLeads(*route, place.connection, place.corner, *wire, linkId);
-    leadOuts_[candidate.connection][candidate.corner + 1] = linkId;
-    return true;
+/// For the first of them. Two routes of a net may share their holes, and then share the wire.
+bool Conversion::createComponentJumper(std::span<Candidate> candidates, WireRoom& room) {
+  const Candidate& first = candidates.front();
+  std::vector<Candidate*> sharing;
+  for (Candidate& other : candidates)
+    if (other.footprint != 0 && other.net == first.net && other.span.joinsSameHoles(first.span))
+      sharing.push_back(&other);
+  std::vector<int> changed;
+  const bool isMade = tryJumper(sharing, room, changed);
+  for (Candidate* const candidate : sharing) {
+    candidate->isWire = isMade;
+    if (!isMade) leadOuts_[candidate->connection].erase(candidate->corner + 1);
   }
+  if (!isMade) room.reload(changed);
+  return isMade;
+}
 
-  const int footprint = candidate.footprint;
-  if (footprint == 0) return false;
+/// `changed` gets the connections that have other copper.
+bool Conversion::tryJumper(std::span<Candidate*> sharing, WireRoom& room,
+                           std::vector<int>& changed) {
+  const Candidate& first = *sharing.front();
+  const int id = newRecordId(kKindComponent);
+  int nextId = newRecordId(kKindConnection);
+  if (id > kMaxComponents || nextId + std::ssize(sharing) > kMaxConnections) return false;
   try {
     EditLevel step;
-    edits::requireRoomFor(0, 1);
-    edits::OwnedDrawing().copy(footprint, -id);
-    DbComp jumper = jumperOn(candidate.span, footprint);
-    jumper.name = nextName();
-    jumper.footprint = int16_t(edits::createFootprintCopy(footprint, jumper.name));
+    DbComp jumper = jumperOn(first.span, first.footprint);
     step.put(kKindComponent, id, &jumper, kAltCreated);
-    const WireEnds wire{{id, 1}, {id, 2}};
-    createLink(*route, place.corner, wire, linkId);
-    createLeads(*route, place.connection, place.corner, wire, linkId + 1);
+    const ScratchConn route;
+    for (const Candidate* const candidate : sharing) {
+      const Place place = placeNow(*candidate);
+      AltGet(kKindConnection, place.connection, route.get());
+      if (!isCandidate(*route, place.corner, candidate->layer)) return false;
+      WireEnds wire{{id, 1}, {id, 2}};
+      if (candidate->span.from != first.span.from) std::swap(wire.start, wire.end);
+      if (candidate == &first) createLink(*route, place.corner, wire, nextId++);
+      createLeads(*route, place.connection, place.corner, wire, nextId);
+      leadOuts_[candidate->connection][candidate->corner + 1] = nextId;
+      changed.insert(changed.end(), {place.connection, nextId++});
+    }
+    room.reload(changed);
+    edits::requireRoomFor(0, 1);
+    edits::OwnedDrawing().copy(first.footprint, -id);
+    if (!room.take(id, first.net, changed)) return false;
+
+    jumper.name = edits::createName(nextName());
+    jumper.footprint = int16_t(edits::createFootprintCopy(first.footprint, jumper.name));
+    step.put(kKindComponent, id, &jumper, kAltCreated);
     step.keep();
+    return true;
   } catch (const edits::Refusal&) {  // a table is full
     return false;
   }
-  leadOuts_[candidate.connection][candidate.corner + 1] = linkId + 1;
-  jumpers_.push_back({candidate.span, id});
-  return true;
 }
 
 void Conversion::createErrorMarker(const Candidate& candidate) {
@@ -322,9 +334,13 @@ void Conversion::run() {
   std::vector<Candidate> candidates = findCandidates(), failed;
   chooseFootprints(candidates);
   updateJumperPadstack();
-  leaveOutCrowded(candidates);
-  for (const Candidate& candidate : candidates) {
-    if (jumperDirectionOk(candidate.span, candidate.layer) && createComponentJumper(candidate)) {
+  const PadstackInForce pads(jumperPadstack());
+  const IndexedBoard board;
+  WireRoom room(board);
+  for (size_t i = 0; i < candidates.size(); ++i) {
+    const Candidate& candidate = candidates[i];
+    if (candidate.isWire || (candidate.footprint != 0 &&
+                             createComponentJumper(std::span(candidates).subspan(i), room))) {
       ++made;
     } else {
       failed.push_back(candidate);

@@ -2,61 +2,70 @@
 
 #include <algorithm>
 
+#include "editor/clearances/clearances.h"
 #include "zibdb.h"
 
-WireRoom::WireRoom() {
-  MzLevTableInit();
-  eachCopper({.kinds = kDrawnCopper}, *this);
+namespace {
+
+Check reportTo(std::vector<Violation>& found, const CheckScope& scope) {
+  return {.scope = scope, .mode = kCheckReport, .rules = spacingOnly(), .list = &found};
 }
 
-bool WireRoom::has(const PlacedPad& pad, int net) const {
-  return std::ranges::none_of(routingLayers, [&](int layer) {
-    const std::optional<Figure> figure = pad.figure(layer);
-    if (!figure) return false;
-    const Extents box = figure->extents();
-    return std::ranges::any_of(copper_[layer], [&](const Piece& piece) {
-      if (piece.net == net && net != 0) return false;
-      const int spacing = objSpacing(layer, pad.objClass(), net, piece.objClass, piece.net);
-      return areWithin(box, piece.box, spacing) &&
-             isTooClose(signedGap(*figure, piece.figure), spacing);
-    });
+}  // namespace
+
+void WireRoom::reload(const std::vector<int>& connections) const {
+  for (const int id : connections) {
+    const bool exists = id <= recordCount(kKindConnection) || AltGetObj(kKindConnection, id) != 0;
+    MzQTreeReloadConn(id, exists ? &latestConn(id) : nullptr);
+  }
+}
+
+bool WireRoom::take(int wire, int net, const std::vector<int>& leads) {
+  judged_.clear();
+  for (const int16_t pin : {1, 2})
+    judged_.push_back({kPadEntry, 0, int16_t(wire), int16_t(net), pin});
+  if (!padsFit() || !tracksFit(leads)) return false;
+  taken_.insert(taken_.end(), judged_.begin(), judged_.end());
+  return true;
+}
+
+bool WireRoom::padsFit() const {
+  std::vector<Violation> found;
+  const Check check = reportTo(found, *this);
+  for (const UrObjEntry& pad : judged_) {
+    const DbComp& wire = latestComp(pad.id);
+    CheckPad(check, pad.id, pad.sub, pad.net, &wire, 1);
+    CheckPad(check, pad.id, pad.sub, -pad.net, &wire, 1);  // vias of its own net
+  }
+  checkPlaneClearance(check);
+  return found.empty();
+}
+
+bool WireRoom::tracksFit(const std::vector<int>& leads) const {
+  std::set<int> near;
+  MzGatherList objects;
+  for (const UrObjEntry& entry : judged_) {
+    const PlacedPad pad(latestComp(entry.id), entry.sub);
+    for (const int layer : routingLayers) {
+      const std::optional<Figure> figure = pad.figure(layer);
+      if (!figure) continue;
+      board_.gatherNearBox(figure->extents(), pad.objClass(), layer, objects);
+      for (const UrObjEntry& object : objects)
+        if (object.kind == kConnectionEntry) near.insert(object.id);
+    }
+  }
+  std::vector<Violation> found;
+  const Check check = reportTo(found, *this);
+  for (const int id : near) {
+    const DbConn& track = latestConn(id);
+    CheckConnSpan(check, id, &track, 0, track.cornerCount - 1);
+  }
+  for (const int id : leads) {
+    const DbConn& lead = latestConn(id);
+    checkConnExits(check, id, &lead, 0, lead.cornerCount - 1, true);
+  }
+  const int wire = latestComp(judged_[0].id).uid;
+  return std::ranges::none_of(found, [=](const Violation& one) {  // what else they have is not new
+    return one.second.kind == kKindComponent && one.second.id == wire;
   });
-}
-
-void WireRoom::take(const PlacedPad& pad, int net) {
-  for (const int layer : routingLayers)
-    if (const std::optional<Figure> figure = pad.figure(layer))
-      add(layer, *figure, pad.objClass(), net);
-}
-
-void WireRoom::add(const ObstacleShape& drawn, int net) {
-  for (const int layer : routingLayers)
-    for (const ObstacleShape::Edge& edge : drawn.edgesOn(layer))
-      add(layer, edge.figure, drawn.objClass(), net);
-}
-
-void WireRoom::route(const RoutedCopper& route) {
-  if (!route.connection) return add(obstacleShape(route.id, 0), route.net);
-  std::vector<CopperPiece> pieces;
-  copperPieces(*route.connection, 0, route.corners.last(), pieces);
-  for (const CopperPiece& piece : pieces)
-    for (const int layer : routingLayers)
-      if (const std::optional<Figure> figure = pieceFigure(*route.connection, piece, layer))
-        add(layer, *figure, piece.objClass(), route.net);
-}
-
-void WireRoom::pads(int component, const DbComp& record) {
-  for (int pin = padCountOf(record); pin >= 1; --pin)
-    take(PlacedPad(record, pin), netOfPad(component, pin));
-}
-
-void WireRoom::obstacle(const DbObs& record, int id, int component) {
-  add(obstacleShape(id, component), netOfObstacle(record, component));
-}
-
-void WireRoom::text(const DbText&, int id, int component) {
-  const DbText text = placedText(id, component);
-  if (text.xMin > text.xMax) return;
-  for (const int layer : routingLayers)
-    if (text.layer == 0 || text.layer == layer) add(layer, textBlock(text), kTrackClass, 0);
 }

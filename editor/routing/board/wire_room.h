@@ -1,34 +1,36 @@
-// Where the pads of new wires may stand among all the copper of the board.
+// Whether the design check will have nothing against the pads of new wires.
 #pragma once
 
 #include <vector>
 
-#include "zibdb/copper.h"
+#include "editor/edits/judged_objects.h"
 
-class WireRoom : CopperVisitor {
+class WireRoom final : Judged {
  public:
-  WireRoom();
+  explicit WireRoom(const IndexedBoard& board) : Judged(board) {}
 
-  /// Whether the pad keeps its spacing to all that is of another net or of none.
-  bool has(const PlacedPad& pad, int net) const;
-  void take(const PlacedPad& pad, int net);
+  /// Finds the connections from now on as the open edit has them.
+  void reload(const std::vector<int>& connections) const;
+
+  /// Whether a wire that the open edit has created may stand, with the tracks that lead to it. It
+  /// is in the way of the next ones then.
+  bool take(int wire, int net, const std::vector<int>& leads);
 
  private:
-  struct Piece {
-    Figure figure;
-    Extents box;
-    ObjClass objClass;
-    int net;
-  };
-  void add(int layer, const Figure& figure, ObjClass objClass, int net) {
-    copper_[layer].push_back({figure, figure.extents(), objClass, net});
+  bool padsFit() const;
+  bool tracksFit(const std::vector<int>& leads) const;
+
+  std::vector<UrObjEntry> pads() const override { return judged_; }
+  std::vector<UrObjEntry> drawings() const override { return {}; }
+  /// Tracks meet the new pads alone, pads meet everything.
+  void gatherNearSpan(const DbConn&, int, int, MzGatherList& list) const override {
+    list = judged_;
   }
-  void add(const ObstacleShape& drawn, int net);
+  void gatherNearBox(const Extents& box, int objClass, int layer,
+                     MzGatherList& list) const override {
+    Judged::gatherNearBox(box, objClass, layer, list);
+    list.insert(list.end(), taken_.begin(), taken_.end());
+  }
 
-  void route(const RoutedCopper& route) override;
-  void pads(int component, const DbComp& record) override;
-  void obstacle(const DbObs& record, int id, int component) override;
-  void text(const DbText& record, int id, int component) override;
-
-  std::vector<Piece> copper_[kMaxLayers + 1];
+  MzGatherList judged_, taken_;
 };

@@ -225,10 +225,10 @@ TEST_F(BoardCommands, ALayersPropertiesAreEditedAndUndone) {
 TEST_F(BoardCommands, TracksBecomeJumpersOrGetAMarker) {
   setUpJumpers();
   open();
-  route({{{500, 1000}, 1},
+  route({{{0, 1000}, 1},
          {{1000, 1000}, kJumperLayer, 1},
          {{3400, 1000}, 1, 1},
-         {{4000, 1000}, kJumperLayer, 1},
+         {{4200, 1000}, kJumperLayer, 1},
          {{7000, 1000}, 1, 1},  // too long
          {{8000, 1000}, kJumperLayer, 1},
          {{8000, 2800}, 2, 1},
@@ -249,7 +249,7 @@ TEST_F(BoardCommands, TracksBecomeJumpersOrGetAMarker) {
 
   choose(cmd::kConvertToJumpers);  // the marker is not doubled
   ASSERT_EQ(jumperMarkers().size(), 1u);
-  EXPECT_EQ(jumperMarkers()[0].x, 5500);
+  EXPECT_EQ(jumperMarkers()[0].x, 5600);
   EXPECT_EQ(jumperMarkers()[0].object1, 3);
 
   choose(cmd::kDeleteAllJumpers);
@@ -260,8 +260,7 @@ TEST_F(BoardCommands, TracksBecomeJumpersOrGetAMarker) {
 
 TEST_F(BoardCommands, AWireLinkJoinsItsNetForEverybody) {
   setUpJumpers();
-  route(
-      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{9000, 1000}, 0}});
+  route({{{0, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{9000, 1000}, 0}});
   open();
   choose(cmd::kConvertToJumpers);
   ASSERT_EQ(recordCount(kKindConnection), 3);
@@ -278,10 +277,8 @@ TEST_F(BoardCommands, AWireLinkJoinsItsNetForEverybody) {
 TEST_F(BoardCommands, RoutesThatShareTheirHolesShareTheWire) {
   setUpJumpers();
   open();
-  route(
-      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{4000, 1000}, 0}});
-  route(
-      {{{4000, 2000}, 1}, {{3400, 1000}, kJumperLayer, 1}, {{1000, 1000}, 1, 1}, {{500, 2000}, 0}});
+  route({{{0, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{4400, 1000}, 0}});
+  route({{{4400, 2000}, 1}, {{3400, 1000}, kJumperLayer, 1}, {{1000, 1000}, 1, 1}, {{0, 2000}, 0}});
   choose(cmd::kConvertToJumpers);
   EXPECT_EQ(recordCount(kKindComponent), 4 + 1);
   EXPECT_EQ(recordCount(kKindConnection), 4 + 1);
@@ -296,14 +293,14 @@ TEST_F(BoardCommands, ATrackWhoseWireHasNoRoomForItsPadsStays) {
   changeFootprint(SymFind("SHORT"), [](DbSym& wire) { wire.pad[1].padstack = 3; });
   open();
   const auto jump = [&](int y, const char* net) {
-    return route({{{500, y}, 1, 0, 40},
+    return route({{{0, y}, 1, 0, 40},
                   {{1000, y}, kJumperLayer, 1, 40},
                   {{2800, y}, 1, 1, 40},
-                  {{3400, y}, 0}},
+                  {{3800, y}, 0}},
                  net);
   };
   const int besideTrack = jump(1000, "N1"), alone = jump(3000, "N2"), besideWire = jump(4000, "N3");
-  route({{{500, 1800}, 1, 0, 40}, {{3400, 1800}, 0}}, "N4");
+  route({{{0, 1800}, 1, 0, 40}, {{3800, 1800}, 0}}, "N4");
   choose(cmd::kConvertToJumpers);
   EXPECT_STREQ(Ui->block->status, "1 jumpers made, 2 failed.");
   EXPECT_EQ(padOf("W1", 1), (Point{1000, 3000}));
@@ -311,6 +308,45 @@ TEST_F(BoardCommands, ATrackWhoseWireHasNoRoomForItsPadsStays) {
   EXPECT_EQ(layersOf(alone), (std::vector{1}));
   EXPECT_EQ(layersOf(besideWire), (std::vector{1, kJumperLayer, 1}));
   EXPECT_EQ(jumperMarkers().size(), 2u);
+}
+
+TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
+  setUpJumpers();
+  definePadstack(3, 300);
+  changeFootprint(SymFind("SHORT"),
+                  [](DbSym& wire) { wire.pad[1].padstack = wire.pad[2].padstack = 3; });
+  board.obstacle({{-2000, 0}, {9000, 0}, {9000, 19000}, {-2000, 19000}, {-2000, 0}}, 0,
+                 kObsBoardOutline);
+  const auto jump = [&](int y, const char* net) {
+    return route({{{-500, 1000 + y}, 1, 0, 40},
+                  {{1000, y}, kJumperLayer, 1, 40},
+                  {{2800, y}, 1, 1, 40},
+                  {{4300, 1000 + y}, 0}},
+                 net);
+  };
+  std::vector<int> crowded{jump(750, "OUTLINE"), jump(4000, "HOLE"), jump(8000, "VIA"),
+                           jump(11000, "PAD")};
+  crowded.push_back(route({{{4300, 4000}, 1, 0, 40},
+                           {{2800, 4000}, kJumperLayer, 1, 40},
+                           {{2800, 5800}, 1, 1, 40},
+                           {{4300, 6300}, 0}},
+                          "HOLE"));
+  route({{{4300, 8000}, 1, 0, 40}, {{2800, 8000}, 2, 1, 40}, {{2800, 9500}, 0}}, "VIA");
+  route({{{4300, 11000}, 1, 0, 40}, {{2800, 11000}, 0}}, "PAD");
+  const int alone = jump(15000, "ALONE");
+  open();
+  const auto found = [this] {
+    script::dialog("click 31340");
+    choose(cmd::kCheckDesign);
+    return boardHeader().errorCount - std::ssize(jumperMarkers());
+  };
+  const auto before = found();
+  choose(cmd::kConvertToJumpers);
+  EXPECT_STREQ(Ui->block->status, "1 jumpers made, 5 failed.");
+  for (const int id : crowded) EXPECT_EQ(layersOf(id), (std::vector{1, kJumperLayer, 1})) << id;
+  EXPECT_EQ(layersOf(alone), (std::vector{1}));
+  EXPECT_EQ(jumperMarkers().size(), 5u);
+  EXPECT_EQ(found(), before);
 }
 
 TEST_F(BoardCommands, PadsOfWiresHaveTheViasSizeFromTheFirstConversionOn) {
@@ -330,8 +366,7 @@ TEST_F(BoardCommands, PadsOfWiresHaveTheViasSizeFromTheFirstConversionOn) {
   const DbAttr entry{kAttrJumperLength,  kKindLayer, kDesign, 0, kJumperLayer, 3,
                      NameCreate("WIRE"), 0,          3000,    {}};
   AttrPut(&entry);
-  route(
-      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{4000, 1000}, 1, 1}, {{9000, 1000}, 0}});
+  route({{{0, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{4000, 1000}, 1, 1}, {{9000, 1000}, 0}});
   open();
   for (int run = 1; run <= 2; ++run) {
     choose(cmd::kConvertToJumpers);
@@ -346,10 +381,11 @@ TEST_F(BoardCommands, WhatAConversionMarksGoesWithItsUndo) {
   setUpJumpers();
   open();
   route(
-      {{{500, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{900, 1000}, 0}});
+      {{{-200, 1000}, 1}, {{1000, 1000}, kJumperLayer, 1}, {{3400, 1000}, 1, 1}, {{100, 1000}, 0}});
   for (const int part : {1, 2})
     board.obstacle({{0, 0}, {800, 0}, {800, 800}, {0, 800}}, -part, kObsPlacementOutline, 0);
   choose(cmd::kConvertToJumpers);
+  EXPECT_NE(CompFind("W1"), 0);
   EXPECT_GT(boardHeader().errorCount, 0);
   choose(cmd::kUndo);
   EXPECT_EQ(boardHeader().errorCount, 0);
