@@ -1,14 +1,13 @@
 // Routes a part of the board with the passes of the interactive strategy: what lies in a box, in
 // the window, or at a component. The connections that are left out are marked in the display list.
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "editor/base/host.h"
+#include "editor/base/lookups.h"
 #include "editor/base/meanwhile.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/router/commands/run.h"
-#include "editor/router/maze/collisions.h"
 #include "editor/router/router.h"
 #include "editor/router/router_commands.h"
 #include "editor/routing/routing.h"
@@ -30,6 +29,7 @@ namespace {
 
 using texts::router::kTextClickComponent;
 using texts::router::kTextNoComponent;
+using texts::router::kTextOutOfReach;
 
 /// Leaves out all connections but those for which that holds. How many are left in.
 template <class Chosen>
@@ -78,28 +78,40 @@ bool selectArea() {
   return true;
 }
 
-double distanceToPad(const UrObjEntry& pad, Point at) {
-  double least = INFINITY;
-  for (const int layer : routingLayers)
-    if (const auto copper = Figure::pad(pad.id, pad.sub, layer))
-      least = std::min(least, gap(Figure::disc(at), *copper));
-  return least;
-}
-
-/// That of the nearest pad, one on the current layer first.
+/// That of the nearest pad on the whole board, one on the current layer first.
 int componentAtPointer() {
   const Point pointer{Ui->mouseX, Ui->mouseY};
-  ObjList near;
-  for (const int layer : {Ui->layer, 0}) {
-    MapSegCollisions(pointer, pointer, kTrackClass, layer, UrState.grid, near);
-    std::erase_if(near, [](int entry) { return UrObj(entry).kind != kPadEntry; });
-    const auto nearest = std::ranges::min_element(
-        near, {}, [&](int entry) { return distanceToPad(UrObj(entry), pointer); });
-    if (nearest != near.end()) return UrObj(*nearest).id;
+  const int reach = std::max(pickRadius(), UrState.grid);
+  std::pair least{true, double(reach)};  // on another layer, and how far
+  int component = 0;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& record = *CompGetPtr(id);
+    const bool isNear = isInside(pointer, grown(boxOf(record), reach));
+    for (int pin = isNear ? padCountOf(record) : 0; pin > 0; --pin) {
+      for (const int layer : routingLayers) {
+        const auto copper = Figure::pad(id, pin, layer);
+        if (!copper) continue;
+        const double away = gap(Figure::disc(pointer), *copper);
+        const std::pair found{layer != Ui->layer, away};
+        if (away < reach && found < least) least = found, component = id;
+      }
+    }
   }
-  return 0;
+  return component;
 }
 
+/// Whether all that is left to route of it lies outside the router's window.
+bool isOutOfReach(int component) {
+  bool isAnyLeft = false;
+  for (int id = ConnCompFirst(component); id != 0; id = ConnCompNext(component, id)) {
+    if (!isLeft(id)) continue;
+    if (connInRectangle(*ConnGetPtr(id), UrState.innerBox)) return false;
+    isAnyLeft = true;
+  }
+  return isAnyLeft;
+}
+
+/// All its tracks, also those outside the router's window.
 void unrouteComponent(int component) {
   const dbView& board = boardHeader();
   const Meanwhile<CursorState> wholeBoard(*Ui, *Ui);
@@ -110,7 +122,7 @@ void unrouteComponent(int component) {
   const ScratchConn connection;
   for (int id = ConnCompFirst(component); id != 0; id = ConnCompNext(component, id)) {
     ConnGet(id, connection.get());
-    if (unrutArea(cmd::kUnrouteTrack, connection.get()))
+    if (unrutArea(cmd::kUnrouteSegment, connection.get()))
       AltPut(kKindConnection, id, UrObjFindConn(id), connection.get());
   }
   Ui->dragBoxShown = false;
@@ -131,6 +143,8 @@ void endPick() {
 void pickComponent() {
   const int component = UrObjValidate(0) ? componentAtPointer() : 0;
   if (component == 0) return UStatusBeep(LangStr(kTextNoComponent));
+  if (compRouteStep == kRouteComponent && isOutOfReach(component))
+    return UStatusBeep(LangStr(kTextOutOfReach));
   DbComp record = *CompGetPtr(component);
   if (record.flags & kCompNotSelectable) {
     record.flags &= ~kCompNotSelectable;

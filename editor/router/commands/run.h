@@ -35,9 +35,10 @@ void offerUndoOfRun();  ///< when all that belongs to the run is over
 
 using RunClock = std::chrono::steady_clock;
 void startRunClock(RunClock::time_point start = RunClock::now());
-int unroutedCount();         ///< connections that may be routed and have a gap
-int leftCount();             ///< those that nothing joins, not even a pour
-std::string stateOfBoard();  ///< how many connections are complete
+int unroutedCount();          ///< connections that may be routed and have a gap
+bool isLeft(int connection);  ///< nothing joins it, not even a pour
+int leftCount();              ///< how many are, of those that are shown
+std::string stateOfBoard();   ///< how many connections are complete
 void showStatistics();
 void logTestOptions();
 

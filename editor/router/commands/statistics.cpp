@@ -36,7 +36,7 @@ Tally countConnections() {
     const DbConn& connection = *ConnGetPtr(id);
     if (hidesGaps(connection)) continue;
     ++tally.total;
-    tally.complete += !hasGap(connection) || GeoConnPlaneDone(&connection) || isLeftToPours(id);
+    tally.complete += !isLeft(id);
   }
   return tally;
 }
@@ -49,6 +49,11 @@ int unroutedCount() {
     count += !(ConnGetPtr(id)->flags & kConnNotSelectable) && hasGap(*ConnGetPtr(id)) &&
              !isLeftToPours(id);
   return count;
+}
+
+bool isLeft(int id) {
+  const DbConn& connection = *ConnGetPtr(id);
+  return hasGap(connection) && !GeoConnPlaneDone(&connection) && !isLeftToPours(id);
 }
 
 int leftCount() {
