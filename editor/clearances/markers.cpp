@@ -1,5 +1,7 @@
 #include "editor/clearances/markers.h"
 
+#include <algorithm>
+#include <cstring>
 #include <string>
 
 #include "editor/clearances/check.h"
@@ -9,24 +11,28 @@ namespace {
 
 enum Stored { kStored, kKnownAlready, kNoRoom };
 
+DbError markerOf(const Violation& found, int flags) {
+  return {.x = found.at.x,
+          .y = found.at.y,
+          .object1 = found.first.id,
+          .object2 = found.second.id,
+          .detail1 = int16_t(found.first.detail),
+          .detail2 = int16_t(found.second.detail),
+          .kind1 = uint8_t(found.first.kind),
+          .kind2 = uint8_t(found.second.kind),
+          .type = found.type,
+          .layer = uint8_t(found.layer),
+          .flags = uint8_t(flags),
+          .reserved = {},
+          .actual = found.actual,
+          .required = found.required,
+          .text = found.text};
+}
+
 Stored store(const Violation& found, int flags) {
   const int id = DbErrorCreate();
   if (id <= 0) return kNoRoom;
-  const DbError marker{.x = found.at.x,
-                       .y = found.at.y,
-                       .object1 = found.first.id,
-                       .object2 = found.second.id,
-                       .detail1 = int16_t(found.first.detail),
-                       .detail2 = int16_t(found.second.detail),
-                       .kind1 = uint8_t(found.first.kind),
-                       .kind2 = uint8_t(found.second.kind),
-                       .type = found.type,
-                       .layer = uint8_t(found.layer),
-                       .flags = uint8_t(flags),
-                       .reserved = {},
-                       .actual = found.actual,
-                       .required = found.required,
-                       .text = found.text};
+  const DbError marker = markerOf(found, flags);
   if (DebugMode) {
     const std::string x = BaseToStr(marker.x), y = BaseToStr(marker.y);
     OutFormat("Design Rule Error at [%s,%s]L%d: %s", x.c_str(), y.c_str(), found.layer,
@@ -61,6 +67,17 @@ void deleteMarkersThat(const std::function<bool(const DbError&)>& go) {
     if (go(marker)) ids.push_back(id);
   }
   if (!ids.empty()) deleteRecords(kKindError, ids);
+}
+
+void renewMarkers(const std::function<bool(const DbError&)>& isOld,
+                  const std::vector<Violation>& found) {
+  deleteMarkersThat([&](const DbError& marker) {
+    return isOld(marker) && std::ranges::none_of(found, [&](const Violation& violation) {
+             const DbError again = markerOf(violation, marker.flags);
+             return std::memcmp(&again, &marker, sizeof marker) == 0;
+           });
+  });
+  for (const Violation& violation : found) addMarker(violation);
 }
 
 void CheckClearErrors(const CheckScope& scope, int all) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "zibdb/extents.h"
 #include "zibdb/marker_types.h"
@@ -40,3 +41,7 @@ struct Violation {
 /// Stores a marker, and nothing else. False when there is one like it, or no room.
 bool addMarker(const Violation& found, int flags = 0);
 void deleteMarkersThat(const std::function<bool(const DbError&)>& go);
+
+/// Those that `isOld` names go unless they are found again, and what is new gets one.
+void renewMarkers(const std::function<bool(const DbError&)>& isOld,
+                  const std::vector<Violation>& found);

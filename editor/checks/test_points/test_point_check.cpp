@@ -49,15 +49,17 @@ std::optional<TestPoint> testPointOf(int net) {
   return std::nullopt;
 }
 
-void checkPitch(const TestPoint& point, const TestPointMap& others) {
+using Violations = std::vector<Violation>;
+
+void checkPitch(const TestPoint& point, const TestPointMap& others, Violations& found) {
   const auto near = point.padstack ? others.tooNear(point.at, point.padstack) : std::nullopt;
   if (!near) return;
   const Party other = near->component ? Party::pad(latestComp(near->component), 1) : Party{};
-  addMarker({kErrTestPointPitch, point.at, point.layer, point.party, other, near->distance,
-             boardHeader().testPitch});
+  found.push_back({kErrTestPointPitch, point.at, point.layer, point.party, other, near->distance,
+                   boardHeader().testPitch});
 }
 
-void checkCover(int id) {
+void checkCover(int id, Violations& found) {
   const DbConn& connection = latestConn(id);
   for (int i = 0; i < connection.cornerCount; ++i) {
     const DbCrn& corner = connection.corner[i];
@@ -66,10 +68,28 @@ void checkCover(int id) {
                                                   : 0;
     const int padstack = padstackOfFree(end) ? padstackOfFree(end) : corner.via;
     if (const int cover = isTestPadstack(padstack) ? tpOverComp(corner.x, corner.y, padstack) : 0) {
-      addMarker({kErrTestPointCovered, placeOf(corner), corner.layer,
-                 Party::pad(latestComp(cover), 0), Party::connection(id, i)});
+      found.push_back({kErrTestPointCovered, placeOf(corner), corner.layer,
+                       Party::pad(latestComp(cover), 0), Party::connection(id, i)});
     }
   }
+}
+
+Violations violationsOfAll() {
+  Violations found;
+  const TestPointMap all;
+  for (int net = 1; net <= boardHeader().netCount; ++net) {
+    if (!(NetGetPtr(net)->flags & kNetTestPoint)) continue;
+    const std::vector<int> connections = latestConnectionsOfNet(net);
+    if (const std::optional<TestPoint> point = testPointOf(net)) {
+      checkPitch(*point, all, found);
+    } else if (!connections.empty()) {
+      const int first = connections.front();
+      found.push_back(
+          {kErrNoTestPoint, placeOf(latestConn(first).corner[0]), 0, Party::connection(first)});
+    }
+    for (const int id : connections) checkCover(id, found);
+  }
+  return found;
 }
 
 }  // namespace
@@ -78,22 +98,17 @@ bool hasTestPoint(int net) { return testPointOf(net).has_value(); }
 
 int tpNetCheck(int net) {
   const std::optional<TestPoint> point = testPointOf(net);
-  if (point) checkPitch(*point, TestPointMap());
+  Violations found;
+  if (point) checkPitch(*point, TestPointMap(), found);
+  for (const Violation& violation : found) addMarker(violation);
   return point.has_value();
 }
 
 void tpCheckAll() {
-  const TestPointMap all;
-  for (int net = 1; net <= boardHeader().netCount; ++net) {
-    if (!(NetGetPtr(net)->flags & kNetTestPoint)) continue;
-    const std::vector<int> connections = latestConnectionsOfNet(net);
-    if (const std::optional<TestPoint> point = testPointOf(net)) {
-      checkPitch(*point, all);
-    } else if (!connections.empty()) {
-      const int first = connections.front();
-      addMarker(
-          {kErrNoTestPoint, placeOf(latestConn(first).corner[0]), 0, Party::connection(first)});
-    }
-    for (const int id : connections) checkCover(id);
-  }
+  renewMarkers(
+      [](const DbError& marker) {
+        return marker.type >= kErrNoTestPoint && marker.type <= kErrTestPointCovered &&
+               !(marker.flags & kMarkerStays);
+      },
+      violationsOfAll());
 }

@@ -8,7 +8,6 @@
 #include "editor/checks/trial.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
-#include "editor/clearances/markers.h"
 #include "editor/edits/free_vias/free_vias.h"
 #include "messages/checks.h"
 #include "zibdb.h"
@@ -230,10 +229,6 @@ void tpAutoAdd() {
   for (int net = 1; net <= boardHeader().netCount; ++net) tpUnlockNet(net);
   step.keep();
   MzFrViaUpdate();
-  deleteMarkersThat([](const DbError& marker) {
-    return marker.type >= kErrNoTestPoint && marker.type <= kErrTestPointCovered &&
-           !(marker.flags & kMarkerStays);
-  });
   tpCheckAll();
 }
 

@@ -98,6 +98,17 @@ TEST_F(TestPoints, ThatALaterRunPlacesAreNoLongerMissed) {
   EXPECT_EQ(markersOf(kErrNoTestPoint), 2);
 }
 
+TEST_F(TestPoints, AreTakenBackAlsoWhenALaterRunFindsNothingToPlace) {
+  probed({{10, 50}, {40, 50}});
+  for (const double y : {80.0, 80.5}) probed({{10, y}, {40, y}});  // too near to each other
+  command(cmd::kPlaceTestPoints);
+  verify();
+  command(cmd::kPlaceTestPoints);
+  EXPECT_EQ(count(), 1);
+  command(cmd::kUndo);
+  EXPECT_EQ(count(), 0);
+}
+
 TEST_F(TestPoints, AreDeletedInOneEditAndLeaveTheViasThatAreNeeded) {
   changeHeader([](dbView& header) { header.testConvertVias = 1; });
   probed({{10, 20}, {25, 20, 2, kVia}, {40, 20}});
