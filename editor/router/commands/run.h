@@ -37,8 +37,12 @@ using RunClock = std::chrono::steady_clock;
 void startRunClock(RunClock::time_point start = RunClock::now());
 int unroutedCount();          ///< connections that may be routed and have a gap
 bool isLeft(int connection);  ///< nothing joins it, not even a pour
-int leftCount();              ///< how many are, of those that are shown
-std::string stateOfBoard();   ///< how many connections are complete
+struct Left {
+  int toSweeps = 0;
+  int toFanOut = 0;  ///< pads that do not reach their plane
+};
+Left countLeft();
+std::string stateOfBoard();  ///< how many connections are complete
 void showStatistics();
 void logTestOptions();
 

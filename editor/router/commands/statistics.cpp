@@ -56,9 +56,14 @@ bool isLeft(int id) {
   return hasGap(connection) && !GeoConnPlaneDone(&connection) && !isLeftToPours(id);
 }
 
-int leftCount() {
-  const Tally tally = countConnections();
-  return tally.total - tally.complete;
+Left countLeft() {
+  Left left;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    if (hidesGaps(connection) || !isLeft(id)) continue;
+    ++(connection.flags & kConnNotSelectable ? left.toFanOut : left.toSweeps);
+  }
+  return left;
 }
 
 std::string stateOfBoard() {

@@ -226,7 +226,9 @@ void finishBatch() {
   }
   UStatusTextHold(result.c_str());
   std::string text = result + "\n\n" + LangStr(kTextAllSweepsDone);
-  if (leftCount() > 0) text += std::string(" ") + LangStr(kTextSweepsAgain);
+  const Left left = countLeft();
+  if (left.toSweeps > 0) text += std::string(" ") + LangStr(kTextSweepsAgain);
+  if (left.toFanOut > 0) text += std::string(" ") + LangStr(kTextFanOutAgain);
   UMessage(text.c_str());
 }
 

@@ -62,6 +62,8 @@ std::string verdictOfRouter() {
   return text.substr(text.rfind('\n') + 1);
 }
 
+bool tells(const std::string& text) { return lastBox().find(text) != std::string::npos; }
+
 class Planes : public testing::Test {
  protected:
   void SetUp() override {
@@ -101,6 +103,9 @@ TEST_F(Planes, APadThatIsAddedLaterIsShownCountedAndFannedOut) {
   join(pin("C1", 1), pin("U1", 4));
   EXPECT_TRUE(showsLine(pin("C1", 1), pin("U1", 4)));
   EXPECT_EQ(verdictOfRouter(), "1 of 2 connections are complete (50%), 1 are left.");
+  choose(cmd::kAutoRouteBoard);
+  EXPECT_TRUE(tells("1 are left") && tells("Auto > Fan out")) << lastBox();
+  EXPECT_FALSE(tells("standard.sf")) << lastBox();
   choose(cmd::kAutoFanoutBoard);
   EXPECT_FALSE(showsLine(pin("C1", 1), pin("U1", 4)));
   EXPECT_EQ(verdictOfRouter(), kAllDone);
