@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editor/checks/board/silkscreen.h"
 #include "editor/clearances/clearances.h"
 #include "zibdb.h"
 
@@ -25,6 +26,9 @@ bool WireRoom::take(int wire, int net, const std::vector<int>& leads) {
   for (const int16_t pin : {1, 2})
     judged_.push_back({kPadEntry, 0, int16_t(wire), int16_t(net), pin});
   if (!padsFit() || !tracksFit(leads)) return false;
+  const int silkOnCopper = countSilkOnCopper(*this);
+  if (silkOnCopper > silkOnCopper_) return false;
+  silkOnCopper_ = silkOnCopper;
   taken_.insert(taken_.end(), judged_.begin(), judged_.end());
   return true;
 }

@@ -1,8 +1,9 @@
-// Whether the design check will have nothing against the pads of new wires.
+// Whether the design check will have nothing against new wires.
 #pragma once
 
 #include <vector>
 
+#include "editor/checks/board/silkscreen.h"
 #include "editor/edits/judged_objects.h"
 
 class WireRoom final : Judged {
@@ -33,4 +34,5 @@ class WireRoom final : Judged {
   }
 
   MzGatherList judged_, taken_;
+  int silkOnCopper_ = countSilkOnCopper(*this);
 };
