@@ -4,6 +4,7 @@
 
 #include "editor/checks/board/silkscreen.h"
 #include "editor/clearances/clearances.h"
+#include "editor/placer/room/obstacle_tree.h"
 #include "zibdb.h"
 
 namespace {
@@ -25,10 +26,11 @@ bool WireRoom::take(int wire, int net, const std::vector<int>& leads) {
   judged_.clear();
   for (const int16_t pin : {1, 2})
     judged_.push_back({kPadEntry, 0, int16_t(wire), int16_t(net), pin});
-  if (!padsFit() || !tracksFit(leads)) return false;
+  if (!padsFit() || !tracksFit(leads) || PlTreeTestComp(wire, &latestComp(wire)) > 0) return false;
   const int silkOnCopper = countSilkOnCopper(*this);
   if (silkOnCopper > silkOnCopper_) return false;
   silkOnCopper_ = silkOnCopper;
+  PlTreeMap(kKindComponent, wire, &latestComp(wire), 0);
   taken_.insert(taken_.end(), judged_.begin(), judged_.end());
   return true;
 }

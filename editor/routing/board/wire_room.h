@@ -5,10 +5,12 @@
 
 #include "editor/checks/board/silkscreen.h"
 #include "editor/edits/judged_objects.h"
+#include "editor/placer/room/obstacle_tree.h"
 
 class WireRoom final : Judged {
  public:
-  explicit WireRoom(const IndexedBoard& board) : Judged(board) {}
+  explicit WireRoom(const IndexedBoard& board) : Judged(board) { PlTreeClose(); }
+  ~WireRoom() { PlTreeClose(); }
 
   /// Finds the connections from now on as the open edit has them.
   void reload(const std::vector<int>& connections) const;

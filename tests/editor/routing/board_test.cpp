@@ -315,7 +315,7 @@ TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
   definePadstack(3, 300);
   changeFootprint(SymFind("SHORT"),
                   [](DbSym& wire) { wire.pad[1].padstack = wire.pad[2].padstack = 3; });
-  board.obstacle({{-2000, 0}, {9000, 0}, {9000, 19000}, {-2000, 19000}, {-2000, 0}}, 0,
+  board.obstacle({{-2000, 0}, {9000, 0}, {9000, 23000}, {-2000, 23000}, {-2000, 0}}, 0,
                  kObsBoardOutline);
   const auto jump = [&](int y, const char* net) {
     return route({{{-500, 1000 + y}, 1, 0, 40},
@@ -334,6 +334,14 @@ TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
   route({{{4300, 8000}, 1, 0, 40}, {{2800, 8000}, 2, 1, 40}, {{2800, 9500}, 0}}, "VIA");
   route({{{4300, 11000}, 1, 0, 40}, {{2800, 11000}, 0}}, "PAD");
   board.obstacle({{1200, 16900}, {1200, 17100}}, 0, 0, LevFind("SSTOP"));
+  crowded.push_back(route({{{-500, 21000}, 1, 0, 40},
+                           {{1000, 20000}, kJumperLayer, 1, 40},
+                           {{3400, 20000}, 1, 1, 40},
+                           {{4900, 21000}, 0}},
+                          "PART"));
+  board.component("X1", {1000, 20000});
+  for (const int owner : {SymFind("LONG"), -CompFind("X1")})
+    board.obstacle({{800, 0}, {1600, 0}, {1600, 100}, {800, 100}}, owner, kObsPlacementOutline, 0);
   const int alone = jump(14000, "ALONE");
   open();
   const auto found = [this] {
@@ -343,10 +351,10 @@ TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
   };
   const auto before = found();
   choose(cmd::kConvertToJumpers);
-  EXPECT_STREQ(Ui->block->status, "1 jumpers made, 6 failed.");
+  EXPECT_STREQ(Ui->block->status, "1 jumpers made, 7 failed.");
   for (const int id : crowded) EXPECT_EQ(layersOf(id), (std::vector{1, kJumperLayer, 1})) << id;
   EXPECT_EQ(layersOf(alone), (std::vector{1}));
-  EXPECT_EQ(jumperMarkers().size(), 6u);
+  EXPECT_EQ(jumperMarkers().size(), 7u);
   EXPECT_EQ(found(), before);
 }
 
