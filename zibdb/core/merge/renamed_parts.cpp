@@ -48,8 +48,7 @@ class Pairs {
   int namesakeOf(const FilePart& part) const {
     return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
   }
-  bool isRenamedAgain() const;
-  bool isLikeAnother(const FilePart& part) const;
+  bool lacksNewName(const FilePart& part, int same) const;
   bool goesByNames() const;
   bool isOtherOfThatName(const FilePart& part, int id) const;
   void leaveOut();
@@ -63,7 +62,6 @@ class Pairs {
   std::vector<int> onBoard_;  ///< by position in the file
   std::set<int> taken_;
   const PartsByName partsOfSchematic_ = partsByFirstName();  ///< those on the board
-  const bool isRenamedAgain_ = isRenamedAgain();
   const bool goesByNames_ = goesByNames();
   std::set<int> leftOut_;
   std::map<int, int32_t> uids_;
@@ -91,13 +89,16 @@ bool isSwapped(const FilePart& part, int component, int pin) {
          AttrGet(kAttrToldName, kKindComponent, component, pin, &half);
 }
 
-/// As the schematic sees it. Pins that have changed places tell nothing.
-bool isLike(const FilePart& part, int component) {
-  return component != 0 && part.value == NameStr(CompGetPtr(component)->value) &&
-         std::ranges::all_of(part.nets, [&](const auto& pin) {
+/// Pins that have changed places tell nothing.
+bool isInSameNets(const FilePart& part, int component) {
+  return component != 0 && std::ranges::all_of(part.nets, [&](const auto& pin) {
            return isInNet(component, pin.first, pin.second) ||
                   isSwapped(part, component, pin.first);
          });
+}
+
+bool hasSameValue(const FilePart& part, int component) {
+  return component != 0 && part.value == NameStr(CompGetPtr(component)->value);
 }
 
 /// Each part of the board once. Two that were there before the copy are two, whatever their names.
@@ -116,19 +117,19 @@ void Pairs::pair(Find find) {
   }
 }
 
-/// The schematic has been told more than once, and one side may have the names from between.
-bool Pairs::isRenamedAgain() const {
-  return std::ranges::any_of(file_.parts, [&](const FilePart& part) {
-    const int same = part.isOfSchematic ? partOfUid(part.uid) : 0;
-    return same != 0 && same != namesakeOf(part) &&
-           std::abs(toldNameOf(same).times - part.told.times) != 1;
-  });
-}
-
-bool Pairs::isLikeAnother(const FilePart& part) const {
-  return std::ranges::any_of(partsOfSchematic_, [&](const auto& other) {
-    return CompGetPtr(other.second)->uid != part.uid && isLike(part, other.second);
-  });
+/// Whether one side has told a name that no part had before, and the other one has none of it: a
+/// netlist would have brought one.
+bool Pairs::lacksNewName(const FilePart& part, int same) const {
+  const bool isToldInFile = part.told.times > toldNameOf(same).times;
+  const std::string name = isToldInFile ? part.firstName : firstNameOf(same);
+  const auto inFile = [&](auto&& is) { return std::ranges::any_of(file_.parts, is); };
+  if (isToldInFile)
+    return ofSchematic(name) == 0 &&
+           !inFile([&](const FilePart& other) { return other.told.first == name; });
+  return !inFile([&](const FilePart& other) { return other.firstName == name; }) &&
+         std::ranges::none_of(partsOfSchematic_, [&](const auto& other) {
+           return toldNameOf(other.second).first == name;
+         });
 }
 
 /// One side has told the schematic new names, and the other one has got its netlist. There the
@@ -138,8 +139,12 @@ bool Pairs::goesByNames() const {
   for (const FilePart& part : file_.parts) {
     const int same = part.isOfSchematic ? partOfUid(part.uid) : 0, namesake = namesakeOf(part);
     if (same == 0 || same == namesake || part.nets.empty()) continue;
-    const bool isOther = isLike(part, namesake) || (isRenamedAgain_ && isLikeAnother(part));
-    byNames += isOther - isLike(part, same);
+    if (isMadeOnBoard(same) || toldNameOf(same).times == part.told.times) continue;
+    const int nets = isInSameNets(part, namesake) - isInSameNets(part, same);
+    if (lacksNewName(part, same))
+      --byNames;
+    else
+      byNames += nets != 0 ? nets : hasSameValue(part, namesake) - hasSameValue(part, same);
   }
   return byNames > 0;
 }
@@ -148,7 +153,7 @@ bool Pairs::goesByNames() const {
 bool Pairs::isOtherOfThatName(const FilePart& part, int id) const {
   const int there = partOfUid(part.uid);
   if (!part.isOfSchematic || part.isVia) return false;
-  if (there != 0) return goesByNames_ && (id != there || (isRenamedAgain_ && !isLike(part, id)));
+  if (there != 0) return goesByNames_ && id != there;
   return id != 0 && !isMadeOnBoard(id) &&
          (file_.isOlderThanCopy(part.uid) || file_.isOlderThanCopy(CompGetPtr(id)->uid));
 }
@@ -163,7 +168,7 @@ void Pairs::leaveOut() {
     if (!isOtherOfThatName(part, id)) continue;
     const int more = part.told.times - toldNameOf(there != 0 ? there : id).times;
     const bool isToldByFile = there != 0 ? more > 0 : more >= 0;
-    if (id != 0 && isToldByFile && !(goesByNames_ && isRenamedAgain_))
+    if (id != 0 && isToldByFile)
       coming[id] = i;
     else
       leftOut_.insert(i);
