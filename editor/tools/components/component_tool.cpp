@@ -168,7 +168,7 @@ int beginHolding(int) {
 
 /// What rests is stored and stays picked.
 int storePicked(int) {
-  if (addedCompId() != 0 || isFollowing() || editChangesNothing()) return 1;
+  if (isFollowing() || editChangesNothing()) return 1;
   return workOnPicked([] {
     FollowedIds parts(kKindComponent);
     for (const AltView& entry : editEntries(kKindComponent))

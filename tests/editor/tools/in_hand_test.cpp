@@ -228,6 +228,14 @@ TEST_F(InHand, APartThatIsLetGoLeavesNothingToSaveNorToTellTheSchematic) {
 
 void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2
 
+void restAt(Point at) { pointAt(at), choose(cmd::kFollowPointer); }
+void restNewPartAt(Point at) {
+  choose(kComponentTool);
+  add(cmd::kNewComponent, set(kReference, "R99") + set(kFootprint, "C0603") + kOk);
+  restAt(at);
+}
+void restCopyAt(Point at) { pickPart(), add(cmd::kCopyPicked), restAt(at); }
+
 struct Held {
   const char* what;
   void (*take)();
@@ -265,6 +273,16 @@ constexpr Held kHeld[] = {
      },
      false},
     {"a copy on the pointer", [] { pickPart(), add(cmd::kCopyPicked); }, false},
+    {"a copy that rests",
+     [] {
+       restCopyAt({1500, 1700});
+     },
+     true},
+    {"a new part that rests",
+     [] {
+       restNewPartAt({1500, 1700});
+     },
+     true},
 };
 
 StoredBoard boardIn(const char* file) {
@@ -343,16 +361,23 @@ TEST_F(InHand, EscapeTellsThatThereIsNoRoom) {
 
 TEST_F(InHand, WhatHasNoRoomIsNotCalledSavedAndNotDroppedUnasked) {
   choose(cmd::kOnlineChecks);
-  for (const auto turn : {turnWhereNoRoomIs, turnBlockWhereNoRoomIs}) {
+  constexpr std::pair<const char*, void (*)()> kCrowded[] = {
+      {"a part", turnWhereNoRoomIs},
+      {"a block", turnBlockWhereNoRoomIs},
+      {"a new part", [] { restNewPartAt(padOf("U1")); }},
+      {"a copy", [] { restCopyAt(padOf("U1")); }},
+  };
+  for (const auto& [what, hold] : kCrowded) {
+    SCOPED_TRACE(what);
     const StoredBoard before;
-    turn(), choose(cmd::kSave);
+    hold(), choose(cmd::kSave);
     EXPECT_TRUE(says("in no file") && !says("Saved")) << Ui->block->status;
     EXPECT_EQ(boardIn("b.ZIB").changesSince(before), "");
     const size_t asked = script::boxes().size();
     script::answer(platform::Answer::Cancel), choose(cmd::kClose);
     EXPECT_EQ(script::boxes().size(), asked + 1);
     EXPECT_TRUE(AltGetDepth() > 0 && !editChangesNothing()) << "it is still held";
-    press(platform::VK_ESCAPE), press(platform::VK_ESCAPE);
+    press(platform::VK_ESCAPE);
     EXPECT_EQ(StoredBoard().changesSince(before), "");
   }
   turnBlockWhereNoRoomIs(), script::answer(platform::Answer::Ok), choose(cmd::kClose);
