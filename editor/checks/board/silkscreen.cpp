@@ -1,6 +1,4 @@
 // Silkscreen that lies on a pad or via. Its lines count without their width, texts as their boxes.
-#include "editor/checks/board/silkscreen.h"
-
 #include "editor/base/box_grid.h"
 #include "editor/base/host.h"
 #include "editor/checks/segment_meeting.h"
@@ -8,7 +6,6 @@
 #include "messages/checks.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
-#include "zibdb/edit_level.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -59,14 +56,6 @@ std::optional<Point> hitOf(const DbObs& silk, const Figure& pad, const Extents& 
   return IntPointPoly(onRim.x, onRim.y, &silk) ? std::optional(onRim) : std::nullopt;
 }
 
-/// Of the records that the open edit adds.
-std::vector<int> createdIds(int kind) {
-  std::vector<int> ids;
-  for (const AltView& entry : editEntries(kind))
-    if ((entry.flags & kAltCreated) && !(entry.flags & kAltDeleted)) ids.push_back(entry.id);
-  return ids;
-}
-
 /// The pads and vias of one side.
 class Lands {
  public:
@@ -74,8 +63,8 @@ class Lands {
     for (size_t i = 0; i < figures_.size(); ++i) grid_.add(figures_[i].extents(), int(i));
   }
 
-  /// Where it lies on the last of the scope's lands that it meets.
-  std::optional<Point> silkTestObject(const DbObs& silk, const CheckScope& scope) const {
+  /// One marker at most, for the last of the scope's lands that it lies on.
+  void silkTestObject(const DbObs& silk, const CheckScope& scope) const {
     Extents box;
     for (int i = 0; i < silk.cornerCount; ++i) box.add(placeOf(silk.corner[i]));
     int last = -1;
@@ -85,7 +74,7 @@ class Lands {
       const std::optional<Point> hit = hitOf(silk, figures_[land], landBox);
       if (hit && scope.holds(*hit)) last = land, at = *hit;
     });
-    return last >= 0 ? std::optional(at) : std::nullopt;
+    if (last >= 0) addMarker({kErrSilkOverPad, at, silk.layer});
   }
 
  private:
@@ -101,26 +90,21 @@ class Lands {
 
 std::vector<Figure> Lands::figuresOn(int layer) {
   std::vector<Figure> figures;
-  const auto addPads = [&](const DbComp& component) {
-    if (component.cluster != 0 || (component.flags & kCompNotPlaced)) return;
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& component = latestComp(id);
+    if (component.cluster != 0 || (component.flags & kCompNotPlaced)) continue;
     for (int pin = 1, pins = padCountOf(component); pin <= pins; ++pin) {
       const PlacedPad pad(component, pin);
       const DbThruLev* const shape = pad ? ThruGetLevPtr(pad.padstack, layer) : nullptr;
       if (shape && shape->shape != kShapeNone)
         figures.push_back(Figure::pad(pad.at, *shape, pad.rotation));
     }
-  };
-  for (int id = 1; id <= boardHeader().componentCount; ++id) addPads(latestComp(id));
-  for (const int id : createdIds(kKindComponent)) addPads(latestComp(id));
-  const auto addVias = [&](RouteCorners corners) {
-    for (const DbCrn& corner : corners)
+  }
+  eachRoute([&](const RoutedCopper& route) {
+    for (const DbCrn& corner : route.corners)
       if (const ViaShape via = corner.via ? viaShape(corner.via, layer) : ViaShape{})
         figures.push_back(via.figure(placeOf(corner)));
-  };
-  eachRoute([&](const RoutedCopper& route) {
-    addVias(route.connection ? RouteCorners(latestConn(route.id)) : route.corners);
   });
-  for (const int id : createdIds(kKindConnection)) addVias(latestConn(id));
   return figures;
 }
 
@@ -138,34 +122,20 @@ void textBoxOutline(const DbText& text, DbObs& outline) {
   Extents{text.xMin, text.yMin, text.xMax, text.yMax}.storeIn(outline);
 }
 
-/// Each line, area and text on that layer, as the outline of what it covers.
-template <class Visit>
-void eachSilk(int silkLayer, Visit visit) {
+void checkSilkSide(int copperLayer, int silkLayer, const CheckScope& scope) {
+  const Lands lands(copperLayer);
   const ScratchObs silk;
-  const auto drawn = [&](int id, int component) {
+  for (const auto [id, component] :
+       placedObstacles([&](const DbObs& o) { return o.layer == silkLayer; })) {
     ObsGetAbs(id, component, silk.get());
     if (silk->flags & (kObsArcs | kObsCircle)) ObsToPoly(silk.get());
-    if (silk->cornerCount > 0) visit(*silk);
-  };
-  const auto written = [&](int id, int component) {
-    const DbText text = placedText(id, component);
-    if (text.owner > 0 || text.xMin > text.xMax) return;
-    textBoxOutline(text, *silk);
-    visit(*silk);
-  };
-  for (const auto [id, component] :
-       placedObstacles([&](const DbObs& o) { return o.layer == silkLayer; }))
-    drawn(id, component);
-  for (const int id : createdIds(kKindObstacle)) {
-    AltGet(kKindObstacle, id, silk.get());
-    if (silk->layer == silkLayer && silk->owner <= 0) drawn(id, -silk->owner);
+    if (silk->cornerCount > 0) lands.silkTestObject(*silk, scope);
   }
-  for (const auto [id, component] : placedTexts([&](int layer) { return layer == silkLayer; }))
-    written(id, component);
-  for (const int id : createdIds(kKindText)) {
-    DbText text;
-    AltGet(kKindText, id, &text);
-    if (text.layer == silkLayer && text.owner <= 0) written(id, -text.owner);
+  for (const auto [id, component] : placedTexts([&](int layer) { return layer == silkLayer; })) {
+    const DbText text = placedText(id, component);
+    if (text.owner > 0 || text.xMin > text.xMax) continue;
+    textBoxOutline(text, *silk);
+    lands.silkTestObject(*silk, scope);
   }
 }
 
@@ -178,38 +148,18 @@ constexpr Side kSides[] = {
     {"BOTTOM", "BOT", "SSBOT", kNoBottom, kNoBottomSilk},
 };
 
-int copperOf(const Side& side) {
-  const int named = LevFind(side.copper);
-  return named ? named : LevNickFind(side.nickname);
-}
-
 }  // namespace
 
 void checkSilkInHoles(const Check& check) {
   for (const Side& side : kSides) {
-    const int copper = copperOf(side), silk = LevFind(side.silk);
+    const int named = LevFind(side.copper), silk = LevFind(side.silk);
+    const int copper = named ? named : LevNickFind(side.nickname);
     if (copper == 0 || silk == 0) {
       host::tell(LangStr(copper == 0 ? side.withoutCopper : side.withoutSilk));
       const auto hasSilk = [](const Side& left) { return LevFind(left.silk) != 0; };
       if (std::any_of(&side, std::end(kSides), hasSilk)) throw CannotCheck();
       return;  // there is none to look at
     }
-    const Lands lands(copper);
-    eachSilk(silk, [&](const DbObs& drawn) {
-      if (const auto at = lands.silkTestObject(drawn, check.scope))
-        addMarker({kErrSilkOverPad, *at, drawn.layer});
-    });
+    checkSilkSide(copper, silk, check.scope);
   }
-}
-
-int countSilkOnCopper(const CheckScope& scope) {
-  int count = 0;
-  for (const Side& side : kSides) {
-    const int copper = copperOf(side), silk = LevFind(side.silk);
-    if (copper == 0 || silk == 0) continue;
-    const Lands lands(copper);
-    eachSilk(silk,
-             [&](const DbObs& drawn) { count += lands.silkTestObject(drawn, scope).has_value(); });
-  }
-  return count;
 }

@@ -1,7 +1,7 @@
 // A straight piece of track between two vias on a jumper layer becomes a component whose two pads
 // stand where the vias stood. Its route falls into three: a lead-in to pin 1, an unrouted link from
-// pin to pin, and a lead-out from pin 2. A piece that no jumper fits, or whose jumper the design
-// check would object to, stays a track and gets a marker.
+// pin to pin, and a lead-out from pin 2. A piece that no jumper fits, or whose pads have no room,
+// stays a track and gets a marker.
 #include "editor/routing/board/jumpers.h"
 
 #include <algorithm>
@@ -236,7 +236,7 @@ class Conversion {
   bool createComponentJumper(std::span<Candidate> candidates, WireRoom& room);
   bool tryJumper(std::span<Candidate*> sharing, WireRoom& room, std::vector<int>& changed);
   void createErrorMarker(const Candidate& candidate);
-  int nextNumber() const;
+  std::string nextName();
 
   /// By stored connection: the ids of its lead-outs, by the stored corner that they begin at.
   std::map<int, std::map<int, int>> leadOuts_;
@@ -253,10 +253,11 @@ Conversion::Place Conversion::placeNow(const Candidate& candidate) const {
   return place;
 }
 
-int Conversion::nextNumber() const {
-  int number = lastNumber_ + 1;
-  while (CompFind((jumperPrefix + std::to_string(number)).c_str()) != 0) ++number;
-  return number;
+std::string Conversion::nextName() {
+  std::string name;
+  do name = jumperPrefix + std::to_string(++lastNumber_);
+  while (CompFind(name.c_str()) != 0);
+  return name;
 }
 
 /// For the first of them. Two routes of a net may share their holes, and then share the wire.
@@ -286,8 +287,6 @@ bool Conversion::tryJumper(std::span<Candidate*> sharing, WireRoom& room,
   try {
     EditLevel step;
     DbComp jumper = jumperOn(first.span, first.footprint);
-    const int number = nextNumber();
-    jumper.name = edits::createName(jumperPrefix + std::to_string(number));
     step.put(kKindComponent, id, &jumper, kAltCreated);
     const ScratchConn route;
     for (const Candidate* const candidate : sharing) {
@@ -306,10 +305,10 @@ bool Conversion::tryJumper(std::span<Candidate*> sharing, WireRoom& room,
     edits::OwnedDrawing().copy(first.footprint, -id);
     if (!room.take(id, first.net, changed)) return false;
 
+    jumper.name = edits::createName(nextName());
     jumper.footprint = int16_t(edits::createFootprintCopy(first.footprint, jumper.name));
     step.put(kKindComponent, id, &jumper, kAltCreated);
     step.keep();
-    lastNumber_ = number;
     return true;
   } catch (const edits::Refusal&) {  // a table is full
     return false;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "editor/checks/board/silkscreen.h"
 #include "editor/clearances/clearances.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "zibdb.h"
@@ -27,9 +26,6 @@ bool WireRoom::take(int wire, int net, const std::vector<int>& leads) {
   for (const int16_t pin : {1, 2})
     judged_.push_back({kPadEntry, 0, int16_t(wire), int16_t(net), pin});
   if (!padsFit() || !tracksFit(leads) || PlTreeTestComp(wire, &latestComp(wire)) > 0) return false;
-  const int silkOnCopper = countSilkOnCopper(*this);
-  if (silkOnCopper > silkOnCopper_) return false;
-  silkOnCopper_ = silkOnCopper;
   PlTreeMap(kKindComponent, wire, &latestComp(wire), 0);
   taken_.insert(taken_.end(), judged_.begin(), judged_.end());
   return true;

@@ -1,9 +1,8 @@
-// Whether the design check will have nothing against new wires.
+// Whether the design check will have nothing against the pads of new wires.
 #pragma once
 
 #include <vector>
 
-#include "editor/checks/board/silkscreen.h"
 #include "editor/edits/judged_objects.h"
 #include "editor/placer/room/obstacle_tree.h"
 
@@ -36,5 +35,4 @@ class WireRoom final : Judged {
   }
 
   MzGatherList judged_, taken_;
-  int silkOnCopper_ = countSilkOnCopper(*this);
 };

@@ -325,7 +325,7 @@ TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
                  net);
   };
   std::vector<int> crowded{jump(750, "OUTLINE"), jump(4000, "HOLE"), jump(8000, "VIA"),
-                           jump(11000, "PAD"), jump(17000, "SILK")};
+                           jump(11000, "PAD")};
   crowded.push_back(route({{{4300, 4000}, 1, 0, 40},
                            {{2800, 4000}, kJumperLayer, 1, 40},
                            {{2800, 5800}, 1, 1, 40},
@@ -333,7 +333,6 @@ TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
                           "HOLE"));
   route({{{4300, 8000}, 1, 0, 40}, {{2800, 8000}, 2, 1, 40}, {{2800, 9500}, 0}}, "VIA");
   route({{{4300, 11000}, 1, 0, 40}, {{2800, 11000}, 0}}, "PAD");
-  board.obstacle({{1200, 16900}, {1200, 17100}}, 0, 0, LevFind("SSTOP"));
   crowded.push_back(route({{{-500, 21000}, 1, 0, 40},
                            {{1000, 20000}, kJumperLayer, 1, 40},
                            {{3400, 20000}, 1, 1, 40},
@@ -351,10 +350,10 @@ TEST_F(BoardCommands, WiresGiveTheDesignCheckNothingNewToFind) {
   };
   const auto before = found();
   choose(cmd::kConvertToJumpers);
-  EXPECT_STREQ(Ui->block->status, "1 jumpers made, 7 failed.");
+  EXPECT_STREQ(Ui->block->status, "1 jumpers made, 6 failed.");
   for (const int id : crowded) EXPECT_EQ(layersOf(id), (std::vector{1, kJumperLayer, 1})) << id;
   EXPECT_EQ(layersOf(alone), (std::vector{1}));
-  EXPECT_EQ(jumperMarkers().size(), 7u);
+  EXPECT_EQ(jumperMarkers().size(), 6u);
   EXPECT_EQ(found(), before);
 }
 
