@@ -3,6 +3,7 @@
 // The span is cut into pieces (vias, segments, arcs) once. Each neighbour is then measured against
 // the pieces whose boxes come near its own; boxes only ever rule out, the verdict is the exact gap.
 #include <map>
+#include <tuple>
 
 #include "editor/clearances/clearances.h"
 #include "editor/clearances/closest_points.h"
@@ -47,9 +48,8 @@ Point centreOf(const Extents& box) {
 }
 
 /// Where the marker of a track belongs.
-Point meetingOf(const Figure& track, const Neighbour& other) {
-  const Figure& figure = other.figure;
-  if (figure.core == Figure::kArea) return centreOf(other.box);
+Point meetingOf(const Figure& track, const Figure& figure) {
+  if (figure.core == Figure::kArea) return centreOf(figure.extents());
   const Point a = pointOf(figure.spot[0]), b = pointOf(figure.spot[1]);
   const Point from = pointOf(track.spot[0]), to = pointOf(track.spot[1]);
   if (figure.core == Figure::kArc) return closestPointSeg(a, from, to);
@@ -159,7 +159,9 @@ bool SpanCheck::fail(const Violation& found, const Extents& spot, std::pair<int,
   if (check_.mode == kCheckReport && !check_.reportsAll) {
     passed_ = false;
     Violation& worst = buffers.worst.try_emplace(pieces, found).first->second;
-    if (found.actual < worst.actual) worst = found;
+    if (std::tie(found.actual, found.first, found.second) <
+        std::tie(worst.actual, worst.first, worst.second))
+      worst = found;
     return true;
   }
   if (violation(check_, found, spot)) return true;
@@ -175,20 +177,23 @@ bool SpanCheck::measure(const CopperPiece& piece, const Neighbour& other) {
   const double gap = signedGap(*own, other.figure);
   if (!isTooClose(gap, spacing)) return true;
 
-  // Between connections it is the other's piece that names the violation, and the own that closes
-  // the maze: the other may be pushed away.
+  // Two connections are reported alike from both sides. It is the own piece that closes the maze:
+  // the other may be pushed away.
   const bool isConnection = other.party.kind == kKindConnection;
-  const bool isOfVia = isConnection ? other.objClass == kViaClass : piece.isVia();
-  const Point at = isOfVia         ? centreOf(isConnection ? other.box : piece.box)
-                   : piece.isVia() ? centreOf(piece.box)
-                                   : meetingOf(*own, other);
-  const Violation found{isOfVia ? kErrViaSpacing : kErrTrackSpacing,
-                        at,
-                        other.layer,
-                        Party::connection(id_, piece.corner),
-                        other.party,
-                        rounded(gap),
-                        spacing};
+  const bool isOtherVia = isConnection && other.objClass == kViaClass;
+  Violation found{piece.isVia() || isOtherVia ? kErrViaSpacing : kErrTrackSpacing,
+                  {},
+                  other.layer,
+                  Party::connection(id_, piece.corner),
+                  other.party,
+                  rounded(gap),
+                  spacing};
+  const bool isTurned = isConnection && found.second < found.first;
+  if (isTurned) std::swap(found.first, found.second);
+  found.at = isOtherVia && !(piece.isVia() && isTurned) ? centreOf(other.box)
+             : piece.isVia()                            ? centreOf(piece.box)
+             : isTurned                                 ? meetingOf(other.figure, *own)
+                                                        : meetingOf(*own, other.figure);
   return fail(found, isConnection ? piece.box : other.box, {nameOf(piece), other.piece});
 }
 

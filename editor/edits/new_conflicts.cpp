@@ -310,7 +310,10 @@ Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
 
   Conflicts conflicts;
   for (const Violation& one : found) {
-    std::vector<Violation>& alike = conflicts[{whoIs(one.first), whoIs(one.second), one.layer}];
+    Who first = whoIs(one.first), second = whoIs(one.second);
+    const bool areTracks = one.first.kind == kKindConnection && one.second.kind == kKindConnection;
+    if (areTracks && second < first) std::swap(first, second);  // their ids may change
+    std::vector<Violation>& alike = conflicts[{first, second, one.layer}];
     if (!std::ranges::count(alike, one)) alike.push_back(one);
   }
   dropDoubles(conflicts);

@@ -24,6 +24,31 @@ TEST_F(Checks, EveryFaultIsMarkedOnce) {
   EXPECT_EQ(markers().size(), found);
 }
 
+TEST_F(Checks, TwoTracksAreMarkedOnceWhereTheyMeet) {
+  struct {
+    Way one, other;
+    int meetings = 1;
+  } const pairs[] = {
+      {{{10, 10}, {30, 10}}, {{10, 10}, {30, 10}}},                      // on each other
+      {{{10, 10}, {20, 10}, {30, 10}}, {{12, 10}, {22, 10}, {32, 10}}},  // with corners between
+      {{{10, 10}, {30, 10}}, {{20, 5}, {20, 30}}},                       // across
+      {{{10, 10}, {30, 10}}, {{15, 10.1}, {40, 10.1}}},                  // side by side
+      {{{10, 10}, {30, 10}}, {{20, 10, 2, kVia}, {20, 30, 2}}},          // at a via
+      {{{10, 10, 1, kVia}, {10, 30}},
+       {{10.2, 10, 2, kVia}, {30, 10, 2}},
+       3},  // each via for itself
+  };
+  for (const auto& pair : pairs) {
+    const int sum = route(pair.one) + route(pair.other);
+    command(cmd::kCheckSpacing);
+    const auto isTheirs = [&](const DbError& marker) {
+      return marker.kind1 == kKindConnection && marker.kind2 == kKindConnection &&
+             marker.object1 + marker.object2 == sum;
+    };
+    EXPECT_EQ(std::ranges::count_if(markers(), isTheirs), pair.meetings) << &pair - pairs;
+  }
+}
+
 TEST_F(Checks, AMissingViaIsMarkedAlsoAfterTheNetWasRebuiltFromItsCopper) {
   route({{10, 20}, {15, 20, 2}, {20, 25}});
   TraceAllReconn();
