@@ -31,6 +31,8 @@ class FollowedCopper {
     return isEverything_ || !kinds_.at(kKindPadstack).before.empty() ||
            !kinds_.at(kKindFootprint).before.empty();
   }
+  /// Those that it moves, changes or deletes.
+  const std::vector<int>& knownParts() const { return kinds_.at(kKindComponent).before; }
   CopperObjects before() const;  ///< as the tables have them while the edit is open
   CopperObjects now() const;     ///< and when it is stored
 
@@ -339,6 +341,27 @@ void cancelOut(std::vector<Violation>& before, std::vector<Violation>& now) {
 using Place = std::tuple<int, int, int, int>;  ///< of a marker, with its type and layer
 using AtPlaces = std::map<Place, std::vector<Violation>>;
 
+/// A track stays behind when only the part at one of its ends moves. It is checked like a new one,
+/// as it may come from a time without checks: only what is marked there is known.
+void forgetUnmarkedOfTracksLeftBy(const std::vector<int>& parts, Conflicts& before) {
+  std::set<Place> marked;
+  for (int id = boardHeader().errorCount; id >= 1; --id) {
+    DbError marker;
+    DbErrorGet(id, &marker);
+    marked.insert({marker.x, marker.y, marker.type, marker.layer});
+  }
+  const auto isLeft = [&](const Party& party) {
+    if (party.kind != kKindConnection) return false;
+    const DbConn& track = *ConnGetPtr(party.id);
+    return std::ranges::count(parts, track.fromComp) != std::ranges::count(parts, track.toComp);
+  };
+  for (auto& [who, conflicts] : before)
+    std::erase_if(conflicts, [&](const Violation& one) {
+      return (isLeft(one.first) || isLeft(one.second)) &&
+             !marked.contains({one.at.x, one.at.y, one.type, one.layer});
+    });
+}
+
 /// One marker for each. Markers do not follow the ids of their objects, so only where several are
 /// at one place do these tell which is meant.
 void deleteOnlineMarkers(AtPlaces cured) {
@@ -384,7 +407,10 @@ int storeAndMark(const std::function<void()>& store) {
   const FollowedCopper edited;
   if (edited.isEmpty()) return store(), 0;
   Conflicts before;
-  withEditHidden([&] { before = conflictsOf(edited.before(), edited.changesHoles()); });
+  withEditHidden([&] {
+    before = conflictsOf(edited.before(), edited.changesHoles());
+    forgetUnmarkedOfTracksLeftBy(edited.knownParts(), before);
+  });
   store();
   Conflicts now = conflictsOf(edited.now(), edited.changesHoles());
   return mark(before, now);

@@ -237,6 +237,21 @@ TEST_F(NewConflicts, OfTracksThatAPartTakesOffTheBoardAreMarked) {
   EXPECT_EQ(markersOf(kErrTrackSpacing), 1);
 }
 
+TEST_F(NewConflicts, OfTracksThatAPartLeavesOffTheBoardAreMarkedAlsoIfTheyWereThereBefore) {
+  const auto dragC1 = [](int pad, Point to) {
+    choose(kComponentTool);
+    click(inMils(PlacedPad(latestComp(CompFind("C1")), pad).at)), click(to);
+  };
+  choose(cmd::kOnlineChecks);
+  dragC1(1, {-300, 1000});
+  ASSERT_EQ(boardHeader().errorCount, 0);
+  choose(cmd::kOnlineChecks);
+  expectToBeTold([&] { dragC1(2, {460, 600}); });
+  const int markers = boardHeader().errorCount;
+  dragC1(2, {500, 500});
+  EXPECT_EQ(boardHeader().errorCount, markers) << "they are known now";
+}
+
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
   choose(kComponentTool),
       click(inMils({CompGetPtr(CompFind("R2"))->x, CompGetPtr(CompFind("R2"))->y}));
