@@ -229,6 +229,7 @@ void storePinMap(BoardFile& file) {
 }
 
 void storeUnknown(BoardFile& file) {
+  if (readCopperHistory(&file.record<DbUnknown>(), activeDb->copper.takenUp)) return;
   file.createNames(&file.record<DbUnknown>());
   UnknownKeep(&file.record<DbUnknown>());
 }
@@ -342,6 +343,7 @@ void loadBoard(const char* path, int flags) {
   const int due = activeDb->header.flags & kBoardBackAnnotationDue;
   if (flags & kLoadComponents) normaliseBoard(file.header(), flags);
   repairAsCurrent();
+  beginCopperHistory();
   activeDb->header.flags = int16_t((activeDb->header.flags & ~kBoardBackAnnotationDue) | due);
 }
 

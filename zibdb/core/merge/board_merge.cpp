@@ -34,7 +34,10 @@ class Merge {
   void readRecords(const char* path);
   void store(BoardFile& file, int kind);
 
+  void placeTakenUp();
+
   Merging merge_;
+  TakenUp takenUp_;  ///< on the side of the file
   LayerMerge layers_{merge_};
   DrawingMerge drawings_{merge_, layers_};
   FootprintMerge footprints_{merge_, drawings_};
@@ -51,6 +54,7 @@ void skipUidsOf(const dbView& file) {
 }
 
 void Merge::run(const char* path) {
+  noteTakenUp();
   if (merge_.flags & kLoadComponents) skipUidsOf(merge_.scope.version());
   if (merge_.updates()) nets_.renameFormerNets();
   const int formerParts = activeDb->header.componentCount;
@@ -63,8 +67,11 @@ void Merge::run(const char* path) {
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
     if (merge_.updates()) reportWhatStays(merge_, formerParts);
+    if (merge_.scope.isCopy()) merge_.formerNets.noteTakenUp(activeDb->copper.takenUp, takenUp_);
     if (!(activeDb->header.marks & kMarkLibrary) && !merge_.formerNets.giveWay())
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
+    noteTakenUp();
+    if (merge_.scope.isCopy()) joinHistories(takenUp_);
   }
   DbRepair();
   dbView& header = activeDb->header;
@@ -82,6 +89,7 @@ void Merge::readRecords(const char* path) {
     store(file, kind);
   }
   layers_.pairNewLayers();
+  placeTakenUp();
   parts_.joinClusters();
   if (merge_.updates()) {
     parts_.keepWhatIsTold();
@@ -92,6 +100,18 @@ void Merge::readRecords(const char* path) {
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));
   activeDb->header.strategyEntry = 0;
   LogStrStr("Loaded file ", path);
+}
+
+/// Where it was on the board.
+void Merge::placeTakenUp() {
+  const auto place = [this](Point& at) {
+    at = moved({rounded(at.x * merge_.factor), rounded(at.y * merge_.factor)},
+               {merge_.dx, merge_.dy});
+  };
+  for (FormerCopper& piece : takenUp_) {
+    place(piece.from), place(piece.to), place(piece.centre);
+    if (!piece.isVia()) piece.width = std::max(rounded(piece.width * merge_.factor), 1);
+  }
 }
 
 void Merge::store(BoardFile& file, int kind) {
@@ -132,7 +152,8 @@ void Merge::store(BoardFile& file, int kind) {
     case kKindPlacementStrategy:
       return wants(kLoadStrategies) ? storeRecord(file, kind) : void();
     case kKindUnknown:
-      return storeRecord(file, kind);
+      return readCopperHistory(&file.record<DbUnknown>(), takenUp_) ? void()
+                                                                    : storeRecord(file, kind);
     default:
       return wants(kLoadOthers) ? storeRecord(file, kind) : void();
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/merge/rounding.h"
@@ -22,8 +23,16 @@ bool areNear(Point a, Point b) {
 class Way {
  public:
   Way(Point from, Point to)
-      : from_(from), length_(std::hypot(double(to.x) - from.x, double(to.y) - from.y)) {
+      : from_(from), to_(to), length_(std::hypot(double(to.x) - from.x, double(to.y) - from.y)) {
     if (length_ > 0) x_ = (double(to.x) - from.x) / length_, y_ = (double(to.y) - from.y) / length_;
+  }
+
+  bool isBeside(Point a, Point b, int reach) const {
+    const auto isApart = [reach](int from, int to, int one, int other) {
+      return std::min(one, other) - reach > std::max(from, to) ||
+             std::max(one, other) + reach < std::min(from, to);
+    };
+    return isApart(from_.x, to_.x, a.x, b.x) || isApart(from_.y, to_.y, a.y, b.y);
   }
 
   void cover(Point a, Point b, double reach) {
@@ -60,7 +69,7 @@ class Way {
     covered_.emplace_back(along - half, along + half);
   }
 
-  Point from_;
+  Point from_, to_;
   double length_, x_ = 1, y_ = 0;
   std::vector<std::pair<double, double>> covered_;
 };
@@ -98,9 +107,10 @@ bool CopperThere::hasVia(Point at, int padstack) const {
 
 bool CopperThere::holds(const Track& track, int reach) const {
   Way way(track.a, track.b);
+  const int rounding = roundingOfFiles();
   for (const Track& other : tracks_) {
-    if (other.layer != track.layer || other.width + roundingOfFiles() < track.width) continue;
-    if (isArc(track) != isArc(other)) continue;
+    if (other.layer != track.layer || other.width + rounding < track.width) continue;
+    if (isArc(track) != isArc(other) || way.isBeside(other.a, other.b, reach)) continue;
     if (!isArc(track)) {
       way.cover(other.a, other.b, std::min(other.width / 2, reach));
       continue;
@@ -138,5 +148,30 @@ RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
   }
   for (int i = 0; i < route.last(); i = nextCorner(route, i))
     if (route[i].layer != 0 && holds(trackOf(route, i), reach)) parts.tracks.insert(i);
+  return parts;
+}
+
+// ------------------------------------------------------------------------------------ what has
+// gone
+
+CopperTakenUp::CopperTakenUp(const TakenUp& pieces) {
+  std::map<uint16_t, int> layers;
+  for (int i = 1; i <= boardHeader().layerCount; ++i) layers[nameOfLayer(i)] = i;
+  for (const FormerCopper& piece : pieces) {
+    if (piece.isVia())
+      vias_.push_back(piece.from);
+    else if (const auto layer = layers.find(piece.layer); layer != layers.end())
+      tracks_.add({piece.from, piece.to, piece.centre, layer->second, piece.width});
+  }
+}
+
+bool CopperTakenUp::hadVia(Point at) const {
+  return std::ranges::any_of(vias_, [&](Point via) { return areNear(via, at); });
+}
+
+RouteParts CopperTakenUp::partsOf(RouteCorners route) const {
+  RouteParts parts = tracks_.partsOf(route);
+  for (int i = 0; i <= route.last(); ++i)
+    if (route[i].via != 0 && hadVia(placeOf(route[i]))) parts.vias.insert(i);
   return parts;
 }

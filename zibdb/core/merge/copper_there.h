@@ -8,10 +8,17 @@
 #include <vector>
 
 #include "zibdb/copper_claim.h"
+#include "zibdb/core/database/copper_history.h"
 
 class CopperThere {
  public:
+  struct Track {
+    Point a, b, centre;  ///< the centre of an arc, else `a`
+    int layer, width;
+  };
+
   void add(const DbConn& route);
+  void add(const Track& track) { tracks_.push_back(track); }
   void add(Point at, int padstack) { vias_.push_back({at, padstack}); }  ///< of a via or a pad
 
   /// Whether there is a via, or a pad that joins the same layers.
@@ -21,10 +28,6 @@ class CopperThere {
   RouteParts partsOf(RouteCorners route, double inches = 0.002) const;
 
  private:
-  struct Track {
-    Point a, b, centre;  ///< the centre of an arc, else `a`
-    int layer, width;
-  };
   struct Via {
     Point at;
     int padstack;
@@ -37,4 +40,18 @@ class CopperThere {
 
   std::vector<Track> tracks_;
   std::vector<Via> vias_;
+};
+
+/// What one side has taken up since the other has its copy.
+class CopperTakenUp {
+ public:
+  CopperTakenUp() = default;
+  explicit CopperTakenUp(const TakenUp& pieces);
+
+  bool hadVia(Point at) const;
+  RouteParts partsOf(RouteCorners route) const;
+
+ private:
+  CopperThere tracks_;
+  std::vector<Point> vias_;
 };

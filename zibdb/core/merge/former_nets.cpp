@@ -5,6 +5,7 @@
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/merge/net_copper.h"
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
@@ -28,30 +29,6 @@ void eachPad(Visit visit) {
     if (component.flags & kCompNotPlaced) continue;
     for (int pin = 1; pin <= padCountOf(component); ++pin) visit(Pin{id, pin});
   }
-}
-
-void takeOut(const RouteParts& parts, DbConn& route) {
-  for (const int i : parts.vias) route.corner[i].via = 0;
-  for (const int i : parts.tracks)
-    for (int k = i, end = nextCorner(route, i); k < end; ++k) route.corner[k].layer = 0;
-}
-
-auto openIn(const std::vector<int>& connections) {
-  return std::ranges::count_if(connections, [](int id) {
-    return std::ranges::any_of(segmentsOf(*ConnGetPtr(id)),
-                               [](const DbCrn& corner) { return corner.layer == 0; });
-  });
-}
-
-/// Less what is there; whether anything is left.
-bool readNewCopper(int connection, const CopperThere& there, DbConn& route) {
-  ConnGet(connection, &route);
-  takeOut(there.partsOf(route), route);
-  return hasTrack(route) || hasVia(route);
-}
-
-void reportKept(int net, int message) {
-  reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)));
 }
 
 void report(const CopperClearing& clearing) {
@@ -91,91 +68,203 @@ void FormerNets::readNets() {
   }
 }
 
-/// The board's own connections and vias of such a net stay.
-void FormerNets::setAlikeAside() {
-  std::set<int> dispensable;
+/// What one side has taken up since the other has its copy goes on the other, too, and what is left
+/// of both is joined.
+void FormerNets::settleNets() {
   for (auto& [net, file] : fileNets_) {
     const Net former = formerNet(net);
-    const bool keepsPins = !former.hasLeavers && !joined_.contains(net);
-    if (keepsPins && !origins_.isShared(net) &&
-        haveSameCopper(net, former.connections, file.connections)) {
+    const bool isWhole = !former.hasLeavers && !joined_.contains(net) && !origins_.isShared(net);
+    if (isWhole && haveSameCopper(net, former.connections, file.connections)) {
       alike_.insert(net), dropConnections(file);
       continue;
     }
+    if (since_ && !origins_.isShared(net)) takeUpHere(net, former, file);
     file.there = copperThere(former);
-    if (!keepsPins || !isAsFar(net, former, file)) continue;
-    if (isFurther(net, former, file))
-      dropConnections(file);
-    else
-      dispensable.insert(net);
+    if (!since_) continue;
+    takeUpInFile(file);
+    if (isWhole && !hasNews(file)) dropConnections(file);
+    dropDoubles(net, former, file);
   }
   std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
-  keepFinished(dispensable);
 }
 
-/// Whether the board has joined all that the file has.
-bool FormerNets::isAsFar(int net, const Net& former, const FileNet& file) const {
-  bool hasNewPins = false;
-  for (const int id : file.connections)
-    eachEnd(*ConnGetPtr(id), [&](Pin pad) {
-      hasNewPins |= !isFreeVia(pad.component) && origins_.netBefore(pad) != net;
-    });
-  return !hasNewPins &&
-         (origins_.isShared(net) || openIn(former.connections) <= openIn(file.connections));
-}
-
-/// Whether the file leaves open what the board has joined.
-bool FormerNets::isFurther(int net, const Net& former, const FileNet& file) const {
-  const auto open = openIn(former.connections);
-  if (origins_.isShared(net) || open == openIn(file.connections)) return false;
+/// What the copy has had, and has no more.
+void FormerNets::takeUpHere(int net, const Net& former, const FileNet& file) {
   const ScratchConn route;
-  const bool hasNewCopper = std::ranges::any_of(
-      file.connections, [&](int id) { return readNewCopper(id, file.there, *route); });
-  if (hasNewCopper && open > 0) return false;
-  if (hasNewCopper) reportKept(net, kKeepsTracks);
-  return true;
-}
-
-/// What the file has of other nets may lie in the way of copper that stays. Where the board has
-/// joined those as well, it keeps its own tracks of them: else some net would be open again.
-void FormerNets::keepFinished(const std::set<int>& dispensable) {
-  CopperClaim staying(CopperClaim::kTooNear);
-  const auto keep = [&](int net) {
-    const Net former = formerNet(net);
-    if (former.hasLeavers) return;
-    for (const int id : former.connections) staying.add(*ConnGetPtr(id), net);
-  };
-  for (int net = 1; net <= activeDb->header.netCount; ++net) {
-    const auto file = fileNets_.find(net);
-    const bool isInFile = file != fileNets_.end() && !file->second.connections.empty();
-    if (!alike_.contains(net) && (!isInFile || origins_.isShared(net))) keep(net);
+  for (const int id : former.connections) {
+    ConnGet(id, route.get());
+    const std::vector<DbCrn> before(cornersOf(*route).begin(), cornersOf(*route).end());
+    if (!takeOut(since_->there, file.copper, *route)) continue;
+    ConnPut(id, route.get());
+    reduced_[net].routes[id] = before;
   }
-  const ScratchConn route;
-  std::set<int> kept;
-  for (bool goesOn = true; std::exchange(goesOn, false);)
-    for (const int net : dispensable) {
-      FileNet& file = fileNets_.at(net);
-      const bool isInTheWay = dropConnections(file, [&](int id) {
-        return readNewCopper(id, file.there, *route) && staying.meetsRoute(*route);
-      });
-      if (!isInTheWay) continue;
-      goesOn = true, kept.insert(net);
-      if (!origins_.isShared(net)) dropConnections(file), keep(net);
-    }
-  for (const int net : kept) reportKept(net, kKeepsOutOfTheWay);
+  for (const Pin& via : former.vias) {
+    const PlacedPad placed(*CompGetPtr(via.component), via.pad);
+    if (!since_->there.hadVia(placed.at) || file.copper.hasVia(placed.at, placed.padstack) ||
+        haveTrackAt(via, former.connections))
+      continue;
+    goneVias_.insert(via.component);
+    reduced_[net].vias.push_back(via.component);
+  }
 }
 
-/// Whether there were any such.
-bool FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& which) {
-  return std::erase_if(file.connections, [&](int id) {
-           if (!which(id)) return false;
-           gone_.push_back(id);
-           eachEnd(*ConnGetPtr(id), [this](Pin pad) {
-             if (isFreeVia(pad.component) && origins_.isNewPart(pad.component))
-               copiedVias_.insert(pad.component);
-           });
-           return true;
-         }) != 0;
+/// As if the copy had left it.
+void FormerNets::giveBack(int net) {
+  const auto reduced = reduced_.find(net);
+  if (reduced == reduced_.end()) return;
+  const ScratchConn route;
+  for (const auto& [id, corners] : reduced->second.routes) {
+    ConnGet(id, route.get());
+    std::ranges::copy(corners, route->corner);
+    ConnPut(id, route.get());
+  }
+  for (const int via : reduced->second.vias) goneVias_.erase(via);
+  reduced_.erase(reduced);
+}
+
+/// Where the copy has taken up tracks, and neither side has others.
+void FormerNets::tellWhatOpens() const {
+  for (const auto& [net, reduced] : reduced_) {
+    Connections connections = formerNet(net).connections;
+    const Connections& ofFile = fileNets_.at(net).connections;
+    connections.insert(connections.end(), ofFile.begin(), ofFile.end());
+    JoinedPins joined(connections);
+    for (const int id : connections) joined.join(id);
+    const bool isOpen = std::ranges::any_of(reduced.routes, [&](const auto& route) {
+      const auto isTrack = [](const DbCrn& corner) { return corner.layer != 0; };
+      const std::span tracks(route.second.begin(), route.second.end() - 1);
+      return std::ranges::all_of(tracks, isTrack) && !joined.has(route.first);
+    });
+    if (isOpen) reportMerge(messageText(kOpensAsInFile, NameStr(NetGetPtr(net)->name)));
+  }
+}
+
+/// What the board has had, and has no more. Parts that it has had elsewhere, or not at all, come
+/// with the tracks that they have in the file.
+void FormerNets::takeUpInFile(FileNet& file) {
+  const auto comesBack = [this](Pin pad) {
+    return !isFreeVia(pad.component) && (origins_.isNewPart(pad.component) ||
+                                         (origins_.formerPlace(pad) && origins_.hasMoved(pad)));
+  };
+  const ScratchConn route;
+  std::set<Pin> vias;
+  file.copper = {}, file.isRouted = false;
+  for (const int id : file.connections) {
+    ConnGet(id, route.get());
+    bool isNeeded = false;
+    eachEnd(*route, [&](Pin pad) {
+      isNeeded |= comesBack(pad);
+      if (isNewVia(pad)) vias.insert(pad);
+    });
+    if (!isNeeded && takeOut(since_->here, file.there, *route)) ConnPut(id, route.get());
+    file.copper.add(*route);
+    file.isRouted |= hasTrack(*route);
+  }
+  for (const Pin& via : vias)
+    if (since_->here.hadVia(PlacedPad(*CompGetPtr(via.component), via.pad).at) &&
+        !haveTrackAt(via, file.connections))
+      copiedVias_.insert(via.component);
+}
+
+bool FormerNets::isNewVia(Pin pad) const {
+  return isFreeVia(pad.component) && origins_.isNewPart(pad.component);
+}
+
+/// Whether the file has a pin there that was in another net, or in none.
+bool FormerNets::bringsPin(int connection) const {
+  const DbConn& route = *ConnGetPtr(connection);
+  bool isNew = false;
+  eachEnd(route, [&](Pin pad) { isNew |= origins_.netBefore(pad) != route.net && !isNewVia(pad); });
+  return isNew;
+}
+
+/// Whether the file has anything of the net that the board has not.
+bool FormerNets::hasNews(const FileNet& file) const {
+  const ScratchConn route;
+  return std::ranges::any_of(file.connections, [&](int id) {
+    return bringsPin(id) || readNewCopper(id, file.there, *route);
+  });
+}
+
+/// Pins that both sides have joined anew keep the tracks of the board. What the file lays beside a
+/// track that it has as well is meant so.
+void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
+  Connections connections = former.connections;
+  connections.insert(connections.end(), file.connections.begin(), file.connections.end());
+  JoinedPins joined(connections), inFile = joined;
+  const ScratchConn route;
+  for (const int id : former.connections) {
+    ConnGet(id, route.get());
+    if (!former.leavers.cutFrom(*route)) joined.join(id);
+  }
+  std::set<int> news, doubles;
+  for (const int id : file.connections) {
+    if (JoinedPins::isFinished(id) && readNewCopper(id, file.there, *route))
+      news.insert(id);
+    else
+      joined.join(id), inFile.join(id);
+  }
+  for (const int id : news) {
+    if (joined.has(id) && !inFile.has(id))
+      doubles.insert(id);
+    else
+      joined.join(id), inFile.join(id);
+  }
+  if (doubles.empty()) return;
+  dropConnections(file, [&](int id) { return doubles.contains(id); });
+  kept_.insert(net);
+}
+
+/// New copper of the file may lie in the way of what only the board has. Then the net keeps the
+/// tracks of the board, so that none is open that the board has joined.
+void FormerNets::keepFinished() {
+  CopperClaim staying(CopperClaim::kTooNear);
+  const ScratchConn route;
+  const auto stay = [&](int net) {
+    const Net former = formerNet(net);
+    const auto file = fileNets_.find(net);
+    for (const int id : former.connections) {
+      ConnGet(id, route.get());
+      former.leavers.cutFrom(*route);
+      if (file != fileNets_.end()) takeOut(file->second.copper.partsOf(*route), *route);
+      staying.add(*route, net);
+    }
+  };
+  for (int net = 1; net <= activeDb->header.netCount; ++net)
+    if (!alike_.contains(net)) stay(net);
+  for (bool goesOn = true; std::exchange(goesOn, false);)
+    for (auto& [net, file] : fileNets_) {
+      const Net former = formerNet(net);
+      if (joined_.contains(net) || former.hasLeavers) continue;
+      const auto isInTheWay = [&](int id) {
+        return readNewCopper(id, file.there, *route) &&
+               (staying.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net));
+      };
+      if (std::ranges::none_of(file.connections, isInTheWay)) continue;
+      goesOn = true, kept_.insert(net);
+      dropConnections(file, isInTheWay), giveBack(net), stay(net);
+      dropDoubles(net, former, file);
+    }
+}
+
+/// Pins that come with them come all the same.
+void FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& which) {
+  const ScratchConn route;
+  std::erase_if(file.connections, [&](int id) {
+    if (!which(id)) return false;
+    ConnGet(id, route.get());
+    eachEnd(*route, [this](Pin pad) {
+      if (isNewVia(pad)) copiedVias_.insert(pad.component);
+    });
+    if (!bringsPin(id)) {
+      gone_.push_back(id);
+      return true;
+    }
+    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount)))
+      corner.layer = corner.via = 0;
+    ConnPut(id, route.get());
+    return false;
+  });
 }
 
 // ------------------------------------------------------------------- copper that keeps off another
@@ -368,7 +457,9 @@ bool FormerNets::isReplaced(int net, const Net& former) const {
   if (!origins_.hasNetsOfFile() || origins_.isShared(net) || joined_.contains(net) ||
       (!isInFile && !former.hasLeavers))
     return false;
-  return !former.keepsPins || !former.isRouted ||
+  if (!former.keepsPins) return true;
+  if (since_) return false;  // the tracks of both are joined
+  return !former.isRouted ||
          (isInFile && file->second.isRouted && !file->second.connections.empty());
 }
 
@@ -392,7 +483,7 @@ bool FormerNets::clearNet(int net, const Net& former) {
 bool FormerNets::bringsNew(int net, const Net& former) {
   const auto file = fileNets_.find(net);
   const bool hasConnections = file != fileNets_.end() && !file->second.connections.empty();
-  if (!hasConnections || !origins_.isShared(net)) return hasConnections;
+  if (!hasConnections || !(since_ || origins_.isShared(net))) return hasConnections;
   const CopperThere there = copperThere(former);
   bool isNew = false;
   for (const int id : file->second.connections) {
@@ -428,14 +519,24 @@ bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
   return isNew;
 }
 
-/// Sets aside what stays.
-void FormerNets::cut(const Net& former) {
+/// Sets aside what stays. A pin that the file joins in its new place needs none of its former
+/// tracks.
+void FormerNets::cut(int net, const Net& former) {
   const CopperClaim& leavers = former.leavers;
+  std::set<Pin> joinedAnew;
+  if (const auto file = fileNets_.find(net); since_ && file != fileNets_.end())
+    for (const int id : file->second.connections)
+      if (JoinedPins::isFinished(id))
+        eachEnd(*ConnGetPtr(id), [&](Pin pad) { joinedAnew.insert(pad); });
   for (const Pin& via : former.vias)
     if (leavers.meetsPad(via)) goneVias_.insert(via.component);
   const ScratchConn connection;
   for (const int id : former.connections) {
     ConnGet(id, connection.get());
+    bool isInVain = false;
+    eachEnd(*connection,
+            [&](Pin pad) { isInVain |= leavers.has(pad) && joinedAnew.contains(pad); });
+    if (isInVain) continue;
     if (leavers.has({connection->fromComp, connection->fromPin}) ||
         goneVias_.contains(connection->fromComp))
       connection->fromComp = connection->fromPin = 0;
@@ -494,8 +595,9 @@ void FormerNets::deleteCopperWithoutPins() const {
 
 bool FormerNets::giveWay() {
   MzLevTableInit();
-  readNets(), setAlikeAside();
-  claimRoom(), clearFile(), clearBoard();
+  readNets(), settleNets(), claimRoom();
+  if (since_) keepFinished(), tellWhatOpens();
+  clearFile(), clearBoard();
   bool isChanged = false;
   std::vector<int> cutNets;
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
@@ -506,8 +608,10 @@ bool FormerNets::giveWay() {
       for (const Pin& via : former.vias) goneVias_.insert(via.component);
     } else {
       isChanged |= clearNet(net, former);
-      if (!bringsNew(net, former) && !former.hasLeavers && !joined_.contains(net)) continue;
-      cut(former), cutNets.push_back(net);
+      if (!bringsNew(net, former) && !former.hasLeavers && !joined_.contains(net) &&
+          !reduced_.contains(net))
+        continue;
+      cut(net, former), cutNets.push_back(net);
     }
     isChanged = true;
     gone_.insert(gone_.end(), former.connections.begin(), former.connections.end());
@@ -515,6 +619,7 @@ bool FormerNets::giveWay() {
   deleteRecords(kKindConnection, gone_);
   traceAnew(cutNets);
   if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
+  for (const int net : kept_) reportMerge(messageText(kKeepsTracks, NameStr(NetGetPtr(net)->name)));
   report(stays_), report(comes_);
   isChanged |= !goneVias_.empty();
   goneVias_.merge(copiedVias_);

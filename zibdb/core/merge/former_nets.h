@@ -1,11 +1,12 @@
 // What becomes of a board's copper when a file brings parts, tracks and drawings.
 //
 // The connections of both are in the table then. A pin that the file has on another net leaves its
-// own with its copper. Where the file has all parts of a net, so does one that it has on none; and
-// when the file has routed the net, its copper takes the place of the former.
+// own with its copper. Where the file has all parts of a net, so does one that it has on none.
 //
-// A net that the board has joined in full, and the file has not, stays as it is. So does one that
-// both have joined, where the file's tracks are in the way of what stays.
+// A copy and the board have both gone on. What only one of them has is new there, or has been taken
+// up by the other (copper_history.h), and then it goes. All that is new stays, of both; but the
+// board opens nothing for tracks of the copy. Of a board from elsewhere nothing is known: where it
+// has routed a net, its copper takes the place of the former.
 //
 // A net that goes on at parts which the file lacks is shared: the file can not show all of it. The
 // pins and the copper of the board stay then, and the file only adds what is new.
@@ -19,6 +20,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -32,6 +34,11 @@ class FormerNets {
 
   /// A via of the file that has a padstack of the board there.
   void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
+  /// The file is a copy: what the board and the copy have taken up, in the places of the board.
+  void noteTakenUp(const TakenUp& onBoard, const TakenUp& inFile) {
+    since_ = {CopperTakenUp(takenUpSince(onBoard, inFile)),
+              CopperTakenUp(takenUpSince(inFile, onBoard))};
+  }
   /// Once the file's parts are in their places. False when all connections are as they were.
   bool giveWay();
 
@@ -50,12 +57,29 @@ class FormerNets {
     bool isRouted = false;
   };
 
+  /// Only by one side, since they parted.
+  struct Since {
+    CopperTakenUp here, there;
+  };
+
+  /// What the copy has taken up of a net.
+  struct Reduced {
+    std::map<int, std::vector<DbCrn>> routes;  ///< as they were
+    std::vector<int> vias;
+  };
+
   void readNets();
-  void setAlikeAside();
-  bool isAsFar(int net, const Net& former, const FileNet& file) const;
-  bool isFurther(int net, const Net& former, const FileNet& file) const;
-  void keepFinished(const std::set<int>& dispensable);
-  bool dropConnections(
+  void settleNets();
+  void takeUpHere(int net, const Net& former, const FileNet& file);
+  void giveBack(int net);
+  void tellWhatOpens() const;
+  void takeUpInFile(FileNet& file);
+  bool isNewVia(Pin pad) const;
+  bool bringsPin(int connection) const;
+  bool hasNews(const FileNet& file) const;
+  void dropDoubles(int net, const Net& former, FileNet& file);
+  void keepFinished();
+  void dropConnections(
       FileNet& file, const std::function<bool(int)>& which = [](int) { return true; });
   template <class Visit>
   void eachOfFile(Visit visit) const;
@@ -73,15 +97,18 @@ class FormerNets {
   bool clearNet(int net, const Net& former);
   bool bringsNew(int net, const Net& former);
   bool reduceToNew(int connection, const CopperThere& there);
-  void cut(const Net& former);
+  void cut(int net, const Net& former);
   void traceAnew(const std::vector<int>& nets) const;
   void deleteCopperWithoutPins() const;
 
   Origins& origins_;
+  std::optional<Since> since_;
   std::set<std::pair<int, int>> otherVias_;
   std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
   std::set<int> alike_;              ///< nets
+  std::map<int, Reduced> reduced_;   ///< by net
   std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
+  std::set<int> kept_;  ///< nets of which the board keeps tracks in place of the file's
   CopperClearing stays_, comes_;
   std::vector<int> gone_;                ///< connections
   std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise

@@ -78,6 +78,11 @@ bool loadBoard(const std::string& path) {
   std::swap(loaded.id, before.id);
   std::swap(loaded.name, before.name);
   std::swap(loaded.overlay, before.overlay);
+  // Copies may have what the edit has laid and taken up.
+  const dbView &now = before.header, &restored = loaded.header;
+  if (now.baseUnitInches == restored.baseUnitInches && now.datumX == restored.datumX &&
+      now.datumY == restored.datumY)
+    std::swap(loaded.copper, before.copper);
   keepView(before.header, loaded.header);
   SetActiveDatabase(before.id);
   DeleteActiveDatabase();

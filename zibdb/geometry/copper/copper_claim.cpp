@@ -117,10 +117,10 @@ bool CopperClaim::meets(const ObstacleShape& drawn, int net) const {
   return false;
 }
 
-bool CopperClaim::meetsRoute(RouteCorners route) const {
+bool CopperClaim::meetsRoute(RouteCorners route, int net) const {
   for (int i = 0; i <= route.last(); i = nextCorner(route, i)) {
-    if (route[i].via && meetsVia(placeOf(route[i]), route[i].via)) return true;
-    if (i < route.last() && meets(route[i].layer, trackFigure(route, i), kTrackClass, 0))
+    if (route[i].via && meetsVia(placeOf(route[i]), route[i].via, net)) return true;
+    if (i < route.last() && meets(route[i].layer, trackFigure(route, i), kTrackClass, net))
       return true;
   }
   return false;

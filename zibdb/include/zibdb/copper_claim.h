@@ -38,7 +38,7 @@ class CopperClaim {
   bool meetsVia(Point at, int padstack, int net = 0) const;
   bool meetsPad(Pin other, int net = 0) const;
   bool meets(const ObstacleShape& drawn, int net = 0) const;
-  bool meetsRoute(RouteCorners route) const;  ///< any of its tracks and vias
+  bool meetsRoute(RouteCorners route, int net = 0) const;  ///< any of its tracks and vias
 
   /// Unroutes the segments and takes away the vias that meet it; whether there were any.
   bool cutFrom(DbConn& connection, const RouteParts& except = {}) const;

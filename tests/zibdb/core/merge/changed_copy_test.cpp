@@ -13,9 +13,14 @@ enum Part : int16_t { kU1 = 1, kU2, kX1 };
 constexpr Point kPlaces[] = {{}, {100000, 100000}, {200000, 100000}, {150000, 180000}};
 constexpr const char *kBoard = "board.ZIB", *kCopy = "copy.ZIB";
 
+/// A board that is opened may move.
+Point there(Point at) {
+  const DbComp& part = *CompGetPtr(kU1);
+  return {at.x + part.x - kPlaces[kU1].x, at.y + part.y - kPlaces[kU1].y};
+}
 Point padAt(PadOf pad) {
-  const Point at = kPlaces[pad.component];
-  return {at.x, at.y + (pad.pad - 1) * 20000};
+  const DbComp& part = *CompGetPtr(pad.component);
+  return {part.x, part.y + (pad.pad - 1) * 20000};
 }
 
 void join(const char* net, PadOf a, PadOf b) {
@@ -47,13 +52,13 @@ struct ChangedCopy : testing::Test {
   }
   void TearDown() override { Flags['b' - 'a'] = 0; }
 
-  static void open(const char* path) {
+  static void openBoard(const char* path) {
     ASSERT_EQ(DbLoadExtended(path, 0), 1);
     DbBranchUIDs();
   }
   template <class Work>
   static void makeCopy(Work work) {
-    open(kBoard), work();
+    openBoard(kBoard), work();
     ASSERT_EQ(DbSave(kCopy, 0), 1);
   }
   /// What is reported of it.
@@ -84,7 +89,7 @@ TEST_F(ChangedCopy, BringsItsOwnNetUnlessItIsTheSame) {
       deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
       join(name, {kU1, 2}, {kU2, 2});
     });
-    open(kBoard);
+    openBoard(kBoard);
     join(net, {kU1, pin}, other);
     std::set<std::string> pins = pinsInNets();
     for (const char* const pad : {"U1.2 ", "U2.2 "}) pins.insert(std::string(pad) + ofFile);
@@ -105,7 +110,7 @@ TEST_F(ChangedCopy, TellsOfDrawingsThatLieThereTwice) {
     TextPut(1, &note);
     changePour([](DbObs& pour) { pour.corner[2].x -= 30000, pour.net = int16_t(NetFind("VCC")); });
   });
-  open(kBoard);
+  openBoard(kBoard);
   const std::string report = merge();
   EXPECT_NE(report.find("Text \"NOTE\" is on the board twice"), report.npos) << report;
   EXPECT_NE(report.find("Copper pour of VCC is on the board twice"), report.npos) << report;
@@ -119,51 +124,114 @@ TEST_F(ChangedCopy, TellsOfDrawingsThatLieThereTwice) {
   EXPECT_EQ(header().obstacleCount, 2);
 }
 
-/// In the copy the way from U2 to X1 is open.
-TEST_F(ChangedCopy, CostsNoFinishedTrack) {
-  for (const bool isChanged : {false, true}) {
-    SCOPED_TRACE(isChanged);
-    makeCopy([&] {
-      join("GND", {kU2, 1}, {kX1, 1});
-      if (!isChanged) return;
-      deleteRecords(kKindConnection, {1});
-      addRoute({kU1, 1}, {kU2, 1}, {{padAt({kU1, 1})}, {{150000, 60000}}, {{}, 0}}, "GND");
-    });
-    open(kBoard);
-    addRoute({kU2, 1}, {kX1, 1}, {{{}}, {{}, 0}}, "GND");
-    const StoredBoard before;
-    for (int time = 1; time <= 2; ++time) {
-      const std::string report = merge();
-      EXPECT_EQ(StoredBoard().changesSince(before), "");
-      EXPECT_EQ(report.find("Net GND keeps the tracks of the board") != report.npos, isChanged);
-    }
-  }
+// ------------------------------------------------------------------------ what both have routed
+
+namespace {
+
+constexpr PadOf kU1Gnd = {kU1, 1}, kU2Gnd = {kU2, 1}, kX1Gnd = {kX1, 1};
+
+void route(PadOf a, std::initializer_list<Point> way, PadOf b, const char* net) {
+  std::vector<Bend> corners{{padAt(a)}};
+  for (const Point at : way) corners.push_back({there(at)});
+  corners.push_back({padAt(b), 0});
+  addRoute(a, b, corners, net);
+}
+void unroute(const char* net) { deleteRecords(kKindConnection, connectionsOf(NetFind(net))); }
+
+// GND goes from U1 straight to U2 when the copy is made, and SDA is open.
+void gndBelow() {
+  unroute("GND");
+  route(kU1Gnd, {{100000, 50000}, {200000, 50000}}, kU2Gnd, "GND");
+}
+void sdaThrough() {  // where GND was
+  unroute("SDA");
+  route({kU1, 2}, {{130000, 80000}, {170000, 80000}}, {kU2, 2}, "SDA");
+}
+void vccAcross() {  // the way below
+  unroute("VCC");
+  route({kX1, 2},
+        {{230000, 200000},
+         {230000, 65000},
+         {150000, 65000},
+         {150000, 30000},
+         {250000, 30000},
+         {250000, 220000}},
+        {kX1, 3}, "VCC");
+}
+void gndToX1() { route(kU2Gnd, {{240000, 100000}, {240000, 180000}}, kX1Gnd, "GND"); }
+void openGnd() { unroute("GND"), join("GND", kU1Gnd, kU2Gnd); }
+
+int addPart(Point at) {
+  DbComp part = *CompGetPtr(kX1);
+  at = there(at);
+  part.name = NameCreate("X2"), part.uid = 0, part.x = at.x, part.y = at.y;
+  const int id = CompCreate();
+  CompPut(id, &part);
+  return id;
 }
 
-/// GND has another way since, and SDA crosses the former one, which the copy still has. It may lack
-/// X1, to which GND goes on.
-TEST_F(ChangedCopy, OpensNothingThatWasRoutedSince) {
-  for (const bool isPart : {false, true}) {
-    SCOPED_TRACE(isPart);
-    makeCopy([&] {
-      join("SDA", {kU1, 2}, {kU2, 2});
-      if (isPart) deleteRecords(kKindConnection, {2}), deleteRecords(kKindComponent, {kX1});
-    });
-    open(kBoard);
-    deleteRecords(kKindConnection, {1});
-    const auto route = [](PadOf a, std::initializer_list<Point> way, PadOf b, const char* net) {
-      std::vector<Bend> corners{{padAt(a)}};
-      for (const Point at : way) corners.push_back({at});
-      corners.push_back({padAt(b), 0});
-      addRoute(a, b, corners, net);
-    };
-    route({kU1, 1}, {{100000, 50000}, {200000, 50000}}, {kU2, 1}, "GND");
-    route({kU1, 2}, {{130000, 80000}, {170000, 80000}}, {kU2, 2}, "SDA");
-    if (isPart) route({kU2, 1}, {{240000, 100000}, {240000, 180000}}, {kX1, 1}, "GND");
-    const StoredBoard before;
+}  // namespace
+
+TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
+  const auto nothing = [] {};
+  const std::string kept = "keeps tracks of the board", opened = "is open where";
+  const struct {
+    const char* what;
+    std::function<void()> before, inCopy, onBoard;
+    std::string open;  ///< nets that are open then, but for VCC and SDA as they came
+    std::string told = "";
+    bool isAsBoard = true;
+  } cases[] = {
+      {"rerouted, and another net through there", nothing, nothing,
+       [] { gndBelow(), sdaThrough(); }, ""},
+      {"rerouted, and a part put there", nothing, nothing,
+       [] {
+         gndBelow(), addPart({150000, 100000});
+       },
+       ""},
+      {"unrouted for another net", nothing, nothing, [] { openGnd(), sdaThrough(); }, "GND"},
+      {"one of two joins rerouted, and one made", [] { join("GND", kU2Gnd, kX1Gnd); }, nothing,
+       [] { gndBelow(), gndToX1(); }, ""},
+      {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
+       [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"), join("GND", kU2Gnd, kX1Gnd); },
+       [] { openGnd(), gndToX1(); }, "", "", false},
+      {"a part joined there, all rerouted here", nothing,
+       [] {
+         route(kU2Gnd, {}, {int16_t(addPart({260000, 100000})), 1}, "GND");
+       },
+       [] { gndBelow(), sdaThrough(); }, "", "", false},
+      {"rerouted there", nothing, gndBelow, sdaThrough, "", "", false},
+      {"rerouted there, in the way of a new track", nothing, [] { gndBelow(), sdaThrough(); },
+       vccAcross, "", kept},
+      {"both have made the same join", openGnd, gndBelow,
+       [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", kept},
+      {"taken up there", nothing, openGnd, nothing, "GND", opened, false},
+      {"taken up by both, and laid again there", nothing,
+       [] { openGnd(), DbSave(kCopy, 0), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
+       [] { openGnd(), DbSave("saved.ZIB", 0); }, "", "", false},
+      {"the copy lacks X1", gndToX1,
+       [] {
+         unroute("GND"), unroute("VCC"), deleteRecords(kKindComponent, {kX1});
+         route(kU1Gnd, {}, kU2Gnd, "GND");
+       },
+       [] { gndBelow(), gndToX1(), sdaThrough(); }, ""},
+  };
+  for (const auto& [what, before, inCopy, onBoard, open, told, isAsBoard] : cases) {
+    SCOPED_TRACE(what);
+    SetUp();
+    openBoard(kBoard), join("SDA", {kU1, 2}, {kU2, 2}), before();
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    makeCopy(inCopy);
+    openBoard(kBoard), onBoard();
+    StoredBoard merged;
     for (int time = 1; time <= 2; ++time) {
-      EXPECT_NE(merge().find("Net GND keeps the tracks of the board"), std::string::npos);
-      EXPECT_EQ(StoredBoard().changesSince(before), "");
+      const std::string report = merge();
+      EXPECT_NE(report.find(told.empty() || time == 2 ? "" : "Net GND " + told), report.npos)
+          << report;
+      EXPECT_EQ(report.find("unrouted"), report.npos) << report;
+      EXPECT_EQ(unroutedPieces(NetFind("GND")) != 0, open == "GND");
+      if (time == 1 && !isAsBoard) merged = StoredBoard();
+      EXPECT_EQ(StoredBoard().changesSince(merged), "");
     }
   }
 }

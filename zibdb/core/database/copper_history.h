@@ -1,0 +1,47 @@
+// The tracks and vias that a board once had, and has no more.
+//
+// Two people go on with copies of one board, and then one takes in what the other has done. What
+// only one side has may be new there, or taken up here since: this tells which. It goes with the
+// board's file.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "zibdb/numbers.h"
+
+/// A track, an arc or a via as it lay on the board.
+struct FormerCopper {
+  Point from, to;  ///< in either direction; alike for a via
+  Point centre;    ///< of an arc, else `from`
+  int32_t width;   ///< 0: a via
+  uint16_t layer;  ///< by its name, for numbers change; 0: a via
+  uint16_t times;  ///< that it has been taken up
+
+  bool isVia() const { return width == 0; }
+};
+
+using TakenUp = std::vector<FormerCopper>;
+
+struct CopperHistory {
+  TakenUp takenUp;  ///< the latest last
+  TakenUp present;  ///< what lay there when it was last noted, in order
+};
+
+/// What lies there now may be in a copy: the board has just come from its file.
+void beginCopperHistory();
+/// Before others get the board, and before it changes by what they did.
+void noteTakenUp();
+/// Adds what the other side of a merge has taken up.
+void joinHistories(const TakenUp& others);
+
+/// What one side has taken up, and the other has not, or not as often.
+TakenUp takenUpSince(const TakenUp& one, const TakenUp& other);
+uint16_t nameOfLayer(int layer);  ///< as FormerCopper has it
+
+// As records that the file has besides those of the tables.
+void writeCopperHistory(const std::function<void(void* record)>& write);
+/// Whether the record was of that kind.
+bool readCopperHistory(const void* record, TakenUp& takenUp);

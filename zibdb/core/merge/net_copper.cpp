@@ -1,0 +1,58 @@
+#include "zibdb/core/merge/net_copper.h"
+
+#include "zibdb/board_tables.h"
+#include "zibdb/corners.h"
+
+void takeOut(const RouteParts& parts, DbConn& route) {
+  for (const int i : parts.vias) route.corner[i].via = 0;
+  for (const int i : parts.tracks)
+    for (int k = i, end = nextCorner(route, i); k < end; ++k) route.corner[k].layer = 0;
+}
+
+bool takeOut(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route) {
+  if (!hasTrack(route) && !hasVia(route)) return false;
+  RouteParts gone = takenUp.partsOf(route);
+  if (gone.vias.empty() && gone.tracks.empty()) return false;
+  const RouteParts stay = there.partsOf(route);
+  std::erase_if(gone.vias, [&](int i) { return stay.vias.contains(i); });
+  std::erase_if(gone.tracks, [&](int i) { return stay.tracks.contains(i); });
+  takeOut(gone, route);
+  return !gone.vias.empty() || !gone.tracks.empty();
+}
+
+bool readNewCopper(int connection, const CopperThere& there, DbConn& route) {
+  ConnGet(connection, &route);
+  takeOut(there.partsOf(route), route);
+  return hasTrack(route) || hasVia(route);
+}
+
+bool haveTrackAt(Pin pad, const Connections& connections) {
+  return std::ranges::any_of(connections, [&](int id) {
+    const DbConn& route = *ConnGetPtr(id);
+    const std::span<const DbCrn> tracks = segmentsOf(route);
+    return !tracks.empty() && ((fromPin(route) == pad && tracks.front().layer != 0) ||
+                               (toPin(route) == pad && tracks.back().layer != 0));
+  });
+}
+
+JoinedPins::JoinedPins(const Connections& all) : groups_(2 * int(all.size())) {
+  for (const int id : all)
+    eachEnd(*ConnGetPtr(id), [this](Pin pad) { numbers_.emplace(pad, int(numbers_.size())); });
+}
+
+bool JoinedPins::isFinished(int connection) {
+  const DbConn& route = *ConnGetPtr(connection);
+  return route.fromComp != 0 && route.toComp != 0 &&
+         std::ranges::none_of(segmentsOf(route), [](const DbCrn& c) { return c.layer == 0; });
+}
+
+void JoinedPins::join(int connection) {
+  const DbConn& route = *ConnGetPtr(connection);
+  if (isFinished(connection)) groups_.join(numbers_.at(fromPin(route)), numbers_.at(toPin(route)));
+}
+
+bool JoinedPins::has(int connection) {
+  const DbConn& route = *ConnGetPtr(connection);
+  return route.fromComp != 0 && route.toComp != 0 &&
+         groups_.groupOf(numbers_.at(fromPin(route))) == groups_.groupOf(numbers_.at(toPin(route)));
+}
