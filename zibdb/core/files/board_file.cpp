@@ -1,6 +1,7 @@
 #include "zibdb/core/files/board_file.h"
 
 #include <cstring>
+#include <utility>
 
 #include "messages/library.h"
 #include "zibdb/base.h"
@@ -19,16 +20,25 @@ bool leavesNames(int kind) {
          kind == kKindConnection || kind == kKindNote;
 }
 
+RecordReader readerOf(const char* path) {
+  RecordReader reader;
+  if (!reader.open(path)) throw BadFile{texts::file_faults::kUnreadable};
+  return reader;
+}
+
 }  // namespace
 
-BoardFile::BoardFile(const char* path)
-    : record_(std::make_unique<std::byte[]>(kMaxRecordSize)),
+BoardFile::BoardFile(const char* path) : BoardFile(readerOf(path)) {}
+
+BoardFile::BoardFile(RecordReader reader)
+    : reader_(std::move(reader)),
+      record_(std::make_unique<std::byte[]>(kMaxRecordSize)),
       oldRecord_(std::make_unique<std::byte[]>(kMaxRecordSize)),
       header_(std::make_unique<dbView>()) {
   DbDefault(kKindHeader, header_.get(), 1);
   contents_.layerCount = header_->layerCount;
   contents_.viaPadstackCount = header_->viaPadstackCount;
-  if (!reader_.open(path)) throw BadFile{texts::file_faults::kUnreadable};
+  reader_.seek(0);
   if (readRecord() != kKindFileTag) throw BadFile{texts::file_faults::kNoBoardFile};
 }
 

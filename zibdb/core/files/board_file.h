@@ -13,6 +13,8 @@ class BoardFile {
  public:
   /// Throws BadFile, as `next` does, when there is no such file or it is no board file.
   explicit BoardFile(const char* path);
+  /// The same from its start, whatever has become of the file since.
+  BoardFile again() const { return BoardFile(reader_); }
 
   /// The kind of the next record, kKindFileEnd after the last one.
   int next();
@@ -40,6 +42,7 @@ class BoardFile {
   void createNames(void* record) const;
 
  private:
+  explicit BoardFile(RecordReader reader);
   int readRecord();
   void addName(const char* text);
   void checkNames(int kind) const;

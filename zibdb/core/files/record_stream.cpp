@@ -110,11 +110,14 @@ int lengthToWrite(int kind, const void* record, bool oldForm) {
 bool RecordReader::open(std::string_view path) {
   at_ = 0;
   revision_ = 0;
-  return platform::readFile(path, bytes_);
+  auto bytes = std::make_shared<std::string>();
+  const bool isRead = platform::readFile(path, *bytes);
+  bytes_ = std::move(bytes);
+  return isRead;
 }
 
 bool RecordReader::seek(size_t position) {
-  if (position > bytes_.size()) return false;
+  if (position > bytes_->size()) return false;
   at_ = position;
   return true;
 }
@@ -122,12 +125,13 @@ bool RecordReader::seek(size_t position) {
 int RecordReader::read(int* kindOut, void* record, bool oldForm) {
   *kindOut = 0;
   Prefix prefix;
-  if (bytes_.size() - at_ < sizeof prefix) return 21186;
-  std::memcpy(&prefix, bytes_.data() + at_, sizeof prefix);
+  const std::string& bytes = *bytes_;
+  if (bytes.size() - at_ < sizeof prefix) return 21186;
+  std::memcpy(&prefix, bytes.data() + at_, sizeof prefix);
   if (prefix.kind <= 0 || prefix.length == 0 || prefix.length > kMaxRecordSize) return 21187;
   const int kind = prefix.kind, length = prefix.length;
-  const char* body = bytes_.data() + at_ + sizeof prefix;
-  if (bytes_.size() - at_ - sizeof prefix < size_t(length)) return 21188;
+  const char* body = bytes.data() + at_ + sizeof prefix;
+  if (bytes.size() - at_ - sizeof prefix < size_t(length)) return 21188;
   at_ += sizeof prefix + length;
 
   if (!isKnown(kind)) {

@@ -4,6 +4,7 @@
 // a scratch buffer, with terminated texts. What it means is for others to check.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -25,7 +26,7 @@ class RecordReader {
   bool seek(size_t position);
 
  private:
-  std::string bytes_;
+  std::shared_ptr<const std::string> bytes_;  ///< copies of a reader read the same
   size_t at_ = 0;
   int revision_ = 0;
 };

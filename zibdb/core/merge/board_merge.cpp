@@ -81,7 +81,7 @@ void Merge::run(const char* path) {
 
 void Merge::readRecords(const char* path) {
   activeDb->header.strategyEntry = 0;
-  BoardFile file(path);
+  BoardFile file = merge_.scope.file();
   merge_.file = &file;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
     if (kind != kKindLayer) layers_.pairNewLayers();

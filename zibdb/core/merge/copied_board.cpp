@@ -4,7 +4,6 @@
 
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
-#include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/drawing_tables.h"
@@ -44,12 +43,17 @@ int partOfUid(int32_t uid) {
   return id != 0 && !isFreeVia(id) ? id : 0;
 }
 
+bool isInNet(int component, int pin, const std::string& name) {
+  const int net = netOfPad(component, pin);
+  return net > 0 && name == NameStr(NetGetPtr(net)->name);
+}
+
 bool isInPlaceOf(const FilePart& part, int component) {
   return isSamePlace(part.place, placeOf(*CompGetPtr(component)));
 }
 
-CopiedBoard::CopiedBoard(const char* path) {
-  read(path);
+CopiedBoard::CopiedBoard(BoardFile file) {
+  read(file);
   std::vector<std::pair<const FilePart&, int>> known;  // with their ids on the board
   for (const FilePart& part : parts)
     if (const int id = part.isVia ? 0 : partOfUid(part.uid); id != 0) known.emplace_back(part, id);
@@ -81,14 +85,14 @@ bool CopiedBoard::isMadeTwice(const FileNet& net) const {
   return id != 0 && isNewerThanCopy(net.uid) && isNewerThanCopy(NetGetPtr(id)->uid);
 }
 
-void CopiedBoard::read(const char* path) {
-  BoardFile file(path);
+void CopiedBoard::read(BoardFile& file) {
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
     if (kind == kKindHeader) way.readHeader(file.header());
     if (kind == kKindComponent) {
       const auto& part = file.record<DbComp>();
       parts.push_back({file.name(0), file.name(0), file.name(2), part.uid,
                        !(part.flags & kCompCopied), isFreeVia(part), placeOf(part)});
+      parts.back().pads = file.contents().padsOfComponent(file.position(kKindComponent));
     }
     if (kind == kKindNet) noteNet(file.record<DbNet>(), file.name(0));
     if (kind == kKindConnection) noteConnection(file.record<DbConn>());

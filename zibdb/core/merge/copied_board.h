@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "zibdb/core/files/board_file.h"
 #include "zibdb/core/merge/way_to_board.h"
 #include "zibdb/database.h"
 #include "zibdb/numbers.h"
@@ -33,6 +34,7 @@ struct FilePart {
   std::map<int, std::string> nets = {};  ///< by pin, as the board calls them
   ToldName told = {};
   std::set<int> swappedPins = {};
+  int pads = 0;
 };
 
 struct FileNet {
@@ -43,7 +45,7 @@ struct FileNet {
 };
 
 struct CopiedBoard {
-  explicit CopiedBoard(const char* path);
+  explicit CopiedBoard(BoardFile file);
 
   bool isOlderThanCopy(int32_t uid) const { return uid >= lastBeforeCopy_; }
   /// The board has it from an earlier merge.
@@ -59,7 +61,7 @@ struct CopiedBoard {
 
  private:
   bool isNewerThanCopy(int32_t uid) const;
-  void read(const char* path);
+  void read(BoardFile& file);
   void noteNet(const DbNet& net, const std::string& name);
   void noteConnection(const DbConn& connection);
   void noteObstacle(const DbObs& drawn);
@@ -74,4 +76,5 @@ int partOfUid(int32_t uid);
 /// What the schematic calls a part of the board.
 std::string firstNameOf(int component);
 ToldName toldNameOf(int component);
+bool isInNet(int component, int pin, const std::string& name);
 bool isInPlaceOf(const FilePart& part, int component);

@@ -79,10 +79,10 @@ std::string pinOf(const std::string& part, int pin) { return part + "\n" + std::
 std::string partOfPin(const std::string& pin) { return pin.substr(0, pin.find('\n')); }
 int numberOfPin(const std::string& pin) { return std::stoi(pin.substr(pin.find('\n'))); }
 
-FileScope::FileScope(const char* path, int flags) {
+FileScope::FileScope(const char* path, int flags) : file_(path) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{texts::file_faults::kNoBoardToMergeInto};
-  if (updatesBoard(flags)) noteCopy(CopiedBoard(path));
-  BoardFile file(path);
+  if (updatesBoard(flags)) noteCopy(CopiedBoard(file()));
+  BoardFile file = file_.again();
   ComponentNeeds needs;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
     needs.note(kind, file), note(kind, file);

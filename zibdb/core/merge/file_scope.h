@@ -28,6 +28,8 @@ class FileScope {
   /// Throws BadFile when it can not be merged into the active board with these flags.
   FileScope(const char* path, int flags);
 
+  /// From its start, and as it was then: somebody may replace it while it is merged.
+  BoardFile file() const { return file_.again(); }
   const dbView& version() const { return version_; }  ///< the file's header
   std::set<std::string> partNames() const { return {parts_.begin(), parts_.end()}; }
   /// Without those that can not take the places of their namesakes.
@@ -65,6 +67,7 @@ class FileScope {
   void notePins(const DbConn& connection);
   void noteFormerPin(const DbAttr& former, const std::string& name);
 
+  const BoardFile file_;
   dbView version_ = {};
   bool isCopy_ = false;
   std::optional<SamePlace> there_;

@@ -8,6 +8,7 @@
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
+#include "zibdb/core/merge/passed_names.h"
 #include "zibdb/database.h"
 #include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
@@ -38,6 +39,7 @@ class Pairs {
 
   int operator[](int position) const { return onBoard_[position]; }  ///< 0 none
   std::string nameOnBoard(const PartOfPin& part) const;
+  int toldAfter(int position) const;
   const std::set<int>& leftOut() const { return leftOut_; }
   /// By parts of the board.
   const std::map<int, int32_t>& uids() const { return uids_; }
@@ -48,9 +50,7 @@ class Pairs {
   int namesakeOf(const FilePart& part) const {
     return part.isOfSchematic ? ofSchematic(part.firstName) : 0;
   }
-  bool lacksNewName(const FilePart& part, int same) const;
-  bool goesByNames() const;
-  bool isOtherOfThatName(const FilePart& part, int id) const;
+  bool isNewOnOneSide(int position) const;
   void leaveOut();
   int ofSchematic(const std::string& firstName) const { return find(partsOfSchematic_, firstName); }
   PartsByName fromOneNetlist() const;
@@ -62,7 +62,7 @@ class Pairs {
   std::vector<int> onBoard_;  ///< by position in the file
   std::set<int> taken_;
   const PartsByName partsOfSchematic_ = partsByFirstName();  ///< those on the board
-  const bool goesByNames_ = goesByNames();
+  const std::map<int, PassedName> passed_ = passedNames(file_);
   std::set<int> leftOut_;
   std::map<int, int32_t> uids_;
 };
@@ -71,34 +71,10 @@ const std::string& toldNameOr(const ToldName& told, const std::string& name) {
   return told.times != 0 ? told.first : name;
 }
 
-bool isInNet(int component, int pin, const std::string& name) {
-  const int net = netOfPad(component, pin);
-  return net > 0 && name == NameStr(NetGetPtr(net)->name);
-}
-
 bool isInNetsOf(const FilePart& part, int component) {
   return !part.nets.empty() && std::ranges::all_of(part.nets, [&](const auto& pin) {
     return isInNet(component, pin.first, pin.second);
   });
-}
-
-bool isSwapped(const FilePart& part, int component, int pin) {
-  DbAttr half;
-  return part.swappedPins.contains(pin) ||
-         AttrGet(kAttrFormerName, kKindComponent, component, pin, &half) ||
-         AttrGet(kAttrToldName, kKindComponent, component, pin, &half);
-}
-
-/// Pins that have changed places tell nothing.
-bool isInSameNets(const FilePart& part, int component) {
-  return component != 0 && std::ranges::all_of(part.nets, [&](const auto& pin) {
-           return isInNet(component, pin.first, pin.second) ||
-                  isSwapped(part, component, pin.first);
-         });
-}
-
-bool hasSameValue(const FilePart& part, int component) {
-  return component != 0 && part.value == NameStr(CompGetPtr(component)->value);
 }
 
 /// Each part of the board once. Two that were there before the copy are two, whatever their names.
@@ -110,52 +86,17 @@ void Pairs::pair(Find find) {
     const int id = find(part);
     if (id == 0 || taken_.contains(id)) continue;
     const int32_t uid = CompGetPtr(id)->uid;
-    if (!goesByNames_ && uid != part.uid && file_.isOlderThanCopy(uid) &&
-        file_.isOlderThanCopy(part.uid))
-      continue;
+    if (uid != part.uid && file_.isOlderThanCopy(uid) && file_.isOlderThanCopy(part.uid)) continue;
     taken_.insert(onBoard_[i] = id);
   }
 }
 
-/// Whether one side has told a name that no part had before, and the other one has none of it: a
-/// netlist would have brought one.
-bool Pairs::lacksNewName(const FilePart& part, int same) const {
-  const bool isToldInFile = part.told.times > toldNameOf(same).times;
-  const std::string name = isToldInFile ? part.firstName : firstNameOf(same);
-  const auto inFile = [&](auto&& is) { return std::ranges::any_of(file_.parts, is); };
-  if (isToldInFile)
-    return ofSchematic(name) == 0 &&
-           !inFile([&](const FilePart& other) { return other.told.first == name; });
-  return !inFile([&](const FilePart& other) { return other.firstName == name; }) &&
-         std::ranges::none_of(partsOfSchematic_, [&](const auto& other) {
-           return toldNameOf(other.second).first == name;
-         });
-}
-
-/// One side has told the schematic new names, and the other one has got its netlist. There the
-/// parts that had these names before have got the nets with them.
-bool Pairs::goesByNames() const {
-  int byNames = 0;
-  for (const FilePart& part : file_.parts) {
-    const int same = part.isOfSchematic ? partOfUid(part.uid) : 0, namesake = namesakeOf(part);
-    if (same == 0 || same == namesake || part.nets.empty()) continue;
-    if (isMadeOnBoard(same) || toldNameOf(same).times == part.told.times) continue;
-    const int nets = isInSameNets(part, namesake) - isInSameNets(part, same);
-    if (lacksNewName(part, same))
-      --byNames;
-    else
-      byNames += nets != 0 ? nets : hasSameValue(part, namesake) - hasSameValue(part, same);
-  }
-  return byNames > 0;
-}
-
-/// A netlist has given it the name, in the place of another one or as a new part.
-bool Pairs::isOtherOfThatName(const FilePart& part, int id) const {
-  const int there = partOfUid(part.uid);
-  if (!part.isOfSchematic || part.isVia) return false;
-  if (there != 0) return goesByNames_ && id != there;
-  return id != 0 && !isMadeOnBoard(id) &&
-         (file_.isOlderThanCopy(part.uid) || file_.isOlderThanCopy(CompGetPtr(id)->uid));
+/// A netlist has brought it there, and the other side had it before.
+bool Pairs::isNewOnOneSide(int position) const {
+  const FilePart& part = file_.parts[position];
+  const int id = onBoard_[position];
+  if (id == 0 || isMadeOnBoard(id) || !part.isOfSchematic || partOfUid(part.uid) != 0) return false;
+  return file_.isOlderThanCopy(part.uid) || file_.isOlderThanCopy(CompGetPtr(id)->uid);
 }
 
 /// Such parts are in their places where the names were told: those of the board stay there, and
@@ -163,11 +104,12 @@ bool Pairs::isOtherOfThatName(const FilePart& part, int id) const {
 void Pairs::leaveOut() {
   std::map<int, int> coming;  // positions by parts of the board
   for (int i = 1; i < std::ssize(onBoard_); ++i) {
-    const FilePart& part = file_.parts[i];
-    const int id = onBoard_[i], there = partOfUid(part.uid);
-    if (!isOtherOfThatName(part, id)) continue;
-    const int more = part.told.times - toldNameOf(there != 0 ? there : id).times;
-    const bool isToldByFile = there != 0 ? more > 0 : more >= 0;
+    const int id = onBoard_[i];
+    const auto passed = passed_.find(i);
+    if (passed == passed_.end() && !isNewOnOneSide(i)) continue;
+    const bool isToldByFile = passed != passed_.end()
+                                  ? !passed->second.isToldByBoard
+                                  : file_.parts[i].told.times >= toldNameOf(id).times;
     if (id != 0 && isToldByFile)
       coming[id] = i;
     else
@@ -180,13 +122,14 @@ void Pairs::leaveOut() {
     return isTaken;
   })) {
   }
-  if (goesByNames_)
-    for (const auto& [id, position] : coming) uids_[id] = file_.parts[position].uid;
+  for (const auto& [id, position] : coming)
+    if (passed_.contains(position)) uids_[id] = file_.parts[position].uid;
 }
 
 Pairs::Pairs(const CopiedBoard& file) : file_(file), onBoard_(file.parts.size()) {
   const auto byFirstName = [&](const FilePart& part) { return namesakeOf(part); };
-  if (goesByNames_) pair(byFirstName);
+  for (const auto& [position, name] : passed_)
+    if (name.part != 0) taken_.insert(onBoard_[position] = name.part);
   pair([](const FilePart& part) { return partOfUid(part.uid); });
   pair([&, parts = fromOneNetlist()](const FilePart& part) {
     return isNewOfSchematic(part) ? find(parts, toldNameOr(part.told, part.firstName)) : 0;
@@ -238,6 +181,17 @@ std::string Pairs::nameOnBoard(const PartOfPin& part) const {
   return id != 0 ? NameStr(CompGetPtr(id)->name) : goneWith(part);
 }
 
+/// Above 0 when the file has told the schematic its name after the board, below 0 when before. Who
+/// has got a name by a netlist may have gone on from there.
+int Pairs::toldAfter(int position) const {
+  const FilePart& part = file_.parts[position];
+  const ToldName onBoard = toldNameOf(onBoard_[position]);
+  const auto passed = passed_.find(position);
+  if (passed != passed_.end() && part.told.times != 0 && onBoard.times != 0)
+    return passed->second.isToldByBoard ? 1 : -1;
+  return part.told.times - onBoard.times;
+}
+
 /// The next one that nobody has, neither on the board nor in the file.
 std::string freeName(const std::string& name, const std::set<std::string>& taken,
                      void (*goOn)(char* name)) {
@@ -275,13 +229,16 @@ RenamedParts::RenamedParts(const CopiedBoard& file) {
   for (const PartOfPin& part : file.swapped) swapped[part] = pairs.nameOnBoard(part);
   std::map<std::string, int> positions;  // by the board's names
   for (int i = 1; i < std::ssize(parts); ++i) {
-    if (leftOut.contains(i)) continue;
     const int id = pairs[i];
     const std::string name = id != 0 ? NameStr(CompGetPtr(id)->name) : parts[i].name;
+    if (leftOut.contains(i)) {  // it stays as it is, but may have got another name
+      if (name != parts[i].name && pairs.toldAfter(i) > 0) positions[name] = i;
+      continue;
+    }
     bool isRenamedInFile = false;  // and the schematic knows
     if (id != 0 && parts[i].isOfSchematic && !isMadeOnBoard(id)) {
       const std::string first = firstNameOf(id), &firstInFile = parts[i].firstName;
-      const int more = parts[i].told.times - toldNameOf(id).times;
+      const int more = pairs.toldAfter(i);
       const bool isToldInFile =
           more != 0 ? more > 0 : firstInFile == parts[i].name && first != name;
       if (first != firstInFile) told[i] = isToldInFile ? firstInFile : first;
