@@ -16,7 +16,7 @@ namespace {
 
 constexpr int16_t kTag = 0x4843;
 constexpr size_t kInOneRecord = (kMaxRecordSize - sizeof(DbUnknown)) / sizeof(FormerCopper);
-constexpr size_t kMost = 4 * kInOneRecord;  ///< the oldest are forgotten
+constexpr size_t kMost = 16 * kInOneRecord;  ///< the oldest are forgotten
 static_assert(sizeof(FormerCopper) == 32);
 
 auto placeOf(const FormerCopper& piece) {

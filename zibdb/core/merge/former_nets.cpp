@@ -93,8 +93,8 @@ void FormerNets::takeUpHere(int net, const Net& former, const FileNet& file) {
   const ScratchConn route;
   for (const int id : former.connections) {
     ConnGet(id, route.get());
-    const std::vector<DbCrn> before(cornersOf(*route).begin(), cornersOf(*route).end());
-    if (!takeOut(since_->there, file.copper, *route)) continue;
+    const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
+    if (!isOutdated(since_->there, file.copper, *route)) continue;
     ConnPut(id, route.get());
     reduced_[net].routes[id] = before;
   }
@@ -122,23 +122,6 @@ void FormerNets::giveBack(int net) {
   reduced_.erase(reduced);
 }
 
-/// Where the copy has taken up tracks, and neither side has others.
-void FormerNets::tellWhatOpens() const {
-  for (const auto& [net, reduced] : reduced_) {
-    Connections connections = formerNet(net).connections;
-    const Connections& ofFile = fileNets_.at(net).connections;
-    connections.insert(connections.end(), ofFile.begin(), ofFile.end());
-    JoinedPins joined(connections);
-    for (const int id : connections) joined.join(id);
-    const bool isOpen = std::ranges::any_of(reduced.routes, [&](const auto& route) {
-      const auto isTrack = [](const DbCrn& corner) { return corner.layer != 0; };
-      const std::span tracks(route.second.begin(), route.second.end() - 1);
-      return std::ranges::all_of(tracks, isTrack) && !joined.has(route.first);
-    });
-    if (isOpen) reportMerge(messageText(kOpensAsInFile, NameStr(NetGetPtr(net)->name)));
-  }
-}
-
 /// What the board has had, and has no more. Parts that it has had elsewhere, or not at all, come
 /// with the tracks that they have in the file.
 void FormerNets::takeUpInFile(FileNet& file) {
@@ -156,7 +139,11 @@ void FormerNets::takeUpInFile(FileNet& file) {
       isNeeded |= comesBack(pad);
       if (isNewVia(pad)) vias.insert(pad);
     });
-    if (!isNeeded && takeOut(since_->here, file.there, *route)) ConnPut(id, route.get());
+    const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
+    if (!isNeeded && isOutdated(since_->here, file.there, *route)) {
+      ConnPut(id, route.get());
+      file.outdated[id] = before;
+    }
     file.copper.add(*route);
     file.isRouted |= hasTrack(*route);
   }
@@ -217,7 +204,7 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
 
 /// New copper of the file may lie in the way of what only the board has. Then the net keeps the
 /// tracks of the board, so that none is open that the board has joined.
-void FormerNets::keepFinished() {
+CopperClaim FormerNets::keepFinished() {
   CopperClaim staying(CopperClaim::kTooNear);
   const ScratchConn route;
   const auto stay = [&](int net) {
@@ -245,6 +232,54 @@ void FormerNets::keepFinished() {
       dropConnections(file, isInTheWay), giveBack(net), stay(net);
       dropDoubles(net, former, file);
     }
+  return staying;
+}
+
+/// Taking up alone opens nothing: pins that only one side joins have its tracks still, unless the
+/// other has put something there.
+void FormerNets::keepJoins(CopperClaim onBoard) {
+  CopperClaim ofFile(CopperClaim::kTooNear);
+  const ScratchConn route;
+  eachOfFile([&](int id, const FileNet& file) {
+    if (readNewCopper(id, file.there, *route)) ofFile.add(*route, route->net);
+  });
+  for (auto& [net, file] : fileNets_) {
+    const Net former = formerNet(net);
+    Connections all = former.connections;
+    all.insert(all.end(), file.connections.begin(), file.connections.end());
+    for (const auto& [id, corners] : file.outdated) all.push_back(id);
+    JoinedPins joined(all);
+    for (const int id : all) joined.join(id);
+    /// Whether it is the only one that joins them; then it is read as it was.
+    const auto isMissed = [&](int id, const Corners& corners) {
+      ConnGet(id, route.get());
+      std::ranges::copy(corners, route->corner);
+      return JoinedPins::isFinished(*route) && !joined.has(id);
+    };
+    const auto putBack = [&](int id) {
+      ConnPut(id, route.get());
+      joined.join(id);
+    };
+    if (const auto reduced = reduced_.find(net); reduced != reduced_.end())
+      for (const auto& [id, corners] : reduced->second.routes) {
+        if (!isMissed(id, corners) || former.leavers.cutFrom(*route)) continue;
+        if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
+          opened_.insert(net);
+          continue;
+        }
+        putBack(id), onBoard.add(*route, net);
+        eachEnd(*route, [this](Pin pad) { goneVias_.erase(pad.component); });
+      }
+    for (const auto& [id, corners] : file.outdated) {
+      bool hasNewVia = false;
+      eachEnd(*ConnGetPtr(id), [&](Pin pad) { hasNewVia |= isNewVia(pad); });
+      if (hasNewVia || !isMissed(id, corners) || onBoard.meetsRoute(*route, net) ||
+          stays_.near().meetsRoute(*route, net))
+        continue;
+      putBack(id), ofFile.add(*route, net), restored_.insert(net);
+      if (std::erase(gone_, id) != 0) file.connections.push_back(id);
+    }
+  }
 }
 
 /// Pins that come with them come all the same.
@@ -519,24 +554,31 @@ bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
   return isNew;
 }
 
-/// Sets aside what stays. A pin that the file joins in its new place needs none of its former
-/// tracks.
-void FormerNets::cut(int net, const Net& former) {
+/// Pins that the file joins in their new places need none of their former tracks.
+void FormerNets::dropFormerWays(int net, Net& former) {
+  const auto file = fileNets_.find(net);
+  if (!since_ || !former.hasLeavers || file == fileNets_.end()) return;
+  Connections all = former.connections;
+  all.insert(all.end(), file->second.connections.begin(), file->second.connections.end());
+  JoinedPins inFile(all);
+  for (const int id : file->second.connections) inFile.join(id);
+  std::erase_if(former.connections, [&](int id) {
+    bool isMoved = false;
+    eachEnd(*ConnGetPtr(id), [&](Pin pad) { isMoved |= former.leavers.has(pad); });
+    if (!isMoved || !inFile.has(id)) return false;
+    gone_.push_back(id);
+    return true;
+  });
+}
+
+/// Sets aside what stays.
+void FormerNets::cut(const Net& former) {
   const CopperClaim& leavers = former.leavers;
-  std::set<Pin> joinedAnew;
-  if (const auto file = fileNets_.find(net); since_ && file != fileNets_.end())
-    for (const int id : file->second.connections)
-      if (JoinedPins::isFinished(id))
-        eachEnd(*ConnGetPtr(id), [&](Pin pad) { joinedAnew.insert(pad); });
   for (const Pin& via : former.vias)
     if (leavers.meetsPad(via)) goneVias_.insert(via.component);
   const ScratchConn connection;
   for (const int id : former.connections) {
     ConnGet(id, connection.get());
-    bool isInVain = false;
-    eachEnd(*connection,
-            [&](Pin pad) { isInVain |= leavers.has(pad) && joinedAnew.contains(pad); });
-    if (isInVain) continue;
     if (leavers.has({connection->fromComp, connection->fromPin}) ||
         goneVias_.contains(connection->fromComp))
       connection->fromComp = connection->fromPin = 0;
@@ -545,7 +587,7 @@ void FormerNets::cut(int net, const Net& former) {
       connection->toComp = connection->toPin = 0;
     DbConn& rest = *connection;
     rest.flags &= ~kConnThroughPlane;
-    leavers.cutFrom(rest);
+    if (leavers.cutFrom(rest)) dropLoneVias(rest);
     const bool hasEnds = rest.fromComp != 0 && rest.toComp != 0;
     if (hasEnds || hasTrack(rest) || hasVia(rest)) saveConnCopy(&rest);
   }
@@ -596,14 +638,15 @@ void FormerNets::deleteCopperWithoutPins() const {
 bool FormerNets::giveWay() {
   MzLevTableInit();
   readNets(), settleNets(), claimRoom();
-  if (since_) keepFinished(), tellWhatOpens();
+  if (since_) keepJoins(keepFinished());
   clearFile(), clearBoard();
   bool isChanged = false;
   std::vector<int> cutNets;
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     if (alike_.contains(net)) continue;
-    const Net former = formerNet(net);
+    Net former = formerNet(net);
     if (origins_.hasNetsOfFile()) reportPins(net, former);
+    dropFormerWays(net, former);
     if (isReplaced(net, former)) {
       for (const Pin& via : former.vias) goneVias_.insert(via.component);
     } else {
@@ -611,7 +654,7 @@ bool FormerNets::giveWay() {
       if (!bringsNew(net, former) && !former.hasLeavers && !joined_.contains(net) &&
           !reduced_.contains(net))
         continue;
-      cut(net, former), cutNets.push_back(net);
+      cut(former), cutNets.push_back(net);
     }
     isChanged = true;
     gone_.insert(gone_.end(), former.connections.begin(), former.connections.end());
@@ -619,7 +662,9 @@ bool FormerNets::giveWay() {
   deleteRecords(kKindConnection, gone_);
   traceAnew(cutNets);
   if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
-  for (const int net : kept_) reportMerge(messageText(kKeepsTracks, NameStr(NetGetPtr(net)->name)));
+  for (const auto& [nets, message] :
+       {std::pair(&kept_, kKeepsTracks), {&restored_, kTracksAreBack}, {&opened_, kOpensAsInFile}})
+    for (const int net : *nets) reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)));
   report(stays_), report(comes_);
   isChanged |= !goneVias_.empty();
   goneVias_.merge(copiedVias_);

@@ -4,9 +4,10 @@
 // own with its copper. Where the file has all parts of a net, so does one that it has on none.
 //
 // A copy and the board have both gone on. What only one of them has is new there, or has been taken
-// up by the other (copper_history.h), and then it goes. All that is new stays, of both; but the
-// board opens nothing for tracks of the copy. Of a board from elsewhere nothing is known: where it
-// has routed a net, its copper takes the place of the former.
+// up by the other (copper_history.h), and then it goes. All that is new stays, of both. But no pins
+// get open that either side has joined, unless something new lies in the way; and then the board
+// keeps its own. Of a board from elsewhere nothing is known: where it has routed a net, its copper
+// takes the place of the former.
 //
 // A net that goes on at parts which the file lacks is shared: the file can not show all of it. The
 // pins and the copper of the board stay then, and the file only adds what is new.
@@ -43,6 +44,8 @@ class FormerNets {
   bool giveWay();
 
  private:
+  using Corners = std::vector<DbCrn>;
+
   /// As the board has it.
   struct Net {
     std::vector<int> connections;
@@ -55,6 +58,7 @@ class FormerNets {
     std::vector<int> connections;
     CopperThere copper, there;  ///< the file's own, and the board's before anything gives way
     bool isRouted = false;
+    std::map<int, Corners> outdated;  ///< connections of which the board has taken up something
   };
 
   /// Only by one side, since they parted.
@@ -64,7 +68,7 @@ class FormerNets {
 
   /// What the copy has taken up of a net.
   struct Reduced {
-    std::map<int, std::vector<DbCrn>> routes;  ///< as they were
+    std::map<int, Corners> routes;  ///< as they were
     std::vector<int> vias;
   };
 
@@ -72,13 +76,13 @@ class FormerNets {
   void settleNets();
   void takeUpHere(int net, const Net& former, const FileNet& file);
   void giveBack(int net);
-  void tellWhatOpens() const;
   void takeUpInFile(FileNet& file);
   bool isNewVia(Pin pad) const;
   bool bringsPin(int connection) const;
   bool hasNews(const FileNet& file) const;
   void dropDoubles(int net, const Net& former, FileNet& file);
-  void keepFinished();
+  CopperClaim keepFinished();
+  void keepJoins(CopperClaim onBoard);
   void dropConnections(
       FileNet& file, const std::function<bool(int)>& which = [](int) { return true; });
   template <class Visit>
@@ -97,7 +101,8 @@ class FormerNets {
   bool clearNet(int net, const Net& former);
   bool bringsNew(int net, const Net& former);
   bool reduceToNew(int connection, const CopperThere& there);
-  void cut(int net, const Net& former);
+  void dropFormerWays(int net, Net& former);
+  void cut(const Net& former);
   void traceAnew(const std::vector<int>& nets) const;
   void deleteCopperWithoutPins() const;
 
@@ -109,6 +114,7 @@ class FormerNets {
   std::map<int, Reduced> reduced_;   ///< by net
   std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
   std::set<int> kept_;  ///< nets of which the board keeps tracks in place of the file's
+  std::set<int> restored_, opened_;  ///< nets of which one side had taken up tracks
   CopperClearing stays_, comes_;
   std::vector<int> gone_;                ///< connections
   std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise

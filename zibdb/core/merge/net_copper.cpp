@@ -9,11 +9,25 @@ void takeOut(const RouteParts& parts, DbConn& route) {
     for (int k = i, end = nextCorner(route, i); k < end; ++k) route.corner[k].layer = 0;
 }
 
-bool takeOut(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route) {
+void dropLoneVias(DbConn& route) {
+  int before = 0;
+  for (DbCrn& corner : std::span(route.corner, size_t(route.cornerCount))) {
+    if (before == 0 && corner.layer == 0) corner.via = 0;
+    before = corner.layer;
+  }
+}
+
+bool isOutdated(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route) {
   if (!hasTrack(route) && !hasVia(route)) return false;
   RouteParts gone = takenUp.partsOf(route);
   if (gone.vias.empty() && gone.tracks.empty()) return false;
   const RouteParts stay = there.partsOf(route);
+  for (int i = 0; i < route.cornerCount; i = nextCorner(route, i)) {
+    const bool isVia = route.corner[i].via != 0 && !stay.vias.contains(i);
+    const bool isTrack =
+        i + 1 < route.cornerCount && route.corner[i].layer != 0 && !stay.tracks.contains(i);
+    if ((isVia && !gone.vias.contains(i)) || (isTrack && !gone.tracks.contains(i))) return false;
+  }
   std::erase_if(gone.vias, [&](int i) { return stay.vias.contains(i); });
   std::erase_if(gone.tracks, [&](int i) { return stay.tracks.contains(i); });
   takeOut(gone, route);
@@ -40,8 +54,7 @@ JoinedPins::JoinedPins(const Connections& all) : groups_(2 * int(all.size())) {
     eachEnd(*ConnGetPtr(id), [this](Pin pad) { numbers_.emplace(pad, int(numbers_.size())); });
 }
 
-bool JoinedPins::isFinished(int connection) {
-  const DbConn& route = *ConnGetPtr(connection);
+bool JoinedPins::isFinished(const DbConn& route) {
   return route.fromComp != 0 && route.toComp != 0 &&
          std::ranges::none_of(segmentsOf(route), [](const DbCrn& c) { return c.layer == 0; });
 }

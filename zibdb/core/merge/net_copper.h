@@ -12,8 +12,11 @@
 using Connections = std::vector<int>;
 
 void takeOut(const RouteParts& parts, DbConn& route);
-/// What one side has taken up, but for what is `there` all the same; whether there was any.
-bool takeOut(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route);
+/// Those that no track of the route reaches.
+void dropLoneVias(DbConn& route);
+/// Whether a route is one that the other side has taken up; then that is taken out of it. What is
+/// `there` all the same stays. With anything new in it, it is new as a whole.
+bool isOutdated(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route);
 /// Reads a connection less what is there; whether any copper is left.
 bool readNewCopper(int connection, const CopperThere& there, DbConn& route);
 
@@ -26,7 +29,8 @@ class JoinedPins {
   /// `all` that may be joined or asked for.
   explicit JoinedPins(const Connections& all);
 
-  static bool isFinished(int connection);
+  static bool isFinished(const DbConn& route);
+  static bool isFinished(int connection) { return isFinished(*ConnGetPtr(connection)); }
   void join(int connection);  ///< if it is finished
   bool has(int connection);   ///< whether its ends are joined
 

@@ -161,6 +161,12 @@ void vccAcross() {  // the way below
 void gndToX1() { route(kU2Gnd, {{240000, 100000}, {240000, 180000}}, kX1Gnd, "GND"); }
 void openGnd() { unroute("GND"), join("GND", kU1Gnd, kU2Gnd); }
 
+void moveU2() {
+  DbComp part = *CompGetPtr(kU2);
+  part.x += 20000;
+  CompPut(kU2, &part);
+}
+
 int addPart(Point at) {
   DbComp part = *CompGetPtr(kX1);
   at = there(at);
@@ -174,7 +180,7 @@ int addPart(Point at) {
 
 TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
   const auto nothing = [] {};
-  const std::string kept = "keeps tracks of the board", opened = "is open where";
+  const std::string kept = "keeps tracks of the board";
   const struct {
     const char* what;
     std::function<void()> before, inCopy, onBoard;
@@ -192,6 +198,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"unrouted for another net", nothing, nothing, [] { openGnd(), sdaThrough(); }, "GND"},
       {"one of two joins rerouted, and one made", [] { join("GND", kU2Gnd, kX1Gnd); }, nothing,
        [] { gndBelow(), gndToX1(); }, ""},
+      {"a part moved with its track", nothing, nothing,
+       [] { unroute("GND"), moveU2(), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
        [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"), join("GND", kU2Gnd, kX1Gnd); },
        [] { openGnd(), gndToX1(); }, "", "", false},
@@ -205,7 +213,10 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        vccAcross, "", kept},
       {"both have made the same join", openGnd, gndBelow,
        [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", kept},
-      {"taken up there", nothing, openGnd, nothing, "GND", opened, false},
+      {"taken up there", nothing, openGnd, nothing, ""},
+      {"taken up there for another net", nothing, [] { openGnd(), sdaThrough(); }, nothing, "GND",
+       "is open where", false},
+      {"taken up here", nothing, nothing, openGnd, "", "has tracks of the file again", false},
       {"taken up by both, and laid again there", nothing,
        [] { openGnd(), DbSave(kCopy, 0), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
        [] { openGnd(), DbSave("saved.ZIB", 0); }, "", "", false},
