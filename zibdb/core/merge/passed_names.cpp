@@ -36,6 +36,7 @@ class PassedNames {
   enum Reason { kNewOfThatName, kSameUid, kSameName };
   struct Link {
     int difference;
+    int pinsWithoutNet;  ///< they tell nothing, and such a part leaves others the choice
     Reason reason;
     int position, id;
     auto operator<=>(const Link&) const = default;
@@ -44,7 +45,9 @@ class PassedNames {
   using Ids = std::map<int, int>;
 
   void link(int position, int id, Reason reason) {
-    links_.push_back({differenceOf(position, id), reason, position, id});
+    const FilePart& part = file_.parts[position];
+    const int pins = part.pads - int(part.nets.size());
+    links_.push_back({differenceOf(position, id), pins, reason, position, id});
   }
   void take(int position, int id) { now_[position] = id, positions_[id] = position; }
   void take(Links::const_iterator from, Links::const_iterator to);

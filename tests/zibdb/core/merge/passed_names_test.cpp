@@ -30,10 +30,20 @@ void openForWork(const char* path) {
   DbBranchUIDs();
 }
 
+void leaveNet(int part) {
+  if (const int connection = ConnCompFirst(part)) deleteRecords(kKindConnection, {connection});
+}
+
 void erase(const std::string& name) {
   const int part = CompFind(name.c_str());
-  if (const int connection = ConnCompFirst(part)) deleteRecords(kKindConnection, {connection});
-  deleteRecords(kKindComponent, {part});
+  leaveNet(part), deleteRecords(kKindComponent, {part});
+}
+
+void setValue(const char* name, const char* value) {
+  const int id = CompFind(name);
+  DbComp part = *CompGetPtr(id);
+  part.value = NameCreate(value);
+  CompPut(id, &part);
 }
 
 struct PassedNamesTest : testing::Test {
@@ -45,11 +55,8 @@ struct PassedNamesTest : testing::Test {
     for (int pin = 1; pin <= kResistors; ++pin) hub.pad({pin * 10000, 0});
     for (int i = 1; i <= kResistors; ++i) {
       const std::string number = std::to_string(i);
-      const int part = board.component(("R" + number).c_str(), {i * 10000, 50000}).pad({0, 0});
-      DbComp resistor = *CompGetPtr(part);
-      resistor.value = NameCreate((number + "k").c_str());
-      CompPut(part, &resistor);
-      join(part, "N" + number), netlist["R" + number] = "N" + number;
+      join(board.component(("R" + number).c_str(), {i * 10000, 50000}).pad({0, 0}), "N" + number);
+      netlist["R" + number] = "N" + number;
     }
     for (const char* const path : {kBoard, kCopy}) ASSERT_EQ(DbSave(path, 0), 1);
   }
@@ -88,12 +95,9 @@ struct PassedNamesTest : testing::Test {
         DbComp part = *CompGetPtr(header().componentCount);
         part.name = NameCreate(name.c_str()), part.uid = 0, part.y = -50000;
         CompPut(id = CompCreate(), &part);
-      } else if (const int connection = ConnCompFirst(id)) {
-        deleteRecords(kKindConnection, {connection});
+      } else {
+        leaveNet(id);
       }
-      DbComp part = *CompGetPtr(id);
-      part.value = NameCreate((net.substr(1) + "k").c_str());
-      CompPut(id, &part);
       join(id, net);
     }
   }
@@ -122,6 +126,7 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     const char* what;
     std::vector<Step> steps;
     std::vector<const char*> lacking = {};  ///< in the copy
+    const char* withoutNet = "";            ///< the same
   } cases[] = {
       {"the copy lacks the last ones", {{kBoard, exchange}, {kCopy}, {kBoard, others}}},
       {"a part gets a third name", {{kBoard, all}, {kCopy}, {kBoard, exchange}}},
@@ -135,9 +140,10 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
       {"a part of the copy", {{kBoard, passOn}, {kCopy}}, {"R9", "R3", "R4"}},
       {"the copy lacks one", {{kBoard, passOn}, {kCopy}}, {"R9"}},
       {"a part of the copy that has told them", {{kCopy, passOn}, {kBoard}}, {"R9", "R3", "R4"}},
+      {"a part whose net the copy lacks", {{kCopy, all}, {kBoard}}, {"R3", "R4"}, "R2"},
   };
   const Names atFirst = netlist;
-  for (const auto& [what, steps, lacking] : cases) {
+  for (const auto& [what, steps, lacking, withoutNet] : cases) {
     SCOPED_TRACE(what);
     netlist = atFirst;
     std::map<std::string, std::string> files;
@@ -151,6 +157,7 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     }
     openForWork(files[kCopy].c_str());
     for (const char* const part : lacking) erase(part);
+    if (*withoutNet) leaveNet(CompFind(withoutNet));
     ASSERT_EQ(DbSave(files[kCopy].c_str(), 0), 1);
     openForWork(files[kBoard].c_str());
     for (int time = 1; time <= 2; ++time) {
@@ -166,16 +173,16 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
 TEST_F(PassedNamesTest, LetAChangeOfTheCopyCome) {
   for (const bool isNet : {true, false}) {
     SCOPED_TRACE(isNet);
+    openForWork(kBoard);
+    setValue("R1", "1k"), setValue("R2", "2k");
+    for (const char* const path : {kBoard, kCopy}) ASSERT_EQ(DbSave(path, 0), 1);
     openForWork(kCopy);
     erase("R2");
     const int r1 = CompFind("R1");
-    if (isNet) {
-      deleteRecords(kKindConnection, {ConnCompFirst(r1)}), join(r1, "N2");
-    } else {
-      DbComp part = *CompGetPtr(r1);
-      part.value = NameCreate("2k");
-      CompPut(r1, &part);
-    }
+    if (isNet)
+      leaveNet(r1), join(r1, "N2");
+    else
+      setValue("R1", "2k");
     ASSERT_EQ(DbSave("changed.ZIB", 0), 1);
     openForWork(kBoard);
     tell({{"R1", "R2"}, {"R2", "R1"}});
