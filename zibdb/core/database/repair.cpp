@@ -85,6 +85,7 @@ void DbRepair() {
   runPending<CompCreateOutlines>(db, kPendingOutlines);
   runPending<CompCreateNames>(db, kPendingNames);
   repairLostPins(db.header);
+  followViaSizes();
   runPending<ConnRepair>(db, kPendingConnections);
   runPending<NetSegRepair>(db, kPendingNetSegments);
   runPending<LevJumperRepair>(db, kPendingJumpers);

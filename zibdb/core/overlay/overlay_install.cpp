@@ -16,6 +16,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/overlay/overlay.h"
+#include "zibdb/core/tables/connection_table.h"
 #include "zibdb/database.h"
 #include "zibdb/scratch.h"
 
@@ -258,6 +259,7 @@ void installEdit(Overlay& overlay) {
   }
   measureOwnersAgain(edit);
   storeRuledNetsAgain(edit);
+  followViaSizes();
   // Until here reads through the overlay had to see the new state.
   for (OverlayEntry& entry : edit) {
     if (!entry.isCreated() && entry.stored) entry.hold(std::move(entry.stored));

@@ -136,19 +136,38 @@ void attachEnds(DbConn& record, const DbConn* stored) {
   }
 }
 
-/// Sizes of the via padstacks over the layers that carry copper.
-const std::array<int, kMaxViaPadstacks + 1>& viaSizes() {
+using ViaSizes = decltype(ConnectionTable::viaSizes);
+
+void measure(DbConn& record, const ViaSizes& vias) {
+  if (record.cornerCount == 0) return;
+  Extents extents;
+  extents.addCorners(record.corner, record.cornerCount);
+  int widest = 0;
+  for (int i = 0; i < record.cornerCount; ++i) {
+    const DbCrn& corner = record.corner[i];
+    if (i < record.cornerCount - 1) widest = std::max(widest, corner.width);
+    if (corner.via < vias.size()) widest = std::max(widest, vias[corner.via]);
+  }
+  extents.grow(widest / 2);
+  extents.storeIn(record);
+}
+
+/// Sizes of the via padstacks over the layers that carry copper. When they change, the connections
+/// reach as far as their vias do now.
+const ViaSizes& viaSizes() {
   dbView& header = activeDb->header;
-  auto& sizes = activeDb->connections->viaSizes;
+  auto& [records, byNet, pins, sizes] = *activeDb->connections;
   if (!(header.marks & kMarkViaSizesStale)) return sizes;
   header.marks &= ~kMarkViaSizesStale;
+  const ViaSizes former = std::exchange(sizes, {});
   for (int via = 1; via <= header.viaPadstackCount; ++via) {
-    sizes[via] = 0;
     for (int layer = 1; layer <= header.layerCount; ++layer) {
       if (!carriesTracks(layer)) continue;
       sizes[via] = std::max(sizes[via], 2 * ThruGetLevPtr(via, layer)->left);
     }
   }
+  for (int id = sizes == former ? 0 : records.count(); id >= 1; --id)
+    if (DbConn* const connection = records.at(id)) measure(*connection, sizes);
   return sizes;
 }
 
@@ -248,18 +267,12 @@ void ConnPut(int id, DbConn* record) {
 
 void ConnCalcMinMax(DbConn* record) {
   connections();
-  if (record->cornerCount == 0) return;
-  Extents extents;
-  extents.addCorners(record->corner, record->cornerCount);
-  const auto& vias = viaSizes();
-  int widest = 0;
-  for (int i = 0; i < record->cornerCount; ++i) {
-    const DbCrn& corner = record->corner[i];
-    if (i < record->cornerCount - 1) widest = std::max(widest, corner.width);
-    if (corner.via < vias.size()) widest = std::max(widest, vias[corner.via]);
-  }
-  extents.grow(widest / 2);
-  extents.storeIn(*record);
+  measure(*record, viaSizes());
+}
+
+void followViaSizes() {
+  connections();
+  viaSizes();
 }
 
 void connSetFlags(DbConn* record) {

@@ -41,6 +41,9 @@ struct ConnectionTable {
 
 void deleteConnections(const std::vector<int>& ids);
 
+/// The extents of connections hold their vias also after these have changed.
+void followViaSizes();
+
 /// Takes the ends of all connections to the new ids of their components. An end at a deleted
 /// component is cut loose: it becomes node 0, and its net waits for reconnection.
 void renumberConnectionEnds(const IdMap& map);
