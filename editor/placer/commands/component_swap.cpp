@@ -9,6 +9,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
+#include "editor/shell/frame/windows.h"
 #include "editor/tools/components/placing.h"
 #include "editor/views/views.h"
 #include "messages/placer.h"
@@ -62,7 +63,7 @@ void swapAndDrop(int a, int b) {
     PlTreeClose();
     Ui->dragInitialised = wasFollowing;  // Escape would keep what rests
     CompToolChoice(IDM_DRAG_INIT);
-    eraseDragLines(kDragShow);
+    WinRedraw(1);  // the other one and its tracks have left the picture
   }
   USetCursor(kCursorIdle);
 }

@@ -2,6 +2,7 @@
 #include "editor/views/graphic_view.h"
 #include "platform/keys.h"
 #include "support/person.h"
+#include "zibdb/copper.h"
 
 using namespace person;
 
@@ -45,6 +46,18 @@ TEST_F(PictureFollows, APlotThatFillsThePoursAnew) {
   ASSERT_NE(inMils({part.x, part.y}), from) << "it was not moved";
   choose(cmd::kRunPostProcess);
   expectTruePicture("a run of the post process");
+}
+
+TEST_F(PictureFollows, ASwapThatFindsNoRoom) {
+  const auto padOf = [](const char* part) {
+    return inMils(PlacedPad(latestComp(CompFind(part)), 1).at);
+  };
+  choose(kComponentTool), click(padOf("C1")), click({1080, 800}), rest();
+  choose(cmd::kOnlineChecks);
+  choose(kComponentTool), click(padOf("C1"));
+  choose(cmd::kSwap), click(padOf("C3")), rest();
+  EXPECT_TRUE(std::string(Ui->block->status).ends_with("There is no room here."));
+  expectTruePicture("a swap that found no room");
 }
 
 TEST_F(PictureFollows, EscapeAfterADraggedBox) {
