@@ -29,7 +29,7 @@ int designCheckCommand(int command);
 void dfmCleanupAll();                         ///< asks for its options first, except in a batch
 void cleanUpOnly(std::set<int> connections);  ///< the same, without asking, for these
 int NetLengthTune();
-void tpAutoAdd();
+bool tpAutoAdd();   ///< false when there was nothing to do, or Escape ended it
 void tpClearAll();  ///< those that are needed as vias become ordinary ones
 
 /// Runs any of the commands above by its id in the design window, whichever kind that has, ending

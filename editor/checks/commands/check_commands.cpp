@@ -33,6 +33,7 @@
 #include "messages/dialogs.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 
 // ------------------------------------------------------------------------- the list of checks
@@ -176,11 +177,21 @@ void changeCopper() {
   showNewCopper();
 }
 
-/// With the markers of nets that have got none, which may be all that it leaves.
-void placeTestPoints() {
+/// As one step of Undo, though it writes the tables directly.
+template <class Work>
+auto inOneStep(Work work) {
   AltPushUndoFile(gridDoubled);
-  tpAutoAdd();
+  const auto result = work();
   AltPopUndoFile();
+  return result;
+}
+
+/// The markers of nets that have got none may be all that it leaves. The run before can still be
+/// undone then, and they go with it.
+void placeTestPoints() {
+  if (!inOneStep(tpAutoAdd)) return;
+  if (hasLastEdit()) return joinLastEdit(tpCheckAll);
+  inOneStep([] { return tpCheckAll(), true; });
 }
 
 struct Removal {

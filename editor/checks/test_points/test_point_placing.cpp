@@ -218,18 +218,18 @@ void replaceTestVias(int id) {
 
 }  // namespace
 
-void tpAutoAdd() {
-  if (!tpCanAdd()) return;
+bool tpAutoAdd() {
+  if (!tpCanAdd()) return false;
   const BusyCursor busy;
   host::prompt(kPlacing);
   UClearKeyStates();
   EditLevel step;
-  if (!placeAsVias()) return step.keep();
+  if (!placeAsVias()) return step.keep(), false;
   FrViaConvertAllConnToFree(kTestPoint, 0);
   for (int net = 1; net <= boardHeader().netCount; ++net) tpUnlockNet(net);
   step.keep();
   MzFrViaUpdate();
-  tpCheckAll();
+  return true;
 }
 
 void tpClearAll() {

@@ -68,14 +68,14 @@ TEST_F(TestPoints, TakeAViaFirstThenACornerThenAPlaceOnASegment) {
 
 TEST_F(TestPoints, ThatFindNoPlaceAreMarkedUntilUndo) {
   probed({{10, 20}, {11, 20}});  // too short
-  for (const int placed : {0, 1}) {
+  for (const int placed : {0, 0, 1}) {
+    if (placed != 0) probed({{10, 50}, {40, 50}});
     command(cmd::kPlaceTestPoints);
     EXPECT_EQ(count(), placed);
     EXPECT_EQ(markersOf(kErrNoTestPoint), 1);
     command(cmd::kUndo);
     EXPECT_EQ(count(), 0);
     EXPECT_EQ(markersOf(kErrNoTestPoint), 0);
-    if (placed == 0) probed({{10, 50}, {40, 50}});
   }
 }
 
@@ -105,6 +105,9 @@ TEST_F(TestPoints, AreTakenBackAlsoWhenALaterRunFindsNothingToPlace) {
   verify();
   command(cmd::kPlaceTestPoints);
   EXPECT_EQ(count(), 1);
+  deleteMarkers();
+  command(cmd::kPlaceTestPoints);
+  EXPECT_GT(markersOf(kErrNoTestPoint), 0);
   command(cmd::kUndo);
   EXPECT_EQ(count(), 0);
 }

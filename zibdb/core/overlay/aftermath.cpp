@@ -111,4 +111,9 @@ void joinLastEdit(const std::function<void()>& write) {
   write();
 }
 
+bool hasLastEdit() {
+  const Overlay& overlay = *requireDb(5255215, 15).overlay;
+  return (overlay.file.inForce || overlay.undo.size() > 0) && overlay.takenBack != overlay.lastEdit;
+}
+
 unsigned numberOfLastEdit() { return requireDb(5255214, 14).overlay->lastEdit; }

@@ -110,6 +110,7 @@ struct Overlay {
   bool recording = false;    ///< the innermost is undone with the edit
   bool noted = false;        ///< the tables have changed under it
   unsigned lastEdit = 0;     ///< its number
+  unsigned takenBack = 0;    ///< the number of the Undo that the next one brings back
   int pendingAfterUndo = 0;  ///< repairs that Undo takes back, and that are due again then
 
   int depth() const { return int(levels.size()); }

@@ -132,6 +132,7 @@ int AltPopUndoFile() {
     platform::removeFile(undoPath(kBefore));
     if (file.saved) platform::renameFile(undoPath(kOfOpenBracket), undoPath(kBefore));
     file.inForce = true;
+    ++overlay.lastEdit;
   }
   file.saved = false;
   return file.brackets;

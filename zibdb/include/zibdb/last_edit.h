@@ -11,6 +11,8 @@ void withEditHidden(const std::function<void()>& look);
 /// of the last edit.
 void joinLastEdit(const std::function<void()>& write);
 
+bool hasLastEdit();  ///< there is one, and Undo has not taken it back
+
 /// Of what Undo takes back next. Each edit of a board has its own, so has each Undo, and so has
 /// having nothing to undo any more.
 unsigned numberOfLastEdit();
