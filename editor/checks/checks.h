@@ -55,6 +55,8 @@ int drcAfterEdit(int altOnly, int mode, bool ownNetPasses = false);
 
 void drcTellOfNew(int count);  ///< what an edit that was just stored has put too close together
 
+/// At idle: markers go with what has caused them, whoever took that away. Whether any did.
+bool drcFollowBoard();
 void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 
 int deleteConnMarkers(int connection);  ///< 1 when it had none

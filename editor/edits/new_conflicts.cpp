@@ -24,8 +24,7 @@ class FollowedCopper {
  public:
   FollowedCopper();
 
-  /// Whether it neither adds any copper nor takes from what may be marked.
-  bool isEmpty() const { return !anyAdded_ && (!anyTaken_ || boardHeader().errorCount == 0); }
+  bool addsAny() const { return addsAny_; }
   /// Whether holes may have come nearer to planes that were there.
   bool changesHoles() const {
     return isEverything_ || !kinds_.at(kKindPadstack).before.empty() ||
@@ -51,7 +50,7 @@ class FollowedCopper {
   const std::vector<Pin> pins_ = pinsWithOtherNet();
   FollowedIds pinOwners_{kKindComponent};
   const bool isEverything_ = !copperChanges(kKindLayer).empty();  ///< a rule for the whole board
-  bool anyAdded_ = isEverything_ || !pins_.empty(), anyTaken_ = false;
+  bool addsAny_ = isEverything_ || !pins_.empty();
 };
 
 FollowedCopper::FollowedCopper() {
@@ -67,8 +66,7 @@ FollowedCopper::FollowedCopper() {
       else
         known.followed.ids.push_back(entry.id);
     }
-    anyTaken_ |= !known.before.empty();
-    anyAdded_ |= known.created > 0 || !known.followed.ids.empty();
+    addsAny_ |= known.created > 0 || !known.followed.ids.empty();
   }
   for (const Pin& pin : pins_) pinOwners_.ids.push_back(pin.component);
 }
@@ -273,9 +271,9 @@ void findTightPlanes(const Check& check, bool changesHoles) {
               found.end());
 }
 
-Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
-  if (objects.isEmpty()) return {};
+std::vector<Violation> violationsOf(const CopperObjects& objects, bool changesHoles) {
   std::vector<Violation> found;
+  if (objects.isEmpty()) return found;
   const Extents place = copperBoxOf(objects);
   const IndexedBoard board(&place);
   const Around around(board, objects);
@@ -309,9 +307,12 @@ Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
   const Own own(board, objects, around);
   findTightPlanes(checkOf(own), changesHoles);
   checkCopperOffBoard(checkOf(own));
+  return found;
+}
 
+Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
   Conflicts conflicts;
-  for (const Violation& one : found) {
+  for (const Violation& one : violationsOf(objects, changesHoles)) {
     Who first = whoIs(one.first), second = whoIs(one.second);
     const bool areTracks = one.first.kind == kKindConnection && one.second.kind == kKindConnection;
     if (areTracks && second < first) std::swap(first, second);  // their ids may change
@@ -324,32 +325,50 @@ Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
 
 // ---------------------------------------------------------------- what is new
 
-/// Takes what is in both out of both: where it was, or else as near as it was.
-void cancelOut(std::vector<Violation>& before, std::vector<Violation>& now) {
+constexpr int kOnlineFlags = kMarkerOfCheck | kMarkerOnline;
+
+using Place = std::tuple<int, int, int, int>;  ///< of a marker, with its type and layer
+
+Place markerPlace(const Violation& one) { return {one.at.x, one.at.y, one.type, one.layer}; }
+Place markerPlace(const DbError& marker) { return {marker.x, marker.y, marker.type, marker.layer}; }
+
+DbError markerAt(int id) {
+  DbError marker;
+  DbErrorGet(id, &marker);
+  return marker;
+}
+
+std::set<Place> markedPlaces(int flags) {
+  std::set<Place> places;
+  for (int id = boardHeader().errorCount; id >= 1; --id)
+    if (const DbError marker = markerAt(id); (marker.flags & flags) == flags)
+      places.insert(markerPlace(marker));
+  return places;
+}
+
+/// Takes what was there before out of `now`: at the same place, or else as near. Those that have
+/// left their marker behind.
+std::vector<Violation> cancelOut(std::vector<Violation> before, std::vector<Violation>& now,
+                                 const std::set<Place>& marked) {
+  std::vector<Violation> moved;
   for (const bool isAtSamePlace : {true, false}) {
     std::erase_if(now, [&](const Violation& one) {
       const auto former = std::ranges::find_if(before, [&](const Violation& other) {
         return other.actual <= one.actual + 1 && (!isAtSamePlace || other.at == one.at);
       });
       if (former == before.end()) return false;
+      if (!isAtSamePlace && marked.contains(markerPlace(*former))) moved.push_back(one);
       before.erase(former);
       return true;
     });
   }
+  return moved;
 }
-
-using Place = std::tuple<int, int, int, int>;  ///< of a marker, with its type and layer
-using AtPlaces = std::map<Place, std::vector<Violation>>;
 
 /// A track stays behind when only the part at one of its ends moves. It is checked like a new one,
 /// as it may come from a time without checks: only what is marked there is known.
 void forgetUnmarkedOfTracksLeftBy(const std::vector<int>& parts, Conflicts& before) {
-  std::set<Place> marked;
-  for (int id = boardHeader().errorCount; id >= 1; --id) {
-    DbError marker;
-    DbErrorGet(id, &marker);
-    marked.insert({marker.x, marker.y, marker.type, marker.layer});
-  }
+  const std::set<Place> marked = markedPlaces(0);
   const auto isLeft = [&](const Party& party) {
     if (party.kind != kKindConnection) return false;
     const DbConn& track = *ConnGetPtr(party.id);
@@ -357,55 +376,111 @@ void forgetUnmarkedOfTracksLeftBy(const std::vector<int>& parts, Conflicts& befo
   };
   for (auto& [who, conflicts] : before)
     std::erase_if(conflicts, [&](const Violation& one) {
-      return (isLeft(one.first) || isLeft(one.second)) &&
-             !marked.contains({one.at.x, one.at.y, one.type, one.layer});
+      return (isLeft(one.first) || isLeft(one.second)) && !marked.contains(markerPlace(one));
     });
 }
 
-/// One marker for each. Markers do not follow the ids of their objects, so only where several are
-/// at one place do these tell which is meant.
-void deleteOnlineMarkers(AtPlaces cured) {
-  for (const bool namesBoth : {true, false}) {
-    std::vector<int> outdated;
-    for (int id = cured.empty() ? 0 : boardHeader().errorCount; id >= 1; --id) {
-      DbError marker;
-      DbErrorGet(id, &marker);
-      const auto here = cured.find({marker.x, marker.y, marker.type, marker.layer});
-      if (!(marker.flags & kMarkerOnline) || here == cured.end()) continue;
-      const auto meant = std::ranges::find_if(here->second, [&](const Violation& one) {
-        return !namesBoth || (one.first.id == marker.object1 && one.second.id == marker.object2);
-      });
-      if (meant == here->second.end()) continue;
-      here->second.erase(meant);
-      outdated.push_back(id);
-    }
-    deleteRecords(kKindError, outdated);
-  }
-}
-
-int mark(Conflicts& before, Conflicts& now) {
-  AtPlaces cured;
-  std::vector<Violation> fresh;
+/// How many are new.
+int mark(const Conflicts& before, Conflicts& now) {
+  const std::set<Place> marked = markedPlaces(kOnlineFlags);
+  std::vector<Violation> fresh, moved;
   for (auto& [who, conflicts] : now) {
-    cancelOut(before[who], conflicts);
-    fresh.insert(fresh.end(), conflicts.begin(), conflicts.end());
+    if (const auto known = before.find(who); known != before.end())
+      std::ranges::move(cancelOut(known->second, conflicts, marked), std::back_inserter(moved));
+    std::ranges::copy(conflicts, std::back_inserter(fresh));
   }
-  for (const auto& [who, conflicts] : before)
-    for (const Violation& one : conflicts)
-      cured[{one.at.x, one.at.y, one.type, one.layer}].push_back(one);
-  if (fresh.empty() && (cured.empty() || boardHeader().errorCount == 0)) return 0;
+  if (fresh.empty() && moved.empty()) return 0;
   joinLastEdit([&] {
-    deleteOnlineMarkers(std::move(cured));
-    for (const Violation& one : fresh) addMarker(one, kMarkerOfCheck | kMarkerOnline);
+    for (const auto& found : {fresh, moved})
+      for (const Violation& one : found) addMarker(one, kOnlineFlags);
   });
   return int(fresh.size());
 }
+
+// ---------------------------------------------------------------- what is cured
+
+bool isDrawn(int kind) { return kind == kKindObstacle || kind == kKindText; }
+
+/// What may have caused the markers. Tracks and pads know what is drawn too close to them.
+CopperObjects objectsAt(const std::vector<DbError>& markers) {
+  Extents place;
+  for (const DbError& marker : markers)
+    extend(place, boxAround({marker.x, marker.y}, {marker.x, marker.y}));
+  const IndexedBoard board(&place);
+  CopperObjects objects;
+  MzGatherList near;
+  for (const DbError& marker : markers) {
+    const Point at{marker.x, marker.y};
+    const bool isOfDrawings = isDrawn(marker.kind1) && isDrawn(marker.kind2);
+    MzQTreeGatherNear(at, at, kTrackClass, 0, 0, near);  // a plane's layer has no copper
+    for (const UrObjEntry& object : near) {
+      if (object.kind == kPadEntry) objects.pads.insert({object.id, object.sub});
+      if (object.kind == kConnectionEntry) objects.tracks.insert(object.id);
+      if (object.kind == kObstacleEntry && isOfDrawings) objects.obstacles.insert(object.id);
+      if (object.kind == kTextEntry && isOfDrawings) objects.texts.insert(object.id);
+    }
+  }
+  return objects;
+}
+
+/// Whether the marker may tell of these two. Only parts keep the ids by which markers know them.
+bool mayTellOf(const DbError& marker, const Violation& one) {
+  const Party first{marker.kind1, marker.object1, marker.detail1},
+      second{marker.kind2, marker.object2, marker.detail2};
+  const auto isLike = [](const Party& a, const Party& b) {
+    return a.kind == b.kind && (a.kind != kKindComponent || a == b);
+  };
+  return marker.layer == one.layer && ((isLike(first, one.first) && isLike(second, one.second)) ||
+                                       (isLike(first, one.second) && isLike(second, one.first)));
+}
+
+/// What is too close, as the markers tell it.
+class Told {
+ public:
+  explicit Told(std::vector<Violation> found) {
+    std::ranges::sort(found, {}, [](const Violation& one) {
+      return std::tuple(one.actual, markerPlace(one), one.first, one.second);
+    });
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    for (const Violation& one : found) {
+      const auto [first, second] = std::minmax({whoIs(one.first), whoIs(one.second)});
+      found_.push_back({one, {first, second, one.layer}});
+      at_.emplace(markerPlace(one), found_.back().between);
+    }
+  }
+
+  /// Each place is told by one marker.
+  bool takesAtItsPlace(const DbError& marker) {
+    const auto here = at_.find(markerPlace(marker));
+    if (here == at_.end()) return false;
+    told_.insert(here->second);
+    at_.erase(here);
+    return true;
+  }
+
+  /// The worst between two objects of which no marker tells yet.
+  const Violation* takeUntold(const DbError& marker) {
+    for (const auto& [one, between] : found_)
+      if (mayTellOf(marker, one) && told_.insert(between).second) return &one;
+    return nullptr;
+  }
+
+ private:
+  using Between = std::tuple<Who, Who, int>;
+  struct Found {
+    Violation violation;
+    Between between;
+  };
+  std::vector<Found> found_;  ///< the worst first
+  std::multimap<Place, Between> at_;
+  std::set<Between> told_;
+};
 
 }  // namespace
 
 int storeAndMark(const std::function<void()>& store) {
   const FollowedCopper edited;
-  if (edited.isEmpty()) return store(), 0;
+  if (!edited.addsAny()) return store(), 0;
   Conflicts before;
   withEditHidden([&] {
     before = conflictsOf(edited.before(), edited.changesHoles());
@@ -414,4 +489,28 @@ int storeAndMark(const std::function<void()>& store) {
   store();
   Conflicts now = conflictsOf(edited.now(), edited.changesHoles());
   return mark(before, now);
+}
+
+bool dropCuredMarkers() {
+  std::vector<int> ids;
+  std::vector<DbError> markers;
+  for (int id = 1; id <= boardHeader().errorCount; ++id) {
+    const DbError marker = markerAt(id);
+    if (!(marker.flags & kMarkerOnline) || marker.type == kErrPlacement) continue;
+    ids.push_back(id), markers.push_back(marker);
+  }
+  if (ids.empty()) return false;
+  Told told(violationsOf(objectsAt(markers), true));
+  std::vector<int> outdated;
+  std::vector<Violation> elsewhere;
+  for (size_t i = 0; i < ids.size(); ++i)
+    if (!told.takesAtItsPlace(markers[i])) outdated.push_back(ids[i]);
+  for (const int id : outdated)
+    if (const Violation* const one = told.takeUntold(markerAt(id))) elsewhere.push_back(*one);
+  if (outdated.empty()) return false;
+  joinLastEdit([&] {
+    deleteRecords(kKindError, outdated);
+    for (const Violation& one : elsewhere) addMarker(one, kOnlineFlags);
+  });
+  return true;
 }

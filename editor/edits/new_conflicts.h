@@ -3,7 +3,7 @@
 // Many edits ask nobody for room: an area is drawn over tracks, a padstack grows in its sheet, a
 // part is copied to the datum. So whoever stores one while online checks are on does it here. Only
 // what the edit has changed is checked, before and after, and what was as close before is no
-// concern of it. The markers come and go with the edit's Undo; those that it cures go with it.
+// concern of it. The markers come and go with the edit's Undo.
 #pragma once
 
 #include <functional>
@@ -11,3 +11,7 @@
 /// Runs `store`, which commits the open edit; how many places are too close now that were not. It
 /// needs no routing window.
 int storeAndMark(const std::function<void()>& store);
+
+/// Takes away the markers whose conflict has gone, by whatever road, as a part of the last edit.
+/// Whether there were any.
+bool dropCuredMarkers();

@@ -38,6 +38,7 @@ inline std::string click(int control) { return "click " + std::to_string(control
 inline void rest() {
   script::settle();
   while (Mode.busy) platform::sendMessage(activeWindow(), platform::WM_COMMAND, IDM_IDLE);
+  send(IDM_IDLE);
   script::settle();
 }
 

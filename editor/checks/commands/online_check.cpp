@@ -1,12 +1,15 @@
 // The check that follows each edit in the route window, while the edit is still open. Its markers
 // last until the next one, unless other markers have come or gone since.
+#include <optional>
 #include <set>
 #include <tuple>
+#include <utility>
 
 #include "editor/base/host.h"
 #include "editor/base/lookups.h"
 #include "editor/checks/checks.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/new_conflicts.h"
 #include "editor/edits/ripping.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/router/router.h"
@@ -17,6 +20,7 @@
 #include "editor/shell/frame/windows.h"
 #include "messages/checks.h"
 #include "zibdb.h"
+#include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
@@ -30,6 +34,8 @@ struct {
   int created = 0;
   bool areShown = false;
 } last;
+
+std::optional<unsigned> followedCopper;  ///< DbCopperChanges; none on a new board
 
 int markerCount() { return boardHeader().errorCount; }
 
@@ -102,7 +108,16 @@ void drcTellOfNew(int count) {
   UStatusBeep(messageText(kCreated, count).c_str());
 }
 
-void drcForgetMarkers() { last = {}; }
+void drcForgetMarkers() { last = {}, followedCopper = {}; }
+
+bool drcFollowBoard() {
+  if (AltGetDepth() > 0) return false;
+  const unsigned copper = DbCopperChanges();
+  const bool hasChanged = std::exchange(followedCopper, copper).value_or(copper) != copper;
+  if (!hasChanged || !dropCuredMarkers()) return false;
+  notifyMarkersChanged();
+  return true;
+}
 
 int deleteConnMarkers(int connection) {
   const auto names = [&](int kind, int id) {

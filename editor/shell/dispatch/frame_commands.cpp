@@ -4,6 +4,7 @@
 #include <string>
 
 #include "editor/base/preferences.h"
+#include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/output/output.h"
 #include "editor/placer/placer.h"
@@ -201,10 +202,12 @@ void beginHelpPick() {
   setHelpPick(1);
 }
 
-/// Whoever has changed the board, the ratsnest shows what its pours and planes join now.
+/// Whoever has changed the board, the ratsnest shows what its pours and planes join now, and the
+/// markers what is still too close.
 void followCopper() {
   if (Mode.busy || !isBoardLoaded() || drawSettings.editsLibrary) return;
-  if (GeoFollowBoard()) ViewRepaintAll();
+  const bool joinsChanged = GeoFollowBoard(), markersChanged = drcFollowBoard();
+  if (joinsChanged || markersChanged) ViewRepaintAll();
 }
 
 /// A key, a pick or a track may have made another layer current.

@@ -252,6 +252,42 @@ TEST_F(NewConflicts, OfTracksThatAPartLeavesOffTheBoardAreMarkedAlsoIfTheyWereTh
   EXPECT_EQ(boardHeader().errorCount, markers) << "they are known now";
 }
 
+TEST_F(NewConflicts, LoseTheirMarkersWithTheirTracksByWhateverRoad) {
+  const auto padOfC1 = [](int pad) {
+    return inMils(PlacedPad(latestComp(CompFind("C1")), pad).at);
+  };
+  const auto dragC1 = [&](Point to) {
+    choose(kComponentTool);
+    click(padOfC1(1)), click(to), rest();
+  };
+  choose(cmd::kOnlineChecks), dragC1({1200, 800});
+  choose(cmd::kOnlineChecks), dragC1({400, 800});
+  const StoredBoard before;
+  const int markers = boardHeader().errorCount;
+  ASSERT_GT(markers, 0);
+
+  struct Road {
+    const char* name;
+    std::function<void()> take;
+  };
+  for (const Road& road : {
+           Road{"Unroute > Board", [] { choose(cmd::kAutoUnrouteBoard); }},
+           Road{"Unroute > Component",
+                [&] { choose(cmd::kAutoUnrouteComponent), click(padOfC1(1)), rest(); }},
+           Road{"the Nets sheet",
+                [] {
+                  choose(kNetSheet), choose(cmd::kSelectAll), choose(cmd::kUnrouteRows);
+                  choose(kDesignWindow);
+                }},
+       }) {
+    road.take();
+    EXPECT_EQ(boardHeader().errorCount, 0) << road.name;
+    choose(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "") << road.name;
+    EXPECT_EQ(boardHeader().errorCount, markers) << road.name;
+  }
+}
+
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
   choose(kComponentTool),
       click(inMils({CompGetPtr(CompFind("R2"))->x, CompGetPtr(CompFind("R2"))->y}));
