@@ -21,10 +21,7 @@ std::string faultsOfPlanes();
 
 int GerberAppRead(const char* path, int ask);  ///< 1 when the apertures are in the D-codes
 int GerberAppWrite(const char* path);
-
 void GerberFmtWrite();  ///< the same lines as ".FMT"
-/// What these two write.
-std::string apertureListText();
 
 /// The precision is that of `reportSettings`; D-codes hold sizes as they are plotted.
 struct PostProcessScale {

@@ -163,24 +163,29 @@ DbDcode apertureOf(int id) {
   return aperture;
 }
 
-std::string apertureListText() {
+std::vector<DbDcode> aperturesOfBoard() {
+  std::vector<DbDcode> apertures(boardHeader().dcodeCount);
+  for (size_t i = 0; i < apertures.size(); ++i) DbDcodeGet(int(i) + 1, &apertures[i]);
+  return apertures;
+}
+
+std::string apertureListText(const std::vector<DbDcode>& apertures) {
   if (postProcessScale.multiplier == 0 || postProcessScale.divisor == 0) PPSetDefaults();
   std::string text = heading();
-  for (int id = 1, end = newRecordId(kKindDcode); id < end; ++id) {
-    const int entry = AltGetObj(kKindDcode, id);
-    if (!entry || !(AltLoadPtr(entry)->view.flags & kAltDeleted)) text += lineOf(apertureOf(id));
-  }
+  for (const DbDcode& aperture : apertures) text += lineOf(aperture);
   return text;
 }
 
-int GerberAppWrite(const char* path) { return writeTextFile(path, apertureListText()); }
+int GerberAppWrite(const char* path) {
+  return writeTextFile(path, apertureListText(aperturesOfBoard()));
+}
 
 void GerberFmtWrite() {
   char name[kArgumentSize];
   writePath(name, *SaveFilename ? SaveFilename : LoadFilename);
   ComDeleteFileExt(name);
   const std::string path = std::string(name) + ".FMT";
-  if (!writeTextFile(path, apertureListText()))
+  if (!writeTextFile(path, apertureListText(aperturesOfBoard())))
     UMessage(messageText(texts::shared::kCannotWrite, path).c_str());
 }
 
@@ -202,6 +207,6 @@ int GerberAppRead(const char* path, int ask) {
     aperture.flags = apertureOf(known->second).flags;
     step.put(kKindDcode, known->second, &aperture);
   }
-  step.keep();  // past the gate, as those of a run
+  step.keep();  // past the gate: apertures are no part of the board
   return 1;
 }

@@ -1,6 +1,9 @@
 // Apertures, and the sizes that people and lists see of them.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "editor/output/output.h"
 
 enum ApertureKind : uint8_t { kApertureDraw = 1, kApertureFlash = 2 };
@@ -14,3 +17,6 @@ ApertureSizes sizesOf(const DbDcode& aperture, PostProcessScale scale = {});
 int annularRing();  ///< by how much the inner diameter is the smaller
 
 DbDcode apertureOf(int id);  ///< as the open edit has it
+std::vector<DbDcode> aperturesOfBoard();
+
+std::string apertureListText(const std::vector<DbDcode>& apertures);

@@ -20,9 +20,9 @@ Apertures::Look Apertures::lookOf(const DbDcode& code) {
 }
 
 Apertures::Apertures(bool keepsTheBoards) {
-  for (int id = 1; keepsTheBoards && id <= boardHeader().dcodeCount; ++id) {
-    DbDcode& code = all_.emplace_back();
-    DbDcodeGet(id, &code);
+  if (!keepsTheBoards) return;
+  for (const DbDcode& code : aperturesOfBoard()) {
+    all_.push_back(code);
     const bool isOnce = std::ranges::count(all_, code.number, &DbDcode::number) == 1;
     if (isOnce && (code.kind == kApertureDraw || code.kind == kApertureFlash))
       known_.emplace(lookOf(code), all_.size() - 1);

@@ -8,6 +8,7 @@
 #include "editor/base/host.h"
 #include "editor/base/no_change.h"
 #include "editor/output/artwork/board_walk.h"
+#include "editor/output/devices/apertures.h"
 #include "editor/output/devices/devices.h"
 #include "editor/output/drill/drill_tape.h"
 #include "editor/output/jobs/jobs.h"
@@ -17,7 +18,6 @@
 #include "messages/output.h"
 #include "platform/printing.h"
 #include "zibdb.h"
-#include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 
 PostProcessScale postProcessScale;
@@ -67,17 +67,16 @@ void process(const DbReport& job) {
   run->files.add(name, std::move(text));
 }
 
-/// Makes the board's D-codes those of the run, in the open edit.
-void putApertures(EditLevel& step) {
-  const std::vector<DbDcode>& wanted = run->apertures.all();
-  const int count = boardHeader().dcodeCount;
-  for (int id = 1; id <= std::max(count, int(wanted.size())); ++id) {
-    DbDcode stored{};
-    if (id <= count) DbDcodeGet(id, &stored);
-    if (id > int(wanted.size()))
-      step.put(kKindDcode, id, &stored, kAltDeleted);
-    else if (std::memcmp(&stored, &wanted[id - 1], sizeof stored) != 0)
-      step.put(kKindDcode, id, &wanted[id - 1], id > count ? kAltCreated : 0);
+/// Makes the board's D-codes those of the run. Nobody has edited them: what was there to be undone
+/// stays.
+void storeApertures() {
+  const std::vector<DbDcode>& made = run->apertures.all();
+  for (int id = boardHeader().dcodeCount; id > int(made.size()); --id) DbDcodeDelete(id);
+  while (boardHeader().dcodeCount < int(made.size())) DbDcodeCreate();
+  for (int id = 1; id <= int(made.size()); ++id) {
+    DbDcode stored;
+    DbDcodeGet(id, &stored);
+    if (std::memcmp(&stored, &made[id - 1], sizeof stored) != 0) DbDcodePut(id, &made[id - 1]);
   }
 }
 
@@ -119,15 +118,13 @@ void tellWhatIsLeftOut(std::string text) {
 
 void finish() {
   if (run->files.paths().empty() && run->prints.empty()) throw Refusal(LangStr(kNoJob));
-  EditLevel step;
-  if (run->usesApertures) {
-    putApertures(step);
-    run->files.add("*.APP", apertureListText());
-  }
+  if (run->usesApertures) run->files.add("*.APP", apertureListText(run->apertures.all()));
   if (prefs.createDrillFiles) addDrillTapes(run->files);
   if (!writeOutput(run->files)) return;
-  step.keep();  // past the gate: apertures are no part of the board
-  if (run->usesApertures) tellWhatIsLeftOut(partedNets(run->joints) + forgottenLayers());
+  if (run->usesApertures) {
+    storeApertures();
+    tellWhatIsLeftOut(partedNets(run->joints) + forgottenLayers());
+  }
   print();
 }
 

@@ -42,6 +42,29 @@ TEST_F(OnlyLooking, AtItsSheets) {
   }
 }
 
+TEST_F(OnlyLooking, LeavesTheLastEditToBeUndoneAndMadeAgain) {
+  const auto place = [] {
+    const DbComp& part = *CompGetPtr(CompFind("D1"));
+    return Point{part.x, part.y};
+  };
+  const Point before = place();
+  choose(kComponentTool);
+  const Point pad = padOf("D1");
+  click(pad), click({pad.x + 100, pad.y}), press(platform::VK_ESCAPE);
+  const Point after = place();
+  ASSERT_NE(after, before);
+  for (const int command : std::initializer_list<int>{
+           cmd::kRunPostProcess, cmd::kDrillTape, cmd::kPrint, cmd::kReports, cmd::kBackup,
+           cmd::kSave, cmd::kCheckSpacing, cmd::kLayerVisibility, cmd::kZoomAll,
+           cmd::kPostProcessSettings}) {
+    choose(command), choose(kDesignWindow);
+    for (const Point expected : {before, after}) {
+      choose(cmd::kUndo);
+      EXPECT_EQ(place(), expected) << "command " << command;
+    }
+  }
+}
+
 // Also in the first window after all were closed.
 TEST_F(OnlyLooking, AtWhatIsPickedAndLetGo) {
   for (const int before : {int{kDesignWindow}, int{cmd::kCloseAll}}) {
