@@ -56,6 +56,15 @@ constexpr Column kColumns[] = {
      [](Row row) { return yesOrNo(jobOf(row).flags & kJobMirrored); }},
 };
 
+/// Of the layers, whose names and types the default jobs follow.
+int64_t fingerprint() {
+  uint64_t sum = 0;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    for (const int part : {int{LevGetPtr(layer)->name}, int{LevGetPtr(layer)->flags}})
+      sum = sum * 31 + uint64_t(part);
+  return int64_t(sum);
+}
+
 std::vector<Row> rows() {
   PPRowsReload();
   return rowsUpTo(boardHeader().reportCount);
@@ -131,6 +140,7 @@ const SheetSpec kJobs{
     .kind = kKindReport,
     .columns = kColumns,
     .rows = rows,
+    .fingerprint = fingerprint,
     .prompt = kPrompt,
     .report = report,
     .refresh = [] { return rebuildWhenCounted({kKindReport}); },

@@ -5,9 +5,6 @@
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 
-namespace {
-
-/// The first row that shows one certain layer, null when there is none.
 DbColor* firstLayerRow(DbReport& job) {
   for (int row = 1; row <= job.layerCount; ++row) {
     DbColor& shown = job.layer[row];
@@ -16,8 +13,6 @@ DbColor* firstLayerRow(DbReport& job) {
   }
   return nullptr;
 }
-
-}  // namespace
 
 void PPRowsSetLev() {
   const dbView header = boardHeader();

@@ -76,7 +76,8 @@ DbReport asLoaded(DbReport job) {
 }
 
 /// The first of the default jobs carries a sum over all of them as they were made, also in a file:
-/// who changes, adds or deletes one leaves a sum that is wrong.
+/// who changes, adds or deletes one leaves a sum that is wrong. It leaves out for which layer a job
+/// is, since layers come, go and change their numbers and names.
 using Sum = uint64_t;
 
 Sum sumIn(const DbReport& job) {
@@ -87,6 +88,14 @@ Sum sumIn(const DbReport& job) {
 
 void putSum(DbReport& job, Sum sum) { std::memcpy(job.reserved34, &sum, sizeof sum); }
 
+void leaveOutLayer(DbReport& job) {
+  job.color = 0;
+  DbColor* const shown = firstLayerRow(job);
+  if (!shown) return;
+  std::shift_left(shown, std::end(job.layer), 1);
+  --job.layerCount;
+}
+
 Sum sumOf(const std::vector<DbReport>& jobs) {
   Sum sum = 14695981039346656037u;  // FNV-1a
   const auto add = [&](const void* bytes, size_t count) {
@@ -95,8 +104,9 @@ Sum sumOf(const std::vector<DbReport>& jobs) {
   };
   for (DbReport job : jobs) {
     job = asLoaded(job);
+    leaveOutLayer(job);
     putSum(job, 0);
-    for (int32_t* const name : {&job.file, &job.color, &job.device, &job.title}) {
+    for (int32_t* const name : {&job.file, &job.device, &job.title}) {
       const std::string text =
           NameStr(std::exchange(*name, 0));  // its id differs from file to file
       add(text.c_str(), text.size() + 1);
@@ -113,6 +123,27 @@ bool areAsMade(const std::vector<DbReport>& jobs) {
 void addJob(int layer) {
   DbReport job = jobForLayer(layer);
   if (const int id = DbReportCreate()) DbReportPut(id, &job);
+}
+
+/// For layer 0 after the board's outline.
+void nameAfter(DbReport& job, int layer) {
+  const std::string name =
+      layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
+  job.file = NameCreate(("*-" + name + kGerberEnding).c_str());
+  job.title = NameCreate(name.c_str());
+  job.color = layer ? LevGetPtr(layer)->name : 0;
+}
+
+/// A default job goes with its layer, and has its name.
+void followLayer(int id) {
+  DbReport job;
+  DbReportGet(id, &job);
+  if (const DbColor* const shown = firstLayerRow(job)) {
+    nameAfter(job, shown->layer);
+    DbReportPut(id, &job);
+  } else if (!showsOutline(job)) {
+    DbReportDelete(id);
+  }
 }
 
 }  // namespace
@@ -152,12 +183,8 @@ void setOutlineShown(DbReport& job, bool shown) {
 DbReport jobForLayer(int layer) {
   DbReport job;
   DbDefault(kKindReport, &job, 0);
-  const std::string name =
-      layer ? fileWord(NameStr(LevGetPtr(layer)->name)).substr(0, 64) : "OUTLINE";
-  job.file = NameCreate(("*-" + name + kGerberEnding).c_str());
-  job.title = NameCreate(name.c_str());
+  nameAfter(job, layer);
   job.device = NameCreate(prefs.extendedGerber ? kExtendedGerber : kGerber);
-  job.color = layer ? LevGetPtr(layer)->name : 0;
   setRule(job, layerRule(layer, layer ? colorOfLayer(layer) : kColorHidden));
   setRule(job, outlineRule(layer ? kColorHidden : kWhite));
   return job;
@@ -173,6 +200,7 @@ void PPRowsReload() {
   const bool hasNone = boardHeader().reportCount == 0;
   if (!hasNone && (AltGetDepth() > 0 || !areAsMade(jobsOfBoard()))) return;
   const NoChange onlyOutput;
+  for (int id = boardHeader().reportCount; id > 0; --id) followLayer(id);
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (isUsed(layer) && !isShown(layer)) addJob(layer);
   if (hasNone) addJob(0);

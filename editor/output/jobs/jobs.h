@@ -19,6 +19,8 @@ inline std::span<const DbColor> rulesOf(const DbReport& job) {
 
 void makeOwn(DbReport& job);  ///< a person has chosen it: it does not count as a default job
 
+DbColor* firstLayerRow(DbReport& job);  ///< that shows one certain layer, null when there is none
+
 /// One layer without the board's outline, or for layer 0 the outline alone.
 DbReport jobForLayer(int layer);
 

@@ -704,6 +704,59 @@ TEST_F(Plots, TheDefaultJobsOfAnEarlierSessionFollowTheLayersUnlessSomebodyHasCh
   }
 }
 
+TEST_F(Plots, TheDefaultJobsKeepToTheirLayersUnlessSomebodyHasChangedThem) {
+  open("demo.ZIB");
+  const std::string routing = "click 57232, ", name = "set 57213 ";
+  const auto change = [](const char* layer, int command, const std::string& inDialog = "") {
+    person::choose(kLayerSheet);
+    selectRows({{LevFind(layer)}}, -1);
+    if (!inDialog.empty()) script::dialog(inDialog + person::kOk);
+    person::choose(command);
+  };
+  const auto plot = [] {
+    for (const auto& file : fs::directory_iterator("."))
+      if (file.path().extension() == ".GBR") fs::remove(file);
+    const size_t boxes = script::boxes().size();
+    send(cmd::kRunPostProcess);
+    EXPECT_EQ(script::boxes().size(), boxes) << person::lastBox();
+    std::set<std::string> films;
+    for (const auto& file : fs::directory_iterator("."))
+      if (file.path().extension() == ".GBR") films.insert(file.path().stem().string().substr(2));
+    return films;
+  };
+  const std::set<std::string> outer = plot();
+  const auto expectFilms = [&](std::set<std::string> inner) {
+    inner.insert(outer.begin(), outer.end());
+    EXPECT_EQ(plot(), inner);
+    for (int id = 1; id <= header().reportCount; ++id) {
+      DbReport job;
+      DbReportGet(id, &job);
+      const int layer = LevFind(NameStr(job.title));
+      EXPECT_TRUE(!layer || showsLayer(job, layer)) << NameStr(job.title);
+    }
+  };
+
+  change("INNER12", cmd::kDelete);
+  change("INNER1", cmd::kProperties, routing);
+  expectFilms({"INNER1"});
+  person::choose(cmd::kPostProcessSettings);
+  change("INNER1", cmd::kProperties, name + "SIG1, ");
+  person::choose(cmd::kPostProcessSettings);
+  EXPECT_EQ(cellText(rowCount() - 1, 0), "*-SIG1.GBR");
+  change("INNER2", cmd::kProperties, name + "INNER1, " + routing);
+  expectFilms({"SIG1", "INNER1"});
+  change("SIG1", cmd::kNewItem);
+  change("SIG1", cmd::kDelete);
+  expectFilms({"SIG2", "INNER1"});
+
+  person::choose(cmd::kPostProcessSettings);
+  selectRows({{header().reportCount}}, -1);
+  script::dialog("set 45031 25.4, " + person::kOk);
+  person::choose(cmd::kProperties);
+  change("INNER1", cmd::kProperties, name + "SIG3, ");
+  expectFilms({"SIG2", "INNER1"});
+}
+
 TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {
   open("DEFAULT.ZIB");
   part(at(100, 100), padstack(1, kShapeRound, 30, 30, 10));
