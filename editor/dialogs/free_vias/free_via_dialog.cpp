@@ -6,7 +6,6 @@
 #include "editor/dialogs/components/new_component.h"
 #include "editor/dialogs/free_vias/free_via_defaults.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/edits/chosen_parts.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
 #include "editor/edits/settling.h"
@@ -192,14 +191,22 @@ bool FreeViaDialog::run() {
 
 bool excludesLocked = true;  ///< as it was asked for last
 
-/// Whether there is any.
+/// A graphic window knows its selection by the components' flags. Whether any matches.
 template <class Matches>
 bool markMatches(Matches matches) {
-  std::set<int> ids;
-  for (int id = 1; id <= recordCount(kKindComponent); ++id)
-    if (matches(id, *CompGetPtr(id))) ids.insert(id);
-  if (!ids.empty()) markChosen(ids, kCompLocked);
-  return !ids.empty();
+  EditLevel step;
+  bool any = false;
+  for (int id = 1; id <= recordCount(kKindComponent); ++id) {
+    DbComp component = *CompGetPtr(id);
+    const bool isMatch = matches(id, component);
+    const FlagChange mark = isMatch ? FlagChange{kCompChosen, kCompLocked | kCompMarked}
+                                    : FlagChange{kCompMarked, kCompChosen};
+    mark.applyTo(component.flags);
+    if (component.flags != CompGetPtr(id)->flags) step.put(kKindComponent, id, &component);
+    any |= isMatch;
+  }
+  if (any) step.keep();  // past the gate: a selection moves nothing
+  return any;
 }
 
 void select(const Form& form, const Wording& wording) {
@@ -214,6 +221,7 @@ void select(const Form& form, const Wording& wording) {
   };
   if (!(Ui->graphic ? markMatches(matches) : putMatches<DbComp>(kKindComponent, matches)))
     refuse(kViaFootprint, kNoMatch, LangStr(wording.many));
+  enableUndo();
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 
 #include "editor/dialogs/forms/form.h"
 #include "editor/dialogs/property_dialogs.h"
-#include "editor/edits/chosen_parts.h"
+#include "editor/edits/commit.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/placer.h"
 #include "editor/shell/commands.h"
@@ -81,6 +81,20 @@ std::set<int> choose(const Criteria& criteria) {
   return ids;
 }
 
+/// The chosen ones are free to move afterwards.
+void markForPlacing(const std::set<int>& ids) {
+  AltPush();
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    DbComp component = *CompGetPtr(id);
+    const int before = component.flags;
+    component.flags = int16_t(
+        ids.contains(id) ? (before & ~(kCompLocked | kCompFixed | kCompMarked)) | kCompChosen
+                         : (before & ~kCompChosen) | kCompMarked);
+    if (component.flags != before) putInEdit(kKindComponent, id, &component, 0);
+  }
+  commitEdit();
+}
+
 void describe(dialogs::Form& form) {
   const auto box = [&](int id, int row) { form.box(id, checked.contains(id), 1, row); };
   form.edit(kReference, 28, "");
@@ -111,7 +125,7 @@ void criteriaEndDialog(dialogs::Form& form) {
     if (form.isChecked(id)) checked.insert(id);
   const std::set<int> ids = choose(criteria);
   if (ids.empty()) dialogs::refuse(kReference, kNoneChosen);
-  if (Ui->graphic) return markChosen(ids, kCompLocked | kCompFixed);
+  if (Ui->graphic) return markForPlacing(ids);
   for (const int id : ids) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
 }
 

@@ -220,22 +220,26 @@ int showSheetOfTool(int command) {
   return 1;
 }
 
-/// Who looks at other layers has edited nothing: there is nothing to save, and the last edit can
-/// still be undone.
+/// The layer's rules change as one step, so that one Undo brings it back. Who looks at other layers
+/// has changed nothing that must be saved.
 int toggleLayer(int) {
   const NoChange onlyLooking;
   const int layer = Ui->layer;
   const bool hide = UiView && UiView->drawn[layer];
   SetLevelVisibility(!hide);
-  for (int rule = 1; rule <= boardHeader().colorRuleCount; ++rule) {
+  const dbView header = boardHeader();
+  AltPush();
+  for (int rule = 1; rule <= header.colorRuleCount; ++rule) {
     DbColor record;
     DbColorGet(rule, &record);
     if (record.layer != layer) continue;
     record.value = hide ? record.value | kColorHidden : record.value & ~kColorHidden;
-    DbColorPut(rule, &record);
+    AltPut(kKindColorRule, rule, 0, &record);
   }
+  AltPop(1);  // past the gate: colours are no copper, and only this window shows them
   MzLevTableUpdate();
   WinRedraw(0);
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
   return 1;
 }
 

@@ -55,10 +55,8 @@ TEST_F(OnlyLooking, LeavesTheLastEditToBeUndoneAndMadeAgain) {
   ASSERT_NE(after, before);
   for (const int command : std::initializer_list<int>{
            cmd::kRunPostProcess, cmd::kDrillTape, cmd::kPrint, cmd::kReports, cmd::kBackup,
-           cmd::kSave, cmd::kCheckSpacing, cmd::kLayerVisibility, cmd::kZoomAll,
-           cmd::kPostProcessSettings, cmd::kSelectAll}) {
-    if (command == cmd::kSelectAll) script::dialog(kOk);
-    choose(command), choose(kDesignWindow), press(platform::VK_ESCAPE);
+           cmd::kSave, cmd::kCheckSpacing, cmd::kZoomAll, cmd::kPostProcessSettings}) {
+    choose(command), choose(kDesignWindow);
     for (const Point expected : {before, after}) {
       choose(cmd::kUndo);
       EXPECT_EQ(place(), expected) << "command " << command;
