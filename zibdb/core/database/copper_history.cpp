@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
+#include <numeric>
 #include <string_view>
 #include <tuple>
 
 #include "zibdb/board_tables.h"
+#include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
 #include "zibdb/pin.h"
@@ -14,14 +17,14 @@
 
 namespace {
 
-constexpr int16_t kTag = 0x4843;
+constexpr int16_t kTag = 0x4348;
 constexpr size_t kInOneRecord = (kMaxRecordSize - sizeof(DbUnknown)) / sizeof(FormerCopper);
 constexpr size_t kMost = 16 * kInOneRecord;  ///< the oldest are forgotten
-static_assert(sizeof(FormerCopper) == 32);
+static_assert(sizeof(FormerCopper) == 36);
 
 auto placeOf(const FormerCopper& piece) {
   return std::tuple(piece.from.x, piece.from.y, piece.to.x, piece.to.y, piece.centre.x,
-                    piece.centre.y, piece.width, piece.layer);
+                    piece.centre.y, piece.width, piece.net, piece.layer);
 }
 bool comesBefore(const FormerCopper& a, const FormerCopper& b) { return placeOf(a) < placeOf(b); }
 
@@ -32,9 +35,92 @@ void turn(FormerCopper& piece) {
   std::swap(piece.from, piece.to);
 }
 
-FormerCopper viaAt(Point at) { return {at, at, at, 0, 0, 0}; }
+FormerCopper viaAt(Point at) { return {at, at, at, 0, 0, 0, 0}; }
 
+// ------------------------------------------------------------------------- straight pieces of a
+// line
+
+bool lies(Point a, Point before) { return std::tie(a.x, a.y) < std::tie(before.x, before.y); }
+
+struct Line {
+  uint32_t net;
+  uint16_t layer;
+  int width, dx, dy;
+  int64_t offset;
+
+  explicit Line(const FormerCopper& piece)
+      : net(piece.net),
+        layer(piece.layer),
+        width(piece.width),
+        dx(piece.to.x - piece.from.x),
+        dy(piece.to.y - piece.from.y) {
+    const int common = std::gcd(dx, dy);
+    dx /= common, dy /= common;
+    offset = int64_t{dx} * piece.from.y - int64_t{dy} * piece.from.x;
+  }
+  friend auto operator<=>(const Line&, const Line&) = default;
+};
+
+/// Where the copper of each begins and ends, in order. Tracks meet others, or lie on them, and are
+/// cut and joined there without being changed.
+using Lines = std::map<Line, std::vector<std::pair<Point, Point>>>;
+
+bool isStraight(const FormerCopper& piece) {
+  return !piece.isVia() && piece.centre == piece.from && piece.to != piece.from;
+}
+
+Lines linesOf(const TakenUp& pieces) {
+  Lines lines;
+  for (const FormerCopper& piece : pieces)
+    if (isStraight(piece)) lines[Line(piece)].emplace_back(piece.from, piece.to);
+  for (auto& [line, parts] : lines) {
+    std::ranges::sort(parts, [](const auto& a, const auto& b) { return lies(a.first, b.first); });
+    size_t last = 0;
+    for (const auto& [from, to] : parts) {
+      if (lies(parts[last].second, from))
+        parts[++last] = {from, to};
+      else if (lies(parts[last].second, to))
+        parts[last].second = to;
+    }
+    parts.resize(last + 1);
+  }
+  return lines;
+}
+
+/// What is left of the former pieces is no more there.
+TakenUp goneOf(const TakenUp& former, const TakenUp& present) {
+  const Lines lines = linesOf(present);
+  TakenUp gone;
+  for (FormerCopper piece : former) {
+    if (!isStraight(piece)) {
+      if (!std::ranges::binary_search(present, piece, comesBefore)) gone.push_back(piece);
+      continue;
+    }
+    const Point end = piece.to;
+    const auto add = [&](Point to) {
+      if (!lies(piece.from, to)) return;
+      gone.push_back(piece);
+      gone.back().to = to, gone.back().centre = piece.from;
+    };
+    if (const auto line = lines.find(Line(piece)); line != lines.end())
+      for (const auto& [from, to] : line->second) {
+        if (!lies(piece.from, to)) continue;
+        if (!lies(from, end)) break;
+        add(from);
+        piece.from = to;
+      }
+    add(end);
+  }
+  return gone;
+}
+
+/// In order, each once.
 void sortOut(TakenUp& pieces) {
+  const Lines lines = linesOf(pieces);
+  std::erase_if(pieces, [](const FormerCopper& piece) { return isStraight(piece); });
+  for (const auto& [line, parts] : lines)
+    for (const auto& [from, to] : parts)
+      pieces.push_back({from, to, from, line.width, line.net, line.layer, 0});
   std::ranges::sort(pieces, comesBefore);
   const auto same = [](const auto& a, const auto& b) { return placeOf(a) == placeOf(b); };
   pieces.erase(std::unique(pieces.begin(), pieces.end(), same), pieces.end());
@@ -43,16 +129,19 @@ void sortOut(TakenUp& pieces) {
 TakenUp copperOfBoard() {
   uint16_t layers[kMaxLayers + 1] = {};
   for (int i = 1; i <= boardHeader().layerCount; ++i) layers[i] = nameOfLayer(i);
+  std::vector<uint32_t> nets(boardHeader().netCount + 1);
+  for (int i = 1; i <= boardHeader().netCount; ++i) nets[i] = nameOfNet(i);
   TakenUp pieces;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const RouteCorners route = *ConnGetPtr(id);
+    const DbConn& connection = *ConnGetPtr(id);
+    const RouteCorners route = connection;
     for (const DbCrn& corner : route)
       if (corner.via != 0) pieces.push_back(viaAt(placeOf(corner)));
     for (int i = 0; i < route.last(); i = nextCorner(route, i)) {
       if (route[i].layer == 0) continue;
       const Point from = placeOf(route[i]), to = placeOf(route[nextCorner(route, i)]);
       const Point centre = startsArc(route, i) ? placeOf(route[i + 1]) : from;
-      pieces.push_back({from, to, centre, std::max<int>(route[i].width, 1),
+      pieces.push_back({from, to, centre, std::max<int>(route[i].width, 1), nets[connection.net],
                         layers[std::min<int>(route[i].layer, kMaxLayers)], 0});
       turn(pieces.back());
     }
@@ -90,21 +179,26 @@ void add(TakenUp& takenUp, TakenUp newer) {
   if (takenUp.size() > kMost) takenUp.erase(takenUp.begin(), takenUp.end() - kMost);
 }
 
+uint32_t sumOf(int name) {
+  uint32_t sum = 2166136261;
+  for (const char c : std::string_view(NameStr(name))) sum = (sum ^ uint8_t(c)) * 16777619;
+  return sum;
+}
+
 }  // namespace
 
 uint16_t nameOfLayer(int layer) {
-  uint32_t sum = 2166136261;
-  for (const char c : std::string_view(NameStr(LevGetPtr(layer)->name)))
-    sum = (sum ^ uint8_t(c)) * 16777619;
+  const uint32_t sum = sumOf(LevGetPtr(layer)->name);
   return uint16_t(sum ^ sum >> 16);
 }
+
+uint32_t nameOfNet(int net) { return sumOf(NetGetPtr(net)->name); }
 
 void beginCopperHistory() { activeDb->copper.present = copperOfBoard(); }
 
 void noteTakenUp() {
   CopperHistory& history = activeDb->copper;
-  TakenUp gone, present = copperOfBoard();
-  std::ranges::set_difference(history.present, present, std::back_inserter(gone), comesBefore);
+  TakenUp present = copperOfBoard(), gone = goneOf(history.present, present);
   eachWithTimes(gone, history.takenUp, [](FormerCopper& piece, uint16_t times) {
     piece.times = uint16_t(std::min(times + 1, 0xFFFF));
   });
@@ -145,5 +239,13 @@ bool readCopperHistory(const void* record, TakenUp& takenUp) {
   takenUp.resize(first + count);
   std::memcpy(takenUp.data() + first, static_cast<const std::byte*>(record) + sizeof head,
               count * sizeof(FormerCopper));
+  const auto isSound = [](const FormerCopper& piece) {
+    const auto isPlace = [](Point at) {
+      return std::abs(int64_t{at.x}) <= 2 * kFarthest && std::abs(int64_t{at.y}) <= 2 * kFarthest;
+    };
+    return isPlace(piece.from) && isPlace(piece.to) && isPlace(piece.centre) && piece.width >= 0 &&
+           piece.width <= kFarthest;
+  };
+  std::erase_if(takenUp, [&](const FormerCopper& piece) { return !isSound(piece); });
   return true;
 }

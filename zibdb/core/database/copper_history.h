@@ -17,7 +17,8 @@ struct FormerCopper {
   Point from, to;  ///< in either direction; alike for a via
   Point centre;    ///< of an arc, else `from`
   int32_t width;   ///< 0: a via
-  uint16_t layer;  ///< by its name, for numbers change; 0: a via
+  uint32_t net;    ///< by its name, as the layer is: their numbers change; 0: a via
+  uint16_t layer;
   uint16_t times;  ///< that it has been taken up
 
   bool isVia() const { return width == 0; }
@@ -39,7 +40,9 @@ void joinHistories(const TakenUp& others);
 
 /// What one side has taken up, and the other has not, or not as often.
 TakenUp takenUpSince(const TakenUp& one, const TakenUp& other);
-uint16_t nameOfLayer(int layer);  ///< as FormerCopper has it
+// As FormerCopper has them.
+uint16_t nameOfLayer(int layer);
+uint32_t nameOfNet(int net);
 
 // As records that the file has besides those of the tables.
 void writeCopperHistory(const std::function<void(void* record)>& write);

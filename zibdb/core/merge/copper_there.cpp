@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/merge/rounding.h"
@@ -151,8 +150,7 @@ RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
   return parts;
 }
 
-// ------------------------------------------------------------------------------------ what has
-// gone
+// --------------------------------------------------------------------------------- what has gone
 
 CopperTakenUp::CopperTakenUp(const TakenUp& pieces) {
   std::map<uint16_t, int> layers;
@@ -161,7 +159,8 @@ CopperTakenUp::CopperTakenUp(const TakenUp& pieces) {
     if (piece.isVia())
       vias_.push_back(piece.from);
     else if (const auto layer = layers.find(piece.layer); layer != layers.end())
-      tracks_.add({piece.from, piece.to, piece.centre, layer->second, piece.width});
+      tracks_.emplace(piece.net, CopperThere::Track{piece.from, piece.to, piece.centre,
+                                                    layer->second, piece.width});
   }
 }
 
@@ -169,8 +168,12 @@ bool CopperTakenUp::hadVia(Point at) const {
   return std::ranges::any_of(vias_, [&](Point via) { return areNear(via, at); });
 }
 
-RouteParts CopperTakenUp::partsOf(RouteCorners route) const {
-  RouteParts parts = tracks_.partsOf(route);
+RouteParts CopperTakenUp::partsOf(const DbConn& connection, const CopperThere& there) const {
+  const RouteCorners route = connection;
+  CopperThere copper = there;
+  const auto [first, last] = tracks_.equal_range(nameOfNet(connection.net));
+  for (auto track = first; track != last; ++track) copper.add(track->second);
+  RouteParts parts = copper.partsOf(route);
   for (int i = 0; i <= route.last(); ++i)
     if (route[i].via != 0 && hadVia(placeOf(route[i]))) parts.vias.insert(i);
   return parts;

@@ -5,6 +5,7 @@
 // may be a via in the place of the pad.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "zibdb/copper_claim.h"
@@ -49,9 +50,10 @@ class CopperTakenUp {
   explicit CopperTakenUp(const TakenUp& pieces);
 
   bool hadVia(Point at) const;
-  RouteParts partsOf(RouteCorners route) const;
+  /// What of that route was there, or is `there` still. A piece may have gone in part.
+  RouteParts partsOf(const DbConn& connection, const CopperThere& there) const;
 
  private:
-  CopperThere tracks_;
+  std::multimap<uint32_t, CopperThere::Track> tracks_;  ///< by the names of their nets
   std::vector<Point> vias_;
 };

@@ -554,18 +554,25 @@ bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
   return isNew;
 }
 
-/// Pins that the file joins in their new places need none of their former tracks.
+/// Of ways that the copy has changed, or that led to the former place of a pin, nothing is left
+/// where others join the pins.
 void FormerNets::dropFormerWays(int net, Net& former) {
   const auto file = fileNets_.find(net);
-  if (!since_ || !former.hasLeavers || file == fileNets_.end()) return;
-  Connections all = former.connections;
-  all.insert(all.end(), file->second.connections.begin(), file->second.connections.end());
-  JoinedPins inFile(all);
-  for (const int id : file->second.connections) inFile.join(id);
-  std::erase_if(former.connections, [&](int id) {
+  if (!since_ || file == fileNets_.end()) return;
+  const auto reduced = reduced_.find(net);
+  const auto isFormerWay = [&](int id) {
     bool isMoved = false;
     eachEnd(*ConnGetPtr(id), [&](Pin pad) { isMoved |= former.leavers.has(pad); });
-    if (!isMoved || !inFile.has(id)) return false;
+    const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
+    return isMoved || (isReduced && !JoinedPins::isFinished(id));
+  };
+  Connections all = former.connections;
+  all.insert(all.end(), file->second.connections.begin(), file->second.connections.end());
+  JoinedPins joined(all);
+  for (const int id : all)
+    if (!origins_.isFormer(id) || !isFormerWay(id)) joined.join(id);
+  std::erase_if(former.connections, [&](int id) {
+    if (!isFormerWay(id) || !joined.has(id)) return false;
     gone_.push_back(id);
     return true;
   });

@@ -19,8 +19,7 @@ void dropLoneVias(DbConn& route) {
 
 bool isOutdated(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route) {
   if (!hasTrack(route) && !hasVia(route)) return false;
-  RouteParts gone = takenUp.partsOf(route);
-  if (gone.vias.empty() && gone.tracks.empty()) return false;
+  RouteParts gone = takenUp.partsOf(route, there);
   const RouteParts stay = there.partsOf(route);
   for (int i = 0; i < route.cornerCount; i = nextCorner(route, i)) {
     const bool isVia = route.corner[i].via != 0 && !stay.vias.contains(i);
@@ -55,8 +54,13 @@ JoinedPins::JoinedPins(const Connections& all) : groups_(2 * int(all.size())) {
 }
 
 bool JoinedPins::isFinished(const DbConn& route) {
-  return route.fromComp != 0 && route.toComp != 0 &&
-         std::ranges::none_of(segmentsOf(route), [](const DbCrn& c) { return c.layer == 0; });
+  if (route.fromComp == 0 || route.toComp == 0) return false;
+  const std::span<const DbCrn> tracks = segmentsOf(route);
+  for (size_t i = 0; i < tracks.size(); ++i) {
+    const bool changesLayer = i > 0 && tracks[i].layer != tracks[i - 1].layer;
+    if (tracks[i].layer == 0 || (changesLayer && tracks[i].via == 0)) return false;
+  }
+  return true;
 }
 
 void JoinedPins::join(int connection) {

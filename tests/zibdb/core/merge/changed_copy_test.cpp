@@ -161,6 +161,12 @@ void vccAcross() {  // the way below
 void gndToX1() { route(kU2Gnd, {{240000, 100000}, {240000, 180000}}, kX1Gnd, "GND"); }
 void openGnd() { unroute("GND"), join("GND", kU1Gnd, kU2Gnd); }
 
+/// Changes layers at that via.
+void gndOver(Point via) {
+  unroute("GND");
+  addRoute(kU1Gnd, kU2Gnd, {{padAt(kU1Gnd)}, {there(via), 2, 1}, {padAt(kU2Gnd), 0}}, "GND");
+}
+
 void moveU2() {
   DbComp part = *CompGetPtr(kU2);
   part.x += 20000;
@@ -187,6 +193,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
     std::string open;  ///< nets that are open then, but for VCC and SDA as they came
     std::string told = "";
     bool isAsBoard = true;
+    size_t tracks = 0;  ///< of GND, where its way counts
   } cases[] = {
       {"rerouted, and another net through there", nothing, nothing,
        [] { gndBelow(), sdaThrough(); }, ""},
@@ -208,7 +215,20 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          route(kU2Gnd, {}, {int16_t(addPart({260000, 100000})), 1}, "GND");
        },
        [] { gndBelow(), sdaThrough(); }, "", "", false},
-      {"rerouted there", nothing, gndBelow, sdaThrough, "", "", false},
+      {"rerouted there", nothing, gndBelow, sdaThrough, "", "", false, 3},
+      {"rerouted there, and laid of two pieces here", nothing, gndBelow,
+       [] {
+         unroute("GND"), route(kU1Gnd, {{150000, 100000}}, kU2Gnd, "GND");
+       },
+       "", "", false, 3},
+      {"a via moved a little there",
+       [] {
+         gndOver({150000, 100000});
+       },
+       [] {
+         gndOver({150300, 100000});
+       },
+       nothing, "", "", false, 2},
       {"rerouted there, in the way of a new track", nothing, [] { gndBelow(), sdaThrough(); },
        vccAcross, "", kept},
       {"both have made the same join", openGnd, gndBelow,
@@ -227,7 +247,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        },
        [] { gndBelow(), gndToX1(), sdaThrough(); }, ""},
   };
-  for (const auto& [what, before, inCopy, onBoard, open, told, isAsBoard] : cases) {
+  for (const auto& [what, before, inCopy, onBoard, open, told, isAsBoard, tracks] : cases) {
     SCOPED_TRACE(what);
     SetUp();
     openBoard(kBoard), join("SDA", {kU1, 2}, {kU2, 2}), before();
@@ -241,6 +261,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
           << report;
       EXPECT_EQ(report.find("unrouted"), report.npos) << report;
       EXPECT_EQ(unroutedPieces(NetFind("GND")) != 0, open == "GND");
+      EXPECT_TRUE(tracks == 0 || copperOf(NetFind("GND")).tracks.size() == tracks);
       if (time == 1 && !isAsBoard) merged = StoredBoard();
       EXPECT_EQ(StoredBoard().changesSince(merged), "");
     }
