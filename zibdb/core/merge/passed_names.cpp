@@ -1,6 +1,7 @@
 #include "zibdb/core/merge/passed_names.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 #include <string>
 #include <vector>
@@ -13,12 +14,21 @@
 
 namespace {
 
-/// Pins that have changed places tell nothing.
 bool isSwapped(const FilePart& part, int component, int pin) {
   DbAttr half;
   return part.swappedPins.contains(pin) ||
          AttrGet(kAttrFormerName, kKindComponent, component, pin, &half) ||
          AttrGet(kAttrToldName, kKindComponent, component, pin, &half);
+}
+
+/// Of pins that have changed places, any may have it.
+bool hasNetOfPin(const FilePart& part, int component, int pin, const std::string& net) {
+  if (isInNet(component, pin, net)) return true;
+  if (!isSwapped(part, component, pin)) return false;
+  const auto hasNet = [&](int other) {
+    return isInNet(component, other, net) && isSwapped(part, component, other);
+  };
+  return std::ranges::any_of(std::views::iota(1, part.pads + 1), hasNet);
 }
 
 /// A netlist gives a part its nets and its value.
@@ -76,9 +86,8 @@ int find(const std::map<int, int>& ids, int key) {
 int PassedNames::differenceOf(int position, int id) const {
   if (id == 0) return kAlone;
   const FilePart& part = file_.parts[position];
-  const auto others = std::ranges::count_if(part.nets, [&](const auto& pin) {
-    return !isInNet(id, pin.first, pin.second) && !isSwapped(part, id, pin.first);
-  });
+  const auto others = std::ranges::count_if(
+      part.nets, [&](const auto& pin) { return !hasNetOfPin(part, id, pin.first, pin.second); });
   const bool hasFewParts = std::ssize(file_.parts) * 2 < boardHeader().componentCount;
   const int otherValue = hasFewParts ? kOtherNet : kOtherNet / 2;
   const bool hasSameValue = part.value == NameStr(CompGetPtr(id)->value);
@@ -124,13 +133,14 @@ void PassedNames::findSameNets() {
     if (now_.contains(i) || part.nets.empty()) continue;
     std::vector<int> alike;
     for (const int id : partsOfBoard_) {
+      if (positions_.contains(id)) continue;
       const DbComp& there = *CompGetPtr(id);
       const bool fits = part.value == NameStr(there.value) && part.pads == padCountOf(there);
       if (fits && differenceOf(i, id) == 0) alike.push_back(id);
     }
     const auto isSame = [&](int id) {
       const bool isKnown = byUid_.contains(i) || positionsByUid_.contains(id);
-      return !positions_.contains(id) && timesTold(i, id) > 1 && (isKnown || alike.size() == 1);
+      return timesTold(i, id) > 1 && (isKnown || alike.size() == 1);
     };
     const auto same = std::ranges::find_if(alike, isSame);
     if (same != alike.end()) take(i, *same);

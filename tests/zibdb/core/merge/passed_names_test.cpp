@@ -46,6 +46,18 @@ void setValue(const char* name, const char* value) {
   CompPut(id, &part);
 }
 
+/// The schematic has been told of it both times.
+void swapPinsTwice(const char* name) {
+  const int id = CompFind(name);
+  for (const int pin : {1, 2}) {
+    DbAttr half{};
+    half.key = kAttrToldName, half.majorKind = kKindComponent, half.majorId = int16_t(id);
+    half.minorKind = kPinOfComponent, half.minorId = half.value = int16_t(pin), half.extra = 2;
+    half.word = CompGetPtr(id)->uid, half.name = CompGetPtr(id)->name;
+    AttrPut(&half);
+  }
+}
+
 struct PassedNamesTest : testing::Test {
   void SetUp() override {
     Flags['b' - 'a'] = 1;  // nobody is shown the report
@@ -55,7 +67,8 @@ struct PassedNamesTest : testing::Test {
     for (int pin = 1; pin <= kResistors; ++pin) hub.pad({pin * 10000, 0});
     for (int i = 1; i <= kResistors; ++i) {
       const std::string number = std::to_string(i);
-      join(board.component(("R" + number).c_str(), {i * 10000, 50000}).pad({0, 0}), "N" + number);
+      join(board.component(("R" + number).c_str(), {i * 10000, 50000}).pad({0, 0}).pad({0, 2000}),
+           "N" + number);
       netlist["R" + number] = "N" + number;
     }
     for (const char* const path : {kBoard, kCopy}) ASSERT_EQ(DbSave(path, 0), 1);
@@ -127,6 +140,8 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     std::vector<Step> steps;
     std::vector<const char*> lacking = {};  ///< in the copy
     const char* withoutNet = "";            ///< the same
+    const char* swapped = "";               ///< its pins, on the board
+    const char* netOfR2 = "N2";             ///< at first
   } cases[] = {
       {"the copy lacks the last ones", {{kBoard, exchange}, {kCopy}, {kBoard, others}}},
       {"a part gets a third name", {{kBoard, all}, {kCopy}, {kBoard, exchange}}},
@@ -141,15 +156,20 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
       {"the copy lacks one", {{kBoard, passOn}, {kCopy}}, {"R9"}},
       {"a part of the copy that has told them", {{kCopy, passOn}, {kBoard}}, {"R9", "R3", "R4"}},
       {"a part whose net the copy lacks", {{kCopy, all}, {kBoard}}, {"R3", "R4"}, "R2"},
+      {.what = "pins were swapped since", .steps = {{kBoard, exchange}, {kCopy}}, .swapped = "R1"},
+      {.what = "one of two alike gets a third name",
+       .steps = {{kBoard, {{"R1", "R9"}}}, {kCopy}, {kBoard, {{"R9", "R8"}}}},
+       .netOfR2 = "N1"},
   };
   const Names atFirst = netlist;
-  for (const auto& [what, steps, lacking, withoutNet] : cases) {
+  for (const auto& [what, steps, lacking, withoutNet, swapped, netOfR2] : cases) {
     SCOPED_TRACE(what);
-    netlist = atFirst;
+    netlist = atFirst, netlist["R2"] = netOfR2;
+    openForWork(kBoard);
+    readNetlist();
     std::map<std::string, std::string> files;
     for (const char* const side : {kBoard, kCopy})
-      std::filesystem::copy_file(side, files[side] = std::string("now-") + side,
-                                 std::filesystem::copy_options::overwrite_existing);
+      ASSERT_EQ(DbSave((files[side] = std::string("now-") + side).c_str(), 0), 1);
     for (const auto& [side, told] : steps) {
       openForWork(files[side].c_str());
       told.empty() ? readNetlist() : tell(told);
@@ -160,6 +180,7 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     if (*withoutNet) leaveNet(CompFind(withoutNet));
     ASSERT_EQ(DbSave(files[kCopy].c_str(), 0), 1);
     openForWork(files[kBoard].c_str());
+    if (*swapped) swapPinsTwice(swapped);
     for (int time = 1; time <= 2; ++time) {
       ASSERT_EQ(DbLoadExtended(files[kCopy].c_str(), 4), 1);
       EXPECT_EQ(pinsInNets(), pins());
