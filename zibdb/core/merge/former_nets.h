@@ -72,7 +72,7 @@ class FormerNets {
     std::vector<int> vias;
   };
 
-  void readNets();
+  // What both have laid and taken up (joined_ways.cpp).
   void settleNets();
   void takeUpHere(int net, const Net& former, const FileNet& file);
   void giveBack(int net);
@@ -85,8 +85,14 @@ class FormerNets {
   void keepJoins(CopperClaim onBoard);
   void dropConnections(
       FileNet& file, const std::function<bool(int)>& which = [](int) { return true; });
+  void dropFormerWays(int net, Net& former);
+
+  void readNets();
   template <class Visit>
-  void eachOfFile(Visit visit) const;
+  void eachOfFile(Visit visit) const {  ///< connections that the board has not alike
+    for (const auto& [net, file] : fileNets_)
+      for (const int id : file.connections) visit(id, file);
+  }
   template <class Visit>
   void eachDrawing(Visit visit) const;
   void claimRoom();
@@ -101,7 +107,6 @@ class FormerNets {
   bool clearNet(int net, const Net& former);
   bool bringsNew(int net, const Net& former);
   bool reduceToNew(int connection, const CopperThere& there);
-  void dropFormerWays(int net, Net& former);
   void cut(const Net& former);
   void traceAnew(const std::vector<int>& nets) const;
   void deleteCopperWithoutPins() const;

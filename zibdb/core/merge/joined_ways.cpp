@@ -1,0 +1,265 @@
+// Copper that a copy and the board have both gone on with: what each has laid and taken up since.
+#include "zibdb/board_tables.h"
+#include "zibdb/core/merge/former_nets.h"
+#include "zibdb/core/merge/net_copper.h"
+#include "zibdb/corners.h"
+#include "zibdb/same_copper.h"
+#include "zibdb/scratch.h"
+
+/// What one side has taken up since the other has its copy goes on the other, too, and what is left
+/// of both is joined.
+void FormerNets::settleNets() {
+  for (auto& [net, file] : fileNets_) {
+    const Net former = formerNet(net);
+    const bool isWhole = !former.hasLeavers && !joined_.contains(net) && !origins_.isShared(net);
+    if (isWhole && haveSameCopper(net, former.connections, file.connections)) {
+      alike_.insert(net), dropConnections(file);
+      continue;
+    }
+    if (since_ && !origins_.isShared(net)) takeUpHere(net, former, file);
+    file.there = copperThere(former);
+    if (!since_) continue;
+    takeUpInFile(file);
+    if (isWhole && !hasNews(file)) dropConnections(file);
+    dropDoubles(net, former, file);
+  }
+  std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
+}
+
+/// What the copy has had, and has no more.
+void FormerNets::takeUpHere(int net, const Net& former, const FileNet& file) {
+  const ScratchConn route;
+  for (const int id : former.connections) {
+    ConnGet(id, route.get());
+    const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
+    if (!isOutdated(since_->there, file.copper, *route)) continue;
+    ConnPut(id, route.get());
+    reduced_[net].routes[id] = before;
+  }
+  for (const Pin& via : former.vias) {
+    const PlacedPad placed(*CompGetPtr(via.component), via.pad);
+    if (!since_->there.hadVia(placed.at) || file.copper.hasVia(placed.at, placed.padstack) ||
+        haveTrackAt(via, former.connections))
+      continue;
+    goneVias_.insert(via.component);
+    reduced_[net].vias.push_back(via.component);
+  }
+}
+
+/// As if the copy had left it.
+void FormerNets::giveBack(int net) {
+  const auto reduced = reduced_.find(net);
+  if (reduced == reduced_.end()) return;
+  const ScratchConn route;
+  for (const auto& [id, corners] : reduced->second.routes) {
+    ConnGet(id, route.get());
+    std::ranges::copy(corners, route->corner);
+    ConnPut(id, route.get());
+  }
+  for (const int via : reduced->second.vias) goneVias_.erase(via);
+  reduced_.erase(reduced);
+}
+
+/// What the board has had, and has no more. Parts that it has had elsewhere, or not at all, come
+/// with the tracks that they have in the file.
+void FormerNets::takeUpInFile(FileNet& file) {
+  const auto comesBack = [this](Pin pad) {
+    return !isFreeVia(pad.component) && (origins_.isNewPart(pad.component) ||
+                                         (origins_.formerPlace(pad) && origins_.hasMoved(pad)));
+  };
+  const ScratchConn route;
+  std::set<Pin> vias;
+  file.copper = {}, file.isRouted = false;
+  for (const int id : file.connections) {
+    ConnGet(id, route.get());
+    bool isNeeded = false;
+    eachEnd(*route, [&](Pin pad) {
+      isNeeded |= comesBack(pad);
+      if (isNewVia(pad)) vias.insert(pad);
+    });
+    const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
+    if (!isNeeded && isOutdated(since_->here, file.there, *route)) {
+      ConnPut(id, route.get());
+      file.outdated[id] = before;
+    }
+    file.copper.add(*route);
+    file.isRouted |= hasTrack(*route);
+  }
+  for (const Pin& via : vias)
+    if (since_->here.hadVia(PlacedPad(*CompGetPtr(via.component), via.pad).at) &&
+        !haveTrackAt(via, file.connections))
+      copiedVias_.insert(via.component);
+}
+
+bool FormerNets::isNewVia(Pin pad) const {
+  return isFreeVia(pad.component) && origins_.isNewPart(pad.component);
+}
+
+/// Whether the file has a pin there that was in another net, or in none.
+bool FormerNets::bringsPin(int connection) const {
+  const DbConn& route = *ConnGetPtr(connection);
+  bool isNew = false;
+  eachEnd(route, [&](Pin pad) { isNew |= origins_.netBefore(pad) != route.net && !isNewVia(pad); });
+  return isNew;
+}
+
+/// Whether the file has anything of the net that the board has not.
+bool FormerNets::hasNews(const FileNet& file) const {
+  const ScratchConn route;
+  return std::ranges::any_of(file.connections, [&](int id) {
+    return bringsPin(id) || readNewCopper(id, file.there, *route);
+  });
+}
+
+/// Pins that both sides have joined anew keep the tracks of the board. What the file lays beside a
+/// track that it has as well is meant so.
+void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
+  Connections connections = former.connections;
+  connections.insert(connections.end(), file.connections.begin(), file.connections.end());
+  JoinedPins joined(connections), inFile = joined;
+  const ScratchConn route;
+  for (const int id : former.connections) {
+    ConnGet(id, route.get());
+    if (!former.leavers.cutFrom(*route)) joined.join(id);
+  }
+  std::set<int> news, doubles;
+  for (const int id : file.connections) {
+    if (JoinedPins::isFinished(id) && readNewCopper(id, file.there, *route))
+      news.insert(id);
+    else
+      joined.join(id), inFile.join(id);
+  }
+  for (const int id : news) {
+    if (joined.has(id) && !inFile.has(id))
+      doubles.insert(id);
+    else
+      joined.join(id), inFile.join(id);
+  }
+  if (doubles.empty()) return;
+  dropConnections(file, [&](int id) { return doubles.contains(id); });
+  kept_.insert(net);
+}
+
+/// New copper of the file may lie in the way of what only the board has. Then the net keeps the
+/// tracks of the board, so that none is open that the board has joined.
+CopperClaim FormerNets::keepFinished() {
+  CopperClaim staying(CopperClaim::kTooNear);
+  const ScratchConn route;
+  const auto stay = [&](int net) {
+    const Net former = formerNet(net);
+    const auto file = fileNets_.find(net);
+    for (const int id : former.connections) {
+      ConnGet(id, route.get());
+      former.leavers.cutFrom(*route);
+      if (file != fileNets_.end()) takeOut(file->second.copper.partsOf(*route), *route);
+      staying.add(*route, net);
+    }
+  };
+  for (int net = 1; net <= boardHeader().netCount; ++net)
+    if (!alike_.contains(net)) stay(net);
+  for (bool goesOn = true; std::exchange(goesOn, false);)
+    for (auto& [net, file] : fileNets_) {
+      const Net former = formerNet(net);
+      if (joined_.contains(net) || former.hasLeavers) continue;
+      const auto isInTheWay = [&](int id) {
+        return readNewCopper(id, file.there, *route) &&
+               (staying.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net));
+      };
+      if (std::ranges::none_of(file.connections, isInTheWay)) continue;
+      goesOn = true, kept_.insert(net);
+      dropConnections(file, isInTheWay), giveBack(net), stay(net);
+      dropDoubles(net, former, file);
+    }
+  return staying;
+}
+
+/// Taking up alone opens nothing: pins that only one side joins have its tracks still, unless the
+/// other has put something there.
+void FormerNets::keepJoins(CopperClaim onBoard) {
+  CopperClaim ofFile(CopperClaim::kTooNear);
+  const ScratchConn route;
+  eachOfFile([&](int id, const FileNet& file) {
+    if (readNewCopper(id, file.there, *route)) ofFile.add(*route, route->net);
+  });
+  for (auto& [net, file] : fileNets_) {
+    const Net former = formerNet(net);
+    Connections all = former.connections;
+    all.insert(all.end(), file.connections.begin(), file.connections.end());
+    for (const auto& [id, corners] : file.outdated) all.push_back(id);
+    JoinedPins joined(all);
+    for (const int id : all) joined.join(id);
+    /// Whether it is the only one that joins them; then it is read as it was.
+    const auto isMissed = [&](int id, const Corners& corners) {
+      ConnGet(id, route.get());
+      std::ranges::copy(corners, route->corner);
+      return JoinedPins::isFinished(*route) && !joined.has(id);
+    };
+    const auto putBack = [&](int id) {
+      ConnPut(id, route.get());
+      joined.join(id);
+    };
+    if (const auto reduced = reduced_.find(net); reduced != reduced_.end())
+      for (const auto& [id, corners] : reduced->second.routes) {
+        if (!isMissed(id, corners) || former.leavers.cutFrom(*route)) continue;
+        if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
+          opened_.insert(net);
+          continue;
+        }
+        putBack(id), onBoard.add(*route, net);
+        eachEnd(*route, [this](Pin pad) { goneVias_.erase(pad.component); });
+      }
+    for (const auto& [id, corners] : file.outdated) {
+      bool hasNewVia = false;
+      eachEnd(*ConnGetPtr(id), [&](Pin pad) { hasNewVia |= isNewVia(pad); });
+      if (hasNewVia || !isMissed(id, corners) || onBoard.meetsRoute(*route, net) ||
+          stays_.near().meetsRoute(*route, net))
+        continue;
+      putBack(id), ofFile.add(*route, net), restored_.insert(net);
+      if (std::erase(gone_, id) != 0) file.connections.push_back(id);
+    }
+  }
+}
+
+/// Pins that come with them come all the same.
+void FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& which) {
+  const ScratchConn route;
+  std::erase_if(file.connections, [&](int id) {
+    if (!which(id)) return false;
+    ConnGet(id, route.get());
+    eachEnd(*route, [this](Pin pad) {
+      if (isNewVia(pad)) copiedVias_.insert(pad.component);
+    });
+    if (!bringsPin(id)) {
+      gone_.push_back(id);
+      return true;
+    }
+    for (DbCrn& corner : std::span(route->corner, size_t(route->cornerCount)))
+      corner.layer = corner.via = 0;
+    ConnPut(id, route.get());
+    return false;
+  });
+}
+
+/// Of ways that the copy has changed, or that led to the former place of a pin, nothing is left
+/// where others join the pins.
+void FormerNets::dropFormerWays(int net, Net& former) {
+  const auto file = fileNets_.find(net);
+  if (!since_ || file == fileNets_.end()) return;
+  const auto reduced = reduced_.find(net);
+  const auto isFormerWay = [&](int id) {
+    bool isMoved = false;
+    eachEnd(*ConnGetPtr(id), [&](Pin pad) { isMoved |= former.leavers.has(pad); });
+    const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
+    return isMoved || (isReduced && !JoinedPins::isFinished(id));
+  };
+  Connections all = former.connections;
+  all.insert(all.end(), file->second.connections.begin(), file->second.connections.end());
+  JoinedPins joined(all);
+  for (const int id : all)
+    if (!origins_.isFormer(id) || !isFormerWay(id)) joined.join(id);
+  std::erase_if(former.connections, [&](int id) {
+    if (!isFormerWay(id) || !joined.has(id)) return false;
+    gone_.push_back(id);
+    return true;
+  });
+}
