@@ -46,7 +46,7 @@ class PassedNames {
   enum Reason { kNewOfThatName, kSameUid, kSameName };
   struct Link {
     int difference;
-    int pinsWithoutNet;  ///< they tell nothing, and such a part leaves others the choice
+    bool isOpen;  ///< uid and name tell as much, and such a part leaves others the choice
     Reason reason;
     int position, id;
     auto operator<=>(const Link&) const = default;
@@ -54,12 +54,8 @@ class PassedNames {
   using Links = std::vector<Link>;
   using Ids = std::map<int, int>;
 
-  void link(int position, int id, Reason reason) {
-    const FilePart& part = file_.parts[position];
-    const int pins = part.pads - int(part.nets.size());
-    links_.push_back({differenceOf(position, id), pins, reason, position, id});
-  }
-  void take(int position, int id) { now_[position] = id, positions_[id] = position; }
+  void link(int position, int same, int namesake);
+  void take(int position, int id);
   void take(Links::const_iterator from, Links::const_iterator to);
   void findSameNets();
   std::set<int> groupOf(int position) const;
@@ -72,11 +68,13 @@ class PassedNames {
   std::vector<int> partsOfBoard_;  ///< those that the schematic has
   std::set<int> known_;            ///< those of the file, by position
   Ids byUid_, positionsByUid_;     ///< by position, and the other way
-  Ids now_, positions_;            ///< the same by what they are
+  Ids open_;                       ///< by position: namesakes that fit as well as those by uid
+  Ids now_, positions_;            ///< as byUid_, by what they are
   Links links_;
 };
 
-int find(const std::map<int, int>& ids, int key) {
+template <class Key>
+int find(const std::map<Key, int>& ids, const Key& key) {
   const auto id = ids.find(key);
   return id != ids.end() ? id->second : 0;
 }
@@ -105,12 +103,10 @@ PassedNames::PassedNames(const CopiedBoard& file) : file_(file) {
     if (!part.isOfSchematic || part.isVia || (same != 0 && CompGetPtr(same)->flags & kCompCopied))
       continue;
     known_.insert(i);
-    if (same != 0) byUid_[i] = same, positionsByUid_[same] = i, link(i, same, kSameUid);
-    const auto namesake = names.find(part.firstName);
-    if (namesake == names.end() || namesake->second == same) continue;
-    const int id = namesake->second;
-    if (timesTold(i, id) > 0 && part.pads == padCountOf(*CompGetPtr(id)))
-      link(i, id, same != 0 ? kSameName : kNewOfThatName);
+    const int namesake = find(names, part.firstName);
+    const bool isPassedOn = namesake != 0 && namesake != same && timesTold(i, namesake) > 0 &&
+                            part.pads == padCountOf(*CompGetPtr(namesake));
+    link(i, same, isPassedOn ? namesake : 0);
   }
   std::ranges::sort(links_);
   const auto others = std::ranges::find_if(links_, &Link::difference);
@@ -119,10 +115,29 @@ PassedNames::PassedNames(const CopiedBoard& file) : file_(file) {
   take(others, links_.end());
 }
 
+/// With those that it may be by its uid and by its name; 0 none.
+void PassedNames::link(int position, int same, int namesake) {
+  const int ofUid = differenceOf(position, same), ofName = differenceOf(position, namesake);
+  const bool isOpen = ofUid == 0 && ofName == 0;
+  if (isOpen) open_[position] = namesake;
+  if (same != 0) {
+    byUid_[position] = same, positionsByUid_[same] = position;
+    links_.push_back({ofUid, isOpen, kSameUid, position, same});
+  }
+  const Reason reason = same != 0 ? kSameName : kNewOfThatName;
+  if (namesake != 0) links_.push_back({ofName, isOpen, reason, position, namesake});
+}
+
 void PassedNames::take(Links::const_iterator from, Links::const_iterator to) {
-  for (; from != to; ++from)
-    if (!now_.contains(from->position) && !positions_.contains(from->id))
-      take(from->position, from->id);
+  for (; from != to; ++from) take(from->position, from->id);
+}
+
+/// An open one that could have been that by its uid is its namesake then, and so on.
+void PassedNames::take(int position, int id) {
+  while (id != 0 && !now_.contains(position) && !positions_.contains(id)) {
+    now_[position] = id, positions_[id] = position;
+    position = find(positionsByUid_, id), id = find(open_, position);
+  }
 }
 
 /// Where names were told more than once, a part may have had the file's in between. A new one may

@@ -138,10 +138,9 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
   const struct {
     const char* what;
     std::vector<Step> steps;
-    std::vector<const char*> lacking = {};  ///< in the copy
-    const char* withoutNet = "";            ///< the same
-    const char* swapped = "";               ///< its pins, on the board
-    const char* netOfR2 = "N2";             ///< at first
+    std::vector<const char*> lacking = {}, withoutNet = {};  ///< in the copy
+    const char* swapped = "";                                ///< its pins, on the board
+    const char* netOfR2 = "N2";                              ///< at first
   } cases[] = {
       {"the copy lacks the last ones", {{kBoard, exchange}, {kCopy}, {kBoard, others}}},
       {"a part gets a third name", {{kBoard, all}, {kCopy}, {kBoard, exchange}}},
@@ -155,7 +154,8 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
       {"a part of the copy", {{kBoard, passOn}, {kCopy}}, {"R9", "R3", "R4"}},
       {"the copy lacks one", {{kBoard, passOn}, {kCopy}}, {"R9"}},
       {"a part of the copy that has told them", {{kCopy, passOn}, {kBoard}}, {"R9", "R3", "R4"}},
-      {"a part whose net the copy lacks", {{kCopy, all}, {kBoard}}, {"R3", "R4"}, "R2"},
+      {"a part whose net the copy lacks", {{kCopy, all}, {kBoard}}, {"R3", "R4"}, {"R2"}},
+      {"parts whose nets the copy lacks", {{kBoard, all}, {kCopy}}, {"R3"}, {"R1", "R4"}},
       {.what = "pins were swapped since", .steps = {{kBoard, exchange}, {kCopy}}, .swapped = "R1"},
       {.what = "one of two alike gets a third name",
        .steps = {{kBoard, {{"R1", "R9"}}}, {kCopy}, {kBoard, {{"R9", "R8"}}}},
@@ -177,7 +177,7 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     }
     openForWork(files[kCopy].c_str());
     for (const char* const part : lacking) erase(part);
-    if (*withoutNet) leaveNet(CompFind(withoutNet));
+    for (const char* const part : withoutNet) leaveNet(CompFind(part));
     ASSERT_EQ(DbSave(files[kCopy].c_str(), 0), 1);
     openForWork(files[kBoard].c_str());
     if (*swapped) swapPinsTwice(swapped);
