@@ -134,11 +134,11 @@ void nameAfter(DbReport& job, int layer) {
   job.color = layer ? LevGetPtr(layer)->name : 0;
 }
 
-/// A default job goes with its layer, and has its name.
+/// A default job goes with its layer, also when that is not used any more, and has its name.
 void followLayer(int id) {
   DbReport job;
   DbReportGet(id, &job);
-  if (const DbColor* const shown = firstLayerRow(job)) {
+  if (const DbColor* const shown = firstLayerRow(job); shown && isUsed(shown->layer)) {
     nameAfter(job, shown->layer);
     DbReportPut(id, &job);
   } else if (!showsOutline(job)) {

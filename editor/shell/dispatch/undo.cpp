@@ -17,6 +17,7 @@
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "zibdb.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -28,10 +29,18 @@ bool dropTouchedFills() {
   return AltInvalidatePours(1) || obstacles;
 }
 
+/// Whether the open edit shows or hides something.
+bool hasColors() {
+  for (int rule = 1; rule <= boardHeader().colorRuleCount; ++rule)
+    if (AltGetObj(kKindColorRule, rule) != 0) return true;
+  return false;
+}
+
 /// Lets every window show what the open edit changes, and makes it so.
 void showAndCommit() {
   if (Ui->kind == kRouteWindow && Ui->tool == kManualShoveTool) UrObjInvalidate();
   const bool hasSeenEdit = GeoFillsFreeNewest(), hasDropped = dropTouchedFills() || hasSeenEdit;
+  const bool isShownAnew = hasColors();
   UiRouteCommand(IDM_ALT_NOTIFY);
   UBroadcastCommand(IDM_ALT_NOTIFY);
   AltPop(1);  // past the gate: what Undo brings back has its markers already
@@ -39,7 +48,8 @@ void showAndCommit() {
     PlTreeClose();
     PairUpdate();
   }
-  if (hasDropped) WinRedraw(0);
+  if (isShownAnew) MzLevTableUpdate();
+  if (hasDropped || isShownAnew) WinRedraw(isShownAnew);
 }
 
 void undoLastEdit(int nothingToUndo) {

@@ -748,13 +748,15 @@ TEST_F(Plots, TheDefaultJobsKeepToTheirLayersUnlessSomebodyHasChangedThem) {
   change("SIG1", cmd::kNewItem);
   change("SIG1", cmd::kDelete);
   expectFilms({"SIG2", "INNER1"});
+  change("SIG2", cmd::kProperties, "click 57252, ");
+  expectFilms({"INNER1"});
 
   person::choose(cmd::kPostProcessSettings);
   selectRows({{header().reportCount}}, -1);
   script::dialog("set 45031 25.4, " + person::kOk);
   person::choose(cmd::kProperties);
   change("INNER1", cmd::kProperties, name + "SIG3, ");
-  expectFilms({"SIG2", "INNER1"});
+  expectFilms({"INNER1"});
 }
 
 TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {

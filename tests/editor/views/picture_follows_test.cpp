@@ -37,6 +37,16 @@ TEST_F(PictureFollows, ALayerThatAKeyMakesCurrent) {
   }
 }
 
+TEST_F(PictureFollows, ALayerThatIsHiddenAndShownByUndo) {
+  choose(cmd::kRedraw);
+  const std::vector<uint32_t> before = pixels();
+  choose(cmd::kLayerVisibility);
+  EXPECT_FALSE(pixels() == before);
+  choose(cmd::kUndo);
+  EXPECT_TRUE(pixels() == before);
+  expectTruePicture("Undo");
+}
+
 TEST_F(PictureFollows, APlotThatFillsThePoursAnew) {
   const DbComp& part = *CompGetPtr(CompFind("R2"));
   DbSymPad pad;
