@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int16_t kTag = 0x4348;
+constexpr int16_t kTag = 0x4849;
 constexpr size_t kInOneRecord = (kMaxRecordSize - sizeof(DbUnknown)) / sizeof(FormerCopper);
 constexpr size_t kMost = 16 * kInOneRecord;  ///< the oldest are forgotten
 static_assert(sizeof(FormerCopper) == 36);
@@ -35,7 +35,7 @@ void turn(FormerCopper& piece) {
   std::swap(piece.from, piece.to);
 }
 
-FormerCopper viaAt(Point at) { return {at, at, at, 0, 0, 0, 0}; }
+FormerCopper viaAt(Point at) { return {at, at, at, 0, 0, 0}; }
 
 // ------------------------------------------------------------------------- straight pieces of a
 // line
@@ -44,7 +44,7 @@ bool lies(Point a, Point before) { return std::tie(a.x, a.y) < std::tie(before.x
 
 struct Line {
   uint32_t net;
-  uint16_t layer;
+  uint32_t layer;
   int width, dx, dy;
   int64_t offset;
 
@@ -120,14 +120,14 @@ void sortOut(TakenUp& pieces) {
   std::erase_if(pieces, [](const FormerCopper& piece) { return isStraight(piece); });
   for (const auto& [line, parts] : lines)
     for (const auto& [from, to] : parts)
-      pieces.push_back({from, to, from, line.width, line.net, line.layer, 0});
+      pieces.push_back({from, to, from, line.width, line.net, line.layer});
   std::ranges::sort(pieces, comesBefore);
   const auto same = [](const auto& a, const auto& b) { return placeOf(a) == placeOf(b); };
   pieces.erase(std::unique(pieces.begin(), pieces.end(), same), pieces.end());
 }
 
 TakenUp copperOfBoard() {
-  uint16_t layers[kMaxLayers + 1] = {};
+  uint32_t layers[kMaxLayers + 1] = {};
   for (int i = 1; i <= boardHeader().layerCount; ++i) layers[i] = nameOfLayer(i);
   std::vector<uint32_t> nets(boardHeader().netCount + 1);
   for (int i = 1; i <= boardHeader().netCount; ++i) nets[i] = nameOfNet(i);
@@ -142,7 +142,7 @@ TakenUp copperOfBoard() {
       const Point from = placeOf(route[i]), to = placeOf(route[nextCorner(route, i)]);
       const Point centre = startsArc(route, i) ? placeOf(route[i + 1]) : from;
       pieces.push_back({from, to, centre, std::max<int>(route[i].width, 1), nets[connection.net],
-                        layers[std::min<int>(route[i].layer, kMaxLayers)], 0});
+                        layers[std::min<int>(route[i].layer, kMaxLayers)]});
       turn(pieces.back());
     }
   }
@@ -153,32 +153,6 @@ TakenUp copperOfBoard() {
   return pieces;
 }
 
-/// The times of each in the other list, where they are told.
-template <class Visit>
-void eachWithTimes(TakenUp& pieces, TakenUp others, Visit visit) {
-  std::ranges::sort(others, comesBefore);
-  for (FormerCopper& piece : pieces) {
-    const auto same = std::ranges::lower_bound(others, piece, comesBefore);
-    const bool isThere = same != others.end() && placeOf(*same) == placeOf(piece);
-    visit(piece, isThere ? same->times : uint16_t{0});
-  }
-}
-
-/// The newer ones of a piece go before the older.
-void add(TakenUp& takenUp, TakenUp newer) {
-  if (newer.empty()) return;
-  eachWithTimes(newer, takenUp, [](FormerCopper& piece, uint16_t times) {
-    piece.times = std::max(piece.times, times);
-  });
-  TakenUp sorted = newer;
-  std::ranges::sort(sorted, comesBefore);
-  std::erase_if(takenUp, [&](const FormerCopper& piece) {
-    return std::ranges::binary_search(sorted, piece, comesBefore);
-  });
-  takenUp.insert(takenUp.end(), newer.begin(), newer.end());
-  if (takenUp.size() > kMost) takenUp.erase(takenUp.begin(), takenUp.end() - kMost);
-}
-
 uint32_t sumOf(int name) {
   uint32_t sum = 2166136261;
   for (const char c : std::string_view(NameStr(name))) sum = (sum ^ uint8_t(c)) * 16777619;
@@ -187,10 +161,7 @@ uint32_t sumOf(int name) {
 
 }  // namespace
 
-uint16_t nameOfLayer(int layer) {
-  const uint32_t sum = sumOf(LevGetPtr(layer)->name);
-  return uint16_t(sum ^ sum >> 16);
-}
+uint32_t nameOfLayer(int layer) { return sumOf(LevGetPtr(layer)->name); }
 
 uint32_t nameOfNet(int net) { return sumOf(NetGetPtr(net)->name); }
 
@@ -198,23 +169,25 @@ void beginCopperHistory() { activeDb->copper.present = copperOfBoard(); }
 
 void noteTakenUp() {
   CopperHistory& history = activeDb->copper;
-  TakenUp present = copperOfBoard(), gone = goneOf(history.present, present);
-  eachWithTimes(gone, history.takenUp, [](FormerCopper& piece, uint16_t times) {
-    piece.times = uint16_t(std::min(times + 1, 0xFFFF));
-  });
-  add(history.takenUp, gone);
+  TakenUp present = copperOfBoard();
+  const TakenUp gone = goneOf(history.present, present), laid = goneOf(present, history.present);
+  TakenUp& takenUp = history.takenUp;
+  takenUp = takenUpSince(takenUpSince(takenUp, gone), laid);
+  takenUp.insert(takenUp.end(), gone.begin(), gone.end());
+  if (takenUp.size() > kMost) takenUp.erase(takenUp.begin(), takenUp.end() - kMost);
   history.present = std::move(present);
 }
 
-void joinHistories(const TakenUp& others) { add(activeDb->copper.takenUp, others); }
+void joinHistories(const TakenUp& others) {
+  CopperHistory& history = activeDb->copper;
+  const TakenUp more = takenUpSince(others, history.takenUp);
+  history.takenUp.insert(history.takenUp.begin(), more.begin(), more.end());
+}
 
 TakenUp takenUpSince(const TakenUp& one, const TakenUp& other) {
-  TakenUp since;
-  TakenUp pieces = one;
-  eachWithTimes(pieces, other, [&](const FormerCopper& piece, uint16_t times) {
-    if (piece.times > times) since.push_back(piece);
-  });
-  return since;
+  TakenUp others = other;
+  sortOut(others);
+  return goneOf(one, others);
 }
 
 void writeCopperHistory(const std::function<void(void* record)>& write) {

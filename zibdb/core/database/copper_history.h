@@ -18,8 +18,7 @@ struct FormerCopper {
   Point centre;    ///< of an arc, else `from`
   int32_t width;   ///< 0: a via
   uint32_t net;    ///< by its name, as the layer is: their numbers change; 0: a via
-  uint16_t layer;
-  uint16_t times;  ///< that it has been taken up
+  uint32_t layer;
 
   bool isVia() const { return width == 0; }
 };
@@ -27,7 +26,7 @@ struct FormerCopper {
 using TakenUp = std::vector<FormerCopper>;
 
 struct CopperHistory {
-  TakenUp takenUp;  ///< the latest last
+  TakenUp takenUp;  ///< and not laid again; the latest last
   TakenUp present;  ///< what lay there when it was last noted, in order
 };
 
@@ -35,13 +34,13 @@ struct CopperHistory {
 void beginCopperHistory();
 /// Before others get the board, and before it changes by what they did.
 void noteTakenUp();
-/// Adds what the other side of a merge has taken up.
+/// Adds what the other side of a merge has taken up, also where it has stayed: that is settled.
 void joinHistories(const TakenUp& others);
 
-/// What one side has taken up, and the other has not, or not as often.
+/// What one side has taken up, and the other has not.
 TakenUp takenUpSince(const TakenUp& one, const TakenUp& other);
 // As FormerCopper has them.
-uint16_t nameOfLayer(int layer);
+uint32_t nameOfLayer(int layer);
 uint32_t nameOfNet(int net);
 
 // As records that the file has besides those of the tables.

@@ -153,7 +153,7 @@ RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
 // --------------------------------------------------------------------------------- what has gone
 
 CopperTakenUp::CopperTakenUp(const TakenUp& pieces) {
-  std::map<uint16_t, int> layers;
+  std::map<uint32_t, int> layers;
   for (int i = 1; i <= boardHeader().layerCount; ++i) layers[nameOfLayer(i)] = i;
   for (const FormerCopper& piece : pieces) {
     if (piece.isVia())

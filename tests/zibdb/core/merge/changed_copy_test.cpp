@@ -232,7 +232,17 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"rerouted there, in the way of a new track", nothing, [] { gndBelow(), sdaThrough(); },
        vccAcross, "", kept},
       {"both have made the same join", openGnd, gndBelow,
-       [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", kept},
+       [] {
+         unroute("GND");
+         route(kU1Gnd, {{120000, 80000}, {180000, 80000}}, kU2Gnd, "GND");
+       },
+       "", kept},
+      {"rerouted there, and here for the time between two saves", nothing, gndBelow,
+       [] {
+         openGnd(), DbSave("saved.ZIB", 0);
+         unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"), DbSave("saved.ZIB", 0);
+       },
+       "", "", false, 3},
       {"taken up there", nothing, openGnd, nothing, ""},
       {"taken up there for another net", nothing, [] { openGnd(), sdaThrough(); }, nothing, "GND",
        "is open where", false},
