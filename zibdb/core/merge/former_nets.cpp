@@ -328,7 +328,13 @@ void FormerNets::cut(const Net& former) {
       connection->toComp = connection->toPin = 0;
     DbConn& rest = *connection;
     rest.flags &= ~kConnThroughPlane;
-    if (leavers.cutFrom(rest)) dropLoneVias(rest);
+    const bool wasFinished = JoinedPins::isFinished(id);
+    if (leavers.cutFrom(rest)) {
+      dropLoneVias(rest);
+      if (since_ && wasFinished && origins_.netNow(fromPin(*ConnGetPtr(id))) == rest.net &&
+          origins_.netNow(toPin(*ConnGetPtr(id))) == rest.net)
+        openedByMove_.insert(rest.net);
+    }
     const bool hasEnds = rest.fromComp != 0 && rest.toComp != 0;
     if (hasEnds || hasTrack(rest) || hasVia(rest)) saveConnCopy(&rest);
   }
@@ -403,8 +409,10 @@ bool FormerNets::giveWay() {
   deleteRecords(kKindConnection, gone_);
   traceAnew(cutNets);
   if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
-  for (const auto& [nets, message] :
-       {std::pair(&kept_, kKeepsTracks), {&restored_, kTracksAreBack}, {&opened_, kOpensAsInFile}})
+  for (const auto& [nets, message] : {std::pair(&kept_, kKeepsTracks),
+                                      {&restored_, kTracksAreBack},
+                                      {&opened_, kOpensAsInFile},
+                                      {&openedByMove_, kOpensAtMovedPart}})
     for (const int net : *nets) reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)));
   report(stays_), report(comes_);
   isChanged |= !goneVias_.empty();

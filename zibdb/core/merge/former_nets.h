@@ -118,7 +118,8 @@ class FormerNets {
   std::set<int> alike_;              ///< nets
   std::map<int, Reduced> reduced_;   ///< by net
   std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
-  std::set<int> kept_;  ///< nets of which the board keeps tracks in place of the file's
+  std::set<int> kept_;          ///< nets of which the board keeps tracks in place of the file's
+  std::set<int> openedByMove_;  ///< nets of which a part has left its tracks
   std::set<int> restored_, opened_;  ///< nets of which one side had taken up tracks
   CopperClearing stays_, comes_;
   std::vector<int> gone_;                ///< connections
