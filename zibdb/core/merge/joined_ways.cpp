@@ -198,16 +198,25 @@ void FormerNets::keepJoins(CopperClaim onBoard) {
       ConnPut(id, route.get());
       joined.join(id);
     };
-    if (const auto reduced = reduced_.find(net); reduced != reduced_.end())
+    // Where the copy has laid nothing else, all stays: vias may lead to a plane or a pour.
+    const bool hasNone = file.connections.empty();
+    if (const auto reduced = reduced_.find(net); reduced != reduced_.end()) {
+      bool isAsBefore = hasNone && !former.hasLeavers;
       for (const auto& [id, corners] : reduced->second.routes) {
-        if (!isMissed(id, corners) || former.leavers.cutFrom(*route)) continue;
+        const bool isMissing = isMissed(id, corners) || hasNone;
+        if (!isMissing || former.leavers.cutFrom(*route)) continue;
         if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
           opened_.insert(net);
+          isAsBefore = false;
           continue;
         }
         putBack(id), onBoard.add(*route, net);
         eachEnd(*route, [this](Pin pad) { goneVias_.erase(pad.component); });
       }
+      if (hasNone)
+        for (const int via : reduced->second.vias) goneVias_.erase(via);
+      if (isAsBefore) reduced_.erase(reduced);
+    }
     for (const auto& [id, corners] : file.outdated) {
       bool hasNewVia = false;
       eachEnd(*ConnGetPtr(id), [&](Pin pad) { hasNewVia |= isNewVia(pad); });

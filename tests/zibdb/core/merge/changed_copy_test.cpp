@@ -244,6 +244,13 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        },
        "", "", false, 3},
       {"taken up there", nothing, openGnd, nothing, ""},
+      {"a way to a plane taken up there",
+       [] {
+         unroute("GND");
+         addRoute(kU1Gnd, kU2Gnd,
+                  {{padAt(kU1Gnd)}, {there({120000, 100000}), 0, 1}, {padAt(kU2Gnd), 0}}, "GND");
+       },
+       openGnd, nothing, "GND"},
       {"taken up there for another net", nothing, [] { openGnd(), sdaThrough(); }, nothing, "GND",
        "is open where", false},
       {"taken up here", nothing, nothing, openGnd, "", "has tracks of the file again", false},
