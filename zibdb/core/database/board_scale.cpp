@@ -201,10 +201,11 @@ void scaleRecord(int kind, void* record, double factor) {
 }
 
 static void historyShift(const Step& step) {
-  for (FormerCopper& piece : activeDb->copper.takenUp) {
-    for (Point* const at : {&piece.from, &piece.to, &piece.centre}) step.move(at->x, at->y);
-    step.scale(piece.width);
-  }
+  for (TakenUp* const pieces : {&activeDb->copper.takenUp, &activeDb->copper.present})
+    for (FormerCopper& piece : *pieces) {
+      for (Point* const at : {&piece.from, &piece.to, &piece.centre}) step.move(at->x, at->y);
+      step.scale(piece.width);
+    }
   beginCopperHistory();
 }
 

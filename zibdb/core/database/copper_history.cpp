@@ -4,6 +4,8 @@
 #include <cstring>
 #include <map>
 #include <numeric>
+#include <random>
+#include <set>
 #include <string_view>
 #include <tuple>
 
@@ -17,10 +19,10 @@
 
 namespace {
 
-constexpr int16_t kTag = 0x4849;
-constexpr size_t kInOneRecord = (kMaxRecordSize - sizeof(DbUnknown)) / sizeof(FormerCopper);
-constexpr size_t kMost = 16 * kInOneRecord;  ///< the oldest are forgotten
-static_assert(sizeof(FormerCopper) == 36);
+constexpr int16_t kTag = 0x4850, kTagWithoutStates = 0x4849;
+enum List : int32_t { kTakenUp, kPresent, kStates };  ///< the key of a record
+constexpr size_t kMost = 25000, kMostStates = 5000;   ///< the oldest are forgotten
+static_assert(sizeof(FormerCopper) == 40);
 
 auto placeOf(const FormerCopper& piece) {
   return std::tuple(piece.from.x, piece.from.y, piece.to.x, piece.to.y, piece.centre.x,
@@ -114,7 +116,7 @@ TakenUp goneOf(const TakenUp& former, const TakenUp& present) {
   return gone;
 }
 
-/// In order, each once.
+/// In order, each once, whatever their states.
 void sortOut(TakenUp& pieces) {
   const Lines lines = linesOf(pieces);
   std::erase_if(pieces, [](const FormerCopper& piece) { return isStraight(piece); });
@@ -124,6 +126,19 @@ void sortOut(TakenUp& pieces) {
   std::ranges::sort(pieces, comesBefore);
   const auto same = [](const auto& a, const auto& b) { return placeOf(a) == placeOf(b); };
   pieces.erase(std::unique(pieces.begin(), pieces.end(), same), pieces.end());
+}
+
+TakenUp less(const TakenUp& pieces, const TakenUp& others) {
+  TakenUp inOrder = others;
+  sortOut(inOrder);
+  return goneOf(pieces, inOrder);
+}
+/// What of the first the others are as well.
+TakenUp both(const TakenUp& pieces, const TakenUp& others) {
+  return less(pieces, less(pieces, others));
+}
+void append(TakenUp& pieces, const TakenUp& more) {
+  pieces.insert(pieces.end(), more.begin(), more.end());
 }
 
 TakenUp copperOfBoard() {
@@ -159,59 +174,96 @@ uint32_t sumOf(int name) {
   return sum;
 }
 
+template <class Item>
+void writeList(List list, const std::vector<Item>& items, const std::function<void(void*)>& write) {
+  constexpr size_t kInOneRecord = (kMaxRecordSize - sizeof(DbUnknown)) / sizeof(Item);
+  std::vector<std::byte> record(kMaxRecordSize);
+  for (size_t i = 0; i < items.size(); i += kInOneRecord) {
+    const size_t bytes = std::min(items.size() - i, kInOneRecord) * sizeof(Item);
+    const DbUnknown head{kTag, uint16_t(sizeof head + bytes), list, 0};
+    std::memcpy(record.data(), &head, sizeof head);
+    std::memcpy(record.data() + sizeof head, &items[i], bytes);
+    write(record.data());
+  }
+}
+
 }  // namespace
 
 uint32_t nameOfLayer(int layer) { return sumOf(LevGetPtr(layer)->name); }
 
 uint32_t nameOfNet(int net) { return sumOf(NetGetPtr(net)->name); }
 
-void beginCopperHistory() { activeDb->copper.present = copperOfBoard(); }
+void beginCopperHistory() {
+  TakenUp& present = activeDb->copper.present;
+  const TakenUp onBoard = copperOfBoard();
+  present = both(present, onBoard);
+  append(present, less(onBoard, present));
+}
 
 void noteTakenUp() {
-  CopperHistory& history = activeDb->copper;
-  TakenUp present = copperOfBoard();
-  const TakenUp gone = goneOf(history.present, present), laid = goneOf(present, history.present);
-  TakenUp& takenUp = history.takenUp;
-  takenUp = takenUpSince(takenUpSince(takenUp, gone), laid);
-  takenUp.insert(takenUp.end(), gone.begin(), gone.end());
+  auto& [takenUp, present, states] = activeDb->copper;
+  const TakenUp onBoard = copperOfBoard();
+  const TakenUp gone = less(present, onBoard), laid = less(onBoard, present);
+  const TakenUp again = both(takenUp, laid);
+  TakenUp anew = less(laid, again);
+  if (!anew.empty()) {
+    states.push_back(std::max(std::random_device()(), 1u));
+    if (states.size() > kMostStates) states.erase(states.begin());
+    for (FormerCopper& piece : anew) piece.state = states.back();
+  }
+  present = less(present, gone);
+  append(present, again), append(present, anew);
+  takenUp = less(less(takenUp, gone), again);
+  append(takenUp, gone);
   if (takenUp.size() > kMost) takenUp.erase(takenUp.begin(), takenUp.end() - kMost);
-  history.present = std::move(present);
 }
 
-void joinHistories(const TakenUp& others) {
-  CopperHistory& history = activeDb->copper;
-  const TakenUp more = takenUpSince(others, history.takenUp);
-  history.takenUp.insert(history.takenUp.begin(), more.begin(), more.end());
+void joinHistories(const CopperHistory& other) {
+  auto& [takenUp, present, states] = activeDb->copper;
+  const TakenUp more = less(other.takenUp, takenUp);
+  takenUp.insert(takenUp.begin(), more.begin(), more.end());
+  for (const uint32_t state : other.states)
+    if (std::ranges::find(states, state) == states.end()) states.push_back(state);
+  for (FormerCopper& piece : present) piece.state = 0;
 }
 
-TakenUp takenUpSince(const TakenUp& one, const TakenUp& other) {
-  TakenUp others = other;
-  sortOut(others);
-  return goneOf(one, others);
+TakenUp takenUpSince(const CopperHistory& one, const CopperHistory& other) {
+  const std::set<uint32_t> known(other.states.begin(), other.states.end());
+  TakenUp pieces = one.takenUp;
+  std::erase_if(pieces, [&](const FormerCopper& piece) {
+    return piece.state != 0 && !known.contains(piece.state);
+  });
+  return less(pieces, other.takenUp);
 }
 
 void writeCopperHistory(const std::function<void(void* record)>& write) {
-  const TakenUp& pieces = activeDb->copper.takenUp;
-  std::vector<std::byte> record(kMaxRecordSize);
-  for (size_t i = 0; i < pieces.size(); i += kInOneRecord) {
-    const size_t bytes = std::min(pieces.size() - i, kInOneRecord) * sizeof(FormerCopper);
-    const DbUnknown head{kTag, uint16_t(sizeof head + bytes), int32_t(i / kInOneRecord), 0};
-    std::memcpy(record.data(), &head, sizeof head);
-    std::memcpy(record.data() + sizeof head, &pieces[i], bytes);
-    write(record.data());
-  }
+  const auto& [takenUp, present, states] = activeDb->copper;
+  TakenUp dated = present;
+  std::erase_if(dated, [](const FormerCopper& piece) { return piece.state == 0; });
+  writeList(kTakenUp, takenUp, write);
+  writeList(kPresent, dated, write);
+  writeList(kStates, states, write);
 }
 
-bool readCopperHistory(const void* record, TakenUp& takenUp) {
+bool readCopperHistory(const void* record, CopperHistory& history) {
   DbUnknown head;
   std::memcpy(&head, record, sizeof head);
-  if (head.tag != kTag || head.nameCount != 0 || head.length < sizeof head) return false;
-  const size_t count = (head.length - sizeof head) / sizeof(FormerCopper), first = takenUp.size();
-  if (head.length != sizeof head + count * sizeof(FormerCopper)) return false;
-  if (first + count > kMost) return true;
-  takenUp.resize(first + count);
-  std::memcpy(takenUp.data() + first, static_cast<const std::byte*>(record) + sizeof head,
-              count * sizeof(FormerCopper));
+  if ((head.tag != kTag && head.tag != kTagWithoutStates) || head.nameCount != 0) return false;
+  const auto read = [&](auto& list, size_t itemSize, size_t most) {
+    const size_t bytes = head.length - std::min<size_t>(head.length, sizeof head);
+    const size_t count = bytes / itemSize, first = list.size();
+    if (first + count > most) return;
+    list.resize(first + count);
+    for (size_t i = 0; i < count; ++i)
+      std::memcpy(&list[first + i],
+                  static_cast<const std::byte*>(record) + sizeof head + i * itemSize, itemSize);
+  };
+  if (head.tag == kTagWithoutStates)
+    read(history.takenUp, offsetof(FormerCopper, state), kMost);
+  else if (head.key == kStates)
+    read(history.states, sizeof(uint32_t), kMostStates);
+  else
+    read(head.key == kPresent ? history.present : history.takenUp, sizeof(FormerCopper), kMost);
   const auto isSound = [](const FormerCopper& piece) {
     const auto isPlace = [](Point at) {
       return std::abs(int64_t{at.x}) <= 2 * kFarthest && std::abs(int64_t{at.y}) <= 2 * kFarthest;
@@ -219,6 +271,7 @@ bool readCopperHistory(const void* record, TakenUp& takenUp) {
     return isPlace(piece.from) && isPlace(piece.to) && isPlace(piece.centre) && piece.width >= 0 &&
            piece.width <= kFarthest;
   };
-  std::erase_if(takenUp, [&](const FormerCopper& piece) { return !isSound(piece); });
+  for (TakenUp* const pieces : {&history.takenUp, &history.present})
+    std::erase_if(*pieces, [&](const FormerCopper& piece) { return !isSound(piece); });
   return true;
 }

@@ -3,6 +3,10 @@
 // Two people go on with copies of one board, and then one takes in what the other has done. What
 // only one side has may be new there, or taken up here since: this tells which. It goes with the
 // board's file.
+//
+// Both may also lay the same track, and one of them takes it up again. That says nothing of the
+// other's. So each piece that is new at a save bears the number of that state of the board, and a
+// copy knows which states it has come through.
 #pragma once
 
 #include <cstddef>
@@ -14,11 +18,12 @@
 
 /// A track, an arc or a via as it lay on the board.
 struct FormerCopper {
-  Point from, to;  ///< in either direction; alike for a via
-  Point centre;    ///< of an arc, else `from`
-  int32_t width;   ///< 0: a via
-  uint32_t net;    ///< by its name, as the layer is: their numbers change; 0: a via
+  Point from, to;      ///< in either direction; alike for a via
+  Point centre;        ///< of an arc, else `from`
+  int32_t width;       ///< 0: a via
+  uint32_t net;        ///< by its name, as the layer is: their numbers change; 0: a via
   uint32_t layer;
+  uint32_t state = 0;  ///< the first that had it; 0: any copy may have it from here
 
   bool isVia() const { return width == 0; }
 };
@@ -26,19 +31,20 @@ struct FormerCopper {
 using TakenUp = std::vector<FormerCopper>;
 
 struct CopperHistory {
-  TakenUp takenUp;  ///< and not laid again; the latest last
-  TakenUp present;  ///< what lay there when it was last noted, in order
+  TakenUp takenUp;               ///< and not laid again; the latest last
+  TakenUp present;               ///< what lay there when it was last noted
+  std::vector<uint32_t> states;  ///< that this board or a merged one has come through
 };
 
 /// What lies there now may be in a copy: the board has just come from its file.
 void beginCopperHistory();
 /// Before others get the board, and before it changes by what they did.
 void noteTakenUp();
-/// Adds what the other side of a merge has taken up, also where it has stayed: that is settled.
-void joinHistories(const TakenUp& others);
+/// After a merge: adds what the other side has taken up, also where it has stayed. That is settled.
+void joinHistories(const CopperHistory& other);
 
-/// What one side has taken up, and the other has not.
-TakenUp takenUpSince(const TakenUp& one, const TakenUp& other);
+/// What one side has taken up that the other may have from there, and has not taken up.
+TakenUp takenUpSince(const CopperHistory& one, const CopperHistory& other);
 // As FormerCopper has them.
 uint32_t nameOfLayer(int layer);
 uint32_t nameOfNet(int net);
@@ -46,4 +52,4 @@ uint32_t nameOfNet(int net);
 // As records that the file has besides those of the tables.
 void writeCopperHistory(const std::function<void(void* record)>& write);
 /// Whether the record was of that kind.
-bool readCopperHistory(const void* record, TakenUp& takenUp);
+bool readCopperHistory(const void* record, CopperHistory& history);

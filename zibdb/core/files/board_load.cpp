@@ -229,7 +229,7 @@ void storePinMap(BoardFile& file) {
 }
 
 void storeUnknown(BoardFile& file) {
-  if (readCopperHistory(&file.record<DbUnknown>(), activeDb->copper.takenUp)) return;
+  if (readCopperHistory(&file.record<DbUnknown>(), activeDb->copper)) return;
   file.createNames(&file.record<DbUnknown>());
   UnknownKeep(&file.record<DbUnknown>());
 }

@@ -37,7 +37,7 @@ class Merge {
   void placeTakenUp();
 
   Merging merge_;
-  TakenUp takenUp_;  ///< on the side of the file
+  CopperHistory copper_;  ///< that the file has
   LayerMerge layers_{merge_};
   DrawingMerge drawings_{merge_, layers_};
   FootprintMerge footprints_{merge_, drawings_};
@@ -67,11 +67,11 @@ void Merge::run(const char* path) {
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
     if (merge_.updates()) reportWhatStays(merge_, formerParts);
-    if (merge_.scope.isCopy()) merge_.formerNets.noteTakenUp(activeDb->copper.takenUp, takenUp_);
+    if (merge_.scope.isCopy()) merge_.formerNets.noteTakenUp(activeDb->copper, copper_);
     if (!(activeDb->header.marks & kMarkLibrary) && !merge_.formerNets.giveWay())
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
     noteTakenUp();
-    if (merge_.scope.isCopy()) joinHistories(takenUp_);
+    if (merge_.scope.isCopy()) joinHistories(copper_);
   }
   DbRepair();
   dbView& header = activeDb->header;
@@ -108,7 +108,7 @@ void Merge::placeTakenUp() {
     at = moved({rounded(at.x * merge_.factor), rounded(at.y * merge_.factor)},
                {merge_.dx, merge_.dy});
   };
-  for (FormerCopper& piece : takenUp_) {
+  for (FormerCopper& piece : copper_.takenUp) {
     place(piece.from), place(piece.to), place(piece.centre);
     if (!piece.isVia()) piece.width = std::max(rounded(piece.width * merge_.factor), 1);
   }
@@ -152,7 +152,7 @@ void Merge::store(BoardFile& file, int kind) {
     case kKindPlacementStrategy:
       return wants(kLoadStrategies) ? storeRecord(file, kind) : void();
     case kKindUnknown:
-      return readCopperHistory(&file.record<DbUnknown>(), takenUp_) ? void()
+      return readCopperHistory(&file.record<DbUnknown>(), copper_) ? void()
                                                                     : storeRecord(file, kind);
     default:
       return wants(kLoadOthers) ? storeRecord(file, kind) : void();

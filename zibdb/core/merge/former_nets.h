@@ -36,7 +36,7 @@ class FormerNets {
   /// A via of the file that has a padstack of the board there.
   void noteOtherVia(Point at) { otherVias_.insert({at.x, at.y}); }
   /// The file is a copy: what the board and the copy have taken up, in the places of the board.
-  void noteTakenUp(const TakenUp& onBoard, const TakenUp& inFile) {
+  void noteTakenUp(const CopperHistory& onBoard, const CopperHistory& inFile) {
     since_ = {CopperTakenUp(takenUpSince(onBoard, inFile)),
               CopperTakenUp(takenUpSince(inFile, onBoard))};
   }

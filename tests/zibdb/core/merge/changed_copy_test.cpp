@@ -139,10 +139,8 @@ void route(PadOf a, std::initializer_list<Point> way, PadOf b, const char* net) 
 void unroute(const char* net) { deleteRecords(kKindConnection, connectionsOf(NetFind(net))); }
 
 // GND goes from U1 straight to U2 when the copy is made, and SDA is open.
-void gndBelow() {
-  unroute("GND");
-  route(kU1Gnd, {{100000, 50000}, {200000, 50000}}, kU2Gnd, "GND");
-}
+void gndAlsoBelow() { route(kU1Gnd, {{100000, 50000}, {200000, 50000}}, kU2Gnd, "GND"); }
+void gndBelow() { unroute("GND"), gndAlsoBelow(); }
 void sdaThrough() {  // where GND was
   unroute("SDA");
   route({kU1, 2}, {{130000, 80000}, {170000, 80000}}, {kU2, 2}, "SDA");
@@ -257,6 +255,13 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"taken up by both, and laid again there", nothing,
        [] { openGnd(), DbSave(kCopy, 0), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
        [] { openGnd(), DbSave("saved.ZIB", 0); }, "", "", false},
+      {"laid by both, and taken back here", nothing, gndAlsoBelow,
+       [] {
+         gndAlsoBelow(), DbSave("saved.ZIB", 0);
+         deleteRecords(kKindConnection, {connectionsOf(NetFind("GND")).back()});
+         DbSave("saved.ZIB", 0);
+       },
+       "", "", false, 4},
       {"the copy lacks X1", gndToX1,
        [] {
          unroute("GND"), unroute("VCC"), deleteRecords(kKindComponent, {kX1});
