@@ -18,10 +18,10 @@
 
 /// A track, an arc or a via as it lay on the board.
 struct FormerCopper {
-  Point from, to;      ///< in either direction; alike for a via
-  Point centre;        ///< of an arc, else `from`
-  int32_t width;       ///< 0: a via
-  uint32_t net;        ///< by its name, as the layer is: their numbers change; 0: a via
+  Point from, to;  ///< in either direction; alike for a via
+  Point centre;    ///< of an arc, else `from`
+  int32_t width;   ///< 0: a via
+  uint32_t net;    ///< by its name, as the layer is: their numbers change; 0: a via
   uint32_t layer;
   uint32_t state = 0;  ///< the first that had it; 0: any copy may have it from here
 

@@ -153,7 +153,7 @@ void Merge::store(BoardFile& file, int kind) {
       return wants(kLoadStrategies) ? storeRecord(file, kind) : void();
     case kKindUnknown:
       return readCopperHistory(&file.record<DbUnknown>(), copper_) ? void()
-                                                                    : storeRecord(file, kind);
+                                                                   : storeRecord(file, kind);
     default:
       return wants(kLoadOthers) ? storeRecord(file, kind) : void();
   }

@@ -328,7 +328,7 @@ void FormerNets::cut(const Net& former) {
       connection->toComp = connection->toPin = 0;
     DbConn& rest = *connection;
     rest.flags &= ~kConnThroughPlane;
-    const bool wasFinished = JoinedPins::isFinished(id);
+    const bool wasFinished = isFinished(*ConnGetPtr(id));
     if (leavers.cutFrom(rest)) {
       dropLoneVias(rest);
       if (since_ && wasFinished && origins_.netNow(fromPin(*ConnGetPtr(id))) == rest.net &&

@@ -54,22 +54,21 @@ class FormerNets {
     CopperClaim leavers{CopperClaim::kTouching};  ///< pins that leave it or move, where they were
     bool hasLeavers = false, keepsPins = false, isRouted = false;
   };
+  /// Of one side, what the other has taken up of a net.
+  struct Outdated {
+    std::map<int, Corners> routes;  ///< as they were
+    std::vector<int> vias;
+  };
   struct FileNet {
     std::vector<int> connections;
     CopperThere copper, there;  ///< the file's own, and the board's before anything gives way
     bool isRouted = false;
-    std::map<int, Corners> outdated;  ///< connections of which the board has taken up something
+    Outdated outdated;
   };
 
   /// Only by one side, since they parted.
   struct Since {
     CopperTakenUp here, there;
-  };
-
-  /// What the copy has taken up of a net.
-  struct Reduced {
-    std::map<int, Corners> routes;  ///< as they were
-    std::vector<int> vias;
   };
 
   // What both have laid and taken up (joined_ways.cpp).
@@ -82,10 +81,14 @@ class FormerNets {
   bool hasNews(const FileNet& file) const;
   void dropDoubles(int net, const Net& former, FileNet& file);
   CopperClaim keepFinished();
-  void keepJoins(CopperClaim onBoard);
   void dropConnections(
       FileNet& file, const std::function<bool(int)>& which = [](int) { return true; });
   void dropFormerWays(int net, Net& former);
+
+  // Without which pins would be open (kept_joins.cpp).
+  void keepJoins(CopperClaim onBoard);
+  void keepOnBoard(int net, const FileNet& file, const CopperClaim& ofFile, CopperClaim& onBoard);
+  void bringBack(int net, FileNet& file, const CopperClaim& onBoard, CopperClaim& ofFile);
 
   void readNets();
   template <class Visit>
@@ -116,7 +119,7 @@ class FormerNets {
   std::set<std::pair<int, int>> otherVias_;
   std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
   std::set<int> alike_;              ///< nets
-  std::map<int, Reduced> reduced_;   ///< by net
+  std::map<int, Outdated> reduced_;  ///< nets of the board
   std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
   std::set<int> kept_;          ///< nets of which the board keeps tracks in place of the file's
   std::set<int> openedByMove_;  ///< nets of which a part has left its tracks

@@ -80,15 +80,17 @@ void FormerNets::takeUpInFile(FileNet& file) {
     const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
     if (!isNeeded && isOutdated(since_->here, file.there, *route)) {
       ConnPut(id, route.get());
-      file.outdated[id] = before;
+      file.outdated.routes[id] = before;
     }
     file.copper.add(*route);
     file.isRouted |= hasTrack(*route);
   }
   for (const Pin& via : vias)
     if (since_->here.hadVia(PlacedPad(*CompGetPtr(via.component), via.pad).at) &&
-        !haveTrackAt(via, file.connections))
+        !haveTrackAt(via, file.connections)) {
       copiedVias_.insert(via.component);
+      file.outdated.vias.push_back(via.component);
+    }
 }
 
 bool FormerNets::isNewVia(Pin pad) const {
@@ -114,9 +116,7 @@ bool FormerNets::hasNews(const FileNet& file) const {
 /// Pins that both sides have joined anew keep the tracks of the board. What the file lays beside a
 /// track that it has as well is meant so.
 void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
-  Connections connections = former.connections;
-  connections.insert(connections.end(), file.connections.begin(), file.connections.end());
-  JoinedPins joined(connections), inFile = joined;
+  JoinedPins joined, inFile;
   const ScratchConn route;
   for (const int id : former.connections) {
     ConnGet(id, route.get());
@@ -124,7 +124,7 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
   }
   std::set<int> news, doubles;
   for (const int id : file.connections) {
-    if (JoinedPins::isFinished(id) && readNewCopper(id, file.there, *route))
+    if (isFinished(*ConnGetPtr(id)) && readNewCopper(id, file.there, *route))
       news.insert(id);
     else
       joined.join(id), inFile.join(id);
@@ -173,62 +173,6 @@ CopperClaim FormerNets::keepFinished() {
   return staying;
 }
 
-/// Taking up alone opens nothing: pins that only one side joins have its tracks still, unless the
-/// other has put something there.
-void FormerNets::keepJoins(CopperClaim onBoard) {
-  CopperClaim ofFile(CopperClaim::kTooNear);
-  const ScratchConn route;
-  eachOfFile([&](int id, const FileNet& file) {
-    if (readNewCopper(id, file.there, *route)) ofFile.add(*route, route->net);
-  });
-  for (auto& [net, file] : fileNets_) {
-    const Net former = formerNet(net);
-    Connections all = former.connections;
-    all.insert(all.end(), file.connections.begin(), file.connections.end());
-    for (const auto& [id, corners] : file.outdated) all.push_back(id);
-    JoinedPins joined(all);
-    for (const int id : all) joined.join(id);
-    /// Whether it is the only one that joins them; then it is read as it was.
-    const auto isMissed = [&](int id, const Corners& corners) {
-      ConnGet(id, route.get());
-      std::ranges::copy(corners, route->corner);
-      return JoinedPins::isFinished(*route) && !joined.has(id);
-    };
-    const auto putBack = [&](int id) {
-      ConnPut(id, route.get());
-      joined.join(id);
-    };
-    // Where the copy has laid nothing else, all stays: vias may lead to a plane or a pour.
-    const bool hasNone = file.connections.empty();
-    if (const auto reduced = reduced_.find(net); reduced != reduced_.end()) {
-      bool isAsBefore = hasNone && !former.hasLeavers;
-      for (const auto& [id, corners] : reduced->second.routes) {
-        const bool isMissing = isMissed(id, corners) || hasNone;
-        if (!isMissing || former.leavers.cutFrom(*route)) continue;
-        if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
-          opened_.insert(net);
-          isAsBefore = false;
-          continue;
-        }
-        putBack(id), onBoard.add(*route, net);
-        eachEnd(*route, [this](Pin pad) { goneVias_.erase(pad.component); });
-      }
-      if (hasNone)
-        for (const int via : reduced->second.vias) goneVias_.erase(via);
-      if (isAsBefore) reduced_.erase(reduced);
-    }
-    for (const auto& [id, corners] : file.outdated) {
-      bool hasNewVia = false;
-      eachEnd(*ConnGetPtr(id), [&](Pin pad) { hasNewVia |= isNewVia(pad); });
-      if (hasNewVia || !isMissed(id, corners) || onBoard.meetsRoute(*route, net) ||
-          stays_.near().meetsRoute(*route, net))
-        continue;
-      putBack(id), ofFile.add(*route, net), restored_.insert(net);
-      if (std::erase(gone_, id) != 0) file.connections.push_back(id);
-    }
-  }
-}
-
 /// Pins that come with them come all the same.
 void FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& which) {
   const ScratchConn route;
@@ -259,13 +203,12 @@ void FormerNets::dropFormerWays(int net, Net& former) {
     bool isMoved = false;
     eachEnd(*ConnGetPtr(id), [&](Pin pad) { isMoved |= former.leavers.has(pad); });
     const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
-    return isMoved || (isReduced && !JoinedPins::isFinished(id));
+    return isMoved || (isReduced && !isFinished(*ConnGetPtr(id)));
   };
-  Connections all = former.connections;
-  all.insert(all.end(), file->second.connections.begin(), file->second.connections.end());
-  JoinedPins joined(all);
-  for (const int id : all)
-    if (!origins_.isFormer(id) || !isFormerWay(id)) joined.join(id);
+  JoinedPins joined;
+  for (const Connections* const ids : {&former.connections, &file->second.connections})
+    for (const int id : *ids)
+      if (!origins_.isFormer(id) || !isFormerWay(id)) joined.join(id);
   std::erase_if(former.connections, [&](int id) {
     if (!isFormerWay(id) || !joined.has(id)) return false;
     gone_.push_back(id);

@@ -48,12 +48,7 @@ bool haveTrackAt(Pin pad, const Connections& connections) {
   });
 }
 
-JoinedPins::JoinedPins(const Connections& all) : groups_(2 * int(all.size())) {
-  for (const int id : all)
-    eachEnd(*ConnGetPtr(id), [this](Pin pad) { numbers_.emplace(pad, int(numbers_.size())); });
-}
-
-bool JoinedPins::isFinished(const DbConn& route) {
+bool isFinished(const DbConn& route) {
   if (route.fromComp == 0 || route.toComp == 0) return false;
   const std::span<const DbCrn> tracks = segmentsOf(route);
   for (size_t i = 0; i < tracks.size(); ++i) {
@@ -63,13 +58,19 @@ bool JoinedPins::isFinished(const DbConn& route) {
   return true;
 }
 
+int JoinedPins::numberOf(Pin pad) {
+  const auto [known, isNew] = numbers_.try_emplace(pad, groups_.size());
+  if (isNew) groups_.add();
+  return known->second;
+}
+
 void JoinedPins::join(int connection) {
   const DbConn& route = *ConnGetPtr(connection);
-  if (isFinished(connection)) groups_.join(numbers_.at(fromPin(route)), numbers_.at(toPin(route)));
+  if (isFinished(route)) join(fromPin(route), toPin(route));
 }
 
 bool JoinedPins::has(int connection) {
   const DbConn& route = *ConnGetPtr(connection);
   return route.fromComp != 0 && route.toComp != 0 &&
-         groups_.groupOf(numbers_.at(fromPin(route))) == groups_.groupOf(numbers_.at(toPin(route)));
+         groupOf(fromPin(route)) == groupOf(toPin(route));
 }

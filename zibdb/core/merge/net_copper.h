@@ -23,18 +23,20 @@ bool readNewCopper(int connection, const CopperThere& there, DbConn& route);
 /// Whether a track of theirs ends at that pin.
 bool haveTrackAt(Pin pad, const Connections& connections);
 
-/// Pins with tracks all the way from one to the other.
+/// Whether tracks lead all the way from one pin to the other.
+bool isFinished(const DbConn& route);
+
+/// Pins that finished connections join.
 class JoinedPins {
  public:
-  /// `all` that may be joined or asked for.
-  explicit JoinedPins(const Connections& all);
-
-  static bool isFinished(const DbConn& route);
-  static bool isFinished(int connection) { return isFinished(*ConnGetPtr(connection)); }
   void join(int connection);  ///< if it is finished
-  bool has(int connection);   ///< whether its ends are joined
+  void join(Pin a, Pin b) { groups_.join(numberOf(a), numberOf(b)); }
+  bool has(int connection);  ///< whether its ends are joined
+  int groupOf(Pin pad) { return groups_.groupOf(numberOf(pad)); }
 
  private:
+  int numberOf(Pin pad);
+
   std::map<Pin, int> numbers_;
   DisjointSets groups_;
 };

@@ -7,11 +7,13 @@
 
 class DisjointSets {
  public:
-  explicit DisjointSets(int count) : parent_(count) {
+  explicit DisjointSets(int count = 0) : parent_(count) {
     std::iota(parent_.begin(), parent_.end(), 0);
   }
 
   int size() const { return int(parent_.size()); }
+  /// One more number, in a group of its own.
+  int add() { return parent_.emplace_back(size()); }
 
   /// The lowest number of the group.
   int groupOf(int number) {

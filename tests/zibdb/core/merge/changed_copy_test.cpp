@@ -157,6 +157,16 @@ void vccAcross() {  // the way below
         {kX1, 3}, "VCC");
 }
 void gndToX1() { route(kU2Gnd, {{240000, 100000}, {240000, 180000}}, kX1Gnd, "GND"); }
+void gndToPour() {  // from X1
+  unroute("GND");
+  addRoute(kX1Gnd, kU2Gnd,
+           {{padAt(kX1Gnd)},
+            {there({60000, 180000})},
+            {there({60000, 30000}), 0, 1},
+            {padAt(kU2Gnd), 0}},
+           "GND");
+}
+void openPour() { unroute("GND"), join("GND", kX1Gnd, kU2Gnd); }
 void openGnd() { unroute("GND"), join("GND", kU1Gnd, kU2Gnd); }
 
 /// Changes layers at that via.
@@ -242,13 +252,12 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        },
        "", "", false, 3},
       {"taken up there", nothing, openGnd, nothing, ""},
-      {"a way to a plane taken up there",
-       [] {
-         unroute("GND");
-         addRoute(kU1Gnd, kU2Gnd,
-                  {{padAt(kU1Gnd)}, {there({120000, 100000}), 0, 1}, {padAt(kU2Gnd), 0}}, "GND");
-       },
-       openGnd, nothing, "GND"},
+      {"a way to a pour taken up there", gndToPour, openPour, nothing, "GND"},
+      {"a way to a pour taken up here", gndToPour, nothing, openPour, "GND",
+       "has tracks of the file again", false, 2},
+      {"rerouted there, and a way to a pour taken up",
+       [] { gndToPour(), route(kU1Gnd, {}, kU2Gnd, "GND"); },
+       [] { gndBelow(), join("GND", kU2Gnd, kX1Gnd); }, nothing, "GND", "", false, 5},
       {"taken up there for another net", nothing, [] { openGnd(), sdaThrough(); }, nothing, "GND",
        "is open where", false},
       {"taken up here", nothing, nothing, openGnd, "", "has tracks of the file again", false},
@@ -283,7 +292,9 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
           << report;
       EXPECT_EQ(report.find("unrouted"), report.npos) << report;
       EXPECT_EQ(unroutedPieces(NetFind("GND")) != 0, open == "GND");
-      EXPECT_TRUE(tracks == 0 || copperOf(NetFind("GND")).tracks.size() == tracks);
+      if (tracks != 0) {
+        EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), tracks);
+      }
       if (time == 1 && !isAsBoard) merged = StoredBoard();
       EXPECT_EQ(StoredBoard().changesSince(merged), "");
     }
