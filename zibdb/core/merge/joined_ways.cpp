@@ -135,6 +135,17 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
     else
       joined.join(id), inFile.join(id);
   }
+  CopperThere there = file.there;
+  for (const int id : news)
+    if (!doubles.contains(id)) there.add(*ConnGetPtr(id));
+  for (size_t before = 0; before != doubles.size();) {
+    before = doubles.size();
+    std::erase_if(doubles, [&](int id) {
+      if (!inFile.has(id) && readNewCopper(id, there, *route)) return false;
+      inFile.join(id), there.add(*ConnGetPtr(id));
+      return true;
+    });
+  }
   if (doubles.empty()) return;
   dropConnections(file, [&](int id) { return doubles.contains(id); });
   kept_.insert(net);
