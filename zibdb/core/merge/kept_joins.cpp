@@ -35,8 +35,6 @@ class NetPlanes {
   std::vector<ObstacleShape> pours_;
 };
 
-using IsPin = std::function<bool(Pin)>;
-
 /// What tracks join. The planes of the net count as one more pin.
 using Way = std::set<Pin>;
 constexpr Pin kPlanes;
@@ -67,73 +65,102 @@ std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
   return {wayAlong(0, reach), wayAlong(back, last)};
 }
 
-void readAsItWas(int connection, const std::vector<DbCrn>& corners, DbConn& route) {
-  ConnGet(connection, &route);
-  std::ranges::copy(corners, route.corner);
-}
+/// What is there of a net once the other side of a merge has taken up some of it.
+class PresentWays {
+ public:
+  /// `there` has what the other side has laid in exchange, besides what is `known`. Only such ways
+  /// to a plane are as good as the former ones.
+  PresentWays(const NetPlanes& planes, const Connections& here, const Connections& there,
+              const CopperThere& known) {
+    const ScratchConn route;
+    for (const int id : here) add(*ConnGetPtr(id), planes, false);
+    for (const int id : there) add(*ConnGetPtr(id), planes, readNewCopper(id, known, *route));
+  }
 
-struct Missed {
-  Connections joins;   ///< without which pins are open
-  Connections others;  ///< of a net with such: what led from pins that nothing else reaches
-};
+  bool join(const Way& way) {
+    return std::ranges::all_of(
+        way, [&](Pin pin) { return joined_.groupOf(pin) == joined_.groupOf(*way.begin()); });
+  }
+  bool reach(Pin pin) const { return reached_.contains(pin); }
 
-/// Which of the routes are missed. `there` has what the other side has laid in their place, or
-/// nothing: only new ways to a plane are as good as the former ones. `hasGone` tells of free vias
-/// that went with them.
-Missed missedOf(const std::map<int, std::vector<DbCrn>>& takenUp, const NetPlanes& planes,
-                const Connections& here, const Connections& there, const CopperThere& known,
-                const std::function<bool(Pin)>& hasGone) {
-  JoinedPins joined, chains;  // a chain: vias that have gone together
-  Way reached;
-  const ScratchConn route;
-  for (const Connections* const ids : {&here, &there})
-    for (const int id : *ids) {
-      const bool isNew = ids == &there && readNewCopper(id, known, *route);
-      for (Way& way : waysOf(*ConnGetPtr(id), planes)) {
-        if (!isNew) way.erase(kPlanes);
-        for (const Pin& pad : way) joined.join(*way.begin(), pad);
-        if (hasTrack(*ConnGetPtr(id))) reached.insert(way.begin(), way.end());
-      }
-    }
-  std::map<int, std::vector<Way>> former;
-  std::map<int, Way> pinsOfChain;
-  for (const auto& [id, corners] : takenUp) {
-    readAsItWas(id, corners, *route);
-    for (const Way& way : former[id] = waysOf(*route, planes)) {
-      const auto via = std::ranges::find_if(way, hasGone);
-      for (const Pin& pad : way)
-        if (hasGone(pad)) chains.join(*via, pad);
+ private:
+  void add(const DbConn& route, const NetPlanes& planes, bool isNew) {
+    for (Way& way : waysOf(route, planes)) {
+      if (!isNew) way.erase(kPlanes);
+      for (const Pin& pin : way) joined_.join(*way.begin(), pin);
+      if (hasTrack(route)) reached_.insert(way.begin(), way.end());
     }
   }
-  const auto eachChain = [&](const Way& way, auto visit) {
-    for (const Pin& pad : way)
-      if (hasGone(pad)) visit(pinsOfChain[chains.groupOf(pad)]);
-  };
-  const auto pinsOf = [&](Way way) {
-    std::erase_if(way, hasGone);
-    return way;
-  };
-  for (const auto& [id, ways] : former)
-    for (const Way& way : ways) eachChain(way, [&](Way& pins) { pins.merge(pinsOf(way)); });
-  const auto isJoin = [&](const Way& way) {
-    Way pins = pinsOf(way);
-    eachChain(way, [&](const Way& others) { pins.insert(others.begin(), others.end()); });
-    if (pins.size() > 2) pins.erase(kPlanes);
-    return std::ranges::any_of(
-        pins, [&](Pin pin) { return joined.groupOf(pin) != joined.groupOf(*pins.begin()); });
-  };
-  const auto isLone = [&](const Way& way) {
-    return std::ranges::none_of(pinsOf(way), [&](Pin pin) { return reached.contains(pin); });
-  };
-  Missed missed;
-  for (const auto& [id, ways] : former)
-    if (std::ranges::any_of(ways, isJoin)) missed.joins.push_back(id);
-  if (missed.joins.empty()) return missed;
-  for (const auto& [id, ways] : former)
-    if (std::ranges::none_of(ways, isJoin) && std::ranges::all_of(ways, isLone))
-      missed.others.push_back(id);
-  return missed;
+
+  JoinedPins joined_;
+  Way reached_;  ///< by tracks
+};
+
+using Routes = std::map<int, std::vector<DbCrn>>;  ///< connections with their former corners
+
+void readAsItWas(const Routes& routes, int id, DbConn& route) {
+  ConnGet(id, &route);
+  std::ranges::copy(routes.at(id), route.corner);
 }
+
+/// What has been taken up of a net, in ways from pin to pin. Free vias that have gone with them are
+/// no pins, but hold them together.
+class FormerWays {
+ public:
+  FormerWays(const Routes& routes, const NetPlanes& planes, std::function<bool(Pin)> hasGone)
+      : hasGone_(std::move(hasGone)) {
+    const ScratchConn route;
+    for (const auto& [id, corners] : routes) {
+      readAsItWas(routes, id, *route);
+      ways_[id] = waysOf(*route, planes);
+      for (const Way& way : ways_[id])
+        if (const auto via = std::ranges::find_if(way, hasGone_); via != way.end())
+          for (const Pin& pin : way)
+            if (hasGone_(pin)) chains_.join(*via, pin);
+    }
+    for (const auto& [id, ways] : ways_)
+      for (const Way& way : ways)
+        for (const Pin& via : way)
+          if (hasGone_(via)) pinsOfChain_[chains_.groupOf(via)].merge(pinsOf(way));
+  }
+
+  /// Those without which pins are open. If there are any, also those that led from pins which
+  /// nothing else reaches: nobody has laid anything there in exchange.
+  Connections missedBy(PresentWays& present) {
+    const auto isJoin = [&](const Way& way) { return !present.join(allPinsOf(way)); };
+    const auto isAlone = [&](const Way& way) {
+      return std::ranges::none_of(pinsOf(way), [&](Pin pin) { return present.reach(pin); });
+    };
+    Connections missed, others;
+    for (const auto& [id, ways] : ways_) {
+      if (std::ranges::any_of(ways, isJoin))
+        missed.push_back(id);
+      else if (std::ranges::all_of(ways, isAlone))
+        others.push_back(id);
+    }
+    if (!missed.empty()) missed.insert(missed.end(), others.begin(), others.end());
+    return missed;
+  }
+
+ private:
+  Way pinsOf(Way way) const {
+    std::erase_if(way, hasGone_);
+    return way;
+  }
+  /// A way between pins need not lead to a plane as well.
+  Way allPinsOf(const Way& way) {
+    Way pins = pinsOf(way);
+    for (const Pin& via : way)
+      if (hasGone_(via)) pins.merge(Way(pinsOfChain_[chains_.groupOf(via)]));
+    if (pins.size() > 2) pins.erase(kPlanes);
+    return pins;
+  }
+
+  const std::function<bool(Pin)> hasGone_;
+  std::map<int, std::vector<Way>> ways_;
+  JoinedPins chains_;  ///< of vias that have gone
+  std::map<int, Way> pinsOfChain_;
+};
 
 }  // namespace
 
@@ -155,26 +182,27 @@ void FormerNets::keepOnBoard(int net, const FileNet& file, const CopperClaim& of
                              CopperClaim& onBoard) {
   const auto reduced = reduced_.find(net);
   if (reduced == reduced_.end()) return;
-  const Net former = formerNet(net);
   auto& [routes, vias] = reduced->second;
-  const auto [joins, others] =
-      missedOf(routes, NetPlanes(net), former.connections, file.connections, file.there,
-               [this](Pin pad) { return goneVias_.contains(pad.component); });
-  if (joins.empty()) return;
+  const Net former = formerNet(net);
+  const NetPlanes planes(net);
+  PresentWays present(planes, former.connections, file.connections, file.there);
+  const Connections missed = FormerWays(routes, planes, [this](Pin pad) {
+                               return goneVias_.contains(pad.component);
+                             }).missedBy(present);
+  if (missed.empty()) return;
   const ScratchConn route;
-  for (const Connections* const ids : {&joins, &others})
-    for (const int id : *ids) {
-      readAsItWas(id, routes.at(id), *route);
-      if (former.leavers.cutFrom(*route)) continue;
-      if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
-        if (ids == &joins) opened_.insert(net);
-        continue;
-      }
-      ConnPut(id, route.get());
-      onBoard.add(*route, net);
-      eachEnd(*route, [this](Pin pad) { goneVias_.erase(pad.component); });
-      routes.erase(id);
+  for (const int id : missed) {
+    readAsItWas(routes, id, *route);
+    if (former.leavers.cutFrom(*route)) continue;
+    if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
+      opened_.insert(net);
+      continue;
     }
+    ConnPut(id, route.get());
+    onBoard.add(*route, net);
+    eachEnd(*route, [this](Pin pad) { goneVias_.erase(pad.component); });
+    routes.erase(id);
+  }
   for (const int via : vias) goneVias_.erase(via);
   if (routes.empty()) reduced_.erase(reduced);
 }
@@ -183,26 +211,23 @@ void FormerNets::bringBack(int net, FileNet& file, const CopperClaim& onBoard,
                            CopperClaim& ofFile) {
   const auto& [routes, vias] = file.outdated;
   if (routes.empty()) return;
-  const auto meets = [&](const auto& meetsIt) {
-    return meetsIt(onBoard) || meetsIt(stays_.near());
-  };
-  const Net former = formerNet(net);
-  const auto [joins, others] =
-      missedOf(routes, NetPlanes(net), file.connections, former.connections, file.copper,
-               [this](Pin pad) { return copiedVias_.contains(pad.component); });
-  if (joins.empty()) return;
+  const NetPlanes planes(net);
+  PresentWays present(planes, file.connections, formerNet(net).connections, file.copper);
+  const Connections missed = FormerWays(routes, planes, [this](Pin pad) {
+                               return copiedVias_.contains(pad.component);
+                             }).missedBy(present);
+  if (missed.empty()) return;
   const ScratchConn route;
-  for (const Connections* const ids : {&joins, &others})
-    for (const int id : *ids) {
-      readAsItWas(id, routes.at(id), *route);
-      if (meets([&](const CopperClaim& claim) { return claim.meetsRoute(*route, net); })) continue;
-      ConnPut(id, route.get());
-      ofFile.add(*route, net);
-      eachEnd(*route, [this](Pin pad) { copiedVias_.erase(pad.component); });
-      restored_.insert(net);
-      if (std::erase(gone_, id) != 0) file.connections.push_back(id);
-    }
+  for (const int id : missed) {
+    readAsItWas(routes, id, *route);
+    if (onBoard.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net)) continue;
+    ConnPut(id, route.get());
+    ofFile.add(*route, net);
+    eachEnd(*route, [this](Pin pad) { copiedVias_.erase(pad.component); });
+    restored_.insert(net);
+    if (std::erase(gone_, id) != 0) file.connections.push_back(id);
+  }
   for (const int via : vias)
-    if (!meets([&](const CopperClaim& claim) { return claim.meetsPad({via, 1}, net); }))
+    if (!onBoard.meetsPad({via, 1}, net) && !stays_.near().meetsPad({via, 1}, net))
       copiedVias_.erase(via);
 }
