@@ -57,8 +57,6 @@ void PrintMgrEnd();
 
 void tellWritten(const std::string& path, const std::string& others = "");  ///< in the status line
 
-void ColorSetSwap();  ///< the display's own colours while a file is written
-void ColorSetRestore();
 bool isPreviewing();
 void endPreview();     ///< the board is shown in its own colours again
 void forgetPreview();  ///< its board has gone

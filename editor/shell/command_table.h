@@ -118,7 +118,7 @@ MENU(kViewPopup, 30300, always)
   COMMAND(kRouteBox, 30320, "B", boardsOnly, VIEW(moveRouteBox))  // the area of the routing map
   SEPARATOR()
   COMMAND(kChooseLayer, 34416, "", always, BOARD(UiLayerDialog))
-  COMMAND(kLayerVisibility, 30496, "", always, BOARD(toggleLayer))
+  COMMAND(kLayerVisibility, 30496, "", always, BOARD(toggleCurrentLayer))
 
 // ---------------------------------------------------------------- Tool
 MENU(kToolPopup, 30400, always)

@@ -247,32 +247,6 @@ void RedrawAll() {
   highlightAgain();
 }
 
-int layerColorRule(int layer) {
-  if (!isBoardLoaded()) return 0;
-  DbColor wanted{};
-  wanted.rule = kRuleLayer;
-  wanted.layer = static_cast<uint8_t>(layer);
-  return DbColorFind(&wanted);
-}
-
-void LayerShow(int layer) {
-  const int rule = layerColorRule(layer);
-  if (rule == 0) return;
-  DbColor color;
-  DbColorGet(rule, &color);
-  if (!(color.value & kColorHidden)) return;
-  if (layer != 0 && LevGetPtr(layer)->flags & kLayerUnused) return;
-  color.value &= ~kColorHidden;
-  DbColorPut(rule, &color);
-  ToolbarRefresh();
-  MzLevTableUpdate();
-  if (UiView) UiView->drawn[layer] = true;
-}
-
-void SetLevelVisibility(int shown) {
-  if (Ui && UiView) UiView->drawn[Ui->layer] = shown != 0;
-}
-
 void showDensityMap() {
   std::string fineness(256, 0);
   UGetProfileString("VANTRY_GLOBALS", "DEFAULT_DENSITY_MAP", fineness.data(),

@@ -16,6 +16,8 @@ void UpdateWindowCaption();
 void PaintGraphicWindow();  ///< the current window
 /// Shows or hides the current layer in the current view.
 extern "C" void SetLevelVisibility(int shown);
+void toggleCurrentLayer();  ///< in all windows
+void followColors();        ///< all but the views, after a change of the colour rules
 void ScreenPrint(int toFile, const char* file);
 void DrawRouteWindowBox(int shown);
 void DrawObsFill(const DbObs* obstacle, int mode);

@@ -1,8 +1,7 @@
-// The preview of an output job: its colour rules stand in for the board's own, which wait here.
-// No file ever gets them, and showing them does not modify the board.
+// The preview of an output job: the windows show the board by the job's colour rules. Its own are
+// edited, saved and undone meanwhile as ever.
 #include <optional>
 
-#include "editor/base/no_change.h"
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
@@ -24,26 +23,15 @@ constexpr DbColor kBackdrop[] = {{kRuleDefault, 0, 0, {}, 0},
 
 struct Preview {
   int job = 0;
-  std::vector<DbColor> waiting;  ///< the set of rules that is not in the table
-  int layer = 0;                 ///< the design window's before
-  int swaps = 0;                 ///< files that are being written
+  int layer = 0;  ///< the design window's before
 };
 std::optional<Preview> preview;
 
-void exchangeRules() {
-  const NoChange onlyOutput;
-  std::vector<DbColor> present(boardHeader().colorRuleCount);
-  for (int id = 1; id <= int(present.size()); ++id) DbColorGet(id, &present[id - 1]);
-  DbColorInit();
-  for (const DbColor& rule : preview->waiting)
-    if (const int id = DbColorCreate()) DbColorPut(id, &rule);
-  preview->waiting = std::move(present);
-}
-
-void showAnew(int currentLayer) {
+void showAnew(std::vector<DbColor> rules, int currentLayer) {
+  showByRules(std::move(rules));
   if (Ui) WinSetLayer(currentLayer);
+  followColors();
   ViewReinitAll();
-  ToolbarRefresh();
   WinRedrawAll();
 }
 
@@ -57,13 +45,13 @@ void togglePreview(int id) {
   DbReportGet(id, &job);
   UWindowCreate(kDesignWindow, 0, 0);
   if (!Ui) return;
-  preview = {id, {std::begin(kBackdrop), std::end(kBackdrop)}, Ui->layer};
-  preview->waiting.insert(preview->waiting.end(), rulesOf(job).begin(), rulesOf(job).end());
-  exchangeRules();
+  preview = {id, Ui->layer};
+  std::vector<DbColor> rules{std::begin(kBackdrop), std::end(kBackdrop)};
+  rules.insert(rules.end(), rulesOf(job).begin(), rulesOf(job).end());
   int first = Ui->layer;
   for (int layer = boardHeader().layerCount; layer > 0; --layer)
     if (showsLayer(job, layer)) first = layer;
-  showAnew(first);
+  showAnew(std::move(rules), first);
   UStatusTextHold(LangStr(kPreviewShown));
 }
 
@@ -71,19 +59,10 @@ bool isPreviewing() { return preview.has_value(); }
 
 void endPreview() {
   if (!preview) return;
-  exchangeRules();
   const int layer = std::min<int>(preview->layer, boardHeader().layerCount);
   preview.reset();
   UWindowCreate(kDesignWindow, 0, 0);
-  showAnew(layer);
+  showAnew({}, layer);
 }
 
 void forgetPreview() { preview.reset(); }
-
-void ColorSetSwap() {
-  if (preview && preview->swaps++ == 0) exchangeRules();
-}
-
-void ColorSetRestore() {
-  if (preview && preview->swaps > 0 && --preview->swaps == 0) exchangeRules();
-}

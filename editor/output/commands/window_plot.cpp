@@ -26,12 +26,11 @@ struct Print {
 };
 std::optional<Print> printing;  ///< from PrintMgrInit to PrintMgrEnd
 
-/// The board's colour rules, as far as the window draws their layers.
+/// What tells how the board looks, as far as the window draws its layers.
 std::vector<DbColor> rulesOfWindow() {
   std::vector<DbColor> rules;
-  for (int id = 1; id <= boardHeader().colorRuleCount; ++id) {
-    DbColor rule;
-    DbColorGet(id, &rule);
+  for (int id = 1; const DbColor* const shown = shownRule(id); ++id) {
+    DbColor rule = *shown;
     const int named = rule.layer;
     for (int layer = 0; layer <= boardHeader().layerCount; ++layer) {
       if ((named != layer && named != kEveryLayer) || (UiView && !UiView->drawn[layer])) continue;

@@ -22,13 +22,10 @@ bool isFrozen(const DbConn& route) {
 /// Tracks that the colours hide are not taken away unseen.
 bool ripLevAllowed(int layer) {
   bool isAllowed = layer == 0;
-  for (int id = 1; layer != 0 && id <= boardHeader().colorRuleCount; ++id) {
-    DbColor color;
-    DbColorGet(id, &color);
-    if ((color.rule == kRuleLayer || color.rule == kRuleConnection) &&
-        (color.layer == layer || color.layer == kEveryLayer))
-      isAllowed = !(color.value & kColorHidden);
-  }
+  for (int id = 1; const DbColor* const rule = layer ? shownRule(id) : nullptr; ++id)
+    if ((rule->rule == kRuleLayer || rule->rule == kRuleConnection) &&
+        (rule->layer == layer || rule->layer == kEveryLayer))
+      isAllowed = !(rule->value & kColorHidden);
   return isAllowed;
 }
 

@@ -14,12 +14,12 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
+#include "editor/views/views.h"
 #include "messages/base.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 #include "zibdb/copper_changes.h"
-#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -89,7 +89,6 @@ std::vector<Row> selectedRules() {
 int renewViews(int) {
   if (!std::exchange(viewsAreStale, false)) return 1;
   ViewReinitAll();
-  MzLevTableUpdate();
   return 1;
 }
 
@@ -97,6 +96,7 @@ int renewViews(int) {
 void commit(const std::string& status) {
   const int rulesBefore = recordCount(kKindColorRule);
   commitEdit();
+  followColors();
   viewsAreStale = true;
   if (Ui && Ui->kind == kColorSheet) {
     WinRedraw(recordCount(kKindColorRule) != rulesBefore);
@@ -245,6 +245,7 @@ void loadRules() {
   } else {
     UMessage(messageText(texts::shared::kCannotRead, path).c_str());
   }
+  followColors();
   WinRedrawAll();
 }
 

@@ -5,7 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "editor/base/no_change.h"
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/property_dialogs.h"
@@ -217,29 +216,6 @@ int showSheetOfTool(int command) {
   if (Ui->tool != tool) UiRouteCommand(tool);
   if (Ui->kind != sheet) UWindowCreate(sheet, 0, 0);
   if (Ui && Ui->kind == sheet) UiRouteCommand(command);
-  return 1;
-}
-
-/// The layer's rules change as one step, so that one Undo brings it back. Who looks at other layers
-/// has changed nothing that must be saved.
-int toggleLayer(int) {
-  const NoChange onlyLooking;
-  const int layer = Ui->layer;
-  const bool hide = UiView && UiView->drawn[layer];
-  SetLevelVisibility(!hide);
-  const dbView header = boardHeader();
-  AltPush();
-  for (int rule = 1; rule <= header.colorRuleCount; ++rule) {
-    DbColor record;
-    DbColorGet(rule, &record);
-    if (record.layer != layer) continue;
-    record.value = hide ? record.value | kColorHidden : record.value & ~kColorHidden;
-    AltPut(kKindColorRule, rule, 0, &record);
-  }
-  AltPop(1);  // past the gate: colours are no copper, and only this window shows them
-  MzLevTableUpdate();
-  WinRedraw(0);
-  UMenuSetState(cmd::kUndo, kMenuEnabled);
   return 1;
 }
 

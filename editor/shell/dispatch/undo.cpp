@@ -17,7 +17,7 @@
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "zibdb.h"
-#include "zibdb/layer_table.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -29,18 +29,11 @@ bool dropTouchedFills() {
   return AltInvalidatePours(1) || obstacles;
 }
 
-/// Whether the open edit shows or hides something.
-bool hasColors() {
-  for (int rule = 1; rule <= boardHeader().colorRuleCount; ++rule)
-    if (AltGetObj(kKindColorRule, rule) != 0) return true;
-  return false;
-}
-
 /// Lets every window show what the open edit changes, and makes it so.
 void showAndCommit() {
   if (Ui->kind == kRouteWindow && Ui->tool == kManualShoveTool) UrObjInvalidate();
   const bool hasSeenEdit = GeoFillsFreeNewest(), hasDropped = dropTouchedFills() || hasSeenEdit;
-  const bool isShownAnew = hasColors();
+  const bool hasColors = !editEntries(kKindColorRule).empty();
   UiRouteCommand(IDM_ALT_NOTIFY);
   UBroadcastCommand(IDM_ALT_NOTIFY);
   AltPop(1);  // past the gate: what Undo brings back has its markers already
@@ -48,8 +41,8 @@ void showAndCommit() {
     PlTreeClose();
     PairUpdate();
   }
-  if (isShownAnew) MzLevTableUpdate();
-  if (hasDropped || isShownAnew) WinRedraw(isShownAnew);
+  if (hasColors) followColors();
+  if (hasDropped || hasColors) ViewRepaintAll();  // the current window may be a sheet
 }
 
 void undoLastEdit(int nothingToUndo) {
@@ -57,10 +50,11 @@ void undoLastEdit(int nothingToUndo) {
   while (AltGetDepth() > 0) AltPop(0);
   const int markers = boardHeader().errorCount;
   if (prefs.allowDrcErrors) drcAfterEdit(0, kOnlineErase);
-  if (boardHeader().errorCount != markers) WinRedraw(0);  // erasing them has left scars
+  if (boardHeader().errorCount != markers) ViewRepaintAll();  // erasing them has left scars
   if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
     trueWidthOnNewBoard();
     GeoFillsFreeAll();
+    followColors();
     WinRedrawAll();
     return;
   }

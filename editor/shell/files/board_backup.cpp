@@ -71,7 +71,6 @@ void AutoBackupTick() {
 // This runs in a copy of the process that has no windows: nothing may be shown or asked.
 int EmergencySave(const char* path) {
   if (!isBoardLoaded()) return 0;
-  ColorSetSwap();
   checkEnvironment();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   return DbSave(path, 0);

@@ -178,15 +178,9 @@ void restoreEnvironment() {
   }
 }
 
-Writing::Writing() {
-  ColorSetSwap();
-  checkEnvironment();
-}
+Writing::Writing() { checkEnvironment(); }
 
-Writing::~Writing() {
-  restoreEnvironment();
-  ColorSetRestore();
-}
+Writing::~Writing() { restoreEnvironment(); }
 
 // ---------------------------------------------------------------- questions
 

@@ -61,8 +61,7 @@ void linkFile(int link, const std::string& path);  ///< "" ends the link
 
 // ---------------------------------------------------------------- while a file is written
 
-/// The board has its own grid and map limits, the display its own colours, and what windows still
-/// hold has been written back.
+/// The board has its own grid and map limits, and what windows still hold has been written back.
 class Writing {
  public:
   Writing();

@@ -791,10 +791,10 @@ TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   send(cmd::kProperties);
   EXPECT_EQ(cellText(0, 6), "-");
   send(cmd::kPlotPreview);
-  EXPECT_NE(header().colorRuleCount, rules);
+  EXPECT_TRUE(isPreviewing());
   send(cmd::kSave);
   send(cmd::kPlotPreview);  // from the design window, where it is shown
-  EXPECT_EQ(header().colorRuleCount, rules);
+  EXPECT_FALSE(isPreviewing());
   ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
   EXPECT_EQ(header().colorRuleCount, rules);
 }

@@ -1,7 +1,13 @@
 // The picture follows what a person does: no key has to paint it anew.
+#include <set>
+#include <tuple>
+
+#include "editor/output/output.h"
+#include "editor/sheets/sheet.h"
 #include "editor/views/graphic_view.h"
 #include "platform/keys.h"
 #include "support/person.h"
+#include "zibdb/color_rules.h"
 #include "zibdb/copper.h"
 
 using namespace person;
@@ -26,7 +32,27 @@ class PictureFollows : public AtTheDemo {
     choose(cmd::kRedraw);
     EXPECT_TRUE(seen == pixels()) << after;
   }
+
+  static std::vector<uint32_t> redrawn() { return choose(cmd::kRedraw), pixels(); }
+
+  using Rules = std::set<std::tuple<int, int, int, uint32_t>>;
+  static Rules colorRules() {
+    Rules all;
+    for (int id = 1; id <= boardHeader().colorRuleCount; ++id) {
+      DbColor rule;
+      DbColorGet(id, &rule);
+      all.insert({rule.rule, rule.kind, rule.layer, rule.value});
+    }
+    return all;
+  }
+
+  static void hideInSheet(const DbColor& rule) {
+    choose(kColorSheet), selectRows({{DbColorFind(&rule)}}, -1), choose(cmd::kLayerVisibility);
+  }
 };
+
+constexpr DbColor kBottom = {kRuleLayer, 0, 2, {}, 0},
+                  kBottomPours = {kRuleObstacle, kObsCopperPour, 2, {}, 0};
 
 }  // namespace
 
@@ -45,6 +71,100 @@ TEST_F(PictureFollows, ALayerThatIsHiddenAndShownByUndo) {
   choose(cmd::kUndo);
   EXPECT_TRUE(pixels() == before);
   expectTruePicture("Undo");
+}
+
+/// With all that was to be seen on it, and nothing else.
+TEST_F(PictureFollows, ALayerThatIsHiddenAndComesBack) {
+  const std::initializer_list<std::initializer_list<int>> kRoads = {
+      {cmd::kFirstLayer + 1, cmd::kFirstLayer + 2},
+      {cmd::kLayerVisibility},
+      {cmd::kUndo},
+      {kComponentSheet, cmd::kUndo, kDesignWindow}};
+  for (const bool hasPours : {true, false}) {
+    if (!hasPours) hideInSheet(kBottomPours), choose(kDesignWindow);
+    press('2');
+    const std::vector<uint32_t> before = redrawn();
+    const Rules rules = colorRules();
+    for (const auto& road : kRoads) {
+      choose(cmd::kLayerVisibility);
+      EXPECT_FALSE(pixels() == before);
+      for (const int command : road) choose(command);
+      EXPECT_EQ(colorRules(), rules);
+      EXPECT_EQ(Ui->layer, 2);
+      expectTruePicture("a layer that came back");
+      EXPECT_TRUE(pixels() == before) << hasPours << " " << *road.begin();
+    }
+  }
+}
+
+TEST_F(PictureFollows, ColoursThatAreUndoneFromAnotherSheet) {
+  const std::vector<uint32_t> before = redrawn();
+  for (const int command : {cmd::kLayerVisibility, cmd::kDelete}) {
+    choose(kColorSheet), selectRows({{DbColorFind(&kBottom)}}, -1), choose(command);
+    choose(kComponentSheet), choose(cmd::kUndo), choose(kDesignWindow);
+    EXPECT_TRUE(pixels() == before) << command;
+  }
+}
+
+/// What is held may be deleted, and goes alone.
+TEST_F(PictureFollows, ALayerThatIsHiddenWhileAPartIsHeld) {
+  const Point pad = inMils(PlacedPad(*CompGetPtr(CompFind("SW1")), 1).at);
+  const int parts = boardHeader().componentCount;
+  for (const int then : {int{cmd::kUndo}, int{IDM_LET_GO}, int{cmd::kDelete}}) {
+    choose(kComponentTool), click(pad);
+    ASSERT_GT(AltGetDepth(), 0);
+    choose(cmd::kLayerVisibility);
+    const Rules rules = colorRules();
+    choose(then);
+    EXPECT_EQ(colorRules(), rules);
+    expectTruePicture("what was held has gone");
+    choose(cmd::kLayerVisibility);
+    expectTruePicture("the layer is back");
+  }
+  EXPECT_EQ(boardHeader().componentCount, parts - 1);
+}
+
+/// A preview shows a plot; the board has its own colours, also in a file and for Undo.
+TEST_F(PictureFollows, APreviewOfAPlotLeavesTheBoardAlone) {
+  const std::vector<uint32_t> before = redrawn();
+  const Rules rules = colorRules();
+  const auto expectBoard = [&](const char* after) {
+    EXPECT_EQ(colorRules(), rules) << after;
+    EXPECT_TRUE(pixels() == before) << after;
+    EXPECT_TRUE(redrawn() == before) << after;
+  };
+  const auto preview = [] {
+    choose(cmd::kPostProcessSettings), selectRows({{1}}, -1), choose(cmd::kPlotPreview);
+  };
+
+  choose(cmd::kLayerVisibility), preview(), choose(cmd::kUndo);
+  EXPECT_FALSE(pixels() == before) << "the plot is not shown any more";
+  choose(cmd::kPlotPreview);
+  expectBoard("an Undo of what was hidden before");
+
+  const Point pad = inMils(PlacedPad(*CompGetPtr(CompFind("SW1")), 1).at);
+  choose(kComponentTool), click(pad), click({pad.x + 100, pad.y}), press(platform::VK_ESCAPE);
+  ASSERT_FALSE(redrawn() == before);
+  preview(), choose(cmd::kLayerVisibility), choose(cmd::kFirstLayer + 2);
+  choose(cmd::kSave), choose(cmd::kPlotPreview), choose(cmd::kUndo);
+  expectBoard("an Undo of the last edit before a preview");
+
+  preview(), choose(kColorSheet);
+  script::files({here("b.COL")}), choose(cmd::kSaveColors);
+  hideInSheet(kBottom);
+  const Rules hidden = colorRules();
+  script::files({here("b.COL")}), choose(cmd::kLoadColors);
+  EXPECT_EQ(colorRules(), rules);
+  choose(cmd::kUndo);
+  EXPECT_EQ(colorRules(), hidden);
+  EXPECT_TRUE(isPreviewing());
+  choose(cmd::kUndo), choose(kDesignWindow), choose(cmd::kPlotPreview);
+  expectBoard("a colour file during a preview");
+
+  preview();
+  script::answer(platform::Answer::No), script::files({here("b.ZIB")}), choose(cmd::kOpen);
+  EXPECT_EQ(colorRules(), rules);
+  EXPECT_FALSE(isPreviewing());
 }
 
 TEST_F(PictureFollows, APlotThatFillsThePoursAnew) {

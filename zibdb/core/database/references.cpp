@@ -52,6 +52,10 @@ class StoredReferences {
     }
   }
 
+  void follow(int recordKind, std::vector<DbColor>& records) const {
+    for (DbColor& record : records) renumber(recordKind, &record);
+  }
+
   /// The same for records that can be found by the id that they hold.
   template <class Record>
   void follow(int recordKind, RecordTable<Record>& records, Key key) const {
@@ -88,6 +92,7 @@ void renumberStored(int kind, const IdMap& map) {
       references.follow(kKindObstacle, db.obstacles->records);
       references.follow(kKindText, db.texts->records);
       references.follow(kKindColorRule, db.colorRules->records);
+      references.follow(kKindColorRule, db.colorRules->standIns);
       references.follow(kKindReport, db.reports->records);
       references.follow(kKindError, db.errors->records);
       db.errors->records.forgetKeys();

@@ -7,6 +7,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/overlay/overlay.h"
+#include "zibdb/core/tables/color_table.h"
 #include "zibdb/core/tables/connection_table.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
@@ -78,6 +79,7 @@ bool loadBoard(const std::string& path) {
   std::swap(loaded.id, before.id);
   std::swap(loaded.name, before.name);
   std::swap(loaded.overlay, before.overlay);
+  std::swap(loaded.colorRules->standIns, before.colorRules->standIns);
   // Copies may have what the edit has laid and taken up.
   const dbView &now = before.header, &restored = loaded.header;
   if (now.baseUnitInches == restored.baseUnitInches && now.datumX == restored.datumX &&

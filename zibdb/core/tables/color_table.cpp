@@ -1,5 +1,8 @@
 #include "zibdb/core/tables/color_table.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "zibdb.h"
 #include "zibdb/core/database/references.h"
 
@@ -41,9 +44,12 @@ bool concerns(const DbColor& rule, const Colored& thing, int anyLayer) {
 
 }  // namespace
 
-void DbColorInit() { rules().clear(); }
+void DbColorInit() {
+  rules().clear();
+  showByRules({});
+}
 
-void DbColorClose() { rules().clear(); }
+void DbColorClose() { DbColorInit(); }
 
 int DbColorCreate() {
   auto& records = rules();
@@ -98,27 +104,32 @@ void DbColorDefaults() {
   }
 }
 
+const DbColor* shownRule(int id) {
+  const ColorTable& colors = *requireDb(5232201, __LINE__).colorRules;
+  if (colors.standIns.empty()) return colors.records.has(id) ? colors.records.at(id) : nullptr;
+  return id <= int(colors.standIns.size()) ? &colors.standIns[id - 1] : nullptr;
+}
+
+void showByRules(std::vector<DbColor> rules) {
+  std::ranges::stable_sort(rules, {}, sortValue);
+  requireDb(5232201, __LINE__).colorRules->standIns = std::move(rules);
+}
+
 void DbColorOut(const DbColor* rule, const char* prefix) {
   OutFormat("%s: Color rule=%d, kind=%d, lev=%d, value=%08x", prefix, rule->rule, rule->kind,
             rule->layer, rule->value);
 }
 
 int colorByRules(const Colored& thing) {
-  auto& records = rules();
   uint32_t color = kColorHidden;
-  for (int id = 1; id <= records.count(); ++id) {
-    const DbColor& rule = *records.at(id);
-    if (rule.rule == kRuleDefault || concerns(rule, thing, 0)) color = rule.value;
-  }
+  for (int id = 1; const DbColor* const rule = shownRule(id); ++id)
+    if (rule->rule == kRuleDefault || concerns(*rule, thing, 0)) color = rule->value;
   return int(color);
 }
 
 int pickableByRules(const Colored& thing) {
-  auto& records = rules();
   int pickable = 0;
-  for (int id = 1; id <= records.count(); ++id) {
-    const DbColor& rule = *records.at(id);
-    if (concerns(rule, thing, kEveryLayer)) pickable = (rule.value & kColorHidden) == 0;
-  }
+  for (int id = 1; const DbColor* const rule = shownRule(id); ++id)
+    if (concerns(*rule, thing, kEveryLayer)) pickable = (rule->value & kColorHidden) == 0;
   return pickable;
 }

@@ -7,6 +7,7 @@
 
 struct ColorTable {
   RecordTable<DbColor> records{&dbView::colorRuleCount};
+  std::vector<DbColor> standIns;  ///< of showByRules; empty: the records tell how things look
 };
 
 /// A thing that the rules are asked about.

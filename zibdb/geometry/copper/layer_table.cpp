@@ -12,13 +12,12 @@ int builtForLayers = 0;  ///< 0: there is no table yet
 
 /// The last rule for the layer's tracks decides.
 bool isVisible(int layer) {
-  for (int id = boardHeader().colorRuleCount; id >= 1; --id) {
-    DbColor color;
-    DbColorGet(id, &color);
-    if (color.rule != kRuleLayer && color.rule != kRuleConnection) continue;
-    if (color.layer == kEveryLayer || color.layer == layer) return !(color.value & kColorHidden);
-  }
-  return false;
+  bool visible = false;
+  for (int id = 1; const DbColor* const rule = shownRule(id); ++id)
+    if ((rule->rule == kRuleLayer || rule->rule == kRuleConnection) &&
+        (rule->layer == kEveryLayer || rule->layer == layer))
+      visible = !(rule->value & kColorHidden);
+  return visible;
 }
 
 void readClearances(int layer) {

@@ -6,6 +6,8 @@
 // and stores. A wrong id, count or layer ends the program.
 #pragma once
 
+#include <vector>
+
 #include "records.h"
 
 // ---------------------------------------------------------------------------------- layers
@@ -186,6 +188,10 @@ void DbColorPut(int id, const DbColor* record);
 int DbColorFind(const DbColor* record);  ///< the last one for the same rule, kind and layer
 void DbColorSort();  ///< also drops doubles; a board without rules gets the built-in ones
 void DbColorDefaults();
+/// What tells how things look, from 1 on; null after the last one. These are the board's colour
+/// rules, unless others stand in for them.
+const DbColor* shownRule(int id);
+void showByRules(std::vector<DbColor> rules);  ///< none: by the board's own, which never change
 void DbColorOut(const DbColor* record, const char* prefix);
 
 void NoteInit();

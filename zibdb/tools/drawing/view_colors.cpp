@@ -229,11 +229,10 @@ void ColorTablesLoad() {
   ViewRecord& view = *UiView;
   sortRules();
   setDefaults(view);
-  const auto& rules = activeDb->colorRules->records;
   bool hasHighlight = false;
-  for (int id = 1; id <= rules.count(); ++id) {
-    applyRule(view, *rules.at(id));
-    hasHighlight |= rules.at(id)->rule == kRuleHighlight;
+  for (int id = 1; const DbColor* const rule = shownRule(id); ++id) {
+    applyRule(view, *rule);
+    hasHighlight |= rule->rule == kRuleHighlight;
   }
   if (!hasHighlight) setDefaultHighlight(view.colors);
   setRow(view.colors.obstacle(kReservedObstacles), kEveryLayer, kColorHidden);
@@ -267,11 +266,8 @@ int LevelIsVisible(int layer, int mode) {
   if (!UiView || !UiView->drawn[layer]) return 0;
   if (mode == 1) return 1;
   bool visible = false;
-  const auto& rules = activeDb->colorRules->records;
-  for (int id = 1; id <= rules.count(); ++id) {
-    const DbColor& rule = *rules.at(id);
-    if (rule.rule != kRuleLayer || (rule.layer != kEveryLayer && rule.layer != layer)) continue;
-    visible = (rule.value & kColorHidden) == 0;
-  }
+  for (int id = 1; const DbColor* const rule = shownRule(id); ++id)
+    if (rule->rule == kRuleLayer && (rule->layer == kEveryLayer || rule->layer == layer))
+      visible = (rule->value & kColorHidden) == 0;
   return visible;
 }

@@ -1,0 +1,95 @@
+// Layers are hidden and shown by their colour rules, so that every window, a pick and a print
+// agree.
+//
+// Who looks at other layers has changed nothing that must be saved.
+#include "editor/base/no_change.h"
+#include "editor/output/output.h"
+#include "editor/shell/commands.h"
+#include "editor/shell/frame/windows.h"
+#include "editor/shell/menus/menus.h"
+#include "editor/views/graphic_view.h"
+#include "editor/views/views.h"
+#include "zibdb.h"
+#include "zibdb/color_rules.h"
+#include "zibdb/edit_level.h"
+#include "zibdb/layer_table.h"
+
+namespace {
+
+/// Marks what was hidden by itself before its layer was: it stays so when that is shown again.
+constexpr uint32_t kStaysHidden = 0x80000000;
+static_assert((kStaysHidden & ~kColorHidden) == 0 && kStaysHidden != kColorHidden);
+
+uint32_t hiddenWithLayer(uint32_t value) {
+  return value & kColorHidden ? (value & ~kColorHidden) | kStaysHidden : value | kColorHidden;
+}
+
+uint32_t shownWithLayer(uint32_t value) {
+  return (value & kColorHidden) == kStaysHidden ? value | kColorHidden : value & ~kColorHidden;
+}
+
+template <class Put>
+void changeRules(int layer, bool isShown, Put put) {
+  for (int id = 1; id <= boardHeader().colorRuleCount; ++id) {
+    DbColor rule;
+    DbColorGet(id, &rule);
+    if (rule.layer != layer) continue;
+    rule.value = isShown ? shownWithLayer(rule.value) : hiddenWithLayer(rule.value);
+    put(id, &rule);
+  }
+}
+
+/// One Undo brings all of them back. What is being edited goes its own way, also when it is deleted
+/// or let go, so it must not hold them.
+void changeRulesAsStep(int layer, bool isShown) {
+  if (AltGetDepth() > 0) return changeRules(layer, isShown, DbColorPut);
+  EditLevel step;
+  changeRules(layer, isShown,
+              [&](int id, const DbColor* rule) { step.put(kKindColorRule, id, rule); });
+  step.keep();  // past the gate: colours are no copper
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
+}
+
+}  // namespace
+
+void followColors() {
+  MzLevTableUpdate();
+  ToolbarRefresh();
+  if (platform::WindowId const sheet = windowOfKind(kColorSheet)) platform::invalidate(sheet);
+}
+
+int layerColorRule(int layer) {
+  if (!isBoardLoaded()) return 0;
+  DbColor wanted{};
+  wanted.rule = kRuleLayer;
+  wanted.layer = static_cast<uint8_t>(layer);
+  return DbColorFind(&wanted);
+}
+
+void LayerShow(int layer) {
+  const int rule = layerColorRule(layer);
+  if (rule == 0 || isPreviewing()) return;
+  DbColor color;
+  DbColorGet(rule, &color);
+  if (!(color.value & kColorHidden)) return;
+  if (layer != 0 && LevGetPtr(layer)->flags & kLayerUnused) return;
+  const NoChange onlyLooking;
+  changeRules(layer, true, DbColorPut);
+  followColors();
+  if (UiView) UiView->drawn[layer] = true;
+}
+
+void toggleCurrentLayer() {
+  const NoChange onlyLooking;
+  const int layer = Ui->layer;
+  const bool isShown = !LevelIsVisible(layer, 0);
+  if (!isPreviewing()) changeRulesAsStep(layer, isShown);
+  // A plot, or a rule for all layers, may show it still: only this window can leave it out.
+  SetLevelVisibility(isShown || !LevelIsVisible(layer, 0));
+  followColors();
+  WinRedraw(0);
+}
+
+void SetLevelVisibility(int shown) {
+  if (Ui && UiView) UiView->drawn[Ui->layer] = shown != 0;
+}
