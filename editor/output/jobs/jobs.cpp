@@ -75,9 +75,10 @@ DbReport asLoaded(DbReport job) {
   return job;
 }
 
-/// The first of the default jobs carries a sum over all of them as they were made, also in a file:
-/// who changes, adds or deletes one leaves a sum that is wrong. It leaves out for which layer a job
-/// is, since layers come, go and change their numbers and names.
+/// One of the default jobs carries a sum over all of them as they were made, also in a file: who
+/// changes, adds or deletes one leaves a sum that is wrong. Their order counts for nothing, since
+/// Undo puts a deleted one at the end. It leaves out for which layer a job is, since layers come,
+/// go and change their numbers and names.
 using Sum = uint64_t;
 
 Sum sumIn(const DbReport& job) {
@@ -96,28 +97,31 @@ void leaveOutLayer(DbReport& job) {
   --job.layerCount;
 }
 
-Sum sumOf(const std::vector<DbReport>& jobs) {
+Sum sumOf(DbReport job) {
   Sum sum = 14695981039346656037u;  // FNV-1a
   const auto add = [&](const void* bytes, size_t count) {
     for (const uint8_t byte : std::span(static_cast<const uint8_t*>(bytes), count))
       sum = (sum ^ byte) * 1099511628211u;
   };
-  for (DbReport job : jobs) {
-    job = asLoaded(job);
-    leaveOutLayer(job);
-    putSum(job, 0);
-    for (int32_t* const name : {&job.file, &job.device, &job.title}) {
-      const std::string text =
-          NameStr(std::exchange(*name, 0));  // its id differs from file to file
-      add(text.c_str(), text.size() + 1);
-    }
-    add(&job, sizeof job);
+  job = asLoaded(job);
+  leaveOutLayer(job);
+  putSum(job, 0);
+  for (int32_t* const name : {&job.file, &job.device, &job.title}) {
+    const std::string text = NameStr(std::exchange(*name, 0));  // its id differs from file to file
+    add(text.c_str(), text.size() + 1);
   }
+  add(&job, sizeof job);
+  return sum;
+}
+
+Sum sumOf(const std::vector<DbReport>& jobs) {
+  Sum sum = 0;
+  for (const DbReport& job : jobs) sum += sumOf(job);
   return sum;
 }
 
 bool areAsMade(const std::vector<DbReport>& jobs) {
-  return !jobs.empty() && sumIn(jobs[0]) == sumOf(jobs);
+  return std::ranges::find(jobs, sumOf(jobs), sumIn) != jobs.end();
 }
 
 void addJob(int layer) {
@@ -205,8 +209,11 @@ void PPRowsReload() {
     if (isUsed(layer) && !isShown(layer)) addJob(layer);
   if (hasNone) addJob(0);
   std::vector<DbReport> jobs = jobsOfBoard();
-  putSum(jobs[0], sumOf(jobs));
-  DbReportPut(1, &jobs[0]);
+  const Sum sum = sumOf(jobs);
+  for (size_t i = 0; i < jobs.size(); ++i) {
+    putSum(jobs[i], i == 0 ? sum : 0);
+    DbReportPut(int(i) + 1, &jobs[i]);
+  }
 }
 
 void makeOwn(DbReport& job) { putSum(job, 0); }

@@ -751,6 +751,15 @@ TEST_F(Plots, TheDefaultJobsKeepToTheirLayersUnlessSomebodyHasChangedThem) {
   change("SIG2", cmd::kProperties, "click 57252, ");
   expectFilms({"INNER1"});
 
+  for (const int deleted : {1, 3}) {  // Undo puts it at the end
+    person::choose(cmd::kPostProcessSettings), selectRows({{deleted}}, -1);
+    person::choose(cmd::kDelete), person::choose(cmd::kUndo);
+    change("SIG2", cmd::kProperties, routing);
+    expectFilms({"SIG2", "INNER1"});
+    change("SIG2", cmd::kProperties, "click 57252, ");
+    expectFilms({"INNER1"});
+  }
+
   person::choose(cmd::kPostProcessSettings);
   selectRows({{header().reportCount}}, -1);
   script::dialog("set 45031 25.4, " + person::kOk);
