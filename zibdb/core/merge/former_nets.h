@@ -75,6 +75,7 @@ class FormerNets {
   void settleNets();
   void takeUpHere(int net, const Net& former, const FileNet& file);
   void giveBack(int net);
+  std::set<Pin> comingBack(const FileNet& file) const;
   void takeUpInFile(FileNet& file);
   bool isNewVia(Pin pad) const;
   bool bringsPin(int connection) const;

@@ -60,13 +60,34 @@ void FormerNets::giveBack(int net) {
   reduced_.erase(reduced);
 }
 
-/// What the board has had, and has no more. Parts that it has had elsewhere, or not at all, come
-/// with the tracks that they have in the file.
-void FormerNets::takeUpInFile(FileNet& file) {
-  const auto comesBack = [this](Pin pad) {
-    return !isFreeVia(pad.component) && (origins_.isNewPart(pad.component) ||
-                                         (origins_.formerPlace(pad) && origins_.hasMoved(pad)));
+/// Pins of parts that the board has had elsewhere, or not at all, and the free vias that come with
+/// them.
+std::set<Pin> FormerNets::comingBack(const FileNet& file) const {
+  std::set<Pin> pins;
+  const auto comesBack = [&](Pin pad) {
+    if (isFreeVia(pad.component)) return pins.contains(pad);
+    return origins_.isNewPart(pad.component) ||
+           (origins_.formerPlace(pad) && origins_.hasMoved(pad));
   };
+  size_t before;
+  do {
+    before = pins.size();
+    for (const int id : file.connections) {
+      const DbConn& route = *ConnGetPtr(id);
+      bool isOne = false;
+      eachEnd(route, [&](Pin pad) { isOne |= comesBack(pad); });
+      if (!isOne) continue;
+      eachEnd(route, [&](Pin pad) {
+        if (comesBack(pad) || (isNewVia(pad) && hasTrack(route))) pins.insert(pad);
+      });
+    }
+  } while (pins.size() != before);
+  return pins;
+}
+
+/// What the board has had, and has no more. What comes back has the tracks of the file.
+void FormerNets::takeUpInFile(FileNet& file) {
+  const std::set<Pin> back = comingBack(file);
   const ScratchConn route;
   std::set<Pin> vias;
   file.copper = {}, file.isRouted = false;
@@ -74,7 +95,7 @@ void FormerNets::takeUpInFile(FileNet& file) {
     ConnGet(id, route.get());
     bool isNeeded = false;
     eachEnd(*route, [&](Pin pad) {
-      isNeeded |= comesBack(pad);
+      isNeeded |= back.contains(pad);
       if (isNewVia(pad)) vias.insert(pad);
     });
     const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
