@@ -6,7 +6,6 @@
 #include <numeric>
 #include <random>
 #include <set>
-#include <string_view>
 #include <tuple>
 
 #include "zibdb/board_tables.h"
@@ -19,7 +18,8 @@
 
 namespace {
 
-constexpr int16_t kTag = 0x4850, kTagWithoutStates = 0x4849;
+constexpr int16_t kTag = 0x4850;
+constexpr int16_t kFormerTag = 0x4849;                ///< had the names of nets, and no states
 enum List : int32_t { kTakenUp, kPresent, kStates };  ///< the key of a record
 constexpr size_t kMost = 25000, kMostStates = 5000;   ///< the oldest are forgotten
 static_assert(sizeof(FormerCopper) == 40);
@@ -45,8 +45,7 @@ FormerCopper viaAt(Point at) { return {at, at, at, 0, 0, 0}; }
 bool lies(Point a, Point before) { return std::tie(a.x, a.y) < std::tie(before.x, before.y); }
 
 struct Line {
-  uint32_t net;
-  uint32_t layer;
+  int32_t net, layer;
   int width, dx, dy;
   int64_t offset;
 
@@ -142,10 +141,8 @@ void append(TakenUp& pieces, const TakenUp& more) {
 }
 
 TakenUp copperOfBoard() {
-  uint32_t layers[kMaxLayers + 1] = {};
-  for (int i = 1; i <= boardHeader().layerCount; ++i) layers[i] = nameOfLayer(i);
-  std::vector<uint32_t> nets(boardHeader().netCount + 1);
-  for (int i = 1; i <= boardHeader().netCount; ++i) nets[i] = nameOfNet(i);
+  int32_t layers[kMaxLayers + 1] = {};
+  for (int i = 1; i <= boardHeader().layerCount; ++i) layers[i] = LevGetPtr(i)->uid;
   TakenUp pieces;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
@@ -156,7 +153,8 @@ TakenUp copperOfBoard() {
       if (route[i].layer == 0) continue;
       const Point from = placeOf(route[i]), to = placeOf(route[nextCorner(route, i)]);
       const Point centre = startsArc(route, i) ? placeOf(route[i + 1]) : from;
-      pieces.push_back({from, to, centre, std::max<int>(route[i].width, 1), nets[connection.net],
+      pieces.push_back({from, to, centre, std::max<int>(route[i].width, 1),
+                        NetGetPtr(connection.net)->uid,
                         layers[std::min<int>(route[i].layer, kMaxLayers)]});
       turn(pieces.back());
     }
@@ -166,12 +164,6 @@ TakenUp copperOfBoard() {
       pieces.push_back(viaAt({part.x, part.y}));
   sortOut(pieces);
   return pieces;
-}
-
-uint32_t sumOf(int name) {
-  uint32_t sum = 2166136261;
-  for (const char c : std::string_view(NameStr(name))) sum = (sum ^ uint8_t(c)) * 16777619;
-  return sum;
 }
 
 template <class Item>
@@ -188,10 +180,6 @@ void writeList(List list, const std::vector<Item>& items, const std::function<vo
 }
 
 }  // namespace
-
-uint32_t nameOfLayer(int layer) { return sumOf(LevGetPtr(layer)->name); }
-
-uint32_t nameOfNet(int net) { return sumOf(NetGetPtr(net)->name); }
 
 void beginCopperHistory() {
   TakenUp& present = activeDb->copper.present;
@@ -248,22 +236,20 @@ void writeCopperHistory(const std::function<void(void* record)>& write) {
 bool readCopperHistory(const void* record, CopperHistory& history) {
   DbUnknown head;
   std::memcpy(&head, record, sizeof head);
-  if ((head.tag != kTag && head.tag != kTagWithoutStates) || head.nameCount != 0) return false;
-  const auto read = [&](auto& list, size_t itemSize, size_t most) {
-    const size_t bytes = head.length - std::min<size_t>(head.length, sizeof head);
-    const size_t count = bytes / itemSize, first = list.size();
+  if (head.tag == kFormerTag) return true;
+  if (head.tag != kTag || head.nameCount != 0) return false;
+  const auto read = [&]<class Item>(std::vector<Item>& list, size_t most) {
+    const size_t count = std::max<int>(head.length - int{sizeof head}, 0) / sizeof(Item);
+    const size_t first = list.size();
     if (first + count > most) return;
     list.resize(first + count);
-    for (size_t i = 0; i < count; ++i)
-      std::memcpy(&list[first + i],
-                  static_cast<const std::byte*>(record) + sizeof head + i * itemSize, itemSize);
+    std::memcpy(list.data() + first, static_cast<const std::byte*>(record) + sizeof head,
+                count * sizeof(Item));
   };
-  if (head.tag == kTagWithoutStates)
-    read(history.takenUp, offsetof(FormerCopper, state), kMost);
-  else if (head.key == kStates)
-    read(history.states, sizeof(uint32_t), kMostStates);
+  if (head.key == kStates)
+    read(history.states, kMostStates);
   else
-    read(head.key == kPresent ? history.present : history.takenUp, sizeof(FormerCopper), kMost);
+    read(head.key == kPresent ? history.present : history.takenUp, kMost);
   const auto isSound = [](const FormerCopper& piece) {
     const auto isPlace = [](Point at) {
       return std::abs(int64_t{at.x}) <= 2 * kFarthest && std::abs(int64_t{at.y}) <= 2 * kFarthest;

@@ -21,8 +21,8 @@ struct FormerCopper {
   Point from, to;  ///< in either direction; alike for a via
   Point centre;    ///< of an arc, else `from`
   int32_t width;   ///< 0: a via
-  uint32_t net;    ///< by its name, as the layer is: their numbers change; 0: a via
-  uint32_t layer;
+  int32_t net;     ///< by its uid, as the layer is: numbers and names change; 0: a via
+  int32_t layer;
   uint32_t state = 0;  ///< the first that had it; 0: any copy may have it from here
 
   bool isVia() const { return width == 0; }
@@ -45,9 +45,6 @@ void joinHistories(const CopperHistory& other);
 
 /// What one side has taken up that the other may have from there, and has not taken up.
 TakenUp takenUpSince(const CopperHistory& one, const CopperHistory& other);
-// As FormerCopper has them.
-uint32_t nameOfLayer(int layer);
-uint32_t nameOfNet(int net);
 
 // As records that the file has besides those of the tables.
 void writeCopperHistory(const std::function<void(void* record)>& write);

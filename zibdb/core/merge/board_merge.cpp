@@ -37,7 +37,8 @@ class Merge {
   void placeTakenUp();
 
   Merging merge_;
-  CopperHistory copper_;  ///< that the file has
+  CopperHistory copper_;                            ///< that the file has
+  std::map<int32_t, int32_t> layerUids_, netUids_;  ///< from the file's to the board's
   LayerMerge layers_{merge_};
   DrawingMerge drawings_{merge_, layers_};
   FootprintMerge footprints_{merge_, drawings_};
@@ -102,14 +103,18 @@ void Merge::readRecords(const char* path) {
   LogStrStr("Loaded file ", path);
 }
 
-/// Where it was on the board.
+/// As it was on the board.
 void Merge::placeTakenUp() {
+  const auto rename = [](const std::map<int32_t, int32_t>& uids, int32_t& uid) {
+    if (const auto onBoard = uids.find(uid); onBoard != uids.end()) uid = onBoard->second;
+  };
   const auto place = [this](Point& at) {
     at = moved({rounded(at.x * merge_.factor), rounded(at.y * merge_.factor)},
                {merge_.dx, merge_.dy});
   };
   for (FormerCopper& piece : copper_.takenUp) {
     place(piece.from), place(piece.to), place(piece.centre);
+    rename(netUids_, piece.net), rename(layerUids_, piece.layer);
     if (!piece.isVia()) piece.width = std::max(rounded(piece.width * merge_.factor), 1);
   }
 }
@@ -122,8 +127,13 @@ void Merge::store(BoardFile& file, int kind) {
       return layers_.header(file.header());
     case kKindRoutingStrategy:
       return wants(kLoadStrategies) ? layers_.strategy(file.record<DbSf>()) : void();
-    case kKindLayer:
-      return layers_.layer(file.record<DbLev>());
+    case kKindLayer: {
+      const int32_t uid = file.record<DbLev>().uid;
+      layers_.layer(file.record<DbLev>());
+      if (const int id = merge_.layers[file.position(kKindLayer) - 1]; id != 0)
+        layerUids_[uid] = LevGetPtr(id)->uid;
+      return;
+    }
     case kKindPadstack:
       return wants(kLoadPadstacks) ? footprints_.padstack(file.record<DbThru>()) : void();
     case kKindFootprint:
@@ -132,8 +142,13 @@ void Merge::store(BoardFile& file, int kind) {
       return wants(kLoadComponents) ? footprints_.package(file.record<DbPack>()) : void();
     case kKindComponent:
       return wants(kLoadComponents) ? parts_.component(file.record<DbComp>()) : void();
-    case kKindNet:
-      return wants(kLoadNets) ? nets_.net(file.record<DbNet>()) : void();
+    case kKindNet: {
+      if (!wants(kLoadNets)) return;
+      const int32_t uid = file.record<DbNet>().uid;
+      nets_.net(file.record<DbNet>());
+      netUids_[uid] = NetGetPtr(merge_.nets[file.position(kKindNet)])->uid;
+      return;
+    }
     case kKindConnection:
       return wants(kLoadNets) ? nets_.connection(file.record<DbConn>()) : void();
     case kKindObstacle:

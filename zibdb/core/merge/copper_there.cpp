@@ -153,8 +153,8 @@ RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
 // --------------------------------------------------------------------------------- what has gone
 
 CopperTakenUp::CopperTakenUp(const TakenUp& pieces) {
-  std::map<uint32_t, int> layers;
-  for (int i = 1; i <= boardHeader().layerCount; ++i) layers[nameOfLayer(i)] = i;
+  std::map<int32_t, int> layers;
+  for (int i = 1; i <= boardHeader().layerCount; ++i) layers[LevGetPtr(i)->uid] = i;
   for (const FormerCopper& piece : pieces) {
     if (piece.isVia())
       vias_.push_back(piece.from);
@@ -171,7 +171,7 @@ bool CopperTakenUp::hadVia(Point at) const {
 RouteParts CopperTakenUp::partsOf(const DbConn& connection, const CopperThere& there) const {
   const RouteCorners route = connection;
   CopperThere copper = there;
-  const auto [first, last] = tracks_.equal_range(nameOfNet(connection.net));
+  const auto [first, last] = tracks_.equal_range(NetGetPtr(connection.net)->uid);
   for (auto track = first; track != last; ++track) copper.add(track->second);
   RouteParts parts = copper.partsOf(route);
   for (int i = 0; i <= route.last(); ++i)

@@ -54,6 +54,6 @@ class CopperTakenUp {
   RouteParts partsOf(const DbConn& connection, const CopperThere& there) const;
 
  private:
-  std::multimap<uint32_t, CopperThere::Track> tracks_;  ///< by the names of their nets
+  std::multimap<int32_t, CopperThere::Track> tracks_;  ///< by the uids of their nets
   std::vector<Point> vias_;
 };

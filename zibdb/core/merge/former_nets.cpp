@@ -296,6 +296,11 @@ bool FormerNets::reduceToNew(int connection, const CopperThere& there) {
   constexpr double kNothingNewInches = 0.005;  // what the net has there joins all that this would
   takeOut(there.partsOf(*route, kNothingNewInches), *route);
   bool isNew = hasTrack(*route) || hasVia(*route);
+  if (isNew) {  // without gaps
+    ConnGet(connection, route.get());
+    ConnOneRepair(route.get());
+    takeOut(there.partsOf(*route), *route);
+  }
   const auto check = [&](int16_t& component, int16_t& pin) {
     if (component == 0 || origins_.netBefore({component, pin}) == route->net) return;
     const PlacedPad placed(*CompGetPtr(component), pin);

@@ -29,17 +29,21 @@ void FormerNets::settleNets() {
 /// What the copy has had, and has no more.
 void FormerNets::takeUpHere(int net, const Net& former, const FileNet& file) {
   const ScratchConn route;
+  Connections others;
   for (const int id : former.connections) {
     ConnGet(id, route.get());
     const Corners before(cornersOf(*route).begin(), cornersOf(*route).end());
-    if (!isOutdated(since_->there, file.copper, *route)) continue;
+    if (!isOutdated(since_->there, file.copper, *route)) {
+      others.push_back(id);
+      continue;
+    }
     ConnPut(id, route.get());
     reduced_[net].routes[id] = before;
   }
   for (const Pin& via : former.vias) {
     const PlacedPad placed(*CompGetPtr(via.component), via.pad);
     if (!since_->there.hadVia(placed.at) || file.copper.hasVia(placed.at, placed.padstack) ||
-        haveTrackAt(via, former.connections))
+        haveTrackAt(via, others))
       continue;
     goneVias_.insert(via.component);
     reduced_[net].vias.push_back(via.component);
@@ -226,7 +230,7 @@ void FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& 
 }
 
 /// Of ways that the copy has changed, or that led to the former place of a pin, nothing is left
-/// where others join the pins.
+/// where others join the pins, and no piece that leads from none.
 void FormerNets::dropFormerWays(int net, Net& former) {
   const auto file = fileNets_.find(net);
   if (!since_ || file == fileNets_.end()) return;
@@ -246,4 +250,13 @@ void FormerNets::dropFormerWays(int net, Net& former) {
     gone_.push_back(id);
     return true;
   });
+  if (reduced == reduced_.end()) return;
+  const auto stays = [this](int end) { return end != 0 && !goneVias_.contains(end); };
+  const ScratchConn route;
+  for (const int id : former.connections) {
+    if (!reduced->second.routes.contains(id)) continue;
+    ConnGet(id, route.get());
+    dropLooseTracks(*route, stays(route->fromComp), stays(route->toComp));
+    ConnPut(id, route.get());
+  }
 }

@@ -75,7 +75,13 @@ class PresentWays {
     const ScratchConn route;
     for (const int id : here) add(*ConnGetPtr(id), planes, false);
     for (const int id : there) add(*ConnGetPtr(id), planes, readNewCopper(id, known, *route));
+    for (const Pin& pin : reached_)
+      if (!isVia(pin)) withPins_.insert(joined_.groupOf(pin));
   }
+
+  /// Whether that is one end of a way, or only holds some of them together: a free via that no
+  /// tracks lead to a pin.
+  bool isPin(Pin pad) { return !isVia(pad) || withPins_.contains(joined_.groupOf(pad)); }
 
   bool join(const Way& way) {
     return std::ranges::all_of(
@@ -84,6 +90,8 @@ class PresentWays {
   bool reach(Pin pin) const { return reached_.contains(pin); }
 
  private:
+  static bool isVia(Pin pad) { return pad != kPlanes && isFreeVia(pad.component); }
+
   void add(const DbConn& route, const NetPlanes& planes, bool isNew) {
     for (Way& way : waysOf(route, planes)) {
       if (!isNew) way.erase(kPlanes);
@@ -93,7 +101,8 @@ class PresentWays {
   }
 
   JoinedPins joined_;
-  Way reached_;  ///< by tracks
+  Way reached_;             ///< by tracks
+  std::set<int> withPins_;  ///< groups
 };
 
 using Routes = std::map<int, std::vector<DbCrn>>;  ///< connections with their former corners
@@ -103,33 +112,31 @@ void readAsItWas(const Routes& routes, int id, DbConn& route) {
   std::ranges::copy(routes.at(id), route.corner);
 }
 
-/// What has been taken up of a net, in ways from pin to pin. Free vias that have gone with them are
-/// no pins, but hold them together.
+/// What has been taken up of a net, in ways from pin to pin.
 class FormerWays {
  public:
-  FormerWays(const Routes& routes, const NetPlanes& planes, std::function<bool(Pin)> hasGone)
-      : hasGone_(std::move(hasGone)) {
+  FormerWays(const Routes& routes, const NetPlanes& planes, PresentWays& present)
+      : present_(present) {
     const ScratchConn route;
     for (const auto& [id, corners] : routes) {
       readAsItWas(routes, id, *route);
       ways_[id] = waysOf(*route, planes);
-      for (const Way& way : ways_[id])
-        if (const auto via = std::ranges::find_if(way, hasGone_); via != way.end())
-          for (const Pin& pin : way)
-            if (hasGone_(pin)) chains_.join(*via, pin);
+      for (const Way& way : ways_[id]) {
+        const std::vector<Pin> vias = viasOf(way);
+        for (const Pin& via : vias) chains_.join(vias.front(), via);
+      }
     }
     for (const auto& [id, ways] : ways_)
       for (const Way& way : ways)
-        for (const Pin& via : way)
-          if (hasGone_(via)) pinsOfChain_[chains_.groupOf(via)].merge(pinsOf(way));
+        for (const Pin& via : viasOf(way)) pinsOfChain_[chains_.groupOf(via)].merge(pinsOf(way));
   }
 
   /// Those without which pins are open. If there are any, also those that led from pins which
   /// nothing else reaches: nobody has laid anything there in exchange.
-  Connections missedBy(PresentWays& present) {
-    const auto isJoin = [&](const Way& way) { return !present.join(allPinsOf(way)); };
+  Connections missed() {
+    const auto isJoin = [&](const Way& way) { return !present_.join(allPinsOf(way)); };
     const auto isAlone = [&](const Way& way) {
-      return std::ranges::none_of(pinsOf(way), [&](Pin pin) { return present.reach(pin); });
+      return std::ranges::none_of(pinsOf(way), [&](Pin pin) { return present_.reach(pin); });
     };
     Connections missed, others;
     for (const auto& [id, ways] : ways_) {
@@ -144,21 +151,26 @@ class FormerWays {
 
  private:
   Way pinsOf(Way way) const {
-    std::erase_if(way, hasGone_);
+    std::erase_if(way, [this](Pin pad) { return !present_.isPin(pad); });
     return way;
+  }
+  std::vector<Pin> viasOf(const Way& way) const {
+    std::vector<Pin> vias;
+    std::ranges::copy_if(way, std::back_inserter(vias),
+                         [this](Pin pad) { return !present_.isPin(pad); });
+    return vias;
   }
   /// A way between pins need not lead to a plane as well.
   Way allPinsOf(const Way& way) {
     Way pins = pinsOf(way);
-    for (const Pin& via : way)
-      if (hasGone_(via)) pins.merge(Way(pinsOfChain_[chains_.groupOf(via)]));
+    for (const Pin& via : viasOf(way)) pins.merge(Way(pinsOfChain_[chains_.groupOf(via)]));
     if (pins.size() > 2) pins.erase(kPlanes);
     return pins;
   }
 
-  const std::function<bool(Pin)> hasGone_;
+  PresentWays& present_;
   std::map<int, std::vector<Way>> ways_;
-  JoinedPins chains_;  ///< of vias that have gone
+  JoinedPins chains_;  ///< of vias
   std::map<int, Way> pinsOfChain_;
 };
 
@@ -186,9 +198,7 @@ void FormerNets::keepOnBoard(int net, const FileNet& file, const CopperClaim& of
   const Net former = formerNet(net);
   const NetPlanes planes(net);
   PresentWays present(planes, former.connections, file.connections, file.there);
-  const Connections missed = FormerWays(routes, planes, [this](Pin pad) {
-                               return goneVias_.contains(pad.component);
-                             }).missedBy(present);
+  const Connections missed = FormerWays(routes, planes, present).missed();
   if (missed.empty()) return;
   const ScratchConn route;
   for (const int id : missed) {
@@ -213,9 +223,7 @@ void FormerNets::bringBack(int net, FileNet& file, const CopperClaim& onBoard,
   if (routes.empty()) return;
   const NetPlanes planes(net);
   PresentWays present(planes, file.connections, formerNet(net).connections, file.copper);
-  const Connections missed = FormerWays(routes, planes, [this](Pin pad) {
-                               return copiedVias_.contains(pad.component);
-                             }).missedBy(present);
+  const Connections missed = FormerWays(routes, planes, present).missed();
   if (missed.empty()) return;
   const ScratchConn route;
   for (const int id : missed) {

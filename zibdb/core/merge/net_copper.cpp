@@ -17,6 +17,15 @@ void dropLoneVias(DbConn& route) {
   }
 }
 
+void dropLooseTracks(DbConn& route, bool hasStart, bool hasEnd) {
+  const int last = std::max(route.cornerCount - 1, 0);
+  int reach = 0, back = last;
+  while (hasStart && reach < last && route.corner[reach].layer != 0) ++reach;
+  while (hasEnd && back > 0 && route.corner[back - 1].layer != 0) --back;
+  for (int i = reach; i < back; ++i) route.corner[i].layer = 0;
+  dropLoneVias(route);
+}
+
 bool isOutdated(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route) {
   if (!hasTrack(route) && !hasVia(route)) return false;
   RouteParts gone = takenUp.partsOf(route, there);

@@ -14,6 +14,8 @@ using Connections = std::vector<int>;
 void takeOut(const RouteParts& parts, DbConn& route);
 /// Those that no track of the route reaches.
 void dropLoneVias(DbConn& route);
+/// Tracks that lead from none of the ends that a route still has, and vias without any.
+void dropLooseTracks(DbConn& route, bool hasStart, bool hasEnd);
 /// Whether a route is one that the other side has taken up; then that is taken out of it. What is
 /// `there` all the same stays. With anything new in it, it is new as a whole.
 bool isOutdated(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route);

@@ -175,6 +175,12 @@ void gndOver(Point via) {
   addRoute(kU1Gnd, kU2Gnd, {{padAt(kU1Gnd)}, {there(via), 2, 1}, {padAt(kU2Gnd), 0}}, "GND");
 }
 
+void renameNet(const char* from, const char* to) {
+  const int id = NetFind(from);
+  DbNet net = *NetGetPtr(id);
+  net.name = NameCreate(to);
+  NetPut(id, &net);
+}
 void moveU2() {
   DbComp part = *CompGetPtr(kU2);
   part.x += 20000;
@@ -237,6 +243,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          gndOver({150300, 100000});
        },
        nothing, "", "", false, 2},
+      {"rerouted there, and the net renamed", [] { renameNet("GND", "MASS"); },
+       [] { renameNet("MASS", "GND"), DbSave(kCopy, 0), gndBelow(); }, nothing, "", "", false, 3},
       {"rerouted there, in the way of a new track", nothing, [] { gndBelow(), sdaThrough(); },
        vccAcross, "", kept},
       {"both have made the same join", openGnd, gndBelow,
