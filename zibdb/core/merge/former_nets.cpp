@@ -387,9 +387,29 @@ void FormerNets::deleteCopperWithoutPins() const {
   deleteRecords(kKindObstacle, ids);
 }
 
+/// Parts of a file with another unit have their pads a little beside the ends of the tracks.
+void FormerNets::settleEnds() {
+  const ScratchConn route;
+  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
+    ConnGet(id, route.get());
+    if (route->cornerCount < 2) continue;
+    bool isBeside = false;
+    const auto settle = [&](Pin pin, DbCrn& end) {
+      if (pin.component == 0) return;
+      const Point at = PlacedPad(*CompGetPtr(pin.component), pin.pad).at;
+      if (at == placeOf(end) || !isSamePlace(at, placeOf(end))) return;
+      moveTo(end, at);
+      isBeside = true;
+    };
+    settle(fromPin(*route), route->corner[0]);
+    settle(toPin(*route), route->corner[route->cornerCount - 1]);
+    if (isBeside) ConnPut(id, route.get());
+  }
+}
+
 bool FormerNets::giveWay() {
   MzLevTableInit();
-  readNets(), settleNets(), claimRoom();
+  settleEnds(), readNets(), settleNets(), claimRoom();
   if (since_) keepJoins(keepFinished());
   clearFile(), clearBoard();
   bool isChanged = false;

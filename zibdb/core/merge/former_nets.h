@@ -91,6 +91,7 @@ class FormerNets {
   void keepOnBoard(int net, const FileNet& file, const CopperClaim& ofFile, CopperClaim& onBoard);
   void bringBack(int net, FileNet& file, const CopperClaim& onBoard, CopperClaim& ofFile);
 
+  static void settleEnds();
   void readNets();
   template <class Visit>
   void eachOfFile(Visit visit) const {  ///< connections that the board has not alike

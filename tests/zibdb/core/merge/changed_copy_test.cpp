@@ -5,6 +5,10 @@
 #include "support/board.h"
 #include "support/copper.h"
 #include "support/stored_board.h"
+#include "zibdb/corners.h"
+#include "zibdb/lengths.h"
+#include "zibdb/pin.h"
+#include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -25,6 +29,16 @@ Point padAt(PadOf pad) {
 
 void join(const char* net, PadOf a, PadOf b) {
   addRoute(a, b, {{padAt(a), 0}, {padAt(b), 0}}, net);
+}
+
+void expectTracksAtPads() {
+  for (int id = 1; id <= header().connectionCount; ++id) {
+    const DbConn& route = *ConnGetPtr(id);
+    eachEnd(route, [&](Pin pin) {
+      const DbCrn& end = route.corner[pin == fromPin(route) ? 0 : route.cornerCount - 1];
+      EXPECT_EQ(placeOf(end), PlacedPad(*CompGetPtr(pin.component), pin.pad).at) << id;
+    });
+  }
 }
 
 /// A record has room for more corners than the type.
@@ -279,6 +293,12 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          DbSave("saved.ZIB", 0);
        },
        "", "", false, 4},
+      {"the copy was metric for a while", nothing,
+       [] {
+         const BoardUnit unit = unitOf(header());
+         convertToUnit({1.0 / 25400, 1, true}), convertToUnit(unit);
+       },
+       nothing, "", "", false},
       {"the copy lacks X1", gndToX1,
        [] {
          unroute("GND"), unroute("VCC"), deleteRecords(kKindComponent, {kX1});
@@ -305,6 +325,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       }
       if (time == 1 && !isAsBoard) merged = StoredBoard();
       EXPECT_EQ(StoredBoard().changesSince(merged), "");
+      expectTracksAtPads();
     }
   }
 }
