@@ -203,7 +203,10 @@ void FormerNets::keepOnBoard(int net, const FileNet& file, const CopperClaim& of
   const ScratchConn route;
   for (const int id : missed) {
     readAsItWas(routes, id, *route);
-    if (former.leavers.cutFrom(*route)) continue;
+    if (former.leavers.cutFrom(*route)) {
+      openedByMove_.insert(net);
+      continue;
+    }
     if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
       opened_.insert(net);
       continue;
