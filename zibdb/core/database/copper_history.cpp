@@ -4,7 +4,6 @@
 #include <cstring>
 #include <map>
 #include <numeric>
-#include <random>
 #include <set>
 #include <tuple>
 
@@ -195,7 +194,7 @@ void noteTakenUp() {
   const TakenUp again = both(takenUp, laid);
   TakenUp anew = less(laid, again);
   if (!anew.empty()) {
-    states.push_back(std::max(std::random_device()(), 1u));
+    states.push_back(DbCreateUID());
     if (states.size() > kMostStates) states.erase(states.begin());
     for (FormerCopper& piece : anew) piece.state = states.back();
   }
@@ -210,13 +209,13 @@ void joinHistories(const CopperHistory& other) {
   auto& [takenUp, present, states] = activeDb->copper;
   const TakenUp more = less(other.takenUp, takenUp);
   takenUp.insert(takenUp.begin(), more.begin(), more.end());
-  for (const uint32_t state : other.states)
+  for (const int32_t state : other.states)
     if (std::ranges::find(states, state) == states.end()) states.push_back(state);
   for (FormerCopper& piece : present) piece.state = 0;
 }
 
 TakenUp takenUpSince(const CopperHistory& one, const CopperHistory& other) {
-  const std::set<uint32_t> known(other.states.begin(), other.states.end());
+  const std::set<int32_t> known(other.states.begin(), other.states.end());
   TakenUp pieces = one.takenUp;
   std::erase_if(pieces, [&](const FormerCopper& piece) {
     return piece.state != 0 && !known.contains(piece.state);

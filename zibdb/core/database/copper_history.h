@@ -5,8 +5,8 @@
 // board's file.
 //
 // Both may also lay the same track, and one of them takes it up again. That says nothing of the
-// other's. So each piece that is new at a save bears the number of that state of the board, and a
-// copy knows which states it has come through.
+// other's. So each piece that is new at a save bears the uid of that state of the board, which no
+// other copy gives, and a copy knows which states it has come through.
 #pragma once
 
 #include <cstddef>
@@ -23,7 +23,7 @@ struct FormerCopper {
   int32_t width;   ///< 0: a via
   int32_t net;     ///< by its uid, as the layer is: numbers and names change; 0: a via
   int32_t layer;
-  uint32_t state = 0;  ///< the first that had it; 0: any copy may have it from here
+  int32_t state = 0;  ///< the first that had it; 0: any copy may have it from here
 
   bool isVia() const { return width == 0; }
 };
@@ -31,9 +31,9 @@ struct FormerCopper {
 using TakenUp = std::vector<FormerCopper>;
 
 struct CopperHistory {
-  TakenUp takenUp;               ///< and not laid again; the latest last
-  TakenUp present;               ///< what lay there when it was last noted
-  std::vector<uint32_t> states;  ///< that this board or a merged one has come through
+  TakenUp takenUp;              ///< and not laid again; the latest last
+  TakenUp present;              ///< what lay there when it was last noted
+  std::vector<int32_t> states;  ///< that this board or a merged one has come through
 };
 
 /// What lies there now may be in a copy: the board has just come from its file.
