@@ -39,8 +39,9 @@ class NetPlanes {
 using Way = std::set<Pin>;
 constexpr Pin kPlanes;
 
-/// Where a route has a gap, two ways are left of it.
-std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
+/// Where a route has a gap, two ways are left of it. Only with something new in it does a way lead
+/// to a plane.
+std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes, const DbConn& news) {
   if (route.cornerCount == 0) return {};
   const int last = route.cornerCount - 1;
   const auto wayAlong = [&](int first, int end) {
@@ -56,6 +57,10 @@ std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
     for (int i = first; i <= end; ++i)
       if (const DbCrn& corner = route.corner[i]; corner.via != 0)
         if (planes.hold(placeOf(corner), corner.via)) way.insert(kPlanes);
+    bool isNew = false;
+    for (int i = first; i <= end; ++i)
+      isNew |= news.corner[i].via != 0 || (i < end && news.corner[i].layer != 0);
+    if (!isNew) way.erase(kPlanes);
     return way;
   };
   int reach = 0, back = last;
@@ -72,9 +77,17 @@ class PresentWays {
   /// to a plane are as good as the former ones.
   PresentWays(const NetPlanes& planes, const Connections& here, const Connections& there,
               const CopperThere& known) {
-    const ScratchConn route;
-    for (const int id : here) add(*ConnGetPtr(id), planes, false);
-    for (const int id : there) add(*ConnGetPtr(id), planes, readNewCopper(id, known, *route));
+    const ScratchConn news;
+    for (const int id : here) {
+      ConnGet(id, news.get());
+      for (DbCrn& corner : std::span(news->corner, size_t(news->cornerCount)))
+        corner.layer = corner.via = 0;
+      add(*ConnGetPtr(id), planes, *news);
+    }
+    for (const int id : there) {
+      readNewCopper(id, known, *news);
+      add(*ConnGetPtr(id), planes, *news);
+    }
     for (const Pin& pin : reached_)
       if (!isVia(pin)) withPins_.insert(joined_.groupOf(pin));
   }
@@ -92,9 +105,8 @@ class PresentWays {
  private:
   static bool isVia(Pin pad) { return pad != kPlanes && isFreeVia(pad.component); }
 
-  void add(const DbConn& route, const NetPlanes& planes, bool isNew) {
-    for (Way& way : waysOf(route, planes)) {
-      if (!isNew) way.erase(kPlanes);
+  void add(const DbConn& route, const NetPlanes& planes, const DbConn& news) {
+    for (const Way& way : waysOf(route, planes, news)) {
       for (const Pin& pin : way) joined_.join(*way.begin(), pin);
       if (hasTrack(route)) reached_.insert(way.begin(), way.end());
     }
@@ -120,7 +132,7 @@ class FormerWays {
     const ScratchConn route;
     for (const auto& [id, corners] : routes) {
       readAsItWas(routes, id, *route);
-      ways_[id] = waysOf(*route, planes);
+      ways_[id] = waysOf(*route, planes, *route);
       for (const Way& way : ways_[id]) {
         const std::vector<Pin> vias = viasOf(way);
         for (const Pin& via : vias) chains_.join(vias.front(), via);
