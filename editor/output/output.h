@@ -65,6 +65,5 @@ void forgetPreview();  ///< its board has gone
 /// half its size, as padstacks hold it.
 void GeoDrdSymbol(int halfHole, int nonPlated, DbText* text, struct TextStrokes* strokes);
 int DrillLayerFind();  ///< the layer of the drill drawing, 0 for none
-/// The header's table follows the holes. A size without any may come back while its board is open.
-void GeoDrdCount(bool keepsUnused = true);
-void GeoDrdUpdate();  ///< so does the drill chart, which shows no size without holes
+void GeoDrdCount();    ///< the header's table follows the holes; a size without any may come back
+void GeoDrdUpdate();   ///< so does the drill chart, which shows no size without holes

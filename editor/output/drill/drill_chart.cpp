@@ -20,14 +20,14 @@ uint8_t symbolNumber(int i) {
   return uint8_t(i < kFigures ? kFirstFigure + i : 'A' + i - kFigures);
 }
 
-/// Sizes keep their symbols and texts, with `keepsUnused` also those that have no hole now.
-void recount(bool keepsUnused) {
+/// Sizes keep their symbols and texts, also those that have no hole now.
+void recount() {
   std::map<int, int> counts;
   for (const Hole& hole : boardHoles()) ++counts[hole.halfSize];
   const dbView before = boardHeader();
   const std::span known(before.drillSymbol + 1, before.drillSymbolCount);
   for (const DrillSymbol& entry : known)
-    if (keepsUnused && counts.size() < kMaxDrillSymbols) counts.try_emplace(int{entry.halfHole}, 0);
+    if (counts.size() < kMaxDrillSymbols) counts.try_emplace(int{entry.halfHole}, 0);
   std::vector<DrillSymbol> table;
   for (const auto& [halfSize, count] : counts) {
     if (table.size() == kMaxDrillSymbols) break;
@@ -180,17 +180,17 @@ int DrillLayerFind() {
   return LevLibFind("DRLDWG");
 }
 
-void GeoDrdCount(bool keepsUnused) {
+void GeoDrdCount() {
   const dbView& header = boardHeader();
   if (!header.loaded || header.marks & kMarkLibrary) return;
   const NoChange onlyCounted;
-  recount(keepsUnused);
+  recount();
 }
 
 void GeoDrdUpdate() {
   const dbView before = boardHeader();
   if (!before.loaded || before.marks & kMarkLibrary || AltGetDepth() > 0) return;
-  recount(true);
+  recount();
   if (const int layer = DrillLayerFind()) redrawChart(layer);
   changeHeader([&](dbView& header) {
     header.modified = before.modified;

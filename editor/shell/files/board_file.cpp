@@ -144,7 +144,6 @@ void boardReplaced() {
   forgetBackups(CurrentBoardName);
   noteBoardDatabase();
   forgetPreview();
-  GeoDrdCount(false);
   forgetEnvironment();
   LastTick = std::max(platform::ticks(), 1u);
 }

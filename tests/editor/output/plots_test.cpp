@@ -780,6 +780,26 @@ TEST_F(Plots, TheDrillsSheetHasEachSizeOfTheBoard) {
   EXPECT_EQ(rowCount(), 2);
 }
 
+TEST_F(Plots, WhatIsTypedForAHoleSizeIsSavedWhileItsHolesAreAway) {
+  open("DEFAULT.ZIB");
+  const auto drill = [&] {
+    part(at(100, 100), padstack(1, kShapeRound, 30, 30, 20));
+    person::choose(kDrillSheet);
+  };
+  drill(), selectRows({{1}}, -1);
+  script::dialog("set 62355 0.05, set 62359 PRESSFIT, " + person::kOk);
+  person::choose(cmd::kProperties);
+  person::choose(kComponentSheet), selectRows({{1}}, -1), person::choose(cmd::kDelete);
+  send(cmd::kSave);
+  script::files({here("b.ZIB")}), person::choose(cmd::kOpen);
+  person::choose(kDrillSheet);
+  EXPECT_EQ(rowCount(), 0);
+  drill();
+  ASSERT_EQ(rowCount(), 1);
+  EXPECT_EQ(cellText(0, 2), "0.05");
+  EXPECT_EQ(cellText(0, 3), "PRESSFIT");
+}
+
 TEST_F(Plots, TheSheetEditsJobsAndItsPreviewReachesNoFile) {
   open("demo.ZIB");
   const int rules = header().colorRuleCount;
