@@ -1,8 +1,11 @@
 // Two components trade places. With only one picked, its equals light up and a click names the
 // other.
+#include <map>
+#include <set>
 #include <utility>
 
 #include "editor/edits/component_edits.h"
+#include "editor/edits/edited_connections.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/placer.h"
 #include "editor/placer/room/outline.h"
@@ -51,11 +54,42 @@ void drawAllSwapChoices(int picked, int mode) {
   DrawAlt(mode);
 }
 
+/// Where a pad of the same net has come, tracks stay and go over to the other part. Nets whose pins
+/// have a fixed order keep it.
+void exchangeTracks(int a, int b) {
+  edits::EditedConnections connections;
+  const auto netAt = [&](Pin pin) {
+    const int net = connections.netAt(pin);
+    return net > 0 && !(NetGetPtr(net)->flags & kNetNoReconnection) ? net : 0;
+  };
+  std::map<Pin, Pin> goesTo;
+  for (Pin old{a, SymPads(CompGetPtr(a)->footprint)}; old.pad >= 1; --old.pad) {
+    DbSymPad was;
+    SymGetPad(CompGetPtr(a), old.pad, &was);
+    for (Pin now{b, padCountOf(latestComp(b))}; now.pad >= 1; --now.pad)
+      if (placeOf(now) == Point{was.x, was.y} && netAt(now) != 0 && netAt(now) == netAt(old) &&
+          !goesTo.contains(old) && !goesTo.contains(now))
+        goesTo[old] = now, goesTo[now] = old;
+  }
+  std::set<int> changing;
+  for (const auto& [pin, partner] : goesTo)
+    for (const int id : connections.at(pin)) changing.insert(id);
+  const auto after = [&](Pin pin) { return goesTo.contains(pin) ? goesTo[pin] : pin; };
+  const ScratchConn connection;
+  for (const int id : changing) {
+    ConnGet(id, connection.get());
+    setFromPin(*connection, after(fromPin(*connection)));
+    setToPin(*connection, after(toPin(*connection)));
+    connections.put(id, *connection);
+  }
+}
+
 /// When the checks refuse, the two stay as they were and what was picked stays picked.
 void swapAndDrop(int a, int b) {
   AltPush();
   doCompSwap(a, b);
   if (Ui->kind != kPlaceWindow) AltAddCompConns(0);
+  if (a != b) exchangeTracks(a, b);
   PlTreeMapAlt(0);
   Ui->dragInitialised = false;  // nothing is to follow the pointer
   if (!UpRestartDrag(Chosen::kByPlacer)) {

@@ -16,6 +16,7 @@
 #include "support/parts.h"
 #include "support/stored_board.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/pin.h"
 
 namespace script = platform::script;
 
@@ -496,6 +497,35 @@ TEST_F(Placing, ASwapLeavesThePinsOfOneNetTheirTracks) {
   for (const int pin : {1, 3}) EXPECT_NE(ConnGetPtr(ConnFind(1, pin, 0))->corner[0].layer, 0);
   EXPECT_EQ(ConnFind(1, 2, 0), 0);
   EXPECT_NE(ConnFind(1, 4, 0), 0);
+}
+
+TEST_F(Placing, PartsThatTradePlacesTakeOverTheTracksOfNetsThatBothHave) {
+  open([](PartsBoard& board) {
+    for (const int x : {500, 2000}) {
+      const std::string n = std::to_string(x);
+      const int part = board.part("R" + n, {x, 500}), other = board.part("V" + n, {x, 1500});
+      addRoute({part, 1}, {other, 1}, {{inMils(x, 500)}, {inMils(x, 1500)}}, "GND");
+      addRoute({part, 2}, {other, 2}, {{inMils(x + 100, 500)}, {inMils(x + 100, 1500)}}, n.c_str());
+    }
+  });
+  const StoredBoard before;
+  const Point first = milsOf(1), second = milsOf(3);
+  for (const int mode : {int{kDesignWindow}, int{cmd::kOnlineChecks}, int{cmd::kPlaceMode}}) {
+    SCOPED_TRACE(mode);
+    command(mode), command(kComponentTool);
+    click(first), command(cmd::kSwap), click(second);
+    EXPECT_EQ(std::pair(milsOf(1), milsOf(3)), std::pair(second, first));
+    for (const auto& [from, to] : {std::pair(3, 2), std::pair(1, 4)}) {
+      const int track = ConnFind(from, 1, 0);
+      ASSERT_NE(track, 0);
+      EXPECT_EQ(toPin(*ConnGetPtr(track)), (Pin{to, 1}));
+      EXPECT_EQ(ConnGetPtr(track)->cornerCount, 2);
+      EXPECT_NE(ConnGetPtr(track)->corner[0].layer, 0);
+    }
+    EXPECT_EQ(conflictsOfBoard(), Conflicts());
+    command(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
 }
 
 TEST_F(Placing, ASwapAsksAboutCopperThatWouldBeAShort) {
