@@ -310,9 +310,9 @@ std::vector<Violation> violationsOf(const CopperObjects& objects, bool changesHo
   return found;
 }
 
-Conflicts conflictsOf(const CopperObjects& objects, bool changesHoles) {
+Conflicts conflictsOf(const std::vector<Violation>& found) {
   Conflicts conflicts;
-  for (const Violation& one : violationsOf(objects, changesHoles)) {
+  for (const Violation& one : found) {
     Who first = whoIs(one.first), second = whoIs(one.second);
     const bool areTracks = one.first.kind == kKindConnection && one.second.kind == kKindConnection;
     if (areTracks && second < first) std::swap(first, second);  // their ids may change
@@ -344,6 +344,20 @@ std::set<Place> markedPlaces(int flags) {
     if (const DbError marker = markerAt(id); (marker.flags & flags) == flags)
       places.insert(markerPlace(marker));
   return places;
+}
+
+/// What was too close without a marker, with its distance. A marker that comes to its place, or
+/// near it, goes again with what has brought it.
+std::set<std::pair<Place, int>> tolerated;
+
+bool isTolerated(const Violation& one) {
+  return tolerated.contains({markerPlace(one), one.actual});
+}
+
+void tolerateUnmarked(const std::vector<Violation>& found) {
+  const std::set<Place> marked = markedPlaces(kOnlineFlags);
+  for (const Violation& one : found)
+    if (!marked.contains(markerPlace(one))) tolerated.emplace(markerPlace(one), one.actual);
 }
 
 /// Takes what was there before out of `now`: at the same place, or else as near. Those that have
@@ -445,15 +459,19 @@ class Told {
     for (const Violation& one : found) {
       const auto [first, second] = std::minmax({whoIs(one.first), whoIs(one.second)});
       found_.push_back({one, {first, second, one.layer}});
-      at_.emplace(markerPlace(one), found_.back().between);
+      at_.emplace(markerPlace(one), found_.back());
     }
   }
 
   /// Each place is told by one marker.
   bool takesAtItsPlace(const DbError& marker) {
-    const auto here = at_.find(markerPlace(marker));
-    if (here == at_.end()) return false;
-    told_.insert(here->second);
+    const auto [first, last] = at_.equal_range(markerPlace(marker));
+    const auto here = std::find_if(first, last, [&](const auto& place) {
+      const Violation& one = place.second.violation;
+      return one.actual == marker.actual || !isTolerated(one);
+    });
+    if (here == last) return false;
+    told_.insert(here->second.between);
     at_.erase(here);
     return true;
   }
@@ -461,7 +479,7 @@ class Told {
   /// The worst between two objects of which no marker tells yet.
   const Violation* takeUntold(const DbError& marker) {
     for (const auto& [one, between] : found_)
-      if (mayTellOf(marker, one) && told_.insert(between).second) return &one;
+      if (mayTellOf(marker, one) && !isTolerated(one) && told_.insert(between).second) return &one;
     return nullptr;
   }
 
@@ -472,7 +490,7 @@ class Told {
     Between between;
   };
   std::vector<Found> found_;  ///< the worst first
-  std::multimap<Place, Between> at_;
+  std::multimap<Place, Found> at_;
   std::set<Between> told_;
 };
 
@@ -483,11 +501,13 @@ int storeAndMark(const std::function<void()>& store) {
   if (!edited.addsAny()) return store(), 0;
   Conflicts before;
   withEditHidden([&] {
-    before = conflictsOf(edited.before(), edited.changesHoles());
+    const std::vector<Violation> found = violationsOf(edited.before(), edited.changesHoles());
+    tolerateUnmarked(found);
+    before = conflictsOf(found);
     forgetUnmarkedOfTracksLeftBy(edited.knownParts(), before);
   });
   store();
-  Conflicts now = conflictsOf(edited.now(), edited.changesHoles());
+  Conflicts now = conflictsOf(violationsOf(edited.now(), edited.changesHoles()));
   return mark(before, now);
 }
 
@@ -499,18 +519,21 @@ bool dropCuredMarkers() {
     if (!(marker.flags & kMarkerOnline) || marker.type == kErrPlacement) continue;
     ids.push_back(id), markers.push_back(marker);
   }
-  if (ids.empty()) return false;
-  Told told(violationsOf(objectsAt(markers), true));
+  if (ids.empty()) return tolerated.clear(), false;
+  const std::vector<Violation> found = violationsOf(objectsAt(markers), true);
+  Told told(found);
   std::vector<int> outdated;
   std::vector<Violation> elsewhere;
   for (size_t i = 0; i < ids.size(); ++i)
     if (!told.takesAtItsPlace(markers[i])) outdated.push_back(ids[i]);
   for (const int id : outdated)
     if (const Violation* const one = told.takeUntold(markerAt(id))) elsewhere.push_back(*one);
-  if (outdated.empty()) return false;
-  joinLastEdit([&] {
-    deleteRecords(kKindError, outdated);
-    for (const Violation& one : elsewhere) addMarker(one, kOnlineFlags);
-  });
-  return true;
+  if (!outdated.empty()) {
+    joinLastEdit([&] {
+      deleteRecords(kKindError, outdated);
+      for (const Violation& one : elsewhere) addMarker(one, kOnlineFlags);
+    });
+  }
+  tolerateUnmarked(found);
+  return !outdated.empty();
 }

@@ -288,6 +288,33 @@ TEST_F(NewConflicts, LoseTheirMarkersWithTheirTracksByWhateverRoad) {
   }
 }
 
+TEST_F(NewConflicts, TakeTheirMarkersAlongAndLeaveNoneAtWhatWasThereBefore) {
+  const auto makeVias = [](const std::string& size) {
+    inSheet(
+        kPadstackSheet,
+        [] {
+          return Row{1, 1};
+        },
+        cmd::kProperties, "set 56925 " + size + ", set 56921 " + size + ", " + kOk);
+    choose(kDesignWindow);
+  };
+  choose(cmd::kOnlineChecks);
+  choose(kComponentTool);
+  click(inMils(PlacedPad(latestComp(CompFind("C1")), 1).at)), click({1200, 800}), rest();
+  makeVias("40");
+  ASSERT_NE(conflictsOfBoard(), Conflicts());
+  choose(cmd::kOnlineChecks);
+  makeVias("80");
+  const int markers = boardHeader().errorCount;
+  EXPECT_GT(markers, 0);
+  makeVias("150");
+  EXPECT_GT(boardHeader().errorCount, markers);
+  makeVias("80");
+  EXPECT_EQ(boardHeader().errorCount, markers);
+  makeVias("40");
+  EXPECT_EQ(boardHeader().errorCount, 0);
+}
+
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
   choose(kComponentTool),
       click(inMils({CompGetPtr(CompFind("R2"))->x, CompGetPtr(CompFind("R2"))->y}));
