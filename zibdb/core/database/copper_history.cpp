@@ -126,10 +126,11 @@ void sortOut(TakenUp& pieces) {
   pieces.erase(std::unique(pieces.begin(), pieces.end(), same), pieces.end());
 }
 
-TakenUp less(const TakenUp& pieces, const TakenUp& others) {
-  TakenUp inOrder = others;
-  sortOut(inOrder);
-  return goneOf(pieces, inOrder);
+/// Another unit, or a damaged file, may have turned some round.
+TakenUp less(TakenUp pieces, TakenUp others) {
+  for (TakenUp* const turned : {&pieces, &others}) std::ranges::for_each(*turned, turn);
+  sortOut(others);
+  return goneOf(pieces, others);
 }
 /// What of the first the others are as well.
 TakenUp both(const TakenUp& pieces, const TakenUp& others) {

@@ -407,22 +407,42 @@ void FormerNets::settleEnds() {
   }
 }
 
+void FormerNets::reportNets() const {
+  for (const auto& [nets, message] : {std::pair(&kept_, kKeepsTracks),
+                                      {&blocked_, kLacksTracks},
+                                      {&followed_, kFollowsPart},
+                                      {&restored_, kTracksAreBack},
+                                      {&opened_, kOpensAsInFile},
+                                      {&openedByMove_, kOpensAtMovedPart}})
+    for (const int net : *nets) {
+      const bool mayBeJoined =
+          (nets == &opened_ || nets == &openedByMove_) && !NetPlanes(net).isEmpty();
+      reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)) +
+                  (mayBeJoined ? LangStr(kUnlessPoured) : ""));
+    }
+}
+
 bool FormerNets::giveWay() {
   MzLevTableInit();
   settleEnds(), readNets(), settleNets(), claimRoom();
   if (since_) keepJoins(keepFinished());
   clearFile(), clearBoard();
-  bool isChanged = false;
-  std::vector<int> cutNets;
+  std::vector<std::pair<int, Net>> nets;
+  std::set<int> cleared;
   for (int net = 1; net <= activeDb->header.netCount; ++net) {
     if (alike_.contains(net)) continue;
-    Net former = formerNet(net);
+    Net& former = nets.emplace_back(net, formerNet(net)).second;
     if (origins_.hasNetsOfFile()) reportPins(net, former);
     dropFormerWays(net, former);
+    if (!isReplaced(net, former) && clearNet(net, former)) cleared.insert(net);
+  }
+  if (since_) bringBackWhereCleared(cleared);
+  bool isChanged = !cleared.empty();
+  std::vector<int> cutNets;
+  for (const auto& [net, former] : nets) {
     if (isReplaced(net, former)) {
       for (const Pin& via : former.vias) goneVias_.insert(via.component);
     } else {
-      isChanged |= clearNet(net, former);
       if (!bringsNew(net, former) && !former.hasLeavers && !joined_.contains(net) &&
           !reduced_.contains(net))
         continue;
@@ -434,12 +454,7 @@ bool FormerNets::giveWay() {
   deleteRecords(kKindConnection, gone_);
   traceAnew(cutNets);
   if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
-  for (const auto& [nets, message] : {std::pair(&kept_, kKeepsTracks),
-                                      {&restored_, kTracksAreBack},
-                                      {&opened_, kOpensAsInFile},
-                                      {&openedByMove_, kOpensAtMovedPart}})
-    for (const int net : *nets) reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)));
-  report(stays_), report(comes_);
+  reportNets(), report(stays_), report(comes_);
   isChanged |= !goneVias_.empty();
   goneVias_.merge(copiedVias_);
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});

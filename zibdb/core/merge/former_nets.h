@@ -80,6 +80,7 @@ class FormerNets {
   bool isNewVia(Pin pad) const;
   bool bringsPin(int connection) const;
   bool hasNews(const FileNet& file) const;
+  bool giveWayIn(DbConn& route, const Net& former, const RouteParts& inFile) const;
   void dropDoubles(int net, const Net& former, FileNet& file);
   CopperClaim keepFinished();
   void dropConnections(
@@ -89,6 +90,7 @@ class FormerNets {
   // Without which pins would be open (kept_joins.cpp).
   void keepJoins(CopperClaim onBoard);
   void keepOnBoard(int net, const FileNet& file, const CopperClaim& ofFile, CopperClaim& onBoard);
+  void bringBackWhereCleared(const std::set<int>& nets);
   void bringBack(int net, FileNet& file, const CopperClaim& onBoard, CopperClaim& ofFile);
 
   static void settleEnds();
@@ -108,6 +110,7 @@ class FormerNets {
   Net formerNet(int net) const;
   CopperThere copperThere(const Net& former) const;
   void reportPins(int net, const Net& former) const;
+  void reportNets() const;
   bool isReplaced(int net, const Net& former) const;
   bool clearNet(int net, const Net& former);
   bool bringsNew(int net, const Net& former);
@@ -124,6 +127,8 @@ class FormerNets {
   std::map<int, Outdated> reduced_;  ///< nets of the board
   std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
   std::set<int> kept_;          ///< nets of which the board keeps tracks in place of the file's
+  std::set<int> blocked_;       ///< nets that lack tracks of the file
+  std::set<int> followed_;      ///< nets whose own tracks led to the former place of a part
   std::set<int> openedByMove_;  ///< nets of which a part has left its tracks
   std::set<int> restored_, opened_;  ///< nets of which one side had taken up tracks
   CopperClearing stays_, comes_;

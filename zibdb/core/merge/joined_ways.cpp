@@ -21,7 +21,6 @@ void FormerNets::settleNets() {
     if (!since_) continue;
     takeUpInFile(file);
     if (isWhole && !hasNews(file)) dropConnections(file);
-    dropDoubles(net, former, file);
   }
   std::erase_if(fileNets_, [this](const auto& net) { return alike_.contains(net.first); });
 }
@@ -138,6 +137,13 @@ bool FormerNets::hasNews(const FileNet& file) const {
   });
 }
 
+/// Takes out of a route of the board what meets parts and drawings of the file; whether that was
+/// any of it.
+bool FormerNets::giveWayIn(DbConn& route, const Net& former, const RouteParts& inFile) const {
+  const bool leaves = former.leavers.cutFrom(route);
+  return comes_.near().cutFrom(route, inFile) || leaves;
+}
+
 /// Pins that both sides have joined anew keep the tracks of the board. What the file lays beside a
 /// track that it has as well is meant so.
 void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
@@ -145,7 +151,7 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
   const ScratchConn route;
   for (const int id : former.connections) {
     ConnGet(id, route.get());
-    if (!former.leavers.cutFrom(*route)) joined.join(id);
+    if (!giveWayIn(*route, former, file.copper.partsOf(*route))) joined.join(id);
   }
   std::set<int> news, doubles;
   for (const int id : file.connections) {
@@ -186,11 +192,14 @@ CopperClaim FormerNets::keepFinished() {
     const auto file = fileNets_.find(net);
     for (const int id : former.connections) {
       ConnGet(id, route.get());
-      former.leavers.cutFrom(*route);
-      if (file != fileNets_.end()) takeOut(file->second.copper.partsOf(*route), *route);
+      RouteParts inFile;
+      if (file != fileNets_.end()) inFile = file->second.copper.partsOf(*route);
+      giveWayIn(*route, former, inFile);
+      takeOut(inFile, *route);
       staying.add(*route, net);
     }
   };
+  for (auto& [net, file] : fileNets_) dropDoubles(net, formerNet(net), file);
   for (int net = 1; net <= boardHeader().netCount; ++net)
     if (!alike_.contains(net)) stay(net);
   for (bool goesOn = true; std::exchange(goesOn, false);)
@@ -202,8 +211,9 @@ CopperClaim FormerNets::keepFinished() {
                (staying.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net));
       };
       if (std::ranges::none_of(file.connections, isInTheWay)) continue;
-      goesOn = true, kept_.insert(net);
+      goesOn = true;
       dropConnections(file, isInTheWay), giveBack(net), stay(net);
+      (formerNet(net).isRouted ? kept_ : blocked_).insert(net);
       dropDoubles(net, former, file);
     }
   return staying;
@@ -247,6 +257,8 @@ void FormerNets::dropFormerWays(int net, Net& former) {
       if (!origins_.isFormer(id) || !isFormerWay(id)) joined.join(id);
   std::erase_if(former.connections, [&](int id) {
     if (!isFormerWay(id) || !joined.has(id)) return false;
+    const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
+    if (!isReduced && isFinished(*ConnGetPtr(id))) followed_.insert(net);
     gone_.push_back(id);
     return true;
   });

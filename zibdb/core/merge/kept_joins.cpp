@@ -1,39 +1,11 @@
 // What nobody can take up: tracks and vias without which pins would be open.
-//
-// A net may also be joined by its planes and pours. Only vias tell which pins they reach, for a
-// pour need not come to all that lies within its outline.
-#include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/merge/former_nets.h"
 #include "zibdb/core/merge/net_copper.h"
 #include "zibdb/corners.h"
-#include "zibdb/holes.h"
 #include "zibdb/scratch.h"
 
 namespace {
-
-class NetPlanes {
- public:
-  explicit NetPlanes(int net) : hasLayer_(!attributesOf(kAttrNetPlane, kKindNet, net).empty()) {
-    const auto isPour = [net](const DbObs& drawn) {
-      return drawn.kind == kObsCopperPour && drawn.net == net;
-    };
-    for (const auto& [id, component] : placedObstacles(isPour))
-      pours_.push_back(obstacleShape(id, component));
-  }
-
-  /// Whether a via there leads to one of them.
-  bool hold(Point at, int padstack) const {
-    const bool isDrilled = holeOf(*ThruGetPtr(padstack)).has_value();
-    return (hasLayer_ && isDrilled) || std::ranges::any_of(pours_, [&](const ObstacleShape& pour) {
-             return (isDrilled || hasShapeOn(padstack, pour.layer)) && pour.holds(at);
-           });
-  }
-
- private:
-  const bool hasLayer_;
-  std::vector<ObstacleShape> pours_;
-};
 
 /// What tracks join. The planes of the net count as one more pin.
 using Way = std::set<Pin>;
@@ -232,6 +204,17 @@ void FormerNets::keepOnBoard(int net, const FileNet& file, const CopperClaim& of
   if (routes.empty()) reduced_.erase(reduced);
 }
 
+/// What the board has laid in exchange may have been in the way of the file's parts and tracks.
+void FormerNets::bringBackWhereCleared(const std::set<int>& nets) {
+  const std::set<int> gone(gone_.begin(), gone_.end());
+  CopperClaim present(CopperClaim::kTooNear);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id)
+    if (!gone.contains(id)) present.add(*ConnGetPtr(id), ConnGetPtr(id)->net);
+  for (const int net : nets)
+    if (const auto file = fileNets_.find(net); file != fileNets_.end())
+      bringBack(net, file->second, present, present);
+}
+
 void FormerNets::bringBack(int net, FileNet& file, const CopperClaim& onBoard,
                            CopperClaim& ofFile) {
   const auto& [routes, vias] = file.outdated;
@@ -240,10 +223,14 @@ void FormerNets::bringBack(int net, FileNet& file, const CopperClaim& onBoard,
   PresentWays present(planes, file.connections, formerNet(net).connections, file.copper);
   const Connections missed = FormerWays(routes, planes, present).missed();
   if (missed.empty()) return;
+  blocked_.erase(net);
   const ScratchConn route;
   for (const int id : missed) {
     readAsItWas(routes, id, *route);
-    if (onBoard.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net)) continue;
+    if (onBoard.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net)) {
+      blocked_.insert(net);
+      continue;
+    }
     ConnPut(id, route.get());
     ofFile.add(*route, net);
     eachEnd(*route, [this](Pin pad) { copiedVias_.erase(pad.component); });

@@ -1,7 +1,10 @@
 #include "zibdb/core/merge/net_copper.h"
 
+#include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/corners.h"
+#include "zibdb/database.h"
+#include "zibdb/holes.h"
 
 void takeOut(const RouteParts& parts, DbConn& route) {
   for (const int i : parts.vias) route.corner[i].via = 0;
@@ -82,4 +85,19 @@ bool JoinedPins::has(int connection) {
   const DbConn& route = *ConnGetPtr(connection);
   return route.fromComp != 0 && route.toComp != 0 &&
          groupOf(fromPin(route)) == groupOf(toPin(route));
+}
+
+NetPlanes::NetPlanes(int net) : hasLayer_(!attributesOf(kAttrNetPlane, kKindNet, net).empty()) {
+  const auto isPour = [net](const DbObs& drawn) {
+    return drawn.kind == kObsCopperPour && drawn.net == net;
+  };
+  for (const auto& [id, component] : placedObstacles(isPour))
+    pours_.push_back(obstacleShape(id, component));
+}
+
+bool NetPlanes::hold(Point at, int padstack) const {
+  const bool isDrilled = holeOf(*ThruGetPtr(padstack)).has_value();
+  return (hasLayer_ && isDrilled) || std::ranges::any_of(pours_, [&](const ObstacleShape& pour) {
+           return (isDrilled || hasShapeOn(padstack, pour.layer)) && pour.holds(at);
+         });
 }

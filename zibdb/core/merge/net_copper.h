@@ -42,3 +42,17 @@ class JoinedPins {
   std::map<Pin, int> numbers_;
   DisjointSets groups_;
 };
+
+/// What joins pins of a net besides its tracks. Only vias tell which pins they reach, for a pour
+/// need not come to all that lies within its outline.
+class NetPlanes {
+ public:
+  explicit NetPlanes(int net);
+
+  bool isEmpty() const { return !hasLayer_ && pours_.empty(); }
+  bool hold(Point at, int padstack) const;  ///< whether a via there leads to one of them
+
+ private:
+  const bool hasLayer_;
+  std::vector<ObstacleShape> pours_;
+};
