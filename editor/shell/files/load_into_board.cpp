@@ -1,5 +1,6 @@
 // Command 30108: takes a strategy, colours, apertures, output jobs or another board into this one.
 #include <optional>
+#include <set>
 #include <string>
 
 #include "editor/base/preferences.h"
@@ -15,8 +16,10 @@
 #include "messages/shell.h"
 #include "zibdb.h"
 #include "zibdb/ask_with_cancel.h"
+#include "zibdb/corners.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/left_to_planes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
@@ -86,6 +89,35 @@ int mergeBoard(const std::string& path) {
   return 1;
 }
 
+/// Nets without open pins when all pours are filled, by uid: a merge may rename them.
+std::set<int> wholeNets() {
+  GeoRefillAll();
+  std::set<int> nets;
+  for (int id = 1; id <= boardHeader().netCount; ++id) nets.insert(NetGetPtr(id)->uid);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    const bool isJoined = connection.flags & kConnThroughPlane ||
+                          std::ranges::all_of(segmentsOf(connection), &DbCrn::layer);
+    if (!isJoined && !hidesGaps(connection)) nets.erase(NetGetPtr(connection.net)->uid);
+  }
+  return nets;
+}
+
+/// Tracks of both boards may leave a pour in pieces that each of them had whole.
+std::string openedOf(const std::set<int>& nets) {
+  constexpr int kMostNames = 12;
+  const std::set<int> whole = wholeNets();
+  std::string names;
+  int count = 0;
+  for (int id = 1; id <= boardHeader().netCount; ++id) {
+    const DbNet& net = *NetGetPtr(id);
+    if (!nets.contains(net.uid) || whole.contains(net.uid) || ++count > kMostNames) continue;
+    names += (names.empty() ? "" : ", ") + std::string(NameStr(net.name));
+  }
+  if (count == 0) return "";
+  return messageText(kOpenNow, names + (count > kMostNames ? ", ..." : ""));
+}
+
 struct LoadedType {
   const char* ending;
   int (*load)(const std::string& path);  ///< 1 when the board has changed
@@ -117,6 +149,7 @@ void LoadIntoBoard() {
   // Two boards may be in each other's way, and the file brings rules for copper that is there.
   const bool bringsConflicts = type && type->load == mergeBoard;
   const KnownConflicts known = bringsConflicts ? unmarkedConflicts() : KnownConflicts();
+  const std::set<int> whole = bringsConflicts ? wholeNets() : std::set<int>();
   checkEnvironment();  // what is loaded takes the place of the board's own grid and map
   const bool changed = type && type->load(path);
   if (changed) forgetEnvironment();
@@ -126,5 +159,8 @@ void LoadIntoBoard() {
   setBoardModified(wasModified || changed);
   WinRedrawAll();
   if (!changed || !bringsConflicts) return;
-  if (const int places = checkCopperAnew(known)) UMessage(messageText(kConflicts, places).c_str());
+  std::string news = openedOf(whole);
+  if (const int places = checkCopperAnew(known))
+    news = messageText(kConflicts, places) + (news.empty() ? "" : "\n\n") + news;
+  if (!news.empty()) UMessage(news.c_str());
 }

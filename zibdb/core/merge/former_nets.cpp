@@ -265,10 +265,10 @@ bool FormerNets::clearNet(int net, const Net& former) {
     if (!inFile.hasVia(placed.at, placed.padstack) && comes_.clear(via, net))
       goneVias_.insert(via.component);
   }
-  bool isCut = false;
+  const size_t before = cleared_.size();
   for (const int id : former.connections)
-    isCut |= comes_.clear(id, inFile.partsOf(*ConnGetPtr(id)));
-  return isCut;
+    if (comes_.clear(id, inFile.partsOf(*ConnGetPtr(id)))) cleared_.insert(id);
+  return cleared_.size() != before;
 }
 
 /// Whether the file has anything of the net that the board has not. Only that stays of its own
@@ -439,7 +439,8 @@ bool FormerNets::giveWay() {
   if (since_) bringBackWhereCleared(cleared);
   bool isChanged = !cleared.empty();
   std::vector<int> cutNets;
-  for (const auto& [net, former] : nets) {
+  for (auto& [net, former] : nets) {
+    if (cleared.contains(net)) dropFormerWays(net, former);
     if (isReplaced(net, former)) {
       for (const Pin& via : former.vias) goneVias_.insert(via.component);
     } else {

@@ -132,6 +132,7 @@ class FormerNets {
   std::set<int> openedByMove_;  ///< nets of which a part has left its tracks
   std::set<int> restored_, opened_;  ///< nets of which one side had taken up tracks
   CopperClearing stays_, comes_;
+  std::set<int> cleared_;                ///< connections of the board that have given way
   std::vector<int> gone_;                ///< connections
   std::set<int> goneVias_, copiedVias_;  ///< free ones; the board has the copied ones otherwise
 };

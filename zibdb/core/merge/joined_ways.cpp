@@ -239,8 +239,8 @@ void FormerNets::dropConnections(FileNet& file, const std::function<bool(int)>& 
   });
 }
 
-/// Of ways that the copy has changed, or that led to the former place of a pin, nothing is left
-/// where others join the pins, and no piece that leads from none.
+/// Of ways that the copy has changed or that gave way, or that led to the former place of a pin,
+/// nothing is left where others join the pins, and no piece that leads from none.
 void FormerNets::dropFormerWays(int net, Net& former) {
   const auto file = fileNets_.find(net);
   if (!since_ || file == fileNets_.end()) return;
@@ -249,7 +249,7 @@ void FormerNets::dropFormerWays(int net, Net& former) {
     bool isMoved = false;
     eachEnd(*ConnGetPtr(id), [&](Pin pad) { isMoved |= former.leavers.has(pad); });
     const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
-    return isMoved || (isReduced && !isFinished(*ConnGetPtr(id)));
+    return isMoved || cleared_.contains(id) || (isReduced && !isFinished(*ConnGetPtr(id)));
   };
   JoinedPins joined;
   for (const Connections* const ids : {&former.connections, &file->second.connections})

@@ -72,6 +72,20 @@ TEST_F(AtTheDemo, KeepsTheNewPartsOfBoth) {
   }
 }
 
+TEST_F(AtTheDemo, IsToldWhichNetsAMergeHasOpened) {
+  choose(cmd::kSave);
+  script::files({here("part.ZIB")}), choose(cmd::kSaveAs);
+  choose(kNetSheet), selectRows({{NetFind("L8")}}, -1), choose(cmd::kUnrouteRows);
+  choose(kDesignWindow), choose(kComponentTool);
+  click({2825, 850}), click({3300, 850}), press(platform::VK_ESCAPE);
+  choose(cmd::kSave);
+  script::files({here("b.ZIB")}), choose(cmd::kOpen);
+  merge("part.ZIB");
+  EXPECT_NE(lastBox().find("since the merge: L8"), std::string::npos) << lastBox();
+  merge("part.ZIB");
+  EXPECT_EQ(lastBox().find("since the merge"), std::string::npos) << lastBox();
+}
+
 /// Pin 1 of R3 has changed places twice. One copy lacks R4, where the first net of R2 has gone.
 TEST_F(AtTheDemo, KeepsSwapsThatTheSchematicKnows) {
   choose(cmd::kSave);

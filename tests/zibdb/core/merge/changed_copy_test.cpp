@@ -195,11 +195,12 @@ void renameNet(const char* from, const char* to) {
   net.name = NameCreate(to);
   NetPut(id, &net);
 }
-void moveU2() {
-  DbComp part = *CompGetPtr(kU2);
-  part.x += 20000;
-  CompPut(kU2, &part);
+void move(Part id, int distance) {
+  DbComp part = *CompGetPtr(id);
+  part.x += distance;
+  CompPut(id, &part);
 }
+void makeMetric() { convertToUnit({1.0 / 25400, 1, true}); }
 
 int addPart(Point at) {
   DbComp part = *CompGetPtr(kX1);
@@ -234,7 +235,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"one of two joins rerouted, and one made", [] { join("GND", kU2Gnd, kX1Gnd); }, nothing,
        [] { gndBelow(), gndToX1(); }, ""},
       {"a part moved with its track", nothing, nothing,
-       [] { unroute("GND"), moveU2(), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "", false},
+       [] { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
        [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"), join("GND", kU2Gnd, kX1Gnd); },
        [] { openGnd(), gndToX1(); }, "", "", false},
@@ -296,9 +297,20 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"the copy was metric for a while", nothing,
        [] {
          const BoardUnit unit = unitOf(header());
-         convertToUnit({1.0 / 25400, 1, true}), convertToUnit(unit);
+         makeMetric(), convertToUnit(unit);
        },
        nothing, "", "", false},
+      {"made metric here, where a track is nearly upright",
+       [] {
+         unroute("GND"), route(kU1Gnd, {{150001, 50000}, {150000, 90000}}, kU2Gnd, "GND");
+       },
+       nothing, makeMetric, "", "", false},
+      {"rerouted here over the place of a part", nothing, nothing,
+       [] {
+         move(kX1, 60000), unroute("GND");
+         route(kU1Gnd, {{100000, 200000}, {200000, 200000}}, kU2Gnd, "GND");
+       },
+       "", "is unrouted where it came too near", false},
       {"the copy lacks X1", gndToX1,
        [] {
          unroute("GND"), unroute("VCC"), deleteRecords(kKindComponent, {kX1});
@@ -318,7 +330,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       const std::string report = merge();
       EXPECT_NE(report.find(told.empty() || time == 2 ? "" : "Net GND " + told), report.npos)
           << report;
-      EXPECT_EQ(report.find("unrouted"), report.npos) << report;
+      const bool givesWay = time == 1 && told.starts_with("is unrouted");
+      EXPECT_EQ(report.find("unrouted") != report.npos, givesWay) << report;
       EXPECT_EQ(unroutedPieces(NetFind("GND")) != 0, open == "GND");
       if (tracks != 0) {
         EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), tracks);
