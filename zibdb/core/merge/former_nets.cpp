@@ -338,7 +338,7 @@ void FormerNets::cut(const Net& former) {
       dropLoneVias(rest);
       if (since_ && wasFinished && origins_.netNow(fromPin(*ConnGetPtr(id))) == rest.net &&
           origins_.netNow(toPin(*ConnGetPtr(id))) == rest.net)
-        openedByMove_.insert(rest.net);
+        told_[kOpensAtMovedPart].insert(rest.net);
     }
     const bool hasEnds = rest.fromComp != 0 && rest.toComp != 0;
     if (hasEnds || hasTrack(rest) || hasVia(rest)) saveConnCopy(&rest);
@@ -387,38 +387,12 @@ void FormerNets::deleteCopperWithoutPins() const {
   deleteRecords(kKindObstacle, ids);
 }
 
-/// Parts of a file with another unit have their pads a little beside the ends of the tracks.
-void FormerNets::settleEnds() {
-  const ScratchConn route;
-  for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
-    ConnGet(id, route.get());
-    if (route->cornerCount < 2) continue;
-    bool isBeside = false;
-    const auto settle = [&](Pin pin, DbCrn& end) {
-      if (pin.component == 0) return;
-      const Point at = PlacedPad(*CompGetPtr(pin.component), pin.pad).at;
-      if (at == placeOf(end) || !isSamePlace(at, placeOf(end))) return;
-      moveTo(end, at);
-      isBeside = true;
-    };
-    settle(fromPin(*route), route->corner[0]);
-    settle(toPin(*route), route->corner[route->cornerCount - 1]);
-    if (isBeside) ConnPut(id, route.get());
-  }
-}
-
 void FormerNets::reportNets() const {
-  for (const auto& [nets, message] : {std::pair(&kept_, kKeepsTracks),
-                                      {&blocked_, kLacksTracks},
-                                      {&followed_, kFollowsPart},
-                                      {&restored_, kTracksAreBack},
-                                      {&opened_, kOpensAsInFile},
-                                      {&openedByMove_, kOpensAtMovedPart}})
-    for (const int net : *nets) {
-      const bool mayBeJoined =
-          (nets == &opened_ || nets == &openedByMove_) && !NetPlanes(net).isEmpty();
+  for (const auto& [message, nets] : told_)
+    for (const int net : nets) {
+      const bool isOpen = message == kOpensAsInFile || message == kOpensAtMovedPart;
       reportMerge(messageText(message, NameStr(NetGetPtr(net)->name)) +
-                  (mayBeJoined ? LangStr(kUnlessPoured) : ""));
+                  (isOpen && !NetPlanes(net).isEmpty() ? LangStr(kUnlessPoured) : ""));
     }
 }
 

@@ -93,7 +93,6 @@ class FormerNets {
   void bringBackWhereCleared(const std::set<int>& nets);
   void bringBack(int net, FileNet& file, const CopperClaim& onBoard, CopperClaim& ofFile);
 
-  static void settleEnds();
   void readNets();
   template <class Visit>
   void eachOfFile(Visit visit) const {  ///< connections that the board has not alike
@@ -122,15 +121,11 @@ class FormerNets {
   Origins& origins_;
   std::optional<Since> since_;
   std::set<std::pair<int, int>> otherVias_;
-  std::map<int, FileNet> fileNets_;  ///< but for those that both have alike
-  std::set<int> alike_;              ///< nets
-  std::map<int, Outdated> reduced_;  ///< nets of the board
-  std::set<int> joined_;             ///< nets of which the file joins pins only by a swapped one
-  std::set<int> kept_;          ///< nets of which the board keeps tracks in place of the file's
-  std::set<int> blocked_;       ///< nets that lack tracks of the file
-  std::set<int> followed_;      ///< nets whose own tracks led to the former place of a part
-  std::set<int> openedByMove_;  ///< nets of which a part has left its tracks
-  std::set<int> restored_, opened_;  ///< nets of which one side had taken up tracks
+  std::map<int, FileNet> fileNets_;    ///< but for those that both have alike
+  std::set<int> alike_;                ///< nets
+  std::map<int, Outdated> reduced_;    ///< nets of the board
+  std::set<int> joined_;               ///< nets of which the file joins pins only by a swapped one
+  std::map<int, std::set<int>> told_;  ///< nets, by the message that the report has of them
   CopperClearing stays_, comes_;
   std::set<int> cleared_;                ///< connections of the board that have given way
   std::vector<int> gone_;                ///< connections

@@ -1,10 +1,13 @@
 // Copper that a copy and the board have both gone on with: what each has laid and taken up since.
+#include "messages/library.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/merge/former_nets.h"
 #include "zibdb/core/merge/net_copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/same_copper.h"
 #include "zibdb/scratch.h"
+
+using namespace texts::former_nets;
 
 /// What one side has taken up since the other has its copy goes on the other, too, and what is left
 /// of both is joined.
@@ -179,7 +182,7 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
   }
   if (doubles.empty()) return;
   dropConnections(file, [&](int id) { return doubles.contains(id); });
-  kept_.insert(net);
+  told_[kKeepsTracks].insert(net);
 }
 
 /// New copper of the file may lie in the way of what only the board has. Then the net keeps the
@@ -213,7 +216,7 @@ CopperClaim FormerNets::keepFinished() {
       if (std::ranges::none_of(file.connections, isInTheWay)) continue;
       goesOn = true;
       dropConnections(file, isInTheWay), giveBack(net), stay(net);
-      (formerNet(net).isRouted ? kept_ : blocked_).insert(net);
+      told_[formerNet(net).isRouted ? kKeepsTracks : kLacksTracks].insert(net);
       dropDoubles(net, former, file);
     }
   return staying;
@@ -258,7 +261,7 @@ void FormerNets::dropFormerWays(int net, Net& former) {
   std::erase_if(former.connections, [&](int id) {
     if (!isFormerWay(id) || !joined.has(id)) return false;
     const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
-    if (!isReduced && isFinished(*ConnGetPtr(id))) followed_.insert(net);
+    if (!isReduced && isFinished(*ConnGetPtr(id))) told_[kFollowsPart].insert(net);
     gone_.push_back(id);
     return true;
   });

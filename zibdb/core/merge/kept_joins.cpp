@@ -1,9 +1,12 @@
 // What nobody can take up: tracks and vias without which pins would be open.
+#include "messages/library.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/merge/former_nets.h"
 #include "zibdb/core/merge/net_copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
+
+using namespace texts::former_nets;
 
 namespace {
 
@@ -188,11 +191,11 @@ void FormerNets::keepOnBoard(int net, const FileNet& file, const CopperClaim& of
   for (const int id : missed) {
     readAsItWas(routes, id, *route);
     if (former.leavers.cutFrom(*route)) {
-      openedByMove_.insert(net);
+      told_[kOpensAtMovedPart].insert(net);
       continue;
     }
     if (ofFile.meetsRoute(*route, net) || comes_.near().meetsRoute(*route, net)) {
-      opened_.insert(net);
+      told_[kOpensAsInFile].insert(net);
       continue;
     }
     ConnPut(id, route.get());
@@ -223,18 +226,18 @@ void FormerNets::bringBack(int net, FileNet& file, const CopperClaim& onBoard,
   PresentWays present(planes, file.connections, formerNet(net).connections, file.copper);
   const Connections missed = FormerWays(routes, planes, present).missed();
   if (missed.empty()) return;
-  blocked_.erase(net);
+  told_[kLacksTracks].erase(net);
   const ScratchConn route;
   for (const int id : missed) {
     readAsItWas(routes, id, *route);
     if (onBoard.meetsRoute(*route, net) || stays_.near().meetsRoute(*route, net)) {
-      blocked_.insert(net);
+      told_[kLacksTracks].insert(net);
       continue;
     }
     ConnPut(id, route.get());
     ofFile.add(*route, net);
     eachEnd(*route, [this](Pin pad) { copiedVias_.erase(pad.component); });
-    restored_.insert(net);
+    told_[kTracksAreBack].insert(net);
     if (std::erase(gone_, id) != 0) file.connections.push_back(id);
   }
   for (const int via : vias)

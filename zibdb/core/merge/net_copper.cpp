@@ -2,9 +2,11 @@
 
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
+#include "zibdb/core/merge/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/holes.h"
+#include "zibdb/scratch.h"
 
 void takeOut(const RouteParts& parts, DbConn& route) {
   for (const int i : parts.vias) route.corner[i].via = 0;
@@ -100,4 +102,23 @@ bool NetPlanes::hold(Point at, int padstack) const {
   return (hasLayer_ && isDrilled) || std::ranges::any_of(pours_, [&](const ObstacleShape& pour) {
            return (isDrilled || hasShapeOn(padstack, pour.layer)) && pour.holds(at);
          });
+}
+
+void settleEnds() {
+  const ScratchConn route;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    ConnGet(id, route.get());
+    if (route->cornerCount < 2) continue;
+    bool isBeside = false;
+    const auto settle = [&](Pin pin, DbCrn& end) {
+      if (pin.component == 0) return;
+      const Point at = PlacedPad(*CompGetPtr(pin.component), pin.pad).at;
+      if (at == placeOf(end) || !isSamePlace(at, placeOf(end))) return;
+      moveTo(end, at);
+      isBeside = true;
+    };
+    settle(fromPin(*route), route->corner[0]);
+    settle(toPin(*route), route->corner[route->cornerCount - 1]);
+    if (isBeside) ConnPut(id, route.get());
+  }
 }

@@ -11,6 +11,9 @@
 
 using Connections = std::vector<int>;
 
+/// Parts of a file with another unit have their pads a little beside the ends of the tracks.
+void settleEnds();
+
 void takeOut(const RouteParts& parts, DbConn& route);
 /// Those that no track of the route reaches.
 void dropLoneVias(DbConn& route);
