@@ -24,6 +24,7 @@
 #include "platform/own_files.h"
 #include "zibdb.h"
 #include "zibdb/file_fault.h"
+#include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 
@@ -65,6 +66,7 @@ int load(const std::string& path, const char* caller) {
 /// anything in this one.
 void showNewBoard() {
   WaitCursor wait;
+  MzLevTableInit();  // by which all that follows finds copper
   GeoForgetComplaints();
   GeoFillsFreeAll();
   drcForgetMarkers();

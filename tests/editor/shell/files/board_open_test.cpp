@@ -1,0 +1,15 @@
+// One board after another.
+#include "editor/sheets/sheet.h"
+#include "support/person.h"
+
+using namespace person;
+
+TEST_F(AtTheDemo, IsOpenedAfterABoardWithMoreLayers) {
+  std::filesystem::copy_file("b.ZIB", "other.ZIB");
+  const int layers = boardHeader().layerCount;
+  choose(kLayerSheet), selectRows({{LevFind("BOTTOM")}}, -1), choose(cmd::kNewItem);
+  ASSERT_EQ(boardHeader().layerCount, layers + 1);
+  choose(cmd::kSave);
+  script::files({here("other.ZIB")}), choose(cmd::kOpen);
+  EXPECT_EQ(boardHeader().layerCount, layers);
+}
