@@ -3,7 +3,6 @@
 //
 // Who looks at other layers has changed nothing that must be saved.
 #include "editor/base/no_change.h"
-#include "editor/output/output.h"
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
@@ -68,7 +67,7 @@ int layerColorRule(int layer) {
 
 void LayerShow(int layer) {
   const int rule = layerColorRule(layer);
-  if (rule == 0 || isPreviewing()) return;
+  if (rule == 0 || hasStandInRules()) return;
   DbColor color;
   DbColorGet(rule, &color);
   if (!(color.value & kColorHidden)) return;
@@ -83,7 +82,7 @@ void toggleCurrentLayer() {
   const NoChange onlyLooking;
   const int layer = Ui->layer;
   const bool isShown = !LevelIsVisible(layer, 0);
-  if (!isPreviewing()) changeRulesAsStep(layer, isShown);
+  if (!hasStandInRules()) changeRulesAsStep(layer, isShown);
   // A plot, or a rule for all layers, may show it still: only this window can leave it out.
   SetLevelVisibility(isShown || !LevelIsVisible(layer, 0));
   followColors();

@@ -11,6 +11,7 @@
 #include "messages/output.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
+#include "zibdb/edit_level.h"
 
 namespace {
 
@@ -22,8 +23,9 @@ constexpr DbColor kBackdrop[] = {{kRuleDefault, 0, 0, {}, 0},
                                  {kRuleConnection, 0, 0, {}, kColorHidden}};
 
 struct Preview {
-  int job = 0;
-  int layer = 0;  ///< the design window's before
+  Preview(int id, int layerBefore) : job(kKindReport, id), layer(layerBefore) {}
+  FollowedId job;
+  int layer;  ///< the design window's before
 };
 std::optional<Preview> preview;
 
@@ -45,7 +47,7 @@ void togglePreview(int id) {
   DbReportGet(id, &job);
   UWindowCreate(kDesignWindow, 0, 0);
   if (!Ui) return;
-  preview = {id, Ui->layer};
+  preview.emplace(id, Ui->layer);
   std::vector<DbColor> rules{std::begin(kBackdrop), std::end(kBackdrop)};
   rules.insert(rules.end(), rulesOf(job).begin(), rulesOf(job).end());
   int first = Ui->layer;

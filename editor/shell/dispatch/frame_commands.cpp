@@ -108,10 +108,11 @@ void plot() {
   DoPlots(0);
 }
 
-/// The post-process sheet begins a preview; any other window ends it.
+/// The post-process sheet begins a preview; any other window ends it, where the design is shown.
 int leavePreview(int) {
   if (!isPreviewing() || (Ui && Ui->kind == kPostProcessSheet)) return 0;
-  endPreview();
+  if (LibManUsesOwnDb()) platform::sendMessage(LibManWindow(), platform::WM_CLOSE);
+  if (!LibManUsesOwnDb()) endPreview();  // else the person stays there
   return 1;
 }
 

@@ -46,8 +46,12 @@ class PictureFollows : public AtTheDemo {
     return all;
   }
 
-  static void hideInSheet(const DbColor& rule) {
-    choose(kColorSheet), selectRows({{DbColorFind(&rule)}}, -1), choose(cmd::kLayerVisibility);
+  static void inColorSheet(const DbColor& rule, int command = cmd::kLayerVisibility) {
+    choose(kColorSheet), selectRows({{DbColorFind(&rule)}}, -1), choose(command);
+  }
+
+  static void preview(int job) {
+    choose(cmd::kPostProcessSettings), selectRows({{job}}, -1), choose(cmd::kPlotPreview);
   }
 };
 
@@ -81,7 +85,7 @@ TEST_F(PictureFollows, ALayerThatIsHiddenAndComesBack) {
       {cmd::kUndo},
       {kComponentSheet, cmd::kUndo, kDesignWindow}};
   for (const bool hasPours : {true, false}) {
-    if (!hasPours) hideInSheet(kBottomPours), choose(kDesignWindow);
+    if (!hasPours) inColorSheet(kBottomPours), choose(kDesignWindow);
     press('2');
     const std::vector<uint32_t> before = redrawn();
     const Rules rules = colorRules();
@@ -133,11 +137,8 @@ TEST_F(PictureFollows, APreviewOfAPlotLeavesTheBoardAlone) {
     EXPECT_TRUE(pixels() == before) << after;
     EXPECT_TRUE(redrawn() == before) << after;
   };
-  const auto preview = [] {
-    choose(cmd::kPostProcessSettings), selectRows({{1}}, -1), choose(cmd::kPlotPreview);
-  };
 
-  choose(cmd::kLayerVisibility), preview(), choose(cmd::kUndo);
+  choose(cmd::kLayerVisibility), preview(1), choose(cmd::kUndo);
   EXPECT_FALSE(pixels() == before) << "the plot is not shown any more";
   choose(cmd::kPlotPreview);
   expectBoard("an Undo of what was hidden before");
@@ -145,13 +146,13 @@ TEST_F(PictureFollows, APreviewOfAPlotLeavesTheBoardAlone) {
   const Point pad = inMils(PlacedPad(*CompGetPtr(CompFind("SW1")), 1).at);
   choose(kComponentTool), click(pad), click({pad.x + 100, pad.y}), press(platform::VK_ESCAPE);
   ASSERT_FALSE(redrawn() == before);
-  preview(), choose(cmd::kLayerVisibility), choose(cmd::kFirstLayer + 2);
+  preview(1), choose(cmd::kLayerVisibility), choose(cmd::kFirstLayer + 2);
   choose(cmd::kSave), choose(cmd::kPlotPreview), choose(cmd::kUndo);
   expectBoard("an Undo of the last edit before a preview");
 
-  preview(), choose(kColorSheet);
+  preview(1), choose(kColorSheet);
   script::files({here("b.COL")}), choose(cmd::kSaveColors);
-  hideInSheet(kBottom);
+  inColorSheet(kBottom);
   const Rules hidden = colorRules();
   script::files({here("b.COL")}), choose(cmd::kLoadColors);
   EXPECT_EQ(colorRules(), rules);
@@ -161,10 +162,40 @@ TEST_F(PictureFollows, APreviewOfAPlotLeavesTheBoardAlone) {
   choose(cmd::kUndo), choose(kDesignWindow), choose(cmd::kPlotPreview);
   expectBoard("a colour file during a preview");
 
-  preview();
+  preview(1);
   script::answer(platform::Answer::No), script::files({here("b.ZIB")}), choose(cmd::kOpen);
   EXPECT_EQ(colorRules(), rules);
   EXPECT_FALSE(isPreviewing());
+}
+
+TEST_F(PictureFollows, APreviewOfAnotherJobOnceRowsHaveGone) {
+  preview(2), choose(cmd::kPostProcessSettings), selectRows({{1}}, -1), choose(cmd::kDelete);
+  preview(2);
+  EXPECT_TRUE(isPreviewing()) << "another job than before";
+  preview(1), preview(1);
+  EXPECT_FALSE(isPreviewing());
+}
+
+/// The library has layers of its own. The preview ends where the design is shown.
+TEST_F(PictureFollows, APreviewWhileTheLibraryIsOpen) {
+  const std::vector<uint32_t> before = redrawn();
+  preview(1), choose(kLibraryWindow);
+  const Rules rules = colorRules();
+  for (const int show : {int{cmd::kLayerVisibility}, cmd::kFirstLayer + Ui->layer}) {
+    choose(cmd::kLayerVisibility);
+    EXPECT_NE(colorRules(), rules);
+    choose(show);
+    EXPECT_EQ(colorRules(), rules);
+  }
+
+  for (const platform::Answer answer : {platform::Answer::Cancel, platform::Answer::Ok}) {
+    const bool stays = answer == platform::Answer::Cancel;
+    script::answer(answer), choose(cmd::kPlotPreview);
+    EXPECT_EQ(LibManIsOpen(), stays);
+    EXPECT_EQ(isPreviewing(), stays);
+    EXPECT_EQ(Ui->kind == kLibraryWindow, stays);
+  }
+  EXPECT_TRUE(redrawn() == before);
 }
 
 TEST_F(PictureFollows, APlotThatFillsThePoursAnew) {

@@ -115,6 +115,8 @@ void showByRules(std::vector<DbColor> rules) {
   requireDb(5232201, __LINE__).colorRules->standIns = std::move(rules);
 }
 
+bool hasStandInRules() { return !requireDb(5232201, __LINE__).colorRules->standIns.empty(); }
+
 void DbColorOut(const DbColor* rule, const char* prefix) {
   OutFormat("%s: Color rule=%d, kind=%d, lev=%d, value=%08x", prefix, rule->rule, rule->kind,
             rule->layer, rule->value);

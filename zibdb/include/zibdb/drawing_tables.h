@@ -192,6 +192,7 @@ void DbColorDefaults();
 /// rules, unless others stand in for them.
 const DbColor* shownRule(int id);
 void showByRules(std::vector<DbColor> rules);  ///< none: by the board's own, which never change
+bool hasStandInRules();
 void DbColorOut(const DbColor* record, const char* prefix);
 
 void NoteInit();
