@@ -19,32 +19,51 @@ namespace {
 constexpr uint32_t kStaysHidden = 0x80000000;
 static_assert((kStaysHidden & ~kColorHidden) == 0 && kStaysHidden != kColorHidden);
 
+bool isHidden(uint32_t value) { return value & kColorHidden; }
+
+uint32_t keptHidden(uint32_t value) {
+  return isHidden(value) ? (value & ~kColorHidden) | kStaysHidden : value;
+}
+
 uint32_t hiddenWithLayer(uint32_t value) {
-  return value & kColorHidden ? (value & ~kColorHidden) | kStaysHidden : value | kColorHidden;
+  return isHidden(value) ? keptHidden(value) : value | kColorHidden;
 }
 
 uint32_t shownWithLayer(uint32_t value) {
   return (value & kColorHidden) == kStaysHidden ? value | kColorHidden : value & ~kColorHidden;
 }
 
+DbColor latestRule(int id) {
+  DbColor rule;
+  AltGet(kKindColorRule, id, &rule);
+  return rule;
+}
+
+bool isLayerHidden(int layer) {
+  const int rule = layerColorRule(layer);
+  return rule != 0 && isHidden(latestRule(rule).value);
+}
+
+using Recolour = uint32_t (*)(uint32_t value);
+
 template <class Put>
-void changeRules(int layer, bool isShown, Put put) {
+void changeRules(int layer, Recolour recolour, Put put) {
   for (int id = 1; id <= boardHeader().colorRuleCount; ++id) {
-    DbColor rule;
-    DbColorGet(id, &rule);
+    DbColor rule = latestRule(id);
     if (rule.layer != layer) continue;
-    rule.value = isShown ? shownWithLayer(rule.value) : hiddenWithLayer(rule.value);
+    rule.value = recolour(rule.value);
     put(id, &rule);
   }
 }
 
+void putRule(int id, const DbColor* rule) { putInEdit(kKindColorRule, id, rule, 0); }
+
 /// One Undo brings all of them back. What is being edited goes its own way, also when it is deleted
 /// or let go, so it must not hold them.
-void changeRulesAsStep(int layer, bool isShown) {
-  if (AltGetDepth() > 0) return changeRules(layer, isShown, DbColorPut);
+void changeRulesAsStep(int layer, Recolour recolour) {
+  if (AltGetDepth() > 0) return changeRules(layer, recolour, DbColorPut);
   EditLevel step;
-  changeRules(layer, isShown,
-              [&](int id, const DbColor* rule) { step.put(kKindColorRule, id, rule); });
+  changeRules(layer, recolour, putRule);
   step.keep();  // past the gate: colours are no copper
   UMenuSetState(cmd::kUndo, kMenuEnabled);
 }
@@ -65,15 +84,20 @@ int layerColorRule(int layer) {
   return DbColorFind(&wanted);
 }
 
+void recolourRule(int id, uint32_t value) {
+  DbColor rule = latestRule(id);
+  const bool isOfLayer = rule.rule == kRuleLayer && rule.layer != kEveryLayer;
+  if (isOfLayer && isHidden(value) != isHidden(rule.value))
+    changeRules(rule.layer, isHidden(value) ? keptHidden : shownWithLayer, putRule);
+  rule.value = !isOfLayer && isLayerHidden(rule.layer) ? keptHidden(value) : value;
+  putRule(id, &rule);
+}
+
 void LayerShow(int layer) {
-  const int rule = layerColorRule(layer);
-  if (rule == 0 || hasStandInRules()) return;
-  DbColor color;
-  DbColorGet(rule, &color);
-  if (!(color.value & kColorHidden)) return;
+  if (!isLayerHidden(layer) || hasStandInRules()) return;
   if (layer != 0 && LevGetPtr(layer)->flags & kLayerUnused) return;
   const NoChange onlyLooking;
-  changeRules(layer, true, DbColorPut);
+  changeRules(layer, shownWithLayer, DbColorPut);
   followColors();
   if (UiView) UiView->drawn[layer] = true;
 }
@@ -82,7 +106,7 @@ void toggleCurrentLayer() {
   const NoChange onlyLooking;
   const int layer = Ui->layer;
   const bool isShown = !LevelIsVisible(layer, 0);
-  if (!hasStandInRules()) changeRulesAsStep(layer, isShown);
+  if (!hasStandInRules()) changeRulesAsStep(layer, isShown ? shownWithLayer : hiddenWithLayer);
   // A plot, or a rule for all layers, may show it still: only this window can leave it out.
   SetLevelVisibility(isShown || !LevelIsVisible(layer, 0));
   followColors();

@@ -17,7 +17,10 @@ void PaintGraphicWindow();  ///< the current window
 /// Shows or hides the current layer in the current view.
 extern "C" void SetLevelVisibility(int shown);
 void toggleCurrentLayer();  ///< in all windows
-void followColors();        ///< all but the views, after a change of the colour rules
+/// Gives a colour rule that value in the open edit. When this hides or shows the rule's layer, what
+/// has rules of its own there follows as after `toggleCurrentLayer`.
+void recolourRule(int id, uint32_t value);
+void followColors();  ///< all but the views, after a change of the colour rules
 void ScreenPrint(int toFile, const char* file);
 void DrawRouteWindowBox(int shown);
 void DrawObsFill(const DbObs* obstacle, int mode);

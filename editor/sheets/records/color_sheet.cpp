@@ -115,10 +115,9 @@ int recolour(Next next) {
   int changed = 0;
   AltPush();
   for (const Row& row : selectedRules()) {
-    DbColor rule = ruleAt(row.id);
-    if (next(rule.value) == rule.value) continue;
-    rule.value = next(rule.value);
-    putInEdit(kKindColorRule, row.id, &rule, 0);
+    const uint32_t value = ruleAt(row.id).value;
+    if (next(value) == value) continue;
+    recolourRule(row.id, next(value));
     ++changed;
   }
   return changed;

@@ -46,6 +46,12 @@ class PictureFollows : public AtTheDemo {
     return all;
   }
 
+  static bool isHidden(const DbColor& wanted) {
+    DbColor rule;
+    DbColorGet(DbColorFind(&wanted), &rule);
+    return rule.value & kColorHidden;
+  }
+
   static void inColorSheet(const DbColor& rule, int command = cmd::kLayerVisibility) {
     choose(kColorSheet), selectRows({{DbColorFind(&rule)}}, -1), choose(command);
   }
@@ -55,6 +61,7 @@ class PictureFollows : public AtTheDemo {
   }
 };
 
+constexpr int kFirstColour = 30460;  ///< of the Colors sheet's menu
 constexpr DbColor kBottom = {kRuleLayer, 0, 2, {}, 0},
                   kBottomPours = {kRuleObstacle, kObsCopperPour, 2, {}, 0};
 
@@ -99,6 +106,29 @@ TEST_F(PictureFollows, ALayerThatIsHiddenAndComesBack) {
       EXPECT_TRUE(pixels() == before) << hasPours << " " << *road.begin();
     }
   }
+}
+
+/// What was hidden by itself stays so, and all else comes back with its layer, whoever hides and
+/// shows that.
+TEST_F(PictureFollows, ALayerThatIsHiddenOrShownInTheColorSheet) {
+  using Road = void (*)();
+  const Road menu = [] { press('2'), choose(cmd::kLayerVisibility); }, key = [] { press('2'); },
+             sheet = [] { inColorSheet(kBottom); },
+             colour = [] { inColorSheet(kBottom, kFirstColour); };
+  for (const bool hasPours : {true, false}) {
+    if (!hasPours) inColorSheet(kBottomPours);
+    for (const Road hide : {menu, sheet})
+      for (const Road show : {key, sheet, colour}) {
+        choose(kDesignWindow), hide();
+        EXPECT_TRUE(isHidden(kBottom));
+        choose(kDesignWindow), show();
+        EXPECT_FALSE(isHidden(kBottom));
+        EXPECT_EQ(isHidden(kBottomPours), !hasPours);
+      }
+  }
+  for (const DbColor& rule : {kBottomPours, kBottom, kBottomPours}) inColorSheet(rule);
+  choose(kDesignWindow), press('2');
+  EXPECT_TRUE(isHidden(kBottomPours)) << "hidden after its layer";
 }
 
 TEST_F(PictureFollows, ColoursThatAreUndoneFromAnotherSheet) {
