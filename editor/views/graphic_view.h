@@ -45,6 +45,10 @@ extern "C" intptr_t TimeThePaint(void* window, int message, intptr_t wParam, int
 
 void extendRenderer();  ///< once, before the first view is drawn
 
+/// UiView->paintedLayer when no layer was current in a paint of all. One over all stays no longer
+/// than until the editor has come to rest.
+constexpr int kEmptied = -1, kOneOverAll = kMaxLayers + 1;
+
 int RepaintCommand(int command);
 void RedrawAll();
 void PaintBackground();

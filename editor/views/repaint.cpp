@@ -25,9 +25,6 @@ bool isRouteWindow() { return Ui->kind == kRouteWindow; }
 
 namespace {
 
-/// UiView->paintedLayer when no layer was current in a paint of all.
-constexpr int kEmptied = -1, kOneOverAll = kMaxLayers + 1;
-
 void takePreferences() {
   drawSettings.translucent = prefs.translucent;
   drawSettings.depthEffects = prefs.tdEffects;

@@ -99,7 +99,9 @@ void LayerShow(int layer) {
   const NoChange onlyLooking;
   changeRules(layer, shownWithLayer, DbColorPut);
   followColors();
-  if (UiView) UiView->drawn[layer] = true;
+  if (!UiView) return;
+  UiView->drawn[layer] = true;
+  if (UiView->paintedLayer >= 0) UiView->paintedLayer = kOneOverAll;
 }
 
 void toggleCurrentLayer() {

@@ -105,6 +105,9 @@ int WinGraph(int command) {
   UserActive = 1;
   if (RecorderActive) RecorderMenu(command);
   if (const Act act = actOn(kActions, command)) return act(command);
-  if (UiRouteCommand(command)) return 1;
-  return Ui && isLayerCommand(command) ? showLayer(command) : 0;
+  if (!UiRouteCommand(command)) return Ui && isLayerCommand(command) ? showLayer(command) : 0;
+  // What is held may have gone on to it.
+  if (Ui && isLayerCommand(command) && Ui->layer == command - cmd::kFirstLayer)
+    LayerShow(Ui->layer);
+  return 1;
 }

@@ -228,6 +228,20 @@ TEST_F(PictureFollows, APreviewWhileTheLibraryIsOpen) {
   EXPECT_TRUE(redrawn() == before);
 }
 
+TEST_F(PictureFollows, ATrackThatGoesOnToAHiddenLayer) {
+  press('2'), choose(cmd::kLayerVisibility), press('1');
+  choose(kRouteTool), click(inMils(PlacedPad(*CompGetPtr(CompFind("SW1")), 1).at));
+  ASSERT_TRUE(Mode.choice);
+  for (const bool isCurrent : {false, true}) {
+    if (isCurrent) choose(cmd::kLayerVisibility);
+    EXPECT_TRUE(isHidden(kBottom));
+    press('2');
+    EXPECT_EQ(Ui->layer, 2);
+    EXPECT_FALSE(isHidden(kBottom));
+    expectTruePicture("a layer that a track goes on to");
+  }
+}
+
 TEST_F(PictureFollows, APlotThatFillsThePoursAnew) {
   const DbComp& part = *CompGetPtr(CompFind("R2"));
   DbSymPad pad;
