@@ -6,7 +6,9 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/views/graphic_view.h"
+#include "editor/views/toolbar_fields.h"
 #include "editor/views/toolbar_parts.h"
+#include "editor/views/views.h"
 #include "messages/views.h"
 #include "platform/dialogs.h"
 #include "zibdb.h"
@@ -67,7 +69,7 @@ void ToolbarFillLayers() {
   for (int layer = 0; layer <= board.layerCount; ++layer)
     if (layer == 0 || !(LevGetPtr(layer)->flags & kLayerUnused))
       addEntry(toolbarWindow, kLayerList, entryOf(layer), layer);
-  if (Ui) selectInLayerList(Ui->layer);
+  if (Ui) ToolbarSetField(kFieldLayer, std::to_string(Ui->layer).c_str(), 1);
 }
 
 void selectInLayerList(int layer) {

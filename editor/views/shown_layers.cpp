@@ -15,8 +15,9 @@
 
 namespace {
 
-/// Marks what was hidden by itself before its layer was: it stays so when that is shown again.
-constexpr uint32_t kStaysHidden = 0x80000000;
+/// Marks what was hidden by itself before its layer was: it stays so when that is shown again. Its
+/// lowest bit has sheets hatch the colour.
+constexpr uint32_t kStaysHidden = 0x90000000;
 static_assert((kStaysHidden & ~kColorHidden) == 0 && kStaysHidden != kColorHidden);
 
 bool isHidden(uint32_t value) { return value & kColorHidden; }

@@ -5,6 +5,7 @@
 #include "editor/output/output.h"
 #include "editor/sheets/sheet.h"
 #include "editor/views/graphic_view.h"
+#include "editor/views/toolbar_parts.h"
 #include "platform/keys.h"
 #include "support/person.h"
 #include "zibdb/color_rules.h"
@@ -124,9 +125,13 @@ TEST_F(PictureFollows, ALayerThatIsHiddenOrShownInTheColorSheet) {
         choose(kDesignWindow), show();
         EXPECT_FALSE(isHidden(kBottom));
         EXPECT_EQ(isHidden(kBottomPours), !hasPours);
+        choose(kDesignWindow);
+        EXPECT_EQ(platform::selectedEntry(toolbarWindow, kLayerList), Ui->layer);
       }
   }
   for (const DbColor& rule : {kBottomPours, kBottom, kBottomPours}) inColorSheet(rule);
+  constexpr int kHatched = 0x10000000;
+  EXPECT_TRUE(std::stoi(cellText(DbColorFind(&kBottomPours) - 1, 1)) & kHatched);
   choose(kDesignWindow), press('2');
   EXPECT_TRUE(isHidden(kBottomPours)) << "hidden after its layer";
 }
