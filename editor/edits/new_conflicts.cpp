@@ -13,6 +13,7 @@
 #include "zibdb/copper.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/last_edit.h"
+#include "zibdb/lengths.h"
 #include "zibdb/placed_pads.h"
 
 namespace {
@@ -346,8 +347,8 @@ std::set<Place> markedPlaces(int flags) {
   return places;
 }
 
-/// What was too close without a marker, with its distance. A marker that comes to its place, or
-/// near it, goes again with what has brought it.
+/// What was too close without a marker, with its distance, until it is cured. A marker that comes
+/// to its place, or near it, goes again with what has brought it.
 std::set<std::pair<Place, int>> tolerated;
 
 bool isTolerated(const Violation& one) {
@@ -358,6 +359,20 @@ void tolerateUnmarked(const std::vector<Violation>& found) {
   const std::set<Place> marked = markedPlaces(kOnlineFlags);
   for (const Violation& one : found)
     if (!marked.contains(markerPlace(one))) tolerated.emplace(markerPlace(one), one.actual);
+}
+
+/// Where an edit leaves nothing too close, all is new again.
+void forgetCured(const std::vector<Violation>& before, const std::vector<Violation>& now) {
+  const int reach = lengthOfInches(0.015);  // larger copper meets a little beside
+  const auto hasAny = [reach](const std::vector<Violation>& found, const Place& place) {
+    return std::ranges::any_of(found, [&](const Violation& one) {
+      return std::abs(one.at.x - std::get<0>(place)) <= reach &&
+             std::abs(one.at.y - std::get<1>(place)) <= reach;
+    });
+  };
+  std::erase_if(tolerated, [&](const auto& known) {
+    return hasAny(before, known.first) && !hasAny(now, known.first);
+  });
 }
 
 /// Takes what was there before out of `now`: at the same place, or else as near. Those that have
@@ -499,17 +514,22 @@ class Told {
 int storeAndMark(const std::function<void()>& store) {
   const FollowedCopper edited;
   if (!edited.addsAny()) return store(), 0;
+  std::vector<Violation> former;
   Conflicts before;
   withEditHidden([&] {
-    const std::vector<Violation> found = violationsOf(edited.before(), edited.changesHoles());
-    tolerateUnmarked(found);
-    before = conflictsOf(found);
+    former = violationsOf(edited.before(), edited.changesHoles());
+    tolerateUnmarked(former);
+    before = conflictsOf(former);
     forgetUnmarkedOfTracksLeftBy(edited.knownParts(), before);
   });
   store();
-  Conflicts now = conflictsOf(violationsOf(edited.now(), edited.changesHoles()));
+  const std::vector<Violation> found = violationsOf(edited.now(), edited.changesHoles());
+  forgetCured(former, found);
+  Conflicts now = conflictsOf(found);
   return mark(before, now);
 }
+
+void forgetFormerConflicts() { tolerated.clear(); }
 
 bool dropCuredMarkers() {
   std::vector<int> ids;

@@ -15,3 +15,6 @@ int storeAndMark(const std::function<void()>& store);
 /// Takes away the markers whose conflict has gone, by whatever road, as a part of the last edit.
 /// Whether there were any.
 bool dropCuredMarkers();
+
+/// For another board, or an edit that nobody checks: what was too close before may be cured.
+void forgetFormerConflicts();

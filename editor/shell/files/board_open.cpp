@@ -6,6 +6,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
+#include "editor/edits/new_conflicts.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
@@ -70,6 +71,7 @@ void showNewBoard() {
   GeoForgetComplaints();
   GeoFillsFreeAll();
   drcForgetMarkers();
+  forgetFormerConflicts();
   forgetProbed();
   MzFrViaResetCount();
   rebuildRouterTrees();

@@ -49,6 +49,12 @@ class NewConflicts : public AtTheDemo {
     choose(sheet), selectRows({row()}, -1);
     script::dialog(steps), choose(command);
   }
+  static void makeVias(const std::string& size) {
+    const auto row = [] { return Row{1, 1}; };
+    inSheet(kPadstackSheet, row, cmd::kProperties,
+            "set 56925 " + size + ", set 56921 " + size + ", " + kOk);
+    choose(kDesignWindow);
+  }
 
   DbCrn track{};  ///< the longest segment of the board
   Point trackEnd{};
@@ -288,16 +294,24 @@ TEST_F(NewConflicts, LoseTheirMarkersWithTheirTracksByWhateverRoad) {
   }
 }
 
+/// What was as close once, while nobody checked, is new again after it has been cured.
+TEST_F(NewConflicts, AreMarkedAlsoWhereOneHasBeenCured) {
+  const Point at = onTrack();
+  choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
+  drawBox({at.x - 20, at.y - 20}, {at.x + 20, at.y + 20});
+  const int others = boardHeader().errorCount;
+  ASSERT_GT(others, 0);
+  makeVias("80"), makeVias("60");
+  const int markers = boardHeader().errorCount;
+  ASSERT_GT(markers, others);
+  makeVias("24");
+  EXPECT_EQ(boardHeader().errorCount, others);
+  choose(cmd::kOnlineChecks), makeVias("60");
+  choose(cmd::kOnlineChecks), makeVias("24"), makeVias("80"), makeVias("60");
+  EXPECT_EQ(boardHeader().errorCount, markers);
+}
+
 TEST_F(NewConflicts, TakeTheirMarkersAlongAndLeaveNoneAtWhatWasThereBefore) {
-  const auto makeVias = [](const std::string& size) {
-    inSheet(
-        kPadstackSheet,
-        [] {
-          return Row{1, 1};
-        },
-        cmd::kProperties, "set 56925 " + size + ", set 56921 " + size + ", " + kOk);
-    choose(kDesignWindow);
-  };
   choose(cmd::kOnlineChecks);
   choose(kComponentTool);
   click(inMils(PlacedPad(latestComp(CompFind("C1")), 1).at)), click({1200, 800}), rest();
