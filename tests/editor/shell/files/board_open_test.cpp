@@ -10,6 +10,9 @@ TEST_F(AtTheDemo, IsOpenedAfterABoardWithMoreLayers) {
   choose(kLayerSheet), selectRows({{LevFind("BOTTOM")}}, -1), choose(cmd::kNewItem);
   ASSERT_EQ(boardHeader().layerCount, layers + 1);
   choose(cmd::kSave);
+  choose(kDesignWindow), choose(cmd::kFirstLayer + layers + 1);
+  ASSERT_EQ(Ui->layer, layers + 1);
   script::files({here("other.ZIB")}), choose(cmd::kOpen);
   EXPECT_EQ(boardHeader().layerCount, layers);
+  EXPECT_EQ(Ui->layer, 1);
 }
