@@ -9,7 +9,7 @@ void commitEdit(bool marksConflicts) {
   host::tellOtherWindows();
   const auto store = [] { AltPopKeepingUndo(1); };
   int conflicts = 0;
-  if (AltGetDepth() == 1 && !host::checksEdits()) forgetFormerConflicts();
+  if (AltGetDepth() == 1 && !host::checksEdits()) noteUncheckedEdit();
   if (AltGetDepth() == 1 && marksConflicts && host::checksEdits())
     conflicts = storeAndMark(store);
   else

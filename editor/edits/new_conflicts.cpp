@@ -350,6 +350,12 @@ std::set<Place> markedPlaces(int flags) {
 /// What was too close without a marker, with its distance, until it is cured. A marker that comes
 /// to its place, or near it, goes again with what has brought it.
 std::set<std::pair<Place, int>> tolerated;
+bool isOutdated =
+    false;  ///< `tolerated`, once the markers have followed an edit that nobody checked
+
+void dropOutdated() {
+  if (isOutdated) forgetFormerConflicts();
+}
 
 bool isTolerated(const Violation& one) {
   return tolerated.contains({markerPlace(one), one.actual});
@@ -514,6 +520,7 @@ class Told {
 int storeAndMark(const std::function<void()>& store) {
   const FollowedCopper edited;
   if (!edited.addsAny()) return store(), 0;
+  dropOutdated();
   std::vector<Violation> former;
   Conflicts before;
   withEditHidden([&] {
@@ -529,7 +536,9 @@ int storeAndMark(const std::function<void()>& store) {
   return mark(before, now);
 }
 
-void forgetFormerConflicts() { tolerated.clear(); }
+void forgetFormerConflicts() { tolerated.clear(), isOutdated = false; }
+
+void noteUncheckedEdit() { isOutdated = true; }
 
 bool dropCuredMarkers() {
   std::vector<int> ids;
@@ -539,7 +548,7 @@ bool dropCuredMarkers() {
     if (!(marker.flags & kMarkerOnline) || marker.type == kErrPlacement) continue;
     ids.push_back(id), markers.push_back(marker);
   }
-  if (ids.empty()) return tolerated.clear(), false;
+  if (ids.empty()) return forgetFormerConflicts(), false;
   const std::vector<Violation> found = violationsOf(objectsAt(markers), true);
   Told told(found);
   std::vector<int> outdated;
@@ -554,6 +563,7 @@ bool dropCuredMarkers() {
       for (const Violation& one : elsewhere) addMarker(one, kOnlineFlags);
     });
   }
+  dropOutdated();
   tolerateUnmarked(found);
   return !outdated.empty();
 }

@@ -16,5 +16,6 @@ int storeAndMark(const std::function<void()>& store);
 /// Whether there were any.
 bool dropCuredMarkers();
 
-/// For another board, or an edit that nobody checks: what was too close before may be cured.
-void forgetFormerConflicts();
+/// What was too close before may be cured by an edit that is stored without checks.
+void noteUncheckedEdit();
+void forgetFormerConflicts();  ///< on another board

@@ -327,6 +327,9 @@ TEST_F(NewConflicts, TakeTheirMarkersAlongAndLeaveNoneAtWhatWasThereBefore) {
   EXPECT_EQ(boardHeader().errorCount, markers);
   makeVias("40");
   EXPECT_EQ(boardHeader().errorCount, 0);
+  makeVias("80");
+  choose(cmd::kOnlineChecks), makeVias("40");
+  EXPECT_EQ(boardHeader().errorCount, 0) << "also when nobody checks";
 }
 
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
