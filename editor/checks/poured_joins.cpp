@@ -12,10 +12,6 @@
 
 namespace {
 
-bool isRouted(const DbConn& connection) {
-  return std::ranges::all_of(segmentsOf(connection), &DbCrn::layer);
-}
-
 bool hasPours() {
   return !placedObstacles([](const DbObs& o) { return o.kind == kObsCopperPour; }).empty();
 }

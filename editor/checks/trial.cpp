@@ -12,10 +12,6 @@
 
 namespace {
 
-bool isRouted(const DbConn& connection) {
-  return std::ranges::all_of(segmentsOf(connection), &DbCrn::layer);
-}
-
 /// Whether routed connections alone join all of the net.
 bool isWhole(int net) {
   std::map<std::pair<int, int>, int> ends;

@@ -350,8 +350,8 @@ std::set<Place> markedPlaces(int flags) {
 /// What was too close without a marker, with its distance, until it is cured. A marker that comes
 /// to its place, or near it, goes again with what has brought it.
 std::set<std::pair<Place, int>> tolerated;
-bool isOutdated =
-    false;  ///< `tolerated`, once the markers have followed an edit that nobody checked
+/// Whether all that is, once the markers have followed an edit that nobody checked.
+bool isOutdated = false;
 
 void dropOutdated() {
   if (isOutdated) forgetFormerConflicts();

@@ -181,8 +181,7 @@ ReportRows connectionRows() {
   ReportRows rows;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& c = *ConnGetPtr(id);
-    const bool isRouted = std::ranges::count(segmentsOf(c), 0, &DbCrn::layer) == 0;
-    if (onlyOpen && (isRouted || c.flags & kConnThroughPlane)) continue;
+    if (onlyOpen && (isRouted(c) || c.flags & kConnThroughPlane)) continue;
     rows.push_back(
         {netName(c.net), end(c.fromComp, c.fromPin), end(c.toComp, c.toPin), sumText(lengthOf(c))});
   }

@@ -151,8 +151,7 @@ int countOpenConnections() {
   int open = 0;
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    open += !std::ranges::all_of(segmentsOf(connection), &DbCrn::layer) &&
-            !GeoConnPlaneDone(&connection);
+    open += !isRouted(connection) && !GeoConnPlaneDone(&connection);
   }
   return open;
 }

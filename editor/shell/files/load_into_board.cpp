@@ -96,8 +96,7 @@ std::set<int> wholeNets() {
   for (int id = 1; id <= boardHeader().netCount; ++id) nets.insert(NetGetPtr(id)->uid);
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    const bool isJoined = connection.flags & kConnThroughPlane ||
-                          std::ranges::all_of(segmentsOf(connection), &DbCrn::layer);
+    const bool isJoined = connection.flags & kConnThroughPlane || isRouted(connection);
     if (!isJoined && !hidesGaps(connection)) nets.erase(NetGetPtr(connection.net)->uid);
   }
   return nets;

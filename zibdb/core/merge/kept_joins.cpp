@@ -16,7 +16,7 @@ constexpr Pin kPlanes;
 
 /// Where a route has a gap, two ways are left of it. Only with something new in it does a way lead
 /// to a plane.
-std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes, const DbConn& news) {
+std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes, const DbConn* news) {
   if (route.cornerCount == 0) return {};
   const int last = route.cornerCount - 1;
   const auto wayAlong = [&](int first, int end) {
@@ -33,8 +33,8 @@ std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes, const DbCo
       if (const DbCrn& corner = route.corner[i]; corner.via != 0)
         if (planes.hold(placeOf(corner), corner.via)) way.insert(kPlanes);
     bool isNew = false;
-    for (int i = first; i <= end; ++i)
-      isNew |= news.corner[i].via != 0 || (i < end && news.corner[i].layer != 0);
+    for (int i = first; news && i <= end; ++i)
+      isNew |= news->corner[i].via != 0 || (i < end && news->corner[i].layer != 0);
     if (!isNew) way.erase(kPlanes);
     return way;
   };
@@ -53,15 +53,10 @@ class PresentWays {
   PresentWays(const NetPlanes& planes, const Connections& here, const Connections& there,
               const CopperThere& known) {
     const ScratchConn news;
-    for (const int id : here) {
-      ConnGet(id, news.get());
-      for (DbCrn& corner : std::span(news->corner, size_t(news->cornerCount)))
-        corner.layer = corner.via = 0;
-      add(*ConnGetPtr(id), planes, *news);
-    }
+    for (const int id : here) add(*ConnGetPtr(id), planes, nullptr);
     for (const int id : there) {
       readNewCopper(id, known, *news);
-      add(*ConnGetPtr(id), planes, *news);
+      add(*ConnGetPtr(id), planes, news.get());
     }
     for (const Pin& pin : reached_)
       if (!isVia(pin)) withPins_.insert(joined_.groupOf(pin));
@@ -80,7 +75,7 @@ class PresentWays {
  private:
   static bool isVia(Pin pad) { return pad != kPlanes && isFreeVia(pad.component); }
 
-  void add(const DbConn& route, const NetPlanes& planes, const DbConn& news) {
+  void add(const DbConn& route, const NetPlanes& planes, const DbConn* news) {
     for (const Way& way : waysOf(route, planes, news)) {
       for (const Pin& pin : way) joined_.join(*way.begin(), pin);
       if (hasTrack(route)) reached_.insert(way.begin(), way.end());
@@ -107,7 +102,7 @@ class FormerWays {
     const ScratchConn route;
     for (const auto& [id, corners] : routes) {
       readAsItWas(routes, id, *route);
-      ways_[id] = waysOf(*route, planes, *route);
+      ways_[id] = waysOf(*route, planes, route.get());
       for (const Way& way : ways_[id]) {
         const std::vector<Pin> vias = viasOf(way);
         for (const Pin& via : vias) chains_.join(vias.front(), via);

@@ -40,6 +40,11 @@ inline bool hasTrack(const DbConn& connection) {
   return std::ranges::any_of(segmentsOf(connection), [](const DbCrn& c) { return c.layer != 0; });
 }
 
+/// Whether all of them are.
+inline bool isRouted(const DbConn& connection) {
+  return std::ranges::all_of(segmentsOf(connection), &DbCrn::layer);
+}
+
 /// The flags of an arc's centre for the way back.
 inline int16_t turnedRound(int16_t flags) {
   const int direction = flags & kCornerArcCentre;
