@@ -1,33 +1,24 @@
 #include "editor/checks/trial.h"
 
-#include <map>
-
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
-#include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/joined_pins.h"
 
 namespace {
 
 /// Whether routed connections alone join all of the net.
 bool isWhole(int net) {
-  std::map<std::pair<int, int>, int> ends;
-  const std::vector<int> ids = latestConnectionsOfNet(net);
-  DisjointSets groups(2 * int(ids.size()));
-  const auto numberOf = [&](int component, int pin) {
-    return ends.try_emplace({component, pin}, int(ends.size())).first->second;
-  };
-  int joins = 0;
-  for (const int id : ids) {
+  JoinedPins joined;
+  for (const int id : latestConnectionsOfNet(net)) {
     const DbConn& connection = latestConn(id);
     if (!isRouted(connection)) return false;
-    const int from = numberOf(connection.fromComp, connection.fromPin);
-    joins += groups.join(from, numberOf(connection.toComp, connection.toPin));
+    joined.join(connection);
   }
-  return joins + 1 == std::ssize(ends);
+  return joined.groupCount() == 1;
 }
 
 /// One that moves to a place beside its old one is not lost.

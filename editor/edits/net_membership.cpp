@@ -10,8 +10,8 @@
 #include "editor/edits/refusal.h"
 #include "messages/edits.h"
 #include "zibdb.h"
-#include "zibdb/disjoint_sets.h"
 #include "zibdb/extents.h"
+#include "zibdb/joined_pins.h"
 #include "zibdb/latest.h"
 #include "zibdb/scratch.h"
 
@@ -223,16 +223,7 @@ void UcConnAddPin(int component, int pin, int net) {
 }
 
 int NetCheck(int net) {
-  const std::vector<Pin> pins = edits::pinsOfNet(net);
-  const auto numberOf = [&](Pin pin) {
-    return int(std::ranges::lower_bound(pins, pin) - pins.begin());
-  };
-  DisjointSets groups(int(pins.size()));
-  int count = groups.size();
-  for (const int id : latestConnectionsOfNet(net)) {
-    const DbConn& connection = latestConn(id);
-    if (!edits::hasFreeEnd(connection))
-      count -= groups.join(numberOf(fromPin(connection)), numberOf(toPin(connection)));
-  }
-  return count;
+  JoinedPins joined;
+  for (const int id : latestConnectionsOfNet(net)) joined.join(latestConn(id));
+  return joined.groupCount();
 }

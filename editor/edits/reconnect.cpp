@@ -2,8 +2,6 @@
 // pin it was aimed at stays in the net.
 #include "editor/edits/reconnect.h"
 
-#include <map>
-
 #include "editor/base/distance.h"
 #include "editor/base/host.h"
 #include "editor/clearances/object_list.h"
@@ -13,9 +11,8 @@
 #include "editor/edits/layer_changes.h"
 #include "messages/edits.h"
 #include "zibdb.h"
-#include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
-#include "zibdb/pin.h"
+#include "zibdb/joined_pins.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -38,24 +35,15 @@ std::vector<Member> membersInEdit(int net) {
   return members;
 }
 
-/// Whether the edit's connections lead from one pin to the other, with `goal` as the held one.
+/// Whether the edit's connections still lead from one pin to the other, with `goal` as the held
+/// one. An open end had joined nothing.
 bool verifySplitChain(const HeldSpan& held, const DbConn& goal, Pin a, Pin b) {
-  const std::vector<Member> members = membersInEdit(goal.net);
-  DisjointSets chains(2 * int(members.size()) + 4);
-  std::map<Pin, int> numbers;
-  const auto number = [&](Pin pin) {
-    return numbers.try_emplace(pin, int(numbers.size())).first->second;
-  };
-  const auto join = [&](const DbConn& connection) {
-    const int from = number(fromPin(connection));
-    chains.join(from, number(toPin(connection)));
-  };
-  join(goal);
-  for (const Member& member : members) {
-    if (member.id != held.connIndex) join(*member.record);
-  }
-  const int first = number(a);
-  return chains.groupOf(first) == chains.groupOf(number(b));
+  if (a.component == 0 || b.component == 0) return true;
+  JoinedPins joined;
+  joined.join(goal);
+  for (const Member& member : membersInEdit(goal.net))
+    if (member.id != held.connIndex) joined.join(*member.record);
+  return joined.areJoined(a, b);
 }
 
 int64_t unroutedLength(const DbConn& connection) {
@@ -251,8 +239,7 @@ Reconnection keepNetWhole(const HeldSpan& held, const DbConn& goal, DbConn& old)
     UcConnAddPin(old.toComp, old.toPin, old.net);
     return kReconnectedWithLink;
   }
-  if (old.toComp == 0 || verifySplitChain(held, goal, fromPin(old), toPin(old)))
-    return kReconnected;
+  if (verifySplitChain(held, goal, fromPin(old), toPin(old))) return kReconnected;
   OutStr("reconnectNet: verifySplitChain == FAIL");
   eraseCorners(old, 1, old.cornerCount - 2);
   for (DbCrn& corner : std::span(old.corner, 2)) corner.via = corner.layer = corner.flags = 0;

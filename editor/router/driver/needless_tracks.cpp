@@ -19,6 +19,7 @@
 #include "zibdb/copper_changes.h"
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/joined_pins.h"
 
 namespace {
 
@@ -111,36 +112,16 @@ bool putBack(Tracks& taken, Needed isNeeded) {
          }) > 0;
 }
 
-/// The pins that connections hold together, routed or not.
-class PinGroups {
- public:
-  PinGroups() {
-    for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-      const DbConn& c = *ConnGetPtr(id);
-      if (!edits::hasFreeEnd(c)) groups_.join(numberOf(fromPin(c)), numberOf(toPin(c)));
-    }
-  }
-
-  bool holdEndsOf(const DbConn& c) {
-    return groups_.groupOf(numberOf(fromPin(c))) == groups_.groupOf(numberOf(toPin(c)));
-  }
-
- private:
-  int numberOf(Pin pin) { return numbers_.try_emplace(pin, int(numbers_.size())).first->second; }
-
-  std::map<Pin, int> numbers_;
-  DisjointSets groups_{4 * boardHeader().connectionCount};  // there may be pins that none has now
-};
-
 /// Where a connection cannot be as it was: something else has taken the room of its copper or, as
 /// runs also lead tracks to other pads of the net, a pin would be left out.
 bool giveBackMisfits(Tracks& taken) {
-  PinGroups pins;
+  JoinedPins pins;  // by all connections, routed or not
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) pins.join(*ConnGetPtr(id));
   const IndexedBoard board;
   return putBack(taken, [&](int id, const Route& track) {
     const Route former(*ConnGetPtr(id));
     const auto [first, last] = changedSpan(former, track, false);
-    return !pins.holdEndsOf(track) ||
+    return !pins.holdsEndsOf(track) ||
            !CheckConnSpan({.scope = board, .rules = kDrcSpacing}, id, &former, first, last);
   });
 }

@@ -1,7 +1,6 @@
 // Changing the netlist by hand: drawing connections, deleting them, and taking pins out of nets.
 // A net that is made on the way is a record of the same edit, so it goes when that is undone.
 #include <array>
-#include <map>
 
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_connections.h"
@@ -12,7 +11,7 @@
 #include "editor/tools/common/session.h"
 #include "editor/tools/nets/net_dialogs.h"
 #include "messages/tools.h"
-#include "zibdb/disjoint_sets.h"
+#include "zibdb/joined_pins.h"
 #include "zibdb/lengths.h"
 #include "zibdb/net_renaming.h"
 #include "zibdb/pin.h"
@@ -253,20 +252,15 @@ std::array<std::vector<int>, 2> sidesWithout(int deleted) {
   const DbConn& gone = *ConnGetPtr(deleted);
   std::vector<int> others = connectionsOfNet(gone.net);
   std::erase(others, deleted);
-  std::map<Pin, int> numbers;
-  const auto numberOf = [&](Pin pin) {
-    return numbers.try_emplace(pin, int(numbers.size())).first->second;
-  };
-  DisjointSets groups(2 * int(others.size()) + 2);
-  for (const int id : others)
-    groups.join(numberOf(fromPin(*ConnGetPtr(id))), numberOf(toPin(*ConnGetPtr(id))));
-  const int from = groups.groupOf(numberOf(fromPin(gone))),
-            to = groups.groupOf(numberOf(toPin(gone)));
+  JoinedPins joined;
+  for (const int id : others) joined.join(*ConnGetPtr(id));
+  const int from = joined.groupOf(fromPin(gone)), to = joined.groupOf(toPin(gone));
   std::array<std::vector<int>, 2> sides;
-  for (const int id : others)
-    if (const int group = groups.groupOf(numberOf(fromPin(*ConnGetPtr(id))));
-        group == from || group == to)
-      sides[group != from].push_back(id);
+  for (const int id : others) {
+    const DbConn& other = *ConnGetPtr(id);
+    const int group = joined.groupOf(other.fromComp != 0 ? fromPin(other) : toPin(other));
+    if (group == from || group == to) sides[group != from].push_back(id);
+  }
   return sides[0].empty() || sides[1].empty() ? decltype(sides){} : sides;
 }
 

@@ -1,5 +1,6 @@
 #include "editor/edits/reconnect.h"
 
+#include "editor/edits/net_membership.h"
 #include "support/mapped_board.h"
 
 namespace {
@@ -78,6 +79,19 @@ TEST_F(Reconnecting, APinThatOnlyLeadsToItselfGetsALinkToAnother) {
   EXPECT_EQ(UrRecon(MzGoal, 0, 1), kReconnectedWithLink);
   AltPop(1);
   EXPECT_EQ(groupsByCorners(Board::net("N"), true).count, 1);
+}
+
+TEST_F(Reconnecting, OpenEndsDoNotReachThePinThatWasLeft) {
+  const int goal = route(a, b, {{10, 10}, {20, 10}, {20, 35, 0}, {60, 10}}, "N");
+  const PadOf d = pad({90, 10});
+  route(c, a, {{30, 40, 0}, {10, 10}}, "N");
+  route(b, d, {{60, 10, 0}, {90, 10}}, "N");
+  ConnGetPtr(route(d, b, {{90, 10}, {90, 30}}, "N"))->toComp = 0;
+  ConnGetPtr(route(a, b, {{10, 10}, {10, 30}}, "N"))->toComp = 0;
+  hold(goal, 2);
+  EXPECT_EQ(UrRecon(MzGoal, 0, 1), kReconnectedWithLink);
+  EXPECT_EQ(NetCheck(Board::net("N")), 1);
+  AltPop(1);
 }
 
 TEST_F(Reconnecting, IsRefusedForHighSpeedNets) {

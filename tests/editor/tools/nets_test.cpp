@@ -80,6 +80,18 @@ TEST_F(Connections, ASplitNeedsTwoNames) {
   expectUndoTo(before);
 }
 
+TEST_F(Connections, OpenEndsHoldNoNetTogether) {
+  lengthenA();
+  for (const PadOf pin : {PadOf{u1, 1}, PadOf{u2, 1}})
+    ConnGetPtr(board.connect(pin, {u2, 2}, "A"))->toComp = 0;
+  start(kConnectionTool), command(cmd::kDeleteConnection);
+  name("LEFT"), name("RIGHT");
+  click({4000, 2500});
+  const Pins pins = pinsInNets();
+  EXPECT_TRUE(pins.contains("U1.1 LEFT") && pins.contains("U2.1 RIGHT"))
+      << testing::PrintToString(pins);
+}
+
 TEST_F(Connections, ALoopStaysWhenItsTrackIsPickedOrDeletedAndUndone) {
   const Point knot{3000, 2500};
   route(1, {{2000, 2000}, knot, {3500, 3000}, {3500, 2600}, knot, {5000, 2500}, {6000, 3000}});

@@ -154,20 +154,20 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
   const ScratchConn route;
   for (const int id : former.connections) {
     ConnGet(id, route.get());
-    if (!giveWayIn(*route, former, file.copper.partsOf(*route))) joined.join(id);
+    if (!giveWayIn(*route, former, file.copper.partsOf(*route))) joinIfFinished(joined, id);
   }
   std::set<int> news, doubles;
   for (const int id : file.connections) {
     if (isFinished(*ConnGetPtr(id)) && readNewCopper(id, file.there, *route))
       news.insert(id);
     else
-      joined.join(id), inFile.join(id);
+      joinIfFinished(joined, id), joinIfFinished(inFile, id);
   }
   for (const int id : news) {
-    if (joined.has(id) && !inFile.has(id))
+    if (joined.holdsEndsOf(*ConnGetPtr(id)) && !inFile.holdsEndsOf(*ConnGetPtr(id)))
       doubles.insert(id);
     else
-      joined.join(id), inFile.join(id);
+      joinIfFinished(joined, id), joinIfFinished(inFile, id);
   }
   CopperThere there = file.there;
   for (const int id : news)
@@ -175,8 +175,8 @@ void FormerNets::dropDoubles(int net, const Net& former, FileNet& file) {
   for (size_t before = 0; before != doubles.size();) {
     before = doubles.size();
     std::erase_if(doubles, [&](int id) {
-      if (!inFile.has(id) && readNewCopper(id, there, *route)) return false;
-      inFile.join(id), there.add(*ConnGetPtr(id));
+      if (!inFile.holdsEndsOf(*ConnGetPtr(id)) && readNewCopper(id, there, *route)) return false;
+      joinIfFinished(inFile, id), there.add(*ConnGetPtr(id));
       return true;
     });
   }
@@ -257,9 +257,9 @@ void FormerNets::dropFormerWays(int net, Net& former) {
   JoinedPins joined;
   for (const Connections* const ids : {&former.connections, &file->second.connections})
     for (const int id : *ids)
-      if (!origins_.isFormer(id) || !isFormerWay(id)) joined.join(id);
+      if (!origins_.isFormer(id) || !isFormerWay(id)) joinIfFinished(joined, id);
   std::erase_if(former.connections, [&](int id) {
-    if (!isFormerWay(id) || !joined.has(id)) return false;
+    if (!isFormerWay(id) || !joined.holdsEndsOf(*ConnGetPtr(id))) return false;
     const bool isReduced = reduced != reduced_.end() && reduced->second.routes.contains(id);
     if (!isReduced && isFinished(*ConnGetPtr(id))) told_[kFollowsPart].insert(net);
     gone_.push_back(id);

@@ -72,21 +72,9 @@ bool isFinished(const DbConn& route) {
   return true;
 }
 
-int JoinedPins::numberOf(Pin pad) {
-  const auto [known, isNew] = numbers_.try_emplace(pad, groups_.size());
-  if (isNew) groups_.add();
-  return known->second;
-}
-
-void JoinedPins::join(int connection) {
+void joinIfFinished(JoinedPins& joined, int connection) {
   const DbConn& route = *ConnGetPtr(connection);
-  if (isFinished(route)) join(fromPin(route), toPin(route));
-}
-
-bool JoinedPins::has(int connection) {
-  const DbConn& route = *ConnGetPtr(connection);
-  return route.fromComp != 0 && route.toComp != 0 &&
-         groupOf(fromPin(route)) == groupOf(toPin(route));
+  if (isFinished(route)) joined.join(route);
 }
 
 NetPlanes::NetPlanes(int net) : hasLayer_(!attributesOf(kAttrNetPlane, kKindNet, net).empty()) {

@@ -1,13 +1,11 @@
 // What a merge asks of the connections of one net.
 #pragma once
 
-#include <map>
 #include <set>
 #include <vector>
 
 #include "zibdb/core/merge/copper_there.h"
-#include "zibdb/disjoint_sets.h"
-#include "zibdb/pin.h"
+#include "zibdb/joined_pins.h"
 
 using Connections = std::vector<int>;
 
@@ -31,20 +29,7 @@ bool haveTrackAt(Pin pad, const Connections& connections);
 /// Whether tracks lead all the way from one pin to the other.
 bool isFinished(const DbConn& route);
 
-/// Pins that finished connections join.
-class JoinedPins {
- public:
-  void join(int connection);  ///< if it is finished
-  void join(Pin a, Pin b) { groups_.join(numberOf(a), numberOf(b)); }
-  bool has(int connection);  ///< whether its ends are joined
-  int groupOf(Pin pad) { return groups_.groupOf(numberOf(pad)); }
-
- private:
-  int numberOf(Pin pad);
-
-  std::map<Pin, int> numbers_;
-  DisjointSets groups_;
-};
+void joinIfFinished(JoinedPins& joined, int connection);
 
 /// What joins pins of a net besides its tracks. Only vias tell which pins they reach, for a pour
 /// need not come to all that lies within its outline.

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "zibdb/corners.h"
-#include "zibdb/disjoint_sets.h"
+#include "zibdb/joined_pins.h"
 
 namespace {
 
@@ -27,18 +27,13 @@ bool markFreeVias(std::vector<DbCrn>& corners) {
 /// Pins of the copper that these connections join, also by way of pins that it does not have.
 std::vector<PinPair> joinedBy(const std::vector<const DbConn*>& others, const NetCopper& copper) {
   if (others.empty()) return {};
-  std::map<Pin, int> numbers;
-  const auto numberOf = [&](Pin pin) { return numbers.emplace(pin, numbers.size()).first->second; };
-  for (const CopperPad& pad : copper.pads) numberOf(pad.pin);
-  DisjointSets groups(int(copper.pads.size() + 2 * others.size()));
-  for (const DbConn* other : others) {
-    if (other->fromComp == 0 || other->toComp == 0) continue;
-    groups.join(numberOf(fromPin(*other)), numberOf(toPin(*other)));
-  }
+  JoinedPins joined;
+  for (const DbConn* other : others) joined.join(*other);
+  std::map<int, Pin> firstOf;  // in each group
   std::vector<PinPair> pairs;
-  for (int pad = 0; pad < int(copper.pads.size()); ++pad) {
-    const int first = groups.groupOf(pad);
-    if (first != pad) pairs.emplace_back(copper.pads[first].pin, copper.pads[pad].pin);
+  for (const CopperPad& pad : copper.pads) {
+    const auto [first, isFirst] = firstOf.try_emplace(joined.groupOf(pad.pin), pad.pin);
+    if (!isFirst) pairs.emplace_back(first->second, pad.pin);
   }
   return pairs;
 }
