@@ -239,9 +239,8 @@ ReportRows drillRows() {
 template <bool testPoints>
 ReportRows viaRows() {
   std::set<std::vector<std::string>> rows;  // connections share the vias of their trunk
-  const auto add = [&](int net, int padstack, int x, int y, bool isTestPin = false) {
-    const bool isTestPoint = isTestPin || ThruGetPtr(padstack)->flags & kPadstackTestPoint;
-    if (isTestPoint == testPoints)
+  const auto add = [&](int net, int padstack, int x, int y) {
+    if (bool(ThruGetPtr(padstack)->flags & kPadstackTestPoint) == testPoints)
       rows.insert({net ? netName(net) : "", padstackName(padstack), xText(x), yText(y)});
   };
   eachRoute([&](const RoutedCopper& route) {
@@ -249,15 +248,12 @@ ReportRows viaRows() {
       if (corner.via) add(route.net, corner.via, corner.x, corner.y);
   });
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    if (isPart(id)) continue;
     for (int pin = 1; pin <= padsOf(id); ++pin) {
-      DbAttr mark;
-      const bool isTestPin =
-          AttrGet(kAttrTestPin, kKindComponent, id, pin, &mark) && mark.value == 1;
-      if (isPart(id) && !(testPoints && isTestPin)) continue;
       DbSymPad pad;
       SymGetPadIdx(id, pin, &pad);
       const int connection = ConnFind(id, pin, 0);
-      add(connection ? ConnGetPtr(connection)->net : 0, pad.padstack, pad.x, pad.y, isPart(id));
+      add(connection ? ConnGetPtr(connection)->net : 0, pad.padstack, pad.x, pad.y);
     }
   }
   return sorted({rows.begin(), rows.end()});

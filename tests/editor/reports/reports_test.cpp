@@ -31,6 +31,16 @@ TEST(Reports, TellOfTheBoardAndAreAppendedWhenAsked) {
   EXPECT_EQ(contentOf("b.RPT"), text + text);
 }
 
+TEST(Reports, HoldNoSeedOfAPourForATestPoint) {
+  openDemo();
+  reportSettings.testPoints = 1;
+  const auto report = [] { return send(cmd::kReports), contentOf("b.RPT"); };
+  const std::string before = report();
+  const DbAttr seed{kAttrTestPin, kKindComponent, 0, 0, int16_t(CompFind("R2")), 1, 0, 0, 1, {}};
+  AttrPut(&seed);
+  EXPECT_EQ(report(), before);
+}
+
 TEST(Reports, GoWhereThePersonSaysButNotOverTheBoard) {
   openDemo();
   reportSettings.useDefaultName = 0;

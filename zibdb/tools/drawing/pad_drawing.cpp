@@ -176,8 +176,8 @@ void drawPinName(const DbSymPad& record, const PadLook& pad, int mode) {
   DrawTextStrokes(&text, mode);
 }
 
-/// An hourglass over the pad.
-void drawTestPoint(Surface& surface, const PadLook& pad, int mode) {
+/// An hourglass over a pin at which pours begin.
+void drawPourSeed(Surface& surface, const PadLook& pad, int mode) {
   constexpr uint32_t kWhite = 0xFFFFFF;
   const uint32_t color = mode == kDrawErase ? UiView->colors.background.color : kWhite;
   SelectPenBrush(kPenSolid, 0, color, 0, mode);
@@ -190,7 +190,7 @@ void drawTestPoint(Surface& surface, const PadLook& pad, int mode) {
   FastPolyline(surface, outline);
 }
 
-bool isTestPoint(int component, int pad) {
+bool isPourSeed(int component, int pad) {
   DbAttr attribute;
   return AttrGet(kAttrTestPin, kKindComponent, component, pad, &attribute) && attribute.value == 1;
 }
@@ -250,5 +250,5 @@ void DrawPadShape(int component, int padIndex, const DbSymPad* record, const DbC
   if (mode == kDrawGhost) return;
   if (UiView->pinNames && layer == Ui->layer)
     drawPinName(*record, pad, mode == kDrawErase ? kDrawErase : kDrawGhost);
-  if (isTestPoint(component, padIndex)) drawTestPoint(*surface, pad, mode);
+  if (isPourSeed(component, padIndex)) drawPourSeed(*surface, pad, mode);
 }
