@@ -39,18 +39,22 @@ struct Touch {
   int layer;
 };
 
-bool edgeTouchesConn(const ObstacleShape::Edge& edge, const std::vector<Copper>& copper) {
+/// To touch another net is a short, but no joint with one's own.
+bool edgeTouchesConn(const ObstacleShape::Edge& edge, const std::vector<Copper>& copper,
+                     bool isOwnNet) {
   return std::ranges::any_of(copper, [&](const Copper& piece) {
-    return areWithin(edge.box, piece.box) && isTooClose(signedGap(edge.figure, piece.figure), 0);
+    if (!areWithin(edge.box, piece.box)) return false;
+    return isOwnNet ? overlap(edge.figure, piece.figure)
+                    : isTooClose(signedGap(edge.figure, piece.figure), 0);
   });
 }
 
-std::optional<Touch> obsTouchesConn(const ObstacleShape& shape, const DbConn& connection) {
+std::optional<Touch> obsTouchesConn(const ObstacleShape& shape, int net, const DbConn& connection) {
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
     if (!shape.isOn(layer)) continue;
     const std::vector<Copper> copper = copperOn(connection, layer);
     for (const ObstacleShape::Edge& edge : shape.edgesOn(layer))
-      if (edgeTouchesConn(edge, copper)) return Touch{edge.middle, layer};
+      if (edgeTouchesConn(edge, copper, connection.net == net)) return Touch{edge.middle, layer};
     for (const Copper& piece : copper)
       if (shape.excludes(piece.anchor)) return Touch{piece.anchor, layer};
   }
@@ -102,7 +106,7 @@ void ObsCheckNet(int id, const BoxGrid& connections) {
   for (const int connection : near) {
     const int otherNet = latestConn(connection).net;
     if (otherNet == net && isReached) continue;
-    const std::optional<Touch> touch = obsTouchesConn(shape, latestConn(connection));
+    const std::optional<Touch> touch = obsTouchesConn(shape, net, latestConn(connection));
     if (!touch) continue;
     isReached |= otherNet == net;
     if (otherNet != net && (net > 0 || (lastNet != 0 && otherNet != lastNet))) {

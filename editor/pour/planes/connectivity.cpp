@@ -76,15 +76,6 @@ bool leadsThrough(const DbConn& connection, int i) {
   return before.layer == corner.layer || GeoViaTouchesLevs(corner.via, before.layer, corner.layer);
 }
 
-/// The last corner that copper reaches from the first.
-int reachFromStart(const DbConn& connection) {
-  int i = 0;
-  while (i + 1 < connection.cornerCount && connection.corner[i].layer != 0 &&
-         (i == 0 || leadsThrough(connection, i)))
-    ++i;
-  return i;
-}
-
 int reachFromEnd(const DbConn& connection) {
   const int last = connection.cornerCount - 1;
   int i = last;
@@ -94,7 +85,7 @@ int reachFromEnd(const DbConn& connection) {
 }
 
 bool isBroken(const DbConn& connection) {
-  return reachFromStart(connection) < connection.cornerCount - 1;
+  return reachFrom(connection, 0) < connection.cornerCount - 1;
 }
 
 /// Gives the copper at either end the subnet of that end, and joins the two when it is one piece.
@@ -103,7 +94,7 @@ void number(DbConn& connection, int start, int end) {
   if (last < 0) return;
   if (!liesAtPad(connection.corner[0], connection.fromComp, connection.fromPin)) start = 0;
   if (!liesAtPad(connection.corner[last], connection.toComp, connection.toPin)) end = 0;
-  const int forward = reachFromStart(connection), backward = reachFromEnd(connection);
+  const int forward = reachFrom(connection, 0), backward = reachFromEnd(connection);
   if (forward == last || isWireLink(connection)) start = end = GeoSubnetAlias(start, end);
   for (int i = 0; i <= last; ++i)
     assign(connection.corner[i], i >= backward ? end : i <= forward ? start : 0);
@@ -191,6 +182,15 @@ std::vector<std::string> build() {
 }
 
 }  // namespace
+
+int reachFrom(const DbConn& connection, int first) {
+  int i = first;
+  while (i + 1 < connection.cornerCount && connection.corner[i].layer != 0 &&
+         (i == first || leadsThrough(connection, i)))
+    ++i;
+  return i;
+}
+
 }  // namespace pour
 
 using namespace pour;

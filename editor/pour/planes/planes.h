@@ -25,6 +25,8 @@ void joinThermalPins(int layer);
 
 bool hasThermalsAtHand();  ///< between GeoThermInit and GeoThermFree: a view shows them
 
+int reachFrom(const DbConn& connection, int first);  ///< the last corner that its copper leads to
+
 std::optional<PlacedPad> placedPad(int component, int pin);  ///< as the open edit has it
 
 }  // namespace pour

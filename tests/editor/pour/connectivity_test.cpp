@@ -72,11 +72,12 @@ TEST_F(Pours, PinsThatCopperJoinsAreDoneWhereverItsTracksWereMeantToEnd) {
     return addRoute(from, to, {{start, 1, 0, 8 * kMil}, {trackEnd, 0}, {toPlace}}, "GND");
   };
   const int line = lead({a, 1}, {b, 1}, mils(200, 0), mils(200, 0));
-  for (const int step : {15, 15, -15}) {
+  constexpr int kGrazing = 24;  // the pad and half of the track
+  for (const int step : {15, kGrazing - 15, -1}) {
     movePart(b, mils(0, step));
     ConnGetPtr(line)->corner[2].y += step * kMil;
     GeoFollowBoard();
-    const bool liesOnTrack = ConnGetPtr(line)->corner[2].y < 25 * kMil;
+    const bool liesOnTrack = ConnGetPtr(line)->corner[2].y < kGrazing * kMil;
     EXPECT_EQ(GeoConnPlaneDone(ConnGetPtr(line)), liesOnTrack) << step;
   }
 

@@ -8,6 +8,7 @@
 
 #include "poured_copper.h"
 #include "support/windows.h"
+#include "zibdb/layer_table.h"
 
 constexpr int kMil = 480;
 constexpr Point mils(int x, int y) { return {x * kMil, y * kMil}; }
@@ -56,6 +57,7 @@ class Pours : public testing::Test {
     }
     board.padstack(kRound, kShapeRound, 20 * kMil, 20 * kMil);
     board.padstack(ThruCreate(), kShapeSquare, 20 * kMil, 20 * kMil);
+    MzLevTableInit();  // as opening a board does
   }
 
   int zone(std::initializer_list<Point> corners, const char* net = nullptr,

@@ -213,3 +213,11 @@ double gap(const Figure& a, const Figure& b) {
   const double cores = a.core >= b.core ? betweenCores(a, b) : betweenCores(b, a);
   return std::max(0.0, cores - a.radius - b.radius);
 }
+
+bool overlap(const Figure& a, const Figure& b) {
+  constexpr double kRim = 0.5;
+  if (a.core == Figure::kArea && b.core != Figure::kArea) return overlap(b, a);
+  Figure inner = a;
+  if (a.core != Figure::kArea) inner.radius -= kRim;
+  return gap(inner, b) == 0;
+}

@@ -44,3 +44,6 @@ struct Figure {
 
 /// From edge to edge; 0 when they touch or overlap.
 double gap(const Figure& a, const Figure& b);
+
+/// Whether copper joins: it shares a unit, or straight sides of pads. What else touches does not.
+bool overlap(const Figure& a, const Figure& b);

@@ -53,6 +53,21 @@ TEST(ExactDistances, OfLinesAndArcsAreThoseOfTheirNearestPoints) {
   }
 }
 
+TEST(ExactDistances, OnlyStraightSidesJoinWithoutAnOverlap) {
+  const Figure disc = Figure::disc({0, 0}, 100), track = Figure::line({0, 0}, {0, 500}, 100),
+               block = Figure::rectangle({-50, -50}, {50, 50});
+  const auto discAt = [](int x) { return Figure::disc({x, 0}, 100); };
+  const auto blockAt = [](int x) { return Figure::rectangle({x - 50, -50}, {x + 50, 50}); };
+  for (const int x : {100, -100}) {
+    for (const Figure& one : {disc, track}) {
+      EXPECT_FALSE(overlap(one, discAt(x)) || overlap(one, blockAt(x)));
+      EXPECT_TRUE(overlap(one, discAt(x * 99 / 100)) && overlap(one, blockAt(x * 99 / 100)));
+    }
+    EXPECT_TRUE(!overlap(block, discAt(x)) && overlap(block, blockAt(x)));
+    EXPECT_FALSE(overlap(block, blockAt(x * 101 / 100)));
+  }
+}
+
 TEST(ExactDistances, ATurnedPadLiesWhereItIsDrawn) {
   Board board;
   const int id = ThruCreate();
