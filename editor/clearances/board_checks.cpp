@@ -1,4 +1,5 @@
 // The checks that go over all that their scope has, and mark all they find.
+#include <bit>
 #include <string>
 
 #include "editor/base/host.h"
@@ -43,23 +44,27 @@ DbThruLev shapeOn(int padstack, int layer) {
 
 // ------------------------------------------------------------------------- clearance in planes
 
+/// What a padstack's shape in a plane leaves around its hole, at the narrowest side.
+int roomAround(const DbThruLev& hole, const DbThruLev& shape) {
+  if (shape.shape == kShapeNone) return 0;
+  const Extents drilled = Figure::pad({}, hole, -hole.angle).extents();
+  const Extents free = Figure::pad({}, shape, -hole.angle).extents();
+  return std::min({drilled.xMin - free.xMin, drilled.yMin - free.yMin, free.xMax - drilled.xMax,
+                   free.yMax - drilled.yMax});
+}
+
 /// The planes that come too close to a padstack's hole: violations that lack only place and object.
 /// What the film takes out of a plane there is the padstack's shape, and the room that a pad needs
 /// around the hole.
 std::vector<Violation> tightPlanesOf(int padstack) {
   std::vector<Violation> found;
-  const std::optional<DbThruLev> drilled = holeOf(*ThruGetPtr(padstack));
-  for (const int drillLayer : layersWith(kLayerDrill)) {
-    const int hole = shapeOn(padstack, drillLayer).left;
-    if (hole == 0) continue;
-    for (const int plane : layersWith(kLayerPlane)) {
-      const DbThruLev shape = shapeOn(padstack, plane);
-      const DbLev& rules = *LevGetPtr(plane);
-      const int free = std::max(std::min({shape.left, shape.bottom, shape.right, shape.top}),
-                                drilled ? drilled->left + rules.padToPad : 0);
-      const int ring = free - hole, needed = rules.trackToPad;
-      if (ring < needed) found.push_back({kErrPlaneClearance, {}, plane, {}, {}, ring, needed});
-    }
+  const std::optional<DbThruLev> hole = holeOf(*ThruGetPtr(padstack));
+  if (!hole) return found;
+  for (const int plane : layersWith(kLayerPlane)) {
+    const DbLev& rules = *LevGetPtr(plane);
+    const int ring = std::max(roomAround(*hole, shapeOn(padstack, plane)), rules.padToPad);
+    if (ring < rules.trackToPad)
+      found.push_back({kErrPlaneClearance, {}, plane, {}, {}, ring, rules.trackToPad});
   }
   return found;
 }
@@ -130,6 +135,19 @@ void checkFreeViaHoles(const Check& check) {
   }
 }
 
+/// A pin that is not plated joins no layers, so nothing may lead on from it on another one.
+void checkBarePins(const Check& check) {
+  for (const UrObjEntry& entry : check.scope.pads()) {
+    const uint32_t tracks = layersAtBarePin(entry.id, entry.sub);
+    if (tracks == 0) continue;
+    const DbComp& component = latestComp(entry.id);
+    const PlacedPad pad(component, entry.sub);
+    const uint32_t planes = GeoPadPlaneMask(pad.at.x, pad.at.y, pad.padstack, entry.net, ~0u);
+    if (!std::has_single_bit(tracks | planes))
+      CheckAddError(check, {kErrLayerChange, pad.at, 0, Party::pad(component, entry.sub)});
+  }
+}
+
 }  // namespace
 
 void checkPlaneClearance(const Check& check) {
@@ -195,6 +213,7 @@ void CheckLayerChanges(const Check& check) {
   forEachConnection(
       check, [&](int id, const DbConn& connection) { checkLayersOf(check, id, connection); });
   checkFreeViaHoles(check);
+  checkBarePins(check);
 }
 
 void CheckAllNetRules(const Check& check) { checkNetRulesOfAll(check); }

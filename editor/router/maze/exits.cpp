@@ -192,6 +192,7 @@ class Seeder {
       PadRect box;
       CompPadLoc(pin.component, pin.pad, layer, &pad, &box);
       if (box.shape == kShapeNone || (box.flags & kPadNotInForce)) continue;
+      if (!mayEndOn(pin.component, pin.pad, layer)) continue;
       const int halfWidth = widthOnLayer(connection_.net, layer, MzGoal.routeWidth) / 2;
       const PadSite site{pin, centre, layer, halfWidth};
       if (whatBlocks(centre, centre, layer, halfWidth) == kFixedCopper) continue;

@@ -135,7 +135,7 @@ bool keepsItsEnds(const DbConn& route, const DbConn& stored) {
     const int layer = layerAt(route, corner);
     return placeOf(route.corner[corner]) == placeOf(stored.corner[storedCorner]) &&
            (layer == layerAt(stored, storedCorner) ||
-            (component > 0 && layer != 0 && padOnLayer(component, pin, layer)));
+            (component > 0 && layer != 0 && mayEndOn(component, pin, layer)));
   };
   return isKept(0, 0, route.fromComp, route.fromPin) &&
          isKept(lastCorner(route), lastCorner(stored), route.toComp, route.toPin);

@@ -223,7 +223,7 @@ bool dropEndVia(int index, DbConn& route) {
   const int64_t cells = 2 * (std::abs(int64_t{way.x}) + std::abs(way.y)) / UrState.grid;
   const bool straight = way.x == 0 || way.y == 0;
   if (straight && cells * freeStepCost(via.layer, way.y == 0) > viaCost(via.via)) return false;
-  if (!padOnLayer(route.fromComp, route.fromPin, via.layer)) return false;
+  if (!mayEndOn(route.fromComp, route.fromPin, via.layer)) return false;
 
   const DbCrn padBefore = pad, viaBefore = via;
   pad.layer = via.layer;

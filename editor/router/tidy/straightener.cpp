@@ -107,7 +107,7 @@ bool Straightener::fitVias(const Rewrite& rewrite) {
       const int layer = before | after, had = before ? at(rewrite.last - 1).layer : old[0].layer;
       if (layer == had || hasShapeOn(corner.via, layer)) continue;
       const int component = i == 0 ? route_.fromComp : isEnd ? route_.toComp : 0;
-      if (component < 1 || !padOnLayer(component, i == 0 ? route_.fromPin : route_.toPin, layer))
+      if (component < 1 || !mayEndOn(component, i == 0 ? route_.fromPin : route_.toPin, layer))
         return false;
       continue;
     }

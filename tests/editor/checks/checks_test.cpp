@@ -141,6 +141,47 @@ TEST_F(Checks, JumpersAndPlanesHaveRulesOfTheirOwn) {
   EXPECT_EQ(markersOf(kErrPlaneClearance), 1);
 }
 
+TEST_F(Checks, ASlotIsMeasuredToTheEdgeThatThePlaneHasAroundIt) {
+  const int plane = LevCreate(), drill = LevCreate();
+  LevGetPtr(plane)->flags = kLayerPlane, LevGetPtr(drill)->flags = kLayerDrill;
+  LevGetPtr(plane)->trackToPad = 300, LevGetPtr(plane)->padToPad = 200;
+  const int padstack = ThruCreate();
+  pad({50, 50}, padstack);
+  const struct {
+    Point room, slot;  // half sizes
+    int quarterTurns, faults;
+  } rows[] = {{{1000, 600}, {700, 300}, 0, 0}, {{1000, 599}, {700, 300}, 0, 1},
+              {{900, 900}, {300, 700}, 0, 1},  {{1000, 600}, {300, 700}, 0, 1},
+              {{1000, 600}, {300, 700}, 1, 0}, {{0, 0}, {300, 700}, 0, 1}};
+  for (const auto& [room, slot, quarterTurns, faults] : rows) {
+    board.padstack(padstack, room.x ? kShapeOblong : kShapeNone, room.x, room.y, plane);
+    board.padstack(padstack, kShapeOblong, slot.x, slot.y, drill);
+    ThruGetPtr(padstack)->level[drill].angle = int16_t(quarterTurns * kQuarterTurn);
+    DbErrorInit();
+    command(cmd::kCheckSpacing);
+    EXPECT_EQ(markersOf(kErrPlaneClearance), faults) << room.x << ' ' << room.y << ' ' << slot.x;
+  }
+}
+
+TEST_F(Checks, APinThatIsNotPlatedJoinsNoLayers) {
+  const int drill = LevCreate();
+  LevGetPtr(drill)->flags = kLayerDrill;
+  board.padstack(kBigPad, kShapeRound, 500, 500, drill);
+  const PadOf hub = pad({50, 50}, kBigPad);
+  route(hub, pad({20, 50}), {{50, 50}, {20, 50}}, "N");
+  const int second = route(hub, pad({80, 50}), {{50, 50, 2}, {80, 50}}, "N");
+  const auto found = [&](int layer, int flags) {
+    ConnGetPtr(second)->corner[0].layer = uint8_t(layer);
+    ThruGetPtr(kBigPad)->flags = int16_t(flags);
+    DbErrorInit();
+    command(cmd::kCheckRules);
+    return markersOf(kErrLayerChange);
+  };
+  EXPECT_EQ(found(2, 0), 0);
+  EXPECT_EQ(found(1, kPadstackNonPlated), 0);
+  EXPECT_EQ(found(2, kPadstackNonPlated), 1);
+}
+
 TEST_F(Checks, UnroutingIsOneUndoThatACheckOfTheWindowLeavesAlone) {
   const int across = route({{40, 60}, {80, 60}}), above = route({{40, 70}, {80, 70}});
   for (const double x : {50, 70}) route({{x, 55}, {x, 65}}), route({{x, 67}, {x, 75}});

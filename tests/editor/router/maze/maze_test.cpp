@@ -167,6 +167,20 @@ TEST_F(Router, PassesAPadOnAClosedLayerByOnItsWayToTheRestOfTheNet) {
   EXPECT_FALSE(startConn()) << "nothing else hangs on that pad";
 }
 
+TEST_F(Router, ReachesAPinThatIsNotPlatedOnTheLayerOfItsOtherTracks) {
+  const int drill = LevCreate();
+  LevGetPtr(drill)->flags = kLayerDrill;
+  board.padstack(kBigPad, kShapeRound, 500, 500, drill);
+  ThruGetPtr(kBigPad)->flags |= kPadstackNonPlated;
+  strategy.layerCost[2] = 80;
+  const PadOf hub = pad({50, 50}, kBigPad);
+  route(hub, pad({20, 50}), {{50, 50, 2}, {20, 50}}, "N");
+  const int second = route(hub, pad({80, 50}), {{50, 50, 0}, {80, 50}}, "N");
+  mapForRouting();
+  EXPECT_EQ(attempt(second).result, kRouted);
+  EXPECT_EQ(ConnGetPtr(second)->corner[0].layer, 2);
+}
+
 TEST_F(Router, LeavesAFinePitchPartThatStandsAtAnAngle) {
   board.padstack(kBigPad, kShapeRectangle, 2000, 300, 1);
   PlacedPart part = board.component("U1", place({50.13, 50.29}));
