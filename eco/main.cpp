@@ -165,14 +165,20 @@ bool isBoardFile(const std::string& name, const Files& files) {
   platform::endProcess(EXIT_FAILURE);
 }
 
+/// Whoever types a command reads the terminal, also on a desktop.
+[[noreturn]] void misused(const std::string& complaint) {
+  if (!complaint.empty()) std::fprintf(stderr, "%s\n", complaint.c_str());
+  std::fprintf(stderr, "%s\n", LangStr(kUsage));
+  platform::endProcess(EXIT_FAILURE);
+}
+
 }  // namespace
 
 void EcoMain() {
   constexpr char kSwitches[] = "abdfksz";
   constexpr int kMostFiles = 4;
   const std::string strange = strangeArgument(kSwitches, kMostFiles);
-  if (!strange.empty()) fail(strange);
-  if (!*ArgumentText(3)) fail(LangStr(kUsage));
+  if (!strange.empty() || !*ArgumentText(3)) misused(strange);
   const Files files = filesOfCommandLine();
   if (isBoardFile(files.report, files)) fail(messageText(kReportReplaces, files.report));
   if (files.output != files.board && platform::isSameFile(files.output, files.netlist))

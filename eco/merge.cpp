@@ -270,6 +270,7 @@ void adoptSpelling(const Netlist& wanted) {
 }  // namespace
 
 Merged mergeNetlist(const Netlist& wanted) {
+  if (wanted.parts.contains("")) throw MergeRefused(LangStr(kNoName));
   requireOneNetPerPin(wanted);
   adoptSpelling(wanted);
   return Merge(wanted).run();

@@ -55,6 +55,7 @@ void endMode() {
   if (Ui->dragBoxShown) DragBoxToggle();
   box = Box::Lying;
   Mode.choice = nullptr;
+  Mode.prompt = 0;
   USetCursor(kCursorIdle);
   UiRestoreEnvironment();
 }

@@ -73,6 +73,7 @@ void moveRouteBox() {
   MzGoal.connIndex = MzGoal.objIndex = 0;
   UEndCommand();
   Mode.choice = moveBoxDrag;
+  Mode.prompt = texts::route_window_box::kPrompt;
   USetCursor(kCursorZoom);
   if (Ui->dragBoxShown) moveBoxDrag(IDM_END_DRAG);
   WaveReset();

@@ -8,9 +8,12 @@
 #include "editor/tools/tools.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "messages/views.h"
 #include "zibdb.h"
 
 namespace {
+
+using namespace texts::zoom_modes;
 
 /// The edit under the zoom mode.
 struct Below {
@@ -92,13 +95,17 @@ void beginZoomMode(ChoiceHandler mode) {
   USetCursor(kCursorZoom);
   Ui->flags |= kWinBoxDrag;
   Mode.choice = mode;
+  Mode.prompt = kPrompt;
+  UiUpdateStatus();
 }
 
 void endZoomMode() {
   const Below edit = std::exchange(below, {});
   if (!edit.dragsBoxes) Ui->flags &= ~kWinBoxDrag;
   Mode.choice = edit.handler;
+  Mode.prompt = 0;
   UiRouteCommand(IDM_EXPOSE);
   if (edit.highlightAgain) UiRouteCommand(cmd::kFollowPointer);
   USetCursor(kCursorIdle);
+  UiUpdateStatus();
 }

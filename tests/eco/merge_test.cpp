@@ -406,6 +406,7 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"on two nets", [] { link("VIN", "J1", 1, "U1", 29); }},
       {"two parts are named", [] { CompGetPtr(2)->name = CompGetPtr(1)->name; }},
+      {"a part without a name", [] { CompGetPtr(1)->name = 0; }},
       {"give that another net", [] { NetDelete(NetFind("GND")); }},
       {"has no pin",
        [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},

@@ -23,6 +23,7 @@ struct Shape {
   Size pad;
   int hole;
   Size body;
+  int height;     ///< over the board
   bool isMarked;  ///< at pin 1
 };
 
@@ -48,6 +49,7 @@ Shape shapeOf(Line& line) {
   s.pad = size(line);
   s.hole = millimetres(line.number());
   s.body = size(line);
+  s.height = millimetres(line.number());
   s.isMarked = s.pins > 2 || (!line.done() && line.word() == "marked");
   return s;
 }
@@ -142,7 +144,7 @@ void drawPart(int id, const Shape& s, const std::vector<Pin>& pins) {
   const Size outside = {std::max(body.x, pads.x) + kSilkGap, std::max(body.y, pads.y) + kSilkGap};
   const auto outline = s.pins == 1 ? octagon : rectangle;
   outline(id, kAssemblyTop, kObsComponentOutline, kLineWidth / 2, body);
-  outline(id, kAssemblyTop, kObsPlacementOutline, 0, outside);
+  outline(id, kAssemblyTop, kObsPlacementOutline, s.height, outside);
   if (s.pins == 1) return;  // a hole needs no name
 
   const int x = outside.x, y = outside.y, c = kTextHeight;

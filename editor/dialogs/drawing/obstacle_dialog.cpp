@@ -38,6 +38,16 @@ bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
 bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }
 
+/// The size is a line's width, a height or the number of a group, and none says anything of
+/// another.
+bool hasLikeSize(int kind, int other) {
+  return hasHeight(kind) == hasHeight(other) && hasGroup(kind) == hasGroup(other);
+}
+int usualSize(int kind) {
+  constexpr double kUsualWidth = 0.01;  // inches
+  return hasGroup(kind) ? 1 : hasHeight(kind) ? 0 : usualLength(kUsualWidth);
+}
+
 /// Lines of old boards are shown as free tracks.
 int shownKind(int kind) { return kind == 2 || kind == 6 ? kObsTrack : kind; }
 
@@ -82,6 +92,7 @@ class ObstacleDialog {
 
   const ObstacleEdit edit_{kKindObstacle, 57615};
   const bool isInLibrary_ = LibManUsesOwnDb();
+  int sizedKind_ = edit_.record().kind;  ///< to which the shown size belongs
   Form form_{kTitle};
   bool mayLeavePins_ = false;
 };
@@ -115,13 +126,12 @@ void ObstacleDialog::describeSize(const DbObs& shown) {
   form_.label(kGroupLabel, LangStr(kGroupSize));
   form_.label(kHeightLabel, LangStr(kHeightSize), kSameRow);
   form_.label(kWidthLabel, LangStr(kWidthSize), kSameRow);
-  constexpr double kUsualWidth = 0.01;  // inches
   const int enabled = edit_.enable(kSizeColumn);
   if (hasGroup(shown.kind)) {
     form_.labelledEdit(kSize, "", Form::kValueWidth, std::to_string(shown.width), enabled,
                        kSameRow);
   } else {
-    form_.labelledLength(kSize, "", shown.width ? shown.width : usualLength(kUsualWidth), enabled,
+    form_.labelledLength(kSize, "", shown.width ? shown.width : usualSize(shown.kind), enabled,
                          kSameRow);
   }
 }
@@ -145,6 +155,11 @@ void ObstacleDialog::followKind() {
   form_.enable(kGroupLabel, hasGroup(now));
   form_.enable(kHeightLabel, hasHeight(now));
   form_.enable(kWidthLabel, !hasGroup(now) && !hasHeight(now));
+  if (hasLikeSize(now, std::exchange(sizedKind_, now)) || form_.isTypedIn(kSize)) return;
+  if (hasGroup(now))
+    form_.show(kSize, std::to_string(usualSize(now)));
+  else
+    form_.showLength(kSize, usualSize(now));
 }
 
 // ---------------------------------------------------------------- what it reads
@@ -208,7 +223,10 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
   const bool isOtherNow = isNew(entry) || obstacle.kind != kindBefore;
   if (wish.net) changeNet(*wish.net, obstacle);
   if (wish.net || isOtherNow) obsNetAllowed(obstacle);
-  if (wish.size && hasGroup(obstacle.kind) == hasGroup(kind())) obstacle.width = *wish.size;
+  if (wish.size && hasGroup(obstacle.kind) == hasGroup(kind()))
+    obstacle.width = *wish.size;
+  else if (!hasLikeSize(obstacle.kind, kindBefore))
+    obstacle.width = usualSize(obstacle.kind);
 
   const bool becomesOutline = obstacle.kind == kObsBoardOutline && kindBefore != kObsBoardOutline;
   obstacle.layer = uint8_t(wish.layer.value_or(obstacle.layer));

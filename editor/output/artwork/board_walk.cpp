@@ -131,9 +131,8 @@ void Walk::pad(const Pen& pen, Point at, int id, int rotation, bool joinsPlane, 
   if (isPlane(pen.layer)) return padInPlane(pen, at, padstack, rotation, joinsPlane);
   const DbThruLev& shape = padstack.level[pen.layer];
   if (pen.layer == drillDrawing_) {
-    const DbThruLev hole = holeOf(padstack).value_or(shape);
-    if (hole.shape != kShapeNone)
-      pen.drillSymbol(at, halfSizeOf(hole), padstack.flags & kPadstackNonPlated);
+    if (const int half = markedHalfSize(padstack, pen.layer))
+      pen.drillSymbol(at, half, padstack.flags & kPadstackNonPlated);
   } else if (shape.shape == kShapeThermal) {
     const int size = 2 * holeOf(padstack).value_or(shape).left;
     if (!(padstack.flags & kPadstackDirectToPlane))

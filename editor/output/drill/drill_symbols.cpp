@@ -9,6 +9,7 @@
 #include "editor/output/output.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/holes.h"
 
 namespace {
 
@@ -36,9 +37,9 @@ int unlistedSizesBelow(int halfHole) {
   const int layer = DrillLayerFind();
   std::vector<int> sizes;
   for (int id = 1; id <= boardHeader().padstackCount; ++id) {
-    const DbThruLev& hole = ThruGetPtr(id)->level[layer];
-    if (hole.shape != kShapeRound || hole.left >= halfHole || listedSymbol(hole.left)) continue;
-    if (std::ranges::find(sizes, int{hole.left}) == sizes.end()) sizes.push_back(hole.left);
+    const int half = markedHalfSize(*ThruGetPtr(id), layer);
+    if (half == 0 || half >= halfHole || listedSymbol(half)) continue;
+    if (std::ranges::find(sizes, half) == sizes.end()) sizes.push_back(half);
   }
   return int(sizes.size());
 }

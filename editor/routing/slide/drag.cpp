@@ -99,7 +99,10 @@ SegmentDrag::Answer SegmentDrag::trySlide(const Step& step) {
 
 SegmentDrag::Answer SegmentDrag::offer(const HeldRoute& shape, const Step& step) {
   if (!keepsOtherVias(shape.route, held_) || !step.isAllowed(shape.route)) return kRefused;
-  shape_ = isSameToTheEye(shape.route, held_.route, step.rules.hair) ? held_ : shape;
+  // One step of a fine grid is meant, too.
+  const SlideRules& rules = step.rules;
+  const int hair = rules.snapToGrid ? std::min(rules.hair, (rules.step - 1) / 2) : rules.hair;
+  shape_ = isSameToTheEye(shape.route, held_.route, hair) ? held_ : shape;
   return kNewShape;
 }
 

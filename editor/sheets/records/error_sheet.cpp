@@ -7,6 +7,7 @@
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
 #include "messages/sheets.h"
+#include "platform/windows.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
@@ -79,6 +80,15 @@ void report(bool probe) {
 
 int load() { return loadSelected(kKindError, BeforeLoading::DiscardEdits); }
 
+/// The marker lies in the middle of the design window. A sheet that covers it goes behind.
+void giveWay() {
+  void* const design = windowOfKind(kDesignWindow);
+  const platform::Rect sheet = platform::windowRect(Ui->block->window);
+  const bool isSeen = design && !platform::isMinimised(design) &&
+                      !sheet.contains(platform::windowRect(design).centre());
+  if (!isSeen) UWindowCreate(kDesignWindow, 0, 0);
+}
+
 void centreOnMarker() {
   const std::vector<Row> rows = selectedRows();
   if (rows.size() != 1)
@@ -89,6 +99,7 @@ void centreOnMarker() {
     header.viewCentreY = marker.y;
   });
   ViewRepaintAll();
+  giveWay();
 }
 
 void deleteMarkers() {

@@ -13,6 +13,7 @@ using BusyHandler = void (*)();
 struct ModeSlots {
   ChoiceHandler choice = nullptr;
   BusyHandler busy = nullptr;
+  int prompt = 0;          ///< a message: what it waits for, when that is not what the tool says
   bool lacksRoom = false;  ///< it could not store what rests when IDM_SYNC came last
 };
 extern ModeSlots Mode;

@@ -63,16 +63,12 @@ int load(const std::string& path, const char* caller) {
   return 1;
 }
 
-/// The layer that was current on the former board may be unused on this one.
-void leaveUnusedLayers() {
+/// Which layer was current on the former board says nothing about this one.
+void beginOnFirstLayer() {
   const int first = routingLayers.empty() ? 1 : routingLayers.front();
-  for (const platform::WindowId window : platform::childrenOf(ClientWindow)) {
-    WinBlock* const block = WinBlockOf(window);
-    if (!block) continue;
-    for (int* const layer : {&block->record.layer, &block->record.previousLayer})
-      if (*layer > boardHeader().layerCount || MzLevTable[*layer].levFlags & kLayerUnused)
-        *layer = first;
-  }
+  for (const platform::WindowId window : platform::childrenOf(ClientWindow))
+    if (WinBlock* const block = WinBlockOf(window))
+      block->record.layer = block->record.previousLayer = first;
 }
 
 /// Routing data, pours and drill chart belong to the former board until now. Nobody has changed
@@ -80,7 +76,7 @@ void leaveUnusedLayers() {
 void showNewBoard() {
   WaitCursor wait;
   MzLevTableInit();  // by which all that follows finds copper
-  leaveUnusedLayers();
+  beginOnFirstLayer();
   GeoForgetComplaints();
   GeoFillsFreeAll();
   drcForgetMarkers();

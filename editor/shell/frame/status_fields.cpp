@@ -9,6 +9,7 @@
 #include "editor/base/grid_doubling.h"
 #include "editor/router/router.h"
 #include "editor/shell/commands.h"
+#include "editor/shell/dispatch/modes.h"
 #include "editor/shell/frame/status.h"
 #include "editor/tools/tools.h"
 #include "editor/views/toolbar_fields.h"
@@ -195,8 +196,9 @@ void UiUpdateStatus() {
   UiUpdateCoords(line);
   if (Ui->kind == kPlaceWindow) UiUpdatePlaceStats(line);
   if (Ui->kind == kRouteWindow) appendRouting(line, header.strategyEntry);
-  if (Ui->graphic && Ui->block && Ui->block->prompt != 0)  // what the tool wants next
-    line += std::string("   ") + LangStr(Ui->block->prompt);
+  const int prompt = Mode.prompt != 0 ? Mode.prompt : Ui->block ? Ui->block->prompt : 0;
+  if (Ui->graphic && prompt != 0)  // what is to be done next
+    line += std::string("   ") + LangStr(prompt);
   else if (AltGetDepth() == 0)
     append(line, kMemory, sizeText(HeapUsed()).c_str(), sizeText(HeapAvail()).c_str());
   UStatusText(line.c_str());

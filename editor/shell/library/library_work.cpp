@@ -160,6 +160,7 @@ void savedTo(const std::string& library, const std::string& stamp) {
   manager->footprint = editedName();
   showName();
   relistWith(library, library);
+  UStatusTextHold(messageText(kSaved, library).c_str());
 }
 
 void closeSheets() {
@@ -308,6 +309,7 @@ void deleteSelected() {
   if (path == currentPath()) manager->known = platform::fileStamp(changed);
   const bool isEdited = path == currentPath() && name == manager->footprint;
   relistWith(changed, isEdited ? "" : currentPath());
+  UStatusTextHold(messageText(kDeleted, changed).c_str());
   if (!isEdited) return;
   manager->footprint.clear();
   if (emptyScratch(kEnglishTemplate)) showFootprint();

@@ -6,6 +6,7 @@
 #include "support/conflicts.h"
 #include "tests/editor/dialogs/demo_dialogs.h"
 #include "zibdb/attributes.h"
+#include "zibdb/properties.h"
 
 namespace {
 
@@ -207,6 +208,22 @@ TEST_F(Records, OnlyCopperCarriesANet) {
   EXPECT_EQ(ObsGetPtr(id)->net, NetFind("VCC"));
   EXPECT_EQ(ObsGetPtr(id)->pourOrder, 3);
   EXPECT_TRUE(ObsGetPtr(id)->flags & kObsIsolatesOwn);
+}
+
+TEST_F(Records, ALinesWidthBecomesNoHeight) {
+  open(kObstacleSheet);
+  const int id = pour(), width = ObsGetPtr(id)->width;
+  constexpr int kWhole = -1, kKindColumn = 0x04;
+  selectRows({{id}}, kWhole);
+  properties("set 62511 Drawing, set 62543 -, " + kOk);
+  for (const int columns : {kWhole, kKindColumn}) {
+    selectRows({{id}}, columns);
+    properties("set 62511 Placement outline, " + kOk);
+    ASSERT_EQ(ObsGetPtr(id)->kind, kObsPlacementOutline) << lastBox();
+    EXPECT_FALSE(isHeight(ObsGetPtr(id)->width));
+    properties("set 62511 Free track, " + kOk);
+    EXPECT_EQ(ObsGetPtr(id)->width, width);
+  }
 }
 
 TEST_F(Records, WhatBecomesTheOutlineOfTheBoardHoldsOnAllLayers) {

@@ -48,11 +48,17 @@ TEST(DrillSymbols, NoTwoHolesLookAlikeAndTheTableDecides) {
   EXPECT_EQ(looks.size(), 2u * kSizes);
 }
 
-TEST_F(DrillDrawing, ShowsSymbolsInPlaceOfRoundPads) {
+TEST_F(DrillDrawing, ShowsASymbolForEachHole) {
   constexpr platform::Colour kCyan = platform::rgb(0, 255, 255);
   const int drills = LevFind("DRLDWG");
   board.padstack(1, kShapeRound, 600, 600);
+  const int holes = LevFind("DRILL"), onlyDrilled = ThruCreate();
+  LevGetPtr(holes)->flags = kLayerDrill;
+  DbThru hole{};
+  hole.level[holes] = ThruGetPtr(1)->level[holes];
+  ThruPut(onlyDrilled, &hole);
   board.component("H1", {5000, 2500}).pad({0, 0});
+  board.component("H2", {9000, 2500}).pad({0, 0}, onlyDrilled);
   dbView sized = header();
   sized.drillSymbolSize = 2000;
   sized.drillSymbolLineWidth = 60;
@@ -65,4 +71,5 @@ TEST_F(DrillDrawing, ShowsSymbolsInPlaceOfRoundPads) {
   command(cmd::kFirstLayer + drills);
   EXPECT_EQ(at(5000, 3400), kCyan) << "an arm of the cross";
   EXPECT_EQ(at(5300, 2800), 0u) << "no disc";
+  EXPECT_EQ(at(9000, 3400), kCyan) << "a hole has one without a shape on the drawing, as on film";
 }

@@ -133,6 +133,16 @@ TEST(SegmentDrag, KeepsEndsAndAnglesWhereverThePointerGoes) {
   }
 }
 
+TEST(SegmentDrag, OneStepOfAFineGridIsMeant) {
+  Board board;
+  constexpr int kFineGrid = 5;
+  SegmentDrag::Step step = stepTo({3000, 1000 + kFineGrid});
+  step.rules.step = kFineGrid;
+  SegmentDrag drag(routeOver(kBridge, 1), {3000, 1000}, step.rules, false);
+  EXPECT_TRUE(drag.splitFindPath(step));
+  EXPECT_EQ(textOf(pathOf(drag.shape().route)), "(0,0)(1005,1005)(4995,1005)(6000,0)");
+}
+
 /// The pads of a metric footprint lie off an inch grid, and tracks to them a little off the square.
 TEST(SegmentDrag, SlidesADiagonalBetweenTracksAHairOffTheSquare) {
   Board board;

@@ -420,6 +420,22 @@ TEST_F(SheetEdits, AMarkerTellsWhoseTheObstacleIs) {
   EXPECT_EQ(cell(2, 2), "Placement outline of footprint \"U1\"");
 }
 
+TEST_F(SheetEdits, AMarkerIsShownBesideItsSheetOrBeforeIt) {
+  for (const int x : {1000, 2000}) {
+    DbError marker{};
+    marker.type = 1, marker.x = x;
+    DbErrorPut(DbErrorCreate(), &marker);
+  }
+  openSheet(kErrorSheet);
+  for (const int row : {0, 1}) {
+    const bool isCovered = row == 1;
+    platform::moveWindow(sheet, {0, 0, isCovered ? kWidth : kWidth / 3, kHeight}), script::settle();
+    script::doubleClick(sheet, middleOf(row, 0)), script::settle();
+    EXPECT_EQ(boardHeader().viewCentreX, row == 0 ? 1000 : 2000);
+    EXPECT_EQ(activeWindow(), isCovered ? window : sheet);
+  }
+}
+
 TEST_F(SheetEdits, DeletedErrorMarkersAreCountedInTheStatusLine) {
   for (int i = 0; i < 3; ++i) {
     DbError marker{};

@@ -46,6 +46,10 @@ TEST_F(ViewZoom, ShowsTheWholeBoardThenGoesInAndBack) {
 TEST_F(ViewZoom, FromTheMenuWaitsForAClickOrABox) {
   command(cmd::kZoomIn);
   EXPECT_EQ(scale(), 12);
+  const auto asksForBox = [] {
+    return std::string(Ui->block->status).find("Drag a box") != std::string::npos;
+  };
+  EXPECT_TRUE(asksForBox());
   script::click(window, {300, 200});
   script::settle();
   EXPECT_EQ(scale(), 6);
@@ -56,6 +60,7 @@ TEST_F(ViewZoom, FromTheMenuWaitsForAClickOrABox) {
   script::settle();
   EXPECT_EQ(scale(), 1) << "250 pixels of 6 units over 1000 pixels";
   EXPECT_EQ(Mode.choice, nullptr) << "a box ends the mode";
+  EXPECT_FALSE(asksForBox());
 }
 
 TEST_F(ViewZoom, LyingOverAnEditEndsWithIt) {

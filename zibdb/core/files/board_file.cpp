@@ -39,7 +39,11 @@ BoardFile::BoardFile(RecordReader reader)
   contents_.layerCount = header_->layerCount;
   contents_.viaPadstackCount = header_->viaPadstackCount;
   reader_.seek(0);
-  if (readRecord() != kKindFileTag) throw BadFile{texts::file_faults::kNoBoardFile};
+  int kind;
+  const int fault = reader_.read(&kind, record_.get(), false);
+  if (kind == 0 && streamFault(fault) == texts::file_faults::kUnknownVersion)
+    throw BadFile{texts::file_faults::kUnknownVersion};
+  if (kind != kKindFileTag) throw BadFile{texts::file_faults::kNoBoardFile};
 }
 
 int BoardFile::readRecord() {

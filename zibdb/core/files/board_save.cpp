@@ -287,7 +287,11 @@ int DbBackup() {
   const int kept = wanted > 0 ? wanted : kUsualBackups;
   const std::string fresh = platform::passingName(backupFolder(), "backup");
   platform::removeFile(fresh);
-  if (!platform::claimFile(fresh, activeDb->name) || !saveBoard(fresh.c_str(), 0)) {
+  if (!platform::claimFile(fresh, activeDb->name)) {
+    noteFileFault(backupName(1), std::strerror(errno));
+    return 0;
+  }
+  if (!saveBoard(fresh.c_str(), 0)) {
     platform::removeFile(fresh);
     return 0;
   }
@@ -295,6 +299,7 @@ int DbBackup() {
   while (last < kept && platform::fileExists(backupName(last))) last++;
   for (int i = last; i > 1; i--) platform::renameFile(backupName(i - 1), backupName(i));
   if (!platform::renameFile(fresh, backupName(1))) {
+    noteFileFault(backupName(1), std::strerror(errno));
     platform::removeFile(fresh);
     return 0;
   }

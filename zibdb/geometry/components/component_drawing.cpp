@@ -85,9 +85,11 @@ void createOutline(int component) {
   ObsPut(id, outline.get());
 }
 
-/// Sets the component's reference into its outline, along the longer side.
+/// Sets the component's reference into its outline, along the longer side. In the middle of a
+/// single pad, as a mounting hole has, it would be printed on copper.
 void createName(int component, const DbObs& outline) {
   const DbComp placed = withCurrentExtents(component);
+  if (placed.footprint != 0 && SymPads(placed.footprint) == 1) return;
   const int id = TextCreate();
   DbText text;
   newRecord(kKindText, &text, id);

@@ -66,6 +66,11 @@ int halfSizeOf(const DbThruLev& hole) {
   return std::min(hole.left + hole.right, hole.bottom + hole.top) / 2;
 }
 
+int markedHalfSize(const DbThru& padstack, int drawing) {
+  const DbThruLev marked = holeOf(padstack).value_or(padstack.level[drawing]);
+  return marked.shape == kShapeNone ? 0 : halfSizeOf(marked);
+}
+
 std::vector<Hole> boardHoles(int* undrilledVia) {
   Drill drill;
   eachCopper({.kinds = 0, .layers = 0}, drill);

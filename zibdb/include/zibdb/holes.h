@@ -9,6 +9,9 @@
 /// Round, or an oblong for a slot; nothing when the padstack is not drilled.
 std::optional<DbThruLev> holeOf(const DbThru& padstack);
 int halfSizeOf(const DbThruLev& hole);  ///< of its drill
+/// Half the size that a drill drawing on that layer marks: of the hole, or of what the padstack has
+/// there. 0 when it has no mark.
+int markedHalfSize(const DbThru& padstack, int drawing);
 
 struct Hole {
   Point from, to;  ///< the same but for slots

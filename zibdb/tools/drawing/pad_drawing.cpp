@@ -228,7 +228,8 @@ void DrawPadShape(int component, int padIndex, const DbSymPad* record, const DbC
 
   const DbThru* padstack = ThruGetPtr(record->padstack);
   const DbThruLev& level = padstack->level[layer];
-  if (level.shape == kShapeNone) return;
+  const int hole = drillMark(*padstack, layer);
+  if (level.shape == kShapeNone && hole == 0) return;
   PadLook pad(*record, level, owner->rotation);
   const bool joinsPlane =
       planeHooks.padHasThermal && planeHooks.padHasThermal(component, padIndex, layer);
@@ -237,10 +238,8 @@ void DrawPadShape(int component, int padIndex, const DbSymPad* record, const DbC
     shape = kShapeRound;
     std::fill_n(pad.reach, 4, fromInches(kDirectDotInches));
   }
-  const bool drill = layer == UiView->drillLayer && shape == kShapeRound && drawHooks.drawDrill;
-  if (drill) {
-    drawHooks.drawDrill(pad.x, pad.y, level.left, padstack->flags & kPadstackNonPlated, color,
-                        mode);
+  if (hole != 0) {
+    drawHooks.drawDrill(pad.x, pad.y, hole, padstack->flags & kPadstackNonPlated, color, mode);
   } else if (owner->freeVia & kFreeVia && shape == kShapeRound && isRoundVia(level)) {
     SelectPenBrush(kPenSolid, 0, color, fillFor(mode), mode);
     drawRoundVia(ViewPen{*surface, color, mode}, {pad.x, pad.y}, pad.width());

@@ -63,18 +63,18 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
   if (mode != kDrawErase && !colors.via[layer].shown) return;
   const DbThru* record = ThruGetPtr(padstack);
   if (layer < 0 || layer > kMaxLayers) return;
+  const int hole = drillMark(*record, layer);
   auto [shape, half] = viaShape(record->level[layer]);
-  if (shape == kShapeNone) return;
+  if (shape == kShapeNone && hole == 0) return;
   if (planeHooks.viaHasThermal && planeHooks.viaHasThermal(padstack, x, y, layer))
     shape = kShapeThermal;
 
   // Reliefs and drill symbols have sizes of their own.
-  const bool isSymbol = shape == kShapeRound && layer == UiView->drillLayer && drawHooks.drawDrill;
   const platform::Rect box = pixelsAround(x, y, half);
   const platform::Rect seen = surface->clipped();
   const bool isOutside = box.right < seen.left || box.left > seen.right || box.bottom < seen.top ||
                          box.top > seen.bottom;
-  if (isOutside && !isSymbol && shape != kShapeThermal) return;
+  if (isOutside && hole == 0 && shape != kShapeThermal) return;
   const int look = highlight && mode != kDrawErase ? int{kDrawHighlight} : mode;
   const uint32_t color = colorFor(look, colors.via[layer], colors.highlight[layer], 31403);
   SelectPenBrush(kPenSolid, 0, color, !drawSettings.hollowPads, mode);
@@ -82,12 +82,12 @@ void ViewDrawVia(int padstack, int mode, int x, int y, int layer, int highlight)
     shape = kShapeRound;
     half = fromInches(kDirectDotInches);
   }
-  if (shape == kShapeSquare) {
+  if (hole != 0) {
+    drawHooks.drawDrill(x, y, hole, record->flags & kPadstackNonPlated, color, mode);
+  } else if (shape == kShapeSquare) {
     surface->rectangle(box.left, box.top, box.right, box.bottom);
   } else if (shape == kShapeThermal) {
     drawThermal(*surface, x, y, half, *record, color, mode);
-  } else if (isSymbol) {
-    drawHooks.drawDrill(x, y, half, 0, color, mode);
   } else {
     drawRoundVia(ViewPen{*surface, color, mode}, {x, y}, 2 * half);
   }

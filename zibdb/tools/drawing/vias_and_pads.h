@@ -2,6 +2,7 @@
 #pragma once
 
 #include "zibdb/canvas.h"
+#include "zibdb/holes.h"
 #include "zibdb/relief.h"
 #include "zibdb/via_look.h"
 
@@ -13,6 +14,12 @@ void onShownLayers(int padstack, Draw draw) {
   if (below != 0 && below <= boardHeader().layerCount) draw(below);
   draw(Ui->layer);
   if (UiView->shownHoles != 0 && UiView->shownHoles != below) draw(UiView->shownHoles);
+}
+
+/// Half the size of the hole whose symbol stands there on the drill drawing; 0 on other layers.
+inline int drillMark(const DbThru& padstack, int layer) {
+  const bool isDrawing = layer != 0 && layer == UiView->drillLayer && drawHooks.drawDrill;
+  return isDrawing ? markedHalfSize(padstack, layer) : 0;
 }
 
 /// Draws on a window what is told in base units. The brush for discs is set.

@@ -308,9 +308,15 @@ TEST(BoardCommands, SwitchesAnswerTheOfferToSave) {
 TEST(BoardCommands, AMessageAboutAFileNamesItAndTheCause) {
   saveBoard("board.zib");
   startEditor("board.zib");
-  std::ofstream("text.zib") << "no board";
+  std::ofstream("text.zib") << "A lamp with a switch, and what it is made of.\n";
+  DbAttr backups{};
+  backups.key = kAttrBackup, backups.majorKind = kKindHeader, backups.majorId = 1;
+  backups.name = NameCreate("missing");
+  AttrPut(&backups);
+  setBoardModified(false);
   const std::tuple<int, const char*, const char*> cases[] = {
-      {cmd::kOpen, "text.zib", "text.zib: it"},
+      {cmd::kBackup, "", "missing/BACKUP1.ZIB: No such file or directory."},
+      {cmd::kOpen, "text.zib", "text.zib: it is no board file."},
       {cmd::kSaveAs, "gone/b.zib", "gone/b.zib: No such file or directory."}};
   for (const auto& [command, file, told] : cases) {
     script::begin();

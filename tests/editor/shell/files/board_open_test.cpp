@@ -15,4 +15,8 @@ TEST_F(AtTheDemo, IsOpenedAfterABoardWithMoreLayers) {
   script::files({here("other.ZIB")}), choose(cmd::kOpen);
   EXPECT_EQ(boardHeader().layerCount, layers);
   EXPECT_EQ(Ui->layer, 1);
+
+  choose(cmd::kFirstLayer + LevFind("SSTOP"));
+  script::files({platform::installationFolder() + "/two_layers.tpl"}), choose(cmd::kNew);
+  EXPECT_EQ(Ui->layer, 1) << "a new board begins there, too";
 }

@@ -79,7 +79,8 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
     const std::string said = saidByProgramsOf([] { send(cmd::kOpen); });
     EXPECT_EQ(script::boxes().size(), size_t{c.isOffered});
     // These netlists are none, and the merging program names the one that it was given.
-    EXPECT_EQ(said.find(here(c.netlist) + ": it ends too early") != said.npos, c.isOffered) << said;
+    EXPECT_EQ(said.find(here(c.netlist) + ": it is no board file") != said.npos, c.isOffered)
+        << said;
     EXPECT_EQ(fs::exists("BACKUP1.ZIB"), c.isOffered);
   }
 }

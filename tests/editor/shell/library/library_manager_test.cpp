@@ -124,6 +124,7 @@ TEST_F(LibraryManager, SaveWritesTheLibraryAndNeverTheBoard) {
   ASSERT_TRUE(LibManUsesOwnDb());
   editFootprint();
   command(cmd::kSave);
+  EXPECT_NE(std::string(Ui->block->status).find("Saved in"), std::string::npos);
   EXPECT_EQ(textsIn("parts.llb"), 1);
   EXPECT_EQ(contentOf("board.zib"), saved_);
 

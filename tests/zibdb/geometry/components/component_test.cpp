@@ -156,6 +156,15 @@ TEST(Components, GetAnOutlineAndTheirNameInIt) {
   EXPECT_EQ((Point{name.x, name.y}), (Point{900 - height / 2, 300 - height / 2}));
 }
 
+TEST(Components, GetNoNameAcrossTheirOnlyPad) {
+  Board board;
+  definePadstack(1, 500);
+  board.component("H1", {5000, 3000}).pad({0, 0});
+  CompCreateOutlines();
+  CompCreateNames();
+  EXPECT_EQ(activeDb->header.textCount, 0);
+}
+
 TEST(Components, TakeTheTextsOfTheirFootprint) {
   Board board;
   const int footprint = board.footprint("F");
