@@ -38,8 +38,7 @@ bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
 bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }
 
-/// The size is a line's width, a height or the number of a group, and none says anything of
-/// another.
+/// A size is a line's width, a height or the number of a group, and one is never taken for another.
 bool hasLikeSize(int kind, int other) {
   return hasHeight(kind) == hasHeight(other) && hasGroup(kind) == hasGroup(other);
 }
