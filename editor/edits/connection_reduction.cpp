@@ -103,7 +103,7 @@ bool mergeCollinear(DbConn& connection, bool beforeChanges) {
     if (i + 2 < lastCorner(connection) && !goesOnAlike && !beforeChanges) continue;
     if (isFixed(a) || isFixed(b) || isArc(c) || hasTestPoint(b)) continue;
     if (keepsAll && a.layer != 0 && (b.via || turnsBack(a, b, c))) continue;
-    if (hasJoiningVia(connection, i + 1, i + 1)) continue;
+    if (b.via && hasJoiningVia(connection, i + 1, i + 1)) continue;
     eraseCorners(connection, i + 1);
     changed = true;
     --i;
@@ -114,8 +114,12 @@ bool mergeCollinear(DbConn& connection, bool beforeChanges) {
 /// The corner at which the route is back at corner `i`, on the same layer; 0 when it is not soon.
 int endOfLoop(const DbConn& connection, int i) {
   const DbCrn& start = connection.corner[i];
-  const int last = lastCorner(connection);
-  for (int j = i + 1; j <= std::min(i + kLongestLoop, last); ++j) {
+  const int last = lastCorner(connection), end = std::min(i + kLongestLoop, last);
+  bool comesBack = false;  // nearly none does, and this loop has no branches
+  for (const DbCrn& c : cornersOf(connection).subspan(i + 1, end - i))
+    comesBack |= (c.x == start.x) & (c.y == start.y);
+  if (!comesBack) return 0;
+  for (int j = i + 1; j <= end; ++j) {
     const DbCrn& corner = connection.corner[j];
     if (isHeld(corner)) break;
     if (placeOf(corner) != placeOf(start) || isArc(corner)) continue;
@@ -157,7 +161,7 @@ bool mendVias(DbConn& connection) {
     if (before == 0 || after == 0 || hasTestPoint(corner)) continue;
     if (before != after && hasShapeOn(corner.via, before) && hasShapeOn(corner.via, after))
       continue;
-    if (before == after && (keepsAll || keepsVia(connection, i))) continue;
+    if (before == after && (!corner.via || keepsAll || keepsVia(connection, i))) continue;
     const int via = before == after ? 0 : viaPick(before, after);
     if (via == corner.via || (via == 0 && before != after)) continue;
     corner.via = uint8_t(via);

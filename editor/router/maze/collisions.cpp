@@ -138,9 +138,10 @@ Blocker Probe::segHitsConn(int layer, const DbConn& other) const {
   const int reach = extra_ + spacing(layer, kTrackClass, other.net);
   const auto isFarOff = [&](const DbCrn& a, const DbCrn& b) {  // as nearly all segments are
     const int64_t far = int64_t{reach} + a.width / 2 + 1;
-    return !isArc(b) &&
-           (std::min(a.x, b.x) > line_.xMax + far || std::max(a.x, b.x) < line_.xMin - far ||
-            std::min(a.y, b.y) > line_.yMax + far || std::max(a.y, b.y) < line_.yMin - far);
+    const bool isBeside =  // one guess for the four sides: which of them it is follows no pattern
+        (std::min(a.x, b.x) > line_.xMax + far) | (std::max(a.x, b.x) < line_.xMin - far) |
+        (std::min(a.y, b.y) > line_.yMax + far) | (std::max(a.y, b.y) < line_.yMin - far);
+    return isBeside && !isArc(b);
   };
   for (int i = 0; i < last; i = nextCorner(other, i)) {
     if (other.corner[i].layer != layer || isFarOff(other.corner[i], other.corner[i + 1])) continue;
