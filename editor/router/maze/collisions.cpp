@@ -36,6 +36,7 @@ class Probe {
   }
 
   Blocker hits(int index) const;
+  bool meetsNothing() const;
   bool hitsGoal() const;
 
  private:
@@ -197,6 +198,12 @@ Blocker Probe::hits(int index) const {
   return kNoBlocker;
 }
 
+bool Probe::meetsNothing() const {
+  static ObjList candidates;
+  gather(candidates);
+  return std::ranges::all_of(candidates, [&](int index) { return hits(index) == kNoBlocker; });
+}
+
 bool Probe::hitsGoal() const {
   if (entry_ == MzGoal.objIndex) return false;
   return std::ranges::any_of(shoveGuardedPaths(), [&](const DbConn* path) {
@@ -283,6 +290,10 @@ int GatherBlockers(Point a, Point b, int objClass, int layer, int extra, int ent
   return 1;
 }
 
+bool isClearOfObjects(Point a, Point b, int objClass, int layer, int extra, int entry) {
+  return probeOf(a, b, objClass, layer, extra, entry, false, kTowardsAnywhere).meetsNothing();
+}
+
 int GatherIsEmpty(Point a, Point b, int objClass, int layer, int extra, int entry,
                   bool transposed) {
   const Probe probe = probeOf(a, b, objClass, layer, extra, entry, transposed, kTowardsAnywhere);
@@ -290,8 +301,5 @@ int GatherIsEmpty(Point a, Point b, int objClass, int layer, int extra, int entr
     if (routerSwitches.trace) OutFormat("*GatherIsEmpty: goal blocks obj=%d", entry);
     return 0;
   }
-  static ObjList candidates;
-  probe.gather(candidates);
-  return std::ranges::all_of(candidates,
-                             [&](int index) { return probe.hits(index) == kNoBlocker; });
+  return probe.meetsNothing();
 }

@@ -32,6 +32,9 @@ void MapGatherConn(const DbConn* connection, int first, int last, ObjList& list)
 int GatherBlockers(Point a, Point b, int objClass, int layer, int extra, int entry, ObjList& list,
                    bool transposed = false, int towards = kTowardsAnywhere);
 
+/// Whether no object of another net is in its way. The goal's new path may be.
+bool isClearOfObjects(Point a, Point b, int objClass, int layer, int extra, int entry);
+
 /// 1 when nothing is in its way.
 int GatherIsEmpty(Point a, Point b, int objClass, int layer, int extra, int entry,
                   bool transposed = false);

@@ -43,6 +43,7 @@ class PushedConnection {
         clearance_(entrySpacing(sweep.plane.layer, sweep.kind, sweep.self, kTrackClass, index)) {}
 
   bool moveClear();
+  bool hasRoom() const;
   bool rip();
   void store() {
     reduceRoute(&route_);
@@ -119,6 +120,24 @@ bool PushedConnection::moveClear() {
   }
   OutStr("PushConn: FAIL infinite loop");
   return false;
+}
+
+/// A push for one of its corners may have led others to where it has just made room for another.
+bool PushedConnection::hasRoom() const {
+  const auto [first, last] = changedSpan(route_, latestConn(UrObj(index_).id), false);
+  for (int i = first; i <= last; ++i) {
+    const DbCrn& corner = at(i);
+    const Point place = placeOf(corner);
+    for (const int layer : routingLayers)
+      if (hasShapeOn(corner.via, layer) &&
+          !isClearOfObjects(place, place, kViaClass, layer, viaRadius(corner.via, layer), index_))
+        return false;
+    if (i < last && corner.layer && !isArcPiece(route_, i) &&
+        !isClearOfObjects(place, placeOf(at(i + 1)), kTrackClass, corner.layer, corner.width / 2,
+                          index_))
+      return false;
+  }
+  return true;
 }
 
 /// Makes one move: vias first, for their tracks cannot leave before them.
@@ -351,7 +370,8 @@ bool PushedConnection::rip() {
 bool PushConn(Shove& shove, const Sweep& sweep, int index) {
   if (host::interrupted()) return false;
   PushedConnection pushed(shove, sweep, index);
-  if (!pushed.moveClear() && !(shove.ripFallback && pushed.rip())) return false;
+  const bool isClear = pushed.moveClear() && pushed.hasRoom();
+  if (!isClear && !(shove.ripFallback && pushed.rip())) return false;
   pushed.store();
   return true;
 }

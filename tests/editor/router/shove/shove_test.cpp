@@ -293,8 +293,11 @@ TEST_F(Shoving, AJumperIsPushedAsAWhole) {
   EXPECT_EQ(faults(), "");
 }
 
+class CrowdedBoard : public Shoving, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Seeds, CrowdedBoard, testing::Values(6, 14, 18, 40));
+
 /// Whatever the wave finds: a shove that succeeds, and the tidying after it, leave a legal board.
-TEST_F(Shoving, ACrowdedBoardStaysLegal) {
+TEST_P(CrowdedBoard, StaysLegal) {
   constexpr int kConnections = 45;
   strategy.flags = kStrategyDiagonals | kStrategyChamfers;
   strategy.hopCost[0] = 100;
@@ -302,7 +305,7 @@ TEST_F(Shoving, ACrowdedBoardStaysLegal) {
   strategy.layerDirection[2] = 20;
   std::vector<Step> spots;
   for (int k = 0; k < 144; ++k) spots.push_back({20.0 + k % 12 * 4, 20.0 + k / 12 * 4});
-  std::mt19937 random(7);
+  std::mt19937 random(GetParam());
   for (size_t k = spots.size() - 1; k > 0; --k) std::swap(spots[k], spots[random() % k]);
   for (int k = 0; k < kConnections; ++k) unrouted(spots[2 * k], spots[2 * k + 1]);
   map();
