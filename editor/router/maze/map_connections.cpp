@@ -52,32 +52,6 @@ bool isSameCorner(const DbCrn& a, const DbCrn& b) {
          a.flags == b.flags;
 }
 
-/// A push moves a few corners of a long connection, hundreds of times for one path: the map keeps
-/// the corners at both ends that stay. `before` must be in the map whole.
-void remapDifference(int entry, const DbConn& before, const DbConn& after) {
-  const auto was = cornersOf(before), now = cornersOf(after);
-  const int common = int(std::min(was.size(), now.size()));
-  int head = 0, tail = 0;
-  while (head < common && isSameCorner(was[head], now[head])) ++head;
-  while (head + tail < common && isSameCorner(was.rbegin()[tail], now.rbegin()[tail])) ++tail;
-  const int first = std::max(head - 1, 0), oldLast = int(was.size()) - std::max(tail, 1);
-  const int last = int(now.size()) - std::max(tail, 1);
-  MapConnRange(&before, entry, first, oldLast, 1);
-  MapConnRange(&after, entry, first, last, 0);
-
-  // What stays has left the squares that it shared with what went.
-  Extents erased;
-  erased.addCorners(&was[first], oldLast - first + 1);
-  int reach = 0;
-  for (const DbCrn& corner : was)
-    reach = std::max({reach, corner.width / 2, corner.via ? viaReach(corner.via) : 0});
-  erased.grow(2 * (reach + UrState.grid));
-  for (int i = 0; i < lastCorner(after); ++i)
-    if ((i < first || i >= last) &&
-        areWithin(boxAround(placeOf(now[i]), placeOf(now[i + 1])), erased))
-      MapConnRange(&after, entry, i, i + 1, 0);
-}
-
 void mapTeardrops(const DbConn& connection, int entry, int from, int to, MarkMode mode) {
   if (!hasTeardrops()) return;
   for (int i = from; i < to; ++i) {
@@ -93,6 +67,52 @@ bool isPlainRoute(const DbConn& connection) {
          connection.toComp != 0 &&
          std::ranges::none_of(cornersOf(connection), [](const DbCrn& c) { return isArc(c); });
 }
+
+/// The map's way from one state of a connection to another. A push moves a few corners of a long
+/// one, hundreds of times for one path: those at both ends that stay are left in the map.
+class Remapping {
+ public:
+  Remapping(int entry, const DbConn& before, const DbConn& after)
+      : entry_(entry), before_(before), after_(after) {
+    const bool isInMapWhole = entry != MzGoal.objIndex;  // the goal's span is not
+    if (!isInMapWhole || before.flags != after.flags || !isPlainRoute(before) ||
+        !isPlainRoute(after))
+      return;
+    const auto was = cornersOf(before), now = cornersOf(after);
+    const int common = int(std::min(was.size(), now.size()));
+    int head = 0, tail = 0;
+    while (head < common && isSameCorner(was[head], now[head])) ++head;
+    while (head + tail < common && isSameCorner(was.rbegin()[tail], now.rbegin()[tail])) ++tail;
+    first_ = std::max(head - 1, 0);
+    oldLast_ = int(was.size()) - std::max(tail, 1);
+    last_ = int(now.size()) - std::max(tail, 1);
+  }
+
+  void erase() const { MapConnRange(&before_, entry_, first_, oldLast_, 1); }
+
+  void mark() const {
+    MapConnRange(&after_, entry_, first_, last_, 0);
+    if (last_ == kMaxCorners) return;
+
+    // What stays has left the squares that it shared with what went.
+    const auto was = cornersOf(before_), now = cornersOf(after_);
+    Extents erased;
+    erased.addCorners(&was[first_], oldLast_ - first_ + 1);
+    int reach = 0;
+    for (const DbCrn& corner : was)
+      reach = std::max({reach, corner.width / 2, corner.via ? viaReach(corner.via) : 0});
+    erased.grow(2 * (reach + UrState.grid));
+    for (int i = 0; i < lastCorner(after_); ++i)
+      if ((i < first_ || i >= last_) &&
+          areWithin(boxAround(placeOf(now[i]), placeOf(now[i + 1])), erased))
+        MapConnRange(&after_, entry_, i, i + 1, 0);
+  }
+
+ private:
+  const int entry_;
+  const DbConn &before_, &after_;
+  int first_ = 0, oldLast_ = kMaxCorners, last_ = kMaxCorners;
+};
 
 }  // namespace
 
@@ -130,15 +150,9 @@ void MapConnRange(const DbConn* connection, int entry, int from, int to, int era
 
 void replaceConnection(int entry, const DbConn* connection) {
   const int id = UrObj(entry).id;
-  const DbConn& before = latestConn(id);
-  const bool isMappedWhole = entry != MzGoal.objIndex;  // the goal's span is out of the map
-  if (isMappedWhole && before.flags == connection->flags && isPlainRoute(before) &&
-      isPlainRoute(*connection)) {
-    remapDifference(entry, before, *connection);
-  } else {
-    mapConnection(&before, entry, 1);
-    mapConnection(connection, entry);
-  }
+  const Remapping way(entry, latestConn(id), *connection);
+  way.erase();
+  way.mark();
   AltPut(kKindConnection, id, entry, connection);
 }
 
@@ -172,17 +186,22 @@ void MapAltShadow(int erase) {
 
 void MapAltUndo() {
   if (!hasMap()) return;
-  std::vector<AltView> changed;
-  for (int index = 1; index <= AltGetMax(); ++index) {
-    const AltEntry& entry = *AltLoadPtr(index);
-    if (entry.view.depth != AltGetDepth() || !isMapped(entry.view)) continue;
-    changed.push_back(entry.view);
-    mapEdited(entry.view, entry.record, 1);
-  }
-  const ScratchSym record;
-  for (const AltView& view : changed) {
-    if (view.id > recordCount(view.kind)) continue;  // it is new
-    AltGetShadow(view.kind, view.id, record.get());
-    mapEdited(view, record.get(), 0);
+  const ScratchSym former;
+  for (const bool erase : {true, false}) {
+    for (int index = 1; index <= AltGetMax(); ++index) {
+      const auto& [view, record] = *AltLoadPtr(index);
+      if (view.depth != AltGetDepth() || !isMapped(view)) continue;
+      const bool isNew = view.id > recordCount(view.kind);
+      if (!isNew) AltGetShadow(view.kind, view.id, former.get());
+      const int entry = view.kind == kKindConnection && !isNew ? UrObjFindConn(view.id) : 0;
+      if (entry != 0) {
+        const auto& before = *reinterpret_cast<const DbConn*>(former.get());
+        const Remapping back(entry, *static_cast<const DbConn*>(record), before);
+        erase ? back.erase() : back.mark();
+        if (!erase) ConnWindowFlag(entry, before);
+      } else if (erase || !isNew) {
+        mapEdited(view, erase ? record : former.get(), erase);
+      }
+    }
   }
 }

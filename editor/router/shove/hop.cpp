@@ -163,6 +163,7 @@ int HopAttempt(int entry, int partial) {
   const bool prepared = PrepConn(&curConn);
   const bool routed = prepared && (routeGap(partial, restricted) || isOn(kRtAlwaysRip));
   if (partial) unlatch();
+  if (!routed) mapConnection(&latestConn(id), index);  // all but the goal's span is in the map
   MzGoal = outerGoal;
   return routed;
 }
