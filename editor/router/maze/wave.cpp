@@ -1,6 +1,8 @@
 // The full wave branches in the odd cells, between the lines on which tracks lie: it finds a way
 // even where there is no room yet, and leaves it to the shove to make some. The fast wave keeps to
 // the grid lines. Both take two cells at a time between the places where they branch.
+//
+// The two waves grow towards each other: a cell waits the longer the more it leads away (Slope).
 #include "editor/router/maze/wave.h"
 
 #include <array>
@@ -73,8 +75,45 @@ class WaveQueue {
   int waiting_[2] = {};  ///< of the target's wave and of the source's
 };
 
+/// What each cell costs the source's wave on top, and the target's wave less: half of how much
+/// further it is from there to the target's seeds than back to the source's, in the least that a
+/// step can cost. On any way from seed to seed that adds up to the same, so the cheapest way stays
+/// the cheapest, but the room behind the ends is seen last.
+struct Slope {
+  std::vector<int> x, y;
+  int atSeeds = 0;  ///< the least that any seed has
+
+  void lay(const Extents& source, const Extents& target) {
+    const auto layAxis = [&](std::vector<int>& slope, int count, int step, Range from, Range to) {
+      const auto share = [step](int cells) { return cells * step * kPercent / 200; };
+      slope.resize(count);
+      for (int i = 0; i < count; ++i) slope[i] = share(to.distance(i) - from.distance(i));
+      atSeeds += share(std::max({to.low - from.high, from.low - to.high, 0}));
+    };
+    atSeeds = 0;
+    layAxis(x, maze.width, plainCost(0).h, {source.xMin, source.xMax}, {target.xMin, target.xMax});
+    layAxis(y, maze.height, plainCost(0).v, {source.yMin, source.yMax}, {target.yMin, target.yMax});
+  }
+  void level() {
+    x.assign(maze.width, 0);
+    y.assign(maze.height, 0);
+    atSeeds = 0;
+  }
+
+ private:
+  /// With all of it, whatever lies straight ahead would come before a way out beside it.
+  static constexpr int kPercent = 95;
+
+  struct Range {
+    int low, high;
+    int distance(int i) const { return std::max({low - i, i - high, 0}); }
+  };
+};
+
 struct Waves {
   WaveQueue queue;
+  std::vector<std::pair<int, Node>> seeds;  ///< with their costs, until the waves begin to grow
+  Slope slope;
   /// By the limit of cost or of vias: it may end where it is not walled in.
   bool wasHeldBack[2] = {};
   std::unordered_map<int, int> cheapestSeed;  ///< by cell and side
@@ -111,7 +150,8 @@ class Spread {
       : node_(node),
         index_(node.index),
         side_(node.mark & kCellSourceSide),
-        limit_(std::min(MzGoal.costEstimate - waves.queue.base(), kDearestStep)) {}
+        limit_(std::min(MzGoal.costEstimate - waves.slope.atSeeds - waves.queue.base(),
+                        kDearestStep)) {}
 
   void run() const {
     const int oddAxes = (node_.x & 1) + (node_.y & 1);
@@ -144,7 +184,15 @@ class Spread {
   }
 
   template <int dx, int dy>
+  int rise(int distance) const {
+    const int* const here = dx != 0 ? slopeX_ + node_.x : slopeY_ + node_.y;
+    const int rise = here[distance * (dx + dy)] - here[0];
+    return side_ ? rise : -rise;
+  }
+
+  template <int dx, int dy>
   void push(int distance, int cost) const {
+    cost = std::max(cost + rise<dx, dy>(distance), 0);  // own copper costs less than the least
     if (cost > limit_) return noteHeldBack();
     waves.queue.push(cost, {0, index_ + distance * (dx + dy * width_),
                             uint16_t(node_.x + distance * dx), uint16_t(node_.y + distance * dy),
@@ -204,6 +252,7 @@ class Spread {
   const uint8_t* const cells_ = maze.cells.data();
   const uint8_t* const lanes_ = maze.lanes.data();
   const StepCost* const stepCosts_ = costs.step[node_.layer];
+  const int *const slopeX_ = waves.slope.x.data(), *const slopeY_ = waves.slope.y.data();
 };
 
 void noteMeeting(const Node& node, uint8_t otherMark) {
@@ -265,9 +314,26 @@ bool seed(Cell cell, int layer, int mark, int cost, bool fewVias, bool fromUpper
   known->second = std::min(known->second, cost);
 
   const uint8_t budget = !MzGoal.viaSeeding ? 0 : fewVias ? kFewVias : kManyVias;
-  waves.queue.push(cost, {0, index, uint16_t(cell.x), uint16_t(cell.y), uint8_t(layer),
-                          uint8_t(mark), budget, fromUpperPlane});
+  waves.seeds.push_back({cost,
+                         {0, index, uint16_t(cell.x), uint16_t(cell.y), uint8_t(layer),
+                          uint8_t(mark), budget, fromUpperPlane}});
   return true;
+}
+
+/// Where only one wave grows, as while steering, it does so to all sides.
+void takeSeeds() {
+  if (waves.seeds.empty()) return;
+  Extents box[2];
+  for (const auto& [cost, node] : waves.seeds)
+    box[(node.mark & kCellSourceSide) != 0].add({node.x, node.y});
+  const bool bothGrow = box[0].xMin <= box[0].xMax && box[1].xMin <= box[1].xMax;
+  bothGrow ? waves.slope.lay(box[1], box[0]) : waves.slope.level();
+  for (const auto& [cost, node] : waves.seeds) {
+    const int rise = waves.slope.x[node.x] + waves.slope.y[node.y];
+    const int more = (node.mark & kCellSourceSide ? rise : -rise) - waves.slope.atSeeds;
+    waves.queue.push(std::min(cost + more, kDearestStep), node);
+  }
+  waves.seeds.clear();
 }
 
 }  // namespace
@@ -285,15 +351,17 @@ bool seedThroughVia(Cell cell, int layer, int fromLayer, int side, int cost) {
 
 void WaveReset() {
   waves.queue.clear();
+  waves.seeds.clear();
   waves.cheapestSeed.clear();
   waves.wasHeldBack[0] = waves.wasHeldBack[1] = false;
 }
 
-bool isWaveEmpty() { return waves.queue.isEmpty(); }
+bool isWaveEmpty() { return waves.queue.isEmpty() && waves.seeds.empty(); }
 
 int mzExpand(int steps) {
   MzGoal.meetDir1 = MzGoal.meetDir2 = 0;
   if (!UrState.mapValid) return 0;
+  takeSeeds();
   const bool isFast = (passFlags() & kPassFast) || MzGoal.limitAttempts;
   return isFast ? WaveRun<true>(steps) : WaveRun<false>(steps);
 }
