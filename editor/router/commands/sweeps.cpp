@@ -55,6 +55,7 @@ struct View {
 
 struct Batch {
   bool isRunning = false;
+  bool mayRepeat = false;  ///< it has begun with the first of the sweeps
   bool hasMovedView = false;
   View view;  ///< as the person had it
   int routedAtBackup = 0;
@@ -180,6 +181,7 @@ bool saveResult() {
 void beginBatch() {
   const dbView& header = boardHeader();
   batch = {.isRunning = true,
+           .mayRepeat = selectFirstSweep(sweepIsOn) && sweepHasWork(),
            .view = {{header.viewCentreX, header.viewCentreY}, header.viewWidth, header.viewHeight},
            .unroutedBefore = unroutedCount(),
            .start = RunClock::now()};
@@ -250,8 +252,22 @@ void startSweepRun() {
   if (isWholeBoardSweep()) MzGoal.remainingCount = unroutedCount();
 }
 
+/// What is left after the last sweep gets all of them once more, between routes that have moved
+/// meanwhile.
+bool repeatSweeps() {
+  if (!std::exchange(batch.mayRepeat, false) || countLeft().toSweeps == 0) return false;
+  for (int entry = 1; entry <= kLastSweep; ++entry) {
+    selectStrategy(entry);
+    for (int16_t& word : UrState.strategy.passFlags)
+      if (!(word & kPassFanout)) word &= ~kPassDone;
+    writeStrategy();
+  }
+  changeHeader([](dbView& header) { header.lastSweep = 0; });
+  return selectFirstSweep(sweepHasWork);
+}
+
 void autoResume() {
-  if (!selectFirstSweep(sweepHasWork)) return finishBatch();
+  if (!selectFirstSweep(sweepHasWork) && !repeatSweeps()) return finishBatch();
   const int sweep = boardHeader().strategyEntry;
   OutFormat(canGoOn() ? "autoResume: Resuming sweep %d" : "autoResume: Starting sweep %d", sweep);
   if (!canGoOn()) rewindSweep();

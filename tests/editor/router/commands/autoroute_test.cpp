@@ -271,6 +271,21 @@ TEST_F(Autoroute, WhatComesAfterTheLastSweepIsRoutedAsItTells) {
   EXPECT_EQ(left(), 0);
 }
 
+TEST_F(Autoroute, WhatIsLeftGetsAllSweepsOnceMoreUnlessNoneWasDue) {
+  NetGetPtr(ConnGetPtr(open)->net)->routeLayers = 0;
+  for (const int expected : {2, 0}) {
+    int rounds = 0, before = 0;
+    send(cmd::kAutoRouteBoard);
+    work([&] {
+      const int sweep = boardHeader().strategyEntry;
+      rounds += std::exchange(before, sweep) != 1 && sweep == 1;
+      return false;
+    });
+    EXPECT_EQ(rounds, expected);
+    EXPECT_GT(left(), 0);
+  }
+}
+
 TEST_F(Autoroute, AStopWithNothingAtWorkStopsNoPainting) {
   const auto picture = [] { return send(cmd::kRedrawClear), pictureOf(activeWindow()); };
   const auto before = picture();
