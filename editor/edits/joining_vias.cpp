@@ -5,6 +5,7 @@
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -58,13 +59,10 @@ bool joinsOtherCopper(const DbConn& connection, int corner) {
          liesInDrawnCopper(via, net, layer);
 }
 
-/// Its runs give the pours back what they have cut off, and are free to find other ways until then.
-bool isAutorouting() { return boardHeader().strategyEntry != 0; }
-
 }  // namespace
 
 bool hasJoiningVia(const DbConn& connection, int first, int last) {
-  if (isAutorouting()) return false;
+  if (isSweepRunning()) return false;  // it gives the pours back what it has cut off
   for (int i = first; i <= last; ++i)
     if (joinsOtherCopper(connection, i)) return true;
   return false;

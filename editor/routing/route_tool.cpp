@@ -20,6 +20,7 @@
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/last_edit.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -30,9 +31,8 @@ int probedConnection = 0;
 
 bool hasMap() { return Ui->kind == kRouteWindow; }
 bool steers() { return hasMap() && Ui->tool != kRouteTool && Ui->tool != kManualShoveTool; }
-bool isAutorouting() { return boardHeader().strategyEntry != 0; }
 /// Another tool's mode, which a click has fallen through to: a component is being moved, say.
-bool isOtherModeRunning() { return Mode.choice && !holdsConnection() && !isAutorouting(); }
+bool isOtherModeRunning() { return Mode.choice && !holdsConnection() && !isSweepRunning(); }
 bool hasArea() { return Ui->dragBoxShown; }
 
 void releaseRouteEdit() {
@@ -240,7 +240,7 @@ int lockHeldRoute(int command) {
 }
 
 int toggleProbe(int) {
-  if (isAutorouting()) return 0;
+  if (isSweepRunning()) return 0;
   if (isOtherModeRunning()) UEndCommand();
   endRouteEdit();
   const Meanwhile<bool> picking(Ui->inCommand, false);
@@ -271,7 +271,7 @@ int showPopup(int) {
 
 int showCursor(int) {
   const bool isInMap = !hasMap() || (UrState.mapValid && isInRoutingArea(snappedPoint()));
-  USetCursor(isAutorouting() ? kCursorBusy : isInMap ? kCursorIdle : kCursorArrow);
+  USetCursor(isSweepRunning() ? kCursorBusy : isInMap ? kCursorIdle : kCursorArrow);
   UiUpdateStatus();
   return 1;
 }
@@ -279,7 +279,7 @@ int showCursor(int) {
 /// Steering ends at a release, and any mode at the change to another routing tool. The connection
 /// is taken up again when the window has been painted.
 int resume(int command) {
-  if (holdsConnection() && !Mode.choice && !isAutorouting()) {
+  if (holdsConnection() && !Mode.choice && !isSweepRunning()) {
     segEditInit(1);
     if (holdsConnection()) routeGrabAndStart(0);
   }
@@ -341,7 +341,7 @@ constexpr ToolCommand kCommands[] = {
 }  // namespace
 
 void endRouteEdit() {
-  if (isAutorouting()) return;
+  if (isSweepRunning()) return;
   if (Mode.choice && holdsConnection()) Mode.choice(IDM_LET_GO);
   if (holdsConnection()) dropHeld();
 }
@@ -349,7 +349,7 @@ void endRouteEdit() {
 int UrRouteWinTool(int event) {
   const auto found = std::ranges::find(kCommands, event, &ToolCommand::command);
   if (found == std::end(kCommands)) return styleCommand(event);
-  if (isAutorouting() && found->whileRouting != kDone) return found->whileRouting == kSwallowed;
+  if (isSweepRunning() && found->whileRouting != kDone) return found->whileRouting == kSwallowed;
   if (isOtherModeRunning() && found->whileRouting != kDone) return 0;
   return found->act(event);
 }

@@ -14,6 +14,7 @@
 #include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -142,7 +143,7 @@ void drawFill(const DbObs& obstacle, int mode) {
 }
 
 void drawPour(const DbObs& pour, int mode) {
-  const bool isOutline = drawSettings.noPours || boardHeader().strategyEntry != 0;
+  const bool isOutline = drawSettings.noPours || isSweepRunning();
   if (isOutline || mode == kDrawGhost) return DrawObsShape(&pour, mode);
   if (isSkeleton()) {
     fill.asked = false;

@@ -17,6 +17,7 @@
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 #include "zibdb/copper.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -123,7 +124,7 @@ bool loadMap(bool connectionsOnly) {
     return false;
   }
   UrState.mapValid = true;
-  if (boardHeader().strategyEntry != 0) GeoFillsFreeAll();
+  if (isSweepRunning()) GeoFillsFreeAll();
   return true;
 }
 

@@ -11,6 +11,7 @@
 #include "zibdb.h"
 #include "zibdb/component_drawing.h"
 #include "zibdb/placed_pads.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -82,7 +83,7 @@ void paintObstaclesOf(int component, const DbComp& record, ObstacleGroup group) 
 
 /// Not during a sweep: what the router has to do must not depend on when the window was painted.
 void bringPoursUpToDate(ObstacleGroup group) {
-  if (boardHeader().strategyEntry != 0) return;
+  if (isSweepRunning()) return;
   if (group == kAllButPours) {
     GeoRefillIfNeeded();
   } else if (prefs.connectThruPours && GeoSubnetsDirty()) {

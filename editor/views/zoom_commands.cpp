@@ -13,6 +13,7 @@
 #include "messages/views.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -86,7 +87,7 @@ struct PageStep {
 /// The routing map moves on by as many cells as its windows do not share.
 PageStep pageStep(const dbView& header) {
   constexpr int kMargins = 12;
-  if (isRouteWindow() && header.strategyEntry != 0) {
+  if (isRouteWindow() && isSweepRunning()) {
     DbSf strategy;
     SfGet(&strategy);
     const int64_t grid = header.routingGrid;

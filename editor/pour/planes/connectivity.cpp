@@ -21,6 +21,7 @@
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/corners.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/wire_links.h"
 
 namespace pour {
@@ -34,7 +35,7 @@ using Ends = std::array<int, 4>;  ///< component and pin, twice
 
 /// A batch of the router joins by a track what only touches: its result must not depend on who has
 /// looked at the board before.
-bool isRouting() { return boardHeader().strategyEntry != 0 || hasSwitch('b'); }
+bool isRouting() { return isSweepRunning() || hasSwitch('b'); }
 
 /// Of the last build.
 struct Built {

@@ -20,6 +20,7 @@
 #include "editor/router/tidy/tidy.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -190,7 +191,7 @@ bool shoveDrawnPath() {
 }
 
 bool isManualPathAccepted(int drcKind) {
-  if (boardHeader().strategyEntry == 0) removeEditLoops(MzGoal, routableArea());
+  if (!isSweepRunning()) removeEditLoops(MzGoal, routableArea());
   if (drcKind == 1 && host::takesErrors()) return true;
   return isOn(kTestNoInstallCheck) || !UrState.routeWindowMap || passesCheck(MzGoal.connIndex == 0);
 }

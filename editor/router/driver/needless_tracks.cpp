@@ -20,6 +20,7 @@
 #include "zibdb/disjoint_sets.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/joined_pins.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -45,8 +46,6 @@ std::set<int> pouredNets() {
   nets.erase(0);
   return nets;
 }
-
-bool isSweep() { return boardHeader().strategyEntry != 0; }
 
 /// Whether the person has them shown or not.
 void refill() {
@@ -207,7 +206,7 @@ void notePouredJoins() {
     const bool isBare = !hasTrack(connection) && !hasVia(connection);
     noted->open.ids.push_back(id);
     noted->former.emplace_back(connection);
-    if (!isOpen(id) && !(isBare && isSweep())) noted->left.ids.push_back(id);
+    if (!isOpen(id) && !(isBare && isSweepRunning())) noted->left.ids.push_back(id);
   }
 }
 
@@ -224,7 +223,7 @@ std::vector<int> cutOffFromPours() {
     if (id != 0 && isOpen(id)) cut.push_back(id);
     return id == 0 || isOpen(id);
   });
-  if (isSweep()) GeoFillsFreeAll();
+  if (isSweepRunning()) GeoFillsFreeAll();
   return cut;
 }
 

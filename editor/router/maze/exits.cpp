@@ -17,6 +17,7 @@
 #include "zibdb.h"
 #include "zibdb/corners.h"
 #include "zibdb/pin.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -56,7 +57,7 @@ std::vector<int> othersAt(Pin pin, int net) {
 
 /// While a person routes, a ripped track goes back to its own pads.
 bool mayEndElsewhere(int net) {
-  const bool isInteractiveHop = MzGoal.inHop && boardHeader().strategyEntry == 0;
+  const bool isInteractiveHop = MzGoal.inHop && !isSweepRunning();
   return !(NetGetPtr(net)->flags & kNetNoReconnection) && !isInteractiveHop;
 }
 

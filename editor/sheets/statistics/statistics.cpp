@@ -10,6 +10,7 @@
 #include "editor/sheets/words.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -137,7 +138,7 @@ double boardArea() {
 /// Not under the autorouter, whose result must not depend on who is watching.
 void bringUpToDate() {
   static bool isFirstCount = true;
-  if (boardHeader().strategyEntry != 0) return;
+  if (isSweepRunning()) return;
   if (std::exchange(isFirstCount, false)) {
     changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
     if (AltGetDepth() == 0) DbRepair();

@@ -12,6 +12,7 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -52,7 +53,7 @@ bool worksOnMap(int tool) {
 
 void drcDecision(int kind) {
   if (kind != kRouteWindow || !Ui) return;
-  if (boardHeader().strategyEntry != 0) return;
+  if (isSweepRunning()) return;
   KindSwitch mapping;
   if (Ui->kind == kRouteWindow) WaveReset();
   if (UiVerifyGridDoubling()) toggleGridDoubling();

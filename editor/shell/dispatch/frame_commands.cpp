@@ -33,6 +33,7 @@
 #include "editor/views/views.h"
 #include "messages/shell.h"
 #include "zibdb.h"
+#include "zibdb/running_sweep.h"
 
 namespace {
 
@@ -218,7 +219,7 @@ void followLayer() {
 }
 
 void idle() {
-  if (boardHeader().strategyEntry == 0) {
+  if (!isSweepRunning()) {
     followCopper();
     followLayer();
     if (!Mode.busy && isBoardLoaded()) QueryFollowBoard();

@@ -22,6 +22,7 @@
 #include "zibdb/font_check.h"
 #include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
+#include "zibdb/running_sweep.h"
 
 int BoardDb = 0;
 int gridDoubled = 0;
@@ -42,8 +43,6 @@ void switchMode(int command) {
   prefs.activateOnLineDrc = checks;
   prefs.instantaneousReconnMode = reconnect;
 }
-
-bool isFirstStrategy() { return boardHeader().strategyEntry == 0; }
 
 bool isMapReady() { return UrState.allocated && UrState.mapValid && UrState.pushEnabled; }
 
@@ -115,7 +114,7 @@ void UiCheckBoardOutline() {
 void UiCheckMap() {
   if (!Ui) WinEnsureCurrent(1);
   UiCheckBoardOutline();
-  if (!Ui || !isFirstStrategy()) return;
+  if (!Ui || isSweepRunning()) return;
   bool hasChanged = !isMapReady();
   if (UiVerifyGridDoubling()) {
     toggleGridDoubling();
@@ -133,7 +132,7 @@ void UiCheckMap() {
 }
 
 void UiRestoreEnvironment() {
-  if (!Ui || !isFirstStrategy()) return;
+  if (!Ui || isSweepRunning()) return;
   if (savedTool) UiGraphCommand(std::exchange(savedTool, 0));
   Ui->DRCEnabled = Ui->returnKind == kDesignWindow;
   switchMode(cmd::kOnlineChecks);

@@ -19,6 +19,7 @@
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
+#include "zibdb/running_sweep.h"
 
 char pendingNetlist[kPathSize] = "";
 
@@ -29,10 +30,7 @@ using namespace texts::partner_programs;
 // ---------------------------------------------------------------- files
 
 /// An edit or a routing run goes on undisturbed.
-bool isBoardBusy() {
-  const dbView header = boardHeader();
-  return header.loaded && (AltGetDepth() > 0 || header.strategyEntry != 0);
-}
+bool isBoardBusy() { return boardHeader().loaded && (AltGetDepth() > 0 || isSweepRunning()); }
 
 /// The person may be typing when the question comes, so Enter changes nothing.
 bool agrees(const std::string& question) {

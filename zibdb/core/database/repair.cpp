@@ -10,6 +10,7 @@
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -78,7 +79,7 @@ void repairLostPins(dbView& header) {
 void DbRepair() {
   DbBlock& db = requireDb(5200127, 767);
   if (!db.header.loaded) ComErrInt(5200016, 770);
-  if (AltGetDepth() > 0 || db.header.strategyEntry != 0) return;
+  if (AltGetDepth() > 0 || isSweepRunning()) return;
 
   const int16_t modified = db.header.modified;
   const Aftermath completing(Aftermath::kStays);  // the steps on copper join the last edit

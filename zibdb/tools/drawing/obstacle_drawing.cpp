@@ -5,6 +5,7 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/overlay.h"
+#include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -30,7 +31,7 @@ int drawnKind(const DbObs& obstacle) {
   }
   const bool isArea = obstacle.kind == kObsCopperArea || obstacle.kind == kObsCopperPour;
   if (isArea && obstacle.cornerCount == 2) return kObsTrack;
-  const bool isOutline = drawSettings.noPours || boardHeader().strategyEntry != 0;
+  const bool isOutline = drawSettings.noPours || isSweepRunning();
   return obstacle.kind == kObsCopperPour && isOutline ? int{kObsTrack} : obstacle.kind;
 }
 
