@@ -20,6 +20,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "platform/process.h"
+#include "platform/text.h"
 #include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/component_names.h"
@@ -79,7 +80,7 @@ class Report {
   Report(const Files& files, const std::vector<std::string>& lines, const std::string& former = {})
       : path_(files.report), text_(messageText(kHead, files.netlist, files.board)), writer_(path_) {
     for (const std::string& line : lines) text_ += line + "\n";
-    text_ += former;
+    text_ += platform::utf8(former);
     writer_.write(text_);
   }
 

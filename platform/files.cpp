@@ -199,12 +199,6 @@ const std::string kSuite = [] {
 
 }  // namespace
 
-bool sameName(std::string_view a, std::string_view b) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; };
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [&](char x, char y) { return lower(x) == lower(y); });
-}
-
 std::string resolved(std::string_view name) {
   std::string wanted(name);
   if (entryExists(wanted)) return wanted;  // a '\' can belong to a name

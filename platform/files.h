@@ -13,10 +13,9 @@
 #include <string_view>
 #include <vector>
 
-namespace platform {
+#include "platform/text.h"
 
-/// Equal but for the case of a to z, whatever the locale.
-bool sameName(std::string_view a, std::string_view b);
+namespace platform {
 
 /// The name of the existing file that `name` means, or the name under which it would be made.
 std::string resolved(std::string_view name);

@@ -4,8 +4,7 @@
 // A line of a source is a number, one blank, the text's name with a colon and a blank if it has
 // one, and the text. A line "[net_dialog]" begins the names that a program finds in the namespace
 // texts::net_dialog. An empty line or one that begins with '#' says nothing. In a text, \n, \t and
-// \\ stand for a line feed, a tab and a backslash, and \s for a blank at the end. Sources are
-// UTF-8, texts become Latin-1.
+// \\ stand for a line feed, a tab and a backslash, and \s for a blank at the end.
 #include <cctype>
 #include <filesystem>
 #include <fstream>
@@ -19,6 +18,7 @@
 
 #include "editor/shell/commands.h"
 #include "editor/shell/menus/key_names.h"
+#include "platform/text.h"
 #include "zibdb/message_file.h"
 
 namespace {
@@ -30,21 +30,6 @@ struct Message {
   std::string place;  ///< file and line, for complaints
 };
 using Messages = std::map<int, Message>;
-
-std::string latin1(const std::string& text) {
-  std::string result;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const auto byte = static_cast<unsigned char>(text[i]);
-    if (byte < 0x80) {
-      result += text[i];
-    } else if ((byte == 0xC2 || byte == 0xC3) && i + 1 < text.size()) {
-      result += static_cast<char>((byte << 6) | (text[++i] & 0x3F));
-    } else {
-      throw std::runtime_error("a character outside Latin-1");
-    }
-  }
-  return result;
-}
 
 std::string unescaped(const std::string& text) {
   std::string result;
@@ -126,7 +111,7 @@ void addLine(const std::string& line, const std::string& place, Messages& messag
   if (digits >= line.size() || line[digits] != ' ') throw std::runtime_error("no text");
   std::string text = line.substr(digits + 1);
   if (const std::string name = takeName(text); !name.empty()) header.add(name, id);
-  text = unescaped(latin1(text));
+  text = unescaped(text);
   if (text.size() > kLongestText) throw std::runtime_error("a text of more than 255 characters");
   const auto [entry, isNew] = messages.try_emplace(id, Message{text, place});
   if (!isNew) throw std::runtime_error("number also given in " + entry->second.place);
@@ -185,7 +170,7 @@ int markedLetter(const Messages& messages, int command) {
   const size_t mark = text.find('&');
   if (mark == std::string::npos || mark + 1 == text.size())
     throw std::runtime_error("command " + std::to_string(command) + " marks no letter for its key");
-  return std::toupper(static_cast<unsigned char>(text[mark + 1]));
+  return platform::upperCase(text[mark + 1]);
 }
 
 /// The key that a text itself gives its command: "Zoom in|I", "Save|^S" (Ctrl), "Find|+F" (Alt).

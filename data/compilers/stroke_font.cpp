@@ -203,15 +203,18 @@ std::string fontFile(const Glyphs& glyphs) {
   head.minorVersion = kFontMinorVersion;
   head.height = static_cast<int16_t>(kCapital * kUnits);
   std::string characters, strokes;
-  for (int code = '!'; code <= 0xFF; ++code) {
-    if (code > '~' && code <= kNoBreakSpace) continue;
-    const Glyph& glyph = find(glyphs, code == kSoftHyphen ? "-" : nameOf(code));
+  const auto add = [&](int code, const std::string& name) {
+    const Glyph& glyph = find(glyphs, name);
     const double shift = kLeftMargin - extentOf(glyph).low.x;
     for (const Line& line : glyph) append(strokes, strokeOf(line, shift));
-    if (glyph.size() > kMostStrokes) throw std::runtime_error(nameOf(code) + " has too many lines");
+    if (glyph.size() > kMostStrokes) throw std::runtime_error(name + " has too many lines");
     append(characters, FontCharacter{int16_t(code), int16_t(glyph.size()), 0});
     ++head.characterCount;
-  }
+  };
+  for (int code = '!'; code <= 0xFF; ++code)
+    if (code <= '~' || code > kNoBreakSpace) add(code, code == kSoftHyphen ? "-" : nameOf(code));
+  add(kBoxCharacter, "box");
+  add(kOhmCharacter, "Ω");
   std::string file;
   append(file, head);
   return file + characters + strokes;

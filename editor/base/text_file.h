@@ -8,7 +8,7 @@
 /// False: the file could not be written, and one of that name is as it was.
 inline bool writeTextFile(const std::string& path, const std::string& text) {
   std::string bytes;
-  for (const char letter : text)
+  for (const char letter : platform::utf8(text))
     bytes += letter == '\n' ? std::string("\r\n") : std::string(1, letter);
   platform::SafeWriter file(path);
   return file.isOpen() && file.write(bytes) && file.commit();

@@ -3,6 +3,7 @@
 #include "messages/base.h"
 #include "zibdb.h"
 #include "zibdb/latest.h"
+#include "zibdb/message_format.h"
 
 namespace edits {
 
@@ -17,14 +18,13 @@ int padCountOf(int component) {
 
 }  // namespace
 
-std::string upperCase(const std::string& text) {
-  std::string capitals = text;
-  for (char& letter : capitals)
-    if (letter >= 'a' && letter <= 'z') letter += 'A' - 'a';
-  return capitals;
+std::string cutText(const std::string& text, size_t bytes) {
+  const std::string cut(platform::fitting(text, bytes));
+  if (cut.size() < text.size()) UMessage(messageText(texts::shared::kCut, cut).c_str());
+  return cut;
 }
 
-int createName(const std::string& text) { return NameCreate(text.substr(0, kLongestName).c_str()); }
+int createName(const std::string& text) { return NameCreate(cutText(text, kLongestName).c_str()); }
 
 int findTyped(Finder find, const std::string& name) {
   const int id = find(name.c_str());
@@ -38,7 +38,8 @@ bool fitsPattern(const char* name, const std::string& pattern) {
 
 std::string nextName(const std::string& name) {
   char next[kLongestName + 1] = {};
-  name.copy(next, kLongestName / 2);  // the number must have room to grow
+  const std::string_view start = platform::fitting(name, kLongestName / 2);
+  start.copy(next, start.size());  // the number must have room to grow
   NameIncr(next, kLongestName);
   return next;
 }

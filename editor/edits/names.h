@@ -3,9 +3,13 @@
 
 #include <string>
 
+#include "platform/text.h"
+
 namespace edits {
 
-std::string upperCase(const std::string& text);
+using platform::upperCase;
+/// What fits into so many bytes; the person is told when that is not all.
+std::string cutText(const std::string& text, size_t bytes);
 int createName(const std::string& text);  ///< cut to the longest name there can be
 
 using Finder = int (*)(const char* name);  ///< CompFind, NetFind and their like

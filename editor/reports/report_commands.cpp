@@ -7,6 +7,7 @@
 #include "editor/shell/files/board_commands.h"
 #include "messages/output.h"
 #include "platform/own_files.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
@@ -53,7 +54,7 @@ void RptGenerate() {
     if (reportSettings.append && platform::fileExists(path) && !platform::readFile(path, before))
       throw Refusal(messageText(kCannotRead, path));
     OutputFiles files;
-    files.addAt(path, before + wantedReports());
+    files.addAt(path, platform::utf8(before + wantedReports()));
     writeOutput(files);
   });
   if (isWritten && reportSettings.view && !hasSwitch('b')) RunNotepad(path.c_str());
@@ -65,7 +66,8 @@ void RptBackAnnotate() {
   bool isWritten = false;
   unlessRefused([&] {
     std::string text;
-    for (const auto& row : renamings()) text += row[0] + " " + row[1] + " " + row[2] + "\n";
+    for (const auto& row : renamings())
+      text += platform::latinOrUtf8(row[0] + " " + row[1] + " " + row[2] + "\n");
     if (text.empty()) {
       forgetRenamings();  // those that led back to where they began
       throw Refusal(LangStr(kNothingRenamed));

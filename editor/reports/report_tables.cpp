@@ -9,6 +9,7 @@
 #include "editor/sheets/statistics/statistics.h"
 #include "editor/sheets/words.h"
 #include "messages/output.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
 #include "zibdb/holes.h"
@@ -304,17 +305,17 @@ std::span<const Report> allReports() {
 std::string reportText(const Report& report) {
   ReportRows rows = report.rows();
   const std::string title = LangStr(report.title);
-  std::string text = title + "\n" + std::string(title.size(), '=') + "\n";
+  std::string text = title + "\n" + std::string(platform::letterCount(title), '=') + "\n";
   if (rows.empty()) return text + LangStr(msg::kNone) + "\n\n";
   std::vector<std::string>& headings = *rows.emplace(rows.begin());
   for (const int column : report.columns) headings.emplace_back(LangStr(column));
   std::vector<size_t> widths(report.columns.size());
   for (const auto& row : rows)
-    for (size_t i = 0; i < row.size(); ++i) widths[i] = std::max(widths[i], row[i].size());
+    for (size_t i = 0; i < row.size(); ++i)
+      widths[i] = std::max(widths[i], platform::letterCount(row[i]));
   for (const auto& row : rows) {
     for (size_t i = 0; i < row.size(); ++i)
-      text +=
-          row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - row[i].size(), ' ') : "\n");
+      text += i + 1 < row.size() ? platform::padded(row[i], widths[i] + 2) : row[i] + "\n";
   }
   return text + "\n";
 }

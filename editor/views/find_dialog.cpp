@@ -3,6 +3,7 @@
 #include "editor/base/meanwhile.h"
 #include "editor/base/preferences.h"
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/sheet.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/words.h"
@@ -30,14 +31,6 @@ bool markIsShown = false;
 
 // ---------------------------------------------------------------- what a text names
 
-int componentNamed(const std::string& name) {
-  if (name.empty()) return 0;
-  char upper[256];
-  LstrToUpper(upper, name.c_str());
-  const int id = CompFind(name.c_str());
-  return id ? id : CompFind(upper);
-}
-
 /// Without pads, its origin.
 Point placeOfPad(int id, int number) {
   DbComp component;
@@ -50,7 +43,8 @@ Point placeOfPad(int id, int number) {
 
 std::optional<Point> placeNamed(const std::string& text) {
   const size_t dot = text.find('.');
-  const int component = componentNamed(text.substr(0, dot));
+  const std::string name = text.substr(0, dot);
+  const int component = name.empty() ? 0 : edits::findTyped(CompFind, name);
   if (component && dot != text.npos)
     for (int pad = padsOf(component); pad >= 1; --pad)
       if (padName(CompGetPtr(component)->footprint, pad) == text.substr(dot + 1))

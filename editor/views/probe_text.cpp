@@ -1,7 +1,6 @@
 // Finds what a text names and probes it: "COMP U5", "U5.3", "[1000,500]", or the word under the
 // pointer in any text of the query window.
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <string>
 #include <string_view>
@@ -13,23 +12,20 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "messages/views.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/canvas.h"
 
 namespace {
 
 using namespace texts::probe_text;
+using platform::upperCase;
 
 void explain(int message, const std::string& name) {
   if (!DebugMode) return;
   char text[512];
   std::snprintf(text, sizeof text, LangStr(message), name.c_str());
   UMessage(text);
-}
-
-std::string upperCase(std::string text) {
-  for (char& letter : text) letter = static_cast<char>(std::toupper(static_cast<uint8_t>(letter)));
-  return text;
 }
 
 // ---------------------------------------------------------------- words

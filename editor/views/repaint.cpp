@@ -18,6 +18,7 @@
 #include "editor/shell/scopes.h"
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/color_rules.h"
 
@@ -250,10 +251,10 @@ void showDensityMap() {
                     static_cast<int>(fineness.size()));
   fineness.resize(std::strlen(fineness.c_str()));
   while (!fineness.empty() && fineness.back() == ' ') fineness.pop_back();
-  std::transform(fineness.begin(), fineness.end(), fineness.begin(), ::toupper);
-  const int command = fineness == "FINE"     ? cmd::kDensityFine
-                      : fineness == "COARSE" ? cmd::kDensityCoarse
-                                             : cmd::kDensityMedium;
+  using platform::sameName;
+  const int command = sameName(fineness, "FINE")     ? cmd::kDensityFine
+                      : sameName(fineness, "COARSE") ? cmd::kDensityCoarse
+                                                     : cmd::kDensityMedium;
   if (printSurface)
     UiRouteCommand(command);
   else

@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <QApplication>
-#include <QFile>
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
@@ -19,6 +18,7 @@
 #include "platform/qt/pixels.h"
 #include "platform/qt/queue.h"
 #include "platform/qt/window.h"
+#include "platform/text.h"
 
 namespace platform {
 
@@ -182,9 +182,7 @@ bool hasDisplay() {
   return QGuiApplication::platformName() != "offscreen";
 }
 
-QString fromLatin(std::string_view text) { return QString::fromLatin1(text.data(), text.size()); }
-std::string toLatin(const QString& text) { return text.toLatin1().toStdString(); }
-QString fromFileName(const std::string& name) { return QFile::decodeName(name.c_str()); }
-std::string toFileName(const QString& name) { return QFile::encodeName(name).toStdString(); }
+QString fromText(std::string_view text) { return QString::fromStdString(utf8(text)); }
+std::string toText(const QString& text) { return text.toStdString(); }
 
 }  // namespace platform

@@ -22,11 +22,9 @@ bool applicationRuns();
 /// messages. Nobody is asked.
 void tellSessionEnds();
 
-/// Texts of the suite are Latin-1; file names are whatever bytes the system keeps.
-QString fromLatin(std::string_view);
-std::string toLatin(const QString&);
-QString fromFileName(const std::string&);
-std::string toFileName(const QString&);
+/// Texts of the suite, names of files among them (platform/text.h).
+QString fromText(std::string_view);
+std::string toText(const QString&);
 
 inline QColor toQt(Colour c) { return QColor(c & 0xFF, c >> 8 & 0xFF, c >> 16 & 0xFF); }
 inline Colour fromQt(const QColor& c) { return rgb(c.red(), c.green(), c.blue()); }

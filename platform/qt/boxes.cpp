@@ -88,7 +88,7 @@ Answer showBox(WindowId owner, Icon icon, Buttons buttons, const std::string& ca
     return wayOut(buttons);
   }
   const Question question(owner);
-  QMessageBox box(iconOf(icon), fromLatin(caption), fromLatin(text), buttonsOf(buttons),
+  QMessageBox box(iconOf(icon), fromText(caption), fromText(text), buttonsOf(buttons),
                   question.over);
   box.setTextFormat(Qt::PlainText);
   // The way out of Yes and No is No; the toolkit knows none.
@@ -114,9 +114,9 @@ namespace {
 QStringList filtersOf(const std::vector<FileType>& types) {
   QStringList filters;
   for (const FileType& type : types) {
-    QString pattern = fromLatin(type.pattern).replace(';', ' ');
+    QString pattern = fromText(type.pattern).replace(';', ' ');
     if (pattern == "*.*") pattern = "*";  // here a name needs no point
-    filters << fromLatin(type.name) + " (" + pattern + ")";
+    filters << fromText(type.name) + " (" + pattern + ")";
   }
   return filters;
 }
@@ -156,9 +156,9 @@ void prepare(QFileDialog& dialog, const FileQuestion& question) {
   leaveFilesAlone(dialog);
   dialog.setNameFilters(filtersOf(question.types));
   const std::string ending = question.ending.substr(question.ending.starts_with('.') ? 1 : 0);
-  dialog.setDefaultSuffix(fromLatin(ending));
+  dialog.setDefaultSuffix(fromText(ending));
   if (question.name.empty()) return dialog.setDirectory(QDir::currentPath());
-  const QFileInfo start(fromFileName(resolved(question.name)));
+  const QFileInfo start(fromText(resolved(question.name)));
   dialog.setDirectory(start.absolutePath());
   dialog.selectFile(start.fileName());
 }
@@ -168,14 +168,14 @@ FileAnswer ask(QFileDialog& dialog, const FileQuestion& question) {
   if (question.typeChosen && field)
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
       const int type = int(dialog.nameFilters().indexOf(filter)) + 1;
-      field->setText(fromFileName(question.typeChosen(type, toFileName(field->text()))));
+      field->setText(fromText(question.typeChosen(type, toText(field->text()))));
       // Names that are typed from now on are of this type, too.
       const QString ending = QFileInfo(field->text()).suffix();
       if (!ending.isEmpty()) dialog.setDefaultSuffix(ending);
     });
   if (dialog.exec() != QDialog::Accepted) return {};
   FileAnswer answer;
-  for (const QString& name : dialog.selectedFiles()) answer.names.push_back(toFileName(name));
+  for (const QString& name : dialog.selectedFiles()) answer.names.push_back(toText(name));
   answer.type = int(dialog.nameFilters().indexOf(dialog.selectedNameFilter())) + 1;
   return answer;
 }
@@ -186,7 +186,7 @@ FileAnswer askFileToOpen(WindowId owner, const FileQuestion& question, bool seve
   if (script::isRunning()) return script::takeFiles().value_or(FileAnswer{});
   if (!hasDisplay()) return {};
   const Question around(owner);
-  QFileDialog dialog(around.over, fromLatin(question.title));
+  QFileDialog dialog(around.over, fromText(question.title));
   dialog.setFileMode(several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
   prepare(dialog, question);
   return ask(dialog, question);
@@ -196,13 +196,13 @@ FileAnswer askFileToOpen(WindowId owner, const FileQuestion& question, bool seve
 class SaveDialog : public QFileDialog {
  public:
   SaveDialog(QWidget* over, const FileQuestion& question)
-      : QFileDialog(over, fromLatin(question.title)), own_(question.own) {}
+      : QFileDialog(over, fromText(question.title)), own_(question.own) {}
 
   void accept() override {
     const QStringList chosen = selectedFiles();
     const bool isFirstType = nameFilters().indexOf(selectedNameFilter()) <= 0;
     setOption(DontConfirmOverwrite, isFirstType && !own_.empty() && chosen.size() == 1 &&
-                                        isSameFile(toFileName(chosen[0]), own_));
+                                        isSameFile(toText(chosen[0]), own_));
     QFileDialog::accept();
   }
 
@@ -248,7 +248,7 @@ std::optional<Font> askFont(WindowId owner, const Font& now) {
   const QFont font = QFontDialog::getFont(&chosen, widgetFont(now), around.over, {},
                                           QFontDialog::DontUseNativeDialog);
   if (!chosen) return {};
-  return Font{.face = toLatin(font.family()),
+  return Font{.face = toText(font.family()),
               .height = fromWidget(QSize(0, QFontMetrics(font).height())).height(),
               .bold = font.bold(),
               .italic = font.italic()};

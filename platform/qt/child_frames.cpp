@@ -180,7 +180,7 @@ WindowId createChildFrame(WindowId areaId, const WindowSpec& spec, bool minimise
   auto* frame = new QMdiSubWindow;
   frame->setWidget(inside);
   window->outer = frame;
-  frame->setWindowTitle(fromLatin(spec.title));
+  frame->setWindowTitle(fromText(spec.title));
   frame->setWindowIcon(iconNamed(spec.icon));
   frame->installEventFilter(new EdgeWatch(frame, window->id));
   for (QAction* action : frame->systemMenu()->actions()) action->setShortcut({});

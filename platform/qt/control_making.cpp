@@ -33,7 +33,7 @@ QWidget* makeLabel(QWidget* parent, const Control& control, unsigned kind) {
     label->setPixmap(QPixmap::fromImage(pictureNamed(control.text)));
     return label;
   }
-  label->setText(fromLatin(control.text));
+  label->setText(fromText(control.text));
   const Qt::Alignment side = kind == kCentredText ? Qt::AlignHCenter
                              : kind == kRightText ? Qt::AlignRight
                                                   : Qt::AlignLeft;
@@ -44,7 +44,7 @@ QWidget* makeLabel(QWidget* parent, const Control& control, unsigned kind) {
 }
 
 QWidget* makeButton(QWidget* parent, const Control& control, unsigned kind, const Report& report) {
-  const QString text = fromLatin(control.text);
+  const QString text = fromText(control.text);
   if (kind == kGroupFrame) {
     auto* frame = new QGroupBox(text, parent);
     frame->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -73,12 +73,12 @@ QWidget* makeButton(QWidget* parent, const Control& control, unsigned kind, cons
 
 QWidget* makeEdit(QWidget* parent, const Control& control, const Report& report) {
   if (control.style & kManyLines) {
-    auto* text = new QPlainTextEdit(fromLatin(control.text), parent);
+    auto* text = new QPlainTextEdit(fromText(control.text), parent);
     text->setReadOnly(control.style & kReadOnly);
     return text;
   }
   auto* edit = new EditField(parent, report);
-  edit->setText(fromLatin(control.text));
+  edit->setText(fromText(control.text));
   edit->setReadOnly(control.style & kReadOnly);
   if (control.style & kRightAligned) edit->setAlignment(Qt::AlignRight);
   return edit;

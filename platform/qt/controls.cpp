@@ -86,13 +86,13 @@ void moveControl(WindowId window, int id, const Rect& pixels) {
 
 std::string controlText(WindowId dialog, int id) {
   QWidget* widget = widgetOf(dialog, id);
-  if (auto* edit = dynamic_cast<QLineEdit*>(widget)) return toLatin(edit->text());
-  if (auto* text = dynamic_cast<QPlainTextEdit*>(widget)) return toLatin(text->toPlainText());
-  if (auto* combo = dynamic_cast<QComboBox*>(widget)) return toLatin(combo->currentText());
-  if (auto* simple = dynamic_cast<SimpleCombo*>(widget)) return toLatin(simple->edit->text());
-  if (auto* label = dynamic_cast<QLabel*>(widget)) return toLatin(label->text());
-  if (auto* button = dynamic_cast<QAbstractButton*>(widget)) return toLatin(button->text());
-  if (auto* frame = dynamic_cast<QGroupBox*>(widget)) return toLatin(frame->title());
+  if (auto* edit = dynamic_cast<QLineEdit*>(widget)) return toText(edit->text());
+  if (auto* text = dynamic_cast<QPlainTextEdit*>(widget)) return toText(text->toPlainText());
+  if (auto* combo = dynamic_cast<QComboBox*>(widget)) return toText(combo->currentText());
+  if (auto* simple = dynamic_cast<SimpleCombo*>(widget)) return toText(simple->edit->text());
+  if (auto* label = dynamic_cast<QLabel*>(widget)) return toText(label->text());
+  if (auto* button = dynamic_cast<QAbstractButton*>(widget)) return toText(button->text());
+  if (auto* frame = dynamic_cast<QGroupBox*>(widget)) return toText(frame->title());
   const int entry = selectedEntry(dialog, id);
   return entry < 0 ? "" : entryText(dialog, id, entry);
 }
@@ -102,11 +102,11 @@ bool isControlTypedIn(WindowId dialog, int id) {
   return edit && edit->isModified();
 }
 
-void setControlText(WindowId dialog, int id, std::string_view latin) {
+void setControlText(WindowId dialog, int id, std::string_view given) {
   QWidget* widget = widgetOf(dialog, id);
   if (!widget) return;
   const QSignalBlocker quiet(widget);
-  const QString text = fromLatin(latin);
+  const QString text = fromText(given);
   if (auto* edit = dynamic_cast<QLineEdit*>(widget)) edit->setText(text);
   if (auto* lines = dynamic_cast<QPlainTextEdit*>(widget)) lines->setPlainText(text);
   if (auto* combo = dynamic_cast<QComboBox*>(widget); combo && combo->isEditable())
@@ -171,7 +171,7 @@ void clickControl(WindowId dialog, int id) {
 int addEntry(WindowId dialog, int id, std::string_view text, intptr_t data) {
   const Entries entries = entriesOf(dialog, id);
   if (!entries) return -1;
-  const QString entry = fromLatin(text);
+  const QString entry = fromText(text);
   int place = entries.count();
   if (entries.sorted) {
     int low = 0;
@@ -215,7 +215,7 @@ int entryCount(WindowId dialog, int id) {
 
 std::string entryText(WindowId dialog, int id, int entry) {
   const Entries entries = entriesOf(dialog, id);
-  return entries ? toLatin(entries.at(entry, Qt::DisplayRole).toString()) : "";
+  return entries ? toText(entries.at(entry, Qt::DisplayRole).toString()) : "";
 }
 
 intptr_t entryData(WindowId dialog, int id, int entry) {
@@ -265,7 +265,7 @@ void setEntrySelected(WindowId dialog, int id, int entry, bool selected) {
 int findEntry(WindowId dialog, int id, std::string_view text, bool wholeOnly) {
   const Entries entries = entriesOf(dialog, id);
   if (!entries) return -1;
-  const QString wanted = fromLatin(text);
+  const QString wanted = fromText(text);
   int beginning = -1;
   for (int i = 0; i < entries.count(); ++i) {
     const QString entry = entries.at(i, Qt::DisplayRole).toString();

@@ -103,7 +103,7 @@ WindowPtr build(WindowId owner, const DialogSpec& spec, WindowProc procedure) {
   QWidget* over = ownerWindow ? ownerWindow->outer->window() : nullptr;
   auto* shell = new DialogShell(over, window->id);
   window->outer = shell;
-  shell->setWindowTitle(fromLatin(spec.title));
+  shell->setWindowTitle(fromText(spec.title));
   shell->setFont(widgetFont(measureOf(spec.font).font));
   const QRect place = toWidget(toPixels(spec.place, spec.font));
   shell->setFixedSize(place.size());

@@ -15,7 +15,7 @@ namespace {
 QFont make(const Font& font) {
   QFont result = QFontDatabase::systemFont(font.face == "fixed" ? QFontDatabase::FixedFont
                                                                 : QFontDatabase::GeneralFont);
-  if (!font.face.empty() && font.face != "fixed") result.setFamily(fromLatin(font.face));
+  if (!font.face.empty() && font.face != "fixed") result.setFamily(fromText(font.face));
   result.setBold(font.bold);
   result.setItalic(font.italic);
   if (!font.smooth) result.setStyleStrategy(QFont::NoAntialias);
@@ -59,7 +59,7 @@ QFont widgetFont(const Font& font) {
 }
 
 int textWidth(std::string_view text, const Font& font) {
-  return QFontMetrics(toQt(font)).horizontalAdvance(fromLatin(text));
+  return QFontMetrics(toQt(font)).horizontalAdvance(fromText(text));
 }
 int textHeight(const Font& font) { return QFontMetrics(toQt(font)).height(); }
 int averageLetterWidth(const Font& font) { return QFontMetrics(toQt(font)).averageCharWidth(); }
@@ -70,7 +70,7 @@ void Surface::text(int x, int y, std::string_view text, const Font& font) {
   QPainter& p = impl_->painter();
   p.setFont(face);
   p.setPen(toQt(impl_->ink(impl_->textColour)));
-  const QString letters = fromLatin(text);
+  const QString letters = fromText(text);
   p.drawText(x, y + measures.ascent(), letters);
   impl_->changed();
   const int slant = measures.height();  // letters may lean out of their cell

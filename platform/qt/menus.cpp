@@ -74,7 +74,7 @@ class Menu : public QMenu {
     listed_.push_back(addSeparator());
     int number = 0;
     for (const ListedWindow& entry : windows) {
-      const QString title = fromLatin(entry.title).replace('&', "&&");
+      const QString title = fromText(entry.title).replace('&', "&&");
       QAction* action = addAction(QString("&%1 %2").arg(++number).arg(title));
       action->setData(entry.command);
       action->setCheckable(entry.active);
@@ -207,7 +207,7 @@ void setMenuBar(WindowId frame, MenuId id) {
 void addItem(MenuId id, int item, std::string_view text, int before) {
   Menu* menu = menuOf(id);
   if (!menu) return;
-  auto* action = new QAction(fromLatin(text), menu);
+  auto* action = new QAction(fromText(text), menu);
   insert(*menu, action, item, before);
   reportChoice(*menu, action);
 }
@@ -220,7 +220,7 @@ MenuId addPopup(MenuId id, int item, std::string_view text, int before) {
   Menu* menu = menuOf(id);
   if (!menu) return nullptr;
   auto* popup = new Menu(menu);
-  popup->setTitle(fromLatin(text));
+  popup->setTitle(fromText(text));
   insert(*menu, popup->menuAction(), item, before);
   return add(popup);
 }
@@ -281,7 +281,7 @@ bool isItemChecked(MenuId id, int item) {
 
 std::string itemText(MenuId id, int item) {
   const QAction* action = itemOf(id, item);
-  return action ? toLatin(action->text()) : "";
+  return action ? toText(action->text()) : "";
 }
 
 int itemCount(MenuId id) {

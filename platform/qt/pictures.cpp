@@ -10,7 +10,7 @@ namespace platform {
 QImage pictureNamed(std::string_view name) {
   for (const char* ending : {".png", ".xpm"}) {
     const std::string path = installationFolder() + "/pictures/" + std::string(name) + ending;
-    if (fileExists(path)) return QImage(fromFileName(resolved(path)));
+    if (fileExists(path)) return QImage(fromText(resolved(path)));
   }
   return {};
 }

@@ -75,10 +75,10 @@ std::unique_ptr<PrintJob> PrintJob::begin(WindowId owner, const std::string& nam
   application();
   auto impl = std::make_unique<Impl>();
   QPrinter& printer = impl->printer;
-  printer.setDocName(fromLatin(name));
+  printer.setDocName(fromText(name));
   if (const std::string document = file.empty() ? scriptedDocument() : file; !document.empty()) {
     printer.setOutputFormat(QPrinter::PdfFormat);
-    printer.setOutputFileName(fromFileName(resolved(document)));
+    printer.setOutputFileName(fromText(resolved(document)));
   }
   // A file that has its name needs no printer, whose dialog would propose another one.
   const bool chosen = !ask || !file.empty() || choosePrinter(owner, printer);

@@ -18,7 +18,7 @@ QTextBrowser* openReader(const std::string& title) {
   if (!applicationRuns()) return nullptr;
   for (QWidget* widget : application().topLevelWidgets()) {
     auto* reader = qobject_cast<QTextBrowser*>(widget);
-    if (reader && reader->isVisible() && reader->windowTitle() == fromLatin(title)) return reader;
+    if (reader && reader->isVisible() && reader->windowTitle() == fromText(title)) return reader;
   }
   return nullptr;
 }
@@ -30,7 +30,7 @@ QTextBrowser* readerFor(const std::string& title) {
   auto* reader = new QTextBrowser(QApplication::activeModalWidget());
   reader->setWindowFlag(Qt::Window);
   reader->setAttribute(Qt::WA_DeleteOnClose);
-  reader->setWindowTitle(fromLatin(title));
+  reader->setWindowTitle(fromText(title));
   reader->setOpenLinks(false);
   reader->document()->setDocumentMargin(kMargin);
   reader->setWindowIcon(iconNamed(""));
@@ -54,17 +54,17 @@ void showText(const std::string& title, const std::string& text) {
   QTextBrowser* reader = readerFor(title);
   reader->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
   reader->setLineWrapMode(QTextEdit::NoWrap);
-  reader->setPlainText(fromLatin(text));
+  reader->setPlainText(fromText(text));
   bringUp(reader);
 }
 
 void showPage(const std::string& title, const std::string& page,
               const std::function<void(const std::string& target)>& follow) {
   QTextBrowser* reader = readerFor(title);
-  reader->setMarkdown(fromLatin(page));
+  reader->setMarkdown(fromText(page));
   reader->disconnect(SIGNAL(anchorClicked(QUrl)));
   QObject::connect(reader, &QTextBrowser::anchorClicked, reader,
-                   [follow](const QUrl& target) { follow(toLatin(target.toString())); });
+                   [follow](const QUrl& target) { follow(toText(target.toString())); });
   bringUp(reader);
 }
 
@@ -74,7 +74,7 @@ void closeReader(const std::string& title) {
 
 std::string readerText(const std::string& title) {
   const QTextBrowser* reader = openReader(title);
-  return reader ? toLatin(reader->toPlainText()) : "";
+  return reader ? toText(reader->toPlainText()) : "";
 }
 
 }  // namespace platform

@@ -130,7 +130,7 @@ void type(QLineEdit* field, const std::string& text) {
     QKeyEvent erase(QEvent::KeyPress, Qt::Key_Backspace, {});
     QCoreApplication::sendEvent(field, &erase);
   }
-  for (const QChar c : fromLatin(text)) {
+  for (const QChar c : fromText(text)) {
     QKeyEvent key(QEvent::KeyPress, 0, {}, QString(c));
     QCoreApplication::sendEvent(field, &key);
   }

@@ -493,7 +493,7 @@ bool Surface::save(const std::string& file) const {
   const Impl& s = *impl_;
   const QImage image(reinterpret_cast<const uchar*>(s.pixels.data()), s.width, s.height,
                      s.width * 4, QImage::Format_RGB32);
-  return image.save(fromFileName(file));
+  return image.save(fromText(file));
 }
 
 }  // namespace platform

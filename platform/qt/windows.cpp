@@ -186,7 +186,7 @@ WindowId createFrame(const WindowSpec& spec) {
   frame->setCentralWidget(middle);
   fillWithCanvas(*window, middle);
   window->outer = frame;
-  frame->setWindowTitle(fromLatin(spec.title));
+  frame->setWindowTitle(fromText(spec.title));
   frame->resize(application().primaryScreen()->availableSize() * 4 / 5);
   place(*window, spec.place);
   window->outer->setWindowIcon(iconNamed(spec.icon));
@@ -202,7 +202,7 @@ WindowId createPopup(WindowId owner, const WindowSpec& spec) {
   auto* shell = new Shell<QWidget>(over, over ? Qt::Dialog : Qt::Window, window->id);
   shell->setAttribute(Qt::WA_ShowWithoutActivating);
   fillWithCanvas(*window, shell);
-  shell->setWindowTitle(fromLatin(spec.title));
+  shell->setWindowTitle(fromText(spec.title));
   place(*window, spec.place);
   window->outer->setWindowIcon(iconNamed(spec.icon));
   applyCursor(*window);
@@ -288,11 +288,11 @@ std::string className(WindowId id) {
 
 std::string windowTitle(WindowId id) {
   const WindowPtr window = findWindow(id);
-  return window ? toLatin(window->outer->windowTitle()) : "";
+  return window ? toText(window->outer->windowTitle()) : "";
 }
 
 void setWindowTitle(WindowId id, std::string_view title) {
-  if (const WindowPtr window = findWindow(id)) window->outer->setWindowTitle(fromLatin(title));
+  if (const WindowPtr window = findWindow(id)) window->outer->setWindowTitle(fromText(title));
 }
 
 WindowId parentOf(WindowId id) {

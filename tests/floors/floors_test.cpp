@@ -105,6 +105,19 @@ TEST(Floors, NothingIncludesUpwardsOrPastTheRoutersDoor) {
   EXPECT_EQ(upwards, "");
 }
 
+// With a Turkish desktop the capital of i is none of A to Z: platform/text.h knows what is meant.
+TEST(Floors, CaseFollowsNoLocale) {
+  static const std::regex call(R"re(\b(strn?casecmp|toupper|tolower)\b)re");
+  const std::filesystem::path root = SOURCE_ROOT;
+  for (const char* part : {"platform", "zibdb", "editor", "eco", "launcher"}) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / part)) {
+      std::ifstream source(entry.path());
+      for (std::string line; std::getline(source, line);)
+        EXPECT_FALSE(std::regex_search(line, call)) << entry.path() << ": " << line;
+    }
+  }
+}
+
 TEST(Commands, ThatAreLeftToTheActiveWindowAreKnownToOne) {
   const std::filesystem::path root = SOURCE_ROOT;
   const std::set<std::string> words = wordsOfEditor(root);

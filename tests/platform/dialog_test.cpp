@@ -106,7 +106,7 @@ TEST_F(Dialogs, EnterEscapeAndButtonsEndThem) {
 
 TEST_F(Dialogs, FirstTabStopHasTheFocusAndItsTextIsReplacedByTyping) {
   run("see 11, set 11 R\xB5\\, 5, see 11, click 1");
-  EXPECT_EQ(script::seen(), (Texts{"U1", "R\xB5, 5"}));
+  EXPECT_EQ(script::seen(), (Texts{"U1", "Rµ, 5"}));
 }
 
 TEST_F(Dialogs, LeavingAnEditTellsWhoTookTheFocus) {

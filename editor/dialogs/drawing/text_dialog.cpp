@@ -1,5 +1,4 @@
 // What texts say, where they stand and how they look; what they belong to; and their selection.
-#include <cstring>
 #include <utility>
 
 #include "editor/dialogs/drawing/obstacle_fields.h"
@@ -10,7 +9,9 @@
 #include "editor/shell/library/library_manager.h"
 #include "messages/base.h"
 #include "messages/dialogs.h"
+#include "platform/text.h"
 #include "zibdb.h"
+#include "zibdb/text_letters.h"
 
 namespace dialogs {
 
@@ -121,6 +122,7 @@ class TextDialog {
 
   void requireOwners(int type);
   void changeString(DbText& text) const;
+  void tellLosses() const;
   void changeLooks(DbText& text) const;
   std::optional<int> positiveSize(int field, int complaint) const;
   void accept();
@@ -208,8 +210,16 @@ void TextDialog::changeString(DbText& text) const {
   if (text.type == kTextAttribute && (string || typeBefore != kTextAttribute))
     string = upperCase(string.value_or(text.text));
   if (!string) return;
-  std::memset(text.text, 0, sizeof text.text);
-  string->copy(text.text, sizeof text.text - 1);
+  setLetters(text, *string);
+}
+
+void TextDialog::tellLosses() const {
+  if (!form_.isTouched(kString)) return;
+  const std::string kept = platform::utf8(edit_.record().text);
+  if (kept.size() < form_.wholeText(kString).size())
+    UMessage(messageText(texts::shared::kCut, kept).c_str());
+  if (const std::string strange = lettersWithoutStrokes(kept); !strange.empty())
+    UMessage(messageText(kDrawnAsBox, strange).c_str());
 }
 
 std::optional<int> TextDialog::positiveSize(int field, int complaint) const {
@@ -241,6 +251,7 @@ void TextDialog::accept() {
     changeLooks(text);
     TextCalcMinMax(&text);
   });
+  tellLosses();
   UBroadcastCommand(IDM_ALT_NOTIFY);
 }
 

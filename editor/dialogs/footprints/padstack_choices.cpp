@@ -70,10 +70,6 @@ std::string trimmed(const std::string& text) {
   return LstrTrim(result.data(), text.c_str());
 }
 
-bool isSame(const std::string& a, const std::string& b) {
-  return compareIgnoringCase(a.c_str(), b.c_str()) == 0;
-}
-
 int load(const std::string& name, const std::string& library) {
   if (boardHeader().padstackCount >= kMaxPadstacks) return 0;
   return DbLoadThru(name.c_str(), library.c_str());
@@ -86,7 +82,8 @@ PadstackChoices::PadstackChoices() {
   for (const std::string& name : padstackNames()) choices_.push_back({name, ""});
   for (const std::string& library : libraries())
     for (const std::string& name : padstacksOf(library)) choices_.push_back({name, library});
-  for (const Choice& choice : choices_) longestName_ = std::max(longestName_, choice.name.size());
+  for (const Choice& choice : choices_)
+    longestName_ = std::max(longestName_, platform::letterCount(choice.name));
 }
 
 std::string PadstackChoices::shownLibrary(const Choice& choice) const {
@@ -95,9 +92,8 @@ std::string PadstackChoices::shownLibrary(const Choice& choice) const {
 }
 
 std::string PadstackChoices::text(int index) const {
-  std::string name = choices_[index].name;
-  name.resize(longestName_, ' ');
-  return name + " [" + shownLibrary(choices_[index]) + "]";
+  return platform::padded(choices_[index].name, longestName_) + " [" +
+         shownLibrary(choices_[index]) + "]";
 }
 
 std::string PadstackChoices::textOfLocal(int padstack) const {
@@ -117,12 +113,13 @@ int PadstackChoices::takeTyped(const std::string& text) const {
   const std::string name = trimmed(text.substr(0, open));
   const std::string library =
       close == text.npos ? kLocal : trimmed(text.substr(open + 1, close - open - 1));
-  if (isSame(library, kLocal)) {
+  if (platform::sameName(library, kLocal)) {
     const int padstack = findTyped(ThruFind, name);
     return padstack != 0 ? padstack : load(upperCase(name), "");
   }
   for (int index = 0; index < count(); ++index) {
-    if (!isSame(choices_[index].name, name) || !isSame(shownLibrary(choices_[index]), library))
+    if (!platform::sameName(choices_[index].name, name) ||
+        !platform::sameName(shownLibrary(choices_[index]), library))
       continue;
     if (const int padstack = take(index)) return padstack;
   }

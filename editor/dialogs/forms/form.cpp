@@ -6,6 +6,7 @@
 #include "editor/edits/names.h"
 #include "editor/shell/settings/units.h"
 #include "platform/dialogs.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/dialog_rows.h"
 
@@ -65,7 +66,9 @@ void Form::edit(int id, int width, Text text, int enabled, int row) {
 
 void Form::labelledEdit(int id, Text label, int width, Text text, int enabled, int row) {
   UDAddEditText(0, id, label.c_str(), row, width, text.c_str(), enabled);
-  fields_[id] = {.enabled = enabled != 0, .control = id + 1, .shown = enabled == 1 ? text : ""};
+  fields_[id] = {.enabled = enabled != 0,
+                 .control = id + 1,
+                 .shown = enabled == 1 ? platform::utf8(text) : ""};
 }
 
 void Form::lengthEdit(int id, int value, int enabled, int row, int width) {

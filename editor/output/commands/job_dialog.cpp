@@ -3,6 +3,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/names.h"
 #include "editor/output/commands/job_commands.h"
 #include "editor/output/jobs/jobs.h"
 #include "editor/output/output.h"
@@ -55,8 +56,8 @@ void takeShared(const Form& form, bool isOne, DbReport& job) {
 void takeOwn(const Form& form, DbReport& job) {
   const std::string file = form.text(kFile);
   if (file.empty() || file.find_first_of("/\\") != std::string::npos) refuse(kFile, kNoName);
-  job.file = NameCreate(file.c_str());
-  job.title = NameCreate(form.text(kHeading).c_str());
+  job.file = edits::createName(file);
+  job.title = edits::createName(form.text(kHeading));
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     setLayerShown(job, layer, form.isChosen(kLayers, layer));
 }

@@ -28,5 +28,6 @@ struct PrintLook {
 /// Copper that fills an area is pale, and lies below all else. False: the page cuts something off.
 bool printArtwork(const art::Artwork&, const PrintLook&, platform::PrintJob&);
 
-/// A title as one line without the signs that mean something in a plot file.
+std::string wholeTitle(const art::Artwork&, const std::string& title);
+/// The same as one line without the signs that mean something in a plot file.
 std::string plainTitle(const art::Artwork&, const std::string& title);

@@ -1,10 +1,10 @@
 // DXF drawings of release 12.
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <set>
 
 #include "editor/output/devices/devices.h"
+#include "editor/output/jobs/output_files.h"
 #include "zibdb.h"
 #include "zibdb/message_format.h"
 
@@ -14,9 +14,7 @@ namespace {
 
 /// Of the signs that every reader takes.
 std::string layerName(int layer) {
-  std::string name = layer == 0 ? "0" : NameStr(LevGetPtr(layer)->name);
-  std::ranges::replace_if(
-      name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
+  const std::string name = fileWord(layer == 0 ? "0" : NameStr(LevGetPtr(layer)->name));
   return name.empty() ? "LAYER" + std::to_string(layer) : name.substr(0, 31);
 }
 

@@ -8,6 +8,7 @@
 #include "editor/base/preferences.h"
 #include "editor/output/devices/devices.h"
 #include "messages/output.h"
+#include "platform/text.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 
@@ -182,11 +183,18 @@ std::string gerberText(const Artwork& artwork, const std::string& title, GerberF
   return GerberWriter(form, apertures).text(artwork, title);
 }
 
+std::string wholeTitle(const Artwork& artwork, const std::string& title) {
+  return artwork.isNegative ? title + messageText(kNegative) : title;
+}
+
 std::string plainTitle(const Artwork& artwork, const std::string& title) {
-  std::string plain = title;
-  const auto isSign = [](char c) {
-    return c < ' ' || c > '~' || c == '*' || c == '%' || c == reportSettings.endOfBlock;
-  };
-  std::ranges::replace_if(plain, isSign, ' ');
-  return artwork.isNegative ? plain + messageText(kNegative) : plain;
+  const std::string whole = wholeTitle(artwork, title);
+  std::string plain;
+  for (std::string_view rest = whole; !rest.empty();) {
+    const char32_t letter = platform::takeLetter(rest);
+    const bool isSign = letter < ' ' || letter > '~' || letter == '*' || letter == '%' ||
+                        letter == char32_t(reportSettings.endOfBlock);
+    plain += isSign ? ' ' : char(letter);
+  }
+  return plain;
 }

@@ -125,6 +125,6 @@ bool printArtwork(const Artwork& artwork, const PrintLook& look, platform::Print
   const int line = job.dotsPerInch() / 6;
   job.page().textColour(kBlack);
   job.page().background(kWhite, false);
-  job.page().text(line, line, plainTitle(artwork, look.title), {.height = line});
+  job.page().text(line, line, wholeTitle(artwork, look.title), {.height = line});
   return printer.holds(artwork.box());
 }

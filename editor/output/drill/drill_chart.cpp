@@ -3,14 +3,15 @@
 // The chart follows from the board, so making it is no edit: there is no undo step, the board is
 // not modified by it, and a chart that is right already is not touched.
 #include <algorithm>
-#include <cstring>
 #include <map>
 
 #include "editor/base/no_change.h"
 #include "editor/output/output.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/holes.h"
 #include "zibdb/scratch.h"
+#include "zibdb/text_letters.h"
 
 namespace {
 
@@ -90,8 +91,10 @@ Chart wantedChart() {
   const auto addRow = [&](int row, const std::array<std::string, 5>& texts) {
     for (size_t i = 0; i < texts.size(); ++i) {
       const Point at = moved(place(kColumns[i], 2 * row + 1), {size / 3, -size / 3});
-      if (!texts[i].empty())
-        chart.labels.push_back({at, size * 2 / 3, texts[i].substr(0, sizeof DbText::text - 1)});
+      if (texts[i].empty()) continue;
+      DbText stored;
+      setLetters(stored, texts[i]);
+      chart.labels.push_back({at, size * 2 / 3, platform::utf8(stored.text)});
     }
   };
   addRow(0, {"SYM", "DIAMETER", "HOLES", "TOLERANCE", "NOTE"});
@@ -128,7 +131,7 @@ Chart storedChart(int layer, std::vector<int>& obstacles, std::vector<int>& text
     TextGet(id, &text);
     if (!(text.flags & kTextNotInExtents) || text.layer != layer) continue;
     texts.push_back(id);
-    chart.labels.push_back({{text.x, text.y}, text.height, text.text});
+    chart.labels.push_back({{text.x, text.y}, text.height, platform::utf8(text.text)});
   }
   return chart;
 }
@@ -158,7 +161,7 @@ void store(const Chart& chart, int layer) {
     text.layer = uint8_t(layer), text.flags = kTextNotInExtents;
     text.x = label.at.x, text.y = label.at.y;
     text.height = label.height, text.strokeWidth = header.drillSymbolLineWidth;
-    std::strcpy(text.text, label.text.c_str());
+    setLetters(text, label.text);
     TextPut(id, &text);
   }
 }

@@ -9,6 +9,7 @@
 #include "editor/output/artwork/artwork.h"
 #include "messages/output.h"
 #include "platform/own_files.h"
+#include "platform/text.h"
 #include "zibdb/config.h"
 #include "zibdb/message_format.h"
 
@@ -52,10 +53,13 @@ std::string besideBoard(const std::string& name) {
   return path;
 }
 
-std::string fileWord(std::string name) {
-  std::ranges::replace_if(
-      name, [](unsigned char c) { return c > '~' || !std::isalnum(c); }, '_');
-  return name;
+std::string fileWord(std::string_view name) {
+  std::string word;
+  while (!name.empty()) {
+    const char32_t letter = platform::takeLetter(name);
+    word += letter <= '~' && std::isalnum(int(letter)) ? char(letter) : '_';
+  }
+  return word;
 }
 
 void requireOtherThanBoard(const std::string& path) {

@@ -7,7 +7,7 @@
 
 /// The board's folder, with the name; '*' stands for that of the board.
 std::string besideBoard(const std::string& name);
-std::string fileWord(std::string name);  ///< of a layer or padstack, fit for a file name
+std::string fileWord(std::string_view name);  ///< of a layer or padstack, fit for a file name
 
 void requireOtherThanBoard(const std::string& path);  ///< throws a Refusal
 

@@ -9,6 +9,7 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "editor/edits/names.h"
 #include "editor/placer/parts/footprint_class.h"
 #include "editor/placer/parts/former_names.h"
 #include "editor/placer/phases.h"
@@ -68,7 +69,7 @@ void renameComp(int id, const std::string& name) {
   if (!KindIdValid(kKindFootprint, footprint->original)) return;
   SymGetHeader(footprint->original, original.get());
   const std::string copyName = NameStr(original->name) + ("_" + name);
-  footprint->name = NameCreate(copyName.substr(0, kLongestName).c_str());
+  footprint->name = edits::createName(copyName);
   putInEdit(kKindFootprint, component.footprint, footprint.get(), 0);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "editor/edits/names.h"
 #include "editor/output/output.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
@@ -11,6 +12,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/windows.h"
 #include "messages/sheets.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/copper_changes.h"
@@ -51,7 +53,7 @@ constexpr Column kColumns[] = {
 int typedSymbol(const Form& form, Row row) {
   const std::string typed = form.text(msg::kSymbolField);
   if (typed.empty()) return 0;
-  int symbol = std::toupper(static_cast<uint8_t>(typed[0]));
+  int symbol = platform::upperCase(typed[0]);
   if (std::isdigit(symbol) || symbol == '-') {
     const long figure = std::strtol(typed.c_str(), nullptr, 10);
     if (figure < 1 || figure > kFigures)
@@ -78,7 +80,7 @@ void takeFromUnused(int symbol) {
 int noteAfter(const Form& form, int field, int enabled, int before) {
   const std::string typed = form.text(field);
   if (enabled == 0 || (enabled > 1 && typed.empty())) return before;
-  return typed.empty() || typed == "-" ? 0 : NameCreate(typed.c_str());
+  return typed.empty() || typed == "-" ? 0 : edits::createName(typed);
 }
 
 void properties() {

@@ -9,11 +9,13 @@
 
 #include "editor/base/paths.h"
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/file_name.h"
 #include "editor/sheets/objects/objects.h"
 #include "editor/sheets/words.h"
 #include "messages/sheets.h"
 #include "platform/own_files.h"
+#include "platform/text.h"
 #include "platform/writers_turn.h"
 #include "zibdb.h"
 #include "zibdb/database_visit.h"
@@ -192,7 +194,7 @@ bool ThruLibRename(const Library& library, Names& names, int id) {
              return platform::sameName(other.second, name);
            });
   };
-  std::string proposal = own.substr(0, kLongest - 2) + "_1";
+  std::string proposal = std::string(platform::fitting(own, kLongest - 2)) + "_1";
   proposal.resize(kLongest + 1);
   while (isTaken(proposal.c_str())) NameIncr(proposal.data(), kLongest);
   Form form(msg::kRenameTitle);
@@ -216,7 +218,7 @@ std::optional<std::string> saveThere(const Names& names, const std::string& path
   if (!library) return LangStr(msg::kNotLoaded);
   for (const auto& [id, name] : names) {
     DbThru padstack = *ThruGetPtr(id);
-    padstack.name = NameCreate(name.c_str());
+    padstack.name = edits::createName(name);
     library.copy(padstack, true);
   }
   return library.save(path) ? "" : withFileFault(messageText(msg::kNotUpdated, path));

@@ -22,6 +22,7 @@
 #include "platform/boxes.h"
 #include "platform/keys.h"
 #include "platform/printing.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
@@ -109,12 +110,10 @@ std::string askListing(FileUse use) {
 void QueryLoadListing() {
   const std::string path = askListing(FileUse::Open);
   if (path.empty() || !query.window) return;
-  const File file = openFile(path, "rb");
-  if (!file) return UMessage(messageText(msg::kCannotRead, path).c_str());
   std::string text;
-  for (int letter; text.size() < kLongestText && (letter = std::fgetc(file.get())) > 0;)
-    if (letter != '\r') text += static_cast<char>(letter);
-  show(path, text);
+  if (!readFile(path, text)) return UMessage(messageText(msg::kCannotRead, path).c_str());
+  std::erase(text, '\r');
+  show(path, std::string(fitting(utf8(text.c_str()), kLongestText)));
   QueryRefresh();
 }
 
@@ -134,7 +133,7 @@ void QueryPrint() {
   int y = 0;
   for (const std::string_view line : lines()) {
     if (y + font.height >= job->page().height() && job->nextPage()) y = 0;
-    job->page().text(0, y, line.substr(0, kLongestLine), font);
+    job->page().text(0, y, fitting(line, kLongestLine), font);
     y += font.height;
   }
   if (!job->finish()) UMessage(LangStr(msg::kNotPrinted));
@@ -173,10 +172,10 @@ void probeRequest(platform::Point at) {
   constexpr size_t kLongestLine = 255;
   const std::vector<std::string_view> all = lines();
   const auto number = static_cast<size_t>(at.y / lineHeight() + query.top);
-  const std::string line(number < all.size() ? all[number].substr(0, kLongestLine) : "");
+  const std::string line(number < all.size() ? fitting(all[number], kLongestLine) : "");
   const int x = at.x - kMargin + query.left * letterWidth();
   size_t column = 0;
-  while (column < line.size() && textWidth(line.substr(0, column + 1), query.font) <= x) ++column;
+  while (column < line.size() && textWidth(fitting(line, column + 1), query.font) <= x) ++column;
   if (DebugMode)
     UMessage(filledText("%s\ncolumn %d: %s", {line, column, line.substr(column, 1)}).c_str());
   const TextWindowTurn turn(WinBlockOf(query.window));

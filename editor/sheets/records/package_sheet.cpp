@@ -1,5 +1,6 @@
 // The sheet of electrical packages, each with its pins. They come and go with the schematic.
 #include "editor/edits/commit.h"
+#include "editor/edits/names.h"
 #include "editor/sheets/records/part_selection.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
@@ -84,7 +85,7 @@ void describe(Form& form, const PartSelection& chosen, Row first) {
 /// Nothing when it is left as it is.
 std::optional<int> typedName(const Form& form, int field) {
   const std::string name = form.text(field);
-  return name.empty() ? std::optional<int>() : NameCreate(name.c_str());
+  return name.empty() ? std::optional<int>() : edits::createName(name);
 }
 
 void change(const Form& form, const std::vector<Row>& rows) {

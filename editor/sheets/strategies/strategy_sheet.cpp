@@ -1,6 +1,7 @@
 // The sheet of routing strategies: how each moves its window over the board.
-#include <cstdio>
+#include <cstring>
 
+#include "editor/edits/names.h"
 #include "editor/sheets/sheet_dialog.h"
 #include "editor/sheets/sheets.h"
 #include "editor/sheets/strategies/routing_strategies.h"
@@ -52,7 +53,7 @@ std::string diagonals(Row row) {
 constexpr Column kColumns[] = {
     {msg::kName, Align::Left,
      [](Row row) {
-       return filledText("%d %.24s", {row.id, strategyName(row)});
+       return filledText("%d %s", {row.id, std::string(platform::fitting(strategyName(row), 24))});
      }},
     {msg::kWindow, Align::Centre,
      [](Row row) {
@@ -88,7 +89,8 @@ int16_t windowSize(std::optional<int> given, Row row, int16_t size, short& saved
 
 void change(const Form& form, Row row, DbSf& strategy) {
   if (const std::string name = form.text(msg::kNameField); !name.empty())
-    std::snprintf(strategy.name, sizeof strategy.name, "%.31s", name.c_str());
+    std::strcpy(strategy.name,
+                edits::cutText(platform::latinOrUtf8(name), sizeof strategy.name - 1).c_str());
   const auto width = form.number(msg::kWidth, kLeastWindow, kMostWindow),
              height = form.number(msg::kHeight, kLeastWindow, kMostWindow),
              overlapX = form.number(msg::kOverlapX, 1, 100),

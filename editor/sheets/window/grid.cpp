@@ -2,12 +2,12 @@
 #include "editor/sheets/window/grid.h"
 
 #include <algorithm>
-#include <cctype>
 #include <ranges>
 #include <utility>
 
 #include "editor/sheets/sheets.h"
 #include "editor/shell/commands.h"
+#include "platform/text.h"
 
 using namespace platform;
 
@@ -28,7 +28,7 @@ std::vector<std::string> linesOf(const std::string& heading) {
 
 /// A heading claims the room of capitals, also for the blanks that pad it.
 int roomOf(std::string line) {
-  for (char& letter : line) letter = letter == ' ' ? '_' : char(std::toupper(uint8_t(letter)));
+  for (char& letter : line) letter = letter == ' ' ? '_' : upperCase(letter);
   return textWidth(line);
 }
 
@@ -132,7 +132,7 @@ void fitColumns(EditGrid& grid, int first, int end, int step) {
     if (column.flags & kColourColumn) continue;
     for (int row = first; row < std::min(end, grid.rowCount()); row += step) {
       const std::string text = cellText(row, i);
-      const int average = static_cast<int>(text.size()) * grid.charWidth;
+      const int average = static_cast<int>(letterCount(text)) * grid.charWidth;
       if (2 * average + margins <= column.width) continue;  // not even in the widest letters
       column.width = std::max(column.width, std::max(average, textWidth(text)) + margins);
     }

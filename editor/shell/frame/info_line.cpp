@@ -14,6 +14,7 @@
 #include "editor/shell/menus/menus.h"
 #include "messages/shell.h"
 #include "platform/clock.h"
+#include "platform/text.h"
 #include "zibdb.h"
 
 using namespace platform;
@@ -139,7 +140,7 @@ WinBlock* currentBlock() { return Ui ? Ui->block : nullptr; }
 
 template <size_t size>
 void copyInto(char (&to)[size], const std::string& text) {
-  std::snprintf(to, size, "%s", text.c_str());
+  to[platform::fitting(text, size - 1).copy(to, size - 1)] = '\0';
 }
 
 bool isHeld() {

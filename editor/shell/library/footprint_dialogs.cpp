@@ -47,8 +47,7 @@ std::string readName(WindowId dialog) {
     platform::focusControl(dialog, kName);
     return "";
   }
-  char upper[kLongest + 1];
-  return LstrToUpper(upper, name.c_str()), upper;
+  return platform::upperCase(name);
 }
 
 // ---------------------------------------------------------------- where to save

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "editor/dialogs/forms/form.h"
+#include "editor/edits/names.h"
 #include "editor/shell/settings/options.h"
 #include "messages/shell.h"
 #include "zibdb.h"
@@ -31,18 +32,21 @@ int NamePatternAsk() {
   form.label(kExplanation, LangStr(kExplanationText));
   form.edit(kPattern, kWidth, pattern);
   return form.run([&] {
-    const std::string typed = form.wholeText(kPattern).substr(0, kLongest);
+    const std::string typed = form.wholeText(kPattern);
     if (typed.empty()) throw dialogs::Refusal{kPattern};
-    pattern = typed;
+    pattern = edits::cutText(typed, kLongest);
   });
 }
 
 int NamePatternMatch(const char* name, int strict) {
   if (!strict) return LstrWildMatch(name, pattern.c_str());
-  const char* wanted = pattern.c_str();
-  for (; *name; ++name, ++wanted)
-    if (!*wanted || (*wanted != '?' && *wanted != *name)) return 0;
-  return wanted[std::strspn(wanted, "?")] == '\0';
+  std::string_view rest = name, wanted = pattern;
+  while (!rest.empty()) {
+    if (wanted.empty()) return 0;
+    const char32_t letter = platform::takeLetter(rest), sign = platform::takeLetter(wanted);
+    if (sign != '?' && sign != letter) return 0;
+  }
+  return wanted.find_first_not_of('?') == wanted.npos;
 }
 
 int TouchSuffixSiblings(int kind, const void* record) {

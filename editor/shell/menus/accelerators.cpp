@@ -1,7 +1,6 @@
 #include "editor/shell/menus/accelerators.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstring>
 #include <optional>
@@ -141,8 +140,7 @@ int UAccelFind(int modifiers, int key) {
 
 void UMenuMnemonicAccel(int command, int modifiers) {
   const char* mark = std::strpbrk(LangStr(command), "|&");
-  if (mark && mark[1])
-    UAccelAdd(std::toupper(static_cast<unsigned char>(mark[1])), modifiers, command);
+  if (mark && mark[1]) UAccelAdd(platform::upperCase(mark[1]), modifiers, command);
 }
 
 void addCommandKeys() {

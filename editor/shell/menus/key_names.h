@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cctype>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -10,6 +9,7 @@
 
 #include "editor/shell/menus/accelerators.h"
 #include "platform/keys.h"
+#include "platform/text.h"
 
 struct Key {
   int key;
@@ -50,7 +50,7 @@ inline Key keyNamed(std::string_view name) {
     const Key key = keyNamed(name.substr(modifier.name.size()));
     return {key.key, key.modifiers | modifier.kind};
   }
-  if (name.size() == 1) return {std::toupper(static_cast<unsigned char>(name[0])), kCharacter};
+  if (name.size() == 1) return {platform::upperCase(name[0]), kCharacter};
   for (const NamedKey& known : kNamedKeys)
     if (known.name == name) return {known.key, known.kind};
   if (name.starts_with('F'))

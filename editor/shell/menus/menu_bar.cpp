@@ -9,6 +9,7 @@
 #include "editor/shell/menus/accelerators.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/views/views.h"
+#include "platform/text.h"
 #include "zibdb.h"
 
 using namespace platform;
@@ -39,7 +40,7 @@ void addKeyOf(int command, std::string_view key, const std::string& text) {
     key.remove_prefix(1);
   }
   if (key.size() != 1) UFatalError(32233, text.c_str());
-  UAccelAdd(std::toupper(static_cast<unsigned char>(key[0])), modifiers, command);
+  UAccelAdd(platform::upperCase(key[0]), modifiers, command);
 }
 
 void addBarItem(MenuId menu, const MenuLine& line) {

@@ -8,6 +8,7 @@
 #include "editor/tools/common/session.h"
 #include "editor/tools/components/picking.h"
 #include "messages/tools.h"
+#include "platform/text.h"
 
 using namespace tools;
 
@@ -30,7 +31,7 @@ void addButtons(dialogs::Form& form, std::span<const int> candidates, int propos
     const DbComp& component = *CompGetPtr(candidates[i]);
     std::string text = filledText("%s.%d ", {NameStr(component.name), padCountOf(component)});
     if (row != ud::kNewRow) {
-      text.resize(std::max<size_t>(text.size(), kColumnWidth), ' ');
+      text = platform::padded(text, kColumnWidth);
     } else if (component.footprint != 0) {
       const ScratchSym head;
       SymGetHeader(component.footprint, head.get());

@@ -1,6 +1,7 @@
 // The dialogs for nets, pins, layers, drawing, padstacks and footprints.
 #include "editor/base/settings_in_force.h"
 #include "editor/shell/library/library_manager.h"
+#include "messages/base.h"
 #include "messages/dialogs.h"
 #include "platform/dialogs.h"
 #include "support/conflicts.h"
@@ -264,6 +265,34 @@ TEST_F(Records, AttachedDrawingStaysWhereItLies) {
   EXPECT_STREQ(after.text, "&Value");
   EXPECT_EQ((Point{after.x, after.y}), (Point{before.x, before.y}));
   EXPECT_EQ(normalisedAngle(after.rotation), before.rotation);
+}
+
+TEST_F(Records, ATextKeepsItsBytesUntilItIsTypedAndTellsWhatIsLost) {
+  using texts::text_dialog::kDrawnAsBox;
+  DbText text = title();
+  std::strcpy(text.text, "\xB5H");  // as old boards have it
+  TextPut(titleId, &text);
+  const std::string ohms = [] {
+    std::string many;
+    for (int i = 0; i < 60; ++i) many += "Ω";
+    return many;
+  }();
+  const struct {
+    std::string steps, stored, box;
+  } cases[] = {
+      {"set 51849 100", "\xB5H", ""},
+      {"set 51829 10µH", "10\xB5H", ""},
+      {"set 51829 抵抗", "抵抗", messageText(kDrawnAsBox, "抵抗")},
+      {"set 51829 " + ohms, ohms.substr(0, 100),
+       messageText(texts::shared::kCut, ohms.substr(0, 100))},
+  };
+  for (const auto& [steps, stored, box] : cases) {
+    load(kKindText, titleId);
+    EXPECT_EQ(through(UeText, steps + ", " + kOk), 1);
+    TextGet(titleId, &text);
+    EXPECT_EQ(text.text, stored);
+    EXPECT_EQ(lastBox(), box);
+  }
 }
 
 TEST_F(Records, AHeightSurvivesSavingAndLoading) {

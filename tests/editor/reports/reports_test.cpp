@@ -2,6 +2,7 @@
 
 #include "editor/base/preferences.h"
 #include "editor/placer/parts/pin_exchange.h"
+#include "editor/reports/report_tables.h"
 #include "editor/sheets/sheet.h"
 #include "editor/shell/frame/windows.h"
 #include "support/editor_run.h"
@@ -39,6 +40,19 @@ TEST(Reports, HoldNoSeedOfAPourForATestPoint) {
   const DbAttr seed{kAttrTestPin, kKindComponent, 0, 0, int16_t(CompFind("R2")), 1, 0, 0, 1, {}};
   AttrPut(&seed);
   EXPECT_EQ(report(), before);
+}
+
+TEST(Reports, HaveColumnsAsWideAsTheirLetters) {
+  openDemo();
+  Report report = allReports()[0];
+  report.columns.resize(2);
+  report.rows = [] { return ReportRows{{"4Ω", "|"}, {"4W", "|"}}; };
+  const std::string text = reportText(report);
+  const auto width = [&](const char* entry) {
+    const std::string line = text.substr(text.find(entry));
+    return platform::letterCount(line.substr(0, line.find('|')));
+  };
+  EXPECT_EQ(width("4Ω"), width("4W"));
 }
 
 TEST(Reports, GoWhereThePersonSaysButNotOverTheBoard) {

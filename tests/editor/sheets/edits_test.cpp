@@ -4,12 +4,14 @@
 #include "editor/output/devices/apertures.h"
 #include "editor/sheets/strategies/routing_strategies.h"
 #include "editor/shell/files/board_environment.h"
+#include "messages/base.h"
 #include "messages/sheets.h"
 #include "platform/files.h"
 #include "platform/writers_turn.h"
 #include "sheet_session.h"
 #include "zibdb/attributes.h"
 #include "zibdb/marker_types.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
 namespace script = platform::script;
@@ -86,7 +88,8 @@ TEST_F(SheetEdits, StrategiesChangeAndTheBoardCountsAsModified) {
   click(2, 0);
   edit("set 54701 " + std::string(40, 'n') +
        ", set 54743 501, click 31340, set 54743 200, click 54722, click 31340");
-  EXPECT_NE(lastBox().find("500"), std::string::npos);
+  EXPECT_NE(script::boxes()[1].text.find("500"), std::string::npos);
+  EXPECT_EQ(lastBox(), messageText(texts::shared::kCut, std::string(31, 'n')));
   EXPECT_EQ(cell(2, 1), "200,  120");
   EXPECT_EQ(cell(2, 3), "Whole board");
   EXPECT_TRUE(header().modified);

@@ -1,5 +1,4 @@
 // Copying padstacks and footprints between databases, which may differ in units and layers.
-#include <strings.h>
 
 #include <algorithm>
 #include <cmath>
@@ -10,6 +9,7 @@
 #include <vector>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/component_names.h"
@@ -151,12 +151,11 @@ class Passage {
   }
 
   static int matching(const LayerNames& layer, const std::vector<LayerNames>& candidates) {
-    const auto same = [](const std::string& a, const std::string& b) {
-      return strcasecmp(a.c_str(), b.c_str()) == 0;
-    };
+    using platform::sameName;
     for (size_t i = 1; i < candidates.size(); i++)
-      if (same(layer.name, candidates[i].name) || same(layer.nickname, candidates[i].nickname) ||
-          same(layer.libraryName, candidates[i].libraryName))
+      if (sameName(layer.name, candidates[i].name) ||
+          sameName(layer.nickname, candidates[i].nickname) ||
+          sameName(layer.libraryName, candidates[i].libraryName))
         return int(i);
     return 0;
   }
@@ -211,7 +210,7 @@ int copyPadstack(const DbThru& padstack, const Passage& passage, bool overwrite)
       return id;
     }
     const std::string number = '_' + std::to_string(i);
-    candidate = name.substr(0, kMaxNameLength - number.size()) + number;
+    candidate = std::string(platform::fitting(name, kMaxNameLength - number.size())) + number;
   }
 }
 

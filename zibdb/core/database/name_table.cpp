@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/database.h"
@@ -44,9 +45,11 @@ std::string unpacked(uint32_t id) {
   return text;
 }
 
-/// Puts `c` at `at`; a full text first loses its last character.
+void cut(std::string& text, size_t length) { text.resize(platform::fitting(text, length).size()); }
+
+/// Puts `c` at `at`; a full text first loses its last letter.
 void insert(std::string& text, size_t at, char c, size_t maxLength) {
-  if (text.size() >= maxLength) text.pop_back();
+  cut(text, maxLength - 1);
   text.insert(std::min(at, text.size()), 1, c);
 }
 
@@ -64,7 +67,7 @@ void countUp(std::string& text, size_t last, size_t maxLength) {
 /// Brings `text` down to `maxLength`; true when there is a next name to make of it.
 bool fits(std::string& text, size_t maxLength) {
   if (text.size() <= maxLength) return maxLength > 0;
-  text.resize(maxLength);
+  cut(text, maxLength);
   return false;
 }
 
@@ -135,9 +138,9 @@ int NameCreate(const char* text) {
 
 void NameLoad(int id, int maxLength, char* text) {
   const std::string name = requireDb(5221305, 356).names->text(id);
-  const size_t length = std::min<size_t>(name.size(), std::clamp(maxLength, 0, kMaxNameLength));
-  std::memcpy(text, name.data(), length);
-  text[length] = 0;
+  const std::string_view part = platform::fitting(name, std::clamp(maxLength, 0, kMaxNameLength));
+  std::memcpy(text, part.data(), part.size());
+  text[part.size()] = 0;
 }
 
 char* NameStr(int id) {
@@ -173,7 +176,7 @@ void NamePinIncr(char* text, int maxLength) {
     } else if (last == 'Z') {
       name.back() = 'A';
       insert(name, name.size(), 'A', maxLength);
-    } else if (last == 0 || last == '~' || last == '\xFF') {  // nothing printable follows
+    } else if (last == 0 || uint8_t(last) >= '~') {  // no letter follows
       insert(name, name.size(), '1', maxLength);
     } else {
       ++name.back();

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -185,7 +186,7 @@ void giveOwnFootprint(int id) {
   const ScratchSym footprint;
   SymGet(original, footprint.get());
   std::string name = std::string(NameStr(footprint->name)) + '_' + NameStr(component.name);
-  name.resize(std::min(name.size(), size_t{kMaxNameLength}));
+  name.resize(platform::fitting(name, kMaxNameLength).size());
   const bool bottom = component.flags & kCompBottom;
   if (bottom && !canMirror(*footprint)) throw BadFile{texts::file_faults::kManyPadstacks};
   footprint->name = NameCreate(name.c_str());
@@ -241,7 +242,7 @@ void markValueTexts() {
   for (int i = 1; i <= activeDb->header.textCount; i++) {
     TextGet(i, &text);
     if (text.type != kTextAttribute ||
-        (strcasecmp(text.text, "&Value") != 0 && strcasecmp(text.text, "Value") != 0))
+        (!platform::sameName(text.text, "&Value") && !platform::sameName(text.text, "Value")))
       continue;
     text.type = kTextValue;
     TextPut(i, &text);

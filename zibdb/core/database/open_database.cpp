@@ -1,12 +1,11 @@
 #include "zibdb/core/database/open_database.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cstring>
 #include <ctime>
 #include <vector>
 
+#include "platform/text.h"
 #include "zibdb/backups.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
@@ -56,7 +55,7 @@ Databases::iterator newest(Match matches) {
 }
 
 Databases::iterator newestNamed(const char* name) {
-  return newest([name](const DbBlock& db) { return !strcasecmp(db.name.c_str(), name); });
+  return newest([name](const DbBlock& db) { return platform::sameName(db.name, name); });
 }
 
 Databases::iterator withId(int id) {

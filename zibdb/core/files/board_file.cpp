@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
+#include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/record_names.h"
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/database.h"
@@ -79,10 +81,14 @@ int BoardFile::next() {
 
 void BoardFile::addName(const char* text) {
   if (nameCount_ == kMaxNames) throw BadFile{texts::file_faults::kLooseNames};
-  nameBytes_ += std::strlen(text);
-  if (nameBytes_ > kMaxNameBytes) throw BadFile{texts::file_faults::kManyNames};
   if (nameCount_ == int(names_.size())) names_.emplace_back();
-  names_[nameCount_++] = text;
+  std::string& name = names_[nameCount_++] = platform::utf8(text);
+  if (name.size() > kMaxNameLength) {
+    LogStrStr("A name is too long and was cut: ", name.c_str());
+    name.resize(platform::fitting(name, kMaxNameLength).size());
+  }
+  nameBytes_ += name.size();
+  if (nameBytes_ > kMaxNameBytes) throw BadFile{texts::file_faults::kManyNames};
 }
 
 void BoardFile::checkNames(int kind) const {

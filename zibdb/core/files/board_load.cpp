@@ -1,9 +1,9 @@
 #include "zibdb/core/files/board_load.h"
 
-#include <cctype>
 #include <cstring>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -133,9 +133,7 @@ void storePadstack(BoardFile& file) {
     file.createNames(&padstack);
     return ThruPut(ThruCreate(), &padstack);
   }
-  std::string name = file.name(0);
-  for (char& c : name) c = char(std::toupper(static_cast<unsigned char>(c)));
-  padstack.name = NameCreate(name.c_str());
+  padstack.name = NameCreate(platform::upperCase(std::string(file.name(0))).c_str());
   ThruPut(position, &padstack);
 }
 

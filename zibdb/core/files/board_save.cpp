@@ -146,9 +146,7 @@ void BoardWriter::write(int kind, void* record) {
   if (kind == kKindConnection) cutFromLostPins(*static_cast<DbConn*>(record));
   leftOut_.renumber(kind, record);
   forEachName(kind, record, old_, [&](NameField field) {
-    char text[kMaxNameLength + 1];
-    NameLoad(field.get(), kMaxNameLength, text);
-    file_.write(kKindName, text, old_);
+    file_.write(kKindName, platform::latinOrUtf8(NameStr(field.get())).data(), old_);
     if (kind == kKindPackage) field.set(0);
   });
   if (old_ && hasOldForm(kind)) {

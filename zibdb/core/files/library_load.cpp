@@ -2,13 +2,12 @@
 //
 // Each comes through a scratch database that holds just what belongs to it. The caller's
 // database is active again on every way out.
-#include <strings.h>
-
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/config.h"
@@ -22,12 +21,12 @@
 
 namespace {
 
+using platform::sameName;
+
 constexpr char kLastPadstackLibrary[] = "padstack.llb";
 
 // Marks of drawing that comes from a component, while it is gathered.
 constexpr int16_t kObsFromComponent = 0x1000;
-
-bool sameText(const char* a, const char* b) { return strcasecmp(a, b) == 0; }
 
 /// Fills a new database of that name with `fill`, which tells whether it found what it sought.
 /// The database's id, or 0 without leaving one.
@@ -132,7 +131,7 @@ void FootprintPicker::findModel(const char* path) {
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) {
     if (kind == kKindFootprint) {
       originals.push_back(file.record<DbSym>().original);
-      if (position_ == 0 && sameText(file.name(0), wanted_)) position_ = file.position(kind);
+      if (position_ == 0 && sameName(file.name(0), wanted_)) position_ = file.position(kind);
     }
     if (kind != kKindComponent || position_ == 0) continue;
     const auto& component = file.record<DbComp>();
@@ -186,7 +185,7 @@ bool holdsFootprint(const char* path, const char* name) {
   try {
     BoardFile file(path);
     for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
-      if (kind == kKindFootprint && sameText(file.name(0), name) &&
+      if (kind == kKindFootprint && sameName(file.name(0), name) &&
           !(file.record<DbSym>().flags & kFootprintFreeViaOrTestPoint))
         return true;
   } catch (const BadFile& fault) {
@@ -231,7 +230,7 @@ int DbLoadThruToNewDatabase(const char* padstack, const char* path) {
          kind = file.next()) {
       const bool beyondVias =
           kind == kKindPadstack && file.position(kind) > file.header().viaPadstackCount;
-      if (beyondVias && !sameText(file.name(0), padstack)) continue;
+      if (beyondVias && !sameName(file.name(0), padstack)) continue;
       storeGround(file, kind);
       if (beyondVias) return true;
     }

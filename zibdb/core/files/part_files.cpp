@@ -77,6 +77,7 @@ class PartFile {
       LogStrStr("Error opening library file:", path);
       return {};
     }
+    file.text_ = platform::utf8(file.text_);
     return file;
   }
 
@@ -141,9 +142,7 @@ void addAlternates(int component, Words& words) {
 }
 
 void copyWord(char* to, const std::string& word) {
-  const size_t length = std::min(word.size(), kMaxWord);
-  std::memcpy(to, word.data(), length);
-  to[length] = '\0';
+  to[platform::fitting(word, kMaxWord).copy(to, kMaxWord)] = '\0';
 }
 
 /// As a word that reads back as one.
@@ -221,7 +220,8 @@ int PartWrite(const char* part, const char* package, const char* footprint) {
     LogStrStr("Error opening user part file:", path);
     return 0;
   }
-  std::fprintf(file.get(), "%-16s %-10s %s\n", written(part).c_str(),
-               written(package[0] ? package : kNoPackage).c_str(), written(footprint).c_str());
+  const std::string columns = platform::padded(written(part), 16) + ' ' +
+                              platform::padded(written(package[0] ? package : kNoPackage), 10);
+  std::fprintf(file.get(), "%s %s\n", columns.c_str(), written(footprint).c_str());
   return std::fflush(file.get()) == 0;
 }

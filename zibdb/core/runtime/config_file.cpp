@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "platform/profile.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/path_buffer.h"
@@ -101,7 +102,9 @@ void closeForgotten(int code) {
   ComIniClose();
 }
 
-void copyText(char* to, std::string_view text) { to[text.copy(to, kLongestText)] = '\0'; }
+void copyText(char* to, std::string_view text) {
+  to[platform::fitting(text, kLongestText).copy(to, kLongestText)] = '\0';
+}
 
 char* ownCopy(std::string_view text) {
   char* copy = new char[text.size() + 1];

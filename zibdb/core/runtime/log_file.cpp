@@ -9,6 +9,7 @@
 #include "messages/library.h"
 #include "platform/files.h"
 #include "platform/own_files.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 
 namespace {
@@ -37,7 +38,7 @@ std::string timeStamp() {
 
 void LogStrStr(const char* text, const char* data) {
   std::string line = timeStamp() + text + data;
-  if (line.size() > kLongestLine) line.resize(kLongestLine);
+  line.resize(platform::fitting(line, kLongestLine).size());
   OutStr(line.c_str());
   const platform::File log = platform::openOwnFile(kLogName, "a");
   if (log) std::fprintf(log.get(), "%s\n", line.c_str());

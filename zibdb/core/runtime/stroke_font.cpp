@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/files.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/core/database/open_database.h"
@@ -19,6 +20,7 @@
 #include "zibdb/font_file.h"
 #include "zibdb/numbers.h"
 #include "zibdb/scratch.h"
+#include "zibdb/text_letters.h"
 
 namespace {
 
@@ -102,6 +104,13 @@ StrokeFont readFont(const char* path) {
 
 // ---------------------------------------------------------------- strokes of a text
 
+int characterOf(char32_t letter) {
+  constexpr char32_t kMicro = 0xB5, kGreekMu = 0x3BC, kOmega = 0x3A9, kOhm = 0x2126;
+  if (letter == kGreekMu) return kMicro;
+  if (letter == kOmega || letter == kOhm) return kOhmCharacter;
+  return letter <= 0xFF ? int(letter) : kBoxCharacter;
+}
+
 int bounded(double value) { return std::clamp(truncated(value), -kFar, kFar); }
 
 Point pointOn(const TextStroke& stroke, bool end) {
@@ -149,8 +158,8 @@ class Setter {
   void straight() {
     int64_t pen = 0;
     const int64_t gap = int64_t{text_.strokeWidth} * (text_.charAngle == 0 ? 2 : 4);
-    for (const unsigned char character : characters()) {
-      const std::span strokes = append(character);
+    for (std::string_view rest = letters(); !rest.empty();) {
+      const std::span strokes = append(characterOf(platform::takeLetter(rest)));
       turn(strokes, text_.charAngle);
       const Width width = widthOf(strokes);
       const int shift = std::max(0, -width.low);
@@ -166,8 +175,8 @@ class Setter {
   void onCircle() {
     const int radius = text_.radius;
     int angle = normalisedAngle(text_.rotation + kHalfTurn);
-    for (const unsigned char character : characters()) {
-      const std::span strokes = append(character);
+    for (std::string_view rest = letters(); !rest.empty();) {
+      const std::span strokes = append(characterOf(platform::takeLetter(rest)));
       const int high = widthOf(strokes).high;
       const int64_t width = (high > 0 ? high : blank()) + int64_t{text_.strokeWidth} * 2;
       move(strokes, -(width / 2), 0);
@@ -181,9 +190,7 @@ class Setter {
   }
 
  private:
-  std::string_view characters() const {
-    return {text_.text, strnlen(text_.text, sizeof text_.text)};
-  }
+  std::string_view letters() const { return {text_.text, strnlen(text_.text, sizeof text_.text)}; }
 
   std::span<TextStroke> all() { return {out_.stroke, size_t(out_.count)}; }
 
@@ -276,6 +283,17 @@ void TextGetSegments(DbText* text, TextStrokes* out) {
 void TextCalcMinMax(DbText* text) {
   const ScratchStrokes strokes;
   TextGetSegments(text, strokes.get());
+}
+
+std::string lettersWithoutStrokes(std::string_view text) {
+  std::string found;
+  while (!text.empty()) {
+    const std::string_view before = text;
+    const bool isDrawn = characterOf(platform::takeLetter(text)) != kBoxCharacter;
+    const std::string_view letter = before.substr(0, before.size() - text.size());
+    if (!isDrawn && found.find(letter) == found.npos) found += letter;
+  }
+  return found;
 }
 
 void GetRawCharSegs(int character, TextStrokes* out) {

@@ -4,22 +4,24 @@
 #include <cstring>
 #include <string_view>
 
+#include "platform/text.h"
 #include "zibdb/config.h"
 
 namespace {
 
+using platform::upperCase;
+
 constexpr size_t kLongestText = 255;
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
-char upper(char c) { return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c; }
 int order(char a, char b) { return uint8_t(a) - uint8_t(b); }
 
 /// Copies what fits; `from` may lie within `to`. Returns the end of the copy.
 char* copyText(char* to, std::string_view from, size_t longest = kLongestText) {
-  const size_t length = std::min(from.size(), longest);
-  std::memmove(to, from.data(), length);
-  to[length] = '\0';
-  return to + length;
+  from = platform::fitting(from, longest);
+  std::memmove(to, from.data(), from.size());
+  to[from.size()] = '\0';
+  return to + from.size();
 }
 
 void appendText(char* to, std::string_view text) {
@@ -73,16 +75,19 @@ int lstrAlphaCmp(const char* a, const char* b) {
 }
 
 char* LstrToUpper(char* to, const char* from) {
-  std::transform(to, copyText(to, from), to, upper);
+  std::transform(to, copyText(to, from), to, [](char letter) { return upperCase(letter); });
   return to;
 }
 
 int LstrWildMatch(const char* text, const char* pattern) {
-  for (; *text; ++text, ++pattern) {
-    if (pattern[0] == '*' && pattern[1] == '\0') return 1;
-    if (*pattern != '?' && upper(*pattern) != upper(*text)) return 0;
+  std::string_view rest = text, wanted = pattern;
+  while (!rest.empty()) {
+    if (wanted == "*") return 1;
+    if (wanted.empty()) return 0;
+    const char32_t letter = platform::takeLetter(rest), sign = platform::takeLetter(wanted);
+    if (sign != '?' && upperCase(sign) != upperCase(letter)) return 0;
   }
-  return pattern[std::strspn(pattern, "?*")] == '\0';
+  return wanted.find_first_not_of("?*") == wanted.npos;
 }
 
 char* LstrTrim(char* to, const char* from) {
@@ -100,7 +105,7 @@ char* LstrTrimRtn(char* text) {
 }
 
 int compareIgnoringCase(const char* a, const char* b) {
-  while (*a && upper(*a) == upper(*b)) ++a, ++b;
-  const int difference = order(upper(*a), upper(*b));
+  while (*a && upperCase(*a) == upperCase(*b)) ++a, ++b;
+  const int difference = order(upperCase(*a), upperCase(*b));
   return (difference > 0) - (difference < 0);
 }

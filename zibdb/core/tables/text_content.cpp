@@ -1,7 +1,8 @@
 // What texts say on a component, where they stand on the board, and how they are coloured.
-#include <cstdio>
+#include <cstring>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/core/tables/color_table.h"
 #include "zibdb/core/tables/component_table.h"
@@ -10,13 +11,16 @@
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/extents.h"
 #include "zibdb/scratch.h"
+#include "zibdb/text_letters.h"
 
 namespace {
 
 using namespace texts::text_content;
 
-void setText(DbText* text, const char* words) {
-  std::snprintf(text->text, sizeof text->text, "%s", words);
+void setText(DbText* text, std::string_view words) {
+  constexpr size_t kLongest = sizeof text->text - 1;
+  std::memset(text->text, 0, sizeof text->text);
+  platform::fitting(words, kLongest).copy(text->text, kLongest);
 }
 
 const DbComp* ownerComponent(const DbText& text) {
@@ -55,14 +59,13 @@ const char* originalFootprintName(int footprint, int fromTable) {
 /// The component's value of the attribute that the text names, with or without '&' before it.
 bool attributeText(DbText* text) {
   if (text->owner >= 0) return false;
-  const char* name = text->text[0] == '&' ? text->text + 1 : text->text;
+  const std::string whole = platform::utf8(text->text);
+  const std::string name = whole.substr(whole.starts_with('&'));
   QueryAttrib entry;
   DbAttr attribute;
   for (int i = SchemAttribLimit(0); i >= 0; --i) {
     GetQueryAttrib(i, 0, &entry);
-    if (compareIgnoringCase(entry.name, text->text) != 0 &&
-        compareIgnoringCase(entry.name, name) != 0)
-      continue;
+    if (!platform::sameName(entry.name, whole) && !platform::sameName(entry.name, name)) continue;
     if (!AttrGet(kAttrPartField, kKindComponent, -text->owner, entry.value, &attribute)) continue;
     setText(text, NameStr(attribute.name));
     return true;
@@ -73,6 +76,10 @@ bool attributeText(DbText* text) {
 Colored colored(const DbText& text) { return {kRuleText, text.layer, text.type, kTextAnyType}; }
 
 }  // namespace
+
+void setLetters(DbText& text, std::string_view letters) {
+  setText(&text, platform::latinOrUtf8(letters));
+}
 
 void resolveText(DbText* text) {
   if (text->type == kTextReference) setText(text, LangStr(kReferenceMessage));

@@ -11,6 +11,10 @@ constexpr int kFontMinorVersion = 0;
 constexpr int kMostCharacters = 256;
 constexpr int kMostStrokes = 255;  ///< of one character
 
+// The codes are those of Latin-1, and two that it does not use:
+constexpr int kBoxCharacter = 0x7F;  ///< for every letter that the font has not
+constexpr int kOhmCharacter = 0x100;
+
 struct FontHead {
   char title[40];
   int16_t majorVersion;

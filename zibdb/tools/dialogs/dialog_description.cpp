@@ -1,10 +1,10 @@
 // Describing a dialog. Every entry takes its size from its text, so that nobody gives coordinates.
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 #include <utility>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/dialog_rows.h"
@@ -22,7 +22,9 @@ constexpr int kFullRow = 100;  ///< more than any row has: the next entry of N i
 std::vector<std::unique_ptr<Dialog>> dialogs;
 Dialog* current = nullptr;
 
-std::string shortened(const char* text) { return std::string(text).substr(0, kLongestText); }
+std::string shortened(const char* text) {
+  return std::string(platform::fitting(text, kLongestText));
+}
 int lengthOf(const std::string& text) { return static_cast<int>(text.size()); }
 int numberOfId(int id) { return id & 0xFFFF; }  // controls know the lower half only
 
@@ -322,5 +324,5 @@ int UDAddSpace(int row) {
 
 int parseAccel(const char* text) {
   const char* mark = std::strchr(text, '&');
-  return mark ? std::toupper(static_cast<unsigned char>(mark[1])) : 0;
+  return mark ? platform::upperCase(mark[1]) : 0;
 }

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/config.h"
 #include "zibdb/message_format.h"
@@ -37,7 +38,7 @@ const DialogItem* fieldAfter(const DialogItem* label, bool combosToo) {
 }
 
 int giveText(std::string_view from, char* text, int size) {
-  if (size > 0) text[from.copy(text, size - 1)] = '\0';
+  if (size > 0) text[platform::fitting(from, size - 1).copy(text, size - 1)] = '\0';
   return 1;
 }
 
@@ -172,7 +173,7 @@ void UDGetString(char* text) {
 }
 void UDSetString(const char* text) {
   constexpr size_t kLongest = 255;
-  needDialog(31345).passedText = std::string(text).substr(0, kLongest);
+  needDialog(31345).passedText = platform::fitting(text, kLongest);
 }
 int UDGetUserValue() { return needDialog(31346).passedNumber; }
 void UDSetUserValue(int value) { needDialog(31347).passedNumber = value; }

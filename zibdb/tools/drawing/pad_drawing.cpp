@@ -1,8 +1,8 @@
 // The copper of one pad on one layer, with what is written on it.
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
+#include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
@@ -158,7 +158,7 @@ void drawPinName(const DbSymPad& record, const PadLook& pad, int mode) {
   text.strokeWidth = 1;
   text.layer = uint8_t(Ui->layer);
   NameLoad(record.pinName, sizeof text.text - 1, text.text);
-  const int length = int(std::strlen(text.text));
+  const int length = int(platform::letterCount(text.text));
   if (width == height) {
     text.height = height / 2;
     text.x = pad.x - length * text.height / 4;

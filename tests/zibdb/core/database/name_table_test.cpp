@@ -73,23 +73,16 @@ TEST_F(Names, CountUp) {
     const char* to;
   };
   for (const Case& c : std::vector<Case>{
-           {NameIncr, "R9", 10, "R10"},
-           {NameIncr, "C99", 10, "C100"},
-           {NameIncr, "R1A", 10, "R2A"},
-           {NameIncr, "GND", 10, "GND2"},
-           {NameIncr, "U999", 4, "U100"},
-           {NameIncr, "", 10, "2"},
-           {NameIncr, "LONGER", 4, "LONG"},
-           {NameIncr, "R1", 0, ""},
-           {NameIncr, "GND", 3, "GN2"},
-           {NamePinIncr, "A", 10, "B"},
-           {NamePinIncr, "Z", 10, "AA"},
-           {NamePinIncr, "AZ", 10, "AAA"},
-           {NamePinIncr, "9", 10, "10"},
-           {NamePinIncr, "A19", 10, "A20"},
-           {NamePinIncr, "", 10, "1"},
-           {NamePinIncr, "A~", 10, "A~1"},
-           {NamePinIncr, "AZ", 2, "AA"},
+           {NameIncr, "R9", 10, "R10"},     {NameIncr, "C99", 10, "C100"},
+           {NameIncr, "R1A", 10, "R2A"},    {NameIncr, "GND", 10, "GND2"},
+           {NameIncr, "U999", 4, "U100"},   {NameIncr, "", 10, "2"},
+           {NameIncr, "LONGER", 4, "LONG"}, {NameIncr, "R1", 0, ""},
+           {NameIncr, "GND", 3, "GN2"},     {NamePinIncr, "A", 10, "B"},
+           {NamePinIncr, "Z", 10, "AA"},    {NamePinIncr, "AZ", 10, "AAA"},
+           {NamePinIncr, "9", 10, "10"},    {NamePinIncr, "A19", 10, "A20"},
+           {NamePinIncr, "", 10, "1"},      {NamePinIncr, "A~", 10, "A~1"},
+           {NamePinIncr, "AZ", 2, "AA"},    {NamePinIncr, "Ω", 10, "Ω1"},
+           {NameIncr, "R1Ω", 4, "R2Ω"},     {NameIncr, "RΩ", 3, "R2"},
        }) {
     char text[16];
     std::string(c.from).copy(text, sizeof text);

@@ -87,6 +87,23 @@ TEST_P(OutsideBoard, HasItsPadsJoinedAndStaysAsItIs) {
   EXPECT_TRUE(again == third) << "without a reload the bytes are the same";
 }
 
+TEST(BoardLoad, FindsNamesAsTheyAreTypedAndKeepsTheirBytes) {
+  {
+    OutsideFile file("old.ZIB");
+    file.ground().footprint("F", {{0, 0, 0, 1, 0, 0}}).component("R-\xB5IKRO", 1, 0, 0);
+    file.net("47kΩ");
+  }
+  ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
+  EXPECT_EQ(CompFind("R-µIKRO"), 1);
+  EXPECT_EQ(NetFind("47kΩ"), 1);
+
+  ASSERT_EQ(DbSave("saved.ZIB", 0), 1);
+  std::string saved;
+  platform::readFile("saved.ZIB", saved);
+  EXPECT_NE(saved.find("R-\xB5IKRO"), saved.npos);
+  EXPECT_NE(saved.find("47kΩ"), saved.npos);
+}
+
 TEST(BoardLoad, GivesEveryComponentItsOwnFootprintAndDrawing) {
   {
     OutsideFile file("bottom.ZIB");

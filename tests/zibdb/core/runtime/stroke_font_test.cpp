@@ -8,6 +8,7 @@
 #include "zibdb.h"
 #include "zibdb/font_check.h"
 #include "zibdb/font_file.h"
+#include "zibdb/text_letters.h"
 
 namespace {
 
@@ -98,10 +99,17 @@ TEST(StrokeFont, HasEveryPrintableCharacter) {
   static TextStrokes strokes;
   for (int character = 1; character <= 256; ++character) {
     const int low = character & 0x7F;
-    const bool printable = character <= 0xFF && low > 0x20 && character != 0x7F;
+    const bool printable = (character <= 0xFF && low > 0x20) || character == kOhmCharacter;
     GetRawCharSegs(character, &strokes);
     EXPECT_EQ(strokes.count > 0, printable) << character;
   }
+  struct Case {
+    const char *letter, *alike;
+  };
+  for (const auto& [letter, alike] :
+       {Case{"µ", "\xB5"}, {"μ", "\xB5"}, {"Ω", "\xE2\x84\xA6"}, {"抵", "Ж"}})
+    EXPECT_EQ(lastStroke(text(letter)), lastStroke(text(alike))) << letter;
+  EXPECT_EQ(lettersWithoutStrokes("47kΩ µ 抵抗抵"), "抵抗");
   // The longest text of the most intricate character still fits the caller's buffer.
   DbText longest = text(std::string(100, '\xAE').c_str());
   TextGetSegments(&longest, &strokes);

@@ -26,8 +26,9 @@ TEST(Texts, MatchPatterns) {
     const char *text, *pattern;
     int matches;
   } cases[] = {
-      {"ABC", "a*", 1},  {"ABC", "A*C", 0}, {"A*C", "A*C", 1}, {"ABC", "AB?", 1}, {"AB", "AB??", 1},
-      {"AB", "AB?*", 1}, {"ABC", "AB", 0},  {"AB", "ABC", 0},  {"", "*", 1},
+      {"ABC", "a*", 1},  {"ABC", "A*C", 0}, {"A*C", "A*C", 1},  {"ABC", "AB?", 1},
+      {"AB", "AB??", 1}, {"AB", "AB?*", 1}, {"ABC", "AB", 0},   {"AB", "ABC", 0},
+      {"", "*", 1},      {"4Ω7", "4?7", 1}, {"4\xB5", "4µ", 1},
   };
   for (const auto& row : cases) {
     EXPECT_EQ(LstrWildMatch(row.text, row.pattern), row.matches) << row.text << " " << row.pattern;
@@ -38,6 +39,7 @@ TEST(Texts, AreBounded) {
   char text[256] = "";
   const std::string tooLong(300, 'x');
   EXPECT_EQ(lstrCpy(text, tooLong.c_str()), text + 255);
+  EXPECT_EQ(lstrCpy(text, (tooLong.substr(0, 254) + "Ω").c_str()), text + 254);
   text[250] = '\0';
   ComLongToStr(text, -2147483648);
   EXPECT_EQ(text, std::string(250, 'x') + "-2147");
