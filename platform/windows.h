@@ -101,7 +101,7 @@ void grabMouse(WindowId);  ///< another grab tells the window with WM_CAPTURECHA
 void releaseMouse();
 WindowId mouseGrabber();
 Point mousePosition();  ///< on the screen
-/// Moves the pointer and always makes a mouse move of it, even when it is there already.
+/// Moves the pointer, where the desktop lets us, and always makes a mouse move of where it is then.
 void setMousePosition(Point);
 
 enum class Cursor { Arrow, Busy, Idle, Command, Cross, Drag, Help, No, Zoom, Query };

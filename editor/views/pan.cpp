@@ -1,4 +1,5 @@
-// Panning with a held key: the mouse stays where it is, and the board moves under it.
+// Panning with a held key: the mouse stays where it is, and the board moves under it. On a desktop
+// that lets no program move the pointer, both move.
 //
 // Only the strips that a movement uncovers are painted. The loop ends with the release of a key,
 // with Escape, and when the window loses the keys or the mouse; a message that is not its own
@@ -102,11 +103,13 @@ class Pan {
       last = message;
       moved = true;
     }
-    if (!moved || toScreen(window_, unpackedPoint(last.lParam)) == home_) return waitForInput();
-    const int formerX = Ui->mouseX, formerY = Ui->mouseY;
+    const Point at = unpackedPoint(last.lParam), from = fromScreen(window_, home_);
+    if (!moved || at == from) return waitForInput();
     doMouseMove(last.lParam);
-    if (Ui->mouseX != formerX || Ui->mouseY != formerY) moveTo(Ui->mouseX, Ui->mouseY);
+    moveBy(ViewBoardX(at.x) - ViewBoardX(from.x), ViewBoardY(at.y) - ViewBoardY(from.y));
     setMousePosition(home_);
+    // It has stayed where no program moves it.
+    if (mousePosition() == toScreen(window_, at)) home_ = mousePosition();
   }
 
   static void waitForInput() {
@@ -114,8 +117,9 @@ class Pan {
     std::this_thread::sleep_for(kPause);
   }
 
-  void moveTo(int x, int y) {
+  void moveBy(int right, int up) {
     const dbView header = boardHeader();
+    const int x = header.viewCentreX + right, y = header.viewCentreY + up;
     if (x < header.xMin || x > header.xMax || y < header.yMin || y > header.yMax) return;
     const int originX = UiView->originX, originY = UiView->originY;
     ZoomTo(x, y, header.viewWidth, header.viewHeight);

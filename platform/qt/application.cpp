@@ -25,7 +25,8 @@ namespace platform {
 namespace {
 
 /// Qt takes the first of these that answers. Without any display the windows exist unseen. A
-/// Wayland desktop is reached through X11, since only that lets a program move the pointer.
+/// Wayland desktop is reached through X11 if it can be: no other program can move the pointer
+/// there.
 const char* plugins() {
   if (const char* wanted = std::getenv("QT_QPA_PLATFORM")) return wanted;
   if (std::getenv("DISPLAY")) return "xcb;wayland;offscreen";
@@ -172,6 +173,8 @@ int scaledToDesktop(int pixels) {
   const double letters = screen ? std::round(4 * screen->logicalDotsPerInch() / kUsual) / 4 : 1;
   return int(std::lround(pixels * perPixel * std::max(letters, 1.0)));
 }
+
+Colour dialogColour() { return fromQt(application().palette().color(QPalette::Window)); }
 
 bool applicationRuns() { return QCoreApplication::instance() != nullptr; }
 

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QWindow>
 #include <bitset>
+#include <string_view>
 
 #include "platform/clock.h"
 #include "platform/keys.h"
@@ -72,6 +73,17 @@ int keyAtPlace(quint32 scanCode) {
   return 0;
 }
 
+/// For those whose keyboard writes Greek or Cyrillic, say.
+int letterAtPlace(quint32 scanCode) {
+  constexpr struct {
+    quint32 first;
+    std::string_view letters;
+  } kRows[] = {{24, "QWERTYUIOP"}, {38, "ASDFGHJKL"}, {52, "ZXCVBNM"}};
+  for (const auto& [first, letters] : kRows)
+    if (scanCode >= first && scanCode < first + letters.size()) return letters[scanCode - first];
+  return 0;
+}
+
 /// Sees everything before any window does, also while nothing is delivered.
 class Latch : public QObject {
  protected:
@@ -111,7 +123,7 @@ int virtualKeyOf(const QKeyEvent& event) {
   if (const int place = keyAtPlace(event.nativeScanCode())) return place;
   for (const SignKey& sign : kSignKeys)
     if (sign.alone == key || sign.shifted == key) return sign.virtualKey;
-  return 0;
+  return letterAtPlace(event.nativeScanCode());
 }
 
 int toolkitKeyOf(int virtualKey, bool& onPad) {

@@ -86,14 +86,22 @@ Point mousePosition() {
 
 void setMousePosition(Point to) {
   application();
-  const bool moves = toWidget(to) != QCursor::pos();
+  const QPoint before = QCursor::pos();
+  if (toWidget(to) != before) {
+    // Most Wayland desktops let X11 programs move the pointer while it is hidden.
+    QApplication::setOverrideCursor(Qt::BlankCursor);
+    QCursor::setPos(toWidget(to));
+    QApplication::restoreOverrideCursor();
+  }
+  const QPoint now = QCursor::pos();
   const WindowPtr window =
-      grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(toWidget(to)));
-  if (window) withdrawMoves(window->id);  // they tell of where it was before
-  QCursor::setPos(toWidget(to));
-  // The desktop says nothing about a pointer that stays, but what lies under it may be new.
-  if (moves || !window || !window->canvas) return;
-  const Point p = fromScreen(window->id, to);
+      grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(now));
+  if (!window) return;
+  withdrawMoves(window->id);  // they tell of where it was before
+  // The desktop says nothing about a pointer that stays, but what lies under it may be new. Some
+  // desktops let no program move it.
+  if (now != before || !window->canvas) return;
+  const Point p = fromScreen(window->id, fromWidget(QPointF(now)));
   enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));
 }
 

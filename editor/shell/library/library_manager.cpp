@@ -143,7 +143,7 @@ void openWindow() {
   manager->window = platform::createPopup(ApplicWindow, {.className = "VANTRY_LIBMAN",
                                                          .title = LangStr(kTitle),
                                                          .place = managerPlace(),
-                                                         .background = platform::rgb(239, 239, 239),
+                                                         .background = platform::dialogColour(),
                                                          .procedure = LibraryManagerProc});
   const platform::Rect all = platform::clientRect(manager->window);
   for (const platform::Control& control : layout(all.right, all.bottom))
