@@ -22,6 +22,7 @@
 #include "zibdb/left_to_planes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
+#include "zibdb/pin.h"
 
 namespace {
 
@@ -96,7 +97,9 @@ std::set<int> wholeNets() {
   for (int id = 1; id <= boardHeader().netCount; ++id) nets.insert(NetGetPtr(id)->uid);
   for (int id = 1; id <= boardHeader().connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
-    const bool isJoined = connection.flags & kConnThroughPlane || isRouted(connection);
+    const bool isOnlyPin = connection.fromComp == 0 || connection.toComp == 0 ||
+                           fromPin(connection) == toPin(connection);
+    const bool isJoined = isOnlyPin || connection.flags & kConnThroughPlane || isRouted(connection);
     if (!isJoined && !hidesGaps(connection)) nets.erase(NetGetPtr(connection.net)->uid);
   }
   return nets;

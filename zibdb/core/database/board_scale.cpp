@@ -200,19 +200,9 @@ void scaleRecord(int kind, void* record, double factor) {
     if (step.kind == kind) step.apply(record, 0, 0, factor);
 }
 
-static void historyShift(const Step& step) {
-  for (TakenUp* const pieces : {&activeDb->copper.takenUp, &activeDb->copper.present})
-    for (FormerCopper& piece : *pieces) {
-      for (Point* const at : {&piece.from, &piece.to, &piece.centre}) step.move(at->x, at->y);
-      step.scale(piece.width);
-    }
-  beginCopperHistory();
-}
-
 int DbScale(double factor, int dx, int dy) {
   if (!header().loaded) ComErrInt(5259552, 0);
   const int16_t modified = header().modified;
-  noteTakenUp();
   headerShift(dx, dy, factor);
   attrShift(factor);
   dcodeShift(factor);
@@ -228,7 +218,7 @@ int DbScale(double factor, int dx, int dy) {
   errShift(dx, dy, factor);
   if (modified == 0) activeDb->header.modified = 0;
   noteScale(factor);
-  historyShift({dx, dy, factor});
+  activeDb->saves.isRounded |= factor != 1;
   return 1;
 }
 

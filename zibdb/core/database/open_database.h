@@ -8,7 +8,7 @@
 #include <memory>
 #include <string>
 
-#include "zibdb/core/database/copper_history.h"
+#include "zibdb/core/database/save_history.h"
 #include "zibdb/records.h"
 
 struct AttributeTable;
@@ -45,7 +45,7 @@ struct DbBlock {
   dbView header;
   int32_t extentsTrusted = 0;  ///< puts keep the extents that a record carries
   int32_t createdAt = 0;       ///< calendar time
-  CopperHistory copper;
+  SaveHistory saves;
 
   std::unique_ptr<NameTable> names;
   std::unique_ptr<UnknownStore> unknown;

@@ -227,7 +227,8 @@ void storePinMap(BoardFile& file) {
 }
 
 void storeUnknown(BoardFile& file) {
-  if (readCopperHistory(&file.record<DbUnknown>(), activeDb->copper)) return;
+  const auto& record = file.record<DbUnknown>();
+  if (isSaveHistory(record)) return readSaveHistory(record, activeDb->saves);
   file.createNames(&file.record<DbUnknown>());
   UnknownKeep(&file.record<DbUnknown>());
 }
@@ -341,7 +342,6 @@ void loadBoard(const char* path, int flags) {
   const int due = activeDb->header.flags & kBoardBackAnnotationDue;
   if (flags & kLoadComponents) normaliseBoard(file.header(), flags);
   repairAsCurrent();
-  beginCopperHistory();
   activeDb->header.flags = int16_t((activeDb->header.flags & ~kBoardBackAnnotationDue) | due);
 }
 

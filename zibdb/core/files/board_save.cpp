@@ -13,7 +13,7 @@
 #include "zibdb/backups.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
-#include "zibdb/core/database/copper_history.h"
+#include "zibdb/core/database/save_history.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/record_names.h"
@@ -202,7 +202,7 @@ void BoardWriter::writeUnknown() {
   int length = UnknownFirst(&cursor, record_.get(), kMaxRecordSize);
   for (; length > 0; length = UnknownNext(&cursor, record_.get(), kMaxRecordSize))
     write(kKindUnknown, record_.get());
-  if (!old_) writeCopperHistory([this](void* record) { write(kKindUnknown, record); });
+  if (!old_) writeSaveHistory([this](void* record) { write(kKindUnknown, record); });
 }
 
 bool saving = false;
@@ -216,7 +216,7 @@ bool saveBoard(const char* path, int mode) {
   const SavingNow now;
   DbRepair();
   DbFixUIDs();
-  noteTakenUp();
+  noteSave();
   BoardWriter board(path, mode);
   const bool isOpen = board.isOpen();
   if (isOpen && board.writeAll()) return true;

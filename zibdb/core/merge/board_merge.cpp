@@ -2,12 +2,13 @@
 //
 // The file is read twice: first only to learn what it speaks for, so that a damaged one changes
 // nothing. Then each record updates its namesake or becomes a new one, and what it refers to
-// follows the maps from the file's ids to the board's. Last, copper gives way (former_nets.h).
+// follows the maps from the file's ids to the board's. Last, copper gives way (copper_merge.h).
 #include "messages/library.h"
 #include "zibdb/base.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/files/report_unit.h"
+#include "zibdb/core/merge/copper_merge.h"
 #include "zibdb/core/merge/drawings.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/core/merge/footprints.h"
@@ -34,11 +35,7 @@ class Merge {
   void readRecords(const char* path);
   void store(BoardFile& file, int kind);
 
-  void placeTakenUp();
-
   Merging merge_;
-  CopperHistory copper_;                            ///< that the file has
-  std::map<int32_t, int32_t> layerUids_, netUids_;  ///< from the file's to the board's
   LayerMerge layers_{merge_};
   DrawingMerge drawings_{merge_, layers_};
   FootprintMerge footprints_{merge_, drawings_};
@@ -55,9 +52,8 @@ void skipUidsOf(const dbView& file) {
 }
 
 void Merge::run(const char* path) {
-  noteTakenUp();
   if (merge_.flags & kLoadComponents) skipUidsOf(merge_.scope.version());
-  if (merge_.updates()) nets_.renameFormerNets();
+  if (merge_.updates()) merge_.known.renameOnBoard();
   const int formerParts = activeDb->header.componentCount;
   const int due = activeDb->header.flags & kBoardBackAnnotationDue;
   const int pending = activeDb->header.flags & kRepair;
@@ -68,13 +64,11 @@ void Merge::run(const char* path) {
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
     if (merge_.updates()) reportWhatStays(merge_, formerParts);
-    if (merge_.scope.isCopy()) merge_.formerNets.noteTakenUp(activeDb->copper, copper_);
-    if (!(activeDb->header.marks & kMarkLibrary) && !merge_.formerNets.giveWay())
+    if (!(activeDb->header.marks & kMarkLibrary) && !CopperMerge(merge_).run())
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
-    noteTakenUp();
-    if (merge_.scope.isCopy()) joinHistories(copper_);
   }
   DbRepair();
+  if (merge_.scope.isCopy()) noteMerge(merge_.scope.saves(), merge_.uidsInFile, merge_.factor != 1);
   dbView& header = activeDb->header;
   header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
   header.modified = 1;
@@ -90,33 +84,12 @@ void Merge::readRecords(const char* path) {
     store(file, kind);
   }
   layers_.pairNewLayers();
-  placeTakenUp();
   parts_.joinClusters();
-  if (merge_.updates()) {
-    parts_.keepWhatIsTold();
-    parts_.dropNamesOfOthers();
-    merge_.swaps.giveHalves();
-  }
+  if (merge_.updates()) parts_.putFirstNames(), merge_.swaps.settle(merge_);
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));
   activeDb->header.strategyEntry = 0;
   LogStrStr("Loaded file ", path);
-}
-
-/// As it was on the board.
-void Merge::placeTakenUp() {
-  const auto rename = [](const std::map<int32_t, int32_t>& uids, int32_t& uid) {
-    if (const auto onBoard = uids.find(uid); onBoard != uids.end()) uid = onBoard->second;
-  };
-  const auto place = [this](Point& at) {
-    at = moved({rounded(at.x * merge_.factor), rounded(at.y * merge_.factor)},
-               {merge_.dx, merge_.dy});
-  };
-  for (FormerCopper& piece : copper_.takenUp) {
-    place(piece.from), place(piece.to), place(piece.centre);
-    rename(netUids_, piece.net), rename(layerUids_, piece.layer);
-    if (!piece.isVia()) piece.width = std::max(rounded(piece.width * merge_.factor), 1);
-  }
 }
 
 void Merge::store(BoardFile& file, int kind) {
@@ -127,13 +100,8 @@ void Merge::store(BoardFile& file, int kind) {
       return layers_.header(file.header());
     case kKindRoutingStrategy:
       return wants(kLoadStrategies) ? layers_.strategy(file.record<DbSf>()) : void();
-    case kKindLayer: {
-      const int32_t uid = file.record<DbLev>().uid;
-      layers_.layer(file.record<DbLev>());
-      if (const int id = merge_.layers[file.position(kKindLayer) - 1]; id != 0)
-        layerUids_[uid] = LevGetPtr(id)->uid;
-      return;
-    }
+    case kKindLayer:
+      return layers_.layer(file.record<DbLev>());
     case kKindPadstack:
       return wants(kLoadPadstacks) ? footprints_.padstack(file.record<DbThru>()) : void();
     case kKindFootprint:
@@ -142,13 +110,8 @@ void Merge::store(BoardFile& file, int kind) {
       return wants(kLoadComponents) ? footprints_.package(file.record<DbPack>()) : void();
     case kKindComponent:
       return wants(kLoadComponents) ? parts_.component(file.record<DbComp>()) : void();
-    case kKindNet: {
-      if (!wants(kLoadNets)) return;
-      const int32_t uid = file.record<DbNet>().uid;
-      nets_.net(file.record<DbNet>());
-      netUids_[uid] = NetGetPtr(merge_.nets[file.position(kKindNet)])->uid;
-      return;
-    }
+    case kKindNet:
+      return wants(kLoadNets) ? nets_.net(file.record<DbNet>()) : void();
     case kKindConnection:
       return wants(kLoadNets) ? nets_.connection(file.record<DbConn>()) : void();
     case kKindObstacle:
@@ -167,8 +130,7 @@ void Merge::store(BoardFile& file, int kind) {
     case kKindPlacementStrategy:
       return wants(kLoadStrategies) ? storeRecord(file, kind) : void();
     case kKindUnknown:
-      return readCopperHistory(&file.record<DbUnknown>(), copper_) ? void()
-                                                                   : storeRecord(file, kind);
+      return isSaveHistory(file.record<DbUnknown>()) ? void() : storeRecord(file, kind);
     default:
       return wants(kLoadOthers) ? storeRecord(file, kind) : void();
   }
@@ -180,6 +142,6 @@ void mergeFile(const char* path, int flags) {
   const FileScope scope(path, flags);
   forgetUndo();
   reportMerge(messageText(texts::merge_report::kLoading, path));
-  takeNamesOf(scope.renamed());
+  if (updatesBoard(flags)) noteSave();
   Merge(scope, flags).run(path);
 }

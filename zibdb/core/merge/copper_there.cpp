@@ -149,32 +149,3 @@ RouteParts CopperThere::partsOf(RouteCorners route, double inches) const {
     if (route[i].layer != 0 && holds(trackOf(route, i), reach)) parts.tracks.insert(i);
   return parts;
 }
-
-// --------------------------------------------------------------------------------- what has gone
-
-CopperTakenUp::CopperTakenUp(const TakenUp& pieces) {
-  std::map<int32_t, int> layers;
-  for (int i = 1; i <= boardHeader().layerCount; ++i) layers[LevGetPtr(i)->uid] = i;
-  for (const FormerCopper& piece : pieces) {
-    if (piece.isVia())
-      vias_.push_back(piece.from);
-    else if (const auto layer = layers.find(piece.layer); layer != layers.end())
-      tracks_.emplace(piece.net, CopperThere::Track{piece.from, piece.to, piece.centre,
-                                                    layer->second, piece.width});
-  }
-}
-
-bool CopperTakenUp::hadVia(Point at) const {
-  return std::ranges::any_of(vias_, [&](Point via) { return areNear(via, at); });
-}
-
-RouteParts CopperTakenUp::partsOf(const DbConn& connection, const CopperThere& there) const {
-  const RouteCorners route = connection;
-  CopperThere copper = there;
-  const auto [first, last] = tracks_.equal_range(NetGetPtr(connection.net)->uid);
-  for (auto track = first; track != last; ++track) copper.add(track->second);
-  RouteParts parts = copper.partsOf(route);
-  for (int i = 0; i <= route.last(); ++i)
-    if (route[i].via != 0 && hadVia(placeOf(route[i]))) parts.vias.insert(i);
-  return parts;
-}

@@ -5,11 +5,9 @@
 // may be a via in the place of the pad.
 #pragma once
 
-#include <map>
 #include <vector>
 
 #include "zibdb/copper_claim.h"
-#include "zibdb/core/database/copper_history.h"
 
 class CopperThere {
  public:
@@ -41,19 +39,4 @@ class CopperThere {
 
   std::vector<Track> tracks_;
   std::vector<Via> vias_;
-};
-
-/// What one side has taken up since the other has its copy.
-class CopperTakenUp {
- public:
-  CopperTakenUp() = default;
-  explicit CopperTakenUp(const TakenUp& pieces);
-
-  bool hadVia(Point at) const;
-  /// What of that route was there, or is `there` still. A piece may have gone in part.
-  RouteParts partsOf(const DbConn& connection, const CopperThere& there) const;
-
- private:
-  std::multimap<int32_t, CopperThere::Track> tracks_;  ///< by the uids of their nets
-  std::vector<Point> vias_;
 };

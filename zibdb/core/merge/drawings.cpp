@@ -101,6 +101,7 @@ void DrawingMerge::deleteOf(int owner) {
 template <class Drawing>
 bool DrawingMerge::mapPlace(int kind, Drawing& record) const {
   const int owner = record.owner, layer = record.layer;
+  if (owner < 0 && merge_.known.parts[-owner].isLeftOut) return false;
   mapIds(kKindFootprint, merge_.footprints, kind, &record);
   if (owner < 0) mapIds(kKindComponent, merge_.components, kind, &record);
   mapIds(kKindLayer, merge_.layers, kind, &record);

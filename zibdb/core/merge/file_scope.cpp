@@ -1,6 +1,8 @@
 #include "zibdb/core/merge/file_scope.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <set>
 
 #include "messages/library.h"
 #include "zibdb/attributes.h"
@@ -8,6 +10,7 @@
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 #include "zibdb/latest.h"
@@ -75,13 +78,8 @@ void checkUnits(const dbView& version) {
 
 }  // namespace
 
-std::string pinOf(const std::string& part, int pin) { return part + "\n" + std::to_string(pin); }
-std::string partOfPin(const std::string& pin) { return pin.substr(0, pin.find('\n')); }
-int numberOfPin(const std::string& pin) { return std::stoi(pin.substr(pin.find('\n'))); }
-
 FileScope::FileScope(const char* path, int flags) : file_(path) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{texts::file_faults::kNoBoardToMergeInto};
-  if (updatesBoard(flags)) noteCopy(CopiedBoard(file()));
   BoardFile file = file_.again();
   ComponentNeeds needs;
   for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
@@ -90,85 +88,43 @@ FileScope::FileScope(const char* path, int flags) : file_(path) {
   checkRoom(file.contents(), needs, flags);
   padCounts_ = file.contents().padCount;
   if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
-}
-
-void FileScope::noteCopy(const CopiedBoard& file) {
-  isCopy_ = file.isCopy;
-  if (!isCopy_) return;  // only their names tell
-  there_ = file.way.unlikeDatum();
-  renamed_ = RenamedParts(file);
-  for (const FileNet& net : file.nets)
-    if (net.onBoard != 0)
-      netsOfBoard_[NameStr(NetGetPtr(net.onBoard)->name)] = net.name;
-    else if (isOfferedNetName(net.name) && file.isMadeTwice(net))
-      offeredTwice_.insert(net.name);
-  for (int i = 1; i < std::ssize(file.parts); i++)
-    if (file.isBrought(file.parts[i]))
-      broughtParts_.insert(renamed_.onBoard(i, file.parts[i].name.c_str()));
-}
-
-std::set<std::string> FileScope::parts() const {
-  std::set<std::string> parts = partNames();
-  for (const std::string& misfit : misfits_) parts.erase(misfit);
-  return parts;
-}
-
-void FileScope::notePart(const BoardFile& file) {
-  const auto& part = file.record<DbComp>();
-  const std::string name = renamed_.onBoard(int(parts_.size()), file.name(0));
-  parts_.push_back(isFreeVia(part) ? "" : name);
-  if (part.uid != 0) partsByUid_[part.uid] = parts_.back();
-  const int onBoard = isFreeVia(part) ? 0 : renamed_.partCalled(name);
-  const size_t footprint = part.footprint;
-  const std::vector<int16_t>& padCounts = file.contents().padCount;
-  const int pads = footprint < padCounts.size() ? padCounts[footprint] : 0;
-  if (onBoard != 0 && padCountOf(*CompGetPtr(onBoard)) != pads) misfits_.insert(name);
+  isCopy_ = updatesBoard(flags) && std::ranges::any_of(saves_.saves, [](int32_t save) {
+              return activeDb->saves.knows(save);
+            });
 }
 
 void FileScope::note(int kind, const BoardFile& file) {
-  if (kind == kKindComponent) notePart(file);
-  if (kind == kKindNet) nets_.push_back(file.name(0));
-  if (kind == kKindConnection) notePins(file.record<DbConn>());
-  if (kind != kKindAttribute) return;
-  const auto& field = file.record<DbAttr>();
-  if (field.key == kAttrPartField && field.majorKind == kKindComponent)
-    fields_[{field.majorId, field.minorId}] = file.name(0);
-  if (field.majorKind == kKindComponent && field.minorId != 0) noteFormerPin(field, file.name(0));
+  if (kind == kKindComponent) {
+    const auto& part = file.record<DbComp>();
+    parts_.push_back({file.name(0),
+                      file.name(0),
+                      part.uid,
+                      {part.x, part.y},
+                      isFreeVia(part),
+                      !(part.flags & kCompCopied),
+                      file.contents().padsOfComponent(file.position(kKindComponent))});
+  }
+  if (kind == kKindNet) nets_.push_back({file.name(0), file.record<DbNet>().uid});
+  if (kind == kKindConnection)
+    eachEnd(file.record<DbConn>(), [&](Pin pin) {
+      if (size_t(pin.component) < parts_.size())
+        parts_[pin.component].nets[pin.pad] = file.record<DbConn>().net;
+    });
+  if (kind == kKindObstacle)
+    if (const auto& drawn = file.record<DbObs>();
+        drawn.owner == 0 && !(drawn.flags & kObsNotInExtents) && drawn.uid != 0)
+      drawings_[drawn.uid] = placeOf(drawn.corner[0]);
+  if (kind == kKindAttribute) noteAttribute(file.record<DbAttr>(), file.name(0));
+  if (kind == kKindUnknown) readSaveHistory(file.record<DbUnknown>(), saves_);
 }
 
-void FileScope::notePins(const DbConn& connection) {
-  const size_t net = connection.net;
-  if (connection.net <= 0 || net >= nets_.size()) return;
-  for (const auto& [part, pin] : {std::pair{connection.fromComp, connection.fromPin},
-                                  std::pair{connection.toComp, connection.toPin}})
-    if (part > 0 && size_t(part) < parts_.size() && !parts_[part].empty() &&
-        !misfits_.contains(parts_[part]))
-      pins_[nets_[net]].insert(pinOf(parts_[part], pin));
-}
-
-void FileScope::noteFormerPin(const DbAttr& former, const std::string& name) {
-  if (former.key != kAttrFormerName && former.key != kAttrToldName) return;
-  if (former.majorId <= 0 || former.majorId >= std::ssize(parts_)) return;
-  if (parts_[former.majorId].empty()) return;
-  if (misfits_.contains(parts_[former.majorId])) return;
-  const std::string pin = pinOf(parts_[former.majorId], former.minorId);
-  const std::string part = partOfUid(former.word);
-  const std::string first =
-      pinOf(part.empty() ? renamed_.ofSwappedPin({former.word, name}) : part, former.value);
-  if (former.key == kAttrToldName)
-    toldPins_[pin] = {first, former.extra};
-  else
-    formerPins_[pin] = first;
-}
-
-std::string FileScope::partOfUid(int32_t uidInFile) const {
-  const auto part = partsByUid_.find(uidInFile);
-  return uidInFile != 0 && part != partsByUid_.end() ? part->second : "";
-}
-
-std::string FileScope::netInFile(const std::string& net) const {
-  const auto inFile = netsOfBoard_.find(net);
-  return inFile != netsOfBoard_.end() ? inFile->second : net;
+void FileScope::noteAttribute(const DbAttr& attribute, const std::string& name) {
+  if (attribute.majorKind != kKindComponent) return;
+  if (attribute.key == kAttrPartField) fields_[{attribute.majorId, attribute.minorId}] = name;
+  if (attribute.majorId <= 0 || attribute.majorId >= std::ssize(parts_) || attribute.minorId != 0)
+    return;
+  if (attribute.key == kAttrFormerName) parts_[attribute.majorId].firstName = name;
+  if (attribute.key == kAttrToldName) parts_[attribute.majorId].timesTold = attribute.extra;
 }
 
 int FileScope::fieldOf(int position, const char* property) const {

@@ -63,9 +63,7 @@ void FootprintMerge::footprint(DbSym& record) {
   const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
     int16_t& padstack = record.pad[i].padstack;
-    const bool isOther = forVias && !merge_.padstacks[padstack];
-    if (isOther) onOtherVias_.insert(position);
-    padstack = int16_t(isOther ? 1 : padstackOfPad(padstack));
+    padstack = int16_t(forVias && !merge_.padstacks[padstack] ? 1 : padstackOfPad(padstack));
   }
   if (const int own = forVias ? footprintOfVias(record) : 0)
     return merge_.footprints.set(position, own);

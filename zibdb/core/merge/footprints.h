@@ -30,8 +30,6 @@ class FootprintMerge {
     const auto copy = copies_.find(position);
     return copy != copies_.end() ? &copy->second : nullptr;
   }
-  /// Free vias of the file on it get a padstack of the board.
-  bool isOnOtherVia(int position) const { return onOtherVias_.contains(position); }
 
  private:
   int createPadstack(const DbThru& record, const char* name);
@@ -51,5 +49,4 @@ class FootprintMerge {
   FootprintSides sides_;
   std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
   std::map<int, std::optional<bool>> copies_;     ///< the file's by position
-  std::set<int> onOtherVias_;                     ///< footprints of free vias that the board lacks
 };

@@ -25,7 +25,7 @@ void LayerMerge::header(const dbView& from) {
   if (!isSameUnit(unitOf(from), unitOf(board)))
     merge_.factor = from.baseUnitInches / board.baseUnitInches;
   Point inFile{from.datumX, from.datumY}, onBoard{board.datumX, board.datumY};
-  if (const auto& there = merge_.scope.there()) {
+  if (const auto& there = merge_.there) {
     const double unit = formerUnit / board.baseUnitInches;
     inFile = there->inFile;
     onBoard = {rounded(there->onBoard.x * unit), rounded(there->onBoard.y * unit)};

@@ -53,10 +53,8 @@ void reportMerge(const std::string& line) {
 }
 
 void reportWhatStays(const Merging& merge, int formerParts) {
-  const std::set<std::string> parts = merge.scope.partNames();
   for (int id = 1; id <= formerParts; id++)
-    if (const DbComp& part = *CompGetPtr(id);
-        !isFreeVia(part) && !parts.contains(NameStr(part.name)))
+    if (const DbComp& part = *CompGetPtr(id); !isFreeVia(part) && !merge.components.holds(id))
       reportMerge(messageText(kPartStays, NameStr(part.name)));
   for (int id = 1; id <= activeDb->header.netCount; id++)
     if (!merge.nets.holds(id)) reportMerge(messageText(kNetStays, NameStr(NetGetPtr(id)->name)));

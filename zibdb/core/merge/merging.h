@@ -4,15 +4,17 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <map>
 #include <set>
 #include <vector>
 
 #include "zibdb/board_tables.h"
 #include "zibdb/core/files/board_file.h"
+#include "zibdb/core/merge/counterparts.h"
 #include "zibdb/core/merge/file_scope.h"
-#include "zibdb/core/merge/former_nets.h"
 #include "zibdb/core/merge/origins.h"
 #include "zibdb/core/merge/swaps.h"
+#include "zibdb/core/merge/way_to_board.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
 
@@ -35,17 +37,21 @@ struct Merging {
   Merging(const FileScope& ofFile, int loadFlags) : scope(ofFile), flags(loadFlags) {}
 
   bool updates() const { return updatesBoard(flags); }
+  const Counterpart& partInFile() const { return known.parts[file->position(kKindComponent)]; }
+  const Counterpart& netInFile() const { return known.nets[file->position(kKindNet)]; }
 
   const FileScope& scope;
   const int flags;
+  const Counterparts known{scope, flags};
+  const std::optional<SamePlace> there = placeInBoth(scope, known);
   BoardFile* file = nullptr;  ///< at the record that is being merged
-  const SharedSwaps swaps = updates() ? SharedSwaps(scope) : SharedSwaps();
+  Swaps swaps;
   Origins origins{swaps};
-  FormerNets formerNets{origins};
   double factor = 1;   ///< from the file's base units to the board's
   int dx = 0, dy = 0;  ///< from the file's origin to the board's
   FileIds layers, padstacks, footprints, packages, components, nets;
-  std::set<int> withoutDrawing;  ///< components that the file has on a footprint itself
+  std::map<int32_t, int32_t> uidsInFile;  ///< of parts and nets that have others on the board
+  std::set<int> withoutDrawing;           ///< components that the file has on a footprint itself
 };
 
 /// Makes the ids of one kind in a record of the file those of the board.

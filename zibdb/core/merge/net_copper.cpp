@@ -22,46 +22,6 @@ void dropLoneVias(DbConn& route) {
   }
 }
 
-void dropLooseTracks(DbConn& route, bool hasStart, bool hasEnd) {
-  const int last = std::max(route.cornerCount - 1, 0);
-  int reach = 0, back = last;
-  while (hasStart && reach < last && route.corner[reach].layer != 0) ++reach;
-  while (hasEnd && back > 0 && route.corner[back - 1].layer != 0) --back;
-  for (int i = reach; i < back; ++i) route.corner[i].layer = 0;
-  dropLoneVias(route);
-}
-
-bool isOutdated(const CopperTakenUp& takenUp, const CopperThere& there, DbConn& route) {
-  if (!hasTrack(route) && !hasVia(route)) return false;
-  RouteParts gone = takenUp.partsOf(route, there);
-  const RouteParts stay = there.partsOf(route);
-  for (int i = 0; i < route.cornerCount; i = nextCorner(route, i)) {
-    const bool isVia = route.corner[i].via != 0 && !stay.vias.contains(i);
-    const bool isTrack =
-        i + 1 < route.cornerCount && route.corner[i].layer != 0 && !stay.tracks.contains(i);
-    if ((isVia && !gone.vias.contains(i)) || (isTrack && !gone.tracks.contains(i))) return false;
-  }
-  std::erase_if(gone.vias, [&](int i) { return stay.vias.contains(i); });
-  std::erase_if(gone.tracks, [&](int i) { return stay.tracks.contains(i); });
-  takeOut(gone, route);
-  return !gone.vias.empty() || !gone.tracks.empty();
-}
-
-bool readNewCopper(int connection, const CopperThere& there, DbConn& route) {
-  ConnGet(connection, &route);
-  takeOut(there.partsOf(route), route);
-  return hasTrack(route) || hasVia(route);
-}
-
-bool haveTrackAt(Pin pad, const Connections& connections) {
-  return std::ranges::any_of(connections, [&](int id) {
-    const DbConn& route = *ConnGetPtr(id);
-    const std::span<const DbCrn> tracks = segmentsOf(route);
-    return !tracks.empty() && ((fromPin(route) == pad && tracks.front().layer != 0) ||
-                               (toPin(route) == pad && tracks.back().layer != 0));
-  });
-}
-
 bool isFinished(const DbConn& route) {
   if (route.fromComp == 0 || route.toComp == 0) return false;
   const std::span<const DbCrn> tracks = segmentsOf(route);
@@ -70,11 +30,6 @@ bool isFinished(const DbConn& route) {
     if (tracks[i].layer == 0 || (changesLayer && tracks[i].via == 0)) return false;
   }
   return true;
-}
-
-void joinIfFinished(JoinedPins& joined, int connection) {
-  const DbConn& route = *ConnGetPtr(connection);
-  if (isFinished(route)) joined.join(route);
 }
 
 NetPlanes::NetPlanes(int net) : hasLayer_(!attributesOf(kAttrNetPlane, kKindNet, net).empty()) {
@@ -90,6 +45,36 @@ bool NetPlanes::hold(Point at, int padstack) const {
   return (hasLayer_ && isDrilled) || std::ranges::any_of(pours_, [&](const ObstacleShape& pour) {
            return (isDrilled || hasShapeOn(padstack, pour.layer)) && pour.holds(at);
          });
+}
+
+bool NetPlanes::hold(Pin pin) const {
+  const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
+  if (isFreeVia(pin.component)) return hold(placed.at, placed.padstack);
+  return hasLayer_ && holeOf(*ThruGetPtr(placed.padstack)).has_value();
+}
+
+/// Where a route has a gap, two ways are left of it.
+std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
+  const int last = route.cornerCount - 1;
+  const auto wayAlong = [&](int first, int end) {
+    Way way;
+    const auto add = [&](Pin pad) {
+      if (pad.component == 0) return;
+      way.push_back(pad);
+      if (planes.hold(pad)) way.push_back(kPlanes);
+    };
+    if (first == 0) add(fromPin(route));
+    if (end == last) add(toPin(route));
+    for (int i = first; i <= end; ++i)
+      if (const DbCrn& corner = route.corner[i]; corner.via != 0)
+        if (planes.hold(placeOf(corner), corner.via)) way.push_back(kPlanes);
+    return way;
+  };
+  int reach = 0, back = last;
+  while (reach < last && route.corner[reach].layer != 0) ++reach;
+  if (reach == last) return {wayAlong(0, last)};
+  while (route.corner[back - 1].layer != 0) --back;
+  return {wayAlong(0, reach), wayAlong(back, last)};
 }
 
 void settleEnds() {

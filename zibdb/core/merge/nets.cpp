@@ -12,11 +12,6 @@
 
 using namespace texts::merged_nets;
 
-void NetMerge::renameFormerNets() {
-  names_ = RenamedNets(merge_.scope, merge_.swaps);
-  names_.rename();
-}
-
 void NetMerge::net(DbNet& record) {
   merge_.file->createNames(&record);
   if (record.routeLayers != -1) {
@@ -26,10 +21,12 @@ void NetMerge::net(DbNet& record) {
         mask |= 1u << (merge_.layers[i] - 1);
     record.routeLayers = int32_t(mask);
   }
-  const std::string name = names_.onBoard(merge_.file->name(0));
+  const std::string& name = merge_.netInFile().name;
   record.name = NameCreate(name.c_str());
-  int id = namesakeOf(name.c_str());
-  record.uid = 0;
+  int id = merge_.netInFile().id;
+  const int32_t uidInFile = record.uid;
+  // The next merge of a copy knows it by that.
+  if (!merge_.scope.isCopy() || NetFindUID(uidInFile) != 0) record.uid = 0;
   if (id != 0) {
     record.uid = NetGetPtr(id)->uid;
     if (merge_.updates()) dropRulesOf(id);
@@ -39,16 +36,8 @@ void NetMerge::net(DbNet& record) {
     reportMerge(messageText(kAdded, name));
   }
   NetPut(id, &record);
+  merge_.uidsInFile[NetGetPtr(id)->uid] = uidInFile;
   merge_.nets.set(merge_.file->position(kKindNet), id);
-}
-
-/// A board from outside may have two nets of one name: they pair off with the file's in their
-/// order.
-int NetMerge::namesakeOf(const char* name) const {
-  const int first = NetFind(name);
-  int id = first;
-  while (merge_.nets.holds(id)) id = activeDb->nets->records.find(Key::kName, NameFind(name), id);
-  return id != 0 ? id : first;
 }
 
 /// Those of the file hold, and it may have none. It says nothing of layers that it does not use.
@@ -77,24 +66,9 @@ bool NetMerge::givePlane(int layer, int net) const {
   return true;
 }
 
-/// Its track leads to the pin that has the net in the file, or to a part that is left out.
-void NetMerge::followSwaps(DbConn& record, bool isCut) const {
-  const Pin from = merge_.swaps.hereOf(fromPin(record)), to = merge_.swaps.hereOf(toPin(record));
-  if (from == fromPin(record) && to == toPin(record) && !isCut) return;
-  setFromPin(record, from), setToPin(record, to);
-  if (record.cornerCount > 2) {
-    record.corner[1] = record.corner[record.cornerCount - 1];
-    record.cornerCount = 2;
-  }
-  for (int i = 0; i < record.cornerCount; i++) record.corner[i].layer = record.corner[i].via = 0;
-}
-
 void NetMerge::connection(DbConn& record) {
-  const std::set<int>& leftOut = merge_.scope.renamed().leftOut;
-  const bool isCut = leftOut.contains(record.fromComp) || leftOut.contains(record.toComp);
   mapIds(kKindNet, merge_.nets, kKindConnection, &record);
   mapIds(kKindComponent, merge_.components, kKindConnection, &record);
-  followSwaps(record, isCut);
   mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
   for (int i = 0; i < record.cornerCount; i++) {
     DbCrn& corner = record.corner[i];
@@ -105,31 +79,28 @@ void NetMerge::connection(DbConn& record) {
     const int padstack = merge_.padstacks[corner.via];
     const bool forVias = padstack >= 1 && padstack <= activeDb->header.viaPadstackCount;
     corner.via = uint8_t(forVias ? padstack : 1);
-    if (!forVias) merge_.formerNets.noteOtherVia(placeOf(corner));
   }
   if (record.net != 0) storeRecord(*merge_.file, kKindConnection);
 }
 
 void NetMerge::attribute(DbAttr& record) {
+  if (record.majorKind == kKindComponent && merge_.known.parts[record.majorId].isLeftOut) return;
   switch (record.key) {
     case kAttrJumperLength:
     case kAttrNetVia:
     case kAttrNetPlane:
     case kAttrNetSpacing:
     case kAttrNetWidth:
+    case kAttrTestPin:  // where a pour begins
     case 20:
       break;
-    case kAttrFormerName:  // of a part, or of a pin that was swapped
-      if (!merge_.updates() || record.majorKind != kKindComponent) return;
-      break;
+    case kAttrFormerName:
     case kAttrToldName:
-      if (!merge_.scope.isCopy()) return;
-      break;
+      return merge_.updates() && record.majorKind == kKindComponent ? formerName(record) : void();
     default:
       return;
   }
-  const bool isFormerName = record.key == kAttrFormerName || record.key == kAttrToldName;
-  record.word = isFormerName ? partsOfFile_.uidOf(record.word) : 0;
+  record.word = 0;
   const auto mapped = [this](int kind, int16_t& id) {
     const FileIds* ids = kind == kKindLayer       ? &merge_.layers
                          : kind == kKindPadstack  ? &merge_.padstacks
@@ -143,10 +114,22 @@ void NetMerge::attribute(DbAttr& record) {
   };
   if (!mapped(record.majorKind, record.majorId) || !mapped(record.minorKind, record.minorId))
     return;
-  if (isFormerName && partsOfFile_.keepsFormerName(record)) return;
+  if (record.key == kAttrTestPin) record.word = CompGetPtr(record.majorId)->uid;
   if (record.key == kAttrNetPlane && record.value != 0) {
     layersOfFile_.warnOfOtherUse(record.minorId);
     if (!givePlane(record.minorId, record.majorId)) return;
   }
   storeRecord(*merge_.file, kKindAttribute);
+}
+
+/// Of a pin that was swapped, or how often the schematic was told of a part's other names.
+void NetMerge::formerName(DbAttr& record) const {
+  record.majorId = int16_t(merge_.components[record.majorId]);
+  if (record.majorId == 0) return;
+  merge_.file->createNames(&record);
+  record.word = partsOfFile_.uidOf(record.word);
+  if (record.minorId != 0) return merge_.swaps.noteInFile(record);
+  DbAttr told;
+  const bool isKnown = AttrGet(kAttrToldName, kKindComponent, record.majorId, 0, &told);
+  if (record.key == kAttrToldName && !(isKnown && told.extra >= record.extra)) AttrPut(&record);
 }

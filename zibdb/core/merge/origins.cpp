@@ -5,7 +5,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/rounding.h"
 
-Origins::Origins(const SharedSwaps& swaps)
+Origins::Origins(const Swaps& swaps)
     : swaps_(swaps),
       connections_(activeDb->header.connectionCount),
       components_(activeDb->header.componentCount) {}
@@ -42,11 +42,18 @@ bool Origins::isOfFile(int component) const {
   return isNewPart(component) || updatedParts_.contains(component);
 }
 
+bool Origins::lacksParts() const {
+  for (int id = 1; id <= components_; ++id)
+    if (!isFreeVia(id) && !isOfFile(id)) return true;
+  return false;
+}
+
 bool Origins::speaksFor(Pin pad) const { return isOfFile(pad.component) && !swaps_.keepsNet(pad); }
 
 int Origins::netNow(Pin pad) const {
   const int before = netBefore(pad);
   const int inFile = netIn(inFile_, pad);
+  if (swaps_.keepsNet(pad)) return before;
   if (!speaksFor(pad) || !hasNetsOfFile()) return before != 0 ? before : inFile;
   return inFile == 0 && isShared(before) ? before : inFile;
 }

@@ -17,7 +17,7 @@
 
 class Origins {
  public:
-  explicit Origins(const SharedSwaps& swaps);
+  explicit Origins(const Swaps& swaps);
 
   // While the file is being read.
   void noteUpdate(int component);  ///< before the file's record takes its place
@@ -28,6 +28,8 @@ class Origins {
   void readNets();
   /// A library has none.
   bool hasNetsOfFile() const { return !inFile_.empty(); }
+
+  bool lacksParts() const;  ///< the file, of those that the board had
 
   bool isFormer(int connection) const { return connection <= connections_; }
   bool isNewPart(int component) const { return component > components_; }
@@ -66,7 +68,7 @@ class Origins {
     return net != nets.end() ? net->second : 0;
   }
 
-  const SharedSwaps& swaps_;
+  const Swaps& swaps_;
   const int connections_, components_;  ///< those of the board come first
   std::map<int, DbComp> updatedParts_;  ///< as they were
   std::map<Pin, PlacedPad> updatedPads_;

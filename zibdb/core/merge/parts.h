@@ -12,38 +12,32 @@
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/places.h"
 
-/// Before anything is merged.
-void takeNamesOf(const RenamedParts& file);
-
 class PartMerge {
  public:
   PartMerge(Merging& merge, const FootprintMerge& footprints, DrawingMerge& drawings)
       : merge_(merge), footprintsOfFile_(footprints), drawings_(drawings) {}
 
   void component(DbComp& record);
-  void joinClusters();             ///< once the file has no more components
-  void dropNamesOfOthers() const;  ///< the same
-  void keepWhatIsTold() const;     ///< the same
+  void joinClusters();         ///< once the file has no more components
+  void putFirstNames() const;  ///< the same, for the schematic
   /// Once all records are merged: gives parts what they own.
   void finish();
 
-  /// Whether the board knows better what the component, or its pin, was called first.
-  bool keepsFormerName(const DbAttr& former) const;
   /// What the file's id of a component is here; 0 none.
   int32_t uidOf(int32_t uidInFile) const;
 
  private:
   int componentToUpdate(DbComp& record);
+  void reportNew(const std::string& name) const;
   int viaToUpdate(const DbComp& record);
   int32_t uidOfNewPart(int32_t uidInFile) const;
   void updateFields(int id, int value) const;
-  void dropFormerNamesOf(int component) const;
   void completeDrawing() const;
 
   Merging& merge_;
   const FootprintMerge& footprintsOfFile_;
   DrawingMerge& drawings_;
-  std::set<int> cameFromFile_, keepsName_;
+  std::set<int> cameFromFile_;
   std::map<int, bool> isOnBottom_;  ///< those that the file has on copies of footprints
   std::vector<PartNames> formerNames_;
   std::map<int32_t, int32_t> uids_;  ///< by those of the file

@@ -1,87 +1,70 @@
 #include "zibdb/core/merge/swaps.h"
 
 #include <algorithm>
+#include <map>
 
 #include "messages/library.h"
-#include "zibdb/board_tables.h"
-#include "zibdb/core/merge/known_swaps.h"
+#include "zibdb/attributes.h"
+#include "zibdb/copper_clearing.h"
 #include "zibdb/core/merge/merge_report.h"
-#include "zibdb/database.h"
-#include "zibdb/latest.h"
+#include "zibdb/core/merge/merging.h"
+#include "zibdb/joined_pins.h"
 #include "zibdb/message_format.h"
-#include "zibdb/pin.h"
 
 namespace {
 
-std::string nameToTell(const std::string& pin) {
-  return partOfPin(pin) + "." + std::to_string(numberOfPin(pin));
+Pin pinOf(const DbAttr& half) { return {half.majorId, half.minorId}; }
+
+std::vector<DbAttr> halvesOnBoard() {
+  std::vector<DbAttr> halves = attributesOf(kAttrFormerName, kKindComponent, 0);
+  const std::vector<DbAttr> told = attributesOf(kAttrToldName, kKindComponent, 0);
+  halves.insert(halves.end(), told.begin(), told.end());
+  std::erase_if(halves, [](const DbAttr& half) { return half.minorId == 0; });
+  return halves;
 }
 
 }  // namespace
 
-SharedSwaps::SharedSwaps(const FileScope& file) {
-  const KnownSwaps swaps(file);
-  for (const auto& [group, isOlderInFile] : swaps.groups()) {
-    const bool isShown = std::ranges::none_of(group, [&](auto& pin) { return swaps.lacks(pin); });
-    if (isShown && !isOlderInFile) {
-      if (std::ranges::all_of(group, [&](const auto& pin) { return swaps.isTold(pin); }))
-        for (const std::string& pin : group) keepsNet_[pin] = false;
-      continue;
+void Swaps::settle(const Merging& merge) {
+  const std::vector<DbAttr> onBoard = halvesOnBoard();
+  if (onBoard.empty() && inFile_.empty()) return;
+  std::set<Pin> shown;
+  for (size_t i = 1; i < merge.scope.parts().size(); ++i)
+    for (const auto& [pin, net] : merge.scope.parts()[i].nets)
+      shown.insert({merge.components[int(i)], pin});
+
+  JoinedPins swapped;
+  std::map<Pin, int> toldHere;  ///< more often than in the file
+  std::set<Pin> partly;
+  for (const std::vector<DbAttr>* const halves : {&onBoard, &std::as_const(inFile_)})
+    for (const DbAttr& half : *halves) {
+      const Pin pin = pinOf(half), first{CompFindUID(half.word), half.value};
+      swapped.join(pin, first);
+      for (const Pin one : {pin, first})
+        if (!merge.origins.isOfFile(one.component) ||
+            (merge.origins.lacksParts() && !shown.contains(one)))
+          partly.insert(pin);
+      if (half.key == kAttrToldName) toldHere[pin] += halves == &onBoard ? half.extra : -half.extra;
     }
-    Pins given;
-    for (const std::string& pin : group) {
-      if (!swaps.parts.contains(partOfPin(pin))) continue;
-      const bool isSwapped = swaps.onBoard.contains(pin) || swaps.inFile.contains(pin);
-      const std::string here = swaps.holderOf(firstOf(swaps.inFile, pin));
-      if (isSwapped)
-        keepsNet_.emplace(pin, firstOf(swaps.onBoard, pin) != firstOf(swaps.inFile, pin));
-      if (isShown && !swaps.hasNetOf(pin, here)) keepsNet_[here] = false;
-      given.insert(here);
-      if (here != pin) hereOf_[pin] = here;
+  std::map<int, int> more;
+  std::set<int> kept;
+  for (const auto& [pin, times] : toldHere) more[swapped.groupOf(pin)] += times;
+  for (const auto& [group, times] : more)
+    if (times > 0) kept.insert(group);
+  for (const Pin pin : partly) kept.insert(swapped.groupOf(pin));
+
+  for (const std::vector<DbAttr>* const halves : {&onBoard, &std::as_const(inFile_)})
+    for (const DbAttr& half : *halves) {
+      const Pin pin = pinOf(half), first{CompFindUID(half.word), half.value};
+      const bool stays = kept.contains(swapped.groupOf(pin));
+      if (stays)
+        for (const Pin one : {pin, first})
+          if (one.component != 0) kept_.insert(one);
+      if (!stays && halves == &onBoard) removeAttribute(half);
     }
-    for (const std::string& first : group) {
-      const std::string here = swaps.holderOf(first);
-      const bool comesBack = !here.empty() && !isOnBoard(here);
-      if (here != first && comesBack && isOnBoard(first)) halves_[here] = first;
-    }
-    for (const std::string& pin : group)
-      if (!isOnBoard(pin) && swaps.parts.contains(partOfPin(pin)) && !given.contains(pin))
-        reportMerge(messageText(texts::merged_swaps::kHasNoNet, nameToTell(pin)));
-  }
-}
-
-std::string SharedSwaps::nameOf(Pin pad) const {
-  if (keepsNet_.empty() && hereOf_.empty()) return {};
-  return pinOf(NameStr(CompGetPtr(pad.component)->name), pad.pad);
-}
-
-bool SharedSwaps::keepsNet(const std::string& pin) const {
-  const auto found = keepsNet_.find(pin);
-  return found != keepsNet_.end() && found->second;
-}
-
-std::string SharedSwaps::hereOf(const std::string& pinInFile) const {
-  return firstOf(hereOf_, pinInFile);
-}
-
-Pin SharedSwaps::hereOf(Pin inFile) const {
-  if (hereOf_.empty() || inFile.component == 0) return inFile;
-  const std::string name = nameOf(inFile), here = hereOf(name);
-  if (here == name) return inFile;
-  const Pin pad{CompFind(partOfPin(here).c_str()), here.empty() ? 0 : numberOfPin(here)};
-  return pad.component != 0 && pad.pad <= padCountOf(*CompGetPtr(pad.component)) ? pad : Pin{};
-}
-
-void SharedSwaps::giveHalves() const {
-  for (const auto& [pin, first] : halves_) {
-    const int had = CompFind(partOfPin(first).c_str());
-    DbAttr other, half{};
-    const bool isTold = !AttrGet(kAttrFormerName, kKindComponent, had, numberOfPin(first), &other);
-    half.key = isTold ? kAttrToldName : kAttrFormerName, half.extra = isTold;
-    half.majorKind = kKindComponent, half.minorKind = kPinOfComponent;
-    half.majorId = int16_t(CompFind(partOfPin(pin).c_str())), half.minorId = numberOfPin(pin);
-    half.name = CompGetPtr(had)->name, half.word = CompGetPtr(had)->uid;
-    half.value = numberOfPin(first);
-    AttrPut(&half);
-  }
+  for (const DbAttr& half : inFile_)
+    if (!keepsNet(pinOf(half))) AttrPut(&half);
+  for (const Pin pin : kept_)
+    if (merge.origins.isOfFile(pin.component))
+      reportMerge(messageText(texts::merged_swaps::kStays, nameOfPad(pin)));
 }

@@ -80,11 +80,9 @@ bool loadBoard(const std::string& path) {
   std::swap(loaded.name, before.name);
   std::swap(loaded.overlay, before.overlay);
   std::swap(loaded.colorRules->standIns, before.colorRules->standIns);
-  // Copies may have what the edit has laid and taken up.
-  const dbView &now = before.header, &restored = loaded.header;
-  if (now.baseUnitInches == restored.baseUnitInches && now.datumX == restored.datumX &&
-      now.datumY == restored.datumY)
-    std::swap(loaded.copper, before.copper);
+  // Copies may have what is taken back now.
+  std::swap(loaded.saves, before.saves);
+  loaded.saves.isRounded |= loaded.header.baseUnitInches != before.header.baseUnitInches;
   keepView(before.header, loaded.header);
   SetActiveDatabase(before.id);
   DeleteActiveDatabase();

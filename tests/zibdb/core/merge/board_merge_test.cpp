@@ -300,6 +300,54 @@ TEST_F(BoardMerge, PutsNoTwoNetsTogetherUntold) {
   }
 }
 
+/// One via belongs to no net, one to N1. Then the file has parts there.
+TEST_F(BoardMerge, ClearsFreeViasInTheWayAndTellsOfPadsOnPads) {
+  const Point places[] = {{300000, 200000}, {300000, 240000}}, padOfU2{257000, 300000};
+  {
+    OutsideFile file("over.ZIB");
+    file.ground().footprint("ONE", {{0, 0, 0, 1, 0, 0}}).net("X").net("N1");
+    file.component("X1", 1, places[0].x, places[0].y).component("X2", 1, places[1].x, places[1].y);
+    file.component("X3", 1, padOfU2.x, padOfU2.y).connection(1, 1, 2, 1, 1);
+    file.connection(3, 1, 3, 1, 2);
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  FrViaSetupDatabase();
+  for (const Point at : places) {
+    const int id = FrViaCreate();
+    DbComp via;
+    DbDefault(kKindComponent, &via, id);
+    via.freeVia = kFreeVia, via.footprint = int16_t(FrViaPadstackFootprint(1));
+    via.x = at.x, via.y = at.y;
+    FrViaPut(id, &via);
+    if (at == places[1]) addRoute({1, 2}, {id, 1}, {{{203000, 300000}}, {at}}, "N1");
+  }
+  ASSERT_EQ(DbLoadExtended("over.ZIB", 4), 1);
+  EXPECT_EQ(header().componentCount, 5);
+  for (const char* const told :
+       {"The free via of no net at ", "Net N1 is unrouted where", "touches U2.1 of N1 at "})
+    EXPECT_NE(reportText().find(told), std::string::npos) << reportText();
+}
+
+TEST_F(BoardMerge, TakesUpCopperOfANetThatHasLostItsPins) {
+  {
+    OutsideFile file("file.ZIB");
+    file.ground().footprint("TWO", {{0, -3000, 0, 1, 0, 0}, {0, 3000, 0, 1, 0, 0}});
+    file.component("U1", 1, 200000, 300000).component("U2", 1, 260000, 300000);
+    file.net("X").connection(1, 2, 2, 1, 1);
+  }
+  writeTwoParts("board.ZIB");
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  const ScratchObs pour;
+  DbDefault(kKindObstacle, pour.get(), ObsCreate());
+  pour->kind = kObsCopperPour, pour->net = 1, pour->layer = 1, pour->cornerCount = 3;
+  moveTo(pour->corner[1], {300000, 0}), moveTo(pour->corner[2], {300000, 300000});
+  ObsPut(1, pour.get());
+  ASSERT_EQ(DbLoadExtended("file.ZIB", 4), 1);
+  EXPECT_EQ(header().obstacleCount, 0);
+  EXPECT_NE(reportText().find("its net N1 has no pin any more"), std::string::npos);
+}
+
 /// The file exchanges the pins of U2. X1 is on the board alone, so N1 is kept and cut.
 TEST_F(BoardMerge, PutsPinsIntoTheNetsOfTheFileHoweverManyConnectionsGo) {
   const auto write = [](const char* path, int pinOfU2, bool withX1) {

@@ -215,7 +215,7 @@ int addPart(Point at) {
 
 TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
   const auto nothing = [] {};
-  const std::string kept = "keeps tracks of the board";
+  const std::string kept = "keeps the tracks of the board", both = "has tracks of both";
   const struct {
     const char* what;
     std::function<void()> before, inCopy, onBoard;
@@ -245,11 +245,6 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        },
        [] { gndBelow(), sdaThrough(); }, "", "", false},
       {"rerouted there", nothing, gndBelow, sdaThrough, "", "", false, 3},
-      {"rerouted there, and laid of two pieces here", nothing, gndBelow,
-       [] {
-         unroute("GND"), route(kU1Gnd, {{150000, 100000}}, kU2Gnd, "GND");
-       },
-       "", "", false, 3},
       {"a via moved a little there",
        [] {
          gndOver({150000, 100000});
@@ -268,32 +263,18 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          route(kU1Gnd, {{120000, 80000}, {180000, 80000}}, kU2Gnd, "GND");
        },
        "", kept},
-      {"rerouted there, and here for the time between two saves", nothing, gndBelow,
-       [] {
-         openGnd(), DbSave("saved.ZIB", 0);
-         unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"), DbSave("saved.ZIB", 0);
-       },
-       "", "", false, 3},
       {"taken up there", nothing, openGnd, nothing, ""},
       {"a way to a pour taken up there", gndToPour, openPour, nothing, "GND"},
-      {"a way to a pour taken up here", gndToPour, nothing, openPour, "GND",
-       "has tracks of the file again", false, 2},
+      {"a way to a pour taken up here", gndToPour, nothing, openPour, "GND", both, false, 2},
       {"rerouted there, and a way to a pour taken up",
        [] { gndToPour(), route(kU1Gnd, {}, kU2Gnd, "GND"); },
        [] { gndBelow(), join("GND", kU2Gnd, kX1Gnd); }, nothing, "GND", "", false, 5},
       {"taken up there for another net", nothing, [] { openGnd(), sdaThrough(); }, nothing, "GND",
        "is open where", false},
-      {"taken up here", nothing, nothing, openGnd, "", "has tracks of the file again", false},
+      {"taken up here", nothing, nothing, openGnd, "", both, false},
       {"taken up by both, and laid again there", nothing,
        [] { openGnd(), DbSave(kCopy, 0), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); },
        [] { openGnd(), DbSave("saved.ZIB", 0); }, "", "", false},
-      {"laid by both, and taken back here", nothing, gndAlsoBelow,
-       [] {
-         gndAlsoBelow(), DbSave("saved.ZIB", 0);
-         deleteRecords(kKindConnection, {connectionsOf(NetFind("GND")).back()});
-         DbSave("saved.ZIB", 0);
-       },
-       "", "", false, 4},
       {"the copy was metric for a while", nothing,
        [] {
          const BoardUnit unit = unitOf(header());
@@ -310,7 +291,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          move(kX1, 60000), unroute("GND");
          route(kU1Gnd, {{100000, 200000}, {200000, 200000}}, kU2Gnd, "GND");
        },
-       "", "is unrouted where it came too near", false},
+       "", "has the tracks of the file", false},
       {"the copy lacks X1", gndToX1,
        [] {
          unroute("GND"), unroute("VCC"), deleteRecords(kKindComponent, {kX1});
@@ -330,8 +311,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       const std::string report = merge();
       EXPECT_NE(report.find(told.empty() || time == 2 ? "" : "Net GND " + told), report.npos)
           << report;
-      const bool givesWay = time == 1 && told.starts_with("is unrouted");
-      EXPECT_EQ(report.find("unrouted") != report.npos, givesWay) << report;
+      EXPECT_EQ(report.find("unrouted"), report.npos) << report;
       EXPECT_EQ(unroutedPieces(NetFind("GND")) != 0, open == "GND");
       if (tracks != 0) {
         EXPECT_EQ(copperOf(NetFind("GND")).tracks.size(), tracks);

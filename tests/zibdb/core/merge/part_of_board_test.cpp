@@ -9,6 +9,7 @@
 #include "support/copper.h"
 #include "support/stored_board.h"
 #include "zibdb/attributes.h"
+#include "zibdb/core/database/open_database.h"
 #include "zibdb/net_renaming.h"
 #include "zibdb/routed_copper.h"
 
@@ -97,7 +98,11 @@ void write(const char* path, std::vector<Part> parts, const Tracks& tracks,
     if (hasX1) addHalfOfSwap(kX1, "U1", CompGetPtr(kU1)->uid);
     addHalfOfSwap(kU1, "X4", uidOfX1);
   }
+  static SaveHistory saves;  // of the board, of which the others are copies
+  const bool isBoard = path == std::string("board.ZIB");
+  if (!isBoard) activeDb->saves = saves;
   ASSERT_EQ(DbSave(path, 0), 1);
+  if (isBoard) saves = activeDb->saves;
 }
 
 struct PartOfABoard : testing::Test {
@@ -180,18 +185,6 @@ TEST_F(PartOfABoard, TakesUpNoTrackThatIsAsNearToAPinAsEver) {
       EXPECT_EQ(holdsAll(copperOf(NetFind(net)), {{beside}, {}}), stays);
     }
   }
-}
-
-/// In the file it belongs to B. X1 is beside it.
-TEST_F(PartOfABoard, TakesUpNoFreeViaThatIsAsNearToAPinAsEver) {
-  const Track a{"A", {kU1, 1}, {kU2, 1}, {{{150000, 80000}}}},
-      b{"B", {kU1, 2}, {kU2, 2}, {{{150000, 180000}}}};
-  open({a, b, {"A", {kU1, 1}, {kVia, 1}}, {"N", {kX1, 1}, {kX2, 1}}});
-  DbComp part = *CompGetPtr(kX1);
-  part.x += 1230;
-  CompPut(kX1, &part);
-  merge({a, b, {"B", {kU1, 2}, {kVia, 1}}});
-  EXPECT_EQ(copperOf(NetFind("B")).vias.size(), 1u);
 }
 
 /// On the board a link to U1.2 joins it to N, in the file one to U2.1. There U1.2 has left N.
@@ -319,80 +312,29 @@ TEST_F(PartOfABoard, ReplacesNoPartByOneOfItsNameAndNet) {
   }
 }
 
-/// The board and the copy have each got C1 from the schematic. Since then it has got another net
-/// there, or on the board U1 has got its name, and it another one, which the schematic knows.
+/// The board and the copy have each got C1 from the schematic. There it has got another net since.
 TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
   const auto makePart = [] {
     const int id = CompCreate();
     DbComp part = *CompGetPtr(kU2);
     part.name = NameCreate("C1"), part.uid = 0, part.y -= 50000;
     CompPut(id, &part);
-    addRoute({kX1, 1}, {int16_t(id), 1}, {{kPlaces[kX1], 0}, {{part.x, part.y}, 0}}, "A");
-    return Part(id);
+    addRoute({kX1, 1}, {id, 1}, {{kPlaces[kX1], 0}, {{part.x, part.y}, 0}}, "A");
+    return id;
   };
-  for (const std::string name : {"C1", "C9"}) {
-    SCOPED_TRACE(name);
-    open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
-    const int board = GetActiveDatabase();
-    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-    const int onBoard = makePart();
-    if (name != "C1") {
-      rename(Part(onBoard), name.c_str()), rename(kU1, "C1");
-      for (const DbAttr& told : attributesOf(kAttrFormerName, kKindComponent, 0))
-        removeAttribute(told);
-    }
-    openForWork("part.ZIB");
-    const int inFile = makePart();
-    if (name == "C1")
-      addRoute({kX1, 2}, {int16_t(inFile), 2}, {{padAt({kX1, 2}), 0}, {{0, 0}, 0}}, "B");
-    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-    SetActiveDatabase(board);
-    for (int time = 1; time <= 2; ++time) {
-      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-      EXPECT_EQ(header().componentCount, 6);
-      EXPECT_TRUE(pinsInNets().contains(name + ".1 A"));
-    }
+  open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  makePart();
+  openForWork("part.ZIB");
+  addRoute({kX1, 2}, {makePart(), 2}, {{padAt({kX1, 2}), 0}, {{0, 0}, 0}}, "B");
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 6);
+    EXPECT_TRUE(pinsInNets().contains("C1.1 A") && pinsInNets().contains("C1.2 B"));
   }
-}
-
-/// The board and the copy have each got C1 and C2 from the schematic. One of them has told it that
-/// they are C9 and C1, and the other one may have got them after that.
-TEST_F(PartOfABoard, KnowsPartsOfTheSchematicByTheirFirstNames) {
-  const auto makeParts = [](const char* onA, const char* onB) {
-    for (const auto& [name, pin] : {std::pair{onA, 1}, {onB, 2}}) {
-      const int id = CompCreate();
-      DbComp part = *CompGetPtr(kU2);
-      part.name = NameCreate(name), part.uid = 0, part.y -= 50000;
-      CompPut(id, &part);
-      addRoute({kX1, pin}, {id, 1}, {{padAt({kX1, pin}), 0}, {{part.x, part.y}, 0}},
-               pin == 1 ? "A" : "B");
-    }
-  };
-  const auto makeAndRename = [&] {
-    makeParts("C1", "C2");
-    rename(Part(CompFind("C1")), "C9"), rename(Part(CompFind("C2")), "C1");
-    tellTheSchematic();
-  };
-  for (const bool isToldOnBoard : {true, false})
-    for (const bool isOlder : {true, false}) {
-      SCOPED_TRACE(std::to_string(isToldOnBoard) + std::to_string(isOlder));
-      const auto makeOthers = [&] { isOlder ? makeParts("C1", "C2") : makeParts("C9", "C1"); };
-      open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
-      const int board = GetActiveDatabase();
-      ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-      isToldOnBoard ? makeAndRename() : makeOthers();
-      openForWork("part.ZIB");
-      isToldOnBoard ? makeOthers() : makeAndRename();
-      ASSERT_EQ(DbSave("part.ZIB", 0), 1);
-      SetActiveDatabase(board);
-      for (int time = 1; time <= 2; ++time) {
-        ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-        EXPECT_EQ(header().componentCount, 7);
-        EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 A", "X4.1 A", "C9.1 A", "U2.1 B",
-                                                       "X4.2 B", "C1.1 B"}));
-        EXPECT_TRUE(attributesOf(kAttrFormerName, kKindComponent, 0).empty());
-      }
-    }
 }
 
 /// U1 and X1 are in the same nets. X1 was deleted in the copy, and U1 on the board, where X1 got
@@ -410,7 +352,7 @@ TEST_F(PartOfABoard, ReplacesNoTwin) {
   SetActiveDatabase(board);
   deleteRecords(kKindConnection, {1, 2});
   rename(kU1, "U9"), rename(kX1, "U1");
-  for (const DbAttr& told : attributesOf(kAttrFormerName, kKindComponent, 0)) removeAttribute(told);
+  tellTheSchematic();
   deleteRecords(kKindComponent, {kU1});
   for (int time = 1; time <= 2; ++time) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
@@ -471,9 +413,7 @@ TEST_F(PartOfABoard, KeepsPartsWhereTheSchematicWasToldTheirNames) {
         ASSERT_EQ(DbLoadExtended("copy.ZIB", 4), 1);
         EXPECT_EQ(header().componentCount, 5);
         EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U2.1 A", "X4.1 A", "U1.1 B", "X4.2 B"}));
-        const bool isInPlace = isToldOnBoard || isWhole;
-        EXPECT_EQ(CompGetPtr(CompFind("U2"))->x, kPlaces[isInPlace ? kU1 : kU2].x);
-        EXPECT_EQ(StoredBoard().changesSince(board).empty(), isToldOnBoard || !isWhole);
+        EXPECT_EQ(StoredBoard().changesSince(board), "");
       }
     }
 }
@@ -533,45 +473,21 @@ TEST_F(PartOfABoard, BringsNoHalfOfASwapWhereAPartHasGone) {
   }
 }
 
-/// It was deleted on the board after the swap, or its neighbour. The file lacks all else of its
-/// net.
-TEST_F(PartOfABoard, GivesAPartThatComesBackItsSwap) {
-  const std::set<std::string> unswapped{"U1.2 A", "X5.1 A", "U2.2 B", "X4.2 B"},
-      swapped{"X4.2 A", "X5.1 A", "U2.2 B", "U1.2 B"};
-  for (const bool isOnBoard : {true, false}) {
-    SCOPED_TRACE(isOnBoard);
-    open({{"A", {kX2, 1}, {isOnBoard ? kX1 : kU1, 2}}}, isOnBoard);
-    deleteRecords(kKindComponent, {isOnBoard ? kU1 : kU2});
-    const int board = GetActiveDatabase();
-    if (isOnBoard)
-      write("part.ZIB", {kU1, kU2, kVia, kX1}, {{"B", {kU2, 2}, {kX1, 2}}});
-    else
-      write("part.ZIB", {kU1, kU2, kVia}, {{"B", {kU2, 2}, {kU1, 2}}}, true);
-    SetActiveDatabase(board);
-    for (int time = 1; time <= 2; ++time) {
-      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-      EXPECT_EQ(pinsInNets(), isOnBoard ? swapped : unswapped);
-      EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), isOnBoard ? 2u : 0u);
-    }
-  }
-}
-
 /// Of a renamed part and of two pins that were swapped, though the file still has both to tell.
 TEST_F(PartOfABoard, TellsTheSchematicOnce) {
   const Tracks before{{"A", {kU2, 1}, {kU1, 2}}, {"B", {kU2, 2}, {kX1, 2}}},
       after{{"A", {kU2, 1}, {kX1, 2}}, {"B", {kU2, 2}, {kU1, 2}}};
   for (const bool isSwap : {false, true}) {
     SCOPED_TRACE(isSwap);
+    open(before);
     write("part.ZIB", {kU1, kU2, kVia, kX1, kX2}, isSwap ? after : before, isSwap);
     openForWork("part.ZIB");
     if (!isSwap) rename(kU1, "U9");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     const auto pins = pinsInNets();
-    open(before);
+    openForWork("board.ZIB");
     for (const size_t toTell : {2, 2, 0, 0}) {
-      if (toTell == 0)
-        for (const DbAttr& told : attributesOf(kAttrFormerName, kKindComponent, 0))
-          removeAttribute(told);
+      if (toTell == 0) tellTheSchematic();
       ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
       EXPECT_EQ(pinsInNets(), pins);
       const auto names = attributesOf(kAttrFormerName, kKindComponent, 0);
@@ -737,8 +653,7 @@ TEST_F(PartOfABoard, KnowsAPartThatWasRenamed) {
   };
   for (const auto& [onBoard, inFile, after] : cases)
     for (const int made : {0, int{kCompCopied}}) check(onBoard, inFile, after, made);
-  check("U9", "", "U9", 0);
-  check("U9", "", "U1", kCompCopied);  // nothing tells who has renamed it
+  for (const int made : {0, int{kCompCopied}}) check("U9", "", "U9", made);
 }
 
 /// In the file U1 got the name that X4 has on the board, and a new part got the name U1. So both
@@ -760,12 +675,10 @@ TEST_F(PartOfABoard, KnowsARenamedPartWhoseNameANewOneHas) {
   SetActiveDatabase(board);
   for (int time = 1; time <= 2; ++time) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"X6.1 A", "U2.1 A", "X6.2 B", "X4.2 B"}));
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 A", "U2.1 A", "U1.2 B", "X4.2 B"}));
     EXPECT_EQ(header().componentCount, 6);
-    DbAttr former;
-    ASSERT_TRUE(AttrGet(kAttrFormerName, kKindComponent, CompFind("X6"), 0, &former));
-    EXPECT_STREQ(NameStr(former.name), "U1");
-    EXPECT_EQ(CompGetPtr(CompFind("U1"))->y, part.y);
+    ASSERT_NE(CompFind("U1000"), 0);
+    EXPECT_EQ(CompGetPtr(CompFind("U1000"))->y, part.y);
   }
 }
 
@@ -830,7 +743,7 @@ TEST_F(PartOfABoard, TiesNoNetsWhoseNamesAreTakenOnBothSides) {
   join("A", {kX1, 2}, {kX2, 2});
   for (int time = 1; time <= 2; ++time) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 B000", "U2.1 B000", "U1.2 B", "U2.2 B",
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 B", "U2.1 B", "U1.2 B000", "U2.2 B000",
                                                    "X4.2 A", "X5.2 A"}));
   }
 }
@@ -855,12 +768,12 @@ TEST_F(PartOfABoard, KnowsANetThatItBroughtWithAPart) {
   join("M", {kU1, 2}, {kX1, 2});
   ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
   EXPECT_EQ(pinsInNets(),
-            (std::set<std::string>{"U1.1 A", "U2.1 A", "U1.2 N", "C1.1 N", "X4.2 N"}));
+            (std::set<std::string>{"U1.1 A", "U2.1 A", "U1.2 M", "C1.1 M", "X4.2 M"}));
 }
 
 /// In the copy U1 became U7, and a new part got its name. On the board U1 and U2 have changed
 /// theirs.
-TEST_F(PartOfABoard, GivesANameBackThatAnotherPartLeaves) {
+TEST_F(PartOfABoard, LeavesEachPartTheNameOfTheSideThatChangedIt) {
   open({{"A", {kU1, 1}, {kX1, 1}}, {"B", {kU2, 1}, {kX1, 2}}});
   const int board = GetActiveDatabase();
   ASSERT_EQ(DbSave("part.ZIB", 0), 1);
@@ -874,8 +787,9 @@ TEST_F(PartOfABoard, GivesANameBackThatAnotherPartLeaves) {
   rename(kU1, "U9"), rename(kU2, "U1"), rename(kU1, "U2");
   for (int time = 1; time <= 2; ++time) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U7.1 A", "X4.1 A", "U2.1 B", "X4.2 B"}));
-    EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), 1u);  // of U7
+    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U7.1 A", "X4.1 A", "U1.1 B", "X4.2 B"}));
+    EXPECT_NE(CompFind("U1000"), 0);
+    EXPECT_EQ(attributesOf(kAttrFormerName, kKindComponent, 0).size(), 2u);
   }
 }
 
@@ -921,8 +835,7 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
     if (taker == kRenamed || taker == kRenamedAsTold) rename(kX1, "U1");
-    if (taker == kRenamedAsTold)
-      removeAttribute(attributesOf(kAttrFormerName, kKindComponent, kX1).front());
+    if (taker == kRenamedAsTold) tellTheSchematic();
     if (taker >= kNewOnBoard) makePart("U1");
     if (taker != kNewInFile) deleteRecords(kKindComponent, {kU1});
     const std::string name = taker <= kRenamedInFile ? "X4" : "U1";
@@ -946,8 +859,8 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
   }
 }
 
-/// Somebody makes an R1 in the file, and somebody else on the board. Where a netlist has brought
-/// one of them, and both are in the same nets, it is the other one.
+/// Somebody makes an R1 in the file, and somebody else on the board. They are one if a netlist has
+/// brought both.
 TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
   const auto make = [](int made, Point at, const std::string& net) {
     DbComp part = *CompGetPtr(kU2);
@@ -966,9 +879,8 @@ TEST_F(PartOfABoard, KeepsTwoNewPartsOfOneName) {
   } cases[] = {{"in two nets", kCompCopied, kCompCopied, "A", "B", false},
                {"in one net", kCompCopied, kCompCopied, "A", "A", false},
                {"the file's in none", kCompCopied, kCompCopied, "", "A", false},
-               {"the board's from a netlist", kCompCopied, 0, "A", "A", true},
-               {"the board's from a netlist, in another net", kCompCopied, 0, "A", "B", false},
-               {"the file's from a netlist", 0, kCompCopied, "A", "A", true}};
+               {"the board's from a netlist", kCompCopied, 0, "A", "A", false},
+               {"both from a netlist", 0, 0, "A", "A", true}};
   for (const auto& [what, madeInFile, madeOnBoard, netInFile, netOnBoard, isSame] : cases) {
     SCOPED_TRACE(what);
     open({{"A", {kX1, 1}, {kX2, 1}}, {"B", {kX1, 2}, {kX2, 2}}});

@@ -140,16 +140,11 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     std::vector<Step> steps;
     std::vector<const char*> lacking = {}, withoutNet = {};  ///< in the copy
     const char* swapped = "";                                ///< its pins, on the board
-    const char* netOfR2 = "N2";                              ///< at first
   } cases[] = {
       {"the copy lacks the last ones", {{kBoard, exchange}, {kCopy}, {kBoard, others}}},
       {"a part gets a third name", {{kBoard, all}, {kCopy}, {kBoard, exchange}}},
-      {"a new part gets a third name", {{kBoard, passOn}, {kCopy}, {kBoard, {{"R9", "R8"}}}}},
-      {"the copy has told the last ones", {{kBoard, all}, {kCopy}, {kCopy, exchange}}},
       {"both have told and got some",
        {{kBoard, exchange}, {kCopy}, {kCopy, {{"R1", "R9"}}}, {kBoard}}},
-      {"both have passed one on",
-       {{kBoard, passOn}, {kCopy}, {kCopy, {{"R1", "R8"}, {"R3", "R1"}}}, {kBoard}}},
       {"all are passed on after one", {{kBoard, passOn}, {kCopy}, {kCopy, all}, {kBoard}}},
       {"a part of the copy", {{kBoard, passOn}, {kCopy}}, {"R9", "R3", "R4"}},
       {"the copy lacks one", {{kBoard, passOn}, {kCopy}}, {"R9"}},
@@ -157,14 +152,11 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
       {"a part whose net the copy lacks", {{kCopy, all}, {kBoard}}, {"R3", "R4"}, {"R2"}},
       {"parts whose nets the copy lacks", {{kBoard, all}, {kCopy}}, {"R3"}, {"R1", "R4"}},
       {.what = "pins were swapped since", .steps = {{kBoard, exchange}, {kCopy}}, .swapped = "R1"},
-      {.what = "one of two alike gets a third name",
-       .steps = {{kBoard, {{"R1", "R9"}}}, {kCopy}, {kBoard, {{"R9", "R8"}}}},
-       .netOfR2 = "N1"},
   };
   const Names atFirst = netlist;
-  for (const auto& [what, steps, lacking, withoutNet, swapped, netOfR2] : cases) {
+  for (const auto& [what, steps, lacking, withoutNet, swapped] : cases) {
     SCOPED_TRACE(what);
-    netlist = atFirst, netlist["R2"] = netOfR2;
+    netlist = atFirst;
     openForWork(kBoard);
     readNetlist();
     std::map<std::string, std::string> files;
@@ -190,8 +182,8 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
 }
 
 /// R1 and R2 have changed names on the board. The copy knows nothing of it. There R2 was deleted,
-/// and R1 has come into its net, or got its value.
-TEST_F(PassedNamesTest, LetAChangeOfTheCopyCome) {
+/// and R1 has come into its net, as by a netlist, or got its value.
+TEST_F(PassedNamesTest, LetNoPartComeIntoTheNetsOfAnother) {
   for (const bool isNet : {true, false}) {
     SCOPED_TRACE(isNet);
     openForWork(kBoard);
@@ -209,7 +201,7 @@ TEST_F(PassedNamesTest, LetAChangeOfTheCopyCome) {
     tell({{"R1", "R2"}, {"R2", "R1"}});
     for (int time = 1; time <= 2; ++time) {
       ASSERT_EQ(DbLoadExtended("changed.ZIB", 4), 1);
-      EXPECT_TRUE(pinsInNets().contains(isNet ? "R2.1 N2" : "R2.1 N1"));
+      EXPECT_TRUE(pinsInNets().contains("R2.1 N1"));
       EXPECT_STREQ(NameStr(CompGetPtr(CompFind("R2"))->value), isNet ? "1k" : "2k");
       EXPECT_TRUE(pinsInNets().contains("R1.1 N2"));
     }

@@ -1,0 +1,190 @@
+#include "zibdb/core/database/save_history.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <limits>
+#include <span>
+#include <string_view>
+
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/database.h"
+#include "zibdb/pin.h"
+#include "zibdb/routed_copper.h"
+
+namespace {
+
+constexpr int16_t kTag = 0x4851;
+constexpr int16_t kFormerTags[] = {0x4849, 0x4850};  ///< had all tracks that a board once had
+enum List : int32_t { kSaves, kNoted };              ///< the key of a record
+constexpr size_t kMostSaves = 10000;                 ///< the oldest are forgotten
+
+int32_t numberOf(std::string_view bytes) {
+  uint32_t number = 2166136261;
+  for (const char byte : bytes) number = (number ^ uint8_t(byte)) * 16777619;
+  return int32_t(number);
+}
+
+/// A track, an arc or a via: where it begins, ends and has its centre, its width and layer.
+using Piece = std::array<int32_t, 8>;
+
+Piece pieceOf(Point a, Point b, Point centre, int width, int layer) {
+  if (std::pair(b.x, b.y) < std::pair(a.x, a.y)) std::swap(a, b);
+  return {a.x, a.y, b.x, b.y, centre.x, centre.y, width, layer};
+}
+
+void addPieces(RouteCorners route, std::vector<Piece>& pieces) {
+  for (int i = 0; i < int(route.size()); i = nextCorner(route, i)) {
+    const Point from = placeOf(route[i]);
+    if (route[i].via != 0) pieces.push_back(pieceOf(from, from, from, 0, 0));
+    if (i >= route.last() || route[i].layer == 0) continue;
+    const Point to = placeOf(route[nextCorner(route, i)]);
+    const Point centre = startsArc(route, i) ? placeOf(route[i + 1]) : Point{};
+    pieces.push_back(pieceOf(from, to, centre, route[i].width, route[i].layer));
+  }
+}
+
+/// Connections share tracks, and a repair may shift the board: so each piece counts once, and from
+/// the corner of all.
+void noteCopper(std::vector<Piece>& pieces, Noted& net) {
+  std::ranges::sort(pieces);
+  pieces.erase(std::unique(pieces.begin(), pieces.end()), pieces.end());
+  Point corner{std::numeric_limits<int32_t>::max(), std::numeric_limits<int32_t>::max()};
+  for (const Piece& piece : pieces)
+    corner = {std::min(corner.x, piece[0]), std::min({corner.y, piece[1], piece[3]})};
+  double length = 0;
+  for (Piece& piece : pieces) {
+    length += std::hypot(double(piece[2]) - piece[0], double(piece[3]) - piece[1]);
+    const bool isArc = piece[4] != 0 || piece[5] != 0;
+    for (int i = 0; i < (isArc ? 6 : 4); ++i) piece[i] -= i % 2 == 0 ? corner.x : corner.y;
+  }
+  const auto* const bytes = reinterpret_cast<const char*>(pieces.data());
+  net.copper = numberOf({bytes, pieces.size() * sizeof(Piece)});
+  net.pieces = int32_t(pieces.size());
+  net.inches = float(length * boardHeader().baseUnitInches);
+}
+
+/// All parts and nets as they are now, without saves.
+std::vector<Noted> presentState() {
+  std::vector<Noted> all;
+  std::vector<std::vector<Piece>> copper(boardHeader().netCount + 1);
+  std::vector<int> netsOfVias(boardHeader().componentCount + 1);
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& connection = *ConnGetPtr(id);
+    addPieces(connection, copper[connection.net]);
+    eachEnd(connection, [&](Pin pin) { netsOfVias[pin.component] = connection.net; });
+  }
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& part = *CompGetPtr(id);
+    const Point at{part.x, part.y};
+    if (isFreeVia(part))
+      copper[netsOfVias[id]].push_back(pieceOf(at, at, at, 0, 0));
+    else
+      all.push_back({part.uid, numberOf(NameStr(part.name)), 0, 0, 0, 0, 0});
+  }
+  for (int id = 1; id <= boardHeader().netCount; ++id) {
+    Noted& net = all.emplace_back(NetGetPtr(id)->uid, numberOf(NameStr(NetGetPtr(id)->name)));
+    noteCopper(copper[id], net);
+  }
+  return all;
+}
+
+bool hasSameCopper(const Noted& a, const Noted& b, bool isRounded) {
+  constexpr float kHair = 0.001F;  // inches, for each piece
+  if (!isRounded) return a.copper == b.copper;
+  return a.pieces == b.pieces && std::abs(a.inches - b.inches) <= kHair * float(a.pieces);
+}
+
+/// Tells `changed` of each that is not as it was noted, with what of it is new.
+template <class Changed>
+void noteAnew(Changed changed) {
+  SaveHistory& history = activeDb->saves;
+  std::vector<Noted> state = presentState();
+  for (Noted& now : state) {
+    const Noted* const before = history.find(now.uid);
+    const bool hasName = before && before->name == now.name;
+    const bool hasCopper = before && hasSameCopper(*before, now, history.isRounded);
+    now.nameSave = hasName ? before->nameSave : changed(now, &Noted::nameSave);
+    now.copperSave = hasCopper ? before->copperSave : changed(now, &Noted::copperSave);
+  }
+  // Whoever has come to another state gets another number.
+  const auto* const bytes = reinterpret_cast<const char*>(state.data());
+  const int32_t save = numberOf({bytes, state.size() * sizeof(Noted)}) | 1;
+  bool isNew = false;
+  history.noted.clear(), history.isRounded = false;
+  for (Noted& now : state) {
+    for (int32_t* const since : {&now.nameSave, &now.copperSave})
+      if (*since == 0) *since = save, isNew = true;
+    history.noted[now.uid] = now;
+  }
+  if (isNew && !history.knows(save)) history.saves.push_back(save);
+  if (history.saves.size() > kMostSaves) history.saves.erase(history.saves.begin());
+}
+
+template <class Item>
+void writeList(List list, std::span<const Item> items, const std::function<void(void*)>& write) {
+  constexpr size_t kInOneRecord = (kMaxRecordSize - sizeof(DbUnknown)) / sizeof(Item);
+  std::vector<std::byte> record(kMaxRecordSize);
+  for (size_t i = 0; i < items.size(); i += kInOneRecord) {
+    const size_t bytes = std::min(items.size() - i, kInOneRecord) * sizeof(Item);
+    const DbUnknown head{kTag, uint16_t(sizeof head + bytes), list, 0};
+    std::memcpy(record.data(), &head, sizeof head);
+    std::memcpy(record.data() + sizeof head, &items[i], bytes);
+    write(record.data());
+  }
+}
+
+}  // namespace
+
+bool SaveHistory::knows(int32_t save) const {
+  return std::ranges::find(saves, save) != saves.end();
+}
+
+const Noted* SaveHistory::find(int32_t uid) const {
+  const auto found = noted.find(uid);
+  return found != noted.end() ? &found->second : nullptr;
+}
+
+void noteSave() {
+  noteAnew([](const Noted&, int32_t Noted::*) { return 0; });
+}
+
+void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile,
+               bool isRounded) {
+  noteAnew([&](const Noted& now, int32_t Noted::*save) {
+    const auto uid = uidsInFile.find(now.uid);
+    const Noted* const there = ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid);
+    const bool isSame = there && (save == &Noted::nameSave ? there->name == now.name
+                                                           : hasSameCopper(*there, now, isRounded));
+    return isSame ? there->*save : 0;
+  });
+  std::vector<int32_t>& saves = activeDb->saves.saves;
+  for (const int32_t save : ofFile.saves)
+    if (std::ranges::find(saves, save) == saves.end()) saves.push_back(save);
+}
+
+void writeSaveHistory(const std::function<void(void* record)>& write) {
+  std::vector<Noted> noted;
+  for (const auto& [uid, item] : activeDb->saves.noted) noted.push_back(item);
+  writeList<int32_t>(kSaves, activeDb->saves.saves, write);
+  writeList<Noted>(kNoted, noted, write);
+}
+
+bool isSaveHistory(const DbUnknown& record) {
+  return record.tag == kTag || std::ranges::count(kFormerTags, record.tag) != 0;
+}
+
+void readSaveHistory(const DbUnknown& record, SaveHistory& history) {
+  if (record.tag != kTag) return;
+  const auto each = [&]<class Item>(Item item, auto take) {
+    const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
+    for (size_t at = sizeof record; at + sizeof item <= record.length; at += sizeof item)
+      std::memcpy(&item, bytes + at, sizeof item), take(item);
+  };
+  if (record.key == kSaves)
+    each(int32_t{}, [&](int32_t save) { history.saves.push_back(save); });
+  else
+    each(Noted{}, [&](const Noted& item) { history.noted[item.uid] = item; });
+}

@@ -1,0 +1,45 @@
+// In which save the name of each part and net, and the copper of each net, last changed.
+//
+// Two people go on with copies of one board, and then one takes in what the other has done. Each
+// file tells which saves its board has come through. What has changed in a save that the other file
+// does not know, has changed since they parted.
+//
+// It is worked out at a save and at a merge, and nowhere else.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "zibdb/records.h"
+
+/// How something was at the last save, as a number that tells whether it is the same.
+struct Noted {
+  int32_t uid;
+  int32_t name, nameSave;      ///< what it was called, and since which save
+  int32_t copper, copperSave;  ///< the same of a net's tracks and vias, wherever they lie together
+  int32_t pieces;              ///< of that copper, and its length: rounding leaves them alike
+  float inches;
+};
+
+struct SaveHistory {
+  std::vector<int32_t> saves;      ///< that this board or a merged one has come through
+  std::map<int32_t, Noted> noted;  ///< parts and nets, by uid
+  bool isRounded = false;          ///< the board has got another unit since
+
+  bool knows(int32_t save) const;
+  const Noted* find(int32_t uid) const;
+};
+
+/// Before others get the board, and before it takes in what they did.
+void noteSave();
+/// After a merge: what is now as in the file has changed in a save of the file. With the file's
+/// uids of parts and nets that have others on the board; `isRounded`: it is in another unit.
+void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile,
+               bool isRounded);
+
+// As records that the file has besides those of the tables.
+void writeSaveHistory(const std::function<void(void* record)>& write);
+bool isSaveHistory(const DbUnknown& record);
+void readSaveHistory(const DbUnknown& record, SaveHistory& history);

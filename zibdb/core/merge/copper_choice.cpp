@@ -1,0 +1,173 @@
+#include "zibdb/core/merge/copper_choice.h"
+
+#include <algorithm>
+
+#include "zibdb/corners.h"
+#include "zibdb/joined_pins.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+void join(JoinedPins& joined, const std::vector<Way>& ways) {
+  for (const Way& way : ways)
+    for (const Pin pin : way) joined.join(way.front(), pin);
+}
+
+bool isVia(Pin pin) { return pin != kPlanes && isFreeVia(pin.component); }
+
+}  // namespace
+
+CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
+                           const CopperClaim& ofBoard)
+    : sides_(sides), padsOfFile_(ofFile), padsOfBoard_(ofBoard) {
+  for (const auto& [id, net] : sides.nets) {
+    if (net.isAlike) continue;
+    const auto& [board, file] = net.sides;
+    const bool isNews = file.hasChanged && (!net.isPartial || file.isNew);
+    const bool comes = !board.hasChanged && (isNews || (net.hasComers && file.hasTracks));
+    nets[id].side = comes || net.isLeft ? kFile : kBoard;
+  }
+  for (size_t before = 0;;) {
+    giveWay();
+    for (auto& [id, net] : nets) joinOpenPins(id);
+    for (const auto& [id, net] : nets) {
+      const NetSides& of = sides.nets.at(id);
+      if (net.side == kBoard ? of.hasComers : of.isPartial && !mustCome_.contains(id))
+        if (isMoreOpenThan(otherThan(net.side), id))
+          (net.side == kBoard ? mustCome_ : mustStay_).insert(id);
+    }
+    if (mustCome_.size() + mustStay_.size() == before) break;
+    before = mustCome_.size() + mustStay_.size();
+    for (const int id : mustStay_) nets[id].side = kBoard;
+    for (const int id : mustCome_) nets[id].side = kFile;
+  }
+  for (auto& [id, net] : nets) net.isOpen = isMoreOpenThan(otherThan(net.side), id);
+}
+
+void CopperChoice::giveWay() {
+  std::set<int> coming = mustCome_;
+  for (const auto& [id, net] : nets)
+    if (const NetSides& sides = sides_.nets.at(id);
+        net.side == kFile && (sides.hasComers || sides.isLeft))
+      coming.insert(id);
+  const auto takeSide = [&](Side side, const std::set<int>& first) {
+    CopperClaim& copper = claims_[side].emplace(side == kFile ? padsOfFile_ : padsOfBoard_);
+    for (const int id : first) claim(id, side, copper);
+    for (bool goesOn = true; std::exchange(goesOn, false);)
+      for (auto& [id, net] : nets) {
+        const bool isFixed =
+            side == kFile ? mustStay_.contains(id) || !sides_.nets.at(id).sides[kFile].hasTracks
+                          : net.side == kBoard;
+        if (isFixed || coming.contains(id) || !meets(id, otherThan(side), copper)) continue;
+        if (side == kFile) coming.insert(id);
+        net.side = side, claim(id, side, copper), goesOn = true;
+      }
+  };
+  takeSide(kFile, coming);
+  std::set<int> staying;
+  for (const auto& [id, net] : nets)
+    if (net.side == kBoard) staying.insert(id);
+  takeSide(kBoard, staying);
+  claims_[kFile].emplace(padsOfFile_);
+  for (const auto& [id, net] : nets)
+    if (net.side == kFile) claim(id, kFile, *claims_[kFile]);
+}
+
+bool CopperChoice::meets(int net, Side side, const CopperClaim& claim) const {
+  const ScratchConn route;
+  const NetSides::Copper& copper = sides_.nets.at(net).sides[side];
+  return std::ranges::any_of(
+             copper.routes,
+             [&](int id) { return sides_.readNew(id, *route) && claim.meetsRoute(*route, net); }) ||
+         std::ranges::any_of(copper.vias, [&](int via) {
+           return sides_.isNewVia(net, side, via) && claim.meetsPad({via, 1}, net);
+         });
+}
+
+void CopperChoice::claim(int net, Side side, CopperClaim& claim) const {
+  const ScratchConn route;
+  const NetSides::Copper& copper = sides_.nets.at(net).sides[side];
+  for (const int id : copper.routes)
+    if (sides_.readNew(id, *route)) claim.add(*route, net);
+  for (const int via : copper.vias)
+    if (sides_.isNewVia(net, side, via)) claim.add(Pin{via, 1}, net);
+}
+
+void CopperChoice::joinOpenPins(int id) {
+  Net& net = nets.at(id);
+  const NetSides& sides = sides_.nets.at(id);
+  const Side other = otherThan(net.side);
+  const CopperClaim& inTheWay = *claims_[net.side];
+  const NetPlanes planes(id);
+  const ScratchConn route;
+  JoinedPins joined;
+  std::set<Pin> reached;  // free vias that only the other side has
+  std::set<int> needed;   // connections
+  const auto isNewVia = [&](Pin pin) {
+    return isVia(pin) && !sides.sides[net.side].vias.contains(pin.component);
+  };
+  net.added.clear();
+  for (const int own : sides.sides[net.side].routes)
+    sides_.read(own, *route), join(joined, waysOf(*route, planes));
+  for (const int one : sides.sides[other].routes) {
+    sides_.read(one, *route);
+    if (!hasTrack(*route)) continue;
+    bool joinsMore = false, leadsOn = false;
+    const std::vector<Way> ways = waysOf(*route, planes);
+    for (const Way& way : ways) {
+      Pin known;
+      for (const Pin pin : way) {
+        const bool isNew = isNewVia(pin) && !reached.contains(pin);
+        leadsOn |= isNew;
+        if (isNew) continue;
+        joinsMore |= known != Pin() && !joined.areJoined(known, pin);
+        known = pin;
+      }
+    }
+    if (!joinsMore && !leadsOn) continue;
+    const auto isInTheWay = [&](Pin pin) { return isNewVia(pin) && inTheWay.meetsPad(pin, id); };
+    if ((sides_.readNew(one, *route) && inTheWay.meetsRoute(*route, id)) ||
+        isInTheWay(fromPin(*route)) || isInTheWay(toPin(*route)))
+      continue;
+    join(joined, ways), net.added.push_back(one);
+    for (const Way& way : ways) reached.insert(way.begin(), way.end());
+    if (joinsMore) needed.insert(one);
+  }
+  const auto leadsNowhere = [&](int one) {
+    bool isLoose = false;
+    eachEnd(*ConnGetPtr(one), [&](Pin pin) {
+      const auto endsThere = [pin](int next) {
+        return fromPin(*ConnGetPtr(next)) == pin || toPin(*ConnGetPtr(next)) == pin;
+      };
+      isLoose |= isNewVia(pin) && !(needed.contains(one) && planes.hold(pin)) &&
+                 std::ranges::count_if(net.added, endsThere) < 2;
+    });
+    return isLoose;
+  };
+  while (std::erase_if(net.added, leadsNowhere) != 0) {
+  }
+  for (const int one : net.added)
+    if (sides_.readNew(one, *route)) claims_[other]->add(*route, id);
+}
+
+/// Whether pins are open now that one side has joined.
+bool CopperChoice::isMoreOpenThan(Side side, int id) const {
+  const Net& net = nets.at(id);
+  const NetSides& sides = sides_.nets.at(id);
+  const NetPlanes planes(id);
+  const ScratchConn route;
+  JoinedPins now, there;
+  for (const Connections* const routes : {&sides.sides[net.side].routes, &net.added})
+    for (const int one : *routes) sides_.read(one, *route), join(now, waysOf(*route, planes));
+  std::set<Pin> pins;
+  for (const int one : sides.sides[side].routes) {
+    sides_.read(one, *route);
+    for (const Way& way : waysOf(*route, planes))
+      join(there, {way}), pins.insert(way.begin(), way.end());
+  }
+  std::map<int, Pin> firsts;  // of groups
+  return std::ranges::any_of(pins, [&](Pin pin) {
+    return !isVia(pin) &&
+           !now.areJoined(firsts.emplace(there.groupOf(pin), pin).first->second, pin);
+  });
+}

@@ -1,0 +1,42 @@
+// Which side's copper each net has after a merge: all of it from the side that has changed it. If
+// both have, the board's stays. Where a pin has moved or joined the net, the file's comes, unless
+// the board has changed it, too.
+//
+// Only copper that the other side lacks can be in the way of anything. First the board's gives way
+// to what must come: that net takes the file's copper, too. Then the file's gives way to what
+// stays, and that net keeps the board's. Each side fits together by itself, so this ends clean.
+//
+// What pins the other side joins besides, stays joined where its connections fit.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+
+#include "zibdb/core/merge/sides_of_nets.h"
+
+class CopperChoice {
+ public:
+  struct Net {
+    Side side = kBoard;
+    Connections added = {};  ///< of the other side
+    bool isOpen = false;     ///< where the other side is not
+  };
+
+  /// `ofFile` and `ofBoard` have the pads and drawings that come and stay.
+  CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile, const CopperClaim& ofBoard);
+
+  std::map<int, Net> nets;  ///< that are not alike
+
+ private:
+  void giveWay();
+  bool meets(int net, Side side, const CopperClaim& claim) const;
+  void claim(int net, Side side, CopperClaim& claim) const;
+  void joinOpenPins(int net);
+  bool isMoreOpenThan(Side side, int net) const;
+
+  const SidesOfNets& sides_;
+  const CopperClaim &padsOfFile_, &padsOfBoard_;
+  std::optional<CopperClaim> claims_[2];  ///< all that only one side has
+  std::set<int> mustCome_, mustStay_;     ///< nets: pins would be open without that copper
+};

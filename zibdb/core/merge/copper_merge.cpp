@@ -1,0 +1,260 @@
+#include "zibdb/core/merge/copper_merge.h"
+
+#include "messages/library.h"
+#include "zibdb/base.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/copper_there.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/corners.h"
+#include "zibdb/geometry.h"
+#include "zibdb/message_format.h"
+#include "zibdb/saved_links.h"
+#include "zibdb/scratch.h"
+
+namespace {
+
+using namespace texts::copper_merge;
+
+constexpr ObstacleKinds kNetCopper = kDrawnCopper | kindSet(kObsCopperPour);
+
+/// Of parts on the board.
+template <class Visit>
+void eachPad(Visit visit) {
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    const DbComp& component = *CompGetPtr(id);
+    if (component.flags & kCompNotPlaced || isFreeVia(component)) continue;
+    for (int pin = 1; pin <= padCountOf(component); ++pin) visit(Pin{id, pin});
+  }
+}
+
+SidesOfNets readSides(Merging& merge) {
+  MzLevTableInit();
+  settleEnds();
+  merge.origins.readNets();
+  return SidesOfNets(merge);
+}
+
+}  // namespace
+
+CopperMerge::CopperMerge(Merging& merge)
+    : merge_(merge),
+      origins_(merge.origins),
+      sides_(readSides(merge)),
+      stays_(LangStr(kOfBoard), LangStr(kOfBoardInFull)),
+      comes_(LangStr(kOfFile), LangStr(kOfFileInFull)) {}
+
+/// Drawn copper in its places.
+template <class Visit>
+void CopperMerge::eachDrawing(Visit visit) const {
+  const auto isCopper = [](const DbObs& drawn) {
+    return isAmong(kDrawnCopper, drawn.kind) && isRoutingLayer(drawn.layer);
+  };
+  const ScratchObs placed;
+  for (const auto& [id, component] : placedObstacles(isCopper)) {
+    if (component != 0 && CompGetPtr(component)->flags & kCompNotPlaced) continue;
+    const DbObs& drawn = *ObsGetPtr(id);
+    const int pin = tiedPinOf(drawn), net = pin ? origins_.netNow({component, pin}) : drawn.net;
+    placeObstacle(drawn, component, placed.get());
+    visit(drawn, component, shapeOf(*placed), std::max(net, 0));
+  }
+}
+
+void CopperMerge::claimRoom() {
+  eachDrawing([&](const DbObs& drawn, int component, const ObstacleShape& shape, int net) {
+    if (origins_.isOfFile(drawn, component))
+      comes_.add(shape, net, origins_.formerNet(drawn, component));
+    else
+      stays_.add(shape, net);
+  });
+  eachPad([&](Pin pad) {
+    const int net = origins_.netNow(pad);
+    if (!origins_.speaksFor(pad)) stays_.add(pad, net);
+    if (origins_.isOfFile(pad.component)) comes_.add(pad, net, origins_.formerNet(pad));
+  });
+}
+
+/// Pads stay where they are, whatever lies there. Two of one net are a fault as well.
+void CopperMerge::warnOfPads() {
+  CopperClaim newPads(CopperClaim::kTouching);
+  eachPad([&](Pin pad) {
+    if (origins_.isOfFile(pad.component) && !origins_.formerNet(pad)) newPads.add(pad);
+  });
+  eachPad([&](Pin pad) {
+    if (origins_.isOfFile(pad.component)) return;
+    const int net = origins_.netNow(pad);
+    if (newPads.meetsPad(pad))
+      comes_.warn(texts::copper_clearing::kTouches, withNet(pad, net),
+                  PlacedPad(*CompGetPtr(pad.component), pad.pad).at);
+    else
+      comes_.clear(pad, net);
+  });
+  eachDrawing([&](const DbObs& drawn, int component, const ObstacleShape& shape, int net) {
+    if (origins_.isOfFile(drawn, component) || !comes_.touching().meets(shape, net)) return;
+    comes_.warn(texts::copper_clearing::kTouches, messageText(kDrawn, NameStr(drawn.name)),
+                shape.start);
+  });
+}
+
+/// Where neither side could give way as a whole.
+void CopperMerge::clearRoutes(const CopperChoice& choice) {
+  const ScratchConn route;
+  for (const Side side : {kFile, kBoard}) {
+    CopperClearing& others = side == kFile ? stays_ : comes_;
+    for (const auto& [net, chosen] : choice.nets) {
+      const Connections& routes =
+          chosen.side == side ? sides_.nets.at(net).sides[side].routes : chosen.added;
+      for (const int id : routes) {
+        if (others.clear(id, sides_.inBoth(id))) cut_.insert(net);
+        if (side == kFile && sides_.readNew(id, *route)) comes_.add(*route, net);
+      }
+      if (side != kFile || chosen.side != kFile) continue;
+      for (const int via : sides_.nets.at(net).sides[kFile].vias)
+        if (sides_.isNewVia(net, kFile, via)) comes_.add(Pin{via, 1}, net);
+    }
+  }
+}
+
+/// Free vias go with the connections that led to them.
+void CopperMerge::clearVias(const CopperChoice& choice) {
+  std::set<int> staying, inNets;
+  for (const auto& [net, sides] : sides_.nets) {
+    const auto chosen = choice.nets.find(net);
+    const Side side = chosen != choice.nets.end() ? chosen->second.side : kBoard;
+    for (const Side one : {kBoard, kFile})
+      inNets.insert(sides.sides[one].vias.begin(), sides.sides[one].vias.end());
+    staying.insert(sides.sides[side].vias.begin(), sides.sides[side].vias.end());
+    if (chosen != choice.nets.end())
+      for (const int id : chosen->second.added)
+        eachEnd(*ConnGetPtr(id), [&](Pin pin) { staying.insert(pin.component); });
+  }
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    if (!isFreeVia(id)) continue;
+    const int net = origins_.netNow({id, 1});
+    CopperClearing& others = origins_.isOfFile(id) ? stays_ : comes_;
+    const bool isInBoth = origins_.isOfFile(id) && !origins_.isNewPart(id);
+    const bool isLeft = inNets.contains(id) && !staying.contains(id);
+    if (isLeft || (!isInBoth && others.clear({id, 1}, net))) goneVias_.insert(id);
+  }
+}
+
+bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
+  const NetSides& sides = sides_.nets.at(net);
+  const bool hasLostVia = std::ranges::any_of(sides.sides[chosen.side].vias,
+                                              [&](int via) { return goneVias_.contains(via); });
+  if (!chosen.added.empty() || cut_.contains(net) || hasLostVia) return false;
+  return chosen.side == kFile ? !sides.isPartial : !sides.hasLeavers && !sides.hasComers;
+}
+
+void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
+  const NetSides& sides = sides_.nets.at(net);
+  CopperThere pads;  // that the file lacks: it may have vias in their places
+  if (sides.isPartial)
+    origins_.eachPinInNets([&](Pin pin, int in) {
+      if (in != net || origins_.isOfFile(pin.component)) return;
+      const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
+      pads.add(placed.at, placed.padstack);
+    });
+  const ScratchConn route;
+  const auto isGone = [&](Pin pin) { return goneVias_.contains(pin.component); };
+  for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
+    for (const int id : *routes) {
+      sides_.read(id, *route);
+      if (isGone(fromPin(*route))) setFromPin(*route, {});
+      if (isGone(toPin(*route))) setToPin(*route, {});
+      route->flags &= ~kConnThroughPlane;
+      if (sides_.sideOf(id) == kFile)
+        for (const int i : pads.partsOf(*route).vias) route->corner[i].via = 0;
+      const bool hasEnds = route->fromComp != 0 && route->toComp != 0;
+      if (hasEnds || hasTrack(*route) || hasVia(*route)) saveConnCopy(route.get());
+    }
+  traced_.insert(net);
+}
+
+/// What was set aside, with links between all pins of its nets.
+void CopperMerge::traceAnew() const {
+  if (traced_.empty()) return;
+  std::map<int, std::set<Pin>> pins;
+  origins_.eachPinInNets([&](Pin pad, int) {
+    if (!goneVias_.contains(pad.component)) pins[origins_.netNow(pad)].insert(pad);
+  });
+  for (const int net : traced_) saveLinks(net, {pins[net].begin(), pins[net].end()});
+  ReconnRestoreSaved();
+  ReconnFreeSaved();
+}
+
+/// Of nets that have lost their last pin, as the file has it: such copper joins nothing and only
+/// keeps the others away.
+void CopperMerge::deleteCopperWithoutPins() const {
+  std::set<int> had, has;
+  origins_.eachPinInNets([&](Pin pad, int net) {
+    if (!isFreeVia(pad.component)) had.insert(net), has.insert(origins_.netNow(pad));
+  });
+  std::vector<int> ids;
+  for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
+    const DbObs& drawn = *ObsGetPtr(id);
+    if (!isAmong(kNetCopper, drawn.kind) || !had.contains(drawn.net) || has.contains(drawn.net) ||
+        origins_.isOfFile(drawn))
+      continue;
+    reportMerge(
+        messageText(kWithoutPins, NameStr(drawn.name), NameStr(NetGetPtr(drawn.net)->name)));
+    ids.push_back(id);
+  }
+  deleteRecords(kKindObstacle, ids);
+}
+
+/// Where the file has them in other nets, or in none.
+void CopperMerge::reportPins() const {
+  std::set<Pin> told;
+  origins_.eachPinInNets([&](Pin pad, int) {
+    const int before = origins_.netBefore(pad);
+    if (before == 0 || !origins_.isOfFile(pad.component) || isFreeVia(pad.component)) return;
+    if (!told.insert(pad).second) return;
+    const char* const name = NameStr(NetGetPtr(before)->name);
+    if (origins_.netNow(pad) != before)
+      reportMerge(messageText(kPinLeaves, nameOfPad(pad), name));
+    else if (origins_.speaksFor(pad) && !origins_.isNetInFile(pad))
+      reportMerge(messageText(kPinOfSharedNetStays, nameOfPad(pad), name));
+  });
+}
+
+void CopperMerge::report(const CopperChoice& choice) const {
+  for (const auto& [id, net] : choice.nets) {
+    const auto& [board, file] = sides_.nets.at(id).sides;
+    const char* const name = NameStr(NetGetPtr(id)->name);
+    if (net.side == kBoard && file.hasChanged && file.isNew)
+      reportMerge(messageText(kKeepsTracks, name));
+    if (net.side == kFile && board.isNew && (board.hasChanged || !file.hasChanged))
+      reportMerge(messageText(kTakesTracks, name));
+    if (!net.added.empty()) reportMerge(messageText(kTracksOfBoth, name));
+    if (net.isOpen) reportMerge(messageText(kIsOpen, name));
+  }
+  for (const CopperClearing* const clearing : {&stays_, &comes_})
+    for (const std::string& line : clearing->lines()) reportMerge(line);
+}
+
+bool CopperMerge::run() {
+  claimRoom();
+  const CopperChoice choice(sides_, comes_.near(), stays_.near());
+  if (origins_.hasNetsOfFile()) reportPins();
+  warnOfPads(), clearRoutes(choice), clearVias(choice);
+  bool isChanged = false;
+  gone_ = sides_.outdated;
+  for (const auto& [net, sides] : sides_.nets) {
+    const auto chosen = choice.nets.find(net);
+    const CopperChoice::Net now =
+        chosen != choice.nets.end() ? chosen->second : CopperChoice::Net();
+    const bool stays = staysAsItIs(net, now);
+    if (!stays) setAside(net, now);
+    isChanged |= !stays || now.side == kFile;
+    for (const Side side : {kBoard, kFile})
+      if (!stays || side != now.side)
+        gone_.insert(gone_.end(), sides.sides[side].routes.begin(), sides.sides[side].routes.end());
+  }
+  deleteRecords(kKindConnection, gone_);
+  traceAnew();
+  if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
+  report(choice);
+  isChanged |= std::ranges::any_of(goneVias_, [&](int id) { return !origins_.isNewPart(id); });
+  deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
+  return isChanged;
+}

@@ -1,0 +1,237 @@
+#include "zibdb/core/merge/counterparts.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <set>
+
+#include "messages/library.h"
+#include "zibdb/attributes.h"
+#include "zibdb/board_tables.h"
+#include "zibdb/core/database/name_table.h"
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/tables/net_table.h"
+#include "zibdb/database.h"
+#include "zibdb/message_format.h"
+#include "zibdb/net_renaming.h"
+#include "zibdb/pin.h"
+#include "zibdb/routed_copper.h"
+
+namespace {
+
+std::string firstNameOf(int component) {
+  DbAttr former;
+  const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, component, 0, &former);
+  return NameStr(isRenamed ? former.name : CompGetPtr(component)->name);
+}
+
+int timesTold(int component) {
+  DbAttr told;
+  return AttrGet(kAttrToldName, kKindComponent, component, 0, &told) ? told.extra : 0;
+}
+
+bool isRenamedOnlyHere(const FileScope& file, int32_t uid, int32_t uidInFile) {
+  const SaveHistory& board = activeDb->saves;
+  const Noted *const here = board.find(uid), *const there = file.saves().find(uidInFile);
+  return file.isCopy() && here && there && !file.saves().knows(here->nameSave) &&
+         board.knows(there->nameSave);
+}
+
+std::string nameOf(int kind, int id) {
+  return NameStr(kind == kKindNet ? NetGetPtr(id)->name : CompGetPtr(id)->name);
+}
+
+/// `names` are those of the file.
+void giveNames(int kind, const std::vector<std::string>& names, std::vector<Counterpart>& all) {
+  const auto find = kind == kKindNet ? NetFind : CompFind;
+  std::map<int, const Counterpart*> known;
+  for (const Counterpart& one : all)
+    if (one.id != 0) known[one.id] = &one;
+  const auto isFree = [&](const std::string& name) {  // or will be
+    const int id = find(name.c_str());
+    const auto holder = known.find(id);
+    return id == 0 || (holder != known.end() && !holder->second->keepsName);
+  };
+  for (bool goesOn = true; std::exchange(goesOn, false);)
+    for (size_t i = 1; i < all.size(); ++i) {
+      Counterpart& one = all[i];
+      if (one.id == 0 || one.keepsName) continue;
+      const bool isSame = names[i] == nameOf(kind, one.id);
+      if (isSame || !isFree(names[i])) one.keepsName = goesOn = true;
+    }
+  std::set<std::string> taken;
+  for (size_t i = 1; i < all.size(); ++i)
+    if (all[i].id != 0)
+      taken.insert(all[i].name = all[i].keepsName ? nameOf(kind, all[i].id) : names[i]);
+  for (size_t i = 1; i < all.size(); ++i) {
+    if (all[i].id != 0 || all[i].isLeftOut) continue;
+    char free[kMaxNameLength + 1];
+    std::strcpy(free, names[i].c_str());
+    while (taken.contains(free) || !isFree(free)) nameCopy(free);
+    taken.insert(all[i].name = free);
+  }
+}
+
+}  // namespace
+
+void countOn(char* name) {
+  constexpr size_t kRoomForNumber = 8;
+  if (std::strlen(name) == kMaxNameLength) name[kMaxNameLength - kRoomForNumber] = '\0';
+  NameIncr(name, kMaxNameLength);
+}
+
+void nameCopy(char* name) {
+  constexpr char kSuffix[] = "000";
+  if (std::strlen(name) + std::strlen(kSuffix) <= kMaxNameLength)
+    std::strcat(name, kSuffix);
+  else
+    countOn(name);
+}
+
+Counterparts::Counterparts(const FileScope& file, int flags)
+    : parts(file.parts().size()), nets(file.nets().size()), file_(file) {
+  if (file.isCopy())
+    for (size_t i = 1; i < nets.size(); ++i) nets[i].id = NetFindUID(file.nets()[i].uid);
+  if (updatesBoard(flags)) pairParts();
+  pairNets();
+  if (file.isCopy()) leaveOut();
+
+  std::vector<std::string> names(1);
+  for (size_t i = 1; i < parts.size(); ++i) {
+    const FilePart& part = file.parts()[i];
+    Counterpart& one = parts[i];
+    one.firstName = part.firstName;
+    if (one.id != 0) {
+      if (timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
+      one.keepsName = one.isLeftOut || isRenamedOnlyHere(file, CompGetPtr(one.id)->uid, part.uid);
+    }
+    names.push_back(part.name);
+  }
+  giveNames(kKindComponent, names, parts);
+  names.resize(1);
+  for (size_t i = 1; i < nets.size(); ++i) {
+    const FileNet& net = file.nets()[i];
+    if (nets[i].id != 0)
+      nets[i].keepsName = isRenamedOnlyHere(file, NetGetPtr(nets[i].id)->uid, net.uid);
+    names.push_back(net.name);
+  }
+  giveNames(kKindNet, names, nets);
+}
+
+/// Free vias have no names that anybody knows: they are found by their places.
+void Counterparts::pairParts() {
+  std::vector<bool> taken(boardHeader().componentCount + 1);
+  const auto pair = [&](auto find) {
+    for (size_t i = 1; i < parts.size(); ++i) {
+      const FilePart& part = file_.parts()[i];
+      if (part.isVia || parts[i].id != 0) continue;
+      const int id = find(part);
+      if (id == 0 || taken[id] || isFreeVia(id) || padCountOf(*CompGetPtr(id)) != part.pads)
+        continue;
+      parts[i].id = id, taken[id] = true;
+    }
+  };
+  if (!file_.isCopy())
+    return pair([](const FilePart& part) { return CompFind(part.name.c_str()); });
+  pair([](const FilePart& part) { return part.uid != 0 ? CompFindUID(part.uid) : 0; });
+  std::map<std::string, int> others;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (!taken[id] && !isFreeVia(id) && !(CompGetPtr(id)->flags & kCompCopied))
+      others[firstNameOf(id)] = id;
+  pair([&](const FilePart& part) {
+    const auto other = others.find(part.firstName);
+    if (!part.isOfSchematic || other == others.end()) return 0;
+    return timesTold(other->second) <= part.timesTold ? other->second : 0;
+  });
+}
+
+/// A board from outside may have two nets of one name: they pair off in their order.
+void Counterparts::pairNets() {
+  std::set<int> taken;
+  for (const Counterpart& net : nets) taken.insert(net.id);
+  for (size_t i = 1; i < nets.size(); ++i) {
+    if (nets[i].id != 0) continue;
+    const char* const name = file_.nets()[i].name.c_str();
+    const int first = NetFind(name);
+    int id = first;
+    while (id != 0 && taken.contains(id))
+      id = activeDb->nets->records.find(Key::kName, NameFind(name), id);
+    if (id == 0 && !file_.isCopy()) id = first;
+    if (id == 0 || isOtherNet(int(i), id)) continue;
+    taken.insert(nets[i].id = id);
+  }
+}
+
+/// The editor has offered one name on both sides, and no pin tells that this is one net.
+bool Counterparts::isOtherNet(int position, int id) const {
+  if (!file_.isCopy() || !isOfferedNetName(file_.nets()[position].name)) return false;
+  for (size_t i = 1; i < parts.size(); ++i)
+    for (const auto& [pin, net] : file_.parts()[i].nets)
+      if (net == position && parts[i].id != 0 && netOfPad(parts[i].id, pin) == id) return false;
+  return true;
+}
+
+/// One side has told the schematic other names, and on the other side a netlist has brought the
+/// nets that go with them to the parts that had the names there.
+void Counterparts::leaveOut() {
+  std::map<std::string, int> partsOfSchematic;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (!isFreeVia(id) && !(CompGetPtr(id)->flags & kCompCopied))
+      partsOfSchematic[firstNameOf(id)] = id;
+  const auto hasOtherNets = [&](size_t i) {
+    return std::ranges::any_of(file_.parts()[i].nets, [&](const auto& pin) {
+      return nets[pin.second].id != netOfPad(parts[i].id, pin.first);
+    });
+  };
+  std::set<int> passedOn;  // parts of the board
+  bool hasNetlist = false;
+  for (size_t i = 1; i < parts.size(); ++i) {
+    const FilePart& part = file_.parts()[i];
+    const int id = parts[i].id;
+    if (id == 0 || !part.isOfSchematic || timesTold(id) + part.timesTold == 0) continue;
+    const auto namesake = partsOfSchematic.find(part.firstName);
+    if (namesake == partsOfSchematic.end() || namesake->second == id) continue;
+    passedOn.insert({id, namesake->second});
+    hasNetlist |= hasOtherNets(i);
+  }
+  if (!hasNetlist) passedOn.clear();                    // one side is only older
+  const auto isByNetlist = [&](const FilePart& part) {  // or has other pins by one
+    const Noted* const there = file_.saves().find(part.uid);
+    return CompFindUID(part.uid) != 0 || (there && !activeDb->saves.knows(there->nameSave));
+  };
+  for (size_t i = 1; i < parts.size(); ++i) {
+    const FilePart& part = file_.parts()[i];
+    parts[i].isLeftOut = passedOn.contains(parts[i].id);
+    if (parts[i].id != 0 || !part.isOfSchematic || part.isVia) continue;
+    const auto namesake = partsOfSchematic.find(part.firstName);
+    if (namesake == partsOfSchematic.end()) continue;
+    const bool isTold = timesTold(namesake->second) > part.timesTold;
+    parts[i].isLeftOut = passedOn.contains(namesake->second) || (isTold && isByNetlist(part));
+  }
+}
+
+void Counterparts::renameOnBoard() const {
+  std::map<std::string, std::string> renamed;
+  for (const Counterpart& net : nets)
+    if (net.id != 0 && nameOf(kKindNet, net.id) != net.name)
+      renamed[nameOf(kKindNet, net.id)] = net.name;
+  renameNets(renamed);
+  for (const auto& [before, now] : renamed)
+    reportMerge(messageText(texts::merged_nets::kRenamed, before, now));
+  for (size_t i = 1; i < nets.size(); ++i)
+    if (nets[i].name != file_.nets()[i].name)
+      reportMerge(messageText(texts::merged_nets::kKeepsName, nets[i].name, file_.nets()[i].name));
+  for (size_t i = 1; i < parts.size(); ++i) {
+    const Counterpart& one = parts[i];
+    if (one.id == 0 || file_.parts()[i].isVia) continue;
+    DbComp part = *CompGetPtr(one.id);
+    const std::string before = NameStr(part.name);
+    if (one.name != file_.parts()[i].name)
+      reportMerge(messageText(texts::merged_parts::kKeepsName, before));
+    if (before == one.name) continue;
+    reportMerge(messageText(texts::merged_parts::kRenamed, before, one.name));
+    part.name = NameCreate(one.name.c_str());
+    CompPut(one.id, &part);
+  }
+}

@@ -1,0 +1,48 @@
+// Which parts and nets of the board those of a file are, and what they are called from now on.
+//
+// In a copy they are known by their uids, which they have got once and for all, and new ones by the
+// schematic's names. In other files only names tell.
+//
+// The file's name counts, unless only the board has changed it, or another one that stays has it.
+// New ones whose name is taken come beside it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "zibdb/core/merge/file_scope.h"
+
+struct Counterpart {
+  int id = 0;             ///< on the board, 0: it is new
+  std::string name = {};  ///< on the board, from now on
+  bool keepsName = false;
+  /// A netlist has given the names of parts to others, on one side. They stay as the board has
+  /// them.
+  bool isLeftOut = false;
+  /// What the schematic calls a part, as the side knows that has told it more.
+  std::string firstName = {};
+};
+
+struct Counterparts {
+  Counterparts(const FileScope& file, int flags);
+
+  /// Before the file is read.
+  void renameOnBoard() const;
+
+  // By position, from 1.
+  std::vector<Counterpart> parts, nets;
+
+ private:
+  void pairParts();
+  void pairNets();
+  void leaveOut();
+  int partCalled(const FilePart& part, const std::vector<bool>& taken) const;
+  bool isOtherNet(int position, int id) const;
+
+  const FileScope& file_;
+};
+
+/// The next name to try. The longest ones are cut first, so that their number can grow.
+void countOn(char* name);
+/// The same for what is copied beside its namesake.
+void nameCopy(char* name);

@@ -1,0 +1,118 @@
+#include "zibdb/core/merge/sides_of_nets.h"
+
+#include "zibdb/core/database/open_database.h"
+#include "zibdb/core/merge/copper_there.h"
+#include "zibdb/corners.h"
+#include "zibdb/scratch.h"
+
+SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
+  const Origins& origins = merge.origins;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const DbConn& route = *ConnGetPtr(id);
+    NetSides& net = nets[route.net];
+    bool leadsElsewhere = false;  // to a pin that stays in another net
+    eachEnd(route, [&](Pin pin) {
+      leadsElsewhere |=
+          !origins.isFormer(id) && !origins.speaksFor(pin) && origins.netNow(pin) != route.net;
+    });
+    net.isPartial |= leadsElsewhere || origins.isShared(route.net);
+    NetSides::Copper& copper = net.sides[sideOf(id)];
+    (leadsElsewhere ? outdated : copper.routes).push_back(id);
+    if (leadsElsewhere) continue;
+    copper.hasTracks |= hasTrack(route);
+    eachEnd(route, [&](Pin pin) {
+      if (isFreeVia(pin.component)) copper.vias.insert(pin.component);
+    });
+  }
+  readPins(), readChanges();
+  for (auto& [net, sides] : nets) compare(net, sides);
+}
+
+void SidesOfNets::readPins() {
+  const Origins& origins = merge_.origins;
+  std::set<int> withPins;
+  origins.eachPinInNets([&](Pin pin, int) {
+    if (!isFreeVia(pin.component)) withPins.insert(origins.netNow(pin));
+    const PlacedPad* const before = origins.formerPlace(pin);
+    const int net = origins.netNow(pin), formerNet = origins.netBefore(pin);
+    const bool hasMoved = before && origins.hasMoved(pin);
+    if (isFreeVia(pin.component) || (net == formerNet && !hasMoved)) return;
+    if (net != 0) nets[net].hasComers = true;
+    if (formerNet == 0 || !before) return;
+    nets[formerNet].leavers.add(pin, *before);
+    nets[formerNet].hasLeavers = true;
+  });
+  for (auto& [id, net] : nets) net.isLeft = net.hasLeavers && !withPins.contains(id);
+}
+
+void SidesOfNets::readChanges() {
+  const SaveHistory &board = activeDb->saves, &file = merge_.scope.saves();
+  for (auto& [id, net] : nets) {
+    const int32_t uid = NetGetPtr(id)->uid;
+    const auto uidInFile = merge_.uidsInFile.find(uid);
+    const Noted* const here = board.find(uid);
+    const Noted* const there =
+        uidInFile != merge_.uidsInFile.end() ? file.find(uidInFile->second) : nullptr;
+    const bool isCopy = merge_.scope.isCopy();
+    net.sides[kBoard].hasChanged = isCopy && here && !file.knows(here->copperSave);
+    net.sides[kFile].hasChanged =
+        isCopy ? there && !board.knows(there->copperSave) : net.sides[kFile].hasTracks;
+  }
+}
+
+void SidesOfNets::compare(int net, NetSides& sides) {
+  const bool hasSamePins = !sides.hasComers && !sides.hasLeavers;
+  sides.isAlike = hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty() &&
+                  !sides.sides[kBoard].hasChanged && !sides.sides[kFile].hasChanged;
+  if (sides.isAlike) return;
+  const ScratchConn route;
+  CopperThere copper[2];
+  for (const Side side : {kBoard, kFile}) {
+    for (const int id : sides.sides[side].routes) read(id, *route), copper[side].add(*route);
+    for (const int via : sides.sides[side].vias) {
+      const PlacedPad placed(*CompGetPtr(via), 1);
+      copper[side].add(placed.at, placed.padstack);
+    }
+  }
+  if (sides.isPartial)  // the file may have a via in the place of a pad that it lacks
+    merge_.origins.eachPinInNets([&](Pin pin, int in) {
+      if (in != net || merge_.origins.isOfFile(pin.component) || isFreeVia(pin.component)) return;
+      const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
+      copper[kBoard].add(placed.at, placed.padstack);
+    });
+  for (const Side side : {kBoard, kFile}) {
+    constexpr double kNothingNewInches = 0.005;  // what is there joins all that this would
+    for (const int id : sides.sides[side].routes) {
+      read(id, *route);
+      inBoth_[id] = copper[otherThan(side)].partsOf(*route);
+      takeOut(copper[otherThan(side)].partsOf(*route, kNothingNewInches), *route);
+      sides.sides[side].isNew |= hasTrack(*route) || hasVia(*route);
+    }
+    for (const int via : sides.sides[side].vias) {
+      const PlacedPad placed(*CompGetPtr(via), 1);
+      sides.sides[side].isNew |= !copper[otherThan(side)].hasVia(placed.at, placed.padstack);
+    }
+  }
+  sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew;
+}
+
+void SidesOfNets::read(int connection, DbConn& route) const {
+  ConnGet(connection, &route);
+  const NetSides& net = nets.at(route.net);
+  if (sideOf(connection) == kFile || !net.hasLeavers) return;
+  if (net.leavers.has(fromPin(route))) setFromPin(route, {});
+  if (net.leavers.has(toPin(route))) setToPin(route, {});
+  if (net.leavers.cutFrom(route)) dropLoneVias(route);
+}
+
+bool SidesOfNets::readNew(int connection, DbConn& route) const {
+  read(connection, route);
+  takeOut(inBoth(connection), route);
+  return hasTrack(route) || hasVia(route);
+}
+
+const RouteParts& SidesOfNets::inBoth(int connection) const {
+  static const RouteParts kNone;
+  const auto parts = inBoth_.find(connection);
+  return parts != inBoth_.end() ? parts->second : kNone;
+}

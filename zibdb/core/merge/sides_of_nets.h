@@ -1,0 +1,55 @@
+// The copper that a board and a file have of each net, before one of them gives way.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "zibdb/core/merge/merging.h"
+#include "zibdb/core/merge/net_copper.h"
+
+enum Side { kBoard, kFile };
+constexpr Side otherThan(Side side) { return side == kBoard ? kFile : kBoard; }
+
+struct NetSides {
+  struct Copper {
+    Connections routes = {};
+    std::set<int> vias = {};  ///< free ones
+    bool hasTracks = false;
+    bool hasChanged = false;  ///< since the two sides have parted
+    bool isNew = false;       ///< in part: the other side lacks it
+  };
+  Copper sides[2];
+  CopperClaim leavers{CopperClaim::kTouching};  ///< pins that leave it or move, where they were
+  bool hasLeavers = false;
+  bool hasComers = false;  ///< pins that come to it or move, where they are now
+  bool isLeft = false;     ///< by all of its pins: nothing needs its copper
+  bool isPartial = false;  ///< it goes on at pins for which the file does not speak
+  bool isAlike = false;    ///< the file brings nothing
+};
+
+class SidesOfNets {
+ public:
+  /// Once the file's records are on the board.
+  explicit SidesOfNets(Merging& merge);
+
+  std::map<int, NetSides> nets;
+  Connections outdated;  ///< of the file: they lead to pins that stay in other nets
+
+  Side sideOf(int connection) const { return merge_.origins.isFormer(connection) ? kBoard : kFile; }
+  /// As it is without the pins that have left.
+  void read(int connection, DbConn& route) const;
+  /// The same without what the other side has as well; whether any copper is left.
+  bool readNew(int connection, DbConn& route) const;
+  const RouteParts& inBoth(int connection) const;
+  bool isNewVia(int net, Side side, int via) const {
+    return !nets.at(net).sides[otherThan(side)].vias.contains(via);
+  }
+
+ private:
+  void readPins();
+  void readChanges();
+  void compare(int net, NetSides& sides);
+
+  Merging& merge_;
+  std::map<int, RouteParts> inBoth_;
+};
