@@ -8,7 +8,7 @@
 #include "editor/pour/planes/planes.h"
 #include "editor/pour/planes/subnets.h"
 #include "zibdb.h"
-#include "zibdb/drawn_copper.h"
+#include "zibdb/copper.h"
 #include "zibdb/pin.h"
 
 namespace pour {
@@ -21,46 +21,39 @@ struct Shape {
 
 /// Copper of one subnet: a pad, some corners of a connection, or what was drawn.
 struct Piece {
-  Extents box;
+  Extents box = {};
   int subnet = 0;
+  uint32_t layers = copperLayers();  ///< it has copper on no others
   std::optional<PlacedPad> pad = {};
   const DbConn* connection = nullptr;
-  int first = 0, last = 0;  ///< corners
+  int first = 0, last = 0;  ///< its corners
   Placed drawn = {};
 
-  std::vector<Shape> shapesIn(const Extents& window) const;
+  /// That of the track which leads to the corner, or on from it.
+  int layerAt(int i) const { return connection->corner[i == last && i > first ? i - 1 : i].layer; }
+  /// A via without a plated hole belongs to its track only.
+  bool isOn(int layer, int i) const {
+    return layer == layerAt(i) || GeoViaTouchesLevs(connection->corner[i].via, layer, layer);
+  }
+  std::vector<Shape> shapesNear(const Piece& other) const;
 };
 
-std::vector<Shape> shapesOfTrack(const DbConn& connection, int first, int last,
-                                 const Extents& window) {
+std::vector<Shape> Piece::shapesNear(const Piece& other) const {
   std::vector<Shape> shapes;
-  std::vector<CopperPiece> pieces;
-  copperPieces(RouteCorners(connection), first, last, pieces, &window);
-  for (const CopperPiece& piece : pieces) {
-    const int corner = piece.corner, via = connection.corner[corner].via;
-    const int own = connection.corner[corner == last && corner > first ? corner - 1 : corner].layer;
-    for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-      if (!carriesTracks(layer) || (layer != own && !GeoViaTouchesLevs(via, layer, layer)))
-        continue;
-      if (const auto figure = pieceFigure(connection, piece, layer))
-        shapes.push_back({layer, *figure});
-    }
-  }
-  return shapes;
-}
-
-std::vector<Shape> Piece::shapesIn(const Extents& window) const {
-  if (connection) return shapesOfTrack(*connection, first, last, window);
-  std::vector<Shape> shapes;
+  std::vector<CopperPiece> tracks;
+  if (connection) copperPieces(RouteCorners(*connection), first, last, tracks, &other.box);
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-    if (!carriesTracks(layer)) continue;
-    if (!pad) {
+    if (!(layers & other.layers & layerBits(layer))) continue;
+    const auto add = [&](const std::optional<Figure>& figure) {
+      if (figure) shapes.push_back({layer, *figure});
+    };
+    if (pad) add(pad->figure(layer));
+    for (const CopperPiece& track : tracks)
+      if (isOn(layer, track.corner)) add(pieceFigure(*connection, track, layer));
+    if (drawn.id != 0)
       for (const ObstacleShape::Edge& edge :
            obstacleShape(drawn.id, drawn.component).edgesOn(layer))
-        if (areWithin(edge.box, window)) shapes.push_back({layer, edge.figure});
-    } else if (const std::optional<Figure> figure = pad->figure(layer)) {
-      shapes.push_back({layer, *figure});
-    }
+        if (areWithin(edge.box, other.box)) add(edge.figure);
   }
   return shapes;
 }
@@ -76,7 +69,7 @@ bool liesBeneath(const Piece& piece, const std::vector<Shape>& shapes) {
 }
 
 bool areOne(const Piece& a, const Piece& b) {
-  const std::vector<Shape> ofA = a.shapesIn(b.box), ofB = b.shapesIn(a.box);
+  const std::vector<Shape> ofA = a.shapesNear(b), ofB = b.shapesNear(a);
   for (const Shape& one : ofA)
     for (const Shape& other : ofB)
       if (one.layer == other.layer && overlap(one.figure, other.figure)) return true;
@@ -87,23 +80,28 @@ void addPad(std::vector<Piece>& pieces, Pin pin) {
   const std::optional<PlacedPad> pad = placedPad(pin.component, pin.pad);
   if (!pad) return;
   const int reach = viaReach(pad->padstack) * 3 / 2;  // at any angle
-  pieces.push_back(
-      {boxAround(pad->at, pad->at, reach), GeoPinSubnetMake(pin.component, pin.pad), pad});
+  pieces.push_back({.box = boxAround(pad->at, pad->at, reach),
+                    .subnet = GeoPinSubnetMake(pin.component, pin.pad),
+                    .pad = pad});
 }
 
 void addTracks(std::vector<Piece>& pieces, const DbConn& connection) {
+  const DbCrn* const corner = connection.corner;
   const int end = connection.cornerCount - 1;
   for (int first = 0, last; first <= end; first = std::max(last, first + 1)) {
     last = reachFrom(connection, first);
-    const DbCrn* const corner = connection.corner;
     if (first == last && corner[first].via == 0) continue;
-    Extents box;
-    box.addCorners(corner + first, last - first + 1);
+    Piece& run = pieces.emplace_back(
+        Piece{.layers = 0, .connection = &connection, .first = first, .last = last});
+    if (first == 0 || last == end) run.subnet = subnetOf(corner[first == 0 ? 0 : end]);
+    run.box.addCorners(corner + first, last - first + 1);
     int reach = 0;
-    for (int i = first; i <= last; ++i)
-      reach = std::max({reach, corner[i].width / 2, corner[i].via ? viaReach(corner[i].via) : 0});
-    const int subnet = first == 0 || last == end ? subnetOf(corner[first ? last : 0]) : 0;
-    pieces.push_back({grown(box, reach), subnet, {}, &connection, first, last});
+    for (int i = first; i <= last; ++i) {
+      const int via = corner[i].via, layer = run.layerAt(i);
+      reach = std::max({reach, corner[i].width / 2, via ? viaReach(via) : 0});
+      run.layers |= via && GeoViaTouchesLevs(via, layer, layer) ? copperLayers() : layerBits(layer);
+    }
+    run.box = grown(run.box, reach);
   }
 }
 
@@ -113,8 +111,8 @@ void joinPieces(std::vector<Piece>& pieces) {
     Piece& piece = pieces[i];
     for (size_t k = i + 1; k < pieces.size() && pieces[k].box.xMin <= piece.box.xMax; ++k) {
       Piece& other = pieces[k];
+      if (!(piece.layers & other.layers) || !areWithin(piece.box, other.box)) continue;
       const int subnet = GeoSubnetRoot(piece.subnet);
-      if (!areWithin(piece.box, other.box)) continue;
       if ((subnet != 0 && subnet == GeoSubnetRoot(other.subnet)) || !areOne(piece, other)) continue;
       const int joined = GeoSubnetAlias(subnet, other.subnet);
       piece.subnet = other.subnet = joined != 0 ? joined : GeoSubnetNew();
