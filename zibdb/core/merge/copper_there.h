@@ -17,7 +17,6 @@ class CopperThere {
   };
 
   void add(const DbConn& route);
-  void add(const Track& track) { tracks_.push_back(track); }
   void add(Point at, int padstack) { vias_.push_back({at, padstack}); }  ///< of a via or a pad
 
   /// Whether there is a via, or a pad that joins the same layers.

@@ -25,7 +25,6 @@ class NetPlanes {
  public:
   explicit NetPlanes(int net);
 
-  bool isEmpty() const { return !hasLayer_ && pours_.empty(); }
   bool hold(Point at, int padstack) const;  ///< whether a via there leads to one of them
   bool hold(Pin pin) const;
 

@@ -54,6 +54,7 @@ void SidesOfNets::readChanges() {
     const Noted* const there =
         uidInFile != merge_.uidsInFile.end() ? file.find(uidInFile->second) : nullptr;
     const bool isCopy = merge_.scope.isCopy();
+    net.isAlike = isCopy && here && there && here->copper == there->copper;
     net.sides[kBoard].hasChanged = isCopy && here && !file.knows(here->copperSave);
     net.sides[kFile].hasChanged =
         isCopy ? there && !board.knows(there->copperSave) : net.sides[kFile].hasTracks;
@@ -62,8 +63,7 @@ void SidesOfNets::readChanges() {
 
 void SidesOfNets::compare(int net, NetSides& sides) {
   const bool hasSamePins = !sides.hasComers && !sides.hasLeavers;
-  sides.isAlike = hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty() &&
-                  !sides.sides[kBoard].hasChanged && !sides.sides[kFile].hasChanged;
+  sides.isAlike &= hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty();
   if (sides.isAlike) return;
   const ScratchConn route;
   CopperThere copper[2];
