@@ -138,10 +138,14 @@ int addVia(int command) {
   releaseRouteEdit();
   if (!grabSomething()) return 1;
   const int connections = boardHeader().connectionCount;
+  const auto end = [](const DbConn& route) { return placeOf(route.corner[lastCorner(route)]); };
+  const Point aim = end(heldConn());
   UrAddVia(isFree);
-  if (boardHeader().connectionCount > connections) {
-    MzGoal.connIndex = boardHeader().connectionCount;
+  for (int id = connections + 1; id <= boardHeader().connectionCount; ++id) {
+    if (end(*ConnGetPtr(id)) != aim) continue;
+    MzGoal.connIndex = id;  // the rest of the track, from the free via on
     holdSegmentAt(0);
+    break;
   }
   MzGoal.pickFlag = 0;
   MoveInit(0);

@@ -23,9 +23,9 @@ constexpr DbColor kBackdrop[] = {{kRuleDefault, 0, 0, {}, 0},
                                  {kRuleConnection, 0, 0, {}, kColorHidden}};
 
 struct Preview {
-  Preview(int id, int layerBefore) : job(kKindReport, id), layer(layerBefore) {}
+  Preview(int id, int layerBefore) : job(kKindReport, id), layer(kKindLayer, layerBefore) {}
   FollowedId job;
-  int layer;  ///< the design window's before
+  FollowedId layer;  ///< the design window's before
 };
 std::optional<Preview> preview;
 
@@ -61,7 +61,7 @@ bool isPreviewing() { return preview.has_value(); }
 
 void endPreview() {
   if (!preview) return;
-  const int layer = std::min<int>(preview->layer, boardHeader().layerCount);
+  const int layer = preview->layer;
   preview.reset();
   UWindowCreate(kDesignWindow, 0, 0);
   showAnew({}, layer);

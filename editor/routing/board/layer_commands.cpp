@@ -19,6 +19,7 @@
 #include "messages/routing.h"
 #include "platform/windows.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/edit_level.h"
 #include "zibdb/last_edit.h"
 
 namespace {
@@ -53,13 +54,16 @@ void afterLayerCountChanged() {
   AltPush();
   AltPop(0);
   UMenuSetState(cmd::kUndo, kMenuGreyed);
-  for (const platform::WindowId window : platform::childrenOf(ClientWindow)) {
-    WinBlock* const block = WinBlockOf(window);
-    if (!block) continue;
-    for (int* layer : {&block->record.layer, &block->record.previousLayer})
-      if (*layer > boardHeader().layerCount) *layer = 1;
-  }
   WinRedrawAll();
+}
+
+/// Those that the windows work on.
+std::vector<int*> currentLayers() {
+  std::vector<int*> layers;
+  for (const platform::WindowId window : platform::childrenOf(ClientWindow))
+    if (WinBlock* const block = WinBlockOf(window))
+      layers.insert(layers.end(), {&block->record.layer, &block->record.previousLayer});
+  return layers;
 }
 
 /// The router has numbered the layers by their types.
@@ -112,7 +116,12 @@ void deleteLayers() {
 
   const BusyCursor busy;
   const int probed = Ui->probed.id;
+  const std::vector<int*> current = currentLayers();
+  FollowedIds left(kKindLayer);
+  for (const int* const layer : current) left.ids.push_back(*layer);
   commitDeletion();
+  for (size_t i = 0; i < current.size(); ++i)
+    if (*current[i] != 0) *current[i] = std::max(left.ids[i], 1);
   afterLayerCountChanged();
   SendProbe(kKindLayer, std::clamp(probed, 1, int{boardHeader().layerCount}), 0, 0);
   UStatusTextHold(text(kDeletedOne, kDeletedMany).c_str());

@@ -1,6 +1,7 @@
 // Vias and test points on a corner of the held connection.
 #include <string>
 
+#include "editor/base/lookups.h"
 #include "editor/checks/checks.h"
 #include "editor/dialogs/forms/form.h"
 #include "editor/edits/connection_corners.h"
@@ -13,6 +14,7 @@
 #include "messages/routing.h"
 #include "zibdb.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/latest.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
 
@@ -57,9 +59,9 @@ int layerChangeNear(const DbConn& route, int k) {
 
 bool isDefinedOn(int via, int layer) { return layer == 0 || ThruIsDefined(via, layer); }
 
-/// The corner of the edited connection that still has the via, after whatever has made room for it.
-/// False when none has.
-bool markFree(Point place, int via) {
+/// Gives the via, and the corner its mark, to all that lead through the hole of the edited
+/// connection, wherever that is after something has made room for it. False when it has none.
+bool shareHole(Point place, int via, int mark) {
   const ScratchConn route;
   AltGet(kKindConnection, MzGoal.connIndex, route.get());
   DbCrn* nearest = nullptr;
@@ -67,8 +69,17 @@ bool markFree(Point place, int via) {
   for (DbCrn& corner : std::span(route->corner, route->cornerCount))
     if (corner.via == via && (!nearest || away(corner) < away(*nearest))) nearest = &corner;
   if (!nearest) return false;
-  nearest->flags |= kCornerFreeVia;
-  putHeld(*route);
+  const Point hole = placeOf(*nearest);
+  for (const int id : connectionsOfNet(route->net)) {
+    if (isDeletedInEdit(kKindConnection, id)) continue;
+    AltGet(kKindConnection, id, route.get());
+    bool isThere = false;
+    for (DbCrn& corner : std::span(route->corner, route->cornerCount)) {
+      if (corner.via == 0 || placeOf(corner) != hole) continue;
+      corner.via = uint8_t(via), corner.flags |= mark, isThere = true;
+    }
+    if (isThere) putConnection(id, *route);
+  }
   return true;
 }
 
@@ -77,13 +88,11 @@ bool viaInstall(DbConn& route, int k, int via, FreeViaKind kind) {
   EditLevel level;
   putHeld(route);
   if (!(Ui->tool == kRouteTool ? stepAccepted() : installEdit())) return false;
-  if (kind != kNotFree) {
-    if (!markFree(placeOf(route.corner[k]), via)) {
-      UrState.mapValid = false;  // it holds the track that is discarded now
-      return false;
-    }
-    FrViaConvertCompleteConnToFree(MzGoal.connIndex, kind, kCornerFreeVia);
+  if (!shareHole(placeOf(route.corner[k]), via, kind == kNotFree ? 0 : kCornerFreeVia)) {
+    UrState.mapValid = false;  // it holds the track that is discarded now
+    return false;
   }
+  if (kind != kNotFree) FrViaConvertNetConnToFree(route.net, kind, kCornerFreeVia);
   commitHandEdit(level);
   if (kind != kNotFree) MzFrViaUpdateNet(route.net), UrObjInvalidate();
   return true;

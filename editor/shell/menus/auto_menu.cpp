@@ -119,9 +119,10 @@ class RoutingToolScope {
   int former_ = 0;
 };
 
+/// A track in hand would be taken for the only one that is meant.
 void clearAllRoutes() {
+  endRouteEdit();
   const RoutingToolScope tool;
-  sendToFrame(cmd::kUnrouteSegment);
   forgetDonePasses();
   boxWholeBoard();
   sendToFrame(cmd::kDelete);
@@ -129,6 +130,7 @@ void clearAllRoutes() {
 }
 
 void clearVisibleRoutes() {
+  endRouteEdit();
   const RoutingToolScope tool;
   WinAreaToVisible();
   sendToFrame(cmd::kUnrouteSegment);

@@ -2,6 +2,7 @@
 #include "editor/shell/settings/settings_dialogs.h"
 
 #include <cstdint>
+#include <cstring>
 #include <string>
 
 #include "editor/dialogs/forms/form.h"
@@ -134,6 +135,7 @@ int RoutingPassDialog() {
     for (const auto& [id, ofPass] : kPercentages)
       (strategy.*ofPass)[0] = uint8_t(form.number(id, 0, kMost).value_or((now.*ofPass)[0]));
   });
-  if (isAccepted) beginPassAnew(strategy);
-  return isAccepted;
+  if (!isAccepted || std::memcmp(&strategy, &now, sizeof now) == 0) return 0;
+  beginPassAnew(strategy);
+  return 1;
 }

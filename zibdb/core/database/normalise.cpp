@@ -392,12 +392,8 @@ bool completeParts() try {
   return false;
 }
 
-static void deleteFreeViaComponents() {
-  deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
-}
-
 void deleteFreeVias() {
-  deleteFreeViaComponents();
+  deleteWhere(kKindComponent, componentCount(), [](int id) { return isFreeVia(*CompGetPtr(id)); });
   deleteWhere(kKindFootprint, activeDb->header.footprintCount, isViaFootprint);
 }
 
@@ -415,7 +411,6 @@ void normaliseBoard(const dbView& version, int flags) {
   takeHeights();
   if (!(flags & kLoadOwnCopy)) deleteOnlineMarkers();
   if (version.versionMajor < 8) returnFreeViaFootprints();
-  if (activeDb->header.marks & kMarkLibrary) deleteFreeViaComponents();  // its footprints stay
   completeReports();
   DbFixUIDs();
 }

@@ -46,6 +46,9 @@ std::string essenceOf(int kind, const void* record) {
       std::memcpy(essence.get(), other.get(), length);
   } else if (kind == kKindText) {
     std::memset(essence.get(), 0, offsetof(DbText, strokeWidth));
+  } else if (kind == kKindComponent) {
+    auto& part = *reinterpret_cast<DbComp*>(essence.get());
+    part.xMin = part.yMin = part.xMax = part.yMax = 0;
   }
   return {reinterpret_cast<const char*>(essence.get()), size_t(length)};
 }
@@ -55,6 +58,12 @@ namespace {
 /// Others refer to records of other kinds by their numbers.
 bool isKnownByItself(int kind) {
   return kind != kKindConnection && kind != kKindObstacle && kind != kKindText;
+}
+
+/// What is made again gets a new name. What stays has the one that a person gave it.
+bool isRenamed(const OverlayEntry& entry) {
+  const auto nameOf = [](const void* record) { return static_cast<const DbObs*>(record)->name; };
+  return entry.view.kind == kKindObstacle && nameOf(entry.stored.get()) != nameOf(entry.record);
 }
 
 using Vias = std::set<std::array<int, 4>>;  ///< net, place and padstack
@@ -81,6 +90,7 @@ bool editChangesNothing() {
     const RecordCopy now = isNew ? nullptr : storedRecord(kind, entry.view.id, entry.record);
     std::string before = isNew ? "" : essenceOf(kind, entry.stored.get()),
                 after = isDeleted ? "" : essenceOf(kind, entry.record);
+    if (!isNew && !isDeleted && isRenamed(entry)) return false;
     if (!isNew && (!now || essenceOf(kind, now.get()) != before)) return false;  // written already
     moveVias(kind, before, viasBefore), moveVias(kind, after, viasAfter);
     if (before == after) continue;

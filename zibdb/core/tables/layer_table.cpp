@@ -4,6 +4,7 @@
 #include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/tables/padstack_table.h"
+#include "zibdb/layer_table.h"
 
 namespace {
 
@@ -67,6 +68,7 @@ void layersChanged() {
   noteRuleChange();
   db.header.modified = 1;
   db.header.marks |= kMarkViaSizesStale;
+  MzLevTableUpdate();
 }
 
 void LevInit() {

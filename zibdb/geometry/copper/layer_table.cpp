@@ -8,7 +8,11 @@ std::vector<int> routingLayers;
 
 namespace {
 
-int builtForLayers = 0;  ///< 0: there is no table yet
+int builtForBoard = 0;  ///< its database; 0: there is no table yet
+
+bool isOfActiveBoard() {
+  return builtForBoard != 0 && builtForBoard == GetActiveDatabase() && boardHeader().loaded;
+}
 
 /// The last rule for the layer's tracks decides.
 bool isVisible(int layer) {
@@ -45,7 +49,7 @@ void readNetSpacings() {
   AttrSearch(kAttrNetSpacing, kKindNet, 0, 0);
   for (DbAttr rule; AttrNext(&rule);) {
     const int layer = rule.minorId;
-    if (rule.majorId < 1 || layer < 1 || layer > builtForLayers) continue;
+    if (rule.majorId < 1 || layer < 1 || layer > boardHeader().layerCount) continue;
     raiseSpacing(layer, rule.majorId, rule.value);
     if (isRoutingLayer(layer)) raiseSpacing(0, rule.majorId, rule.value);
   }
@@ -71,32 +75,29 @@ void sumUpRoutingLayers() {
 void MzLevTableInit() {
   DbSf strategy;
   SfGet(&strategy);
-  builtForLayers = boardHeader().layerCount;
+  const int layerCount = boardHeader().layerCount;
+  builtForBoard = GetActiveDatabase();
   std::ranges::fill(MzLevTable, MzLevEntry{});
   routingLayers.clear();
   for (int layer = 1; layer <= kMaxLayers + 1; ++layer) {
     MzLevEntry& entry = MzLevTable[layer];
-    entry.levFlags = layer <= builtForLayers ? LevGetPtr(layer)->flags : int16_t{kLayerUnused};
+    entry.levFlags = layer <= layerCount ? LevGetPtr(layer)->flags : int16_t{kLayerUnused};
     if (!isRoutingLayer(layer)) continue;
     entry.routeEnable = strategy.layerUse[layer];
     routingLayers.push_back(layer);
   }
-  for (int layer = 0; layer <= builtForLayers; ++layer)
+  for (int layer = 0; layer <= layerCount; ++layer)
     MzLevTable[layer].colorVisible = isVisible(layer);
   refreshSpacings();
 }
 
 void MzLevTableUpdate() {
-  if (builtForLayers == 0 || !boardHeader().loaded) return;
-  if (builtForLayers != boardHeader().layerCount) return MzLevTableInit();
-  for (int layer = 1; layer <= builtForLayers; ++layer)
-    MzLevTable[layer].colorVisible = isVisible(layer);
+  if (isOfActiveBoard()) MzLevTableInit();
 }
 
 void refreshSpacings() {
-  if (builtForLayers == 0 || !boardHeader().loaded) return;
-  if (builtForLayers != boardHeader().layerCount) return MzLevTableInit();
-  for (int layer = 1; layer <= builtForLayers; ++layer) readClearances(layer);
+  if (!isOfActiveBoard()) return;
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer) readClearances(layer);
   sumUpRoutingLayers();
   readNetSpacings();
 }

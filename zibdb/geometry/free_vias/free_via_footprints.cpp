@@ -145,13 +145,13 @@ void FrViaSetupDatabase() {
 
 int FrViaPadstackKind(int padstack) {
   checkViaPadstack(padstack);
-  if (activeDb->freeVias->footprints.empty()) ComErrInt(5230320, 316);
   return marksOf(latestPadstack(padstack)).componentFlag;
 }
 
 int FrViaPadstackFootprint(int padstack) {
   checkViaPadstack(padstack);
   const auto& footprints = activeDb->freeVias->footprints;
-  if (padstack >= int(footprints.size())) ComErrInt(5230320, 329);
+  const bool isThere = padstack < int(footprints.size()) && footprints[padstack] != 0;
+  if (!isThere) FrViaSetupDatabase();  // a library has none, and others may have been deleted
   return footprints[padstack];
 }

@@ -14,7 +14,6 @@
 #include "zibdb/drawing_tables.h"
 #include "zibdb/geometry.h"
 #include "zibdb/geometry/connections/live_connections.h"
-#include "zibdb/geometry/free_vias/free_via_state.h"
 #include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/scratch.h"
@@ -83,8 +82,8 @@ class ViaConversion {
     for (int i = 0; i < connection.cornerCount; ++i) {
       const DbCrn& corner = connection.corner[i];
       if (corner.via == 0 || (mask_ != 0 && !(corner.flags & mask_))) continue;
-      if (activeDb->freeVias->footprints[corner.via] == 0) continue;  // their table is full
-      if (FrViaPadstackKind(corner.via) & kind_) vias.push_back(i);
+      const bool hasFootprint = FrViaPadstackFootprint(corner.via) != 0;  // or their table is full
+      if (hasFootprint && (FrViaPadstackKind(corner.via) & kind_)) vias.push_back(i);
     }
     return vias;
   }
@@ -146,15 +145,6 @@ class ViaConversion {
   int nextConnection_ = newRecordId(kKindConnection);
 };
 
-/// Makes the footprints that were never made or were deleted. To be called before the level is
-/// opened, since they are no part of the step.
-void makeFootprints() {
-  const auto& footprints = activeDb->freeVias->footprints;
-  const bool isComplete = int(footprints.size()) > activeDb->header.viaPadstackCount &&
-                          std::count(footprints.begin() + 1, footprints.end(), 0) == 0;
-  if (!isComplete) FrViaSetupDatabase();
-}
-
 bool isInEdit(int connection, int flags) {
   const int entry = AltGetObj(kKindConnection, connection);
   return entry != 0 && (AltLoadPtr(entry)->view.flags & flags) != 0;
@@ -162,7 +152,6 @@ bool isInEdit(int connection, int flags) {
 
 /// How many vias were converted.
 int convertAll(const std::vector<int>& connections, int kind, int cornerMask) {
-  makeFootprints();
   ViaConversion conversion(kind, cornerMask);
   int converted = 0;
   for (const int id : connections) converted += std::max(0, conversion.convert(id));
@@ -176,7 +165,6 @@ int FrViaConvertCompleteConnToFree(int connection, int kind, int cornerMask) {
   requireDb(5230254, 500);
   if (!hasConnection(connection)) ComErrInt(5230111, connection);
   if (isInEdit(connection, kAltDeleted)) return -1;
-  makeFootprints();
   ViaConversion conversion(kind, cornerMask);
   const int converted = conversion.convert(connection);
   if (converted > 0) conversion.keep();
