@@ -234,7 +234,7 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
     refuse(kObstacleLayer, kNotOnGlobalLayer);
   if (obstacle.kind == kObsCopperPour) {
     obstacle.clearance = wish.clearance.value_or(obstacle.clearance);
-    if (obstacle.fill == kFillDefault) obstacle.fill = kFillSolid;
+    if (isOtherNow && obstacle.fill == kFillDefault) obstacle.fill = kFillSolid;
   }
   if (obstacle.kind == kObsCopperPour || obstacle.kind == kObsPourFill)
     obstacle.pourOrder = int16_t(wish.order.value_or(obstacle.pourOrder));

@@ -9,6 +9,7 @@
 #include "editor/edits/component_edits.h"
 #include "editor/edits/net_membership.h"
 #include "editor/edits/settling.h"
+#include "editor/placer/placer.h"
 #include "editor/routing/routing.h"
 #include "editor/shell/frame/windows.h"
 #include "messages/dialogs.h"
@@ -194,19 +195,11 @@ bool excludesLocked = true;  ///< as it was asked for last
 /// A graphic window knows its selection by the components' flags. Whether any matches.
 template <class Matches>
 bool markMatches(Matches matches) {
-  EditLevel step;
-  bool any = false;
-  for (int id = 1; id <= recordCount(kKindComponent); ++id) {
-    DbComp component = *CompGetPtr(id);
-    const bool isMatch = matches(id, component);
-    const FlagChange mark = isMatch ? FlagChange{kCompChosen, kCompLocked | kCompMarked}
-                                    : FlagChange{kCompMarked, kCompChosen};
-    mark.applyTo(component.flags);
-    if (component.flags != CompGetPtr(id)->flags) step.put(kKindComponent, id, &component);
-    any |= isMatch;
-  }
-  if (any) step.keep();  // past the gate: a selection moves nothing
-  return any;
+  std::set<int> ids;
+  for (int id = 1; id <= recordCount(kKindComponent); ++id)
+    if (matches(id, *CompGetPtr(id))) ids.insert(id);
+  if (!ids.empty()) chooseForPlacing(ids);
+  return !ids.empty();
 }
 
 void select(const Form& form, const Wording& wording) {

@@ -81,20 +81,6 @@ std::set<int> choose(const Criteria& criteria) {
   return ids;
 }
 
-/// The chosen ones are free to move afterwards.
-void markForPlacing(const std::set<int>& ids) {
-  AltPush();
-  for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    DbComp component = *CompGetPtr(id);
-    const int before = component.flags;
-    component.flags = int16_t(
-        ids.contains(id) ? (before & ~(kCompLocked | kCompFixed | kCompMarked)) | kCompChosen
-                         : (before & ~kCompChosen) | kCompMarked);
-    if (component.flags != before) putInEdit(kKindComponent, id, &component, 0);
-  }
-  commitEdit();
-}
-
 void describe(dialogs::Form& form) {
   const auto box = [&](int id, int row) { form.box(id, checked.contains(id), 1, row); };
   form.edit(kReference, 28, "");
@@ -125,11 +111,27 @@ void criteriaEndDialog(dialogs::Form& form) {
     if (form.isChecked(id)) checked.insert(id);
   const std::set<int> ids = choose(criteria);
   if (ids.empty()) dialogs::refuse(kReference, kNoneChosen);
-  if (Ui->graphic) return markForPlacing(ids);
+  if (Ui->graphic) return chooseForPlacing(ids);
   for (const int id : ids) putInEdit(kKindComponent, id, CompGetPtr(id), 0);
 }
 
 }  // namespace
+
+void chooseForPlacing(const std::set<int>& ids) {
+  constexpr int kHeld = kCompLocked | kCompFixed;
+  AltPush();
+  for (int id = 1; id <= boardHeader().componentCount; ++id) {
+    DbComp& stored = *CompGetPtr(id);
+    const bool isChosen = ids.contains(id);
+    const int marks = isChosen ? kCompChosen : kCompMarked;
+    stored.flags = int16_t((stored.flags & ~(kCompChosen | kCompMarked)) | marks);
+    if (!isChosen || !(stored.flags & kHeld)) continue;
+    DbComp freed = stored;
+    freed.flags &= ~kHeld;
+    putInEdit(kKindComponent, id, &freed, 0);
+  }
+  commitEdit();
+}
 
 int SelectCriteriaDialog() {
   if (Ui->toolFlags & kFreeViaOrTestPoint) return UiFrViaSelectDialog();

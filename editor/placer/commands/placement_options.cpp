@@ -50,11 +50,13 @@ void PsOptionsDialog() {
 
 void RenameDirDialog() {
   const DbPs shown = placementStrategy();
-  const int now = order(shown.primaryDir, shown.secondaryDir);
+  const int stored = order(shown.primaryDir, shown.secondaryDir);
+  const int now = stored != 0 ? stored : kUsualOrder;
   dialogs::Form form(kRenameTitle);
-  form.column([&] { form.radios(kOrders, now != 0 ? now : kUsualOrder, 1, ud::kTwoInRow); });
+  form.column([&] { form.radios(kOrders, now, 1, ud::kTwoInRow); });
   form.run([&] {
-    const int chosen = form.chosen(kOrders).value_or(kUsualOrder);
+    const int chosen = form.chosen(kOrders).value_or(now);
+    if (chosen == now) return;
     DbPs record = placementStrategy();
     record.primaryDir = chosen, record.secondaryDir = chosen >> 8;
     PsPut(&record);

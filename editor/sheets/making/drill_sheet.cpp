@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "editor/dialogs/setup/stored_preferences.h"
 #include "editor/edits/names.h"
 #include "editor/output/output.h"
 #include "editor/sheets/sheet_dialog.h"
@@ -70,7 +71,7 @@ int typedSymbol(const Form& form, Row row) {
 
 /// A size without holes gets another one when they come back.
 void takeFromUnused(int symbol) {
-  changeHeader([=](dbView& header) {
+  dialogs::changeBoardSettings([=](dbView& header) {
     for (DrillSymbol& drill : header.drillSymbol)
       if (drill.holes == 0 && drill.symbol == symbol) drill.symbol = 0;
   });
@@ -102,9 +103,8 @@ void properties() {
       if (symbol) drill.symbol = static_cast<uint8_t>(symbol);
       drill.tolerance = noteAfter(form, msg::kToleranceField, tolerances, drill.tolerance);
       drill.plating = noteAfter(form, msg::kPlatingField, platings, drill.plating);
-      changeHeader([&](dbView& header) { header.drillSymbol[row.id] = drill; });
+      dialogs::changeBoardSettings([&](dbView& header) { header.drillSymbol[row.id] = drill; });
     }
-    markModified();
   };
   if (!form.run(accept)) return;
   const BusyCursor busy;

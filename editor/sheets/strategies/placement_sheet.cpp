@@ -106,7 +106,8 @@ void change(const Form& form, DbPs& record, int pass) {
   form.flags(kOptionBoxes).applyTo(record.state[pass]);
   record.percent1[pass] = first.value_or(record.percent1[pass]);
   record.percent2[pass] = second.value_or(record.percent2[pass]);
-  record.clusterCount[pass] = clusters.value_or(record.clusterCount[pass]);
+  if (record.phase[pass] == kMakeClusters || form.isTouched(msg::kClustersField))
+    record.clusterCount[pass] = clusters.value_or(record.clusterCount[pass]);
 }
 
 void properties() {
@@ -121,7 +122,6 @@ void properties() {
     AltPush();
     AltPut(kKindPlacementStrategy, kRecord, 0, &record);
     commitEdit();
-    markModified();
   });
 }
 

@@ -40,7 +40,6 @@ void commitStrategies(const std::map<int, DbSf>& strategies) {
   AltPush();
   for (const auto& [id, strategy] : strategies) AltPut(kKindRoutingStrategy, id, 0, &strategy);
   commitEdit();
-  markModified();
 }
 
 void enterRoutingAgain(bool alsoDesign) {

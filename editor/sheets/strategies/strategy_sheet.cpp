@@ -95,12 +95,15 @@ void change(const Form& form, Row row, DbSf& strategy) {
              height = form.number(msg::kHeight, kLeastWindow, kMostWindow),
              overlapX = form.number(msg::kOverlapX, 1, 100),
              overlapY = form.number(msg::kOverlapY, 1, 100);
+  const DbSf before = strategy;
   strategy.mapWidth = windowSize(width, row, strategy.mapWidth, fatMapSaved[0]);
   strategy.mapHeight = windowSize(height, row, strategy.mapHeight, fatMapSaved[1]);
   uint8_t(&overlap)[2] = strategy.overlapPercent;
   overlap[0] = overlapX.value_or(overlap[0]), overlap[1] = overlapY.value_or(overlap[1]);
-  strategy.overlapX = strategy.mapWidth * overlap[0] / 100;
-  strategy.overlapY = strategy.mapHeight * overlap[1] / 100;
+  if (strategy.mapWidth != before.mapWidth || overlap[0] != before.overlapPercent[0])
+    strategy.overlapX = strategy.mapWidth * overlap[0] / 100;
+  if (strategy.mapHeight != before.mapHeight || overlap[1] != before.overlapPercent[1])
+    strategy.overlapY = strategy.mapHeight * overlap[1] / 100;
   if (const auto chosen = form.chosen(kDiagonals))
     strategy.flags = (strategy.flags & ~(kSome | kChamfers)) | *chosen;
   strategy.flags &= ~kRetiredFlags;

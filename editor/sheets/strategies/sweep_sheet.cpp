@@ -117,7 +117,6 @@ void properties() {
     auto strategies =
         changedStrategies(rows, [&](DbSf& strategy, Row row) { change(form, strategy, row.sub); });
     for (auto& [id, strategy] : strategies) KindPut(kKindRoutingStrategy, id, &strategy);
-    markModified();
   });
   if (accepted) enterRoutingAgain(false);
 }

@@ -110,7 +110,7 @@ void BackupDialog() {
     header.backupMinutes = static_cast<int16_t>(minutes);
     header.saveEachSweep = form.isChecked(kEachSweep);
     storeSettings(header);
-    if (count.value != wanted) {
+    if (wanted != kept) {
       count.value = wanted;
       AttrPut(&count);
     }

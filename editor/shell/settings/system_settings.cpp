@@ -77,7 +77,7 @@ int16_t rotationIn(const Form& form, int id, int16_t now) {
 }
 
 dbView settingsIn(const Form& form) {
-  dbView h = settingsNow();
+  dbView h = boardHeader();
   h.displayResolution = form.length(kResolution, kBadResolution).value_or(h.displayResolution);
   if (h.displayResolution <= 0) refuse(kResolution, kBadResolution);
   h.routingGrid =

@@ -227,6 +227,14 @@ TEST_F(Records, ALinesWidthBecomesNoHeight) {
   }
 }
 
+TEST_F(Records, AnObstacleIsRenamedAsOftenAsOneLikes) {
+  open(kObstacleSheet);
+  for (const std::string name : {"ONE", "TWO", "THREE"}) {
+    selectRows({{1}}, -1), properties("set 62531 " + name + ", " + kOk);
+    EXPECT_EQ(NameStr(ObsGetPtr(1)->name), name);
+  }
+}
+
 TEST_F(Records, WhatBecomesTheOutlineOfTheBoardHoldsOnAllLayers) {
   open(kObstacleSheet);
   const int id = pour();

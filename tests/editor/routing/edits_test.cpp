@@ -185,6 +185,31 @@ TEST_F(HandEditsWithManyVias, TheChoiceOffersThoseThatFitAndIsOneUndo) {
   EXPECT_EQ(ConnGetPtr(id)->corner[1].via, kVia);
 }
 
+TEST_F(HandEditsWithManyVias, AHoleThatTracksShareIsOneWhateverBecomesOfIt) {
+  FrViaSetupDatabase();
+  const PadOf from = pad({10, 10});
+  for (const Step end : {Step{70, 10}, Step{40, 40}})
+    route(from, pad(end), {{10, 10}, {40, 10, 2, kVia}, end}, "N");
+  start(cmd::kDefaultRouting, true);
+  const auto vias = [] {
+    std::vector<int> padstacks;
+    for (int id = 1; id <= boardHeader().connectionCount; ++id)
+      for (const DbCrn& corner : cornersOf(*ConnGetPtr(id)))
+        if (corner.via) padstacks.push_back(corner.via);
+    return padstacks;
+  };
+  script::dialog("choose 56391 4, key Enter");
+  hold({60, 10}), command(cmd::kChangeVia), command(IDM_LET_GO);
+  EXPECT_EQ(vias(), (std::vector{kThinVia, kThinVia}));
+
+  hold({60, 10}), command(cmd::kAddFreeVia);
+  EXPECT_EQ(vias(), std::vector<int>{});
+  EXPECT_EQ(FrViaGetCount(0, kFreeVia), 1);
+  EXPECT_EQ(placeOf(heldConn().corner[lastCorner(heldConn())]), place({10, 10}));
+  command(cmd::kUndo);
+  EXPECT_EQ(vias(), (std::vector{kThinVia, kThinVia}));
+}
+
 TEST_F(HandEditsWithManyVias, ATestPointPartsTheTrackWhereThereIsRoom) {
   FrViaSetupDatabase();
   route({{10, 10}, {30, 10}, {40, 20}, {70, 20}});

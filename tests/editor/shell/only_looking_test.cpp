@@ -1,6 +1,9 @@
 // Who has only looked at a board, printed or plotted it, is not asked to save it.
+#include "editor/sheets/sheet.h"
+#include "editor/shell/menus/menu_table.h"
 #include "platform/keys.h"
 #include "support/person.h"
+#include "zibdb/last_edit.h"
 
 using namespace person;
 
@@ -61,6 +64,30 @@ TEST_F(OnlyLooking, LeavesTheLastEditToBeUndoneAndMadeAgain) {
       choose(cmd::kUndo);
       EXPECT_EQ(place(), expected) << "command " << command;
     }
+  }
+}
+
+TEST_F(OnlyLooking, AtDialogsThatAreLeftWithOk) {
+  choose(kComponentTool);
+  const Point pad = padOf("D1");
+  click(pad), click({pad.x + 100, pad.y}), press(platform::VK_ESCAPE);
+  changeHeader([](dbView& header) { header.modified = 0; });
+  const unsigned lastEdit = numberOfLastEdit();
+  const auto leaveWithOk = [&](int command) {
+    const size_t dialogs = script::dialogs().size();
+    script::dialog(kOk), look(command);
+    EXPECT_EQ(numberOfLastEdit(), lastEdit) << "command " << command << " is the last edit";
+    return script::dialogs().size() > dialogs;
+  };
+  int dialogs = 0;
+  for (const MenuLine& line : linesOf(cmd::kOptionsPopup))
+    if (line.kind == MenuLine::Command && line.id != cmd::kNewColorRule)
+      dialogs += leaveWithOk(line.id);
+  EXPECT_GE(dialogs, 12);
+  for (int sheet = kLayerSheet; sheet <= kDrillSheet; sheet += 2) {
+    SCOPED_TRACE(LangStr(sheet));
+    choose(sheet), choose(cmd::kSelectAll), leaveWithOk(cmd::kProperties);
+    selectRows({{1}, {1, 1}}, -1), leaveWithOk(cmd::kProperties);
   }
 }
 

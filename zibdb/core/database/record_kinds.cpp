@@ -77,8 +77,10 @@ void getStrategy(int entry, void* record) {
 
 int putStrategy(int entry, void* record) {
   const CurrentStrategy current(entry);
+  DbSf before;
+  SfGet(&before);
   SfPut(static_cast<DbSf*>(record));
-  activeDb->header.modified = 1;
+  if (std::memcmp(&before, record, sizeof before) != 0) activeDb->header.modified = 1;
   return 1;
 }
 

@@ -88,7 +88,8 @@ RecordCopy storedRecord(int kind, int id, const void* like) {
     if (!AttrGet(keys.key, keys.majorKind, keys.majorId, keys.minorId, &found)) return nullptr;
     return copyOfRecord(kind, &found);
   }
-  if (kind == kKindNode || !KindIdValid(kind, id)) return nullptr;
+  const bool isStrategy = kind == kKindRoutingStrategy || kind == kKindPlacementStrategy;
+  if (kind == kKindNode || !(isStrategy || KindIdValid(kind, id))) return nullptr;
   const Scratch<DbSym> record;
   KindGet(kind, id, record.get());
   return copyOfRecord(kind, record.get());

@@ -1,4 +1,5 @@
 // File > Load settings with a whole board, and what the person is told of it.
+#include "platform/keys.h"
 #include "platform/own_files.h"
 #include "platform/reader.h"
 #include "support/person.h"
@@ -52,4 +53,21 @@ TEST_F(AtTheDemo, ShowsTheReportWhereTheFolderTakesNone) {
   merge("copy.ZIB");
   const std::string report = platform::personalFolder() + "/merge.txt";
   EXPECT_NE(platform::readerText(report).find("Complete"), std::string::npos);
+}
+
+/// The board's own footprints are the library.
+TEST_F(AtTheDemo, KeepsItsFreeViasInALibrary) {
+  constexpr int kLibrary = 3;
+  const auto freeVias = [] { return FrViaGetCount(0, kFreeVia); };
+  script::dialog(kOk), choose(cmd::kNewFreeVia), click({500, 2600}), press(platform::VK_ESCAPE);
+  ASSERT_EQ(freeVias(), 1);
+  choose(cmd::kSave);
+  script::files({here("my.llb")}, kLibrary), choose(cmd::kSaveAs);
+  script::files({here("my.llb")}), choose(cmd::kOpen);
+  merge("b.ZIB", platform::Answer::Yes);
+  script::dialog(kOk), choose(cmd::kNewFreeVia), click({700, 2600}), press(platform::VK_ESCAPE);
+  ASSERT_EQ(freeVias(), 2);
+  choose(cmd::kSave);
+  for (const char* file : {"b.ZIB", "my.llb"}) script::files({here(file)}), choose(cmd::kOpen);
+  EXPECT_EQ(freeVias(), 2);
 }
