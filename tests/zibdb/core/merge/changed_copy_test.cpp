@@ -8,6 +8,7 @@
 #include "zibdb/corners.h"
 #include "zibdb/lengths.h"
 #include "zibdb/pin.h"
+#include "zibdb/properties.h"
 #include "zibdb/routed_copper.h"
 #include "zibdb/scratch.h"
 
@@ -136,6 +137,28 @@ TEST_F(ChangedCopy, TellsOfDrawingsThatLieThereTwice) {
     EXPECT_EQ(ObsGetPtr(pour)->net, NetFind("VCC")) << "or both are empty";
   EXPECT_EQ(merge().find("twice"), report.npos);
   EXPECT_EQ(header().obstacleCount, 2);
+}
+
+/// With the field of the schematic, or without.
+TEST_F(ChangedCopy, EmptiesAValue) {
+  const auto setValue = [](const char* value, bool hasField) {
+    DbComp part = *CompGetPtr(kU1);
+    part.value = NameCreate(value);
+    CompPut(kU1, &part);
+    DbAttr field{};
+    AttrGet(kAttrPartField, kKindComponent, kU1, SymAttrInt("VALUE"), &field);
+    field.minorKind = kDesign, field.name = hasField ? part.value : 0;
+    AttrPut(&field);
+  };
+  for (const bool hasField : {true, false}) {
+    openBoard(kBoard), setValue("10k", hasField);
+    ASSERT_EQ(DbSave(kBoard, 0), 1);
+    makeCopy([&] { setValue("", hasField); });
+    openBoard(kBoard);
+    ASSERT_STREQ(NameStr(CompGetPtr(kU1)->value), "10k");
+    merge();
+    EXPECT_STREQ(NameStr(CompGetPtr(kU1)->value), "") << hasField;
+  }
 }
 
 // ------------------------------------------------------------------------ what both have routed
