@@ -38,20 +38,12 @@ int checkCommand(int command);
 
 // ------------------------------------------------------------------------------ after an edit
 
-/// What drcAfterEdit does with the markers of the last online check, and whether it checks anew.
-/// The odd ones are for callers that draw their edit inverted.
-enum OnlineCheck : int {
-  kOnlineErase = 0,
-  kOnlineEraseInverted = 1,
-  kOnlineCheck = 2,
-  kOnlineCheckInverted = 3,
-  kOnlineRenew = 4,
-  kOnlineRenewInverted = 5,
-};
-
-/// Checks the open edit; unless `altOnly` also the connections near its components. How many
-/// markers the board has then; 0 when no check ran. `ownNetPasses`: as in Check.
-int drcAfterEdit(int altOnly, int mode, bool ownNetPasses = false);
+/// Marks what the open edit puts too close together, until the next such call or the edit's end;
+/// unless `altOnly` also the connections near its components. `inverted`: for callers that draw
+/// their edit so; `ownNetPasses`: as in Check. How many markers the board has then; 0 when no check
+/// ran.
+int drcAfterEdit(int altOnly, bool inverted, bool ownNetPasses = false);
+void drcEndTrial();
 
 void drcTellOfNew(int count);  ///< what an edit that was just stored has put too close together
 

@@ -4,15 +4,13 @@
 #include "editor/edits/new_conflicts.h"
 #include "zibdb.h"
 
-void commitEdit(bool marksConflicts) {
+void commitEdit() {
   const BusyCursor busy;
+  commitEdit([] { AltPopKeepingUndo(1); });
+}
+
+void commitEdit(const std::function<void()>& store) {
   host::tellOtherWindows();
-  const auto store = [] { AltPopKeepingUndo(1); };
-  int conflicts = 0;
-  if (AltGetDepth() == 1 && !host::checksEdits()) noteUncheckedEdit();
-  if (AltGetDepth() == 1 && marksConflicts && host::checksEdits())
-    conflicts = storeAndMark(store);
-  else
-    store();
-  host::tellStored(conflicts);
+  const bool marks = AltGetDepth() == 1 && host::checksEdits();
+  host::tellStored(marks ? storeAndMark(store) : (store(), 0));
 }

@@ -1,10 +1,13 @@
 // The gate: every edit that a person finishes goes through here into the board.
 //
 // Windows hear of it before and after, one step of Undo is kept, and with online checks on, what it
-// puts too close together is marked (new_conflicts.h). Who commits a level otherwise says why
+// has touched is checked and marked (new_conflicts.h). Who commits a level otherwise says why
 // beside that line.
 #pragma once
 
-/// Commits the open edit. `marksConflicts`: not where parts may stand anywhere, as in a placement
-/// that a person is still working at.
-void commitEdit(bool marksConflicts = true);
+#include <functional>
+
+/// Commits the open edit.
+void commitEdit();
+/// The same for who holds the level: `store` keeps it.
+void commitEdit(const std::function<void()>& store);

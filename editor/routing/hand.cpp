@@ -11,6 +11,7 @@
 #include "editor/checks/checks.h"
 #include "editor/clearances/board_index.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/commit.h"
 #include "editor/edits/connection_corners.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/router/install.h"
@@ -178,15 +179,6 @@ std::string routeStatusText(const DbConn& route) {
   return text + "  Length " + UiDoubleFromBase(connRoutedLength(route)) + "  ";
 }
 
-/// The markers of what was only tried make way for those of what the board has.
-void markStoredErrors() {
-  drcAfterEdit(1, kOnlineEraseInverted);
-  if (!holdsStoredConnection() || entryOf(MzGoal.connIndex) == 0 || !UrState.mapValid) return;
-  const EditLevel trial;
-  putHeld(heldConn());
-  drcAfterEdit(1, kOnlineCheck, true);
-}
-
 bool editLiesInRoutingArea() {
   return std::ranges::all_of(editEntries(kKindConnection), [](const AltView& entry) {
     const DbConn& route = latestConn(entry.id);
@@ -236,7 +228,7 @@ bool readyForStep() {
 
 void dropHeld() {
   hideBand();
-  if (prefs.allowDrcErrors) markStoredErrors();
+  drcEndTrial();
   if (highlightedNet != 0) drawNetHighlight(highlightedNet, false);
   if (holdsStoredConnection()) DrawConnPart(&heldConn(), 0, 0, lastCorner(heldConn()), 0);
   MzGoal.connIndex = MzGoal.objIndex = 0;
@@ -377,7 +369,7 @@ void putNetInLevel(int net) {
 
 bool stepAccepted() {
   if (!UrState.routeWindowMap) return true;
-  if (prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true)) return true;
+  if (prefs.allowDrcErrors && drcAfterEdit(1, true, true)) return true;
   return Ui->tool == kManualShoveTool || routerSwitches.skipCheck || CheckAlt(trialCheck(true), 0);
 }
 
@@ -417,18 +409,17 @@ bool installEdit() {
 }
 
 void commitHandEdit(EditLevel& level) {
+  drcEndTrial();
   hideBand();
   PaintAlt();
   const bool renumbers = makesOrDeletes();
   if (!renumbers) MapAltShadow(1), MapAlt(0);
   AltInvalidatePours(1);
-  host::tellOtherWindows();
   const FollowedId held(kKindConnection, MzGoal.connIndex);
   const int connections = boardHeader().connectionCount;
-  level.keep();  // past the gate: the step was judged before, and the router's map knows it
+  commitEdit([&] { level.keep(); });
   MzGoal.connIndex = held;
   if (renumbers || connections != boardHeader().connectionCount) UrObjInvalidate();
-  UMenuSetState(cmd::kUndo, kMenuEnabled);
   hasEdited = holdsConnection();
 }
 

@@ -70,7 +70,6 @@ bool grabSomething(Aim aim = Aim::Edit) {
     (hasMap() ? grabNearestConn : grabNearestConnAll)(pickPoint().x, pickPoint().y, Ui->layer);
     if (aim == Aim::Route) preferUnroutedAt(pickPoint());
     if (!holdsConnection()) return false;
-    if (prefs.allowDrcErrors) drcAfterEdit(1, kOnlineErase);  // those that the last edit left
     SendProbe(kKindConnection, MzGoal.connIndex, MzGoal.crn1Index, 1);
     if (toEdit && !confirmUnlockSegment()) return dropHeld(), false;
   }

@@ -1,5 +1,6 @@
-// The check that follows each edit in the route window, while the edit is still open. Its markers
-// last until the next one, unless other markers have come or gone since.
+// With errors allowed, the check that follows each edit in the route window while it is still open.
+// Its markers go with the next one, and when the edit ends: what is stored gets its own
+// (edits/new_conflicts.h).
 #include <optional>
 #include <set>
 #include <tuple>
@@ -22,42 +23,32 @@
 #include "zibdb.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
 using namespace texts::online_check;
 
-/// The last check's markers have the ids after `base`.
+/// The markers of the open edit have the ids after `base`.
 struct {
-  int base = -1;  ///< -1: no check yet on this board
-  int created = 0;
-  bool areShown = false;
-} last;
+  int base = 0, count = 0;
+  int drawMode = kDrawNormal;
+} trial;
 
 std::optional<unsigned> followedCopper;  ///< DbCopperChanges; none on a new board
 
 int markerCount() { return boardHeader().errorCount; }
 
 /// Inverted, two at one place would hide each other.
-void drawLastMarkers(int drawMode) {
+void drawTrial(int drawMode) {
   if (!host::isWatched()) return;
   std::set<std::tuple<int, int, int>> places;
-  for (int id = markerCount(); id > last.base; --id) {
+  for (int id = markerCount(); id > trial.base; --id) {
     const DbError marker = markerOf(id);
-    if (!(marker.flags & kMarkerOnline)) continue;
     if (drawMode != kDrawGhost || places.emplace(marker.x, marker.y, marker.layer).second)
       DrawError(&marker, drawMode);
   }
-}
-
-void deleteLastMarkers(bool inverted) {
-  if (markerCount() - last.base == last.created) {
-    if (last.areShown) drawLastMarkers(inverted ? kDrawGhost : kDrawErase);
-    for (int id = markerCount(); id > last.base; --id)
-      if (markerOf(id).flags & kMarkerOnline) DbErrorDelete(id);
-  }
-  last = {.base = markerCount()};
 }
 
 bool isCheckedOnline() {
@@ -83,23 +74,43 @@ void checkOpenEdit(bool altOnly, bool ownNetPasses) {
   CheckAlt(check, 1);
 }
 
+/// Parts that were put down on others have markers for as long as they stand so.
+bool followOverlaps() {
+  const auto isOverlap = [](const DbError& marker) {
+    return marker.type == kErrPlacement && (marker.flags & kMarkerOnline);
+  };
+  std::set<int> parts;
+  for (int id = markerCount(); id >= 1; --id)
+    if (const DbError marker = markerOf(id); isOverlap(marker))
+      parts.insert(CompFindUID(marker.object1));
+  if (parts.empty()) return false;
+  joinLastEdit([&] {
+    deleteMarkersThat(isOverlap);
+    markOverlaps({parts.begin(), parts.end()}, kMarkerOnline);
+  });
+  return true;
+}
+
 }  // namespace
 
-int drcAfterEdit(int altOnly, int mode, bool ownNetPasses) {
-  if (!UrState.allocated || !Ui) return 0;
-  if (last.base < 0 || last.base > markerCount()) last = {.base = markerCount()};
-  const bool inverted = mode % 2 == 1;
-  if (mode != kOnlineCheck && mode != kOnlineCheckInverted) deleteLastMarkers(inverted);
-  if (mode < kOnlineCheck || !isCheckedOnline()) return 0;
-
-  // Those of a check before this one come off first, so that none is inverted twice.
-  if (last.areShown && inverted) drawLastMarkers(kDrawGhost);
+int drcAfterEdit(int altOnly, bool inverted, bool ownNetPasses) {
+  drcEndTrial();
+  if (!UrState.allocated || !Ui || !isCheckedOnline()) return 0;
+  trial.base = markerCount();
   checkOpenEdit(altOnly, ownNetPasses);
-  drawLastMarkers(inverted ? kDrawGhost : kDrawNormal);
-  last.areShown = true;
-  last.created = markerCount() - last.base;
-  UStatusTextHold(messageText(inverted ? kCreated : kRemaining, last.created).c_str());
+  trial.count = markerCount() - trial.base;
+  trial.drawMode = inverted ? kDrawGhost : kDrawNormal;
+  drawTrial(trial.drawMode);
+  UStatusTextHold(messageText(inverted ? kCreated : kRemaining, trial.count).c_str());
   return markerCount();
+}
+
+void drcEndTrial() {
+  if (trial.count > 0 && markerCount() == trial.base + trial.count) {
+    drawTrial(trial.drawMode == kDrawGhost ? kDrawGhost : kDrawErase);
+    while (markerCount() > trial.base) DbErrorDelete(markerCount());
+  }
+  trial = {};
 }
 
 void drcTellOfNew(int count) {
@@ -108,15 +119,17 @@ void drcTellOfNew(int count) {
   UStatusBeep(messageText(kCreated, count).c_str());
 }
 
-void drcForgetMarkers() { last = {}, followedCopper = {}; }
+void drcForgetMarkers() { trial = {}, followedCopper = {}; }
 
 bool drcFollowBoard() {
   if (AltGetDepth() > 0) return false;
+  drcEndTrial();
   const unsigned copper = DbCopperChanges();
   const bool hasChanged = std::exchange(followedCopper, copper).value_or(copper) != copper;
-  if (!hasChanged || !dropCuredMarkers()) return false;
-  notifyMarkersChanged();
-  return true;
+  if (!hasChanged) return false;
+  const bool overlaps = followOverlaps(), cured = dropCuredMarkers();
+  if (overlaps || cured) notifyMarkersChanged();
+  return overlaps || cured;
 }
 
 int deleteConnMarkers(int connection) {

@@ -60,6 +60,12 @@ int CheckPlace(int mode, int markerFlags) {
   return count;
 }
 
+void markOverlaps(const std::vector<int>& parts, int markerFlags) {
+  PlTreeClose();  // the verdict shall not rest on what the last tool left
+  for (const int id : parts)
+    if (id != 0) check(id, true, markerFlags);
+}
+
 void PlaceErrorsDelete() {
   deleteMarkersThat([](const DbError& marker) {
     return marker.type >= kErrPlacement && marker.type <= kErrWrongSide;

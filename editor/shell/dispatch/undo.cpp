@@ -49,7 +49,7 @@ void undoLastEdit(int nothingToUndo) {
   UEndCommand();
   while (AltGetDepth() > 0) AltPop(0);
   const int markers = boardHeader().errorCount;
-  if (prefs.allowDrcErrors) drcAfterEdit(0, kOnlineErase);
+  drcEndTrial();
   if (boardHeader().errorCount != markers) ViewRepaintAll();  // erasing them has left scars
   if (!AltUndo(gridDoubled)) {  // all has come back from a file, into the same database
     trueWidthOnNewBoard();

@@ -6,7 +6,6 @@
 
 #include "editor/base/preferences.h"
 #include "editor/checks/checks.h"
-#include "editor/edits/new_conflicts.h"
 #include "editor/placer/room/obstacle_tree.h"
 #include "editor/pour/pour.h"
 #include "editor/router/router.h"
@@ -80,7 +79,6 @@ void showNewBoard() {
   GeoForgetComplaints();
   GeoFillsFreeAll();
   drcForgetMarkers();
-  forgetFormerConflicts();
   forgetProbed();
   MzFrViaResetCount();
   rebuildRouterTrees();

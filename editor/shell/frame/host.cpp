@@ -53,6 +53,7 @@ void redraw() {
 }
 
 void tellOtherWindows() {
+  drcEndTrial();
   if (ApplicWindow) UBroadcastCommand(IDM_ALT_NOTIFY);
 }
 
@@ -66,7 +67,7 @@ void tellStored(int conflicts) {
   UMenuSetState(cmd::kUndo, kMenuEnabled);
 }
 
-bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, kOnlineRenewInverted, true); }
+bool takesErrors() { return prefs.allowDrcErrors && drcAfterEdit(1, true, true); }
 
 Hand hand() {
   const int tool = Ui ? Ui->tool : 0;

@@ -152,7 +152,7 @@ void discardSteps() {
   while (AltGetDepth() > 1) AltPop(0);
 }
 
-void commitToolEdit(bool marksConflicts) {
+void commitToolEdit() {
   hideEdit();
   if (AltGetDepth() == 0) return;
   if (editChangesNothing()) return cancelToolEdit();
@@ -160,7 +160,7 @@ void commitToolEdit(bool marksConflicts) {
   if (Ui && Ui->kind == kPlaceWindow) reconnectChangedNets();
   pourMarkersRefresh(1);
   ObsAltInvalidatePours();
-  commitEdit(marksConflicts);
+  commitEdit();
   afterEdit();
 }
 

@@ -74,8 +74,8 @@ void mergeSteps();    ///< levels above the first go into it,
 void discardSteps();  ///< or are dropped
 
 /// These two leave no level open, and the window is painted anew. An edit that changes nothing is
-/// no step to undo. `marksConflicts` as for commitEdit.
-void commitToolEdit(bool marksConflicts = true);
+/// no step to undo.
+void commitToolEdit();
 void cancelToolEdit();
 /// Ends the mode: the window's tool starts anew, and the next pick will follow the pointer.
 void becomeIdle();

@@ -23,8 +23,6 @@ namespace {
 using namespace texts::component_tool;
 using texts::tools::kNoComponentPicked;
 
-bool justDropped = false;  ///< the online check of the drop stays for one letting go
-
 bool holdsAny() { return AltGetDepth() > 0 && !editEntries(kKindComponent).empty(); }
 bool holdsVias() { return AltGetDepth() > 0 && CompAnyInAlt(kFreeViaOrTestPoint); }
 
@@ -45,10 +43,6 @@ int workOnPicked(Work work) {
 template <class Change>
 int changePicked(Change change) {
   return workOnPicked([&] { beginChange(), change(); });
-}
-
-void onlineCheck(int altOnly, int mode) {
-  if (prefs.allowDrcErrors) drcAfterEdit(altOnly, mode);
 }
 
 /// Free vias come along when a part that follows the pointer is moved.
@@ -105,7 +99,7 @@ int cancel(int) {
   addedCompId() != 0 ? deleteAdded() : cancelToolEdit();
   placeEdit.pickCount = 0;
   returnToFormerTool();
-  onlineCheck(isFollowing(), kOnlineErase + isFollowing());
+  drcEndTrial();
   Mode.busy = nullptr;
   becomeIdle();
   return 1;
@@ -254,7 +248,6 @@ int makeRoom(int) {
     AltPush();
     cleared = PlClearAlt() == 1;
   }
-  justDropped = true;
   if (cleared) return drop(), 1;
   refuse(kNoRoomCleared);
   discardSteps();
@@ -319,7 +312,7 @@ constexpr Action kWhilePicked[] = {
     {IDM_MOUSE_MOVE, movePicked},
     {IDM_MOUSE_DRAG, [](int) { return 1; }},
     {IDM_END_DRAG, [](int) { return 1; }},
-    {IDM_SELECT, [](int) { return drop(), justDropped = true, 1; }},
+    {IDM_SELECT, [](int) { return drop(), 1; }},
     {IDM_EXTEND, pickMore},
     {IDM_LET_GO, cancel},
     {IDM_SYNC, storePicked},
@@ -368,9 +361,7 @@ template <auto pick>
 int pickAnew(int) {
   UEndCommand();
   if (!routerIsReady()) return 0;
-  const int picked = pick();
-  if (picked) onlineCheck(0, kOnlineErase);
-  return hold(picked);
+  return hold(pick());
 }
 
 /// A key means the component under the pointer; a menu has none there.
@@ -484,11 +475,7 @@ std::string summaryOf(int id) {
 }  // namespace
 
 int CompTool(int event) {
-  const bool followsDrop = std::exchange(justDropped, false);
-  if (event == IDM_LET_GO) {
-    if (!followsDrop) onlineCheck(0, kOnlineErase);
-    return 1;
-  }
+  if (event == IDM_LET_GO) return 1;
   for (const Action& action : kWhileIdle)
     if (action.command == event) return action.act(event);
   return 0;

@@ -164,11 +164,11 @@ void drawRemainder(int mode) {
   hideEdit();
   hideDragPairs();
   if (AltGetDepth() == 0 || PictureHold::isHeld()) return;
-  if (prefs.allowDrcErrors) drcAfterEdit(isFollowing(), kOnlineErase + isFollowing());
+  drcEndTrial();
   if (mode == kDragHide) return;
   const Point step = follow();
   showEdit();
-  if (prefs.allowDrcErrors) drcAfterEdit(isFollowing(), kOnlineCheck + isFollowing());
+  if (prefs.allowDrcErrors) drcAfterEdit(isFollowing(), isFollowing());
   if (Ui->kind != kPlaceWindow) return;
   const Point total = wayBetween(onToolGrid(placeEdit.dragOrigin), onToolGrid(placeEdit.dragLast));
   PairDrag(total, step, placeEdit.allPairs, &placeEdit.dragPairs);

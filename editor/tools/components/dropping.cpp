@@ -1,12 +1,13 @@
 // Putting picked components down, and who may stand where.
 #include <thread>
 
-#include "editor/checks/checks.h"
+#include "editor/clearances/markers.h"
 #include "editor/edits/component_edits.h"
 #include "editor/edits/edited_copper.h"
 #include "editor/edits/pour_fills.h"
 #include "editor/edits/settling.h"
 #include "editor/placer/placer.h"
+#include "editor/placer/room/obstacle_tree.h"
 #include "editor/router/router.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/tools/common/session.h"
@@ -15,6 +16,7 @@
 #include "platform/keys.h"
 #include "platform/messages.h"
 #include "platform/windows.h"
+#include "zibdb/last_edit.h"
 #include "zibdb/message_format.h"
 
 using namespace tools;
@@ -27,11 +29,10 @@ using texts::shared::kRipUp;
 
 /// What awaits parts where they are put down.
 struct Ground {
-  bool mustBeFree = false;      ///< tracks make way if the person lets them; all else refuses
-  bool keepsOutlines = false;   ///< no outline for placing may lie on another
-  bool isCleared = false;       ///< tracks make way; what must stay is told
-  bool withClusters = false;    ///< when it is cleared
-  bool marksConflicts = false;  ///< if online checks are on anywhere
+  bool mustBeFree = false;     ///< tracks make way if the person lets them; all else refuses
+  bool keepsOutlines = false;  ///< no outline for placing may lie on another
+  bool isCleared = false;      ///< tracks make way; what must stay is told
+  bool withClusters = false;   ///< when it is cleared
 };
 
 Ground groundFor(Chosen places) {
@@ -39,14 +40,13 @@ Ground groundFor(Chosen places) {
   switch (Ui->kind) {
     case kRouteWindow:
       return {.mustBeFree = true,
-              .keepsOutlines = isStrict && places != Chosen::kByPlacerOverlapping,
-              .marksConflicts = true};
+              .keepsOutlines = isStrict && places != Chosen::kByPlacerOverlapping};
     case kPlaceWindow:
       return {.isCleared = isStrict && (isByPlacer || Ui->DRCEnabled), .withClusters = isByPlacer};
     case kDesignWindow:
-      return {.isCleared = isStrict && isByPlacer, .withClusters = true, .marksConflicts = true};
+      return {.isCleared = isStrict && isByPlacer, .withClusters = true};
     default:
-      return {.marksConflicts = true};
+      return {};
   }
 }
 
@@ -102,16 +102,6 @@ bool deletesPartsOrPads() {
          std::ranges::any_of(editEntries(kKindFootprint), losesPads);
 }
 
-/// Errors are allowed, so they are marked: for that the router's map must know the edit.
-void markErrors() {
-  constexpr int kVerdicts = 0x64;  // what former checks have noted in the display list
-  if (!UrObjValidate(0)) return;
-  MapAltShadow(1);
-  MapAlt(0);
-  UrObjConnFlagsClear(kVerdicts);
-  drcAfterEdit(0, kOnlineRenew);
-}
-
 void clearGround(bool withClusters) {
   clearWayOfMovedParts(withClusters);
   const std::string crowded = tellsCrowded(changedCopper(kKindComponent), withClusters);
@@ -148,7 +138,7 @@ void returnToFormerTool() {
 }
 
 bool UpRipUpClear() {
-  if (prefs.allowDrcErrors) return markErrors(), true;
+  if (prefs.allowDrcErrors) return true;
   switch (settleEdit(agreesToRipUp)) {
     case Settled::kYes:
       return true;
@@ -174,9 +164,11 @@ bool putDown(Chosen places) {
     return false;
   }
   const FollowedIds parts(kKindComponent, heldParts());
-  commitToolEdit(ground.marksConflicts);
+  commitToolEdit();
   for (const int id : parts.ids)
     if (id != 0) CompGetPtr(id)->flags |= kCompMarked;  // not offered again, which is no edit
+  if (ground.mustBeFree && prefs.allowDrcErrors)
+    joinLastEdit([&] { markOverlaps(parts.ids, kMarkerOnline); });
   return true;
 }
 

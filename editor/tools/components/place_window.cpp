@@ -39,12 +39,6 @@ int giveBack(int) {
   return 1;
 }
 
-int letGo(int command) {
-  if (!UiToolEvent(command) && prefs.allowDrcErrors) drcAfterEdit(0, kOnlineErase);
-  hideRatsnest();
-  return 1;
-}
-
 int release(int command) {
   UiToolEvent(command);
   hideRatsnest();
@@ -94,7 +88,7 @@ constexpr int kRoutingCommands[] = {
 constexpr Action kActions[] = {
     {IDM_ALLOC, takeUp},
     {IDM_DEALLOC, giveBack},
-    {IDM_LET_GO, letGo},
+    {IDM_LET_GO, release},
     {IDM_RELEASE, release},
     {IDM_ALT_NOTIFY, PlaceAltNotify},
     {cmd::kFirstLayer, toggleRatsnest},

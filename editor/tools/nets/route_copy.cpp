@@ -165,11 +165,7 @@ int place(const Copy& copy) {
 
 /// Of the copies, from `first` on, what is too close to anything is unrouted again.
 void keepRules(int first) {
-  if (prefs.allowDrcErrors) {
-    if (UrObjValidate(0)) drcAfterEdit(1, kOnlineRenew);
-    return;
-  }
-  if (settleEdit([] { return true; }, first) == Settled::kYes) return;
+  if (prefs.allowDrcErrors || settleEdit([] { return true; }, first) == Settled::kYes) return;
   changeSelected<DbConn>(kKindConnection,
                          [](DbConn& connection, const AltView&) { unrouteConnection(connection); });
 }

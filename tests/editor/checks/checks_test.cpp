@@ -208,7 +208,7 @@ TEST_F(Checks, OnlineMarkersLastUntilTheNextCheckAndSpareOthers) {
     ConnCpy(&curConn, &latestConn(moving));
     EXPECT_TRUE(insertCorner(curConn, 0, place({60, y})));
     AltPut(kKindConnection, moving, UrObjFindConn(moving), &curConn);
-    drcAfterEdit(1, kOnlineRenew);
+    drcAfterEdit(1, false);
     return markers().size();
   };
   const size_t crossing = bendTo(65);
@@ -244,7 +244,16 @@ TEST_F(Checks, APartThatIsDraggedOntoAnotherMarksBothUntilItLeaves) {
   EXPECT_EQ(markersAt(45), 0u);
   EXPECT_EQ(markersAt(63), 2u);
   EXPECT_EQ(markersAt(50), 0u);
-  command(IDM_LET_GO);
+  const auto putDownAt = [&](double x) {
+    markersAt(x);
+    platform::script::click(window, pixelOf(x));
+    platform::script::settle();
+    command(IDM_LET_GO), drcFollowBoard();
+    return markers().size();
+  };
+  EXPECT_EQ(putDownAt(63), 2u) << "they stay for as long as the parts overlap";
+  markersAt(63), platform::script::click(window, pixelOf(63));
+  EXPECT_EQ(putDownAt(50), 0u);
 }
 
 TEST_F(Checks, SilkscreenOnAPadGetsOneMarker) {

@@ -111,20 +111,22 @@ TEST_F(NewConflicts, OfAPartThatGoesToATypedPlaceAreAvoidedAlsoInThePlaceMode) {
   EXPECT_EQ(StoredBoard().changesSince(before), "");
 }
 
-TEST_F(NewConflicts, OfSeveralAtOnePlaceAreMarkedAndCuredOneByOne) {
+TEST_F(NewConflicts, OfSeveralAtOnePlaceAreMarkedUntilTheLastIsCured) {
   const Point at = onTrack(), from{at.x - 20, at.y - 20}, to{at.x + 20, at.y + 20};
   choose(kObstacleTool), choose(cmd::kFirstLayer + track.layer);
-  drawBox(from, to);
-  const int ofOne = boardHeader().errorCount;
-  drawBox(from, to);
-  EXPECT_GT(boardHeader().errorCount, ofOne);
-  inSheet(
-      kObstacleSheet,
-      [] {
-        return Row{boardHeader().obstacleCount, kWholeRecord};
-      },
-      cmd::kDelete, kOk);
-  EXPECT_EQ(boardHeader().errorCount, ofOne) << "those of the first stay";
+  drawBox(from, to), drawBox(from, to);
+  const auto deleteLast = [] {
+    inSheet(
+        kObstacleSheet,
+        [] {
+          return Row{boardHeader().obstacleCount, kWholeRecord};
+        },
+        cmd::kDelete, kOk);
+  };
+  deleteLast();
+  EXPECT_GT(boardHeader().errorCount, 0) << "the first box still touches the track";
+  deleteLast();
+  EXPECT_EQ(boardHeader().errorCount, 0);
 }
 
 TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
@@ -311,25 +313,43 @@ TEST_F(NewConflicts, AreMarkedAlsoWhereOneHasBeenCured) {
   EXPECT_EQ(boardHeader().errorCount, markers);
 }
 
-TEST_F(NewConflicts, TakeTheirMarkersAlongAndLeaveNoneAtWhatWasThereBefore) {
+TEST_F(NewConflicts, AreMarkedAlsoWhereTheyWereThereBeforeAndTakeTheirMarkersAlong) {
   choose(cmd::kOnlineChecks);
   choose(kComponentTool);
   click(inMils(PlacedPad(latestComp(CompFind("C1")), 1).at)), click({1200, 800}), rest();
   makeVias("40");
   ASSERT_NE(conflictsOfBoard(), Conflicts());
+  ASSERT_EQ(boardHeader().errorCount, 0);
   choose(cmd::kOnlineChecks);
   makeVias("80");
   const int markers = boardHeader().errorCount;
   EXPECT_GT(markers, 0);
   makeVias("150");
-  EXPECT_GT(boardHeader().errorCount, markers);
+  const int ofLargerOnes = boardHeader().errorCount;
+  EXPECT_GT(ofLargerOnes, markers);
   makeVias("80");
-  EXPECT_EQ(boardHeader().errorCount, markers);
-  makeVias("40");
-  EXPECT_EQ(boardHeader().errorCount, 0);
-  makeVias("80");
-  choose(cmd::kOnlineChecks), makeVias("40");
-  EXPECT_EQ(boardHeader().errorCount, 0) << "also when nobody checks";
+  EXPECT_LT(boardHeader().errorCount, ofLargerOnes);
+  choose(cmd::kOnlineChecks), makeVias("24");
+  EXPECT_LT(boardHeader().errorCount, markers) << "also when nobody checks";
+}
+
+TEST_F(NewConflicts, ThatArePutUpWithStayMarked) {
+  const auto pad = [](const char* part) {
+    return inMils(PlacedPad(latestComp(CompFind(part)), 1).at);
+  };
+  const auto isTold = [] {
+    const Conflicts marked = markedConflicts(), all = conflictsOfBoard();
+    return !all.empty() && std::ranges::includes(marked, all);
+  };
+  prefs.allowDrcErrors = 1;
+  choose(kComponentTool);
+  const Point there = pad("R2");
+  click(pad("R9")), click(there);
+  EXPECT_TRUE(isTold());
+  click(pad("C5")), click(moved(pad("C5"), {100, 0})), choose(IDM_LET_GO);
+  EXPECT_TRUE(isTold()) << "after the next edit";
+  choose(cmd::kUndo);
+  EXPECT_TRUE(isTold()) << "and when that is undone";
 }
 
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
