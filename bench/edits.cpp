@@ -76,7 +76,7 @@ void measure() {
     Ui->dragInitialised = true;
     step("pick a part", [&] { click(at); });
     const int before = CompGetPtr(part)->x;
-    step("put it down beside", [&] { click({at.x + 2 * boardHeader().placementGridX, at.y}); });
+    step("put it down beside", [&] { click({at.x + boardHeader().placementGridX, at.y}); });
     if (CompGetPtr(part)->x == before) std::puts("    it has not moved");
     if (AltGetDepth() > 0) WinGraph(IDM_LET_GO), WinGraph(IDM_LET_GO);
   }

@@ -417,9 +417,13 @@ void commitHandEdit(EditLevel& level) {
   AltInvalidatePours(1);
   const FollowedId held(kKindConnection, MzGoal.connIndex);
   const int connections = boardHeader().connectionCount;
-  commitEdit([&] { level.keep(); });
+  if (prefs.allowDrcErrors)
+    commitEdit([&] { level.keep(); });
+  else
+    host::tellOtherWindows(), level.keep();  // past the gate: the step was judged before
   MzGoal.connIndex = held;
   if (renumbers || connections != boardHeader().connectionCount) UrObjInvalidate();
+  UMenuSetState(cmd::kUndo, kMenuEnabled);
   hasEdited = holdsConnection();
 }
 

@@ -28,6 +28,9 @@ class NewConflicts : public AtTheDemo {
           track = from, trackEnd = end;
   }
   static int64_t lengthOf(Point a, Point b) { return std::abs(a.x - b.x) + std::abs(a.y - b.y); }
+  static Point padOf(const char* part, int pad = 1) {
+    return inMils(PlacedPad(latestComp(CompFind(part)), pad).at);
+  }
   Point onTrack() const { return inMils(midpointOf(placeOf(track), trackEnd)); }
 
   template <class Edit>
@@ -234,21 +237,24 @@ TEST_F(NewConflicts, OfAPartThatIsCopiedToTheDatumAreMarked) {
   });
 }
 
-/// What is unrouted where the track crosses the rim leaves its rest behind, far from everything.
-TEST_F(NewConflicts, OfTracksThatAPartTakesOffTheBoardAreMarked) {
-  const auto pad = [](const char* part) {
-    return inMils(PlacedPad(latestComp(CompFind(part)), 1).at);
-  };
-  choose(kComponentTool);
-  click(pad("R9")), click({300, 850});
-  expectToBeTold([&] { click(pad("U3")), click(moved(pad("U3"), {525, 0})); });
+/// In the route window, or the place window. What is unrouted where the track crosses the rim
+/// leaves its rest behind, far from everything.
+class OffTheBoard : public NewConflicts, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Modes, OffTheBoard, testing::Values(kComponentTool, cmd::kPlaceMode));
+
+TEST_P(OffTheBoard, TracksThatAPartTakesThereAreMarked) {
+  choose(GetParam());
+  click(padOf("R9")), click({300, 850});
+  expectToBeTold([] {
+    click(padOf("U3")), click(moved(padOf("U3"), {525, 0})), choose(IDM_LET_GO);
+  });
   EXPECT_EQ(markersOf(kErrTrackSpacing), 1);
 }
 
 TEST_F(NewConflicts, OfTracksThatAPartLeavesOffTheBoardAreMarkedAlsoIfTheyWereThereBefore) {
   const auto dragC1 = [](int pad, Point to) {
     choose(kComponentTool);
-    click(inMils(PlacedPad(latestComp(CompFind("C1")), pad).at)), click(to);
+    click(padOf("C1", pad)), click(to);
   };
   choose(cmd::kOnlineChecks);
   dragC1(1, {-300, 1000});
@@ -261,12 +267,9 @@ TEST_F(NewConflicts, OfTracksThatAPartLeavesOffTheBoardAreMarkedAlsoIfTheyWereTh
 }
 
 TEST_F(NewConflicts, LoseTheirMarkersWithTheirTracksByWhateverRoad) {
-  const auto padOfC1 = [](int pad) {
-    return inMils(PlacedPad(latestComp(CompFind("C1")), pad).at);
-  };
-  const auto dragC1 = [&](Point to) {
+  const auto dragC1 = [](Point to) {
     choose(kComponentTool);
-    click(padOfC1(1)), click(to), rest();
+    click(padOf("C1")), click(to), rest();
   };
   choose(cmd::kOnlineChecks), dragC1({1200, 800});
   choose(cmd::kOnlineChecks), dragC1({400, 800});
@@ -281,7 +284,7 @@ TEST_F(NewConflicts, LoseTheirMarkersWithTheirTracksByWhateverRoad) {
   for (const Road& road : {
            Road{"Unroute > Board", [] { choose(cmd::kAutoUnrouteBoard); }},
            Road{"Unroute > Component",
-                [&] { choose(cmd::kAutoUnrouteComponent), click(padOfC1(1)), rest(); }},
+                [] { choose(cmd::kAutoUnrouteComponent), click(padOf("C1")), rest(); }},
            Road{"the Nets sheet",
                 [] {
                   choose(kNetSheet), choose(cmd::kSelectAll), choose(cmd::kUnrouteRows);
@@ -316,7 +319,7 @@ TEST_F(NewConflicts, AreMarkedAlsoWhereOneHasBeenCured) {
 TEST_F(NewConflicts, AreMarkedAlsoWhereTheyWereThereBeforeAndTakeTheirMarkersAlong) {
   choose(cmd::kOnlineChecks);
   choose(kComponentTool);
-  click(inMils(PlacedPad(latestComp(CompFind("C1")), 1).at)), click({1200, 800}), rest();
+  click(padOf("C1")), click({1200, 800}), rest();
   makeVias("40");
   ASSERT_NE(conflictsOfBoard(), Conflicts());
   ASSERT_EQ(boardHeader().errorCount, 0);
@@ -333,23 +336,36 @@ TEST_F(NewConflicts, AreMarkedAlsoWhereTheyWereThereBeforeAndTakeTheirMarkersAlo
   EXPECT_LT(boardHeader().errorCount, markers) << "also when nobody checks";
 }
 
-TEST_F(NewConflicts, ThatArePutUpWithStayMarked) {
-  const auto pad = [](const char* part) {
-    return inMils(PlacedPad(latestComp(CompFind(part)), 1).at);
-  };
-  const auto isTold = [] {
+/// Where errors are allowed.
+class Allowed : public NewConflicts {
+ protected:
+  void SetUp() override {
+    NewConflicts::SetUp();
+    prefs.allowDrcErrors = 1;
+  }
+  static void expectAllMarked(const char* when) {
     const Conflicts marked = markedConflicts(), all = conflictsOfBoard();
-    return !all.empty() && std::ranges::includes(marked, all);
-  };
-  prefs.allowDrcErrors = 1;
+    EXPECT_FALSE(all.empty()) << when;
+    EXPECT_TRUE(std::ranges::includes(marked, all)) << when;
+  }
+};
+
+TEST_F(Allowed, AShortOfAPartIsMarkedForAsLongAsItIsThere) {
   choose(kComponentTool);
-  const Point there = pad("R2");
-  click(pad("R9")), click(there);
-  EXPECT_TRUE(isTold());
-  click(pad("C5")), click(moved(pad("C5"), {100, 0})), choose(IDM_LET_GO);
-  EXPECT_TRUE(isTold()) << "after the next edit";
+  const Point there = padOf("R2");
+  click(padOf("R9")), click(there);
+  expectAllMarked("put down");
+  click(padOf("C5")), click(moved(padOf("C5"), {100, 0})), choose(IDM_LET_GO);
+  expectAllMarked("after the next edit");
   choose(cmd::kUndo);
-  EXPECT_TRUE(isTold()) << "and when that is undone";
+  expectAllMarked("when that is undone");
+}
+
+TEST_F(Allowed, AShortOfATrackIsMarkedAlsoWhenItIsLetGo) {
+  choose(cmd::kDefaultRouting);
+  click(padOf("J4")), click({2000, 1500}), click({1752, 1002});
+  choose(IDM_LET_GO), choose(IDM_LET_GO);
+  expectAllMarked("let go");
 }
 
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
