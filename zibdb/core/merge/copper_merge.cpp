@@ -223,7 +223,8 @@ void CopperMerge::report(const CopperChoice& choice) const {
     const char* const name = NameStr(NetGetPtr(id)->name);
     if (net.side == kBoard && file.hasChanged && file.isNew)
       reportMerge(messageText(kKeepsTracks, name));
-    if (net.side == kFile && board.isNew && (board.hasChanged || !file.hasChanged))
+    if (net.side == kFile && board.isNew &&
+        (board.hasChanged || !file.hasChanged || !merge_.scope.isCopy()))
       reportMerge(messageText(kTakesTracks, name));
     if (!net.added.empty()) reportMerge(messageText(kTracksOfBoth, name));
     if (net.isOpen) reportMerge(messageText(kIsOpen, name));
