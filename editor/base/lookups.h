@@ -16,11 +16,6 @@ bool isTestPoint(int padstack);
 bool isInViaList(int net, int padstack);
 bool hasOutlineAnywhere();  ///< a board outline, also one that a footprint or a component owns
 
-/// The pad that an owned obstacle is tied to, 0 for none.
-inline int tiedPad(const DbObs& obstacle) {
-  return obstacle.net < 0 && obstacle.net != kNoNet ? -obstacle.net : 0;
-}
-
 Extents visibleArea();
 int pickRadius();  ///< a hundredth of its width
 

@@ -12,8 +12,6 @@ namespace {
 
 using namespace texts::edits;
 
-constexpr int kPinItself = 23;  ///< minor kind of a pin's former name
-
 uint64_t identity(int key, int majorKind, int majorId, int minorId) {
   return uint64_t(key) << 40 | uint64_t(majorKind) << 32 | uint64_t(uint16_t(majorId)) << 16 |
          uint16_t(minorId);
@@ -83,7 +81,7 @@ void AttributeEdit::keepFormerName(int kind, int id, int name, int uid, int pad)
   if (kind == kKindComponent && latestComp(id).flags & kCompCopied) return;
   DbAttr former = get(kAttrFormerName, kind, id, pad);
   if (former.name == 0) {
-    former.minorKind = pad != 0 ? kPinItself : kObjectItself;
+    former.minorKind = pad != 0 ? kPinOfComponent : kObjectItself;
     former.name = name;
     former.word = uid;
   }

@@ -40,5 +40,3 @@ inline int widthOf(const DbThruLev& pad) { return pad.left + pad.right; }
 inline int heightOf(const DbThruLev& pad) { return pad.bottom + pad.top; }
 inline int offsetX(const DbThruLev& pad) { return (pad.right - pad.left) / 2; }
 inline int offsetY(const DbThruLev& pad) { return (pad.top - pad.bottom) / 2; }
-
-constexpr int kOfPad = 23;  ///< minor kind of an attribute whose minor id is a pad

@@ -9,6 +9,7 @@
 #include "messages/library.h"
 #include "zibdb.h"
 #include "zibdb/corners.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/lengths.h"
 #include "zibdb/obstacle_kinds.h"
 #include "zibdb/properties.h"
@@ -201,14 +202,15 @@ std::optional<int> ObstacleDialog::readNet() const {
 // ---------------------------------------------------------------- what it changes
 
 void ObstacleDialog::changeNet(int net, DbObs& obstacle) {
-  if (tiedPad(obstacle) && net == kNoNet) return;
-  if (tiedPad(obstacle) && !std::exchange(mayLeavePins_, true)) confirm(kNet, LangStr(kLeavesPin));
+  if (tiedPinOf(obstacle) && net == kNoNet) return;
+  if (tiedPinOf(obstacle) && !std::exchange(mayLeavePins_, true))
+    confirm(kNet, LangStr(kLeavesPin));
   obstacle.net = int16_t(net);
 }
 
 void obsNetAllowed(const DbObs& obstacle) {
   if (isCopper(obstacle.kind)) return;
-  if (tiedPad(obstacle)) refuse(kNet, kPinNeedsCopper);
+  if (tiedPinOf(obstacle)) refuse(kNet, kPinNeedsCopper);
   if (obstacle.net > 0) refuse(kNet, kNetNeedsCopper, LangStr(ObsKindName(obstacle.kind)));
 }
 

@@ -6,6 +6,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "messages/dialogs.h"
 #include "zibdb.h"
+#include "zibdb/drawn_copper.h"
 
 namespace dialogs {
 
@@ -47,7 +48,7 @@ void pourEndDialog(const Form& form, const ObstacleEdit& edit) {
 void initAttachDialog(Form& form, const ObstacleEdit& edit) {
   const bool isInLibrary = LibManUsesOwnDb();
   const int component = placingComponent(edit.entry(), edit.record().owner);
-  const int pad = tiedPad(edit.record());
+  const int pad = tiedPinOf(edit.record());
   if (!isInLibrary) {
     form.group(kAttachDialog,
                [&] { form.edit(kComponent, 20, componentName(component), edit.count()); });
@@ -102,14 +103,14 @@ void acceptAttachment(const Form& form, const ObstacleEdit& edit) {
   bool mayLoseNets = false;
   edit.apply([&](AltView& entry, DbObs& obstacle) {
     const int placing = placingComponent(entry, obstacle.owner);
-    const bool keepsPin = tiedPad(obstacle) && !form.isTouched(kPin) &&
+    const bool keepsPin = tiedPinOf(obstacle) && !form.isTouched(kPin) &&
                           (LibManUsesOwnDb() || owner.value_or(placing) == placing);
     if (form.isChecked(kTied) && !keepsPin) {
       const int pad = readPad(form, owner.value_or(placing));
       if (obstacle.net > 0 && !std::exchange(mayLoseNets, true)) confirm(kPin, LangStr(kLosesNet));
       obstacle.net = int16_t(-pad);
     }
-    if (form.isChecked(kNotTied) && tiedPad(obstacle)) obstacle.net = kNoNet;
+    if (form.isChecked(kNotTied) && tiedPinOf(obstacle)) obstacle.net = kNoNet;
     if (owner) changeOwner(entry, obstacle, *owner);
   });
 }

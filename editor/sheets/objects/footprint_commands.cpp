@@ -16,6 +16,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/lengths.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
@@ -61,7 +62,7 @@ void loadDrawing(const AltView& entry) {
   const ScratchSym footprint;
   AltGet(kKindFootprint, entry.id, footprint.get());
   for (const int id : obstaclesOf(entry.id)) {
-    const int pad = tiedPad(*ObsGetPtr(id));
+    const int pad = tiedPinOf(*ObsGetPtr(id));
     const bool isMarked = pad <= footprint->padCount && footprint->pad[pad].flags & kPadEdited;
     if (entry.key2 == 0 || entry.key2 == pad || isMarked) touch(kKindObstacle, id);
   }
@@ -130,7 +131,7 @@ class NewDrawing {
 bool proposePad(const AltView& entry) {
   const int footprint = entry.id, pad = entry.key2;
   std::vector<int> obstacles = obstaclesOf(footprint);
-  std::erase_if(obstacles, [&](int id) { return tiedPad(*ObsGetPtr(id)) != pad; });
+  std::erase_if(obstacles, [&](int id) { return tiedPinOf(*ObsGetPtr(id)) != pad; });
   if (!hasRoomFor(kKindObstacle, static_cast<int>(obstacles.size()))) return false;
   touch(kKindFootprint, footprint, kAltCreated | kAltLoaded);
   NewDrawing drawing;

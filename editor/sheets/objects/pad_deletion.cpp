@@ -8,6 +8,7 @@
 #include "editor/sheets/words.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -43,7 +44,7 @@ void renumberObstacles(int owner, int pad) {
   const ScratchObs obstacle;
   for (const int id : obstaclesOf(owner)) {
     AltGet(kKindObstacle, id, obstacle.get());
-    const int tiedTo = tiedPad(*obstacle);
+    const int tiedTo = tiedPinOf(*obstacle);
     if (obstacle->owner != owner || tiedTo < pad) continue;
     if (tiedTo > pad) ++obstacle->net;
     putInEdit(kKindObstacle, id, obstacle.get(), tiedTo == pad ? kAltDeleted : 0);
@@ -54,7 +55,7 @@ void renumberObstacles(int owner, int pad) {
 void renumberAttributes(int kind, int owner, int pad) {
   std::vector<DbAttr> before = attributesOf(0, kind, owner);
   std::erase_if(before, [&](const DbAttr& one) {
-    return (one.minorKind != kOfPad && one.key != kAttrTestPin) || one.minorId < pad;
+    return (one.minorKind != kPinOfComponent && one.key != kAttrTestPin) || one.minorId < pad;
   });
   const auto has = [&](const DbAttr& like, int number) {
     return std::ranges::any_of(

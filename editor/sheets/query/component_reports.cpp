@@ -5,6 +5,7 @@
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/placed_pads.h"
 #include "zibdb/properties.h"
 #include "zibdb/scratch.h"
@@ -20,7 +21,7 @@ std::string inWords(int component, const std::string& name) {
 /// Pad 0: those that are tied to none.
 void addObstacles(int component, int pad) {
   for (const int id : obstaclesOf(-component))
-    if (tiedPad(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
+    if (tiedPinOf(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
 }
 
 // ---------------------------------------------------------------- the whole component
@@ -54,7 +55,8 @@ void addAttribute(const DbComp& component, const DbAttr& attribute) {
   if (attribute.key == kAttrFootprint && attribute.minorId >= 0) addMessage(msg::kAlternate, text);
   if (attribute.key != kAttrFormerName) return;
   if (attribute.value == 0) return addMessage(msg::kWas, reference, text);
-  if (attribute.minorKind != kOfPad || (text == reference && attribute.minorId == attribute.value))
+  if (attribute.minorKind != kPinOfComponent ||
+      (text == reference && attribute.minorId == attribute.value))
     return;
   addMessage(msg::kPinWas, reference, padName(component.footprint, attribute.minorId), text,
              padName(component.footprint, attribute.value));

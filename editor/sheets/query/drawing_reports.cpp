@@ -3,6 +3,7 @@
 #include "editor/sheets/query/query.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -39,7 +40,7 @@ void addWidth(const DbObs& obstacle) {
 }
 
 std::string ownerText(const DbObs& obstacle) {
-  const int owner = obstacle.owner, pad = tiedPad(obstacle);
+  const int owner = obstacle.owner, pad = tiedPinOf(obstacle);
   if (owner == 0) return LangStr(msg::kOfBoard);
   if (owner > 0) {
     const std::string part = pad && CompSymNext(0, owner) ? "." + padName(owner, pad) : "";
@@ -140,7 +141,7 @@ void queryObs(int id) {
   QueryAddLine(messageText(msg::kObstacleOf) + ownerText(obstacle));
   if (obstacle.net >= 0)
     addMessage(obstacle.net ? msg::kNet : msg::kAnyNet, nameOf(kKindNet, obstacle.net));
-  else if (obstacle.owner == 0 || tiedPad(obstacle) == 0)
+  else if (obstacle.owner == 0 || tiedPinOf(obstacle) == 0)
     addMessage(msg::kWithoutNet);
   QueryAddLine("");
   for (int i = 0; i < obstacle.cornerCount; ++i) {

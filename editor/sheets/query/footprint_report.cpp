@@ -4,6 +4,7 @@
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -35,7 +36,7 @@ std::string padstackText(const DbSymPad& pad) {
 /// Pad 0: those that are tied to none.
 void addObstacles(int footprint, int pad) {
   for (const int id : obstaclesOf(footprint))
-    if (tiedPad(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
+    if (tiedPinOf(*ObsGetPtr(id)) == pad) QueryAddLine(obstacleText(msg::kObstacle, id));
 }
 
 void addPadLayers(std::span<const DbSymPad> pads) {

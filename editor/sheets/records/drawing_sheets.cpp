@@ -8,6 +8,7 @@
 #include "editor/shell/library/library_manager.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
@@ -139,7 +140,7 @@ bool followObstacles(const ProbedObject& object, std::vector<Row>& rows) {
     case kKindFootprint:
     case kKindComponent:
       for (const int id : obstaclesOf(ownerProbed(object)))
-        if (object.pin == 0 || tiedPad(*ObsGetPtr(id)) == object.pin) rows.push_back({id});
+        if (object.pin == 0 || tiedPinOf(*ObsGetPtr(id)) == object.pin) rows.push_back({id});
       return true;
     case kKindNet:
       return addOfNet(rows, object.id), true;

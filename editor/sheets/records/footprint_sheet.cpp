@@ -9,6 +9,7 @@
 #include "messages/sheets.h"
 #include "zibdb.h"
 #include "zibdb/busy_cursor.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/edit_level.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
@@ -110,7 +111,7 @@ bool follow(const ProbedObject& object, std::vector<Row>& rows) {
     case kKindComponent:
       return add(CompGetPtr(object.id)->footprint, object.pin);
     case kKindObstacle:
-      return add(ObsGetPtr(object.id)->owner, tiedPad(*ObsGetPtr(object.id)));
+      return add(ObsGetPtr(object.id)->owner, tiedPinOf(*ObsGetPtr(object.id)));
     case kKindText:
       return add(textRecord(object.id).owner, 0);
     default:

@@ -7,6 +7,7 @@
 #include "editor/sheets/words.h"
 #include "editor/tools/common/session.h"
 #include "messages/tools.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/exact_distances.h"
 
 using namespace tools;
@@ -58,7 +59,7 @@ void copyPinObstacles(int component, int from, int to, Point way) {
   std::string name = std::to_string(boardHeader().obstacleCount + 1);
   for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id)) {
     ObsGet(id, copy.get());
-    if (tiedPad(*copy) != from || !hasRoomFor(kKindObstacle)) continue;
+    if (tiedPinOf(*copy) != from || !hasRoomFor(kKindObstacle)) continue;
     ObsRotate(copy.get(), way.x, way.y, 0);
     copy->name = freeName(name, ObsFind), copy->uid = 0, copy->net = int16_t(-to);
     putInEdit(kKindObstacle, newRecordId(kKindObstacle), copy.get(), kAltCreated);
@@ -102,17 +103,17 @@ bool isPourSeed(Pin pin) {
 }
 
 void putPourSeed(Pin pin, bool isSeed) {
-  constexpr uint8_t kPinKind = 23;
   const int16_t component = int16_t(pin.component), pad = int16_t(pin.pad);
   const int uid = latestComp(component).uid;
-  const DbAttr mark{kAttrTestPin, kKindComponent, kPinKind, 0, component, pad, 0, uid, isSeed, {}};
+  const DbAttr mark{
+      kAttrTestPin, kKindComponent, kPinOfComponent, 0, component, pad, 0, uid, isSeed, {}};
   AltPut(kKindAttribute, newRecordId(kKindAttribute), 0, &mark);
 }
 
 void pickPinObstacles() {
   const auto [component, pin] = pickedPin();
   for (int id = ObsCompFirst(component); id != 0; id = ObsNext(id))
-    if (tiedPad(*ObsGetPtr(id)) == pin) pickRecord(kKindObstacle, id, ObsGetPtr(id), 0);
+    if (tiedPinOf(*ObsGetPtr(id)) == pin) pickRecord(kKindObstacle, id, ObsGetPtr(id), 0);
 }
 
 void pinMoveToCursor() {
@@ -167,7 +168,7 @@ void pinDelete() {
   const ScratchObs obstacle;
   for (int id = ObsCompFirst(picked.component); id != 0; id = ObsNext(id)) {
     AltGet(kKindObstacle, id, obstacle.get());
-    const int pad = tiedPad(*obstacle);
+    const int pad = tiedPinOf(*obstacle);
     if (pad > pin) ++obstacle->net;
     if (pad >= pin) putInEdit(kKindObstacle, id, obstacle.get(), pad == pin ? kAltDeleted : 0);
   }

@@ -10,6 +10,7 @@
 #include "platform/writers_turn.h"
 #include "sheet_session.h"
 #include "zibdb/attributes.h"
+#include "zibdb/drawn_copper.h"
 #include "zibdb/marker_types.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
@@ -271,7 +272,7 @@ TEST_F(SheetEdits, DeletingAPadRenumbersAllThatNamesALaterOne) {
   for (const int16_t pad : {3, 4}) {
     const DbAttr former{kAttrFormerName,
                         kKindFootprint,
-                        kOfPad,
+                        kPinOfComponent,
                         0,
                         int16_t(footprint),
                         pad,
@@ -289,7 +290,7 @@ TEST_F(SheetEdits, DeletingAPadRenumbersAllThatNamesALaterOne) {
     }
     for (int pad = 3; pad <= 5; ++pad) {
       for (const int id : obstaclesOf(-u1))
-        if (tiedPad(*ObsGetPtr(id)) == pad)
+        if (tiedPinOf(*ObsGetPtr(id)) == pad)
           text += (ObsGetPtr(id)->owner < 0 ? " own" : " obs") + std::to_string(pad);
       for (const DbAttr& former : attributesOf(0, kKindFootprint, footprint, pad))
         text += " " + nameText(former.name) + std::to_string(pad);
