@@ -4,7 +4,8 @@
 // file tells which saves its board has come through. What has changed in a save that the other file
 // does not know, has changed since they parted.
 //
-// It is worked out at a save and at a merge, and nowhere else.
+// It is worked out at a save, at a merge, and when a file is opened that tells of no save yet, but
+// nowhere else.
 #pragma once
 
 #include <cstdint>

@@ -343,6 +343,8 @@ void loadBoard(const char* path, int flags) {
   if (flags & kLoadComponents) normaliseBoard(file.header(), flags);
   repairAsCurrent();
   activeDb->header.flags = int16_t((activeDb->header.flags & ~kBoardBackAnnotationDue) | due);
+  // Older files and those of other programs tell of no save. All who go on with one begin alike.
+  if (flags & kLoadComponents && activeDb->saves.saves.empty()) noteSave();
 }
 
 int loadNewBoard(const char* path, int flags) {

@@ -329,6 +329,35 @@ TEST_F(BoardMerge, ClearsFreeViasInTheWayAndTellsOfPadsOnPads) {
     EXPECT_NE(reportText().find(told), std::string::npos) << reportText();
 }
 
+/// Two people open the same file of another program, which tells of no save.
+TEST_F(BoardMerge, KnowsCopiesOfABoardThatIsNew) {
+  writeTwoParts("old.ZIB");
+  const auto goOn = [](const char* path, auto work) {
+    ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
+    DbBranchUIDs(), work();
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  goOn("copy.ZIB", [] { CompGetPtr(2)->name = int16_t(NameCreate("U200")); });
+  const int tracks = 2;
+  goOn("board.ZIB", [] {
+    const Point from{203000, 300000}, bend{230000, 290000}, to{257000, 300000};
+    addRoute({1, 2}, {2, 1}, {{from}, {bend}, {to}}, "N1");
+  });
+  const auto routed = [] {
+    int count = 0;
+    for (int id = 1; id <= header().connectionCount; ++id)
+      for (const DbCrn& track : segmentsOf(*ConnGetPtr(id))) count += track.layer != 0;
+    return count;
+  };
+  ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
+  const int before = routed();
+  ASSERT_GE(before, tracks);
+  ASSERT_EQ(DbLoadExtended("copy.ZIB", 4), 1);
+  EXPECT_EQ(header().componentCount, 2) << reportText();
+  EXPECT_NE(CompFind("U200"), 0);
+  EXPECT_EQ(routed(), before) << reportText();
+}
+
 TEST_F(BoardMerge, TakesUpCopperOfANetThatHasLostItsPins) {
   {
     OutsideFile file("file.ZIB");
