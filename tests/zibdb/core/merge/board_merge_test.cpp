@@ -337,8 +337,7 @@ TEST_F(BoardMerge, KnowsCopiesOfABoardThatIsNew) {
     DbBranchUIDs(), work();
     ASSERT_EQ(DbSave(path, 0), 1);
   };
-  goOn("copy.ZIB", [] { CompGetPtr(2)->name = int16_t(NameCreate("U200")); });
-  const int tracks = 2;
+  goOn("copy.ZIB", [] { CompGetPtr(2)->name = NameCreate("U200"); });
   goOn("board.ZIB", [] {
     const Point from{203000, 300000}, bend{230000, 290000}, to{257000, 300000};
     addRoute({1, 2}, {2, 1}, {{from}, {bend}, {to}}, "N1");
@@ -351,7 +350,7 @@ TEST_F(BoardMerge, KnowsCopiesOfABoardThatIsNew) {
   };
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
   const int before = routed();
-  ASSERT_GE(before, tracks);
+  ASSERT_GE(before, 2);
   ASSERT_EQ(DbLoadExtended("copy.ZIB", 4), 1);
   EXPECT_EQ(header().componentCount, 2) << reportText();
   EXPECT_NE(CompFind("U200"), 0);
