@@ -170,6 +170,14 @@ void shareOut(const std::vector<std::vector<int>>& users) {
   }
 }
 
+/// What their footprints draw becomes their own.
+void giveFootprintDrawing(const std::vector<int>& components) {
+  std::vector<std::vector<int>> users(activeDb->header.footprintCount + 1);
+  for (const int id : components) users[CompGetPtr(id)->footprint].push_back(id);
+  shareOut<Obstacles>(users);
+  shareOut<Texts>(users);
+}
+
 // ---------------------------------------------------------------- footprints of components
 
 /// An earlier copy for the same component that nothing uses any more, else a new one.
@@ -375,13 +383,6 @@ std::vector<int> componentsWithoutOwnFootprint() {
       without.push_back(i);
   }
   return without;
-}
-
-void giveFootprintDrawing(const std::vector<int>& components) {
-  std::vector<std::vector<int>> users(activeDb->header.footprintCount + 1);
-  for (const int id : components) users[CompGetPtr(id)->footprint].push_back(id);
-  shareOut<Obstacles>(users);
-  shareOut<Texts>(users);
 }
 
 bool completeParts() try {

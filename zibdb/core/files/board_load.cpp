@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "messages/library.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
@@ -378,6 +379,20 @@ void storeRecord(BoardFile& file, int kind) {
 }
 
 // ------------------------------------------------------------------------------ the calls
+
+BoardFile openedAndSaved(const char* path) {
+  const struct Aside {
+    const DatabaseVisit visit;
+    ~Aside() { DeleteActiveDatabase(); }
+  } aside;
+  CreateDatabase(path);
+  loadBoard(path, kLoadAll);
+  const std::string saved = platform::privateFolder() + "/merged.zib";
+  DbSave(saved.c_str(), 0);
+  BoardFile file(saved.c_str());
+  platform::removeFile(saved);
+  return file;
+}
 
 int loadOwnCopy(const char* path) { return loadNewBoard(path, kLoadAll | kLoadOwnCopy); }
 

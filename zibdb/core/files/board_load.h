@@ -25,14 +25,15 @@ constexpr int kLoadOwnCopy = 0x10000;
 /// Loads such a board into a new database.
 int loadOwnCopy(const char* path);
 
+/// The file as it is after it was opened and saved.
+BoardFile openedAndSaved(const char* path);
+
 /// Merges the file into the active database. Nothing has changed when it throws.
 void mergeFile(const char* path, int flags);
 
 /// Brings a board that was loaded with these flags into the shape that the suite expects:
 /// every component on its own footprint, with its own drawing. `version` is the file's.
 void normaliseBoard(const dbView& version, int flags);
-/// What their footprints draw becomes their own. Merges do this for the file's components only.
-void giveFootprintDrawing(const std::vector<int>& components);
 /// Those of the active database that normalising gives a footprint.
 std::vector<int> componentsWithoutOwnFootprint();
 /// Deletes free vias and test points with what they stand on.

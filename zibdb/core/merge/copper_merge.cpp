@@ -156,9 +156,10 @@ void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
     });
   const ScratchConn route;
   const auto isGone = [&](Pin pin) { return goneVias_.contains(pin.component); };
+  bool losesTracks = false;
   for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
     for (const int id : *routes) {
-      sides_.read(id, *route);
+      losesTracks |= sides_.read(id, *route);
       if (isGone(fromPin(*route))) setFromPin(*route, {});
       if (isGone(toPin(*route))) setToPin(*route, {});
       route->flags &= ~kConnThroughPlane;
@@ -167,6 +168,7 @@ void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
       const bool hasEnds = route->fromComp != 0 && route->toComp != 0;
       if (hasEnds || hasTrack(*route) || hasVia(*route)) saveConnCopy(route.get());
     }
+  if (losesTracks) reportMerge(messageText(kLosesTracks, NameStr(NetGetPtr(net)->name)));
   traced_.insert(net);
 }
 
@@ -213,7 +215,7 @@ void CopperMerge::reportPins() const {
     if (origins_.netNow(pad) != before)
       reportMerge(messageText(kPinLeaves, nameOfPad(pad), name));
     else if (origins_.speaksFor(pad) && !origins_.isNetInFile(pad))
-      reportMerge(messageText(kPinOfSharedNetStays, nameOfPad(pad), name));
+      reportMerge(messageText(kPinStays, nameOfPad(pad), name));
   });
 }
 

@@ -108,11 +108,9 @@ bool DrawingMerge::mapPlace(int kind, Drawing& record) const {
   return (owner == 0) == (record.owner == 0) && (layer == 0) == (record.layer == 0);
 }
 
-/// Normalising mirrors components on the bottom with all they own. On a footprint of its own, one
-/// has that as it is seen from below already.
-bool DrawingMerge::isSeenFromBelow(int owner) const {
-  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom &&
-         !merge_.withoutDrawing.contains(-owner);
+/// Normalising mirrors components on the bottom with all they own.
+static bool isSeenFromBelow(int owner) {
+  return owner < 0 && CompGetPtr(-owner)->flags & kCompBottom;
 }
 
 void DrawingMerge::obstacle(DbObs& record) {

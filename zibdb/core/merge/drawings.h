@@ -22,7 +22,6 @@ class DrawingMerge {
  private:
   template <class Drawing>
   bool mapPlace(int kind, Drawing& record) const;
-  bool isSeenFromBelow(int owner) const;
   bool isSameDrawing(int id, const DbObs& record, int net) const;
   int obstacleThere(const DbObs& record);
   int drawnOnOtherNet(const DbObs& record) const;

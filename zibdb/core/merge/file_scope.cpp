@@ -6,6 +6,7 @@
 
 #include "messages/library.h"
 #include "zibdb/attributes.h"
+#include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/header.h"
 #include "zibdb/core/database/open_database.h"
@@ -16,6 +17,7 @@
 #include "zibdb/latest.h"
 #include "zibdb/pin.h"
 #include "zibdb/properties.h"
+#include "zibdb/tools.h"
 
 namespace {
 
@@ -78,7 +80,20 @@ void checkUnits(const dbView& version) {
 
 }  // namespace
 
-FileScope::FileScope(const char* path, int flags) : file_(path) {
+/// One that tells of no save comes from another program or a former version. Opened and saved, it
+/// does, and its parts have all that the suite gives them.
+static BoardFile fileToMerge(const char* path, int flags) {
+  BoardFile file(path);
+  SaveHistory history;
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
+    if (kind == kKindUnknown) readSaveHistory(file.record<DbUnknown>(), history);
+  if (file.isOld())
+    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
+  const bool bringsParts = flags & kLoadComponents && file.position(kKindComponent) > 0;
+  return bringsParts && history.saves.empty() ? openedAndSaved(path) : file.again();
+}
+
+FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flags)) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{texts::file_faults::kNoBoardToMergeInto};
   BoardFile file = file_.again();
   ComponentNeeds needs;

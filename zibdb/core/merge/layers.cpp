@@ -17,8 +17,6 @@
 #include "zibdb/tools.h"
 
 void LayerMerge::header(const dbView& from) {
-  if (merge_.file->isOld())
-    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kOlderFile));
   const double formerUnit = boardHeader().baseUnitInches;
   if (merge_.flags & kLoadTechnology) technology(from);
   dbView board = boardHeader();

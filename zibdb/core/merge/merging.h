@@ -51,7 +51,6 @@ struct Merging {
   int dx = 0, dy = 0;  ///< from the file's origin to the board's
   FileIds layers, padstacks, footprints, packages, components, nets;
   std::map<int32_t, int32_t> uidsInFile;  ///< of parts and nets that have others on the board
-  std::set<int> withoutDrawing;           ///< components that the file has on a footprint itself
 };
 
 /// Makes the ids of one kind in a record of the file those of the board.

@@ -8,7 +8,6 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
 #include "zibdb/core/merge/merge_report.h"
-#include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 #include "zibdb/properties.h"
@@ -58,7 +57,6 @@ void PartMerge::component(DbComp& record) {
   else
     id = CompCreate(), record.uid = uidOfNewPart(uidInFile);
   CompPut(id, &record);
-  if (record.footprint && !ownFootprint && !isFreeVia(record)) merge_.withoutDrawing.insert(id);
   if (ownFootprint) isOnBottom_[id] = isOnBottom;
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
@@ -163,15 +161,6 @@ int PartMerge::viaToUpdate(const DbComp& record) {
   return id;
 }
 
-/// Files that the suite never saved may leave that to it.
-void PartMerge::completeDrawing() const {
-  const Aftermath completing(Aftermath::kStays);
-  for (const int id : cameFromFile_)
-    if (merge_.scope.version().flags & kPendingOutlines) completeOutline(id);
-  for (const int id : cameFromFile_)
-    if (merge_.scope.version().flags & kPendingNames) completeName(id);
-}
-
 /// Those that go on at parts which the file lacks stay together, whoever heads the rest there.
 void PartMerge::joinClusters() {
   std::set<int> shared;  // by head
@@ -192,11 +181,9 @@ void PartMerge::joinClusters() {
 }
 
 void PartMerge::finish() {
-  giveFootprintDrawing({merge_.withoutDrawing.begin(), merge_.withoutDrawing.end()});
   normaliseBoard(merge_.scope.version(), merge_.flags);
   for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
   for (const PartNames& names : formerNames_) names.restore();
-  completeDrawing();
 }
 
 /// The next merge of the copy knows it by that.

@@ -32,7 +32,6 @@ class PartMerge {
   int viaToUpdate(const DbComp& record);
   int32_t uidOfNewPart(int32_t uidInFile) const;
   void updateFields(int id, int value) const;
-  void completeDrawing() const;
 
   Merging& merge_;
   const FootprintMerge& footprintsOfFile_;

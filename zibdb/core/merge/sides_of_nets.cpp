@@ -96,13 +96,15 @@ void SidesOfNets::compare(int net, NetSides& sides) {
   sides.isAlike = hasSamePins && !sides.sides[kBoard].isNew && !sides.sides[kFile].isNew;
 }
 
-void SidesOfNets::read(int connection, DbConn& route) const {
+bool SidesOfNets::read(int connection, DbConn& route) const {
   ConnGet(connection, &route);
   const NetSides& net = nets.at(route.net);
-  if (sideOf(connection) == kFile || !net.hasLeavers) return;
+  if (sideOf(connection) == kFile || !net.hasLeavers) return false;
   if (net.leavers.has(fromPin(route))) setFromPin(route, {});
   if (net.leavers.has(toPin(route))) setToPin(route, {});
-  if (net.leavers.cutFrom(route)) dropLoneVias(route);
+  if (!net.leavers.cutFrom(route)) return false;
+  dropLoneVias(route);
+  return true;
 }
 
 bool SidesOfNets::readNew(int connection, DbConn& route) const {

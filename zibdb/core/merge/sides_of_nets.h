@@ -36,8 +36,8 @@ class SidesOfNets {
   Connections outdated;  ///< of the file: they lead to pins that stay in other nets
 
   Side sideOf(int connection) const { return merge_.origins.isFormer(connection) ? kBoard : kFile; }
-  /// As it is without the pins that have left.
-  void read(int connection, DbConn& route) const;
+  /// As it is without the pins that have left, and whether tracks went with them.
+  bool read(int connection, DbConn& route) const;
   /// The same without what the other side has as well; whether any copper is left.
   bool readNew(int connection, DbConn& route) const;
   const RouteParts& inBoth(int connection) const;

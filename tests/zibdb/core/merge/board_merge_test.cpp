@@ -329,7 +329,8 @@ TEST_F(BoardMerge, ClearsFreeViasInTheWayAndTellsOfPadsOnPads) {
     EXPECT_NE(reportText().find(told), std::string::npos) << reportText();
 }
 
-/// Two people open the same file of another program, which tells of no save.
+/// Two people open the same file of another program, which tells of no save. Later one of them
+/// also takes in that file itself.
 TEST_F(BoardMerge, KnowsCopiesOfABoardThatIsNew) {
   writeTwoParts("old.ZIB");
   const auto goOn = [](const char* path, auto work) {
@@ -339,6 +340,7 @@ TEST_F(BoardMerge, KnowsCopiesOfABoardThatIsNew) {
   };
   goOn("copy.ZIB", [] { CompGetPtr(2)->name = NameCreate("U200"); });
   goOn("board.ZIB", [] {
+    CompGetPtr(1)->name = NameCreate("U100");
     const Point from{203000, 300000}, bend{230000, 290000}, to{257000, 300000};
     addRoute({1, 2}, {2, 1}, {{from}, {bend}, {to}}, "N1");
   });
@@ -351,10 +353,12 @@ TEST_F(BoardMerge, KnowsCopiesOfABoardThatIsNew) {
   ASSERT_EQ(DbLoad("board.ZIB", kLoadAll), 1);
   const int before = routed();
   ASSERT_GE(before, 2);
-  ASSERT_EQ(DbLoadExtended("copy.ZIB", 4), 1);
-  EXPECT_EQ(header().componentCount, 2) << reportText();
-  EXPECT_NE(CompFind("U200"), 0);
-  EXPECT_EQ(routed(), before) << reportText();
+  for (const char* const file : {"copy.ZIB", "old.ZIB"}) {
+    ASSERT_EQ(DbLoadExtended(file, 4), 1);
+    EXPECT_EQ(header().componentCount, 2) << reportText();
+    EXPECT_TRUE(CompFind("U100") != 0 && CompFind("U200") != 0) << reportText();
+    EXPECT_EQ(routed(), before) << reportText();
+  }
 }
 
 TEST_F(BoardMerge, TakesUpCopperOfANetThatHasLostItsPins) {
@@ -410,6 +414,7 @@ TEST_F(BoardMerge, KeepsAPinThatTheFileCanOnlyShowAlone) {
   ASSERT_TRUE(pins.contains("U1.1 N2"));
   ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
   EXPECT_EQ(pinsInNets(), pins);
+  EXPECT_NE(reportText().find("U1.1 stays in net N2: the file has it in none"), std::string::npos);
 }
 
 /// Its parts had been deleted.

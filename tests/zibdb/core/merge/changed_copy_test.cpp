@@ -259,6 +259,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        [] { gndBelow(), gndToX1(); }, ""},
       {"a part moved with its track", nothing, nothing,
        [] { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "", false},
+      {"a part moved there without its track, which was rerouted here", nothing,
+       [] { move(kU2, 20000), openGnd(); }, gndBelow, "GND", "has lost the tracks at pins", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
        [] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"), join("GND", kU2Gnd, kX1Gnd); },
        [] { openGnd(), gndToX1(); }, "", "", false},
