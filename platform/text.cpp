@@ -61,6 +61,14 @@ std::string utf8(std::string_view text) {
   return result;
 }
 
+std::string withoutTwins(std::string text) {
+  for (const auto& [twin, letter] :
+       {std::pair<std::string_view, std::string_view>{"\u03BC", "\u00B5"}, {"\u2126", "\u03A9"}})
+    for (size_t at = 0; (at = text.find(twin, at)) != text.npos;)
+      text.replace(at, twin.size(), letter);
+  return text;
+}
+
 std::string latinOrUtf8(std::string_view text) {
   if (isAscii(text)) return std::string(text);
   const std::string whole = utf8(text);

@@ -15,6 +15,10 @@ size_t letterCount(std::string_view text);
 /// The same letters, all of them in UTF-8.
 std::string utf8(std::string_view text);
 
+/// Two letters that look the same are one where a person types: µ is that of Latin-1, which old
+/// boards have, and Ω the Greek one.
+std::string withoutTwins(std::string text);
+
 /// As files have it that other programs read: in Latin-1 where that has all letters, else in
 /// UTF-8. `utf8` gives the text back.
 std::string latinOrUtf8(std::string_view text);

@@ -4,6 +4,7 @@
 #include "zibdb.h"
 #include "zibdb/latest.h"
 #include "zibdb/message_format.h"
+#include "zibdb/text_letters.h"
 
 namespace edits {
 
@@ -22,6 +23,11 @@ std::string cutText(const std::string& text, size_t bytes) {
   const std::string cut(platform::fitting(text, bytes));
   if (cut.size() < text.size()) UMessage(messageText(texts::shared::kCut, cut).c_str());
   return cut;
+}
+
+void tellBoxes(const std::string& drawn) {
+  if (const std::string strange = lettersWithoutStrokes(drawn); !strange.empty())
+    UMessage(messageText(texts::shared::kDrawnAsBox, strange).c_str());
 }
 
 int createName(const std::string& text) { return NameCreate(cutText(text, kLongestName).c_str()); }

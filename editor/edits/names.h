@@ -10,6 +10,8 @@ namespace edits {
 using platform::upperCase;
 /// What fits into so many bytes; the person is told when that is not all.
 std::string cutText(const std::string& text, size_t bytes);
+/// Tells the person which letters the board's font does not have.
+void tellBoxes(const std::string& drawn);
 int createName(const std::string& text);  ///< cut to the longest name there can be
 
 using Finder = int (*)(const char* name);  ///< CompFind, NetFind and their like

@@ -219,6 +219,8 @@ void ComponentDialog::placeEndDialog() {
   step.keep();
   isPlaced_ = edit_.hasNew() ? form_.isTypedIn(kX) || form_.isTypedIn(kY) : hasMoved_;
   if (wish.cluster) CompRecalc();
+  tellBoxes(form_.typed(kReference).value_or("") + form_.typed(kPartType).value_or("") +
+            form_.typed(kValue).value_or(""));
 }
 
 void ComponentDialog::initPlaceDialog() {

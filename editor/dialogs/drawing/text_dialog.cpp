@@ -218,8 +218,7 @@ void TextDialog::tellLosses() const {
   const std::string kept = platform::utf8(edit_.record().text);
   if (kept.size() < form_.wholeText(kString).size())
     UMessage(messageText(texts::shared::kCut, kept).c_str());
-  if (const std::string strange = lettersWithoutStrokes(kept); !strange.empty())
-    UMessage(messageText(kDrawnAsBox, strange).c_str());
+  tellBoxes(kept);
 }
 
 std::optional<int> TextDialog::positiveSize(int field, int complaint) const {

@@ -139,7 +139,8 @@ class Form {
 
   std::string evenIfGreyed(int id) const;
   std::string wholeText(int id) const;
-  std::string text(int id) const;  ///< without blanks around it
+  std::string text(int id) const;      ///< without blanks around it
+  std::string fileName(int id) const;  ///< likewise, in the very letters
   bool isTouched(int id) const;
   bool isTypedIn(int id) const;                    ///< also where the same text stands there again
   std::optional<std::string> typed(int id) const;  ///< touched, and not empty

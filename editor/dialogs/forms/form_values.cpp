@@ -5,6 +5,7 @@
 #include "editor/sheets/sheets.h"
 #include "messages/library.h"
 #include "platform/dialogs.h"
+#include "platform/text.h"
 #include "zibdb.h"
 
 namespace dialogs {
@@ -23,6 +24,12 @@ std::optional<int> lengthIn(const std::string& text) {
   return std::abs(value) > kLongestLength ? std::nullopt : std::optional(value);
 }
 
+std::string withoutBlanks(const std::string& text) {
+  const size_t first = text.find_first_not_of(' ');
+  if (first == std::string::npos) return {};
+  return text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
 }  // namespace
 
 const Form::Field* Form::usable(int id) const {
@@ -34,18 +41,21 @@ std::string Form::evenIfGreyed(int id) const {
   return platform::controlText(UDWindow(), fields_.at(id).control);
 }
 
-std::string Form::wholeText(int id) const { return usable(id) ? evenIfGreyed(id) : ""; }
+std::string Form::wholeText(int id) const {
+  if (!usable(id)) return "";
+  // What was there already is as the board has it.
+  return isTouched(id) ? platform::withoutTwins(evenIfGreyed(id)) : evenIfGreyed(id);
+}
 
-std::string Form::text(int id) const {
-  const std::string whole = wholeText(id);
-  const size_t first = whole.find_first_not_of(' ');
-  if (first == std::string::npos) return {};
-  return whole.substr(first, whole.find_last_not_of(' ') + 1 - first);
+std::string Form::text(int id) const { return withoutBlanks(wholeText(id)); }
+
+std::string Form::fileName(int id) const {
+  return usable(id) ? withoutBlanks(evenIfGreyed(id)) : "";
 }
 
 bool Form::isTouched(int id) const {
   const Field* field = usable(id);
-  return field && wholeText(id) != field->shown;
+  return field && evenIfGreyed(id) != field->shown;
 }
 
 bool Form::isTypedIn(int id) const {
@@ -126,7 +136,7 @@ std::optional<int> Form::listValue(int id) const {
   if (!field) return {};
   // What was typed over an entry leaves it selected.
   const int entry = platform::selectedEntry(UDWindow(), field->control);
-  if (entry < 0 || platform::entryText(UDWindow(), field->control, entry) != wholeText(id))
+  if (entry < 0 || platform::entryText(UDWindow(), field->control, entry) != evenIfGreyed(id))
     return {};
   return UDGetComboValue(id);
 }

@@ -130,7 +130,7 @@ void PrintDialog::accept() {
   if (isDxf_) job.units = PPDeviceUnits("DXF");
   if (isDxf_ && (job.units < kFirstDxfUnit || job.units > kLastDxfUnit)) refuse(kDxf, kNoDxfUnits);
   job.toFile = form_.isChecked(kToFile);
-  if (job.toFile) job.file = form_.text(kFile);
+  if (job.toFile) job.file = form_.fileName(kFile);
   if (job.toFile && job.file.empty()) refuse(kFile, kNeedsFile);
   if (!isScreenPrint()) readLayout(job);
   job.inColor = form_.isChecked(kInColour);

@@ -54,7 +54,7 @@ void takeShared(const Form& form, bool isOne, DbReport& job) {
 }
 
 void takeOwn(const Form& form, DbReport& job) {
-  const std::string file = form.text(kFile);
+  const std::string file = form.fileName(kFile);
   if (file.empty() || file.find_first_of("/\\") != std::string::npos) refuse(kFile, kNoName);
   job.file = edits::createName(file);
   job.title = edits::createName(form.text(kHeading));

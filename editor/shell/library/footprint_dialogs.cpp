@@ -47,7 +47,7 @@ std::string readName(WindowId dialog) {
     platform::focusControl(dialog, kName);
     return "";
   }
-  return platform::upperCase(name);
+  return platform::upperCase(platform::withoutTwins(name));
 }
 
 // ---------------------------------------------------------------- where to save

@@ -55,6 +55,20 @@ TEST_F(Components, TheLastValueSurvivesSavingAndLoading) {
   SetActiveDatabase(edited);
 }
 
+// Keyboards give the Greek letter or the ohm sign where old boards have the other letter.
+TEST_F(Components, AreFoundByLettersThatLookTheSameAndTellWhatIsDrawnAsABox) {
+  DbComp old = part("R2");
+  old.name = NameCreate("R-\u00B5");
+  CompPut(CompFind("R2"), &old);
+  run(cmd::kFind, "set 57706 R-\u03BC, " + kOk + ", " + kCancel);
+  EXPECT_EQ(lastBox(), "");
+
+  selectComponents({"R-\u00B5"});
+  properties("set 57417 4\u2126\u62B5, " + kOk);
+  EXPECT_STREQ(NameStr(part("R-\u00B5").value), "4\u03A9\u62B5");
+  EXPECT_EQ(lastBox(), messageText(texts::shared::kDrawnAsBox, "\u62B5"));
+}
+
 TEST_F(Components, PlainOkLeavesOddTextsAndPlacesAlone) {
   DbComp odd = part("H1");
   odd.name = NameCreate("h1");

@@ -276,7 +276,7 @@ TEST_F(Records, AttachedDrawingStaysWhereItLies) {
 }
 
 TEST_F(Records, ATextKeepsItsBytesUntilItIsTypedAndTellsWhatIsLost) {
-  using texts::text_dialog::kDrawnAsBox;
+  using texts::shared::kDrawnAsBox;
   DbText text = title();
   std::strcpy(text.text, "\xB5H");  // as old boards have it
   TextPut(titleId, &text);

@@ -92,6 +92,8 @@ TEST_F(Settings, ADrawingAlwaysGoesToAFile) {
   EXPECT_EQ(lastBox(), LangStr(texts::print_dialog::kScaleRange));
   run(cmd::kPrint, "click 31925, " + kOk);
   EXPECT_TRUE(contentOf("demo.dxf").find("ENTITIES") != std::string::npos);
+  run(cmd::kPrint, "set 31907 \u03BC.dxf, " + kOk);
+  EXPECT_TRUE(std::filesystem::exists("\u03BC.dxf")) << "a folder is not found by another letter";
 }
 
 TEST_F(Settings, PartsOfFinePitchAreFannedOutFirst) {
