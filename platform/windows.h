@@ -101,8 +101,9 @@ void grabMouse(WindowId);  ///< another grab tells the window with WM_CAPTURECHA
 void releaseMouse();
 WindowId mouseGrabber();
 Point mousePosition();  ///< on the screen
-/// Moves the pointer, where the desktop lets us, and always makes a mouse move of where it is then.
-void setMousePosition(Point);
+/// Moves the pointer, and always makes a mouse move of where it is then. False where the desktop
+/// lets no program move it.
+bool setMousePosition(Point);
 
 enum class Cursor { Arrow, Busy, Idle, Command, Cross, Drag, Help, No, Zoom, Query };
 void setCursor(Cursor);  ///< at once, and until the next one

@@ -21,6 +21,9 @@ extern platform::WindowId currentGraphicWindow;
 
 // ---------------------------------------------------------------- mouse and keys
 
+/// Scrolls so that this point comes under the mouse, for desktops where no program moves that.
+void boardToMouse(int x, int y);
+
 void doMouseMove(intptr_t packedPoint);
 void MouseTrack();                 ///< the cursor point has moved: snap it and tell the tools
 void MouseEndDrag(bool normally);  ///< otherwise another button has ended it

@@ -325,12 +325,16 @@ void moveByArrow(const Direction& arrow) {
   takeGrid();
   if (!Ui->dragInitialised) initialiseDrag();
   if (!Ui) return;
-  if (prefs.autoPan && isNearEdge({ViewPixelX(Ui->snappedX), ViewPixelY(Ui->snappedY)}))
-    UPostCommand(cmd::kPanToCursor);
+  const bool atEdge = isNearEdge({ViewPixelX(Ui->snappedX), ViewPixelY(Ui->snappedY)});
   const int64_t step = mouse.arrowStep++;
   Ui->mouseX = clamped(Ui->snappedX + arrow.x * step * Ui->gridX);
   Ui->mouseY = clamped(Ui->snappedY + arrow.y * step * Ui->gridY);
-  CursorToBoardPoint(Ui->mouseX, Ui->mouseY);
+  if (!CursorToBoardPoint(Ui->mouseX, Ui->mouseY)) {
+    const Overlaid overlaid;
+    boardToMouse(Ui->mouseX, Ui->mouseY);
+  } else if (prefs.autoPan && atEdge) {
+    UPostCommand(cmd::kPanToCursor);
+  }
   MouseTrack();
 }
 

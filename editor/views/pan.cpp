@@ -92,7 +92,7 @@ class Pan {
     const dbView header = boardHeader();
     const int x = Ui->snappedX, y = Ui->snappedY;
     ZoomToKeepCursor(x, y, header.viewWidth, header.viewHeight);
-    CursorToBoardPoint(x, y);
+    if (!CursorToBoardPoint(x, y)) boardToMouse(x, y);
   }
 
   void followMouse() {
@@ -107,9 +107,7 @@ class Pan {
     if (!moved || at == from) return waitForInput();
     doMouseMove(last.lParam);
     moveBy(ViewBoardX(at.x) - ViewBoardX(from.x), ViewBoardY(at.y) - ViewBoardY(from.y));
-    setMousePosition(home_);
-    // It has stayed where no program moves it.
-    if (mousePosition() == toScreen(window_, at)) home_ = mousePosition();
+    if (!setMousePosition(home_)) home_ = mousePosition();
   }
 
   static void waitForInput() {

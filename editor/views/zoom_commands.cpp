@@ -108,6 +108,15 @@ void ZoomToKeepCursor(int x, int y, int width, int height) {
   ZoomTo(x, y, width, height);
 }
 
+void boardToMouse(int x, int y) {
+  const platform::WindowId window = UiView->window;
+  const platform::Point at = platform::fromScreen(window, platform::mousePosition());
+  if (!platform::clientRect(window).contains(at)) return;
+  const dbView header = boardHeader();
+  centreOn(int64_t{header.viewCentreX} + x - ViewBoardX(at.x),
+           int64_t{header.viewCentreY} + y - ViewBoardY(at.y));
+}
+
 int ZoomCommand(int command) {
   if (!isBoardLoaded()) {
     UStatusBeep(LangStr(kNoBoard));

@@ -34,7 +34,7 @@ bool zoomToBox() {
   return true;
 }
 
-/// The point under the mouse becomes the centre, and the mouse follows it.
+/// The point under the mouse becomes the centre, and the mouse follows it if it can.
 void zoomToPoint(int numerator, int denominator) {
   const int x = Ui->snappedX, y = Ui->snappedY;
   const dbView header = boardHeader();
@@ -44,7 +44,7 @@ void zoomToPoint(int numerator, int denominator) {
     ZoomToKeepCursor(0, 0, 0, 0);
   else
     ZoomToKeepCursor(x, y, static_cast<int>(width), static_cast<int>(height));
-  CursorToBoardPoint(x, y);
+  if (!CursorToBoardPoint(x, y)) boardToMouse(x, y);
 }
 
 int answer(int command, int numerator, int denominator) {

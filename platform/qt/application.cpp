@@ -26,9 +26,10 @@ namespace {
 
 /// Qt takes the first of these that answers. Without any display the windows exist unseen. A
 /// Wayland desktop is reached through X11 if it can be: no other program can move the pointer
-/// there.
+/// there. Sway does not let X11 programs do so either, and does not tell them.
 const char* plugins() {
   if (const char* wanted = std::getenv("QT_QPA_PLATFORM")) return wanted;
+  if (std::getenv("SWAYSOCK")) return "wayland;xcb;offscreen";
   if (std::getenv("DISPLAY")) return "xcb;wayland;offscreen";
   if (std::getenv("WAYLAND_DISPLAY")) return "wayland;offscreen";
   return "offscreen";

@@ -84,10 +84,11 @@ Point mousePosition() {
   return fromWidget(QPointF(QCursor::pos()));
 }
 
-void setMousePosition(Point to) {
+bool setMousePosition(Point to) {
   application();
   const QPoint before = QCursor::pos();
-  if (toWidget(to) != before) {
+  const bool isThere = toWidget(to) == before;
+  if (!isThere) {
     // Most Wayland desktops let X11 programs move the pointer while it is hidden.
     QApplication::setOverrideCursor(Qt::BlankCursor);
     QCursor::setPos(toWidget(to));
@@ -96,13 +97,14 @@ void setMousePosition(Point to) {
   const QPoint now = QCursor::pos();
   const WindowPtr window =
       grabber ? findWindow(grabber) : windowAround(QApplication::widgetAt(now));
-  if (!window) return;
-  withdrawMoves(window->id);  // they tell of where it was before
-  // The desktop says nothing about a pointer that stays, but what lies under it may be new. Some
-  // desktops let no program move it.
-  if (now != before || !window->canvas) return;
-  const Point p = fromScreen(window->id, fromWidget(QPointF(now)));
-  enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));
+  if (window) withdrawMoves(window->id);  // they tell of where it was before
+  if (now != before) return true;
+  // The desktop says nothing about a pointer that stays, but what lies under it may be new.
+  if (window && window->canvas) {
+    const Point p = fromScreen(window->id, fromWidget(QPointF(now)));
+    enqueue(window->id, WM_MOUSEMOVE, 0, packed(p.x, p.y));
+  }
+  return isThere;
 }
 
 // ---------------------------------------------------------------- cursor

@@ -184,8 +184,10 @@ void goOnByHand() {
 // ------------------------------------------------------------------------------------ commands
 
 void followPointer() {
-  if (std::exchange(mode->warpPending, false))
-    return CursorToBoardPoint(mode->grip.x, mode->grip.y);
+  if (std::exchange(mode->warpPending, false)) {
+    CursorToBoardPoint(mode->grip.x, mode->grip.y);
+    return;
+  }
   const Point pointer = isStill(mode->pickedAt) ? mode->grip : snappedPoint();
   const bool isInArea = isInRoutingArea(pointer);
   USetCursor(isInArea ? kCursorCommand : kCursorCross);

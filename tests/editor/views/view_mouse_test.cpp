@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "support/design_view.h"
+#include "support/still_pointer.h"
 
 using namespace platform;
 
@@ -30,6 +31,14 @@ class ViewMouse : public DesignView {
 };
 
 using Commands = std::vector<int>;
+
+struct StillPointer {
+  StillPointer() { useStillPointer(); }
+};
+class StillMouse : StillPointer, public DesignView {
+ protected:
+  StillMouse() { open(); }
+};
 
 }  // namespace
 
@@ -166,6 +175,32 @@ TEST_F(ViewMouse, HeldArrowKeyMovesFasterAndFaster) {
   script::pressKey(window, VK_LEFT);
   script::settle();
   EXPECT_EQ(Ui->snappedX, start + 900);
+}
+
+TEST_F(StillMouse, HasTheBoardComeToItForKeysThatMoveThePointer) {
+  const platform::Point hand{300, 200};
+  const auto pointed = [] { return ::Point{Ui->snappedX, Ui->snappedY}; };
+  const auto isUnderHand = [&](::Point point) {
+    const platform::Point pixel = pixelOf(point.x, point.y);
+    const int grid = 100 / UiView->scaleX + 1;
+    return std::abs(pixel.x - hand.x) <= grid && std::abs(pixel.y - hand.y) <= grid;
+  };
+  moveHand(toScreen(window, hand));
+  script::settle();
+  const ::Point start = pointed();
+  ASSERT_TRUE(isUnderHand(start));
+
+  script::pressKey(window, VK_RIGHT);
+  script::settle();
+  EXPECT_EQ(pointed(), (::Point{start.x + 100, start.y}));
+  EXPECT_TRUE(isUnderHand(pointed()));
+
+  const int scale = UiView->scaleX;
+  script::pressKey(window, 'I');
+  script::settle();
+  EXPECT_LT(UiView->scaleX, scale);
+  EXPECT_EQ(pointed(), (::Point{start.x + 100, start.y}));
+  EXPECT_TRUE(isUnderHand(pointed()));
 }
 
 TEST_F(ViewMouse, KeyWithoutAUseIsNoFault) {

@@ -102,7 +102,7 @@ int ViewBoardY(int pixel);
 /// Whether a thing with these extents, marks beyond them included, can leave traces in what is
 /// painted now.
 int ViewShows(int xMin, int yMin, int xMax, int yMax);
-void CursorToBoardPoint(int x, int y);
+bool CursorToBoardPoint(int x, int y);  ///< false where no program can move the pointer
 
 // ---------------------------------------------------------------- components and pads
 // `fromTable` 1 reads what belongs to a record from its table, 0 from the open edit.

@@ -141,7 +141,7 @@ int ViewShows(int xMin, int yMin, int xMax, int yMax) {
          high.y - reach < seen.bottom && low.y + reach >= seen.top;
 }
 
-void CursorToBoardPoint(int x, int y) {
-  if (!canvas() || !UiView->window) return;
-  platform::setMousePosition(platform::toScreen(UiView->window, pixelOf(x, y)));
+bool CursorToBoardPoint(int x, int y) {
+  if (!canvas() || !UiView->window) return true;
+  return platform::setMousePosition(platform::toScreen(UiView->window, pixelOf(x, y)));
 }
