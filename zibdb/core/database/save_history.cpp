@@ -151,13 +151,12 @@ void noteSave() {
   noteAnew([](const Noted&, int32_t Noted::*) { return 0; });
 }
 
-void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile,
-               bool isRounded) {
+void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile) {
   noteAnew([&](const Noted& now, int32_t Noted::*save) {
     const auto uid = uidsInFile.find(now.uid);
     const Noted* const there = ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid);
-    const bool isSame = there && (save == &Noted::nameSave ? there->name == now.name
-                                                           : hasSameCopper(*there, now, isRounded));
+    const bool isSame =
+        there && (save == &Noted::nameSave ? there->name == now.name : there->copper == now.copper);
     return isSame ? there->*save : 0;
   });
   std::vector<int32_t>& saves = activeDb->saves.saves;

@@ -36,9 +36,8 @@ struct SaveHistory {
 /// Before others get the board, and before it takes in what they did.
 void noteSave();
 /// After a merge: what is now as in the file has changed in a save of the file. With the file's
-/// uids of parts and nets that have others on the board; `isRounded`: it is in another unit.
-void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile,
-               bool isRounded);
+/// uids of parts and nets that have others on the board.
+void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile);
 
 // As records that the file has besides those of the tables.
 void writeSaveHistory(const std::function<void(void* record)>& write);

@@ -68,7 +68,7 @@ void Merge::run(const char* path) {
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
   }
   DbRepair();
-  if (merge_.scope.isCopy()) noteMerge(merge_.scope.saves(), merge_.uidsInFile, merge_.factor != 1);
+  if (merge_.scope.isCopy()) noteMerge(merge_.scope.saves(), merge_.uidsInFile);
   dbView& header = activeDb->header;
   header.flags = int16_t((header.flags & ~kBoardBackAnnotationDue) | due);
   header.modified = 1;
@@ -97,7 +97,7 @@ void Merge::store(BoardFile& file, int kind) {
   if (merge_.factor != 1) scaleRecord(kind, &file.record<std::byte>(), merge_.factor);
   switch (kind) {
     case kKindHeader:
-      return layers_.header(file.header());
+      return wants(kLoadStrategies) && !file.isOld() ? layers_.fanout(file.header()) : void();
     case kKindRoutingStrategy:
       return wants(kLoadStrategies) ? layers_.strategy(file.record<DbSf>()) : void();
     case kKindLayer:
@@ -143,5 +143,6 @@ void mergeFile(const char* path, int flags) {
   forgetUndo();
   reportMerge(messageText(texts::merge_report::kLoading, path));
   if (updatesBoard(flags)) noteSave();
+  if (flags & kLoadTechnology && scope.hasHeader()) takeTechnology(scope);
   Merge(scope, flags).run(path);
 }

@@ -1,4 +1,4 @@
-// The copper that a net has on the board before a file brings its own.
+// The copper that one side has of a net, to find what the other one has as well.
 //
 // A part of a board comes back with the tracks that it left with. They are not new, so nothing
 // gives way to them. Some of them look otherwise in the file: where its board lacked a part, there
@@ -11,31 +11,27 @@
 
 class CopperThere {
  public:
-  struct Track {
-    Point a, b, centre;  ///< the centre of an arc, else `a`
-    int layer, width;
-  };
-
   void add(const DbConn& route);
-  void add(Point at, int padstack) { vias_.push_back({at, padstack}); }  ///< of a via or a pad
+  void add(Point at, int padstack);  ///< a via or a pad
 
   /// Whether there is a via, or a pad that joins the same layers.
   bool hasVia(Point at, int padstack) const;
-  /// What of that route is there as well. Whoever takes parts out of a board straightens small
-  /// steps of the tracks that stay, so these may lie aside by so much, within the copper.
-  RouteParts partsOf(RouteCorners route, double inches = 0.002) const;
+  /// What of that route is there as well.
+  RouteParts partsOf(RouteCorners route) const;
 
  private:
   struct Via {
     Point at;
     int padstack;
   };
+  struct Piece {
+    Figure figure;
+    Extents box;
+    int layer, width;
+  };
 
-  bool joins(Point at, int layer, int other) const;
-  static Track trackOf(RouteCorners route, int i);
-  static bool isArc(const Track& track) { return track.centre != track.a; }
-  bool holds(const Track& track, int reach) const;
+  bool holds(const Figure& track, int layer, int width) const;
 
-  std::vector<Track> tracks_;
   std::vector<Via> vias_;
+  std::vector<Piece> pieces_;  ///< of tracks and pads
 };

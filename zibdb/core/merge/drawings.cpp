@@ -121,8 +121,8 @@ void DrawingMerge::obstacle(DbObs& record) {
     DbCrn& corner = record.corner[i];
     corner.layer = uint8_t(merge_.layers[corner.layer]);
     if (record.owner != 0) continue;
-    if (corner.x != kNoCoordinate) corner.x += merge_.dx;
-    if (corner.y != kNoCoordinate) corner.y += merge_.dy;
+    if (corner.x != kNoCoordinate) corner.x += merge_.way.x;
+    if (corner.y != kNoCoordinate) corner.y += merge_.way.y;
   }
   if (isSeenFromBelow(record.owner)) MirrorObs(&record, 0);
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
@@ -200,8 +200,8 @@ void DrawingMerge::update(int id, const DbObs& record) const {
 void DrawingMerge::text(DbText& record) {
   if (record.flags & kTextNotInExtents || !mapPlace(kKindText, record)) return;
   if (record.owner == 0) {
-    record.x += merge_.dx;
-    record.y += merge_.dy;
+    record.x += merge_.way.x;
+    record.y += merge_.way.y;
   }
   if (isSeenFromBelow(record.owner)) MirrorText(&record, record.x);
   if (isTextThere(record)) return;

@@ -39,7 +39,8 @@ class FileScope {
 
   /// From its start, and as it was then: somebody may replace it while it is merged.
   BoardFile file() const { return file_.again(); }
-  const dbView& version() const { return version_; }  ///< the file's header
+  const dbView& version() const { return version_; }  ///< the file's header, all 0 without one
+  bool hasHeader() const { return version_.baseUnitInches != 0; }
   /// It was a copy of this board once, or the board of it, so uids tell what is the same.
   bool isCopy() const { return isCopy_; }
   const SaveHistory& saves() const { return saves_; }

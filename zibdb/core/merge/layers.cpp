@@ -16,21 +16,24 @@
 #include "zibdb/numbers.h"
 #include "zibdb/tools.h"
 
-void LayerMerge::header(const dbView& from) {
-  const double formerUnit = boardHeader().baseUnitInches;
-  if (merge_.flags & kLoadTechnology) technology(from);
+void takeTechnology(const FileScope& file) {
+  const dbView& from = file.version();
+  const bool isMetricFile = from.flags & kBoardMetric;
+  if (const bool isMetricBoard = boardHeader().flags & kBoardMetric; isMetricFile != isMetricBoard)
+    UWarning(LangStr(texts::database::kWarningTitle),
+             LangStr(isMetricFile ? texts::merged_layers::kMetricFile
+                                  : texts::merged_layers::kInchFile));
+  convertToUnit(unitOf(from));
   dbView board = boardHeader();
-  if (!isSameUnit(unitOf(from), unitOf(board)))
-    merge_.factor = from.baseUnitInches / board.baseUnitInches;
-  Point inFile{from.datumX, from.datumY}, onBoard{board.datumX, board.datumY};
-  if (const auto& there = merge_.there) {
-    const double unit = formerUnit / board.baseUnitInches;
-    inFile = there->inFile;
-    onBoard = {rounded(there->onBoard.x * unit), rounded(there->onBoard.y * unit)};
-  }
-  merge_.dx = clamped(onBoard.x - std::llround(inFile.x * merge_.factor));
-  merge_.dy = clamped(onBoard.y - std::llround(inFile.y * merge_.factor));
-  if (!(merge_.flags & kLoadStrategies) || merge_.file->isOld()) return;
+  if (from.routingGrid > 0) board.routingGrid = from.routingGrid;
+  if (from.placementGridX > 0) board.placementGridX = from.placementGridX;
+  if (from.placementGridY > 0) board.placementGridY = from.placementGridY;
+  board.viaGrid = from.viaGrid;
+  DbPut(&board);
+}
+
+void LayerMerge::fanout(const dbView& from) {
+  dbView board = boardHeader();
   board.translucent = from.translucent;
   std::memcpy(board.fanout, from.fanout, sizeof board.fanout);
   board.fanoutDistance = rounded(from.fanoutDistance * merge_.factor);
@@ -38,22 +41,6 @@ void LayerMerge::header(const dbView& from) {
   board.signalFanoutFreeVias = from.signalFanoutFreeVias;
   board.fanoutVia = from.fanoutVia;
   board.fanoutOnlyThatVia = from.fanoutOnlyThatVia;
-  DbPut(&board);
-}
-
-void LayerMerge::technology(const dbView& from) {
-  const bool metricFile = from.flags & kBoardMetric;
-  const bool metricBoard = activeDb->header.flags & kBoardMetric;
-  if (metricFile && !metricBoard)
-    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kMetricFile));
-  if (metricBoard && !metricFile)
-    UWarning(LangStr(texts::database::kWarningTitle), LangStr(texts::merged_layers::kInchFile));
-  convertToUnit(unitOf(from));
-  dbView board = boardHeader();
-  if (from.routingGrid > 0) board.routingGrid = from.routingGrid;
-  if (from.placementGridX > 0) board.placementGridX = from.placementGridX;
-  if (from.placementGridY > 0) board.placementGridY = from.placementGridY;
-  board.viaGrid = from.viaGrid;
   DbPut(&board);
 }
 

@@ -6,11 +6,14 @@
 
 #include "zibdb/core/merge/merging.h"
 
+/// The file's unit and grids become those of the board, before anything else.
+void takeTechnology(const FileScope& file);
+
 class LayerMerge {
  public:
   explicit LayerMerge(Merging& merge) : merge_(merge) {}
 
-  void header(const dbView& from);
+  void fanout(const dbView& from);
   void strategy(DbSf& record);
   void layer(DbLev& record);
   void pairNewLayers();  ///< once the file has no more of them
@@ -21,8 +24,6 @@ class LayerMerge {
   bool isUnusedInFile(int layer) const { return unusedInFile_.contains(layer); }
 
  private:
-  void technology(const dbView& from);
-
   Merging& merge_;
   std::vector<int> newLayers_;
   std::set<int> usedOtherwise_;  ///< layers that the file uses, with or without a plane

@@ -43,12 +43,11 @@ struct Merging {
   const FileScope& scope;
   const int flags;
   const Counterparts known{scope, flags};
-  const std::optional<SamePlace> there = placeInBoth(scope, known);
-  BoardFile* file = nullptr;  ///< at the record that is being merged
+  const double factor = unitOfFile(scope.version());  ///< from its base units to the board's
+  const Point way = wayToBoard(scope, known);         ///< from its origin to the board's
+  BoardFile* file = nullptr;                          ///< at the record that is being merged
   Swaps swaps;
   Origins origins{swaps};
-  double factor = 1;   ///< from the file's base units to the board's
-  int dx = 0, dy = 0;  ///< from the file's origin to the board's
   FileIds layers, padstacks, footprints, packages, components, nets;
   std::map<int32_t, int32_t> uidsInFile;  ///< of parts and nets that have others on the board
 };

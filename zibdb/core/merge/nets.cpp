@@ -72,8 +72,8 @@ void NetMerge::connection(DbConn& record) {
   mapIds(kKindLayer, merge_.layers, kKindConnection, &record);  // unrouted where there is none
   for (int i = 0; i < record.cornerCount; i++) {
     DbCrn& corner = record.corner[i];
-    corner.x += merge_.dx;
-    corner.y += merge_.dy;
+    corner.x += merge_.way.x;
+    corner.y += merge_.way.y;
     layersOfFile_.warnOfOtherUse(corner.layer);
     if (corner.via == 0) continue;
     const int padstack = merge_.padstacks[corner.via];

@@ -42,8 +42,8 @@ void PartMerge::component(DbComp& record) {
   mapIds(kKindFootprint, merge_.footprints, kKindComponent, &record);
   mapIds(kKindPackage, merge_.packages, kKindComponent, &record);
   completeComponent(*merge_.file);
-  record.x += merge_.dx;
-  record.y += merge_.dy;
+  record.x += merge_.way.x;
+  record.y += merge_.way.y;
   const int fileHead = record.cluster;
   record.cluster = 0;
   const int32_t uidInFile = record.uid;

@@ -81,12 +81,10 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       copper[kBoard].add(placed.at, placed.padstack);
     });
   for (const Side side : {kBoard, kFile}) {
-    constexpr double kNothingNewInches = 0.005;  // what is there joins all that this would
     for (const int id : sides.sides[side].routes) {
       read(id, *route);
       inBoth_[id] = copper[otherThan(side)].partsOf(*route);
-      takeOut(copper[otherThan(side)].partsOf(*route, kNothingNewInches), *route);
-      sides.sides[side].isNew |= hasTrack(*route) || hasVia(*route);
+      sides.sides[side].isNew |= readNew(id, *route);
     }
     for (const int via : sides.sides[side].vias) {
       const PlacedPad placed(*CompGetPtr(via), 1);

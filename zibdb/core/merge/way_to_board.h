@@ -1,20 +1,14 @@
-// What the places of a file count from.
+// From the places of a file to those of the board.
 //
-// That is the datum, but somebody may have given a copy or the board another one since. Then
-// nothing that both have lies as far from there, and a drawing has gone the way of parts.
+// They count from the datum, but somebody may have given a copy or the board another one since.
+// Then nothing that both have lies as far from there, and a drawing has gone the way of parts.
 #pragma once
 
-#include <optional>
-
+#include "zibdb/core/merge/counterparts.h"
 #include "zibdb/numbers.h"
 
-class FileScope;
-struct Counterparts;
+/// Of the board's base units that are one of the file's.
+double unitOfFile(const dbView& inFile);
 
-/// What a copy and the board both have, in the units that each had then.
-struct SamePlace {
-  Point inFile, onBoard;
-};
-
-/// Nothing where it is the datum.
-std::optional<SamePlace> placeInBoth(const FileScope& file, const Counterparts& known);
+/// In the board's units.
+Point wayToBoard(const FileScope& file, const Counterparts& known);
