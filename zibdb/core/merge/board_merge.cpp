@@ -17,6 +17,7 @@
 #include "zibdb/core/merge/merging.h"
 #include "zibdb/core/merge/nets.h"
 #include "zibdb/core/merge/parts.h"
+#include "zibdb/core/merge/swaps.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
 #include "zibdb/forget_undo.h"
@@ -85,7 +86,7 @@ void Merge::readRecords(const char* path) {
   }
   layers_.pairNewLayers();
   parts_.joinClusters();
-  if (merge_.updates()) parts_.putFirstNames(), merge_.swaps.settle(merge_);
+  if (merge_.updates()) parts_.putFirstNames(), merge_.origins.keepNets(settleSwaps(merge_));
   if (drawings_.bringsOutline() && ObsCheckBoardOutline() != 0)
     reportMerge(LangStr(texts::merge_report::kTwoOutlines));
   activeDb->header.strategyEntry = 0;

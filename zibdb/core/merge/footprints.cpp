@@ -9,8 +9,7 @@
 void FootprintMerge::padstack(DbThru& record) {
   const int position = merge_.file->position(kKindPadstack);
   const bool forVias = position <= merge_.scope.version().viaPadstackCount;
-  sides_.notePadstack(record);
-  if (forVias) viaPadstacks_.push_back({record, merge_.file->name(0)});
+  padstacks_.push_back({record, merge_.file->name(0)});
   if (const int match = ThruFind(merge_.file->name(0))) {
     DbThru board;
     ThruGet(match, &board);
@@ -38,24 +37,41 @@ int FootprintMerge::createPadstack(const DbThru& record, const char* name) {
 
 /// A via padstack that the board lacks becomes an ordinary one as soon as a pad needs it.
 int FootprintMerge::padstackOfPad(int id) {
-  if (merge_.padstacks[id] == 0 && id <= int(viaPadstacks_.size())) {
-    const ViaPadstack& via = viaPadstacks_[id - 1];
-    merge_.padstacks.set(id, createPadstack(via.record, via.name.c_str()));
-  }
+  if (merge_.padstacks[id] == 0 && id > 0 && id < std::ssize(padstacks_))
+    merge_.padstacks.set(id, createPadstack(padstacks_[id].record, padstacks_[id].name.c_str()));
   return merge_.padstacks[id] ? merge_.padstacks[id] : 1;
+}
+
+/// Whether a copy is its original as seen from below; nothing where both look the same. Parts do
+/// not tell, for some footprints are drawn for the bottom.
+std::optional<bool> FootprintMerge::isFromBelow(int copy, int original) const {
+  if (original >= std::ssize(pads_)) return {};
+  const auto areOnSameLayers = [this](int a, int b) {
+    const auto isAlike = [](const DbThruLev& one, const DbThruLev& other) {
+      return (one.shape == kShapeNone) == (other.shape == kShapeNone);
+    };
+    return std::ranges::equal(padstacks_[a].record.level, padstacks_[b].record.level, isAlike);
+  };
+  for (size_t i = 0; i < std::min(pads_[copy].size(), pads_[original].size()); i++) {
+    const DbSymPad &ofCopy = pads_[copy][i], &ofOriginal = pads_[original][i];
+    if (!areOnSameLayers(ofCopy.padstack, ofOriginal.padstack)) return true;
+    if (ofCopy.x != 0 && std::abs(ofCopy.x) == std::abs(ofOriginal.x))
+      return ofCopy.x != ofOriginal.x;
+  }
+  return {};
 }
 
 void FootprintMerge::footprint(DbSym& record) {
   const int position = merge_.file->position(kKindFootprint);
   completeFootprint(*merge_.file);
-  sides_.note(position, record);
+  pads_.emplace_back(record.pad + 1, record.pad + 1 + record.padCount);
   const std::vector<int16_t>& padCounts = merge_.scope.padCounts();
   if (record.original > position && record.original < std::ssize(padCounts) &&
       padCounts[record.original] == record.padCount) {
     earlyCopies_.emplace_back(position, record.original);
     return;
   }
-  if (record.original) copies_[position] = sides_.isFromBelow(position, record.original);
+  if (record.original) copies_[position] = isFromBelow(position, record.original);
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return merge_.footprints.set(position, match);
   if (record.original) copies_[position] = false;  // there is no other side to it
@@ -86,7 +102,7 @@ void FootprintMerge::footprint(DbSym& record) {
 /// A part that gets another footprint keeps the place of its copy, so the original may come later.
 void FootprintMerge::matchEarlyCopies() {
   for (const auto& [copy, original] : earlyCopies_) {
-    copies_[copy] = sides_.isFromBelow(copy, original);
+    copies_[copy] = isFromBelow(copy, original);
     merge_.footprints.set(copy, merge_.footprints[original]);
   }
   earlyCopies_.clear();

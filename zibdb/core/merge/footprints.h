@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "zibdb/core/merge/drawings.h"
-#include "zibdb/core/merge/footprint_sides.h"
 #include "zibdb/core/merge/merging.h"
 
 class FootprintMerge {
@@ -34,19 +33,20 @@ class FootprintMerge {
  private:
   int createPadstack(const DbThru& record, const char* name);
   int padstackOfPad(int id);
+  std::optional<bool> isFromBelow(int copy, int original) const;
   int counterpartOfCopy(const DbSym& record) const;
   int footprintOfVias(const DbSym& record) const;
   int footprintToUpdate(const DbSym& record) const;
 
   Merging& merge_;
   DrawingMerge& drawings_;
-  struct ViaPadstack {
+  struct Padstack {
     DbThru record;
     std::string name;
   };
-  std::vector<ViaPadstack> viaPadstacks_;  ///< of the file, as pads may need them
-  std::set<int> merged_;                   ///< footprints of the board that came from the file
-  FootprintSides sides_;
+  std::vector<Padstack> padstacks_{1};            ///< of the file, by position
+  std::vector<std::vector<DbSymPad>> pads_{1};    ///< of its footprints
+  std::set<int> merged_;                          ///< footprints of the board that came from there
   std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
   std::map<int, std::optional<bool>> copies_;     ///< the file's by position
 };

@@ -13,7 +13,6 @@
 #include "zibdb/core/merge/counterparts.h"
 #include "zibdb/core/merge/file_scope.h"
 #include "zibdb/core/merge/origins.h"
-#include "zibdb/core/merge/swaps.h"
 #include "zibdb/core/merge/way_to_board.h"
 #include "zibdb/database.h"
 #include "zibdb/files.h"
@@ -46,8 +45,8 @@ struct Merging {
   const double factor = unitOfFile(scope.version());  ///< from its base units to the board's
   const Point way = wayToBoard(scope, known);         ///< from its origin to the board's
   BoardFile* file = nullptr;                          ///< at the record that is being merged
-  Swaps swaps;
-  Origins origins{swaps};
+  std::vector<DbAttr> swapsInFile;                    ///< with the board's ids
+  Origins origins;
   FileIds layers, padstacks, footprints, packages, components, nets;
   std::map<int32_t, int32_t> uidsInFile;  ///< of parts and nets that have others on the board
 };

@@ -128,7 +128,7 @@ void NetMerge::formerName(DbAttr& record) const {
   if (record.majorId == 0) return;
   merge_.file->createNames(&record);
   record.word = partsOfFile_.uidOf(record.word);
-  if (record.minorId != 0) return merge_.swaps.noteInFile(record);
+  if (record.minorId != 0) return merge_.swapsInFile.push_back(record);
   DbAttr told;
   const bool isKnown = AttrGet(kAttrToldName, kKindComponent, record.majorId, 0, &told);
   if (record.key == kAttrToldName && !(isKnown && told.extra >= record.extra)) AttrPut(&record);

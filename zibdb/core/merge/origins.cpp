@@ -5,9 +5,8 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/rounding.h"
 
-Origins::Origins(const Swaps& swaps)
-    : swaps_(swaps),
-      connections_(activeDb->header.connectionCount),
+Origins::Origins()
+    : connections_(activeDb->header.connectionCount),
       components_(activeDb->header.componentCount) {}
 
 void Origins::noteUpdate(int component) {
@@ -48,12 +47,14 @@ bool Origins::lacksParts() const {
   return false;
 }
 
-bool Origins::speaksFor(Pin pad) const { return isOfFile(pad.component) && !swaps_.keepsNet(pad); }
+bool Origins::speaksFor(Pin pad) const {
+  return isOfFile(pad.component) && !swapped_.contains(pad);
+}
 
 int Origins::netNow(Pin pad) const {
   const int before = netBefore(pad);
   const int inFile = netIn(inFile_, pad);
-  if (swaps_.keepsNet(pad)) return before;
+  if (swapped_.contains(pad)) return before;
   if (!speaksFor(pad) || !hasNetsOfFile()) return before != 0 ? before : inFile;
   return inFile == 0 && isShared(before) ? before : inFile;
 }

@@ -13,16 +13,18 @@
 
 #include "zibdb/board_tables.h"
 #include "zibdb/copper_claim.h"
-#include "zibdb/core/merge/swaps.h"
+#include "zibdb/pin.h"
 
 class Origins {
  public:
-  explicit Origins(const Swaps& swaps);
+  Origins();
 
   // While the file is being read.
   void noteUpdate(int component);  ///< before the file's record takes its place
   /// The file has this drawing of the board itself; `isNew`: the board had not.
   void noteDrawing(const DbObs& drawn, bool isNew);
+
+  void keepNets(const std::set<Pin>& swapped) { swapped_ = swapped; }
 
   /// Once all connections are in the table.
   void readNets();
@@ -68,11 +70,11 @@ class Origins {
     return net != nets.end() ? net->second : 0;
   }
 
-  const Swaps& swaps_;
   const int connections_, components_;  ///< those of the board come first
   std::map<int, DbComp> updatedParts_;  ///< as they were
   std::map<Pin, PlacedPad> updatedPads_;
   std::map<Drawing, bool> drawnByFile_;
   std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins
   std::set<int> shared_;
+  std::set<Pin> swapped_;  ///< and stay in their nets
 };

@@ -51,7 +51,6 @@ void PartMerge::component(DbComp& record) {
     record.value = value;
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
-  if (formerHead) formerHeads_[id] = formerHead;
   if (id != 0)
     updateFields(id, record.value);
   else
@@ -62,7 +61,7 @@ void PartMerge::component(DbComp& record) {
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;
   cameFromFile_.insert(id);
-  if (fileHead || formerHead) clusters_.push_back({id, fileHead});
+  if (fileHead || formerHead) clusters_.push_back({id, fileHead, formerHead});
 }
 
 /// The board's component that `record` replaces; else 0, and the record has a free name.
@@ -161,22 +160,16 @@ int PartMerge::viaToUpdate(const DbComp& record) {
   return id;
 }
 
-/// Those that go on at parts which the file lacks stay together, whoever heads the rest there.
+/// They are those of the file, but for one that goes on at parts which the file lacks.
 void PartMerge::joinClusters() {
   std::set<int> shared;  // by head
   for (int id = 1; id <= activeDb->header.componentCount; id++)
     if (!cameFromFile_.contains(id)) shared.insert(CompGetPtr(id)->cluster);
-  const auto formerHeadOf = [this](int component) {
-    const auto head = formerHeads_.find(component);
-    return head != formerHeads_.end() ? head->second : 0;
-  };
-  for (const Cluster& cluster : clusters_) {
-    const int head = merge_.components[cluster.fileHead], former = formerHeadOf(cluster.component);
-    const bool isSame = former != 0 && (head == 0 || formerHeadOf(head) == former);
-    DbComp record;
-    CompGet(cluster.component, &record);
-    record.cluster = int16_t(isSame && shared.contains(former) ? former : head);
-    CompPut(cluster.component, &record);
+  for (const auto& [id, fileHead, formerHead] : clusters_) {
+    const bool stays = formerHead != 0 && shared.contains(formerHead);
+    DbComp record = *CompGetPtr(id);
+    record.cluster = int16_t(stays ? formerHead : merge_.components[fileHead]);
+    CompPut(id, &record);
   }
 }
 

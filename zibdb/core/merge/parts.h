@@ -41,10 +41,9 @@ class PartMerge {
   std::vector<PartNames> formerNames_;
   std::map<int32_t, int32_t> uids_;  ///< by those of the file
   struct Cluster {
-    int component, fileHead;
+    int component, fileHead, formerHead;
   };
   std::vector<Cluster> clusters_;
-  std::map<int, int> formerHeads_;    ///< by component
   std::optional<Places> formerVias_;  ///< free ones
   std::string lastViaName_[2];        ///< of free vias, of test points
 };

@@ -1,8 +1,5 @@
 #include "zibdb/core/merge/swaps.h"
 
-#include <algorithm>
-#include <map>
-
 #include "messages/library.h"
 #include "zibdb/attributes.h"
 #include "zibdb/copper_clearing.h"
@@ -13,58 +10,57 @@
 
 namespace {
 
-Pin pinOf(const DbAttr& half) { return {half.majorId, half.minorId}; }
+struct Half {
+  DbAttr attribute;
+  bool isOfFile;
+  Pin pin{attribute.majorId, attribute.minorId},
+      first{CompFindUID(attribute.word), attribute.value};
+};
 
-std::vector<DbAttr> halvesOnBoard() {
-  std::vector<DbAttr> halves = attributesOf(kAttrFormerName, kKindComponent, 0);
-  const std::vector<DbAttr> told = attributesOf(kAttrToldName, kKindComponent, 0);
-  halves.insert(halves.end(), told.begin(), told.end());
-  std::erase_if(halves, [](const DbAttr& half) { return half.minorId == 0; });
+/// Those of the board come first.
+std::vector<Half> halvesOf(const Merging& merge) {
+  std::vector<Half> halves;
+  for (const int key : {kAttrFormerName, kAttrToldName})
+    for (const DbAttr& attribute : attributesOf(key, kKindComponent, 0))
+      if (attribute.minorId != 0) halves.push_back({attribute, false});
+  for (const DbAttr& attribute : merge.swapsInFile) halves.push_back({attribute, true});
   return halves;
 }
 
 }  // namespace
 
-void Swaps::settle(const Merging& merge) {
-  const std::vector<DbAttr> onBoard = halvesOnBoard();
-  if (onBoard.empty() && inFile_.empty()) return;
+std::set<Pin> settleSwaps(const Merging& merge) {
+  const std::vector<Half> halves = halvesOf(merge);
+  if (halves.empty()) return {};
   std::set<Pin> shown;
   for (size_t i = 1; i < merge.scope.parts().size(); ++i)
     for (const auto& [pin, net] : merge.scope.parts()[i].nets)
       shown.insert({merge.components[int(i)], pin});
+  const bool isPart = merge.origins.lacksParts();
 
   JoinedPins swapped;
-  std::map<Pin, int> toldHere;  ///< more often than in the file
-  std::set<Pin> partly;
-  for (const std::vector<DbAttr>* const halves : {&onBoard, &std::as_const(inFile_)})
-    for (const DbAttr& half : *halves) {
-      const Pin pin = pinOf(half), first{CompFindUID(half.word), half.value};
-      swapped.join(pin, first);
-      for (const Pin one : {pin, first})
-        if (!merge.origins.isOfFile(one.component) ||
-            (merge.origins.lacksParts() && !shown.contains(one)))
-          partly.insert(pin);
-      if (half.key == kAttrToldName) toldHere[pin] += halves == &onBoard ? half.extra : -half.extra;
-    }
-  std::map<int, int> more;
-  std::set<int> kept;
-  for (const auto& [pin, times] : toldHere) more[swapped.groupOf(pin)] += times;
-  for (const auto& [group, times] : more)
-    if (times > 0) kept.insert(group);
-  for (const Pin pin : partly) kept.insert(swapped.groupOf(pin));
+  for (const Half& half : halves) swapped.join(half.pin, half.first);
+  std::map<int, int> toldHere;  // of swaps, more often than in the file
+  std::set<int> staying;
+  for (const Half& half : halves) {
+    const int swap = swapped.groupOf(half.pin);
+    for (const Pin pin : {half.pin, half.first})
+      if (!merge.origins.isOfFile(pin.component) || (isPart && !shown.contains(pin)))
+        staying.insert(swap);
+    if (half.attribute.key == kAttrToldName)
+      toldHere[swap] += half.isOfFile ? -half.attribute.extra : half.attribute.extra;
+  }
+  for (const auto& [swap, times] : toldHere)
+    if (times > 0) staying.insert(swap);
 
-  for (const std::vector<DbAttr>* const halves : {&onBoard, &std::as_const(inFile_)})
-    for (const DbAttr& half : *halves) {
-      const Pin pin = pinOf(half), first{CompFindUID(half.word), half.value};
-      const bool stays = kept.contains(swapped.groupOf(pin));
-      if (stays)
-        for (const Pin one : {pin, first})
-          if (one.component != 0) kept_.insert(one);
-      if (!stays && halves == &onBoard) removeAttribute(half);
-    }
-  for (const DbAttr& half : inFile_)
-    if (!keepsNet(pinOf(half))) AttrPut(&half);
-  for (const Pin pin : kept_)
+  std::set<Pin> pins;
+  for (const Half& half : halves)
+    if (staying.contains(swapped.groupOf(half.pin)))
+      pins.insert({half.pin, half.first});
+    else
+      half.isOfFile ? void(AttrPut(&half.attribute)) : removeAttribute(half.attribute);
+  for (const Pin pin : pins)
     if (merge.origins.isOfFile(pin.component))
       reportMerge(messageText(texts::merged_swaps::kStays, nameOfPad(pin)));
+  return pins;
 }

@@ -5,21 +5,11 @@
 #pragma once
 
 #include <set>
-#include <vector>
 
 #include "zibdb/pin.h"
 
 struct Merging;
 
-class Swaps {
- public:
-  /// Of the file, but with the board's ids.
-  void noteInFile(const DbAttr& half) { inFile_.push_back(half); }
-  /// Once the file's parts are on the board: gives pins the halves that belong to their nets.
-  void settle(const Merging& merge);
-  bool keepsNet(Pin pin) const { return kept_.contains(pin); }
-
- private:
-  std::vector<DbAttr> inFile_;
-  std::set<Pin> kept_;
-};
+/// Once the file's parts are on the board: gives pins the halves that belong to their nets. Tells
+/// whose nets stay.
+std::set<Pin> settleSwaps(const Merging& merge);
