@@ -65,7 +65,7 @@ void Merge::run(const char* path) {
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
     if (merge_.updates()) reportWhatStays(merge_, formerParts);
-    if (!(activeDb->header.marks & kMarkLibrary) && !CopperMerge(merge_).run())
+    if (!(activeDb->header.marks & kMarkLibrary) && !mergeCopper(merge_))
       activeDb->header.flags = int16_t((activeDb->header.flags & ~kRepair) | pending);
   }
   DbRepair();

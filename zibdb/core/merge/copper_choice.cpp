@@ -2,11 +2,74 @@
 
 #include <algorithm>
 
+#include "zibdb/attributes.h"
+#include "zibdb/board_tables.h"
 #include "zibdb/corners.h"
+#include "zibdb/database.h"
+#include "zibdb/drawn_copper.h"
+#include "zibdb/holes.h"
 #include "zibdb/joined_pins.h"
 #include "zibdb/scratch.h"
 
 namespace {
+
+/// What joins pins of a net besides its tracks. A pour need not come to all that lies within its
+/// outline, but it comes to vias.
+class NetPlanes {
+ public:
+  explicit NetPlanes(int net) : hasLayer_(!attributesOf(kAttrNetPlane, kKindNet, net).empty()) {
+    const auto isPour = [net](const DbObs& drawn) {
+      return drawn.kind == kObsCopperPour && drawn.net == net;
+    };
+    for (const auto& [id, component] : placedObstacles(isPour))
+      pours_.push_back(obstacleShape(id, component));
+  }
+
+  /// Whether the pin, or a via there, leads to one of them.
+  bool hold(Pin pin) const {
+    const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
+    if (isFreeVia(pin.component)) return hold(placed.at, placed.padstack);
+    return hasLayer_ && holeOf(*ThruGetPtr(placed.padstack)).has_value();
+  }
+  bool hold(Point at, int padstack) const {
+    const bool isDrilled = holeOf(*ThruGetPtr(padstack)).has_value();
+    return (hasLayer_ && isDrilled) || std::ranges::any_of(pours_, [&](const ObstacleShape& pour) {
+             return (isDrilled || hasShapeOn(padstack, pour.layer)) && pour.holds(at);
+           });
+  }
+
+ private:
+  const bool hasLayer_;
+  std::vector<ObstacleShape> pours_;
+};
+
+/// Pins that tracks join, from one to the next. All planes of the net are one more.
+using Way = std::vector<Pin>;
+constexpr Pin kPlanes{-1, 0};
+
+/// Where a route has a gap, two ways are left of it.
+std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
+  const int last = route.cornerCount - 1;
+  const auto wayAlong = [&](int first, int end) {
+    Way way;
+    const auto add = [&](Pin pad) {
+      if (pad.component == 0) return;
+      way.push_back(pad);
+      if (planes.hold(pad)) way.push_back(kPlanes);
+    };
+    if (first == 0) add(fromPin(route));
+    if (end == last) add(toPin(route));
+    for (int i = first; i <= end; ++i)
+      if (const DbCrn& corner = route.corner[i]; corner.via != 0)
+        if (planes.hold(placeOf(corner), corner.via)) way.push_back(kPlanes);
+    return way;
+  };
+  int reach = 0, back = last;
+  while (reach < last && route.corner[reach].layer != 0) ++reach;
+  if (reach == last) return {wayAlong(0, last)};
+  while (route.corner[back - 1].layer != 0) --back;
+  return {wayAlong(0, reach), wayAlong(back, last)};
+}
 
 void join(JoinedPins& joined, const std::vector<Way>& ways) {
   for (const Way& way : ways)

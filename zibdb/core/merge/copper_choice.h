@@ -27,6 +27,10 @@ class CopperChoice {
   CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile, const CopperClaim& ofBoard);
 
   std::map<int, Net> nets;  ///< that are not alike
+  Net of(int net) const {
+    const auto chosen = nets.find(net);
+    return chosen != nets.end() ? chosen->second : Net();
+  }
 
  private:
   void giveWay();

@@ -1,10 +1,16 @@
 #include "zibdb/core/merge/copper_merge.h"
 
+#include <map>
+#include <set>
+#include <vector>
+
 #include "messages/library.h"
 #include "zibdb/base.h"
+#include "zibdb/copper_clearing.h"
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/merge/copper_there.h"
+#include "zibdb/core/merge/copper_choice.h"
 #include "zibdb/core/merge/merge_report.h"
+#include "zibdb/core/merge/rounding.h"
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/message_format.h"
@@ -27,6 +33,26 @@ void eachPad(Visit visit) {
   }
 }
 
+/// Parts of a file with another unit have their pads a little beside the ends of the tracks.
+void settleEnds() {
+  const ScratchConn route;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    ConnGet(id, route.get());
+    if (route->cornerCount < 2) continue;
+    bool isBeside = false;
+    const auto settle = [&](Pin pin, DbCrn& end) {
+      if (pin.component == 0) return;
+      const Point at = PlacedPad(*CompGetPtr(pin.component), pin.pad).at;
+      if (at == placeOf(end) || !isSamePlace(at, placeOf(end))) return;
+      moveTo(end, at);
+      isBeside = true;
+    };
+    settle(fromPin(*route), route->corner[0]);
+    settle(toPin(*route), route->corner[route->cornerCount - 1]);
+    if (isBeside) ConnPut(id, route.get());
+  }
+}
+
 SidesOfNets readSides(Merging& merge) {
   MzLevTableInit();
   settleEnds();
@@ -34,7 +60,35 @@ SidesOfNets readSides(Merging& merge) {
   return SidesOfNets(merge);
 }
 
-}  // namespace
+class CopperMerge {
+ public:
+  /// Once the file's parts are in their places.
+  explicit CopperMerge(Merging& merge);
+  /// False when all connections are as they were.
+  bool run();
+
+ private:
+  template <class Visit>
+  void eachDrawing(Visit visit) const;
+  void claimRoom();
+  void clearRoutes(const CopperChoice& choice);
+  void clearVias(const CopperChoice& choice);
+  void warnOfPads();
+  bool staysAsItIs(int net, const CopperChoice::Net& chosen) const;
+  void setAside(int net, const CopperChoice::Net& chosen);
+  void traceAnew() const;
+  void deleteCopperWithoutPins() const;
+  void reportPins() const;
+  void report(const CopperChoice& choice) const;
+
+  Merging& merge_;
+  Origins& origins_;
+  const SidesOfNets sides_;
+  CopperClearing stays_, comes_;  ///< pads and drawings; then also what comes of tracks
+  std::set<int> cut_, traced_;    ///< nets
+  std::set<int> goneVias_;        ///< free ones
+  std::vector<int> gone_;         ///< connections
+};
 
 CopperMerge::CopperMerge(Merging& merge)
     : merge_(merge),
@@ -116,24 +170,21 @@ void CopperMerge::clearRoutes(const CopperChoice& choice) {
 
 /// Free vias go with the connections that led to them.
 void CopperMerge::clearVias(const CopperChoice& choice) {
-  std::set<int> staying, inNets;
+  std::set<int> left;
+  for (const auto& [net, sides] : sides_.nets)
+    left.merge(std::set(sides.sides[otherThan(choice.of(net).side)].vias));
   for (const auto& [net, sides] : sides_.nets) {
-    const auto chosen = choice.nets.find(net);
-    const Side side = chosen != choice.nets.end() ? chosen->second.side : kBoard;
-    for (const Side one : {kBoard, kFile})
-      inNets.insert(sides.sides[one].vias.begin(), sides.sides[one].vias.end());
-    staying.insert(sides.sides[side].vias.begin(), sides.sides[side].vias.end());
-    if (chosen != choice.nets.end())
-      for (const int id : chosen->second.added)
-        eachEnd(*ConnGetPtr(id), [&](Pin pin) { staying.insert(pin.component); });
+    const CopperChoice::Net chosen = choice.of(net);
+    for (const int via : sides.sides[chosen.side].vias) left.erase(via);
+    for (const int id : chosen.added)
+      eachEnd(*ConnGetPtr(id), [&](Pin pin) { left.erase(pin.component); });
   }
   for (int id = 1; id <= boardHeader().componentCount; ++id) {
     if (!isFreeVia(id)) continue;
     const int net = origins_.netNow({id, 1});
     CopperClearing& others = origins_.isOfFile(id) ? stays_ : comes_;
     const bool isInBoth = origins_.isOfFile(id) && !origins_.isNewPart(id);
-    const bool isLeft = inNets.contains(id) && !staying.contains(id);
-    if (isLeft || (!isInBoth && others.clear({id, 1}, net))) goneVias_.insert(id);
+    if (left.contains(id) || (!isInBoth && others.clear({id, 1}, net))) goneVias_.insert(id);
   }
 }
 
@@ -146,18 +197,12 @@ bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
 }
 
 void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
-  const NetSides& sides = sides_.nets.at(net);
-  CopperThere pads;  // that the file lacks: it may have vias in their places
-  if (sides.isPartial)
-    origins_.eachPinInNets([&](Pin pin, int in) {
-      if (in != net || origins_.isOfFile(pin.component)) return;
-      const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
-      pads.add(placed.at, placed.padstack);
-    });
+  const CopperThere pads = sides_.padsThatFileLacks(net);
   const ScratchConn route;
   const auto isGone = [&](Pin pin) { return goneVias_.contains(pin.component); };
   bool losesTracks = false;
-  for (const Connections* const routes : {&sides.sides[chosen.side].routes, &chosen.added})
+  for (const Connections* const routes :
+       {&sides_.nets.at(net).sides[chosen.side].routes, &chosen.added})
     for (const int id : *routes) {
       losesTracks |= sides_.read(id, *route);
       if (isGone(fromPin(*route))) setFromPin(*route, {});
@@ -243,14 +288,12 @@ bool CopperMerge::run() {
   bool isChanged = false;
   gone_ = sides_.outdated;
   for (const auto& [net, sides] : sides_.nets) {
-    const auto chosen = choice.nets.find(net);
-    const CopperChoice::Net now =
-        chosen != choice.nets.end() ? chosen->second : CopperChoice::Net();
-    const bool stays = staysAsItIs(net, now);
-    if (!stays) setAside(net, now);
-    isChanged |= !stays || now.side == kFile;
+    const CopperChoice::Net chosen = choice.of(net);
+    const bool stays = staysAsItIs(net, chosen);
+    if (!stays) setAside(net, chosen);
+    isChanged |= !stays || chosen.side == kFile;
     for (const Side side : {kBoard, kFile})
-      if (!stays || side != now.side)
+      if (!stays || side != chosen.side)
         gone_.insert(gone_.end(), sides.sides[side].routes.begin(), sides.sides[side].routes.end());
   }
   deleteRecords(kKindConnection, gone_);
@@ -261,3 +304,7 @@ bool CopperMerge::run() {
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});
   return isChanged;
 }
+
+}  // namespace
+
+bool mergeCopper(Merging& merge) { return CopperMerge(merge).run(); }

@@ -8,40 +8,7 @@
 // former net: all else has always been so near.
 #pragma once
 
-#include <map>
-#include <set>
-#include <string>
-#include <vector>
+struct Merging;
 
-#include "zibdb/copper_clearing.h"
-#include "zibdb/core/merge/copper_choice.h"
-
-class CopperMerge {
- public:
-  /// Once the file's parts are in their places.
-  explicit CopperMerge(Merging& merge);
-  /// False when all connections are as they were.
-  bool run();
-
- private:
-  template <class Visit>
-  void eachDrawing(Visit visit) const;
-  void claimRoom();
-  void clearRoutes(const CopperChoice& choice);
-  void clearVias(const CopperChoice& choice);
-  void warnOfPads();
-  bool staysAsItIs(int net, const CopperChoice::Net& chosen) const;
-  void setAside(int net, const CopperChoice::Net& chosen);
-  void traceAnew() const;
-  void deleteCopperWithoutPins() const;
-  void reportPins() const;
-  void report(const CopperChoice& choice) const;
-
-  Merging& merge_;
-  Origins& origins_;
-  const SidesOfNets sides_;
-  CopperClearing stays_, comes_;  ///< pads and drawings; then also what comes of tracks
-  std::set<int> cut_, traced_;    ///< nets
-  std::set<int> goneVias_;        ///< free ones
-  std::vector<int> gone_;         ///< connections
-};
+/// Once the file's parts are in their places. False when all connections are as they were.
+bool mergeCopper(Merging& merge);

@@ -1,9 +1,27 @@
 #include "zibdb/core/merge/sides_of_nets.h"
 
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/merge/copper_there.h"
 #include "zibdb/corners.h"
 #include "zibdb/scratch.h"
+
+namespace {
+
+void takeOut(const RouteParts& parts, DbConn& route) {
+  for (const int i : parts.vias) route.corner[i].via = 0;
+  for (const int i : parts.tracks)
+    for (int k = i, end = nextCorner(route, i); k < end; ++k) route.corner[k].layer = 0;
+}
+
+/// Those that no track of the route reaches.
+void dropLoneVias(DbConn& route) {
+  int before = 0;
+  for (DbCrn& corner : std::span(route.corner, size_t(route.cornerCount))) {
+    if (before == 0 && corner.layer == 0) corner.via = 0;
+    before = corner.layer;
+  }
+}
+
+}  // namespace
 
 SidesOfNets::SidesOfNets(Merging& merge) : merge_(merge) {
   const Origins& origins = merge.origins;
@@ -61,12 +79,23 @@ void SidesOfNets::readChanges() {
   }
 }
 
+CopperThere SidesOfNets::padsThatFileLacks(int net) const {
+  CopperThere pads;
+  if (nets.at(net).isPartial)
+    merge_.origins.eachPinInNets([&](Pin pin, int in) {
+      if (in != net || merge_.origins.isOfFile(pin.component) || isFreeVia(pin.component)) return;
+      const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
+      pads.add(placed.at, placed.padstack);
+    });
+  return pads;
+}
+
 void SidesOfNets::compare(int net, NetSides& sides) {
   const bool hasSamePins = !sides.hasComers && !sides.hasLeavers;
   sides.isAlike &= hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty();
   if (sides.isAlike) return;
   const ScratchConn route;
-  CopperThere copper[2];
+  CopperThere copper[] = {padsThatFileLacks(net), {}};
   for (const Side side : {kBoard, kFile}) {
     for (const int id : sides.sides[side].routes) read(id, *route), copper[side].add(*route);
     for (const int via : sides.sides[side].vias) {
@@ -74,12 +103,6 @@ void SidesOfNets::compare(int net, NetSides& sides) {
       copper[side].add(placed.at, placed.padstack);
     }
   }
-  if (sides.isPartial)  // the file may have a via in the place of a pad that it lacks
-    merge_.origins.eachPinInNets([&](Pin pin, int in) {
-      if (in != net || merge_.origins.isOfFile(pin.component) || isFreeVia(pin.component)) return;
-      const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
-      copper[kBoard].add(placed.at, placed.padstack);
-    });
   for (const Side side : {kBoard, kFile}) {
     for (const int id : sides.sides[side].routes) {
       read(id, *route);

@@ -3,9 +3,13 @@
 
 #include <map>
 #include <set>
+#include <vector>
 
+#include "zibdb/copper_claim.h"
+#include "zibdb/core/merge/copper_there.h"
 #include "zibdb/core/merge/merging.h"
-#include "zibdb/core/merge/net_copper.h"
+
+using Connections = std::vector<int>;
 
 enum Side { kBoard, kFile };
 constexpr Side otherThan(Side side) { return side == kBoard ? kFile : kBoard; }
@@ -40,6 +44,8 @@ class SidesOfNets {
   bool read(int connection, DbConn& route) const;
   /// The same without what the other side has as well; whether any copper is left.
   bool readNew(int connection, DbConn& route) const;
+  /// It may have vias in their places.
+  CopperThere padsThatFileLacks(int net) const;
   const RouteParts& inBoth(int connection) const;
   bool isNewVia(int net, Side side, int via) const {
     return !nets.at(net).sides[otherThan(side)].vias.contains(via);
