@@ -104,19 +104,21 @@ void CopperMerge::eachDrawing(Visit visit) const {
     return isAmong(kDrawnCopper, drawn.kind) && isRoutingLayer(drawn.layer);
   };
   const ScratchObs placed;
-  for (const auto& [id, component] : placedObstacles(isCopper)) {
-    if (component != 0 && CompGetPtr(component)->flags & kCompNotPlaced) continue;
-    const DbObs& drawn = *ObsGetPtr(id);
-    const int pin = tiedPinOf(drawn), net = pin ? origins_.netNow({component, pin}) : drawn.net;
-    placeObstacle(drawn, component, placed.get());
-    visit(drawn, component, shapeOf(*placed), std::max(net, 0));
+  for (const Placed& drawn : placedObstacles(isCopper)) {
+    const auto [id, part] = drawn;
+    if (part != 0 && CompGetPtr(part)->flags & kCompNotPlaced) continue;
+    const DbObs& record = *ObsGetPtr(id);
+    const int pin = tiedPinOf(record), net = pin ? origins_.netNow({part, pin}) : record.net;
+    placeObstacle(record, part, placed.get());
+    const bool isOfFile = part != 0 ? origins_.isOfFile(part) : origins_.isDrawnByFile(id);
+    visit(drawn, isOfFile, shapeOf(*placed), std::max(net, 0));
   }
 }
 
 void CopperMerge::claimRoom() {
-  eachDrawing([&](const DbObs& drawn, int component, const ObstacleShape& shape, int net) {
-    if (origins_.isOfFile(drawn, component))
-      comes_.add(shape, net, origins_.formerNet(drawn, component));
+  eachDrawing([&](const Placed& drawn, bool isOfFile, const ObstacleShape& shape, int net) {
+    if (isOfFile)
+      comes_.add(shape, net, origins_.formerNet(drawn));
     else
       stays_.add(shape, net);
   });
@@ -142,10 +144,10 @@ void CopperMerge::warnOfPads() {
     else
       comes_.clear(pad, net);
   });
-  eachDrawing([&](const DbObs& drawn, int component, const ObstacleShape& shape, int net) {
-    if (origins_.isOfFile(drawn, component) || !comes_.touching().meets(shape, net)) return;
-    comes_.warn(texts::copper_clearing::kTouches, messageText(kDrawn, NameStr(drawn.name)),
-                shape.start);
+  eachDrawing([&](const Placed& drawn, bool isOfFile, const ObstacleShape& shape, int net) {
+    if (isOfFile || !comes_.touching().meets(shape, net)) return;
+    const char* const name = NameStr(ObsGetPtr(drawn.id)->name);
+    comes_.warn(texts::copper_clearing::kTouches, messageText(kDrawn, name), shape.start);
   });
 }
 
@@ -240,7 +242,7 @@ void CopperMerge::deleteCopperWithoutPins() const {
   for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id)) {
     const DbObs& drawn = *ObsGetPtr(id);
     if (!isAmong(kNetCopper, drawn.kind) || !had.contains(drawn.net) || has.contains(drawn.net) ||
-        origins_.isOfFile(drawn))
+        origins_.isDrawnByFile(id))
       continue;
     reportMerge(
         messageText(kWithoutPins, NameStr(drawn.name), NameStr(NetGetPtr(drawn.net)->name)));

@@ -94,7 +94,6 @@ void DrawingMerge::deleteOf(int owner) {
   };
   deleteRecords(kKindObstacle, idsOf(activeDb->obstacles->records));
   deleteRecords(kKindText, idsOf(activeDb->texts->records));
-  obstaclePlaces_.reset(), textPlaces_.reset();  // the others have new ids
 }
 
 /// False when the owner or the layer has no counterpart: the thing has no place then.
@@ -128,28 +127,46 @@ void DrawingMerge::obstacle(DbObs& record) {
   if (record.flags & kObsFromSeedsOnly) record.kind = kObsCopperPour;
   if (isAmong(kDrawnCopper, record.kind) || record.kind == kObsCopperPour)
     layersOfFile_.warnOfOtherUse(record.layer);
-  int there = obstacleThere(record);
-  const bool isNew = there == 0;
-  if (isNew && merge_.updates()) there = drawnOnOtherNet(record);
-  if (record.owner == 0) {
-    merge_.origins.noteDrawing(there ? *ObsGetPtr(there) : record, isNew);
-    drawnByFile_.insert(there);
-  }
-  if (there != 0) return merge_.updates() ? update(there, record) : void();
-  if (record.owner == 0 && merge_.scope.isCopy()) keepOther(record);
+  if (record.owner == 0) return ofBoard(record);
+  if (ObsFindSame(1, 0, &record, 0) == 0) create(record);
+}
+
+int DrawingMerge::create(DbObs& record) const {
   record.uid = 0;
   record.name = -1;
   const int id = ObsCreate();
   ObsPut(id, &record);
-  if (record.owner != 0) return;
-  bringsOutline_ |= record.kind == kObsBoardOutline;
-  obstaclePlaces_->add(placeOf(record.corner[0]), id);
-  drawnByFile_.insert(id);
+  return id;
+}
+
+void DrawingMerge::ofBoard(DbObs& record) {
+  if (!obstaclePlaces_) {
+    obstaclePlaces_.emplace();
+    for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id))
+      obstaclePlaces_->add(placeOf(ObsGetPtr(id)->corner[0]), id);
+  }
+  const Point at = placeOf(record.corner[0]);
+  int id = obstaclePlaces_->find(at, [&](int other) { return isSame(other, record, record.net); });
+  const bool isNew = id == 0;
+  if (isNew &&
+      merge_.updates())  // it may have another net, as a pour beside which there was no room
+    id = obstaclePlaces_->find(at, [&](int other) {
+      return !merge_.origins.isDrawnByFile(other) && isSame(other, record, ObsGetPtr(other)->net);
+    });
+  if (id == 0) {
+    if (merge_.scope.isCopy()) keepOther(record);
+    id = create(record);
+    bringsOutline_ |= record.kind == kObsBoardOutline;
+    obstaclePlaces_->add(at, id);
+  } else if (merge_.updates()) {
+    update(id, record);
+  }
+  merge_.origins.noteDrawing(id, isNew);
 }
 
 /// Whether the board's drawing is the file's, were that of this net. Who was saved in the old form
 /// has lost the order in which pours give way to each other, and more (snap()).
-bool DrawingMerge::isSameDrawing(int id, const DbObs& record, int net) const {
+bool DrawingMerge::isSame(int id, const DbObs& record, int net) const {
   const ScratchObs snapped;
   std::memcpy(snapped.get(), &record, obstacleSize(record.cornerCount));
   snap(*snapped, *ObsGetPtr(id));
@@ -158,32 +175,13 @@ bool DrawingMerge::isSameDrawing(int id, const DbObs& record, int net) const {
   return ObsFindSame(id, 0, snapped.get(), 0) == id;
 }
 
-int DrawingMerge::obstacleThere(const DbObs& record) {
-  if (record.owner != 0) return ObsFindSame(1, 0, &record, 0);
-  if (!obstaclePlaces_) {
-    obstaclePlaces_.emplace();
-    for (int id = ObsBoardFirst(); id != 0; id = ObsNext(id))
-      obstaclePlaces_->add(placeOf(ObsGetPtr(id)->corner[0]), id);
-  }
-  return obstaclePlaces_->find(placeOf(record.corner[0]),
-                               [&](int id) { return isSameDrawing(id, record, record.net); });
-}
-
-/// A pour, say, beside which the file's had no room. 0 if there is none.
-int DrawingMerge::drawnOnOtherNet(const DbObs& record) const {
-  if (record.owner != 0) return 0;
-  return obstaclePlaces_->find(placeOf(record.corner[0]), [&](int id) {
-    return !drawnByFile_.contains(id) && isSameDrawing(id, record, ObsGetPtr(id)->net);
-  });
-}
-
 /// The board has it otherwise. Both get one net, or they would keep away from each other.
 void DrawingMerge::keepOther(const DbObs& record) const {
   const int other = record.uid != 0 ? ObsFindUID(record.uid) : 0;
   if (other == 0 || ObsGetPtr(other)->owner != 0) return;
   reportTwo(*ObsGetPtr(other), record);
   if (ObsGetPtr(other)->layer != record.layer || ObsGetPtr(other)->net == record.net) return;
-  merge_.origins.noteDrawing(*ObsGetPtr(other), true);
+  merge_.origins.noteDrawing(other, true);
   update(other, record);
 }
 

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <optional>
-#include <set>
 
 #include "zibdb/core/merge/layers.h"
 #include "zibdb/core/merge/merging.h"
@@ -22,9 +21,9 @@ class DrawingMerge {
  private:
   template <class Drawing>
   bool mapPlace(int kind, Drawing& record) const;
-  bool isSameDrawing(int id, const DbObs& record, int net) const;
-  int obstacleThere(const DbObs& record);
-  int drawnOnOtherNet(const DbObs& record) const;
+  void ofBoard(DbObs& record);
+  int create(DbObs& record) const;
+  bool isSame(int id, const DbObs& record, int net) const;
   void keepOther(const DbObs& record) const;
   void update(int id, const DbObs& record) const;  ///< it is the same but for net and order
   bool isTextThere(const DbText& record);
@@ -32,6 +31,5 @@ class DrawingMerge {
   Merging& merge_;
   LayerMerge& layersOfFile_;
   std::optional<Places> obstaclePlaces_, textPlaces_;  ///< of the board itself
-  std::set<int> drawnByFile_;                          ///< obstacles of the board itself
   bool bringsOutline_ = false;
 };

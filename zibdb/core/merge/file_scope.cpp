@@ -21,52 +21,19 @@
 
 namespace {
 
-/// How many footprints and mirrored padstacks a board gets with the components of a file. Every
-/// component but a free via gets a copy of its footprint; the copies that the file has go back to
-/// their originals.
-class ComponentNeeds {
- public:
-  void note(int kind, const BoardFile& file) {
-    if (kind == kKindFootprint) noteFootprint(file.record<DbSym>(), file.contents().padCount);
-    if (kind == kKindComponent) noteComponent(file.record<DbComp>());
-  }
-  int footprints() const { return footprints_; }
-  int mirroredPadstacks() const { return int(mirrored_.size()); }
-
- private:
-  void noteFootprint(const DbSym& footprint, const std::vector<int16_t>& padCounts) {
-    const size_t original = footprint.original;
-    const bool goesBack =
-        original > 0 && original < padCounts.size() && padCounts[original] == footprint.padCount;
-    if (!goesBack) footprints_++;
-    std::set<int>& used = padstacksOf_.emplace_back();
-    for (int i = 1; i <= footprint.padCount; i++) used.insert(footprint.pad[i].padstack);
-  }
-  void noteComponent(const DbComp& component) {
-    if (component.footprint == 0 || isFreeVia(component)) return;
-    footprints_++;
-    const std::set<int>& padstacks = padstacksOf_[component.footprint];
-    if (component.flags & kCompBottom) mirrored_.insert(padstacks.begin(), padstacks.end());
-  }
-
-  int footprints_ = 0;
-  std::vector<std::set<int>> padstacksOf_{1};  ///< by footprint
-  std::set<int> mirrored_;
-};
-
-void checkRoom(const FileContents& contents, const ComponentNeeds& needs, int flags) {
-  const auto require = [=](int flag, int kind, int more) {
-    if (flags & flag && recordCount(kind) + more > recordLimit(kind))
-      throw BadFile{texts::file_faults::kNoRoomInBoard};
+/// Every part gets a copy of its footprint, as it has one in the file.
+void checkRoom(const FileContents& contents, int flags) {
+  const auto require = [&](int flag, std::initializer_list<int> kinds, int more = 0) {
+    for (const int kind : kinds)
+      if (flags & flag && recordCount(kind) + contents.count[kind] + more > recordLimit(kind))
+        throw BadFile{texts::file_faults::kNoRoomInBoard};
   };
-  require(kLoadPadstacks, kKindPadstack, contents.count[kKindPadstack] + needs.mirroredPadstacks());
-  require(kLoadComponents, kKindFootprint,
-          needs.footprints() + int(componentsWithoutOwnFootprint().size()));
-  for (const int kind : {kKindPackage, kKindComponent})
-    require(kLoadComponents, kind, contents.count[kind]);
-  for (const int kind : {kKindNet, kKindConnection}) require(kLoadNets, kind, contents.count[kind]);
-  require(kLoadObstacles, kKindObstacle, contents.count[kKindObstacle]);
-  require(kLoadTexts, kKindText, contents.count[kKindText]);
+  require(kLoadPadstacks, {kKindPadstack});
+  require(kLoadComponents, {kKindFootprint}, int(componentsWithoutOwnFootprint().size()));
+  require(kLoadComponents, {kKindPackage, kKindComponent});
+  require(kLoadNets, {kKindNet, kKindConnection});
+  require(kLoadObstacles, {kKindObstacle});
+  require(kLoadTexts, {kKindText});
 }
 
 void checkUnits(const dbView& version) {
@@ -96,11 +63,9 @@ static BoardFile fileToMerge(const char* path, int flags) {
 FileScope::FileScope(const char* path, int flags) : file_(fileToMerge(path, flags)) {
   if (!activeDb || !activeDb->header.loaded) throw BadFile{texts::file_faults::kNoBoardToMergeInto};
   BoardFile file = file_.again();
-  ComponentNeeds needs;
-  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next())
-    needs.note(kind, file), note(kind, file);
+  for (int kind = file.next(); kind != kKindFileEnd; kind = file.next()) note(kind, file);
   if (file.hasHeader()) version_ = file.header();
-  checkRoom(file.contents(), needs, flags);
+  checkRoom(file.contents(), flags);
   padCounts_ = file.contents().padCount;
   if (flags & kLoadTechnology && file.hasHeader()) checkUnits(version_);
   isCopy_ = updatesBoard(flags) && std::ranges::any_of(saves_.saves, [](int32_t save) {

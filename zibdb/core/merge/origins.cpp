@@ -16,10 +16,6 @@ void Origins::noteUpdate(int component) {
     updatedPads_.emplace(Pin{component, pin}, PlacedPad(record, pin));
 }
 
-void Origins::noteDrawing(const DbObs& drawn, bool isNew) {
-  drawnByFile_.emplace(drawingOf(drawn), isNew);
-}
-
 void Origins::readNets() {
   for (int id = 1; id <= activeDb->header.connectionCount; ++id) {
     const DbConn& connection = *ConnGetPtr(id);
@@ -82,9 +78,10 @@ bool Origins::hasMoved(int component) const {
          (was.flags ^ is.flags) & kCompBottom;
 }
 
-CopperClaim::FormerNet Origins::formerNet(const DbObs& drawn, int component) const {
-  const int pin = tiedPinOf(drawn);
-  const bool isNew = component != 0 ? hasMoved(component) : drawnByFile_.at(drawingOf(drawn));
+CopperClaim::FormerNet Origins::formerNet(const Placed& drawn) const {
+  const DbObs& record = *ObsGetPtr(drawn.id);
+  const int pin = tiedPinOf(record);
+  const bool isNew = drawn.component != 0 ? hasMoved(drawn.component) : drawnByFile_.at(drawn.id);
   if (isNew) return {};
-  return pin != 0 ? netBefore({component, pin}) : std::max<int>(drawn.net, 0);
+  return pin != 0 ? netBefore({drawn.component, pin}) : std::max<int>(record.net, 0);
 }

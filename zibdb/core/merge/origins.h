@@ -6,7 +6,6 @@
 // there.
 #pragma once
 
-#include <array>
 #include <map>
 #include <set>
 #include <utility>
@@ -22,7 +21,7 @@ class Origins {
   // While the file is being read.
   void noteUpdate(int component);  ///< before the file's record takes its place
   /// The file has this drawing of the board itself; `isNew`: the board had not.
-  void noteDrawing(const DbObs& drawn, bool isNew);
+  void noteDrawing(int obstacle, bool isNew) { drawnByFile_.emplace(obstacle, isNew); }
 
   void keepNets(const std::set<Pin>& swapped) { swapped_ = swapped; }
 
@@ -36,9 +35,7 @@ class Origins {
   bool isFormer(int connection) const { return connection <= connections_; }
   bool isNewPart(int component) const { return component > components_; }
   bool isOfFile(int component) const;
-  bool isOfFile(const DbObs& drawn, int component = 0) const {
-    return component != 0 ? isOfFile(component) : drawnByFile_.contains(drawingOf(drawn));
-  }
+  bool isDrawnByFile(int obstacle) const { return drawnByFile_.contains(obstacle); }
 
   bool speaksFor(Pin pad) const;  ///< whether the file tells in which net it is
   bool isShared(int net) const { return shared_.contains(net); }
@@ -53,17 +50,12 @@ class Origins {
 
   // In which the file's copper was on the board, if it lay there already.
   CopperClaim::FormerNet formerNet(Pin pad) const;
-  CopperClaim::FormerNet formerNet(const DbObs& drawn, int component) const;
+  CopperClaim::FormerNet formerNet(const Placed& drawn) const;
   /// Where a pad of the board was before the file's part took its place; null for others.
   const PlacedPad* formerPlace(Pin pad) const;
   bool hasMoved(Pin pad) const;  ///< or has another shape; for those with a former place
 
  private:
-  using Drawing = std::array<int, 5>;  ///< enough to know it again
-
-  static Drawing drawingOf(const DbObs& drawn) {
-    return {drawn.kind, drawn.layer, drawn.cornerCount, drawn.corner[0].x, drawn.corner[0].y};
-  }
   bool hasMoved(int component) const;
   static int netIn(const std::map<Pin, int>& nets, Pin pad) {
     const auto net = nets.find(pad);
@@ -73,7 +65,7 @@ class Origins {
   const int connections_, components_;  ///< those of the board come first
   std::map<int, DbComp> updatedParts_;  ///< as they were
   std::map<Pin, PlacedPad> updatedPads_;
-  std::map<Drawing, bool> drawnByFile_;
+  std::map<int, bool> drawnByFile_;
   std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins
   std::set<int> shared_;
   std::set<Pin> swapped_;  ///< and stay in their nets
