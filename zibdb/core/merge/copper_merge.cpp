@@ -10,7 +10,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/merge/copper_choice.h"
 #include "zibdb/core/merge/merge_report.h"
-#include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/message_format.h"

@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "zibdb/board_tables.h"
-#include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/holes.h"

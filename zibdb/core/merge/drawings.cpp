@@ -11,7 +11,7 @@
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/merge/merge_report.h"
-#include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/core/tables/obstacle_table.h"
 #include "zibdb/core/tables/text_table.h"
 #include "zibdb/database.h"
@@ -148,8 +148,7 @@ void DrawingMerge::ofBoard(DbObs& record) {
   const Point at = placeOf(record.corner[0]);
   int id = obstaclePlaces_->find(at, [&](int other) { return isSame(other, record, record.net); });
   const bool isNew = id == 0;
-  if (isNew &&
-      merge_.updates())  // it may have another net, as a pour beside which there was no room
+  if (isNew && merge_.updates())  // or on another net, as a pour for which there was no room
     id = obstaclePlaces_->find(at, [&](int other) {
       return !merge_.origins.isDrawnByFile(other) && isSame(other, record, ObsGetPtr(other)->net);
     });

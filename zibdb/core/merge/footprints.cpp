@@ -42,10 +42,10 @@ int FootprintMerge::padstackOfPad(int id) {
   return merge_.padstacks[id] ? merge_.padstacks[id] : 1;
 }
 
-/// Whether a copy is its original as seen from below; nothing where both look the same. Parts do
-/// not tell, for some footprints are drawn for the bottom.
-std::optional<bool> FootprintMerge::isFromBelow(int copy, int original) const {
-  if (original >= std::ssize(pads_)) return {};
+std::optional<bool> FootprintMerge::isFromBelow(int copy) const {
+  const int original = originals_[copy];
+  if (original == 0 || original >= std::ssize(pads_)) return {};
+  if (original == copy) return false;
   const auto areOnSameLayers = [this](int a, int b) {
     const auto isAlike = [](const DbThruLev& one, const DbThruLev& other) {
       return (one.shape == kShapeNone) == (other.shape == kShapeNone);
@@ -65,16 +65,16 @@ void FootprintMerge::footprint(DbSym& record) {
   const int position = merge_.file->position(kKindFootprint);
   completeFootprint(*merge_.file);
   pads_.emplace_back(record.pad + 1, record.pad + 1 + record.padCount);
+  originals_.push_back(record.original);
   const std::vector<int16_t>& padCounts = merge_.scope.padCounts();
   if (record.original > position && record.original < std::ssize(padCounts) &&
       padCounts[record.original] == record.padCount) {
     earlyCopies_.emplace_back(position, record.original);
     return;
   }
-  if (record.original) copies_[position] = isFromBelow(position, record.original);
   if (const int match = record.original ? counterpartOfCopy(record) : 0)
     return merge_.footprints.set(position, match);
-  if (record.original) copies_[position] = false;  // there is no other side to it
+  if (record.original) originals_[position] = position;
 
   const bool forVias = record.flags & kFootprintFreeViaOrTestPoint;
   for (int i = 1; i <= record.padCount; i++) {
@@ -101,10 +101,8 @@ void FootprintMerge::footprint(DbSym& record) {
 
 /// A part that gets another footprint keeps the place of its copy, so the original may come later.
 void FootprintMerge::matchEarlyCopies() {
-  for (const auto& [copy, original] : earlyCopies_) {
-    copies_[copy] = isFromBelow(copy, original);
+  for (const auto& [copy, original] : earlyCopies_)
     merge_.footprints.set(copy, merge_.footprints[original]);
-  }
   earlyCopies_.clear();
 }
 

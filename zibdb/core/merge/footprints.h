@@ -4,7 +4,6 @@
 // were made from, and parts get new ones once all is merged.
 #pragma once
 
-#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -23,17 +22,13 @@ class FootprintMerge {
   void matchEarlyCopies();  ///< once the file has no more footprints
   void package(DbPack& record);
 
-  /// Of the file's footprints, by position: nothing when it is no copy, else whether it is its
-  /// original as seen from below, if that can be told.
-  const std::optional<bool>* copy(int position) const {
-    const auto copy = copies_.find(position);
-    return copy != copies_.end() ? &copy->second : nullptr;
-  }
+  /// Whether a copy in the file is its original as seen from below; nothing where both look the
+  /// same, or when it is no copy. Parts do not tell, for some footprints are drawn for the bottom.
+  std::optional<bool> isFromBelow(int copy) const;
 
  private:
   int createPadstack(const DbThru& record, const char* name);
   int padstackOfPad(int id);
-  std::optional<bool> isFromBelow(int copy, int original) const;
   int counterpartOfCopy(const DbSym& record) const;
   int footprintOfVias(const DbSym& record) const;
   int footprintToUpdate(const DbSym& record) const;
@@ -46,7 +41,7 @@ class FootprintMerge {
   };
   std::vector<Padstack> padstacks_{1};            ///< of the file, by position
   std::vector<std::vector<DbSymPad>> pads_{1};    ///< of its footprints
+  std::vector<int> originals_{0};                 ///< of those; itself for a copy that has none
   std::set<int> merged_;                          ///< footprints of the board that came from there
   std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later
-  std::map<int, std::optional<bool>> copies_;     ///< the file's by position
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "zibdb/core/database/open_database.h"
-#include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/merge/places.h"
 
 Origins::Origins()
     : connections_(activeDb->header.connectionCount),

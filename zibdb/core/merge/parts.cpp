@@ -18,11 +18,9 @@ using namespace texts::merged_parts;
 
 constexpr char kValue[] = "VALUE", kHeight[] = "COMPHEIGHT";  ///< properties of parts
 
-void setSide(int component, bool isOnBottom) {
-  DbComp record = *CompGetPtr(component);
-  if (isOnBottom == ((record.flags & kCompBottom) != 0)) return;
-  record.flags ^= kCompBottom;
-  CompPut(component, &record);
+void setSide(DbComp& part, bool isOnBottom) {
+  part.flags &= ~kCompBottom;
+  if (isOnBottom) part.flags |= kCompBottom;
 }
 
 }  // namespace
@@ -33,12 +31,9 @@ void PartMerge::component(DbComp& record) {
     reportMerge(messageText(kLeftOut, merge_.file->name(0)));
     return merge_.components.set(position, merge_.partInFile().id);
   }
-  const std::optional<bool>* const ownFootprint = footprintsOfFile_.copy(record.footprint);
   const bool isOnBottom = record.flags & kCompBottom;
-  if (ownFootprint && *ownFootprint) {  // normalising mirrors what is on the bottom
-    record.flags &= ~kCompBottom;
-    if (**ownFootprint) record.flags |= kCompBottom;
-  }
+  if (const std::optional<bool> isFromBelow = footprintsOfFile_.isFromBelow(record.footprint))
+    setSide(record, *isFromBelow);  // normalising mirrors what is on the bottom
   mapIds(kKindFootprint, merge_.footprints, kKindComponent, &record);
   mapIds(kKindPackage, merge_.packages, kKindComponent, &record);
   completeComponent(*merge_.file);
@@ -56,7 +51,7 @@ void PartMerge::component(DbComp& record) {
   else
     id = CompCreate(), record.uid = uidOfNewPart(uidInFile);
   CompPut(id, &record);
-  if (ownFootprint) isOnBottom_[id] = isOnBottom;
+  isOnBottom_[id] = isOnBottom;
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;
@@ -152,9 +147,9 @@ int PartMerge::viaToUpdate(const DbComp& record) {
     for (int id = 1; id <= activeDb->header.componentCount; id++)
       if (const DbComp& via = *CompGetPtr(id); isFreeVia(via)) formerVias_->add({via.x, via.y}, id);
   }
-  // It stands for one of the file.
-  const int id = formerVias_->take({record.x, record.y}, [&](int via) {
-    return ((CompGetPtr(via)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint) == 0;
+  const int id = formerVias_->find({record.x, record.y}, [&](int via) {
+    const bool isOfKind = !((CompGetPtr(via)->freeVia ^ record.freeVia) & kFreeViaOrTestPoint);
+    return isOfKind && !cameFromFile_.contains(via);  // it stands for one
   });
   if (id != 0) merge_.origins.noteUpdate(id);
   return id;
@@ -175,7 +170,10 @@ void PartMerge::joinClusters() {
 
 void PartMerge::finish() {
   normaliseBoard(merge_.scope.version(), merge_.flags);
-  for (const auto& [id, isOnBottom] : isOnBottom_) setSide(id, isOnBottom);
+  for (const auto& [id, isOnBottom] : isOnBottom_) {
+    DbComp part = *CompGetPtr(id);
+    setSide(part, isOnBottom), CompPut(id, &part);
+  }
   for (const PartNames& names : formerNames_) names.restore();
 }
 

@@ -37,7 +37,7 @@ class PartMerge {
   const FootprintMerge& footprintsOfFile_;
   DrawingMerge& drawings_;
   std::set<int> cameFromFile_;
-  std::map<int, bool> isOnBottom_;  ///< those that the file has on copies of footprints
+  std::map<int, bool> isOnBottom_;  ///< those of the file
   std::vector<PartNames> formerNames_;
   std::map<int32_t, int32_t> uids_;  ///< by those of the file
   struct Cluster {

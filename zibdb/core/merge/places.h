@@ -1,45 +1,40 @@
-// Finding what the board has where a file has something, or very near it.
+// Finding again what a file has a little beside its place, since it has another unit or datum.
 #pragma once
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <utility>
 
-#include "zibdb/core/merge/rounding.h"
 #include "zibdb/geometry.h"
+#include "zibdb/lengths.h"
 
-/// Things of the board itself by their places. Rounding may have moved those of a file a little.
+inline int roundingOfFiles() {
+  constexpr int kRounded = 2;
+  constexpr double kCoarse = 1 / 30000.0;  // a metric board that was one in inches for a while
+  return std::max(kRounded, lengthOfInches(kCoarse));
+}
+
+inline bool isSameLength(int a, int b) { return std::abs(a - b) <= roundingOfFiles(); }
+inline bool isSamePlace(Point a, Point b) {
+  return isSameLength(a.x, b.x) && isSameLength(a.y, b.y);
+}
+
+/// Things of the board itself by their places.
 class Places {
  public:
   void add(Point at, int id) { ids_.insert({{at.x, at.y}, id}); }
 
-  /// One near that place that matches, 0 none.
+  /// One at that place that matches, 0 none.
   template <class Matches>
   int find(Point at, Matches matches) const {
-    const auto place = near(at, matches);
-    return place != ids_.end() ? place->second : 0;
-  }
-  /// The same, and it is not found again.
-  template <class Matches>
-  int take(Point at, Matches matches) {
-    const auto place = near(at, matches);
-    if (place == ids_.end()) return 0;
-    const int id = place->second;
-    ids_.erase(place);
-    return id;
-  }
-
- private:
-  using Ids = std::multimap<std::pair<int, int>, int>;
-
-  template <class Matches>
-  Ids::const_iterator near(Point at, Matches matches) const {
     const int reach = roundingOfFiles();
     auto place = ids_.lower_bound({at.x - reach, -kNoCoordinate});
     for (; place != ids_.end() && place->first.first <= at.x + reach; ++place)
-      if (std::abs(place->first.second - at.y) <= reach && matches(place->second)) return place;
-    return ids_.end();
+      if (isSameLength(place->first.second, at.y) && matches(place->second)) return place->second;
+    return 0;
   }
 
-  Ids ids_;
+ private:
+  std::multimap<std::pair<int, int>, int> ids_;
 };

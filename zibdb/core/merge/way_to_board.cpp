@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "zibdb/board_tables.h"
-#include "zibdb/core/merge/rounding.h"
+#include "zibdb/core/merge/places.h"
 #include "zibdb/corners.h"
 #include "zibdb/database.h"
 #include "zibdb/drawing_tables.h"
