@@ -108,29 +108,28 @@ CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
 }
 
 void CopperChoice::giveWay() {
-  std::set<int> coming = mustCome_;
-  for (const auto& [id, net] : nets)
-    if (const NetSides& sides = sides_.nets.at(id);
-        net.side == kFile && (sides.hasComers || sides.isLeft))
-      coming.insert(id);
-  const auto takeSide = [&](Side side, const std::set<int>& first) {
+  // Those of `others` come over to that side whose present copper is in the way of what it has.
+  const auto takeOver = [&](Side side, std::set<int>& settled, const std::set<int>& others) {
     CopperClaim& copper = claims_[side].emplace(side == kFile ? padsOfFile_ : padsOfBoard_);
-    for (const int id : first) claim(id, side, copper);
+    for (const int id : settled) claim(id, side, copper);
     for (bool goesOn = true; std::exchange(goesOn, false);)
-      for (auto& [id, net] : nets) {
-        const bool isFixed =
-            side == kFile ? mustStay_.contains(id) || !sides_.nets.at(id).sides[kFile].hasTracks
-                          : net.side == kBoard;
-        if (isFixed || coming.contains(id) || !meets(id, otherThan(side), copper)) continue;
-        if (side == kFile) coming.insert(id);
-        net.side = side, claim(id, side, copper), goesOn = true;
-      }
+      for (const int id : others)
+        if (!settled.contains(id) && meets(id, otherThan(side), copper))
+          nets[id].side = side, claim(id, side, copper), settled.insert(id), goesOn = true;
   };
-  takeSide(kFile, coming);
-  std::set<int> staying;
+  std::set<int> coming = mustCome_, mayCome, staying, mayStay;
+  for (const auto& [id, net] : nets) {
+    const NetSides& sides = sides_.nets.at(id);
+    if (net.side == kFile && (sides.hasComers || sides.isLeft)) coming.insert(id);
+    if (sides.sides[kFile].hasTracks && !mustStay_.contains(id)) mayCome.insert(id);
+  }
+  takeOver(kFile, coming, mayCome);
   for (const auto& [id, net] : nets)
-    if (net.side == kBoard) staying.insert(id);
-  takeSide(kBoard, staying);
+    if (net.side == kBoard)
+      staying.insert(id);
+    else if (!coming.contains(id))
+      mayStay.insert(id);
+  takeOver(kBoard, staying, mayStay);
   claims_[kFile].emplace(padsOfFile_);
   for (const auto& [id, net] : nets)
     if (net.side == kFile) claim(id, kFile, *claims_[kFile]);

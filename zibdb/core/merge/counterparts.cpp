@@ -31,6 +31,14 @@ int timesTold(int component) {
   return AttrGet(kAttrToldName, kKindComponent, component, 0, &told) ? told.extra : 0;
 }
 
+/// By what the schematic calls them.
+std::map<std::string, int> partsOfSchematic() {
+  std::map<std::string, int> parts;
+  for (int id = 1; id <= boardHeader().componentCount; ++id)
+    if (!isFreeVia(id) && !(CompGetPtr(id)->flags & kCompCopied)) parts[firstNameOf(id)] = id;
+  return parts;
+}
+
 bool isRenamedOnlyHere(const FileScope& file, int32_t uid, int32_t uidInFile) {
   const SaveHistory& board = activeDb->saves;
   const Noted *const here = board.find(uid), *const there = file.saves().find(uidInFile);
@@ -42,8 +50,16 @@ std::string nameOf(int kind, int id) {
   return NameStr(kind == kKindNet ? NetGetPtr(id)->name : CompGetPtr(id)->name);
 }
 
-/// `names` are those of the file.
-void giveNames(int kind, const std::vector<std::string>& names, std::vector<Counterpart>& all) {
+/// For what is copied beside its namesake.
+void nameCopy(char* name) {
+  constexpr char kSuffix[] = "000";
+  if (std::strlen(name) + std::strlen(kSuffix) <= kMaxNameLength)
+    std::strcat(name, kSuffix);
+  else
+    countOn(name);
+}
+
+void giveNames(int kind, std::vector<Counterpart>& all) {
   const auto find = kind == kKindNet ? NetFind : CompFind;
   std::map<int, const Counterpart*> known;
   for (const Counterpart& one : all)
@@ -54,22 +70,19 @@ void giveNames(int kind, const std::vector<std::string>& names, std::vector<Coun
     return id == 0 || (holder != known.end() && !holder->second->keepsName);
   };
   for (bool goesOn = true; std::exchange(goesOn, false);)
-    for (size_t i = 1; i < all.size(); ++i) {
-      Counterpart& one = all[i];
+    for (Counterpart& one : all) {
       if (one.id == 0 || one.keepsName) continue;
-      const bool isSame = names[i] == nameOf(kind, one.id);
-      if (isSame || !isFree(names[i])) one.keepsName = goesOn = true;
+      if (one.inFile == nameOf(kind, one.id) || !isFree(one.inFile)) one.keepsName = goesOn = true;
     }
   std::set<std::string> taken;
-  for (size_t i = 1; i < all.size(); ++i)
-    if (all[i].id != 0)
-      taken.insert(all[i].name = all[i].keepsName ? nameOf(kind, all[i].id) : names[i]);
-  for (size_t i = 1; i < all.size(); ++i) {
-    if (all[i].id != 0 || all[i].isLeftOut) continue;
+  for (Counterpart& one : all)
+    if (one.id != 0) taken.insert(one.name = one.keepsName ? nameOf(kind, one.id) : one.inFile);
+  for (Counterpart& one : all) {
+    if (one.id != 0 || one.isLeftOut) continue;
     char free[kMaxNameLength + 1];
-    std::strcpy(free, names[i].c_str());
+    std::strcpy(free, one.inFile.c_str());
     while (taken.contains(free) || !isFree(free)) nameCopy(free);
-    taken.insert(all[i].name = free);
+    taken.insert(one.name = free);
   }
 }
 
@@ -81,14 +94,6 @@ void countOn(char* name) {
   NameIncr(name, kMaxNameLength);
 }
 
-void nameCopy(char* name) {
-  constexpr char kSuffix[] = "000";
-  if (std::strlen(name) + std::strlen(kSuffix) <= kMaxNameLength)
-    std::strcat(name, kSuffix);
-  else
-    countOn(name);
-}
-
 Counterparts::Counterparts(const FileScope& file, int flags)
     : parts(file.parts().size()), nets(file.nets().size()), file_(file) {
   if (file.isCopy())
@@ -97,26 +102,21 @@ Counterparts::Counterparts(const FileScope& file, int flags)
   pairNets();
   if (file.isCopy()) leaveOut();
 
-  std::vector<std::string> names(1);
   for (size_t i = 1; i < parts.size(); ++i) {
     const FilePart& part = file.parts()[i];
     Counterpart& one = parts[i];
-    one.firstName = part.firstName;
-    if (one.id != 0) {
-      if (timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
-      one.keepsName = one.isLeftOut || isRenamedOnlyHere(file, CompGetPtr(one.id)->uid, part.uid);
-    }
-    names.push_back(part.name);
+    one.inFile = part.name, one.firstName = part.firstName;
+    if (one.id == 0) continue;
+    if (timesTold(one.id) > part.timesTold) one.firstName = firstNameOf(one.id);
+    one.keepsName = one.isLeftOut || isRenamedOnlyHere(file, CompGetPtr(one.id)->uid, part.uid);
   }
-  giveNames(kKindComponent, names, parts);
-  names.resize(1);
   for (size_t i = 1; i < nets.size(); ++i) {
-    const FileNet& net = file.nets()[i];
-    if (nets[i].id != 0)
-      nets[i].keepsName = isRenamedOnlyHere(file, NetGetPtr(nets[i].id)->uid, net.uid);
-    names.push_back(net.name);
+    const auto& [name, uid] = file.nets()[i];
+    Counterpart& one = nets[i];
+    one.inFile = name;
+    one.keepsName = one.id != 0 && isRenamedOnlyHere(file, NetGetPtr(one.id)->uid, uid);
   }
-  giveNames(kKindNet, names, nets);
+  giveNames(kKindComponent, parts), giveNames(kKindNet, nets);
 }
 
 /// Free vias have no names that anybody knows: they are found by their places.
@@ -135,14 +135,11 @@ void Counterparts::pairParts() {
   if (!file_.isCopy())
     return pair([](const FilePart& part) { return CompFind(part.name.c_str()); });
   pair([](const FilePart& part) { return part.uid != 0 ? CompFindUID(part.uid) : 0; });
-  std::map<std::string, int> others;
-  for (int id = 1; id <= boardHeader().componentCount; ++id)
-    if (!taken[id] && !isFreeVia(id) && !(CompGetPtr(id)->flags & kCompCopied))
-      others[firstNameOf(id)] = id;
+  const std::map<std::string, int> known = partsOfSchematic();
   pair([&](const FilePart& part) {
-    const auto other = others.find(part.firstName);
-    if (!part.isOfSchematic || other == others.end()) return 0;
-    return timesTold(other->second) <= part.timesTold ? other->second : 0;
+    const auto namesake = known.find(part.firstName);
+    if (!part.isOfSchematic || namesake == known.end()) return 0;
+    return timesTold(namesake->second) <= part.timesTold ? namesake->second : 0;
   });
 }
 
@@ -175,10 +172,7 @@ bool Counterparts::isOtherNet(int position, int id) const {
 /// One side has told the schematic other names, and on the other side a netlist has brought the
 /// nets that go with them to the parts that had the names there.
 void Counterparts::leaveOut() {
-  std::map<std::string, int> partsOfSchematic;
-  for (int id = 1; id <= boardHeader().componentCount; ++id)
-    if (!isFreeVia(id) && !(CompGetPtr(id)->flags & kCompCopied))
-      partsOfSchematic[firstNameOf(id)] = id;
+  const std::map<std::string, int> known = partsOfSchematic();
   const auto hasOtherNets = [&](size_t i) {
     return std::ranges::any_of(file_.parts()[i].nets, [&](const auto& pin) {
       return nets[pin.second].id != netOfPad(parts[i].id, pin.first);
@@ -190,8 +184,8 @@ void Counterparts::leaveOut() {
     const FilePart& part = file_.parts()[i];
     const int id = parts[i].id;
     if (id == 0 || !part.isOfSchematic || timesTold(id) + part.timesTold == 0) continue;
-    const auto namesake = partsOfSchematic.find(part.firstName);
-    if (namesake == partsOfSchematic.end() || namesake->second == id) continue;
+    const auto namesake = known.find(part.firstName);
+    if (namesake == known.end() || namesake->second == id) continue;
     passedOn.insert({id, namesake->second});
     hasNetlist |= hasOtherNets(i);
   }
@@ -204,8 +198,8 @@ void Counterparts::leaveOut() {
     const FilePart& part = file_.parts()[i];
     parts[i].isLeftOut = passedOn.contains(parts[i].id);
     if (parts[i].id != 0 || !part.isOfSchematic || part.isVia) continue;
-    const auto namesake = partsOfSchematic.find(part.firstName);
-    if (namesake == partsOfSchematic.end()) continue;
+    const auto namesake = known.find(part.firstName);
+    if (namesake == known.end()) continue;
     const bool isTold = timesTold(namesake->second) > part.timesTold;
     parts[i].isLeftOut = passedOn.contains(namesake->second) || (isTold && isByNetlist(part));
   }
@@ -219,16 +213,14 @@ void Counterparts::renameOnBoard() const {
   renameNets(renamed);
   for (const auto& [before, now] : renamed)
     reportMerge(messageText(texts::merged_nets::kRenamed, before, now));
-  for (size_t i = 1; i < nets.size(); ++i)
-    if (nets[i].name != file_.nets()[i].name)
-      reportMerge(messageText(texts::merged_nets::kKeepsName, nets[i].name, file_.nets()[i].name));
-  for (size_t i = 1; i < parts.size(); ++i) {
-    const Counterpart& one = parts[i];
-    if (one.id == 0 || file_.parts()[i].isVia) continue;
+  for (const Counterpart& net : nets)
+    if (net.name != net.inFile)
+      reportMerge(messageText(texts::merged_nets::kKeepsName, net.name, net.inFile));
+  for (const Counterpart& one : parts) {
+    if (one.id == 0) continue;
     DbComp part = *CompGetPtr(one.id);
     const std::string before = NameStr(part.name);
-    if (one.name != file_.parts()[i].name)
-      reportMerge(messageText(texts::merged_parts::kKeepsName, before));
+    if (one.name != one.inFile) reportMerge(messageText(texts::merged_parts::kKeepsName, before));
     if (before == one.name) continue;
     reportMerge(messageText(texts::merged_parts::kRenamed, before, one.name));
     part.name = NameCreate(one.name.c_str());

@@ -13,8 +13,9 @@
 #include "zibdb/core/merge/file_scope.h"
 
 struct Counterpart {
-  int id = 0;             ///< on the board, 0: it is new
-  std::string name = {};  ///< on the board, from now on
+  int id = 0;               ///< on the board, 0: it is new
+  std::string inFile = {};  ///< its name there
+  std::string name = {};    ///< on the board, from now on
   bool keepsName = false;
   /// A netlist has given the names of parts to others, on one side. They stay as the board has
   /// them.
@@ -44,5 +45,3 @@ struct Counterparts {
 
 /// The next name to try. The longest ones are cut first, so that their number can grow.
 void countOn(char* name);
-/// The same for what is copied beside its namesake.
-void nameCopy(char* name);
