@@ -88,6 +88,8 @@ int PartMerge::componentToUpdate(DbComp& record) {
   formerNames_.emplace_back(part.id);
   drawings_.deleteOf(-part.id);
   reportMerge(messageText(kUpdated, part.name));
+  if (!isSamePlace({record.x, record.y}, {board.x, board.y}) || record.rotation != board.rotation)
+    reportMerge(messageText(kMoved, part.name));
   return part.id;
 }
 
