@@ -87,7 +87,6 @@ class CopperMerge {
   CopperClearing stays_, comes_;  ///< pads and drawings; then also what comes of tracks
   std::set<int> cut_, traced_;    ///< nets
   std::set<int> goneVias_;        ///< free ones
-  std::vector<int> gone_;         ///< connections
 };
 
 CopperMerge::CopperMerge(Merging& merge)
@@ -288,7 +287,7 @@ bool CopperMerge::run() {
   if (origins_.hasNetsOfFile()) reportPins();
   warnOfPads(), clearRoutes(choice), clearVias(choice);
   bool isChanged = false;
-  gone_ = sides_.outdated;
+  Connections gone = sides_.outdated;
   for (const auto& [net, sides] : sides_.nets) {
     const CopperChoice::Net chosen = choice.of(net);
     const bool stays = staysAsItIs(net, chosen);
@@ -296,11 +295,11 @@ bool CopperMerge::run() {
     isChanged |= !stays || chosen.side == kFile;
     for (const Side side : {kBoard, kFile})
       if (!stays || side != chosen.side)
-        gone_.insert(gone_.end(), sides.sides[side].routes.begin(), sides.sides[side].routes.end());
+        gone.insert(gone.end(), sides.sides[side].routes.begin(), sides.sides[side].routes.end());
   }
-  deleteRecords(kKindConnection, gone_);
+  deleteRecords(kKindConnection, gone);
   traceAnew();
-  if (origins_.hasNetsOfFile()) deleteCopperWithoutPins();
+  deleteCopperWithoutPins();
   report(choice);
   isChanged |= std::ranges::any_of(goneVias_, [&](int id) { return !origins_.isNewPart(id); });
   deleteRecords(kKindComponent, {goneVias_.begin(), goneVias_.end()});

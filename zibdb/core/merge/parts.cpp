@@ -46,10 +46,12 @@ void PartMerge::component(DbComp& record) {
     record.value = value;
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
-  if (id != 0)
+  if (id != 0) {
     updateFields(id, record.value);
-  else
-    id = CompCreate(), record.uid = uidOfNewPart(uidInFile);
+  } else {
+    id = CompCreate();  // the next merge of a copy knows it by its uid there
+    if (!merge_.scope.isCopy() || CompFindUID(uidInFile) != 0) record.uid = 0;
+  }
   CompPut(id, &record);
   isOnBottom_[id] = isOnBottom;
   merge_.components.set(position, id);
@@ -177,11 +179,6 @@ void PartMerge::finish() {
     setSide(part, isOnBottom), CompPut(id, &part);
   }
   for (const PartNames& names : formerNames_) names.restore();
-}
-
-/// The next merge of the copy knows it by that.
-int32_t PartMerge::uidOfNewPart(int32_t uidInFile) const {
-  return merge_.scope.isCopy() && CompFindUID(uidInFile) == 0 ? uidInFile : 0;
 }
 
 int32_t PartMerge::uidOf(int32_t uidInFile) const {

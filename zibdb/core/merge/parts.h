@@ -30,7 +30,6 @@ class PartMerge {
   int componentToUpdate(DbComp& record);
   void reportNew(const std::string& name) const;
   int viaToUpdate(const DbComp& record);
-  int32_t uidOfNewPart(int32_t uidInFile) const;
   void updateFields(int id, int value) const;
 
   Merging& merge_;
