@@ -1,6 +1,5 @@
 #include "editor/pour/planes/subnets.h"
 
-#include <unordered_map>
 #include <vector>
 
 #include "editor/pour/pour.h"
@@ -10,12 +9,19 @@ namespace {
 
 struct Table {
   std::vector<int> parent{0};
-  std::unordered_map<int, int> ofPin;
+  std::vector<std::vector<int>> ofPins;  ///< by component and pin; 0 for none
   bool isDirty = false;
   bool ranOut = false;
 } table;
 
-int keyOf(int component, int pin) { return component * 65536 + pin; }
+/// What ends freely has its net, as a negative number, in place of a component.
+int& subnetAt(int component, int pin) {
+  const size_t row = component >= 0 ? 2 * size_t(component) : 2 * size_t(-component) - 1;
+  if (row >= table.ofPins.size()) table.ofPins.resize(row + 1);
+  std::vector<int>& pins = table.ofPins[row];
+  if (size_t(pin) >= pins.size()) pins.resize(size_t(pin) + 1);
+  return pins[pin];
+}
 
 }  // namespace
 
@@ -44,13 +50,11 @@ int GeoSubnetAlias(int one, int other) {
 }
 
 int GeoPinSubnetMake(int component, int pin) {
-  int& subnet = table.ofPin[keyOf(component, pin)];
+  int& subnet = subnetAt(component, pin);
   return subnet = subnet != 0 ? GeoSubnetRoot(subnet) : GeoSubnetNew();
 }
 
-int GeoPinSubnetNew(int component, int pin) {
-  return table.ofPin[keyOf(component, pin)] = GeoSubnetNew();
-}
+int GeoPinSubnetNew(int component, int pin) { return subnetAt(component, pin) = GeoSubnetNew(); }
 
 int GeoPinSubnetAdd(int component, int pin, int net) {
   if (pin <= 0 || (component <= 0 && net <= 0)) return 0;
@@ -63,6 +67,5 @@ int GeoSubnetsDirty() { return pour::table.isDirty; }
 
 int GeoPinSubnet(int component, int pin) {
   if (component <= 0 || pin <= 0) return 0;
-  const auto slot = pour::table.ofPin.find(pour::keyOf(component, pin));
-  return slot != pour::table.ofPin.end() ? pour::GeoSubnetRoot(slot->second) : 0;
+  return pour::GeoSubnetRoot(pour::subnetAt(component, pin));
 }

@@ -76,16 +76,24 @@ bool areOne(const Piece& a, const Piece& b) {
   return liesBeneath(a, ofB) || liesBeneath(b, ofA);
 }
 
-void addPad(std::vector<Piece>& pieces, Pin pin) {
+using Reaches = std::vector<int>;  ///< by padstack
+
+Reaches reachOfPadstacks() {
+  Reaches reaches{0};
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) reaches.push_back(viaReach(id));
+  return reaches;
+}
+
+void addPad(std::vector<Piece>& pieces, Pin pin, const Reaches& reachOf) {
   const std::optional<PlacedPad> pad = placedPad(pin.component, pin.pad);
   if (!pad) return;
-  const int reach = viaReach(pad->padstack) * 3 / 2;  // at any angle
+  const int reach = reachOf[pad->padstack] * 3 / 2;  // at any angle
   pieces.push_back({.box = boxAround(pad->at, pad->at, reach),
                     .subnet = GeoPinSubnetMake(pin.component, pin.pad),
                     .pad = pad});
 }
 
-void addTracks(std::vector<Piece>& pieces, const DbConn& connection) {
+void addTracks(std::vector<Piece>& pieces, const DbConn& connection, const Reaches& reachOf) {
   const DbCrn* const corner = connection.corner;
   const int end = connection.cornerCount - 1;
   for (int first = 0, last; first <= end; first = std::max(last, first + 1)) {
@@ -98,7 +106,7 @@ void addTracks(std::vector<Piece>& pieces, const DbConn& connection) {
     int reach = 0;
     for (int i = first; i <= last; ++i) {
       const int via = corner[i].via, layer = run.layerAt(i);
-      reach = std::max({reach, corner[i].width / 2, via ? viaReach(via) : 0});
+      reach = std::max({reach, corner[i].width / 2, reachOf[via]});
       run.layers |= via && GeoViaTouchesLevs(via, layer, layer) ? copperLayers() : layerBits(layer);
     }
     run.box = grown(run.box, reach);
@@ -130,13 +138,14 @@ void joinTouchingCopper(const std::set<int>& nets) {
   };
   for (const Placed& drawn : placedObstacles(hasNet))
     drawnOf[netOfObstacle(*ObsGetPtr(drawn.id), drawn.component)].push_back(drawn);
+  const Reaches reachOf = reachOfPadstacks();
   std::vector<Piece> pieces;
   for (const int net : nets) {
     pieces.clear();
     for (int id = ConnNetFirst(net); id != 0; id = ConnNetNext(id)) {
       const DbConn& connection = *ConnGetPtr(id);
-      eachEnd(connection, [&](Pin pin) { addPad(pieces, pin); });
-      addTracks(pieces, connection);
+      eachEnd(connection, [&](Pin pin) { addPad(pieces, pin, reachOf); });
+      addTracks(pieces, connection, reachOf);
     }
     for (const Placed& drawn : drawnOf[net]) {
       const Extents& box = obstacleShape(drawn.id, drawn.component).box;

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <map>
+#include <functional>
 #include <set>
 #include <span>
 #include <string>
@@ -79,7 +79,8 @@ void moveVias(int kind, std::string& essence, Vias& vias) {
 }  // namespace
 
 bool editChangesNothing() {
-  std::map<std::pair<int, std::string>, int> balance;  ///< of what comes and what goes
+  const std::hash<std::string> hashOf;
+  std::array<size_t, kOverlayKinds> balance{};  ///< hashes of what comes, less those of what goes
   Vias viasBefore, viasAfter;
   for (const OverlayEntry& entry : requireDb(5255224, 24).overlay->edit) {
     const int kind = entry.view.kind;
@@ -95,9 +96,8 @@ bool editChangesNothing() {
     moveVias(kind, before, viasBefore), moveVias(kind, after, viasAfter);
     if (before == after) continue;
     if (isKnownByItself(kind)) return false;
-    if (!isNew) --balance[{kind, before}];
-    if (!isDeleted) ++balance[{kind, after}];
+    if (!isNew) balance[kind] -= hashOf(before);
+    if (!isDeleted) balance[kind] += hashOf(after);
   }
-  return viasBefore == viasAfter &&
-         std::ranges::all_of(balance, [](const auto& record) { return record.second == 0; });
+  return viasBefore == viasAfter && balance == decltype(balance){};
 }
