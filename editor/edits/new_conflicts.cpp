@@ -110,11 +110,8 @@ class Surroundings final : public Judged {
   std::vector<UrObjEntry> pads() const override { return known(board_.pads()); }
   std::vector<UrObjEntry> drawings() const override { return known(board_.drawings()); }
 
-  /// Whether the copper itself is one of the two; `alone`: is both.
-  bool concern(const Violation& one, bool alone) const {
-    const bool isFirst = isOwn(one.first), isSecond = isOwn(one.second);
-    return alone ? isFirst && isSecond : isFirst || isSecond;
-  }
+  /// Whether the copper itself is one of the two.
+  bool concern(const Violation& one) const { return isOwn(one.first) || isOwn(one.second); }
 
  private:
   using Name = std::tuple<int, int, int>;
@@ -178,8 +175,8 @@ void Surroundings::addAround(const Extents& box, int objClass, int layer, bool o
   }
 }
 
-/// The same that a check of the whole board finds. `alone`: only among themselves.
-std::vector<Violation> conflictsOf(const CopperObjects& objects, bool alone = false) {
+/// The same that a check of the whole board finds.
+std::vector<Violation> conflictsOf(const CopperObjects& objects) {
   std::vector<Violation> found;
   if (objects.isEmpty()) return found;
   const Extents place = copperBoxOf(objects);
@@ -188,20 +185,21 @@ std::vector<Violation> conflictsOf(const CopperObjects& objects, bool alone = fa
   const Check check{.scope = around, .mode = kCheckReport, .rules = spacingOnly(), .list = &found};
   CheckAllObjects(check);
   checkCopperOffBoard(check);
-  std::erase_if(found, [&](const Violation& one) { return !around.concern(one, alone); });
+  std::erase_if(found, [&](const Violation& one) { return !around.concern(one); });
   return found;
 }
 
 // ---------------------------------------------------------------- markers
 
 /// Markers do not follow the ids of their objects, so one tells of all that is alike at its place.
-using Spot = std::tuple<int, int, int, int, int, int>;
+/// Nor does the type tell them apart: a via at a pad has another one from each side.
+using Spot = std::tuple<int, int, int, int, int>;
 
 Spot spotOf(const Violation& one) {
-  return {one.at.x, one.at.y, one.type, one.layer, one.actual, one.required};
+  return {one.at.x, one.at.y, one.layer, one.actual, one.required};
 }
 Spot spotOf(const DbError& marker) {
-  return {marker.x, marker.y, marker.type, marker.layer, marker.actual, marker.required};
+  return {marker.x, marker.y, marker.layer, marker.actual, marker.required};
 }
 
 /// As a part of the last edit, and only where there is none. How many.
@@ -258,17 +256,15 @@ bool dropCuredMarkers() {
         (marker.flags & kMarkerOnline) && marker.type != kErrPlacement)
       markers.push_back(marker);
   if (markers.empty()) return false;
-  std::set<Spot> found;
-  for (const Violation& one : conflictsOf(objectsAt(markers))) found.insert(spotOf(one));
-  std::erase_if(markers, [&](const DbError& marker) { return found.contains(spotOf(marker)); });
-  if (markers.empty()) return false;
+  const std::vector<Violation> found = conflictsOf(objectsAt(markers));
   std::set<Spot> cured;
   for (const DbError& marker : markers) cured.insert(spotOf(marker));
-  joinLastEdit([&] {
-    deleteMarkersThat([&](const DbError& marker) {
-      return (marker.flags & kMarkerOnline) && cured.contains(spotOf(marker));
+  for (const Violation& one : found) cured.erase(spotOf(one));
+  if (!cured.empty())
+    joinLastEdit([&] {
+      deleteMarkersThat([&](const DbError& marker) {
+        return (marker.flags & kMarkerOnline) && cured.contains(spotOf(marker));
+      });
     });
-  });
-  mark(conflictsOf(objectsAt(markers), true));  // they may have moved, and still touch
-  return true;
+  return mark(found) > 0 || !cured.empty();  // a repair may have moved the place where they touch
 }

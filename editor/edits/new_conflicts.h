@@ -11,6 +11,6 @@
 /// Runs `store`, which commits the open edit; how many places it marks. It needs no routing window.
 int storeAndMark(const std::function<void()>& store);
 
-/// Takes away the markers whose conflict has gone, by whatever road, as a part of the last edit.
-/// Whether there were any.
+/// Takes away the markers whose conflict has gone, by whatever road, and marks where it has moved
+/// to, as a part of the last edit. Whether any marker has changed.
 bool dropCuredMarkers();

@@ -368,6 +368,13 @@ TEST_F(Allowed, AShortOfATrackIsMarkedAlsoWhenItIsLetGo) {
   expectAllMarked("let go");
 }
 
+/// It becomes a part of the track under it. Pad and via give such a place different names.
+TEST_F(Allowed, AFreeViaNearAPadIsMarked) {
+  script::dialog(kOk), choose(cmd::kNewFreeVia);
+  click({1573, 1066}), choose(IDM_LET_GO);
+  expectAllMarked("put down");
+}
+
 TEST_F(NewConflicts, AreNotLookedForByAMereLook) {
   choose(kComponentTool),
       click(inMils({CompGetPtr(CompFind("R2"))->x, CompGetPtr(CompFind("R2"))->y}));

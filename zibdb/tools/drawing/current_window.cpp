@@ -18,6 +18,13 @@ bool showSameBoard(const WinBlock& a, const WinBlock& b) {
   return (a.record.kind == kLibraryWindow) == (b.record.kind == kLibraryWindow);
 }
 
+/// All but the grid, which is each window's own.
+void takeCursor(WinRecord& to, const WinRecord& from) {
+  const int32_t gridX = to.gridX, gridY = to.gridY;
+  static_cast<CursorState&>(to) = from;
+  to.gridX = gridX, to.gridY = gridY;
+}
+
 void makeCurrent(WinBlock* block) {
   Ui = block ? &block->record : nullptr;
   UiView = viewOf(block);
@@ -57,13 +64,15 @@ void WinCopyShared(const ViewRecord* from, ViewRecord* to, const WinRecord* from
     to->clientHeight = from->clientHeight;
     if (to->window) to->surface = nullptr;  // the next drawing finds its own mapping again
   }
-  if (fromWin && toWin) static_cast<CursorState&>(*toWin) = *fromWin;
+  if (fromWin && toWin) takeCursor(*toWin, *fromWin);
 }
 
 ScopedWindow::ScopedWindow(WinBlock* block)
     : block_(block), former_(Ui ? Ui->block : nullptr), switched_(block), outer_(innermost) {
   innermost = this;
-  if (block) makeCurrent(block);
+  if (!block) return;
+  if (former_ && showSameBoard(*block, *former_)) takeCursor(block->record, former_->record);
+  makeCurrent(block);
 }
 
 ScopedWindow::~ScopedWindow() {

@@ -15,6 +15,7 @@ std::unique_ptr<WinBlock> window(bool graphic = true) {
 
 TEST(CurrentWindow, CursorAndMappingFollowThePerson) {
   const auto design = window(), density = window(), sheet = window(false);
+  design->record.gridX = 100;
   const ScopedWindow working(design.get());
   {
     const ScopedWindow other(density.get());
@@ -27,7 +28,8 @@ TEST(CurrentWindow, CursorAndMappingFollowThePerson) {
     EXPECT_EQ(UiView, nullptr);
   }
   EXPECT_EQ(Ui, &design->record);
-  EXPECT_EQ(Ui->snappedX, 0) << "the sheet's cursor came last";
+  EXPECT_EQ(Ui->snappedX, 500) << "it has come along to the sheet and back";
+  EXPECT_EQ(Ui->gridX, 100) << "each window has its own grid";
   EXPECT_EQ(UiView->scaleX, 42);
 }
 
