@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <set>
 
 #include "messages/library.h"
 #include "zibdb/attributes.h"

@@ -46,15 +46,15 @@ std::optional<bool> FootprintMerge::isFromBelow(int copy) const {
   const int original = originals_[copy];
   if (original == 0 || original >= std::ssize(pads_)) return {};
   if (original == copy) return false;
-  const auto areOnSameLayers = [this](int a, int b) {
-    const auto isAlike = [](const DbThruLev& one, const DbThruLev& other) {
-      return (one.shape == kShapeNone) == (other.shape == kShapeNone);
-    };
-    return std::ranges::equal(padstacks_[a].record.level, padstacks_[b].record.level, isAlike);
+  const auto levelsOf = [this](const DbSymPad& pad) -> const auto& {
+    return padstacks_[pad.padstack < std::ssize(padstacks_) ? pad.padstack : 0].record.level;
+  };
+  const auto areBothThere = [](const DbThruLev& one, const DbThruLev& other) {
+    return (one.shape == kShapeNone) == (other.shape == kShapeNone);
   };
   for (size_t i = 0; i < std::min(pads_[copy].size(), pads_[original].size()); i++) {
     const DbSymPad &ofCopy = pads_[copy][i], &ofOriginal = pads_[original][i];
-    if (!areOnSameLayers(ofCopy.padstack, ofOriginal.padstack)) return true;
+    if (!std::ranges::equal(levelsOf(ofCopy), levelsOf(ofOriginal), areBothThere)) return true;
     if (ofCopy.x != 0 && std::abs(ofCopy.x) == std::abs(ofOriginal.x))
       return ofCopy.x != ofOriginal.x;
   }

@@ -177,7 +177,8 @@ TEST_F(BoardMerge, UpdatesOrRenamesComponentsAndMovesThemToTheBoardsOrigin) {
   EXPECT_EQ(CompGetPtr(1)->uid, uid);
   EXPECT_EQ(CompGetPtr(1)->x, datum + 1500);
   EXPECT_EQ(columnOfText("note"), datum + 1000) << "the board's own";
-  EXPECT_NE(reportText().find("Component U5 copied, existing comp updated"), std::string::npos);
+  for (const char* const told : {"U5 copied, existing comp updated", "U5 is now where the file"})
+    EXPECT_NE(reportText().find(told), std::string::npos) << reportText();
 
   ASSERT_EQ(DbLoadExtended("two.ZIB", 4), 1);
   ASSERT_EQ(DbLoadExtended("one.ZIB", 5), 1);
