@@ -37,6 +37,12 @@ constexpr int kHighestGroup = 100;
 bool isFilled(int kind) { return isFilledKind(kind) || kind == kObsCopperPour; }
 bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
+/// The outlines of parts lie on layers of their own, so an area for parts that stays on the current
+/// layer would stop none.
+bool isForWholeBoard(int kind) {
+  return kind == kObsBoardOutline || kind == kObsComponentKeepIn || kind == kObsComponentKeepOut ||
+         hasGroup(kind);
+}
 bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }
 
 /// A size is a line's width, a height or the number of a group, and one is never taken for another.
@@ -229,9 +235,9 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
   else if (!hasLikeSize(obstacle.kind, kindBefore))
     obstacle.width = usualSize(obstacle.kind);
 
-  const bool becomesOutline = obstacle.kind == kObsBoardOutline && kindBefore != kObsBoardOutline;
+  const bool rulesBoardNow = isForWholeBoard(obstacle.kind) && !isForWholeBoard(kindBefore);
   obstacle.layer = uint8_t(wish.layer.value_or(obstacle.layer));
-  if (becomesOutline && !form_.isTouched(kObstacleLayer)) obstacle.layer = 0;  // of the whole board
+  if (rulesBoardNow && !form_.isTouched(kObstacleLayer)) obstacle.layer = 0;
   if (wish.layer == 0 && isCopper(obstacle.kind) && (isOtherNow || layerBefore != 0))
     refuse(kObstacleLayer, kNotOnGlobalLayer);
   if (obstacle.kind == kObsCopperPour) {

@@ -235,15 +235,22 @@ TEST_F(Records, AnObstacleIsRenamedAsOftenAsOneLikes) {
   }
 }
 
-TEST_F(Records, WhatBecomesTheOutlineOfTheBoardHoldsOnAllLayers) {
+TEST_F(Records, AnOutlineOfTheBoardOrAnAreaForPartsHoldsOnAllLayers) {
   open(kObstacleSheet);
   const int id = pour();
-  for (const auto& [alsoChosen, layer] :
-       {std::pair{"", 0}, {"set 62537 SSTOP, ", LevFind("SSTOP")}}) {
+  const struct {
+    const char* kind;
+    int number;
+    const char* alsoChosen;
+    int layer;
+  } cases[] = {{"Board outline", kObsBoardOutline, "", 0},
+               {"Board outline", kObsBoardOutline, "set 62537 SSTOP, ", LevFind("SSTOP")},
+               {"Height keep-out", kObsComponentKeepOut, "", 0}};
+  for (const auto& [kind, number, alsoChosen, layer] : cases) {
     ASSERT_NE(ObsGetPtr(id)->layer, layer);
     selectRows({{id}}, -1);
-    properties(std::string("set 62511 Board outline, set 62543 -, ") + alsoChosen + kOk);
-    EXPECT_EQ(ObsGetPtr(id)->kind, kObsBoardOutline) << lastBox();
+    properties("set 62511 " + std::string(kind) + ", set 62543 -, " + alsoChosen + kOk);
+    EXPECT_EQ(ObsGetPtr(id)->kind, number) << lastBox();
     EXPECT_EQ(ObsGetPtr(id)->layer, layer);
     command(cmd::kUndo);
   }
