@@ -9,7 +9,7 @@
 
 // ----------------------------------------------------------------------------------- commands
 
-// Of the whole board. None deletes older markers, except the placement check its own.
+// These look at the whole board. Older markers stay; only the placement check renews its own.
 void checkSpacingAll();
 int checkDesignRules();  ///< those of drcRulesInForce; 0 when one of them could not run
 void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
@@ -20,7 +20,7 @@ void checkPlacementAll(int mode);
 using KnownConflicts = std::set<std::array<int, 6>>;
 KnownConflicts unmarkedConflicts();
 
-/// Marks the others, in place of what earlier checks have marked. How many there are.
+/// Deletes the markers of earlier checks and marks the conflicts that `known` lacks: how many.
 int checkCopperAnew(const KnownConflicts& known);
 
 /// One of the three checks of the routing window; 0 when it could not run, or not wholly.
@@ -47,7 +47,7 @@ void drcEndTrial();
 
 void drcTellOfNew(int count);  ///< what an edit that was just stored has put too close together
 
-/// At idle: markers go with what has caused them, whoever took that away. Whether any did.
+/// While the editor is idle: deletes markers whose cause is gone. Whether there were any.
 bool drcFollowBoard();
 void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 

@@ -56,7 +56,8 @@ void PouredJoins::putAll(const std::vector<OfNet>& nets, int from, int to, bool 
     for (const Change& change : nets[i]) put(change, former);
 }
 
-/// The last of the fewest nets, counted from the first, that must have their former tracks.
+/// When all nets up to this one have their former tracks, the pours hold together again; with one
+/// net less they do not.
 int PouredJoins::firstCulprit(const std::vector<OfNet>& nets) const {
   int enough = int(nets.size()), tooFew = 0, now = 0;
   while (enough - tooFew > 1) {
@@ -69,7 +70,7 @@ int PouredJoins::firstCulprit(const std::vector<OfNet>& nets) const {
   return enough - 1;
 }
 
-/// And to the nets that have moved into the way of those tracks.
+/// The net gets its former tracks, and so do the nets that have moved into the way of those.
 void PouredJoins::giveBack(std::vector<OfNet>& nets, int culprit) const {
   const IndexedBoard board;
   std::set<int> returned;
@@ -106,7 +107,8 @@ void PouredJoins::keep(EditLevel& step) {
   step.keep();
   std::vector<OfNet> nets;
   for (auto& [net, ofNet] : changes) nets.push_back(std::move(ofNet));
-  // An Escape has ended the passes, not this. Another one, or that of a batch, wants no more of it.
+  // An Escape that has ended the passes is not meant for this step. One that is pressed from now on
+  // is, and so is that of a batch.
   if (!joined_.empty() && !hasSwitch('b')) UClearKeyStates();
   while (!nets.empty() && !stillHold()) {
     if (host::interrupted()) return putAll(nets, 0, int(nets.size()), true);

@@ -21,7 +21,7 @@ class CheckScope {
   virtual bool isWholeBoard() const = 0;
 
   virtual std::vector<int> connections() const = 0;  ///< their ids
-  /// The corners between which that version of one is judged when copper is taken back.
+  /// Where copper is unrouted to make room (edits/ripping.h): the corners that may lose theirs.
   virtual CornerSpan judgedSpan(int /*id*/, const DbConn& connection) const {
     return {0, connection.cornerCount - 1};
   }

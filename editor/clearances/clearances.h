@@ -19,7 +19,7 @@ int CheckConnSpanEx(const Check&, int id, const DbConn* connection, int first, i
 // --------------------------------------------------------------------------------------- pads
 
 /// One pad against pads, obstacles and texts and, `withConnections`, the vias of connections.
-/// `net` 0: it has none, or counts as having none. Minus its net: only where vias stand is checked.
+/// `net` 0: as a pad without a net. Minus its net: only the rule for the places of vias is checked.
 int CheckPad(const Check&, int component, int pin, int net, const DbComp* record,
              int withConnections);
 int CheckCompPads(const Check&, int component, const DbComp* record, int withConnections);

@@ -32,7 +32,12 @@ std::vector<Drawing> drawingsOf(const Check& check) {
     const DbText text = placedText(entry.id, entry.sub);
     if (!isRoutingLayer(text.layer) || text.xMin > text.xMax) continue;
     const Figure block = textBlock(text);
-    all.push_back({entry, text.layer, block.extents(), nullptr, {text.x, text.y}, block,
+    all.push_back({entry,
+                   text.layer,
+                   block.extents(),
+                   nullptr,
+                   {text.x, text.y},
+                   block,
                    bool(text.flags & kTextDimension)});
   }
   return all;
@@ -42,7 +47,7 @@ bool covers(const Drawing& area, Point p) {
   return hasInside(area.shape->kind) && area.shape->holds(p);
 }
 
-// Each gets the violation with its layer and spacing, and completes it.
+// These answer whether two drawings are too close. `found` has the layer and the spacing already.
 
 bool obstaclesClash(const Drawing& a, const Drawing& b, Violation& found) {
   const int pin = a.shape->tiedPin;
@@ -50,7 +55,7 @@ bool obstaclesClash(const Drawing& a, const Drawing& b, Violation& found) {
   found.type = kErrObstacleSpacing;
   found.first = Party::obstacle(a.entry.id);
   found.second = Party::obstacle(b.entry.id);
-  // What a net has left hangs together.
+  // Loose tracks of one net may touch: they were one track.
   const bool areLoose = a.shape->isLoose && b.shape->isLoose && a.shape->net == b.shape->net;
   for (const Edge& own : a.shape->edges) {
     if (!areWithin(own.box, b.box, found.required)) continue;
@@ -106,7 +111,7 @@ void CheckObstacle(const Check& check, const Drawing& obstacle, const Drawing& o
   report(check, other.shape ? obstaclesClash : obstacleClashesWithText, obstacle, other);
 }
 
-/// Obstacles have seen to their distance from it.
+/// Obstacles have been compared with all texts by CheckObstacle.
 void CheckText(const Check& check, const Drawing& text, const Drawing& other) {
   if (!other.shape) report(check, textsClash, text, other);
 }

@@ -3,5 +3,5 @@
 
 #include "editor/clearances/check.h"
 
-/// Of all those of the scope. Each of two that are too close reports the other.
+/// Compares all obstacles and texts of the scope. Two that are too close get a marker each.
 void checkDrawingSpacing(const Check&);

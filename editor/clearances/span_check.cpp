@@ -154,7 +154,8 @@ bool SpanCheck::run() {
   return passed_;
 }
 
-/// Markers, unless all are wanted: the worst place of each two things that a person tells apart.
+/// A track that runs too close to a pad has many such places. Unless all are wanted, only the worst
+/// one gets a marker: `pieces` tells which places belong together.
 bool SpanCheck::fail(const Violation& found, const Extents& spot, std::pair<int, int> pieces) {
   if (check_.mode == kCheckReport && !check_.reportsAll) {
     passed_ = false;

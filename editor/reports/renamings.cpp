@@ -25,7 +25,7 @@ std::string firstNameOf(int component) {
   return nameText(isRenamed ? former.name : CompGetPtr(component)->name);
 }
 
-/// Whose pin it was. One that a merged board has brought only tells the name.
+/// The component whose pin it was. A swap that a merge has brought tells only its name.
 int partOf(const DbAttr& swap) {
   if (swap.word) return CompFindUID(swap.word);
   const std::string name = nameText(swap.name);
@@ -41,7 +41,8 @@ std::string firstPinOf(const DbAttr& swap) {
   return firstNameOf(named) + "." + padName(CompGetPtr(named)->footprint, swap.value);
 }
 
-/// The schematic knows them from now on. A merge still has to, for a copy may be older.
+/// The schematic knows the renames from now on. They stay on the board under another key, since the
+/// merge of an older copy still needs them.
 void keepAsTold(const std::vector<DbAttr>& formerNames) {
   std::vector<DbAttr> told;
   for (const DbAttr& former : formerNames) {

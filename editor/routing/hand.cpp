@@ -88,8 +88,8 @@ bool makesOrDeletes() {
   return false;
 }
 
-/// Where the track of `stored` begins that the edit replaces. A corner that has moved takes along
-/// what branches off there, and a loose end its link.
+/// The corner at which the replaced part of the stored track begins. A corner that has moved begins
+/// it, so that what branches off there goes along, and so does the link of a loose end.
 int startOfOldTrack(const DbConn& stored, const DbConn& edited, int first, int last) {
   const auto isGap = [&](int i) { return stored.corner[i].layer == 0; };
   const int next = first + 1;
@@ -99,8 +99,8 @@ int startOfOldTrack(const DbConn& stored, const DbConn& edited, int first, int l
   return hasMoved && (stored.cornerCount == edited.cornerCount || isGap(first)) ? next : first;
 }
 
-/// Connections that share the old track go along with the edit. The goal's corners say which one
-/// that is: meanwhile they are those of the stored connection.
+/// Connections that share the old track follow the edit. They are found by the goal's two corners,
+/// which therefore tell the replaced part of the stored connection meanwhile.
 int installByHand(int drcKind) {
   const Meanwhile<int> first(MzGoal.crn1Index, MzGoal.crn1Index);
   const Meanwhile<int> second(MzGoal.crn2Index, MzGoal.crn2Index);

@@ -23,9 +23,9 @@ class Track {
     kAnyExits,
     kSoundExits,     ///< if it leaves its pads well, it must go on doing so
     kOwnNetSpacing,  ///< its vias keep away from the pads and vias of its own net
-    kOnOwnVia,       ///< where a via goes one of its net stands: what is near is so already
+    kOnOwnVia,       ///< its via goes onto one of its net, and may be near others of it
   };
-  /// Makes the draft, reduced, its route. False when that is refused or no change.
+  /// Stores the draft without needless corners. False when a rule forbids it or nothing changes.
   bool accept(Route draft, Demand demand = kAnyExits);
 
  private:

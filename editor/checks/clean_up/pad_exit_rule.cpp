@@ -52,8 +52,8 @@ const PadRows& rowsOf(int component) {
   return known->second;
 }
 
-/// What a pad gains by its column or row: the way out of the part from an outermost one, both ways
-/// where that is long, and the way on from either of its ends.
+/// Where a track may leave a pad because of its row, or column, in the part: outwards from an
+/// outermost row, to both sides from one of more than two pads, and lengthways at the row's ends.
 int openingsIn(const std::map<int, Row>& rows, int row, int place, std::array<int, 2> sideways,
                std::array<int, 2> lengthways) {
   const Row& own = rows.at(row);
@@ -138,7 +138,7 @@ bool exitPad(Track& track, const Route& draft, int i, Exits exits, const PadGeom
   });
 }
 
-/// The stub ends `beyond` the pad's edge.
+/// Leads the track straight out of the pad first, to a new corner so far `beyond` its edge.
 bool insertionExit(Track& track, const Route& route, Exits exits, const PadGeometry& pad,
                    int beyond) {
   const int halfWidth = (pad.box.xMax - pad.box.xMin) / 2,
@@ -153,7 +153,7 @@ bool insertionExit(Track& track, const Route& route, Exits exits, const PadGeome
   });
 }
 
-/// After each failure the first bend is left out.
+/// Tries again without the first bend, until it succeeds or no bend can go.
 template <class Try>
 bool withFewerBends(Route draft, Try attempt) {
   for (int tries = 0; tries < kMostTries; ++tries) {

@@ -101,7 +101,7 @@ void checkSpacing(const CheckScope& scope) {
   if (scope.isWholeBoard()) checkCopperOffBoard(check);
 }
 
-/// Those that had no marker: the ids of theirs.
+/// Marks the conflicts that have no marker yet. The ids of the new markers.
 std::vector<int> markConflicts(const CheckScope& board) {
   const int others = boardHeader().errorCount;
   CheckAllNetRules(markingCheck(board));
@@ -145,7 +145,7 @@ void checkConnsInWindow() {
   ripFailingConnections(routingWindow);
 }
 
-/// The design window becomes the route window for that long.
+/// The routing map is there only in the route window: the design window becomes one meanwhile.
 int checkInRouteWindow(int command) {
   Ui->returnKind = Ui->kind;
   UiCheckMap();
@@ -157,7 +157,7 @@ int checkInRouteWindow(int command) {
 
 // ---------------------------------------------------------------------------- the whole board
 
-/// It may have changed anything.
+/// After a command that may have changed anything.
 void showBoard() {
   if (!ApplicWindow || hasSwitch('b')) return;
   UStatusClearMenuHelp();
@@ -186,8 +186,8 @@ auto inOneStep(Work work) {
   return result;
 }
 
-/// The markers of nets that have got none may be all that it leaves. The run before can still be
-/// undone then, and they go with it.
+/// Nets that have got no test point are marked. When that is all that has happened, the edit before
+/// can still be undone, and the markers go with it.
 void placeTestPoints() {
   if (!inOneStep(tpAutoAdd)) return;
   if (hasLastEdit()) return joinLastEdit(tpCheckAll);

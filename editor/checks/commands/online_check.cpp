@@ -40,7 +40,7 @@ std::optional<unsigned> followedCopper;  ///< DbCopperChanges; none on a new boa
 
 int markerCount() { return boardHeader().errorCount; }
 
-/// Inverted, two at one place would hide each other.
+/// Ghosts are drawn by inverting: a second one at the same place would erase the first.
 void drawTrial(int drawMode) {
   if (!host::isWatched()) return;
   std::set<std::tuple<int, int, int>> places;
@@ -56,7 +56,7 @@ bool isCheckedOnline() {
          (Ui->tool == kRouteTool || Ui->tool == kComponentTool);
 }
 
-/// Its markers go with the next one.
+/// Its markers are deleted when the next one runs.
 Check onlineCheck(bool reportsAll, bool ownNetPasses) {
   return {.scope = routingWindow,
           .mode = kCheckReport,

@@ -44,8 +44,8 @@ void ask(const std::vector<AltView>& entries) {
   if (connected > 0) confirm(0, messageText(kSoManyConnected, connected));
 }
 
-/// They go from where the board has them. What a drag or a command has made of them since, of their
-/// tracks and of their nets, goes along.
+/// Discards the open edit and begins anew with the components as the board has them: what a drag
+/// has done to them, to their tracks and nets is not to be stored with the deletion.
 void takeAsStored(const std::vector<int>& components) {
   while (AltGetDepth() > 0) AltPopKeepingUndo(0);
   AltPush();

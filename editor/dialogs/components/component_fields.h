@@ -18,7 +18,7 @@ enum ComponentColumn {
 
 constexpr int kHighestComponentGroup = 32000;
 
-/// A new component rules the form, and is first pulled into sight.
+/// With a new component in the edit, only that one is edited. It is first moved into sight.
 class ComponentEdit : public RecordEdit<DbComp> {
  public:
   ComponentEdit();
@@ -26,7 +26,7 @@ class ComponentEdit : public RecordEdit<DbComp> {
   /// The name of the footprint that all are made from; nothing when they differ.
   std::optional<std::string> commonFootprint() const;
 
-  /// After OK: lets go of what is not being dragged any more.
+  /// After OK. A component that `wasPlaced` does not follow the pointer any more.
   void finish(bool wasPlaced) const;
 };
 

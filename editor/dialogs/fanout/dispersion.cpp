@@ -114,7 +114,7 @@ bool Dispersion::lockConns(DbConn& connection) const {
   return freesVia;
 }
 
-/// Onto those of the connections that are open at the pin; false when it is in something's way.
+/// Gives the way to those of the connections that are open at the pin. False when it has no room.
 bool Dispersion::copyDispersion(const Way& way, Pin pin, const std::vector<int>& connections) {
   OutStr("copyDispersion pattern");
   EditLevel step;

@@ -23,9 +23,9 @@ class SelectedRecords {
   /// Without an entry the program ends with `code`. A new record has all columns.
   SelectedRecords(int kind, int code);
 
-  /// Leaves out what is older than the newest new record, if there is one.
+  /// If any record is new, those before the newest one are left out.
   void letNewestRule();
-  void takeNewAlone();  ///< and what is newer, too
+  void takeNewAlone();  ///< the same, and those after it too
   void takeAllColumns() { columns_ = -1; }
 
   int count() const { return int(entries_.size()); }

@@ -100,7 +100,7 @@ void edit() {
 
 // ---------------------------------------------------------------- New
 
-/// Names the drawing that is added by the numbers that it gets.
+/// Adds obstacles and texts to the open edit. Each is named after its number.
 class NewDrawing {
  public:
   void add(DbObs& obstacle, int owner) {
@@ -127,7 +127,7 @@ class NewDrawing {
   int obstacleName_ = 0, textName_ = 0;
 };
 
-/// The dialog reads the entry of an old footprint that is marked as new as the wish for a pad.
+/// To the dialog an entry of an old footprint that is marked as new means: add a pad to it.
 bool proposePad(const AltView& entry) {
   const int footprint = entry.id, pad = entry.key2;
   std::vector<int> obstacles = obstaclesOf(footprint);
