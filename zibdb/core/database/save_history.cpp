@@ -152,16 +152,24 @@ void noteSave() {
 }
 
 void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile) {
+  SaveHistory& board = activeDb->saves;
+  const auto findInFile = [&](int32_t uid) {
+    const auto there = uidsInFile.find(uid);
+    return ofFile.find(there != uidsInFile.end() ? there->second : uid);
+  };
+  // What the file had changed and the board keeps as it was, is so by this merge.
+  std::erase_if(board.noted, [&](const auto& item) {
+    const Noted* const there = findInFile(item.first);
+    return there && !(board.knows(there->nameSave) && board.knows(there->copperSave));
+  });
   noteAnew([&](const Noted& now, int32_t Noted::*save) {
-    const auto uid = uidsInFile.find(now.uid);
-    const Noted* const there = ofFile.find(uid != uidsInFile.end() ? uid->second : now.uid);
+    const Noted* const there = findInFile(now.uid);
     const bool isSame =
         there && (save == &Noted::nameSave ? there->name == now.name : there->copper == now.copper);
     return isSame ? there->*save : 0;
   });
-  std::vector<int32_t>& saves = activeDb->saves.saves;
   for (const int32_t save : ofFile.saves)
-    if (std::ranges::find(saves, save) == saves.end()) saves.push_back(save);
+    if (!board.knows(save)) board.saves.push_back(save);
 }
 
 void writeSaveHistory(const std::function<void(void* record)>& write) {

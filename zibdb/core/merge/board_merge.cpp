@@ -52,6 +52,16 @@ void skipUidsOf(const dbView& file) {
   DbBranchUIDs();
 }
 
+/// A merge deletes neither parts nor nets: names those that only the board has.
+void reportWhatStays(const Merging& merge, int formerParts) {
+  for (int id = 1; id <= formerParts; id++)
+    if (const DbComp& part = *CompGetPtr(id); !isFreeVia(part) && !merge.components.holds(id))
+      reportMerge(messageText(texts::merge_report::kPartStays, NameStr(part.name)));
+  for (int id = 1; id <= boardHeader().netCount; id++)
+    if (!merge.nets.holds(id))
+      reportMerge(messageText(texts::merge_report::kNetStays, NameStr(NetGetPtr(id)->name)));
+}
+
 void Merge::run(const char* path) {
   if (merge_.flags & kLoadComponents) skipUidsOf(merge_.scope.version());
   if (merge_.updates()) merge_.known.renameOnBoard();

@@ -6,13 +6,8 @@
 #include "platform/files.h"
 #include "platform/own_files.h"
 #include "zibdb/base.h"
-#include "zibdb/board_tables.h"
 #include "zibdb/config.h"
-#include "zibdb/core/database/open_database.h"
-#include "zibdb/core/merge/merging.h"
-#include "zibdb/database.h"
 #include "zibdb/message_format.h"
-#include "zibdb/pin.h"
 #include "zibdb/tools.h"
 
 namespace {
@@ -50,12 +45,4 @@ void MergeReport::refuse(const std::string& fault) { end_ = messageText(kNothing
 void reportMerge(const std::string& line) {
   if (report) std::fprintf(report.get(), "%s\n", line.c_str());
   LogStrStr("Merge file: ", line.c_str());
-}
-
-void reportWhatStays(const Merging& merge, int formerParts) {
-  for (int id = 1; id <= formerParts; id++)
-    if (const DbComp& part = *CompGetPtr(id); !isFreeVia(part) && !merge.components.holds(id))
-      reportMerge(messageText(kPartStays, NameStr(part.name)));
-  for (int id = 1; id <= activeDb->header.netCount; id++)
-    if (!merge.nets.holds(id)) reportMerge(messageText(kNetStays, NameStr(NetGetPtr(id)->name)));
 }

@@ -3,8 +3,6 @@
 
 #include <string>
 
-struct Merging;
-
 /// The report is open while this lives; then the person gets to see it.
 class MergeReport {
  public:
@@ -22,6 +20,3 @@ class MergeReport {
 
 /// Adds a line to the log and to the report, when one is open.
 void reportMerge(const std::string& line);
-
-/// A merge deletes neither parts nor nets: names those that only the board has.
-void reportWhatStays(const Merging& merge, int formerParts);

@@ -345,5 +345,11 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       EXPECT_EQ(StoredBoard().changesSince(merged), "");
       expectTracksAtPads();
     }
+    // Whoever has the copy comes to the same by taking that board in, but for rounding.
+    if (std::string(what).find("metric") != std::string::npos) continue;
+    ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+    openBoard(kCopy);
+    ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
+    EXPECT_EQ(StoredBoard().changesSince(merged), "") << "in the copy";
   }
 }
