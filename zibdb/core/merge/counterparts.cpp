@@ -169,8 +169,8 @@ bool Counterparts::isOtherNet(int position, int id) const {
   return true;
 }
 
-/// One side has told the schematic other names, and on the other side a netlist has brought the
-/// nets that go with them to the parts that had the names there.
+/// One side has told the schematic other names, and on the other side a netlist has brought new
+/// parts, or the nets that go with the names to the parts that had them there.
 void Counterparts::leaveOut() {
   const std::map<std::string, int> known = partsOfSchematic();
   const auto hasOtherNets = [&](size_t i) {
@@ -189,11 +189,7 @@ void Counterparts::leaveOut() {
     passedOn.insert({id, namesake->second});
     hasNetlist |= hasOtherNets(i);
   }
-  if (!hasNetlist) passedOn.clear();                    // one side is only older
-  const auto isByNetlist = [&](const FilePart& part) {  // or has other pins by one
-    const Noted* const there = file_.saves().find(part.uid);
-    return CompFindUID(part.uid) != 0 || (there && !activeDb->saves.knows(there->nameSave));
-  };
+  if (!hasNetlist) passedOn.clear();  // one side is only older
   for (size_t i = 1; i < parts.size(); ++i) {
     const FilePart& part = file_.parts()[i];
     parts[i].isLeftOut = passedOn.contains(parts[i].id);
@@ -201,7 +197,7 @@ void Counterparts::leaveOut() {
     const auto namesake = known.find(part.firstName);
     if (namesake == known.end()) continue;
     const bool isTold = timesTold(namesake->second) > part.timesTold;
-    parts[i].isLeftOut = passedOn.contains(namesake->second) || (isTold && isByNetlist(part));
+    parts[i].isLeftOut = passedOn.contains(namesake->second) || isTold;
   }
 }
 

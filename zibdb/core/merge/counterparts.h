@@ -17,8 +17,7 @@ struct Counterpart {
   std::string inFile = {};  ///< its name there
   std::string name = {};    ///< on the board, from now on
   bool keepsName = false;
-  /// A netlist has given the names of parts to others, on one side. They stay as the board has
-  /// them.
+  /// The schematic knows one of the board by that name, which stays as it is.
   bool isLeftOut = false;
   /// What the schematic calls a part, as the side knows that has told it more.
   std::string firstName = {};
@@ -37,7 +36,6 @@ struct Counterparts {
   void pairParts();
   void pairNets();
   void leaveOut();
-  int partCalled(const FilePart& part, const std::vector<bool>& taken) const;
   bool isOtherNet(int position, int id) const;
 
   const FileScope& file_;

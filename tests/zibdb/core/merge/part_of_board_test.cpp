@@ -338,7 +338,7 @@ TEST_F(PartOfABoard, KnowsAPartThatBothGotFromTheSchematic) {
 }
 
 /// U1 and X1 are in the same nets. X1 was deleted in the copy, and U1 on the board, where X1 got
-/// its name, and the schematic knows.
+/// its name, and the schematic knows. So which of them U1 is in the copy would be a guess.
 TEST_F(PartOfABoard, ReplacesNoTwin) {
   open({{"A", {kU2, 1}, {kU1, 1}},
         {"B", {kU2, 2}, {kU1, 2}},
@@ -356,10 +356,8 @@ TEST_F(PartOfABoard, ReplacesNoTwin) {
   deleteRecords(kKindComponent, {kU1});
   for (int time = 1; time <= 2; ++time) {
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-    EXPECT_EQ(header().componentCount, 5);
+    EXPECT_EQ(header().componentCount, 4);
     EXPECT_EQ(CompGetPtr(CompFind("U1"))->x, kPlaces[kX1].x);
-    ASSERT_NE(CompFind("U1000"), 0);
-    EXPECT_EQ(CompGetPtr(CompFind("U1000"))->x, kPlaces[kU1].x);
   }
 }
 
@@ -813,14 +811,13 @@ TEST_F(PartOfABoard, KeepsTheNamesOfAllWhenOneIsTaken) {
 /// where X4 or a new part got its name, and the file still has U1. What came is known again, also
 /// when it gets a better name.
 TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
-  enum Taker { kNewInFile, kRenamedInFile, kRenamed, kRenamedAsTold, kNewOnBoard, kNewForMade };
+  enum Taker { kNewInFile, kRenamedInFile, kRenamed, kNewOnBoard, kNewForMade };
   const auto makePart = [](const char* name) {
     DbComp part = *CompGetPtr(kU2);
     part.name = NameCreate(name), part.uid = 0, part.y -= 50000, part.flags |= kCompCopied;
     CompPut(CompCreate(), &part);
   };
-  for (const Taker taker :
-       {kNewInFile, kRenamedInFile, kRenamed, kRenamedAsTold, kNewOnBoard, kNewForMade}) {
+  for (const Taker taker : {kNewInFile, kRenamedInFile, kRenamed, kNewOnBoard, kNewForMade}) {
     SCOPED_TRACE(taker);
     open({{"N", {kX1, 1}, {kX2, 1}}});
     DbComp first = *CompGetPtr(kU1);
@@ -834,8 +831,7 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
     if (taker == kRenamedInFile) rename(kU1, "X4");
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
-    if (taker == kRenamed || taker == kRenamedAsTold) rename(kX1, "U1");
-    if (taker == kRenamedAsTold) tellTheSchematic();
+    if (taker == kRenamed) rename(kX1, "U1");
     if (taker >= kNewOnBoard) makePart("U1");
     if (taker != kNewInFile) deleteRecords(kKindComponent, {kU1});
     const std::string name = taker <= kRenamedInFile ? "X4" : "U1";
@@ -853,7 +849,7 @@ TEST_F(PartOfABoard, ReplacesNoOtherPartOfThatName) {
       EXPECT_EQ(CompGetPtr(CompFind(name.c_str()))->uid, uid);
       DbAttr former;  // the schematic still has it as U1
       const bool isRenamed = AttrGet(kAttrFormerName, kKindComponent, copy, 0, &former);
-      const bool isU1 = taker != kNewInFile && taker != kNewForMade && taker != kRenamedAsTold;
+      const bool isU1 = taker != kNewInFile && taker != kNewForMade;
       EXPECT_STREQ(isRenamed ? NameStr(former.name) : "", isU1 ? "U1" : "");
     }
   }

@@ -141,6 +141,8 @@ TEST_F(PassedNamesTest, LeaveEachPartItsNets) {
     std::vector<const char*> lacking = {}, withoutNet = {};  ///< in the copy
     const char* swapped = "";                                ///< its pins, on the board
   } cases[] = {
+      {"one gets a new name", {{kBoard, {{"R1", "R9"}}}, {kCopy}}},
+      {"one gets a new name in the copy", {{kCopy, {{"R1", "R9"}}}, {kBoard}}},
       {"the copy lacks the last ones", {{kBoard, exchange}, {kCopy}, {kBoard, others}}},
       {"a part gets a third name", {{kBoard, all}, {kCopy}, {kBoard, exchange}}},
       {"both have told and got some",
