@@ -167,6 +167,9 @@ WindowId openDialog(WindowId owner, const DialogSpec& spec, WindowProc procedure
   const bool canBeUsed = std::ranges::any_of(
       spec.controls, [](const Control& control) { return (control.style & kTabStop) != 0; });
   window->outer->setAttribute(Qt::WA_ShowWithoutActivating, !canBeUsed);
+  // A Wayland desktop gives them to every new window but to those of a window.
+  if (!canBeUsed && QGuiApplication::platformName() == "wayland")
+    window->outer->setWindowFlags(Qt::ToolTip);
   begin(window, parameter);
   return window->id;
 }
