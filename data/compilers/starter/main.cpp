@@ -39,6 +39,15 @@ void makeTemplate(const char* name, int copperLayers, const BoardUnit& unit = kI
   save(name);
 }
 
+/// Whoever routes a board with it keeps the colours of their own.
+void makeStrategyFile(const char* name) {
+  newBoardWithStrategies(4);
+  dbView header;
+  for (DbGet(&header); header.colorRuleCount > 0; DbGet(&header))
+    DbColorDelete(header.colorRuleCount);
+  save(name, kStrategiesOnly);
+}
+
 /// What the footprints stand on, by itself.
 void makePadstackLibrary(const char* name) {
   newBoard(sources, 2);
@@ -75,8 +84,7 @@ int main(int count, char** arguments) {
   constexpr double kNanometre = 1 / 25.4e6;
   makeFootprintTemplate("template.imp", kInches);
   makeFootprintTemplate("template.met", {kNanometre, 1000, true});
-  newBoardWithStrategies(4);
-  save("standard.sf", kStrategiesOnly);
+  makeStrategyFile("standard.sf");
 
   newBoard(sources, 2);
   makeFootprints(sources + "/footprints.txt");

@@ -44,6 +44,11 @@ class Merge {
   NetMerge nets_{merge_, layers_, parts_};
 };
 
+/// Those of the file take their place, but a file may have none.
+void forgetColors() {
+  while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
+}
+
 constexpr int kRepair = kPendingReconnect | kPendingConnections;
 
 /// What comes in keeps its uid, and the next merge knows it by that.
@@ -69,8 +74,6 @@ void Merge::run(const char* path) {
   const int due = activeDb->header.flags & kBoardBackAnnotationDue;
   const int pending = activeDb->header.flags & kRepair;
   if (merge_.flags & kLoadComponents) activeDb->header.flags |= kRepair;
-  if (merge_.flags & kLoadColorRules)
-    while (activeDb->header.colorRuleCount > 1) DbColorDelete(1);
   readRecords(path);
   if (merge_.flags & kLoadComponents) {
     parts_.finish();
@@ -130,7 +133,9 @@ void Merge::store(BoardFile& file, int kind) {
     case kKindText:
       return wants(kLoadTexts) ? drawings_.text(file.record<DbText>()) : void();
     case kKindColorRule:
-      return wants(kLoadColorRules) ? layers_.colorRule(file.record<DbColor>()) : void();
+      if (!wants(kLoadColorRules)) return;
+      if (file.position(kind) == 1) forgetColors();
+      return layers_.colorRule(file.record<DbColor>());
     case kKindAttribute:
       if (wants(kLoadOthers) || (wants(kLoadComponents) && wants(kLoadNets)))
         nets_.attribute(file.record<DbAttr>());

@@ -55,6 +55,21 @@ TEST_F(AtTheDemo, ShowsTheReportWhereTheFolderTakesNone) {
   EXPECT_NE(platform::readerText(report).find("Complete"), std::string::npos);
 }
 
+TEST_F(AtTheDemo, IsRoutedByTheSuitesStrategyInItsOwnColors) {
+  constexpr uint32_t kOwn = 0x123456;
+  DbColor rule;
+  DbColorGet(1, &rule);
+  rule.value = kOwn;
+  DbColorPut(1, &rule);
+  const int rules = boardHeader().colorRuleCount;
+  script::files({platform::installationFolder() + "/standard.sf"});
+  choose(cmd::kLoadOther);
+  EXPECT_TRUE(std::string(StratFilename).ends_with("standard.sf"));
+  EXPECT_EQ(boardHeader().colorRuleCount, rules);
+  DbColorGet(1, &rule);
+  EXPECT_EQ(rule.value, kOwn);
+}
+
 /// The board's own footprints are the library.
 TEST_F(AtTheDemo, KeepsItsFreeViasInALibrary) {
   constexpr int kLibrary = 3;
