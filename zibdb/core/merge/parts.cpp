@@ -92,6 +92,8 @@ int PartMerge::componentToUpdate(DbComp& record) {
   reportMerge(messageText(kUpdated, part.name));
   if (!isSamePlace({record.x, record.y}, {board.x, board.y}) || record.rotation != board.rotation)
     reportMerge(messageText(kMoved, part.name));
+  if (record.value != board.value)
+    reportMerge(messageText(kOtherValue, part.name, NameStr(record.value)));
   return part.id;
 }
 

@@ -156,8 +156,9 @@ TEST_F(ChangedCopy, EmptiesAValue) {
     makeCopy([&] { setValue("", hasField); });
     openBoard(kBoard);
     ASSERT_STREQ(NameStr(CompGetPtr(kU1)->value), "10k");
-    merge();
+    const std::string report = merge();
     EXPECT_STREQ(NameStr(CompGetPtr(kU1)->value), "") << hasField;
+    EXPECT_NE(report.find("U1 now has the value \"\" of the file"), report.npos) << report;
   }
 }
 
