@@ -76,7 +76,7 @@ void join(JoinedPins& joined, const std::vector<Way>& ways) {
     for (const Pin pin : way) joined.join(way.front(), pin);
 }
 
-bool isVia(Pin pin) { return pin != kPlanes && isFreeVia(pin.component); }
+bool isVia(Pin pin) { return pin.component > 0 && isFreeVia(pin.component); }
 
 }  // namespace
 

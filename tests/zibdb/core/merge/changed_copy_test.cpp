@@ -204,6 +204,9 @@ void gndToPour() {  // from X1
             {padAt(kU2Gnd), 0}},
            "GND");
 }
+void stubToPour() {
+  addRoute(kX1Gnd, {0, 0}, {{padAt(kX1Gnd)}, {there({60000, 30000}), 0, 1}}, "GND");
+}
 void openPour() { unroute("GND"), join("GND", kX1Gnd, kU2Gnd); }
 void openGnd() { unroute("GND"), join("GND", kU1Gnd, kU2Gnd); }
 
@@ -295,6 +298,8 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"rerouted there, and a way to a pour taken up",
        [] { gndToPour(), route(kU1Gnd, {}, kU2Gnd, "GND"); },
        [] { gndBelow(), join("GND", kU2Gnd, kX1Gnd); }, nothing, "GND", "", false, 5},
+      {"a track there that ends in a pour", [] { join("GND", kU2Gnd, kX1Gnd); }, stubToPour,
+       gndAlsoBelow, "GND", both, false},
       {"taken up there for another net", nothing, [] { openGnd(), sdaThrough(); }, nothing, "GND",
        "is open where", false},
       {"taken up here", nothing, nothing, openGnd, "", both, false},
