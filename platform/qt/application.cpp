@@ -29,9 +29,10 @@ namespace {
 /// there. Sway does not let X11 programs do so either, and does not tell them.
 const char* plugins() {
   if (const char* wanted = std::getenv("QT_QPA_PLATFORM")) return wanted;
-  if (std::getenv("SWAYSOCK")) return "wayland;xcb;offscreen";
+  const bool isWayland = std::getenv("WAYLAND_DISPLAY");
+  if (isWayland && std::getenv("SWAYSOCK")) return "wayland;xcb;offscreen";
   if (std::getenv("DISPLAY")) return "xcb;wayland;offscreen";
-  if (std::getenv("WAYLAND_DISPLAY")) return "wayland;offscreen";
+  if (isWayland) return "wayland;offscreen";
   return "offscreen";
 }
 
