@@ -220,7 +220,8 @@ int mark(const std::vector<Violation>& found) {
 
 bool isDrawn(int kind) { return kind == kKindObstacle || kind == kKindText; }
 
-/// What may have caused the markers. Tracks and pads know what is drawn too close to them.
+/// What may have caused the markers. Tracks and pads know what is drawn too close to them, but a
+/// text has its marker in its middle.
 CopperObjects objectsAt(const std::vector<DbError>& markers) {
   Extents place;
   for (const DbError& marker : markers) place.add({marker.x, marker.y});
@@ -235,7 +236,7 @@ CopperObjects objectsAt(const std::vector<DbError>& markers) {
       if (object.kind == kPadEntry) objects.pads.insert({object.id, object.sub});
       if (object.kind == kConnectionEntry) objects.tracks.insert(object.id);
       if (object.kind == kObstacleEntry && isOfDrawings) objects.obstacles.insert(object.id);
-      if (object.kind == kTextEntry && isOfDrawings) objects.texts.insert(object.id);
+      if (object.kind == kTextEntry) objects.texts.insert(object.id);
     }
   }
   return objects;

@@ -132,6 +132,18 @@ TEST_F(NewConflicts, OfSeveralAtOnePlaceAreMarkedUntilTheLastIsCured) {
   EXPECT_EQ(boardHeader().errorCount, 0);
 }
 
+TEST_F(NewConflicts, OfATextOnCopperStayMarkedAfterTheNextEdit) {
+  constexpr int kString = 51829;
+  choose(kTextTool), choose(cmd::kFirstLayer + track.layer);
+  script::dialog(set(kString, "A LONG TEXT") + kOk), choose(cmd::kNewText);
+  click(onTrack()), choose(IDM_LET_GO);
+  const int markers = boardHeader().errorCount;
+  ASSERT_GT(markers, 0);
+  choose(kComponentTool);
+  click(padOf("C5")), click(moved(padOf("C5"), {100, 0})), choose(IDM_LET_GO);
+  EXPECT_EQ(boardHeader().errorCount, markers);
+}
+
 TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
   expectToBeTold([&] {
     inSheet(
