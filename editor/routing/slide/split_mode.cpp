@@ -112,7 +112,6 @@ void hide() {
 
 void endMode() {
   mode.reset();
-  Ui->dragInitialised = true;
   dropHeld();
 }
 

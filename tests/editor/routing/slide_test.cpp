@@ -292,6 +292,16 @@ TEST_F(SplitMode, StoresAtTheClickAsOneStepToUndo) {
   EXPECT_EQ(stored(), textOf(before));
 }
 
+/// A segment does not follow the pointer as other things do.
+TEST_F(SplitMode, LeavesTheHandAsItWasWhenAnotherToolIsChosen) {
+  open();
+  grip();
+  command(kRouteTool);
+  command(IDM_LET_GO), command(IDM_LET_GO);
+  EXPECT_FALSE(isEditing());
+  EXPECT_TRUE(Ui->dragInitialised);
+}
+
 TEST_F(SplitMode, BeginsWithItsKeyOverASegment) {
   open();
   command(cmd::kDefaultRouting);
