@@ -38,8 +38,9 @@ int findTyped(Finder find, const std::string& name) {
 }
 
 bool fitsPattern(const char* name, const std::string& pattern) {
-  return pattern.empty() || LstrWildMatch(name, pattern.c_str()) ||
-         LstrWildMatch(name, upperCase(pattern).c_str());
+  const std::string letters = platform::withoutTwins(name);  // texts keep theirs
+  return pattern.empty() || LstrWildMatch(letters.c_str(), pattern.c_str()) ||
+         LstrWildMatch(letters.c_str(), upperCase(pattern).c_str());
 }
 
 std::string nextName(const std::string& name) {

@@ -5,6 +5,7 @@
 #include "editor/dialogs/drawing/obstacle_fields.h"
 #include "editor/dialogs/property_dialogs.h"
 #include "editor/shell/library/library_manager.h"
+#include "editor/tools/obstacles/outlines.h"
 #include "messages/dialogs.h"
 #include "messages/library.h"
 #include "zibdb.h"
@@ -37,12 +38,6 @@ constexpr int kHighestGroup = 100;
 bool isFilled(int kind) { return isFilledKind(kind) || kind == kObsCopperPour; }
 bool isCopper(int kind) { return kind == kObsTrack || isFilled(kind); }
 bool hasGroup(int kind) { return kind == kObsGroupKeepIn || kind == kObsGroupKeepOut; }
-/// The outlines of parts lie on layers of their own, so an area for parts that stays on the current
-/// layer would stop none.
-bool isForWholeBoard(int kind) {
-  return kind == kObsBoardOutline || kind == kObsComponentKeepIn || kind == kObsComponentKeepOut ||
-         hasGroup(kind);
-}
 bool hasHeight(int kind) { return kind >= kObsComponentKeepIn && kind <= kObsPlacementOutline; }
 
 /// A size is a line's width, a height or the number of a group, and one is never taken for another.
@@ -235,7 +230,8 @@ void ObstacleDialog::change(const Wish& wish, const AltView& entry, DbObs& obsta
   else if (!hasLikeSize(obstacle.kind, kindBefore))
     obstacle.width = usualSize(obstacle.kind);
 
-  const bool rulesBoardNow = isForWholeBoard(obstacle.kind) && !isForWholeBoard(kindBefore);
+  const bool rulesBoardNow =
+      tools::isForWholeBoard(obstacle.kind) && !tools::isForWholeBoard(kindBefore);
   obstacle.layer = uint8_t(wish.layer.value_or(obstacle.layer));
   if (rulesBoardNow && !form_.isTouched(kObstacleLayer)) obstacle.layer = 0;
   if (wish.layer == 0 && isCopper(obstacle.kind) && (isOtherNow || layerBefore != 0))

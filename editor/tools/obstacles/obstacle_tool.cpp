@@ -149,6 +149,7 @@ void describeNew(DbObs& obstacle) {
     obstacle.kind = model->kind, obstacle.fill = model->fill, obstacle.fillAngle = model->fillAngle;
     if (model->kind == kObsCopperPour) obstacle.clearance = model->clearance;
     if (model->net > 0) obstacle.net = model->net;
+    if (isForWholeBoard(model->kind)) obstacle.layer = model->layer;
   }
   std::string name = NameStr(obstacle.name);
   obstacle.name = freeName(name, ObsFind);

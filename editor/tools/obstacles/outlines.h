@@ -3,10 +3,19 @@
 #pragma once
 
 #include "editor/tools/common/session.h"
+#include "zibdb/obstacle_kinds.h"
 
 namespace tools {
 
 int setAnyAngle(int command);  ///< 1
+
+/// The outlines of parts lie on layers of their own, so an area for parts that lies on the current
+/// layer would stop none.
+inline bool isForWholeBoard(int kind) {
+  return isAmong(kindSet(kObsBoardOutline, kObsComponentKeepIn, kObsComponentKeepOut,
+                         kObsGroupKeepIn, kObsGroupKeepOut),
+                 kind);
+}
 
 /// To the segment from corner `index`; beside the centre of an arc, to that arc.
 int distanceToPiece(const DbObs& outline, int index, Point p);

@@ -26,4 +26,13 @@ TEST_F(NewObstacles, AreNotLikeThoseThatComeWithAPart) {
   EXPECT_EQ(kindOfBox({1400, 200}, {1800, 600}), kObsTrack);
 }
 
+TEST_F(NewObstacles, KeepPartsOutOnAllLayersAsTheOneBeforeDoes) {
+  choose(kObstacleTool), choose(cmd::kFirstLayer + 1);
+  drawBox({500, 500}, {800, 800}), press(platform::VK_ESCAPE);
+  changeObstacleAt({500, 650}, set(kObstacleKind, "Height keep-out"));
+  ASSERT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
+  EXPECT_EQ(kindOfBox({1000, 500}, {1300, 800}), kObsComponentKeepOut);
+  EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
+}
+
 }  // namespace

@@ -72,6 +72,8 @@ int BoardFile::next() {
       fromOldForm(kind_, oldRecord_.get(), OldUnits(*header_), record_.get());
     }
     if (kind_ != 0) checkNames(kind_);
+    if (kind_ != kKindReport)  // a file is not found by another letter
+      for (int i = 0; i < nameCount_; ++i) names_[i] = platform::withoutTwins(names_[i]);
     if (kind_ != 0 && checkRecord(kind_, record_.get(), contents_)) break;
     nameCount_ = 0;
   }

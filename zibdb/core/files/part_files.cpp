@@ -77,7 +77,7 @@ class PartFile {
       LogStrStr("Error opening library file:", path);
       return {};
     }
-    file.text_ = platform::utf8(file.text_);
+    file.text_ = platform::withoutTwins(platform::utf8(file.text_));
     return file;
   }
 

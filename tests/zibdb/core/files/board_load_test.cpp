@@ -91,11 +91,12 @@ TEST(BoardLoad, FindsNamesAsTheyAreTypedAndKeepsTheirBytes) {
   {
     OutsideFile file("old.ZIB");
     file.ground().footprint("F", {{0, 0, 0, 1, 0, 0}}).component("R-\xB5IKRO", 1, 0, 0);
-    file.net("47kΩ");
+    file.net("47kΩ"), file.net("1\u03BCA");
   }
   ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
   EXPECT_EQ(CompFind("R-µIKRO"), 1);
   EXPECT_EQ(NetFind("47kΩ"), 1);
+  EXPECT_EQ(NetFind("1\u00B5A"), 2) << "a person types either letter, and gives this one";
 
   ASSERT_EQ(DbSave("saved.ZIB", 0), 1);
   std::string saved;
