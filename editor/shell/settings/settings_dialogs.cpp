@@ -114,8 +114,9 @@ void BackupDialog() {
       count.value = wanted;
       AttrPut(&count);
     }
-    if (const auto typed = form.typed(kFolder)) {
-      folder.name = *typed == "-" ? 0 : NameCreate(typed->c_str());
+    if (const std::string typed = form.fileName(kFolder);
+        form.isTouched(kFolder) && !typed.empty()) {
+      folder.name = typed == "-" ? 0 : NameCreate(typed.c_str());
       AttrPut(&folder);
     }
   });

@@ -22,6 +22,13 @@ bool leavesNames(int kind) {
          kind == kKindConnection || kind == kKindNote;
 }
 
+/// Names in other records may be those of files, which another letter does not find.
+bool isFoundByName(int kind) {
+  return kind == kKindLayer || kind == kKindPadstack || kind == kKindFootprint ||
+         kind == kKindPackage || kind == kKindComponent || kind == kKindNet ||
+         kind == kKindObstacle || kind == kKindText;
+}
+
 RecordReader readerOf(const char* path) {
   RecordReader reader;
   if (!reader.open(path)) throw BadFile{texts::file_faults::kUnreadable};
@@ -72,7 +79,7 @@ int BoardFile::next() {
       fromOldForm(kind_, oldRecord_.get(), OldUnits(*header_), record_.get());
     }
     if (kind_ != 0) checkNames(kind_);
-    if (kind_ != kKindReport)  // a file is not found by another letter
+    if (isFoundByName(kind_))
       for (int i = 0; i < nameCount_; ++i) names_[i] = platform::withoutTwins(names_[i]);
     if (kind_ != 0 && checkRecord(kind_, record_.get(), contents_)) break;
     nameCount_ = 0;

@@ -158,6 +158,17 @@ TEST(BoardCommands, BackupHasTheModeOfTheBoardAsItIsNamedNow) {
   EXPECT_NE(std::string(Ui->block->status).find(here("BACKUP1.ZIB")), std::string::npos);
 }
 
+TEST(BoardCommands, BackupsGoToTheFolderInItsVeryLetters) {
+  saveBoard("board.zib");
+  startEditor("board.zib");
+  fs::create_directory(
+      "\u03BC");  // names of parts and nets have another letter that looks the same
+  script::dialog("set 50347 \u03BC, click 31340"), send(cmd::kBackupSettings);
+  send(cmd::kSave), script::files({here("board.zib")}), send(cmd::kOpen);
+  send(cmd::kBackup);
+  EXPECT_TRUE(fs::exists("\u03BC/BACKUP1.ZIB")) << Ui->block->status;
+}
+
 TEST(BoardCommands, EveryBoardIsSavedWithAnEnding) {
   saveBoard("board.zib");
   startEditor("board.zib");
