@@ -173,7 +173,7 @@ std::string ThruLibChoose() {
   }
   const bool accepted = form.run([&] {
     if (!chosen.empty()) return;
-    const std::string listed = form.text(msg::kList);
+    const std::string listed = form.fileName(msg::kList);
     if (listed.empty()) refuse(0, msg::kChooseLibrary);
     checkLibrary(listed);
     chosen = listed;

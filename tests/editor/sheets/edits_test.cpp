@@ -455,18 +455,23 @@ TEST_F(SheetEdits, DeletedErrorMarkersAreCountedInTheStatusLine) {
 
 TEST_F(SheetEdits, ANewPadstackLibraryIsOfferedTheNextTimeAndABoardIsNone) {
   board.connect({part("U1", 1), 1}, {part("U2", 1, {3000, 0}), 1});
-  const int first = padstack("P", 200), second = padstack("Q", 300);
+  const int first = padstack("P", 200), second = padstack("Q", 300), third = padstack("R", 400);
+  const std::string library = platform::fullName("\u03BC.llb");
   ASSERT_TRUE(DbSave("board.llb", 0));
   openSheet(kPadstackSheet);
   selectRows({{first, kWholeRecord}}, -1);
   script::files({platform::fullName("board.llb")});
-  script::files({platform::fullName("new.llb")});
+  script::files({library});
   edit("click 64128, click 64125", cmd::kSavePadstack);
   EXPECT_EQ(lastBox(), "Cannot save padstacks into a board file.");
   selectRows({{second, kWholeRecord}}, -1);
   edit("click 31340", cmd::kSavePadstack);
-  ASSERT_TRUE(DbLoadExtended("new.llb", 0));
-  EXPECT_TRUE(ThruFind("P") && ThruFind("Q"));
+  script::files({platform::fullName("other.llb")});
+  edit("click 64125", cmd::kSavePadstack);
+  selectRows({{third, kWholeRecord}}, -1);
+  edit("set 64123 " + library + ", click 31340", cmd::kSavePadstack);
+  ASSERT_TRUE(DbLoadExtended(library.c_str(), 0));
+  EXPECT_TRUE(ThruFind("P") && ThruFind("Q") && ThruFind("R")) << lastBox();
   EXPECT_EQ(header().footprintCount, 0);
   DeleteActiveDatabase();
 }
