@@ -92,7 +92,7 @@ void NetMerge::attribute(DbAttr& record) {
     case kAttrNetSpacing:
     case kAttrNetWidth:
     case kAttrTestPin:  // where a pour begins
-    case 20:
+    case 20:            // only other programs write it
       break;
     case kAttrFormerName:
     case kAttrToldName:

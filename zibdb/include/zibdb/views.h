@@ -41,7 +41,7 @@ enum WindowFlag : int {
 };
 
 /// Where the mouse is and what it has marked, in board coordinates. It follows the person from
-/// window to window, always as a whole.
+/// window to window, but each of these keeps its own grid.
 struct CursorState {
   int32_t mouseX = 0, mouseY = 0;        ///< under the pointer
   int32_t gridX = 0, gridY = 0;          ///< what the mouse snaps to; 0: the board's routing grid
