@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <set>
 
 #include "zibdb/records.h"
@@ -15,12 +16,13 @@ int checkDesignRules();  ///< those of drcRulesInForce; 0 when one of them could
 void checkConnsAll();    ///< unroutes what breaks a clearance, in one edit
 void checkPlacementAll(int mode);
 
-/// Where copper breaks a spacing or a rule of its net: the place from the datum, the marker's type
-/// and layer, and the distances.
-using KnownConflicts = std::set<std::array<int, 6>>;
-KnownConflicts unmarkedConflicts();
+/// Where copper breaks a spacing or a rule of its net (the place from the datum, the marker's type
+/// and layer, and the distances), and whether it has a marker.
+using KnownConflicts = std::map<std::array<int, 6>, bool>;
+KnownConflicts knownConflicts();
 
-/// Deletes the markers of earlier checks and marks the conflicts that `known` lacks: how many.
+/// Renews the markers of earlier checks. Known conflicts without one stay so, and new ones get
+/// theirs: how many.
 int checkCopperAnew(const KnownConflicts& known);
 
 /// One of the three checks of the routing window; 0 when it could not run, or not wholly.

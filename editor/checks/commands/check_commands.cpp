@@ -111,7 +111,7 @@ std::vector<int> markConflicts(const CheckScope& board) {
   return ids;
 }
 
-KnownConflicts::value_type conflictAt(int marker) {
+KnownConflicts::key_type conflictAt(int marker) {
   const DbError one = markerOf(marker);
   const dbView& header = boardHeader();
   return {one.x - header.datumX, one.y - header.datumY, one.type, one.layer, one.actual,
@@ -262,30 +262,35 @@ int checkDesignRules() {
   return isComplete;
 }
 
-KnownConflicts unmarkedConflicts() {
+KnownConflicts knownConflicts() {
   const BusyCursor busy;
-  const std::vector<int> unmarked = markConflicts(IndexedBoard());
-  KnownConflicts conflicts;
-  for (const int id : unmarked) conflicts.insert(conflictAt(id));
-  deleteRecords(kKindError, unmarked);
-  for (int id = 1; id <= boardHeader().errorCount; ++id) conflicts.erase(conflictAt(id));
-  return conflicts;
+  const int marked = boardHeader().errorCount;
+  const std::vector<int> others = markConflicts(IndexedBoard());
+  KnownConflicts known;
+  for (int id = 1; id <= boardHeader().errorCount; ++id)
+    known.try_emplace(conflictAt(id), id <= marked);
+  deleteRecords(kKindError, others);
+  return known;
 }
 
 int checkCopperAnew(const KnownConflicts& known) {
   const BusyCursor busy;
-  std::vector<int> found;
+  std::vector<int> unmarked;
+  int news = 0;
   {
     const IndexedBoard board;
     CheckClearErrors(board, 0);
-    found = markConflicts(board);
+    for (const int id : markConflicts(board)) {
+      const auto old = known.find(conflictAt(id));
+      if (old == known.end())
+        ++news;
+      else if (!old->second)
+        unmarked.push_back(id);
+    }
   }
-  std::vector<int> old;
-  std::ranges::copy_if(found, std::back_inserter(old),
-                       [&](int id) { return known.contains(conflictAt(id)); });
-  deleteRecords(kKindError, old);
+  deleteRecords(kKindError, unmarked);
   showBoard();  // the pours are filled then, and mark what they don't reach
-  return int(found.size() - old.size());
+  return news;
 }
 
 void checkConnsAll() {

@@ -150,7 +150,7 @@ void LoadIntoBoard() {
   const LoadedType* const type = typeOf(path);
   // Two boards may be in each other's way, and the file brings rules for copper that is there.
   const bool bringsConflicts = type && type->load == mergeBoard;
-  const KnownConflicts known = bringsConflicts ? unmarkedConflicts() : KnownConflicts();
+  const KnownConflicts known = bringsConflicts ? knownConflicts() : KnownConflicts();
   const std::set<int> whole = bringsConflicts ? wholeNets() : std::set<int>();
   checkEnvironment();  // what is loaded takes the place of the board's own grid and map
   const bool changed = type && type->load(path);

@@ -436,12 +436,17 @@ TEST(BoardCommands, MergedBoardTellsWhatBreaksItsRules) {
     ASSERT_EQ(DbSave("coarse.zib", 0), 1);
   }
   startEditor("board.zib");
-  for (const bool isCoarse : {false, true, true}) {
-    script::answer(Answer::No), script::files({here(isCoarse ? "coarse.zib" : "board.zib")});
+  const struct {
+    const char* file;
+    bool isMarked, isNews;
+  } merges[] = {
+      {"board.zib", false, false}, {"coarse.zib", true, true}, {"coarse.zib", true, false}};
+  for (const auto& [file, isMarked, isNews] : merges) {
+    script::answer(Answer::No), script::files({here(file)});
     send(cmd::kLoadOther);
     const int marked = header().errorCount;
-    EXPECT_EQ(marked > 0, isCoarse);
-    EXPECT_EQ(lastBox().ends_with("marked: " + std::to_string(marked)), isCoarse) << lastBox();
+    EXPECT_EQ(marked > 0, isMarked);
+    EXPECT_EQ(lastBox().ends_with("marked: " + std::to_string(marked)), isNews) << lastBox();
     EXPECT_EQ(header().connectionCount, 4);
   }
 }

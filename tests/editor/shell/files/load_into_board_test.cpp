@@ -4,6 +4,7 @@
 #include "platform/reader.h"
 #include "support/person.h"
 #include "support/stored_board.h"
+#include "zibdb/copper.h"
 
 using namespace person;
 
@@ -21,6 +22,12 @@ std::multiset<std::string> netsOfOpenConnections() {
                             [](const DbCrn& corner) { return corner.layer == 0; }))
       nets.insert(NameStr(NetGetPtr(ConnGetPtr(id)->net)->name));
   return nets;
+}
+
+void drawCopperOver(const char* part) {
+  const Point at = inMils(PlacedPad(latestComp(CompFind(part)), 1).at);
+  choose(kObstacleTool), choose(cmd::kFirstLayer + 1);
+  drawBox({at.x - 20, at.y - 20}, {at.x + 20, at.y + 20}), press(platform::VK_ESCAPE);
 }
 
 }  // namespace
@@ -85,4 +92,24 @@ TEST_F(AtTheDemo, KeepsItsFreeViasInALibrary) {
   choose(cmd::kSave);
   for (const char* file : {"b.ZIB", "my.llb"}) script::files({here(file)}), choose(cmd::kOpen);
   EXPECT_EQ(freeVias(), 2);
+}
+
+TEST_F(AtTheDemo, TellsOnlyOfConflictsThatAMergeBrings) {
+  choose(cmd::kZoomAll), drawCopperOver("R2");
+  choose(cmd::kCheckSpacing), choose(cmd::kSave);
+  const int marked = boardHeader().errorCount;
+  ASSERT_GT(marked, 0);
+  std::filesystem::copy_file("b.ZIB", "copy.ZIB");
+  script::files({here("more.ZIB")}), choose(cmd::kSaveAs);
+  drawCopperOver("C5"), choose(cmd::kSave);
+  script::files({here("b.ZIB")}), choose(cmd::kOpen);
+
+  script::begin(), merge("copy.ZIB");
+  EXPECT_EQ(boardHeader().errorCount, marked);
+  EXPECT_EQ(lastBox().find("marked"), std::string::npos) << lastBox();
+
+  merge("more.ZIB");
+  const int news = boardHeader().errorCount - marked;
+  EXPECT_GT(news, 0);
+  EXPECT_TRUE(lastBox().ends_with("marked: " + std::to_string(news))) << lastBox();
 }
