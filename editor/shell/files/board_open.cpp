@@ -27,6 +27,7 @@
 #include "zibdb/layer_table.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
+#include "zibdb/repair_opened.h"
 
 namespace {
 
@@ -37,8 +38,7 @@ constexpr char kDefaultBoard[] = "DEFAULT.ZIB";
 /// What the file does not hold or holds only in parts.
 void completeBoard() {
   DbCalcMinMax();
-  changeHeader([&](dbView& header) { header.flags |= kPendingConnections; });
-  DbRepair();
+  repairOpenedBoard();
 }
 
 /// The former board goes once the new one is there.

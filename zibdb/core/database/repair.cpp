@@ -2,6 +2,7 @@
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/core/database/save_history.h"
 #include "zibdb/core/overlay/aftermath.h"
 #include "zibdb/core/tables/connection_table.h"
 #include "zibdb/database.h"
@@ -10,6 +11,7 @@
 #include "zibdb/geometry.h"
 #include "zibdb/numbers.h"
 #include "zibdb/overlay.h"
+#include "zibdb/repair_opened.h"
 #include "zibdb/running_sweep.h"
 #include "zibdb/scratch.h"
 
@@ -97,6 +99,13 @@ void DbRepair() {
   upgradeNets(db.header);
   repairThermals(db.header);
   if (modified == 0) db.header.modified = 0;
+}
+
+void repairOpenedBoard() {
+  noteSave();  // what another program has changed is a change
+  requireDb(5200127, 110).header.flags |= kPendingConnections;
+  DbRepair();
+  noteRepair();
 }
 
 void DbRemoveUnused() {

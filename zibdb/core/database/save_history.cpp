@@ -19,7 +19,6 @@ namespace {
 constexpr int16_t kTag = 0x4851;
 constexpr int16_t kFormerTags[] = {0x4849, 0x4850};  ///< had all tracks that a board once had
 enum List : int32_t { kSaves, kNoted };              ///< the key of a record
-constexpr size_t kMostSaves = 10000;                 ///< the oldest are forgotten
 
 int32_t numberOf(std::string_view bytes) {
   uint32_t number = 2166136261;
@@ -120,7 +119,6 @@ void noteAnew(Changed changed) {
     history.noted[now.uid] = now;
   }
   if (isNew && !history.knows(save)) history.saves.push_back(save);
-  if (history.saves.size() > kMostSaves) history.saves.erase(history.saves.begin());
 }
 
 template <class Item>
@@ -149,6 +147,13 @@ const Noted* SaveHistory::find(int32_t uid) const {
 
 void noteSave() {
   noteAnew([](const Noted&, int32_t Noted::*) { return 0; });
+}
+
+void noteRepair() {
+  noteAnew([](const Noted& now, int32_t Noted::*save) {
+    const Noted* const before = activeDb->saves.find(now.uid);
+    return before ? before->*save : 0;
+  });
 }
 
 void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile) {

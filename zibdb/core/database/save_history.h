@@ -4,8 +4,8 @@
 // file tells which saves its board has come through. What has changed in a save that the other file
 // does not know, has changed since they parted.
 //
-// It is worked out at a save, at a merge, and when a file is opened that tells of no save yet, but
-// nowhere else.
+// It is worked out at a save, at a merge and when a board is opened, but nowhere else: nobody waits
+// for it while editing.
 #pragma once
 
 #include <cstdint>
@@ -35,6 +35,8 @@ struct SaveHistory {
 
 /// Before others get the board, and before it takes in what they did.
 void noteSave();
+/// After a repair of copper that nobody has changed: all is in the save in which it was.
+void noteRepair();
 /// After a merge: what is now as in the file has changed in a save of the file. With the file's
 /// uids of parts and nets that have others on the board.
 void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uidsInFile);

@@ -198,7 +198,7 @@ bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
 }
 
 void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
-  const CopperThere pads = sides_.padsThatFileLacks(net);
+  const CopperThere padsOfOther[] = {sides_.padsOnlyOf(kFile, net), sides_.padsOnlyOf(kBoard, net)};
   const ScratchConn route;
   const auto isGone = [&](Pin pin) { return goneVias_.contains(pin.component); };
   bool losesTracks = false;
@@ -209,8 +209,8 @@ void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {
       if (isGone(fromPin(*route))) setFromPin(*route, {});
       if (isGone(toPin(*route))) setToPin(*route, {});
       route->flags &= ~kConnThroughPlane;
-      if (sides_.sideOf(id) == kFile)
-        for (const int i : pads.partsOf(*route).vias) route->corner[i].via = 0;
+      for (const int i : padsOfOther[sides_.sideOf(id)].partsOf(*route).vias)
+        route->corner[i].via = 0;
       const bool hasEnds = route->fromComp != 0 && route->toComp != 0;
       if (hasEnds || hasTrack(*route) || hasVia(*route)) saveConnCopy(route.get());
     }

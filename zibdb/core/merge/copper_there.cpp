@@ -17,10 +17,11 @@ namespace {
 constexpr double kAsideInches = 0.002;
 
 /// Tracing bends tracks by so much to where others meet them.
+int bend() { return std::max(roundingOfFiles(), lengthOfInches(0.0002)); }
+
 bool areNear(Point a, Point b) {
   const Point way = wayBetween(a, b);
-  return std::hypot(double(way.x), double(way.y)) <=
-         std::max(roundingOfFiles(), lengthOfInches(0.0002));
+  return std::hypot(double(way.x), double(way.y)) <= bend();
 }
 
 /// An end of a track, or the centre of an arc.
@@ -58,7 +59,8 @@ void CopperThere::add(const DbConn& route) {
     const DbCrn& start = route.corner[i];
     if (start.layer == 0) continue;
     Figure track = trackFigure(route, i);
-    track.radius = std::min<double>(track.radius, lengthOfInches(kAsideInches));
+    const int aside = isPartial_ ? lengthOfInches(kAsideInches) : bend();
+    track.radius = std::min<double>(track.radius, aside);
     pieces_.push_back({track, track.extents(), start.layer, start.width});
   }
 }

@@ -11,6 +11,9 @@
 
 class CopperThere {
  public:
+  /// Of a net that the file may have only in part.
+  explicit CopperThere(bool isPartial) : isPartial_(isPartial) {}
+
   void add(const DbConn& route);
   void add(Point at, int padstack);  ///< a via or a pad
 
@@ -20,6 +23,7 @@ class CopperThere {
   RouteParts partsOf(RouteCorners route) const;
 
  private:
+  const bool isPartial_;
   struct Via {
     Point at;
     int padstack;

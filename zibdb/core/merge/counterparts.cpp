@@ -141,6 +141,9 @@ void Counterparts::pairParts() {
     if (!part.isOfSchematic || namesake == known.end()) return 0;
     return timesTold(namesake->second) <= part.timesTold ? namesake->second : 0;
   });
+  pair([](const FilePart& part) {  // it came beside its namesake before, with other pins
+    return CompFind(part.name.c_str()) != 0 ? CompFind((part.name + "000").c_str()) : 0;
+  });
 }
 
 /// A board from outside may have two nets of one name: they pair off in their order.

@@ -7,30 +7,24 @@
 #include "zibdb/scratch.h"
 
 void FootprintMerge::padstack(DbThru& record) {
+  merge_.file->createNames(&record);
+  padstacks_.push_back(record);
   const int position = merge_.file->position(kKindPadstack);
-  const bool forVias = position <= merge_.scope.version().viaPadstackCount;
-  padstacks_.push_back({record, merge_.file->name(0)});
-  if (const int match = ThruFind(merge_.file->name(0))) {
-    DbThru board;
-    ThruGet(match, &board);
-    merge_.file->createNames(&board);
-    board.flags = record.flags;
-    for (int i = 1; i <= kMaxLayers; i++)
-      if (merge_.layers[i]) board.level[merge_.layers[i]] = record.level[i];
-    ThruPut(match, &board);
-    merge_.padstacks.set(position, match);
-  } else if (!forVias) {
-    merge_.padstacks.set(position, createPadstack(record, merge_.file->name(0)));
-  }
+  const int match = ThruFind(merge_.file->name(0));
+  if (match != 0 || position > merge_.scope.version().viaPadstackCount)
+    merge_.padstacks.set(position, putPadstack(match, record));
 }
 
-int FootprintMerge::createPadstack(const DbThru& record, const char* name) {
+int FootprintMerge::putPadstack(int id, const DbThru& record) {
   DbThru board = {};
-  board.name = NameCreate(name);
+  if (id != 0)
+    ThruGet(id, &board);
+  else
+    id = ThruCreate();
+  board.name = record.name;
   board.flags = record.flags;
   for (int i = 1; i <= kMaxLayers; i++)
     if (merge_.layers[i]) board.level[merge_.layers[i]] = record.level[i];
-  const int id = ThruCreate();
   ThruPut(id, &board);
   return id;
 }
@@ -38,7 +32,7 @@ int FootprintMerge::createPadstack(const DbThru& record, const char* name) {
 /// A via padstack that the board lacks becomes an ordinary one as soon as a pad needs it.
 int FootprintMerge::padstackOfPad(int id) {
   if (merge_.padstacks[id] == 0 && id > 0 && id < std::ssize(padstacks_))
-    merge_.padstacks.set(id, createPadstack(padstacks_[id].record, padstacks_[id].name.c_str()));
+    merge_.padstacks.set(id, putPadstack(0, padstacks_[id]));
   return merge_.padstacks[id] ? merge_.padstacks[id] : 1;
 }
 
@@ -47,7 +41,7 @@ std::optional<bool> FootprintMerge::isFromBelow(int copy) const {
   if (original == 0 || original >= std::ssize(pads_)) return {};
   if (original == copy) return false;
   const auto levelsOf = [this](const DbSymPad& pad) -> const auto& {
-    return padstacks_[pad.padstack < std::ssize(padstacks_) ? pad.padstack : 0].record.level;
+    return padstacks_[pad.padstack < std::ssize(padstacks_) ? pad.padstack : 0].level;
   };
   const auto areBothThere = [](const DbThruLev& one, const DbThruLev& other) {
     return (one.shape == kShapeNone) == (other.shape == kShapeNone);

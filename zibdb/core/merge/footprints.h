@@ -6,7 +6,6 @@
 
 #include <optional>
 #include <set>
-#include <string>
 #include <utility>
 #include <vector>
 
@@ -27,7 +26,7 @@ class FootprintMerge {
   std::optional<bool> isFromBelow(int copy) const;
 
  private:
-  int createPadstack(const DbThru& record, const char* name);
+  int putPadstack(int id, const DbThru& record);  ///< 0: a new one
   int padstackOfPad(int id);
   int counterpartOfCopy(const DbSym& record) const;
   int footprintOfVias(const DbSym& record) const;
@@ -35,12 +34,8 @@ class FootprintMerge {
 
   Merging& merge_;
   DrawingMerge& drawings_;
-  struct Padstack {
-    DbThru record;
-    std::string name;
-  };
-  std::vector<Padstack> padstacks_{1};            ///< of the file, by position
-  std::vector<std::vector<DbSymPad>> pads_{1};    ///< of its footprints
+  std::vector<DbThru> padstacks_ = std::vector<DbThru>(1);  ///< of the file, by position
+  std::vector<std::vector<DbSymPad>> pads_{1};              ///< of its footprints
   std::vector<int> originals_{0};                 ///< of those; itself for a copy that has none
   std::set<int> merged_;                          ///< footprints of the board that came from there
   std::vector<std::pair<int, int>> earlyCopies_;  ///< with their originals, which come later

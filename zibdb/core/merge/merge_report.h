@@ -9,7 +9,6 @@ class MergeReport {
   explicit MergeReport(int firstLine);  ///< a message
   ~MergeReport();
   MergeReport(const MergeReport&) = delete;
-  MergeReport& operator=(const MergeReport&) = delete;
 
   void refuse(const std::string& fault);
 

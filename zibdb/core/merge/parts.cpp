@@ -53,11 +53,10 @@ void PartMerge::component(DbComp& record) {
     if (!merge_.scope.isCopy() || CompFindUID(uidInFile) != 0) record.uid = 0;
   }
   CompPut(id, &record);
-  isOnBottom_[id] = isOnBottom;
+  cameFromFile_[id] = isOnBottom;
   merge_.components.set(position, id);
   const int32_t uid = CompGetPtr(id)->uid;
   if (uidInFile != 0) uids_[uidInFile] = uid, merge_.uidsInFile[uid] = uidInFile;
-  cameFromFile_.insert(id);
   if (fileHead || formerHead) clusters_.push_back({id, fileHead, formerHead});
 }
 
@@ -176,7 +175,7 @@ void PartMerge::joinClusters() {
 
 void PartMerge::finish() {
   normaliseBoard(merge_.scope.version(), merge_.flags);
-  for (const auto& [id, isOnBottom] : isOnBottom_) {
+  for (const auto& [id, isOnBottom] : cameFromFile_) {
     DbComp part = *CompGetPtr(id);
     setSide(part, isOnBottom), CompPut(id, &part);
   }

@@ -35,8 +35,7 @@ class PartMerge {
   Merging& merge_;
   const FootprintMerge& footprintsOfFile_;
   DrawingMerge& drawings_;
-  std::set<int> cameFromFile_;
-  std::map<int, bool> isOnBottom_;  ///< those of the file
+  std::map<int, bool> cameFromFile_;  ///< and whether it is on the bottom there
   std::vector<PartNames> formerNames_;
   std::map<int32_t, int32_t> uids_;  ///< by those of the file
   struct Cluster {

@@ -79,14 +79,17 @@ void SidesOfNets::readChanges() {
   }
 }
 
-CopperThere SidesOfNets::padsThatFileLacks(int net) const {
-  CopperThere pads;
-  if (nets.at(net).isPartial)
-    merge_.origins.eachPinInNets([&](Pin pin, int in) {
-      if (in != net || merge_.origins.isOfFile(pin.component) || isFreeVia(pin.component)) return;
-      const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
-      pads.add(placed.at, placed.padstack);
-    });
+CopperThere SidesOfNets::padsOnlyOf(Side side, int net) const {
+  const NetSides& of = nets.at(net);
+  CopperThere pads(of.isPartial);
+  if (side == kFile ? !of.hasComers : !of.isPartial) return pads;
+  const Origins& origins = merge_.origins;
+  origins.eachPinInNets([&](Pin pin, int in) {
+    if (in != net || isFreeVia(pin.component)) return;
+    if (side == kFile ? !origins.isNewPart(pin.component) : origins.isOfFile(pin.component)) return;
+    const PlacedPad placed(*CompGetPtr(pin.component), pin.pad);
+    pads.add(placed.at, placed.padstack);
+  });
   return pads;
 }
 
@@ -95,7 +98,7 @@ void SidesOfNets::compare(int net, NetSides& sides) {
   sides.isAlike &= hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty();
   if (sides.isAlike) return;
   const ScratchConn route;
-  CopperThere copper[] = {padsThatFileLacks(net), {}};
+  CopperThere copper[] = {padsOnlyOf(kBoard, net), CopperThere(sides.isPartial)};
   for (const Side side : {kBoard, kFile}) {
     for (const int id : sides.sides[side].routes) read(id, *route), copper[side].add(*route);
     for (const int via : sides.sides[side].vias) {

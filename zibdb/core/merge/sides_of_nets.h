@@ -44,8 +44,8 @@ class SidesOfNets {
   bool read(int connection, DbConn& route) const;
   /// The same without what the other side has as well; whether any copper is left.
   bool readNew(int connection, DbConn& route) const;
-  /// It may have vias in their places.
-  CopperThere padsThatFileLacks(int net) const;
+  /// The other side may have vias in their places.
+  CopperThere padsOnlyOf(Side side, int net) const;
   const RouteParts& inBoth(int connection) const;
   bool isNewVia(int net, Side side, int via) const {
     return !nets.at(net).sides[otherThan(side)].vias.contains(via);

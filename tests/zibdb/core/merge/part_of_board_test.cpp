@@ -10,7 +10,9 @@
 #include "support/stored_board.h"
 #include "zibdb/attributes.h"
 #include "zibdb/core/database/open_database.h"
+#include "zibdb/lengths.h"
 #include "zibdb/net_renaming.h"
+#include "zibdb/repair_opened.h"
 #include "zibdb/routed_copper.h"
 
 namespace {
@@ -266,9 +268,43 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
     addRoute({kU2, 1}, {kX2, 1}, {{kPlaces[kU2], 0}, {kPlaces[kX2], 0}}, name.c_str());
     ASSERT_EQ(DbSave("part.ZIB", 0), 1);
     SetActiveDatabase(board);
+    for (int time = 1; time <= 2; ++time) {
+      ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+      EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 " + name, "U2.1 " + name, "X5.1 " + name,
+                                                     "U1000.1 SIGNAL", "X4.1 SIGNAL"}));
+    }
+  }
+}
+
+/// X1 was deleted on the board. Its pad had joined tracks of two layers, and a via does so now.
+TEST_F(PartOfABoard, TakesTheViasOutThatStoodForItsPads) {
+  const PadOf pad{kX1, 1};
+  open({{"A", {kU1, 1}, pad, {}, 1}, {"A", pad, {kX2, 1}, {}, 2}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  deleteRecords(kKindConnection, {1, 2}), deleteRecords(kKindComponent, {kX1});
+  const PadOf last{kX1, 1};  // X2 has taken its place in the table
+  addRoute({kU1, 1}, last, {{padAt({kU1, 1})}, {padAt(pad), 2, 1}, {padAt({kX2, 1}), 0}}, "A");
+  SetActiveDatabase(board);
+  ASSERT_EQ(copperOf(NetFind("A")).vias.size(), 1U);
+  ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+  EXPECT_TRUE(copperOf(NetFind("A")).vias.empty());
+  EXPECT_EQ(groupsByTouch(NetFind("A")).count, 1);
+}
+
+/// Opening a board drops corners on a straight way, which is no change of anybody's. The copy has
+/// moved one far, or by a step of a fine grid.
+TEST_F(PartOfABoard, BringsItsTracksAlsoWhenTheBoardWasOpenedSince) {
+  for (const int step : {20000, lengthOfInches(0.0015)}) {
+    open({{"A", {kU1, 1}, {kU2, 1}, {{{150000, 100000}, 2}}, 2}});
+    openForWork("board.ZIB");
+    ConnGetPtr(1)->corner[1].y -= step;
+    ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+    repairOpenedBoard();
+    ASSERT_EQ(ConnGetPtr(1)->cornerCount, 2);
     ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
-    EXPECT_EQ(pinsInNets(), (std::set<std::string>{"U1.1 " + name, "U2.1 " + name, "X5.1 " + name,
-                                                   "U1000.1 SIGNAL", "X4.1 SIGNAL"}));
+    EXPECT_EQ(ConnGetPtr(1)->cornerCount, 3);
   }
 }
 
