@@ -141,8 +141,10 @@ void Counterparts::pairParts() {
     if (!part.isOfSchematic || namesake == known.end()) return 0;
     return timesTold(namesake->second) <= part.timesTold ? namesake->second : 0;
   });
-  pair([](const FilePart& part) {  // it came beside its namesake before, with other pins
-    return CompFind(part.name.c_str()) != 0 ? CompFind((part.name + "000").c_str()) : 0;
+  pair([](const FilePart& part) {  // it came beside its namesake before, which has other pins
+    const int namesake = CompFind(part.name.c_str());
+    const bool isOther = namesake != 0 && padCountOf(*CompGetPtr(namesake)) != part.pads;
+    return isOther ? CompFind((part.name + "000").c_str()) : 0;
   });
 }
 

@@ -42,8 +42,7 @@ void PartMerge::component(DbComp& record) {
   const int fileHead = record.cluster;
   record.cluster = 0;
   const int32_t uidInFile = record.uid;
-  if (const int value = merge_.scope.fieldOf(merge_.file->position(kKindComponent), kValue))
-    record.value = value;
+  if (const int value = merge_.scope.fieldOf(position, kValue)) record.value = value;
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (id != 0) {

@@ -276,6 +276,28 @@ TEST_F(PartOfABoard, RenamesNoNetsAfterAPartThatGotOtherPins) {
   }
 }
 
+/// Both sides have made an X9 with as many pins, and the file lacks X9000, which is no copy of it.
+TEST_F(PartOfABoard, ReplacesNoPartThatOnlyIsCalledLikeACopy) {
+  const auto make = [](const char* name, int y) {
+    DbComp part = *CompGetPtr(kU2);
+    part.name = NameCreate(name), part.uid = 0, part.y = y, part.flags |= kCompCopied;
+    CompPut(CompCreate(), &part);
+  };
+  open({{"N", {kU1, 1}, {kU2, 1}}});
+  const int board = GetActiveDatabase();
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  openForWork("part.ZIB");
+  make("X9", 300000);
+  ASSERT_EQ(DbSave("part.ZIB", 0), 1);
+  SetActiveDatabase(board);
+  make("X9", 400000), make("X9000", 500000);
+  for (int time = 1; time <= 2; ++time) {
+    ASSERT_EQ(DbLoadExtended("part.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 8);
+    EXPECT_EQ(CompGetPtr(CompFind("X9000"))->y, 500000);
+  }
+}
+
 /// X1 was deleted on the board. Its pad had joined tracks of two layers, and a via does so now.
 TEST_F(PartOfABoard, TakesTheViasOutThatStoodForItsPads) {
   const PadOf pad{kX1, 1};
