@@ -23,10 +23,11 @@ bool leavesNames(int kind) {
 }
 
 /// Names in other records may be those of files, which another letter does not find.
-bool isFoundByName(int kind) {
+bool isFoundByName(int kind, const DbAttr& attribute) {
   return kind == kKindLayer || kind == kKindPadstack || kind == kKindFootprint ||
          kind == kKindPackage || kind == kKindComponent || kind == kKindNet ||
-         kind == kKindObstacle || kind == kKindText;
+         kind == kKindObstacle || kind == kKindText || kind == kKindPinMap ||
+         (kind == kKindAttribute && attribute.majorKind == kKindComponent);
 }
 
 RecordReader readerOf(const char* path) {
@@ -79,7 +80,7 @@ int BoardFile::next() {
       fromOldForm(kind_, oldRecord_.get(), OldUnits(*header_), record_.get());
     }
     if (kind_ != 0) checkNames(kind_);
-    if (isFoundByName(kind_))
+    if (isFoundByName(kind_, record<DbAttr>()))
       for (int i = 0; i < nameCount_; ++i) names_[i] = platform::withoutTwins(names_[i]);
     if (kind_ != 0 && checkRecord(kind_, record_.get(), contents_)) break;
     nameCount_ = 0;

@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "support/board.h"
 #include "support/outside_file.h"
+#include "zibdb/attributes.h"
 
 namespace {
 
@@ -92,11 +93,17 @@ TEST(BoardLoad, FindsNamesAsTheyAreTypedAndKeepsTheirBytes) {
     OutsideFile file("old.ZIB");
     file.ground().footprint("F", {{0, 0, 0, 1, 0, 0}}).component("R-\xB5IKRO", 1, 0, 0);
     file.net("47kΩ"), file.net("1\u03BCA");
+    DbAttr listed{};
+    listed.key = kAttrFootprint, listed.majorKind = kKindComponent, listed.majorId = 1;
+    file.add(kKindAttribute, &listed, {"F\u03BC"});
   }
   ASSERT_EQ(DbLoad("old.ZIB", kLoadAll), 1);
   EXPECT_EQ(CompFind("R-µIKRO"), 1);
   EXPECT_EQ(NetFind("47kΩ"), 1);
   EXPECT_EQ(NetFind("1\u00B5A"), 2) << "a person types either letter, and gives this one";
+  const std::vector<DbAttr> footprints = attributesOf(kAttrFootprint, kKindComponent, 1);
+  ASSERT_EQ(footprints.size(), 1U);
+  EXPECT_STREQ(NameStr(footprints.front().name), "F\u00B5") << "as a footprint is called";
 
   ASSERT_EQ(DbSave("saved.ZIB", 0), 1);
   std::string saved;
