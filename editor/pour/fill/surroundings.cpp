@@ -275,12 +275,12 @@ std::vector<double> GeoNetLayerValues(int layer, const Units& units) {
 }  // namespace
 
 Clearances::Clearances(const DbObs& pour, const Units& units)
-    : own_(units.length(pour.clearance)),
+    : byNet_(GeoNetLayerValues(pour.layer, units)),
+      net_(netOf(pour)),
+      own_(std::max(units.length(pour.clearance), ofNet(net_))),
       pad_(units.length(layerOf(pour).trackToPad)),
       via_(units.length(layerOf(pour).trackToVia)),
-      track_(units.length(layerOf(pour).trackToTrack)),
-      net_(netOf(pour)),
-      byNet_(GeoNetLayerValues(pour.layer, units)) {}
+      track_(units.length(layerOf(pour).trackToTrack)) {}
 
 double Clearances::from(const Neighbour& neighbour) const {
   switch (neighbour.sort) {

@@ -59,9 +59,10 @@ class Clearances {
  private:
   double ofNet(int net) const { return net < int(byNet_.size()) ? byNet_[net] : 0; }
 
-  double own_, pad_, via_, track_;
-  int net_;
   std::vector<double> byNet_;
+  int net_;
+  double own_;  ///< what the pour asks for, or its net
+  double pad_, via_, track_;
 };
 
 /// All that reaches into `window` on the layer of the zone, but for the zone itself. It is

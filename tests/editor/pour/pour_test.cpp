@@ -130,6 +130,34 @@ TEST_F(Pours, ScatteredCopperIsClearedAndAllElseCovered) {
   EXPECT_EQ(crowdedObjects(pour, strokes, kMil), 1) << "the judge notices";
 }
 
+TEST_F(Pours, KeepTheWiderSpacingOfTheTwoNets) {
+  const int pour = rectangle(mils(0, 0), mils(600, 300), "GND");
+  groundPad(mils(500, 200));
+  const int part = pad(mils(100, 100)), track = board.track({mils(200, 100), mils(300, 100)}, 1);
+  const int below = board.track({mils(400, 100), mils(400, 900)}, 2);
+  board.connect({part, 1}, {pad(mils(900, 900)), 1}, "VCC");
+  for (const int id : {track, below}) ConnGetPtr(id)->net = int16_t(Board::net("VCC"));
+  ConnGetPtr(below)->corner[0].via = kSquare;
+  const DbCrn* const corner = ConnGetPtr(track)->corner;
+  const Figure copper[] = {
+      *Figure::pad(part, 1, 1), Figure::line(placeOf(corner[0]), placeOf(corner[1]), corner->width),
+      Figure::pad(mils(400, 100), ThruGetPtr(kSquare)->level[1], 0)};
+  const struct {
+    int ground, other, room;  // mils
+  } rows[] = {{0, 0, 10}, {0, 30, 30}, {30, 0, 30}, {30, 20, 30}, {4, 6, 10}};
+  for (const auto& [ground, other, room] : rows) {
+    setAttribute(kAttrNetSpacing, kKindNet, Board::net("GND"), 1, ground * kMil);
+    setAttribute(kAttrNetSpacing, kKindNet, Board::net("VCC"), 1, other * kMil);
+    GeoFillsFreeAll();
+    const Strokes strokes = strokesOf(pour);
+    for (const Figure& piece : copper) {
+      double nearest = mils(600, 0).x;
+      for (const Figure& stroke : strokes) nearest = std::min(nearest, gap(stroke, piece));
+      EXPECT_NEAR(nearest / kMil, room, 0.1) << ground << " " << other << " " << &piece - copper;
+    }
+  }
+}
+
 TEST_F(Pours, TheCheckPassesSoundPoursAndNamesThoseItCouldNotCheck) {
   board.obstacle({mils(-9, -9), mils(500, -9), mils(500, 300), mils(-9, 300)}, 0, kObsBoardOutline,
                  0);
@@ -138,14 +166,12 @@ TEST_F(Pours, TheCheckPassesSoundPoursAndNamesThoseItCouldNotCheck) {
   pad(mils(200, 100), kSquare);
   EXPECT_FALSE(GeoPourDrc());
 
-  // The other pour knows nothing of this net's wider spacing.
   const int other = rectangle(mils(300, 0), mils(480, 200), "VCC");
   board.track({mils(440, 20), mils(440, 180)});
   ConnGetPtr(boardHeader().connectionCount)->net = int16_t(Board::net("VCC"));
   change(other, [](DbObs& zone) { zone.pourOrder = 5; });
   setAttribute(kAttrNetSpacing, kKindNet, Board::net("GND"), 1, 30 * kMil);
-  EXPECT_TRUE(GeoPourDrc());
-  EXPECT_GT(boardHeader().errorCount, 0);
+  EXPECT_FALSE(GeoPourDrc());
 
   ObsGetPtr(pour)->width = 8;  // less than a fill can use
   GeoPourDrcLog("board");
