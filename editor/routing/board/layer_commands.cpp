@@ -20,6 +20,7 @@
 #include "platform/windows.h"
 #include "zibdb/busy_cursor.h"
 #include "zibdb/edit_level.h"
+#include "zibdb/holes.h"
 #include "zibdb/last_edit.h"
 
 namespace {
@@ -78,6 +79,18 @@ void editLayers() {
   if (loadFor(Doing::Properties, kNoLayerSelected)) editLoadedLayers();
 }
 
+/// A pad without a plated hole stays on its layer: nothing would join its copy to it.
+void removeUnjoinedPads(int layer) {
+  if (!(LevGetPtr(layer)->flags & (kLayerRouting | kLayerPlane))) return;
+  DbThru padstack;
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
+    ThruGet(id, &padstack);
+    if (joinsLayers(padstack)) continue;
+    padstack.level[layer] = {};
+    ThruPut(id, &padstack);
+  }
+}
+
 void copyLayer() {
   if (!loadLayers()) return;
   announce(Doing::Adding);
@@ -94,6 +107,7 @@ void copyLayer() {
   putInEdit(kKindLayer, id, &layer, kAltCreated);
   commitEdit();
   LevUpdate(source, id);
+  removeUnjoinedPads(id);
   afterLayerCountChanged();
   SendProbe(kKindLayer, id, 0, 0);
   UStatusClearMenuHelp();

@@ -212,6 +212,31 @@ TEST_F(BoardCommands, LayersAreCopiedAndDeletedButTwoStay) {
   EXPECT_EQ(AltGetDepth(), 0);
 }
 
+TEST_F(BoardCommands, ACopyOfACopperLayerHasOnlyPadsThatAHoleLeadsToIt) {
+  constexpr int kMask = 3, kDrill = 4;
+  for (const auto& [id, flag] :
+       {std::pair{1, kLayerRouting}, {kMask, kLayerDocument}, {kDrill, kLayerDrill}}) {
+    DbLev layer = *LevGetPtr(id);
+    layer.flags = int16_t(flag);
+    LevPut(id, &layer);
+  }
+  const int surface = ThruCreate(), drilled = ThruCreate(), bare = ThruCreate();
+  for (const int id : {surface, drilled, bare}) {
+    for (const int layer : {1, kMask}) board.padstack(id, kShapeRound, 60, 60, layer);
+    if (id != surface) board.padstack(id, kShapeRound, 30, 30, kDrill);
+  }
+  ThruGetPtr(bare)->flags |= kPadstackNonPlated;
+  openSheet(kLayerSheet);
+  const auto padsOnCopyOf = [&](int layer) {
+    click(layer - 1, 0), choose(cmd::kNewItem);
+    const int copy = boardHeader().layerCount;
+    return std::array{ThruIsDefined(surface, copy), ThruIsDefined(drilled, copy),
+                      ThruIsDefined(bare, copy)};
+  };
+  EXPECT_EQ(padsOnCopyOf(1), (std::array{0, 1, 0}));
+  EXPECT_EQ(padsOnCopyOf(kMask), (std::array{1, 1, 1}));
+}
+
 TEST_F(BoardCommands, ALayersPropertiesAreEditedAndUndone) {
   openSheet(kLayerSheet);
   choose(cmd::kOnlineChecks);

@@ -62,6 +62,13 @@ std::optional<DbThruLev> holeOf(const DbThru& padstack) {
   return std::nullopt;
 }
 
+bool joinsLayers(const DbThru& padstack) {
+  if (holeOf(padstack)) return !(padstack.flags & kPadstackNonPlated);
+  for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
+    if (LevGetPtr(layer)->flags & kLayerDrill) return false;
+  return true;
+}
+
 int halfSizeOf(const DbThruLev& hole) {
   return std::min(hole.left + hole.right, hole.bottom + hole.top) / 2;
 }
