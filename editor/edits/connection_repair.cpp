@@ -56,9 +56,10 @@ Repair bringConnectionsIn() {
   return repair;
 }
 
-/// Whether the pad is where the connection ends. If it was before the repair, a via in it stays.
-bool isAtPad(Pin pin, const DbCrn& end) {
-  return pin.component != 0 && placeOf(pin) == ::placeOf(end);
+/// Whether a via at that end, with a track on `layer`, stays in the pad: one without a track goes
+/// where the pad goes.
+bool keepsEndVia(Pin pin, const DbCrn& end, int layer) {
+  return pin.component != 0 && (layer == 0 || placeOf(pin) == ::placeOf(end));
 }
 
 void dropViaAtFromEnd(DbConn& connection) {
@@ -107,8 +108,9 @@ void UcConnAltRepair() {
       AltLoad(entry.index, &entry, connection.get());
     }
     if (connection->cornerCount < 2) continue;
-    const bool fromStays = isAtPad(fromPin(*connection), connection->corner[0]);
-    const bool toStays = isAtPad(toPin(*connection), connection->corner[lastCorner(*connection)]);
+    const DbCrn &from = connection->corner[0], &to = connection->corner[lastCorner(*connection)];
+    const bool fromStays = keepsEndVia(fromPin(*connection), from, from.layer);
+    const bool toStays = keepsEndVia(toPin(*connection), to, (&to)[-1].layer);
     ConnOneRepair(connection.get());
     if (repair.tidy) {
       int crossing;

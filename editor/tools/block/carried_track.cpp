@@ -186,6 +186,12 @@ bool CarriedTrack::writeInto(DbConn& connection) const {
     route.corners = {newCorner(start, route.corners[0].width), newCorner(end)};
   const int before = std::exchange(connection.cornerCount, int16_t(route.corners.size()));
   std::ranges::copy(route.corners, connection.corner);
+  // A via in a pad that no track meets belongs to the pad.
+  const DbCrn &from = pieces_[0].corner, &to = pieces_[last].corner;
+  if (connection.fromComp != 0 && from.layer == 0 && from.via != 0)
+    connection.corner[0].via = from.via;
+  if (connection.toComp != 0 && pieces_[last - 1].corner.layer == 0 && to.via != 0)
+    connection.corner[connection.cornerCount - 1].via = to.via;
   return before != connection.cornerCount || !isMoved(connection.fromComp) ||
          !isMoved(connection.toComp);
 }

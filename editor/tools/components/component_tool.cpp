@@ -212,11 +212,14 @@ Point placeOfFirst() {
   return {first.x, first.y};
 }
 
-/// A place that was typed stays: the part rests there. One that was only clicked, as the first
-/// click of a double click does it, is let go after the dialog.
+/// As after a click that has only picked it. If the person then cancels what it was picked for, it
+/// is let go.
+bool followsUnchanged() { return isFollowing() && editChangesNothing(); }
+
+/// A place that was typed stays: the part rests there.
 int editProperties(int) {
-  const bool wasOnlyClicked = isFollowing() && editChangesNothing();
-  if (wasOnlyClicked) Ui->dragInitialised = false;
+  const bool wasUnchanged = followsUnchanged();
+  if (wasUnchanged) Ui->dragInitialised = false;
   bool accepted = false;
   workOnPicked([&] {
     const Point before = placeOfFirst();
@@ -225,7 +228,12 @@ int editProperties(int) {
     if (holdsAny() && !isNew && placeOfFirst() != before) Ui->dragInitialised = false;
     UpStartDrag();
   });
-  return accepted || !wasOnlyClicked ? 1 : cancel(0);
+  return accepted || !wasUnchanged ? 1 : cancel(0);
+}
+
+int changeFootprint(int) {
+  workOnPicked(UpChangeFootprint);
+  return followsUnchanged() ? cancel(0) : 1;
 }
 
 int pickMore(int) {
@@ -270,7 +278,8 @@ int deletePicked(int) {
     const PictureHold held;
     deleted = UcCompDelete(1);
   }
-  if (!deleted) return showPicked(), 1;
+  if (!deleted && followsUnchanged()) return cancel(0);
+  if (!deleted) return showPicked(), UiUpdateStatus(), 1;
   drop();
   if (Ui->probed.kind == kKindComponent && KindIdValid(kKindComponent, Ui->probed.id))
     SendProbe(kKindComponent, Ui->probed.id, 0, 0);
@@ -328,7 +337,7 @@ constexpr Action kWhilePicked[] = {
     {cmd::kRotate, [](int) { return changePicked([] { UpRotate(1); }); }},
     {cmd::kRotateAboutCorner, [](int) { return changePicked([] { UpRotate(0); }); }},
     {cmd::kOppositeSide, [](int) { return changePicked([] { UpMirror(); }); }},
-    {cmd::kChangeFootprint, [](int) { return workOnPicked(UpChangeFootprint); }},
+    {cmd::kChangeFootprint, changeFootprint},
     {cmd::kPlaceSelection, [](int) { return placeAndDrop(UpPlaceSelected); }},
     {cmd::kPlaceInMatrix,
      [](int) {

@@ -1,4 +1,5 @@
 // The block tool.
+#include "editor/edits/edited_connections.h"
 #include "tests/editor/tools/at_work.h"
 
 namespace {
@@ -48,6 +49,27 @@ TEST_F(Blocks, TracksAreCutAtTheOutlineOrLeftWhole) {
     EXPECT_EQ(pinsInNets(), pins);
     expectUndoTo(before);
   }
+}
+
+TEST_F(Blocks, AViaInAPadWithoutATrackGoesWithThePad) {
+  const ScratchConn connection;
+  ConnGet(2, connection.get());
+  connection->corner[1].via = 1;
+  ConnPut(2, connection.get());
+  const auto viasOfNet = [] {
+    Places places;
+    for (int id = ConnNetFirst(Board::net("B")); id != 0; id = ConnNetNext(id))
+      for (const DbCrn& c : cornersOf(*ConnGetPtr(id)))
+        if (c.via != 0) places.push_back(placeOf(c));
+    return places;
+  };
+  start(kBlockTool);
+  box({5000, 2500}, {7000, 3500}), command(cmd::kRotate), moveBy({500, 1000});
+  ASSERT_NE(originOf(u2), (Point{6500, 4000})) << "it has turned";
+  EXPECT_EQ(viasOfNet(), Places{placeOf(Pin{u2, 2})});
+  start(kComponentTool);
+  click(originOf(u2)), command(cmd::kRotate), click({7000, 1000});
+  EXPECT_EQ(viasOfNet(), Places{placeOf(Pin{u2, 2})});
 }
 
 TEST_F(Blocks, ItsRatsnestGoesAlongAndLeavesNoTrace) {

@@ -226,6 +226,19 @@ TEST_F(InHand, APartThatIsLetGoLeavesNothingToSaveNorToTellTheSchematic) {
   }
 }
 
+TEST_F(InHand, APartIsLetGoWhenWhatItWasPickedForIsCancelled) {
+  for (const int command : {+cmd::kDelete, +cmd::kProperties, +cmd::kChangeFootprint}) {
+    pickPart(), script::answer(platform::Answer::Cancel), choose(command);
+    EXPECT_EQ(AltGetDepth(), 0) << command;
+    pickPart(), pointAt({1500, 1500}), choose(IDM_IDLE);
+    const std::string status = Ui->block->status;
+    script::answer(platform::Answer::Cancel), choose(command);
+    EXPECT_GT(AltGetDepth(), 0) << command << " drops a part that has moved";
+    EXPECT_EQ(Ui->block->status, status) << command;
+    press(platform::VK_ESCAPE);
+  }
+}
+
 void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2
 
 void restAt(Point at) { pointAt(at), choose(cmd::kFollowPointer); }
