@@ -1,5 +1,5 @@
-// ostrel [-B] BOARD REPORT NETLIST [OUTPUT]: merges a netlist into a board, in place without
-// OUTPUT.
+// ostrel [-B] BOARD REPORT NETLIST [OUTPUT]: merges a netlist into a board. Without OUTPUT it
+// replaces the board, and the former one is its newest backup.
 //
 // "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
 // When it refuses, the board is untouched, no editor is told, and the exit status is 1. It is 1 as
@@ -25,6 +25,7 @@
 #include "zibdb.h"
 #include "zibdb/component_names.h"
 #include "zibdb/copper_clearing.h"
+#include "zibdb/database_visit.h"
 #include "zibdb/file_fault.h"
 #include "zibdb/font_check.h"
 #include "zibdb/message_format.h"
@@ -62,6 +63,17 @@ void load(const std::string& path) {
 
 void save(const std::string& path) {
   if (!DbSave(path.c_str(), 0)) throw MergeRefused(lastFileFault());
+}
+
+/// Among the board's numbered backups, which lie beside it unless it names a folder.
+void backUp(const std::string& board) {
+  const DatabaseVisit visit;
+  load(board);
+  const std::string folder = platform::workingFolder();
+  platform::changeWorkingFolder(board.substr(0, board.rfind('/') + 1));
+  const bool isKept = DbBackup();
+  platform::changeWorkingFolder(folder);
+  if (!isKept) throw MergeRefused(lastFileFault());
 }
 
 /// With the time that it had when it was read: the editor offers whatever is written later.
@@ -145,6 +157,7 @@ bool merge(const Files& files) {
   Report report(files, lines);
   if (!report.settle())
     throw MergeRefused(messageText(kNoReport, files.report, std::strerror(errno)));
+  if (files.output == files.board) backUp(files.board);
   save(files.output);
   const bool isReported = report.commit();
   const std::string warning = LangStr(texts::copper_clearing::kWarning);

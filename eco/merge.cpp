@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "eco/parts.h"
+#include "eco/renamed_parts.h"
 #include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
@@ -26,13 +27,15 @@ void forgetFormerNetNames() {
 
 class Merge {
  public:
-  explicit Merge(const Netlist& wanted) : wanted_(wanted) {}
+  explicit Merge(const Netlist& wanted) : wanted_(wanted), netOfPin_(netsByPin(wanted)) {}
 
   Merged run() {
     requireNothingPending();
+    adoptPartNames();
     addParts();
     board_ = readNetlist();
     adoptNetNames();
+    joinNets();
     compareParts();
     for (const auto& [name, net] : board_.nets) {
       if (isChanged(name)) setCopperAside(name, net);
@@ -50,8 +53,11 @@ class Merge {
 
  private:
   void requireNothingPending() const;
+  void adoptPartNames();
   void addParts();
   void adoptNetNames();
+  const std::pair<const std::string, Net>* takerOf(const std::string& name, const Net& net) const;
+  void joinNets();
   void compareParts();
   bool isChanged(const std::string& net) const;
   void setCopperAside(const std::string& name, const Net& net);
@@ -61,8 +67,10 @@ class Merge {
   void removeWhatIsGone();
 
   const Netlist& wanted_;
+  const std::map<PinName, std::string> netOfPin_;  ///< as wanted
   Netlist board_;
   std::set<std::string> replaced_;  ///< parts that get another footprint
+  std::set<std::string> joined_;    ///< nets that have taken in others
   std::vector<int> goneParts_;
   std::set<PinName> changedPins_;
   std::vector<std::string> newParts_;
@@ -81,18 +89,52 @@ void giveFootprints() {
   if (!completeParts()) throw MergeRefused(LangStr(kNoRoomForFootprints));
 }
 
+void Merge::adoptPartNames() {
+  const auto names = renamedParts(readNetlist(), wanted_);
+  renameParts(names);
+  for (const auto& [before, now] : names) lines_.push_back(messageText(kPartRenamed, before, now));
+}
+
 /// New parts find their places beside the board at once, lest tracks that they cover join them.
 void Merge::addParts() {
   const Netlist present = readNetlist();
+  std::string withoutFootprint;
   for (const auto& [reference, wanted] : wanted_.parts) {
     if (present.parts.contains(reference)) continue;
-    addPart(reference, wanted, wanted_);
+    if (!addPart(reference, wanted, wanted_))
+      withoutFootprint += (withoutFootprint.empty() ? "" : ", ") + reference;
     newParts_.push_back(reference);
     lines_.push_back(messageText(kPartAdded, reference));
   }
+  if (!withoutFootprint.empty()) throw MergeRefused(messageText(kNoFootprint, withoutFootprint));
   giveFootprints();
   CompAutoSpread();
   ConnRepair();
+}
+
+/// By their nets: each record moves once, although a net may take in others and go itself.
+void moveCopper(const std::map<int, int>& netsNow) {
+  const ScratchConn connection;
+  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
+    const auto now = netsNow.find(ConnGetPtr(id)->net);
+    if (now == netsNow.end()) continue;
+    ConnGet(id, connection.get());
+    connection->net = int16_t(now->second);
+    ConnPut(id, connection.get());
+  }
+  ConnNetRelink();
+  const ScratchObs drawn;
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+    const auto now = netsNow.find(ObsGetPtr(id)->net);
+    if (now == netsNow.end()) continue;
+    ObsGet(id, drawn.get());
+    drawn->net = int16_t(now->second);
+    ObsPut(id, drawn.get());
+  }
+  std::vector<DbAttr> planes = attributesOf(kAttrNetPlane, kKindNet, 0);
+  std::erase_if(planes, [&](const DbAttr& plane) { return !netsNow.contains(plane.majorId); });
+  for (const DbAttr& plane : planes) removeAttribute(plane);
+  for (DbAttr& plane : planes) plane.majorId = int16_t(netsNow.at(plane.majorId)), AttrPut(&plane);
 }
 
 PinsOfNets pinsOf(const Netlist& netlist) {
@@ -111,6 +153,36 @@ void Merge::adoptNetNames() {
   renameNets(names);
   board_ = readNetlist();
   for (const auto& [before, now] : names) lines_.push_back(messageText(kNetRenamed, before, now));
+}
+
+/// The other net of the board that is to have all pins of this one.
+const std::pair<const std::string, Net>* Merge::takerOf(const std::string& name,
+                                                        const Net& net) const {
+  std::set<std::string> netsNow;
+  for (const PinName& pin : net.pins) {
+    if (!wanted_.parts.contains(pin.part)) continue;
+    const auto now = netOfPin_.find(pin);
+    if (now == netOfPin_.end()) return nullptr;
+    netsNow.insert(now->second);
+  }
+  if (netsNow.size() != 1 || netsNow.contains(name)) return nullptr;
+  const auto taker = board_.nets.find(*netsNow.begin());
+  return taker != board_.nets.end() ? &*taker : nullptr;
+}
+
+/// The tracks, vias and pours go there, too.
+void Merge::joinNets() {
+  std::map<int, int> netsNow;
+  for (const auto& [name, net] : board_.nets) {
+    const auto* const taker = takerOf(name, net);
+    if (!taker) continue;
+    netsNow[net.id] = taker->second.id;
+    joined_.insert(taker->first);
+    lines_.push_back(messageText(kNetJoined, name, taker->first));
+  }
+  if (netsNow.empty()) return;
+  moveCopper(netsNow);
+  board_ = readNetlist();
 }
 
 /// A part on no net is the designer's own: a mounting hole, a logo.
@@ -132,14 +204,13 @@ void Merge::compareParts() {
 }
 
 bool Merge::isChanged(const std::string& name) const {
+  if (joined_.contains(name)) return true;
   const auto present = board_.nets.find(name), wanted = wanted_.nets.find(name);
   if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
   const std::set<PinName>&has = present->second.pins, &wants = wanted->second.pins;
   const auto isElsewhere = [&](const PinName& pin) {
     return !wanted_.parts.contains(pin.part) || replaced_.contains(pin.part) ||
-           std::ranges::any_of(wanted_.nets, [&](const auto& other) {
-             return other.first != name && other.second.pins.contains(pin);
-           });
+           netOfPin_.contains(pin);
   };
   // Netlists need not have the only pin of a net. On the board it may have a track.
   if (wants.empty() && has.size() == 1 && !isElsewhere(*has.begin())) return false;
@@ -271,7 +342,7 @@ void adoptSpelling(const Netlist& wanted) {
 
 Merged mergeNetlist(const Netlist& wanted) {
   if (wanted.parts.contains("")) throw MergeRefused(LangStr(kNoName));
-  requireOneNetPerPin(wanted);
+  Merge merge(wanted);
   adoptSpelling(wanted);
-  return Merge(wanted).run();
+  return merge.run();
 }

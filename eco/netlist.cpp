@@ -14,6 +14,7 @@ Part partOf(int id) {
   const DbComp& component = *CompGetPtr(id);
   Part part;
   part.id = id;
+  part.uid = component.uid;
   part.partType = NameStr(component.partType);
   part.value = NameStr(component.value);
   part.package = component.package;
@@ -26,6 +27,7 @@ Part partOf(int id) {
   DbAttr attribute;
   AttrSearch(0, kKindComponent, id, 0);
   while (AttrNext(&attribute)) {
+    if (attribute.key == kAttrSchematicId) part.uidInNetlist = attribute.value;
     if (attribute.key == kAttrPartField) part.fields[attribute.minorId] = NameStr(attribute.name);
     if (attribute.key != kAttrFootprint || isFormer(attribute)) continue;
     part.alternates.insert(NameStr(attribute.name));
@@ -88,7 +90,7 @@ Netlist readNetlist() {
   return netlist;
 }
 
-void requireOneNetPerPin(const Netlist& netlist) {
+std::map<PinName, std::string> netsByPin(const Netlist& netlist) {
   std::map<PinName, std::string> netOfPin;
   for (const auto& [name, net] : netlist.nets) {
     for (const PinName& pin : net.pins) {
@@ -96,4 +98,5 @@ void requireOneNetPerPin(const Netlist& netlist) {
       if (!isNew) throw MergeRefused(messageText(kPinOnTwoNets, pin.text(), known->second, name));
     }
   }
+  return netOfPin;
 }

@@ -10,6 +10,8 @@
 
 #include "zibdb/records.h"
 
+constexpr int kAttrSchematicId = 26;  ///< of a component: the unique id that it has in its netlist
+
 /// Why the board stays as it is.
 struct MergeRefused : std::runtime_error {
   using std::runtime_error::runtime_error;
@@ -25,6 +27,7 @@ struct PinName {
 
 struct Part {
   int id = 0;
+  int32_t uid = 0, uidInNetlist = 0;  ///< the latter as the board has noted it
   std::string partType, value;
   int footprint = 0;  ///< the original of its own copy
   std::string footprintName;
@@ -48,7 +51,8 @@ struct Netlist {
 
 /// Of the active database. Free vias, test points and jumpers are no parts.
 Netlist readNetlist();
-void requireOneNetPerPin(const Netlist& netlist);
+/// Refuses a netlist that has a pin on two nets.
+std::map<PinName, std::string> netsByPin(const Netlist& netlist);
 
 bool isPart(int component);
 std::string footprintName(int id);

@@ -60,6 +60,13 @@ void forgetAlternate(int component, const std::string& footprint) {
   }
 }
 
+void noteId(int component, int32_t uidInNetlist) {
+  DbAttr id;
+  AttrGet(kAttrSchematicId, kKindComponent, component, 0, &id);
+  id.value = uidInNetlist;
+  AttrPut(&id);
+}
+
 void setField(int component, int number, const std::string& text) {
   DbAttr field{};
   AttrGet(kAttrPartField, kKindComponent, component, number, &field);
@@ -80,7 +87,7 @@ bool needsOtherFootprint(const Part& present, const Part& wanted) {
          (!hasFootprintOf(present, wanted) && !present.alternates.contains(present.footprintName));
 }
 
-int addPart(const std::string& reference, const Part& wanted, const Netlist& from) {
+bool addPart(const std::string& reference, const Part& wanted, const Netlist& from) {
   if (boardHeader().componentCount >= kMaxComponents)
     throw MergeRefused(messageText(kNoRoomForPart, reference));
   const int id = CompCreate();
@@ -93,15 +100,15 @@ int addPart(const std::string& reference, const Part& wanted, const Netlist& fro
   CompPut(id, &component);
   if (wanted.footprint != 0)
     component.footprint = int16_t(footprintOnBoard(wanted, from));
-  else
+  else if (component.partType != 0)
     CompFindPart(id, &component);
-  if (component.footprint == 0) throw MergeRefused(messageText(kNoFootprint, reference));
+  if (component.footprint == 0) return false;
   CompPut(id, &component);
   DbCopyNames(from.database, wanted.id, GetActiveDatabase(), id);
   Part blank;
   blank.id = id;
   updatePart(blank, wanted, from);
-  return id;
+  return true;
 }
 
 void replaceFootprint(int id, const Part& wanted, const Netlist& from) {
@@ -134,6 +141,7 @@ bool updatePart(const Part& present, const Part& wanted, const Netlist& from) {
   component.partType = NameCreate(wanted.partType.c_str());
   if (const int package = packageOnBoard(wanted, from)) component.package = int16_t(package);
   CompPut(present.id, &component);
+  noteId(present.id, wanted.uid);
   for (const auto& [number, text] : present.fields)
     if (!wanted.fields.contains(number)) setField(present.id, number, "");
   for (const auto& [number, text] : wanted.fields) setField(present.id, number, text);

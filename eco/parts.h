@@ -8,7 +8,8 @@ bool hasFootprintOf(const Part& present, const Part& wanted);
 /// the part's alternates stays.
 bool needsOtherFootprint(const Part& present, const Part& wanted);
 
-int addPart(const std::string& reference, const Part& wanted, const Netlist& from);
+/// False when there is no footprint for it.
+bool addPart(const std::string& reference, const Part& wanted, const Netlist& from);
 void replaceFootprint(int component, const Part& wanted,
                       const Netlist& from);  ///< it has no connections
 bool updatePart(const Part& present, const Part& wanted,

@@ -64,11 +64,13 @@ void saveRoutedDemo() {
   ASSERT_EQ(DbSave("b.ZIB", 0), 1);
 }
 
-int mergeInto(const std::string& output) {
+int runMerge(const std::string& files) {
   const std::string program =
-      "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel";
-  const std::string files = " -B b.ZIB '&FILE' '&PATHn.ZNL' " + output;
+      "ASAN_OPTIONS=detect_leaks=0 " + platform::suiteProgramFolder() + "/ostrel -B ";
   return WEXITSTATUS(std::system((program + files + " 2>said").c_str()));
+}
+int mergeInto(const std::string& output) {
+  return runMerge("b.ZIB '&FILE' '&PATHn.ZNL' " + output);
 }
 int merge() { return mergeInto(""); }
 
@@ -108,6 +110,106 @@ TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
     EXPECT_FALSE(holdsAll(copperFromDatum("XTAL1"), crystal)) << "the track into C1 has gone";
     EXPECT_TRUE(copperFromDatum("NEW").tracks.empty());
     EXPECT_FALSE(CompGetPtr(CompFind("R10"))->flags & kCompNotPlaced);
+  }
+}
+
+CopperImage copperOfAllNets() {
+  CopperImage all;
+  for (int id = 1; id <= header().netCount; ++id) {
+    const CopperImage own = copperFromDatum(NameStr(NetGetPtr(id)->name));
+    std::ranges::copy(own.tracks, std::back_inserter(all.tracks));
+    std::ranges::copy(own.vias, std::back_inserter(all.vias));
+  }
+  return all;
+}
+
+/// Each of them gets what the next one has, and the last one what the first has.
+template <class Value>
+void passRound(const std::vector<int>& parts, Value DbComp::*field) {
+  const Value first = CompGetPtr(parts[0])->*field;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    DbComp part = *CompGetPtr(parts[i]);
+    part.*field = i + 1 < parts.size() ? CompGetPtr(parts[i + 1])->*field : first;
+    CompPut(parts[i], &part);
+  }
+}
+
+TEST(Merge, KnowsPartsByTheirIdsUnlessTheNamesTellMore) {
+  struct Case {
+    const char* what;
+    std::function<void()> draw;
+    const char* told;
+    bool keepsAllParts = true;
+  };
+  const auto capacitors = [] {
+    std::vector<int> parts;
+    for (const char* name : {"C3", "C4", "C5", "C6"}) parts.push_back(CompFind(name));
+    return parts;
+  };
+  const auto annotate = [&] { passRound(capacitors(), &DbComp::name); };
+  loadDemo();
+  for (const int part : capacitors()) ASSERT_NE(part, 0);
+  for (const auto& [what, draw, told, keepsAllParts] :
+       {Case{"annotated anew", annotate, "Part C3 is now C4"},
+        Case{"with one part less", [&] { annotate(), CompDelete(CompFind("C4")); },
+             "Part C3_old removed", false},
+        Case{"ids counted anew", [&] { passRound(capacitors(), &DbComp::uid); }, "already was"}}) {
+    SCOPED_TRACE(what);
+    saveRoutedDemo();
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    const CopperImage before = copperOfAllNets();
+    loadDemo(), draw();
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+    const Nets wanted = netsOfBoard();
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    EXPECT_NE(contentOf("b.ECO").find(told), std::string::npos) << contentOf("b.ECO");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    EXPECT_EQ(netsOfBoard(), wanted);
+    if (keepsAllParts) {
+      EXPECT_TRUE(holdsAll(copperOfAllNets(), before));
+    }
+  }
+}
+
+TEST(Merge, ANetThatJoinsAnotherTakesItsTracksAndPoursAlong) {
+  saveRoutedDemo();
+  const CopperImage before = copperOfAllNets();
+  int pours = 0;
+  for (int id = 1; id <= header().obstacleCount; ++id)
+    pours += ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == NetFind("GND");
+  ASSERT_GT(pours, 0);
+  for (int id = header().obstacleCount; id > 0; --id) ObsDelete(id);
+  for (int id = 1; id <= header().connectionCount; ++id)
+    if (ConnGetPtr(id)->net == NetFind("GND")) ConnGetPtr(id)->net = int16_t(NetFind("RESET"));
+  ConnNetRelink(), NetDelete(NetFind("GND"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  const Nets wanted = netsOfBoard();
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  EXPECT_NE(contentOf("b.ECO").find("Net GND is part of RESET now"), std::string::npos);
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(netsOfBoard(), wanted);
+  EXPECT_TRUE(holdsAll(copperOfAllNets(), before));
+  for (int id = 1; id <= header().obstacleCount; ++id)
+    pours -= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == NetFind("RESET");
+  EXPECT_EQ(pours, 0);
+}
+
+TEST(Merge, ReplacesNoBoardWithoutABackupBesideIt) {
+  std::filesystem::create_directory("lamp");
+  loadDemo();
+  ASSERT_EQ(DbSave("lamp/b.ZIB", 0), 1);
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL lamp/other.ZIB"), 0) << contentOf("said");
+  EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP1.ZIB"));
+  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL"), 0) << contentOf("said");
+  for (const auto& [file, hasPart] : {std::pair{"lamp/b.ZIB", false}, {"lamp/BACKUP1.ZIB", true}}) {
+    ASSERT_EQ(DbLoadExtended(file, 0), 1) << file;
+    EXPECT_EQ(CompFind("C1") != 0, hasPart) << file;
   }
 }
 
@@ -410,6 +512,16 @@ TEST(Merge, RefusesWhatIsWrongAndLeavesTheBoard) {
       {"give that another net", [] { NetDelete(NetFind("GND")); }},
       {"has no pin",
        [] { SymGetPadPtr(CompGetPtr(CompFind("R1"))->footprint, 1)->pinName = NameCreate("X"); }},
+      {"no footprint for X1, X2",
+       [] {
+         for (const char* name : {"X1", "X2"}) {
+           const int id = CompCreate();
+           DbComp part;
+           DbDefault(kKindComponent, &part, id);
+           part.name = NameCreate(name);
+           CompPut(id, &part);
+         }
+       }},
       {"n.ZNL: ", nullptr},
   };
   for (const auto& [cause, spoil] : cases) {
