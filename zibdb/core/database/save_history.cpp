@@ -16,7 +16,11 @@
 
 namespace {
 
-constexpr int16_t kTag = 0x4851;
+constexpr int16_t kTag = 0x4852;
+constexpr int16_t kTagWithoutPlaces = 0x4851;  ///< and without values
+constexpr size_t kSizeWithoutPlaces = offsetof(Noted, value);
+constexpr int32_t Noted::*kSavesOfEach[] = {&Noted::nameSave, &Noted::copperSave, &Noted::valueSave,
+                                            &Noted::placeSave};
 constexpr int16_t kFormerTags[] = {0x4849, 0x4850};  ///< had all tracks that a board once had
 enum List : int32_t { kSaves, kNoted };              ///< the key of a record
 
@@ -65,6 +69,17 @@ void noteCopper(std::vector<Piece>& pieces, Noted& net) {
   net.inches = float(length * boardHeader().baseUnitInches);
 }
 
+Noted presentPart(const DbComp& part) {
+  const dbView& board = boardHeader();
+  Noted now{};
+  now.uid = part.uid, now.name = numberOf(NameStr(part.name));
+  now.value = numberOf(NameStr(part.value));
+  now.x = float((double(part.x) - board.datumX) * board.baseUnitInches);
+  now.y = float((double(part.y) - board.datumY) * board.baseUnitInches);
+  now.turn = part.rotation << 16 | (part.flags & kPlaceFlags);
+  return now;
+}
+
 /// All parts and nets as they are now, without saves.
 std::vector<Noted> presentState() {
   std::vector<Noted> all;
@@ -81,7 +96,7 @@ std::vector<Noted> presentState() {
     if (isFreeVia(part))
       copper[netsOfVias[id]].push_back(pieceOf(at, at, at, 0, 0));
     else
-      all.push_back({part.uid, numberOf(NameStr(part.name)), 0, 0, 0, 0, 0});
+      all.push_back(presentPart(part));
   }
   for (int id = 1; id <= boardHeader().netCount; ++id) {
     Noted& net = all.emplace_back(NetGetPtr(id)->uid, numberOf(NameStr(NetGetPtr(id)->name)));
@@ -96,6 +111,15 @@ bool hasSameCopper(const Noted& a, const Noted& b, bool isRounded) {
   return a.pieces == b.pieces && std::abs(a.inches - b.inches) <= kHair * float(a.pieces);
 }
 
+/// Whether what has changed in that save is alike.
+bool isSame(const Noted& a, const Noted& b, int32_t Noted::*save, bool isRounded = false) {
+  constexpr float kHair = 0.0001F;  // inches
+  if (save == &Noted::nameSave) return a.name == b.name;
+  if (save == &Noted::copperSave) return hasSameCopper(a, b, isRounded);
+  if (save == &Noted::valueSave) return a.value == b.value;
+  return a.turn == b.turn && std::abs(a.x - b.x) <= kHair && std::abs(a.y - b.y) <= kHair;
+}
+
 /// Tells `changed` of each that is not as it was noted, with what of it is new.
 template <class Changed>
 void noteAnew(Changed changed) {
@@ -103,10 +127,12 @@ void noteAnew(Changed changed) {
   std::vector<Noted> state = presentState();
   for (Noted& now : state) {
     const Noted* const before = history.find(now.uid);
-    const bool hasName = before && before->name == now.name;
-    const bool hasCopper = before && hasSameCopper(*before, now, history.isRounded);
-    now.nameSave = hasName ? before->nameSave : changed(now, &Noted::nameSave);
-    now.copperSave = hasCopper ? before->copperSave : changed(now, &Noted::copperSave);
+    for (int32_t Noted::*const save : kSavesOfEach)
+      if (before && before->*save == 0 && !history.saves.empty())
+        now.*save = history.saves.front();  // a former version did not tell
+      else
+        now.*save = before && isSame(*before, now, save, history.isRounded) ? before->*save
+                                                                            : changed(now, save);
   }
   // Whoever has come to another state gets another number.
   const auto* const bytes = reinterpret_cast<const char*>(state.data());
@@ -114,8 +140,8 @@ void noteAnew(Changed changed) {
   bool isNew = false;
   history.noted.clear(), history.isRounded = false;
   for (Noted& now : state) {
-    for (int32_t* const since : {&now.nameSave, &now.copperSave})
-      if (*since == 0) *since = save, isNew = true;
+    for (int32_t Noted::*const since : kSavesOfEach)
+      if (now.*since == 0) now.*since = save, isNew = true;
     history.noted[now.uid] = now;
   }
   if (isNew && !history.knows(save)) history.saves.push_back(save);
@@ -165,13 +191,13 @@ void noteMerge(const SaveHistory& ofFile, const std::map<int32_t, int32_t>& uids
   // What the file had changed and the board keeps as it was, is so by this merge.
   std::erase_if(board.noted, [&](const auto& item) {
     const Noted* const there = findInFile(item.first);
-    return there && !(board.knows(there->nameSave) && board.knows(there->copperSave));
+    return there && std::ranges::any_of(kSavesOfEach, [&](auto save) {
+             return there->*save != 0 && !board.knows(there->*save);
+           });
   });
   noteAnew([&](const Noted& now, int32_t Noted::*save) {
     const Noted* const there = findInFile(now.uid);
-    const bool isSame =
-        there && (save == &Noted::nameSave ? there->name == now.name : there->copper == now.copper);
-    return isSame ? there->*save : 0;
+    return there && isSame(*there, now, save) ? there->*save : 0;
   });
   for (const int32_t save : ofFile.saves)
     if (!board.knows(save)) board.saves.push_back(save);
@@ -185,18 +211,20 @@ void writeSaveHistory(const std::function<void(void* record)>& write) {
 }
 
 bool isSaveHistory(const DbUnknown& record) {
-  return record.tag == kTag || std::ranges::count(kFormerTags, record.tag) != 0;
+  return record.tag == kTag || record.tag == kTagWithoutPlaces ||
+         std::ranges::count(kFormerTags, record.tag) != 0;
 }
 
 void readSaveHistory(const DbUnknown& record, SaveHistory& history) {
-  if (record.tag != kTag) return;
-  const auto each = [&]<class Item>(Item item, auto take) {
+  if (record.tag != kTag && record.tag != kTagWithoutPlaces) return;
+  const auto each = [&]<class Item>(Item item, size_t size, auto take) {
     const auto* const bytes = reinterpret_cast<const std::byte*>(&record);
-    for (size_t at = sizeof record; at + sizeof item <= record.length; at += sizeof item)
-      std::memcpy(&item, bytes + at, sizeof item), take(item);
+    for (size_t at = sizeof record; at + size <= record.length; at += size)
+      std::memcpy(&item, bytes + at, size), take(item);
   };
   if (record.key == kSaves)
-    each(int32_t{}, [&](int32_t save) { history.saves.push_back(save); });
+    each(int32_t{}, sizeof(int32_t), [&](int32_t save) { history.saves.push_back(save); });
   else
-    each(Noted{}, [&](const Noted& item) { history.noted[item.uid] = item; });
+    each(Noted{}, record.tag == kTag ? sizeof(Noted) : kSizeWithoutPlaces,
+         [&](const Noted& item) { history.noted[item.uid] = item; });
 }

@@ -1,4 +1,5 @@
-// In which save the name of each part and net, and the copper of each net, last changed.
+// In which save the name of each part and net, the copper of each net, and the place and value of
+// each part last changed.
 //
 // Two people go on with copies of one board, and then one takes in what the other has done. Each
 // file tells which saves its board has come through. What has changed in a save that the other file
@@ -15,6 +16,8 @@
 
 #include "zibdb/records.h"
 
+constexpr int kPlaceFlags = kCompNotPlaced | kCompLocked | kCompFixed | kCompBottom;
+
 /// How something was at the last save, as a number that tells whether it is the same.
 struct Noted {
   int32_t uid;
@@ -22,6 +25,9 @@ struct Noted {
   int32_t copper, copperSave;  ///< the same of a net's tracks and vias, wherever they lie together
   int32_t pieces;              ///< of that copper, and its length: rounding leaves them alike
   float inches;
+  int32_t value, valueSave;  ///< the same of a part's value
+  float x, y;                ///< its place, in inches from the datum
+  int32_t turn, placeSave;   ///< with kPlaceFlags
 };
 
 struct SaveHistory {

@@ -95,7 +95,8 @@ CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
     for (auto& [id, net] : nets) joinOpenPins(id);
     for (const auto& [id, net] : nets) {
       const NetSides& of = sides.nets.at(id);
-      if (net.side == kBoard ? of.hasComers : of.isPartial && !mustCome_.contains(id))
+      const bool lacksPins = of.isPartial || of.sides[kFile].hasLeavers;
+      if (net.side == kBoard ? of.hasComers : lacksPins && !mustCome_.contains(id))
         if (isMoreOpenThan(otherThan(net.side), id))
           (net.side == kBoard ? mustCome_ : mustStay_).insert(id);
     }

@@ -116,14 +116,12 @@ void CopperMerge::eachDrawing(Visit visit) const {
 
 void CopperMerge::claimRoom() {
   eachDrawing([&](const Placed& drawn, bool isOfFile, const ObstacleShape& shape, int net) {
-    if (isOfFile)
-      comes_.add(shape, net, origins_.formerNet(drawn));
-    else
-      stays_.add(shape, net);
+    if (isOfFile) comes_.add(shape, net, origins_.formerNet(drawn));
+    if (!isOfFile || origins_.staysInPlace(drawn.component)) stays_.add(shape, net);
   });
   eachPad([&](Pin pad) {
     const int net = origins_.netNow(pad);
-    if (!origins_.speaksFor(pad)) stays_.add(pad, net);
+    if (!origins_.speaksFor(pad) || origins_.staysInPlace(pad.component)) stays_.add(pad, net);
     if (origins_.isOfFile(pad.component)) comes_.add(pad, net, origins_.formerNet(pad));
   });
 }
@@ -135,7 +133,7 @@ void CopperMerge::warnOfPads() {
     if (origins_.isOfFile(pad.component) && !origins_.formerNet(pad)) newPads.add(pad);
   });
   eachPad([&](Pin pad) {
-    if (origins_.isOfFile(pad.component)) return;
+    if (origins_.isOfFile(pad.component) && !origins_.staysInPlace(pad.component)) return;
     const int net = origins_.netNow(pad);
     if (newPads.meetsPad(pad))
       comes_.warn(texts::copper_clearing::kTouches, withNet(pad, net),
@@ -144,7 +142,8 @@ void CopperMerge::warnOfPads() {
       comes_.clear(pad, net);
   });
   eachDrawing([&](const Placed& drawn, bool isOfFile, const ObstacleShape& shape, int net) {
-    if (isOfFile || !comes_.touching().meets(shape, net)) return;
+    const bool isInPlace = !isOfFile || origins_.staysInPlace(drawn.component);
+    if (!isInPlace || !comes_.touching().meets(shape, net)) return;
     const char* const name = NameStr(ObsGetPtr(drawn.id)->name);
     comes_.warn(texts::copper_clearing::kTouches, messageText(kDrawn, name), shape.start);
   });
@@ -194,7 +193,8 @@ bool CopperMerge::staysAsItIs(int net, const CopperChoice::Net& chosen) const {
   const bool hasLostVia = std::ranges::any_of(sides.sides[chosen.side].vias,
                                               [&](int via) { return goneVias_.contains(via); });
   if (!chosen.added.empty() || cut_.contains(net) || hasLostVia) return false;
-  return chosen.side == kFile ? !sides.isPartial : !sides.hasLeavers && !sides.hasComers;
+  if (sides.sides[chosen.side].hasLeavers) return false;
+  return chosen.side == kFile ? !sides.isPartial : !sides.hasComers;
 }
 
 void CopperMerge::setAside(int net, const CopperChoice::Net& chosen) {

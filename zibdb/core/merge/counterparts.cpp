@@ -40,10 +40,7 @@ std::map<std::string, int> partsOfSchematic() {
 }
 
 bool isRenamedOnlyHere(const FileScope& file, int32_t uid, int32_t uidInFile) {
-  const SaveHistory& board = activeDb->saves;
-  const Noted *const here = board.find(uid), *const there = file.saves().find(uidInFile);
-  return file.isCopy() && here && there && !file.saves().knows(here->nameSave) &&
-         board.knows(there->nameSave);
+  return file.changeOf(uid, uidInFile, &Noted::nameSave).isOnlyOnBoard();
 }
 
 std::string nameOf(int kind, int id) {

@@ -32,6 +32,14 @@ struct FileNet {
   int32_t uid = 0;
 };
 
+/// Who has changed something since the two sides have parted. Of what is unknown, the file's
+/// counts.
+struct Changed {
+  bool onBoard = false, inFile = true;
+
+  bool isOnlyOnBoard() const { return onBoard && !inFile; }
+};
+
 class FileScope {
  public:
   /// Throws BadFile when it can not be merged into the active board with these flags.
@@ -44,6 +52,8 @@ class FileScope {
   /// It was a copy of this board once, or the board of it, so uids tell what is the same.
   bool isCopy() const { return isCopy_; }
   const SaveHistory& saves() const { return saves_; }
+  /// Of a part or net with these uids, what is noted with that save.
+  Changed changeOf(int32_t uid, int32_t uidInFile, int32_t Noted::*save) const;
 
   // By position, from 1.
   const std::vector<FilePart>& parts() const { return parts_; }

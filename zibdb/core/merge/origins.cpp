@@ -10,10 +10,14 @@ Origins::Origins()
       components_(activeDb->header.componentCount) {}
 
 void Origins::noteUpdate(int component) {
+  updatedParts_[component] = *CompGetPtr(component);
+  notePads(component, updatedPads_);
+}
+
+void Origins::notePads(int component, PlacedPads& pads) {
   const DbComp& record = *CompGetPtr(component);
-  updatedParts_[component] = record;
   for (int pin = 1; pin <= padCountOf(record); ++pin)
-    updatedPads_.emplace(Pin{component, pin}, PlacedPad(record, pin));
+    pads.emplace(Pin{component, pin}, PlacedPad(record, pin));
 }
 
 void Origins::readNets() {
@@ -58,11 +62,6 @@ int Origins::netNow(Pin pad) const {
 CopperClaim::FormerNet Origins::formerNet(Pin pad) const {
   if (!formerPlace(pad) || hasMoved(pad)) return {};
   return netBefore(pad);
-}
-
-const PlacedPad* Origins::formerPlace(Pin pad) const {
-  const auto before = updatedPads_.find(pad);
-  return before != updatedPads_.end() ? &before->second : nullptr;
 }
 
 bool Origins::hasMoved(Pin pad) const {

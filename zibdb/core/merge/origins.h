@@ -20,6 +20,8 @@ class Origins {
 
   // While the file is being read.
   void noteUpdate(int component);  ///< before the file's record takes its place
+  /// While the part is there, before it goes back.
+  void notePlaceInFile(int component) { notePads(component, padsInFile_); }
   /// The file has this drawing of the board itself; `isNew`: the board had not.
   void noteDrawing(int obstacle, bool isNew) { drawnByFile_.emplace(obstacle, isNew); }
 
@@ -52,11 +54,21 @@ class Origins {
   CopperClaim::FormerNet formerNet(Pin pad) const;
   CopperClaim::FormerNet formerNet(const Placed& drawn) const;
   /// Where a pad of the board was before the file's part took its place; null for others.
-  const PlacedPad* formerPlace(Pin pad) const;
+  const PlacedPad* formerPlace(Pin pad) const { return placeIn(updatedPads_, pad); }
   bool hasMoved(Pin pad) const;  ///< or has another shape; for those with a former place
+  /// Where the file has a pad of a part that stays where the board has it; null for others.
+  const PlacedPad* placeInFile(Pin pad) const { return placeIn(padsInFile_, pad); }
+  bool staysInPlace(int component) const { return placeInFile({component, 1}) != nullptr; }
 
  private:
+  using PlacedPads = std::map<Pin, PlacedPad>;
+
+  static void notePads(int component, PlacedPads& pads);
   bool hasMoved(int component) const;
+  static const PlacedPad* placeIn(const PlacedPads& pads, Pin pad) {
+    const auto place = pads.find(pad);
+    return place != pads.end() ? &place->second : nullptr;
+  }
   static int netIn(const std::map<Pin, int>& nets, Pin pad) {
     const auto net = nets.find(pad);
     return net != nets.end() ? net->second : 0;
@@ -64,7 +76,7 @@ class Origins {
 
   const int connections_, components_;  ///< those of the board come first
   std::map<int, DbComp> updatedParts_;  ///< as they were
-  std::map<Pin, PlacedPad> updatedPads_;
+  PlacedPads updatedPads_, padsInFile_;
   std::map<int, bool> drawnByFile_;
   std::map<Pin, int> inFile_, onBoard_;  ///< nets of pins
   std::set<int> shared_;

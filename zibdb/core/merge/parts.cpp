@@ -46,6 +46,7 @@ void PartMerge::component(DbComp& record) {
   int id = componentToUpdate(record);
   const int formerHead = id != 0 ? CompGetPtr(id)->cluster : 0;
   if (id != 0) {
+    if (!isFreeVia(record)) settlePlaceAndValue(id, record, isOnBottom);
     updateFields(id, record.value);
   } else {
     id = CompCreate();  // the next merge of a copy knows it by its uid there
@@ -88,11 +89,30 @@ int PartMerge::componentToUpdate(DbComp& record) {
   formerNames_.emplace_back(part.id);
   drawings_.deleteOf(-part.id);
   reportMerge(messageText(kUpdated, part.name));
-  if (!isSamePlace({record.x, record.y}, {board.x, board.y}) || record.rotation != board.rotation)
-    reportMerge(messageText(kMoved, part.name));
-  if (record.value != board.value)
-    reportMerge(messageText(kOtherValue, part.name, NameStr(record.value)));
   return part.id;
+}
+
+/// What only the board has changed stays.
+void PartMerge::settlePlaceAndValue(int id, DbComp& record, bool isOnBottom) {
+  const DbComp& board = *CompGetPtr(id);
+  const char* const name = NameStr(record.name);
+  const auto changeOf = [&](int32_t Noted::*save) {
+    const int position = merge_.file->position(kKindComponent);
+    return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, save);
+  };
+  const Changed place = changeOf(&Noted::placeSave), value = changeOf(&Noted::valueSave);
+  const bool isElsewhere = !isSamePlace({record.x, record.y}, {board.x, board.y}) ||
+                           record.rotation != board.rotation ||
+                           isOnBottom != ((board.flags & kCompBottom) != 0);
+  if (place.isOnlyOnBoard())
+    stayInPlace_.emplace(id, board);
+  else if (isElsewhere)
+    reportMerge(messageText(place.onBoard ? kMovedByBoth : kMoved, name));
+  if (value.isOnlyOnBoard())
+    record.value = board.value;
+  else if (record.value != board.value)
+    reportMerge(
+        messageText(value.onBoard ? kValuesOfBoth : kOtherValue, name, NameStr(record.value)));
 }
 
 void PartMerge::reportNew(const std::string& name) const {
@@ -178,7 +198,18 @@ void PartMerge::finish() {
     DbComp part = *CompGetPtr(id);
     setSide(part, isOnBottom), CompPut(id, &part);
   }
+  for (const auto& [id, placed] : stayInPlace_) putBack(id, placed);
   for (const PartNames& names : formerNames_) names.restore();
+}
+
+/// The part is where the file has it.
+void PartMerge::putBack(int id, const DbComp& placed) const {
+  merge_.origins.notePlaceInFile(id);
+  if ((CompGetPtr(id)->flags ^ placed.flags) & kCompBottom) MirrorComp(id, 0);
+  DbComp part = *CompGetPtr(id);
+  part.x = placed.x, part.y = placed.y, part.rotation = placed.rotation;
+  part.flags = int16_t((part.flags & ~kPlaceFlags) | (placed.flags & kPlaceFlags));
+  CompPut(id, &part);
 }
 
 int32_t PartMerge::uidOf(int32_t uidInFile) const {

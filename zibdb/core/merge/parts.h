@@ -29,12 +29,15 @@ class PartMerge {
   int componentToUpdate(DbComp& record);
   void reportNew(const std::string& name) const;
   int viaToUpdate(const DbComp& record);
+  void settlePlaceAndValue(int id, DbComp& record, bool isOnBottom);
+  void putBack(int id, const DbComp& placed) const;
   void updateFields(int id, int value) const;
 
   Merging& merge_;
   const FootprintMerge& footprintsOfFile_;
   DrawingMerge& drawings_;
-  std::map<int, bool> cameFromFile_;  ///< and whether it is on the bottom there
+  std::map<int, DbComp> stayInPlace_;  ///< that only the board has moved, as they are there
+  std::map<int, bool> cameFromFile_;   ///< and whether it is on the bottom there
   std::vector<PartNames> formerNames_;
   std::map<int32_t, int32_t> uids_;  ///< by those of the file
   struct Cluster {

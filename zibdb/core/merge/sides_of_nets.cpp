@@ -51,16 +51,15 @@ void SidesOfNets::readPins() {
   std::set<int> withPins;
   origins.eachPinInNets([&](Pin pin, int) {
     if (!isFreeVia(pin.component)) withPins.insert(origins.netNow(pin));
-    const PlacedPad* const before = origins.formerPlace(pin);
+    const PlacedPad *const before = origins.formerPlace(pin), *inFile = origins.placeInFile(pin);
     const int net = origins.netNow(pin), formerNet = origins.netBefore(pin);
     const bool hasMoved = before && origins.hasMoved(pin);
+    if (inFile && net != 0) nets[net].sides[kFile].addLeaver(pin, *inFile);
     if (isFreeVia(pin.component) || (net == formerNet && !hasMoved)) return;
     if (net != 0) nets[net].hasComers = true;
-    if (formerNet == 0 || !before) return;
-    nets[formerNet].leavers.add(pin, *before);
-    nets[formerNet].hasLeavers = true;
+    if (formerNet != 0 && before) nets[formerNet].sides[kBoard].addLeaver(pin, *before);
   });
-  for (auto& [id, net] : nets) net.isLeft = net.hasLeavers && !withPins.contains(id);
+  for (auto& [id, net] : nets) net.isLeft = net.sides[kBoard].hasLeavers && !withPins.contains(id);
 }
 
 void SidesOfNets::readChanges() {
@@ -94,7 +93,8 @@ CopperThere SidesOfNets::padsOnlyOf(Side side, int net) const {
 }
 
 void SidesOfNets::compare(int net, NetSides& sides) {
-  const bool hasSamePins = !sides.hasComers && !sides.hasLeavers;
+  const bool hasSamePins =
+      !sides.hasComers && !sides.sides[kBoard].hasLeavers && !sides.sides[kFile].hasLeavers;
   sides.isAlike &= hasSamePins && !sides.isPartial && !sides.sides[kFile].routes.empty();
   if (sides.isAlike) return;
   const ScratchConn route;
@@ -122,11 +122,11 @@ void SidesOfNets::compare(int net, NetSides& sides) {
 
 bool SidesOfNets::read(int connection, DbConn& route) const {
   ConnGet(connection, &route);
-  const NetSides& net = nets.at(route.net);
-  if (sideOf(connection) == kFile || !net.hasLeavers) return false;
-  if (net.leavers.has(fromPin(route))) setFromPin(route, {});
-  if (net.leavers.has(toPin(route))) setToPin(route, {});
-  if (!net.leavers.cutFrom(route)) return false;
+  const NetSides::Copper& side = nets.at(route.net).sides[sideOf(connection)];
+  if (!side.hasLeavers) return false;
+  if (side.leavers.has(fromPin(route))) setFromPin(route, {});
+  if (side.leavers.has(toPin(route))) setToPin(route, {});
+  if (!side.leavers.cutFrom(route)) return false;
   dropLoneVias(route);
   return true;
 }

@@ -21,10 +21,13 @@ struct NetSides {
     bool hasTracks = false;
     bool hasChanged = false;  ///< since the two sides have parted
     bool isNew = false;       ///< in part: the other side lacks it
+    /// Pins that are no longer in the net or in their places, where that side had them.
+    CopperClaim leavers{CopperClaim::kTouching};
+    bool hasLeavers = false;
+
+    void addLeaver(Pin pin, const PlacedPad& at) { leavers.add(pin, at), hasLeavers = true; }
   };
   Copper sides[2];
-  CopperClaim leavers{CopperClaim::kTouching};  ///< pins that leave it or move, where they were
-  bool hasLeavers = false;
   bool hasComers = false;  ///< pins that come to it or move, where they are now
   bool isLeft = false;     ///< by all of its pins: nothing needs its copper
   bool isPartial = false;  ///< it goes on at pins for which the file does not speak

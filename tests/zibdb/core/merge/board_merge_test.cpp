@@ -112,9 +112,13 @@ TEST_F(BoardMerge, GivesPartsTheValuesOfTheFile) {
   };
   writeTwoParts("plain.ZIB");
   ASSERT_EQ(DbLoad("plain.ZIB", kLoadAll), 1);
-  saveWithValue("", "none.ZIB");
-  saveWithValue("10k", "10k.ZIB");
-  saveWithValue("22k", "22k.ZIB");
+  saveWithValue("5k", "5k.ZIB");
+  for (const auto& [value, path] :
+       {std::pair{"", "none.ZIB"}, {"10k", "10k.ZIB"}, {"22k", "22k.ZIB"}}) {
+    ASSERT_EQ(DbLoad("5k.ZIB", kLoadAll), 1);
+    saveWithValue(value, path);
+  }
+  ASSERT_EQ(DbLoad("5k.ZIB", kLoadAll), 1);
   for (const std::string value : {"10k", "", "22k"}) {
     ASSERT_EQ(DbLoadExtended(((value.empty() ? "none" : value) + ".ZIB").c_str(), 4), 1);
     EXPECT_EQ(NameStr(CompGetPtr(CompFind("U1"))->value), value);

@@ -162,6 +162,102 @@ TEST_F(ChangedCopy, EmptiesAValue) {
   }
 }
 
+// ------------------------------------------------------------------------ where parts are
+
+namespace {
+
+template <class Change>
+void changePart(const char* name, Change change) {
+  DbComp part = *CompGetPtr(CompFind(name));
+  change(part);
+  CompPut(CompFind(name), &part);
+}
+
+std::string placeAndValueOf(const char* name) {
+  const DbComp& part = *CompGetPtr(CompFind(name));
+  const Point pad = wayBetween({header().datumX, header().datumY}, PlacedPad(part, 3).at);
+  return std::to_string(pad.x) + " " + std::to_string(pad.y) +
+         (part.flags & kCompBottom ? " below" : "") +
+         (part.flags & kCompLocked ? " locked " : " ") + NameStr(part.value);
+}
+
+/// As it was before histories told of places and values.
+void makeHistoryFormer(const char* path) {
+  constexpr int16_t kTag = 0x4852, kFormerTag = 0x4851;
+  constexpr size_t kItem = 52, kFormerItem = 28;
+  const auto record = std::make_unique<char[]>(kMaxRecordSize);
+  auto& list = *reinterpret_cast<DbUnknown*>(record.get());
+  std::filesystem::copy_file(path, "new.ZIB", std::filesystem::copy_options::overwrite_existing);
+  ASSERT_TRUE(DbFileOpen("new.ZIB", 'r') == 1 && DbFileOpen(path, 'w') == 1);
+  for (int kind = 0; kind != kKindFileEnd;) {
+    DbRead(&kind, record.get());
+    if (kind == kKindUnknown && list.tag == kTag) {
+      list.tag = kFormerTag;
+      char* const items = record.get() + sizeof list;
+      const size_t count = list.key == 0 ? 0 : (list.length - sizeof list) / kItem;
+      for (size_t i = 0; i < count; ++i)
+        std::memmove(items + i * kFormerItem, items + i * kItem, kFormerItem);
+      if (count > 0) list.length = uint16_t(sizeof list + count * kFormerItem);
+    }
+    ASSERT_EQ(DbWrite(kind, record.get()), 1);
+  }
+  DbFileClose('r'), DbFileClose('w');
+}
+
+}  // namespace
+
+/// X1 is changed here, U2 there, and U1 by both.
+TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
+  const struct {
+    const char* what;
+    std::function<void(const char* part, int by)> change;
+    const char* told;
+  } cases[] = {
+      {"moved", [](const char* part, int by) { changePart(part, [&](DbComp& p) { p.x += by; }); },
+       "U1 was moved on both sides"},
+      {"turned",
+       [](const char* part, int by) {
+         changePart(part, [&](DbComp& p) { p.rotation = int16_t(by); });
+       },
+       "U1 was moved on both sides"},
+      {"put below", [](const char* part, int) { MirrorComp(CompFind(part), 0); }, ""},
+      {"locked",
+       [](const char* part, int) { changePart(part, [](DbComp& p) { p.flags |= kCompLocked; }); },
+       ""},
+      {"given a value",
+       [](const char* part, int by) {
+         changePart(part, [&](DbComp& p) { p.value = NameCreate(std::to_string(by).c_str()); });
+       },
+       "U1 got a value on both sides"},
+  };
+  constexpr int kQuarter = kFullTurn / 4;
+  for (const auto& [what, change, told] : cases)
+    for (const bool isFormer : {false, true}) {
+      SCOPED_TRACE(std::string(what) + (isFormer ? ", by a former version" : ""));
+      SetUp();
+      makeCopy([&, &change = change] { change("U2", kQuarter), change("U1", kQuarter); });
+      if (isFormer) makeHistoryFormer(kCopy);
+      openBoard(kCopy);
+      const std::string u1 = placeAndValueOf("U1"), u2 = placeAndValueOf("U2"),
+                        x1 = placeAndValueOf("X1");
+      openBoard(kBoard), change("X1", kQuarter), change("U1", 2 * kQuarter);
+      const std::string onBoard = placeAndValueOf("X1");
+      ASSERT_NE(onBoard, x1);
+      for (int time = 1; time <= 2; ++time) {
+        const std::string report = merge();
+        EXPECT_EQ(placeAndValueOf("U1"), u1);
+        EXPECT_EQ(placeAndValueOf("U2"), u2);
+        EXPECT_EQ(placeAndValueOf("X1"), isFormer ? x1 : onBoard);
+        EXPECT_NE(report.find(time == 1 && !isFormer ? told : ""), report.npos) << report;
+      }
+      ASSERT_EQ(DbSave("merged.ZIB", 0), 1);
+      openBoard(kCopy);
+      ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
+      EXPECT_EQ(placeAndValueOf("X1"), isFormer ? x1 : onBoard) << "in the copy";
+      EXPECT_EQ(placeAndValueOf("U1"), u1) << "in the copy";
+    }
+}
+
 // ------------------------------------------------------------------------ what both have routed
 
 namespace {
@@ -226,6 +322,8 @@ void move(Part id, int distance) {
   DbComp part = *CompGetPtr(id);
   part.x += distance;
   CompPut(id, &part);
+  changeHeader([](dbView& header) { header.flags |= kPendingConnections; });
+  DbRepair();  // links follow
 }
 void makeMetric() { convertToUnit({1.0 / 25400, 1, true}); }
 
@@ -262,7 +360,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
       {"one of two joins rerouted, and one made", [] { join("GND", kU2Gnd, kX1Gnd); }, nothing,
        [] { gndBelow(), gndToX1(); }, ""},
       {"a part moved with its track", nothing, nothing,
-       [] { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "", false},
+       [] { unroute("GND"), move(kU2, 20000), route(kU1Gnd, {}, kU2Gnd, "GND"); }, ""},
       {"a part moved there without its track, which was rerouted here", nothing,
        [] { move(kU2, 20000), openGnd(); }, gndBelow, "GND", "has lost the tracks at pins", false},
       {"each has made one join", [] { openGnd(), join("GND", kU2Gnd, kX1Gnd); },
@@ -322,7 +420,7 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
          move(kX1, 60000), unroute("GND");
          route(kU1Gnd, {{100000, 200000}, {200000, 200000}}, kU2Gnd, "GND");
        },
-       "", "has the tracks of the file", false},
+       ""},
       {"the copy lacks X1", gndToX1,
        [] {
          unroute("GND"), unroute("VCC"), deleteRecords(kKindComponent, {kX1});
