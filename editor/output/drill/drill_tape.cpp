@@ -6,6 +6,7 @@
 
 #include "editor/output/artwork/artwork.h"
 #include "messages/output.h"
+#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/holes.h"
 #include "zibdb/message_format.h"
@@ -24,13 +25,22 @@ bool lacksAnOuterLayer(int padstack) {
 
 constexpr char kPlatedTape[] = "*-PTH.DRL", kUnplatedTape[] = "*-NPTH.DRL";
 
-std::string tapeOfVia(int padstack) {
-  return "*-VIA-" + fileWord(NameStr(ThruGetPtr(padstack)->name)) + ".DRL";
+/// By padstack. Signs are no part of a file's name, so those that differ in nothing else are
+/// numbered.
+std::vector<std::string> tapesOfVias() {
+  std::map<std::string, int> alike;
+  std::vector<std::string> tapes(1);
+  for (int id = 1; id <= boardHeader().padstackCount; ++id) {
+    const std::string word = fileWord(NameStr(ThruGetPtr(id)->name));
+    const int number = ++alike[platform::upperCase(word)];
+    tapes.push_back("*-VIA-" + word + (number > 1 ? "-" + std::to_string(number) : "") + ".DRL");
+  }
+  return tapes;
 }
 
-std::string tapeOf(const Hole& hole) {
+std::string tapeOf(const Hole& hole, const std::vector<std::string>& ofVias) {
   if (!hole.isPlated) return kUnplatedTape;
-  return hole.isVia && lacksAnOuterLayer(hole.padstack) ? tapeOfVia(hole.padstack) : kPlatedTape;
+  return hole.isVia && lacksAnOuterLayer(hole.padstack) ? ofVias[hole.padstack] : kPlatedTape;
 }
 
 std::string placeText(Point p) {
@@ -62,13 +72,14 @@ std::string textOf(const std::vector<Hole>& holes) {
 
 void addDrillTapes(OutputFiles& files) {
   int undrilled = 0;
+  const std::vector<std::string> ofVias = tapesOfVias();
   std::map<std::string, std::vector<Hole>> tapes;
-  for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole)].push_back(hole);
+  for (const Hole& hole : boardHoles(&undrilled)) tapes[tapeOf(hole, ofVias)].push_back(hole);
   if (undrilled) {
     throw Refusal(messageText(kNoHole, NameStr(ThruGetPtr(undrilled)->name)));
   }
   for (const auto& [name, holes] : tapes) files.add(name, textOf(holes));
   files.retire(kPlatedTape);  // an old tape beside the new ones would be drilled too
   files.retire(kUnplatedTape);
-  for (int id = 1; id <= boardHeader().padstackCount; ++id) files.retire(tapeOfVia(id));
+  for (size_t id = 1; id < ofVias.size(); ++id) files.retire(ofVias[id]);
 }

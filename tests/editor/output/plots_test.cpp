@@ -466,6 +466,23 @@ TEST_F(Plots, EachHoleIsOnceOnTheTapeOfItsKind) {
   EXPECT_NE(script::boxes()[0].text.find("has no hole"), std::string::npos);
 }
 
+TEST_F(Plots, ViasWhoseNamesDifferOnlyInSignsHaveATapeEach) {
+  open("four_layers.tpl");
+  for (const int via : {1, 2}) {
+    DbThru record = *ThruGetPtr(1);
+    record.level[2] = {}, record.name = NameCreate(via == 1 ? "blind+" : "Blind-");
+    ThruPut(via, &record);
+  }
+  const int land = padstack(1, kShapeRound, 20, 20);
+  addRoute({part(at(100, 300), land), 1}, {part(at(900, 300), land), 1},
+           {{at(100, 300)}, {at(200, 300), 1, 1}, {at(700, 300), 1, 2}, {at(900, 300)}});
+  for (int run = 0; run < 2; ++run) {
+    send(cmd::kDrillTape);
+    EXPECT_NE(contentOf("b-VIA-blind_.DRL").find("T1\nX0.2000Y0.3000\nM30"), std::string::npos);
+    EXPECT_NE(contentOf("b-VIA-Blind_-2.DRL").find("T1\nX0.7000Y0.3000\nM30"), std::string::npos);
+  }
+}
+
 TEST_F(Plots, AreOfTheBoardAndNotOfWhatThePointerCarries) {
   open("demo.ZIB");
   send(cmd::kAutoPostProcess);
