@@ -35,6 +35,16 @@ TEST_F(ColorSheet, ColourRulesAreAddedRecolouredHiddenAndDeleted) {
   EXPECT_EQ(rules(), before);
 }
 
+TEST_F(ColorSheet, WhatHasARuleGetsNoSecondOne) {
+  open(kColorSheet);
+  const std::string sameThing = "click 51660, set 55111 top, " + kOk;
+  run(cmd::kNewItem, sameThing);
+  const int count = recordCount(kKindColorRule);
+  run(cmd::kNewItem, sameThing + ", " + kCancel);
+  EXPECT_EQ(lastBox(), LangStr(texts::color_sheet::kRuleExists));
+  EXPECT_EQ(recordCount(kKindColorRule), count);
+}
+
 TEST_F(ColorSheet, AColourFileBringsTheRulesBackAndABadOneLeavesThem) {
   open(kColorSheet);
   const auto before = rules();
