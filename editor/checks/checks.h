@@ -53,7 +53,8 @@ void drcTellOfNew(int count);  ///< what an edit that was just stored has put to
 bool drcFollowBoard();
 void drcForgetMarkers();  ///< those of a board that was just loaded are not the last check's
 
-int deleteConnMarkers(int connection);  ///< 1 when it had none
+/// But for those that go by themselves. 1 when it had none.
+int deleteConnMarkers(int connection);
 
 /// Checks that version of a connection and highlights its markers; 1 when it is clean.
 int checkConnShowErrors(int connection, int objIndex, const DbConn* copy, int probe);

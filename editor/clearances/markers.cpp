@@ -29,17 +29,29 @@ DbError markerOf(const Violation& found, int flags) {
           .text = found.text};
 }
 
+bool isMarked(DbError marker) {
+  for (int id = boardHeader().errorCount; id >= 1; --id) {
+    DbError other;
+    DbErrorGet(id, &other);
+    marker.flags = other.flags;
+    if (std::memcmp(&other, &marker, sizeof marker) == 0) return true;
+  }
+  return false;
+}
+
 Stored store(const Violation& found, int flags) {
+  const DbError marker = markerOf(found, flags);
+  if (isMarked(marker)) return kKnownAlready;
   const int id = DbErrorCreate();
   if (id <= 0) return kNoRoom;
-  const DbError marker = markerOf(found, flags);
   if (DebugMode) {
     const std::string x = BaseToStr(marker.x), y = BaseToStr(marker.y);
     OutFormat("Design Rule Error at [%s,%s]L%d: %s", x.c_str(), y.c_str(), found.layer,
               LangStr(ErrorTypeName(found.type)));
     DbErrorOut(&marker, "CheckAddError");
   }
-  return DbErrorPut(id, &marker) ? kStored : kKnownAlready;
+  DbErrorPut(id, &marker);
+  return kStored;
 }
 
 }  // namespace

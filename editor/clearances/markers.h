@@ -11,7 +11,8 @@
 enum MarkerFlag : uint8_t {
   kMarkerStays = 0x01,  ///< whatever is checked anew
   kMarkerOfCheck = 0x02,
-  kMarkerOnline = 0x04,
+  kMarkerOnline = 0x04,   ///< of an edit that is still open: a board that is opened has none
+  kMarkerFollows = 0x08,  ///< goes when what it tells of is gone
 };
 
 /// An object as a marker names it.
@@ -38,7 +39,8 @@ struct Violation {
   friend bool operator==(const Violation&, const Violation&) = default;
 };
 
-/// Stores a marker, and nothing else. False when there is one like it, or no room.
+/// Stores a marker, and nothing else. False when there is one like it, whoever made that, or no
+/// room.
 bool addMarker(const Violation& found, int flags = 0);
 void deleteMarkersThat(const std::function<bool(const DbError&)>& go);
 

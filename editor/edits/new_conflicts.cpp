@@ -6,6 +6,7 @@
 
 #include "editor/base/lookups.h"
 #include "editor/clearances/clearances.h"
+#include "editor/edits/edit_entries.h"
 #include "editor/edits/edited_copper.h"
 #include "editor/edits/judged_objects.h"
 #include "zibdb.h"
@@ -13,6 +14,8 @@
 #include "zibdb/edit_level.h"
 #include "zibdb/last_edit.h"
 #include "zibdb/placed_pads.h"
+
+using edits::recordOf;
 
 namespace {
 
@@ -23,6 +26,8 @@ class TouchedRecords {
  public:
   TouchedRecords();
   CopperObjects copper() const;  ///< when the edit is stored
+
+  const bool movesEdge;  ///< of the board: what lies far from it may be off the board now
 
  private:
   struct OfKind {
@@ -38,7 +43,14 @@ class TouchedRecords {
   const bool isEverything_ = !copperChanges(kKindLayer).empty();  ///< a rule for the whole board
 };
 
-TouchedRecords::TouchedRecords() {
+bool movesBoardEdge() {
+  return std::ranges::any_of(copperChanges(kKindObstacle), [](const AltView& entry) {
+    const int before = isNewRecord(entry) ? 0 : ObsGetPtr(entry.id)->kind;
+    return before == kObsBoardOutline || recordOf<DbObs>(entry).kind == kObsBoardOutline;
+  });
+}
+
+TouchedRecords::TouchedRecords() : movesEdge(movesBoardEdge()) {
   for (const int kind : {kKindPadstack, kKindFootprint, kKindComponent, kKindNet, kKindConnection,
                          kKindObstacle, kKindText}) {
     OfKind& records = kinds_.try_emplace(kind, kind).first->second;
@@ -189,6 +201,11 @@ std::vector<Violation> conflictsOf(const CopperObjects& objects) {
   return found;
 }
 
+void addCopperOffBoard(std::vector<Violation>& found) {
+  const IndexedBoard board;
+  checkCopperOffBoard({.scope = board, .mode = kCheckReport, .list = &found});
+}
+
 // ---------------------------------------------------------------- markers
 
 /// Markers do not follow the ids of their objects, so one tells of all that is alike at its place.
@@ -213,7 +230,7 @@ int mark(const std::vector<Violation>& found) {
     if (marked.insert(spotOf(one)).second) fresh.push_back(one);
   if (fresh.empty()) return 0;
   joinLastEdit([&] {
-    for (const Violation& one : fresh) count += addMarker(one, kMarkerOfCheck | kMarkerOnline);
+    for (const Violation& one : fresh) count += addMarker(one, kMarkerFollows);
   });
   return count;
 }
@@ -247,25 +264,28 @@ CopperObjects objectsAt(const std::vector<DbError>& markers) {
 int storeAndMark(const std::function<void()>& store) {
   const TouchedRecords touched;
   store();
-  return mark(conflictsOf(touched.copper()));
+  std::vector<Violation> found = conflictsOf(touched.copper());
+  if (touched.movesEdge) addCopperOffBoard(found);
+  return mark(found);
 }
 
-bool dropCuredMarkers() {
+bool dropCuredMarkers(bool onlyOfTexts) {
+  const auto follows = [=](const DbError& marker) {
+    const bool isOfText = marker.kind1 == kKindText || marker.kind2 == kKindText;
+    return (marker.flags & (kMarkerFollows | kMarkerOnline)) && marker.type != kErrPlacement &&
+           (isOfText || !onlyOfTexts);
+  };
   std::vector<DbError> markers;
   for (int id = 1; id <= boardHeader().errorCount; ++id)
-    if (const DbError marker = markerOf(id);
-        (marker.flags & kMarkerOnline) && marker.type != kErrPlacement)
-      markers.push_back(marker);
+    if (const DbError marker = markerOf(id); follows(marker)) markers.push_back(marker);
   if (markers.empty()) return false;
   const std::vector<Violation> found = conflictsOf(objectsAt(markers));
-  std::set<Spot> cured;
-  for (const DbError& marker : markers) cured.insert(spotOf(marker));
-  for (const Violation& one : found) cured.erase(spotOf(one));
-  if (!cured.empty())
-    joinLastEdit([&] {
-      deleteMarkersThat([&](const DbError& marker) {
-        return (marker.flags & kMarkerOnline) && cured.contains(spotOf(marker));
-      });
-    });
-  return mark(found) > 0 || !cured.empty();  // a repair may have moved the place where they touch
+  std::set<Spot> marked;
+  for (const Violation& one : found) marked.insert(spotOf(one));
+  const auto isOver = [&](const DbError& marker) {  // no edit is open any more
+    return follows(marker) && ((marker.flags & kMarkerOnline) || !marked.contains(spotOf(marker)));
+  };
+  const bool isAnyOver = std::ranges::any_of(markers, isOver);
+  if (isAnyOver) joinLastEdit([&] { deleteMarkersThat(isOver); });
+  return mark(found) > 0 || isAnyOver;  // a repair may have moved the place where they touch
 }

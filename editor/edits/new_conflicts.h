@@ -13,4 +13,4 @@ int storeAndMark(const std::function<void()>& store);
 
 /// Takes away the markers whose conflict has gone, by whatever road, and marks where it has moved
 /// to, as a part of the last edit. Whether any marker has changed.
-bool dropCuredMarkers();
+bool dropCuredMarkers(bool onlyOfTexts = false);

@@ -1,4 +1,5 @@
 // Visiting and deleting the markers of the design checks.
+#include "editor/clearances/markers.h"
 #include "editor/sheets/sheets.h"
 #include "editor/shell/frame/windows.h"
 #include "editor/tools/common/session.h"
@@ -33,11 +34,12 @@ bool ErrorPickNearest() {
   return best != 0;
 }
 
-bool ErrorPickBox(bool onlyInBox) {
+bool ErrorPickBox(bool onlyInBox, int spared = 0) {
   openEdit();
   for (int id = 1; id <= boardHeader().errorCount; ++id) {
     const DbError marker = markerOf(id);
-    if ((!onlyInBox || isInside({marker.x, marker.y}, dragBox())) && ErrorPickValid(&marker))
+    const bool isThere = !onlyInBox || isInside({marker.x, marker.y}, dragBox());
+    if (isThere && !(marker.flags & spared) && ErrorPickValid(&marker))
       pickRecord(kKindError, id, &marker);
   }
   closeEditIfEmpty();
@@ -95,7 +97,7 @@ int ErrorToolChoice(int command) {
 
 int ErrorSelectArea(int inArea) {
   UEndCommand();
-  if (!Ui || !ErrorPickBox(inArea)) return 0;
+  if (!Ui || !ErrorPickBox(inArea, kMarkerFollows)) return 0;
   deleteAllHeld();
   becomeIdle();
   return 1;

@@ -27,7 +27,8 @@ int UrCopyRoutesChoice(int command);  ///< the mode in which copied routes are p
 
 int UpReconnNets();     ///< how many nets were reconnected
 int NetSelectDialog();  ///< puts the nets that match into the open edit; 1 when there are any
-int ErrorSelectArea(int inArea);  ///< deletes markers, all or those in the drag box; 1 when any
+/// Deletes markers, all or those in the drag box, but for those that go by themselves; 1 when any.
+int ErrorSelectArea(int inArea);
 /// The middle of the box around the pads; without pads nothing is written.
 void symPadCenter(int* x, int* y, const DbSym* footprint);
 const char* ConnToolModeText();  ///< for the window's caption

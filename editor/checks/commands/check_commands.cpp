@@ -141,8 +141,8 @@ void ripFailingConnections(const CheckScope& scope) {
 }
 
 void checkConnsInWindow() {
-  CheckClearErrors(routingWindow, 0);
   ripFailingConnections(routingWindow);
+  joinLastEdit([] { CheckClearErrors(routingWindow, 0); });
 }
 
 /// The routing map is there only in the route window: the design window becomes one meanwhile.
@@ -279,7 +279,8 @@ int checkCopperAnew(const KnownConflicts& known) {
   int news = 0;
   {
     const IndexedBoard board;
-    CheckClearErrors(board, 0);
+    deleteMarkersThat(
+        [](const DbError& marker) { return marker.flags & (kMarkerOfCheck | kMarkerFollows); });
     for (const int id : markConflicts(board)) {
       const auto old = known.find(conflictAt(id));
       if (old == known.end())

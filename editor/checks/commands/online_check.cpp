@@ -36,7 +36,10 @@ struct {
   int drawMode = kDrawNormal;
 } trial;
 
-std::optional<unsigned> followedCopper;  ///< DbCopperChanges; none on a new board
+struct BoardChanges {
+  unsigned copper = DbCopperChanges(), texts = DbTextChanges();
+};
+std::optional<BoardChanges> followed;  ///< none on a new board
 
 int markerCount() { return boardHeader().errorCount; }
 
@@ -77,7 +80,7 @@ void checkOpenEdit(bool altOnly, bool ownNetPasses) {
 /// Parts that were put down on others have markers for as long as they stand so.
 bool followOverlaps() {
   const auto isOverlap = [](const DbError& marker) {
-    return marker.type == kErrPlacement && (marker.flags & kMarkerOnline);
+    return marker.type == kErrPlacement && (marker.flags & kMarkerFollows);
   };
   std::set<int> parts;
   for (int id = markerCount(); id >= 1; --id)
@@ -86,7 +89,7 @@ bool followOverlaps() {
   if (parts.empty()) return false;
   joinLastEdit([&] {
     deleteMarkersThat(isOverlap);
-    markOverlaps({parts.begin(), parts.end()}, kMarkerOnline);
+    markOverlaps({parts.begin(), parts.end()}, kMarkerFollows);
   });
   return true;
 }
@@ -119,15 +122,15 @@ void drcTellOfNew(int count) {
   UStatusBeep(messageText(kCreated, count).c_str());
 }
 
-void drcForgetMarkers() { trial = {}, followedCopper = {}; }
+void drcForgetMarkers() { trial = {}, followed = {}; }
 
 bool drcFollowBoard() {
   if (AltGetDepth() > 0) return false;
   drcEndTrial();
-  const unsigned copper = DbCopperChanges();
-  const bool hasChanged = std::exchange(followedCopper, copper).value_or(copper) != copper;
-  if (!hasChanged) return false;
-  const bool overlaps = followOverlaps(), cured = dropCuredMarkers();
+  const BoardChanges now, before = std::exchange(followed, now).value_or(now);
+  const bool onlyTexts = now.copper == before.copper;
+  if (onlyTexts && now.texts == before.texts) return false;
+  const bool overlaps = !onlyTexts && followOverlaps(), cured = dropCuredMarkers(onlyTexts);
   if (overlaps || cured) notifyMarkersChanged();
   return overlaps || cured;
 }
@@ -139,6 +142,7 @@ int deleteConnMarkers(int connection) {
   const int before = markerCount();
   for (int id = before; id >= 1; --id) {
     const DbError marker = markerOf(id);
+    if (marker.flags & kMarkerFollows) continue;
     if (!names(marker.kind1, marker.object1) && !names(marker.kind2, marker.object2)) continue;
     if (host::isWatched()) DrawError(&marker, kDrawErase);
     DbErrorDelete(id);

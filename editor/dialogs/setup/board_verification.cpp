@@ -26,6 +26,14 @@ namespace {
 
 using namespace texts::board_verification;
 
+/// Those that follow their conflicts are still true where nobody looks for these.
+bool isSoughtAgain(const DbError& marker) {
+  const bool looks =
+      marker.type == kErrPlacement ? prefs.doPlaceSpaceCheck : prefs.doRouteSpaceCheck;
+  if (marker.flags & kMarkerFollows) return looks && !prefs.checkWindowOnly;
+  return !(marker.flags & kMarkerStays);
+}
+
 /// Whether all of them could run.
 bool runChecks() {
   bool isComplete = true;
@@ -62,6 +70,8 @@ std::string remarks() {
   if (open == 1) text = LangStr(kOneOpen);
   if (open > 1) text = messageText(kManyOpen, open);
   text += faultsOfPlanes();
+  if (!prefs.doRouteSpaceCheck) text += LangStr(kNoRoutingSpacing);
+  if (!prefs.doPlaceSpaceCheck || prefs.checkWindowOnly) text += LangStr(kNoPlacementSpacing);
   if (!text.empty()) text.pop_back();
   return text.empty() ? text : "\n\n" + text;
 }
@@ -81,7 +91,7 @@ void UiVerifyBoardDesign() {
   if (!Ui || !isDesignKind(Ui->kind)) UWindowCreate(kDesignWindow, 0, 0);
   if (!Ui || !isDesignKind(Ui->kind)) return;
   UiRouteCommand(IDM_LET_GO);  // markers are deleted outside any edit
-  deleteMarkersThat([](const DbError& marker) { return !(marker.flags & kMarkerStays); });
+  deleteMarkersThat(isSoughtAgain);
   MzQTreeClose();
   UClearKeyStates();  // an Escape of long ago is not meant for this
   bool isComplete = runChecks();

@@ -10,21 +10,8 @@ namespace {
 
 constexpr int kWholeBoard = 1;
 
-/// When the table of markers is full, no more are made.
 void mark(Point at, const DbComp& component, int obstacle, int flags) {
-  const int id = DbErrorCreate();
-  if (id == 0) return;
-  DbError marker;
-  DbErrorGet(id, &marker);
-  marker.x = at.x;
-  marker.y = at.y;
-  marker.type = kErrPlacement;
-  marker.kind1 = kKindComponent;
-  marker.object1 = component.uid;
-  marker.kind2 = kKindObstacle;
-  marker.object2 = obstacle;
-  marker.flags |= uint8_t(flags);
-  DbErrorPut(id, &marker);
+  addMarker({kErrPlacement, at, 0, Party::pad(component, 0), Party::obstacle(obstacle)}, flags);
 }
 
 Point middleOf(const PlacedObstacle& party) {

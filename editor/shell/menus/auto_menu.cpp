@@ -20,6 +20,7 @@
 #include "messages/base.h"
 #include "messages/shell.h"
 #include "zibdb.h"
+#include "zibdb/last_edit.h"
 
 namespace {
 
@@ -185,15 +186,17 @@ void withPickedComponents(int command) {
 void placePicked() { withPickedComponents(cmd::kPlaceSelection); }
 void placePickedInMatrix() { withPickedComponents(cmd::kPlaceInMatrix); }
 
-void checkBoard() {
-  ErrorSelectArea(0);
-  sendToFrame(cmd::kCheckConnections);
+/// One Undo brings back the tracks that it unroutes, and the markers.
+void checkConnections(int command, int inArea) {
+  const auto check = [=] { sendToFrame(command); };
+  ErrorSelectArea(inArea) ? joinLastEdit(check) : check();
 }
+
+void checkBoard() { checkConnections(cmd::kCheckConnections, 0); }
 
 void checkVisibleArea() {
   WinAreaToVisible();
-  ErrorSelectArea(1);
-  sendToFrame(cmd::kCheckWindowConnections);
+  checkConnections(cmd::kCheckWindowConnections, 1);
   sendToFrame(cmd::kRedraw);
 }
 

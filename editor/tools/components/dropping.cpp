@@ -168,7 +168,7 @@ bool putDown(Chosen places) {
   for (const int id : parts.ids)
     if (id != 0) CompGetPtr(id)->flags |= kCompMarked;  // not offered again, which is no edit
   if (ground.mustBeFree && prefs.allowDrcErrors)
-    joinLastEdit([&] { markOverlaps(parts.ids, kMarkerOnline); });
+    joinLastEdit([&] { markOverlaps(parts.ids, kMarkerFollows); });
   return true;
 }
 

@@ -71,6 +71,8 @@ TEST_F(Settings, VerificationRunsTheChosenChecksAndCountsTheMarkers) {
   EXPECT_EQ(drcRulesInForce & (kDrcPadExits | kDrcNetRules | kDrcPlanes), kDrcPadExits);
   EXPECT_EQ(stored("DO_ROUTE_SPACE_CHECK"), 0);
   EXPECT_TRUE(lastBox().starts_with("Verify Board Design: "));
+  for (const char* leftOut : {"routing spacing was not", "placement spacing was not"})
+    EXPECT_NE(lastBox().find(leftOut), std::string::npos) << leftOut;
 }
 
 TEST_F(Settings, WhoOpensTheChecksSwitchesOffOnlyWhatTheyUntick) {

@@ -2,6 +2,7 @@
 // together.
 #include "editor/edits/new_conflicts.h"
 
+#include "editor/clearances/markers.h"
 #include "editor/sheets/sheet.h"
 #include "support/conflicts.h"
 #include "support/markers.h"
@@ -142,6 +143,30 @@ TEST_F(NewConflicts, OfATextOnCopperStayMarkedAfterTheNextEdit) {
   choose(kComponentTool);
   click(padOf("C5")), click(moved(padOf("C5"), {100, 0})), choose(IDM_LET_GO);
   EXPECT_EQ(boardHeader().errorCount, markers);
+}
+
+TEST_F(NewConflicts, OfATextGoWithItAtOnce) {
+  constexpr int kString = 51829;
+  choose(kTextTool), choose(cmd::kFirstLayer + track.layer);
+  script::dialog(set(kString, "I") + kOk), choose(cmd::kNewText);
+  click(onTrack()), choose(IDM_LET_GO);
+  ASSERT_GT(boardHeader().errorCount, 0);
+  click(onTrack()), click({1700, 1500}), choose(IDM_LET_GO);
+  EXPECT_EQ(boardHeader().errorCount, 0);
+}
+
+TEST_F(NewConflicts, OfAllThatANewOutlineLeavesOutAreMarked) {
+  const auto places = [] {
+    std::set<std::pair<int, int>> all;
+    for (const DbError& marker : markers()) all.emplace(marker.x, marker.y);
+    return all;
+  };
+  choose(kObstacleTool);
+  changeObstacleAt({3200, 1100}, set(kObstacleKind, "Drawing"));
+  expectToBeTold([] { drawBox({0, 0}, {1500, 2200}), choose(IDM_LET_GO); });
+  const auto marked = places();
+  choose(cmd::kCheckSpacing);
+  EXPECT_EQ(places(), marked) << "a check of the whole board finds no more";
 }
 
 TEST_F(NewConflicts, OfPadsThatGrowInTheirSheetAreMarked) {
@@ -371,6 +396,37 @@ TEST_F(Allowed, AShortOfAPartIsMarkedForAsLongAsItIsThere) {
   expectAllMarked("after the next edit");
   choose(cmd::kUndo);
   expectAllMarked("when that is undone");
+}
+
+TEST_F(Allowed, AShortIsMarkedAlsoWhenTheBoardIsOpenedAgain) {
+  const Point place = padOf("R9", 2);
+  choose(kComponentTool);
+  click(padOf("R9")), click(padOf("R2")), choose(IDM_LET_GO);
+  choose(cmd::kSave);
+  script::files({here("b.ZIB")}), choose(cmd::kOpen);
+  expectAllMarked("opened again");
+  EXPECT_GT(markersOf(kErrPlacement), 0);
+
+  choose(cmd::kZoomAll), choose(kComponentTool);
+  click(padOf("R9", 2)), click(place), choose(IDM_LET_GO);
+  EXPECT_EQ(boardHeader().errorCount, 0) << "they go with the short";
+}
+
+TEST_F(Allowed, OneUndoOfAConnectionCheckBringsBackTracksAndMarkers) {
+  choose(kComponentTool);
+  click(padOf("R2")), click(moved(padOf("R2"), {300, -60})), choose(IDM_LET_GO);
+  expectAllMarked("put down");
+  for (const int check : {cmd::kAutoConnectionsBoard, cmd::kAutoConnectionsWindow}) {
+    addMarker({kErrNetLength, placeOf(track)}, kMarkerOfCheck);
+    const StoredBoard before;
+    choose(check);
+    EXPECT_EQ(markersOf(kErrNetLength), 0);
+    EXPECT_NE(StoredBoard().changesSince(before), "");
+    choose(cmd::kUndo);
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+    expectAllMarked("undone");
+    EXPECT_EQ(markersOf(kErrNetLength), 1);
+  }
 }
 
 TEST_F(Allowed, AShortOfATrackIsMarkedAlsoWhenItIsLetGo) {

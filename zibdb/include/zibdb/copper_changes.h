@@ -4,5 +4,7 @@
 /// Becomes another number whenever components, footprints, padstacks, obstacles, nets, connections,
 /// layers or attributes of the active database are stored, deleted or moved.
 unsigned DbCopperChanges();
+/// The same for texts, which join nothing.
+unsigned DbTextChanges();
 
 void noteRuleChange();  ///< from the tables of layers and attributes, which count no changes
