@@ -31,7 +31,8 @@ class Merge {
 
   Merged run() {
     requireNothingPending();
-    adoptPartNames();
+    for (const auto& [before, now] : adoptPartNames(wanted_))
+      lines_.push_back(messageText(kPartRenamed, before, now));
     addParts();
     board_ = readNetlist();
     adoptNetNames();
@@ -53,10 +54,8 @@ class Merge {
 
  private:
   void requireNothingPending() const;
-  void adoptPartNames();
   void addParts();
   void adoptNetNames();
-  const std::pair<const std::string, Net>* takerOf(const std::string& name, const Net& net) const;
   void joinNets();
   void compareParts();
   bool isChanged(const std::string& net) const;
@@ -69,8 +68,8 @@ class Merge {
   const Netlist& wanted_;
   const std::map<PinName, std::string> netOfPin_;  ///< as wanted
   Netlist board_;
-  std::set<std::string> replaced_;  ///< parts that get another footprint
-  std::set<std::string> joined_;    ///< nets that have taken in others
+  std::set<std::string> replaced_;             ///< parts that get another footprint
+  std::map<std::string, std::string> joined_;  ///< nets, and those that take them in
   std::vector<int> goneParts_;
   std::set<PinName> changedPins_;
   std::vector<std::string> newParts_;
@@ -89,12 +88,6 @@ void giveFootprints() {
   if (!completeParts()) throw MergeRefused(LangStr(kNoRoomForFootprints));
 }
 
-void Merge::adoptPartNames() {
-  const auto names = renamedParts(readNetlist(), wanted_);
-  renameParts(names);
-  for (const auto& [before, now] : names) lines_.push_back(messageText(kPartRenamed, before, now));
-}
-
 /// New parts find their places beside the board at once, lest tracks that they cover join them.
 void Merge::addParts() {
   const Netlist present = readNetlist();
@@ -110,31 +103,6 @@ void Merge::addParts() {
   giveFootprints();
   CompAutoSpread();
   ConnRepair();
-}
-
-/// By their nets: each record moves once, although a net may take in others and go itself.
-void moveCopper(const std::map<int, int>& netsNow) {
-  const ScratchConn connection;
-  for (int id = 1; id <= boardHeader().connectionCount; ++id) {
-    const auto now = netsNow.find(ConnGetPtr(id)->net);
-    if (now == netsNow.end()) continue;
-    ConnGet(id, connection.get());
-    connection->net = int16_t(now->second);
-    ConnPut(id, connection.get());
-  }
-  ConnNetRelink();
-  const ScratchObs drawn;
-  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
-    const auto now = netsNow.find(ObsGetPtr(id)->net);
-    if (now == netsNow.end()) continue;
-    ObsGet(id, drawn.get());
-    drawn->net = int16_t(now->second);
-    ObsPut(id, drawn.get());
-  }
-  std::vector<DbAttr> planes = attributesOf(kAttrNetPlane, kKindNet, 0);
-  std::erase_if(planes, [&](const DbAttr& plane) { return !netsNow.contains(plane.majorId); });
-  for (const DbAttr& plane : planes) removeAttribute(plane);
-  for (DbAttr& plane : planes) plane.majorId = int16_t(netsNow.at(plane.majorId)), AttrPut(&plane);
 }
 
 PinsOfNets pinsOf(const Netlist& netlist) {
@@ -155,34 +123,31 @@ void Merge::adoptNetNames() {
   for (const auto& [before, now] : names) lines_.push_back(messageText(kNetRenamed, before, now));
 }
 
-/// The other net of the board that is to have all pins of this one.
-const std::pair<const std::string, Net>* Merge::takerOf(const std::string& name,
-                                                        const Net& net) const {
-  std::set<std::string> netsNow;
-  for (const PinName& pin : net.pins) {
-    if (!wanted_.parts.contains(pin.part)) continue;
-    const auto now = netOfPin_.find(pin);
-    if (now == netOfPin_.end()) return nullptr;
-    netsNow.insert(now->second);
-  }
-  if (netsNow.size() != 1 || netsNow.contains(name)) return nullptr;
-  const auto taker = board_.nets.find(*netsNow.begin());
-  return taker != board_.nets.end() ? &*taker : nullptr;
-}
-
-/// The tracks, vias and pours go there, too.
+/// Whose pins are all in one other net of the board now: its copper goes there, too.
 void Merge::joinNets() {
   std::map<int, int> netsNow;
   for (const auto& [name, net] : board_.nets) {
-    const auto* const taker = takerOf(name, net);
-    if (!taker) continue;
-    netsNow[net.id] = taker->second.id;
-    joined_.insert(taker->first);
+    std::set<std::string> reached;
+    for (const PinName& pin : net.pins)
+      if (wanted_.parts.contains(pin.part))
+        reached.insert(netOfPin_.contains(pin) ? netOfPin_.at(pin) : name);
+    const auto taker = board_.nets.find(reached.size() == 1 ? *reached.begin() : name);
+    if (taker == board_.nets.end() || taker->first == name) continue;
+    joined_[name] = taker->first, netsNow[net.id] = taker->second.id;
     lines_.push_back(messageText(kNetJoined, name, taker->first));
   }
-  if (netsNow.empty()) return;
-  moveCopper(netsNow);
-  board_ = readNetlist();
+  const ScratchObs drawn;  // its tracks and vias follow when they are set aside
+  for (int id = 1; id <= boardHeader().obstacleCount; ++id) {
+    ObsGet(id, drawn.get());
+    const auto now = netsNow.find(drawn->net);
+    if (now != netsNow.end()) drawn->net = int16_t(now->second), ObsPut(id, drawn.get());
+  }
+  for (DbAttr plane : attributesOf(kAttrNetPlane, kKindNet, 0)) {
+    const auto now = netsNow.find(plane.majorId);
+    if (now == netsNow.end()) continue;
+    removeAttribute(plane);
+    plane.majorId = int16_t(now->second), AttrPut(&plane);
+  }
 }
 
 /// A part on no net is the designer's own: a mounting hole, a logo.
@@ -204,7 +169,6 @@ void Merge::compareParts() {
 }
 
 bool Merge::isChanged(const std::string& name) const {
-  if (joined_.contains(name)) return true;
   const auto present = board_.nets.find(name), wanted = wanted_.nets.find(name);
   if (present == board_.nets.end() || wanted == wanted_.nets.end()) return true;
   const std::set<PinName>&has = present->second.pins, &wants = wanted->second.pins;
@@ -220,7 +184,8 @@ bool Merge::isChanged(const std::string& name) const {
 
 /// Less what touches a pad that leaves. When no pin stays in the net, none of it does.
 void Merge::setCopperAside(const std::string& name, const Net& net) {
-  const auto wanted = wanted_.nets.find(name);
+  const std::string& nameNow = joined_.contains(name) ? joined_.at(name) : name;
+  const auto wanted = wanted_.nets.find(nameNow);
   const auto stays = [&](const PinName& pin) {
     return wanted != wanted_.nets.end() && wanted->second.pins.contains(pin);
   };
@@ -252,6 +217,7 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
     if (leavers.has({connection->toComp, connection->toPin}))
       connection->toComp = connection->toPin = 0;
     leavers.cutFrom(*connection);
+    connection->net = int16_t(board_.nets.at(nameNow).id);
     connection->flags &= ~kConnThroughPlane;
     const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
     if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
@@ -322,27 +288,9 @@ void Merge::removeWhatIsGone() {
   removeParts(goneParts_);
 }
 
-/// A reference that only differs in its case is the same part, which keeps its place and tracks.
-void adoptSpelling(const Netlist& wanted) {
-  for (int id = 1; id <= boardHeader().componentCount; ++id) {
-    DbComp component = *CompGetPtr(id);
-    const std::string own = NameStr(component.name);
-    if (!isPart(id) || wanted.parts.contains(own)) continue;
-    const auto same = std::ranges::find_if(wanted.parts, [&](const auto& part) {
-      return compareIgnoringCase(own.c_str(), part.first.c_str()) == 0 &&
-             CompFind(part.first.c_str()) == 0;
-    });
-    if (same == wanted.parts.end()) continue;
-    component.name = NameCreate(same->first.c_str());
-    CompPut(id, &component);
-  }
-}
-
 }  // namespace
 
 Merged mergeNetlist(const Netlist& wanted) {
   if (wanted.parts.contains("")) throw MergeRefused(LangStr(kNoName));
-  Merge merge(wanted);
-  adoptSpelling(wanted);
-  return merge.run();
+  return Merge(wanted).run();
 }

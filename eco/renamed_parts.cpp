@@ -1,6 +1,6 @@
 #include "eco/renamed_parts.h"
 
-#include <utility>
+#include <algorithm>
 
 #include "eco/parts.h"
 #include "platform/text.h"
@@ -9,27 +9,58 @@
 
 namespace {
 
-const std::string& nameNow(const NewNames& names, const std::string& before) {
-  const auto renamed = names.find(before);
-  return renamed != names.end() ? renamed->second : before;
+/// For a part whose name another one has now.
+std::string formerName(const std::string& reference, const Netlist& board, const Netlist& wanted) {
+  std::string name = reference + "_old";
+  while (board.parts.contains(name) || wanted.parts.contains(name)) name += '_';
+  return name;
+}
+
+/// Of the parts that the netlist calls by another name: by their ids, or by names in another case.
+NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
+  std::map<int32_t, std::string> named;
+  for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
+  NewNames names;
+  std::set<std::string> taken;
+  for (const auto& [reference, part] : board.parts) {
+    const auto now = idsCount ? named.find(part.uidInNetlist) : named.end();
+    if (now != named.end() && taken.insert(now->second).second) names[reference] = now->second;
+  }
+  for (const auto& [reference, part] : board.parts) {
+    if (names.contains(reference)) continue;
+    const auto same = std::ranges::find_if(wanted.parts, [&](const auto& other) {
+      return compareIgnoringCase(reference.c_str(), other.first.c_str()) == 0 &&
+             !board.parts.contains(other.first);
+    });
+    const bool isThere = wanted.parts.contains(reference) && !taken.contains(reference);
+    if (!isThere && same != wanted.parts.end() && taken.insert(same->first).second)
+      names[reference] = same->first;
+    else if (taken.contains(reference))
+      names[reference] = formerName(reference, board, wanted);
+  }
+  std::erase_if(names, [](const auto& name) { return name.first == name.second; });
+  return names;
 }
 
 /// Pins that stay joined, and then parts that stay what they are.
 std::pair<int, int> whatStays(const Netlist& board, const Netlist& wanted, const NewNames& names) {
+  const auto nameNow = [&](const std::string& reference) {
+    const auto renamed = names.find(reference);
+    return renamed != names.end() ? renamed->second : reference;
+  };
   const std::map<PinName, std::string> netOfPin = netsByPin(wanted);
   int joins = 0, same = 0;
   for (const auto& [name, net] : board.nets) {
     std::set<std::string> netsNow;
-    for (PinName pin : net.pins) {
-      pin.part = nameNow(names, pin.part);
-      const auto now = netOfPin.find(pin);
+    for (const PinName& pin : net.pins) {
+      const auto now = netOfPin.find({nameNow(pin.part), pin.pin, pin.repeat});
       joins += now != netOfPin.end() && !netsNow.insert(now->second).second;
     }
   }
   for (const auto& [reference, part] : board.parts) {
-    const auto now = wanted.parts.find(nameNow(names, reference));
-    if (now == wanted.parts.end()) continue;
-    same += hasFootprintOf(part, now->second) + (part.value == now->second.value);
+    const auto now = wanted.parts.find(nameNow(reference));
+    if (now != wanted.parts.end())
+      same += hasFootprintOf(part, now->second) + (part.value == now->second.value);
   }
   return {joins, same};
 }
@@ -39,60 +70,26 @@ int createName(const std::string& name) {
   return NameCreate(std::string(platform::fitting(name, kLongestName)).c_str());
 }
 
-/// For a part whose name another one has now.
-std::string formerName(const std::string& reference, const Netlist& board, const Netlist& wanted) {
-  std::string name = reference + "_old";
-  while (board.parts.contains(name) || wanted.parts.contains(name)) name += '_';
-  return name;
-}
-
-/// Parts without an id that the netlist knows keep their names, unless another one takes them.
-NewNames namesById(const Netlist& board, const Netlist& wanted) {
-  std::map<int32_t, std::string> named;
-  for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
-  std::map<int32_t, std::vector<std::string>> holders;
-  for (const auto& [reference, part] : board.parts)
-    if (named.contains(part.uidInNetlist)) holders[part.uidInNetlist].push_back(reference);
-  NewNames names;
-  std::set<std::string> taken;
-  for (const auto& [id, parts] : holders) {
-    if (parts.size() > 1) continue;  // it tells nothing
-    names[parts[0]] = named[id];
-    taken.insert(named[id]);
-  }
-  for (const auto& [reference, part] : board.parts)
-    if (taken.contains(reference) && !names.contains(reference))
-      names[reference] = formerName(reference, board, wanted);
-  std::erase_if(names, [](const auto& name) { return name.first == name.second; });
-  return names;
+/// Its own copy of its footprint is named after it.
+void renamePart(int id, const std::string& name) {
+  DbComp component = *CompGetPtr(id);
+  component.name = createName(name);
+  CompPut(id, &component);
+  const ScratchSym own, original;
+  if (component.footprint == 0 || !SymGetOriginalHeader(component.footprint, original.get()))
+    return;
+  SymGetHeader(component.footprint, own.get());
+  own->name = createName(std::string(NameStr(original->name)) + '_' + name);
+  SymPutHeader(component.footprint, own.get());
 }
 
 }  // namespace
 
-NewNames renamedParts(const Netlist& board, const Netlist& wanted) {
-  const NewNames names = namesById(board, wanted);
-  return whatStays(board, wanted, names) >= whatStays(board, wanted, {}) ? names : NewNames();
-}
-
-/// A part's own copy of its footprint is named after it.
-void renameFootprint(int footprint, const std::string& part) {
-  const ScratchSym own, original;
-  if (footprint == 0 || !SymGetOriginalHeader(footprint, original.get())) return;
-  SymGetHeader(footprint, own.get());
-  const std::string name = std::string(NameStr(original->name)) + '_' + part;
-  own->name = createName(name);
-  SymPutHeader(footprint, own.get());
-}
-
-void renameParts(const NewNames& names) {
-  std::vector<std::pair<int, DbComp>> renamed;
-  for (const auto& [before, now] : names) {
-    const int id = CompFind(before.c_str());
-    renamed.emplace_back(id, *CompGetPtr(id));
-    renamed.back().second.name = createName(now);
-  }
-  for (auto& [id, component] : renamed) {
-    CompPut(id, &component);
-    renameFootprint(component.footprint, NameStr(component.name));
-  }
+NewNames adoptPartNames(const Netlist& wanted) {
+  const Netlist board = readNetlist();
+  const NewNames byIds = newNames(board, wanted, true), byNames = newNames(board, wanted, false);
+  const bool idsCount = whatStays(board, wanted, byIds) >= whatStays(board, wanted, byNames);
+  const NewNames& names = idsCount ? byIds : byNames;
+  for (const auto& [before, now] : names) renamePart(board.parts.at(before).id, now);
+  return names;
 }

@@ -4,11 +4,8 @@
 
 #include "eco/netlist.h"
 
-using NewNames = std::map<std::string, std::string>;  ///< the new ones by the old ones
+using NewNames = std::map<std::string, std::string>;  ///< by the old ones
 
-/// What parts of the board are called now. Nothing when fewer of its joins would stay with the ids
-/// than with the names: some programs count the ids of each netlist anew.
-NewNames renamedParts(const Netlist& board, const Netlist& wanted);
-
-/// Of the active board; all at once, so that parts can exchange their names.
-void renameParts(const NewNames& names);
+/// Gives parts of the active board the names that they have in the netlist. Some programs count the
+/// ids of each netlist anew: they tell nothing when more pins stay joined with the names.
+NewNames adoptPartNames(const Netlist& wanted);
