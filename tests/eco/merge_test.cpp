@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 
+#include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/message_loop.h"
 #include "platform/writers_turn.h"
@@ -687,7 +688,18 @@ TEST(Merge, ItsReportReplacesNoBoard) {
   EXPECT_TRUE(contentOf("b.ECO") == before);
 }
 
-/// File > New with n.ZNL, until the editor has heard of the merge.
+/// Until the editor has heard of its merge.
+void awaitMerge() {
+  const int before = header().componentCount;
+  for (int looks = 0; header().componentCount == before && script::boxes().empty() && looks < 10000;
+       ++looks) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    script::settle();
+    readProgramMessages();
+  }
+}
+
+/// File > New with n.ZNL.
 void newBoardFromNetlist() {
   saveBoard("empty.zib");
   startEditor("empty.zib");
@@ -695,12 +707,7 @@ void newBoardFromNetlist() {
   script::files({here("n.ZNL")});
   script::files({here("n.ZIB")});
   send(cmd::kNew);
-  for (int looks = 0; header().componentCount == 0 && script::boxes().empty() && looks < 10000;
-       ++looks) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    script::settle();
-    readProgramMessages();
-  }
+  awaitMerge();
 }
 
 TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
@@ -710,6 +717,28 @@ TEST(Merge, ANewBoardWithANetlistEndsWithItsPartsOnTheScreen) {
   newBoardFromNetlist();
   EXPECT_EQ(netsOfBoard(), wanted);
   EXPECT_TRUE(script::boxes().empty()) << script::boxes()[0].text;
+}
+
+TEST(Merge, TheEditorTellsWhatItCostAndTheFirstWarnings) {
+  constexpr int kInch = 60000;
+  loadDemo();
+  saveNetlistWithFootprintOf("D1", CompFind("C5"));
+  loadDemo();
+  const ScratchSym head;
+  const int footprint = SymGetOriginalHeader(CompGetPtr(CompFind("D1"))->footprint, head.get());
+  drawBox(kObsRouteKeepOut, footprint, boxAround({0, 0}, {0, 0}, 3 * kInch));
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  startEditor("b.ZIB");
+
+  ASSERT_EQ(RunRevmark("n.ZNL"), 1);
+  awaitMerge();
+
+  ASSERT_EQ(script::boxes().size(), 1u);
+  const std::string& told = script::boxes()[0].text;
+  EXPECT_NE(told.find(" connections were routed before the merge, "), told.npos) << told;
+  EXPECT_LT(told.find(" connections were routed"), told.find("Warning: ")) << told;
+  EXPECT_LT(std::ranges::count(told, '\n'), 10) << told;
+  EXPECT_TRUE(told.ends_with("b.ECO")) << told;
 }
 
 TEST(Merge, TheEditorTellsWhyItsMergeWasRefused) {

@@ -24,9 +24,10 @@ int RevmarkCheck(const char* netlist);
 int RunRevmark(const char* netlist);
 
 /// The merge program has no window. While it runs, this timer of the frame has the editor look
-/// whether it has ended, and tell why it refused or what it warns of.
+/// whether it has ended, and tell why it refused.
 constexpr int kMergeTimer = 2;
 void lookAtMerge();
+void tellOfMerge();  ///< what it has cost and warns of, once the merged board is open
 void BackAnnotate();  ///< hands the saved board to the schematic program and closes it
 
 // Messages from other programs.

@@ -1,16 +1,22 @@
 // A board follows its netlist and its schematic: other programs bring what has changed from one to
 // the other, and the editor starts them.
+#include <algorithm>
 #include <ctime>
 #include <sstream>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "editor/base/paths.h"
+#include "editor/sheets/statistics/statistics.h"
 #include "editor/shell/dispatch/modes.h"
 #include "editor/shell/files/board_commands.h"
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
 #include "editor/shell/frame/windows.h"
+#include "messages/library.h"
+#include "messages/netlists.h"
 #include "messages/shell.h"
 #include "platform/files.h"
 #include "platform/messages.h"
@@ -37,7 +43,24 @@ bool isSameTime(time_t a, time_t b) {
 // ---------------------------------------------------------------- the netlist
 
 constexpr int kMergeLookPeriod = 100;  ///< milliseconds
-std::string mergeReport;               ///< of the merge that was started last
+
+/// The merge that was started last, until the person knows what came of it.
+struct {
+  std::string report;
+  Tally before;
+} merge;
+
+/// Those that begin like this message.
+std::vector<std::string> linesOfReport(int message) {
+  const std::string text = LangStr(message), start = text.substr(0, text.find('%'));
+  std::string report;
+  platform::readFile(merge.report, report);
+  std::vector<std::string> lines;
+  std::istringstream rest(report);
+  for (std::string line; std::getline(rest, line);)
+    if (line.starts_with(start)) lines.push_back(line);
+  return lines;
+}
 
 /// The linked netlist has gone: where it is now, or "".
 std::string askForNetlist(const std::string& linked) {
@@ -77,6 +100,7 @@ int RevmarkCheck(const char* given) {
 
 int RunRevmark(const char* netlist) {
   storeWhatRests();
+  const Tally before = countBoard().all;
   if (!backUp()) {
     UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
     return 0;
@@ -90,7 +114,7 @@ int RunRevmark(const char* netlist) {
       platform::joinArguments({"-B", CurrentBoardName, "&FILE",
                                isBesideBoard ? "&PATH" + path.substr(folder.size()) : path});
   if (!IpcSpawn("ostrel", arguments.c_str())) return 0;
-  mergeReport = withEnding(CurrentBoardName, ".ECO");
+  merge = {withEnding(CurrentBoardName, ".ECO"), before};
   platform::startTimer(ApplicWindow, kMergeTimer, kMergeLookPeriod);
   WinRedrawAll();
   StatusInit();
@@ -101,13 +125,25 @@ void lookAtMerge() {
   const std::optional<int> status = platform::statusOfLastProgram();
   if (!status) return;
   platform::stopTimer(ApplicWindow, kMergeTimer);
-  std::string report, told;
-  platform::readFile(mergeReport, report);
-  std::istringstream lines(report);
-  for (std::string line; std::getline(lines, line);)
-    if (line.starts_with(*status == 0 ? "Warning:" : "The netlist was not")) told += line + "\n";
-  if (*status != 0 && told.empty()) told = LangStr(kMergeFailed);
-  if (!told.empty()) UMessage(told.c_str());
+  if (*status == 0) return;
+  const std::vector<std::string> refusals = linesOfReport(texts::ostrel::kNotMerged);
+  merge = {};
+  UMessage(refusals.empty() ? LangStr(kMergeFailed) : refusals[0].c_str());
+}
+
+void tellOfMerge() {
+  if (merge.report.empty()) return;
+  constexpr size_t kMostWarnings = 6;
+  const std::vector<std::string> warnings = linesOfReport(texts::copper_clearing::kWarning);
+  const auto [report, before] = std::exchange(merge, {});
+  const Tally now = countBoard().all;
+  if (warnings.empty() && now.complete >= before.complete) return;
+  std::string text =
+      messageText(kRoutedThen, before.complete, before.connections, now.complete, now.connections);
+  for (size_t i = 0; i < std::min(warnings.size(), kMostWarnings); ++i) text += "\n" + warnings[i];
+  if (warnings.size() > kMostWarnings)
+    text += "\n" + messageText(kMoreWarnings, warnings.size() - kMostWarnings, report);
+  UMessage(text.c_str());
 }
 
 // ---------------------------------------------------------------- the schematic

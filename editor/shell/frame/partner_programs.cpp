@@ -61,6 +61,7 @@ void openWritten(const std::string& board) {
   Flags['l' - 'a'] = 0;
   LoadStartupBoard();  // tells where they are
   ZoomToKeepCursor(0, 0, 0, 0);
+  if (board == CurrentBoardName) tellOfMerge();
 }
 
 // ---------------------------------------------------------------- objects
