@@ -71,10 +71,30 @@ std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
   return {wayAlong(0, reach), wayAlong(back, last)};
 }
 
-void join(JoinedPins& joined, const std::vector<Way>& ways) {
-  for (const Way& way : ways)
-    for (const Pin pin : way) joined.join(way.front(), pin);
-}
+/// What some connections of a net join.
+class Joins {
+ public:
+  explicit Joins(const NetPlanes& planes) : planes_(planes) {}
+
+  void add(const DbConn& route) {
+    for (const Way& way : waysOf(route, planes_))
+      for (const Pin pin : way) joined_.join(way.front(), pin), pins_.insert(pin);
+  }
+  /// Whether pins that are joined here are apart in the other; of those that count.
+  template <class Counts>
+  bool joinMoreThan(Joins& other, Counts counts) {
+    std::map<int, Pin> firsts;  // of groups
+    return std::ranges::any_of(pins_, [&](Pin pin) {
+      return counts(pin) &&
+             !other.joined_.areJoined(firsts.emplace(joined_.groupOf(pin), pin).first->second, pin);
+    });
+  }
+
+ private:
+  const NetPlanes& planes_;
+  JoinedPins joined_;
+  std::set<Pin> pins_;
+};
 
 bool isVia(Pin pin) { return pin.component > 0 && isFreeVia(pin.component); }
 
@@ -88,11 +108,12 @@ CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
     const auto& [board, file] = net.sides;
     const bool isNews = file.hasChanged && (!net.isPartial || file.isNew);
     const bool comes = !board.hasChanged && (isNews || (net.hasComers && file.hasTracks));
-    nets[id].side = comes || net.isLeft ? kFile : kBoard;
+    nets[id].side = !sides.isAllNew() && (comes || net.isLeft) ? kFile : kBoard;
   }
   for (size_t before = 0;;) {
     giveWay();
-    for (auto& [id, net] : nets) joinOpenPins(id);
+    for (auto& [id, net] : nets) addOther(id);
+    if (sides.isAllNew()) break;
     for (const auto& [id, net] : nets) {
       const NetSides& of = sides.nets.at(id);
       const bool lacksPins = of.isPartial || of.sides[kFile].hasLeavers;
@@ -156,61 +177,68 @@ void CopperChoice::claim(int net, Side side, CopperClaim& claim) const {
     if (sides_.isNewVia(net, side, via)) claim.add(Pin{via, 1}, net);
 }
 
-void CopperChoice::joinOpenPins(int id) {
+/// Nobody knows what has changed in a file that is no copy: then all comes that has room.
+void CopperChoice::addOther(int id) {
   Net& net = nets.at(id);
-  const NetSides& sides = sides_.nets.at(id);
   const Side other = otherThan(net.side);
-  const CopperClaim& inTheWay = *claims_[net.side];
-  const NetPlanes planes(id);
   const ScratchConn route;
-  JoinedPins joined;
-  std::set<Pin> reached;  // free vias that only the other side has
-  std::set<int> needed;   // connections
-  const auto isNewVia = [&](Pin pin) {
-    return isVia(pin) && !sides.sides[net.side].vias.contains(pin.component);
-  };
-  net.added.clear();
-  for (const int own : sides.sides[net.side].routes)
-    sides_.read(own, *route), join(joined, waysOf(*route, planes));
-  for (const int one : sides.sides[other].routes) {
+  net.added.clear(), net.isCrowded = false;
+  for (const int one : sides_.nets.at(id).sides[other].routes) {
     sides_.read(one, *route);
-    if (!hasTrack(*route)) continue;
-    bool joinsMore = false, leadsOn = false;
-    const std::vector<Way> ways = waysOf(*route, planes);
-    for (const Way& way : ways) {
-      Pin known;
-      for (const Pin pin : way) {
-        const bool isNew = isNewVia(pin) && !reached.contains(pin);
-        leadsOn |= isNew;
-        if (isNew) continue;
-        joinsMore |= known != Pin() && !joined.areJoined(known, pin);
-        known = pin;
-      }
-    }
-    if (!joinsMore && !leadsOn) continue;
-    const auto isInTheWay = [&](Pin pin) { return isNewVia(pin) && inTheWay.meetsPad(pin, id); };
-    if ((sides_.readNew(one, *route) && inTheWay.meetsRoute(*route, id)) ||
-        isInTheWay(fromPin(*route)) || isInTheWay(toPin(*route)))
-      continue;
-    join(joined, ways), net.added.push_back(one);
-    for (const Way& way : ways) reached.insert(way.begin(), way.end());
-    if (joinsMore) needed.insert(one);
+    const bool hasNewVia = isNewVia(fromPin(*route), id) || isNewVia(toPin(*route), id);
+    if (!hasTrack(*route) && (sides_.areOfCopy() || !hasNewVia)) continue;
+    if (isInTheWay(one, id))
+      net.isCrowded = true;
+    else
+      net.added.push_back(one);
   }
-  const auto leadsNowhere = [&](int one) {
-    bool isLoose = false;
-    eachEnd(*ConnGetPtr(one), [&](Pin pin) {
-      const auto endsThere = [pin](int next) {
-        return fromPin(*ConnGetPtr(next)) == pin || toPin(*ConnGetPtr(next)) == pin;
-      };
-      isLoose |= isNewVia(pin) && !(needed.contains(one) && planes.hold(pin)) &&
-                 std::ranges::count_if(net.added, endsThere) < 2;
-    });
-    return isLoose;
-  };
-  while (std::erase_if(net.added, leadsNowhere) != 0) {
-  }
+  if (sides_.areOfCopy()) keepWhatJoins(id);
   for (const int one : net.added)
     if (sides_.readNew(one, *route)) claims_[other]->add(*route, id);
+}
+
+/// A free one that only the other side has.
+bool CopperChoice::isNewVia(Pin pin, int net) const {
+  return isVia(pin) && !sides_.nets.at(net).sides[nets.at(net).side].vias.contains(pin.component);
+}
+
+bool CopperChoice::isInTheWay(int connection, int net) const {
+  const CopperClaim& chosen = *claims_[nets.at(net).side];
+  const ScratchConn route;
+  bool isViaInTheWay = false;
+  const bool isNew = sides_.readNew(connection, *route);
+  eachEnd(*route,
+          [&](Pin pin) { isViaInTheWay |= isNewVia(pin, net) && chosen.meetsPad(pin, net); });
+  return isViaInTheWay || (isNew && chosen.meetsRoute(*route, net));
+}
+
+/// Of what was added, only that which joins open pins. Tracks that meet at a new via hang together.
+void CopperChoice::keepWhatJoins(int id) {
+  Net& net = nets.at(id);
+  const NetPlanes planes(id);
+  const ScratchConn route;
+  Joins now(planes);
+  for (const int own : sides_.nets.at(id).sides[net.side].routes)
+    sides_.read(own, *route), now.add(*route);
+
+  JoinedPins hanging;
+  const auto viaOf = [&](int one) {
+    const DbConn& connection = *ConnGetPtr(one);
+    return isNewVia(fromPin(connection), id) ? fromPin(connection) : toPin(connection);
+  };
+  for (const int one : net.added)
+    if (const DbConn& c = *ConnGetPtr(one); isNewVia(fromPin(c), id) && isNewVia(toPin(c), id))
+      hanging.join(c);
+  std::map<int, Connections> bunches;
+  for (const int one : std::exchange(net.added, {}))
+    bunches[isNewVia(viaOf(one), id) ? hanging.groupOf(viaOf(one)) : -one].push_back(one);
+  for (const auto& [group, bunch] : bunches) {
+    Joins more(planes);
+    for (const int one : bunch) sides_.read(one, *route), more.add(*route);
+    if (!more.joinMoreThan(now, [&](Pin pin) { return !isNewVia(pin, id); })) continue;
+    for (const int one : bunch) sides_.read(one, *route), now.add(*route);
+    net.added.insert(net.added.end(), bunch.begin(), bunch.end());
+  }
 }
 
 /// Whether pins are open now that one side has joined.
@@ -219,18 +247,9 @@ bool CopperChoice::isMoreOpenThan(Side side, int id) const {
   const NetSides& sides = sides_.nets.at(id);
   const NetPlanes planes(id);
   const ScratchConn route;
-  JoinedPins now, there;
+  Joins now(planes), there(planes);
   for (const Connections* const routes : {&sides.sides[net.side].routes, &net.added})
-    for (const int one : *routes) sides_.read(one, *route), join(now, waysOf(*route, planes));
-  std::set<Pin> pins;
-  for (const int one : sides.sides[side].routes) {
-    sides_.read(one, *route);
-    for (const Way& way : waysOf(*route, planes))
-      join(there, {way}), pins.insert(way.begin(), way.end());
-  }
-  std::map<int, Pin> firsts;  // of groups
-  return std::ranges::any_of(pins, [&](Pin pin) {
-    return !isVia(pin) &&
-           !now.areJoined(firsts.emplace(there.groupOf(pin), pin).first->second, pin);
-  });
+    for (const int one : *routes) sides_.read(one, *route), now.add(*route);
+  for (const int one : sides.sides[side].routes) sides_.read(one, *route), there.add(*route);
+  return there.joinMoreThan(now, [](Pin pin) { return !isVia(pin); });
 }

@@ -6,7 +6,9 @@
 // to what must come: that net takes the file's copper, too. Then the file's gives way to what
 // stays, and that net keeps the board's. Each side fits together by itself, so this ends clean.
 //
-// What pins the other side joins besides, stays joined where its connections fit.
+// What pins the other side joins besides, stays joined where its connections fit. Of a file that is
+// no copy, all of the other side that fits stays. Where its parts all come as new ones, they push
+// nothing away.
 #pragma once
 
 #include <map>
@@ -20,6 +22,7 @@ class CopperChoice {
   struct Net {
     Side side = kBoard;
     Connections added = {};  ///< of the other side
+    bool isCrowded = false;  ///< some of that has no room
     bool isOpen = false;     ///< where the other side is not
   };
 
@@ -36,7 +39,10 @@ class CopperChoice {
   void giveWay();
   bool meets(int net, Side side, const CopperClaim& claim) const;
   void claim(int net, Side side, CopperClaim& claim) const;
-  void joinOpenPins(int net);
+  void addOther(int net);
+  bool isNewVia(Pin pin, int net) const;
+  bool isInTheWay(int connection, int net) const;
+  void keepWhatJoins(int net);
   bool isMoreOpenThan(Side side, int net) const;
 
   const SidesOfNets& sides_;

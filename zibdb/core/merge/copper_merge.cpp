@@ -269,12 +269,14 @@ void CopperMerge::report(const CopperChoice& choice) const {
   for (const auto& [id, net] : choice.nets) {
     const auto& [board, file] = sides_.nets.at(id).sides;
     const char* const name = NameStr(NetGetPtr(id)->name);
-    if (net.side == kBoard && file.hasChanged && file.isNew)
+    const bool haveBothAll = !sides_.areOfCopy() && !net.isCrowded;
+    if (!haveBothAll && net.side == kBoard && file.hasChanged && file.isNew)
       reportMerge(messageText(kKeepsTracks, name));
-    if (net.side == kFile && board.isNew &&
-        (board.hasChanged || !file.hasChanged || !merge_.scope.isCopy()))
+    if (!haveBothAll && net.side == kFile && board.isNew &&
+        (board.hasChanged || !file.hasChanged || !sides_.areOfCopy()))
       reportMerge(messageText(kTakesTracks, name));
-    if (!net.added.empty()) reportMerge(messageText(kTracksOfBoth, name));
+    if (!net.added.empty())
+      reportMerge(messageText(sides_.areOfCopy() ? kTracksOfBoth : kCopperOfBoth, name));
     if (net.isOpen) reportMerge(messageText(kIsOpen, name));
   }
   for (const CopperClearing* const clearing : {&stays_, &comes_})

@@ -42,6 +42,8 @@ class SidesOfNets {
   std::map<int, NetSides> nets;
   Connections outdated;  ///< of the file: they lead to pins that stay in other nets
 
+  bool areOfCopy() const { return merge_.scope.isCopy(); }
+  bool isAllNew() const { return !merge_.updates(); }  ///< in the file
   Side sideOf(int connection) const { return merge_.origins.isFormer(connection) ? kBoard : kFile; }
   /// As it is without the pins that have left, and whether tracks went with them.
   bool read(int connection, DbConn& route) const;

@@ -442,6 +442,63 @@ TEST_F(BoardMerge, OfANetThatOnlyHasAFreeViaChangesNothingAgain) {
   EXPECT_EQ(StoredBoard().changesSince(once), "");
 }
 
+/// GND has a loop and a stitching via on the board, and in the file another via and a track that
+/// SDA of the board may cross. The file is no copy.
+TEST_F(BoardMerge, KeepsTheCopperOfBothUnlessItCollides) {
+  constexpr Point kStart{100000, 100000};
+  const auto make = [](const char* path, const char* part, int x, int y, auto work) {
+    Board board;
+    definePadstack(1, 600), FrViaSetupDatabase();
+    const int id = board.component(part, {x, y})
+                       .pad({0, 0})
+                       .pad({60000, 0})
+                       .pad({0, 30000})
+                       .pad({60000, 30000});
+    work(int16_t(id), Point{x, y});
+    EXPECT_EQ(DbSave(path, 0), 1);
+  };
+  const auto stitch = [](int16_t part, Point at) {
+    const int id = FrViaCreate();
+    DbComp via;
+    DbDefault(kKindComponent, &via, id);
+    via.freeVia = kFreeVia, via.footprint = int16_t(FrViaPadstackFootprint(1));
+    via.x = at.x + 30000, via.y = at.y + 15000, via.name = NameCreate("FV");
+    FrViaPut(id, &via);
+    addRoute({part, 1}, {int16_t(id), 1}, {{at, 0}, {{via.x, via.y}, 0}}, "GND");
+  };
+  const auto lead = [](int16_t part, Point at, int below) {
+    addRoute({part, 1}, {part, 2},
+             {{at}, {{at.x, at.y - below}}, {{at.x + 60000, at.y - below}}, {{at.x + 60000, at.y}}},
+             "GND");
+  };
+  for (const int mode : {4, 5})
+    for (const bool collide : {false, true}) {
+      SCOPED_TRACE(std::to_string(mode) + (collide ? ", in each other's way" : ""));
+      make("file.ZIB", "X1", 300000, 100000,
+           [&](int16_t part, Point at) { stitch(part, at), lead(part, at, 20000); });
+      make("board.ZIB", "U1", kStart.x, kStart.y, [&](int16_t part, Point at) {
+        stitch(part, at), lead(part, at, 20000), lead(part, at, 10000);
+        const int x = collide ? 330000 : 200000;
+        addRoute(
+            {part, 3}, {part, 4},
+            {{{at.x, at.y + 30000}}, {{x, 150000}}, {{x, 60000}}, {{at.x + 60000, at.y + 30000}}},
+            "SDA");
+      });
+      ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+      const size_t tracks = copperOf(NetFind("GND")).tracks.size();
+      ASSERT_EQ(DbLoadExtended("file.ZIB", mode), 1);
+      const CopperImage gnd = copperOf(NetFind("GND")), sda = copperOf(NetFind("SDA"));
+      const bool isPushed = collide && mode == 4, isLeftOut = collide && mode == 5;
+      EXPECT_EQ(gnd.vias.size(), isLeftOut ? 1u : 2u);
+      EXPECT_EQ(gnd.tracks.size(), isLeftOut ? tracks : tracks + 3);
+      EXPECT_EQ(sda.tracks.size(), isPushed ? 2u : 3u);
+      const char* const told = isPushed    ? "Net SDA is unrouted where"
+                               : isLeftOut ? "Net GND is open where"
+                                           : "Net GND has the tracks and vias of both";
+      EXPECT_NE(reportText().find(told), std::string::npos) << reportText();
+    }
+}
+
 /// The board has its via as a free one, and no corner on the straight way.
 TEST_F(BoardMerge, KnowsCopperThatIsSaidOtherwise) {
   writeTwoParts("board.ZIB");
