@@ -2,6 +2,7 @@
 
 #include "messages/netlists.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/listed_footprints.h"
 #include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
@@ -27,7 +28,7 @@ Part partOf(int id) {
   DbAttr attribute;
   AttrSearch(0, kKindComponent, id, 0);
   while (AttrNext(&attribute)) {
-    if (attribute.key == kAttrSchematicId) part.uidInNetlist = attribute.value;
+    if (attribute.key == kAttrIdInNetlist) part.uidInNetlist = attribute.value;
     if (attribute.key == kAttrPartField) part.fields[attribute.minorId] = NameStr(attribute.name);
     if (attribute.key != kAttrFootprint || isFormer(attribute)) continue;
     part.alternates.insert(NameStr(attribute.name));

@@ -10,8 +10,6 @@
 
 #include "zibdb/records.h"
 
-constexpr int kAttrSchematicId = 26;  ///< of a component: the unique id that it has in its netlist
-
 /// Why the board stays as it is.
 struct MergeRefused : std::runtime_error {
   using std::runtime_error::runtime_error;

@@ -62,7 +62,7 @@ void forgetAlternate(int component, const std::string& footprint) {
 
 void noteId(int component, int32_t uidInNetlist) {
   DbAttr id;
-  AttrGet(kAttrSchematicId, kKindComponent, component, 0, &id);
+  AttrGet(kAttrIdInNetlist, kKindComponent, component, 0, &id);
   id.value = uidInNetlist;
   AttrPut(&id);
 }

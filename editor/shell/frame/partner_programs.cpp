@@ -17,6 +17,7 @@
 #include "platform/outside_windows.h"
 #include "platform/own_files.h"
 #include "zibdb.h"
+#include "zibdb/attributes.h"
 #include "zibdb/message_format.h"
 #include "zibdb/path_buffer.h"
 #include "zibdb/running_sweep.h"
@@ -66,8 +67,7 @@ void openWritten(const std::string& board) {
 
 // ---------------------------------------------------------------- objects
 
-constexpr int kDesignRecord = 100;    ///< of the attribute that tells of the schematic
-constexpr int kPartOfSchematic = 26;  ///< attribute: a unique id that the component had there
+constexpr int kDesignRecord = 100;  ///< of the attribute that tells of the schematic
 
 enum ProbeType { kPhysicalNet = 0, kPhysicalComponent = 1, kLogicalNet = 2, kLogicalComponent = 3 };
 
@@ -94,12 +94,12 @@ bool isFromItsSchematic(int type) {
   return false;
 }
 
-/// Components keep the ids that they had in the schematic before a netlist renamed them.
+/// The board counts ids of its own, and notes those of the schematic.
 int findComponent(int uid) {
   if (const int component = CompFindUID(uid)) return component;
   const dbView header = boardHeader();
   DbAttr former;
-  AttrSearch(kPartOfSchematic, kKindComponent, 0, 0);
+  AttrSearch(kAttrIdInNetlist, kKindComponent, 0, 0);
   while (AttrNext(&former))
     if (former.value == uid && former.majorId >= 1 && former.majorId <= header.componentCount)
       return former.majorId;

@@ -94,6 +94,9 @@ void NetMerge::attribute(DbAttr& record) {
     case kAttrTestPin:  // where a pour begins
     case 20:            // only other programs write it
       break;
+    case kAttrIdInNetlist:
+      if (!merge_.updates()) return;  // the netlist does not know copies
+      break;
     case kAttrFormerName:
     case kAttrToldName:
       return merge_.updates() && record.majorKind == kKindComponent ? formerName(record) : void();
