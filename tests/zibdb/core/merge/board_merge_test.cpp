@@ -10,6 +10,7 @@
 #include "support/copper.h"
 #include "support/outside_file.h"
 #include "support/stored_board.h"
+#include "zibdb/attributes.h"
 #include "zibdb/corners.h"
 #include "zibdb/geometry.h"
 #include "zibdb/lengths.h"
@@ -189,6 +190,22 @@ TEST_F(BoardMerge, UpdatesOrRenamesComponentsAndMovesThemToTheBoardsOrigin) {
   EXPECT_NE(CompFind("U5000"), 0);
   EXPECT_NE(CompFind("U5000000"), 0);
   EXPECT_NE(reportText().find("Component U5 copied and renamed to U5000000"), std::string::npos);
+}
+
+// The next netlist would take a copy for the part that it was made from.
+TEST_F(BoardMerge, BringsTheNetlistsIdsOfAllPartsButCopies) {
+  writeDesign("design.ZIB", 2);
+  ASSERT_EQ(DbLoad("design.ZIB", kLoadAll), 1);
+  DbAttr id{};
+  AttrGet(kAttrIdInNetlist, kKindComponent, 1, 0, &id);
+  id.value = 7;
+  AttrPut(&id);
+  ASSERT_EQ(DbSave("noted.ZIB", 0), 1);
+  for (const auto& [mode, ids] : {std::pair{4, 1u}, {5, 0u}}) {
+    ASSERT_EQ(DbLoad("design.ZIB", kLoadAll), 1);
+    ASSERT_EQ(DbLoadExtended("noted.ZIB", mode), 1);
+    EXPECT_EQ(attributesOf(kAttrIdInNetlist, kKindComponent, 0).size(), ids) << mode;
+  }
 }
 
 TEST_F(BoardMerge, FindsLayersByNameAndFollowsThemInNetsAndDrawing) {
