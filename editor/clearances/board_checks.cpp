@@ -135,16 +135,28 @@ void checkFreeViaHoles(const Check& check) {
   }
 }
 
-/// A pin that is not plated joins no layers, so nothing may lead on from it on another one.
-void checkBarePins(const Check& check) {
+/// Whether the hole takes all that the padstack has of copper.
+bool isDrilledAway(int padstack) {
+  const std::optional<DbThruLev> hole = holeOf(*ThruGetPtr(padstack));
+  return hole && std::ranges::none_of(routingLayers, [&](int layer) {
+           const DbThruLev& pad = ThruGetPtr(padstack)->level[layer];
+           return pad.shape != kShapeNone && (pad.left > hole->left || pad.right > hole->right ||
+                                              pad.bottom > hole->bottom || pad.top > hole->top);
+         });
+}
+
+/// Without a plated hole a pin joins no layers, so its tracks must all be on one.
+void checkJoinsOfPins(const Check& check) {
   for (const UrObjEntry& entry : check.scope.pads()) {
-    const uint32_t tracks = layersAtBarePin(entry.id, entry.sub);
-    if (tracks == 0) continue;
+    if (entry.net <= 0) continue;
     const DbComp& component = latestComp(entry.id);
     const PlacedPad pad(component, entry.sub);
-    const uint32_t planes = GeoPadPlaneMask(pad.at.x, pad.at.y, pad.padstack, entry.net, ~0u);
-    if (!std::has_single_bit(tracks | planes))
-      CheckAddError(check, {kErrLayerChange, pad.at, 0, Party::pad(component, entry.sub)});
+    const uint32_t tracks = GeoLayersOfPin(entry.id, entry.sub);
+    const Party party = Party::pad(component, entry.sub);
+    if (tracks != ~0u && !std::has_single_bit(tracks))
+      CheckAddError(check, {kErrLayerChange, pad.at, 0, party});
+    if (pad && isDrilledAway(pad.padstack))
+      CheckAddError(check, {kErrCopperUnconnected, pad.at, 0, party});
   }
 }
 
@@ -213,7 +225,7 @@ void CheckLayerChanges(const Check& check) {
   forEachConnection(
       check, [&](int id, const DbConn& connection) { checkLayersOf(check, id, connection); });
   checkFreeViaHoles(check);
-  checkBarePins(check);
+  checkJoinsOfPins(check);
 }
 
 void CheckAllNetRules(const Check& check) { checkNetRulesOfAll(check); }

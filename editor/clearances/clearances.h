@@ -32,9 +32,6 @@ int padNeighbourDirs(int component, int pin, int layer);  ///< where its compone
 /// Without a component `pin` is a padstack, minus the only layer, or 0 for any layer.
 bool padOnLayer(int component, int pin, int layer);
 
-/// A pin that is not plated joins no layers: those on which tracks end there, as GeoLevBit has
-/// them. 0 for any other pin.
-uint32_t layersAtBarePin(int component, int pin);
 bool mayEndOn(int component, int pin, int layer);  ///< what ends there already is joined
 
 /// The ends that the span includes: by the direction in which they leave, or else by their layer.

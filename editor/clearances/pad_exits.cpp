@@ -5,8 +5,6 @@
 #include "editor/pour/pour.h"
 #include "zibdb.h"
 #include "zibdb/copper.h"
-#include "zibdb/holes.h"
-#include "zibdb/pin.h"
 #include "zibdb/placed_pads.h"
 
 namespace {
@@ -114,25 +112,9 @@ bool padOnLayer(int component, int pin, int layer) {
   return !pad || ThruIsDefined(pad.padstack, layer);
 }
 
-uint32_t layersAtBarePin(int component, int pin) {
-  const PlacedPad pad(latestComp(component), pin);
-  const DbThru& padstack = *ThruGetPtr(pad.padstack);
-  if (!pad || !(padstack.flags & kPadstackNonPlated) || !holeOf(padstack)) return 0;
-  uint32_t layers = 0;
-  for (int id = 0; (id = ConnFind(component, pin, id)) != 0;) {
-    const DbConn& connection = latestConn(id);
-    const int last = connection.cornerCount - 1;
-    if (last < 1) continue;
-    const Pin here{component, pin};
-    if (fromPin(connection) == here) layers |= GeoLevBit(connection.corner[0].layer);
-    if (toPin(connection) == here) layers |= GeoLevBit(connection.corner[last - 1].layer);
-  }
-  return layers;
-}
-
 bool mayEndOn(int component, int pin, int layer) {
-  const uint32_t taken = component > 0 ? layersAtBarePin(component, pin) : 0;
-  return padOnLayer(component, pin, layer) && (taken == 0 || taken & GeoLevBit(layer));
+  return padOnLayer(component, pin, layer) &&
+         (component <= 0 || GeoLayersOfPin(component, pin) & layerBits(layer));
 }
 
 int checkConnExits(const Check& check, int id, const DbConn* connection, int first, int last,

@@ -69,7 +69,10 @@ int GeoMinconBuild();  ///< from the tracks, the planes and the fills at hand
 void GeoConnSubnets(DbConn* edited);
 int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();
-int GeoPinSubnet(int component, int pin);         ///< 0 when the pin is on none
+int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
+/// Those on which copper joins the pin, by layerBits. Where no plated hole joins its layers, they
+/// are those on which its tracks end; without tracks it is still free to be joined on any.
+uint32_t GeoLayersOfPin(int component, int pin);
 bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined otherwise, or it has one
 void GeoPadSpanInit();
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either

@@ -19,8 +19,10 @@
 #include "editor/pour/pour.h"
 #include "messages/pour.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/copper_changes.h"
 #include "zibdb/corners.h"
+#include "zibdb/holes.h"
 #include "zibdb/running_sweep.h"
 #include "zibdb/wire_links.h"
 
@@ -122,6 +124,23 @@ int renewEnd(int component, int pin, int net) {
   return GeoPadPlaneAlias(GeoPinSubnetNew(component, pin), pad->at, pad->padstack, net);
 }
 
+/// The copper that reaches pins without tracks and without a plated hole, each of which it joins on
+/// one layer only.
+std::map<Pin, std::vector<int>> reachingBarePin;
+
+/// They go with what joins most pins already.
+void joinBarePins() {
+  if (reachingBarePin.empty()) return;
+  std::map<int, int> pinsOf;
+  eachConnection([&](const DbConn& connection) {
+    eachEnd(connection, [&](Pin pin) { ++pinsOf[GeoPinSubnet(pin.component, pin.pad)]; });
+  });
+  for (const auto& [pin, subnets] : std::exchange(reachingBarePin, {})) {
+    const int most = std::ranges::max(subnets, {}, [&](int s) { return pinsOf[GeoSubnetRoot(s)]; });
+    ++pinsOf[GeoSubnetAlias(most, GeoPinSubnet(pin.component, pin.pad))];
+  }
+}
+
 /// Each island joins the copper that still lies where the fill has touched it.
 void joinThrough(const KeptFill& fill) {
   if (fill.contacts.size() < 2) return;
@@ -137,7 +156,11 @@ void joinThrough(const KeptFill& fill) {
        copperOfNet(fill.recipe.net, fill.recipe.layer, window, fill.units)) {
     for (auto [at, end] = islandsAt.equal_range(keyOf(copper.shape.box())); at != end; ++at) {
       int& subnet = subnetOfIsland[at->second];
-      subnet = GeoSubnetAlias(subnet, copper.subnet);
+      if (subnet == 0) subnet = GeoSubnetNew();
+      if (copper.sort == Neighbour::kPad)
+        joinPin({copper.id, copper.part}, fill.recipe.layer, subnet);
+      else
+        GeoSubnetAlias(subnet, copper.subnet);
     }
   }
 }
@@ -177,12 +200,30 @@ std::vector<std::string> build() {
   for (const FillPtr& fill : keptFills()) {
     if (fill->recipe.net <= boardHeader().netCount) joinThrough(*fill);
   }
+  joinBarePins();
   if (!isRouting()) joinTouchingCopper(openNets());
   eachConnection(flagIfJoined);
   return complaints;
 }
 
+/// Copper on several layers that no hole joins.
+bool isBare(int padstack) {
+  int first, last;
+  ThruGetLevSpan(padstack, &first, &last);
+  return first != last && !joinsLayers(*ThruGetPtr(padstack));
+}
+
 }  // namespace
+
+void joinPin(Pin pin, int layer, int subnet) {
+  const int own = GeoPinSubnetMake(pin.component, pin.pad);
+  const uint32_t layers = GeoLayersOfPin(pin.component, pin.pad);
+  if (!(layers & layerBits(layer))) return;
+  if (layers == ~0u && isBare(CompGetPinPadstack(pin.component, pin.pad)))
+    reachingBarePin[pin].push_back(subnet);
+  else
+    GeoSubnetAlias(subnet, own);
+}
 
 int reachFrom(const DbConn& connection, int first) {
   int i = first;
@@ -245,6 +286,23 @@ void GeoConnSubnets(DbConn* edited) {
   edited->flags &= ~kConnThroughPlane;
   flagIfJoined(*edited);
   GeoSubnetsSetDirty(true);
+}
+
+uint32_t GeoLayersOfPin(int component, int pin) {
+  const std::optional<PlacedPad> pad = placedPad(component, pin);
+  uint32_t layers = 0;
+  if (!pad || !isBare(pad->padstack)) return ~layers;
+  for (int id = 0; (id = ConnFind(component, pin, id)) != 0;) {
+    const DbConn& connection = latestConn(id);
+    const int last = connection.cornerCount - 1;
+    const auto add = [&](int layer) {
+      if (layer != 0) layers |= layerBits(layer);
+    };
+    if (last < 1) continue;
+    if (fromPin(connection) == Pin{component, pin}) add(connection.corner[0].layer);
+    if (toPin(connection) == Pin{component, pin}) add(connection.corner[last - 1].layer);
+  }
+  return layers != 0 ? layers : ~0u;
 }
 
 void GeoSubnetsConsolidate() { GeoMinconBuild(); }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "editor/pour/pour.h"
+#include "zibdb/pin.h"
 #include "zibdb/routed_copper.h"
 
 namespace pour {
@@ -19,6 +20,9 @@ void setPlanePieces(std::span<const PlaneJoint> joints);
 
 /// Joins the subnet with every plane and zone of the net that a pad at that place lies in.
 int GeoPadPlaneAlias(int subnet, Point at, int padstack, int net);
+
+/// Joins the pin with copper that reaches it on the layer, if that can join it. 0: on all layers.
+void joinPin(Pin pin, int layer, int subnet);
 
 /// Joins the pins that have a thermal on the layer, or a via to it, with their plane.
 void joinThermalPins(int layer);

@@ -9,6 +9,7 @@
 #include "editor/pour/planes/subnets.h"
 #include "editor/pour/pour.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/corners.h"
 #include "zibdb/disjoint_sets.h"
 
@@ -27,6 +28,7 @@ struct PlanePin {
   std::vector<int> viaSubnets{};
   bool isPreferred = false;
   bool hasBrokenTrack = false;
+  bool isApart = false;  ///< its tracks are on other layers, and no plated hole leads there
 };
 
 class Thermals {
@@ -93,9 +95,12 @@ class Thermals {
         GeoPadPlaneMask(pad->at.x, pad->at.y, pad->padstack, net, layers_, &pin.planeSubnet);
     if (planes == 0) return slot->second;
     bool insists = pad->flags & kPadForcedThermal;
+    const uint32_t joined = GeoLayersOfPin(component, number);
+    pin.isApart = true;
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
-      insists |= planes & GeoLevBit(layer) &&
-                 ThruGetPtr(pad->padstack)->level[layer].shape == kShapeThermal;
+      if (!(planes & GeoLevBit(layer))) continue;
+      insists |= ThruGetPtr(pad->padstack)->level[layer].shape == kShapeThermal;
+      pin.isApart &= !(joined & layerBits(layer));
     }
     pin.state = insists ? PlanePin::kThermal : PlanePin::kCandidate;
     pin.isPreferred = pad->flags & kPadPreferredThermal;
@@ -128,7 +133,8 @@ class Thermals {
   /// The lower, the better the pin serves as its ring's way into the plane.
   static int rankOf(const PlanePin* pin) {
     if (pin->state == PlanePin::kThermal || pin->state == PlanePin::kJoinedElsewhere) return 0;
-    if (pin->state == PlanePin::kOffPlane) return 5;
+    if (pin->state == PlanePin::kOffPlane) return 6;
+    if (pin->isApart) return 5;
     if (pin->isPreferred) return 1;
     if (CompGetPackPin(pin->component, pin->pad) & kPinTypeOfThermals) return 2;
     return pin->hasBrokenTrack ? 3 : 4;
@@ -158,7 +164,7 @@ void joinThermalPins(int layer) {
   const Thermals chosen(GeoLevBit(layer));
   for (const PlanePin& pin : chosen.pins()) {
     const int own = GeoPinSubnetMake(pin.component, pin.pad);
-    if (pin.state == PlanePin::kThermal) GeoSubnetAlias(own, pin.planeSubnet);
+    if (pin.state == PlanePin::kThermal) joinPin({pin.component, pin.pad}, layer, pin.planeSubnet);
     for (const int via : pin.viaSubnets) GeoSubnetAlias(own, via);
   }
 }

@@ -163,23 +163,32 @@ TEST_F(Checks, ASlotIsMeasuredToTheEdgeThatThePlaneHasAroundIt) {
   }
 }
 
-TEST_F(Checks, APinThatIsNotPlatedJoinsNoLayers) {
+TEST_F(Checks, APinJoinsItsLayersOnlyByAPlatedHoleThatLeavesItsPad) {
   const int drill = LevCreate();
   LevGetPtr(drill)->flags = kLayerDrill;
-  board.padstack(kBigPad, kShapeRound, 500, 500, drill);
   const PadOf hub = pad({50, 50}, kBigPad);
+  const int size = ThruGetPtr(kBigPad)->level[1].left;
+  board.padstack(kSmallPad, kShapeRound, 100, 100, drill);
   route(hub, pad({20, 50}), {{50, 50}, {20, 50}}, "N");
   const int second = route(hub, pad({80, 50}), {{50, 50, 2}, {80, 50}}, "N");
-  const auto found = [&](int layer, int flags) {
+  const struct {
+    int hole, flags, layer, changes, unconnected;
+  } rows[] = {{500, 0, 2, 0, 0},
+              {500, kPadstackNonPlated, 1, 0, 0},
+              {500, kPadstackNonPlated, 2, 1, 0},
+              {0, 0, 1, 0, 0},
+              {0, 0, 2, 1, 0},
+              {size - 1, 0, 2, 0, 0},
+              {size, 0, 2, 0, 1}};
+  for (const auto& [hole, flags, layer, changes, unconnected] : rows) {
+    board.padstack(kBigPad, hole ? kShapeRound : kShapeNone, hole, hole, drill);
     ConnGetPtr(second)->corner[0].layer = uint8_t(layer);
     ThruGetPtr(kBigPad)->flags = int16_t(flags);
     DbErrorInit();
     command(cmd::kCheckRules);
-    return markersOf(kErrLayerChange);
-  };
-  EXPECT_EQ(found(2, 0), 0);
-  EXPECT_EQ(found(1, kPadstackNonPlated), 0);
-  EXPECT_EQ(found(2, kPadstackNonPlated), 1);
+    EXPECT_EQ(markersOf(kErrLayerChange), changes) << hole << " " << flags << " " << layer;
+    EXPECT_EQ(markersOf(kErrCopperUnconnected), unconnected) << hole;
+  }
 }
 
 TEST_F(Checks, UnroutingIsOneUndoThatACheckOfTheWindowLeavesAlone) {

@@ -107,6 +107,63 @@ TEST_F(Pours, PinsUnderDrawnCopperOfTheirNetAreDone) {
     }
 }
 
+/// The middle one of three pins has a pad on both layers, and a hole that may join them.
+class PinBetweenLayers : public Pours {
+ protected:
+  enum Hole { kPlated, kBare, kNone };
+
+  static constexpr int kDrill = 3;
+
+  PinBetweenLayers() {
+    while (boardHeader().layerCount < kDrill) LevCreate();
+    for (const int layer : {1, 2}) LevGetPtr(layer)->flags = kLayerRouting;
+    LevGetPtr(kDrill)->flags = kLayerDrill;
+    board.padstack(onTop, kShapeRound, 20 * kMil, 20 * kMil, 1);
+    board.padstack(below, kShapeRound, 20 * kMil, 20 * kMil, 2);
+    for (const int layer : {1, 2}) board.padstack(both, kShapeRound, 20 * kMil, 20 * kMil, layer);
+  }
+
+  void drill(Hole hole) {
+    const int size = hole == kNone ? 0 : 10 * kMil;
+    board.padstack(both, size ? kShapeRound : kShapeNone, size, size, kDrill);
+    ThruGetPtr(both)->flags = hole == kBare ? kPadstackNonPlated : 0;
+    GeoFillsFreeAll(), GeoRefillAll(), GeoMinconBuild();
+  }
+  void pourOn(int layer) {
+    change(rectangle(mils(-50, -50), mils(450, 50), "GND"),
+           [&](DbObs& zone) { zone.layer = uint8_t(layer); });
+  }
+  static bool isDone(int connection) { return GeoConnPlaneDone(ConnGetPtr(connection)); }
+
+  const int onTop = ThruCreate(), below = ThruCreate(), both = ThruCreate();
+};
+
+TEST_F(PinBetweenLayers, IsJoinedByAPourOnTheLayerOfItsTracksUnlessItsHoleIsPlated) {
+  const PadOf first{pad(mils(0, 0), onTop), 1}, middle{pad(mils(200, 0), both), 1};
+  const int track = board.connect(first, middle, "GND");
+  const int open = board.connect(middle, {pad(mils(400, 0), below), 1}, "GND");
+  pourOn(2);
+  for (const int layer : {1, 2})
+    for (const Hole hole : {kPlated, kBare, kNone}) {
+      ConnGetPtr(track)->corner[0].layer = uint8_t(layer);
+      drill(hole);
+      EXPECT_EQ(isDone(open), layer == 2 || hole == kPlated) << layer << hole;
+    }
+}
+
+TEST_F(PinBetweenLayers, GoesWithThePourThatJoinsMostPinsUnlessItsHoleIsPlated) {
+  const PadOf middle{pad(mils(200, 0), both), 1};
+  const int up = board.connect({pad(mils(0, 0), onTop), 1}, middle, "GND");
+  const int down = board.connect(middle, {pad(mils(400, 0), below), 1}, "GND");
+  const int alsoDown = board.connect(middle, {pad(mils(300, 0), below), 1}, "GND");
+  pourOn(1), pourOn(2);
+  for (const Hole hole : {kPlated, kBare, kNone}) {
+    drill(hole);
+    EXPECT_EQ(isDone(up), hole == kPlated) << hole;
+    EXPECT_TRUE(isDone(down) && isDone(alsoDown)) << hole;
+  }
+}
+
 class PouredPins : public Pours {
  protected:
   PouredPins() {
