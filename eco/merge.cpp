@@ -123,7 +123,7 @@ void Merge::adoptNetNames() {
   for (const auto& [before, now] : names) lines_.push_back(messageText(kNetRenamed, before, now));
 }
 
-/// Whose pins are all in one other net of the board now: its copper goes there, too.
+/// A net whose pins are all in one other net now takes its copper there.
 void Merge::joinNets() {
   std::map<int, int> netsNow;
   for (const auto& [name, net] : board_.nets) {

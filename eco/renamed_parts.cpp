@@ -16,7 +16,7 @@ std::string formerName(const std::string& reference, const Netlist& board, const
   return name;
 }
 
-/// Of the parts that the netlist calls by another name: by their ids, or by names in another case.
+/// Parts are found by their ids if those count, else by their names, in any case.
 NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
   std::map<int32_t, std::string> named;
   for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
@@ -27,13 +27,13 @@ NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
     if (now != named.end() && taken.insert(now->second).second) names[reference] = now->second;
   }
   for (const auto& [reference, part] : board.parts) {
-    if (names.contains(reference)) continue;
+    const bool isThere = wanted.parts.contains(reference) && !taken.contains(reference);
+    if (names.contains(reference) || isThere) continue;
     const auto same = std::ranges::find_if(wanted.parts, [&](const auto& other) {
       return compareIgnoringCase(reference.c_str(), other.first.c_str()) == 0 &&
              !board.parts.contains(other.first);
     });
-    const bool isThere = wanted.parts.contains(reference) && !taken.contains(reference);
-    if (!isThere && same != wanted.parts.end() && taken.insert(same->first).second)
+    if (same != wanted.parts.end() && taken.insert(same->first).second)
       names[reference] = same->first;
     else if (taken.contains(reference))
       names[reference] = formerName(reference, board, wanted);
