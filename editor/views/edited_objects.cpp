@@ -6,6 +6,7 @@
 #include "editor/views/graphic_view.h"
 #include "editor/views/views.h"
 #include "zibdb.h"
+#include "zibdb/obstacle_kinds.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -129,6 +130,15 @@ bool CompHasPour(int component) {
   return false;
 }
 
+/// What is drawn over a fill would go with it.
+bool hasFill(int kind, int id) {
+  if (kind == kKindComponent) return CompHasPour(id);
+  if (kind != kKindObstacle) return false;
+  const DbObs& obstacle = *ObsGetPtr(id);
+  return obstacle.kind == kObsCopperPour || obstacle.fill != kFillDefault ||
+         isFilledKind(obstacle.kind);
+}
+
 void eraseStored(int kind, int id) {
   drawStored(kind, id, kDrawErase);
   if (kind == kKindComponent && CompHasPour(id)) GeoFillsFreeComp(id);
@@ -185,8 +195,10 @@ void DrawAltLast() {
   const AltEntry* newest = AltLoadPtr(AltGetMax());
   if (!newest) return;
   checkKind(newest->view.kind, 33376);
-  if (!(newest->view.flags & kAltCreated))
-    drawStored(newest->view.kind, newest->view.id, kDrawErase);
+  const AltView& view = newest->view;
+  if (view.flags & kAltCreated) return;
+  if (hasFill(view.kind, view.id)) return platform::invalidate(UiView->window);
+  drawStored(view.kind, view.id, kDrawErase);
 }
 
 void PaintAlt() {

@@ -44,6 +44,9 @@ struct MouseState {
   int arrowStep = 1;  ///< grid steps that the next arrow key moves; a held key gets faster
   bool atEdge = false;
   int pannedAt = 0;
+  platform::WindowId window = nullptr;  ///< that has last heard of a move
+  platform::Point pixel;                ///< to there,
+  Point place;                          ///< and what lay there
 };
 MouseState mouse;
 
@@ -197,6 +200,9 @@ void doMouseMove(intptr_t packedPoint) {
   UStatusFollowWindow(Ui->block->window);
   if (!UiView->surface) ViewDcPrepare(1);
   const platform::Point at = platform::unpackedPoint(packedPoint);
+  mouse.window = Ui->block->window;
+  mouse.pixel = at;
+  mouse.place = {Ui->mouseX, Ui->mouseY};
   if (ViewPixelX(Ui->mouseX) == at.x && ViewPixelY(Ui->mouseY) == at.y) return;
   // A grabbed mouse may leave the view to the left and above.
   if (at.x < 0 || at.y < 0) {
@@ -206,6 +212,7 @@ void doMouseMove(intptr_t packedPoint) {
   if (!(Ui->flags & kWinCursorHeld)) {
     Ui->mouseX = ViewBoardX(at.x);
     Ui->mouseY = ViewBoardY(at.y);
+    mouse.place = {Ui->mouseX, Ui->mouseY};
   }
   followMouse(at);
   MouseTrack();
@@ -254,10 +261,11 @@ void pressLeft(intptr_t keys, intptr_t packedPoint) {
   constexpr int kMovesWithoutCrosshair = 3;
   pauseCrosshair(kMovesWithoutCrosshair);
   if (!Ui) return;
-  if (keys & kModifiers) return extendSelection();
-  if (mouse.drag != Drag::None) MouseEndDrag(false);
+  const bool extends = keys & kModifiers;
+  if (!extends && mouse.drag != Drag::None) MouseEndDrag(false);
   doMouseMove(packedPoint);
   if (!Ui) return;
+  if (extends) return extendSelection();
   beginDrag(Drag::Mouse, keys & platform::kAltHeld ? IDM_START_DRAG_ALT : IDM_START_DRAG);
 }
 
@@ -338,6 +346,14 @@ void moveByArrow(const Direction& arrow) {
   MouseTrack();
 }
 
+/// A zoom, or a save that moves the board, brings another place under a pointer that rests. Where
+/// the editor itself has put the cursor point, it stays.
+void readRestingPointer() {
+  if (mouse.window != Ui->block->window || mouse.place != Point{Ui->mouseX, Ui->mouseY}) return;
+  if (UiView && isBoardLoaded() && ViewDcPrepare(1))
+    doMouseMove(platform::packed(mouse.pixel.x, mouse.pixel.y));
+}
+
 int sendKeyCommand(int key, uint32_t keyData) {
   const int command = UKeyToCommand(key, keyData);
   if (command == 0) return 0;
@@ -357,6 +373,7 @@ int sendKeyCommand(int key, uint32_t keyData) {
 }  // namespace
 
 int GraphicKeyDown(int key, uint32_t keyData) {
+  if (Ui) readRestingPointer();
   if (!Ui) return 0;
   if (const Direction* arrow = arrowOf(key)) {
     moveByArrow(*arrow);

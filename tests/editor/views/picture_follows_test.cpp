@@ -68,6 +68,14 @@ constexpr DbColor kBottom = {kRuleLayer, 0, 2, {}, 0},
 
 }  // namespace
 
+TEST_F(PictureFollows, APickedPourTakesNothingAlongThatIsDrawnOverIt) {
+  drawBox({100, 100}, {1500, 1500});
+  changeObstacleAt({800, 1500}, set(kObstacleKind, "Copper pour"));
+  choose(kObstacleTool), click({800, 1500});
+  ASSERT_GT(AltGetDepth(), 0);
+  expectTruePicture("its edge is picked");
+}
+
 TEST_F(PictureFollows, ALayerThatAKeyMakesCurrent) {
   for (const int key : {'2', '2', '1', '2', '1', '1'}) {
     press(key);

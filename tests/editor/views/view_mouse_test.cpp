@@ -177,6 +177,21 @@ TEST_F(ViewMouse, HeldArrowKeyMovesFasterAndFaster) {
   EXPECT_EQ(Ui->snappedX, start + 900);
 }
 
+TEST_F(ViewMouse, KeyMeansWhatLiesUnderAPointerThatRests) {
+  const platform::Point at{300, 200};
+  const auto underPointer = [&] { return ::Point{ViewBoardX(at.x), ViewBoardY(at.y)}; };
+  const auto placeOfKey = [&] { return ::Point{Ui->mouseX, Ui->mouseY}; };
+  script::moveMouse(window, at), script::settle();
+  const ::Point before = placeOfKey();
+  DbScale(1, 2000, 1000);  // as a save does it with a board that has left its range
+  script::pressKey(window, 'R'), script::settle();
+  EXPECT_EQ(placeOfKey(), (::Point{before.x + 2000, before.y + 1000}));
+  ZoomTo(4000, 3000, 1000, 500);
+  script::pressKey(window, 'R'), script::settle();
+  ViewDcPrepare(1);
+  EXPECT_EQ(placeOfKey(), underPointer());
+}
+
 TEST_F(StillMouse, HasTheBoardComeToItForKeysThatMoveThePointer) {
   const platform::Point hand{300, 200};
   const auto pointed = [] { return ::Point{Ui->snappedX, Ui->snappedY}; };
