@@ -62,6 +62,11 @@ enum VirtualKey : int {
 constexpr uint32_t kKeyWithAlt = 1u << 29;
 constexpr uint32_t kKeyWasDown = 1u << 30;  ///< the keyboard repeats a held key
 constexpr uint32_t kKeyReleased = 1u << 31;
+constexpr int kTypedSignShift = 16;
+
+/// Which sign the key types on the person's keyboard, alone or with Shift; 0 for letters, digits
+/// and the numeric pad.
+constexpr int typedSign(uint32_t keyData) { return keyData >> kTypedSignShift & 0x7F; }
 
 /// The character that a key gives alone, in upper case; 0 when it gives none.
 int characterOf(int virtualKey);

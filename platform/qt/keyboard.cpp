@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QWindow>
 #include <bitset>
+#include <cctype>
 #include <string_view>
 
 #include "platform/clock.h"
@@ -58,10 +59,7 @@ constexpr SignKey kSignKeys[] = {
     {';', ':', VK_OEM_1},     {'=', '+', VK_OEM_PLUS},   {',', '<', VK_OEM_COMMA},
     {'-', '_', VK_OEM_MINUS}, {'.', '>', VK_OEM_PERIOD}, {'/', '?', VK_OEM_2},
     {'`', '~', VK_OEM_3},     {'[', '{', VK_OEM_4},      {'\\', '|', VK_OEM_5},
-    {']', '}', VK_OEM_6},     {'\'', '"', VK_OEM_7},     {'1', '!', '1'},
-    {'2', '@', '2'},          {'3', '#', '3'},           {'4', '$', '4'},
-    {'5', '%', '5'},          {'6', '^', '6'},           {'7', '&', '7'},
-    {'8', '*', '8'},          {'9', '(', '9'},           {'0', ')', '0'},
+    {']', '}', VK_OEM_6},     {'\'', '"', VK_OEM_7},     {'*', '*', VK_MULTIPLY},
 };
 
 /// Where the keys lie that mean the same on every layout, whatever they write with Shift.
@@ -121,9 +119,17 @@ int virtualKeyOf(const QKeyEvent& event) {
   for (const KeyPair& pair : kNamedKeys)
     if (pair.toolkit == key) return pair.virtualKey;
   if (const int place = keyAtPlace(event.nativeScanCode())) return place;
+  if (key >= Qt::Key_0 && key <= Qt::Key_9) return key;
   for (const SignKey& sign : kSignKeys)
     if (sign.alone == key || sign.shifted == key) return sign.virtualKey;
   return letterAtPlace(event.nativeScanCode());
+}
+
+int signTypedBy(const QKeyEvent& event) {
+  constexpr auto kOtherUse = Qt::ControlModifier | Qt::AltModifier | Qt::KeypadModifier;
+  const QString text = event.text();
+  const int sign = text.size() == 1 ? text[0].unicode() : 0;
+  return sign < 0x80 && std::ispunct(sign) && !(event.modifiers() & kOtherUse) ? sign : 0;
 }
 
 int toolkitKeyOf(int virtualKey, bool& onPad) {
@@ -156,7 +162,7 @@ bool translateKey(Window& window, QEvent* event) {
                              withdrawRelease(window.id, virtualKey));
   lastRelease = released ? key.timestamp() : 0;
   const bool withAlt = key.modifiers() & Qt::AltModifier || key.key() == Qt::Key_Alt;
-  uint32_t data = 1;
+  uint32_t data = 1 | signTypedBy(key) << kTypedSignShift;
   if (withAlt) data |= kKeyWithAlt;
   if (released || repeats) data |= kKeyWasDown;
   if (released) data |= kKeyReleased;
@@ -165,6 +171,12 @@ bool translateKey(Window& window, QEvent* event) {
   enqueueInput(window.id, number, virtualKey, static_cast<int32_t>(data),
                heldKeys(key.modifiers(), QGuiApplication::mouseButtons()));
   return true;
+}
+
+int shiftedCharacterOf(int virtualKey) {
+  for (const SignKey& sign : kSignKeys)
+    if (sign.virtualKey == virtualKey) return sign.shifted;
+  return characterOf(virtualKey);
 }
 
 // ---------------------------------------------------------------- keys.h

@@ -64,7 +64,8 @@ void sendKey(QWidget* to, QEvent::Type type, int virtualKey, int modifiers, bool
   const int key = toolkitKeyOf(virtualKey, onPad);
   Qt::KeyboardModifiers held = toolkitModifiers(modifiers);
   held.setFlag(Qt::KeypadModifier, onPad);
-  const int character = characterOf(virtualKey);
+  const int character =
+      modifiers & kShift ? shiftedCharacterOf(virtualKey) : characterOf(virtualKey);
   const QString text = character ? QString(QChar(character)) : QString();
   QKeyEvent event(type, key, held, text, repeats);
   send(to, event);

@@ -193,11 +193,17 @@ int UKeyToCommand(int virtualKey, uint32_t keyData) {
   const bool alt = keyData & kKeyWithAlt;
   const int held = (ctrl ? kWithCtrl : 0) | (shift ? kWithShift : 0) | (alt ? kWithAlt : 0);
   const Accelerator key = asStored({virtualKey, held, 0});
+  // A sign counts as it is typed, for one keyboard needs Shift where another has a key. What lies
+  // on a digit comes after the layers.
+  const int ofSign = UAccelFind(kCharacter, typedSign(keyData));
+  const bool isNumber = (key.modifiers & kCharacter) && isDigit(key.key);
+  if (ofSign && !isNumber) return ofSign;
   if (const int command = UAccelFind(key.modifiers, key.key)) return command;
 
-  if ((key.modifiers & kCharacter) && isDigit(key.key)) {
+  if (isNumber) {
     const int number = key.key - '0' + (ctrl ? kPerCtrl : 0) + (shift ? kPerShift : 0);
     if (const int command = layerCommand(number)) return command;
+    if (ofSign) return ofSign;
   }
   if (!isLockOrModifier(virtualKey) && !alt && key.key != '=') UStatusBeep(LangStr(kNoCommand));
   return 0;

@@ -56,6 +56,7 @@ TEST_F(Keys, GiveTheirCommandToTheActiveWindow) {
                           {VK_BACK, script::kNone, cmd::kRedrawClear},
                           {VK_HOME, script::kShift, cmd::kZoomAll},
                           {VK_MULTIPLY, script::kNone, cmd::kPanOrWindow},
+                          {VK_OEM_PERIOD, script::kShift, cmd::kWider},
                           {VK_ESCAPE, script::kNone, IDM_LET_GO}}) {
     SCOPED_TRACE(one.command);
     EXPECT_EQ(press(one.key, one.modifiers), std::vector<int>{one.command});
@@ -71,6 +72,19 @@ TEST_F(Keys, DigitsChooseALayerByNumberOrByName) {
   EXPECT_EQ(press('3', script::kCtrl), std::vector<int>{});
   nameLayer(5, "INNER13");
   EXPECT_EQ(press('3', script::kCtrl), std::vector<int>{cmd::kFirstLayer + 5});
+}
+
+TEST_F(Keys, SignsCountAsTheyAreTyped) {
+  setLayers(9);
+  const auto typed = [](int sign, int key) {
+    return UKeyToCommand(key, 1 | sign << kTypedSignShift);
+  };
+  EXPECT_EQ(typed('.', VK_OEM_COMMA), cmd::kGreyView) << "French";
+  EXPECT_EQ(typed('<', VK_OEM_COMMA), cmd::kNarrower) << "French and German";
+  EXPECT_EQ(typed('*', VK_OEM_PLUS), cmd::kPanOrWindow) << "German";
+  EXPECT_EQ(typed('*', '8'), cmd::kFirstLayer + 8);
+  setLayers(6);
+  EXPECT_EQ(typed('*', '8'), cmd::kPanOrWindow) << "Greek and Russian";
 }
 
 TEST_F(Keys, MeanOneCommandAndTheirTableEnds) {
