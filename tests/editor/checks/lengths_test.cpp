@@ -15,6 +15,7 @@ TEST_F(Checks, DoubledCopperCountsOnceOnEachLayer) {
   EXPECT_EQ(add(15, 35, 1), 30);
   EXPECT_EQ(add(15, 35, 2), 50);
   EXPECT_EQ(NetCheck(Board::net("N")), 4);
+  EXPECT_EQ(add(12, 14, 1), 50) << "a short one within a longer one";
 }
 
 TEST_F(Checks, TuningLengthensShortNetsAndLayerSixteenDoesNot) {
