@@ -37,7 +37,7 @@ int moveToLayer(const Holder& tool, int layer) {
 int pickAndPassOn(const Holder& tool, int command) {
   if (AltGetDepth() > 0) return 0;
   if (Ui->inCommand) return UBeep(), 1;
-  if (!tool.pickMore()) return 1;
+  if (!tool.pickMore()) return refuse(texts::shared::kNoUseHere), 1;
   tool.handler(IDM_DRAG_INIT);
   return tool.handler(command);
 }

@@ -11,6 +11,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/tools/common/session.h"
+#include "editor/tools/components/picking.h"
 #include "messages/base.h"
 #include "messages/placer.h"
 #include "messages/tools.h"
@@ -376,6 +377,7 @@ int pickAnew(int) {
 /// A key means the component under the pointer; a menu has none there.
 int pickAndPassOn(int command) {
   if (!holdsAny() && Ui->inCommand) return UMessage(LangStr(kNoComponentPicked)), 1;
+  if (!holdsAny() && componentAtPointer().component == 0) return refuse(kNoComponentPicked), 1;
   constexpr int kMoving[] = {cmd::kRotate, cmd::kOppositeSide, cmd::kMakeCluster};
   const bool inPlace = !holdsAny() && !isOneOf(kMoving, command);
   if (!(inPlace ? pickInPlace() : hold(holdsAny() || UpPick()))) return 1;

@@ -133,7 +133,7 @@ void connectPins() {
 void place() {
   choose(cmd::kPickComponents);
   click(pin("J1", 1)), press('R'), click({200, 700});
-  click(pin("J1", 1)), press('L');
+  pointAt(pin("J1", 1)), press('L');
   const Point first = pin("J1", 1), light = pin("D1", 1);
   ASSERT_EQ(first.x, pin("J1", 2).x) << "it stands upright";
 

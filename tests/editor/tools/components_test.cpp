@@ -1,6 +1,8 @@
 // The component tool and the pin tool.
 #include "editor/sheets/sheets.h"
 #include "editor/tools/pins/pin_edits.h"
+#include "messages/base.h"
+#include "messages/tools.h"
 #include "tests/editor/tools/at_work.h"
 
 namespace {
@@ -117,6 +119,13 @@ TEST_F(Components, TracksStayAsTheyAreWhileTheirPartDoes) {
     expectUndoTo(before);
     if (otherWindow) command(otherWindow), command(kComponentTool);
   }
+}
+
+TEST_F(Components, AKeyOverNothingSaysSo) {
+  start(kComponentTool), point({4000, 4200}), key('L');
+  EXPECT_EQ(status(), LangStr(texts::tools::kNoComponentPicked));
+  start(kTextTool), point({4000, 4200}), key('R');
+  EXPECT_EQ(status(), LangStr(texts::shared::kNoUseHere));
 }
 
 TEST_F(Components, AClusterTurnsInPlace) {
