@@ -15,14 +15,14 @@ int follow(const Holder& tool) {
 }
 
 /// After OK the records rest, so that a typed place stays; only new ones go on following. What
-/// rests is let go when the dialog is cancelled.
+/// rests, or was only clicked, is let go when the dialog is cancelled.
 int editHeld(const Holder& tool) {
   bool accepted = false;
   changeEdit([&] {
     accepted = tool.dialog();
     if (accepted && !isNew(AltLoadPtr(1)->view)) Ui->dragInitialised = false;
   });
-  if (!accepted && !isFollowing()) tool.handler(IDM_LET_GO);
+  if (!accepted && (!isFollowing() || editChangesNothing())) tool.handler(IDM_LET_GO);
   UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   return 1;
 }

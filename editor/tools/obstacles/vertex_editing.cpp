@@ -213,17 +213,27 @@ int takeBack() {
   return uaEnd();
 }
 
+/// But for the corner that a click on a side has added.
+bool hasStoredShape() {
+  Outline o;
+  ObsReduce(o.record.get());
+  ObsCalcMinMax(o.record.get());
+  return o.isAsStored();
+}
+
+/// An outline that was only clicked is let go when the dialog is cancelled.
 int editProperties() {
   hideEdit();
   discardSteps();
+  bool accepted;
   {
     const PictureHold hold;
     EditLevel step;
-    const bool accepted = UeObs();
+    accepted = UeObs();
     if (accepted) step.keep();
     UStatusText(LangStr(accepted ? texts::shared::kChanged : texts::shared::kCancelled));
   }
-  return mouseMove();
+  return !accepted && hasStoredShape() ? obsVertexCommit() : mouseMove();
 }
 
 int begin() {

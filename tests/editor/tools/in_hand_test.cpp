@@ -239,6 +239,18 @@ TEST_F(InHand, APartIsLetGoWhenWhatItWasPickedForIsCancelled) {
   }
 }
 
+TEST_F(InHand, WhatWasOnlyClickedIsLetGoWhenItsDialogIsCancelled) {
+  const StoredBoard board;
+  for (const auto& pick : {pickText, +[] { choose(kObstacleTool), click({1000, 0}); }}) {
+    pick();
+    ASSERT_GT(AltGetDepth(), 0);
+    choose(cmd::kProperties);
+    EXPECT_EQ(AltGetDepth(), 0);
+    click({1500, 1500}), press(platform::VK_ESCAPE);
+    EXPECT_EQ(StoredBoard().changesSince(board), "");
+  }
+}
+
 void pickParts() { choose(kComponentTool), drag({600, 750}, {1150, 1150}); }  // C1 and C2
 
 void restAt(Point at) { pointAt(at), choose(cmd::kFollowPointer); }
