@@ -356,7 +356,7 @@ void reloadSheets() {
 }  // namespace
 
 void takeUpWaitingView() {
-  WindowId const window = AltGetDepth() == 0 && isBoardLoaded() ? activeWindow() : nullptr;
+  WindowId const window = isBoardLoaded() && AltGetDepth() == 0 ? activeWindow() : nullptr;
   const WinBlock* block = window ? WinBlockOf(window) : nullptr;
   if (!block || !block->record.graphic || isMinimised(window)) return;
   const bool hasItsBoard =

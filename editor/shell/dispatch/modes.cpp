@@ -3,6 +3,7 @@
 #include "editor/shell/commands.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/frame/status.h"
+#include "editor/views/graphic_view.h"
 #include "zibdb.h"
 
 ModeSlots Mode;
@@ -32,7 +33,11 @@ void endModeOf(void* window) {
   UStatusSetPrefix("");
 }
 
-void UEndCommand() { endModeOf(activeWindow()); }
+void UEndCommand() {
+  const bool wasReady = UiView && UiView->allocated;
+  endModeOf(activeWindow());
+  if (wasReady) takeUpWaitingView();  // the mode has had it rebuilt
+}
 
 bool storeWhatRests() {
   if (!Mode.choice || UDIsOpen()) return true;

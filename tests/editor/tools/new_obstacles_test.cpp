@@ -35,4 +35,11 @@ TEST_F(NewObstacles, KeepPartsOutOnAllLayersAsTheOneBeforeDoes) {
   EXPECT_EQ(ObsGetPtr(boardHeader().obstacleCount)->layer, 0);
 }
 
+TEST_F(NewObstacles, AreDrawnInPlaceOfAFanOut) {
+  choose(cmd::kPlaceMode), choose(cmd::kAutoFanoutComponent);
+  const int before = boardHeader().obstacleCount;
+  drawBox({500, 500}, {800, 800}), press(platform::VK_ESCAPE);
+  EXPECT_EQ(boardHeader().obstacleCount, before + 1);
+}
+
 }  // namespace
