@@ -1,5 +1,6 @@
 #include "platform/qt/application.h"
 
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -84,6 +85,22 @@ void onEndSignal(int signal) {
   if (write(endPipe[1], "", 1) != 1) _exit(signal);
 }
 
+/// The display is gone, and the toolkit is about to end the program.
+[[noreturn]] void endWithoutDisplay() {
+  endSignal = SIGHUP;
+  endFromOutside();
+}
+
+/// The look of many desktops comes from GTK. That has a display connection of its own, and would end
+/// the program at once when it breaks.
+void outliveLookOfDesktop() {
+  void* const x11 = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+  void* const setHandler = x11 ? dlsym(x11, "XSetIOErrorHandler") : nullptr;
+  if (!setHandler) return;
+  using Handler = int (*)(void* display);
+  reinterpret_cast<Handler (*)(Handler)>(setHandler)([](void*) -> int { endWithoutDisplay(); });
+}
+
 void watchEndSignals(QApplication* app) {
   if (pipe2(endPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
   auto* notifier = new QSocketNotifier(endPipe[0], QSocketNotifier::Read, app);
@@ -101,10 +118,8 @@ void watchEndSignals(QApplication* app) {
 void reportFaultsOnly(QtMsgType type, const QMessageLogContext&, const QString& text) {
   if (type == QtCriticalMsg || type == QtFatalMsg) std::fprintf(stderr, "%s\n", qPrintable(text));
   if (!text.contains("connection broke")) return;
-  // The display is gone, and the toolkit is about to end the program.
   std::fprintf(stderr, "%s\n", qPrintable(text));
-  endSignal = SIGHUP;
-  endFromOutside();
+  endWithoutDisplay();
 }
 
 QApplication* startApplication() {
@@ -127,6 +142,7 @@ QApplication* startApplication() {
   app->installEventFilter(newKeyLatch());
   QObject::connect(app, &QGuiApplication::commitDataRequest, app, askToEndSession);
   watchEndSignals(app);
+  outliveLookOfDesktop();
   return app;
 }
 

@@ -72,6 +72,9 @@ void AutoBackupTick() {
 int EmergencySave(const char* path) {
   if (!isBoardLoaded()) return 0;
   checkEnvironment();
+  // A fault may have cut an edit off that had created them, and put nothing into them yet.
+  for (int id = boardHeader().connectionCount; id > 0; --id)
+    if (!ConnGetPtr(id)) ConnDelete(id);
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
   return DbSave(path, 0);
 }

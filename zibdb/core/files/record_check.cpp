@@ -316,6 +316,13 @@ void checkError(DbError& error, const FileContents& contents) {
   error.text = 0;  // its string is not in the file
 }
 
+/// An edit had created it when the editor ended, and put nothing into it yet.
+bool isUnfinished(int kind, const AnyRecord& any) {
+  return (kind == kKindObstacle && static_cast<DbObs&>(any).cornerCount == 0) ||
+         (kind == kKindError && static_cast<DbError&>(any).type == 0) ||
+         (kind == kKindDcode && static_cast<DbDcode&>(any).number == 0);
+}
+
 }  // namespace
 
 int recordLimit(int kind) {
@@ -336,8 +343,9 @@ int recordLimit(int kind) {
 }
 
 bool checkRecord(int kind, void* record, FileContents& contents) {
-  require(++contents.count[kind] <= recordLimit(kind), kManyRecords);
   const AnyRecord any{record};
+  if (isUnfinished(kind, any)) return false;
+  require(++contents.count[kind] <= recordLimit(kind), kManyRecords);
   switch (kind) {
     case kKindHeader:
       require(contents.count[kind] == 1, kTwoHeaders);

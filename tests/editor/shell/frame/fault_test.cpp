@@ -1,5 +1,6 @@
 // The editor runs in a process of its own and is struck by a fault from outside.
 // What it starts anew is a script that notes its arguments.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/resource.h>
@@ -273,11 +274,26 @@ TEST(Fault, ASaveHidesNoRescueOfAnotherEditorOnTheBoard) {
   }
 }
 
+std::string startAs(const char* person, const std::function<void()>& act) {
+  setenv("XDG_DATA_HOME", here(person).c_str(), 1);
+  return toldAtStart("board.zib", act);
+}
+
+TEST(Fault, ARescueStaysThoughAColleagueGoesOnWithIt) {
+  saveBoard("board.zib", 9);
+  startAs("anna", [] { CompDelete(1), setBoardModified(true), saveOpenWork(); });
+  startAs("bert", [] {
+    platform::script::files({here("Backup0.zib")}), send(cmd::kOpen);
+    CompDelete(1), setBoardModified(true);
+    platform::script::files({here("board.zib")}), send(cmd::kSave);
+  });
+  EXPECT_EQ(componentsIn("board.zib"), 7);
+  EXPECT_EQ(componentsIn("Backup0.zib"), 8);
+  const std::string told = startAs("anna", [] {});
+  EXPECT_NE(told.find(here("Backup0.zib")), std::string::npos) << told;
+}
+
 TEST(Fault, OnlyTheSaveOfWhoseWorkItIsEndsTheTalkOfIt) {
-  const auto startAs = [](const char* person, const std::function<void()>& act) {
-    setenv("XDG_DATA_HOME", here(person).c_str(), 1);
-    return toldAtStart("board.zib", act);
-  };
   const auto save = [] { setBoardModified(true), send(cmd::kSave); };
   for (const bool isKilled : {true, false}) {
     SCOPED_TRACE(isKilled ? "killed" : "ended");
@@ -550,6 +566,32 @@ TEST(Fault, EndWithItsOutputClosedSavesWhatIsOpen) {
     std::fputs("The connection broke\n", stderr);
     raise(SIGHUP);
     for (;; pause()) AskInterrupt();
+  });
+  EXPECT_EQ(run.status, 128 + SIGHUP);
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
+}
+
+TEST(Fault, InTheMiddleOfACommitSavesWhatIsWhole) {
+  saveBoard("board.zib");
+  inChild([&] {
+    startEditor("board.zib");
+    for (const int kind : {kKindConnection, kKindObstacle, kKindText}) KindCreate(kind);
+    setBoardModified(true);
+    saveOpenWork();
+  });
+  EXPECT_EQ(componentsIn("Backup0.zib"), 1);
+}
+
+// The look of a desktop may have a connection to the display of its own.
+TEST(Fault, AnyLostConnectionToTheDisplaySavesWhatIsOpen) {
+  saveBoard("board.zib");
+  const ChildResult run = inChild([] {
+    using Handler = int (*)(void* display);
+    void* const x11 = dlopen("libX11.so.6", RTLD_LAZY);
+    ASSERT_TRUE(x11);
+    startEditor("board.zib");
+    setBoardModified(true);
+    reinterpret_cast<Handler (*)(Handler)>(dlsym(x11, "XSetIOErrorHandler"))(nullptr)(nullptr);
   });
   EXPECT_EQ(run.status, 128 + SIGHUP);
   EXPECT_EQ(componentsIn("Backup0.zib"), 1);

@@ -212,6 +212,21 @@ TEST(BoardLoad, RefusesADamagedFileWithOneMessageAndKeepsWhatWasOpen) {
   EXPECT_EQ(header().componentCount, 1);
 }
 
+// It ends where its new records are created, and not filled yet.
+TEST(BoardLoad, TakesWhatAnUnfinishedCommitHasLeft) {
+  for (const int kind :
+       {kKindPadstack, kKindFootprint, kKindComponent, kKindNet, kKindObstacle, kKindText,
+        kKindColorRule, kKindReport, kKindError, kKindDcode}) {
+    SCOPED_TRACE(kind);
+    Board board("board");
+    board.component("U1", {1000, 2000}).pad({100, 0});
+    for (int i = 0; i < 2; ++i) KindCreate(kind);
+    ASSERT_EQ(DbSave("rescued.ZIB", 0), 1);
+    EXPECT_EQ(DbLoad("rescued.ZIB", kLoadAll), 1) << logText();
+    EXPECT_NE(CompFind("U1"), 0);
+  }
+}
+
 TEST(BoardLoad, RefusesAStrategyThatItsSheetWouldNotTake) {
   void (*const changes[])(DbSf&) = {
       [](DbSf& s) { s.viaCost[0] = 178; },         [](DbSf& s) { s.iterate[2] = 178; },
