@@ -61,6 +61,9 @@ class Menu : public QMenu {
       enqueue(window(), WM_ENTERIDLE);
     } else {
       QMenu::keyPressEvent(event);
+      // The toolkit leaves the keys with the bar, where they would do nothing, for another Escape.
+      if (isVisible() || !above_ || !above_->bar || !above_->bar->hasFocus()) return;
+      QApplication::sendEvent(above_->bar, event);
     }
   }
 

@@ -1,6 +1,9 @@
 // Windows, what they show, and who is told what.
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
 #include <csignal>
 #include <string>
 #include <vector>
@@ -310,6 +313,20 @@ TEST_F(Windows, MenuItemsAreFoundByTheirIds) {
   script::settle();
   EXPECT_EQ(count(WM_COMMAND, frame), 1);
   script::end();
+  destroyMenu(bar);
+}
+
+TEST_F(Windows, OneEscapeLeavesAMenuAndItsBar) {
+  const MenuId bar = createMenu();
+  addItem(addPopup(bar, 30100, "&File"), 30104, "&Open");
+  setMenuBar(frame, bar);
+  const WindowId view = open("View");
+  script::settle();
+  ASSERT_EQ(focusWindow(), view);
+  ASSERT_TRUE(openMenuByLetter(frame, 'F'));
+  QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
+  QApplication::sendEvent(QApplication::activePopupWidget(), &escape);
+  EXPECT_EQ(focusWindow(), view);
   destroyMenu(bar);
 }
 
