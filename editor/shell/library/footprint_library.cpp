@@ -1,5 +1,8 @@
 #include "editor/shell/library/footprint_library.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "editor/shell/files/board_file.h"
 #include "editor/shell/frame/frame.h"
 #include "editor/shell/scopes.h"
@@ -92,6 +95,29 @@ void deleteDrawingOf(int owner) {
   }
 }
 
+/// How many pads of the active database have each padstack.
+std::vector<int> padsByPadstack() {
+  std::vector<int> pads(boardHeader().padstackCount + 1);
+  const ScratchSym footprint;
+  for (int id = 1; id <= boardHeader().footprintCount; ++id) {
+    SymGet(id, footprint.get());
+    for (int pad = 1; pad <= footprint->padCount; ++pad) ++pads[footprint->pad[pad].padstack];
+  }
+  return pads;
+}
+
+/// With the padstacks that it alone had. And with those that are left of its earlier versions, to
+/// whose name each save once added "_1".
+void deleteWithPadstacks(int footprint) {
+  const std::vector<int> before = padsByPadstack();
+  SymDelete(footprint);
+  const std::vector<int> after = padsByPadstack();
+  for (int id = boardHeader().padstackCount; id > boardHeader().viaPadstackCount; --id) {
+    const bool isLeft = std::string_view(NameStr(ThruGetPtr(id)->name)).ends_with("_1_1");
+    if (after[id] == 0 && (before[id] != 0 || isLeft)) ThruDelete(id);
+  }
+}
+
 /// With the components made of it.
 void removeFootprint(const std::string& name) {
   const int footprint = SymFind(name.c_str());
@@ -103,7 +129,21 @@ void removeFootprint(const std::string& name) {
     CompDelete(id);
   }
   deleteDrawingOf(footprint);
-  SymDelete(footprint);
+  deleteWithPadstacks(footprint);
+}
+
+/// For the only footprint of that database, whose padstacks may all be new here.
+bool hasRoomFor(int database, const std::string& path) {
+  const dbView library = boardHeader();
+  const DatabaseVisit visit;
+  SetActiveDatabase(database);
+  const std::vector<int> pads = padsByPadstack();
+  const auto padstacks = std::ssize(pads) - std::ranges::count(pads, 0);
+  if (library.footprintCount < kMaxFootprints &&
+      library.padstackCount + padstacks <= kMaxPadstacks)
+    return true;
+  noteFileFault(path, LangStr(kIsFull));
+  return false;
 }
 
 std::string nameOfFirst(int database) {
@@ -213,6 +253,7 @@ bool storeFootprint(int database, const std::string& former, const std::string& 
       if (!isAsSeen) return false;
       removeFootprint(former);
       removeFootprint(nameOfFirst(database));
+      if (!hasRoomFor(database, path)) return false;
       if (!DbCopyFootprint(database, 1, library.database(), 0) || !library.save()) return false;
       known = platform::fileStamp(path);
       return true;

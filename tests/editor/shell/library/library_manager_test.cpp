@@ -402,6 +402,54 @@ TEST_F(LibraryManager, FailedSaveTellsItsCause) {
   LibManClose();
 }
 
+TEST_F(LibraryManager, FormerPadstacksGoAndAFullLibraryIsTold) {
+  const auto fill = [](const std::string& ending) {
+    Board library("parts.llb");
+    EXPECT_EQ(DbLoadExtended("parts.llb", 0), 1);
+    while (boardHeader().padstackCount < kMaxPadstacks) {
+      DbThru padstack = *ThruGetPtr(ThruCreate());
+      padstack.name = NameCreate((std::to_string(boardHeader().padstackCount) + ending).c_str());
+      ThruPut(boardHeader().padstackCount, &padstack);
+    }
+    EXPECT_EQ(DbSave("parts.llb", 0), 1);
+    DeleteActiveDatabase();
+  };
+  const auto saveWithPadOf = [](int size) {
+    const ScratchSym footprint;
+    SymGet(1, footprint.get());
+    int16_t& own = footprint->pad[1].padstack;
+    if (own <= boardHeader().viaPadstackCount) own = int16_t(ThruCreate());
+    DbThru padstack = *ThruGetPtr(own);
+    padstack.level[1] = {size, size, size, size, 0, kShapeRound, 0, 0};
+    ThruPut(own, &padstack);
+    SymPut(1, footprint.get());
+    setBoardModified(true);
+    command(cmd::kSave);
+  };
+  const auto ownPadstacks = [] {
+    Board reader("reader");
+    EXPECT_EQ(DbLoadExtended("parts.llb", 0), 1);
+    const int count = boardHeader().padstackCount - boardHeader().viaPadstackCount;
+    DeleteActiveDatabase();
+    return count;
+  };
+  fill("_1_1");  // as former saves have left them
+  open();
+  choose("DIP8");
+  for (const int size : {100, 200, 300}) saveWithPadOf(size);
+  EXPECT_EQ(lastBox(), "");
+  EXPECT_EQ(ownPadstacks(), 1);
+
+  LibManClose();
+  fill("");
+  open();
+  choose("SOT23");
+  saveWithPadOf(400);
+  EXPECT_NE(lastBox().find("no room for more"), std::string::npos) << lastBox();
+  script::answer(platform::Answer::No);
+  LibManClose();
+}
+
 TEST_F(LibraryManager, NewFootprintGoesIntoTheLibraryThatIsChosen) {
   open();
   script::dialog("set 1020 sop8, click 1");
