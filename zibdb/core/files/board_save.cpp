@@ -13,10 +13,10 @@
 #include "zibdb/backups.h"
 #include "zibdb/base.h"
 #include "zibdb/board_tables.h"
-#include "zibdb/core/database/save_history.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/database/record_names.h"
+#include "zibdb/core/database/save_history.h"
 #include "zibdb/core/files/left_out.h"
 #include "zibdb/core/files/old_form.h"
 #include "zibdb/core/files/record_stream.h"
@@ -237,6 +237,16 @@ void logSaved(const std::string& path) { LogStr((LangStr(kSavedMessage) + path).
 
 }  // namespace
 
+/// The file tells what is new in it, for somebody may open or merge it. The board only knows it.
+bool saveAside(const char* path) {
+  if (saving) return false;
+  SaveHistory before = activeDb->saves;
+  const bool isSaved = saveBoard(path, 0);
+  before.saves = std::move(activeDb->saves.saves);
+  activeDb->saves = std::move(before);
+  return isSaved;
+}
+
 void forgetUnfinishedSave() { saving = false; }
 
 int DbSave(const char* path, int mode) {
@@ -289,7 +299,7 @@ int DbBackup() {
     noteFileFault(backupName(1), std::strerror(errno));
     return 0;
   }
-  if (!saveBoard(fresh.c_str(), 0)) {
+  if (!saveAside(fresh.c_str())) {
     platform::removeFile(fresh);
     return 0;
   }

@@ -64,6 +64,7 @@ std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
         if (planes.hold(placeOf(corner), corner.via)) way.push_back(kPlanes);
     return way;
   };
+  if (last < 0) return {};  // of a damaged file
   int reach = 0, back = last;
   while (reach < last && route.corner[reach].layer != 0) ++reach;
   if (reach == last) return {wayAlong(0, last)};

@@ -39,6 +39,12 @@ bool leadsFrom(Point a, Point b, const std::vector<Figure>& copper) {
   return half != a && half != b && leadsFrom(a, half, copper) && leadsFrom(half, b, copper);
 }
 
+/// Whether a track may lie on that piece. Its ends may also lie on an arc that goes round.
+bool canLieOn(const Figure& piece, const Figure& track) {
+  if (piece.core != track.core) return false;
+  return track.core != Figure::kArc || areNear(spotOf(piece, 2), spotOf(track, 2));
+}
+
 /// Whether the one joins all that the other joins there. No place is drilled twice.
 bool standsFor(int padstack, int other) {
   constexpr int kNoCopper = kLayerDocument | kLayerDrill | kLayerUnused;
@@ -88,12 +94,8 @@ bool CopperThere::holds(const Figure& track, int layer, int width) const {
   std::vector<Figure> near;
   for (const Piece& piece : pieces_)
     if (piece.layer == layer && piece.width >= width - roundingOfFiles() &&
-        areWithin(piece.box, box))
+        areWithin(piece.box, box) && canLieOn(piece.figure, track))
       near.push_back(piece.figure);
-  if (track.core == Figure::kArc)
-    std::erase_if(near, [&](const Figure& other) {
-      return other.core != Figure::kArc || !areNear(spotOf(other, 2), spotOf(track, 2));
-    });
   return leadsFrom(spotOf(track, 0), spotOf(track, 1), near);
 }
 

@@ -92,10 +92,13 @@ void countOn(char* name) {
 }
 
 Counterparts::Counterparts(const FileScope& file, int flags)
-    : parts(file.parts().size()), nets(file.nets().size()), file_(file) {
+    : parts(file.parts().size()),
+      nets(file.nets().size()),
+      file_(file),
+      areAllNew_(!updatesBoard(flags)) {
   if (file.isCopy())
     for (size_t i = 1; i < nets.size(); ++i) nets[i].id = NetFindUID(file.nets()[i].uid);
-  if (updatesBoard(flags)) pairParts();
+  if (!areAllNew_) pairParts();
   pairNets();
   if (file.isCopy()) leaveOut();
 
@@ -164,7 +167,8 @@ void Counterparts::pairNets() {
 
 /// The editor has offered one name on both sides, and no pin tells that this is one net.
 bool Counterparts::isOtherNet(int position, int id) const {
-  if (!file_.isCopy() || !isOfferedNetName(file_.nets()[position].name)) return false;
+  if (!file_.isCopy() && !areAllNew_) return false;
+  if (!isOfferedNetName(file_.nets()[position].name)) return false;
   for (size_t i = 1; i < parts.size(); ++i)
     for (const auto& [pin, net] : file_.parts()[i].nets)
       if (net == position && parts[i].id != 0 && netOfPad(parts[i].id, pin) == id) return false;

@@ -39,6 +39,7 @@ struct Counterparts {
   bool isOtherNet(int position, int id) const;
 
   const FileScope& file_;
+  const bool areAllNew_;  ///< the file's parts
 };
 
 /// The next name to try. The longest ones are cut first, so that their number can grow.

@@ -1,10 +1,21 @@
 #include "zibdb/core/merge/footprints.h"
 
+#include "messages/library.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/core/merge/merge_report.h"
 #include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/database.h"
+#include "zibdb/message_format.h"
 #include "zibdb/scratch.h"
+
+using namespace texts::merged_footprints;
+
+static bool isSameSize(const DbThruLev& a, const DbThruLev& b) {
+  if (a.shape != b.shape || a.shape == kShapeNone) return a.shape == b.shape;
+  return isSameLength(a.left, b.left) && isSameLength(a.right, b.right) &&
+         isSameLength(a.bottom, b.bottom) && isSameLength(a.top, b.top);
+}
 
 void FootprintMerge::padstack(DbThru& record) {
   merge_.file->createNames(&record);
@@ -13,18 +24,27 @@ void FootprintMerge::padstack(DbThru& record) {
   const int match = ThruFind(merge_.file->name(0));
   if (match != 0 || position > merge_.scope.version().viaPadstackCount)
     merge_.padstacks.set(position, putPadstack(match, record));
+  else if (merge_.flags & kLoadNets)
+    reportMerge(messageText(kOtherVia, merge_.file->name(0), NameStr(ThruGetPtr(1)->name)));
 }
 
 int FootprintMerge::putPadstack(int id, const DbThru& record) {
   DbThru board = {};
-  if (id != 0)
+  const bool isNew = id == 0;
+  if (!isNew)
     ThruGet(id, &board);
   else
     id = ThruCreate();
   board.name = record.name;
   board.flags = record.flags;
-  for (int i = 1; i <= kMaxLayers; i++)
-    if (merge_.layers[i]) board.level[merge_.layers[i]] = record.level[i];
+  bool hasOtherSizes = false;
+  for (int i = 1; i <= kMaxLayers; i++) {
+    if (merge_.layers[i] == 0) continue;
+    DbThruLev& level = board.level[merge_.layers[i]];
+    hasOtherSizes |= !isSameSize(level, record.level[i]);
+    level = record.level[i];
+  }
+  if (hasOtherSizes && !isNew) reportMerge(messageText(kOtherSizes, NameStr(record.name)));
   ThruPut(id, &board);
   return id;
 }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/attributes.h"
 #include "zibdb/core/database/name_table.h"
 #include "zibdb/core/database/open_database.h"
@@ -11,6 +12,7 @@
 #include "zibdb/database.h"
 #include "zibdb/message_format.h"
 #include "zibdb/properties.h"
+#include "zibdb/scratch.h"
 
 namespace {
 
@@ -92,10 +94,19 @@ int PartMerge::componentToUpdate(DbComp& record) {
   return part.id;
 }
 
+static void reportOtherFootprint(const DbComp& ofFile, const DbComp& onBoard) {
+  const ScratchSym was, is;
+  if (SymGetOriginalHeader(onBoard.footprint, was.get()) == 0 || ofFile.footprint == 0) return;
+  SymGetHeader(ofFile.footprint, is.get());
+  if (!platform::sameName(NameStr(was->name), NameStr(is->name)))
+    reportMerge(messageText(kOtherFootprint, NameStr(ofFile.name), NameStr(is->name)));
+}
+
 /// What only the board has changed stays.
 void PartMerge::settlePlaceAndValue(int id, DbComp& record, bool isOnBottom) {
   const DbComp& board = *CompGetPtr(id);
   const char* const name = NameStr(record.name);
+  reportOtherFootprint(record, board);
   const auto changeOf = [&](int32_t Noted::*save) {
     const int position = merge_.file->position(kKindComponent);
     return merge_.scope.changeOf(board.uid, merge_.scope.parts()[position].uid, save);

@@ -6,6 +6,7 @@
 #include "zibdb/copper_changes.h"
 #include "zibdb/core/database/open_database.h"
 #include "zibdb/core/files/board_load.h"
+#include "zibdb/core/files/board_save.h"
 #include "zibdb/core/overlay/overlay.h"
 #include "zibdb/core/tables/color_table.h"
 #include "zibdb/core/tables/connection_table.h"
@@ -52,7 +53,7 @@ std::string tracksAndMarkers() {
 }
 
 bool saveBoard(const std::string& path) {
-  if (DbSave(path.c_str(), 0) == 1) return true;
+  if (saveAside(path.c_str())) return true;
   platform::removeFile(path);
   return false;
 }

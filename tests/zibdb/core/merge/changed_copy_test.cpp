@@ -7,6 +7,7 @@
 #include "support/stored_board.h"
 #include "zibdb/corners.h"
 #include "zibdb/lengths.h"
+#include "zibdb/own_footprints.h"
 #include "zibdb/pin.h"
 #include "zibdb/properties.h"
 #include "zibdb/routed_copper.h"
@@ -181,27 +182,33 @@ std::string placeAndValueOf(const char* name) {
          (part.flags & kCompLocked ? " locked " : " ") + NameStr(part.value);
 }
 
-/// As it was before histories told of places and values.
-void makeHistoryFormer(const char* path) {
-  constexpr int16_t kTag = 0x4852, kFormerTag = 0x4851;
-  constexpr size_t kItem = 52, kFormerItem = 28;
+/// Changes each record of the file.
+template <class Change>
+void rewrite(const char* path, Change change) {
   const auto record = std::make_unique<char[]>(kMaxRecordSize);
-  auto& list = *reinterpret_cast<DbUnknown*>(record.get());
-  std::filesystem::copy_file(path, "new.ZIB", std::filesystem::copy_options::overwrite_existing);
-  ASSERT_TRUE(DbFileOpen("new.ZIB", 'r') == 1 && DbFileOpen(path, 'w') == 1);
+  std::filesystem::copy_file(path, "was.ZIB", std::filesystem::copy_options::overwrite_existing);
+  ASSERT_TRUE(DbFileOpen("was.ZIB", 'r') == 1 && DbFileOpen(path, 'w') == 1);
   for (int kind = 0; kind != kKindFileEnd;) {
     DbRead(&kind, record.get());
-    if (kind == kKindUnknown && list.tag == kTag) {
-      list.tag = kFormerTag;
-      char* const items = record.get() + sizeof list;
-      const size_t count = list.key == 0 ? 0 : (list.length - sizeof list) / kItem;
-      for (size_t i = 0; i < count; ++i)
-        std::memmove(items + i * kFormerItem, items + i * kItem, kFormerItem);
-      if (count > 0) list.length = uint16_t(sizeof list + count * kFormerItem);
-    }
+    change(kind, record.get());
     ASSERT_EQ(DbWrite(kind, record.get()), 1);
   }
   DbFileClose('r'), DbFileClose('w');
+}
+
+/// As it was before histories told of places and values.
+void makeHistoryFormer(int kind, char* record) {
+  constexpr int16_t kTag = 0x4852, kFormerTag = 0x4851;
+  constexpr size_t kItem = 52, kFormerItem = 28;
+  auto& list = *reinterpret_cast<DbUnknown*>(record);
+  if (kind != kKindUnknown || list.tag != kTag) return;
+  list.tag = kFormerTag;
+  if (list.key == 0) return;  // saves
+  char* const items = record + sizeof list;
+  const size_t count = (list.length - sizeof list) / kItem;
+  for (size_t i = 0; i < count; ++i)
+    std::memmove(items + i * kFormerItem, items + i * kItem, kFormerItem);
+  list.length = uint16_t(sizeof list + count * kFormerItem);
 }
 
 }  // namespace
@@ -236,7 +243,7 @@ TEST_F(ChangedCopy, LeavesPartsAsOnlyOneHasChangedThem) {
       SCOPED_TRACE(std::string(what) + (isFormer ? ", by a former version" : ""));
       SetUp();
       makeCopy([&, &change = change] { change("U2", kQuarter), change("U1", kQuarter); });
-      if (isFormer) makeHistoryFormer(kCopy);
+      if (isFormer) rewrite(kCopy, makeHistoryFormer);
       openBoard(kCopy);
       const std::string u1 = placeAndValueOf("U1"), u2 = placeAndValueOf("U2"),
                         x1 = placeAndValueOf("X1");
@@ -372,6 +379,9 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
        },
        [] { gndBelow(), sdaThrough(); }, "", "", false},
       {"rerouted there", nothing, gndBelow, sdaThrough, "", "", false, 3},
+      {"rerouted there, and a change here taken back after a backup", nothing, gndBelow,
+       [] { openGnd(), DbBackup(), unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); }, "", "",
+       false, 3},
       {"a via moved a little there",
        [] {
          gndOver({150000, 100000});
@@ -456,4 +466,68 @@ TEST_F(ChangedCopy, BringsItsTracksAndCostsNone) {
     ASSERT_EQ(DbLoadExtended("merged.ZIB", 4), 1);
     EXPECT_EQ(StoredBoard().changesSince(merged), "") << "in the copy";
   }
+}
+
+/// GND goes round below in an arc, and SDA where that leaves room. In the copy GND goes straight.
+TEST_F(ChangedCopy, LeadsNoTracksThroughEachOtherWhereAnArcWas) {
+  openBoard(kBoard), unroute("GND");
+  route(kU1Gnd, {{150000, 100000}}, kU2Gnd, "GND");
+  const ScratchConn arc;
+  const int id = connectionsOf(NetFind("GND"))[0];
+  ConnGet(id, arc.get());
+  arc->corner[1].flags = kCornerArc | kCornerCounterClockwise;
+  ConnPut(id, arc.get());
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] { unroute("GND"), route(kU1Gnd, {}, kU2Gnd, "GND"); });
+  openBoard(kBoard), route({kU1, 2}, {{150000, 80000}}, {kU2, 2}, "SDA");
+  merge();
+  EXPECT_TRUE(copperOf(NetFind("GND")).tracks.empty() || copperOf(NetFind("SDA")).tracks.empty());
+}
+
+TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
+  makeCopy(gndBelow);
+  rewrite(kCopy, [](int kind, char* record) {
+    if (kind == kKindConnection) reinterpret_cast<DbConn*>(record)->cornerCount = 0;
+  });
+  openBoard(kBoard);
+  const std::set<std::string> pins = pinsInNets();
+  merge();
+  EXPECT_EQ(pinsInNets(), pins);
+}
+
+/// What parts and vias of one kind share can only be as one side has it.
+TEST_F(ChangedCopy, TellsWhatItChangesOnTheWholeBoard) {
+  const auto name = [](int padstack, const char* to, int radius) {
+    definePadstack(padstack, radius);
+    DbThru record = *ThruGetPtr(padstack);
+    record.name = NameCreate(to);
+    ThruPut(padstack, &record);
+  };
+  makeCopy([&] {
+    ThruCreate();
+    name(1, "SMALL", 300), name(2, "PAD", 900);
+  });
+  openBoard(kBoard), ThruCreate(), name(1, "VIA", 600), name(2, "PAD", 600);
+  const int other = SymCreate();
+  const ScratchSym footprint;
+  SymGet(SymFind("U2"), footprint.get());
+  footprint->name = NameCreate("OTHER"), footprint->uid = 0;
+  SymPut(other, footprint.get());
+  changePart("U2", [&](DbComp& part) { part.footprint = int16_t(other); });
+  completeParts();
+  const std::string report = merge();
+  for (const char* const line :
+       {"has no vias \"SMALL\": those of the file are \"VIA\" here",
+        "padstack \"PAD\" has the sizes", "U2 now has the footprint U2 of the file"})
+    EXPECT_NE(report.find(line), report.npos) << line << report;
+}
+
+/// All of its parts are copied.
+TEST_F(ChangedCopy, JoinsNoNetsThatGotTheirNamesByOffer) {
+  makeCopy([] { join("NET_3", {kU1, 2}, {kU2, 2}), join("SDA", {kU1, 3}, {kU2, 3}); });
+  openBoard(kBoard), join("NET_3", {kU1, 2}, {kU2, 2}), join("SDA", {kU1, 3}, {kU2, 3});
+  ASSERT_EQ(DbLoadExtended(kCopy, 5), 1);
+  const std::set<std::string> pins = pinsInNets();
+  for (const char* const pin : {"U1.2 NET_3", "U1000.2 NET_3000", "U1.3 SDA", "U1000.3 SDA"})
+    EXPECT_TRUE(pins.contains(pin)) << pin;
 }
