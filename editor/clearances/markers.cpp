@@ -29,29 +29,24 @@ DbError markerOf(const Violation& found, int flags) {
           .text = found.text};
 }
 
-bool isMarked(DbError marker) {
-  for (int id = boardHeader().errorCount; id >= 1; --id) {
-    DbError other;
-    DbErrorGet(id, &other);
-    marker.flags = other.flags;
-    if (std::memcmp(&other, &marker, sizeof marker) == 0) return true;
-  }
-  return false;
+/// One that follows its conflict stands also for those that a check would make.
+bool isNew(int id, const DbError& marker) {
+  DbError lasting = marker;
+  lasting.flags = kMarkerFollows;
+  return DbErrorPut(id, &lasting) && DbErrorPut(id, &marker);
 }
 
 Stored store(const Violation& found, int flags) {
-  const DbError marker = markerOf(found, flags);
-  if (isMarked(marker)) return kKnownAlready;
   const int id = DbErrorCreate();
   if (id <= 0) return kNoRoom;
+  const DbError marker = markerOf(found, flags);
   if (DebugMode) {
     const std::string x = BaseToStr(marker.x), y = BaseToStr(marker.y);
     OutFormat("Design Rule Error at [%s,%s]L%d: %s", x.c_str(), y.c_str(), found.layer,
               LangStr(ErrorTypeName(found.type)));
     DbErrorOut(&marker, "CheckAddError");
   }
-  DbErrorPut(id, &marker);
-  return kStored;
+  return isNew(id, marker) ? kStored : kKnownAlready;
 }
 
 }  // namespace

@@ -39,8 +39,7 @@ struct Violation {
   friend bool operator==(const Violation&, const Violation&) = default;
 };
 
-/// Stores a marker, and nothing else. False when there is one like it, whoever made that, or no
-/// room.
+/// Stores a marker, and nothing else. False when there is one like it, or no room.
 bool addMarker(const Violation& found, int flags = 0);
 void deleteMarkersThat(const std::function<bool(const DbError&)>& go);
 
