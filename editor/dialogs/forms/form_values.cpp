@@ -3,6 +3,7 @@
 
 #include "editor/dialogs/forms/form.h"
 #include "editor/sheets/sheets.h"
+#include "messages/edits.h"
 #include "messages/library.h"
 #include "platform/dialogs.h"
 #include "platform/text.h"
@@ -47,7 +48,12 @@ std::string Form::wholeText(int id) const {
   return isTouched(id) ? platform::withoutTwins(evenIfGreyed(id)) : evenIfGreyed(id);
 }
 
-std::string Form::text(int id) const { return withoutBlanks(wholeText(id)); }
+std::string Form::text(int id) const {
+  constexpr size_t kLongestName = 255;
+  const std::string text = withoutBlanks(wholeText(id));
+  if (text.size() > kLongestName && isTouched(id)) refuse(id, texts::typed_names::kTooLong);
+  return text;
+}
 
 std::string Form::fileName(int id) const {
   return usable(id) ? withoutBlanks(evenIfGreyed(id)) : "";

@@ -12,6 +12,7 @@
 #include "editor/shell/frame/windows.h"
 #include "editor/shell/menus/menus.h"
 #include "editor/shell/settings/board_settings.h"
+#include "messages/edits.h"
 #include "messages/sheets.h"
 #include "messages/shell.h"
 #include "zibdb.h"
@@ -94,6 +95,7 @@ void BackupDialog() {
   constexpr int kNumberWidth = 6, kFolderWidth = 25;
   constexpr int kMost = 1000;  ///< backups, and minutes between two
   constexpr int kUsualCount = 5;
+  constexpr size_t kLongestName = 255;
   dbView header = boardHeader();
   DbAttr count = backupAttribute(0), folder = backupAttribute(1);
   const int kept = count.value ? count.value : kUsualCount;
@@ -107,6 +109,8 @@ void BackupDialog() {
   form.run([&] {
     const int minutes = form.number(kMinutes, 0, kMost).value_or(header.backupMinutes);
     const int wanted = form.number(kBackupsKept, 0, kMost).value_or(kept);
+    const std::string typed = form.fileName(kFolder);
+    if (typed.size() > kLongestName) edits::refuse(kFolder, texts::typed_names::kTooLong);
     header.backupMinutes = static_cast<int16_t>(minutes);
     header.saveEachSweep = form.isChecked(kEachSweep);
     storeSettings(header);
@@ -114,8 +118,7 @@ void BackupDialog() {
       count.value = wanted;
       AttrPut(&count);
     }
-    if (const std::string typed = form.fileName(kFolder);
-        form.isTouched(kFolder) && !typed.empty()) {
+    if (form.isTouched(kFolder) && !typed.empty()) {
       folder.name = typed == "-" ? 0 : NameCreate(typed.c_str());
       AttrPut(&folder);
     }

@@ -129,10 +129,10 @@ int NameFind(const char* text) { return requireDb(5221304, 243).names->find(text
 
 int NameCreate(const char* text) {
   NameTable& names = *requireDb(5221303, 162).names;
-  const size_t length = std::strlen(text);
-  if (length > kMaxNameLength) ComErrInt(5221045, 195);
-  const int id = names.create({text, length});
-  if (id == 0 && length != 0) ComErrRam(5221010);
+  const std::string_view name = platform::fitting(text, kMaxNameLength);
+  if (name.size() < std::strlen(text)) LogStrStr("A name is too long and was cut: ", text);
+  const int id = names.create(name);
+  if (id == 0 && !name.empty()) ComErrRam(5221010);
   return id;
 }
 

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "messages/library.h"
+#include "platform/text.h"
 #include "zibdb/attributes.h"
 #include "zibdb/board_tables.h"
 #include "zibdb/core/database/name_table.h"
@@ -87,7 +88,8 @@ void giveNames(int kind, std::vector<Counterpart>& all) {
 
 void countOn(char* name) {
   constexpr size_t kRoomForNumber = 8;
-  if (std::strlen(name) == kMaxNameLength) name[kMaxNameLength - kRoomForNumber] = '\0';
+  if (std::strlen(name) == kMaxNameLength)
+    name[platform::fitting(name, kMaxNameLength - kRoomForNumber).size()] = '\0';
   NameIncr(name, kMaxNameLength);
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "messages/edits.h"
 #include "support/board.h"
 #include "support/windows.h"
 #include "zibdb.h"
@@ -51,6 +52,14 @@ TEST_F(SettingsDialogs, BackupsGoWhereAndAsOftenAsWanted) {
   script::dialog("set 50347 -, click 31340");
   BackupDialog();
   EXPECT_FALSE(AttrGet(kAttrBackup, kKindHeader, 1, 0, &attribute));
+}
+
+TEST_F(SettingsDialogs, AFolderThatIsTooLongIsRefusedWithAllElse) {
+  script::dialog("set 50318 3, set 50347 " + std::string(256, 'f') + ", click 31340, click 31342");
+  BackupDialog();
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_EQ(script::boxes()[0].text, LangStr(texts::typed_names::kTooLong));
+  EXPECT_EQ(header().modified, 0);
 }
 
 TEST_F(SettingsDialogs, RoutingPassBeginsAnewAndCanBeUndone) {

@@ -56,6 +56,11 @@ TEST_F(Names, ReadBackAsTheyWere) {
   }
 }
 
+TEST_F(Names, AreCutBehindAWholeLetter) {
+  const std::string letters(254, 'x');
+  EXPECT_EQ(NameStr(NameCreate((letters + "Ωx").c_str())), letters);
+}
+
 // Beyond page 255 the place of a text reaches into the byte that marks packed texts.
 TEST_F(Names, StayApartWhenThereAreMany) {
   const std::string tail(240, 'n');
