@@ -72,6 +72,8 @@ std::vector<Way> waysOf(const DbConn& route, const NetPlanes& planes) {
   return {wayAlong(0, reach), wayAlong(back, last)};
 }
 
+}  // namespace
+
 /// What some connections of a net join.
 class Joins {
  public:
@@ -97,9 +99,7 @@ class Joins {
   std::set<Pin> pins_;
 };
 
-bool isVia(Pin pin) { return pin.component > 0 && isFreeVia(pin.component); }
-
-}  // namespace
+static bool isVia(Pin pin) { return pin.component > 0 && isFreeVia(pin.component); }
 
 CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
                            const CopperClaim& ofBoard)
@@ -213,31 +213,33 @@ bool CopperChoice::isInTheWay(int connection, int net) const {
   return isViaInTheWay || (isNew && chosen.meetsRoute(*route, net));
 }
 
+void CopperChoice::addTo(Joins& joins, const Connections& routes) const {
+  const ScratchConn route;
+  for (const int one : routes) sides_.read(one, *route), joins.add(*route);
+}
+
 /// Of what was added, only that which joins open pins. Tracks that meet at a new via hang together.
 void CopperChoice::keepWhatJoins(int id) {
   Net& net = nets.at(id);
   const NetPlanes planes(id);
-  const ScratchConn route;
   Joins now(planes);
-  for (const int own : sides_.nets.at(id).sides[net.side].routes)
-    sides_.read(own, *route), now.add(*route);
-
+  addTo(now, sides_.nets.at(id).sides[net.side].routes);
   JoinedPins hanging;
-  const auto viaOf = [&](int one) {
-    const DbConn& connection = *ConnGetPtr(one);
-    return isNewVia(fromPin(connection), id) ? fromPin(connection) : toPin(connection);
+  const auto hookOf = [&](int one) {  // without a new via it hangs by itself
+    for (const Pin pin : {fromPin(*ConnGetPtr(one)), toPin(*ConnGetPtr(one))})
+      if (isNewVia(pin, id)) return pin;
+    return Pin{kPlanes.component - one, 0};
   };
   for (const int one : net.added)
-    if (const DbConn& c = *ConnGetPtr(one); isNewVia(fromPin(c), id) && isNewVia(toPin(c), id))
-      hanging.join(c);
+    if (const Pin to = toPin(*ConnGetPtr(one)); isNewVia(to, id)) hanging.join(hookOf(one), to);
   std::map<int, Connections> bunches;
   for (const int one : std::exchange(net.added, {}))
-    bunches[isNewVia(viaOf(one), id) ? hanging.groupOf(viaOf(one)) : -one].push_back(one);
+    bunches[hanging.groupOf(hookOf(one))].push_back(one);
   for (const auto& [group, bunch] : bunches) {
     Joins more(planes);
-    for (const int one : bunch) sides_.read(one, *route), more.add(*route);
+    addTo(more, bunch);
     if (!more.joinMoreThan(now, [&](Pin pin) { return !isNewVia(pin, id); })) continue;
-    for (const int one : bunch) sides_.read(one, *route), now.add(*route);
+    addTo(now, bunch);
     net.added.insert(net.added.end(), bunch.begin(), bunch.end());
   }
 }
@@ -247,10 +249,8 @@ bool CopperChoice::isMoreOpenThan(Side side, int id) const {
   const Net& net = nets.at(id);
   const NetSides& sides = sides_.nets.at(id);
   const NetPlanes planes(id);
-  const ScratchConn route;
   Joins now(planes), there(planes);
-  for (const Connections* const routes : {&sides.sides[net.side].routes, &net.added})
-    for (const int one : *routes) sides_.read(one, *route), now.add(*route);
-  for (const int one : sides.sides[side].routes) sides_.read(one, *route), there.add(*route);
+  addTo(now, sides.sides[net.side].routes), addTo(now, net.added);
+  addTo(there, sides.sides[side].routes);
   return there.joinMoreThan(now, [](Pin pin) { return !isVia(pin); });
 }

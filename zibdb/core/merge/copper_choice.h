@@ -17,6 +17,8 @@
 
 #include "zibdb/core/merge/sides_of_nets.h"
 
+class Joins;
+
 class CopperChoice {
  public:
   struct Net {
@@ -43,6 +45,7 @@ class CopperChoice {
   bool isNewVia(Pin pin, int net) const;
   bool isInTheWay(int connection, int net) const;
   void keepWhatJoins(int net);
+  void addTo(Joins& joins, const Connections& routes) const;
   bool isMoreOpenThan(Side side, int net) const;
 
   const SidesOfNets& sides_;

@@ -177,8 +177,9 @@ bool Counterparts::isOtherNet(int position, int id) const {
   return true;
 }
 
-/// One side has told the schematic other names, and on the other side a netlist has brought new
-/// parts, or the nets that go with the names to the parts that had them there.
+/// Ann has named R1 R2, and told the schematic. Its next netlist reached Ben before her board did,
+/// so his merge took the schematic's R2 for another part: for a new one, or for the one that he had
+/// called R2, which got its nets. Such parts stay as the board has them.
 void Counterparts::leaveOut() {
   const std::map<std::string, int> known = partsOfSchematic();
   const auto hasOtherNets = [&](size_t i) {

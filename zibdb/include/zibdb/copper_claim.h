@@ -23,9 +23,12 @@ class CopperClaim {
 
   explicit CopperClaim(Reach reach) : reach_(reach) {}
 
-  /// In which net copper was where it lies, or nothing for a newcomer. While it is still in that
-  /// net, nothing is in its way. In another one, what touches it is, and what is near of the former
-  /// net: all else has always been so near. Newcomers of its net may come as near to that.
+  /// The net in which copper lay in the same place before; nothing for copper that is new there.
+  ///
+  /// Whatever is near to such copper has been so all the time, so it need not go. If the copper has
+  /// changed its net, two things must: what touches it, and what is near of its former net, which
+  /// could lie nearer than others may. New tracks that lead there may come as near to its
+  /// neighbours as it is itself.
   using FormerNet = std::optional<int>;
 
   // Copper of this net is not in the way; with 0, that of any net is.
