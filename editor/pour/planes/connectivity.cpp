@@ -295,12 +295,14 @@ uint32_t GeoLayersOfPin(int component, int pin) {
   for (int id = 0; (id = ConnFind(component, pin, id)) != 0;) {
     const DbConn& connection = latestConn(id);
     const int last = connection.cornerCount - 1;
-    const auto add = [&](int layer) {
+    const auto add = [&](int layer, int via) {
       if (layer != 0) layers |= layerBits(layer);
+      if (via != 0 && joinsLayers(*ThruGetPtr(via))) layers = ~0u;  // in the pad
     };
     if (last < 1) continue;
-    if (fromPin(connection) == Pin{component, pin}) add(connection.corner[0].layer);
-    if (toPin(connection) == Pin{component, pin}) add(connection.corner[last - 1].layer);
+    const DbCrn* const corner = connection.corner;
+    if (fromPin(connection) == Pin{component, pin}) add(corner[0].layer, corner[0].via);
+    if (toPin(connection) == Pin{component, pin}) add(corner[last - 1].layer, corner[last].via);
   }
   return layers != 0 ? layers : ~0u;
 }

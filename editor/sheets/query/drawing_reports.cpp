@@ -3,7 +3,9 @@
 #include "editor/sheets/query/query.h"
 #include "messages/sheets.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
 #include "zibdb/drawn_copper.h"
+#include "zibdb/holes.h"
 #include "zibdb/scratch.h"
 
 namespace {
@@ -106,6 +108,17 @@ void queryErrorObjects(const DbError& marker) {
   addMarked(marker.kind2, marker.object2, marker.detail2);
 }
 
+/// What a marked pin lacks has to be mended in its padstack.
+void queryErrorPadstack(const DbError& marker) {
+  const int id = marker.kind1 == kKindComponent ? CompFindUID(marker.object1) : 0;
+  const int padstack = id ? PlacedPad(*CompGetPtr(id), marker.detail1).padstack : 0;
+  if (padstack == 0) return;
+  if (marker.type == kErrLayerChange && !joinsLayers(*ThruGetPtr(padstack)))
+    addMessage(msg::kNoPlatedHole, nameOf(kKindPadstack, padstack));
+  if (marker.type == kErrCopperUnconnected)
+    addMessage(msg::kHoleTakesPad, nameOf(kKindPadstack, padstack));
+}
+
 int heightOfComponent(int id) {
   for (const int obstacle : id ? obstaclesOf(-id) : std::vector<int>())
     if (ObsGetPtr(obstacle)->kind == kObsPlacementOutline) return ObsGetPtr(obstacle)->width;
@@ -195,6 +208,7 @@ void queryError(int id) {
   if (marker.type == kErrNetLength)
     QueryAddLine(messageText(marker.actual < marker.required ? msg::kTooShort : msg::kTooLong,
                              exactText(marker.actual), exactText(marker.required)));
+  queryErrorPadstack(marker);
   queryErrorObjects(marker);
   if (marker.type != kErrPlacement || marker.kind1 != kKindComponent ||
       marker.kind2 != kKindObstacle || !KindIdValid(kKindObstacle, marker.object2))

@@ -172,17 +172,19 @@ TEST_F(Checks, APinJoinsItsLayersOnlyByAPlatedHoleThatLeavesItsPad) {
   route(hub, pad({20, 50}), {{50, 50}, {20, 50}}, "N");
   const int second = route(hub, pad({80, 50}), {{50, 50, 2}, {80, 50}}, "N");
   const struct {
-    int hole, flags, layer, changes, unconnected;
-  } rows[] = {{500, 0, 2, 0, 0},
-              {500, kPadstackNonPlated, 1, 0, 0},
-              {500, kPadstackNonPlated, 2, 1, 0},
-              {0, 0, 1, 0, 0},
-              {0, 0, 2, 1, 0},
-              {size - 1, 0, 2, 0, 0},
-              {size, 0, 2, 0, 1}};
-  for (const auto& [hole, flags, layer, changes, unconnected] : rows) {
+    int hole, flags, layer, viaInPad, changes, unconnected;
+  } rows[] = {{500, 0, 2, 0, 0, 0},
+              {500, kPadstackNonPlated, 1, 0, 0, 0},
+              {500, kPadstackNonPlated, 2, 0, 1, 0},
+              {0, 0, 1, 0, 0, 0},
+              {0, 0, 2, 0, 1, 0},
+              {0, 0, 2, kSmallPad, 0, 0},
+              {size - 1, 0, 2, 0, 0, 0},
+              {size, 0, 2, 0, 0, 1}};
+  for (const auto& [hole, flags, layer, viaInPad, changes, unconnected] : rows) {
     board.padstack(kBigPad, hole ? kShapeRound : kShapeNone, hole, hole, drill);
     ConnGetPtr(second)->corner[0].layer = uint8_t(layer);
+    ConnGetPtr(second)->corner[0].via = uint8_t(viaInPad);
     ThruGetPtr(kBigPad)->flags = int16_t(flags);
     DbErrorInit();
     command(cmd::kCheckRules);

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "sheet_session.h"
+#include "zibdb/marker_types.h"
 
 namespace script = platform::script;
 
@@ -105,6 +106,21 @@ TEST_F(Query, EveryKindHasItsReport) {
        "connection that is gone"},
   };
   for (const auto& one : cases) EXPECT_TRUE(has(reportOn(one.kind, one.id, one.pin), one.says));
+}
+
+TEST_F(Query, AMarkedPinTellsWhatItsPadstackLacks) {
+  LevGetPtr(LevCreate())->flags = kLayerDrill;
+  DbError marker{};
+  marker.kind1 = kKindComponent, marker.object1 = CompGetPtr(part("U1", 1))->uid, marker.detail1 = 1;
+  const auto told = [&](MarkerType type) {
+    marker.type = type;
+    const int id = DbErrorCreate();
+    DbErrorPut(id, &marker);
+    return reportOn(kKindError, id);
+  };
+  EXPECT_TRUE(has(told(kErrLayerChange), "No plated hole in padstack \""));
+  EXPECT_TRUE(has(told(kErrCopperUnconnected), "The hole takes the whole pad of padstack \""));
+  EXPECT_FALSE(has(told(kErrPadExit), "padstack"));
 }
 
 TEST_F(Query, NamesLeadOnAndAKeptTextStays) {
