@@ -117,8 +117,7 @@ CopperChoice::CopperChoice(const SidesOfNets& sides, const CopperClaim& ofFile,
     if (sides.isAllNew()) break;
     for (const auto& [id, net] : nets) {
       const NetSides& of = sides.nets.at(id);
-      const bool lacksPins = of.isPartial || of.sides[kFile].hasLeavers;
-      if (net.side == kBoard ? of.hasComers : lacksPins && !mustCome_.contains(id))
+      if (net.side == kBoard ? of.hasComers : of.isPartial && !mustCome_.contains(id))
         if (isMoreOpenThan(otherThan(net.side), id))
           (net.side == kBoard ? mustCome_ : mustStay_).insert(id);
     }
