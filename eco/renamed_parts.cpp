@@ -16,14 +16,19 @@ std::string formerName(const std::string& reference, const Netlist& board, const
   return name;
 }
 
-/// Parts are found by their ids if those count, else by their names, in any case.
+/// Parts are found by their ids if those count, else by their names, in any case. One on no net has
+/// its name only: it is the designer's own, and nothing would tell that an id means another one.
 NewNames newNames(const Netlist& board, const Netlist& wanted, bool idsCount) {
+  std::set<std::string> onNets;
+  for (const auto& [name, net] : board.nets)
+    for (const PinName& pin : net.pins) onNets.insert(pin.part);
   std::map<int32_t, std::string> named;
   for (const auto& [reference, part] : wanted.parts) named[part.uid] = reference;
   NewNames names;
   std::set<std::string> taken;
   for (const auto& [reference, part] : board.parts) {
-    const auto now = idsCount ? named.find(part.uidInNetlist) : named.end();
+    const bool hasId = idsCount && onNets.contains(reference);
+    const auto now = hasId ? named.find(part.uidInNetlist) : named.end();
     if (now != named.end() && taken.insert(now->second).second) names[reference] = now->second;
   }
   for (const auto& [reference, part] : board.parts) {

@@ -148,12 +148,17 @@ TEST(Merge, KnowsPartsByTheirIdsUnlessTheNamesTellMore) {
     return parts;
   };
   const auto annotate = [&] { passRound(capacitors(), &DbComp::name); };
+  const auto nameAnotherHole = [] {
+    DbComp hole = *CompGetPtr(CompFind("H1"));
+    hole.name = NameCreate("H9"), CompPut(CompFind("H1"), &hole);
+  };
   loadDemo();
   for (const int part : capacitors()) ASSERT_NE(part, 0);
   for (const auto& [what, draw, told, keepsAllParts] :
        {Case{"annotated anew", annotate, "Part C3 is now C4"},
         Case{"with one part less", [&] { annotate(), CompDelete(CompFind("C4")); },
              "Part C3_old removed", false},
+        Case{"a part on no net", nameAnotherHole, "Part H9 added"},
         Case{"ids counted anew", [&] { passRound(capacitors(), &DbComp::uid); }, "already was"}}) {
     SCOPED_TRACE(what);
     saveRoutedDemo();
