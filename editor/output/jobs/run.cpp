@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <optional>
+#include <set>
 
 #include "editor/base/host.h"
 #include "editor/base/no_change.h"
@@ -18,6 +19,8 @@
 #include "messages/output.h"
 #include "platform/printing.h"
 #include "zibdb.h"
+#include "zibdb/copper.h"
+#include "zibdb/holes.h"
 #include "zibdb/message_format.h"
 
 PostProcessScale postProcessScale;
@@ -104,8 +107,25 @@ std::string forgottenLayers() {
   return names.empty() ? "" : messageText(kNotShown, names);
 }
 
+/// A line on padstacks that reach several layers, and have no hole for their pins.
+std::string undrilledPadstacks() {
+  std::set<int> found;
+  for (int part = 1; part <= boardHeader().componentCount; ++part)
+    for (int pin = padCountOf(*CompGetPtr(part)); pin >= 1; --pin) {
+      int first, last;
+      const int id = CompGetPinPadstack(part, pin);
+      ThruGetLevSpan(id, &first, &last);
+      const DbThru& padstack = *ThruGetPtr(id);
+      if (first != last && !joinsLayers(padstack) && !holeOf(padstack)) found.insert(id);
+    }
+  if (found.empty()) return "";
+  const std::string others = found.size() > 1 ? messageText(kAndMore, found.size() - 1) : "";
+  return messageText(kNotDrilled, NameStr(ThruGetPtr(*found.begin())->name) + others);
+}
+
 /// What a board house would not miss until the boards are made.
 void tellWhatIsLeftOut(std::string text) {
+  text += undrilledPadstacks();
   std::vector<std::string> parts;
   for (int id = 1; id <= boardHeader().componentCount; ++id)
     if (CompGetPtr(id)->flags & kCompNotPlaced) parts.push_back(NameStr(CompGetPtr(id)->name));

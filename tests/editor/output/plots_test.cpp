@@ -466,6 +466,25 @@ TEST_F(Plots, EachHoleIsOnceOnTheTapeOfItsKind) {
   EXPECT_NE(script::boxes()[0].text.find("has no hole"), std::string::npos);
 }
 
+TEST_F(Plots, PinsThatNothingDrillsAreTold) {
+  open("four_layers.tpl");
+  const int drilled = padstack(1, kShapeRound, 30, 30, 20), bare = padstack(1, kShapeRound, 30, 30);
+  for (const int id : {drilled, bare}) {
+    DbThru record = *ThruGetPtr(id);
+    record.level[2] = record.level[1];
+    ThruPut(id, &record);
+  }
+  part(at(100, 100), drilled), part(at(300, 100), padstack(1, kShapeRound, 30, 30));
+  send(cmd::kDrillTape);
+  EXPECT_TRUE(script::boxes().empty());
+  part(at(500, 100), bare);
+  send(cmd::kDrillTape);
+  ASSERT_EQ(script::boxes().size(), 1u);
+  EXPECT_NE(script::boxes()[0].text.find(
+                "not drilled: " + std::string(NameStr(ThruGetPtr(bare)->name)) + "."),
+            std::string::npos);
+}
+
 TEST_F(Plots, ViasWhoseNamesDifferOnlyInSignsHaveATapeEach) {
   open("four_layers.tpl");
   for (const int via : {1, 2}) {

@@ -111,7 +111,8 @@ TEST_F(Query, EveryKindHasItsReport) {
 TEST_F(Query, AMarkedPinTellsWhatItsPadstackLacks) {
   LevGetPtr(LevCreate())->flags = kLayerDrill;
   DbError marker{};
-  marker.kind1 = kKindComponent, marker.object1 = CompGetPtr(part("U1", 1))->uid, marker.detail1 = 1;
+  marker.kind1 = kKindComponent, marker.object1 = CompGetPtr(part("U1", 1))->uid,
+  marker.detail1 = 1;
   const auto told = [&](MarkerType type) {
     marker.type = type;
     const int id = DbErrorCreate();
