@@ -38,6 +38,7 @@ class Merge {
     adoptNetNames();
     joinNets();
     compareParts();
+    MzLevTableInit();  // for what is too near
     for (const auto& [name, net] : board_.nets) {
       if (isChanged(name)) setCopperAside(name, net);
     }
@@ -61,7 +62,8 @@ class Merge {
   bool isChanged(const std::string& net) const;
   void setCopperAside(const std::string& name, const Net& net);
   void updateParts();
-  int createNet(const std::string& name, const Net& net);
+  std::string netOfBothPins(const DbConn& connection, const std::string& present) const;
+  int netNamed(const std::string& name);
   void linkPins(const std::string& name, const Net& net);
   void removeWhatIsGone();
 
@@ -182,45 +184,87 @@ bool Merge::isChanged(const std::string& name) const {
          std::ranges::any_of(has, [&](const PinName& pin) { return replaced_.contains(pin.part); });
 }
 
-/// Less what touches a pad that leaves. When no pin stays in the net, none of it does.
+/// Where both are now, or the present one.
+std::string Merge::netOfBothPins(const DbConn& connection, const std::string& present) const {
+  const auto netOf = [&](int component, int pad) {
+    if (!isPart(component)) return present;
+    const PinName pin = pinNameOf(component, pad);
+    const auto now = netOfPin_.find(pin);
+    return now != netOfPin_.end() && !replaced_.contains(pin.part) ? now->second : present;
+  };
+  const std::string net = netOf(connection.fromComp, connection.fromPin);
+  return net == netOf(connection.toComp, connection.toPin) ? net : present;
+}
+
+void addDrawnCopper(CopperClaim& claim, int net) {
+  const auto isWanted = [&](const DbObs& obstacle) {
+    return obstacle.net == net && isAmong(kDrawnCopper, obstacle.kind);
+  };
+  for (const auto& [id, component] : placedObstacles(isWanted))
+    claim.add(obstacleShape(id, component), net);
+}
+
+/// Less what touches a pad that leaves. When no pin stays in the net, no via does. Tracks between
+/// pins that leave together go along, less what is too near copper of other nets.
 void Merge::setCopperAside(const std::string& name, const Net& net) {
   const std::string& nameNow = joined_.contains(name) ? joined_.at(name) : name;
+  const int netNow = board_.nets.at(nameNow).id;
   const auto wanted = wanted_.nets.find(nameNow);
   const auto stays = [&](const PinName& pin) {
     return wanted != wanted_.nets.end() && wanted->second.pins.contains(pin);
   };
   const bool keepsPins = std::ranges::any_of(net.pins, stays);
-  CopperClaim leavers(CopperClaim::kTouching);
+  CopperClaim leavers(CopperClaim::kTouching), inPlace(CopperClaim::kTooNear);
   for (const PinName& pin : net.pins) {
-    if (!stays(pin)) changedPins_.insert(pin);
-    if (stays(pin) && !replaced_.contains(pin.part)) continue;
     const int component = board_.parts.at(pin.part).id;
-    leavers.add({component, padNamed(component, pin)});
+    const Pin pad{component, padNamed(component, pin)};
+    const auto now = netOfPin_.find(pin);
+    inPlace.add(pad, now != netOfPin_.end() ? netNamed(now->second) : 0);
+    if (!stays(pin)) changedPins_.insert(pin);
+    if (!stays(pin) || replaced_.contains(pin.part)) leavers.add(pad);
   }
-  std::vector<int> connections;
+  addDrawnCopper(inPlace, netNow);
+  std::vector<int> connections, leaving;
   for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
   for (const int id : connections) {
     for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
       if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
       const Point at{CompGetPtr(end)->x, CompGetPtr(end)->y};
-      if (keepsPins && !leavers.meetsVia(at, FrViaGetPinPadstack(end))) continue;
-      leavers.add({end, 1});
-      goneParts_.push_back(end);
+      if (keepsPins && !leavers.meetsVia(at, FrViaGetPinPadstack(end))) {
+        inPlace.add(Pin{end, 1}, netNow);
+      } else {
+        leavers.add({end, 1});
+        goneParts_.push_back(end);
+      }
     }
   }
   const ScratchConn connection;
-  for (const int id : connections) {
-    if (!keepsPins) break;
+  const auto take = [&](int id) {
     ConnGet(id, connection.get());
+    connection->net = int16_t(netNamed(netOfBothPins(*connection, nameNow)));
+    connection->flags &= ~kConnThroughPlane;
+  };
+  const auto save = [&] {
+    const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
+    if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
+  };
+  for (const int id : connections) {
+    take(id);
+    if (connection->net != netNow) leaving.push_back(id);
+    if (connection->net != netNow || !keepsPins) continue;
     if (leavers.has({connection->fromComp, connection->fromPin}))
       connection->fromComp = connection->fromPin = 0;
     if (leavers.has({connection->toComp, connection->toPin}))
       connection->toComp = connection->toPin = 0;
     leavers.cutFrom(*connection);
-    connection->net = int16_t(board_.nets.at(nameNow).id);
-    connection->flags &= ~kConnThroughPlane;
-    const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
-    if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
+    inPlace.add(*connection, netNow);
+    save();
+  }
+  for (const int id : leaving) {
+    take(id);
+    inPlace.cutFrom(*connection);
+    inPlace.add(*connection, connection->net);
+    save();
   }
   deleteRecords(kKindConnection, connections);
 }
@@ -240,7 +284,10 @@ void Merge::updateParts() {
   giveFootprints();
 }
 
-int Merge::createNet(const std::string& name, const Net& net) {
+/// New ones are made when something first goes there.
+int Merge::netNamed(const std::string& name) {
+  if (const int id = NetFind(name.c_str())) return id;
+  const DbNet& wanted = wanted_.nets.at(name).rules;
   if (boardHeader().netCount >= kMaxNets) throw MergeRefused(messageText(kNoRoomForNet, name));
   const int id = NetCreate();
   const auto length = [&](int value) {
@@ -249,26 +296,24 @@ int Merge::createNet(const std::string& name, const Net& net) {
   DbNet rules;
   DbDefault(kKindNet, &rules, id);
   rules.name = NameCreate(name.c_str());
-  rules.minWidth = length(net.rules.minWidth);
-  rules.connWidth = length(net.rules.connWidth);
-  rules.maxWidth = length(net.rules.maxWidth);
-  rules.weight = net.rules.weight;
-  rules.reconnection = net.rules.reconnection;
+  rules.minWidth = length(wanted.minWidth);
+  rules.connWidth = length(wanted.connWidth);
+  rules.maxWidth = length(wanted.maxWidth);
+  rules.weight = wanted.weight;
+  rules.reconnection = wanted.reconnection;
   NetPut(id, &rules);
   return id;
 }
 
 void Merge::linkPins(const std::string& name, const Net& net) {
-  const auto present = board_.nets.find(name);
-  const bool isNew = present == board_.nets.end();
   std::vector<Pin> pins;
   for (const PinName& pin : net.pins) {
     const int component = board_.parts.at(pin.part).id, pad = padNamed(component, pin);
     if (pad == 0) throw MergeRefused(messageText(kNoSuchPin, pin.part, pin.pin));
     pins.push_back({component, pad});
   }
-  saveLinks(isNew ? createNet(name, net) : present->second.id, pins);
-  lines_.push_back(messageText(isNew ? kNetAdded : kNetChanged, name));
+  saveLinks(netNamed(name), pins);
+  lines_.push_back(messageText(board_.nets.contains(name) ? kNetChanged : kNetAdded, name));
 }
 
 void Merge::removeWhatIsGone() {

@@ -204,21 +204,6 @@ TEST(Merge, ANetThatJoinsAnotherTakesItsTracksAndPoursAlong) {
   EXPECT_EQ(pours, 0);
 }
 
-TEST(Merge, ReplacesNoBoardWithoutABackupBesideIt) {
-  std::filesystem::create_directory("lamp");
-  loadDemo();
-  ASSERT_EQ(DbSave("lamp/b.ZIB", 0), 1);
-  CompDelete(CompFind("C1"));
-  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
-  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL lamp/other.ZIB"), 0) << contentOf("said");
-  EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP1.ZIB"));
-  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL"), 0) << contentOf("said");
-  for (const auto& [file, hasPart] : {std::pair{"lamp/b.ZIB", false}, {"lamp/BACKUP1.ZIB", true}}) {
-    ASSERT_EQ(DbLoadExtended(file, 0), 1) << file;
-    EXPECT_EQ(CompFind("C1") != 0, hasPart) << file;
-  }
-}
-
 /// The least gap from a pad of the part to a track of another net, in mils.
 double leastGapAround(const char* reference) {
   const int part = CompFind(reference);
@@ -238,6 +223,46 @@ double leastGapAround(const char* reference) {
     }
   }
   return least * header().baseUnitInches * 1000;
+}
+
+// U3 and J4 get a supply of their own, as behind a fuse. Then the schematic is as before.
+TEST(Merge, TracksBetweenPinsThatLeaveANetTogetherGoAlong) {
+  saveRoutedDemo();
+  const auto isBehindFuse = [](int part) {
+    return part == CompFind("U3") || part == CompFind("J4");
+  };
+  std::vector<int> links;
+  for (int id = ConnNetFirst(NetFind("VCC")); id != 0; id = ConnNetNext(id))
+    if (isBehindFuse(ConnGetPtr(id)->fromComp) || isBehindFuse(ConnGetPtr(id)->toComp))
+      links.push_back(id);
+  deleteRecords(kKindConnection, links);
+  link("VLED", "U3", 16, "U3", 10), link("VLED", "U3", 10, "J4", 7);
+  for (const char* net : {"VLED", "VCC"}) {
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+    ASSERT_EQ(merge(), 0) << contentOf("said");
+    ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+    const PinGroups groups = groupsByTouch(NetFind(net));
+    const PadOf supply{CompFind("U3"), 10};
+    EXPECT_TRUE(groups.joined(supply, {CompFind("U3"), 16})) << net;
+    EXPECT_TRUE(groups.joined(supply, {CompFind("J4"), 7})) << net;
+    EXPECT_GE(leastGapAround("U3"), 7.99) << net;
+    loadDemo();
+  }
+}
+
+TEST(Merge, ReplacesNoBoardWithoutABackupBesideIt) {
+  std::filesystem::create_directory("lamp");
+  loadDemo();
+  ASSERT_EQ(DbSave("lamp/b.ZIB", 0), 1);
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL lamp/other.ZIB"), 0) << contentOf("said");
+  EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP1.ZIB"));
+  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL"), 0) << contentOf("said");
+  for (const auto& [file, hasPart] : {std::pair{"lamp/b.ZIB", false}, {"lamp/BACKUP1.ZIB", true}}) {
+    ASSERT_EQ(DbLoadExtended(file, 0), 1) << file;
+    EXPECT_EQ(CompFind("C1") != 0, hasPart) << file;
+  }
 }
 
 TEST(Merge, ALargerFootprintStaysInItsPlaceAndShortsNoTrack) {
