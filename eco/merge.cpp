@@ -25,6 +25,14 @@ void forgetFormerNetNames() {
   for (const DbAttr& name : attributesOf(kAttrFormerName, kKindNet, 0)) removeAttribute(name);
 }
 
+/// The copper of a net that pins leave.
+struct Parting {
+  int net;
+  bool keepsPins = false;
+  CopperClaim leavers{CopperClaim::kTouching};  ///< what touches these does not stay
+  CopperClaim inPlace{CopperClaim::kTooNear};   ///< what goes along with others keeps off this
+};
+
 class Merge {
  public:
   explicit Merge(const Netlist& wanted) : wanted_(wanted), netOfPin_(netsByPin(wanted)) {}
@@ -60,6 +68,8 @@ class Merge {
   void joinNets();
   void compareParts();
   bool isChanged(const std::string& net) const;
+  void claimPins(const Net& net, const std::set<PinName>& stay, Parting& parting);
+  void claimVias(const std::vector<int>& connections, Parting& parting);
   void setCopperAside(const std::string& name, const Net& net);
   void updateParts();
   std::string netOfBothPins(const DbConn& connection, const std::string& present) const;
@@ -196,75 +206,75 @@ std::string Merge::netOfBothPins(const DbConn& connection, const std::string& pr
   return net == netOf(connection.toComp, connection.toPin) ? net : present;
 }
 
-void addDrawnCopper(CopperClaim& claim, int net) {
-  const auto isWanted = [&](const DbObs& obstacle) {
-    return obstacle.net == net && isAmong(kDrawnCopper, obstacle.kind);
-  };
-  for (const auto& [id, component] : placedObstacles(isWanted))
-    claim.add(obstacleShape(id, component), net);
-}
-
-/// Less what touches a pad that leaves. When no pin stays in the net, no via does. Tracks between
-/// pins that leave together go along, less what is too near copper of other nets.
-void Merge::setCopperAside(const std::string& name, const Net& net) {
-  const std::string& nameNow = joined_.contains(name) ? joined_.at(name) : name;
-  const int netNow = board_.nets.at(nameNow).id;
-  const auto wanted = wanted_.nets.find(nameNow);
-  const auto stays = [&](const PinName& pin) {
-    return wanted != wanted_.nets.end() && wanted->second.pins.contains(pin);
-  };
-  const bool keepsPins = std::ranges::any_of(net.pins, stays);
-  CopperClaim leavers(CopperClaim::kTouching), inPlace(CopperClaim::kTooNear);
+void Merge::claimPins(const Net& net, const std::set<PinName>& stay, Parting& parting) {
   for (const PinName& pin : net.pins) {
     const int component = board_.parts.at(pin.part).id;
     const Pin pad{component, padNamed(component, pin)};
     const auto now = netOfPin_.find(pin);
-    inPlace.add(pad, now != netOfPin_.end() ? netNamed(now->second) : 0);
-    if (!stays(pin)) changedPins_.insert(pin);
-    if (!stays(pin) || replaced_.contains(pin.part)) leavers.add(pad);
+    parting.inPlace.add(pad, now != netOfPin_.end() ? netNamed(now->second) : 0);
+    parting.keepsPins |= stay.contains(pin);
+    if (!stay.contains(pin)) changedPins_.insert(pin);
+    if (!stay.contains(pin) || replaced_.contains(pin.part)) parting.leavers.add(pad);
   }
-  addDrawnCopper(inPlace, netNow);
-  std::vector<int> connections, leaving;
-  for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
-  for (const int id : connections) {
-    for (const int end : {ConnGetPtr(id)->fromComp, ConnGetPtr(id)->toComp}) {
-      if (end == 0 || !FrViaIsFreeVia(end, 0) || leavers.has({end, 1})) continue;
-      const Point at{CompGetPtr(end)->x, CompGetPtr(end)->y};
-      if (keepsPins && !leavers.meetsVia(at, FrViaGetPinPadstack(end))) {
-        inPlace.add(Pin{end, 1}, netNow);
-      } else {
-        leavers.add({end, 1});
-        goneParts_.push_back(end);
-      }
+}
+
+void claimDrawnCopper(Parting& parting) {
+  const auto isOfNet = [&](const DbObs& obstacle) {
+    return obstacle.net == parting.net && isAmong(kDrawnCopper, obstacle.kind);
+  };
+  for (const auto& [id, component] : placedObstacles(isOfNet))
+    parting.inPlace.add(obstacleShape(id, component), parting.net);
+}
+
+/// Those that touch a pad that leaves go, and all when no pin stays.
+void Merge::claimVias(const std::vector<int>& connections, Parting& parting) {
+  const auto claim = [&](Pin via) {
+    if (!isFreeVia(via.component) || parting.leavers.has(via)) return;
+    const DbComp& record = *CompGetPtr(via.component);
+    const int padstack = FrViaGetPinPadstack(via.component);
+    if (parting.keepsPins && !parting.leavers.meetsVia({record.x, record.y}, padstack)) {
+      parting.inPlace.add(via, parting.net);
+    } else {
+      parting.leavers.add(via);
+      goneParts_.push_back(via.component);
     }
-  }
+  };
+  for (const int id : connections) eachEnd(*ConnGetPtr(id), claim);
+}
+
+void cutAtLeavers(DbConn& connection, const CopperClaim& leavers) {
+  if (leavers.has(fromPin(connection))) setFromPin(connection, {});
+  if (leavers.has(toPin(connection))) setToPin(connection, {});
+  leavers.cutFrom(connection);
+}
+
+/// Less what touches a pad that leaves. Tracks between pins that leave together go along, less what
+/// is too near copper of other nets.
+void Merge::setCopperAside(const std::string& name, const Net& net) {
+  const std::string& nameNow = joined_.contains(name) ? joined_.at(name) : name;
+  const auto wanted = wanted_.nets.find(nameNow);
+  Parting parting{board_.nets.at(nameNow).id};
+  claimPins(net, wanted != wanted_.nets.end() ? wanted->second.pins : std::set<PinName>(), parting);
+  claimDrawnCopper(parting);
+  std::vector<int> connections;
+  for (int id = ConnNetFirst(net.id); id != 0; id = ConnNetNext(id)) connections.push_back(id);
+  claimVias(connections, parting);
+
   const ScratchConn connection;
-  const auto take = [&](int id) {
-    ConnGet(id, connection.get());
-    connection->net = int16_t(netNamed(netOfBothPins(*connection, nameNow)));
-    connection->flags &= ~kConnThroughPlane;
-  };
-  const auto save = [&] {
-    const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
-    if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
-  };
-  for (const int id : connections) {
-    take(id);
-    if (connection->net != netNow) leaving.push_back(id);
-    if (connection->net != netNow || !keepsPins) continue;
-    if (leavers.has({connection->fromComp, connection->fromPin}))
-      connection->fromComp = connection->fromPin = 0;
-    if (leavers.has({connection->toComp, connection->toPin}))
-      connection->toComp = connection->toPin = 0;
-    leavers.cutFrom(*connection);
-    inPlace.add(*connection, netNow);
-    save();
-  }
-  for (const int id : leaving) {
-    take(id);
-    inPlace.cutFrom(*connection);
-    inPlace.add(*connection, connection->net);
-    save();
+  for (const bool leaves : {false, true}) {
+    for (const int id : connections) {
+      ConnGet(id, connection.get());
+      connection->net = int16_t(netNamed(netOfBothPins(*connection, nameNow)));
+      connection->flags &= ~kConnThroughPlane;
+      if (leaves != (connection->net != parting.net) || !(leaves || parting.keepsPins)) continue;
+      if (leaves)
+        parting.inPlace.cutFrom(*connection);
+      else
+        cutAtLeavers(*connection, parting.leavers);
+      parting.inPlace.add(*connection, connection->net);
+      const bool hasEnds = connection->fromComp != 0 && connection->toComp != 0;
+      if (hasEnds || hasTrack(*connection) || hasVia(*connection)) saveConnCopy(connection.get());
+    }
   }
   deleteRecords(kKindConnection, connections);
 }
