@@ -71,6 +71,12 @@ int keyAtPlace(quint32 scanCode) {
   return 0;
 }
 
+/// The only letter whose place writes a sign there.
+bool isGreekQ(int key, quint32 scanCode) {
+  constexpr quint32 kPlaceOfQ = 24;
+  return scanCode == kPlaceOfQ && (key == Qt::Key_Semicolon || key == Qt::Key_Colon);
+}
+
 /// For those whose keyboard writes Greek or Cyrillic, say.
 int letterAtPlace(quint32 scanCode) {
   constexpr struct {
@@ -120,6 +126,7 @@ int virtualKeyOf(const QKeyEvent& event) {
     if (pair.toolkit == key) return pair.virtualKey;
   if (const int place = keyAtPlace(event.nativeScanCode())) return place;
   if (key >= Qt::Key_0 && key <= Qt::Key_9) return key;
+  if (isGreekQ(key, event.nativeScanCode())) return 'Q';
   for (const SignKey& sign : kSignKeys)
     if (sign.alone == key || sign.shifted == key) return sign.virtualKey;
   return letterAtPlace(event.nativeScanCode());

@@ -16,6 +16,7 @@ TEST(Keyboard, MeansItsLettersOrElseThePlacesOfItsKeys) {
     int key, place, means;
   } cases[] = {{"Russian", u'Ш', kPlaceOfI, 'I'},
                {"Greek", u'Ι', kPlaceOfI, 'I'},
+               {"Greek", Qt::Key_Semicolon, kPlaceOfQ, 'Q'},
                {"French", Qt::Key_A, kPlaceOfQ, 'A'},
                {"French", Qt::Key_Comma, kPlaceOfM, VK_OEM_COMMA},
                {"French", Qt::Key_Underscore, kPlaceOfEight, '8'},
