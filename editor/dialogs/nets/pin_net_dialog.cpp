@@ -121,7 +121,7 @@ void checkPinList(const EditedConnections& connections, const std::vector<Pin>& 
 }
 
 void changePins(const Form& form, int net) {
-  const std::vector<Pin> pins = parsePins(form.text(kPins));
+  const std::vector<Pin> pins = parsePins(form.wholeText(kPins));
   if (pins.empty()) return;
   const bool adds = !form.isChecked(kRemove);
   const Leaving how{.keepRoutes = form.isChecked(kKeepRoutes)};

@@ -182,4 +182,13 @@ TEST_F(Pins, TheLastStaysInItsNetWhenOpenEndsAreKept) {
   EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "D3.1", "R2.2", "R3.2"}));
 }
 
+TEST_F(Pins, AListMayBeLongerThanAName) {
+  constexpr size_t kLongestName = 255;
+  movePin("R2", 2, "set 64606 -, " + kOk);
+  std::string list;
+  while (list.size() <= kLongestName) list += "D2.1 ";
+  changeList("L1", "set 64601 " + list + "R2.2, " + kOk + ", " + kCancel);
+  EXPECT_EQ(pinsOf("L1"), (std::set<std::string>{"D2.1", "R2.2"}));
+}
+
 }  // namespace
