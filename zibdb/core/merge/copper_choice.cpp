@@ -168,11 +168,13 @@ bool CopperChoice::meets(int net, Side side, const CopperClaim& claim) const {
          });
 }
 
+/// What pads of the other side cut needs no room.
 void CopperChoice::claim(int net, Side side, CopperClaim& claim) const {
   const ScratchConn route;
+  const CopperClaim& padsOfOther = side == kFile ? padsOfBoard_ : padsOfFile_;
   const NetSides::Copper& copper = sides_.nets.at(net).sides[side];
   for (const int id : copper.routes)
-    if (sides_.readNew(id, *route)) claim.add(*route, net);
+    if (sides_.readNew(id, *route) && !padsOfOther.cutFrom(*route)) claim.add(*route, net);
   for (const int via : copper.vias)
     if (sides_.isNewVia(net, side, via)) claim.add(Pin{via, 1}, net);
 }

@@ -149,23 +149,33 @@ void CopperMerge::warnOfPads() {
   });
 }
 
-/// Where neither side could give way as a whole.
+/// Where neither side could give way as a whole. What pads leave of the file's tracks makes room for
+/// the board's.
 void CopperMerge::clearRoutes(const CopperChoice& choice) {
   const ScratchConn route;
+  CopperClearing tracksOfBoard("", "");
+  Connections rests;
   for (const Side side : {kFile, kBoard}) {
     CopperClearing& others = side == kFile ? stays_ : comes_;
+    CopperClearing& own = side == kFile ? comes_ : tracksOfBoard;
     for (const auto& [net, chosen] : choice.nets) {
       const Connections& routes =
           chosen.side == side ? sides_.nets.at(net).sides[side].routes : chosen.added;
       for (const int id : routes) {
-        if (others.clear(id, sides_.inBoth(id))) cut_.insert(net);
-        if (side == kFile && sides_.readNew(id, *route)) comes_.add(*route, net);
+        const bool isCut = others.clear(id, sides_.inBoth(id));
+        if (isCut) cut_.insert(net);
+        if (isCut && side == kFile)
+          rests.push_back(id);
+        else if (sides_.readNew(id, *route))
+          own.add(*route, net);
+        eachEnd(*ConnGetPtr(id), [&, net = net](Pin pin) {
+          if (isFreeVia(pin.component) && sides_.isNewVia(net, side, pin.component))
+            own.add(pin, net);
+        });
       }
-      if (side != kFile || chosen.side != kFile) continue;
-      for (const int via : sides_.nets.at(net).sides[kFile].vias)
-        if (sides_.isNewVia(net, kFile, via)) comes_.add(Pin{via, 1}, net);
     }
   }
+  for (const int id : rests) tracksOfBoard.clear(id, sides_.inBoth(id));
 }
 
 /// Free vias go with the connections that led to them.

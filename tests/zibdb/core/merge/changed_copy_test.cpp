@@ -484,6 +484,24 @@ TEST_F(ChangedCopy, LeadsNoTracksThroughEachOtherWhereAnArcWas) {
   EXPECT_TRUE(copperOf(NetFind("GND")).tracks.empty() || copperOf(NetFind("SDA")).tracks.empty());
 }
 
+/// X1 is moved here onto the way that SDA has in the copy, and its track goes over the rest of that
+/// way. VCC has another track there, at the old place of X1.
+TEST_F(ChangedCopy, TakesUpNothingForTracksThatPadsCut) {
+  makeCopy([] {
+    unroute("VCC"), route({kX1, 2}, {}, {kX1, 3}, "VCC");
+    move(kU2, 20000), route({kU1, 2}, {{140000, 120000}}, {kU2, 2}, "SDA");
+  });
+  openBoard(kBoard);
+  changePart("X1", [](DbComp& part) { part.y -= 80000; });
+  unroute("VCC");
+  route({kX1, 2}, {{135000, 112000}, {120000, 112000}, {120000, 140000}}, {kX1, 3}, "VCC");
+  for (int time = 1; time <= 2; ++time) {
+    const std::string report = merge();
+    EXPECT_EQ(unroutedPieces(NetFind("VCC")), 0) << report;
+    EXPECT_NE(unroutedPieces(NetFind("SDA")), 0) << report;
+  }
+}
+
 TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
   makeCopy(gndBelow);
   rewrite(kCopy, [](int kind, char* record) {
