@@ -78,11 +78,10 @@ void backUp(const std::string& board) {
 
 /// With the time that it had when it was read: the editor offers whatever is written later.
 void linkTo(const std::string& netlist, int time) {
-  constexpr size_t kLongestName = 255;
   DbAttr link;
   AttrGet(kAttrBoardLink, kDesign, 0, 0, &link);
   link.minorKind = kDesign;
-  link.name = netlist.size() > kLongestName ? 0 : NameCreate(netlist.c_str());
+  link.name = netlist.size() > kMaxNameLength ? 0 : NameCreate(netlist.c_str());
   link.value = time;
   AttrPut(&link);
 }

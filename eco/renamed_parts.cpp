@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "eco/parts.h"
-#include "platform/text.h"
 #include "zibdb.h"
 #include "zibdb/scratch.h"
 
@@ -70,21 +69,16 @@ std::pair<int, int> whatStays(const Netlist& board, const Netlist& wanted, const
   return {joins, same};
 }
 
-int createName(const std::string& name) {
-  constexpr size_t kLongestName = 255;
-  return NameCreate(std::string(platform::fitting(name, kLongestName)).c_str());
-}
-
 /// Its own copy of its footprint is named after it.
 void renamePart(int id, const std::string& name) {
   DbComp component = *CompGetPtr(id);
-  component.name = createName(name);
+  component.name = NameCreate(name.c_str());
   CompPut(id, &component);
   const ScratchSym own, original;
   if (component.footprint == 0 || !SymGetOriginalHeader(component.footprint, original.get()))
     return;
   SymGetHeader(component.footprint, own.get());
-  own->name = createName(std::string(NameStr(original->name)) + '_' + name);
+  own->name = NameCreate((std::string(NameStr(original->name)) + '_' + name).c_str());
   SymPutHeader(component.footprint, own.get());
 }
 

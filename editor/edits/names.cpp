@@ -10,8 +10,6 @@ namespace edits {
 
 namespace {
 
-constexpr int kLongestName = 255;
-
 int padCountOf(int component) {
   const int footprint = component > 0 ? latestComp(component).footprint : 0;
   return footprint != 0 ? SymPadsFromAlt(footprint) : 0;
@@ -30,7 +28,9 @@ void tellBoxes(const std::string& drawn) {
     UMessage(messageText(texts::shared::kDrawnAsBox, strange).c_str());
 }
 
-int createName(const std::string& text) { return NameCreate(cutText(text, kLongestName).c_str()); }
+int createName(const std::string& text) {
+  return NameCreate(cutText(text, kMaxNameLength).c_str());
+}
 
 int findTyped(Finder find, const std::string& name) {
   const int id = find(name.c_str());
@@ -44,10 +44,10 @@ bool fitsPattern(const char* name, const std::string& pattern) {
 }
 
 std::string nextName(const std::string& name) {
-  char next[kLongestName + 1] = {};
-  const std::string_view start = platform::fitting(name, kLongestName / 2);
+  char next[kMaxNameLength + 1] = {};
+  const std::string_view start = platform::fitting(name, kMaxNameLength / 2);
   start.copy(next, start.size());  // the number must have room to grow
-  NameIncr(next, kLongestName);
+  NameIncr(next, kMaxNameLength);
   return next;
 }
 

@@ -49,9 +49,8 @@ std::string Form::wholeText(int id) const {
 }
 
 std::string Form::text(int id) const {
-  constexpr size_t kLongestName = 255;
   const std::string text = withoutBlanks(wholeText(id));
-  if (text.size() > kLongestName && isTouched(id)) refuse(id, texts::typed_names::kTooLong);
+  if (text.size() > kMaxNameLength && isTouched(id)) refuse(id, texts::typed_names::kTooLong);
   return text;
 }
 

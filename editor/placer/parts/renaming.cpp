@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr size_t kLongestName = 255;
-
 struct Member {
   int id;
   int number;
@@ -57,7 +55,7 @@ std::string nameOf(int component) { return NameStr(latestComp(component).name); 
 
 /// The component's own copy of its footprint is named after it.
 void renameComp(int id, const std::string& name) {
-  if (name == nameOf(id) || name.size() > kLongestName) return;
+  if (name == nameOf(id) || name.size() > kMaxNameLength) return;
   DbComp component = latestComp(id);
   if (!(component.flags & kCompCopied)) putFormerName(formerName(id, 0), id, 0);
   component.name = NameCreate(name.c_str());
@@ -114,10 +112,10 @@ void uniqueCompNames() {
     const std::string name = nameOf(id);
     if (bearers[name] < 2 || name.empty()) continue;
     --bearers[name];
-    char next[kLongestName + 1] = {};
-    name.copy(next, kLongestName);
+    char next[kMaxNameLength + 1] = {};
+    name.copy(next, kMaxNameLength);
     for (int tries = 0; tries <= kMaxComponents && bearers[next] > 0; ++tries)
-      NameIncr(next, kLongestName);
+      NameIncr(next, kMaxNameLength);
     ++bearers[next];
     renameComp(id, next);
   }

@@ -211,10 +211,9 @@ DbAttr boardLink(int link) {
 std::string linkedFile(int link) { return NameStr(boardLink(link).name); }
 
 void linkFile(int link, const std::string& path) {
-  constexpr size_t kLongestName = 255;
   DbAttr attribute = boardLink(link);
   attribute.minorKind = kDesign;
-  attribute.name = path.size() > kLongestName ? 0 : NameCreate(path.c_str());
+  attribute.name = path.size() > kMaxNameLength ? 0 : NameCreate(path.c_str());
   attribute.word = attribute.value = 0;
   AttrPut(&attribute);
 }

@@ -95,7 +95,6 @@ void BackupDialog() {
   constexpr int kNumberWidth = 6, kFolderWidth = 25;
   constexpr int kMost = 1000;  ///< backups, and minutes between two
   constexpr int kUsualCount = 5;
-  constexpr size_t kLongestName = 255;
   dbView header = boardHeader();
   DbAttr count = backupAttribute(0), folder = backupAttribute(1);
   const int kept = count.value ? count.value : kUsualCount;
@@ -110,7 +109,7 @@ void BackupDialog() {
     const int minutes = form.number(kMinutes, 0, kMost).value_or(header.backupMinutes);
     const int wanted = form.number(kBackupsKept, 0, kMost).value_or(kept);
     const std::string typed = form.fileName(kFolder);
-    if (typed.size() > kLongestName) edits::refuse(kFolder, texts::typed_names::kTooLong);
+    if (typed.size() > kMaxNameLength) edits::refuse(kFolder, texts::typed_names::kTooLong);
     header.backupMinutes = static_cast<int16_t>(minutes);
     header.saveEachSweep = form.isChecked(kEachSweep);
     storeSettings(header);

@@ -12,9 +12,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "zibdb/records.h"
-
-constexpr int kMaxNameLength = 255;
+#include "zibdb/database.h"
 
 class NameTable {
  public:

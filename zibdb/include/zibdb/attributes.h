@@ -5,7 +5,5 @@
 
 #include "zibdb/records.h"
 
-constexpr int kAttrIdInNetlist = 26;  ///< an AttrKey: by which unique id its netlist knows a part
-
 std::vector<DbAttr> attributesOf(int key, int kind, int id, int minorId = 0);  ///< 0 matches all
 void removeAttribute(DbAttr attribute);

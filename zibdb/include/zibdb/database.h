@@ -96,8 +96,9 @@ int UnknownNext(UnknownCursor* cursor, void* record, int length);
 
 void NameInit();
 void NameClose();
-int NameFind(const char* text);    ///< 0 when it is empty or not stored
-int NameCreate(const char* text);  ///< at most 255 characters
+int NameFind(const char* text);      ///< 0 when it is empty or not stored
+constexpr int kMaxNameLength = 255;  ///< bytes
+int NameCreate(const char* text);    ///< a longer one is cut
 void NameLoad(int id, int maxLength, char* text);
 char* NameStr(int id);                        ///< one of five shared buffers
 void NameIncr(char* text, int maxLength);     ///< R9, R10; GND, GND2
@@ -119,6 +120,7 @@ enum AttrKey : int {
   kAttrNetWidth = 18,       ///< of a net; minor id: the layer
   kAttrPartField = 19,      ///< of a component; minor id: number of the schematic attribute
   kAttrTestPin = 25,        ///< of a component; minor id: the pad
+  kAttrIdInNetlist = 26,    ///< of a component; value: the unique id that it has there
   kAttrSchematicLink = 27,  ///< of the design, id 100
   kAttrToldName = 103,      ///< a former name that back annotation has told; extra: how often
 };
