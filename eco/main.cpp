@@ -1,5 +1,5 @@
 // ostrel [-B] BOARD REPORT NETLIST [OUTPUT]: merges a netlist into a board. Without OUTPUT it
-// replaces the board, and the former one is its newest backup.
+// replaces the board, and the former one is its newest backup unless the netlist changes nothing.
 //
 // "&FILE" for the report names it after the board; "&PATH" before a name is the board's folder.
 // When it refuses, the board is untouched, no editor is told, and the exit status is 1. It is 1 as
@@ -49,6 +49,7 @@ Files filesOfCommandLine() {
   };
   Files files{board, named(2), platform::fullName(named(3)),
               *ArgumentText(4) ? platform::nameToWrite(named(4)) : board};
+  if (platform::isSameFile(files.output, board)) files.output = board;  // by a link
   if (files.report == "&FILE") {
     const std::string name = board.substr(folder.size());
     files.report = folder + name.substr(0, name.rfind('.')) + ".ECO";
@@ -63,6 +64,14 @@ void load(const std::string& path) {
 
 void save(const std::string& path) {
   if (!DbSave(path.c_str(), 0)) throw MergeRefused(lastFileFault());
+}
+
+/// What a file of the active database holds.
+std::string saved(const std::string& path) {
+  save(path);
+  std::string content;
+  platform::readFile(path, content);
+  return content;
 }
 
 /// Among the board's numbered backups, which lie beside it unless it names a folder.
@@ -133,11 +142,10 @@ bool merge(const Files& files) {
     throw MergeRefused(LangStr(texts::file_faults::kReadOnly));
   DbBranchUIDs();
   changeHeader([](dbView& header) { header.flags &= ~kBoardReadOnly; });
-  auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
   linkTo(files.netlist, time);
-
-  const std::string merged = platform::privateFolder() + "/merged.zib";
-  save(merged);
+  const std::string merged = platform::privateFolder() + "/merged.zib", former = saved(merged);
+  auto [lines, changedPins, newParts, otherFootprints] = mergeNetlist(netlist);
+  const bool isChanged = saved(merged) != former;
   load(merged);
   for (const std::string& part : newParts)
     if (const int id = CompFind(part.c_str()); !showsReference(-id)) CompCreateName(id);
@@ -156,7 +164,7 @@ bool merge(const Files& files) {
   Report report(files, lines);
   if (!report.settle())
     throw MergeRefused(messageText(kNoReport, files.report, std::strerror(errno)));
-  if (files.output == files.board) backUp(files.board);
+  if (isChanged && files.output == files.board) backUp(files.board);
   save(files.output);
   const bool isReported = report.commit();
   const std::string warning = LangStr(texts::copper_clearing::kWarning);

@@ -250,15 +250,22 @@ TEST(Merge, TracksBetweenPinsThatLeaveANetTogetherGoAlong) {
   }
 }
 
-TEST(Merge, ReplacesNoBoardWithoutABackupBesideIt) {
+TEST(Merge, OneThatChangesTheBoardMakesABackupBesideIt) {
   std::filesystem::create_directory("lamp");
   loadDemo();
   ASSERT_EQ(DbSave("lamp/b.ZIB", 0), 1);
-  CompDelete(CompFind("C1"));
+  std::filesystem::create_symlink("lamp/b.ZIB", "link.ZIB");
+  for (const char* part : {"C1", "H1"}) CompDelete(CompFind(part));
   ASSERT_EQ(DbSave("n.ZNL", 0), 1);
   ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL lamp/other.ZIB"), 0) << contentOf("said");
   EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP1.ZIB"));
-  ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL"), 0) << contentOf("said");
+  for (const char* output : {"link.ZIB", "", ""}) {
+    std::filesystem::last_write_time(
+        "n.ZNL", std::filesystem::last_write_time("n.ZNL") + std::chrono::seconds(61));
+    ASSERT_EQ(runMerge("lamp/b.ZIB report n.ZNL " + std::string(output)), 0) << contentOf("said");
+    EXPECT_NE(contentOf("report").find("Part H1 stays"), std::string::npos);
+  }
+  EXPECT_FALSE(std::filesystem::exists("lamp/BACKUP2.ZIB"));
   for (const auto& [file, hasPart] : {std::pair{"lamp/b.ZIB", false}, {"lamp/BACKUP1.ZIB", true}}) {
     ASSERT_EQ(DbLoadExtended(file, 0), 1) << file;
     EXPECT_EQ(CompFind("C1") != 0, hasPart) << file;
@@ -769,6 +776,23 @@ TEST(Merge, TheEditorTellsWhatItCostAndTheFirstWarnings) {
   EXPECT_LT(told.find(" connections were routed"), told.find("Warning: ")) << told;
   EXPECT_LT(std::ranges::count(told, '\n'), 10) << told;
   EXPECT_TRUE(told.ends_with("b.ECO")) << told;
+}
+
+TEST(Merge, OneThatWasDeclinedIsNoMeasureForTheNext) {
+  saveRoutedDemo();
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  startEditor("b.ZIB");
+  ASSERT_EQ(RunRevmark("n.ZNL"), 1);
+  setBoardModified(true), awaitMerge();
+  ASSERT_EQ(script::boxes().size(), 1u) << "whether to open the merged board";
+  send(cmd::kAutoUnrouteBoard);
+  script::answer(platform::Answer::Yes), send(cmd::kSave);  // in its place
+  ASSERT_EQ(script::boxes().size(), 2u);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  script::settle(), readProgramMessages();
+  EXPECT_EQ(CompFind("C1"), 0);
+  EXPECT_EQ(script::boxes().size(), 2u) << script::boxes().back().text;
 }
 
 TEST(Merge, TheEditorTellsWhyItsMergeWasRefused) {

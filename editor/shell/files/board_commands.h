@@ -28,6 +28,7 @@ int RunRevmark(const char* netlist);
 constexpr int kMergeTimer = 2;
 void lookAtMerge();
 void tellOfMerge();  ///< what it has cost and warns of, once the merged board is open
+void forgetMerge();  ///< the person goes on without it
 void BackAnnotate();  ///< hands the saved board to the schematic program and closes it
 
 // Messages from other programs.

@@ -328,7 +328,7 @@ int askWhere(std::span<const FileForm> forms, std::string& path) {
   std::string filters;
   for (const FileForm& form : forms) filters += form.filter;
   const std::string kept = SaveFilename;
-  writePath(SaveFilename, path);
+  writePath(SaveFilename, isCopy(path) ? "BACKUP.ZIB" : path);  // for which no name is offered
   int type = 1;
   const char* const own = isUntitled() || isCopy(CurrentBoardName) ? "" : CurrentBoardName;
   const int chosen =
@@ -338,10 +338,13 @@ int askWhere(std::span<const FileForm> forms, std::string& path) {
   return chosen ? type : 0;
 }
 
-/// Another board can be the netlist of this one.
-bool wouldReplaceNetlist(const std::string& path) {
-  return !hasSwitch('b') && platform::isSameFile(path, linkedFile(kNetlistLink)) &&
-         !platform::isSameFile(path, CurrentBoardName);
+/// Why the board is not saved there, or "". Another board can be its netlist.
+std::string objectionTo(const std::string& path) {
+  if (hasSwitch('b')) return "";
+  if (isCopy(path)) return messageText(kIsCopy, path);
+  const bool isNetlist = platform::isSameFile(path, linkedFile(kNetlistLink)) &&
+                         !platform::isSameFile(path, CurrentBoardName);
+  return isNetlist ? messageText(kIsNetlist, path) : "";
 }
 
 int askAndSave(std::span<const FileForm> forms, int checks) {
@@ -349,19 +352,21 @@ int askAndSave(std::span<const FileForm> forms, int checks) {
     report(LangStr(kNothingToSave));
     return 0;
   }
-  std::string path;
-  int chosen = askWhere(forms, path);
-  while (chosen && wouldReplaceNetlist(path)) {
-    report(messageText(kIsNetlist, path));
+  std::string path = boardFile();
+  std::string objection = isCopy(path) ? objectionTo(path) : "";
+  int chosen = 0;
+  do {
+    if (!objection.empty()) report(objection);
     chosen = askWhere(forms, path);
-  }
+    objection = chosen ? objectionTo(path) : "";
+  } while (!objection.empty());
   return chosen && saveIn(forms[chosen - 1].form, path, checks);
 }
 
 /// Others' work in its file is told of first: Enter would only save it elsewhere.
 int tellAndSave(std::span<const FileForm> forms, int checks) {
   const std::string path = boardFile();
-  if (isBoardLoaded() && !isUntitled() && holdsOthersWork(path))
+  if (isBoardLoaded() && !isUntitled() && !isCopy(path) && holdsOthersWork(path))
     return saveIn(Form::Board, path, checks);
   return askAndSave(forms, checks);
 }

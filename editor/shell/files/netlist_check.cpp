@@ -22,13 +22,11 @@
 #include "platform/messages.h"
 #include "platform/process.h"
 #include "zibdb.h"
-#include "zibdb/file_fault.h"
 #include "zibdb/message_format.h"
 
 namespace {
 
 using namespace texts::netlist_check;
-using texts::board_backup::kBackupFailed;
 using texts::board_open::kNetlistTitle;
 
 /// Clocks that disagree about summer time differ by whole hours.
@@ -101,11 +99,7 @@ int RevmarkCheck(const char* given) {
 int RunRevmark(const char* netlist) {
   storeWhatRests();
   const Tally before = countBoard().all;
-  if (!backUp()) {
-    UMessage(withFileFault(LangStr(kBackupFailed)).c_str());
-    return 0;
-  }
-  // The program works on the file; what is not in it would be lost.
+  // The program works on the file, and backs it up; what is not in it would be lost.
   if (!FileSave(1, 0, 0) || !isBoardLoaded()) return 0;
   const std::string path = platform::fullName(netlist);
   const std::string folder = folderOf(path);
@@ -130,6 +124,8 @@ void lookAtMerge() {
   merge = {};
   UMessage(refusals.empty() ? LangStr(kMergeFailed) : refusals[0].c_str());
 }
+
+void forgetMerge() { merge = {}; }
 
 void tellOfMerge() {
   if (merge.report.empty()) return;

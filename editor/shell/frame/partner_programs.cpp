@@ -54,7 +54,7 @@ std::string writtenMeanwhile;  ///< while the board was busy
 void openWritten(const std::string& board) {
   if (hasSwitch('b')) return;
   if (isBoardBusy()) return void(writtenMeanwhile = board);
-  if (!agreesToOpen(board)) return;
+  if (!agreesToOpen(board)) return forgetMerge();
   const bool losesChanges = board == CurrentBoardName && isBoardModified();
   if (losesChanges && keepBoard().empty()) return UMessage(LangStr(kNotKept));
   writePath(LoadFilename, board);
@@ -157,7 +157,8 @@ void openWrittenMeanwhile() {
   if (writtenMeanwhile.empty() || LibManIsOpen() || isBoardBusy()) return;
   const std::string board = std::exchange(writtenMeanwhile, {});
   const bool isOpen = board == CurrentBoardName;
-  if (isOpen ? holdsOthersWork(board) : platform::fileExists(board)) openWritten(board);
+  if (isOpen ? holdsOthersWork(board) : platform::fileExists(board)) return openWritten(board);
+  forgetMerge();  // the board was saved over it
 }
 
 int ZorvaProbe(int type, const char* object) {

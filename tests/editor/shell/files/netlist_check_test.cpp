@@ -73,7 +73,6 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
         Case{"in another folder", elsewhere.c_str(), 60, true}}) {
     SCOPED_TRACE(c.what);
     makeLinkedBoard(board, kNetlistLink, c.netlist, c.stamp);
-    fs::remove("BACKUP1.ZIB");
     script::begin();
     script::files({board});
     const std::string said = saidByProgramsOf([] { send(cmd::kOpen); });
@@ -81,7 +80,7 @@ TEST(Netlist, ChangedOneIsOfferedAndHandedOver) {
     // These netlists are none, and the merging program names the one that it was given.
     EXPECT_EQ(said.find(here(c.netlist) + ": it is no board file") != said.npos, c.isOffered)
         << said;
-    EXPECT_EQ(fs::exists("BACKUP1.ZIB"), c.isOffered);
+    EXPECT_FALSE(fs::exists("BACKUP1.ZIB")) << "the board is as it was";
   }
 }
 
