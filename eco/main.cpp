@@ -49,7 +49,8 @@ Files filesOfCommandLine() {
   };
   Files files{board, named(2), platform::fullName(named(3)),
               *ArgumentText(4) ? platform::nameToWrite(named(4)) : board};
-  if (platform::isSameFile(files.output, board)) files.output = board;  // by a link
+  if (platform::nameBehindLinks(files.output) == platform::nameBehindLinks(board))
+    files.output = board;
   if (files.report == "&FILE") {
     const std::string name = board.substr(folder.size());
     files.report = folder + name.substr(0, name.rfind('.')) + ".ECO";
@@ -66,7 +67,7 @@ void save(const std::string& path) {
   if (!DbSave(path.c_str(), 0)) throw MergeRefused(lastFileFault());
 }
 
-/// What a file of the active database holds.
+/// What the file holds then.
 std::string saved(const std::string& path) {
   save(path);
   std::string content;

@@ -778,6 +778,20 @@ TEST(Merge, TheEditorTellsWhatItCostAndTheFirstWarnings) {
   EXPECT_TRUE(told.ends_with("b.ECO")) << told;
 }
 
+TEST(Merge, OneOfTheEditorMakesOneBackupWithWhatWasNotSaved) {
+  saveRoutedDemo();
+  CompDelete(CompFind("C1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  startEditor("b.ZIB");
+  CompGetPtr(CompFind("R2"))->value = NameCreate("470"), setBoardModified(true);
+  ASSERT_EQ(RunRevmark("n.ZNL"), 1);
+  awaitMerge();
+  EXPECT_FALSE(std::filesystem::exists("BACKUP2.ZIB"));
+  ASSERT_EQ(DbLoadExtended("BACKUP1.ZIB", 0), 1);
+  EXPECT_STREQ(NameStr(CompGetPtr(CompFind("R2"))->value), "470");
+  EXPECT_NE(CompFind("C1"), 0);
+}
+
 TEST(Merge, OneThatWasDeclinedIsNoMeasureForTheNext) {
   saveRoutedDemo();
   CompDelete(CompFind("C1"));

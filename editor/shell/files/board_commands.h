@@ -27,8 +27,8 @@ int RunRevmark(const char* netlist);
 /// whether it has ended, and tell why it refused.
 constexpr int kMergeTimer = 2;
 void lookAtMerge();
-void tellOfMerge();  ///< what it has cost and warns of, once the merged board is open
-void forgetMerge();  ///< the person goes on without it
+void tellOfMerge();   ///< what it has cost and warns of, once the merged board is open
+void forgetMerge();   ///< the person goes on without it
 void BackAnnotate();  ///< hands the saved board to the schematic program and closes it
 
 // Messages from other programs.

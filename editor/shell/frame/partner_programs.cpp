@@ -56,7 +56,7 @@ void openWritten(const std::string& board) {
   if (isBoardBusy()) return void(writtenMeanwhile = board);
   if (!agreesToOpen(board)) return forgetMerge();
   const bool losesChanges = board == CurrentBoardName && isBoardModified();
-  if (losesChanges && keepBoard().empty()) return UMessage(LangStr(kNotKept));
+  if (losesChanges && keepBoard().empty()) return forgetMerge(), UMessage(LangStr(kNotKept));
   writePath(LoadFilename, board);
   *StratFilename = *SaveFilename = '\0';
   Flags['l' - 'a'] = 0;
