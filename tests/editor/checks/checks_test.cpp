@@ -1,6 +1,7 @@
 // The checks of the board, of the window and after an edit, and the verdict on them all.
 #include "checked_board.h"
 #include "editor/checks/segment_meeting.h"
+#include "editor/edits/new_conflicts.h"
 #include "editor/shell/settings/settings_section.h"
 
 namespace {
@@ -265,6 +266,26 @@ TEST_F(Checks, APartThatIsDraggedOntoAnotherMarksBothUntilItLeaves) {
   EXPECT_EQ(putDownAt(63), 2u) << "they stay for as long as the parts overlap";
   markersAt(63), platform::script::click(window, pixelOf(63));
   EXPECT_EQ(putDownAt(50), 0u);
+}
+
+TEST_F(Checks, OfTheWindowLeaveWhatEditsHaveMarkedElsewhere) {
+  openWindow();
+  AltPush();
+  for (const double at : {20, 90}) {
+    const int id = route({{at, at}, {at + 10, at}});
+    route({{at + 5, at + 2}, {at + 5, at + 10}});
+    ConnCpy(&curConn, &latestConn(id));
+    ASSERT_TRUE(insertCorner(curConn, 0, place({at + 5, at + 5})));
+    AltPut(kKindConnection, id, 0, &curConn);
+  }
+  storeAndMark([] { AltPopKeepingUndo(1); });
+  const size_t marked = markers().size();
+  ASSERT_GE(marked, 2u);
+  prefs.checkWindowOnly = 1;
+  UrState.mapPinned = true;
+  UrState.mapBox = {0, 0, place({60, 60}).x, place({60, 60}).y};
+  verify();
+  EXPECT_EQ(markers().size(), marked);
 }
 
 TEST_F(Checks, SilkscreenOnAPadGetsOneMarker) {

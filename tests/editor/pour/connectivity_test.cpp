@@ -164,6 +164,26 @@ TEST_F(PinBetweenLayers, GoesWithThePourThatJoinsMostPinsUnlessItsHoleIsPlated) 
   }
 }
 
+/// Its track is below and the plane on top. The pin at the track's other end can do it, too.
+TEST_F(PinBetweenLayers, LeadsItsTrackIntoAPlaneOnlyByAPlatedHole) {
+  const PadOf wanted{pad(mils(200, 0), both), 1}, other{pad(mils(0, 0)), 1};
+  const int track = board.connect(wanted, other, "GND");
+  ConnGetPtr(track)->corner[0].layer = 2;
+  const ScratchSym footprint;
+  SymGet(CompGetPtr(wanted.component)->footprint, footprint.get());
+  footprint->pad[1].flags = kPadPreferredThermal;
+  SymPut(CompGetPtr(wanted.component)->footprint, footprint.get());
+  const int open = board.connect(other, {pad(mils(400, 0)), 1}, "GND");
+  plane(Board::net("GND"));
+  for (const Hole hole : {kPlated, kBare, kNone}) {
+    drill(hole);
+    ASSERT_TRUE(GeoThermInitOneLev(1));
+    EXPECT_EQ(GeoThermPin(wanted.component, 1, 1), hole == kPlated) << hole;
+    EXPECT_EQ(GeoThermPin(other.component, 1, 1), hole != kPlated) << hole;
+    EXPECT_TRUE(isDone(open)) << hole;
+  }
+}
+
 class PouredPins : public Pours {
  protected:
   PouredPins() {

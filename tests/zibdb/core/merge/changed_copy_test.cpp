@@ -502,6 +502,27 @@ TEST_F(ChangedCopy, TakesUpNothingForTracksThatPadsCut) {
   }
 }
 
+/// X1 has a cooling area below its pads. Here it comes to lie with that where the copy has put U2
+/// and its track.
+TEST_F(ChangedCopy, LeadsNoTrackThroughCopperOfAPartThatStaysInItsPlace) {
+  openBoard(kBoard);
+  const int id = ObsCreate();
+  const ScratchObs area;
+  DbDefault(kKindObstacle, area.get(), id);
+  area->kind = kObsSolidCopper, area->layer = 1, area->owner = -kX1;
+  for (const Point at : {Point{-20000, -50000}, {20000, -50000}, {20000, -42000}, {-20000, -42000}})
+    moveTo(area->corner[area->cornerCount++], at);
+  ObsPut(id, area.get());
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] { move(kU2, -40000), openGnd(), route({kU1, 2}, {}, {kU2, 2}, "SDA"); });
+  openBoard(kBoard);
+  changePart("X1", [](DbComp& part) { part.y -= 14000; });
+  const std::string report = merge();
+  EXPECT_NE(unroutedPieces(NetFind("SDA")), 0) << report;
+  EXPECT_NE(report.find("Net SDA is unrouted where"), report.npos) << report;
+  EXPECT_NE(report.find("Warning"), report.npos) << "the pad itself stays there: " << report;
+}
+
 TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
   makeCopy(gndBelow);
   rewrite(kCopy, [](int kind, char* record) {
