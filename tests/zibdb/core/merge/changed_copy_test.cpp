@@ -523,6 +523,32 @@ TEST_F(ChangedCopy, LeadsNoTrackThroughCopperOfAPartThatStaysInItsPlace) {
   EXPECT_NE(report.find("Warning"), report.npos) << "the pad itself stays there: " << report;
 }
 
+/// Its drawings are not alike from both sides.
+TEST_F(ChangedCopy, LeavesAPartBelowTheBoardAsItIsDrawn) {
+  openBoard(kBoard);
+  const int line = ObsCreate(), label = TextCreate();
+  const ScratchObs drawn;
+  DbDefault(kKindObstacle, drawn.get(), line);
+  drawn->kind = kObsComponentOutline, drawn->layer = 1, drawn->owner = -kX1;
+  drawn->cornerCount = 2, drawn->width = 600;
+  moveTo(drawn->corner[0], {5000, 0}), moveTo(drawn->corner[1], {25000, 10000});
+  ObsPut(line, drawn.get());
+  DbText text;
+  DbDefault(kKindText, &text, label);
+  text.type = kTextFree, text.owner = -kX1, text.layer = 1, text.x = 15000, text.height = 3000;
+  std::strcpy(text.text, "+");
+  TextPut(label, &text);
+  MirrorComp(kX1, 0);
+  ASSERT_EQ(DbSave(kBoard, 0), 1);
+  makeCopy([] {});
+  openBoard(kBoard);
+  const StoredBoard before;
+  for (int time = 1; time <= 2; ++time) {
+    merge();
+    EXPECT_EQ(StoredBoard().changesSince(before), "");
+  }
+}
+
 TEST_F(ChangedCopy, MayHaveAConnectionWithoutCorners) {
   makeCopy(gndBelow);
   rewrite(kCopy, [](int kind, char* record) {
