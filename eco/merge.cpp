@@ -5,6 +5,7 @@
 
 #include "eco/parts.h"
 #include "eco/renamed_parts.h"
+#include "messages/library.h"
 #include "messages/netlists.h"
 #include "zibdb.h"
 #include "zibdb/attributes.h"
@@ -19,6 +20,7 @@
 namespace {
 
 using namespace texts::netlist_merge;
+using texts::copper_clearing::kWarning;
 
 /// The nets have the schematic's names now, and a back annotation must not tell of others.
 void forgetFormerNetNames() {
@@ -35,14 +37,18 @@ struct Parting {
 
 class Merge {
  public:
-  explicit Merge(const Netlist& wanted) : wanted_(wanted), netOfPin_(netsByPin(wanted)) {}
+  explicit Merge(const Netlist& netlist)
+      : netlist_(netlist), wanted_(netlist), netOfPin_(netsByPin(netlist)) {}
 
   Merged run() {
     requireNothingPending();
-    for (const auto& [before, now] : adoptPartNames(wanted_))
+    const NewNames names = adoptPartNames(netlist_);
+    for (const auto& [before, now] : names)
       lines_.push_back(messageText(kPartRenamed, before, now));
     addParts();
     board_ = readNetlist();
+    keepPartsOfBoard();
+    tellOfPartsOfBoard(names);
     adoptNetNames();
     joinNets();
     compareParts();
@@ -62,8 +68,12 @@ class Merge {
   }
 
  private:
+  void warn(const std::string& text) { lines_.push_back(LangStr(kWarning) + text); }
   void requireNothingPending() const;
   void addParts();
+  void keepPartsOfBoard();
+  std::set<std::string> netsOf(const std::string& part) const;
+  void tellOfPartsOfBoard(const NewNames& names);
   void adoptNetNames();
   void joinNets();
   void compareParts();
@@ -77,8 +87,9 @@ class Merge {
   void linkPins(const std::string& name, const Net& net);
   void removeWhatIsGone();
 
-  const Netlist& wanted_;
-  const std::map<PinName, std::string> netOfPin_;  ///< as wanted
+  const Netlist& netlist_;
+  Netlist wanted_;                           ///< the netlist, and parts that only the board has
+  std::map<PinName, std::string> netOfPin_;  ///< as wanted
   Netlist board_;
   std::set<std::string> replaced_;             ///< parts that get another footprint
   std::map<std::string, std::string> joined_;  ///< nets, and those that take them in
@@ -104,9 +115,9 @@ void giveFootprints() {
 void Merge::addParts() {
   const Netlist present = readNetlist();
   std::string withoutFootprint;
-  for (const auto& [reference, wanted] : wanted_.parts) {
+  for (const auto& [reference, wanted] : netlist_.parts) {
     if (present.parts.contains(reference)) continue;
-    if (!addPart(reference, wanted, wanted_))
+    if (!addPart(reference, wanted, netlist_))
       withoutFootprint += (withoutFootprint.empty() ? "" : ", ") + reference;
     newParts_.push_back(reference);
     lines_.push_back(messageText(kPartAdded, reference));
@@ -115,6 +126,66 @@ void Merge::addParts() {
   giveFootprints();
   CompAutoSpread();
   ConnRepair();
+}
+
+/// A part that no netlist has had stays in its nets, whatever those are called now: its pins are
+/// wanted, too. The netlist decides which of its own pins are joined, so one that is on no net
+/// stays with such parts if it is the only one there.
+void Merge::keepPartsOfBoard() {
+  for (const auto& [reference, part] : board_.parts)
+    if (part.isMadeOnBoard) wanted_.parts.emplace(reference, part);
+  for (const auto& [name, net] : board_.nets) {
+    std::set<PinName> staying, free;
+    std::map<std::string, int> shares;  // of the nets where its other pins are
+    for (const PinName& pin : net.pins) {
+      const auto known = netlist_.parts.find(pin.part);
+      if (known == netlist_.parts.end()) {
+        if (wanted_.parts.contains(pin.part)) staying.insert(pin);
+      } else if (const auto now = netOfPin_.find(pin); now != netOfPin_.end()) {
+        ++shares[now->second];
+      } else if (!needsOtherFootprint(board_.parts.at(pin.part), known->second)) {
+        free.insert(pin);
+      }
+    }
+    if (staying.empty()) continue;
+    std::string nameNow = name;
+    if (shares.empty()) {
+      if (free.size() == 1) staying.merge(free);
+      // A name that a program has counted tells nothing: the netlist's is another net.
+      if (isOfferedNetName(name) && wanted_.nets.contains(name))
+        for (int i = 1; wanted_.nets.contains(nameNow) || board_.nets.contains(nameNow); ++i)
+          nameNow = offeredNetName(i);
+    } else if (!shares.contains(name)) {
+      nameNow =
+          std::ranges::max_element(shares, {}, [](const auto& net) { return net.second; })->first;
+    }
+    for (const PinName& pin : staying) netOfPin_[pin] = nameNow;
+    wanted_.nets[nameNow].pins.merge(staying);
+  }
+}
+
+std::set<std::string> Merge::netsOf(const std::string& part) const {
+  std::set<std::string> nets;
+  for (auto pin = netOfPin_.lower_bound({part, ""});
+       pin != netOfPin_.end() && pin->first.part == part; ++pin)
+    nets.insert(pin->second);
+  return nets;
+}
+
+/// The schematic may have them by now, under other names or in other places.
+void Merge::tellOfPartsOfBoard(const NewNames& names) {
+  for (const auto& [reference, part] : board_.parts) {
+    const std::set<std::string> nets = netsOf(reference);
+    if (netlist_.parts.contains(reference) || !part.isMadeOnBoard || nets.empty()) continue;
+    lines_.push_back(messageText(kPartOfBoard, reference));
+    const auto isTwin = [&](const std::string& other) {
+      const auto renamed = names.find(other);
+      return (renamed != names.end() && renamed->second == reference) ||
+             (hasFootprintOf(part, board_.parts.at(other)) && netsOf(other) == nets);
+    };
+    const auto twin = std::ranges::find_if(newParts_, isTwin);
+    if (twin != newParts_.end()) warn(messageText(kMayBeTwice, reference, *twin));
+  }
 }
 
 PinsOfNets pinsOf(const Netlist& netlist) {
@@ -162,8 +233,17 @@ void Merge::joinNets() {
   }
 }
 
+/// As many as a box has room for.
+std::string listed(const std::vector<std::string>& names) {
+  constexpr size_t kMost = 20;
+  std::string text = names[0];
+  for (size_t i = 1; i < std::min(names.size(), kMost); ++i) text += ", " + names[i];
+  return names.size() > kMost ? text + ", ..." : text;
+}
+
 /// A part on no net is the designer's own: a mounting hole, a logo.
 void Merge::compareParts() {
+  std::vector<std::string> partsGone;
   for (const auto& [reference, part] : board_.parts) {
     const auto wanted = wanted_.parts.find(reference);
     if (wanted != wanted_.parts.end()) {
@@ -174,10 +254,12 @@ void Merge::compareParts() {
     } else if (ConnCompFirst(part.id) != 0) {
       goneParts_.push_back(part.id);
       lines_.push_back(messageText(kPartRemoved, reference));
-    } else if (!(CompGetPtr(part.id)->flags & kCompCopied)) {  // not made on the board
+      partsGone.push_back(reference);
+    } else {
       lines_.push_back(messageText(kPartStays, reference));
     }
   }
+  if (!partsGone.empty()) warn(messageText(kPartsGone, listed(partsGone)));
 }
 
 bool Merge::isChanged(const std::string& name) const {
@@ -280,15 +362,15 @@ void Merge::setCopperAside(const std::string& name, const Net& net) {
 }
 
 void Merge::updateParts() {
-  for (const auto& [reference, wanted] : wanted_.parts) {
+  for (const auto& [reference, wanted] : netlist_.parts) {
     const Part& present = board_.parts.at(reference);
     if (replaced_.contains(reference)) {
-      replaceFootprint(present.id, wanted, wanted_);
+      replaceFootprint(present.id, wanted, netlist_);
       for (int pad = SymPads(CompGetPtr(present.id)->footprint); pad > 0; --pad)
         changedPins_.insert(pinNameOf(present.id, pad));
       lines_.push_back(messageText(kOtherFootprint, reference, wanted.footprintName));
     }
-    if (updatePart(present, wanted, wanted_))
+    if (updatePart(present, wanted, netlist_))
       lines_.push_back(messageText(kPartUpdated, reference));
   }
   giveFootprints();
@@ -328,6 +410,7 @@ void Merge::linkPins(const std::string& name, const Net& net) {
 
 void Merge::removeWhatIsGone() {
   std::vector<int> nets;
+  std::vector<std::string> netsGone;
   for (const auto& [name, net] : board_.nets) {
     if (wanted_.nets.contains(name)) continue;
     DbAttr plane;
@@ -338,7 +421,9 @@ void Merge::removeWhatIsGone() {
     if (ownsCopper) throw MergeRefused(messageText(kNetOwnsCopper, name));
     nets.push_back(net.id);
     lines_.push_back(messageText(kNetRemoved, name));
+    if (!net.pins.empty() && !joined_.contains(name)) netsGone.push_back(name);
   }
+  if (!netsGone.empty()) warn(messageText(kNetsGone, listed(netsGone)));
   deleteRecords(kKindNet, nets);
   removeParts(goneParts_);
 }

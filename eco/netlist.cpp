@@ -19,6 +19,7 @@ Part partOf(int id) {
   part.partType = NameStr(component.partType);
   part.value = NameStr(component.value);
   part.package = component.package;
+  part.isMadeOnBoard = component.flags & kCompCopied;
   if (component.footprint != 0) {
     const ScratchSym head;
     SymGetHeader(component.footprint, head.get());

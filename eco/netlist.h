@@ -31,6 +31,7 @@ struct Part {
   std::string footprintName;
   std::set<std::string> alternates;  ///< footprints that the schematic allows, too
   int package = 0;
+  bool isMadeOnBoard = false;         ///< no netlist has had it yet
   std::map<int, std::string> fields;  ///< from the schematic, by number
 };
 

@@ -69,6 +69,36 @@ std::pair<int, int> whatStays(const Netlist& board, const Netlist& wanted, const
   return {joins, same};
 }
 
+bool isOnNet(const Net& net, const std::string& part) {
+  const auto pin = net.pins.lower_bound({part, ""});
+  return pin != net.pins.end() && pin->part == part;
+}
+
+/// Judged by the nets that both designs know.
+bool isOnOtherNets(const std::string& part, const Netlist& board, const Netlist& wanted) {
+  bool hasNet = false, isOther = false;
+  for (const auto& [name, net] : board.nets) {
+    const auto now = wanted.nets.find(name);
+    const bool isHere = isOnNet(net, part);
+    hasNet |= isHere;
+    if (now != wanted.nets.end() && !net.pins.empty() && !now->second.pins.empty())
+      isOther |= isHere != isOnNet(now->second, part);
+  }
+  return hasNet && isOther;
+}
+
+/// Board and schematic count their names on, each for itself: a part that was made on the board
+/// gives its name to another one of the netlist. Where all were made there, the netlist is the
+/// board's first, and names tell.
+void makeWayForNamesakes(const Netlist& board, const Netlist& wanted, NewNames& names) {
+  const auto isMadeOnBoard = [](const auto& part) { return part.second.isMadeOnBoard; };
+  if (std::ranges::all_of(board.parts, isMadeOnBoard)) return;
+  for (const auto& [reference, part] : board.parts)
+    if (part.isMadeOnBoard && wanted.parts.contains(reference) && !names.contains(reference) &&
+        isOnOtherNets(reference, board, wanted))
+      names[reference] = formerName(reference, board, wanted);
+}
+
 /// Its own copy of its footprint is named after it.
 void renamePart(int id, const std::string& name) {
   DbComp component = *CompGetPtr(id);
@@ -88,7 +118,8 @@ NewNames adoptPartNames(const Netlist& wanted) {
   const Netlist board = readNetlist();
   const NewNames byIds = newNames(board, wanted, true), byNames = newNames(board, wanted, false);
   const bool idsCount = whatStays(board, wanted, byIds) >= whatStays(board, wanted, byNames);
-  const NewNames& names = idsCount ? byIds : byNames;
+  NewNames names = idsCount ? byIds : byNames;
+  makeWayForNamesakes(board, wanted, names);
   for (const auto& [before, now] : names) renamePart(board.parts.at(before).id, now);
   return names;
 }

@@ -14,6 +14,7 @@
 #include "support/child.h"
 #include "support/copper.h"
 #include "support/editor_run.h"
+#include "zibdb/attributes.h"
 #include "zibdb/corners.h"
 #include "zibdb/exact_distances.h"
 #include "zibdb/own_footprints.h"
@@ -74,6 +75,11 @@ int mergeInto(const std::string& output) {
   return runMerge("b.ZIB '&FILE' '&PATHn.ZNL' " + output);
 }
 int merge() { return mergeInto(""); }
+/// Of the last merge.
+std::string warnings() {
+  const std::string said = contentOf("said");
+  return said.substr(0, said.find("Revmark: "));
+}
 
 TEST(Merge, KeepsTheDesignersWorkAndFollowsTheNetlist) {
   saveRoutedDemo();
@@ -202,6 +208,109 @@ TEST(Merge, ANetThatJoinsAnotherTakesItsTracksAndPoursAlong) {
   for (int id = 1; id <= header().obstacleCount; ++id)
     pours -= ObsGetPtr(id)->kind == kObsCopperPour && ObsGetPtr(id)->net == NetFind("RESET");
   EXPECT_EQ(pours, 0);
+}
+
+TEST(Merge, ANetThatJoinsAnotherTakesItsPlaneAlong) {
+  loadDemo();
+  DbAttr plane{};
+  plane.key = kAttrNetPlane, plane.majorKind = kKindNet, plane.minorKind = kKindLayer;
+  plane.majorId = int16_t(NetFind("XTAL1")), plane.minorId = 3, plane.value = 1;
+  AttrPut(&plane);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  for (int id = 1; id <= header().connectionCount; ++id)
+    if (ConnGetPtr(id)->net == NetFind("XTAL1")) ConnGetPtr(id)->net = int16_t(NetFind("RESET"));
+  ConnNetRelink(), NetDelete(NetFind("XTAL1"));
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  const std::vector<DbAttr> planes = attributesOf(kAttrNetPlane, kKindNet, 0);
+  ASSERT_EQ(planes.size(), 1u);
+  EXPECT_EQ(planes[0].majorId, NetFind("RESET"));
+  EXPECT_EQ(planes[0].minorId, 3);
+}
+
+void addPart(const char* name, int flags = 0) {
+  const ScratchSym head;
+  DbComp part = *CompGetPtr(CompFind("C3"));
+  part.footprint = int16_t(SymGetOriginalHeader(part.footprint, head.get()));
+  part.name = NameCreate(name), part.uid = 0, part.y += 60000 + 6000 * header().componentCount;
+  part.flags = int16_t(part.flags | flags);
+  CompPut(CompCreate(), &part);
+  ASSERT_TRUE(completeParts());
+}
+
+std::set<std::string> pinsWith(const std::string& pin) {
+  for (const auto& [name, pins] : netsOfBoard())
+    if (pins.contains(pin)) return pins;
+  return {};
+}
+
+// R20 and C20 lead from VCC to a pin of U1 that the schematic leaves free, and C22 lies beside
+// them.
+TEST(Merge, PartsThatOnlyTheBoardHasStayInTheirNets) {
+  const auto addBesideC22 = [](const char* name) {
+    addPart(name), link("VCC", name, 1, "C3", 1), link("IRQ", name, 2, "U1", 1);
+  };
+  struct Case {
+    const char* what;
+    std::function<void()> draw;
+    std::string twin = {}, other = {};  ///< that the box names
+  } cases[] = {
+      {"another name of a net", [] { NetGetPtr(NetFind("VCC"))->name = NameCreate("VDD"); }},
+      {"the name that the editor offers", [] { link("NET_1", "J2", 2, "J2", 6); }},
+      {"a net for the free pin", [] { link("IRQ", "U1", 1, "J2", 2); }},
+      {"the free pin in another net", [] { link("RESET", "U1", 1, "R1", 2); }},
+      {"C22 under another name", [&] { addBesideC22("C30"); }, "C22", "C30"},
+      {"another C22", [] { addPart("C22"), link("RESET", "C22", 1, "R1", 2); }, "C22_old", "C22"},
+  };
+  for (const auto& [what, draw, twin, other] : cases) {
+    SCOPED_TRACE(what);
+    loadDemo();
+    for (const char* name : {"R20", "C20", "C22"}) addPart(name, kCompCopied);
+    link("VCC", "R20", 1, "C3", 1), link("NET_1", "R20", 2, "C20", 1);
+    link("NET_2", "C20", 2, "U1", 1);
+    link("VCC", "C22", 1, "C3", 1), link("NET_2", "C22", 2, "U1", 1);
+    ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+    const CopperImage before = copperOfAllNets();
+    loadDemo(), draw();
+    ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+    for (const bool isFirst : {true, false}) {
+      ASSERT_EQ(merge(), 0) << contentOf("said");
+      const std::string warning = "Warning: " + twin +
+                                  " was made on the board and may be there twice, since the "
+                                  "netlist brings " +
+                                  other + "\n";
+      EXPECT_EQ(warnings(), isFirst && !twin.empty() ? warning : "");
+      ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+      const std::string besides = twin.ends_with("_old") ? twin : "C22";
+      EXPECT_TRUE(pinsWith("C3.1").contains("R20.1"));
+      EXPECT_TRUE(pinsWith("C3.1").contains(besides + ".1"));
+      EXPECT_EQ(pinsWith("C20.1"), (std::set<std::string>{"C20.1", "R20.2"}));
+      EXPECT_TRUE(pinsWith("U1.1").contains("C20.2"));
+      EXPECT_TRUE(pinsWith("U1.1").contains(besides + ".2"));
+      EXPECT_TRUE(holdsAll(copperOfAllNets(), before));
+    }
+  }
+}
+
+TEST(Merge, APartOfTheBoardThatTheNetlistHasHadGoesWithIt) {
+  loadDemo();
+  ASSERT_EQ(DbSave("without.ZNL", 0), 1);
+  addPart("C20", kCompCopied), link("VCC", "C20", 1, "C3", 1), link("OWN", "C20", 2, "U1", 1);
+  ASSERT_EQ(DbSave("b.ZIB", 0), 1);
+  ASSERT_EQ(DbSave("n.ZNL", 0), 1);
+  ASSERT_EQ(merge(), 0) << contentOf("said");
+  EXPECT_EQ(warnings(), "");
+
+  ASSERT_EQ(runMerge("b.ZIB '&FILE' without.ZNL"), 0) << contentOf("said");
+
+  for (const char* gone : {"parts are gone, since the netlist lacks them: C20\n",
+                           "nets are gone, since the netlist lacks them: OWN\n"})
+    EXPECT_NE(contentOf("said").find(gone), std::string::npos) << contentOf("said");
+  ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
+  EXPECT_EQ(CompFind("C20"), 0);
 }
 
 /// The least gap from a pad of the part to a track of another net, in mils.

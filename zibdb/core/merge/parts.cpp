@@ -53,6 +53,7 @@ void PartMerge::component(DbComp& record) {
   } else {
     id = CompCreate();  // the next merge of a copy knows it by its uid there
     if (!merge_.scope.isCopy() || CompFindUID(uidInFile) != 0) record.uid = 0;
+    if (!merge_.updates()) record.flags |= kCompCopied;  // no netlist of this board knows it
   }
   CompPut(id, &record);
   cameFromFile_[id] = isOnBottom;

@@ -205,6 +205,8 @@ TEST_F(BoardMerge, BringsTheNetlistsIdsOfAllPartsButCopies) {
     ASSERT_EQ(DbLoad("design.ZIB", kLoadAll), 1);
     ASSERT_EQ(DbLoadExtended("noted.ZIB", mode), 1);
     EXPECT_EQ(attributesOf(kAttrIdInNetlist, kKindComponent, 0).size(), ids) << mode;
+    const DbComp& part = *CompGetPtr(header().componentCount);
+    EXPECT_EQ((part.flags & kCompCopied) != 0, ids == 0) << "it counts as one made on the board";
   }
 }
 
