@@ -72,7 +72,6 @@ class Merge {
   void requireNothingPending() const;
   void addParts();
   void keepPartsOfBoard();
-  std::set<std::string> netsOf(const std::string& part) const;
   void tellOfPartsOfBoard(const NewNames& names);
   void adoptNetNames();
   void joinNets();
@@ -164,24 +163,17 @@ void Merge::keepPartsOfBoard() {
   }
 }
 
-std::set<std::string> Merge::netsOf(const std::string& part) const {
-  std::set<std::string> nets;
-  for (auto pin = netOfPin_.lower_bound({part, ""});
-       pin != netOfPin_.end() && pin->first.part == part; ++pin)
-    nets.insert(pin->second);
-  return nets;
-}
-
 /// The schematic may have them by now, under other names or in other places.
 void Merge::tellOfPartsOfBoard(const NewNames& names) {
   for (const auto& [reference, part] : board_.parts) {
-    const std::set<std::string> nets = netsOf(reference);
-    if (netlist_.parts.contains(reference) || !part.isMadeOnBoard || nets.empty()) continue;
+    if (!part.isMadeOnBoard || netlist_.parts.contains(reference)) continue;
+    const std::set<std::string> nets = netsOf(reference, wanted_);
+    if (nets.empty()) continue;
     lines_.push_back(messageText(kPartOfBoard, reference));
     const auto isTwin = [&](const std::string& other) {
       const auto renamed = names.find(other);
       return (renamed != names.end() && renamed->second == reference) ||
-             (hasFootprintOf(part, board_.parts.at(other)) && netsOf(other) == nets);
+             (hasFootprintOf(part, board_.parts.at(other)) && netsOf(other, wanted_) == nets);
     };
     const auto twin = std::ranges::find_if(newParts_, isTwin);
     if (twin != newParts_.end()) warn(messageText(kMayBeTwice, reference, *twin));

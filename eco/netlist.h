@@ -52,6 +52,7 @@ struct Netlist {
 Netlist readNetlist();
 /// Refuses a netlist that has a pin on two nets.
 std::map<PinName, std::string> netsByPin(const Netlist& netlist);
+std::set<std::string> netsOf(const std::string& part, const Netlist& netlist);
 
 bool isPart(int component);
 std::string footprintName(int id);

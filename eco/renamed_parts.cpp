@@ -69,22 +69,14 @@ std::pair<int, int> whatStays(const Netlist& board, const Netlist& wanted, const
   return {joins, same};
 }
 
-bool isOnNet(const Net& net, const std::string& part) {
-  const auto pin = net.pins.lower_bound({part, ""});
-  return pin != net.pins.end() && pin->part == part;
-}
-
 /// Judged by the nets that both designs know.
 bool isOnOtherNets(const std::string& part, const Netlist& board, const Netlist& wanted) {
-  bool hasNet = false, isOther = false;
-  for (const auto& [name, net] : board.nets) {
-    const auto now = wanted.nets.find(name);
-    const bool isHere = isOnNet(net, part);
-    hasNet |= isHere;
-    if (now != wanted.nets.end() && !net.pins.empty() && !now->second.pins.empty())
-      isOther |= isHere != isOnNet(now->second, part);
-  }
-  return hasNet && isOther;
+  const std::set<std::string> here = netsOf(part, board), there = netsOf(part, wanted);
+  std::vector<std::string> others;
+  std::ranges::set_symmetric_difference(here, there, std::back_inserter(others));
+  return !here.empty() && std::ranges::any_of(others, [&](const std::string& net) {
+    return board.nets.contains(net) && wanted.nets.contains(net);
+  });
 }
 
 /// Board and schematic count their names on, each for itself: a part that was made on the board
