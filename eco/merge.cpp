@@ -150,8 +150,8 @@ void Merge::keepPartsOfBoard() {
     std::string nameNow = name;
     if (shares.empty()) {
       if (free.size() == 1) staying.merge(free);
-      // A name that a program has counted tells nothing: the netlist's is another net.
-      if (isOfferedNetName(name) && wanted_.nets.contains(name))
+      // Where nobody has given the name, the netlist's of that name is another net.
+      if ((isOfferedNetName(name) || isNetNameOfSchematic(name)) && wanted_.nets.contains(name))
         for (int i = 1; wanted_.nets.contains(nameNow) || board_.nets.contains(nameNow); ++i)
           nameNow = offeredNetName(i);
     } else if (!shares.contains(name)) {

@@ -259,7 +259,7 @@ TEST(Merge, PartsThatOnlyTheBoardHasStayInTheirNets) {
     std::string twin = {}, other = {};  ///< that the box names
   } cases[] = {
       {"another name of a net", [] { NetGetPtr(NetFind("VCC"))->name = NameCreate("VDD"); }},
-      {"the name that the editor offers", [] { link("NET_1", "J2", 2, "J2", 6); }},
+      {"a name that nobody has given", [] { link("N$1", "J2", 2, "J2", 6); }},
       {"a net for the free pin", [] { link("IRQ", "U1", 1, "J2", 2); }},
       {"the free pin in another net", [] { link("RESET", "U1", 1, "R1", 2); }},
       {"C22 under another name", [&] { addBesideC22("C30"); }, "C22", "C30"},
@@ -269,7 +269,7 @@ TEST(Merge, PartsThatOnlyTheBoardHasStayInTheirNets) {
     SCOPED_TRACE(what);
     loadDemo();
     for (const char* name : {"R20", "C20", "C22"}) addPart(name, kCompCopied);
-    link("VCC", "R20", 1, "C3", 1), link("NET_1", "R20", 2, "C20", 1);
+    link("VCC", "R20", 1, "C3", 1), link("N$1", "R20", 2, "C20", 1);
     link("NET_2", "C20", 2, "U1", 1);
     link("VCC", "C22", 1, "C3", 1), link("NET_2", "C22", 2, "U1", 1);
     ASSERT_EQ(DbSave("b.ZIB", 0), 1);

@@ -85,7 +85,13 @@ void renameNets(const std::map<std::string, std::string>& names) {
 
 std::string offeredNetName(int number) { return kOffered + std::to_string(number); }
 
-bool isOfferedNetName(const std::string& name) {
-  const bool hasNumber = name.size() > kOffered.size() && name.starts_with(kOffered);
-  return hasNumber && name.find_first_not_of("0123456789", kOffered.size()) == name.npos;
+static bool isNumbered(const std::string& name, const std::string& word) {
+  return name.size() > word.size() && name.starts_with(word) &&
+         name.find_first_not_of("0123456789", word.size()) == name.npos;
+}
+
+bool isOfferedNetName(const std::string& name) { return isNumbered(name, kOffered); }
+
+bool isNetNameOfSchematic(const std::string& name) {
+  return name.find("-(") != name.npos || isNumbered(name, "N-") || isNumbered(name, "N$");
 }

@@ -19,3 +19,5 @@ void renameNets(const std::map<std::string, std::string>& names);
 /// What the editor calls a net unless the person names it.
 std::string offeredNetName(int number);
 bool isOfferedNetName(const std::string& name);
+/// What a schematic program does: after a pin, as Net-(R1-Pad2), or by a number, as N-000012.
+bool isNetNameOfSchematic(const std::string& name);
