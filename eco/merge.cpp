@@ -110,18 +110,26 @@ void giveFootprints() {
   if (!completeParts()) throw MergeRefused(LangStr(kNoRoomForFootprints));
 }
 
+constexpr size_t kMostInBox = 20;
+
+std::string listed(const std::vector<std::string>& names, size_t most = std::string::npos) {
+  std::string text = names[0];
+  for (size_t i = 1; i < std::min(names.size(), most); ++i) text += ", " + names[i];
+  return names.size() > most ? text + ", ..." : text;
+}
+
 /// New parts find their places beside the board at once, lest tracks that they cover join them.
 void Merge::addParts() {
   const Netlist present = readNetlist();
-  std::string withoutFootprint;
+  std::vector<std::string> withoutFootprint;
   for (const auto& [reference, wanted] : netlist_.parts) {
     if (present.parts.contains(reference)) continue;
-    if (!addPart(reference, wanted, netlist_))
-      withoutFootprint += (withoutFootprint.empty() ? "" : ", ") + reference;
+    if (!addPart(reference, wanted, netlist_)) withoutFootprint.push_back(reference);
     newParts_.push_back(reference);
     lines_.push_back(messageText(kPartAdded, reference));
   }
-  if (!withoutFootprint.empty()) throw MergeRefused(messageText(kNoFootprint, withoutFootprint));
+  if (!withoutFootprint.empty())
+    throw MergeRefused(messageText(kNoFootprint, listed(withoutFootprint)));
   giveFootprints();
   CompAutoSpread();
   ConnRepair();
@@ -165,19 +173,24 @@ void Merge::keepPartsOfBoard() {
 
 /// The schematic may have them by now, under other names or in other places.
 void Merge::tellOfPartsOfBoard(const NewNames& names) {
+  std::vector<std::string> staying, twice, brought = newParts_;
   for (const auto& [reference, part] : board_.parts) {
     if (!part.isMadeOnBoard || netlist_.parts.contains(reference)) continue;
     const std::set<std::string> nets = netsOf(reference, wanted_);
     if (nets.empty()) continue;
-    lines_.push_back(messageText(kPartOfBoard, reference));
+    staying.push_back(reference);
     const auto isTwin = [&](const std::string& other) {
       const auto renamed = names.find(other);
       return (renamed != names.end() && renamed->second == reference) ||
              (hasFootprintOf(part, board_.parts.at(other)) && netsOf(other, wanted_) == nets);
     };
-    const auto twin = std::ranges::find_if(newParts_, isTwin);
-    if (twin != newParts_.end()) warn(messageText(kMayBeTwice, reference, *twin));
+    const auto twin = std::ranges::find_if(brought, isTwin);
+    if (twin == brought.end()) continue;
+    twice.push_back(messageText(kTwins, reference, *twin));
+    brought.erase(twin);
   }
+  if (!staying.empty()) lines_.push_back(messageText(kPartsOfBoard, listed(staying)));
+  if (!twice.empty()) warn(messageText(kMayBeTwice, listed(twice, kMostInBox)));
 }
 
 PinsOfNets pinsOf(const Netlist& netlist) {
@@ -225,14 +238,6 @@ void Merge::joinNets() {
   }
 }
 
-/// As many as a box has room for.
-std::string listed(const std::vector<std::string>& names) {
-  constexpr size_t kMost = 20;
-  std::string text = names[0];
-  for (size_t i = 1; i < std::min(names.size(), kMost); ++i) text += ", " + names[i];
-  return names.size() > kMost ? text + ", ..." : text;
-}
-
 /// A part on no net is the designer's own: a mounting hole, a logo.
 void Merge::compareParts() {
   std::vector<std::string> partsGone;
@@ -251,7 +256,7 @@ void Merge::compareParts() {
       lines_.push_back(messageText(kPartStays, reference));
     }
   }
-  if (!partsGone.empty()) warn(messageText(kPartsGone, listed(partsGone)));
+  if (!partsGone.empty()) warn(messageText(kPartsGone, listed(partsGone, kMostInBox)));
 }
 
 bool Merge::isChanged(const std::string& name) const {
@@ -415,7 +420,7 @@ void Merge::removeWhatIsGone() {
     lines_.push_back(messageText(kNetRemoved, name));
     if (!net.pins.empty() && !joined_.contains(name)) netsGone.push_back(name);
   }
-  if (!netsGone.empty()) warn(messageText(kNetsGone, listed(netsGone)));
+  if (!netsGone.empty()) warn(messageText(kNetsGone, listed(netsGone, kMostInBox)));
   deleteRecords(kKindNet, nets);
   removeParts(goneParts_);
 }

@@ -256,16 +256,16 @@ TEST(Merge, PartsThatOnlyTheBoardHasStayInTheirNets) {
   struct Case {
     const char* what;
     std::function<void()> draw;
-    std::string twin = {}, other = {};  ///< that the box names
+    std::string twin = {};  ///< as the box names it
   } cases[] = {
       {"another name of a net", [] { NetGetPtr(NetFind("VCC"))->name = NameCreate("VDD"); }},
       {"a name that nobody has given", [] { link("N$1", "J2", 2, "J2", 6); }},
       {"a net for the free pin", [] { link("IRQ", "U1", 1, "J2", 2); }},
       {"the free pin in another net", [] { link("RESET", "U1", 1, "R1", 2); }},
-      {"C22 under another name", [&] { addBesideC22("C30"); }, "C22", "C30"},
-      {"another C22", [] { addPart("C22"), link("RESET", "C22", 1, "R1", 2); }, "C22_old", "C22"},
+      {"C22 under another name", [&] { addBesideC22("C30"); }, "C22 and C30"},
+      {"another C22", [] { addPart("C22"), link("RESET", "C22", 1, "R1", 2); }, "C22_old and C22"},
   };
-  for (const auto& [what, draw, twin, other] : cases) {
+  for (const auto& [what, draw, twin] : cases) {
     SCOPED_TRACE(what);
     loadDemo();
     for (const char* name : {"R20", "C20", "C22"}) addPart(name, kCompCopied);
@@ -278,13 +278,12 @@ TEST(Merge, PartsThatOnlyTheBoardHasStayInTheirNets) {
     ASSERT_EQ(DbSave("n.ZNL", 0), 1);
     for (const bool isFirst : {true, false}) {
       ASSERT_EQ(merge(), 0) << contentOf("said");
-      const std::string warning = "Warning: " + twin +
-                                  " was made on the board and may be there twice, since the "
-                                  "netlist brings " +
-                                  other + "\n";
+      const std::string warning =
+          "Warning: these parts may be there twice, made on the board and from the netlist: " +
+          twin + "\n";
       EXPECT_EQ(warnings(), isFirst && !twin.empty() ? warning : "");
       ASSERT_EQ(DbLoadExtended("b.ZIB", 0), 1);
-      const std::string besides = twin.ends_with("_old") ? twin : "C22";
+      const std::string besides = twin.starts_with("C22_old") ? "C22_old" : "C22";
       EXPECT_TRUE(pinsWith("C3.1").contains("R20.1"));
       EXPECT_TRUE(pinsWith("C3.1").contains(besides + ".1"));
       EXPECT_EQ(pinsWith("C20.1"), (std::set<std::string>{"C20.1", "R20.2"}));
