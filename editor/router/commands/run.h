@@ -18,7 +18,6 @@ bool beginWindow();       ///< maps it and begins its first pass; false when it 
 
 bool isBatchRunning();
 bool hasSweepSwitchedOn();     ///< done or not
-bool hasSweepsDue();           ///< switched on, and not done
 void refuseBatch(int text);    ///< tells why; an unattended program then ends with a failure
 void endBatchEarly(int text);  ///< the same, but what there is of a result is saved before
 void moveToNextWindow();       ///< or ends the sweep

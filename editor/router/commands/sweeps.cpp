@@ -55,7 +55,7 @@ struct View {
 
 struct Batch {
   bool isRunning = false;
-  bool mayRepeat = false;  ///< it has begun with the first of the sweeps
+  bool mayRepeat = false;  ///< it has begun with the first of the sweeps, or with all of them done
   bool hasMovedView = false;
   View view;  ///< as the person had it
   int routedAtBackup = 0;
@@ -181,7 +181,7 @@ bool saveResult() {
 void beginBatch() {
   const dbView& header = boardHeader();
   batch = {.isRunning = true,
-           .mayRepeat = selectFirstSweep(sweepIsOn) && sweepHasWork(),
+           .mayRepeat = !anySweep(sweepHasWork) || (selectFirstSweep(sweepIsOn) && sweepHasWork()),
            .view = {{header.viewCentreX, header.viewCentreY}, header.viewWidth, header.viewHeight},
            .unroutedBefore = unroutedCount(),
            .start = RunClock::now()};
@@ -229,7 +229,9 @@ void finishBatch() {
   UStatusTextHold(result.c_str());
   std::string text = result + "\n\n" + LangStr(kTextAllSweepsDone);
   const Left left = countLeft();
-  if (left.toSweeps > 0) text += std::string(" ") + LangStr(kTextSweepsAgain);
+  const bool hasGained = unroutedCount() < batch.unroutedBefore;
+  if (left.toSweeps > 0)
+    text += std::string(" ") + LangStr(hasGained ? kTextSweepsAgain : kTextNothingGained);
   if (left.toFanOut > 0) text += std::string(" ") + LangStr(kTextFanOutAgain);
   UMessage(text.c_str());
 }
@@ -255,7 +257,10 @@ void startSweepRun() {
 /// What is left after the last sweep gets all of them once more, between routes that have moved
 /// meanwhile.
 bool repeatSweeps() {
-  if (!std::exchange(batch.mayRepeat, false) || countLeft().toSweeps == 0) return false;
+  if (!std::exchange(batch.mayRepeat, false)) return false;
+  selectFirstSweep(sweepIsOn);
+  notePouredJoins();  // or what nobody has filled yet would seem to join nothing
+  if (countLeft().toSweeps == 0) return false;
   for (int entry = 1; entry <= kLastSweep; ++entry) {
     selectStrategy(entry);
     for (int16_t& word : UrState.strategy.passFlags)
@@ -288,7 +293,6 @@ void resumeAtIdle() { host::interrupted() ? void(routeChoice(IDM_LET_GO)) : auto
 bool isBatchRunning() { return batch.isRunning; }
 
 bool hasSweepSwitchedOn() { return anySweep(sweepIsOn); }
-bool hasSweepsDue() { return anySweep(sweepHasWork); }
 
 void refuseBatch(int text) {
   complain(LangStr(text));

@@ -91,14 +91,14 @@ int whyNotRoutable() {
 /// Why there is nothing for a batch to do; 0 when it can begin.
 int whyNoBatch() {
   if (!hasSweepSwitchedOn()) return kTextNoSweepOn;
-  return hasSweepsDue() && unroutedCount() > 0 ? whyNotRoutable() : 0;
+  return unroutedCount() > 0 ? whyNotRoutable() : 0;
 }
 
 void routeBoard(int command) {
   UEndCommand();
   if (const int reason = whyNoBatch()) return refuseBatch(reason);
   UClearKeyStates();
-  if (hasSweepsDue()) keepBoardForUndo();
+  keepBoardForUndo();
   const bool isFannedOut = UiFanoutSweeps();
   if (isFannedOut && borrowWindow()) return void(autoCommand(command));
   offerUndoOfRun();

@@ -89,6 +89,18 @@ class Autoroute : public testing::Test {
     while (Mode.busy && !isEnough()) sendMessage(activeWindow(), WM_COMMAND, IDM_IDLE);
   }
 
+  /// How often it goes through the sweeps.
+  static int roundsOfABatch() {
+    int rounds = 0, before = 0;
+    send(cmd::kAutoRouteBoard);
+    work([&] {
+      const int sweep = boardHeader().strategyEntry;
+      rounds += std::exchange(before, sweep) != 1 && sweep == 1;
+      return false;
+    });
+    return rounds;
+  }
+
   static bool tells(const std::string& text) {
     return script::boxes().back().text.find(text) != std::string::npos;
   }
@@ -257,33 +269,26 @@ TEST_F(Autoroute, TheWindowIsRoutedAndItsPourFilledAnew) {
   EXPECT_EQ(markersOfACheck(), "");
 }
 
-TEST_F(Autoroute, WhatComesAfterTheLastSweepIsRoutedAsItTells) {
-  send(cmd::kAutoRouteBoard);
-  work();
+TEST_F(Autoroute, WhatComesAfterTheLastSweepIsRoutedAndNothingRunsForNothing) {
+  EXPECT_EQ(roundsOfABatch(), 1);
   unrouteConnection(*ConnGetPtr(open));
   UrObjInvalidate();
-  send(cmd::kAutoRouteBoard);
-  work();
-  EXPECT_EQ(left(), 1);
-  EXPECT_TRUE(tells("Visible area"));
-  send(cmd::kAutoRouteWindow);
-  work();
+  EXPECT_EQ(roundsOfABatch(), 1);
   EXPECT_EQ(left(), 0);
+  EXPECT_EQ(roundsOfABatch(), 0);
+  EXPECT_TRUE(tells(LangStr(texts::router::kTextAllSweepsDone)));
+  send(cmd::kUndo);
+  GeoRefillAll();
+  EXPECT_EQ(left(), 1) << "it takes back the last run that has routed anything, and no more";
 }
 
-TEST_F(Autoroute, WhatIsLeftGetsAllSweepsOnceMoreUnlessNoneWasDue) {
+TEST_F(Autoroute, WhatIsLeftGetsAllSweepsOnceMore) {
   NetGetPtr(ConnGetPtr(open)->net)->routeLayers = 0;
-  for (const int expected : {2, 0}) {
-    int rounds = 0, before = 0;
-    send(cmd::kAutoRouteBoard);
-    work([&] {
-      const int sweep = boardHeader().strategyEntry;
-      rounds += std::exchange(before, sweep) != 1 && sweep == 1;
-      return false;
-    });
-    EXPECT_EQ(rounds, expected);
-    EXPECT_GT(left(), 0);
-  }
+  EXPECT_EQ(roundsOfABatch(), 2);
+  EXPECT_TRUE(tells(LangStr(texts::router::kTextSweepsAgain)));
+  EXPECT_EQ(roundsOfABatch(), 1);
+  EXPECT_TRUE(tells(LangStr(texts::router::kTextNothingGained)));
+  EXPECT_GT(left(), 0);
 }
 
 TEST_F(Autoroute, AStopWithNothingAtWorkStopsNoPainting) {
@@ -747,6 +752,11 @@ TEST(Batch, RoutesSavesAndEnds) {
   const std::string first = contentOf("out.ZIB");
   ASSERT_EQ(runBatch("demo.ZIB out.ZIB"), 0);
   EXPECT_TRUE(contentOf("out.ZIB") == first) << "the same board, byte for byte";
+
+  std::filesystem::remove("SWEEP1.ZIB");
+  ASSERT_EQ(runBatch("out.ZIB again.ZIB", "-b -k", ""), 0) << contentOf("said");
+  EXPECT_NE(contentOf("told").find("(100%)"), std::string::npos) << contentOf("told");
+  EXPECT_FALSE(std::filesystem::exists("SWEEP1.ZIB")) << "pours join all that has no track";
 }
 
 TEST(Batch, LeavesToAPourWhatThatJoins) {
