@@ -133,7 +133,10 @@ void CarriedTrack::lockTaken() {
     if (piece.isTaken) piece.corner.flags |= kCornerLocked;
 }
 
+/// Vias that have joined it to its pads go with it.
 void CarriedTrack::unrouteTaken() {
+  if (isTaken(0)) pieces_.front().corner.via = 0;
+  if (isTaken(segments() - 1)) pieces_.back().corner.via = 0;
   for (Piece& piece : pieces_)
     if (std::exchange(piece.isTaken, false)) piece.corner.layer = 0;
 }

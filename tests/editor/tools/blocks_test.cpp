@@ -20,6 +20,13 @@ class Blocks : public AtWork {
         if (c.layer != 0) length += DistPointPoint(c.x, c.y, (&c)[1].x, (&c)[1].y);
     return length;
   }
+  static Places viasOf(const char* net) {
+    Places places;
+    for (int id = ConnNetFirst(Board::net(net)); id != 0; id = ConnNetNext(id))
+      for (const DbCrn& c : cornersOf(*ConnGetPtr(id)))
+        if (c.via != 0) places.push_back(placeOf(c));
+    return places;
+  }
 };
 
 TEST_F(Blocks, TheWholeBoardMovesAsOne) {
@@ -56,20 +63,26 @@ TEST_F(Blocks, AViaInAPadWithoutATrackGoesWithThePad) {
   ConnGet(2, connection.get());
   connection->corner[1].via = 1;
   ConnPut(2, connection.get());
-  const auto viasOfNet = [] {
-    Places places;
-    for (int id = ConnNetFirst(Board::net("B")); id != 0; id = ConnNetNext(id))
-      for (const DbCrn& c : cornersOf(*ConnGetPtr(id)))
-        if (c.via != 0) places.push_back(placeOf(c));
-    return places;
-  };
   start(kBlockTool);
   box({5000, 2500}, {7000, 3500}), command(cmd::kRotate), moveBy({500, 1000});
   ASSERT_NE(originOf(u2), (Point{6500, 4000})) << "it has turned";
-  EXPECT_EQ(viasOfNet(), Places{placeOf(Pin{u2, 2})});
+  EXPECT_EQ(viasOf("B"), Places{placeOf(Pin{u2, 2})});
   start(kComponentTool);
   click(originOf(u2)), command(cmd::kRotate), click({7000, 1000});
-  EXPECT_EQ(viasOfNet(), Places{placeOf(Pin{u2, 2})});
+  EXPECT_EQ(viasOf("B"), Places{placeOf(Pin{u2, 2})});
+}
+
+TEST_F(Blocks, ADeletedTrackTakesTheViasInItsPadsAlong) {
+  const ScratchConn connection;
+  ConnGet(1, connection.get());
+  connection->corner[0].via = connection->corner[2].via = 1;
+  ConnPut(1, connection.get());
+  start(kBlockTool);
+  const StoredBoard before;
+  click({4000, 3000}, script::kShift), command(cmd::kDelete);
+  EXPECT_EQ(routedLength(), 0);
+  EXPECT_EQ(viasOf("A"), Places());
+  expectUndoTo(before);
 }
 
 TEST_F(Blocks, ItsRatsnestGoesAlongAndLeavesNoTrace) {
