@@ -187,8 +187,8 @@ void Surroundings::addAround(const Extents& box, int objClass, int layer, bool o
   }
 }
 
-/// The same that a check of the whole board finds.
-std::vector<Violation> conflictsOf(const CopperObjects& objects) {
+/// The same that a check of the whole board finds; `withViasAtPads` also that of a rule.
+std::vector<Violation> conflictsOf(const CopperObjects& objects, bool withViasAtPads = false) {
   std::vector<Violation> found;
   if (objects.isEmpty()) return found;
   const Extents place = copperBoxOf(objects);
@@ -197,6 +197,7 @@ std::vector<Violation> conflictsOf(const CopperObjects& objects) {
   const Check check{.scope = around, .mode = kCheckReport, .rules = spacingOnly(), .list = &found};
   CheckAllObjects(check);
   checkCopperOffBoard(check);
+  if (withViasAtPads) CheckViaLocations(check);
   std::erase_if(found, [&](const Violation& one) { return !around.concern(one); });
   return found;
 }
@@ -235,6 +236,22 @@ int mark(const std::vector<Violation>& found) {
   return count;
 }
 
+/// A marker, and whom it names. After others have gone, those may be ids of something else.
+using Named = std::tuple<Spot, int, int, int, int>;
+
+Named named(const Violation& one) {
+  return {spotOf(one), one.first.kind, one.first.id, one.second.kind, one.second.id};
+}
+Named named(const DbError& marker) {
+  return {spotOf(marker), marker.kind1, marker.object1, marker.kind2, marker.object2};
+}
+
+/// Those that `conflictsOf` finds. All others stay until their check runs again.
+constexpr MarkerType kFollowed[] = {kErrTrackSpacing,  kErrViaSpacing,  kErrPadToObstacle,
+                                    kErrPinOfTwoNets,  kErrPadSpacing,  kErrViaLocation,
+                                    kErrJumperSegment, kErrTextSpacing, kErrObstacleSpacing,
+                                    kErrPlaneClearance};
+
 bool isDrawn(int kind) { return kind == kKindObstacle || kind == kKindText; }
 
 /// What may have caused the markers. Tracks and pads know what is drawn too close to them, but a
@@ -272,20 +289,21 @@ int storeAndMark(const std::function<void()>& store) {
 bool dropCuredMarkers(bool onlyOfTexts) {
   const auto follows = [=](const DbError& marker) {
     const bool isOfText = marker.kind1 == kKindText || marker.kind2 == kKindText;
-    return (marker.flags & (kMarkerFollows | kMarkerOnline)) && marker.type != kErrPlacement &&
-           (isOfText || !onlyOfTexts);
+    return (marker.flags & (kMarkerOfCheck | kMarkerFollows | kMarkerOnline)) &&
+           std::ranges::count(kFollowed, marker.type) && (isOfText || !onlyOfTexts);
   };
   std::vector<DbError> markers;
   for (int id = 1; id <= boardHeader().errorCount; ++id)
     if (const DbError marker = markerOf(id); follows(marker)) markers.push_back(marker);
   if (markers.empty()) return false;
-  const std::vector<Violation> found = conflictsOf(objectsAt(markers));
-  std::set<Spot> marked;
-  for (const Violation& one : found) marked.insert(spotOf(one));
+  std::set<Named> standing;
+  for (const Violation& one : conflictsOf(objectsAt(markers), true)) standing.insert(named(one));
   const auto isOver = [&](const DbError& marker) {  // no edit is open any more
-    return follows(marker) && ((marker.flags & kMarkerOnline) || !marked.contains(spotOf(marker)));
+    return follows(marker) && ((marker.flags & kMarkerOnline) || !standing.contains(named(marker)));
   };
-  const bool isAnyOver = std::ranges::any_of(markers, isOver);
-  if (isAnyOver) joinLastEdit([&] { deleteMarkersThat(isOver); });
-  return mark(found) > 0 || isAnyOver;  // a repair may have moved the place where they touch
+  std::erase_if(markers, std::not_fn(isOver));
+  if (markers.empty()) return false;
+  joinLastEdit([&] { deleteMarkersThat(isOver); });
+  mark(conflictsOf(objectsAt(markers)));  // a repair may have moved the place where they touch
+  return true;
 }

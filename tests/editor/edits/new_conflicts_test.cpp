@@ -412,6 +412,35 @@ TEST_F(Allowed, AShortIsMarkedAlsoWhenTheBoardIsOpenedAgain) {
   EXPECT_EQ(boardHeader().errorCount, 0) << "they go with the short";
 }
 
+TEST_F(Allowed, AShortThatACheckHasMarkedIsMarkedForAsLongAsItIsThere) {
+  const auto check = [] { script::dialog(kOk), choose(cmd::kCheckDesign); };
+  choose(kComponentTool);
+  click(padOf("R9")), click(padOf("R2")), choose(IDM_LET_GO);
+  check();
+  expectAllMarked("checked");
+  addMarker({kErrNetLength, placeOf(track)}, kMarkerOfCheck);
+  const int lengths = markersOf(kErrNetLength);
+  choose(cmd::kUndo);
+  EXPECT_EQ(markedConflicts(), Conflicts());
+  EXPECT_EQ(markersOf(kErrNetLength), lengths) << "nobody has measured them again";
+  check();
+  choose(cmd::kUndo);
+  expectAllMarked("there again");
+}
+
+TEST_F(Allowed, AShortIsCalledByItsNetsAlsoWhenAnotherPartHasGone) {
+  choose(kComponentTool);
+  click(padOf("R9")), click(padOf("R2")), choose(IDM_LET_GO);
+  for (const char* other : {"C1", "D5"}) {
+    choose(kComponentTool), click(padOf(other));
+    script::answer(platform::Answer::Ok), choose(cmd::kDelete), choose(IDM_LET_GO);
+    ASSERT_EQ(CompFind(other), 0);
+    EXPECT_EQ(markedConflicts(), conflictsOfBoard()) << other;
+    choose(cmd::kUndo);
+    EXPECT_EQ(markedConflicts(), conflictsOfBoard()) << other << " is there again";
+  }
+}
+
 TEST_F(Allowed, OneUndoOfAConnectionCheckBringsBackTracksAndMarkers) {
   choose(kComponentTool);
   click(padOf("R2")), click(moved(padOf("R2"), {300, -60})), choose(IDM_LET_GO);
