@@ -198,7 +198,8 @@ int BoardIndex::reachOf(int padstack) {
   if (reach >= 0) return reach;
   reach = 0;
   for (const int layer : routingLayers) {
-    const DbThruLev& pad = *ThruGetLevPtr(padstack, layer);
+    DbThruLev pad;
+    ThruGetLev(padstack, layer, &pad);
     reach = std::max(reach, 2 * std::max({pad.left, pad.bottom, pad.right, pad.top}));
   }
   return reach;

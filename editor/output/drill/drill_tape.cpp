@@ -15,14 +15,6 @@ namespace {
 
 using namespace texts::drill_tape;
 
-bool lacksAnOuterLayer(int padstack) {
-  const auto outer = [](const char* nickname, int usual) {
-    const int layer = LevNickFind(nickname);
-    return layer ? layer : usual;
-  };
-  return !ThruIsDefined(padstack, outer("TOP", 1)) || !ThruIsDefined(padstack, outer("BOT", 2));
-}
-
 constexpr char kPlatedTape[] = "*-PTH.DRL", kUnplatedTape[] = "*-NPTH.DRL";
 
 /// By padstack. Signs are no part of a file's name, so those that differ in nothing else are
@@ -40,7 +32,7 @@ std::vector<std::string> tapesOfVias() {
 
 std::string tapeOf(const Hole& hole, const std::vector<std::string>& ofVias) {
   if (!hole.isPlated) return kUnplatedTape;
-  return hole.isVia && lacksAnOuterLayer(hole.padstack) ? ofVias[hole.padstack] : kPlatedTape;
+  return hole.isVia && isBlind(hole.padstack) ? ofVias[hole.padstack] : kPlatedTape;
 }
 
 std::string placeText(Point p) {

@@ -112,11 +112,8 @@ std::string undrilledPadstacks() {
   std::set<int> found;
   for (int part = 1; part <= boardHeader().componentCount; ++part)
     for (int pin = padCountOf(*CompGetPtr(part)); pin >= 1; --pin) {
-      int first, last;
       const int id = CompGetPinPadstack(part, pin);
-      ThruGetLevSpan(id, &first, &last);
-      const DbThru& padstack = *ThruGetPtr(id);
-      if (first != last && !joinsLayers(padstack) && !holeOf(padstack)) found.insert(id);
+      if (isBare(id) && !holeOf(*ThruGetPtr(id))) found.insert(id);
     }
   if (found.empty()) return "";
   const std::string others = found.size() > 1 ? messageText(kAndMore, found.size() - 1) : "";

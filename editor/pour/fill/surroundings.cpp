@@ -208,8 +208,8 @@ class Gatherer : CopperVisitor {
       widest = std::max<int64_t>(widest, corner.width);
       if (isArc(corner)) return Box::kFar / 2;
       if (!corner.via) continue;
-      const DbThruLev& via = ThruGetPtr(corner.via)->level[std::max<int>(layer_, 1)];
-      widest = std::max(widest, 2 * int64_t{std::max({via.left, via.right, via.bottom, via.top})});
+      const ViaShape via = viaShape(corner.via, std::max<int>(layer_, 1));
+      widest = std::max(widest, 2 * int64_t{via.radius});
     }
     return units_.length(widest);
   }

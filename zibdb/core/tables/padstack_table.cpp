@@ -6,6 +6,7 @@
 #include "zibdb/core/database/references.h"
 #include "zibdb/core/tables/footprint_table.h"
 #include "zibdb/core/tables/layer_table.h"
+#include "zibdb/holes.h"
 #include "zibdb/numbers.h"
 
 namespace {
@@ -74,6 +75,10 @@ void normalise(const DbThru& padstack, DbThruLev* level) {
   checkSides(*level);
 }
 
+bool isBored(int layer) {
+  return !(activeDb->layers->layer[layer].flags & (kLayerDocument | kLayerUnused));
+}
+
 /// Marks a pad that the hole would eat; vias around a hole are round or square.
 void fitToHole(int id, const DbThruLev& hole, DbThruLev* level) {
   const bool isSmaller =
@@ -85,8 +90,17 @@ void fitToHole(int id, const DbThruLev& hole, DbThruLev* level) {
   setAllSides(level, largest(*level));
 }
 
+bool isDefined(const DbThruLev& level) {
+  return level.shape != kShapeNone && !(level.flags & kPadNotInForce);
+}
+
 CopperSpan spanOf(const DbThru& padstack) {
   CopperSpan span;
+  const auto isOn = [&](const char* nickname, int usual) {
+    const int layer = LevNickFind(nickname);
+    return isDefined(padstack.level[layer ? layer : usual]);
+  };
+  span.isBlind = !isOn("TOP", 1) || !isOn("BOT", 2);
   for (int layer = 1; layer <= activeDb->header.layerCount; ++layer) {
     const DbThruLev& level = padstack.level[layer];
     const bool isCopper = activeDb->layers->layer[layer].flags & (kLayerRouting | kLayerPlane);
@@ -97,7 +111,9 @@ CopperSpan spanOf(const DbThru& padstack) {
   return span;
 }
 
-CopperSpan span(PadstackTable& table, int id) {
+const CopperSpan& span(int id) {
+  PadstackTable& table = padstacks();
+  checkId(table, id, 5225479);
   if (table.spans.empty()) {
     table.spans.resize(table.records.count() + 1);
     for (int i = 1; i <= table.records.count(); ++i) {
@@ -105,6 +121,22 @@ CopperSpan span(PadstackTable& table, int id) {
     }
   }
   return table.spans[id];
+}
+
+/// Nothing tells how deep a blind via goes. A slot may lie across its pad, and what is round turns
+/// with it.
+void coverHole(int id, const DbThruLev& hole, DbThruLev* pad) {
+  const int longest = largest(hole);
+  if (std::ranges::all_of(kSide, [&](auto side) { return pad->*side >= longest; })) return;
+  if (isForVias(id) && isBlind(id)) return;
+  if (pad->shape == kShapeNone) pad->shape = kShapeRound;
+  const bool isEven = isRoundish(pad->shape), isSquare = pad->shape == kShapeSquare;
+  if (isEven && !isSquare) pad->angle = hole.angle;
+  int32_t sides[kSides];
+  ThruGetRadius(id, padstacks().drillLayer, -pad->angle, sides);
+  for (int i = 0; i < kSides; ++i) pad->*kSide[i] = std::max(pad->*kSide[i], sides[i]);
+  const bool isLong = std::ranges::any_of(kSide, [&](auto s) { return pad->*s != pad->left; });
+  if (isEven && isLong) pad->shape = isSquare ? kShapeRectangle : kShapeOblong;
 }
 
 /// Ids in use by any pad, also of footprints that are being edited.
@@ -195,8 +227,7 @@ void ThruPut(int id, DbThru* padstack) {
   for (int layer = 1; layer <= header.layerCount; ++layer) {
     DbThruLev* level = &padstack->level[layer];
     normalise(*padstack, level);
-    const bool isBored = !(activeDb->layers->layer[layer].flags & (kLayerDocument | kLayerUnused));
-    if (table.drillLayer && layer != table.drillLayer && isBored) fitToHole(id, hole, level);
+    if (table.drillLayer && layer != table.drillLayer && isBored(layer)) fitToHole(id, hole, level);
   }
   if (padstack->uid == 0) padstack->uid = DbCreateUID();
   table.records.store(id, *padstack);
@@ -209,14 +240,8 @@ void ThruGetLev(int id, int layer, DbThruLev* out) {
   checkLevel(table, id, 5225080, layer, 5225070);
   const DbThru& padstack = *table.records.at(id);
   *out = padstack.level[layer];
-  if (!(out->flags & kPadBelowDrill) || !table.drillLayer || isForVias(id)) return;
-  const int hole = padstack.level[table.drillLayer].left;
-  if (out->shape != kShapeNone && !isRoundish(out->shape)) {
-    for (const auto side : kSide) out->*side = std::max(out->*side, hole);
-  } else if (out->left < hole) {
-    setAllSides(out, hole);
-    if (out->shape == kShapeNone) out->shape = kShapeRound;
-  }
+  if (layer != 0 && table.drillLayer != 0 && layer != table.drillLayer && isBored(layer))
+    coverHole(id, padstack.level[table.drillLayer], out);
 }
 
 void ThruGetLevIgnore(int id, int layer, DbThruLev* out) {
@@ -249,8 +274,7 @@ int ThruIsDefined(int id, int layer) {
   PadstackTable& table = padstacks();
   checkId(table, id, 5225060);
   if (layer < 1 || layer > activeDb->header.layerCount) ComErrInt(5225072, layer);
-  const DbThruLev& level = table.records.at(id)->level[layer];
-  return level.shape != kShapeNone && !(level.flags & kPadNotInForce);
+  return isDefined(table.records.at(id)->level[layer]);
 }
 
 int ThruFind(const char* name) {
@@ -297,18 +321,16 @@ void ThruSetDrillLayer(int layer) {
 }
 
 void ThruGetLevSpan(int id, int* first, int* last) {
-  PadstackTable& table = padstacks();
-  checkId(table, id, 5225479);
-  const CopperSpan copper = span(table, id);
+  const CopperSpan& copper = span(id);
   *first = copper.first;
   *last = copper.last;
 }
 
+bool isBlind(int padstack) { return span(padstack).isBlind; }
+
 int ThruIsSMT(int component, int pin) {
-  PadstackTable& table = padstacks();
   const int id = component == 0 ? 0 : CompGetPinPadstack(component, pin);
   if (id == 0) return 0;
-  checkId(table, id, 5225479);
-  const CopperSpan copper = span(table, id);
+  const CopperSpan& copper = span(id);
   return copper.first != 0 && copper.first == copper.last;
 }

@@ -4,9 +4,9 @@
 
 #include "zibdb/core/database/record_table.h"
 
-/// First and last layer with copper, 0 for none.
 struct CopperSpan {
-  uint8_t first = 0, last = 0;
+  uint8_t first = 0, last = 0;  ///< layer with copper, 0 for none
+  bool isBlind = false;         ///< an outer layer has none
 };
 
 struct PadstackTable {

@@ -32,9 +32,7 @@ class Drill : public CopperVisitor {
     const DbThru& padstack = *ThruGetPtr(id);
     const std::optional<DbThruLev> hole = holeOf(padstack);
     if (!hole) {
-      int first, last;
-      ThruGetLevSpan(id, &first, &last);
-      if (isVia && first != last) undrilledVia = id;
+      if (isVia && isBare(id)) undrilledVia = id;
       return;
     }
     const Figure figure = Figure::pad(at, *hole, rotation);
@@ -62,8 +60,18 @@ std::optional<DbThruLev> holeOf(const DbThru& padstack) {
   return std::nullopt;
 }
 
+static bool hasPlatedHole(const DbThru& padstack) {
+  return !(padstack.flags & kPadstackNonPlated) && holeOf(padstack);
+}
+
+bool isBare(int padstack) {
+  int first, last;
+  ThruGetLevSpan(padstack, &first, &last);
+  return first != last && !hasPlatedHole(*ThruGetPtr(padstack));
+}
+
 bool joinsLayers(const DbThru& padstack) {
-  if (holeOf(padstack)) return !(padstack.flags & kPadstackNonPlated);
+  if (hasPlatedHole(padstack)) return true;
   for (int layer = 1; layer <= boardHeader().layerCount; ++layer)
     if (LevGetPtr(layer)->flags & kLayerDrill) return false;
   return true;

@@ -9,7 +9,8 @@ Figure ViaShape::figure(Point at) const {
 }
 
 ViaShape viaShape(int padstack, int layer) {
-  const DbThruLev& pad = *ThruGetLevPtr(padstack, layer);
+  DbThruLev pad;
+  ThruGetLev(padstack, layer, &pad);
   if (pad.shape == kShapeNone) return {};
   return {std::max({pad.left, pad.bottom, pad.right, pad.top}),
           pad.shape == kShapeSquare || pad.shape == kShapeRectangle, pad.angle};

@@ -8,9 +8,12 @@
 
 /// Round, or an oblong for a slot; nothing when the padstack is not drilled.
 std::optional<DbThruLev> holeOf(const DbThru& padstack);
-/// Only a plated hole joins what a padstack has on several layers. A board without a drill layer
-/// has no holes to ask for.
+/// Copper on several layers that no plated hole joins.
+bool isBare(int padstack);
+/// Whether copper on several layers would be joined. A board without a drill layer has no holes to
+/// ask for.
 bool joinsLayers(const DbThru& padstack);
+bool isBlind(int padstack);  ///< has no copper on an outer layer
 int halfSizeOf(const DbThruLev& hole);  ///< of its drill
 /// Half the size that a drill drawing on that layer marks: of the hole, or of what the padstack has
 /// there. 0 when it has no mark.

@@ -71,6 +71,49 @@ TEST(Padstacks, ReachRoundTheirHoleOnEveryLayer) {
   EXPECT_EQ(ThruIsDefined(pad, 2), 0);
 }
 
+TEST(Padstacks, HaveCopperOfTheirHoleOnALayerThatIsOpenedLater) {
+  constexpr int kInner = 5;
+  Board board;
+  makeDrillLayer();
+  DbLev inner;
+  LevGet(kInner, &inner);
+  inner.flags = kLayerUnused, LevPut(kInner, &inner);
+  const int pad = ThruCreate();
+  const Sides hole = {40, 40, 40, 40}, ring = {60, 60, 60, 60};
+  for (const int id : {1, pad}) {
+    for (const int outer : {1, 2}) put(id, outer, kShapeRound, ring);
+    put(id, kHole, kShapeRound, hole);
+  }
+  EXPECT_EQ(at(1, kInner), Shape{});
+  inner.flags = kLayerRouting, LevPut(kInner, &inner);
+  for (const int id : {1, pad}) EXPECT_EQ(at(id, kInner), (Shape{kShapeRound, hole})) << id;
+  put(1, 2, kShapeNone, {});
+  EXPECT_EQ(at(1, kInner), Shape{}) << "a blind via may end above it";
+}
+
+TEST(Padstacks, HaveCopperAllRoundASlot) {
+  Board board;
+  makeDrillLayer();
+  const int pad = ThruCreate();
+  const Sides upright = {15, 75, 15, 75}, lying = {75, 15, 75, 15};
+  const struct {
+    Shape stored, found;
+  } cases[] = {{{}, {kShapeOblong, upright}},
+               {{kShapeRound, {40, 40, 40, 40}}, {kShapeOblong, {40, 75, 40, 75}}},
+               {{kShapeSquare, {40, 40, 40, 40}}, {kShapeRectangle, {40, 75, 40, 75}}},
+               {{kShapeOval, lying}, {kShapeOval, {75, 75, 75, 75}}},
+               {{kShapeRound, {90, 90, 90, 90}}, {kShapeRound, {90, 90, 90, 90}}}};
+  put(pad, kHole, kShapeOblong, upright);
+  for (const auto& [stored, found] : cases) {
+    put(pad, 1, stored.shape, stored.sides);
+    EXPECT_EQ(at(pad, 1), found) << stored.shape;
+  }
+  // The same pad, stored as one that was turned.
+  put(pad, 1, kShapeOval, {10, 20, 10, 20});
+  ThruGetLevPtr(pad, 1)->angle = kQuarterTurn;
+  EXPECT_EQ(at(pad, 1), (Shape{kShapeOval, {75, 20, 75, 20}}));
+}
+
 TEST(Padstacks, RefuseShapesThatCannotBe) {
   Board board;
   EXPECT_EQ(fatalError([] {
