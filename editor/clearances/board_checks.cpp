@@ -151,7 +151,7 @@ void checkJoinsOfPins(const Check& check) {
     if (entry.net <= 0) continue;
     const DbComp& component = latestComp(entry.id);
     const PlacedPad pad(component, entry.sub);
-    const uint32_t tracks = GeoLayersOfPin(entry.id, entry.sub);
+    const uint32_t tracks = GeoLayersOfPin(entry.id, entry.sub).value_or(~0u);
     const Party party = Party::pad(component, entry.sub);
     if (tracks != ~0u && !std::has_single_bit(tracks))
       CheckAddError(check, {kErrLayerChange, pad.at, 0, party});

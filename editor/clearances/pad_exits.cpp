@@ -114,7 +114,7 @@ bool padOnLayer(int component, int pin, int layer) {
 
 bool mayEndOn(int component, int pin, int layer) {
   return padOnLayer(component, pin, layer) &&
-         (component <= 0 || GeoLayersOfPin(component, pin) & layerBits(layer));
+         (component <= 0 || GeoLayersOfPin(component, pin).value_or(~0u) & layerBits(layer));
 }
 
 int checkConnExits(const Check& check, int id, const DbConn* connection, int first, int last,

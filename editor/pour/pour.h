@@ -2,6 +2,7 @@
 // docs/pours.md tells how they are made.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -71,8 +72,8 @@ int GeoSubnetsDirty();
 void GeoSubnetsConsolidate();
 int GeoPinSubnet(int component, int pin);  ///< 0 when the pin is on none
 /// Those on which copper joins the pin, by layerBits. Where no plated hole joins its layers, they
-/// are those on which its tracks end; without tracks it is still free to be joined on any.
-uint32_t GeoLayersOfPin(int component, int pin);
+/// are those on which its tracks end: nothing as long as it has none, and may be joined on any one.
+std::optional<uint32_t> GeoLayersOfPin(int component, int pin);
 bool GeoConnPlaneDone(const DbConn* connection);  ///< its pins are joined otherwise, or it has one
 void GeoPadSpanInit();
 bool GeoViaTouchesLevs(int padstack, int layer, int otherLayer);  ///< has a pad on either

@@ -206,22 +206,14 @@ std::vector<std::string> build() {
   return complaints;
 }
 
-/// Copper on several layers that no hole joins.
-bool isBare(int padstack) {
-  int first, last;
-  ThruGetLevSpan(padstack, &first, &last);
-  return first != last && !joinsLayers(*ThruGetPtr(padstack));
-}
-
 }  // namespace
 
 void joinPin(Pin pin, int layer, int subnet) {
   const int own = GeoPinSubnetMake(pin.component, pin.pad);
-  const uint32_t layers = GeoLayersOfPin(pin.component, pin.pad);
-  if (!(layers & layerBits(layer))) return;
-  if (layers == ~0u && isBare(CompGetPinPadstack(pin.component, pin.pad)))
+  const std::optional<uint32_t> layers = GeoLayersOfPin(pin.component, pin.pad);
+  if (!layers)
     reachingBarePin[pin].push_back(subnet);
-  else
+  else if (*layers & layerBits(layer))
     GeoSubnetAlias(subnet, own);
 }
 
@@ -288,10 +280,10 @@ void GeoConnSubnets(DbConn* edited) {
   GeoSubnetsSetDirty(true);
 }
 
-uint32_t GeoLayersOfPin(int component, int pin) {
+std::optional<uint32_t> GeoLayersOfPin(int component, int pin) {
   const std::optional<PlacedPad> pad = placedPad(component, pin);
+  if (!pad || !isBare(pad->padstack) || joinsLayers(*ThruGetPtr(pad->padstack))) return ~0u;
   uint32_t layers = 0;
-  if (!pad || !isBare(pad->padstack)) return ~layers;
   for (int id = 0; (id = ConnFind(component, pin, id)) != 0;) {
     const DbConn& connection = latestConn(id);
     const int last = connection.cornerCount - 1;
@@ -304,7 +296,7 @@ uint32_t GeoLayersOfPin(int component, int pin) {
     if (fromPin(connection) == Pin{component, pin}) add(corner[0].layer, corner[0].via);
     if (toPin(connection) == Pin{component, pin}) add(corner[last - 1].layer, corner[last].via);
   }
-  return layers != 0 ? layers : ~0u;
+  return layers != 0 ? std::optional(layers) : std::nullopt;
 }
 
 void GeoSubnetsConsolidate() { GeoMinconBuild(); }

@@ -95,7 +95,7 @@ class Thermals {
         GeoPadPlaneMask(pad->at.x, pad->at.y, pad->padstack, net, layers_, &pin.planeSubnet);
     if (planes == 0) return slot->second;
     bool insists = pad->flags & kPadForcedThermal;
-    const uint32_t joined = GeoLayersOfPin(component, number);
+    const uint32_t joined = GeoLayersOfPin(component, number).value_or(~0u);
     pin.isApart = true;
     for (int layer = 1; layer <= boardHeader().layerCount; ++layer) {
       if (!(planes & GeoLevBit(layer))) continue;

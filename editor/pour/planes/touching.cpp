@@ -90,7 +90,7 @@ void addPad(std::vector<Piece>& pieces, Pin pin, const Reaches& reachOf) {
   const int reach = reachOf[pad->padstack] * 3 / 2;  // at any angle
   pieces.push_back({.box = boxAround(pad->at, pad->at, reach),
                     .subnet = GeoPinSubnetMake(pin.component, pin.pad),
-                    .layers = copperLayers() & GeoLayersOfPin(pin.component, pin.pad),
+                    .layers = GeoLayersOfPin(pin.component, pin.pad).value_or(~0u) & copperLayers(),
                     .pad = pad});
 }
 

@@ -184,6 +184,19 @@ TEST_F(PinBetweenLayers, LeadsItsTrackIntoAPlaneOnlyByAPlatedHole) {
   }
 }
 
+TEST_F(PinBetweenLayers, IsJoinedOnAllOfThemByAViaThatStandsInIt) {
+  const PadOf middle{pad(mils(200, 0), both), 1};
+  const int up = board.connect({pad(mils(0, 0), onTop), 1}, middle, "GND");
+  const int down = board.connect(middle, {pad(mils(400, 0), below), 1}, "GND");
+  for (const int layer : {1, 2, kDrill}) board.padstack(1, kShapeRound, kMil, kMil, layer);
+  pourOn(1), pourOn(2);
+  for (const bool hasVia : {false, true}) {
+    ConnGetPtr(down)->corner[0].via = hasVia;
+    drill(kBare);
+    EXPECT_EQ(isDone(up) && isDone(down), hasVia);
+  }
+}
+
 class PouredPins : public Pours {
  protected:
   PouredPins() {
