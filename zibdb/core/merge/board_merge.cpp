@@ -39,7 +39,7 @@ class Merge {
   Merging merge_;
   LayerMerge layers_{merge_};
   DrawingMerge drawings_{merge_, layers_};
-  FootprintMerge footprints_{merge_, drawings_};
+  FootprintMerge footprints_{merge_, layers_, drawings_};
   PartMerge parts_{merge_, footprints_, drawings_};
   NetMerge nets_{merge_, layers_, parts_};
 };

@@ -134,19 +134,23 @@ void Counterparts::pairParts() {
       parts[i].id = id, taken[id] = true;
     }
   };
-  if (!file_.isCopy())
-    return pair([](const FilePart& part) { return CompFind(part.name.c_str()); });
-  pair([](const FilePart& part) { return part.uid != 0 ? CompFindUID(part.uid) : 0; });
-  const std::map<std::string, int> known = partsOfSchematic();
-  pair([&](const FilePart& part) {
-    const auto namesake = known.find(part.firstName);
-    if (!part.isOfSchematic || namesake == known.end()) return 0;
-    return timesTold(namesake->second) <= part.timesTold ? namesake->second : 0;
-  });
-  pair([](const FilePart& part) {  // it came beside its namesake before, which has other pins
-    const int namesake = CompFind(part.name.c_str());
-    const bool isOther = namesake != 0 && padCountOf(*CompGetPtr(namesake)) != part.pads;
-    return isOther ? CompFind((part.name + "000").c_str()) : 0;
+  if (file_.isCopy()) {
+    pair([](const FilePart& part) { return part.uid != 0 ? CompFindUID(part.uid) : 0; });
+    const std::map<std::string, int> known = partsOfSchematic();
+    pair([&](const FilePart& part) {
+      const auto namesake = known.find(part.firstName);
+      if (!part.isOfSchematic || namesake == known.end()) return 0;
+      return timesTold(namesake->second) <= part.timesTold ? namesake->second : 0;
+    });
+  } else {
+    pair([](const FilePart& part) { return CompFind(part.name.c_str()); });
+  }
+  pair([](const FilePart& part) {  // it came beside its namesakes before, which have other pins
+    std::string name = part.name;
+    int id = CompFind(name.c_str());
+    while (id != 0 && padCountOf(*CompGetPtr(id)) != part.pads)
+      id = CompFind((name += "000").c_str());
+    return name != part.name ? id : 0;
   });
 }
 
@@ -167,10 +171,12 @@ void Counterparts::pairNets() {
   }
 }
 
-/// The editor has offered one name on both sides, and no pin tells that this is one net.
+/// Nobody has given the name, which both sides have got, and no pin tells that this is one net.
+/// Copies of a board have one schematic.
 bool Counterparts::isOtherNet(int position, int id) const {
   if (!file_.isCopy() && !areAllNew_) return false;
-  if (!isOfferedNetName(file_.nets()[position].name)) return false;
+  const std::string& name = file_.nets()[position].name;
+  if (!isOfferedNetName(name) && !(areAllNew_ && isNetNameOfSchematic(name))) return false;
   for (size_t i = 1; i < parts.size(); ++i)
     for (const auto& [pin, net] : file_.parts()[i].nets)
       if (net == position && parts[i].id != 0 && netOfPad(parts[i].id, pin) == id) return false;

@@ -17,6 +17,14 @@ static bool isSameSize(const DbThruLev& a, const DbThruLev& b) {
          isSameLength(a.bottom, b.bottom) && isSameLength(a.top, b.top);
 }
 
+static bool hasSamePads(const DbSym& a, const DbSym& b) {
+  return std::equal(a.pad + 1, a.pad + a.padCount + 1, b.pad + 1, b.pad + b.padCount + 1,
+                    [](const DbSymPad& one, const DbSymPad& other) {
+                      return one.padstack == other.padstack &&
+                             isSamePlace({one.x, one.y}, {other.x, other.y});
+                    });
+}
+
 void FootprintMerge::padstack(DbThru& record) {
   merge_.file->createNames(&record);
   padstacks_.push_back(record);
@@ -28,6 +36,7 @@ void FootprintMerge::padstack(DbThru& record) {
     reportMerge(messageText(kOtherVia, merge_.file->name(0), NameStr(ThruGetPtr(1)->name)));
 }
 
+/// A layer that the file does not use says nothing of the board's pads there.
 int FootprintMerge::putPadstack(int id, const DbThru& record) {
   DbThru board = {};
   const bool isNew = id == 0;
@@ -39,8 +48,9 @@ int FootprintMerge::putPadstack(int id, const DbThru& record) {
   board.flags = record.flags;
   bool hasOtherSizes = false;
   for (int i = 1; i <= kMaxLayers; i++) {
-    if (merge_.layers[i] == 0) continue;
-    DbThruLev& level = board.level[merge_.layers[i]];
+    const int layer = merge_.layers[i];
+    if (layer == 0 || layersOfFile_.isUnusedInFile(layer)) continue;
+    DbThruLev& level = board.level[layer];
     hasOtherSizes |= !isSameSize(level, record.level[i]);
     level = record.level[i];
   }
@@ -102,7 +112,8 @@ void FootprintMerge::footprint(DbSym& record) {
   record.uid = 0;
   if (id != 0) {
     const ScratchSym board;
-    SymGetHeader(id, board.get());
+    SymGet(id, board.get());
+    if (!hasSamePads(*board, record)) reportMerge(messageText(kOtherPads, NameStr(board->name)));
     record.uid = board->uid;
     drawings_.deleteOf(id);  // that of the file comes with it
   } else {

@@ -14,7 +14,8 @@
 
 class FootprintMerge {
  public:
-  FootprintMerge(Merging& merge, DrawingMerge& drawings) : merge_(merge), drawings_(drawings) {}
+  FootprintMerge(Merging& merge, const LayerMerge& layers, DrawingMerge& drawings)
+      : merge_(merge), layersOfFile_(layers), drawings_(drawings) {}
 
   void padstack(DbThru& record);
   void footprint(DbSym& record);
@@ -33,6 +34,7 @@ class FootprintMerge {
   int footprintToUpdate(const DbSym& record) const;
 
   Merging& merge_;
+  const LayerMerge& layersOfFile_;
   DrawingMerge& drawings_;
   std::vector<DbThru> padstacks_ = std::vector<DbThru>(1);  ///< of the file, by position
   std::vector<std::vector<DbSymPad>> pads_{1};              ///< of its footprints

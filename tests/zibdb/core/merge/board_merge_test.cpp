@@ -576,6 +576,38 @@ TEST_F(BoardMerge, FindsFootprintsAgainThatCouldNotTakeTheirNamesakesPlace) {
   }
 }
 
+/// The second board has other parts of the same names.
+TEST_F(BoardMerge, AddsNoPartAgainThatCameBesideItsNamesakes) {
+  writeDesign("one.ZIB", 1), writeDesign("two.ZIB", 2);
+  ASSERT_EQ(DbLoad("one.ZIB", kLoadAll), 1);
+  ASSERT_EQ(DbLoadExtended("one.ZIB", 5), 1);  // U5000
+  for (int time = 1; time <= 2; time++) {
+    ASSERT_EQ(DbLoadExtended("two.ZIB", 4), 1);
+    EXPECT_EQ(header().componentCount, 3);
+    EXPECT_EQ(SymPads(CompGetPtr(CompFind("U5000000"))->footprint), 2);
+  }
+}
+
+/// It has the board's layers and padstacks, but does not use all of them.
+TEST_F(BoardMerge, LeavesPadsOnLayersAloneThatTheFileDoesNotUse) {
+  constexpr int kInner = 5, kRadius = 600;
+  const auto save = [](const char* path, int use, int radius) {
+    Board board;
+    DbLev inner;
+    LevGet(kInner, &inner);
+    inner.flags = int16_t(use), LevPut(kInner, &inner);
+    definePadstack(1, radius, kInner);
+    ASSERT_EQ(DbSave(path, 0), 1);
+  };
+  save("unused.ZIB", kLayerUnused, 0), save("used.ZIB", kLayerRouting, 0);
+  for (const std::string file : {"unused.ZIB", "used.ZIB"}) {
+    save("board.ZIB", kLayerRouting, kRadius);
+    ASSERT_EQ(DbLoadExtended("board.ZIB", 0), 1);
+    ASSERT_EQ(DbLoadExtended(file.c_str(), 4), 1);
+    EXPECT_EQ(ThruGetPtr(1)->level[kInner].left, file == "used.ZIB" ? 0 : kRadius);
+  }
+}
+
 /// The part's own copy keeps its place before it.
 TEST_F(BoardMerge, GivesPartsAFootprintThatCameWithALaterRevision) {
   writeTwoParts("board.ZIB");

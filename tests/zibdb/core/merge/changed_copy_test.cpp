@@ -571,6 +571,10 @@ TEST_F(ChangedCopy, TellsWhatItChangesOnTheWholeBoard) {
   makeCopy([&] {
     ThruCreate();
     name(1, "SMALL", 300), name(2, "PAD", 900);
+    const ScratchSym moved;
+    const int ofX1 = SymFind("X1");
+    SymGet(ofX1, moved.get());
+    moved->pad[2].x += 1000, SymPut(ofX1, moved.get());
   });
   openBoard(kBoard), ThruCreate(), name(1, "VIA", 600), name(2, "PAD", 600);
   const int other = SymCreate();
@@ -583,16 +587,20 @@ TEST_F(ChangedCopy, TellsWhatItChangesOnTheWholeBoard) {
   const std::string report = merge();
   for (const char* const line :
        {"has no vias \"SMALL\": those of the file are \"VIA\" here",
-        "padstack \"PAD\" has the sizes", "U2 now has the footprint U2 of the file"})
+        "padstack \"PAD\" has the sizes", "footprint \"X1\" has the pads of the file",
+        "U2 now has the footprint U2 of the file"})
     EXPECT_NE(report.find(line), report.npos) << line << report;
 }
 
-/// All of its parts are copied.
-TEST_F(ChangedCopy, JoinsNoNetsThatGotTheirNamesByOffer) {
-  makeCopy([] { join("NET_3", {kU1, 2}, {kU2, 2}), join("SDA", {kU1, 3}, {kU2, 3}); });
-  openBoard(kBoard), join("NET_3", {kU1, 2}, {kU2, 2}), join("SDA", {kU1, 3}, {kU2, 3});
-  ASSERT_EQ(DbLoadExtended(kCopy, 5), 1);
-  const std::set<std::string> pins = pinsInNets();
-  for (const char* const pin : {"U1.2 NET_3", "U1000.2 NET_3000", "U1.3 SDA", "U1000.3 SDA"})
-    EXPECT_TRUE(pins.contains(pin)) << pin;
+/// All of its parts are copied. The editor or the schematic has named the nets.
+TEST_F(ChangedCopy, JoinsOnlyNetsThatSomebodyHasNamed) {
+  for (const std::string net : {"NET_3", "Net-(U1-Pad2)", "N-000012", "N$12", "SDA", "N12"}) {
+    const bool isNamed = net == "SDA" || net == "N12";
+    makeCopy([&] { join(net.c_str(), {kU1, 2}, {kU2, 2}); });
+    openBoard(kBoard), join(net.c_str(), {kU1, 2}, {kU2, 2});
+    ASSERT_EQ(DbLoadExtended(kCopy, 5), 1);
+    const std::set<std::string> pins = pinsInNets();
+    EXPECT_TRUE(pins.contains("U1.2 " + net)) << net;
+    EXPECT_TRUE(pins.contains("U1000.2 " + net + (isNamed ? "" : "000"))) << net;
+  }
 }
