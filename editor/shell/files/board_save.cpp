@@ -300,13 +300,14 @@ std::string boardFile() {
   return path;
 }
 
-/// The copies that the editor makes are no place for work: later ones take their names.
+/// The copies that the editor makes are no place for work: later ones take their names. One that is
+/// called "backup-2026-12-29.zib" is somebody's own.
 bool isCopy(const std::string& path) {
   constexpr std::string_view kCopy = "BACKUP", kEnding = ".ZIB";
   const std::string name = path.substr(path.rfind('/') + 1);
   if (name.size() <= kCopy.size() + kEnding.size() || !hasEnding(name, kEnding.data()))
     return false;
-  return platform::sameName(name.substr(0, kCopy.size()), kCopy) &&
+  return platform::sameName(name.substr(0, kCopy.size()), kCopy) && name[kCopy.size()] != '-' &&
          name.find_first_not_of("0123456789-", kCopy.size()) == name.size() - kEnding.size();
 }
 
@@ -352,8 +353,7 @@ int askAndSave(std::span<const FileForm> forms, int checks) {
     report(LangStr(kNothingToSave));
     return 0;
   }
-  std::string path = boardFile();
-  std::string objection = isCopy(path) ? objectionTo(path) : "";
+  std::string path, objection = objectionTo(boardFile());
   int chosen = 0;
   do {
     if (!objection.empty()) report(objection);

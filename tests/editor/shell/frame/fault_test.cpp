@@ -464,6 +464,13 @@ TEST(Fault, ABackupIsOpenedButNotWorkedIn) {
   EXPECT_EQ(componentsIn("board.zib"), 2);
 }
 
+TEST(Fault, APersonsOwnCopyWithADateIsOneToWorkIn) {
+  saveBoard("backup-2026-12-29.zib", 2);
+  startEditor("backup-2026-12-29.zib");
+  CompDelete(1), setBoardModified(true), send(cmd::kSave);
+  EXPECT_EQ(componentsIn("backup-2026-12-29.zib"), 1);
+}
+
 TEST(Fault, WhatABatchCouldNotSaveIsToldOf) {
   saveBoard("board.zib", 1), saveBoard("others.zib", 2);
   inChild([] {
